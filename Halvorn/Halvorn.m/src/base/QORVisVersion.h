@@ -1,0 +1,3 @@
+#pragma once
+#include "System/QORExport.h"
+QOR_EXPORT const char* QORVisVersion();

@@ -1,0 +1,1 @@
+// What many tests need; see the headers beside this file.

@@ -1,0 +1,22 @@
+# Libraries, headers and the package that find_package(Halvorn) finds.
+include(CMakePackageConfigHelpers)
+
+set(targets QORSystem Halvorn)
+install(TARGETS ${targets} EXPORT HalvornTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+if(TARGET VisREBase)
+  install(TARGETS VisREBase LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+endif()
+
+file(GLOB header_folders ${CMAKE_SOURCE_DIR}/Halvorn/*.m/src)
+foreach(folder IN LISTS header_folders ITEMS ${CMAKE_SOURCE_DIR}/Platform
+    ${CMAKE_SOURCE_DIR}/Halvorn/ProtectedInterfaces ${CMAKE_SOURCE_DIR}/Halvorn/PrivateInterfaces)
+  install(DIRECTORY ${folder}/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/halvorn FILES_MATCHING PATTERN "*.h")
+endforeach()
+
+set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Halvorn)
+set_target_properties(QORSystem PROPERTIES EXPORT_NAME System)
+install(EXPORT HalvornTargets NAMESPACE Halvorn:: DESTINATION ${package_folder})
+file(WRITE ${CMAKE_BINARY_DIR}/HalvornConfig.cmake "include(\${CMAKE_CURRENT_LIST_DIR}/HalvornTargets.cmake)\n")
+write_basic_package_version_file(${CMAKE_BINARY_DIR}/HalvornConfigVersion.cmake COMPATIBILITY SameMinorVersion)
+install(FILES ${CMAKE_BINARY_DIR}/HalvornConfig.cmake ${CMAKE_BINARY_DIR}/HalvornConfigVersion.cmake
+  DESTINATION ${package_folder})

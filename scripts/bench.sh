@@ -1,0 +1,10 @@
+#!/usr/bin/env bash
+# Build a benchmark in the release preset and run it.   bench.sh NAME [ARGUMENT ...]
+set -euo pipefail
+cd "$(dirname "$0")/.."
+name=${1:?which one? $(cd Benchmarks && ls ./*.cpp)}
+shift
+./scripts/setup.sh
+[ -f build/release/build.ninja ] || cmake --preset release >/dev/null
+cmake --build build/release -j "${HALVORN_JOBS:-$(nproc)}" --target "bench_$name" VisREBase
+"build/release/bin/bench_$name" "$@"

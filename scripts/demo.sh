@@ -1,0 +1,7 @@
+#!/usr/bin/env bash
+# Install what is missing, build, and draw the demo's pictures into build/demo/.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+./scripts/test.sh --build
+mkdir -p build/demo
+build/dev/bin/demo build/demo

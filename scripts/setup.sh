@@ -1,0 +1,20 @@
+#!/usr/bin/env bash
+# Install the Debian packages that are missing. Safe to run again.
+set -euo pipefail
+
+packages=(g++ cmake ninja-build ccache mold pkg-config
+  libgtest-dev libgmock-dev libbenchmark-dev
+  libgsf-1-dev libzip-dev libxml2-dev libpng-dev libjpeg-dev libtiff-dev zlib1g-dev
+  libtbb-dev libfreetype-dev libfontconfig-dev nlohmann-json3-dev robin-map-dev
+  fonts-dejavu-core fonts-liberation2)
+
+missing=()
+for package in "${packages[@]}"; do
+  dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q '^install ok installed' || missing+=("$package")
+done
+[ ${#missing[@]} -gt 0 ] || exit 0
+
+echo "Installing ${missing[*]}"
+sudo=; [ "$(id -u)" = 0 ] || sudo=sudo
+$sudo apt-get update -qq
+$sudo env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends "${missing[@]}" >/dev/null
