@@ -1,0 +1,252 @@
+#pragma once
+
+#include "Math/QORMathPoint.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "viewpoint/QORViewpoint.h"
+
+class QOR3DBagRep;
+class QOR3DBoundingSphere;
+class QOR3DRep;
+class QOR3DViewport;
+class QORSceneGraph;
+class QORSorted3DBagRep;
+
+// The camera of a 3D view. Its frame is right-handed: x to the right, y up, the sight along -z; the matrix maps
+// the eye's coordinates to the model's. The reps that it shows hang under one bag for each layer.
+class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
+  QORDeclareClass(QOR3DViewpoint);
+
+ public:
+  QOR3DViewpoint();
+  QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirectionf& sight, const QORMathDirectionf& up,
+                 float nearPlane, float farPlane, QORProjectionType projection, float focusDistance);
+  QOR3DViewpoint(const QOR3DViewpoint& source);
+  // Copies the camera, not the reps.
+  QOR3DViewpoint& operator=(const QOR3DViewpoint& source);
+  QOR3DViewpoint& operator*=(const QOR4x4Matrix& matrix);
+
+  HRESULT QueryInterface(const IID& iid, void** out) override;
+  bool Is3D() const override;
+  float GetZoom() const override;
+  void SetZoom(const float& zoom) override;
+  void Reframe(float width, float height, float pixelsPerMM, float ratio) override;
+  void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
+                          float pixelsPerMM, float ratio) override;
+  void CreateViewport(float width, float height, float pixelsPerMM, float ratio) override;
+  QORViewpoint* Clone(QORViewpoint** block) override;
+  QOR3DViewpoint* Clone() override;
+  QOR3DViewpoint* FullClone() override;
+  void Stretch(int x1, int y1, int x2, int y2) override;
+  void ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint, float width,
+                             float height, float pixelsPerMM, float ratio) override;
+  void ComputeModelFromPixel(float x, float y, QORMathPointf& nearPoint, QORMathPointf& farPoint, float width,
+                             float height, float pixelsPerMM, float ratio) override;
+  void ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width, float height,
+                             float pixelsPerMM, float ratio) override;
+  float GetScaleFactor(float width, float height, float pixelsPerMM, float ratio) override;
+  int SizeOf() override;
+  void Modify() override;
+  void AttachIndicator(QORIndicator* indicator) override;
+  HRESULT AddRep(QORRep& rep, QORVisRepresentationRole role) override;
+  HRESULT RemoveRep(QORRep& rep, QORVisRepresentationRole role, int unused) override;
+  HRESULT ComputeBoundingElement(QORVisRepresentationRole role) override;
+  HRESULT RemoveAll(QORVisRepresentationRole role) override;
+
+  virtual void Set(const QORMathPoint& eye, const QORMathDirectionf& sight, const QORMathDirectionf& up);
+  virtual void Set(const QORMathPointf& origin, const QORMathDirectionf& sight, const QORMathDirectionf& up);
+  virtual const QORMathPointf& GetOrigin() const;
+  virtual const QORMathPoint& GetEyePosition() const;
+  virtual void SetOrigin(const QORMathPointf& origin);
+  virtual void SetEyePosition(const QORMathPoint& eye);
+  virtual const QORMathDirectionf& GetSightDirection() const;
+  virtual void SetSightDirection(const QORMathDirectionf& sight);
+  virtual const QORMathDirectionf& GetUpDirection() const;
+  virtual void SetUpDirection(const QORMathDirectionf& up);
+
+  virtual float GetFocusDistance() const;
+  virtual void SetFocus(const float& distance);
+  // Half of the vertical field of view, in degrees.
+  virtual float GetAngle() const;
+  virtual void SetAngle(const float& degrees);
+  virtual float GetAperture() const;
+  virtual void SetAperture(const float& aperture);
+  virtual QORMathPoint2D GetSensorSize(float ratio) const;
+  virtual void SetSensorSize(float height);
+  virtual int GetBlades() const;
+  virtual void SetBlades(int count);
+  virtual float GetBladeRotation() const;
+  virtual void SetBladeRotation(float degrees);
+  virtual QORMathPointf GetTarget();
+  virtual QORMathPoint GetTargetPosition();
+  virtual void SetTarget(const QORMathPointf& target);
+  virtual void SetTargetPosition(const QORMathPoint& target);
+
+  virtual QOR3DViewpoint* CloneForSlaveViewpoint();
+  virtual QOR3DBagRep* GetBag() const;
+  virtual QOR3DBagRep* GetBagFurtive() const;
+  virtual QOR3DBagRep* GetBagOnTop() const;
+  virtual QOR3DBagRep* GetBagPrehighlight() const;
+  virtual QOR3DBagRep* GetBagDialog() const;
+  virtual QORSceneGraph* GetBagSG() const;
+
+  virtual const QORMathDirectionf& GetProjectionDirection() const;
+  virtual double GetCape(const QORMathDirectionf& vertical, const QORMathDirectionf& reference);
+  virtual double GetTwist(const QORMathDirectionf& vertical);
+  virtual void SetVertical(const QORMathDirectionf& vertical);
+  virtual const QORMathDirectionf& GetRightDirection() const;
+  virtual QORViewpointGravityMode GetGravityMode() const;
+  virtual void SetGravityMode(QORViewpointGravityMode mode);
+  virtual const QORMathDirectionf& GetGravityDirection() const;
+  virtual void SetGravityDirection(const QORMathDirectionf& direction);
+  virtual void Rotate(const QORMathVectorf& rotation, const QORMathPointf& center);
+  virtual void ApplyGravity();
+  virtual void Reframe(float width, float height, float pixelsPerMM, float ratio, const QOR3DBoundingSphere& sphere);
+  virtual void ComputePixelFromModel(const QORMathPoint& point, QORMathPoint2D& pixel, float width, float height,
+                                     float pixelsPerMM, float ratio);
+  virtual double GetTrim(const QORMathDirectionf& vertical);
+
+  static const char* VIEWPOINT3D_DESTROYED();
+  // Shows the source's reps through the target as well.
+  static void _CopyRep(QOR3DViewpoint* source, QOR3DViewpoint* target);
+
+  int IsMain3DViewpoint() const { return _main3D; }
+  void SetMain3DViewpoint(int main) { _main3D = main; }
+  void Orthogonalize();
+  void CopyForSynchro(const QOR3DViewpoint& source);
+  const QOR4x4Matrix& GetMatrix() const { return _matrix; }
+  const QOR4x4Matrix& GetInverseMatrix() const { return _inverseMatrix; }
+  const QORMathVector& GetWorldScale() const { return _worldScale; }
+  void SetWorldScale(const QORMathVector& scale);
+  int IsWorldUniformlyScaled() const;
+
+  QORProjectionType GetProjectionType() const { return _projectionType; }
+  void SetProjectionType(QORProjectionType type);
+  void LockProjectionType(int lock) { _projectionTypeLock = lock; }
+  int IsProjectionTypeLocked() const { return _projectionTypeLock; }
+  void SetProjectionDirection(const QORMathDirectionf& direction);
+  void SetProjectionDirectionAs(const QORMathDirectionf& direction);
+  void ResetProjectionDirection();
+  int IsProjectionDirection() const { return _isProjectionDirection; }
+  void SetSightDirectionAs(const QORMathDirectionf& sight);
+  float GetRollAngle() const { return _rollAngle; }
+  void SetRollAngle(float degrees);
+  void LockGravity(unsigned char lock) { _gravityLock = lock; }
+  unsigned char IsGravityLocked() const { return _gravityLock; }
+  float GetShutterSpeed() const { return _shutterSpeed; }
+  void SetShutterSpeed(float speed) { _shutterSpeed = speed; }
+  void SetIndirectAxisMode();
+  int IsIndirectAxisMode() const { return _indirectAxisMode; }
+
+  float GetNearPlane();
+  float GetFarPlane();
+  void SetNearFar(float width, float height, float pixelsPerMM);
+  float GetBoundedNear() const { return _boundedNear; }
+  void SetBoundedNear(float distance) { _boundedNear = distance; }
+  void GetModelNearAndFarPlanes(float& nearPlane, float& farPlane) const;
+  void SetModelNearAndFarPlanes(const float& nearPlane, const float& farPlane);
+  void GetMinimumNearAndFarPlanes(float& nearPlane, float& farPlane) const;
+  void SetMinimumNearAndFarPlanes(float nearPlane, float farPlane);
+  void UseMinimumNearAndFarPlanes(int use) { _useMinimum = use; }
+  int GetClippingMode() const { return _clippingMode; }
+  void SetClippingMode(int mode) { _clippingMode = mode; }
+  void GetClippingValue(float& nearPlane, float& farPlane) const;
+  void SetClippingValue(float nearPlane, float farPlane);
+
+  void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane, int mode = 0);
+  void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right, float* bottom,
+                  float* top, float* nearPlane, float* farPlane);
+  void ComputeProjectionMatrix(float width, float height, float ratio, QOR4x4Matrix& projection);
+  void GetAbsoluteFrustum(QORMathPointf corners[8], float width, float height, float pixelsPerMM, float ratio);
+  void ComputePerspectiveTranslation(bool correctIndirectAxis = false);
+  void ComputeViewportFromFrustum(const float frustum[6], QOR3DViewport& viewport);
+  QOR3DViewport GetViewportFromFrustum();
+  QOR3DBoundingSphere GetBoundingSphere();
+
+  QORSceneGraph* GetSceneGraph() const { return _sceneGraph; }
+  list<QORRep>& GetMultiColorHighlightRepList();
+  void GetStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right);
+  void SetStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right);
+  void GetInnerStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right);
+  void SetInnerStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right);
+  void InitializeSlaveStereoViewpoint(QOR3DViewpoint* source);
+
+  // While set, AddRep and RemoveRep work on the dialog layer.
+  void SetAddToDialogFlag(unsigned flag) { _addToDialog = flag; }
+  void AddRep(QOR3DRep* rep);
+  void RemoveRep(QOR3DRep* rep);
+  void RemoveReps(QOR3DRep* rep);
+  void AddFurtiveRep(QOR3DRep* rep);
+  void RemoveFurtiveRep(QOR3DRep* rep);
+  void RemoveFurtiveReps(QOR3DRep* rep);
+  void AddOnTopRep(QOR3DRep* rep);
+  void RemoveOnTopRep(QOR3DRep* rep);
+  void RemoveOnTopReps(QOR3DRep* rep);
+  void AddPrehighlightRep(QOR3DRep* rep);
+  void RemovePrehighlightRep(QOR3DRep* rep);
+  void RemovePrehighlightReps(QOR3DRep* rep);
+  void AddRepForHighlight(QOR3DRep* rep);
+  void RemoveRepFromHighlight(QOR3DRep* rep);
+  void AddRepForMultiColorHighlight(QOR3DRep* rep);
+  void RemoveRepFromMultiColorHighlight(QOR3DRep* rep);
+  void EmptyHighlightBag();
+  void EmptyMultiColorHighlightBag();
+  void EndRemoveReps();
+  void EndRemoveFurtiveReps();
+  void EndRemoveRepsFromHighlight();
+
+ protected:
+  ~QOR3DViewpoint() override;
+
+  QORMathPointf _origin;
+  QORMathPoint _eyePosition;
+  QORMathPoint _frustumPoints[7];
+  QORMathDirectionf _frustumNormals[6];
+  QORMathDirectionf _sight;
+  QORMathDirectionf _up;
+  QORMathDirectionf _right;
+  int _main3D = 0;
+  QOR4x4Matrix _matrix;
+  QOR4x4Matrix _inverseMatrix;
+  QORMathVector _worldScale;
+  float _modelNear = 1;
+  float _modelFar = 1000;
+  float _boundedNear = 1;
+  float _angle = 15;
+  float _angleTangent = 0.2679492f;
+  float _aperture;
+  float _focusDistance = 1;
+  float _sensorSize = 24;
+  float _shutterSpeed = 0.005f;
+  int _blades = 6;
+  float _bladeRotation = 0;
+  int _clippingMode = 0;
+  float _clippingNear = 1;
+  float _clippingFar = 1000;
+  QORProjectionType _projectionType = QORProjectionPerspective;
+  int _projectionTypeLock = 0;
+  QORMathDirectionf _gravityDirection;
+  QORViewpointGravityMode _gravityMode = QORGravityOff;
+  unsigned char _gravityLock = 0;
+  float _rollAngle = 0;
+  QORMathVectorf _perspectiveTranslation;
+  QORMathDirectionf _projectionDirection;
+  int _isProjectionDirection = 0;
+  QORSceneGraph* _sceneGraph = nullptr;
+  QOR3DBagRep* _bag = nullptr;
+  QOR3DBagRep* _dialogBag = nullptr;
+  unsigned _addToDialog = 0;
+  QOR3DBagRep* _furtiveBag = nullptr;
+  QOR3DBagRep* _onTopBag = nullptr;
+  QOR3DBagRep* _prehighlightBag = nullptr;
+  QORSorted3DBagRep* _highlightBag = nullptr;
+  QORSorted3DBagRep* _multiColorHighlightBag = nullptr;
+  list<QORRep>* _multiColorHighlightRepList = nullptr;
+  QOR3DViewpoint* _stereo[2] = {};
+  float _frustum[6] = {};
+  QOR3DViewpoint* _innerStereo[2] = {};
+  int _frustumMode = 0;
+  int _useMinimum = 0;
+  float _minimumNear = 1;
+  float _minimumFar = 1;
+  int _indirectAxisMode = 0;
+};
