@@ -31,6 +31,7 @@ class QOR_EXPORT QORMetaClass {
   const char* GetMetaName() const { return m_name; }
   const IID& GetClassId() const { return m_id; }
   int GetKind() const { return m_kind; }
+  bool IsExtension() const { return m_kind >= DataExtension && m_kind <= FurtherExtension; }
   // The class that an extension extends, "QORNull" for none.
   const char* GetExtendedType() const { return m_extendedType; }
   const char* GetLibrary() const { return m_library; }
