@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Image/QORPixelImage.h"
+
+// Readers and writers of single formats. Readers answer a new image, or null for files that are damaged, too
+// large or of another format. Writers answer 0 and a block that the caller frees with `::operator delete`, or
+// another number, no block and size 0.
+
+QOR_EXPORT QORPixelImage* ReadPNGPixelImage(const QORUnicodeString& path);
+QOR_EXPORT QORPixelImage* ReadJPEGPixelImage(const QORUnicodeString& path);
+QOR_EXPORT QORPixelImage* ReadBMPPixelImage(const QORUnicodeString& path);
+QOR_EXPORT QORPixelImage* ReadTIFFPixelImage(const QORUnicodeString& path);
+
+QOR_EXPORT QORPixelImage* ReadMemoryPNGPixelImage(const void* bytes, size_t count);
+QOR_EXPORT QORPixelImage* ReadMemoryJPEGPixelImage(const void* bytes, size_t count);
+// Any format that is told by its first bytes.
+QOR_EXPORT QORPixelImage* ReadMemGenericPixelImage(const void* bytes, size_t count,
+                                                   int readOnlyState = QORReadWrite, int = 0);
+
+// Formats L to RGBA, B8G8R8 and B8G8R8A8 as they are, bilevel images as L. Others fail: callers then have a
+// way of their own.
+QOR_EXPORT int WriteToMemoryPNGPixelImage(const QORPixelImage& image, unsigned char*& bytes, int& size,
+                                          int = 0);
+// Without alpha. Quality from 1 to 100.
+QOR_EXPORT int WriteToMemoryJPEGPixelImage(const QORPixelImage& image, unsigned char*& bytes, int& size,
+                                           int quality, int = 0);
