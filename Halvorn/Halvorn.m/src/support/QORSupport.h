@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Math/QORMathPoint.h"
-#include "System/QOREventSubscriber.h"
+#include "System/QORCallbackManager.h"
 #include "System/QORMetaClass.h"
 #include "System/list.h"
 
@@ -36,7 +36,7 @@ enum QORVisShadowVersion : int;
 //
 // The support takes over the reference of whoever adds a viewpoint; RemoveViewpoint hands it back.
 class QOR_EXPORT QORSupport : public QORCallbackManager {
-  QORDeclareClass(QORSupport);
+  QORDeclareClass;
 
  public:
   // Device 0, -1 and 0xFFFFFFFF: none.

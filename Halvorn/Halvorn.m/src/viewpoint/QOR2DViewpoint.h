@@ -12,7 +12,7 @@ class QORVisRepTypeFilter;
 
 // The camera of a 2D view: an origin on the sheet and a zoom.
 class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
-  QORDeclareClass(QOR2DViewpoint);
+  QORDeclareClass;
 
  public:
   enum Anchor : int;

@@ -14,7 +14,7 @@ class QORSorted3DBagRep;
 // The camera of a 3D view. Its frame is right-handed: x to the right, y up, the sight along -z; the matrix maps
 // the eye's coordinates to the model's. The reps that it shows hang under one bag for each layer.
 class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
-  QORDeclareClass(QOR3DViewpoint);
+  QORDeclareClass;
 
  public:
   QOR3DViewpoint();

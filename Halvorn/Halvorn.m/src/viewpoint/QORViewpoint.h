@@ -21,7 +21,7 @@ class QORVizViewer;
 // Operations that map between model and pixels take the drawing's width and height in pixels, the pixels per
 // millimetre and the pixel ratio, always in this order.
 class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
-  QORDeclareClass(QORViewpoint);
+  QORDeclareClass;
 
  public:
   QORCallbackManager* GetCallbackManager() override;

@@ -5,7 +5,7 @@
 
 // What a viewpoint shows of the model, in model coordinates: a set of planes in 3D, a rectangle in 2D.
 class QOR_EXPORT QORViewport : public QORBaseUnknown {
-  QORDeclareClass(QORViewport);
+  QORDeclareClass;
 
  public:
   // A raw copy: over the viewport that block points to, or into a new block of its own when it points to none.

@@ -1,0 +1,34 @@
+#include "base/QORVizMetaClass.h"
+
+#define QORVizDefineKind(Kind, Base) constinit const QORVizMetaClass Kind(#Kind, &Base)
+
+constinit const QORVizMetaClass QORVizMetaUnknown("QORVizMetaUnknown", nullptr);
+QORVizDefineKind(QORVizMetaPrimitive, QORVizMetaUnknown);
+QORVizDefineKind(QORVizMeta3DPrimitive, QORVizMetaPrimitive);
+QORVizDefineKind(QORVizMetaBounding, QORVizMeta3DPrimitive);
+QORVizDefineKind(QORVizMetaFace, QORVizMetaBounding);
+QORVizDefineKind(QORVizMetaCurve, QORVizMeta3DPrimitive);
+QORVizDefineKind(QORVizMetaEdge, QORVizMeta3DPrimitive);
+QORVizDefineKind(QORVizMetaLight, QORVizMeta3DPrimitive);
+QORVizDefineKind(QORVizMetaPoint, QORVizMeta3DPrimitive);
+QORVizDefineKind(QORVizMeta2DPrimitive, QORVizMetaPrimitive);
+QORVizDefineKind(QORVizMeta2DCurve, QORVizMeta2DPrimitive);
+QORVizDefineKind(QORVizMeta2DPoint, QORVizMeta2DPrimitive);
+constinit const QORVizMetaClass QORVizMetaDynamicPrimitive("QORVizDynamicPrimitive", &QORVizMetaPrimitive);
+QORVizDefineKind(QORVizMetaFixedPlan, QORVizMetaDynamicPrimitive);
+
+QORVizDefineKind(QORVizMetaIterator, QORVizMetaUnknown);
+QORVizDefineKind(QORVizMetaIteratorSceneGraph, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorCollection, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorBody, QORVizMetaIteratorCollection);
+QORVizDefineKind(QORVizMetaIteratorPrimitive, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorBounding, QORVizMetaIteratorPrimitive);
+QORVizDefineKind(QORVizMetaIteratorFace, QORVizMetaIteratorBounding);
+QORVizDefineKind(QORVizMetaIteratorCurve, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorEdge, QORVizMetaIteratorCurve);
+QORVizDefineKind(QORVizMetaIteratorPoint, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorMeasurable, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorGraphicProperties, QORVizMetaIterator);
+QORVizDefineKind(QORVizMetaIteratorPointGraphicProperties, QORVizMetaIteratorGraphicProperties);
+QORVizDefineKind(QORVizMetaIteratorCurveGraphicProperties, QORVizMetaIteratorGraphicProperties);
+QORVizDefineKind(QORVizMetaIteratorSurfaceGraphicProperties, QORVizMetaIteratorGraphicProperties);

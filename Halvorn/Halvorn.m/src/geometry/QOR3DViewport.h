@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Math/QORMathPoint.h"
+#include "viewpoint/QORViewport.h"
+
+class QOR3DBoundingSphere;
+class QOR4x4Matrix;
+template <class T>
+class vTMatrix44;
+
+// Planes that cut away what a render needn't visit. Normals point outwards: a point is kept where
+// a * x + b * y + c * z + d <= 0. When the viewport comes from a viewpoint, the first six are near, far,
+// left, right, bottom and top; filters append theirs behind them and take them away again.
+class QOR_EXPORT QOR3DViewport : public QORViewport {
+  QORDeclareClass;
+
+  static constexpr int MaxPlanes = 18;
+
+  QOR3DViewport() = default;
+  QOR3DViewport(const QOR3DViewport& other);
+  QOR3DViewport(int count, const float a[], const float b[], const float c[], const float d[]);
+  QOR3DViewport(int count, const QORMathPoint points[], const QORMathDirectionf normals[]);
+  QOR3DViewport(int count, const QORMathPointf points[], const QORMathDirectionf normals[]);
+  QOR3DViewport& operator=(const QOR3DViewport& other);
+  void Set(int count, const QORMathPoint points[], const QORMathDirectionf normals[]);
+
+  // Appends the planes that fit.
+  QOR3DViewport& operator+=(const QOR3DViewport& other);
+  // Takes away as many planes from the end as the other has.
+  QOR3DViewport& operator-=(const QOR3DViewport& other);
+  // Moves the planes with the content; a singular matrix moves nothing.
+  QOR3DViewport& operator*=(const QOR4x4Matrix& matrix);
+
+  int GetNbPlanes() const { return _count; }
+  void GetPlanes(float** a, float** b, float** c, float** d);
+  // `count` is the room at the call and the number of planes written afterwards.
+  void GetPlanesEquation(double* a, double* b, double* c, double* d, int& count) const;
+
+  // Whether a point, a ball or a sphere lies inside all planes.
+  int IsInside(const float point[3]) const;
+  int IsInside(const float centre[3], float radius) const;
+  int IsInside(const QOR3DBoundingSphere& sphere, float mmScale) const;
+  // Whether one of the first six planes cuts it away whole.
+  int IsOutside(const float centre[3], float radius) const;
+  int IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) const;
+  // 0 when one of the first six planes cuts the triangle away whole, or when there are fewer planes.
+  int IsInsideTriangle(const float* p0, const float* p1, const float* p2) const;
+  int IsInsideTriangle(const double* p0, const double* p1, const double* p2) const;
+
+  QORViewport* Clone(QORViewport** block) override;
+  QORViewport* Clone() override;
+  int SizeOf() override;
+  int Is3D() const override { return 1; }
+
+  // Inverse of an affine transformation: 1, or 0 and infinite entries when it is singular.
+  static int InvertTransformation(const vTMatrix44<double>& matrix, vTMatrix44<double>& inverse);
+
+ private:
+  void SetPlane(int index, double a, double b, double c, double d);
+  void CopyPlanes(const QOR3DViewport& other);
+  double Distance(int plane, double x, double y, double z) const {
+    return _a[plane] * x + _b[plane] * y + _c[plane] * z + _d[plane];
+  }
+  int FrustumPlanes() const { return _count < 6 ? _count : 6; }
+  template <class T>
+  int IsTriangleKept(const T* p0, const T* p1, const T* p2) const;
+
+  int _count = 0;
+  float _af[MaxPlanes], _bf[MaxPlanes], _cf[MaxPlanes], _df[MaxPlanes];
+  double _a[MaxPlanes], _b[MaxPlanes], _c[MaxPlanes], _d[MaxPlanes];
+};
