@@ -40,6 +40,7 @@ class QOR_EXPORT QORHashTableBase {
   };
 
   bool AreEqual(void* stored, void* wanted) const { return (_compare(stored, wanted) == 0) == _equalIsZero; }
+  size_t Bucket(uint32_t hash) const;
   int32_t& LinkTo(int32_t index);
   int32_t Find(void* entry, uint32_t hash) const;
   void Rehash(size_t buckets);
@@ -47,7 +48,7 @@ class QOR_EXPORT QORHashTableBase {
   HashFunction _hash;
   CompareFunction _compare;
   bool _equalIsZero;
-  std::vector<int32_t> _buckets;  // a power of two
+  std::vector<int32_t> _buckets;
   std::vector<Entry> _entries;
 };
 

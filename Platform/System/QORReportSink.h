@@ -4,7 +4,7 @@
 
 #include "System/QORExport.h"
 
-enum class QORReportKind { CheckTrue, CheckPointer, CheckFailure, Abend, Trace };
+enum class QORReportKind { CheckTrue, CheckPointer, CheckFailure, Abend, Trace, TraceWarning, TraceError };
 
 // What a failed check, an abend entry or a trace line says. The texts live as long as the call of the sink.
 struct QORReport {
@@ -12,7 +12,7 @@ struct QORReport {
   const char* text;        // failed condition, name of the null pointer, or the message itself
   const char* sourceFile;  // from "Halvorn/" on, without extension; may be null
   int32_t line;
-  const char* detail;  // may be null
+  const char* detail;  // message beside it, or the name of the trace; may be null
 };
 
 using QORReportSink = void (*)(const QORReport&);

@@ -85,12 +85,12 @@ class QOR_EXPORT QORUnicodeString {
   void Strip(StripMode ends = StripBoth, char16_t character = u' ');
 
   // Reads the leading number, with "." in every locale: non-zero on success, else `out` is untouched. The
-  // format is one conversion ("%d", "%u", "%x", "%f", "%le", "%I64u"); its kind decides how the text is read,
-  // the type of `out` how it is stored. Without a format the type decides both.
+  // format is one conversion of the kind of number that `out` takes ("%d", "%x", "%le", "%I64u"), and may be
+  // left out.
   template <class T>
   int ConvertToNum(T* out, const char* format = nullptr) const;
-  // Becomes the number's text and returns its length; 0 and no change when the format is not one conversion
-  // (text around it is allowed).
+  // Becomes the number's text and returns its length; 0 and no change when the format doesn't hold exactly
+  // one conversion, of the kind of the number. Other text may stand around it.
   template <class T>
   int BuildFromNum(T value, const char* format = nullptr);
 
@@ -126,11 +126,12 @@ class QOR_EXPORT QORUnicodeString {
   }
   void Assign(std::u16string_view units);
 
-  bool Read(int64_t& value, const char* format, bool isSigned, int bytes) const;
+  // `size` is the number's width in bytes.
+  bool Read(int64_t& value, const char* format, bool isSigned, int size) const;
   bool Read(float& value, const char* format) const;
   bool Read(double& value, const char* format) const;
-  int Write(int64_t value, const char* format, bool isSigned);
-  int Write(double value, const char* format, int digits);
+  int Write(int64_t value, const char* format, bool isSigned, int size);
+  int Write(double value, const char* format);
 
   Block* _block = nullptr;
 };
@@ -153,9 +154,9 @@ template <class T>
 int QORUnicodeString::BuildFromNum(T value, const char* format) {
   static_assert(std::is_arithmetic_v<T>);
   if constexpr (std::is_floating_point_v<T>) {
-    return Write(static_cast<double>(value), format, sizeof(T) == sizeof(float) ? 9 : 17);
+    return Write(static_cast<double>(value), format);
   } else {
-    return Write(static_cast<int64_t>(value), format, std::is_signed_v<T>);
+    return Write(static_cast<int64_t>(value), format, std::is_signed_v<T>, sizeof(T));
   }
 }
 
