@@ -6,5 +6,5 @@ name=${1:?which one? $(cd Benchmarks && ls ./*.cpp)}
 shift
 ./scripts/setup.sh
 [ -f build/release/build.ninja ] || cmake --preset release >/dev/null
-cmake --build build/release -j "${HALVORN_JOBS:-$(nproc)}" --target "bench_$name" VisREBase
+cmake --build build/release -j "${HALVORN_JOBS:-$(nproc)}" --target "bench_$name"
 "build/release/bin/bench_$name" "$@"
