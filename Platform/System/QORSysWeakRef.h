@@ -31,7 +31,7 @@ class QOR_EXPORT QORSysWeakRef {
 // Counted handle: keeps its object alive. Null by default, and ordered by address, so that it can be a key.
 // A handle of an interface takes any other handle and asks its object for the interface.
 template <class T>
-class QORHandler {
+class QOR_EXPORT QORHandler {
  public:
   QORHandler() = default;
   QORHandler(T* object) : m_object(object) {

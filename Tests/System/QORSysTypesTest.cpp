@@ -1,6 +1,6 @@
-#include "System/QORSysTypes.h"
-
 #include <gtest/gtest.h>
+
+#include "System/QORSysTypes.h"
 
 TEST(QORSysTypes, IdentifierReadsTheRegistryForm) {
   constexpr GUID guid = QORMakeGuid("{90CB18EB-9EF0-44D4-A1E4-6FB2E64B0BB6}");
