@@ -43,9 +43,9 @@ class QOR_EXPORT QORBaseUnknown {
   virtual ~QORBaseUnknown();
 
   static QORMetaClass* MetaObject();
-  static const char* ClassName();
-  static const IID& ClassId();
-  static QORBaseUnknown* CreateItself();
+  static const char* ClassName() { return MetaObject()->GetMetaName(); }
+  static const IID& ClassId() { return MetaObject()->GetClassId(); }
+  static QORBaseUnknown* CreateItself() { return nullptr; }
   virtual QORMetaClass* GetMetaObject() const;
   virtual const char* IsA() const;
   virtual int IsAKindOf(const char* className) const;

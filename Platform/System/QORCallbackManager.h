@@ -28,7 +28,6 @@ class QOR_EXPORT QORCallbackManager : public QOREventSubscriber {
   void RemoveCallback(int id) override;
   void RemoveCallbacksOn(void* subscriber, const char* event, void* data) override;
   void RemoveSubscriberCallbacks(void* subscriber) override;
-  QORCallbackManager* GetCallbackManager() override;
 
  private:
   struct Callbacks;

@@ -55,7 +55,8 @@ class QOR_EXPORT QOREventSubscriber : public QORBaseUnknown {
                                 void* data);
   static void RemoveSubscriberCallbacks(void* subscriber, QOREventSubscriber* publisher);
 
- private:
+ protected:
+  // Owned, but for a manager, which is its own.
   std::atomic<QORCallbackManager*> m_manager{nullptr};
 };
 

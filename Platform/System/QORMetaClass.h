@@ -108,12 +108,19 @@ namespace zmo_internal = zmo::internal;
 // IsA and IsAKindOf(const char*) come from the top of the hierarchy. A class that adds further overloads of
 // IsAKindOf (primitives and iterators have their light meta-classes) writes `using Base::IsAKindOf;` beside
 // them; the classes below it need nothing.
-#define QORDeclareClassStatics       \
- public:                             \
-  static QORMetaClass* MetaObject(); \
-  static const char* ClassName();    \
-  static const IID& ClassId();       \
-  static QORBaseUnknown* CreateItself()
+#define QORDeclareClassStatics            \
+ public:                                  \
+  static QORMetaClass* MetaObject();      \
+  static const char* ClassName() {        \
+    return MetaObject()->GetMetaName();   \
+  }                                       \
+  static const IID& ClassId() {           \
+    return MetaObject()->GetClassId();    \
+  }                                       \
+  static QORBaseUnknown* CreateItself() { \
+    return nullptr;                       \
+  }                                       \
+  static_assert(true)
 
 #define QORDeclareClass   \
   QORDeclareClassStatics; \
@@ -134,15 +141,6 @@ namespace zmo_internal = zmo::internal;
   QORMetaClass* Class::MetaObject() {              \
     static QORMetaClass* const meta = __VA_ARGS__; \
     return meta;                                   \
-  }                                                \
-  const char* Class::ClassName() {                 \
-    return Class::MetaObject()->GetMetaName();     \
-  }                                                \
-  const IID& Class::ClassId() {                    \
-    return Class::MetaObject()->GetClassId();      \
-  }                                                \
-  QORBaseUnknown* Class::CreateItself() {          \
-    return nullptr;                                \
   }                                                \
   QORMetaClass* Class::GetMetaObject() const {     \
     return Class::MetaObject();                    \

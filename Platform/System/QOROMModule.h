@@ -42,5 +42,9 @@ class QOR_EXPORT QORFillDictionary {
 
 // The name of a declared interface, or null.
 QOR_EXPORT const char* QueryDicoIIDNameByIID(const IID& iid);
+// Fails when no interface of this name is known.
+QOR_EXPORT HRESULT QueryDicoIIDByName(const char* interfaceName, IID& iid);
 // The interface that the dictionary has for the object, with one reference for the caller, or null.
 QOR_EXPORT QORBaseUnknown* QORQueryDictionary(QORBaseUnknown* object, const IID& iid);
+// The interface as a code extension of the named component answers it, without an object.
+QOR_EXPORT QORBaseUnknown* QORQueryDictionary(const char* component, const IID& iid);

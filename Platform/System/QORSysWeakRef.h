@@ -18,6 +18,7 @@ class QOR_EXPORT QORSysWeakRef {
   uint32_t Release();
 
  private:
+  friend class QORBaseUnknown;
   friend struct QORObjectTable;
   explicit QORSysWeakRef(QORBaseUnknown* object) : m_object(object) {}
   ~QORSysWeakRef() = default;

@@ -1,0 +1,137 @@
+#include "System/QORCallbackManager.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "System/QORSysWeakRef.h"
+
+QORImplementClass(QORCallbackManager, QOREventSubscriber);
+
+namespace {
+
+struct Callback {
+  void* subscriber;
+  QORCallbackMethod method;
+  void* data;
+};
+
+// Unique in the process, so that an id given to the wrong publisher removes nobody else's callback.
+// Never 0 (failure) nor -1 (unset).
+int NextId() {
+  static constinit std::atomic<uint32_t> last{0};
+  int id;
+  do {
+    id = static_cast<int>(last.fetch_add(1, std::memory_order_relaxed) & 0x7FFFFFFF);
+  } while (id == 0);
+  return id;
+}
+
+}  // namespace
+
+struct QORCallbackManager::Callbacks {
+  struct Event {
+    std::string name;
+    std::map<int, Callback> callbacks;  // ids grow: this is the order of registration
+  };
+  std::mutex mutex;
+  std::vector<Event> events;  // few a publisher
+  std::atomic<size_t> count{0};
+
+  const Event* Find(const char* name) const {
+    const auto it =
+        std::find_if(events.begin(), events.end(), [&](const Event& e) { return e.name == name; });
+    return it == events.end() ? nullptr : &*it;
+  }
+
+  bool Has(int id) {
+    const std::lock_guard lock(mutex);
+    return std::any_of(events.begin(), events.end(),
+                       [&](const Event& e) { return e.callbacks.contains(id); });
+  }
+
+  // Removes the callbacks for which `unwanted(event name, id, callback)` holds.
+  template <class F>
+  void Remove(F&& unwanted) {
+    const std::lock_guard lock(mutex);
+    for (Event& event : events) {
+      count -= std::erase_if(event.callbacks, [&](const auto& entry) {
+        return unwanted(event.name, entry.first, entry.second);
+      });
+    }
+  }
+
+  std::map<int, Callback> Listeners(const char* event, const QORNotification* notification) {
+    const std::lock_guard lock(mutex);
+    if (event) {
+      const Event* const found = Find(event);
+      return found ? found->callbacks : std::map<int, Callback>();
+    }
+    std::map<int, Callback> listeners;
+    for (const Event& each : events) {
+      if (notification->IsAKindOf(each.name.c_str())) {
+        listeners.insert(each.callbacks.begin(), each.callbacks.end());
+      }
+    }
+    return listeners;
+  }
+};
+
+QORCallbackManager::QORCallbackManager() : m_callbacks(std::make_unique<Callbacks>()) {
+  m_manager = this;
+}
+QORCallbackManager::~QORCallbackManager() = default;
+
+int QORCallbackManager::HasClients(const char* event) const {
+  if (!event || m_callbacks->count.load(std::memory_order_relaxed) == 0) return 0;
+  const std::lock_guard lock(m_callbacks->mutex);
+  const Callbacks::Event* const found = m_callbacks->Find(event);
+  return found && !found->callbacks.empty();
+}
+
+void QORCallbackManager::DispatchCallbacks(const char* event, QORNotification* notification, void* sender) {
+  if ((!event && !notification) || m_callbacks->count.load(std::memory_order_relaxed) == 0) return;
+  const QORHandler<QORCallbackManager> keep(this);
+  const char* const name = event ? event : notification->IsA();
+  for (const auto& [id, callback] : m_callbacks->Listeners(event, notification)) {
+    if (!m_callbacks->Has(id)) continue;  // a handler before it removed it
+    callback.method.call(callback.method, callback.subscriber, name, sender, notification, callback.data, id);
+  }
+}
+
+int QORCallbackManager::AddCallback(void* subscriber, const char* event, const QORCallbackMethod& method,
+                                    void* data) {
+  if (!subscriber || !event) return 0;
+  const std::lock_guard lock(m_callbacks->mutex);
+  auto* found = const_cast<Callbacks::Event*>(m_callbacks->Find(event));
+  if (!found) found = &m_callbacks->events.emplace_back(event);
+  int id;
+  do {
+    id = NextId();
+  } while (!found->callbacks.try_emplace(id, subscriber, method, data).second);
+  ++m_callbacks->count;
+  return id;
+}
+
+void QORCallbackManager::RemoveCallback(int id) {
+  const std::lock_guard lock(m_callbacks->mutex);
+  for (Callbacks::Event& event : m_callbacks->events) m_callbacks->count -= event.callbacks.erase(id);
+}
+
+void QORCallbackManager::RemoveCallbacksOn(void* subscriber, const char* event, void* data) {
+  if (!event) return;
+  m_callbacks->Remove([&](const std::string& name, int, const Callback& callback) {
+    return name == event && callback.subscriber == subscriber && callback.data == data;
+  });
+}
+
+void QORCallbackManager::RemoveSubscriberCallbacks(void* subscriber) {
+  m_callbacks->Remove(
+      [&](const std::string&, int, const Callback& callback) { return callback.subscriber == subscriber; });
+}
+
+void QORCallbackManager::RemoveAllCallbacks() {
+  m_callbacks->Remove([](const std::string&, int, const Callback&) { return true; });
+}

@@ -1,0 +1,3 @@
+#include "System/QORNotification.h"
+
+QORImplementClass(QORNotification, QORBaseUnknown);

@@ -1,0 +1,123 @@
+#include "System/QORThrLibraryManager.h"
+
+#include <dlfcn.h>
+#include <limits.h>
+#include <link.h>
+#include <map>
+#include <mutex>
+#include <string>
+#include <string_view>
+
+#include "System/QORGetEntryPoint.h"
+
+namespace {
+
+struct Library {
+  std::map<std::string, void*, std::less<>> registered;
+  bool searched = false;  // a file that is missing is not looked for again: some callers ask for every object
+  void* file = nullptr;
+};
+
+struct Libraries {
+  std::mutex mutex;
+  std::map<std::string, Library, std::less<>> byName;
+};
+Libraries& TheLibraries() {
+  static auto& libraries = *new Libraries;
+  return libraries;
+}
+
+// Empty for a name that could lead out of the folder.
+std::string_view BareName(const char* library) {
+  std::string_view name = library ? library : "";
+  if (name.find_first_of("/\\") != name.npos) return {};
+  if (name.starts_with("lib")) name.remove_prefix(3);
+  for (const std::string_view suffix : {".dll", ".so"}) {
+    if (name.ends_with(suffix)) name.remove_suffix(suffix.size());
+  }
+  return name;
+}
+
+// As the loader found it, whatever the working directory is now.
+std::string FolderOfThisLibrary() {
+  Dl_info info;
+  link_map* self = nullptr;
+  char folder[PATH_MAX + 1];
+  const auto address = reinterpret_cast<const void*>(&QORGetEntryPoint);
+  if (!dladdr1(address, &info, reinterpret_cast<void**>(&self), RTLD_DL_LINKMAP) || !self) return {};
+  if (dlinfo(self, RTLD_DI_ORIGIN, folder) != 0) return {};
+  return folder;
+}
+
+void* OpenFile(std::string_view name) {
+  const std::string folder = FolderOfThisLibrary();
+  if (folder.empty()) return nullptr;
+  return dlopen((folder + "/lib").append(name).append(".so").c_str(), RTLD_NOW | RTLD_LOCAL);
+}
+
+// The opened file, or null.
+void* FileOf(std::string_view name) {
+  Libraries& libraries = TheLibraries();
+  {
+    const std::lock_guard lock(libraries.mutex);
+    if (const auto it = libraries.byName.find(name); it != libraries.byName.end() && it->second.searched) {
+      return it->second.file;
+    }
+  }
+  // Not under the lock: the initialisers of the file may register entries.
+  void* const file = OpenFile(name);
+  const std::lock_guard lock(libraries.mutex);
+  Library& library = libraries.byName[std::string(name)];
+  library.searched = true;
+  library.file = file;
+  return file;
+}
+
+void* RegisteredAddress(std::string_view name, const char* entry) {
+  Libraries& libraries = TheLibraries();
+  const std::lock_guard lock(libraries.mutex);
+  const auto library = libraries.byName.find(name);
+  if (library == libraries.byName.end()) return nullptr;
+  const auto found = library->second.registered.find(entry);
+  return found == library->second.registered.end() ? nullptr : found->second;
+}
+
+bool IsRegistered(std::string_view name) {
+  Libraries& libraries = TheLibraries();
+  const std::lock_guard lock(libraries.mutex);
+  const auto library = libraries.byName.find(name);
+  return library != libraries.byName.end() && !library->second.registered.empty();
+}
+
+}  // namespace
+
+void* QORThrLibraryManager::GetFunctionAddress(const char* library, const char* entry) {
+  const std::string_view name = BareName(library);
+  if (name.empty() || !entry) return nullptr;
+  if (void* const registered = RegisteredAddress(name, entry)) return registered;
+  void* const file = FileOf(name);
+  return file ? dlsym(file, entry) : nullptr;
+}
+
+bool QORThrLibraryManager::Load(const char* library) {
+  const std::string_view name = BareName(library);
+  return !name.empty() && (IsRegistered(name) || FileOf(name));
+}
+
+bool QORThrLibraryManager::IsKnown(const char* library) {
+  const std::string_view name = BareName(library);
+  return name == "VisREBase" || (!name.empty() && IsRegistered(name));
+}
+
+void QORRegisterEntryPoint(const char* library, const char* entry, void* address) {
+  const std::string_view name = BareName(library);
+  if (name.empty() || !entry) return;
+  Libraries& libraries = TheLibraries();
+  const std::lock_guard lock(libraries.mutex);
+  auto& registered = libraries.byName[std::string(name)].registered;
+  if (address) {
+    registered.insert_or_assign(entry, address);
+  } else if (const auto it = registered.find(entry); it != registered.end()) {
+    registered.erase(it);
+  }
+}

@@ -1,0 +1,45 @@
+#include <gtest/gtest.h>
+
+#include "System/QORGetEntryPoint.h"
+#include "System/QORThrLibraryManager.h"
+
+namespace {
+
+int entry;
+
+TEST(QORThrLibraryManager, RegisteredEntriesGoByTheBareName) {
+  EXPECT_FALSE(QORThrLibraryManager::IsKnown("StandIn"));
+  QORRegisterEntryPoint("StandIn", "Entry", &entry);
+  for (const char* name : {"StandIn", "StandIn.dll", "libStandIn.so", "libStandIn"}) {
+    EXPECT_EQ(QORThrLibraryManager::GetFunctionAddress(name, "Entry"), &entry) << name;
+  }
+  EXPECT_TRUE(QORThrLibraryManager::IsKnown("StandIn.dll"));
+  ASSERT_TRUE(QORGetEntryPoint("StandIn.dll", "Entry", nullptr, 1, 1, 0));
+  EXPECT_EQ(QORGetEntryPoint("StandIn.dll", "Entry", nullptr, 1, 1, 0)->EntryPoint, &entry);
+  EXPECT_TRUE(QORGetEntryPoint("StandIn", nullptr, nullptr, 1, 1, 0));
+  EXPECT_EQ(QORGetEntryPoint("StandIn", "Other", nullptr, 1, 1, 0), nullptr);
+  QORRegisterEntryPoint("StandIn", "Entry", nullptr);
+  EXPECT_EQ(QORThrLibraryManager::GetFunctionAddress("StandIn", "Entry"), nullptr);
+}
+
+TEST(QORThrLibraryManager, OpensFilesOfItsOwnFolderOnly) {
+  EXPECT_TRUE(QORThrLibraryManager::IsKnown("VisREBase"));
+  // This library itself lies there under its name; the system's libraries lie elsewhere.
+  EXPECT_TRUE(QORThrLibraryManager::GetFunctionAddress("QORSystem", "_ZN20QORThrLibraryManager4LoadEPKc"));
+  for (const char* name :
+       {"m", "./libQORSystem.so", "../lib/QORSystem", "/lib/x86_64-linux-gnu/libz.so", "", "lib"}) {
+    EXPECT_FALSE(QORThrLibraryManager::Load(name)) << name;
+  }
+  EXPECT_FALSE(QORThrLibraryManager::Load(nullptr));
+}
+
+TEST(QORSysGetLibNameFromCtlg, AnswersTheRegisteredLibrary) {
+  const char* library = "";
+  EXPECT_LT(QORSysGetLibNameFromCtlg("Screw", "IDrawn", library), 0);
+  EXPECT_EQ(library, nullptr);
+  QORRegisterCatalogEntry("Screw", "IDrawn", "Halvorn");
+  EXPECT_EQ(QORSysGetLibNameFromCtlg("Screw", "IDrawn", library), S_OK);
+  EXPECT_STREQ(library, "Halvorn");
+}
+
+}  // namespace
