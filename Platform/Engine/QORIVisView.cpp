@@ -1,0 +1,5 @@
+#include "Engine/QORIVisView.h"
+
+QORImplementInterface(QORIVisView, "{7C1E0B52-4C0B-4F6A-9E55-0D4B8F1A6E02}");
+QORImplementInterface(QORIVisRootNode, "{7C1E0B52-4C0B-4F6A-9E55-0D4B8F1A6E03}");
+QORImplementInterface(QORI3DGeoVisu, "{7C1E0B52-4C0B-4F6A-9E55-0D4B8F1A6E04}");
