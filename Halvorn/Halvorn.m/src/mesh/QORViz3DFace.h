@@ -1,0 +1,128 @@
+#pragma once
+
+#include "mesh/QORVizPrimitive.h"
+
+class IVisSG3DFace;
+class IVisSGObject;
+class QORViz3DEdge;
+class QORVizVertexBuffer;
+
+// What a face holds, read in place. Counts are those of triangles, strips and fans; strips and fans lie back
+// to back, one length each. Absent sections are null.
+struct QORViz3DFaceView {
+  enum Section { Triangles, Strips, Fans };
+
+  const void* indices[3] = {};
+  unsigned count[3] = {};
+  const unsigned* lengths[3] = {};  // none for triangles
+  unsigned indexType = 2;           // 0, 1, 2: 8, 16, 32 bits
+  bool packed = false;              // vertex numbers, else float offsets
+  const float* normal = nullptr;    // one for the whole face
+
+  // The vertex number of an index, counted within its section.
+  unsigned At(Section section, unsigned i) const {
+    const unsigned stored = indexType == 0   ? static_cast<const uint8_t*>(indices[section])[i]
+                            : indexType == 1 ? static_cast<const uint16_t*>(indices[section])[i]
+                                             : static_cast<const uint32_t*>(indices[section])[i];
+    return packed ? stored : stored / 3;
+  }
+};
+
+// Index part of a tessellated face: triangles, strips and fans over a vertex buffer, in indices as narrow as
+// they may be. All that a face owns lies in one block, even its reference count; the object is a pointer to
+// it.
+//
+// GetReadOnly and DetailCulling may rewrite the block. What runs on several threads reads through GetView.
+class QOR_EXPORT QORViz3DFace : public QORVizPrimitive {
+ public:
+  QORViz3DFace();
+  QORViz3DFace(const QORViz3DFace& source);
+  QORViz3DFace& operator=(const QORViz3DFace&) = delete;
+  // Indices as float offsets. A face without a place for a vertex buffer never gets one.
+  QORViz3DFace(const unsigned* triangles, unsigned triangleCount, const unsigned* strips, unsigned stripCount,
+               const unsigned* stripLengths, const unsigned* fans, unsigned fanCount,
+               const unsigned* fanLengths, const float* normal, unsigned char withVertexBuffer,
+               const QORVizVertexBuffer* buffer);
+  // Indices in the width of the type, copied as they are.
+  QORViz3DFace(const void* triangles, unsigned triangleCount, const void* strips, unsigned stripCount,
+               const unsigned* stripLengths, const void* fans, unsigned fanCount, const unsigned* fanLengths,
+               unsigned indexType, const float* normal, unsigned char packed, unsigned char withVertexBuffer,
+               const QORVizVertexBuffer* buffer);
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* face);
+
+  const QORVizMetaClass& MetaClass() const override;
+  const char* VizIsA() const override;
+  QORVizPrimitive* Duplicate() override;
+  using QORVizPrimitive::Draw;
+  void Draw(QORRender& render) override;
+  int DetailCulling(QORRender* render) override;
+  void Stream(QORStreamer& streamer, int withId) override;
+  void UnStream(QORStreamer& streamer) override;
+  void Empty() override;
+  unsigned char GetStreamId() const override;
+  unsigned AddRef() override;
+  unsigned Release() override;
+  unsigned GetRefCount() override;
+  unsigned GetSizeInBytes(int mode) override;
+  HRESULT QueryInterface(const GUID& iid, void** out) override;
+  virtual IVisSGObject* GetInterface() const;
+  IVisSG3DFace* GetIVisSG3DFace() const;
+  virtual HRESULT GetBorderEdges(unsigned& count, QORViz3DEdge**& edges);
+
+  // False for a face without indices.
+  bool GetView(QORViz3DFaceView& view) const;
+  // With `unpack`, indices become float offsets, for good.
+  void GetReadOnly(const void*& triangles, unsigned& triangleCount, const void*& strips, unsigned& stripCount,
+                   const unsigned*& stripLengths, const void*& fans, unsigned& fanCount,
+                   const unsigned*& fanLengths, unsigned& indexType, int unpack) const;
+  // Brings the face to 32-bit float offsets, for good.
+  void GetReadOnly(const unsigned*& triangles, unsigned& triangleCount, const unsigned*& strips,
+                   unsigned& stripCount, const unsigned*& stripLengths, const unsigned*& fans,
+                   unsigned& fanCount, const unsigned*& fanLengths, const float*& normal) const;
+  // Replaces the content by room for another one, which the caller fills; answers the size in bytes.
+  unsigned Allocate(unsigned triangleCount, void*& triangles, unsigned stripCount, unsigned stripIndexCount,
+                    unsigned*& stripLengths, void*& strips, unsigned fanCount, unsigned fanIndexCount,
+                    unsigned*& fanLengths, void*& fans, unsigned char withNormal, float*& normal,
+                    unsigned indexType, unsigned char packed, unsigned char fromArrayPool,
+                    unsigned char withVertexBuffer, QORVizVertexBuffer* buffer);
+
+  // The number of indices, a triangle counting three.
+  unsigned GetNVert() const;
+  unsigned GetIndexType() const;
+  int IsPacked() const;
+  int HasVertexBuffer() const;
+  QORVizVertexBuffer* GetVertexBuffer() const;
+  void SetVertexBuffer(QORVizVertexBuffer* buffer);
+  const float* GetNormalReadOnly() const;
+  // Vertex numbers; 0 without indices.
+  unsigned GetMaxIndex() const;
+  unsigned GetMinIndex() const;
+  void GetIndicesRange(unsigned& min, unsigned& max) const;
+  HRESULT ConvertIndicesTo(unsigned indexType, int checkRange);
+  unsigned CompressIndices();
+  void Unpack();
+
+ protected:
+  friend class QOR3DFaceGP;
+  friend class QOR3DFaceGPEditHelper;
+  ~QORViz3DFace() override;
+
+  void Swap(QORViz3DFace* other);
+  // Makes place for a vertex buffer, see SetVertexBuffer.
+  void ReserveVertexBufferSlot();
+
+ private:
+  friend class QORViz3DFaceTrianglesIterator;
+  struct Layout;
+
+  static uint8_t* BuildBuffer(const Layout& layout, const void* triangles, const void* strips,
+                              const unsigned* stripLengths, const void* fans, const unsigned* fanLengths,
+                              const float* normal);
+  void ReleaseBuffer();
+  void EmptyGeometryBuffer();
+  unsigned GetRefCountInData() const;
+  void SetRefCountInData(unsigned count);
+
+  mutable uint8_t* _block = nullptr;
+};

@@ -1,0 +1,115 @@
+#pragma once
+
+#include <vector>
+
+#include "mesh/QORVizVertexBuffer.h"
+
+// Vertex buffer with one float array for each attribute. This class cannot be edited;
+// QORViz3DFaceMutableVertexBuffer can.
+//
+// Flags of construction: 0 uses all arrays in place. Otherwise the buffer takes them over, from malloc, and
+// copies instead: 1 positions and UV, 4 normals, 16 textures (any dimension); 32 takes textures over; without
+// either of the last two they are used in place. Tangents, 6 floats a vertex, are taken over.
+class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
+ public:
+  QORViz3DFaceVertexBuffer(const QORViz3DFaceVertexBuffer& source);
+  QORViz3DFaceVertexBuffer& operator=(const QORViz3DFaceVertexBuffer&) = delete;
+
+  unsigned AddRef() override;
+  unsigned Release() override;
+  unsigned GetRefCount() const override;
+
+  unsigned GetNumberOfVertices() const override;
+  unsigned GetNumberOfNormals() const override;
+  int TCsHaveBeenUpdated() const override;
+  void SetTCsHaveBeenUpdated(int updated) override;
+  unsigned GetNumberOfTextures() const override;
+  unsigned GetNumberOfTextureCoordinates() const override;
+  unsigned GetNumberOfUV() const override;
+  unsigned GetNumberOfTangents() const override;
+  unsigned GetNumberOfBinormals() const override;
+  const float* GetVerticesReadOnly() const override;
+  const float* GetNormalsReadOnly() const override;
+  const float* GetTexturesReadOnly() const override;
+  const float* GetUVReadOnly() const override;
+  const float* GetTangentsReadOnly() const override;
+  const float* GetBinormalsReadOnly() const override;
+  int HasVertices() const override;
+  int HasNormals() const override;
+  int HasTextures() const override;
+  int HasUV() const override;
+  int HasTangents() const override;
+  int HasBinormals() const override;
+  int HasExtraTCsets() const override;
+  unsigned GetNumberOfTextureCoordinatesInFile() const override;
+  HRESULT ComputeTextures(const QORMappingOperator& mapping, const QORUnicodeString& set,
+                          QORBaseUnknown* context, const float* normal) override;
+  HRESULT ComputeTextures(const QORMappingOperator& mapping, QORBaseUnknown* context,
+                          const float* normal) override;
+  HRESULT ComputeTangentBinormal(QORViz3DFace* face) override;
+  void EmptyVBO(unsigned& released) override;
+  unsigned GetSizeInBytes(int mode) const override;
+  unsigned GetNumberOfExtraTextureCoordinateSets() const override;
+  const QORVisTextureCoordinateSet* GetExtraTextureCoordinateSetConst(unsigned index) const override;
+  const QORVisTextureCoordinateSet* GetTextureCoordinateSetConst(const QORUnicodeString& set) const override;
+
+ protected:
+  QORViz3DFaceVertexBuffer();
+  QORViz3DFaceVertexBuffer(unsigned vertexCount, unsigned normalCount, float* vertices, float* normals,
+                           float* textures, int textureDimension, float* uv, float* tangents, unsigned flags);
+  ~QORViz3DFaceVertexBuffer() override;
+
+  // Exchanges the contents, not the references.
+  void Swap(QORViz3DFaceVertexBuffer* other);
+  void CopyFrom(const QORViz3DFaceVertexBuffer& source);
+
+  HRESULT Allocate(unsigned vertexCount, unsigned normalCount, int textures, int textureDimension, int uv,
+                   int tangents, int zeroFill) override;
+  HRESULT EnsureCapacity(unsigned vertexCount, unsigned normalCount, int textures, int textureDimension,
+                         int uv, int tangents) override;
+  float* GetVertices() override;
+  float* GetNormals() override;
+  float* GetTextures() override;
+  float* GetUV() override;
+  float* GetTangents() override;
+  float* GetBinormals() override;
+  HRESULT SetTextures(const float* textures, int textureDimension, unsigned flags) override;
+  HRESULT SetUV(const float* uv, unsigned flags) override;
+  void Empty() override;
+  HRESULT AddTextureCoordinateSet(const QORVisTextureCoordinateSet* set) override;
+  // Puts the two standard sets there, empty; the extra sets go unless all is kept.
+  virtual void ResetTextCoordSets(bool keep);
+
+  // False once the arrays are the caller's.
+  bool IsOwner() const { return _owner; }
+  void SetOwner(bool owner) { _owner = owner; }
+
+ private:
+  uint32_t _vertexCount = 0;
+  uint32_t _normalCount = 0;
+  uint32_t _refCount : 26 = 1;
+  uint32_t _textureDimensionInFile : 2 = 0;
+  uint32_t _textureDimension : 2 = 0;
+  uint32_t _owner : 1 = 1;
+  uint32_t _texturesUpdated : 1 = 0;
+  float* _vertices = nullptr;
+  float* _normals = nullptr;
+  float* _tangents = nullptr;                             // all tangents, then all binormals
+  std::vector<QORVisTextureCoordinateSet*> _textureSets;  // UV, textures, extra sets; owned
+};
+
+// The form that applications build and edit.
+class QOR_EXPORT QORViz3DFaceMutableVertexBuffer : public QORViz3DFaceVertexBuffer {
+ public:
+  QORViz3DFaceMutableVertexBuffer() = default;
+  QORViz3DFaceMutableVertexBuffer(const QORViz3DFaceMutableVertexBuffer& source) = default;
+  explicit QORViz3DFaceMutableVertexBuffer(const QORViz3DFaceVertexBuffer& source);
+  QORViz3DFaceMutableVertexBuffer(unsigned vertexCount, unsigned normalCount, float* vertices, float* normals,
+                                  float* textures, int textureDimension, float* uv, float* tangents,
+                                  unsigned flags);
+
+  void Swap(QORViz3DFaceMutableVertexBuffer* other) { QORViz3DFaceVertexBuffer::Swap(other); }
+
+ protected:
+  l_QORVizVertexBufferEditHelper* GetEditHelper_Impl() override;
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "mesh/QORVizPrimitive.h"
+
+class IVisSG3DPolyline;
+class IVisSGObject;
+class QOR3DLineGP;
+
+// Packed polyline of at most 1,048,575 points of its own. Types are the kinds of QOR3DLineGP.
+class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
+ public:
+  static constexpr unsigned MaxPoints = (1u << 20) - 1;
+
+  QORViz3DLine();
+  QORViz3DLine(const QORViz3DLine& source);
+  QORViz3DLine& operator=(const QORViz3DLine&) = delete;
+  // With allocation mode 0 the points stay the caller's and must outlive the line.
+  QORViz3DLine(const float* points, unsigned count, unsigned lineType, unsigned allocMode,
+               unsigned char fromArrayPool);
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* line);
+
+  const QORVizMetaClass& MetaClass() const override;
+  const char* VizIsA() const override;
+  QORVizPrimitive* Duplicate() override;
+  using QORVizPrimitive::Draw;
+  void Draw(QORRender& render) override;
+  void Stream(QORStreamer& streamer, int withId) override;
+  static void Stream(QORStreamer& streamer, QOR3DLineGP* gp);
+  void UnStream(QORStreamer& streamer) override;
+  void Empty() override;
+  void SetAllocMode(unsigned mode) override;
+  unsigned GetAllocMode() override;
+  unsigned char GetStreamId() const override;
+  unsigned AddRef() override;
+  unsigned Release() override;
+  unsigned GetRefCount() override;
+  unsigned GetSizeInBytes(int mode) override;
+  HRESULT QueryInterface(const GUID& iid, void** out) override;
+  virtual IVisSGObject* GetInterface() const;
+  IVisSG3DPolyline* GetIVisSG3DPolyline() const;
+  virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension, int option);
+
+  void GetReadOnly(const float** points, unsigned* count, unsigned* lineType) const;
+  unsigned GetLineType() const { return _lineType; }
+  // Room for new points, which the caller fills; Empty comes first.
+  void Allocate(float** points, unsigned count, unsigned char fromArrayPool, unsigned lineType);
+
+ protected:
+  friend class QOR3DLineGP;
+  friend class QOR3DLineGPEditHelper;
+  ~QORViz3DLine() override;
+
+  void Swap(QORViz3DLine* other);
+
+ private:
+  uint32_t _refCount : 5 = 0;
+  uint32_t _count : 20 = 0;
+  uint32_t _fromArrayPool : 1 = 0;
+  uint32_t _lineType : 2 = 0;
+  uint32_t _owned : 1 = 1;
+  const float* _points = nullptr;
+};

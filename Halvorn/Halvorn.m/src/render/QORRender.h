@@ -1,0 +1,594 @@
+#pragma once
+
+#include "Math/QORMathPoint.h"
+#include "System/QORMetaClass.h"
+#include "primitives/QORGPTypes.h"
+#include "rep/QORGraphicAttributeSet.h"
+
+class IVisTexture;
+class QOR2DArcCircleGP;
+class QOR2DArcEllipseGP;
+class QOR2DBoundingBox;
+class QOR2DGeomTextAttributeSet;
+class QOR2DGeometricTextGP;
+class QOR2DLineGP;
+class QOR2DMarkerGP;
+class QOR2DPolygonGP;
+class QOR2DQuadStripGP;
+class QOR2DRectangleGP;
+class QOR2DViewpoint;
+class QOR2DViewport;
+class QOR3DBoundingSphere;
+class QOR3DCanonicalConeRep;
+class QOR3DCanonicalCuboidRep;
+class QOR3DCanonicalCurvedPipeRep;
+class QOR3DCanonicalCylinderRep;
+class QOR3DCanonicalPartialSphereRep;
+class QOR3DCanonicalPartialTorusRep;
+class QOR3DCanonicalRep;
+class QOR3DCanonicalSphereRep;
+class QOR3DCanonicalTorusRep;
+class QOR3DCurvedPipeGP;
+class QOR3DCylinderGP;
+class QOR3DEdgeGP;
+class QOR3DFaceGP;
+class QOR3DIndexedLineGP;
+class QOR3DIndexedLineGPVBO;
+class QOR3DLightSourceGP;
+class QOR3DLineGP;
+class QOR3DMarkerGP;
+class QOR3DMirrorGP;
+class QOR3DOOCPointCloudGP;
+class QOR3DPlanarFaceGP;
+class QOR3DViewpoint;
+class QOR3DViewport;
+class QOR3x3Matrix;
+class QOR4x4Matrix;
+class QORCharacterFont;
+class QORColorMap;
+class QORDelegateRender;
+class QORDynamicGP;
+class QORFont;
+class QORFreeTypeTextGP;
+class QORGraphicMaterial;
+class QORGraphicPrimitive;
+class QORPixelImage;
+class QORRep;
+class QORRepPath;
+class QORSupport;
+class QORUnicodeString;
+class QORViewpoint;
+class QORViewport;
+class QORVisFilter;
+class QORVisGPUStorageManager;
+class QORVisTexturesStorageManager;
+class QORViz3DEdge;
+class QORViz3DFace;
+class QORViz3DLine;
+class QORViz3DMarker;
+class QORVizDynamicPrimitive;
+class QORVizIndexed3DMarker;
+class QORVizMetaClass;
+class QORVizPrimitiveSet;
+class QORVizUV3DEdge;
+class QORVizUV3DFace;
+class QORVizUV3DLine;
+class QORVizVertexBuffer;
+class QORVizVoxelGP;
+class VisAttribute;
+class VisGPGPUPrimitive;
+class VisMaterial;
+class VisPrimitive;
+class VisRawBuffer;
+class VisSubSupportData;
+class vIVertexAssembly;
+struct vIndexBufferRange;
+template <class T>
+class list;
+enum QORVis2DModeType : int;
+
+// Bits: 1 fills and uses the primitive cache of a canonical shape, 2 drops the cache after use.
+using VizPrimitiveCacheBehavior = uint32_t;
+
+// Visitor of the scene graph. Culling, drawing, picking and measuring are renders: a rep is visited by its
+// Draw with a render, asks it whether to go on, and lets its primitives call back the operation of their
+// kind. What a derived render leaves alone either does nothing, answers "draw it", or turns a rich primitive
+// into a simpler call on the same render, so that it suffices to implement the simple ones.
+//
+// One traversal: BeginDraw; for each rep DrawRepresentation and, when it answers non-zero, PushMatrix, the
+// attributes, the children or primitives, PopMatrix; EndDrawRepresentation; at last EndDraw.
+class QOR_EXPORT QORRender {
+  QORDeclareRootClass;
+
+ public:
+  explicit QORRender(const QORSupport& support);
+  virtual ~QORRender();
+  // Takes over the state; each render keeps the objects that it owns or holds.
+  QORRender& operator=(const QORRender& source);
+  // Makes the render ready for another traversal, on this support.
+  void Clean(const QORSupport& support);
+
+  // Traversals.
+  virtual void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
+  virtual void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
+  virtual void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue);
+  virtual void DrawPath(QORRepPath& path, QORViewpoint& viewpoint, int mode);
+  virtual void DrawPathes(list<QORRepPath>& paths, QORViewpoint& viewpoint, int mode);
+  virtual void BeginDraw(QORViewpoint& viewpoint);
+  virtual void EndDraw(QORViewpoint& viewpoint);
+
+  // The protocol of a rep. `data` belongs to the render and goes unchanged into the end call.
+  virtual int DrawRepresentation(QORRep& rep, int mode, void*& data);
+  virtual void DrawRepresentation(QORRep& rep);
+  virtual int EndDrawRepresentation(QORRep& rep, void*& data);
+  // Non-zero: the rep is left out.
+  virtual int FilterRepresentation(QORRep& rep);
+  virtual void EndFilterRepresentation(QORRep& rep);
+  virtual int DrawCompiledRep(QORRep& rep);
+  virtual void EndDrawCompiledRep(QORRep& rep);
+  virtual void SetIgnoreCompiledRep(unsigned on);
+  virtual void PushFilter(QORVisFilter* filter);
+  virtual void PopFilter(QORVisFilter* filter);
+
+  // Whether something is to be drawn. The forms with attributes also make them current.
+  virtual int IsDrawable(VisAttribute& attribute, int index);
+  virtual int IsDrawable(const list<int>& indices);
+  virtual int IsDrawable(int index);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, QORGraphicMaterial* material);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
+                         QORGraphicMaterial* material);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& indices);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, int index);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& indices, int option);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, int index, int option);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                         const QORRep& rep, QORGraphicMaterial* material);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
+                         int option);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                         const QORRep& rep);
+  virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box, int option);
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere, int option);
+  virtual int IsSeen(const float* point, const float* normal);
+  virtual int IsToSmall(const QOR2DBoundingBox& box);
+  virtual int IsToSmall(const QOR3DBoundingSphere& sphere);
+  virtual int IsInside(const QOR2DBoundingBox& box);
+  virtual int IsInside(const QOR3DBoundingSphere& sphere);
+
+  // Sizes that still matter on the screen, in model units of the current frame, and the level of detail that
+  // fits; the sags rise from level to level.
+  virtual float Get2DModelCulling() const;
+  virtual float Get3DModelCulling(const QOR3DBoundingSphere& sphere) const;
+  virtual int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const;
+  virtual float Get3DModelSag(const QOR3DBoundingSphere& sphere) const;
+  virtual float Get2DModelSag() const;
+  // Model units for one pixel, and for one millimetre, at a point of the current frame or in a 2D view.
+  float GetPixelFromModelRatio() const;
+  float GetPixelFromModelRatio(const QORMathPointf& point) const;
+  float GetMMFromModelRatio() const;
+  float GetMMFromModelRatio(const QORMathPointf& point) const;
+
+  // Matrices. Draw with the render that PushMatrix answers and hand it to PopMatrix. The base answers a copy
+  // of itself, without the derived part: a class derived directly from this one overrides all three.
+  virtual QORRender* PushMatrix(QOR3x3Matrix& matrix);
+  virtual QORRender* PushMatrix(QOR4x4Matrix& matrix);
+  virtual void PopMatrix(QORRender* render);
+  virtual QORRender& operator*=(const QOR3x3Matrix& matrix);
+  virtual QORRender& operator*=(const QOR4x4Matrix& matrix);
+  virtual int GetCurrentMatrix(QOR4x4Matrix& matrix);
+  virtual void PushTextureMatrix(QOR4x4Matrix& matrix);
+  virtual void PopTextureMatrix();
+  virtual void SetUVTransform(const float* transform);
+  virtual int IsCurrentWorldScaled();
+  virtual void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix);
+  virtual void PushReference();
+  virtual void PopReference();
+
+  // Attributes. SetCurrentAttribute tells a derived render through the Set… hooks below what has changed.
+  // A flag of InheritAttributes pushes an imposition on what is drawn from now on; twice the flag pops it.
+  virtual void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags);
+  virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes);
+  void SetCurrentAttribute(int colorWord, int rgba);
+  const QORGraphicAttributeSet& GetCurrentAttribute() const { return _currentAttribute; }
+  virtual const QORGraphicAttributeSet& GetInheritedColor() const;
+  virtual const QORGraphicAttributeSet& GetInherited2DModeColor() const;
+  virtual const QORGraphicAttributeSet& GetInheritedASMColor() const;
+  int ColorInheritance() const { return _colorInheritance; }
+  int ASMColorInheritance() const { return _asmColorInheritance; }
+  int AlphaInheritance() const { return _alphaInheritance; }
+  int LineWidthInheritance() const { return _lineWidthInheritance; }
+  int LineTypeInheritance() const { return _lineTypeInheritance; }
+  int HighlightInheritance() const { return _highlightCounter; }
+  int FilterInheritance() const { return 0; }
+  int Get2DModeInheritanceCounter() const { return _2DModeInheritanceCounter; }
+  virtual void SetForeground(const int& colorIndex);
+  virtual void SetForegroundRGBA(int rgba);
+  virtual void SetLineAttributes(const int& thickness, const int& lineType);
+  virtual void SetPointTypeAttribute(const unsigned& type);
+  virtual void SetPointSizeAttribute(const float& size);
+  virtual void SetCurrentVisAttribute(VisAttribute& attribute);
+  virtual void SetCurrentVisAttributeNumInstance(unsigned count);
+  virtual void SetCurrentVisAttributeNumBoneInstance(unsigned count);
+  virtual void SetCurrentVisAttributeInstanceBuffer(VisRawBuffer* buffer);
+  virtual void SetCurrentVisAttributeBoneTransformationBuffer(VisRawBuffer* buffer);
+  virtual void SetCurrentVisAttributeBonePositionsBuffer(VisRawBuffer* buffer);
+
+  // Materials; null means none.
+  virtual void SetCurrentMaterial(QORGraphicMaterial* material);
+  QORGraphicMaterial* GetCurrentMaterial() const { return _currentMaterial; }
+  virtual void SetCurrentVisMaterial(VisMaterial* material);
+  virtual VisMaterial* GetCurrentVisMaterial() const;
+  virtual void SetMaterialProperties(QORGraphicMaterial& material);
+  virtual void SetTexture(int on, QORGraphicMaterial& material);
+  virtual void UpdateTextureParameters(QORGraphicMaterial& material);
+
+  // Drawing states.
+  virtual void InheritElementType(int type, int mode);
+  virtual void SetInside(int inside);
+  virtual void SetPolygonOffset(int offset);
+  virtual void SetColorMask(int mask);
+  virtual void SetPolygonMode(int mode);
+  int GetPolygonMode() const { return _polygonMode; }
+  virtual void SetClippingMode(int mode);
+  virtual void SetClippingPlanes(int count, float* points, float* normals, int flag);
+  virtual void SetBackFaceCullingMode(unsigned mode);
+  virtual void SetTwoSidedLightingMode(unsigned mode);
+  virtual void SetRenderingMode(unsigned mode);
+  virtual void SetDialogFlag(int on);
+  virtual void SetFurtive(int furtive);
+  virtual int GetFurtive() const;
+  virtual void SetAllElementInZMode(int on);
+  int IsAllElementInZMode() const { return _allElementInZMode; }
+  virtual int ViewMode(int mask) const;
+  void SetViewMode(int mask, int on);
+  virtual void DrawHighLight();
+  virtual void EndDrawHighLight();
+  virtual void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes);
+  virtual void EndDrawScissor();
+  virtual void AddCurveClipping(float* curve);
+  virtual void RemoveCurveClipping();
+  virtual void PushToleranceScale(float scale);
+  virtual void PopToleranceScale(float scale);
+  virtual void GetToleranceScale(float& scale);
+  virtual void ActivateRefinement(unsigned level);
+  virtual unsigned GetRefinement();
+  virtual void SetQuality(float quality);
+  virtual void SetHRDOcclusionMapMode(unsigned mode);
+  virtual unsigned GetHRDOcclusionMapMode();
+  virtual int IsMultiThreadMode();
+  virtual void SetMultiThreadMode(int on);
+  virtual void BeginMultipleDraw();
+  virtual void EndMultipleDraw();
+  virtual void BeginDrawSurfacicRep();
+  virtual void EndDrawSurfacicRep();
+
+  // Primitives. A `first` index is the one that the first element has for IsDrawable.
+  virtual void Draw2DMarker(QOR2DMarkerGP& gp);
+  virtual void Draw2DLine(QOR2DLineGP& gp);
+  virtual void Draw2DRectangle(QOR2DRectangleGP& gp);
+  virtual void Draw2DQuadStrip(QOR2DQuadStripGP& gp);
+  virtual void Draw2DPolygon(QOR2DPolygonGP& gp);
+  virtual void Draw2DGeometricText(QOR2DGeometricTextGP& gp);
+  virtual void Draw2DArcCircle(QOR2DArcCircleGP& gp);
+  virtual void Draw2DArcEllipse(QOR2DArcEllipseGP& gp);
+  virtual void Draw3DMarker(QOR3DMarkerGP& gp);
+  virtual void Draw3DLine(QOR3DLineGP& gp);
+  virtual void Draw3DIndexedLine(QOR3DIndexedLineGP& gp);
+  virtual void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp);
+  virtual void Draw3DEdge(QOR3DEdgeGP& gp);
+  virtual void Draw3DBufferedEdge(QOR3DEdgeGP& gp);
+  virtual void Draw3DEdges(QOR3DEdgeGP** gps, int count, int first);
+  virtual void DrawLightSource(QOR3DLightSourceGP& gp);
+  virtual void Draw3DFace(QOR3DFaceGP& gp);
+  virtual void Draw3DFace1DTexture(QOR3DFaceGP& gp);
+  virtual void Draw3DFace2DTexture(QOR3DFaceGP& gp);
+  virtual void Draw3DFaceMultiTexture(QOR3DFaceGP& gp);
+  virtual void Draw3DFaces(QOR3DFaceGP** gps, int count, int* indices);
+  virtual void Draw3DFaces1DTexture(QOR3DFaceGP** gps, int count, int* indices);
+  virtual void Draw3DFaces2DTexture(QOR3DFaceGP** gps, int count, int* indices);
+  virtual void Draw3DFacesMultiTexture(QOR3DFaceGP** gps, int count, int* indices);
+  virtual void Draw3DBufferedFace(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedFaceMultiTexture(QOR3DFaceGP& gp, int index);
+  virtual void Draw3DBufferedUVFace(QORVizUV3DFace* face, int index);
+  virtual void Draw3DBufferedUVFace1DTexture(QORVizUV3DFace* face, int index);
+  virtual void Draw3DBufferedUVFace2DTexture(QORVizUV3DFace* face, int index);
+  virtual void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DPlanarFace1DTexture(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DPlanarFace2DTexture(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DPlanarFaceMultiTexture(QOR3DPlanarFaceGP& gp);
+  virtual void Draw3DCylinder(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCylinder1DTexture(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCylinder2DTexture(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCylinderMultiTexture(QOR3DCylinderGP& gp, int facing);
+  virtual void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp);
+  virtual void Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP& gp);
+  virtual void Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP& gp);
+  virtual void Draw3DCurvedPipeMultiTexture(QOR3DCurvedPipeGP& gp);
+  virtual void Draw3DMirror(QOR3DMirrorGP& gp);
+  virtual void DrawDynamicGP(QORDynamicGP& gp);
+  virtual void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp);
+
+  // Canonical shapes, drawn from their topology unless a render knows better.
+  virtual void Draw3DCanonicalCone(QOR3DCanonicalConeRep& rep);
+  virtual void Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep& rep);
+  virtual void Draw3DCanonicalCurvedPipe(QOR3DCanonicalCurvedPipeRep& rep);
+  virtual void Draw3DCanonicalCylinder(QOR3DCanonicalCylinderRep& rep);
+  virtual void Draw3DCanonicalPartialSphere(QOR3DCanonicalPartialSphereRep& rep);
+  virtual void Draw3DCanonicalPartialTorus(QOR3DCanonicalPartialTorusRep& rep);
+  virtual void Draw3DCanonicalSphere(QOR3DCanonicalSphereRep& rep);
+  virtual void Draw3DCanonicalTorus(QOR3DCanonicalTorusRep& rep);
+  // A path with sub-elements restricts what is drawn to them.
+  static void Draw3DCanonicalRepDefault(QORRender& render, QOR3DCanonicalRep& rep, QORRepPath* path,
+                                        VizPrimitiveCacheBehavior behavior);
+  // A rep drawn as one whole, as a box or an instance.
+  virtual void AddInstance(QORRep* rep);
+
+  // Packed primitives address the current vertex buffer; setting one answers the previous one.
+  virtual QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer);
+  QORVizVertexBuffer* GetCurrentVertexBuffer() const { return _currentVertexBuffer; }
+  virtual void DrawQORViz3DFace(QORViz3DFace* face);
+  virtual void DrawQORViz3DFace1DTexture(QORViz3DFace* face);
+  virtual void DrawQORViz3DFace2DTexture(QORViz3DFace* face);
+  virtual void DrawQORViz3DFaceMultiTexture(QORViz3DFace* face);
+  virtual void DrawQORViz3DEdge(QORViz3DEdge* edge);
+  virtual void DrawQORViz3DLine(QORViz3DLine* line);
+  virtual void DrawQORViz3DMarker(QORViz3DMarker* marker);
+  virtual void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker);
+  virtual void DrawQORVizUV3DFace(QORVizUV3DFace* face, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawQORVizUV3DFace(QORVizUV3DFace* face);
+  virtual void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge);
+  virtual void DrawQORVizUV3DLine(QORVizUV3DLine* line, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawQORVizUV3DLine(QORVizUV3DLine* line);
+  virtual void DrawPrimitiveSet(QORVizPrimitiveSet* set, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport);
+  virtual void DrawPrimitiveSet(QORVizPrimitiveSet* set);
+  virtual void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive);
+  virtual void DrawVisPrimitive(VisPrimitive& primitive);
+  virtual void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive);
+  virtual void DrawQORVizVoxel(QORVizVoxelGP* gp);
+
+  // Batches of index ranges over one vertex assembly.
+  virtual void SetVertexAssembly(const vIVertexAssembly* assembly);
+  virtual void SetDrawInfoShaderOption(unsigned option);
+  virtual void PushSimpleDraw(const vIndexBufferRange& range);
+  virtual void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
+                              const QORVizMetaClass& kind);
+  virtual void SetCurrentDrawIndirectDrawCount(unsigned count);
+  virtual void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer);
+
+  // Immediate drawing: points in the current frame, 3 or 2 floats each. Line kinds: 0 separate segments,
+  // 1 polyline, 2 closed polyline.
+  virtual void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol);
+  virtual void ImmediateDraw3DPolyline(const float* points, int count, TessFlag flag);
+  virtual void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag);
+  virtual void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                             QORAnchorPoint anchor, float height, int option);
+  virtual void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
+                                         int alphaMode);
+  virtual void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol);
+  virtual void ImmediateDraw2DPolyline(const float* points, int count, TessFlag flag);
+  virtual void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag);
+  virtual void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
+                                             QORAnchorPoint anchor, float height, int option,
+                                             const QORGraphicAttributeSet* textAttributes,
+                                             const QORGraphicAttributeSet* frameAttributes);
+  // Unlike the 3D form the offsets come last.
+  virtual void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode,
+                                         int dx, int dy);
+  virtual void ImmediateDraw2DNurbsOrPolyBezier(QORDynamicGP& gp);
+  // Without primitives one polygon over all points; else triangles (4), strips (5) and fans (6) whose indices
+  // start at 1.
+  virtual void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,
+                                      const int* kinds, const int* lengths, const int* indices,
+                                      TessFlag flag);
+  virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
+                                        const unsigned char& alpha);
+  virtual void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors);
+  virtual void ImmediateDraw2DGeomText(QORFont* font, const QORUnicodeString& text,
+                                       const QOR2DGeomTextAttributeSet& attributes, float size, int option);
+  virtual void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp);
+  virtual void ImmediateDrawOcclusionBox(float xmin, float ymin, float zmin, float xmax, float ymax,
+                                         float zmax);
+  virtual void ImmediateDrawTriangle(float* a, float* b, float* c);
+  virtual void ReadFrontBuffer(const int* rectangle, QORPixelImage* image);
+
+  // What is looked through. Between BeginDraw and EndDraw these lie in the frame of the current matrix: they
+  // are moved there when somebody asks. Null outside, and where the view is of the other kind.
+  QORViewpoint* GetViewpoint() const;
+  QORViewport* GetViewport() const;
+  QOR2DViewpoint* Get2DViewpoint() const;
+  QOR2DViewport* Get2DViewport() const;
+  virtual QOR3DViewpoint* Get3DViewpoint() const;
+  QOR3DViewport* Get3DViewport() const;
+
+  // The support and what comes from it.
+  QORSupport* GetSupport() const { return _support; }
+  QORColorMap* GetQORColorMap() const { return _colorMap; }
+  QORCharacterFont* GetCharacterFont() const { return _characterFont; }
+  float GetMMInSupportUnit() const { return _mmInSupportUnit; }
+  float GetPixelRatioWH() const { return _pixelRatioWH; }
+  void GetWidthAndHeight(float& width, float& height) const {
+    width = _width;
+    height = _height;
+  }
+  void SetWidthAndHeight(float width, float height) {
+    _width = width;
+    _height = height;
+  }
+  int GetHighlightMode() const { return _highlightMode; }
+  void SetSubSupportData(const VisSubSupportData& data);
+  int GetBackground3DViewMode() const { return _background3DViewMode; }
+  void SetBackground3DViewMode(int mode) { _background3DViewMode = mode; }
+  void DisableLighting(int disable) { _lightingDisabled = disable; }
+
+  // The kind of traversal.
+  int IsACullingRender() const { return _isCulling; }
+  int IsADrawingRender() const { return _isDrawing; }
+  int IsAPickingRender() const { return _isPicking; }
+  virtual bool IsAOutlineCullingRender() const;
+  virtual bool IsA3DBoundingBoxRender() const;
+  int IsShowSpace() const { return _showSpace; }
+  // Set below a hidden bag while the hidden space is drawn: everything there counts as hidden.
+  int IsInsideHidden() const { return _insideHidden; }
+  void SetInsideHidden(int inside) { _insideHidden = inside; }
+  int GetSemanticLevel() const { return _semanticLevel; }
+  void SetSemanticLevel(int level) { _semanticLevel = level; }
+  int GetAdvancedPriority() const { return _advancedPriority; }
+  void SetAdvancedPriority(int on) { _advancedPriority = on; }
+  int AreSpritesActivated() const { return _spritesActivated; }
+  void ActivateSprites(int on) { _spritesActivated = on; }
+  int IsDrawingLeft() const { return _drawingLeft; }
+  int GetGeomTextNumber() const { return _geomTextNumber; }
+  // Off for a viewpoint that is a clone already.
+  bool IsCloneViewpointAtBeginDraw() const { return _cloneViewpointAtBeginDraw; }
+  void SetCloneViewpointAtBeginDraw(bool clone) { _cloneViewpointAtBeginDraw = clone; }
+
+  // The state lasts until the last lock is given back; setting it locks.
+  int Get2DModeState() const { return _2DModeState; }
+  void Set2DModeState(int state);
+  void Lock2DMode() { ++_2DModeLock; }
+  void Unlock2DMode();
+  QORVis2DModeType Get2DMode() const { return _2DMode; }
+  void Set2DMode(QORVis2DModeType mode) { _2DMode = mode; }
+
+  QORDelegateRender* GetDelegateRender() const { return _delegate; }
+  QORVisGPUStorageManager* GetGPUStorageManager() const { return _gpuStorageManager; }
+  virtual void SetGPUStorageManager(QORVisGPUStorageManager* manager);
+  virtual void SetTexturesStorageManager(QORVisTexturesStorageManager* manager);
+  void UpdateFrameCounterOnGPUStorage(unsigned storage, unsigned space);
+
+ protected:
+  QORRender(const QORRender& source);
+
+  virtual int DoesMaterialsTextureRequireUpdating(QORGraphicMaterial& material);
+  virtual int DoMaterialTextureParametersEqual(QORGraphicMaterial& current, QORGraphicMaterial& material);
+  virtual void Draw3DCanonicalRep(QOR3DCanonicalRep& rep);
+  // Whether the point projects into the parallelogram from a to b and from a to c.
+  int IntersectionFrustum(QORMathPointf point, QORMathPointf a, QORMathPointf b, QORMathPointf c) const;
+
+  // Neither takes nor gives references.
+  void ChangeViewpoint(QORViewpoint* viewpoint);
+  void ChangeViewport(QORViewport* viewport);
+  // The pixel size of this viewpoint, and the model sizes that follow from it.
+  void UpdateScale(QORViewpoint& viewpoint);
+  // Hands the held viewpoint and viewport back.
+  void DropView();
+  // A render that defers matrices names here the one that leads from the current frame to the frame of the
+  // views, null when they agree, and moves the views when MoveViews is called.
+  void SetMatrixToViews(const QOR4x4Matrix* matrix);
+  const QOR4x4Matrix* GetMatrixToViews() const { return _toViews; }
+  virtual void MoveViews() const;
+  // The views as they lie now, whatever the frame.
+  QORViewpoint* GetUnmovedViewpoint() const { return _viewpoint; }
+  QORViewport* GetUnmovedViewport() const { return _viewport; }
+
+  QORSupport* _support = nullptr;
+  QORColorMap* _colorMap = nullptr;
+  QORCharacterFont* _characterFont = nullptr;
+  QORDelegateRender* _delegate = nullptr;
+  QOR3DViewport* _clippingViewport = nullptr;  // the clipping planes below, one reference
+  QORRep* _first3DRep = nullptr;
+  QORGraphicMaterial* _currentMaterial = nullptr;
+  QORGraphicMaterial* _fallbackMaterial = nullptr;
+  VisMaterial* _currentVisMaterial = nullptr;
+  VisAttribute* _currentVisAttribute = nullptr;
+  QORVizVertexBuffer* _currentVertexBuffer = nullptr;
+  QORVisGPUStorageManager* _gpuStorageManager = nullptr;
+
+  QORGraphicAttributeSet _currentAttribute;
+  QORGraphicAttributeSet _inheritedColor;
+  QORGraphicAttributeSet _inheritedASMColor;
+  QORGraphicAttributeSet _inherited2DModeColor;
+  int _showSpace = 1;
+  int _insideHidden = 0;
+  int _viewMode = 0;
+  int _inside = -1;
+  int _furtive = 0;
+  int _isPicking = 0;
+  int _isDrawing = 0;
+  int _isCulling = 0;
+
+  // States and nesting depths of the impositions.
+  int _colorInheritance = 0;
+  int _asmColorInheritance = 0;
+  int _alphaInheritance = 0;
+  int _lineWidthInheritance = 0;
+  int _lineTypeInheritance = 0;
+  int _highlightCounter = 0;
+  int _colorCounter = 0;
+  int _asmColorCounter = 0;
+  int _alphaCounter = 0;
+  int _lineWidthCounter = 0;
+  int _lineTypeCounter = 0;
+  int _2DModeInheritanceCounter = 0;
+  unsigned _savedColor = 0x000000FF;  // red, green, blue, alpha from the highest byte down
+  int _savedColorIndex = 248;
+  int _inheritedThickness = 0;
+  int _inheritedLineType = 0;
+
+  float _cullingPrecision = 0;  // pixels
+  float _sagPrecision = 0;      // pixels
+  float _modelCulling = 0;
+  float _modelSag = 0;
+  float _pixelSize = 1;  // model units for a pixel
+  float _cullVanishingRatio = 0;
+  float _width = 0;
+  float _height = 0;
+  float _pixelRatioWH = 1;
+  float _mmInSupportUnit = 1;  // pixels for a millimetre
+  float _toleranceScale = 1;
+
+  unsigned _pointType = 0;
+  float _pointSize = 0;
+  int _stereoMode = 0;
+  int _elementType = 68;
+  int _spritesActivated = 0;
+  int _drawingLeft = 0;
+  int _geomTextNumber = 0;
+  int _polygonMode = 0;
+  int _backFaceCullingMode = 0;
+  int _highlightMode = 0;
+  int _lightingDisabled = 0;
+  int _allElementInZMode = 0;
+  int _advancedPriority = 0;
+  int _background3DViewMode = 0;
+  int _semanticLevel = 6;
+  int _multiThreadMode = 0;
+  int _driverWord = 0;
+  int _2DModeState = 0;
+  int _2DModeLock = 0;
+  QORVis2DModeType _2DMode{};
+  unsigned _refinement = 0;
+  float _quality = 0;
+  int _clippingPlaneCount = 0;  // 0 to 6
+  int _clippingFlag = 0;
+  float* _clippingPoints = nullptr;  // 3 floats for each plane; the caller's
+  float* _clippingNormals = nullptr;
+  int _isSubSupport = 0;
+  float _subSupportPosition[2] = {};
+  float _subSupportSize[2] = {};
+  float _zoomForDefaultSize = 1;
+  QORMathPointf _frustumCorners[8];
+  bool _cloneViewpointAtBeginDraw = true;
+
+ private:
+  friend class QORDelegateRender;
+  QORRender();
+
+  void ReadSupport(const QORSupport& support);
+  void BuildClippingViewport();
+  void DrawPathElements(QORRepPath& path, int mode);
+  float MapToViews(const QORMathPointf& point, float mapped[3]) const;
+  float MeasureMatrixToViews() const;
+
+  mutable QORViewpoint* _viewpoint = nullptr;
+  mutable QORViewport* _viewport = nullptr;
+  mutable const QOR4x4Matrix* _toViews = nullptr;
+  mutable float _toViewsScale = 0;  // 0 not measured yet, negative when the matrix also distorts
+  bool _viewpointIs3D = false;
+  bool _viewportIs3D = false;
+  bool _viewIsClone = false;
+};

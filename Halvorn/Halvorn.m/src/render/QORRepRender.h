@@ -1,0 +1,344 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+#include "geometry/QOR4x4Matrix.h"
+#include "render/QORRender.h"
+
+class IVisTexturePtr;
+class QORDecalProjector;
+class QORDecalStack;
+class QORMaterialIBLParameters;
+class QORMaterialStack;
+class QOROrientedBoxChecker;
+class QORSGContext;
+class QORVisFiltersStack;
+class QORVisRenderingStyleSet;
+class VisMaterialApplication;
+class VisSGOccurrenceObserver;
+class l_QORVisClippingSectionsFilter;
+class l_QORVisClippingSphereFilter;
+class l_QORVisClippingVolumesFilter;
+class l_QORVisCurveClippingFilter;
+struct UVKeyPair;
+
+// The render that walks the reps of viewpoints, base of those that cull, pick and measure. Whatever a rep
+// brings along (matrix, attributes, material, decals, filters, styles) is pushed when the rep is entered and
+// popped when it is left. After every change the hooks SetCurrentMaterialAndUV, SetUVTransform and their like
+// tell a derived render the state that holds from now on.
+//
+// Matrices cost little until somebody looks through them: the viewpoint and the viewport move into the frame
+// of a matrix at the first GetViewpoint, GetViewport and so on below it.
+class QOR_EXPORT QORRepRender : public QORRender {
+  QORDeclareClass;
+
+ public:
+  // What can be switched off, in nested calls.
+  enum EProperty {
+    Highlight = 0,
+    MainHighlight = 1,  // of main 3D viewpoints
+    Prehighlight = 2,
+    Furtive = 3,
+    MainFurtive = 4,
+    Background3DViewMode = 5,
+    RenderingStyle = 6,
+    Dialog = 7,
+    PropertyCount = 8
+  };
+  enum ERaytracingFilterMode : int { RaytracingFilterOff = 0, RaytracingFilterOn = 1 };
+  struct LightingProperties {
+    int32_t value = -1;
+    uint32_t flags = 60;  // 1: value is set; 2: bits 2 to 5 are set, a setting; 0x40: bit 7 is set, a switch
+  };
+
+  explicit QORRepRender(const QORSupport& support);
+  QORRepRender(const QORRepRender& source);
+  QORRepRender& operator=(const QORRepRender& source);
+  ~QORRepRender() override;
+  void Clean(const QORSupport& support);
+
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  // The pass: 0 main, 1 furtive, 2 dialog.
+  virtual void BeginDraw(QORViewpoint& viewpoint, unsigned pass);
+  void EndDraw(QORViewpoint& viewpoint) override;
+
+  using QORRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
+  int EndDrawRepresentation(QORRep& rep, void*& data) override;
+
+  // Filters.
+  int FilterRepresentation(QORRep& rep) override;
+  void EndFilterRepresentation(QORRep& rep) override;
+  void PushFilter(QORVisFilter* filter) override;
+  void PopFilter(QORVisFilter* filter) override;
+  // In force in main 3D viewpoints only.
+  void AddFilterForMainViewpoints(QORVisFilter* filter);
+  // 1024 bytes; a non-zero one leaves out the reps of that layer, up to layer 999.
+  void SetLayersFilter(const unsigned char* mask);
+  int GetNumAF() const { return _annotationCounter; }
+  int GetVisFilteringEnum() const { return _filteringReason; }
+
+  // Reps that a render engine draws by itself are left to it while compiled reps are ignored.
+  int DrawCompiledRep(QORRep& rep) override;
+  void EndDrawCompiledRep(QORRep& rep) override;
+  void SetIgnoreCompiledRep(unsigned on) override;
+  int IgnoreCompiledRep() const { return _ignoreCompiledRep; }
+  bool RegisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
+  bool UnregisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
+
+  using QORRender::IsDrawable;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
+                 int option) override;
+  virtual int IsDrawable(float x, float y, float z);
+  virtual int IsOutside(float x, float y, float z);
+  int IsToSmall(const QOR2DBoundingBox& box) override;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+
+  // Tests against an oriented box, 0 without one. The points are 3 floats each; an index type tells 8, 16 or
+  // 32 bits by 0, 1, 2.
+  virtual int CheckTriangleVersusBox(const float* triangle, QOR4x4Matrix* matrix, float tolerance);
+  virtual int CheckTriangleStripVersusBox(const float* vertices, int count, const void* indices,
+                                          int indexType, QOR4x4Matrix* matrix, float tolerance);
+  virtual int CheckTriangleFanVersusBox(const float* vertices, int count, const void* indices, int indexType,
+                                        QOR4x4Matrix* matrix, float tolerance);
+  virtual int CheckPolylineVersusBox(const float* vertices, int count, int segmentsLeftOut,
+                                     const void* indices, int indexType, int stride, QOR4x4Matrix* matrix,
+                                     float tolerance);
+  virtual void CheckParallelepipedBox(const float* points, const float* normals, int unit);
+
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+  void PopMatrix(QORRender* render) override;
+  void PushReference() override;
+  void PopReference() override;
+  virtual void SetWorldScale(const QORMathVector& scale);
+  int IsCurrentWorldScaled() override;
+  void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) override;
+  int ApplyWorldScale() const { return _applyWorldScale; }
+  void SetApplyWorldScale(bool apply) { _applyWorldScale = apply; }
+
+  // Materials. `data` is a 32-bit word that tells the pop what the push did: that of DrawRepresentation, or
+  // one of the caller's that starts at 0. Both answer the material now in force.
+  virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, unsigned layer,
+                                           void*& data);
+  virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, void*& data);
+  const VisMaterialApplication* PushMaterial(const VisMaterialApplication* application, void*& data);
+  virtual QORGraphicMaterial* PopMaterial(void*& data);
+  // Offset u, offset v, rotation, scale.
+  void PushUVTransform(const float* transform);
+  void PopUVTransform();
+  void PushIBLParameters(QORMaterialIBLParameters* parameters);
+  void PopIBLParameters();
+  void PushLightingProperties(const LightingProperties& properties);
+  void PopLightingProperties();
+  // Channels 1 to 8.
+  void PushChannelTexture(unsigned channel, const IVisTexturePtr& texture);
+  void PopChannelTexture(unsigned channel);
+
+  // Hooks for the state in force.
+  virtual void SetCurrentUV(unsigned count, const UVKeyPair* mappings);
+  virtual void SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned count,
+                                       const UVKeyPair* mappings);
+  virtual void SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count, const UVKeyPair* mappings);
+  virtual void SetCurrentVisMaterialApplication(const VisMaterialApplication* application);
+  virtual void SetIBLParameters(QORMaterialIBLParameters* parameters);
+  virtual void SetLightingProperties(const LightingProperties& properties);
+  virtual void SetChannelTexture(unsigned channel, IVisTexturePtr& texture);
+  virtual void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
+                         const QOR4x4Matrix& matrix, const float* placement);
+  virtual void PopDecal(const QORDecalProjector* projector);
+
+  // Hooks of the clipping filters.
+  virtual void AddClippingPlanes(float* planes);
+  virtual void RemoveClippingPlanes(float* planes);
+  virtual void AddClippingSpheres(l_QORVisClippingSphereFilter* filter);
+  virtual void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter);
+  virtual void AddClippingSections(l_QORVisClippingSectionsFilter* filter);
+  virtual void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter);
+  virtual void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter);
+  virtual void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter);
+  using QORRender::AddCurveClipping;
+  using QORRender::RemoveCurveClipping;
+  virtual void AddCurveClipping(l_QORVisCurveClippingFilter* filter);
+  virtual void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter);
+  virtual void RemoveCurveClipping(float* curve);
+
+  // Other states.
+  void SetPolygonOffset(int offset) override;
+  virtual void GetPolygonOffset(int& offset);
+  virtual void SetFilterRepViewMode(int mode);
+  virtual void UnSetFilterRepViewMode();
+  // In pixels, y from the lower edge.
+  virtual void SetScissor(int x, int y, int width, int height);
+  virtual void GetScissor(unsigned char& active, int& x, int& y, int& width, int& height);
+  virtual void UnsetScissor();
+  virtual void SetAlphaFilterRatio(float ratio);
+  float GetAlphaFilterRatio() const { return _alphaFilterRatio; }
+  virtual void ActivateRayTracingFilter(ERaytracingFilterMode mode);
+  virtual void SetRepLayerNumber(int layer);
+
+  void Disable(int property, bool disable);
+  int IsDisabled(int property) const { return _disabled[property] != 0; }
+  void DisableHighlight(bool disable) { Disable(Highlight, disable); }
+  void DisablePrehighlight(bool disable) { Disable(Prehighlight, disable); }
+  void DisableFurtive(bool disable) { Disable(Furtive, disable); }
+
+  // The rendering style of the viewpoint, -1 outside a traversal or without one.
+  int GetPLMViewMode() const { return _renderingStyleIndex; }
+  // The view mode that a filter forced out of use, 0 while none does.
+  int GetOldViewMode() const { return _oldViewMode; }
+  QORSGContext* GetSGContext() const { return _sgContext; }
+  void SetSGContext(QORSGContext* context) { _sgContext = context; }
+
+  // Kept for their owners; the render does not look at them.
+  int GetDrawId() const { return _drawId; }
+  void SetDrawId(int id) { _drawId = id; }
+  int GetParity() const { return _parity; }
+  void SetParity(int parity) { _parity = parity; }
+  int GetRepRenderId() const { return _repRenderId; }
+  void SetRepRenderId(int id) { _repRenderId = id; }
+  int GetCurrentRepFatherIndex() const { return _currentRepFatherIndex; }
+  void SetCurrentRepFatherIndex(int index) { _currentRepFatherIndex = index; }
+  int GetDisableLook() const { return _disableLook; }
+  void SetDisableLook(int disable) { _disableLook = disable; }
+  int GetIsPlmInheritModeOn() const { return _isPlmInheritModeOn; }
+  void SetIsPlmInheritModeOn(int on) { _isPlmInheritModeOn = on; }
+
+ protected:
+  void DrawViewpoint(QORViewpoint* viewpoint);
+  void DrawFurtiveViewpoint(QORViewpoint* viewpoint);
+  void DrawRepList(list<QORRep>& reps);
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
+  void MoveViews() const override;
+
+  // The style in force among those of the viewpoint; 0 is the viewpoint's own, -1 none.
+  virtual void SetCurrentPLMRenderingStlye(int style);
+  void PushDefaultMaterial(const VisMaterialApplication* application);
+  // Pushes the support's default material once more.
+  void PushDefaultMaterial(int option);
+  void PopDefaultMaterial();
+
+  // The product of all matrices pushed, null when there is none.
+  const QOR4x4Matrix* GetTopMatrix() const { return _depth ? &_levels[_depth - 1].total : nullptr; }
+  int GetMatrixDepth() const { return _depth; }
+  // The viewpoint in the frame of its reps, before any matrix.
+  QORViewpoint* GetOuterViewpoint() const;
+  // The attributes that were current when the top matrix was pushed.
+  const QORGraphicAttributeSet& GetTopAttribute() const;
+
+  // Numbers for PushReference: each level adds the step, less 4, to the one above.
+  std::vector<int> _references;
+  int _referenceDepth = 0;
+  int _referenceStep = 4;
+
+  unsigned char _scissorActive = 0;
+  int _scissor[4] = {};
+  int _polygonOffset = 0;
+  float _alphaFilterRatio = 1;
+  int _dialogMode = 0;
+  int _drawOrder = 1;
+
+  // A view mode that filters force on a rep: 0 none, 1 asked for, 2 in force (set by derived renders), 3
+  // ended.
+  int _filterViewModeState = 0;
+  int _filterViewMode = 0;
+  int _filterViewModeCounter = 0;
+  QORRep* _filterViewModeRep = nullptr;
+  int _oldViewMode = 0;
+
+ private:
+  // One pushed matrix and what it hides.
+  struct Level {
+    QOR4x4Matrix total;
+    QOR4x4Matrix toViews;  // used when the views of an outer level have moved
+    const QOR4x4Matrix* outerToViews = nullptr;
+    QORViewpoint* outerViewpoint = nullptr;
+    QORViewport* outerViewport = nullptr;
+    QORViewpoint* movedViewpoint = nullptr;  // raw clones, kept for the next push to this level
+    QORViewport* movedViewport = nullptr;
+    float modelSag = 0;
+    float modelCulling = 0;
+    QORGraphicAttributeSet attribute;
+  };
+
+  void InitFromSupport(const QORSupport& support);
+  void CopyFrom(const QORRepRender& source);
+  void ReleaseState();
+  Level& PushLevel(const QOR4x4Matrix& matrix);
+  void MoveOwnViews(Level& level) const;
+  void ReleaseMovedViews();
+
+  uint32_t* AllocDrawData();
+  void FreeDrawData();
+  void InitDrawDataStack();
+
+  bool TestsHiddenReps() const;
+  bool SkipsHiddenRep(QORRep& rep);
+  void LeaveHiddenRep(QORRep& rep);
+  bool LeavesToEngine(QORRep& rep, bool& never);
+  void PushStyle(QORRep& rep);
+  int PushRepMaterial(QORRep& rep, uint32_t& word);
+  void PushRepDecals(QORRep& rep, uint32_t& word);
+  void UpdateRepTextureCoordinates(QORRep& rep, uint32_t& word);
+  QORMaterialStack* GetMaterialStack();
+  void ApplyMaterial(bool useDefault);
+  void ApplyDefaultMaterial();
+
+  mutable std::deque<Level> _levels;  // the first _depth ones are in use
+  int _depth = 0;
+
+  std::vector<std::unique_ptr<uint32_t[]>> _drawData;  // blocks, so that a word never moves
+  unsigned m_DrawDataStackPos = 0;
+
+  std::unique_ptr<QOROrientedBoxChecker> _checkBox;
+  QORVisFiltersStack* _filters = nullptr;
+  std::vector<QORVisFilter*> _mainViewpointFilters;
+  std::unique_ptr<unsigned char[]> _layersFilter;  // none while it would let everything pass
+  bool _filtersPresent = false;
+  int _annotationCounter = 0;
+  int _filteringReason = 0;
+  int _hiddenRepCounter = 0;
+  QORRep* _hiddenAnchor = nullptr;
+
+  std::set<const VisSGOccurrenceObserver*> _compiledRepObservers;
+  unsigned _compiledRepDepth = 0;
+  bool _ignoreCompiledRep = false;
+  bool _applyWorldScale = false;
+  bool _worldScaled = false;
+  QORMathVector _worldScale;
+
+  QORMaterialStack* m_MaterialStack = nullptr;
+  QORDecalStack* _decalStack = nullptr;
+  std::vector<float> m_uvTransformHeap;  // 4 floats an entry
+  std::vector<QORMaterialIBLParameters*> m_iblParamsHeap;
+  std::vector<LightingProperties> m_lightPropHeap;
+  std::unique_ptr<std::map<unsigned, std::vector<IVisTexturePtr>>> _channelTextures;
+  bool _defaultMaterialOn = true;
+  bool _materialLocked = false;
+  uint16_t _textureUpdateCounter = 0;
+
+  QORVisRenderingStyleSet* _styles = nullptr;
+  int _renderingStyleIndex = -1;
+  int _renderingStyle = -1;
+  int _styleNesting = 0;
+  int _viewModeBeforeStyle = 0;
+  QORGraphicAttributeSet _styleAttribute;
+
+  int _disabled[PropertyCount] = {};
+  int _savedBackground3DViewMode = 0;
+
+  QORSGContext* _sgContext = nullptr;
+  int _drawId = 0;
+  int _parity = 0;
+  int _repRenderId = 0;
+  int _currentRepFatherIndex = 0;
+  int _disableLook = 0;
+  int _isPlmInheritModeOn = 0;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "reps/QOR3DBagRep.h"
+
+// A bag whose children are drawn under a tolerance scale of their own.
+class QOR_EXPORT QOR3DBagRepWithToleranceScale : public QOR3DBagRep {
+  QORDeclareClass;
+
+  static QOR3DBagRepWithToleranceScale* CreateRep();
+
+  HRESULT GetToleranceScale(float& scale) const;
+  HRESULT SetToleranceScale(float scale);
+
+  void Draw(QORRender& render, int inside) override;
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+
+ protected:
+  QOR3DBagRepWithToleranceScale() = default;
+  ~QOR3DBagRepWithToleranceScale() override;
+
+ private:
+  float _toleranceScale = 1;
+};

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "reps/QOR3DRep.h"
+
+// Leaf that holds primitives, each with its attributes, in drawing order.
+//
+// The rep takes over the caller's reference on a primitive that is added, and hands it back with one that is
+// removed or replaced. Primitives in edition are refused. The bounding sphere is infinite until it is set:
+// set it, or the rep is never culled.
+class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
+  QORDeclareClass;
+
+  static QOR3DCustomRep* CreateRep();
+  static QOR3DCustomRep* CreateRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
+  QOR3DCustomRep(const QOR3DCustomRep&) = delete;
+  QOR3DCustomRep& operator=(const QOR3DCustomRep&) = delete;
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* rep);
+
+  using QOR3DRep::QueryInterface;
+  HRESULT QueryInterface(const IID& iid, void** out) override;
+  void Destroy() override;
+  unsigned GetSizeInBytes(int mode) override;
+
+  virtual HRESULT AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
+  // All or none. The attribute sets come from malloc, one each, and are taken over.
+  HRESULT AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttributeSet** attributes, int count);
+  // Both work on the last slot that holds the primitive.
+  virtual HRESULT RemoveGP(QORGraphicPrimitive* gp);
+  virtual HRESULT Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
+                         const QORGraphicAttributeSet* attributes = nullptr);
+  virtual int GetGPSize() const;
+  // Null outside the list.
+  virtual QORGraphicPrimitive* GetGP(int index) const;
+  virtual HRESULT GetAttribut(int index, QORGraphicAttributeSet& attributes) const;
+  virtual HRESULT SetAttribut(int index, const QORGraphicAttributeSet& attributes);
+
+  // Also sets the primitives.
+  void SetPickMode(unsigned unpickable) override;
+  void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
+  QORGraphicPrimitive* GetGeomElement(int index) override;
+  int GetGeomIndex(const QORGraphicPrimitive* gp) override;
+
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  vDrawInformation* GetDrawInformation() override;
+
+ protected:
+  QOR3DCustomRep();
+  QOR3DCustomRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
+  QOR3DCustomRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes,
+                 QORModelIdentificator& identificator, void* unused);
+  ~QOR3DCustomRep() override;
+
+  // In place, for derived reps.
+  const QORGraphicAttributeSet& GetAttribut(int index) const;
+
+  // An object of a derived rep that goes with it.
+  class Extension {
+   public:
+    virtual ~Extension() = default;
+  };
+  Extension* _extension = nullptr;
+
+ private:
+  bool IncreaseLists(int count);
+  int FindLast(const QORGraphicPrimitive* gp) const;
+  void ReleaseGPs();
+
+  int32_t _capacity = 0;
+  int32_t _count = 0;
+  QORGraphicPrimitive** _gps = nullptr;
+  QORGraphicAttributeSet** _gpAttributes = nullptr;
+};

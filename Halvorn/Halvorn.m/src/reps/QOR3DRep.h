@@ -1,0 +1,112 @@
+#pragma once
+
+#include "geometry/QOR3DBoundingSphere.h"
+#include "rep/QORRep.h"
+
+class IVisSG3DNode;
+class QOROutlineBuilder;
+class QORStreamer;
+
+// Base of the 3D nodes. To the base of all reps it adds a bounding sphere, computed when somebody needs it,
+// material applications and a word of 3D settings.
+//
+// The applications are ordered by falling layer and rising inheritance; the last one, on top, is in force.
+class QOR_EXPORT QOR3DRep : public QORRep {
+  QORDeclareClass;
+
+  static QOR3DRep* CreateRep();
+  QOR3DRep(const QOR3DRep& source);
+  QOR3DRep& operator=(const QOR3DRep& source);
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* rep);
+
+  using QORRep::QueryInterface;
+  HRESULT QueryInterface(const IID& iid, void** out) override;
+  IVisSG3DNode* GetIVisSG3DNode() const;
+  int IsA3DRep() override;
+  unsigned GetSizeInBytes(int mode) override;
+  virtual void Stream(QORStreamer& streamer, int writeTag);
+  virtual void UnStream(QORStreamer& streamer);
+
+  // Bounds. The first form computes them when they are out of date, the second answers them as they are.
+  const QOR3DBoundingSphere& GetBoundingElement();
+  const QOR3DBoundingSphere& GetBoundingElement() const { return _sphere; }
+  QORBoundingElement* GetBoundingCube() override;
+  int IsInvalid() override;
+  void SetInvalid() override;
+  // Adds what the class holds; `show` 1 leaves hidden children out, 2 and 3 are 0 and 1 with the children's
+  // bounds computed anew.
+  void ComputeBoundingElement(int show) override;
+  virtual void SetBoundingElement(const QOR3DBoundingSphere& sphere);
+  virtual void AddBoundingElement(const QOR3DBoundingSphere& sphere);
+  void ResetBoundingElement();
+  // With and without hidden children. The flag becomes 1 when the rep is hidden and is left alone otherwise.
+  virtual const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden);
+  virtual const QOR3DBoundingSphere& GetShowBoundingElement();
+
+  // Materials.
+  void SetGraphicMaterial(QORGraphicMaterial* material) override;
+  QORGraphicMaterial* GetGraphicMaterial() const override;
+  void SetMaterialInheritance(int inheritance) override;
+  int GetMaterialInheritance() override;
+  // The rep stores a copy.
+  void AddMaterialApplication(const QORMaterialApplication& application) override;
+  QORMaterialApplication* GetMaterialApplication() const override;
+  const list<QORMaterialApplication>& GetListOfMaterialApplication() const override;
+  void RemoveMaterialApplication(const QORMaterialApplication& application);
+  void RemoveMaterialApplication(QORMaterialApplication* application);
+  void RemoveAllMaterialApplication() override;
+  void SetTopMaterialLayer(unsigned layer) override;
+  unsigned GetTopMaterialLayer() const override;
+  // Of the application on top; without one nothing is written.
+  void GetUVRotation(float& rotation) const;
+  void GetUVScale(float& scale) const;
+  void GetUVTranslation(float& u, float& v) const;
+  void SetUVRotation(float rotation);
+  void SetUVScale(float scale);
+  void SetUVTranslation(float u, float v);
+  void SetIsValidTC(int valid) override;
+  int GetIsValidTC() override;
+  virtual int IsUVMeshToCompute() const;
+
+  // Settings.
+  void SetZRWId(unsigned id) override;
+  unsigned GetZRWId() override;
+  void SetNamingContext(int context) override;
+  int GetNamingContext() override;
+  void SetLayerNumber(int layer) override;
+  int GetLayerNumber() override;
+  void SetViewMode(int mode, int add, int flag) override;
+  int ViewMode(int mask, int* flag) const override;
+  void SetRepPickMode(int mode, int on) override;
+  int GetRepPickMode(int mask) const override;
+
+  virtual QOROutlineBuilder* GetOutlineBuilder();
+
+ protected:
+  QOR3DRep();
+  QOR3DRep(QORModelIdentificator& identificator, void* unused);
+  ~QOR3DRep() override;
+
+  // Whether the render wants the rep: drawable, in view, and not too small. `inside` tells that the parent
+  // lies whole in the view, and becomes 1 when the rep does.
+  int OkToDraw(QORRender& render, int* inside);
+
+ private:
+  static constexpr uint32_t NoLayer = 0xFFFF;
+
+  void SendMaterialChange();
+  void SendAttributeChange();
+  void RaiseBestApplication();
+  const QOR3DBoundingSphere& ValidSphere();
+
+  QOR3DBoundingSphere _sphere;
+  list<QORMaterialApplication> _materials;  // owned
+  uint32_t _zrwId = 0;
+  uint32_t _validTC : 1 = 0;
+  uint32_t _layer : 16 = NoLayer;
+  uint32_t _viewModeIndex : 5 = 0;  // into a table of masks
+  uint32_t _repPickMode : 5 = 0;
+  uint32_t _viewModeFlag : 1 = 0;
+  uint32_t _namingContext : 2 = 0;
+};
