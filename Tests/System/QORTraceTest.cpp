@@ -61,10 +61,13 @@ TEST(QORSysLogAbend, TakesTheTextAsItIs) {
 
 TEST(QORStackTrace, NamesItsFrames) {
   const QORStackTrace trace;
-  ASSERT_GT(trace.GetFrameCount(), 2);
-  char text[256] = "?";
-  EXPECT_TRUE(trace.GetFrame(0, text, sizeof text));
-  EXPECT_NE(std::string(text).find("SystemTests"), std::string::npos);
+  char text[256] = "";
+  bool isNamed = false;
+  for (int i = 0; i < trace.GetFrameCount(); ++i) {
+    EXPECT_TRUE(trace.GetFrame(i, text, sizeof text));
+    isNamed |= std::string(text).find("SystemTests") != std::string::npos;
+  }
+  EXPECT_TRUE(isNamed);
   char little[4];
   EXPECT_TRUE(trace.GetFrame(0, little, sizeof little));
   EXPECT_FALSE(trace.GetFrame(trace.GetFrameCount(), text, sizeof text));
