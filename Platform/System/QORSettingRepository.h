@@ -62,6 +62,15 @@ class QOR_EXPORT QORSettingRepository : public QORSysSettingRepository {
   struct Data;
 
   explicit QORSettingRepository(const char* name);
+
+  // The controllers' forms know of their own changes: `announce` is for those of others.
+  template <class T>
+  int Write(const char* key, const T* values, int count, bool announce);
+  int32_t Rollback(bool announce);
+  int32_t Reset(const char* const* keys, int count, bool announce);
+  int32_t SetLock(const char* key, bool lock);
+  HRESULT Dump() const;
+  void Reload();
   void SendUpdate();
 
   const std::unique_ptr<Data> _data;

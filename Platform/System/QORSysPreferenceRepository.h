@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "System/QORSysTypes.h"
 
@@ -36,6 +37,8 @@ class QOR_EXPORT QORSysPreferenceRepository {
   struct Data;
 
   explicit QORSysPreferenceRepository(const char* name);
+  static std::vector<QORSysPreferenceRepository*> GetAll();
+  void Reload();
 
   const std::unique_ptr<Data> _data;
 };

@@ -1,0 +1,3 @@
+#include "System/QORCommand.h"
+
+QORImplementClass(QORCommand, QOREventSubscriber);

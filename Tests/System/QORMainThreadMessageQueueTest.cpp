@@ -1,0 +1,82 @@
+#include <gtest/gtest.h>
+#include <memory>
+#include <poll.h>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "System/QORMainThreadMessageQueue.h"
+
+namespace {
+
+class Pump : public QORCommand {
+ public:
+  Pump() : QORCommand(nullptr, "Pump"), queue(nullptr, this) {
+    AddAnalyseNotificationCB(nullptr, QORMsgQMultipleMsgsNotif::ClassName(), &Pump::OnMessages);
+  }
+  void OnMessages(const char*, void*, QORNotification*, void*, int) {
+    ++pumped;
+    if (postAgain) Post();
+  }
+  void Post() {
+    auto* const message = new QORThrMessage;
+    queue.Post(message);
+    message->Release();
+  }
+
+  QORMainThreadMessageQueue queue;
+  int pumped = 0;
+  bool postAgain = false;
+};
+
+bool IsWaiting() {
+  pollfd descriptor{ZMOSysMainThreadMsgQ::GetWaitDescriptor(), POLLIN, 0};
+  return poll(&descriptor, 1, 0) == 1;
+}
+
+}  // namespace
+
+TEST(QORMainThreadMessageQueue, ManyPostsReachTheCommandOnceOnTheMainThread) {
+  Pump pump;
+  std::thread([&] {
+    for (int i = 0; i < 5; ++i) pump.Post();
+    EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 0);
+  }).join();
+  EXPECT_EQ(pump.pumped, 0);
+  EXPECT_TRUE(IsWaiting());
+  pump.postAgain = true;
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 1);
+  EXPECT_EQ(pump.pumped, 1);
+  EXPECT_TRUE(IsWaiting());
+  pump.postAgain = false;
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 1);
+  EXPECT_FALSE(IsWaiting());
+}
+
+TEST(QORMainThreadMessageQueue, DeadQueueIsNotDelivered) {
+  auto pump = std::make_unique<Pump>();
+  pump->Post();
+  pump.reset();
+  EXPECT_FALSE(IsWaiting());
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 0);
+}
+
+TEST(ZMOSysMainThreadMsgQ, HostReceivesWhatItInstalledItselfFor) {
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::Instance(), nullptr);
+  std::vector<std::string> names;
+  ZMOSysMainThreadMsgQ::Install(
+      [](const QORThrMessage& message, void* data) {
+        EXPECT_EQ(message.GetName(), AddStringInDico(std::string(message.GetName()).c_str(), 1));
+        static_cast<std::vector<std::string>*>(data)->push_back(message.GetName());
+      },
+      &names);
+  for (const char* name : {"VisitMsg", "TraverseMsg"}) {
+    auto* const message = new QORThrMessage(name);
+    ZMOSysMainThreadMsgQ::Instance()->Post(message);
+    message->Release();
+  }
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::DispatchPending(), 2);
+  EXPECT_EQ(names, (std::vector<std::string>{"VisitMsg", "TraverseMsg"}));
+  ZMOSysMainThreadMsgQ::Install(nullptr);
+  EXPECT_EQ(ZMOSysMainThreadMsgQ::Instance(), nullptr);
+}
