@@ -1,0 +1,39 @@
+#pragma once
+
+#include "System/QOREventSubscriber.h"
+#include "System/QORNotification.h"
+
+class QORVisFilter;
+
+// What has changed in a filter; the filters choose the values.
+enum QORFilterNotificationType : int;
+
+class QOR_EXPORT QORFilterNotification : public QORNotification {
+  QORDeclareClass;
+
+  explicit QORFilterNotification(QORFilterNotificationType type);
+
+  QORFilterNotificationType GetFilterNotificationType() const { return _type; }
+
+ protected:
+  ~QORFilterNotification() override;
+
+ private:
+  QORFilterNotificationType _type;
+};
+
+// Tells the bags that hold a filter of its changes.
+class QOR_EXPORT QORFilterEventSender : public QOREventSubscriber {
+  QORDeclareClass;
+
+  explicit QORFilterEventSender(QORVisFilter* filter);
+
+  QORVisFilter* GetFilter() const { return _filter; }
+  void SendFilterNotification(QORFilterNotificationType type);
+
+ protected:
+  ~QORFilterEventSender() override;
+
+ private:
+  QORVisFilter* _filter;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "System/QORSysTypes.h"
+#include "primitives/QORGPTypes.h"
+#include "primitives/QORGraphicPrimitiveEditHelper.h"
+
+class QOR3DMarkerGP;
+class QORViz3DMarker;
+
+// Changes a marker that lies in a rep; used like QOR3DLineGPEditHelper.
+class QOR_EXPORT QOR3DMarkerGPEditHelper : public QORGraphicPrimitiveEditHelper {
+ public:
+  // A marker that several reps share is replaced in this one by a copy, which is then edited.
+  static constexpr unsigned ReplaceByDuplicateIfMultiAggreg = 16;
+
+  QOR3DMarkerGPEditHelper() = default;
+  ~QOR3DMarkerGPEditHelper();
+
+  static GPEditAuthorization IsEditionPossible(QOR3DMarkerGP* marker, QORRep* rep);
+  HRESULT Reset(QOR3DMarkerGP* marker, QORRep* rep);
+  HRESULT ResetExtended(QOR3DMarkerGP* marker, QORRep* rep, unsigned options);
+
+  // Null and 0 without a marker.
+  void Get(float*& points, int& count, unsigned short& symbol);
+  void SetSymbolType(unsigned short symbol);
+  // The first also releases the primitive.
+  void AdoptVizPrimitive(QORViz3DMarker* marker);
+  void CopyVizPrimitive(const QORViz3DMarker* marker);
+
+ private:
+  void Detach();
+
+  QOR3DMarkerGP* _marker = nullptr;
+};
