@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "System/QORSysWeakRef.h"
@@ -63,18 +64,16 @@ struct QORCallbackManager::Callbacks {
     }
   }
 
-  std::map<int, Callback> Listeners(const char* event, const QORNotification* notification) {
+  // A copy, since the handlers may change the callbacks.
+  std::vector<std::pair<int, Callback>> Listeners(const char* event, const QORNotification* notification) {
+    std::vector<std::pair<int, Callback>> listeners;
     const std::lock_guard lock(mutex);
-    if (event) {
-      const Event* const found = Find(event);
-      return found ? found->callbacks : std::map<int, Callback>();
-    }
-    std::map<int, Callback> listeners;
     for (const Event& each : events) {
-      if (notification->IsAKindOf(each.name.c_str())) {
-        listeners.insert(each.callbacks.begin(), each.callbacks.end());
+      if (event ? each.name == event : notification->IsAKindOf(each.name.c_str())) {
+        listeners.insert(listeners.end(), each.callbacks.begin(), each.callbacks.end());
       }
     }
+    if (!event) std::ranges::sort(listeners, {}, &std::pair<int, Callback>::first);
     return listeners;
   }
 };

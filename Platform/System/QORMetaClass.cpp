@@ -7,7 +7,7 @@
 
 // Meta-classes serve until the last destructor ran: neither they nor this table are ever destroyed.
 struct QORMetaClassRegistry {
-  std::recursive_mutex mutex;
+  std::mutex mutex;  // innermost: a class asks for its base before it comes here
   std::unordered_multimap<std::string_view, QORMetaClass*> classes;
 
   static QORMetaClassRegistry& Get() {
@@ -17,7 +17,7 @@ struct QORMetaClassRegistry {
 
   QORMetaClass* Retrieve(const char* name, int kind, QORMetaClass* base, const char* extendedType,
                          const char* library, size_t objectSize, const IID& id) {
-    const zmo::internal::om_guard guard;
+    const std::lock_guard lock(mutex);
     // Unrelated local classes may share a name.
     const auto [first, last] = classes.equal_range(name);
     for (auto it = first; it != last; ++it) {
@@ -68,13 +68,6 @@ int QORMetaClass::IsAKindOf(const char* className) const {
 }
 
 namespace zmo::internal {
-
-om_guard::om_guard() {
-  QORMetaClassRegistry::Get().mutex.lock();
-}
-om_guard::~om_guard() {
-  QORMetaClassRegistry::Get().mutex.unlock();
-}
 
 QORMetaClass* fct_RetrieveMetaObject(const char* name, int kind, QORMetaClass* base, const char* extendedType,
                                      const char* library, size_t objectSize) {

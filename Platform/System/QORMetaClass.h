@@ -58,15 +58,6 @@ class QOR_EXPORT QORMetaClass {
 
 namespace zmo::internal {
 
-// Scope in which meta-classes are created; may be entered again by the thread that is inside.
-class QOR_EXPORT om_guard {
- public:
-  om_guard();
-  ~om_guard();
-  om_guard(const om_guard&) = delete;
-  om_guard& operator=(const om_guard&) = delete;
-};
-
 // The meta-class of this name, kind and base; made at the first request. Without an identifier it gets one
 // that follows from its name.
 QOR_EXPORT QORMetaClass* fct_RetrieveMetaObject(const char* name, int kind, QORMetaClass* base,

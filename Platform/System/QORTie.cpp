@@ -22,7 +22,7 @@ void Tie_Construct(QORBaseUnknown* adaptor, QORBaseUnknown* object, const IID& i
   });
 }
 
-void Tie_Release(QORBaseUnknown* adaptor, QORBaseUnknown* object) {
+void Tie_Unlink(QORBaseUnknown* adaptor, QORBaseUnknown* object) {
   QORObjectTable::Change(object, [&](QORObjectTable::Record& record) {
     std::erase_if(record.adaptors, [&](const auto& entry) { return entry.adaptor == adaptor; });
   });

@@ -9,7 +9,7 @@ QOR_EXPORT QORBaseUnknown* Tie_Link(const QORBaseUnknown* object, const IID& iid
 // Binds a new adaptor to the object, which it keeps alive, and makes it known to Tie_Link.
 QOR_EXPORT void Tie_Construct(QORBaseUnknown* adaptor, QORBaseUnknown* object, const IID& iid);
 // Undoes Tie_Construct when the adaptor dies.
-QOR_EXPORT void Tie_Release(QORBaseUnknown* adaptor, QORBaseUnknown* object);
+QOR_EXPORT void Tie_Unlink(QORBaseUnknown* adaptor, QORBaseUnknown* object);
 // The meta-class "TIE" + interface + implementation, of kind 6 or 7.
 QOR_EXPORT QORMetaClass* Tie_InitMetaObject(const IID& iid, const char* interfaceName,
                                             QORMetaClass* interfaceClass, QORMetaClass* implementation,
@@ -36,7 +36,7 @@ class QORTie : public Interface {
   explicit QORTie(Class* object) : m_object(object) { Tie_Construct(this, m_object, Interface::ClassId()); }
   QORTie(const QORTie&) = delete;
   QORTie& operator=(const QORTie&) = delete;
-  ~QORTie() override { Tie_Release(this, m_object); }
+  ~QORTie() override { Tie_Unlink(this, m_object); }
 
   static QORMetaClass* MetaObject() {
     static QORMetaClass* const meta = Tie_InitMetaObject(
