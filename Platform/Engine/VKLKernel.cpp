@@ -4,36 +4,23 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
-#include <string>
+
+#include "System/QORReportSink.h"
+#include "System/QORTrace.h"
 
 namespace VKL {
 namespace {
 
 constinit std::atomic<bool> drawOrderActivated{false};
 constinit std::atomic<bool> sse4Allowed{true};
-constinit std::atomic<int> highestLevel{vLogLevel_Error};
-constinit std::atomic<vLogSink> logSink{nullptr};
+constinit QORTrace information("VKL", "What the render engine does");
 
 void Log(const char* log, int level, const char* format, va_list arguments) {
-  const vLogSink sink = logSink;
-  if (!sink && level > highestLevel) return;
-  va_list again;
-  va_copy(again, arguments);
-  char line[512];
-  const int length = std::vsnprintf(line, sizeof line, format, arguments);
-  std::string longLine;
-  const char* text = line;
-  if (length >= static_cast<int>(sizeof line)) {
-    longLine.resize(length);
-    std::vsnprintf(longLine.data(), length + 1, format, again);
-    text = longLine.c_str();
-  }
-  va_end(again);
-  if (length < 0) return;
-  if (sink)
-    sink(log, level, text);
-  else
-    std::fprintf(stderr, "%s: %s\n", log, text);
+  const bool isError = level <= vLogLevel_Error;
+  if (!isError && !information.IsActive()) return;
+  char text[1024];
+  std::vsnprintf(text, sizeof text, format, arguments);
+  QORSendReport({isError ? QORReportKind::TraceError : QORReportKind::Trace, text, nullptr, 0, log});
 }
 
 }  // namespace
@@ -63,7 +50,7 @@ void ParallelMemCpy(void* destination, const void* source, size_t size) {
 void LogDefault(int level, const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
-  Log("Default", level, format, arguments);
+  Log("VKL", level, format, arguments);
   va_end(arguments);
 }
 
@@ -74,12 +61,8 @@ void LogKvfx(int level, const char* format, ...) {
   va_end(arguments);
 }
 
-void SetLogLevel(int highest) {
-  highestLevel = highest;
-}
-
-vLogSink SetLogSink(vLogSink sink) {
-  return logSink.exchange(sink);
+void SetInformationLogged(bool on) {
+  information.SetActive(on);
 }
 
 }  // namespace VKL

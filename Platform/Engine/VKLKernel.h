@@ -23,16 +23,11 @@ QOR_EXPORT void SetSSE4Allowed(bool);
 
 QOR_EXPORT void ParallelMemCpy(void* destination, const void* source, size_t size);
 
-// The engine's general log and the one of its draw information. Errors go to standard error, information only
-// once the level is raised.
+// The engine's general log and the one of its draw information. The lines go where all reports go, see
+// QORReportSink.h; information only while the trace "VKL" is on.
 enum vLogLevel { vLogLevel_Error = 4, vLogLevel_Information = 5 };
 QOR_EXPORT void LogDefault(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 QOR_EXPORT void LogKvfx(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
-QOR_EXPORT void SetLogLevel(int highest);
-
-// Receives every line, whatever its level, in place of standard error; null takes it away. Returns the one
-// before.
-using vLogSink = void (*)(const char* log, int level, const char* text);
-QOR_EXPORT vLogSink SetLogSink(vLogSink);
+QOR_EXPORT void SetInformationLogged(bool);
 
 }  // namespace VKL

@@ -2,9 +2,9 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <vector>
+#include <memory>
 
-#include "Engine/VKLMath.h"
+#include "System/QORExport.h"
 #include "System/list.h"
 
 // One level of an octree: a byte for each node of the level above that is occupied, in their order, with a
@@ -61,21 +61,14 @@ class QOR_EXPORT QORVizOctreeIterator {
  public:
   // 16 values, row by row, translation last; null for the identity.
   QORVizOctreeIterator(const QORVizOctree* octree, const float* matrix);
+  ~QORVizOctreeIterator();
 
   // 1 when occupied cubes come closer than the tolerance, else 0. The query is a box along the axes: its
-  // centre and its half sizes.
+  // centre and its half sizes. A tree counts as full below its last sound level.
   int Intersect(const QORVizOctreeIterator& other, float tolerance) const;
   int Intersect(const float* query, float tolerance) const;
 
  private:
-  struct Pair;
-  // Occupied children in front of a level's bytes, one count for every 64 of them.
-  struct Level {
-    const uint8_t* bytes;
-    std::vector<uint32_t> ranks;
-  };
-
-  VKL::vTPoint3<double> m_center;
-  VKL::vTVec3<double> m_axes[3];  // half edges of the whole cube
-  std::vector<Level> m_levels;    // those that fit the occupied nodes above them
+  struct Tree;
+  std::unique_ptr<Tree> m_tree;
 };

@@ -1,0 +1,288 @@
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <sys/stat.h>
+
+#include "Engine/VKLTexture.h"
+
+namespace VKL {
+namespace {
+
+enum PixelFlag : uint32_t { HasAlpha = 0x1, HasFourCC = 0x4, IsRGB = 0x40, IsLuminance = 0x20000 };
+enum Caps2 : uint32_t { IsCubemap = 0x200, AllFaces = 0xFC00, IsVolume = 0x200000 };
+constexpr uint32_t dimensionVolume = 4;
+constexpr uint32_t miscCubemap = 4;
+constexpr int faceOrder[6] = {0, 1, 3, 2, 4, 5};
+constexpr unsigned maximumLevels = 32;
+
+constexpr uint32_t FourCC(const char* text) {
+  return uint32_t{static_cast<uint8_t>(text[0])} | uint32_t{static_cast<uint8_t>(text[1])} << 8 |
+         uint32_t{static_cast<uint8_t>(text[2])} << 16 | uint32_t{static_cast<uint8_t>(text[3])} << 24;
+}
+
+struct KnownFormat {
+  uint32_t code;
+  SUPPORTED_FORMAT::Type format;
+};
+constexpr KnownFormat fourCCs[] = {{FourCC("DXT1"), SUPPORTED_FORMAT::DXT1},
+                                   {FourCC("DXT2"), SUPPORTED_FORMAT::DXT3},
+                                   {FourCC("DXT3"), SUPPORTED_FORMAT::DXT3},
+                                   {FourCC("DXT4"), SUPPORTED_FORMAT::DXT5},
+                                   {FourCC("DXT5"), SUPPORTED_FORMAT::DXT5},
+                                   {FourCC("ATI1"), SUPPORTED_FORMAT::BC4_UNORM},
+                                   {FourCC("BC4U"), SUPPORTED_FORMAT::BC4_UNORM},
+                                   {FourCC("BC4S"), SUPPORTED_FORMAT::BC4_SNORM},
+                                   {FourCC("ATI2"), SUPPORTED_FORMAT::BC5_UNORM},
+                                   {FourCC("BC5U"), SUPPORTED_FORMAT::BC5_UNORM},
+                                   {FourCC("BC5S"), SUPPORTED_FORMAT::BC5_SNORM},
+                                   {113, SUPPORTED_FORMAT::RGBA16F},
+                                   {114, SUPPORTED_FORMAT::R32F},
+                                   {116, SUPPORTED_FORMAT::RGBA32F}};
+constexpr KnownFormat dxgiFormats[] = {{2, SUPPORTED_FORMAT::RGBA32F},
+                                       {6, SUPPORTED_FORMAT::RGB32F},
+                                       {10, SUPPORTED_FORMAT::RGBA16F},
+                                       {28, SUPPORTED_FORMAT::RGBA8},
+                                       {29, SUPPORTED_FORMAT::RGBA8},
+                                       {41, SUPPORTED_FORMAT::R32F},
+                                       {61, SUPPORTED_FORMAT::L8},
+                                       {71, SUPPORTED_FORMAT::DXT1},
+                                       {72, SUPPORTED_FORMAT::DXT1},
+                                       {74, SUPPORTED_FORMAT::DXT3},
+                                       {75, SUPPORTED_FORMAT::DXT3},
+                                       {77, SUPPORTED_FORMAT::DXT5},
+                                       {78, SUPPORTED_FORMAT::DXT5},
+                                       {80, SUPPORTED_FORMAT::BC4_UNORM},
+                                       {81, SUPPORTED_FORMAT::BC4_SNORM},
+                                       {83, SUPPORTED_FORMAT::BC5_UNORM},
+                                       {84, SUPPORTED_FORMAT::BC5_SNORM},
+                                       {87, SUPPORTED_FORMAT::BGRA8},
+                                       {91, SUPPORTED_FORMAT::BGRA8},
+                                       {95, SUPPORTED_FORMAT::BC6H_UFLOAT},
+                                       {96, SUPPORTED_FORMAT::BC6H_SFLOAT},
+                                       {98, SUPPORTED_FORMAT::BC7_UNORM},
+                                       {99, SUPPORTED_FORMAT::BC7_UNORM_SRGB}};
+
+template <size_t N>
+SUPPORTED_FORMAT::Type Find(const KnownFormat (&known)[N], uint32_t code) {
+  for (const KnownFormat& entry : known)
+    if (entry.code == code) return entry.format;
+  return SUPPORTED_FORMAT::UnknownFormat;
+}
+
+SUPPORTED_FORMAT::Type FormatOf(const vDDSPixelFormat& pixels) {
+  if (pixels.flags & HasFourCC) return Find(fourCCs, pixels.fourCC);
+  if (pixels.flags & IsLuminance)
+    return pixels.rgbBitCount == 8 ? SUPPORTED_FORMAT::L8 : SUPPORTED_FORMAT::UnknownFormat;
+  const bool redFirst = pixels.redMask == 0xFF && pixels.blueMask == 0xFF0000;
+  const bool blueFirst = pixels.redMask == 0xFF0000 && pixels.blueMask == 0xFF;
+  if (!(pixels.flags & IsRGB) || pixels.greenMask != 0xFF00 || !(redFirst || blueFirst))
+    return SUPPORTED_FORMAT::UnknownFormat;
+  if (pixels.rgbBitCount == 24) return SUPPORTED_FORMAT::RGB8;
+  if (pixels.rgbBitCount != 32) return SUPPORTED_FORMAT::UnknownFormat;
+  return redFirst ? SUPPORTED_FORMAT::RGBA8 : SUPPORTED_FORMAT::BGRA8;
+}
+
+vTextureFormat::Type EngineFormat(SUPPORTED_FORMAT::Type format) {
+  constexpr vTextureFormat::Type formats[] = {
+      vTextureFormat::L8,      vTextureFormat::RGB8, vTextureFormat::RGBA8,   vTextureFormat::BGRA8,
+      vTextureFormat::RGBA16F, vTextureFormat::R32F, vTextureFormat::RGB32F,  vTextureFormat::RGBA32F,
+      vTextureFormat::DXT1,    vTextureFormat::DXT3, vTextureFormat::DXT5,    vTextureFormat::BC4,
+      vTextureFormat::BC4,     vTextureFormat::BC5,  vTextureFormat::BC5,     vTextureFormat::BC6H,
+      vTextureFormat::BC6H,    vTextureFormat::BC7,  vTextureFormat::BC7_SRGB};
+  return formats[format];
+}
+
+// The parts of blocks: rows of two-bit colour indices, of four-bit alphas, of three-bit alpha indices.
+void FlipColorIndices(uint8_t* rows, unsigned count) {
+  std::reverse(rows, rows + count);
+}
+
+void FlipAlphas(uint8_t* rows, unsigned count) {
+  for (unsigned i = 0; i < count / 2; ++i)
+    std::swap_ranges(rows + 2 * i, rows + 2 * i + 2, rows + 2 * (count - 1 - i));
+}
+
+void FlipAlphaIndices(uint8_t* rows, unsigned count) {
+  uint64_t bits = 0, flipped = 0;
+  std::memcpy(&bits, rows, 6);
+  for (unsigned i = 0; i < 4; ++i) {
+    const unsigned from = i < count ? count - 1 - i : i;
+    flipped |= (bits >> 12 * from & 0xFFF) << 12 * i;
+  }
+  std::memcpy(rows, &flipped, 6);
+}
+
+void FlipBlock(uint8_t* block, SUPPORTED_FORMAT::Type format, unsigned rows) {
+  switch (format) {
+    case SUPPORTED_FORMAT::DXT1:
+      FlipColorIndices(block + 4, rows);
+      break;
+    case SUPPORTED_FORMAT::DXT3:
+      FlipAlphas(block, rows);
+      FlipColorIndices(block + 12, rows);
+      break;
+    case SUPPORTED_FORMAT::DXT5:
+      FlipAlphaIndices(block + 2, rows);
+      FlipColorIndices(block + 12, rows);
+      break;
+    case SUPPORTED_FORMAT::BC5_UNORM:
+    case SUPPORTED_FORMAT::BC5_SNORM:
+      FlipAlphaIndices(block + 10, rows);
+      [[fallthrough]];
+    case SUPPORTED_FORMAT::BC4_UNORM:
+    case SUPPORTED_FORMAT::BC4_SNORM:
+      FlipAlphaIndices(block + 2, rows);
+      break;
+    default:
+      break;
+  }
+}
+
+void SetOpaque(uint8_t* texels, size_t size) {
+  for (size_t i = 3; i < size; i += 4) texels[i] = 0xFF;
+}
+
+struct FileCloser {
+  void operator()(std::FILE* file) const { std::fclose(file); }
+};
+
+}  // namespace
+
+bool vDDSImage::load(const char* fileName, bool flipped, bool option) {
+  *this = {};
+  const std::unique_ptr<std::FILE, FileCloser> file(fileName ? std::fopen(fileName, "rb") : nullptr);
+  struct stat status;
+  if (!file || fstat(fileno(file.get()), &status) != 0 || !S_ISREG(status.st_mode)) return false;
+  // Loaders try this reader first: leave other files unread.
+  char magic[4];
+  if (std::fread(magic, 1, 4, file.get()) != 4 || std::memcmp(magic, "DDS ", 4) != 0) return false;
+  std::rewind(file.get());
+  const auto size = static_cast<size_t>(status.st_size);
+  const vSharedBytes bytes = AllocateSharedBytes(size);
+  return bytes && std::fread(bytes.get(), 1, size, file.get()) == size &&
+         load_from_buffer(bytes.get(), size, flipped, option);
+}
+
+bool vDDSImage::load_from_buffer(const void* bytes, size_t count, bool flipped, bool) {
+  *this = {};
+  const auto* at = static_cast<const uint8_t*>(bytes);
+  size_t left = count;
+  const auto read = [&](void* record, size_t size) {
+    if (left < size) return false;
+    std::memcpy(record, at, size);
+    at += size;
+    left -= size;
+    return true;
+  };
+
+  char magic[4];
+  vDDSHeader header;
+  vDDSHeaderDX10 extension{0, 0, 0, 1, 0};
+  if (!bytes || !read(magic, 4) || std::memcmp(magic, "DDS ", 4) != 0 || !read(&header, sizeof header) ||
+      header.size != sizeof header)
+    return false;
+  const vDDSPixelFormat& pixels = header.pixelFormat;
+  vDDSImage image;
+  if ((pixels.flags & HasFourCC) && pixels.fourCC == FourCC("DX10")) {
+    if (!read(&extension, sizeof extension)) return false;
+    image.m_format = Find(dxgiFormats, extension.dxgiFormat);
+  } else {
+    image.m_format = FormatOf(pixels);
+  }
+  if (image.m_format == SUPPORTED_FORMAT::UnknownFormat) return false;
+
+  image.m_width = header.width;
+  image.m_height = header.height;
+  image.m_levelCount = std::max(header.mipMapCount, 1u);
+  image.m_volume = (header.caps2 & IsVolume) || extension.resourceDimension == dimensionVolume;
+  image.m_cubemap = (header.caps2 & IsCubemap) || (extension.miscFlag & miscCubemap);
+  image.m_depth = image.m_volume ? std::max(header.depth, 1u) : 1;
+  image.m_arraySize = std::max(extension.arraySize, 1u);
+  if (!image.m_width || !image.m_height || image.m_levelCount > maximumLevels) return false;
+  if (image.m_volume && (image.m_cubemap || image.m_arraySize > 1)) return false;
+  if ((header.caps2 & IsCubemap) && (header.caps2 & AllFaces) != AllFaces) return false;
+
+  // Sizes of one image of each level, and of all of them.
+  unsigned sizes[maximumLevels];
+  uint64_t chainSize = 0;
+  for (unsigned level = 0; level < image.m_levelCount; ++level) {
+    sizes[level] = vTextureUtils::ComputeImageSizeInBytes(image.m_width, image.m_height, image.m_depth, level,
+                                                          EngineFormat(image.m_format));
+    if (!sizes[level]) return false;
+    chainSize += sizes[level];
+  }
+  const unsigned faceCount = image.m_cubemap ? 6 : 1;
+  // Some writers count the faces of a cube map as layers.
+  if (image.m_cubemap && image.m_arraySize == 6 && left / chainSize < 36) image.m_arraySize = 1;
+  // Layers without an extended header: the depth is their count, and each level holds all of them.
+  const bool layersInLevels = !image.m_volume && !image.m_cubemap && image.m_arraySize == 1 &&
+                              header.depth > 1 && left % chainSize == 0 && left / chainSize == header.depth;
+  if (layersInLevels) image.m_arraySize = header.depth;
+  const uint64_t imageCount = uint64_t{image.m_arraySize} * faceCount;
+  if (imageCount > left / chainSize) return false;
+
+  image.m_size = imageCount * chainSize;
+  image.m_buffer = AllocateSharedBytes(image.m_size);
+  if (!image.m_buffer) return false;
+  uint8_t* const texels = image.m_buffer.get();
+  if (layersInLevels || imageCount == 1) {
+    std::memcpy(texels, at, image.m_size);
+  } else {
+    for (uint64_t i = 0; i < imageCount; ++i) {
+      const uint64_t place = image.m_cubemap ? i - i % 6 + faceOrder[i % 6] : i;
+      uint8_t* levelTexels = texels;
+      for (unsigned level = 0; level < image.m_levelCount; ++level) {
+        std::memcpy(levelTexels + place * sizes[level], at, sizes[level]);
+        at += sizes[level];
+        levelTexels += imageCount * sizes[level];
+      }
+    }
+  }
+
+  if (!(pixels.flags & HasFourCC)) {
+    if (image.m_format == SUPPORTED_FORMAT::RGB8)
+      convert_texture_pixel(texels, 0, 0, 0, image.m_size, pixels, 3);
+    if (pixels.rgbBitCount == 32 && !(pixels.flags & HasAlpha)) SetOpaque(texels, image.m_size);
+  }
+  if (flipped && image.m_format < SUPPORTED_FORMAT::BC6H_SFLOAT) {
+    uint8_t* levelTexels = texels;
+    for (unsigned level = 0; level < image.m_levelCount; ++level) {
+      unsigned width, height, depth;
+      vTextureUtils::ComputeImageSize(image.m_width, image.m_height, image.m_depth, level, &width, &height,
+                                      &depth);
+      flip(levelTexels, width, height, depth * static_cast<unsigned>(imageCount), imageCount * sizes[level],
+           image.m_format, image.m_format >= SUPPORTED_FORMAT::DXT1);
+      levelTexels += imageCount * sizes[level];
+    }
+  }
+  *this = std::move(image);
+  return true;
+}
+
+void vDDSImage::flip(void* texels, unsigned, unsigned height, unsigned depth, size_t size,
+                     SUPPORTED_FORMAT::Type format, bool compressed) {
+  const size_t rowCount = compressed ? (height + 3) / 4 : height;
+  if (!rowCount || !depth) return;
+  const size_t imageSize = size / depth;
+  const size_t rowSize = imageSize / rowCount;
+  auto* image = static_cast<uint8_t*>(texels);
+  for (unsigned slice = 0; slice < depth; ++slice, image += imageSize) {
+    for (size_t row = 0; row < rowCount / 2; ++row)
+      std::swap_ranges(image + row * rowSize, image + (row + 1) * rowSize,
+                       image + (rowCount - 1 - row) * rowSize);
+  }
+  if (!compressed) return;
+  const size_t blockSize = vTextureUtils::GetBytesPerBlock(EngineFormat(format));
+  auto* const blocks = static_cast<uint8_t*>(texels);
+  for (size_t at = 0; at + blockSize <= size; at += blockSize)
+    FlipBlock(blocks + at, format, std::min(height, 4u));
+}
+
+void vDDSImage::convert_texture_pixel(void* texels, unsigned, unsigned, unsigned, size_t size,
+                                      const vDDSPixelFormat& pixels, unsigned bytesPerTexel) {
+  if (pixels.blueMask != 0xFF || bytesPerTexel < 3) return;
+  auto* const bytes = static_cast<uint8_t*>(texels);
+  for (size_t at = 0; at + bytesPerTexel <= size; at += bytesPerTexel) std::swap(bytes[at], bytes[at + 2]);
+}
+
+}  // namespace VKL

@@ -1,0 +1,138 @@
+#include "Engine/VKLTexture.h"
+
+#include <algorithm>
+#include <new>
+
+namespace VKL {
+
+void vTextureUtils::ComputeImageSize(unsigned width, unsigned height, unsigned depth, unsigned level,
+                                     unsigned* levelWidth, unsigned* levelHeight, unsigned* levelDepth) {
+  const auto halve = [level](unsigned size) { return level < 32 ? std::max(1u, size >> level) : 1u; };
+  *levelWidth = halve(width);
+  *levelHeight = halve(height);
+  *levelDepth = halve(depth);
+}
+
+unsigned vTextureUtils::ComputeImageSizeInBytes(unsigned width, unsigned height, unsigned depth,
+                                                unsigned level, vTextureFormat::Type format) {
+  ComputeImageSize(width, height, depth, level, &width, &height, &depth);
+  unsigned bytes = GetBytesPerTexel(format);
+  if (const unsigned block = GetBytesPerBlock(format)) {
+    width = width / 4 + (width % 4 != 0);
+    height = height / 4 + (height % 4 != 0);
+    bytes = block;
+  }
+  unsigned size;
+  const bool tooLarge = __builtin_mul_overflow(width, height, &size) ||
+                        __builtin_mul_overflow(size, depth, &size) ||
+                        __builtin_mul_overflow(size, bytes, &size);
+  return tooLarge ? 0 : size;
+}
+
+unsigned vTextureUtils::GetBytesPerTexel(vTextureFormat::Type format) {
+  switch (static_cast<int>(format)) {
+    case vTextureFormat::L8:
+      return 1;
+    case vTextureFormat::LA8:
+    case vTextureFormat::R16F:
+    case vTextureFormat::Depth16:
+      return 2;
+    case vTextureFormat::RGB8:
+    case vTextureFormat::BGR8:
+      return 3;
+    case vTextureFormat::RGBA8:
+    case vTextureFormat::BGRA8:
+    case 10:
+    case 14:
+    case vTextureFormat::R32F:
+    case 42:
+    case 43:
+    case vTextureFormat::Depth24:
+    case vTextureFormat::Depth24Stencil8:
+    case vTextureFormat::Depth32F:
+      return 4;
+    case 17:
+    case 20:
+    case vTextureFormat::RGBA16F:
+    case 26:
+    case 29:
+    case vTextureFormat::Depth32FStencil8:
+      return 8;
+    case vTextureFormat::RGB32F:
+      return 12;
+    case vTextureFormat::RGBA32F:
+    case 37:
+    case 41:
+      return 16;
+    default:
+      return 0;
+  }
+}
+
+unsigned vTextureUtils::GetBytesPerBlock(vTextureFormat::Type format) {
+  switch (format) {
+    case vTextureFormat::DXT1:
+    case vTextureFormat::BC4:
+      return 8;
+    case vTextureFormat::DXT3:
+    case vTextureFormat::DXT5:
+    case vTextureFormat::BC5:
+    case vTextureFormat::BC6H:
+    case vTextureFormat::BC7:
+    case vTextureFormat::BC7_SRGB:
+      return 16;
+    default:
+      return 0;
+  }
+}
+
+vSharedBytes AllocateSharedBytes(size_t size) {
+  constexpr std::align_val_t alignment{16};
+  void* const block = ::operator new(size, alignment, std::nothrow);
+  if (!block) return nullptr;
+  return vSharedBytes(static_cast<uint8_t*>(block),
+                      [](uint8_t* bytes) { ::operator delete(bytes, alignment); });
+}
+
+bool vBasisImage::load(const char*) {
+  return false;
+}
+void vBasisImage::setBasisFileRawData(const vSharedBytes& bytes, size_t count) {
+  m_fileBytes = bytes;
+  m_fileSize = count;
+}
+bool vBasisImage::isValidHeader() const {
+  return false;
+}
+size_t vBasisImage::getTextureFullSize(EUsageFormat) const {
+  return 0;
+}
+unsigned vBasisImage::getWidth() const {
+  return 0;
+}
+unsigned vBasisImage::getHeight() const {
+  return 0;
+}
+unsigned vBasisImage::getNumMipLevels() const {
+  return 0;
+}
+unsigned vBasisImage::getNumSlices() const {
+  return 0;
+}
+bool vBasisImage::isCubemap() const {
+  return false;
+}
+bool vBasisImage::isVolume() const {
+  return false;
+}
+bool vBasisImage::isEncodedWithYFlip() const {
+  return false;
+}
+bool vBasisImage::isKTX2() const {
+  return false;
+}
+bool vBasisImage::getImage(unsigned, unsigned, void*, EUsageFormat, bool) const {
+  return false;
+}
+
+}  // namespace VKL
