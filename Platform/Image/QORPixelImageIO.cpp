@@ -37,25 +37,6 @@ struct CloseFile {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
 
-// The content of a regular file of at most 4 GB.
-class FileContent {
- public:
-  explicit FileContent(const char* path) {
-    const std::unique_ptr<std::FILE, CloseFile> file(std::fopen(path, "rb"));
-    struct stat status;
-    if (!file || fstat(fileno(file.get()), &status) != 0 || !S_ISREG(status.st_mode)) return;
-    if (status.st_size <= 0 || status.st_size > std::numeric_limits<uint32_t>::max()) return;
-    m_Bytes.reset(new (std::nothrow) unsigned char[status.st_size]);
-    if (m_Bytes) m_Count = std::fread(m_Bytes.get(), 1, status.st_size, file.get());
-  }
-  const unsigned char* GetBytes() const { return m_Bytes.get(); }
-  size_t GetCount() const { return m_Count; }
-
- private:
-  std::unique_ptr<unsigned char[]> m_Bytes;
-  size_t m_Count = 0;
-};
-
 QORPixelImage* Read(const Codec* codec, const void* bytes, size_t count, int readOnlyState = QORReadWrite) {
   if (!codec || !bytes || count == 0) return nullptr;
   QORPixelImage* image = nullptr;
@@ -67,22 +48,24 @@ QORPixelImage* Read(const Codec* codec, const void* bytes, size_t count, int rea
   return image;
 }
 
-QORPixelImage* ReadFile(const Codec* codec, const char* path, int readOnlyState = QORReadWrite) {
-  const FileContent content(path);
-  return Read(codec, content.GetBytes(), content.GetCount(), readOnlyState);
+QORPixelImage* Read(const Codec* codec, const std::vector<char>& content, int readOnlyState) {
+  return Read(codec, content.data(), content.size(), readOnlyState);
 }
 
-QORPixelImage* ReadAnyFile(const char* path, int readOnlyState) {
-  const FileContent content(path);
-  if (content.GetCount() == 0) return nullptr;
-  const Codec* codec = FindCodec(content.GetBytes(), content.GetCount());
+QORPixelImage* ReadFile(const Codec* codec, const QORUnicodeString& path, int readOnlyState = QORReadWrite) {
+  std::vector<char> content;
+  return codec && QORReadImageFile(path, content) == 0 ? Read(codec, content, readOnlyState) : nullptr;
+}
+
+QORPixelImage* ReadAnyFile(const QORUnicodeString& path, int readOnlyState) {
+  std::vector<char> content;
+  if (QORReadImageFile(path, content) != 0) return nullptr;
+  const Codec* codec = FindCodec(reinterpret_cast<const unsigned char*>(content.data()), content.size());
   if (!codec) {
-    const std::string_view name(path);
-    const size_t dot = name.rfind('.');
-    if (dot != name.npos && FindCodec(QORUnicodeString(name.substr(dot + 1))) == &Codec::TGA)
-      codec = &Codec::TGA;
+    const int dot = path.SearchSubString(".", -1, QORUnicodeString::SearchBackward);
+    if (dot >= 0 && FindCodec(path.GetSubString(dot + 1)) == &Codec::TGA) codec = &Codec::TGA;
   }
-  return Read(codec, content.GetBytes(), content.GetCount(), readOnlyState);
+  return Read(codec, content, readOnlyState);
 }
 
 // Calls the writer with the pixels in the form that it takes. False when there is none.
@@ -107,14 +90,14 @@ bool Encode(const QORPixelImage& image, const Codec& codec, std::vector<unsigned
          WithPixels(image, [&](const QORPixelImage& pixels) { return codec.write(pixels, bytes); });
 }
 
-int WriteFile(const QORPixelImage& image, const Codec* codec, const char* path) {
+int WriteFile(const QORPixelImage& image, const Codec* codec, const QORUnicodeString& path) {
   std::vector<unsigned char> bytes;
   if (!codec || !Encode(image, *codec, bytes)) return 1;
-  std::unique_ptr<std::FILE, CloseFile> file(std::fopen(path, "wb"));
+  std::unique_ptr<std::FILE, CloseFile> file(std::fopen(path.ConvertToChar(), "wb"));
   if (!file) return 1;
   const bool isWritten = std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size();
   if (std::fclose(file.release()) == 0 && isWritten) return 0;
-  std::remove(path);
+  std::remove(path.ConvertToChar());
   return 1;
 }
 
@@ -129,38 +112,47 @@ int HandOut(const std::vector<unsigned char>& bytes, unsigned char*& block, int&
 
 }  // namespace
 
+int QORReadImageFile(const QORUnicodeString& path, std::vector<char>& content) {
+  const std::unique_ptr<std::FILE, CloseFile> file(std::fopen(path.ConvertToChar(), "rb"));
+  struct stat status;
+  if (!file || fstat(fileno(file.get()), &status) != 0 || !S_ISREG(status.st_mode)) return -1;
+  if (status.st_size <= 0 || status.st_size > std::numeric_limits<uint32_t>::max()) return -1;
+  content.resize(status.st_size);
+  return std::fread(content.data(), 1, content.size(), file.get()) == content.size() ? 0 : -1;
+}
+
 QORPixelImage* QORPixelImage::CreateFromFile(const QORString& path, int readOnlyState, int) {
-  return ReadAnyFile(path.CastToCharPtr(), readOnlyState);
+  return ReadAnyFile(path.ConvertToUnicode(), readOnlyState);
 }
 
 QORPixelImage* QORPixelImage::CreateFromFile(const QORString& format, const QORString& path,
                                              int readOnlyState, int) {
-  return ReadFile(FindCodec(format.ConvertToUnicode()), path.CastToCharPtr(), readOnlyState);
+  return ReadFile(FindCodec(format.ConvertToUnicode()), path.ConvertToUnicode(), readOnlyState);
 }
 
 QORPixelImage* QORPixelImage::CreateFromFileEx(const QORUnicodeString& path, int readOnlyState) {
-  return ReadAnyFile(path.ConvertToChar(), readOnlyState);
+  return ReadAnyFile(path, readOnlyState);
 }
 
 int QORPixelImage::WriteToFile(const QORString& format, const QORString& path) {
-  return WriteFile(*this, FindCodec(format.ConvertToUnicode()), path.CastToCharPtr());
+  return WriteFile(*this, FindCodec(format.ConvertToUnicode()), path.ConvertToUnicode());
 }
 
 HRESULT QORPixelImage::WriteToFileEx(const QORString& format, const QORUnicodeString& path) {
-  return WriteFile(*this, FindCodec(format.ConvertToUnicode()), path.ConvertToChar()) == 0 ? S_OK : E_FAIL;
+  return WriteFile(*this, FindCodec(format.ConvertToUnicode()), path) == 0 ? S_OK : E_FAIL;
 }
 
 QORPixelImage* ReadPNGPixelImage(const QORUnicodeString& path) {
-  return ReadFile(&Codec::PNG, path.ConvertToChar());
+  return ReadFile(&Codec::PNG, path);
 }
 QORPixelImage* ReadJPEGPixelImage(const QORUnicodeString& path) {
-  return ReadFile(&Codec::JPEG, path.ConvertToChar());
+  return ReadFile(&Codec::JPEG, path);
 }
 QORPixelImage* ReadBMPPixelImage(const QORUnicodeString& path) {
-  return ReadFile(&Codec::BMP, path.ConvertToChar());
+  return ReadFile(&Codec::BMP, path);
 }
 QORPixelImage* ReadTIFFPixelImage(const QORUnicodeString& path) {
-  return ReadFile(&Codec::TIFF, path.ConvertToChar());
+  return ReadFile(&Codec::TIFF, path);
 }
 
 QORPixelImage* ReadMemoryPNGPixelImage(const void* bytes, size_t count) {
