@@ -5,6 +5,7 @@
 #include <cstring>
 #include <new>
 
+#include "Engine/VKLTexture.h"
 #include "Image/QORIPixelImageStreaming.h"
 
 QORImplementClass(QORPixelImage, QOREventSubscriber);
@@ -172,24 +173,6 @@ void Decompress(const unsigned char* blocks, QORPixelImageFormat format, bool fr
       }
     }
   }
-}
-
-// Swaps the first `rows` rows of pixels inside a block.
-void FlipBlock(unsigned char* block, QORPixelImageFormat format, int rows) {
-  if (format == RGBA_S3TC_DXT3) {
-    for (int i = 0; i < rows / 2; ++i)
-      std::swap_ranges(block + 2 * i, block + 2 * i + 2, block + 2 * (rows - 1 - i));
-  } else if (format == RGBA_S3TC_DXT5) {
-    uint64_t bits = 0, flipped = 0;
-    for (int i = 7; i >= 2; --i) bits = bits << 8 | block[i];
-    for (int i = 0; i < 4; ++i) {
-      const int from = i < rows ? rows - 1 - i : i;
-      flipped |= (bits >> 12 * from & 0xFFF) << 12 * i;
-    }
-    for (int i = 0; i < 6; ++i) block[2 + i] = static_cast<unsigned char>(flipped >> 8 * i);
-  }
-  unsigned char* const indices = block + (format >= RGBA_S3TC_DXT3 ? 12 : 4);
-  std::reverse(indices, indices + rows);
 }
 
 // PackBits: a count n of 0 to 127 stands before n + 1 bytes as they are, -1 to -127 before a byte that is
@@ -529,15 +512,14 @@ unsigned char* QORPixelImage::CreateUncompressedBitmap(int, int) const {
 
 int QORPixelImage::InvertLineProgression() {
   if (!IsCompressed(m_Format) || !m_Pixels || (m_Height > 3 && m_Height % 4 != 0)) return 1;
+  using Format = VKL::SUPPORTED_FORMAT;
   const int blockSize = m_Format >= RGBA_S3TC_DXT3 ? 16 : 8;
-  const size_t rowSize = size_t(m_Width + 3) / 4 * blockSize;
-  const int rowCount = (m_Height + 3) / 4;
-  for (int i = 0; i < rowCount / 2; ++i) {
-    unsigned char* const row = m_Pixels.get() + i * rowSize;
-    std::swap_ranges(row, row + rowSize, m_Pixels.get() + (rowCount - 1 - i) * rowSize);
-  }
-  for (size_t at = 0; at < rowSize * rowCount; at += blockSize)
-    FlipBlock(m_Pixels.get() + at, m_Format, std::min(m_Height, 4));
+  const size_t size = size_t(m_Width + 3) / 4 * ((m_Height + 3) / 4) * blockSize;
+  VKL::vDDSImage::flip(m_Pixels.get(), m_Width, m_Height, 1, size,
+                       m_Format == RGBA_S3TC_DXT3   ? Format::DXT3
+                       : m_Format == RGBA_S3TC_DXT5 ? Format::DXT5
+                                                    : Format::DXT1,
+                       true);
   m_LineProgression = !m_LineProgression;
   return 0;
 }
