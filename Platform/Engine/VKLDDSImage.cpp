@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "Engine/VKLTexture.h"
+#include "System/QORFiles.h"
 
 namespace VKL {
 namespace {
@@ -146,9 +147,9 @@ struct FileCloser {
 
 bool vDDSImage::load(const char* fileName, bool flipped, bool option) {
   *this = {};
-  const std::unique_ptr<std::FILE, FileCloser> file(fileName ? std::fopen(fileName, "rb") : nullptr);
+  const std::unique_ptr<std::FILE, FileCloser> file(QOROpenFile(fileName, "rb"));
   struct stat status;
-  if (!file || fstat(fileno(file.get()), &status) != 0 || !S_ISREG(status.st_mode)) return false;
+  if (!file || fstat(fileno(file.get()), &status) != 0) return false;
   // Loaders try this reader first: leave other files unread.
   char magic[4];
   if (std::fread(magic, 1, 4, file.get()) != 4 || std::memcmp(magic, "DDS ", 4) != 0) return false;

@@ -7,8 +7,8 @@
 #include <sys/stat.h>
 
 #include "Image/QORPixelImageCodec.h"
+#include "System/QORFiles.h"
 #include "System/QORString.h"
-#include "System/QORUnicodeString.h"
 
 namespace {
 
@@ -93,11 +93,11 @@ bool Encode(const QORPixelImage& image, const Codec& codec, std::vector<unsigned
 int WriteFile(const QORPixelImage& image, const Codec* codec, const QORUnicodeString& path) {
   std::vector<unsigned char> bytes;
   if (!codec || !Encode(image, *codec, bytes)) return 1;
-  std::unique_ptr<std::FILE, CloseFile> file(std::fopen(path.ConvertToChar(), "wb"));
+  std::unique_ptr<std::FILE, CloseFile> file(QOROpenFile(path, "wb"));
   if (!file) return 1;
   const bool isWritten = std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size();
   if (std::fclose(file.release()) == 0 && isWritten) return 0;
-  std::remove(path.ConvertToChar());
+  QORDeleteFile(path);
   return 1;
 }
 
@@ -113,9 +113,9 @@ int HandOut(const std::vector<unsigned char>& bytes, unsigned char*& block, int&
 }  // namespace
 
 int QORReadImageFile(const QORUnicodeString& path, std::vector<char>& content) {
-  const std::unique_ptr<std::FILE, CloseFile> file(std::fopen(path.ConvertToChar(), "rb"));
+  const std::unique_ptr<std::FILE, CloseFile> file(QOROpenFile(path, "rb"));
   struct stat status;
-  if (!file || fstat(fileno(file.get()), &status) != 0 || !S_ISREG(status.st_mode)) return -1;
+  if (!file || fstat(fileno(file.get()), &status) != 0) return -1;
   if (status.st_size <= 0 || status.st_size > std::numeric_limits<uint32_t>::max()) return -1;
   content.resize(status.st_size);
   return std::fread(content.data(), 1, content.size(), file.get()) == content.size() ? 0 : -1;

@@ -83,7 +83,7 @@ TEST(QORPixelImageIO, KeepsThePhysicalSizeOfPixels) {
 
 TEST(QORPixelImageIO, WritesWhatItReads) {
   TemporaryDirectory directory;
-  const QORString path(directory.Path("picture"));
+  const QORString path(directory.Path() + "\\picture");
   const std::vector<int> greys{1, 2, 3, 4, 5, 6}, alphas{1, 255, 3, 255, 5, 255, 7, 255, 9, 255, 11, 255};
   const std::vector<int> colours{1,  2,  3,  255, 5,  6,  7,  255, 9,  10, 11, 255,
                                  13, 14, 15, 255, 17, 18, 19, 255, 21, 22, 23, 255};
@@ -91,7 +91,8 @@ TEST(QORPixelImageIO, WritesWhatItReads) {
     const auto roundTrip = [&](const Image& image) {
       EXPECT_EQ(image->WriteToFile(format, path), 0) << format;
       const Image read(QORPixelImage::CreateFromFile(path));
-      EXPECT_TRUE(read && read->ChangeFormat(image->GetFormat()) == 0) << format;
+      ASSERT_TRUE(read) << format;
+      EXPECT_TRUE(read->ChangeFormat(image->GetFormat()) == 0) << format;
       EXPECT_EQ(Pixels(read), Pixels(image)) << format << " from format " << image->GetFormat();
     };
     roundTrip(Make(3, 2, L, greys));
@@ -105,7 +106,7 @@ TEST(QORPixelImageIO, WritesWhatItReads) {
   const Image floating = Read("runs.hdr");
   EXPECT_EQ(floating->WriteToFile("HDR", path), 0);
   EXPECT_EQ(Pixels(Image(QORPixelImage::CreateFromFile(path))), Pixels(floating));
-  const std::string bytes = ReadBytes(path.CastToCharPtr());
+  const std::string bytes = directory.Read("picture");
   EXPECT_EQ(bytes.substr(bytes.size() - 4), std::string("\x80\0\0\x81", 4))
       << "red, in the last row of the file";
 
