@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "System/QORExport.h"
 
 // Switches of the process. Most come from environment variables, which are read once: all those of the first
@@ -14,8 +16,11 @@ class QOR_EXPORT QORVisBaseEnv {
   static int SGUseTBBAlloc();
   static bool UseVisPoolAllocator();
   // What a broken lifecycle does: 0 nothing, 1 ends the process, 2 depends on the class.
-  static int GetCheckLifecycle();
-  static void SetCheckLifecycle(int mode);
+  static int GetCheckLifecycle() {
+    const int mode = _CHECK_LIFECYCLE.load(std::memory_order_relaxed);
+    return mode >= 0 ? mode : _InitCheckLifecycle();
+  }
+  static void SetCheckLifecycle(int mode) { _CHECK_LIFECYCLE = mode; }
 
   // Without graphics, or drawing without a window.
   static int IsQORVisNoGraphicalAPI();
@@ -80,4 +85,8 @@ class QOR_EXPORT QORVisBaseEnv {
   // False in test sessions and while a session is recorded or replayed.
   static bool IsNotAnTKZ();
   static bool IsAnTKZ() { return !IsNotAnTKZ(); }
+
+ private:
+  static int _InitCheckLifecycle();
+  static std::atomic<int> _CHECK_LIFECYCLE;  // -1 until it is read
 };

@@ -19,9 +19,14 @@ class QOR_EXPORT QORVizBaseIUnknown {
     delete this;
     return 0;
   }
-  virtual ~QORVizBaseIUnknown();
+  virtual ~QORVizBaseIUnknown() {
+    if (m_cRef != 1) DestroyedWhileHeld();
+  }
   virtual int IsNull() const { return 0; }
 
  protected:
   uint32_t m_cRef = 1;
+
+ private:
+  static void DestroyedWhileHeld();
 };

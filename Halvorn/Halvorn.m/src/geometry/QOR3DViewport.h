@@ -5,8 +5,11 @@
 
 class QOR3DBoundingSphere;
 class QOR4x4Matrix;
+
+namespace VKL {
 template <class T>
 class vTMatrix44;
+}
 
 // Planes that cut away what a render needn't visit. Normals point outwards: a point is kept where
 // a * x + b * y + c * z + d <= 0. When the viewport comes from a viewpoint, the first six are near, far,
@@ -53,11 +56,12 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   int Is3D() const override { return 1; }
 
   // Inverse of an affine transformation: 1, or 0 and infinite entries when it is singular.
-  static int InvertTransformation(const vTMatrix44<double>& matrix, vTMatrix44<double>& inverse);
+  static int InvertTransformation(const VKL::vTMatrix44<double>& matrix, VKL::vTMatrix44<double>& inverse);
 
  private:
   void SetPlane(int index, double a, double b, double c, double d);
-  void CopyPlanes(const QOR3DViewport& other);
+  template <class Point>
+  void SetPlanes(int count, const Point points[], const QORMathDirectionf normals[]);
   double Distance(int plane, double x, double y, double z) const {
     return _a[plane] * x + _b[plane] * y + _c[plane] * z + _d[plane];
   }

@@ -45,8 +45,8 @@ class QOR_EXPORT QOR3x3Matrix : public QORBaseUnknown {
 
   // All 16 values, row by row. Determinant and scale follow SetElements, not what is written through
   // GetMatrix.
-  float* GetMatrix() { return _m[0]; }
-  const float* GetMatrix() const { return _m[0]; }
+  float* GetMatrix() { return Flat(); }
+  const float* GetMatrix() const { return Flat(); }
   void SetElements(const float elements[16]);
 
   float GetDeterminant() const { return _determinant; }
@@ -57,6 +57,10 @@ class QOR_EXPORT QOR3x3Matrix : public QORBaseUnknown {
   virtual void UnStream(QORStreamer& streamer);
 
  private:
+  // All 16 elements, row by row.
+  const float* Flat() const { return reinterpret_cast<const float*>(_m); }
+  float* Flat() { return reinterpret_cast<float*>(_m); }
+
   void ElementsChanged();
 
   float _m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};

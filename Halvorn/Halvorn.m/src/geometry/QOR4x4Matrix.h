@@ -64,7 +64,7 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   void multiply(QORMathDirectionf& d) const;
 
   // Row by row.
-  const double* GetElements() const { return _m[0]; }
+  const double* GetElements() const { return Flat(); }
   void GetMatrix(double out[16]) const;
   void GetMatrixInFloat(float out[16]) const;
   void SetElements(const float* elements);
@@ -103,13 +103,18 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   int IsIdentity() const;
   unsigned char IsEqualTo(const QOR4x4Matrix& other) const;
 
-  // The plane z = 0 of the local space, seen from outside; (0, 0, 0, 1) when there is none.
+  // What a normal is multiplied with to get the depth component of the normal behind this matrix, as a unit
+  // vector; (0, 0, 0, 1) when there is none.
   void ComputeInverseTransposeThirdColumnNormalized(float out[4]) const;
 
   virtual void Stream(QORStreamer& streamer, int unused);
   virtual void UnStream(QORStreamer& streamer);
 
  private:
+  // All 16 elements, row by row.
+  const double* Flat() const { return reinterpret_cast<const double*>(_m); }
+  double* Flat() { return reinterpret_cast<double*>(_m); }
+
   // What _scale holds while it is no scale.
   static constexpr double NotUniform = -1;  // known to be no uniform scaling
   static constexpr double Pending = -2;     // the elements changed since it was worked out

@@ -430,6 +430,9 @@ class QOR_EXPORT QORRender {
   int IsAPickingRender() const { return _isPicking; }
   virtual bool IsAOutlineCullingRender() const;
   virtual bool IsA3DBoundingBoxRender() const;
+  // Culling renders may look at hidden reps to highlight them.
+  virtual bool IsHighlightOnHiddenObj() const { return false; }
+  virtual bool IsPreHighlightOnHiddenObj() const { return false; }
   int IsShowSpace() const { return _showSpace; }
   // Set below a hidden bag while the hidden space is drawn: everything there counts as hidden.
   int IsInsideHidden() const { return _insideHidden; }

@@ -53,7 +53,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual IVisSGObject* GetInterface() const;
   IVisSGNode* GetIVisSGNode() const;
   uint32_t GetRefCount() const { return m_cRef.load(std::memory_order_relaxed); }
-  int GetRefNbr() const { return _referenceNumber; }
+  // Always 1: parents hold real references.
+  int GetRefNbr() const { return 1; }
 
   // Leaves every parent, tells observers and managers, and gives back the reference of the creation.
   virtual void Destroy();
@@ -258,30 +259,28 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
 
   int Has(Flag flag) const { return (_flags & flag) != 0; }
   bool SetFlag(Flag flag, bool on);
-  void Attributes(bool changed);
-  void SendAttributeChange(bool dropDrawInformation);
-  void Send(const VisSGOccurrenceUpdateData& change);
+  void NotifyIf(bool attributesChanged);
 
   Attachments* GetAttachments() const { return _attachments.load(std::memory_order_acquire); }
-  // Null when memory is short.
-  Attachments* MakeAttachments();
-  void StoreManipulator(QORManipulator* manipulator);
-  void ForgetWeakRef();
+  Attachments& MakeAttachments();
+  void SetWeakRef(QORRepWeakRef* weakRef);
   bool AddRefIfAlive();
 
-  list<QORRep>* ParentsAsList() const;
-  int FindParent(const QORRep* parent) const;
-  HRESULT LinkParent(QORRep* parent);
-  bool UnlinkParent(QORRep* parent);
+  bool HasParentList() const { return Has(ParentList); }
+  list<QORRep>& ParentsAsList();
+  bool HasParent(const QORRep* parent) const;
+  bool LinkParent(QORRep* parent);
+  bool UnlinkParent(QORRep& parent);
   uint32_t ReleaseParentLink();
-  void AdoptType(QORRep& parent);
+  void TellNewParent(QORRep& parent);
+  void PassTypeTo(QORRep& parent);
   void DestroyInternal();
 
   QORGraphicAttributeSet _attributes;
   QORModelIdentificator _identificator;
   VisSGOccurrenceHook* _hook = nullptr;
   void* _parents = nullptr;  // the only parent, or an own list of them
-  uint32_t _flags = WorldScalable | In3DBackground;
-  int32_t _referenceNumber = 1;
   std::atomic<Attachments*> _attachments{nullptr};
+  uint32_t _flags =
+      WorldScalable | In3DBackground;  // last: a derived class starts in the four bytes behind it
 };

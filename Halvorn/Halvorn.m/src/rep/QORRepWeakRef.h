@@ -5,6 +5,7 @@
 
 #include "System/QORExport.h"
 
+class QORMutex;
 class QORRep;
 
 // Points to a rep while it lives. A rep has at most one, made when somebody first asks for it and shared by
@@ -26,9 +27,12 @@ class QOR_EXPORT QORRepWeakRef {
   friend class QORRep;
   explicit QORRepWeakRef(QORRep* rep) : _rep(rep) {}
   ~QORRepWeakRef() = default;
-  void KillRef();
+  void KillRef() { _rep = nullptr; }
 
  private:
+  // Held while a rep is looked up, and while a rep or its last weak reference goes.
+  static QORMutex& Mutex();
+
   std::atomic<QORRep*> _rep;
   std::atomic<uint32_t> _count{1};
 };

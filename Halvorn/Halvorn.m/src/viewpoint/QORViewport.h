@@ -8,7 +8,8 @@ class QOR_EXPORT QORViewport : public QORBaseUnknown {
   QORDeclareClass;
 
  public:
-  // A raw copy: over the viewport that block points to, or into a new block of its own when it points to none.
+  // A raw copy: over the viewport that block points to, or into a new block of its own when it points to
+  // none.
   virtual QORViewport* Clone(QORViewport** block) = 0;
   virtual QORViewport* Clone() = 0;
   virtual int SizeOf() = 0;

@@ -1,2 +1,0 @@
-#include "base/QORVisVersion.h"
-const char* QORVisVersion() { return "0.1.0"; }

@@ -1,3 +1,0 @@
-#pragma once
-#include "System/QORExport.h"
-QOR_EXPORT const char* QORVisVersion();

@@ -1,0 +1,3 @@
+#include "base/QORVizUnStreamCriticalSection.h"
+
+constinit QORMutex QORVizUnStreamCriticalSection::_mutexUnStreamCriticalSection;

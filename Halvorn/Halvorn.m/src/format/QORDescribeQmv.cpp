@@ -1,0 +1,18 @@
+#include "format/QORDescribeQmv.h"
+
+constinit std::atomic<int> QORDescribeQmv::_CurrentVersion{NewestVersion};
+
+static constinit thread_local int unMarshalVersion = QORDescribeQmv::NewestVersion;
+
+void QORDescribeQmv::SetCurrentVersion(int version, int force) {
+  const bool exists = version <= 1102110 || (version >= 2100000 && version <= NewestVersion);
+  if (exists || force) _CurrentVersion = version;
+}
+
+int QORDescribeQmv::GetUnMarshalCurrentVersion() {
+  return unMarshalVersion;
+}
+
+void QORDescribeQmv::SetUnMarshalCurrentVersion(int version) {
+  unMarshalVersion = version;
+}

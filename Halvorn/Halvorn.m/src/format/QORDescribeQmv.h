@@ -1,0 +1,21 @@
+#pragma once
+
+#include <atomic>
+
+#include "System/QORExport.h"
+
+// Versions of the tessellated-geometry format. Old ones end at 1102110, new ones start at 2100000.
+class QOR_EXPORT QORDescribeQmv {
+ public:
+  static constexpr int NewestVersion = 210042530;
+
+  // What streamers write.
+  static int GetCurrentVersion() { return _CurrentVersion.load(std::memory_order_relaxed); }
+  // Ignores a version that doesn't exist, unless forced.
+  static void SetCurrentVersion(int version, int force = 0);
+  // The thread's version for marshalling.
+  static int GetUnMarshalCurrentVersion();
+  static void SetUnMarshalCurrentVersion(int version);
+
+  static std::atomic<int> _CurrentVersion;
+};

@@ -1,0 +1,254 @@
+#pragma once
+
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <typeinfo>
+#include <unordered_map>
+#include <vector>
+
+#include "System/QORSysTypes.h"
+
+class QORGraphicAttributeSet;
+class QORQMVSetting;
+class QORSGContext;
+class QORSGExtendedData;
+
+// Coder of the tessellated-geometry format: objects write themselves into a growing array of bytes, and read
+// themselves back by the rules of the version the bytes were written with.
+//
+// Everything that is read may be damaged. A read past the end answers zeros and marks the streamer corrupted;
+// reading goes on, and whoever builds something of it asks IsCorrupted at the end. A count from the stream
+// passes CheckCount before it reaches an allocation or a loop, and a frame keeps one object's damage from the
+// next.
+class QOR_EXPORT QORStreamer {
+ public:
+  // For writing, in the current version.
+  QORStreamer();
+  // For reading. The bytes are borrowed.
+  QORStreamer(const void* data, unsigned length, int version);
+  QORStreamer(const QORStreamer&) = delete;
+  QORStreamer& operator=(const QORStreamer&) = delete;
+  // Overwrites at the position, then appends.
+  virtual void WriteData(const void* data, unsigned length);
+  virtual ~QORStreamer();
+
+  int GetCurrentVersion() const { return _version; }
+  void SetCurrentVersion(int version) { _version = version; }
+  bool IsCorrupted() const { return _corrupted; }
+  void SetCorrupted() { _corrupted = true; }
+
+  const char* GetBuffer() const { return _bytes; }
+  unsigned GetLength() const { return _length; }
+  int GetCurrentPosition() const { return static_cast<int>(_position); }
+  // A position beyond the end is ignored: to skip what a stream announces, use Advance.
+  HRESULT SetCurrentPosition(unsigned position);
+  void Advance(int64_t count);
+  // To the start; a writer also loses its content.
+  void Reset();
+  // Bytes to the end, or to the end of the frame.
+  unsigned GetRemaining() const { return _limit > _position ? _limit - _position : 0; }
+  // Whether so many elements of at least this size can follow; marks the streamer corrupted otherwise.
+  bool CheckCount(int64_t count, unsigned minimumBytes);
+
+  // Plain values.
+  void WriteChar(char v) { Write(v); }
+  void WriteUChar(unsigned char v) { Write(v); }
+  void WriteShort(short v) { Write(v); }
+  void WriteUShort(unsigned short v) { Write(v); }
+  void WriteLong(int v) { Write(v); }
+  void WriteFloat(float v) { Write(v); }
+  void WriteDouble(double v) { Write(v); }
+  void WriteBoolean(unsigned char v) { Write<unsigned char>(v != 0); }
+  void ReadChar(char& v) { Read(&v, 1); }
+  void ReadUChar(unsigned char& v) { Read(&v, 1); }
+  void ReadShort(short& v) { Read(&v, 1); }
+  void ReadUShort(unsigned short& v) { Read(&v, 1); }
+  void ReadLong(int& v) { Read(&v, 1); }
+  void ReadLong(float& v) { Read(&v, 1); }
+  void ReadULong(unsigned& v) { Read(&v, 1); }
+  void OldReadInt(int& v) { Read(&v, 1); }
+  void ReadFloat(float& v) { Read(&v, 1); }
+  void ReadDouble(double& v) { Read(&v, 1); }
+  unsigned char ReadBoolean();
+
+  // Arrays without their count.
+  void WriteChar(const char* v, int count) { Write(v, count); }
+  void WriteUChar(const unsigned char* v, int count) { Write(v, count); }
+  void WriteShort(const short* v, int count) { Write(v, count); }
+  void WriteUShort(const unsigned short* v, int count) { Write(v, count); }
+  void WriteInt(const int* v, int count) { Write(v, count); }
+  void WriteFloat(const float* v, int count) { Write(v, count); }
+  void WriteDouble(const double* v, int count) { Write(v, count); }
+  void ReadChar(char* v, int count) { Read(v, count); }
+  void ReadUChar(unsigned char* v, int count) { Read(v, count); }
+  void ReadData(char* v, int count) { Read(v, count); }
+  void ReadShort(short* v, int count) { Read(v, count); }
+  void ReadUShort(unsigned short* v, int count) { Read(v, count); }
+  void ReadInt(int* v, int count) { Read(v, count); }
+  void ReadFloat(float* v, int count) { Read(v, count); }
+  void ReadDouble(double* v, int count) { Read(v, count); }
+
+  // Small integers take one byte. One that was written with `force` keeps its room, and WriteIntAt can change
+  // it later; the place is what GetLength answered before it was written.
+  void WriteInt(int v, int force = 0);
+  void WriteUInt(unsigned v);
+  void WriteIntAt(int v, int place);
+  void ReadInt(int& v);
+  void ReadUInt(unsigned& v);
+
+  // Bits share words of 32; bytes may come between them.
+  void WriteBit(int v);
+  int ReadBit();
+
+  // The text read is a new one for the caller to free, never null.
+  void WriteString(const char* text);
+  void ReadString(char*& text);
+  void WriteAttribute(const QORGraphicAttributeSet& attributes);
+  void ReadAttribute(QORGraphicAttributeSet& attributes);
+
+  // Vertex numbers, as wide as the number of vertices asks for; 0 means unknown.
+  void SetNumberOfVertices(int count) { _vertexCount = count; }
+  int GetNumberOfVertices() const { return _vertexCount; }
+  void packc(int vertex);
+  void unpackc(int& vertex);
+  // Each number is multiplied before it is stored.
+  void unpackc(unsigned char* vertices, int count, int factor) { Unpack(vertices, count, factor); }
+  void unpackc(unsigned short* vertices, int count, int factor) { Unpack(vertices, count, factor); }
+  void unpackc(int* vertices, int count, int factor) { Unpack(vertices, count, factor); }
+
+  // Components of vertices.
+  void WriteVerticesArray(const float* v, int count) { Write(v, count); }
+  void ReadVerticesArray(float* v, int count) { Read(v, count); }
+  void WriteNormalsArray(const float* v, int count) { Write(v, count); }
+  void ReadNormalsArray(float* v, int count) { Read(v, count); }
+  void WriteVerticesQuantArray(const unsigned short* v, int count) { Write(v, count); }
+  void ReadVerticesQuantArray(unsigned short* v, int count) { Read(v, count); }
+  // Texture coordinates may change their number of components on the way: the first ones are kept, missing
+  // ones are 0.
+  void WriteTexturesArray(const float* v, int vertices, int components, int writtenComponents);
+  void ReadTexturesArray(float* v, int vertices, int components, int writtenComponents);
+  void SkipTexturesArray(int vertices, int writtenComponents) {
+    Advance(int64_t{4} * vertices * writtenComponents);
+  }
+
+  // A frame is a body behind its length. No read passes the end of the frame that was entered last.
+  struct Frame {
+    unsigned end, outerLimit;
+  };
+  int BeginFrame();
+  void EndFrame(int frame);
+  void EnterFrame(Frame& frame);
+  void LeaveFrame(const Frame& frame);
+
+  // Objects that several others share are written once and named by an index afterwards; -1 stands for none.
+  // An entry knows its type and keeps its object alive as long as the streamer lives, so that a damaged index
+  // yields null and never an object of another kind.
+  int FindIndex(const void* object) const;
+  template <class T>
+  int RegisterObject(T* object) {
+    return Register(Share(object, true));
+  }
+  // When reading: 1 for an index that was seen, 0 for the next new one, whose object must be read and added
+  // now.
+  int IsValidIndex(int index);
+  template <class T>
+  T* GetMultiRefObject(int index) const {
+    const SharedObject* shared = Shared(index);
+    return shared && shared->type && *shared->type == typeid(T) ? static_cast<T*>(shared->object) : nullptr;
+  }
+  template <class T>
+  void AddMultiRefObject(T* object, int index) {
+    Store(Share(object, true), index);
+  }
+  // Takes over the caller's reference.
+  template <class T>
+  void AddMultiRefObjectToBeReleased(T* object, int index) {
+    Store(Share(object, false), index);
+  }
+
+  // What the reps find out about the file they go to or come from. All may be null, none is owned.
+  QORQMVSetting* GetQMVSettings() const { return _settings; }
+  void SetQMVSettings(QORQMVSetting* settings) { _settings = settings; }
+  QORSGExtendedData* GetSGExtendedData() const { return _extendedData; }
+  void SetSGExtendedData(QORSGExtendedData* data) { _extendedData = data; }
+  QORSGContext* GetSGContext() const { return _context; }
+  void SetSGContext(QORSGContext* context) { _context = context; }
+
+  // Values of 2, 4 and 8 bytes are reversed on reading.
+  int GetConversion() const { return _conversion; }
+  void SetConversion(int on) { _conversion = on != 0; }
+  // Primitives write their own geometry.
+  int LightDataStreaming() const { return _lightData; }
+  void SetLightDataStreaming(int on) { _lightData = on != 0; }
+  int LightSceneGraph() const { return _lightSceneGraph; }
+  void SetLightSceneGraph(int on) { _lightSceneGraph = on != 0; }
+  int SmartLoading() const { return _smartLoading; }
+  void SetSmartLoading(int on) { _smartLoading = on != 0; }
+  int GetBEStatus() const { return _boundingElementStatus; }
+  void SetBEStatus(int status) { _boundingElementStatus = status; }
+
+ private:
+  struct SharedObject {
+    void* object = nullptr;
+    const std::type_info* type = nullptr;
+    void (*release)(void*) = nullptr;
+  };
+
+  template <class T>
+  static SharedObject Share(T* object, bool addReference) {
+    SharedObject shared{object, &typeid(T), nullptr};
+    if constexpr (requires { object->AddRef(), object->Release(); }) {
+      if (object && addReference) object->AddRef();
+      if (object) shared.release = [](void* held) { static_cast<T*>(held)->Release(); };
+    }
+    return shared;
+  }
+  int Register(const SharedObject& shared);
+  void Store(SharedObject shared, int index);
+  const SharedObject* Shared(int index) const {
+    return static_cast<unsigned>(index) < _shared.size() ? &_shared[index] : nullptr;
+  }
+
+  template <class T>
+  void Write(T value) {
+    WriteData(&value, sizeof(T));
+  }
+  template <class T>
+  void Write(const T* values, int count) {
+    if (values && count > 0) WriteData(values, static_cast<unsigned>(count) * sizeof(T));
+  }
+  template <class T>
+  void Read(T* values, int count) {
+    if (count <= 0) return;
+    ReadBytes(values, count, sizeof(T));
+  }
+  void ReadBytes(void* values, unsigned count, unsigned width);
+  template <class T>
+  void ReadCompact(T& v);
+  int VertexWidth() const;
+  template <class T>
+  void Unpack(T* vertices, int count, int factor);
+
+  std::vector<char> _written;
+  const char* _bytes = nullptr;
+  unsigned _length = 0;
+  unsigned _position = 0;
+  unsigned _limit = 0;  // end of what may be read
+  int _version;
+  int _vertexCount = 0;
+  unsigned _bitWord = 0;    // where the open word of bits lies, when writing; its bits, when reading
+  unsigned _bitsUsed = 32;  // 32: no word is open
+  bool _writing;
+  bool _corrupted = false;
+  bool _conversion = false;
+  bool _lightData = true;
+  bool _lightSceneGraph = false;
+  bool _smartLoading = false;
+  int _boundingElementStatus = 0;
+  std::vector<SharedObject> _shared;
+  std::unordered_map<const void*, int> _indices;
+  QORQMVSetting* _settings = nullptr;
+  QORSGExtendedData* _extendedData = nullptr;
+  QORSGContext* _context = nullptr;
+};

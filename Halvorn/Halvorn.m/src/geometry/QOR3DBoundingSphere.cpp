@@ -1,0 +1,176 @@
+#include "geometry/QOR3DBoundingSphere.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <limits>
+
+#include "Math/QORTolerance.h"
+#include "System/QORRecord.h"
+#include "format/QORStreamer.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "twod/QOR2DBoundingBox.h"
+
+QORImplementClass(QOR3DBoundingSphere, QORBoundingElement);
+
+namespace {
+
+// Sessions recorded before a rule existed are replayed without it.
+int RecordedLevel(const char* key, int levelWithoutReplay) {
+  QORRecord* const record = QORRecord::GetMain();
+  int level = 0;
+  if (!record || !record->IsReplay()) return levelWithoutReplay;
+  record->GetSoftwareRecordLevel(key, level);
+  return level;
+}
+
+bool HasPreciseRadiusFor2DBox() {
+  static const bool precise = [] {
+    QORRecord* const record = QORRecord::GetMain();
+    if (record && record->IsCapture()) record->SetSoftwareRecordLevel("SGPreciseRadiusFor2DBox", 1);
+    return RecordedLevel("SGPreciseRadiusFor2DBox", 1) >= 1;
+  }();
+  return precise;
+}
+
+bool RoundsRadiusUp() {
+  static const bool roundsUp = [] {
+    const QORRecord* const record = QORRecord::GetMain();
+    return !record || !(record->IsCapture() || record->IsReplay());
+  }();
+  return roundsUp;
+}
+
+// Up to three orthogonal directions that clipping planes follow.
+class ClippingFrame {
+ public:
+  ClippingFrame(const float* normals, int count) {
+    _axes[0] = QORMathDirection(normals);
+    int found = 1;
+    for (int i = 1; i < count && found < 3; ++i) {
+      const QORMathDirection normal(normals + 3 * i);
+      bool isNew = true;
+      for (int a = 0; a < found; ++a) isNew = isNew && std::fabs(normal * _axes[a]) <= Tolerance();
+      if (isNew) _axes[found++] = normal;
+    }
+    if (found == 1) {
+      const QORMathVector& first = _axes[0];
+      const QORMathVector start = first.x != 0 ? QORMathVector(-first.y, first.x, 0) : QORMathVector(1, 0, 0);
+      _axes[1] = QORMathDirection(start - first * (start * first));
+    }
+    if (found < 3) _axes[2] = _axes[0] ^ _axes[1];
+  }
+
+  // The axis along a normal, or -1.
+  int FindAxis(const QORMathDirection& normal) const {
+    for (int a = 0; a < 3; ++a) {
+      if ((normal ^ _axes[a]).Norm() <= Tolerance()) return a;
+    }
+    return -1;
+  }
+  const QORMathVector& operator[](int axis) const { return _axes[axis]; }
+
+ private:
+  static double Tolerance() { return 100 * QORGetDefaultTolerance().GetEpsilon(); }
+
+  QORMathVector _axes[3];
+};
+
+}  // namespace
+
+QOR3DBoundingSphere::QOR3DBoundingSphere(const QOR2DBoundingBox& box)
+    : QORBoundingElement(box),
+      _centre((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, 0),
+      _radiusMM(box.sizeMM) {
+  const float dx = box.xmax - box.xmin, dy = box.ymax - box.ymin;
+  _radius = HasPreciseRadiusFor2DBox() ? 0.5f * std::sqrt(dx * dx + dy * dy) : std::max(dx, dy);
+}
+
+QOR3DBoundingSphere& QOR3DBoundingSphere::operator+=(const QOR3DBoundingSphere& other) {
+  if (other.HasVolume() && !HasVolume()) {
+    _centre = other._centre, _radius = other._radius, _radiusMM = other._radiusMM;
+  } else if (other.HasVolume()) {
+    const float distance = _centre.DistanceTo(other._centre);
+    const float difference = other._radius - _radius;
+    if (difference > distance) {
+      _centre = other._centre, _radius = other._radius;
+    } else if (difference > -distance) {
+      const float t = difference / distance * 0.5f;
+      for (int i = 0; i < 3; ++i) _centre[i] = (0.5f + t) * other._centre[i] + (0.5f - t) * _centre[i];
+      _radius = (_radius + distance + other._radius) * 0.5f;
+    }
+    _radiusMM = std::max(_radiusMM, other._radiusMM);
+  }
+  QORBoundingElement::operator+=(other);
+  return *this;
+}
+
+QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix) {
+  if (!HasVolume()) return *this;
+  const QORMathPoint centre = matrix * QORMathPoint(_centre);
+  _centre = QORMathPointf(centre);
+  const float scale = static_cast<float>(matrix.GetScaling());
+  if (scale < 0.999f || scale > 1.001f) _radius *= scale;
+  // The sphere must still hold everything after its centre was rounded.
+  const double error = centre.DistanceTo(QORMathPoint(_centre));
+  if (RoundsRadiusUp()) {
+    if (_radius != 0) {
+      _radius = std::nextafter(static_cast<float>(_radius + error), std::numeric_limits<float>::infinity());
+    }
+  } else {
+    _radius = static_cast<float>(_radius + error);
+  }
+  return *this;
+}
+
+void QOR3DBoundingSphere::GetClippedBoundingSphere(QOR3DBoundingSphere& clipped, const float* planePoints,
+                                                   const float* planeNormals, int planeCount) const {
+  clipped = *this;
+  if (planeCount <= 0 || RecordedLevel("IADRecordLevel", 8) < 8) return;
+
+  const ClippingFrame frame(planeNormals, planeCount);
+  const double radius = _radius;
+  double centre[3], min[3], max[3];
+  for (int a = 0; a < 3; ++a) {
+    centre[a] = static_cast<float>(QORMathVector(_centre) * frame[a]);
+    min[a] = centre[a] - radius;
+    max[a] = centre[a] + radius;
+  }
+  for (int i = 0; i < planeCount; ++i) {
+    const QORMathDirection normal(planeNormals + 3 * i);
+    const int axis = frame.FindAxis(normal);
+    if (axis < 0) return;
+    const double offset = QORMathVector(planePoints + 3 * i) * frame[axis];
+    const bool keepsAbove = normal * frame[axis] > 0;
+    double& limit = keepsAbove ? min[axis] : max[axis];
+    limit = keepsAbove ? std::max(limit, offset) : std::min(limit, offset);
+    // Beyond the centre only a smaller disc of the sphere is left.
+    if (keepsAbove ? offset <= centre[axis] : offset >= centre[axis]) continue;
+    const double distance = offset - centre[axis];
+    const double half = std::sqrt(std::max(radius * radius - distance * distance, 0.0));
+    for (const int other : {(axis + 1) % 3, (axis + 2) % 3}) {
+      min[other] = std::max(min[other], centre[other] - half);
+      max[other] = std::min(max[other], centre[other] + half);
+    }
+  }
+
+  QORMathVector middle, diagonal;
+  for (int a = 0; a < 3; ++a) {
+    middle += frame[a] * ((min[a] + max[a]) / 2);
+    diagonal[a] = max[a] - min[a];
+  }
+  clipped._centre = QORMathPointf(QORMathPoint(middle));
+  clipped._radius = static_cast<float>(diagonal.Norm() / 2);
+}
+
+void QOR3DBoundingSphere::Stream(QORStreamer& streamer, int) {
+  QORBoundingElement::Stream(streamer, 0);
+  const float values[5] = {_radius, _radiusMM, _centre.x, _centre.y, _centre.z};
+  streamer.WriteFloat(values, 5);
+}
+
+void QOR3DBoundingSphere::UnStream(QORStreamer& streamer) {
+  QORBoundingElement::UnStream(streamer);
+  for (float* value : {&_radius, &_radiusMM, &_centre.x, &_centre.y, &_centre.z}) streamer.ReadFloat(*value);
+}

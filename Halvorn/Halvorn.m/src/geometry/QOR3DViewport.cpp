@@ -1,0 +1,188 @@
+#include "geometry/QOR3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <new>
+
+#include "Engine/VKLMath.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+
+QORImplementClass(QOR3DViewport, QORViewport);
+
+namespace {
+
+float RadiusOf(const QOR3DBoundingSphere& sphere, float mmScale) {
+  return sphere.GetRadiusMM() > 1e-6 ? sphere.GetRadius() + sphere.GetRadiusMM() * mmScale
+                                     : sphere.GetRadius();
+}
+
+// Neither empty nor infinite.
+bool IsFinite(const QOR3DBoundingSphere& sphere) {
+  return !sphere.IsEmpty() && !sphere.IsInfinite() && !sphere.IsContain();
+}
+
+}  // namespace
+
+QOR3DViewport::QOR3DViewport(const QOR3DViewport& other) : QORViewport(other) {
+  *this = other;
+}
+
+QOR3DViewport& QOR3DViewport::operator=(const QOR3DViewport& other) {
+  _count = other._count;
+  for (const auto& [to, from] :
+       {std::pair(_af, other._af), {_bf, other._bf}, {_cf, other._cf}, {_df, other._df}}) {
+    std::copy_n(from, _count, to);
+  }
+  for (const auto& [to, from] : {std::pair(_a, other._a), {_b, other._b}, {_c, other._c}, {_d, other._d}}) {
+    std::copy_n(from, _count, to);
+  }
+  return *this;
+}
+
+QOR3DViewport::QOR3DViewport(int count, const float a[], const float b[], const float c[], const float d[])
+    : _count(std::clamp(count, 0, MaxPlanes)) {
+  for (int i = 0; i < _count; ++i) SetPlane(i, a[i], b[i], c[i], d[i]);
+}
+
+QOR3DViewport::QOR3DViewport(int count, const QORMathPoint points[], const QORMathDirectionf normals[]) {
+  SetPlanes(count, points, normals);
+}
+
+QOR3DViewport::QOR3DViewport(int count, const QORMathPointf points[], const QORMathDirectionf normals[]) {
+  SetPlanes(count, points, normals);
+}
+
+void QOR3DViewport::Set(int count, const QORMathPoint points[], const QORMathDirectionf normals[]) {
+  SetPlanes(count, points, normals);
+}
+
+template <class Point>
+void QOR3DViewport::SetPlanes(int count, const Point points[], const QORMathDirectionf normals[]) {
+  _count = std::clamp(count, 0, MaxPlanes);
+  for (int i = 0; i < _count; ++i) {
+    const QORMathVector normal(normals[i]);
+    SetPlane(i, normal.x, normal.y, normal.z, -(normal * QORMathVector(QORMathPoint(points[i]))));
+  }
+}
+
+void QOR3DViewport::SetPlane(int index, double a, double b, double c, double d) {
+  _a[index] = a, _b[index] = b, _c[index] = c, _d[index] = d;
+  _af[index] = static_cast<float>(a), _bf[index] = static_cast<float>(b);
+  _cf[index] = static_cast<float>(c), _df[index] = static_cast<float>(d);
+}
+
+QOR3DViewport& QOR3DViewport::operator+=(const QOR3DViewport& other) {
+  const int added = std::min(other._count, MaxPlanes - _count);
+  for (int i = 0; i < added; ++i)
+    SetPlane(_count + i, other._af[i], other._bf[i], other._cf[i], other._df[i]);
+  _count += added;
+  return *this;
+}
+
+QOR3DViewport& QOR3DViewport::operator-=(const QOR3DViewport& other) {
+  if (_count >= other._count) _count -= other._count;
+  return *this;
+}
+
+QOR3DViewport& QOR3DViewport::operator*=(const QOR4x4Matrix& matrix) {
+  VKL::vTMatrix44<double> inverse;
+  if (!InvertTransformation(VKL::vTMatrix44<double>(matrix.GetElements()), inverse)) return *this;
+  for (int i = 0; i < _count; ++i) {
+    double moved[4];
+    for (int r = 0; r < 4; ++r) {
+      moved[r] =
+          inverse[r][0] * _a[i] + inverse[r][1] * _b[i] + inverse[r][2] * _c[i] + inverse[r][3] * _d[i];
+    }
+    const double length = std::sqrt(moved[0] * moved[0] + moved[1] * moved[1] + moved[2] * moved[2]);
+    if (length > 0) SetPlane(i, moved[0] / length, moved[1] / length, moved[2] / length, moved[3] / length);
+  }
+  return *this;
+}
+
+int QOR3DViewport::InvertTransformation(const VKL::vTMatrix44<double>& matrix,
+                                        VKL::vTMatrix44<double>& inverse) {
+  return matrix.ComputeInverseTransform(inverse);
+}
+
+void QOR3DViewport::GetPlanes(float** a, float** b, float** c, float** d) {
+  *a = _af, *b = _bf, *c = _cf, *d = _df;
+}
+
+void QOR3DViewport::GetPlanesEquation(double* a, double* b, double* c, double* d, int& count) const {
+  count = std::clamp(count, 0, _count);
+  std::copy_n(_a, count, a);
+  std::copy_n(_b, count, b);
+  std::copy_n(_c, count, c);
+  std::copy_n(_d, count, d);
+}
+
+int QOR3DViewport::IsInside(const float point[3]) const {
+  return IsInside(point, 0);
+}
+
+int QOR3DViewport::IsInside(const float centre[3], float radius) const {
+  const double x = centre[0], y = centre[1], z = centre[2], limit = -radius;
+  for (int i = _count - 1; i >= 0; --i) {
+    if (!(Distance(i, x, y, z) <= limit)) return 0;
+  }
+  return 1;
+}
+
+int QOR3DViewport::IsInside(const QOR3DBoundingSphere& sphere, float mmScale) const {
+  const float centre[3] = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
+  return IsFinite(sphere) && IsInside(centre, RadiusOf(sphere, mmScale));
+}
+
+int QOR3DViewport::IsOutside(const float centre[3], float radius) const {
+  const double x = centre[0], y = centre[1], z = centre[2];
+  for (int i = FrustumPlanes() - 1; i >= 0; --i) {
+    if (Distance(i, x, y, z) - radius > 0) return 1;
+  }
+  return 0;
+}
+
+int QOR3DViewport::IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) const {
+  if (!IsFinite(sphere)) return sphere.IsEmpty();
+  const float centre[3] = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
+  return IsOutside(centre, RadiusOf(sphere, mmScale));
+}
+
+template <class T>
+int QOR3DViewport::IsTriangleKept(const T* p0, const T* p1, const T* p2) const {
+  if (_count < 6) return 0;
+  for (int i = 0; i < 6; ++i) {
+    if (Distance(i, p0[0], p0[1], p0[2]) > 0 && Distance(i, p1[0], p1[1], p1[2]) > 0 &&
+        Distance(i, p2[0], p2[1], p2[2]) > 0) {
+      return 0;
+    }
+  }
+  return 1;
+}
+
+int QOR3DViewport::IsInsideTriangle(const float* p0, const float* p1, const float* p2) const {
+  return IsTriangleKept(p0, p1, p2);
+}
+
+int QOR3DViewport::IsInsideTriangle(const double* p0, const double* p1, const double* p2) const {
+  return IsTriangleKept(p0, p1, p2);
+}
+
+QORViewport* QOR3DViewport::Clone(QORViewport** block) {
+  if (*block) {
+    static_cast<QOR3DViewport&>(**block) = *this;
+  } else if (void* const place = std::malloc(sizeof(QOR3DViewport))) {
+    *block = new (place) QOR3DViewport(*this);
+    (*block)->IsMalloced(0);
+  }
+  return *block;
+}
+
+QORViewport* QOR3DViewport::Clone() {
+  return new QOR3DViewport(*this);
+}
+
+int QOR3DViewport::SizeOf() {
+  return sizeof(QOR3DViewport);
+}

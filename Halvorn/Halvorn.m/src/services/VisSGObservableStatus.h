@@ -1,0 +1,14 @@
+#pragma once
+
+#include "System/QORExport.h"
+
+class QORRep;
+
+// Changes whether a rep takes part in the occurrence graph, and keeps the observers up to date.
+class QOR_EXPORT VisSGObservableStatus {
+ public:
+  static void SetObservable(QORRep& rep, int observable);
+  // Reports a caller that changes a rep's flag past SetObservable.
+  static void CheckObsAuth();
+  static void ClearDrawInformation(QORRep& rep);
+};

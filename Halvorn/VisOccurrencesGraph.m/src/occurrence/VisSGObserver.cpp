@@ -1,0 +1,81 @@
+#include "occurrence/VisSGObserver.h"
+
+#include <utility>
+
+#include "System/QORFatalError.h"
+
+namespace {
+
+class AllSemanticLevels {
+ public:
+  AllSemanticLevels() : _level(QORRep::GetSemanticLevel()) { QORRep::SetSemanticLevel(-1); }
+  ~AllSemanticLevels() { QORRep::SetSemanticLevel(_level); }
+
+ private:
+  int _level;
+};
+
+}  // namespace
+
+void VisSGObserver::RegisterRootRep(QORRep& rep) {
+  QORAssertFatal(rootRep_ == nullptr);
+  rootRep_ = &rep;
+  AddObserverToRepRecursively(rep);
+}
+
+void VisSGObserver::UnregisterRep(QORRep& rep) {
+  RemoveObserverFromRepRecursively(rep);
+  if (rootRep_ == &rep) rootRep_ = nullptr;
+}
+
+void VisSGObserver::DetachFromSceneGraph() {
+  if (rootRep_) UnregisterRep(*rootRep_);
+}
+
+VisSGOccurrenceHook* VisSGObserver::CreateHookAndAttach(QORRep& rep) {
+  VisSGOccurrenceHook*& hook = rep.GetObserverHook();
+  if (!hook) hook = new VisSGOccurrenceHook;
+  if (!hook->GetObserverView(this)) hook->AddObserver(this, _observableByDefault);
+  return hook;
+}
+
+void VisSGObserver::DetachAndDeleteHook(QORRep& rep) {
+  DetachHook(rep);
+  if (rep.GetObserverHook() && !rep.GetObserverHook()->GetObservers()) DeleteRepHook(rep);
+}
+
+void VisSGObserver::DetachHook(QORRep& rep) {
+  if (VisSGOccurrenceHook* const hook = rep.GetObserverHook()) hook->RemoveObserver(this);
+}
+
+void VisSGObserver::AddObserverToRepRecursively(QORRep& rep) {
+  CreateHookAndAttach(rep);
+  const list<QORRep>* const children = GetChildren(rep);
+  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
+    AddObserverToRepRecursively(*child);
+}
+
+void VisSGObserver::RemoveObserverFromRepRecursively(QORRep& rep) {
+  if (!rep.GetObserverHook()) return;
+  const list<QORRep>* const children = GetChildren(rep);
+  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) {
+    RemoveObserverFromRepRecursively(*child);
+  }
+  DetachAndDeleteHook(rep);
+}
+
+void VisSGObserver::DeleteRepHook(QORRep& rep) {
+  VisSGOccurrenceHook* const hook = std::exchange(rep.GetObserverHook(), nullptr);
+  QORAssertFatal(!hook || !hook->GetObservers());
+  delete hook;
+}
+
+VisSGOccurrenceHook::ObserverView* VisSGObserver::GetObserverView(QORRep& rep) const {
+  const VisSGOccurrenceHook* const hook = rep.GetObserverHook();
+  return hook ? hook->GetObserverView(this) : nullptr;
+}
+
+list<QORRep>* VisSGObserver::GetChildren(QORRep& rep) {
+  const AllSemanticLevels all;
+  return rep.GetChildren();
+}
