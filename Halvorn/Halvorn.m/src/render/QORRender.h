@@ -90,6 +90,97 @@ enum QORVis2DModeType : int;
 // Bits: 1 fills and uses the primitive cache of a canonical shape, 2 drops the cache after use.
 using VizPrimitiveCacheBehavior = uint32_t;
 
+// What a render copies when it is copied: values, and pointers to what others own.
+struct QORRenderState {
+  QORSupport* _support = nullptr;
+  QORColorMap* _colorMap = nullptr;
+  QORCharacterFont* _characterFont = nullptr;
+  QORRep* _first3DRep = nullptr;
+  QORGraphicMaterial* _currentMaterial = nullptr;
+  QORGraphicMaterial* _fallbackMaterial = nullptr;
+  VisMaterial* _currentVisMaterial = nullptr;
+  VisAttribute* _currentVisAttribute = nullptr;
+  QORVizVertexBuffer* _currentVertexBuffer = nullptr;
+  QORVisGPUStorageManager* _gpuStorageManager = nullptr;
+
+  QORGraphicAttributeSet _currentAttribute;
+  QORGraphicAttributeSet _inheritedColor;
+  QORGraphicAttributeSet _inheritedASMColor;
+  QORGraphicAttributeSet _inherited2DModeColor;
+  int _showSpace = 1;
+  int _insideHidden = 0;
+  int _viewMode = 0;
+  int _inside = -1;
+  int _furtive = 0;
+  int _isPicking = 0;
+  int _isDrawing = 0;
+  int _isCulling = 0;
+
+  // States and nesting depths of the impositions.
+  int _colorInheritance = 0;
+  int _asmColorInheritance = 0;
+  int _alphaInheritance = 0;
+  int _lineWidthInheritance = 0;
+  int _lineTypeInheritance = 0;
+  int _highlightCounter = 0;
+  int _colorCounter = 0;
+  int _asmColorCounter = 0;
+  int _alphaCounter = 0;
+  int _lineWidthCounter = 0;
+  int _lineTypeCounter = 0;
+  int _2DModeInheritanceCounter = 0;
+  unsigned _savedColor = 0x000000FF;  // red, green, blue, alpha from the highest byte down
+  int _savedColorIndex = 248;
+  int _inheritedThickness = 0;
+  int _inheritedLineType = 0;
+  bool _lowlightPending = false;  // an imposed colour is lowlighted, which a highlight hides
+
+  float _cullingPrecision = 0;  // pixels
+  float _sagPrecision = 0;      // pixels
+  float _modelCulling = 0;
+  float _modelSag = 0;
+  float _pixelSize = 1;  // model units for a pixel
+  float _cullVanishingRatio = 0;
+  float _width = 0;
+  float _height = 0;
+  float _pixelRatioWH = 1;
+  float _mmInSupportUnit = 1;  // pixels for a millimetre
+  float _toleranceScale = 1;
+
+  unsigned _pointType = 0;
+  float _pointSize = 0;
+  int _stereoMode = 0;
+  int _elementType = 68;
+  int _spritesActivated = 0;
+  int _drawingLeft = 0;
+  int _geomTextNumber = 0;
+  int _polygonMode = 0;
+  int _backFaceCullingMode = 0;
+  int _highlightMode = 0;
+  int _lightingDisabled = 0;
+  int _allElementInZMode = 0;
+  int _advancedPriority = 0;
+  int _background3DViewMode = 0;
+  int _semanticLevel = 6;
+  int _multiThreadMode = 0;
+  int _driverWord = 0;
+  int _2DModeState = 0;
+  int _2DModeLock = 0;
+  QORVis2DModeType _2DMode{};
+  unsigned _refinement = 0;
+  float _quality = 0;
+  int _clippingPlaneCount = 0;  // 0 to 6
+  int _clippingFlag = 0;
+  float* _clippingPoints = nullptr;  // 3 floats for each plane; the caller's
+  float* _clippingNormals = nullptr;
+  int _isSubSupport = 0;
+  float _subSupportPosition[2] = {};
+  float _subSupportSize[2] = {};
+  float _zoomForDefaultSize = 1;
+  QORMathPointf _frustumCorners[8];
+  bool _cloneViewpointAtBeginDraw = true;
+};
+
 // Visitor of the scene graph. Culling, drawing, picking and measuring are renders: a rep is visited by its
 // Draw with a render, asks it whether to go on, and lets its primitives call back the operation of their
 // kind. What a derived render leaves alone either does nothing, answers "draw it", or turns a rich primitive
@@ -97,7 +188,7 @@ using VizPrimitiveCacheBehavior = uint32_t;
 //
 // One traversal: BeginDraw; for each rep DrawRepresentation and, when it answers non-zero, PushMatrix, the
 // attributes, the children or primitives, PopMatrix; EndDrawRepresentation; at last EndDraw.
-class QOR_EXPORT QORRender {
+class QOR_EXPORT QORRender : protected QORRenderState {
   QORDeclareRootClass;
 
  public:
@@ -479,103 +570,18 @@ class QOR_EXPORT QORRender {
   void UpdateScale(QORViewpoint& viewpoint);
   // Hands the held viewpoint and viewport back.
   void DropView();
-  // A render that defers matrices names here the one that leads from the current frame to the frame of the
-  // views, null when they agree, and moves the views when MoveViews is called.
-  void SetMatrixToViews(const QOR4x4Matrix* matrix);
-  const QOR4x4Matrix* GetMatrixToViews() const { return _toViews; }
+  // For a render that defers matrices. The matrix leads from the current frame to the frame of the views,
+  // null when they agree; whoever asks for a view makes MoveViews bring them here. No references are taken or
+  // given.
+  void PlaceViews(QORViewpoint* viewpoint, QORViewport* viewport, const QOR4x4Matrix* toViews) const;
   virtual void MoveViews() const;
+  const QOR4x4Matrix* GetMatrixToViews() const { return _toViews; }
   // The views as they lie now, whatever the frame.
   QORViewpoint* GetUnmovedViewpoint() const { return _viewpoint; }
   QORViewport* GetUnmovedViewport() const { return _viewport; }
 
-  QORSupport* _support = nullptr;
-  QORColorMap* _colorMap = nullptr;
-  QORCharacterFont* _characterFont = nullptr;
   QORDelegateRender* _delegate = nullptr;
-  QOR3DViewport* _clippingViewport = nullptr;  // the clipping planes below, one reference
-  QORRep* _first3DRep = nullptr;
-  QORGraphicMaterial* _currentMaterial = nullptr;
-  QORGraphicMaterial* _fallbackMaterial = nullptr;
-  VisMaterial* _currentVisMaterial = nullptr;
-  VisAttribute* _currentVisAttribute = nullptr;
-  QORVizVertexBuffer* _currentVertexBuffer = nullptr;
-  QORVisGPUStorageManager* _gpuStorageManager = nullptr;
-
-  QORGraphicAttributeSet _currentAttribute;
-  QORGraphicAttributeSet _inheritedColor;
-  QORGraphicAttributeSet _inheritedASMColor;
-  QORGraphicAttributeSet _inherited2DModeColor;
-  int _showSpace = 1;
-  int _insideHidden = 0;
-  int _viewMode = 0;
-  int _inside = -1;
-  int _furtive = 0;
-  int _isPicking = 0;
-  int _isDrawing = 0;
-  int _isCulling = 0;
-
-  // States and nesting depths of the impositions.
-  int _colorInheritance = 0;
-  int _asmColorInheritance = 0;
-  int _alphaInheritance = 0;
-  int _lineWidthInheritance = 0;
-  int _lineTypeInheritance = 0;
-  int _highlightCounter = 0;
-  int _colorCounter = 0;
-  int _asmColorCounter = 0;
-  int _alphaCounter = 0;
-  int _lineWidthCounter = 0;
-  int _lineTypeCounter = 0;
-  int _2DModeInheritanceCounter = 0;
-  unsigned _savedColor = 0x000000FF;  // red, green, blue, alpha from the highest byte down
-  int _savedColorIndex = 248;
-  int _inheritedThickness = 0;
-  int _inheritedLineType = 0;
-
-  float _cullingPrecision = 0;  // pixels
-  float _sagPrecision = 0;      // pixels
-  float _modelCulling = 0;
-  float _modelSag = 0;
-  float _pixelSize = 1;  // model units for a pixel
-  float _cullVanishingRatio = 0;
-  float _width = 0;
-  float _height = 0;
-  float _pixelRatioWH = 1;
-  float _mmInSupportUnit = 1;  // pixels for a millimetre
-  float _toleranceScale = 1;
-
-  unsigned _pointType = 0;
-  float _pointSize = 0;
-  int _stereoMode = 0;
-  int _elementType = 68;
-  int _spritesActivated = 0;
-  int _drawingLeft = 0;
-  int _geomTextNumber = 0;
-  int _polygonMode = 0;
-  int _backFaceCullingMode = 0;
-  int _highlightMode = 0;
-  int _lightingDisabled = 0;
-  int _allElementInZMode = 0;
-  int _advancedPriority = 0;
-  int _background3DViewMode = 0;
-  int _semanticLevel = 6;
-  int _multiThreadMode = 0;
-  int _driverWord = 0;
-  int _2DModeState = 0;
-  int _2DModeLock = 0;
-  QORVis2DModeType _2DMode{};
-  unsigned _refinement = 0;
-  float _quality = 0;
-  int _clippingPlaneCount = 0;  // 0 to 6
-  int _clippingFlag = 0;
-  float* _clippingPoints = nullptr;  // 3 floats for each plane; the caller's
-  float* _clippingNormals = nullptr;
-  int _isSubSupport = 0;
-  float _subSupportPosition[2] = {};
-  float _subSupportSize[2] = {};
-  float _zoomForDefaultSize = 1;
-  QORMathPointf _frustumCorners[8];
-  bool _cloneViewpointAtBeginDraw = true;
+  QOR3DViewport* _clippingViewport = nullptr;  // the clipping planes of the state, one reference
 
  private:
   friend class QORDelegateRender;
@@ -584,13 +590,35 @@ class QOR_EXPORT QORRender {
   void ReadSupport(const QORSupport& support);
   void BuildClippingViewport();
   void DrawPathElements(QORRepPath& path, int mode);
-  float MapToViews(const QORMathPointf& point, float mapped[3]) const;
-  float MeasureMatrixToViews() const;
+  void ReportColor(const QORGraphicAttributeSet& attributes);
+
+  // Impositions, see InheritAttributes.
+  void SendColor(const QORGraphicAttributeSet& attributes);
+  void SendSavedColor();
+  void SaveColor(const QORGraphicAttributeSet& attributes);
+  void UseSavedColor();
+  void PushColor(const QORGraphicAttributeSet& attributes, QORGraphicAttributeSet& inherited, int& state);
+  void PushAlpha(const QORGraphicAttributeSet& attributes);
+  void PushHighlight(const QORGraphicAttributeSet& attributes);
+  void PopHighlight();
+  void PopColor();
+  void PopASMColor();
+  void PopAlpha();
+  void Push2DMode(const QORGraphicAttributeSet& attributes);
+  void Pop2DMode(const QORGraphicAttributeSet& attributes);
+
+  // The point in the frame of the views; answers how much the way there enlarges lengths.
+  double MapToViews(const QORMathPointf& point, QORMathPoint& mapped) const;
+  int IsOutside(const QORMathPointf& center, float radius) const;
+  // How far the point lies behind the eye, along the normal of the near plane.
+  double GetDepth(const QORMathPointf& point) const;
+  float GetSphereSize(const QOR3DBoundingSphere& sphere) const;
+  int IsBoxDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box);
 
   mutable QORViewpoint* _viewpoint = nullptr;
   mutable QORViewport* _viewport = nullptr;
   mutable const QOR4x4Matrix* _toViews = nullptr;
-  mutable float _toViewsScale = 0;  // 0 not measured yet, negative when the matrix also distorts
+  mutable double _toViewsScale = 0;  // 0 not measured yet, negative when the matrix also distorts
   bool _viewpointIs3D = false;
   bool _viewportIs3D = false;
   bool _viewIsClone = false;

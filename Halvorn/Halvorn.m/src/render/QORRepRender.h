@@ -1,23 +1,15 @@
 #pragma once
 
-#include <deque>
-#include <map>
 #include <memory>
-#include <set>
 #include <vector>
 
 #include "geometry/QOR4x4Matrix.h"
 #include "render/QORRender.h"
+#include "textures/IVisTexturePtr.h"
 
-class IVisTexturePtr;
 class QORDecalProjector;
-class QORDecalStack;
 class QORMaterialIBLParameters;
-class QORMaterialStack;
-class QOROrientedBoxChecker;
 class QORSGContext;
-class QORVisFiltersStack;
-class QORVisRenderingStyleSet;
 class VisMaterialApplication;
 class VisSGOccurrenceObserver;
 class l_QORVisClippingSectionsFilter;
@@ -26,6 +18,73 @@ class l_QORVisClippingVolumesFilter;
 class l_QORVisCurveClippingFilter;
 struct UVKeyPair;
 
+// What a traversing render copies when it is copied, beside the state of its base.
+struct QORRepRenderState {
+  static constexpr unsigned Channels = 8;
+
+  struct UVTransform {
+    float offsetU = 0;
+    float offsetV = 0;
+    float rotation = 0;
+    float scale = 1;
+  };
+  struct LightingProperties {
+    int32_t value = -1;
+    uint32_t flags = 60;  // 1: value is set; 2: bits 2 to 5 are set, a setting; 0x40: bit 7 is set, a switch
+  };
+
+  // Numbers for PushReference: each level adds the step, less 4, to the one above.
+  std::vector<int> _references;
+  int _referenceDepth = 0;
+  int _referenceStep = 4;
+
+  unsigned char _scissorActive = 0;
+  int _scissor[4] = {};
+  int _polygonOffset = 0;
+  float _alphaFilterRatio = 1;
+  int _dialogMode = 0;
+  int _drawOrder = 1;
+  int _annotationCounter = 0;
+  int _filteringReason = 0;
+  int _renderingStyleIndex = -1;
+
+  // A view mode that filters force on a rep: 0 none, 1 asked for, 2 in force (set by derived renders), 3
+  // ended.
+  int _filterViewModeState = 0;
+  int _filterViewMode = 0;
+  int _filterViewModeCounter = 0;
+  QORRep* _filterViewModeRep = nullptr;
+  int _oldViewMode = 0;
+
+  bool _hasCheckBox = false;
+  float _checkBoxCenter[3] = {};
+  float _checkBoxAxes[9] = {};
+  float _checkBoxHalfSizes[3] = {};
+
+  std::shared_ptr<const unsigned char[]> _layersFilter;  // none while it lets everything pass
+  unsigned _compiledRepDepth = 0;
+  bool _ignoreCompiledRep = false;
+
+  bool _applyWorldScale = false;
+  bool _worldScaled = false;
+  QORMathVector _worldScale;
+
+  std::vector<UVTransform> m_uvTransformHeap;
+  std::vector<LightingProperties> m_lightPropHeap;
+  std::vector<IVisTexturePtr> _channelTextures[Channels];
+
+  int _disabled[8] = {};
+  int _savedBackground3DViewMode = 0;
+
+  QORSGContext* _sgContext = nullptr;
+  int _drawId = 0;
+  int _parity = 0;
+  int _repRenderId = 0;
+  int _currentRepFatherIndex = 0;
+  int _disableLook = 0;
+  int _isPlmInheritModeOn = 0;
+};
+
 // The render that walks the reps of viewpoints, base of those that cull, pick and measure. Whatever a rep
 // brings along (matrix, attributes, material, decals, filters, styles) is pushed when the rep is entered and
 // popped when it is left. After every change the hooks SetCurrentMaterialAndUV, SetUVTransform and their like
@@ -33,7 +92,7 @@ struct UVKeyPair;
 //
 // Matrices cost little until somebody looks through them: the viewpoint and the viewport move into the frame
 // of a matrix at the first GetViewpoint, GetViewport and so on below it.
-class QOR_EXPORT QORRepRender : public QORRender {
+class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   QORDeclareClass;
 
  public:
@@ -50,10 +109,8 @@ class QOR_EXPORT QORRepRender : public QORRender {
     PropertyCount = 8
   };
   enum ERaytracingFilterMode : int { RaytracingFilterOff = 0, RaytracingFilterOn = 1 };
-  struct LightingProperties {
-    int32_t value = -1;
-    uint32_t flags = 60;  // 1: value is set; 2: bits 2 to 5 are set, a setting; 0x40: bit 7 is set, a switch
-  };
+  using UVTransform = QORRepRenderState::UVTransform;
+  using LightingProperties = QORRepRenderState::LightingProperties;
 
   explicit QORRepRender(const QORSupport& support);
   QORRepRender(const QORRepRender& source);
@@ -82,6 +139,7 @@ class QOR_EXPORT QORRepRender : public QORRender {
   void AddFilterForMainViewpoints(QORVisFilter* filter);
   // 1024 bytes; a non-zero one leaves out the reps of that layer, up to layer 999.
   void SetLayersFilter(const unsigned char* mask);
+  // How many filters also show hidden reps, and why the last rep was filtered.
   int GetNumAF() const { return _annotationCounter; }
   int GetVisFilteringEnum() const { return _filteringReason; }
 
@@ -94,8 +152,6 @@ class QOR_EXPORT QORRepRender : public QORRender {
   bool UnregisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
 
   using QORRender::IsDrawable;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
-                 int option) override;
   virtual int IsDrawable(float x, float y, float z);
   virtual int IsOutside(float x, float y, float z);
   int IsToSmall(const QOR2DBoundingBox& box) override;
@@ -131,7 +187,7 @@ class QOR_EXPORT QORRepRender : public QORRender {
   virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, void*& data);
   const VisMaterialApplication* PushMaterial(const VisMaterialApplication* application, void*& data);
   virtual QORGraphicMaterial* PopMaterial(void*& data);
-  // Offset u, offset v, rotation, scale.
+  // Four floats: offset u, offset v, rotation, scale.
   void PushUVTransform(const float* transform);
   void PopUVTransform();
   void PushIBLParameters(QORMaterialIBLParameters* parameters);
@@ -215,7 +271,7 @@ class QOR_EXPORT QORRepRender : public QORRender {
   void DrawViewpoint(QORViewpoint* viewpoint);
   void DrawFurtiveViewpoint(QORViewpoint* viewpoint);
   void DrawRepList(list<QORRep>& reps);
-  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
+  void ImposeTransparency(bool on);
   void MoveViews() const override;
 
   // The style in force among those of the viewpoint; 0 is the viewpoint's own, -1 none.
@@ -226,32 +282,12 @@ class QOR_EXPORT QORRepRender : public QORRender {
   void PopDefaultMaterial();
 
   // The product of all matrices pushed, null when there is none.
-  const QOR4x4Matrix* GetTopMatrix() const { return _depth ? &_levels[_depth - 1].total : nullptr; }
+  const QOR4x4Matrix* GetTopMatrix() const { return _depth ? &_levels[_depth - 1]->total : nullptr; }
   int GetMatrixDepth() const { return _depth; }
   // The viewpoint in the frame of its reps, before any matrix.
   QORViewpoint* GetOuterViewpoint() const;
   // The attributes that were current when the top matrix was pushed.
   const QORGraphicAttributeSet& GetTopAttribute() const;
-
-  // Numbers for PushReference: each level adds the step, less 4, to the one above.
-  std::vector<int> _references;
-  int _referenceDepth = 0;
-  int _referenceStep = 4;
-
-  unsigned char _scissorActive = 0;
-  int _scissor[4] = {};
-  int _polygonOffset = 0;
-  float _alphaFilterRatio = 1;
-  int _dialogMode = 0;
-  int _drawOrder = 1;
-
-  // A view mode that filters force on a rep: 0 none, 1 asked for, 2 in force (set by derived renders), 3
-  // ended.
-  int _filterViewModeState = 0;
-  int _filterViewMode = 0;
-  int _filterViewModeCounter = 0;
-  QORRep* _filterViewModeRep = nullptr;
-  int _oldViewMode = 0;
 
  private:
   // One pushed matrix and what it hides.
@@ -267,78 +303,26 @@ class QOR_EXPORT QORRepRender : public QORRender {
     float modelCulling = 0;
     QORGraphicAttributeSet attribute;
   };
+  // What was pushed for a rep under visit. `word` is what callers of PushMaterial have as well.
+  struct DrawData {
+    uint32_t word;
+    uint32_t inheritance;
+  };
+  static constexpr unsigned DrawDataBlock = 1024;
 
-  void InitFromSupport(const QORSupport& support);
-  void CopyFrom(const QORRepRender& source);
-  void ReleaseState();
+  void ReadSupport(const QORSupport& support);
+  void CopyState(const QORRepRender& source);
   Level& PushLevel(const QOR4x4Matrix& matrix);
-  void MoveOwnViews(Level& level) const;
+  void CloneOwnViews(Level& level) const;
   void ReleaseMovedViews();
-
-  uint32_t* AllocDrawData();
+  void DisableOverlaidFeatures(bool disable);
+  DrawData* AllocDrawData();
   void FreeDrawData();
-  void InitDrawDataStack();
+  static bool IsChannel(unsigned channel);
 
-  bool TestsHiddenReps() const;
-  bool SkipsHiddenRep(QORRep& rep);
-  void LeaveHiddenRep(QORRep& rep);
-  bool LeavesToEngine(QORRep& rep, bool& never);
-  void PushStyle(QORRep& rep);
-  int PushRepMaterial(QORRep& rep, uint32_t& word);
-  void PushRepDecals(QORRep& rep, uint32_t& word);
-  void UpdateRepTextureCoordinates(QORRep& rep, uint32_t& word);
-  QORMaterialStack* GetMaterialStack();
-  void ApplyMaterial(bool useDefault);
-  void ApplyDefaultMaterial();
-
-  mutable std::deque<Level> _levels;  // the first _depth ones are in use
+  std::vector<std::unique_ptr<Level>> _levels;  // the first _depth ones are in use
   int _depth = 0;
 
-  std::vector<std::unique_ptr<uint32_t[]>> _drawData;  // blocks, so that a word never moves
+  std::vector<std::unique_ptr<DrawData[]>> _drawData;  // blocks, so that nothing in use moves
   unsigned m_DrawDataStackPos = 0;
-
-  std::unique_ptr<QOROrientedBoxChecker> _checkBox;
-  QORVisFiltersStack* _filters = nullptr;
-  std::vector<QORVisFilter*> _mainViewpointFilters;
-  std::unique_ptr<unsigned char[]> _layersFilter;  // none while it would let everything pass
-  bool _filtersPresent = false;
-  int _annotationCounter = 0;
-  int _filteringReason = 0;
-  int _hiddenRepCounter = 0;
-  QORRep* _hiddenAnchor = nullptr;
-
-  std::set<const VisSGOccurrenceObserver*> _compiledRepObservers;
-  unsigned _compiledRepDepth = 0;
-  bool _ignoreCompiledRep = false;
-  bool _applyWorldScale = false;
-  bool _worldScaled = false;
-  QORMathVector _worldScale;
-
-  QORMaterialStack* m_MaterialStack = nullptr;
-  QORDecalStack* _decalStack = nullptr;
-  std::vector<float> m_uvTransformHeap;  // 4 floats an entry
-  std::vector<QORMaterialIBLParameters*> m_iblParamsHeap;
-  std::vector<LightingProperties> m_lightPropHeap;
-  std::unique_ptr<std::map<unsigned, std::vector<IVisTexturePtr>>> _channelTextures;
-  bool _defaultMaterialOn = true;
-  bool _materialLocked = false;
-  uint16_t _textureUpdateCounter = 0;
-
-  QORVisRenderingStyleSet* _styles = nullptr;
-  int _renderingStyleIndex = -1;
-  int _renderingStyle = -1;
-  int _styleNesting = 0;
-  int _viewModeBeforeStyle = 0;
-  QORGraphicAttributeSet _styleAttribute;
-
-  int _disabled[PropertyCount] = {};
-  int _savedBackground3DViewMode = 0;
-
-  QORSGContext* _sgContext = nullptr;
-  int _drawId = 0;
-  int _parity = 0;
-  int _repRenderId = 0;
-  int _currentRepFatherIndex = 0;
-  int _disableLook = 0;
-  int _isPlmInheritModeOn = 0;
 };
