@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "Math/QORMathPoint.h"
 #include "System/QORCallbackManager.h"
 #include "System/QORMetaClass.h"
@@ -17,28 +19,24 @@ class QORRepRender;
 class QORString;
 class QORSwapEvent;
 class QORUpdateEvent;
-class QORVisContextFilter;
-class QORVisFilter;
 class QORVisHighlightRenderingData;
 class QORVisInfiniteEnvironment;
 class QORVisInfiniteEnvironmentOverload;
-class QORVisInfiniteEnvironmentStack;
 class QORVizDisplayContext;
 class QORViewpoint;
 class l_QORSupport;
-struct QORVisDynamicRenderingQualityData;
 enum QORVis2DModeType : int;
 enum QORVisShadowVersion : int;
 
 // The drawing state of one viewer, without its window: the viewpoints that it shows and every setting that a
-// frame follows. A graphics driver derives from it to make pixels. Draw() culls the scene into display lists and
-// replays them, on clones of the viewpoints, before it returns.
+// frame follows. A graphics driver derives from it to make pixels. Draw() culls the scene into display lists
+// and replays them, on clones of the viewpoints, before it returns.
 //
-// The support takes over the reference of whoever adds a viewpoint; RemoveViewpoint hands it back.
+// The support takes over the reference of whoever adds a viewpoint; RemoveViewpoint hands it back. Adding one
+// that the support has already changes nothing, and the caller keeps that reference.
 class QOR_EXPORT QORSupport : public QORCallbackManager {
   QORDeclareClass;
 
- public:
   // Device 0, -1 and 0xFFFFFFFF: none.
   QORSupport(int width, int height, const void* device);
   QORSupport(const QORSupport& source);
@@ -67,7 +65,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual int PolyhedralHLR();
 
   // Copies pixels of the last frame into the image, bottom row first, and answers it.
-  virtual QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image, int option);
+  virtual QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
+                                        int option);
 
   l_QORSupport& GetLetter() const { return *_letter; }
   virtual QORCharacterFont* GetCharacterFont() const;
@@ -78,7 +77,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
   void SetAmbientActivation(unsigned on);
   int IsAmbientActivated() const;
-  QORColorMap* GetColorMap() const { return _colorMap; }
+  QORColorMap* GetColorMap() const { return _colorMap.get(); }
   QORVizDisplayContext* GetDisplayContext() const { return _displayContext; }
   void SetDisplayContext(QORVizDisplayContext* context);
   QORGraphicMaterial* GetGraphicMaterial() const { return _graphicMaterial; }
@@ -88,15 +87,18 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void GetDefaultMaterialProperties(float& ambient, float& diffuse, float& specular) const;
 
   virtual void SetViewMode(int bits, int on);
-  int GetViewMode() const { return _viewMode; }
-  int ViewMode(int mask) const { return _viewMode & mask; }
+  // While see-through is on, the view mode is that of the reps in front.
+  int GetViewMode() const { return _seeThruMode ? 11 : _viewMode; }
+  int ViewMode(int mask) const { return GetViewMode() & mask; }
   int GetPolygonMode() const { return _polygonMode; }
   virtual void SetStereoMode(int mode, float value);
   void GetStereoMode(int* mode, float* value) const;
   virtual void SetOcclusionMode(short mode);
   virtual short GetOcclusionMode() const;
   virtual void SetWireframeMode(short mode);
+  short GetWireframeMode() const { return _wireframeMode; }
   virtual void SetLogicalOperation(int operation);
+  int GetLogicalOperation() const { return _logicalOperation; }
   int GetHighlightMode() const;
   void SetHighlightMode(unsigned mode, unsigned gate);
   const QORVisHighlightRenderingData& GetHighlightRenderingData() const;
@@ -104,13 +106,22 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   int GetBackground3DViewMode() const { return _background3DViewMode; }
   void SetBackground3DViewMode(int mode);
   int GetTransparencyMode() const { return _transparencyMode; }
+  void SetTransparencyMode(int mode);
+  int IsFogOn() const { return _fogMode; }
+  void SetFogMode(int mode);
+  int GetAntiAliasingMode() const { return _antiAliasingMode; }
+  void SetAntiAliasingMode(int mode);
   int IsLightingDisabled() const { return _lightingDisabled; }
+  void DisableLighting(int disabled) { _lightingDisabled = disabled; }
 
   // Size of the drawing in pixels, pixels per millimetre, and the ratio of a pixel's sides.
   void GetWidthAndHeight(float& width, float& height) const;
   void SetWidthAndHeight(float width, float height);
   float GetRatioWH() const { return _ratioWH; }
+  void SetRatioWH(float ratio) { _ratioWH = ratio; }
   float GetMMInSupportUnit() const { return _pixelsPerMM; }
+  void SetMMInSupportUnit(float pixelsPerMM) { _pixelsPerMM = pixelsPerMM; }
+  const void* GetDisplay() const { return _device; }
   float GetLargeScreenRatio() const;
   virtual void ComputeVideoSize();
 
@@ -122,6 +133,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void SetCullingPrecision(int pixels);
   void SetCullingPrecisionf(float pixels);
   float GetCullVanishingRatio() const { return _cullVanishingRatio; }
+  void SetCullVanishingRatio(float ratio);
 
   void AddClippingPlane(int count, float* points, float* normals, int mode);
   void RemoveClippingPlane();
@@ -133,33 +145,40 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void SetSeeThruMode(unsigned mode);
   int GetSeeThruMode() const { return _seeThruMode; }
   void SetSeeThruPlane(QORMathPlane* plane);
-  QORMathPlane* GetSeeThruPlane() const { return _seeThruPlane; }
+  QORMathPlane* GetSeeThruPlane() const { return _seeThruPlane.get(); }
   void Set2DMode(QORVis2DModeType mode);
   QORVis2DModeType Get2DMode() const { return _2DMode; }
   void Set2DModePlane(const QORMathPlane& plane);
+  const QORMathPlane* Get2DModePlane() const { return _2DModePlane.get(); }
 
+  // Shadows need a driver that can draw them in the version asked for.
+  static int IsShadowMappingPossible(QORVisShadowVersion version = static_cast<QORVisShadowVersion>(3));
   virtual void SetShadowMapSize(int size);
+  int GetShadowMapSize() const { return _shadowMapSize; }
+  // 0 off, 1 to 4 on with version 0 to 3.
   virtual void SetShadowMode(int mode);
+  int GetShadowMode() const;
   virtual void SetShadowOnFlag(unsigned char on);
   unsigned char GetShadowOnFlag() const { return _shadowOn; }
   QORVisShadowVersion GetShadowVersion() const { return _shadowVersion; }
   void SetShadowVersion(QORVisShadowVersion version);
-  QORDataShadowMapping* GetShadowMappingData(int index);
-  void UpdateLightShadowData(QORDataShadowMapping* data);
+  QORDataShadowMapping* GetShadowMappingData(int) { return nullptr; }
+  void UpdateLightShadowData(QORDataShadowMapping*) {}
   int AddLight() { return ++_lightCount; }
   void ResetLight() { _lightCount = 0; }
   static int GetMaxLightNumber() { return _MaxNbLight; }
   static int _MaxNbLight;
 
-  virtual void SetInfiniteEnvironment(const QORString& name);
-  virtual void SetInfiniteEnvironment(QORVisInfiniteEnvironment* environment);
-  virtual void PushInfiniteEnvironment(const QORString& name);
-  virtual void PushInfiniteEnvironment(QORVisInfiniteEnvironment* environment);
-  virtual void PopInfiniteEnvironment();
-  virtual void PushOverloadInfiniteEnvironment(QORVisInfiniteEnvironmentOverload* overload);
-  virtual void PopOverloadInfiniteEnvironment(QORVisInfiniteEnvironmentOverload* overload);
-  void InvalidInfiniteEnv(int update);
-  virtual void OnAmbianceModified();
+  // Environments around the scene; a support without any ignores them.
+  virtual void SetInfiniteEnvironment(const QORString&) {}
+  virtual void SetInfiniteEnvironment(QORVisInfiniteEnvironment*) {}
+  virtual void PushInfiniteEnvironment(const QORString&) {}
+  virtual void PushInfiniteEnvironment(QORVisInfiniteEnvironment*) {}
+  virtual void PopInfiniteEnvironment() {}
+  virtual void PushOverloadInfiniteEnvironment(QORVisInfiniteEnvironmentOverload*) {}
+  virtual void PopOverloadInfiniteEnvironment(QORVisInfiniteEnvironmentOverload*) {}
+  void InvalidInfiniteEnv(int) {}
+  virtual void OnAmbianceModified() {}
 
   // A change that alters which passes a frame needs raises this flag, here and on the slave windows.
   void SetUpdatePassAlgoFlag(short flag);
@@ -170,19 +189,21 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   int AreSpritesActivated() const;
   unsigned GetOGLRenderDrawMode() const { return _oglRenderDrawMode; }
   void SetOGLRenderDrawMode(unsigned mode) { _oglRenderDrawMode = mode; }
+  // Bits of what is drawn: 1 faces and edges, 2 what lies over them, 4 highlights, 8 the 2D viewpoints.
   unsigned GetDisplayLayerType() const { return _displayLayerType; }
   void SetDisplayLayerType(unsigned layers) { _displayLayerType = layers; }
-  void SetNbJitteringSamples(int count);
-  void SetAntiAliasingMode(int mode);
-  void SetDynamicRenderingQuality(const QORVisDynamicRenderingQualityData& data);
+  // For printed layouts: 0 everything, 1 and 2 one half each.
+  void Set2DLayoutPrintMode(int mode);
 
   int GetUseTimer() const { return _useTimer; }
+  void UseTimer(int use) { _useTimer = use; }
   void SetInterruptDraw(int interrupt) { _interruptDraw = interrupt; }
   int GetInterruptDraw() const { return _interruptDraw; }
   void StopTimer() { _interruptDraw = 0; }
 
-  virtual int GetNbSlaveWindow() const;
-  virtual QORSupport* GetSlaveWindow(int index) const;
+  // Windows that repeat what this one shows.
+  virtual int GetNbSlaveWindow() const { return 0; }
+  virtual QORSupport* GetSlaveWindow(int) const { return nullptr; }
 
  protected:
   ~QORSupport() override;
@@ -190,59 +211,67 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // One frame. The arguments are for drivers.
   virtual void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites);
 
+  // Runs the change on every slave window.
+  template <class Change>
+  void ForEachSlave(Change change) const;
+  // Stores a setting; a new value makes the sprites stale.
+  void Change(int& setting, int value);
+
   float _sagPrecision = 0.5f;
   float _cullingPrecision = 2;
   float _cullVanishingRatio = 1;
-  int _logicalOperation = 0;
-  QORUpdateEvent* _updateEvent = nullptr;
-  QORSwapEvent* _swapEvent = nullptr;
-  QORGraphicMaterial* _graphicMaterial = nullptr;
-  QORColorMap* _colorMap = nullptr;
   float _width = 0;
   float _height = 0;
   float _ratioWH = 1;
   float _pixelsPerMM = 3.6f;
   const void* _device = nullptr;
-  list<QORViewpoint> _viewpoints;
-  int _transparencyMode = 0;
-  int _antiAliasingMode = 0;
-  int _polygonMode = 0;
-  int _viewMode = 3;
-  int _clippingPlaneCount = 0;
-  int _clippingMode = 0;
-  float _clippingPoints[6][3] = {};
-  float _clippingNormals[6][3] = {};
-  float _ambientLight[3] = {0.5f, 0.5f, 0.5f};
-  int _background3DViewMode = 0;
-  int _stereoMode = 0;
-  float _stereoValue = 0.5f;
-  int _previousViewMode = 0;
-  int _useTimer = 0;
-  int _interruptDraw = 0;
-  int _lightCount = 0;
-  QORVizDisplayContext* _displayContext = nullptr;
-  int _lightingDisabled = 0;
-  unsigned _oglRenderDrawMode = 0x43E;
-  short _updatePassAlgoFlag = 1;
-  short _updatePassAlgoLock = 0;
-  short _occlusionMode = 0;
-  short _wireframeMode = 0;
-  int _seeThruMode = 0;
-  QORMathPlane* _seeThruPlane = nullptr;
-  QORMathPlane* _2DModePlane = nullptr;
-  QORVis2DModeType _2DMode{};
+
   l_QORSupport* _letter = nullptr;
-  unsigned _displayLayerType = 0xFFFFFFFFu;
-  int _boxPlaneCount = 0;
-  float _boxPoints[6][3] = {};
-  float _boxNormals[6][3] = {};
+  list<QORViewpoint> _viewpoints;
+  QORUpdateEvent* _updateEvent = nullptr;
+  QORSwapEvent* _swapEvent = nullptr;
+  QORVizDisplayContext* _displayContext = nullptr;
+  QORGraphicMaterial* _graphicMaterial = nullptr;
+  std::unique_ptr<QORColorMap> _colorMap;
+  float _ambientLight[3] = {0.5f, 0.5f, 0.5f};
   int _ambientActivation = 1;
   float _defaultMaterialProperties[3] = {1, 1, 0.58593798f};
-  QORVisShadowVersion _shadowVersion = static_cast<QORVisShadowVersion>(3);
+
+  int _viewMode = 3;
+  int _background3DViewMode = 0;
+  int _polygonMode = 0;
+  int _transparencyMode = 0;
+  int _fogMode = 0;
+  int _antiAliasingMode = 0;
+  int _lightingDisabled = 0;
+  int _logicalOperation = 0;
+  int _stereoMode = 0;
+  float _stereoValue = 0.5f;
+  short _occlusionMode = 0;
+  short _wireframeMode = 0;
+  unsigned _highlightWord = 1;  // bit 0 lets the mode change, the mode lies above it
+
+  int _clippingPlaneCount = 0;
+  int _clippingMode = 0;
+  QORMathPointf _clippingPoints[6];
+  QORMathDirectionf _clippingNormals[6];
+  int _boxPlaneCount = 0;
+  QORMathPointf _boxPoints[6];
+  QORMathDirectionf _boxNormals[6];
+  int _seeThruMode = 0;
+  std::unique_ptr<QORMathPlane> _seeThruPlane;
+  QORVis2DModeType _2DMode{};
+  std::unique_ptr<QORMathPlane> _2DModePlane;
+
   unsigned char _shadowOn = 0;
+  QORVisShadowVersion _shadowVersion = static_cast<QORVisShadowVersion>(3);
   int _shadowMapSize = 512;
-  QORVisInfiniteEnvironmentStack* _infiniteEnvironmentStack = nullptr;
-  unsigned _highlightWord = 0;
-  QORVisContextFilter* _viewModeContextualFilter = nullptr;
-  QORVisFilter* _secondFilter = nullptr;
+  int _lightCount = 0;
+
+  unsigned _oglRenderDrawMode = 0x43E;
+  unsigned _displayLayerType = 0xFFFFFFFFu;
+  short _updatePassAlgoFlag = 1;
+  short _updatePassAlgoLock = 0;
+  int _useTimer = 0;
+  int _interruptDraw = 0;
 };

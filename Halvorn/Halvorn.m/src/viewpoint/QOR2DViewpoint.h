@@ -14,7 +14,6 @@ class QORVisRepTypeFilter;
 class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   QORDeclareClass;
 
- public:
   enum Anchor : int;
 
   QOR2DViewpoint();
@@ -25,8 +24,8 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
 
   void SetZoom(const float& zoom) override;
   void Reframe(float width, float height, float pixelsPerMM, float ratio) override;
-  void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
-                          float pixelsPerMM, float ratio) override;
+  void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                          float height, float pixelsPerMM, float ratio) override;
   void CreateViewport(float width, float height, float pixelsPerMM, float ratio) override;
   QORViewpoint* Clone(QORViewpoint** block) override;
   QOR2DViewpoint* Clone() override;
@@ -48,17 +47,19 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   virtual QOR2DBagRep* GetBagFurtive() const;
   virtual QOR2DBagRep* GetBagOnTop() const;
   virtual QOR2DBagRep* GetBagPrehighlight() const;
-  virtual void ReframeOn(const QOR2DBoundingBox& box, float width, float height, float pixelsPerMM, float ratio);
+  virtual void ReframeOn(const QOR2DBoundingBox& box, float width, float height, float pixelsPerMM,
+                         float ratio);
 
   QORMathPoint2Df GetOrigin() const;
   Anchor GetAnchor() const;
   void SetAnchor(Anchor anchor);
   const QOR3x3Matrix& GetMatrix() const;
   const QOR3x3Matrix& GetInverseMatrix();
-  void ComputePixelFromModel(float x, float y, float& pixelX, float& pixelY, const float& width, const float& height,
-                             const float& pixelsPerMM, const float& ratio);
+  void ComputePixelFromModel(float x, float y, float& pixelX, float& pixelY, const float& width,
+                             const float& height, const float& pixelsPerMM, const float& ratio);
 
-  // A clipped viewport shows only the rectangle between two corners; the mode tells how, 0 when there is none.
+  // A clipped viewport shows only the rectangle between two corners; the mode tells how, 0 when there is
+  // none.
   void CreateClippedViewport(const QORMathPoint2Df& corner, const QORMathPoint2Df& opposite, unsigned mode);
   void ResetClippedViewport();
   int GetClippedViewport(QORMathPoint2Df& corner, QORMathPoint2Df& opposite);

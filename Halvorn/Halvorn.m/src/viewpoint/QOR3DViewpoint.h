@@ -11,12 +11,11 @@ class QOR3DViewport;
 class QORSceneGraph;
 class QORSorted3DBagRep;
 
-// The camera of a 3D view. Its frame is right-handed: x to the right, y up, the sight along -z; the matrix maps
-// the eye's coordinates to the model's. The reps that it shows hang under one bag for each layer.
+// The camera of a 3D view. Its frame is right-handed: x to the right, y up, the sight along -z; the matrix
+// maps the eye's coordinates to the model's. The reps that it shows hang under one bag for each layer.
 class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QORDeclareClass;
 
- public:
   QOR3DViewpoint();
   QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirectionf& sight, const QORMathDirectionf& up,
                  float nearPlane, float farPlane, QORProjectionType projection, float focusDistance);
@@ -25,13 +24,12 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QOR3DViewpoint& operator=(const QOR3DViewpoint& source);
   QOR3DViewpoint& operator*=(const QOR4x4Matrix& matrix);
 
-  HRESULT QueryInterface(const IID& iid, void** out) override;
   bool Is3D() const override;
   float GetZoom() const override;
   void SetZoom(const float& zoom) override;
   void Reframe(float width, float height, float pixelsPerMM, float ratio) override;
-  void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width, float height,
-                          float pixelsPerMM, float ratio) override;
+  void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                          float height, float pixelsPerMM, float ratio) override;
   void CreateViewport(float width, float height, float pixelsPerMM, float ratio) override;
   QORViewpoint* Clone(QORViewpoint** block) override;
   QOR3DViewpoint* Clone() override;
@@ -100,9 +98,10 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   virtual void SetGravityDirection(const QORMathDirectionf& direction);
   virtual void Rotate(const QORMathVectorf& rotation, const QORMathPointf& center);
   virtual void ApplyGravity();
-  virtual void Reframe(float width, float height, float pixelsPerMM, float ratio, const QOR3DBoundingSphere& sphere);
-  virtual void ComputePixelFromModel(const QORMathPoint& point, QORMathPoint2D& pixel, float width, float height,
-                                     float pixelsPerMM, float ratio);
+  virtual void Reframe(float width, float height, float pixelsPerMM, float ratio,
+                       const QOR3DBoundingSphere& sphere);
+  virtual void ComputePixelFromModel(const QORMathPoint& point, QORMathPoint2D& pixel, float width,
+                                     float height, float pixelsPerMM, float ratio);
   virtual double GetTrim(const QORMathDirectionf& vertical);
 
   static const char* VIEWPOINT3D_DESTROYED();
@@ -152,11 +151,13 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void GetClippingValue(float& nearPlane, float& farPlane) const;
   void SetClippingValue(float nearPlane, float farPlane);
 
-  void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane, int mode = 0);
-  void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right, float* bottom,
-                  float* top, float* nearPlane, float* farPlane);
+  void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane,
+                  int mode = 0);
+  void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right,
+                  float* bottom, float* top, float* nearPlane, float* farPlane);
   void ComputeProjectionMatrix(float width, float height, float ratio, QOR4x4Matrix& projection);
-  void GetAbsoluteFrustum(QORMathPointf corners[8], float width, float height, float pixelsPerMM, float ratio);
+  void GetAbsoluteFrustum(QORMathPointf corners[8], float width, float height, float pixelsPerMM,
+                          float ratio);
   void ComputePerspectiveTranslation(bool correctIndirectAxis = false);
   void ComputeViewportFromFrustum(const float frustum[6], QOR3DViewport& viewport);
   QOR3DViewport GetViewportFromFrustum();

@@ -9,6 +9,7 @@
 
 class QORDLPool;
 class QORIndicator;
+class QORNotification;
 class QORPooledDisplayList;
 class QORRep;
 class QORViewer;
@@ -22,9 +23,6 @@ class QORVizViewer;
 // millimetre and the pixel ratio, always in this order.
 class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   QORDeclareClass;
-
- public:
-  QORCallbackManager* GetCallbackManager() override;
 
   virtual bool Is3D() const;
 
@@ -42,8 +40,8 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   virtual void StopAnimation(void* data);
 
   virtual void Reframe(float width, float height, float pixelsPerMM, float ratio) = 0;
-  virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight, float width,
-                                  float height, float pixelsPerMM, float ratio) = 0;
+  virtual void CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
+                                  float width, float height, float pixelsPerMM, float ratio) = 0;
   virtual void CreateViewport(float width, float height, float pixelsPerMM, float ratio) = 0;
   virtual void Stretch(int x1, int y1, int x2, int y2);
 
@@ -57,12 +55,12 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   virtual QORPooledDisplayList* GetPooledDisplayList();
   virtual QORDLPool* GetDisplayListPool();
 
-  virtual void ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint, float width,
-                                     float height, float pixelsPerMM, float ratio);
+  virtual void ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint,
+                                     float width, float height, float pixelsPerMM, float ratio);
   virtual void ComputeModelFromPixel(float x, float y, QORMathPointf& nearPoint, QORMathPointf& farPoint,
                                      float width, float height, float pixelsPerMM, float ratio) = 0;
-  virtual void ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width, float height,
-                                     float pixelsPerMM, float ratio) = 0;
+  virtual void ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width,
+                                     float height, float pixelsPerMM, float ratio) = 0;
   virtual float GetScaleFactor(float width, float height, float pixelsPerMM, float ratio) = 0;
 
   virtual void AttachIndicator(QORIndicator* indicator);
@@ -170,6 +168,11 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   QORViewpoint(const QORViewpoint& source);
   ~QORViewpoint() override;
 
+  // Tells the subscribers, if there are any.
+  void Notify(const char* event, QORNotification* notification = nullptr);
+  // What both forms of a raw clone share: a copy of the bytes that has no display lists and no subscribers.
+  QORViewpoint* CloneBytes(QORViewpoint** block);
+
   // No member may point into its own object: raw clones copy bytes.
   float _zoom = 1;
   float _ratioWH = 1;
@@ -192,7 +195,6 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   int _showSpace = 1;
   QORVisAAMode _aaMode = static_cast<QORVisAAMode>(2);
   int _initDone = 0;
-  QORCallbackManager* _callbackManager = nullptr;
   int _malloced = 1;
   int _printingState = 1;
   int _stretched = 0;

@@ -1,0 +1,4 @@
+#include "base/QORTimeStampedEvent.h"
+
+QORImplementClass(QORTimeStampedEvent, QORNotification);
+QORImplementClass(QORTimeStampedActionEvent, QORTimeStampedEvent);
