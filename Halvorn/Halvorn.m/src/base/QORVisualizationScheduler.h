@@ -95,7 +95,9 @@ class QOR_EXPORT QORVisualizationScheduler {
   static QORCacheOfDestroyedElements* RenewCacheOfDestroyedElements();
   static void SetCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
   static uint32_t ReleaseSafelyCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
-  static QORCacheOfDestroyedElements* GetCacheOfDestroyedElements() { return _s_pCurrentCache; }
+  static QORCacheOfDestroyedElements* GetCacheOfDestroyedElements() {
+    return _s_pCurrentCache.load(std::memory_order_acquire);
+  }
   static QORCacheOfDestroyedElements* GetReleasingCacheOfDestroyedElements() { return _s_pReleasingCache; }
 
   // Requests to the host's frame manager.
@@ -110,10 +112,10 @@ class QOR_EXPORT QORVisualizationScheduler {
   static QORFrameManager* GetFrameManager();
   void Draw(QORSupport*) {}
 
-  // Made at the first request; null without a scheduler.
-  static QORVisuContextManager* GetContextManager();
+  // Null as long as no graphics driver brings one.
+  static QORVisuContextManager* GetContextManager() { return nullptr; }
   static QORVisuContextManager* GetVisuContextManager() { return GetContextManager(); }
-  static QORVisuContextManager* IsThereAContextManager();
+  static QORVisuContextManager* IsThereAContextManager() { return nullptr; }
   QORVizResourcePool* GetResourcePool() { return nullptr; }
 
  private:
@@ -121,8 +123,12 @@ class QOR_EXPORT QORVisualizationScheduler {
   virtual ~QORVisualizationScheduler();
 
   static std::atomic<QORVisualizationScheduler*> _pInstance;
-  static QORCacheOfDestroyedElements* _s_pCurrentCache;
+  // Holds a reference.
+  static std::atomic<QORCacheOfDestroyedElements*> _s_pCurrentCache;
   static QORCacheOfDestroyedElements* _s_pReleasingCache;
+  static int16_t _s_cacheManuallyLocked;
+
+  static void SetCurrentCache(QORCacheOfDestroyedElements* cache);
 
   QORFrameManager* _frameManager = nullptr;
   QORMutex _mutex;  // guards changes of the flag below

@@ -1,0 +1,95 @@
+#include "base/QORVizBaseCodeExtension.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "System/QORGetEntryPoint.h"
+#include "base/QORVizBaseCodeExtensionID.h"
+
+QORImplementClass(QORVizBaseCodeExtension, QORVizBaseIUnknown);
+QORImplementClass(QORVizBaseCodeExtensionID, QORVizBaseIUnknown);
+
+// Registrations come from the initialisers of many libraries.
+constinit std::atomic<unsigned char> QORVizBaseCodeExtension::_UseDictionnary{1};
+constinit std::atomic<int> QORVizBaseCodeExtension::_CodeExtensionUseMultiPro{1};
+constinit QORVizBaseCodeExtensionID* QORVizBaseCodeExtensionID::_first = nullptr;
+
+uint32_t QORVizBaseCodeExtension::Release() {
+  if (m_cRef == 1 && !GetCodeExtensionUseMultiPro()) {
+    if (QORVizBaseCodeExtensionID* const id = GetID()) id->ResetInstance(this);
+  }
+  return QORVizBaseIUnknown::Release();
+}
+
+QORVizBaseCodeExtension* QORVizBaseCodeExtension::GetExt(QORVizBaseCodeExtensionID* protocol,
+                                                         QORBaseUnknown* object) {
+  return object ? Find(protocol, object->GetMetaObject(), object) : nullptr;
+}
+
+QORVizBaseCodeExtension* QORVizBaseCodeExtension::GetExt(QORVizBaseCodeExtensionID* protocol,
+                                                         QORVizBaseIUnknown* object) {
+  return object ? Find(protocol, object->GetMetaObject(), object) : nullptr;
+}
+
+QORVizBaseCodeExtension* QORVizBaseCodeExtension::Find(QORVizBaseCodeExtensionID* protocol,
+                                                       const QORMetaClass* meta, void* object) {
+  for (; meta; meta = meta->GetMetaObjectOfBaseClass()) {
+    if (QORVizBaseCodeExtension* const extension = GetExt(protocol, meta->GetMetaName())) {
+      extension->SetImpl(object);
+      return extension;
+    }
+  }
+  return nullptr;
+}
+
+QORVizBaseCodeExtension* QORVizBaseCodeExtension::GetExt(QORVizBaseCodeExtensionID* protocol,
+                                                         const char* className) {
+  if (!protocol || !className) return nullptr;
+  const char* const protocolId = protocol->GetProtocolId();
+  QORVizBaseCodeExtensionID* id = QORVizBaseCodeExtensionID::RetrieveID(className, protocolId);
+  QORVizBaseCodeExtension* const extension = id ? id->GetInstance() : nullptr;
+  if (extension || !_UseDictionnary) return extension;
+
+  // The initialisers of the library register what it implements.
+  const char* library = nullptr;
+  if (FAILED(QORSysGetLibNameFromCtlg(className, protocolId, library)) || !library) return nullptr;
+  QORGetEntryPoint(library, nullptr, nullptr, 1, 1, 0);
+  id = QORVizBaseCodeExtensionID::RetrieveID(className, protocolId);
+  return id ? id->GetInstance() : nullptr;
+}
+
+QORVizBaseCodeExtensionID::QORVizBaseCodeExtensionID(const char* classId, const char* implId,
+                                                     const char* protocolId, Creation creation)
+    : _classId(classId), _implId(implId), _protocolId(protocolId), _creation(creation) {
+  if (!implId || !protocolId) return;
+  _next = _first;
+  _first = this;
+}
+
+QORVizBaseCodeExtensionID::~QORVizBaseCodeExtensionID() {
+  QORVizBaseCodeExtensionID** link = &_first;
+  while (*link && *link != this) link = &(*link)->_next;
+  if (*link) *link = _next;
+  // Releasing an instance comes back to ResetInstance.
+  for (QORVizBaseCodeExtension* instance : std::exchange(_instances, {})) instance->Release();
+}
+
+QORVizBaseCodeExtensionID* QORVizBaseCodeExtensionID::RetrieveID(const char* implId, const char* protocolId) {
+  if (!implId || !protocolId) return nullptr;
+  const std::string_view wantedImpl = implId, wantedProtocol = protocolId;
+  QORVizBaseCodeExtensionID* id = _first;
+  while (id && !(wantedImpl == id->_implId && wantedProtocol == id->_protocolId)) id = id->_next;
+  return id;
+}
+
+QORVizBaseCodeExtension* QORVizBaseCodeExtensionID::GetInstance() {
+  QORVizBaseCodeExtension* const instance = _creation ? _creation() : nullptr;
+  if (instance && !QORVizBaseCodeExtension::GetCodeExtensionUseMultiPro()) _instances.push_back(instance);
+  return instance;
+}
+
+void QORVizBaseCodeExtensionID::ResetInstance(QORVizBaseCodeExtension* instance) {
+  const auto found = std::find(_instances.begin(), _instances.end(), instance);
+  if (found != _instances.end()) _instances.erase(found);
+}
