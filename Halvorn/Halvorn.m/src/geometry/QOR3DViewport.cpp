@@ -123,9 +123,12 @@ int QOR3DViewport::IsInside(const float point[3]) const {
 }
 
 int QOR3DViewport::IsInside(const float centre[3], float radius) const {
-  const double x = centre[0], y = centre[1], z = centre[2], limit = -radius;
+  return IsInside(QORMathPoint(centre[0], centre[1], centre[2]), radius);
+}
+
+int QOR3DViewport::IsInside(const QORMathPoint& centre, double radius) const {
   for (int i = _count - 1; i >= 0; --i) {
-    if (!(Distance(i, x, y, z) <= limit)) return 0;
+    if (!(Distance(i, centre.x, centre.y, centre.z) <= -radius)) return 0;
   }
   return 1;
 }
@@ -136,9 +139,12 @@ int QOR3DViewport::IsInside(const QOR3DBoundingSphere& sphere, float mmScale) co
 }
 
 int QOR3DViewport::IsOutside(const float centre[3], float radius) const {
-  const double x = centre[0], y = centre[1], z = centre[2];
+  return IsOutside(QORMathPoint(centre[0], centre[1], centre[2]), radius);
+}
+
+int QOR3DViewport::IsOutside(const QORMathPoint& centre, double radius) const {
   for (int i = FrustumPlanes() - 1; i >= 0; --i) {
-    if (Distance(i, x, y, z) - radius > 0) return 1;
+    if (Distance(i, centre.x, centre.y, centre.z) - radius > 0) return 1;
   }
   return 0;
 }

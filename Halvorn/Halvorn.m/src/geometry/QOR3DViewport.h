@@ -42,9 +42,11 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   // Whether a point, a ball or a sphere lies inside all planes.
   int IsInside(const float point[3]) const;
   int IsInside(const float centre[3], float radius) const;
+  int IsInside(const QORMathPoint& centre, double radius) const;
   int IsInside(const QOR3DBoundingSphere& sphere, float mmScale) const;
   // Whether one of the first six planes cuts it away whole.
   int IsOutside(const float centre[3], float radius) const;
+  int IsOutside(const QORMathPoint& centre, double radius) const;
   int IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) const;
   // 0 when one of the first six planes cuts the triangle away whole, or when there are fewer planes.
   int IsInsideTriangle(const float* p0, const float* p1, const float* p2) const;

@@ -133,8 +133,6 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   // Filters.
   int FilterRepresentation(QORRep& rep) override;
   void EndFilterRepresentation(QORRep& rep) override;
-  void PushFilter(QORVisFilter* filter) override;
-  void PopFilter(QORVisFilter* filter) override;
   // In force in main 3D viewpoints only.
   void AddFilterForMainViewpoints(QORVisFilter* filter);
   // 1024 bytes; a non-zero one leaves out the reps of that layer, up to layer 999.

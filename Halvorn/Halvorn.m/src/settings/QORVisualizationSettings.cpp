@@ -52,6 +52,14 @@ int QORGetNoZBufferSelectionMode() {
   return 0;
 }
 
+int QORGetBackFaceCullingMode() {
+  return 0;
+}
+
+int QORGetHighlightActivation() {
+  return 1;
+}
+
 int QORGetHiddenObjectsHighlightActivation() {
   return 0;
 }

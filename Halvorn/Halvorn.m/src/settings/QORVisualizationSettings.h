@@ -16,5 +16,7 @@ QOR_EXPORT int QORGetGravity();
 QOR_EXPORT int QORGetGravityAxis();
 
 QOR_EXPORT int QORGetNoZBufferSelectionMode();
+QOR_EXPORT int QORGetBackFaceCullingMode();
+QOR_EXPORT int QORGetHighlightActivation();
 QOR_EXPORT int QORGetHiddenObjectsHighlightActivation();
 QOR_EXPORT int QORGetHiddenObjectsPreHighlightActivation();

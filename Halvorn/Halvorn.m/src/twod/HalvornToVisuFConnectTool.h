@@ -6,6 +6,7 @@ class QORFrameManager;
 class QORGraphicWindow;
 class QORManipulator;
 class QORRep;
+class QORSupport;
 class QORVisualizationDeferredScheduler;
 
 // The hook by which a host viewer above the library serves it. The host derives from it; the last one built is asked.
@@ -53,6 +54,9 @@ class QOR_EXPORT HalvornToVisuFConnectTool {
 
   // The host forgets the manipulator of a rep.
   ToHost2(DereferenceRep, QORManipulator*&, QORRep*)
+
+  // Whether somebody else takes over what the support draws: then nothing is culled.
+  ToHost2(IsTechVizCapturedSupport, QORSupport*&, unsigned&)
 
 #undef ToHost0
 #undef ToHost1

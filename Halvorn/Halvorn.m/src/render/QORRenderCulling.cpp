@@ -1,0 +1,282 @@
+// What QORRender answers to reps that ask whether they are worth drawing.
+
+#include <algorithm>
+#include <cmath>
+
+#include "Math/QORTolerance.h"
+#include "System/QORGetEnv.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "render/QORRender.h"
+#include "reps/QOR3DRep.h"
+#include "support/QORSupport.h"
+#include "twod/QOR2DBoundingBox.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR2DViewport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+// How much a matrix enlarges lengths, when it does so in all directions alike; else -1.
+double MeasureSimilarity(const QOR4x4Matrix& matrix) {
+  const double* const m = matrix.GetElements();
+  const auto dot = [m](int a, int b) {
+    const double *const u = m + 4 * a, *const v = m + 4 * b;
+    return u[0] * v[0] + u[1] * v[1] + u[2] * v[2];
+  };
+  const double square = dot(0, 0);
+  const double allowed = 1e-6 * square;
+  const bool similar = std::abs(dot(1, 1) - square) <= allowed && std::abs(dot(2, 2) - square) <= allowed &&
+                       std::abs(dot(0, 1)) <= allowed && std::abs(dot(0, 2)) <= allowed &&
+                       std::abs(dot(1, 2)) <= allowed && square > 0;
+  return similar ? std::sqrt(square) : -1;
+}
+
+bool HasFiniteBoundsOnly(const QORBoundingElement& element) {
+  return !element.IsEmpty() && !element.IsInfinite() && !element.IsContain();
+}
+
+}  // namespace
+
+// Most matrices turn, move and scale evenly. Then a point is taken to the viewpoint, which costs less than to
+// move the viewpoint to each of a million parts.
+double QORRender::MapToViews(const QORMathPointf& point, QORMathPoint& mapped) const {
+  mapped = QORMathPoint(point);
+  if (!_toViews) return 1;
+  if (_toViewsScale == 0) _toViewsScale = MeasureSimilarity(*_toViews);
+  if (_toViewsScale > 0) {
+    mapped = *_toViews * mapped;
+    return _toViewsScale;
+  }
+  MoveViews();
+  return 1;
+}
+
+int QORRender::IsOutside(const QORMathPointf& center, float radius) const {
+  QORMathPoint mapped;
+  const double scale = MapToViews(center, mapped);
+  return static_cast<const QOR3DViewport*>(_viewport)->IsOutside(mapped, radius * scale);
+}
+
+double QORRender::GetDepth(const QORMathPointf& point) const {
+  QORMathPoint mapped;
+  const double scale = MapToViews(point, mapped);
+  double a, b, c, d;
+  int count = 1;
+  static_cast<const QOR3DViewport*>(_viewport)->GetPlanesEquation(&a, &b, &c, &d, count);
+  if (count == 0) return 0;
+  const QORMathPoint& eye = static_cast<const QOR3DViewpoint*>(_viewpoint)->GetEyePosition();
+  return ((eye.x - mapped.x) * a + (eye.y - mapped.y) * b + (eye.z - mapped.z) * c) / scale;
+}
+
+float QORRender::GetPixelFromModelRatio(const QORMathPointf& point) const {
+  if (!_viewpointIs3D) return _pixelSize;
+  QORMathPoint mapped;
+  const double scale = MapToViews(point, mapped);
+  const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
+  double ratio;
+  if (viewpoint.GetProjectionType() == QORProjectionPerspective) {
+    const QORMathVector sight(viewpoint.GetSightDirection());
+    ratio = (mapped - viewpoint.GetEyePosition()) * sight;
+  } else {
+    const QORMathVector& world = viewpoint.GetWorldScale();
+    const QOR4x4Matrix& matrix = viewpoint.GetMatrix();
+    const bool even = world.x == world.y && world.x == world.z;
+    ratio = viewpoint.GetFocusDistance() * (even ? matrix.GetScaling() : matrix.GetScaleAlongAxis(2));
+  }
+  return static_cast<float>(std::abs(ratio) / scale) * _pixelSize;
+}
+
+float QORRender::GetPixelFromModelRatio() const {
+  const QOR2DViewpoint* const viewpoint = Get2DViewpoint();
+  return viewpoint ? viewpoint->GetMatrix().GetScaling() * _pixelSize : 1;
+}
+
+float QORRender::GetMMFromModelRatio() const {
+  return GetPixelFromModelRatio() * _mmInSupportUnit;
+}
+
+float QORRender::GetMMFromModelRatio(const QORMathPointf& point) const {
+  return GetPixelFromModelRatio(point) * _mmInSupportUnit;
+}
+
+float QORRender::Get2DModelCulling() const {
+  const QOR2DViewpoint* const viewpoint = Get2DViewpoint();
+  return viewpoint ? viewpoint->GetMatrix().GetScaling() * _modelCulling : 0.1f;
+}
+
+float QORRender::Get2DModelSag() const {
+  return _modelSag;
+}
+
+float QORRender::Get3DModelCulling(const QOR3DBoundingSphere& sphere) const {
+  if (!_viewpointIs3D) return _modelCulling;
+  const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
+  const float culling = _modelCulling / static_cast<float>(viewpoint.GetWorldScale().z);
+  if (viewpoint.GetProjectionType() == QORProjectionPerspective)
+    return _viewportIs3D ? culling * static_cast<float>(GetDepth(sphere.GetCenter())) : culling;
+  QORMathPoint mapped;
+  const double scale = MapToViews(sphere.GetCenter(), mapped);
+  const QOR3DViewpoint& moved = static_cast<const QOR3DViewpoint&>(*_viewpoint);
+  return culling *
+         static_cast<float>(std::abs(moved.GetFocusDistance() * moved.GetMatrix().GetScaling()) / scale);
+}
+
+float QORRender::Get3DModelSag(const QOR3DBoundingSphere& sphere) const {
+  if (!_viewpointIs3D || !_viewportIs3D) return 0.1f;
+  const double depth = GetDepth(sphere.GetCenter());
+  return static_cast<float>(depth + (_sagPrecision * 0.5f - 1) * sphere.GetRadius()) * _modelSag;
+}
+
+int QORRender::Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const {
+  const unsigned drawMode = _support ? _support->GetOGLRenderDrawMode() : 0;
+  if (drawMode & 1) return std::min(static_cast<int>(drawMode >> 12 & 0x1FF), count - 1);
+  const float sag = Get3DModelSag(sphere);
+  if (sag <= 0) return 0;
+  for (int level = 1; level < count; ++level) {
+    if (sags[level] > sag) return level - 1;
+  }
+  return count - 1;
+}
+
+float QORRender::GetSphereSize(const QOR3DBoundingSphere& sphere) const {
+  const float radiusMM = sphere.GetRadiusMM();
+  return sphere.GetRadius() + (radiusMM != 0 ? GetMMFromModelRatio(sphere.GetCenter()) * radiusMM : 0);
+}
+
+int QORRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
+  const float size = GetSphereSize(sphere);
+  if (size == 0 || !HasFiniteBoundsOnly(sphere)) return 0;
+  static const bool cleverCulling = QORGetEnv("QOR_ENABLE_CLEVER_PIXEL_CULLING") != nullptr;
+  if (cleverCulling && _first3DRep) {
+    // What is large beside the rep it belongs to stays, however small on screen.
+    const QOR3DRep& top = static_cast<const QOR3DRep&>(*_first3DRep);
+    if (size > GetSphereSize(top.GetBoundingElement()) * _cullVanishingRatio) return 0;
+  }
+  return Get3DModelCulling(sphere) > size;
+}
+
+int QORRender::IsToSmall(const QOR2DBoundingBox& box) {
+  if (!_viewport || _viewportIs3D) return IsToSmall(QOR3DBoundingSphere(box));
+  float size = 0.5f * std::hypot(box.xmax - box.xmin, box.ymax - box.ymin);
+  if (box.sizeMM != 0) size += GetMMFromModelRatio() * box.sizeMM;
+  return size != 0 && HasFiniteBoundsOnly(box) && Get2DModelCulling() > size;
+}
+
+int QORRender::IsInside(const QOR3DBoundingSphere& sphere) {
+  if (!_viewportIs3D || !HasFiniteBoundsOnly(sphere)) return 0;
+  QORMathPoint mapped;
+  const double scale = MapToViews(sphere.GetCenter(), mapped);
+  return static_cast<const QOR3DViewport*>(_viewport)->IsInside(mapped, GetSphereSize(sphere) * scale);
+}
+
+int QORRender::IsInside(const QOR2DBoundingBox& box) {
+  if (!_viewport || _viewportIs3D) return IsInside(QOR3DBoundingSphere(box));
+  return Get2DViewport()->IsInside(box, GetMMFromModelRatio());
+}
+
+int QORRender::IsSeen(const float*, const float*) {
+  return 1;
+}
+
+int QORRender::IsDrawable(VisAttribute& attribute, int) {
+  SetCurrentVisAttribute(attribute);
+  return 1;
+}
+
+int QORRender::IsDrawable(const list<int>&) {
+  return 1;
+}
+
+int QORRender::IsDrawable(int) {
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes) {
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, QORGraphicMaterial*) {
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep&, QORGraphicMaterial*) {
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>&) {
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, int) {
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& indices, int) {
+  return IsDrawable(attributes, indices);
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, int index, int) {
+  return IsDrawable(attributes, index);
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                          const QORRep&, QORGraphicMaterial*) {
+  if (!_viewportIs3D || sphere.IsEmpty()) return 0;
+  const bool everywhere = sphere.IsInfinite() || sphere.IsContain();
+  if (!everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere))) return 0;
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius, int) {
+  if (!_viewportIs3D || IsOutside(QORMathPointf(center[0], center[1], center[2]), radius)) return 0;
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                          int option) {
+  const QORMathPointf& center = sphere.GetCenter();
+  return IsDrawable(attributes, &center.x, GetSphereSize(sphere), option);
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                          const QORRep&) {
+  return IsBoxDrawable(attributes, box);
+}
+
+int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box, int) {
+  return IsBoxDrawable(attributes, box);
+}
+
+int QORRender::IsBoxDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box) {
+  if (!_viewport) return 0;
+  if (_viewportIs3D) {
+    const QOR3DBoundingSphere sphere(box);
+    const bool everywhere = sphere.IsInfinite() || sphere.IsContain();
+    if (sphere.IsEmpty() || (!everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere)))) return 0;
+  } else if (Get2DViewport()->IsOutside(box, GetMMFromModelRatio())) {
+    return 0;
+  }
+  SetCurrentAttribute(attributes);
+  return 1;
+}
+
+int QORRender::IntersectionFrustum(QORMathPointf point, QORMathPointf a, QORMathPointf b,
+                                   QORMathPointf c) const {
+  const float tolerance = static_cast<float>(QORGetDefaultTolerance().GetEpsilon());
+  const auto isWithin = [&](const QORMathPointf& end) {
+    const QORMathVectorf side = end - a;
+    const float square = side * side;
+    const float along = side * (point - a) / (square != 0 ? square : 1);
+    return along >= -tolerance && along <= 1 + tolerance;
+  };
+  return isWithin(b) && isWithin(c);
+}

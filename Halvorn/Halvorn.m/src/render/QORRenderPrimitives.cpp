@@ -1,0 +1,197 @@
+// How QORRender treats primitives: each becomes a simpler call on the same render, or nothing.
+
+#include <utility>
+
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "render/QORRender.h"
+
+void QORRender::Draw3DMarker(QOR3DMarkerGP& gp) {
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  gp.GetReadOnly(&points, &count, &symbol);
+  ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QORRender::Draw3DLine(QOR3DLineGP& gp) {
+  const float* points;
+  int count, kind;
+  gp.GetReadOnly(&points, &count, &kind);
+  ImmediateDraw3DLine(points, count, kind, gp.GetTessStatus());
+}
+
+void QORRender::Draw3DIndexedLine(QOR3DIndexedLineGP&) {}
+void QORRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO&) {}
+void QORRender::Draw3DEdge(QOR3DEdgeGP&) {}
+void QORRender::Draw3DBufferedEdge(QOR3DEdgeGP& gp) {
+  Draw3DEdge(gp);
+}
+
+void QORRender::Draw3DEdges(QOR3DEdgeGP** gps, int count, int first) {
+  for (int i = 0; i < count; ++i) {
+    if (gps[i] && IsDrawable(first + i)) Draw3DEdge(*gps[i]);
+  }
+}
+
+void QORRender::DrawLightSource(QOR3DLightSourceGP&) {}
+
+void QORRender::Draw3DFace(QOR3DFaceGP&) {}
+void QORRender::Draw3DFace1DTexture(QOR3DFaceGP& gp) {
+  Draw3DFace(gp);
+}
+void QORRender::Draw3DFace2DTexture(QOR3DFaceGP& gp) {
+  Draw3DFace(gp);
+}
+void QORRender::Draw3DFaceMultiTexture(QOR3DFaceGP& gp) {
+  Draw3DFace(gp);
+}
+
+void QORRender::Draw3DFaces(QOR3DFaceGP** gps, int count, int*) {
+  for (int i = 0; i < count; ++i) {
+    if (gps[i]) Draw3DFace(*gps[i]);
+  }
+}
+
+void QORRender::Draw3DFaces1DTexture(QOR3DFaceGP** gps, int count, int* indices) {
+  Draw3DFaces(gps, count, indices);
+}
+void QORRender::Draw3DFaces2DTexture(QOR3DFaceGP** gps, int count, int* indices) {
+  Draw3DFaces(gps, count, indices);
+}
+void QORRender::Draw3DFacesMultiTexture(QOR3DFaceGP** gps, int count, int* indices) {
+  Draw3DFaces(gps, count, indices);
+}
+void QORRender::Draw3DBufferedFace(QOR3DFaceGP&, int) {}
+void QORRender::Draw3DBufferedFace1DTexture(QOR3DFaceGP&, int) {}
+void QORRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP&, int) {}
+void QORRender::Draw3DBufferedFaceMultiTexture(QOR3DFaceGP& gp, int) {
+  Draw3DFace(gp);
+}
+
+void QORRender::Draw3DPlanarFace(QOR3DPlanarFaceGP&) {}
+void QORRender::Draw3DPlanarFace1DTexture(QOR3DPlanarFaceGP& gp) {
+  Draw3DPlanarFace(gp);
+}
+void QORRender::Draw3DPlanarFace2DTexture(QOR3DPlanarFaceGP& gp) {
+  Draw3DPlanarFace(gp);
+}
+void QORRender::Draw3DPlanarFaceMultiTexture(QOR3DPlanarFaceGP& gp) {
+  Draw3DPlanarFace(gp);
+}
+
+void QORRender::Draw3DCylinder(QOR3DCylinderGP&, int) {}
+void QORRender::Draw3DCylinder1DTexture(QOR3DCylinderGP&, int) {}
+void QORRender::Draw3DCylinder2DTexture(QOR3DCylinderGP&, int) {}
+void QORRender::Draw3DCylinderMultiTexture(QOR3DCylinderGP&, int) {}
+void QORRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP&) {}
+void QORRender::Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP&) {}
+void QORRender::Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP&) {}
+void QORRender::Draw3DCurvedPipeMultiTexture(QOR3DCurvedPipeGP&) {}
+void QORRender::DrawDynamicGP(QORDynamicGP&) {}
+void QORRender::DrawOOCPointCloudGP(QOR3DOOCPointCloudGP&) {}
+
+void QORRender::AddInstance(QORRep*) {}
+
+QORVizVertexBuffer* QORRender::SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) {
+  return std::exchange(_currentVertexBuffer, buffer);
+}
+
+void QORRender::DrawQORViz3DFace(QORViz3DFace*) {}
+void QORRender::DrawQORViz3DFace1DTexture(QORViz3DFace*) {}
+void QORRender::DrawQORViz3DFace2DTexture(QORViz3DFace*) {}
+void QORRender::DrawQORViz3DFaceMultiTexture(QORViz3DFace* face) {
+  DrawQORViz3DFace(face);
+}
+void QORRender::DrawQORViz3DEdge(QORViz3DEdge*) {}
+void QORRender::DrawQORViz3DLine(QORViz3DLine*) {}
+void QORRender::DrawQORViz3DMarker(QORViz3DMarker*) {}
+void QORRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker*) {}
+void QORRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive&) {}
+void QORRender::DrawVisPrimitive(VisPrimitive&) {}
+void QORRender::DrawVisGPGPUPrimitive(VisGPGPUPrimitive&) {}
+void QORRender::DrawQORVizVoxel(QORVizVoxelGP*) {}
+
+void QORRender::DrawQORVizUV3DFace(QORVizUV3DFace* face, QOR3DViewpoint*, QOR3DViewport*) {
+  DrawQORVizUV3DFace(face);
+}
+void QORRender::DrawQORVizUV3DEdge(QORVizUV3DEdge* edge, QOR3DViewpoint*, QOR3DViewport*) {
+  DrawQORVizUV3DEdge(edge);
+}
+void QORRender::DrawQORVizUV3DLine(QORVizUV3DLine* line, QOR3DViewpoint*, QOR3DViewport*) {
+  DrawQORVizUV3DLine(line);
+}
+
+void QORRender::SetDrawInfoShaderOption(unsigned) {}
+void QORRender::PushSimpleDraw(const vIndexBufferRange&) {}
+void QORRender::PushDrawWithGP(const vIndexBufferRange&, QORGraphicPrimitive& gp, const QORVizMetaClass&) {
+  gp.Draw(*this);
+}
+void QORRender::SetCurrentDrawIndirectDrawCount(unsigned) {}
+void QORRender::SetCurrentDrawIndirectBuffer(VisRawBuffer*) {}
+
+void QORRender::ImmediateDraw3DMarker(const float*, int, QORSymbolType) {}
+void QORRender::ImmediateDraw3DPolyline(const float* points, int count, TessFlag flag) {
+  ImmediateDraw3DLine(points, count, 1, flag);
+}
+void QORRender::ImmediateDraw3DLine(const float*, int, int, TessFlag) {}
+void QORRender::ImmediateDraw3DAnnotationText(const float*, const QORUnicodeString&, QORAnchorPoint, float,
+                                              int) {}
+void QORRender::ImmediateDraw3DImagePixel(const float*, const QORPixelImage*, int, int, int) {}
+void QORRender::ImmediateDraw2DMarker(const float*, int, QORSymbolType) {}
+void QORRender::ImmediateDraw2DPolyline(const float* points, int count, TessFlag flag) {
+  ImmediateDraw2DLine(points, count, 1, flag);
+}
+void QORRender::ImmediateDraw2DLine(const float*, int, int, TessFlag) {}
+void QORRender::ImmediateDraw2DAnnotationText(const float*, const QORUnicodeString&, QORAnchorPoint, float,
+                                              int, const QORGraphicAttributeSet*,
+                                              const QORGraphicAttributeSet*) {}
+void QORRender::ImmediateDraw2DImagePixel(const float*, const QORPixelImage*, int, int, int) {}
+void QORRender::ImmediateDraw2DNurbsOrPolyBezier(QORDynamicGP&) {}
+void QORRender::ImmediateDraw2DPolygon(const float*, int, int, int, const int*, const int*, const int*,
+                                       TessFlag) {}
+void QORRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
+                                         const unsigned char&) {
+  ImmediateDraw2DQuadStrip(points, count, colors);
+}
+void QORRender::ImmediateDraw2DQuadStrip(const float*, int, const float*) {}
+void QORRender::ImmediateDraw2DGeomText(QORFont*, const QORUnicodeString&, const QOR2DGeomTextAttributeSet&,
+                                        float, int) {}
+void QORRender::ImmediateDrawFreeTypeText(const QORFreeTypeTextGP*) {}
+void QORRender::ImmediateDrawOcclusionBox(float, float, float, float, float, float) {}
+void QORRender::ImmediateDrawTriangle(float*, float*, float*) {}
+void QORRender::ReadFrontBuffer(const int*, QORPixelImage*) {}
+
+void QORRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
+
+// Kinds that the library does not have yet: to be turned into simpler calls when they come.
+
+void QORRender::Draw2DMarker(QOR2DMarkerGP&) {}
+void QORRender::Draw2DLine(QOR2DLineGP&) {}
+void QORRender::Draw2DRectangle(QOR2DRectangleGP&) {}
+void QORRender::Draw2DQuadStrip(QOR2DQuadStripGP&) {}
+void QORRender::Draw2DPolygon(QOR2DPolygonGP&) {}
+void QORRender::Draw2DGeometricText(QOR2DGeometricTextGP&) {}
+void QORRender::Draw2DArcCircle(QOR2DArcCircleGP&) {}
+void QORRender::Draw2DArcEllipse(QOR2DArcEllipseGP&) {}
+void QORRender::Draw3DMirror(QOR3DMirrorGP&) {}
+void QORRender::Draw3DBufferedUVFace(QORVizUV3DFace*, int) {}
+void QORRender::Draw3DBufferedUVFace1DTexture(QORVizUV3DFace*, int) {}
+void QORRender::Draw3DBufferedUVFace2DTexture(QORVizUV3DFace*, int) {}
+void QORRender::DrawQORVizUV3DFace(QORVizUV3DFace*) {}
+void QORRender::DrawQORVizUV3DEdge(QORVizUV3DEdge*) {}
+void QORRender::DrawQORVizUV3DLine(QORVizUV3DLine*) {}
+void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet*, QOR3DViewpoint*, QOR3DViewport*) {}
+void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet*) {}
+void QORRender::SetVertexAssembly(const vIVertexAssembly*) {}
+void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep&) {}
+void QORRender::Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep&) {}
+void QORRender::Draw3DCanonicalCurvedPipe(QOR3DCanonicalCurvedPipeRep&) {}
+void QORRender::Draw3DCanonicalCylinder(QOR3DCanonicalCylinderRep&) {}
+void QORRender::Draw3DCanonicalPartialSphere(QOR3DCanonicalPartialSphereRep&) {}
+void QORRender::Draw3DCanonicalPartialTorus(QOR3DCanonicalPartialTorusRep&) {}
+void QORRender::Draw3DCanonicalSphere(QOR3DCanonicalSphereRep&) {}
+void QORRender::Draw3DCanonicalTorus(QOR3DCanonicalTorusRep&) {}
+void QORRender::Draw3DCanonicalRep(QOR3DCanonicalRep&) {}
