@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "Engine/VKLTexture.h"
+#include "System/QORFiles.h"
 
 namespace VKL {
 namespace {
@@ -138,10 +139,6 @@ void FlipBlock(uint8_t* block, SUPPORTED_FORMAT::Type format, unsigned rows) {
   }
 }
 
-void SetOpaque(uint8_t* texels, size_t size) {
-  for (size_t i = 3; i < size; i += 4) texels[i] = 0xFF;
-}
-
 struct FileCloser {
   void operator()(std::FILE* file) const { std::fclose(file); }
 };
@@ -150,9 +147,9 @@ struct FileCloser {
 
 bool vDDSImage::load(const char* fileName, bool flipped, bool option) {
   *this = {};
-  const std::unique_ptr<std::FILE, FileCloser> file(fileName ? std::fopen(fileName, "rb") : nullptr);
+  const std::unique_ptr<std::FILE, FileCloser> file(QOROpenFile(fileName, "rb"));
   struct stat status;
-  if (!file || fstat(fileno(file.get()), &status) != 0 || !S_ISREG(status.st_mode)) return false;
+  if (!file || fstat(fileno(file.get()), &status) != 0) return false;
   // Loaders try this reader first: leave other files unread.
   char magic[4];
   if (std::fread(magic, 1, 4, file.get()) != 4 || std::memcmp(magic, "DDS ", 4) != 0) return false;
@@ -166,97 +163,103 @@ bool vDDSImage::load(const char* fileName, bool flipped, bool option) {
 bool vDDSImage::load_from_buffer(const void* bytes, size_t count, bool flipped, bool) {
   *this = {};
   const auto* at = static_cast<const uint8_t*>(bytes);
-  size_t left = count;
+  const uint8_t* const end = at + (bytes ? count : 0);
   const auto read = [&](void* record, size_t size) {
-    if (left < size) return false;
+    if (static_cast<size_t>(end - at) < size) return false;
     std::memcpy(record, at, size);
     at += size;
-    left -= size;
     return true;
   };
-
   char magic[4];
   vDDSHeader header;
   vDDSHeaderDX10 extension{0, 0, 0, 1, 0};
-  if (!bytes || !read(magic, 4) || std::memcmp(magic, "DDS ", 4) != 0 || !read(&header, sizeof header) ||
-      header.size != sizeof header)
-    return false;
+  if (!read(magic, 4) || std::memcmp(magic, "DDS ", 4) != 0 || !read(&header, sizeof header)) return false;
   const vDDSPixelFormat& pixels = header.pixelFormat;
+  const bool isExtended = (pixels.flags & HasFourCC) && pixels.fourCC == FourCC("DX10");
+  if (isExtended && !read(&extension, sizeof extension)) return false;
+
   vDDSImage image;
-  if ((pixels.flags & HasFourCC) && pixels.fourCC == FourCC("DX10")) {
-    if (!read(&extension, sizeof extension)) return false;
-    image.m_format = Find(dxgiFormats, extension.dxgiFormat);
-  } else {
-    image.m_format = FormatOf(pixels);
-  }
-  if (image.m_format == SUPPORTED_FORMAT::UnknownFormat) return false;
-
-  image.m_width = header.width;
-  image.m_height = header.height;
-  image.m_levelCount = std::max(header.mipMapCount, 1u);
-  image.m_volume = (header.caps2 & IsVolume) || extension.resourceDimension == dimensionVolume;
-  image.m_cubemap = (header.caps2 & IsCubemap) || (extension.miscFlag & miscCubemap);
-  image.m_depth = image.m_volume ? std::max(header.depth, 1u) : 1;
-  image.m_arraySize = std::max(extension.arraySize, 1u);
-  if (!image.m_width || !image.m_height || image.m_levelCount > maximumLevels) return false;
-  if (image.m_volume && (image.m_cubemap || image.m_arraySize > 1)) return false;
-  if ((header.caps2 & IsCubemap) && (header.caps2 & AllFaces) != AllFaces) return false;
-
-  // Sizes of one image of each level, and of all of them.
-  unsigned sizes[maximumLevels];
-  uint64_t chainSize = 0;
-  for (unsigned level = 0; level < image.m_levelCount; ++level) {
-    sizes[level] = vTextureUtils::ComputeImageSizeInBytes(image.m_width, image.m_height, image.m_depth, level,
-                                                          EngineFormat(image.m_format));
-    if (!sizes[level]) return false;
-    chainSize += sizes[level];
-  }
-  const unsigned faceCount = image.m_cubemap ? 6 : 1;
-  // Some writers count the faces of a cube map as layers.
-  if (image.m_cubemap && image.m_arraySize == 6 && left / chainSize < 36) image.m_arraySize = 1;
-  // Layers without an extended header: the depth is their count, and each level holds all of them.
-  const bool layersInLevels = !image.m_volume && !image.m_cubemap && image.m_arraySize == 1 &&
-                              header.depth > 1 && left % chainSize == 0 && left / chainSize == header.depth;
-  if (layersInLevels) image.m_arraySize = header.depth;
-  const uint64_t imageCount = uint64_t{image.m_arraySize} * faceCount;
-  if (imageCount > left / chainSize) return false;
-
-  image.m_size = imageCount * chainSize;
-  image.m_buffer = AllocateSharedBytes(image.m_size);
-  if (!image.m_buffer) return false;
-  uint8_t* const texels = image.m_buffer.get();
-  if (layersInLevels || imageCount == 1) {
-    std::memcpy(texels, at, image.m_size);
-  } else {
-    for (uint64_t i = 0; i < imageCount; ++i) {
-      const uint64_t place = image.m_cubemap ? i - i % 6 + faceOrder[i % 6] : i;
-      uint8_t* levelTexels = texels;
-      for (unsigned level = 0; level < image.m_levelCount; ++level) {
-        std::memcpy(levelTexels + place * sizes[level], at, sizes[level]);
-        at += sizes[level];
-        levelTexels += imageCount * sizes[level];
-      }
-    }
-  }
-
-  if (!(pixels.flags & HasFourCC)) {
-    if (image.m_format == SUPPORTED_FORMAT::RGB8)
-      convert_texture_pixel(texels, 0, 0, 0, image.m_size, pixels, 3);
-    if (pixels.rgbBitCount == 32 && !(pixels.flags & HasAlpha)) SetOpaque(texels, image.m_size);
-  }
-  if (flipped && image.m_format < SUPPORTED_FORMAT::BC6H_SFLOAT) {
-    uint8_t* levelTexels = texels;
-    for (unsigned level = 0; level < image.m_levelCount; ++level) {
-      unsigned width, height, depth;
-      vTextureUtils::ComputeImageSize(image.m_width, image.m_height, image.m_depth, level, &width, &height,
-                                      &depth);
-      flip(levelTexels, width, height, depth * static_cast<unsigned>(imageCount), imageCount * sizes[level],
-           image.m_format, image.m_format >= SUPPORTED_FORMAT::DXT1);
-      levelTexels += imageCount * sizes[level];
-    }
-  }
+  image.m_format = isExtended ? Find(dxgiFormats, extension.dxgiFormat) : FormatOf(pixels);
+  if (!image.Describe(header, extension) || !image.ReadTexels(at, end - at, header.depth)) return false;
+  image.OrderChannels(pixels);
+  if (flipped) image.Flip();
   *this = std::move(image);
   return true;
+}
+
+bool vDDSImage::Describe(const vDDSHeader& header, const vDDSHeaderDX10& extension) {
+  m_width = header.width;
+  m_height = header.height;
+  m_levelCount = std::max(header.mipMapCount, 1u);
+  m_volume = (header.caps2 & IsVolume) || extension.resourceDimension == dimensionVolume;
+  m_cubemap = (header.caps2 & IsCubemap) || (extension.miscFlag & miscCubemap);
+  m_depth = m_volume ? std::max(header.depth, 1u) : 1;
+  m_arraySize = std::max(extension.arraySize, 1u);
+  const bool lacksFaces = (header.caps2 & IsCubemap) && (header.caps2 & AllFaces) != AllFaces;
+  return header.size == sizeof header && m_format != SUPPORTED_FORMAT::UnknownFormat && m_width && m_height &&
+         m_levelCount <= maximumLevels && !lacksFaces && !(m_volume && (m_cubemap || m_arraySize > 1));
+}
+
+unsigned vDDSImage::GetImageSize(unsigned level) const {
+  return vTextureUtils::ComputeImageSizeInBytes(m_width, m_height, m_depth, level, EngineFormat(m_format));
+}
+
+bool vDDSImage::ReadTexels(const uint8_t* source, size_t available, unsigned headerDepth) {
+  uint64_t chainSize = 0;  // of one image with its levels
+  for (unsigned level = 0; level < m_levelCount; ++level) {
+    const unsigned size = GetImageSize(level);
+    if (!size) return false;
+    chainSize += size;
+  }
+  const uint64_t chainCount = available / chainSize;
+  // Some writers count the faces of a cube map as layers.
+  if (m_cubemap && m_arraySize == 6 && chainCount < 36) m_arraySize = 1;
+  // Layers without an extended header: the depth is their count, and each level holds all of them.
+  const bool layersInLevels = !m_volume && !m_cubemap && m_arraySize == 1 && headerDepth > 1 &&
+                              chainCount == headerDepth && available % chainSize == 0;
+  if (layersInLevels) m_arraySize = headerDepth;
+  const uint64_t imageCount = GetImageCount();
+  if (imageCount > chainCount || imageCount > UINT32_MAX) return false;
+
+  m_size = imageCount * chainSize;
+  m_buffer = AllocateSharedBytes(m_size);
+  if (!m_buffer) return false;
+  if (layersInLevels) {
+    std::memcpy(m_buffer.get(), source, m_size);
+    return true;
+  }
+  for (uint64_t i = 0; i < imageCount; ++i) {
+    const uint64_t place = m_cubemap ? i - i % 6 + faceOrder[i % 6] : i;
+    uint8_t* levelTexels = m_buffer.get();
+    for (unsigned level = 0; level < m_levelCount; ++level) {
+      const size_t size = GetImageSize(level);
+      std::memcpy(levelTexels + place * size, source, size);
+      source += size;
+      levelTexels += imageCount * size;
+    }
+  }
+  return true;
+}
+
+void vDDSImage::OrderChannels(const vDDSPixelFormat& pixels) {
+  if (pixels.flags & HasFourCC) return;
+  if (m_format == SUPPORTED_FORMAT::RGB8)
+    convert_texture_pixel(m_buffer.get(), m_width, m_height, m_depth, m_size, pixels, 3);
+  if (pixels.rgbBitCount != 32 || (pixels.flags & HasAlpha)) return;
+  for (size_t i = 3; i < m_size; i += 4) m_buffer[i] = 0xFF;
+}
+
+void vDDSImage::Flip() {
+  if (m_format >= SUPPORTED_FORMAT::BC6H_SFLOAT) return;
+  uint8_t* levelTexels = m_buffer.get();
+  for (unsigned level = 0; level < m_levelCount; ++level) {
+    unsigned width, height, depth;
+    vTextureUtils::ComputeImageSize(m_width, m_height, m_depth, level, &width, &height, &depth);
+    const size_t size = GetImageCount() * GetImageSize(level);
+    flip(levelTexels, width, height, depth * static_cast<unsigned>(GetImageCount()), size, m_format,
+         m_format >= SUPPORTED_FORMAT::DXT1);
+    levelTexels += size;
+  }
 }
 
 void vDDSImage::flip(void* texels, unsigned, unsigned height, unsigned depth, size_t size,

@@ -143,6 +143,14 @@ class QOR_EXPORT vDDSImage {
                                     size_t size, const vDDSPixelFormat&, unsigned bytesPerTexel);
 
  private:
+  bool Describe(const vDDSHeader&, const vDDSHeaderDX10&);
+  bool ReadTexels(const uint8_t* source, size_t available, unsigned headerDepth);
+  void OrderChannels(const vDDSPixelFormat&);
+  void Flip();
+  // Bytes of an image of this level, with all its slices.
+  unsigned GetImageSize(unsigned level) const;
+  uint64_t GetImageCount() const { return uint64_t{m_arraySize} * (m_cubemap ? 6 : 1); }
+
   vSharedBytes m_buffer;
   size_t m_size = 0;
   unsigned m_width = 0;

@@ -91,7 +91,7 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
                                        int);
   static QORPixelImage* CreateFromFileEx(const QORUnicodeString& path, int readOnlyState = QORReadWrite);
 
-  // The formats are those that can be read, without "TGA" and "SGI".
+  // "PNG", "JPEG", "BMP", "TIFF" for byte and bilevel pixels, "HDR" for floating ones.
   virtual int WriteToFile(const QORString& format, const QORString& path);
   HRESULT WriteToFileEx(const QORString& format, const QORUnicodeString& path);
 

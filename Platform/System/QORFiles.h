@@ -26,9 +26,26 @@ QOR_EXPORT FILE* QOROpenFile(const QORUnicodeString& path, const char* mode);
 
 // Reads a whole file.
 QOR_EXPORT int QORReadFile(const QORUnicodeString& path, std::vector<char>& content);
-// Gives the file this content at once: whoever reads it meets the former content or the new one, also after a
-// failure.
+// Gives the file this content, see QORFileReplacement.
 QOR_EXPORT int QORReplaceFile(const QORUnicodeString& path, const void* content, size_t size);
+
+// New content for a file, existing or not, that takes its place all at once: whoever reads the file meets the
+// former content or the new one, also after a failure. Without Commit nothing changes.
+class QOR_EXPORT QORFileReplacement {
+ public:
+  explicit QORFileReplacement(const QORUnicodeString& path);
+  ~QORFileReplacement();
+  QORFileReplacement(const QORFileReplacement&) = delete;
+  QORFileReplacement& operator=(const QORFileReplacement&) = delete;
+
+  FILE* GetStream() const { return _stream; }  // null when the file can't be written
+  int Commit();
+
+ private:
+  FILE* _stream = nullptr;
+  std::string _target;
+  std::string _temporary;
+};
 
 // Files by number; 0 is none.
 QOR_EXPORT int QORFOpen(const QORUnicodeString& path, const char* mode, uint32_t& file);

@@ -6,9 +6,9 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
+#include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 
 namespace {
@@ -121,35 +121,12 @@ bool ReadLine(std::string_view line, QORSettingMap& entries) {
 
 enum class FileState { Absent, Sound, Damaged, Unreadable };
 
-class Descriptor {
- public:
-  explicit Descriptor(int descriptor) : _descriptor(descriptor) {}
-  Descriptor(const Descriptor&) = delete;
-  ~Descriptor() {
-    if (_descriptor >= 0) close(_descriptor);
-  }
-  operator int() const { return _descriptor; }
-
- private:
-  int _descriptor;
-};
-
-FileState ReadText(const std::string& path, std::string& text) {
-  const Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  if (file < 0) return errno == ENOENT ? FileState::Absent : FileState::Unreadable;
-  struct stat status;
-  if (fstat(file, &status) != 0 || !S_ISREG(status.st_mode)) return FileState::Unreadable;
-  char buffer[16384];
-  ssize_t count;
-  while ((count = read(file, buffer, sizeof(buffer))) > 0) text.append(buffer, static_cast<size_t>(count));
-  return count == 0 ? FileState::Sound : FileState::Unreadable;
-}
-
 FileState ReadEntries(const std::string& path, QORSettingMap& entries) {
-  std::string text;
-  FileState state = ReadText(path, text);
-  if (state != FileState::Sound || text.empty()) return state;
-  std::vector<std::string_view> lines = Split(text, '\n');
+  if (QORFileAccess(path.c_str(), 0) != 0) return FileState::Absent;
+  std::vector<char> text;
+  if (QORReadFile(path.c_str(), text) != 0) return FileState::Unreadable;
+  FileState state = FileState::Sound;
+  std::vector<std::string_view> lines = Split({text.data(), text.size()}, '\n');
   // Every line is ended; what follows the last end was cut off.
   if (!lines.back().empty()) state = FileState::Damaged;
   lines.pop_back();
@@ -168,29 +145,23 @@ bool KeepAside(const std::string& path) {
   return false;
 }
 
-bool WriteAll(int file, std::string_view text) {
-  while (!text.empty()) {
-    const ssize_t written = write(file, text.data(), text.size());
-    if (written < 0 && errno == EINTR) continue;
-    if (written <= 0) return false;
-    text.remove_prefix(static_cast<size_t>(written));
+// Keeps other processes from saving the same file meanwhile.
+class SaveLock {
+ public:
+  explicit SaveLock(const std::string& path)
+      : _file(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0644)) {
+    while (flock(_file, LOCK_EX) != 0 && errno == EINTR) {
+    }
   }
-  return true;
-}
+  SaveLock(const SaveLock&) = delete;
+  SaveLock& operator=(const SaveLock&) = delete;
+  ~SaveLock() {
+    if (_file >= 0) close(_file);
+  }
 
-// The new text stands on the disk before it takes the place of the old one.
-bool ReplaceFile(const std::string& path, std::string_view text) {
-  const std::string temporary = path + ".new";
-  unlink(temporary.c_str());
-  {
-    const Descriptor file(open(temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0644));
-    if (file < 0 || !WriteAll(file, text) || fsync(file) != 0) return false;
-  }
-  if (rename(temporary.c_str(), path.c_str()) != 0) return false;
-  const Descriptor directory(open(path.substr(0, path.rfind('/')).c_str(), O_RDONLY | O_CLOEXEC));
-  if (directory >= 0) fsync(directory);
-  return true;
-}
+ private:
+  int _file;  // without one, or on a file system without locks, saving goes on unguarded
+};
 
 std::string DefaultUserDirectory() {
   if (const char* const path = QORGetEnv("QORUserSettingPath"); path && *path) {
@@ -240,7 +211,7 @@ bool QORSettingStore::IsValidName(const char* name) {
 }
 
 void QORSettingStore::Load(const std::string& directory) {
-  _path = directory.empty() ? "" : directory + "/" + _fileName;
+  _path = directory.empty() ? "" : QORNativePath((directory + "/" + _fileName).c_str());
   _entries.clear();
   _unsaved.clear();
   if (!_path.empty()) ReadEntries(_path, _entries);
@@ -248,12 +219,8 @@ void QORSettingStore::Load(const std::string& directory) {
 
 bool QORSettingStore::Save() {
   if (_path.empty() || _unsaved.empty()) return true;
-  std::error_code error;
-  std::filesystem::create_directories(std::filesystem::path(_path).parent_path(), error);
-  const Descriptor lock(open((_path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0644));
-  if (lock < 0) return false;
-  while (flock(lock, LOCK_EX) != 0 && errno == EINTR) {
-  }  // a file system without locks does without
+  QORCreateDirectoryR(_path.substr(0, _path.rfind('/')).c_str());
+  const SaveLock lock(_path);
 
   QORSettingMap stored;
   const FileState state = ReadEntries(_path, stored);
@@ -266,7 +233,8 @@ bool QORSettingStore::Save() {
       stored.erase(key);
     }
   }
-  if (!ReplaceFile(_path, Format(stored))) return false;
+  const std::string text = Format(stored);
+  if (QORReplaceFile(_path.c_str(), text.data(), text.size()) != 0) return false;
   _unsaved.clear();
   return true;
 }

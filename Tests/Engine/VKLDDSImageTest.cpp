@@ -161,6 +161,11 @@ TEST(VKLDDSImage, DamagedFilesAreRefused) {
   EXPECT_TRUE(refused([](File& f) { f.SetFourCC("ABCD"); }));
   const VKL::vDDSHeaderDX10 manyLayers{61, 3, 0, 0xFFFFFFFF, 0};
   EXPECT_TRUE(refused([&](File& f) { f.SetFourCC("DX10"), f.extension = &manyLayers; }));
+  const VKL::vDDSHeaderDX10 twoImagesInThirtyTwoBits{61, 3, 4, 0x2AAAAAAB, 0};
+  EXPECT_TRUE(refused([&](File& f) {
+    f.SetFourCC("DX10"), f.extension = &twoImagesInThirtyTwoBits;
+    f.header.width = f.header.height = 1;
+  }));
 
   const Bytes whole = File(4, 4, 16).Write();
   VKL::vDDSImage image;

@@ -1,6 +1,9 @@
 #include "support/CommaLocale.h"
 
 #include <cstdlib>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 #include <stdexcept>
 #include <string_view>
 
@@ -21,6 +24,9 @@ CommaLocale::CommaLocale() : _former(uselocale(nullptr)) {
   const TemporaryDirectory directory;
   std::filesystem::create_directory(directory.Path("comma"));
   directory.Write("comma/LC_NUMERIC", std::string(kNumeric));
+#ifdef __SANITIZE_ADDRESS__
+  const __lsan::ScopedDisabler disabler;  // the C library loses its copy of LOCPATH
+#endif
   setenv("LOCPATH", directory.Path().c_str(), 1);
   _comma = newlocale(LC_NUMERIC_MASK, "comma", duplocale(_former));
   unsetenv("LOCPATH");

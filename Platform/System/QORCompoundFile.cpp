@@ -1,0 +1,177 @@
+#include "System/QORCompoundFile.h"
+
+#include <algorithm>
+#include <gsf/gsf.h>
+#include <memory>
+#include <new>
+#include <set>
+
+#include "System/QORFiles.h"
+#include "System/QORILockBytes2.h"
+
+namespace {
+
+constexpr int maxDepth = 8;
+constexpr int maxEntries = 1000;
+constexpr int maxNameLength = 31;
+constexpr size_t maxStreamSize = 0x7FFFFFFF;
+
+struct Unref {
+  void operator()(void* object) const { g_object_unref(object); }
+};
+template <class T>
+using Handle = std::unique_ptr<T, Unref>;
+
+void Initialise() {
+  static const bool initialised = (gsf_init(), true);  // never shut down: other libraries may use it
+  static_cast<void>(initialised);
+}
+
+// Copies a file's tree, within limits: damaged files can hold cycles and claim any size.
+class Loader {
+ public:
+  explicit Loader(uint64_t fileSize) : _bytesLeft(fileSize) {}
+
+  bool Load(GsfInfile* source, QORCompoundFile::Storage& storage, int depth) {
+    const int count = gsf_infile_num_children(source);
+    for (int i = 0; i < count; ++i) {
+      const char* name = gsf_infile_name_by_index(source, i);
+      const Handle<GsfInput> child(gsf_infile_child_by_index(source, i));
+      if (!name || !child || depth >= maxDepth || ++_entries > maxEntries) return false;
+      if (GSF_IS_INFILE(child.get()) && gsf_infile_num_children(GSF_INFILE(child.get())) >= 0) {
+        storage.storages.push_back({name, {}, {}});
+        if (!Load(GSF_INFILE(child.get()), storage.storages.back(), depth + 1)) return false;
+      } else {
+        storage.streams.push_back({name, {}});
+        if (!LoadStream(child.get(), storage.streams.back().content)) return false;
+      }
+    }
+    return true;
+  }
+
+ private:
+  bool LoadStream(GsfInput* source, std::vector<char>& content) {
+    const gsf_off_t size = gsf_input_size(source);
+    if (size < 0 || static_cast<uint64_t>(size) > _bytesLeft) return false;
+    _bytesLeft -= static_cast<uint64_t>(size);
+    content.resize(static_cast<size_t>(size));
+    return size == 0 || gsf_input_read(source, content.size(), reinterpret_cast<guint8*>(content.data()));
+  }
+
+  uint64_t _bytesLeft;
+  int _entries = 0;
+};
+
+HRESULT LoadTree(const Handle<GsfInput>& input, QORCompoundFile::Storage& root) {
+  if (!input) return E_FAIL;
+  const Handle<GsfInfile> file(gsf_infile_msole_new(input.get(), nullptr));
+  HRESULT result = E_FAIL;
+  try {
+    if (file && Loader(static_cast<uint64_t>(gsf_input_size(input.get()))).Load(file.get(), root, 0))
+      result = S_OK;
+  } catch (const std::bad_alloc&) {
+    result = E_OUTOFMEMORY;
+  }
+  if (FAILED(result)) root = {};
+  return result;
+}
+
+// Whether Load would take the tree back.
+bool IsStorable(const QORCompoundFile::Storage& storage, int depth, int& entries) {
+  std::set<std::string> names;
+  const auto add = [&](const std::string& name) {
+    const bool valid = !name.empty() && name.find_first_of(std::string_view("/\\:!\0", 5)) == name.npos &&
+                       g_utf8_validate(name.data(), static_cast<gssize>(name.size()), nullptr) &&
+                       QORUnicodeString(name).GetLengthInChar() <= maxNameLength;
+    return valid && names.insert(name).second && depth < maxDepth && ++entries <= maxEntries;
+  };
+  return std::all_of(storage.streams.begin(), storage.streams.end(),
+                     [&](const auto& stream) {
+                       return add(stream.name) && stream.content.size() <= maxStreamSize;
+                     }) &&
+         std::all_of(storage.storages.begin(), storage.storages.end(), [&](const auto& child) {
+           return add(child.name) && IsStorable(child, depth + 1, entries);
+         });
+}
+
+// One stream must be closed before the next is opened, and a storage behind its content.
+bool SaveStorage(const QORCompoundFile::Storage& storage, GsfOutfile* target) {
+  for (const auto& stream : storage.streams) {
+    if (stream.content.empty()) continue;
+    const Handle<GsfOutput> output(gsf_outfile_new_child(target, stream.name.c_str(), FALSE));
+    const auto* bytes = reinterpret_cast<const guint8*>(stream.content.data());
+    if (!output || !gsf_output_write(output.get(), stream.content.size(), bytes) ||
+        !gsf_output_close(output.get()))
+      return false;
+  }
+  for (const auto& child : storage.storages) {
+    const Handle<GsfOutput> output(gsf_outfile_new_child(target, child.name.c_str(), TRUE));
+    if (!output || !SaveStorage(child, GSF_OUTFILE(output.get())) || !gsf_output_close(output.get()))
+      return false;
+  }
+  return true;
+}
+
+// Closes the sink too.
+bool SaveTree(const QORCompoundFile::Storage& root, GsfOutput* sink) {
+  int entries = 0;
+  if (!sink || !IsStorable(root, 0, entries)) return false;
+  const Handle<GsfOutfile> file(gsf_outfile_msole_new(sink));
+  return file && SaveStorage(root, file.get()) && gsf_output_close(GSF_OUTPUT(file.get()));
+}
+
+template <class Children>
+auto* Find(Children& children, const char* name) {
+  const auto found =
+      std::find_if(children.begin(), children.end(), [&](const auto& child) { return child.name == name; });
+  return found == children.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+QORCompoundFile::Storage* QORCompoundFile::Storage::FindStorage(const char* storageName) {
+  return Find(storages, storageName);
+}
+
+QORCompoundFile::Stream* QORCompoundFile::Storage::FindStream(const char* streamName) {
+  return Find(streams, streamName);
+}
+
+HRESULT QORCompoundFile::Load(const QORUnicodeString& path) {
+  Initialise();
+  _root = {};
+  FILE* stream = QOROpenFile(path, "r");
+  if (!stream) return E_FAIL;
+  return LoadTree(Handle<GsfInput>(gsf_input_stdio_new_FILE("", stream, FALSE)), _root);
+}
+
+HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
+  Initialise();
+  _root = {};
+  std::vector<char> content;
+  const HRESULT result = QORReadLockBytes(store, content);
+  if (FAILED(result)) return result;
+  const auto* bytes = reinterpret_cast<const guint8*>(content.data());
+  return LoadTree(
+      Handle<GsfInput>(gsf_input_memory_new(bytes, static_cast<gsf_off_t>(content.size()), FALSE)), _root);
+}
+
+HRESULT QORCompoundFile::Save(const QORUnicodeString& path) const {
+  Initialise();
+  QORFileReplacement replacement(path);
+  if (!replacement.GetStream()) return E_FAIL;
+  const Handle<GsfOutput> sink(gsf_output_stdio_new_FILE("", replacement.GetStream(), TRUE));
+  if (!SaveTree(_root, sink.get())) return E_FAIL;
+  return replacement.Commit() == 0 ? S_OK : E_FAIL;
+}
+
+HRESULT QORCompoundFile::Save(std::vector<char>& content) const {
+  Initialise();
+  content.clear();
+  const Handle<GsfOutput> sink(gsf_output_memory_new());
+  if (!SaveTree(_root, sink.get())) return E_FAIL;
+  const auto* bytes =
+      reinterpret_cast<const char*>(gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(sink.get())));
+  content.assign(bytes, bytes + gsf_output_size(sink.get()));
+  return S_OK;
+}
