@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
+
+#include "System/QORCheck.h"
 
 constinit const QORTolerance QORDefaultTolerance;
 

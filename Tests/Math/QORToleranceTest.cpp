@@ -2,6 +2,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
+#include "support/ReportCapture.h"
 
 TEST(QORTolerance, ScaleCategoriesFollowTheScale) {
   for (auto [scale, category] :
@@ -12,4 +13,12 @@ TEST(QORTolerance, ScaleCategoriesFollowTheScale) {
   }
   EXPECT_EQ(GetIsolatedScaledQORTolerance(3).GetResolution(), QORGetDefaultTolerance().GetResolution());
   EXPECT_DOUBLE_EQ(GetIsolatedScaledQORTolerance(5).GetResolution(), 0.1);
+}
+
+TEST(QORTolerance, ReportsTheUseOfACategoryThatDoesNotExist) {
+  ReportCapture reports;
+  EXPECT_GT(GetIsolatedScaledQORTolerance(3).GetEpsilon(), 0);
+  EXPECT_TRUE(reports.Texts().empty());
+  EXPECT_GT(GetIsolatedScaledQORTolerance(7).GetEpsilon(), 0);
+  EXPECT_EQ(reports.Texts().size(), 1u);
 }

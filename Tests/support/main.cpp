@@ -2,6 +2,11 @@
 
 #include "System/QORSettingRepository.h"
 
+// Read by the address checker: fontconfig keeps parts of its configuration for good.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\n";
+}
+
 int main(int argc, char** argv) {
   // Tests neither read nor change the settings of the one who runs them.
   QORSetSettingRoot("");

@@ -1,0 +1,87 @@
+// Draws pictures into a folder.   demo FOLDER
+#include <cstdio>
+#include <string>
+
+#include "Image/QORPixelImage.h"
+#include "Image/QORScreenFont.h"
+#include "System/QORString.h"
+
+namespace {
+
+struct Colour {
+  int red, green, blue;
+};
+
+Colour Mix(Colour a, Colour b, int share, int whole) {
+  const auto mix = [=](int from, int to) { return from + (to - from) * share / whole; };
+  return {mix(a.red, b.red), mix(a.green, b.green), mix(a.blue, b.blue)};
+}
+
+void FillWithGradient(QORPixelImage& picture, Colour bottom, Colour top) {
+  int width, height;
+  picture.GetSize(width, height);
+  unsigned char* pixel = picture.GetPixelsToModify();
+  for (int y = 0; y < height; ++y) {
+    const Colour colour = Mix(bottom, top, y, height - 1);
+    for (int x = 0; x < width; ++x) {
+      *pixel++ = static_cast<unsigned char>(colour.red);
+      *pixel++ = static_cast<unsigned char>(colour.green);
+      *pixel++ = static_cast<unsigned char>(colour.blue);
+    }
+  }
+}
+
+// The text begins at x and stands on the line y, counted from the bottom.
+void DrawText(QORPixelImage& picture, const QORScreenFont& font, int x, int y, const QORUnicodeString& text,
+              Colour colour) {
+  int width, height;
+  picture.GetSize(width, height);
+  unsigned char* const pixels = picture.GetPixelsToModify();
+  for (int i = 0; i < text.GetLengthInChar(); ++i) {
+    const QORScreenGlyph& glyph = font.GetGlyph(text[i].ConvertToUC2Bytes());
+    for (int at = 0; at < glyph.width * glyph.height; ++at) {
+      const int px = x + glyph.left + at % glyph.width, py = y + glyph.bottom + at / glyph.width;
+      if (px < 0 || py < 0 || px >= width || py >= height) continue;
+      unsigned char* const pixel = pixels + 3 * (py * width + px);
+      const Colour mixed = Mix({pixel[0], pixel[1], pixel[2]}, colour, glyph.coverage[at], 255);
+      pixel[0] = static_cast<unsigned char>(mixed.red);
+      pixel[1] = static_cast<unsigned char>(mixed.green);
+      pixel[2] = static_cast<unsigned char>(mixed.blue);
+    }
+    x += glyph.advance;
+  }
+}
+
+bool Save(QORPixelImage& picture, const std::string& path) {
+  if (picture.WriteToFile("PNG", QORString(path)) == 0) {
+    std::printf("%s\n", path.c_str());
+    return true;
+  }
+  std::fprintf(stderr, "demo: cannot write %s\n", path.c_str());
+  return false;
+}
+
+bool DrawTitle(const std::string& folder) {
+  constexpr int width = 800, height = 450;
+  QORPixelImage* const picture = new QORPixelImage(width, height, RGB);
+  FillWithGradient(*picture, {24, 32, 48}, {120, 150, 190});
+
+  const QORUnicodeString title("Halvorn"), subtitle("Scenes for engineers");
+  const QORScreenFont large({"sans-serif", -96, 700}), small({"sans-serif", -24});
+  DrawText(*picture, large, (width - large.GetTextWidth(title)) / 2, 210, title, {255, 255, 255});
+  DrawText(*picture, small, (width - small.GetTextWidth(subtitle)) / 2, 150, subtitle, {200, 215, 235});
+
+  const bool isSaved = Save(*picture, folder + "/title.png");
+  picture->Release();
+  return isSaved;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc != 2) {
+    std::fprintf(stderr, "demo FOLDER\n");
+    return 2;
+  }
+  return DrawTitle(argv[1]) ? 0 : 1;
+}
