@@ -19,9 +19,6 @@ struct QORPixelImageCodec {
   static const QORPixelImageCodec PNG, JPEG, TIFF, BMP, HDR, TGA, SGI;
 };
 
-// 0 and the content of a regular file of at most 4 GB.
-int QORReadImageFile(const QORUnicodeString& path, std::vector<char>& content);
-
 bool QORWriteJPEG(const QORPixelImage& image, int quality, std::vector<unsigned char>& bytes);
 
 inline bool QORStartsWith(const unsigned char* bytes, size_t count, const char* start, size_t length) {

@@ -1,10 +1,7 @@
 #include "Image/QORPixelImageIO.h"
 
-#include <cstdio>
 #include <limits>
-#include <memory>
 #include <new>
-#include <sys/stat.h>
 
 #include "Image/QORPixelImageCodec.h"
 #include "System/QORFiles.h"
@@ -33,10 +30,6 @@ const Codec* FindCodec(const unsigned char* bytes, size_t count) {
   return nullptr;
 }
 
-struct CloseFile {
-  void operator()(std::FILE* file) const { std::fclose(file); }
-};
-
 QORPixelImage* Read(const Codec* codec, const void* bytes, size_t count, int readOnlyState = QORReadWrite) {
   if (!codec || !bytes || count == 0) return nullptr;
   QORPixelImage* image = nullptr;
@@ -54,12 +47,12 @@ QORPixelImage* Read(const Codec* codec, const std::vector<char>& content, int re
 
 QORPixelImage* ReadFile(const Codec* codec, const QORUnicodeString& path, int readOnlyState = QORReadWrite) {
   std::vector<char> content;
-  return codec && QORReadImageFile(path, content) == 0 ? Read(codec, content, readOnlyState) : nullptr;
+  return codec && QORReadFile(path, content) == 0 ? Read(codec, content, readOnlyState) : nullptr;
 }
 
 QORPixelImage* ReadAnyFile(const QORUnicodeString& path, int readOnlyState) {
   std::vector<char> content;
-  if (QORReadImageFile(path, content) != 0) return nullptr;
+  if (QORReadFile(path, content) != 0) return nullptr;
   const Codec* codec = FindCodec(reinterpret_cast<const unsigned char*>(content.data()), content.size());
   if (!codec) {
     const int dot = path.SearchSubString(".", -1, QORUnicodeString::SearchBackward);
@@ -72,33 +65,25 @@ QORPixelImage* ReadAnyFile(const QORUnicodeString& path, int readOnlyState) {
 template <class Write>
 bool WithPixels(const QORPixelImage& image, Write write) {
   const QORPixelImageFormat format = image.GetFormat();
-  try {
-    if (format >= L && format <= RGBA) return image.GetPixelsToRead() && write(image);
-    if (format != BILEVEL && format != B8G8R8 && format != B8G8R8A8) return false;
-    const QORPixelImageHolder plain(image.QORPixelImage::Duplicate(format == BILEVEL  ? L
-                                                                   : format == B8G8R8 ? RGB
-                                                                                      : RGBA));
-    return plain && write(*plain.Get());
-  } catch (const std::bad_alloc&) {
-    return false;
-  }
+  if (format >= L && format <= RGBA) return image.GetPixelsToRead() && write(image);
+  if (format != BILEVEL && format != B8G8R8 && format != B8G8R8A8) return false;
+  const QORPixelImageFormat plainFormat = format == BILEVEL ? L : format == B8G8R8 ? RGB : RGBA;
+  const QORPixelImageHolder plain(image.QORPixelImage::Duplicate(plainFormat));
+  return plain && write(*plain.Get());
 }
 
-bool Encode(const QORPixelImage& image, const Codec& codec, std::vector<unsigned char>& bytes) {
+bool Encode(const QORPixelImage& image, const Codec& codec, std::vector<unsigned char>& bytes) try {
   if (&codec == &Codec::HDR) return codec.write(image, bytes);
-  return codec.write &&
-         WithPixels(image, [&](const QORPixelImage& pixels) { return codec.write(pixels, bytes); });
+  const auto write = [&](const QORPixelImage& pixels) { return codec.write(pixels, bytes); };
+  return codec.write && WithPixels(image, write);
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 int WriteFile(const QORPixelImage& image, const Codec* codec, const QORUnicodeString& path) {
   std::vector<unsigned char> bytes;
   if (!codec || !Encode(image, *codec, bytes)) return 1;
-  std::unique_ptr<std::FILE, CloseFile> file(QOROpenFile(path, "wb"));
-  if (!file) return 1;
-  const bool isWritten = std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size();
-  if (std::fclose(file.release()) == 0 && isWritten) return 0;
-  QORDeleteFile(path);
-  return 1;
+  return QORReplaceFile(path, bytes.data(), bytes.size()) == 0 ? 0 : 1;
 }
 
 int HandOut(const std::vector<unsigned char>& bytes, unsigned char*& block, int& size) {
@@ -111,15 +96,6 @@ int HandOut(const std::vector<unsigned char>& bytes, unsigned char*& block, int&
 }
 
 }  // namespace
-
-int QORReadImageFile(const QORUnicodeString& path, std::vector<char>& content) {
-  const std::unique_ptr<std::FILE, CloseFile> file(QOROpenFile(path, "rb"));
-  struct stat status;
-  if (!file || fstat(fileno(file.get()), &status) != 0) return -1;
-  if (status.st_size <= 0 || status.st_size > std::numeric_limits<uint32_t>::max()) return -1;
-  content.resize(status.st_size);
-  return std::fread(content.data(), 1, content.size(), file.get()) == content.size() ? 0 : -1;
-}
 
 QORPixelImage* QORPixelImage::CreateFromFile(const QORString& path, int readOnlyState, int) {
   return ReadAnyFile(path.ConvertToUnicode(), readOnlyState);
@@ -174,9 +150,11 @@ int WriteToMemoryPNGPixelImage(const QORPixelImage& image, unsigned char*& bytes
 }
 
 int WriteToMemoryJPEGPixelImage(const QORPixelImage& image, unsigned char*& bytes, int& size, int quality,
-                                int) {
+                                int) try {
   bytes = nullptr, size = 0;
   std::vector<unsigned char> encoded;
   const auto write = [&](const QORPixelImage& pixels) { return QORWriteJPEG(pixels, quality, encoded); };
   return WithPixels(image, write) ? HandOut(encoded, bytes, size) : 1;
+} catch (const std::bad_alloc&) {
+  return 1;
 }

@@ -121,6 +121,9 @@ struct Writer {
     const png_uint_32 x = GetPixelsPerMetre(image.GetXPixelSize()),
                       y = GetPixelsPerMetre(image.GetYPixelSize());
     if (x && y) png_set_pHYs(png, info, x, y, PNG_RESOLUTION_METER);
+    // A third of the time of the library's own choice, for files hardly larger.
+    png_set_compression_level(png, 3);
+    png_set_filter(png, PNG_FILTER_TYPE_BASE, PNG_FILTER_SUB);
     png_write_info(png, info);
     const unsigned char* const pixels = image.GetPixelsToRead();
     for (int row = height - 1; row >= 0; --row) png_write_row(png, pixels + size_t(row) * width * channels);

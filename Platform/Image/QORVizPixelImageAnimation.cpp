@@ -6,6 +6,7 @@
 
 #include "Image/QORPixelImageCodec.h"
 #include "Image/QORPixelImageIO.h"
+#include "System/QORFiles.h"
 
 QORImplementClass(QORVizPixelImageAnimation, QORBaseUnknown);
 
@@ -64,7 +65,7 @@ QORPixelImage* QORVizPixelImageAnimation::GetFrame(int number) const {
 QORVizPixelImageAnimation* QORVizPixelImageAnimation::CreateQORVizPixelImageAnimationFromMNG(
     const QORUnicodeString& path, int) {
   std::vector<char> content;
-  if (QORReadImageFile(path, content) != 0) return nullptr;
+  if (QORReadFile(path, content) != 0) return nullptr;
   QORVizPixelImageAnimation* const animation = new QORVizPixelImageAnimation;
   if (animation && animation->Read(reinterpret_cast<const unsigned char*>(content.data()), content.size()))
     return animation;

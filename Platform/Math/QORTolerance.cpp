@@ -8,7 +8,7 @@
 constinit const QORTolerance QORDefaultTolerance;
 
 void QORToleranceError() {
-  std::fputs("QORTolerance: no such scale category\n", stderr);
+  CheckFailure__("QORTolerance: no such scale category", __FILE__, __LINE__);
 }
 
 QORZRWScaleCategory QORTolerance::ConvertScaleToScaleCategory(double& scale) {
