@@ -1,0 +1,292 @@
+#pragma once
+
+#include "System/QORMutex.h"
+#include "System/QORRawColl.h"
+#include "ambiance/QORVisColorf.h"
+#include "ambiance/QORVisDynamicRenderingQualityData.h"
+#include "render/QORRender.h"
+
+class QORDecalProjector;
+class QORDisplayList;
+class QORMaterialIBLParameters;
+class QORPooledDisplayList;
+class QORVisuTexture;
+class VisIndicesDescription;
+class VisMaterialApplication;
+class VisVerticesDescription;
+class l_QORVisClippingSectionsFilter;
+class l_QORVisClippingSphereFilter;
+class l_QORVisClippingVolumesFilter;
+class l_QORVisCurveClippingFilter;
+class l_QORVisuVIDDirectRenderer;
+class l_QORVisuVIDDirectRendererShader;
+struct QORScissorStruct;
+struct VisClipPlaneDesc;
+using VisClipPlaneDescWithID = VisClipPlaneDesc;
+enum QORVisEyeType : int;
+enum QORVizElementType : int;
+
+// A material that covers the background of a view.
+struct QORMaterialAsBackground {
+  QORGraphicMaterial* material = nullptr;
+};
+
+// Replays the display lists that the culling pass has filled: viewpoint by viewpoint, element type by element
+// type. It draws nothing itself. A graphics driver derives from it and overrides the hooks below, which do
+// nothing here, and the primitives of QORRender; its support creates the derived render for each frame.
+//
+// For each viewpoint: BeginDraw; for each element type BeginDrawDL, the recorded calls, EndDrawDL; EndDraw.
+class QOR_EXPORT QORDrawRender : public QORRender {
+  QORDeclareClass;
+
+ public:
+  enum QORRenderMode : int;
+
+  explicit QORDrawRender(const QORSupport& support);
+  ~QORDrawRender() override;
+  QORDrawRender& operator=(const QORDrawRender& source);
+  void Clean(const QORSupport& support);
+
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  // The furtive layers, which Draw leaves out.
+  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawStandard3DViewpoint(QOR3DViewpoint* viewpoint);
+  void BeginDraw(QORViewpoint& viewpoint) override;
+
+  // Answers a copy under the matrix, which PopMatrix deletes. A driver that keeps its own matrices answers
+  // itself: the copy is no object of the derived class.
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+
+  // Colours: attributes and impositions end in SetColor, normals in SetNormal.
+  void SetForeground(const int& colorIndex) override;
+  void SetForegroundRGBA(int rgba) override;
+  float GetAlphaFilterValue() const { return _alphaFilterValue; }
+  void SetAlphaFilterValue(float value);
+  void GetGlobalAmbientLight(float& red, float& green, float& blue) const;
+  void SetGlobalAmbientLight(float red, float green, float blue);
+
+  // Primitives that compute what they draw for the current view, or for the given one.
+  void DrawDynamicGP(QORDynamicGP& gp) override;
+  void DrawDynamicGP(QORDynamicGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
+  void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) override;
+
+  // The rectangle that the viewpoint fills, counted from the lower left corner.
+  void GetGLViewport(QORViewpoint& viewpoint, int& x, int& y, int& width, int& height);
+
+  // Element types and dialog geometry that the replay leaves out.
+  void InitFilterDisplayList(int filter);
+  void FilterDisplayList(int faces, int transparent, int all);
+  void FilterDisplayList(QORVizElementType type, int filter);
+  void FilterDialog(int filter) { _dialogFilter = filter != 0; }
+
+  // Used for all that a viewpoint shows; takes no reference.
+  void ForceMaterial(QORGraphicMaterial* material) { _forcedMaterial = material; }
+  QORRenderMode GetRenderMode() const { return _renderMode; }
+  void SetRenderMode(QORRenderMode mode) { _renderMode = mode; }
+  QORVisEyeType& GetEyeType() { return _eyeType; }
+  void SetEyeType(QORVisEyeType eye) { _eyeType = eye; }
+  int GetStereoMode() const { return _stereoActive; }
+  void GetDimensionAsPixel(int& on) const { on = _dimensionAsPixel; }
+  void SetDimensionAsPixel(int on) { _dimensionAsPixel = on; }
+  void EnableAlphaOnLine() { _lineAlphaDisabled = 0; }
+  void DisableCappingPloygon() { _cappingDisabled = 1; }
+  // Mode 1 while the view moves.
+  void SetStaticOrDynamicMode(unsigned mode, const QORVisDynamicRenderingQualityData& quality);
+  // One word: primitive types to leave out, and bit 16 for drawing in any order.
+  unsigned GetDrawHints() const { return _drawHints; }
+  void SetDrawHints(unsigned hints) { _drawHints = hints; }
+  unsigned GetPrimitiveFilter() const { return _drawHints; }
+  void SetPrimitiveFilter(unsigned filter) { _drawHints = filter; }
+  bool IsOrderIndependentDraw() const { return (_drawHints & OrderIndependent) != 0; }
+  void SetOrderIndependentDraw(bool on) {
+    _drawHints = (_drawHints & ~OrderIndependent) | (on ? OrderIndependent : 0);
+  }
+  bool AreBoundingGPFiltered() const { return _boundingGPFilter; }
+
+  // Hooks of the replay.
+  virtual void DrawDLL(const list<QORPooledDisplayList>& displayLists, QORVizElementType type);
+  virtual void BeginDrawDL(QORVizElementType type);
+  virtual void DrawDL(QORDisplayList& displayList, QORVizElementType type);
+  virtual void EndDrawDL(QORVizElementType type);
+  // Called before geometry, materials and matrices; may move the place in the list. 0 leaves the matrix or
+  // the material out.
+  virtual int FxUpdatePass(bool geometry, int& index, int*& opcodes, void**& values);
+
+  // Hooks for states. A colour has its final value.
+  virtual void SetColor(float red, float green, float blue, float alpha);
+  virtual void SetNormal(float x, float y, float z);
+  virtual void SetWorldScale(const QORMathVector& scale);
+  // A view mode for one rep; a negative one ends it.
+  virtual void SetRepViewMode(QORVizElementType type, int mode);
+  virtual void SetRepLayerNumber(int layer);
+  virtual void SetCurrentDepth(float depth);
+  virtual void SetDrawLayer(int layer);
+  virtual void SetDrawGeomIndex(unsigned index);
+  virtual void SetDrawPriority(unsigned short priority);
+  virtual void SetAlphaTransparency(int on);
+  virtual void SetZTestAnnotation(bool on);
+  virtual void SetPointSpriteRenderingState();
+  virtual void UnsetPointSpriteRenderingState();
+  virtual void SetClearColor(float* color);
+  virtual void ChangeViewport(int x, int y, int width, int height) const;
+  virtual void GetModelViewMatrix(QOR4x4Matrix& matrix);
+  using QORRender::SetCurrentVisAttribute;
+  virtual void SetCurrentVisAttribute(VisAttribute* attribute);
+  virtual void SetCurrentVisAttributePointType(unsigned type);
+  virtual void SetCurrentVisAttributePointSize(float size);
+  virtual void SetCurrentVisAttributeNumBone(unsigned count);
+
+  // Hooks for materials.
+  virtual void SetIBLParameters(const QORMaterialIBLParameters* parameters);
+  virtual void SetLightingProperties(unsigned value, unsigned flags);
+  virtual void SetChannelTexture(unsigned channel, IVisTexture* texture);
+  virtual void SetCurrentVisMaterialApplication(const VisMaterialApplication* application);
+  virtual void SetUVAssoc(unsigned slot, unsigned keyHash);
+  virtual void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
+                         const QOR4x4Matrix& matrix, const float* parameters);
+  virtual void PopDecal(const QORDecalProjector* projector);
+  virtual void SetDefaultFxMaterial(QORGraphicMaterial* material);
+  virtual void ResetDefaultFxMaterial();
+  virtual void InternalDrawMaterialAsBackground(const QORMaterialAsBackground& background);
+
+  // Hooks for clipping. A scissor rectangle counts from the lower left corner.
+  virtual void SetScissor(QORScissorStruct& scissor);
+  virtual void UnsetScissor();
+  virtual void DrawClippingPlanes(float* planes);
+  virtual void DrawClippingPlanesPass2(float* planes);
+  virtual void EndDrawClippingPlanes(float* planes);
+  virtual void DrawClippingSections(l_QORVisClippingSectionsFilter* filter);
+  virtual void DrawClippingSectionsPass2(l_QORVisClippingSectionsFilter* filter);
+  virtual void EndDrawClippingSections(l_QORVisClippingSectionsFilter* filter);
+  virtual void DrawSubClippingSections(l_QORVisClippingSectionsFilter* filter, int first);
+  virtual void DrawSubClippingSectionsPass2(l_QORVisClippingSectionsFilter* filter, int first);
+  virtual void EndDrawSubClippingSections(l_QORVisClippingSectionsFilter* filter);
+  // Non-zero: what lies between clipping sections is replayed once more.
+  virtual int IsClippingSectionsPass2Activated();
+  virtual void DrawClippingVolumes(l_QORVisClippingVolumesFilter* filter);
+  virtual void EndDrawClippingVolumes(l_QORVisClippingVolumesFilter* filter);
+  virtual void GetClippingVolumeDomains(float*& points, float*& normals, int& planeCount, int*& domains,
+                                        int*& sizes, int& domainCount);
+  virtual void DrawClippingSpheres(l_QORVisClippingSphereFilter* filter);
+  virtual void EndDrawClippingSpheres(l_QORVisClippingSphereFilter* filter);
+  virtual void DrawCurveClipping(l_QORVisCurveClippingFilter* filter);
+  virtual void EndDrawCurveClipping();
+
+  // Hooks for geometry. DrawArrays and DrawElements draw the descriptions set before; a description that is
+  // refused with a negative result leaves the primitive out.
+  virtual void BeginDrawVisPrimitive();
+  virtual void EndDrawVisPrimitive();
+  virtual void SetPrimitiveType(unsigned type);
+  virtual HRESULT SetVisVerticesDescription(VisVerticesDescription* description);
+  virtual HRESULT SetVisIndicesDescription(VisIndicesDescription* description);
+  virtual void DrawArrays(unsigned count);
+  virtual void DrawElements(unsigned count);
+  // One value of up to four components.
+  virtual void SetVisColor(int count, _VisDataType type, void* data);
+  virtual void SetVisNormal(int count, _VisDataType type, void* data);
+  virtual void UnbindBufferObject();
+  virtual void ImmediateDrawVoxelTree(QORVizVoxelGP* gp, const QORMathPointf* origin,
+                                      const QORMathDirectionf* sight, float scale);
+  using QORRender::Draw2DArcCircle;
+  using QORRender::Draw2DArcEllipse;
+  using QORRender::Draw2DGeometricText;
+  virtual void Draw2DGeometricText(QOR2DGeometricTextGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
+  virtual void Draw2DArcCircle(QOR2DArcCircleGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
+  virtual void Draw2DArcEllipse(QOR2DArcEllipseGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
+  virtual void ActivateOutlineComputation(unsigned on);
+  virtual void DrawQORVizUV3DFace_Outline(QORVizUV3DFace* face, QOR3DViewpoint* viewpoint,
+                                          QOR3DViewport* viewport);
+  virtual l_QORVisuVIDDirectRenderer* GetVIDDirectRenderer(l_QORVisuVIDDirectRendererShader& shader);
+
+  // Hooks for debugging.
+  virtual void DumpChannelIntoFile(const char* path, unsigned channel, unsigned width, unsigned height) const;
+  virtual void DumpVisuTextureIntoFile(const char* path, QORVisuTexture* texture) const;
+
+  // Held around immediate drawing while threads share the scheduler.
+  static QORMutex _mutexDynamicGP;
+
+ protected:
+  QORDrawRender(const QORDrawRender& source);
+
+  // The part of the viewpoint's rectangle that lies in the sub-support, and its offset in there.
+  void GetGLViewportInSubSupportContext(QORViewpoint* viewpoint, int& x, int& y, int& width, int& height,
+                                        int& offsetX, int& offsetY);
+  static bool IsClippingAllowed(QORVizElementType type, unsigned flags, bool furtive);
+  static bool IsClippingPlanesAllowed(QORVizElementType type, const VisClipPlaneDescWithID* planes,
+                                      bool furtive);
+  // While locked, the replay leaves the current material alone.
+  void LockMaterialChg(unsigned lock) { _materialLock = lock; }
+  void UnlockMaterialChg() { _materialLock = 0; }
+  void ActivateFilterRayTracing(bool on) { _rayTracingFilter = on; }
+  // Draws by the view mode that the viewpoint imposes, until it is reverted.
+  void ApplyPlmViewMode();
+  void RevertPlmViewMode();
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive, QORViewpoint* viewpoint,
+                                  QORViewport* viewport);
+  unsigned HasDLGeometry(QORViewpoint* viewpoint, QORVizElementType type) const;
+
+  const float* _normalColumn = nullptr;  // the sight in the frame of the current matrix, 4 floats
+  QORRawCollint _channels;               // of the current material
+  QORRawCollint _textureCoordinateSets;
+  l_QORVisClippingSectionsFilter* _sectionsFilter = nullptr;
+  QORGraphicMaterial* _defaultFxMaterial = nullptr;
+  // Set by a driver to see a range of planes again.
+  int _planesMark = -2;
+  int _plmViewMode = -1;
+  int _lineAlphaDisabled = 1;
+  int _cappingDisabled = 0;
+  int _staticOrDynamic = 0;
+  QORVisDynamicRenderingQualityData _dynamicQuality;
+  bool _hasCustomStyle = false;
+  bool _geometrySuppressed = false;
+
+ private:
+  friend class QORDisplayListReplay;
+  static constexpr unsigned OrderIndependent = 0x10000;
+  static constexpr int ElementTypes = 67;
+
+  // A view that replaces the current one until the end of the scope.
+  class ViewChange;
+
+  void BeginDraw(QORViewpoint& viewpoint, int stereoMode, float stereoValue);
+  void ReadSupport(const QORSupport& support);
+  void SendColor(float red, float green, float blue, float alpha);
+  void SendColor(float alpha) { SendColor(_color[0], _color[1], _color[2], alpha); }
+  bool ReadColor(int index, float* color) const;
+  void ApplyForeground(const float* color);
+  void EndForcedColor();
+  void BeginForcedColor();
+  void DrawIndexSets(VisPrimitive& primitive, VisVerticesDescription& vertices, unsigned count);
+  bool BindBuffers(VisGPGPUPrimitive& primitive);
+
+  float _color[3] = {};
+  float _alpha = 1;
+  int _color239Applied = 0;
+  int _forcedColor = 0;
+  int _savedForcedColor = 0;
+  QORGraphicMaterial* _forcedMaterial = nullptr;
+  unsigned _materialLock = 0;
+  int _reference = 0;
+  int _sectionsMark = -2;
+  int _sectionsState = 0;
+  bool _alphaTransparency = false;
+  bool _mainViewpointPass = false;
+  unsigned _drawHints = 0;
+  int _savedViewMode = -1;
+  int _dialogFilter = 0;
+  bool _hasTypeFilter = false;
+  unsigned char _typeFilter[ElementTypes] = {};
+  float _alphaFilterValue = 1;
+  QORVisEyeType _eyeType{};
+  int _stereoActive = 0;
+  int _dimensionAsPixel = 0;
+  QORVisColorf _ambientLight{1, 1, 1, 1};
+  bool _rayTracingFilter = false;
+  bool _rayTracingHide = false;
+  bool _boundingGPFilter = false;
+  bool _rayTracingExclusive = false;
+  QORRenderMode _renderMode{};
+};
