@@ -1,0 +1,185 @@
+#pragma once
+
+#include <cstdint>
+#include <new>
+#include <vector>
+
+#include "System/QORExport.h"
+#include "culling/QORDisplayListRecord.h"
+#include "culling/QORVizElementType.h"
+#include "rep/QORGraphicAttributeSet.h"
+
+class QOR3x3Matrix;
+class QORViewpoint;
+class QORVizVertexBuffer;
+class VisMaterial;
+class vIVertexAssembly;
+
+enum DisplayListType : int { DisplayList3D = 0, DisplayList2D = 1 };
+
+// What the culling pass found to draw for one viewpoint, as one list of records for each element type; the
+// drawing pass replays them. See QORDLOpcode for the records.
+//
+// States reach a list when geometry follows: attributes, impositions, matrices and vertex buffers that change
+// between two elements of a list cost it nothing, and an empty pair of matrices leaves no trace. Nothing is
+// allocated once a frame of the same size was recorded: Reset keeps all storage.
+class QOR_EXPORT QORDisplayList {
+ public:
+  explicit QORDisplayList(DisplayListType type = DisplayList3D);
+  QORDisplayList(const QORDisplayList&) = delete;
+  QORDisplayList& operator=(const QORDisplayList&) = delete;
+  ~QORDisplayList();
+  void Reset();
+
+  DisplayListType GetDisplayListType() const { return _type; }
+  QORViewpoint* GetViewpoint() const { return _viewpoint; }
+  void SetViewpoint(QORViewpoint* viewpoint) { _viewpoint = viewpoint; }
+  QORVizElementType GetDefaultList(unsigned mode2D) const;
+  unsigned GetSizeInBytes() const;
+
+  // The records of a list. Both addresses hold until the next record.
+  int GetNbElem(int type) { return CatchUp(type)._count; }
+  void** GetList(int type, int index) { return CatchUp(type)._values + index; }
+  int* GetTypes(int type, int index) { return CatchUp(type)._opcodes + index; }
+  // 0 without geometry, 2 when some of it may belong to a dialog.
+  int ContainsGeometry(int type) const { return _lists[type]._geometry; }
+  void SetContainsGeometry(int type, int state) { _lists[type]._geometry = state; }
+
+  // Recording. The forms without a type write to every list that is drawn.
+  void AddGeometry(int type, void* gp, int opcode);
+  // The last one first.
+  void AddGeometries(int type, void** gps, int count, int opcode);
+  void AddGPGPU(void* gp, int opcode);
+  // What needs the states but is no geometry: a list without geometry is not replayed.
+  void AddSpecialGeometry(int type, void* value, int opcode);
+  void AddSpecialGeometry(void* value, int opcode);
+  void AddState(int type, void* value, int opcode);
+  void AddState(void* value, int opcode);
+  void AddValue(int type, int value);
+  // The same, but the end of a matrix cancels a matrix without content, a vertex buffer takes the place of
+  // the one before, and attributes and references wait for geometry.
+  void AddSpecialState(int type, void* value, int opcode);
+  void AddSpecialState(void* value, int opcode);
+  // From PushMatrix to PopMatrix, all lists are in the frame of the matrix, which is copied.
+  void PushMatrix(const QOR4x4Matrix& matrix);
+  void PushMatrix(const QOR3x3Matrix& matrix);
+  void PopMatrix();
+  void AddDialogState(int dialog);
+  void AddRepViewMode(int type);
+  // For the geometry to come; a negative mode ends it.
+  void SetRepViewMode(int mode);
+
+  // Attributes that a rep imposes on all below it. The flags are those of QORRender::InheritAttributes.
+  void AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags);
+  void UpdateStateInheritAttribute(int type);
+  void EndStateInheritAttribute(int type);
+  // Those imposed now.
+  void GetSavedAttrib(QORGraphicAttributeSet& attributes) const { attributes = _inherited; }
+  QORGraphicAttributeSet* GetLastAttribute(int type) { return &_lists[type]._lastAttribute; }
+  void SetLastAttribute(int type, const QORGraphicAttributeSet* attributes) {
+    _lists[type]._lastAttribute = *attributes;
+  }
+
+  // What was recorded last.
+  QORGraphicMaterial* GetCurrentMaterial(int type) const { return _lists[type]._material; }
+  void SetCurrentMaterial(int type, QORGraphicMaterial* material) { _lists[type]._material = material; }
+  VisMaterial* GetCurrentVisMaterial(int type) const { return _lists[type]._visMaterial; }
+  void SetCurrentVisMaterial(int type, VisMaterial* material) { _lists[type]._visMaterial = material; }
+  const vIVertexAssembly* GetCurVAssembly(int type) const { return _lists[type]._vertexAssembly; }
+  void SetCurVAssembly(int type, const vIVertexAssembly* assembly) {
+    _lists[type]._vertexAssembly = assembly;
+  }
+  // Start all lists of faces with this material.
+  void InitDLForMaterial(int setCurrent, QORGraphicMaterial* material);
+  void InitDLForVisMaterial(int setCurrent, VisMaterial* material);
+
+  // Room for what records point to, until the next Reset.
+  void* AllocateElem(int size);
+  void* DuplicateElem(const void* source, int size);
+  template <class T>
+  T* Duplicate(const T& source) {
+    return new (AllocateElem(sizeof(T))) T(source);
+  }
+
+  // Up to six planes, three floats for each point and normal.
+  void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
+  int GetClippingPlanes(float** points, float** normals, int* mode);
+
+  // Doubles the room of a list; null, and nothing changes, when there is none to be had.
+  void* IncreaseSize(int type);
+
+ private:
+  // A pushed matrix. Those that some list has recorded stay, so that each list finds its way from the matrix
+  // it is in to the current one.
+  struct Level;
+
+  struct List {
+    void** _values = nullptr;
+    int* _opcodes = nullptr;
+    int _count = 0;
+    int _capacity = 0;
+    int _geometry = 0;
+    unsigned _openKinds = 0;  // impositions that were recorded and not ended
+    const Level* _level = nullptr;
+    QORVizVertexBuffer* _vertexBuffer = nullptr;
+    QORGraphicAttributeSet _attribute;  // recorded last
+    QORGraphicAttributeSet _pendingAttribute;
+    int _reference = 0;
+    int _pendingReference = 0;
+    unsigned _inheritance = 0;  // the state of the impositions that the list knows, see _inheritance below
+    bool _viewModeRecorded = false;
+    QORGraphicAttributeSet _inherited;  // by that state
+    QORGraphicAttributeSet _lastAttribute;
+    QORGraphicMaterial* _material = nullptr;
+    VisMaterial* _visMaterial = nullptr;
+    const vIVertexAssembly* _vertexAssembly = nullptr;
+  };
+
+  struct Chunk {
+    char* data;
+    size_t size;
+  };
+
+  int FirstList() const { return _type == DisplayList2D ? QORVizFurtiveElements : QORVizVolumes; }
+  int LastList() const { return _type == DisplayList2D ? QORVizLastElements : QORVizFurtiveElements; }
+  void Allocate(List& list);
+  void ResetList(List& list);
+  bool Reserve(List& list, int count);
+  void Append(List& list, void* value, int opcode);
+  List& CatchUp(int type) {
+    List& list = _lists[type];
+    if (list._level != _level || list._vertexBuffer != _vertexBuffer) RecordStates(list);
+    return list;
+  }
+  void RecordStates(List& list);
+  void RecordPop(List& list);
+  void RecordInheritance(List& list);
+  void RecordAttribute(List& list);
+  void PushLevel(void* matrix, int opcode);
+
+  DisplayListType _type;
+  int _dialogState = 1;
+  bool _hasRepViewMode = false;
+  int _repViewMode = 0;
+  const Level* _level = nullptr;
+  QORVizVertexBuffer* _vertexBuffer = nullptr;
+  QORViewpoint* _viewpoint = nullptr;
+
+  // Counts the changes of the impositions.
+  unsigned _inheritance = 0;
+  unsigned _activeKinds = 0;
+  int _nesting[9] = {};
+  QORGraphicAttributeSet _inherited;
+
+  List _lists[QORVizElementTypeCount];
+
+  // The chunks grow with what was used before; all but the last used one are full.
+  std::vector<Chunk> _chunks;
+  size_t _chunk = 0;
+  size_t _used = 0;
+
+  int _clippingPlaneCount = 0;
+  int _clippingMode = 0;
+  float _clippingPoints[6][3] = {};
+  float _clippingNormals[6][3] = {};
+};
