@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "filters/l_QORVisFilter.h"
 #include "mesh/QORVizPrimitive.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -29,6 +30,7 @@ constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDes
       functions[VizPrimitive] = &Delete<QORVizPrimitive>;
       functions[VertexBuffer] = &Delete<QORVizVertexBuffer>;
       functions[MallocedFloat] = [](void* array) { std::free(array); };
+      functions[Filter] = &Delete<l_QORVisFilter>;
       functions[NewedFloat] = [](void* array) { delete[] static_cast<float*>(array); };
       return functions;
     }();

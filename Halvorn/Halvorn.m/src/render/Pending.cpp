@@ -27,6 +27,9 @@ PENDING list<QORRep>& QORViewpoint::GetFurtiveRepList() {
 PENDING list<QORRep>& QORViewpoint::GetDialogRepList() {
   return *_dialogRepList;
 }
+PENDING const list<QORVisFilter>& QOR2DViewpoint::GetVisFilters() const {
+  std::abort();
+}
 PENDING QOR3DViewpoint& QOR3DViewpoint::operator*=(const QOR4x4Matrix&) {
   std::abort();
 }

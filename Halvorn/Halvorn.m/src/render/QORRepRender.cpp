@@ -6,6 +6,8 @@
 
 #include "System/QORCheck.h"
 #include "System/list.h"
+#include "filters/QORVisFilter.h"
+#include "filters/QORVisFiltersStack.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORIntersectBox.h"
@@ -98,6 +100,13 @@ QORRepRender& QORRepRender::operator=(const QORRepRender& source) {
 
 QORRepRender::~QORRepRender() {
   ReleaseMovedViews();
+  ReleaseFilters();
+}
+
+void QORRepRender::ReleaseFilters() {
+  if (_filters) _filters->Release();
+  _filters = nullptr;
+  for (QORVisFilter* filter : std::exchange(_mainViewpointFilters, {})) filter->Release();
 }
 
 void QORRepRender::Clean(const QORSupport& support) {
@@ -106,7 +115,7 @@ void QORRepRender::Clean(const QORSupport& support) {
   static_cast<QORRepRenderState&>(*this) = QORRepRenderState();
   _depth = 0;
   m_DrawDataStackPos = 0;
-  _referenceDepth = 0;
+  ReleaseFilters();
   ReadSupport(support);
 }
 
@@ -123,6 +132,11 @@ void QORRepRender::CopyState(const QORRepRender& source) {
   static_cast<QORRepRenderState&>(*this) = source;
   while (_depth) PopMatrix(this);
   m_DrawDataStackPos = 0;
+
+  ReleaseFilters();
+  _filters = source._filters;
+  if (_filters) _filters->AddRef();
+  for (QORVisFilter* filter : source._mainViewpointFilters) AddFilterForMainViewpoints(filter);
 }
 
 // Traversals.
@@ -229,6 +243,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint, unsigned) {
 
 void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   QORRender::BeginDraw(viewpoint);
+  PushViewpointFilters(viewpoint);
   if (!IsMain(viewpoint)) return;
   const QORMathVector& scale = static_cast<QOR3DViewpoint&>(viewpoint).GetWorldScale();
   if (!_applyWorldScale) {
@@ -240,6 +255,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
 }
 
 void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
+  PopViewpointFilters(viewpoint);
   if (_applyWorldScale && _worldScaled && IsMain(viewpoint)) SetWorldScale(NoScale);
   QORRender::EndDraw(viewpoint);
   ReleaseMovedViews();
@@ -314,15 +330,66 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
 
 int QORRepRender::FilterRepresentation(QORRep& rep) {
   if (!DrawCompiledRep(rep)) return 1;
-  if (!_layersFilter) return 0;
+  if (IsLayerFiltered(rep) || IsFilteredByStack(rep)) {
+    EndDrawCompiledRep(rep);  // nobody ends a rep that is left out
+    return 1;
+  }
+  return 0;
+}
+
+bool QORRepRender::IsLayerFiltered(QORRep& rep) const {
+  if (!_layersFilter) return false;
   const int layer = rep.GetLayerNumber();
-  if (layer < 0 || layer >= FilteredLayers || !_layersFilter[layer]) return 0;
-  EndDrawCompiledRep(rep);  // nobody ends a rep that is left out
-  return 1;
+  return layer >= 0 && layer < FilteredLayers && _layersFilter[layer];
+}
+
+// A rep that passes is told to the filters.
+bool QORRepRender::IsFilteredByStack(QORRep& rep) {
+  if (!_filters || _filters->IsEmpty()) return false;
+  VisFilteringEnums reason{};
+  const bool filtered = _filters->IsFiltered(rep, *this, reason);
+  _filteringReason = reason;
+  if (!filtered) _filters->FilterRepresentation(rep, *this);
+  return filtered;
 }
 
 void QORRepRender::EndFilterRepresentation(QORRep& rep) {
   EndDrawCompiledRep(rep);
+  if (_filters && !_filters->IsEmpty()) _filters->EndFilterRepresentation(rep, *this);
+}
+
+void QORRepRender::PushFilter(QORVisFilter* filter) {
+  if (!filter) return;
+  if (!_filters) _filters = QORVisFiltersStack::Create();
+  if (_filters) filter->Push(*this, *_filters);
+}
+
+void QORRepRender::PopFilter(QORVisFilter* filter) {
+  if (filter && _filters) filter->Pop(*this, *_filters);
+}
+
+void QORRepRender::AddFilterForMainViewpoints(QORVisFilter* filter) {
+  if (!filter || std::ranges::count(_mainViewpointFilters, filter)) return;
+  filter->AddRef();
+  _mainViewpointFilters.push_back(filter);
+}
+
+void QORRepRender::PushViewpointFilters(QORViewpoint& viewpoint) {
+  if (IsMain(viewpoint)) {
+    for (QORVisFilter* filter : _mainViewpointFilters) PushFilter(filter);
+  } else if (!viewpoint.Is3D()) {
+    for (QORVisFilter* filter : static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters()) PushFilter(filter);
+  }
+}
+
+// The last one first: each puts back what it found.
+void QORRepRender::PopViewpointFilters(QORViewpoint& viewpoint) {
+  if (IsMain(viewpoint)) {
+    for (size_t i = _mainViewpointFilters.size(); i-- > 0;) PopFilter(_mainViewpointFilters[i]);
+  } else if (!viewpoint.Is3D()) {
+    const list<QORVisFilter>& filters = static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters();
+    for (int i = filters.Size(); i-- > 0;) PopFilter(filters[i]);
+  }
 }
 
 void QORRepRender::SetLayersFilter(const unsigned char* mask) {

@@ -10,6 +10,7 @@
 class QORDecalProjector;
 class QORMaterialIBLParameters;
 class QORSGContext;
+class QORVisFiltersStack;
 class VisMaterialApplication;
 class VisSGOccurrenceObserver;
 class l_QORVisClippingSectionsFilter;
@@ -133,6 +134,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   // Filters.
   int FilterRepresentation(QORRep& rep) override;
   void EndFilterRepresentation(QORRep& rep) override;
+  void PushFilter(QORVisFilter* filter) override;
+  void PopFilter(QORVisFilter* filter) override;
   // In force in main 3D viewpoints only.
   void AddFilterForMainViewpoints(QORVisFilter* filter);
   // 1024 bytes; a non-zero one leaves out the reps of that layer, up to layer 999.
@@ -310,16 +313,24 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
 
   void ReadSupport(const QORSupport& support);
   void CopyState(const QORRepRender& source);
+  void ReleaseFilters();
+  void PushViewpointFilters(QORViewpoint& viewpoint);
+  void PopViewpointFilters(QORViewpoint& viewpoint);
   Level& PushLevel(const QOR4x4Matrix& matrix);
   void CloneOwnViews(Level& level) const;
   void ReleaseMovedViews();
   void DisableOverlaidFeatures(bool disable);
+  bool IsLayerFiltered(QORRep& rep) const;
+  bool IsFilteredByStack(QORRep& rep);
   DrawData* AllocDrawData();
   void FreeDrawData();
   static bool IsChannel(unsigned channel);
 
   std::vector<std::unique_ptr<Level>> _levels;  // the first _depth ones are in use
   int _depth = 0;
+
+  QORVisFiltersStack* _filters = nullptr;
+  std::vector<QORVisFilter*> _mainViewpointFilters;
 
   std::vector<std::unique_ptr<DrawData[]>> _drawData;  // blocks, so that nothing in use moves
   unsigned m_DrawDataStackPos = 0;

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "System/QORExport.h"
+
+class QORRepRender;
+class QORVisFiltersStack;
+class l_QORVisFilter;
+
+// A filter changes what a traversal shows, and how: applications hand it to a viewpoint, a support or a
+// filter bag, and renders push and pop it. Behind this envelope a letter does the work; derived classes
+// choose it.
+class QOR_EXPORT QORVisFilter {
+ public:
+  QORVisFilter(const QORVisFilter&) = delete;
+  QORVisFilter& operator=(const QORVisFilter&) = delete;
+
+  void AddRef() { ++_references; }
+  void Release();
+
+  // Every filter class has a number, which is never stored; a filter is of its own and of every base class's
+  // type.
+  static unsigned GetFilterType() { return 0; }
+  virtual int IsATypeOfFilter(unsigned type) const;
+
+  void Push(QORRepRender& render, QORVisFiltersStack& stack);
+  void Pop(QORRepRender& render, QORVisFiltersStack& stack);
+
+ protected:
+  QORVisFilter() = default;
+  virtual ~QORVisFilter();
+
+  // Adds a reference of its own.
+  void SetLetter(l_QORVisFilter* letter);
+  l_QORVisFilter* GetLetter() const { return _letter; }
+
+ private:
+  l_QORVisFilter* _letter = nullptr;
+  int _references = 1;
+};

@@ -1,0 +1,76 @@
+#include "filters/QORVisFiltersStack.h"
+
+#include <algorithm>
+
+namespace {
+
+// The reasons that renders act on. The last one, once given, stays.
+constexpr int FirstReason = 16;
+constexpr int LastReason = 29;
+constexpr int StrongestReason = 26;
+
+}  // namespace
+
+QORVisFiltersStack::~QORVisFiltersStack() {
+  while (!_filters.empty()) PopFilter();
+}
+
+void QORVisFiltersStack::Release() {
+  if (--_references == 0) delete this;
+}
+
+void QORVisFiltersStack::PushFilter(l_QORVisFilter* filter) {
+  if (!filter) return;
+  filter->AddRef();
+  _filters.push_back(filter);
+}
+
+void QORVisFiltersStack::PopFilter() {
+  if (_filters.empty()) return;
+  l_QORVisFilter* const top = _filters.back();
+  _filters.pop_back();
+  top->Release();
+}
+
+void QORVisFiltersStack::PushLayerMask(const unsigned char mask[LayerCount], int combine) {
+  if (!_layerMasks.empty() && combine != 0 && combine != 1) return;
+  std::array<unsigned char, LayerCount> layers;
+  if (combine == 1 && !_layerMasks.empty()) {
+    std::transform(mask, mask + LayerCount, _layerMasks.back().begin(), layers.begin(),
+                   [](unsigned char a, unsigned char b) { return a || b; });
+  } else {
+    std::copy_n(mask, LayerCount, layers.begin());
+  }
+  _layerMasks.push_back(layers);
+}
+
+void QORVisFiltersStack::PopLayerMask() {
+  if (!_layerMasks.empty()) _layerMasks.pop_back();
+}
+
+void QORVisFiltersStack::GetLayerMask(unsigned char mask[LayerCount]) const {
+  if (_layerMasks.empty())
+    std::fill_n(mask, LayerCount, 0);
+  else
+    std::copy(_layerMasks.back().begin(), _layerMasks.back().end(), mask);
+}
+
+int QORVisFiltersStack::IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) const {
+  VisFilteringEnums given{};
+  for (auto filter = _filters.rbegin(); filter != _filters.rend(); ++filter) {
+    const int filtered = (*filter)->IsFiltered(rep, render, given);
+    if (given >= FirstReason && given <= LastReason && reason != StrongestReason) reason = given;
+    if (filtered) return 1;
+  }
+  return 0;
+}
+
+void QORVisFiltersStack::FilterRepresentation(QORRep& rep, QORRender& render) const {
+  for (auto filter = _filters.rbegin(); filter != _filters.rend(); ++filter) {
+    (*filter)->FilterRepresentation(rep, render);
+  }
+}
+
+void QORVisFiltersStack::EndFilterRepresentation(QORRep& rep, QORRender& render) const {
+  for (l_QORVisFilter* const filter : _filters) filter->EndFilterRepresentation(rep, render);
+}

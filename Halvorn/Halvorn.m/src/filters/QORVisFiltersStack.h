@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "filters/l_QORVisFilter.h"
+
+// The filters that a traversal is under, the last one on top, and the layers they leave out.
+class QOR_EXPORT QORVisFiltersStack {
+ public:
+  static constexpr int LayerCount = 1024;
+
+  static QORVisFiltersStack* Create() { return new QORVisFiltersStack; }
+  QORVisFiltersStack(const QORVisFiltersStack&) = delete;
+  QORVisFiltersStack& operator=(const QORVisFiltersStack&) = delete;
+  void AddRef() { ++_references; }
+  void Release();
+
+  bool IsEmpty() const { return _filters.empty(); }
+  // Holds a reference; null is ignored.
+  void PushFilter(l_QORVisFilter* filter);
+  void PopFilter();
+
+  // Combined with the mask below, a layer is out when either says so.
+  void PushLayerMask(const unsigned char mask[LayerCount], int combine);
+  void PopLayerMask();
+  void GetLayerMask(unsigned char mask[LayerCount]) const;
+
+  // Asks from the top down until a filter leaves the rep out. The reason is written only when a filter gives
+  // one.
+  int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) const;
+  void FilterRepresentation(QORRep& rep, QORRender& render) const;
+  void EndFilterRepresentation(QORRep& rep, QORRender& render) const;
+
+ private:
+  QORVisFiltersStack() = default;
+  ~QORVisFiltersStack();
+
+  std::vector<l_QORVisFilter*> _filters;
+  std::vector<std::array<unsigned char, LayerCount>> _layerMasks;
+  int _references = 1;
+};
