@@ -1,0 +1,49 @@
+#pragma once
+
+#include "System/QORSysTypes.h"
+
+class QORDecalProjector;
+class QORGraphicMaterial;
+class QORRep;
+class VisMaterialApplication;
+
+// A material on geometry, as a value: every one has an implementation of its own.
+class QOR_EXPORT QORMaterialApplication {
+ public:
+  QORMaterialApplication();
+  // A layer of 0xFFFFFFFE is none.
+  QORMaterialApplication(QORGraphicMaterial* material, uint32_t inheritance, uint32_t layer);
+  QORMaterialApplication(const QORMaterialApplication& source);
+  QORMaterialApplication& operator=(const QORMaterialApplication& source);
+  virtual ~QORMaterialApplication();
+
+  VisMaterialApplication* GetVisuImpl() const { return _pMatAppImpl; }
+
+  QORGraphicMaterial* GetGraphicMaterial() const;
+  void SetGraphicMaterial(QORGraphicMaterial* material);
+  unsigned GetLayer() const;
+  void SetLayer(unsigned layer);
+  unsigned GetMaterialInheritance() const;
+  void SetMaterialInheritance(unsigned inheritance);
+  void GetUVRotation(float& rotation) const;
+  void SetUVRotation(float rotation);
+  void GetUVScale(float& scale) const;
+  void SetUVScale(float scale);
+  void GetUVTranslation(float& u, float& v) const;
+  void SetUVTranslation(float u, float v);
+
+ private:
+  VisMaterialApplication* _pMatAppImpl;
+};
+
+// What the value itself doesn't offer. A null application is reported.
+class QOR_EXPORT QORMaterialApplicationOperations {
+ public:
+  static VisMaterialApplication* GetImpl(const QORMaterialApplication* application);
+  static void AddDecalProjector(const QORMaterialApplication* application, const QORDecalProjector* projector,
+                                bool applied, bool attached, QORRep* unused);
+  static void RemoveDecalProjector(const QORMaterialApplication* application);
+  static const QORDecalProjector* GetDecalProjector(const QORMaterialApplication* application);
+  static bool IsDecalApplied(const QORMaterialApplication* application);
+  static bool IsDecalAttached(const QORMaterialApplication* application);
+};
