@@ -1,9 +1,11 @@
 #include "filters/QORVisFilter.h"
 
+#include "filters/QORFilterNotification.h"
 #include "filters/l_QORVisFilter.h"
 
 QORVisFilter::~QORVisFilter() {
   if (_letter) _letter->Release();
+  if (_sender) _sender->Release();
 }
 
 void QORVisFilter::Release() {
@@ -27,4 +29,13 @@ void QORVisFilter::SetLetter(l_QORVisFilter* letter) {
   if (letter) letter->AddRef();
   if (_letter) _letter->Release();
   _letter = letter;
+}
+
+QORFilterEventSender* QORVisFilter::GetSender() {
+  if (!_sender) _sender = new QORFilterEventSender(this);
+  return _sender;
+}
+
+void QORVisFilter::SendFilterNotification(QORFilterNotificationType type) {
+  if (_sender) _sender->SendFilterNotification(type);
 }

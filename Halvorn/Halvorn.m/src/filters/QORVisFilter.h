@@ -2,9 +2,11 @@
 
 #include "System/QORExport.h"
 
+class QORFilterEventSender;
 class QORRepRender;
 class QORVisFiltersStack;
 class l_QORVisFilter;
+enum QORFilterNotificationType : int;
 
 // A filter changes what a traversal shows, and how: applications hand it to a viewpoint, a support or a
 // filter bag, and renders push and pop it. Behind this envelope a letter does the work; derived classes
@@ -25,6 +27,10 @@ class QOR_EXPORT QORVisFilter {
   void Push(QORRepRender& render, QORVisFiltersStack& stack);
   void Pop(QORRepRender& render, QORVisFiltersStack& stack);
 
+  // Subscribe here to hear of changes.
+  QORFilterEventSender* GetSender();
+  void SendFilterNotification(QORFilterNotificationType type);
+
  protected:
   QORVisFilter() = default;
   virtual ~QORVisFilter();
@@ -35,5 +41,6 @@ class QOR_EXPORT QORVisFilter {
 
  private:
   l_QORVisFilter* _letter = nullptr;
+  QORFilterEventSender* _sender = nullptr;
   int _references = 1;
 };

@@ -1,0 +1,22 @@
+#include "filters/QORFilterNotification.h"
+
+#include "System/QORCallbackManager.h"
+
+QORImplementClass(QORFilterNotification, QORNotification);
+QORImplementClass(QORFilterEventSender, QOREventSubscriber);
+
+QORFilterNotification::QORFilterNotification(QORFilterNotificationType type) : _type(type) {}
+
+QORFilterNotification::~QORFilterNotification() = default;
+
+QORFilterEventSender::QORFilterEventSender(QORVisFilter* filter) : _filter(filter) {}
+
+QORFilterEventSender::~QORFilterEventSender() = default;
+
+void QORFilterEventSender::SendFilterNotification(QORFilterNotificationType type) {
+  QORCallbackManager* const manager = GetExistingCallbackManager();
+  if (!manager) return;
+  QORFilterNotification* const notification = new QORFilterNotification(type);
+  manager->DispatchCallbacks(nullptr, notification, this);
+  notification->Release();
+}
