@@ -1,0 +1,295 @@
+#pragma once
+
+#include <memory>
+
+#include "System/QORMutex.h"
+#include "culling/QORVizElementType.h"
+#include "render/QORRepRender.h"
+
+class QOR3DBlockCloudRep;
+class QORCullingDelegateRender;
+class QORDisplayList;
+
+// What a culling render copies when it is copied, beside the state of its base.
+struct QORCullingRenderState {
+  QORDisplayList* _displayList = nullptr;  // the one to fill, the viewpoint's; nothing is recorded without it
+  int _currentElementType = 0;             // where the next primitive goes
+  unsigned char _mainDialog = 0;           // the dialog layer of the main dialog viewpoint is recorded
+
+  // 0: attributes and materials choose the element type. 2: priorities do. Others: it stays.
+  int _elementTypeMode = 0;
+  int _outlineMode = 0;  // 1: the side lists get the matrices; 2: and the faces
+  int _drawType = 0;
+  int _cullingType = 0;
+  unsigned _elementFlags = 0;
+  int _priority = 0;
+  int _ignoresAFColor = 0;
+
+  enum Transparency { NoTransparency = 0, ForcedTransparent = 1, ForcedOpaque = 2 };
+  int _inheritedTransparency = NoTransparency;
+  int _inheritedAlpha = 255;
+  int _inheritanceNesting = 0;
+  // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
+  int _backgroundNesting = 0;
+  int _savedViewMode = 0;
+  bool _nestsInBackground = false;
+
+  QORRep* _inheritedMaterialOwner = nullptr;
+  QORRep* _inheritedViewModeOwner = nullptr;
+  int _viewModeBeforeOwner = 0;
+  const VisMaterialApplication* _materialApplication = nullptr;
+  bool _backFaceCullingForced = false;
+
+  QORRep* _currentRep = nullptr;
+  bool _depthRecorded = false;
+  bool _isBag = false;
+  QORRep* _firstNonRayTraceable = nullptr;
+  bool _rayTracingFilter = false;
+
+  QOR4x4Matrix _viewProjection;
+  float _near = 1;
+  float _far = 1;
+  QORMathPointf _depthPoint;
+  bool _viewRecorded = false;
+  int* _textCounter = nullptr;
+
+  bool _highlightsHidden = false;
+  bool _prehighlightsHidden = false;
+};
+
+// First pass of a frame: visits the reps of each viewpoint and records what is seen of them in the
+// viewpoint's display list. What is drawn, and how, is chosen here; the draw render only obeys.
+//
+// A render serves frame after frame: Clean makes it ready for the next. One culling pass runs at a time in
+// the process.
+class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRenderState {
+  QORDeclareClass;
+
+ public:
+  enum CullingType : int;
+
+  explicit QORCullingRender(const QORSupport& support);
+  QORCullingRender(const QORCullingRender& source);
+  QORCullingRender& operator=(const QORCullingRender& source);
+  ~QORCullingRender() override;
+  // From now on, reps with draw information are drawn primitive by primitive.
+  void Clean(const QORSupport& support);
+  static void InitParameter();
+  static QORMutex& GetCullingMutex();
+
+  // Traversal.
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  void BeginDraw(QORViewpoint& viewpoint, unsigned pass) override;
+  void EndDraw(QORViewpoint& viewpoint) override;
+  using QORRepRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
+  int EndDrawRepresentation(QORRep& rep, void*& data) override;
+
+  // Whether a rep is seen.
+  using QORRepRender::IsDrawable;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                 const QORRep& rep, QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
+                 QORGraphicMaterial* material) override;
+  using QORRepRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+  using QORRepRender::IsInside;
+  int IsInside(const QOR3DBoundingSphere& sphere) override;
+  using QORRepRender::IsOutside;
+  virtual int IsOutside(const QOR3DBoundingSphere& sphere);
+  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
+  // 1 when the sphere lies wholly beyond the near plane.
+  int ComputeOcclusion(const QOR3DBoundingSphere& sphere);
+
+  // What is recorded.
+  CullingType GetCullingType() const { return static_cast<CullingType>(_cullingType); }
+  void SetCullingType(CullingType type) { _cullingType = type; }
+  int GetDrawType() const { return _drawType; }
+  void SetDrawType(int type) { _drawType = type; }
+  void DisableDynamicElements() { _elementFlags |= NoDynamicElements; }
+  void DisableMarkerElements() { _elementFlags |= NoMarkerElements; }
+  void DisableLineicElements() { _elementFlags |= NoLineicElements; }
+  int AreDynamicElementsDisabled() const { return Has(NoDynamicElements); }
+  int AreMArkerElementsDisabled() const { return Has(NoMarkerElements); }
+  int AreLineicElementsDisabled() const { return Has(NoLineicElements); }
+  // Whether reps that have draw information are drawn from it.
+  void SetEnableVDrawInfo(bool enable) { SetDisableVDrawInfo(!enable); }
+  void SetDisableVDrawInfo(int disable);
+  bool IsVDrawInfoEnabled() const { return !Has(NoDrawInformation); }
+  int DisableVDrawInfo() const { return Has(NoDrawInformation); }
+  QORCullingDelegateRender* GetVDrawInfoRender() const { return _drawInformationRender.get(); }
+  int GetRenderingMainDialogViewpointFlag() const { return _mainDialog; }
+
+  // Hidden reps are visited as well when they may be highlighted.
+  bool IsHighlightOnHiddenObj() const override { return _highlightsHidden; }
+  bool IsPreHighlightOnHiddenObj() const override { return _prehighlightsHidden; }
+  void SetHighlightOnHiddenObj(bool on);
+  void SetPreHighlightOnHiddenObj(bool on);
+
+  // Attributes.
+  using QORRepRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
+  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
+  void InheritElementType(int type, int mode) override;
+  void SetInheritColorMode(int count) { _colorInheritance = count; }
+  void SetInheritAlphaMode(int count) { _alphaInheritance = count; }
+  void SetInheritAFColorMode(int mode) { _ignoresAFColor = mode; }
+  int GetInheritedAlpha() const { return _alphaInheritance; }
+  void SetInheritedMaterialOwner(QORRep* rep) { _inheritedMaterialOwner = rep; }
+  void SetInheritedViewModeOwner(QORRep* rep) { _inheritedViewModeOwner = rep; }
+  void SetFurtive(int mode) override;
+  void SetAllElementInZMode(int on) override;
+  void SetPointTypeAttribute(const unsigned& type) override;
+  void SetPointSizeAttribute(const float& size) override;
+  void SetCurrentVisAttribute(VisAttribute& attribute) override;
+  void SetCurrentVisAttributeNumInstance(unsigned count) override;
+  void SetCurrentVisAttributeNumBoneInstance(unsigned count) override;
+  virtual void SetCurrentVisAttributeNumBone(unsigned count);
+  void SetCurrentVisAttributeInstanceBuffer(VisRawBuffer* buffer) override;
+  void SetCurrentVisAttributeBoneTransformationBuffer(VisRawBuffer* buffer) override;
+  void SetCurrentVisAttributeBonePositionsBuffer(VisRawBuffer* buffer) override;
+
+  // Materials.
+  void SetCurrentMaterial(QORGraphicMaterial* material) override;
+  void SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned count,
+                               const UVKeyPair* mappings) override;
+  void SetInternalCurrentMaterial(QORGraphicMaterial* material, unsigned count, const UVKeyPair* mappings);
+  void SetCurrentVisMaterial(VisMaterial* material) override;
+  void SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count, const UVKeyPair* mappings) override;
+  void SetCurrentUV(unsigned count, const UVKeyPair* mappings) override;
+  void SetCurrentVisMaterialApplication(const VisMaterialApplication* application) override;
+  // Whether elements of this material are drawn with the transparent ones.
+  bool IsMaterialInDLTranspart(QORGraphicMaterial* material);
+  bool IsMaterialInDLTranspart(VisMaterial* material);
+  void SetIBLParameters(QORMaterialIBLParameters* parameters) override;
+  void SetLightingProperties(const LightingProperties& properties) override;
+  void SetChannelTexture(unsigned channel, IVisTexturePtr& texture) override;
+  void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
+                 const float* placement) override;
+  void PopDecal(const QORDecalProjector* projector) override;
+
+  // Matrices.
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+  void PopMatrix(QORRender* render) override;
+  // Answers 0.
+  int GetCurrentMatrix(QOR4x4Matrix& matrix) override;
+  void PushTextureMatrix(QOR4x4Matrix& matrix) override;
+  void PopTextureMatrix() override;
+  void SetUVTransform(const float* transform) override;
+  void SetWorldScale(const QORMathVector& scale) override;
+  void PushReference() override;
+  void PopReference() override;
+
+  // Other states.
+  void PopToleranceScale(float scale) override;
+  void SetPolygonMode(int mode) override;
+  void SetPolygonOffset(int offset) override;
+  void SetClippingMode(int mode) override;
+  void SetColorMask(int mask) override;
+  void SetBackFaceCullingMode(unsigned mode) override;
+  void SetTwoSidedLightingMode(unsigned mode) override;
+  void SetInside(int inside) override;
+  void SetRenderingMode(unsigned mode) override;
+  virtual void SetDrawLayer(int layer);
+  virtual void SetDrawPriority(unsigned priority);
+  virtual void SetDrawGeomIndex();
+  virtual void SetUncutMode(int mode);
+  void SetRepLayerNumber(int layer) override;
+  void ActivateRefinement(unsigned level) override;
+  void SetQuality(float quality) override;
+  void SetAlphaFilterRatio(float ratio) override;
+  void SetDialogFlag(int on) override;
+  // A culling pass runs on one thread.
+  void SetMultiThreadMode(int on) override;
+  void ActivateRayTracingFilter(ERaytracingFilterMode mode) override;
+  void BeginMultipleDraw() override;
+  void EndMultipleDraw() override;
+  void BeginDrawSurfacicRep() override;
+  void EndDrawSurfacicRep() override;
+  void DrawHighLight() override;
+  void EndDrawHighLight() override;
+  void SetScissor(int x, int y, int width, int height) override;
+  void UnsetScissor() override;
+  void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
+  void EndDrawScissor() override;
+  // Records the view once, for primitives that compute what they draw from it.
+  void SaveViewpointViewport();
+
+  // Primitives.
+  void Draw3DMarker(QOR3DMarkerGP& gp) override;
+  void Draw3DLine(QOR3DLineGP& gp) override;
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
+  void Draw3DEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DEdges(QOR3DEdgeGP** gps, int count, int first) override;
+  void Draw3DBufferedEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DFace(QOR3DFaceGP& gp) override;
+  void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
+  void Draw3DMirror(QOR3DMirrorGP& gp) override;
+  void DrawDynamicGP(QORDynamicGP& gp) override;
+  void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp) override;
+  void DrawLightSource(QOR3DLightSourceGP& gp) override;
+  // Block clouds cut themselves by the planes in force; nothing is recorded.
+  virtual void DrawBlockCloud(QOR3DBlockCloudRep& rep);
+  void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
+  void DrawQORViz3DLine(QORViz3DLine* line) override;
+  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  using QORRepRender::DrawPrimitiveSet;
+  using QORRepRender::DrawQORVizUV3DEdge;
+  using QORRepRender::DrawQORVizUV3DFace;
+  using QORRepRender::DrawQORVizUV3DLine;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
+  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
+  void DrawPrimitiveSet(QORVizPrimitiveSet* set) override;
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
+  void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) override;
+  void DrawQORVizVoxel(QORVizVoxelGP* gp) override;
+  void Draw2DMarker(QOR2DMarkerGP& gp) override;
+  void Draw2DLine(QOR2DLineGP& gp) override;
+  void Draw2DRectangle(QOR2DRectangleGP& gp) override;
+  void Draw2DQuadStrip(QOR2DQuadStripGP& gp) override;
+  void Draw2DPolygon(QOR2DPolygonGP& gp) override;
+  void Draw2DGeometricText(QOR2DGeometricTextGP& gp) override;
+  void Draw2DArcCircle(QOR2DArcCircleGP& gp) override;
+  void Draw2DArcEllipse(QOR2DArcEllipseGP& gp) override;
+
+  // Buffers made for whole reps.
+  QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) override;
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
+  void SetDrawInfoShaderOption(unsigned option) override;
+  void PushSimpleDraw(const vIndexBufferRange& range) override;
+  void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
+                      const QORVizMetaClass& kind) override;
+  void SetCurrentDrawIndirectDrawCount(unsigned count) override;
+  void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer) override;
+
+ protected:
+  // The steps of DrawRepresentation and EndDrawRepresentation, for derived renders that put theirs between.
+  int InitDrawRepresentation(QORRep& rep);
+  int ExitDrawRepresentation(QORRep& rep, int mode, void*& data);
+  int InitEndDrawRepresentation(QORRep& rep, void*& data);
+  void ExitEndDrawRepresentation(QORRep& rep);
+
+ private:
+  enum ElementFlag {
+    NoDynamicElements = 1,
+    NoMarkerElements = 2,
+    NoLineicElements = 4,
+    NoDrawInformation = 8
+  };
+
+  int Has(ElementFlag flag) const { return (_elementFlags & flag) != 0; }
+
+  std::unique_ptr<QORCullingDelegateRender> _drawInformationRender;
+};
