@@ -11,6 +11,8 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORIntersectBox.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialStack.h"
 #include "rep/QORRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
@@ -22,12 +24,14 @@ QORImplementClass(QORRepRender, QORRender);
 
 namespace {
 
-enum ViewModeBit { EdgesMode = 2, ShadingMode = 8, TransparentMode = 1024, FilterMode = 2048 };
+enum ViewModeBit { FacesMode = 1, EdgesMode = 2, ShadingMode = 8, TransparentMode = 1024, FilterMode = 2048 };
 
 // Bits of a rep's word; the two lowest that IsOkToDraw answers come from DrawnShift on.
 enum DrawDataBit : uint32_t {
   DrawnShift = 16,
   Drawn = 3u << DrawnShift,
+  MaterialPushed = 1u << 19,
+  UVTransformPushed = 1u << 20,
   Filtered = 1u << 24,
   WorldScaleCancelled = 1u << 25,
   ScissorDrawn = 1u << 26
@@ -115,6 +119,7 @@ void QORRepRender::Clean(const QORSupport& support) {
   static_cast<QORRepRenderState&>(*this) = QORRepRenderState();
   _depth = 0;
   m_DrawDataStackPos = 0;
+  m_MaterialStack.reset();
   ReleaseFilters();
   ReadSupport(support);
 }
@@ -132,6 +137,7 @@ void QORRepRender::CopyState(const QORRepRender& source) {
   static_cast<QORRepRenderState&>(*this) = source;
   while (_depth) PopMatrix(this);
   m_DrawDataStackPos = 0;
+  m_MaterialStack.reset(source.m_MaterialStack ? new QORMaterialStack(*source.m_MaterialStack) : nullptr);
 
   ReleaseFilters();
   _filters = source._filters;
@@ -245,6 +251,9 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   QORRender::BeginDraw(viewpoint);
   PushViewpointFilters(viewpoint);
   if (!IsMain(viewpoint)) return;
+  const VisMaterialApplication* const material = _support->GetLetter().GetDefaultMaterialApplication();
+  _defaultMaterialPushed = material && !_dialogMode;
+  if (_defaultMaterialPushed) PushDefaultMaterial(material);
   const QORMathVector& scale = static_cast<QOR3DViewpoint&>(viewpoint).GetWorldScale();
   if (!_applyWorldScale) {
     _worldScaled = false;
@@ -255,6 +264,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
 }
 
 void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
+  if (std::exchange(_defaultMaterialPushed, false)) PopDefaultMaterial();
   PopViewpointFilters(viewpoint);
   if (_applyWorldScale && _worldScaled && IsMain(viewpoint)) SetWorldScale(NoScale);
   QORRender::EndDraw(viewpoint);
@@ -299,6 +309,7 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_viewMode & ShadingMode || _support->GetViewMode() & FilterMode) {
     const uint32_t drawn = rep.IsOkToDraw(*this, mode) & 3;
     word = (word & ~Drawn) | drawn << DrawnShift;
+    if (drawn) PushRepMaterial(rep, word);
   }
   entry->word = word;
   if (!(word & Drawn)) return 0;
@@ -316,12 +327,14 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
 int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   QORRender::EndDrawRepresentation(rep, data);
   if (!data) return 1;
-  const DrawData entry = *static_cast<const DrawData*>(std::exchange(data, nullptr));
+  const DrawData entry = *static_cast<const DrawData*>(data);
+  // Each flag of a push becomes that of its pop.
+  if (entry.inheritance != 0) InheritAttributes(&rep.GetRepGAS(), entry.inheritance << 1);
+  if (entry.word & MaterialPushed) PopMaterial(data);
+  data = nullptr;
   FreeDrawData();
   if (entry.word & Filtered) return 1;
 
-  // Each flag of a push becomes that of its pop.
-  if (entry.inheritance != 0) InheritAttributes(&rep.GetRepGAS(), entry.inheritance << 1);
   if (entry.word & WorldScaleCancelled) SetWorldScale(_worldScale);
   if (entry.word & ScissorDrawn) EndDrawScissor();
   EndFilterRepresentation(rep);
@@ -603,15 +616,109 @@ int QORRepRender::CheckPolylineVersusBox(const float* vertices, int count, int s
 
 // Material state.
 
-QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial*, unsigned, unsigned, void*&) {
-  return nullptr;
+QORMaterialStack& QORRepRender::GetMaterialStack() {
+  if (!m_MaterialStack) m_MaterialStack.reset(new QORMaterialStack);
+  return *m_MaterialStack;
 }
+
+// Tells the derived class what holds now.
+void QORRepRender::ApplyMaterial(bool useDefault) {
+  QORMaterialStackEntry& entry = useDefault ? GetMaterialStack().TopDefault() : GetMaterialStack().Top();
+  const unsigned count = static_cast<unsigned>(entry.mappings.size());
+  if (entry.material || count == 0)
+    SetCurrentMaterialAndUV(entry.material, count, entry.mappings.data());
+  else
+    SetCurrentUV(count, entry.mappings.data());
+  entry.applied = 1;
+}
+
+void QORRepRender::ApplyDefaultMaterial() {
+  GetMaterialStack().Top().applied = 0;
+  ApplyMaterial(true);
+}
+
+const VisMaterialApplication* QORRepRender::PushMaterial(const VisMaterialApplication* application,
+                                                         void*& data) {
+  const VisMaterialApplication* const previous = GetMaterialStack().Top().application;
+  if (application == previous || !m_MaterialStack->PushMaterialApplication(application, 0)) return previous;
+  if (data) *static_cast<uint32_t*>(data) |= MaterialPushed;
+  ApplyMaterial(false);
+  return previous;
+}
+
+QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
+                                               unsigned layer, void*& data) {
+  QORGraphicMaterial* const previous = GetMaterialStack().Top().material;
+  if (material == previous || !m_MaterialStack->Push(material, inheritance, layer, 0)) return previous;
+  if (data) *static_cast<uint32_t*>(data) |= MaterialPushed;
+  ApplyMaterial(false);
+  return previous;
+}
+
 QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
                                                void*& data) {
-  return PushMaterial(material, inheritance, static_cast<unsigned>(-2), data);
+  return PushMaterial(material, inheritance, VisMaterialApplication::NoLayer, data);
 }
-QORGraphicMaterial* QORRepRender::PopMaterial(void*&) {
-  return nullptr;
+
+QORGraphicMaterial* QORRepRender::PopMaterial(void*& data) {
+  if (!data || !m_MaterialStack) return nullptr;
+  uint32_t& word = *static_cast<uint32_t*>(data);
+  if (!(word & MaterialPushed)) return nullptr;
+  const bool wasApplied = m_MaterialStack->Top().applied;
+  m_MaterialStack->Pop();
+  QORGraphicMaterial* const material = m_MaterialStack->Top().material;
+  if (wasApplied && m_MaterialStack->Top().applied) ApplyMaterial(false);
+  if (word & UVTransformPushed) PopUVTransform();
+  word &= ~(MaterialPushed | UVTransformPushed);
+  return material;
+}
+
+// The application on top that is no decal.
+void QORRepRender::PushRepMaterial(QORRep& rep, uint32_t& word) {
+  const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+  for (int i = applications.Size(); i-- > 0;) {
+    const VisMaterialApplication* const application = applications[i]->GetVisuImpl();
+    if (application->GetDecalProjector()) continue;
+    if (!GetMaterialStack().PushMaterialApplication(application, 0)) return;
+    word |= MaterialPushed;
+    if (_viewMode & ShadingMode) PushApplicationState(*application, word);
+    return;
+  }
+  if (applications.Size() != 0) return;
+  QORGraphicMaterial* const material = rep.GetGraphicMaterial();
+  if (!material) return;
+  if (!GetMaterialStack().Push(material, rep.GetMaterialInheritance(), rep.GetTopMaterialLayer(), 0)) return;
+  word |= MaterialPushed;
+  if (_viewMode & ShadingMode) ApplyMaterial(false);
+}
+
+void QORRepRender::PushApplicationState(const VisMaterialApplication& application, uint32_t& word) {
+  ApplyMaterial(false);
+  UVTransform transform;
+  application.GetUVTranslation(transform.offsetU, transform.offsetV);
+  application.GetUVRotation(transform.rotation);
+  application.GetUVScale(transform.scale);
+  // None is pushed as well where it ends another one.
+  if (transform == UVTransform() && (m_uvTransformHeap.empty() || m_uvTransformHeap.back() == UVTransform()))
+    return;
+  PushUVTransform(&transform.offsetU);
+  word |= UVTransformPushed;
+}
+
+void QORRepRender::PushDefaultMaterial(const VisMaterialApplication* application) {
+  GetMaterialStack().PushDefault(application);
+  ApplyMaterial(false);
+}
+
+void QORRepRender::PushDefaultMaterial(int) {
+  if (const VisMaterialApplication* const application = _support->GetLetter().GetDefaultMaterialApplication())
+    PushDefaultMaterial(application);
+}
+
+void QORRepRender::PopDefaultMaterial() {
+  if (!m_MaterialStack) return;
+  m_MaterialStack->PopDefault();
+  ApplyMaterial(false);
 }
 
 void QORRepRender::PushUVTransform(const float* transform) {
@@ -690,17 +797,25 @@ void QORRepRender::SetFilterRepViewMode(int mode) {
   if (_filterViewModeState == 0) _filterViewModeState = 1;
   _filterViewMode = mode;
   _oldViewMode = _viewMode;
+  ApplyMaterialsOf(mode);
+}
+
+void QORRepRender::ApplyMaterialsOf(int viewMode) {
+  if (!m_MaterialStack) return;
+  if (viewMode & ShadingMode) ApplyMaterial(false);
+  if (viewMode & FacesMode) ApplyDefaultMaterial();
 }
 
 void QORRepRender::UnSetFilterRepViewMode() {
-  if (_filterViewModeCounter == 0 || --_filterViewModeCounter != 0) return;
-  if (_filterViewModeState == 2) {
+  if (_filterViewModeCounter == 0 || --_filterViewModeCounter != 0 || _filterViewModeState == 0) return;
+  ApplyMaterialsOf(_oldViewMode);
+  if (_filterViewModeState != 1) {
     _filterViewModeState = 3;
-  } else if (_filterViewModeState == 1) {
-    // No rep came for which it was meant.
-    _filterViewModeState = 0;
-    _oldViewMode = 0;
+    return;
   }
+  // No rep came for which it was meant.
+  _filterViewModeState = 0;
+  _oldViewMode = 0;
 }
 
 void QORRepRender::SetScissor(int x, int y, int width, int height) {

@@ -9,6 +9,7 @@
 
 class QORDecalProjector;
 class QORMaterialIBLParameters;
+class QORMaterialStack;
 class QORSGContext;
 class QORVisFiltersStack;
 class VisMaterialApplication;
@@ -28,6 +29,7 @@ struct QORRepRenderState {
     float offsetV = 0;
     float rotation = 0;
     float scale = 1;
+    friend bool operator==(const UVTransform&, const UVTransform&) = default;
   };
   struct LightingProperties {
     int32_t value = -1;
@@ -70,6 +72,7 @@ struct QORRepRenderState {
   bool _worldScaled = false;
   QORMathVector _worldScale;
 
+  bool _defaultMaterialPushed = false;
   std::vector<UVTransform> m_uvTransformHeap;
   std::vector<LightingProperties> m_lightPropHeap;
   std::vector<IVisTexturePtr> _channelTextures[Channels];
@@ -314,6 +317,12 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void ReadSupport(const QORSupport& support);
   void CopyState(const QORRepRender& source);
   void ReleaseFilters();
+  QORMaterialStack& GetMaterialStack();
+  void PushRepMaterial(QORRep& rep, uint32_t& word);
+  void PushApplicationState(const VisMaterialApplication& application, uint32_t& word);
+  void ApplyMaterial(bool useDefault);
+  void ApplyDefaultMaterial();
+  void ApplyMaterialsOf(int viewMode);
   void PushViewpointFilters(QORViewpoint& viewpoint);
   void PopViewpointFilters(QORViewpoint& viewpoint);
   Level& PushLevel(const QOR4x4Matrix& matrix);
@@ -329,6 +338,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   std::vector<std::unique_ptr<Level>> _levels;  // the first _depth ones are in use
   int _depth = 0;
 
+  std::unique_ptr<QORMaterialStack> m_MaterialStack;
   QORVisFiltersStack* _filters = nullptr;
   std::vector<QORVisFilter*> _mainViewpointFilters;
 

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <vector>
+
+#include "System/QORUnicodeString.h"
+#include "materials/VisMaterialApplication.h"
+
+// A texture mapping by name, and the UV slot it serves.
+struct UVKeyPair {
+  QORUnicodeString mapping;
+  int32_t slot;
+};
+
+struct QORMaterialStackEntry {
+  std::vector<UVKeyPair> mappings;
+  QORGraphicMaterial* material = nullptr;  // may be null where only mappings are pushed
+  const VisMaterialApplication* application = nullptr;
+  uint32_t layer = 0xFFFFFFFF;
+  uint32_t inheritance = 0;
+  uint32_t applied = 1;  // 0 until the render has told its derived class
+};
+
+// The materials that a traversal is under. A push that the current one outweighs is refused. Below them lie
+// the defaults, which show where no rep has a material; the last of those is none and stays. Nothing is
+// counted: whoever pushes keeps the material until the pop.
+class QOR_EXPORT QORMaterialStack {
+ public:
+  QORMaterialStack() : _defaults(1) {}
+
+  // The entries are valid until the next change.
+  QORMaterialStackEntry& Top() { return _materials.empty() ? _defaults.back() : _materials.back(); }
+  QORMaterialStackEntry& TopDefault() { return _defaults.back(); }
+
+  // Both answer the new entry, or null.
+  QORMaterialStackEntry* Push(QORGraphicMaterial* material, uint32_t inheritance, uint32_t layer,
+                              uint32_t applied);
+  QORMaterialStackEntry* PushMaterialApplication(const VisMaterialApplication* application, uint32_t applied);
+  void Pop();
+  void PushDefault(const VisMaterialApplication* application);
+  void PopDefault();
+
+ private:
+  std::vector<QORMaterialStackEntry> _materials;
+  std::vector<QORMaterialStackEntry> _defaults;
+};
