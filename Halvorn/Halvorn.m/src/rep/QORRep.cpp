@@ -66,6 +66,7 @@ QORRep::~QORRep() {
   if (lifecycle == 1) QORAssertFatal(m_cRef == 1 || m_cRef == 0);
   if (lifecycle != 0) m_cRef = 0;
   DestroyInternal();
+  SetCompositeRing(nullptr);
   if (HasParentList()) delete static_cast<list<QORRep>*>(_parents);
   if (Attachments* const attachments = GetAttachments()) {
     const Lock lock(attachmentsMutex);
@@ -324,11 +325,6 @@ QORRep::Attachments& QORRep::MakeAttachments() {
     _attachments.store(attachments, std::memory_order_release);
   }
   return *attachments;
-}
-
-QORSGCompositeRing* QORRep::GetCompositeRing() const {
-  const Attachments* const attachments = GetAttachments();
-  return attachments ? attachments->ring : nullptr;
 }
 
 QORRepWeakRef* QORRep::GetRepWeakRef() {

@@ -4,6 +4,7 @@
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
+#include "composite/QORSGCompositeRing.h"
 #include "occurrence/VisSGObserver.h"
 #include "rep/QORRep.h"
 #include "services/VisSGObservableStatus.h"
@@ -129,7 +130,11 @@ int QORRep::IsHidden() {
 }
 
 void QORRep::SetShowMode(int hidden, int) {
-  NotifyIf(_attributes.SetShowMode(hidden));
+  if (_attributes.SetShowMode(hidden)) {
+    NotifyIf(true);
+    if (QORSGCompositeRing* const ring = GetCompositeRing())
+      ring->OnRepEvt(QORRepEvt(this, QORRepShowModeChanged));
+  }
   if (!IsInvalid()) {
     SetInvalid();
     return;
@@ -214,14 +219,3 @@ void QORRep::SetObservable(int on) {
 bool QORRep::IsObservable(const VisSGObserver& observer) const {
   return _hook && _hook->IsObservable(&observer);
 }
-
-unsigned QORRep::GetSizeInBytes(int mode) {
-  constexpr unsigned object = 128;  // what a rep is accounted with, whatever it takes
-  if (mode == 3) return object;
-  const unsigned lists = HasParentList() ? sizeof(QORRep*) * GetNbParents() : 0;
-  return mode == 2 || mode == 0 ? lists : object + lists;
-}
-
-void QORRep::ClearDrawInformation(unsigned unused) { ClearDrawInformation(unused, true); }
-
-void QORRep::ClearDrawInformation(unsigned, bool) {}
