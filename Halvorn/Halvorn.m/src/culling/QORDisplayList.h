@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <new>
 #include <vector>
 
@@ -11,7 +12,6 @@
 
 class QOR3x3Matrix;
 class QORViewpoint;
-class QORVizVertexBuffer;
 class VisMaterial;
 class vIVertexAssembly;
 
@@ -74,10 +74,11 @@ class QOR_EXPORT QORDisplayList {
   void UpdateStateInheritAttribute(int type);
   void EndStateInheritAttribute(int type);
   // Those imposed now.
-  void GetSavedAttrib(QORGraphicAttributeSet& attributes) const { attributes = _inherited; }
-  QORGraphicAttributeSet* GetLastAttribute(int type) { return &_lists[type]._lastAttribute; }
+  void GetSavedAttrib(QORGraphicAttributeSet& attributes) const { attributes = _imposed; }
+  // What a recorder notes for itself; a change of the impositions clears the first word.
+  QORGraphicAttributeSet* GetLastAttribute(int type);
   void SetLastAttribute(int type, const QORGraphicAttributeSet* attributes) {
-    _lists[type]._lastAttribute = *attributes;
+    *GetLastAttribute(type) = *attributes;
   }
 
   // What was recorded last.
@@ -119,61 +120,74 @@ class QOR_EXPORT QORDisplayList {
     int _count = 0;
     int _capacity = 0;
     int _geometry = 0;
-    unsigned _openKinds = 0;  // impositions that were recorded and not ended
-    const Level* _level = nullptr;
-    QORVizVertexBuffer* _vertexBuffer = nullptr;
-    QORGraphicAttributeSet _attribute;  // recorded last
+    bool _followsStates = false;  // gets the states of the whole display list
+    bool _viewModeRecorded = false;
+
+    // What was recorded last, and what waits for geometry.
+    Level* _level = nullptr;
+    const void* _vertexBuffer = nullptr;
+    QORGraphicAttributeSet _attribute;
     QORGraphicAttributeSet _pendingAttribute;
     int _reference = 0;
     int _pendingReference = 0;
-    unsigned _inheritance = 0;  // the state of the impositions that the list knows, see _inheritance below
-    bool _viewModeRecorded = false;
-    QORGraphicAttributeSet _inherited;  // by that state
-    QORGraphicAttributeSet _lastAttribute;
+    unsigned _impositions = 0;  // the state of the impositions that the list knows
+    unsigned _openKinds = 0;
+    QORGraphicAttributeSet _imposed;
+
     QORGraphicMaterial* _material = nullptr;
     VisMaterial* _visMaterial = nullptr;
     const vIVertexAssembly* _vertexAssembly = nullptr;
+    QORGraphicAttributeSet _lastAttribute;
+    unsigned _lastAttributeImpositions = 0;
   };
 
   struct Chunk {
-    char* data;
+    std::unique_ptr<char[]> data;
     size_t size;
   };
 
   int FirstList() const { return _type == DisplayList2D ? QORVizFurtiveElements : QORVizVolumes; }
   int LastList() const { return _type == DisplayList2D ? QORVizLastElements : QORVizFurtiveElements; }
-  void Allocate(List& list);
-  void ResetList(List& list);
-  bool Reserve(List& list, int count);
-  void Append(List& list, void* value, int opcode);
+  static void ResetList(List& list);
+  static bool Grow(List& list, int count);
+  static bool Append(List& list, void* value, int opcode) {
+    if (list._count == list._capacity && !Grow(list, 1)) return false;
+    list._values[list._count] = value;
+    list._opcodes[list._count++] = opcode;
+    return true;
+  }
+  // Brings a list into the current matrix before something else is recorded or read.
   List& CatchUp(int type) {
     List& list = _lists[type];
     if (list._level != _level || list._vertexBuffer != _vertexBuffer) RecordStates(list);
     return list;
   }
   void RecordStates(List& list);
-  void RecordPop(List& list);
-  void RecordInheritance(List& list);
   void RecordAttribute(List& list);
-  void PushLevel(void* matrix, int opcode);
+  void RecordImpositions(List& list);
+  static void RecordPush(List& list, Level* level, const Level* outer);
+  static void RecordPop(List& list);
+  void PushLevel(Level* level, void* matrix, int opcode);
+  bool ChangeMatrix(void* value, int opcode);
+  void SetVertexBuffer(const void* buffer);
 
   DisplayListType _type;
   int _dialogState = 1;
   bool _hasRepViewMode = false;
   int _repViewMode = 0;
-  const Level* _level = nullptr;
-  QORVizVertexBuffer* _vertexBuffer = nullptr;
+  Level* _level = nullptr;
+  const void* _vertexBuffer = nullptr;
   QORViewpoint* _viewpoint = nullptr;
 
-  // Counts the changes of the impositions.
-  unsigned _inheritance = 0;
+  // Kinds are known by the flag that pushes them.
+  unsigned _impositions = 0;  // grows with every change
   unsigned _activeKinds = 0;
-  int _nesting[9] = {};
-  QORGraphicAttributeSet _inherited;
+  int _nesting[10] = {};
+  QORGraphicAttributeSet _imposed;
 
   List _lists[QORVizElementTypeCount];
 
-  // The chunks grow with what was used before; all but the last used one are full.
+  // The chunks before the one in use are full; a new one is as large as all before it.
   std::vector<Chunk> _chunks;
   size_t _chunk = 0;
   size_t _used = 0;

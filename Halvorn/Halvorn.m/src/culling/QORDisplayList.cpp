@@ -1,0 +1,563 @@
+#include "culling/QORDisplayList.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+#include <cstring>
+
+#include "geometry/QOR3x3Matrix.h"
+
+namespace {
+
+constexpr int FirstCapacity = 64;
+constexpr size_t FirstChunk = 2000;
+
+// No attribute of an element looks like this.
+constexpr QORGraphicAttributeSet NoAttribute(0xFFFFFFFF, 0xAAAAAAAA);
+
+// The kinds of impositions. Pushed by the flag, popped by twice the flag.
+enum Kind : unsigned {
+  Highlight = 0x1,
+  Color = 0x4,
+  LineWidth = 0x10,
+  LineType = 0x40,
+  ASMColor = 0x400,
+  Alpha = 0x1000,
+  Mode2D = 0x40000,
+  AllKinds = 0x51555
+};
+constexpr unsigned AnyColor = Highlight | Color | ASMColor;
+
+// Parts of the attribute words.
+struct Mask {
+  uint32_t first;
+  uint32_t second;
+};
+constexpr uint32_t ColorIndex = 0xFF000000, RGB = 0xFFFFFF00, AlphaByte = 0xFF;
+constexpr uint32_t WidthBits = 0x3F000, TypeBits = 0xFC0000;
+
+QORGraphicAttributeSet Merge(const QORGraphicAttributeSet& from, const QORGraphicAttributeSet& into,
+                             Mask mask) {
+  return {(from.GetFirstWord() & mask.first) | (into.GetFirstWord() & ~mask.first),
+          (from.GetSecondWord() & mask.second) | (into.GetSecondWord() & ~mask.second)};
+}
+
+bool Differ(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b, Mask mask) {
+  return (((a.GetFirstWord() ^ b.GetFirstWord()) & mask.first) |
+          ((a.GetSecondWord() ^ b.GetSecondWord()) & mask.second)) != 0;
+}
+
+// What a kind takes from the attributes that it is pushed or popped with, while these kinds are active.
+Mask GivenBy(unsigned kind, unsigned active) {
+  switch (kind) {
+    case Highlight:
+      return {ColorIndex | 0x2, ~0u};
+    case Color:
+      return active & (ASMColor | Highlight) ? Mask{0, 0} : Mask{ColorIndex | 0x6, RGB};
+    case ASMColor:
+      return active & (Color | Highlight) ? Mask{0, 0} : Mask{ColorIndex | 0x6, RGB};
+    case LineWidth:
+      return {WidthBits, 0};
+    case LineType:
+      return {TypeBits, 0};
+    case Alpha:
+      return active & AnyColor ? Mask{0, AlphaByte} : Mask{ColorIndex, ~0u};
+    case Mode2D:
+      return {0x5, 0};
+    default:
+      return {0, 0};
+  }
+}
+
+// What active kinds protect from a change by the others.
+Mask HeldBy(unsigned active) {
+  Mask mask{0, 0};
+  if (active & LineWidth) mask.first |= WidthBits;
+  if (active & LineType) mask.first |= TypeBits;
+  if (active & AnyColor) mask.first |= ColorIndex | 0x4, mask.second |= RGB;
+  if (active & Highlight) mask.first |= 0x2;
+  if (active & Alpha) mask.first |= ColorIndex, mask.second |= AlphaByte;
+  if (active & Mode2D) mask.first |= 0x5;
+  return mask;
+}
+
+// What a list records for a kind. The colour of the second word counts only with the index for it.
+Mask RecordedFor(unsigned kind, const QORGraphicAttributeSet& imposed) {
+  const bool rgba = imposed.GetColor() == QORGraphicAttributeSet::RGBAColor;
+  switch (kind) {
+    case Highlight:
+      return {0x2, 0};
+    case Color:
+    case ASMColor:
+      return {ColorIndex | 0x4, rgba ? RGB : 0};
+    case LineWidth:
+      return {WidthBits, 0};
+    case LineType:
+      return {TypeBits, 0};
+    case Alpha:
+      return {ColorIndex, rgba ? ~0u : 0};
+    case Mode2D:
+      return {0x5, 0};
+    default:
+      return {0, 0};
+  }
+}
+
+// Whose change makes a list record a kind again.
+Mask WatchedFor(unsigned kind) {
+  switch (kind) {
+    case Highlight:
+      return {0x2, 0};
+    case Color:
+    case ASMColor:
+      return {ColorIndex | 0x4, ~0u};
+    case LineWidth:
+      return {WidthBits, 0};
+    case LineType:
+      return {TypeBits, 0};
+    case Alpha:
+      return {0, AlphaByte};
+    case Mode2D:
+      return {0x5, 0};
+    default:
+      return {0, 0};
+  }
+}
+
+template <class Function>
+void ForEachKind(unsigned kinds, Function function) {
+  for (kinds &= AllKinds; kinds != 0; kinds &= kinds - 1) function(kinds & -kinds);
+}
+
+}  // namespace
+
+struct QORDisplayList::Level {
+  Level* outer;
+  void* matrix;
+  int opcode;
+  int depth;
+  bool recorded;
+};
+
+QORDisplayList::QORDisplayList(DisplayListType type) : _type(type) {
+  const auto allocate = [](List& list) {
+    list._values = static_cast<void**>(std::malloc(FirstCapacity * sizeof(void*)));
+    list._opcodes = static_cast<int*>(std::malloc(FirstCapacity * sizeof(int)));
+    if (list._values && list._opcodes) list._capacity = FirstCapacity;
+  };
+  // A 2D list has no room for the types of 3D ones: what is recorded there is dropped.
+  const int first = type == DisplayList2D ? FirstList() : 0;
+  std::for_each(_lists + first, _lists + QORVizGPGPUElements + 1, allocate);
+  for (int i = FirstList(); i <= LastList(); ++i) _lists[i]._followsStates = true;
+  for (List& list : _lists) ResetList(list);
+  _chunks.push_back({std::make_unique_for_overwrite<char[]>(FirstChunk), FirstChunk});
+}
+
+QORDisplayList::~QORDisplayList() {
+  for (List& list : _lists) {
+    std::free(list._values);
+    std::free(list._opcodes);
+  }
+}
+
+void QORDisplayList::ResetList(List& list) {
+  list._count = 0;
+  list._geometry = 0;
+  list._viewModeRecorded = false;
+  list._level = nullptr;
+  list._vertexBuffer = nullptr;
+  list._material = nullptr;
+  list._visMaterial = nullptr;
+  list._vertexAssembly = nullptr;
+  list._attribute = list._pendingAttribute = NoAttribute;
+  list._reference = list._pendingReference = 0;
+  list._impositions = list._lastAttributeImpositions = 0;
+  list._openKinds = 0;
+}
+
+void QORDisplayList::Reset() {
+  for (List& list : _lists) ResetList(list);
+  _level = nullptr;
+  _vertexBuffer = nullptr;
+  _impositions = 0;
+  _activeKinds = 0;
+  std::fill(std::begin(_nesting), std::end(_nesting), 0);
+  _hasRepViewMode = false;
+  _repViewMode = 0;
+  _dialogState = 1;
+  _chunk = 0;
+  _used = 0;
+}
+
+QORVizElementType QORDisplayList::GetDefaultList(unsigned mode2D) const {
+  if (_type == DisplayList2D) return QORViz2DElements;
+  return mode2D ? QORViz2DModeElements : QORVizDefaultElements;
+}
+
+unsigned QORDisplayList::GetSizeInBytes() const {
+  size_t size = 0;
+  for (const List& list : _lists) size += list._capacity * sizeof(void*);
+  for (const Chunk& chunk : _chunks) size += chunk.size;
+  return static_cast<unsigned>(size);
+}
+
+// Storage.
+
+bool QORDisplayList::Grow(List& list, int count) {
+  int capacity = list._capacity;
+  if (capacity == 0) return false;
+  while (capacity - list._count < count) {
+    if (capacity > INT32_MAX / 2) return false;
+    capacity *= 2;
+  }
+  void* const values = std::realloc(list._values, capacity * sizeof(void*));
+  if (!values) return false;
+  list._values = static_cast<void**>(values);
+  void* const opcodes = std::realloc(list._opcodes, capacity * sizeof(int));
+  if (!opcodes) return false;
+  list._opcodes = static_cast<int*>(opcodes);
+  list._capacity = capacity;
+  return true;
+}
+
+void* QORDisplayList::IncreaseSize(int type) {
+  List& list = _lists[type];
+  return Grow(list, list._capacity - list._count + 1) ? list._values : nullptr;
+}
+
+void* QORDisplayList::AllocateElem(int size) {
+  const size_t needed = (static_cast<size_t>(size) + 7) & ~size_t{7};
+  while (_used + needed > _chunks[_chunk].size) {
+    if (_chunk + 1 == _chunks.size()) {
+      size_t total = 0;
+      for (const Chunk& chunk : _chunks) total += chunk.size;
+      const size_t length = std::max(needed, total);
+      _chunks.push_back({std::make_unique_for_overwrite<char[]>(length), length});
+    }
+    ++_chunk;
+    _used = 0;
+  }
+  char* const place = _chunks[_chunk].data.get() + _used;
+  _used += needed;
+  return place;
+}
+
+void* QORDisplayList::DuplicateElem(const void* source, int size) {
+  return std::memcpy(AllocateElem(size), source, size);
+}
+
+// Recording.
+
+void QORDisplayList::AddGeometry(int type, void* gp, int opcode) {
+  _lists[type]._geometry = _dialogState;
+  if (_hasRepViewMode) AddRepViewMode(type);
+  AddSpecialGeometry(type, gp, opcode);
+}
+
+void QORDisplayList::AddGeometries(int type, void** gps, int count, int opcode) {
+  _lists[type]._geometry = _dialogState;
+  if (_hasRepViewMode) AddRepViewMode(type);
+  UpdateStateInheritAttribute(type);
+  List& list = _lists[type];
+  if (count <= 0 || (list._capacity - list._count < count && !Grow(list, count))) return;
+  while (count > 0) Append(list, gps[--count], opcode);
+}
+
+void QORDisplayList::AddGPGPU(void* gp, int opcode) {
+  List& list = _lists[QORVizGPGPUElements];
+  list._geometry = _dialogState;
+  Append(list, gp, opcode);
+}
+
+void QORDisplayList::AddSpecialGeometry(int type, void* value, int opcode) {
+  UpdateStateInheritAttribute(type);
+  Append(_lists[type], value, opcode);
+}
+
+void QORDisplayList::AddSpecialGeometry(void* value, int opcode) {
+  if (ChangeMatrix(value, opcode)) return;
+  for (int type = FirstList(); type <= LastList(); ++type) AddSpecialGeometry(type, value, opcode);
+}
+
+void QORDisplayList::AddState(int type, void* value, int opcode) {
+  Append(CatchUp(type), value, opcode);
+}
+
+void QORDisplayList::AddState(void* value, int opcode) {
+  if (ChangeMatrix(value, opcode)) return;
+  for (int type = FirstList(); type <= LastList(); ++type) {
+    if (!Append(CatchUp(type), value, opcode)) return;
+  }
+}
+
+void QORDisplayList::AddValue(int type, int value) {
+  AddState(type, QORDLValue::From(value), QORDLOpcode::Facing);
+}
+
+void QORDisplayList::AddSpecialState(int type, void* value, int opcode) {
+  List& list = _lists[type];
+  switch (opcode) {
+    case QORDLOpcode::PopMatrix:
+      return RecordPop(CatchUp(type));
+    case QORDLOpcode::Reference:
+      list._pendingReference = QORDLValue::ToInt(value);
+      return;
+    case QORDLOpcode::AttributeColor:
+      list._pendingAttribute = {list._pendingAttribute.GetFirstWord(), QORDLValue::ToUnsigned(value)};
+      return;
+    case QORDLOpcode::Attribute:
+      list._pendingAttribute = {QORDLValue::ToUnsigned(value), list._pendingAttribute.GetSecondWord()};
+      return;
+    case QORDLOpcode::VertexBuffer:
+      CatchUp(type);
+      if (list._count > 0 && list._opcodes[list._count - 1] == QORDLOpcode::VertexBuffer) {
+        list._values[list._count - 1] = value;
+        return;
+      }
+  }
+  AddState(type, value, opcode);
+}
+
+void QORDisplayList::AddSpecialState(void* value, int opcode) {
+  if (opcode == QORDLOpcode::VertexBuffer) return SetVertexBuffer(value);
+  if (ChangeMatrix(value, opcode) || (opcode == QORDLOpcode::Reference && _type == DisplayList3D)) return;
+  for (int type = FirstList(); type <= LastList(); ++type) AddSpecialState(type, value, opcode);
+}
+
+void QORDisplayList::AddDialogState(int dialog) {
+  AddState(QORDLValue::From(dialog), QORDLOpcode::Dialog);
+  _dialogState = dialog ? 2 : 1;
+}
+
+void QORDisplayList::AddRepViewMode(int type) {
+  List& list = _lists[type];
+  if (!_hasRepViewMode || list._viewModeRecorded) return;
+  list._viewModeRecorded = true;
+  AddState(type, QORDLValue::From(_repViewMode), QORDLOpcode::RepViewMode);
+}
+
+void QORDisplayList::SetRepViewMode(int mode) {
+  _repViewMode = mode;
+  _hasRepViewMode = mode >= 0;
+  if (_hasRepViewMode) return;
+  for (int type = 0; type <= QORVizLastElements; ++type) {
+    if (!_lists[type]._viewModeRecorded) continue;
+    _lists[type]._viewModeRecorded = false;
+    AddState(type, QORDLValue::From(mode), QORDLOpcode::RepViewMode);
+  }
+}
+
+// Matrices and vertex buffers. A scene pushes as many matrices as it has parts, and most lists get nothing of
+// most parts: a list learns of a matrix with the first record below it.
+
+void QORDisplayList::PushLevel(Level* level, void* matrix, int opcode) {
+  *level = {_level, matrix, opcode, _level ? _level->depth + 1 : 1, false};
+  _level = level;
+}
+
+void QORDisplayList::PushMatrix(const QOR4x4Matrix& matrix) {
+  char* const place = static_cast<char*>(AllocateElem(sizeof(Level) + sizeof(matrix)));
+  PushLevel(new (place) Level, new (place + sizeof(Level)) QOR4x4Matrix(matrix), QORDLOpcode::PushMatrix);
+}
+
+void QORDisplayList::PushMatrix(const QOR3x3Matrix& matrix) {
+  char* const place = static_cast<char*>(AllocateElem(sizeof(Level) + sizeof(matrix)));
+  PushLevel(new (place) Level, new (place + sizeof(Level)) QOR3x3Matrix(matrix), QORDLOpcode::PushMatrix2D);
+}
+
+void QORDisplayList::PopMatrix() {
+  if (!_level) return;
+  Level* const level = _level;
+  _level = level->outer;
+  if (level->recorded) return;
+  // Nobody refers to it: when it came last, its room is free again.
+  char* const data = _chunks[_chunk].data.get();
+  char* const place = reinterpret_cast<char*>(level);
+  const size_t size = level->opcode == QORDLOpcode::PushMatrix ? sizeof(QOR4x4Matrix) : sizeof(QOR3x3Matrix);
+  if (level->matrix == level + 1 && place + sizeof(Level) + size == data + _used) _used = place - data;
+}
+
+bool QORDisplayList::ChangeMatrix(void* value, int opcode) {
+  if (opcode == QORDLOpcode::PopMatrix && _level) {
+    PopMatrix();
+    return true;
+  }
+  if (opcode != QORDLOpcode::PushMatrix && opcode != QORDLOpcode::PushMatrix2D) return false;
+  PushLevel(new (AllocateElem(sizeof(Level))) Level, value, opcode);
+  return true;
+}
+
+void QORDisplayList::SetVertexBuffer(const void* buffer) {
+  if (!_vertexBuffer) {
+    // From here on no list knows its buffer: one that was recorded lasts into the lists that follow.
+    for (List& list : _lists) list._vertexBuffer = this;
+  }
+  _vertexBuffer = buffer ? buffer : &_vertexBuffer;
+}
+
+void QORDisplayList::RecordStates(List& list) {
+  if (!list._followsStates) return;
+  if (list._level != _level) {
+    const Level* common = _level;
+    const auto depth = [](const Level* level) { return level ? level->depth : 0; };
+    while (depth(common) > depth(list._level)) common = common->outer;
+    while (list._level != common) {
+      if (depth(common) == depth(list._level)) common = common->outer;
+      RecordPop(list);
+      list._level = list._level->outer;
+    }
+    RecordPush(list, _level, common);
+    list._level = _level;
+  }
+  if (list._vertexBuffer != _vertexBuffer) {
+    list._vertexBuffer = _vertexBuffer;
+    void* const buffer = _vertexBuffer == &_vertexBuffer ? nullptr : const_cast<void*>(_vertexBuffer);
+    Append(list, buffer, QORDLOpcode::VertexBuffer);
+  }
+}
+
+void QORDisplayList::RecordPush(List& list, Level* level, const Level* outer) {
+  if (level == outer) return;
+  RecordPush(list, level->outer, outer);
+  level->recorded = true;
+  Append(list, level->matrix, level->opcode);
+}
+
+void QORDisplayList::RecordPop(List& list) {
+  const int* const last = list._opcodes + list._count;
+  const auto isPush = [](int opcode) {
+    return opcode == QORDLOpcode::PushMatrix || opcode == QORDLOpcode::PushMatrix2D;
+  };
+  if (list._count >= 1 && isPush(last[-1])) {
+    --list._count;
+  } else if (list._count >= 2 && last[-1] == QORDLOpcode::NormalColumn &&
+             last[-2] == QORDLOpcode::PushMatrix) {
+    list._count -= 2;
+  } else {
+    Append(list, nullptr, QORDLOpcode::PopMatrix);
+  }
+}
+
+// Attributes.
+
+void QORDisplayList::UpdateStateInheritAttribute(int type) {
+  List& list = CatchUp(type);
+  if (list._impositions != _impositions) RecordImpositions(list);
+  if (list._pendingReference != list._reference || !(list._pendingAttribute == list._attribute)) {
+    RecordAttribute(list);
+  }
+}
+
+void QORDisplayList::RecordAttribute(List& list) {
+  const QORGraphicAttributeSet& pending = list._pendingAttribute;
+  if (list._pendingReference != list._reference) {
+    list._reference = list._pendingReference;
+    Append(list, QORDLValue::From(list._reference), QORDLOpcode::Reference);
+  } else if (pending.GetFirstWord() == list._attribute.GetFirstWord() &&
+             pending.GetColor() != QORGraphicAttributeSet::RGBAColor) {
+    return;
+  }
+  if (list._capacity - list._count < 2 && !Grow(list, 2)) return;
+  Append(list, QORDLValue::From(pending.GetSecondWord()), QORDLOpcode::AttributeColor);
+  Append(list, QORDLValue::From(pending.GetFirstWord()), QORDLOpcode::Attribute);
+  list._attribute = pending;
+}
+
+void QORDisplayList::RecordImpositions(List& list) {
+  if (!list._followsStates) return;
+  unsigned opened = _activeKinds & ~list._openKinds;
+  unsigned closed = list._openKinds & ~_activeKinds;
+  ForEachKind(_activeKinds & list._openKinds, [&](unsigned kind) {
+    if (Differ(_imposed, list._imposed, WatchedFor(kind))) opened |= kind, closed |= kind;
+  });
+  // The colour of an assembly hid the imposed one.
+  if (closed & ASMColor && _activeKinds & list._openKinds & Color) opened |= Color, closed |= Color;
+
+  QORGraphicAttributeSet attribute = list._pendingAttribute;
+  ForEachKind(opened,
+              [&](unsigned kind) { attribute = Merge(_imposed, attribute, RecordedFor(kind, _imposed)); });
+  const auto record = [&](unsigned flags) {
+    if (flags == 0 || (list._capacity - list._count < 3 && !Grow(list, 3))) return;
+    Append(list, QORDLValue::From(attribute.GetSecondWord()), QORDLOpcode::AttributeColor);
+    Append(list, QORDLValue::From(attribute.GetFirstWord()), QORDLOpcode::InheritedAttribute);
+    Append(list, QORDLValue::From(flags), QORDLOpcode::InheritAttributes);
+    list._attribute = NoAttribute;
+  };
+  record(closed << 1);
+  record(opened);
+  list._openKinds = _activeKinds;
+  list._imposed = _imposed;
+  list._impositions = _impositions;
+}
+
+void QORDisplayList::EndStateInheritAttribute(int type) {
+  List& list = CatchUp(type);
+  if (list._openKinds != 0 && (list._capacity - list._count >= 3 || Grow(list, 3))) {
+    Append(list, QORDLValue::From(_imposed.GetSecondWord()), QORDLOpcode::AttributeColor);
+    Append(list, QORDLValue::From(_imposed.GetFirstWord()), QORDLOpcode::InheritedAttribute);
+    Append(list, QORDLValue::From(list._openKinds << 1), QORDLOpcode::InheritAttributes);
+  }
+  list._openKinds = 0;
+  list._impositions = _impositions;
+}
+
+void QORDisplayList::AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags) {
+  const QORGraphicAttributeSet given(firstWord, secondWord);
+  bool changed = false;
+  const auto change = [&](unsigned kind) {
+    _activeKinds ^= kind;
+    _imposed = Merge(given, _imposed, GivenBy(kind, _activeKinds));
+    changed = true;
+  };
+  ForEachKind(AllKinds, [&](unsigned kind) {
+    int& nesting = _nesting[std::countr_zero(kind) / 2];
+    if (flags & kind && nesting++ == 0) change(kind);
+    if (flags & kind << 1 && nesting > 0 && --nesting == 0) change(kind);
+  });
+  if (!changed) return;
+  _imposed = Merge(_imposed, given, HeldBy(_activeKinds));
+  ++_impositions;
+}
+
+QORGraphicAttributeSet* QORDisplayList::GetLastAttribute(int type) {
+  List& list = _lists[type];
+  if (list._lastAttributeImpositions != _impositions) {
+    list._lastAttributeImpositions = _impositions;
+    list._lastAttribute = {0, list._lastAttribute.GetSecondWord()};
+  }
+  return &list._lastAttribute;
+}
+
+// Materials.
+
+void QORDisplayList::InitDLForMaterial(int setCurrent, QORGraphicMaterial* material) {
+  for (const int type : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizSparseElements,
+                         QORVizTransparentElements}) {
+    AddState(type, material, QORDLOpcode::Material);
+    if (setCurrent) SetCurrentMaterial(type, material);
+  }
+  AddState(QORVizEdges, nullptr, QORDLOpcode::Material);
+}
+
+void QORDisplayList::InitDLForVisMaterial(int setCurrent, VisMaterial* material) {
+  for (const int type : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizSparseElements,
+                         QORVizTransparentElements}) {
+    AddState(type, material, QORDLOpcode::NewMaterial);
+    if (setCurrent) SetCurrentVisMaterial(type, material);
+  }
+  AddState(QORVizEdges, nullptr, QORDLOpcode::NewMaterial);
+}
+
+void QORDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode) {
+  _clippingPlaneCount = std::clamp(count, 0, 6);
+  _clippingMode = mode;
+  std::copy_n(points, 3 * _clippingPlaneCount, &_clippingPoints[0][0]);
+  std::copy_n(normals, 3 * _clippingPlaneCount, &_clippingNormals[0][0]);
+}
+
+int QORDisplayList::GetClippingPlanes(float** points, float** normals, int* mode) {
+  *points = &_clippingPoints[0][0];
+  *normals = &_clippingNormals[0][0];
+  *mode = _clippingMode;
+  return _clippingPlaneCount;
+}
