@@ -86,17 +86,22 @@ QOR3DViewport& QOR3DViewport::operator-=(const QOR3DViewport& other) {
   return *this;
 }
 
+// A plane goes through the inverse matrix. Renders do this for every moved bag, so the work that all planes
+// share is done once and none of them is divided.
 QOR3DViewport& QOR3DViewport::operator*=(const QOR4x4Matrix& matrix) {
-  VKL::vTMatrix44<double> inverse;
-  if (!InvertTransformation(VKL::vTMatrix44<double>(matrix.GetElements()), inverse)) return *this;
+  const double* const m = matrix.GetElements();
+  const QORMathVector u(m), v(m + 4), w(m + 8), t(m + 12);
+  const QORMathVector vw = v ^ w;
+  const double determinant = u * vw;
+  if (!(std::fabs(determinant) > VKL::vTConstants<double>::kZeroTolerance)) return *this;
+  const double k = 1 / determinant;
+  // The columns of the inverse.
+  const QORMathVector x = vw * k, y = (w ^ u) * k, z = (u ^ v) * k;
   for (int i = 0; i < _count; ++i) {
-    double moved[4];
-    for (int r = 0; r < 4; ++r) {
-      moved[r] =
-          inverse[r][0] * _a[i] + inverse[r][1] * _b[i] + inverse[r][2] * _c[i] + inverse[r][3] * _d[i];
-    }
-    const double length = std::sqrt(moved[0] * moved[0] + moved[1] * moved[1] + moved[2] * moved[2]);
-    if (length > 0) SetPlane(i, moved[0] / length, moved[1] / length, moved[2] / length, moved[3] / length);
+    const QORMathVector normal = x * _a[i] + y * _b[i] + z * _c[i];
+    const double shrink = 1 / normal.Norm();
+    if (!std::isfinite(shrink)) continue;
+    SetPlane(i, normal.x * shrink, normal.y * shrink, normal.z * shrink, (_d[i] - t * normal) * shrink);
   }
   return *this;
 }

@@ -114,14 +114,18 @@ void QOR4x4Matrix::SetRotation(const QORMathDirectionf& axis, const QORMathPoint
 }
 
 QOR4x4Matrix QOR4x4Matrix::operator*(const QOR4x4Matrix& b) const {
-  QOR4x4Matrix product;
+  QOR4x4Matrix product{Uninitialized()};
   Multiply(_m, b._m, product._m);
   product.ElementsChanged();
   return product;
 }
 
 QOR4x4Matrix& QOR4x4Matrix::operator*=(const QOR4x4Matrix& b) {
-  return *this = *this * b;
+  double product[4][4];
+  Multiply(_m, b._m, product);
+  std::copy_n(&product[0][0], 16, Flat());
+  ElementsChanged();
+  return *this;
 }
 
 void QOR4x4Matrix::multiply(const QOR4x4Matrix& a, const QOR4x4Matrix& b) {

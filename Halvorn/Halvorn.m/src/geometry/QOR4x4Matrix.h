@@ -111,6 +111,9 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   virtual void UnStream(QORStreamer& streamer);
 
  private:
+  struct Uninitialized {};
+  explicit QOR4x4Matrix(Uninitialized) {}
+
   // All 16 elements, row by row.
   const double* Flat() const { return reinterpret_cast<const double*>(_m); }
   double* Flat() { return reinterpret_cast<double*>(_m); }
