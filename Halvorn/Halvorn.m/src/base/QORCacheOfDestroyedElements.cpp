@@ -4,7 +4,10 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "Engine/VisCore.h"
 #include "filters/l_QORVisFilter.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizPrimitive.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -27,10 +30,17 @@ constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDes
     QORCacheOfDestroyedElements::destroyers = [] {
       std::array<Destroyer, KindCount> functions{};
       functions[GP] = &Delete<QORGraphicPrimitive>;
+      functions[Material] = [](void* material) {
+        static_cast<QORGraphicMaterial*>(material)->QORBaseUnknown::Release();
+      };
+      functions[MaterialApplication] = [](void* application) {
+        delete static_cast<QORVizBaseIUnknown*>(static_cast<VisMaterialApplication*>(application));
+      };
+      functions[Filter] = &Delete<l_QORVisFilter>;
+      functions[RawBuffer] = &Delete<VisRawBuffer>;
       functions[VizPrimitive] = &Delete<QORVizPrimitive>;
       functions[VertexBuffer] = &Delete<QORVizVertexBuffer>;
       functions[MallocedFloat] = [](void* array) { std::free(array); };
-      functions[Filter] = &Delete<l_QORVisFilter>;
       functions[NewedFloat] = [](void* array) { delete[] static_cast<float*>(array); };
       return functions;
     }();
