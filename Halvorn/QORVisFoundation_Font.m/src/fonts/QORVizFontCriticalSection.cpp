@@ -1,0 +1,3 @@
+#include "fonts/QORVizFontCriticalSection.h"
+
+constinit QORMutex QORVizFontCriticalSection::_mutexFontCriticalSection;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "System/QORMutex.h"
+
+// The font lock, held while this object lives. All operations of the font registry take it, and may call one
+// another: it is recursive.
+class QOR_EXPORT QORVizFontCriticalSection {
+ public:
+  QORVizFontCriticalSection() { _mutexFontCriticalSection.Lock(); }
+  ~QORVizFontCriticalSection() { _mutexFontCriticalSection.Unlock(); }
+  QORVizFontCriticalSection(const QORVizFontCriticalSection&) = delete;
+  QORVizFontCriticalSection& operator=(const QORVizFontCriticalSection&) = delete;
+
+  static QORMutex _mutexFontCriticalSection;
+};
