@@ -43,7 +43,11 @@ template <class Interface, class Primitive>
 class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
  public:
   HRESULT GetId(unsigned& id) override {
-    id = this->Adapted()->GetZRWId();
+    if constexpr (requires(Primitive& primitive) { primitive.GetZRWId(); }) {
+      id = this->Adapted()->GetZRWId();
+    } else {
+      id = this->Adapted()->GetId();
+    }
     return S_OK;
   }
   HRESULT StartIteration(void*&, unsigned) override { return E_NOTIMPL; }

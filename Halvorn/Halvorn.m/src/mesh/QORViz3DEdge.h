@@ -46,14 +46,14 @@ class QOR_EXPORT QORViz3DEdge : public QORVizPrimitive {
   void GetReadOnly(const void*& indices, unsigned& count, unsigned& indexType, int unpack) const;
   unsigned GetSize() const { return _count; }
   // 0, 1, 2: 8, 16, 32 bits.
-  unsigned GetIndexType() const { return _indexType; }
+  unsigned GetIndexType() const { return _state.indexType; }
   // Vertex numbers, else float offsets.
-  int IsPacked() const { return _packed; }
+  int IsPacked() const { return _state.packed; }
   // Between two patches of one surface: never drawn, never culled.
-  int IsSeam() const { return _seam; }
-  void SetSeam(unsigned char seam) { _seam = seam != 0; }
-  int IsDynamic() const { return _dynamic; }
-  void SetDynamic(unsigned char dynamic) { _dynamic = dynamic != 0; }
+  int IsSeam() const { return _state.seam; }
+  void SetSeam(unsigned char seam) { _state.seam = seam != 0; }
+  int IsDynamic() const { return _state.dynamic; }
+  void SetDynamic(unsigned char dynamic) { _state.dynamic = dynamic != 0; }
 
   // Room for new indices, which the caller fills; Empty comes first. Answers the bytes allocated.
   virtual unsigned Allocate(unsigned count, void*& indices, void*& extra, unsigned indexType,
@@ -77,24 +77,37 @@ class QOR_EXPORT QORViz3DEdge : public QORVizPrimitive {
 
   // As stored.
   virtual unsigned GetMaxIndex() const;
-  const void* GetIndicesPointer() const { return _inline ? static_cast<const void*>(&_indices) : _indices; }
-  void* GetIndicesPointer() { return _inline ? static_cast<void*>(&_indices) : _indices; }
+  const void* GetIndicesPointer() const { return _state.isInline ? &_indices : _indices.array; }
+  void* GetIndicesPointer() { return _state.isInline ? &_indices : _indices.array; }
   void FreeIndices();
+  // Everything but the references.
   void Swap(QORViz3DEdge* other);
 
- private:
-  uint32_t _refCount : 5 = 0;
-  uint32_t _seam : 1 = 0;
-  uint32_t _fromArrayPool : 1 = 0;
-  uint32_t _inline : 1 = 0;
-  uint32_t _indexType : 2 = 2;
-  uint32_t _packed : 1 = 0;
+  struct State {
+    uint32_t references : 5 = 1;
+    uint32_t seam : 1 = 0;
+    uint32_t dynamic : 1 = 0;
+    uint32_t packed : 1 = 0;
+    uint32_t indexType : 2 = 2;
+    uint32_t isInline : 1 = 0;
+    uint32_t twoFaceMode : 1 = 1;  // how edges of UV shapes keep their faces
+  };
+  State _state;
 
- protected:
-  uint32_t _twoFaceMode : 1 = 1;  // how edges of UV shapes keep their faces
-
  private:
-  uint32_t _dynamic : 1 = 0;
+  // The array, or a few indices themselves.
+  union Indices {
+    void* array = nullptr;
+    uint8_t bytes[4];
+    uint16_t shorts[2];
+  };
+
+  // For constructors; the source is copied or taken over.
+  void TakeIndices(const void* source, unsigned sourceType, unsigned count, unsigned indexType, bool copy,
+                   bool allowInline);
+  // Copies the source, if any, into new room, then lets go of the old one.
+  void SetIndices(const void* source, unsigned sourceType, unsigned count, unsigned indexType);
+
   uint32_t _count = 0;
-  void* _indices = nullptr;  // the array, or the indices themselves
+  Indices _indices;
 };

@@ -21,7 +21,7 @@ class QOR_EXPORT QORViz3DEdgeIndicesIterator {
 
  protected:
   void InitDataFromEdge();
-  void CheckIndexType(unsigned value);
+  void CheckIndexType(unsigned stored);
 
  private:
   const void* _indices = nullptr;

@@ -19,12 +19,43 @@ struct QORViz3DFaceView {
   bool packed = false;              // vertex numbers, else float offsets
   const float* normal = nullptr;    // one for the whole face
 
+  // The number of indices of a section, a triangle counting three.
+  unsigned GetIndexCount(Section section) const {
+    if (section == Triangles) return 3 * count[Triangles];
+    unsigned sum = 0;
+    for (unsigned i = 0; i < count[section]; ++i) sum += lengths[section][i];
+    return sum;
+  }
+  unsigned GetIndexCount() const {
+    return GetIndexCount(Triangles) + GetIndexCount(Strips) + GetIndexCount(Fans);
+  }
+
   // The vertex number of an index, counted within its section.
   unsigned At(Section section, unsigned i) const {
     const unsigned stored = indexType == 0   ? static_cast<const uint8_t*>(indices[section])[i]
                             : indexType == 1 ? static_cast<const uint16_t*>(indices[section])[i]
                                              : static_cast<const uint32_t*>(indices[section])[i];
     return packed ? stored : stored / 3;
+  }
+
+  // Calls `f` with the three vertex numbers of each triangle, also of those in strips and fans, all turning
+  // the same way.
+  template <class F>
+  void ForEachTriangle(F f) const {
+    for (unsigned i = 0; i < 3 * count[Triangles]; i += 3) {
+      f(At(Triangles, i), At(Triangles, i + 1), At(Triangles, i + 2));
+    }
+    for (unsigned strip = 0, start = 0; strip < count[Strips]; start += lengths[Strips][strip++]) {
+      for (unsigned i = 2; i < lengths[Strips][strip]; ++i) {
+        const unsigned odd = i % 2;
+        f(At(Strips, start + i - 2), At(Strips, start + i - 1 + odd), At(Strips, start + i - odd));
+      }
+    }
+    for (unsigned fan = 0, start = 0; fan < count[Fans]; start += lengths[Fans][fan++]) {
+      for (unsigned i = 2; i < lengths[Fans][fan]; ++i) {
+        f(At(Fans, start), At(Fans, start + i - 1), At(Fans, start + i));
+      }
+    }
   }
 };
 
@@ -116,13 +147,17 @@ class QOR_EXPORT QORViz3DFace : public QORVizPrimitive {
   friend class QORViz3DFaceTrianglesIterator;
   struct Layout;
 
-  static uint8_t* BuildBuffer(const Layout& layout, const void* triangles, const void* strips,
-                              const unsigned* stripLengths, const void* fans, const unsigned* fanLengths,
-                              const float* normal);
-  void ReleaseBuffer();
-  void EmptyGeometryBuffer();
-  unsigned GetRefCountInData() const;
-  void SetRefCountInData(unsigned count);
+  // Blocks start without references.
+  static uint8_t* NewBlock(const Layout& layout);
+  static uint8_t* CopyBlock(const QORViz3DFaceView& source, unsigned indexType, bool withVertexBuffer,
+                            QORVizVertexBuffer* buffer);
+  static bool ReadBlock(const uint8_t* block, QORViz3DFaceView& view);
+  // The new block gets the reference count.
+  void ReplaceBlock(uint8_t* block) const;
+  void ReleaseBlock() const;
+  unsigned GetHeader() const;
+  unsigned GetRefCountInData() const { return _block[3]; }
+  void SetRefCountInData(unsigned count) const { _block[3] = static_cast<uint8_t>(count); }
 
-  mutable uint8_t* _block = nullptr;
+  mutable uint8_t* _block;
 };

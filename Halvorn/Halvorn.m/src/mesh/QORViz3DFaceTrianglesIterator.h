@@ -34,12 +34,12 @@ class QOR_EXPORT QORViz3DFaceTrianglesIterator {
 
  protected:
   void InitDataFromFace();
-  void CheckIndexType(unsigned value);
+  void CheckIndexType(unsigned stored);
 
  private:
   unsigned Read(const void* indices, unsigned i) const;
-  unsigned ToStored(unsigned value) const;
-  void Write(const void* indices, unsigned i, unsigned stored);
+  // Widening moves the sections, so that this one is told by its member.
+  void Write(const void* QORViz3DFaceTrianglesIterator::*section, unsigned i, unsigned value);
 
   const void* _triangles = nullptr;
   const void* _strips = nullptr;

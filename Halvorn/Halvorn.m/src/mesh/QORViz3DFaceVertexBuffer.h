@@ -80,22 +80,43 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   // Puts the two standard sets there, empty; the extra sets go unless all is kept.
   virtual void ResetTextCoordSets(bool keep);
 
-  // False once the arrays are the caller's.
-  bool IsOwner() const { return _owner; }
-  void SetOwner(bool owner) { _owner = owner; }
+  // False while the arrays are the caller's.
+  bool IsOwner() const { return _state.owner; }
+  void SetOwner(bool owner) { _state.owner = owner; }
+  // An array of the buffer goes, one of the caller is only forgotten.
+  void FreeArray(float*& array) const;
 
  private:
+  // Beside positions and normals. Most buffers do without.
+  struct Extras {
+    float* tangents = nullptr;                      // all tangents, then all binormals
+    std::vector<QORVisTextureCoordinateSet*> sets;  // none, or UV, textures and extra sets; owned
+  };
+  struct State {
+    uint32_t references : 26 = 1;
+    uint32_t textureDimensionInFile : 2 = 0;
+    uint32_t threeTextureComponents : 1 = 0;
+    uint32_t standardSetsGone : 1 = 0;  // emptied, and not allocated again
+    uint32_t owner : 1 = 1;
+    uint32_t texturesUpdated : 1 = 0;
+  };
+
+  Extras& NeedExtras();
+  QORVisTextureCoordinateSet* FindSet(size_t index) const;
+  QORVisTextureCoordinateSet* FindSet(const QORUnicodeString& identifier) const;
+  // The UV set or the textures, which exist from now on.
+  QORVisTextureCoordinateSet& NeedSet(size_t index);
+  void FreeSets();
+  void FreeArrays();
+  void OwnArrays();
+  HRESULT FailToAllocate();
+
   uint32_t _vertexCount = 0;
   uint32_t _normalCount = 0;
-  uint32_t _refCount : 26 = 1;
-  uint32_t _textureDimensionInFile : 2 = 0;
-  uint32_t _textureDimension : 2 = 0;
-  uint32_t _owner : 1 = 1;
-  uint32_t _texturesUpdated : 1 = 0;
+  State _state;
   float* _vertices = nullptr;
   float* _normals = nullptr;
-  float* _tangents = nullptr;                             // all tangents, then all binormals
-  std::vector<QORVisTextureCoordinateSet*> _textureSets;  // UV, textures, extra sets; owned
+  Extras* _extras = nullptr;
 };
 
 // The form that applications build and edit.

@@ -42,7 +42,7 @@ class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
   virtual HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& dimension, int option);
 
   void GetReadOnly(const float** points, unsigned* count, unsigned* lineType) const;
-  unsigned GetLineType() const { return _lineType; }
+  unsigned GetLineType() const { return _state.lineType; }
   // Room for new points, which the caller fills; Empty comes first.
   void Allocate(float** points, unsigned count, unsigned char fromArrayPool, unsigned lineType);
 
@@ -51,13 +51,18 @@ class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
   friend class QOR3DLineGPEditHelper;
   ~QORViz3DLine() override;
 
+  // Everything but the references.
   void Swap(QORViz3DLine* other);
 
  private:
-  uint32_t _refCount : 5 = 0;
-  uint32_t _count : 20 = 0;
-  uint32_t _fromArrayPool : 1 = 0;
-  uint32_t _lineType : 2 = 0;
-  uint32_t _owned : 1 = 1;
+  void FreePoints();
+
+  struct State {
+    uint32_t references : 5 = 1;
+    uint32_t count : 20 = 0;
+    uint32_t lineType : 2 = 0;
+    uint32_t owned : 1 = 1;
+  };
+  State _state;
   const float* _points = nullptr;
 };

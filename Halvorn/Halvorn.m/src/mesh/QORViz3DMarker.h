@@ -37,6 +37,7 @@ class QOR_EXPORT QORViz3DMarker : public QORVizPrimitive {
 
   void GetReadOnly(const float** points, int* count, QORSymbolType* symbol) const;
   void SetSymbolType(QORSymbolType symbol) { _symbol = symbol; }
+  QORSymbolType GetSymbolType() const { return _symbol; }
 
  protected:
   ~QORViz3DMarker() override;
@@ -48,7 +49,7 @@ class QOR_EXPORT QORViz3DMarker : public QORVizPrimitive {
     int32_t owned;
   };
 
-  uint32_t _refCount : 7 = 0;
+  uint32_t _refCount : 7 = 1;
   uint32_t _several : 1 = 0;
   QORSymbolType _symbol = CROSS;
   union {

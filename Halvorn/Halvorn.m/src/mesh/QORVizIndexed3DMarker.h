@@ -32,12 +32,13 @@ class QOR_EXPORT QORVizIndexed3DMarker : public QORVizPrimitive {
   // Below 2^24.
   void SetIndex(unsigned index) { _index = index & 0xFFFFFF; }
   void SetSymbolType(QORSymbolType symbol) { _symbol = symbol; }
+  QORSymbolType GetSymbolType() const { return _symbol; }
 
  protected:
   ~QORVizIndexed3DMarker() override;
 
  private:
-  uint32_t _refCount : 8 = 0;
+  uint32_t _refCount : 8 = 1;
   uint32_t _index : 24 = 0;
   QORSymbolType _symbol = CROSS;
 };

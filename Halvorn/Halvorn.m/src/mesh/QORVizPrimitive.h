@@ -68,4 +68,13 @@ class QOR_EXPORT QORVizPrimitive {
   QORVizPrimitive(const QORVizPrimitive&) {}
   QORVizPrimitive& operator=(const QORVizPrimitive&) { return *this; }
   virtual ~QORVizPrimitive();
+
+  // Counting in a field of a few bits that holds at most `full`. From there on QORVizGarbageCollector has the
+  // count. All answer it; when Uncount answers 0 the caller ends the primitive.
+  unsigned Count(unsigned& field, unsigned full) const;
+  unsigned Uncount(unsigned& field, unsigned full) const;
+  unsigned GetCount(unsigned field, unsigned full) const;
+
+  // The scene-graph interface before this primitive, with a reference.
+  HRESULT AnswerInterface(void** out);
 };

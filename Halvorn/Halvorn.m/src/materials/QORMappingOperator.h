@@ -1,0 +1,29 @@
+#pragma once
+
+#include "System/QOREventSubscriber.h"
+
+// Computes texture coordinates, 3 floats a vertex, from positions and normals (3 floats each) and, where
+// there are any, the surface parameters of the vertices (2 floats each). Applications derive from it: it is
+// enough to override the shortest form. This class projects along the side on which the vertices extend
+// least, and brings the result to 0..1.
+class QOR_EXPORT QORMappingOperator : public QOREventSubscriber {
+  QORDeclareClass;
+
+  virtual void ComputeTextureCoordinates(const float* vertices, int vertexCount, const float* normals,
+                                         int normalCount, const int* triangles, int triangleCount,
+                                         const int* strips, int stripCount, const int* stripLengths,
+                                         const int* fans, int fanCount, const int* fanLengths,
+                                         const float* uv, int uvCount, float* textures,
+                                         const QORBaseUnknown* context) const;
+  virtual void ComputeTextureCoordinates(const float* vertices, int vertexCount, const float* normals,
+                                         int normalCount, const float* uv, int uvCount, float* textures,
+                                         const QORBaseUnknown* context) const;
+  virtual void ComputeTextureCoordinates(const float* vertices, int vertexCount, const float* normals,
+                                         int normalCount, const float* uv, int uvCount,
+                                         float* textures) const;
+  virtual int NeedUVMesh() const;
+  unsigned short GetId() const { return _id; }
+
+ protected:
+  unsigned short _id = 0;
+};

@@ -1,0 +1,126 @@
+#include "mesh/QORViz3DMarker.h"
+
+#include "base/QORVizMetaClass.h"
+#include "format/QORStreamer.h"
+#include "mesh/QORVizArrays.h"
+#include "mesh/VizMarkerAdapter.h"
+#include "render/QORRender.h"
+
+namespace {
+
+constexpr char StreamId = 5;
+constexpr unsigned FullCount = 127;
+
+}  // namespace
+
+QORViz3DMarker::QORViz3DMarker() = default;
+
+QORViz3DMarker::QORViz3DMarker(const QORViz3DMarker& source)
+    : QORViz3DMarker(source._several ? source._list.points : source._point,
+                     source._several ? source._list.count : 1, source._symbol,
+                     source._several && source._list.owned) {}
+
+QORViz3DMarker::QORViz3DMarker(const float* points, int count, QORSymbolType symbol, unsigned copy)
+    : _several(count != 1), _symbol(symbol) {
+  if (!_several) {
+    std::copy_n(points, 3, _point);
+    return;
+  }
+  count = points ? std::max(count, 0) : 0;
+  _list = {copy ? QORVizCopyFloats(points, size_t{3} * static_cast<unsigned>(count)) : points, count,
+           copy != 0};
+}
+
+QORViz3DMarker::~QORViz3DMarker() {
+  QORViz3DMarker::Empty();
+}
+
+void* QORViz3DMarker::operator new(size_t size) noexcept {
+  return VisSGAllocate<VizMarkerAdapter<QORViz3DMarker>>(size);
+}
+void QORViz3DMarker::operator delete(void* marker) {
+  VisSGFree(marker);
+}
+
+const QORVizMetaClass& QORViz3DMarker::MetaClass() const {
+  return QORVizMetaPoint;
+}
+const char* QORViz3DMarker::VizIsA() const {
+  return "QORViz3DMarker";
+}
+QORVizPrimitive* QORViz3DMarker::Duplicate() {
+  return new QORViz3DMarker(*this);
+}
+unsigned char QORViz3DMarker::GetStreamId() const {
+  return StreamId;
+}
+IVisSGObject* QORViz3DMarker::GetInterface() const {
+  return VisSGInterfaceOf(this);
+}
+IVisSG3DPoint* QORViz3DMarker::GetIVisSG3DPoint() const {
+  return static_cast<IVisSG3DPoint*>(GetInterface());
+}
+HRESULT QORViz3DMarker::QueryInterface(const GUID& iid, void** out) {
+  const bool known = iid == IID_IVisSG3DPoint || iid == IID_IVisSG3DPrimitive || iid == IID_IVisSGPrimitive;
+  return known ? AnswerInterface(out) : QORVizPrimitive::QueryInterface(iid, out);
+}
+
+unsigned QORViz3DMarker::AddRef() {
+  unsigned field = _refCount;
+  const unsigned count = Count(field, FullCount);
+  _refCount = field;
+  return count;
+}
+unsigned QORViz3DMarker::Release() {
+  unsigned field = _refCount;
+  const unsigned count = Uncount(field, FullCount);
+  _refCount = field;
+  if (count == 0) Destroy();
+  return count;
+}
+unsigned QORViz3DMarker::GetRefCount() {
+  return GetCount(_refCount, FullCount);
+}
+
+void QORViz3DMarker::Draw(QORRender& render) {
+  render.DrawQORViz3DMarker(this);
+}
+
+void QORViz3DMarker::Empty() {
+  if (!_several) return;
+  if (_list.owned) std::free(const_cast<float*>(_list.points));
+  _list = {nullptr, 0, 0};
+}
+
+void QORViz3DMarker::GetReadOnly(const float** points, int* count, QORSymbolType* symbol) const {
+  *points = _several ? _list.points : _point;
+  *count = _several ? _list.count : 1;
+  *symbol = _symbol;
+}
+
+void QORViz3DMarker::Stream(QORStreamer& streamer, int withId) {
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  GetReadOnly(&points, &count, &symbol);
+  if (withId) streamer.WriteChar(StreamId);
+  streamer.WriteInt(symbol);
+  streamer.WriteInt(count);
+  streamer.WriteFloat(points, 3 * count);
+}
+
+void QORViz3DMarker::UnStream(QORStreamer& streamer) {
+  Empty();
+  int symbol, count;
+  streamer.ReadInt(symbol);
+  streamer.ReadInt(count);
+  _symbol = static_cast<QORSymbolType>(symbol);
+  if (count <= 0 || !streamer.CheckCount(count, 12)) return;
+  _several = count > 1;
+  float* points = _point;
+  if (_several) {
+    points = QORVizNewFloats(size_t{3} * static_cast<unsigned>(count));
+    _list = {points, count, 1};
+  }
+  streamer.ReadFloat(points, 3 * count);
+}

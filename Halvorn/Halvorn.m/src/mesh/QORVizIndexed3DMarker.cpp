@@ -1,0 +1,77 @@
+#include "mesh/QORVizIndexed3DMarker.h"
+
+#include "base/QORVizMetaClass.h"
+#include "mesh/VizMarkerAdapter.h"
+#include "render/QORRender.h"
+
+namespace {
+
+constexpr unsigned FullCount = 255;
+
+}  // namespace
+
+QORVizIndexed3DMarker::QORVizIndexed3DMarker() = default;
+QORVizIndexed3DMarker::QORVizIndexed3DMarker(unsigned index, QORSymbolType symbol)
+    : _index(index & 0xFFFFFF), _symbol(symbol) {}
+QORVizIndexed3DMarker::QORVizIndexed3DMarker(const QORVizIndexed3DMarker& source)
+    : QORVizPrimitive(source), _index(source._index), _symbol(source._symbol) {}
+QORVizIndexed3DMarker::~QORVizIndexed3DMarker() = default;
+
+QORVizIndexed3DMarker& QORVizIndexed3DMarker::operator=(const QORVizIndexed3DMarker& source) {
+  _index = source._index;
+  _symbol = source._symbol;
+  return *this;
+}
+
+void* QORVizIndexed3DMarker::operator new(size_t size) noexcept {
+  return VisSGAllocate<VizMarkerAdapter<QORVizIndexed3DMarker>>(size);
+}
+void QORVizIndexed3DMarker::operator delete(void* marker) {
+  VisSGFree(marker);
+}
+
+const QORVizMetaClass& QORVizIndexed3DMarker::MetaClass() const {
+  return QORVizMetaPoint;
+}
+const char* QORVizIndexed3DMarker::VizIsA() const {
+  return "QORVizIndexed3DMarker";
+}
+QORVizPrimitive* QORVizIndexed3DMarker::Duplicate() {
+  return new QORVizIndexed3DMarker(*this);
+}
+IVisSGObject* QORVizIndexed3DMarker::GetInterface() const {
+  return VisSGInterfaceOf(this);
+}
+IVisSG3DPoint* QORVizIndexed3DMarker::GetIVisSG3DPoint() const {
+  return static_cast<IVisSG3DPoint*>(GetInterface());
+}
+HRESULT QORVizIndexed3DMarker::QueryInterface(const GUID& iid, void** out) {
+  const bool known = iid == IID_IVisSG3DPoint || iid == IID_IVisSG3DPrimitive || iid == IID_IVisSGPrimitive;
+  return known ? AnswerInterface(out) : QORVizPrimitive::QueryInterface(iid, out);
+}
+
+unsigned QORVizIndexed3DMarker::AddRef() {
+  unsigned field = _refCount;
+  const unsigned count = Count(field, FullCount);
+  _refCount = field;
+  return count;
+}
+unsigned QORVizIndexed3DMarker::Release() {
+  unsigned field = _refCount;
+  const unsigned count = Uncount(field, FullCount);
+  _refCount = field;
+  if (count == 0) Destroy();
+  return count;
+}
+unsigned QORVizIndexed3DMarker::GetRefCount() {
+  return GetCount(_refCount, FullCount);
+}
+
+void QORVizIndexed3DMarker::Draw(QORRender& render) {
+  render.DrawQORVizIndexed3DMarker(this);
+}
+
+void QORVizIndexed3DMarker::Get(unsigned& index, QORSymbolType* symbol) const {
+  index = _index;
+  if (symbol) *symbol = _symbol;
+}

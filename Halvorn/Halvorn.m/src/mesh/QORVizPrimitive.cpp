@@ -1,0 +1,119 @@
+#include "mesh/QORVizPrimitive.h"
+
+#include "base/QORVisualizationScheduler.h"
+#include "base/QORVizAllocator.h"
+#include "base/QORVizGarbageCollector.h"
+#include "base/QORVizMetaClass.h"
+#include "drawing/VisSGAdapter.h"
+#include "format/QORStreamer.h"
+
+QORVizPrimitive::~QORVizPrimitive() = default;
+
+void* QORVizPrimitive::operator new(size_t size) noexcept {
+  return QORVizAllocator::PermanentAllocate(size);
+}
+void QORVizPrimitive::operator delete(void* primitive) {
+  QORVizAllocator::PermanentDeallocate(primitive);
+}
+
+int QORVizPrimitive::IsAKindOf(const QORVizMetaClassList& kinds) const {
+  return MetaClass().IsAKindOf(kinds);
+}
+int QORVizPrimitive::IsAKindOf(const QORVizMetaClass& kind) const {
+  return MetaClass().IsAKindOf(kind);
+}
+const QORVizMetaClass& QORVizPrimitive::MetaClass() const {
+  return QORVizMetaPrimitive;
+}
+const char* QORVizPrimitive::VizIsA() const {
+  return "QORVizPrimitive";
+}
+
+void QORVizPrimitive::Draw(QORRender& render, QOR3DViewpoint*, QOR3DViewport*) {
+  Draw(render);
+}
+int QORVizPrimitive::DetailCulling(QORRender*) {
+  return 1;
+}
+void QORVizPrimitive::Stream(QORStreamer&, int) {}
+void QORVizPrimitive::UnStream(QORStreamer&) {}
+void QORVizPrimitive::Empty() {}
+void QORVizPrimitive::ResetDLs() {}
+void QORVizPrimitive::SetAllocMode(unsigned) {}
+unsigned QORVizPrimitive::GetAllocMode() {
+  return 1;
+}
+unsigned QORVizPrimitive::GetId() {
+  return 0;
+}
+unsigned char QORVizPrimitive::GetStreamId() const {
+  return 0;
+}
+QORUVGeometry* QORVizPrimitive::GetGeometry() {
+  return nullptr;
+}
+unsigned QORVizPrimitive::AddRef() {
+  return 0;
+}
+unsigned QORVizPrimitive::Release() {
+  return 0;
+}
+unsigned QORVizPrimitive::GetRefCount() {
+  return 0;
+}
+unsigned QORVizPrimitive::GetSizeInBytes(int mode) {
+  return mode ? sizeof(QORVizPrimitive) : 0;
+}
+HRESULT QORVizPrimitive::QueryInterface(const GUID&, void**) {
+  return E_FAIL;
+}
+
+HRESULT QORVizPrimitive::AnswerInterface(void** out) {
+  if (!out) return E_INVALIDARG;
+  *out = VisSGInterfaceOf(this);
+  AddRef();
+  return S_OK;
+}
+
+void QORVizPrimitive::Destroy() {
+  if (!QORVisualizationScheduler::DestroyVizPrimitive(this)) delete this;
+}
+
+unsigned QORVizPrimitive::Count(unsigned& field, unsigned full) const {
+  if (field == full) return QORVizGarbageCollector::GetInstance()->AddRef(this);
+  if (++field == full) QORVizGarbageCollector::GetInstance()->Insert(this, full);
+  return field;
+}
+
+unsigned QORVizPrimitive::Uncount(unsigned& field, unsigned full) const {
+  if (field == full) {
+    QORVizGarbageCollector& collector = *QORVizGarbageCollector::GetInstance();
+    const unsigned count = collector.Release(this);
+    if (count >= full) return count;
+    collector.Remove(this);
+  }
+  return --field;
+}
+
+unsigned QORVizPrimitive::GetCount(unsigned field, unsigned full) const {
+  return field == full ? QORVizGarbageCollector::GetInstance()->GetRefCount(this) : field;
+}
+
+namespace {
+
+unsigned IndexTypeFor(const QORStreamer& streamer, int64_t indexCount) {
+  constexpr int NarrowIndicesVersion = 1000501;
+  if (!streamer.LightSceneGraph() || streamer.GetCurrentVersion() < NarrowIndicesVersion || indexCount <= 0) {
+    return 2;
+  }
+  return indexCount <= 0x100 ? 0 : indexCount <= 0x10000 ? 1 : 2;
+}
+
+}  // namespace
+
+unsigned QORVizPrimitive::ComputePackedUnStreamIndexType(QORStreamer& streamer) {
+  return IndexTypeFor(streamer, streamer.GetNumberOfVertices());
+}
+unsigned QORVizPrimitive::ComputeUnStreamIndexType(QORStreamer& streamer) {
+  return IndexTypeFor(streamer, int64_t{3} * streamer.GetNumberOfVertices());
+}

@@ -1,0 +1,267 @@
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "System/QORError.h"
+#include "format/QORStreamer.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizVertexBuffer.h"
+
+using Set = QORVisTextureCoordinateSet;
+
+namespace {
+
+constexpr int ExtraSetVersion = 210041920;
+enum HeaderFlags : unsigned char { Textures = 1, UV = 2, Tangents = 4, ExtraSets = 16 };
+
+// How many components of the textures say something, the buffer having three.
+unsigned char CountUsedComponents(const QORVizVertexBuffer& buffer) {
+  const float* const textures = buffer.GetTexturesReadOnly();
+  const unsigned dimension = buffer.GetNumberOfTextureCoordinates();
+  if (!textures) return 0;
+  unsigned char used = 1;
+  const unsigned vertexCount = buffer.GetNumberOfTextures();
+  for (size_t i = 0; i < vertexCount && used < dimension; ++i) {
+    for (unsigned component = used; component < dimension; ++component) {
+      if (textures[dimension * i + component] != 0) used = static_cast<unsigned char>(component + 1);
+    }
+  }
+  return used;
+}
+
+template <class F>
+void ForEachStreamedSet(const QORVizVertexBuffer& buffer, F f) {
+  for (unsigned i = 0; i < buffer.GetNumberOfExtraTextureCoordinateSets(); ++i) {
+    const Set* const set = buffer.GetExtraTextureCoordinateSetConst(i);
+    if (set->HasCoordinates() && set->GetStreamable() && !set->GetIdentifier().IsEmpty()) f(*set);
+  }
+}
+
+unsigned CountStreamedSets(const QORVizVertexBuffer& buffer) {
+  unsigned count = 0;
+  ForEachStreamedSet(buffer, [&](const Set&) { ++count; });
+  return count;
+}
+
+void WriteSetHeader(QORStreamer& streamer, const Set& set) {
+  streamer.WriteUChar(static_cast<unsigned char>(set.GetDimension()));
+  streamer.WriteString(set.GetIdentifier().CastToCharPtr());
+}
+
+// A new set for as many vertices, null when the stream is damaged. `setCount` sets need their coordinates in
+// what follows.
+std::unique_ptr<Set> ReadSetHeader(QORStreamer& streamer, unsigned vertexCount, unsigned setCount) {
+  unsigned char dimension;
+  char* identifier;
+  streamer.ReadUChar(dimension);
+  streamer.ReadString(identifier);
+  std::unique_ptr<Set> set;
+  const int64_t floats = int64_t{vertexCount} * dimension;
+  if (streamer.CheckCount(floats, 4) && streamer.CheckCount(floats * setCount, 4) && !streamer.IsCorrupted())
+    set.reset(Set::Build(vertexCount, dimension, nullptr));
+  if (set) {
+    set->SetIdentifier(identifier);
+  } else {
+    streamer.SetCorrupted();
+  }
+  std::free(identifier);
+  return set;
+}
+
+[[noreturn]] void ThrowOutOfMemory(int line) {
+  (new QORResourceError(0x20001))->Throw(__FILE__, line);
+}
+
+}  // namespace
+
+void QORVizVertexBuffer::ReadNumberOfVerticesToUnstream(QORStreamer& streamer, unsigned& vertexCount,
+                                                        unsigned& normalCount) {
+  streamer.ReadUInt(vertexCount);
+  streamer.ReadUInt(normalCount);
+}
+void QORVizVertexBuffer::WriteNumberOfVerticesToUnstream(QORStreamer& streamer, unsigned vertexCount,
+                                                         unsigned normalCount) {
+  streamer.WriteUInt(vertexCount);
+  streamer.WriteUInt(normalCount);
+}
+
+void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
+  const int vertexCount = static_cast<int>(GetNumberOfVertices());
+  const int normalCount = static_cast<int>(GetNumberOfNormals());
+  const bool hasTextures = HasTextures(), hasUV = HasUV(), hasTangents = HasTangents() && HasBinormals();
+  WriteNumberOfVerticesToUnstream(streamer, GetNumberOfVertices(), GetNumberOfNormals());
+  streamer.WriteChar(hasTextures);
+  streamer.WriteChar(hasUV);
+  streamer.WriteChar(hasTangents);
+  if (hasTextures) {
+    const unsigned char components = CountUsedComponents(*this);
+    streamer.WriteUChar(components);
+    streamer.WriteTexturesArray(GetTexturesReadOnly(), vertexCount,
+                                static_cast<int>(GetNumberOfTextureCoordinates()), components);
+  }
+  streamer.WriteVerticesArray(GetVerticesReadOnly(), 3 * vertexCount);
+  streamer.WriteNormalsArray(GetNormalsReadOnly(), 3 * normalCount);
+  if (hasUV) streamer.WriteFloat(GetUVReadOnly(), 2 * vertexCount);
+  if (hasTangents) {
+    streamer.WriteFloat(GetTangentsReadOnly(), 3 * vertexCount);
+    streamer.WriteFloat(GetBinormalsReadOnly(), 3 * vertexCount);
+  }
+  if (streamer.GetCurrentVersion() < ExtraSetVersion) return;
+  const unsigned setCount = CountStreamedSets(*this);
+  streamer.WriteChar(setCount != 0);
+  if (setCount == 0) return;
+  streamer.WriteUInt(setCount);
+  ForEachStreamedSet(*this, [&](const Set& set) {
+    const int dimension = static_cast<int>(set.GetDimension());
+    WriteSetHeader(streamer, set);
+    streamer.WriteTexturesArray(set.GetCoordinates(), vertexCount, dimension, dimension);
+  });
+}
+
+void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
+  unsigned vertexCount, normalCount;
+  ReadNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
+  char hasTextures, hasUV, hasTangents;
+  streamer.ReadChar(hasTextures);
+  streamer.ReadChar(hasUV);
+  streamer.ReadChar(hasTangents);
+  unsigned char components = 0;
+  if (hasTextures) streamer.ReadUChar(components);
+  if (components > 3) streamer.SetCorrupted();
+  if (!streamer.CheckCount(int64_t{vertexCount} + normalCount, 12) || streamer.IsCorrupted()) return;
+  if (FAILED(Allocate(vertexCount, normalCount, hasTextures, components, hasUV, hasTangents, 1))) {
+    ThrowOutOfMemory(__LINE__);
+  }
+
+  const int vertices = static_cast<int>(vertexCount);
+  if (float* const textures = GetTextures(); textures && hasTextures) {
+    streamer.ReadTexturesArray(textures, vertices, 3, components);
+  }
+  streamer.ReadVerticesArray(GetVertices(), 3 * vertices);
+  streamer.ReadNormalsArray(GetNormals(), 3 * static_cast<int>(normalCount));
+  if (hasUV) streamer.ReadFloat(GetUV(), 2 * vertices);
+  if (hasTangents) {
+    streamer.ReadFloat(GetTangents(), 3 * vertices);
+    streamer.ReadFloat(GetBinormals(), 3 * vertices);
+  }
+  if (streamer.GetCurrentVersion() < ExtraSetVersion) return;
+  char hasSets;
+  streamer.ReadChar(hasSets);
+  unsigned setCount = 0;
+  if (hasSets) streamer.ReadUInt(setCount);
+  for (unsigned i = 0; i < setCount; ++i) {
+    std::unique_ptr<Set> set = ReadSetHeader(streamer, vertexCount, 1);
+    if (!set) return;
+    const int dimension = static_cast<int>(set->GetDimension());
+    streamer.ReadTexturesArray(set->GetCoordinates(), vertices, dimension, dimension);
+    if (SUCCEEDED(AddTextureCoordinateSet(set.get()))) set.release();
+  }
+}
+
+void QORVizVertexBuffer::PartStreamHeader(QORStreamer& streamer) {
+  const unsigned setCount = CountStreamedSets(*this);
+  unsigned char flags = setCount ? ExtraSets : 0;
+  if (HasTextures()) flags |= Textures;
+  if (HasUV()) flags |= UV;
+  if (HasTangents() && HasBinormals()) flags |= Tangents;
+  WriteNumberOfVerticesToUnstream(streamer, GetNumberOfVertices(), GetNumberOfNormals());
+  streamer.WriteUChar(flags);
+  if (flags & Textures) streamer.WriteUChar(CountUsedComponents(*this));
+  if (setCount == 0 || streamer.GetCurrentVersion() < ExtraSetVersion) return;
+  streamer.WriteUInt(setCount);
+  ForEachStreamedSet(*this, [&](const Set& set) { WriteSetHeader(streamer, set); });
+}
+
+void QORVizVertexBuffer::PartUnStreamHeader(QORStreamer& streamer) {
+  unsigned vertexCount, normalCount;
+  ReadNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
+  unsigned char flags, components = 0;
+  streamer.ReadUChar(flags);
+  if (flags & Textures) streamer.ReadUChar(components);
+  // Parts may be quantised: 6 bytes a vertex, 2 a normal.
+  if (components > 3) streamer.SetCorrupted();
+  if (!streamer.CheckCount(int64_t{vertexCount} + normalCount, 2) || streamer.IsCorrupted()) return;
+  SetComponentsInFile(vertexCount, normalCount, flags & Textures, components, flags & UV, flags & Tangents);
+  unsigned setCount = 0;
+  if (flags & ExtraSets && streamer.GetCurrentVersion() >= ExtraSetVersion) streamer.ReadUInt(setCount);
+  for (unsigned i = 0; i < setCount; ++i) {
+    std::unique_ptr<Set> set = ReadSetHeader(streamer, vertexCount, i + 1);
+    if (!set) return;
+    if (SUCCEEDED(AddTextureCoordinateSet(set.get()))) set.release();
+  }
+}
+
+void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsigned last) {
+  const unsigned normalTotal = GetNumberOfNormals();
+  const unsigned vertexCount = last - first + 1;
+  const unsigned normalCount = last < normalTotal    ? vertexCount
+                               : first < normalTotal ? normalTotal - first
+                                                     : 0;
+  WriteNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
+  const int vertices = static_cast<int>(vertexCount);
+  const size_t start = size_t{3} * first;
+  streamer.WriteVerticesArray(GetVerticesReadOnly() + start, 3 * vertices);
+  if (normalCount) {
+    streamer.WriteNormalsArray(GetNormalsReadOnly() + start, 3 * static_cast<int>(normalCount));
+  }
+  if (HasTextures()) {
+    const int dimension = static_cast<int>(GetNumberOfTextureCoordinates());
+    streamer.WriteTexturesArray(GetTexturesReadOnly() + size_t{first} * GetNumberOfTextureCoordinates(),
+                                vertices, dimension, CountUsedComponents(*this));
+  }
+  if (HasUV()) streamer.WriteFloat(GetUVReadOnly() + size_t{2} * first, 2 * vertices);
+  if (HasTangents() && HasBinormals()) {
+    streamer.WriteFloat(GetTangentsReadOnly() + start, 3 * vertices);
+    streamer.WriteFloat(GetBinormalsReadOnly() + start, 3 * vertices);
+  }
+  if (streamer.GetCurrentVersion() < ExtraSetVersion) return;
+  ForEachStreamedSet(*this, [&](const Set& set) {
+    const int dimension = static_cast<int>(set.GetDimension());
+    streamer.WriteTexturesArray(set.GetCoordinates() + size_t{first} * set.GetDimension(), vertices,
+                                dimension, dimension);
+  });
+}
+
+void QORVizVertexBuffer::PartUnStream(QORStreamer& streamer, unsigned& vertexOffset, unsigned& normalOffset,
+                                      unsigned vertexCount, unsigned normalCount) {
+  const uint64_t vertexEnd = uint64_t{vertexOffset} + vertexCount;
+  const uint64_t normalEnd = uint64_t{normalOffset} + normalCount;
+  if (vertexEnd > GetTotalNumberOfVertices()) streamer.SetCorrupted();
+  if (!streamer.CheckCount(int64_t{vertexCount} + normalCount, 2) || streamer.IsCorrupted()) return;
+  // Some buffers have all their room since the header.
+  const HRESULT grown = EnsureCapacity(
+      std::max(static_cast<unsigned>(vertexEnd), GetNumberOfVertices()),
+      std::max(static_cast<unsigned>(normalEnd), GetNumberOfNormals()), HasTexturesInFile(),
+      static_cast<int>(GetNumberOfTextureCoordinatesInFile()), HasUVInFile(), HasTangentBinormalsInFile());
+  if (FAILED(grown) && grown != E_NOTIMPL) ThrowOutOfMemory(__LINE__);
+
+  const int vertices = static_cast<int>(vertexCount);
+  const size_t start = size_t{3} * vertexOffset;
+  streamer.ReadVerticesArray(GetVertices() + start, 3 * vertices);
+  if (normalCount) {
+    streamer.ReadNormalsArray(GetNormals() + size_t{3} * normalOffset, 3 * static_cast<int>(normalCount));
+  }
+  if (HasTexturesInFile()) {
+    const int components = static_cast<int>(GetNumberOfTextureCoordinatesInFile());
+    if (TCsHaveBeenUpdated()) {
+      streamer.SkipTexturesArray(vertices, components);
+    } else {
+      streamer.ReadTexturesArray(GetTextures() + start, vertices, 3, components);
+    }
+  }
+  if (HasUVInFile()) streamer.ReadFloat(GetUV() + size_t{2} * vertexOffset, 2 * vertices);
+  if (HasTangentBinormalsInFile()) {
+    streamer.ReadFloat(GetTangents() + start, 3 * vertices);
+    streamer.ReadFloat(GetBinormals() + start, 3 * vertices);
+  }
+  for (unsigned i = 0; i < GetNumberOfExtraTextureCoordinateSets(); ++i) {
+    const Set& set = *GetExtraTextureCoordinateSetConst(i);
+    const int dimension = static_cast<int>(set.GetDimension());
+    float* const coordinates = const_cast<Set&>(set).GetCoordinates();
+    if (!coordinates) continue;
+    streamer.ReadTexturesArray(coordinates + size_t{vertexOffset} * set.GetDimension(), vertices, dimension,
+                               dimension);
+  }
+  vertexOffset = static_cast<unsigned>(vertexEnd);
+  normalOffset = static_cast<unsigned>(normalEnd);
+}

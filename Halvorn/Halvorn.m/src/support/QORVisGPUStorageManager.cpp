@@ -1,0 +1,4 @@
+#include "support/QORVisGPUStorageManager.h"
+
+// Nothing is copied to a GPU so far.
+void QORVisGPUStorageManager::sFreeStorageInAllManagers(unsigned, unsigned) {}

@@ -1,0 +1,234 @@
+#include <gtest/gtest.h>
+#include <numeric>
+
+#include "MeshTestSupport.h"
+#include "materials/QORMappingOperator.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+
+namespace {
+
+using Set = QORVisTextureCoordinateSet;
+
+class Buffer : public QORViz3DFaceMutableVertexBuffer {
+ public:
+  using QORViz3DFaceMutableVertexBuffer::AddTextureCoordinateSet;
+  using QORViz3DFaceMutableVertexBuffer::Allocate;
+  using QORViz3DFaceMutableVertexBuffer::Empty;
+  using QORViz3DFaceMutableVertexBuffer::EnsureCapacity;
+  using QORViz3DFaceMutableVertexBuffer::GetBinormals;
+  using QORViz3DFaceMutableVertexBuffer::GetTangents;
+  using QORViz3DFaceMutableVertexBuffer::GetTextures;
+  using QORViz3DFaceMutableVertexBuffer::GetUV;
+  using QORViz3DFaceMutableVertexBuffer::GetVertices;
+  using QORViz3DFaceMutableVertexBuffer::QORViz3DFaceMutableVertexBuffer;
+  using QORViz3DFaceMutableVertexBuffer::SetUV;
+};
+
+constexpr unsigned count = 4;
+
+std::vector<float> Numbers(size_t size, float first) {
+  std::vector<float> numbers(size);
+  std::iota(numbers.begin(), numbers.end(), first);
+  return numbers;
+}
+std::vector<float> Floats(const float* floats, size_t size) {
+  return floats ? std::vector(floats, floats + size) : std::vector<float>();
+}
+
+// The arrays of a caller, with textures of one to three components.
+struct Source {
+  explicit Source(int dimension) : textureDimension(dimension), textures(Numbers(count * dimension, 50)) {}
+  int textureDimension;
+  std::vector<float> vertices = Numbers(3 * count, 0), normals = Numbers(3 * count, 20), textures,
+                     uv = Numbers(2 * count, 80);
+  Buffer* NewBuffer(unsigned flags) {
+    return new Buffer(count, count, vertices.data(), normals.data(), textures.data(), textureDimension,
+                      uv.data(), nullptr, flags);
+  }
+};
+
+Set* NewSet(const char* name, unsigned dimension) {
+  Set* const set = Set::Build(count, dimension, Numbers(count * dimension, 7).data());
+  set->SetIdentifier(name);
+  return set;
+}
+
+TEST(QORVizVertexBuffer, UsesArraysInPlaceOrCopiesThem) {
+  Source source(3);
+  const Owned borrowing(source.NewBuffer(0));
+  EXPECT_EQ(source.vertices.data(), borrowing->GetVerticesReadOnly());
+  EXPECT_EQ(source.textures.data(), borrowing->GetTexturesReadOnly());
+  EXPECT_EQ(source.uv.data(), borrowing->GetUVReadOnly());
+
+  Source flat(2);
+  const Owned without(flat.NewBuffer(0));
+  EXPECT_FALSE(without->HasTextures());
+  const Owned owning(flat.NewBuffer(0x15));
+  EXPECT_EQ(flat.vertices, Floats(owning->GetVerticesReadOnly(), 3 * count));
+  EXPECT_EQ(flat.normals, Floats(owning->GetNormalsReadOnly(), 3 * count));
+  EXPECT_EQ(flat.uv, Floats(owning->GetUVReadOnly(), 2 * count));
+  EXPECT_EQ((std::vector<float>{50, 51, 0, 52, 53, 0}), Floats(owning->GetTexturesReadOnly(), 6));
+  EXPECT_EQ(2u, owning->GetNumberOfTextureCoordinatesInFile());
+  EXPECT_EQ(3u, owning->GetNumberOfTextureCoordinates());
+  EXPECT_EQ(count * (12 + 12 + 8 + 12), owning->GetSizeInBytes(0));
+}
+
+// What edits a buffer on the caller's arrays must leave those alone.
+TEST(QORVizVertexBuffer, GrowsAndAllocatesInArraysOfItsOwn) {
+  for (const unsigned flags : {0u, 0x15u}) {
+    Source source(3);
+    const Source original = source;
+    const Owned buffer(source.NewBuffer(flags));
+    EXPECT_EQ(S_OK, buffer->EnsureCapacity(2 * count, count, 1, 3, 1, 1));
+    EXPECT_EQ(original.vertices, Floats(buffer->GetVerticesReadOnly(), 3 * count));
+    EXPECT_EQ(original.normals, Floats(buffer->GetNormalsReadOnly(), 3 * count));
+    EXPECT_EQ(original.textures, Floats(buffer->GetTexturesReadOnly(), 3 * count));
+    EXPECT_EQ(original.uv, Floats(buffer->GetUVReadOnly(), 2 * count));
+    EXPECT_EQ(2 * count, buffer->GetNumberOfTextures());
+
+    // Both parts of the tangent frame stay what they are.
+    std::ranges::copy(Numbers(6 * count, 1), buffer->GetTangents());
+    std::ranges::copy(Numbers(6 * count, 100), buffer->GetBinormals());
+    EXPECT_EQ(S_OK, buffer->EnsureCapacity(3 * count, count, 1, 3, 1, 1));
+    EXPECT_EQ(Numbers(6 * count, 1), Floats(buffer->GetTangentsReadOnly(), 6 * count));
+    EXPECT_EQ(Numbers(6 * count, 100), Floats(buffer->GetBinormalsReadOnly(), 6 * count));
+    EXPECT_EQ(buffer->GetTangentsReadOnly() + 9 * count, buffer->GetBinormalsReadOnly());
+
+    EXPECT_EQ(S_OK, buffer->Allocate(2, 0, 0, 0, 0, 0, 1));
+    EXPECT_EQ(std::vector<float>(6), Floats(buffer->GetVerticesReadOnly(), 6));
+    EXPECT_FALSE(buffer->HasNormals() || buffer->HasTextures() || buffer->HasUV() || buffer->HasTangents());
+    EXPECT_EQ(original.vertices, source.vertices);
+  }
+}
+
+TEST(QORVizVertexBuffer, ManagesNamedSets) {
+  const Owned buffer(new Buffer);
+  const Set* const uv = buffer->GetTextureCoordinateSetConst(Set::s_LegacyUVSet);
+  ASSERT_NE(nullptr, uv);
+  EXPECT_FALSE(uv->HasCoordinates());
+  EXPECT_EQ(0u, buffer->GetNumberOfExtraTextureCoordinateSets());
+
+  Set* const extra = NewSet("ground", 1);
+  EXPECT_EQ(S_OK, buffer->AddTextureCoordinateSet(extra));
+  EXPECT_EQ(E_FAIL, buffer->AddTextureCoordinateSet(extra));
+  EXPECT_EQ(E_INVALIDARG, buffer->AddTextureCoordinateSet(nullptr));
+  const Set standard(Set::s_DefaultTCSet);
+  EXPECT_EQ(E_FAIL, buffer->AddTextureCoordinateSet(&standard));
+  EXPECT_EQ(extra, buffer->GetTextureCoordinateSetConst("ground"));
+  EXPECT_EQ(extra, buffer->GetExtraTextureCoordinateSetConst(0));
+  EXPECT_EQ(nullptr, buffer->GetExtraTextureCoordinateSetConst(1));
+
+  buffer->Empty();
+  EXPECT_EQ(nullptr, buffer->GetTextureCoordinateSetConst(Set::s_LegacyUVSet));
+  EXPECT_EQ(E_FAIL, buffer->Allocate(count, 0, 0, 0, 1, 0, 0));
+  EXPECT_EQ(S_OK, buffer->Allocate(count, 0, 0, 0, 1, 0, 0));
+  EXPECT_TRUE(buffer->HasUV());
+}
+
+TEST(QORVizVertexBuffer, MapsTextures) {
+  Source source(3);
+  source.vertices = {0, 0, 0, 2, 0, 0, 0, 1, 0, 2, 1, 0};
+  const std::vector<float> mapped = {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0};
+  const QORMappingOperator mapping;
+  const Owned buffer(source.NewBuffer(0x15));
+  EXPECT_EQ(S_OK, buffer->ComputeTextures(mapping, nullptr, nullptr));
+  EXPECT_EQ(mapped, Floats(buffer->GetTexturesReadOnly(), 3 * count));
+  EXPECT_EQ(S_OK, buffer->ComputeTextures(mapping, "decal", nullptr, nullptr));
+  EXPECT_EQ(mapped, Floats(buffer->GetTextureCoordinateSetConst("decal")->GetCoordinates(), 3 * count));
+
+  const Owned borrowing(source.NewBuffer(0));
+  EXPECT_EQ(E_FAIL, borrowing->ComputeTextures(mapping, "decal", nullptr, nullptr));
+}
+
+void ExpectSame(const QORVizVertexBuffer& a, const QORVizVertexBuffer& b) {
+  ASSERT_EQ(a.GetNumberOfVertices(), b.GetNumberOfVertices());
+  ASSERT_EQ(a.GetNumberOfNormals(), b.GetNumberOfNormals());
+  const size_t floats = size_t{3} * a.GetNumberOfVertices();
+  EXPECT_EQ(Floats(a.GetVerticesReadOnly(), floats), Floats(b.GetVerticesReadOnly(), floats));
+  EXPECT_EQ(Floats(a.GetNormalsReadOnly(), floats), Floats(b.GetNormalsReadOnly(), floats));
+  EXPECT_EQ(Floats(a.GetTexturesReadOnly(), floats), Floats(b.GetTexturesReadOnly(), floats));
+  EXPECT_EQ(Floats(a.GetUVReadOnly(), floats / 3 * 2), Floats(b.GetUVReadOnly(), floats / 3 * 2));
+  EXPECT_EQ(Floats(a.GetTangentsReadOnly(), 2 * floats), Floats(b.GetTangentsReadOnly(), 2 * floats));
+  ASSERT_EQ(a.GetNumberOfExtraTextureCoordinateSets(), b.GetNumberOfExtraTextureCoordinateSets());
+  for (unsigned i = 0; i < a.GetNumberOfExtraTextureCoordinateSets(); ++i) {
+    const Set& set = *a.GetExtraTextureCoordinateSetConst(i);
+    const Set& other = *b.GetExtraTextureCoordinateSetConst(i);
+    EXPECT_EQ(set.GetIdentifier(), other.GetIdentifier());
+    ASSERT_EQ(set.GetDimension(), other.GetDimension());
+    const size_t size = size_t{set.GetDimension()} * set.GetNumberOfVertices();
+    EXPECT_EQ(Floats(set.GetCoordinates(), size), Floats(other.GetCoordinates(), size));
+  }
+}
+
+TEST(QORVizVertexBuffer, PassesThroughCopiesAndStreams) {
+  for (const int dimension : {1, 2, 3}) {
+    Source source(dimension);
+    const Owned buffer(source.NewBuffer(0x15));
+    buffer->EnsureCapacity(count, count, 1, dimension, 1, 1);
+    std::ranges::copy(Numbers(6 * count, 1), buffer->GetTangents());
+    buffer->AddTextureCoordinateSet(NewSet(Set::s_ExternalTCSet0, 2));
+    const Owned copy(new Buffer(*buffer));
+    ExpectSame(*buffer, *copy);
+
+    const Owned whole(new Buffer);
+    EXPECT_TRUE(PassThroughStream<QORVizVertexBuffer>(*buffer, *whole));
+    ExpectSame(*buffer, *whole);
+
+    QORStreamer writer;
+    buffer->PartStreamHeader(writer);
+    buffer->PartStream(writer, 0, 2);
+    buffer->PartStream(writer, 3, 3);
+    QORStreamer reader(writer.GetBuffer(), writer.GetLength(), writer.GetCurrentVersion());
+    const Owned parts(new Buffer);
+    parts->PartUnStreamHeader(reader);
+    unsigned vertices = 0, normals = 0, vertexCount, normalCount;
+    for (int part = 0; part < 2; ++part) {
+      QORVizVertexBuffer::ReadNumberOfVerticesToUnstream(reader, vertexCount, normalCount);
+      parts->PartUnStream(reader, vertices, normals, vertexCount, normalCount);
+    }
+    EXPECT_FALSE(reader.IsCorrupted());
+    EXPECT_EQ(0u, reader.GetRemaining());
+    ExpectSame(*buffer, *parts);
+  }
+}
+
+TEST(QORVizVertexBuffer, SurvivesDamagedStreams) {
+  Source source(2);
+  const Owned buffer(source.NewBuffer(0x15));
+  buffer->AddTextureCoordinateSet(NewSet(Set::s_ExternalTCSet0, 2));
+  QORStreamer writer;
+  buffer->Stream(writer);
+  const std::string bytes(writer.GetBuffer(), writer.GetLength());
+  for (size_t place = 0; place < bytes.size(); ++place) {
+    for (const char value : {'\0', '\x7F', '\xFF'}) {
+      std::string damaged = bytes;
+      damaged[place] = value;
+      QORStreamer reader(damaged.data(), static_cast<unsigned>(damaged.size()), writer.GetCurrentVersion());
+      const Owned read(new Buffer);
+      read->UnStream(reader);
+      EXPECT_LE(read->GetNumberOfVertices(), damaged.size());
+    }
+    QORStreamer reader(bytes.data(), static_cast<unsigned>(place), writer.GetCurrentVersion());
+    const Owned read(new Buffer);
+    read->UnStream(reader);
+    EXPECT_TRUE(reader.IsCorrupted());
+  }
+}
+
+TEST(QORVizVertexBuffer, KeepsSharesAndFlagsApart) {
+  const Owned buffer(new Buffer);
+  buffer->IncreaseShareCount();
+  buffer->SetRequestUpdateVBO(1);
+  buffer->SetStorageID(9);
+  EXPECT_EQ(1u, buffer->GetShareCount());
+  EXPECT_TRUE(buffer->GetRequestUpdateVBO() && buffer->StorageIDisValid());
+  const Owned copy(new Buffer(*buffer));
+  EXPECT_FALSE(copy->GetShareCount() || copy->StorageIDisValid());
+  buffer->SetRequestUpdateVBO(0);
+  EXPECT_EQ(2u, buffer->AddRef());
+  EXPECT_EQ(1u, buffer->Release());
+  EXPECT_EQ(1u, buffer->GetShareCount());
+}
+
+}  // namespace
