@@ -6,15 +6,16 @@
 #include "culling/QORVizElementType.h"
 #include "render/QORRepRender.h"
 
-class QOR3DBlockCloudRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
 
 // What a culling render copies when it is copied, beside the state of its base.
 struct QORCullingRenderState {
-  QORDisplayList* _displayList = nullptr;  // the one to fill, the viewpoint's; nothing is recorded without it
-  int _currentElementType = 0;             // where the next primitive goes
-  unsigned char _mainDialog = 0;           // the dialog layer of the main dialog viewpoint is recorded
+  // The one to fill, the viewpoint's. Nothing is recorded outside BeginDraw and EndDraw.
+  QORDisplayList* _displayList = nullptr;
+  bool _hasRecorded = false;
+  int _currentElementType = 0;    // where the next primitive goes
+  unsigned char _mainDialog = 0;  // the dialog layer of the main dialog viewpoint is recorded
 
   // 0: attributes and materials choose the element type. 2: priorities do. Others: it stays.
   int _elementTypeMode = 0;
@@ -22,12 +23,10 @@ struct QORCullingRenderState {
   int _drawType = 0;
   int _cullingType = 0;
   unsigned _elementFlags = 0;
-  int _priority = 0;
   int _ignoresAFColor = 0;
 
   enum Transparency { NoTransparency = 0, ForcedTransparent = 1, ForcedOpaque = 2 };
   int _inheritedTransparency = NoTransparency;
-  int _inheritedAlpha = 255;
   int _inheritanceNesting = 0;
   // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
   int _backgroundNesting = 0;
@@ -38,20 +37,16 @@ struct QORCullingRenderState {
   QORRep* _inheritedViewModeOwner = nullptr;
   int _viewModeBeforeOwner = 0;
   const VisMaterialApplication* _materialApplication = nullptr;
-  bool _backFaceCullingForced = false;
 
   QORRep* _currentRep = nullptr;
   bool _depthRecorded = false;
-  bool _isBag = false;
-  QORRep* _firstNonRayTraceable = nullptr;
   bool _rayTracingFilter = false;
+  bool _opaqueFaces = false;
 
   QOR4x4Matrix _viewProjection;
   float _near = 1;
   float _far = 1;
-  QORMathPointf _depthPoint;
   bool _viewRecorded = false;
-  int* _textCounter = nullptr;
 
   bool _highlightsHidden = false;
   bool _prehighlightsHidden = false;
@@ -92,15 +87,12 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   using QORRepRender::IsDrawable;
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
                  const QORRep& rep, QORGraphicMaterial* material) override;
-  int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
-                 QORGraphicMaterial* material) override;
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   using QORRepRender::IsInside;
   int IsInside(const QOR3DBoundingSphere& sphere) override;
   using QORRepRender::IsOutside;
   virtual int IsOutside(const QOR3DBoundingSphere& sphere);
-  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
   // 1 when the sphere lies wholly beyond the near plane.
   int ComputeOcclusion(const QOR3DBoundingSphere& sphere);
 
@@ -144,7 +136,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetAllElementInZMode(int on) override;
   void SetPointTypeAttribute(const unsigned& type) override;
   void SetPointSizeAttribute(const float& size) override;
-  void SetCurrentVisAttribute(VisAttribute& attribute) override;
   void SetCurrentVisAttributeNumInstance(unsigned count) override;
   void SetCurrentVisAttributeNumBoneInstance(unsigned count) override;
   virtual void SetCurrentVisAttributeNumBone(unsigned count);
@@ -166,7 +157,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool IsMaterialInDLTranspart(VisMaterial* material);
   void SetIBLParameters(QORMaterialIBLParameters* parameters) override;
   void SetLightingProperties(const LightingProperties& properties) override;
-  void SetChannelTexture(unsigned channel, IVisTexturePtr& texture) override;
   void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
                  const float* placement) override;
   void PopDecal(const QORDecalProjector* projector) override;
@@ -185,6 +175,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void PopReference() override;
 
   // Other states.
+  void PushToleranceScale(float scale) override;
   void PopToleranceScale(float scale) override;
   void SetPolygonMode(int mode) override;
   void SetPolygonOffset(int offset) override;
@@ -192,12 +183,10 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetColorMask(int mask) override;
   void SetBackFaceCullingMode(unsigned mode) override;
   void SetTwoSidedLightingMode(unsigned mode) override;
-  void SetInside(int inside) override;
   void SetRenderingMode(unsigned mode) override;
   virtual void SetDrawLayer(int layer);
   virtual void SetDrawPriority(unsigned priority);
   virtual void SetDrawGeomIndex();
-  virtual void SetUncutMode(int mode);
   void SetRepLayerNumber(int layer) override;
   void ActivateRefinement(unsigned level) override;
   void SetQuality(float quality) override;
@@ -230,14 +219,10 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
-  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
-  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
   void Draw3DMirror(QOR3DMirrorGP& gp) override;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp) override;
   void DrawLightSource(QOR3DLightSourceGP& gp) override;
-  // Block clouds cut themselves by the planes in force; nothing is recorded.
-  virtual void DrawBlockCloud(QOR3DBlockCloudRep& rep);
   void DrawQORViz3DFace(QORViz3DFace* face) override;
   void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
@@ -264,13 +249,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void Draw2DArcCircle(QOR2DArcCircleGP& gp) override;
   void Draw2DArcEllipse(QOR2DArcEllipseGP& gp) override;
 
-  // Buffers made for whole reps.
   QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) override;
-  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
-  void SetDrawInfoShaderOption(unsigned option) override;
-  void PushSimpleDraw(const vIndexBufferRange& range) override;
-  void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
-                      const QORVizMetaClass& kind) override;
   void SetCurrentDrawIndirectDrawCount(unsigned count) override;
   void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer) override;
 
@@ -290,6 +269,50 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   };
 
   int Has(ElementFlag flag) const { return (_elementFlags & flag) != 0; }
+  static bool IsTransparencySortedIn2D();
+  void ReadSupport();
+
+  // Steps of a traversal.
+  void DrawDialog(QORViewpoint& viewpoint);
+  void CreateViewport(QORViewpoint& viewpoint);
+  void CreateWholeViewport(QORViewpoint& viewpoint);
+  void BeginDraw3D(QOR3DViewpoint& viewpoint);
+  void AddScissorPlanes(QORViewpoint& viewpoint);
+  void ChangeBackground(QORRep& rep, bool enter);
+  void ApplyRepViewMode(int viewMode);
+  void RecordPolygonMode(int on);
+
+  // The choice of the element type.
+  bool Draws2DMode() const;
+  bool IsShownAsBackground() const;
+  bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & 0x20; }
+  bool IsMaterialUsed() const { return _viewMode & 0x40000008; }
+  int ChooseElementType(const QORGraphicAttributeSet& attributes);
+  int ChooseFaceType(const QORGraphicAttributeSet& attributes);
+  int ChooseByPriority(const QORGraphicAttributeSet& attributes) const;
+  void RecordMaterial(int type, void* material, int opcode, unsigned count, const UVKeyPair* mappings);
+  void RecordMaterial(bool transparent, bool active, void* material, int opcode, unsigned count,
+                      const UVKeyPair* mappings);
+
+  bool IsCaptured() const;
+  bool IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const;
+  QORMathPoint MapToView(const QOR3DBoundingSphere& sphere, double& radius) const;
+
+  // Recording. The centre is that of the primitive, where it is known.
+  bool Records() const { return _displayList && !(_backgroundNesting > 0 && _background3DViewMode & 2); }
+  bool RecordsLight() const;
+  void Record(const void* gp, int opcode, const float* center = nullptr);
+  void RecordFace(const void* gp, int opcode, const float* center = nullptr);
+  void RecordWithView(const void* gp, int opcode);
+  void RecordDepth(const float* center);
+  void RecordState(void* value, int opcode);
+  void RecordStateOfAll(void* value, int opcode);
+  void RecordOnElements(void* value, int opcode);
+  void RecordTextureState(void* value, int opcode);
+  void RecordReference();
+  void RecordRayTracing(int mode);
+  void RecordRectangle(void* value, int opcode);
+  void RecordPolygon(void* value, int opcode, bool isGeometry);
 
   std::unique_ptr<QORCullingDelegateRender> _drawInformationRender;
 };

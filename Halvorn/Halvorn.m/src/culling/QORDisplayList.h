@@ -35,6 +35,9 @@ class QOR_EXPORT QORDisplayList {
   QORViewpoint* GetViewpoint() const { return _viewpoint; }
   void SetViewpoint(QORViewpoint* viewpoint) { _viewpoint = viewpoint; }
   QORVizElementType GetDefaultList(unsigned mode2D) const;
+  // The types that get the states of all.
+  int FirstList() const { return _type == DisplayList2D ? QORVizFurtiveElements : QORVizVolumes; }
+  int LastList() const { return _type == DisplayList2D ? QORVizLastElements : QORVizFurtiveElements; }
   unsigned GetSizeInBytes() const;
 
   // The records of a list. Both addresses hold until the next record.
@@ -60,6 +63,11 @@ class QOR_EXPORT QORDisplayList {
   // the one before, and attributes and references wait for geometry.
   void AddSpecialState(int type, void* value, int opcode);
   void AddSpecialState(void* value, int opcode);
+  void SetAttribute(int type, const QORGraphicAttributeSet& attributes) {
+    const bool rgba = attributes.GetColor() == QORGraphicAttributeSet::RGBAColor;
+    QORGraphicAttributeSet& pending = _lists[type]._pendingAttribute;
+    pending = {attributes.GetFirstWord(), rgba ? attributes.GetSecondWord() : pending.GetSecondWord()};
+  }
   // From PushMatrix to PopMatrix, all lists are in the frame of the matrix, which is copied.
   void PushMatrix(const QOR4x4Matrix& matrix);
   void PushMatrix(const QOR3x3Matrix& matrix);
@@ -146,8 +154,6 @@ class QOR_EXPORT QORDisplayList {
     size_t size;
   };
 
-  int FirstList() const { return _type == DisplayList2D ? QORVizFurtiveElements : QORVizVolumes; }
-  int LastList() const { return _type == DisplayList2D ? QORVizLastElements : QORVizFurtiveElements; }
   static void ResetList(List& list);
   static bool Grow(List& list, int count);
   static bool Append(List& list, void* value, int opcode) {

@@ -52,14 +52,6 @@ QOR4x4Matrix WithoutTranslation(QOR4x4Matrix matrix) {
   return matrix;
 }
 
-QOR4x4Matrix ToSpace(const QOR3x3Matrix& matrix) {
-  QORMathVector2Df a, b;
-  QORMathPoint2Df origin;
-  matrix.GetComponents(a, b, origin);
-  return QOR4x4Matrix(QORMathVector(a.x, a.y, 0), QORMathVector(b.x, b.y, 0), QORMathVector(0, 0, a.Norm()),
-                      QORMathVector(origin.x, origin.y, 0));
-}
-
 template <class View>
 void ReleaseMoved(View*& view) {
   if (view && view->IsMalloced())
@@ -457,6 +449,14 @@ QORRepRender::Level& QORRepRender::PushLevel(const QOR4x4Matrix& matrix) {
     level.toViews = matrix;
   PlaceViews(level.outerViewpoint, level.outerViewport, toViews);
   return level;
+}
+
+QOR4x4Matrix QORRepRender::ToSpace(const QOR3x3Matrix& matrix) {
+  QORMathVector2Df a, b;
+  QORMathPoint2Df origin;
+  matrix.GetComponents(a, b, origin);
+  return QOR4x4Matrix(QORMathVector(a.x, a.y, 0), QORMathVector(b.x, b.y, 0), QORMathVector(0, 0, a.Norm()),
+                      QORMathVector(origin.x, origin.y, 0));
 }
 
 QORRender* QORRepRender::PushMatrix(QOR4x4Matrix& matrix) {

@@ -285,6 +285,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void PushDefaultMaterial(int option);
   void PopDefaultMaterial();
 
+  // The transformation of a sheet as one of space.
+  static QOR4x4Matrix ToSpace(const QOR3x3Matrix& matrix);
   // The product of all matrices pushed, null when there is none.
   const QOR4x4Matrix* GetTopMatrix() const { return _depth ? &_levels[_depth - 1]->total : nullptr; }
   int GetMatrixDepth() const { return _depth; }

@@ -67,3 +67,11 @@ int QORGetHiddenObjectsHighlightActivation() {
 int QORGetHiddenObjectsPreHighlightActivation() {
   return 0;
 }
+
+int QORGetOpaqueFaces() {
+  return 0;
+}
+
+int QORGetAllZBufferElementMode() {
+  return 0;
+}

@@ -20,3 +20,7 @@ QOR_EXPORT int QORGetBackFaceCullingMode();
 QOR_EXPORT int QORGetHighlightActivation();
 QOR_EXPORT int QORGetHiddenObjectsHighlightActivation();
 QOR_EXPORT int QORGetHiddenObjectsPreHighlightActivation();
+
+// Faces are painted opaque whatever their attributes say; lines are hidden by faces.
+QOR_EXPORT int QORGetOpaqueFaces();
+QOR_EXPORT int QORGetAllZBufferElementMode();

@@ -1,0 +1,364 @@
+#include "culling/QORCullingRender.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+
+#include "System/QORFatalError.h"
+#include "System/QORGetEnv.h"
+#include "System/list.h"
+#include "base/QORVisualizationScheduler.h"
+#include "culling/QORCullingDelegateRender.h"
+#include "culling/QORPooledDisplayList.h"
+#include "geometry/QOR3DViewport.h"
+#include "rep/QORRep.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "viewpoint/QOR2DViewport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+QORImplementClass(QORCullingRender, QORRepRender);
+
+namespace {
+
+constexpr QORGraphicAttributeSet DefaultAttributes;
+
+enum ViewModeBit { ShadingBit = 1, MaterialBit = 8, RepViewModeBit = 0x800, RayTracingBit = 0x200000 };
+constexpr int RepViewModes = 0xFFFF;
+// Modes that no rep replaces.
+constexpr int FixedViewModes = 0x10000194;
+// Reps in this mode are drawn by the outlines of their triangles.
+constexpr int PolygonViewMode = 128;
+
+// Bits of the background view mode: any of the first shows reps outside the 3D background in another way, or,
+// with the second one, those inside.
+constexpr int BackgroundModes = 0x1B;
+constexpr int InvertedBackground = 0x20;
+constexpr int PushBackground = 0x100, PopBackground = 0x200;
+
+bool IsMain(QORViewpoint& viewpoint) {
+  return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
+}
+
+}  // namespace
+
+QORCullingRender::QORCullingRender(const QORSupport& support)
+    : QORRepRender(support), _drawInformationRender(new QORCullingDelegateRender(*this)) {
+  // The display lists refer to primitives that may be let go before they are drawn.
+  if (!QORVisualizationScheduler::GetInstance()) {
+    QORVisualizationScheduler::CreateInstance();
+    QORVisualizationScheduler::LockCachedDestructions();
+  }
+  ReadSupport();
+}
+
+QORCullingRender::QORCullingRender(const QORCullingRender& source)
+    : QORRepRender(source),
+      QORCullingRenderState(source),
+      _drawInformationRender(new QORCullingDelegateRender(*this)) {
+  _isCulling = 1;
+}
+
+QORCullingRender& QORCullingRender::operator=(const QORCullingRender& source) {
+  if (this == &source) return *this;
+  QORRepRender::operator=(source);
+  static_cast<QORCullingRenderState&>(*this) = source;
+  return *this;
+}
+
+QORCullingRender::~QORCullingRender() = default;
+
+void QORCullingRender::Clean(const QORSupport& support) {
+  QORRepRender::Clean(support);
+  _drawInformationRender->Clean(support);
+  static_cast<QORCullingRenderState&>(*this) = QORCullingRenderState();
+  _elementFlags = NoDrawInformation;
+  ReadSupport();
+}
+
+void QORCullingRender::ReadSupport() {
+  InitParameter();
+  _isCulling = 1;
+  _spritesActivated = _support->AreSpritesActivated();
+  _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(RayTracingBit);
+  _opaqueFaces = QORGetOpaqueFaces() != 0;
+  SetApplyWorldScale(true);
+  SetHighlightOnHiddenObj(true);
+  SetPreHighlightOnHiddenObj(true);
+}
+
+bool QORCullingRender::IsTransparencySortedIn2D() {
+  static const bool sorted = [] {
+    const char* const off = QORGetEnv("QOR_TRANSPAR2D_DISABLE");
+    return !off || std::atoi(off) == 0;
+  }();
+  return sorted;
+}
+
+void QORCullingRender::InitParameter() {
+  IsTransparencySortedIn2D();
+}
+
+QORMutex& QORCullingRender::GetCullingMutex() {
+  static constinit QORMutex mutex;
+  return mutex;
+}
+
+void QORCullingRender::SetDisableVDrawInfo(int disable) {
+  _elementFlags = (_elementFlags & ~NoDrawInformation) | (disable ? NoDrawInformation : 0);
+}
+
+void QORCullingRender::SetHighlightOnHiddenObj(bool on) {
+  _highlightsHidden = on && (GetNumAF() != 0 || QORGetHiddenObjectsHighlightActivation());
+}
+
+void QORCullingRender::SetPreHighlightOnHiddenObj(bool on) {
+  _prehighlightsHidden = on && (GetNumAF() != 0 || QORGetHiddenObjectsPreHighlightActivation());
+}
+
+// Traversal.
+
+void QORCullingRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  const std::lock_guard lock(GetCullingMutex());
+  QORRepRender::Draw(viewpoints, stereoMode, stereoValue);
+}
+
+void QORCullingRender::DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  const std::lock_guard lock(GetCullingMutex());
+  QORRepRender::DrawFurtive(viewpoints, stereoMode, stereoValue);
+}
+
+void QORCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int, float) {
+  if (IsDisabled(Dialog) || !_hasRecorded) return;
+  const std::lock_guard lock(GetCullingMutex());
+  _dialogMode = 1;
+  Disable(RenderingStyle, true);
+  Disable(Background3DViewMode, true);
+  const int precision = static_cast<int>(_cullingPrecision);
+  _cullingPrecision = 0;
+  for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) {
+    if (_spritesActivated && viewpoint->GetSpriteUpToDateFlag()) continue;
+    DrawDialog(*viewpoint);
+  }
+  _cullingPrecision = precision;
+  Disable(RenderingStyle, false);
+  Disable(Background3DViewMode, false);
+  _dialogMode = 0;
+}
+
+void QORCullingRender::DrawDialog(QORViewpoint& viewpoint) {
+  list<QORRep>& reps = viewpoint.GetDialogRepList();
+  if (reps.Size() == 0) return;
+  _showSpace = viewpoint.IsShowSpace();
+  const int viewMode = std::exchange(_viewMode, ShadingBit | MaterialBit);
+  _mainDialog = viewpoint.IsMainDialogViewpoint();
+  _support->GetLetter().LockUpdateWatcher();
+  BeginDraw(viewpoint, 2);
+  SetDialogFlag(1);
+  DrawRepList(reps);
+  SetDialogFlag(0);
+  EndDraw(viewpoint);
+  _support->GetLetter().UnlockUpdateWatcher();
+  _mainDialog = 0;
+  _viewMode = viewMode;
+}
+
+void QORCullingRender::BeginDraw(QORViewpoint& viewpoint) {
+  BeginDraw(viewpoint, 0);
+}
+
+void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
+  _currentAttribute = {0, 0};
+  _viewRecorded = false;
+  _currentVertexBuffer = nullptr;
+  if (!viewpoint.GetDisplayListToFill()) {
+    viewpoint.SetDisplayListToFill(viewpoint.Is3D() ? viewpoint.GetPooledDisplayList3D(pass)
+                                                    : viewpoint.GetPooledDisplayList2D(pass));
+  }
+  CreateViewport(viewpoint);
+  _displayList = viewpoint.GetDisplayListToFill();
+  if (_displayList) {
+    _hasRecorded = true;
+    for (int type = _displayList->FirstList(); type <= _displayList->LastList(); ++type) {
+      _displayList->SetAttribute(type, DefaultAttributes);
+    }
+    _currentElementType = _displayList->GetDefaultList(0);
+    if (viewpoint.Is3D()) BeginDraw3D(static_cast<QOR3DViewpoint&>(viewpoint));
+  }
+  QORRepRender::BeginDraw(viewpoint);
+  if (_scissorActive && IsMain(viewpoint)) AddScissorPlanes(viewpoint);
+}
+
+void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
+  int x, y, width, height;
+  viewpoint.GetGLViewport(x, y, width, height);
+  if (width > 0 && height > 0)
+    viewpoint.CreateViewport(_width, _height, _mmInSupportUnit, _pixelRatioWH);
+  else
+    CreateWholeViewport(viewpoint);
+
+  if (!viewpoint.Is3D()) {
+    // Nothing at the edge of the paper gets lost.
+    QOR2DViewport* const viewport = static_cast<QOR2DViewport*>(viewpoint.GetViewport());
+    if (!viewport || !_support->IsAKindOf("QORPrintSupport")) return;
+    constexpr float margin = 0.001f;
+    float xmin, xmax, ymin, ymax;
+    viewport->GetParameter(&xmin, &xmax, &ymin, &ymax);
+    viewport->SetParameter(xmin - margin, xmax + margin, ymin - margin, ymax + margin);
+  } else if (IsMain(viewpoint) && _support->GetBoxNbPlane() == 6) {
+    QORMathPointf* points = nullptr;
+    QORMathDirectionf* normals = nullptr;
+    _support->GetBoxPointAndNormal(&points, &normals);
+    QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(viewpoint.GetViewport());
+    QORAssertFatal(points && viewport);
+    QORMathPoint wide[6];
+    std::copy_n(points, 6, wide);
+    viewport->Set(6, wide, normals);
+  }
+}
+
+void QORCullingRender::CreateWholeViewport(QORViewpoint& viewpoint) {
+  viewpoint.CreateViewportFrom(_width * 0.5f, _height * 0.5f, _width * 0.5f, _height * 0.5f, _width, _height,
+                               _mmInSupportUnit, _pixelRatioWH);
+}
+
+void QORCullingRender::BeginDraw3D(QOR3DViewpoint& viewpoint) {
+  const bool main = viewpoint.IsMain3DViewpoint();
+  if (main && _background3DViewMode & BackgroundModes) {
+    _nestsInBackground = true;
+    if (!(_background3DViewMode & InvertedBackground)) InheritAttributes(&DefaultAttributes, PushBackground);
+  }
+  if (main && QORGetAllZBufferElementMode() && !_support->GetLetter().IsAlgoActivated(11)) {
+    _currentElementType = QORVizEdges;
+    _allElementInZMode = 1;
+  }
+  _near = viewpoint.GetNearPlane();
+  _far = viewpoint.GetFarPlane();
+  QOR4x4Matrix projection;
+  viewpoint.ComputeProjectionMatrix(_width, _height, _pixelRatioWH, projection);
+  _viewProjection = viewpoint.GetInverseMatrix() * projection;
+
+  _currentMaterial = nullptr;
+  if (GetFurtive()) return;
+  const l_QORSupport& letter = _support->GetLetter();
+  const bool styled = viewpoint.GetPLMViewMode() >= 0 ||
+                      (main && (letter.GetCustomRenderingStyle() || letter.GetDefaultMaterialApplication()));
+  _displayList->InitDLForMaterial(ViewMode(MaterialBit) || (!_dialogMode && styled), nullptr);
+}
+
+// The reps outside the scissor rectangle are out of view.
+void QORCullingRender::AddScissorPlanes(QORViewpoint& viewpoint) {
+  QORViewport* const viewport = GetUnmovedViewport();
+  if (!viewport || !viewport->Is3D()) return;
+  const float left = _scissor[0], right = left + _scissor[2];
+  const float bottom = _height - _scissor[1], top = bottom - _scissor[3];
+  const float corners[4][2] = {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
+  QORMathPoint nearPoints[4], farPoints[4];
+  for (int i = 0; i < 4; ++i) {
+    viewpoint.ComputeModelFromPixel(corners[i][0], corners[i][1], nearPoints[i], farPoints[i], _width,
+                                    _height, _mmInSupportUnit, _pixelRatioWH);
+  }
+  QORMathDirectionf normals[4];
+  for (int i = 0; i < 4; ++i) {
+    const QORMathVector side = nearPoints[(i + 1) % 4] - nearPoints[i];
+    QORMathVector normal = side ^ (farPoints[i] - nearPoints[i]);
+    if (normal * (nearPoints[(i + 2) % 4] - nearPoints[i]) > 0) normal = normal * -1.0;
+    normals[i] = QORMathDirectionf(QORMathVectorf(normal));
+  }
+  static_cast<QOR3DViewport&>(*viewport) += QOR3DViewport(4, nearPoints, normals);
+}
+
+void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
+  const bool is3D = viewpoint.Is3D();
+  if (_displayList) {
+    if (std::exchange(_nestsInBackground, false) && !(_background3DViewMode & InvertedBackground)) {
+      InheritAttributes(&DefaultAttributes, PopBackground);
+    }
+    for (int type = 0; type <= _displayList->LastList(); ++type) {
+      _displayList->EndStateInheritAttribute(type);
+    }
+    if (is3D && !GetFurtive() && _currentMaterial) {
+      _displayList->InitDLForMaterial(0, nullptr);
+      _currentMaterial = nullptr;
+    }
+  }
+  _allElementInZMode = 0;
+  QORRepRender::EndDraw(viewpoint);
+  _displayList = nullptr;
+  viewpoint.AddFilledDisplayList(viewpoint.GetDisplayListToFill());
+  viewpoint.SetDisplayListToFill(nullptr);
+  if (IsMain(viewpoint) && _support->GetBoxNbPlane() == 6) CreateWholeViewport(viewpoint);
+}
+
+// The protocol of a rep.
+
+void QORCullingRender::ChangeBackground(QORRep& rep, bool enter) {
+  if (!_nestsInBackground || rep.IsIn3DBackground()) return;
+  const bool inverted = _background3DViewMode & InvertedBackground;
+  InheritAttributes(&DefaultAttributes, enter == inverted ? PushBackground : PopBackground);
+}
+
+int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
+  ChangeBackground(rep, true);
+  return 1;
+}
+
+int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
+  _currentRep = &rep;
+  _depthRecorded = false;
+  return QORRepRender::DrawRepresentation(rep, mode, data);
+}
+
+int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
+  InitDrawRepresentation(rep);
+  int flag = 0;
+  const int viewMode = rep.ViewMode(RepViewModes, &flag);
+  if (viewMode != 0 && !_inheritedViewModeOwner && (!flag || _viewMode & RepViewModeBit)) {
+    _inheritedViewModeOwner = &rep;
+    _viewModeBeforeOwner = _viewMode & RepViewModes;
+    ApplyRepViewMode(viewMode);
+  }
+  return ExitDrawRepresentation(rep, mode, data);
+}
+
+void QORCullingRender::ApplyRepViewMode(int viewMode) {
+  if (_viewModeBeforeOwner & FixedViewModes) return;
+  _viewMode &= ~RepViewModes;
+  if (viewMode == 256) return;
+  _viewMode |= viewMode == PolygonViewMode ? PolygonViewMode | ShadingBit : viewMode;
+  if (viewMode == PolygonViewMode) RecordPolygonMode(1);
+}
+
+void QORCullingRender::RecordPolygonMode(int on) {
+  if (!_displayList) return;
+  for (const int type : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizSparseElements,
+                         QORVizTransparentElements}) {
+    _displayList->AddState(type, QORDLValue::From(on), QORDLOpcode::PolygonMode);
+  }
+}
+
+int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
+  const int result = QORRepRender::EndDrawRepresentation(rep, data);
+  _currentRep = nullptr;
+  _depthRecorded = false;
+  return result;
+}
+
+void QORCullingRender::ExitEndDrawRepresentation(QORRep& rep) {
+  ChangeBackground(rep, false);
+}
+
+int QORCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
+  const int result = InitEndDrawRepresentation(rep, data);
+  if (!result) return 0;
+  if (_inheritedViewModeOwner == &rep) {
+    _viewMode = (_viewMode & ~RepViewModes) | _viewModeBeforeOwner;
+    _inheritedViewModeOwner = nullptr;
+    int flag = 0;
+    if (rep.ViewMode(RepViewModes, &flag) == PolygonViewMode) RecordPolygonMode(0);
+  }
+  ExitEndDrawRepresentation(rep);
+  return result;
+}

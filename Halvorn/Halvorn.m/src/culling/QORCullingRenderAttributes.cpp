@@ -1,0 +1,334 @@
+// How attributes, impositions and materials choose the list that an element goes to.
+
+#include <algorithm>
+
+#include "culling/QORCullingRender.h"
+#include "culling/QORDisplayList.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialStack.h"
+
+namespace {
+
+// Kinds of elements, as their attributes tell.
+enum Type { Free = 0, Edge = 1, Skin = 2, Volume = 3 };
+
+bool IsFace(const QORGraphicAttributeSet& attributes) {
+  return attributes.GetType() >= Skin;
+}
+
+constexpr int PriorityTypes = 2;  // element-type mode: priorities choose
+
+// The first list of a priority; the one behind it serves the advanced priority. The default list lies among
+// them.
+int GetPriorityList(unsigned priority) {
+  return QORVizFirstPriority + 2 * priority + (priority >= 9);
+}
+
+}  // namespace
+
+bool QORCullingRender::Draws2DMode() const {
+  const int mode = Get2DMode();
+  return mode == 2 || mode == 4;
+}
+
+bool QORCullingRender::IsShownAsBackground() const {
+  return _backgroundNesting > 0 && _background3DViewMode & 16;
+}
+
+void QORCullingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
+  if (!_displayList || attributes == _currentAttribute) return;
+  if (_elementTypeMode == 0)
+    _currentElementType = ChooseElementType(attributes);
+  else if (_elementTypeMode == PriorityTypes)
+    _currentElementType = ChooseByPriority(attributes);
+  _displayList->SetAttribute(_currentElementType, attributes);
+  if (_currentElementType == QORVizFurtiveElements && _displayList->GetDisplayListType() == DisplayList3D) {
+    _displayList->SetAttribute(QORVizFurtiveEdges, attributes);
+  }
+  _currentAttribute = attributes;
+  if (AreFacesOpaque()) {
+    constexpr uint32_t transparent = QORGraphicAttributeSet::Transparent;
+    _currentAttribute = {attributes.GetFirstWord() & ~transparent, attributes.GetSecondWord()};
+  }
+}
+
+int QORCullingRender::ChooseElementType(const QORGraphicAttributeSet& attributes) {
+  const bool mode2D = Draws2DMode();
+  const bool transparent = attributes.Has(QORGraphicAttributeSet::Transparent);
+  if (mode2D && Get2DModeState() == 1 && !IsFace(attributes)) return QORVizDefaultElements;
+  if (!_mainDialog) {
+    if (_displayList->GetDisplayListType() == DisplayList2D) {
+      if (transparent && IsTransparencySortedIn2D())
+        return QORVizFirstTransparent2D + attributes.GetPriority();
+      return _furtive ? QORVizFurtiveElements : _displayList->GetDefaultList(mode2D);
+    }
+    if (!IsFace(attributes)) {
+      if (attributes.GetType() == Edge || _allElementInZMode) {
+        if (_furtive) return QORVizFurtiveEdges;
+        return transparent ? QORVizTransparentElements : QORVizEdges;
+      }
+      return _furtive ? QORVizFurtiveElements : _displayList->GetDefaultList(mode2D);
+    }
+  }
+  return ChooseFaceType(attributes);
+}
+
+// With materials the list depends on the one in force as well. A material that comes next may still change
+// the list, so the other one gets the attributes too.
+int QORCullingRender::ChooseFaceType(const QORGraphicAttributeSet& attributes) {
+  const bool transparent =
+      attributes.Has(QORGraphicAttributeSet::Transparent) && _inheritedTransparency != ForcedOpaque;
+  const int plain = attributes.GetType() == Volume ? QORVizVolumes : QORVizSkins;
+  const bool forced =
+      (_inheritedTransparency == ForcedTransparent && !AreFacesOpaque()) || IsShownAsBackground();
+  const int type = forced ? QORVizTransparentElements : plain;
+  if (!IsMaterialUsed()) return transparent && !AreFacesOpaque() ? QORVizTransparentElements : type;
+
+  const auto choose = [&](int chosen, int other) {
+    _displayList->SetAttribute(other, attributes);
+    return chosen;
+  };
+  if (IsMaterialInDLTranspart(_currentMaterial) || IsMaterialInDLTranspart(_currentVisMaterial) ||
+      _mainDialog || IsShownAsBackground())
+    return choose(QORVizTransparentElements, type);
+  if (_currentMaterial && _currentMaterial->GetMaterialPropertiesActivation())
+    return choose(plain, QORVizTransparentElements);
+  return transparent ? choose(QORVizTransparentElements, type) : choose(type, QORVizTransparentElements);
+}
+
+int QORCullingRender::ChooseByPriority(const QORGraphicAttributeSet& attributes) const {
+  const bool mode2D = Draws2DMode();
+  if (mode2D && Get2DModeState() != 1) return _displayList->GetDefaultList(mode2D);
+  switch (attributes.GetType()) {
+    case Edge:
+      return QORVizEdges;
+    case Skin:
+      return QORVizSkins;
+    case Volume:
+      return QORVizVolumes;
+  }
+  const unsigned priority = attributes.GetPriority();
+  if (!GetAdvancedPriority()) return GetPriorityList(priority);
+  return GetPriorityList(priority) + (priority == 8 ? 2 : 1);
+}
+
+void QORCullingRender::InheritElementType(int type, int mode) {
+  if (!_displayList) return;
+  const QORGraphicAttributeSet attributes = _currentAttribute;
+  const bool transparent = attributes.Has(QORGraphicAttributeSet::Transparent);
+  const bool is2D = _displayList->GetDisplayListType() == DisplayList2D;
+  const int furtive = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
+  constexpr int anyType = 68;
+
+  _elementTypeMode = mode;
+  if (mode == 0) {
+    if (is2D)
+      type = _displayList->GetDefaultList(0);
+    else if (IsFace(attributes))
+      type = transparent                      ? QORVizTransparentElements
+             : attributes.GetType() == Volume ? QORVizVolumes
+                                              : QORVizSkins;
+    else if (_furtive)
+      type = attributes.GetType() == Edge ? QORVizFurtiveEdges : furtive;
+    else if (attributes.GetType() == Edge || _allElementInZMode)
+      type = transparent ? QORVizTransparentElements : QORVizEdges;
+    else
+      type = _displayList->GetDefaultList(0);
+  } else if (type == QORVizHighlightedElements) {
+    if (_furtive) type = furtive;
+  } else if (type == anyType) {
+    if (_furtive)
+      type = furtive;
+    else if (_allElementInZMode)
+      type = QORVizEdges;
+    else
+      type = _highlightCounter == 0 || is2D ? _displayList->GetDefaultList(0) : QORVizHighlightedElements;
+  }
+  _currentElementType = type;
+  _currentAttribute = {0, 0};
+  SetCurrentAttribute(attributes);
+}
+
+void QORCullingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
+  if (!attributes || !_displayList) return;
+  int effective = 0;
+  const auto push = [&](int flag, int& nesting) {
+    if (!(flags & flag) || nesting++ != 0) return false;
+    effective |= flag;
+    return true;
+  };
+  const auto pop = [&](int flag, int& nesting) {
+    if (!(flags & flag) || nesting <= 0 || --nesting != 0) return false;
+    effective |= flag;
+    return true;
+  };
+  push(0x40000, _inheritanceNesting);
+  pop(0x80000, _inheritanceNesting);
+
+  const bool background = _background3DViewMode & 16;
+  if (push(0x100, _backgroundNesting) && background) {
+    _savedViewMode = _viewMode;
+    _viewMode = (_viewMode & ~0x5046) | 0xE8000;
+  }
+  push(0x1, _highlightCounter);
+  push(0x10, _lineWidthInheritance);
+  push(0x40, _lineTypeInheritance);
+  if (push(0x4, _colorInheritance)) _inheritedColor = *attributes;
+  if (!_ignoresAFColor && push(0x400, _asmColorInheritance)) _inheritedASMColor = *attributes;
+  if (push(0x1000, _alphaInheritance)) {
+    _inheritedTransparency =
+        attributes->Has(QORGraphicAttributeSet::Transparent) ? ForcedTransparent : ForcedOpaque;
+  }
+
+  if (pop(0x200, _backgroundNesting) && background) _viewMode = _savedViewMode;
+  pop(0x2, _highlightCounter);
+  pop(0x20, _lineWidthInheritance);
+  pop(0x80, _lineTypeInheritance);
+  if (pop(0x8, _colorInheritance)) _inheritedColor = {0, 255};
+  if (!_ignoresAFColor && pop(0x800, _asmColorInheritance)) _inheritedASMColor = {0, 255};
+  if (pop(0x2000, _alphaInheritance)) {
+    _inheritedTransparency = NoTransparency;
+  }
+  if (effective == 0) return;
+  _displayList->AddStateInheritAttribute(attributes->GetSecondWord(), attributes->GetFirstWord(), effective);
+  _currentAttribute = {0, 255};
+}
+
+void QORCullingRender::SetFurtive(int mode) {
+  _furtive = mode != 0;
+  if (!_displayList) return;
+  if (mode != 0)
+    _currentElementType = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
+  else
+    _currentElementType = _allElementInZMode ? QORVizEdges : _displayList->GetDefaultList(0);
+  if (mode == 2) _displayList->AddState(QORDLValue::From(mode), QORDLOpcode::Furtive);
+}
+
+void QORCullingRender::SetAllElementInZMode(int on) {
+  if (!_displayList) return;
+  _allElementInZMode = on;
+  for (const int type : {QORVizDefaultElements, QORVizHiddenEdges}) {
+    _displayList->AddState(type, QORDLValue::From(on), QORDLOpcode::AllElementInZMode);
+  }
+}
+
+// Materials.
+
+bool QORCullingRender::IsMaterialInDLTranspart(QORGraphicMaterial* material) {
+  return material && material->GetMaterialPropertiesActivation() &&
+         material->GetCoefficient(QORTransparency) > 0;
+}
+
+// A material without a model is opaque, and none has a model yet.
+bool QORCullingRender::IsMaterialInDLTranspart(VisMaterial*) {
+  return false;
+}
+
+void QORCullingRender::SetCurrentMaterial(QORGraphicMaterial* material) {
+  SetCurrentMaterialAndUV(material, 0, nullptr);
+}
+
+void QORCullingRender::SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned count,
+                                               const UVKeyPair* mappings) {
+  SetInternalCurrentMaterial(material, count, mappings);
+}
+
+void QORCullingRender::SetCurrentUV(unsigned count, const UVKeyPair* mappings) {
+  SetInternalCurrentMaterial(nullptr, count, mappings);
+}
+
+void QORCullingRender::SetInternalCurrentMaterial(QORGraphicMaterial* material, unsigned count,
+                                                  const UVKeyPair* mappings) {
+  if (!_displayList || _inheritedMaterialOwner) return;
+  _currentMaterial = material;
+  RecordMaterial(IsMaterialInDLTranspart(material), material && material->GetMaterialPropertiesActivation(),
+                 material, QORDLOpcode::Material, count, mappings);
+}
+
+void QORCullingRender::SetCurrentVisMaterial(VisMaterial* material) {
+  SetCurrentVisMaterialAndUV(material, 0, nullptr);
+}
+
+void QORCullingRender::SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count,
+                                                  const UVKeyPair* mappings) {
+  if (!_displayList || _inheritedMaterialOwner) return;
+  _currentVisMaterial = material;
+  RecordMaterial(IsMaterialInDLTranspart(material), false, material, QORDLOpcode::NewMaterial, count,
+                 mappings);
+}
+
+void QORCullingRender::SetCurrentVisMaterialApplication(const VisMaterialApplication* application) {
+  _materialApplication = application;
+}
+
+void QORCullingRender::RecordMaterial(bool transparent, bool active, void* material, int opcode,
+                                      unsigned count, const UVKeyPair* mappings) {
+  if (_displayList->GetDisplayListType() == DisplayList2D)
+    return RecordMaterial(QORViz2DElements, material, opcode, count, mappings);
+  if (_furtive) return;
+  const int type = _currentElementType;
+  if (type >= QORVizFirstPriority && type <= QORVizLastPriority && type != QORVizDefaultElements)
+    return RecordMaterial(type, material, opcode, count, mappings);
+
+  // Active properties replace the colour of the element, and with it its transparency.
+  if (IsFace(_currentAttribute)) {
+    const int plain = _currentAttribute.GetType() == Volume ? QORVizVolumes : QORVizSkins;
+    const bool byAttribute = !active && _currentAttribute.Has(QORGraphicAttributeSet::Transparent);
+    _currentElementType = transparent || byAttribute ? QORVizTransparentElements : plain;
+  }
+  if (material) _displayList->UpdateStateInheritAttribute(_currentElementType);
+  if (transparent) return RecordMaterial(QORVizTransparentElements, material, opcode, count, mappings);
+  for (const int target : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizTransparentElements,
+                           QORVizSparseElements}) {
+    if (active && target != QORVizVolumes && target != QORVizSkins) continue;
+    RecordMaterial(target, material, opcode, count, mappings);
+  }
+}
+
+void QORCullingRender::RecordMaterial(int type, void* material, int opcode, unsigned count,
+                                      const UVKeyPair* mappings) {
+  const bool isNew = opcode == QORDLOpcode::NewMaterial;
+  const void* const current = isNew ? static_cast<void*>(_displayList->GetCurrentVisMaterial(type))
+                                    : static_cast<void*>(_displayList->GetCurrentMaterial(type));
+  if (material != current) {
+    _displayList->AddState(type, material, opcode);
+    _displayList->AddState(type, const_cast<VisMaterialApplication*>(_materialApplication),
+                           QORDLOpcode::MaterialApplication);
+    if (isNew)
+      _displayList->SetCurrentVisMaterial(type, static_cast<VisMaterial*>(material));
+    else
+      _displayList->SetCurrentMaterial(type, static_cast<QORGraphicMaterial*>(material));
+  }
+  for (unsigned i = 0; i < count; ++i) {
+    const uint64_t slot = static_cast<uint32_t>(mappings[i].slot);
+    const uint64_t key = mappings[i].mapping.ComputeHashKey();
+    _displayList->AddState(type, reinterpret_cast<void*>(key << 32 | slot), QORDLOpcode::UVAssociation);
+  }
+}
+
+bool QORCullingRender::RecordsLight() const {
+  return _displayList && !_outlineMode && _displayList->GetDisplayListType() == DisplayList3D;
+}
+
+void QORCullingRender::SetIBLParameters(QORMaterialIBLParameters* parameters) {
+  if (RecordsLight()) _displayList->AddState(parameters, QORDLOpcode::IBLParameters);
+}
+
+void QORCullingRender::SetLightingProperties(const LightingProperties& properties) {
+  if (!RecordsLight()) return;
+  const QORDLLightingProperties record{static_cast<uint32_t>(properties.value), properties.flags};
+  _displayList->AddState(_displayList->Duplicate(record), QORDLOpcode::LightingProperties);
+}
+
+void QORCullingRender::PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
+                                 const QOR4x4Matrix& matrix, const float* placement) {
+  if (!projector || !material || !_displayList || _displayList->GetDisplayListType() == DisplayList2D) return;
+  QORDLDecal* const record = _displayList->Duplicate(QORDLDecal{projector, material, matrix, {}});
+  std::copy_n(placement, 4, record->placement);
+  _displayList->AddState(record, QORDLOpcode::PushDecal);
+}
+
+void QORCullingRender::PopDecal(const QORDecalProjector* projector) {
+  if (!projector || !_displayList || _displayList->GetDisplayListType() == DisplayList2D) return;
+  _displayList->AddState(const_cast<QORDecalProjector*>(projector), QORDLOpcode::PopDecal);
+}

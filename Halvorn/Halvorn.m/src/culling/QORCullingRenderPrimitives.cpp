@@ -1,0 +1,250 @@
+// Each primitive becomes a record in the list that the attributes have chosen.
+
+#include "culling/QORCullingRender.h"
+#include "culling/QORDisplayList.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DRep.h"
+#include "twod/QOR2DBoundingBox.h"
+#include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORViewport.h"
+
+using Code = QORDLOpcode;
+
+// Transparent elements are drawn from back to front, rep by rep.
+void QORCullingRender::RecordDepth(const float* center) {
+  if (_currentElementType != QORVizTransparentElements || _depthRecorded || !_currentRep) return;
+  _depthRecorded = true;
+  QORMathPointf point;
+  if (center) {
+    point = QORMathPointf(center[0], center[1], center[2]);
+  } else if (_currentRep->IsA3DRep()) {
+    point = static_cast<const QOR3DRep*>(_currentRep)->GetBoundingElement().GetCenter();
+  } else if (const QORBoundingElement* const bounds = _currentRep->GetBoundingCube()) {
+    const QOR2DBoundingBox& box = static_cast<const QOR2DBoundingBox&>(*bounds);
+    point = QORMathPointf((box.xmin + box.xmax) * 0.5f, (box.ymin + box.ymax) * 0.5f, 0);
+  }
+  QORMathPoint seen(point);
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) seen = *top * seen;
+  seen = _viewProjection * seen;
+  _displayList->AddState(QORVizTransparentElements, QORDLValue::From(static_cast<float>(seen.z)),
+                         Code::Depth);
+}
+
+void QORCullingRender::Record(const void* gp, int opcode, const float* center) {
+  if (!Records()) return;
+  RecordDepth(center);
+  _displayList->AddGeometry(_currentElementType, const_cast<void*>(gp), opcode);
+}
+
+void QORCullingRender::RecordFace(const void* gp, int opcode, const float* center) {
+  if (!Records()) return;
+  Record(gp, opcode, center);
+  const int type = _currentElementType;
+  if (_outlineMode == 2 && (type == QORVizVolumes || type == QORVizSkins))
+    _displayList->AddGeometry(type - QORVizVolumes, const_cast<void*>(gp), opcode);
+}
+
+void QORCullingRender::SaveViewpointViewport() {
+  if (_viewRecorded || !_displayList) return;
+  QORViewpoint* const viewpoint = GetViewpoint();
+  QORViewport* const viewport = GetViewport();
+  if (!viewpoint || !viewport) return;
+  _viewRecorded = true;
+  QORViewpoint* viewpointCopy = static_cast<QORViewpoint*>(_displayList->AllocateElem(viewpoint->SizeOf()));
+  viewpointCopy = viewpoint->Clone(&viewpointCopy);
+  viewpointCopy->IsMalloced(0);
+  QORViewport* viewportCopy = static_cast<QORViewport*>(_displayList->AllocateElem(viewport->SizeOf()));
+  viewportCopy = viewport->Clone(&viewportCopy);
+  viewportCopy->IsMalloced(0);
+  _displayList->AddState(viewpointCopy, Code::Viewpoint);
+  _displayList->AddState(viewportCopy, Code::Viewport);
+}
+
+// 3D primitives.
+
+void QORCullingRender::Draw3DMarker(QOR3DMarkerGP& gp) {
+  if (!Has(NoMarkerElements)) Record(&gp, Code::Marker3D);
+}
+
+void QORCullingRender::Draw3DLine(QOR3DLineGP& gp) {
+  if (!Has(NoLineicElements)) Record(&gp, Code::Line3D);
+}
+
+void QORCullingRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
+  if (!Has(NoLineicElements)) Record(&gp, Code::IndexedLine3D);
+}
+
+void QORCullingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
+  if (!Has(NoLineicElements)) Record(&gp, Code::BufferedIndexedLine3D);
+}
+
+void QORCullingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
+  if (Has(NoLineicElements)) return;
+  SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  Record(&gp, Code::Edge3D);
+}
+
+void QORCullingRender::Draw3DEdges(QOR3DEdgeGP** gps, int count, int) {
+  if (Has(NoLineicElements) || !Records()) return;
+  SetCurrentVertexBuffer(nullptr);
+  RecordDepth(nullptr);
+  _displayList->AddGeometries(_currentElementType, reinterpret_cast<void**>(gps), count, Code::Edge3D);
+}
+
+void QORCullingRender::Draw3DBufferedEdge(QOR3DEdgeGP& gp) {
+  if (Has(NoLineicElements)) return;
+  SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  Record(&gp, Code::BufferedEdge3D);
+}
+
+void QORCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
+  SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  RecordFace(&gp, Code::Face3D, gp.GetSphereCenter());
+}
+
+void QORCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
+  SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  if (!Records()) return;
+  RecordState(QORDLValue::From(index), Code::BufferIndex);
+  RecordFace(&gp, Code::BufferedFace3D, gp.GetSphereCenter());
+}
+
+void QORCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  RecordFace(&gp, Code::PlanarFace3D, gp.GetSphereCenter());
+}
+
+void QORCullingRender::Draw3DMirror(QOR3DMirrorGP& gp) {
+  RecordFace(&gp, Code::Mirror3D);
+}
+
+void QORCullingRender::DrawDynamicGP(QORDynamicGP& gp) {
+  if (!_mainDialog) {
+    if (Has(NoDynamicElements) || !Records()) return;
+    SaveViewpointViewport();
+    return Record(&gp, Code::DynamicGP);
+  }
+  SaveViewpointViewport();
+  if (Records()) _displayList->AddGeometry(QORVizTransparentElements, &gp, Code::DynamicGP);
+}
+
+void QORCullingRender::DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp) {
+  if (_displayList) _displayList->AddGeometry(QORVizVolumes, &gp, Code::OOCPointCloud);
+}
+
+void QORCullingRender::DrawLightSource(QOR3DLightSourceGP& gp) {
+  if (_displayList) _displayList->AddGeometry(QORVizLightSources, &gp, Code::LightSource);
+}
+
+// Packed primitives.
+
+QORVizVertexBuffer* QORCullingRender::SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) {
+  if (buffer == _currentVertexBuffer) return buffer;
+  if (_displayList) _displayList->AddSpecialState(buffer, Code::VertexBuffer);
+  return QORRepRender::SetCurrentVertexBuffer(buffer);
+}
+
+void QORCullingRender::DrawQORViz3DFace(QORViz3DFace* face) {
+  RecordFace(face, Code::VizFace3D);
+}
+
+void QORCullingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
+  if (!Has(NoLineicElements)) Record(edge, Code::VizEdge3D);
+}
+
+void QORCullingRender::DrawQORViz3DLine(QORViz3DLine* line) {
+  if (!Has(NoLineicElements)) Record(line, Code::VizLine3D);
+}
+
+void QORCullingRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {
+  if (!Has(NoMarkerElements)) Record(marker, Code::VizMarker3D);
+}
+
+void QORCullingRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) {
+  Record(marker, Code::VizIndexedMarker3D);
+}
+
+void QORCullingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  RecordWithView(face, Code::VizUVFace3D);
+}
+
+void QORCullingRender::DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) {
+  RecordWithView(edge, Code::VizUVEdge3D);
+}
+
+// Only a refined line depends on the view.
+void QORCullingRender::DrawQORVizUV3DLine(QORVizUV3DLine* line) {
+  if (_refinement == 0) return QORRepRender::DrawQORVizUV3DLine(line);
+  RecordWithView(line, Code::VizUVLine3D);
+}
+
+void QORCullingRender::RecordWithView(const void* gp, int opcode) {
+  if (!Records()) return;
+  SaveViewpointViewport();
+  Record(gp, opcode);
+}
+
+void QORCullingRender::DrawPrimitiveSet(QORVizPrimitiveSet* set) {
+  RecordWithView(set, Code::PrimitiveSet);
+}
+
+void QORCullingRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
+  if (!Has(NoDynamicElements)) RecordWithView(&primitive, Code::VizDynamicPrimitive);
+}
+
+void QORCullingRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  RecordFace(&primitive, Code::NewPrimitive);
+}
+
+void QORCullingRender::DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) {
+  if (_displayList) _displayList->AddGPGPU(&primitive, Code::GPGPUPrimitive);
+}
+
+void QORCullingRender::DrawQORVizVoxel(QORVizVoxelGP* gp) {
+  QOR3DViewpoint* const viewpoint = Get3DViewpoint();
+  if (!_displayList || !viewpoint) return;
+  const float scale = viewpoint->GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
+  RecordDepth(nullptr);
+  for (void* const value :
+       {static_cast<void*>(gp), static_cast<void*>(_displayList->Duplicate(viewpoint->GetOrigin())),
+        static_cast<void*>(_displayList->Duplicate(viewpoint->GetSightDirection())),
+        QORDLValue::From(scale)}) {
+    _displayList->AddGeometry(_currentElementType, value, Code::Voxel);
+  }
+}
+
+// 2D primitives.
+
+void QORCullingRender::Draw2DMarker(QOR2DMarkerGP& gp) {
+  if (!Has(NoMarkerElements)) Record(&gp, Code::Marker2D);
+}
+
+void QORCullingRender::Draw2DLine(QOR2DLineGP& gp) {
+  if (!Has(NoLineicElements)) Record(&gp, Code::Line2D);
+}
+
+void QORCullingRender::Draw2DRectangle(QOR2DRectangleGP& gp) {
+  Record(&gp, Code::Rectangle2D);
+}
+
+void QORCullingRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
+  Record(&gp, Code::QuadStrip2D);
+}
+
+void QORCullingRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
+  Record(&gp, Code::Polygon2D);
+}
+
+void QORCullingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
+  if (!Has(NoDynamicElements)) RecordWithView(&gp, Code::GeometricText2D);
+}
+
+void QORCullingRender::Draw2DArcCircle(QOR2DArcCircleGP& gp) {
+  RecordWithView(&gp, Code::ArcCircle2D);
+}
+
+void QORCullingRender::Draw2DArcEllipse(QOR2DArcEllipseGP& gp) {
+  RecordWithView(&gp, Code::ArcEllipse2D);
+}

@@ -1,0 +1,88 @@
+// What the culling render answers to reps that ask whether they are seen.
+
+#include "Math/QORMathPlane.h"
+#include "culling/QORCullingRender.h"
+#include "culling/QORVizElementType.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
+#include "support/QORSupport.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+// What lies beyond the near plane is drawn as a frame around it, and nothing else is.
+constexpr int OutlineOcclusion = 2;
+
+}  // namespace
+
+bool QORCullingRender::IsCaptured() const {
+  QORSupport* support = _support;
+  unsigned captured = 0;
+  return HalvornToVisuFConnectTool::IsTechVizCapturedSupport(support, captured) && captured;
+}
+
+int QORCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                                 const QORRep& rep, QORGraphicMaterial* material) {
+  if (IsCaptured()) return IsDrawable(attributes, rep, material);
+  return QORRepRender::IsDrawable(attributes, sphere, rep, material);
+}
+
+int QORCullingRender::IsInside(const QOR3DBoundingSphere& sphere) {
+  return IsCaptured() || QORRepRender::IsInside(sphere);
+}
+
+int QORCullingRender::IsOutside(const QOR3DBoundingSphere& sphere) {
+  const QOR3DViewport* const viewport = Get3DViewport();
+  if (!viewport) return 0;
+  return viewport->IsOutside(sphere, sphere.GetRadiusMM() == 0 ? 1 : GetMMFromModelRatio(sphere.GetCenter()));
+}
+
+int QORCullingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
+  const int tooSmall = QORRepRender::IsToSmall(sphere);
+  const int occlusion = _support->GetOcclusionMode();
+  if (tooSmall || (occlusion == 0 && !_support->GetSeeThruMode())) return tooSmall;
+  if (IsBehindSeeThruPlane(sphere)) return 1;
+  if (occlusion == OutlineOcclusion && _currentElementType == QORVizTransparentElements) return 1;
+  if (sphere.IsInfinite()) return 0;
+  switch (_currentElementType) {
+    case QORVizVolumes:
+    case QORVizSkins:
+    case QORVizAlphaTestedElements:
+    case QORVizSparseElements:
+      return ComputeOcclusion(sphere);
+    default:
+      return 0;
+  }
+}
+
+// The centre and the radius of a sphere in the frame of the viewpoint.
+QORMathPoint QORCullingRender::MapToView(const QOR3DBoundingSphere& sphere, double& radius) const {
+  const QORMathPoint center(sphere.GetCenter());
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  radius = sphere.GetRadius() * (top ? top->GetScaling() : 1);
+  return top ? *top * center : center;
+}
+
+bool QORCullingRender::IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const {
+  const QORMathPlane* const plane = _support->GetSeeThruMode() ? _support->GetSeeThruPlane() : nullptr;
+  const QORViewpoint* const viewpoint = GetOuterViewpoint();
+  if (!plane || !viewpoint || !viewpoint->Is3D()) return false;
+  if (!static_cast<const QOR3DViewpoint*>(viewpoint)->IsMain3DViewpoint()) return false;
+  double radius;
+  const QORMathPoint center = MapToView(sphere, radius);
+  return (center - plane->GetOrigin()) * plane->GetNormal() < -radius;
+}
+
+int QORCullingRender::ComputeOcclusion(const QOR3DBoundingSphere& sphere) {
+  const QORViewpoint* const outer = GetOuterViewpoint();
+  if (_support->GetOcclusionMode() == 0 || !outer || !outer->Is3D()) return 0;
+  const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*outer);
+  double radius;
+  const QORMathPoint center = MapToView(sphere, radius);
+  const QORMathVector sight(viewpoint.GetSightDirection());
+  const double depth = (center - QORMathPoint(viewpoint.GetOrigin())) * sight - radius * (sight * sight);
+  if (depth < 0) return 0;
+  const double n = _near, f = _far;
+  return ((f + n - 2 * n * f / depth) / (f - n) + 1) * 0.5 >= 0;
+}
