@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "geometry/QOR3x3Matrix.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "support/QORFallbackSupport.h"
@@ -61,5 +62,33 @@ PENDING void QOR3DLineGP::GetReadOnly(const float**, int*, int*) const {
   std::abort();
 }
 PENDING void QOR3DMarkerGP::GetReadOnly(const float**, int*, QORSymbolType*) const {
+  std::abort();
+}
+
+PENDING int QORSupport::AreSpritesActivated() const {
+  std::abort();
+}
+PENDING QORPooledDisplayList* QORViewpoint::GetPooledDisplayList3D(int) {
+  std::abort();
+}
+PENDING QORPooledDisplayList* QORViewpoint::GetPooledDisplayList2D(int) {
+  std::abort();
+}
+PENDING void QORViewpoint::AddFilledDisplayList(QORPooledDisplayList*) {
+  std::abort();
+}
+PENDING void QORViewpoint::GetGLViewport(int&, int&, int&, int&) const {
+  std::abort();
+}
+PENDING void QOR3DViewpoint::ComputeProjectionMatrix(float, float, float, QOR4x4Matrix&) {
+  std::abort();
+}
+PENDING float QOR3DViewpoint::GetNearPlane() {
+  std::abort();
+}
+PENDING float QOR3DViewpoint::GetFarPlane() {
+  std::abort();
+}
+PENDING QORVizVertexBuffer* QOR3DEdgeGP::GetVertexBuffer() const {
   std::abort();
 }
