@@ -11,9 +11,11 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORIntersectBox.h"
+#include "materials/QORDecalStack.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialStack.h"
 #include "rep/QORRep.h"
+#include "reps/QOR3DBagRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
@@ -32,6 +34,7 @@ enum DrawDataBit : uint32_t {
   Drawn = 3u << DrawnShift,
   MaterialPushed = 1u << 19,
   UVTransformPushed = 1u << 20,
+  DecalsActive = 1u << 23,
   Filtered = 1u << 24,
   WorldScaleCancelled = 1u << 25,
   ScissorDrawn = 1u << 26
@@ -73,6 +76,19 @@ class WatcherPause {
   l_QORSupport& _letter;
 };
 
+class DecalVisitor : public QORDecalStack::Visitor {
+ public:
+  explicit DecalVisitor(QORRepRender& render) : _render(render) {}
+  void PushDecal(const QORDecalProjector* projector, VisMaterialApplication* application,
+                 const QOR4x4Matrix& matrix, const float* placement, void*) override {
+    _render.PushDecal(projector, application->GetGraphicMaterial(), matrix, placement);
+  }
+  void PopDecal(const QORDecalProjector* projector) override { _render.PopDecal(projector); }
+
+ private:
+  QORRepRender& _render;
+};
+
 bool IsMain(QORViewpoint& viewpoint) {
   return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
 }
@@ -112,6 +128,7 @@ void QORRepRender::Clean(const QORSupport& support) {
   _depth = 0;
   m_DrawDataStackPos = 0;
   m_MaterialStack.reset();
+  m_DecalStack.reset();
   ReleaseFilters();
   ReadSupport(support);
 }
@@ -130,6 +147,7 @@ void QORRepRender::CopyState(const QORRepRender& source) {
   while (_depth) PopMatrix(this);
   m_DrawDataStackPos = 0;
   m_MaterialStack.reset(source.m_MaterialStack ? new QORMaterialStack(*source.m_MaterialStack) : nullptr);
+  m_DecalStack.reset(source.m_DecalStack ? new QORDecalStack(*source.m_DecalStack) : nullptr);
 
   ReleaseFilters();
   _filters = source._filters;
@@ -301,7 +319,12 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_viewMode & ShadingMode || _support->GetViewMode() & FilterMode) {
     const uint32_t drawn = rep.IsOkToDraw(*this, mode) & 3;
     word = (word & ~Drawn) | drawn << DrawnShift;
-    if (drawn) PushRepMaterial(rep, word);
+    if (drawn) {
+      const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+      PushRepMaterial(rep, applications, word);
+      if (_viewMode & ShadingMode && (applications.Size() != 0 || m_DecalStack))
+        PushRepDecals(rep, applications, word);
+    }
   }
   entry->word = word;
   if (!(word & Drawn)) return 0;
@@ -322,6 +345,10 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const DrawData entry = *static_cast<const DrawData*>(data);
   // Each flag of a push becomes that of its pop.
   if (entry.inheritance != 0) InheritAttributes(&rep.GetRepGAS(), entry.inheritance << 1);
+  if (entry.word & DecalsActive) {
+    DecalVisitor visitor(*this);
+    m_DecalStack->PopOperation(visitor);
+  }
   if (entry.word & MaterialPushed) PopMaterial(data);
   data = nullptr;
   FreeDrawData();
@@ -674,8 +701,8 @@ QORGraphicMaterial* QORRepRender::PopMaterial(void*& data) {
 }
 
 // The application on top that is no decal.
-void QORRepRender::PushRepMaterial(QORRep& rep, uint32_t& word) {
-  const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications,
+                                   uint32_t& word) {
   for (int i = applications.Size(); i-- > 0;) {
     const VisMaterialApplication* const application = applications[i]->GetVisuImpl();
     if (application->GetDecalProjector()) continue;
@@ -690,6 +717,34 @@ void QORRepRender::PushRepMaterial(QORRep& rep, uint32_t& word) {
   if (!GetMaterialStack().Push(material, rep.GetMaterialInheritance(), rep.GetTopMaterialLayer(), 0)) return;
   word |= MaterialPushed;
   if (_viewMode & ShadingMode) ApplyMaterial(false);
+}
+
+// A material hides the decals of higher layers. Decals that are attached to the rep lie in its frame, and
+// cover the reps that apply them.
+void QORRepRender::PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications,
+                                 uint32_t& word) {
+  if (m_DecalStack && word & MaterialPushed) m_DecalStack->ApplyMaterial(m_MaterialStack->Top().layer);
+  for (const QORMaterialApplication* item : applications) {
+    VisMaterialApplication* const application = item->GetVisuImpl();
+    const QORDecalProjector* const projector = application->GetDecalProjector();
+    if (!projector) continue;
+    if (!m_DecalStack) m_DecalStack.reset(new QORDecalStack);
+    constexpr float identity[] = {0, 0, 0, 1};
+    if (application->IsDecalAttached() && application->GetGraphicMaterial())
+      m_DecalStack->InstantiateDecal(projector, application, GetFrameOf(rep), identity, nullptr);
+    if (application->IsDecalApplied()) m_DecalStack->ApplyDecal(projector, application->GetLayer(), identity);
+  }
+  if (!m_DecalStack) return;
+  DecalVisitor visitor(*this);
+  if (m_DecalStack->CommitOperation(visitor)) word |= DecalsActive;
+}
+
+// That of its content: a bag's own matrix is pushed later.
+QOR4x4Matrix QORRepRender::GetFrameOf(QORRep& rep) const {
+  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  const QOR4x4Matrix* const own =
+      rep.IsAKindOf("QOR3DBagRep") ? static_cast<QOR3DBagRep&>(rep).GetMatrix() : nullptr;
+  return own ? *own * frame : frame;
 }
 
 void QORRepRender::PushApplicationState(const VisMaterialApplication& application, uint32_t& word) {

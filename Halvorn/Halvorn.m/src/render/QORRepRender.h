@@ -8,6 +8,8 @@
 #include "textures/IVisTexturePtr.h"
 
 class QORDecalProjector;
+class QORDecalStack;
+class QORMaterialApplication;
 class QORMaterialIBLParameters;
 class QORMaterialStack;
 class QORSGContext;
@@ -320,7 +322,9 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void CopyState(const QORRepRender& source);
   void ReleaseFilters();
   QORMaterialStack& GetMaterialStack();
-  void PushRepMaterial(QORRep& rep, uint32_t& word);
+  void PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
+  void PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
+  QOR4x4Matrix GetFrameOf(QORRep& rep) const;
   void PushApplicationState(const VisMaterialApplication& application, uint32_t& word);
   void ApplyMaterial(bool useDefault);
   void ApplyDefaultMaterial();
@@ -341,6 +345,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   int _depth = 0;
 
   std::unique_ptr<QORMaterialStack> m_MaterialStack;
+  std::unique_ptr<QORDecalStack> m_DecalStack;  // none before the first decal
   QORVisFiltersStack* _filters = nullptr;
   std::vector<QORVisFilter*> _mainViewpointFilters;
 
