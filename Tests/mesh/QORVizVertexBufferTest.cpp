@@ -4,7 +4,9 @@
 #include "MeshTestSupport.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
 
 namespace {
 
@@ -141,6 +143,35 @@ TEST(QORVizVertexBuffer, MapsTextures) {
   EXPECT_EQ(E_FAIL, borrowing->ComputeTextures(mapping, "decal", nullptr, nullptr));
 }
 
+// Texture coordinates say where the tangents point.
+TEST(QORVizVertexBuffer, ComputesTangents) {
+  Source source(3);
+  source.vertices = {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0};
+  source.textures = {0, 0, 0, 0, 1, 0, 1, 0, 0, 1, 1, 0};
+  const float normal[] = {0, 0, 1};
+  const unsigned indices[] = {0, 3, 6, 9}, length = 4;
+  const Owned face(
+      new QORViz3DFace(nullptr, 0, indices, 1, &length, nullptr, 0, nullptr, normal, 0, nullptr));
+  for (const unsigned flags : {0u, 0x15u}) {
+    const Owned buffer(source.NewBuffer(flags));
+    EXPECT_EQ(S_OK, buffer->ComputeTangentBinormal(face.get()));
+    for (unsigned vertex = 0; vertex < count; ++vertex) {
+      EXPECT_EQ((std::vector<float>{0, 1, 0}), Floats(buffer->GetTangentsReadOnly() + 3 * vertex, 3));
+      EXPECT_EQ((std::vector<float>{1, 0, 0}), Floats(buffer->GetBinormalsReadOnly() + 3 * vertex, 3));
+    }
+  }
+
+  // All at one place in the texture: the axes.
+  source.textures.assign(3 * count, 5);
+  const Owned flat(source.NewBuffer(0x15));
+  flat->ComputeTangentBinormal(face.get());
+  EXPECT_EQ((std::vector<float>{1, 0, 0}), Floats(flat->GetTangentsReadOnly(), 3));
+
+  const Owned plain(new Buffer(count, 0, source.vertices.data(), nullptr, nullptr, 0, nullptr, nullptr, 1));
+  EXPECT_EQ(S_OK, plain->ComputeTangentBinormal(face.get()));
+  EXPECT_FALSE(plain->HasTangents());
+}
+
 void ExpectSame(const QORVizVertexBuffer& a, const QORVizVertexBuffer& b) {
   ASSERT_EQ(a.GetNumberOfVertices(), b.GetNumberOfVertices());
   ASSERT_EQ(a.GetNumberOfNormals(), b.GetNumberOfNormals());
@@ -214,6 +245,32 @@ TEST(QORVizVertexBuffer, SurvivesDamagedStreams) {
     read->UnStream(reader);
     EXPECT_TRUE(reader.IsCorrupted());
   }
+}
+
+class GPUBuffer : public QORViz3DFaceMutableVertexBufferGPUTessellation {
+ public:
+  using QORViz3DFaceMutableVertexBufferGPUTessellation::Allocate;
+  using QORViz3DFaceMutableVertexBufferGPUTessellation::EnsureCapacity;
+  using QORViz3DFaceMutableVertexBufferGPUTessellation::GetBarTangent2;
+};
+
+TEST(QORVizVertexBuffer, LeavesItsArraysToTheGPU) {
+  const Owned buffer(new GPUBuffer);
+  buffer->Allocate(count, count, 0, 0, 0, 0, 1);
+  std::ranges::copy(Numbers(3 * count, 1), buffer->GetBarTangent2());
+  buffer->EnsureCapacity(2 * count, count, 0, 0, 0, 0);
+  const Owned copy(new GPUBuffer(*buffer));
+  EXPECT_EQ(Numbers(3 * count, 1), Floats(copy->GetBarTangent2ReadOnly(), 3 * count));
+  unsigned released = 0;
+  copy->EmptyVBO(released);
+  EXPECT_TRUE(released && copy->GetIsEmpty());
+  EXPECT_FALSE(copy->HasBarTangents() || copy->HasVertices());
+  EXPECT_EQ(2 * count, copy->GetNumberOfVertices());
+
+  const Owned plain(new Buffer(*buffer));
+  plain->EmptyVBO(released);
+  EXPECT_FALSE(released);
+  EXPECT_TRUE(plain->HasVertices());
 }
 
 TEST(QORVizVertexBuffer, KeepsSharesAndFlagsApart) {

@@ -9,6 +9,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizPrimitive.h"
+#include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGraphicPrimitive.h"
 
@@ -38,6 +39,7 @@ constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDes
       };
       functions[Filter] = &Delete<l_QORVisFilter>;
       functions[RawBuffer] = &Delete<VisRawBuffer>;
+      functions[PrimitiveSet] = &Delete<QORVizPrimitiveSet>;
       functions[VizPrimitive] = &Delete<QORVizPrimitive>;
       functions[VertexBuffer] = &Delete<QORVizVertexBuffer>;
       functions[MallocedFloat] = [](void* array) { std::free(array); };

@@ -8,7 +8,9 @@
 #include "base/QORVisualizationScheduler.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizArrays.h"
+#include "mesh/QORVizTangents.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 #include "support/QORVisGPUStorageManager.h"
 
@@ -24,15 +26,6 @@ constexpr const char* StandardNames[] = {Set::s_LegacyUVSet, Set::s_DefaultTCSet
 const Set* GetEmptySet(size_t index) {
   static const Set* const sets[] = {new Set(StandardNames[UVSet]), new Set(StandardNames[TextureSet])};
   return sets[index];
-}
-
-// Brings blocks of `oldCount` floats to blocks of `count`, one behind the other.
-float* ResizeBlocks(const float* old, int blocks, size_t oldCount, size_t count) {
-  float* const resized = QORVizNewFloats(count * static_cast<size_t>(blocks), true);
-  for (int i = 0; old && i < blocks; ++i) {
-    std::copy_n(old + i * oldCount, std::min(oldCount, count), resized + i * count);
-  }
-  return resized;
 }
 
 // The content beyond the old one is undefined.
@@ -59,7 +52,10 @@ QORViz3DFaceVertexBuffer::QORViz3DFaceVertexBuffer(unsigned vertexCount, unsigne
   _state.owner = flags != 0;
   if (flags & CopyVertices) _vertices = QORVizCopyFloats(vertices, size_t{3} * vertexCount);
   if (flags & CopyNormals) _normals = QORVizCopyFloats(normals, size_t{3} * normalCount);
-  if (tangents) NeedExtras().tangents = tangents;
+  if (tangents) {
+    NeedExtras().tangents = tangents;
+    _extras->ownsTangents = flags != 0;
+  }
   QORViz3DFaceVertexBuffer::SetUV(uv, flags);
   QORViz3DFaceVertexBuffer::SetTextures(textures, textureDimension, flags);
 }
@@ -110,9 +106,7 @@ void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) 
   _state.threeTextureComponents = source._state.threeTextureComponents;
   _state.texturesUpdated = source._state.texturesUpdated;
   if (!source._extras) return;
-  if (source._extras->tangents) {
-    NeedExtras().tangents = QORVizCopyFloats(source._extras->tangents, 2 * vertexFloats);
-  }
+  NeedExtras().tangents = QORVizCopyFloats(source._extras->tangents, 2 * vertexFloats);
   for (size_t i = 0; const Set* const set = source.FindSet(i); ++i) {
     Set* copy = i < StandardSetCount ? &NeedSet(i) : new Set(set->GetIdentifier());
     if (i >= StandardSetCount) _extras->sets.push_back(copy);
@@ -130,10 +124,17 @@ void QORViz3DFaceVertexBuffer::FreeArray(float*& array) const {
   array = nullptr;
 }
 
+void QORViz3DFaceVertexBuffer::FreeTangents() {
+  if (!_extras) return;
+  if (_extras->ownsTangents) std::free(_extras->tangents);
+  _extras->tangents = nullptr;
+  _extras->ownsTangents = true;
+}
+
 void QORViz3DFaceVertexBuffer::FreeArrays() {
   FreeArray(_vertices);
   FreeArray(_normals);
-  if (_extras) FreeArray(_extras->tangents);
+  FreeTangents();
   _vertexCount = _normalCount = 0;
 }
 
@@ -142,13 +143,17 @@ void QORViz3DFaceVertexBuffer::OwnArrays() {
   const size_t vertexFloats = size_t{3} * _vertexCount;
   _vertices = QORVizCopyFloats(_vertices, vertexFloats);
   _normals = QORVizCopyFloats(_normals, size_t{3} * _normalCount);
-  if (_extras) _extras->tangents = QORVizCopyFloats(_extras->tangents, 2 * vertexFloats);
+  if (_extras && !_extras->ownsTangents) {
+    _extras->tangents = QORVizCopyFloats(_extras->tangents, 2 * vertexFloats);
+    _extras->ownsTangents = true;
+  }
   _state.owner = 1;
 }
 
 HRESULT QORViz3DFaceVertexBuffer::Allocate(unsigned vertexCount, unsigned normalCount, int textures,
                                            int textureDimension, int uv, int tangents, int zeroFill) {
   FreeArrays();
+  SetIsEmpty(false);
   _state.owner = 1;
   _state.texturesUpdated = 0;
   if (uv && vertexCount && _state.standardSetsGone && !textures) return FailToAllocate();
@@ -195,7 +200,7 @@ HRESULT QORViz3DFaceVertexBuffer::EnsureCapacity(unsigned vertexCount, unsigned 
   const bool hasTangents = HasTangents();
   if ((tangents && !hasTangents) || (hasTangents && vertexCount != _vertexCount)) {
     float*& frame = NeedExtras().tangents;
-    float* const resized = ResizeBlocks(frame, 2, size_t{3} * _vertexCount, size_t{3} * vertexCount);
+    float* const resized = QORVizResizeBlocks(frame, 2, size_t{3} * _vertexCount, size_t{3} * vertexCount);
     std::free(std::exchange(frame, resized));
   }
   _vertexCount = vertexCount;
@@ -215,6 +220,14 @@ void QORViz3DFaceVertexBuffer::Empty() {
 
 void QORViz3DFaceVertexBuffer::EmptyVBO(unsigned& released) {
   released = 0;
+}
+
+void QORViz3DFaceVertexBuffer::DropUploadedArrays() {
+  FreeArray(_vertices);
+  FreeArray(_normals);
+  FreeTangents();
+  _state.owner = 0;
+  SetIsEmpty(true);
 }
 
 // Sets of texture coordinates. The two standard ones are made when somebody fills them.
@@ -353,8 +366,19 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTextures(const QORMappingOperator& mapp
   return S_OK;
 }
 
-HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace*) {
-  return E_NOTIMPL;
+HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
+  const float* const textures = GetTexturesReadOnly();
+  if (!face || !textures || !_vertices || _vertexCount == 0) return S_OK;
+  face->Unpack();
+  QORViz3DFaceView view;
+  face->GetView(view);
+  Extras& extras = NeedExtras();
+  if (!extras.tangents) {
+    extras.tangents = QORVizNewFloats(size_t{6} * _vertexCount, true);
+    extras.ownsTangents = true;
+  }
+  QORVizComputeTangents(view, _vertices, _normals, textures, GetTangents(), GetBinormals());
+  return S_OK;
 }
 
 unsigned QORViz3DFaceVertexBuffer::GetNumberOfExtraTextureCoordinateSets() const {

@@ -85,11 +85,14 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   void SetOwner(bool owner) { _state.owner = owner; }
   // An array of the buffer goes, one of the caller is only forgotten.
   void FreeArray(float*& array) const;
+  // For a buffer that only the GPU needs from now on. The counts stay.
+  void DropUploadedArrays();
 
  private:
   // Beside positions and normals. Most buffers do without.
   struct Extras {
-    float* tangents = nullptr;                      // all tangents, then all binormals
+    float* tangents = nullptr;  // all tangents, then all binormals
+    bool ownsTangents = true;
     std::vector<QORVisTextureCoordinateSet*> sets;  // none, or UV, textures and extra sets; owned
   };
   struct State {
@@ -108,6 +111,7 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   QORVisTextureCoordinateSet& NeedSet(size_t index);
   void FreeSets();
   void FreeArrays();
+  void FreeTangents();
   void OwnArrays();
   HRESULT FailToAllocate();
 

@@ -21,6 +21,16 @@ inline float* QORVizCopyFloats(const float* source, size_t count) {
   return static_cast<float*>(std::memcpy(QORVizNewFloats(count), source, count * sizeof(float)));
 }
 
+// A new array with blocks of `count` floats, one behind the other, that start like those of `oldCount`. What
+// is new is 0.
+inline float* QORVizResizeBlocks(const float* old, size_t blocks, size_t oldCount, size_t count) {
+  float* const resized = QORVizNewFloats(blocks * count, true);
+  for (size_t i = 0; old && i < blocks; ++i) {
+    std::copy_n(old + i * oldCount, std::min(oldCount, count), resized + i * count);
+  }
+  return resized;
+}
+
 // Lists of indices in 8, 16 or 32 bits, which are types 0, 1 and 2.
 namespace QORVizIndices {
 

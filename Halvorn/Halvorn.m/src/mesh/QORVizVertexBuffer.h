@@ -139,6 +139,7 @@ class QOR_EXPORT QORVizVertexBuffer {
   // Takes the set over.
   virtual HRESULT AddTextureCoordinateSet(const QORVisTextureCoordinateSet* set);
   void SetInEdition(int on);
+  void SetIsEmpty(bool empty) { _storage = (_storage & ~EmptyFlag) | (empty ? EmptyFlag : 0); }
 
  private:
   uint32_t _storage = NoStorage;  // bit 31: the arrays were dropped

@@ -1,0 +1,98 @@
+#include "mesh/QORViz3DFixedPlan.h"
+
+#include "drawing/VisSGAdapter.h"
+#include "format/QORStreamer.h"
+#include "render/QORRender.h"
+
+namespace {
+
+constexpr char StreamId = 6;
+constexpr unsigned FullCount = 127;
+
+}  // namespace
+
+QORViz3DFixedPlan::QORViz3DFixedPlan(const QORMathPointf& origin, const QORMathDirectionf& first,
+                                     const QORMathDirectionf& second, float lengthInMM, int visuMode)
+    : _visuMode(visuMode & 1), _origin(origin), _first(first), _second(second), _length(lengthInMM) {}
+QORViz3DFixedPlan::QORViz3DFixedPlan(const QORViz3DFixedPlan& source)
+    : QORViz3DFixedPlan(source._origin, source._first, source._second, source._length, source._visuMode) {}
+QORViz3DFixedPlan::~QORViz3DFixedPlan() = default;
+
+void* QORViz3DFixedPlan::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSGPrimitiveAdapter<IVisSG3DPrimitive, QORVizPrimitive>>(size);
+}
+void QORViz3DFixedPlan::operator delete(void* plan) {
+  VisSGFree(plan);
+}
+QORVizPrimitive* QORViz3DFixedPlan::Duplicate() {
+  return new QORViz3DFixedPlan(*this);
+}
+unsigned char QORViz3DFixedPlan::GetStreamId() const {
+  return StreamId;
+}
+HRESULT QORViz3DFixedPlan::QueryInterface(const GUID& iid, void** out) {
+  return iid == IID_IVisSG3DPrimitive ? AnswerInterface(out)
+                                      : QORVizDynamicPrimitive::QueryInterface(iid, out);
+}
+IVisSG3DPrimitive* QORViz3DFixedPlan::GetIVisSG3DPrimitive() const {
+  return static_cast<IVisSG3DPrimitive*>(GetInterface());
+}
+
+unsigned QORViz3DFixedPlan::AddRef() {
+  unsigned field = _refCount;
+  const unsigned count = Count(field, FullCount);
+  _refCount = field;
+  return count;
+}
+unsigned QORViz3DFixedPlan::Release() {
+  unsigned field = _refCount;
+  const unsigned count = Uncount(field, FullCount);
+  _refCount = field;
+  if (count == 0) Destroy();
+  return count;
+}
+unsigned QORViz3DFixedPlan::GetRefCount() {
+  return GetCount(_refCount, FullCount);
+}
+
+void QORViz3DFixedPlan::Get(QORMathPointf& origin, QORMathDirectionf& first, QORMathDirectionf& second,
+                            int& visuMode, float& lengthInMM) const {
+  origin = _origin;
+  first = _first;
+  second = _second;
+  visuMode = _visuMode;
+  lengthInMM = _length;
+}
+
+void QORViz3DFixedPlan::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
+  const float half = render.GetMMFromModelRatio(_origin) * _length * 0.5f;
+  const QORMathVectorf u = half * _first, w = half * _second;
+  if (_visuMode) {
+    const QORMathPointf tip = _origin + u;
+    const QORMathPointf arrow[] = {tip + 0.5f * (u + w), tip, tip + 0.5f * (u - w)};
+    render.ImmediateDraw3DPolyline(&arrow[0].x, 3, TessNone);
+  } else {
+    const QORMathPointf diamond[] = {_origin + u, _origin + w, _origin - u, _origin - w, _origin + u};
+    render.ImmediateDraw3DPolyline(&diamond[0].x, 5, TessNone);
+  }
+}
+
+void QORViz3DFixedPlan::Stream(QORStreamer& streamer, int withId) {
+  if (withId) streamer.WriteChar(StreamId);
+  const float values[] = {_origin.x, _origin.y, _origin.z, _first.x,  _first.y,
+                          _first.z,  _second.x, _second.y, _second.z, _length};
+  streamer.WriteFloat(values, 10);
+  streamer.WriteUChar(_visuMode);
+}
+
+void QORViz3DFixedPlan::UnStream(QORStreamer& streamer) {
+  float values[10];
+  unsigned char visuMode;
+  streamer.ReadFloat(values, 10);
+  streamer.ReadUChar(visuMode);
+  _origin = QORMathPointf(values[0], values[1], values[2]);
+  _first = QORMathDirectionf(values + 3);
+  _second = QORMathDirectionf(values + 6);
+  _length = values[9];
+  _visuMode = visuMode & 1;
+}
