@@ -4,6 +4,20 @@
 
 class QORDecalProjector;
 class QORGraphicMaterial;
+class QORStreamer;
+
+// The parts of an application that a stream holds, and how the numbers are written; their owner decides.
+enum QORMatAppStreamSettings : uint32_t {
+  QORStreamInheritanceAsInt = 2,
+  QORStreamInheritanceAsUInt = 4,
+  QORStreamInheritanceAsLong = 8,
+  QORStreamLayerAsInt = 16,
+  QORStreamLayerAsUInt = 32,
+  QORStreamLayerAsLong = 64,
+  QORStreamUVTransform = 128,
+  QORStreamMapping = 256,
+  QORStreamLightMap = 512
+};
 
 // Binds a material to geometry: with which layer and inheritance, placed by which decal projector, and how
 // the texture coordinates are transformed.
@@ -42,6 +56,10 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
     if (scale >= 0) _uvScale = scale;
   }
   void GetUVScale(float& scale) const { scale = _uvScale; }
+
+  // The reader passes what the writer passed.
+  void Stream(QORStreamer& streamer, uint32_t settings) const;
+  void Unstream(QORStreamer& streamer, uint32_t settings);
 
  protected:
   ~VisMaterialApplication() override;

@@ -21,7 +21,6 @@ class QOR_EXPORT QOR3DEdgeGP : public QORGraphicPrimitive {
   HRESULT QueryInterface(const IID& iid, void** out) override;
   const QORVizMetaClass& MetaClass() const override;
   const char* VizIsA() const override;
-  IVisSGObject* GetInterface() const override;
   IVisSG3DPolyline* GetIVisSG3DPolyline() const;
   void Draw(QORRender& render) override;
   // Draws several edges in one call; `first` is the index of the first for the render's IsDrawable.
@@ -116,7 +115,6 @@ class QOR_EXPORT QOR3DEdgeGPHighCurvatureStep : public QOR3DEdgeGP {
 
   const char* VizIsA() const override;
   void Stream(QORStreamer& streamer, int writeTag) override;
-  void UnStream(QORStreamer& streamer) override;
 
  protected:
   ~QOR3DEdgeGPHighCurvatureStep() override;

@@ -41,7 +41,6 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
   HRESULT QueryInterface(const IID& iid, void** out) override;
   const QORVizMetaClass& MetaClass() const override;
   const char* VizIsA() const override;
-  IVisSGObject* GetInterface() const override;
   IVisSG3DFace* GetIVisSG3DFace() const;
   void Draw(QORRender& render) override;
   int DetailCulling(QORRender* render) override;
@@ -114,10 +113,31 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
   void SetVertexBuffer(QORVizVertexBuffer* buffer) override;
   void SetVizPrimitive(QORVizPrimitive* primitive, int copy) override;
   void Empty() override;
+  // All but the tag.
+  void StreamBody(QORStreamer& streamer);
 
  private:
   friend class QOR3DFaceGPEditHelper;
   static constexpr uint32_t EmptyFlag = 1u << 31;
+
+  // What goes into a vertex buffer; floats are counted.
+  struct Arrays {
+    const float* vertices;
+    int vertexFloats;
+    const float* normals;
+    int normalFloats;
+    const float* textures;
+    int textureDimension;
+    const float* tangents;
+    const float* uv;
+  };
+  void Build(const Arrays& arrays, const int* triangles, int triangleCount, const int* strips, int stripCount,
+             const int* stripLengths, const int* fans, int fanCount, const int* fanLengths);
+  void HoldVertexBuffer(QORVizVertexBuffer* buffer);
+  void ReleaseVertexBuffer();
+  void MapTextures(const QORMappingOperator& mapping, QORBaseUnknown* context, const QORUnicodeString& set);
+  void UnStreamParts(QORStreamer& streamer);
+  void UnStreamArrays(QORStreamer& streamer);
 
   QORVizVertexBuffer* _vertexBuffer = nullptr;
   QORViz3DFace* _face = nullptr;

@@ -60,13 +60,10 @@ class QOR_EXPORT QOR3DIndexedLineGPVBO : public QOR3DIndexedLineGP {
                         const unsigned* indices, unsigned char packed, int lineType, int allocMode);
 
   void Stream(QORStreamer& streamer, int writeTag) override;
-  void UnStream(QORStreamer& streamer) override;
   void SetStorageIDVBO(unsigned id) override;
   unsigned GetStorageIDVBO() const override;
   void SetStorageIDIBO(unsigned id) override;
   unsigned GetStorageIDIBO() const override;
-  int StorageIDVBOisValid() const override;
-  int StorageIDIBOisValid() const override;
   void EmptyIndices();
   void EmptyVertices();
 

@@ -49,7 +49,8 @@ class QOR_EXPORT QOR3DLineGP : public QORGraphicPrimitive {
  private:
   friend class QOR3DLineGPEditHelper;
 
-  void SetPoints(const float* points, uint32_t count);
+  // Takes a copy, or points at the array. A line that finds no memory is empty.
+  void SetPoints(const float* points, uint32_t count, bool copy);
   void CheckLongSegment();
 
   const float* _points = nullptr;
@@ -57,7 +58,7 @@ class QOR_EXPORT QOR3DLineGP : public QORGraphicPrimitive {
   uint32_t _marked : 1 = 0;
   uint32_t _kind : 2 = 0;
   uint32_t _owned : 1 = 0;
-  uint32_t _tessStatus : 2 = 0;
+  uint32_t _tessStatus : 2 = TessNone;
 };
 
 // An open line with a stream tag of its own.
@@ -109,14 +110,9 @@ class QOR_EXPORT QOR3DInternalSmoothEdgeGP : public QOR3DLineGP {
   QOR3DInternalSmoothEdgeGP(const QOR3DInternalSmoothEdgeGP& source) = default;
   QOR3DInternalSmoothEdgeGP(const float* points, int count, int allocMode, int kind);
 
+  void Draw(QORRender& render) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
-  void UnStream(QORStreamer& streamer) override;
 
  protected:
   ~QOR3DInternalSmoothEdgeGP() override;
-
- private:
-  friend class QOR3DLineGP;
-
-  bool InternalIsDrawable(QORRender& render) const;
 };

@@ -16,9 +16,6 @@ class QOR_EXPORT QOR3DLineGPEditHelper : public QORGraphicPrimitiveEditHelper {
   // A line that several reps share is replaced in this one by a copy, which is then edited.
   static constexpr unsigned ReplaceByDuplicateIfMultiAggreg = 8;
 
-  QOR3DLineGPEditHelper() = default;
-  ~QOR3DLineGPEditHelper();
-
   static GPEditAuthorization IsEditionPossible(QOR3DLineGP* line, QORRep* rep);
   HRESULT Reset(QOR3DLineGP* line, QORRep* rep);
   HRESULT ResetExtended(QOR3DLineGP* line, QORRep* rep, unsigned options);
@@ -28,6 +25,7 @@ class QOR_EXPORT QOR3DLineGPEditHelper : public QORGraphicPrimitiveEditHelper {
   void Get(float*& points, int& count, int& kind, float*& parameters);
   HRESULT GetCrvParams(float** parameters);
   HRESULT GetTangents(float** tangents);
+  // The line when it is of this class, else null.
   QOR3DLineGPWithCrvParams* GetLineWParams();
   QOR3DInternalSmoothEdgeGP* GetSmoothEdge();
 
@@ -35,13 +33,9 @@ class QOR_EXPORT QOR3DLineGPEditHelper : public QORGraphicPrimitiveEditHelper {
   HRESULT SetTangents(float* tangents, int copy);
   HRESULT SetTangents(const float* tangents);
   // Takes the points over and releases the primitive.
-  void AdoptVizPrimitive(QORViz3DLine* line);
-  void CopyVizPrimitive(const QORViz3DLine* line);
+  void AdoptVizPrimitive(QORViz3DLine* primitive);
+  void CopyVizPrimitive(const QORViz3DLine* primitive);
 
  private:
-  void Detach();
-
-  QOR3DLineGP* _line = nullptr;
-  bool _hasCrvParams = false;
-  bool _isSmoothEdge = false;
+  QOR3DLineGP* GetLine() const;
 };

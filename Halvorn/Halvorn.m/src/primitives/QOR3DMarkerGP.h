@@ -45,6 +45,9 @@ class QOR_EXPORT QOR3DMarkerGP : public QORGraphicPrimitive {
     int32_t owned;
   };
 
+  void SetPoints(const float* points, int count, bool copy);
+  void FreePoints();
+
   QORSymbolType _symbol = CROSS;
   bool _several = false;
   union {

@@ -13,9 +13,6 @@ class QOR_EXPORT QOR3DMarkerGPEditHelper : public QORGraphicPrimitiveEditHelper 
   // A marker that several reps share is replaced in this one by a copy, which is then edited.
   static constexpr unsigned ReplaceByDuplicateIfMultiAggreg = 16;
 
-  QOR3DMarkerGPEditHelper() = default;
-  ~QOR3DMarkerGPEditHelper();
-
   static GPEditAuthorization IsEditionPossible(QOR3DMarkerGP* marker, QORRep* rep);
   HRESULT Reset(QOR3DMarkerGP* marker, QORRep* rep);
   HRESULT ResetExtended(QOR3DMarkerGP* marker, QORRep* rep, unsigned options);
@@ -24,11 +21,9 @@ class QOR_EXPORT QOR3DMarkerGPEditHelper : public QORGraphicPrimitiveEditHelper 
   void Get(float*& points, int& count, unsigned short& symbol);
   void SetSymbolType(unsigned short symbol);
   // The first also releases the primitive.
-  void AdoptVizPrimitive(QORViz3DMarker* marker);
-  void CopyVizPrimitive(const QORViz3DMarker* marker);
+  void AdoptVizPrimitive(QORViz3DMarker* primitive);
+  void CopyVizPrimitive(const QORViz3DMarker* primitive);
 
  private:
-  void Detach();
-
-  QOR3DMarkerGP* _marker = nullptr;
+  QOR3DMarkerGP* GetMarker() const;
 };

@@ -3,7 +3,6 @@
 #include <atomic>
 
 #include "System/QORBaseUnknown.h"
-#include "System/QORMutex.h"
 
 class IVisSGObject;
 class IVisSGPrimitive;
@@ -30,7 +29,6 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
 
   using QORBaseUnknown::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
-  uint32_t AddRef() override;
   uint32_t Release() override;
   // Releases; null is allowed.
   static void Destroy(QORGraphicPrimitive* gp);
@@ -78,13 +76,14 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
   int IsInEdition() const { return (_share.load(std::memory_order_relaxed) & InEdition) != 0; }
 
   static char _gpUnknownDecoration;
-  // Guards references while several threads build scenes.
-  static QORMutex _mutexGP;
 
  protected:
   QORGraphicPrimitive();
   QORGraphicPrimitive(const QORGraphicPrimitive& source);
   ~QORGraphicPrimitive() override;
+
+  // What a class answers to QueryInterface for the interfaces of its adapter.
+  HRESULT AnswerInterface(void** out);
 
  private:
   friend class QORCacheOfDestroyedElements;
@@ -94,6 +93,8 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
   static constexpr uint32_t InEdition = 1u << 31;
 
   void SetInEdition(int on);
+  bool HasOwnDecoration() const { return _decoration && _decoration != &_gpUnknownDecoration; }
+  void FreeDecoration();
 
   char* _decoration = nullptr;  // 16-bit length and the bytes, or the address of the marker above
   uint32_t _zrwId = 0;

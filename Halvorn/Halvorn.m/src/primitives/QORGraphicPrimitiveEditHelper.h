@@ -1,28 +1,40 @@
 #pragma once
 
-#include "System/QORExport.h"
+#include "System/QORSysTypes.h"
+#include "primitives/QORGPTypes.h"
 
 class QORGraphicPrimitive;
 class QORRep;
 class QORRepWeakRef;
 
-// Base of the helpers through which a primitive is changed. Between BeginEdition and EndEdition it is marked
-// as in edition; both drop what renders have cached of the rep.
+// Base of the helpers through which a primitive is changed. While one is attached, the primitive is marked as
+// in edition; attaching and detaching drop what renders have cached of the rep.
 class QOR_EXPORT QORGraphicPrimitiveEditHelper {
  public:
   QORGraphicPrimitiveEditHelper(const QORGraphicPrimitiveEditHelper&) = delete;
   QORGraphicPrimitiveEditHelper& operator=(const QORGraphicPrimitiveEditHelper&) = delete;
 
  protected:
-  QORGraphicPrimitiveEditHelper() = default;
-  ~QORGraphicPrimitiveEditHelper();
+  using Duplicate = QORGraphicPrimitive* (*)(const QORGraphicPrimitive& gp);
 
+  QORGraphicPrimitiveEditHelper() = default;
+  ~QORGraphicPrimitiveEditHelper() { Detach(); }
+
+  // Whether the primitive may be changed where it lies.
+  static GPEditAuthorization Authorize(QORGraphicPrimitive* gp, QORRep* rep);
+  // Null detaches. A primitive that several reps share is refused, or its copy takes its place in this rep
+  // and is edited; neither may be known to a modeller. After a refusal everything is as before.
+  HRESULT Attach(QORGraphicPrimitive* gp, QORRep* rep, Duplicate replaceShared);
+  void Detach();
+  QORGraphicPrimitive* GetGP() const { return _gp; }
+
+  // For helpers that hold their primitive themselves.
   void BeginEdition(QORGraphicPrimitive& gp, QORRep* rep);
   void EndEdition(QORGraphicPrimitive& gp);
 
  private:
   void ForgetRep();
-  static void ClearDrawInfo(QORRep& rep);
 
+  QORGraphicPrimitive* _gp = nullptr;  // one reference
   QORRepWeakRef* _rep = nullptr;
 };

@@ -4,9 +4,6 @@
 #include <cstdlib>
 
 #include "geometry/QOR3x3Matrix.h"
-#include "primitives/QOR3DEdgeGP.h"
-#include "primitives/QOR3DLineGP.h"
-#include "primitives/QOR3DMarkerGP.h"
 #include "support/QORFallbackSupport.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -58,13 +55,6 @@ PENDING void QORSupport::GetBoxPointAndNormal(QORMathPointf**, QORMathDirectionf
 PENDING const QORFallbackSupport& QORFallbackSupport::GetInstance() {
   std::abort();
 }
-PENDING void QOR3DLineGP::GetReadOnly(const float**, int*, int*) const {
-  std::abort();
-}
-PENDING void QOR3DMarkerGP::GetReadOnly(const float**, int*, QORSymbolType*) const {
-  std::abort();
-}
-
 PENDING int QORSupport::AreSpritesActivated() const {
   std::abort();
 }
@@ -87,8 +77,5 @@ PENDING float QOR3DViewpoint::GetNearPlane() {
   std::abort();
 }
 PENDING float QOR3DViewpoint::GetFarPlane() {
-  std::abort();
-}
-PENDING QORVizVertexBuffer* QOR3DEdgeGP::GetVertexBuffer() const {
   std::abort();
 }

@@ -524,6 +524,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   // Culling renders may look at hidden reps to highlight them.
   virtual bool IsHighlightOnHiddenObj() const { return false; }
   virtual bool IsPreHighlightOnHiddenObj() const { return false; }
+  // Whether DrawPath ends at leaves with their whole content.
+  virtual bool IsTraverseDrawPath() const { return false; }
   int IsShowSpace() const { return _showSpace; }
   // Set below a hidden bag while the hidden space is drawn: everything there counts as hidden.
   int IsInsideHidden() const { return _insideHidden; }

@@ -225,6 +225,12 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   QORRep(QORModelIdentificator& identificator, void* unused);
   ~QORRep() override;
 
+  // Hidden reps are looked at to highlight them, and where annotation filters may show them.
+  static bool HighlightsHidden(const QORRender& render);
+  static bool ShowsHiddenByAnnotation(const QORRender& render);
+  // What a highlighted or lowlighted rep imposes on what is drawn below it along a path.
+  int GetPathInheritance() const;
+
   virtual void NotifyAttribChange();
   void NotifyMatrixChange(bool matrixSet);
   void NotifyObservers(unsigned change);
@@ -260,6 +266,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   int Has(Flag flag) const { return (_flags & flag) != 0; }
   bool SetFlag(Flag flag, bool on);
   void NotifyIf(bool attributesChanged);
+  bool TakesPart(const QORRender& render) const;
 
   Attachments* GetAttachments() const { return _attachments.load(std::memory_order_acquire); }
   Attachments& MakeAttachments();

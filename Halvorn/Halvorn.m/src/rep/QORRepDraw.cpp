@@ -3,30 +3,25 @@
 #include "rep/QORRep.h"
 #include "rep/QORRepPath.h"
 
-namespace {
-
-bool HighlightsHidden(const QORRender& render) {
+bool QORRep::HighlightsHidden(const QORRender& render) {
   return render.IsHighlightOnHiddenObj() || render.IsPreHighlightOnHiddenObj();
 }
 
-// Annotation filters may show hidden reps, to the renders that look at reps one by one.
-bool ShowsByAnnotation(const QORRender& render) {
+bool QORRep::ShowsHiddenByAnnotation(const QORRender& render) {
   return render.IsAKindOf("QORRepRender") && static_cast<const QORRepRender&>(render).GetNumAF() != 0 &&
          (render.IsACullingRender() || render.IsAPickingRender() || render.IsA3DBoundingBoxRender());
 }
 
-bool TakesPart(const QORRep& rep, const QORRender& render) {
-  const bool hidden = rep.GetRepGAS().GetShowMode();
-  if (rep.IsShowFree() || render.IsShowSpace()) {
-    return !hidden || HighlightsHidden(render) || ShowsByAnnotation(render);
+bool QORRep::TakesPart(const QORRender& render) const {
+  const bool hidden = _attributes.GetShowMode();
+  if (IsShowFree() || render.IsShowSpace()) {
+    return !hidden || HighlightsHidden(render) || ShowsHiddenByAnnotation(render);
   }
   return hidden || render.IsInsideHidden() || HighlightsHidden(render);
 }
 
-}  // namespace
-
 void QORRep::Draw(QORRender& render, int inside) {
-  if (IsFiltered() || !TakesPart(*this, render)) return;
+  if (IsFiltered() || !TakesPart(render)) return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
   render.EndDrawRepresentation(*this, context);
@@ -39,4 +34,11 @@ HRESULT QORRep::BuildRepPath(const QORPathElement&, QORRepPath& path) {
 
 HRESULT QORRep::BuildHightlightLook(const QORPathElement& element, QORRepPath& path) {
   return QORRep::BuildRepPath(element, path);
+}
+
+int QORRep::GetPathInheritance() const {
+  const int mode = static_cast<int>(GetInheritanceMode());
+  const bool highlighted = _attributes.GetHighlightMode(), lowlighted = _attributes.GetLowlightMode();
+  if (highlighted && lowlighted) return 0;
+  return highlighted ? mode | 1 : lowlighted ? mode | 4 : mode;
 }

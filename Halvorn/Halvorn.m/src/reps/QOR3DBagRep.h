@@ -77,10 +77,15 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   list<QORRep> _children;
 
  private:
-  HRESULT LinkChild(QORRep& child);
-  bool IsAncestor(const QORRep& rep);
+  bool IsBelow(const QORRep& rep) const;
+  bool Holds(const QORRep& child) const;
   void DestroyChildren();
-  void SendMatrixChange();
+  void InvalidateHiddenContent();
+  void StartGathering();
+  void Gather(const QOR3DBoundingSphere& sphere);
+  bool IsMoved() const;
+  bool IsSketcherAxis() const;
+  void DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& path);
 
   QORUuid* _uuid = nullptr;
 };

@@ -2,6 +2,8 @@
 
 #include "reps/QOR3DRep.h"
 
+class IVisSG3DPrimitiveGroup;
+
 // Leaf that holds primitives, each with its attributes, in drawing order.
 //
 // The rep takes over the caller's reference on a primitive that is added, and hands it back with one that is
@@ -19,6 +21,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
 
   using QOR3DRep::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
+  IVisSG3DPrimitiveGroup* GetIVisSG3DPrimitiveGroup() const;
   void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
 
@@ -60,15 +63,38 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
    public:
     virtual ~Extension() = default;
   };
-  Extension* _extension = nullptr;
 
  private:
-  bool IncreaseLists(int count);
+  struct Slot {
+    QORGraphicPrimitive* gp;
+    QORGraphicAttributeSet attributes;
+  };
+  // Most reps hold one primitive and need no array for it.
+  union Storage {
+    Storage() : array(nullptr) {}
+    Slot single;
+    Slot* array;  // from malloc; its size follows from the count
+  };
+
+  Slot* Slots() { return _count > 1 ? _slots.array : &_slots.single; }
+  const Slot* Slots() const { return const_cast<QOR3DCustomRep*>(this)->Slots(); }
+  bool MakeRoom(int count);
   int FindLast(const QORGraphicPrimitive* gp) const;
   void ReleaseGPs();
+  // Drops cached draw information and tells the observers which primitives came and went.
+  void GPsChanged(QORGraphicPrimitive* const* added, int addedCount, QORGraphicPrimitive* const* removed,
+                  int removedCount);
+  void AttributesChanged();
 
-  int32_t _capacity = 0;
+  bool IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const;
+  bool IsClippedAway(QORRender& render) const;
+  void DrawGPs(QORRender& render, bool asWirePolygons) const;
+  void DrawByKind(QORRender& render);
+  void DrawGPsOnPath(QORRender& render, const QORRepPath& path) const;
+
   int32_t _count = 0;
-  QORGraphicPrimitive** _gps = nullptr;
-  QORGraphicAttributeSet** _gpAttributes = nullptr;
+  Storage _slots;
+
+ protected:
+  Extension* _extension = nullptr;
 };

@@ -91,18 +91,22 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   // Whether the render wants the rep: drawable, in view, and not too small. `inside` tells that the parent
   // lies whole in the view, and becomes 1 when the rep does.
   int OkToDraw(QORRender& render, int* inside);
+  // The bounds as they are, to be changed.
+  QOR3DBoundingSphere& GetSphere() { return _sphere; }
 
  private:
   static constexpr uint32_t NoLayer = 0xFFFF;
 
+  void ComputeIfInvalid();
+  // Below the first application of a higher priority.
+  void StoreApplication(const QORMaterialApplication& application);
+  // Deletes those that the predicate accepts and brings the best one of the others to the top.
+  bool RemoveApplications(auto&& isWanted);
   void SendMaterialChange();
-  void SendAttributeChange();
-  void RaiseBestApplication();
-  const QOR3DBoundingSphere& ValidSphere();
 
-  QOR3DBoundingSphere _sphere;
-  list<QORMaterialApplication> _materials;  // owned
   uint32_t _zrwId = 0;
+  QOR3DBoundingSphere _sphere;
+  list<QORMaterialApplication>* _materials = nullptr;  // owned, null for none
   uint32_t _validTC : 1 = 0;
   uint32_t _layer : 16 = NoLayer;
   uint32_t _viewModeIndex : 5 = 0;  // into a table of masks

@@ -1,0 +1,409 @@
+#include "reps/QOR3DBagRep.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "Engine/VisSGTypes.h"
+#include "System/QORGetEnv.h"
+#include "System/QORUuid.h"
+#include "base/QORSizeInBytes.h"
+#include "base/QORVisBaseEnv.h"
+#include "drawing/VisSG3DNodeGroupAdapter.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "services/VisSGObservableStatus.h"
+
+QORImplementClass(QOR3DBagRep, QOR3DRep);
+
+namespace {
+
+constexpr intptr_t IterationEnd = -1;
+
+QOR3DRep& As3D(QORRep* child) {
+  return *static_cast<QOR3DRep*>(child);
+}
+
+}  // namespace
+
+QOR3DBagRep::QOR3DBagRep() = default;
+QOR3DBagRep::QOR3DBagRep(QORModelIdentificator& identificator, QORVisuController* controller)
+    : QOR3DRep(identificator, controller) {}
+
+QOR3DBagRep::QOR3DBagRep(const QOR3DBagRep& source) : QOR3DRep(source) {
+  if (source._matrix) _matrix = new QOR4x4Matrix(*source._matrix);
+  if (source._uuid) _uuid = new QORUuid(*source._uuid);
+}
+
+QOR3DBagRep& QOR3DBagRep::operator=(const QOR3DBagRep& source) {
+  if (this == &source) return *this;
+  QOR3DRep::operator=(source);
+  if (_matrix) _matrix->Release();
+  _matrix = source._matrix ? new QOR4x4Matrix(*source._matrix) : nullptr;
+  delete std::exchange(_uuid, source._uuid ? new QORUuid(*source._uuid) : nullptr);
+  return *this;
+}
+
+QOR3DBagRep::~QOR3DBagRep() {
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
+    if (GetCompositeRing()) SetCompositeRing(nullptr);
+    DestroyChildren();
+  } else {
+    QOR3DBagRep::Empty();
+  }
+  if (_matrix) _matrix->Release();
+  delete _uuid;
+}
+
+QOR3DBagRep* QOR3DBagRep::CreateRep() {
+  QOR3DBagRep* const bag = new QOR3DBagRep;
+  if (bag) VisSGObservableStatus::SetObservable(*bag, 1);
+  return bag;
+}
+
+void* QOR3DBagRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSG3DNodeGroupAdapter>(size);
+}
+void QOR3DBagRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR3DBagRep::QueryInterface(const IID& iid, void** out) {
+  return QOR3DRep::QueryInterface(iid == IID_IVisSG3DNodeGroup ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG3DNodeGroup* QOR3DBagRep::GetIVisSG3DNodeGroup() const {
+  return static_cast<IVisSG3DNodeGroup*>(GetInterface());
+}
+
+void QOR3DBagRep::Destroy() {
+  // Others may still hold the bag: then its children live as long as it does.
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode() || GetRefCount() <= 1) DestroyChildren();
+  QORRep::Destroy();
+}
+
+// Whoever holds a child besides this bag keeps it; all others end here.
+void QOR3DBagRep::DestroyChildren() {
+  const bool counted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
+  std::vector<QORRep*> orphans;
+  for (int i = 0; QORRep* const child = _children[i]; ++i) {
+    uint32_t left = 0;
+    child->RemoveParent(*this, &left);
+    if (counted && (left == 0 || GetRefCount() > 1)) continue;
+    if (child->GetNbParents() == 0) orphans.push_back(child);
+  }
+  _children.Empty();
+  for (QORRep* const child : orphans) {
+    if (counted && child->GetRefCount() >= 2) {
+      child->Release();
+    } else {
+      child->Destroy();
+    }
+  }
+}
+
+unsigned QOR3DBagRep::GetSizeInBytes(int mode) {
+  const size_t owned =
+      _children.Size() * sizeof(void*) + (_matrix ? sizeof *_matrix : 0) + (_uuid ? sizeof *_uuid : 0);
+  return QORSizeInBytes(mode, sizeof(QOR3DBagRep), owned, 0,
+                        [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
+// Children.
+
+bool QOR3DBagRep::IsBelow(const QORRep& rep) const {
+  const QORRep* node = this;
+  while (node->GetNbParents() == 1) {
+    node = node->GetRepParents(0);
+    if (node == &rep) return true;
+  }
+  if (node->GetNbParents() == 0) return false;
+  // Above here the graph branches.
+  std::vector<const QORRep*> pending{node};
+  std::unordered_set<const QORRep*> seen{node};
+  while (!pending.empty()) {
+    node = pending.back();
+    pending.pop_back();
+    for (int i = 0; const QORRep* const parent = node->GetRepParents(i); ++i) {
+      if (parent == &rep) return true;
+      if (seen.insert(parent).second) pending.push_back(parent);
+    }
+  }
+  return false;
+}
+
+// Asks whoever has the shorter list; the child looks through its parents by itself when it is linked.
+bool QOR3DBagRep::Holds(const QORRep& child) const {
+  return _children.Size() < child.GetNbParents() && _children.Find(&child) >= 0;
+}
+
+HRESULT QOR3DBagRep::AddChild(QORRep* child) {
+  if (!child || child == this || !child->IsA3DRep()) return E_INVALIDARG;
+  const list<QORRep>* const grandchildren = child->GetChildren();
+  if (grandchildren && grandchildren->Size() && IsBelow(*child)) return E_INVALIDARG;
+  if (Holds(*child)) return E_FAIL;
+  const HRESULT result = child->AddParent(this);
+  if (FAILED(result)) return result;
+  _children.AppendItem(child);
+  SetInvalid();
+  return result;
+}
+
+HRESULT QOR3DBagRep::AddChild(QORRep& child) {
+  const HRESULT result = AddChildren(child);
+  if (SUCCEEDED(result)) SetInvalid();
+  return result;
+}
+
+HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
+  static const bool leavesFirst = QORGetEnv("QORSortRep") != nullptr;
+  if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1) return E_FAIL;
+  const list<QORRep>* const grandchildren = child.GetChildren();
+  if (grandchildren && grandchildren->Size() && IsBelow(child)) return E_INVALIDARG;
+  if (Holds(child)) return E_FAIL;
+  const int parents = child.GetNbParents();
+  child.AddParent(*this);
+  if (child.GetNbParents() == parents) return E_FAIL;
+  if (leavesFirst && !grandchildren) {
+    _children.InsertItem(0, &child);
+  } else {
+    _children.AppendItem(&child);
+  }
+  return S_OK;
+}
+
+HRESULT QOR3DBagRep::RemoveChild(QORRep* child) {
+  if (!child || child == this) return E_INVALIDARG;
+  if (_children.RemoveItem(child) < 0) return E_FAIL;
+  const HRESULT result = child->RemoveParent(this);
+  SetInvalid();
+  return result;
+}
+
+void QOR3DBagRep::RemoveChild(QORRep& child) {
+  RemoveChildren(child);
+  SetInvalid();
+}
+
+void QOR3DBagRep::RemoveChildren(QORRep& child) {
+  if (&child == this) return;
+  _children.RemoveItem(&child);
+  child.RemoveParent(*this);
+}
+
+void QOR3DBagRep::Empty() {
+  for (int i = 0; QORRep* const child = _children[i]; ++i) child->RemoveParent(*this);
+  _children.Empty();
+}
+
+list<QORRep>* QOR3DBagRep::GetChildren() {
+  return &_children;
+}
+
+HRESULT QOR3DBagRep::StartIterationOnChildren(void*& iterator) {
+  iterator = reinterpret_cast<void*>(intptr_t{_children.Size()});
+  return S_OK;
+}
+
+HRESULT QOR3DBagRep::GetNextChild(void*& iterator, QORRep*& child) {
+  const intptr_t left = reinterpret_cast<intptr_t>(iterator);
+  if (left <= 0) return E_FAIL;
+  // Children may have gone since.
+  const int index = static_cast<int>(std::min<intptr_t>(left, _children.Size())) - 1;
+  iterator = reinterpret_cast<void*>(intptr_t{index});
+  if (index < 0) return E_FAIL;
+  child = _children[index];
+  return S_OK;
+}
+
+HRESULT QOR3DBagRep::EndIterationOnChildren(void*& iterator) {
+  iterator = reinterpret_cast<void*>(IterationEnd);
+  return S_OK;
+}
+
+// Placement and identity.
+
+bool QOR3DBagRep::IsMoved() const {
+  return _matrix && !_matrix->IsIdentity();
+}
+
+void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
+  if (!_matrix || !_matrix->IsEqualTo(matrix)) {
+    if (_matrix) {
+      *_matrix = matrix;
+    } else {
+      _matrix = new QOR4x4Matrix(matrix);
+    }
+    NotifyMatrixChange(true);
+  }
+  SetInvalid();
+}
+
+void QOR3DBagRep::ResetMatrix() {
+  const bool wasMoved = IsMoved();
+  if (QOR4x4Matrix* const matrix = std::exchange(_matrix, nullptr)) matrix->Release();
+  if (!wasMoved) return;
+  SetInvalid();
+  NotifyMatrixChange(true);
+}
+
+HRESULT QOR3DBagRep::SetUuid(const QORUuid& uuid) {
+  if (_uuid) {
+    *_uuid = uuid;
+  } else {
+    _uuid = new QORUuid(uuid);
+  }
+  return S_OK;
+}
+
+HRESULT QOR3DBagRep::GetUuid(QORUuid& uuid) {
+  if (!_uuid) return E_FAIL;
+  uuid = *_uuid;
+  return S_OK;
+}
+
+HRESULT QOR3DBagRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
+  if (!data) return E_INVALIDARG;
+  if (id != VisAttributeID_Matrix) return QOR3DRep::GetAttribute(id, type, data);
+  const QOR4x4Matrix identity;
+  const QOR4x4Matrix& matrix = _matrix ? *_matrix : identity;
+  switch (type) {
+    case VisDataType_Float4x4:
+      matrix.GetMatrixInFloat(static_cast<float*>(data));
+      return S_OK;
+    case VisDataType_Double4x4:
+      matrix.GetMatrix(static_cast<double*>(data));
+      return S_OK;
+    case VisDataType_Matrix4x4Object:
+      *static_cast<QOR4x4Matrix*>(data) = matrix;
+      return S_OK;
+    default:
+      return E_INVALIDARG;
+  }
+}
+
+HRESULT QOR3DBagRep::SetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
+  if (!data) return E_INVALIDARG;
+  if (id != VisAttributeID_Matrix) return QOR3DRep::SetAttribute(id, type, data);
+  QOR4x4Matrix matrix;
+  switch (type) {
+    case VisDataType_Float4x4:
+      matrix.SetElements(static_cast<const float*>(data));
+      break;
+    case VisDataType_Double4x4:
+      matrix.SetElements(static_cast<const double*>(data));
+      break;
+    case VisDataType_Matrix4x4Object:
+      matrix = *static_cast<const QOR4x4Matrix*>(data);
+      break;
+    default:
+      return E_INVALIDARG;
+  }
+  if (matrix.IsIdentity()) {
+    ResetMatrix();
+  } else {
+    SetMatrix(matrix);
+  }
+  return S_OK;
+}
+
+// Attributes.
+
+void QOR3DBagRep::SetHighlightMode(int on, int propagate) {
+  QORGraphicAttributeSet attributes = GetRepGAS();
+  attributes.SetHighlightMode(on);
+  SetGraphicAttributeSet(attributes);
+  for (int i = 0; propagate && i < _children.Size(); ++i) _children[i]->SetHighlightMode(on, propagate);
+}
+
+void QOR3DBagRep::SetShowMode(int hidden, int propagate) {
+  if (!hidden && IsHidden()) {
+    // As long as the bag was hidden, its bounds counted hidden children.
+    InvalidateHiddenContent();
+  }
+  QOR3DRep::SetShowMode(hidden, propagate);
+}
+
+void QOR3DBagRep::InvalidateHiddenContent() {
+  bool hasHidden = false;
+  for (QORRep* const child : _children) {
+    hasHidden = hasHidden || child->IsHidden();
+    if (child->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
+      static_cast<QOR3DBagRep*>(child)->InvalidateHiddenContent();
+    }
+  }
+  if (hasHidden) SetInvalid();
+}
+
+void QOR3DBagRep::SortGraphicAttributeSet() {
+  for (QORRep* const child : _children) child->SortGraphicAttributeSet();
+  std::vector<QORRep*> sorted(_children.begin(), _children.end());
+  std::ranges::stable_sort(
+      sorted, {}, [](const QORRep* child) { return __builtin_bswap32(child->GetRepGAS().GetFirstWord()); });
+  _children.Empty();
+  for (QORRep* const child : sorted) _children.AppendItem(child);
+}
+
+int QOR3DBagRep::IsUVMeshToCompute() const {
+  return std::ranges::any_of(_children, [](QORRep* child) { return As3D(child).IsUVMeshToCompute() != 0; });
+}
+
+// Bounds.
+
+void QOR3DBagRep::ComputeBoundingElement(int show) {
+  const bool leavesHiddenOut = show & 1, computesAll = show & 2;
+  ResetBoundingElement();
+  QOR3DRep::ComputeBoundingElement(1);
+  for (int i = 0; QORRep* const item = _children[i]; ++i) {
+    QOR3DRep& child = As3D(item);
+    if (leavesHiddenOut && child.IsHidden()) continue;
+    if (computesAll || child.IsInvalid()) child.ComputeBoundingElement(show);
+    AddBoundingElement(std::as_const(child).GetBoundingElement());
+  }
+  if (IsMoved()) GetSphere() *= *_matrix;
+  GetSphere().SetValid();
+}
+
+void QOR3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
+  Gather(sphere);
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
+    if (parent->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
+      static_cast<QOR3DBagRep*>(parent)->UpdateBoundingElement(GetSphere());
+    } else {
+      parent->SetInvalid();
+    }
+  }
+}
+
+void QOR3DBagRep::Gather(const QOR3DBoundingSphere& sphere) {
+  if (_matrix) {
+    QOR3DBoundingSphere moved = sphere;
+    AddBoundingElement(moved *= *_matrix);
+  } else {
+    AddBoundingElement(sphere);
+  }
+}
+
+void QOR3DBagRep::StartGathering() {
+  if (GetSphere().IsInfinite()) {
+    GetSphere().SetValid();
+  } else {
+    ResetBoundingElement();
+  }
+}
+
+const QOR3DBoundingSphere& QOR3DBagRep::GetNoshowBoundingElement(int& hidden) {
+  StartGathering();
+  if (IsHidden()) hidden = 1;
+  for (int i = 0; QORRep* const child = _children[i]; ++i)
+    Gather(As3D(child).GetNoshowBoundingElement(hidden));
+  return GetSphere();
+}
+
+const QOR3DBoundingSphere& QOR3DBagRep::GetShowBoundingElement() {
+  StartGathering();
+  for (int i = 0; QORRep* const child = _children[i]; ++i) {
+    if (!child->IsHidden()) Gather(As3D(child).GetShowBoundingElement());
+  }
+  return GetSphere();
+}

@@ -1,0 +1,136 @@
+// How renders get through a bag to its children.
+#include "System/QORGetEnv.h"
+#include "base/QORShuffle.h"
+#include "composite/QORSGCompositeRing.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "render/QORRender.h"
+#include "rep/QORRepPath.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "support/QORSupport.h"
+
+namespace {
+
+constexpr int SketcherAxisMode = 0x40000;
+constexpr int AnyViewMode = 0xFFFFF;
+// Imposition of the look of the 3D background, and its end.
+constexpr int BackgroundLook = 512;
+constexpr int EndOfBackgroundLook = 256;
+
+// Below a hidden bag everything counts as hidden.
+class InsideHidden {
+ public:
+  InsideHidden(QORRender& render, bool hidden)
+      : _render(hidden && !render.IsInsideHidden() ? &render : nullptr) {
+    if (_render) _render->SetInsideHidden(1);
+  }
+  InsideHidden(const InsideHidden&) = delete;
+  InsideHidden& operator=(const InsideHidden&) = delete;
+  ~InsideHidden() {
+    if (_render) _render->SetInsideHidden(0);
+  }
+
+ private:
+  QORRender* const _render;
+};
+
+bool FiltersSketcherAxes() {
+  static const bool filters = QORGetEnv("QORVisuSketcherAxisFilter") != nullptr;
+  return filters;
+}
+
+}  // namespace
+
+// An origin and two directions of constant size.
+bool QOR3DBagRep::IsSketcherAxis() const {
+  if (_children.Size() != 3 || !_children[0]->IsAKindOf("QOR3DPointRep")) return false;
+  for (int i = 0; i < 3; ++i) {
+    if (_children[i]->GetNamingContext() != 1) return false;
+    if (i == 0) continue;
+    if (!_children[i]->GetMetaObject()->IsAKindOf(QOR3DCustomRep::MetaObject())) return false;
+    const QORGraphicPrimitive* const arrow = static_cast<QOR3DCustomRep*>(_children[i])->GetGP(0);
+    if (!arrow || !arrow->IsAKindOf("QOR3DFixedArrowGP")) return false;
+  }
+  return true;
+}
+
+int QOR3DBagRep::IsOkToDraw(QORRender& render, int inside) {
+  return OkToDraw(render, &inside);
+}
+
+void QOR3DBagRep::Draw(QORRender& render, int inside) {
+  if (IsFiltered()) return;
+  const bool hidden = GetRepGAS().GetShowMode();
+  if (hidden && (IsShowFree() || render.IsShowSpace()) && !ShowsHiddenByAnnotation(render)) return;
+  const InsideHidden marker(render, hidden && !render.IsShowSpace());
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
+  render.EndDrawRepresentation(*this, context);
+}
+
+void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
+  int wholeInside = inside;
+  if (!OkToDraw(render, &wholeInside) || QORSGDrawShadingOverride(this, &render, wholeInside, nullptr))
+    return;
+  if (FiltersSketcherAxes() && (!render.ViewMode(AnyViewMode) || render.ViewMode(SketcherAxisMode)) &&
+      IsSketcherAxis()) {
+    return;
+  }
+  static QORShuffle shuffle("VisShuffleBagRepChildren");
+  render.SetInside(wholeInside);
+  const bool moved = IsMoved();
+  QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
+  if (target) {
+    target->PushReference();
+    shuffle.Visit(_children.Size(), [&](int i) {
+      if (QORRep* const child = _children[i]) child->Draw(*target, wholeInside);
+    });
+    target->PopReference();
+    if (moved) render.PopMatrix(target);
+  }
+  render.SetInside(inside);
+}
+
+void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path)) return;
+  if (FiltersSketcherAxes() && render.ViewMode(SketcherAxisMode) && IsSketcherAxis()) return;
+  const bool hidden = GetRepGAS().GetShowMode();
+  if (hidden && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render)) return;
+  const InsideHidden marker(render, hidden && !IsShowFree() && !render.IsShowSpace());
+  if (render.FilterRepresentation(*this)) return;
+  const QORSupport* const support = render.GetSupport();
+  const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
+  const QORGraphicAttributeSet defaults;
+  if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+  int wholeInside = inside;
+  if (OkToDraw(render, &wholeInside)) DrawChildrenOnPath(render, wholeInside, path);
+  if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
+  render.EndFilterRepresentation(*this);
+}
+
+void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& path) {
+  static QORShuffle shuffle("VisShuffleBagRepChildren");
+  const QORGraphicAttributeSet& attributes = GetRepGAS();
+  const int inheritance = GetPathInheritance();
+  render.InheritAttributes(&attributes, inheritance);
+  const auto drawChild = [&](QORRep* child) {
+    if (!child || !render.IsDrawable(attributes, GetBoundingElement(), *this, nullptr)) return;
+    const bool moved = IsMoved();
+    QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
+    if (!target) return;
+    target->PushReference();
+    if (target->IsTraverseDrawPath() && !child->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
+      child->DrawShading(*target, inside);
+    } else {
+      child->DrawPath(*target, inside, path);
+    }
+    target->PopReference();
+    if (moved) render.PopMatrix(target);
+  };
+  if (QORRep* const next = path.NextChildRep()) {
+    drawChild(next);
+  } else {
+    shuffle.Visit(_children.Size(), [&](int i) { drawChild(_children[i]); });
+  }
+  if (inheritance) render.InheritAttributes(&attributes, 2 * inheritance);
+}

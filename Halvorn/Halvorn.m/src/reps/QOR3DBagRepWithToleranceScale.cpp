@@ -1,0 +1,55 @@
+#include "reps/QOR3DBagRepWithToleranceScale.h"
+
+#include "render/QORRender.h"
+#include "services/VisSGObservableStatus.h"
+
+QORImplementClass(QOR3DBagRepWithToleranceScale, QOR3DBagRep);
+
+namespace {
+
+class ToleranceScale {
+ public:
+  ToleranceScale(QORRender& render, float scale) : _render(render) {
+    render.GetToleranceScale(_outer);
+    render.PushToleranceScale(scale);
+  }
+  ToleranceScale(const ToleranceScale&) = delete;
+  ToleranceScale& operator=(const ToleranceScale&) = delete;
+  ~ToleranceScale() { _render.PopToleranceScale(_outer); }
+
+ private:
+  QORRender& _render;
+  float _outer = 1;
+};
+
+}  // namespace
+
+QOR3DBagRepWithToleranceScale::~QOR3DBagRepWithToleranceScale() = default;
+
+QOR3DBagRepWithToleranceScale* QOR3DBagRepWithToleranceScale::CreateRep() {
+  auto* const bag = new QOR3DBagRepWithToleranceScale;
+  if (bag) VisSGObservableStatus::SetObservable(*bag, 1);
+  return bag;
+}
+
+HRESULT QOR3DBagRepWithToleranceScale::GetToleranceScale(float& scale) const {
+  scale = _toleranceScale;
+  return S_OK;
+}
+HRESULT QOR3DBagRepWithToleranceScale::SetToleranceScale(float scale) {
+  _toleranceScale = scale;
+  return S_OK;
+}
+
+void QOR3DBagRepWithToleranceScale::Draw(QORRender& render, int inside) {
+  const ToleranceScale scope(render, _toleranceScale);
+  QOR3DBagRep::Draw(render, inside);
+}
+void QOR3DBagRepWithToleranceScale::DrawShading(QORRender& render, int inside) {
+  const ToleranceScale scope(render, _toleranceScale);
+  QOR3DBagRep::DrawShading(render, inside);
+}
+void QOR3DBagRepWithToleranceScale::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  const ToleranceScale scope(render, _toleranceScale);
+  QOR3DBagRep::DrawPath(render, inside, path);
+}

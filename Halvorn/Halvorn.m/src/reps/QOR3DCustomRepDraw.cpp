@@ -1,0 +1,248 @@
+// How renders draw the primitives of a custom rep.
+#include <vector>
+
+#include "base/QORShuffle.h"
+#include "composite/QORSGCompositeRing.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "render/QORRepRender.h"
+#include "rep/QORRepPath.h"
+#include "reps/QOR3DCustomRep.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+
+namespace {
+
+// Bits of the view mode.
+constexpr int Wire = 0x1;
+constexpr int WirePolygons = 0x2;
+constexpr int Shading = 0x4;
+constexpr int Instances = 0x10;
+constexpr int WithoutAxes = 0x40000;
+constexpr int WithoutPoints = 0x80000;
+constexpr int Any = 0xFFFFF;
+
+// Types of elements, which decide in which pass a render draws them.
+constexpr int HighlightedFace = 3;
+constexpr int HighlightedEdge = 4;
+constexpr int HighlightedWire = 9;
+constexpr int FurtiveWire = 48;
+constexpr int DefaultElement = 68;
+
+constexpr int BackgroundLook = 512;
+constexpr int EndOfBackgroundLook = 256;
+
+// What the type of a primitive's attributes says: wires and outlines of shapes.
+enum AttributeType { Plain = 0, WireElement = 1, EdgeOfFace = 2, Face = 3 };
+
+// Takes one bit out of the view mode for a while.
+class ViewModeWithout {
+ public:
+  ViewModeWithout(QORRender& render, int bit) : _render(render), _bit(bit), _wasOn(render.ViewMode(bit)) {
+    if (_wasOn) _render.SetViewMode(_bit, 0);
+  }
+  ViewModeWithout(const ViewModeWithout&) = delete;
+  ViewModeWithout& operator=(const ViewModeWithout&) = delete;
+  ~ViewModeWithout() {
+    if (_wasOn) _render.SetViewMode(_bit, 1);
+  }
+
+ private:
+  QORRender& _render;
+  const int _bit;
+  const bool _wasOn;
+};
+
+QORRepRender* AsRepRender(QORRender& render) {
+  return render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) ? static_cast<QORRepRender*>(&render)
+                                                                       : nullptr;
+}
+
+class RayTracingFilter {
+ public:
+  explicit RayTracingFilter(QORRender& render) : _render(AsRepRender(render)) {
+    if (_render) _render->ActivateRayTracingFilter(QORRepRender::RaytracingFilterOn);
+  }
+  RayTracingFilter(const RayTracingFilter&) = delete;
+  RayTracingFilter& operator=(const RayTracingFilter&) = delete;
+  ~RayTracingFilter() {
+    if (_render) _render->ActivateRayTracingFilter(QORRepRender::RaytracingFilterOff);
+  }
+
+ private:
+  QORRepRender* const _render;
+};
+
+// Also makes the attributes current.
+bool IsDrawable(QORRender& render, const QORGraphicAttributeSet& attributes, int index) {
+  return render.IsDrawable(attributes, index) && !(render.IsShowSpace() && attributes.GetShowMode());
+}
+
+// Lines and surfaces, which have passes of their own; curved surfaces are told by name.
+bool HasOwnPass(const QORGraphicPrimitive& gp) {
+  const QORMetaClass* const meta = gp.GetMetaObject();
+  return meta->IsAKindOf(QOR3DLineGP::MetaObject()) || meta->IsAKindOf(QOR3DFaceGP::MetaObject()) ||
+         meta->IsAKindOf("QOR3DCylinderGP") || meta->IsAKindOf("QOR3DCurvedPipeGP");
+}
+
+// A highlighted primitive on a path: faces and their edges as polygons of lines, unless they are drawn over
+// everything anyway. False when a furtive path leaves it out.
+bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon) {
+  if (furtive) {
+    if (type == EdgeOfFace || type == Face) return false;
+    render.InheritElementType(type == Plain ? DefaultElement : FurtiveWire, 1);
+    return true;
+  }
+  if (type == Plain) {
+    render.InheritElementType(DefaultElement, 1);
+  } else if (type == WireElement || asPolygon) {
+    render.InheritElementType(HighlightedWire, 1);
+  } else {
+    render.InheritElementType(type == Face ? HighlightedFace : HighlightedEdge, 1);
+  }
+  if (asPolygon) render.SetPolygonMode(1);
+  return true;
+}
+
+}  // namespace
+
+bool QOR3DCustomRep::IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const {
+  if (const_cast<QOR3DCustomRep*>(this)->GetNamingContext() != 2) return false;
+  if (render.ViewMode(WithoutPoints) && gp.GetMetaObject()->IsAKindOf(QOR3DMarkerGP::MetaObject()))
+    return true;
+  return render.ViewMode(WithoutAxes) &&
+         (gp.IsAKindOf("QOR3DFixedPlanGP") || gp.IsAKindOf("QOR3DFixedArrowGP"));
+}
+
+// Whether a clipping box takes away every primitive.
+bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
+  const QORSupport* const support = render.GetSupport();
+  if (!support || support->GetBoxNbPlane() != 6 || !AsRepRender(render)) return false;
+  for (int i = 0; i < _count; ++i) {
+    const Slot& slot = Slots()[i];
+    if (IsDrawable(render, slot.attributes, i) && slot.gp->DetailCulling(&render)) return false;
+  }
+  return true;
+}
+
+void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
+  int decision = -1;
+  if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
+  if (decision == -1) decision = OkToDraw(render, &inside);
+  if (!decision) return;
+  if (!inside && IsClippedAway(render)) return;
+  if (!render.ViewMode(Any)) return;
+  const bool asWirePolygons = !render.ViewMode(Wire) && render.ViewMode(WirePolygons);
+  const RayTracingFilter filter(render);
+  if (render.ViewMode(Shading)) {
+    const ViewModeWithout wire(render, Wire);
+    DrawGPs(render, false);
+  }
+  if (render.ViewMode(Shading)) {
+    if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
+  } else if (render.ViewMode(Instances) && render.IsDrawable(QORGraphicAttributeSet())) {
+    DrawByKind(render);
+    return;
+  }
+  const ViewModeWithout shading(render, Shading);
+  DrawGPs(render, asWirePolygons);
+}
+
+void QOR3DCustomRep::DrawGPs(QORRender& render, bool asWirePolygons) const {
+  static QORShuffle shuffle("VisShuffleCustomRepGPs");
+  shuffle.Visit(_count, [&](int i) {
+    if (i >= _count) return;
+    const Slot slot = Slots()[i];
+    if (IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i)) return;
+    const unsigned type = slot.attributes.GetType();
+    const bool asPolygon = asWirePolygons && (type == EdgeOfFace || type == Face);
+    if (asPolygon) {
+      render.InheritElementType(HighlightedWire, 1);
+      render.SetPolygonMode(1);
+    }
+    slot.gp->Draw(render);
+    if (asPolygon) {
+      render.SetPolygonMode(0);
+      render.InheritElementType(DefaultElement, 0);
+    }
+  });
+}
+
+// Without shading and lines: points and symbols are drawn, the rest stands for itself as one instance when it
+// belongs to a shape.
+void QOR3DCustomRep::DrawByKind(QORRender& render) {
+  std::vector<int> others, plain;
+  bool hasShapes = false;
+  for (int i = 0; i < _count; ++i) {
+    const Slot& slot = Slots()[i];
+    if (!HasOwnPass(*slot.gp)) {
+      if (!IsLeftOut(render, *slot.gp)) others.push_back(i);
+    } else if (slot.attributes.GetType() == Plain && !QORGetAllZBufferElementMode()) {
+      plain.push_back(i);
+    } else {
+      hasShapes = true;
+    }
+  }
+  const auto draw = [&](const std::vector<int>& indices) {
+    for (const int i : indices) {
+      const Slot slot = Slots()[i];
+      const bool drawable =
+          render.IsShowSpace() ? IsDrawable(render, slot.attributes, i) : render.IsDrawable(slot.attributes);
+      if (drawable) slot.gp->Draw(render);
+    }
+  };
+  draw(others);
+  if (hasShapes) {
+    render.AddInstance(this);
+  } else {
+    draw(plain);
+  }
+}
+
+void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path)) return;
+  const bool hidden = GetRepGAS().GetShowMode();
+  const bool belongsHere = render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
+  if (!IsShowFree() && !belongsHere && !HighlightsHidden(render)) return;
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) {
+    const QORSupport* const support = render.GetSupport();
+    const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
+    const QORGraphicAttributeSet defaults;
+    if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+    if (OkToDraw(render, &inside)) {
+      const int inheritance = GetPathInheritance();
+      render.InheritAttributes(&GetRepGAS(), inheritance);
+      DrawGPsOnPath(render, path);
+      render.InheritElementType(DefaultElement, 1);
+      if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+    }
+    if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
+  }
+  render.EndDrawRepresentation(*this, context);
+}
+
+void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const QORRepPath& path) const {
+  static QORShuffle shuffle("VisShuffleCustomRepGPs");
+  const bool overAll = QORGetNoZBufferSelectionMode(), vetoed = render.GetPolygonMode();
+  const bool furtive = path.GetFurtive();
+  const list<int>& subElements = path.GetSubElementList();
+  const bool listed = subElements.Size() != 0;
+  shuffle.Visit(listed ? subElements.Size() : _count, [&](int place) {
+    const int i = listed ? *subElements[place] : place;
+    if (i < 0 || i >= _count) return;
+    const Slot slot = Slots()[i];
+    if (!render.IsDrawable(slot.attributes, i) || IsLeftOut(render, *slot.gp)) return;
+    const unsigned type = slot.attributes.GetType();
+    const bool asPolygon =
+        !furtive && !overAll && ((type == Face && !vetoed) || (type == EdgeOfFace && !(vetoed && listed)));
+    if (!BeginOnPath(render, type, furtive, asPolygon)) return;
+    slot.gp->Draw(render);
+    if (asPolygon) render.SetPolygonMode(0);
+  });
+}
+
+vDrawInformation* QOR3DCustomRep::GetDrawInformation() {
+  return nullptr;
+}

@@ -1,0 +1,458 @@
+#include "reps/QOR3DRep.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "System/QORGetEnv.h"
+#include "base/QORSizeInBytes.h"
+#include "drawing/VisSG3DNodeAdapter.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "materials/QORDecalProjector.h"
+#include "materials/QORMaterialApplication.h"
+#include "occurrence/VisSGOccurrenceHook.h"
+#include "render/QORRender.h"
+
+QORImplementClass(QOR3DRep, QORRep);
+
+namespace {
+
+constexpr uint32_t NoMaterialLayer = 0xFFFFFFFE;
+
+// What observers hear as a change of render properties.
+enum RenderProperty : uint32_t {
+  MaterialProperty = 4,
+  DecalAddedProperty = 7,
+  DecalRemovedProperty = 8,
+  MaterialReplacedProperty = 9
+};
+
+void Send(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
+  if (!rep.GetObserverHook()) return;
+  VisSGOccurrenceUpdateData change;
+  change.kind = kind;
+  change.parameter = parameter;
+  VisSGOccurrenceHook::FeatureModified(rep, change);
+}
+
+// The projector of a decal that is laid from this rep, or null.
+const QORDecalProjector* AttachedDecal(const QORMaterialApplication& application) {
+  return QORMaterialApplicationOperations::IsDecalAttached(&application)
+             ? QORMaterialApplicationOperations::GetDecalProjector(&application)
+             : nullptr;
+}
+
+// Whether the first one lies above the second.
+bool IsAbove(const QORMaterialApplication& a, const QORMaterialApplication& b) {
+  return a.GetLayer() < b.GetLayer() ||
+         (a.GetLayer() == b.GetLayer() && a.GetMaterialInheritance() >= b.GetMaterialInheritance());
+}
+
+constexpr int ViewModes[] = {0x0, 0x1, 0x2, 0x3, 0x81, 0x27, 0x6, 0x7, 0x67, 0x100, 0x9};
+
+// Shading, hidden lines and their like exclude one another: some bits bring others along, some push them out.
+int AddViewMode(int current, int mode) {
+  if (mode & 0x80) current |= 0x1;
+  if (mode & 0x40) current |= 0x3;
+  if (mode & 0x20) current |= 0x7;
+  int result = current | mode;
+  if ((mode & 0x27) && (result & 0x40)) result |= 0x3;
+  if (mode & 0x40) {
+    result &= mode & 0x80 ? ~0xE0 : ~0x80;
+  } else if (mode & 0x80) {
+    result &= ~0x60;
+  }
+  if (mode & 0x20) result = (result & (mode & 0x80 ? ~0xE0 : ~0x80)) | 0x20;
+  return result;
+}
+
+int RemoveViewMode(int current, int mode) {
+  int removed = mode & 0x1 ? mode | 0x80 : mode;
+  if (mode & 0x3) {
+    removed |= 0x60;
+  } else if (mode & 0x4) {
+    removed |= 0x20;
+  }
+  return current & ~removed;
+}
+
+}  // namespace
+
+QOR3DRep::QOR3DRep() = default;
+QOR3DRep::QOR3DRep(QORModelIdentificator& identificator, void* unused) : QORRep(identificator, unused) {}
+
+QOR3DRep::QOR3DRep(const QOR3DRep& source) : QORRep(source) {
+  QOR3DRep::operator=(source);
+}
+
+QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
+  if (this == &source) return *this;
+  QORRep::operator=(source);
+  _zrwId = source._zrwId;
+  _sphere = source._sphere;
+  _validTC = source._validTC;
+  _layer = source._layer;
+  _viewModeIndex = source._viewModeIndex;
+  _repPickMode = source._repPickMode;
+  _viewModeFlag = source._viewModeFlag;
+  _namingContext = source._namingContext;
+  RemoveApplications([](const QORMaterialApplication&) { return true; });
+  for (const QORMaterialApplication* application : source.GetListOfMaterialApplication()) {
+    if (!_materials) _materials = new list<QORMaterialApplication>;
+    _materials->AppendItem(new QORMaterialApplication(*application));
+  }
+  return *this;
+}
+
+QOR3DRep::~QOR3DRep() {
+  RemoveApplications([](const QORMaterialApplication&) { return true; });
+}
+
+QOR3DRep* QOR3DRep::CreateRep() {
+  return new QOR3DRep;
+}
+
+void* QOR3DRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSG3DNodeAdapter<IVisSG3DNode>>(size);
+}
+void QOR3DRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR3DRep::QueryInterface(const IID& iid, void** out) {
+  return QORRep::QueryInterface(iid == IID_IVisSG3DNode ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG3DNode* QOR3DRep::GetIVisSG3DNode() const {
+  return static_cast<IVisSG3DNode*>(GetInterface());
+}
+
+int QOR3DRep::IsA3DRep() {
+  return 1;
+}
+
+unsigned QOR3DRep::GetSizeInBytes(int mode) {
+  const size_t materials = _materials ? sizeof *_materials + _materials->Size() * sizeof(void*) : 0;
+  return QORSizeInBytes(mode, sizeof(QOR3DRep), materials, 0,
+                        [this](int m) { return QORRep::GetSizeInBytes(m); });
+}
+
+// Bounds.
+
+void QOR3DRep::ComputeIfInvalid() {
+  if (!_sphere.IsInvalid()) return;
+  ComputeBoundingElement(GetRepGAS().GetShowMode() ? 0 : 1);
+  _sphere.SetValid();
+}
+
+const QOR3DBoundingSphere& QOR3DRep::GetBoundingElement() {
+  ComputeIfInvalid();
+  return _sphere;
+}
+
+QORBoundingElement* QOR3DRep::GetBoundingCube() {
+  return &_sphere;
+}
+
+int QOR3DRep::IsInvalid() {
+  return _sphere.IsInvalid();
+}
+
+void QOR3DRep::SetInvalid() {
+  if (_sphere.IsInvalid()) return;
+  _sphere.SetInvalid();
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+void QOR3DRep::ComputeBoundingElement(int) {
+  for (const QORMaterialApplication* application : GetListOfMaterialApplication()) {
+    const QORDecalProjector* const decal = AttachedDecal(*application);
+    if (!decal) continue;
+    QOR4x4Matrix placement;
+    decal->GetMatrix(placement);
+    QOR3DBoundingSphere cube(QORMathPointf(), std::sqrt(0.75f));
+    _sphere += cube *= placement;
+  }
+  _sphere.SetValid();
+}
+
+void QOR3DRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
+  _sphere = sphere;
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+void QOR3DRep::AddBoundingElement(const QOR3DBoundingSphere& sphere) {
+  _sphere += sphere;
+}
+
+void QOR3DRep::ResetBoundingElement() {
+  _sphere.SetEmpty();
+}
+
+const QOR3DBoundingSphere& QOR3DRep::GetNoshowBoundingElement(int& hidden) {
+  if (IsHidden()) hidden = 1;
+  return GetShowBoundingElement();
+}
+
+const QOR3DBoundingSphere& QOR3DRep::GetShowBoundingElement() {
+  _sphere.SetValid();
+  return _sphere;
+}
+
+int QOR3DRep::OkToDraw(QORRender& render, int* inside) {
+  // Renders that measure test everything.
+  static const bool trustsParents = QORGetEnv("VisOkToDrawModif") != nullptr;
+  if (*inside && !trustsParents && render.IsA3DBoundingBoxRender()) *inside = 0;
+  const QORGraphicAttributeSet& attributes = GetRepGAS();
+  if (*inside)
+    return render.IsDrawable(attributes, *this, nullptr) && !render.IsToSmall(GetBoundingElement());
+  if (!render.IsDrawable(attributes, GetBoundingElement(), *this, nullptr)) return 0;
+  if (render.IsToSmall(GetBoundingElement())) return 0;
+  if (render.IsInside(GetBoundingElement())) *inside = 1;
+  return 1;
+}
+
+// Materials.
+
+void QOR3DRep::SendMaterialChange() {
+  Send(*this, VisSGFeature_Material, 0);
+  Send(*this, VisSGFeature_RenderProperties, MaterialProperty);
+}
+
+const list<QORMaterialApplication>& QOR3DRep::GetListOfMaterialApplication() const {
+  return _materials ? *_materials : QORRep::GetListOfMaterialApplication();
+}
+
+QORMaterialApplication* QOR3DRep::GetMaterialApplication() const {
+  return _materials ? (*_materials)[_materials->Size() - 1] : nullptr;
+}
+
+void QOR3DRep::StoreApplication(const QORMaterialApplication& application) {
+  if (!_materials) _materials = new list<QORMaterialApplication>;
+  int place = 0;
+  while (place < _materials->Size() && !IsAbove(*(*_materials)[place], application)) ++place;
+  _materials->InsertItem(place, new QORMaterialApplication(application));
+}
+
+void QOR3DRep::AddMaterialApplication(const QORMaterialApplication& application) {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  const bool onTop = top && IsAbove(application, *top);
+  for (QORMaterialApplication* same : GetListOfMaterialApplication()) {
+    if (same->GetGraphicMaterial() != application.GetGraphicMaterial() ||
+        same->GetLayer() != application.GetLayer()) {
+      continue;
+    }
+    if (onTop) {
+      same->SetMaterialInheritance(application.GetMaterialInheritance());
+      _materials->RemoveItem(same);
+      _materials->AppendItem(same);
+    }
+    SendMaterialChange();
+    return;
+  }
+  StoreApplication(application);
+  if (AttachedDecal(application)) {
+    SetInvalid();
+    Send(*this, VisSGFeature_RenderProperties, DecalAddedProperty);
+  }
+  SendMaterialChange();
+}
+
+bool QOR3DRep::RemoveApplications(auto&& isWanted) {
+  if (!_materials) return false;
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  const int before = _materials->Size();
+  bool decalRemoved = false, topRemoved = false;
+  for (int i = before - 1; i >= 0; --i) {
+    QORMaterialApplication* const application = (*_materials)[i];
+    if (!isWanted(*application)) continue;
+    decalRemoved = decalRemoved || AttachedDecal(*application);
+    topRemoved = topRemoved || application == top;
+    _materials->RemoveAt(i);
+    delete application;
+  }
+  if (_materials->Size() == before) return false;
+  if (_materials->Size() == 0) {
+    delete std::exchange(_materials, nullptr);
+  } else if (topRemoved) {
+    QORMaterialApplication* best = (*_materials)[0];
+    for (QORMaterialApplication* application : *_materials) {
+      if (IsAbove(*application, *best)) best = application;
+    }
+    _materials->RemoveItem(best);
+    _materials->AppendItem(best);
+  }
+  if (decalRemoved) {
+    SetInvalid();
+    Send(*this, VisSGFeature_RenderProperties, DecalRemovedProperty);
+  }
+  return true;
+}
+
+void QOR3DRep::RemoveMaterialApplication(const QORMaterialApplication& application) {
+  // The argument may be one of the list.
+  const QORGraphicMaterial* const material = application.GetGraphicMaterial();
+  const unsigned layer = application.GetLayer();
+  if (RemoveApplications([=](const QORMaterialApplication& held) {
+        return held.GetGraphicMaterial() == material && held.GetLayer() == layer;
+      })) {
+    SendMaterialChange();
+  }
+}
+
+void QOR3DRep::RemoveMaterialApplication(QORMaterialApplication* application) {
+  if (RemoveApplications([=](const QORMaterialApplication& held) { return &held == application; })) {
+    SendMaterialChange();
+  }
+}
+
+void QOR3DRep::RemoveAllMaterialApplication() {
+  if (RemoveApplications([](const QORMaterialApplication&) { return true; })) SendMaterialChange();
+}
+
+void QOR3DRep::SetGraphicMaterial(QORGraphicMaterial* material) {
+  const int inheritance = GetMaterialInheritance();
+  RemoveApplications(
+      [=](const QORMaterialApplication& held) { return held.GetGraphicMaterial() != material; });
+  if (_materials) {
+    Send(*this, VisSGFeature_RenderProperties, MaterialReplacedProperty);
+    SendMaterialChange();
+  } else {
+    AddMaterialApplication(QORMaterialApplication(material, inheritance, NoMaterialLayer));
+  }
+}
+
+QORGraphicMaterial* QOR3DRep::GetGraphicMaterial() const {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  return top ? top->GetGraphicMaterial() : nullptr;
+}
+
+void QOR3DRep::SetMaterialInheritance(int inheritance) {
+  if (!_materials) AddMaterialApplication(QORMaterialApplication(nullptr, inheritance, NoMaterialLayer));
+  if (GetMaterialInheritance() == inheritance) return;
+  GetMaterialApplication()->SetMaterialInheritance(inheritance);
+  SendMaterialChange();
+}
+
+int QOR3DRep::GetMaterialInheritance() {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  return top ? static_cast<int>(top->GetMaterialInheritance()) : 0;
+}
+
+void QOR3DRep::SetTopMaterialLayer(unsigned layer) {
+  QORMaterialApplication* const top = GetMaterialApplication();
+  if (!top || top->GetLayer() == layer) return;
+  top->SetLayer(layer);
+  SendMaterialChange();
+}
+
+unsigned QOR3DRep::GetTopMaterialLayer() const {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  return top ? top->GetLayer() : NoMaterialLayer;
+}
+
+void QOR3DRep::GetUVRotation(float& rotation) const {
+  if (const QORMaterialApplication* const top = GetMaterialApplication()) top->GetUVRotation(rotation);
+}
+void QOR3DRep::GetUVScale(float& scale) const {
+  if (const QORMaterialApplication* const top = GetMaterialApplication()) top->GetUVScale(scale);
+}
+void QOR3DRep::GetUVTranslation(float& u, float& v) const {
+  if (const QORMaterialApplication* const top = GetMaterialApplication()) top->GetUVTranslation(u, v);
+}
+
+void QOR3DRep::SetUVRotation(float rotation) {
+  float current = rotation;
+  GetUVRotation(current);
+  if (current == rotation) return;
+  GetMaterialApplication()->SetUVRotation(rotation);
+  SendMaterialChange();
+}
+void QOR3DRep::SetUVScale(float scale) {
+  float current = scale;
+  GetUVScale(current);
+  if (current == scale) return;
+  GetMaterialApplication()->SetUVScale(scale);
+  SendMaterialChange();
+}
+void QOR3DRep::SetUVTranslation(float u, float v) {
+  float currentU = u, currentV = v;
+  GetUVTranslation(currentU, currentV);
+  if (currentU == u && currentV == v) return;
+  GetMaterialApplication()->SetUVTranslation(u, v);
+  SendMaterialChange();
+}
+
+void QOR3DRep::SetIsValidTC(int valid) {
+  _validTC = valid;
+  if (!_validTC) NotifyObservers(2);
+}
+int QOR3DRep::GetIsValidTC() {
+  return static_cast<int>(_validTC);
+}
+int QOR3DRep::IsUVMeshToCompute() const {
+  return 0;
+}
+
+// Settings.
+
+void QOR3DRep::SetZRWId(unsigned id) {
+  _zrwId = id;
+}
+unsigned QOR3DRep::GetZRWId() {
+  return _zrwId;
+}
+
+void QOR3DRep::SetNamingContext(int context) {
+  _namingContext = context;
+}
+int QOR3DRep::GetNamingContext() {
+  return static_cast<int>(_namingContext);
+}
+
+void QOR3DRep::SetLayerNumber(int layer) {
+  if (layer == static_cast<int>(_layer)) return;
+  _layer = layer;
+  NotifyAttribChange();
+}
+int QOR3DRep::GetLayerNumber() {
+  return _layer == NoLayer ? -1 : static_cast<int>(_layer);
+}
+
+void QOR3DRep::SetViewMode(int mode, int add, int flag) {
+  const int current = ViewModes[_viewModeIndex];
+  const int wanted = add ? AddViewMode(current, mode) : RemoveViewMode(current, mode);
+  const int* const found = std::find(std::begin(ViewModes), std::end(ViewModes), wanted);
+  const uint32_t index = found == std::end(ViewModes) ? 0 : static_cast<uint32_t>(found - ViewModes);
+  const uint32_t newFlag = add ? flag & 1 : _viewModeFlag;
+  if (index == _viewModeIndex && newFlag == _viewModeFlag) return;
+  _viewModeIndex = index;
+  _viewModeFlag = newFlag;
+  NotifyAttribChange();
+}
+int QOR3DRep::ViewMode(int mask, int* flag) const {
+  if (flag) *flag = static_cast<int>(_viewModeFlag);
+  return ViewModes[_viewModeIndex] & mask;
+}
+
+void QOR3DRep::SetRepPickMode(int mode, int on) {
+  uint32_t wanted = _repPickMode;
+  if (!on) {
+    wanted &= ~mode;
+  } else if (mode & 3) {
+    wanted |= mode & 3;
+  } else if (mode & 4) {
+    wanted = 4;
+  }
+  if (wanted == _repPickMode) return;
+  _repPickMode = wanted;
+  NotifyAttribChange();
+}
+int QOR3DRep::GetRepPickMode(int mask) const {
+  return static_cast<int>(_repPickMode) & mask;
+}
+
+QOROutlineBuilder* QOR3DRep::GetOutlineBuilder() {
+  return nullptr;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "System/QORExport.h"
+
+// A small sphere around points of 3 floats each; `count` counts the floats. Points that lie closer together
+// than the tolerance, which the scale stretches, get the radius 0.
+QOR_EXPORT void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count,
+                                     float scale = 1);

@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+
+#include "Engine/VisSGTypes.h"
+#include "System/QORUuid.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "occurrence/VisSGObserver.h"
+#include "primitives/PrimitiveSupport.h"
+#include "reps/QOR3DBagRepWithBox.h"
+#include "reps/QOR3DCustomRep.h"
+
+namespace {
+
+QOR4x4Matrix Moved(double x) {
+  return QOR4x4Matrix(QORMathVectorf(static_cast<float>(x), 0, 0));
+}
+
+QOR3DCustomRep* MakeLeaf(float x = 0, float radius = 1) {
+  QOR3DCustomRep* const leaf = QOR3DCustomRep::CreateRep();
+  leaf->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, 0, 0), radius));
+  return leaf;
+}
+
+QOR3DBagRep* MakeBag(std::initializer_list<QORRep*> children) {
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  for (QORRep* const child : children) EXPECT_EQ(bag->AddChild(child), S_OK);
+  return bag;
+}
+
+}  // namespace
+
+TEST(QOR3DBagRep, AcceptsOnlyWhatMakesAGraph) {
+  QOR3DCustomRep* const leaf = MakeLeaf();
+  QOR3DBagRep* const inner = MakeBag({leaf});
+  QOR3DBagRep* const outer = MakeBag({inner});
+  EXPECT_EQ(outer->AddChild(static_cast<QORRep*>(nullptr)), E_INVALIDARG);
+  EXPECT_EQ(outer->AddChild(outer), E_INVALIDARG);
+  EXPECT_EQ(outer->AddChild(inner), E_FAIL);
+  // A walk below an ancestor would never end.
+  EXPECT_EQ(inner->AddChild(outer), E_INVALIDARG);
+  EXPECT_EQ(inner->AddChild(*outer), E_INVALIDARG);
+  QORRep* const plain = QORRep::CreateRep();
+  EXPECT_EQ(outer->AddChild(plain), E_INVALIDARG);
+  plain->Destroy();
+  EXPECT_EQ(outer->GetChildren()->Size(), 1);
+  outer->Destroy();
+}
+
+TEST(QOR3DBagRep, ChildrenEndWithTheirLastHolder) {
+  QOR3DCustomRep* const shared = MakeLeaf();
+  QOR3DCustomRep* const held = MakeLeaf();
+  QOR3DBagRep* const first = MakeBag({shared, held, MakeLeaf()});
+  QOR3DBagRep* const second = MakeBag({shared});
+  held->AddRef();
+  first->Destroy();
+  EXPECT_EQ(shared->GetNbParents(), 1);
+  EXPECT_EQ(held->GetRefCount(), 1u);
+  second->Destroy();
+  held->Release();
+}
+
+TEST(QOR3DBagRep, IteratesFromTheLastChild) {
+  QOR3DCustomRep* const leaves[] = {MakeLeaf(), MakeLeaf(), MakeLeaf()};
+  QOR3DBagRep* const bag = MakeBag({leaves[0], leaves[1], leaves[2]});
+  void* iterator;
+  QORRep* child;
+  bag->StartIterationOnChildren(iterator);
+  for (int i = 2; i >= 0; --i) {
+    ASSERT_EQ(bag->GetNextChild(iterator, child), S_OK);
+    EXPECT_EQ(child, leaves[i]);
+  }
+  EXPECT_EQ(bag->GetNextChild(iterator, child), E_FAIL);
+  EXPECT_EQ(bag->RemoveChild(leaves[1]), S_OK);
+  EXPECT_EQ(bag->RemoveChild(leaves[1]), E_FAIL);
+  leaves[1]->Destroy();
+  bag->Destroy();
+}
+
+TEST(QOR3DBagRep, BoundsFollowItsContent) {
+  QOR3DCustomRep* const near = MakeLeaf(0);
+  QOR3DCustomRep* const far = MakeLeaf(10);
+  QOR3DBagRep* const inner = MakeBag({near, far});
+  QOR3DBagRep* const outer = MakeBag({inner});
+  inner->SetMatrix(Moved(100));
+  EXPECT_FLOAT_EQ(outer->GetBoundingElement().GetCenter().x, 105);
+  EXPECT_NEAR(outer->GetBoundingElement().GetRadius(), 6, 1e-4);
+
+  far->SetShowMode(1, 0);
+  EXPECT_FLOAT_EQ(outer->GetBoundingElement().GetCenter().x, 100);
+  int hidden = 0;
+  EXPECT_FLOAT_EQ(outer->GetNoshowBoundingElement(hidden).GetCenter().x, 105);
+  EXPECT_EQ(hidden, 1);
+  EXPECT_FLOAT_EQ(outer->GetShowBoundingElement().GetCenter().x, 100);
+
+  near->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(-4, 0, 0), 1));
+  EXPECT_TRUE(outer->IsInvalid());
+  EXPECT_FLOAT_EQ(outer->GetBoundingElement().GetCenter().x, 96);
+  inner->ResetMatrix();
+  EXPECT_FLOAT_EQ(outer->GetBoundingElement().GetCenter().x, -4);
+  outer->Destroy();
+}
+
+TEST(QOR3DBagRep, ObserversHearOfNewPlacements) {
+  struct Observer : VisSGObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData& change) override {
+      changes += change.kind == VisSGFeature_Matrix && change.parameter == 1;
+    }
+    int changes = 0;
+  } observer;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  observer.RegisterRootRep(*bag);
+  bag->SetMatrix(Moved(1));
+  bag->SetMatrix(Moved(1));
+  EXPECT_EQ(observer.changes, 1);
+  float elements[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  EXPECT_EQ(bag->SetAttribute(VisAttributeID_Matrix, VisDataType_Float4x4, elements), S_OK);
+  EXPECT_EQ(bag->GetMatrix(), nullptr);
+  elements[12] = 5;
+  bag->SetAttribute(VisAttributeID_Matrix, VisDataType_Float4x4, elements);
+  double read[16];
+  EXPECT_EQ(bag->GetAttribute(VisAttributeID_Matrix, VisDataType_Double4x4, read), S_OK);
+  EXPECT_EQ(read[12], 5);
+  EXPECT_EQ(bag->GetAttribute(VisAttributeID_Color, VisDataType_Float, nullptr), E_INVALIDARG);
+  observer.UnregisterRep(*bag);
+  bag->Destroy();
+}
+
+TEST(QOR3DBagRep, CopiesOwnWhatTheyHave) {
+  QOR3DBagRepWithBox* const source = QOR3DBagRepWithBox::CreateRep();
+  const float box[] = {0, 1, 2, 3, 4, 5};
+  source->SetMatrix(Moved(1));
+  source->SetUuid(QORUuid());
+  source->SetBoundingBox(box);
+  QOR3DBagRepWithBox* const copy = new QOR3DBagRepWithBox(*source);
+  copy->SetMatrix(Moved(2));
+  EXPECT_TRUE(source->GetMatrix()->IsEqualTo(Moved(1)));
+  source->Destroy();
+  QORUuid uuid;
+  EXPECT_EQ(copy->GetUuid(uuid), S_OK);
+  copy->Destroy();
+}
+
+// Parts of an assembly that nothing else lies in: what they cost decides how large a scene may be.
+TEST(QOR3DBagRep, LeavesStayLean) {
+  EXPECT_LE(sizeof(QOR3DRep), 120u);
+  EXPECT_LE(sizeof(QOR3DBagRep), 160u);
+  EXPECT_LE(sizeof(QOR3DCustomRep), 144u);
+  EXPECT_LE(sizeof(QOR3DFaceGP), 96u);
+}

@@ -1,0 +1,109 @@
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+#include "occurrence/VisSGObserver.h"
+#include "primitives/PrimitiveSupport.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DCustomRep.h"
+
+namespace {
+
+class Marker : public QOR3DMarkerGP {
+ public:
+  Marker() { ++alive; }
+  ~Marker() override { --alive; }
+  uint32_t References() const { return m_cRef; }
+  static inline int alive = 0;
+};
+
+QORGraphicAttributeSet Colored(unsigned color) {
+  QORGraphicAttributeSet attributes;
+  attributes.SetColor(color);
+  return attributes;
+}
+
+QORGraphicAttributeSet* OnHeap(unsigned color) {
+  void* const block = std::malloc(sizeof(QORGraphicAttributeSet));
+  return new (block) QORGraphicAttributeSet(Colored(color));
+}
+
+unsigned ColorOf(const QOR3DCustomRep& rep, int index) {
+  QORGraphicAttributeSet attributes;
+  rep.GetAttribut(index, attributes);
+  return attributes.GetColor();
+}
+
+}  // namespace
+
+TEST(QOR3DCustomRep, KeepsPrimitivesInOrder) {
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  EXPECT_TRUE(rep->GetBoundingElement().IsInfinite());
+  Marker* markers[20];
+  for (int i = 0; i < 20; ++i) {
+    markers[i] = new Marker;
+    ASSERT_EQ(rep->AddGP(markers[i], Colored(i)), S_OK);
+  }
+  // Down to one, which lies in the rep itself, and up again.
+  for (int i = 0; i < 19; ++i) {
+    ASSERT_EQ(rep->GetGP(0), markers[i]);
+    EXPECT_EQ(ColorOf(*rep, 0), static_cast<unsigned>(i));
+    ASSERT_EQ(rep->RemoveGP(markers[i]), S_OK);
+    markers[i]->Release();
+  }
+  EXPECT_EQ(rep->GetGPSize(), 1);
+  EXPECT_EQ(ColorOf(*rep, 0), 19u);
+  QORGraphicPrimitive* more[] = {new Marker, new Marker};
+  QORGraphicAttributeSet* attributes[] = {OnHeap(30), OnHeap(31)};
+  EXPECT_EQ(rep->AddListOfGPs(more, attributes, 2), S_OK);
+  EXPECT_EQ(rep->GetGeomIndex(more[1]), 2);
+  EXPECT_EQ(ColorOf(*rep, 2), 31u);
+  EXPECT_EQ(ColorOf(*rep, -1), 19u);
+  EXPECT_EQ(rep->GetGP(3), nullptr);
+  rep->Destroy();
+  EXPECT_EQ(Marker::alive, 0);
+}
+
+TEST(QOR3DCustomRep, HasOneReferenceHoweverManySlots) {
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  Marker* const twice = new Marker;
+  Marker* const other = new Marker;
+  rep->AddGP(twice, Colored(1));
+  rep->AddGP(other, {});
+  rep->AddGP(twice, Colored(2));
+  // The later slot goes; both the caller and the earlier slot have a reference.
+  EXPECT_EQ(rep->RemoveGP(twice), S_OK);
+  EXPECT_EQ(ColorOf(*rep, 0), 1u);
+  EXPECT_EQ(twice->References(), 2u);
+  rep->AddGP(twice, {});
+  EXPECT_EQ(rep->Modify(other, twice, nullptr), S_OK);
+  EXPECT_EQ(rep->RemoveGP(other), E_FAIL);
+  other->Release();
+  EXPECT_EQ(twice->References(), 2u);
+  twice->Release();
+  rep->Destroy();
+  EXPECT_EQ(Marker::alive, 0);
+}
+
+TEST(QOR3DCustomRep, ObserversHearWhatCameAndWent) {
+  struct Observer : VisSGObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData& change) override {
+      if (change.kind != VisSGFeature_Geometry) return;
+      added += change.objectValue;
+      removed += change.objectValue2;
+    }
+    int added = 0, removed = 0;
+  } observer;
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  observer.RegisterRootRep(*rep);
+  Marker* const marker = new Marker;
+  rep->AddGP(marker, {});
+  EXPECT_EQ(rep->Modify(marker, marker, nullptr), S_OK);
+  rep->RemoveGP(marker);
+  marker->Release();
+  EXPECT_EQ(observer.added, 2);
+  EXPECT_EQ(observer.removed, 2);
+  observer.UnregisterRep(*rep);
+  rep->Destroy();
+}
