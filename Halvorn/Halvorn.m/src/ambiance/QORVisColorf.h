@@ -6,4 +6,6 @@ struct QORVisColorf {
   float green = 0;
   float blue = 0;
   float alpha = 1;
+
+  friend bool operator==(const QORVisColorf&, const QORVisColorf&) = default;
 };

@@ -59,24 +59,25 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual list<QORViewpoint> Culling(list<QORViewpoint>& viewpoints);
   virtual void Drawing(list<QORViewpoint>& viewpoints);
   virtual void DrawWithRender(QORRender* render, list<QORViewpoint>& viewpoints);
-  virtual void DrawWithDefaultRender(list<QORViewpoint>& viewpoints);
-  void FillRenderWithFilter(QORRepRender& render) const;
+  virtual void DrawWithDefaultRender(list<QORViewpoint>&) {}
+  // Filters that come from the settings of the support; none does yet.
+  void FillRenderWithFilter(QORRepRender&) const {}
   void CleanCullingRender(QORRender* render);
-  virtual int PolyhedralHLR();
+  virtual int PolyhedralHLR() { return 0; }
 
   // Copies pixels of the last frame into the image, bottom row first, and answers it.
   virtual QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
                                         int option);
 
   l_QORSupport& GetLetter() const { return *_letter; }
-  virtual QORCharacterFont* GetCharacterFont() const;
+  virtual QORCharacterFont* GetCharacterFont() const { return nullptr; }
 
   virtual void SetBackgroundColor(float red, float green, float blue);
   void GetBackgroundColor(float* red, float* green, float* blue) const;
   virtual void SetGlobalAmbientLight(float red, float green, float blue);
   void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
   void SetAmbientActivation(unsigned on);
-  int IsAmbientActivated() const;
+  int IsAmbientActivated() const { return _ambientActivation; }
   QORColorMap* GetColorMap() const { return _colorMap.get(); }
   QORVizDisplayContext* GetDisplayContext() const { return _displayContext; }
   void SetDisplayContext(QORVizDisplayContext* context);
@@ -99,7 +100,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   short GetWireframeMode() const { return _wireframeMode; }
   virtual void SetLogicalOperation(int operation);
   int GetLogicalOperation() const { return _logicalOperation; }
-  int GetHighlightMode() const;
+  int GetHighlightMode() const { return _highlightWord >> 1; }
   void SetHighlightMode(unsigned mode, unsigned gate);
   const QORVisHighlightRenderingData& GetHighlightRenderingData() const;
   bool IsAdvancedHighlightActivated() const;
@@ -116,7 +117,10 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
 
   // Size of the drawing in pixels, pixels per millimetre, and the ratio of a pixel's sides.
   void GetWidthAndHeight(float& width, float& height) const;
-  void SetWidthAndHeight(float width, float height);
+  void SetWidthAndHeight(float width, float height) {
+    _width = width;
+    _height = height;
+  }
   float GetRatioWH() const { return _ratioWH; }
   void SetRatioWH(float ratio) { _ratioWH = ratio; }
   float GetMMInSupportUnit() const { return _pixelsPerMM; }
@@ -142,7 +146,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void SetBoxPointAndNormal(int count, const float* points, const float* normals);
   int GetBoxNbPlane() const { return _boxPlaneCount; }
   void GetBoxPointAndNormal(QORMathPointf** points, QORMathDirectionf** normals) const;
-  void SetSeeThruMode(unsigned mode);
+  void SetSeeThruMode(unsigned mode) { _seeThruMode = mode & 1; }
   int GetSeeThruMode() const { return _seeThruMode; }
   void SetSeeThruPlane(QORMathPlane* plane);
   QORMathPlane* GetSeeThruPlane() const { return _seeThruPlane.get(); }
@@ -153,7 +157,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
 
   // Shadows need a driver that can draw them in the version asked for.
   static int IsShadowMappingPossible(QORVisShadowVersion version = static_cast<QORVisShadowVersion>(3));
-  virtual void SetShadowMapSize(int size);
+  virtual void SetShadowMapSize(int size) { _shadowMapSize = size; }
   int GetShadowMapSize() const { return _shadowMapSize; }
   // 0 off, 1 to 4 on with version 0 to 3.
   virtual void SetShadowMode(int mode);
@@ -211,11 +215,15 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // One frame. The arguments are for drivers.
   virtual void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites);
 
+ private:
+  void Initialize();
+  void CullFrame(list<QORViewpoint>& viewpoints);
+  void DrawFrame(list<QORViewpoint>& viewpoints);
   // Runs the change on every slave window.
   template <class Change>
   void ForEachSlave(Change change) const;
   // Stores a setting; a new value makes the sprites stale.
-  void Change(int& setting, int value);
+  void ChangeSetting(int& setting, int value);
 
   float _sagPrecision = 0.5f;
   float _cullingPrecision = 2;

@@ -6,7 +6,8 @@
 class QOR_EXPORT VisSubSupportData {
  public:
   VisSubSupportData() = default;
-  VisSubSupportData(int width, int height) : _width(static_cast<float>(width)), _height(static_cast<float>(height)) {}
+  VisSubSupportData(int width, int height)
+      : _width(static_cast<float>(width)), _height(static_cast<float>(height)) {}
   VisSubSupportData(const VisSubSupportData&) = default;
   VisSubSupportData& operator=(const VisSubSupportData&) = default;
   virtual ~VisSubSupportData() = default;

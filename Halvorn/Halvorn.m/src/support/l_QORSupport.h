@@ -80,13 +80,10 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   // The outline that the graphics hardware draws where sections cut the model. Slave windows follow.
   bool GetGPUSectionProfileActivation() const { return _sectionProfile; }
   void SetGPUSectionProfileActivation(bool on);
-  void GetGPUSectionProfileAttributes(int& lineType, int& lineWidth, QORVisColorf& color) const;
-  void SetGPUSectionProfileAttributes(int lineType, int lineWidth, QORVisColorf color);
+  void GetGPUSectionProfileAttributes(int& lineWidth, int& lineType, QORVisColorf& color) const;
+  void SetGPUSectionProfileAttributes(int lineWidth, int lineType, const QORVisColorf& color);
 
  private:
-  template <class Change>
-  void ChangeWithSlaves(Change change);
-
   QORSupport& _support;
   VisSubSupportData _subSupportData;
   QORVisHighlightRenderingData _highlightRendering[2];
@@ -96,7 +93,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   bool _globalClippingPlanes = false;
   bool _singlePassStereo = false;
   bool _sectionProfile = false;
-  int _sectionProfileLineType = 1;
   int _sectionProfileLineWidth = 1;
+  int _sectionProfileLineType = 1;
   QORVisColorf _sectionProfileColor{1, 1, 1, 1};
 };

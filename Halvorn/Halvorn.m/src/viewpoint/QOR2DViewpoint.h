@@ -20,7 +20,10 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   QOR2DViewpoint(const QORMathPoint2Df& origin, float zoom);
   QOR2DViewpoint(const QOR2DViewpoint& source);
   QOR2DViewpoint& operator=(const QOR2DViewpoint& source);
-  QOR2DViewpoint& operator*=(const QOR3x3Matrix& matrix);
+  QOR2DViewpoint& operator*=(const QOR3x3Matrix& matrix) {
+    _matrix *= matrix;
+    return *this;
+  }
 
   void SetZoom(const float& zoom) override;
   void Reframe(float width, float height, float pixelsPerMM, float ratio) override;
@@ -53,8 +56,11 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   QORMathPoint2Df GetOrigin() const;
   Anchor GetAnchor() const;
   void SetAnchor(Anchor anchor);
-  const QOR3x3Matrix& GetMatrix() const;
-  const QOR3x3Matrix& GetInverseMatrix();
+  const QOR3x3Matrix& GetMatrix() const { return _matrix; }
+  const QOR3x3Matrix& GetInverseMatrix() {
+    _matrix.GetInvertedMatrix(_inverseMatrix);
+    return _inverseMatrix;
+  }
   void ComputePixelFromModel(float x, float y, float& pixelX, float& pixelY, const float& width,
                              const float& height, const float& pixelsPerMM, const float& ratio);
 
@@ -70,11 +76,16 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   void SetMain2DViewpoint(int main);
   HRESULT AddRepTypeFilter(QORVisRepTypeFilter* filter);
   HRESULT RemoveRepTypeFilter(QORVisRepTypeFilter* filter);
-  const list<QORVisFilter>& GetVisFilters() const;
+  const list<QORVisFilter>& GetVisFilters() const { return _filters; }
   bool GetVisFiltersApplyFlag() const;
   void SetVisFiltersApplyFlag(bool apply);
   QOR2DBoundingBox GetBoundingBox();
 
  protected:
   ~QOR2DViewpoint() override;
+
+ private:
+  QOR3x3Matrix _matrix;
+  QOR3x3Matrix _inverseMatrix;
+  list<QORVisFilter> _filters;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 #include "Math/QORMathPoint.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "viewpoint/QORViewpoint.h"
@@ -118,36 +120,36 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void SetWorldScale(const QORMathVector& scale);
   int IsWorldUniformlyScaled() const;
 
-  QORProjectionType GetProjectionType() const { return _projectionType; }
+  QORProjectionType GetProjectionType() const { return _camera.projectionType; }
   void SetProjectionType(QORProjectionType type);
-  void LockProjectionType(int lock) { _projectionTypeLock = lock; }
-  int IsProjectionTypeLocked() const { return _projectionTypeLock; }
+  void LockProjectionType(int lock) { _camera.projectionTypeLock = lock; }
+  int IsProjectionTypeLocked() const { return _camera.projectionTypeLock; }
   void SetProjectionDirection(const QORMathDirectionf& direction);
   void SetProjectionDirectionAs(const QORMathDirectionf& direction);
   void ResetProjectionDirection();
-  int IsProjectionDirection() const { return _isProjectionDirection; }
+  int IsProjectionDirection() const { return _camera.isProjectionDirection; }
   void SetSightDirectionAs(const QORMathDirectionf& sight);
   float GetRollAngle() const { return _rollAngle; }
   void SetRollAngle(float degrees);
   void LockGravity(unsigned char lock) { _gravityLock = lock; }
   unsigned char IsGravityLocked() const { return _gravityLock; }
-  float GetShutterSpeed() const { return _shutterSpeed; }
-  void SetShutterSpeed(float speed) { _shutterSpeed = speed; }
+  float GetShutterSpeed() const { return _camera.shutterSpeed; }
+  void SetShutterSpeed(float speed) { _camera.shutterSpeed = speed; }
   void SetIndirectAxisMode();
-  int IsIndirectAxisMode() const { return _indirectAxisMode; }
+  int IsIndirectAxisMode() const { return _camera.indirectAxisMode; }
 
   float GetNearPlane();
   float GetFarPlane();
   void SetNearFar(float width, float height, float pixelsPerMM);
-  float GetBoundedNear() const { return _boundedNear; }
-  void SetBoundedNear(float distance) { _boundedNear = distance; }
+  float GetBoundedNear() const { return _camera.boundedNear; }
+  void SetBoundedNear(float distance) { _camera.boundedNear = distance; }
   void GetModelNearAndFarPlanes(float& nearPlane, float& farPlane) const;
   void SetModelNearAndFarPlanes(const float& nearPlane, const float& farPlane);
   void GetMinimumNearAndFarPlanes(float& nearPlane, float& farPlane) const;
   void SetMinimumNearAndFarPlanes(float nearPlane, float farPlane);
-  void UseMinimumNearAndFarPlanes(int use) { _useMinimum = use; }
-  int GetClippingMode() const { return _clippingMode; }
-  void SetClippingMode(int mode) { _clippingMode = mode; }
+  void UseMinimumNearAndFarPlanes(int use) { _camera.useMinimum = use; }
+  int GetClippingMode() const { return _camera.clippingMode; }
+  void SetClippingMode(int mode) { _camera.clippingMode = mode; }
   void GetClippingValue(float& nearPlane, float& farPlane) const;
   void SetClippingValue(float nearPlane, float farPlane);
 
@@ -198,56 +200,91 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
  protected:
   ~QOR3DViewpoint() override;
 
-  QORMathPointf _origin;
-  QORMathPoint _eyePosition;
-  QORMathPoint _frustumPoints[7];
-  QORMathDirectionf _frustumNormals[6];
-  QORMathDirectionf _sight;
-  QORMathDirectionf _up;
-  QORMathDirectionf _right;
-  int _main3D = 0;
+ private:
+  // What a copy of the viewpoint takes over.
+  struct Camera {
+    QORMathPointf origin;  // always the eye position in single precision
+    QORMathPoint eyePosition;
+    QORMathDirectionf sight{-1, -1, -1};
+    QORMathDirectionf up{0, 0, 1};
+    QORMathDirectionf right;
+    int indirectAxisMode = 0;
+
+    QORProjectionType projectionType = QORProjectionPerspective;
+    int projectionTypeLock = 0;
+    int isProjectionDirection = 0;
+    QORMathDirectionf projectionDirection{-1, -1, -1};
+    QORMathVectorf perspectiveTranslation;  // of the middle of the near rectangle, in eye coordinates
+
+    float angle = 15;
+    float angleTangent = 0.2679492f;
+    float focusDistance = 1;
+    float aperture = std::numeric_limits<float>::infinity();
+    float sensorSize = 24;
+    float shutterSpeed = 0.005f;
+    int blades = 6;
+    float bladeRotation = 0;
+
+    float modelNear = 1;
+    float modelFar = 1000;
+    float boundedNear = 1;
+    int clippingMode = 0;  // bit 0 the near plane, bit 1 the far plane
+    float clippingNear = 1;
+    float clippingFar = 1000;
+    int useMinimum = 0;
+    float minimumNear = 1;
+    float minimumFar = 1;
+
+    int frustumMode = 0;  // 1 the bounds below are the projection, 2 also the clipping planes
+    float frustum[6] = {};
+
+    QORMathDirectionf gravityDirection;
+    QORViewpointGravityMode gravityMode = QORGravityOff;
+  };
+  using StereoPair = QOR3DViewpoint* [2];
+
+  void CreateBags();
+  void UseListsOf(const QOR3DViewpoint& source);
+  void ShareBagsOf(const QOR3DViewpoint& source, bool withOnTop = true);
+  void CopyCamera(const QOR3DViewpoint& source);
+  QORRep* GetSceneBag() const;
+
+  void MoveEye(const QORMathPoint& eye);
+  void SetTangent(float tangent, float degrees);
+  void UpdateMatrices();
+
+  bool IsPerspective() const { return _camera.projectionType != QORProjectionParallel; }
+  // Width of the picture in heights.
+  double GetAspect(float width, float height, float ratio) const;
+  bool HasWindow() const { return _glViewport[2] > 0 && _glViewport[3] > 0; }
+  void MapToDrawing(float& x, float& y, float width, float height) const;
+  // A ray of the view is known by its x and y, in eye coordinates, where its depth is 1; in a parallel view
+  // they are the same at any depth. How far the rays have spread at a depth:
+  double GetSpread(double depth) const { return IsPerspective() ? depth : 1; }
+  double GetHalfHeight() const;
+  QORMathVector GetMiddle();
+  QORMathVector GetRay(float x, float y, float width, float height, float ratio);
+  QORMathPoint ToModel(const QORMathVector& ray, double depth) const;
+
+  Camera _camera;
   QOR4x4Matrix _matrix;
   QOR4x4Matrix _inverseMatrix;
-  QORMathVector _worldScale;
-  float _modelNear = 1;
-  float _modelFar = 1000;
-  float _boundedNear = 1;
-  float _angle = 15;
-  float _angleTangent = 0.2679492f;
-  float _aperture;
-  float _focusDistance = 1;
-  float _sensorSize = 24;
-  float _shutterSpeed = 0.005f;
-  int _blades = 6;
-  float _bladeRotation = 0;
-  int _clippingMode = 0;
-  float _clippingNear = 1;
-  float _clippingFar = 1000;
-  QORProjectionType _projectionType = QORProjectionPerspective;
-  int _projectionTypeLock = 0;
-  QORMathDirectionf _gravityDirection;
-  QORViewpointGravityMode _gravityMode = QORGravityOff;
-  unsigned char _gravityLock = 0;
+  QORMathVector _worldScale{1, 1, 1};
+  int _main3D = 0;
   float _rollAngle = 0;
-  QORMathVectorf _perspectiveTranslation;
-  QORMathDirectionf _projectionDirection;
-  int _isProjectionDirection = 0;
+  unsigned char _gravityLock = 0;
+  unsigned _addToDialog = 0;
+
   QORSceneGraph* _sceneGraph = nullptr;
   QOR3DBagRep* _bag = nullptr;
   QOR3DBagRep* _dialogBag = nullptr;
-  unsigned _addToDialog = 0;
   QOR3DBagRep* _furtiveBag = nullptr;
   QOR3DBagRep* _onTopBag = nullptr;
   QOR3DBagRep* _prehighlightBag = nullptr;
   QORSorted3DBagRep* _highlightBag = nullptr;
   QORSorted3DBagRep* _multiColorHighlightBag = nullptr;
   list<QORRep>* _multiColorHighlightRepList = nullptr;
-  QOR3DViewpoint* _stereo[2] = {};
-  float _frustum[6] = {};
-  QOR3DViewpoint* _innerStereo[2] = {};
-  int _frustumMode = 0;
-  int _useMinimum = 0;
-  float _minimumNear = 1;
-  float _minimumFar = 1;
-  int _indirectAxisMode = 0;
+  bool _sharesBags = false;  // with the viewpoint that this one was made from
+  StereoPair _stereo = {};
+  StereoPair _innerStereo = {};
 };

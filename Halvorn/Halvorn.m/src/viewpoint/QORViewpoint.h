@@ -170,7 +170,7 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
 
   // Tells the subscribers, if there are any.
   void Notify(const char* event, QORNotification* notification = nullptr);
-  // What both forms of a raw clone share: a copy of the bytes that has no display lists and no subscribers.
+  // The raw clone: a copy of the bytes that has no display lists and no subscribers.
   QORViewpoint* CloneBytes(QORViewpoint** block);
 
   // No member may point into its own object: raw clones copy bytes.

@@ -1,0 +1,418 @@
+#include "viewpoint/QOR3DViewpoint.h"
+
+#include "System/QORFatalError.h"
+#include "base/QORTimeStampedEvent.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
+#include "rep/QORSorted3DBagRep.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "settings/QORVisualizationSettings.h"
+
+QORImplementClass(QOR3DViewpoint, QORViewpoint);
+QORImplementEvent(QOR3DViewpoint, VIEWPOINT3D_DESTROYED);
+
+static QORMathDirectionf GravityAxis() {
+  switch (QORGetGravityAxis()) {
+    case 1:
+      return QORMathDirectionf(1, 0, 0);
+    case 2:
+      return QORMathDirectionf(0, 1, 0);
+    default:
+      return QORMathDirectionf(0, 0, 1);
+  }
+}
+
+QOR3DViewpoint::QOR3DViewpoint() {
+  _camera.gravityMode = static_cast<QORViewpointGravityMode>(QORGetGravity());
+  _camera.gravityDirection = GravityAxis();
+  SetViewport(new QOR3DViewport);
+  CreateBags();
+  Orthogonalize();
+}
+
+QOR3DViewpoint::QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirectionf& sight,
+                               const QORMathDirectionf& up, float nearPlane, float farPlane,
+                               QORProjectionType projection, float focusDistance)
+    : QOR3DViewpoint() {
+  _camera.eyePosition = _camera.origin = origin;
+  _camera.sight = _camera.projectionDirection = sight;
+  _camera.up = up;
+  _camera.modelNear = _camera.boundedNear = _camera.clippingNear = nearPlane;
+  _camera.modelFar = _camera.clippingFar = farPlane;
+  _camera.projectionType = projection;
+  _camera.focusDistance = focusDistance;
+  Orthogonalize();
+}
+
+QOR3DViewpoint::QOR3DViewpoint(const QOR3DViewpoint& source)
+    : QORViewpoint(source),
+      _camera(source._camera),
+      _matrix(source._matrix),
+      _inverseMatrix(source._inverseMatrix),
+      _worldScale(source._worldScale) {
+  CreateBags();
+  for (int eye = 0; eye < 2; ++eye) {
+    if (source._stereo[eye]) _stereo[eye] = new QOR3DViewpoint(*source._stereo[eye]);
+    if (source._innerStereo[eye]) _innerStereo[eye] = new QOR3DViewpoint(*source._innerStereo[eye]);
+  }
+}
+
+QOR3DViewpoint::~QOR3DViewpoint() {
+  QORTimeStampedEvent event;
+  Notify(VIEWPOINT3D_DESTROYED(), &event);
+  UnreferenceViewpointFromManager();
+  _sceneGraph->DetachFrom(_bag);
+  delete _sceneGraph;
+  SetStereoViewpoint(nullptr, nullptr);
+  SetInnerStereoViewpoint(nullptr, nullptr);
+  for (QOR3DBagRep* const bag :
+       {_bag, _furtiveBag, _onTopBag, _prehighlightBag, static_cast<QOR3DBagRep*>(_highlightBag),
+        static_cast<QOR3DBagRep*>(_multiColorHighlightBag), _dialogBag}) {
+    // What is left in a bag goes with it; a shared scene must stay.
+    if (_sharesBags) bag->Empty();
+    bag->Destroy();
+  }
+}
+
+void QOR3DViewpoint::CreateBags() {
+  _bag = QOR3DBagRep::CreateRep();
+  _dialogBag = QOR3DBagRep::CreateRep();
+  _furtiveBag = QOR3DBagRep::CreateRep();
+  _onTopBag = QOR3DBagRep::CreateRep();
+  _prehighlightBag = QOR3DBagRep::CreateRep();
+  _highlightBag = QORSorted3DBagRep::Create();
+  _multiColorHighlightBag = QORSorted3DBagRep::Create();
+  _dialogBag->SetIn3DBackground(0);
+  UseListsOf(*this);
+  _sceneGraph = new QORSceneGraph;
+  _sceneGraph->AttachTo(_bag);
+  _sceneGraph->GetImpl()->SetDisplayed(1);
+}
+
+void QOR3DViewpoint::UseListsOf(const QOR3DViewpoint& source) {
+  _repList = source._bag->GetChildren();
+  _dialogRepList = source._dialogBag->GetChildren();
+  _furtiveRepList = source._furtiveBag->GetChildren();
+  _onTopRepList = source._onTopBag->GetChildren();
+  _prehighlightRepList = source._prehighlightBag->GetChildren();
+  _highlightRepList = source._highlightBag->GetChildren();
+  _multiColorHighlightRepList = _multiColorHighlightBag->GetChildren();
+}
+
+void QOR3DViewpoint::ShareBagsOf(const QOR3DViewpoint& source, bool withOnTop) {
+  _sharesBags = true;
+  _bag->AddChild(source._bag);
+  _dialogBag->AddChild(source._dialogBag);
+  _furtiveBag->AddChild(source._furtiveBag);
+  if (withOnTop) _onTopBag->AddChild(source._onTopBag);
+  _prehighlightBag->AddChild(source._prehighlightBag);
+  _highlightBag->AddChild(source._highlightBag);
+}
+
+// Copies.
+
+void QOR3DViewpoint::CopyCamera(const QOR3DViewpoint& source) {
+  const auto copyStereo = [](const StereoPair& from, StereoPair& to) {
+    for (int eye = 0; eye < 2; ++eye) {
+      if (from[eye] && to[eye]) {
+        *to[eye] = *from[eye];
+      } else if (from[eye]) {
+        to[eye] = new QOR3DViewpoint(*from[eye]);
+      } else if (to[eye]) {
+        to[eye]->Release();
+        to[eye] = nullptr;
+      }
+    }
+  };
+  copyStereo(source._stereo, _stereo);
+  copyStereo(source._innerStereo, _innerStereo);
+  SetRatioWH(source.GetRatioWH());
+  _camera = source._camera;
+  _gravityLock = 0;
+  _rollAngle = 0;
+  UpdateMatrices();
+}
+
+QOR3DViewpoint& QOR3DViewpoint::operator=(const QOR3DViewpoint& source) {
+  if (this == &source) return *this;
+  CopyCamera(source);
+  QORViewpoint::operator=(source);
+  return *this;
+}
+
+void QOR3DViewpoint::CopyForSynchro(const QOR3DViewpoint& source) {
+  if (this == &source) return;
+  CopyCamera(source);
+  QORViewpoint::CopyForSynchro(source);
+}
+
+QORViewpoint* QOR3DViewpoint::Clone(QORViewpoint** block) {
+  return CloneBytes(block);
+}
+
+QOR3DViewpoint* QOR3DViewpoint::Clone() {
+  QOR3DViewpoint* const clone = new QOR3DViewpoint(*this);
+  clone->_main3D = _main3D;
+  return clone;
+}
+
+QOR3DViewpoint* QOR3DViewpoint::FullClone() {
+  QOR3DViewpoint* const clone = Clone();
+  clone->ShareBagsOf(*this);
+  clone->_multiColorHighlightBag->AddChild(_multiColorHighlightBag);
+  clone->SetDisplayListPool(GetDisplayListPool());
+  return clone;
+}
+
+QOR3DViewpoint* QOR3DViewpoint::CloneForSlaveViewpoint() {
+  QOR3DViewpoint* const clone = Clone();
+  _CopyRep(this, clone);
+  clone->SetSpriteUpToDateFlag(GetSpriteUpToDateFlag());
+  return clone;
+}
+
+void QOR3DViewpoint::_CopyRep(QOR3DViewpoint* source, QOR3DViewpoint* target) {
+  if (!source || !target) return;
+  target->ShareBagsOf(*source);
+  target->UseListsOf(*source);
+}
+
+void QOR3DViewpoint::InitializeSlaveStereoViewpoint(QOR3DViewpoint* slave) {
+  if (!slave) return;
+  *slave = *this;
+  slave->_vizViewer = _vizViewer;
+  slave->ShareBagsOf(*this, false);
+  slave->UseListsOf(*this);
+  slave->_onTopRepList = slave->_onTopBag->GetChildren();
+}
+
+int QOR3DViewpoint::SizeOf() {
+  return sizeof(QOR3DViewpoint);
+}
+
+static void Replace(QOR3DViewpoint*& held, QOR3DViewpoint* viewpoint) {
+  if (held && held != viewpoint) held->Release();
+  held = viewpoint;
+}
+
+void QOR3DViewpoint::GetStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right) {
+  left = _stereo[0];
+  right = _stereo[1];
+}
+
+void QOR3DViewpoint::SetStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right) {
+  Replace(_stereo[0], left);
+  Replace(_stereo[1], right);
+}
+
+void QOR3DViewpoint::GetInnerStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right) {
+  left = _innerStereo[0];
+  right = _innerStereo[1];
+}
+
+void QOR3DViewpoint::SetInnerStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right) {
+  Replace(_innerStereo[0], left);
+  Replace(_innerStereo[1], right);
+}
+
+// Reps.
+
+QOR3DBagRep* QOR3DViewpoint::GetBag() const {
+  return _bag;
+}
+QOR3DBagRep* QOR3DViewpoint::GetBagFurtive() const {
+  return _furtiveBag;
+}
+QOR3DBagRep* QOR3DViewpoint::GetBagOnTop() const {
+  return _onTopBag;
+}
+QOR3DBagRep* QOR3DViewpoint::GetBagPrehighlight() const {
+  return _prehighlightBag;
+}
+QOR3DBagRep* QOR3DViewpoint::GetBagDialog() const {
+  return _dialogBag;
+}
+QORSceneGraph* QOR3DViewpoint::GetBagSG() const {
+  return _sceneGraph;
+}
+
+list<QORRep>& QOR3DViewpoint::GetMultiColorHighlightRepList() {
+  return *_multiColorHighlightRepList;
+}
+
+// Where the reps of the scene go: the root of the scene graph, or the dialog layer while that is asked for.
+QORRep* QOR3DViewpoint::GetSceneBag() const {
+  return _addToDialog ? _dialogBag : _sceneGraph->GetRootRep();
+}
+
+void QOR3DViewpoint::AddRep(QOR3DRep* rep) {
+  if (!rep) return;
+  if (QORRep* const bag = GetSceneBag()) bag->AddChild(rep);
+}
+
+void QOR3DViewpoint::RemoveRep(QOR3DRep* rep) {
+  if (!rep) return;
+  if (QORRep* const bag = GetSceneBag()) bag->RemoveChild(rep);
+}
+
+void QOR3DViewpoint::RemoveReps(QOR3DRep* rep) {
+  QORRep* const root = _sceneGraph->GetRootRep();
+  if (rep && root) root->RemoveChildren(*rep);
+}
+
+void QOR3DViewpoint::AddFurtiveRep(QOR3DRep* rep) {
+  if (rep) _furtiveBag->AddChild(rep);
+}
+void QOR3DViewpoint::RemoveFurtiveRep(QOR3DRep* rep) {
+  if (rep) _furtiveBag->RemoveChild(rep);
+}
+void QOR3DViewpoint::RemoveFurtiveReps(QOR3DRep* rep) {
+  if (rep) _furtiveBag->RemoveChildren(*rep);
+}
+void QOR3DViewpoint::AddOnTopRep(QOR3DRep* rep) {
+  if (rep) _onTopBag->AddChild(rep);
+}
+void QOR3DViewpoint::RemoveOnTopRep(QOR3DRep* rep) {
+  if (rep) _onTopBag->RemoveChild(rep);
+}
+void QOR3DViewpoint::RemoveOnTopReps(QOR3DRep* rep) {
+  if (rep) _onTopBag->RemoveChildren(*rep);
+}
+void QOR3DViewpoint::AddPrehighlightRep(QOR3DRep* rep) {
+  if (rep) _prehighlightBag->AddChild(rep);
+}
+void QOR3DViewpoint::RemovePrehighlightRep(QOR3DRep* rep) {
+  if (rep) _prehighlightBag->RemoveChild(rep);
+}
+void QOR3DViewpoint::RemovePrehighlightReps(QOR3DRep* rep) {
+  if (rep) _prehighlightBag->RemoveChildren(*rep);
+}
+
+void QOR3DViewpoint::AddRepForHighlight(QOR3DRep* rep) {
+  if (rep) _highlightBag->AddChild(rep);
+}
+void QOR3DViewpoint::RemoveRepFromHighlight(QOR3DRep* rep) {
+  if (rep) _highlightBag->RemoveChildFromSortedSet(rep);
+}
+void QOR3DViewpoint::AddRepForMultiColorHighlight(QOR3DRep* rep) {
+  if (rep) _multiColorHighlightBag->AddChild(rep);
+}
+void QOR3DViewpoint::RemoveRepFromMultiColorHighlight(QOR3DRep* rep) {
+  if (rep) _multiColorHighlightBag->RemoveChildFromSortedSet(rep);
+}
+
+void QOR3DViewpoint::EmptyHighlightBag() {
+  _highlightBag->Reset();
+  _multiColorHighlightBag->Reset();
+}
+
+void QOR3DViewpoint::EmptyMultiColorHighlightBag() {
+  _multiColorHighlightBag->Reset();
+}
+
+void QOR3DViewpoint::EndRemoveReps() {
+  ComputeBoundingElement(QORVisRoleMain);
+}
+void QOR3DViewpoint::EndRemoveFurtiveReps() {
+  ComputeBoundingElement(QORVisRoleFurtive);
+}
+void QOR3DViewpoint::EndRemoveRepsFromHighlight() {
+  ComputeBoundingElement(QORVisRoleHighlight);
+}
+
+HRESULT QOR3DViewpoint::AddRep(QORRep& rep, QORVisRepresentationRole role) {
+  if (!rep.IsA3DRep()) return E_FAIL;
+  QOR3DRep* const rep3D = static_cast<QOR3DRep*>(&rep);
+  switch (role) {
+    case QORVisRoleMain:
+      AddRep(rep3D);
+      break;
+    case QORVisRoleFurtive:
+      AddFurtiveRep(rep3D);
+      break;
+    case QORVisRoleHighlight:
+      AddRepForHighlight(rep3D);
+      break;
+    case QORVisRoleMultiColorHighlight:
+      AddRepForMultiColorHighlight(rep3D);
+      break;
+    case QORVisRolePrehighlight:
+      AddPrehighlightRep(rep3D);
+      break;
+    default:
+      break;
+  }
+  return S_OK;
+}
+
+HRESULT QOR3DViewpoint::RemoveRep(QORRep& rep, QORVisRepresentationRole role, int) {
+  if (!rep.IsA3DRep()) return E_FAIL;
+  QOR3DRep* const rep3D = static_cast<QOR3DRep*>(&rep);
+  switch (role) {
+    case QORVisRoleMain:
+      RemoveRep(rep3D);
+      break;
+    case QORVisRoleFurtive:
+      RemoveFurtiveRep(rep3D);
+      break;
+    case QORVisRoleHighlight:
+      RemoveRepFromHighlight(rep3D);
+      break;
+    case QORVisRoleMultiColorHighlight:
+      RemoveRepFromMultiColorHighlight(rep3D);
+      break;
+    case QORVisRolePrehighlight:
+      RemovePrehighlightRep(rep3D);
+      break;
+    default:
+      break;
+  }
+  return S_OK;
+}
+
+HRESULT QOR3DViewpoint::RemoveAll(QORVisRepresentationRole role) {
+  if (role == QORVisRoleHighlight) {
+    EmptyHighlightBag();
+    return S_OK;
+  }
+  QOR3DBagRep* const bag = role == QORVisRoleFurtive        ? _furtiveBag
+                           : role == QORVisRolePrehighlight ? _prehighlightBag
+                                                            : _bag;
+  bag->Empty();
+  bag->SetInvalid();
+  return S_OK;
+}
+
+HRESULT QOR3DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
+  const bool all = role == QORVisRoleAll;
+  if (all || role == QORVisRoleMain) {
+    if (QORRep* const root = _sceneGraph->GetRootRep()) root->ComputeBoundingElement(IsShowSpace());
+  }
+  if (all || role == QORVisRoleFurtive) _furtiveBag->ComputeBoundingElement(IsShowSpace());
+  if (all || role == QORVisRolePrehighlight) _prehighlightBag->ComputeBoundingElement(IsShowSpace());
+  if (all || role == QORVisRoleHighlight) {
+    _highlightBag->UpdateSortedChildren();
+    _multiColorHighlightBag->UpdateSortedChildren();
+  }
+  return S_OK;
+}
+
+QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
+  QOR3DBoundingSphere sphere;
+  const auto add = [&sphere](const QORRep* rep) {
+    sphere += static_cast<const QOR3DRep*>(rep)->GetBoundingElement();
+  };
+  if (QORRep* const root = _sceneGraph->GetRootRep()) {
+    // Hidden reps that show when they are highlighted count as well.
+    const bool hidden =
+        QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
+    if (root->IsInvalid()) root->ComputeBoundingElement(hidden ? 0 : IsShowSpace());
+    add(root);
+  }
+  for (QOR3DBagRep* const bag : {_furtiveBag, _onTopBag, _prehighlightBag}) {
+    bag->ComputeBoundingElement(IsShowSpace());
+    add(bag);
+  }
+  return sphere;
+}

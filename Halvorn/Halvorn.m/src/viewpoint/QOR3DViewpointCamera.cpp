@@ -1,0 +1,443 @@
+// The camera of the 3D viewpoint: where it stands, how it looks, and how it moves.
+
+#include <algorithm>
+#include <cmath>
+
+#include "Math/QORMathConstant.h"
+#include "Math/QORTolerance.h"
+#include "base/QORTimeStampedEvent.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QORVectorAngles.h"
+#include "support/QORSupport.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+static bool IsFinite(const auto& point) {
+  return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z);
+}
+
+static float Epsilon() {
+  return static_cast<float>(QORGetDefaultTolerance().GetEpsilon());
+}
+
+bool QOR3DViewpoint::Is3D() const {
+  return true;
+}
+
+void QOR3DViewpoint::Modify() {
+  ComputePerspectiveTranslation();
+  QORViewpoint::Modify();
+  _camera.frustumMode = 0;
+}
+
+void QOR3DViewpoint::AttachIndicator(QORIndicator* indicator) {
+  int attach = 0;
+  if (HalvornToVisuFConnectTool::AdjustIndicator(indicator, attach) && attach)
+    QORViewpoint::AttachIndicator(indicator);
+}
+
+// The frame.
+
+void QOR3DViewpoint::Orthogonalize() {
+  _camera.right = QORMathDirectionf(_camera.sight ^ _camera.up);
+  _camera.up = QORMathDirectionf(_camera.right ^ _camera.sight);
+  _camera.sight.Normalize();
+  if (_camera.indirectAxisMode) _camera.right = -_camera.right;
+  UpdateMatrices();
+}
+
+void QOR3DViewpoint::UpdateMatrices() {
+  _matrix.SetComponents(_camera.right, _camera.up, -_camera.sight, _camera.eyePosition);
+  _matrix.GetInvertedMatrix(_inverseMatrix);
+}
+
+void QOR3DViewpoint::MoveEye(const QORMathPoint& eye) {
+  _camera.eyePosition = eye;
+  _camera.origin = QORMathPointf(eye);
+}
+
+void QOR3DViewpoint::Set(const QORMathPoint& eye, const QORMathDirectionf& sight,
+                         const QORMathDirectionf& up) {
+  if (!IsFinite(eye)) return;
+  _camera.sight = sight;
+  _camera.up = up;
+  SetEyePosition(eye);
+}
+
+void QOR3DViewpoint::Set(const QORMathPointf& origin, const QORMathDirectionf& sight,
+                         const QORMathDirectionf& up) {
+  Set(QORMathPoint(origin), sight, up);
+}
+
+const QORMathPointf& QOR3DViewpoint::GetOrigin() const {
+  return _camera.origin;
+}
+
+const QORMathPoint& QOR3DViewpoint::GetEyePosition() const {
+  return _camera.eyePosition;
+}
+
+void QOR3DViewpoint::SetOrigin(const QORMathPointf& origin) {
+  SetEyePosition(origin);
+}
+
+void QOR3DViewpoint::SetEyePosition(const QORMathPoint& eye) {
+  if (!IsFinite(eye)) return;
+  MoveEye(eye);
+  Orthogonalize();
+  Modify();
+}
+
+const QORMathDirectionf& QOR3DViewpoint::GetSightDirection() const {
+  return _camera.sight;
+}
+
+void QOR3DViewpoint::SetSightDirection(const QORMathDirectionf& sight) {
+  if (_camera.isProjectionDirection) {
+    _camera.projectionDirection = sight;
+    Modify();
+  } else {
+    SetSightDirectionAs(sight);
+  }
+}
+
+void QOR3DViewpoint::SetSightDirectionAs(const QORMathDirectionf& sight) {
+  _camera.sight = sight;
+  Orthogonalize();
+  Modify();
+}
+
+const QORMathDirectionf& QOR3DViewpoint::GetUpDirection() const {
+  return _camera.up;
+}
+
+void QOR3DViewpoint::SetUpDirection(const QORMathDirectionf& up) {
+  _camera.up = up;
+  Orthogonalize();
+  Modify();
+}
+
+const QORMathDirectionf& QOR3DViewpoint::GetRightDirection() const {
+  return _camera.right;
+}
+
+void QOR3DViewpoint::SetIndirectAxisMode() {
+  _camera.indirectAxisMode = 1;
+  Orthogonalize();
+  Modify();
+}
+
+void QOR3DViewpoint::SetWorldScale(const QORMathVector& scale) {
+  _worldScale = scale;
+  Modify();
+}
+
+// The lens.
+
+float QOR3DViewpoint::GetZoom() const {
+  const float height = _camera.focusDistance * _camera.angleTangent;
+  return height == 0 ? 1 : 1 / height;
+}
+
+void QOR3DViewpoint::SetZoom(const float& zoom) {
+  if (!std::isfinite(zoom)) return;
+  const float scale = std::clamp(zoom, GetMinimumZoomBound(), GetMaximumZoomBound()) * _camera.focusDistance;
+  const float tangent = scale == 0 ? 1 : 1 / scale;
+  SetTangent(tangent, static_cast<float>(std::atan(double{tangent}) * QORRadianToDegree));
+}
+
+void QOR3DViewpoint::SetTangent(float tangent, float degrees) {
+  const bool changed = tangent != _camera.angleTangent;
+  _camera.angle = degrees;
+  _camera.angleTangent = tangent;
+  if (changed) Modify();
+}
+
+float QOR3DViewpoint::GetAngle() const {
+  return _camera.angle;
+}
+
+void QOR3DViewpoint::SetAngle(const float& degrees) {
+  if (std::isfinite(degrees))
+    SetTangent(static_cast<float>(std::tan(double{degrees} * QORDegreeToRadian)), degrees);
+}
+
+float QOR3DViewpoint::GetFocusDistance() const {
+  return _camera.focusDistance;
+}
+
+void QOR3DViewpoint::SetFocus(const float& distance) {
+  if (!std::isfinite(distance)) return;
+  if (distance > Epsilon()) _camera.focusDistance = distance;
+  Modify();
+}
+
+float QOR3DViewpoint::GetAperture() const {
+  return _camera.aperture;
+}
+
+void QOR3DViewpoint::SetAperture(const float& aperture) {
+  if (aperture == _camera.aperture) return;
+  _camera.aperture = aperture;
+  Modify();
+}
+
+QORMathPoint2D QOR3DViewpoint::GetSensorSize(float ratio) const {
+  return QORMathPoint2D(double{std::clamp(ratio, 0.00001f, 10000000.f)} * _camera.sensorSize,
+                        _camera.sensorSize);
+}
+
+void QOR3DViewpoint::SetSensorSize(float height) {
+  _camera.sensorSize = std::clamp(height, 0.001f, 1000.f);
+}
+
+int QOR3DViewpoint::GetBlades() const {
+  return _camera.blades;
+}
+
+void QOR3DViewpoint::SetBlades(int count) {
+  if (count < 0 || count == _camera.blades) return;
+  _camera.blades = count;
+  Modify();
+}
+
+float QOR3DViewpoint::GetBladeRotation() const {
+  return _camera.bladeRotation;
+}
+
+void QOR3DViewpoint::SetBladeRotation(float degrees) {
+  if (!std::isfinite(degrees)) return;
+  float rotation = std::fmod(degrees, 360.f);
+  if (rotation < 0) rotation += 360;
+  if (rotation >= 360) rotation = 0;
+  if (rotation == _camera.bladeRotation) return;
+  _camera.bladeRotation = rotation;
+  Modify();
+}
+
+QORMathPointf QOR3DViewpoint::GetTarget() {
+  return _camera.origin + _camera.sight * _camera.focusDistance;
+}
+
+QORMathPoint QOR3DViewpoint::GetTargetPosition() {
+  return _camera.eyePosition + QORMathVector(_camera.sight) * double{_camera.focusDistance};
+}
+
+void QOR3DViewpoint::SetTarget(const QORMathPointf& target) {
+  SetTargetPosition(target);
+}
+
+void QOR3DViewpoint::SetTargetPosition(const QORMathPoint& target) {
+  if (IsFinite(target))
+    SetFocus(static_cast<float>((target - _camera.eyePosition) * QORMathVector(_camera.sight)));
+}
+
+// The projection.
+
+void QOR3DViewpoint::SetProjectionType(QORProjectionType type) {
+  if (_camera.projectionTypeLock || type == _camera.projectionType) return;
+  if (type == QORProjectionPerspective) _camera.modelNear = _camera.boundedNear = 1;
+  _camera.projectionType = type;
+  _camera.clippingMode = 0;
+  Modify();
+  QORTimeStampedActionEvent event(QORTimeStampedActionEvent::ProjectionTypeChanged);
+  Notify(VIEWPOINT_ACTION_ENDED(), &event);
+}
+
+const QORMathDirectionf& QOR3DViewpoint::GetProjectionDirection() const {
+  return _camera.projectionDirection;
+}
+
+void QOR3DViewpoint::SetProjectionDirection(const QORMathDirectionf& direction) {
+  _camera.projectionDirection = _camera.sight;
+  _camera.isProjectionDirection = 1;
+  SetSightDirectionAs(direction);
+}
+
+void QOR3DViewpoint::SetProjectionDirectionAs(const QORMathDirectionf& direction) {
+  _camera.projectionDirection = direction;
+  _camera.isProjectionDirection = 1;
+  Modify();
+}
+
+void QOR3DViewpoint::ResetProjectionDirection() {
+  _camera.isProjectionDirection = 0;
+  _camera.perspectiveTranslation = QORMathVectorf();
+  _camera.projectionDirection = _camera.sight;
+  Modify();
+}
+
+// Keeping upright. Angles are in radians.
+
+static constexpr double ParallelAngle = 0.5 * QORDegreeToRadian;
+
+QORViewpointGravityMode QOR3DViewpoint::GetGravityMode() const {
+  return _camera.gravityMode;
+}
+
+void QOR3DViewpoint::SetGravityMode(QORViewpointGravityMode mode) {
+  if (!_gravityLock) _camera.gravityMode = mode;
+}
+
+const QORMathDirectionf& QOR3DViewpoint::GetGravityDirection() const {
+  return _camera.gravityDirection;
+}
+
+void QOR3DViewpoint::SetGravityDirection(const QORMathDirectionf& direction) {
+  if (!_gravityLock) _camera.gravityDirection = direction;
+}
+
+void QOR3DViewpoint::SetVertical(const QORMathDirectionf& vertical) {
+  if (Special_angle(vertical, _camera.sight, 10 * QORDegreeToRadian) != 1) {
+    _camera.up = vertical * _camera.up < 0 ? -vertical : vertical;
+    Orthogonalize();
+  }
+  Modify();
+}
+
+void QOR3DViewpoint::SetRollAngle(float degrees) {
+  _rollAngle = degrees;
+  const QORMathVectorf& gravity = _camera.gravityDirection;
+  const QORMathDirectionf axis(gravity ^ _camera.right);
+  if (_camera.gravityMode == QORGravityOff || axis.SquareNorm() == 0) return;
+  const QORMathDirectionf side(axis ^ gravity);
+  const double roll = degrees * QORDegreeToRadian;
+  SetVertical(QORMathDirectionf(gravity * static_cast<float>(std::cos(roll)) +
+                                side * static_cast<float>(std::sin(roll))));
+}
+
+double QOR3DViewpoint::GetCape(const QORMathDirectionf& vertical, const QORMathDirectionf& reference) {
+  if (Special_angle(_camera.sight, vertical, ParallelAngle) == 1) {
+    const double angle = Value_angle(reference, _camera.up, vertical);
+    return _camera.sight * vertical > 0 ? QORPI - angle : -angle;
+  }
+  return QORPIBY2 - Value_angle(reference, QORMathDirectionf(vertical ^ _camera.sight), vertical);
+}
+
+double QOR3DViewpoint::GetTrim(const QORMathDirectionf& vertical) {
+  if (Special_angle(_camera.sight, vertical, ParallelAngle) == 1)
+    return _camera.sight * vertical > 0 ? QORPIBY2 : -QORPIBY2;
+  return QORPIBY2 - Value_angle(_camera.sight, vertical, QORMathDirectionf(_camera.sight ^ vertical));
+}
+
+double QOR3DViewpoint::GetTwist(const QORMathDirectionf& vertical) {
+  const double twist = Value_angle(_camera.right, QORMathDirectionf(_camera.sight ^ vertical), _camera.sight);
+  return twist > QORPI ? twist - QOR2PI : twist;
+}
+
+// 1 for a horizontal sight, 0 along the vertical.
+static double Levelness(double trim) {
+  return (std::cos(2 * trim) + 1) / 2;
+}
+
+void QOR3DViewpoint::ApplyGravity() {
+  const QORMathDirectionf& gravity = _camera.gravityDirection;
+  if (_camera.gravityMode == QORGravityOff || Special_angle(_camera.sight, gravity, ParallelAngle) == 1)
+    return;
+  double strength = Levelness(GetTrim(gravity));
+  if (strength < 0.1) strength = 0;
+  double twist = GetTwist(gravity);
+  if (_camera.gravityMode == QORGravityImmediate) {
+    twist -= twist * strength;
+  } else {
+    // Step by step towards upright or upside down, whichever is nearer.
+    constexpr double step = QORPI / 64;
+    const double aim = twist < -QORPIBY2 ? -QORPI : twist > QORPIBY2 ? QORPI : 0;
+    twist += std::clamp((aim - twist) * strength, -step, step);
+  }
+
+  const QORMathDirectionf eyeDirection = _inverseMatrix * _camera.projectionDirection;
+  const QORMathDirectionf side(_camera.sight ^ gravity);
+  const QORMathDirectionf upright(side ^ _camera.sight);
+  _camera.up = QORMathDirectionf(upright * static_cast<float>(std::cos(twist)) -
+                                 side * static_cast<float>(std::sin(twist)));
+  _camera.right = QORMathDirectionf(_camera.sight ^ _camera.up);
+  UpdateMatrices();
+  if (_camera.isProjectionDirection) _camera.projectionDirection = _matrix * eyeDirection;
+  Modify();
+}
+
+// Moving.
+
+QOR3DViewpoint& QOR3DViewpoint::operator*=(const QOR4x4Matrix& matrix) {
+  _camera.sight = matrix * _camera.sight;
+  _camera.up = matrix * _camera.up;
+  _camera.right = matrix * _camera.right;
+  MoveEye(matrix * _camera.eyePosition);
+  if (_camera.isProjectionDirection) _camera.projectionDirection = matrix * _camera.projectionDirection;
+  _matrix *= matrix;
+  _matrix.GetInvertedMatrix(_inverseMatrix);
+  return *this;
+}
+
+void QOR3DViewpoint::Rotate(const QORMathVectorf& rotation, const QORMathPointf& center) {
+  if (rotation.Norm() <= Epsilon()) {
+    ApplyGravity();
+    return;
+  }
+  if (_camera.gravityMode == QORGravityOff) {
+    *this *= QOR4x4Matrix(_matrix * rotation, center);
+    Modify();
+    return;
+  }
+  // The part about the vertical of the image turns about gravity, unless the sight is close to it.
+  const QORMathDirectionf& gravity = _camera.gravityDirection;
+  QORMathVectorf vertical = _camera.up * rotation.y;
+  if (Levelness(GetTrim(gravity)) > 0.25)
+    vertical = gravity * (_camera.up * gravity > 0 ? rotation.y : -rotation.y);
+  *this *= QOR4x4Matrix(_matrix * QORMathVectorf(rotation.x, 0, rotation.z), center);
+  *this *= QOR4x4Matrix(vertical, center);
+  ApplyGravity();
+}
+
+void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
+  Reframe(width, height, pixelsPerMM, ratio, GetBoundingSphere());
+}
+
+void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio,
+                             const QOR3DBoundingSphere& sphere) {
+  if (std::fabs(_camera.angleTangent) < Epsilon()) {
+    MoveEye(QORMathPoint());
+    const Camera defaults;
+    _camera.angle = defaults.angle;
+    _camera.angleTangent = defaults.angleTangent;
+    _camera.focusDistance = defaults.focusDistance;
+    Reframe(width, height, pixelsPerMM, ratio, sphere);
+  }
+  float radius = sphere.GetRadius();
+  if (radius < Epsilon()) radius = sphere.GetRadiusMM();
+  if (radius < Epsilon()) radius = 1;
+  const float shape = width != 0 ? std::max(1.f, height / width) : 1;
+  if (_camera.angleTangent != 0) _camera.focusDistance = shape * 1.05f * radius / _camera.angleTangent;
+
+  QORMathVector back = QORMathVector(_camera.sight) * double{_camera.focusDistance};
+  if (_camera.isProjectionDirection)
+    back = QORMathVector(_camera.projectionDirection) *
+           (_camera.focusDistance / double{_camera.sight * _camera.projectionDirection});
+  MoveEye(QORMathPoint(sphere.GetCenter()) - back);
+  Orthogonalize();
+  Modify();
+  QORTimeStampedActionEvent event(QORTimeStampedActionEvent::Reframed);
+  Notify(VIEWPOINT_ACTION_ENDED(), &event);
+}
+
+void QOR3DViewpoint::Stretch(int x1, int y1, int x2, int y2) {
+  QORVizViewer* viewer = GetVizViewer();
+  QORSupport* support = nullptr;
+  float width = 0, height = 0;
+  if (x1 == x2 || y1 == y2 || !viewer || !HalvornToVisuFConnectTool::GetSupport(viewer, support) ||
+      !support || !HalvornToVisuFConnectTool::GetGraphicSize(viewer, width, height) || width <= 0 ||
+      height <= 0)
+    return;
+  QORMathPoint nearPoint, farPoint;
+  ComputeModelFromPixel(0.5f * (x1 + x2), 0.5f * (y1 + y2), nearPoint, farPoint, width, height,
+                        support->GetMMInSupportUnit(), support->GetRatioWH());
+  const QORMathVector sight(_camera.sight);
+  const QORMathVector aside = nearPoint - (_camera.eyePosition + sight * double{GetNearPlane()});
+  const float focus = _camera.focusDistance;
+  const float stretchedFocus = focus * std::fabs((y2 - y1) / height);
+  const QORMathPoint eye = _camera.eyePosition + sight * (double{focus} - stretchedFocus) + aside;
+  SetFocus(stretchedFocus);
+  SetEyePosition(eye);
+  SetRatioWH(GetRatioWH() * std::fabs((x2 - x1) * (height / width) / (y2 - y1)));
+}

@@ -1,0 +1,375 @@
+// What the 3D viewpoint shows: near and far planes, the frustum, and the way between model and pixels.
+
+#include <algorithm>
+#include <cmath>
+
+#include "Math/QORMathConstant.h"
+#include "Math/QORTolerance.h"
+#include "System/QORRecord.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
+#include "reps/QOR3DBagRep.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+// Bounds in eye coordinates.
+struct Frustum {
+  double left, right, bottom, top, nearPlane, farPlane;
+
+  explicit Frustum(const float bounds[6])
+      : left(bounds[0]),
+        right(bounds[1]),
+        bottom(bounds[2]),
+        top(bounds[3]),
+        nearPlane(bounds[4]),
+        farPlane(bounds[5]) {}
+
+  // From eye to clip coordinates, with the translation in the last row.
+  void GetProjection(bool perspective, double p[4][4]) const {
+    const double width = right - left, height = top - bottom, depth = farPlane - nearPlane;
+    std::fill_n(p[0], 16, 0.0);
+    const double scale = perspective ? 2 * nearPlane : 2;
+    double* const shift = perspective ? p[2] : p[3];
+    const double sign = perspective ? 1 : -1;
+    p[0][0] = scale / width;
+    p[1][1] = scale / height;
+    shift[0] = sign * (right + left) / width;
+    shift[1] = sign * (top + bottom) / height;
+    if (perspective) {
+      p[2][2] = -(farPlane + nearPlane) / depth;
+      p[2][3] = -1;
+      p[3][2] = -2 * farPlane * nearPlane / depth;
+    } else {
+      p[2][2] = -2 / depth;
+      p[3][2] = -(farPlane + nearPlane) / depth;
+      p[3][3] = 1;
+    }
+  }
+};
+
+// The near plane that keeps the depth buffer precise for a view of this size.
+float SuitableNear(float size) {
+  return size > 50000 ? 1000.f : size > 5000 ? 100.f : size > 500 ? 10.f : size > 50 ? 1.f : 0.1f;
+}
+
+// Sessions recorded before this rule judged by the size of the scene.
+bool JudgesNearByScene() {
+  const QORRecord* const record = QORRecord::GetMain();
+  if (!record || !record->IsReplay()) return false;
+  int level = 0;
+  record->GetSoftwareRecordLevel("IADRecordLevel", level);
+  return level < 23;
+}
+
+}  // namespace
+
+// Near and far.
+
+float QOR3DViewpoint::GetNearPlane() {
+  const Camera& c = _camera;
+  float nearPlane = c.clippingMode & 1 ? c.clippingNear : c.modelNear;
+  if (c.clippingMode == 2) nearPlane = std::min(c.clippingFar, nearPlane);
+  if (c.boundedNear > nearPlane) return c.clippingMode && !IsPerspective() ? nearPlane : c.boundedNear;
+  return c.useMinimum ? std::min(c.minimumNear, nearPlane) : nearPlane;
+}
+
+float QOR3DViewpoint::GetFarPlane() {
+  const Camera& c = _camera;
+  const float farPlane = std::max(GetNearPlane(), c.clippingMode & 2 ? c.clippingFar : c.modelFar);
+  return c.useMinimum ? std::max(c.minimumFar, farPlane) : farPlane;
+}
+
+void QOR3DViewpoint::SetNearFar(float, float height, float pixelsPerMM) {
+  if (_camera.frustumMode == 2) return;
+  QOR3DBoundingSphere sphere = GetBoundingSphere();
+  _dialogBag->ComputeBoundingElement(IsShowSpace());
+  sphere += static_cast<const QOR3DBagRep*>(_dialogBag)->GetBoundingElement();
+
+  const double distance =
+      (QORMathPoint(sphere.GetCenter()) - _camera.eyePosition) * QORMathVector(_camera.sight);
+  double pixel = 1;  // in model units, at that distance
+  if (distance != 0) {
+    const float pixels = _glViewport[3] > 0 ? static_cast<float>(_glViewport[3]) : height;
+    pixel = std::fabs(distance) * _camera.angleTangent / (pixels / 2);
+  }
+  double margin = (sphere.GetRadiusMM() * pixelsPerMM * pixel + sphere.GetRadius()) * 1.05;
+  if (margin < QORGetDefaultTolerance().GetEpsilon()) margin = pixel * pixelsPerMM;
+  _camera.modelNear = static_cast<float>(distance - margin);
+  _camera.modelFar = static_cast<float>(distance + margin);
+
+  if (!IsPerspective()) {
+    _camera.boundedNear = _camera.modelNear;
+  } else if (!(_camera.clippingMode & 1)) {
+    float nearPlane = JudgesNearByScene() ? std::max(1.f, SuitableNear(static_cast<float>(margin)))
+                                          : SuitableNear(_camera.focusDistance);
+    HalvornToVisuFConnectTool::AdjustNearPlane(_camera.modelFar, nearPlane);
+    _camera.boundedNear = nearPlane;
+  }
+  ComputePerspectiveTranslation();
+}
+
+void QOR3DViewpoint::GetModelNearAndFarPlanes(float& nearPlane, float& farPlane) const {
+  nearPlane = _camera.modelNear;
+  farPlane = _camera.modelFar;
+}
+
+void QOR3DViewpoint::SetModelNearAndFarPlanes(const float& nearPlane, const float& farPlane) {
+  _camera.modelNear = nearPlane;
+  _camera.modelFar = farPlane;
+}
+
+void QOR3DViewpoint::GetMinimumNearAndFarPlanes(float& nearPlane, float& farPlane) const {
+  nearPlane = _camera.minimumNear;
+  farPlane = _camera.minimumFar;
+}
+
+void QOR3DViewpoint::SetMinimumNearAndFarPlanes(float nearPlane, float farPlane) {
+  _camera.minimumNear = nearPlane;
+  _camera.minimumFar = farPlane;
+}
+
+void QOR3DViewpoint::GetClippingValue(float& nearPlane, float& farPlane) const {
+  nearPlane = _camera.clippingNear;
+  farPlane = _camera.clippingFar;
+}
+
+void QOR3DViewpoint::SetClippingValue(float nearPlane, float farPlane) {
+  _camera.clippingNear = nearPlane;
+  _camera.clippingFar = farPlane;
+}
+
+// The frustum.
+
+double QOR3DViewpoint::GetAspect(float width, float height, float ratio) const {
+  return double{width} / height * ratio * GetRatioWH();
+}
+
+double QOR3DViewpoint::GetHalfHeight() const {
+  const double height = _camera.angleTangent / double{_zoom};
+  return IsPerspective() ? height : height * GetFocusDistance();
+}
+
+QORMathPoint QOR3DViewpoint::ToModel(const QORMathVector& ray, double depth) const {
+  const double spread = GetSpread(depth);
+  return _matrix * QORMathPoint(ray.x * spread, ray.y * spread, -depth);
+}
+
+void QOR3DViewpoint::SetFrustum(float left, float right, float bottom, float top, float nearPlane,
+                                float farPlane, int mode) {
+  const float bounds[6] = {left, right, bottom, top, nearPlane, farPlane};
+  std::copy_n(bounds, 6, _camera.frustum);
+  _camera.angleTangent = (top - bottom) / (2 * nearPlane);
+  _camera.angle = static_cast<float>(std::atan(double{_camera.angleTangent}) * QORRadianToDegree);
+  _camera.perspectiveTranslation = QORMathVectorf((left + right) / 2, (bottom + top) / 2, 0);
+  const QORMathVectorf& middle = _camera.perspectiveTranslation;
+  _camera.projectionDirection = _matrix * QORMathDirectionf(middle.x, middle.y, -nearPlane);
+  _camera.isProjectionDirection = 1;
+  _camera.frustumMode = mode == -1 ? 0 : mode == 2 ? 2 : 1;
+  if (mode != 2) return;
+  _camera.boundedNear = _camera.modelNear = _camera.focusDistance = nearPlane;
+  _camera.modelFar = farPlane;
+}
+
+void QOR3DViewpoint::GetFrustum(float width, float height, float, float ratio, float* left, float* right,
+                                float* bottom, float* top, float* nearPlane, float* farPlane) {
+  if (_camera.frustumMode) {
+    const float* const bounds = _camera.frustum;
+    *left = bounds[0], *right = bounds[1], *bottom = bounds[2], *top = bounds[3];
+    *nearPlane = bounds[4], *farPlane = bounds[5];
+    return;
+  }
+  *nearPlane = GetNearPlane();
+  *farPlane = GetFarPlane();
+  const double spread = GetSpread(*nearPlane);
+  const double halfHeight = GetHalfHeight() * spread;
+  const double halfWidth = halfHeight * GetAspect(width, height, ratio);
+  const QORMathVector middle = GetMiddle() * spread;
+  *left = static_cast<float>(middle.x - halfWidth);
+  *right = static_cast<float>(middle.x + halfWidth);
+  *bottom = static_cast<float>(middle.y - halfHeight);
+  *top = static_cast<float>(middle.y + halfHeight);
+}
+
+void QOR3DViewpoint::ComputeProjectionMatrix(float width, float height, float ratio,
+                                             QOR4x4Matrix& projection) {
+  float b[6];
+  GetFrustum(width, height, 1, ratio, &b[0], &b[1], &b[2], &b[3], &b[4], &b[5]);
+  if (b[0] == b[1] || b[2] == b[3] || b[4] == b[5]) return;
+  double elements[4][4];
+  Frustum(b).GetProjection(IsPerspective(), elements);
+  projection.SetElements(elements[0]);
+}
+
+void QOR3DViewpoint::GetAbsoluteFrustum(QORMathPointf corners[8], float width, float height,
+                                        float pixelsPerMM, float ratio) {
+  float b[6];
+  GetFrustum(width, height, pixelsPerMM, ratio, &b[0], &b[1], &b[2], &b[3], &b[4], &b[5]);
+  const double nearPlane = GetNearPlane(), spread = GetSpread(nearPlane);
+  const double left = b[0] / spread, right = b[1] / spread, bottom = b[2] / spread, top = b[3] / spread;
+  for (const double depth : {nearPlane, double{GetFarPlane()}}) {
+    for (const QORMathVector& ray : {QORMathVector(left, bottom, -1), QORMathVector(left, top, -1),
+                                     QORMathVector(right, top, -1), QORMathVector(right, bottom, -1)})
+      *corners++ = QORMathPointf(ToModel(ray, depth));
+  }
+}
+
+void QOR3DViewpoint::ComputePerspectiveTranslation(bool correctIndirectAxis) {
+  _camera.perspectiveTranslation = QORMathVectorf();
+  if (!IsPerspective() || !_camera.isProjectionDirection) return;
+  const float cosine = _camera.projectionDirection * _camera.sight;
+  if (cosine <= 0) return;
+  // From where the sight meets the near plane to where the projection direction does.
+  const double distance = GetNearPlane();
+  QORMathVector shift = QORMathVector(_camera.projectionDirection) * (distance / cosine) -
+                        QORMathVector(_camera.sight) * distance;
+  if (correctIndirectAxis && _camera.indirectAxisMode) shift.y = -shift.y;
+  _camera.perspectiveTranslation = QORMathVectorf(_inverseMatrix * shift);
+}
+
+// Pixels, counted from the upper left corner of the drawing.
+
+void QOR3DViewpoint::MapToDrawing(float& x, float& y, float width, float height) const {
+  if (!HasWindow() || width <= 0 || height <= 0) return;
+  const float left = _glViewport[0], windowWidth = _glViewport[2], windowHeight = _glViewport[3];
+  const float top = height - (_glViewport[1] + windowHeight);
+  const float scale = height / windowHeight;
+  x = (std::clamp(x, left, left + windowWidth) - left) * scale + (width - windowWidth * scale) / 2;
+  y = (std::clamp(y, top, top + windowHeight) - top) * scale;
+}
+
+QORMathVector QOR3DViewpoint::GetMiddle() {
+  const QORMathVector middle(_camera.perspectiveTranslation);
+  return IsPerspective() && middle.SquareNorm() != 0 ? middle / double{GetNearPlane()} : QORMathVector();
+}
+
+QORMathVector QOR3DViewpoint::GetRay(float x, float y, float width, float height, float ratio) {
+  MapToDrawing(x, y, width, height);
+  const double halfHeight = GetHalfHeight();
+  return GetMiddle() +
+         QORMathVector(halfHeight * GetAspect(width, height, ratio) * (2 * double{x} / width - 1),
+                       halfHeight * (1 - 2 * double{y} / height), -1);
+}
+
+void QOR3DViewpoint::ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint,
+                                           float width, float height, float, float ratio) {
+  const QORMathVector ray = GetRay(x, y, width, height, ratio);
+  nearPoint = ToModel(ray, GetNearPlane());
+  farPoint = ToModel(ray, GetFarPlane());
+}
+
+void QOR3DViewpoint::ComputeModelFromPixel(float x, float y, QORMathPointf& nearPoint,
+                                           QORMathPointf& farPoint, float width, float height,
+                                           float pixelsPerMM, float ratio) {
+  QORMathPoint nearPosition, farPosition;
+  ComputeModelFromPixel(x, y, nearPosition, farPosition, width, height, pixelsPerMM, ratio);
+  nearPoint = QORMathPointf(nearPosition);
+  farPoint = QORMathPointf(farPosition);
+}
+
+void QOR3DViewpoint::ComputePixelFromModel(const QORMathPoint& point, QORMathPoint2D& pixel, float width,
+                                           float height, float, float ratio) {
+  const QORMathPoint eye = _inverseMatrix * point;
+  if (IsPerspective() && eye.z > -QORGetDefaultTolerance().GetEpsilon()) {  // beside or behind the eye
+    pixel = QORMathPoint2D(0, 0);
+    return;
+  }
+  const QORMathVector ray = QORMathVector(eye) / GetSpread(-eye.z) - GetMiddle();
+  const double halfHeight = GetHalfHeight();
+  pixel.x = (1 + ray.x / (halfHeight * GetAspect(width, height, ratio))) * width / 2;
+  pixel.y = (1 - ray.y / halfHeight) * height / 2;
+  if (!HasWindow() || width <= 0 || height <= 0) return;
+  const double scale = double{height} / _glViewport[3];
+  pixel.x = (pixel.x - (width - _glViewport[2] * scale) / 2) / scale + _glViewport[0];
+  pixel.y = pixel.y / scale + height - (_glViewport[1] + _glViewport[3]);
+}
+
+void QOR3DViewpoint::ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width,
+                                           float height, float pixelsPerMM, float ratio) {
+  QORMathPoint2D position;
+  ComputePixelFromModel(QORMathPoint(point), position, width, height, pixelsPerMM, ratio);
+  pixel = QORMathPoint2Df(position);
+}
+
+float QOR3DViewpoint::GetScaleFactor(float, float height, float, float ratio) {
+  return ratio * GetRatioWH() * _camera.angleTangent / (height / 2) / _zoom;
+}
+
+// The planes that culling and picking see. Their order is near, far, left, right, bottom, top; their normals
+// point outwards.
+
+void QOR3DViewpoint::CreateViewport(float width, float height, float pixelsPerMM, float ratio) {
+  float halfWidth = width / 2, halfHeight = height / 2, x = halfWidth, y = halfHeight;
+  if (HasWindow()) {
+    halfWidth = _glViewport[2] / 2.f, halfHeight = _glViewport[3] / 2.f;
+    x = _glViewport[0] + halfWidth, y = height - (_glViewport[1] + halfHeight);
+  }
+  CreateViewportFrom(x, y, halfWidth, halfHeight, width, height, pixelsPerMM, ratio);
+}
+
+void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
+                                        float width, float height, float pixelsPerMM, float ratio) {
+  if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM);
+  QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport());
+  if (!viewport) return;
+  if (_camera.frustumMode == 2) {
+    ComputeViewportFromFrustum(_camera.frustum, *viewport);
+    return;
+  }
+  const QORMathVector upperLeft = GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio);
+  const QORMathVector lowerRight = GetRay(centerX + halfWidth, centerY + halfHeight, width, height, ratio);
+  const double nearPlane = GetNearPlane(), farPlane = GetFarPlane();
+  const QORMathPoint points[6] = {ToModel(upperLeft, nearPlane),  ToModel(upperLeft, farPlane),
+                                  ToModel(upperLeft, nearPlane),  ToModel(lowerRight, nearPlane),
+                                  ToModel(lowerRight, nearPlane), ToModel(upperLeft, nearPlane)};
+  // The sides of a perspective view lean outwards as the rays at its edges do.
+  const double lean = IsPerspective();
+  const QORMathDirection normals[6] = {{0, 0, 1},
+                                       {0, 0, -1},
+                                       {-1, 0, -upperLeft.x * lean},
+                                       {1, 0, lowerRight.x * lean},
+                                       {0, -1, -lowerRight.y * lean},
+                                       {0, 1, upperLeft.y * lean}};
+  QORMathDirectionf modelNormals[6];
+  for (int plane = 0; plane < 6; ++plane) modelNormals[plane] = QORMathDirectionf(_matrix * normals[plane]);
+  viewport->Set(6, points, modelNormals);
+}
+
+void QOR3DViewpoint::ComputeViewportFromFrustum(const float frustum[6], QOR3DViewport& viewport) {
+  const double tolerance = QORGetDefaultTolerance().GetEpsilon();
+  double projection[4][4] = {};
+  if (std::fabs(double{frustum[1]} - frustum[0]) > tolerance &&
+      std::fabs(double{frustum[3]} - frustum[2]) > tolerance &&
+      std::fabs(double{frustum[5]} - frustum[4]) > tolerance)
+    Frustum(frustum).GetProjection(IsPerspective(), projection);
+
+  // From model to clip coordinates.
+  const double* const inverse = _inverseMatrix.GetElements();
+  double clip[4][4] = {};
+  for (int row = 0; row < 4; ++row)
+    for (int column = 0; column < 4; ++column)
+      for (int k = 0; k < 4; ++k) clip[row][column] += inverse[4 * row + k] * projection[k][column];
+
+  QORMathPoint points[6];
+  QORMathDirectionf normals[6];
+  constexpr int columns[3] = {2, 0, 1};
+  for (int plane = 0; plane < 6; ++plane) {
+    const int column = columns[plane / 2];
+    const double sign = plane % 2 ? -1 : 1;
+    double inside[4];
+    for (int row = 0; row < 4; ++row) inside[row] = clip[row][3] + sign * clip[row][column];
+    QORMathVector normal(inside);
+    const double length = normal.Norm();
+    if (length * length > tolerance) normal /= length, inside[3] /= length;
+    points[plane] = QORMathPoint(normal * -inside[3]);
+    normals[plane] = QORMathDirectionf(QORMathVectorf(-normal));
+  }
+  viewport.Set(6, points, normals);
+}
+
+QOR3DViewport QOR3DViewpoint::GetViewportFromFrustum() {
+  QOR3DViewport viewport;
+  if (_camera.frustumMode) ComputeViewportFromFrustum(_camera.frustum, viewport);
+  return viewport;
+}

@@ -1,0 +1,3 @@
+#include "scenegraph/QORSGExtendedData.h"
+
+QORImplementClass(QORSGExtendedData, QORVizBaseIUnknown);

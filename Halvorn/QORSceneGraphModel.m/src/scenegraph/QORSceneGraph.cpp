@@ -1,0 +1,25 @@
+#include "scenegraph/QORSceneGraph.h"
+
+#include "scenegraph/QORSceneGraphImpl.h"
+
+QORSceneGraph::QORSceneGraph() : _impl(new QORSceneGraphImpl) {}
+
+QORSceneGraph::~QORSceneGraph() {
+  delete _impl;
+}
+
+HRESULT QORSceneGraph::AttachTo(QORRep* root) {
+  return _impl->AttachTo(root);
+}
+
+HRESULT QORSceneGraph::DetachFrom(QORRep* root) {
+  return _impl->DetachFrom(root);
+}
+
+HRESULT QORSceneGraph::Clear() {
+  return _impl->Clear();
+}
+
+QORRep* QORSceneGraph::GetRootRep() const {
+  return _impl->GetRootRep();
+}

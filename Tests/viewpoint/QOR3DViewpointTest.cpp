@@ -1,0 +1,398 @@
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+#include <memory>
+#include <utility>
+
+#include "Math/QORMathConstant.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+constexpr float Width = 800, Height = 600, PixelsPerMM = 3.6f;
+
+struct Released {
+  void operator()(QORBaseUnknown* object) const { object->Release(); }
+};
+using ViewpointPtr = std::unique_ptr<QOR3DViewpoint, Released>;
+
+struct View {
+  const char* name;
+  QORProjectionType projection;
+  bool oblique;
+  bool mirrored;
+  float pixelRatio;
+  int window[4];
+};
+
+void PrintTo(const View& view, std::ostream* out) {
+  *out << view.name;
+}
+
+// A viewpoint somewhere in space that looks askew.
+ViewpointPtr MakeViewpoint(const View& view) {
+  ViewpointPtr viewpoint(new QOR3DViewpoint(QORMathPointf(10, -20, 30), QORMathDirectionf(-1, 2, -1.5f),
+                                            QORMathDirectionf(0.2f, 0, 1), 5, 200, view.projection, 60));
+  if (view.mirrored) viewpoint->SetIndirectAxisMode();
+  if (view.oblique) {
+    const QORMathVectorf aside = viewpoint->GetRightDirection() * 0.3f + viewpoint->GetUpDirection() * 0.2f;
+    viewpoint->SetProjectionDirectionAs(QORMathDirectionf(viewpoint->GetSightDirection() + aside));
+  }
+  viewpoint->SetGLViewport(view.window[0], view.window[1], view.window[2], view.window[3]);
+  return viewpoint;
+}
+
+class ViewTest : public testing::TestWithParam<View> {
+ protected:
+  const ViewpointPtr viewpoint = MakeViewpoint(GetParam());
+  const float ratio = GetParam().pixelRatio;
+};
+
+TEST_P(ViewTest, PixelsFindTheirWayBackFromTheModel) {
+  const int* window = GetParam().window;
+  const QORMathPoint2D corner =
+      window[2] ? QORMathPoint2D(window[0], Height - window[1] - window[3]) : QORMathPoint2D(0, 0);
+  const QORMathVector2D size =
+      window[2] ? QORMathVector2D(window[2], window[3]) : QORMathVector2D(Width, Height);
+  for (const double x : {0.0, 0.3, 1.0}) {
+    for (const double y : {0.0, 0.6, 1.0}) {
+      const QORMathPoint2D pixel(corner.x + x * size.x, corner.y + y * size.y);
+      QORMathPoint nearPoint, farPoint;
+      viewpoint->ComputeModelFromPixel(static_cast<float>(pixel.x), static_cast<float>(pixel.y), nearPoint,
+                                       farPoint, Width, Height, PixelsPerMM, ratio);
+      for (const double t : {0.0, 0.4, 1.0}) {
+        QORMathPoint2D back;
+        viewpoint->ComputePixelFromModel(nearPoint + (farPoint - nearPoint) * t, back, Width, Height,
+                                         PixelsPerMM, ratio);
+        EXPECT_NEAR(back.x, pixel.x, 0.01);
+        EXPECT_NEAR(back.y, pixel.y, 0.01);
+      }
+    }
+  }
+}
+
+// Drivers place a window by themselves, and the corners of the frustum are those of the whole drawing.
+class WholeDrawingTest : public ViewTest {};
+
+TEST_P(WholeDrawingTest, TheProjectionMatrixPutsPointsWherePickingSeesThem) {
+  QOR4x4Matrix projection;
+  viewpoint->ComputeProjectionMatrix(Width, Height, ratio, projection);
+  const double* const p = projection.GetElements();
+  for (const QORMathPoint& eye :
+       {QORMathPoint(0, 0, -20), QORMathPoint(4, -3, -30), QORMathPoint(-8, 5, -100)}) {
+    double clip[4];
+    for (int i = 0; i < 4; ++i) clip[i] = eye.x * p[i] + eye.y * p[4 + i] + eye.z * p[8 + i] + p[12 + i];
+    QORMathPoint2D pixel;
+    viewpoint->ComputePixelFromModel(viewpoint->GetMatrix() * eye, pixel, Width, Height, PixelsPerMM, ratio);
+    EXPECT_NEAR(pixel.x, (1 + clip[0] / clip[3]) * Width / 2, 0.01);
+    EXPECT_NEAR(pixel.y, (1 - clip[1] / clip[3]) * Height / 2, 0.01);
+    EXPECT_LT(std::fabs(clip[2] / clip[3]), 1);
+  }
+}
+
+TEST_P(WholeDrawingTest, TheClippingPlanesMeetInTheCornersOfTheFrustum) {
+  const QOR3DViewport& planes = static_cast<const QOR3DViewport&>(*viewpoint->GetViewport());
+  viewpoint->AddRep(QOR3DBagRep::CreateRep());
+  viewpoint->CreateViewport(Width, Height, PixelsPerMM, ratio);
+  QORMathPointf corners[8];
+  viewpoint->GetAbsoluteFrustum(corners, Width, Height, PixelsPerMM, ratio);
+
+  int count = 6;
+  double a[6], b[6], c[6], d[6];
+  planes.GetPlanesEquation(a, b, c, d, count);
+  ASSERT_EQ(count, 6);
+  const float size = corners[0].DistanceTo(corners[6]);
+  for (int corner = 0; corner < 8; ++corner) {
+    const QORMathPointf& point = corners[corner];
+    const bool left = corner % 4 < 2, bottom = corner % 4 == 0 || corner % 4 == 3;
+    for (int plane = 0; plane < 6; ++plane) {
+      const double distance = a[plane] * point.x + b[plane] * point.y + c[plane] * point.z + d[plane];
+      const bool on = plane == (corner < 4 ? 0 : 1) || plane == (left ? 2 : 3) || plane == (bottom ? 4 : 5);
+      if (on)
+        EXPECT_NEAR(distance, 0, 1e-4 * size) << "corner " << corner << ", plane " << plane;
+      else
+        EXPECT_LT(distance, 0) << "corner " << corner << ", plane " << plane;
+    }
+  }
+}
+
+constexpr View views[] = {{"Perspective", QORProjectionPerspective, false, false, 1, {}},
+                          {"Parallel", QORProjectionParallel, false, false, 1.25f, {}},
+                          {"Oblique", QORProjectionPerspective, true, false, 1.25f, {}},
+                          {"Mirrored", QORProjectionPerspective, false, true, 1, {}}};
+constexpr View windows[] = {
+    {"PerspectiveWindow", QORProjectionPerspective, false, false, 1, {100, 50, 300, 400}},
+    {"ParallelWindow", QORProjectionParallel, false, false, 1, {100, 50, 500, 200}}};
+const auto viewName = [](const testing::TestParamInfo<View>& info) { return info.param.name; };
+INSTANTIATE_TEST_SUITE_P(Views, ViewTest, testing::ValuesIn(views), viewName);
+INSTANTIATE_TEST_SUITE_P(Windows, ViewTest, testing::ValuesIn(windows), viewName);
+INSTANTIATE_TEST_SUITE_P(Views, WholeDrawingTest, testing::ValuesIn(views), viewName);
+
+// Adds a rep that is a sphere; the viewpoint's scene owns it.
+QOR3DCustomRep* AddSphere(QOR3DViewpoint& viewpoint, const QORMathPointf& center, float radius) {
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  rep->SetBoundingElement(QOR3DBoundingSphere(center, radius));
+  viewpoint.AddRep(rep);
+  return rep;
+}
+
+class ViewpointTest : public testing::Test {
+ protected:
+  ViewpointTest() : viewpoint(new QOR3DViewpoint) {
+    AddCallback(this, viewpoint.get(), QORViewpoint::VIEWPOINT_MODIFIED(), &ViewpointTest::OnModified);
+  }
+  ~ViewpointTest() override { RemoveSubscriberCallbacks(this, viewpoint.get()); }
+
+  void OnModified(const char*, void*, QORNotification*, void*, int) { ++modifications; }
+  int TakeModifications() { return std::exchange(modifications, 0); }
+
+  void Look(const QORMathDirectionf& sight, const QORMathDirectionf& up) {
+    viewpoint->Set(QORMathPoint(0, 0, 0), sight, up);
+    TakeModifications();
+  }
+
+  const ViewpointPtr viewpoint;
+  int modifications = 0;
+};
+
+TEST_F(ViewpointTest, NearAndFarFollowTheClippingMode) {
+  struct Case {
+    int clippingMode;
+    float boundedNear;
+    int useMinimum;
+    float nearPlane, farPlane;
+  };
+  viewpoint->SetModelNearAndFarPlanes(5, 1000);
+  viewpoint->SetMinimumNearAndFarPlanes(0.5f, 2000);
+  viewpoint->SetClippingValue(2, 3);
+  for (const Case& c : {Case{0, 1, 0, 5, 1000}, Case{0, 8, 0, 8, 1000}, Case{1, 1, 0, 2, 1000},
+                        Case{2, 1, 0, 3, 3}, Case{3, 1, 0, 2, 3}, Case{0, 1, 1, 0.5f, 2000}}) {
+    viewpoint->SetClippingMode(c.clippingMode);
+    viewpoint->SetBoundedNear(c.boundedNear);
+    viewpoint->UseMinimumNearAndFarPlanes(c.useMinimum);
+    EXPECT_EQ(viewpoint->GetNearPlane(), c.nearPlane) << "mode " << c.clippingMode;
+    EXPECT_EQ(viewpoint->GetFarPlane(), c.farPlane) << "mode " << c.clippingMode;
+  }
+}
+
+TEST_F(ViewpointTest, NearAndFarFitTheScene) {
+  Look(QORMathDirectionf(0, 0, -1), QORMathDirectionf(0, 1, 0));
+  AddSphere(*viewpoint, QORMathPointf(0, 0, -100), 10);
+  AddSphere(*viewpoint, QORMathPointf(0, 0, -140), 10);
+  for (const auto& [focus, nearPlane] : {std::pair{20.f, 0.1f}, {80.f, 1.f}, {60000.f, 1000.f}}) {
+    viewpoint->SetFocus(focus);
+    viewpoint->SetNearFar(Width, Height, PixelsPerMM);
+    float modelNear, modelFar;
+    viewpoint->GetModelNearAndFarPlanes(modelNear, modelFar);
+    EXPECT_NEAR(modelNear, 120 - 30 * 1.05, 0.01);
+    EXPECT_NEAR(modelFar, 120 + 30 * 1.05, 0.01);
+    EXPECT_EQ(viewpoint->GetBoundedNear(), nearPlane);
+  }
+}
+
+TEST_F(ViewpointTest, AnExplicitFrustumLastsUntilTheCameraMoves) {
+  viewpoint->Set(QORMathPoint(5, 6, 7), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1));
+  viewpoint->SetFrustum(-1, 1, -1, 1, 1, 100, 2);
+  viewpoint->CreateViewport(Width, Height, PixelsPerMM, 1);
+  const QOR3DViewport& planes = static_cast<const QOR3DViewport&>(*viewpoint->GetViewport());
+  const float before[3] = {25, 6, 7}, behind[3] = {-15, 6, 7}, beside[3] = {25, 36, 7};
+  EXPECT_TRUE(planes.IsInside(before));
+  EXPECT_FALSE(planes.IsInside(behind));
+  EXPECT_FALSE(planes.IsInside(beside));
+  EXPECT_EQ(viewpoint->GetViewportFromFrustum().GetNbPlanes(), 6);
+  viewpoint->Modify();
+  EXPECT_EQ(viewpoint->GetViewportFromFrustum().GetNbPlanes(), 0);
+}
+
+TEST_F(ViewpointTest, LensSettersTellOfChangesOnly) {
+  constexpr float nan = std::numeric_limits<float>::quiet_NaN();
+  viewpoint->SetAngle(15);
+  viewpoint->SetAngle(nan);
+  viewpoint->SetZoom(nan);
+  viewpoint->SetBlades(-1);
+  viewpoint->SetOrigin(QORMathPointf(nan, 0, 0));
+  EXPECT_EQ(TakeModifications(), 0);
+  viewpoint->SetFocus(0);  // refused, but told all the same
+  EXPECT_EQ(TakeModifications(), 1);
+  EXPECT_EQ(viewpoint->GetFocusDistance(), 1);
+  viewpoint->SetBladeRotation(-30);
+  EXPECT_EQ(viewpoint->GetBladeRotation(), 330);
+  viewpoint->SetZoom(0.5f);
+  viewpoint->SetZoom(0.5f);
+  EXPECT_EQ(TakeModifications(), 2);
+  EXPECT_NEAR(viewpoint->GetAngle(), 63.4349, 1e-3);
+  EXPECT_FLOAT_EQ(viewpoint->GetZoom(), 0.5f);
+}
+
+TEST_F(ViewpointTest, ReframingFillsTheViewWithTheSphere) {
+  const QOR3DBoundingSphere sphere(QORMathPointf(1, 2, 3), 10);
+  const QORMathDirectionf sight = viewpoint->GetSightDirection();
+  for (const auto& [width, focus] : {std::pair{200.f, 39.187f}, {50.f, 78.374f}}) {
+    viewpoint->Reframe(width, 100, PixelsPerMM, 1, sphere);
+    EXPECT_NEAR(viewpoint->GetFocusDistance(), focus, 0.01);
+    const QORMathPoint target = viewpoint->GetTargetPosition();
+    EXPECT_NEAR(target.DistanceTo(QORMathPoint(1, 2, 3)), 0, 1e-4);
+    EXPECT_NEAR(sight * viewpoint->GetSightDirection(), 1, 1e-6);
+  }
+  TakeModifications();
+  viewpoint->SetAngle(0);
+  viewpoint->Reframe(200, 100, PixelsPerMM, 1, sphere);
+  EXPECT_EQ(TakeModifications(), 3);
+  EXPECT_EQ(viewpoint->GetAngle(), 15);
+}
+
+TEST_F(ViewpointTest, GravityKeepsTheViewUpright) {
+  const QORMathDirectionf up(0, 0, 1);
+  const auto tilt = [&](double twist) {
+    Look(QORMathDirectionf(1, 0, 0),
+         QORMathDirectionf(0, static_cast<float>(std::sin(twist)), static_cast<float>(std::cos(twist))));
+  };
+  tilt(0.3);
+  const double twist = viewpoint->GetTwist(up);
+  EXPECT_NEAR(std::fabs(twist), 0.3, 1e-6);
+  viewpoint->SetGravityMode(QORGravityStepwise);
+  viewpoint->ApplyGravity();
+  EXPECT_NEAR(std::fabs(viewpoint->GetTwist(up)), 0.3 - QORPI / 64, 1e-6);
+  viewpoint->SetGravityMode(QORGravityImmediate);
+  viewpoint->ApplyGravity();
+  EXPECT_NEAR(viewpoint->GetTwist(up), 0, 1e-6);
+  EXPECT_NEAR(viewpoint->GetTrim(up), 0, 1e-6);
+
+  viewpoint->SetRollAngle(30);
+  EXPECT_NEAR(std::fabs(viewpoint->GetTwist(up)), QORPI / 6, 1e-6);
+
+  // Turning about the vertical keeps it that way.
+  tilt(0);
+  viewpoint->Rotate(QORMathVectorf(0.2f, 0.5f, 0), QORMathPointf(10, 0, 0));
+  EXPECT_NEAR(viewpoint->GetTwist(up), 0, 1e-5);
+  EXPECT_NEAR(viewpoint->GetOrigin().DistanceTo(QORMathPointf(10, 0, 0)), 10, 1e-4);
+
+  Look(up, QORMathDirectionf(0.6f, 0.8f, 0));
+  viewpoint->ApplyGravity();
+  EXPECT_EQ(viewpoint->GetUpDirection(), QORMathDirectionf(0.6f, 0.8f, 0));
+  EXPECT_NEAR(viewpoint->GetTrim(up), QORPIBY2, 1e-9);
+}
+
+TEST_F(ViewpointTest, RepsGoToTheBagOfTheirRole) {
+  QOR3DRep* const reps[] = {QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep(),
+                            QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep()};
+  for (int i = 0; i < 5; ++i)
+    EXPECT_EQ(viewpoint->AddRep(*reps[i], static_cast<QORVisRepresentationRole>(1 << i)), S_OK);
+  EXPECT_EQ(viewpoint->GetRepList()[0], reps[0]);
+  EXPECT_EQ(viewpoint->GetFurtiveRepList()[0], reps[1]);
+  EXPECT_EQ(viewpoint->GetHighlightRepList()[0], reps[2]);
+  EXPECT_EQ(viewpoint->GetMultiColorHighlightRepList()[0], reps[3]);
+  EXPECT_EQ(viewpoint->GetPrehighlightRepList()[0], reps[4]);
+
+  QOR3DRep* const dialog = QOR3DBagRep::CreateRep();
+  viewpoint->SetAddToDialogFlag(1);
+  viewpoint->AddRep(dialog);
+  EXPECT_EQ(viewpoint->GetDialogRepList()[0], dialog);
+  EXPECT_EQ(viewpoint->GetRepList().Size(), 1);
+
+  QORRep* const notIn3D = QORRep::CreateRep();
+  EXPECT_EQ(viewpoint->AddRep(*notIn3D, QORVisRoleMain), E_FAIL);
+  notIn3D->Destroy();
+
+  viewpoint->RemoveAll(QORVisRoleMultiColorHighlight);
+  EXPECT_EQ(viewpoint->GetRepList().Size(), 0);
+  viewpoint->RemoveAll(QORVisRoleHighlight);
+  EXPECT_EQ(viewpoint->GetMultiColorHighlightRepList().Size(), 0);
+  EXPECT_EQ(viewpoint->GetPrehighlightRepList().Size(), 1);
+  for (const int removed : {0, 2, 3}) reps[removed]->Destroy();
+}
+
+TEST_F(ViewpointTest, HighlightedRepsComeAndGoInAnyOrder) {
+  constexpr int count = 50;
+  QOR3DRep* reps[count];
+  for (QOR3DRep*& rep : reps) {
+    rep = QOR3DBagRep::CreateRep();
+    rep->AddRef();
+    viewpoint->AddRepForHighlight(rep);
+    viewpoint->AddRepForHighlight(rep);
+  }
+  list<QORRep>& highlighted = viewpoint->GetHighlightRepList();
+  ASSERT_EQ(highlighted.Size(), count);
+  for (int i = 0; i < count; ++i) {
+    QOR3DRep* const rep = reps[i * 7 % count];
+    viewpoint->RemoveRepFromHighlight(rep);
+    EXPECT_LT(highlighted.Find(rep), 0);
+    EXPECT_EQ(highlighted.Size(), count - 1 - i);
+    EXPECT_EQ(rep->GetNbParents(), 0);
+  }
+  for (QOR3DRep* const rep : reps) {
+    rep->Release();
+    rep->Destroy();
+  }
+}
+
+// Counts how often somebody asks for its bounds.
+class CountingRep : public QOR3DBagRep {
+ public:
+  static CountingRep* Create() { return new CountingRep; }
+  void ComputeBoundingElement(int show) override {
+    ++computations;
+    QOR3DBagRep::ComputeBoundingElement(show);
+  }
+  int computations = 0;
+};
+
+TEST_F(ViewpointTest, AFrameCloneShowsTheSceneWithoutVisitingIt) {
+  CountingRep* const rep = CountingRep::Create();
+  viewpoint->AddRep(rep);
+  viewpoint->GetBoundingSphere();
+  rep->computations = 0;
+  const uint32_t references = rep->GetRefCount();
+
+  for (int frame = 0; frame < 2; ++frame) {
+    const ViewpointPtr clone(viewpoint->FullClone());
+    ASSERT_EQ(clone->GetRepList().Size(), 1);
+    EXPECT_EQ(clone->GetRepList()[0], viewpoint->GetBag());
+    EXPECT_EQ(clone->GetHighlightRepList().Size(), 1);
+    EXPECT_EQ(clone->GetDisplayListPool(), viewpoint->GetDisplayListPool());
+    clone->CreateViewport(Width, Height, PixelsPerMM, 1);
+  }
+  EXPECT_EQ(rep->computations, 0);
+  EXPECT_EQ(rep->GetRefCount(), references);
+  EXPECT_EQ(viewpoint->GetRepList().Size(), 1);
+  EXPECT_EQ(viewpoint->GetBag()->GetNbParents(), 0);
+}
+
+TEST_F(ViewpointTest, CopiesKeepTheirOwnReps) {
+  viewpoint->AddRep(QOR3DBagRep::CreateRep());
+  viewpoint->SetStereoViewpoint(new QOR3DViewpoint, nullptr);
+  viewpoint->SetOrigin(QORMathPointf(1, 2, 3));
+  const ViewpointPtr copy(viewpoint->Clone());
+  EXPECT_EQ(copy->GetRepList().Size(), 0);
+  QOR3DViewpoint *left, *right, *ownLeft;
+  viewpoint->GetStereoViewpoint(ownLeft, right);
+  copy->GetStereoViewpoint(left, right);
+  EXPECT_NE(left, nullptr);
+  EXPECT_NE(left, ownLeft);
+
+  const ViewpointPtr other(new QOR3DViewpoint);
+  *copy = *other;
+  copy->GetStereoViewpoint(left, right);
+  EXPECT_EQ(left, nullptr);
+  EXPECT_EQ(copy->GetOrigin(), QORMathPointf(0, 0, 0));
+  EXPECT_EQ(copy->GetMatrix().IsEqualTo(other->GetMatrix()), 1);
+}
+
+TEST_F(ViewpointTest, ARawCloneChangesOnItsOwn) {
+  QORViewpoint* block = nullptr;
+  QOR3DViewpoint* const clone = static_cast<QOR3DViewpoint*>(viewpoint->Clone(&block));
+  ASSERT_EQ(clone, block);
+  EXPECT_FALSE(clone->IsMalloced());
+  clone->SetOrigin(QORMathPointf(1, 1, 1));
+  EXPECT_EQ(TakeModifications(), 0);
+  EXPECT_EQ(viewpoint->GetOrigin(), QORMathPointf(0, 0, 0));
+  viewpoint->Clone(&block);
+  EXPECT_EQ(clone->GetOrigin(), QORMathPointf(0, 0, 0));
+  std::free(block);
+}
+
+}  // namespace
