@@ -105,13 +105,14 @@ QORRepRender::QORRepRender(const QORRepRender& source) : QORRender(source) {
 
 QORRepRender& QORRepRender::operator=(const QORRepRender& source) {
   if (this == &source) return *this;
+  LeaveMatrices();
   QORRender::operator=(source);
   CopyState(source);
   return *this;
 }
 
 QORRepRender::~QORRepRender() {
-  ReleaseMovedViews();
+  LeaveMatrices();
   ReleaseFilters();
 }
 
@@ -122,10 +123,9 @@ void QORRepRender::ReleaseFilters() {
 }
 
 void QORRepRender::Clean(const QORSupport& support) {
+  LeaveMatrices();
   QORRender::Clean(support);
-  ReleaseMovedViews();
   static_cast<QORRepRenderState&>(*this) = QORRepRenderState();
-  _depth = 0;
   m_DrawDataStackPos = 0;
   m_MaterialStack.reset();
   m_DecalStack.reset();
@@ -144,7 +144,6 @@ void QORRepRender::ReadSupport(const QORSupport& support) {
 // The traversal under way belongs to each render.
 void QORRepRender::CopyState(const QORRepRender& source) {
   static_cast<QORRepRenderState&>(*this) = source;
-  while (_depth) PopMatrix(this);
   m_DrawDataStackPos = 0;
   m_MaterialStack.reset(source.m_MaterialStack ? new QORMaterialStack(*source.m_MaterialStack) : nullptr);
   m_DecalStack.reset(source.m_DecalStack ? new QORDecalStack(*source.m_DecalStack) : nullptr);
@@ -277,8 +276,8 @@ void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
   if (std::exchange(_defaultMaterialPushed, false)) PopDefaultMaterial();
   PopViewpointFilters(viewpoint);
   if (_applyWorldScale && _worldScaled && IsMain(viewpoint)) SetWorldScale(NoScale);
+  LeaveMatrices();
   QORRender::EndDraw(viewpoint);
-  ReleaseMovedViews();
 }
 
 // The protocol of a rep.
@@ -527,7 +526,9 @@ void QORRepRender::MoveViews() const {
   if (QOR3DViewpoint* const viewpoint = QORRender::Get3DViewpoint()) *viewpoint *= inverse;
 }
 
-void QORRepRender::ReleaseMovedViews() {
+// Also when a traversal was given up half-way: the base only knows the views without a matrix.
+void QORRepRender::LeaveMatrices() {
+  while (_depth) QORRepRender::PopMatrix(this);
   for (const std::unique_ptr<Level>& level : _levels) {
     ReleaseMoved(level->movedViewpoint);
     ReleaseMoved(level->movedViewport);

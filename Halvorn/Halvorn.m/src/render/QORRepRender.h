@@ -333,7 +333,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void PopViewpointFilters(QORViewpoint& viewpoint);
   Level& PushLevel(const QOR4x4Matrix& matrix);
   void CloneOwnViews(Level& level) const;
-  void ReleaseMovedViews();
+  void LeaveMatrices();
   void DisableOverlaidFeatures(bool disable);
   bool IsLayerFiltered(QORRep& rep) const;
   bool IsFilteredByStack(QORRep& rep);
