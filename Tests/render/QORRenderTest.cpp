@@ -1,0 +1,201 @@
+#include <cmath>
+
+#include "RenderFixture.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "render/QORDelegateRender.h"
+#include "render/QORRender.h"
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+class RenderAttributes : public RenderTest {
+ protected:
+  using Set = QORGraphicAttributeSet;
+
+  static Set Make(unsigned color, unsigned bits = 0) { return Set(0x00040400 | bits | color << 24, 255); }
+  Words Current(const Set& attributes) {
+    render.SetCurrentAttribute(attributes);
+    return render.log.Take();
+  }
+  Words Inherit(const Set& attributes, int flags) {
+    render.InheritAttributes(&attributes, flags);
+    return render.log.Take();
+  }
+
+  Recorder<QORRender> render{support};
+  const Set red = Make(4), blue = Make(6);
+};
+
+TEST_F(RenderAttributes, TellOnlyWhatChanged) {
+  EXPECT_EQ(Words(), Current(Set()));
+  EXPECT_EQ(Words{"index 4"}, Current(red));
+  Set thick = red;
+  thick.SetThickness(3);
+  EXPECT_EQ(Words{"line 3 1"}, Current(thick));
+  Set colored = thick;
+  colored.SetColorRGBA(1, 2, 3, 4);
+  EXPECT_EQ(Words{"rgba 16909060"}, Current(colored));
+  // One highlight colour for all.
+  EXPECT_EQ((Words{"line 0 1", "index 251"}), Current(Make(4, Set::Highlighted)));
+  EXPECT_EQ(Words(), Current(Make(6, Set::Highlighted)));
+  EXPECT_EQ(Words{"index 252"}, Current(Make(6, Set::Lowlighted)));
+  EXPECT_EQ(Words{"index 6"}, Current(blue));
+}
+
+TEST_F(RenderAttributes, OutermostColorWins) {
+  EXPECT_EQ((Words{"index 4", "index 4"}), Inherit(red, 0x04));
+  EXPECT_EQ(1, render.ColorInheritance());
+  EXPECT_EQ(Words(), Inherit(blue, 0x04));
+  EXPECT_EQ(Words(), Inherit(blue, 0x08));
+  EXPECT_EQ(Words{"index 4"}, Inherit(red, 0x08));
+  EXPECT_EQ(0, render.ColorInheritance());
+  // One pop too many.
+  EXPECT_EQ(Words(), Inherit(red, 0x08));
+  EXPECT_EQ((Words{"index 6", "index 6"}), Inherit(blue, 0x04));
+}
+
+TEST_F(RenderAttributes, HighlightGivesWayToTheColorBelow) {
+  Inherit(red, 0x04);
+  EXPECT_EQ((Words{"index 6", "index 251", "index 4"}), Inherit(blue, 0x01));
+  EXPECT_EQ(2, render.ColorInheritance());
+  EXPECT_EQ(Words{"index 4"}, Inherit(blue, 0x02));
+  EXPECT_EQ(1, render.ColorInheritance());
+  EXPECT_EQ(4u, render.GetCurrentAttribute().GetColor());
+}
+
+TEST_F(RenderAttributes, LowlightIsRememberedBehindAHighlight) {
+  const Set lowlighted = Make(4, Set::Lowlighted);
+  Inherit(lowlighted, 0x04);
+  EXPECT_EQ(1, render.ColorInheritance());
+  Inherit(lowlighted, 0x08);
+
+  render.SetViewMode(8, 1);
+  EXPECT_EQ("index 252", Inherit(lowlighted, 0x04).back());
+  EXPECT_EQ(3, render.ColorInheritance());
+  Inherit(blue, 0x01);
+  Inherit(blue, 0x02);
+  EXPECT_EQ(4, render.ColorInheritance());
+  Inherit(lowlighted, 0x08);
+  EXPECT_EQ(8, render.ColorInheritance());
+}
+
+TEST_F(RenderAttributes, WidthComesBackAfterThePop) {
+  Set thick = red;
+  thick.SetThickness(5);
+  Inherit(thick, 0x10);
+  EXPECT_EQ(1, render.LineWidthInheritance());
+  Current(red);
+  EXPECT_EQ(Words{"line 5 1"}, Inherit(thick, 0x20));
+  EXPECT_EQ(5u, render.GetCurrentAttribute().GetThickness());
+}
+
+TEST_F(RenderAttributes, A2DModeSuspendsWhatIsImposed) {
+  Inherit(red, 0x04);
+  EXPECT_EQ(Words{"index 6"}, Inherit(blue, 0x40000));
+  EXPECT_EQ(1, render.ColorInheritance());
+  EXPECT_EQ("index 4", Inherit(blue, 0x80000).back());
+  EXPECT_EQ(0, render.Get2DModeInheritanceCounter());
+  Inherit(red, 0x08);
+  EXPECT_EQ(0, render.ColorInheritance());
+}
+
+class RenderViews : public RenderTest {
+ protected:
+  Recorder<QORRender> render{support};
+};
+
+TEST_F(RenderViews, AreHandedBackAfterADraw) {
+  for (const bool clone : {true, false}) {
+    render.SetCloneViewpointAtBeginDraw(clone);
+    const auto references = [&] {
+      const unsigned count = viewpoint.AddRef() - 1;
+      viewpoint.Release();
+      return count;
+    };
+    const unsigned before = references();
+    QORViewport* const viewport = viewpoint.GetViewport();
+    render.BeginDraw(viewpoint);
+    EXPECT_EQ(clone, render.GetViewpoint() != &viewpoint);
+    EXPECT_NE(nullptr, render.Get3DViewport());
+    EXPECT_EQ(nullptr, render.Get2DViewpoint());
+    render.EndDraw(viewpoint);
+    EXPECT_EQ(before, references());
+    EXPECT_EQ(viewport, viewpoint.GetViewport());
+    EXPECT_EQ(nullptr, render.GetViewpoint());
+    EXPECT_EQ(nullptr, render.GetViewport());
+  }
+}
+
+TEST_F(RenderViews, ClippingPlanesDoNotPileUpInTheCallersViewport) {
+  float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+  render.SetClippingPlanes(1, point, normal, 0);
+  for (const bool clone : {true, false}) {
+    render.SetCloneViewpointAtBeginDraw(clone);
+    render.BeginDraw(viewpoint);
+    const QOR3DViewport& viewport = *render.Get3DViewport();
+    EXPECT_EQ(7, viewport.GetNbPlanes());
+    const float kept[] = {1, 0, 0}, cut[] = {-1, 0, 0};
+    EXPECT_TRUE(viewport.IsInside(kept));
+    EXPECT_FALSE(viewport.IsInside(cut));
+    render.EndDraw(viewpoint);
+  }
+  EXPECT_EQ(6, static_cast<QOR3DViewport*>(viewpoint.GetViewport())->GetNbPlanes());
+}
+
+TEST_F(RenderViews, MoveIntoTheFrameOfAMatrix) {
+  render.BeginDraw(viewpoint);
+  QOR4x4Matrix matrix(QORMathVectorf(10, 0, 0));
+  QORRender* const child = render.PushMatrix(matrix);
+  EXPECT_EQ(QORMathPoint(-10, 0, 100), child->Get3DViewpoint()->GetEyePosition());
+  EXPECT_EQ(QORMathPoint(0, 0, 100), render.Get3DViewpoint()->GetEyePosition());
+  render.PopMatrix(child);
+  render.EndDraw(viewpoint);
+}
+
+TEST_F(RenderViews, AnswerWithoutAViewpoint) {
+  const QOR3DBoundingSphere sphere(QORMathPointf(0, 0, 0), 1);
+  EXPECT_FLOAT_EQ(0.1f, render.Get2DModelCulling());
+  EXPECT_FLOAT_EQ(0.1f, render.Get3DModelSag(sphere));
+  EXPECT_FLOAT_EQ(2, render.Get3DModelCulling(sphere));
+  EXPECT_FLOAT_EQ(1, render.GetPixelFromModelRatio(sphere.GetCenter()));
+  EXPECT_EQ(0, render.IsInside(sphere));
+  EXPECT_EQ(0, render.IsDrawable(QORGraphicAttributeSet(), sphere, 0));
+}
+
+TEST_F(RenderViews, LevelsOfDetailFollowTheSag) {
+  class FixedSag : public QORRender {
+   public:
+    using QORRender::QORRender;
+    float Get3DModelSag(const QOR3DBoundingSphere&) const override { return sag; }
+    float sag = 0;
+  };
+  FixedSag fixed(support);
+  const float sags[] = {0, 1, 4, 9};
+  const struct {
+    float sag;
+    int level;
+  } cases[] = {{-1, 0}, {0, 0}, {0.5f, 0}, {2, 1}, {5, 2}, {9, 3}};
+  for (const auto& [sag, level] : cases) {
+    fixed.sag = sag;
+    EXPECT_EQ(level, fixed.Get3DLODNumber(QOR3DBoundingSphere(), 4, sags)) << sag;
+  }
+  support.SetOGLRenderDrawMode(1 | 7 << 12);
+  EXPECT_EQ(3, fixed.Get3DLODNumber(QOR3DBoundingSphere(), 4, sags));
+}
+
+TEST(QORRender, A2DModeLastsUntilTheLastUnlock) {
+  QORRender render(*new QORSupport(10, 10, nullptr));
+  render.Set2DModeState(-1);
+  render.Set2DModeState(5);
+  EXPECT_EQ(-1, render.Get2DModeState());
+  render.Unlock2DMode();
+  EXPECT_EQ(-1, render.Get2DModeState());
+  render.Unlock2DMode();
+  EXPECT_EQ(0, render.Get2DModeState());
+  render.GetSupport()->Release();
+}
+
+}  // namespace
