@@ -5,6 +5,8 @@
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 
 namespace {
 
@@ -38,6 +40,24 @@ TEST(QORViz3DLine, UsesCopiesAndStreamsItsPoints) {
     EXPECT_EQ(2u, content.type);
   }
   EXPECT_EQ(36u, copy->GetSizeInBytes(0));
+}
+
+// The records of graphic primitives are those of their packed forms.
+TEST(QORViz3DLine, ReadsWhatPrimitivesWrite) {
+  const Owned lineGP(new QOR3DLineGP(points, 3, 1, 1));
+  const Owned markerGP(new QOR3DMarkerGP(points, 2, STAR, 1));
+  QORStreamer writer;
+  QORViz3DLine::Stream(writer, lineGP.get());
+  QORViz3DMarker::Stream(writer, markerGP.get());
+  QORStreamer reader(writer.GetBuffer(), writer.GetLength(), writer.GetCurrentVersion());
+  const Owned line(new QORViz3DLine);
+  const Owned marker(new QORViz3DMarker);
+  line->UnStream(reader);
+  marker->UnStream(reader);
+  EXPECT_EQ(0u, reader.GetRemaining());
+  EXPECT_EQ(3u, LineContent(*line).count);
+  EXPECT_EQ(2, MarkerContent(*marker).count);
+  EXPECT_TRUE(std::equal(points, points + 6, MarkerContent(*marker).points));
 }
 
 TEST(QORViz3DMarker, KeepsOnePointInItself) {

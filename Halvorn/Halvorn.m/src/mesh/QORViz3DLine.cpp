@@ -6,12 +6,19 @@
 #include "drawing/VisSGAdapter.h"
 #include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
+#include "primitives/QOR3DLineGP.h"
 #include "render/QORRender.h"
 
 namespace {
 
 constexpr char StreamId = 3;
 constexpr unsigned FullCount = 31;
+
+void WriteLine(QORStreamer& streamer, const float* points, unsigned count, unsigned lineType) {
+  streamer.WriteUInt(count);
+  streamer.WriteUInt(lineType);
+  streamer.WriteFloat(points, static_cast<int>(3 * count));
+}
 
 }  // namespace
 
@@ -139,9 +146,14 @@ void QORViz3DLine::Swap(QORViz3DLine* other) {
 
 void QORViz3DLine::Stream(QORStreamer& streamer, int withId) {
   if (withId) streamer.WriteChar(StreamId);
-  streamer.WriteUInt(_state.count);
-  streamer.WriteUInt(_state.lineType);
-  streamer.WriteFloat(_points, static_cast<int>(3 * _state.count));
+  WriteLine(streamer, _points, _state.count, _state.lineType);
+}
+
+void QORViz3DLine::Stream(QORStreamer& streamer, QOR3DLineGP* gp) {
+  const float* points;
+  int count, kind;
+  gp->GetReadOnly(&points, &count, &kind);
+  WriteLine(streamer, points, std::min(static_cast<unsigned>(count), MaxPoints), static_cast<unsigned>(kind));
 }
 
 void QORViz3DLine::UnStream(QORStreamer& streamer) {

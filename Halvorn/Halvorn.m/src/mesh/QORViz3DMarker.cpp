@@ -4,12 +4,24 @@
 #include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/VizMarkerAdapter.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "render/QORRender.h"
 
 namespace {
 
 constexpr char StreamId = 5;
 constexpr unsigned FullCount = 127;
+
+template <class Marker>
+void WriteMarker(QORStreamer& streamer, const Marker& marker) {
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  marker.GetReadOnly(&points, &count, &symbol);
+  streamer.WriteInt(symbol);
+  streamer.WriteInt(count);
+  streamer.WriteFloat(points, 3 * count);
+}
 
 }  // namespace
 
@@ -99,14 +111,12 @@ void QORViz3DMarker::GetReadOnly(const float** points, int* count, QORSymbolType
 }
 
 void QORViz3DMarker::Stream(QORStreamer& streamer, int withId) {
-  const float* points;
-  int count;
-  QORSymbolType symbol;
-  GetReadOnly(&points, &count, &symbol);
   if (withId) streamer.WriteChar(StreamId);
-  streamer.WriteInt(symbol);
-  streamer.WriteInt(count);
-  streamer.WriteFloat(points, 3 * count);
+  WriteMarker(streamer, *this);
+}
+
+void QORViz3DMarker::Stream(QORStreamer& streamer, QOR3DMarkerGP* gp) {
+  WriteMarker(streamer, *gp);
 }
 
 void QORViz3DMarker::UnStream(QORStreamer& streamer) {
