@@ -1,9 +1,15 @@
+#include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 #include "RenderFixture.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORVizPrimitiveSet.h"
 #include "render/QORDelegateRender.h"
 #include "render/QORRender.h"
 
@@ -196,6 +202,49 @@ TEST(QORRender, A2DModeLastsUntilTheLastUnlock) {
   render.Unlock2DMode();
   EXPECT_EQ(0, render.Get2DModeState());
   render.GetSupport()->Release();
+}
+
+TEST(QORRender, APrimitiveOfASetIsDrawnWithItsBufferAndMaterial) {
+  class LineRender : public QORRender {
+   public:
+    using QORRender::QORRender;
+    void DrawQORViz3DLine(QORViz3DLine*) override {
+      buffers.push_back(GetCurrentVertexBuffer());
+      materials.push_back(GetCurrentMaterial());
+    }
+    std::vector<QORVizVertexBuffer*> buffers;
+    std::vector<QORGraphicMaterial*> materials;
+  };
+  class Lines : public QORVizPrimitiveSet {
+   public:
+    Lines(QORVizPrimitive** lines, QORVizVertexBuffer* buffer, QORGraphicMaterial* material)
+        : QORVizPrimitiveSet(3, lines, QORVizWireEdge, 0), _buffer(buffer), _material(material) {}
+    QORVizVertexBuffer* GetVertexBuffer(unsigned index) override { return index == 1 ? _buffer : nullptr; }
+    QORGraphicMaterial* GetGraphicMaterial(unsigned index) override {
+      return index == 2 ? _material : nullptr;
+    }
+
+   private:
+    QORVizVertexBuffer* const _buffer;
+    QORGraphicMaterial* const _material;
+  };
+  class Buffer : public QORViz3DFaceVertexBuffer {};
+  auto* const support = new QORSupport(10, 10, nullptr);
+  QORVizVertexBuffer* const buffer = new Buffer;
+  QORGraphicMaterial* const material = new QORGraphicMaterial;
+  auto* const line = new QORViz3DLine;
+  auto** const array = static_cast<QORVizPrimitive**>(std::malloc(3 * sizeof(QORVizPrimitive*)));
+  std::fill_n(array, 3, line);
+  Lines lines(array, buffer, material);
+  LineRender render(*support);
+  render.DrawPrimitiveSet(nullptr);
+  render.DrawPrimitiveSet(&lines);
+  EXPECT_EQ((std::vector<QORVizVertexBuffer*>{nullptr, buffer, buffer}), render.buffers);
+  EXPECT_EQ((std::vector<QORGraphicMaterial*>{nullptr, nullptr, material}), render.materials);
+  line->Release();
+  material->Release();
+  buffer->Release();
+  support->Release();
 }
 
 }  // namespace

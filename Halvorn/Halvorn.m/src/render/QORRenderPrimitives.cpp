@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "mesh/QORVizPrimitive.h"
+#include "mesh/QORVizPrimitiveSet.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -124,6 +126,23 @@ void QORRender::DrawQORVizUV3DLine(QORVizUV3DLine* line, QOR3DViewpoint*, QOR3DV
   DrawQORVizUV3DLine(line);
 }
 
+void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet* set, QOR3DViewpoint* viewpoint,
+                                 QOR3DViewport* viewport) {
+  // A primitive may change the set while it draws.
+  for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i) {
+    if (QORVizVertexBuffer* buffer = set->GetVertexBuffer(i)) SetCurrentVertexBuffer(buffer);
+    if (QORVizPrimitive* primitive = set->GetPrimitive(i)) primitive->Draw(*this, viewpoint, viewport);
+  }
+}
+
+void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet* set) {
+  for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i) {
+    if (QORVizVertexBuffer* buffer = set->GetVertexBuffer(i)) SetCurrentVertexBuffer(buffer);
+    if (QORGraphicMaterial* material = set->GetGraphicMaterial(i)) SetCurrentMaterial(material);
+    if (QORVizPrimitive* primitive = set->GetPrimitive(i)) primitive->Draw(*this);
+  }
+}
+
 void QORRender::SetDrawInfoShaderOption(unsigned) {}
 void QORRender::PushSimpleDraw(const vIndexBufferRange&) {}
 void QORRender::PushDrawWithGP(const vIndexBufferRange&, QORGraphicPrimitive& gp, const QORVizMetaClass&) {
@@ -183,8 +202,6 @@ void QORRender::Draw3DBufferedUVFace2DTexture(QORVizUV3DFace*, int) {}
 void QORRender::DrawQORVizUV3DFace(QORVizUV3DFace*) {}
 void QORRender::DrawQORVizUV3DEdge(QORVizUV3DEdge*) {}
 void QORRender::DrawQORVizUV3DLine(QORVizUV3DLine*) {}
-void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet*, QOR3DViewpoint*, QOR3DViewport*) {}
-void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet*) {}
 void QORRender::SetVertexAssembly(const vIVertexAssembly*) {}
 void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep&) {}
 void QORRender::Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep&) {}
