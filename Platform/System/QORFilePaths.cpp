@@ -3,8 +3,11 @@
 #include <cerrno>
 #include <cstdio>
 #include <dirent.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <limits.h>
+#include <link.h>
 #include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -241,6 +244,28 @@ int QORCreateTemporaryFile(const QORUnicodeString& directory, const QORUnicodeSt
     if (errno != EEXIST) return -1;
   }
   return -1;
+}
+
+std::string QORGetLibraryDirectory() {
+  // As the loader found it, whatever the working directory is now.
+  Dl_info info;
+  link_map* self = nullptr;
+  char folder[PATH_MAX + 1];
+  const auto address = reinterpret_cast<const void*>(&QORGetLibraryDirectory);
+  if (!dladdr1(address, &info, reinterpret_cast<void**>(&self), RTLD_DL_LINKMAP) || !self) return {};
+  if (dlinfo(self, RTLD_DI_ORIGIN, folder) != 0) return {};
+  return folder;
+}
+
+std::string QORGetResourceDirectory() {
+  // Installed libraries may lie in a folder of their architecture.
+  std::string above = QORGetLibraryDirectory();
+  for (int level = 0; level < 3 && !above.empty(); ++level) {
+    above.resize(std::min(above.rfind('/'), above.size()));
+    const std::string resources = above + "/share/halvorn";
+    if (access(resources.c_str(), R_OK | X_OK) == 0) return resources;
+  }
+  return {};
 }
 
 int QORGetProcessId() {

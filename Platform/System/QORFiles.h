@@ -147,6 +147,11 @@ QOR_EXPORT QORUnicodeString QORGetTempDirectory();
 QOR_EXPORT int QORCreateTemporaryFile(const QORUnicodeString& directory, const QORUnicodeString& name,
                                       QORUnicodeString& path);
 
+// Where the libraries lie, and the data files that come with them: "share/halvorn" beside that folder or up to
+// two above it. Empty when there is none.
+QOR_EXPORT std::string QORGetLibraryDirectory();
+QOR_EXPORT std::string QORGetResourceDirectory();
+
 QOR_EXPORT int QORGetProcessId();
 
 // A path to a file or directory.

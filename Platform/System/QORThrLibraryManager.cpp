@@ -1,14 +1,12 @@
 #include "System/QORThrLibraryManager.h"
 
 #include <dlfcn.h>
-#include <limits.h>
-#include <link.h>
 #include <map>
 #include <mutex>
 #include <string>
 #include <string_view>
 
-#include "System/QORGetEntryPoint.h"
+#include "System/QORFiles.h"
 
 namespace {
 
@@ -38,19 +36,8 @@ std::string_view BareName(const char* library) {
   return name;
 }
 
-// As the loader found it, whatever the working directory is now.
-std::string FolderOfThisLibrary() {
-  Dl_info info;
-  link_map* self = nullptr;
-  char folder[PATH_MAX + 1];
-  const auto address = reinterpret_cast<const void*>(&QORGetEntryPoint);
-  if (!dladdr1(address, &info, reinterpret_cast<void**>(&self), RTLD_DL_LINKMAP) || !self) return {};
-  if (dlinfo(self, RTLD_DI_ORIGIN, folder) != 0) return {};
-  return folder;
-}
-
 void* OpenFile(std::string_view name) {
-  const std::string folder = FolderOfThisLibrary();
+  const std::string folder = QORGetLibraryDirectory();
   if (folder.empty()) return nullptr;
   return dlopen((folder + "/lib").append(name).append(".so").c_str(), RTLD_NOW | RTLD_LOCAL);
 }

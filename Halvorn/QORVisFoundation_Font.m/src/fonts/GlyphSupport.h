@@ -47,6 +47,20 @@ QOR_EXPORT void BuildGlyphCodeList(GlyphCodeSet& set, int count, const char16_t*
 // The codes as a list that the set owns: in order of insertion while they are few, else ascending.
 QOR_EXPORT std::vector<char16_t>& GrowTextCodeBuffer(GlyphCodeSet& set);
 
+// The cell that a character takes in a text, in font units around the glyph's origin.
+struct GlyphCell {
+  int top = 0, bottom = 0, right = 0, left = 0;
+};
+
+// What a character takes in a text. It comes with the values of the text's font; where another font helps
+// out, its own ones take their place.
+struct GlyphMeasure {
+  GlyphCell cell;
+  float scaleX, scaleY, scale;  // text units for a font unit
+  int unitHeight;
+  bool stretchesGap;  // whether the gap before it grows with the text's width ratio
+};
+
 struct GlyphPoint {
   int16_t x, y;
 };

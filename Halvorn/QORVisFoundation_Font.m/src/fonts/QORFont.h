@@ -130,6 +130,10 @@ class QOR_EXPORT QORFont {
   virtual HRESULT GetTextPolyLine(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                                   QOR2DGeomTextPolylineList& out);
 
+  // The same as triangles; only for fonts that lay out whole texts.
+  virtual HRESULT GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
+                                 QOR2DGeomTextTriPrimitiveList& out);
+
   // The characters between two points of the text's line, and two lines beside them: last - first + 2 points
   // each, which the caller frees with free. The window is start x, y, end x, y and the distances of the
   // lines.
@@ -259,6 +263,16 @@ class QOR_EXPORT QORFont {
   explicit QORFont(int fontIndex);
   QORFont() = default;
 
+  // How a class turns texts into lines and triangles: glyph by glyph, from the glyph table; or the whole text
+  // at once, in font units (the text's matrix is still to be applied) or in those of the text.
+  enum TextLayout { GlyphByGlyph, TextInFontUnits, TextInTextUnits };
+  virtual TextLayout GetTextLayout() const { return GlyphByGlyph; }
+  // Fills the glyph table for a text that is about to be measured or shown.
+  virtual void PrepareGlyphs(const char16_t* text, int length);
+  // Measures a character; the next one (0 at the end) matters for kerning. The text's version is set.
+  virtual void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,
+                                GlyphMeasure& measure);
+
   void SetFontType(QORFontType type) { _fontType = type; }
   void SetFontStyle(QORFontStyle style) { _fontStyle = style; }
 
@@ -266,6 +280,12 @@ class QOR_EXPORT QORFont {
   int textPrimitiveTotal = 0, textVertexTotal = 0, textIndexTotal = 0;
 
  private:
+  void* ShowWholeText(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
+                      const QOR2DGeomTextBoundingBox& box);
+  void* ShowGlyphs(int mode, PixmapRenderingInformationType* pixmapInfo, int length, const char16_t* text,
+                   QOR2DGeomTextAttributeSet& attributes, const QOR2DGeomTextBoundingBox& box,
+                   unsigned version);
+
   static void sInitializeStaticData();
   static QORFontStaticEnvironment sStaticEnvironment;
 

@@ -94,6 +94,13 @@ class QOR_EXPORT QOROutlineFont : public QORFont {
   explicit QOROutlineFont(int fontIndex);
   QOROutlineFont();
 
+  // The glyph of a character whose entry is missing; false when the font's character map lacks it.
+  virtual bool FindGlyphIndex(char16_t code, uint16_t& glyphIndex) const;
+  // The order above.
+  void PrepareGlyphs(const char16_t* text, int length) override;
+
  private:
+  // Null for a font without one, after a report when it is no outline font.
+  static const EnvOutlineFontHeaderType* sFindHeader(int fontIndex);
   static void sRenameOutlineFontGeneralInformationUniqueNUple();
 };

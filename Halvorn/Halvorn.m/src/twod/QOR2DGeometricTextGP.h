@@ -1,0 +1,72 @@
+#pragma once
+
+#include <memory>
+
+#include "System/QORUnicodeString.h"
+#include "fonts/QOR2DGeomText.h"
+#include "primitives/QORDynamicGP.h"
+
+class QORFont;
+
+// A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the
+// lines of a stroke font. Without a font the registry's default one serves.
+class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
+  QORDeclareClass;
+
+  // The arguments are those of QORFont::sComputeGeomAttributeSet.
+  QOR2DGeometricTextGP(const float* position, QORUnicodeString text, float height, int horizontalAnchor,
+                       int verticalAnchor, int pitchMode, const QORFont* font, int textPath, float angle,
+                       float spacing, float ratio, float slantAngle, int kerning, unsigned version);
+  // What depends on the font is computed again.
+  QOR2DGeometricTextGP(QORUnicodeString text, QOR2DGeomTextAttributeSet attributes, const QORFont* font);
+
+  // Nothing is copied.
+  virtual void Get(int& length, const char16_t*& text, QORFont*& font, QOR2DGeomTextAttributeSet*& attributes,
+                   QOR2DGeomTextBoundingBox*& box);
+  // The same text in the default stroke font, for when it is too small to be filled.
+  void GetStroke(int& length, const char16_t*& text, QORFont*& font, QOR2DGeomTextAttributeSet*& attributes,
+                 QOR2DGeomTextBoundingBox*& box);
+
+  // Four corners (x, y) of the text's box, from the start of the text along its line.
+  void GetBoundingBox(float corners[8]);
+  static void sComputeBoundingBox(QOR2DGeomTextAttributeSet& attributes, QOR2DGeomTextBoundingBox& box,
+                                  float* corners);
+  // The version of texts that don't name one. It follows a recorded session.
+  static unsigned GetTextVersion();
+
+  // Makes a part of the text pickable by character: from one point of the line to another, in text units, and
+  // between two offsets from it.
+  void SetApplicativePickingRectangle(float start, float end, float lower, float upper);
+  void ResetApplicativePickingRectangle() { _pickingRectangle.reset(); }
+  struct PickingRectangle {
+    ~PickingRectangle();
+
+    int first = 0, last = 0;  // characters
+    // Borders of their cells: last - first + 2 points each.
+    float *bottomLine = nullptr, *topLine = nullptr;
+  };
+  const PickingRectangle* GetApplicativePickingRectangle() const { return _pickingRectangle.get(); }
+
+  void Draw(QORRender& render) override;
+  void Visit(QORIGPVisitor& visitor) const override;
+  const QORVizMetaClass& MetaClass() const override;
+  void ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint, const QORViewport* viewport) override;
+
+ protected:
+  ~QOR2DGeometricTextGP() override;
+
+ private:
+  // What a font makes of the text.
+  struct Shape {
+    void Compute(const QORUnicodeString& text, const QORFont* wanted);
+
+    QORFont* font = nullptr;
+    QOR2DGeomTextAttributeSet attributes;
+    QOR2DGeomTextBoundingBox box;
+  };
+
+  QORUnicodeString _text;
+  Shape _shape;
+  std::unique_ptr<Shape> _stroke;
+  std::unique_ptr<PickingRectangle> _pickingRectangle;
+};
