@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "System/QORFiles.h"
+#include "System/QORGetEntryPoint.h"
 
 namespace {
 
