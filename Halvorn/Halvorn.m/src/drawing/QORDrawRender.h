@@ -31,16 +31,48 @@ struct QORMaterialAsBackground {
   QORGraphicMaterial* material = nullptr;
 };
 
+// What a draw render copies when it is copied, beside the state of its base.
+struct QORDrawRenderState {
+  enum QORRenderMode : int;
+  static constexpr int ElementTypes = 67;
+
+  int _reference = 0;
+  float _color[3] = {};
+  float _alpha = 1;
+  bool _alphaTransparency = false;
+  bool _mainViewpointPass = false;
+  int _lineAlphaDisabled = 1;
+  int _cappingDisabled = 0;
+  unsigned _drawHints = 0;
+  bool _hasCustomStyle = false;
+  int _plmViewMode = -1;
+  int _savedViewMode = -1;
+  unsigned _staticOrDynamic = 0;
+  QORVisDynamicRenderingQualityData _dynamicQuality;
+  int _dialogFilter = 0;
+  bool _hasTypeFilter = false;
+  unsigned char _typeFilter[ElementTypes] = {};
+  l_QORVisClippingSectionsFilter* _sectionsFilter = nullptr;
+  QORVisEyeType _eyeType{};
+  int _stereoActive = 0;
+  int _dimensionAsPixel = 0;
+  bool _rayTracingFilter = false;
+  bool _rayTracingHide = false;
+  bool _rayTracingExclusive = false;
+  bool _boundingGPFilter = false;
+  QORRenderMode _renderMode{};
+};
+
 // Replays the display lists that the culling pass has filled: viewpoint by viewpoint, element type by element
 // type. It draws nothing itself. A graphics driver derives from it and overrides the hooks below, which do
 // nothing here, and the primitives of QORRender; its support creates the derived render for each frame.
 //
 // For each viewpoint: BeginDraw; for each element type BeginDrawDL, the recorded calls, EndDrawDL; EndDraw.
-class QOR_EXPORT QORDrawRender : public QORRender {
+class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState {
   QORDeclareClass;
 
  public:
-  enum QORRenderMode : int;
+  using QORDrawRenderState::QORRenderMode;
 
   explicit QORDrawRender(const QORSupport& support);
   ~QORDrawRender() override;
@@ -69,9 +101,6 @@ class QOR_EXPORT QORDrawRender : public QORRender {
   // Primitives that compute what they draw for the current view, or for the given one.
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawDynamicGP(QORDynamicGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
-  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
-  void DrawVisPrimitive(VisPrimitive& primitive) override;
-  void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) override;
 
   // The rectangle that the viewpoint fills, counted from the lower left corner.
   void GetGLViewport(QORViewpoint& viewpoint, int& x, int& y, int& width, int& height);
@@ -168,8 +197,6 @@ class QOR_EXPORT QORDrawRender : public QORRender {
   virtual int IsClippingSectionsPass2Activated();
   virtual void DrawClippingVolumes(l_QORVisClippingVolumesFilter* filter);
   virtual void EndDrawClippingVolumes(l_QORVisClippingVolumesFilter* filter);
-  virtual void GetClippingVolumeDomains(float*& points, float*& normals, int& planeCount, int*& domains,
-                                        int*& sizes, int& domainCount);
   virtual void DrawClippingSpheres(l_QORVisClippingSphereFilter* filter);
   virtual void EndDrawClippingSpheres(l_QORVisClippingSphereFilter* filter);
   virtual void DrawCurveClipping(l_QORVisCurveClippingFilter* filter);
@@ -211,6 +238,7 @@ class QOR_EXPORT QORDrawRender : public QORRender {
  protected:
   QORDrawRender(const QORDrawRender& source);
 
+  using QORRender::ChangeViewport;
   // The part of the viewpoint's rectangle that lies in the sub-support, and its offset in there.
   void GetGLViewportInSubSupportContext(QORViewpoint* viewpoint, int& x, int& y, int& width, int& height,
                                         int& offsetX, int& offsetY);
@@ -224,69 +252,45 @@ class QOR_EXPORT QORDrawRender : public QORRender {
   // Draws by the view mode that the viewpoint imposes, until it is reverted.
   void ApplyPlmViewMode();
   void RevertPlmViewMode();
-  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive, QORViewpoint* viewpoint,
-                                  QORViewport* viewport);
   unsigned HasDLGeometry(QORViewpoint* viewpoint, QORVizElementType type) const;
 
   const float* _normalColumn = nullptr;  // the sight in the frame of the current matrix, 4 floats
   QORRawCollint _channels;               // of the current material
   QORRawCollint _textureCoordinateSets;
-  l_QORVisClippingSectionsFilter* _sectionsFilter = nullptr;
   QORGraphicMaterial* _defaultFxMaterial = nullptr;
-  // Set by a driver to see a range of planes again.
+  // Set by a driver to see a range of clipping planes once more.
   int _planesMark = -2;
-  int _plmViewMode = -1;
-  int _lineAlphaDisabled = 1;
-  int _cappingDisabled = 0;
-  int _staticOrDynamic = 0;
-  QORVisDynamicRenderingQualityData _dynamicQuality;
-  bool _hasCustomStyle = false;
+  // Set by a driver to replay states only.
   bool _geometrySuppressed = false;
 
  private:
   friend class QORDisplayListReplay;
   static constexpr unsigned OrderIndependent = 0x10000;
-  static constexpr int ElementTypes = 67;
 
   // A view that replaces the current one until the end of the scope.
   class ViewChange;
 
   void BeginDraw(QORViewpoint& viewpoint, int stereoMode, float stereoValue);
   void ReadSupport(const QORSupport& support);
-  void SendColor(float red, float green, float blue, float alpha);
-  void SendColor(float alpha) { SendColor(_color[0], _color[1], _color[2], alpha); }
-  bool ReadColor(int index, float* color) const;
-  void ApplyForeground(const float* color);
-  void EndForcedColor();
-  void BeginForcedColor();
-  void DrawIndexSets(VisPrimitive& primitive, VisVerticesDescription& vertices, unsigned count);
-  bool BindBuffers(VisGPGPUPrimitive& primitive);
+  void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
-  float _color[3] = {};
-  float _alpha = 1;
+  // Components from 0 to 1; false without a colour map.
+  bool ReadColor(int index, float* color) const;
+  void SendForeground(int index);
+  void SendForeground(const float* color);
+  void SendImposedForeground(int index);
+  void SendHighlightedForeground(int index);
+  void SendColor() { SetColor(_color[0], _color[1], _color[2], _alpha); }
+  void BeginForcedColor();
+  void EndForcedColor();
+
   int _color239Applied = 0;
   int _forcedColor = 0;
   int _savedForcedColor = 0;
   QORGraphicMaterial* _forcedMaterial = nullptr;
   unsigned _materialLock = 0;
-  int _reference = 0;
   int _sectionsMark = -2;
   int _sectionsState = 0;
-  bool _alphaTransparency = false;
-  bool _mainViewpointPass = false;
-  unsigned _drawHints = 0;
-  int _savedViewMode = -1;
-  int _dialogFilter = 0;
-  bool _hasTypeFilter = false;
-  unsigned char _typeFilter[ElementTypes] = {};
   float _alphaFilterValue = 1;
-  QORVisEyeType _eyeType{};
-  int _stereoActive = 0;
-  int _dimensionAsPixel = 0;
   QORVisColorf _ambientLight{1, 1, 1, 1};
-  bool _rayTracingFilter = false;
-  bool _rayTracingHide = false;
-  bool _boundingGPFilter = false;
-  bool _rayTracingExclusive = false;
-  QORRenderMode _renderMode{};
 };

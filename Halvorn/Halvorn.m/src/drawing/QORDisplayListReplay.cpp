@@ -1,0 +1,594 @@
+#include "drawing/QORDisplayListReplay.h"
+
+#include <utility>
+
+#include "Math/QORMathPoint.h"
+#include "System/QORFatalError.h"
+#include "culling/QORDisplayList.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR3DViewport.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+using Opcode = QORDLOpcode;
+
+namespace {
+
+// Values of a material record that are no materials.
+constexpr intptr_t NoMaterial = 1;
+constexpr intptr_t SameMaterial = 2;
+
+constexpr int ClippingFurtive = 3;
+
+bool IsPrimitive(int opcode) {
+  return opcode <= Opcode::NewPrimitive || (opcode >= Opcode::Marker2D && opcode <= Opcode::ArcCircle2D);
+}
+
+// Primitives that clipping sections cut.
+bool IsCut(int opcode) {
+  return opcode != Opcode::LightSource && (opcode < Opcode::Mirror3D || opcode == Opcode::SimpleDraw ||
+                                           (opcode >= Opcode::DynamicGP && opcode <= Opcode::PrimitiveSet) ||
+                                           (opcode >= Opcode::Marker2D && opcode <= Opcode::ArcCircle2D));
+}
+
+// What a draw that was interrupted leaves out; matrices and the states of materials go on.
+bool IsInterruptible(int opcode) {
+  return IsPrimitive(opcode) || opcode >= Opcode::EndScissor ||
+         (opcode >= Opcode::Reference && opcode < Opcode::PushTextureMatrix &&
+          opcode != Opcode::NewMaterial && opcode != Opcode::MaterialApplication);
+}
+
+template <class T>
+T& As(void* value) {
+  return *static_cast<T*>(value);
+}
+
+int Int(const void* value) {
+  return QORDLValue::ToInt(value);
+}
+unsigned Unsigned(const void* value) {
+  return QORDLValue::ToUnsigned(value);
+}
+float Float(const void* value) {
+  return QORDLValue::ToFloat(value);
+}
+
+}  // namespace
+
+void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) {
+  if (!_support) return;
+  _elementType = type;
+  if ((_hasTypeFilter && _typeFilter[type] == 1) || !displayList.ContainsGeometry(type)) return;
+  _normalColumn = nullptr;
+  _alphaTransparency = false;
+  QORDisplayListReplay(*this, type).Run(displayList);
+}
+
+QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementType type)
+    : _render(render), _type(type) {
+  _levels.push_back({&render});
+}
+
+void QORDisplayListReplay::Run(QORDisplayList& displayList) {
+  const QORSupport& support = *_render._support;
+  QOR3DViewpoint* const viewpoint = _render.Get3DViewpoint();
+  const bool isTimed = viewpoint && viewpoint->IsMain3DViewpoint() && support.GetUseTimer();
+  // Edges cost more than they tell while the view moves over shaded faces.
+  if (isTimed && _type == QORVizEdges && support.ViewMode(1) && !support.ViewMode(0x20)) return;
+
+  _geometryState = displayList.ContainsGeometry(_type);
+  _count = displayList.GetNbElem(_type);
+  if (_count == 0) return;
+  _opcodes = displayList.GetTypes(_type, 0);
+  _values = displayList.GetList(_type, 0);
+  for (_index = 0; _index < _count; MoveTo(_index + 1)) {
+    const int opcode = *_opcodes;
+    void* const value = *_values;
+    if (IsHidden(opcode, value)) continue;
+    if (isTimed && IsInterruptible(opcode) && support.GetInterruptDraw()) continue;
+    if (IsPrimitive(opcode))
+      ReplayPrimitive(opcode, value);
+    else
+      ReplayState(opcode, value);
+  }
+}
+
+void QORDisplayListReplay::MoveTo(int index) {
+  _opcodes += index - _index;
+  _values += index - _index;
+  _index = index;
+}
+
+bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
+  if (_dialog != 0 && _render._dialogFilter && !(opcode == Opcode::Dialog && Int(value) == 0)) return true;
+  return (_render._rayTracingHide || _render._rayTracingExclusive) && opcode != Opcode::RayTracingFilter;
+}
+
+void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  if (_render._geometrySuppressed && opcode != Opcode::LightSource && opcode != Opcode::VizIndexedMarker3D)
+    return;
+  if (opcode >= Opcode::Edge3D) {
+    FxUpdatePass(true);
+    value = *_values;
+  }
+  QOR3DViewpoint* const viewpoint = static_cast<QOR3DViewpoint*>(_viewpoint);
+  QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(_viewport);
+  switch (opcode) {
+    case Opcode::LightSource:
+      return render.DrawLightSource(As<QOR3DLightSourceGP>(value));
+    case Opcode::Marker3D:
+      return render.Draw3DMarker(As<QOR3DMarkerGP>(value));
+    case Opcode::VizMarker3D:
+      return render.DrawQORViz3DMarker(&As<QORViz3DMarker>(value));
+    case Opcode::VizIndexedMarker3D:
+      return render.DrawQORVizIndexed3DMarker(&As<QORVizIndexed3DMarker>(value));
+    case Opcode::Line3D:
+      return render.Draw3DLine(As<QOR3DLineGP>(value));
+    case Opcode::VizLine3D:
+      return render.DrawQORViz3DLine(&As<QORViz3DLine>(value));
+    case Opcode::VizUVLine3D:
+      return render.DrawQORVizUV3DLine(&As<QORVizUV3DLine>(value), viewpoint, viewport);
+    case Opcode::IndexedLine3D:
+      return render.Draw3DIndexedLine(As<QOR3DIndexedLineGP>(value));
+    case Opcode::BufferedIndexedLine3D:
+      return render.Draw3DBufferedIndexedLine(As<QOR3DIndexedLineGPVBO>(value));
+    case Opcode::Edge3D:
+      return render.Draw3DEdge(As<QOR3DEdgeGP>(value));
+    case Opcode::VizEdge3D:
+      return render.DrawQORViz3DEdge(&As<QORViz3DEdge>(value));
+    case Opcode::VizUVEdge3D:
+      return render.DrawQORVizUV3DEdge(&As<QORVizUV3DEdge>(value), viewpoint, viewport);
+    case Opcode::BufferedEdge3D:
+      return render.Draw3DBufferedEdge(As<QOR3DEdgeGP>(value));
+    case Opcode::Face3D:
+      return render.Draw3DFace(As<QOR3DFaceGP>(value));
+    case Opcode::Face3D + 1:
+      return render.Draw3DFace1DTexture(As<QOR3DFaceGP>(value));
+    case Opcode::Face3D + 2:
+      return render.Draw3DFace2DTexture(As<QOR3DFaceGP>(value));
+    case Opcode::VizFace3D:
+      return render.DrawQORViz3DFace(&As<QORViz3DFace>(value));
+    case Opcode::VizFace3D + 1:
+      return render.DrawQORViz3DFace1DTexture(&As<QORViz3DFace>(value));
+    case Opcode::VizFace3D + 2:
+      return render.DrawQORViz3DFace2DTexture(&As<QORViz3DFace>(value));
+    case Opcode::VizUVFace3D:
+      if (_type == QORVizOutlines)
+        return render.DrawQORVizUV3DFace_Outline(&As<QORVizUV3DFace>(value), viewpoint, viewport);
+      return render.DrawQORVizUV3DFace(&As<QORVizUV3DFace>(value), viewpoint, viewport);
+    case Opcode::BufferedFace3D:
+      return render.Draw3DBufferedFace(As<QOR3DFaceGP>(value), std::exchange(_bufferIndex, -1));
+    case Opcode::BufferedFace3D + 1:
+      return render.Draw3DBufferedFace1DTexture(As<QOR3DFaceGP>(value), std::exchange(_bufferIndex, -1));
+    case Opcode::BufferedFace3D + 2:
+      return render.Draw3DBufferedFace2DTexture(As<QOR3DFaceGP>(value), std::exchange(_bufferIndex, -1));
+    case Opcode::PlanarFace3D:
+      return render.Draw3DPlanarFace(As<QOR3DPlanarFaceGP>(value));
+    case Opcode::PlanarFace3D + 1:
+      return render.Draw3DPlanarFace1DTexture(As<QOR3DPlanarFaceGP>(value));
+    case Opcode::PlanarFace3D + 2:
+      return render.Draw3DPlanarFace2DTexture(As<QOR3DPlanarFaceGP>(value));
+    case Opcode::Cylinder3D:
+      return render.Draw3DCylinder(As<QOR3DCylinderGP>(value), _levels.back().value);
+    case Opcode::Cylinder3D + 1:
+      return render.Draw3DCylinder1DTexture(As<QOR3DCylinderGP>(value), _levels.back().value);
+    case Opcode::Cylinder3D + 2:
+      return render.Draw3DCylinder2DTexture(As<QOR3DCylinderGP>(value), _levels.back().value);
+    case Opcode::CurvedPipe3D:
+      return render.Draw3DCurvedPipe(As<QOR3DCurvedPipeGP>(value));
+    case Opcode::CurvedPipe3D + 1:
+      return render.Draw3DCurvedPipe1DTexture(As<QOR3DCurvedPipeGP>(value));
+    case Opcode::CurvedPipe3D + 2:
+      return render.Draw3DCurvedPipe2DTexture(As<QOR3DCurvedPipeGP>(value));
+    case Opcode::DynamicGP:
+      return render.DrawDynamicGP(As<QORDynamicGP>(value), _viewpoint, _viewport);
+    case Opcode::PrimitiveSet:
+      return render.DrawPrimitiveSet(&As<QORVizPrimitiveSet>(value), viewpoint, viewport);
+    case Opcode::Voxel:
+      return DrawVoxel(value);
+    case Opcode::NewPrimitive:
+      return render.DrawVisPrimitive(As<VisPrimitive>(value));
+    case Opcode::Marker2D:
+      return render.Draw2DMarker(As<QOR2DMarkerGP>(value));
+    case Opcode::Line2D:
+      return render.Draw2DLine(As<QOR2DLineGP>(value));
+    case Opcode::Rectangle2D:
+      return render.Draw2DRectangle(As<QOR2DRectangleGP>(value));
+    case Opcode::Polygon2D:
+      return render.Draw2DPolygon(As<QOR2DPolygonGP>(value));
+    case Opcode::GeometricText2D:
+      return render.Draw2DGeometricText(As<QOR2DGeometricTextGP>(value), _viewpoint, _viewport);
+    case Opcode::QuadStrip2D:
+      return render.Draw2DQuadStrip(As<QOR2DQuadStripGP>(value));
+    case Opcode::ArcEllipse2D:
+      return render.Draw2DArcEllipse(As<QOR2DArcEllipseGP>(value), _viewpoint, _viewport);
+    case Opcode::ArcCircle2D:
+      return render.Draw2DArcCircle(As<QOR2DArcCircleGP>(value), _viewpoint, _viewport);
+  }
+}
+
+// The eye's point, its sight and the scale follow in records of their own.
+void QORDisplayListReplay::DrawVoxel(void* value) {
+  if (_index + 3 >= _count) return;
+  Current().ImmediateDrawVoxelTree(&As<QORVizVoxelGP>(value), &As<QORMathPointf>(_values[1]),
+                                   &As<QORMathDirectionf>(_values[2]), Float(_values[3]));
+  MoveTo(_index + 3);
+}
+
+void QORDisplayListReplay::ReplayState(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  switch (opcode) {
+    case Opcode::PushMatrix:
+    case Opcode::PushMatrix2D:
+      return PushMatrix(opcode, value);
+    case Opcode::PopMatrix:
+      return PopMatrix();
+    case Opcode::NormalColumn:
+      render._normalColumn = &As<float>(value);
+      return;
+    case Opcode::AttributeColor:
+    case Opcode::Facing:
+      _levels.back().value = Int(value);
+      return;
+    case Opcode::Attribute:
+      return render.SetCurrentAttribute(Int(value), _levels.back().value);
+    case Opcode::InheritedAttribute:
+      _imposed = QORGraphicAttributeSet(Unsigned(value), _imposed.GetSecondWord());
+      return;
+    case Opcode::InheritAttributes:
+      _imposed = QORGraphicAttributeSet(_imposed.GetFirstWord(), _levels.back().value);
+      return render.InheritAttributes(&_imposed, Int(value));
+    case Opcode::VertexBuffer:
+      render.SetCurrentVertexBuffer(&As<QORVizVertexBuffer>(value));
+      return;
+    case Opcode::BufferIndex:
+      _bufferIndex = Int(value);
+      return;
+    case Opcode::Reference:
+      render._reference = Int(value);
+      return;
+    case Opcode::TextCounter:
+      if (!_render._geometrySuppressed) render._geomTextNumber = As<int>(value);
+      return;
+    case Opcode::Refinement:
+      return render.ActivateRefinement(Unsigned(value));
+    case Opcode::Quality:
+      return render.SetQuality(Float(value));
+    case Opcode::ToleranceScale:
+      render._toleranceScale = QORDLValue::ToToleranceScale(value);
+      return;
+    case Opcode::Viewpoint:
+      _viewpoint = &As<QORViewpoint>(value);
+      return;
+    case Opcode::Viewport:
+      _viewport = &As<QORViewport>(value);
+      return;
+    case Opcode::PointType:
+      return render.SetCurrentVisAttributePointType(Unsigned(value));
+    case Opcode::PointSize:
+      return render.SetCurrentVisAttributePointSize(Float(value));
+    case Opcode::AlphaFilterRatio:
+      return render.SetAlphaFilterValue(Float(value));
+    case Opcode::Dialog:
+      return SetDialog(Int(value));
+    case Opcode::RayTracingFilter:
+      return FilterRayTracing(Int(value));
+    default:
+      if (opcode >= Opcode::EndScissor)
+        ReplayClipping(opcode, value);
+      else
+        ReplayRareState(opcode, value);
+  }
+}
+
+void QORDisplayListReplay::ReplayRareState(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  switch (opcode) {
+    case Opcode::PolygonMode:
+      return render.SetPolygonMode(Int(value));
+    case Opcode::PolygonOffset:
+      return render.SetPolygonOffset(Int(value));
+    case Opcode::ClippingMode:
+      return render.SetClippingMode(Int(value));
+    case Opcode::AllElementInZMode:
+      return render.SetAllElementInZMode(Int(value));
+    case Opcode::Furtive:
+      render._furtive = Int(value);
+      return;
+    case Opcode::ColorMask:
+      return render.SetColorMask(Int(value));
+    case Opcode::BackFaceCullingMode:
+      return render.SetBackFaceCullingMode(Unsigned(value));
+    case Opcode::TwoSidedLightingMode:
+      return render.SetTwoSidedLightingMode(Unsigned(value));
+    case Opcode::RepViewMode:
+      return render.SetRepViewMode(_type, Int(value));
+    case Opcode::OutlineComputation:
+      return render.ActivateOutlineComputation(Unsigned(value));
+    case Opcode::RenderingMode:
+      return render.SetRenderingMode(Unsigned(value));
+    case Opcode::WorldScale:
+      return render.SetWorldScale(As<QORMathVector>(value));
+    case Opcode::Depth:
+      return render.SetCurrentDepth(Float(value));
+    case Opcode::DrawLayer:
+      return render.SetDrawLayer(Int(value));
+    case Opcode::DrawPriority:
+      return render.SetDrawPriority(static_cast<unsigned short>(Unsigned(value)));
+    case Opcode::GeomIndex:
+      return render.SetDrawGeomIndex(Unsigned(value));
+    case Opcode::RepLayerNumber:
+      return render.SetRepLayerNumber(Int(value));
+    case Opcode::BeginSurfacicRep:
+      return render.BeginDrawSurfacicRep();
+    case Opcode::EndSurfacicRep:
+      return render.EndDrawSurfacicRep();
+    default:
+      if (opcode >= Opcode::Material && opcode <= Opcode::UVAssociation)
+        ReplayMaterialState(opcode, value);
+      else
+        ReplayBatchState(opcode, value);
+  }
+}
+
+void QORDisplayListReplay::ReplayMaterialState(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  switch (opcode) {
+    case Opcode::Material:
+      return SetMaterial(value);
+    case Opcode::NewMaterial:
+      return render.SetCurrentVisMaterial(&As<VisMaterial>(value));
+    case Opcode::MaterialApplication:
+      return render.SetCurrentVisMaterialApplication(&As<VisMaterialApplication>(value));
+    case Opcode::PushTextureMatrix:
+      return render.PushTextureMatrix(As<QOR4x4Matrix>(value));
+    case Opcode::PopTextureMatrix:
+      return render.PopTextureMatrix();
+    case Opcode::UVTransform:
+      return render.SetUVTransform(&As<float>(value));
+    case Opcode::IBLParameters:
+      return render.SetIBLParameters(&As<QORMaterialIBLParameters>(value));
+    case Opcode::LightingProperties: {
+      const auto& properties = As<QORDLLightingProperties>(value);
+      return render.SetLightingProperties(properties.value, properties.flags);
+    }
+    case Opcode::ChannelTexture: {
+      const auto& channel = As<QORDLChannelTexture>(value);
+      return render.SetChannelTexture(channel.channel, channel.texture);
+    }
+    case Opcode::PushDecal: {
+      if (!value) return;
+      const auto& decal = As<QORDLDecal>(value);
+      return render.PushDecal(decal.projector, decal.material, decal.matrix, decal.placement);
+    }
+    case Opcode::PopDecal:
+      return render.PopDecal(&As<QORDecalProjector>(value));
+    case Opcode::UVAssociation: {
+      const uint64_t association = reinterpret_cast<uintptr_t>(value);
+      return render.SetUVAssoc(static_cast<unsigned>(association), static_cast<unsigned>(association >> 32));
+    }
+  }
+}
+
+// Geometry in the storage of a graphics device.
+void QORDisplayListReplay::ReplayBatchState(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  switch (opcode) {
+    case Opcode::VertexAssembly:
+      return render.SetVertexAssembly(&As<const vIVertexAssembly>(value));
+    case Opcode::ShaderOption:
+      return render.SetDrawInfoShaderOption(Unsigned(value));
+    case Opcode::SimpleDraw:
+      if (!_render._geometrySuppressed) render.PushSimpleDraw(As<vIndexBufferRange>(value));
+      return;
+    case Opcode::BeginMultipleDraw:
+      return render.BeginMultipleDraw();
+    case Opcode::EndMultipleDraw:
+      return render.EndMultipleDraw();
+    case Opcode::OOCPointCloud:
+      return render.DrawOOCPointCloudGP(As<QOR3DOOCPointCloudGP>(value));
+    case Opcode::InstanceCount:
+      return render.SetCurrentVisAttributeNumInstance(Unsigned(value));
+    case Opcode::InstanceBuffer:
+      return render.SetCurrentVisAttributeInstanceBuffer(&As<VisRawBuffer>(value));
+    case Opcode::BoneTransformations:
+      return render.SetCurrentVisAttributeBoneTransformationBuffer(&As<VisRawBuffer>(value));
+    case Opcode::BoneCount:
+      return render.SetCurrentVisAttributeNumBone(Unsigned(value));
+    case Opcode::BonePositions:
+      return render.SetCurrentVisAttributeBonePositionsBuffer(&As<VisRawBuffer>(value));
+    case Opcode::BoneInstanceCount:
+      return render.SetCurrentVisAttributeNumBoneInstance(Unsigned(value));
+    case Opcode::IndirectDrawCount:
+      return render.SetCurrentDrawIndirectDrawCount(Unsigned(value));
+    case Opcode::IndirectDrawBuffer:
+      return render.SetCurrentDrawIndirectBuffer(&As<VisRawBuffer>(value));
+  }
+}
+
+void QORDisplayListReplay::PushMatrix(int opcode, void* value) {
+  const bool isPushed = FxUpdatePass(false) != 0 && _index >= _rewoundFrom;
+  _matrices.push_back(isPushed);
+  if (!isPushed) return;
+  QORRender* const render = opcode == Opcode::PushMatrix ? Current().PushMatrix(As<QOR4x4Matrix>(value))
+                                                         : Current().PushMatrix(As<QOR3x3Matrix>(value));
+  _levels.push_back({static_cast<QORDrawRender*>(render)});
+  QORAssertFatal(_levels.back().render);
+}
+
+void QORDisplayListReplay::PopMatrix() {
+  QORAssertFatal(!_matrices.empty());
+  const bool wasPushed = _matrices.back();
+  _matrices.pop_back();
+  if (!wasPushed) return;
+  QORAssertFatal(_levels.size() > 1);
+  QORDrawRender* const render = &Current();
+  _levels.pop_back();
+  Current().PopMatrix(render);
+}
+
+void QORDisplayListReplay::SetMaterial(void* value) {
+  const intptr_t code = reinterpret_cast<intptr_t>(value);
+  if (_render._materialLock == 1 || FxUpdatePass(false) == 0 || code == SameMaterial) return;
+  if (code == NoMaterial) return Current().SetCurrentMaterial(nullptr);
+  Current().SetCurrentMaterial(static_cast<QORGraphicMaterial*>(value));
+  _render._channels.RemoveAll();
+  _render._channels.Append(0);
+  _render._textureCoordinateSets.RemoveAll();
+  _render._textureCoordinateSets.Append(0);
+}
+
+void QORDisplayListReplay::SetDialog(int dialog) {
+  if (_geometryState <= 1) return;
+  _dialog = dialog;
+  if (_render._dialogFilter) return;
+  Current().SetAlphaTransparency(dialog);
+  _render._alphaTransparency = dialog != 0;
+}
+
+void QORDisplayListReplay::FilterRayTracing(int mode) {
+  enum { ShowAll, HideBoundingGPs, HideAll, BeginRayTraced, EndRayTraced };
+  if (mode == BeginRayTraced || mode == EndRayTraced) _render._rayTracingExclusive = mode == BeginRayTraced;
+  if (!_render._rayTracingFilter) return;
+  if (mode == ShowAll) _render._rayTracingHide = Current()._boundingGPFilter = false;
+  if (mode == HideBoundingGPs) Current()._boundingGPFilter = true;
+  if (mode == HideAll) _render._rayTracingHide = true;
+}
+
+// Clipping. Faces are always clipped, what is painted over them as the filter's flags say.
+
+void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
+  QORDrawRender& render = Current();
+  switch (opcode) {
+    case Opcode::Scissor:
+      return render.DrawScissor(&As<float>(value), _imposed);
+    case Opcode::EndScissor:
+      return render.EndDrawScissor();
+    case Opcode::SetScissor:
+      return render.SetScissor(As<QORScissorStruct>(value));
+    case Opcode::UnsetScissor:
+      return render.UnsetScissor();
+    case Opcode::ClippingPlanes:
+    case Opcode::EndClippingPlanes:
+      if (_type >= QORViz2DModeElements &&
+          !QORDrawRender::IsClippingPlanesAllowed(_type, &As<VisClipPlaneDesc>(value),
+                                                  render._furtive == ClippingFurtive))
+        return;
+      return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(&As<float>(value))
+                                              : EndPlanes(&As<float>(value));
+  }
+  if (_type >= QORViz2DModeElements) return;
+  switch (opcode) {
+    case Opcode::ClippingSections:
+      return BeginSections(&As<l_QORVisClippingSectionsFilter>(value));
+    case Opcode::EndClippingSections:
+      return EndSections(&As<l_QORVisClippingSectionsFilter>(value));
+    case Opcode::ElementSections:
+      return BeginElementSections(&As<l_QORVisClippingSectionsFilter>(value));
+    case Opcode::EndElementSections:
+      return EndElementSections(&As<l_QORVisClippingSectionsFilter>(value));
+    case Opcode::ClippingVolumes:
+      return render.DrawClippingVolumes(&As<l_QORVisClippingVolumesFilter>(value));
+    case Opcode::EndClippingVolumes:
+      return render.EndDrawClippingVolumes(&As<l_QORVisClippingVolumesFilter>(value));
+    case Opcode::ClippingSpheres:
+      return render.DrawClippingSpheres(&As<l_QORVisClippingSphereFilter>(value));
+    case Opcode::EndClippingSpheres:
+      return render.EndDrawClippingSpheres(&As<l_QORVisClippingSphereFilter>(value));
+    case Opcode::CurveClipping:
+      return render.DrawCurveClipping(&As<l_QORVisCurveClippingFilter>(value));
+    case Opcode::EndCurveClipping:
+      return render.EndDrawCurveClipping();
+  }
+}
+
+void QORDisplayListReplay::EndPlanes(float* planes) {
+  FxUpdatePass(false);
+  QORDrawRender& render = Current();
+  if (render._planesMark < 0) return render.EndDrawClippingPlanes(planes);
+  render.DrawClippingPlanesPass2(planes);
+  MoveTo(std::exchange(render._planesMark, -1));
+}
+
+// The passes of clipping sections. Without a second pass: Sections, and ElementsDone behind the sections of
+// elements.
+namespace {
+
+enum SectionsState { Idle, Sections, SecondPass, Elements, ElementsAgain, ElementsFirstSide, ElementsDone };
+constexpr int NoSections = -2;  // a mark, like the next
+constexpr int NoElementSections = -1;
+
+}  // namespace
+
+bool QORDisplayListReplay::HasGeometryBefore(int opcode, bool orImpositions) const {
+  for (int i = 0; i < _count - _index && _opcodes[i] != opcode; ++i) {
+    if (IsCut(_opcodes[i])) return true;
+    if (orImpositions &&
+        (_opcodes[i] == Opcode::InheritedAttribute || _opcodes[i] == Opcode::InheritAttributes))
+      return true;
+  }
+  return false;
+}
+
+// The matrices up to here are in force already.
+void QORDisplayListReplay::RewindTo(int index) {
+  _rewoundFrom = _index + 1;
+  MoveTo(index);
+}
+
+void QORDisplayListReplay::BeginSections(l_QORVisClippingSectionsFilter* filter) {
+  int& mark = _render._sectionsMark;
+  int& state = _render._sectionsState;
+  if (mark != NoSections || state != Idle || !HasGeometryBefore(Opcode::EndClippingSections, false)) return;
+  mark = _index;
+  Current().DrawClippingSections(filter);
+  state = mark == NoSections ? Idle : Sections;
+}
+
+void QORDisplayListReplay::EndSections(l_QORVisClippingSectionsFilter* filter) {
+  int& mark = _render._sectionsMark;
+  int& state = _render._sectionsState;
+  if (mark == NoSections || (state != Sections && state != SecondPass && state != ElementsDone)) return;
+  if (state == Sections && Current().IsClippingSectionsPass2Activated()) {
+    Current().DrawClippingSectionsPass2(filter);
+    MoveTo(mark);
+    state = SecondPass;
+    return;
+  }
+  Current().EndDrawClippingSections(filter);
+  mark = NoSections;
+  state = Idle;
+}
+
+void QORDisplayListReplay::BeginElementSections(l_QORVisClippingSectionsFilter* filter) {
+  int& mark = _render._sectionsMark;
+  int& state = _render._sectionsState;
+  if (mark == NoSections || (state != Sections && state != Elements && state != ElementsDone)) return;
+  if (!HasGeometryBefore(Opcode::EndElementSections, true)) {
+    mark = NoElementSections;
+    return;
+  }
+  mark = _index;
+  Current().DrawSubClippingSections(filter, state != Elements);
+  state = state == Elements ? ElementsAgain : Elements;
+}
+
+void QORDisplayListReplay::EndElementSections(l_QORVisClippingSectionsFilter* filter) {
+  int& mark = _render._sectionsMark;
+  int& state = _render._sectionsState;
+  if (mark < 0 || state < Elements) return;
+  if (state == ElementsDone || !Current().IsClippingSectionsPass2Activated()) {
+    Current().EndDrawSubClippingSections(filter);
+    mark = NoElementSections;
+    state = ElementsDone;
+  } else if (state == Elements) {
+    RewindTo(mark - 1);
+  } else {
+    Current().DrawSubClippingSectionsPass2(filter, state == ElementsAgain);
+    RewindTo(mark);
+    state = state == ElementsAgain ? ElementsFirstSide : ElementsDone;
+  }
+}

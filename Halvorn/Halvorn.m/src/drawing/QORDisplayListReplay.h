@@ -1,0 +1,70 @@
+#pragma once
+
+#include <vector>
+
+#include "culling/QORVizElementType.h"
+#include "drawing/QORDrawRender.h"
+
+class QORDisplayList;
+
+// One walk through a list of a display list: each record becomes a call on the current render, the top of a
+// stack that matrices push to and pop from.
+class QORDisplayListReplay {
+ public:
+  QORDisplayListReplay(QORDrawRender& render, QORVizElementType type);
+  void Run(QORDisplayList& displayList);
+
+ private:
+  // A level of matrices; the value that a record announces for later ones belongs to it.
+  struct Level {
+    QORDrawRender* render;
+    int value = 0;
+  };
+
+  void ReplayPrimitive(int opcode, void* value);
+  void ReplayState(int opcode, void* value);
+  void ReplayRareState(int opcode, void* value);
+  void ReplayMaterialState(int opcode, void* value);
+  void ReplayBatchState(int opcode, void* value);
+  void ReplayClipping(int opcode, void* value);
+
+  void PushMatrix(int opcode, void* value);
+  void PopMatrix();
+  void SetMaterial(void* value);
+  void SetDialog(int dialog);
+  void FilterRayTracing(int mode);
+  void DrawVoxel(void* value);
+  void EndPlanes(float* planes);
+
+  // Clipping sections may want what lies between their records several times.
+  void BeginSections(l_QORVisClippingSectionsFilter* filter);
+  void EndSections(l_QORVisClippingSectionsFilter* filter);
+  void BeginElementSections(l_QORVisClippingSectionsFilter* filter);
+  void EndElementSections(l_QORVisClippingSectionsFilter* filter);
+  bool HasGeometryBefore(int opcode, bool orImpositions) const;
+  void RewindTo(int index);
+
+  int FxUpdatePass(bool geometry) { return _render.FxUpdatePass(geometry, _index, _opcodes, _values); }
+  void MoveTo(int index);
+  bool IsHidden(int opcode, const void* value) const;
+  QORDrawRender& Current() const { return *_levels.back().render; }
+
+  QORDrawRender& _render;
+  const QORVizElementType _type;
+  std::vector<Level> _levels;
+  std::vector<bool> _matrices;  // whether each matrix added a level
+
+  // The pointers stand at the record with the index.
+  int _index = 0;
+  int _count = 0;
+  int* _opcodes = nullptr;
+  void** _values = nullptr;
+
+  int _geometryState = 0;
+  QORViewpoint* _viewpoint = nullptr;
+  QORViewport* _viewport = nullptr;
+  QORGraphicAttributeSet _imposed;
+  int _bufferIndex = -1;
+  int _dialog = 0;
+  int _rewoundFrom = -1;  // matrices before it were pushed already
+};

@@ -1,0 +1,250 @@
+// How the attributes of a replay become the colours that a driver gets.
+
+#include <algorithm>
+#include <cstring>
+
+#include "Engine/VisSGTypes.h"
+#include "culling/QORVizElementType.h"
+#include "drawing/QORDrawRender.h"
+#include "support/QORColorMap.h"
+
+namespace {
+
+// Colour indices with a meaning of their own.
+constexpr int ShownImposedColor = 239;  // shows through impositions, until the next colour
+constexpr int RGBASlot = 250;
+constexpr int HighlightColor = 251;
+constexpr int RGBAIndex = 255;
+
+// Values of ColorInheritance and ASMColorInheritance.
+enum {
+  NotInherited,
+  Inherited,
+  InheritedHighlight,
+  InheritedLowlight,
+  BackFromHighlight,
+  EndedFromHighlight = 8
+};
+
+constexpr int ShadingMode = 8;
+constexpr int HalfTransparentMode = 0x400;
+constexpr float ByteToUnit = 0.003921569f;
+
+struct Rgba {
+  explicit Rgba(uint32_t value)
+      : color{(value >> 24) * ByteToUnit, (value >> 16 & 0xFF) * ByteToUnit,
+              (value >> 8 & 0xFF) * ByteToUnit},
+        alpha((value & 0xFF) * ByteToUnit) {}
+  float color[3];
+  float alpha;
+};
+
+// Colours of both inverted against each other, as a furtive element shows them.
+void Invert(float* color, const float* other) {
+  for (int i = 0; i < 3; ++i) {
+    const int a = static_cast<int>(color[i] * 255 + 0.5f), b = static_cast<int>(other[i] * 255 + 0.5f);
+    color[i] = static_cast<float>(a ^ b) / 255;
+  }
+}
+
+}  // namespace
+
+bool QORDrawRender::ReadColor(int index, float* color) const {
+  if (!_colorMap) return false;
+  _colorMap->GetColor(index, &color[0], &color[1], &color[2]);
+  return true;
+}
+
+void QORDrawRender::SetForeground(const int& colorIndex) {
+  const int index = colorIndex;
+  if (!_colorMap || Get2DModeInheritanceCounter() > 0) return;
+  const int state = ColorInheritance(), asmState = ASMColorInheritance();
+  if (asmState == Inherited) {
+    if (_elementType != QORVizOutlines && _elementType != QORVizEdges &&
+        _elementType != QORVizDefaultElements) {
+      SendImposedForeground(index);
+    } else if (ViewMode(0x23) == 3) {
+      const float black[3] = {};
+      SendForeground(black);
+    } else {
+      SendForeground(_savedColorIndex);
+    }
+  } else if (state == InheritedLowlight) {
+    if (!ViewMode(ShadingMode)) return;
+    BeginForcedColor();
+    SendForeground(index);
+  } else if (state == Inherited || state == BackFromHighlight) {
+    SendImposedForeground(index);
+  } else if (state == InheritedHighlight || asmState == InheritedHighlight) {
+    SendHighlightedForeground(index);
+  } else {
+    SendForeground(index);
+  }
+}
+
+// An imposed colour stays, but for the one that shows through.
+void QORDrawRender::SendImposedForeground(int index) {
+  if (index == ShownImposedColor && !_color239Applied) {
+    _color239Applied = 1;
+    SendForeground(index);
+  } else if (_color239Applied) {
+    _color239Applied = 0;
+    SendForeground(_color);
+  }
+}
+
+void QORDrawRender::SendHighlightedForeground(int index) {
+  if (GetFurtive()) {
+    float color[3], highlight[3];
+    ReadColor(index, color);
+    ReadColor(HighlightColor, highlight);
+    Invert(color, highlight);
+    SendForeground(color);
+  } else if (_color239Applied && index != ShownImposedColor && HighlightInheritance()) {
+    _color239Applied = 0;
+    SendForeground(HighlightColor);
+  } else {
+    SendImposedForeground(index);
+  }
+}
+
+void QORDrawRender::SendForeground(int index) {
+  float color[3];
+  if (ReadColor(index, color)) SendForeground(color);
+}
+
+void QORDrawRender::SendForeground(const float* color) {
+  std::copy_n(color, 3, _color);
+  if (!AlphaInheritance()) _alpha = 1;
+  const bool half =
+      _mainViewpointPass && ViewMode(HalfTransparentMode) && _elementType == QORVizTransparentElements;
+  SetColor(_color[0], _color[1], _color[2], half ? 0.5f : 1.0f);
+  EndForcedColor();
+}
+
+void QORDrawRender::BeginForcedColor() {
+  if (ViewMode(ShadingMode)) {
+    _savedForcedColor = _forcedColor;
+    _forcedColor = 1;
+  }
+  _colorInheritance = BackFromHighlight;
+}
+
+void QORDrawRender::EndForcedColor() {
+  if (_colorInheritance != EndedFromHighlight || !ViewMode(ShadingMode)) return;
+  _forcedColor = _savedForcedColor;
+  _colorInheritance = NotInherited;
+}
+
+void QORDrawRender::SetForegroundRGBA(int rgba) {
+  if (Get2DModeInheritanceCounter() > 0) return;
+  const Rgba given(rgba);
+  const int state = ColorInheritance(), asmState = ASMColorInheritance();
+  const bool imposedAlpha = AlphaInheritance() == Inherited;
+  if (asmState == Inherited) {
+    if (_elementType == QORVizEdges || _elementType == QORVizDefaultElements) {
+      const Rgba shown(ViewMode(0x23) != 3 && _savedColorIndex == RGBAIndex ? _savedColor : 0x000000FF);
+      std::copy_n(shown.color, 3, _color);
+      if (!AlphaInheritance()) _alpha = shown.alpha;
+    } else {
+      if (imposedAlpha) return;
+      _alpha = given.alpha;
+    }
+    SendColor();
+  } else if (state == InheritedLowlight) {
+    BeginForcedColor();
+  } else if (state == InheritedHighlight || asmState == InheritedHighlight) {
+    if (_colorMap) _colorMap->SetColor(RGBASlot, given.color[0], given.color[1], given.color[2]);
+    SetForeground(RGBASlot);
+  } else {
+    const bool imposedColor = state == Inherited || state == BackFromHighlight;
+    if (imposedColor && imposedAlpha) return;
+    if (!imposedColor) std::copy_n(given.color, 3, _color);
+    if (!imposedAlpha) _alpha = given.alpha;
+    SendColor();
+  }
+  EndForcedColor();
+}
+
+void QORDrawRender::SetAlphaFilterValue(float value) {
+  if (value == _alphaFilterValue) return;
+  _alphaFilterValue = value;
+  if (QORGraphicMaterial* const material = GetCurrentMaterial()) SetMaterialProperties(*material);
+  // The same attributes again would send nothing.
+  const QORGraphicAttributeSet attributes = GetCurrentAttribute();
+  QORGraphicAttributeSet other(attributes.GetFirstWord(), attributes.GetSecondWord() == 0);
+  if (attributes.GetColor() != QORGraphicAttributeSet::RGBAColor) other.SetColor(0);
+  SetCurrentAttribute(other);
+  SetCurrentAttribute(attributes);
+}
+
+void QORDrawRender::SetCurrentVisAttributePointType(unsigned type) {
+  SetPointTypeAttribute(type);
+}
+void QORDrawRender::SetCurrentVisAttributePointSize(float size) {
+  SetPointSizeAttribute(size);
+}
+
+void QORDrawRender::GetGlobalAmbientLight(float& red, float& green, float& blue) const {
+  red = _ambientLight.red;
+  green = _ambientLight.green;
+  blue = _ambientLight.blue;
+}
+
+void QORDrawRender::SetGlobalAmbientLight(float red, float green, float blue) {
+  _ambientLight.red = red;
+  _ambientLight.green = green;
+  _ambientLight.blue = blue;
+}
+
+// Vertex data.
+
+namespace {
+
+template <class T>
+float Read(const void* data, int index, double scale) {
+  T value;
+  std::memcpy(&value, static_cast<const char*>(data) + index * sizeof(T), sizeof(T));
+  return static_cast<float>(static_cast<double>(value) * scale);
+}
+
+float ReadNumber(int kind, const void* data, int index) {
+  switch (kind) {
+    case VisDataType_UInt8:
+      return Read<uint8_t>(data, index, 1 / 255.0);
+    case VisDataType_UInt16:
+      return Read<uint16_t>(data, index, 1 / 65535.0);
+    case VisDataType_UInt32:
+      return Read<uint32_t>(data, index, 0x1p-32);
+    case VisDataType_Int8:
+      return Read<int8_t>(data, index, 1 / 255.0);
+    case VisDataType_Int16:
+      return Read<int16_t>(data, index, 1 / 65535.0);
+    case VisDataType_Int32:
+      return Read<int32_t>(data, index, 0x1p-32);
+    case VisDataType_Float:
+      return Read<float>(data, index, 1);
+    default:
+      return Read<double>(data, index, 1);
+  }
+}
+
+}  // namespace
+
+void QORDrawRender::SetVisColor(int count, _VisDataType type, void* data) {
+  float color[4] = {1, 1, 1, 1};
+  const int components = type / 8 + 1;
+  if (components != 2 && components <= 4) {
+    for (int i = 0; i < std::min(count * components, 4); ++i) color[i] = ReadNumber(type % 8, data, i);
+    for (float& channel : color) channel = std::max(channel, 0.0f);
+  }
+  SetColor(color[0], color[1], color[2], color[3]);
+}
+
+void QORDrawRender::SetVisNormal(int count, _VisDataType type, void* data) {
+  float normal[3] = {};
+  const int components = type / 8 + 1;
+  if (type % 8 >= VisDataType_Int8 && (components == 1 || components == 3))
+    for (int i = 0; i < std::min(count * components, 3); ++i) normal[i] = ReadNumber(type % 8, data, i);
+  SetNormal(normal[0], normal[1], normal[2]);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+
+// Up to six clipping planes, as filters hand them to renders and display lists keep them. Kept is the side
+// that the normals point to.
+struct VisClipPlaneDesc {
+  int32_t count;
+  float points[6][3];
+  float normals[6][3];
+  // Bit 0: surfacic reps as a whole. Bits 2 to 5 of the first word: which kinds of lines, by the rules of
+  // QORDrawRender::IsClippingAllowed.
+  uint32_t flags[6];
+  int32_t options[6];  // identifiers given by the caller, 0 for none
+  int32_t
+      runIds[6];  // numbers given by the culling render, -1 before: nested sets repeat the planes around them
+};
+static_assert(sizeof(VisClipPlaneDesc) == 55 * 4);
+
+using VisClipPlaneDescWithID = VisClipPlaneDesc;
