@@ -1,0 +1,92 @@
+// What the library asks of a graphics driver, by the names under which it looks for it.
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "Image/QORPixelImage.h"
+#include "SoftSupport.h"
+#include "SoftTessellation.h"
+#include "System/QORSysTypes.h"
+
+#define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
+
+namespace {
+
+constexpr unsigned LargestPicture = 16384;
+
+// An array that goes to the caller.
+int* Copy(const std::vector<int>& values) {
+  if (values.empty()) return nullptr;
+  int* const copy = static_cast<int*>(std::malloc(values.size() * sizeof(int)));
+  if (copy) std::copy(values.begin(), values.end(), copy);
+  return copy;
+}
+
+}  // namespace
+
+DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage* image, void*, int) {
+  if (!support) return nullptr;
+  float width, height;
+  support->GetWidthAndHeight(width, height);
+  int pixelWidth = static_cast<int>(width), pixelHeight = static_cast<int>(height);
+  if (image) image->GetSize(pixelWidth, pixelHeight);
+  constexpr int Largest = LargestPicture;
+  return new SoftSupport(*support, std::clamp(pixelWidth, 1, Largest), std::clamp(pixelHeight, 1, Largest));
+}
+
+DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {
+  return S_OK;
+}
+
+// Drawing needs no screen whose size would matter.
+DRIVER_ENTRY unsigned short Driver_IsInitWithOSMesa() {
+  return 1;
+}
+
+DRIVER_ENTRY const char* Driver_GetOGLVendor() {
+  return "Software";
+}
+
+DRIVER_ENTRY void Driver_GetMaxTextureSize(unsigned* size) {
+  *size = LargestPicture;
+}
+
+DRIVER_ENTRY void Driver_GetMaxViewportSize(unsigned* width, unsigned* height) {
+  *width = *height = LargestPicture;
+}
+
+DRIVER_ENTRY void Driver_GetSoftMaxViewportSize(unsigned* width, unsigned* height) {
+  *width = *height = LargestPicture;
+}
+
+DRIVER_ENTRY void Driver_GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha) {
+  *red = *green = *blue = *alpha = 8;
+}
+
+DRIVER_ENTRY void Driver_GetMaxPointSize(unsigned* size) {
+  *size = 64;
+}
+
+// The sizes come before the kinds. An array of points that contours enlarge is a new one; the old one stays
+// the caller's.
+DRIVER_ENTRY void Driver_Tesselation(float** points, int contourCount, const int* counts, int* primitiveCount,
+                                     int** sizes, int** kinds, int** indices, long long* total, int mode) {
+  constexpr int ByWindingNumber = 2;
+  const SoftTessellation result(
+      *points, contourCount, counts,
+      mode == ByWindingNumber ? SoftTessellation::NonZero : SoftTessellation::EvenOdd);
+  size_t given = 0;
+  for (int i = 0; i < contourCount; ++i) given += 2 * static_cast<size_t>(counts[i]);
+  const std::vector<float>& all = result.GetPoints();
+  if (all.size() > given) {
+    float* const enlarged = static_cast<float*>(std::malloc(all.size() * sizeof(float)));
+    if (!enlarged) std::abort();
+    std::copy(all.begin(), all.end(), enlarged);
+    *points = enlarged;
+  }
+  *primitiveCount = static_cast<int>(result.GetKinds().size());
+  *sizes = Copy(result.GetLengths());
+  *kinds = Copy(result.GetKinds());
+  *indices = Copy(result.GetIndices());
+  *total = static_cast<long long>(all.size() / 2) + 1;
+}

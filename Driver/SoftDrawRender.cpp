@@ -1,0 +1,606 @@
+#include "SoftDrawRender.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "Image/QORPixelImage.h"
+#include "SoftSupport.h"
+#include "SoftSymbol.h"
+#include "SoftTessellation.h"
+#include "culling/QORDisplayListRecord.h"
+#include "culling/QORVizElementType.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR3DViewport.h"
+#include "materials/QORGraphicMaterial.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "settings/QORLinetypeRepository.h"
+#include "settings/QORThicknessRepository.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+constexpr int ForegroundColor = 253;
+constexpr int MaterialMode = 8;
+constexpr uint32_t DefaultTransparentAlpha = 179;
+
+// How the elements of a type meet what is already there.
+struct PixelState {
+  SoftRaster::DepthTest test;
+  bool writesDepth;
+  bool isLit;
+  bool blends;
+};
+
+PixelState GetPixelState(int type) {
+  using Test = SoftRaster::DepthTest;
+  switch (type) {
+    case QORVizVolumes:
+    case QORVizSkins:
+    case QORVizAlphaTestedElements:
+    case QORVizSparseElements:
+    case QORVizHighlightedEdges:
+    case QORVizFurtiveEdges:
+      return {Test::Nearer, true, true, false};
+    case QORVizTransparentElements:
+      return {Test::Nearer, false, true, true};
+    case QORVizOutlines:
+    case QORVizEdges:
+      return {Test::Nearer, true, false, false};
+    case QORVizHiddenEdges:
+      return {Test::Farther, false, false, false};
+    case QORVizSmoothEdges:
+      return {Test::Nearer, false, false, true};
+    default:
+      return {Test::None, false, type < QORViz2DElements, type >= QORViz2DElements};
+  }
+}
+
+bool HasPushedFaces(int type) {
+  return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements;
+}
+
+uint32_t ToByte(float channel) {
+  return static_cast<uint32_t>(std::clamp(channel, 0.0f, 1.0f) * 255 + 0.5f);
+}
+
+// Indices of an edge, as vertex numbers.
+struct EdgeIndices {
+  const void* indices;
+  unsigned type;
+  bool packed;
+
+  size_t operator()(int i) const {
+    const size_t stored = type == 0   ? static_cast<const uint8_t*>(indices)[i]
+                          : type == 1 ? static_cast<const uint16_t*>(indices)[i]
+                                      : static_cast<const uint32_t*>(indices)[i];
+    return packed ? stored : stored / 3;
+  }
+};
+
+}  // namespace
+
+SoftDrawRender::SoftDrawRender(SoftSupport& support)
+    : QORDrawRender(support), _raster(support.GetRaster()), _geometry(support.GetGeometry()) {
+  SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
+}
+
+// Views.
+
+void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
+  _isFurtivePass = true;
+  DrawFurtive(viewpoints, stereoMode, stereoValue);
+  _isFurtivePass = false;
+}
+
+void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
+  QORDrawRender::BeginDraw(viewpoint);
+  _frameViewpoint = &viewpoint;
+  _models.assign(1, SoftMatrix());
+  _knownPlanes.clear();
+  _planes.clear();
+  _hasScissor = false;
+  SetView(viewpoint);
+  SetClip();
+  // Each view lies over the ones before; its furtive elements belong to it.
+  if (!_isFurtivePass) _raster.ClearDepth(_view);
+  if (!_isFirstView) return;
+  _isFirstView = false;
+  SetPolygonMode(GetPolygonMode());
+  // The first attributes are the current ones already, so that nobody would tell what they mean.
+  SetForeground(ForegroundColor);
+  SetLineAttributes(0, 1);
+}
+
+void SoftDrawRender::SetView(QORViewpoint& viewpoint) {
+  int x, y, width, height;
+  GetGLViewport(viewpoint, x, y, width, height);
+  _view = {x, _raster.GetHeight() - y - height, x + width, _raster.GetHeight() - y};
+  SoftMatrix toEye, toClip;
+  if (viewpoint.Is3D()) {
+    QOR3DViewpoint& viewpoint3D = static_cast<QOR3DViewpoint&>(viewpoint);
+    toEye = SoftMatrix(viewpoint3D.GetInverseMatrix());
+    QOR4x4Matrix projection;  // stays when the viewpoint shows nothing
+    viewpoint3D.ComputeProjectionMatrix(static_cast<float>(width), static_cast<float>(height),
+                                        GetPixelRatioWH(), projection);
+    toClip = SoftMatrix(projection);
+  }
+  _geometry.SetView(toEye, toClip, _view);
+  _modelChanged = true;
+}
+
+void SoftDrawRender::SetClip() {
+  SoftRaster::Rectangle clip = _view;
+  if (_hasScissor) {
+    clip.left = std::max(clip.left, _scissor.left);
+    clip.top = std::max(clip.top, _scissor.top);
+    clip.right = std::min(clip.right, _scissor.right);
+    clip.bottom = std::min(clip.bottom, _scissor.bottom);
+  }
+  _raster.SetClip(clip);
+}
+
+void SoftDrawRender::SetScissor(QORScissorStruct& scissor) {
+  const int bottom = _raster.GetHeight() - scissor.y;
+  _scissor = {scissor.x, bottom - scissor.height, scissor.x + scissor.width, bottom};
+  _hasScissor = true;
+  SetClip();
+}
+
+void SoftDrawRender::UnsetScissor() {
+  _hasScissor = false;
+  SetClip();
+}
+
+// Element types.
+
+void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
+  _elementType = type;
+  _lookChanged = true;
+  SetPixelState();
+  if (type == QORVizTransparentElements) _geometry.BeginSorting();
+}
+
+void SoftDrawRender::EndDrawDL(QORVizElementType type) {
+  if (type == QORVizTransparentElements) _geometry.EndSorting();
+}
+
+void SoftDrawRender::SetPixelState() {
+  const PixelState state = GetPixelState(_elementType);
+  _raster.SetDepthTest(_textDepthTest ? SoftRaster::DepthTest::Nearer : state.test, state.writesDepth);
+  _raster.SetBlend(state.blends || _blendsDialog);
+  _raster.SetFaceOffset(HasPushedFaces(_elementType) ? 1 + _faceSteps : _faceSteps);
+}
+
+void SoftDrawRender::SetAlphaTransparency(int on) {
+  _blendsDialog = on != 0;
+  SetPixelState();
+}
+
+void SoftDrawRender::SetZTestAnnotation(bool on) {
+  _textDepthTest = on;
+  SetPixelState();
+}
+
+void SoftDrawRender::SetPolygonOffset(int offset) {
+  _faceSteps = offset & 3;  // above are bits that tell who asked for it
+  SetPixelState();
+}
+
+void SoftDrawRender::SetPolygonMode(int mode) {
+  _geometry.SetOutlined(mode == 1);
+}
+
+void SoftDrawRender::SetBackFaceCullingMode(unsigned mode) {
+  _backFaceCullingMode = mode;
+  _lookChanged = true;
+}
+
+// Matrices.
+
+QORRender* SoftDrawRender::PushMatrix(QOR4x4Matrix& matrix) {
+  _models.push_back(SoftMatrix(matrix) * _models.back());
+  _modelChanged = true;
+  return this;
+}
+
+QORRender* SoftDrawRender::PushMatrix(QOR3x3Matrix& matrix) {
+  _models.push_back(SoftMatrix(matrix) * _models.back());
+  _modelChanged = true;
+  return this;
+}
+
+void SoftDrawRender::PopMatrix(QORRender*) {
+  if (_models.size() > 1) _models.pop_back();
+  _modelChanged = true;
+}
+
+void SoftDrawRender::GetModelViewMatrix(QOR4x4Matrix& matrix) {
+  PrepareModel();
+  matrix.SetElements(&_geometry.GetModelToEye().m[0][0]);
+}
+
+void SoftDrawRender::PrepareModel() {
+  if (!_modelChanged) return;
+  _modelChanged = false;
+  _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
+  _geometry.SetModel(_models.back());
+}
+
+// Planes stand where the filter is that holds them. A set of planes below repeats those from above.
+void SoftDrawRender::DrawClippingPlanes(float* planes) {
+  const VisClipPlaneDesc& set = *reinterpret_cast<const VisClipPlaneDesc*>(planes);
+  const SoftMatrix& model = _models.back();
+  double normals[3][3];
+  model.GetCofactors(normals);
+  const double determinant =
+      model.m[0][0] * normals[0][0] + model.m[0][1] * normals[0][1] + model.m[0][2] * normals[0][2];
+  _planes.clear();
+  for (int i = 0; i < std::clamp(set.count, 0, SoftGeometry::MaxPlanes); ++i) {
+    const int id = set.runIds[i];
+    const auto known = std::find_if(_knownPlanes.begin(), _knownPlanes.end(),
+                                    [id](const KnownPlane& plane) { return id >= 0 && plane.id == id; });
+    if (known != _knownPlanes.end()) {
+      _planes.push_back(known->plane);
+      continue;
+    }
+    SoftGeometry::Plane plane{};
+    for (int j = 0; j < 3; ++j) {
+      const float* const normal = set.normals[i];
+      const double component =
+          normal[0] * normals[0][j] + normal[1] * normals[1][j] + normal[2] * normals[2][j];
+      plane.equation[j] = determinant < 0 ? -component : component;
+      plane.equation[3] -= plane.equation[j] * model.Get(set.points[i], j);
+    }
+    _planes.push_back(plane);
+    _knownPlanes.push_back({id, plane});
+  }
+  _modelChanged = true;
+}
+
+void SoftDrawRender::EndDrawClippingPlanes(float*) {
+  _planes.clear();
+  _modelChanged = true;
+}
+
+// Looks.
+
+void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
+  _color[0] = red;
+  _color[1] = green;
+  _color[2] = blue;
+  _color[3] = alpha * GetAlphaFilterValue();
+  _lookChanged = true;
+}
+
+void SoftDrawRender::SetLineAttributes(const int& thickness, const int& lineType) {
+  unsigned short pattern, ratio, type;
+  QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());
+  constexpr int Stippled = 1;
+  _lineStyle = {QORGetPixelThickness(thickness, 0), type == Stippled ? pattern : uint16_t{0xFFFF}, ratio, 0};
+  _lookChanged = true;
+}
+
+void SoftDrawRender::SetCurrentMaterial(QORGraphicMaterial* material) {
+  QORDrawRender::SetCurrentMaterial(material);
+  _material = material;
+  _lookChanged = true;
+}
+
+uint32_t SoftDrawRender::GetColor() const {
+  return ToByte(_color[0]) | ToByte(_color[1]) << 8 | ToByte(_color[2]) << 16 | ToByte(_color[3]) << 24;
+}
+
+SoftSurface SoftDrawRender::GetSurface() const {
+  float light[3], ambient, diffuse, specular;
+  GetGlobalAmbientLight(light[0], light[1], light[2]);
+  GetSupport()->GetDefaultMaterialProperties(ambient, diffuse, specular);
+
+  SoftSurface surface;
+  surface.alpha = GetColor() >> 24;
+  // A transparent element whose colour comes from the colour map has no alpha of its own.
+  if (_elementType == QORVizTransparentElements && surface.alpha == 255 &&
+      GetCurrentAttribute().GetColor() != QORGraphicAttributeSet::RGBAColor)
+    surface.alpha = DefaultTransparentAlpha;
+  const bool isHighlighted =
+      GetCurrentAttribute().Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
+  if (_material && _material->GetMaterialPropertiesActivation() && ViewMode(MaterialMode) && !isHighlighted) {
+    _material->GetColor(QORAmbientColor, surface.ambient[0], surface.ambient[1], surface.ambient[2]);
+    _material->GetColor(QORDiffuseColor, surface.diffuse[0], surface.diffuse[1], surface.diffuse[2]);
+    _material->GetColor(QORSpecularColor, surface.specular[0], surface.specular[1], surface.specular[2]);
+    ambient = _material->GetCoefficient(QORAmbientCoefficient);
+    diffuse = _material->GetCoefficient(QORDiffuseCoefficient);
+    specular = _material->GetCoefficient(QORSpecularCoefficient);
+    constexpr float SharpestGloss = 128;
+    surface.shininess = _material->GetCoefficient(QORShininess) * SharpestGloss;
+    if (const float transparency = _material->GetCoefficient(QORTransparency); transparency > 0)
+      surface.alpha = ToByte((1 - transparency) * GetAlphaFilterValue());
+  } else {
+    std::copy_n(_color, 3, surface.ambient);
+    std::copy_n(_color, 3, surface.diffuse);
+    specular = 0;
+  }
+  for (int i = 0; i < 3; ++i) {
+    surface.ambient[i] *= light[i] * ambient;
+    surface.diffuse[i] *= (1 - light[i]) * diffuse;
+    surface.specular[i] *= specular;
+  }
+  return surface;
+}
+
+void SoftDrawRender::Prepare() {
+  PrepareModel();
+  if (!_lookChanged) return;
+  _lookChanged = false;
+  float ambient, diffuse, specular;
+  GetSupport()->GetDefaultMaterialProperties(ambient, diffuse, specular);
+  // Without diffuse light the colours of the picture are identifiers that somebody wants back.
+  const bool isLit = GetPixelState(_elementType).isLit && !_lightingDisabled && diffuse != 0;
+  const SoftSurface surface = GetSurface();
+  _geometry.SetLit(isLit);
+  _geometry.SetSurface(surface);
+  _geometry.SetBackFacesHidden(_backFaceCullingMode == 1 && _elementType == QORVizVolumes);
+  _geometry.SetFaceColor((GetColor() & 0xFFFFFF) | surface.alpha << 24);
+
+  const uint32_t lineAlpha = _lineAlphaDisabled && _elementType < QORViz2DElements ? 255 : GetColor() >> 24;
+  _geometry.SetLineColor((GetColor() & 0xFFFFFF) | lineAlpha << 24);
+  constexpr SoftRaster::LineStyle Dotted{1, 0x3333, 1, 0};
+  _geometry.SetLineStyle(_elementType == QORVizHiddenEdges ? Dotted : _lineStyle);
+}
+
+// Faces.
+
+void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
+  Prepare();
+  int owned = 0;
+  const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
+  QORVizPrimitive* const primitive = buffer ? gp.GetVizPrimitive(owned) : nullptr;
+  QORViz3DFaceView view;
+  if (primitive && static_cast<const QORViz3DFace*>(primitive)->GetView(view))
+    _geometry.DrawFace(*buffer, view);
+  if (owned) primitive->Release();
+}
+
+void SoftDrawRender::Draw3DFace(QOR3DFaceGP& gp) {
+  DrawBoundingGP(gp);
+}
+void SoftDrawRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  DrawBoundingGP(gp);
+}
+void SoftDrawRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int) {
+  DrawBoundingGP(gp);
+}
+void SoftDrawRender::Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int) {
+  DrawBoundingGP(gp);
+}
+void SoftDrawRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int) {
+  DrawBoundingGP(gp);
+}
+
+void SoftDrawRender::DrawQORViz3DFace(QORViz3DFace* face) {
+  const QORVizVertexBuffer* const own = face->HasVertexBuffer() ? face->GetVertexBuffer() : nullptr;
+  const QORVizVertexBuffer* const buffer = own ? own : GetCurrentVertexBuffer();
+  QORViz3DFaceView view;
+  if (!buffer || !face->GetView(view)) return;
+  Prepare();
+  _geometry.DrawFace(*buffer, view);
+}
+void SoftDrawRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
+  DrawQORViz3DFace(face);
+}
+void SoftDrawRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
+  DrawQORViz3DFace(face);
+}
+
+void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
+  Prepare();
+  _geometry.DrawTriangle(a, b, c);
+}
+
+// Lines.
+
+void SoftDrawRender::Draw3DEdge(QOR3DEdgeGP& gp) {
+  const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
+  if (!buffer || gp.IsSeam()) return;
+  int owned = 0;
+  QORViz3DEdge* const edge = gp.GetVizPrimitive(owned);
+  if (!edge) return;
+  DrawEdge(*edge, *buffer);
+  if (owned) edge->Release();
+}
+
+void SoftDrawRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
+  if (GetCurrentVertexBuffer() && !edge->IsSeam()) DrawEdge(*edge, *GetCurrentVertexBuffer());
+}
+
+void SoftDrawRender::DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer) {
+  const void* indices;
+  unsigned count, type;
+  edge.GetReadOnly(indices, count, type, 0);
+  Prepare();
+  _geometry.DrawLine(buffer, static_cast<int>(count), EdgeIndices{indices, type, edge.IsPacked() != 0});
+}
+
+void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
+  float* points;
+  void* indices;
+  unsigned pointCount, count, type;
+  unsigned char packed;
+  gp.GetVertices(points, pointCount);
+  gp.GetIndices(indices, count, packed, type);
+  constexpr int Closed = 2;
+  Prepare();
+  _geometry.DrawLine(points, pointCount, static_cast<int>(count), gp.GetLineType() == Closed,
+                     EdgeIndices{indices, type, packed != 0});
+}
+
+void SoftDrawRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
+  Draw3DIndexedLine(gp);
+}
+
+void SoftDrawRender::DrawQORViz3DLine(QORViz3DLine* line) {
+  const float* points;
+  unsigned count, type;
+  line->GetReadOnly(&points, &count, &type);
+  ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(type), TessNone);
+}
+
+void SoftDrawRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) {
+  Prepare();
+  _geometry.DrawLine(points, count, kind);
+}
+
+// Markers and pictures.
+
+void SoftDrawRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  marker->GetReadOnly(&points, &count, &symbol);
+  ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void SoftDrawRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) {
+  const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
+  unsigned index;
+  QORSymbolType symbol;
+  marker->Get(index, &symbol);
+  if (buffer && index < buffer->GetNumberOfVertices())
+    ImmediateDraw3DMarker(buffer->GetVerticesReadOnly() + 3 * size_t{index}, 1, symbol);
+}
+
+void SoftDrawRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) {
+  PrepareModel();
+  const uint32_t color = GetColor() | 0xFF000000;
+  const int radius = SoftSymbol::GetRadius(symbol);
+  SoftRaster::Vertex at;
+  for (int i = 0; i < count; ++i) {
+    if (!_geometry.Project(points + 3 * i, at)) continue;
+    const int centerX = at.x / SoftRaster::Subpixels, centerY = at.y / SoftRaster::Subpixels;
+    for (int y = -radius; y <= radius; ++y)
+      for (int x = -radius; x <= radius; ++x)
+        if (SoftSymbol::IsSet(symbol, x, y)) _raster.Pixel(centerX + x, centerY + y, at.z, color);
+  }
+}
+
+void SoftDrawRender::ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx,
+                                               int dy, int) {
+  if (image) DrawImage(position, *image, dx, dy, true);
+}
+
+void SoftDrawRender::DrawImage(const float* position, const QORPixelImage& image, int dx, int dy,
+                               bool centered) {
+  PrepareModel();
+  SoftRaster::Vertex at;
+  if (!_geometry.Project(position, at)) return;
+  int width, height;
+  image.GetSize(width, height);
+  const int left = at.x / SoftRaster::Subpixels + dx - (centered ? width / 2 : 0);
+  const int bottom = at.y / SoftRaster::Subpixels - dy + (centered ? height / 2 : 0);
+
+  // Bits show the current colour; other pictures have colours of their own.
+  const bool isStencil = image.GetFormat() == BILEVEL;
+  QORPixelImage* const copy = image.GetFormat() == RGBA || isStencil ? nullptr : image.Duplicate(RGBA);
+  const QORPixelImage& source = copy ? *copy : image;
+  unsigned char* const bits = isStencil ? image.CreateUncompressedBitmap() : nullptr;
+  const unsigned char* const pixels = isStencil ? bits : source.GetPixelsToRead();
+  const uint32_t stencilColor = GetColor() | 0xFF000000;
+  const size_t rowSize = isStencil ? (static_cast<size_t>(width) + 7) / 8 : static_cast<size_t>(width) * 4;
+  _raster.SetBlend(true);
+  for (int row = 0; pixels && row < height; ++row) {
+    const unsigned char* const line = pixels + row * rowSize;
+    for (int x = 0; x < width; ++x) {
+      uint32_t color = stencilColor;
+      if (!isStencil)
+        std::copy_n(line + 4 * x, 4, reinterpret_cast<unsigned char*>(&color));
+      else if (!(line[x / 8] >> (7 - x % 8) & 1))
+        continue;
+      _raster.Pixel(left + x, bottom - row, at.z, color);
+    }
+  }
+  SetPixelState();
+  ::operator delete(bits);
+  if (copy) copy->Release();
+}
+
+// 2D elements.
+
+const float* SoftDrawRender::To3D(const float* points, int count) {
+  _points.resize(3 * static_cast<size_t>(std::max(count, 0)));
+  for (int i = 0; i < count; ++i) {
+    _points[3 * i] = points[2 * i];
+    _points[3 * i + 1] = points[2 * i + 1];
+    _points[3 * i + 2] = 0;
+  }
+  return _points.data();
+}
+
+void SoftDrawRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) {
+  ImmediateDraw3DLine(To3D(points, count), count, kind, flag);
+}
+
+void SoftDrawRender::ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) {
+  ImmediateDraw3DMarker(To3D(points, count), count, symbol);
+}
+
+void SoftDrawRender::ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int, int dx,
+                                               int dy) {
+  if (image) DrawImage(To3D(position, 1), *image, dx, dy, false);
+}
+
+void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,
+                                            const int* kinds, const int* lengths, const int* indices,
+                                            TessFlag flag) {
+  if (primitiveCount == 0 && !fill) return ImmediateDraw2DLine(points, count, 2, flag);
+  Prepare();
+  if (primitiveCount > 0) return DrawPrimitives(points, primitiveCount, kinds, lengths, indices);
+  const SoftTessellation parts(points, 1, &count, SoftTessellation::EvenOdd);
+  DrawPrimitives(parts.GetPoints().data(), static_cast<int>(parts.GetKinds().size()), parts.GetKinds().data(),
+                 parts.GetLengths().data(), parts.GetIndices().data());
+}
+
+// Triangles (4), strips (5) and fans (6) whose indices start at 1.
+void SoftDrawRender::DrawPrimitives(const float* points, int primitiveCount, const int* kinds,
+                                    const int* lengths, const int* indices) {
+  constexpr int Triangles = 4, Fan = 6;
+  for (int i = 0; i < primitiveCount; indices += lengths[i++]) {
+    const int step = kinds[i] == Triangles ? 3 : 1;
+    for (int last = 2; last < lengths[i]; last += step) {
+      const int corners[3] = {indices[kinds[i] == Fan ? 0 : last - 2], indices[last - 1], indices[last]};
+      float triangle[3][3] = {};
+      for (int j = 0; j < 3; ++j) std::copy_n(points + 2 * (corners[j] - 1), 2, triangle[j]);
+      _geometry.DrawTriangle(triangle[0], triangle[1], triangle[2]);
+    }
+  }
+}
+
+// Immediate primitives size themselves by the view, which the display list keeps for the first of them only:
+// each gets the view of the frame, moved to where it stands.
+void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
+  if (_isViewMoved || !_frameViewpoint || !_frameViewpoint->Is3D()) return QORDrawRender::DrawDynamicGP(gp);
+  QOR4x4Matrix inverse;
+  QOR4x4Matrix(&_models.back().m[0][0]).GetInvertedMatrix(inverse);
+  QORViewpoint* viewpoint = nullptr;
+  QORViewport* viewport = nullptr;
+  _frameViewpoint->Clone(&viewpoint);
+  if (_frameViewpoint->GetViewport()) _frameViewpoint->GetViewport()->Clone(&viewport);
+  if (viewpoint && viewport) {
+    static_cast<QOR3DViewpoint&>(*viewpoint) *= inverse;
+    static_cast<QOR3DViewport&>(*viewport) *= inverse;
+    _isViewMoved = true;
+    DrawDynamicGP(gp, viewpoint, viewport);
+    _isViewMoved = false;
+  }
+  // Raw copies are no objects to destroy.
+  std::free(viewpoint);
+  std::free(viewport);
+}

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <vector>
+
+#include "SoftGeometry.h"
+#include "drawing/QORDrawRender.h"
+
+class QOR3DBoundingGP;
+class SoftSupport;
+
+// Draws what the display lists hold into the picture of a software support. Its matrices lie on a stack of
+// its own: PushMatrix answers the render itself.
+class SoftDrawRender : public QORDrawRender {
+ public:
+  explicit SoftDrawRender(SoftSupport& support);
+
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  void BeginDrawDL(QORVizElementType type) override;
+  void EndDrawDL(QORVizElementType type) override;
+
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+  void PopMatrix(QORRender* render) override;
+  void GetModelViewMatrix(QOR4x4Matrix& matrix) override;
+
+  void SetColor(float red, float green, float blue, float alpha) override;
+  void SetLineAttributes(const int& thickness, const int& lineType) override;
+  void SetCurrentMaterial(QORGraphicMaterial* material) override;
+  void SetPolygonMode(int mode) override;
+  void SetPolygonOffset(int offset) override;
+  void SetBackFaceCullingMode(unsigned mode) override;
+  void SetAlphaTransparency(int on) override;
+  void SetZTestAnnotation(bool on) override;
+  void SetScissor(QORScissorStruct& scissor) override;
+  void UnsetScissor() override;
+  void DrawClippingPlanes(float* planes) override;
+  void EndDrawClippingPlanes(float* planes) override;
+
+  void Draw3DFace(QOR3DFaceGP& gp) override;
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
+  void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index) override;
+  void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index) override;
+  void Draw3DEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
+  void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void DrawQORViz3DFace1DTexture(QORViz3DFace* face) override;
+  void DrawQORViz3DFace2DTexture(QORViz3DFace* face) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
+  void DrawQORViz3DLine(QORViz3DLine* line) override;
+  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  using QORDrawRender::DrawDynamicGP;
+  void DrawDynamicGP(QORDynamicGP& gp) override;
+
+  void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+  void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
+                                 int alphaMode) override;
+  void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+  void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
+                              const int* lengths, const int* indices, TessFlag flag) override;
+  void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
+                                 int dy) override;
+  void ImmediateDrawTriangle(float* a, float* b, float* c) override;
+
+ private:
+  // A clipping plane keeps the place where it was first seen, below the view.
+  struct KnownPlane {
+    int id;
+    SoftGeometry::Plane plane;
+  };
+
+  void SetView(QORViewpoint& viewpoint);
+  void SetClip();
+  void SetPixelState();
+  // Bring the geometry up to date with what has changed since the last primitive.
+  void PrepareModel();
+  void Prepare();
+  SoftSurface GetSurface() const;
+  uint32_t GetColor() const;
+
+  void DrawBoundingGP(const QOR3DBoundingGP& gp);
+  void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
+  void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered);
+  void DrawPrimitives(const float* points, int primitiveCount, const int* kinds, const int* lengths,
+                      const int* indices);
+  const float* To3D(const float* points, int count);
+
+  SoftRaster& _raster;
+  SoftGeometry& _geometry;
+
+  bool _isFirstView = true;
+  bool _isFurtivePass = false;
+  SoftRaster::Rectangle _view = {};
+  SoftRaster::Rectangle _scissor = {};
+  bool _hasScissor = false;
+
+  std::vector<SoftMatrix> _models{1};
+  bool _modelChanged = true;
+  std::vector<KnownPlane> _knownPlanes;
+  std::vector<SoftGeometry::Plane> _planes;
+
+  float _color[4] = {0, 0, 0, 1};
+  QORGraphicMaterial* _material = nullptr;
+  bool _lookChanged = true;
+  SoftRaster::LineStyle _lineStyle;
+  int _faceSteps = 0;
+  bool _textDepthTest = false;
+  bool _blendsDialog = false;
+
+  QORViewpoint* _frameViewpoint = nullptr;
+  bool _isViewMoved = false;
+
+  std::vector<float> _points;  // scratch
+};

@@ -1,0 +1,405 @@
+#include "SoftGeometry.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizVertexBuffer.h"
+
+namespace {
+
+// What lies further out would exceed the numbers of the raster.
+constexpr double PictureLimit = 1 << 20;
+constexpr double SmallestW = 1e-12;
+
+// The nearest whole number, by the rounding of the addition.
+int32_t Round(double value) {
+  return static_cast<int32_t>(std::bit_cast<int64_t>(value + 0x1.8p52));
+}
+
+int32_t ToSubpixels(double pixels) {
+  return Round(pixels * SoftRaster::Subpixels);
+}
+
+}  // namespace
+
+SoftMatrix::SoftMatrix(const QOR3x3Matrix& matrix) {
+  QORMathVector2Df a, b;
+  QORMathPoint2Df origin;
+  matrix.GetComponents(a, b, origin);
+  const double rows[4][3] = {
+      {a.x, a.y, 0}, {b.x, b.y, 0}, {0, 0, std::hypot(a.x, a.y)}, {origin.x, origin.y, 0}};
+  for (int row = 0; row < 4; ++row)
+    for (int column = 0; column < 3; ++column) m[row][column] = rows[row][column];
+}
+
+// The view.
+
+void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
+                           const SoftRaster::Rectangle& viewport) {
+  _viewport = viewport;
+  const double width = viewport.right - viewport.left, height = viewport.bottom - viewport.top;
+  SoftMatrix toPixels;  // the picture's rows count down
+  toPixels.m[0][0] = width / 2;
+  toPixels.m[1][1] = -height / 2;
+  toPixels.m[2][2] = 0.5;
+  toPixels.m[3][0] = viewport.left + width / 2;
+  toPixels.m[3][1] = viewport.top + height / 2;
+  toPixels.m[3][2] = 0.5;
+  _toEye = toEye;
+  _toPicture = toEye * toClip * toPixels;
+
+  const double* const w = &toClip.m[0][3];
+  _hasPerspective = w[0] != 0 || w[4] != 0 || w[8] != 0 || w[12] != 1;
+  if (_hasPerspective && w[8] != 0) {
+    _depthScale = toClip.m[3][2] / 2;
+    _depthOffset = (toClip.m[2][2] / w[8] + 1) / 2;
+  }
+  SetModel(SoftMatrix());
+}
+
+void SoftGeometry::SetModel(const SoftMatrix& model) {
+  _modelToEye = model * _toEye;
+  _modelToPicture = model * _toPicture;
+
+  const auto& m = _modelToEye.m;
+  const auto dot = [&](int a, int b) { return m[a][0] * m[b][0] + m[a][1] * m[b][1] + m[a][2] * m[b][2]; };
+  const double square = dot(0, 0), tolerance = 1e-6 * square;
+  _keepsAngles = square > 0 && std::abs(dot(1, 1) - square) <= tolerance &&
+                 std::abs(dot(2, 2) - square) <= tolerance && std::abs(dot(0, 1)) <= tolerance &&
+                 std::abs(dot(0, 2)) <= tolerance && std::abs(dot(1, 2)) <= tolerance;
+  if (_keepsAngles) {
+    const double scale = 1 / std::sqrt(square);
+    for (int row = 0; row < 3; ++row) _sight[row] = m[row][2] * scale;
+  } else {
+    _modelToEye.GetCofactors(_normalToEye);
+  }
+
+  for (int i = 0; i < _planeCount; ++i) {
+    const double* const plane = _planes[i].equation;
+    for (int row = 0; row < 4; ++row)
+      _modelPlanes[i].equation[row] = model.m[row][0] * plane[0] + model.m[row][1] * plane[1] +
+                                      model.m[row][2] * plane[2] + model.m[row][3] * plane[3];
+  }
+  Forget();
+}
+
+void SoftGeometry::SetPlanes(const Plane* planes, int count) {
+  _planeCount = std::clamp(count, 0, MaxPlanes);
+  std::copy_n(planes, _planeCount, _planes);
+}
+
+// Vertices.
+
+void SoftGeometry::UseArrays(const float* points, size_t pointCount, const float* normals,
+                             size_t normalCount) {
+  _points = points;
+  _pointCount = points ? pointCount : 0;
+  _normals = normals;
+  _normalCount = normals ? normalCount : 0;
+  if (_vertices.size() < _pointCount) _vertices.resize(_pointCount);
+  Forget();
+}
+
+void SoftGeometry::UseBuffer(const QORVizVertexBuffer& buffer) {
+  const float* const points = buffer.GetVerticesReadOnly();
+  const float* const normals = buffer.GetNormalsReadOnly();
+  const size_t pointCount = buffer.GetNumberOfVertices();
+  if (points == _points && pointCount == _pointCount && normals == _normals) return;
+  UseArrays(points, pointCount, normals, buffer.GetNumberOfNormals());
+}
+
+float SoftGeometry::GetCosine(const float* normal) const {
+  const double x = normal[0], y = normal[1], z = normal[2];
+  double along, square;
+  if (_keepsAngles) {
+    along = x * _sight[0] + y * _sight[1] + z * _sight[2];
+    square = x * x + y * y + z * z;
+  } else {
+    double eye[3];
+    for (int i = 0; i < 3; ++i)
+      eye[i] = x * _normalToEye[0][i] + y * _normalToEye[1][i] + z * _normalToEye[2][i];
+    along = eye[2];
+    square = eye[0] * eye[0] + eye[1] * eye[1] + eye[2] * eye[2];
+  }
+  if (!(square > 0)) return 1;
+  if (std::abs(square - 1) > 1e-5) along /= std::sqrt(square);
+  return static_cast<float>(std::min(std::abs(along), 1.0));
+}
+
+uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& projected) const {
+  uint32_t codes = 0;
+  for (int i = 0; i < _planeCount; ++i) {
+    const double* const plane = _modelPlanes[i].equation;
+    if (!(point[0] * plane[0] + point[1] * plane[1] + point[2] * plane[2] + plane[3] >= 0))
+      codes |= FirstPlane << i;
+  }
+  double x = _modelToPicture.Get(point, 0), y = _modelToPicture.Get(point, 1),
+         z = _modelToPicture.Get(point, 2);
+  const double w = _hasPerspective ? _modelToPicture.Get(point, 3) : 1;
+  if (z < 0) return codes | Near;
+  if (z > w) return codes | Far;
+  if (_hasPerspective) {
+    if (!(w > SmallestW)) return codes | TooFarOut;
+    const double scale = 1 / w;
+    x *= scale;
+    y *= scale;
+    z *= scale;
+  }
+  if (x < _viewport.left) codes |= Left;
+  if (x > _viewport.right) codes |= Right;
+  if (y < _viewport.top) codes |= Top;
+  if (y > _viewport.bottom) codes |= Bottom;
+  if (!(std::abs(x) < PictureLimit && std::abs(y) < PictureLimit)) return codes | TooFarOut;
+  projected.x = ToSubpixels(x);
+  projected.y = ToSubpixels(y);
+  projected.z = static_cast<float>(z);
+  return codes;
+}
+
+void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
+  vertex.stamp = _stamp;
+  vertex.codes = ProjectPoint(_points + 3 * index, vertex.raster);
+  vertex.raster.light = index < _normalCount ? SoftShades::GetPlace(GetCosine(_normals + 3 * index)) : 1;
+}
+
+bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) {
+  return ProjectPoint(point, projected) == 0;
+}
+
+// Faces.
+
+void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face) {
+  UseBuffer(buffer);
+  DrawTriangles(face);
+}
+
+void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
+                            const QORViz3DFaceView& face) {
+  UseArrays(points, pointCount, normals, normalCount);
+  DrawTriangles(face);
+  _points = nullptr;  // the next arrays may stand at the same place
+}
+
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face) {
+  const float* const normal = face.normal ? face.normal : _normalCount == 1 ? _normals : nullptr;
+  _paint = {_faceColor, nullptr};
+  _paintsEachTriangle = false;
+  if (_lit && normal)
+    _paint.color = _surface.GetColor(GetCosine(normal));
+  else if (_lit && _normalCount >= _pointCount)
+    _paint.shades = _shades.Get(_surface);
+  else
+    _paintsEachTriangle = _lit;
+
+  using View = QORViz3DFaceView;
+  for (unsigned i = 0; i < face.count[View::Triangles]; ++i)
+    DrawTriangle(face.At(View::Triangles, 3 * i), face.At(View::Triangles, 3 * i + 1),
+                 face.At(View::Triangles, 3 * i + 2));
+  unsigned start = 0;
+  for (unsigned i = 0; i < face.count[View::Strips]; ++i) {
+    const unsigned length = face.lengths[View::Strips][i];
+    for (unsigned j = 2; j < length; ++j) {
+      const unsigned last = start + j;
+      DrawTriangle(face.At(View::Strips, last - (j % 2 ? 1 : 2)),
+                   face.At(View::Strips, last - (j % 2 ? 2 : 1)), face.At(View::Strips, last));
+    }
+    start += length;
+  }
+  start = 0;
+  for (unsigned i = 0; i < face.count[View::Fans]; ++i) {
+    const unsigned length = face.lengths[View::Fans][i];
+    for (unsigned j = 2; j < length; ++j)
+      DrawTriangle(face.At(View::Fans, start), face.At(View::Fans, start + j - 1),
+                   face.At(View::Fans, start + j));
+    start += length;
+  }
+}
+
+void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) {
+  const float points[9] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
+  const uint32_t indices[3] = {0, 1, 2};
+  QORViz3DFaceView face;
+  face.indices[QORViz3DFaceView::Triangles] = indices;
+  face.count[QORViz3DFaceView::Triangles] = 1;
+  face.packed = true;
+  DrawFace(points, 3, nullptr, 0, face);
+}
+
+inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
+  if (std::max({a, b, c}) >= _pointCount) return;  // files may say anything
+  const Vertex& cornerA = GetVertex(a);
+  const Vertex& cornerB = GetVertex(b);
+  const Vertex& cornerC = GetVertex(c);
+  if (cornerA.codes & cornerB.codes & cornerC.codes & Sides) return;
+  if (_outlined) {
+    DrawSegment(a, b);
+    DrawSegment(b, c);
+    DrawSegment(c, a);
+    return;
+  }
+  if (_paintsEachTriangle) {
+    const float* const p = _points + 3 * a;
+    const float* const q = _points + 3 * b;
+    const float* const r = _points + 3 * c;
+    const float u[3] = {q[0] - p[0], q[1] - p[1], q[2] - p[2]},
+                v[3] = {r[0] - p[0], r[1] - p[1], r[2] - p[2]};
+    const float normal[3] = {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
+    _paint.color = _surface.GetColor(GetCosine(normal));
+  }
+  const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
+  if (codes & NeedsCut)
+    DrawCutTriangle(a, b, c, codes);
+  else
+    EmitTriangle(cornerA.raster, cornerB.raster, cornerC.raster);
+}
+
+void SoftGeometry::EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b,
+                                const SoftRaster::Vertex& c) {
+  if (_backFacesHidden &&
+      (int64_t{b.x} - a.x) * (int64_t{c.y} - a.y) >= (int64_t{c.x} - a.x) * (int64_t{b.y} - a.y))
+    return;
+  if (!_sorting) return _raster.Triangle(a, b, c, _paint);
+  if (_paint.shades && (_sortedSurfaces.empty() || _sortedSurfaces.back() != _surface))
+    _sortedSurfaces.push_back(_surface);
+  const int surface = _paint.shades ? static_cast<int>(_sortedSurfaces.size()) - 1 : -1;
+  AddSorted({{a, b, c}, _paint.color, surface, -1}, 3);
+}
+
+// Lines.
+
+void SoftGeometry::DrawLine(const float* points, int count, int kind) {
+  if (count <= 0) return;
+  UseArrays(points, count, nullptr, 0);
+  if (kind == 0) {
+    _lineStyle.phase = 0;
+    for (int i = 0; i + 1 < count; i += 2) DrawSegment(i, i + 1);
+  } else {
+    DrawIndexedLine(kind == 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
+  }
+  _points = nullptr;
+}
+
+void SoftGeometry::DrawSegment(size_t a, size_t b) {
+  const Vertex& from = GetVertex(a);
+  const Vertex& to = GetVertex(b);
+  if (from.codes & to.codes & Sides) return;
+  const uint32_t codes = from.codes | to.codes;
+  if (!(codes & NeedsCut)) return EmitSegment(from.raster, to.raster);
+  CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
+  if (Cut(ends, 2, codes)) EmitSegment(Finish(ends[0]), Finish(ends[1]));
+}
+
+void SoftGeometry::EmitSegment(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
+  if (!_sorting) return _raster.Line(a, b, _lineColor, _lineStyle);
+  _sortedStyles.push_back(_lineStyle);
+  AddSorted({{a, b, b}, _lineColor, -1, static_cast<int>(_sortedStyles.size()) - 1}, 2);
+}
+
+// What reaches beyond the view.
+
+SoftGeometry::CutVertex SoftGeometry::GetCutVertex(size_t index) const {
+  const float* const point = _points + 3 * index;
+  CutVertex vertex;
+  for (int i = 0; i < 4; ++i) vertex.values[i] = _modelToPicture.Get(point, i);
+  vertex.values[4] = _vertices[index].raster.light;
+  for (int i = 0; i < MaxPlanes; ++i) {
+    const double* const plane = _modelPlanes[i].equation;
+    vertex.values[5 + i] =
+        i < _planeCount ? point[0] * plane[0] + point[1] * plane[1] + point[2] * plane[2] + plane[3] : 0;
+  }
+  return vertex;
+}
+
+SoftRaster::Vertex SoftGeometry::Finish(const CutVertex& vertex) const {
+  const double* const v = vertex.values;
+  const double scale = 1 / v[3];
+  return {ToSubpixels(v[0] * scale), ToSubpixels(v[1] * scale),
+          static_cast<float>(std::clamp(v[2] * scale, 0.0, 1.0)), static_cast<float>(v[4])};
+}
+
+int SoftGeometry::Cut(CutVertex* corners, int count, uint32_t codes) const {
+  const auto cut = [&](auto distance) {
+    CutVertex kept[MaxCutVertices];
+    int keptCount = 0;
+    // A line has no edge from its end back to its start.
+    for (int i = 0; i < (count == 2 ? 1 : count); ++i) {
+      const CutVertex& from = corners[i];
+      const CutVertex& to = corners[(i + 1) % count];
+      const double fromDistance = distance(from.values), toDistance = distance(to.values);
+      const bool keepsFrom = fromDistance >= 0, keepsTo = toDistance >= 0;
+      if (keepsFrom) kept[keptCount++] = from;
+      if (keepsFrom != keepsTo) {
+        // From the inside to the outside, so that neighbours get the same point.
+        const CutVertex& inside = keepsFrom ? from : to;
+        const CutVertex& outside = keepsFrom ? to : from;
+        const double part = (keepsFrom ? fromDistance : toDistance) / std::abs(fromDistance - toDistance);
+        CutVertex& border = kept[keptCount++];
+        for (size_t j = 0; j < std::size(border.values); ++j)
+          border.values[j] = inside.values[j] + (outside.values[j] - inside.values[j]) * part;
+      }
+      if (count == 2 && keepsTo) kept[keptCount++] = to;
+    }
+    count = keptCount;
+    std::copy_n(kept, count, corners);
+    return count > 1;
+  };
+
+  if (!cut([](const double* v) { return v[3] - SmallestW; }) || !cut([](const double* v) { return v[2]; }) ||
+      !cut([](const double* v) { return v[3] - v[2]; }))
+    return 0;
+  for (int i = 0; i < _planeCount; ++i)
+    if (codes & FirstPlane << i && !cut([i](const double* v) { return v[5 + i]; })) return 0;
+  for (int axis = 0; axis < 2; ++axis)
+    if (!cut([axis](const double* v) { return PictureLimit * v[3] - v[axis]; }) ||
+        !cut([axis](const double* v) { return PictureLimit * v[3] + v[axis]; }))
+      return 0;
+  return count;
+}
+
+void SoftGeometry::DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes) {
+  CutVertex corners[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b), GetCutVertex(c)};
+  const int count = Cut(corners, 3, codes);
+  if (count < 3) return;
+  const SoftRaster::Vertex first = Finish(corners[0]);
+  SoftRaster::Vertex previous = Finish(corners[1]);
+  for (int i = 2; i < count; ++i) {
+    const SoftRaster::Vertex next = Finish(corners[i]);
+    EmitTriangle(first, previous, next);
+    previous = next;
+  }
+}
+
+// Sorting.
+
+void SoftGeometry::AddSorted(const SortedElement& element, int cornerCount) {
+  double depth = 0;
+  for (int i = 0; i < cornerCount; ++i) {
+    const double z = element.corners[i].z;
+    depth += _hasPerspective ? _depthScale / (z - _depthOffset) : z;
+  }
+  // Positive numbers sort like their bits; the farthest comes first, of equals the first.
+  const uint32_t nearness = ~std::bit_cast<uint32_t>(static_cast<float>(std::max(depth / cornerCount, 0.0)));
+  _sortedOrder.push_back(uint64_t{nearness} << 32 | _sorted.size());
+  _sorted.push_back(element);
+}
+
+void SoftGeometry::EndSorting() {
+  _sorting = false;
+  std::sort(_sortedOrder.begin(), _sortedOrder.end());
+  for (const uint64_t place : _sortedOrder) {
+    const SortedElement& element = _sorted[static_cast<uint32_t>(place)];
+    if (element.style >= 0) {
+      _raster.Line(element.corners[0], element.corners[1], element.color, _sortedStyles[element.style]);
+      continue;
+    }
+    SoftRaster::Paint paint{element.color, nullptr};
+    if (element.surface >= 0) paint.shades = _shades.Get(_sortedSurfaces[element.surface]);
+    _raster.Triangle(element.corners[0], element.corners[1], element.corners[2], paint);
+  }
+  _sorted.clear();
+  _sortedOrder.clear();
+  _sortedSurfaces.clear();
+  _sortedStyles.clear();
+}

@@ -1,0 +1,177 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "SoftMatrix.h"
+#include "SoftRaster.h"
+#include "SoftShades.h"
+
+class QORVizVertexBuffer;
+struct QORViz3DFaceView;
+
+// Brings points, lines and faces from model coordinates to the raster: projects, cuts off what lies outside
+// the view or behind clipping planes, and lights. The vertices of a buffer are projected once for all faces
+// and edges that use it under one matrix.
+class SoftGeometry {
+ public:
+  static constexpr int MaxPlanes = 6;
+  struct Plane {
+    double equation[4];  // kept: x a + y b + z c + d >= 0, in the coordinates below the view
+  };
+
+  explicit SoftGeometry(SoftRaster& raster) : _raster(raster) {}
+
+  // From the model to the eye, which looks along -z, and on to the clipping cube; the cube fills the
+  // viewport.
+  void SetView(const SoftMatrix& toEye, const SoftMatrix& toClip, const SoftRaster::Rectangle& viewport);
+  void SetModel(const SoftMatrix& model);
+  void SetPlanes(const Plane* planes, int count);
+  const SoftMatrix& GetModelToEye() const { return _modelToEye; }
+
+  // Faces show the surface under the light, or this colour everywhere when there is none. Lines have the
+  // colour.
+  void SetFaceColor(uint32_t color) { _faceColor = color; }
+  void SetLineColor(uint32_t color) { _lineColor = color; }
+  void SetSurface(const SoftSurface& surface) { _surface = surface; }
+  void SetLit(bool lit) { _lit = lit; }
+  void SetOutlined(bool outlined) { _outlined = outlined; }
+  void SetBackFacesHidden(bool hidden) { _backFacesHidden = hidden; }
+  void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
+
+  // While sorting, what is drawn waits for the end and then comes from far to near.
+  void BeginSorting() { _sorting = true; }
+  void EndSorting();
+
+  void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face);
+  // Arrays that are gone after the call.
+  void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
+                const QORViz3DFaceView& face);
+  void DrawTriangle(const float* a, const float* b, const float* c);
+  // Kinds of lines: 0 separate segments, 1 polyline, 2 closed.
+  void DrawLine(const float* points, int count, int kind);
+  // The vertex number of each point comes from the function.
+  template <class Index>
+  void DrawLine(const QORVizVertexBuffer& buffer, int count, Index index) {
+    UseBuffer(buffer);
+    DrawIndexedLine(count, index);
+  }
+  template <class Index>
+  void DrawLine(const float* points, size_t pointCount, int count, bool closed, Index index) {
+    UseArrays(points, pointCount, nullptr, 0);
+    DrawIndexedLine(closed ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
+  }
+  // False when the point isn't seen.
+  bool Project(const float* point, SoftRaster::Vertex& projected);
+
+ private:
+  // Reasons why a vertex is not in the picture; what lies beyond one side altogether is dropped.
+  enum Code : uint32_t {
+    Left = 1,
+    Right = 2,
+    Top = 4,
+    Bottom = 8,
+    Near = 16,
+    Far = 32,
+    FirstPlane = 64,
+    TooFarOut = 4096
+  };
+  static constexpr int MaxCutVertices = 3 + 7 + MaxPlanes;
+  static constexpr size_t NoVertex = ~size_t{0};
+  static constexpr uint32_t Sides = TooFarOut - 1;
+  static constexpr uint32_t NeedsCut = ~uint32_t{Left | Right | Top | Bottom};
+
+  struct Vertex {
+    SoftRaster::Vertex raster;
+    uint32_t codes = 0;
+    uint32_t stamp = 0;
+  };
+  // A vertex before the division, for what is cut: x, y, z and w in the picture, the light, distances from
+  // the planes.
+  struct CutVertex {
+    double values[5 + MaxPlanes];
+  };
+  // A triangle, or a line between the first two corners.
+  struct SortedElement {
+    SoftRaster::Vertex corners[3];
+    uint32_t color;
+    int32_t surface;  // -1 for the colour
+    int32_t style;    // -1 for a triangle
+  };
+
+  void UseBuffer(const QORVizVertexBuffer& buffer);
+  void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
+  void Forget() { ++_stamp; }
+  const Vertex& GetVertex(size_t index) {
+    Vertex& vertex = _vertices[index];
+    if (vertex.stamp != _stamp) ProjectVertex(index, vertex);
+    return vertex;
+  }
+  void ProjectVertex(size_t index, Vertex& vertex) const;
+  uint32_t ProjectPoint(const float* point, SoftRaster::Vertex& projected) const;
+  float GetCosine(const float* normal) const;
+
+  void DrawTriangles(const QORViz3DFaceView& face);
+  void DrawTriangle(size_t a, size_t b, size_t c);
+  void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
+  void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
+  template <class Index>
+  void DrawIndexedLine(int count, Index index) {
+    _lineStyle.phase = 0;
+    size_t previous = NoVertex;
+    for (int i = 0; i < count; ++i) {
+      const size_t next = index(i);
+      if (previous < _pointCount && next < _pointCount) DrawSegment(previous, next);
+      previous = next;
+    }
+  }
+  void DrawSegment(size_t a, size_t b);
+  void EmitSegment(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
+  CutVertex GetCutVertex(size_t index) const;
+  // Keeps what lies within the view and on the kept side of the planes; answers the number of vertices, which
+  // has grown by one a side at most.
+  int Cut(CutVertex* corners, int count, uint32_t codes) const;
+  SoftRaster::Vertex Finish(const CutVertex& vertex) const;
+  void AddSorted(const SortedElement& element, int cornerCount);
+
+  SoftRaster& _raster;
+  SoftShades _shades;
+
+  SoftMatrix _toEye, _toPicture;  // the picture in pixels, before the division by w
+  SoftMatrix _modelToEye, _modelToPicture;
+  bool _hasPerspective = false;
+  double _depthScale = 0, _depthOffset = 0;  // lead from depths of the picture to distances from the eye
+  SoftRaster::Rectangle _viewport = {};
+  // The component of a normal along the sight, for a model that keeps angles.
+  bool _keepsAngles = true;
+  double _sight[3] = {0, 0, 1};
+  double _normalToEye[3][3] = {};
+  Plane _planes[MaxPlanes] = {};
+  Plane _modelPlanes[MaxPlanes] = {};
+  int _planeCount = 0;
+
+  uint32_t _faceColor = 0xFF000000;
+  uint32_t _lineColor = 0xFF000000;
+  SoftSurface _surface;
+  bool _lit = true;
+  bool _outlined = false;
+  bool _backFacesHidden = false;
+  SoftRaster::LineStyle _lineStyle;
+
+  // The arrays in use and their projected vertices; those with the current stamp are up to date.
+  const float* _points = nullptr;
+  size_t _pointCount = 0;
+  const float* _normals = nullptr;
+  size_t _normalCount = 0;
+  std::vector<Vertex> _vertices;
+  uint32_t _stamp = 1;
+  // How the face at hand is painted; not yet known when each triangle has a normal of its own.
+  SoftRaster::Paint _paint;
+  bool _paintsEachTriangle = false;
+
+  bool _sorting = false;
+  std::vector<SortedElement> _sorted;
+  std::vector<uint64_t> _sortedOrder;  // depth, then place
+  std::vector<SoftSurface> _sortedSurfaces;
+  std::vector<SoftRaster::LineStyle> _sortedStyles;
+};

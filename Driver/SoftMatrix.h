@@ -1,0 +1,38 @@
+#pragma once
+
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+
+// Projective matrix for row vectors: in A * B the left one acts first.
+struct SoftMatrix {
+  double m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+
+  SoftMatrix() = default;
+  explicit SoftMatrix(const QOR4x4Matrix& matrix) { matrix.GetMatrix(&m[0][0]); }
+  // Depths grow like the first axis.
+  explicit SoftMatrix(const QOR3x3Matrix& matrix);
+
+  SoftMatrix operator*(const SoftMatrix& b) const {
+    SoftMatrix product;
+    for (int row = 0; row < 4; ++row)
+      for (int column = 0; column < 4; ++column)
+        product.m[row][column] = m[row][0] * b.m[0][column] + m[row][1] * b.m[1][column] +
+                                 m[row][2] * b.m[2][column] + m[row][3] * b.m[3][column];
+    return product;
+  }
+
+  // What normals are multiplied with; their lengths change.
+  void GetCofactors(double cofactors[3][3]) const {
+    for (int row = 0; row < 3; ++row)
+      for (int column = 0; column < 3; ++column) {
+        const int r1 = (row + 1) % 3, r2 = (row + 2) % 3, c1 = (column + 1) % 3, c2 = (column + 2) % 3;
+        cofactors[row][column] = m[r1][c1] * m[r2][c2] - m[r1][c2] * m[r2][c1];
+      }
+  }
+
+  // One component of the image of a point.
+  template <class Number>
+  double Get(const Number* point, int column) const {
+    return point[0] * m[0][column] + point[1] * m[1][column] + point[2] * m[2][column] + m[3][column];
+  }
+};

@@ -1,0 +1,292 @@
+#include "SoftRaster.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int Half = SoftRaster::Subpixels / 2;
+
+// First pixel whose centre lies at or behind the coordinate.
+int FirstPixel(int32_t coordinate) {
+  return (coordinate + Half - 1) >> 8;
+}
+
+uint32_t Mix(uint32_t below, uint32_t above) {
+  const uint32_t alpha = (above >> 24) + (above >> 31);  // 0 to 256
+  const uint32_t rest = 256 - alpha;
+  const uint32_t redBlue = ((below & 0xFF00FF) * rest + (above & 0xFF00FF) * alpha) >> 8 & 0xFF00FF;
+  const uint32_t green = ((below & 0x00FF00) * rest + (above & 0x00FF00) * alpha) >> 8 & 0x00FF00;
+  return (below & 0xFF000000) | redBlue | green;
+}
+
+struct FlatShade {
+  uint32_t color;
+  uint32_t At(float) const { return color; }
+};
+
+struct TableShade {
+  const uint32_t* shades;
+  uint32_t At(float light) const { return shades[static_cast<uint8_t>(static_cast<int>(light))]; }
+};
+
+// Bound of a row on one edge, stepped from row to row without rounding.
+class EdgeBound {
+ public:
+  // ceil(numerator / divisor), where the numerator grows by `step` with each row.
+  EdgeBound(int64_t numerator, int64_t step, int64_t divisor) : _divisor(divisor) {
+    Divide(numerator, divisor, _value, _rest);
+    Divide(step, divisor, _valueStep, _restStep);
+  }
+
+  int64_t Get() const { return _value; }
+  void Step() {
+    _value += _valueStep;
+    _rest += _restStep;
+    if (_rest >= _divisor) {
+      _rest -= _divisor;
+      --_value;
+    }
+  }
+
+ private:
+  // numerator = value * divisor - rest, with a rest from 0 up to the divisor.
+  static void Divide(int64_t numerator, int64_t divisor, int64_t& value, int64_t& rest) {
+    value = numerator / divisor;
+    if (numerator % divisor > 0) ++value;
+    rest = value * divisor - numerator;
+  }
+
+  int64_t _value, _rest;
+  int64_t _valueStep, _restStep;
+  int64_t _divisor;
+};
+
+}  // namespace
+
+// Edge functions are 0 or more inside, at the centre of the first pixel and with their steps.
+struct SoftRaster::Setup {
+  int left, top, right, bottom;  // the last two are outside
+  int64_t edge[3], edgeX[3], edgeY[3];
+  float z = 0, zX = 0, zY = 0;
+  float light = 0, lightX = 0, lightY = 0;
+};
+
+SoftRaster::SoftRaster(int width, int height)
+    : _width(std::max(width, 1)),
+      _height(std::max(height, 1)),
+      _colors(new uint32_t[static_cast<size_t>(_width) * _height]),
+      _depths(new float[static_cast<size_t>(_width) * _height]),
+      _clip{0, 0, _width, _height} {
+  Clear(0xFF000000);
+}
+
+void SoftRaster::Clear(uint32_t color) {
+  const size_t count = static_cast<size_t>(_width) * _height;
+  std::fill_n(_colors.get(), count, color);
+  std::fill_n(_depths.get(), count, 1.0f);
+}
+
+void SoftRaster::ClearDepth(const Rectangle& area) {
+  const int left = std::clamp(area.left, 0, _width);
+  const int right = std::clamp(area.right, left, _width);
+  for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y)
+    std::fill_n(&_depths[static_cast<size_t>(y) * _width + left], right - left, 1.0f);
+}
+
+void SoftRaster::SetClip(const Rectangle& clip) {
+  _clip.left = std::clamp(clip.left, 0, _width);
+  _clip.top = std::clamp(clip.top, 0, _height);
+  _clip.right = std::clamp(clip.right, _clip.left, _width);
+  _clip.bottom = std::clamp(clip.bottom, _clip.top, _height);
+}
+
+bool SoftRaster::Passes(size_t place, float z) const {
+  if (_mask && !_mask[place]) return false;
+  if (_test == DepthTest::None) return true;
+  return (z <= _depths[place]) == (_test == DepthTest::Nearer);
+}
+
+void SoftRaster::Write(size_t place, float z, uint32_t color) {
+  if (!Passes(place, z)) return;
+  if (_writeDepth) _depths[place] = z;
+  _colors[place] = _blend ? Mix(_colors[place], color) : color | 0xFF000000;
+}
+
+void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
+  if (x >= _clip.left && x < _clip.right && y >= _clip.top && y < _clip.bottom)
+    Write(static_cast<size_t>(y) * _width + x, z, color);
+}
+
+void SoftRaster::Run(int x, int y, int count, float z, uint32_t color) {
+  if (y < _clip.top || y >= _clip.bottom) return;
+  const int end = std::min(x + count, _clip.right);
+  for (x = std::max(x, _clip.left); x < end; ++x) Write(static_cast<size_t>(y) * _width + x, z, color);
+}
+
+void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
+  Setup s;
+  s.left = std::max(FirstPixel(std::min({a.x, b.x, c.x})), _clip.left);
+  s.right = std::min(FirstPixel(std::max({a.x, b.x, c.x})), _clip.right);
+  s.top = std::max(FirstPixel(std::min({a.y, b.y, c.y})), _clip.top);
+  s.bottom = std::min(FirstPixel(std::max({a.y, b.y, c.y})), _clip.bottom);
+  if (s.left >= s.right || s.top >= s.bottom) return;  // also all that lie between the centres of pixels
+
+  const int64_t abX = int64_t{b.x} - a.x, abY = int64_t{b.y} - a.y;
+  const int64_t acX = int64_t{c.x} - a.x, acY = int64_t{c.y} - a.y;
+  const int64_t area = abX * acY - acX * abY;
+  if (area == 0) return;
+
+  const Vertex* corners[4] = {&a, &b, &c, &a};
+  if (area < 0) std::swap(corners[1], corners[2]);
+  const int64_t x = int64_t{s.left} * Subpixels + Half, y = int64_t{s.top} * Subpixels + Half;
+  for (int i = 0; i < 3; ++i) {
+    const Vertex& from = *corners[i];
+    const int64_t dx = int64_t{corners[i + 1]->x} - from.x, dy = int64_t{corners[i + 1]->y} - from.y;
+    // A centre on an edge belongs to the triangle to the right of it or below it.
+    const int64_t excluded = dy < 0 || (dy == 0 && dx > 0) ? 0 : 1;
+    s.edge[i] = dx * (y - from.y) - dy * (x - from.x) - excluded;
+    s.edgeX[i] = -dy * Subpixels;
+    s.edgeY[i] = dx * Subpixels;
+  }
+
+  const double scale = static_cast<double>(Subpixels) / static_cast<double>(area);
+  const double fromX = static_cast<double>(x - a.x) / Subpixels,
+               fromY = static_cast<double>(y - a.y) / Subpixels;
+  const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
+  const double zX = (zB * acY - zC * abY) * scale, zY = (zC * abX - zB * acX) * scale;
+  double z = a.z + zX * fromX + zY * fromY;
+  if (_faceOffset != 0) {
+    // Slivers have a slope without limit, but no more depth than lies between their corners.
+    const double range = std::max({zB, zC, 0.0}) - std::min({zB, zC, 0.0});
+    z += _faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + 0x1p-20);
+  }
+  s.z = static_cast<float>(z);
+  s.zX = static_cast<float>(zX);
+  s.zY = static_cast<float>(zY);
+
+  const bool isSmall = s.right - s.left <= 8;
+  if (!paint.shades) {
+    const FlatShade shade{paint.color};
+    isSmall ? FillSmall(s, shade) : Fill(s, shade);
+    return;
+  }
+  const double lightB = static_cast<double>(b.light) - a.light,
+               lightC = static_cast<double>(c.light) - a.light;
+  const double lightX = (lightB * acY - lightC * abY) * scale, lightY = (lightC * abX - lightB * acX) * scale;
+  s.light = static_cast<float>(a.light + lightX * fromX + lightY * fromY);
+  s.lightX = static_cast<float>(lightX);
+  s.lightY = static_cast<float>(lightY);
+  const TableShade shade{paint.shades};
+  isSmall ? FillSmall(s, shade) : Fill(s, shade);
+}
+
+// Looks at every pixel of the box: cheaper than divisions as long as there are few.
+template <class Shade>
+void SoftRaster::FillSmall(const Setup& s, const Shade& shade) {
+  int64_t row0 = s.edge[0], row1 = s.edge[1], row2 = s.edge[2];
+  for (int y = s.top; y < s.bottom; ++y) {
+    int64_t edge0 = row0, edge1 = row1, edge2 = row2;
+    int left = s.left;
+    while (left < s.right && (edge0 | edge1 | edge2) < 0) {
+      edge0 += s.edgeX[0];
+      edge1 += s.edgeX[1];
+      edge2 += s.edgeX[2];
+      ++left;
+    }
+    int right = left;
+    while (right < s.right && (edge0 | edge1 | edge2) >= 0) {
+      edge0 += s.edgeX[0];
+      edge1 += s.edgeX[1];
+      edge2 += s.edgeX[2];
+      ++right;
+    }
+    if (left < right) Span(y, left, right, s, shade);
+    row0 += s.edgeY[0];
+    row1 += s.edgeY[1];
+    row2 += s.edgeY[2];
+  }
+}
+
+template <class Shade>
+void SoftRaster::Fill(const Setup& s, const Shade& shade) {
+  // An edge bounds a row on the left where its function rises, else on the right. Level edges bound no row:
+  // the box does.
+  EdgeBound lefts[2] = {{0, 0, 1}, {0, 0, 1}};
+  EdgeBound rights[2] = {{s.right - s.left, 0, 1}, {s.right - s.left, 0, 1}};
+  int leftCount = 0, rightCount = 0;
+  for (int i = 0; i < 3; ++i) {
+    if (s.edgeX[i] > 0) lefts[leftCount++] = EdgeBound(-s.edge[i], -s.edgeY[i], s.edgeX[i]);
+    if (s.edgeX[i] < 0) rights[rightCount++] = EdgeBound(s.edge[i] + 1, s.edgeY[i], -s.edgeX[i]);
+  }
+  for (int y = s.top; y < s.bottom; ++y) {
+    const int64_t left = std::max({lefts[0].Get(), lefts[1].Get(), int64_t{0}});
+    const int64_t right = std::min({rights[0].Get(), rights[1].Get(), int64_t{s.right - s.left}});
+    if (left < right) Span(y, s.left + static_cast<int>(left), s.left + static_cast<int>(right), s, shade);
+    for (EdgeBound& bound : lefts) bound.Step();
+    for (EdgeBound& bound : rights) bound.Step();
+  }
+}
+
+template <class Shade>
+inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const Shade& shade) {
+  const float fromX = static_cast<float>(left - s.left), fromY = static_cast<float>(y - s.top);
+  const float z = s.z + s.zY * fromY + s.zX * fromX;
+  const float light = s.light + s.lightY * fromY + s.lightX * fromX;
+  const size_t place = static_cast<size_t>(y) * _width + left;
+  const int count = right - left;
+  if (_test == DepthTest::Nearer && _writeDepth && !_blend && !_mask) {
+    float* const depths = &_depths[place];
+    uint32_t* const colors = &_colors[place];
+    for (int i = 0; i < count; ++i) {
+      const float pixelZ = z + s.zX * static_cast<float>(i);
+      if (pixelZ <= depths[i]) {
+        depths[i] = pixelZ;
+        colors[i] = shade.At(light + s.lightX * static_cast<float>(i));
+      }
+    }
+    return;
+  }
+  for (int i = 0; i < count; ++i)
+    Write(place + i, z + s.zX * static_cast<float>(i), shade.At(light + s.lightX * static_cast<float>(i)));
+}
+
+void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+  const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
+  const bool isSteep = std::abs(dy) > std::abs(dx);
+  // Along the axis on which the line is longer it has one pixel a step.
+  const int64_t fromMain = isSteep ? a.y : a.x, toMain = isSteep ? b.y : b.x;
+  const int64_t fromSide = isSteep ? a.x : a.y, toSide = isSteep ? b.x : b.y;
+  const int64_t length = std::abs(toMain - fromMain);
+  const int step = toMain < fromMain ? -1 : 1;
+  const int first = static_cast<int>(fromMain >> 8);
+  const int count = std::abs(static_cast<int>(toMain >> 8) - first) + 1;
+  const int phase = style.phase;
+  style.phase = (phase + count - 1) % (16 * std::max(style.ratio, 1));
+
+  const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
+  const int start = std::max(0, step > 0 ? mainLow - first : first - mainHigh + 1);
+  const int end = std::min(count, step > 0 ? mainHigh - first : first - mainLow + 1);
+  if (start >= end) return;
+
+  const double perPixel = length ? static_cast<double>(Subpixels) / static_cast<double>(length) : 0;
+  const double slope = static_cast<double>(toSide - fromSide) / Subpixels * perPixel;
+  const double side = static_cast<double>(fromSide) / Subpixels;
+  // How far the centre of the first pixel lies on the line.
+  const double offset = (static_cast<double>(first) + 0.5 - static_cast<double>(fromMain) / Subpixels) * step;
+  const double steps = static_cast<double>(length) / Subpixels;
+  const double depth = (static_cast<double>(b.z) - a.z) * perPixel;
+  const int width = std::max(1, static_cast<int>(style.width * std::sqrt(1 + slope * slope) + 0.5));
+  const int ratio = std::max(style.ratio, 1);
+  const bool isSolid = style.pattern == 0xFFFF;
+
+  for (int i = start; i < end; ++i) {
+    if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
+    const double along = std::clamp(offset + i, 0.0, steps);
+    const float z = static_cast<float>(a.z + depth * along);
+    const int main = first + i * step;
+    const int across = static_cast<int>(std::floor(side + slope * along - (width - 1) * 0.5));
+    for (int j = 0; j < width; ++j)
+      isSteep ? Pixel(across + j, main, z, color) : Pixel(main, across + j, z, color);
+  }
+}

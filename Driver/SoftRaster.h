@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+// A colour picture with a depth buffer, and what fills it: triangles, lines and single pixels. Row 0 is the
+// top row. All steps are exact or in a fixed order, so that the same calls give the same bytes everywhere.
+class SoftRaster {
+ public:
+  // Coordinates are 1/256 pixels from the upper left corner. Those of triangles lie within MaxCoordinate.
+  static constexpr int Subpixels = 256;
+  static constexpr int MaxCoordinate = 1 << 29;
+
+  struct Vertex {
+    int32_t x, y;
+    float z;      // 0 near to 1 far
+    float light;  // place in the shades, 0.5 to 255.5
+  };
+
+  struct Rectangle {
+    int left, top, right, bottom;  // the last two are outside
+  };
+
+  enum class DepthTest : uint8_t { None, Nearer, Farther };  // the same depth counts as nearer
+
+  // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these 256 colours, which
+  // have the same alpha.
+  struct Paint {
+    uint32_t color = 0xFF000000;
+    const uint32_t* shades = nullptr;
+  };
+
+  // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
+  // line.
+  struct LineStyle {
+    int width = 1;
+    uint16_t pattern = 0xFFFF;
+    int ratio = 1;
+    int phase = 0;
+  };
+
+  SoftRaster(int width, int height);
+
+  int GetWidth() const { return _width; }
+  int GetHeight() const { return _height; }
+  const uint32_t* GetColors() const { return _colors.get(); }
+  const float* GetDepths() const { return _depths.get(); }
+
+  void Clear(uint32_t color);
+  void ClearDepth(const Rectangle& area);
+
+  // Nothing is drawn outside; what exceeds the picture is cut off.
+  void SetClip(const Rectangle& clip);
+  const Rectangle& GetClip() const { return _clip; }
+  // Pixels whose byte is 0 are left out; one byte a pixel, null for none. The caller keeps it alive.
+  void SetMask(const uint8_t* mask) { _mask = mask; }
+
+  void SetDepthTest(DepthTest test, bool write) {
+    _test = test;
+    _writeDepth = write;
+  }
+  // Mixes colours by their alpha. The alpha of the picture stays as it is.
+  void SetBlend(bool blend) { _blend = blend; }
+  // Steps by which faces are pushed back, so that lines on them show.
+  void SetFaceOffset(int steps) { _faceOffset = steps; }
+
+  // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
+  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint);
+  // Includes both ends.
+  void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
+  void Pixel(int x, int y, float z, uint32_t color);
+  // The same for a run of pixels to the right.
+  void Run(int x, int y, int count, float z, uint32_t color);
+
+ private:
+  struct Setup;
+
+  template <class Shade>
+  void Fill(const Setup& setup, const Shade& shade);
+  template <class Shade>
+  void FillSmall(const Setup& setup, const Shade& shade);
+  template <class Shade>
+  void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
+  bool Passes(size_t place, float z) const;
+  void Write(size_t place, float z, uint32_t color);
+
+  int _width;
+  int _height;
+  std::unique_ptr<uint32_t[]> _colors;
+  std::unique_ptr<float[]> _depths;
+  Rectangle _clip;
+  const uint8_t* _mask = nullptr;
+  DepthTest _test = DepthTest::Nearer;
+  bool _writeDepth = true;
+  bool _blend = false;
+  int _faceOffset = 0;
+};

@@ -1,0 +1,58 @@
+#include "SoftSupport.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Image/QORPixelImage.h"
+#include "SoftDrawRender.h"
+#include "culling/QORCullingRender.h"
+
+SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
+    : QORSupport(source), _raster(width, height), _geometry(_raster) {
+  SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+}
+
+QORRender* SoftSupport::CreateCullingRender() {
+  QORCullingRender* const render = new QORCullingRender(*this);
+  // Batches of index ranges have no meaning here.
+  render->SetEnableVDrawInfo(false);
+  return render;
+}
+
+QORDrawRender* SoftSupport::CreateDrawingRender() {
+  return new SoftDrawRender(*this);
+}
+
+void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
+  float color[3];
+  GetBackgroundColor(&color[0], &color[1], &color[2]);
+  uint32_t background = 0xFF000000;
+  for (int i = 0; i < 3; ++i)
+    background |= static_cast<uint32_t>(std::clamp(color[i], 0.0f, 1.0f) * 255 + 0.5f) << 8 * i;
+  _raster.Clear(background);
+  QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
+}
+
+QORPixelImage* SoftSupport::GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image, int) {
+  if (width <= 0 || height <= 0) return image;
+  int imageWidth = 0, imageHeight = 0;
+  if (image) image->GetSize(imageWidth, imageHeight);
+  if (!image)
+    image = new QORPixelImage(width, height, RGBA);
+  else if (imageWidth != width || imageHeight != height || image->GetFormat() != RGBA)
+    image->Modify(width, height, RGBA, nullptr, QORPixelsDelete);
+  unsigned char* const pixels = image->GetPixelsToModify();
+  if (!pixels) return image;
+
+  const int first = std::max(0, -x), last = std::min(width, _raster.GetWidth() - x);
+  if (first < last) {
+    for (int row = std::max(0, -y); row < std::min(height, _raster.GetHeight() - y); ++row) {
+      const size_t source =
+          static_cast<size_t>(_raster.GetHeight() - 1 - (y + row)) * _raster.GetWidth() + x + first;
+      std::memcpy(pixels + (static_cast<size_t>(row) * width + first) * 4, _raster.GetColors() + source,
+                  static_cast<size_t>(last - first) * 4);
+    }
+  }
+  image->SetImagePixelsModification();
+  return image;
+}

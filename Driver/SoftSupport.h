@@ -1,0 +1,28 @@
+#pragma once
+
+#include "SoftGeometry.h"
+#include "SoftRaster.h"
+#include "support/QORSupport.h"
+
+// A support that draws into a picture in memory.
+class SoftSupport : public QORSupport {
+ public:
+  // Draws like the source, at this size.
+  SoftSupport(const QORSupport& source, int width, int height);
+
+  SoftRaster& GetRaster() { return _raster; }
+  SoftGeometry& GetGeometry() { return _geometry; }
+
+  QORRender* CreateCullingRender() override;
+  QORDrawRender* CreateDrawingRender() override;
+  // The rectangle counts from the lower left corner. Without an image it makes one, which the caller owns.
+  QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
+                                int option) override;
+
+ protected:
+  void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override;
+
+ private:
+  SoftRaster _raster;
+  SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
+};
