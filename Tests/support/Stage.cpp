@@ -1,0 +1,99 @@
+#include "support/Stage.h"
+
+#include <cmath>
+
+#include "Image/QORPixelImage.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+
+Stage::Stage(QORProjectionType projection) {
+  QORSupport* const description = new QORSupport(Width, Height, nullptr);
+  _support = createSupport(description, nullptr, nullptr, 1);
+  description->Release();
+
+  constexpr float Distance = 10, HalfHeight = float{Height} / (2 * PixelsPerUnit);
+  _viewpoint = new QOR3DViewpoint(QORMathPointf(0, 0, Distance), QORMathDirectionf(0, 0, -1),
+                                  QORMathDirectionf(0, 1, 0), 0.1f, 100, projection, Distance);
+  _viewpoint->SetAngle(static_cast<float>(std::atan(HalfHeight / Distance) * 180 / M_PI));
+  _support->AddViewpoint(_viewpoint, 0);
+  _support->SetBackgroundColor(0, 0, 0);
+  _support->SetCullingPrecision(0);
+}
+
+Stage::~Stage() {
+  _support->Release();
+}
+
+void Stage::Add(QOR3DRep* rep) {
+  _viewpoint->AddRep(rep);
+}
+
+void Stage::Draw() {
+  _support->Draw();
+  QORPixelImage* const image = _support->GrabPixelImage(0, 0, Width, Height, nullptr, 0);
+  const unsigned char* const bytes = image->GetPixelsToRead();
+  _pixels.resize(Width * Height);
+  for (int y = 0; y < Height; ++y)
+    for (int x = 0; x < Width; ++x) {
+      const unsigned char* const pixel = bytes + 4 * ((Height - 1 - y) * Width + x);
+      _pixels[y * Width + x] = uint32_t{pixel[0]} << 24 | pixel[1] << 16 | pixel[2] << 8 | pixel[3];
+    }
+  image->Release();
+}
+
+QOR3DCustomRep* MakeRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) {
+  return QOR3DCustomRep::CreateRep(gp, look);
+}
+
+QOR3DCustomRep* MakeSquare(float x, float y, float z, float size, uint32_t color) {
+  const float points[] = {x - size, y - size, z, x + size, y - size, z,
+                          x + size, y + size, z, x - size, y + size, z};
+  const float normal[] = {0, 0, 1};
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  QOR3DCustomRep* const rep =
+      MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                              nullptr, 0, 0x15, nullptr, nullptr),
+              FaceLook(color));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), 1.5f * size, 0));
+  return rep;
+}
+
+QOR3DCustomRep* MakeBall(float x, float y, float z, float radius, uint32_t color) {
+  constexpr int Rings = 12, Sectors = 24;
+  std::vector<float> points, normals;
+  std::vector<int> triangles;
+  for (int i = 0; i <= Rings; ++i)
+    for (int j = 0; j <= Sectors; ++j) {
+      const double latitude = M_PI * i / Rings, longitude = 2 * M_PI * j / Sectors;
+      const float normal[3] = {static_cast<float>(std::sin(latitude) * std::cos(longitude)),
+                               static_cast<float>(std::sin(latitude) * std::sin(longitude)),
+                               static_cast<float>(std::cos(latitude))};
+      const float center[3] = {x, y, z};
+      for (int k = 0; k < 3; ++k) {
+        normals.push_back(normal[k]);
+        points.push_back(center[k] + radius * normal[k]);
+      }
+      if (i == Rings || j == Sectors) continue;
+      const int first = 3 * (i * (Sectors + 1) + j), below = first + 3 * (Sectors + 1);
+      for (const int index : {first, below, below + 3, first, below + 3, first + 3})
+        triangles.push_back(index);
+    }
+  QOR3DCustomRep* const rep =
+      MakeRep(new QOR3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
+                              static_cast<int>(normals.size()), triangles.data(),
+                              static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                              nullptr, nullptr, 0, 0x15, nullptr, nullptr),
+              FaceLook(color));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), radius, 0));
+  return rep;
+}
+
+QOR3DBagRep* MakeBag(const QOR4x4Matrix& placement, QOR3DRep* child) {
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->SetMatrix(placement);
+  bag->AddChild(*child);
+  return bag;
+}
