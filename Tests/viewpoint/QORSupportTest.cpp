@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
+#include <memory>
 #include <vector>
 
 #include "Engine/QORIVisView.h"
 #include "base/QORVisBaseEnv.h"
+#include "base/QORVisualizationScheduler.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/QORColorMap.h"
@@ -71,6 +73,15 @@ TEST(QORSupport, AFrameDrawsClonesAndLeavesNothingBehind) {
     EXPECT_EQ(frame, (std::vector<QORRep*>{first->GetBag(), second->GetBag()}));
   EXPECT_EQ(rep->GetRefCount(), references);
   EXPECT_EQ(first->GetBag()->GetRefCount(), bagReferences);
+  support->Release();
+}
+
+TEST(QORSupport, AFrameClosesTheCacheOfDestroyedObjects) {
+  QORSupport* const support = new QORSupport(100, 100, nullptr);
+  support->AddViewpoint(MakeViewpoint(0), 1);
+  std::unique_ptr<QORRender>(support->CreateCullingRender());
+  support->Draw();
+  EXPECT_EQ(QORVisualizationScheduler::GetCacheOfDestroyedElements(), nullptr);
   support->Release();
 }
 

@@ -190,7 +190,7 @@ QORRender* QORSupport::CreateCullingRender() {
 }
 
 QORDrawRender* QORSupport::CreateDrawingRender() {
-  return nullptr;
+  return new QORDrawRender(*this);
 }
 
 void QORSupport::CleanCullingRender(QORRender* render) {
