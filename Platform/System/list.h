@@ -45,6 +45,15 @@ class list {
     return index;
   }
 
+  // The same for an item that is in the list once at most: quick near both ends.
+  int FindUnique(const T* item) const {
+    for (int first = 0, last = _count - 1; first <= last; ++first, --last) {
+      if (_items[last] == item) return last;
+      if (_items[first] == item) return first;
+    }
+    return -1;
+  }
+
   // Returns the new item's index; -1 and no change when memory is short.
   int AppendItem(T* item) {
     if (_free == 0 && !Grow()) return -1;
@@ -74,8 +83,14 @@ class list {
   void RemoveAt(int index) {
     if (index < 0 || index >= _count) return;
     --_count;
-    ++_free;
-    std::memmove(_items + index, _items + index + 1, (_count - index) * sizeof(T*));
+    if (index < _count / 2) {
+      std::memmove(_items + 1, _items, index * sizeof(T*));
+      ++_items;
+      ++_reserve;
+    } else {
+      std::memmove(_items + index, _items + index + 1, (_count - index) * sizeof(T*));
+      ++_free;
+    }
     if (index < _cursor) --_cursor;
   }
   void Swap(int first, int second) {
@@ -100,6 +115,12 @@ class list {
   T** Block() const { return _items ? _items - _reserve : nullptr; }
 
   bool Grow() {
+    if (_reserve > 0 && _reserve >= _count) {
+      std::memmove(Block(), _items, _count * sizeof(T*));
+      _items = Block();
+      _free = std::exchange(_reserve, 0);
+      return true;
+    }
     const int32_t grown = _count > 0 ? _count : 1;
     if (_count > INT32_MAX / 2) return false;
     T** block = static_cast<T**>(

@@ -57,6 +57,20 @@ TEST_F(ListTest, AWalkSurvivesRemovalAndInsertionBeforeItsCursor) {
   EXPECT_EQ(values.Next(), nullptr);
 }
 
+TEST_F(ListTest, ReusesTheRoomOfRemovedItems) {
+  list<int> queue = Make({0, 1, 2, 3, 4, 5});
+  for (int i = 0; i < 1000; ++i) {
+    EXPECT_EQ(queue.FindUnique(&items[i % 6]), 0);
+    queue.RemoveAt(0);
+    ASSERT_EQ(queue.AppendItem(&items[i % 6]), 5);
+  }
+  EXPECT_EQ(queue.FindUnique(&items[7]), -1);
+  EXPECT_EQ(Values(queue), (Ints{4, 5, 0, 1, 2, 3}));
+  queue.RemoveAt(1);
+  queue.RemoveAt(3);
+  EXPECT_EQ(Values(queue), (Ints{4, 0, 1, 3}));
+}
+
 TEST_F(ListTest, CopiesHaveArraysOfTheirOwn) {
   list<int> values = Make({0, 1, 2});
   values.ResetCursor();

@@ -106,7 +106,7 @@ IVisSGNode* QORRep::GetIVisSGNode() const {
 void QORRep::DestroyInternal() {
   ForEachObserver(*this, [this](VisSGObserver& observer) { observer.UnregisterRep(*this); });
   for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
-    if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveItem(this);
+    if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveAt(siblings->FindUnique(this));
     if (!parent->IsInvalid()) parent->SetInvalid();
   }
   while (QORRep* const parent = GetRepParents(0)) {
@@ -173,8 +173,14 @@ list<QORRep>& QORRep::ParentsAsList() {
   return *static_cast<list<QORRep>*>(_parents);
 }
 
-bool QORRep::HasParent(const QORRep* parent) const {
-  return HasParentList() ? static_cast<list<QORRep>*>(_parents)->Find(parent) >= 0 : _parents == parent;
+// Parts that are used over and over have thousands of parents: then the parent's children are asked.
+bool QORRep::HasParent(QORRep* parent) const {
+  constexpr int ShortList = 16;
+  if (!HasParentList()) return _parents == parent;
+  const list<QORRep>& parents = *static_cast<list<QORRep>*>(_parents);
+  const list<QORRep>* const siblings = parents.Size() > ShortList ? parent->GetChildren() : nullptr;
+  return siblings && siblings->Size() < parents.Size() ? siblings->FindUnique(this) >= 0
+                                                       : parents.FindUnique(parent) >= 0;
 }
 
 bool QORRep::LinkParent(QORRep* parent) {
@@ -189,10 +195,12 @@ bool QORRep::LinkParent(QORRep* parent) {
 
 bool QORRep::UnlinkParent(QORRep& parent) {
   const Lock lock(graphMutex);
-  if (!HasParent(&parent)) return false;
+  // The parent may have dropped the rep from its list already.
+  const int index = HasParentList() ? ParentsAsList().FindUnique(&parent) : _parents == &parent ? 0 : -1;
+  if (index < 0) return false;
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   if (HasParentList()) {
-    ParentsAsList().RemoveItem(&parent);
+    ParentsAsList().RemoveAt(index);
   } else {
     _parents = nullptr;
   }

@@ -275,7 +275,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
 
   bool HasParentList() const { return Has(ParentList); }
   list<QORRep>& ParentsAsList();
-  bool HasParent(const QORRep* parent) const;
+  bool HasParent(QORRep* parent) const;
   bool LinkParent(QORRep* parent);
   bool UnlinkParent(QORRep& parent);
   uint32_t ReleaseParentLink();

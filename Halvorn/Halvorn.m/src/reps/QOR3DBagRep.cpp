@@ -134,7 +134,7 @@ bool QOR3DBagRep::IsBelow(const QORRep& rep) const {
 
 // Asks whoever has the shorter list; the child looks through its parents by itself when it is linked.
 bool QOR3DBagRep::Holds(const QORRep& child) const {
-  return _children.Size() < child.GetNbParents() && _children.Find(&child) >= 0;
+  return _children.Size() < child.GetNbParents() && _children.FindUnique(&child) >= 0;
 }
 
 HRESULT QOR3DBagRep::AddChild(QORRep* child) {
@@ -174,7 +174,9 @@ HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
 
 HRESULT QOR3DBagRep::RemoveChild(QORRep* child) {
   if (!child || child == this) return E_INVALIDARG;
-  if (_children.RemoveItem(child) < 0) return E_FAIL;
+  const int index = _children.FindUnique(child);
+  if (index < 0) return E_FAIL;
+  _children.RemoveAt(index);
   const HRESULT result = child->RemoveParent(this);
   SetInvalid();
   return result;
@@ -187,7 +189,7 @@ void QOR3DBagRep::RemoveChild(QORRep& child) {
 
 void QOR3DBagRep::RemoveChildren(QORRep& child) {
   if (&child == this) return;
-  _children.RemoveItem(&child);
+  _children.RemoveAt(_children.FindUnique(&child));
   child.RemoveParent(*this);
 }
 
