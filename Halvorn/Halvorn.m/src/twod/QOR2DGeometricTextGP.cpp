@@ -1,8 +1,172 @@
 #include "twod/QOR2DGeometricTextGP.h"
 
+#include <cstdlib>
+#include <mutex>
+
+#include "Math/QORMathConstant.h"
 #include "System/QORGetEnv.h"
+#include "System/QORMutex.h"
 #include "System/QORRecord.h"
+#include "base/QORVizMetaClass.h"
 #include "fonts/QORFont.h"
+#include "fonts/QORFontMapManager.h"
+#include "primitives/QORIGPVisitor.h"
+#include "render/QORRender.h"
+
+QORImplementClass(QOR2DGeometricTextGP, QORDynamicGP);
+
+constinit QORMutex s_MutexForQORFont;
+
+void QOR2DGeometricTextGP::Shape::Compute(const QORUnicodeString& text, const QORFont* wanted,
+                                          float spacing) {
+  font = const_cast<QORFont*>(wanted);
+  if (const char* const name = font ? nullptr : QORFont::sGetDefaultFont()) {
+    font = QORFont::sGetFont(name, 0xFFFFFFFF, false);
+  }
+  const QOR2DGeomTextAttributeSet wish = attributes;
+  const float position[] = {wish.x, wish.y};
+  QORFont::sComputeGeomAttributeSet(attributes, position, text, wish.height, wish.horizontalAnchor,
+                                    wish.verticalAnchor, wish.pitchMode, font, wish.textPath, wish.angle,
+                                    spacing, wish.ratio, wish.slantAngle, wish.kerning, wish.fontVersion);
+  const QORFontMapManager& map = QORFontMapManager::sGetFontMapManager();
+  if (map.IsFontSubstituted(font)) {
+    const float scale = map.FindSubstituteFontFile(font->_fontName.c_str())->scale;
+    attributes.scale *= scale, attributes.scaleX *= scale, attributes.scaleY *= scale;
+    for (float& value : attributes.matrix) value *= scale;
+  }
+  if (font) font->Compute2DGeomTextBoundingBox(text, attributes, box);
+}
+
+QOR2DGeometricTextGP::QOR2DGeometricTextGP(const float* position, QORUnicodeString text, float height,
+                                           int horizontalAnchor, int verticalAnchor, int pitchMode,
+                                           const QORFont* font, int textPath, float angle, float spacing,
+                                           float ratio, float slantAngle, int kerning, unsigned version)
+    : _text(std::move(text)), _spacing(spacing) {
+  QOR2DGeomTextAttributeSet& wish = _shape.attributes;
+  wish.x = position[0], wish.y = position[1];
+  wish.height = height;
+  wish.horizontalAnchor = static_cast<int16_t>(horizontalAnchor);
+  wish.verticalAnchor = static_cast<int16_t>(verticalAnchor);
+  wish.pitchMode = static_cast<int16_t>(pitchMode);
+  wish.textPath = static_cast<int16_t>(textPath);
+  wish.angle = angle, wish.ratio = ratio, wish.slantAngle = slantAngle;
+  wish.kerning = kerning, wish.fontVersion = version;
+  _shape.Compute(_text, font, spacing);
+}
+
+QOR2DGeometricTextGP::QOR2DGeometricTextGP(QORUnicodeString text, QOR2DGeomTextAttributeSet attributes,
+                                           const QORFont* font)
+    : _text(std::move(text)), _spacing(attributes.spacing) {
+  _shape.attributes = attributes;
+  _shape.Compute(_text, font, _spacing);
+}
+
+QOR2DGeometricTextGP::~QOR2DGeometricTextGP() = default;
+
+void QOR2DGeometricTextGP::Get(int& length, const char16_t*& text, QORFont*& font,
+                               QOR2DGeomTextAttributeSet*& attributes, QOR2DGeomTextBoundingBox*& box) {
+  length = _text.GetLengthInChar();
+  text = _text.ConvertToUCChar();
+  font = _shape.font;
+  attributes = &_shape.attributes;
+  box = &_shape.box;
+}
+
+void QOR2DGeometricTextGP::GetStroke(int& length, const char16_t*& text, QORFont*& font,
+                                     QOR2DGeomTextAttributeSet*& attributes, QOR2DGeomTextBoundingBox*& box) {
+  Get(length, text, font, attributes, box);
+  if (!_stroke) {
+    const char* const name = QORFont::sGetDefaultStrokeFontName();
+    auto stroke = std::make_unique<Shape>();
+    stroke->attributes = _shape.attributes;
+    stroke->Compute(_text, name ? QORFont::sGetFont(name, 0xFFFFFFFF, false) : nullptr, _spacing);
+    _stroke = std::move(stroke);
+  }
+  font = _stroke->font;
+  attributes = &_stroke->attributes;
+  box = &_stroke->box;
+}
+
+HRESULT QOR2DGeometricTextGP::Show(QOR2DGeomTextPolylineList*& lines,
+                                   QOR2DGeomTextTriPrimitiveList*& triangles) {
+  lines = nullptr;
+  triangles = nullptr;
+  if (!_shape.font || _text.IsEmpty()) return E_FAIL;
+  const bool fill = _shape.font->CanBeFilled() && QORFont::sTextFill;
+  void* const shown = _shape.font->Show2DText(fill ? 0 : 2, nullptr, _text.GetLengthInChar(),
+                                              _text.ConvertToUCChar(), _shape.attributes, _shape.box);
+  if (fill) {
+    triangles = static_cast<QOR2DGeomTextTriPrimitiveList*>(shown);
+  } else {
+    lines = static_cast<QOR2DGeomTextPolylineList*>(shown);
+  }
+  return S_OK;
+}
+
+void QOR2DGeometricTextGP::GetBoundingBox(float corners[8]) {
+  sComputeBoundingBox(_shape.attributes, _shape.box, corners);
+}
+
+QOR2DGeometricTextGP::PickingRectangle::~PickingRectangle() {
+  std::free(bottomLine);
+  std::free(topLine);
+}
+
+void QOR2DGeometricTextGP::SetApplicativePickingRectangle(float start, float end, float lower, float upper) {
+  _pickingRectangle.reset();
+  if (!_shape.font) return;
+  using Attributes = QOR2DGeomTextAttributeSet;
+  const Attributes& attributes = _shape.attributes;
+  const QOR2DGeomTextBoundingBox& box = _shape.box;
+  const bool row = attributes.textPath != Attributes::Down && attributes.textPath != Attributes::Up;
+  double line = row ? attributes.baselineAngle : attributes.upAngle;
+  if (attributes.textPath == Attributes::Left || attributes.textPath == Attributes::Down) line += QORPI;
+  // A row's middle lies above its start, a column's start is its middle.
+  const double up = row ? box.middle : attributes.textPath == Attributes::Up ? box.bottom : 0;
+  const double x = box.boxOrigin.x + up * std::cos(attributes.upAngle);
+  const double y = box.boxOrigin.y + up * std::sin(attributes.upAngle);
+  const double window[] = {x + start * std::cos(line),
+                           y + start * std::sin(line),
+                           x + end * std::cos(line),
+                           y + end * std::sin(line),
+                           lower,
+                           upper};
+  float values[6];
+  for (int i = 0; i < 6; ++i) values[i] = static_cast<float>(window[i]);
+  auto rectangle = std::make_unique<PickingRectangle>();
+  _shape.font->ComputeTextApplicativeMetrics(rectangle->first, rectangle->last, rectangle->bottomLine,
+                                             rectangle->topLine, _text, _shape.attributes, values);
+  if (rectangle->bottomLine && rectangle->topLine) _pickingRectangle = std::move(rectangle);
+}
+
+void QOR2DGeometricTextGP::Draw(QORRender& render) {
+  render.Draw2DGeometricText(*this);
+}
+
+void QOR2DGeometricTextGP::Visit(QORIGPVisitor& visitor) const {
+  visitor.Visit2DGeometricTextGP(*this);
+}
+
+const QORVizMetaClass& QOR2DGeometricTextGP::MetaClass() const {
+  return QORVizMeta2DPrimitive;
+}
+
+void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
+  const std::lock_guard lock(s_MutexForQORFont);
+  QOR2DGeomTextPolylineList* lines;
+  QOR2DGeomTextTriPrimitiveList* triangles;
+  if (FAILED(Show(lines, triangles))) return;
+  if (triangles) {
+    render.ImmediateDraw2DPolygon(triangles->vertices, 0, 1, triangles->primitiveCount,
+                                  triangles->primitiveKinds, triangles->primitiveIndexCounts,
+                                  triangles->indices, TessNone);
+  }
+  const float* points = lines ? lines->points : nullptr;
+  for (int i = 0; lines && i < lines->polylineCount; ++i) {
+    render.ImmediateDraw2DPolyline(points, lines->polylinePointCounts[i], TessNone);
+    points += 2 * lines->polylinePointCounts[i];
+  }
+}
 
 unsigned QOR2DGeometricTextGP::GetTextVersion() {
   static const unsigned version = [] {

@@ -7,6 +7,11 @@
 #include "primitives/QORDynamicGP.h"
 
 class QORFont;
+class QORMutex;
+
+// Held while a text is shown and its shapes are used: they are the same for all fonts. It comes before the
+// font lock.
+extern QOR_EXPORT QORMutex s_MutexForQORFont;
 
 // A text in 2D that scales with the model and is drawn with the fonts of the registry: filled letters, or the
 // lines of a stroke font. Without a font the registry's default one serves.
@@ -27,6 +32,9 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   void GetStroke(int& length, const char16_t*& text, QORFont*& font, QOR2DGeomTextAttributeSet*& attributes,
                  QOR2DGeomTextBoundingBox*& box);
 
+  // The text as lines or triangles, which hold until the next text is shown; E_FAIL without font or text.
+  HRESULT Show(QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
+
   // Four corners (x, y) of the text's box, from the start of the text along its line.
   void GetBoundingBox(float corners[8]);
   static void sComputeBoundingBox(QOR2DGeomTextAttributeSet& attributes, QOR2DGeomTextBoundingBox& box,
@@ -34,11 +42,14 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   // The version of texts that don't name one. It follows a recorded session.
   static unsigned GetTextVersion();
 
-  // Makes a part of the text pickable by character: from one point of the line to another, in text units, and
-  // between two offsets from it.
+  // Makes a part of the text pickable by character: from one point of its line to another, and between two
+  // offsets from the middle of the characters.
   void SetApplicativePickingRectangle(float start, float end, float lower, float upper);
   void ResetApplicativePickingRectangle() { _pickingRectangle.reset(); }
   struct PickingRectangle {
+    PickingRectangle() = default;
+    PickingRectangle(const PickingRectangle&) = delete;
+    PickingRectangle& operator=(const PickingRectangle&) = delete;
     ~PickingRectangle();
 
     int first = 0, last = 0;  // characters
@@ -58,7 +69,8 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
  private:
   // What a font makes of the text.
   struct Shape {
-    void Compute(const QORUnicodeString& text, const QORFont* wanted);
+    // The attributes hold the wishes; what follows from the font is added.
+    void Compute(const QORUnicodeString& text, const QORFont* wanted, float spacing);
 
     QORFont* font = nullptr;
     QOR2DGeomTextAttributeSet attributes;
@@ -66,6 +78,7 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   };
 
   QORUnicodeString _text;
+  float _spacing;  // as it was asked for
   Shape _shape;
   std::unique_ptr<Shape> _stroke;
   std::unique_ptr<PickingRectangle> _pickingRectangle;

@@ -13,6 +13,7 @@
 #include "fonts/QORFontReport.h"
 #include "fonts/QORFontResourceError.h"
 #include "fonts/QORVizFontCriticalSection.h"
+#include "fonts/VisFontServices.h"
 #include "outlines/OutlineGlyph.h"
 #include "outlines/QOROutlineFont.h"
 #include "outlines/QORStrokeFont.h"
@@ -23,6 +24,7 @@ constinit QORFontStaticEnvironment QORFont::sStaticEnvironment;
 
 QORFontStaticEnvironment::~QORFontStaticEnvironment() {
   QORFont::sResetEnvironment();
+  VisFontServices::sCleanup();
 }
 
 constinit int PrintSlantMatrix = 0;

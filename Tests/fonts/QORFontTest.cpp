@@ -1,0 +1,207 @@
+#include <gmock/gmock.h>
+#include <thread>
+
+#include "FontEnvironment.h"
+#include "System/QORString.h"
+#include "fonts/QORFont.h"
+#include "fonts/QORFontCallbackManager.h"
+#include "fonts/QORFontLinks.h"
+#include "fonts/QORFontMapManager.h"
+#include "fonts/QORFontResourceError.h"
+#include "fonts/QORVizFontCriticalSection.h"
+#include "fonts/VisFontServices.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+
+std::vector<std::string> ListFonts() {
+  std::vector<std::string> names;
+  for (int i = 1; i <= QORFont::sGetFontCount(); ++i) names.emplace_back(QORFont::sGetFontName(i));
+  return names;
+}
+
+TEST(QORFontRegistry, FindsFontsBelowTheRoots) {
+  FontEnvironment environment;
+  environment.Write("first/Stroke/A.font", PlainStrokeFont);
+  environment.Write("second/Stroke/A.font", "unreadable");
+  environment.Write("second/Stroke/B.FONT", PlainStrokeFont);
+  environment.Write("second/TrueType/T.ttf", "");
+  environment.Write("second/Fonts/T.ttf", "");
+  environment.Write("second/PostScript/P.pfb", "");
+  environment.Write("second/PostScript/readme.txt", "");
+  std::filesystem::create_directory(environment.Path("second/Fonts/Folder.ttf"));
+  environment.Set("QORFontPath",
+                  (environment.Path("first") + ";;missing;" + environment.Path("second")).c_str());
+
+  testing::internal::CaptureStderr();
+  EXPECT_THAT(ListFonts(),
+              ElementsAre("A.font", "A_Italic.font", "LINE.font", "LINE_Italic.font", "SSS2.font",
+                          "SSS2_Italic.font", "B.FONT", "B.FONT_Italic.font", "T.ttf", "T.ttf", "P.pfb"));
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Font Folder.ttf file is actually a folder"));
+
+  QORFont* const font = QORFont::sGetFont("a.FONT", 0xFFFFFFFF, false);
+  ASSERT_TRUE(font);
+  EXPECT_EQ(font->_fontFilePath, environment.Path("first/Stroke/A.font")) << "the first root counts";
+  EXPECT_EQ(QORFont::sGetFont("A.font", 21000, true), font);
+  EXPECT_EQ(QORFont::sGetFont("A_Italic.font", 0, false)->GetFontStyle(), QORFontStyleItalic);
+  QORString name, characterSet;
+  int type = -5;
+  QORFont::sGetFontGeneralInformation(10, name, type, characterSet);
+  EXPECT_EQ(name, "P.pfb");
+  EXPECT_EQ(type, QORFontTypePostScript);
+  EXPECT_EQ(characterSet, "Undef");
+}
+
+TEST(QORFontRegistry, NeverEmptyOnLinux) {
+  const FontEnvironment environment(true);
+  EXPECT_STREQ(QORFont::sGetDefaultFont(), "SSS2.font");
+  EXPECT_THAT(ListFonts(), IsSupersetOf({"SSS2.font", "DejaVuSans.ttf", "LiberationSans-Regular.ttf"}));
+}
+
+class FontWatch {
+ public:
+  void OnEvent(const char*, void*, QORNotification* event, void*, int) {
+    names.emplace_back(static_cast<QORFontEvent*>(event)->GetFontName().ConvertToChar());
+  }
+  std::vector<std::string> names;
+};
+
+TEST(QORFontRegistry, TellsOfMissingFonts) {
+  const FontEnvironment environment;
+  QORFontCallbackManager* const manager = QORFontCallbackManager::GetQORFontCallbackManager();
+  FontWatch watch;
+  const int id = AddCallback(&watch, manager, QORFontCallbackManager::FONT_NOT_FOUND(), &FontWatch::OnEvent);
+  const std::string tooLong(161, 'x');
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(QORFont::sGetFont("missing.ttf", 0, false));
+  EXPECT_FALSE(QORFont::sGetFont(tooLong.c_str(), 0, false));
+  EXPECT_FALSE(QORFont::sGetFont(nullptr, 0, false));
+  EXPECT_THAT(watch.names, ElementsAre("missing.ttf", tooLong, ""));
+  EXPECT_EQ(manager->DispachQORFontCallback(static_cast<FontEvent>(1), "x"), E_FAIL);
+  manager->RemoveCallback(id);
+
+  EXPECT_EQ(QORFont::sGetFontName(0), nullptr);
+  EXPECT_EQ(QORFont::sGetFontName(QORFont::sGetFontCount() + 1), nullptr);
+  testing::internal::GetCapturedStderr();
+}
+
+// Texts that still show the font keep it.
+TEST(QORFontRegistry, TakesAFontFromAnotherFile) {
+  FontEnvironment environment;
+  QORFont* const former = environment.AddStrokeFont("A.font", PlainStrokeFont);
+  ASSERT_TRUE(former);
+  environment.Write("B.txt", "40 30\n$ 0041 \n0 0 5 0 ;\n");
+  QORFont::sUnloadFont("a.font");
+  EXPECT_EQ(QORFont::sGetFont("A.font", 0, false), former) << "names are compared exactly";
+  QORFont::sUnloadFont("A.font");
+  QORFont::sChangeFontPath("A.font", environment.Path("B.txt").c_str());
+  const QORFont* const font = QORFont::sGetFont("A.font", 0, false);
+  ASSERT_TRUE(font);
+  EXPECT_EQ(font->_fontMetrics[1], 30);
+  EXPECT_EQ(former->_fontMetrics[1], 10);
+}
+
+TEST(QORFontRegistry, ServesSeveralThreads) {
+  const FontEnvironment environment;
+  QORFont* fonts[4];
+  {
+    std::vector<std::jthread> threads;
+    for (QORFont*& font : fonts)
+      threads.emplace_back([&] { font = QORFont::sGetFont("SSS2.font", 0, false); });
+  }
+  EXPECT_TRUE(fonts[0]);
+  EXPECT_EQ(std::count(std::begin(fonts), std::end(fonts), fonts[0]), 4);
+}
+
+TEST(QORFont, FindsTablesOfAFontFile) {
+  const TemporaryDirectory directory;
+  const auto bytes = [](std::initializer_list<int> values) {
+    return std::string(values.begin(), values.end());
+  };
+  // Two tables; the second one reaches beyond the file.
+  directory.Write("font", bytes({0, 1, 0, 0, 0, 2, 0, 0, 0, 0, 0, 0}) + "OS/2" +
+                              bytes({0, 0, 0, 0, 0, 0, 0, 44, 0, 0, 0, 4}) + "CFF " +
+                              bytes({0, 0, 0, 0, 0, 0, 0, 44, 0, 0, 1, 0}) + "data");
+  FILE* const file = fopen(directory.Path("font").c_str(), "rb");
+  ASSERT_TRUE(file);
+  unsigned offset, length;
+  EXPECT_EQ(QORFont::GetTableEntry(file, "OS/2", offset, length, 0), S_OK);
+  EXPECT_EQ(offset, 44u);
+  EXPECT_EQ(length, 4u);
+  for (const char* const tag : {"CFF", "glyf"}) {
+    EXPECT_EQ(QORFont::GetTableEntry(file, tag, offset, length, 0), E_FAIL) << tag;
+    EXPECT_EQ(length, 0u);
+  }
+  fclose(file);
+}
+
+TEST(QORFontResourceError, InsertsParameters) {
+  QORFontResourceError folder(FoInFileInvalid);
+  folder.SetParameters(1, "x.ttf");
+  EXPECT_STREQ(folder.GetMsgId(), "FoInFileInvalid");
+  EXPECT_EQ(folder.GetMessageText(0), "Font x.ttf file is actually a folder");
+  QORFontResourceError index(FoInTooBig);
+  index.SetParameters(2, 12, 10);
+  EXPECT_EQ(index.GetMessageText(1), "Font index too big: 12, limited to 10");
+  QORFontResourceError missing(FoInNoDefaultFont);
+  missing.SetParameters(2, "my", "SSS2.font");
+  EXPECT_EQ(missing.GetMessageText(1),
+            "The default font, SSS2.font, is not present in the my font environment");
+}
+
+TEST(QORFontResourceError, IsReportedOncePerKind) {
+  QORFontResourceError error(FoSxEncoding);
+  error.SetParameters(2, "x.font", 7);
+  testing::internal::CaptureStderr();
+  QORFont::sSendErrorMessage("QORFont", &error);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              HasSubstr("* Bad encoding in the x.font font, line 7\n"));
+  testing::internal::CaptureStderr();
+  QORFont::sSendErrorMessage("QORFont", &error);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
+TEST(QORFontMapManager, KnowsSubstitutes) {
+  QORFontMapManager& map = QORFontMapManager::sGetFontMapManager();
+  map.ForgetFontFiles();
+  const size_t count = map.ListMissingFontFiles().size();
+  EXPECT_EQ(map.GetSubstituteFontFile("ARIAL.TTF"), "liberationsans-regular.ttf");
+  EXPECT_EQ(map.GetMappedFamilyName("ariali.ttf"), "Arial");
+  EXPECT_FALSE(map.FindSubstituteFontFile("arial"));
+  EXPECT_TRUE(map.IsSubstituteFontFile("LiberationSans-Regular.ttf"));
+  EXPECT_TRUE(map.MarkFontFilePresent("Times.TTF"));
+  EXPECT_FALSE(map.MarkFontFilePresent("other.ttf"));
+  EXPECT_FALSE(map.IsFontFileMissing("times.ttf"));
+  EXPECT_EQ(map.ListMissingFontFiles().size(), count - 1);
+}
+
+TEST(QORFontLinks, ReadsTheFileOfASession) {
+  FontEnvironment environment;
+  environment.Write("FontLinkingRegistrySimulationTTE",
+                    "KeyName MS Gothic Data a.ttf,A\nKeyName Other Data ../b.ttf b2\nKeyName Cut");
+  const std::string path = environment.Path("FontLinkingRegistrySimulationTTE");
+  EXPECT_EQ(ReadFontLinkData("MS Gothic", path.c_str()), "a.ttf,A\n");
+  EXPECT_EQ(ReadFontLinkData("Other", path.c_str()), "../b.ttf b2\n");
+  EXPECT_EQ(ReadFontLinkData("Cut", path.c_str()), "");
+
+  environment.Set("BVK_TKZ_REC", environment.Path().c_str());
+  environment.Set("BVK_TKZ_SLASH", "/");
+  std::vector<FontFile> files;
+  ListEudcFontsFromSimulation(files);
+  ASSERT_EQ(files.size(), 2u);
+  EXPECT_EQ(files[1].name, "b.ttf b2") << "the file can't lead elsewhere";
+}
+
+TEST(VisFontServices, FindsFontsByAnyName) {
+  const FontEnvironment environment;
+  VisFontServices::sCleanup();
+  VisFontServices& services = *VisFontServices::GetVisFontServices();
+  EXPECT_TRUE(services.GetFont("SSS2.FONT", QORFontStyleRegular, QORFontMappingNone, 0xFFFFFFFF));
+  EXPECT_FALSE(services.GetFont("nothing", QORFontStyleRegular, QORFontMappingSubstitutes, 0xFFFFFFFF));
+  VisFontServices::sCleanup();
+}
+
+}  // namespace

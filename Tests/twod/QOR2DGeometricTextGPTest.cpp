@@ -1,0 +1,64 @@
+#include <gmock/gmock.h>
+
+#include "fonts/QORFont.h"
+#include "render/QORRender.h"
+#include "twod/QOR2DGeometricTextGP.h"
+
+namespace {
+
+using testing::Pointwise;
+
+MATCHER(IsNear, "") {
+  return std::abs(std::get<0>(arg) - std::get<1>(arg)) < 1e-3;
+}
+
+class Text {
+ public:
+  Text(const char* text, int path, float angle = 0) {
+    const float position[] = {10, 20};
+    _gp = new QOR2DGeometricTextGP(position, text, 6, 0, 3, 1, QORFont::sGetFont("SSS2.font", 0, false), path,
+                                   angle, 0, 1, 0, 0, 0xFFFFFFFF);
+  }
+  ~Text() { _gp->Release(); }
+  Text(const Text&) = delete;
+  Text& operator=(const Text&) = delete;
+  QOR2DGeometricTextGP* operator->() const { return _gp; }
+
+ private:
+  QOR2DGeometricTextGP* _gp;
+};
+
+// "H" is 38 units wide and 60 high, which a text of height 6 makes 3.8 by 6.
+TEST(QOR2DGeometricTextGP, CornersFollowTheText) {
+  struct {
+    int path;
+    float angle;
+    float corners[8];
+  } const cases[] = {
+      {0, 0, {10, 20, 13.8f, 20, 13.8f, 26, 10, 26}}, {0, 90, {10, 20, 10, 23.8f, 4, 23.8f, 4, 20}},
+      {1, 0, {13.8f, 26, 13.8f, 20, 10, 20, 10, 26}}, {2, 0, {13.8f, 20, 10, 20, 10, 26, 13.8f, 26}},
+      {3, 0, {10, 20, 10, 26, 13.8f, 26, 13.8f, 20}},
+  };
+  for (const auto& c : cases) {
+    const Text text("H", c.path, c.angle);
+    float corners[8];
+    text->GetBoundingBox(corners);
+    EXPECT_THAT(corners, Pointwise(IsNear(), c.corners)) << "path " << c.path << ", angle " << c.angle;
+  }
+}
+
+TEST(QOR2DGeometricTextGP, PartsCanBePickedByCharacter) {
+  const Text text("HHHHH", 0);
+  EXPECT_FALSE(text->GetApplicativePickingRectangle());
+  text->SetApplicativePickingRectangle(0, 19, -3, 3);
+  const auto* const rectangle = text->GetApplicativePickingRectangle();
+  ASSERT_TRUE(rectangle);
+  EXPECT_EQ(rectangle->first, 0);
+  EXPECT_EQ(rectangle->last, 4);
+  EXPECT_NEAR(rectangle->bottomLine[1], 20, 1e-4);
+  EXPECT_NEAR(rectangle->topLine[1], 26, 1e-4);
+  text->ResetApplicativePickingRectangle();
+  EXPECT_FALSE(text->GetApplicativePickingRectangle());
+}
+
+}  // namespace
