@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "fonts/QORFont.h"
-#include "render/QORRender.h"
+#include "format/QORStreamer.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 namespace {
@@ -59,6 +59,25 @@ TEST(QOR2DGeometricTextGP, PartsCanBePickedByCharacter) {
   EXPECT_NEAR(rectangle->topLine[1], 26, 1e-4);
   text->ResetApplicativePickingRectangle();
   EXPECT_FALSE(text->GetApplicativePickingRectangle());
+}
+
+TEST(QOR2DGeometricTextGP, ReadsBackWhatItWrote) {
+  QORStreamer writer;
+  Text("Grün", 0, 30)->Stream(writer, 0);
+  const std::vector<char> bytes(writer.GetBuffer(), writer.GetBuffer() + writer.GetLength());
+
+  const auto read = [&](size_t size) {
+    QORStreamer reader(bytes.data(), static_cast<unsigned>(size), writer.GetCurrentVersion());
+    const Text text("", 0);
+    text->UnStream(reader);
+    float corners[8];
+    text->GetBoundingBox(corners);
+    return std::pair(static_cast<bool>(reader.IsCorrupted()), corners[2]);
+  };
+  float corners[8];
+  Text("Grün", 0, 30)->GetBoundingBox(corners);
+  EXPECT_EQ(read(bytes.size()), std::pair(false, corners[2]));
+  EXPECT_TRUE(read(bytes.size() - 9).first);
 }
 
 }  // namespace

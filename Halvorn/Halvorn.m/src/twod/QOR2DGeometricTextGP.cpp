@@ -10,12 +10,18 @@
 #include "base/QORVizMetaClass.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontMapManager.h"
+#include "fonts/VisFontServices.h"
+#include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 
 QORImplementClass(QOR2DGeometricTextGP, QORDynamicGP);
 
 constinit QORMutex s_MutexForQORFont;
+
+namespace {
+constexpr unsigned char TextTag = 181;
+}
 
 void QOR2DGeometricTextGP::Shape::Compute(const QORUnicodeString& text, const QORFont* wanted,
                                           float spacing) {
@@ -149,6 +155,59 @@ void QOR2DGeometricTextGP::Visit(QORIGPVisitor& visitor) const {
 
 const QORVizMetaClass& QOR2DGeometricTextGP::MetaClass() const {
   return QORVizMeta2DPrimitive;
+}
+
+void QOR2DGeometricTextGP::Stream(QORStreamer& streamer, int writeTag) {
+  if (writeTag) streamer.WriteUChar(TextTag);
+  QORDynamicGP::Stream(streamer, 0);
+  const QOR2DGeomTextAttributeSet& attributes = _shape.attributes;
+  streamer.WriteFloat(attributes.x);
+  streamer.WriteFloat(attributes.y);
+  streamer.WriteString(_text.ConvertToChar());
+  streamer.WriteFloat(attributes.height);
+  for (const int16_t value : {attributes.horizontalAnchor, attributes.verticalAnchor, attributes.pitchMode}) {
+    streamer.WriteShort(value);
+  }
+  streamer.WriteString(_shape.font ? _shape.font->_fontName.c_str() : "");
+  streamer.WriteShort(attributes.textPath);
+  for (const float value : {attributes.angle, _spacing, attributes.ratio, attributes.slantAngle}) {
+    streamer.WriteFloat(value);
+  }
+  streamer.WriteLong(attributes.kerning);
+  streamer.WriteLong(static_cast<int>(attributes.fontVersion));
+}
+
+void QOR2DGeometricTextGP::UnStream(QORStreamer& streamer) {
+  QORDynamicGP::UnStream(streamer);
+  const auto readText = [&] {
+    char* read = nullptr;
+    streamer.ReadString(read);
+    QORUnicodeString text(read);
+    std::free(read);
+    return text;
+  };
+  QOR2DGeomTextAttributeSet& attributes = _shape.attributes;
+  streamer.ReadFloat(attributes.x);
+  streamer.ReadFloat(attributes.y);
+  _text = readText();
+  streamer.ReadFloat(attributes.height);
+  for (int16_t* const value :
+       {&attributes.horizontalAnchor, &attributes.verticalAnchor, &attributes.pitchMode}) {
+    streamer.ReadShort(*value);
+  }
+  const QORUnicodeString fontName = readText();
+  streamer.ReadShort(attributes.textPath);
+  for (float* const value : {&attributes.angle, &_spacing, &attributes.ratio, &attributes.slantAngle}) {
+    streamer.ReadFloat(*value);
+  }
+  streamer.ReadLong(attributes.kerning);
+  streamer.ReadULong(attributes.fontVersion);
+  _stroke.reset();
+  _pickingRectangle.reset();
+  if (streamer.IsCorrupted()) return;
+  const QORFont* const font = VisFontServices::GetVisFontServices()->GetFont(
+      fontName, QORFontStyleRegular, QORFontMappingSubstitutes, 0xFFFFFFFF);
+  _shape.Compute(_text, font, _spacing);
 }
 
 void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {

@@ -18,6 +18,8 @@ extern QOR_EXPORT QORMutex s_MutexForQORFont;
 class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   QORDeclareClass;
 
+  // Without text, to be read from a stream.
+  QOR2DGeometricTextGP() = default;
   // The arguments are those of QORFont::sComputeGeomAttributeSet.
   QOR2DGeometricTextGP(const float* position, QORUnicodeString text, float height, int horizontalAnchor,
                        int verticalAnchor, int pitchMode, const QORFont* font, int textPath, float angle,
@@ -61,6 +63,8 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   void Draw(QORRender& render) override;
   void Visit(QORIGPVisitor& visitor) const override;
   const QORVizMetaClass& MetaClass() const override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
   void ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint, const QORViewport* viewport) override;
 
  protected:
@@ -78,7 +82,7 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   };
 
   QORUnicodeString _text;
-  float _spacing;  // as it was asked for
+  float _spacing = 0;  // as it was asked for
   Shape _shape;
   std::unique_ptr<Shape> _stroke;
   std::unique_ptr<PickingRectangle> _pickingRectangle;

@@ -13,6 +13,7 @@
 class QORError;
 class QORFont;
 class QORString;
+class SfntFontData;
 struct PixmapRenderingInformationType;
 struct QOR2DGeomTextAttributeSet;
 struct QOR2DGeomTextBoundingBox;
@@ -267,6 +268,9 @@ class QOR_EXPORT QORFont {
   // at once, in font units (the text's matrix is still to be applied) or in those of the text.
   enum TextLayout { GlyphByGlyph, TextInFontUnits, TextInTextUnits };
   virtual TextLayout GetTextLayout() const { return GlyphByGlyph; }
+  // The tables of the font file, read at the first call; null for formats without such tables. The getters
+  // above answer from them.
+  virtual SfntFontData* GetSfntFontData() { return nullptr; }
   // Fills the glyph table for a text that is about to be measured or shown.
   virtual void PrepareGlyphs(const char16_t* text, int length);
   // Measures a character; the next one (0 at the end) matters for kerning. The text's version is set.
