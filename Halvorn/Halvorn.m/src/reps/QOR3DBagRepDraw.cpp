@@ -1,7 +1,9 @@
 // How renders get through a bag to its children.
+#include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
 #include "base/QORShuffle.h"
 #include "composite/QORSGCompositeRing.h"
+#include "culling/QORCullingRender.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
 #include "rep/QORRepPath.h"
@@ -78,6 +80,9 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
   }
   static QORShuffle shuffle("VisShuffleBagRepChildren");
   render.SetInside(wholeInside);
+  if (VKL::IsDrawOrderActivated() && render.GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject())) {
+    static_cast<QORCullingRender&>(render).SetDrawGeomIndex();
+  }
   const bool moved = IsMoved();
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
   if (target) {

@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/PrimitiveSupport.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "render/RenderFixture.h"
+#include "rep/QORRepPath.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+
+namespace {
+
+using Calls = std::vector<std::string>;
+
+constexpr int Wire = 1, Polygons = 2, Shading = 4, Instances = 16;
+
+// Writes down which primitives reach it, and how they are announced.
+class Probe : public QORRepRender {
+ public:
+  explicit Probe(const QORSupport& support) : QORRepRender(support) {}
+
+  void Draw3DMarker(QOR3DMarkerGP& marker) override {
+    log.Add("marker", marker.GetSymbolType(), Get3DViewpoint() ? ViewedFrom() : 0);
+  }
+  void Draw3DFace(QOR3DFaceGP&) override { log.Add("face", ViewMode(Wire | Shading)); }
+  void InheritElementType(int type, int mode) override {
+    if (logsTypes) log.Add("type", type, mode);
+  }
+  void SetPolygonMode(int mode) override { log.Add("polygon", mode); }
+  void AddInstance(QORRep*) override { log.Add("instance"); }
+
+  Calls Visit(QORRep& rep, int viewMode) {
+    SetViewMode(-1, 0);
+    SetViewMode(viewMode, 1);
+    rep.Draw(*this, 0);
+    return log.Take();
+  }
+  Calls VisitPath(QORRep& rep, QORRepPath& path) {
+    path.InitToTopRep();
+    path.NextElement();
+    rep.DrawPath(*this, 0, path);
+    return log.Take();
+  }
+
+  Log log;
+  bool logsTypes = false;
+
+ private:
+  int ViewedFrom() const { return static_cast<int>(Get3DViewpoint()->GetOrigin().x); }
+};
+
+class DrawingTest : public RenderTest {
+ protected:
+  DrawingTest() : render(support) { render.BeginDraw(viewpoint); }
+  ~DrawingTest() override { render.EndDraw(viewpoint); }
+
+  static QOR3DCustomRep* MakeLeaf(std::initializer_list<QORSymbolType> symbols, unsigned type = 0) {
+    QOR3DCustomRep* const leaf = QOR3DCustomRep::CreateRep();
+    const float origin[3] = {};
+    QORGraphicAttributeSet attributes;
+    attributes.SetType(type);
+    for (const QORSymbolType symbol : symbols)
+      leaf->AddGP(new QOR3DMarkerGP(origin, 1, symbol, 0), attributes);
+    leaf->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 5));
+    return leaf;
+  }
+
+  Probe render;
+};
+
+}  // namespace
+
+TEST_F(DrawingTest, BagsMoveTheirChildren) {
+  QOR3DBagRep* const inner = QOR3DBagRep::CreateRep();
+  inner->AddChild(MakeLeaf({STAR}));
+  inner->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 0, 0)));
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  root->AddChild(inner);
+  root->AddChild(MakeLeaf({DOT}));
+  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 7 -5", "marker 8 0"}));
+
+  // Out of view, hidden, and filtered.
+  inner->SetMatrix(QOR4x4Matrix(QORMathVectorf(500, 0, 0)));
+  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 8 0"}));
+  inner->ResetMatrix();
+  inner->SetShowMode(1, 0);
+  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 8 0"}));
+  inner->SetShowMode(0, 0);
+  inner->SetFiltered(1);
+  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 8 0"}));
+  root->Destroy();
+}
+
+TEST_F(DrawingTest, ShadesFirstAndDrawsLinesThen) {
+  QOR3DCustomRep* const leaf = QOR3DCustomRep::CreateRep();
+  QORGraphicAttributeSet ofShape;
+  ofShape.SetType(3);
+  leaf->AddGP(MakeSquare(), ofShape);
+  EXPECT_EQ(render.Visit(*leaf, Wire | Shading), (Calls{"face 4", "instance", "face 1"}));
+  EXPECT_EQ(render.Visit(*leaf, Polygons), (Calls{"polygon 1", "face 0", "polygon 0"}));
+  EXPECT_EQ(render.Visit(*leaf, 0), Calls{});
+  // Only symbols are drawn beside instances of shapes.
+  const float origin[3] = {};
+  leaf->AddGP(new QOR3DMarkerGP(origin, 1, STAR, 0), {});
+  EXPECT_EQ(render.Visit(*leaf, Instances), (Calls{"marker 7 0", "instance"}));
+  leaf->Destroy();
+}
+
+TEST_F(DrawingTest, PathsLeadToSubElements) {
+  QOR3DCustomRep* const leaf = MakeLeaf({STAR, DOT, PLUS});
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  root->AddChild(MakeLeaf({CROSS}));
+  root->AddChild(leaf);
+  render.SetViewMode(Wire, 1);
+  QORRepPath* const path = new QORRepPath;
+  path->AddRep(*root, 0);
+  path->AddRep(*leaf, 0);
+  EXPECT_EQ(render.VisitPath(*root, *path), (Calls{"marker 7 0", "marker 8 0", "marker 2 0"}));
+  int chosen[] = {2, 3, 0};
+  list<int> subElements;
+  for (int& index : chosen) subElements.AppendItem(&index);
+  path->SetSubElementList(subElements);
+  EXPECT_EQ(render.VisitPath(*root, *path), (Calls{"marker 2 0", "marker 7 0"}));
+
+  // Edges and faces have no place in a furtive drawing.
+  path->SetFurtive(1);
+  render.logsTypes = true;
+  QORGraphicAttributeSet attributes;
+  attributes.SetType(2);
+  leaf->SetAttribut(2, attributes);
+  EXPECT_EQ(render.VisitPath(*root, *path), (Calls{"type 68 1", "marker 7 0", "type 68 1"}));
+  path->Release();
+  root->Destroy();
+}
