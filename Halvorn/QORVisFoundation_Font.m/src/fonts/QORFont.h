@@ -209,10 +209,6 @@ class QOR_EXPORT QORFont {
   // Finds a table of an open font file, whose directory starts at an offset.
   static HRESULT GetTableEntry(FILE* file, const char* tag, unsigned& offset, unsigned& length,
                                unsigned directoryOffset);
-  // Glyph indices of characters, read from the open file. The second form writes glyphs[first] to
-  // glyphs[last - 1].
-  static HRESULT GetGlyphIndex(FILE* file, char16_t code, int& glyph, unsigned faceOffset);
-  static HRESULT GetAllGlyphIndices(FILE* file, int* glyphs, int first, int last, unsigned faceOffset);
   // Adds the files of this folder below each font root, one for each name.
   static void sLookForFilesFromGivenSubDirectory(std::vector<FontFile>& files, const char* subDirectory,
                                                  std::initializer_list<const char*> extensions);
@@ -271,6 +267,8 @@ class QOR_EXPORT QORFont {
   // The tables of the font file, read at the first call; null for formats without such tables. The getters
   // above answer from them.
   virtual SfntFontData* GetSfntFontData() { return nullptr; }
+  // The tables and the glyph that stand for a character: another font may help out.
+  virtual SfntFontData* FindSfntGlyph(char16_t code, int& glyph);
   // Fills the glyph table for a text that is about to be measured or shown.
   virtual void PrepareGlyphs(const char16_t* text, int length);
   // Measures a character; the next one (0 at the end) matters for kerning. The text's version is set.

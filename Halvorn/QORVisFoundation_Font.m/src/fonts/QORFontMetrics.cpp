@@ -1,0 +1,110 @@
+// What fonts answer about their metrics.
+#include "fonts/QORFontMetrics.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+
+#include "fonts/QORFont.h"
+#include "opentype/SfntFontData.h"
+
+SfntFontData* QORFont::FindSfntGlyph(char16_t code, int& glyph) {
+  SfntFontData* const data = GetSfntFontData();
+  glyph = data ? data->GetGlyphIndex(code) : 0;
+  return data;
+}
+
+HRESULT QORFont::GetFontHorHeader(QORFontHorHeader& header) {
+  const SfntFontData* const data = GetSfntFontData();
+  return data ? data->ReadHorizontalHeader(header) : E_FAIL;
+}
+
+HRESULT QORFont::GetFontVerHeader(QORFontVerHeader& header) {
+  const SfntFontData* const data = GetSfntFontData();
+  return data ? data->ReadVerticalHeader(header) : E_FAIL;
+}
+
+HRESULT QORFont::GetFontMetrics(QORFontMetrics& metrics) {
+  const SfntFontData* const data = GetSfntFontData();
+  if (!data) return _fontKind == QORFontTypeStroke ? S_OK : E_FAIL;
+  if (FAILED(data->ReadOS2WeightWidth(metrics.weight, metrics.widthClass))) return E_FAIL;
+  OTFMetricsStruct text;
+  data->ReadFontMetricsFields(text, false);
+  metrics.ascender = text.ascent;
+  metrics.descender = text.descent;
+  metrics.capHeight = text.height - text.internalLeading - std::abs(text.descent);
+  metrics.firstChar = text.firstChar;
+  metrics.lastChar = text.lastChar;
+  return data->ReadAdvanceWidths(metrics.numberOfWidths, metrics.widths);
+}
+
+HRESULT QORFont::GetFontNames(QORFontNames& names) {
+  const SfntFontData* const data = GetSfntFontData();
+  if (!data) return E_FAIL;
+  data->ReadNameTableStrings(names);
+  return S_OK;
+}
+
+HRESULT QORFont::GetFontPanoseInfo(QORFontPanose& panose) {
+  const SfntFontData* const data = GetSfntFontData();
+  return data ? data->ReadPanose(panose) : E_FAIL;
+}
+
+HRESULT QORFont::GetFontPostscriptInfo(QORFontPostScriptInfo& info) {
+  const SfntFontData* const data = GetSfntFontData();
+  return data ? data->ReadPostScriptInfo(info) : E_FAIL;
+}
+
+HRESULT QORFont::GetGlyphHorHeader(char16_t code, QORGlyphHorHeader& header) {
+  int glyph;
+  const SfntFontData* const data = FindSfntGlyph(code, glyph);
+  const SfntBytes metric = data ? data->GetHorMetric(glyph) : SfntBytes();
+  if (metric.IsEmpty()) return E_FAIL;
+  header.advanceWidth = metric.U16(0);
+  header.leftSideBearing = metric.I16(2);
+  if (!data->HasSfntTable(SfntLoca)) return E_FAIL;
+  const SfntBytes box = data->GetGlyphHeader(glyph);
+  header.xExtent = static_cast<int16_t>(header.leftSideBearing - box.I16(2) + box.I16(6));
+  header.rightSideBearing = static_cast<int16_t>(header.advanceWidth - header.xExtent);
+  return S_OK;
+}
+
+HRESULT QORFont::GetGlyphVerHeader(char16_t code, QORGlyphVerHeader& header) {
+  const SfntFontData* const data = GetSfntFontData();
+  const int glyph = data ? data->GetGlyphIndex(code) : 0;
+  const SfntBytes metric = data ? data->GetVerMetric(glyph) : SfntBytes();
+  if (metric.IsEmpty()) return E_FAIL;
+  header.advanceHeight = metric.U16(0);
+  header.topSideBearing = metric.I16(2);
+  if (!data->HasSfntTable(SfntLoca)) return E_FAIL;
+  const SfntBytes box = data->GetGlyphHeader(glyph);
+  header.yExtent = static_cast<int16_t>(header.topSideBearing - box.I16(4) + box.I16(8));
+  header.bottomSideBearing = static_cast<int16_t>(header.advanceHeight - header.yExtent);
+  return S_OK;
+}
+
+HRESULT QORFont::GetPrintFontMetrics(int& ascender, int& descender, int& capHeight, int& stemWidth,
+                                     int& firstChar, int& lastChar, int& count, int*& widths) {
+  QORFontMetrics metrics;
+  metrics.firstChar = metrics.lastChar = ' ';
+  metrics.stemWidth = 80;
+  const HRESULT result = GetFontMetrics(metrics);
+  const std::unique_ptr<int32_t[]> glyphWidths(metrics.widths);
+  if (FAILED(result)) return E_FAIL;
+  ascender = metrics.ascender;
+  descender = metrics.descender;
+  capHeight = metrics.capHeight;
+  stemWidth = metrics.stemWidth;
+  firstChar = metrics.firstChar;
+  lastChar = metrics.lastChar;
+  count = metrics.numberOfWidths;
+  const SfntFontData* const data = GetSfntFontData();
+  if (!data) return S_OK;
+  count = lastChar + 1;
+  widths = new int[static_cast<size_t>(count)]();
+  for (int code = firstChar; code <= lastChar; ++code) {
+    const int glyph = data->GetGlyphIndex(static_cast<char16_t>(code));
+    if (glyph < metrics.numberOfWidths) widths[code] = glyphWidths[static_cast<size_t>(glyph)];
+  }
+  return S_OK;
+}
