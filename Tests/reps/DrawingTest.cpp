@@ -12,7 +12,7 @@ namespace {
 
 using Calls = std::vector<std::string>;
 
-constexpr int Wire = 1, Polygons = 2, Shading = 4, Instances = 16;
+constexpr int Surfaces = 1, Edges = 2, WireFrame = 4, HiddenLines = 16;
 
 // Writes down which primitives reach it, and how they are announced.
 class Probe : public QORRepRender {
@@ -22,7 +22,7 @@ class Probe : public QORRepRender {
   void Draw3DMarker(QOR3DMarkerGP& marker) override {
     log.Add("marker", marker.GetSymbolType(), Get3DViewpoint() ? ViewedFrom() : 0);
   }
-  void Draw3DFace(QOR3DFaceGP&) override { log.Add("face", ViewMode(Wire | Shading)); }
+  void Draw3DFace(QOR3DFaceGP&) override { log.Add("face", ViewMode(Surfaces | WireFrame)); }
   void InheritElementType(int type, int mode) override {
     if (logsTypes) log.Add("type", type, mode);
   }
@@ -77,32 +77,32 @@ TEST_F(DrawingTest, BagsMoveTheirChildren) {
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   root->AddChild(inner);
   root->AddChild(MakeLeaf({DOT}));
-  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 7 -5", "marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 7 -5", "marker 8 0"}));
 
   // Out of view, hidden, and filtered.
   inner->SetMatrix(QOR4x4Matrix(QORMathVectorf(500, 0, 0)));
-  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 8 0"}));
   inner->ResetMatrix();
   inner->SetShowMode(1, 0);
-  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 8 0"}));
   inner->SetShowMode(0, 0);
   inner->SetFiltered(1);
-  EXPECT_EQ(render.Visit(*root, Wire), (Calls{"marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 8 0"}));
   root->Destroy();
 }
 
-TEST_F(DrawingTest, ShadesFirstAndDrawsLinesThen) {
+TEST_F(DrawingTest, AWireFrameHasItsOwnPass) {
   QOR3DCustomRep* const leaf = QOR3DCustomRep::CreateRep();
   QORGraphicAttributeSet ofShape;
   ofShape.SetType(3);
   leaf->AddGP(MakeSquare(), ofShape);
-  EXPECT_EQ(render.Visit(*leaf, Wire | Shading), (Calls{"face 4", "instance", "face 1"}));
-  EXPECT_EQ(render.Visit(*leaf, Polygons), (Calls{"polygon 1", "face 0", "polygon 0"}));
+  EXPECT_EQ(render.Visit(*leaf, Surfaces | WireFrame), (Calls{"face 4", "instance", "face 1"}));
+  EXPECT_EQ(render.Visit(*leaf, Edges), (Calls{"polygon 1", "face 0", "polygon 0"}));
   EXPECT_EQ(render.Visit(*leaf, 0), Calls{});
-  // Only symbols are drawn beside instances of shapes.
+  // A search of hidden lines takes shapes as one instance.
   const float origin[3] = {};
   leaf->AddGP(new QOR3DMarkerGP(origin, 1, STAR, 0), {});
-  EXPECT_EQ(render.Visit(*leaf, Instances), (Calls{"marker 7 0", "instance"}));
+  EXPECT_EQ(render.Visit(*leaf, HiddenLines), (Calls{"marker 7 0", "instance"}));
   leaf->Destroy();
 }
 
@@ -111,7 +111,7 @@ TEST_F(DrawingTest, PathsLeadToSubElements) {
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   root->AddChild(MakeLeaf({CROSS}));
   root->AddChild(leaf);
-  render.SetViewMode(Wire, 1);
+  render.SetViewMode(Surfaces, 1);
   QORRepPath* const path = new QORRepPath;
   path->AddRep(*root, 0);
   path->AddRep(*leaf, 0);

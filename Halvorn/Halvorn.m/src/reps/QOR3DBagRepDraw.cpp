@@ -36,6 +36,13 @@ class InsideHidden {
   QORRender* const _render;
 };
 
+// Scenes are larger than caches: the next child comes from memory while this one is drawn.
+void Prefetch(const QORRep* child) {
+  constexpr int CacheLine = 64;
+  const char* const bytes = reinterpret_cast<const char*>(child);
+  for (int line = 0; line < 3; ++line) __builtin_prefetch(bytes + line * CacheLine);
+}
+
 bool FiltersSketcherAxes() {
   static const bool filters = QORGetEnv("QORVisuSketcherAxisFilter") != nullptr;
   return filters;
@@ -88,6 +95,7 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
   if (target) {
     target->PushReference();
     shuffle.Visit(_children.Size(), [&](int i) {
+      Prefetch(_children[i + 1]);
       if (QORRep* const child = _children[i]) child->Draw(*target, wholeInside);
     });
     target->PopReference();

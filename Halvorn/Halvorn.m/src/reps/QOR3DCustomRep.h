@@ -88,7 +88,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
 
   bool IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const;
   bool IsClippedAway(QORRender& render) const;
-  void DrawGPs(QORRender& render, bool asWirePolygons) const;
+  void DrawGPs(QORRender& render, bool facesAsEdges) const;
   void DrawByKind(QORRender& render);
   void DrawGPsOnPath(QORRender& render, const QORRepPath& path) const;
 

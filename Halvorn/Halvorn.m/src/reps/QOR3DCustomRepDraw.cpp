@@ -15,10 +15,10 @@
 namespace {
 
 // Bits of the view mode.
-constexpr int Wire = 0x1;
-constexpr int WirePolygons = 0x2;
-constexpr int Shading = 0x4;
-constexpr int Instances = 0x10;
+constexpr int Surfaces = 0x1;
+constexpr int Edges = 0x2;
+constexpr int WireFrame = 0x4;
+constexpr int HiddenLines = 0x10;
 constexpr int WithoutAxes = 0x40000;
 constexpr int WithoutPoints = 0x80000;
 constexpr int Any = 0xFFFFF;
@@ -126,6 +126,7 @@ bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
   return true;
 }
 
+// A wire frame has a pass of its own.
 void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   int decision = -1;
   if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
@@ -133,30 +134,30 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   if (!decision) return;
   if (!inside && IsClippedAway(render)) return;
   if (!render.ViewMode(Any)) return;
-  const bool asWirePolygons = !render.ViewMode(Wire) && render.ViewMode(WirePolygons);
+  const bool facesAsEdges = !render.ViewMode(Surfaces) && render.ViewMode(Edges);
   const RayTracingFilter filter(render);
-  if (render.ViewMode(Shading)) {
-    const ViewModeWithout wire(render, Wire);
-    DrawGPs(render, false);
-  }
-  if (render.ViewMode(Shading)) {
+  if (render.ViewMode(WireFrame)) {
+    {
+      const ViewModeWithout surfaces(render, Surfaces);
+      DrawGPs(render, false);
+    }
     if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
-  } else if (render.ViewMode(Instances) && render.IsDrawable(QORGraphicAttributeSet())) {
+  } else if (render.ViewMode(HiddenLines) && render.IsDrawable(QORGraphicAttributeSet())) {
     DrawByKind(render);
     return;
   }
-  const ViewModeWithout shading(render, Shading);
-  DrawGPs(render, asWirePolygons);
+  const ViewModeWithout wireFrame(render, WireFrame);
+  DrawGPs(render, facesAsEdges);
 }
 
-void QOR3DCustomRep::DrawGPs(QORRender& render, bool asWirePolygons) const {
+void QOR3DCustomRep::DrawGPs(QORRender& render, bool facesAsEdges) const {
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   shuffle.Visit(_count, [&](int i) {
     if (i >= _count) return;
     const Slot slot = Slots()[i];
     if (IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i)) return;
     const unsigned type = slot.attributes.GetType();
-    const bool asPolygon = asWirePolygons && (type == EdgeOfFace || type == Face);
+    const bool asPolygon = facesAsEdges && (type == EdgeOfFace || type == Face);
     if (asPolygon) {
       render.InheritElementType(HighlightedWire, 1);
       render.SetPolygonMode(1);
@@ -169,8 +170,7 @@ void QOR3DCustomRep::DrawGPs(QORRender& render, bool asWirePolygons) const {
   });
 }
 
-// Without shading and lines: points and symbols are drawn, the rest stands for itself as one instance when it
-// belongs to a shape.
+// For a search of hidden lines: symbols are drawn as they are, shapes go as one instance.
 void QOR3DCustomRep::DrawByKind(QORRender& render) {
   std::vector<int> others, plain;
   bool hasShapes = false;
