@@ -5,6 +5,7 @@
 #include "System/QORString.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontCallbackManager.h"
+#include "fonts/QORFontFunctions.h"
 #include "fonts/QORFontLinks.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/QORFontResourceError.h"
@@ -202,6 +203,28 @@ TEST(VisFontServices, FindsFontsByAnyName) {
   EXPECT_TRUE(services.GetFont("SSS2.FONT", QORFontStyleRegular, QORFontMappingNone, 0xFFFFFFFF));
   EXPECT_FALSE(services.GetFont("nothing", QORFontStyleRegular, QORFontMappingSubstitutes, 0xFFFFFFFF));
   VisFontServices::sCleanup();
+}
+
+TEST(QORFontFunctions, DescribeAFont) {
+  const FontEnvironment environment;
+  QORFont* font;
+  EXPECT_EQ(QORFontGetFont("", font), E_FAIL);
+  ASSERT_EQ(QORFontGetFontForVersion("sss2_italic.font", font, 21000), S_OK);
+  QORUnicodeString name, path;
+  EXPECT_EQ(QORFontGetFontNames(font, name, path), S_OK);
+  EXPECT_EQ(name, "SSS2_Italic.font");
+  QORString unused, weight;
+  int bold, italic, pitch;
+  float angle;
+  EXPECT_EQ(QORFontGetFontOtherGeneralInformation(font, unused, unused, bold, italic, unused, pitch, angle,
+                                                  weight, unused, unused),
+            S_OK);
+  EXPECT_EQ(bold, 0);
+  EXPECT_EQ(italic, 1);
+  EXPECT_EQ(weight, "Undef");
+  QORListValQORUnicodeString names;
+  EXPECT_EQ(QORFontGetFontList(names), S_OK);
+  EXPECT_EQ(names.Size(), 4);
 }
 
 }  // namespace
