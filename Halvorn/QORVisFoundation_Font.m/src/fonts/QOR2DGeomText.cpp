@@ -1,5 +1,6 @@
 #include "fonts/QOR2DGeomText.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "Image/QORPixelImage.h"
@@ -23,6 +24,11 @@ bool Reserve(T*& array, int32_t& capacity, int count, int width = 1) {
   return true;
 }
 
+// The capacity that room for more items takes.
+int GetCapacity(int capacity, int count, int more, int step) {
+  return count + more <= capacity ? capacity : count + std::max({more, step, count});
+}
+
 void Release(QORPixelImage*& image) {
   if (image) image->Release();
   image = nullptr;
@@ -36,6 +42,11 @@ bool QOR2DGeomTextPolylineList::ReservePolylines(int count) {
 
 bool QOR2DGeomTextPolylineList::ReservePoints(int count) {
   return Reserve(points, allocatedPointCount, count, 2);
+}
+
+bool QOR2DGeomTextPolylineList::ReserveMore(int polylines, int morePoints) {
+  return ReservePolylines(GetCapacity(allocatedPolylineCount, polylineCount, polylines, 50)) &&
+         ReservePoints(GetCapacity(allocatedPointCount, pointCount, morePoints, 1000));
 }
 
 void QOR2DGeomTextPolylineList::Free() {
@@ -55,6 +66,12 @@ bool QOR2DGeomTextTriPrimitiveList::ReserveIndices(int count) {
 
 bool QOR2DGeomTextTriPrimitiveList::ReserveVertices(int count) {
   return Reserve(vertices, allocatedVertexCount, count, 2);
+}
+
+bool QOR2DGeomTextTriPrimitiveList::ReserveMore(int primitives, int moreIndices, int moreVertices) {
+  return ReservePrimitives(GetCapacity(allocatedPrimitiveCount, primitiveCount, primitives, 50)) &&
+         ReserveIndices(GetCapacity(allocatedIndexCount, indexCount, moreIndices, 200)) &&
+         ReserveVertices(GetCapacity(allocatedVertexCount, vertexCount, moreVertices, 1000));
 }
 
 void QOR2DGeomTextTriPrimitiveList::Free() {

@@ -55,6 +55,8 @@ struct QOR_EXPORT QOR2DGeomTextPolylineList {
   // Capacities of at least these numbers; false and nothing lost without memory.
   bool ReservePolylines(int count);
   bool ReservePoints(int count);
+  // Room behind what there is; it grows in large steps.
+  bool ReserveMore(int polylines, int morePoints);
   void Clear() { polylineCount = pointCount = 0; }
   void Free();
 };
@@ -71,6 +73,7 @@ struct QOR_EXPORT QOR2DGeomTextTriPrimitiveList {
   bool ReservePrimitives(int count);
   bool ReserveIndices(int count);
   bool ReserveVertices(int count);
+  bool ReserveMore(int primitives, int moreIndices, int moreVertices);
   void Clear() { primitiveCount = indexCount = vertexCount = 0; }
   void Free();
 };

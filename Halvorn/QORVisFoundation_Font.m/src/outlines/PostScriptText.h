@@ -1,0 +1,47 @@
+#pragma once
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <string_view>
+
+// Words, lines and numbers of PostScript fonts and their metrics. "." is the decimal point in every locale.
+
+inline constexpr std::string_view PostScriptBlanks = {" \t\r\n\f\0", 6};
+
+// Takes the next word off a text; empty at its end.
+inline std::string_view TakeWord(std::string_view& rest, std::string_view separators = PostScriptBlanks) {
+  rest.remove_prefix(std::min(rest.find_first_not_of(separators), rest.size()));
+  const std::string_view word = rest.substr(0, rest.find_first_of(separators));
+  rest.remove_prefix(word.size());
+  return word;
+}
+
+// Takes the next line that is not empty; false at the end of the text.
+inline bool TakeLine(std::string_view& rest, std::string_view& line) {
+  line = TakeWord(rest, "\r\n");
+  return !line.empty();
+}
+
+// What stands between the first `open` and the next `close`; false without an opening sign.
+inline bool FindBetween(std::string_view text, char open, char close, std::string_view& found) {
+  const size_t begin = text.find(open);
+  if (begin == text.npos) return false;
+  found = text.substr(begin + 1);
+  found = found.substr(0, found.find(close));
+  return true;
+}
+
+// The number that a text starts with, 0 without one.
+inline int ToInteger(std::string_view text) {
+  int value = 0;
+  text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
+  std::from_chars(text.data(), text.data() + text.size(), value);
+  return value;
+}
+inline double ToNumber(std::string_view text) {
+  double value = 0;
+  text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
+  std::from_chars(text.data(), text.data() + text.size(), value);
+  return std::isfinite(value) ? value : 0;
+}
