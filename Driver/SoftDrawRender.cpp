@@ -167,11 +167,11 @@ void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
   _elementType = type;
   _lookChanged = true;
   SetPixelState();
-  if (type == QORVizTransparentElements) _geometry.BeginSorting();
+  if (type == QORVizTransparentElements) _raster.BeginLayers();
 }
 
 void SoftDrawRender::EndDrawDL(QORVizElementType type) {
-  if (type == QORVizTransparentElements) _geometry.EndSorting();
+  if (type == QORVizTransparentElements) _raster.EndLayers();
 }
 
 void SoftDrawRender::SetPixelState() {

@@ -52,10 +52,6 @@ void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
 
   const double* const w = &toClip.m[0][3];
   _hasPerspective = w[0] != 0 || w[4] != 0 || w[8] != 0 || w[12] != 1;
-  if (_hasPerspective && w[8] != 0) {
-    _depthScale = toClip.m[3][2] / 2;
-    _depthOffset = (toClip.m[2][2] / w[8] + 1) / 2;
-  }
   SetModel(SoftMatrix());
 }
 
@@ -135,18 +131,16 @@ uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& proj
     if (!(point[0] * plane[0] + point[1] * plane[1] + point[2] * plane[2] + plane[3] >= 0))
       codes |= FirstPlane << i;
   }
-  double x = _modelToPicture.Get(point, 0), y = _modelToPicture.Get(point, 1),
-         z = _modelToPicture.Get(point, 2);
-  const double w = _hasPerspective ? _modelToPicture.Get(point, 3) : 1;
-  if (z < 0) return codes | Near;
-  if (z > w) return codes | Far;
+  double image[4];
+  _modelToPicture.Map(point, image);
+  if (image[2] < 0) return codes | Near;
+  if (image[2] > image[3]) return codes | Far;
   if (_hasPerspective) {
-    if (!(w > SmallestW)) return codes | TooFarOut;
-    const double scale = 1 / w;
-    x *= scale;
-    y *= scale;
-    z *= scale;
+    if (!(image[3] > SmallestW)) return codes | TooFarOut;
+    const double scale = 1 / image[3];
+    for (int i = 0; i < 3; ++i) image[i] *= scale;
   }
+  const double x = image[0], y = image[1];
   if (x < _viewport.left) codes |= Left;
   if (x > _viewport.right) codes |= Right;
   if (y < _viewport.top) codes |= Top;
@@ -154,7 +148,7 @@ uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& proj
   if (!(std::abs(x) < PictureLimit && std::abs(y) < PictureLimit)) return codes | TooFarOut;
   projected.x = ToSubpixels(x);
   projected.y = ToSubpixels(y);
-  projected.z = static_cast<float>(z);
+  projected.z = static_cast<float>(image[2]);
   return codes;
 }
 
@@ -260,11 +254,7 @@ void SoftGeometry::EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::V
   if (_backFacesHidden &&
       (int64_t{b.x} - a.x) * (int64_t{c.y} - a.y) >= (int64_t{c.x} - a.x) * (int64_t{b.y} - a.y))
     return;
-  if (!_sorting) return _raster.Triangle(a, b, c, _paint);
-  if (_paint.shades && (_sortedSurfaces.empty() || _sortedSurfaces.back() != _surface))
-    _sortedSurfaces.push_back(_surface);
-  const int surface = _paint.shades ? static_cast<int>(_sortedSurfaces.size()) - 1 : -1;
-  AddSorted({{a, b, c}, _paint.color, surface, -1}, 3);
+  _raster.Triangle(a, b, c, _paint);
 }
 
 // Lines.
@@ -276,7 +266,7 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
     _lineStyle.phase = 0;
     for (int i = 0; i + 1 < count; i += 2) DrawSegment(i, i + 1);
   } else {
-    DrawIndexedLine(kind == 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
+    DrawIndexedLine(kind >= 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
   }
   _points = nullptr;
 }
@@ -286,15 +276,9 @@ void SoftGeometry::DrawSegment(size_t a, size_t b) {
   const Vertex& to = GetVertex(b);
   if (from.codes & to.codes & Sides) return;
   const uint32_t codes = from.codes | to.codes;
-  if (!(codes & NeedsCut)) return EmitSegment(from.raster, to.raster);
+  if (!(codes & NeedsCut)) return _raster.Line(from.raster, to.raster, _lineColor, _lineStyle);
   CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
-  if (Cut(ends, 2, codes)) EmitSegment(Finish(ends[0]), Finish(ends[1]));
-}
-
-void SoftGeometry::EmitSegment(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
-  if (!_sorting) return _raster.Line(a, b, _lineColor, _lineStyle);
-  _sortedStyles.push_back(_lineStyle);
-  AddSorted({{a, b, b}, _lineColor, -1, static_cast<int>(_sortedStyles.size()) - 1}, 2);
+  if (Cut(ends, 2, codes)) _raster.Line(Finish(ends[0]), Finish(ends[1]), _lineColor, _lineStyle);
 }
 
 // What reaches beyond the view.
@@ -302,7 +286,7 @@ void SoftGeometry::EmitSegment(const SoftRaster::Vertex& a, const SoftRaster::Ve
 SoftGeometry::CutVertex SoftGeometry::GetCutVertex(size_t index) const {
   const float* const point = _points + 3 * index;
   CutVertex vertex;
-  for (int i = 0; i < 4; ++i) vertex.values[i] = _modelToPicture.Get(point, i);
+  _modelToPicture.Map(point, vertex.values);
   vertex.values[4] = _vertices[index].raster.light;
   for (int i = 0; i < MaxPlanes; ++i) {
     const double* const plane = _modelPlanes[i].equation;
@@ -369,37 +353,4 @@ void SoftGeometry::DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes)
     EmitTriangle(first, previous, next);
     previous = next;
   }
-}
-
-// Sorting.
-
-void SoftGeometry::AddSorted(const SortedElement& element, int cornerCount) {
-  double depth = 0;
-  for (int i = 0; i < cornerCount; ++i) {
-    const double z = element.corners[i].z;
-    depth += _hasPerspective ? _depthScale / (z - _depthOffset) : z;
-  }
-  // Positive numbers sort like their bits; the farthest comes first, of equals the first.
-  const uint32_t nearness = ~std::bit_cast<uint32_t>(static_cast<float>(std::max(depth / cornerCount, 0.0)));
-  _sortedOrder.push_back(uint64_t{nearness} << 32 | _sorted.size());
-  _sorted.push_back(element);
-}
-
-void SoftGeometry::EndSorting() {
-  _sorting = false;
-  std::sort(_sortedOrder.begin(), _sortedOrder.end());
-  for (const uint64_t place : _sortedOrder) {
-    const SortedElement& element = _sorted[static_cast<uint32_t>(place)];
-    if (element.style >= 0) {
-      _raster.Line(element.corners[0], element.corners[1], element.color, _sortedStyles[element.style]);
-      continue;
-    }
-    SoftRaster::Paint paint{element.color, nullptr};
-    if (element.surface >= 0) paint.shades = _shades.Get(_sortedSurfaces[element.surface]);
-    _raster.Triangle(element.corners[0], element.corners[1], element.corners[2], paint);
-  }
-  _sorted.clear();
-  _sortedOrder.clear();
-  _sortedSurfaces.clear();
-  _sortedStyles.clear();
 }

@@ -39,16 +39,12 @@ class SoftGeometry {
   void SetBackFacesHidden(bool hidden) { _backFacesHidden = hidden; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
 
-  // While sorting, what is drawn waits for the end and then comes from far to near.
-  void BeginSorting() { _sorting = true; }
-  void EndSorting();
-
   void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face);
   // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face);
   void DrawTriangle(const float* a, const float* b, const float* c);
-  // Kinds of lines: 0 separate segments, 1 polyline, 2 closed.
+  // Kinds of lines: 0 separate segments, 1 polyline, others closed.
   void DrawLine(const float* points, int count, int kind);
   // The vertex number of each point comes from the function.
   template <class Index>
@@ -91,13 +87,6 @@ class SoftGeometry {
   struct CutVertex {
     double values[5 + MaxPlanes];
   };
-  // A triangle, or a line between the first two corners.
-  struct SortedElement {
-    SoftRaster::Vertex corners[3];
-    uint32_t color;
-    int32_t surface;  // -1 for the colour
-    int32_t style;    // -1 for a triangle
-  };
 
   void UseBuffer(const QORVizVertexBuffer& buffer);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
@@ -126,13 +115,11 @@ class SoftGeometry {
     }
   }
   void DrawSegment(size_t a, size_t b);
-  void EmitSegment(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
   CutVertex GetCutVertex(size_t index) const;
   // Keeps what lies within the view and on the kept side of the planes; answers the number of vertices, which
   // has grown by one a side at most.
   int Cut(CutVertex* corners, int count, uint32_t codes) const;
   SoftRaster::Vertex Finish(const CutVertex& vertex) const;
-  void AddSorted(const SortedElement& element, int cornerCount);
 
   SoftRaster& _raster;
   SoftShades _shades;
@@ -140,7 +127,6 @@ class SoftGeometry {
   SoftMatrix _toEye, _toPicture;  // the picture in pixels, before the division by w
   SoftMatrix _modelToEye, _modelToPicture;
   bool _hasPerspective = false;
-  double _depthScale = 0, _depthOffset = 0;  // lead from depths of the picture to distances from the eye
   SoftRaster::Rectangle _viewport = {};
   // The component of a normal along the sight, for a model that keeps angles.
   bool _keepsAngles = true;
@@ -168,10 +154,4 @@ class SoftGeometry {
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;
-
-  bool _sorting = false;
-  std::vector<SortedElement> _sorted;
-  std::vector<uint64_t> _sortedOrder;  // depth, then place
-  std::vector<SoftSurface> _sortedSurfaces;
-  std::vector<SoftRaster::LineStyle> _sortedStyles;
 };

@@ -30,7 +30,13 @@ struct SoftMatrix {
       }
   }
 
-  // One component of the image of a point.
+  // The image of a point before the division by its last component.
+  void Map(const float* point, double* image) const {
+    for (int column = 0; column < 4; ++column)
+      image[column] =
+          point[0] * m[0][column] + point[1] * m[1][column] + point[2] * m[2][column] + m[3][column];
+  }
+  // One component of it.
   template <class Number>
   double Get(const Number* point, int column) const {
     return point[0] * m[0][column] + point[1] * m[1][column] + point[2] * m[2][column] + m[3][column];

@@ -109,8 +109,52 @@ bool SoftRaster::Passes(size_t place, float z) const {
 
 void SoftRaster::Write(size_t place, float z, uint32_t color) {
   if (!Passes(place, z)) return;
+  if (_keepsLayers) return KeepFragment(place, z, color);
   if (_writeDepth) _depths[place] = z;
   _colors[place] = _blend ? Mix(_colors[place], color) : color | 0xFF000000;
+}
+
+// Layers.
+
+void SoftRaster::BeginLayers() {
+  _keepsLayers = true;
+  _lastFragments.resize(static_cast<size_t>(_width) * _height);
+  _fragments.resize(1);
+}
+
+void SoftRaster::EndLayers() {
+  MixFragments();
+  _keepsLayers = false;
+}
+
+void SoftRaster::KeepFragment(size_t place, float z, uint32_t color) {
+  constexpr size_t MostFragments = size_t{1} << 25;
+  if (_fragments.size() >= MostFragments) MixFragments();
+  uint32_t& last = _lastFragments[place];
+  _fragments.push_back({last, z, color});
+  last = static_cast<uint32_t>(_fragments.size() - 1);
+}
+
+void SoftRaster::MixFragments() {
+  if (_fragments.size() == 1) return;
+  std::vector<Fragment> chain;
+  const size_t count = static_cast<size_t>(_width) * _height;
+  for (size_t place = 0; place < count; ++place) {
+    uint32_t next = _lastFragments[place];
+    if (next == 0) continue;
+    _lastFragments[place] = 0;
+    chain.clear();
+    for (; next != 0; next = _fragments[next].next) {
+      // The chain leads back in time: of two at one depth the later one comes to lie above.
+      const Fragment& fragment = _fragments[next];
+      chain.push_back(fragment);
+      for (size_t i = chain.size() - 1; i > 0 && chain[i - 1].z > fragment.z; --i)
+        std::swap(chain[i - 1], chain[i]);
+    }
+    for (auto fragment = chain.rbegin(); fragment != chain.rend(); ++fragment)
+      _colors[place] = Mix(_colors[place], fragment->color);
+  }
+  _fragments.resize(1);
 }
 
 void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
@@ -148,6 +192,14 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     s.edge[i] = dx * (y - from.y) - dy * (x - from.x) - excluded;
     s.edgeX[i] = -dy * Subpixels;
     s.edgeY[i] = dx * Subpixels;
+  }
+
+  if (s.right - s.left == 1 && s.bottom - s.top == 1) {
+    // Most triangles of a large model: next to nothing, and hidden by others.
+    if ((s.edge[0] | s.edge[1] | s.edge[2]) < 0) return;
+    if (_test == DepthTest::Nearer &&
+        std::min({a.z, b.z, c.z}) > _depths[static_cast<size_t>(s.top) * _width + s.left])
+      return;
   }
 
   const double scale = static_cast<double>(Subpixels) / static_cast<double>(area);
@@ -235,7 +287,7 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
   const float light = s.light + s.lightY * fromY + s.lightX * fromX;
   const size_t place = static_cast<size_t>(y) * _width + left;
   const int count = right - left;
-  if (_test == DepthTest::Nearer && _writeDepth && !_blend && !_mask) {
+  if (_test == DepthTest::Nearer && _writeDepth && !_blend && !_mask && !_keepsLayers) {
     float* const depths = &_depths[place];
     uint32_t* const colors = &_colors[place];
     for (int i = 0; i < count; ++i) {
@@ -255,38 +307,41 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyl
   const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
   const bool isSteep = std::abs(dy) > std::abs(dx);
   // Along the axis on which the line is longer it has one pixel a step.
-  const int64_t fromMain = isSteep ? a.y : a.x, toMain = isSteep ? b.y : b.x;
-  const int64_t fromSide = isSteep ? a.x : a.y, toSide = isSteep ? b.x : b.y;
-  const int64_t length = std::abs(toMain - fromMain);
+  const int32_t fromMain = isSteep ? a.y : a.x, toMain = isSteep ? b.y : b.x;
+  const int32_t fromSide = isSteep ? a.x : a.y, toSide = isSteep ? b.x : b.y;
+  const int first = fromMain >> 8;
+  const int count = std::abs((toMain >> 8) - first) + 1;
   const int step = toMain < fromMain ? -1 : 1;
-  const int first = static_cast<int>(fromMain >> 8);
-  const int count = std::abs(static_cast<int>(toMain >> 8) - first) + 1;
-  const int phase = style.phase;
-  style.phase = (phase + count - 1) % (16 * std::max(style.ratio, 1));
+  const bool isSolid = style.pattern == 0xFFFF;
+  const int ratio = std::max(style.ratio, 1), phase = style.phase;
+  if (!isSolid) style.phase = (phase + count - 1) % (16 * ratio);
 
   const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
+  const int sideLow = isSteep ? _clip.left : _clip.top, sideHigh = isSteep ? _clip.right : _clip.bottom;
   const int start = std::max(0, step > 0 ? mainLow - first : first - mainHigh + 1);
   const int end = std::min(count, step > 0 ? mainHigh - first : first - mainLow + 1);
   if (start >= end) return;
 
-  const double perPixel = length ? static_cast<double>(Subpixels) / static_cast<double>(length) : 0;
-  const double slope = static_cast<double>(toSide - fromSide) / Subpixels * perPixel;
-  const double side = static_cast<double>(fromSide) / Subpixels;
-  // How far the centre of the first pixel lies on the line.
-  const double offset = (static_cast<double>(first) + 0.5 - static_cast<double>(fromMain) / Subpixels) * step;
-  const double steps = static_cast<double>(length) / Subpixels;
+  const double length = static_cast<double>(std::abs(int64_t{toMain} - fromMain)) / Subpixels;
+  const double perPixel = length > 0 ? 1 / length : 0;
+  const double slope = static_cast<double>(int64_t{toSide} - fromSide) / Subpixels * perPixel;
   const double depth = (static_cast<double>(b.z) - a.z) * perPixel;
-  const int width = std::max(1, static_cast<int>(style.width * std::sqrt(1 + slope * slope) + 0.5));
-  const int ratio = std::max(style.ratio, 1);
-  const bool isSolid = style.pattern == 0xFFFF;
+  // How far the centre of the first pixel lies on the line.
+  const double offset = (first + 0.5 - static_cast<double>(fromMain) / Subpixels) * step;
+  // A slanting line needs more pixels across to look as wide.
+  const int width = style.width > 1 ? static_cast<int>(style.width * std::sqrt(1 + slope * slope) + 0.5) : 1;
+  const double side = static_cast<double>(fromSide) / Subpixels - (width - 1) * 0.5;
+  const size_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
   for (int i = start; i < end; ++i) {
     if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
-    const double along = std::clamp(offset + i, 0.0, steps);
+    const double along = std::clamp(offset + i, 0.0, length);
     const float z = static_cast<float>(a.z + depth * along);
-    const int main = first + i * step;
-    const int across = static_cast<int>(std::floor(side + slope * along - (width - 1) * 0.5));
-    for (int j = 0; j < width; ++j)
-      isSteep ? Pixel(across + j, main, z, color) : Pixel(main, across + j, z, color);
+    // Whole numbers above any coordinate make the conversion round down.
+    constexpr int Above = MaxCoordinate / Subpixels * 2;
+    const int across = static_cast<int>(side + slope * along + Above) - Above;
+    const size_t main = static_cast<size_t>(first + i * step) * mainStride;
+    for (int j = std::max(across, sideLow); j < std::min(across + width, sideHigh); ++j)
+      Write(main + static_cast<size_t>(j) * sideStride, z, color);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 // A colour picture with a depth buffer, and what fills it: triangles, lines and single pixels. Row 0 is the
 // top row. All steps are exact or in a fixed order, so that the same calls give the same bytes everywhere.
@@ -61,6 +62,10 @@ class SoftRaster {
   }
   // Mixes colours by their alpha. The alpha of the picture stays as it is.
   void SetBlend(bool blend) { _blend = blend; }
+  // While on, all that passes the depth test waits for the end, and is then mixed pixel by pixel from far to
+  // near.
+  void BeginLayers();
+  void EndLayers();
   // Steps by which faces are pushed back, so that lines on them show.
   void SetFaceOffset(int steps) { _faceOffset = steps; }
 
@@ -82,7 +87,16 @@ class SoftRaster {
   template <class Shade>
   void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
   bool Passes(size_t place, float z) const;
+  void KeepFragment(size_t place, float z, uint32_t color);
+  void MixFragments();
   void Write(size_t place, float z, uint32_t color);
+
+  // What waits for one pixel; 0 ends the chain.
+  struct Fragment {
+    uint32_t next;
+    float z;
+    uint32_t color;
+  };
 
   int _width;
   int _height;
@@ -94,4 +108,7 @@ class SoftRaster {
   bool _writeDepth = true;
   bool _blend = false;
   int _faceOffset = 0;
+  bool _keepsLayers = false;
+  std::vector<Fragment> _fragments;      // the first one stands for none
+  std::vector<uint32_t> _lastFragments;  // of each pixel
 };

@@ -4,6 +4,7 @@
 
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
+#include "Scenes.h"
 #include "System/QORString.h"
 
 namespace {
@@ -83,5 +84,6 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "demo FOLDER\n");
     return 2;
   }
-  return DrawTitle(argv[1]) ? 0 : 1;
+  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]);
+  return areDrawn ? 0 : 1;
 }

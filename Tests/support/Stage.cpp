@@ -45,7 +45,9 @@ void Stage::Draw() {
 }
 
 QOR3DCustomRep* MakeRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) {
-  return QOR3DCustomRep::CreateRep(gp, look);
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep(gp, look);
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0), 5, 0));
+  return rep;
 }
 
 QOR3DCustomRep* MakeSquare(float x, float y, float z, float size, uint32_t color) {

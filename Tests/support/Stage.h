@@ -50,7 +50,7 @@ inline QORGraphicAttributeSet LineLook(uint32_t color) {
   return {0xFF041410, color};
 }
 
-// A rep with this primitive, whose reference it takes over. It is drawn wherever it stands.
+// A rep with this primitive, whose reference it takes over and which lies within 5 units of the origin.
 QOR3DCustomRep* MakeRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look);
 // Parallel to the plane of the view, by centre and half size.
 QOR3DCustomRep* MakeSquare(float x, float y, float z, float size, uint32_t color);

@@ -1,0 +1,182 @@
+#include "Scenes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "Image/QORPixelImage.h"
+#include "Solid.h"
+#include "System/QORString.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+constexpr uint32_t Steel = 0xB4BCC8FF, Brass = 0xD0A850FF, Cast = 0x6C8CA8FF, Rubber = 0xB05048FF,
+                   Glass = 0x90C8F060;
+
+QOR4x4Matrix Move(float x, float y, float z) {
+  return QOR4x4Matrix(QORMathVectorf(x, y, z));
+}
+QOR4x4Matrix Turn(float x, float y, float z) {
+  return QOR4x4Matrix(QORMathVectorf(x, y, z), QORMathPointf());
+}
+
+// Takes over the reference on the part.
+void Place(QOR3DBagRep& bag, const QOR4x4Matrix& placement, QOR3DRep* part) {
+  QOR3DBagRep* const holder = QOR3DBagRep::CreateRep();
+  holder->SetMatrix(placement);
+  holder->AddChild(*part);
+  bag.AddChild(*holder);
+}
+
+QOR3DCustomRep* MakeGear(int teeth, float radius, float bore, uint32_t color) {
+  constexpr float Tooth = 0.35f, Width = 1;
+  constexpr float Levels[] = {-1, -1, 1, 1};  // foot, foot, tip, tip
+  Solid::Curve outline, hole;
+  for (int i = 0; i < 4 * teeth; ++i) {
+    const float angle = static_cast<float>(2 * M_PI *
+                                           (i + (i % 4 == 2   ? 0.25
+                                                 : i % 4 == 3 ? -0.25
+                                                              : 0)) /
+                                           (4 * teeth));
+    const float distance = radius + Levels[i % 4] * Tooth;
+    outline.push_back({distance * std::cos(angle), distance * std::sin(angle)});
+    hole.push_back({bore * std::cos(angle), bore * std::sin(angle)});
+  }
+  Solid gear;
+  gear.AddPrism(outline, hole, -Width / 2, Width);
+  return gear.CreateRep(color);
+}
+
+QOR3DCustomRep* MakeShaft(float radius, float length) {
+  const float end = length / 2, chamfer = 0.1f;
+  Solid shaft;
+  shaft.AddRevolved({{{0, -end}, {radius - chamfer, -end}},
+                     {{radius - chamfer, -end}, {radius, -end + chamfer}},
+                     {{radius, -end + chamfer}, {radius, end - chamfer}},
+                     {{radius, end - chamfer}, {radius - chamfer, end}},
+                     {{radius - chamfer, end}, {0, end}}});
+  return shaft.CreateRep(Steel);
+}
+
+QOR3DCustomRep* MakeRing(float radius, float thickness, uint32_t color) {
+  constexpr int Steps = 24;
+  Solid::Curve circle;
+  for (int i = 0; i <= Steps; ++i) {
+    const float angle = static_cast<float>(2 * M_PI * i / Steps);
+    circle.push_back({radius + thickness * std::cos(angle), thickness * std::sin(angle)});
+  }
+  Solid ring;
+  ring.AddRevolved({circle});
+  return ring.CreateRep(color);
+}
+
+QOR3DCustomRep* MakeBall(float radius) {
+  constexpr int Steps = 24;
+  Solid::Curve arc;
+  for (int i = 0; i <= Steps; ++i) {
+    const float angle = static_cast<float>(M_PI * i / Steps - M_PI / 2);
+    arc.push_back({std::max(radius * std::cos(angle), 0.0f), radius * std::sin(angle)});
+  }
+  Solid ball;
+  ball.AddRevolved({arc});
+  return ball.CreateRep(Steel);
+}
+
+// Balls between two rings, about the z axis.
+QOR3DBagRep* MakeBearing() {
+  constexpr int Balls = 10;
+  QOR3DBagRep* const bearing = QOR3DBagRep::CreateRep();
+  bearing->AddChild(*MakeRing(0.75f, 0.12f, Brass));
+  bearing->AddChild(*MakeRing(1.45f, 0.12f, Brass));
+  for (int i = 0; i < Balls; ++i)
+    Place(*bearing, Move(1.1f, 0, 0) * Turn(0, 0, static_cast<float>(2 * M_PI * i / Balls)), MakeBall(0.2f));
+  return bearing;
+}
+
+// A shaft along the y axis with a gear in the middle and a bearing at both ends.
+QOR3DBagRep* MakeAxle(int teeth, float turn, uint32_t color, bool highlighted) {
+  const float radius = static_cast<float>(teeth) * 0.15f;
+  QOR3DBagRep* const axle = QOR3DBagRep::CreateRep();
+  axle->SetMatrix(Turn(0, 0, turn) * Turn(static_cast<float>(M_PI / 2), 0, 0));
+  axle->AddChild(*MakeShaft(0.6f, 7));
+  QOR3DCustomRep* const gear = MakeGear(teeth, radius, 0.6f, color);
+  if (highlighted) gear->SetHighlightMode(1, 0);
+  axle->AddChild(*gear);
+  for (const float side : {-2.6f, 2.6f}) Place(*axle, Move(0, 0, side), MakeBearing());
+  return axle;
+}
+
+QOR3DBagRep* MakeGearTrain() {
+  QOR3DBagRep* const train = QOR3DBagRep::CreateRep();
+  Place(*train, Move(-3, 0, 0), MakeAxle(24, 0, Cast, false));
+  Place(*train, Move(2.4f, 0, 0), MakeAxle(12, static_cast<float>(M_PI / 12), Brass, true));
+
+  Solid plate;
+  plate.AddBox(15, 8, 0.6f);
+  Place(*train, Move(-0.7f, 0, -4.6f), plate.CreateRep(Cast));
+  for (const float x : {-6.8f, 5.4f})
+    for (const float y : {-3.2f, 3.2f}) Place(*train, Move(x, y, -4.1f), MakeRing(0.35f, 0.12f, Rubber));
+
+  Solid housing;
+  housing.AddBox(12.5f, 4, 8);
+  Place(*train, Move(-1.4f, 0, -0.25f), housing.CreateRep(Glass));
+  return train;
+}
+
+struct View {
+  QORMathDirectionf sight, up;
+  QORProjectionType projection;
+  int x, y, width, height;  // from the lower left corner
+};
+
+bool Draw(const std::string& path, int width, int height, const std::vector<View>& views) {
+  QORSupport* const description = new QORSupport(width, height, nullptr);
+  QORSupport* const support = createSupport(description, nullptr, nullptr, 1);
+  description->Release();
+  if (!support) {
+    std::fprintf(stderr, "demo: there is no graphics driver\n");
+    return false;
+  }
+  support->SetBackgroundColor(0.93f, 0.95f, 0.98f);
+  for (const View& view : views) {
+    constexpr float FocusDistance = 40;
+    const QORMathPointf eye(-view.sight.x * FocusDistance, -view.sight.y * FocusDistance,
+                            -view.sight.z * FocusDistance);
+    QOR3DViewpoint* const viewpoint =
+        new QOR3DViewpoint(eye, view.sight, view.up, 0.1f, 1000, view.projection, FocusDistance);
+    viewpoint->AddRep(MakeGearTrain());
+    viewpoint->SetGLViewport(view.x, view.y, view.width, view.height);
+    // Closer than the spheres of all the bags would have it.
+    const QOR3DBoundingSphere train(QORMathPointf(-0.7f, 0, -0.6f), 8.5f, 0);
+    viewpoint->Reframe(static_cast<float>(view.width), static_cast<float>(view.height),
+                       support->GetMMInSupportUnit(), support->GetRatioWH(), train);
+    support->AddViewpoint(viewpoint, 1);
+  }
+  support->Draw();
+  QORPixelImage* const picture = support->GrabPixelImage(0, 0, width, height, nullptr, 0);
+  const bool isSaved = picture->WriteToFile("PNG", QORString(path)) == 0;
+  std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
+  picture->Release();
+  support->Release();
+  return isSaved;
+}
+
+}  // namespace
+
+bool DrawScenes(const std::string& folder) {
+  const QORMathDirectionf slanting(0.5f, 0.7f, -0.5f), up(0, 0, 1);
+  constexpr int Width = 1000, Height = 750, Half = Width / 2, HalfHeight = Height / 2;
+  const View perspective{slanting, up, QORProjectionPerspective, 0, 0, Width, Height};
+  const std::vector<View> drawing{{{0, 1, 0}, up, QORProjectionParallel, 0, HalfHeight, Half, HalfHeight},
+                                  {{-1, 0, 0}, up, QORProjectionParallel, Half, HalfHeight, Half, HalfHeight},
+                                  {{0, 0, -1}, {0, 1, 0}, QORProjectionParallel, 0, 0, Half, HalfHeight},
+                                  {slanting, up, QORProjectionPerspective, Half, 0, Half, HalfHeight}};
+  return Draw(folder + "/gears.png", Width, Height, {perspective}) &
+         Draw(folder + "/views.png", Width, Height, drawing);
+}

@@ -1,0 +1,174 @@
+// What a frame of the software driver shows, by kinds of primitives and attributes.
+
+#include <gtest/gtest.h>
+
+#include "Image/QORPixelImage.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "support/Stage.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xCC3311FF, Blue = 0x2040C0FF, Yellow = 0xFFFF00FF, Black = 0x000000FF;
+constexpr int CenterX = Stage::Width / 2, CenterY = Stage::Height / 2;
+
+QOR3DCustomRep* MakeLine(float x1, float y1, float z1, float x2, float y2, float z2,
+                         const QORGraphicAttributeSet& look) {
+  const float points[] = {x1, y1, z1, x2, y2, z2};
+  return MakeRep(new QOR3DLineGP(points, 2, 1, 1), look);
+}
+
+}  // namespace
+
+TEST(Look, FacesHideLinesThatAreEdges) {
+  QORGraphicAttributeSet painted = LineLook(Yellow);
+  painted = QORGraphicAttributeSet(painted.GetFirstWord() & ~0x30u, painted.GetSecondWord());
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 1, Red));
+  stage.Add(MakeLine(-1.8f, 0.5f, -0.5f, 1.8f, 0.5f, -0.5f, LineLook(Yellow)));
+  stage.Add(MakeLine(-1.8f, 0, 0.5f, 1.8f, 0, 0.5f, LineLook(Yellow)));
+  stage.Add(MakeLine(-1.8f, -0.5f, -0.5f, 1.8f, -0.5f, -0.5f, painted));
+  stage.Draw();
+  constexpr int Half = Stage::PixelsPerUnit / 2;
+  EXPECT_EQ(stage.At(CenterX, CenterY - Half), Red) << "behind the face";
+  EXPECT_EQ(stage.At(20, CenterY - Half), Yellow) << "beside it";
+  EXPECT_EQ(stage.At(CenterX, CenterY), Yellow) << "before it";
+  EXPECT_EQ(stage.At(CenterX, CenterY + Half), Yellow) << "painted over it";
+}
+
+// Also where the face is seen at a flat angle, so that its depth changes much from pixel to pixel.
+TEST(Look, EdgesShowOnTheirFaces) {
+  for (const float depth : {0.0f, 4.0f}) {
+    const float points[] = {-1, -1, depth, 1, -1, depth, 1, 1, -depth, -1, 1, -depth};
+    const int triangles[] = {0, 3, 6, 0, 6, 9}, diagonal[] = {0, 6};
+    QOR3DFaceGP* const face = new QOR3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr,
+                                              nullptr, 0, nullptr, nullptr, 0, 0x15, nullptr, nullptr);
+    QOR3DCustomRep* const rep = MakeRep(face, FaceLook(Red));
+    rep->AddGP(new QOR3DEdgeGP(face, nullptr, diagonal, 2), LineLook(Yellow));
+    Stage stage;
+    stage.Add(rep);
+    stage.Draw();
+    for (int i = -45; i < 45; ++i)
+      EXPECT_EQ(stage.At(CenterX + i, CenterY - 1 - i), Yellow) << depth << " " << i;
+  }
+}
+
+TEST(Look, DashesAndThickness) {
+  QORGraphicAttributeSet look = LineLook(Yellow);
+  look.SetLineType(2);   // 8 pixels on, 8 off
+  look.SetThickness(4);  // 4 pixels
+  Stage stage;
+  stage.Add(MakeLine(-1, 0, 0, 1, 0, 0, look));
+  stage.Draw();
+  int lit = 0, thick = 0;
+  for (int x = 0; x < Stage::Width; ++x) lit += stage.At(x, CenterY) == Yellow;
+  for (int y = 0; y < Stage::Height; ++y) thick += stage.At(CenterX - 48, y) == Yellow;
+  EXPECT_NEAR(lit, Stage::PixelsPerUnit, 4) << "half of the line";
+  EXPECT_EQ(thick, 4);
+}
+
+// A marker keeps its size and is hidden by faces like a line.
+TEST(Look, Markers) {
+  const float point[] = {0, 0, 0};
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DMarkerGP(point, 1, PLUS, 1), LineLook(Yellow)));
+  stage.Draw();
+  int pixels = 0;
+  for (const uint32_t pixel : stage.GetPixels()) pixels += pixel == Yellow;
+  EXPECT_EQ(pixels, 17);
+  stage.Add(MakeSquare(0, 0, 1, 1, Red));
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), Red);
+}
+
+// The light comes along the sight: a face seen from the front has its full colour, a slanting one less, and
+// none is black.
+TEST(Look, Light) {
+  Stage stage;
+  stage.Add(MakeBall(0, 0, 0, 1, Blue));
+  stage.Draw();
+  const uint32_t middle = stage.At(CenterX, CenterY), rim = stage.At(CenterX + 47, CenterY);
+  EXPECT_NEAR(static_cast<int>(middle >> 8 & 0xFF), 0xC0, 2);
+  EXPECT_LT(rim >> 8 & 0xFF, 0x90u);
+  EXPECT_GT(rim >> 8 & 0xFF, 0x5Fu);
+}
+
+TEST(Look, TransparentAndHighlighted) {
+  Stage stage;
+  QOR3DCustomRep* const glass = MakeSquare(0, 0, 1, 0.5f, 0x00000080);
+  glass->SetAttribut(0, QORGraphicAttributeSet(0xFF0404B0, 0x00000080));
+  stage.Add(glass);
+  QOR3DCustomRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+  stage.Add(square);
+  stage.Draw();
+  EXPECT_NEAR(static_cast<int>(stage.At(CenterX, CenterY) >> 24), 127, 2);
+  EXPECT_EQ(stage.At(CenterX + 40, CenterY), 0xFF0000FF);
+  square->SetHighlightMode(1, 0);
+  stage.Draw();
+  EXPECT_NE(stage.At(CenterX + 40, CenterY), 0xFF0000FF);
+  EXPECT_NE(stage.At(CenterX + 40, CenterY), Black);
+}
+
+// Each view lies in its own part of the picture, counted from below, and hides what is there.
+TEST(Look, ViewsSideBySide) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 0.5f, Red));
+  stage.GetViewpoint().SetGLViewport(0, Stage::Height / 2, Stage::Width / 2, Stage::Height / 2);
+  stage.Draw();
+  EXPECT_EQ(stage.At(Stage::Width / 4, Stage::Height / 4), Red);
+  EXPECT_EQ(stage.At(CenterX, CenterY), Black);
+  // A square stays one.
+  EXPECT_EQ(stage.At(Stage::Width / 4 + 11, Stage::Height / 4 + 11), Red);
+  EXPECT_EQ(stage.At(Stage::Width / 4 + 14, Stage::Height / 4), Black);
+  EXPECT_EQ(stage.At(Stage::Width / 4, Stage::Height / 4 + 14), Black);
+}
+
+TEST(Look, GrabsPartsFromTheBottomUp) {
+  Stage stage;
+  stage.Add(MakeSquare(0, -0.5f, 0, 0.5f, Red));
+  stage.Draw();
+  QORPixelImage* const image = stage.GetSupport().GrabPixelImage(CenterX - 1, -2, 2, 30, nullptr, 0);
+  const unsigned char* const pixels = image->GetPixelsToRead();
+  EXPECT_EQ(pixels[0], 0) << "outside";
+  EXPECT_EQ(pixels[2 * 4 * 2], 0) << "the background";
+  EXPECT_EQ(pixels[2 * 4 * 28], Red >> 24) << "the lower part of the square";
+  image->Release();
+}
+
+TEST(DriverBridge, CutsPolygonsIntoTriangles) {
+  // A square with a square hole, and a bow tie whose sides cross.
+  const std::vector<float> square{0, 0, 4, 0, 4, 4, 0, 4, 1, 1, 3, 1, 3, 3, 1, 3},
+      tie{0, 0, 2, 2, 2, 0, 0, 2};
+  struct Case {
+    const std::vector<float>& points;
+    std::vector<int> contours;
+    double area;
+    long long total;
+  };
+  for (const Case& polygon : {Case{square, {4, 4}, 12, 9}, Case{tie, {4}, 2, 6}}) {
+    float* const given = const_cast<float*>(polygon.points.data());
+    float* points = given;
+    int count, *sizes, *kinds, *indices;
+    long long total;
+    TesselationOpt(&points, static_cast<int>(polygon.contours.size()), polygon.contours.data(), &count,
+                   &sizes, &kinds, &indices, 0, &total);
+    EXPECT_EQ(total, polygon.total);
+    double area = 0;
+    const int* next = indices;
+    for (int i = 0; i < count; next += sizes[i++])
+      for (int last = 2; last < sizes[i]; last += kinds[i] == 4 ? 3 : 1) {
+        const float* const a = points + 2 * (next[kinds[i] == 6 ? 0 : last - 2] - 1);
+        const float* const b = points + 2 * (next[last - 1] - 1);
+        const float* const c = points + 2 * (next[last] - 1);
+        area += std::abs((b[0] - a[0]) * (c[1] - a[1]) - (c[0] - a[0]) * (b[1] - a[1])) / 2;
+      }
+    EXPECT_DOUBLE_EQ(area, polygon.area);
+    if (points != given) std::free(points);
+    std::free(sizes);
+    std::free(kinds);
+    std::free(indices);
+  }
+}

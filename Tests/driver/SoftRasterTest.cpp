@@ -1,0 +1,119 @@
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+#include <vector>
+
+#include "SoftRaster.h"
+
+namespace {
+
+using Vertex = SoftRaster::Vertex;
+constexpr uint32_t White = 0xFFFFFFFF, Black = 0xFF000000, Red = 0xFF0000FF, Green = 0xFF00FF00,
+                   Blue = 0xFFFF0000;
+
+Vertex At(double x, double y, float z = 0.5f) {
+  return {static_cast<int32_t>(x * SoftRaster::Subpixels), static_cast<int32_t>(y * SoftRaster::Subpixels), z,
+          1};
+}
+
+void DrawSquare(SoftRaster& raster, double x, double y, double size, float z, uint32_t color) {
+  raster.Triangle(At(x, y, z), At(x + size, y, z), At(x + size, y + size, z), {color, nullptr});
+  raster.Triangle(At(x, y, z), At(x + size, y + size, z), At(x, y + size, z), {color, nullptr});
+}
+
+uint32_t Get(const SoftRaster& raster, int x, int y) {
+  return raster.GetColors()[y * raster.GetWidth() + x];
+}
+
+}  // namespace
+
+// A net of triangles with corners anywhere, also on the centres of pixels, covers each pixel exactly once.
+TEST(SoftRaster, CoversEachPixelOnce) {
+  constexpr int Size = 64;
+  std::mt19937 random(1);
+  for (const double cell : {0.5, 3.0, 16.0, 64.0}) {
+    const int count = static_cast<int>(std::ceil(Size / cell)) + 1;
+    std::vector<Vertex> net;
+    for (int y = 0; y < count; ++y)
+      for (int x = 0; x < count; ++x) {
+        const bool isInside = x > 0 && y > 0 && x < count - 1 && y < count - 1;
+        const auto shift = [&] { return isInside ? static_cast<int>(random() % 64) / 128.0 * cell : 0.0; };
+        net.push_back(At(x * cell + shift(), y * cell + shift()));
+      }
+    std::vector<int> covered(Size * Size);
+    SoftRaster raster(Size, Size);
+    raster.SetDepthTest(SoftRaster::DepthTest::None, false);
+    const auto draw = [&](int a, int b, int c) {
+      raster.Clear(Black);
+      raster.Triangle(net[a], net[b], net[c], {White, nullptr});
+      for (int i = 0; i < Size * Size; ++i) covered[i] += raster.GetColors()[i] == White;
+    };
+    for (int y = 0; y + 1 < count; ++y)
+      for (int x = 0; x + 1 < count; ++x) {
+        const int corner = y * count + x;
+        draw(corner, corner + 1, corner + count + 1);
+        draw(corner, corner + count, corner + count + 1);
+      }
+    EXPECT_EQ(std::count(covered.begin(), covered.end(), 1), Size * Size) << cell;
+  }
+}
+
+// What lies far outside must neither disturb the picture nor take time.
+TEST(SoftRaster, CutsOffWhatExceedsThePicture) {
+  SoftRaster raster(20, 10);
+  raster.SetClip({5, -3, 100, 8});
+  const double far = 2e6;
+  raster.Triangle(At(-far, -far), At(far, -far), At(0, far), {White, nullptr});
+  for (int y = 0; y < 10; ++y)
+    for (int x = 0; x < 20; ++x)
+      ASSERT_EQ(Get(raster, x, y), x >= 5 && y < 8 ? White : Black) << x << " " << y;
+  SoftRaster::LineStyle style;
+  style.width = 3;
+  raster.Line(At(-far, 5), At(far, 5), Red, style);
+  EXPECT_EQ(Get(raster, 4, 5), Black);
+  EXPECT_EQ(Get(raster, 19, 5), Red);
+}
+
+TEST(SoftRaster, TestsDepths) {
+  SoftRaster raster(10, 10);
+  DrawSquare(raster, 0, 0, 10, 0.5f, Green);
+  DrawSquare(raster, 0, 0, 4, 0.6f, Red);
+  DrawSquare(raster, 0, 0, 2, 0.5f, Blue);
+  EXPECT_EQ(Get(raster, 3, 3), Green);
+  EXPECT_EQ(Get(raster, 1, 1), Blue) << "the same depth counts as nearer";
+  raster.SetDepthTest(SoftRaster::DepthTest::Farther, false);
+  DrawSquare(raster, 6, 0, 2, 0.6f, Red);
+  DrawSquare(raster, 6, 6, 2, 0.4f, Red);
+  EXPECT_EQ(Get(raster, 7, 1), Red);
+  EXPECT_EQ(Get(raster, 7, 7), Green);
+}
+
+// Layers are mixed from far to near, whatever the order in which they come.
+TEST(SoftRaster, MixesLayersByDepth) {
+  constexpr uint32_t HalfRed = 0x800000FF, HalfGreen = 0x8000FF00;
+  uint32_t results[2];
+  for (const bool nearFirst : {false, true}) {
+    SoftRaster raster(4, 4);
+    DrawSquare(raster, 2, 0, 4, 0.1f, Blue);
+    raster.SetDepthTest(SoftRaster::DepthTest::Nearer, false);
+    raster.SetBlend(true);
+    raster.BeginLayers();
+    DrawSquare(raster, 0, 0, 4, nearFirst ? 0.3f : 0.7f, nearFirst ? HalfRed : HalfGreen);
+    DrawSquare(raster, 0, 0, 4, nearFirst ? 0.7f : 0.3f, nearFirst ? HalfGreen : HalfRed);
+    raster.EndLayers();
+    results[nearFirst] = Get(raster, 1, 1);
+    EXPECT_EQ(Get(raster, 3, 1), Blue) << "hidden";
+  }
+  EXPECT_EQ(results[0], results[1]);
+  EXPECT_NEAR(static_cast<int>(results[0] & 0xFF), 128, 2);
+  EXPECT_NEAR(static_cast<int>(results[0] >> 8 & 0xFF), 64, 2);
+}
+
+TEST(SoftRaster, RunsThePatternOnAlongALine) {
+  SoftRaster raster(40, 3);
+  SoftRaster::LineStyle dashes{1, 0x3333, 2, 0};  // 4 on, 4 off
+  raster.Line(At(0.5, 1.5), At(9.5, 1.5), White, dashes);
+  raster.Line(At(9.5, 1.5), At(39.5, 1.5), White, dashes);
+  for (int x = 0; x < 40; ++x) EXPECT_EQ(Get(raster, x, 1), x % 8 < 4 ? White : Black) << x;
+}
