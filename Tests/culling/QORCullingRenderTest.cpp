@@ -1,0 +1,201 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <map>
+
+#include "System/list.h"
+#include "base/QORVisualizationScheduler.h"
+#include "culling/QORCullingRender.h"
+#include "culling/QORPooledDisplayList.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+using testing::ElementsAre;
+using Code = QORDLOpcode;
+
+namespace {
+
+constexpr QORGraphicAttributeSet Volume(0xFD040430, 255), Skin(0xFD040420, 255), Edge(0xFD040410, 255);
+constexpr QORGraphicAttributeSet Transparent(0xFF0404B0, 0x10203080), Free(0xFD040400, 255);
+
+QOR3DFaceGP* MakeFace() {
+  static const float vertices[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  static const int triangle[] = {0, 3, 6};
+  return new QOR3DFaceGP(vertices, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                         nullptr, 0, 5, nullptr, nullptr);
+}
+
+// A rep at the origin, as large as the sphere says.
+QOR3DCustomRep* MakeRep(const QORGraphicAttributeSet& attributes, int faces = 1, float radius = 1) {
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  rep->SetGraphicAttributeSet(attributes);
+  for (int i = 0; i < faces; ++i) rep->AddGP(MakeFace(), attributes);
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), radius));
+  return rep;
+}
+
+QOR3DBagRep* Place(QORRep* child, float x, float y, float z) {
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(x, y, z)));
+  if (child) bag->AddChild(*child);
+  return bag;
+}
+
+// Looks from (0, 0, 100) down on a square of about 50 by 50 around the origin.
+struct CullingTest : testing::Test {
+  CullingTest() {
+    QORVisualizationScheduler::CreateInstance();
+    QORVisualizationScheduler::LockCachedDestructions();
+    support = new QORSupport(500, 500, nullptr);
+    viewpoint = new QOR3DViewpoint(QORMathPointf(0, 0, 100), QORMathDirectionf(0, 0, -1),
+                                   QORMathDirectionf(0, 1, 0), 1, 1000, QORProjectionPerspective, 100);
+    viewpoints.Append(viewpoint);
+  }
+  ~CullingTest() override {
+    viewpoint->ResetFilledDisplayList();
+    viewpoint->Release();
+    support->Release();
+    QORVisualizationScheduler::UnlockCachedDestructions();
+  }
+
+  QORDisplayList& Cull() {
+    viewpoint->ResetFilledDisplayList();
+    QORCullingRender render(*support);
+    render.Draw(viewpoints, 0, 0);
+    return *viewpoint->GetFilledDisplayList()[0];
+  }
+  static std::vector<int> Opcodes(QORDisplayList& list, int type) {
+    const int* const codes = list.GetTypes(type, 0);
+    return {codes, codes + list.GetNbElem(type)};
+  }
+  static int Count(QORDisplayList& list, int type, int opcode) {
+    const std::vector<int> codes = Opcodes(list, type);
+    return std::count(codes.begin(), codes.end(), opcode);
+  }
+
+  QORSupport* support;
+  QOR3DViewpoint* viewpoint;
+  list<QORViewpoint> viewpoints;
+};
+
+}  // namespace
+
+TEST_F(CullingTest, AttributesChooseTheList) {
+  viewpoint->AddRep(MakeRep(Volume, 3));
+  viewpoint->AddRep(MakeRep(Skin));
+  viewpoint->AddRep(MakeRep(Edge));
+  viewpoint->AddRep(MakeRep(Free, 2));
+  viewpoint->AddRep(MakeRep(Transparent, 4));
+  QORDisplayList& list = Cull();
+  std::map<int, int> faces;
+  for (int type = 0; type < QORVizElementTypeCount; ++type) {
+    if (const int count = Count(list, type, Code::Face3D)) faces[type] = count;
+  }
+  EXPECT_EQ((std::map<int, int>{{QORVizVolumes, 3},
+                                {QORVizSkins, 1},
+                                {QORVizTransparentElements, 4},
+                                {QORVizEdges, 1},
+                                {QORVizDefaultElements, 2}}),
+            faces);
+  EXPECT_EQ(1, Count(list, QORVizTransparentElements, Code::Depth));
+}
+
+TEST_F(CullingTest, WhatIsOutOfViewLeavesNoTrace) {
+  viewpoint->AddRep(Place(nullptr, 1, 0, 0));
+  viewpoint->AddRep(Place(MakeRep(Volume), 200, 0, 0));
+  viewpoint->AddRep(Place(MakeRep(Volume), 0, 0, 200));
+  viewpoint->AddRep(Place(MakeRep(Volume, 1, 0.001f), 0, 0, 0));  // less than a pixel
+  QORDisplayList& list = Cull();
+  EXPECT_EQ(0, list.ContainsGeometry(QORVizVolumes));
+  EXPECT_EQ(0, Count(list, QORVizVolumes, Code::PushMatrix));
+
+  viewpoint->AddRep(Place(Place(MakeRep(Volume), -200, 0, 0), 200, 0, 0));
+  QORDisplayList& seen = Cull();
+  EXPECT_EQ(1, Count(seen, QORVizVolumes, Code::Face3D));
+  EXPECT_EQ(2, Count(seen, QORVizVolumes, Code::PushMatrix));
+  EXPECT_EQ(2, Count(seen, QORVizVolumes, Code::PopMatrix));
+  EXPECT_EQ(0, Count(seen, QORVizSkins, Code::PushMatrix));
+}
+
+TEST_F(CullingTest, RepsImposeTheirColor) {
+  QOR3DBagRep* const bag = Place(MakeRep(Volume), 1, 0, 0);
+  bag->SetColorRGBA(10, 20, 30, 255);
+  bag->SetInheritanceMode(0x4);
+  viewpoint->AddRep(bag);
+  viewpoint->AddRep(MakeRep(Volume));
+  QORDisplayList& list = Cull();
+  std::vector<int> flags;
+  std::vector<unsigned> colors;
+  for (int i = 0; i < list.GetNbElem(QORVizVolumes); ++i) {
+    if (*list.GetTypes(QORVizVolumes, i) != Code::InheritAttributes) continue;
+    flags.push_back(QORDLValue::ToInt(*list.GetList(QORVizVolumes, i)));
+    colors.push_back(QORDLValue::ToUnsigned(*list.GetList(QORVizVolumes, i - 2)));
+  }
+  EXPECT_THAT(flags, ElementsAre(0x4, 0x8));
+  EXPECT_EQ(0x0A141Eu, colors.at(0) >> 8);
+}
+
+TEST_F(CullingTest, ChoosesListsByPriority) {
+  struct Choosing : QORCullingRender {
+    using QORCullingRender::QORCullingRender;
+    int Choose(uint32_t word) {
+      SetCurrentAttribute(QORGraphicAttributeSet(word, 255));
+      return _currentElementType;
+    }
+  } render(*support);
+  render.BeginDraw(*viewpoint);
+  render.InheritElementType(QORVizDefaultElements, 2);
+  const auto priority = [](uint32_t p) { return 0xFD040000 | p << 8; };
+  for (const auto& [p, plain, advanced] : {std::tuple(0, 13, 14), {8, 29, 31}, {9, 32, 33}, {15, 44, 45}}) {
+    render.SetAdvancedPriority(0);
+    EXPECT_EQ(plain, render.Choose(priority(p)));
+    render.Choose(0);
+    render.SetAdvancedPriority(1);
+    EXPECT_EQ(advanced, render.Choose(priority(p)));
+  }
+  render.InheritElementType(0, 0);
+  EXPECT_EQ(QORVizEdges, render.Choose(0xFD040410));
+  render.SetFurtive(1);
+  EXPECT_EQ(QORVizFurtiveElements, render.Choose(0xFD040400));
+  render.EndDraw(*viewpoint);
+}
+
+TEST_F(CullingTest, MaterialsChooseTheListAsWell) {
+  support->SetViewMode(8, 1);
+  QORCullingRender render(*support);
+  render.BeginDraw(*viewpoint);
+  QORGraphicMaterial* const glass = new QORGraphicMaterial;
+  glass->SetMaterialPropertiesActivation(1);
+  glass->SetCoefficient(QORTransparency, 0.5f);
+  QOR3DFaceGP* const face = MakeFace();
+  render.SetCurrentAttribute(Volume);
+  render.SetCurrentMaterial(glass);
+  render.Draw3DFace(*face);
+  render.SetCurrentMaterial(nullptr);
+  render.Draw3DFace(*face);
+  render.EndDraw(*viewpoint);
+  QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
+  EXPECT_EQ(1, Count(list, QORVizTransparentElements, Code::Face3D));
+  EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Face3D));
+  face->Release();
+  glass->Release();
+}
+
+TEST_F(CullingTest, DialogsAreDrawnWhateverTheirSize) {
+  viewpoint->AddRep(MakeRep(Volume));
+  viewpoint->SetAddToDialogFlag(1);
+  viewpoint->AddRep(MakeRep(Volume, 1, 0.001f));
+  QORCullingRender render(*support);
+  render.DrawDialog(viewpoints, 0, 0);
+  EXPECT_EQ(0, viewpoint->GetFilledDisplayList().Size());
+  render.Draw(viewpoints, 0, 0);
+  render.DrawDialog(viewpoints, 0, 0);
+  ASSERT_EQ(2, viewpoint->GetFilledDisplayList().Size());
+  QORDisplayList& list = *viewpoint->GetFilledDisplayList()[1];
+  EXPECT_EQ(2, list.ContainsGeometry(QORVizVolumes));
+}
