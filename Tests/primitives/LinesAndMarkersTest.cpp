@@ -4,6 +4,7 @@
 #include "mesh/QORViz3DLine.h"
 #include "primitives/PrimitiveSupport.h"
 #include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DIndexedLineGPIterator.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DLineGPEditHelper.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -57,6 +58,19 @@ TEST(QOR3DLineGP, StreamsAsAnIndexedLineDoes) {
     writer.SetCurrentVersion(version);
     polyline->Stream(writer, 1);
     EXPECT_EQ(writer.GetBuffer()[0], version == 210042430 ? 'S' : 'R');
+  }
+}
+
+TEST(QOR3DIndexedLineGPIterator, ReadsBothKindsOfIndices) {
+  const unsigned numbers[] = {0, 2}, positions[] = {0, 6};
+  for (const bool packed : {true, false}) {
+    const Held<QOR3DIndexedLineGP> line(
+        new QOR3DIndexedLineGP(three.data(), 3, 2, packed ? numbers : positions, packed, 1, 0));
+    QOR3DIndexedLineGPIterator iterator(line.get());
+    EXPECT_EQ(iterator.GetIndex(1), 2u);
+    iterator.SetVerticesIndicesAsPosInArray(1);
+    EXPECT_EQ(iterator.GetIndex(1), 6u);
+    EXPECT_EQ(iterator.GetIndex(2), 0u);
   }
 }
 
