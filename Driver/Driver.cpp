@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr unsigned LargestPicture = 16384;
-
 // An array that goes to the caller.
 int* Copy(const std::vector<int>& values) {
   if (values.empty()) return nullptr;
@@ -30,8 +28,8 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
   support->GetWidthAndHeight(width, height);
   int pixelWidth = static_cast<int>(width), pixelHeight = static_cast<int>(height);
   if (image) image->GetSize(pixelWidth, pixelHeight);
-  constexpr int Largest = LargestPicture;
-  return new SoftSupport(*support, std::clamp(pixelWidth, 1, Largest), std::clamp(pixelHeight, 1, Largest));
+  return new SoftSupport(*support, std::clamp(pixelWidth, 1, SoftSupport::MaxSize),
+                         std::clamp(pixelHeight, 1, SoftSupport::MaxSize));
 }
 
 DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {
@@ -48,15 +46,15 @@ DRIVER_ENTRY const char* Driver_GetOGLVendor() {
 }
 
 DRIVER_ENTRY void Driver_GetMaxTextureSize(unsigned* size) {
-  *size = LargestPicture;
+  *size = SoftSupport::MaxSize;
 }
 
 DRIVER_ENTRY void Driver_GetMaxViewportSize(unsigned* width, unsigned* height) {
-  *width = *height = LargestPicture;
+  *width = *height = SoftSupport::MaxSize;
 }
 
 DRIVER_ENTRY void Driver_GetSoftMaxViewportSize(unsigned* width, unsigned* height) {
-  *width = *height = LargestPicture;
+  *width = *height = SoftSupport::MaxSize;
 }
 
 DRIVER_ENTRY void Driver_GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha) {

@@ -113,9 +113,9 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   SetClip();
   // Each view lies over the ones before; its furtive elements belong to it.
   if (!_isFurtivePass) _raster.ClearDepth(_view);
+  SetPolygonMode(GetSupport()->GetPolygonMode());
   if (!_isFirstView) return;
   _isFirstView = false;
-  SetPolygonMode(GetPolygonMode());
   // The first attributes are the current ones already, so that nobody would tell what they mean.
   SetForeground(ForegroundColor);
   SetLineAttributes(0, 1);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -72,12 +73,14 @@ struct SoftRaster::Setup {
   float light = 0, lightX = 0, lightY = 0;
 };
 
-SoftRaster::SoftRaster(int width, int height)
-    : _width(std::max(width, 1)),
-      _height(std::max(height, 1)),
-      _colors(new uint32_t[static_cast<size_t>(_width) * _height]),
-      _depths(new float[static_cast<size_t>(_width) * _height]),
-      _clip{0, 0, _width, _height} {
+void SoftRaster::Resize(int width, int height) {
+  _width = std::max(width, 1);
+  _height = std::max(height, 1);
+  const size_t count = static_cast<size_t>(_width) * _height;
+  _colors.reset(new uint32_t[count]);
+  _depths.reset(new float[count]);
+  _lastFragments.clear();
+  _clip = {0, 0, _width, _height};
   Clear(0xFF000000);
 }
 
@@ -304,6 +307,7 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+  if (style.width > 2) return WideLine(a, b, color, style);
   const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
   const bool isSteep = std::abs(dy) > std::abs(dx);
   // Along the axis on which the line is longer it has one pixel a step.
@@ -328,8 +332,7 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyl
   const double depth = (static_cast<double>(b.z) - a.z) * perPixel;
   // How far the centre of the first pixel lies on the line.
   const double offset = (first + 0.5 - static_cast<double>(fromMain) / Subpixels) * step;
-  // A slanting line needs more pixels across to look as wide.
-  const int width = style.width > 1 ? static_cast<int>(style.width * std::sqrt(1 + slope * slope) + 0.5) : 1;
+  const int width = std::max(style.width, 1);
   const double side = static_cast<double>(fromSide) / Subpixels - (width - 1) * 0.5;
   const size_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
@@ -343,5 +346,63 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyl
     const size_t main = static_cast<size_t>(first + i * step) * mainStride;
     for (int j = std::max(across, sideLow); j < std::min(across + width, sideHigh); ++j)
       Write(main + static_cast<size_t>(j) * sideStride, z, color);
+  }
+}
+
+// Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
+void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+  const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
+  const double length = std::hypot(dx, dy) / Subpixels, radius = style.width * 0.5;
+  const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
+  const int faceOffset = std::exchange(_faceOffset, 0);
+  const auto drawBar = [&](double from, double to) {
+    const auto corner = [&](double at, double side) {
+      return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),
+                    static_cast<int32_t>(std::lround(a.y + alongY * at + alongX * side)),
+                    static_cast<float>(a.z + (static_cast<double>(b.z) - a.z) * at / length), 1};
+    };
+    const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
+                               corner(to, -radius)};
+    Triangle(corners[0], corners[1], corners[2], {color, nullptr});
+    Triangle(corners[0], corners[2], corners[3], {color, nullptr});
+  };
+
+  if (style.pattern == 0xFFFF) {
+    if (length > 0) drawBar(0, length);
+    Disc(a, radius, color);
+    Disc(b, radius, color);
+  } else if (length > 0) {
+    // Only the dashes that can be seen.
+    double first = 0, last = length;
+    const auto limit = [&](double from, double step, double low, double high) {
+      if (step == 0) return;
+      const double enter = (low - from) / step, leave = (high - from) / step;
+      first = std::max(first, std::min(enter, leave));
+      last = std::min(last, std::max(enter, leave));
+    };
+    limit(a.x, alongX, (_clip.left - radius) * Subpixels, (_clip.right + radius) * Subpixels);
+    limit(a.y, alongY, (_clip.top - radius) * Subpixels, (_clip.bottom + radius) * Subpixels);
+    const int ratio = std::max(style.ratio, 1);
+    for (double at = first; at < last;) {
+      const int part = static_cast<int>(style.phase + at) / ratio;
+      const double next = std::min<double>((part + 1) * ratio - style.phase, last);
+      if (style.pattern >> (part & 15) & 1) drawBar(at, next);
+      at = next;
+    }
+    style.phase = static_cast<int>(std::fmod(style.phase + std::round(length), 16 * ratio));
+  }
+  _faceOffset = faceOffset;
+}
+
+void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color) {
+  const double x = static_cast<double>(center.x) / Subpixels, y = static_cast<double>(center.y) / Subpixels;
+  const int bottom = static_cast<int>(std::ceil(y + radius));
+  for (int row = static_cast<int>(std::floor(y - radius)); row <= bottom; ++row) {
+    const double distance = row + 0.5 - y, square = radius * radius - distance * distance;
+    if (square < 0) continue;
+    const double half = std::sqrt(square);
+    const int left = static_cast<int>(std::ceil(x - half - 0.5)),
+              right = static_cast<int>(std::floor(x + half - 0.5));
+    Run(left, row, right - left + 1, center.z, color);
   }
 }

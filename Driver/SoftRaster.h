@@ -40,7 +40,9 @@ class SoftRaster {
     int phase = 0;
   };
 
-  SoftRaster(int width, int height);
+  SoftRaster(int width, int height) { Resize(width, height); }
+  // Clears the picture and forgets the clip.
+  void Resize(int width, int height);
 
   int GetWidth() const { return _width; }
   int GetHeight() const { return _height; }
@@ -86,6 +88,8 @@ class SoftRaster {
   void FillSmall(const Setup& setup, const Shade& shade);
   template <class Shade>
   void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
+  void WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
+  void Disc(const Vertex& center, double radius, uint32_t color);
   bool Passes(size_t place, float z) const;
   void KeepFragment(size_t place, float z, uint32_t color);
   void MixFragments();
@@ -98,11 +102,11 @@ class SoftRaster {
     uint32_t color;
   };
 
-  int _width;
-  int _height;
+  int _width = 0;
+  int _height = 0;
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
-  Rectangle _clip;
+  Rectangle _clip = {};
   const uint8_t* _mask = nullptr;
   DepthTest _test = DepthTest::Nearer;
   bool _writeDepth = true;

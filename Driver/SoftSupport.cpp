@@ -24,6 +24,12 @@ QORDrawRender* SoftSupport::CreateDrawingRender() {
 }
 
 void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
+  float width, height;
+  GetWidthAndHeight(width, height);
+  const int pixelWidth = std::clamp(static_cast<int>(width), 1, MaxSize);
+  const int pixelHeight = std::clamp(static_cast<int>(height), 1, MaxSize);
+  if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
+    _raster.Resize(pixelWidth, pixelHeight);
   float color[3];
   GetBackgroundColor(&color[0], &color[1], &color[2]);
   uint32_t background = 0xFF000000;

@@ -7,7 +7,9 @@
 // A support that draws into a picture in memory.
 class SoftSupport : public QORSupport {
  public:
-  // Draws like the source, at this size.
+  static constexpr int MaxSize = 16384;
+
+  // Draws like the source, at this size; SetWidthAndHeight changes it with the next frame.
   SoftSupport(const QORSupport& source, int width, int height);
 
   SoftRaster& GetRaster() { return _raster; }

@@ -1,0 +1,90 @@
+#include <algorithm>
+#include <gtest/gtest.h>
+
+#include "SoftGeometry.h"
+
+namespace {
+
+constexpr int Size = 100;
+constexpr uint32_t White = 0xFFFFFFFF, Black = 0xFF000000;
+
+// The eye in the origin looks along -z at a right angle; near 1, far 100.
+SoftMatrix MakePerspective() {
+  SoftMatrix matrix;
+  matrix.m[2][2] = -101.0 / 99;
+  matrix.m[2][3] = -1;
+  matrix.m[3][2] = -200.0 / 99;
+  matrix.m[3][3] = 0;
+  return matrix;
+}
+
+class Geometry : public testing::Test {
+ protected:
+  Geometry() {
+    geometry.SetView(SoftMatrix(), MakePerspective(), {0, 0, Size, Size});
+    geometry.SetLit(false);
+    geometry.SetFaceColor(White);
+    geometry.SetLineColor(White);
+  }
+  uint32_t At(int x, int y) const { return raster.GetColors()[y * Size + x]; }
+
+  SoftRaster raster{Size, Size};
+  SoftGeometry geometry{raster};
+};
+
+}  // namespace
+
+// A floor one unit below the eye reaches from behind it to the horizon.
+TEST_F(Geometry, CutsFacesThatPassTheEye) {
+  const float a[] = {-1000, -1, 500}, b[] = {1000, -1, 500}, c[] = {0, -1, -5000};
+  geometry.DrawTriangle(a, b, c);
+  for (int x = 0; x < Size; ++x) {
+    EXPECT_EQ(At(x, 48), Black);
+    EXPECT_EQ(At(x, 52), White) << x;
+    EXPECT_EQ(At(x, 99), White) << x;
+  }
+}
+
+TEST_F(Geometry, CutsLinesThatPassTheEye) {
+  const float points[] = {0, -1, 50, 0, -1, -99};
+  geometry.DrawLine(points, 2, 1);
+  EXPECT_EQ(At(50, 99), White);
+  EXPECT_EQ(At(50, 60), White);
+  EXPECT_EQ(At(50, 40), Black);
+}
+
+// The planes stay where they are when the model moves.
+TEST_F(Geometry, CutsAtPlanes) {
+  const SoftGeometry::Plane planes[] = {{{1, 0, 0, 0}}, {{0, 1, 0, 1}}};  // x >= 0, y >= -1
+  geometry.SetPlanes(planes, 2);
+  SoftMatrix away;
+  away.m[3][2] = -2;
+  for (const double shift : {0.0, 0.5}) {
+    raster.Clear(Black);
+    away.m[3][0] = shift;
+    geometry.SetModel(away);
+    const float a[] = {-9, -9, 0}, b[] = {9, -9, 0}, c[] = {0, 20, 0};
+    geometry.DrawTriangle(a, b, c);
+    EXPECT_EQ(At(48, 50), Black);
+    EXPECT_EQ(At(51, 50), White);
+    EXPECT_EQ(At(70, 73), White);
+    EXPECT_EQ(At(70, 77), Black);
+  }
+}
+
+// A scaling that changes angles must not turn the normals like directions.
+TEST_F(Geometry, LightsUnderAnyMatrix) {
+  SoftSurface surface;
+  std::fill_n(surface.diffuse, 3, 1.0f);
+  geometry.SetLit(true);
+  geometry.SetSurface(surface);
+  SoftMatrix flat;
+  flat.m[0][0] = 0.25;
+  flat.m[3][2] = -3;
+  geometry.SetModel(flat);
+  // In the model the face is turned by 45 degrees, in the view by much more.
+  const float a[] = {-4, -2, 4}, b[] = {4, -2, -4}, c[] = {0, 4, 0};
+  geometry.DrawTriangle(a, b, c);
+  const double cosine = 1 / std::hypot(1, 4);
+  EXPECT_NEAR(At(50, 50) & 0xFF, 255 * cosine, 2);
+}
