@@ -8,6 +8,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 
@@ -214,7 +215,17 @@ void QORSettingStore::Load(const std::string& directory) {
   _path = directory.empty() ? "" : QORNativePath((directory + "/" + _fileName).c_str());
   _entries.clear();
   _unsaved.clear();
-  if (!_path.empty()) ReadEntries(_path, _entries);
+  if (_path.empty()) return;
+  const FileState state = ReadEntries(_path, _entries);
+  if (state == FileState::Damaged) {
+    CheckFailure__(
+        "Settings file is damaged: what can't be read has its default, and the next save keeps a copy "
+        "of the file",
+        __FILE__, __LINE__, _path.c_str());
+  } else if (state == FileState::Unreadable) {
+    CheckFailure__("Settings file can't be read: all its settings have their defaults", __FILE__, __LINE__,
+                   _path.c_str());
+  }
 }
 
 bool QORSettingStore::Save() {

@@ -51,7 +51,7 @@ class QORSettingStore {
   explicit QORSettingStore(std::string fileName) : _fileName(std::move(fileName)) {}
 
   // Reads the file in this directory; an empty one means memory only. Lines that can't be understood are
-  // skipped.
+  // skipped and reported.
   void Load(const std::string& directory);
   // A damaged file is kept under another name. False when the changes could not be stored; they stay due
   // then.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <type_traits>
+
 #include "System/QOROMModule.h"
 
 // Adaptors: small objects that answer an interface and forward its operations to an object of another class.
@@ -65,11 +67,11 @@ template <class Tie>
 QORBaseUnknown* QORCreateTie(QORBaseUnknown* object) {
   using Class = typename Tie::TiedClass;
   QORBaseUnknown* implementation = object;
-  if (Class::MetaObject()->IsExtension()) {
+  if (!Class::MetaObject()->IsExtension()) {
+    if (object) object->AddRef();
+  } else if constexpr (std::is_default_constructible_v<Class>) {
     implementation =
         QORMakeExtension(object, Class::MetaObject(), [] { return static_cast<QORBaseUnknown*>(new Class); });
-  } else if (object) {
-    object->AddRef();
   }
   if (!implementation) return nullptr;
   QORBaseUnknown* adaptor = Tie_Link(implementation, Tie::TiedInterface::ClassId());

@@ -12,6 +12,7 @@
 #include "System/QORSysSettingController.h"
 #include "System/QORUnicodeString.h"
 #include "support/CommaLocale.h"
+#include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
 
 namespace {
@@ -189,7 +190,13 @@ TEST_F(Settings, DamagedFileIsReadAsFarAsPossibleAndKeptAside) {
       "nothing\n"
       "cut\tint\t1\t12";
   user.Write("Test.set", damaged);
-  StartAgain();
+  {
+    ReportCapture reports;
+    StartAgain();
+    const std::vector<ReportCapture::Entry> entries = reports.Take();
+    ASSERT_EQ(entries.size(), 1u);
+    EXPECT_EQ(entries[0].detail, user.Path("Test.set"));
+  }
   EXPECT_EQ(Read("good"), 1);
   for (const char* key : {"count", "few", "range", "type", "", "nothing", "cut"})
     EXPECT_EQ(Read(key), -1) << key;

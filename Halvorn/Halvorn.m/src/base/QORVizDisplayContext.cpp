@@ -4,6 +4,9 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "System/QORFiles.h"
+#include "System/QORGetEnv.h"
+
 QORImplementClass(QORVizDisplayContext, QORBaseUnknown);
 
 namespace {
@@ -47,6 +50,19 @@ QORVizDisplayContext::QORVizDisplayContext() : _fontName("LINE.font") {
     line->visibility = 1;
     ++line;
   }
+}
+
+QORVizDisplayContext::~QORVizDisplayContext() {
+  DeleteTemporaryFont();
+}
+
+// The font may be a copy that was made for this context. An installed one stays.
+void QORVizDisplayContext::DeleteTemporaryFont() const {
+  const char* const temporary = QORGetEnv("QORTemp");
+  if (!temporary || !*temporary || _fontDirectory.GetLengthInByte() == 0) return;
+  QORUnicodeString font;
+  QORMakePath(_fontDirectory, QORGetPlainName(_fontName), font);
+  if (QORIsBelow(font, temporary)) QORDeleteFile(font);
 }
 
 void QORVizDisplayContext::SetThicknessTable(const uint16_t* pixels, const float* millimetres,
@@ -118,6 +134,7 @@ void QORVizDisplayContext::GetLineTypeFontName(QORUnicodeString& name, QORUnicod
 
 void QORVizDisplayContext::SetLineTypeFontName(const QORUnicodeString& name,
                                                const QORUnicodeString& directory) {
+  if (!(name == _fontName)) DeleteTemporaryFont();
   _fontName = name;
   _fontDirectory = directory;
 }

@@ -12,6 +12,7 @@ class QOR_EXPORT QORVizDisplayContext : public QORBaseUnknown {
   static constexpr unsigned MaxSegments = 20;
 
   QORVizDisplayContext();
+  ~QORVizDisplayContext() override;
 
   float GetThicknessInMM(int thickness) const { return GetThickness(thickness).millimetres; }
   uint16_t GetThicknessInPixel(int thickness) const { return GetThickness(thickness).pixels; }
@@ -34,6 +35,7 @@ class QOR_EXPORT QORVizDisplayContext : public QORBaseUnknown {
   void SetLineTypeTable(const uint32_t* patterns, const uint32_t* ratios, const uint32_t* types,
                         const uint16_t* visibilities);
 
+  // The file of the symbols. One below the directory QORTemp is deleted when it is no longer needed.
   void GetLineTypeFontName(QORUnicodeString& name, QORUnicodeString& directory) const;
   void SetLineTypeFontName(const QORUnicodeString& name, const QORUnicodeString& directory);
 
@@ -55,6 +57,8 @@ class QOR_EXPORT QORVizDisplayContext : public QORBaseUnknown {
   static bool IsNumber(int n) { return n >= 1 && n <= Count; }
   const Thickness& GetThickness(int n) const { return _thicknesses[IsNumber(n) ? n - 1 : 0]; }
   const Line& GetLine(int n) const { return _lines[IsNumber(n) ? n - 1 : 0]; }
+
+  void DeleteTemporaryFont() const;
 
   Thickness _thicknesses[Count];
   Line _lines[Count];

@@ -1,11 +1,126 @@
 #include "settings/QORThicknessRepository.h"
 
-#include "rep/QORGraphicAttributeSet.h"
+#include <algorithm>
+#include <atomic>
+#include <mutex>
 
-int QORGetPixelThickness(int thickness, int) {
-  constexpr int LastSettled = 8;
-  constexpr int FirstFixed = QORGraphicAttributeSet::LastThickness + 1, LastFixed = 63;
-  if (thickness >= 1 && thickness <= LastSettled) return thickness;
-  if (thickness >= FirstFixed && thickness <= LastFixed) return thickness - FirstFixed + 1;
-  return 1;
+#include "System/QORSettingRepository.h"
+#include "rep/QORGraphicAttributeSet.h"
+#include "settings/QORCurrentDisplayContext.h"
+
+namespace {
+
+constexpr int Count = QORVizDisplayContext::Count;
+constexpr int SettableCount = QORGraphicAttributeSet::LastThickness;
+constexpr int FixedCount = Count - SettableCount;
+
+// Keeps the repository's arrays for all drawing threads.
+class Thicknesses {
+ public:
+  static Thicknesses& Get() {
+    static auto& thicknesses = *new Thicknesses;
+    return thicknesses;
+  }
+  QORSettingRepository& GetRepository() const { return _repository; }
+
+  int GetPixels(int thickness) const { return _pixels[Index(thickness)].load(std::memory_order_relaxed); }
+  float GetMillimetres(int thickness) const {
+    return _millimetres[Index(thickness)].load(std::memory_order_relaxed);
+  }
+  void SetPixels(int thickness, int pixels) { Set("Pixel", _pixels, thickness, pixels); }
+  void SetMillimetres(int thickness, float millimetres) { Set("MM", _millimetres, thickness, millimetres); }
+
+  // The built-in widths are those of a new display context, but for the first, which look like the fixed
+  // ones.
+  void Read() {
+    const QORVizDisplayContext builtIn;
+    const std::lock_guard lock(_mutex);
+    int pixels[Count];
+    float millimetres[Count];
+    for (int i = 0; i < Count; ++i) {
+      const int thickness = (i < FixedCount ? i + SettableCount : i) + 1;
+      pixels[i] = builtIn.GetThicknessInPixel(thickness);
+      millimetres[i] = builtIn.GetThicknessInMM(thickness);
+    }
+    _repository.ReadSetting("Pixel", pixels, SettableCount);
+    _repository.ReadSetting("MM", millimetres, SettableCount);
+    std::copy_n(pixels, Count, _pixels);
+    std::copy_n(millimetres, Count, _millimetres);
+  }
+
+ private:
+  Thicknesses() { Read(); }
+
+  static int Index(int thickness) {
+    // The first fixed one looks like all that are none.
+    return thickness >= 1 && thickness <= Count ? thickness - 1 : SettableCount;
+  }
+  template <class T>
+  void Set(const char* key, std::atomic<T>* values, int thickness, T value) {
+    if (thickness < 1 || thickness > SettableCount) return;
+    const std::lock_guard lock(_mutex);
+    values[thickness - 1] = value;
+    T all[SettableCount];
+    std::copy_n(values, SettableCount, all);
+    _repository.WriteSetting(key, all, SettableCount);
+  }
+
+  QORSettingRepository& _repository = *QORSettingRepository::GetRepository("ThicknessRepository");
+  std::mutex _mutex;
+  std::atomic<int> _pixels[Count];
+  std::atomic<float> _millimetres[Count];
+};
+
+}  // namespace
+
+int QORGetPixelThickness(int thickness, int ofCurrentViewer) {
+  const QORVizDisplayContext* const context = ofCurrentViewer ? QORGetCurrentDisplayContext() : nullptr;
+  return context ? context->GetThicknessInPixel(thickness) : Thicknesses::Get().GetPixels(thickness);
+}
+
+float QORGetMMThickness(int thickness, int ofCurrentViewer) {
+  const QORVizDisplayContext* const context = ofCurrentViewer ? QORGetCurrentDisplayContext() : nullptr;
+  return context ? context->GetThicknessInMM(thickness) : Thicknesses::Get().GetMillimetres(thickness);
+}
+
+void QORSetPixelThickness(int thickness, int pixels) {
+  Thicknesses::Get().SetPixels(thickness, pixels);
+}
+
+void QORSetMMThickness(int thickness, float millimetres) {
+  Thicknesses::Get().SetMillimetres(thickness, millimetres);
+}
+
+void QORInitializeThicknessRepository(int mode) {
+  Thicknesses& thicknesses = Thicknesses::Get();
+  if (mode == 2) thicknesses.GetRepository().ResetToAdminValues();
+  thicknesses.Read();
+}
+
+QORSettingRepository* QORGetThicknessRepository() {
+  return &Thicknesses::Get().GetRepository();
+}
+
+void QORCommitThicknessRepository() {
+  QORGetThicknessRepository()->Commit();
+}
+
+void QORSaveThicknessRepository() {
+  QORGetThicknessRepository()->SaveRepository();
+}
+
+void QORRollbackThicknessRepository() {
+  QORGetThicknessRepository()->Rollback();
+  Thicknesses::Get().Read();
+}
+
+char QORGetLockThickness() {
+  char lock = 'V';
+  QORGetThicknessRepository()->GetLock("Pixel", lock);
+  return lock;
+}
+
+int32_t QORSetLockThickness(int lock) {
+  QORSettingRepository& repository = *QORGetThicknessRepository();
+  return lock ? repository.Lock("Pixel") : repository.Unlock("Pixel");
 }

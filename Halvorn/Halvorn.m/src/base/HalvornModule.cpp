@@ -1,0 +1,59 @@
+#include "Engine/QORIVisView.h"
+#include "System/QORISysSettingController.h"
+#include "System/QORInstantiateComponent.h"
+#include "System/QOROMModule.h"
+#include "settings/QORIGeomVisuTessParamAccess.h"
+#include "settings/QORIVizSmartLoadingSettingAtt.h"
+#include "settings/QORIVizVisualizationSettingAtt.h"
+#include "settings/QORVizSmartLoadingSettingCtrl.h"
+#include "settings/QORVizVisualizationSettingCtrl.h"
+#include "settings/QORVizVisualizationSettingCtrlExt.h"
+#include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QOR3DViewpointTies.h"
+
+// This library's part of the dictionary: which of its classes answers which interface.
+
+namespace {
+
+QOROMModule* GetModule();
+
+template <class Interface, class Class, QORInterfaceCreation create>
+QOROMModule* Answer() {
+  QORFillDictionary(Class::MetaObject(), Interface::MetaObject(), create);
+  return GetModule();
+}
+
+template <class Interface>
+QOROMModule* Declare() {
+  QORFillDictionary(Interface::ClassId(), CLSID_QORMetaClass, Interface::MetaObject());
+  return GetModule();
+}
+
+[[gnu::section("zmoom")]] const QORRegistration table[] = {
+    nullptr,
+    Answer<QORIVisView, QOR3DViewpoint, CreateTIEQORIVisViewQOR3DViewpoint>,
+    Answer<QORIVisRootNode, QOR3DViewpoint, CreateTIEQORIVisRootNodeQOR3DViewpoint>,
+    Declare<QORIGeomVisuTessParamAccess>,
+    Declare<QORIVizSmartLoadingSettingAtt>,
+    Declare<QORIVizVisualizationSettingAtt>,
+    Answer<QORICreateInstance, QORVizSmartLoadingSettingCtrlExt,
+           CreateTIEQORICreateInstanceQORVizSmartLoadingSettingCtrlExt>,
+    Answer<QORISysSettingController, QORVizSmartLoadingSettingCtrl,
+           CreateTIEQORISysSettingControllerQORVizSmartLoadingSettingCtrl>,
+    Answer<QORIVizSmartLoadingSettingAtt, QORVizSmartLoadingSettingCtrl,
+           CreateTIEQORIVizSmartLoadingSettingAttQORVizSmartLoadingSettingCtrl>,
+    Answer<QORIVizVisualizationSettingAtt, QORVizVisualizationSettingCtrl,
+           CreateTIEQORIVizVisualizationSettingAttQORVizVisualizationSettingCtrl>,
+    Answer<QORICreateInstance, QORVizVisualizationSettingCtrlExt,
+           CreateTIEQORICreateInstanceQORVizVisualizationSettingCtrlExt>,
+    Answer<QORISysSettingController, QORVizVisualizationSettingCtrl,
+           CreateTIEQORISysSettingControllerQORVizVisualizationSettingCtrl>,
+    nullptr};
+
+// The entries are made at the first question to the dictionary.
+[[gnu::constructor]] QOROMModule* GetModule() {
+  static QOROMModule module({std::begin(table), std::end(table) - 1});
+  return &module;
+}
+
+}  // namespace

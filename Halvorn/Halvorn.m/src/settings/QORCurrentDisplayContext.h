@@ -1,0 +1,12 @@
+#pragma once
+
+#include "base/QORVizDisplayContext.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+
+// The tables of the host's current viewer, or null.
+inline QORVizDisplayContext* QORGetCurrentDisplayContext() {
+  QORVizViewer* viewer = nullptr;
+  QORVizDisplayContext* context = nullptr;
+  if (!HalvornToVisuFConnectTool::QORVizViewer_GetCurrentViewer(viewer) || !viewer) return nullptr;
+  return HalvornToVisuFConnectTool::GetDisplayContext(viewer, context) ? context : nullptr;
+}
