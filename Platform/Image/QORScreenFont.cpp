@@ -49,8 +49,8 @@ int GetNumber(FcPattern* pattern, const char* object, int missing) {
   return FcPatternGetInteger(pattern, object, 0, &value) == FcResultMatch ? value : missing;
 }
 
-// The best installed outline font, null when there is none.
-Pattern Match(const char* family, int weight, bool italic) {
+// What is looked for, completed by the configuration.
+Pattern MakePattern(const char* family, int weight, bool italic) {
   Pattern wanted(FcPatternCreate());
   if (!wanted) return nullptr;
   FcPatternAddString(wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(family));
@@ -59,6 +59,13 @@ Pattern Match(const char* family, int weight, bool italic) {
   FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
   FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
   FcDefaultSubstitute(wanted.get());
+  return wanted;
+}
+
+// The best installed outline font, null when there is none.
+Pattern Match(const char* family, int weight, bool italic) {
+  const Pattern wanted = MakePattern(family, weight, italic);
+  if (!wanted) return nullptr;
   FcResult result;
   Pattern found(FcFontMatch(nullptr, wanted.get(), &result));
   FcBool isOutline = FcFalse;
@@ -158,11 +165,45 @@ struct QORScreenFont::Face {
     return glyph;
   }
 
+  // Fonts that together have the characters of all installed ones, those of this weight and slant first.
+  FcFontSet* GetAllScripts() const {
+    FcFontSet*& fonts = AllScripts()[face->style_flags & (FT_STYLE_FLAG_BOLD | FT_STYLE_FLAG_ITALIC)];
+    if (!fonts) {
+      const Pattern wanted = MakePattern("sans-serif", face->style_flags & FT_STYLE_FLAG_BOLD ? 700 : 400,
+                                         face->style_flags & FT_STYLE_FLAG_ITALIC);
+      FcResult result;
+      if (wanted) fonts = FcFontSort(nullptr, wanted.get(), FcTrue, nullptr, &result);
+    }
+    return fonts;
+  }
+  static std::map<FT_Long, FcFontSet*>& AllScripts() {
+    static auto& fonts = *new std::map<FT_Long, FcFontSet*>;
+    return fonts;
+  }
+
+  // Another font that has the character, or null.
+  Face* FindSubstitute(char32_t character) const {
+    const FcFontSet* const fonts = GetAllScripts();
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+      FcCharSet* characters = nullptr;
+      if (FcPatternGetCharSet(fonts->fonts[i], FC_CHARSET, 0, &characters) != FcResultMatch ||
+          !FcCharSetHasChar(characters, character))
+        continue;
+      Face* const found = Find(GetText(fonts->fonts[i], FC_FILE), GetNumber(fonts->fonts[i], FC_INDEX, 0));
+      if (found && found->GetIndex(character) != 0) return found;
+    }
+    return nullptr;
+  }
+
   void Draw(int size, char32_t character, QORScreenGlyph& glyph) {
     static const unsigned char nothing = 0;
     glyph.coverage = &nothing;
-    if (!SetPixelSize(size) ||
-        FT_Load_Glyph(face, GetIndex(character), FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0)
+    const FT_UInt index = GetIndex(character);
+    if (Face* const substitute = index == 0 ? FindSubstitute(character) : nullptr) {
+      glyph = substitute->GetGlyph(size, character);
+      return;
+    }
+    if (!SetPixelSize(size) || FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0)
       return;
     glyph.advance = RoundToPixels(face->glyph->advance.x);
     if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL) != 0) return;
@@ -371,5 +412,8 @@ std::vector<QORUnicodeString> QORScreenFont::GetInstalledFiles() {
 void QORScreenFont::Rescan() {
   const std::lock_guard lock(Mutex());
   Face::Matches().clear();
+  for (const auto& [style, fonts] : Face::AllScripts())
+    if (fonts) FcFontSetDestroy(fonts);
+  Face::AllScripts().clear();
   FcInitReinitialize();
 }

@@ -78,7 +78,7 @@ class QOR_EXPORT QORScreenFont {
   bool IsSymbolFont() const;
 
   int GetTextWidth(const QORUnicodeString& text) const;
-  // The character, or the font's sign for missing ones.
+  // The character, from another installed font when this one lacks it, or the sign for missing ones.
   const QORScreenGlyph& GetGlyph(char32_t character) const;
   // Adds the coverage of a character, turned counter-clockwise by an angle in degrees, to a picture of one
   // byte a pixel with row 0 at the bottom. The pen stands at (x, y); what lies outside is cut off.

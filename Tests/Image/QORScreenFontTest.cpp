@@ -109,6 +109,20 @@ TEST_F(QORScreenFontTest, GlyphsStandOnTheBaseLineAndAddUpToTheText) {
   EXPECT_EQ(before + width + behind, e.advance);
 }
 
+TEST_F(QORScreenFontTest, TakesMissingCharactersFromOtherFonts) {
+  Install("LiberationSans-Regular.ttf");
+  constexpr char32_t armenian = 0x531;
+  const int missing = QORScreenFont({"Liberation Sans", -41}).GetGlyph(armenian).advance;
+  EXPECT_EQ(missing, QORScreenFont({"Liberation Sans", -41}).GetGlyph(0x1F600).advance);
+  std::filesystem::copy_file("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf",
+                             _directory.Path("fonts/DejaVuSans.ttf"));
+  QORScreenFont::Rescan();
+  const QORScreenFont font({"Liberation Sans", -42}), other({"DejaVu Sans", -42});
+  EXPECT_EQ(font.GetGlyph(armenian).coverage, other.GetGlyph(armenian).coverage);
+  EXPECT_EQ(font.GetTextWidth("\xD4\xB1"), other.GetGlyph(armenian).advance);
+  EXPECT_NE(font.GetGlyph('A').coverage, other.GetGlyph('A').coverage);
+}
+
 TEST_F(QORScreenFontTest, DrawsTurnedCharactersWithinThePicture) {
   Install("LiberationSans-Regular.ttf");
   const QORScreenFont font({"Liberation Sans", -60});

@@ -64,17 +64,27 @@ void QORViz3DFixedPlan::Get(QORMathPointf& origin, QORMathDirectionf& first, QOR
   lengthInMM = _length;
 }
 
+int QORViz3DFixedPlan::GetOutline(const QORMathPointf& origin, const QORMathVectorf& first,
+                                  const QORMathVectorf& second, bool isCorner, QORMathPointf points[5]) {
+  const QORMathPointf tip = origin + first;
+  if (isCorner) {
+    points[0] = tip + 0.5f * (first + second);
+    points[1] = tip;
+    points[2] = tip + 0.5f * (first - second);
+    return 3;
+  }
+  points[0] = points[4] = tip;
+  points[1] = origin + second;
+  points[2] = origin - first;
+  points[3] = origin - second;
+  return 5;
+}
+
 void QORViz3DFixedPlan::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
   const float half = render.GetMMFromModelRatio(_origin) * _length * 0.5f;
-  const QORMathVectorf u = half * _first, w = half * _second;
-  if (_visuMode) {
-    const QORMathPointf tip = _origin + u;
-    const QORMathPointf arrow[] = {tip + 0.5f * (u + w), tip, tip + 0.5f * (u - w)};
-    render.ImmediateDraw3DPolyline(&arrow[0].x, 3, TessNone);
-  } else {
-    const QORMathPointf diamond[] = {_origin + u, _origin + w, _origin - u, _origin - w, _origin + u};
-    render.ImmediateDraw3DPolyline(&diamond[0].x, 5, TessNone);
-  }
+  QORMathPointf points[5];
+  const int count = GetOutline(_origin, half * _first, half * _second, _visuMode, points);
+  render.ImmediateDraw3DPolyline(&points[0].x, count, TessNone);
 }
 
 void QORViz3DFixedPlan::Stream(QORStreamer& streamer, int withId) {

@@ -33,6 +33,9 @@ class QOR_EXPORT QORViz3DFixedPlan : public QORVizDynamicPrimitive {
   int GetVisuMode() const { return _visuMode; }
   void SetVisuMode(int mode) { _visuMode = mode & 1; }
   void SetLengthInMM(int length) { _length = static_cast<float>(length); }
+  // The symbol with these half diagonals; answers the number of points.
+  static int GetOutline(const QORMathPointf& origin, const QORMathVectorf& first,
+                        const QORMathVectorf& second, bool isCorner, QORMathPointf points[5]);
 
  protected:
   ~QORViz3DFixedPlan() override;

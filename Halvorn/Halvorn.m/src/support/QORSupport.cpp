@@ -10,6 +10,7 @@
 #include "culling/QORCullingRender.h"
 #include "drawing/QORDrawRender.h"
 #include "materials/QORGraphicMaterial.h"
+#include "primitives/QORCharacterFont.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORColorMap.h"
 #include "support/l_QORSupport.h"
@@ -91,6 +92,11 @@ QORSupport::~QORSupport() {
   if (_updateEvent) HalvornToVisuFConnectTool::ReleaseQORUpdateEvent(_updateEvent);
   if (_swapEvent) HalvornToVisuFConnectTool::ReleaseQORSwapEvent(_swapEvent);
   _letter->Release();
+}
+
+QORCharacterFont* QORSupport::GetCharacterFont() const {
+  static QORCharacterFont* const font = new QORCharacterFont;  // a render may outlive it
+  return font;
 }
 
 // Viewpoints.

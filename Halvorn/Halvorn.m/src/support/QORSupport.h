@@ -70,7 +70,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
                                         int option);
 
   l_QORSupport& GetLetter() const { return *_letter; }
-  virtual QORCharacterFont* GetCharacterFont() const { return nullptr; }
+  // One for the process.
+  virtual QORCharacterFont* GetCharacterFont() const;
 
   virtual void SetBackgroundColor(float red, float green, float blue);
   void GetBackgroundColor(float* red, float* green, float* blue) const;
