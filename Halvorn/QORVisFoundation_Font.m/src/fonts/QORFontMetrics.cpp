@@ -7,6 +7,7 @@
 
 #include "fonts/QORFont.h"
 #include "opentype/SfntFontData.h"
+#include "outlines/QORPostScriptFont.h"
 
 SfntFontData* QORFont::FindSfntGlyph(char16_t code, int& glyph) {
   SfntFontData* const data = GetSfntFontData();
@@ -26,7 +27,8 @@ HRESULT QORFont::GetFontVerHeader(QORFontVerHeader& header) {
 
 HRESULT QORFont::GetFontMetrics(QORFontMetrics& metrics) {
   const SfntFontData* const data = GetSfntFontData();
-  if (!data) return _fontKind == QORFontTypeStroke ? S_OK : E_FAIL;
+  if (!data && _fontKind == QORFontTypeStroke) return S_OK;
+  if (!data) return QORPostScriptFont::GetPSFontMetrics(_fontFilePath.c_str(), metrics);
   if (FAILED(data->ReadOS2WeightWidth(metrics.weight, metrics.widthClass))) return E_FAIL;
   OTFMetricsStruct text;
   data->ReadFontMetricsFields(text, false);

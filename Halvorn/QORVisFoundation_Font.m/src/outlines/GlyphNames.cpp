@@ -198,8 +198,8 @@ struct Row {
   GlyphCodes codes;
 };
 
-constexpr bool IsDigit(char c) {
-  return c >= '0' && c <= '9';
+bool IsNumber(std::string_view word) {
+  return !word.empty() && word.front() >= '0' && word.front() <= '9';
 }
 
 char16_t ReadHexadecimal(std::string_view text) {
@@ -214,7 +214,7 @@ std::vector<Row> ReadNames() {
   for (std::string_view word = TakeWord(rest); !word.empty();) {
     Row row{word, {ReadHexadecimal(TakeWord(rest)), 0}};
     word = TakeWord(rest);
-    if (IsDigit(word.front())) {
+    if (IsNumber(word)) {
       row.codes.second = ReadHexadecimal(word);
       word = TakeWord(rest);
     }
@@ -228,7 +228,7 @@ std::array<std::string_view, 256> ReadStandardEncoding() {
   std::string_view rest = StandardEncoding;
   size_t code = 0;
   for (std::string_view word = TakeWord(rest); !word.empty(); word = TakeWord(rest)) {
-    if (IsDigit(word.front())) {
+    if (IsNumber(word)) {
       code = static_cast<size_t>(ToInteger(word));
     } else {
       names[code++] = word;

@@ -45,3 +45,14 @@ inline double ToNumber(std::string_view text) {
   std::from_chars(text.data(), text.data() + text.size(), value);
   return std::isfinite(value) ? value : 0;
 }
+
+// The rest of the first line that starts with a key; false without one.
+inline bool FindValue(std::string_view text, std::string_view key, std::string_view& value) {
+  while (TakeLine(text, value)) {
+    value.remove_prefix(std::min(value.find_first_not_of(' '), value.size()));
+    if (!value.starts_with(key)) continue;
+    value.remove_prefix(key.size());
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,168 @@
+#include <ft2build.h>
+#include <gtest/gtest.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <cmath>
+
+#include "fonts/FontEnvironment.h"
+#include "fonts/QOR2DGeomText.h"
+
+namespace {
+
+using Line = std::vector<QORMathPoint2Df>;
+
+struct Glyph {
+  std::vector<Line> lines;  // closed
+  float advance = 0, top = 0, bottom = 0;
+};
+
+// The lines of a character in font units, as texts show it.
+Glyph ShowCharacter(QORFont& font, char16_t code, unsigned version) {
+  QOR2DGeomTextAttributeSet attributes;
+  QORUnicodeString text;
+  text.BuildFromUCChar(&code, 1);
+  const float origin[2] = {};
+  QORFont::sComputeGeomAttributeSet(attributes, origin, text, font._fontMetrics[1], 0, 3, 1, &font, 0, 0, 0,
+                                    1, 0, 0, version);
+  QOR2DGeomTextBoundingBox box;
+  font.Compute2DGeomTextBoundingBox(text, attributes, box);
+  Glyph glyph;
+  glyph.advance = box.length;
+  glyph.top = box.top, glyph.bottom = box.bottom;
+  const auto* const shown =
+      static_cast<const QOR2DGeomTextPolylineList*>(font.Show2DText(2, nullptr, 1, &code, attributes, box));
+  if (!shown) return glyph;
+  const float* point = shown->points;
+  for (int i = 0; i < shown->polylineCount; ++i) {
+    Line& line = glyph.lines.emplace_back();
+    for (int k = 0; k < shown->polylinePointCounts[i]; ++k, point += 2) line.emplace_back(point[0], point[1]);
+  }
+  return glyph;
+}
+
+class Face {
+ public:
+  explicit Face(const std::string& path, int index = 0) {
+    FT_Init_FreeType(&_library);
+    FT_New_Face(_library, path.c_str(), index, &_face);
+  }
+  ~Face() { FT_Done_FreeType(_library); }
+  bool IsOpen() const { return _face; }
+
+  bool Load(char16_t code, Glyph& glyph) {
+    const FT_UInt index = FT_Get_Char_Index(_face, code);
+    if (index == 0 || FT_Load_Glyph(_face, index, FT_LOAD_NO_SCALE) != 0) return false;
+    glyph = {};
+    glyph.advance = static_cast<float>(_face->glyph->metrics.horiAdvance);
+    glyph.top = static_cast<float>(_face->glyph->metrics.horiBearingY);
+    glyph.bottom = glyph.top - static_cast<float>(_face->glyph->metrics.height);
+    FT_Outline_Funcs functions{};
+    functions.move_to = [](const FT_Vector* to, void* lines) {
+      Get(lines).emplace_back().emplace_back(to->x, to->y);
+      return 0;
+    };
+    functions.line_to = [](const FT_Vector* to, void* lines) {
+      return Sample(lines, [&](const QORMathPoint2Df& from, float t) {
+        return QORMathPoint2Df(from.x + (to->x - from.x) * t, from.y + (to->y - from.y) * t);
+      });
+    };
+    functions.conic_to = [](const FT_Vector* control, const FT_Vector* to, void* lines) {
+      return Sample(lines, [&](const QORMathPoint2Df& from, float t) {
+        const float s = 1 - t, a = s * s, b = 2 * s * t, c = t * t;
+        return QORMathPoint2Df(a * from.x + b * control->x + c * to->x,
+                               a * from.y + b * control->y + c * to->y);
+      });
+    };
+    functions.cubic_to = [](const FT_Vector* c1, const FT_Vector* c2, const FT_Vector* to, void* lines) {
+      return Sample(lines, [&](const QORMathPoint2Df& from, float t) {
+        const float s = 1 - t, a = s * s * s, b = 3 * s * s * t, c = 3 * s * t * t, d = t * t * t;
+        return QORMathPoint2Df(a * from.x + b * c1->x + c * c2->x + d * to->x,
+                               a * from.y + b * c1->y + c * c2->y + d * to->y);
+      });
+    };
+    FT_Outline_Decompose(&_face->glyph->outline, &functions, &glyph.lines);
+    for (Line& line : glyph.lines) line.push_back(line.front());
+    return true;
+  }
+
+ private:
+  static std::vector<Line>& Get(void* lines) { return *static_cast<std::vector<Line>*>(lines); }
+  template <class Curve>
+  static int Sample(void* lines, Curve curve) {
+    constexpr int steps = 16;
+    Line& line = Get(lines).back();
+    const QORMathPoint2Df from = line.back();
+    for (int i = 1; i <= steps; ++i) line.push_back(curve(from, static_cast<float>(i) / steps));
+    return 0;
+  }
+
+  FT_Library _library = nullptr;
+  FT_Face _face = nullptr;
+};
+
+float GetDistance(const QORMathPoint2Df& p, const QORMathPoint2Df& a, const QORMathPoint2Df& b) {
+  const float dx = b.x - a.x, dy = b.y - a.y, length2 = dx * dx + dy * dy;
+  const float t = length2 > 0 ? std::clamp(((p.x - a.x) * dx + (p.y - a.y) * dy) / length2, 0.f, 1.f) : 0;
+  return std::hypot(p.x - a.x - t * dx, p.y - a.y - t * dy);
+}
+
+// How far the points of some lines lie from others at most.
+float GetDistance(const std::vector<Line>& from, const std::vector<Line>& to) {
+  float greatest = 0;
+  for (const Line& line : from) {
+    for (const QORMathPoint2Df& point : line) {
+      float nearest = INFINITY;
+      for (const Line& other : to) {
+        for (size_t i = 1; i < other.size(); ++i)
+          nearest = std::min(nearest, GetDistance(point, other[i - 1], other[i]));
+      }
+      greatest = std::max(greatest, nearest);
+    }
+  }
+  return greatest;
+}
+
+struct InstalledFont {
+  const char* name;
+  std::u16string text;
+  unsigned version;
+  float tolerance;  // part of the height of capitals
+};
+
+// Characters of each kind: lines and curves, holes, accents, composed ones, Greek and Cyrillic.
+const std::u16string Latin = u"AgO8&%@\u00C5\u00E9\u00F1\u00BD\u0153";
+
+class InstalledFonts : public testing::TestWithParam<InstalledFont> {};
+
+TEST_P(InstalledFonts, LookAsDesigned) {
+  const InstalledFont& sample = GetParam();
+  const FontEnvironment environment(true);
+  QORFont* const font = QORFont::sGetFont(sample.name, sample.version, false);
+  ASSERT_TRUE(font) << sample.name;
+  Face face(font->_fontFilePath);
+  ASSERT_TRUE(face.IsOpen());
+  // Lines that stand for curves, on a grid of whole units.
+  const float tolerance = sample.tolerance * font->_fontMetrics[1] + 1;
+  for (const char16_t code : sample.text) {
+    SCOPED_TRACE(testing::Message() << sample.name << " U+" << std::hex << int{code});
+    Glyph expected;
+    ASSERT_TRUE(face.Load(code, expected));
+    const Glyph glyph = ShowCharacter(*font, code, sample.version);
+    EXPECT_EQ(glyph.lines.size(), expected.lines.size());
+    EXPECT_EQ(glyph.advance, expected.advance);
+    EXPECT_NEAR(glyph.top, expected.top, tolerance);
+    EXPECT_NEAR(glyph.bottom, expected.bottom, tolerance);
+    EXPECT_LE(GetDistance(glyph.lines, expected.lines), 1.5f);
+    EXPECT_LE(GetDistance(expected.lines, glyph.lines), tolerance);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Type1, InstalledFonts,
+                         testing::Values(InstalledFont{"NimbusSans-Regular.pfb", Latin, 21000, 0.01f},
+                                         InstalledFont{"NimbusRoman-BoldItalic.pfb", Latin + u"\u03B1\u0416",
+                                                       21000, 0.01f},
+                                         InstalledFont{"NimbusMonoPS-Regular.pfb", Latin, 21000, 0.01f}),
+                         [](const auto& info) { return std::to_string(info.index); });
+
+}  // namespace
