@@ -10,6 +10,7 @@
 #include "System/QORUnicodeString.h"
 #include "fonts/GlyphSupport.h"
 
+class OutlineGlyph;
 class QORError;
 class QORFont;
 class QORString;
@@ -284,9 +285,12 @@ class QOR_EXPORT QORFont {
  private:
   void* ShowWholeText(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
                       const QOR2DGeomTextBoundingBox& box);
-  void* ShowGlyphs(int mode, PixmapRenderingInformationType* pixmapInfo, int length, const char16_t* text,
-                   QOR2DGeomTextAttributeSet& attributes, const QOR2DGeomTextBoundingBox& box,
-                   unsigned version);
+  void* ShowGlyphs(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
+                   const QOR2DGeomTextBoundingBox& box, unsigned version);
+  void* ShowPixmaps(int mode, const PixmapRenderingInformationType& info, int length, const char16_t* text,
+                    QOR2DGeomTextAttributeSet& attributes, QOR2DGeomTextBoundingBox& box);
+  // Of an outline font: the glyph or the one for missing characters, null without either.
+  OutlineGlyph* GetOutlineGlyph(char16_t code) const;
 
   static void sInitializeStaticData();
   static QORFontStaticEnvironment sStaticEnvironment;

@@ -128,7 +128,17 @@ void* QORFont::Show2DText(int mode, PixmapRenderingInformationType* pixmapInfo, 
     return other->Show2DText(mode, pixmapInfo, length, text, attributes, box);
   }
   if (GetTextLayout() != GlyphByGlyph) return ShowWholeText(mode, length, text, attributes, box);
-  return ShowGlyphs(mode, pixmapInfo, length, text, attributes, box, version);
+
+  s2DTextPolylines.Clear();
+  s2DTextTriPrimitives.Clear();
+  if (mode == 1) s2DTextPixmaps.Clear();
+  if (mode == 3) s2DTextPixmap.Clear();
+  PrepareGlyphs(text, length);
+  if (!_replacementGlyph) return nullptr;
+  if (pixmapInfo && (mode == 1 || mode == 3)) {
+    return ShowPixmaps(mode, *pixmapInfo, length, text, attributes, box);
+  }
+  return ShowGlyphs(mode, length, text, attributes, box, version);
 }
 
 void* QORFont::ShowWholeText(int mode, int length, const char16_t* text, Attributes& attributes,
@@ -150,15 +160,14 @@ void* QORFont::ShowWholeText(int mode, int length, const char16_t* text, Attribu
   return &s2DTextPolylines;
 }
 
-void* QORFont::ShowGlyphs(int mode, PixmapRenderingInformationType*, int length, const char16_t* text,
-                          Attributes& attributes, const QOR2DGeomTextBoundingBox& box, unsigned version) {
-  s2DTextPolylines.Clear();
-  s2DTextTriPrimitives.Clear();
-  if (mode == 1) s2DTextPixmaps.Clear();
-  if (mode == 3) s2DTextPixmap.Clear();
-  PrepareGlyphs(text, length);
-  if (!_replacementGlyph) return nullptr;
+OutlineGlyph* QORFont::GetOutlineGlyph(char16_t code) const {
+  const auto* entry = static_cast<const GlyphTableEntry*>(_glyphs[code]);
+  if (!entry || !entry->description) entry = static_cast<const GlyphTableEntry*>(_replacementGlyph);
+  return entry ? entry->description : nullptr;
+}
 
+void* QORFont::ShowGlyphs(int mode, int length, const char16_t* text, Attributes& attributes,
+                          const QOR2DGeomTextBoundingBox& box, unsigned version) {
   const auto* const stroke = dynamic_cast<const QORStrokeFont*>(this);
   const int pitch = _fontTextOverride == 0xFFFF ? attributes.pitchMode : stroke ? _fontTextOverride : 1;
   const bool stretchesGap = stroke && version == 1000;
@@ -174,9 +183,7 @@ void* QORFont::ShowGlyphs(int mode, PixmapRenderingInformationType*, int length,
       if (mode == 2) glyph->AddPolylines(&place.x, attributes.matrix, s2DTextPolylines);
       continue;
     }
-    const auto* entry = static_cast<const GlyphTableEntry*>(_glyphs[code]);
-    if (!entry || !entry->description) entry = static_cast<const GlyphTableEntry*>(_replacementGlyph);
-    const OutlineGlyph* const glyph = entry->description;
+    const OutlineGlyph* const glyph = GetOutlineGlyph(code);
     GlyphCell cell{_fontMetrics[0], _fontMetrics[2], _fontMetrics[3], _fontMetrics[4]};
     if (glyph) cell = {glyph->top, glyph->bottom, glyph->right, glyph->left};
     if (pitch != 1) cell.right = _fontMetrics[3], cell.left = _fontMetrics[4];
