@@ -21,6 +21,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORCharacterFont.h"
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -133,9 +134,40 @@ void SoftDrawRender::SetView(QORViewpoint& viewpoint) {
     viewpoint3D.ComputeProjectionMatrix(static_cast<float>(width), static_cast<float>(height),
                                         GetPixelRatioWH(), projection);
     toClip = SoftMatrix(projection);
+  } else {
+    toClip = GetProjection2D(viewpoint);
   }
   _geometry.SetView(toEye, toClip, _view);
   _modelChanged = true;
+}
+
+// From the sheet to the clipping cube of the view. The viewpoint tells where points lie in a picture of the
+// whole size, of which a smaller view shows the middle.
+SoftMatrix SoftDrawRender::GetProjection2D(QORViewpoint& viewpoint) const {
+  constexpr float Distance = 1000;  // pixels, so that rounding doesn't matter
+  QORMathPointf center, unused;
+  viewpoint.ComputeModelFromPixel(_width / 2, _height / 2, center, unused, _width, _height, _mmInSupportUnit,
+                                  _pixelRatioWH);
+  const float length = Distance * viewpoint.GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
+  const auto project = [&](float x, float y) {
+    QORMathPoint2Df pixel;
+    viewpoint.ComputePixelFromModel(QORMathPointf(center.x + x, center.y + y, 0), pixel, _width, _height,
+                                    _mmInSupportUnit, _pixelRatioWH);
+    return pixel;
+  };
+  const QORMathPoint2Df origin = project(0, 0), right = project(length, 0), up = project(0, length);
+  SoftMatrix matrix;
+  if (!(length > 0)) return matrix;
+
+  const double viewWidth = _view.right - _view.left, viewHeight = _view.bottom - _view.top;
+  const double toClipX = 2 * viewHeight / (_height * viewWidth), toClipY = -2 / double{_height};
+  matrix.m[0][0] = (right.x - origin.x) / length * toClipX;
+  matrix.m[0][1] = (right.y - origin.y) / length * toClipY;
+  matrix.m[1][0] = (up.x - origin.x) / length * toClipX;
+  matrix.m[1][1] = (up.y - origin.y) / length * toClipY;
+  matrix.m[3][0] = (origin.x - _width / 2) * toClipX - center.x * matrix.m[0][0] - center.y * matrix.m[1][0];
+  matrix.m[3][1] = (origin.y - _height / 2) * toClipY - center.x * matrix.m[0][1] - center.y * matrix.m[1][1];
+  return matrix;
 }
 
 void SoftDrawRender::SetClip() {
@@ -159,6 +191,31 @@ void SoftDrawRender::SetScissor(QORScissorStruct& scissor) {
 void SoftDrawRender::UnsetScissor() {
   _hasScissor = false;
   SetClip();
+}
+
+// Polygons that limit what is drawn: their number, negative without outlines, the number of points of each,
+// and two coordinates a point.
+void SoftDrawRender::DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) {
+  const int count = static_cast<int>(std::abs(polygons[0]));
+  const std::vector<int> lengths(polygons + 1, polygons + 1 + count);
+  const float* const points = polygons + 1 + count;
+  const SoftTessellation area(points, count, lengths.data(), SoftTessellation::EvenOdd);
+  _raster.RemoveMask();
+  Prepare();
+  _raster.BeginMask();
+  DrawTessellation(area);
+  _raster.EndMask();
+  if (polygons[0] <= 0) return;
+  SetCurrentAttribute(attributes);
+  const float* contour = points;
+  for (const int length : lengths) {
+    ImmediateDraw2DLine(contour, length, 2, TessNone);
+    contour += 2 * length;
+  }
+}
+
+void SoftDrawRender::EndDrawScissor() {
+  _raster.RemoveMask();
 }
 
 // Element types.
@@ -532,6 +589,41 @@ void SoftDrawRender::DrawImage(const float* position, const QORPixelImage& image
   if (copy) copy->Release();
 }
 
+// Texts keep their size, in the font by which picking measures them.
+void SoftDrawRender::DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor,
+                              float height) {
+  const QORCharacterFont* const fonts = GetCharacterFont();
+  if (!fonts) return;
+  PrepareModel();
+  SoftRaster::Vertex at;
+  if (!_geometry.Project(position, at)) return;
+  const int index = fonts->GetAnnotationFontIndex(height, GetPixelFromModelRatio(QORMathPointf(position)));
+  if (index == QORCharacterFont::TooSmall) return;
+  int textWidth, textHeight, descent;
+  fonts->GetStringSize(text, &textWidth, &textHeight, &descent, index);
+
+  int penX = at.x / SoftRaster::Subpixels - textWidth * (anchor % 3) / 2;
+  int baseLine = at.y / SoftRaster::Subpixels;
+  if (anchor <= BOTTOMRIGHT) baseLine -= descent;
+  if (anchor >= TOPLEFT) baseLine += textHeight - descent;
+
+  const uint32_t color = GetColor() & 0xFFFFFF;
+  _raster.SetBlend(true);
+  for (const QORScreenGlyph* const glyph : fonts->GetScreenFont(index).GetGlyphs(text)) {
+    for (int y = 0; y < glyph->height; ++y)
+      for (int x = 0; x < glyph->width; ++x)
+        if (const uint32_t coverage = glyph->coverage[y * glyph->width + x])
+          _raster.Pixel(penX + glyph->left + x, baseLine - glyph->bottom - y, at.z, color | coverage << 24);
+    penX += glyph->advance;
+  }
+  SetPixelState();
+}
+
+void SoftDrawRender::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                                   QORAnchorPoint anchor, float height, int) {
+  DrawText(position, text, anchor, height);
+}
+
 // 2D elements.
 
 const float* SoftDrawRender::To3D(const float* points, int count) {
@@ -557,15 +649,25 @@ void SoftDrawRender::ImmediateDraw2DImagePixel(const float* position, const QORP
   if (image) DrawImage(To3D(position, 1), *image, dx, dy, false);
 }
 
+void SoftDrawRender::ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
+                                                   QORAnchorPoint anchor, float height, int,
+                                                   const QORGraphicAttributeSet*,
+                                                   const QORGraphicAttributeSet*) {
+  DrawText(To3D(position, 1), text, anchor, height);
+}
+
 void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,
                                             const int* kinds, const int* lengths, const int* indices,
                                             TessFlag flag) {
   if (primitiveCount == 0 && !fill) return ImmediateDraw2DLine(points, count, 2, flag);
   Prepare();
   if (primitiveCount > 0) return DrawPrimitives(points, primitiveCount, kinds, lengths, indices);
-  const SoftTessellation parts(points, 1, &count, SoftTessellation::EvenOdd);
-  DrawPrimitives(parts.GetPoints().data(), static_cast<int>(parts.GetKinds().size()), parts.GetKinds().data(),
-                 parts.GetLengths().data(), parts.GetIndices().data());
+  DrawTessellation(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd));
+}
+
+void SoftDrawRender::DrawTessellation(const SoftTessellation& area) {
+  DrawPrimitives(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),
+                 area.GetLengths().data(), area.GetIndices().data());
 }
 
 // Triangles (4), strips (5) and fans (6) whose indices start at 1.

@@ -7,6 +7,7 @@
 
 class QOR3DBoundingGP;
 class SoftSupport;
+class SoftTessellation;
 
 // Draws what the display lists hold into the picture of a software support. Its matrices lie on a stack of
 // its own: PushMatrix answers the render itself.
@@ -34,6 +35,8 @@ class SoftDrawRender : public QORDrawRender {
   void SetZTestAnnotation(bool on) override;
   void SetScissor(QORScissorStruct& scissor) override;
   void UnsetScissor() override;
+  void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
+  void EndDrawScissor() override;
   void DrawClippingPlanes(float* planes) override;
   void EndDrawClippingPlanes(float* planes) override;
 
@@ -57,10 +60,16 @@ class SoftDrawRender : public QORDrawRender {
 
   void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
   void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option) override;
   void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
                                  int alphaMode) override;
   void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
   void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option,
+                                     const QORGraphicAttributeSet* textAttributes,
+                                     const QORGraphicAttributeSet* frameAttributes) override;
   void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
                               const int* lengths, const int* indices, TessFlag flag) override;
   void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
@@ -75,6 +84,7 @@ class SoftDrawRender : public QORDrawRender {
   };
 
   void SetView(QORViewpoint& viewpoint);
+  SoftMatrix GetProjection2D(QORViewpoint& viewpoint) const;
   void SetClip();
   void SetPixelState();
   // Bring the geometry up to date with what has changed since the last primitive.
@@ -85,7 +95,9 @@ class SoftDrawRender : public QORDrawRender {
 
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
+  void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered);
+  void DrawTessellation(const SoftTessellation& area);
   void DrawPrimitives(const float* points, int primitiveCount, const int* kinds, const int* lengths,
                       const int* indices);
   const float* To3D(const float* points, int count);

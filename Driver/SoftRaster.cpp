@@ -80,6 +80,7 @@ void SoftRaster::Resize(int width, int height) {
   _colors.reset(new uint32_t[count]);
   _depths.reset(new float[count]);
   _lastFragments.clear();
+  _mask.clear();
   _clip = {0, 0, _width, _height};
   Clear(0xFF000000);
 }
@@ -105,16 +106,25 @@ void SoftRaster::SetClip(const Rectangle& clip) {
 }
 
 bool SoftRaster::Passes(size_t place, float z) const {
-  if (_mask && !_mask[place]) return false;
+  if (!_mask.empty() && !_mask[place]) return false;
   if (_test == DepthTest::None) return true;
   return (z <= _depths[place]) == (_test == DepthTest::Nearer);
 }
 
 void SoftRaster::Write(size_t place, float z, uint32_t color) {
+  if (_drawsMask) {
+    _mask[place] = 1;
+    return;
+  }
   if (!Passes(place, z)) return;
   if (_keepsLayers) return KeepFragment(place, z, color);
   if (_writeDepth) _depths[place] = z;
   _colors[place] = _blend ? Mix(_colors[place], color) : color | 0xFF000000;
+}
+
+void SoftRaster::BeginMask() {
+  _mask.assign(static_cast<size_t>(_width) * _height, 0);
+  _drawsMask = true;
 }
 
 // Layers.
@@ -290,7 +300,7 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
   const float light = s.light + s.lightY * fromY + s.lightX * fromX;
   const size_t place = static_cast<size_t>(y) * _width + left;
   const int count = right - left;
-  if (_test == DepthTest::Nearer && _writeDepth && !_blend && !_mask && !_keepsLayers) {
+  if (_test == DepthTest::Nearer && _writeDepth && !_blend && _mask.empty() && !_keepsLayers) {
     float* const depths = &_depths[place];
     uint32_t* const colors = &_colors[place];
     for (int i = 0; i < count; ++i) {

@@ -55,8 +55,11 @@ class SoftRaster {
   // Nothing is drawn outside; what exceeds the picture is cut off.
   void SetClip(const Rectangle& clip);
   const Rectangle& GetClip() const { return _clip; }
-  // Pixels whose byte is 0 are left out; one byte a pixel, null for none. The caller keeps it alive.
-  void SetMask(const uint8_t* mask) { _mask = mask; }
+  // What is drawn between these two isn't seen: from then on, until the mask is removed, only the pixels that
+  // it covers are drawn.
+  void BeginMask();
+  void EndMask() { _drawsMask = false; }
+  void RemoveMask() { _mask.clear(); }
 
   void SetDepthTest(DepthTest test, bool write) {
     _test = test;
@@ -107,7 +110,8 @@ class SoftRaster {
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
   Rectangle _clip = {};
-  const uint8_t* _mask = nullptr;
+  std::vector<uint8_t> _mask;  // empty for none
+  bool _drawsMask = false;
   DepthTest _test = DepthTest::Nearer;
   bool _writeDepth = true;
   bool _blend = false;

@@ -38,18 +38,17 @@ void DrawText(QORPixelImage& picture, const QORScreenFont& font, int x, int y, c
   int width, height;
   picture.GetSize(width, height);
   unsigned char* const pixels = picture.GetPixelsToModify();
-  for (int i = 0; i < text.GetLengthInChar(); ++i) {
-    const QORScreenGlyph& glyph = font.GetGlyph(text[i].ConvertToUC2Bytes());
-    for (int at = 0; at < glyph.width * glyph.height; ++at) {
-      const int px = x + glyph.left + at % glyph.width, py = y + glyph.bottom + at / glyph.width;
+  for (const QORScreenGlyph* const glyph : font.GetGlyphs(text)) {
+    for (int at = 0; at < glyph->width * glyph->height; ++at) {
+      const int px = x + glyph->left + at % glyph->width, py = y + glyph->bottom + at / glyph->width;
       if (px < 0 || py < 0 || px >= width || py >= height) continue;
       unsigned char* const pixel = pixels + 3 * (py * width + px);
-      const Colour mixed = Mix({pixel[0], pixel[1], pixel[2]}, colour, glyph.coverage[at], 255);
+      const Colour mixed = Mix({pixel[0], pixel[1], pixel[2]}, colour, glyph->coverage[at], 255);
       pixel[0] = static_cast<unsigned char>(mixed.red);
       pixel[1] = static_cast<unsigned char>(mixed.green);
       pixel[2] = static_cast<unsigned char>(mixed.blue);
     }
-    x += glyph.advance;
+    x += glyph->advance;
   }
 }
 

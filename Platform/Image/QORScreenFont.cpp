@@ -266,6 +266,15 @@ const QORScreenGlyph& QORScreenFont::GetGlyph(char32_t character) const {
   return m_Face->GetGlyph(m_PixelSize, character);
 }
 
+std::vector<const QORScreenGlyph*> QORScreenFont::GetGlyphs(const QORUnicodeString& text) const {
+  std::vector<const QORScreenGlyph*> glyphs;
+  if (!m_Face) return glyphs;
+  const std::lock_guard lock(Mutex());
+  ForEachCharacter(text,
+                   [&](char32_t character) { glyphs.push_back(&m_Face->GetGlyph(m_PixelSize, character)); });
+  return glyphs;
+}
+
 int QORScreenFont::GetTextWidth(const QORUnicodeString& text) const {
   if (!m_Face) return 0;
   const std::lock_guard lock(Mutex());

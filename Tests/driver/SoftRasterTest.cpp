@@ -110,6 +110,20 @@ TEST(SoftRaster, MixesLayersByDepth) {
   EXPECT_NEAR(static_cast<int>(results[0] >> 8 & 0xFF), 64, 2);
 }
 
+TEST(SoftRaster, DrawsWithinAMask) {
+  SoftRaster raster(10, 10);
+  raster.BeginMask();
+  DrawSquare(raster, 2, 2, 4, 0.5f, Red);
+  raster.EndMask();
+  EXPECT_EQ(Get(raster, 3, 3), Black) << "the mask itself isn't seen";
+  DrawSquare(raster, 0, 0, 10, 0.9f, White);
+  EXPECT_EQ(Get(raster, 3, 3), White);
+  EXPECT_EQ(Get(raster, 7, 3), Black);
+  raster.RemoveMask();
+  DrawSquare(raster, 0, 0, 10, 0.9f, Green);
+  EXPECT_EQ(Get(raster, 7, 3), Green);
+}
+
 TEST(SoftRaster, RunsThePatternOnAlongALine) {
   SoftRaster raster(40, 3);
   SoftRaster::LineStyle dashes{1, 0x3333, 2, 0};  // 4 on, 4 off
