@@ -4,10 +4,15 @@
 
 #include "Image/QORPixelImage.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QORCharacterFont.h"
+#include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
 
 namespace {
@@ -124,6 +129,50 @@ TEST(Look, ViewsSideBySide) {
   EXPECT_EQ(stage.At(Stage::Width / 4 + 11, Stage::Height / 4 + 11), Red);
   EXPECT_EQ(stage.At(Stage::Width / 4 + 14, Stage::Height / 4), Black);
   EXPECT_EQ(stage.At(Stage::Width / 4, Stage::Height / 4 + 14), Black);
+}
+
+// What is drawn fills the box by which picking measures the text, under any matrix.
+TEST(Look, TextsFillTheirBoxes) {
+  const QORUnicodeString text("Hg");
+  struct Case {
+    QORAnchorPoint anchor;
+    double left, bottom;  // parts of the box
+  };
+  for (const Case& c : {Case{BOTTOMLEFT, 0, 0}, Case{TOPCENTER, 0.5, 1}, Case{BOTTOMRIGHT, 1, 0}}) {
+    Stage stage;
+    QOR3DCustomRep* const rep =
+        MakeRep(new QOR3DAnnotationTextGP(QORMathPointf(), text, c.anchor, 0, 0, 0), LineLook(Yellow));
+    stage.Add(
+        MakeBag(QOR4x4Matrix(QORMathVectorf(0.4f, 0.2f, 0), QORMathVectorf(0, 0, 1), QORMathPointf()), rep));
+    stage.Draw();
+    int left = Stage::Width, right = 0, top = Stage::Height, bottom = 0;
+    for (int y = 0; y < Stage::Height; ++y)
+      for (int x = 0; x < Stage::Width; ++x)
+        if (stage.At(x, y) != Black) {
+          left = std::min(left, x), right = std::max(right, x);
+          top = std::min(top, y), bottom = std::max(bottom, y);
+        }
+    const QORCharacterFont& font = *stage.GetSupport().GetCharacterFont();
+    int width, height, descent;
+    font.GetStringSize(text, &width, &height, &descent, font.GetFontIndex(0));
+    EXPECT_NEAR(left, CenterX + 20 - c.left * width, 2) << c.anchor;
+    EXPECT_NEAR(right, CenterX + 20 + (1 - c.left) * width, 3) << c.anchor;
+    EXPECT_NEAR(bottom, CenterY - 10 + c.bottom * height, 3) << c.anchor;
+    EXPECT_NEAR(top, CenterY - 10 - (1 - c.bottom) * height, 6) << c.anchor;
+  }
+}
+
+TEST(Look, PicturesStandUpright) {
+  unsigned char pixels[] = {255, 0,   0, 255, 255, 0,   0, 255,
+                            0,   255, 0, 255, 0,   255, 0, 255};  // red below green
+  QORPixelImage* const image = new QORPixelImage(2, 2, RGBA, pixels, QORPixelsKeep);
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DImagePixelGP(QORMathPointf(), image, 10, 5), LineLook(Yellow)));
+  image->Release();
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX + 10, CenterY - 4), 0xFF0000FF);
+  EXPECT_EQ(stage.At(CenterX + 10, CenterY - 5), 0x00FF00FF);
+  EXPECT_EQ(stage.At(CenterX, CenterY), Black);
 }
 
 TEST(Look, GrabsPartsFromTheBottomUp) {

@@ -181,12 +181,12 @@ int QOR3DViewport::IsInsideTriangle(const double* p0, const double* p1, const do
 }
 
 QORViewport* QOR3DViewport::Clone(QORViewport** block) {
-  if (*block) {
-    static_cast<QOR3DViewport&>(**block) = *this;
-  } else if (void* const place = std::malloc(sizeof(QOR3DViewport))) {
-    *block = new (place) QOR3DViewport(*this);
-    (*block)->IsMalloced(0);
-  }
+  // The block may be plain storage.
+  const int malloced = *block ? (*block)->IsMalloced() : 0;
+  void* const place = *block ? static_cast<void*>(*block) : std::malloc(sizeof(QOR3DViewport));
+  if (!place) return nullptr;
+  *block = ::new (place) QOR3DViewport(*this);
+  (*block)->IsMalloced(malloced);
   return *block;
 }
 
