@@ -10,6 +10,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -129,7 +130,17 @@ QOR3DBagRep* MakeGearTrain() {
   return train;
 }
 
+// Keeps its size in every view.
+QOR3DCustomRep* MakeLabel(const QORMathPointf& position, const char* text) {
+  const QORGraphicAttributeSet ink(0xFF040400, 0x203050FF);
+  QOR3DCustomRep* const label = QOR3DCustomRep::CreateRep(
+      new QOR3DAnnotationTextGP(position, QORUnicodeString(text), BASECENTER, 0, 0, 0), ink);
+  label->SetBoundingElement(QOR3DBoundingSphere(position, 0.1f, 0));
+  return label;
+}
+
 struct View {
+  const char* name;
   QORMathDirectionf sight, up;
   QORProjectionType projection;
   int x, y, width, height;  // from the lower left corner
@@ -151,9 +162,11 @@ bool Draw(const std::string& path, int width, int height, const std::vector<View
     QOR3DViewpoint* const viewpoint =
         new QOR3DViewpoint(eye, view.sight, view.up, 0.1f, 1000, view.projection, FocusDistance);
     viewpoint->AddRep(MakeGearTrain());
+    const QORMathPointf center(-0.7f, 0, -0.6f);
+    viewpoint->AddRep(MakeLabel(center - view.up * 7.5f, view.name));
     viewpoint->SetGLViewport(view.x, view.y, view.width, view.height);
     // Closer than the spheres of all the bags would have it.
-    const QOR3DBoundingSphere train(QORMathPointf(-0.7f, 0, -0.6f), 8.5f, 0);
+    const QOR3DBoundingSphere train(center, 8.5f, 0);
     viewpoint->Reframe(static_cast<float>(view.width), static_cast<float>(view.height),
                        support->GetMMInSupportUnit(), support->GetRatioWH(), train);
     support->AddViewpoint(viewpoint, 1);
@@ -172,11 +185,12 @@ bool Draw(const std::string& path, int width, int height, const std::vector<View
 bool DrawScenes(const std::string& folder) {
   const QORMathDirectionf slanting(0.5f, 0.7f, -0.5f), up(0, 0, 1);
   constexpr int Width = 1000, Height = 750, Half = Width / 2, HalfHeight = Height / 2;
-  const View perspective{slanting, up, QORProjectionPerspective, 0, 0, Width, Height};
-  const std::vector<View> drawing{{{0, 1, 0}, up, QORProjectionParallel, 0, HalfHeight, Half, HalfHeight},
-                                  {{-1, 0, 0}, up, QORProjectionParallel, Half, HalfHeight, Half, HalfHeight},
-                                  {{0, 0, -1}, {0, 1, 0}, QORProjectionParallel, 0, 0, Half, HalfHeight},
-                                  {slanting, up, QORProjectionPerspective, Half, 0, Half, HalfHeight}};
+  const View perspective{"", slanting, up, QORProjectionPerspective, 0, 0, Width, Height};
+  const std::vector<View> drawing{
+      {"Front", {0, 1, 0}, up, QORProjectionParallel, 0, HalfHeight, Half, HalfHeight},
+      {"Right", {-1, 0, 0}, up, QORProjectionParallel, Half, HalfHeight, Half, HalfHeight},
+      {"Top", {0, 0, -1}, {0, 1, 0}, QORProjectionParallel, 0, 0, Half, HalfHeight},
+      {"", slanting, up, QORProjectionPerspective, Half, 0, Half, HalfHeight}};
   return Draw(folder + "/gears.png", Width, Height, {perspective}) &
          Draw(folder + "/views.png", Width, Height, drawing);
 }
