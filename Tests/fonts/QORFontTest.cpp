@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <thread>
 
-#include "FontEnvironment.h"
+#include "support/FontEnvironment.h"
 #include "System/QORString.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontCallbackManager.h"

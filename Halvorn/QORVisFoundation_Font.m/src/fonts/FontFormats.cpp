@@ -4,20 +4,41 @@
 #include <memory>
 
 #include "fonts/QORFontMapManager.h"
+#include "fonts/QORFontResourceError.h"
+#include "opentype/QOROpenTypeFont.h"
 #include "outlines/QORCIDFont.h"
 #include "outlines/QORStrokeFont.h"
+#include "outlines/QORTrueTypeCollectionFont.h"
 #include "outlines/QORType1Font.h"
 
-QORFont* MakeFont(const char* fileName, int fontIndex) {
-  if (HasFileExtension(fileName, "font") || HasFileExtension(fileName, "FONT")) {
-    auto font = std::make_unique<QORStrokeFont>(fontIndex);
-    font->ReadFontFile();
-    return font.release();
+namespace {
+
+// A file that can't be read counts as one font, which will lack all characters.
+template <class Read>
+auto ReadCollection(const Read& read, decltype(read()) otherwise) {
+  try {
+    return read();
+  } catch (const QORError_var& error) {
+    if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
+    QORFont::sSendErrorMessage("QORFont", error.Get());
+    return otherwise;
   }
+}
+
+}  // namespace
+
+QORFont* MakeFont(const char* fileName, int fontIndex) {
   const auto has = [&](std::initializer_list<const char*> extensions) {
     return std::any_of(extensions.begin(), extensions.end(),
                        [&](const char* extension) { return HasFileExtension(fileName, extension); });
   };
+  if (has({"font", "FONT"})) {
+    auto font = std::make_unique<QORStrokeFont>(fontIndex);
+    font->ReadFontFile();
+    return font.release();
+  }
+  if (has({"ttf", "TTF", "tte", "TTE", "otf", "OTF"})) return new QOROpenTypeFont(fontIndex);
+  if (has({"ttc", "TTC"})) return new QORTrueTypeCollectionFont(fontIndex);
   if (has({"pfb", "PFB", "pfa", "PFA", "ps", "PS"})) return new QORType1Font(fontIndex);
   if (has({"cid", "CID"})) return new QORCIDFont(fontIndex);
   return nullptr;
@@ -27,12 +48,12 @@ QORFont* GetFontForVersion(QORFont* font, unsigned) {
   return font;
 }
 
-int GetEmbeddedFontCount(const std::string&) {
-  return 1;
+int GetEmbeddedFontCount(const std::string& path) {
+  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetEmbeddedFontCount(path); }, 1);
 }
 
-uint32_t GetEmbeddedFontOffset(const std::string&, const std::string&) {
-  return 0;
+uint32_t GetEmbeddedFontOffset(const std::string& name, const std::string& path) {
+  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontOffset(name, path); }, 0);
 }
 
 void InitializeFontClasses() {
@@ -44,10 +65,12 @@ void InitializeFontClasses() {
 void ReadOutlineFontHeaders() {
   QORType1Font::sComputeType1FontGeneralInformation();
   QORCIDFont::sComputeCIDFontGeneralInformation();
+  QOROpenTypeFont::sComputeOpenTypeFontGeneralInformation();
 }
 
 void ResetFontClasses() {
   QORCMAP::sResetCMapTable();
   QORPostScriptFont::sResetPostScriptEnvironment();
+  QOROpenTypeFont::sResetOpenTypeEnvironment();
   QOROutlineFont::sResetOutlineEnvironment();
 }
