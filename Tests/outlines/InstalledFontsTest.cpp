@@ -5,8 +5,8 @@
 
 #include <cmath>
 
-#include "fonts/FontEnvironment.h"
 #include "fonts/QOR2DGeomText.h"
+#include "support/FontEnvironment.h"
 
 namespace {
 
