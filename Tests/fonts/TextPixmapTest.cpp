@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "FontEnvironment.h"
+#include "support/FontEnvironment.h"
 #include "Image/QORPixelImage.h"
 #include "fonts/QOR2DGeomText.h"
 #include "support/Stage.h"
