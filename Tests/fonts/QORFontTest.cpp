@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 #include <thread>
 
-#include "support/FontEnvironment.h"
 #include "System/QORString.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontCallbackManager.h"
@@ -11,6 +10,8 @@
 #include "fonts/QORFontResourceError.h"
 #include "fonts/QORVizFontCriticalSection.h"
 #include "fonts/VisFontServices.h"
+#include "support/FontEnvironment.h"
+#include "twod/QOR2DGeometricTextGP.h"
 
 namespace {
 
@@ -60,6 +61,53 @@ TEST(QORFontRegistry, NeverEmptyOnLinux) {
   const FontEnvironment environment(true);
   EXPECT_STREQ(QORFont::sGetDefaultFont(), "SSS2.font");
   EXPECT_THAT(ListFonts(), IsSupersetOf({"SSS2.font", "DejaVuSans.ttf", "LiberationSans-Regular.ttf"}));
+}
+
+TEST(QORFontRegistry, ReplacesFontsThatDocumentsExpect) {
+  const FontEnvironment environment(true);
+  QORFont* const substitute = QORFont::sGetFont("LiberationSans-Regular.ttf", 21000, false);
+  QORFont* const font = QORFont::sGetFont("Arial.ttf", 21000, true);
+  ASSERT_TRUE(font);
+  EXPECT_NE(font, substitute);
+  EXPECT_EQ(font->_fontName, "arial.ttf");
+  EXPECT_EQ(font->_fontFilePath, substitute->_fontFilePath);
+  EXPECT_TRUE(QORFontMapManager::sGetFontMapManager().IsFontSubstituted(font));
+  EXPECT_FALSE(QORFontMapManager::sGetFontMapManager().IsFontSubstituted(substitute));
+  testing::internal::CaptureStderr();
+  EXPECT_FALSE(QORFont::sGetFont("arial.ttf", 21000, false));
+  testing::internal::GetCapturedStderr();
+
+  QORUnicodeString unused, family;
+  int bold, italic, pitch;
+  float angle;
+  QORFont::sGetFontOtherGeneralInformation(font->_fontIndex, unused, unused, bold, italic, family, pitch,
+                                           angle, unused, unused, unused);
+  EXPECT_EQ(family, "arial");
+
+  // The substitute is wider: its texts are made smaller.
+  const float position[] = {0, 0};
+  const auto widthOf = [&](const QORFont* shown) {
+    auto* const text =
+        new QOR2DGeometricTextGP(position, "Halvorn", 10, 0, 3, 1, shown, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF);
+    float corners[8];
+    text->GetBoundingBox(corners);
+    text->Release();
+    return corners[2];
+  };
+  EXPECT_NEAR(widthOf(font), widthOf(substitute) * 0.961118, 1e-3);
+}
+
+TEST(QORFontRegistry, OneDamagedFileSpoilsNothing) {
+  const FontEnvironment environment;
+  for (const char* const file :
+       {"Fonts/a.ttc", "Fonts/b.ttf", "OpenType/c.otf", "PostScript/d.pfb", "PostScript/e.cid"}) {
+    environment.Write(file, "ttcf\xFF\xFF\xFF\xFF");
+  }
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(QORFont::sGetFontCount(), 4 + 5);
+  for (int i = 1; i <= 9; ++i) QORFont::sGetFont(QORFont::sGetFontName(i), 21000, true);
+  EXPECT_TRUE(QORFont::sGetFont("SSS2.font", 0, false));
+  testing::internal::GetCapturedStderr();
 }
 
 class FontWatch {
@@ -225,6 +273,39 @@ TEST(QORFontFunctions, DescribeAFont) {
   QORListValQORUnicodeString names;
   EXPECT_EQ(QORFontGetFontList(names), S_OK);
   EXPECT_EQ(names.Size(), 4);
+}
+
+TEST(QORFontFunctions, CutTextsWhereAnotherFontHelpsOut) {
+  const FontEnvironment environment(true);
+  QORFont* const latin = QORFont::sGetFont("LiberationSans-Regular.ttf", 21000, false);
+  ASSERT_TRUE(latin);
+  QORListValQORUnicodeString parts;
+  QORRawCollPV fonts;
+  EXPECT_EQ(QORGetTextPartsAndFontByFont("Halvorn", latin, parts, fonts), E_FAIL);
+  ASSERT_EQ(QORGetTextPartsAndFontByFont("AB\u6F22\u5B57C", latin, parts, fonts), S_OK);
+  EXPECT_THAT(std::vector(parts.begin(), parts.end()), ElementsAre("AB", "\u6F22\u5B57", "C"));
+  EXPECT_EQ(fonts[1], latin);
+  EXPECT_NE(fonts[2], latin);
+  EXPECT_EQ(fonts[3], latin);
+
+  const float position[] = {50, 7};
+  auto* const text =
+      new QOR2DGeometricTextGP(position, "AB\u6F22\u5B57C", 10, 1, 3, 1, latin, 0, 0, 0, 1, 0, 0, 21000);
+  QORRawCollPV primitives;
+  EXPECT_EQ(QORGetTextPartsByFont(text, primitives), S_OK);
+  ASSERT_EQ(primitives.Size(), 3);
+  float whole[8], end = 0;
+  text->GetBoundingBox(whole);
+  for (void* const primitive : primitives) {
+    auto* const part = static_cast<QOR2DGeometricTextGP*>(primitive);
+    float corners[8];
+    part->GetBoundingBox(corners);
+    EXPECT_NEAR(corners[0], end ? end : whole[0], 0.1) << "each part starts where the last one ended";
+    end = corners[2];
+    part->Release();
+  }
+  EXPECT_NEAR(end, whole[2], 0.1);
+  text->Release();
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "support/FontEnvironment.h"
 #include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFontResourceError.h"
 #include "outlines/QORStrokeFont.h"
+#include "support/FontEnvironment.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "support/FontEnvironment.h"
 #include "fonts/QOR2DGeomText.h"
+#include "support/FontEnvironment.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "support/FontEnvironment.h"
 #include "Image/QORPixelImage.h"
 #include "fonts/QOR2DGeomText.h"
+#include "support/FontEnvironment.h"
 #include "support/Stage.h"
 
 namespace {

@@ -26,3 +26,11 @@ QOR_EXPORT HRESULT QORFontGetFontOtherGeneralInformation(const QORFont* font, QO
                                                          QORString& familyName, int& isVariablePitch,
                                                          float& italicAngle, QORString& weight,
                                                          QORString& fullName, QORString& fontName);
+
+// Cuts a text where another font has to help out. E_FAIL and nothing when the font shows all characters. A
+// character that it has is never left to another font.
+QOR_EXPORT HRESULT QORGetTextPartsAndFontByFont(const QORUnicodeString& text, QORFont* font,
+                                                QORListValQORUnicodeString& parts, QORRawCollPV& fonts);
+// The same with a primitive for each part, QOR2DGeometricTextGP, placed one behind the other. They are the
+// caller's.
+QOR_EXPORT HRESULT QORGetTextPartsByFont(QOR2DGeometricTextGP* text, QORRawCollPV& primitives);

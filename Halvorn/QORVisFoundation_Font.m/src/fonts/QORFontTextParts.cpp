@@ -1,0 +1,85 @@
+// Texts whose characters come from several fonts.
+#include <cmath>
+
+#include "fonts/QORFontFunctions.h"
+#include "opentype/QOROpenTypeFont.h"
+#include "twod/QOR2DGeometricTextGP.h"
+
+namespace {
+
+struct TextPart {
+  QORUnicodeString text;
+  QOROpenTypeFont* font;
+};
+
+QOROpenTypeFont* FindFontFor(char16_t code, QOROpenTypeFont& base) {
+  if (base.GetSfnt().GetGlyphIndex(code) > 0) return &base;
+  int glyph;
+  QOROpenTypeFont* const other = base.GetAssociatedFontForCodeChar(code, glyph);
+  return other ? other : &base;
+}
+
+// No part when the font shows the whole text.
+std::vector<TextPart> Split(const QORUnicodeString& text, QOROpenTypeFont& base) {
+  std::vector<TextPart> parts;
+  const char16_t* const codes = text.ConvertToUCChar();
+  const int length = text.GetLengthInChar();
+  for (int begin = 0, end = 0; begin < length; begin = end) {
+    QOROpenTypeFont* const font = FindFontFor(codes[begin], base);
+    while (end < length && FindFontFor(codes[end], base) == font) ++end;
+    parts.push_back({text.GetSubString(begin, end - begin), font});
+  }
+  if (parts.size() == 1 && parts.front().font == &base) parts.clear();
+  return parts;
+}
+
+}  // namespace
+
+HRESULT QORGetTextPartsAndFontByFont(const QORUnicodeString& text, QORFont* font,
+                                     QORListValQORUnicodeString& parts, QORRawCollPV& fonts) {
+  parts.RemoveAll();
+  fonts.RemoveAll();
+  auto* base = dynamic_cast<QOROpenTypeFont*>(font);
+  if (font && !base) base = QOROpenTypeFont::sGetOTFForTTF(font->_fontIndex);
+  if (!base) return E_FAIL;
+  for (const TextPart& part : Split(text, *base)) {
+    parts.Append(part.text);
+    fonts.Append(part.font);
+  }
+  return parts.Size() > 0 ? S_OK : E_FAIL;
+}
+
+HRESULT QORGetTextPartsByFont(QOR2DGeometricTextGP* text, QORRawCollPV& primitives) {
+  constexpr unsigned firstVersion = 20000;  // older texts are shown as they were then
+  primitives.RemoveAll();
+  if (!text) return E_FAIL;
+  int length;
+  const char16_t* codes;
+  QORFont* font;
+  QOR2DGeomTextAttributeSet* attributes;
+  QOR2DGeomTextBoundingBox* box;
+  text->Get(length, codes, font, attributes, box);
+  auto* const base = dynamic_cast<QOROpenTypeFont*>(font);
+  if (!base || attributes->fontVersion < firstVersion) return E_FAIL;
+  QORUnicodeString string;
+  string.BuildFromUCChar(codes, length);
+  const std::vector<TextPart> parts = Split(string, *base);
+
+  const int anchor = attributes->horizontalAnchor;
+  const float back = anchor == 0 ? 0 : anchor == 1 ? box->length * 0.5f : box->length;
+  QOR2DGeomTextAttributeSet placed = *attributes;
+  placed.horizontalAnchor = 0;
+  placed.textPath = QOR2DGeomTextAttributeSet::Right;
+  placed.x -= back * std::cos(box->baselineAngle);
+  placed.y -= back * std::sin(box->baselineAngle);
+  for (const TextPart& part : parts) {
+    auto* const gp = new QOR2DGeometricTextGP(part.text, placed, part.font);
+    primitives.Append(gp);
+    // In the scale of the part's own font.
+    gp->Get(length, codes, font, attributes, box);
+    const QORMathPoint2D end = part.font->GetDistanceForGlyph(part.text, *attributes);
+    placed.x = static_cast<float>(placed.x + end.x);
+    placed.y = static_cast<float>(placed.y + end.y);
+  }
+  return parts.empty() ? E_FAIL : S_OK;
+}
