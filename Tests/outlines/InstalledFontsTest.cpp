@@ -5,7 +5,11 @@
 
 #include <cmath>
 
+#include "Image/QORPixelImage.h"
 #include "fonts/QOR2DGeomText.h"
+#include "outlines/GlyphPixmap.h"
+#include "outlines/OutlineGlyph.h"
+#include "outlines/QOROutlineFont.h"
 #include "support/FontEnvironment.h"
 
 namespace {
@@ -164,5 +168,39 @@ INSTANTIATE_TEST_SUITE_P(Type1, InstalledFonts,
                                                        21000, 0.01f},
                                          InstalledFont{"NimbusMonoPS-Regular.pfb", Latin, 21000, 0.01f}),
                          [](const auto& info) { return std::to_string(info.index); });
+
+// A font that looks alike draws them.
+TEST(InstalledFonts, DrawPicturesOfPostScriptCharacters) {
+  const FontEnvironment environment(true);
+  QORFont* const font = QORFont::sGetFont("NimbusSans-Regular.pfb", 21000, false);
+  ASSERT_TRUE(font);
+  ShowCharacter(*font, u'L', 21000);
+  OutlineGlyph& glyph = *static_cast<GlyphTableEntry*>(font->_glyphs[u'L'])->description;
+  // The share of dark pixels left and right, below and above the middle of the stem's height.
+  const auto getInk = [](const GlyphPixmap& pixmap) {
+    int width, height, ink[4] = {};
+    pixmap.image->GetSize(width, height);
+    const unsigned char* pixel = pixmap.image->GetPixelsToRead();
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) ink[2 * (2 * y > height) + (2 * x > width)] += *pixel++ > 127;
+    }
+    return std::vector<int>(ink, ink + 4);
+  };
+  const GlyphPixmap* const upright = glyph.GetPixmap(0, false);
+  ASSERT_TRUE(upright);
+  const std::vector<int> ink = getInk(*upright);
+  EXPECT_GT(ink[0], ink[1]);
+  EXPECT_GT(ink[1], 0) << "the foot";
+  EXPECT_GT(ink[2], 0) << "the stem";
+  EXPECT_EQ(ink[3], 0);
+  EXPECT_EQ(glyph.GetPixmap(364, false), upright) << "nearly the same angle";
+  const std::vector<int> turned = getInk(*glyph.GetPixmap(180, false));
+  EXPECT_EQ(turned[0], 0);
+  EXPECT_GT(turned[3], turned[2]);
+  int width, smallWidth, height;
+  upright->image->GetSize(width, height);
+  glyph.GetPixmap(0, true)->image->GetSize(smallWidth, height);
+  EXPECT_NEAR(width, 3 * smallWidth, 6);
+}
 
 }  // namespace

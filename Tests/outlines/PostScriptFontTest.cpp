@@ -5,13 +5,13 @@
 
 #include "PostScriptFonts.h"
 #include "System/QORString.h"
-#include "fonts/FontEnvironment.h"
 #include "fonts/QOR2DGeomText.h"
 #include "outlines/GlyphContours.h"
 #include "outlines/QORCIDFont.h"
 #include "outlines/QORPostScriptGlyph.h"
 #include "outlines/QORType1Font.h"
 #include "support/CommaLocale.h"
+#include "support/FontEnvironment.h"
 
 // Outlines as lists of points: one contour after the other.
 bool operator==(const GlyphPoint& a, const GlyphPoint& b) {
@@ -257,8 +257,7 @@ TEST_F(PostScriptFontTest, SurvivesDamagedFiles) {
       QOR2DGeomTextAttributeSet attributes;
       QOR2DGeomTextBoundingBox box;
       const float origin[2] = {};
-      QORFont::sComputeGeomAttributeSet(attributes, origin, "AB", 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0,
-                                        21000);
+      QORFont::sComputeGeomAttributeSet(attributes, origin, "AB", 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 21000);
       font->Compute2DGeomTextBoundingBox("AB", attributes, box);
       for (const int mode : {0, 2}) font->Show2DText(mode, nullptr, 2, u"AB", attributes, box);
     }
