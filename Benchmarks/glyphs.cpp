@@ -14,7 +14,7 @@ constexpr const char* Fonts[] = {"DejaVuSans.ttf", "LiberationSerif-Italic.ttf",
 // A font by its number in the list above, and glyphs all over it.
 struct Sample {
   explicit Sample(const benchmark::State& state)
-      : font(dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(Fonts[state.range(0)], 0xFFFFFFFF, false))) {
+      : font(dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(Fonts[state.range(0)], 21000, false))) {
     constexpr int count = 500;
     const int all = font->GetSfnt().GetNumGlyphs();
     for (int i = 0; i < count; ++i) glyphs.push_back(all * i / count);

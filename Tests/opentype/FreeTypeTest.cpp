@@ -18,7 +18,8 @@ struct FontCase {
 
 class FreeTypeComparison : public testing::TestWithParam<FontCase> {
  protected:
-  FreeTypeComparison() : font(dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(GetParam().name, 0, false))) {}
+  FreeTypeComparison()
+      : font(dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(GetParam().name, 21000, false))) {}
   void SetUp() override {
     ASSERT_TRUE(font);
     ASSERT_EQ(FT_Init_FreeType(&library), 0);

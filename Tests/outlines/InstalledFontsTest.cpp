@@ -162,12 +162,42 @@ TEST_P(InstalledFonts, LookAsDesigned) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Type1, InstalledFonts,
-                         testing::Values(InstalledFont{"NimbusSans-Regular.pfb", Latin, 21000, 0.01f},
-                                         InstalledFont{"NimbusRoman-BoldItalic.pfb", Latin + u"\u03B1\u0416",
-                                                       21000, 0.01f},
-                                         InstalledFont{"NimbusMonoPS-Regular.pfb", Latin, 21000, 0.01f}),
-                         [](const auto& info) { return std::to_string(info.index); });
+constexpr unsigned OldTexts = 17000;
+
+INSTANTIATE_TEST_SUITE_P(
+    Installed, InstalledFonts,
+    testing::Values(InstalledFont{"NimbusSans-Regular.pfb", Latin, 21000, 0.01f},
+                    InstalledFont{"NimbusRoman-BoldItalic.pfb", Latin + u"\u03B1\u0416", 21000, 0.01f},
+                    InstalledFont{"NimbusMonoPS-Regular.pfb", Latin, 21000, 0.01f},
+                    InstalledFont{"DejaVuSans.ttf", Latin + u"\u0416", OldTexts, 0.01f},
+                    InstalledFont{"LiberationSerif-Regular.ttf", Latin, OldTexts, 0.01f}),
+    [](const auto& info) { return std::to_string(info.index); });
+
+// Documents keep the look that they were made with.
+TEST(InstalledFonts, OldTextsAreNotKerned) {
+  const FontEnvironment environment(true);
+  constexpr char text[] = "AV";
+  const float origin[2] = {};
+  float lengths[2], ends[2];
+  for (const unsigned version : {OldTexts, 21000u}) {
+    QORFont* const font = QORFont::sGetFont("LiberationSerif-Regular.ttf", version, false);
+    ASSERT_TRUE(font);
+    QOR2DGeomTextAttributeSet attributes;
+    QOR2DGeomTextBoundingBox box;
+    QORFont::sComputeGeomAttributeSet(attributes, origin, text, 100, 0, 3, 1, font, 0, 0, 0.1f, 1, 0, 1,
+                                      version);
+    font->Compute2DGeomTextBoundingBox(text, attributes, box);
+    const auto* const lines = static_cast<const QOR2DGeomTextPolylineList*>(
+        font->Show2DText(2, nullptr, 2, u"AV", attributes, box));
+    const bool isNew = version != OldTexts;
+    lengths[isNew] = box.length;
+    ends[isNew] = 0;
+    for (int i = 0; i < lines->pointCount; ++i) ends[isNew] = std::max(ends[isNew], lines->points[2 * i]);
+    EXPECT_NEAR(ends[isNew], box.length, 2);
+  }
+  EXPECT_GT(lengths[0], lengths[1] + 2);
+  EXPECT_GT(ends[0], ends[1] + 2);
+}
 
 // A font that looks alike draws them.
 TEST(InstalledFonts, DrawPicturesOfPostScriptCharacters) {

@@ -5,10 +5,10 @@
 
 #include "fonts/QORFontMapManager.h"
 #include "fonts/QORFontResourceError.h"
-#include "opentype/QOROpenTypeFont.h"
 #include "outlines/QORCIDFont.h"
 #include "outlines/QORStrokeFont.h"
 #include "outlines/QORTrueTypeCollectionFont.h"
+#include "outlines/QORTrueTypeFont.h"
 #include "outlines/QORType1Font.h"
 
 namespace {
@@ -37,15 +37,19 @@ QORFont* MakeFont(const char* fileName, int fontIndex) {
     font->ReadFontFile();
     return font.release();
   }
-  if (has({"ttf", "TTF", "tte", "TTE", "otf", "OTF"})) return new QOROpenTypeFont(fontIndex);
+  if (has({"ttf", "TTF", "tte", "TTE"})) return new QORTrueTypeFont(fontIndex);
+  if (has({"otf", "OTF"})) return new QOROpenTypeFont(fontIndex);
   if (has({"ttc", "TTC"})) return new QORTrueTypeCollectionFont(fontIndex);
   if (has({"pfb", "PFB", "pfa", "PFA", "ps", "PS"})) return new QORType1Font(fontIndex);
   if (has({"cid", "CID"})) return new QORCIDFont(fontIndex);
   return nullptr;
 }
 
-QORFont* GetFontForVersion(QORFont* font, unsigned) {
-  return font;
+QORFont* GetFontForVersion(QORFont* font, unsigned version) {
+  constexpr unsigned firstWithOpenType = 18000, none = 0xFFFFFFFF;
+  if (version < firstWithOpenType || version == none || QORFont::sTTFR17) return font;
+  auto* const trueType = dynamic_cast<QORTrueTypeFont*>(font);
+  return trueType ? &trueType->GetOpenTypeFont() : font;
 }
 
 int GetEmbeddedFontCount(const std::string& path) {
@@ -71,6 +75,5 @@ void ReadOutlineFontHeaders() {
 void ResetFontClasses() {
   QORCMAP::sResetCMapTable();
   QORPostScriptFont::sResetPostScriptEnvironment();
-  QOROpenTypeFont::sResetOpenTypeEnvironment();
   QOROutlineFont::sResetOutlineEnvironment();
 }

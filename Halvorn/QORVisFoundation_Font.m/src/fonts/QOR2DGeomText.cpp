@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 
 #include "Image/QORPixelImage.h"
+#include "drawing/QORGraphicsDriver.h"
 
 namespace {
 
@@ -29,6 +31,14 @@ int GetCapacity(int capacity, int count, int more, int step) {
   return count + more <= capacity ? capacity : count + std::max({more, step, count});
 }
 
+void Transform(const float* points, int count, const float* offset, const float* matrix, float* to) {
+  for (const float* const end = points + 2 * count; points != end; points += 2, to += 2) {
+    const float x = points[0], y = points[1];
+    to[0] = (matrix ? x * matrix[0] + y * matrix[1] : x) + offset[0];
+    to[1] = (matrix ? x * matrix[2] + y * matrix[3] : y) + offset[1];
+  }
+}
+
 void Release(QORPixelImage*& image) {
   if (image) image->Release();
   image = nullptr;
@@ -47,6 +57,16 @@ bool QOR2DGeomTextPolylineList::ReservePoints(int count) {
 bool QOR2DGeomTextPolylineList::ReserveMore(int polylines, int morePoints) {
   return ReservePolylines(GetCapacity(allocatedPolylineCount, polylineCount, polylines, 50)) &&
          ReservePoints(GetCapacity(allocatedPointCount, pointCount, morePoints, 1000));
+}
+
+bool QOR2DGeomTextPolylineList::Append(const QOR2DGeomTextPolylineList& other, const float* offset,
+                                       const float* matrix) {
+  if (!ReserveMore(other.polylineCount, other.pointCount)) return false;
+  std::copy_n(other.polylinePointCounts, other.polylineCount, polylinePointCounts + polylineCount);
+  Transform(other.points, other.pointCount, offset, matrix, points + 2 * pointCount);
+  polylineCount += other.polylineCount;
+  pointCount += other.pointCount;
+  return true;
 }
 
 void QOR2DGeomTextPolylineList::Free() {
@@ -72,6 +92,39 @@ bool QOR2DGeomTextTriPrimitiveList::ReserveMore(int primitives, int moreIndices,
   return ReservePrimitives(GetCapacity(allocatedPrimitiveCount, primitiveCount, primitives, 50)) &&
          ReserveIndices(GetCapacity(allocatedIndexCount, indexCount, moreIndices, 200)) &&
          ReserveVertices(GetCapacity(allocatedVertexCount, vertexCount, moreVertices, 1000));
+}
+
+bool QOR2DGeomTextTriPrimitiveList::Append(const QOR2DGeomTextTriPrimitiveList& other, const float* offset,
+                                           const float* matrix) {
+  if (!ReserveMore(other.primitiveCount, other.indexCount, other.vertexCount)) return false;
+  std::copy_n(other.primitiveKinds, other.primitiveCount, primitiveKinds + primitiveCount);
+  std::copy_n(other.primitiveIndexCounts, other.primitiveCount, primitiveIndexCounts + primitiveCount);
+  std::transform(other.indices, other.indices + other.indexCount, indices + indexCount,
+                 [base = vertexCount](int index) { return index + base; });
+  Transform(other.vertices, other.vertexCount, offset, matrix, vertices + 2 * vertexCount);
+  primitiveCount += other.primitiveCount;
+  indexCount += other.indexCount;
+  vertexCount += other.vertexCount;
+  return true;
+}
+
+void QOR2DGeomTextTriPrimitiveList::Fill(const float* points, int contourCount, const int32_t* pointCounts) {
+  constexpr int byWindingNumber = 2;
+  Free();
+  auto* present = const_cast<float*>(points);
+  long long total = 0;
+  TesselationOpt(&present, contourCount, pointCounts, &primitiveCount, &primitiveIndexCounts, &primitiveKinds,
+                 &indices, byWindingNumber, &total);
+  allocatedPrimitiveCount = primitiveCount;
+  indexCount = std::accumulate(primitiveIndexCounts, primitiveIndexCounts + primitiveCount, 0);
+  allocatedIndexCount = indexCount;
+  const int count = static_cast<int>(total) - 1;
+  if (primitiveCount > 0 && ReserveVertices(count)) {
+    std::copy_n(present, 2 * count, vertices);
+    vertexCount = count;
+  }
+  // Where contours cross there are more points than before, in an array of their own.
+  if (present != points) std::free(present);
 }
 
 void QOR2DGeomTextTriPrimitiveList::Free() {

@@ -57,6 +57,8 @@ struct QOR_EXPORT QOR2DGeomTextPolylineList {
   bool ReservePoints(int count);
   // Room behind what there is; it grows in large steps.
   bool ReserveMore(int polylines, int morePoints);
+  // Adds other lines, moved, after the matrix (row by row) if there is one; false without memory.
+  bool Append(const QOR2DGeomTextPolylineList& other, const float* offset, const float* matrix = nullptr);
   void Clear() { polylineCount = pointCount = 0; }
   void Free();
 };
@@ -74,6 +76,10 @@ struct QOR_EXPORT QOR2DGeomTextTriPrimitiveList {
   bool ReserveIndices(int count);
   bool ReserveVertices(int count);
   bool ReserveMore(int primitives, int moreIndices, int moreVertices);
+  bool Append(const QOR2DGeomTextTriPrimitiveList& other, const float* offset, const float* matrix = nullptr);
+  // Takes the inside of closed contours in place of what there was; strokes of a letter may overlap. Nothing
+  // without a graphics driver.
+  void Fill(const float* points, int contourCount, const int32_t* pointCounts);
   void Clear() { primitiveCount = indexCount = vertexCount = 0; }
   void Free();
 };

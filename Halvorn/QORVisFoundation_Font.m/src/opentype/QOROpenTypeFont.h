@@ -24,6 +24,7 @@ class QOR_EXPORT QOROpenTypeFont : public QOROutlineFont {
 
   const QORUnicodeString& GetFamilyName() const { return _familyName; }
   const SfntFontData& GetSfnt() const { return _sfnt; }
+  SfntFontData* GetSfntFontData() override { return &_sfnt; }
   bool isCFFTablePresent() const { return _sfnt.HasSfntTable(SfntCFF); }
   // Of uprights, or -1.
   int GetStemWidth() const { return _cff.GetStdVW(); }
@@ -58,14 +59,12 @@ class QOR_EXPORT QOROpenTypeFont : public QOROutlineFont {
   // Names scripts as fonts do: "latn", or "DFLT" for characters of any script.
   static const char* GetCharScript(char16_t code);
 
-  // The object that reads a TrueType entry of the registry; null for other entries.
+  // The object that reads an entry of the registry whose font is in use; null for other formats.
   static QOROpenTypeFont* sGetOTFForTTF(int fontIndex);
   // Reads the names and styles of all installed fonts of these formats.
   static void sComputeOpenTypeFontGeneralInformation();
-  static void sResetOpenTypeEnvironment();
 
  protected:
-  SfntFontData* GetSfntFontData() override { return &_sfnt; }
   SfntFontData* FindSfntGlyph(char16_t code, int& glyph) override;
   TextLayout GetTextLayout() const override { return TextInTextUnits; }
   void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,

@@ -1,21 +1,14 @@
 // What the font registry keeps about the fonts of these formats.
 #include <cmath>
 #include <iterator>
-#include <map>
 
 #include "fonts/QORFontMetrics.h"
 #include "fonts/QORVizFontCriticalSection.h"
-#include "opentype/QOROpenTypeFont.h"
+#include "outlines/QORTrueTypeFont.h"
 
 namespace {
 
 constexpr size_t MaxFamilyLength = 59;
-
-// Objects for TrueType entries whose own object is of another class.
-std::map<int, std::unique_ptr<QOROpenTypeFont>>& TrueTypeReaders() {
-  static auto& readers = *new std::map<int, std::unique_ptr<QOROpenTypeFont>>;
-  return readers;
-}
 
 const char* GetWeightName(int weight) {
   constexpr const char* names[] = {"Thin", "Ultra-light", "Light",      "Regular", "Medium",
@@ -56,12 +49,9 @@ void ReadHeader(const EnvFontGeneralInformationType& entry, EnvOutlineFontHeader
 QOROpenTypeFont* QOROpenTypeFont::sGetOTFForTTF(int fontIndex) {
   const QORVizFontCriticalSection lock;
   if (sTTFR17 || fontIndex < 0 || fontIndex >= sEnvIncludingTTEFontCount) return nullptr;
-  const EnvFontGeneralInformationType& entry = sEnvFontGenInfo[fontIndex];
-  if (entry.fontType != QORFontTypeTrueType) return nullptr;
-  if (auto* const font = dynamic_cast<QOROpenTypeFont*>(entry.font)) return font;
-  std::unique_ptr<QOROpenTypeFont>& reader = TrueTypeReaders()[fontIndex];
-  if (!reader) reader = std::make_unique<QOROpenTypeFont>(fontIndex);
-  return reader.get();
+  QORFont* const font = sEnvFontGenInfo[fontIndex].font;
+  auto* const trueType = dynamic_cast<QORTrueTypeFont*>(font);
+  return trueType ? &trueType->GetOpenTypeFont() : dynamic_cast<QOROpenTypeFont*>(font);
 }
 
 void QOROpenTypeFont::sComputeOpenTypeFontGeneralInformation() {
@@ -71,8 +61,4 @@ void QOROpenTypeFont::sComputeOpenTypeFontGeneralInformation() {
     sInitializeOutlineStaticFontInformation(i);
     ReadHeader(entry, *sEnvOutlineFontGenInfo[i].header);
   }
-}
-
-void QOROpenTypeFont::sResetOpenTypeEnvironment() {
-  TrueTypeReaders().clear();
 }

@@ -51,10 +51,11 @@ struct QOROpenTypeFont::PairAdjustment {
 };
 
 struct QOROpenTypeFont::PlacedGlyph {
-  void Transform(const float* from, float* to) const {
-    const float px = from[0] + x, py = from[1] + y;
-    to[0] = px * matrix[0] + py * matrix[1];
-    to[1] = px * matrix[2] + py * matrix[3];
+  // Adds the glyph's lines or triangles to those of the text.
+  template <class List>
+  bool AppendTo(List& out, const List& shapes) const {
+    const float offset[] = {x * matrix[0] + y * matrix[1], x * matrix[2] + y * matrix[3]};
+    return out.Append(shapes, offset, matrix);
   }
 
   QOROpenTypeGlyph* glyph;
@@ -161,21 +162,8 @@ HRESULT QOROpenTypeFont::GetTextPolyLine(QORUnicodeString text, Attributes& attr
   out.Clear();
   if (text.IsEmpty()) return E_FAIL;
   QORMathPoint2Df end;
-  const std::vector<PlacedGlyph> glyphs = PlaceGlyphs(text, attributes, end);
-  int lineCount = 0, pointCount = 0;
-  for (const PlacedGlyph& placed : glyphs) {
-    const QOR2DGeomTextPolylineList& lines = placed.glyph->GetGlyphPolylineList();
-    lineCount += lines.polylineCount;
-    pointCount += lines.pointCount;
-  }
-  if (!out.ReservePolylines(lineCount) || !out.ReservePoints(pointCount)) return E_FAIL;
-  for (const PlacedGlyph& placed : glyphs) {
-    const QOR2DGeomTextPolylineList& lines = placed.glyph->GetGlyphPolylineList();
-    std::copy_n(lines.polylinePointCounts, lines.polylineCount, out.polylinePointCounts + out.polylineCount);
-    out.polylineCount += lines.polylineCount;
-    for (int i = 0; i < lines.pointCount; ++i) {
-      placed.Transform(lines.points + 2 * i, out.points + 2 * out.pointCount++);
-    }
+  for (const PlacedGlyph& placed : PlaceGlyphs(text, attributes, end)) {
+    if (!placed.AppendTo(out, placed.glyph->GetGlyphPolylineList())) return E_FAIL;
   }
   return S_OK;
 }
@@ -185,29 +173,9 @@ HRESULT QOROpenTypeFont::GetTextPolygon(QORUnicodeString text, Attributes& attri
   out.Clear();
   QORMathPoint2Df end;
   const std::vector<PlacedGlyph> glyphs = PlaceGlyphs(text, attributes, end);
-  int primitiveCount = 0, indexCount = 0, vertexCount = 0;
-  for (const PlacedGlyph& placed : glyphs) {
-    const QOR2DGeomTextTriPrimitiveList& triangles = placed.glyph->GetGlyphTriPrimitiveList();
-    primitiveCount += triangles.primitiveCount;
-    indexCount += triangles.indexCount;
-    vertexCount += triangles.vertexCount;
-  }
   TessellationLevel = 100;
-  if (!out.ReservePrimitives(primitiveCount) || !out.ReserveIndices(indexCount) ||
-      !out.ReserveVertices(vertexCount))
-    return E_FAIL;
   for (const PlacedGlyph& placed : glyphs) {
-    const QOR2DGeomTextTriPrimitiveList& triangles = placed.glyph->GetGlyphTriPrimitiveList();
-    const int count = triangles.primitiveCount, firstVertex = out.vertexCount;
-    std::copy_n(triangles.primitiveKinds, count, out.primitiveKinds + out.primitiveCount);
-    std::copy_n(triangles.primitiveIndexCounts, count, out.primitiveIndexCounts + out.primitiveCount);
-    out.primitiveCount += count;
-    for (int i = 0; i < triangles.indexCount; ++i) {
-      out.indices[out.indexCount++] = triangles.indices[i] + firstVertex;
-    }
-    for (int i = 0; i < triangles.vertexCount; ++i) {
-      placed.Transform(triangles.vertices + 2 * i, out.vertices + 2 * out.vertexCount++);
-    }
+    if (!placed.AppendTo(out, placed.glyph->GetGlyphTriPrimitiveList())) return E_FAIL;
   }
   return S_OK;
 }

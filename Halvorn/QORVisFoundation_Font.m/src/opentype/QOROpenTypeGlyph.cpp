@@ -1,9 +1,7 @@
 #include "opentype/QOROpenTypeGlyph.h"
 
 #include <algorithm>
-#include <cstdlib>
 
-#include "drawing/QORGraphicsDriver.h"
 #include "opentype/QOROpenTypeFont.h"
 
 QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, int glyphIndex, int detail)
@@ -52,22 +50,8 @@ const QOR2DGeomTextPolylineList& QOROpenTypeGlyph::GetGlyphPolylineList() {
 const QOR2DGeomTextTriPrimitiveList& QOROpenTypeGlyph::GetGlyphTriPrimitiveList() {
   QOR2DGeomTextTriPrimitiveList& list = _TriangulationResults;
   const QOR2DGeomTextPolylineList& lines = GetGlyphPolylineList();
-  if (list.primitiveCount > 0 || lines.polylineCount == 0) return list;
-  // Contours of a letter may overlap.
-  constexpr int byWindingNumber = 2;
-  float* points = lines.points;
-  long long total = 0;
-  list.Free();
-  TesselationOpt(&points, lines.polylineCount, lines.polylinePointCounts, &list.primitiveCount,
-                 &list.primitiveIndexCounts, &list.primitiveKinds, &list.indices, byWindingNumber, &total);
-  list.allocatedPrimitiveCount = list.primitiveCount;
-  for (int i = 0; i < list.primitiveCount; ++i) list.indexCount += list.primitiveIndexCounts[i];
-  list.allocatedIndexCount = list.indexCount;
-  const int vertexCount = static_cast<int>(total) - 1;
-  if (list.primitiveCount > 0 && list.ReserveVertices(vertexCount)) {
-    std::copy(points, points + 2 * vertexCount, list.vertices);
-    list.vertexCount = vertexCount;
+  if (list.primitiveCount == 0 && lines.polylineCount > 0) {
+    list.Fill(lines.points, lines.polylineCount, lines.polylinePointCounts);
   }
-  if (points != lines.points) std::free(points);
   return list;
 }

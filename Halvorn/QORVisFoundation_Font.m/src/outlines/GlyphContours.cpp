@@ -104,7 +104,7 @@ std::unique_ptr<GlyphTriangles> GlyphContours::Triangulate() const {
   coordinates.reserve(2 * points.size());
   for (const GlyphPoint point : points)
     coordinates.insert(coordinates.end(), {float(point.x), float(point.y)});
-  triangles->Fill(coordinates.data(), pointCounts, GlyphTriangles::ByWinding);
+  triangles->list.Fill(coordinates.data(), static_cast<int>(pointCounts.size()), pointCounts.data());
   return triangles;
 }
 

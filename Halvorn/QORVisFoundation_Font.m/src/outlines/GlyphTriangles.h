@@ -1,23 +1,17 @@
 #pragma once
 
-#include <vector>
-
 #include "fonts/GlyphSupport.h"
-
-struct QOR2DGeomTextTriPrimitiveList;
+#include "fonts/QOR2DGeomText.h"
 
 // The inside of a glyph, cut into triangles.
 class QOR_EXPORT GlyphTriangles : public GlyphDescriptionBase {
  public:
-  enum FillRule { EvenOdd = 1, ByWinding = 2 };
+  ~GlyphTriangles() override { list.Free(); }
 
-  // Fills closed contours; `points` holds x and y of each point. Empty when nothing can be filled.
-  void Fill(const float* points, const std::vector<int32_t>& pointCounts, FillRule rule);
-  // Appends the triangles. Without a matrix, they are only moved.
   virtual void AddTriangles(const float* offset, const float* matrix,
-                            QOR2DGeomTextTriPrimitiveList& out) const;
+                            QOR2DGeomTextTriPrimitiveList& out) const {
+    out.Append(list, offset, matrix);
+  }
 
-  // As the tessellator answers them: indices count from 1.
-  std::vector<int32_t> kinds, indexCounts, indices;
-  std::vector<float> vertices;  // x, y
+  QOR2DGeomTextTriPrimitiveList list;
 };
