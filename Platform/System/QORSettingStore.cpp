@@ -146,6 +146,11 @@ bool KeepAside(const std::string& path) {
   return false;
 }
 
+// Most callers of a save don't ask how it went.
+bool ReportFailedSave(const std::string& path) {
+  return CheckFailure__("Settings could not be saved", __FILE__, __LINE__, path.c_str());
+}
+
 // Keeps other processes from saving the same file meanwhile.
 class SaveLock {
  public:
@@ -235,7 +240,8 @@ bool QORSettingStore::Save() {
 
   QORSettingMap stored;
   const FileState state = ReadEntries(_path, stored);
-  if (state == FileState::Unreadable || (state == FileState::Damaged && !KeepAside(_path))) return false;
+  if (state == FileState::Unreadable || (state == FileState::Damaged && !KeepAside(_path)))
+    return ReportFailedSave(_path);
   for (const std::string& key : _unsaved) {
     const QORSettingEntry* const entry = Find(key);
     if (entry) {
@@ -245,7 +251,7 @@ bool QORSettingStore::Save() {
     }
   }
   const std::string text = Format(stored);
-  if (QORReplaceFile(_path.c_str(), text.data(), text.size()) != 0) return false;
+  if (QORReplaceFile(_path.c_str(), text.data(), text.size()) != 0) return ReportFailedSave(_path);
   _unsaved.clear();
   return true;
 }

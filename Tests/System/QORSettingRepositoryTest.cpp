@@ -210,7 +210,11 @@ TEST_F(Settings, DamagedFileIsReadAsFarAsPossibleAndKeptAside) {
 TEST_F(Settings, FailedSaveIsReportedAndDueAgain) {
   std::filesystem::create_directory(user.Path("Test.set"));
   Write("key", 1);
-  EXPECT_LT(repository->SaveRepository(), 0);
+  {
+    ReportCapture reports;
+    EXPECT_LT(repository->SaveRepository(), 0);
+    EXPECT_EQ(reports.Texts().size(), 1u);
+  }
   EXPECT_EQ(Read("key"), 1);
   std::filesystem::remove(user.Path("Test.set"));
   EXPECT_EQ(repository->SaveRepository(), S_OK);

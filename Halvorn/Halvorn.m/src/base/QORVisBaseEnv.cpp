@@ -9,6 +9,7 @@
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "settings/QORVisualizationSettings.h"
 
 namespace {
 
@@ -374,7 +375,8 @@ bool QORVisBaseEnv::IsHighlightActivated(int mode) {
 }
 
 bool QORVisBaseEnv::IsAppearanceViewModeActivated() {
-  static const bool activated = IsSet("VIS_APPEARANCE") ? Number("VIS_APPEARANCE") != 0 : IsNotAnTKZ();
+  static const bool activated = IsSet("VIS_APPEARANCE") ? Number("VIS_APPEARANCE") != 0
+                                                        : IsNotAnTKZ() && QORGetViewModeUIVersion() != 0;
   return activated;
 }
 
