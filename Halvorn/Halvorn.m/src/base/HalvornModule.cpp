@@ -8,8 +8,9 @@
 #include "settings/QORVizSmartLoadingSettingCtrl.h"
 #include "settings/QORVizVisualizationSettingCtrl.h"
 #include "settings/QORVizVisualizationSettingCtrlExt.h"
+#include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
-#include "viewpoint/QOR3DViewpointTies.h"
+#include "viewpoint/QORViewpointTies.h"
 
 // This library's part of the dictionary: which of its classes answers which interface.
 
@@ -33,6 +34,8 @@ QOROMModule* Declare() {
     nullptr,
     Answer<QORIVisView, QOR3DViewpoint, CreateTIEQORIVisViewQOR3DViewpoint>,
     Answer<QORIVisRootNode, QOR3DViewpoint, CreateTIEQORIVisRootNodeQOR3DViewpoint>,
+    Answer<QORIVisView, QOR2DViewpoint, CreateTIEQORIVisViewQOR2DViewpoint>,
+    Answer<QORIVisRootNode, QOR2DViewpoint, CreateTIEQORIVisRootNodeQOR2DViewpoint>,
     Declare<QORIGeomVisuTessParamAccess>,
     Declare<QORIVizSmartLoadingSettingAtt>,
     Declare<QORIVizVisualizationSettingAtt>,

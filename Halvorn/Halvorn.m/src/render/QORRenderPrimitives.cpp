@@ -9,6 +9,13 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORRender.h"
+#include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DQuadStripGP.h"
+#include "twod/QOR2DRectangleGP.h"
 
 void QORRender::Draw3DMarker(QOR3DMarkerGP& gp) {
   const float* points;
@@ -23,6 +30,58 @@ void QORRender::Draw3DLine(QOR3DLineGP& gp) {
   int count, kind;
   gp.GetReadOnly(&points, &count, &kind);
   ImmediateDraw3DLine(points, count, kind, gp.GetTessStatus());
+}
+
+void QORRender::Draw2DMarker(QOR2DMarkerGP& gp) {
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  gp.Get(&points, &count, &symbol);
+  ImmediateDraw2DMarker(points, count, symbol);
+}
+
+void QORRender::Draw2DLine(QOR2DLineGP& gp) {
+  const float* points;
+  int count, kind;
+  gp.Get(&points, &count, &kind);
+  ImmediateDraw2DLine(points, count, kind, gp.GetTessStatus());
+}
+
+void QORRender::Draw2DRectangle(QOR2DRectangleGP& gp) {
+  int fill;
+  float x1, y1, x2, y2;
+  gp.Get(&fill, &x1, &y1, &x2, &y2);
+  const float corners[] = {x2, y2, x2, y1, x1, y1, x1, y2};
+  ImmediateDraw2DPolygon(corners, 4, fill, 0, nullptr, nullptr, nullptr, TessNone);
+}
+
+void QORRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
+  const float *points, *colors;
+  int count;
+  unsigned char alpha;
+  gp.Get(&points, &count, &colors, &alpha);
+  if (alpha != 0)
+    ImmediateDraw2DQuadStrip(points, count, colors, alpha);
+  else
+    ImmediateDraw2DQuadStrip(points, count, colors);
+}
+
+void QORRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
+  const float* points;
+  int count, fill, primitiveCount;
+  const int *kinds, *lengths, *indices;
+  gp.Get(&points, &count, &fill, &primitiveCount, &kinds, &lengths, &indices);
+  ImmediateDraw2DPolygon(points, count, fill, primitiveCount, kinds, lengths, indices, TessNone);
+}
+
+void QORRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
+  DrawDynamicGP(gp);
+}
+void QORRender::Draw2DArcCircle(QOR2DArcCircleGP& gp) {
+  DrawDynamicGP(gp);
+}
+void QORRender::Draw2DArcEllipse(QOR2DArcEllipseGP& gp) {
+  DrawDynamicGP(gp);
 }
 
 void QORRender::Draw3DIndexedLine(QOR3DIndexedLineGP&) {}
@@ -187,14 +246,6 @@ void QORRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
 
 // Kinds that the library does not have yet: to be turned into simpler calls when they come.
 
-void QORRender::Draw2DMarker(QOR2DMarkerGP&) {}
-void QORRender::Draw2DLine(QOR2DLineGP&) {}
-void QORRender::Draw2DRectangle(QOR2DRectangleGP&) {}
-void QORRender::Draw2DQuadStrip(QOR2DQuadStripGP&) {}
-void QORRender::Draw2DPolygon(QOR2DPolygonGP&) {}
-void QORRender::Draw2DGeometricText(QOR2DGeometricTextGP&) {}
-void QORRender::Draw2DArcCircle(QOR2DArcCircleGP&) {}
-void QORRender::Draw2DArcEllipse(QOR2DArcEllipseGP&) {}
 void QORRender::Draw3DMirror(QOR3DMirrorGP&) {}
 void QORRender::Draw3DBufferedUVFace(QORVizUV3DFace*, int) {}
 void QORRender::Draw3DBufferedUVFace1DTexture(QORVizUV3DFace*, int) {}

@@ -228,6 +228,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   // Hidden reps are looked at to highlight them, and where annotation filters may show them.
   static bool HighlightsHidden(const QORRender& render);
   static bool ShowsHiddenByAnnotation(const QORRender& render);
+  // The Draw of bags: their children may be hidden where they are not, and the other way round.
+  void DrawBag(QORRender& render, int inside);
   // What a highlighted or lowlighted rep imposes on what is drawn below it along a path.
   int GetPathInheritance() const;
 

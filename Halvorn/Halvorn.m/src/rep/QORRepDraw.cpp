@@ -1,5 +1,6 @@
 // Whether a rep takes part in a traversal.
 #include "render/QORRepRender.h"
+#include "rep/QORInsideHidden.h"
 #include "rep/QORRep.h"
 #include "rep/QORRepPath.h"
 
@@ -22,6 +23,16 @@ bool QORRep::TakesPart(const QORRender& render) const {
 
 void QORRep::Draw(QORRender& render, int inside) {
   if (IsFiltered() || !TakesPart(render)) return;
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
+  render.EndDrawRepresentation(*this, context);
+}
+
+void QORRep::DrawBag(QORRender& render, int inside) {
+  if (IsFiltered()) return;
+  const bool hidden = _attributes.GetShowMode();
+  if (hidden && (IsShowFree() || render.IsShowSpace()) && !ShowsHiddenByAnnotation(render)) return;
+  const QORInsideHidden marker(render, hidden && !render.IsShowSpace());
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
   render.EndDrawRepresentation(*this, context);

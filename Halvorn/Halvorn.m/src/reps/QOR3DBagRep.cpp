@@ -1,7 +1,6 @@
 #include "reps/QOR3DBagRep.h"
 
 #include <algorithm>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -12,13 +11,12 @@
 #include "base/QORVisBaseEnv.h"
 #include "drawing/VisSG3DNodeGroupAdapter.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "rep/QORBagChildren.h"
 #include "services/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DBagRep, QOR3DRep);
 
 namespace {
-
-constexpr intptr_t IterationEnd = -1;
 
 QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
@@ -47,7 +45,7 @@ QOR3DBagRep& QOR3DBagRep::operator=(const QOR3DBagRep& source) {
 QOR3DBagRep::~QOR3DBagRep() {
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     if (GetCompositeRing()) SetCompositeRing(nullptr);
-    DestroyChildren();
+    QORBagChildren::Destroy(*this, _children);
   } else {
     QOR3DBagRep::Empty();
   }
@@ -78,28 +76,9 @@ IVisSG3DNodeGroup* QOR3DBagRep::GetIVisSG3DNodeGroup() const {
 
 void QOR3DBagRep::Destroy() {
   // Others may still hold the bag: then its children live as long as it does.
-  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode() || GetRefCount() <= 1) DestroyChildren();
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode() || GetRefCount() <= 1)
+    QORBagChildren::Destroy(*this, _children);
   QORRep::Destroy();
-}
-
-// Whoever holds a child besides this bag keeps it; all others end here.
-void QOR3DBagRep::DestroyChildren() {
-  const bool counted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
-  std::vector<QORRep*> orphans;
-  for (int i = 0; QORRep* const child = _children[i]; ++i) {
-    uint32_t left = 0;
-    child->RemoveParent(*this, &left);
-    if (counted && (left == 0 || GetRefCount() > 1)) continue;
-    if (child->GetNbParents() == 0) orphans.push_back(child);
-  }
-  _children.Empty();
-  for (QORRep* const child : orphans) {
-    if (counted && child->GetRefCount() >= 2) {
-      child->Release();
-    } else {
-      child->Destroy();
-    }
-  }
 }
 
 unsigned QOR3DBagRep::GetSizeInBytes(int mode) {
@@ -111,27 +90,6 @@ unsigned QOR3DBagRep::GetSizeInBytes(int mode) {
 
 // Children.
 
-bool QOR3DBagRep::IsBelow(const QORRep& rep) const {
-  const QORRep* node = this;
-  while (node->GetNbParents() == 1) {
-    node = node->GetRepParents(0);
-    if (node == &rep) return true;
-  }
-  if (node->GetNbParents() == 0) return false;
-  // Above here the graph branches.
-  std::vector<const QORRep*> pending{node};
-  std::unordered_set<const QORRep*> seen{node};
-  while (!pending.empty()) {
-    node = pending.back();
-    pending.pop_back();
-    for (int i = 0; const QORRep* const parent = node->GetRepParents(i); ++i) {
-      if (parent == &rep) return true;
-      if (seen.insert(parent).second) pending.push_back(parent);
-    }
-  }
-  return false;
-}
-
 // Asks whoever has the shorter list; the child looks through its parents by itself when it is linked.
 bool QOR3DBagRep::Holds(const QORRep& child) const {
   return _children.Size() < child.GetNbParents() && _children.FindUnique(&child) >= 0;
@@ -139,8 +97,7 @@ bool QOR3DBagRep::Holds(const QORRep& child) const {
 
 HRESULT QOR3DBagRep::AddChild(QORRep* child) {
   if (!child || child == this || !child->IsA3DRep()) return E_INVALIDARG;
-  const list<QORRep>* const grandchildren = child->GetChildren();
-  if (grandchildren && grandchildren->Size() && IsBelow(*child)) return E_INVALIDARG;
+  if (QORBagChildren::IsBelow(*this, *child)) return E_INVALIDARG;
   if (Holds(*child)) return E_FAIL;
   const HRESULT result = child->AddParent(this);
   if (FAILED(result)) return result;
@@ -158,13 +115,12 @@ HRESULT QOR3DBagRep::AddChild(QORRep& child) {
 HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
   static const bool leavesFirst = QORGetEnv("QORSortRep") != nullptr;
   if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1) return E_FAIL;
-  const list<QORRep>* const grandchildren = child.GetChildren();
-  if (grandchildren && grandchildren->Size() && IsBelow(child)) return E_INVALIDARG;
+  if (QORBagChildren::IsBelow(*this, child)) return E_INVALIDARG;
   if (Holds(child)) return E_FAIL;
   const int parents = child.GetNbParents();
   child.AddParent(*this);
   if (child.GetNbParents() == parents) return E_FAIL;
-  if (leavesFirst && !grandchildren) {
+  if (leavesFirst && !child.GetChildren()) {
     _children.InsertItem(0, &child);
   } else {
     _children.AppendItem(&child);
@@ -194,8 +150,7 @@ void QOR3DBagRep::RemoveChildren(QORRep& child) {
 }
 
 void QOR3DBagRep::Empty() {
-  for (int i = 0; QORRep* const child = _children[i]; ++i) child->RemoveParent(*this);
-  _children.Empty();
+  QORBagChildren::Empty(*this, _children);
 }
 
 list<QORRep>* QOR3DBagRep::GetChildren() {
@@ -203,24 +158,13 @@ list<QORRep>* QOR3DBagRep::GetChildren() {
 }
 
 HRESULT QOR3DBagRep::StartIterationOnChildren(void*& iterator) {
-  iterator = reinterpret_cast<void*>(intptr_t{_children.Size()});
-  return S_OK;
+  return QORBagChildren::StartIteration(_children, iterator);
 }
-
 HRESULT QOR3DBagRep::GetNextChild(void*& iterator, QORRep*& child) {
-  const intptr_t left = reinterpret_cast<intptr_t>(iterator);
-  if (left <= 0) return E_FAIL;
-  // Children may have gone since.
-  const int index = static_cast<int>(std::min<intptr_t>(left, _children.Size())) - 1;
-  iterator = reinterpret_cast<void*>(intptr_t{index});
-  if (index < 0) return E_FAIL;
-  child = _children[index];
-  return S_OK;
+  return QORBagChildren::GetNext(_children, iterator, child);
 }
-
 HRESULT QOR3DBagRep::EndIterationOnChildren(void*& iterator) {
-  iterator = reinterpret_cast<void*>(IterationEnd);
-  return S_OK;
+  return QORBagChildren::EndIteration(iterator);
 }
 
 // Placement and identity.

@@ -77,9 +77,7 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   list<QORRep> _children;
 
  private:
-  bool IsBelow(const QORRep& rep) const;
   bool Holds(const QORRep& child) const;
-  void DestroyChildren();
   void InvalidateHiddenContent();
   void StartGathering();
   void Gather(const QOR3DBoundingSphere& sphere);

@@ -6,6 +6,7 @@
 #include "culling/QORCullingRender.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
+#include "rep/QORInsideHidden.h"
 #include "rep/QORRepPath.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
@@ -18,23 +19,6 @@ constexpr int AnyViewMode = 0xFFFFF;
 // Imposition of the look of the 3D background, and its end.
 constexpr int BackgroundLook = 512;
 constexpr int EndOfBackgroundLook = 256;
-
-// Below a hidden bag everything counts as hidden.
-class InsideHidden {
- public:
-  InsideHidden(QORRender& render, bool hidden)
-      : _render(hidden && !render.IsInsideHidden() ? &render : nullptr) {
-    if (_render) _render->SetInsideHidden(1);
-  }
-  InsideHidden(const InsideHidden&) = delete;
-  InsideHidden& operator=(const InsideHidden&) = delete;
-  ~InsideHidden() {
-    if (_render) _render->SetInsideHidden(0);
-  }
-
- private:
-  QORRender* const _render;
-};
 
 // Scenes are larger than caches: the next child comes from memory while this one is drawn.
 void Prefetch(const QORRep* child) {
@@ -68,13 +52,7 @@ int QOR3DBagRep::IsOkToDraw(QORRender& render, int inside) {
 }
 
 void QOR3DBagRep::Draw(QORRender& render, int inside) {
-  if (IsFiltered()) return;
-  const bool hidden = GetRepGAS().GetShowMode();
-  if (hidden && (IsShowFree() || render.IsShowSpace()) && !ShowsHiddenByAnnotation(render)) return;
-  const InsideHidden marker(render, hidden && !render.IsShowSpace());
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
-  render.EndDrawRepresentation(*this, context);
+  DrawBag(render, inside);
 }
 
 void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
@@ -109,7 +87,7 @@ void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (FiltersSketcherAxes() && render.ViewMode(SketcherAxisMode) && IsSketcherAxis()) return;
   const bool hidden = GetRepGAS().GetShowMode();
   if (hidden && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render)) return;
-  const InsideHidden marker(render, hidden && !IsShowFree() && !render.IsShowSpace());
+  const QORInsideHidden marker(render, hidden && !IsShowFree() && !render.IsShowSpace());
   if (render.FilterRepresentation(*this)) return;
   const QORSupport* const support = render.GetSupport();
   const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();

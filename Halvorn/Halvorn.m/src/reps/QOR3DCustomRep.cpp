@@ -1,9 +1,6 @@
 #include "reps/QOR3DCustomRep.h"
 
-#include <algorithm>
-#include <bit>
 #include <cstdlib>
-#include <utility>
 
 #include "base/QORSizeInBytes.h"
 #include "drawing/VisSG3DPrimitiveGroupAdapter.h"
@@ -49,7 +46,7 @@ QOR3DCustomRep::QOR3DCustomRep(QORGraphicPrimitive* gp, const QORGraphicAttribut
 
 QOR3DCustomRep::~QOR3DCustomRep() {
   delete _extension;
-  ReleaseGPs();
+  Slots().ReleaseAll();
 }
 
 QOR3DCustomRep* QOR3DCustomRep::CreateRep() {
@@ -81,42 +78,15 @@ IVisSG3DPrimitiveGroup* QOR3DCustomRep::GetIVisSG3DPrimitiveGroup() const {
 }
 
 void QOR3DCustomRep::Destroy() {
-  ReleaseGPs();
+  Slots().ReleaseAll();
   QOR3DRep::Destroy();
-}
-
-// A primitive in several slots has one reference of the rep.
-void QOR3DCustomRep::ReleaseGPs() {
-  Slot* const slots = Slots();
-  const int count = _count;
-  if (count > 1) std::sort(slots, slots + count, [](const Slot& a, const Slot& b) { return a.gp < b.gp; });
-  for (int i = 0; i < count; ++i) {
-    if (i == 0 || slots[i].gp != slots[i - 1].gp) QORGraphicPrimitive::Destroy(slots[i].gp);
-  }
-  _count = 0;
-  if (count > 1) std::free(slots);
 }
 
 unsigned QOR3DCustomRep::GetSizeInBytes(int mode) {
   size_t owned = 0;
   for (int i = 0; i < _count && mode != 2 && mode != 3; ++i) owned += Slots()[i].gp->GetSizeInBytes(1);
-  return QORSizeInBytes(mode, sizeof(QOR3DCustomRep), _count > 1 ? _count * sizeof(Slot) : 0, owned,
+  return QORSizeInBytes(mode, sizeof(QOR3DCustomRep), _count > 1 ? _count * sizeof(QORGPSlot) : 0, owned,
                         [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
-}
-
-// Arrays double: their room is the next power of two of the count. After removals there may be more.
-bool QOR3DCustomRep::MakeRoom(int count) {
-  const auto roomFor = [](int slots) { return std::bit_ceil(static_cast<size_t>(slots)); };
-  const int total = _count + count;
-  if (total < _count) return false;
-  if (total <= 1 || (_count > 1 && roomFor(total) == roomFor(_count))) return true;
-  Slot* const old = _count > 1 ? _slots.array : nullptr;
-  Slot* const slots =
-      static_cast<Slot*>(std::realloc(static_cast<void*>(old), roomFor(total) * sizeof(Slot)));
-  if (!slots) return false;
-  if (_count == 1) slots[0] = _slots.single;
-  _slots.array = slots;
-  return true;
 }
 
 void QOR3DCustomRep::GPsChanged(QORGraphicPrimitive* const* added, int addedCount,
@@ -151,59 +121,29 @@ void QOR3DCustomRep::AttributesChanged() {
 }
 
 HRESULT QOR3DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
-  const Slot slot{gp, attributes};  // the attributes may be in the array
-  if (!gp || gp->IsInEdition() || !MakeRoom(1)) return E_FAIL;
-  const int index = _count++;
-  Slots()[index] = slot;
+  const QORGraphicAttributeSet* const own = &attributes;
+  if (!Slots().Add(&gp, &own, 1)) return E_FAIL;
   GPsChanged(&gp, 1, nullptr, 0);
   return S_OK;
 }
 
 HRESULT QOR3DCustomRep::AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttributeSet** attributes,
                                      int count) {
-  if (count <= 0 || !gps || !attributes) return E_FAIL;
-  for (int i = 0; i < count; ++i) {
-    if (!gps[i] || gps[i]->IsInEdition() || !attributes[i]) return E_FAIL;
-  }
-  if (!MakeRoom(count)) return E_FAIL;
-  const int first = std::exchange(_count, _count + count);
-  for (int i = 0; i < count; ++i) {
-    Slots()[first + i] = {gps[i], *attributes[i]};
-    std::free(attributes[i]);
-  }
+  if (!Slots().Add(gps, attributes, count)) return E_FAIL;
+  for (int i = 0; i < count; ++i) std::free(attributes[i]);
   GPsChanged(gps, count, nullptr, 0);
   return S_OK;
 }
 
-int QOR3DCustomRep::FindLast(const QORGraphicPrimitive* gp) const {
-  int index = _count - 1;
-  while (index >= 0 && Slots()[index].gp != gp) --index;
-  return index;
-}
-
 HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
-  const int index = gp && !gp->IsInEdition() ? FindLast(gp) : -1;
-  if (index < 0) return E_FAIL;
-  Slot* const slots = Slots();
-  std::move(slots + index + 1, slots + _count, slots + index);
-  if (--_count == 1) {
-    _slots.single = Slot(slots[0]);
-    std::free(slots);
-  }
-  // The caller gets the rep's reference; another slot needs one of its own.
-  if (FindLast(gp) >= 0) gp->AddRef();
+  if (!Slots().Remove(gp)) return E_FAIL;
   GPsChanged(nullptr, 0, &gp, 1);
   return S_OK;
 }
 
 HRESULT QOR3DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                                const QORGraphicAttributeSet* attributes) {
-  const int index = oldGP && newGP ? FindLast(oldGP) : -1;
-  if (index < 0 || oldGP->IsInEdition() || newGP->IsInEdition()) return E_FAIL;
-  Slot& slot = Slots()[index];
-  slot.gp = newGP;
-  if (attributes) slot.attributes = *attributes;
-  if (oldGP != newGP && FindLast(oldGP) >= 0) oldGP->AddRef();
+  if (!Slots().Replace(oldGP, newGP, attributes)) return E_FAIL;
   GPsChanged(&newGP, 1, &oldGP, 1);
   return S_OK;
 }
@@ -213,7 +153,7 @@ int QOR3DCustomRep::GetGPSize() const {
 }
 
 QORGraphicPrimitive* QOR3DCustomRep::GetGP(int index) const {
-  return index >= 0 && index < _count ? Slots()[index].gp : nullptr;
+  return Slots().GetGP(index);
 }
 
 QORGraphicPrimitive* QOR3DCustomRep::GetGeomElement(int index) {
@@ -221,16 +161,11 @@ QORGraphicPrimitive* QOR3DCustomRep::GetGeomElement(int index) {
 }
 
 int QOR3DCustomRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
-  for (int i = 0; gp && i < _count; ++i) {
-    if (Slots()[i].gp == gp) return i;
-  }
-  return -1;
+  return Slots().FindFirst(gp);
 }
 
 const QORGraphicAttributeSet& QOR3DCustomRep::GetAttribut(int index) const {
-  static constexpr QORGraphicAttributeSet defaults;
-  if (_count == 0) return defaults;
-  return Slots()[index >= 0 && index < _count ? index : 0].attributes;
+  return Slots().GetAttributes(index);
 }
 
 HRESULT QOR3DCustomRep::GetAttribut(int index, QORGraphicAttributeSet& attributes) const {
@@ -239,9 +174,7 @@ HRESULT QOR3DCustomRep::GetAttribut(int index, QORGraphicAttributeSet& attribute
 }
 
 HRESULT QOR3DCustomRep::SetAttribut(int index, const QORGraphicAttributeSet& attributes) {
-  if (index < 0 || index >= _count || Slots()[index].attributes == attributes) return S_OK;
-  Slots()[index].attributes = attributes;
-  AttributesChanged();
+  if (Slots().SetAttributes(index, attributes)) AttributesChanged();
   return S_OK;
 }
 

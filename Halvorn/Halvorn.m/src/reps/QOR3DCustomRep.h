@@ -1,5 +1,6 @@
 #pragma once
 
+#include "rep/QORGPSlots.h"
 #include "reps/QOR3DRep.h"
 
 class IVisSG3DPrimitiveGroup;
@@ -65,22 +66,10 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   };
 
  private:
-  struct Slot {
-    QORGraphicPrimitive* gp;
-    QORGraphicAttributeSet attributes;
-  };
-  // Most reps hold one primitive and need no array for it.
-  union Storage {
-    Storage() : array(nullptr) {}
-    Slot single;
-    Slot* array;  // from malloc; its size follows from the count
-  };
-
-  Slot* Slots() { return _count > 1 ? _slots.array : &_slots.single; }
-  const Slot* Slots() const { return const_cast<QOR3DCustomRep*>(this)->Slots(); }
-  bool MakeRoom(int count);
-  int FindLast(const QORGraphicPrimitive* gp) const;
-  void ReleaseGPs();
+  QORGPSlots Slots() const {
+    QOR3DCustomRep& self = const_cast<QOR3DCustomRep&>(*this);
+    return {self._count, self._slots};
+  }
   // Drops cached draw information and tells the observers which primitives came and went.
   void GPsChanged(QORGraphicPrimitive* const* added, int addedCount, QORGraphicPrimitive* const* removed,
                   int removedCount);
@@ -93,7 +82,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   void DrawGPsOnPath(QORRender& render, const QORRepPath& path) const;
 
   int32_t _count = 0;
-  Storage _slots;
+  QORGPSlotStorage _slots;
 
  protected:
   Extension* _extension = nullptr;

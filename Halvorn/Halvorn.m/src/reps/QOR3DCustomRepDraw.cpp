@@ -120,7 +120,7 @@ bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
   const QORSupport* const support = render.GetSupport();
   if (!support || support->GetBoxNbPlane() != 6 || !AsRepRender(render)) return false;
   for (int i = 0; i < _count; ++i) {
-    const Slot& slot = Slots()[i];
+    const QORGPSlot& slot = Slots()[i];
     if (IsDrawable(render, slot.attributes, i) && slot.gp->DetailCulling(&render)) return false;
   }
   return true;
@@ -154,7 +154,7 @@ void QOR3DCustomRep::DrawGPs(QORRender& render, bool facesAsEdges) const {
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   shuffle.Visit(_count, [&](int i) {
     if (i >= _count) return;
-    const Slot slot = Slots()[i];
+    const QORGPSlot slot = Slots()[i];
     if (IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i)) return;
     const unsigned type = slot.attributes.GetType();
     const bool asPolygon = facesAsEdges && (type == EdgeOfFace || type == Face);
@@ -175,7 +175,7 @@ void QOR3DCustomRep::DrawByKind(QORRender& render) {
   std::vector<int> others, plain;
   bool hasShapes = false;
   for (int i = 0; i < _count; ++i) {
-    const Slot& slot = Slots()[i];
+    const QORGPSlot& slot = Slots()[i];
     if (!HasOwnPass(*slot.gp)) {
       if (!IsLeftOut(render, *slot.gp)) others.push_back(i);
     } else if (slot.attributes.GetType() == Plain && !QORGetAllZBufferElementMode()) {
@@ -186,7 +186,7 @@ void QOR3DCustomRep::DrawByKind(QORRender& render) {
   }
   const auto draw = [&](const std::vector<int>& indices) {
     for (const int i : indices) {
-      const Slot slot = Slots()[i];
+      const QORGPSlot slot = Slots()[i];
       const bool drawable =
           render.IsShowSpace() ? IsDrawable(render, slot.attributes, i) : render.IsDrawable(slot.attributes);
       if (drawable) slot.gp->Draw(render);
@@ -232,7 +232,7 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const QORRepPath& path) co
   shuffle.Visit(listed ? subElements.Size() : _count, [&](int place) {
     const int i = listed ? *subElements[place] : place;
     if (i < 0 || i >= _count) return;
-    const Slot slot = Slots()[i];
+    const QORGPSlot slot = Slots()[i];
     if (!render.IsDrawable(slot.attributes, i) || IsLeftOut(render, *slot.gp)) return;
     const unsigned type = slot.attributes.GetType();
     const bool asPolygon =

@@ -20,4 +20,6 @@ enum QORViewpointPriority : int;
 
 enum QORVisAAMode : int;
 
-enum QORViewpointZoomType : int;
+// What a zoom of 1 shows in 2D: a unit of the model as a millimetre, or half the height of the drawing as
+// one. With the last type the width has a scale of its own.
+enum QORViewpointZoomType : int { QORZoomAbsolute = 0, QORZoomRelative = 1, QORZoomStretched = 2 };

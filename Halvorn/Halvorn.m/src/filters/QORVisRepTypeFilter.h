@@ -1,0 +1,17 @@
+#pragma once
+
+#include "filters/QORVisFilter.h"
+
+// Leaves out the reps of one class and of those derived from it.
+class QOR_EXPORT QORVisRepTypeFilter : public QORVisFilter {
+ public:
+  // Null: nothing is left out.
+  static QORVisRepTypeFilter* Create(const char* className);
+
+  static unsigned GetFilterType() { return 17; }
+  int IsATypeOfFilter(unsigned type) const override;
+
+ protected:
+  explicit QORVisRepTypeFilter(const char* className);
+  ~QORVisRepTypeFilter() override;
+};

@@ -1,0 +1,120 @@
+#include "twod/QOR2DArcEllipseGP.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "format/QORStreamer.h"
+#include "primitives/QORIGPVisitor.h"
+#include "render/QORRender.h"
+#include "settings/QORGeomVisuTessParamHelper.h"
+#include "twod/QOR2DGPTags.h"
+
+QORImplementClass(QOR2DArcEllipseGP, QORDynamicGP);
+QORImplementClass(QOR2DArcCircleGP, QOR2DArcEllipseGP);
+
+QOR2DArcEllipseGP::QOR2DArcEllipseGP(double centerX, double centerY, double a, double b, double startAngle,
+                                     double endAngle, double rotation, int fill)
+    : _centerX(centerX),
+      _centerY(centerY),
+      _a(a),
+      _b(b),
+      _startAngle(startAngle),
+      _endAngle(endAngle),
+      _rotation(rotation),
+      _fill(fill) {}
+QOR2DArcEllipseGP::~QOR2DArcEllipseGP() = default;
+
+void QOR2DArcEllipseGP::Get(double* centerX, double* centerY, double* a, double* b, double* startAngle,
+                            double* endAngle, double* rotation, int* fill) const {
+  *centerX = _centerX;
+  *centerY = _centerY;
+  *a = _a;
+  *b = _b;
+  *startAngle = _startAngle;
+  *endAngle = _endAngle;
+  *rotation = _rotation;
+  *fill = _fill;
+}
+
+HRESULT QOR2DArcEllipseGP::Tessellate(double toleranceScale, std::vector<QORMathPoint2Df>& points,
+                                      QORMathVector2Df* tangents) const {
+  constexpr double turn = 2 * std::numbers::pi;
+  const double smallest = 0.001 * toleranceScale, radius = std::max(_a, _b);
+  if (!(std::abs(_a) >= smallest) || !(std::abs(_b) >= smallest)) return E_FAIL;
+  const double accuracy =
+      static_cast<float>(QORGeomVisuTessParamHelper::GetComputed2DGeomAccuracy(radius, toleranceScale));
+  if (accuracy > turn * radius) return E_FAIL;
+
+  // As many chords as keep to the accuracy on a circle around the ellipse.
+  constexpr int MostChords = 400, MostPoints = 1 << 20;
+  const double angle = std::acos(1 - std::min(accuracy, radius) / radius);
+  const int chords = angle < smallest ? MostChords : static_cast<int>(std::numbers::pi / angle + 0.5);
+  const double sweep = _endAngle - _startAngle, count = chords * sweep / turn + 2.5;
+  if (!(count >= 2 && count < MostPoints)) return E_FAIL;
+
+  points.resize(static_cast<size_t>(count));
+  const double step = sweep / static_cast<double>(points.size() - 1), ratio = _b / _a;
+  const double cosine = std::cos(step), sine = std::sin(step);
+  const double across = std::cos(_rotation), up = std::sin(_rotation);
+  double x = _a * std::cos(_startAngle), y = _b * std::sin(_startAngle);
+  for (QORMathPoint2Df& point : points) {
+    point.x = static_cast<float>(_centerX + x * across - y * up);
+    point.y = static_cast<float>(_centerY + x * up + y * across);
+    const double nextX = x * cosine - y * sine / ratio;
+    y = x * sine * ratio + y * cosine;
+    x = nextX;
+  }
+  if (!tangents) return S_OK;
+  for (const double end : {_startAngle, _endAngle})
+    *tangents++ = QORMathVector2Df(static_cast<float>(-std::sin(end + _rotation)),
+                                   static_cast<float>(std::cos(end + _rotation)));
+  return S_OK;
+}
+
+void QOR2DArcEllipseGP::Draw(QORRender& render) {
+  render.Draw2DArcEllipse(*this);
+}
+
+void QOR2DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
+  float scale = 1;
+  render.GetToleranceScale(scale);
+  std::vector<QORMathPoint2Df> points;
+  if (FAILED(Tessellate(scale, points))) return;
+  const int count = static_cast<int>(points.size());
+  if (_fill)
+    render.ImmediateDraw2DPolygon(&points[0].x, count, 1, 0, nullptr, nullptr, nullptr, TessDone);
+  else
+    render.ImmediateDraw2DPolyline(&points[0].x, count, TessDone);
+}
+
+void QOR2DArcEllipseGP::Stream(QORStreamer& streamer, int writeTag) {
+  if (writeTag) streamer.WriteUChar(QOR2DArcEllipseTag);
+  QORDynamicGP::Stream(streamer, 0);
+  for (const double value : {_centerX, _centerY, _a, _b, _startAngle, _endAngle, _rotation})
+    streamer.WriteDouble(value);
+  streamer.WriteInt(_fill);
+}
+
+void QOR2DArcEllipseGP::UnStream(QORStreamer& streamer) {
+  QORDynamicGP::UnStream(streamer);
+  for (double* const value : {&_centerX, &_centerY, &_a, &_b, &_startAngle, &_endAngle, &_rotation})
+    streamer.ReadDouble(*value);
+  streamer.ReadInt(_fill);
+}
+
+QOR2DArcCircleGP::QOR2DArcCircleGP(double centerX, double centerY, double radius, double startAngle,
+                                   double endAngle, int fill)
+    : QOR2DArcEllipseGP(centerX, centerY, radius, radius, startAngle, endAngle, 0, fill) {}
+QOR2DArcCircleGP::~QOR2DArcCircleGP() = default;
+
+void QOR2DArcCircleGP::Draw(QORRender& render) {
+  render.Draw2DArcCircle(*this);
+}
+void QOR2DArcCircleGP::Visit(QORIGPVisitor& visitor) const {
+  visitor.Visit2DArcCircleGP(*this);
+}
+void QOR2DArcCircleGP::Stream(QORStreamer& streamer, int writeTag) {
+  if (writeTag) streamer.WriteUChar(QOR2DArcCircleTag);
+  QOR2DArcEllipseGP::Stream(streamer, 0);
+}

@@ -1,0 +1,262 @@
+#include "twod/QOR2DBagRep.h"
+
+#include <utility>
+
+#include "base/QORSizeInBytes.h"
+#include "base/QORVisBaseEnv.h"
+#include "drawing/VisSG2DNodeAdapter.h"
+#include "format/QORStreamer.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "rep/QORBagChildren.h"
+#include "rep/QORInsideHidden.h"
+#include "rep/QORRepPath.h"
+
+QORImplementClass(QOR2DBagRep, QOR2DRep);
+
+namespace {
+
+class GroupAdapter : public VisSG2DNodeAdapter<IVisSG2DNodeGroup> {
+ public:
+  HRESULT AddChild(IVisSGNode*) override { return E_NOTIMPL; }
+  HRESULT RemoveChild(IVisSGNode*) override { return E_NOTIMPL; }
+};
+
+QOR2DRep& As2D(QORRep* child) {
+  return *static_cast<QOR2DRep*>(child);
+}
+
+}  // namespace
+
+QOR2DBagRep::QOR2DBagRep(QORModelIdentificator& identificator, void* unused)
+    : QOR2DRep(identificator, unused) {}
+
+QOR2DBagRep::QOR2DBagRep(const QOR2DBagRep& source) : QOR2DRep(source) {
+  if (source._matrix) _matrix = new QOR3x3Matrix(*source._matrix);
+}
+
+QOR2DBagRep& QOR2DBagRep::operator=(const QOR2DBagRep& source) {
+  if (this == &source) return *this;
+  QOR2DRep::operator=(source);
+  if (_matrix) _matrix->Release();
+  _matrix = source._matrix ? new QOR3x3Matrix(*source._matrix) : nullptr;
+  return *this;
+}
+
+QOR2DBagRep::~QOR2DBagRep() {
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
+    QORBagChildren::Destroy(*this, _children);
+  } else {
+    QOR2DBagRep::Empty();
+  }
+  if (_matrix) _matrix->Release();
+}
+
+QOR2DBagRep* QOR2DBagRep::CreateRep() {
+  return new QOR2DBagRep;
+}
+
+void* QOR2DBagRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<GroupAdapter>(size);
+}
+void QOR2DBagRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR2DBagRep::QueryInterface(const IID& iid, void** out) {
+  return QOR2DRep::QueryInterface(iid == IID_IVisSG2DNodeGroup ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG2DNodeGroup* QOR2DBagRep::GetIVisSG2DNodeGroup() const {
+  return static_cast<IVisSG2DNodeGroup*>(GetInterface());
+}
+
+void QOR2DBagRep::Destroy() {
+  // Others may still hold the bag: then its children live as long as it does.
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode() || GetRefCount() <= 1)
+    QORBagChildren::Destroy(*this, _children);
+  QORRep::Destroy();
+}
+
+unsigned QOR2DBagRep::GetSizeInBytes(int mode) {
+  const size_t owned = _children.Size() * sizeof(void*) + (_matrix ? sizeof *_matrix : 0);
+  return QORSizeInBytes(mode, sizeof(QOR2DBagRep), owned, 0,
+                        [this](int m) { return QOR2DRep::GetSizeInBytes(m); });
+}
+
+// Children.
+
+HRESULT QOR2DBagRep::Link(QORRep* child) {
+  if (!child || child == this || child->IsA3DRep() || _children.FindUnique(child) >= 0 ||
+      QORBagChildren::IsBelow(*this, *child))
+    return E_FAIL;
+  if (FAILED(child->AddParent(this))) return E_FAIL;
+  _children.AppendItem(child);
+  return S_OK;
+}
+
+HRESULT QOR2DBagRep::AddChild(QORRep* child) {
+  const HRESULT result = Link(child);
+  if (SUCCEEDED(result)) SetInvalid();
+  return result;
+}
+
+HRESULT QOR2DBagRep::AddChild(QORRep& child) {
+  return AddChild(&child);
+}
+
+HRESULT QOR2DBagRep::AddChildren(QORRep& child) {
+  return Link(&child);
+}
+
+void QOR2DBagRep::RemoveChildren(QORRep& child) {
+  const int index = _children.FindUnique(&child);
+  if (index < 0) return;
+  _children.RemoveAt(index);
+  child.RemoveParent(*this);
+}
+
+void QOR2DBagRep::RemoveChild(QORRep& child) {
+  RemoveChildren(child);
+  SetInvalid();
+}
+
+HRESULT QOR2DBagRep::RemoveChild(QORRep* child) {
+  if (!child || _children.FindUnique(child) < 0) return E_FAIL;
+  RemoveChild(*child);
+  return S_OK;
+}
+
+void QOR2DBagRep::Empty() {
+  QORBagChildren::Empty(*this, _children);
+}
+
+list<QORRep>* QOR2DBagRep::GetChildren() {
+  return &_children;
+}
+
+HRESULT QOR2DBagRep::StartIterationOnChildren(void*& iterator) {
+  return QORBagChildren::StartIteration(_children, iterator);
+}
+HRESULT QOR2DBagRep::GetNextChild(void*& iterator, QORRep*& child) {
+  return QORBagChildren::GetNext(_children, iterator, child);
+}
+HRESULT QOR2DBagRep::EndIterationOnChildren(void*& iterator) {
+  return QORBagChildren::EndIteration(iterator);
+}
+
+// Placement and bounds.
+
+bool QOR2DBagRep::IsMoved() const {
+  return _matrix && !_matrix->IsIdentity();
+}
+
+void QOR2DBagRep::SetMatrix(const QOR3x3Matrix& matrix) {
+  if (_matrix) {
+    *_matrix = matrix;
+  } else {
+    _matrix = new QOR3x3Matrix(matrix);
+  }
+  SetInvalid();
+}
+
+void QOR2DBagRep::ResetMatrix() {
+  if (QOR3x3Matrix* const matrix = std::exchange(_matrix, nullptr)) matrix->Release();
+  SetInvalid();
+}
+
+void QOR2DBagRep::ComputeBoundingElement(int show) {
+  GetBox() = QOR2DBoundingBox();
+  for (int i = 0; QORRep* const item = _children[i]; ++i) {
+    QOR2DRep& child = As2D(item);
+    if (show && child.IsHidden()) continue;
+    if (child.IsInvalid()) child.ComputeBoundingElement(show);
+    QOR2DBoundingBox box = std::as_const(child).GetBoundingElement();
+    if (_matrix) box *= *_matrix;
+    AddBoundingElement(box);
+  }
+  GetBox().SetValid();
+}
+
+// Drawing.
+
+int QOR2DBagRep::IsOkToDraw(QORRender& render, int inside) {
+  return OkToDraw(render, inside);
+}
+
+void QOR2DBagRep::Draw(QORRender& render, int inside) {
+  DrawBag(render, inside);
+}
+
+void QOR2DBagRep::DrawShading(QORRender& render, int inside) {
+  int wholeInside = inside;
+  if (!OkToDraw(render, wholeInside)) return;
+  render.SetInside(wholeInside);
+  const bool moved = IsMoved();
+  QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
+  if (target) {
+    target->PushReference();
+    for (int i = 0; QORRep* const child = _children[i]; ++i) child->Draw(*target, wholeInside);
+    target->PopReference();
+    if (moved) render.PopMatrix(target);
+  }
+  render.SetInside(inside);
+}
+
+void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (IsFiltered()) return;
+  const bool hidden = GetRepGAS().GetShowMode();
+  if (hidden && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render)) return;
+  const QORInsideHidden marker(render, hidden && !IsShowFree() && !render.IsShowSpace());
+  if (render.FilterRepresentation(*this)) return;
+  int wholeInside = inside;
+  if (OkToDraw(render, wholeInside)) {
+    const int inheritance = GetPathInheritance();
+    render.InheritAttributes(&GetRepGAS(), inheritance);
+    if (QORRep* const next = path.NextChildRep()) {
+      DrawChildOnPath(render, wholeInside, path, *next);
+    } else {
+      for (int i = 0; QORRep* const child = _children[i]; ++i)
+        DrawChildOnPath(render, wholeInside, path, *child);
+    }
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+  }
+  render.EndFilterRepresentation(*this);
+}
+
+void QOR2DBagRep::DrawChildOnPath(QORRender& render, int inside, QORRepPath& path, QORRep& child) {
+  const bool moved = IsMoved();
+  QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
+  if (!target) return;
+  target->PushReference();
+  if (target->IsTraverseDrawPath() && !child.GetMetaObject()->IsAKindOf(QOR2DBagRep::MetaObject())) {
+    child.DrawShading(*target, inside);
+  } else {
+    child.DrawPath(*target, inside, path);
+  }
+  target->PopReference();
+  if (moved) render.PopMatrix(target);
+}
+
+// The children follow in frames of their own, which the format writes.
+
+void QOR2DBagRep::Stream(QORStreamer& streamer, int) {
+  QOR2DRep::Stream(streamer, 0);
+  streamer.WriteUChar(_matrix != nullptr);
+  if (!_matrix) return;
+  QORMathVector2Df a, b;
+  QORMathPoint2Df origin;
+  _matrix->GetComponents(a, b, origin);
+  const float components[] = {a.x, a.y, b.x, b.y, origin.x, origin.y};
+  streamer.WriteFloat(components, 6);
+}
+
+void QOR2DBagRep::UnStream(QORStreamer& streamer) {
+  QOR2DRep::UnStream(streamer);
+  unsigned char isMoved;
+  streamer.ReadUChar(isMoved);
+  if (!isMoved) return;
+  float m[6];
+  streamer.ReadFloat(m, 6);
+  SetMatrix(
+      QOR3x3Matrix(QORMathVector2Df(m[0], m[1]), QORMathVector2Df(m[2], m[3]), QORMathPoint2Df(m[4], m[5])));
+}

@@ -1,0 +1,131 @@
+#include "twod/QOR2DCustomRep.h"
+
+#include "drawing/VisSG2DNodeAdapter.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "render/QORRender.h"
+#include "rep/QORRepPath.h"
+
+QORImplementClass(QOR2DCustomRep, QOR2DRep);
+
+namespace {
+
+class PrimitiveGroupAdapter : public VisSG2DNodeAdapter<IVisSG2DPrimitiveGroup> {
+ public:
+  HRESULT StartIteration(void*&) override { return E_NOTIMPL; }
+  HRESULT GetNext(void*&, void*&) override { return E_NOTIMPL; }
+  HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
+  HRESULT GetPrimitive(void*, IVisSGPrimitive*&) override { return E_NOTIMPL; }
+  HRESULT GetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
+  HRESULT AddPrimitive(IVisSGPrimitive*, const QORGraphicAttributeSet&) override { return E_NOTIMPL; }
+  HRESULT RemovePrimitive(IVisSGPrimitive*) override { return E_NOTIMPL; }
+  HRESULT SetBoundingElement(const QOR2DBoundingBox& box) override {
+    static_cast<QOR2DRep*>(Rep())->SetBoundingElement(box);
+    return S_OK;
+  }
+};
+
+}  // namespace
+
+QOR2DCustomRep::QOR2DCustomRep() {
+  GetBox().SetInfinite();
+}
+
+QOR2DCustomRep::~QOR2DCustomRep() {
+  Slots().ReleaseAll();
+}
+
+QOR2DCustomRep* QOR2DCustomRep::CreateRep() {
+  return new QOR2DCustomRep;
+}
+
+QOR2DCustomRep* QOR2DCustomRep::CreateRep(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
+  QOR2DCustomRep* const rep = new QOR2DCustomRep;
+  if (rep) rep->AddGP(gp, attributes);
+  return rep;
+}
+
+void* QOR2DCustomRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<PrimitiveGroupAdapter>(size);
+}
+void QOR2DCustomRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR2DCustomRep::QueryInterface(const IID& iid, void** out) {
+  const bool isOwn = iid == IID_IVisSG2DPrimitiveGroup || iid == IID_IVisSG2DPrimitiveIterator;
+  return QOR2DRep::QueryInterface(isOwn ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG2DPrimitiveGroup* QOR2DCustomRep::GetIVisSG2DPrimitiveGroup() const {
+  return static_cast<IVisSG2DPrimitiveGroup*>(GetInterface());
+}
+
+void QOR2DCustomRep::Destroy() {
+  Slots().ReleaseAll();
+  QOR2DRep::Destroy();
+}
+
+HRESULT QOR2DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
+  const QORGraphicAttributeSet* const own = &attributes;
+  return Slots().Add(&gp, &own, 1) ? S_OK : E_FAIL;
+}
+
+HRESULT QOR2DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
+  return Slots().Remove(gp) ? S_OK : E_FAIL;
+}
+
+HRESULT QOR2DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
+                               const QORGraphicAttributeSet* attributes) {
+  return Slots().Replace(oldGP, newGP, attributes) ? S_OK : E_FAIL;
+}
+
+int QOR2DCustomRep::GetGPSize() const {
+  return _count;
+}
+QORGraphicPrimitive* QOR2DCustomRep::GetGP(int index) const {
+  return Slots().GetGP(index);
+}
+QORGraphicPrimitive* QOR2DCustomRep::GetGeomElement(int index) {
+  return GetGP(index);
+}
+int QOR2DCustomRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
+  return Slots().FindFirst(gp);
+}
+
+HRESULT QOR2DCustomRep::GetAttribut(int index, QORGraphicAttributeSet& attributes) const {
+  attributes = Slots().GetAttributes(index);
+  return S_OK;
+}
+
+HRESULT QOR2DCustomRep::SetAttribut(int index, const QORGraphicAttributeSet& attributes) {
+  Slots().SetAttributes(index, attributes);
+  return S_OK;
+}
+
+// Drawing.
+
+void QOR2DCustomRep::DrawGP(QORRender& render, int index) const {
+  if (index < 0 || index >= _count) return;
+  const QORGPSlot slot = Slots()[index];  // a callback may change the rep
+  if (render.IsDrawable(slot.attributes, index) && !(render.IsShowSpace() && slot.attributes.GetShowMode()))
+    slot.gp->Draw(render);
+}
+
+void QOR2DCustomRep::DrawShading(QORRender& render, int inside) {
+  if (!OkToDraw(render, inside)) return;
+  for (int i = 0; i < _count; ++i) DrawGP(render, i);
+}
+
+void QOR2DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (IsFiltered()) return;
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context) && OkToDraw(render, inside)) {
+    const int inheritance = GetPathInheritance();
+    render.InheritAttributes(&GetRepGAS(), inheritance);
+    const list<int>& subElements = path.GetSubElementList();
+    for (int i = 0; i < subElements.Size(); ++i) DrawGP(render, *subElements[i]);
+    for (int i = 0; subElements.Size() == 0 && i < _count; ++i) DrawGP(render, i);
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+  }
+  render.EndDrawRepresentation(*this, context);
+}

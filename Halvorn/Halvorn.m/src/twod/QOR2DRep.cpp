@@ -1,0 +1,87 @@
+#include "twod/QOR2DRep.h"
+
+#include "Engine/VisSGTypes.h"
+#include "drawing/VisSG2DNodeAdapter.h"
+#include "format/QORStreamer.h"
+#include "render/QORRender.h"
+
+QORImplementClass(QOR2DRep, QORRep);
+
+QOR2DRep::QOR2DRep(QORModelIdentificator& identificator, void* unused) : QORRep(identificator, unused) {}
+QOR2DRep::~QOR2DRep() = default;
+
+QOR2DRep* QOR2DRep::CreateRep() {
+  return new QOR2DRep;
+}
+
+void* QOR2DRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSG2DNodeAdapter<IVisSG2DNode>>(size);
+}
+void QOR2DRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR2DRep::QueryInterface(const IID& iid, void** out) {
+  return QORRep::QueryInterface(iid == IID_IVisSG2DNode ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG2DNode* QOR2DRep::GetIVisSG2DNode() const {
+  return static_cast<IVisSG2DNode*>(GetInterface());
+}
+
+const QOR2DBoundingBox& QOR2DRep::GetBoundingElement() {
+  if (_box.IsInvalid()) ComputeBoundingElement(IsHidden() ? 0 : 1);
+  return _box;
+}
+
+QORBoundingElement* QOR2DRep::GetBoundingCube() {
+  return &_box;
+}
+
+int QOR2DRep::IsInvalid() {
+  return _box.IsInvalid();
+}
+
+void QOR2DRep::SetInvalid() {
+  if (_box.IsInvalid()) return;
+  _box.SetInvalid();
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+void QOR2DRep::ComputeBoundingElement(int) {
+  _box.SetValid();
+}
+
+void QOR2DRep::SetBoundingElement(const QOR2DBoundingBox& box) {
+  _box = box;
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+void QOR2DRep::AddBoundingElement(const QOR2DBoundingBox& box) {
+  _box += box;
+}
+
+int QOR2DRep::OkToDraw(QORRender& render, int& inside) {
+  const QORGraphicAttributeSet& attributes = GetRepGAS();
+  const QOR2DBoundingBox& box = GetBoundingElement();
+  if (inside) return render.IsDrawable(attributes, *this, nullptr) && !render.IsToSmall(box);
+  if (!render.IsDrawable(attributes, box, *this) || render.IsToSmall(box)) return 0;
+  inside = render.IsInside(box);
+  return 1;
+}
+
+void QOR2DRep::Stream(QORStreamer& streamer, int) {
+  streamer.WriteUInt(GetInheritanceMode());
+  streamer.WriteAttribute(GetRepGAS());
+  _box.Stream(streamer, 0);
+}
+
+void QOR2DRep::UnStream(QORStreamer& streamer) {
+  unsigned mode;
+  streamer.ReadUInt(mode);
+  SetAttribute(VisAttributeID_RepValue, VisDataType_UInt32, &mode);
+  QORGraphicAttributeSet attributes;
+  streamer.ReadAttribute(attributes);
+  SetGraphicAttributeSet(attributes);
+  _box.UnStream(streamer);
+}

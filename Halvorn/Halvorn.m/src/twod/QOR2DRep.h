@@ -1,0 +1,49 @@
+#pragma once
+
+#include "rep/QORRep.h"
+#include "twod/QOR2DBoundingBox.h"
+
+class IVisSG2DNode;
+class QORStreamer;
+
+// Base of the 2D nodes: a rep with a bounding rectangle, computed when somebody needs it.
+class QOR_EXPORT QOR2DRep : public QORRep {
+  QORDeclareClass;
+
+  static QOR2DRep* CreateRep();
+  QOR2DRep(const QOR2DRep& source) = default;
+  QOR2DRep& operator=(const QOR2DRep& source) = default;
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* rep);
+
+  using QORRep::QueryInterface;
+  HRESULT QueryInterface(const IID& iid, void** out) override;
+  IVisSG2DNode* GetIVisSG2DNode() const;
+
+  // The first form computes the box when it is out of date.
+  const QOR2DBoundingBox& GetBoundingElement();
+  const QOR2DBoundingBox& GetBoundingElement() const { return _box; }
+  QORBoundingElement* GetBoundingCube() override;
+  int IsInvalid() override;
+  void SetInvalid() override;
+  void ComputeBoundingElement(int show) override;
+  virtual void SetBoundingElement(const QOR2DBoundingBox& box);
+  virtual void AddBoundingElement(const QOR2DBoundingBox& box);
+
+  virtual void Stream(QORStreamer& streamer, int unused);
+  virtual void UnStream(QORStreamer& streamer);
+
+ protected:
+  QOR2DRep() = default;
+  QOR2DRep(QORModelIdentificator& identificator, void* unused);
+  ~QOR2DRep() override;
+
+  // Whether the render wants the rep: drawable, in view, and not too small. `inside` tells that the parent
+  // lies whole in the view, and becomes 1 when the rep does.
+  int OkToDraw(QORRender& render, int& inside);
+  // The box as it is, to be changed.
+  QOR2DBoundingBox& GetBox() { return _box; }
+
+ private:
+  QOR2DBoundingBox _box;
+};

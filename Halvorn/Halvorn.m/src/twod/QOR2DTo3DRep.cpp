@@ -1,0 +1,89 @@
+#include "twod/QOR2DTo3DRep.h"
+
+#include "format/QORStreamer.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "render/QORRender.h"
+#include "rep/QORBagChildren.h"
+#include "services/VisSGObservableStatus.h"
+#include "twod/QOR2DBagRep.h"
+
+QORImplementClass(QOR2DTo3DRep, QOR3DBagRep);
+
+QOR2DTo3DRep::~QOR2DTo3DRep() = default;
+
+QOR2DTo3DRep* QOR2DTo3DRep::CreateRep(QOR2DBagRep* bag, const QORMathPointf& origin,
+                                      const QORMathDirectionf& first, const QORMathDirectionf& second,
+                                      int staticMode) {
+  QOR2DTo3DRep* const rep = new QOR2DTo3DRep;
+  if (!rep) return nullptr;
+  VisSGObservableStatus::SetObservable(*rep, 1);
+  rep->_staticMode = staticMode;
+  rep->_attachPoint = origin;
+  rep->SetMatrix(QOR4x4Matrix(first, second, first ^ second, origin - QORMathPointf()));
+  rep->AddChild(bag);
+  return rep;
+}
+
+HRESULT QOR2DTo3DRep::AddChild(QORRep* child) {
+  if (!child || child->IsA3DRep() || _children.FindUnique(child) >= 0 ||
+      QORBagChildren::IsBelow(*this, *child))
+    return E_INVALIDARG;
+  const HRESULT result = child->AddParent(this);
+  if (FAILED(result)) return result;
+  _children.AppendItem(child);
+  SetInvalid();
+  return S_OK;
+}
+HRESULT QOR2DTo3DRep::AddChild(QORRep& child) {
+  return AddChild(&child);
+}
+HRESULT QOR2DTo3DRep::AddChildren(QORRep& child) {
+  return AddChild(&child);
+}
+
+void QOR2DTo3DRep::ComputeBoundingElement(int show) {
+  ResetBoundingElement();
+  for (int i = 0; QORRep* const item = _children[i]; ++i) {
+    QOR2DRep& child = *static_cast<QOR2DRep*>(item);
+    if (show & 1 && child.IsHidden()) continue;
+    if (child.IsInvalid()) child.ComputeBoundingElement(show & 1);
+    AddBoundingElement(QOR3DBoundingSphere(child.GetBoundingElement()));
+  }
+  if (GetMatrix()) GetSphere() *= *GetMatrix();
+  GetSphere().SetValid();
+}
+
+const QOR3DBoundingSphere& QOR2DTo3DRep::GetNoshowBoundingElement(int& hidden) {
+  if (IsHidden()) hidden = 1;
+  ComputeBoundingElement(0);
+  return GetSphere();
+}
+const QOR3DBoundingSphere& QOR2DTo3DRep::GetShowBoundingElement() {
+  ComputeBoundingElement(1);
+  return GetSphere();
+}
+
+int QOR2DTo3DRep::IsUVMeshToCompute() const {
+  return 0;
+}
+
+void QOR2DTo3DRep::DrawShading(QORRender& render, int inside) {
+  constexpr int DefaultElement = 68, ByPriority = 2;
+  if (_2DPriorityAsZ) render.InheritElementType(DefaultElement, ByPriority);
+  QOR3DBagRep::DrawShading(render, inside);
+  if (_2DPriorityAsZ) render.InheritElementType(DefaultElement, 0);
+}
+
+void QOR2DTo3DRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DBagRep::Stream(streamer, writeTag);
+  for (const int value : {_staticMode, _2DPriorityAsZ, _2DAdvancedPriority, _sphericalMode})
+    streamer.WriteInt(value);
+  streamer.WriteFloat(&_attachPoint.x, 3);
+}
+
+void QOR2DTo3DRep::UnStream(QORStreamer& streamer) {
+  QOR3DBagRep::UnStream(streamer);
+  for (int* const value : {&_staticMode, &_2DPriorityAsZ, &_2DAdvancedPriority, &_sphericalMode})
+    streamer.ReadInt(*value);
+  streamer.ReadFloat(&_attachPoint.x, 3);
+}

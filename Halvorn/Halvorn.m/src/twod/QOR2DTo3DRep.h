@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Math/QORMathPoint.h"
+#include "reps/QOR3DBagRep.h"
+
+class QOR2DBagRep;
+
+// Shows a 2D bag in a plane of the 3D scene.
+class QOR_EXPORT QOR2DTo3DRep : public QOR3DBagRep {
+  QORDeclareClass;
+
+  // The bag lies with its origin in the point and its axes along the directions.
+  static QOR2DTo3DRep* CreateRep(QOR2DBagRep* bag, const QORMathPointf& origin,
+                                 const QORMathDirectionf& first, const QORMathDirectionf& second,
+                                 int staticMode);
+  QOR2DTo3DRep(const QOR2DTo3DRep&) = delete;
+  QOR2DTo3DRep& operator=(const QOR2DTo3DRep&) = delete;
+
+  // Children: 2D reps only.
+  HRESULT AddChild(QORRep& child) override;
+  HRESULT AddChild(QORRep* child) override;
+  HRESULT AddChildren(QORRep& child) override;
+
+  // Values for applications; only the second one changes the drawing: elements are then ordered by priority.
+  int GetStaticMode() const { return _staticMode; }
+  void SetStaticMode(int mode) { _staticMode = mode; }
+  int Get2DPriorityAsZ() const { return _2DPriorityAsZ; }
+  void Set2DPriorityAsZ(int on) { _2DPriorityAsZ = on; }
+  int Get2DAdvancedPriority() const { return _2DAdvancedPriority; }
+  void Set2DAdvancedPriority(int on) { _2DAdvancedPriority = on; }
+  int GetSphericalMode() const { return _sphericalMode; }
+  void SetSphericalMode(int mode) { _sphericalMode = mode; }
+  QORMathPointf& GetAttachPoint() { return _attachPoint; }
+
+  void ComputeBoundingElement(int show) override;
+  const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden) override;
+  const QOR3DBoundingSphere& GetShowBoundingElement() override;
+  int IsUVMeshToCompute() const override;
+  void DrawShading(QORRender& render, int inside) override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+
+ protected:
+  QOR2DTo3DRep() = default;
+  ~QOR2DTo3DRep() override;
+
+ private:
+  int _staticMode = 0;
+  int _2DPriorityAsZ = 0;
+  int _2DAdvancedPriority = 0;
+  int _sphericalMode = 0;
+  QORMathPointf _attachPoint;
+};

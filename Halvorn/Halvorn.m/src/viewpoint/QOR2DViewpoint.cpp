@@ -1,0 +1,250 @@
+#include "viewpoint/QOR2DViewpoint.h"
+
+#include "base/QORTimeStampedEvent.h"
+#include "culling/QORDLPool.h"
+#include "filters/QORVisRepTypeFilter.h"
+#include "settings/QORVisualizationSettings.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DBoundingBox.h"
+#include "viewpoint/QOR2DViewport.h"
+
+QORImplementClass(QOR2DViewpoint, QORViewpoint);
+QORImplementEvent(QOR2DViewpoint, VIEWPOINT2D_DESTROYED);
+
+QOR2DViewpoint::QOR2DViewpoint() {
+  SetViewport(new QOR2DViewport);
+  CreateBags();
+}
+
+QOR2DViewpoint::QOR2DViewpoint(const QORMathPoint2Df& origin, float zoom) : QORViewpoint(zoom) {
+  _sheet.origin = origin;
+  SetViewport(new QOR2DViewport);
+  CreateBags();
+}
+
+QOR2DViewpoint::QOR2DViewpoint(const QOR2DViewpoint& source)
+    : QORViewpoint(source), _sheet(source._sheet), _matrix(source._matrix) {
+  CreateBags();
+  CopyFilters(source);
+}
+
+QOR2DViewpoint& QOR2DViewpoint::operator=(const QOR2DViewpoint& source) {
+  if (this == &source) return *this;
+  _sheet = source._sheet;
+  CopyFilters(source);
+  QORViewpoint::operator=(source);
+  return *this;
+}
+
+QOR2DViewpoint::~QOR2DViewpoint() {
+  QORTimeStampedEvent event;
+  Notify(VIEWPOINT2D_DESTROYED(), &event);
+  for (QORVisFilter* const filter : _filters) filter->Release();
+  UnreferenceViewpointFromManager();
+  for (QOR2DBagRep* const bag : _bags) {
+    // What is left in a bag goes with it; a shared sheet must stay.
+    if (_sharesBags) bag->Empty();
+    bag->Destroy();
+  }
+}
+
+void QOR2DViewpoint::CreateBags() {
+  for (QOR2DBagRep*& bag : _bags) bag = QOR2DBagRep::CreateRep();
+  _repList = _bags[Main]->GetChildren();
+  _furtiveRepList = _bags[Furtive]->GetChildren();
+  _onTopRepList = _bags[OnTop]->GetChildren();
+  _prehighlightRepList = _bags[Prehighlight]->GetChildren();
+  _highlightRepList = _bags[Highlight]->GetChildren();
+}
+
+void QOR2DViewpoint::CopyFilters(const QOR2DViewpoint& source) {
+  for (QORVisFilter* const filter : source._filters) filter->AddRef();
+  for (QORVisFilter* const filter : _filters) filter->Release();
+  _filters = source._filters;
+}
+
+// Clones.
+
+QORViewpoint* QOR2DViewpoint::Clone(QORViewpoint** block) {
+  return CloneBytes(block);
+}
+
+QOR2DViewpoint* QOR2DViewpoint::Clone() {
+  return new QOR2DViewpoint(*this);
+}
+
+QOR2DViewpoint* QOR2DViewpoint::FullClone() {
+  QOR2DViewpoint* const clone = Clone();
+  clone->_sharesBags = true;
+  for (int i = 0; i < BagCount; ++i) clone->_bags[i]->AddChild(_bags[i]);
+  clone->SetDisplayListPool(GetDisplayListPool());
+  return clone;
+}
+
+int QOR2DViewpoint::SizeOf() {
+  return sizeof(QOR2DViewpoint);
+}
+
+QORDLPool* QOR2DViewpoint::GetDisplayListPool() {
+  if (!_displayListPool) QORViewpoint::GetDisplayListPool()->SetType(DisplayList2D);
+  return _displayListPool;
+}
+
+QORPooledDisplayList* QOR2DViewpoint::GetPooledDisplayList() {
+  return GetDisplayListPool()->GetDL(1, 0);
+}
+
+void QOR2DViewpoint::AttachIndicator(QORIndicator* indicator) {
+  HalvornToVisuFConnectTool::QOR2DViewpoint_AttachIndicator(this, indicator);
+}
+
+// Reps.
+
+QOR2DBagRep* QOR2DViewpoint::GetBag() const {
+  return _bags[Main];
+}
+QOR2DBagRep* QOR2DViewpoint::GetBagFurtive() const {
+  return _bags[Furtive];
+}
+QOR2DBagRep* QOR2DViewpoint::GetBagOnTop() const {
+  return _bags[OnTop];
+}
+QOR2DBagRep* QOR2DViewpoint::GetBagPrehighlight() const {
+  return _bags[Prehighlight];
+}
+
+void QOR2DViewpoint::AddRep(QOR2DRep* rep) {
+  _bags[Main]->AddChild(rep);
+}
+void QOR2DViewpoint::RemoveRep(QOR2DRep* rep) {
+  if (rep) _bags[Main]->RemoveChild(*rep);
+}
+void QOR2DViewpoint::AddFurtiveRep(QOR2DRep* rep) {
+  _bags[Furtive]->AddChild(rep);
+}
+void QOR2DViewpoint::RemoveFurtiveRep(QOR2DRep* rep) {
+  if (rep) _bags[Furtive]->RemoveChild(*rep);
+}
+void QOR2DViewpoint::AddOnTopRep(QOR2DRep* rep) {
+  _bags[OnTop]->AddChild(rep);
+}
+void QOR2DViewpoint::RemoveOnTopRep(QOR2DRep* rep) {
+  if (rep) _bags[OnTop]->RemoveChild(*rep);
+}
+void QOR2DViewpoint::AddPrehighlightRep(QOR2DRep* rep) {
+  _bags[Prehighlight]->AddChild(rep);
+}
+void QOR2DViewpoint::RemovePrehighlightRep(QOR2DRep* rep) {
+  RemovePrehighlightReps(rep);
+}
+void QOR2DViewpoint::AddRepForHighlight(QOR2DRep* rep) {
+  _bags[Highlight]->AddChild(rep);
+}
+void QOR2DViewpoint::RemoveRepFromHighlight(QOR2DRep* rep) {
+  if (rep) _bags[Highlight]->RemoveChild(*rep);
+}
+void QOR2DViewpoint::EmptyHighlightBag() {
+  RemoveAll(QORVisRoleHighlight);
+}
+
+void QOR2DViewpoint::RemoveReps(QOR2DRep* rep) {
+  if (rep) _bags[Main]->RemoveChildren(*rep);
+}
+void QOR2DViewpoint::RemoveFurtiveReps(QOR2DRep* rep) {
+  if (rep) _bags[Furtive]->RemoveChildren(*rep);
+}
+void QOR2DViewpoint::RemoveOnTopReps(QOR2DRep* rep) {
+  if (rep) _bags[OnTop]->RemoveChildren(*rep);
+}
+void QOR2DViewpoint::RemovePrehighlightReps(QOR2DRep* rep) {
+  if (rep) _bags[Prehighlight]->RemoveChildren(*rep);
+}
+void QOR2DViewpoint::EndRemoveReps() {
+  ComputeBoundingElement(QORVisRoleMain);
+}
+void QOR2DViewpoint::EndRemoveFurtiveReps() {
+  ComputeBoundingElement(QORVisRoleFurtive);
+}
+void QOR2DViewpoint::EndRemovePRehighlightReps() {
+  ComputeBoundingElement(QORVisRolePrehighlight);
+}
+void QOR2DViewpoint::EndRemoveRepsFromHighlight() {
+  ComputeBoundingElement(QORVisRoleHighlight);
+}
+
+QOR2DBagRep* QOR2DViewpoint::GetBagOf(QORVisRepresentationRole role) const {
+  switch (role) {
+    case QORVisRoleMain:
+      return _bags[Main];
+    case QORVisRoleFurtive:
+      return _bags[Furtive];
+    case QORVisRoleHighlight:
+      return _bags[Highlight];
+    case QORVisRolePrehighlight:
+      return _bags[Prehighlight];
+    default:
+      return nullptr;
+  }
+}
+
+HRESULT QOR2DViewpoint::AddRep(QORRep& rep, QORVisRepresentationRole role) {
+  if (rep.IsA3DRep()) return E_FAIL;
+  if (QOR2DBagRep* const bag = GetBagOf(role)) bag->AddChild(rep);
+  return S_OK;
+}
+
+HRESULT QOR2DViewpoint::RemoveRep(QORRep& rep, QORVisRepresentationRole role, int) {
+  if (rep.IsA3DRep()) return E_FAIL;
+  QOR2DBagRep* const bag = GetBagOf(role);
+  if (bag && role == QORVisRolePrehighlight)
+    bag->RemoveChildren(rep);
+  else if (bag)
+    bag->RemoveChild(rep);
+  return S_OK;
+}
+
+HRESULT QOR2DViewpoint::RemoveAll(QORVisRepresentationRole role) {
+  QOR2DBagRep* const bag = GetBagOf(role) ? GetBagOf(role) : _bags[Main];
+  bag->Empty();
+  if (role != QORVisRoleHighlight) bag->SetInvalid();
+  return S_OK;
+}
+
+HRESULT QOR2DViewpoint::ComputeBoundingElement(QORVisRepresentationRole role) {
+  const bool all = role == QORVisRoleAll;
+  if (all || role == QORVisRoleMain || role == QORVisRoleHighlight)
+    _bags[Main]->ComputeBoundingElement(IsShowSpace());
+  if (all || role == QORVisRoleFurtive) _bags[Furtive]->ComputeBoundingElement(IsShowSpace());
+  if (all || role == QORVisRolePrehighlight) _bags[Prehighlight]->ComputeBoundingElement(IsShowSpace());
+  return S_OK;
+}
+
+QOR2DBoundingBox QOR2DViewpoint::GetBoundingBox() {
+  if (_bags[Main]->IsInvalid()) {
+    // Hidden reps that show when they are highlighted count as well.
+    const bool hidden =
+        QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
+    _bags[Main]->ComputeBoundingElement(hidden ? 0 : IsShowSpace());
+  }
+  QOR2DBoundingBox box;
+  box += _bags[Main]->GetBoundingElement();
+  for (const int layer : {Furtive, OnTop, Prehighlight}) {
+    _bags[layer]->ComputeBoundingElement(IsShowSpace());
+    box += _bags[layer]->GetBoundingElement();
+  }
+  return box;
+}
+
+HRESULT QOR2DViewpoint::AddRepTypeFilter(QORVisRepTypeFilter* filter) {
+  if (!filter || _filters.Find(filter) >= 0) return E_FAIL;
+  _filters.AppendItem(filter);
+  filter->AddRef();
+  return S_OK;
+}
+
+HRESULT QOR2DViewpoint::RemoveRepTypeFilter(QORVisRepTypeFilter* filter) {
+  if (!filter || _filters.RemoveItem(filter) < 0) return E_FAIL;
+  filter->Release();
+  return S_OK;
+}

@@ -1,7 +1,0 @@
-#pragma once
-
-#include "System/QOROMModule.h"
-
-// The interfaces by which the application side sees a 3D viewpoint, for the dictionary.
-QOR_EXPORT QORBaseUnknown* CreateTIEQORIVisViewQOR3DViewpoint(QORBaseUnknown* viewpoint);
-QOR_EXPORT QORBaseUnknown* CreateTIEQORIVisRootNodeQOR3DViewpoint(QORBaseUnknown* viewpoint);
