@@ -687,8 +687,8 @@ void SoftDrawRender::DrawPrimitives(const float* points, int primitiveCount, con
 
 // Immediate primitives size themselves by the view, which the display list keeps for the first of them only:
 // each gets the view of the frame, moved to where it stands.
-void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
-  if (_isViewMoved || !_frameViewpoint || !_frameViewpoint->Is3D()) return QORDrawRender::DrawDynamicGP(gp);
+template <class Action>
+void SoftDrawRender::DrawInMovedView(Action draw) {
   QOR4x4Matrix inverse;
   QOR4x4Matrix(&_models.back().m[0][0]).GetInvertedMatrix(inverse);
   QORViewpoint* viewpoint = nullptr;
@@ -699,10 +699,24 @@ void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
     static_cast<QOR3DViewpoint&>(*viewpoint) *= inverse;
     static_cast<QOR3DViewport&>(*viewport) *= inverse;
     _isViewMoved = true;
-    DrawDynamicGP(gp, viewpoint, viewport);
+    draw(viewpoint, viewport);
     _isViewMoved = false;
   }
   // Raw copies are no objects to destroy.
   std::free(viewpoint);
   std::free(viewport);
+}
+
+void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
+  if (_isViewMoved || !_frameViewpoint || !_frameViewpoint->Is3D()) return QORDrawRender::DrawDynamicGP(gp);
+  DrawInMovedView(
+      [&](QORViewpoint* viewpoint, QORViewport* viewport) { DrawDynamicGP(gp, viewpoint, viewport); });
+}
+
+void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
+  if (_isViewMoved || !_frameViewpoint || !_frameViewpoint->Is3D())
+    return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
+  DrawInMovedView([&](QORViewpoint* viewpoint, QORViewport* viewport) {
+    DrawQORVizDynamicPrimitive(primitive, viewpoint, viewport);
+  });
 }

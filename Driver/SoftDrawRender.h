@@ -57,6 +57,8 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
   using QORDrawRender::DrawDynamicGP;
   void DrawDynamicGP(QORDynamicGP& gp) override;
+  using QORDrawRender::DrawQORVizDynamicPrimitive;
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
 
   void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
   void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
@@ -93,6 +95,9 @@ class SoftDrawRender : public QORDrawRender {
   SoftSurface GetSurface() const;
   uint32_t GetColor() const;
 
+  // Draws with the view of the frame, moved to the frame of the model.
+  template <class Action>
+  void DrawInMovedView(Action draw);
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);

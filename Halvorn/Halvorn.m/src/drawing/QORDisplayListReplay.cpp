@@ -185,6 +185,8 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
       return render.Draw3DCurvedPipe2DTexture(As<QOR3DCurvedPipeGP>(value));
     case Opcode::DynamicGP:
       return render.DrawDynamicGP(As<QORDynamicGP>(value), _viewpoint, _viewport);
+    case Opcode::VizDynamicPrimitive:
+      return render.DrawQORVizDynamicPrimitive(As<QORVizDynamicPrimitive>(value), _viewpoint, _viewport);
     case Opcode::PrimitiveSet:
       return render.DrawPrimitiveSet(&As<QORVizPrimitiveSet>(value), viewpoint, viewport);
     case Opcode::Voxel:

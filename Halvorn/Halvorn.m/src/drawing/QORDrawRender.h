@@ -101,6 +101,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   // Primitives that compute what they draw for the current view, or for the given one.
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawDynamicGP(QORDynamicGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
 
   // The rectangle that the viewpoint fills, counted from the lower left corner.
   void GetGLViewport(QORViewpoint& viewpoint, int& x, int& y, int& width, int& height);
@@ -252,6 +253,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   // Draws by the view mode that the viewpoint imposes, until it is reverted.
   void ApplyPlmViewMode();
   void RevertPlmViewMode();
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive, QORViewpoint* viewpoint,
+                                  QORViewport* viewport);
   unsigned HasDLGeometry(QORViewpoint* viewpoint, QORVizElementType type) const;
 
   const float* _normalColumn = nullptr;  // the sight in the frame of the current matrix, 4 floats
@@ -272,6 +275,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
 
   void BeginDraw(QORViewpoint& viewpoint, int stereoMode, float stereoValue);
   void ReadSupport(const QORSupport& support);
+  template <class Primitive>
+  void DrawImmediately(Primitive& primitive);
   void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
   // Components from 0 to 1; false without a colour map.

@@ -6,6 +6,7 @@
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "mesh/QORVizDynamicPrimitive.h"
 #include "primitives/QORDynamicGP.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -46,11 +47,27 @@ class QORDrawRender::ViewChange {
   float _pixelSize, _modelCulling, _modelSag;
 };
 
-void QORDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
+template <class Primitive>
+void QORDrawRender::DrawImmediately(Primitive& primitive) {
   const QORVisualizationScheduler* const scheduler = QORVisualizationScheduler::GetInstance();
   std::unique_lock guard(_mutexDynamicGP, std::defer_lock);
   if (scheduler && scheduler->GetMultithreadFlag() != 0) guard.lock();
-  gp.ImmediateDraw(*this, GetViewpoint(), GetViewport());
+  primitive.ImmediateDraw(*this, GetViewpoint(), GetViewport());
+}
+
+void QORDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
+  DrawImmediately(gp);
+}
+
+void QORDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
+  DrawImmediately(primitive);
+}
+
+void QORDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive, QORViewpoint* viewpoint,
+                                               QORViewport* viewport) {
+  if (!viewpoint || !viewport) return;
+  const ViewChange change(*this, *viewpoint, *viewport);
+  DrawQORVizDynamicPrimitive(primitive);
 }
 
 void QORDrawRender::DrawDynamicGP(QORDynamicGP& gp, QORViewpoint* viewpoint, QORViewport* viewport) {
