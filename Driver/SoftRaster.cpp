@@ -80,9 +80,13 @@ void SoftRaster::Resize(int width, int height) {
   _colors.reset(new uint32_t[count]);
   _depths.reset(new float[count]);
   _lastFragments.clear();
-  _mask.clear();
+  RemoveMask();
   _clip = {0, 0, _width, _height};
   Clear(0xFF000000);
+}
+
+void SoftRaster::FindPlainState() {
+  _isPlain = _test == DepthTest::Nearer && _writeDepth && !_blend && _mask.empty() && !_keepsLayers;
 }
 
 void SoftRaster::Clear(uint32_t color) {
@@ -111,7 +115,14 @@ bool SoftRaster::Passes(size_t place, float z) const {
   return (z <= _depths[place]) == (_test == DepthTest::Nearer);
 }
 
-void SoftRaster::Write(size_t place, float z, uint32_t color) {
+inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
+  if (_isPlain) {
+    if (z <= _depths[place]) {
+      _depths[place] = z;
+      _colors[place] = color | 0xFF000000;
+    }
+    return;
+  }
   if (_drawsMask) {
     _mask[place] = 1;
     return;
@@ -125,12 +136,14 @@ void SoftRaster::Write(size_t place, float z, uint32_t color) {
 void SoftRaster::BeginMask() {
   _mask.assign(static_cast<size_t>(_width) * _height, 0);
   _drawsMask = true;
+  _isPlain = false;
 }
 
 // Layers.
 
 void SoftRaster::BeginLayers() {
   _keepsLayers = true;
+  _isPlain = false;
   _lastFragments.resize(static_cast<size_t>(_width) * _height);
   _fragments.resize(1);
 }
@@ -138,6 +151,7 @@ void SoftRaster::BeginLayers() {
 void SoftRaster::EndLayers() {
   MixFragments();
   _keepsLayers = false;
+  FindPlainState();
 }
 
 void SoftRaster::KeepFragment(size_t place, float z, uint32_t color) {
@@ -300,7 +314,7 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
   const float light = s.light + s.lightY * fromY + s.lightX * fromX;
   const size_t place = static_cast<size_t>(y) * _width + left;
   const int count = right - left;
-  if (_test == DepthTest::Nearer && _writeDepth && !_blend && _mask.empty() && !_keepsLayers) {
+  if (_isPlain) {
     float* const depths = &_depths[place];
     uint32_t* const colors = &_colors[place];
     for (int i = 0; i < count; ++i) {
@@ -339,23 +353,29 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyl
   const double length = static_cast<double>(std::abs(int64_t{toMain} - fromMain)) / Subpixels;
   const double perPixel = length > 0 ? 1 / length : 0;
   const double slope = static_cast<double>(int64_t{toSide} - fromSide) / Subpixels * perPixel;
-  const double depth = (static_cast<double>(b.z) - a.z) * perPixel;
   // How far the centre of the first pixel lies on the line.
-  const double offset = (first + 0.5 - static_cast<double>(fromMain) / Subpixels) * step;
+  const double offset = (first + 0.5 - static_cast<double>(fromMain) / Subpixels) * step + start;
   const int width = std::max(style.width, 1);
-  const double side = static_cast<double>(fromSide) / Subpixels - (width - 1) * 0.5;
-  const size_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
 
-  for (int i = start; i < end; ++i) {
+  // The position across, with 32 bits behind the point.
+  constexpr double One = 0x1p32;
+  constexpr int64_t Above = MaxCoordinate / Subpixels * 2;  // so that the conversion rounds down
+  const double side = static_cast<double>(fromSide) / Subpixels + slope * offset - (width - 1) * 0.5;
+  int64_t across = static_cast<int64_t>((side + Above) * One) - (Above << 32);
+  const int64_t acrossStep = static_cast<int64_t>(slope * One);
+  const float depthStep = static_cast<float>((static_cast<double>(b.z) - a.z) * perPixel);
+  const float depth = a.z + depthStep * static_cast<float>(offset);
+  const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z);
+  const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
+  ptrdiff_t main = (first + ptrdiff_t{start} * step) * mainStride;
+
+  for (int i = start; i < end; ++i, across += acrossStep, main += step * mainStride) {
     if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
-    const double along = std::clamp(offset + i, 0.0, length);
-    const float z = static_cast<float>(a.z + depth * along);
-    // Whole numbers above any coordinate make the conversion round down.
-    constexpr int Above = MaxCoordinate / Subpixels * 2;
-    const int across = static_cast<int>(side + slope * along + Above) - Above;
-    const size_t main = static_cast<size_t>(first + i * step) * mainStride;
-    for (int j = std::max(across, sideLow); j < std::min(across + width, sideHigh); ++j)
-      Write(main + static_cast<size_t>(j) * sideStride, z, color);
+    // The centres of the first and the last pixel may lie beyond the ends.
+    const float z = std::clamp(depth + depthStep * static_cast<float>(i - start), nearest, farthest);
+    const int low = static_cast<int>(across >> 32);
+    for (int j = std::max(low, sideLow); j < std::min(low + width, sideHigh); ++j)
+      Write(main + j * sideStride, z, color);
   }
 }
 

@@ -59,14 +59,21 @@ class SoftRaster {
   // it covers are drawn.
   void BeginMask();
   void EndMask() { _drawsMask = false; }
-  void RemoveMask() { _mask.clear(); }
+  void RemoveMask() {
+    _mask.clear();
+    FindPlainState();
+  }
 
   void SetDepthTest(DepthTest test, bool write) {
     _test = test;
     _writeDepth = write;
+    FindPlainState();
   }
   // Mixes colours by their alpha. The alpha of the picture stays as it is.
-  void SetBlend(bool blend) { _blend = blend; }
+  void SetBlend(bool blend) {
+    _blend = blend;
+    FindPlainState();
+  }
   // While on, all that passes the depth test waits for the end, and is then mixed pixel by pixel from far to
   // near.
   void BeginLayers();
@@ -91,6 +98,7 @@ class SoftRaster {
   void FillSmall(const Setup& setup, const Shade& shade);
   template <class Shade>
   void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
+  void FindPlainState();
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
   void Disc(const Vertex& center, double radius, uint32_t color);
   bool Passes(size_t place, float z) const;
@@ -117,6 +125,7 @@ class SoftRaster {
   bool _blend = false;
   int _faceOffset = 0;
   bool _keepsLayers = false;
+  bool _isPlain = true;                  // what comes nearer replaces what is there
   std::vector<Fragment> _fragments;      // the first one stands for none
   std::vector<uint32_t> _lastFragments;  // of each pixel
 };
