@@ -5,9 +5,7 @@
 #include <cmath>
 
 uint32_t SoftSurface::GetColor(float cosine) const {
-  // The light comes back to the eye by twice the angle.
-  const float mirrored = 2 * cosine * cosine - 1;
-  const float gloss = shininess > 0 && mirrored > 0 ? std::pow(mirrored, shininess) : 0;
+  const float gloss = shininess > 0 ? std::pow(cosine, shininess) : 0;
   uint32_t color = alpha << 24;
   for (int i = 0; i < 3; ++i) {
     const float channel = std::clamp(ambient[i] + diffuse[i] * cosine + specular[i] * gloss, 0.0f, 1.0f);

@@ -5,6 +5,7 @@
 #include "Image/QORPixelImage.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -115,6 +116,29 @@ TEST(Look, TransparentAndHighlighted) {
   stage.Draw();
   EXPECT_NE(stage.At(CenterX + 40, CenterY), 0xFF0000FF);
   EXPECT_NE(stage.At(CenterX + 40, CenterY), Black);
+}
+
+// Materials show in their view mode only; a highlighted element shows that instead.
+TEST(Look, Materials) {
+  QORGraphicMaterial* const material = new QORGraphicMaterial;
+  material->SetMaterialPropertiesActivation(1);
+  for (const QORColorType type : {QORAmbientColor, QORDiffuseColor}) material->SetColor(type, 0, 1, 0);
+  material->SetCoefficient(QORSpecularCoefficient, 0);
+  QOR3DCustomRep* const square = MakeSquare(0, 0, 0, 1, Red);
+  square->SetMaterialInheritance(1);
+  square->SetGraphicMaterial(material);
+  material->Release();
+  Stage stage;
+  stage.Add(square);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), Red);
+  constexpr int MaterialMode = 8;
+  stage.GetSupport().SetViewMode(MaterialMode, 1);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), 0x00FF00FF);
+  square->SetHighlightMode(1, 0);
+  stage.Draw();
+  EXPECT_NE(stage.At(CenterX, CenterY), 0x00FF00FF);
 }
 
 // Each view lies in its own part of the picture, counted from below, and hides what is there.
