@@ -5,6 +5,9 @@ set(targets QORSystem Halvorn)
 install(TARGETS ${targets} EXPORT HalvornTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 if(TARGET VisREBase)
   install(TARGETS VisREBase LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  foreach(name QORVisHeadlessAPI QORVisTesselation)  # links to the same library
+    install(FILES $<TARGET_FILE_DIR:VisREBase>/lib${name}.so DESTINATION ${CMAKE_INSTALL_LIBDIR})
+  endforeach()
 endif()
 
 file(GLOB header_folders ${CMAKE_SOURCE_DIR}/Halvorn/*.m/src)

@@ -33,6 +33,10 @@ void Stage::Add(QOR3DRep* rep) {
 
 void Stage::Draw() {
   _support->Draw();
+  Grab();
+}
+
+void Stage::Grab() {
   QORPixelImage* const image = _support->GrabPixelImage(0, 0, Width, Height, nullptr, 0);
   const unsigned char* const bytes = image->GetPixelsToRead();
   _pixels.resize(Width * Height);

@@ -33,6 +33,8 @@ class Stage {
   // Takes over the reference.
   void Add(QOR3DRep* rep);
   void Draw();
+  // Fetches what was drawn without a frame.
+  void Grab();
   uint32_t At(int x, int y) const { return _pixels[y * Width + x]; }
   const std::vector<uint32_t>& GetPixels() const { return _pixels; }
 
