@@ -1,8 +1,9 @@
 #include <cmath>
 #include <gmock/gmock.h>
+#include <random>
 
 #include "Image/QORPixelImage.h"
-#include "fonts/QOR2DGeomText.h"
+#include "TriangleArea.h"
 #include "outlines/GlyphContours.h"
 #include "outlines/GlyphOutlineBuilder.h"
 #include "outlines/GlyphPixmap.h"
@@ -71,27 +72,6 @@ TEST(GlyphContours, PutsHolesBehindTheirContour) {
   EXPECT_TRUE(star.isOuter[0]);
 }
 
-double GetArea(const QOR2DGeomTextTriPrimitiveList& list) {
-  double area = 0;
-  const int* index = list.indices;
-  for (int i = 0; i < list.primitiveCount; ++i) {
-    constexpr int triangles = 4, fan = 6;
-    const int count = list.primitiveIndexCounts[i], step = list.primitiveKinds[i] == triangles ? 3 : 1;
-    for (int k = 0; k + 2 < count; k += step) {
-      const float* corners[3];
-      for (int c = 0; c < 3; ++c) {
-        const int place = list.primitiveKinds[i] == fan && c == 0 ? 0 : k + c;
-        corners[c] = list.vertices + 2 * (index[place] - 1);
-      }
-      area += std::abs((corners[1][0] - corners[0][0]) * (corners[2][1] - corners[0][1]) -
-                       (corners[2][0] - corners[0][0]) * (corners[1][1] - corners[0][1])) /
-              2;
-    }
-    index += count;
-  }
-  return area;
-}
-
 TEST(GlyphTriangles, FillWhatTheContoursEnclose) {
   GlyphContours contours;
   AddSquare(contours, 0, 0, 100, false);
@@ -106,6 +86,18 @@ TEST(GlyphTriangles, FillWhatTheContoursEnclose) {
   triangles->AddTriangles(offset, doubled, list);
   EXPECT_NEAR(GetArea(list), 5 * area, 5) << "behind what was there";
   list.Free();
+}
+
+// Of a damaged font: it would take minutes.
+TEST(GlyphTriangles, DoNotFillTangles) {
+  GlyphContours contours;
+  std::minstd_rand random;
+  for (int i = 0; i < 3000; ++i) {
+    const auto x = static_cast<int16_t>(random() % 2000), y = static_cast<int16_t>(random() % 2000);
+    contours.points.push_back({x, y});
+  }
+  contours.pointCounts = {3000};
+  EXPECT_EQ(contours.Triangulate()->list.primitiveCount, 0);
 }
 
 TEST(GlyphContours, BecomeClosedLines) {

@@ -6,10 +6,11 @@
 #include <cmath>
 
 #include "Image/QORPixelImage.h"
+#include "TriangleArea.h"
 #include "fonts/QOR2DGeomText.h"
 #include "outlines/GlyphPixmap.h"
-#include "outlines/OutlineGlyph.h"
 #include "outlines/QOROutlineFont.h"
+#include "outlines/QORPostScriptGlyph.h"
 #include "support/FontEnvironment.h"
 
 namespace {
@@ -19,6 +20,7 @@ using Line = std::vector<QORMathPoint2Df>;
 struct Glyph {
   std::vector<Line> lines;  // closed
   float advance = 0, top = 0, bottom = 0;
+  double area = 0;
 };
 
 // The lines of a character in font units, as texts show it.
@@ -42,6 +44,8 @@ Glyph ShowCharacter(QORFont& font, char16_t code, unsigned version) {
     Line& line = glyph.lines.emplace_back();
     for (int k = 0; k < shown->polylinePointCounts[i]; ++k, point += 2) line.emplace_back(point[0], point[1]);
   }
+  glyph.area = GetArea(*static_cast<const QOR2DGeomTextTriPrimitiveList*>(
+      font.Show2DText(0, nullptr, 1, &code, attributes, box)));
   return glyph;
 }
 
@@ -86,7 +90,13 @@ class Face {
       });
     };
     FT_Outline_Decompose(&_face->glyph->outline, &functions, &glyph.lines);
-    for (Line& line : glyph.lines) line.push_back(line.front());
+    for (Line& line : glyph.lines) {
+      line.push_back(line.front());
+      for (size_t i = 1; i < line.size(); ++i) {
+        glyph.area += (line[i].x * line[i - 1].y - line[i - 1].x * line[i].y) / 2;
+      }
+    }
+    glyph.area = std::abs(glyph.area);
     return true;
   }
 
@@ -157,6 +167,7 @@ TEST_P(InstalledFonts, LookAsDesigned) {
     EXPECT_EQ(glyph.advance, expected.advance);
     EXPECT_NEAR(glyph.top, expected.top, tolerance);
     EXPECT_NEAR(glyph.bottom, expected.bottom, tolerance);
+    EXPECT_NEAR(glyph.area, expected.area, 0.03 * expected.area);
     EXPECT_LE(GetDistance(glyph.lines, expected.lines), 1.5f);
     EXPECT_LE(GetDistance(expected.lines, glyph.lines), tolerance);
   }
@@ -197,6 +208,23 @@ TEST(InstalledFonts, OldTextsAreNotKerned) {
   }
   EXPECT_GT(lengths[0], lengths[1] + 2);
   EXPECT_GT(ends[0], ends[1] + 2);
+}
+
+TEST(InstalledFonts, SymbolsMayKeepTheirOwnCodes) {
+  FontEnvironment environment(true);
+  const auto getName = [](char16_t code) -> std::string {
+    const QORFont* const font = QORFont::sGetFont("StandardSymbolsPS.pfb", 21000, false);
+    const auto* const entry = font ? static_cast<const GlyphTableEntry*>(font->_glyphs[code]) : nullptr;
+    const auto* const glyph = entry ? dynamic_cast<const QORPostScriptGlyph*>(entry->description) : nullptr;
+    return glyph ? glyph->name : "";
+  };
+  constexpr char16_t alpha = 0x3B1;
+  EXPECT_EQ(getName(alpha), "alpha");
+  EXPECT_EQ(getName(u'a'), "");
+  environment.Set("QOR_KVONLY_VIS_FONT_POSTSCRIPT_SPECIFIC_ENCODING_DISPLAY", "1");
+  QORFont::sResetEnvironment();
+  EXPECT_EQ(getName(alpha), "alpha");
+  EXPECT_EQ(getName(u'a'), "alpha");
 }
 
 // A font that looks alike draws them.

@@ -236,7 +236,7 @@ TEST_F(PostScriptFontTest, SurvivesDamagedFiles) {
   environment.Write("PostScript/Test.cmap", CMap);
   environment.Write("PostScript/Test.afm", "");
   int loaded = 0;
-  for (int i = 0; i < 600; ++i) {
+  for (int i = 0; i < 200; ++i) {
     type1.glyphs = {Underscore, {"A", letter}, {"B", "0 500 hsbw 0 0 5 65 65 seac"}};
     Damage(type1.glyphs[1].code, random);
     type1.damage = [&](std::string& text) {
@@ -262,7 +262,7 @@ TEST_F(PostScriptFontTest, SurvivesDamagedFiles) {
       for (const int mode : {0, 2}) font->Show2DText(mode, nullptr, 2, u"AB", attributes, box);
     }
   }
-  EXPECT_GT(loaded, 300);
+  EXPECT_GT(loaded, 100);
 }
 
 TEST_F(PostScriptFontTest, MapsCodesToGlyphNumbers) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <numeric>
+#include <vector>
 
 #include "Image/QORPixelImage.h"
 #include "drawing/QORGraphicsDriver.h"
@@ -37,6 +38,44 @@ void Transform(const float* points, int count, const float* offset, const float*
     to[0] = (matrix ? x * matrix[0] + y * matrix[1] : x) + offset[0];
     to[1] = (matrix ? x * matrix[2] + y * matrix[3] : y) + offset[1];
   }
+}
+
+// Whether filling would take minutes, because of many points or because most lines cross others. Only damaged
+// fonts have such glyphs.
+bool IsTangled(const float* points, int contourCount, const int32_t* pointCounts) {
+  constexpr int maxPoints = 32767, harmless = 400;
+  const int count = std::accumulate(pointCounts, pointCounts + contourCount, 0);
+  if (count <= harmless || count > maxPoints) return count > maxPoints;
+  struct Edge {
+    float left, right, bottom, top;
+    const float *a, *b;
+  };
+  std::vector<Edge> edges;
+  edges.reserve(static_cast<size_t>(count));
+  for (const float* first = points; contourCount-- > 0; first += 2 * *pointCounts++) {
+    for (int i = 0; i < *pointCounts; ++i) {
+      const float *const a = first + 2 * i, *const b = i + 1 == *pointCounts ? first : a + 2;
+      edges.push_back(
+          {std::min(a[0], b[0]), std::max(a[0], b[0]), std::min(a[1], b[1]), std::max(a[1], b[1]), a, b});
+    }
+  }
+  std::sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return a.left < b.left; });
+  const auto isSplit = [](const Edge& edge, const Edge& other) {
+    const auto side = [&](const float* p) {
+      return (edge.b[0] - edge.a[0]) * (p[1] - edge.a[1]) - (edge.b[1] - edge.a[1]) * (p[0] - edge.a[0]);
+    };
+    return side(other.a) * side(other.b) < 0;
+  };
+  constexpr int maxTests = 100'000'000;
+  int crossings = 0, tests = 0;
+  for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
+    for (auto other = edge + 1; other != edges.end() && other->left <= edge->right; ++other) {
+      if (++tests > maxTests) return true;
+      if (other->bottom > edge->top || other->top < edge->bottom) continue;
+      if (isSplit(*edge, *other) && isSplit(*other, *edge) && ++crossings > count) return true;
+    }
+  }
+  return false;
 }
 
 void Release(QORPixelImage*& image) {
@@ -111,6 +150,7 @@ bool QOR2DGeomTextTriPrimitiveList::Append(const QOR2DGeomTextTriPrimitiveList& 
 void QOR2DGeomTextTriPrimitiveList::Fill(const float* points, int contourCount, const int32_t* pointCounts) {
   constexpr int byWindingNumber = 2;
   Free();
+  if (IsTangled(points, contourCount, pointCounts)) return;
   auto* present = const_cast<float*>(points);
   long long total = 0;
   TesselationOpt(&present, contourCount, pointCounts, &primitiveCount, &primitiveIndexCounts, &primitiveKinds,

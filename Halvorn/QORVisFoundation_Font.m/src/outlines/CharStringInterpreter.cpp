@@ -1,7 +1,6 @@
 #include "outlines/CharStringInterpreter.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "fonts/QORFontResourceError.h"
 #include "outlines/QORPostScriptGlyph.h"

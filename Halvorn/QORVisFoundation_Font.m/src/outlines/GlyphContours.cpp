@@ -72,7 +72,9 @@ int GlyphContours::FindOuter(int hole, const std::vector<size_t>& firstPoints) c
 }
 
 void GlyphContours::GroupHoles() {
+  constexpr int maxContours = 5000;  // more is a damaged glyph, which would take minutes
   const int count = static_cast<int>(pointCounts.size());
+  if (count > maxContours) return;
   if (std::find(isOuter.begin(), isOuter.end(), true) == isOuter.end()) return;
   const std::vector<size_t> firstPoints = GetFirstPoints();
   std::vector<std::vector<int>> holes(pointCounts.size());
@@ -97,9 +99,7 @@ void GlyphContours::GroupHoles() {
 }
 
 std::unique_ptr<GlyphTriangles> GlyphContours::Triangulate() const {
-  constexpr size_t maxPoints = 32767;  // more is a damaged glyph, which would take minutes
   auto triangles = std::make_unique<GlyphTriangles>();
-  if (points.size() > maxPoints) return triangles;
   std::vector<float> coordinates;
   coordinates.reserve(2 * points.size());
   for (const GlyphPoint point : points)

@@ -1,7 +1,6 @@
 #include "outlines/QORPostScriptFont.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "Image/QORScreenFont.h"
 #include "System/QORFiles.h"

@@ -1,5 +1,4 @@
 // The two forms of Type 1 font files.
-#include <cstring>
 
 #include "fonts/QORFontResourceError.h"
 #include "outlines/PostScriptText.h"
