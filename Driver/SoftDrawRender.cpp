@@ -25,6 +25,7 @@
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
 #include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -69,6 +70,15 @@ bool HasPushedFaces(int type) {
   return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements;
 }
 
+SoftRaster::Rectangle Intersect(const SoftRaster::Rectangle& a, const SoftRaster::Rectangle& b) {
+  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+          std::min(a.bottom, b.bottom)};
+}
+
+int ToPixel(int32_t coordinate) {
+  return coordinate >> 8;
+}
+
 uint32_t ToByte(float channel) {
   return static_cast<uint32_t>(std::clamp(channel, 0.0f, 1.0f) * 255 + 0.5f);
 }
@@ -92,6 +102,12 @@ struct EdgeIndices {
 SoftDrawRender::SoftDrawRender(SoftSupport& support)
     : QORDrawRender(support), _raster(support.GetRaster()), _geometry(support.GetGeometry()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
+}
+
+SoftDrawRender::~SoftDrawRender() {
+  // Raw copies are no objects to destroy.
+  std::free(_movedViewpoint);
+  std::free(_movedViewport);
 }
 
 // Views.
@@ -126,6 +142,7 @@ void SoftDrawRender::SetView(QORViewpoint& viewpoint) {
   int x, y, width, height;
   GetGLViewport(viewpoint, x, y, width, height);
   _view = {x, _raster.GetHeight() - y - height, x + width, _raster.GetHeight() - y};
+  _sheet = _view;
   SoftMatrix toEye, toClip;
   if (viewpoint.Is3D()) {
     QOR3DViewpoint& viewpoint3D = static_cast<QOR3DViewpoint&>(viewpoint);
@@ -136,9 +153,10 @@ void SoftDrawRender::SetView(QORViewpoint& viewpoint) {
     toClip = SoftMatrix(projection);
   } else {
     toClip = GetProjection2D(viewpoint);
+    _sheet = GetSheet(static_cast<QOR2DViewpoint&>(viewpoint));
   }
   _geometry.SetView(toEye, toClip, _view);
-  _modelChanged = true;
+  ChangeModel();
 }
 
 // From the sheet to the clipping cube of the view. The viewpoint tells where points lie in a picture of the
@@ -170,14 +188,21 @@ SoftMatrix SoftDrawRender::GetProjection2D(QORViewpoint& viewpoint) const {
   return matrix;
 }
 
+// A clipped sheet shows only a rectangle, which the viewpoint gives in pixels of the whole picture.
+SoftRaster::Rectangle SoftDrawRender::GetSheet(QOR2DViewpoint& viewpoint) const {
+  QORMathPoint2Df lowerLeft, upperRight;
+  if (!viewpoint.GetClippedViewport(lowerLeft, upperRight)) return _view;
+  const float scale = static_cast<float>(_view.bottom - _view.top) / _height;
+  const auto toX = [&](float x) {
+    return static_cast<int>(std::lround((x - _width / 2) * scale) + (_view.left + _view.right) / 2);
+  };
+  const auto toY = [&](float y) { return static_cast<int>(std::lround(y * scale)) + _view.top; };
+  return Intersect(_view, {toX(lowerLeft.x), toY(upperRight.y), toX(upperRight.x), toY(lowerLeft.y)});
+}
+
 void SoftDrawRender::SetClip() {
-  SoftRaster::Rectangle clip = _view;
-  if (_hasScissor) {
-    clip.left = std::max(clip.left, _scissor.left);
-    clip.top = std::max(clip.top, _scissor.top);
-    clip.right = std::min(clip.right, _scissor.right);
-    clip.bottom = std::min(clip.bottom, _scissor.bottom);
-  }
+  SoftRaster::Rectangle clip = _sheet;
+  if (_hasScissor) clip = Intersect(clip, _scissor);
   _raster.SetClip(clip);
 }
 
@@ -194,28 +219,34 @@ void SoftDrawRender::UnsetScissor() {
 }
 
 // Polygons that limit what is drawn: their number, negative without outlines, the number of points of each,
-// and two coordinates a point.
+// and two coordinates a point. The outlines come last, over what shows within.
 void SoftDrawRender::DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) {
+  _polygons.push_back({polygons, attributes});
   const int count = static_cast<int>(std::abs(polygons[0]));
   const std::vector<int> lengths(polygons + 1, polygons + 1 + count);
-  const float* const points = polygons + 1 + count;
-  const SoftTessellation area(points, count, lengths.data(), SoftTessellation::EvenOdd);
-  _raster.RemoveMask();
+  const SoftTessellation area(polygons + 1 + count, count, lengths.data(), SoftTessellation::EvenOdd);
   Prepare();
   _raster.BeginMask();
   DrawTessellation(area);
   _raster.EndMask();
-  if (polygons[0] <= 0) return;
-  SetCurrentAttribute(attributes);
-  const float* contour = points;
-  for (const int length : lengths) {
-    ImmediateDraw2DLine(contour, length, 2, TessNone);
-    contour += 2 * length;
-  }
 }
 
 void SoftDrawRender::EndDrawScissor() {
+  if (_polygons.empty()) return;
+  const ScissorPolygons polygons = _polygons.back();
+  _polygons.pop_back();
   _raster.RemoveMask();
+  if (!(polygons.data[0] > 0)) return;
+  const QORGraphicAttributeSet current = GetCurrentAttribute();
+  SetCurrentAttribute(polygons.look);
+  const int count = static_cast<int>(polygons.data[0]);
+  const float* contour = polygons.data + 1 + count;
+  for (int i = 1; i <= count; ++i) {
+    const int length = static_cast<int>(polygons.data[i]);
+    ImmediateDraw2DLine(contour, length, 2, TessNone);
+    contour += 2 * length;
+  }
+  SetCurrentAttribute(current);
 }
 
 // Element types.
@@ -266,24 +297,29 @@ void SoftDrawRender::SetBackFaceCullingMode(unsigned mode) {
 
 QORRender* SoftDrawRender::PushMatrix(QOR4x4Matrix& matrix) {
   _models.push_back(SoftMatrix(matrix) * _models.back());
-  _modelChanged = true;
+  ChangeModel();
   return this;
 }
 
 QORRender* SoftDrawRender::PushMatrix(QOR3x3Matrix& matrix) {
   _models.push_back(SoftMatrix(matrix) * _models.back());
-  _modelChanged = true;
+  ChangeModel();
   return this;
 }
 
 void SoftDrawRender::PopMatrix(QORRender*) {
   if (_models.size() > 1) _models.pop_back();
-  _modelChanged = true;
+  ChangeModel();
 }
 
 void SoftDrawRender::GetModelViewMatrix(QOR4x4Matrix& matrix) {
   PrepareModel();
   matrix.SetElements(&_geometry.GetModelToEye().m[0][0]);
+}
+
+void SoftDrawRender::ChangeModel() {
+  _modelChanged = true;
+  _movedViewIsStale = true;
 }
 
 void SoftDrawRender::PrepareModel() {
@@ -537,15 +573,15 @@ void SoftDrawRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) {
 
 void SoftDrawRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) {
   PrepareModel();
-  const uint32_t color = GetColor() | 0xFF000000;
-  const int radius = SoftSymbol::GetRadius(symbol);
+  const uint32_t color = GetColor() | 0xFF000000,
+                 background = static_cast<SoftSupport*>(GetSupport())->GetBackground();
+  const std::vector<SoftSymbol::Run>& runs = SoftSymbol::Get(symbol);
   SoftRaster::Vertex at;
   for (int i = 0; i < count; ++i) {
-    if (!_geometry.Project(points + 3 * i, at)) continue;
-    const int centerX = at.x / SoftRaster::Subpixels, centerY = at.y / SoftRaster::Subpixels;
-    for (int y = -radius; y <= radius; ++y)
-      for (int x = -radius; x <= radius; ++x)
-        if (SoftSymbol::IsSet(symbol, x, y)) _raster.Pixel(centerX + x, centerY + y, at.z, color);
+    if (!_geometry.Project(points + 3 * size_t(i), at)) continue;
+    const int x = ToPixel(at.x), y = ToPixel(at.y);
+    for (const SoftSymbol::Run& run : runs)
+      _raster.Run(x + run.x, y + run.y, run.count, at.z, run.blank ? background : color);
   }
 }
 
@@ -561,8 +597,8 @@ void SoftDrawRender::DrawImage(const float* position, const QORPixelImage& image
   if (!_geometry.Project(position, at)) return;
   int width, height;
   image.GetSize(width, height);
-  const int left = at.x / SoftRaster::Subpixels + dx - (centered ? width / 2 : 0);
-  const int bottom = at.y / SoftRaster::Subpixels - dy + (centered ? height / 2 : 0);
+  const int left = ToPixel(at.x) + dx - (centered ? width / 2 : 0);
+  const int bottom = ToPixel(at.y) - dy + (centered ? height / 2 : 0);
 
   // Bits show the current colour; other pictures have colours of their own.
   const bool isStencil = image.GetFormat() == BILEVEL;
@@ -597,13 +633,22 @@ void SoftDrawRender::DrawText(const float* position, const QORUnicodeString& tex
   PrepareModel();
   SoftRaster::Vertex at;
   if (!_geometry.Project(position, at)) return;
-  const int index = fonts->GetAnnotationFontIndex(height, GetPixelFromModelRatio(QORMathPointf(position)));
-  if (index == QORCharacterFont::TooSmall) return;
+  const bool isSheet = !_frameViewpoint->Is3D();
+  const float pixelSize =
+      isSheet ? GetPixelFromModelRatio() : GetPixelFromModelRatio(QORMathPointf(position));
+  const int index = fonts->GetAnnotationFontIndex(height, pixelSize);
+  if (index == QORCharacterFont::TooSmall) {
+    // On a sheet a dash shows that there is something to read.
+    if (isSheet)
+      _raster.Run(ToPixel(at.x), ToPixel(at.y), height < pixelSize ? 1 : text.GetLengthInChar(), at.z,
+                  GetColor() | 0xFF000000);
+    return;
+  }
   int textWidth, textHeight, descent;
   fonts->GetStringSize(text, &textWidth, &textHeight, &descent, index);
 
-  int penX = at.x / SoftRaster::Subpixels - textWidth * (anchor % 3) / 2;
-  int baseLine = at.y / SoftRaster::Subpixels;
+  int penX = ToPixel(at.x) - textWidth * (anchor % 3) / 2;
+  int baseLine = ToPixel(at.y);
   if (anchor <= BOTTOMRIGHT) baseLine -= descent;
   if (anchor >= TOPLEFT) baseLine += textHeight - descent;
 
@@ -661,8 +706,46 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
                                             TessFlag flag) {
   if (primitiveCount == 0 && !fill) return ImmediateDraw2DLine(points, count, 2, flag);
   Prepare();
-  if (primitiveCount > 0) return DrawPrimitives(points, primitiveCount, kinds, lengths, indices);
-  DrawTessellation(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd));
+  _geometry.SetLit(false);  // a drawing has its own colours, also in space
+  if (primitiveCount > 0)
+    DrawPrimitives(points, primitiveCount, kinds, lengths, indices);
+  else
+    DrawTessellation(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd));
+  _lookChanged = true;
+}
+
+void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) {
+  constexpr unsigned char Opaque = 255;
+  ImmediateDraw2DQuadStrip(points, count, colors, Opaque);
+}
+
+// The colours run from pair to pair of points.
+void SoftDrawRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
+                                              const unsigned char& alpha) {
+  if (!points || !colors) return;
+  PrepareModel();
+  const auto mix = [&](int i, int channel, float share) {
+    const float* const pair = colors + 3 * i + channel;
+    return (pair[0] + pair[3]) / 2 * (1 - share) + (pair[6] + pair[9]) / 2 * share;
+  };
+  const float* const corners = To3D(points, count);
+  for (int i = 0; i + 3 < count; i += 2) {
+    uint32_t shades[256];
+    for (int j = 0; j < 256; ++j) {
+      const float share = static_cast<float>(j) / 255;
+      shades[j] = ToByte(mix(i, 0, share)) | ToByte(mix(i, 1, share)) << 8 | ToByte(mix(i, 2, share)) << 16 |
+                  uint32_t{alpha} << 24;
+    }
+    SoftRaster::Vertex quad[4];
+    bool isSeen = true;
+    for (int j = 0; j < 4; ++j) {
+      isSeen = isSeen && _geometry.Project(corners + 3 * (i + j), quad[j]);
+      quad[j].light = j < 2 ? 0.5f : 255.5f;
+    }
+    if (!isSeen) continue;
+    _raster.Triangle(quad[0], quad[1], quad[2], {0, shades});
+    _raster.Triangle(quad[1], quad[3], quad[2], {0, shades});
+  }
 }
 
 void SoftDrawRender::DrawTessellation(const SoftTessellation& area) {
@@ -686,37 +769,38 @@ void SoftDrawRender::DrawPrimitives(const float* points, int primitiveCount, con
 }
 
 // Immediate primitives size themselves by the view, which the display list keeps for the first of them only:
-// each gets the view of the frame, moved to where it stands.
-template <class Action>
-void SoftDrawRender::DrawInMovedView(Action draw) {
-  QOR4x4Matrix inverse;
-  QOR4x4Matrix(&_models.back().m[0][0]).GetInvertedMatrix(inverse);
-  QORViewpoint* viewpoint = nullptr;
-  QORViewport* viewport = nullptr;
-  _frameViewpoint->Clone(&viewpoint);
-  if (_frameViewpoint->GetViewport()) _frameViewpoint->GetViewport()->Clone(&viewport);
-  if (viewpoint && viewport) {
-    static_cast<QOR3DViewpoint&>(*viewpoint) *= inverse;
-    static_cast<QOR3DViewport&>(*viewport) *= inverse;
-    _isViewMoved = true;
-    draw(viewpoint, viewport);
-    _isViewMoved = false;
+// each gets the view of the frame, moved to where it stands. Many stand under one matrix.
+bool SoftDrawRender::MoveView() {
+  if (_isViewMoved || !_frameViewpoint) return false;
+  if (!_movedViewIsStale) return true;
+  _frameViewpoint->Clone(&_movedViewpoint);
+  if (_frameViewpoint->GetViewport()) _frameViewpoint->GetViewport()->Clone(&_movedViewport);
+  if (!_movedViewpoint || !_movedViewport) return false;
+  const SoftMatrix& model = _models.back();
+  if (_frameViewpoint->Is3D()) {
+    QOR4x4Matrix inverse;
+    QOR4x4Matrix(&model.m[0][0]).GetInvertedMatrix(inverse);
+    static_cast<QOR3DViewpoint&>(*_movedViewpoint) *= inverse;
+    static_cast<QOR3DViewport&>(*_movedViewport) *= inverse;
+  } else {
+    const QOR3x3Matrix inverse = model.GetPlane().GetInvertedMatrix();
+    static_cast<QOR2DViewpoint&>(*_movedViewpoint) *= inverse;
+    static_cast<QOR2DViewport&>(*_movedViewport) *= inverse;
   }
-  // Raw copies are no objects to destroy.
-  std::free(viewpoint);
-  std::free(viewport);
+  _movedViewIsStale = false;
+  return true;
 }
 
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
-  if (_isViewMoved || !_frameViewpoint || !_frameViewpoint->Is3D()) return QORDrawRender::DrawDynamicGP(gp);
-  DrawInMovedView(
-      [&](QORViewpoint* viewpoint, QORViewport* viewport) { DrawDynamicGP(gp, viewpoint, viewport); });
+  if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
+  _isViewMoved = true;
+  DrawDynamicGP(gp, _movedViewpoint, _movedViewport);
+  _isViewMoved = false;
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
-  if (_isViewMoved || !_frameViewpoint || !_frameViewpoint->Is3D())
-    return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
-  DrawInMovedView([&](QORViewpoint* viewpoint, QORViewport* viewport) {
-    DrawQORVizDynamicPrimitive(primitive, viewpoint, viewport);
-  });
+  if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
+  _isViewMoved = true;
+  DrawQORVizDynamicPrimitive(primitive, _movedViewpoint, _movedViewport);
+  _isViewMoved = false;
 }

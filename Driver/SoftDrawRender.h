@@ -14,6 +14,7 @@ class SoftTessellation;
 class SoftDrawRender : public QORDrawRender {
  public:
   explicit SoftDrawRender(SoftSupport& support);
+  ~SoftDrawRender() override;
 
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void BeginDraw(QORViewpoint& viewpoint) override;
@@ -74,6 +75,9 @@ class SoftDrawRender : public QORDrawRender {
                                      const QORGraphicAttributeSet* frameAttributes) override;
   void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
                               const int* lengths, const int* indices, TessFlag flag) override;
+  void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
+  void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors,
+                                const unsigned char& alpha) override;
   void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
                                  int dy) override;
   void ImmediateDrawTriangle(float* a, float* b, float* c) override;
@@ -85,19 +89,26 @@ class SoftDrawRender : public QORDrawRender {
     SoftGeometry::Plane plane;
   };
 
+  // The array lives as long as the display list.
+  struct ScissorPolygons {
+    const float* data;
+    QORGraphicAttributeSet look;
+  };
+
   void SetView(QORViewpoint& viewpoint);
   SoftMatrix GetProjection2D(QORViewpoint& viewpoint) const;
+  SoftRaster::Rectangle GetSheet(QOR2DViewpoint& viewpoint) const;
   void SetClip();
   void SetPixelState();
+  void ChangeModel();
   // Bring the geometry up to date with what has changed since the last primitive.
   void PrepareModel();
   void Prepare();
   SoftSurface GetSurface() const;
   uint32_t GetColor() const;
 
-  // Draws with the view of the frame, moved to the frame of the model.
-  template <class Action>
-  void DrawInMovedView(Action draw);
+  // Brings the moved view up to date; false when the current one serves.
+  bool MoveView();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
@@ -113,8 +124,10 @@ class SoftDrawRender : public QORDrawRender {
   bool _isFirstView = true;
   bool _isFurtivePass = false;
   SoftRaster::Rectangle _view = {};
+  SoftRaster::Rectangle _sheet = {};  // what it shows of the view
   SoftRaster::Rectangle _scissor = {};
   bool _hasScissor = false;
+  std::vector<ScissorPolygons> _polygons;
 
   std::vector<SoftMatrix> _models{1};
   bool _modelChanged = true;
@@ -130,7 +143,11 @@ class SoftDrawRender : public QORDrawRender {
   bool _blendsDialog = false;
 
   QORViewpoint* _frameViewpoint = nullptr;
-  bool _isViewMoved = false;
+  // The same in the frame of the model, as raw copies.
+  QORViewpoint* _movedViewpoint = nullptr;
+  QORViewport* _movedViewport = nullptr;
+  bool _movedViewIsStale = true;
+  bool _isViewMoved = false;  // is the current one
 
   std::vector<float> _points;  // scratch
 };

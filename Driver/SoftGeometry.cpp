@@ -159,7 +159,7 @@ void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
 }
 
 bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) {
-  return ProjectPoint(point, projected) == 0;
+  return !(ProjectPoint(point, projected) & NeedsCut);
 }
 
 // Faces.

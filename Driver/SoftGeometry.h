@@ -57,7 +57,7 @@ class SoftGeometry {
     UseArrays(points, pointCount, nullptr, 0);
     DrawIndexedLine(closed ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
   }
-  // False when the point isn't seen.
+  // Also beside the picture; false when the point lies before or behind what is seen.
   bool Project(const float* point, SoftRaster::Vertex& projected);
 
  private:

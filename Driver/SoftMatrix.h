@@ -21,6 +21,13 @@ struct SoftMatrix {
     return product;
   }
 
+  // The first two axes.
+  QOR3x3Matrix GetPlane() const {
+    const auto get = [this](int row, int column) { return static_cast<float>(m[row][column]); };
+    return QOR3x3Matrix(QORMathVector2Df(get(0, 0), get(0, 1)), QORMathVector2Df(get(1, 0), get(1, 1)),
+                        QORMathPoint2Df(get(3, 0), get(3, 1)));
+  }
+
   // What normals are multiplied with; their lengths change.
   void GetCofactors(double cofactors[3][3]) const {
     for (int row = 0; row < 3; ++row)

@@ -80,7 +80,8 @@ void SoftRaster::Resize(int width, int height) {
   _colors.reset(new uint32_t[count]);
   _depths.reset(new float[count]);
   _lastFragments.clear();
-  RemoveMask();
+  _mask.clear();
+  _maskCount = 0;
   _clip = {0, 0, _width, _height};
   Clear(0xFF000000);
 }
@@ -110,7 +111,7 @@ void SoftRaster::SetClip(const Rectangle& clip) {
 }
 
 bool SoftRaster::Passes(size_t place, float z) const {
-  if (!_mask.empty() && !_mask[place]) return false;
+  if (_maskCount != 0 && _mask[place] != _maskCount) return false;
   if (_test == DepthTest::None) return true;
   return (z <= _depths[place]) == (_test == DepthTest::Nearer);
 }
@@ -124,7 +125,7 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
     return;
   }
   if (_drawsMask) {
-    _mask[place] = 1;
+    if (_mask[place] + 1 == _maskCount) _mask[place] = _maskCount;
     return;
   }
   if (!Passes(place, z)) return;
@@ -134,9 +135,16 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
 }
 
 void SoftRaster::BeginMask() {
-  _mask.assign(static_cast<size_t>(_width) * _height, 0);
+  if (_maskCount++ == 0) _mask.assign(static_cast<size_t>(_width) * _height, 0);
   _drawsMask = true;
   _isPlain = false;
+}
+
+void SoftRaster::RemoveMask() {
+  if (_maskCount == 0) return;
+  if (--_maskCount == 0) _mask.clear();
+  for (uint8_t& masks : _mask) masks = std::min(masks, _maskCount);
+  FindPlainState();
 }
 
 // Layers.

@@ -56,13 +56,10 @@ class SoftRaster {
   void SetClip(const Rectangle& clip);
   const Rectangle& GetClip() const { return _clip; }
   // What is drawn between these two isn't seen: from then on, until the mask is removed, only the pixels that
-  // it covers are drawn.
+  // it covers are drawn. A mask within another one narrows it.
   void BeginMask();
   void EndMask() { _drawsMask = false; }
-  void RemoveMask() {
-    _mask.clear();
-    FindPlainState();
-  }
+  void RemoveMask();
 
   void SetDepthTest(DepthTest test, bool write) {
     _test = test;
@@ -118,7 +115,8 @@ class SoftRaster {
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
   Rectangle _clip = {};
-  std::vector<uint8_t> _mask;  // empty for none
+  std::vector<uint8_t> _mask;  // how many masks cover a pixel; empty for none
+  uint8_t _maskCount = 0;
   bool _drawsMask = false;
   DepthTest _test = DepthTest::Nearer;
   bool _writeDepth = true;

@@ -23,6 +23,15 @@ QORDrawRender* SoftSupport::CreateDrawingRender() {
   return new SoftDrawRender(*this);
 }
 
+uint32_t SoftSupport::GetBackground() const {
+  float color[3];
+  GetBackgroundColor(&color[0], &color[1], &color[2]);
+  uint32_t background = 0xFF000000;
+  for (int i = 0; i < 3; ++i)
+    background |= static_cast<uint32_t>(std::clamp(color[i], 0.0f, 1.0f) * 255 + 0.5f) << 8 * i;
+  return background;
+}
+
 void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
   float width, height;
   GetWidthAndHeight(width, height);
@@ -30,12 +39,7 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   const int pixelHeight = std::clamp(static_cast<int>(height), 1, MaxSize);
   if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
     _raster.Resize(pixelWidth, pixelHeight);
-  float color[3];
-  GetBackgroundColor(&color[0], &color[1], &color[2]);
-  uint32_t background = 0xFF000000;
-  for (int i = 0; i < 3; ++i)
-    background |= static_cast<uint32_t>(std::clamp(color[i], 0.0f, 1.0f) * 255 + 0.5f) << 8 * i;
-  _raster.Clear(background);
+  _raster.Clear(GetBackground());
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }
 

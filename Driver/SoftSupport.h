@@ -14,6 +14,8 @@ class SoftSupport : public QORSupport {
 
   SoftRaster& GetRaster() { return _raster; }
   SoftGeometry& GetGeometry() { return _geometry; }
+  // As the raster has it.
+  uint32_t GetBackground() const;
 
   QORRender* CreateCullingRender() override;
   QORDrawRender* CreateDrawingRender() override;

@@ -2,12 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
-#include "Image/QORPixelImage.h"
+#include "Canvas.h"
 #include "Solid.h"
-#include "System/QORString.h"
-#include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -147,14 +144,7 @@ struct View {
 };
 
 bool Draw(const std::string& path, int width, int height, const std::vector<View>& views) {
-  QORSupport* const description = new QORSupport(width, height, nullptr);
-  QORSupport* const support = createSupport(description, nullptr, nullptr, 1);
-  description->Release();
-  if (!support) {
-    std::fprintf(stderr, "demo: there is no graphics driver\n");
-    return false;
-  }
-  support->SetBackgroundColor(0.93f, 0.95f, 0.98f);
+  Canvas canvas(width, height);
   for (const View& view : views) {
     constexpr float FocusDistance = 40;
     const QORMathPointf eye(-view.sight.x * FocusDistance, -view.sight.y * FocusDistance,
@@ -164,20 +154,14 @@ bool Draw(const std::string& path, int width, int height, const std::vector<View
     viewpoint->AddRep(MakeGearTrain());
     const QORMathPointf center(-0.7f, 0, -0.6f);
     viewpoint->AddRep(MakeLabel(center - view.up * 7.5f, view.name));
-    viewpoint->SetGLViewport(view.x, view.y, view.width, view.height);
     // Closer than the spheres of all the bags would have it.
     const QOR3DBoundingSphere train(center, 8.5f, 0);
-    viewpoint->Reframe(static_cast<float>(view.width), static_cast<float>(view.height),
-                       support->GetMMInSupportUnit(), support->GetRatioWH(), train);
-    support->AddViewpoint(viewpoint, 1);
+    if (const QORSupport* const support = canvas.GetSupport())
+      viewpoint->Reframe(static_cast<float>(view.width), static_cast<float>(view.height),
+                         support->GetMMInSupportUnit(), support->GetRatioWH(), train);
+    canvas.Add(viewpoint, view.x, view.y, view.width, view.height);
   }
-  support->Draw();
-  QORPixelImage* const picture = support->GrabPixelImage(0, 0, width, height, nullptr, 0);
-  const bool isSaved = picture->WriteToFile("PNG", QORString(path)) == 0;
-  std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
-  picture->Release();
-  support->Release();
-  return isSaved;
+  return canvas.Save(path);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <cstdio>
 #include <string>
 
+#include "Gallery.h"
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
 #include "Scenes.h"
@@ -83,6 +84,6 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "demo FOLDER\n");
     return 2;
   }
-  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]);
+  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]);
   return areDrawn ? 0 : 1;
 }

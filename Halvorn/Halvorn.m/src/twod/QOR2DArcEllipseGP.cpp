@@ -6,9 +6,9 @@
 
 #include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
-#include "render/QORRender.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
 #include "twod/QOR2DGPTags.h"
+#include "twod/QOR2DPixelSize.h"
 
 QORImplementClass(QOR2DArcEllipseGP, QORDynamicGP);
 QORImplementClass(QOR2DArcCircleGP, QOR2DArcEllipseGP);
@@ -38,18 +38,29 @@ void QOR2DArcEllipseGP::Get(double* centerX, double* centerY, double* a, double*
 }
 
 HRESULT QOR2DArcEllipseGP::Tessellate(double toleranceScale, std::vector<QORMathPoint2Df>& points,
-                                      QORMathVector2Df* tangents) const {
-  constexpr double turn = 2 * std::numbers::pi;
-  const double smallest = 0.001 * toleranceScale, radius = std::max(_a, _b);
-  if (!(std::abs(_a) >= smallest) || !(std::abs(_b) >= smallest)) return E_FAIL;
+                                      QORMathVector2Df tangents[2]) const {
+  constexpr double Smallest = 0.001;
   const double accuracy =
-      static_cast<float>(QORGeomVisuTessParamHelper::GetComputed2DGeomAccuracy(radius, toleranceScale));
-  if (accuracy > turn * radius) return E_FAIL;
+      QORGeomVisuTessParamHelper::GetComputed2DGeomAccuracy(std::max(_a, _b), toleranceScale);
+  const HRESULT result = Tessellate(accuracy, Smallest * toleranceScale, points);
+  if (FAILED(result)) return result;
+  for (const double end : {_startAngle, _endAngle})
+    *tangents++ = QORMathVector2Df(static_cast<float>(-std::sin(end + _rotation)),
+                                   static_cast<float>(std::cos(end + _rotation)));
+  return S_OK;
+}
+
+HRESULT QOR2DArcEllipseGP::Tessellate(double accuracy, double smallest,
+                                      std::vector<QORMathPoint2Df>& points) const {
+  constexpr double turn = 2 * std::numbers::pi;
+  const double radius = std::max(_a, _b);
+  if (!(std::abs(_a) >= smallest) || !(std::abs(_b) >= smallest) || !(accuracy <= turn * radius))
+    return E_FAIL;
 
   // As many chords as keep to the accuracy on a circle around the ellipse.
   constexpr int MostChords = 400, MostPoints = 1 << 20;
   const double angle = std::acos(1 - std::min(accuracy, radius) / radius);
-  const int chords = angle < smallest ? MostChords : static_cast<int>(std::numbers::pi / angle + 0.5);
+  const double chords = angle < smallest ? MostChords : std::floor(std::numbers::pi / angle + 0.5);
   const double sweep = _endAngle - _startAngle, count = chords * sweep / turn + 2.5;
   if (!(count >= 2 && count < MostPoints)) return E_FAIL;
 
@@ -65,10 +76,6 @@ HRESULT QOR2DArcEllipseGP::Tessellate(double toleranceScale, std::vector<QORMath
     y = x * sine * ratio + y * cosine;
     x = nextX;
   }
-  if (!tangents) return S_OK;
-  for (const double end : {_startAngle, _endAngle})
-    *tangents++ = QORMathVector2Df(static_cast<float>(-std::sin(end + _rotation)),
-                                   static_cast<float>(std::cos(end + _rotation)));
   return S_OK;
 }
 
@@ -76,11 +83,13 @@ void QOR2DArcEllipseGP::Draw(QORRender& render) {
   render.Draw2DArcEllipse(*this);
 }
 
+// Here the view tells how fine the arc must be: it is round at every zoom, and small ones cost little.
 void QOR2DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
-  float scale = 1;
-  render.GetToleranceScale(scale);
+  constexpr double Sag = 0.25;  // pixels
+  const QORMathPoint2Df center(static_cast<float>(_centerX), static_cast<float>(_centerY));
+  const double accuracy = Sag * QORGet2DPixelSize(render, center);
   std::vector<QORMathPoint2Df> points;
-  if (FAILED(Tessellate(scale, points))) return;
+  if (FAILED(Tessellate(accuracy, 0, points))) return;
   const int count = static_cast<int>(points.size());
   if (_fill)
     render.ImmediateDraw2DPolygon(&points[0].x, count, 1, 0, nullptr, nullptr, nullptr, TessDone);

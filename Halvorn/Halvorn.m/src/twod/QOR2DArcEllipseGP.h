@@ -20,9 +20,9 @@ class QOR_EXPORT QOR2DArcEllipseGP : public QOR2DDynamicGP {
   int IsFilled() const { return _fill; }
 
   // Points along the arc, as close as the tessellation settings ask for, and the directions at its ends.
-  // E_FAIL for an arc too small to be seen.
+  // E_FAIL for an arc without extent.
   HRESULT Tessellate(double toleranceScale, std::vector<QORMathPoint2Df>& points,
-                     QORMathVector2Df* tangents = nullptr) const;
+                     QORMathVector2Df tangents[2]) const;
 
   void Draw(QORRender& render) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
@@ -33,6 +33,8 @@ class QOR_EXPORT QOR2DArcEllipseGP : public QOR2DDynamicGP {
   ~QOR2DArcEllipseGP() override;
 
  private:
+  HRESULT Tessellate(double accuracy, double smallest, std::vector<QORMathPoint2Df>& points) const;
+
   double _centerX = 0, _centerY = 0;
   double _a = 0, _b = 0;
   double _startAngle = 0, _endAngle = 0;

@@ -5,9 +5,9 @@
 
 #include "format/QORStreamer.h"
 #include "primitives/QORArrowShape.h"
-#include "render/QORRender.h"
 #include "support/QORSupport.h"
 #include "twod/QOR2DGPTags.h"
+#include "twod/QOR2DPixelSize.h"
 
 QORImplementClass(QOR2DFixedArrowGP, QORDynamicGP);
 
@@ -29,10 +29,8 @@ void QOR2DFixedArrowGP::Get(QORMathPoint2Df& anchor, QORMathDirection2Df& direct
 void QOR2DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
   const QORSupport* const support = render.GetSupport();
   const QORMathPointf anchor(_anchor.x, _anchor.y, 0);
-  // The sheet may also stand in a 3D view.
-  const float scale =
-      (render.Get2DViewpoint() ? render.GetMMFromModelRatio() : render.GetMMFromModelRatio(anchor)) *
-      (support ? support->GetLargeScreenRatio() : 1);
+  const float scale = QORGet2DPixelSize(render, _anchor) * render.GetMMInSupportUnit() *
+                      (support ? support->GetLargeScreenRatio() : 1);
   const float head = static_cast<float>(_headLength) * scale;
   const QORMathVectorf direction(_direction.x, _direction.y, 0), side(-_direction.y, _direction.x, 0);
   const QORArrowShape arrow(anchor + direction * (static_cast<float>(_offset) * scale), direction, side,
@@ -42,7 +40,8 @@ void QOR2DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint*, co
     points[i] = QORMathPoint2Df(arrow.points[i].x, arrow.points[i].y);
   render.ImmediateDraw2DPolyline(&points[0].x, QORArrowShape::Count, TessNone);
   if (!_text.IsEmpty())
-    render.ImmediateDraw2DAnnotationText(&arrow.label.x, _text, BASELEFT, 0, 0, nullptr, nullptr);
+    render.ImmediateDraw2DAnnotationText(&arrow.label.x, _text, QORArrowShape::GetAnchor(side.x, side.y), 0,
+                                         0, nullptr, nullptr);
 }
 
 void QOR2DFixedArrowGP::Stream(QORStreamer& streamer, int writeTag) {

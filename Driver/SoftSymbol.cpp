@@ -1,0 +1,119 @@
+#include "SoftSymbol.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+namespace {
+
+constexpr int Small = 4, Large = 6;  // pixels from the middle to the rim
+constexpr int SymbolCount = MANIPULATOR_TRIANGLE + 1;
+
+enum Shape { Circle, Square, Diamond, Triangle, Arrow };
+
+bool IsWithin(Shape shape, int radius, int x, int y) {
+  switch (shape) {
+    case Circle:
+      return x * x + y * y <= radius * (radius + 1);
+    case Square:
+      return std::max(std::abs(x), std::abs(y)) <= radius;
+    case Diamond:
+      return std::abs(x) + std::abs(y) <= radius;
+    case Triangle:  // stands on its side
+      return y <= radius && 2 * std::abs(x) <= y + radius;
+    case Arrow:  // points to the right
+      return x >= -radius && 2 * std::abs(y) <= radius - x;
+  }
+  return false;
+}
+
+bool IsOnRim(Shape shape, int radius, int x, int y) {
+  return IsWithin(shape, radius, x, y) &&
+         !(IsWithin(shape, radius, x - 1, y) && IsWithin(shape, radius, x + 1, y) &&
+           IsWithin(shape, radius, x, y - 1) && IsWithin(shape, radius, x, y + 1));
+}
+
+}  // namespace
+
+SoftSymbol::Pixel SoftSymbol::GetPixel(int symbol, int x, int y) {
+  const bool isPlus = (x == 0 || y == 0) && IsWithin(Square, Small, x, y);
+  const bool isCross = std::abs(x) == std::abs(y) && IsWithin(Square, Small, x, y);
+  const auto draw = [](bool on) { return on ? On : Off; };
+  const auto rim = [=](Shape shape, int radius) { return draw(IsOnRim(shape, radius, x, y)); };
+  const auto fill = [=](Shape shape, int radius) { return draw(IsWithin(shape, radius, x, y)); };
+  const auto blank = [=](Shape shape) {
+    return IsOnRim(shape, Small, x, y) ? On : IsWithin(shape, Small, x, y) ? Blank : Off;
+  };
+  switch (symbol) {
+    case CROSS:
+      return draw(isCross);
+    case CONCENTRIC:
+      return draw(IsOnRim(Circle, Small, x, y) || IsOnRim(Circle, 2, x, y));
+    case COINCIDENT:
+      return draw(IsOnRim(Square, Small, x, y) || IsOnRim(Square, 2, x, y));
+    case FULLCIRCLE:
+    case FILLED_CIRCLE:
+      return fill(Circle, Small);
+    case FULLSQUARE:
+    case FILLED_SQUARE:
+      return fill(Square, Small);
+    case STAR:
+      return draw(isPlus || isCross);
+    case DOT:
+      return fill(Square, 1);
+    case SMALLDOT:
+      return fill(Square, 0);
+    case FULLCIRCLE2:
+    case MANIPULATOR_CIRCLE:
+      return fill(Circle, Large);
+    case FULLSQUARE2:
+    case MANIPULATOR_SQUARE:
+      return fill(Square, Large);
+    case OPEN_ARROW:
+      return draw(IsOnRim(Arrow, Small, x, y) && x > -Small);
+    case UNFILLED_ARROW:
+      return rim(Arrow, Small);
+    case BLANKED_ARROW:
+      return blank(Arrow);
+    case FILLED_ARROW:
+      return fill(Arrow, Small);
+    case UNFILLED_CIRCLE:
+      return rim(Circle, Small);
+    case BLANKED_CIRCLE:
+      return blank(Circle);
+    case CROSSED_CIRCLE:
+      return draw(IsOnRim(Circle, Small, x, y) || (isCross && IsWithin(Circle, Small, x, y)));
+    case BLANKED_SQUARE:
+      return blank(Square);
+    case BLANKED_TRIANGLE:
+      return blank(Triangle);
+    case FILLED_TRIANGLE:
+      return fill(Triangle, Small);
+    case MANIPULATOR_DIAMOND:
+      return fill(Diamond, Large);
+    case MANIPULATOR_TRIANGLE:
+      return fill(Triangle, Large);
+    default:
+      return draw(isPlus);
+  }
+}
+
+const std::vector<SoftSymbol::Run>& SoftSymbol::Get(QORSymbolType symbol) {
+  static const auto symbols = [] {
+    std::array<std::vector<Run>, SymbolCount> runs;
+    for (int number = 0; number < SymbolCount; ++number)
+      for (int y = -Large; y <= Large; ++y) {
+        Pixel previous = Off;
+        for (int x = -Large; x <= Large; ++x) {
+          const Pixel pixel = GetPixel(number, x, y);
+          if (pixel != Off && pixel == previous)
+            ++runs[number].back().count;
+          else if (pixel != Off)
+            runs[number].push_back({x, y, 1, pixel == Blank});
+          previous = pixel;
+        }
+      }
+    return runs;
+  }();
+  return symbols[symbol < SymbolCount ? symbol : NOTUSED];
+}

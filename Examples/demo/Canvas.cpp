@@ -1,0 +1,41 @@
+#include "Canvas.h"
+
+#include <cstdio>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORString.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QORViewpoint.h"
+
+Canvas::Canvas(int width, int height) : _width(width), _height(height) {
+  QORSupport* const description = new QORSupport(width, height, nullptr);
+  _support = createSupport(description, nullptr, nullptr, 1);
+  description->Release();
+  if (_support) _support->SetBackgroundColor(0.93f, 0.95f, 0.98f);
+}
+
+Canvas::~Canvas() {
+  if (_support) _support->Release();
+}
+
+void Canvas::Add(QORViewpoint* viewpoint, int x, int y, int width, int height) {
+  viewpoint->SetGLViewport(x, y, width, height);
+  if (_support)
+    _support->AddViewpoint(viewpoint, 1);
+  else
+    viewpoint->Release();
+}
+
+bool Canvas::Save(const std::string& path) {
+  if (!_support) {
+    std::fprintf(stderr, "demo: there is no graphics driver\n");
+    return false;
+  }
+  _support->Draw();
+  QORPixelImage* const picture = _support->GrabPixelImage(0, 0, _width, _height, nullptr, 0);
+  const bool isSaved = picture->WriteToFile("PNG", QORString(path)) == 0;
+  std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
+  picture->Release();
+  return isSaved;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+class QORSupport;
+class QORViewpoint;
+
+// A picture in the making: add viewpoints, and save what they show.
+class Canvas {
+ public:
+  Canvas(int width, int height);
+  ~Canvas();
+  Canvas(const Canvas&) = delete;
+  Canvas& operator=(const Canvas&) = delete;
+
+  // In a rectangle that is counted from the lower left corner. Takes over the reference.
+  void Add(QORViewpoint* viewpoint, int x, int y, int width, int height);
+  // Null without a graphics driver.
+  QORSupport* GetSupport() const { return _support; }
+  // Draws a frame and writes a PNG file; false when that fails.
+  bool Save(const std::string& path);
+
+ private:
+  int _width, _height;
+  QORSupport* _support;
+};

@@ -1,0 +1,375 @@
+#include "Gallery.h"
+
+#include <cmath>
+#include <vector>
+
+#include "Canvas.h"
+#include "Image/QORPixelImage.h"
+#include "Solid.h"
+#include "fonts/QORFont.h"
+#include "fonts/VisFontServices.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DArrowGP.h"
+#include "primitives/QOR3DFixedArrowGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/QORSupport.h"
+#include "twod/QOR2DAnnotationTextGP.h"
+#include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DFixedArrowGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DNurbsGP.h"
+#include "twod/QOR2DPolyBezierGP.h"
+#include "twod/QOR2DPolyPolygonGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DQuadStripGP.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+constexpr uint32_t Ink = 0x203050FF, Red = 0xC03030FF, Blue = 0x3060C0FF, Green = 0x308050FF,
+                   Orange = 0xE09030FF;
+constexpr int SolidLine = 1;
+
+// Type 0 lies over everything, type 1 is hidden by faces.
+QORGraphicAttributeSet Look(uint32_t color, unsigned type = 0, unsigned thickness = 1,
+                            unsigned lineType = SolidLine) {
+  QORGraphicAttributeSet look;
+  look.SetColorRGBA(color >> 24, color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
+  look.SetType(type);
+  look.SetThickness(thickness);
+  look.SetLineType(lineType);
+  return look;
+}
+
+// A cross of the compass on a transparent ground.
+QORPixelImage* MakePicture() {
+  constexpr int Size = 48, Half = Size / 2;
+  QORPixelImage* const picture = new QORPixelImage(Size, Size, RGBA);
+  unsigned char* pixel = picture->GetPixelsToModify();
+  for (int y = -Half; y < Half; ++y)
+    for (int x = -Half; x < Half; ++x, pixel += 4) {
+      const int distance = x * x + y * y;
+      if (distance > Half * Half) continue;
+      const bool isStar = std::abs(x) * std::abs(y) < 24;
+      pixel[0] = isStar ? 255 : 40;
+      pixel[1] = static_cast<unsigned char>(isStar && y > 0 ? 80 : isStar ? 255 : 90);
+      pixel[2] = static_cast<unsigned char>(isStar && y > 0 ? 60 : isStar ? 255 : 160);
+      pixel[3] = static_cast<unsigned char>(distance > (Half - 3) * (Half - 3) ? 128 : 255);
+    }
+  return picture;
+}
+
+struct Text {
+  const char* text;
+  int font;  // 0 plain, 2 bold, 3 italic
+};
+constexpr Text Texts[] = {{"Latin: Größe, façade", 0},
+                          {"Bold", 2},
+                          {"Italic", 3},
+                          {"Ελληνικά", 0},
+                          {"Русский", 0},
+                          {"日本語 中文 한국어", 0},
+                          {"Հայերեն  ქართული", 0},
+                          {"∑ √ ≤ ∞ ⌀ ±", 0}};
+
+// In space.
+
+class Room {
+ public:
+  Room() : _rep(QOR3DCustomRep::CreateRep()) {
+    _rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0), 9, 0));
+  }
+
+  void Add(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) { _rep->AddGP(gp, look); }
+  void Write(float x, float y, const char* text, QORAnchorPoint anchor = BASELEFT, int font = 0) {
+    QOR3DAnnotationTextGP* const gp =
+        new QOR3DAnnotationTextGP(QORMathPointf(x, y, 0), QORUnicodeString(text), anchor, 0, 0, 0);
+    gp->SetAnnotationTextFont(font, 0);
+    Add(gp, Look(Ink));
+  }
+  QOR3DCustomRep* GetRep() const { return _rep; }
+
+ private:
+  QOR3DCustomRep* _rep;
+};
+
+void AddLines(Room& room) {
+  room.Write(-7.6f, 5.7f, "Lines: types 1 to 7, thickness 1 to 7", BASELEFT, 2);
+  for (int i = 0; i < 7; ++i) {
+    const float y = 5.2f - 0.45f * static_cast<float>(i);
+    const float points[] = {-7.5f, y, 0, -3.5f, y, 0}, wide[] = {-3, y, 0, -0.8f, y, 0};
+    const unsigned number = static_cast<unsigned>(i + 1);
+    room.Add(new QOR3DLineGP(points, 2, 1, 1), Look(Blue, 1, 2, number));
+    room.Add(new QOR3DLineGP(wide, 2, 1, 1), Look(Blue, 1, number, SolidLine));
+  }
+}
+
+void AddMarkers(Room& room) {
+  room.Write(0, 5.7f, "Markers 1 to 29", BASELEFT, 2);
+  for (int i = 0; i < 29; ++i) {
+    const float point[] = {0.3f + 0.75f * static_cast<float>(i % 10),
+                           5.1f - 1.05f * static_cast<float>(i / 10), 0};
+    room.Add(new QOR3DMarkerGP(point, 1, static_cast<unsigned short>(i + 1), 1), Look(Red));
+    room.Write(point[0], point[1] - 0.55f, std::to_string(i + 1).c_str(), BASECENTER);
+  }
+}
+
+void AddTexts(Room& room) {
+  room.Write(-7.6f, 1.2f, "Texts", BASELEFT, 2);
+  float y = 0.7f;
+  for (const Text& text : Texts) {
+    room.Write(-7.5f, y, text.text, BASELEFT, text.font);
+    y -= 0.45f;
+  }
+  const char* const anchors[] = {"bottom left", "bottom",   "bottom right", "base left", "base",
+                                 "base right",  "top left", "top",          "top right"};
+  for (int i = 0; i < 9; ++i) {
+    const QORMathPointf at(-2.2f, 0.7f - 0.5f * static_cast<float>(i), 0);
+    room.Add(new QOR3DMarkerGP(&at.x, 1, PLUS, 1), Look(Orange));
+    room.Add(
+        new QOR3DAnnotationTextGP(at, QORUnicodeString(anchors[i]), static_cast<QORAnchorPoint>(i), 0, 0, 0),
+        Look(Ink));
+  }
+}
+
+void AddSymbols(Room& room) {
+  room.Write(0, 1.2f, "Arrows and planes of constant size", BASELEFT, 2);
+  const QORMathPointf origin(1.2f, -0.6f, 0);
+  const QORMathDirectionf axes[] = {{1, 0, 0}, {0, 1, 0}, {0.3f, 0.3f, 1}};
+  const char* const names[] = {"x", "y", "z"};
+  const uint32_t colors[] = {Red, Green, Blue};
+  for (int i = 0; i < 3; ++i) {
+    QOR3DFixedArrowGP* const arrow = new QOR3DFixedArrowGP(origin, axes[i], 14, 4, 0);
+    arrow->AssociateText(names[i]);
+    room.Add(arrow, Look(colors[i], 0, 2));
+  }
+  room.Add(new QOR3DFixedPlanGP(QORMathPointf(4, -0.2f, 0), axes[0], axes[1], 18), Look(Green));
+  QOR3DFixedPlanGP* const corner = new QOR3DFixedPlanGP(QORMathPointf(5.6f, -0.2f, 0), axes[0], axes[1], 18);
+  corner->SetVisuMode(1);
+  room.Add(corner, Look(Green));
+  QOR3DArrowGP* const arrow =
+      new QOR3DArrowGP(QORMathPointf(6.2f, -0.6f, 0), QORMathDirectionf(1, 1, 0), 2, 1, 0);
+  arrow->AssociateText("model");
+  room.Add(arrow, Look(Orange, 0, 2));
+
+  room.Write(0, -2, "Pictures", BASELEFT, 2);
+  QORPixelImage* const picture = MakePicture();
+  for (int i = 0; i < 3; ++i)
+    room.Add(new QOR3DImagePixelGP(QORMathPointf(0.6f + 1.2f * static_cast<float>(i), -2.8f, 0), picture, 0,
+                                   4 * i),
+             Look(Ink));
+  picture->Release();
+}
+
+// A flat drawing that stands in the room.
+void AddSheet(Room& room, QOR3DViewpoint& viewpoint) {
+  room.Write(-7.6f, -3, "A sheet in space", BASELEFT, 2);
+  QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep();
+  drawing->AddGP(new QOR2DRectangleGP(1, 0, 0, 3.4f, 0.9f), Look(0xFFFFFFFF));
+  drawing->AddGP(new QOR2DRectangleGP(0, 0.05f, 0.05f, 3.35f, 0.85f), Look(Ink));
+  drawing->AddGP(new QOR2DArcCircleGP(0.5, 0.45, 0.3, 0, 2 * M_PI, 0), Look(Red, 0, 2));
+  const float at[] = {1, 0.3f};
+  drawing->AddGP(
+      new QOR2DGeometricTextGP(at, "Drawing", 0.4f, 0, 2, 1, nullptr, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF),
+      Look(Blue));
+  drawing->SetBoundingElement(QOR2DBoundingBox(0, 3.4f, 0, 0.9f));
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->AddChild(*drawing);
+  viewpoint.AddRep(QOR2DTo3DRep::CreateRep(bag, QORMathPointf(-7.4f, -4.2f, 0),
+                                           QORMathDirectionf(1, 0.05f, -0.6f), QORMathDirectionf(0.1f, 1, 0),
+                                           0));
+}
+
+// A ball in front of texts: one sees the depth, one does not.
+void AddDepth(Room& room, QOR3DViewpoint& viewpoint) {
+  room.Write(4.6f, -2, "With and without depth", BASELEFT, 2);
+  for (const int depth : {0, 1}) {
+    const float y = -2.7f - 0.5f * static_cast<float>(depth);
+    room.Add(
+        new QOR3DAnnotationTextGP(QORMathPointf(4.7f, y, 0),
+                                  QORUnicodeString(depth ? "is hidden by the ball" : "lies over the ball"),
+                                  BASELEFT, 0, 0, static_cast<unsigned char>(depth)),
+        Look(Ink));
+  }
+  Solid ball;
+  Solid::Curve arc;
+  for (int i = 0; i <= 24; ++i) {
+    const float angle = static_cast<float>(M_PI * i / 24 - M_PI / 2);
+    arc.push_back({std::max(0.7f * std::cos(angle), 0.0f), 0.7f * std::sin(angle)});
+  }
+  ball.AddRevolved({arc});
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(5.9f, -2.9f, 1)));
+  bag->AddChild(*ball.CreateRep(0x90B8E0FF));
+  viewpoint.AddRep(bag);
+}
+
+QOR3DViewpoint* MakeRoom() {
+  constexpr float Distance = 30;
+  QOR3DViewpoint* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(0, 1, Distance), QORMathDirectionf(0, 0, -1),
+                         QORMathDirectionf(0, 1, 0), 0.1f, 100, QORProjectionPerspective, Distance);
+  Room room;
+  AddLines(room);
+  AddMarkers(room);
+  AddTexts(room);
+  AddSymbols(room);
+  AddDepth(room, *viewpoint);
+  AddSheet(room, *viewpoint);
+  viewpoint->AddRep(room.GetRep());
+  return viewpoint;
+}
+
+// On a sheet, in millimetres.
+
+class Sheet {
+ public:
+  Sheet() : _rep(QOR2DCustomRep::CreateRep()) { _rep->SetBoundingElement(QOR2DBoundingBox(0, 300, 0, 200)); }
+
+  void Add(QORGraphicPrimitive* gp, uint32_t color, unsigned thickness = 1, unsigned lineType = SolidLine) {
+    _rep->AddGP(gp, Look(color, 0, thickness, lineType));
+  }
+  void Write(float x, float y, const char* text, int font = 2) {
+    QOR2DAnnotationTextGP* const gp =
+        new QOR2DAnnotationTextGP(QORMathPoint2Df(x, y), QORUnicodeString(text), BASELEFT, 0, 0);
+    gp->SetAnnotationTextFont(font, 0);
+    Add(gp, Ink);
+  }
+  QOR2DCustomRep* GetRep() const { return _rep; }
+
+ private:
+  QOR2DCustomRep* _rep;
+};
+
+void AddLines(Sheet& sheet) {
+  sheet.Write(10, 188, "Lines and markers");
+  for (int i = 0; i < 7; ++i) {
+    const float y = 182 - 5 * static_cast<float>(i);
+    const float points[] = {10, y, 50, y, 55, y + 3, 60, y}, marks[] = {70, y, 78, y, 86, y};
+    const unsigned number = static_cast<unsigned>(i + 1);
+    sheet.Add(new QOR2DLineGP(points, 4, 1, 1), Blue, number, number);
+    sheet.Add(new QOR2DMarkerGP(marks, 3, static_cast<QORSymbolType>(18 + i), 1), Red);
+  }
+}
+
+void AddAreas(Sheet& sheet) {
+  sheet.Write(110, 188, "Areas");
+  sheet.Add(new QOR2DRectangleGP(1, 110, 165, 130, 182), Orange);
+  sheet.Add(new QOR2DRectangleGP(0, 135, 165, 155, 182), Ink, 2);
+  const float star[] = {170, 183, 176, 164, 160, 176, 180, 176, 164, 164};
+  sheet.Add(new QOR2DPolygonGP(star, 5, 1, 0, nullptr, nullptr, nullptr), Green);
+  const float frame[] = {185, 164, 205, 164, 205, 183, 185, 183, 190, 168, 200, 168, 200, 179, 190, 179};
+  const int contours[] = {4, 4};
+  sheet.Add(new QOR2DPolyPolygonGP(frame, contours, 2, 1), Blue);
+  const float strip[] = {110, 150, 110, 158, 140, 150, 140, 158, 170, 150, 170, 158, 205, 150, 205, 158};
+  const float rainbow[] = {0.8f, 0.1f, 0.1f, 0.8f, 0.1f, 0.1f, 0.9f, 0.8f, 0.2f, 0.9f, 0.8f, 0.2f,
+                           0.2f, 0.7f, 0.3f, 0.2f, 0.7f, 0.3f, 0.1f, 0.2f, 0.7f, 0.1f, 0.2f, 0.7f};
+  sheet.Add(new QOR2DQuadStripGP(strip, 8, rainbow, 0), Ink);
+}
+
+void AddCurves(Sheet& sheet) {
+  sheet.Write(220, 188, "Curves");
+  sheet.Add(new QOR2DArcCircleGP(232, 172, 10, 0, 2 * M_PI, 0), Blue, 2);
+  sheet.Add(new QOR2DArcCircleGP(232, 172, 7, 0, M_PI / 2, 1), Orange);
+  sheet.Add(new QOR2DArcEllipseGP(262, 172, 14, 7, 0, 1.5 * M_PI, 0.4, 0), Red, 2);
+  const float hull[] = {222, 150, 232, 162, 242, 140, 252, 150, 262, 160, 272, 140, 282, 150};
+  sheet.Add(new QOR2DPolyBezierGP(hull, 7), Green, 2);
+  const float knots[] = {0, 0, 0, 0, 1, 2, 3, 4, 4, 4, 4};
+  sheet.Add(new QOR2DNurbsGP(3, knots, 11, hull, 7, 0, 4, nullptr, 1), Blue);
+}
+
+void AddTexts(Sheet& sheet) {
+  sheet.Write(10, 135, "Texts: screen fonts, and letters that scale");
+  float y = 128;
+  for (const Text& text : Texts) {
+    sheet.Write(10, y, text.text, text.font);
+    y -= 6;
+  }
+  const float at[] = {10, 66}, turned[] = {118, 84};
+  sheet.Add(
+      new QOR2DGeometricTextGP(at, "Geometric text", 12, 0, 2, 1, nullptr, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF),
+      Ink);
+  const QORFont* const filled = VisFontServices::GetVisFontServices()->GetFont(
+      "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF);
+  sheet.Add(new QOR2DGeometricTextGP(turned, "turned", 10, 0, 2, 1, filled, 0, 30, 0, 1, 0, 0, 0xFFFFFFFF),
+            Blue);
+}
+
+void AddSymbols(Sheet& sheet) {
+  sheet.Write(160, 135, "Arrows and pictures");
+  for (int i = 0; i < 8; ++i) {
+    const float angle = static_cast<float>(M_PI / 4 * i);
+    QOR2DFixedArrowGP* const arrow = new QOR2DFixedArrowGP(
+        QORMathPoint2Df(185, 108), QORMathDirection2Df(std::cos(angle), std::sin(angle)), 14, 4, 3);
+    if (i % 2 == 0) arrow->AssociateUCText(std::to_string(45 * i).c_str());
+    sheet.Add(arrow, Red);
+  }
+  QORPixelImage* const picture = MakePicture();
+  sheet.Add(new QOR2DImagePixelGP(QORMathPoint2Df(215, 100), picture, 0, 0, 0), Ink);
+  picture->Release();
+}
+
+// A pattern that shows only within two polygons, and the same turned and smaller.
+QOR2DBagRep* MakeScissors() {
+  QOR2DCustomRep* const pattern = QOR2DCustomRep::CreateRep();
+  for (int i = -10; i < 30; ++i) {
+    const float x = 4 * static_cast<float>(i), line[] = {x, 0, x + 40, 40};
+    pattern->AddGP(new QOR2DLineGP(line, 2, 1, 1), Look(i % 2 ? Blue : Orange, 0, 2));
+  }
+  pattern->SetBoundingElement(QOR2DBoundingBox(-40, 160, 0, 40));
+  const float polygons[] = {2, 3, 4, 5, 5, 45, 5, 25, 38, 50, 5, 80, 5, 80, 35, 50, 35};
+  QOR2DScissorBagRep* const window = QOR2DScissorBagRep::CreateRep();
+  window->SetScissorPolygon(polygons);
+  window->AddChild(*pattern);
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(1, 0), QORMathVector2Df(0, 1), QORMathPoint2Df(5, 5)));
+  bag->AddChild(*window);
+  return bag;
+}
+
+QOR2DViewpoint* MakeSheet() {
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint;
+  Sheet sheet;
+  AddLines(sheet);
+  AddAreas(sheet);
+  AddCurves(sheet);
+  AddTexts(sheet);
+  AddSymbols(sheet);
+  sheet.Write(10, 50, "Within polygons");
+  viewpoint->AddRep(sheet.GetRep());
+  viewpoint->AddRep(MakeScissors());
+  return viewpoint;
+}
+
+}  // namespace
+
+bool DrawGallery(const std::string& folder) {
+  constexpr int Width = 1200, Height = 800;
+  Canvas space(Width, Height);
+  QOR3DViewpoint* const room = MakeRoom();
+  room->SetAngle(static_cast<float>(std::atan(5.4 / 30) * 180 / M_PI));
+  space.Add(room, 0, 0, Width, Height);
+
+  Canvas paper(Width, Height);
+  QOR2DViewpoint* const sheet = MakeSheet();
+  if (const QORSupport* const support = paper.GetSupport())
+    sheet->ReframeOn(QOR2DBoundingBox(0, 300, 0, 200), Width, Height, support->GetMMInSupportUnit(),
+                     support->GetRatioWH());
+  paper.Add(sheet, 0, 0, Width, Height);
+  return space.Save(folder + "/symbols.png") & paper.Save(folder + "/sheet.png");
+}

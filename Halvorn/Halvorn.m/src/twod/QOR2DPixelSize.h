@@ -1,0 +1,9 @@
+#pragma once
+
+#include "render/QORRender.h"
+
+// Model units for a pixel at a point of a sheet, which may also stand in a 3D view.
+inline float QORGet2DPixelSize(const QORRender& render, const QORMathPoint2Df& point) {
+  return render.Get2DViewpoint() ? render.GetPixelFromModelRatio()
+                                 : render.GetPixelFromModelRatio(QORMathPointf(point.x, point.y, 0));
+}
