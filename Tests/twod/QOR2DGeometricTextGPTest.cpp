@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <thread>
 
 #include "fonts/QORFont.h"
 #include "format/QORStreamer.h"
@@ -78,6 +79,25 @@ TEST(QOR2DGeometricTextGP, ReadsBackWhatItWrote) {
   Text("Grün", 0, 30)->GetBoundingBox(corners);
   EXPECT_EQ(read(bytes.size()), std::pair(false, corners[2]));
   EXPECT_TRUE(read(bytes.size() - 9).first);
+}
+
+// Documents are read by several threads.
+TEST(QOR2DGeometricTextGP, IsMadeOnSeveralThreads) {
+  const QORFont* const font = QORFont::sGetFont("NimbusSans-Regular.pfb", 0xFFFFFFFF, false);
+  ASSERT_TRUE(font);
+  const float position[] = {0, 0};
+  std::vector<std::jthread> threads;
+  for (int thread = 0; thread < 4; ++thread) {
+    threads.emplace_back([&, thread] {
+      for (char16_t code = u'!'; code < u'~'; ++code) {
+        QORUnicodeString text;
+        const char16_t codes[] = {code, static_cast<char16_t>(u'A' + thread)};
+        text.BuildFromUCChar(codes, 2);
+        (new QOR2DGeometricTextGP(position, text, 10, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF))
+            ->Release();
+      }
+    });
+  }
 }
 
 }  // namespace

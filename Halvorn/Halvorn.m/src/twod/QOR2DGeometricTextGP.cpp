@@ -25,6 +25,8 @@ constexpr unsigned char TextTag = 181;
 
 void QOR2DGeometricTextGP::Shape::Compute(const QORUnicodeString& text, const QORFont* wanted,
                                           float spacing) {
+  // Measuring prepares glyphs, which the texts of all threads share.
+  const std::lock_guard lock(s_MutexForQORFont);
   font = const_cast<QORFont*>(wanted);
   if (const char* const name = font ? nullptr : QORFont::sGetDefaultFont()) {
     font = QORFont::sGetFont(name, 0xFFFFFFFF, false);

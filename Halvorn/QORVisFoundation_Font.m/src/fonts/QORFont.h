@@ -232,13 +232,10 @@ class QOR_EXPORT QORFont {
   static int16_t sTextFill;
   static double sTextQual;  // how far outlines may be off, in font heights
 
-  // Fonts are read from their files: there is no system service that would do it.
-  static constexpr bool sUnixTTF = true;
   static bool sTestFont;  // QOR_TEST_FONT: links between fonts come from files
   static bool sTTFR17;    // QOR_TTF_R17: the OpenType engine leaves TrueType fonts alone
 
   // What the font classes fill and texts read.
-  double _pixelFactor = 2 / sVisualizationPixelHeight;
   int16_t _fontIndex = 0;  // in the table
   std::string _fontName;
   std::string _fontFilePath;
