@@ -275,6 +275,29 @@ TEST(QORFontFunctions, DescribeAFont) {
   EXPECT_EQ(names.Size(), 4);
 }
 
+TEST(QORFont, AnswersPrintersAboutItsMetrics) {
+  const FontEnvironment environment(true);
+  // One of each format; what the files say about "A".
+  struct {
+    const char* font;
+    int widthOfA;
+  } const cases[] = {{"DejaVuSans.ttf", 1401}, {"lmroman10-regular.otf", 750}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.font);
+    QORFont* const font = QORFont::sGetFont(c.font, 21000, false);
+    ASSERT_TRUE(font);
+    int ascender, descender, capHeight, stemWidth, first, last, count, *widths = nullptr;
+    ASSERT_EQ(
+        font->GetPrintFontMetrics(ascender, descender, capHeight, stemWidth, first, last, count, widths),
+        S_OK);
+    EXPECT_EQ(count, last + 1);
+    EXPECT_EQ(widths['A'], c.widthOfA);
+    EXPECT_GT(capHeight, 0);
+    EXPECT_GT(stemWidth, 0);
+    delete[] widths;
+  }
+}
+
 TEST(QORFontFunctions, CutTextsWhereAnotherFontHelpsOut) {
   const FontEnvironment environment(true);
   QORFont* const latin = QORFont::sGetFont("LiberationSans-Regular.ttf", 21000, false);

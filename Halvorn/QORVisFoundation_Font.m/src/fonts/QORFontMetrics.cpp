@@ -6,8 +6,9 @@
 #include <memory>
 
 #include "fonts/QORFont.h"
-#include "opentype/SfntFontData.h"
+#include "opentype/QOROpenTypeFont.h"
 #include "outlines/QORPostScriptFont.h"
+#include "outlines/QORTrueTypeFont.h"
 
 SfntFontData* QORFont::FindSfntGlyph(char16_t code, int& glyph) {
   SfntFontData* const data = GetSfntFontData();
@@ -31,7 +32,11 @@ HRESULT QORFont::GetFontMetrics(QORFontMetrics& metrics) {
   if (!data) return QORPostScriptFont::GetPSFontMetrics(_fontFilePath.c_str(), metrics);
   if (FAILED(data->ReadOS2WeightWidth(metrics.weight, metrics.widthClass))) return E_FAIL;
   OTFMetricsStruct text;
-  data->ReadFontMetricsFields(text, false);
+  // Documents of the time of these fonts count on the metrics of columns.
+  const bool vertical = dynamic_cast<const QORTrueTypeFont*>(this);
+  data->ReadFontMetricsFields(text, vertical);
+  const auto* const openType = dynamic_cast<const QOROpenTypeFont*>(this);
+  if (openType && openType->isCFFTablePresent()) metrics.stemWidth = openType->GetStemWidth();
   metrics.ascender = text.ascent;
   metrics.descender = text.descent;
   metrics.capHeight = text.height - text.internalLeading - std::abs(text.descent);
