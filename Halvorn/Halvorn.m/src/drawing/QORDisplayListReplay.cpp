@@ -41,6 +41,10 @@ bool IsInterruptible(int opcode) {
 }
 
 template <class T>
+T* To(void* value) {
+  return static_cast<T*>(value);
+}
+template <class T>
 T& As(void* value) {
   return *static_cast<T*>(value);
 }
@@ -122,15 +126,15 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
     case Opcode::Marker3D:
       return render.Draw3DMarker(As<QOR3DMarkerGP>(value));
     case Opcode::VizMarker3D:
-      return render.DrawQORViz3DMarker(&As<QORViz3DMarker>(value));
+      return render.DrawQORViz3DMarker(To<QORViz3DMarker>(value));
     case Opcode::VizIndexedMarker3D:
-      return render.DrawQORVizIndexed3DMarker(&As<QORVizIndexed3DMarker>(value));
+      return render.DrawQORVizIndexed3DMarker(To<QORVizIndexed3DMarker>(value));
     case Opcode::Line3D:
       return render.Draw3DLine(As<QOR3DLineGP>(value));
     case Opcode::VizLine3D:
-      return render.DrawQORViz3DLine(&As<QORViz3DLine>(value));
+      return render.DrawQORViz3DLine(To<QORViz3DLine>(value));
     case Opcode::VizUVLine3D:
-      return render.DrawQORVizUV3DLine(&As<QORVizUV3DLine>(value), viewpoint, viewport);
+      return render.DrawQORVizUV3DLine(To<QORVizUV3DLine>(value), viewpoint, viewport);
     case Opcode::IndexedLine3D:
       return render.Draw3DIndexedLine(As<QOR3DIndexedLineGP>(value));
     case Opcode::BufferedIndexedLine3D:
@@ -138,9 +142,9 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
     case Opcode::Edge3D:
       return render.Draw3DEdge(As<QOR3DEdgeGP>(value));
     case Opcode::VizEdge3D:
-      return render.DrawQORViz3DEdge(&As<QORViz3DEdge>(value));
+      return render.DrawQORViz3DEdge(To<QORViz3DEdge>(value));
     case Opcode::VizUVEdge3D:
-      return render.DrawQORVizUV3DEdge(&As<QORVizUV3DEdge>(value), viewpoint, viewport);
+      return render.DrawQORVizUV3DEdge(To<QORVizUV3DEdge>(value), viewpoint, viewport);
     case Opcode::BufferedEdge3D:
       return render.Draw3DBufferedEdge(As<QOR3DEdgeGP>(value));
     case Opcode::Face3D:
@@ -150,15 +154,15 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
     case Opcode::Face3D + 2:
       return render.Draw3DFace2DTexture(As<QOR3DFaceGP>(value));
     case Opcode::VizFace3D:
-      return render.DrawQORViz3DFace(&As<QORViz3DFace>(value));
+      return render.DrawQORViz3DFace(To<QORViz3DFace>(value));
     case Opcode::VizFace3D + 1:
-      return render.DrawQORViz3DFace1DTexture(&As<QORViz3DFace>(value));
+      return render.DrawQORViz3DFace1DTexture(To<QORViz3DFace>(value));
     case Opcode::VizFace3D + 2:
-      return render.DrawQORViz3DFace2DTexture(&As<QORViz3DFace>(value));
+      return render.DrawQORViz3DFace2DTexture(To<QORViz3DFace>(value));
     case Opcode::VizUVFace3D:
       if (_type == QORVizOutlines)
-        return render.DrawQORVizUV3DFace_Outline(&As<QORVizUV3DFace>(value), viewpoint, viewport);
-      return render.DrawQORVizUV3DFace(&As<QORVizUV3DFace>(value), viewpoint, viewport);
+        return render.DrawQORVizUV3DFace_Outline(To<QORVizUV3DFace>(value), viewpoint, viewport);
+      return render.DrawQORVizUV3DFace(To<QORVizUV3DFace>(value), viewpoint, viewport);
     case Opcode::BufferedFace3D:
       return render.Draw3DBufferedFace(As<QOR3DFaceGP>(value), std::exchange(_bufferIndex, -1));
     case Opcode::BufferedFace3D + 1:
@@ -188,7 +192,7 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
     case Opcode::VizDynamicPrimitive:
       return render.DrawQORVizDynamicPrimitive(As<QORVizDynamicPrimitive>(value), _viewpoint, _viewport);
     case Opcode::PrimitiveSet:
-      return render.DrawPrimitiveSet(&As<QORVizPrimitiveSet>(value), viewpoint, viewport);
+      return render.DrawPrimitiveSet(To<QORVizPrimitiveSet>(value), viewpoint, viewport);
     case Opcode::Voxel:
       return DrawVoxel(value);
     case Opcode::NewPrimitive:
@@ -215,8 +219,8 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
 // The eye's point, its sight and the scale follow in records of their own.
 void QORDisplayListReplay::DrawVoxel(void* value) {
   if (_index + 3 >= _count) return;
-  Current().ImmediateDrawVoxelTree(&As<QORVizVoxelGP>(value), &As<QORMathPointf>(_values[1]),
-                                   &As<QORMathDirectionf>(_values[2]), Float(_values[3]));
+  Current().ImmediateDrawVoxelTree(To<QORVizVoxelGP>(value), To<QORMathPointf>(_values[1]),
+                                   To<QORMathDirectionf>(_values[2]), Float(_values[3]));
   MoveTo(_index + 3);
 }
 
@@ -229,7 +233,7 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
     case Opcode::PopMatrix:
       return PopMatrix();
     case Opcode::NormalColumn:
-      render._normalColumn = &As<float>(value);
+      render._normalColumn = To<float>(value);
       return;
     case Opcode::AttributeColor:
     case Opcode::Facing:
@@ -244,7 +248,7 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       _imposed = QORGraphicAttributeSet(_imposed.GetFirstWord(), _levels.back().value);
       return render.InheritAttributes(&_imposed, Int(value));
     case Opcode::VertexBuffer:
-      render.SetCurrentVertexBuffer(&As<QORVizVertexBuffer>(value));
+      render.SetCurrentVertexBuffer(To<QORVizVertexBuffer>(value));
       return;
     case Opcode::BufferIndex:
       _bufferIndex = Int(value);
@@ -263,10 +267,10 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       render._toleranceScale = QORDLValue::ToToleranceScale(value);
       return;
     case Opcode::Viewpoint:
-      _viewpoint = &As<QORViewpoint>(value);
+      _viewpoint = To<QORViewpoint>(value);
       return;
     case Opcode::Viewport:
-      _viewport = &As<QORViewport>(value);
+      _viewport = To<QORViewport>(value);
       return;
     case Opcode::PointType:
       return render.SetCurrentVisAttributePointType(Unsigned(value));
@@ -342,17 +346,17 @@ void QORDisplayListReplay::ReplayMaterialState(int opcode, void* value) {
     case Opcode::Material:
       return SetMaterial(value);
     case Opcode::NewMaterial:
-      return render.SetCurrentVisMaterial(&As<VisMaterial>(value));
+      return render.SetCurrentVisMaterial(To<VisMaterial>(value));
     case Opcode::MaterialApplication:
-      return render.SetCurrentVisMaterialApplication(&As<VisMaterialApplication>(value));
+      return render.SetCurrentVisMaterialApplication(To<VisMaterialApplication>(value));
     case Opcode::PushTextureMatrix:
       return render.PushTextureMatrix(As<QOR4x4Matrix>(value));
     case Opcode::PopTextureMatrix:
       return render.PopTextureMatrix();
     case Opcode::UVTransform:
-      return render.SetUVTransform(&As<float>(value));
+      return render.SetUVTransform(To<float>(value));
     case Opcode::IBLParameters:
-      return render.SetIBLParameters(&As<QORMaterialIBLParameters>(value));
+      return render.SetIBLParameters(To<QORMaterialIBLParameters>(value));
     case Opcode::LightingProperties: {
       const auto& properties = As<QORDLLightingProperties>(value);
       return render.SetLightingProperties(properties.value, properties.flags);
@@ -367,7 +371,7 @@ void QORDisplayListReplay::ReplayMaterialState(int opcode, void* value) {
       return render.PushDecal(decal.projector, decal.material, decal.matrix, decal.placement);
     }
     case Opcode::PopDecal:
-      return render.PopDecal(&As<QORDecalProjector>(value));
+      return render.PopDecal(To<QORDecalProjector>(value));
     case Opcode::UVAssociation: {
       const uint64_t association = reinterpret_cast<uintptr_t>(value);
       return render.SetUVAssoc(static_cast<unsigned>(association), static_cast<unsigned>(association >> 32));
@@ -380,7 +384,7 @@ void QORDisplayListReplay::ReplayBatchState(int opcode, void* value) {
   QORDrawRender& render = Current();
   switch (opcode) {
     case Opcode::VertexAssembly:
-      return render.SetVertexAssembly(&As<const vIVertexAssembly>(value));
+      return render.SetVertexAssembly(To<const vIVertexAssembly>(value));
     case Opcode::ShaderOption:
       return render.SetDrawInfoShaderOption(Unsigned(value));
     case Opcode::SimpleDraw:
@@ -395,19 +399,19 @@ void QORDisplayListReplay::ReplayBatchState(int opcode, void* value) {
     case Opcode::InstanceCount:
       return render.SetCurrentVisAttributeNumInstance(Unsigned(value));
     case Opcode::InstanceBuffer:
-      return render.SetCurrentVisAttributeInstanceBuffer(&As<VisRawBuffer>(value));
+      return render.SetCurrentVisAttributeInstanceBuffer(To<VisRawBuffer>(value));
     case Opcode::BoneTransformations:
-      return render.SetCurrentVisAttributeBoneTransformationBuffer(&As<VisRawBuffer>(value));
+      return render.SetCurrentVisAttributeBoneTransformationBuffer(To<VisRawBuffer>(value));
     case Opcode::BoneCount:
       return render.SetCurrentVisAttributeNumBone(Unsigned(value));
     case Opcode::BonePositions:
-      return render.SetCurrentVisAttributeBonePositionsBuffer(&As<VisRawBuffer>(value));
+      return render.SetCurrentVisAttributeBonePositionsBuffer(To<VisRawBuffer>(value));
     case Opcode::BoneInstanceCount:
       return render.SetCurrentVisAttributeNumBoneInstance(Unsigned(value));
     case Opcode::IndirectDrawCount:
       return render.SetCurrentDrawIndirectDrawCount(Unsigned(value));
     case Opcode::IndirectDrawBuffer:
-      return render.SetCurrentDrawIndirectBuffer(&As<VisRawBuffer>(value));
+      return render.SetCurrentDrawIndirectBuffer(To<VisRawBuffer>(value));
   }
 }
 
@@ -466,7 +470,7 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
   QORDrawRender& render = Current();
   switch (opcode) {
     case Opcode::Scissor:
-      return render.DrawScissor(&As<float>(value), _imposed);
+      return render.DrawScissor(To<float>(value), _imposed);
     case Opcode::EndScissor:
       return render.EndDrawScissor();
     case Opcode::SetScissor:
@@ -476,32 +480,32 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
     case Opcode::ClippingPlanes:
     case Opcode::EndClippingPlanes:
       if (_type >= QORViz2DModeElements &&
-          !QORDrawRender::IsClippingPlanesAllowed(_type, &As<VisClipPlaneDesc>(value),
+          !QORDrawRender::IsClippingPlanesAllowed(_type, To<VisClipPlaneDesc>(value),
                                                   render._furtive == ClippingFurtive))
         return;
-      return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(&As<float>(value))
-                                              : EndPlanes(&As<float>(value));
+      return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(To<float>(value))
+                                              : EndPlanes(To<float>(value));
   }
   if (_type >= QORViz2DModeElements) return;
   switch (opcode) {
     case Opcode::ClippingSections:
-      return BeginSections(&As<l_QORVisClippingSectionsFilter>(value));
+      return BeginSections(To<l_QORVisClippingSectionsFilter>(value));
     case Opcode::EndClippingSections:
-      return EndSections(&As<l_QORVisClippingSectionsFilter>(value));
+      return EndSections(To<l_QORVisClippingSectionsFilter>(value));
     case Opcode::ElementSections:
-      return BeginElementSections(&As<l_QORVisClippingSectionsFilter>(value));
+      return BeginElementSections(To<l_QORVisClippingSectionsFilter>(value));
     case Opcode::EndElementSections:
-      return EndElementSections(&As<l_QORVisClippingSectionsFilter>(value));
+      return EndElementSections(To<l_QORVisClippingSectionsFilter>(value));
     case Opcode::ClippingVolumes:
-      return render.DrawClippingVolumes(&As<l_QORVisClippingVolumesFilter>(value));
+      return render.DrawClippingVolumes(To<l_QORVisClippingVolumesFilter>(value));
     case Opcode::EndClippingVolumes:
-      return render.EndDrawClippingVolumes(&As<l_QORVisClippingVolumesFilter>(value));
+      return render.EndDrawClippingVolumes(To<l_QORVisClippingVolumesFilter>(value));
     case Opcode::ClippingSpheres:
-      return render.DrawClippingSpheres(&As<l_QORVisClippingSphereFilter>(value));
+      return render.DrawClippingSpheres(To<l_QORVisClippingSphereFilter>(value));
     case Opcode::EndClippingSpheres:
-      return render.EndDrawClippingSpheres(&As<l_QORVisClippingSphereFilter>(value));
+      return render.EndDrawClippingSpheres(To<l_QORVisClippingSphereFilter>(value));
     case Opcode::CurveClipping:
-      return render.DrawCurveClipping(&As<l_QORVisCurveClippingFilter>(value));
+      return render.DrawCurveClipping(To<l_QORVisCurveClippingFilter>(value));
     case Opcode::EndCurveClipping:
       return render.EndDrawCurveClipping();
   }
