@@ -639,7 +639,7 @@ void SoftDrawRender::DrawText(const float* position, const QORUnicodeString& tex
   const int index = fonts->GetAnnotationFontIndex(height, pixelSize);
   if (index == QORCharacterFont::TooSmall) {
     // On a sheet a dash shows that there is something to read.
-    if (isSheet)
+    if (isSheet && height > 0)
       _raster.Run(ToPixel(at.x), ToPixel(at.y), height < pixelSize ? 1 : text.GetLengthInChar(), at.z,
                   GetColor() | 0xFF000000);
     return;

@@ -339,6 +339,7 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+  if (a.x == b.x && a.y == b.y && a.z == b.z) return;
   if (style.width > 2) return WideLine(a, b, color, style);
   const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
   const bool isSteep = std::abs(dy) > std::abs(dx);

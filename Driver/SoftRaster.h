@@ -80,7 +80,7 @@ class SoftRaster {
 
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint);
-  // Includes both ends.
+  // Includes both ends; without length there is nothing.
   void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
   void Pixel(int x, int y, float z, uint32_t color);
   // The same for a run of pixels to the right.

@@ -1,6 +1,8 @@
 #include "SoftTessellation.h"
 
 #include <GL/glu.h>
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 
@@ -29,6 +31,8 @@ SoftTessellation::SoftTessellation(const float* points, int contourCount, const 
   size_t total = 0;
   for (int i = 0; i < contourCount; ++i) total += counts[i];
   _points.assign(points, points + 2 * total);
+  // The tessellator doesn't survive anything else.
+  if (!std::all_of(_points.begin(), _points.end(), [](float value) { return std::isfinite(value); })) return;
   const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tessellator(gluNewTess(), gluDeleteTess);
   if (!tessellator || total == 0) return;
 

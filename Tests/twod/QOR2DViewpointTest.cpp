@@ -1,0 +1,206 @@
+#include <cmath>
+#include <gtest/gtest.h>
+#include <utility>
+
+#include "filters/QORVisRepTypeFilter.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "reps/QOR3DRep.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR2DViewport.h"
+
+namespace {
+
+// A drawing of 100 x 50 pixels with 2 pixels a millimetre.
+constexpr float Width = 100, Height = 50, PixelsPerMM = 2, Ratio = 1;
+
+class SheetView : public testing::Test {
+ protected:
+  ~SheetView() override { viewpoint.Release(); }
+
+  QORMathPoint2Df GetPixel(float x, float y) {
+    QORMathPoint2Df pixel;
+    viewpoint.ComputePixelFromModel(x, y, pixel.x, pixel.y, Width, Height, PixelsPerMM, Ratio);
+    return pixel;
+  }
+  QORMathPoint2Df GetPoint(float x, float y) {
+    QORMathPoint2Df point;
+    viewpoint.ComputeModelFromPixel(x, y, point.x, point.y, Width, Height, PixelsPerMM, Ratio);
+    return point;
+  }
+  void ReframeOn(float xmin, float xmax, float ymin, float ymax) {
+    viewpoint.ReframeOn(QOR2DBoundingBox(xmin, xmax, ymin, ymax), Width, Height, PixelsPerMM, Ratio);
+  }
+  // What the viewport covers: left, right, bottom, top.
+  std::array<float, 4> GetView() {
+    viewpoint.CreateViewport(Width, Height, PixelsPerMM, Ratio);
+    std::array<float, 4> view;
+    static_cast<QOR2DViewport*>(viewpoint.GetViewport())
+        ->GetParameter(&view[0], &view[1], &view[2], &view[3]);
+    return view;
+  }
+
+  QOR2DViewpoint& viewpoint = *new QOR2DViewpoint(QORMathPoint2Df(10, 20), 1);
+};
+
+using View = std::array<float, 4>;
+
+}  // namespace
+
+TEST_F(SheetView, PixelsAndPointsAgree) {
+  EXPECT_EQ(GetPixel(15, 20), QORMathPoint2Df(60, 25));
+  EXPECT_EQ(GetPixel(10, 30), QORMathPoint2Df(50, 5)) << "rows count down";
+
+  const QOR3x3Matrix turned(QORMathVector2Df(0.8f, 0.6f), QORMathVector2Df(-0.6f, 0.8f),
+                            QORMathPoint2Df(3, 4));
+  for (const QORViewpointZoomType type : {QORZoomAbsolute, QORZoomRelative, QORZoomStretched})
+    for (const int anchor : {0, 1 | 4, 2 | 8, 1 | 8}) {
+      QOR2DViewpoint& other = *new QOR2DViewpoint(QORMathPoint2Df(10, 20), 0.7f);
+      other.SetZoomType(type);
+      other.SetAnchor(static_cast<QOR2DViewpoint::Anchor>(anchor));
+      other *= turned;
+      float x = 0, y = 0, pixelX = 0, pixelY = 0;
+      other.ComputeModelFromPixel(30, 12, x, y, Width, Height, PixelsPerMM, Ratio);
+      other.ComputePixelFromModel(x, y, pixelX, pixelY, Width, Height, PixelsPerMM, Ratio);
+      EXPECT_NEAR(pixelX, 30, 1e-3) << type << " " << anchor;
+      EXPECT_NEAR(pixelY, 12, 1e-3) << type << " " << anchor;
+      other.Release();
+    }
+}
+
+// A view in a part of the drawing shows the middle of the whole one, as high as it is.
+TEST_F(SheetView, PartsOfTheDrawingShowTheMiddle) {
+  viewpoint.SetGLViewport(50, 25, 50, 25);  // the upper right quarter
+  EXPECT_EQ(GetPoint(75, 12.5f), QORMathPoint2Df(10, 20));
+  EXPECT_EQ(GetPoint(75, 0), QORMathPoint2Df(10, 32.5f));
+  EXPECT_EQ(GetPoint(0, 12.5f), GetPoint(50, 12.5f)) << "pixels beside it are moved to its rim";
+}
+
+TEST_F(SheetView, FramesWhatItIsGiven) {
+  struct {
+    QORViewpointZoomType type;
+    View view;
+  } const cases[] = {{QORZoomAbsolute, {-10, 30, 0, 20}},
+                     {QORZoomRelative, {-10, 30, 0, 20}},
+                     {QORZoomStretched, {0, 20, 0, 20}}};
+  for (const auto& c : cases) {
+    viewpoint.SetZoomType(c.type);
+    ReframeOn(0, 20, 0, 20);
+    const View view = GetView();
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(view[i], c.view[i], 1e-3) << c.type << " side " << i;
+  }
+  viewpoint.SetZoomType(QORZoomAbsolute);
+  const float zoom = viewpoint.GetZoom();
+  ReframeOn(7, 7, 8, 8);
+  EXPECT_EQ(viewpoint.GetOrigin(), QORMathPoint2Df(7, 8));
+  EXPECT_EQ(viewpoint.GetZoom(), zoom) << "a point has no size";
+}
+
+TEST_F(SheetView, LeavesRoomForSymbolsOfConstantSize) {
+  QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep();
+  QOR2DBoundingBox box(0, 40, 0, 20);
+  box.sizeMM = 5;
+  rep->SetBoundingElement(box);
+  viewpoint.AddRep(rep);
+  viewpoint.Reframe(Width, Height, PixelsPerMM, Ratio);
+  const QORMathPoint2Df corner = GetPixel(0, 0);
+  EXPECT_GT(corner.x, 5);
+  EXPECT_LT(corner.y, Height - 5);
+}
+
+TEST_F(SheetView, StaysWithinItsBounds) {
+  viewpoint.SetTranslationBounds(0, 60, 0, 100);
+  EXPECT_EQ(GetView(), (View{0, 50, 7.5f, 32.5f})) << "pushed to the right";
+  viewpoint.SetOrigin(QORMathPoint2Df(1000, -1000));
+  EXPECT_EQ(GetView(), (View{10, 60, 0, 25}));
+  viewpoint.SetTranslationBounds(0, 20, 0, 100);
+  EXPECT_EQ(GetView(), (View{-15, 35, 0, 25})) << "too narrow for the view: in its middle";
+
+  // A window of picking is a part of the view.
+  viewpoint.SetOrigin(QORMathPoint2Df(500, 500));
+  viewpoint.CreateViewportFrom(50, 25, 3, 3, Width, Height, PixelsPerMM, Ratio);
+  EXPECT_EQ(viewpoint.GetOrigin(), QORMathPoint2Df(500, 500));
+}
+
+// Else reps that can be seen would be culled.
+TEST_F(SheetView, ATurnedSheetIsCoveredWhole) {
+  const float half = std::sqrt(0.5f);
+  viewpoint *= QOR3x3Matrix(QORMathVector2Df(half, half), QORMathVector2Df(-half, half), QORMathPoint2Df());
+  const View view = GetView();
+  for (const float x : {0.f, Width})
+    for (const float y : {0.f, Height}) {
+      const QORMathPoint2Df corner = GetPoint(x, y);
+      EXPECT_LE(view[0], corner.x);
+      EXPECT_GE(view[1], corner.x);
+      EXPECT_LE(view[2], corner.y);
+      EXPECT_GE(view[3], corner.y);
+    }
+}
+
+TEST_F(SheetView, ClippedViewsAnswerTheirCornersInOrder) {
+  QORMathPoint2Df lowerLeft, upperRight;
+  viewpoint.CreateClippedViewport(QORMathPoint2Df(15, 25), QORMathPoint2Df(5, 15), 1);
+  GetView();
+  EXPECT_EQ(viewpoint.GetClippedViewport(lowerLeft, upperRight), 1);
+  EXPECT_EQ(lowerLeft, QORMathPoint2Df(40, 35));
+  EXPECT_EQ(upperRight, QORMathPoint2Df(60, 15));
+}
+
+TEST_F(SheetView, IgnoresWhatIsNoNumber) {
+  viewpoint.SetZoom(NAN);
+  viewpoint.SetOrigin(QORMathPoint2Df(1, INFINITY));
+  EXPECT_EQ(viewpoint.GetZoom(), 1);
+  EXPECT_EQ(viewpoint.GetOrigin(), QORMathPoint2Df(10, 20));
+  viewpoint.SetZoomBounds(0.5f, 2);
+  viewpoint.SetZoom(100);
+  EXPECT_EQ(viewpoint.GetZoom(), 2);
+}
+
+TEST_F(SheetView, CopiesShowNothingAndClonesOfAFrameShowTheSame) {
+  QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep();
+  viewpoint.AddRep(rep);
+  QORVisRepTypeFilter* const filter = QORVisRepTypeFilter::Create("QOR2DCustomRep");
+  EXPECT_EQ(viewpoint.AddRepTypeFilter(filter), S_OK);
+  EXPECT_EQ(viewpoint.AddRepTypeFilter(filter), E_FAIL);
+  filter->Release();
+
+  QOR2DViewpoint* const copy = viewpoint.Clone();
+  EXPECT_EQ(copy->GetRepList().Size(), 0);
+  EXPECT_EQ(copy->GetVisFilters().Size(), 1);
+  *copy = viewpoint;
+  EXPECT_EQ(copy->GetVisFilters().Size(), 1) << "replaced, not added";
+  copy->Release();
+
+  const uint32_t references = rep->GetRefCount();
+  for (int frame = 0; frame < 2; ++frame) {
+    QOR2DViewpoint* const clone = viewpoint.FullClone();
+    ASSERT_EQ(clone->GetRepList().Size(), 1);
+    EXPECT_EQ(clone->GetRepList()[0], viewpoint.GetBag());
+    clone->Release();
+    EXPECT_EQ(rep->GetRefCount(), references);
+    EXPECT_EQ(viewpoint.GetRepList()[0], rep);
+  }
+}
+
+TEST_F(SheetView, TakesRepsIntoItsLayers) {
+  QOR3DRep* const solid = QOR3DRep::CreateRep();
+  EXPECT_EQ(viewpoint.AddRep(*solid, QORVisRoleMain), E_FAIL);
+  solid->Destroy();
+
+  QOR2DRep* const rep = QOR2DRep::CreateRep();
+  EXPECT_EQ(std::as_const(viewpoint).GetBag()->GetChildren()->Size(), 0);
+  EXPECT_EQ(static_cast<QORViewpoint&>(viewpoint).AddRep(*rep, QORVisRoleMultiColorHighlight), S_OK);
+  EXPECT_EQ(rep->GetNbParents(), 0) << "there is no such layer";
+  for (const QORVisRepresentationRole role :
+       {QORVisRoleMain, QORVisRoleFurtive, QORVisRoleHighlight, QORVisRolePrehighlight}) {
+    static_cast<QORViewpoint&>(viewpoint).AddRep(*rep, role);
+    EXPECT_EQ(rep->GetNbParents(), 1);
+    viewpoint.RemoveRep(*rep, role, 0);
+    EXPECT_EQ(rep->GetNbParents(), 0);
+  }
+  viewpoint.AddRep(rep);
+  viewpoint.RemoveAll(QORVisRoleAll);
+  EXPECT_EQ(viewpoint.GetRepList().Size(), 0);
+  rep->Destroy();
+}

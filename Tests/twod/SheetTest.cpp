@@ -1,0 +1,237 @@
+// What a 2D viewpoint shows in a frame of the software driver.
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+
+#include "Image/QORPixelImage.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "primitives/QORCharacterFont.h"
+#include "support/QORSupport.h"
+#include "twod/QOR2DAnnotationTextGP.h"
+#include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DFixedArrowGP.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DPolyPolygonGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DQuadStripGP.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "viewpoint/QOR2DViewpoint.h"
+
+namespace {
+
+constexpr uint32_t Black = 0x000000FF, Red = 0xCC3311FF, Blue = 0x2040C0FF;
+
+struct Box {
+  int left = 1000, top = 1000, right = -1, bottom = -1;
+  int GetWidth() const { return right - left + 1; }
+  int GetHeight() const { return bottom - top + 1; }
+};
+
+// A unit of the sheet is ten pixels long; its origin lies in the lower left corner.
+class SheetTest : public testing::Test {
+ protected:
+  static constexpr int Width = 200, Height = 100, PixelsPerUnit = 10;
+
+  SheetTest() {
+    QORSupport* const description = new QORSupport(Width, Height, nullptr);
+    support = createSupport(description, nullptr, nullptr, 1);
+    description->Release();
+    support->SetBackgroundColor(0, 0, 0);
+    support->SetCullingPrecision(0);
+    viewpoint->SetAnchor(static_cast<QOR2DViewpoint::Anchor>(QOR2DViewpoint::Left | QOR2DViewpoint::Bottom));
+    viewpoint->SetZoom(PixelsPerUnit / support->GetMMInSupportUnit());
+    support->AddViewpoint(viewpoint, 0);
+  }
+  ~SheetTest() override { support->Release(); }
+
+  static QOR2DCustomRep* MakeRep(QORGraphicPrimitive* gp, uint32_t color = Red) {
+    return QOR2DCustomRep::CreateRep(gp, {0xFF041400, color});
+  }
+  void Add(QORGraphicPrimitive* gp, uint32_t color = Red) { viewpoint->AddRep(MakeRep(gp, color)); }
+  // Everything that was there before is gone.
+  void Clear() { viewpoint->RemoveAll(QORVisRoleMain); }
+
+  void Draw() {
+    support->Draw();
+    image = support->GrabPixelImage(0, 0, Width, Height, image, 0);
+  }
+  // From the lower left corner, as on the sheet.
+  uint32_t At(int x, int y) const {
+    const unsigned char* const pixel = image->GetPixelsToRead() + 4 * (y * Width + x);
+    return uint32_t{pixel[0]} << 24 | pixel[1] << 16 | pixel[2] << 8 | pixel[3];
+  }
+  Box GetBox() const {
+    Box box;
+    for (int y = 0; y < Height; ++y)
+      for (int x = 0; x < Width; ++x) {
+        if (At(x, y) == Black) continue;
+        box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x), std::max(box.bottom, y)};
+      }
+    return box;
+  }
+  int Count() const {
+    int count = 0;
+    for (int i = 0; i < Width * Height; ++i) count += At(i % Width, i / Width) != Black;
+    return count;
+  }
+
+  QORSupport* support;
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1);
+  QORPixelImage* image = nullptr;
+};
+
+}  // namespace
+
+TEST_F(SheetTest, ShowsAreasAndLinesInTheirPlace) {
+  const float frame[] = {1, 1, 6, 1, 6, 6, 1, 6, 3, 3, 4, 3, 4, 4, 3, 4};
+  const int contours[] = {4, 4};
+  Add(new QOR2DPolyPolygonGP(frame, contours, 2, 1));
+  Add(new QOR2DRectangleGP(0, 10.05f, 1.05f, 15, 6), Blue);
+  Draw();
+  EXPECT_EQ(At(20, 20), Red);
+  EXPECT_EQ(At(35, 35), Black) << "the hole";
+  EXPECT_EQ(At(125, 10), Blue);
+  EXPECT_EQ(At(125, 35), Black) << "an outline";
+  const std::vector<unsigned char> first(image->GetPixelsToRead(),
+                                         image->GetPixelsToRead() + 4 * Width * Height);
+  Draw();
+  EXPECT_TRUE(std::equal(first.begin(), first.end(), image->GetPixelsToRead())) << "every frame is the same";
+}
+
+TEST_F(SheetTest, BagsPlaceAndHideTheirChildren) {
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(2, 0), QORMathVector2Df(0, 2), QORMathPoint2Df(10, 0)));
+  QOR2DCustomRep* const square = MakeRep(new QOR2DRectangleGP(1, 0, 0, 1, 1));
+  bag->AddChild(square);
+  viewpoint->AddRep(bag);
+  Draw();
+  const Box box = GetBox();
+  EXPECT_EQ(box.left, 100);
+  EXPECT_EQ(box.GetWidth(), 2 * PixelsPerUnit);
+
+  // Hidden things are seen in the hidden space only, also below a bag that is not hidden.
+  square->SetShowMode(1, 0);
+  Draw();
+  EXPECT_EQ(Count(), 0);
+  viewpoint->SetShowSpace(0);
+  Draw();
+  EXPECT_EQ(At(110, 10), Red);
+}
+
+TEST_F(SheetTest, SymbolsKeepTheirSize) {
+  const auto draw = [&](QORGraphicPrimitive* gp, float zoom, float scale) {
+    Clear();
+    QOR2DBagRep* const first = QOR2DBagRep::CreateRep();
+    QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+    // Of two under different matrices the second one is of interest.
+    first->SetMatrix(QOR3x3Matrix(QORMathVector2Df(9, 0), QORMathVector2Df(0, 9), QORMathPoint2Df(500, 0)));
+    first->AddChild(MakeRep(new QOR2DFixedArrowGP(QORMathPoint2Df(), QORMathDirection2Df(1, 0), 1, 0, 0)));
+    bag->SetMatrix(
+        QOR3x3Matrix(QORMathVector2Df(scale, 0), QORMathVector2Df(0, scale), QORMathPoint2Df(2, 2)));
+    bag->AddChild(MakeRep(gp));
+    viewpoint->AddRep(first);
+    viewpoint->AddRep(bag);
+    viewpoint->SetZoom(zoom * PixelsPerUnit / support->GetMMInSupportUnit());
+    Draw();
+    return GetBox().GetWidth();
+  };
+  const float point[] = {0, 0};
+  for (const auto& [zoom, scale] : {std::pair(1.f, 1.f), std::pair(2.f, 1.f), std::pair(1.f, 3.f)}) {
+    QOR2DFixedArrowGP* const arrow =
+        new QOR2DFixedArrowGP(QORMathPoint2Df(), QORMathDirection2Df(1, 0), 20, 5, 0);
+    EXPECT_NEAR(draw(arrow, zoom, scale), 20 * support->GetMMInSupportUnit(), 2) << zoom << " " << scale;
+    EXPECT_EQ(draw(new QOR2DMarkerGP(point, 1, FULLSQUARE2, 1), zoom, scale), 13) << zoom << " " << scale;
+  }
+}
+
+TEST_F(SheetTest, TextsFillTheirBox) {
+  const QORUnicodeString text("HHHH");
+  QOR2DAnnotationTextGP* const gp = new QOR2DAnnotationTextGP(QORMathPoint2Df(5, 5), text, BASELEFT, 0, 0);
+  Add(gp);
+  Draw();
+  const Box plain = GetBox();
+  int width, height, descent;
+  support->GetCharacterFont()->GetStringSize(text, &width, &height, &descent, 0);
+  EXPECT_NEAR(plain.GetWidth(), width, 4);
+  EXPECT_LT(plain.GetHeight(), height - descent + 1);
+  EXPECT_NEAR(plain.top, 50, 1) << "the base line";
+  gp->SetAnnotationTextFont(2, 0);
+  Draw();
+  EXPECT_GT(GetBox().GetWidth(), plain.GetWidth()) << "bold";
+
+  // Too small to be read: a dash as long as the text has letters.
+  Clear();
+  Add(new QOR2DAnnotationTextGP(QORMathPoint2Df(5, 5), text, BASELEFT, 0.2f, 0));
+  Draw();
+  EXPECT_EQ(Count(), 4);
+}
+
+TEST_F(SheetTest, ScissorsNarrowOneAnother) {
+  const float outer[] = {-1, 4, 1, 1, 9, 1, 9, 9, 1, 9}, inner[] = {1, 4, 5, 5, 15, 5, 15, 8, 5, 8};
+  QOR2DScissorBagRep* const first = QOR2DScissorBagRep::CreateRep();
+  QOR2DScissorBagRep* const second = QOR2DScissorBagRep::CreateRep();
+  first->SetScissorPolygon(outer);
+  second->SetScissorPolygon(inner);
+  second->AddChild(MakeRep(new QOR2DRectangleGP(1, 0, 0, 20, 10)));
+  first->AddChild(second);
+  first->AddChild(MakeRep(new QOR2DRectangleGP(1, 0, 0, 3, 3), Blue));
+  viewpoint->AddRep(first);
+  viewpoint->AddRep(MakeRep(new QOR2DRectangleGP(1, 18, 0, 20, 2), Blue));
+  Draw();
+  EXPECT_EQ(At(70, 60), Red);
+  EXPECT_EQ(At(70, 30), Black) << "outside the inner one";
+  EXPECT_EQ(At(120, 60), Black) << "outside the outer one";
+  EXPECT_EQ(At(20, 20), Blue) << "behind the inner one the outer one counts again";
+  EXPECT_EQ(At(5, 5), Black);
+  EXPECT_EQ(At(190, 10), Blue);
+}
+
+TEST_F(SheetTest, AClippedViewShowsItsRectangle) {
+  Add(new QOR2DRectangleGP(1, 0, 0, 20, 10));
+  viewpoint->CreateClippedViewport(QORMathPoint2Df(5, 2), QORMathPoint2Df(15, 8), 1);
+  Draw();
+  const Box box = GetBox();
+  EXPECT_EQ(box.left, 50);
+  EXPECT_EQ(box.right, 149);
+  EXPECT_EQ(box.top, 20);
+  EXPECT_EQ(box.bottom, 79);
+}
+
+TEST_F(SheetTest, DegenerateInputDrawsNothing) {
+  const float nan = std::numeric_limits<float>::quiet_NaN(),
+              infinity = std::numeric_limits<float>::infinity();
+  const float points[] = {5, 5, 5, 5, nan, 5, infinity, 5}, *const senseless = points + 4;
+  const int kinds[] = {4}, lengths[] = {3}, indices[] = {1, 2, 9}, contours[] = {-1, 3};
+  const QORMathPoint2Df nowhere(nan, nan), here(5, 5);
+  for (const int count : {0, -5}) {
+    Add(new QOR2DLineGP(points, count, 1, 1));
+    Add(new QOR2DMarkerGP(points, count, STAR, 1));
+    Add(new QOR2DPolygonGP(points, count, 1, 0, nullptr, nullptr, nullptr));
+    Add(new QOR2DQuadStripGP(points, count, points, 0));
+  }
+  Add(new QOR2DLineGP(nullptr, 3, 1, 1));
+  Add(new QOR2DLineGP(points, 1, 1, 2));
+  Add(new QOR2DLineGP(points, 2, 1, 1));
+  Add(new QOR2DLineGP(senseless, 2, 1, 1));
+  Add(new QOR2DMarkerGP(senseless, 2, STAR, 1));
+  Add(new QOR2DPolygonGP(points, 3, 1, 1, kinds, lengths, indices));
+  Add(new QOR2DPolygonGP(points, 4, 1, 0, nullptr, nullptr, nullptr));
+  Add(new QOR2DPolyPolygonGP(points, contours, 2, 1));
+  Add(new QOR2DArcCircleGP(5, 5, 0, 0, 7, 1));
+  Add(new QOR2DArcCircleGP(5, 5, nan, 0, 7, 0));
+  Add(new QOR2DArcCircleGP(5, 5, 1, 0, infinity, 0));
+  Add(new QOR2DAnnotationTextGP(nowhere, "text", BASELEFT, 0, 0));
+  Add(new QOR2DAnnotationTextGP(here, "", BASELEFT, 0, 0));
+  Add(new QOR2DAnnotationTextGP(here, "text", BASELEFT, nan, 0));
+  Add(new QOR2DFixedArrowGP(nowhere, QORMathDirection2Df(1, 0), 10, 2, 0));
+  Add(new QOR2DImagePixelGP(here, nullptr, 0, 0, 0));
+  Draw();
+  EXPECT_EQ(Count(), 0);
+}
