@@ -75,6 +75,7 @@ class Lines {
     if (_contours.empty()) return;
     std::vector<Point>& contour = _contours.back();
     while (contour.size() > 1 && contour.front() == contour.back()) contour.pop_back();
+    if (contour.size() == 1) _contours.pop_back();
   }
   template <class Curve>
   int Draw(int pieces, const FT_Vector& to, const Curve& curve) {

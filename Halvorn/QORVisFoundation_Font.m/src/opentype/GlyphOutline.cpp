@@ -124,7 +124,7 @@ void FlattenOutlineContours(const GlyphOutline& outline, int detail, QOR2DGeomTe
     const Point* const points = outline.points.data() + first;
     const size_t count = end - first;
     first = end;
-    if (count == 0) continue;
+    if (count < 2) continue;  // a mark for those who design fonts
     const float* const start = writer.GetEnd();
     if (outline.isCubic) {
       FlattenCubic(points, count, writer);

@@ -51,10 +51,9 @@ void QOROpenTypeFont::SetMetrics() {
   }
   const bool hasUserCharacters = strcasestr(_fontName.c_str(), ".tte") != nullptr;
   if (capHeight == 0 || hasUserCharacters) capHeight = ascent - metrics.internalLeading;
-  const auto width = static_cast<int16_t>(static_cast<float>(metrics.avgCharWidth) * widthFactor);
-  const auto top = static_cast<int16_t>(ascent), bottom = static_cast<int16_t>(-depth);
-  const int16_t cell[] = {top, static_cast<int16_t>(capHeight), bottom, width, 0};
-  const int16_t extents[] = {top, bottom, width, 0, top, bottom};
+  const int width = static_cast<int>(static_cast<float>(metrics.avgCharWidth) * widthFactor);
+  const int cell[] = {ascent, capHeight, -depth, width, 0};
+  const int extents[] = {ascent, -depth, width, 0, ascent, -depth};
   std::copy(std::begin(cell), std::end(cell), _fontMetrics);
   std::copy(std::begin(extents), std::end(extents), _glyphExtents);
 }

@@ -36,9 +36,11 @@ void QOROpenTypeGlyph::BuildOutline() {
   if (!outline.isCubic) return;
   // The file doesn't tell the extent. A space is as high as it is wide, for texts in columns.
   if (outline.points.empty()) _metrics.top = _font.GetSfnt().GetAdvanceWidth(_glyphIndex);
+  constexpr float limit = 32767;
   for (const GlyphOutline::Point& point : outline.points) {
-    _metrics.top = std::max(_metrics.top, static_cast<int>(point.y));
-    _metrics.bottom = std::min(_metrics.bottom, static_cast<int>(point.y));
+    const int y = static_cast<int>(std::clamp(point.y, -limit, limit));
+    _metrics.top = std::max(_metrics.top, y);
+    _metrics.bottom = std::min(_metrics.bottom, y);
   }
 }
 
