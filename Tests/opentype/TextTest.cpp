@@ -17,7 +17,7 @@ struct Box {
 class Text : public testing::Test {
  protected:
   QOROpenTypeFont* Get(const char* name) const {
-    return dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(name, 0xFFFFFFFF, false));
+    return dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(name, 21000, false));
   }
   QOROpenTypeFont* Add(const char* name, TestFont font) const {
     environment.Write(std::string("Fonts/") + name, font.Build());

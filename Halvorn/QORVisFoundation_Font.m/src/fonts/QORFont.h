@@ -276,9 +276,6 @@ class QOR_EXPORT QORFont {
   void SetFontType(QORFontType type) { _fontType = type; }
   void SetFontStyle(QORFontStyle style) { _fontStyle = style; }
 
-  // Running totals of a text that is being turned into triangles.
-  int textPrimitiveTotal = 0, textVertexTotal = 0, textIndexTotal = 0;
-
  private:
   void* ShowWholeText(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
                       const QOR2DGeomTextBoundingBox& box);

@@ -21,9 +21,8 @@ bool IsRecordingOrReplaying() {
 }
 
 QOROpenTypeFont* GetOpenTypeFont(const char* name) {
-  QORFont* const font = QORFont::sGetFont(name, AnyVersion, false);
-  auto* const openType = dynamic_cast<QOROpenTypeFont*>(font);
-  return openType || !font ? openType : QOROpenTypeFont::sGetOTFForTTF(font->_fontIndex);
+  const QORFont* const font = QORFont::sGetFont(name, AnyVersion, false);
+  return font ? QOROpenTypeFont::sGetOTFForTTF(font->_fontIndex) : nullptr;
 }
 
 QORUnicodeString GetFamily(int index) {
