@@ -40,8 +40,6 @@ HRESULT QORFont::GetFontMetrics(QORFontMetrics& metrics) {
   metrics.ascender = text.ascent;
   metrics.descender = text.descent;
   metrics.capHeight = text.height - text.internalLeading - std::abs(text.descent);
-  const auto* const openType = dynamic_cast<const QOROpenTypeFont*>(this);
-  if (openType && openType->isCFFTablePresent()) metrics.stemWidth = openType->GetStemWidth();
   metrics.firstChar = text.firstChar;
   metrics.lastChar = text.lastChar;
   return data->ReadAdvanceWidths(metrics.numberOfWidths, metrics.widths);
