@@ -72,7 +72,6 @@ class QOR_EXPORT QOROpenTypeFont : public QOROutlineFont {
 
  private:
   class GlyphCache;
-  class TextPen;
   struct PairAdjustment;
   struct PlacedGlyph;
   // A font that may help out, and those of its family that have the style of this one.

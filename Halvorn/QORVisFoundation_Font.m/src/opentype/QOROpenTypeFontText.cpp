@@ -1,5 +1,4 @@
 // Lays texts out and puts their shapes together.
-#include <algorithm>
 #include <string>
 
 #include "Math/QORMathPoint.h"

@@ -36,16 +36,16 @@ class SfntBytes {
   size_t _size = 0;
 };
 
-// Finds the record of a sorted array that a number belongs to: records of `width` bytes start with the first
-// and the last number that they stand for. Answers the record's offset, or -1.
+// Finds the record of a sorted array that a number belongs to. Records of `width` bytes start with the first
+// number that they stand for; the last one lies at `last`. Answers the record's offset, or -1.
 inline ptrdiff_t FindSfntRange(const SfntBytes& bytes, size_t array, size_t count, size_t width,
-                               unsigned number) {
+                               unsigned number, size_t last = 2) {
   size_t low = 0, high = count;
   while (low < high) {
     const size_t middle = (low + high) / 2, record = array + middle * width;
-    if (!bytes.Has(record, 4) || number < bytes.U16(record)) {
+    if (!bytes.Has(record, last + 2) || number < bytes.U16(record)) {
       high = middle;
-    } else if (number > bytes.U16(record + 2)) {
+    } else if (number > bytes.U16(record + last)) {
       low = middle + 1;
     } else {
       return static_cast<ptrdiff_t>(record);
@@ -54,19 +54,8 @@ inline ptrdiff_t FindSfntRange(const SfntBytes& bytes, size_t array, size_t coun
   return -1;
 }
 
-// The same for records that start with the number itself.
+// The same for records that stand for one number.
 inline ptrdiff_t FindSfntRecord(const SfntBytes& bytes, size_t array, size_t count, size_t width,
                                 unsigned number) {
-  size_t low = 0, high = count;
-  while (low < high) {
-    const size_t middle = (low + high) / 2, record = array + middle * width;
-    if (!bytes.Has(record, 2) || number < bytes.U16(record)) {
-      high = middle;
-    } else if (number > bytes.U16(record)) {
-      low = middle + 1;
-    } else {
-      return static_cast<ptrdiff_t>(record);
-    }
-  }
-  return -1;
+  return FindSfntRange(bytes, array, count, width, number, 0);
 }
