@@ -295,8 +295,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
                       const UVKeyPair* mappings);
 
   bool IsCaptured() const;
-  bool IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const;
-  QORMathPoint MapToView(const QOR3DBoundingSphere& sphere, double& radius) const;
 
   // Recording. The centre is that of the primitive, where it is known.
   bool Records() const { return _displayList && !(_backgroundNesting > 0 && _background3DViewMode & 2); }

@@ -1,6 +1,5 @@
 // What the culling render answers to reps that ask whether they are seen.
 
-#include "Math/QORMathPlane.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORVizElementType.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -56,30 +55,12 @@ int QORCullingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
   }
 }
 
-// The centre and the radius of a sphere in the frame of the viewpoint.
-QORMathPoint QORCullingRender::MapToView(const QOR3DBoundingSphere& sphere, double& radius) const {
-  const QORMathPoint center(sphere.GetCenter());
-  const QOR4x4Matrix* const top = GetTopMatrix();
-  radius = sphere.GetRadius() * (top ? top->GetScaling() : 1);
-  return top ? *top * center : center;
-}
-
-bool QORCullingRender::IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const {
-  const QORMathPlane* const plane = _support->GetSeeThruMode() ? _support->GetSeeThruPlane() : nullptr;
-  const QORViewpoint* const viewpoint = GetOuterViewpoint();
-  if (!plane || !viewpoint || !viewpoint->Is3D()) return false;
-  if (!static_cast<const QOR3DViewpoint*>(viewpoint)->IsMain3DViewpoint()) return false;
-  double radius;
-  const QORMathPoint center = MapToView(sphere, radius);
-  return (center - plane->GetOrigin()) * plane->GetNormal() < -radius;
-}
-
 int QORCullingRender::ComputeOcclusion(const QOR3DBoundingSphere& sphere) {
   const QORViewpoint* const outer = GetOuterViewpoint();
   if (_support->GetOcclusionMode() == 0 || !outer || !outer->Is3D()) return 0;
   const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*outer);
   double radius;
-  const QORMathPoint center = MapToView(sphere, radius);
+  const QORMathPoint center = MapToOuterFrame(sphere, radius);
   const QORMathVector sight(viewpoint.GetSightDirection());
   const double depth = (center - QORMathPoint(viewpoint.GetOrigin())) * sight - radius * (sight * sight);
   if (depth < 0) return 0;

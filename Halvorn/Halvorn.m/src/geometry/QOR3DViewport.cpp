@@ -106,6 +106,21 @@ QOR3DViewport& QOR3DViewport::operator*=(const QOR4x4Matrix& matrix) {
   return *this;
 }
 
+void QOR3DViewport::MoveInto(const QOR4x4Matrix& frame) {
+  const double* const m = frame.GetElements();
+  const QORMathVector u(m), v(m + 4), w(m + 8), t(m + 12);
+  for (int i = 0; i < _count; ++i) {
+    const QORMathVector outer(_a[i], _b[i], _c[i]), normal(u * outer, v * outer, w * outer);
+    const double shrink = 1 / normal.Norm();
+    if (!std::isfinite(shrink)) continue;
+    SetPlane(i, normal.x * shrink, normal.y * shrink, normal.z * shrink, (_d[i] + t * outer) * shrink);
+  }
+}
+
+void QOR3DViewport::WidenSides(double distance) {
+  for (int i = 2; i < _count; ++i) SetPlane(i, _a[i], _b[i], _c[i], _d[i] - distance);
+}
+
 int QOR3DViewport::InvertTransformation(const VKL::vTMatrix44<double>& matrix,
                                         VKL::vTMatrix44<double>& inverse) {
   return matrix.ComputeInverseTransform(inverse);
@@ -143,6 +158,18 @@ int QOR3DViewport::IsInside(const QOR3DBoundingSphere& sphere, float mmScale) co
   return IsFinite(sphere) && IsInside(centre, RadiusOf(sphere, mmScale));
 }
 
+bool QOR3DViewport::ClipSegment(QORMathPoint& a, QORMathPoint& b) const {
+  for (int i = 0; i < _count; ++i) {
+    const double atA = Distance(i, a.x, a.y, a.z), atB = Distance(i, b.x, b.y, b.z);
+    if (atA > 0 && atB > 0) return false;
+    if (atA > 0)
+      a += (b - a) * (atA / (atA - atB));
+    else if (atB > 0)
+      b += (a - b) * (atB / (atB - atA));
+  }
+  return true;
+}
+
 int QOR3DViewport::IsOutside(const float centre[3], float radius) const {
   return IsOutside(QORMathPoint(centre[0], centre[1], centre[2]), radius);
 }
@@ -163,7 +190,7 @@ int QOR3DViewport::IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) c
 template <class T>
 int QOR3DViewport::IsTriangleKept(const T* p0, const T* p1, const T* p2) const {
   if (_count < 6) return 0;
-  for (int i = 0; i < 6; ++i) {
+  for (int i = 5; i >= 0; --i) {
     if (Distance(i, p0[0], p0[1], p0[2]) > 0 && Distance(i, p1[0], p1[1], p1[2]) > 0 &&
         Distance(i, p2[0], p2[1], p2[2]) > 0) {
       return 0;

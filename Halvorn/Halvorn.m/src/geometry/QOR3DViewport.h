@@ -33,6 +33,10 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   QOR3DViewport& operator-=(const QOR3DViewport& other);
   // Moves the planes with the content; a singular matrix moves nothing.
   QOR3DViewport& operator*=(const QOR4x4Matrix& matrix);
+  // The same planes in the coordinates of a frame that the matrix places; all are kept as unit normals.
+  void MoveInto(const QOR4x4Matrix& frame);
+  // Moves all planes outwards but the near and the far one.
+  void WidenSides(double distance);
 
   int GetNbPlanes() const { return _count; }
   void GetPlanes(float** a, float** b, float** c, float** d);
@@ -44,6 +48,8 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   int IsInside(const float centre[3], float radius) const;
   int IsInside(const QORMathPoint& centre, double radius) const;
   int IsInside(const QOR3DBoundingSphere& sphere, float mmScale) const;
+  // Shortens the segment to what lies inside all planes; false when nothing does.
+  bool ClipSegment(QORMathPoint& a, QORMathPoint& b) const;
   // Whether one of the first six planes cuts it away whole.
   int IsOutside(const float centre[3], float radius) const;
   int IsOutside(const QORMathPoint& centre, double radius) const;

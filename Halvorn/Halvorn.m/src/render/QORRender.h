@@ -570,6 +570,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   void ChangeViewport(QORViewport* viewport);
   // The pixel size of this viewpoint, and the model sizes that follow from it.
   void UpdateScale(QORViewpoint& viewpoint);
+  // Whether the sphere lies outside the 3D view; also where there is none.
+  bool IsSphereOutside(const QOR3DBoundingSphere& sphere) const;
   // Hands the held viewpoint and viewport back.
   void DropView();
   // For a render that defers matrices. The matrix leads from the current frame to the frame of the views,

@@ -59,6 +59,12 @@ int QORRender::IsOutside(const QORMathPointf& center, float radius) const {
   return static_cast<const QOR3DViewport*>(_viewport)->IsOutside(mapped, radius * scale);
 }
 
+bool QORRender::IsSphereOutside(const QOR3DBoundingSphere& sphere) const {
+  if (!_viewportIs3D || sphere.IsEmpty()) return true;
+  const bool everywhere = sphere.IsInfinite() || sphere.IsContain();
+  return !everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere));
+}
+
 double QORRender::GetDepth(const QORMathPointf& point) const {
   QORMathPoint mapped;
   const double scale = MapToViews(point, mapped);
@@ -228,9 +234,7 @@ int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, int index, i
 
 int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
                           const QORRep&, QORGraphicMaterial*) {
-  if (!_viewportIs3D || sphere.IsEmpty()) return 0;
-  const bool everywhere = sphere.IsInfinite() || sphere.IsContain();
-  if (!everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere))) return 0;
+  if (IsSphereOutside(sphere)) return 0;
   SetCurrentAttribute(attributes);
   return 1;
 }
@@ -259,9 +263,7 @@ int QORRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DB
 int QORRender::IsBoxDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box) {
   if (!_viewport) return 0;
   if (_viewportIs3D) {
-    const QOR3DBoundingSphere sphere(box);
-    const bool everywhere = sphere.IsInfinite() || sphere.IsContain();
-    if (sphere.IsEmpty() || (!everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere)))) return 0;
+    if (IsSphereOutside(QOR3DBoundingSphere(box))) return 0;
   } else if (Get2DViewport()->IsOutside(box, GetMMFromModelRatio())) {
     return 0;
   }

@@ -4,10 +4,12 @@
 #include <cstdlib>
 #include <utility>
 
+#include "Math/QORMathPlane.h"
 #include "System/QORCheck.h"
 #include "System/list.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisFiltersStack.h"
+#include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORIntersectBox.h"
@@ -610,6 +612,23 @@ int QORRepRender::IsToSmall(const QOR2DBoundingBox& box) {
 
 int QORRepRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
   return !_dialogMode && QORRender::IsToSmall(sphere);
+}
+
+QORMathPoint QORRepRender::MapToOuterFrame(const QOR3DBoundingSphere& sphere, double& radius) const {
+  const QORMathPoint center(sphere.GetCenter());
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  radius = sphere.GetRadius() * (top ? top->GetScaling() : 1);
+  return top ? *top * center : center;
+}
+
+bool QORRepRender::IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const {
+  const QORMathPlane* const plane = _support->GetSeeThruMode() ? _support->GetSeeThruPlane() : nullptr;
+  const QORViewpoint* const viewpoint = GetOuterViewpoint();
+  if (!plane || !viewpoint || !viewpoint->Is3D()) return false;
+  if (!static_cast<const QOR3DViewpoint*>(viewpoint)->IsMain3DViewpoint()) return false;
+  double radius;
+  const QORMathPoint center = MapToOuterFrame(sphere, radius);
+  return (center - plane->GetOrigin()) * plane->GetNormal() < -radius;
 }
 
 void QORRepRender::CheckParallelepipedBox(const float* points, const float* normals, int unit) {

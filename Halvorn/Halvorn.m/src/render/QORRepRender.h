@@ -294,6 +294,10 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   int GetMatrixDepth() const { return _depth; }
   // The viewpoint in the frame of its reps, before any matrix.
   QORViewpoint* GetOuterViewpoint() const;
+  // The centre and the radius of a sphere in that frame.
+  QORMathPoint MapToOuterFrame(const QOR3DBoundingSphere& sphere, double& radius) const;
+  // The support may cut away what lies behind a plane.
+  bool IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const;
   // The attributes that were current when the top matrix was pushed.
   const QORGraphicAttributeSet& GetTopAttribute() const;
 

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+
+// Parts of two triangles, each moved by a matrix of its own, in groups of a hundred. They lie side by side in
+// a square at z = 0, 2 units apart.
+struct LeafScene {
+  static constexpr int GroupSize = 100;
+  static constexpr QORGraphicAttributeSet Look{0xFD040430, 255};
+
+  static QOR3DCustomRep* MakeLeaf() {
+    static const float vertices[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+    static const int triangles[] = {0, 3, 6, 0, 6, 9};
+    QOR3DFaceGP* const face = new QOR3DFaceGP(vertices, 12, normal, 3, triangles, 2, nullptr, 0, nullptr,
+                                              nullptr, 0, nullptr, nullptr, 0, 5, nullptr, nullptr);
+    QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep(face, Look);
+    rep->SetGraphicAttributeSet(Look);
+    rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0.5f, 0.5f, 0), 0.71f));
+    return rep;
+  }
+
+  explicit LeafScene(int leaves) : root(QOR3DBagRep::CreateRep()) {
+    while (side * side < leaves) ++side;
+    QOR3DBagRep* group = nullptr;
+    for (int i = 0; i < leaves; ++i) {
+      if (i % GroupSize == 0) {
+        group = QOR3DBagRep::CreateRep();
+        root->AddChildren(*group);
+      }
+      QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
+      place->AddChild(*MakeLeaf());
+      place->SetMatrix(QOR4x4Matrix(
+          QORMathVectorf(2 * static_cast<float>(i % side), 2 * static_cast<float>(i / side), 0)));
+      group->AddChildren(*place);
+      if (i % GroupSize == GroupSize - 1) group->SetInvalid();
+    }
+    root->SetInvalid();
+  }
+
+  QOR3DBagRep* root;
+  int side = 1;  // leaves along a side of the square
+};

@@ -1,0 +1,121 @@
+#pragma once
+
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "rep/QORRepPath.h"
+
+// Why a hit is hidden; 1: by what lies in front of it.
+enum QORVizPickPathHiddenMode : int;
+
+// One result of a pick: the reps from a root down to the one that was hit, and what the render found there.
+// The point, the normal and the tangent lie in the frame of the element; the GetGlobal… forms answer them in
+// the frame of the root.
+//
+// While a render walks the scene, it keeps the path to the rep under visit with Push, Load and Pop.
+class QOR_EXPORT QORPickPath : public QORRepPath {
+ public:
+  explicit QORPickPath(QORViewpoint* viewpoint = nullptr) : QORRepPath(viewpoint) {}
+  explicit QORPickPath(QORRep* rep) { Load(rep); }
+  QORPickPath(const QORPickPath& other);
+  // The target stays hidden or visible as it is.
+  QORPickPath& operator=(const QORPickPath& other);
+
+  // The walk. A rep that is loaded takes the place of its elder brother.
+  void Push() { ++_depth; }
+  void Pop();
+  void Load(const QORRep* rep);
+  // The sub-elements under visit; -1: none.
+  void Load(int subElement);
+  void Load(const list<int>& subElements) { SetSubElementList(subElements); }
+
+  QORRep* GetTopRep() const { return (*this)[0]; }
+  int GetCurrentSubElement() const { return _subElements.Size() != 0 ? *_subElements[0] : -1; }
+  int HasSubElement() const { return GetCurrentSubElement() != -1; }
+  // The item of a generic primitive, and its kind.
+  void SetPrimitiveItem(int index, unsigned kind);
+  void GetPrimitiveItem(int& index, unsigned& kind) const;
+
+  // From the element to the root.
+  const QOR4x4Matrix& GetMatrix() const { return _matrix; }
+  const QOR3x3Matrix& Get2DMatrix() const { return _2DMatrix; }
+  void SetMatrix(const QOR4x4Matrix& matrix) { _matrix = matrix; }
+  void SetMatrix(const QOR3x3Matrix& matrix) { _2DMatrix = matrix; }
+
+  const QORMathPoint& GetIntersectionPoint() const { return _intersection; }
+  const QORMathPointf& GetIntersection() const;
+  void SetIntersection(const QORMathPoint& point) { _intersection = point; }
+  void SetIntersection(const QORMathPointf& point) { _intersection = QORMathPoint(point); }
+  // Of a line, its tangent.
+  const QORMathDirectionf& GetNormal() const { return GetDimension() == 1 ? _tangent : _normal; }
+  const QORMathDirectionf& GetTangent() const { return _tangent; }
+  QORMathDirectionf GetNormalVector() const { return _normal; }
+  QORMathDirectionf GetTangentVector() const { return _tangent; }
+  void SetNormal(const QORMathDirectionf& normal) { _normal = normal; }
+  void SetTangent(const QORMathDirectionf& tangent) { _tangent = tangent; }
+  QORMathPointf GetGlobalIntersection() const { return QORMathPointf(GetGlobalIntersectionPoint()); }
+  QORMathPoint GetGlobalIntersectionPoint() const;
+  QORMathDirectionf GetGlobalNormal() const { return ToRoot(GetNormal()); }
+  QORMathDirectionf GetGlobalNormalVector() const { return ToRoot(_normal); }
+  QORMathDirectionf GetGlobalTangentVector() const { return ToRoot(_tangent); }
+
+  // 0 a point, 1 a line, 2 a face. A hit through a filter is told by 3 more.
+  float GetDimension() const { return HasFilter() ? _dimension - 3 : _dimension; }
+  void SetDimension(float dimension) { _dimension = dimension; }
+  bool HasFilter() const { return _dimension + 0.1f > 3; }
+  // Where the hit lies on the ray: 0 at its begin, 1 at its end.
+  float GetDeep() const { return _deep; }
+  void SetDeep(float deep) { _deep = deep; }
+  // From the middle of the pick window.
+  float GetDistance() const { return _distance; }
+  void SetDistance(float distance) { _distance = distance; }
+  // 1 for an element that others may hide, which is sorted by its depth.
+  int GetZBuffer() const { return _zBuffer; }
+  void SetZBuffer(int on) { _zBuffer = on; }
+  // The number that the element has within its primitive.
+  int GetId() const { return _id; }
+  void SetId(int id) { _id = id; }
+  // The smaller, the better.
+  int GetPriority() const { return _priority; }
+  void SetPriority(int priority) { _priority = priority; }
+
+  void SetAsHidden(unsigned char hidden, QORVizPickPathHiddenMode mode);
+  unsigned char IsHidden(QORVizPickPathHiddenMode& mode) const;
+  // Also tells whether SetAsHidden was called.
+  unsigned char IsHidden(QORVizPickPathHiddenMode& mode, unsigned char& known) const;
+
+  // For the highlight of point clouds that are not in memory. Copies are not transient.
+  void SetOOCPCHLfrustum(const float (&planes)[6][4]);
+  void GetOOCPCHLfrustum(float (&planes)[6][4]) const;
+  void SetOOCPCTransientData(unsigned char on) { _transientCloud = on; }
+  unsigned char HasOOCPCTransientData() const { return _transientCloud; }
+
+ private:
+  struct Hidden {
+    unsigned char known = 0;
+    unsigned char value = 0;
+    QORVizPickPathHiddenMode mode{};
+  };
+
+  bool IsMovedOnSheet() const { return !_2DMatrix.IsIdentity() && _matrix.IsIdentity(); }
+  QORMathDirectionf ToRoot(const QORMathDirectionf& direction) const;
+  void RemoveCurrent();
+
+  int _depth = -1;  // of the rep under visit, among the elements
+  QOR4x4Matrix _matrix;
+  QOR3x3Matrix _2DMatrix;
+  float _dimension = 0;
+  float _deep = 1;
+  float _distance = 0;
+  int _zBuffer = 0;
+  int _id = 0;
+  int _priority = 11;
+  QORMathPoint _intersection;
+  mutable QORMathPointf _intersectionf;
+  QORMathDirectionf _tangent;
+  QORMathDirectionf _normal;
+  int _primitiveItem = -1;
+  unsigned _primitiveKind = 0;
+  Hidden _hidden;
+  unsigned char _transientCloud = 0;
+  float _cloudFrustum[6][4] = {};
+};

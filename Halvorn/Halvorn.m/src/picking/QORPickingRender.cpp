@@ -1,0 +1,504 @@
+#include "picking/QORPickingRender.h"
+
+#include <algorithm>
+
+#include "System/QORGetEnv.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QORPredicates.h"
+#include "picking/QORPickPathList.h"
+#include "rep/QORRep.h"
+#include "reps/QOR3DRep.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR2DViewport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+QORImplementClass(QORPickingRender, QORRepRender);
+
+namespace {
+
+enum ViewModeBit { ShadingBit = 1, EdgesBit = 2, WireFrameBit = 4, MaterialBit = 8, RepModes = 0xFFFF };
+constexpr int FixedViewModes = 0x194;  // that no rep replaces
+constexpr int NothingPickable = 4;     // a pick mode of reps
+
+// Flags of InheritAttributes.
+constexpr int ForbidPicking = 0x100, AllowPicking = 0x200;
+// Bits of the background view mode: the 3D background can't be picked, or nothing else can.
+constexpr int OnlyForeground = 4, OnlyBackground = 32;
+constexpr int TopPriority = 0x10000;  // an inheritance mode
+
+constexpr int MaxClippingPlanes = 6;
+
+// A full list keeps the best hits, rather than the first ones.
+bool KeepsBestHits() {
+  static const bool keeps = QORGetEnv("PICKPATH_PSEUDO_SORT") != nullptr;
+  return keeps;
+}
+
+bool IsMain(QORViewpoint& viewpoint) {
+  return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
+}
+
+// Whether the second hit is at least as good as the first one.
+bool IsBetter(const QORPickPath& known, const QORPickPath& hit) {
+  if (hit.GetDeep() != known.GetDeep()) return hit.GetDeep() < known.GetDeep();
+  if (hit.GetPriority() != known.GetPriority()) return hit.GetPriority() < known.GetPriority();
+  return hit.GetDimension() <= known.GetDimension();
+}
+
+void MoveWorstToEnd(list<QORPickPath>& paths) {
+  int worst = 0;
+  for (int i = 1; i < paths.Size(); ++i) {
+    if (!IsBetter(*paths[worst], *paths[i])) worst = i;
+  }
+  paths.Swap(worst, paths.Size() - 1);
+}
+
+}  // namespace
+
+QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, float dx, float dy,
+                                   QORPickPathList& hits)
+    : QORRepRender(support), _pickPathList(hits), _currentPath(new QORPickPath) {
+  _pickWindow = {x, dx, y, dy};
+  _isPicking = 1;
+  SetViewMode(ShadingBit | EdgesBit, 1);
+  SetViewMode(WireFrameBit | MaterialBit, 0);
+  Disable(MainHighlight, true);
+  SetApplyWorldScale(true);
+  SetCloneViewpointAtBeginDraw(false);
+  constexpr int ManyHits = 100000;
+  if (!KeepsBestHits()) hits.SetMaxPickLimit(ManyHits);
+}
+
+// The copy begins where the source has got to.
+QORPickingRender::QORPickingRender(const QORPickingRender& source)
+    : QORRepRender(source),
+      QORPickingRenderState(source),
+      _pickPathList(source._pickPathList),
+      _currentPath(new QORPickPath(source.GetCurrentPath())),
+      _window(source._trap.window),
+      _supportClipping(source._trap.clipping),
+      _ray{source._trap.origin, source._trap.origin + source._trap.ray},
+      _box(source._box),
+      _outerMatrix(_currentPath->GetMatrix()) {
+  _isPicking = 1;
+  if (source.GetTopMatrix()) _box.MoveInto(*source.GetTopMatrix());
+  for (int i = 0; i < 4; ++i) {
+    const QORMathPoint& origin = source._trap.cornerOrigins[i];
+    _cornerRays[i] = {origin, origin + source._trap.cornerRays[i]};
+  }
+}
+
+QORPickingRender::~QORPickingRender() {
+  _currentPath->Release();
+}
+
+// Options.
+
+void QORPickingRender::GetPickCoordinates(float* x, float* y, float* dx, float* dy) const {
+  *x = _pickWindow.x;
+  *y = _pickWindow.y;
+  *dx = _pickWindow.dx;
+  *dy = _pickWindow.dy;
+}
+
+QORMathPoint QORPickingRender::GetPickingOrigin() {
+  const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
+  return viewpoint ? viewpoint->GetEyePosition() : QORMathPoint();
+}
+
+float QORPickingRender::GetPickingRadius() {
+  return 0;
+}
+
+QORMathDirectionf QORPickingRender::GetPickingDirection() {
+  const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
+  return viewpoint ? viewpoint->GetSightDirection() : QORMathDirectionf();
+}
+
+void QORPickingRender::Get2DPickingSquare(float* xmin, float* xmax, float* ymin, float* ymax) {
+  if (const QOR2DViewport* const viewport = Get2DViewport()) viewport->GetParameter(xmin, xmax, ymin, ymax);
+}
+
+void QORPickingRender::SetCurrentPath(const list<int>& subElements) {
+  _currentPath->Load(subElements);
+}
+
+void QORPickingRender::SetCurrentPath(int subElement) {
+  _currentPath->Load(subElement);
+}
+
+void QORPickingRender::SetCurrentPath(const QORRep* rep) {
+  _currentPath->Load(rep);
+}
+
+void QORPickingRender::SetCurrentPathMatrix(const QOR4x4Matrix& matrix) {
+  QOR4x4Matrix inverse;
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) top->GetInvertedMatrix(inverse);
+  _outerMatrix = inverse * matrix;
+  _trapIsHere = false;
+}
+
+void QORPickingRender::SetFurtive(int furtive) {
+  _currentPath->SetFurtive(furtive);
+}
+
+// Traversal.
+
+QORPickingRender::Ray QORPickingRender::ComputeRay(QORViewpoint& viewpoint, float x, float y) const {
+  Ray ray;
+  viewpoint.ComputeModelFromPixel(x, y, ray.begin, ray.end, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  return ray;
+}
+
+void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
+  SetAllElementInZMode(0);
+  _savedPickWindow = _pickWindow;
+  const auto [x, dx, y, dy] = _pickWindow;
+  float bounds[4];
+  if (!viewpoint.Is3D() && static_cast<QOR2DViewpoint&>(viewpoint).GetTranslationBounds(bounds[0], bounds[1],
+                                                                                        bounds[2], bounds[3]))
+    viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
+                                 _mmInSupportUnit, _pixelRatioWH);
+  viewpoint.CreateViewportFrom(x, y, dx, dy, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  _ray = ComputeRay(viewpoint, x, y);
+  if (_useWindowSizeForFaces == 1 && !viewpoint.IsMainDialogViewpoint()) {
+    const float corners[4][2] = {{x + dx, y + dy}, {x + dx, y - dy}, {x - dx, y - dy}, {x - dx, y + dy}};
+    for (int i = 0; i < 4; ++i) _cornerRays[i] = ComputeRay(viewpoint, corners[i][0], corners[i][1]);
+  }
+
+  _window = _supportClipping = _box = QOR3DViewport();
+  if (IsMain(viewpoint)) {
+    if ((_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
+      InheritAttributes(nullptr, ForbidPicking);
+    if (_support->GetBoxNbPlane() == 6) {
+      QORMathPointf* points;
+      QORMathDirectionf* normals;
+      _support->GetBoxPointAndNormal(&points, &normals);
+      _box = QOR3DViewport(6, points, normals);
+    }
+  }
+  if (viewpoint.Is3D() && QORGetAllZBufferElementMode()) SetAllElementInZMode(1);
+
+  _trapIsHere = false;
+  QORRepRender::BeginDraw(viewpoint);
+  _currentPath->SetViewpoint(&viewpoint);
+  if (const QORViewport* const viewport = GetUnmovedViewport()) {
+    if (viewport->Is3D()) {
+      _window = static_cast<const QOR3DViewport&>(*viewport);
+      if (_window.GetNbPlanes() > 6) {
+        _supportClipping = *_clippingViewport;
+        _window -= _supportClipping;
+      }
+    } else {
+      static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_sheetWindow[0].x, &_sheetWindow[1].x,
+                                                                &_sheetWindow[0].y, &_sheetWindow[1].y);
+    }
+  }
+}
+
+void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
+  QORRepRender::EndDraw(viewpoint);
+  _pickWindow = _savedPickWindow;
+  _trapIsHere = false;
+  if (IsMain(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
+    InheritAttributes(nullptr, AllowPicking);
+}
+
+// Whether the rep lies outside the window: then nothing needs to be set up for it. A composite may know
+// better.
+bool QORPickingRender::IsSkipped(QORRep& rep) {
+  return _skipsRepsOutside && rep.IsA3DRep() && !rep.GetCompositeRing() &&
+         IsOutside3DViewport(static_cast<QOR3DRep&>(rep).GetBoundingElement());
+}
+
+int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
+  data = nullptr;
+  if (!mode && IsSkipped(rep)) return 0;
+  WidenWindow(rep, 1);
+  if (const int pickMode = rep.GetRepPickMode(RepModes)) {
+    _outerViewModes.push_back(ViewMode(RepModes));
+    if (!ViewMode(FixedViewModes)) {
+      SetViewMode(RepModes, 0);
+      if (pickMode != NothingPickable) SetViewMode(pickMode, 1);
+    }
+  }
+  EnterBackground(rep, true);
+  if (rep.GetInheritanceMode() & TopPriority) ++_topPriorityDepth;
+  return QORRepRender::DrawRepresentation(rep, mode, data);
+}
+
+int QORPickingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
+  if (!data) return 1;  // skipped
+  const int result = QORRepRender::EndDrawRepresentation(rep, data);
+  EnterBackground(rep, false);
+  if (rep.GetRepPickMode(RepModes) && !_outerViewModes.empty()) {
+    SetViewMode(RepModes, 0);
+    SetViewMode(_outerViewModes.back(), 1);
+    _outerViewModes.pop_back();
+  }
+  if (rep.GetInheritanceMode() & TopPriority) --_topPriorityDepth;
+  WidenWindow(rep, -1);
+  return result;
+}
+
+// The handles of segments are thin.
+void QORPickingRender::WidenWindow(const QORRep& rep, float sign) {
+  static const bool widens = QORGetEnv("EasySegmentManipulatorForAccuratePicking") != nullptr;
+  if (!widens || !QORGetAccuratePickingMode() || !rep.IsAKindOf("PlkSegmentManipulatorRep")) return;
+  const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
+  QOR3DViewport* const viewport = Get3DViewport();
+  if (!viewpoint || !viewport) return;
+  const float distance = sign * static_cast<float>(viewpoint->GetFocusDistance() * 0.0015 /
+                                                   std::max(1, QORGetAccuratePickingWindowSize()));
+  viewport->WidenSides(distance);
+  _widening += distance;
+  _trapIsHere = false;
+}
+
+// Some views let only the 3D background be picked, or only what doesn't belong to it.
+void QORPickingRender::EnterBackground(const QORRep& rep, bool enter) {
+  if (!(_background3DViewMode & OnlyForeground) || rep.IsIn3DBackground()) return;
+  const bool forbids = (_background3DViewMode & OnlyBackground) != 0;
+  const QORGraphicAttributeSet defaults;
+  InheritAttributes(&defaults, forbids == enter ? ForbidPicking : AllowPicking);
+}
+
+void QORPickingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
+  if (flags & ForbidPicking) ++_noPickDepth;
+  if (flags & AllowPicking) --_noPickDepth;
+  QORRepRender::InheritAttributes(attributes, flags);
+}
+
+void QORPickingRender::InheritElementType(int, int state) {
+  _elementState = state;
+}
+
+void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
+  const QORViewpoint* const viewpoint = GetUnmovedViewpoint();
+  if (!viewpoint) return;
+  const int kind = !viewpoint->Is3D() ? 50 : attributes.GetType() != 0 ? 3 : 30;
+  if (kind != _depthTestKind) {
+    _depthTestKind = kind;
+    if (_supportClipping.GetNbPlanes() != 0 || !_clippingLevels.empty()) _trapIsHere = false;
+  }
+  _referenceStep = static_cast<int>(attributes.GetPriority());
+  QORRepRender::SetCurrentAttribute(attributes);
+}
+
+void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
+  SetCurrentAttribute(attributes);
+  if (mode == 1) _currentPath->SetZBuffer(_currentAttribute.GetType() != 0);
+}
+
+// Matrices.
+
+QORRender* QORPickingRender::PushMatrix(QOR3x3Matrix& matrix) {
+  QORRepRender::PushReference();
+  _references[_referenceDepth] = 0;
+  _trapIsHere = false;
+  return QORRepRender::PushMatrix(matrix);
+}
+
+QORRender* QORPickingRender::PushMatrix(QOR4x4Matrix& matrix) {
+  QORRepRender::PushReference();
+  _references[_referenceDepth] = 0;
+  _trapIsHere = false;
+  return QORRepRender::PushMatrix(matrix);
+}
+
+void QORPickingRender::PopMatrix(QORRender* render) {
+  QORRepRender::PopMatrix(render);
+  QORRepRender::PopReference();
+  _trapIsHere = false;
+}
+
+void QORPickingRender::PushReference() {
+  QORRepRender::PushReference();
+  _currentPath->Push();
+}
+
+void QORPickingRender::PopReference() {
+  QORRepRender::PopReference();
+  _currentPath->Pop();
+  _currentPath->Load(-1);
+}
+
+int QORPickingRender::GetCurrentMatrix(QOR4x4Matrix& matrix) {
+  matrix = GetCurrentPath().GetMatrix();
+  return 1;
+}
+
+void QORPickingRender::MoveTrap() const {
+  _trapIsHere = true;
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  QOR4x4Matrix toElement;
+  if (top) top->GetInvertedMatrix(toElement);
+  const auto place = [&toElement](const Ray& ray, QORMathPoint& origin, QORMathVector& direction) {
+    origin = toElement * ray.begin;
+    direction = toElement * ray.end - origin;
+  };
+  place(_ray, _trap.origin, _trap.ray);
+  if (_useWindowSizeForFaces == 1)
+    for (int i = 0; i < 4; ++i) place(_cornerRays[i], _trap.cornerOrigins[i], _trap.cornerRays[i]);
+
+  if (IsOnSheet()) {
+    QORMathVector u, v, w;
+    QORMathPoint t;
+    if (top) top->GetComponents(u, v, w, t);
+    _currentPath->SetMatrix(
+        top ? QOR3x3Matrix(QORMathVector2Df(static_cast<float>(u.x), static_cast<float>(u.y)),
+                           QORMathVector2Df(static_cast<float>(v.x), static_cast<float>(v.y)),
+                           QORMathPoint2Df(static_cast<float>(t.x), static_cast<float>(t.y)))
+            : QOR3x3Matrix());
+    return;
+  }
+  _currentPath->SetMatrix(top ? *top * _outerMatrix : _outerMatrix);
+  _trap.window = _window;
+  const bool sortedByDepth = _depthTestKind == 3;
+  _trap.clipping = sortedByDepth ? _supportClipping : QOR3DViewport();
+  for (const ClippingLevel& level : _clippingLevels) {
+    if (sortedByDepth || level.clipsAll) _trap.clipping += level.planes;
+  }
+  if (top) {
+    _trap.window.MoveInto(*top);
+    _trap.clipping.MoveInto(*top);
+  }
+  if (_widening != 0) _trap.window.WidenSides(_widening);
+}
+
+// Clipping.
+
+void QORPickingRender::AddClippingPlanes(float* planes) {
+  AddClippingPlanes(reinterpret_cast<VisClipPlaneDesc*>(planes), nullptr);
+}
+
+void QORPickingRender::RemoveClippingPlanes(float* planes) {
+  RemoveClippingPlanes(reinterpret_cast<VisClipPlaneDesc*>(planes), nullptr);
+}
+
+// They are kept in the frame of the root, where no matrix shifts them.
+void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter*) {
+  if (!planes) return;
+  QORMathPointf points[MaxClippingPlanes];
+  QORMathDirectionf outwards[MaxClippingPlanes];
+  for (int i = 0; i < MaxClippingPlanes; ++i) {
+    points[i] = QORMathPointf(planes->points[i]);
+    outwards[i] = -QORMathDirectionf(planes->normals[i]);
+  }
+  constexpr unsigned ClipsAll = 16;
+  _clippingLevels.push_back({QOR3DViewport(std::min(planes->count, MaxClippingPlanes), points, outwards),
+                             (planes->flags[0] & ClipsAll) != 0});
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) _clippingLevels.back().planes *= *top;
+  _trapIsHere = false;
+}
+
+void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter*) {
+  if (!planes || _clippingLevels.empty()) return;
+  _clippingLevels.pop_back();
+  _trapIsHere = false;
+}
+
+// Hits.
+
+int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirectionf& normal,
+                                  const QORMathDirectionf& tangent, float depth, float dimension, int id) {
+  if (!IsPickingEnabled()) return 0;
+  QORPickPath& path = GetCurrentPath();
+  if (!(path.GetDeep() >= depth) && !(_acceptFartherHitOfSameId == 1 && id == path.GetId())) return 0;
+  path.SetIntersection(point);
+  path.SetNormal(normal);
+  path.SetTangent(tangent);
+  path.SetDeep(depth);
+  path.SetDimension(dimension);
+  path.SetId(id);
+  const bool fromBehind = dimension == 2 && QORMathVector(normal) * _trap.ray > 0;
+  path.SetFrontSide(!fromBehind);
+  return 1;
+}
+
+int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirectionf& normal, float depth,
+                                  float dimension, int id) {
+  return SetPickPath(point, normal, GetOrthogonalDirection(normal), depth, dimension, id);
+}
+
+int QORPickingRender::SetPickPath(const QORMathPoint& point, float dimension) {
+  if (!IsPickingEnabled()) return 0;
+  QORPickPath& path = GetCurrentPath();
+  path.SetIntersection(point);
+  path.SetNormal(QORMathDirectionf(0, 0, 1));
+  path.SetTangent(QORMathDirectionf(0, 0, 1));
+  path.SetDeep(0);
+  path.SetDimension(dimension);
+  return 1;
+}
+
+int QORPickingRender::SetPickPath(const QORMathPointf& point, const QORMathDirectionf& normal,
+                                  const QORMathDirectionf& tangent, float depth, float dimension, int id) {
+  return SetPickPath(QORMathPoint(point), normal, tangent, depth, dimension, id);
+}
+
+int QORPickingRender::SetPickPath(const QORMathPointf& point, const QORMathDirectionf& normal, float depth,
+                                  float dimension, int id) {
+  return SetPickPath(QORMathPoint(point), normal, depth, dimension, id);
+}
+
+int QORPickingRender::SetPickPath(const QORMathPointf& point, float dimension) {
+  return SetPickPath(QORMathPoint(point), dimension);
+}
+
+// The smaller, the better: sheets in front of the model, then what is drawn over everything, then the rest.
+int QORPickingRender::ComputePriority(int kind) const {
+  const int own = _referenceStep;
+  if (_elementState == 2) {
+    if (_depthTestKind != 30) return 111 - own;
+    const int steps = _advancedPriority ? (own < 8    ? 94
+                                           : own < 10 ? 78
+                                                      : 62)
+                      : own < 9         ? 95
+                      : own < 11        ? 79
+                                        : 63;
+    return steps - 2 * own;
+  }
+  const int reference = _references.empty() ? 0 : _references[_referenceDepth];
+  const int k = std::clamp(own + reference, 0, 15);
+  QORViewpoint& viewpoint = *GetUnmovedViewpoint();
+  if (!viewpoint.Is3D()) return static_cast<QOR2DViewpoint&>(viewpoint).GetDepth() ? 15 - k : -1 - k;
+  if (_topPriorityDepth != 0) return 31 - k;
+  if (_currentPath->GetZBuffer()) kind = 0;
+  return (kind == 1 ? 58 : kind == 2 ? 78 : 111) - k;
+}
+
+void QORPickingRender::AddPickPath() {
+  AddPickPath(0);
+}
+
+void QORPickingRender::AddPickPath(int kind) {
+  QORPickPath& path = GetCurrentPath();
+  const bool isFull = _pickPathList.GetPathCount() >= _pickPathList.GetMaxPickLimit();
+  if (isFull && path.GetZBuffer() && !KeepsBestHits()) return;
+  if (!IsPickingEnabled() || !GetUnmovedViewpoint()) return;
+  if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
+  const int priority = ComputePriority(kind);
+  if (isFull && !path.GetZBuffer()) _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);
+  path.SetPriority(priority);
+  if (_allElementInZMode) path.SetZBuffer(1);
+
+  // The walk goes on from here with a path of its own.
+  _currentPath = new QORPickPath(path);
+  _currentPath->SetDeep(1);
+  list<QORPickPath>& paths = _pickPathList.GetPickPathList();
+  if (paths.Size() < _pickPathList.GetMaxPickLimit()) {
+    _pickPathList += path;
+    if (KeepsBestHits() && paths.Size() == _pickPathList.GetMaxPickLimit()) MoveWorstToEnd(paths);
+    return;
+  }
+  QORPickPath* const worst = paths[paths.Size() - 1];
+  if (worst && IsBetter(*worst, path)) {
+    *worst = path;
+    MoveWorstToEnd(paths);
+  }
+  path.Release();
+}

@@ -1,0 +1,322 @@
+#pragma once
+
+#include <vector>
+
+#include "geometry/QOR3DViewport.h"
+#include "render/QORRepRender.h"
+
+class QORPickPath;
+class QORPickPathList;
+class QORVisClippingFilter;
+struct VisClipPlaneDesc;
+
+// What a picking render copies when it is copied, beside the state of its base.
+struct QORPickingRenderState {
+  struct PickWindow {
+    float x, dx, y, dy;  // the middle and half the size in pixels, y from the upper edge
+  };
+  PickWindow _pickWindow;
+  PickWindow _savedPickWindow{};
+
+  int _ignoreNoPickFlag = 0;
+  int _noPickDepth = 0;  // above 0 nothing is recorded
+  int _stopAfterFirstPick = 0;
+  int _subSubElementsMode = 0;
+  int _useWindowSizeForFaces = 0;
+  bool _pickOOCPointCloud = true;
+  bool _traversesDrawPath = false;
+
+  // What the current attributes say: 3 sorted by depth, 30 drawn over everything, 50 on a sheet.
+  int _depthTestKind = 3;
+  int _elementState = 0;
+  int _topPriorityDepth = 0;
+  // While a face compares its edges, a farther one may replace the hit on a nearer one.
+  int _acceptFartherHitOfSameId = 0;
+  // Renders that look for what lies outside the window visit everything.
+  bool _skipsRepsOutside = true;
+  float _widening = 0;  // of the window, in model units
+
+  // Points of a polygon in pixels, two floats each, and whether there is one.
+  std::vector<float> _scissorPolygon;
+  bool _hasScissorPolygon = false;
+};
+
+// Finds what lies under a pixel, or under a small window around it:
+//   QORPickPathList hits;
+//   QORPickingRender pick(support, x, y, 2, 2, hits);
+//   pick.Draw(support.GetListOfViewpoint(), 0, 0);
+//   hits.SortGraphicAttributeSet(QORPickNearest);
+//
+// The walk passes over whatever lies outside the window. Primitives are taken apart into the tests
+// PickPoint…, PickLine… and PickTriangle…, which derived renders replace; a test that hits stores the hit in
+// the current path, and AddPickPath puts that into the list. All points are those of the frame of the
+// element.
+class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRenderState {
+  QORDeclareClass;
+
+ public:
+  // The middle of the window and half its size.
+  QORPickingRender(const QORSupport& support, float x, float y, float dx, float dy, QORPickPathList& hits);
+  QORPickingRender(const QORPickingRender& source);
+  QORPickingRender& operator=(const QORPickingRender&) = delete;
+  ~QORPickingRender() override;
+
+  // Options.
+  // Also finds what isn't pickable.
+  void SetIgnoreNoPickFlag(int on) { _ignoreNoPickFlag = on; }
+  int GetIgnoreNoPickFlag() const { return _ignoreNoPickFlag; }
+  // One triangle of a face suffices.
+  void StopAfterFirstPick(int on) { _stopAfterFirstPick = on; }
+  // A hit for each element within a primitive, not only for the best one: 1 points, 2 segments, 4 triangles.
+  void SetSubSubElementsMode(int mode) { _subSubElementsMode = mode; }
+  // Faces are also looked for at the corners of the window.
+  void UsePickingWindowSizeForFaces(int on) { _useWindowSizeForFaces = on; }
+  void SetPickOOCPointCloud(bool on) { _pickOOCPointCloud = on; }
+  bool IsTraverseDrawPath() const override { return _traversesDrawPath; }
+  void SetTraverseDrawPath(bool on) { _traversesDrawPath = on; }
+
+  // The arguments of the constructor.
+  void GetPickCoordinates(float* x, float* y, float* dx, float* dy) const;
+  virtual QORMathPoint GetPickingOrigin();
+  virtual float GetPickingRadius();
+  virtual QORMathDirectionf GetPickingDirection();
+  // The window on a sheet.
+  virtual void Get2DPickingSquare(float* xmin, float* xmax, float* ymin, float* ymax);
+
+  // The path to what is under visit, for those who don't go through the reps.
+  void SetCurrentPath(const list<int>& subElements);
+  void SetCurrentPath(int subElement);
+  void SetCurrentPath(const QORRep* rep);
+  void SetCurrentPathMatrix(const QOR4x4Matrix& matrix);
+
+  // Traversal.
+  using QORRepRender::BeginDraw;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+  void EndDraw(QORViewpoint& viewpoint) override;
+  using QORRepRender::DrawRepresentation;
+  int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
+  int EndDrawRepresentation(QORRep& rep, void*& data) override;
+  void SetFurtive(int furtive) override;
+
+  // Matrices cost nothing until an element below them is tested.
+  QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
+  QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
+  void PopMatrix(QORRender* render) override;
+  void PushReference() override;
+  void PopReference() override;
+  int GetCurrentMatrix(QOR4x4Matrix& matrix) override;
+
+  // Clipping planes keep the side that their normals point to.
+  void AddClippingPlanes(float* planes) override;
+  void RemoveClippingPlanes(float* planes) override;
+  virtual void AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
+  virtual void RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
+  void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
+  void EndDrawScissor() override;
+
+  // Attributes. In mode 1 they decide whether the current path is sorted by depth.
+  using QORRepRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
+  virtual void SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode);
+  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
+  void InheritElementType(int type, int state) override;
+
+  // Whether an element can be hit at all. An element that passes is put into the current path.
+  int IsDrawable(const list<int>& subElements) override;
+  int IsDrawable(int subElement) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QORRep& rep,
+                 QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, int subElement) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements, int mode) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, int subElement, int mode) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                 const QORRep& rep, QORGraphicMaterial* material) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
+                 int subElement) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                 const QORRep& rep) override;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
+                 int subElement) override;
+  using QORRepRender::IsDrawable;
+  using QORRepRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
+
+  // Where something lies: in the window, in the box that the support shows, on the part of a sheet that is
+  // shown, in the scissor polygon.
+  using QORRepRender::IsInside;
+  int IsInside(const QOR3DBoundingSphere& sphere) override;
+  int IsOutside(float x, float y, float z) override;
+  virtual int IsInside3DViewport(const float* center, const float& radius);
+  virtual int IsInside3DViewport(const QOR3DBoundingSphere& sphere);
+  virtual int IsOutside3DViewport(const float* center, const float& radius);
+  virtual int IsOutside3DViewport(const QOR3DBoundingSphere& sphere);
+  virtual int IsInside2DViewport(const float* point);
+  virtual int IsInside2DViewport(const QOR2DBoundingBox& box, float ratio);
+  virtual int IsOutside2DViewport(float x, float y);
+  virtual int IsOutside2DViewport(const QORMathPoint2Df& point);
+  virtual int IsOutside2DViewport(const QOR2DBoundingBox& box);
+  virtual int IsCursorOutsideClipped2DViewport();
+  virtual int IsOutsideClipped2DViewport(const float* point);
+  virtual int IsInsideClipped2DViewport(const QOR2DBoundingBox& box);
+  virtual int IsInsideScissorPolygon(const QOR2DBoundingBox& box);
+  virtual int IsOutsideScissorPolygon(const QORMathPointf& point);
+  virtual int IsOutsideScissorPolygon();
+  // The frame around the views of a drawing.
+  static bool IsDraftingFrameRep(const QORRep& rep);
+
+  // Primitives.
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
+  void Draw3DEdge(QOR3DEdgeGP& gp) override;
+  void Draw3DFace(QOR3DFaceGP& gp) override;
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
+  void DrawQORViz3DLine(QORViz3DLine* line) override;
+  void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  void DrawDynamicGP(QORDynamicGP& gp) override;
+  void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
+  void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+  void ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option) override;
+  void ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx, int dy,
+                                 int alphaMode) override;
+  void ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) override;
+  void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+  void ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
+                                     QORAnchorPoint anchor, float height, int option,
+                                     const QORGraphicAttributeSet* textAttributes,
+                                     const QORGraphicAttributeSet* frameAttributes) override;
+  void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
+                                 int dy) override;
+  void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
+                              const int* lengths, const int* indices, TessFlag flag) override;
+  using QORRepRender::ImmediateDraw2DQuadStrip;
+  void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
+
+  // Stores a hit in the current path unless that holds a nearer one; answers whether it did. The tangent may
+  // be left to the normal.
+  virtual int SetPickPath(const QORMathPointf& point, const QORMathDirectionf& normal,
+                          const QORMathDirectionf& tangent, float depth, float dimension, int id);
+  virtual int SetPickPath(const QORMathPointf& point, const QORMathDirectionf& normal, float depth,
+                          float dimension, int id);
+  virtual int SetPickPath(const QORMathPointf& point, float dimension);
+  virtual int SetPickPath(const QORMathPoint& point, const QORMathDirectionf& normal,
+                          const QORMathDirectionf& tangent, float depth, float dimension, int id);
+  virtual int SetPickPath(const QORMathPoint& point, const QORMathDirectionf& normal, float depth,
+                          float dimension, int id);
+  virtual int SetPickPath(const QORMathPoint& point, float dimension);
+  // Puts the current path into the list. The kind matters for what is drawn over everything: 1 a point, 2 a
+  // line, 0 anything else.
+  virtual void AddPickPath(int kind);
+  virtual void AddPickPath();
+
+ protected:
+  // The tests answer 1 for a hit, even when a nearer one is known. The dimension is that of the hit to store,
+  // the id the number of the element within its primitive; normals and tangents may be null.
+  virtual int PickPoint3D(const double* point, float dimension, const float* normal, int id);
+  virtual int PickPoint3D(const float* point, float dimension, const float* normal, const float* tangent,
+                          int id);
+  virtual int PickPoint3D(const float* point, float dimension, const float* normal, int id);
+  virtual int PickLine3D(const double* a, const double* b, float dimension, const float* normal, int id);
+  virtual int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id);
+  virtual int PickTriangle3D(const double* a, const double* b, const double* c, const float* normal, int id);
+  virtual int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id);
+  virtual int PickPoint2D(const double* point, float dimension);
+  virtual int PickPoint2D(const float* point, float dimension);
+  virtual int PickLine2D(const double* a, const double* b, float dimension);
+  virtual int PickLine2D(const float* a, const float* b, float dimension);
+  // With edgesFirst = 1 a triangle is also hit where only its edges lie in the window.
+  virtual int PickTriangle2D(const double* a, const double* b, const double* c, int edgesFirst);
+  virtual int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst);
+  // Turns the normal of a hit on the segment from a to b into the plane of the line, which it gets from the
+  // points before and behind; both may be null.
+  void SetPickPathLineNormal(const float* a, const float* b, const float* before, const float* after);
+
+  // The window and the ray through its middle in the frame of the element.
+  struct Trap {
+    QOR3DViewport window, clipping;  // planes; neither has any for a sheet
+    QORMathPoint origin;
+    QORMathVector ray;
+    QORMathPoint cornerOrigins[4];
+    QORMathVector cornerRays[4];
+  };
+  const Trap& GetTrap() const {
+    if (!_trapIsHere) MoveTrap();
+    return _trap;
+  }
+  // The path being filled, with the current matrix.
+  QORPickPath& GetCurrentPath() const {
+    GetTrap();
+    return *_currentPath;
+  }
+  bool IsPickingEnabled() const { return _noPickDepth <= 0; }
+  bool IsOnSheet() const { return GetUnmovedViewport() && !GetUnmovedViewport()->Is3D(); }
+  void RecordLine() { AddPickPath(_depthTestKind == 30 ? 2 : 0); }
+
+  QORPickPathList& _pickPathList;
+
+ private:
+  // In the frame of the root, from begin to end.
+  struct Ray {
+    QORMathPoint begin, end;
+  };
+  struct ClippingLevel {
+    QOR3DViewport planes;
+    bool clipsAll;  // also what is drawn over everything
+  };
+
+  void MoveTrap() const;
+  Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
+  bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
+                       const QORMathDirectionf& normal, int id);
+  bool IsSkipped(QORRep& rep);
+  void WidenWindow(const QORRep& rep, float sign);
+  void EnterBackground(const QORRep& rep, bool enter);
+  int ComputePriority(int kind) const;
+  bool IsPickable(const QORGraphicAttributeSet& attributes) const;
+  int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
+  // Where on the ray, from 0 to 1; false outside.
+  bool GetDepth(const QORMathPoint& point, float& depth) const;
+  QORMathPoint2Df ToPixel(const QORMathPointf& point) const;
+  bool IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const;
+  bool IsPixelClipped(const QORMathPoint2Df& pixel) const;
+  QORMathPoint2Df ToSheet(float x, float y) const;
+  bool IsOutsideBox(const QOR3DBoundingSphere& sphere) const;
+
+  // Points come by number, null where there is none.
+  template <class GetPoint>
+  void PickLines(int count, int kind, GetPoint getPoint);
+  template <class GetPoint>
+  void PickPolyline(int count, bool closed, GetPoint getPoint);
+  template <class Primitive>
+  void PickDynamic(Primitive& primitive);
+  void PickFacingRectangle(const float* position, float left, float bottom, float width, float height);
+  bool PickWideSymbol(const float* point);
+  bool IsCursorIn(float xmin, float xmax, float ymin, float ymax) const;
+  bool PickPolygon(const float* points, int count);
+  bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
+                      const int* lengths, const int* indices);
+
+  QORPickPath* _currentPath;
+
+  // In the frame of the root.
+  QOR3DViewport _window;
+  QOR3DViewport _supportClipping;   // which spares what is drawn over everything
+  QORMathPoint2Df _sheetWindow[2];  // lower left and upper right corner on a sheet
+  Ray _ray;
+  Ray _cornerRays[4];
+  QOR3DViewport _box;  // what the support shows, no planes when that is everything
+  std::vector<ClippingLevel> _clippingLevels;
+
+  std::vector<int> _outerViewModes;  // replaced by the pick modes of reps
+  QOR4x4Matrix _outerMatrix;         // from the root to where the path begins
+  mutable Trap _trap;
+  mutable bool _trapIsHere = false;
+};

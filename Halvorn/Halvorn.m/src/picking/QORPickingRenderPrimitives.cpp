@@ -1,0 +1,266 @@
+// How the picking render takes primitives apart.
+
+#include <algorithm>
+
+#include "geometry/QOR4x4Matrix.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizDynamicPrimitive.h"
+#include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORPickPath.h"
+#include "picking/QORPickingRender.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORDynamicGP.h"
+#include "viewpoint/QORViewpoint.h"
+
+namespace {
+
+// Which elements within a primitive get hits of their own.
+enum SubSubElements { Points = 1, Segments = 2, Triangles = 4 };
+
+// Reads indices where they lie.
+struct Indices {
+  const void* array;
+  unsigned type;  // 0, 1, 2: 8, 16, 32 bits
+  bool packed;    // vertex numbers, else float offsets
+
+  size_t operator[](size_t i) const {
+    const size_t stored = type == 0   ? static_cast<const uint8_t*>(array)[i]
+                          : type == 1 ? static_cast<const uint16_t*>(array)[i]
+                                      : static_cast<const uint32_t*>(array)[i];
+    return packed ? 3 * stored : stored;
+  }
+};
+
+// The vertices that indices address; null for those that a buffer lacks.
+struct Vertices {
+  const float* floats;
+  size_t count;  // of floats
+  Indices indices;
+
+  const float* operator()(int i) const {
+    const size_t offset = indices[i];
+    return offset + 3 <= count ? floats + offset : nullptr;
+  }
+};
+
+// Calls `f` with the corners of each triangle and the number of its element, from 1: a triangle, a fan or a
+// strip. `end` is called after each element; both answer whether to go on.
+template <class Index>
+bool ForEachTriangle(const QORViz3DFaceView& view, auto f, auto end) {
+  using View = QORViz3DFaceView;
+  const auto read = [&view](View::Section section) {
+    return [array = static_cast<const Index*>(view.indices[section]),
+            factor = view.packed ? 3u : 1u](size_t i) { return size_t{array[i]} * factor; };
+  };
+  int element = 0;
+  const auto triangle = read(View::Triangles);
+  for (size_t i = 0; i < 3 * size_t{view.count[View::Triangles]}; i += 3) {
+    ++element;
+    if (!f(triangle(i), triangle(i + 1), triangle(i + 2), element)) return false;
+    end();
+  }
+  const auto fan = read(View::Fans);
+  size_t start = 0;
+  for (unsigned k = 0; k < view.count[View::Fans]; start += view.lengths[View::Fans][k++], end()) {
+    ++element;
+    for (size_t i = 2; i < view.lengths[View::Fans][k]; ++i)
+      if (!f(fan(start), fan(start + i - 1), fan(start + i), element)) return false;
+  }
+  const auto strip = read(View::Strips);
+  start = 0;
+  for (unsigned k = 0; k < view.count[View::Strips]; start += view.lengths[View::Strips][k++], end()) {
+    ++element;
+    for (size_t i = 2; i < view.lengths[View::Strips][k]; ++i) {
+      const size_t odd = i % 2;
+      if (!f(strip(start + i - 2 + odd), strip(start + i - 1 - odd), strip(start + i), element)) return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+// Faces and edges lie over a vertex buffer.
+
+void QORPickingRender::Draw3DFace(QOR3DFaceGP& gp) {
+  QORVizVertexBuffer* const outer = SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  int owned = 0;
+  QORViz3DFace* const face = gp.GetVizPrimitive(owned);
+  DrawQORViz3DFace(face);
+  if (owned) face->Release();
+  SetCurrentVertexBuffer(outer);
+}
+
+void QORPickingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  Draw3DFace(gp);
+}
+
+void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
+  const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
+  const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
+  QORViz3DFaceView view;
+  if (!vertices || !face || !face->GetView(view)) return;
+  const size_t count = 3 * size_t{buffer->GetNumberOfVertices()};
+  bool hit = false;
+  const auto test = [&](size_t a, size_t b, size_t c, int element) {
+    if (std::max({a, b, c}) + 3 > count) return true;
+    if (!PickTriangle3D(vertices + a, vertices + b, vertices + c, nullptr, element)) return true;
+    hit = true;
+    return !_stopAfterFirstPick;
+  };
+  const auto endElement = [&] {
+    if (!hit || !(_subSubElementsMode & Triangles)) return;
+    AddPickPath();
+    hit = false;
+  };
+  if (view.indexType == 0)
+    ForEachTriangle<uint8_t>(view, test, endElement);
+  else if (view.indexType == 1)
+    ForEachTriangle<uint16_t>(view, test, endElement);
+  else
+    ForEachTriangle<uint32_t>(view, test, endElement);
+  if (hit) AddPickPath();
+}
+
+void QORPickingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
+  QORVizVertexBuffer* const outer = SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  int owned = 0;
+  QORViz3DEdge* const edge = gp.GetVizPrimitive(owned);
+  DrawQORViz3DEdge(edge);
+  if (owned) edge->Release();
+  SetCurrentVertexBuffer(outer);
+}
+
+// The first segment in the window is the hit.
+template <class GetPoint>
+void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
+  const int segments = closed ? count : count - 1;
+  const auto neighbour = [&](int i) -> const float* {
+    if (closed) return getPoint((i + count) % count);
+    return i >= 0 && i < count ? getPoint(i) : nullptr;
+  };
+  for (int i = 0; i < segments; ++i) {
+    const float *const a = getPoint(i), *const b = neighbour(i + 1);
+    if (!a || !b || !PickLine3D(a, b, 1, nullptr, 0)) continue;
+    SetPickPathLineNormal(a, b, neighbour(i - 1), neighbour(i + 2));
+    return RecordLine();
+  }
+}
+
+void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
+  const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
+  const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
+  if (!vertices || !edge) return;
+  const void* indices;
+  unsigned count, type;
+  edge->GetReadOnly(indices, count, type, 0);
+  if (!indices) return;
+  PickPolyline(static_cast<int>(count), false,
+               Vertices{vertices, 3 * size_t{buffer->GetNumberOfVertices()},
+                        Indices{indices, type, edge->IsPacked() != 0}});
+}
+
+void QORPickingRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
+  float* vertices;
+  void* indices;
+  unsigned vertexCount, count, type;
+  unsigned char packed;
+  gp.GetVertices(vertices, vertexCount);
+  gp.GetIndices(indices, count, packed, type);
+  if (!vertices || !indices) return;
+  PickLines(static_cast<int>(count), gp.GetLineType(),
+            Vertices{vertices, 3 * size_t{vertexCount}, Indices{indices, type, packed != 0}});
+}
+
+void QORPickingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
+  Draw3DIndexedLine(gp);
+}
+
+// Lines and markers.
+
+template <class GetPoint>
+void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
+  if (count < 2) return;
+  if (kind == 1 || kind == 2) return PickPolyline(count, kind == 2, getPoint);
+  if (kind != 0) return;
+  for (int i = 0; i + 1 < count; i += 2) {
+    const float *const a = getPoint(i), *const b = getPoint(i + 1);
+    if (!a || !b || !PickLine3D(a, b, 1, nullptr, i / 2 + 1)) continue;
+    _currentPath->SetNormal(QORMathDirectionf(1, 0, 0));
+    RecordLine();
+    if (!(_subSubElementsMode & Segments)) return;
+  }
+}
+
+void QORPickingRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) {
+  if (points) PickLines(count, kind, [points](int i) { return points + 3 * size_t(i); });
+}
+
+void QORPickingRender::DrawQORViz3DLine(QORViz3DLine* line) {
+  if (!line) return;
+  const float* points;
+  unsigned count, kind;
+  line->GetReadOnly(&points, &count, &kind);
+  ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(kind), TessNone);
+}
+
+void QORPickingRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) {
+  for (int i = 0; points && i < count; ++i) {
+    if (!PickPoint3D(points + 3 * size_t(i), 0, nullptr, i + 1)) continue;
+    AddPickPath(_depthTestKind == 30 ? 1 : 0);
+    if (!(_subSubElementsMode & Points)) return;
+  }
+}
+
+void QORPickingRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {
+  if (!marker) return;
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  marker->GetReadOnly(&points, &count, &symbol);
+  ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QORPickingRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) {
+  const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
+  if (!marker || !buffer) return;
+  unsigned index;
+  QORSymbolType symbol;
+  marker->Get(index, &symbol);
+  if (index < buffer->GetNumberOfVertices())
+    ImmediateDraw3DMarker(buffer->GetVerticesReadOnly() + 3 * size_t{index}, 1, symbol);
+}
+
+// Dynamic primitives draw themselves for the window of their viewpoint, which may be a part of the picture.
+
+template <class Primitive>
+void QORPickingRender::PickDynamic(Primitive& primitive) {
+  QORViewpoint* const viewpoint = GetViewpoint();
+  if (!viewpoint) return;
+  const float width = _width, height = _height, pixelSize = _pixelSize;
+  int x, y, ownWidth, ownHeight;
+  viewpoint->GetGLViewport(x, y, ownWidth, ownHeight);
+  if (ownWidth >= 1 && ownHeight >= 1) {
+    _width = static_cast<float>(ownWidth);
+    _height = static_cast<float>(ownHeight);
+  }
+  _pixelSize = viewpoint->GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
+  primitive.ImmediateDraw(*this, viewpoint, GetViewport());
+  _width = width;
+  _height = height;
+  _pixelSize = pixelSize;
+}
+
+void QORPickingRender::DrawDynamicGP(QORDynamicGP& gp) {
+  PickDynamic(gp);
+}
+
+void QORPickingRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
+  PickDynamic(primitive);
+}

@@ -1,0 +1,243 @@
+// The tests of the picking render: points, segments and triangles against the window.
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "Math/QORTolerance.h"
+#include "geometry/QORPredicates.h"
+#include "picking/QORPickPath.h"
+#include "picking/QORPickingRender.h"
+#include "viewpoint/QORViewpoint.h"
+
+namespace {
+
+const float* Round(const double* point, int count, float (&rounded)[3]) {
+  if (!point) return nullptr;
+  for (int i = 0; i < count; ++i) rounded[i] = static_cast<float>(point[i]);
+  return rounded;
+}
+
+// What of a vector lies across the segment.
+QORMathVector GetPartAcross(const QORMathVector& v, const QORMathVector& segment) {
+  const double square = segment.SquareNorm();
+  return square == 0 ? v : v - segment * (v * segment / square);
+}
+
+// Where the ray meets the plane of a triangle, when that is within the triangle.
+std::optional<double> Intersect(const QORMathPoint& origin, const QORMathVector& ray, const QORMathPoint& a,
+                                const QORMathVector& ab, const QORMathVector& ac) {
+  const QORMathVector normal = ac ^ ab, toOrigin = origin - a;
+  const double determinant = normal * ray;
+  if (determinant == 0) return {};
+  const QORMathVector q = toOrigin ^ ray;
+  const double u = q * ac / determinant, v = -(q * ab) / determinant;
+  if (!(u >= 0 && v >= 0 && u + v <= 1)) return {};
+  return -(toOrigin * normal) / determinant;
+}
+
+}  // namespace
+
+bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
+  const Trap& trap = GetTrap();
+  const double square = trap.ray.SquareNorm();
+  if (square == 0) return false;
+  const double position = trap.ray * (point - trap.origin) / square;
+  depth = static_cast<float>(position);
+  const double tolerance = QORGetDefaultTolerance().GetEpsilon();
+  return position > -tolerance && position < 1 + tolerance;
+}
+
+// In space.
+
+int QORPickingRender::PickPoint3D(const float* point, float dimension, const float* normal,
+                                  const float* tangent, int id) {
+  if (!point || IsOnSheet() || !GetTrap().window.IsInside(point) || !GetTrap().clipping.IsInside(point))
+    return 0;
+  const QORMathPoint position(point);
+  float depth;
+  if (!GetDepth(position, depth)) return 0;
+  const QORMathDirectionf across =
+      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathVectorf(position - GetTrap().origin));
+  SetPickPath(position, across, tangent ? QORMathDirectionf(tangent) : GetOrthogonalDirection(across), depth,
+              dimension, id);
+  return 1;
+}
+
+int QORPickingRender::PickPoint3D(const float* point, float dimension, const float* normal, int id) {
+  return PickPoint3D(point, dimension, normal, nullptr, id);
+}
+
+int QORPickingRender::PickPoint3D(const double* point, float dimension, const float* normal, int id) {
+  float rounded[3];
+  return PickPoint3D(Round(point, 3, rounded), dimension, normal, id);
+}
+
+// A segment is hit at one of its ends, or in the middle of what lies in the window.
+int QORPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal,
+                                 int id) {
+  if (!a || !b || IsOnSheet()) return 0;
+  QORMathPoint from(a), to(b);
+  if (!GetTrap().window.ClipSegment(from, to) || !GetTrap().clipping.ClipSegment(from, to)) return 0;
+  const QORMathPoint middle = from + (to - from) * 0.5;
+  float depth;
+  if (!GetDepth(middle, depth)) return 0;
+
+  const QORMathDirectionf tangent{QORMathPointf(a), QORMathPointf(b)};
+  const QORMathDirectionf across = normal ? QORMathDirectionf(normal) : tangent;
+  if (PickPoint3D(a, dimension, &across.x, &tangent.x, id) ||
+      PickPoint3D(b, dimension, &across.x, &tangent.x, id))
+    return 1;
+  return SetPickPath(middle, across, tangent, depth, dimension, id);
+}
+
+int QORPickingRender::PickLine3D(const double* a, const double* b, float dimension, const float* normal,
+                                 int id) {
+  float from[3], to[3];
+  return PickLine3D(Round(a, 3, from), Round(b, 3, to), dimension, normal, id);
+}
+
+void QORPickingRender::SetPickPathLineNormal(const float* a, const float* b, const float* before,
+                                             const float* after) {
+  const QORMathPoint from(a), to(b);
+  const QORMathVector segment = to - from;
+  QORMathVector normal(1, 0, 0);
+  if (before) normal = GetPartAcross(QORMathPoint(before) - from, segment);
+  if (after) {
+    const QORMathVector next = GetPartAcross(QORMathPoint(after) - to, segment);
+    const auto halve = [](const QORMathVector& v) {
+      return v.SquareNorm() != 0 ? v / (2 * v.Norm()) : QORMathVector(1, 0, 0);
+    };
+    normal = before ? halve(normal) + halve(next) : next;
+  }
+  const QORMathDirectionf direction{QORMathVectorf(segment)};
+  _currentPath->SetNormal(normal.SquareNorm() == 0 ? GetOrthogonalDirection(direction)
+                                                   : QORMathDirectionf(QORMathVectorf(normal)));
+}
+
+int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal,
+                                     int id) {
+  if (!a || !b || !c || IsOnSheet()) return 0;
+  const Trap& trap = GetTrap();
+  if (!trap.window.IsInsideTriangle(a, b, c)) return 0;
+
+  const QORMathPoint corner(a);
+  const QORMathVector ab = QORMathPoint(b) - corner, ac = QORMathPoint(c) - corner;
+  std::optional<double> position = Intersect(trap.origin, trap.ray, corner, ab, ac);
+  if (_useWindowSizeForFaces == 1 && !GetUnmovedViewpoint()->IsMainDialogViewpoint())
+    for (int i = 0; i < 4 && !position; ++i)
+      position = Intersect(trap.cornerOrigins[i], trap.cornerRays[i], corner, ab, ac);
+  const double tolerance = QORGetDefaultTolerance().GetEpsilon();
+  if (!position || !(*position > -tolerance && *position < 1 + tolerance)) return 0;
+
+  // A hit at a corner of the window is taken to the plane from the middle.
+  const QORMathVector plane = ab ^ ac;
+  QORMathPoint hit = trap.origin + trap.ray * *position;
+  hit -= plane * ((hit - corner) * plane / plane.SquareNorm());
+  const QORMathDirectionf across =
+      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathVectorf(plane));
+  if (PickNearestEdge(a, b, c, hit, across, id)) return 1;
+
+  if (!trap.clipping.IsInside(hit, 0)) return 0;
+  float depth;
+  GetDepth(hit, depth);
+  SetPickPath(hit, across, depth, 2, id);
+  return 1;
+}
+
+// Edges and corners in the window are better hits than what lies between them.
+bool QORPickingRender::PickNearestEdge(const float* a, const float* b, const float* c,
+                                       const QORMathPoint& hit, const QORMathDirectionf& normal, int id) {
+  const std::pair<const float*, const float*> edges[] = {{a, b}, {a, c}, {b, c}};
+  const auto pick = [&](int edge) {
+    return PickLine3D(edges[edge].first, edges[edge].second, 2, &normal.x, id);
+  };
+  int nearest = -1;
+  double distance = 0;
+  for (int edge = 0; edge < 3; ++edge) {
+    if (!pick(edge)) continue;
+    const double next = _currentPath->GetIntersectionPoint().SquareDistanceTo(hit);
+    if (nearest >= 0) {
+      if (next > distance) pick(nearest);
+      break;
+    }
+    nearest = edge;
+    distance = next;
+    _acceptFartherHitOfSameId = 1;
+  }
+  _acceptFartherHitOfSameId = 0;
+  return nearest >= 0;
+}
+
+int QORPickingRender::PickTriangle3D(const double* a, const double* b, const double* c, const float* normal,
+                                     int id) {
+  float corners[3][3];
+  return PickTriangle3D(Round(a, 3, corners[0]), Round(b, 3, corners[1]), Round(c, 3, corners[2]), normal,
+                        id);
+}
+
+// On a sheet.
+
+int QORPickingRender::PickPoint2D(const float* point, float dimension) {
+  if (!point || !IsInside2DViewport(point) || IsCursorOutsideClipped2DViewport()) return 0;
+  SetPickPath(GetTrap().origin, dimension);
+  return 1;
+}
+
+int QORPickingRender::PickPoint2D(const double* point, float dimension) {
+  float rounded[3];
+  return PickPoint2D(Round(point, 2, rounded), dimension);
+}
+
+int QORPickingRender::PickLine2D(const float* a, const float* b, float dimension) {
+  if (!a || !b || !IsOnSheet()) return 0;
+  const QORMathPoint2Df from = ToSheet(a[0], a[1]);
+  const QORMathVector2D segment(ToSheet(b[0], b[1]) - from);
+  // What part of the segment lies between the sides.
+  double first = 0, last = 1;
+  for (int axis = 0; axis < 2; ++axis) {
+    const double length = segment[axis];
+    double enter = _sheetWindow[0][axis] - double{from[axis]},
+           leave = _sheetWindow[1][axis] - double{from[axis]};
+    if (length == 0) {
+      if (!(enter <= 0 && leave >= 0)) return 0;
+      continue;
+    }
+    enter /= length, leave /= length;
+    first = std::max(first, std::min(enter, leave));
+    last = std::min(last, std::max(enter, leave));
+  }
+  if (!(first <= last) || IsCursorOutsideClipped2DViewport()) return 0;
+  SetPickPath(GetTrap().origin, dimension);
+  return 1;
+}
+
+int QORPickingRender::PickLine2D(const double* a, const double* b, float dimension) {
+  float from[3], to[3];
+  return PickLine2D(Round(a, 2, from), Round(b, 2, to), dimension);
+}
+
+int QORPickingRender::PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst) {
+  if (!a || !b || !c) return 0;
+  if (!IsOnSheet()) {
+    const float corners[3][3] = {{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}};
+    return PickTriangle3D(corners[0], corners[1], corners[2], nullptr, 0);
+  }
+  if (edgesFirst == 1 && (PickLine2D(a, b, 2) || PickLine2D(a, c, 2) || PickLine2D(b, c, 2))) return 1;
+  const QORMathPoint& cursor = GetTrap().origin;
+  const QORMathPoint2D corner(a[0], a[1]);
+  const QORMathVector2D ab = QORMathPoint2D(b[0], b[1]) - corner, ac = QORMathPoint2D(c[0], c[1]) - corner,
+                        toCursor = QORMathPoint2D(cursor.x, cursor.y) - corner;
+  const double determinant = ab ^ ac;
+  if (determinant == 0) return 0;
+  const double u = (toCursor ^ ac) / determinant, v = (ab ^ toCursor) / determinant;
+  if (!(u >= 0 && v >= 0 && u + v <= 1)) return 0;
+  SetPickPath(cursor, 2);
+  return 1;
+}
+
+int QORPickingRender::PickTriangle2D(const double* a, const double* b, const double* c, int edgesFirst) {
+  float corners[3][3];
+  return PickTriangle2D(Round(a, 2, corners[0]), Round(b, 2, corners[1]), Round(c, 2, corners[2]),
+                        edgesFirst);
+}

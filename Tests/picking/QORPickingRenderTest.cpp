@@ -1,0 +1,187 @@
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+
+#include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "picking/PickSupport.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xCC3311FF, Blue = 0x2040C0FF;
+constexpr float CenterX = Stage::Width / 2.f, CenterY = Stage::Height / 2.f;
+
+Pick PickCenter(Stage& stage, float halfSize = 1) {
+  return Pick(stage.GetSupport(), CenterX, CenterY, halfSize);
+}
+
+QOR3DFaceGP* MakeFace(const std::vector<float>& points, const std::vector<int>& triangles,
+                      const std::vector<int>& fan = {}, const std::vector<int>& strip = {}) {
+  const int fanLength = static_cast<int>(fan.size()), stripLength = static_cast<int>(strip.size());
+  return new QOR3DFaceGP(points.data(), static_cast<int>(points.size()), nullptr, 0, triangles.data(),
+                         static_cast<int>(triangles.size() / 3), strip.data(), !strip.empty(), &stripLength,
+                         fan.data(), !fan.empty(), &fanLength, nullptr, 0, 0x15, nullptr, nullptr);
+}
+
+}  // namespace
+
+TEST(QORPickingRender, TellsWhereAndHowARepWasHit) {
+  const QOR4x4Matrix placement(QORMathVector(0, 0, -2), QORMathVector(0, 2, 0), QORMathVector(2, 0, 0),
+                               QORMathVector(0.5, 0.25, 1));
+  // It faces along x in its frame, and towards the eye in the picture.
+  const std::vector<float> points = {0, -1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1};
+  Stage stage;
+  QOR3DCustomRep* const rep = MakeRep(MakeFace(points, {0, 3, 6, 0, 6, 9}), FaceLook(Red));
+  QOR3DBagRep* const bag = MakeBag(placement, rep);
+  stage.Add(bag);
+  const Pick pick = PickCenter(stage, 0);
+  ASSERT_EQ(pick.Count(), 1);
+  QORPickPath& hit = *pick.Best();
+  EXPECT_EQ(GetLeaf(hit), rep);
+  EXPECT_EQ(hit.NextElement(), bag);
+  EXPECT_EQ(hit.GetCurrentSubElement(), 0);
+  EXPECT_EQ(hit.GetDimension(), 2);
+  EXPECT_EQ(hit.GetPriority(), 107);
+  EXPECT_EQ(hit.GetViewpoint(), &stage.GetViewpoint());
+  EXPECT_EQ(hit.IsFrontSide(), 0);
+  const QORMathPoint inRep = hit.GetIntersectionPoint(), inRoot = hit.GetGlobalIntersectionPoint();
+  EXPECT_NEAR(inRep.DistanceTo(QORMathPoint(0, -0.125, -0.25)), 0, 1e-5);
+  EXPECT_NEAR(inRoot.DistanceTo(QORMathPoint(0, 0, 1)), 0, 1e-5);
+  const float nearPlane = stage.GetViewpoint().GetNearPlane(), farPlane = stage.GetViewpoint().GetFarPlane();
+  EXPECT_NEAR(hit.GetDeep(), (9 - nearPlane) / (farPlane - nearPlane), 1e-5);
+}
+
+TEST(QORPickingRender, RanksWhatIsPaintedOverEverything) {
+  const QORGraphicAttributeSet painted(0xFF041400, Red);
+  const float ends[] = {-1, 0, 0, 1, 0, 0};
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 1, 1, Blue));
+  stage.Add(MakeRep(new QOR3DLineGP(ends, 2, 1, 1), painted));
+  stage.Add(MakeRep(new QOR3DMarkerGP(std::vector<float>{0, 0, -1}.data(), 1, CROSS, 1), painted));
+  const Pick pick = PickCenter(stage);
+  ASSERT_EQ(pick.Count(), 3);
+  EXPECT_EQ(pick.All()[0]->GetPriority(), 54) << "marker";
+  EXPECT_EQ(pick.All()[1]->GetPriority(), 74) << "line";
+  EXPECT_EQ(pick.All()[2]->GetPriority(), 107) << "face";
+}
+
+TEST(QORPickingRender, LeavesOutWhatIsNotPickable) {
+  Stage stage;
+  QOR3DCustomRep* const rep = MakeSquare(0, 0, 0, 1, Red);
+  stage.Add(rep);
+  rep->SetPickMode(1);
+  EXPECT_EQ(PickCenter(stage).Count(), 0);
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 1, 1, hits);
+  render.SetIgnoreNoPickFlag(1);
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  EXPECT_EQ(hits.GetPathCount(), 1);
+}
+
+// A triangle, a fan and a strip, one behind the other.
+TEST(QORPickingRender, NumbersTheElementsOfAFace) {
+  std::vector<float> points;
+  for (const float z : {0.f, 1.f, 2.f})
+    for (const float value : {-1.f, -1.f, z, 1.f, -1.f, z, 1.f, 1.f, z, -1.f, 1.f, z})
+      points.push_back(value);
+  const auto pick = [&](int subSubElements, bool stop) {
+    Stage stage;
+    stage.Add(MakeRep(MakeFace(points, {0, 3, 9}, {12, 15, 18, 21}, {24, 27, 33, 30}), FaceLook(Red)));
+    QORPickPathList hits;
+    QORPickingRender render(stage.GetSupport(), CenterX - 20, CenterY + 10, 0, 0, hits);
+    render.SetSubSubElementsMode(subSubElements);
+    render.StopAfterFirstPick(stop);
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    std::vector<int> ids;
+    for (const QORPickPath* hit : hits.GetPickPathList()) ids.push_back(hit->GetId());
+    return ids;
+  };
+  EXPECT_EQ(pick(0, false), std::vector<int>{3}) << "the nearest one";
+  EXPECT_EQ(pick(4, false), (std::vector<int>{1, 2, 3}));
+  EXPECT_EQ(pick(0, true), std::vector<int>{1});
+}
+
+TEST(QORPickingRender, FacesBesideTheMiddleOfTheWindow) {
+  Stage stage;
+  const float begin = 0.5f / Stage::PixelsPerUnit;
+  stage.Add(MakeRep(MakeFace({begin, -9, 0, 9, -9, 0, begin, 9, 0}, {0, 3, 6}), FaceLook(Red)));
+  for (const int useWindow : {0, 1}) {
+    QORPickPathList hits;
+    QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 1, 1, hits);
+    render.UsePickingWindowSizeForFaces(useWindow);
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_EQ(hits.GetPathCount(), useWindow);
+  }
+}
+
+// Two sets of planes, each under a matrix: what is kept lies on the kept side of both.
+TEST(QORPickingRender, NestedClippingPlanes) {
+  class Render : public QORPickingRender {
+   public:
+    using QORPickingRender::QORPickingRender;
+    int PickAt(float x, float y, QORViewpoint& viewpoint) {
+      QOR4x4Matrix quarterTurn(QORMathVector(0, 1, 0), QORMathVector(-1, 0, 0), QORMathVector(0, 0, 1),
+                               QORMathVector());
+      VisClipPlaneDesc keepsPositiveX{};
+      keepsPositiveX.count = 1;
+      keepsPositiveX.normals[0][0] = 1;
+      BeginDraw(viewpoint);
+      PushMatrix(quarterTurn);  // x runs upwards
+      AddClippingPlanes(&keepsPositiveX, nullptr);
+      PushMatrix(quarterTurn);  // and now to the left
+      AddClippingPlanes(&keepsPositiveX, nullptr);
+      const float point[] = {-x, -y, 0};
+      const int hit = PickPoint3D(point, 0, nullptr, 1);
+      RemoveClippingPlanes(&keepsPositiveX, nullptr);
+      PopMatrix(this);
+      RemoveClippingPlanes(&keepsPositiveX, nullptr);
+      PopMatrix(this);
+      EndDraw(viewpoint);
+      return hit;
+    }
+  };
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 2, Red));
+  const auto isHit = [&](float x, float y) {
+    QORPickPathList hits;
+    Render render(stage.GetSupport(), CenterX + x * Stage::PixelsPerUnit, CenterY - y * Stage::PixelsPerUnit,
+                  1, 1, hits);
+    return render.PickAt(x, y, stage.GetViewpoint());
+  };
+  EXPECT_TRUE(isHit(-0.5f, 0.5f));
+  EXPECT_FALSE(isHit(0.5f, 0.5f));
+  EXPECT_FALSE(isHit(-0.5f, -0.5f));
+}
+
+TEST(QORPickingRender, KeepsTheBestHitOfTheDepth) {
+  Stage stage;
+  for (int i = 0; i < 5; ++i) stage.Add(MakeSquare(0, 0, static_cast<float>(i), 1, 0x11111100u * i | 0xFF));
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 0, 0, hits);
+  hits.SetMaxPickLimit(2);
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  EXPECT_EQ(hits.GetPathCount(), 2) << "what depth sorts does not raise the limit";
+}
+
+TEST(QORPickingRender, BearsDegenerateInput) {
+  const float nan = std::numeric_limits<float>::quiet_NaN(),
+              infinity = std::numeric_limits<float>::infinity();
+  const QOR4x4Matrix flat(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(), QORMathVector());
+  const std::vector<float> square = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
+  Stage stage;
+  stage.Add(MakeRep(MakeFace({0, 0, 0, 0, 0, 0, 0, 0, 0}, {0, 3, 6}), FaceLook(Red)));
+  stage.Add(MakeRep(MakeFace({nan, 0, 0, infinity, 0, 0, 0, nan, 0}, {0, 3, 6}), FaceLook(Red)));
+  stage.Add(MakeRep(MakeFace(square, {0, 3, 6000}), FaceLook(Red)));
+  stage.Add(MakeRep(MakeFace({}, {}), FaceLook(Red)));
+  stage.Add(MakeRep(new QOR3DLineGP(square.data(), 1, 1, 1), LineLook(Red)));
+  stage.Add(MakeBag(flat, MakeSquare(0, 0, 0, 1, Blue)));
+  stage.Add(QOR3DBagRep::CreateRep());
+  for (const float x : {CenterX, -1e9f, nan, infinity})
+    for (const float halfSize : {0.f, 3.f, 1e9f, nan}) Pick(stage.GetSupport(), x, CenterY, halfSize);
+  SUCCEED();
+}
