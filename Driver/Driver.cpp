@@ -6,6 +6,7 @@
 #include "Image/QORPixelImage.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
+#include "SoftTextureFactory.h"
 #include "System/QORSysTypes.h"
 
 #define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
@@ -30,6 +31,11 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
   if (image) image->GetSize(pixelWidth, pixelHeight);
   return new SoftSupport(*support, std::clamp(pixelWidth, 1, SoftSupport::MaxSize),
                          std::clamp(pixelHeight, 1, SoftSupport::MaxSize));
+}
+
+// Asked for once; it lives as long as the process.
+DRIVER_ENTRY VisTextureFactoryImpl* Driver_CreateTextureFactory() {
+  return new SoftTextureFactory;
 }
 
 DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {

@@ -13,7 +13,6 @@ enum PixelFlag : uint32_t { HasAlpha = 0x1, HasFourCC = 0x4, IsRGB = 0x40, IsLum
 enum Caps2 : uint32_t { IsCubemap = 0x200, AllFaces = 0xFC00, IsVolume = 0x200000 };
 constexpr uint32_t dimensionVolume = 4;
 constexpr uint32_t miscCubemap = 4;
-constexpr int faceOrder[6] = {0, 1, 3, 2, 4, 5};
 constexpr unsigned maximumLevels = 32;
 
 constexpr uint32_t FourCC(const char* text) {
@@ -229,7 +228,7 @@ bool vDDSImage::ReadTexels(const uint8_t* source, size_t available, unsigned hea
     return true;
   }
   for (uint64_t i = 0; i < imageCount; ++i) {
-    const uint64_t place = m_cubemap ? i - i % 6 + faceOrder[i % 6] : i;
+    const uint64_t place = m_cubemap ? i - i % 6 + CubeFaceOrder[i % 6] : i;
     uint8_t* levelTexels = m_buffer.get();
     for (unsigned level = 0; level < m_levelCount; ++level) {
       const size_t size = GetImageSize(level);

@@ -94,45 +94,4 @@ vSharedBytes AllocateSharedBytes(size_t size) {
                       [](uint8_t* bytes) { ::operator delete(bytes, alignment); });
 }
 
-bool vBasisImage::load(const char*) {
-  return false;
-}
-void vBasisImage::setBasisFileRawData(const vSharedBytes& bytes, size_t count) {
-  m_fileBytes = bytes;
-  m_fileSize = count;
-}
-bool vBasisImage::isValidHeader() const {
-  return false;
-}
-size_t vBasisImage::getTextureFullSize(EUsageFormat) const {
-  return 0;
-}
-unsigned vBasisImage::getWidth() const {
-  return 0;
-}
-unsigned vBasisImage::getHeight() const {
-  return 0;
-}
-unsigned vBasisImage::getNumMipLevels() const {
-  return 0;
-}
-unsigned vBasisImage::getNumSlices() const {
-  return 0;
-}
-bool vBasisImage::isCubemap() const {
-  return false;
-}
-bool vBasisImage::isVolume() const {
-  return false;
-}
-bool vBasisImage::isEncodedWithYFlip() const {
-  return false;
-}
-bool vBasisImage::isKTX2() const {
-  return false;
-}
-bool vBasisImage::getImage(unsigned, unsigned, void*, EUsageFormat, bool) const {
-  return false;
-}
-
 }  // namespace VKL

@@ -114,8 +114,11 @@ struct vDDSHeaderDX10 {
 };
 static_assert(sizeof(vDDSHeader) == 124 && sizeof(vDDSHeaderDX10) == 20);
 
+// Textures hold the faces of a cube map in this order: that of the file with two exchanged.
+inline constexpr unsigned CubeFaceOrder[6] = {0, 1, 3, 2, 4, 5};
+
 // A DDS file in the layout of textures: level after level; in a level its images, layer after layer, the six
-// faces of a cube map in the order (0, 1, 3, 2, 4, 5) of the file. With `flip` the bottom row comes first,
+// faces of a cube map in their order. With `flip` the bottom row comes first,
 // but for the formats BC6H and BC7, which cannot be flipped.
 class QOR_EXPORT vDDSImage {
  public:
@@ -163,28 +166,33 @@ class QOR_EXPORT vDDSImage {
   bool m_volume = false;
 };
 
-// A Basis Universal or KTX2 file. There is no transcoder yet: every file is refused, and loaders go on to
-// their next reader.
+// A Basis Universal or KTX2 file, to be transcoded. This is the place for a transcoder: there is none yet, so
+// load and isValidHeader refuse such files with a line in the log, and loaders answer no texture.
 class QOR_EXPORT vBasisImage {
  public:
+  virtual ~vBasisImage() = default;
+
   bool load(const char* fileName);
   void setBasisFileRawData(const vSharedBytes& bytes, size_t count);
   bool isValidHeader() const;
-
-  size_t getTextureFullSize(EUsageFormat) const;
-  unsigned getWidth() const;
-  unsigned getHeight() const;
-  unsigned getNumMipLevels() const;
-  unsigned getNumSlices() const;  // layers × faces, or the depth of a volume
-  bool isCubemap() const;
-  bool isVolume() const;
-  bool isEncodedWithYFlip() const;
-  bool isKTX2() const;
-  // Transcodes one image into the destination, which holds at least its size.
-  bool getImage(unsigned level, unsigned slice, void* destination, EUsageFormat, bool flip) const;
-
   const vSharedBytes& getBasisFileRawData() const { return m_fileBytes; }
   size_t getBasisFileRawDataSize() const { return m_fileSize; }
+
+  // Of all images of all levels once transcoded.
+  virtual size_t getTextureFullSize(EUsageFormat) const { return 0; }
+  virtual unsigned getWidth() const { return 0; }
+  virtual unsigned getHeight() const { return 0; }
+  virtual unsigned getNumMipLevels() const { return 0; }
+  virtual unsigned getNumSlices() const { return 0; }  // layers × faces, or the depth of a volume
+  virtual bool isCubemap() const { return false; }
+  virtual bool isVolume() const { return false; }
+  virtual bool isEncodedWithYFlip() const { return false; }
+  virtual bool isKTX2() const { return false; }
+  // Transcodes one image into the destination, which holds at least its size.
+  virtual bool getImage(unsigned /*level*/, unsigned /*slice*/, void* /*destination*/, EUsageFormat,
+                        bool /*flip*/) const {
+    return false;
+  }
 
  private:
   vSharedBytes m_fileBytes;

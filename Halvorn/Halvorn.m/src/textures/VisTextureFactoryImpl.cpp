@@ -1,0 +1,211 @@
+#include "textures/VisTextureFactoryImpl.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Image/QORPixelImageIO.h"
+#include "System/QORUnicodeString.h"
+
+namespace {
+
+using Content = VisTexture::CPUDataWithHeader;
+
+struct ReleaseImage {
+  void operator()(QORPixelImage* image) const { image->Release(); }
+};
+using ImageHolder = std::unique_ptr<QORPixelImage, ReleaseImage>;
+
+IVisTextureHeader Describe(const QORPixelImage& image) {
+  int width, height;
+  image.GetSize(width, height);
+  const IVisTextureFormat::Type format = VisTexture::_ConvertFormat(image.GetFormat());
+  return {unsigned(width), unsigned(height), 1, IVisTextureType::eTexture2D, 1, format};
+}
+
+// Zeroed texels for all that the header describes.
+Content Allocate(const IVisTextureHeader& header) {
+  Content content;
+  if (header.format < 0 || header.format == IVisTextureFormat::eUndefined) return content;
+  const uint64_t size = VisTexture::GetDataSize(header, IVisTexture::kAllMipLevels);
+  if (size > 0 && content.Allocate(size)) content.header = header;
+  return content;
+}
+
+Content TakeOver(const VKL::vDDSImage& image) {
+  Content content;
+  const IVisTextureFormat::Type format = IVisTextureUtils::ConvertFormatFromDDS(image.get_format());
+  if (format == IVisTextureFormat::eUnknownFormat) return content;
+  const IVisTextureType::Type type = image.is_cubemap()  ? IVisTextureType::eTextureCube
+                                     : image.is_volume() ? IVisTextureType::eTexture3D
+                                                         : IVisTextureType::eTexture2D;
+  const unsigned depth = image.is_volume() ? image.get_depth() : image.get_array_size();
+  content.header = {image.get_width(), image.get_height(), depth, type, image.get_num_mipmaps(), format};
+  content.data = new VisTexture::CPUData;
+  content.data->texels = image.get_buffer();
+  content.data->texelByteCount = image.get_size();
+  content.lastTexels = image.get_buffer();
+  return content;
+}
+
+}  // namespace
+
+Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
+  if (!image) return {};
+  if (image->GetFormat() == BILEVEL) {
+    const ImageHolder grey(image->Duplicate(L));
+    return _LoadImage(grey.get());
+  }
+  const Content content = Allocate(Describe(*image));
+  return content.data && VisTexture::CopyPixels(*image, content.data->texels.get()) ? content : Content();
+}
+
+HRESULT VisTextureFactoryImpl::_CheckArray(const QORPixelImage* const* images, unsigned count) {
+  if (!images || count == 0 || std::count(images, images + count, nullptr) > 0) return E_FAIL;
+  const IVisTextureHeader first = Describe(*images[0]);
+  if (first.width == 0 || first.height == 0 || IVisTextureUtils::IsCompressed(first.format)) return E_FAIL;
+  const bool areAlike = std::all_of(images, images + count, [&](const QORPixelImage* image) {
+    const IVisTextureHeader header = Describe(*image);
+    return header.width == first.width && header.height == first.height && header.format == first.format;
+  });
+  return areAlike ? S_OK : E_FAIL;
+}
+
+Content VisTextureFactoryImpl::_LoadImageArray(const QORPixelImage* const* images, unsigned count,
+                                               bool isSingle, bool isVolume) {
+  if (count == 0 || _CheckArray(images, isSingle ? 1 : count) != S_OK) return {};
+  IVisTextureHeader header = Describe(*images[0]);
+  header.depth = count;
+  if (isVolume) header.type = IVisTextureType::eTexture3D;
+  const Content content = Allocate(header);
+  if (!content.data) return {};
+  const uint64_t size = content.data->texelByteCount / count;
+  for (unsigned i = 0; i < count; ++i)
+    if (!VisTexture::CopyPixels(*images[isSingle ? 0 : i], content.data->texels.get() + i * size)) return {};
+  return content;
+}
+
+Content VisTextureFactoryImpl::_LoadImageFromFile(const char* fileName, VKL::EUsageFormat usage) {
+  if (!fileName) return {};
+  VKL::vDDSImage dds;
+  if (dds.load(fileName, true, false)) return TakeOver(dds);
+  const Content content = _LoadBasisTextureFromFile(fileName, usage);
+  if (content.data || !std::strchr(fileName, '.')) return content;
+  const ImageHolder image(QORPixelImage::CreateFromFileEx(fileName));
+  return _LoadImage(image.get());
+}
+
+Content VisTextureFactoryImpl::_LoadImageFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage) {
+  if (!bytes || count <= 0) return {};
+  VKL::vDDSImage dds;
+  if (dds.load_from_buffer(bytes, count, true, false)) return TakeOver(dds);
+  const Content content = _LoadBasisTextureFromBuffer(bytes, count, usage);
+  if (content.data) return content;
+  const ImageHolder image(ReadMemGenericPixelImage(bytes, count));
+  return _LoadImage(image.get());
+}
+
+Content VisTextureFactoryImpl::_LoadBasisTextureFromFile(const char* fileName, VKL::EUsageFormat usage) {
+  VKL::vBasisImage image;
+  return image.load(fileName) ? _GenerateBasisCPUData(image, usage) : Content();
+}
+
+Content VisTextureFactoryImpl::_LoadBasisTextureFromBuffer(const void* bytes, int count,
+                                                           VKL::EUsageFormat usage) {
+  const VKL::vSharedBytes file = VKL::AllocateSharedBytes(count);
+  if (!file) return {};
+  std::memcpy(file.get(), bytes, count);
+  VKL::vBasisImage image;
+  image.setBasisFileRawData(file, count);
+  return image.isValidHeader() ? _GenerateBasisCPUData(image, usage) : Content();
+}
+
+Content VisTextureFactoryImpl::_GenerateBasisCPUData(const VKL::vBasisImage& image, VKL::EUsageFormat usage) {
+  Content content;
+  VisTexture::UpdateBasisCPUData(content, image, usage);
+  return content;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::_CreateTexture(Content content) {
+  return content.data ? new VisTexture(content.header, content.data) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureLayer(const QORPixelImage* image, unsigned count, bool,
+                                                         bool inMemory) {
+  return inMemory ? _CreateTexture(_LoadImageArray(&image, count, true, false)) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureLayer(const QORPixelImage* const* images, unsigned count,
+                                                         bool, bool inMemory) {
+  return inMemory ? _CreateTexture(_LoadImageArray(images, count, false, false)) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTexture3D(const QORPixelImage* const* images, unsigned count,
+                                                      bool, bool inMemory) {
+  return inMemory ? _CreateTexture(_LoadImageArray(images, count, false, true)) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTexture(const QORPixelImage* image, bool, bool inMemory) {
+  return inMemory ? _CreateTexture(_LoadImage(image)) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureFromFile(const char* fileName, bool, bool inMemory,
+                                                            VKL::EUsageFormat usage) {
+  if (!inMemory) return nullptr;
+  const IVisTexturePtr texture = _CreateTexture(_LoadImageFromFile(fileName, usage));
+  if (texture) texture->SetFileName(fileName);
+  return texture;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureFromBuffer(const void* bytes, int count, bool,
+                                                              bool inMemory, VKL::EUsageFormat usage) {
+  return inMemory ? _CreateTexture(_LoadImageFromBuffer(bytes, count, usage)) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureLayerFromFiles(const char* const*, unsigned, bool, bool) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureGPUOnly(IVisTextureFormat::Type, unsigned, unsigned,
+                                                           unsigned) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureLayerGPUOnly(IVisTextureFormat::Type, unsigned, unsigned,
+                                                                unsigned, unsigned) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTexture3DGPUOnly(IVisTextureFormat::Type, unsigned, unsigned,
+                                                             unsigned, unsigned) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureCubeGPUOnly(IVisTextureFormat::Type, unsigned, unsigned) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateSparseTexture(const VisSparseTexture::Desc&) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateD3DTextureInterop(IVisTextureFormat::Type, unsigned, unsigned,
+                                                              unsigned, unsigned) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureFromExternalGLCtx(IVisTextureFormat::Type, unsigned,
+                                                                     unsigned, HGLRC, void*, unsigned,
+                                                                     const OpenGLSharing::SyncCallback&) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureFromExternalVKCtx(
+    IVisTextureFormat::Type, unsigned, unsigned, const VulkanSharing::MemoryObject&,
+    const VulkanSharing::TimelineSemaphore&) {
+  return nullptr;
+}
+IVisTexturePtr VisTextureFactoryImpl::CreateTextureFromExternalVKCtx(IVisTextureFormat::Type, unsigned,
+                                                                     unsigned,
+                                                                     const VulkanSharing::MemoryObject&,
+                                                                     void*) {
+  return nullptr;
+}
+bool VisTextureFactoryImpl::RemoveFromCache(const char*) {
+  return false;
+}
+void VisTextureFactoryImpl::CleanUnusedItems() {}
+unsigned VisTextureFactoryImpl::GetNumberOfItems() {
+  return 0;
+}
