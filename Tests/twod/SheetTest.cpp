@@ -3,8 +3,13 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
+#include <map>
+#include <vector>
 
 #include "Image/QORPixelImage.h"
+#include "System/list.h"
+#include "culling/QORCullingRender.h"
+#include "culling/QORPooledDisplayList.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "primitives/QORCharacterFont.h"
@@ -14,6 +19,7 @@
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DFixedArrowGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DImagePixelGP.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
@@ -49,14 +55,25 @@ class SheetTest : public testing::Test {
     viewpoint->SetZoom(PixelsPerUnit / support->GetMMInSupportUnit());
     support->AddViewpoint(viewpoint, 0);
   }
-  ~SheetTest() override { support->Release(); }
+  ~SheetTest() override {
+    if (image) image->Release();
+    support->Release();
+  }
 
   static QOR2DCustomRep* MakeRep(QORGraphicPrimitive* gp, uint32_t color = Red) {
     return QOR2DCustomRep::CreateRep(gp, {0xFF041400, color});
   }
-  void Add(QORGraphicPrimitive* gp, uint32_t color = Red) { viewpoint->AddRep(MakeRep(gp, color)); }
-  // Everything that was there before is gone.
-  void Clear() { viewpoint->RemoveAll(QORVisRoleMain); }
+  void Add(QOR2DRep* rep) {
+    reps.push_back(rep);
+    viewpoint->AddRep(rep);
+  }
+  void Add(QORGraphicPrimitive* gp, uint32_t color = Red) { Add(MakeRep(gp, color)); }
+  // What has been added is gone.
+  void Clear() {
+    viewpoint->RemoveAll(QORVisRoleMain);
+    for (QORRep* const rep : reps) rep->Destroy();
+    reps.clear();
+  }
 
   void Draw() {
     support->Draw();
@@ -85,6 +102,7 @@ class SheetTest : public testing::Test {
   QORSupport* support;
   QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1);
   QORPixelImage* image = nullptr;
+  std::vector<QOR2DRep*> reps;
 };
 
 }  // namespace
@@ -110,7 +128,7 @@ TEST_F(SheetTest, BagsPlaceAndHideTheirChildren) {
   bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(2, 0), QORMathVector2Df(0, 2), QORMathPoint2Df(10, 0)));
   QOR2DCustomRep* const square = MakeRep(new QOR2DRectangleGP(1, 0, 0, 1, 1));
   bag->AddChild(square);
-  viewpoint->AddRep(bag);
+  Add(bag);
   Draw();
   const Box box = GetBox();
   EXPECT_EQ(box.left, 100);
@@ -136,8 +154,8 @@ TEST_F(SheetTest, SymbolsKeepTheirSize) {
     bag->SetMatrix(
         QOR3x3Matrix(QORMathVector2Df(scale, 0), QORMathVector2Df(0, scale), QORMathPoint2Df(2, 2)));
     bag->AddChild(MakeRep(gp));
-    viewpoint->AddRep(first);
-    viewpoint->AddRep(bag);
+    Add(first);
+    Add(bag);
     viewpoint->SetZoom(zoom * PixelsPerUnit / support->GetMMInSupportUnit());
     Draw();
     return GetBox().GetWidth();
@@ -182,8 +200,8 @@ TEST_F(SheetTest, ScissorsNarrowOneAnother) {
   second->AddChild(MakeRep(new QOR2DRectangleGP(1, 0, 0, 20, 10)));
   first->AddChild(second);
   first->AddChild(MakeRep(new QOR2DRectangleGP(1, 0, 0, 3, 3), Blue));
-  viewpoint->AddRep(first);
-  viewpoint->AddRep(MakeRep(new QOR2DRectangleGP(1, 18, 0, 20, 2), Blue));
+  Add(first);
+  Add(MakeRep(new QOR2DRectangleGP(1, 18, 0, 20, 2), Blue));
   Draw();
   EXPECT_EQ(At(70, 60), Red);
   EXPECT_EQ(At(70, 30), Black) << "outside the inner one";
@@ -234,4 +252,42 @@ TEST_F(SheetTest, DegenerateInputDrawsNothing) {
   Add(new QOR2DImagePixelGP(here, nullptr, 0, 0, 0));
   Draw();
   EXPECT_EQ(Count(), 0);
+}
+
+// The draw render learns how much text a sheet has before it draws any.
+TEST_F(SheetTest, CullingCountsCharactersAndLeavesOutLines) {
+  const float position[] = {5, 5};
+  for (const char* const text : {"ABC", "DEFGH"}) {
+    Add(new QOR2DGeometricTextGP(position, text, 2, 0, 0, 0, nullptr, 0, 0, 0, 1, 0, 0,
+                                 QOR2DGeometricTextGP::GetTextVersion()));
+  }
+  for (const int fill : {0, 1}) {
+    Add(new QOR2DRectangleGP(fill, 1, 1, 3, 3));
+    Add(new QOR2DArcCircleGP(5, 5, 2, 0, 1, fill));
+  }
+  list<QORViewpoint> viewpoints;
+  viewpoints.Append(viewpoint);
+  const auto count = [&](bool lines) {
+    viewpoint->ResetFilledDisplayList();
+    QORCullingRender render(*support);
+    if (!lines) render.DisableLineicElements();
+    render.Draw(viewpoints, 0, 0);
+    std::map<int, int> counts;
+    QORDisplayList& records = *viewpoint->GetFilledDisplayList()[0];
+    for (int type = records.FirstList(); type <= records.LastList(); ++type) {
+      for (int i = 0; i < records.GetNbElem(type); ++i) {
+        const int code = *records.GetTypes(type, i);
+        counts[code] += code == QORDLOpcode::TextCounter ? *static_cast<int*>(*records.GetList(type, i)) : 1;
+      }
+    }
+    return counts;
+  };
+  std::map<int, int> all = count(true), areas = count(false);
+  EXPECT_EQ(8, all[QORDLOpcode::TextCounter]);
+  EXPECT_EQ(2, all[QORDLOpcode::GeometricText2D]);
+  EXPECT_EQ(2, all[QORDLOpcode::Rectangle2D]);
+  EXPECT_EQ(2, all[QORDLOpcode::ArcCircle2D]);
+  EXPECT_EQ(8, areas[QORDLOpcode::TextCounter]);
+  EXPECT_EQ(1, areas[QORDLOpcode::Rectangle2D]);
+  EXPECT_EQ(1, areas[QORDLOpcode::ArcCircle2D]);
 }

@@ -172,6 +172,7 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint) {
 void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
   _currentAttribute = {0, 0};
   _viewRecorded = false;
+  _characterCount = nullptr;
   _currentVertexBuffer = nullptr;
   if (!viewpoint.GetDisplayListToFill()) {
     viewpoint.SetDisplayListToFill(viewpoint.Is3D() ? viewpoint.GetPooledDisplayList3D(pass)

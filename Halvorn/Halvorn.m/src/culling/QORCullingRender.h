@@ -47,6 +47,7 @@ struct QORCullingRenderState {
   float _near = 1;
   float _far = 1;
   bool _viewRecorded = false;
+  int* _characterCount = nullptr;  // of the 2D texts in the display list, which holds it
 
   bool _highlightsHidden = false;
   bool _prehighlightsHidden = false;

@@ -6,7 +6,11 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DRep.h"
+#include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DBoundingBox.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DRectangleGP.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewport.h"
 
@@ -226,7 +230,7 @@ void QORCullingRender::Draw2DLine(QOR2DLineGP& gp) {
 }
 
 void QORCullingRender::Draw2DRectangle(QOR2DRectangleGP& gp) {
-  Record(&gp, Code::Rectangle2D);
+  if (!Has(NoLineicElements) || gp.IsFilled()) Record(&gp, Code::Rectangle2D);
 }
 
 void QORCullingRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
@@ -234,17 +238,30 @@ void QORCullingRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
 }
 
 void QORCullingRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
-  Record(&gp, Code::Polygon2D);
+  if (!Has(NoLineicElements) || gp.IsFilled()) Record(&gp, Code::Polygon2D);
 }
 
 void QORCullingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
-  if (!Has(NoDynamicElements)) RecordWithView(&gp, Code::GeometricText2D);
+  if (Has(NoDynamicElements) || !Records()) return;
+  int length;
+  const char16_t* text;
+  QORFont* font;
+  QOR2DGeomTextAttributeSet* attributes;
+  QOR2DGeomTextBoundingBox* box;
+  gp.Get(length, text, font, attributes, box);
+  // The draw render gets the number before the first text.
+  if (!_characterCount) {
+    _characterCount = _displayList->Duplicate(0);
+    _displayList->AddState(_currentElementType, _characterCount, Code::TextCounter);
+  }
+  *_characterCount += length;
+  RecordWithView(&gp, Code::GeometricText2D);
 }
 
 void QORCullingRender::Draw2DArcCircle(QOR2DArcCircleGP& gp) {
-  RecordWithView(&gp, Code::ArcCircle2D);
+  if (!Has(NoLineicElements) || gp.IsFilled()) RecordWithView(&gp, Code::ArcCircle2D);
 }
 
 void QORCullingRender::Draw2DArcEllipse(QOR2DArcEllipseGP& gp) {
-  RecordWithView(&gp, Code::ArcEllipse2D);
+  if (!Has(NoLineicElements) || gp.IsFilled()) RecordWithView(&gp, Code::ArcEllipse2D);
 }

@@ -6,6 +6,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORString.h"
 #include "fonts/QORFont.h"
+#include "settings/QORGeomVisuTessSetting.h"
 #include "support/QORSupport.h"
 #include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QORViewpoint.h"
@@ -79,6 +80,8 @@ void QORCharacterFont::Load(Fonts& fonts) {
   QORUnicodeString& name = GetCurrentFontName();
   if (name.IsEmpty()) name = ChooseFace(system.family);
 
+  const float scale = QORGetDisplayerPointToPixelScale();
+  const auto getPixels = [&](int height) { return scale > 0 ? static_cast<int>(height * scale) : height; };
   QORScreenFontDescription styles[Styles];
   std::fill_n(styles, Styles, system);
   styles[2].weight = styles[4].weight = BoldWeight;
@@ -88,7 +91,8 @@ void QORCharacterFont::Load(Fonts& fonts) {
   for (int style = 0; style < Styles; ++style) {
     QORScreenFont* const sizes = fonts.fonts[style];
     for (int size = 0; size < Sizes; ++size)
-      sizes[size] = QORScreenFont({name, -Heights[size], styles[style].weight, styles[style].italic});
+      sizes[size] =
+          QORScreenFont({name, -getPixels(Heights[size]), styles[style].weight, styles[style].italic});
     int size = 1;
     while (size + 1 < Sizes && sizes[size].GetMetrics().height < wanted) ++size;
     fonts.defaultHeights[style] = sizes[size].GetMetrics().height;

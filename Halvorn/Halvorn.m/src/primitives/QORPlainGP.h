@@ -28,6 +28,6 @@ class QOR_EXPORT QORPlainGP : public Base {
 using QOR2DPlainGP = QORPlainGP<QORGraphicPrimitive, IVisSG2DPrimitive>;
 using QOR2DDynamicGP = QORPlainGP<QORDynamicGP, IVisSG2DPrimitive>;
 using QOR3DDynamicGP = QORPlainGP<QORDynamicGP, IVisSG3DPrimitive>;
-extern template class QORPlainGP<QORGraphicPrimitive, IVisSG2DPrimitive>;
-extern template class QORPlainGP<QORDynamicGP, IVisSG2DPrimitive>;
-extern template class QORPlainGP<QORDynamicGP, IVisSG3DPrimitive>;
+extern template class QOR_EXPORT QORPlainGP<QORGraphicPrimitive, IVisSG2DPrimitive>;
+extern template class QOR_EXPORT QORPlainGP<QORDynamicGP, IVisSG2DPrimitive>;
+extern template class QOR_EXPORT QORPlainGP<QORDynamicGP, IVisSG3DPrimitive>;
