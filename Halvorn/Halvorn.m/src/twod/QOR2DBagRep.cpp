@@ -86,9 +86,7 @@ unsigned QOR2DBagRep::GetSizeInBytes(int mode) {
 // Children.
 
 HRESULT QOR2DBagRep::Link(QORRep* child) {
-  if (!child || child == this || child->IsA3DRep() || _children.FindUnique(child) >= 0 ||
-      QORBagChildren::IsBelow(*this, *child))
-    return E_FAIL;
+  if (!child || child == this || child->IsA3DRep() || QORBagChildren::IsBelow(*this, *child)) return E_FAIL;
   if (FAILED(child->AddParent(this))) return E_FAIL;
   _children.AppendItem(child);
   return S_OK;
