@@ -8,6 +8,7 @@
 #include "SoftTessellation.h"
 #include "SoftTextureFactory.h"
 #include "System/QORSysTypes.h"
+#include "textures/QORVisuContextManager.h"
 
 #define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
 
@@ -36,6 +37,10 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
 // Asked for once; it lives as long as the process.
 DRIVER_ENTRY VisTextureFactoryImpl* Driver_CreateTextureFactory() {
   return new SoftTextureFactory;
+}
+
+DRIVER_ENTRY QORVisuContextFactory* Driver_SpecificCreateVisuContextFactory() {
+  return new QORVisuContextFactory;
 }
 
 DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {

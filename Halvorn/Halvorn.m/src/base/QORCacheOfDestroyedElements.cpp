@@ -12,6 +12,7 @@
 #include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGraphicPrimitive.h"
+#include "textures/IVisTexture.h"
 
 using Lock = std::lock_guard<QORMutex>;
 
@@ -36,6 +37,9 @@ constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDes
       };
       functions[MaterialApplication] = [](void* application) {
         delete static_cast<QORVizBaseIUnknown*>(static_cast<VisMaterialApplication*>(application));
+      };
+      functions[Texture] = [](void* texture) {
+        delete static_cast<VKL::vSmartPtrObject*>(static_cast<IVisTexture*>(texture));
       };
       functions[Filter] = &Delete<l_QORVisFilter>;
       functions[RawBuffer] = &Delete<VisRawBuffer>;

@@ -7,6 +7,7 @@
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "base/QORCacheOfDestroyedElements.h"
+#include "textures/QORVisuContextManager.h"
 #include "twod/HalvornToVisuFConnectTool.h"
 
 using Cache = QORCacheOfDestroyedElements;
@@ -16,6 +17,7 @@ constinit std::atomic<QORVisualizationScheduler*> QORVisualizationScheduler::_pI
 constinit std::atomic<Cache*> QORVisualizationScheduler::_s_pCurrentCache{nullptr};
 constinit Cache* QORVisualizationScheduler::_s_pReleasingCache = nullptr;
 constinit int16_t QORVisualizationScheduler::_s_cacheManuallyLocked = 0;
+constinit std::atomic<QORVisuContextManager*> QORVisualizationScheduler::_pVisuContextManager{nullptr};
 
 namespace {
 
@@ -68,6 +70,12 @@ QORVisualizationScheduler* QORVisualizationScheduler::CreateInstance() {
   return scheduler;
 }
 
+QORVisuContextManager* QORVisualizationScheduler::GetContextManager() {
+  if (!GetInstance()) return nullptr;
+  static QORVisuContextManager* const manager = _pVisuContextManager = new QORVisuContextManager;
+  return manager;
+}
+
 QORVisualizationScheduler::QORVisualizationScheduler() : _multithread(ReadMultithreadFlag()) {
   HostTool::CreateQORFrameManager(_frameManager);
   _s_cacheManuallyLocked = 0;
@@ -100,29 +108,29 @@ void QORVisualizationScheduler::IncrementMultithreadFlag(int16_t delta) {
   }                                                              \
   bool QORVisualizationScheduler::IsStored##Name(Type* object) { \
     return IsStored(Cache::Kind, object);                        \
-  }
+  }                                                              \
+  static_assert(true)
 
-QORSchedulerKind(ACADdata, QORACADdata, ACADdata) QORSchedulerKind(DrawDescDeferredDestroyer,
-                                                                   vDrawDescDeferredDestroyer,
-                                                                   DrawDescDeferredDestroyer)
-    QORSchedulerKind(DrawInformation, vDrawInformation, DrawInformation)
-        QORSchedulerKind(Filter, l_QORVisFilter, Filter) QORSchedulerKind(GP, QORGraphicPrimitive, GP)
-            QORSchedulerKind(IBLParameters, QORMaterialIBLParameters, IBLParameters) QORSchedulerKind(
-                IVisTexture, IVisTexture, Texture) QORSchedulerKind(MallocedFloat, float, MallocedFloat)
-                QORSchedulerKind(Material, QORGraphicMaterial,
-                                 Material) QORSchedulerKind(Material, VisMaterial, NewMaterial)
-                    QORSchedulerKind(MaterialApplication, VisMaterialApplication,
-                                     MaterialApplication) QORSchedulerKind(NewedFloat, float, NewedFloat)
-                        QORSchedulerKind(PrimitiveSet, QORVizPrimitiveSet, PrimitiveSet)
-                            QORSchedulerKind(VertexAssembly, vIVertexAssembly, VertexAssembly)
-                                QORSchedulerKind(VertexBuffer, QORVizVertexBuffer, VertexBuffer)
-                                    QORSchedulerKind(VisPrimitive, VisPrimitive,
-                                                     NewPrimitive) QORSchedulerKind(VisRawBuffer,
-                                                                                    VisRawBuffer, RawBuffer)
-                                        QORSchedulerKind(VizPrimitive, QORVizPrimitive, VizPrimitive)
+QORSchedulerKind(ACADdata, QORACADdata, ACADdata);
+QORSchedulerKind(DrawDescDeferredDestroyer, vDrawDescDeferredDestroyer, DrawDescDeferredDestroyer);
+QORSchedulerKind(DrawInformation, vDrawInformation, DrawInformation);
+QORSchedulerKind(Filter, l_QORVisFilter, Filter);
+QORSchedulerKind(GP, QORGraphicPrimitive, GP);
+QORSchedulerKind(IBLParameters, QORMaterialIBLParameters, IBLParameters);
+QORSchedulerKind(IVisTexture, IVisTexture, Texture);
+QORSchedulerKind(MallocedFloat, float, MallocedFloat);
+QORSchedulerKind(Material, QORGraphicMaterial, Material);
+QORSchedulerKind(Material, VisMaterial, NewMaterial);
+QORSchedulerKind(MaterialApplication, VisMaterialApplication, MaterialApplication);
+QORSchedulerKind(NewedFloat, float, NewedFloat);
+QORSchedulerKind(PrimitiveSet, QORVizPrimitiveSet, PrimitiveSet);
+QORSchedulerKind(VertexAssembly, vIVertexAssembly, VertexAssembly);
+QORSchedulerKind(VertexBuffer, QORVizVertexBuffer, VertexBuffer);
+QORSchedulerKind(VisPrimitive, VisPrimitive, NewPrimitive);
+QORSchedulerKind(VisRawBuffer, VisRawBuffer, RawBuffer);
+QORSchedulerKind(VizPrimitive, QORVizPrimitive, VizPrimitive);
 
-                                            int QORVisualizationScheduler::RegisterGenericDelayedDestructor(
-                                                std::function<void()> destructor) {
+int QORVisualizationScheduler::RegisterGenericDelayedDestructor(std::function<void()> destructor) {
   const CacheLock lock;
   Cache* const cache = GetCacheOfDestroyedElements();
   if (!cache) return 0;

@@ -112,10 +112,11 @@ class QOR_EXPORT QORVisualizationScheduler {
   static QORFrameManager* GetFrameManager();
   void Draw(QORSupport*) {}
 
-  // Null as long as no graphics driver brings one.
-  static QORVisuContextManager* GetContextManager() { return nullptr; }
+  // Created when first asked for; null before CreateInstance.
+  static QORVisuContextManager* GetContextManager();
   static QORVisuContextManager* GetVisuContextManager() { return GetContextManager(); }
-  static QORVisuContextManager* IsThereAContextManager() { return nullptr; }
+  // Creates none.
+  static QORVisuContextManager* IsThereAContextManager() { return _pVisuContextManager; }
   QORVizResourcePool* GetResourcePool() { return nullptr; }
 
  private:
@@ -127,6 +128,7 @@ class QOR_EXPORT QORVisualizationScheduler {
   static std::atomic<QORCacheOfDestroyedElements*> _s_pCurrentCache;
   static QORCacheOfDestroyedElements* _s_pReleasingCache;
   static int16_t _s_cacheManuallyLocked;
+  static std::atomic<QORVisuContextManager*> _pVisuContextManager;
 
   static void SetCurrentCache(QORCacheOfDestroyedElements* cache);
 

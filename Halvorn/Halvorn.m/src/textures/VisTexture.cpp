@@ -7,6 +7,7 @@
 
 #include "Engine/VKLHash.h"
 #include "Engine/VKLTexture.h"
+#include "base/QORVisualizationScheduler.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/VisTextureFactory.h"
 
@@ -194,6 +195,10 @@ unsigned VisTexture::_TextureWithMipSize(unsigned width, unsigned height, unsign
     break;
   }
   return total;
+}
+
+void VisTexture::_Destroy() {
+  if (!QORVisualizationScheduler::DestroyIVisTexture(this)) delete this;
 }
 
 VisTexture::VisTexture(const IVisTextureHeader& header, CPUData* data) : m_content{header, data, {}} {}

@@ -43,6 +43,9 @@ class QOR_EXPORT VisTexture : public IVisTexture {
     VKL::vSharedBytes GetTexels() const;
   };
 
+  // A frame under way may still draw with it.
+  void _Destroy() override;
+
   VisTexture(const VisTexture&) = default;
   VisTexture& operator=(const VisTexture&) = default;
 
