@@ -183,9 +183,9 @@ void AddSheet(Room& room, QOR3DViewpoint& viewpoint) {
   drawing->AddGP(new QOR2DRectangleGP(1, 0, 0, 3.4f, 0.9f), Look(0xFFFFFFFF));
   drawing->AddGP(new QOR2DRectangleGP(0, 0.05f, 0.05f, 3.35f, 0.85f), Look(Ink));
   drawing->AddGP(new QOR2DArcCircleGP(0.5, 0.45, 0.3, 0, 2 * M_PI, 0), Look(Red, 0, 2));
-  const float at[] = {1, 0.3f};
+  const float at[] = {1, 0.36f};
   drawing->AddGP(
-      new QOR2DGeometricTextGP(at, "Drawing", 0.4f, 0, 2, 1, nullptr, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF),
+      new QOR2DGeometricTextGP(at, "Drawing", 0.4f, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
       Look(Blue));
   drawing->SetBoundingElement(QOR2DBoundingBox(0, 3.4f, 0, 0.9f));
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
@@ -302,7 +302,7 @@ void AddTexts(Sheet& sheet) {
   }
   const float at[] = {10, 66}, turned[] = {118, 84};
   sheet.Add(
-      new QOR2DGeometricTextGP(at, "Geometric text", 12, 0, 2, 1, nullptr, 0, 0, 0, 1, 0, 0, 0xFFFFFFFF),
+      new QOR2DGeometricTextGP(at, "Geometric text", 12, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
       Ink);
   const QORFont* const filled = VisFontServices::GetVisFontServices()->GetFont(
       "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF);
