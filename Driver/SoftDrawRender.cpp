@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "Image/QORPixelImage.h"
+#include "SoftGlyphs.h"
 #include "SoftSupport.h"
 #include "SoftSymbol.h"
 #include "SoftTessellation.h"
@@ -22,8 +23,13 @@
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORCharacterFont.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
+#include "texturefonts/QORFreeTypeFace.h"
+#include "texturefonts/QORFreeTypeTextureFont.h"
+#include "textures/QORTexturePixelImage.h"
+#include "twod/ConvertRTL.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -81,6 +87,11 @@ int ToPixel(int32_t coordinate) {
 
 uint32_t ToByte(float channel) {
   return static_cast<uint32_t>(std::clamp(channel, 0.0f, 1.0f) * 255 + 0.5f);
+}
+
+uint32_t ToColor(const float* channels) {
+  return ToByte(channels[0]) | ToByte(channels[1]) << 8 | ToByte(channels[2]) << 16 |
+         ToByte(channels[3]) << 24;
 }
 
 // Indices of an edge, as vertex numbers.
@@ -390,7 +401,7 @@ void SoftDrawRender::SetCurrentMaterial(QORGraphicMaterial* material) {
 }
 
 uint32_t SoftDrawRender::GetColor() const {
-  return ToByte(_color[0]) | ToByte(_color[1]) << 8 | ToByte(_color[2]) << 16 | ToByte(_color[3]) << 24;
+  return ToColor(_color);
 }
 
 SoftSurface SoftDrawRender::GetSurface() const {
@@ -667,6 +678,61 @@ void SoftDrawRender::DrawText(const float* position, const QORUnicodeString& tex
 void SoftDrawRender::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
                                                    QORAnchorPoint anchor, float height, int) {
   DrawText(position, text, anchor, height);
+}
+
+// Texts whose letters are parts of a texture; each pixel of it is a unit of the model.
+
+void SoftDrawRender::ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) {
+  QORFreeTypeTextureFont* const font = gp ? gp->GetTextureFont() : nullptr;
+  if (!font) return;
+  PrepareModel();
+  const QORMathPointf& position = gp->GetPosition();
+  const int isFlipped = gp->GetUseInvertFlag() && gp->GetInvertFlag();
+  const auto draw = [&](const float* offset, const float* color) {
+    int first;
+    unsigned vertexCount, positionSize, uvSize;
+    const float *positions, *uvs;
+    auto layout = QORFreeTypeTextGP::Quads2D;
+    if (FAILED(gp->Get(first, positions, vertexCount, positionSize, uvs, uvSize, layout, isFlipped))) return;
+    const float origin[3] = {offset[0], offset[1], position.z + offset[2]};
+    DrawLetters(*font, origin, color, vertexCount, positions, uvs);
+  };
+  float color[4], offset[3];
+  if (gp->GetShadow()) {
+    gp->GetShadowColor(color);
+    gp->GetShadowOffset(offset);
+    draw(offset, color);
+  }
+  if (QORFreeTypeTextureFont* const pen =
+          gp->GetOutline() ? font->GetOutlineFont(gp->GetOutlineRadius()) : nullptr) {
+    const float origin[3] = {0, 0, position.z};
+    unsigned vertexCount;
+    float *positions, *uvs;
+    gp->GetOutlineColor(color);
+    if (SUCCEEDED(pen->TesselateString2D(ConvertRTL(gp->GetString()), position.x, position.y,
+                                         gp->GetBasePoints(), isFlipped, nullptr, vertexCount, &positions,
+                                         &uvs)))
+      DrawLetters(*pen, origin, color, vertexCount, positions, uvs);
+    std::free(positions);
+    std::free(uvs);
+  }
+  constexpr float nowhere[3] = {};
+  draw(nowhere, _color);
+  SetPixelState();
+}
+
+void SoftDrawRender::DrawLetters(const QORFreeTypeTextureFont& font, const float* origin, const float* color,
+                                 unsigned vertexCount, const float* positions, const float* uvs) {
+  const QORTexturePixelImage* const picture = font.GetTexturePixelImage();
+  if (!picture) return;
+  // The atlas has room around the letters that need it.
+  const bool hasRoom = !font.HasDistances() && !font.GetFace()->GetSubpixel();
+  SoftGlyphs::Texture texture = {picture->GetPixelsToRead(), 0, 0, font.HasDistances(), hasRoom};
+  picture->GetSize(texture.width, texture.height);
+  SoftGlyphs letters(_raster, _geometry, texture, origin);
+  _raster.SetBlend(true);
+  for (unsigned vertex = 0; vertex < vertexCount; vertex += 4)
+    letters.Draw(positions + 2 * vertex, uvs + 2 * vertex, ToColor(color));
 }
 
 // 2D elements.

@@ -6,6 +6,7 @@
 #include "drawing/QORDrawRender.h"
 
 class QOR3DBoundingGP;
+class QORFreeTypeTextureFont;
 class SoftSupport;
 class SoftTessellation;
 
@@ -81,6 +82,7 @@ class SoftDrawRender : public QORDrawRender {
   void ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int alphaMode, int dx,
                                  int dy) override;
   void ImmediateDrawTriangle(float* a, float* b, float* c) override;
+  void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
  private:
   // A clipping plane keeps the place where it was first seen, below the view.
@@ -111,6 +113,8 @@ class SoftDrawRender : public QORDrawRender {
   bool MoveView();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
+  void DrawLetters(const QORFreeTypeTextureFont& font, const float* origin, const float* color,
+                   unsigned vertexCount, const float* positions, const float* textureCoordinates);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered);
   void DrawTessellation(const SoftTessellation& area);

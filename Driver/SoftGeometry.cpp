@@ -158,7 +158,7 @@ void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
   vertex.raster.light = index < _normalCount ? SoftShades::GetPlace(GetCosine(_normals + 3 * index)) : 1;
 }
 
-bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) {
+bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) const {
   return !(ProjectPoint(point, projected) & NeedsCut);
 }
 

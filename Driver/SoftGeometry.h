@@ -28,6 +28,8 @@ class SoftGeometry {
   void SetModel(const SoftMatrix& model);
   void SetPlanes(const Plane* planes, int count);
   const SoftMatrix& GetModelToEye() const { return _modelToEye; }
+  // In pixels, before the division by w.
+  const SoftMatrix& GetModelToPicture() const { return _modelToPicture; }
 
   // Faces show the surface under the light, or this colour everywhere when there is none. Lines have the
   // colour.
@@ -58,7 +60,7 @@ class SoftGeometry {
     DrawIndexedLine(closed ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
   }
   // Also beside the picture; false when the point lies before or behind what is seen.
-  bool Project(const float* point, SoftRaster::Vertex& projected);
+  bool Project(const float* point, SoftRaster::Vertex& projected) const;
 
  private:
   // Reasons why a vertex is not in the picture; what lies beyond one side altogether is dropped.

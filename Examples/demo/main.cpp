@@ -6,6 +6,7 @@
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
 #include "Scenes.h"
+#include "Specimen.h"
 #include "System/QORString.h"
 
 namespace {
@@ -84,6 +85,6 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "demo FOLDER\n");
     return 2;
   }
-  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]);
+  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) & DrawSpecimen(argv[1]);
   return areDrawn ? 0 : 1;
 }

@@ -29,7 +29,7 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   // Where the pen stands before each character and after the last one; null until the text has been drawn.
   const QORFreeType::PenPoint* GetBasePoints() const { return _basePoints.get(); }
   // That of the format, unless another one has been set.
-  QORFreeTypeTextureFont* GetTextureFont();
+  QORFreeTypeTextureFont* GetTextureFont() const;
   void SetTextureFont(QORFreeTypeTextureFont* font);
 
   // How the corners of the letters follow each other. Points have two coordinates, or three.
@@ -43,10 +43,10 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
     Strip3D = 6
   };
   // The arrays stay with the primitive and hold until the next call; their sizes count floats. Any is
-  // answered with what there is.
+  // answered with 2D quads. With flipY, y grows downwards.
   HRESULT Get(int& first, const float*& positions, unsigned& vertexCount, unsigned& positionSize,
               const float*& textureCoordinates, unsigned& textureCoordinateSize, TessellationFormat& layout,
-              int flag);
+              int flipY) const;
   // Nothing is written without a format.
   void GetBoundingBox(QORMathPointf& minimum, QORMathPointf& maximum) const;
 
@@ -64,10 +64,8 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   void SetShadowOffset(const float offset[3]);
   void GetShadowOffset(float* offset) const;
 
-  // The direction of writing, from 0 to 3; others are 0.
-  void SetOrientation(int orientation) {
-    _orientation = orientation >= 0 && orientation <= 3 ? orientation : 0;
-  }
+  // The direction of writing, see QORFreeTypePen; others than 0 to 3 are 0.
+  void SetOrientation(int orientation);
   int GetOrientation() const { return _orientation; }
   // The text stands on its head when both are on.
   void SetInvertFlag(int on) { _invert = on; }
@@ -75,25 +73,28 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   void SetUseInvertFlag(int on) { _useInvert = on; }
   int GetUseInvertFlag() const { return _useInvert; }
 
-  void Draw(QORRender& render) override;
   void ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint, const QORViewport* viewport) override;
 
  protected:
   ~QORFreeTypeTextGP() override;
 
  private:
+  void PlaceCharacters();
+  void Tesselate(QORFreeTypeTextureFont& font, TessellationFormat layout, bool flipY) const;
+
   QORUnicodeString _text;
   QORFreeTypeTextFormat* _format;  // counted, as is the font
-  QORFreeTypeTextureFont* _textureFont = nullptr;
+  mutable QORFreeTypeTextureFont* _textureFont = nullptr;
   QORMathPointf _position;
   std::unique_ptr<QORFreeType::PenPoint[]> _basePoints;
 
   // What the texture font has made of the text, as long as its atlas is the same.
-  std::vector<float> _positions;
-  std::vector<float> _textureCoordinates;
-  unsigned _atlasToken = 0;
-  TessellationFormat _layout = Any;
-  bool _isValid = false;
+  mutable std::vector<float> _positions;
+  mutable std::vector<float> _textureCoordinates;
+  mutable unsigned _atlasToken = 0;
+  mutable TessellationFormat _layout = Any;
+  mutable bool _isFlipped = false;
+  mutable bool _isValid = false;
 
   unsigned char _outline = 0;
   unsigned char _shadow = 0;

@@ -60,6 +60,10 @@ uint32_t GetEmbeddedFontOffset(const std::string& name, const std::string& path)
   return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontOffset(name, path); }, 0);
 }
 
+int GetEmbeddedFontNumber(const std::string& path, uint32_t offset) {
+  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontNumber(path, offset); }, 0);
+}
+
 void InitializeFontClasses() {
   QOROutlineFont::sInitializeOutlineStaticData();
   QORPostScriptFont::sInitializePostScriptStaticData();

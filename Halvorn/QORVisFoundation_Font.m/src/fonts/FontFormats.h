@@ -16,6 +16,8 @@ QORFont* GetFontForVersion(QORFont* font, unsigned version);
 // Collections hold several fonts: how many, and where the directory of the one that the name means starts.
 int GetEmbeddedFontCount(const std::string& path);
 uint32_t GetEmbeddedFontOffset(const std::string& name, const std::string& path);
+// The number of the font whose directory starts there.
+int GetEmbeddedFontNumber(const std::string& path, uint32_t offset);
 
 // What each class keeps about the table's fonts. Font errors of one class are reported and don't stop the
 // others.

@@ -56,3 +56,11 @@ uint32_t QORTrueTypeCollectionFont::sGetFontOffset(const std::string& name, cons
   if (number >= ReadNumber(file.get(), 8)) number = 0;
   return ReadNumber(file.get(), HeaderSize + 4 * size_t{number});
 }
+
+int QORTrueTypeCollectionFont::sGetFontNumber(const std::string& path, uint32_t offset) {
+  const int count = sGetEmbeddedFontCount(path);
+  const File file = Open(path);
+  for (int i = 0; i < count; ++i)
+    if (ReadNumber(file.get(), HeaderSize + 4 * static_cast<size_t>(i)) == offset) return i;
+  return 0;
+}

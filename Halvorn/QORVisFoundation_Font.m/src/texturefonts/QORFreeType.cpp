@@ -1,0 +1,45 @@
+#include "texturefonts/QORFreeType.h"
+
+#include <cstring>
+
+#include "System/QORGetEnv.h"
+#include "System/QORRecord.h"
+#include "texturefonts/QORFreeTypeFactory.h"
+
+namespace {
+
+bool IsSwitchedOff() {
+  const char* const value = QORGetEnv("QORVidDontUseFreeType");
+  return value && *value && std::strchr("123456789TtYy", *value);
+}
+
+// Recorded sessions are replayed with the texts that they had.
+bool IsAllowedBySession() {
+  constexpr char key[] = "QORVidUseFreeType";
+  QORRecord* const record = QORRecord::GetMain();
+  if (record && record->IsCapture()) {
+    record->SetSoftwareRecordLevel(key, 1);
+    return true;
+  }
+  if (record && record->IsReplay()) {
+    int level = 0;
+    record->GetSoftwareRecordLevel(key, level);
+    return level != 0;
+  }
+  return !(QORGetEnv("BVK_TKZ_IN") && QORGetEnv("BVK_TKZ_OUT") && QORGetEnv("BVK_TKZ_TMP"));
+}
+
+}  // namespace
+
+bool QORFreeType::QORVidUseFreeType() {
+  static const bool isUsed = !IsSwitchedOff() && IsAllowedBySession();
+  return isUsed;
+}
+
+HRESULT QORFreeType::CreateFreeTypeFactory(QORFreeTypeFactory** factory) {
+  *factory = new QORFreeTypeFactory;
+  if (*factory && SUCCEEDED((*factory)->CreateLibrary())) return S_OK;
+  if (*factory) (*factory)->Release();
+  *factory = nullptr;
+  return E_FAIL;
+}

@@ -1,0 +1,68 @@
+#include "texturefonts/QORFreeTypeTextureAtlas.h"
+
+#include "textures/QORTexturePixelImage.h"
+
+QORFreeTypeTextureAtlas::QORFreeTypeTextureAtlas(unsigned width, unsigned height) {
+  constexpr unsigned usualPlaces = 128;
+  _packer.Reserve(usualPlaces);
+  SetDimensions(width, height);
+}
+
+QORFreeTypeTextureAtlas::~QORFreeTypeTextureAtlas() {
+  if (_texture) _texture->Release();
+}
+
+void QORFreeTypeTextureAtlas::SetDimensions(unsigned width, unsigned height) {
+  _width = width;
+  _height = height;
+  _packer.Reset(static_cast<int>(width), static_cast<int>(height));
+  _isCurrent = false;
+}
+
+bool QORFreeTypeTextureAtlas::Grow() {
+  constexpr unsigned maxSize = 2048;
+  if (2 * _width > maxSize || 2 * _height > maxSize) return false;
+  SetDimensions(2 * _width, 2 * _height);
+  return true;
+}
+
+HRESULT QORFreeTypeTextureAtlas::CreateTexture() {
+  if (_isCurrent) return S_OK;
+  const int width = static_cast<int>(_width), height = static_cast<int>(_height);
+  if (!_texture)
+    _texture = new QORTexturePixelImage(width, height, L);
+  else
+    _texture->Modify(width, height, L, nullptr, QORPixelsOwn);
+  if (!_texture || !_texture->IsValid()) return E_FAIL;
+  _isCurrent = true;
+  ++_generation;
+  return S_OK;
+}
+
+FreetypeFontStatus QORFreeTypeTextureAtlas::Pack(const unsigned char* image, unsigned width, unsigned height,
+                                                 unsigned marginX, unsigned marginY, float* uv) {
+  if (FAILED(CreateTexture())) return FontStatusNoTexture;
+  marginX += _paddingX;
+  marginY += _paddingY;
+  int place[4];
+  if (!_packer.Pack(static_cast<int>(width + 2 * marginX), static_cast<int>(height + 2 * marginY), place))
+    return FontStatusAtlasFull;
+  const int x = place[0] + static_cast<int>(marginX), y = place[1] + static_cast<int>(marginY);
+  const int right = x + static_cast<int>(width), top = y + static_cast<int>(height);
+  if (width && height) {
+    QORPixelImage* const picture = new QORPixelImage(static_cast<int>(width), static_cast<int>(height), L,
+                                                     const_cast<unsigned char*>(image), QORPixelsKeep);
+    _texture->InsertPixelImage(x, y, picture);
+    _texture->SetImagePixelsModification();
+    picture->Release();
+  }
+  uv[0] = static_cast<float>(x) / Width();
+  uv[1] = static_cast<float>(y) / Height();
+  uv[2] = static_cast<float>(right) / Width();
+  uv[3] = static_cast<float>(top) / Height();
+  return FontStatusOk;
+}
+
+unsigned QORFreeTypeTextureAtlas::Texture() {
+  return SUCCEEDED(CreateTexture()) ? _texture->GetStorageID() : 0;
+}

@@ -1,0 +1,241 @@
+#include "texturefonts/QORFreeTypeTextureFont.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+#include "texturefonts/QORFreeTypeDistanceTransform.h"
+#include "texturefonts/QORFreeTypeFace.h"
+#include "texturefonts/QORFreeTypePen.h"
+#include "texturefonts/QORFreeTypeTextFormat.h"
+
+using namespace QORFreeType;
+
+QORImplementClass(QORFreeTypeTextureFont, QORBaseUnknown);
+
+QORFreeTypeTextureFont::QORFreeTypeTextureFont(QORFreeTypeTextureAtlas* atlas, QORFreeTypeFace* face,
+                                               FormatHint hint)
+    : _atlas(atlas), _face(face), _hint(hint) {
+  if (_atlas)
+    _atlas->AddRef();
+  else
+    _atlas = new QORFreeTypeTextureAtlas;
+  if (_face) _face->AddRef();
+  GetFaceData();
+}
+
+QORFreeTypeTextureFont::QORFreeTypeTextureFont(QORFreeTypeTextureAtlas* atlas, QORFreeTypeFace* face)
+    : QORFreeTypeTextureFont(atlas, face, FormatHint2D) {}
+
+QORFreeTypeTextureFont::QORFreeTypeTextureFont(QORFreeTypeTextureAtlas* atlas,
+                                               const QORFreeTypeTextFormat* format)
+    : QORFreeTypeTextureFont(atlas, format->GetFace(), format->GetFormatHint()) {}
+
+QORFreeTypeTextureFont::~QORFreeTypeTextureFont() {
+  for (QORFreeTypeTextureFont* const font : _outlineFonts) font->Release();
+  if (_face) _face->Release();
+  _atlas->Release();
+}
+
+void QORFreeTypeTextureFont::GetFaceData() {
+  if (!_face) return;
+  _family = _face->GetFontFamily();
+  _weight = _face->GetFontWeight();
+  _style = _face->GetFontStyle();
+  _renderMode = _face->GetRenderMode();
+  _face->GetGlobalMetrics(&_metrics);
+}
+
+void QORFreeTypeTextureFont::SetFace(QORFreeTypeFace* face) {
+  if (face == _face) return;
+  if (face) face->AddRef();
+  if (_face) _face->Release();
+  _face = face;
+  _images.clear();
+  GetFaceData();
+}
+
+bool QORFreeTypeTextureFont::IsFormatCompatible(const QORFreeTypeTextFormat* format) const {
+  GlobalMetrics metrics;
+  return format && SUCCEEDED(format->GetGlobalMetrics(&metrics)) && metrics.pixelSize == _metrics.pixelSize &&
+         format->GetFormatHint() == _hint && format->GetRenderMode() == _renderMode &&
+         format->GetFontWeight() == _weight && format->GetFontStyle() == _style &&
+         format->GetFontFamily() == _family;
+}
+
+QORFreeTypeTextureFont* QORFreeTypeTextureFont::GetOutlineFont(int radius) {
+  for (QORFreeTypeTextureFont* const font : _outlineFonts)
+    if (font->_face->GetStrokeRadius() == radius) return font;
+  QORFreeTypeFace* face = nullptr;
+  if (!_face || FAILED(_face->Clone(&face))) return nullptr;
+  face->SetStrokeRadius(radius);
+  _outlineFonts.push_back(new QORFreeTypeTextureFont(_atlas, face, _hint));
+  face->Release();
+  return _outlineFonts.back();
+}
+
+// Glyphs in the atlas.
+
+QORFreeTypeTextureFont::Image* QORFreeTypeTextureFont::FindImage(char16_t code) {
+  const auto place = std::lower_bound(_images.begin(), _images.end(), code,
+                                      [](const Image& image, char16_t c) { return image.code < c; });
+  if (place != _images.end() && place->code == code) return &*place;
+  ImageMetrics metrics;
+  if (!_face || FAILED(_face->GetGlyphMetrics(code, &metrics))) return nullptr;
+  return &*_images.insert(place, {code, 0, {}, metrics});
+}
+
+FreetypeFontStatus QORFreeTypeTextureFont::FindTexture(Image* image) {
+  if (!image) return FontStatusNoGlyph;
+  if (image->generation != 0 && image->generation == _atlas->GetGeneration()) return FontStatusOk;
+  const size_t size = static_cast<size_t>(image->metrics.width) * static_cast<size_t>(image->metrics.height);
+  if (_buffer.size() < size) _buffer.resize(size);
+  if (FAILED(_face->GetBitmap(image->code, _buffer.data(), _buffer.size()))) return FontStatusNoGlyph;
+  if (HasDistances()) ApplyDistanceTransform(*image);
+  const FreetypeFontStatus status =
+      _atlas->Pack(_buffer.data(), static_cast<unsigned>(image->metrics.width),
+                   static_cast<unsigned>(image->metrics.height), 0, 0, image->uv);
+  if (status == FontStatusOk) image->generation = _atlas->GetGeneration();
+  return status;
+}
+
+void QORFreeTypeTextureFont::ApplyDistanceTransform(Image& image) {
+  constexpr int margin = 6;
+  constexpr float levels = 16;
+  _face->GetGlyphMetrics(image.code, &image.metrics);
+  const auto width = static_cast<size_t>(image.metrics.width),
+             height = static_cast<size_t>(image.metrics.height);
+  const size_t fullWidth = width + 2 * margin, fullHeight = height + 2 * margin;
+  std::vector<unsigned char> framed(fullWidth * fullHeight);
+  for (size_t row = 0; row < height; ++row)
+    std::copy_n(&_buffer[row * width], width, &framed[(row + margin) * fullWidth + margin]);
+  QORFreeTypeDistanceTransform transform;
+  transform.SetScale(levels);
+  transform.Apply(framed.data(), fullWidth, fullHeight, framed.data());
+  _buffer = std::move(framed);
+  image.metrics.width += 2 * margin;
+  image.metrics.height += 2 * margin;
+  image.metrics.left -= margin;
+  image.metrics.top += margin;
+}
+
+FreetypeFontStatus QORFreeTypeTextureFont::FindTextures(const QORUnicodeString& text) {
+  const char16_t* const codes = text.ConvertToUCChar();
+  FreetypeFontStatus status = FontStatusOk;
+  for (int i = 0; i < text.GetLengthInChar() && status == FontStatusOk; ++i)
+    status = FindTexture(FindImage(codes[i]));
+  return status;
+}
+
+HRESULT QORFreeTypeTextureFont::CacheString(const QORUnicodeString& text) {
+  FreetypeFontStatus status = FindTextures(text);
+  if (status == FontStatusAtlasFull) {
+    _images.clear();
+    _atlas->SetDimensions(static_cast<unsigned>(_atlas->Width()), static_cast<unsigned>(_atlas->Height()));
+    status = FindTextures(text);
+  }
+  while (status == FontStatusAtlasFull && _atlas->Grow()) status = FindTextures(text);
+  return status == FontStatusOk ? S_OK : E_FAIL;
+}
+
+bool QORFreeTypeTextureFont::Cached(const QORUnicodeString& text) {
+  const char16_t* const codes = text.ConvertToUCChar();
+  return std::all_of(codes, codes + text.GetLengthInChar(), [this](char16_t code) {
+    const Image* const image = FindImage(code);
+    return image && image->generation != 0 && image->generation == _atlas->GetGeneration();
+  });
+}
+
+// Quads.
+
+namespace {
+
+// Widens a range of samples to whole pixels, with at least two samples to spare on each side for the filter
+// that makes colours of them.
+void SnapToPixels(int samples, float texel, float& begin, float& end, float& uvBegin, float& uvEnd) {
+  constexpr int spare = 2;
+  const int first = static_cast<int>(begin);
+  int pixel = first / samples, before = first - pixel * samples;
+  const int length = static_cast<int>(end - begin) + before;
+  int count = (length + samples - 1) / samples, behind = count * samples - length;
+  if (before < spare) --pixel, ++count, before += samples;
+  if (behind < spare) ++count, behind += samples;
+  begin = static_cast<float>(pixel);
+  end = static_cast<float>(pixel + count);
+  uvBegin -= static_cast<float>(before) * texel;
+  uvEnd += static_cast<float>(behind) * texel;
+}
+
+}  // namespace
+
+template <class Adapt>
+HRESULT QORFreeTypeTextureFont::Tesselate(const QORUnicodeString& text, float x, float y,
+                                          const PenPoint* points, bool flipY, unsigned& vertexCount,
+                                          float** positions, float** uvs, const Adapt& adapt) {
+  vertexCount = 0;
+  *positions = *uvs = nullptr;
+  if (!_face || (!Cached(text) && FAILED(CacheString(text)))) return E_FAIL;
+  const auto length = static_cast<size_t>(text.GetLengthInChar());
+  if (length == 0) return S_OK;
+  constexpr size_t floatsPerQuad = 8;
+  auto* position = static_cast<float*>(std::malloc(length * floatsPerQuad * sizeof(float)));
+  auto* uv = static_cast<float*>(std::malloc(length * floatsPerQuad * sizeof(float)));
+  if (!position || !uv) {
+    std::free(position);
+    std::free(uv);
+    return E_FAIL;
+  }
+  *positions = position;
+  *uvs = uv;
+  vertexCount = static_cast<unsigned>(4 * length);
+
+  const double samplesX = _face->GetHorizontalSubpixels(), samplesY = _face->GetVerticalSubpixels();
+  const auto place = [](int pen, double origin) {
+    return static_cast<float>(std::floor((pen + std::trunc(64 * origin)) / 64));
+  };
+  const auto put = [](float*& out, float a, float b) { *out++ = a, *out++ = b; };
+  QORFreeTypePen pen(_face, text);
+  for (size_t i = 0; i < length; ++i) {
+    if (!points) pen.Next(QORFreeTypePen::Rightwards);
+    const Image& image = *FindImage(text.ConvertToUCChar()[i]);
+    const auto width = static_cast<float>(image.metrics.width),
+               height = static_cast<float>(image.metrics.height);
+    const auto below = height - static_cast<float>(image.metrics.top);
+    const float up = flipY ? -1 : 1;
+    Quad quad;
+    quad.left = place(points ? points[i].x : pen.X(), samplesX * x) + static_cast<float>(image.metrics.left);
+    quad.right = quad.left + width;
+    quad.bottom = place(points ? points[i].y : pen.Y(), samplesY * y) - below * up;
+    quad.top = quad.bottom + height * up;
+    std::copy_n(image.uv, 4, quad.uv);
+    adapt(quad);
+    put(position, quad.left, quad.bottom), put(uv, quad.uv[0], quad.uv[1]);
+    put(position, quad.right, quad.bottom), put(uv, quad.uv[2], quad.uv[1]);
+    put(position, quad.right, quad.top), put(uv, quad.uv[2], quad.uv[3]);
+    put(position, quad.left, quad.top), put(uv, quad.uv[0], quad.uv[3]);
+  }
+  return S_OK;
+}
+
+HRESULT QORFreeTypeTextureFont::TesselateString2D(const QORUnicodeString& text, float x, float y,
+                                                  const PenPoint* points, unsigned char flipY, EffectParams*,
+                                                  unsigned& vertexCount, float** positions, float** uvs) {
+  const int samples = _face ? _face->GetHorizontalSubpixels() : 1;
+  return Tesselate(text, x, y, points, flipY, vertexCount, positions, uvs, [&](Quad& quad) {
+    if (samples > 1)
+      SnapToPixels(samples, 1 / _atlas->Width(), quad.left, quad.right, quad.uv[0], quad.uv[2]);
+  });
+}
+
+HRESULT QORFreeTypeTextureFont::TesselateString2DBasic(const QORUnicodeString& text, float x, float y,
+                                                       const PenPoint* points, unsigned char flipY,
+                                                       EffectParams*, unsigned& vertexCount,
+                                                       float** positions, float** uvs, int& lastRight,
+                                                       int& top, int& width, int& height) {
+  lastRight = top = 0;
+  if (_face) _face->GetStringSize(text, &width, &height);
+  return Tesselate(text, x, y, points, flipY, vertexCount, positions, uvs, [&](const Quad& quad) {
+    lastRight = static_cast<int>(quad.right);
+    top = std::max(top, static_cast<int>(quad.top));
+  });
+}

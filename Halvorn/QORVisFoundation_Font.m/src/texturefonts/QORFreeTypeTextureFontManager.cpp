@@ -1,0 +1,84 @@
+#include "texturefonts/QORFreeTypeTextureFontManager.h"
+
+#include "texturefonts/QORFreeTypeTextFormat.h"
+#include "texturefonts/QORFreeTypeTextureAtlas.h"
+#include "texturefonts/QORFreeTypeTextureFont.h"
+
+using namespace QORFreeType;
+
+QORFreeTypeTextureFontManager::QORFreeTypeTextureFontManager() {
+  CreateMaterials();
+}
+
+QORFreeTypeTextureFontManager::~QORFreeTypeTextureFontManager() {
+  DestroyFonts();
+  DestroyMaterials();
+}
+
+void QORFreeTypeTextureFontManager::CreateMaterials() {
+  constexpr unsigned subpixelModes =
+      RenderSubpixel | RenderSubpixelAutoHinted | RenderSubpixelUnhinted | RenderSubpixelLight;
+  constexpr unsigned plainModes = RenderHinted | RenderAutoHinted | RenderUnhinted | RenderLight | RenderMono;
+  static constexpr struct {
+    unsigned size, paddingX, paddingY;
+    FormatHint hint;
+    unsigned renderModes;
+  } kinds[] = {{512, 4, 4, FormatHint2D, 0},  // for whatever no other one serves
+               {512, 1, 1, FormatHint2D, plainModes},
+               {512, 4, 4, FormatHint3D, ~0u},
+               {1024, 3, 0, FormatHint2D, subpixelModes},
+               {512, 1, 1, FormatHint3DAlphaTested, ~0u}};
+  for (const auto& kind : kinds) {
+    QORFreeTypeTextureAtlas* const atlas = CreateTextureAtlas(kind.size, kind.size);
+    atlas->SetPaddingX(kind.paddingX);
+    atlas->SetPaddingY(kind.paddingY);
+    _materials.push_back({atlas, kind.hint, kind.renderModes});
+  }
+}
+
+QORFreeTypeTextureAtlas* QORFreeTypeTextureFontManager::CreateTextureAtlas(unsigned width, unsigned height) {
+  return new QORFreeTypeTextureAtlas(width, height);
+}
+
+QORFreeTypeTextureFont* QORFreeTypeTextureFontManager::CreateTextureFont(
+    QORFreeTypeTextureAtlas* atlas, const QORFreeTypeTextFormat* format) {
+  return new QORFreeTypeTextureFont(atlas, format);
+}
+
+bool QORFreeTypeTextureFontManager::Serves(size_t material, const QORFreeTypeTextFormat& format) const {
+  const RenderMode mode = format.GetRenderMode() == RenderDefault ? RenderHinted : format.GetRenderMode();
+  return _materials[material].hint == format.GetFormatHint() &&
+         (_materials[material].renderModes & mode) != 0;
+}
+
+QORFreeTypeTextureFontManager::Resource QORFreeTypeTextureFontManager::GetRenderingResource(
+    const QORFreeTypeTextFormat* format) {
+  if (!format || _materials.empty()) return {};
+  for (const Font& known : _fonts)
+    if (known.font->IsFormatCompatible(format) && (known.material == 0 || Serves(known.material, *format)))
+      return {known.font, _materials[known.material].atlas};
+  size_t material = 0;
+  while (material < _materials.size() && !Serves(material, *format)) ++material;
+  if (material == _materials.size()) material = 0;
+  QORFreeTypeTextureAtlas* const atlas = _materials[material].atlas;
+  _fonts.push_back({CreateTextureFont(atlas, format), material});
+  return {_fonts.back().font, atlas};
+}
+
+void QORFreeTypeTextureFontManager::GC() {
+  std::erase_if(_fonts, [](const Font& known) {
+    if (known.font->Release() == 0) return true;
+    known.font->AddRef();
+    return false;
+  });
+}
+
+void QORFreeTypeTextureFontManager::DestroyFonts() {
+  for (const Font& known : _fonts) known.font->Release();
+  _fonts.clear();
+}
+
+void QORFreeTypeTextureFontManager::DestroyMaterials() {
+  for (const Material& material : _materials) material.atlas->Release();
+  _materials.clear();
+}
