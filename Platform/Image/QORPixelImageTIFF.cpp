@@ -97,6 +97,12 @@ bool IsPlausible(TIFF* file, uint64_t pixels, size_t count) {
   }
 }
 
+void DivideByAlpha(unsigned char* pixels, size_t count) {
+  for (; count > 0; --count, pixels += 4)
+    for (int k = 0; k < 3 && pixels[3] > 0; ++k)
+      pixels[k] = static_cast<unsigned char>(std::min(255, (pixels[k] * 255 + pixels[3] / 2) / pixels[3]));
+}
+
 QORPixelImage* ReadTIFF(const unsigned char* bytes, size_t count) {
   MemoryFile memory{bytes, count, nullptr};
   const File file = Open(memory, "rm");
@@ -107,15 +113,23 @@ QORPixelImage* ReadTIFF(const unsigned char* bytes, size_t count) {
   if (width < 1 || height < 1 || width > 65535 || height > 65535) return nullptr;
   if (!IsPlausible(file.get(), uint64_t{width} * height, count)) return nullptr;
 
+  uint16_t extraCount = 0;
+  const uint16_t* extra = nullptr;
+  const bool hasAlpha = TIFFGetField(file.get(), TIFFTAG_EXTRASAMPLES, &extraCount, &extra) && extraCount > 0;
+  const bool isMultiplied = hasAlpha && extra[0] == EXTRASAMPLE_ASSOCALPHA;
+  // The library would multiply colours by alpha, unless it believes that they are already.
+  if (hasAlpha) {
+    std::vector<uint16_t> kinds(extra, extra + extraCount);
+    kinds[0] = EXTRASAMPLE_ASSOCALPHA;
+    TIFFSetField(file.get(), TIFFTAG_EXTRASAMPLES, extraCount, kinds.data());
+  }
+
   QORPixelImageHolder image;
   if (!image.Create(static_cast<int>(width), static_cast<int>(height), RGBA)) return nullptr;
   // The library packs red into the lowest byte, which comes first in memory here.
   auto* const raster = reinterpret_cast<uint32_t*>(image->GetPixelsToModify());
   if (!TIFFReadRGBAImageOriented(file.get(), width, height, raster, ORIENTATION_BOTLEFT, 1)) return nullptr;
-
-  uint16_t extraCount = 0;
-  const uint16_t* extra = nullptr;
-  const bool hasAlpha = TIFFGetField(file.get(), TIFFTAG_EXTRASAMPLES, &extraCount, &extra) && extraCount > 0;
+  if (isMultiplied) DivideByAlpha(image->GetPixelsToModify(), size_t{width} * height);
   if (!hasAlpha && image->ChangeFormat(RGB) != 0) return nullptr;
   image->SetXPixelSize(GetPixelSize(file.get(), TIFFTAG_XRESOLUTION));
   image->SetYPixelSize(GetPixelSize(file.get(), TIFFTAG_YRESOLUTION));

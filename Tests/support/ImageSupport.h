@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "Image/QORPixelImage.h"
@@ -14,6 +15,10 @@ class Image {
   Image(Image&& other) noexcept : _image(other._image) { other._image = nullptr; }
   ~Image() {
     if (_image) _image->Release();
+  }
+  Image& operator=(Image&& other) noexcept {
+    std::swap(_image, other._image);
+    return *this;
   }
   Image(const Image&) = delete;
   Image& operator=(const Image&) = delete;

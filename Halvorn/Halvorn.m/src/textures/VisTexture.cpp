@@ -131,6 +131,7 @@ void VisTexture::UpdateBasisCPUData(CPUDataWithHeader& target, const VKL::vBasis
     }
   }
 
+  result.header = header;
   CPUData& data = *result.data;
   data.file = image.getBasisFileRawData();
   data.fileByteCount = image.getBasisFileRawDataSize();

@@ -1,0 +1,121 @@
+// Texture files go to ImageMagick and come from it.
+
+#include <cstdlib>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include "System/QORString.h"
+#include "TextureSupport.h"
+#include "support/ImageSupport.h"
+#include "support/TemporaryDirectory.h"
+#include "textures/VisTextureFactory.h"
+#include "textures/vDDSExporter.h"
+
+namespace {
+
+using Format = IVisTextureFormat;
+
+class OtherPrograms : public testing::Test {
+ protected:
+  static constexpr const char* Program = "/usr/bin/convert";
+  static constexpr int Width = 32, Height = 16;
+
+  void SetUp() override {
+    if (!std::filesystem::exists(Program)) GTEST_SKIP() << "ImageMagick is not installed";
+    std::vector<int> pixels;
+    for (int y = 0; y < Height; ++y)
+      for (int x = 0; x < Width; ++x) pixels.insert(pixels.end(), {4 * x, 8 * y, 40, 255 - 4 * y});
+    picture = Make(Width, Height, RGBA, pixels);
+  }
+
+  // Between files of the directory, with options for the second.
+  bool Convert(const std::string& from, const std::string& to, const std::vector<std::string>& options = {}) {
+    std::vector<std::string> arguments{Program, directory.Path(from)};
+    arguments.insert(arguments.end(), options.begin(), options.end());
+    arguments.push_back(directory.Path(to));
+    std::vector<char*> list;
+    for (std::string& argument : arguments) list.push_back(argument.data());
+    list.push_back(nullptr);
+    pid_t process;
+    int status = 1;
+    return posix_spawn(&process, Program, nullptr, nullptr, list.data(), environ) == 0 &&
+           waitpid(process, &status, 0) == process && status == 0;
+  }
+
+  IVisTexturePtr Load(const std::string& file) const {
+    return VisTextureFactory::CreateTextureFromFile(directory.Path(file).c_str(), true, true);
+  }
+
+  // One image of what the other program reads from our file.
+  Image WriteAndRead(const IVisTexturePtr& texture, int image = 0) {
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    EXPECT_EQ(vDDSExporter().Export(texture, bytes, size), S_OK);
+    directory.Write("ours.dds", std::string(bytes, size));
+    ::operator delete(bytes);
+    EXPECT_TRUE(Convert("ours.dds[" + std::to_string(image) + "]", "ours.png"));
+    return Image(QORPixelImage::CreateFromFile(directory.Path("ours.png").c_str(), QORReadWrite, 0));
+  }
+
+  // The largest difference of a colour channel.
+  static int Compare(const Image& image, const Image& expected) {
+    const Image a(image ? image->Duplicate(RGBA) : nullptr), b(expected->Duplicate(RGBA));
+    const std::vector<int> pixels = Pixels(a), others = Pixels(b);
+    if (pixels.size() != others.size()) return 1000;
+    int largest = 0;
+    for (size_t i = 0; i < pixels.size(); ++i)
+      if (i % 4 < 3) largest = std::max(largest, std::abs(pixels[i] - others[i]));
+    return largest;
+  }
+
+  TemporaryDirectory directory;
+  Image picture{nullptr};
+};
+
+TEST_F(OtherPrograms, CompressedFilesAndBack) {
+  const struct {
+    const char* compression;
+    Format::Type format;
+    QORPixelImageFormat imageFormat;
+    int difference;
+  } kinds[] = {{"none", Format::eBGRA8, B8G8R8A8, 0},
+               {"dxt1", Format::eDXT1, RGBA_S3TC_DXT1, 12},
+               {"dxt5", Format::eDXT5, RGBA_S3TC_DXT5, 12}};
+  ASSERT_EQ(picture->WriteToFile("PNG", directory.Path("picture.png").c_str()), 0);
+  for (const auto& [compression, format, imageFormat, difference] : kinds) {
+    SCOPED_TRACE(compression);
+    ASSERT_TRUE(
+        Convert("picture.png", "theirs.dds",
+                {"-define", std::string("dds:compression=") + compression, "-define", "dds:mipmaps=3"}));
+    const IVisTexturePtr texture = Load("theirs.dds");
+    ASSERT_TRUE(texture);
+    EXPECT_EQ(texture->GetFormat(), format);
+    EXPECT_EQ(texture->GetMipmapLevelCount(), 4u);
+    for (int level = 0; level < 2; ++level) {
+      Bytes texels = Texels(texture, level);
+      const Image read(
+          new QORPixelImage(Width >> level, Height >> level, imageFormat, texels.data(), QORPixelsKeep));
+      const Image expected(picture->CreateZoomedImage(Width >> level, Height >> level, 1));
+      EXPECT_LE(Compare(read, expected), difference + 8 * level) << level;
+    }
+    EXPECT_LE(Compare(WriteAndRead(texture), picture), difference);
+  }
+}
+
+TEST_F(OtherPrograms, ReadWhatWeWrite) {
+  for (const QORPixelImageFormat format : {L, RGB, B8G8R8A8}) {
+    SCOPED_TRACE(format);  // not RGBA: that program takes the first byte for blue whatever the file says
+    const Image image(picture->Duplicate(format));
+    EXPECT_EQ(Compare(WriteAndRead(VisTextureFactory::CreateTexture(image.Get(), true, true)), image), 0);
+  }
+  // Each face with its level in another grey.
+  const IVisTextureHeader header = Describe(2, 2, Format::eRGB8, 2, IVisTextureType::eTextureCube);
+  Bytes texels(VisTexture::GetDataSize(header, IVisTexture::kAllMipLevels));
+  for (size_t i = 0; i < 72; ++i) texels[i] = static_cast<uint8_t>(i / 12 * 10);
+  for (const unsigned face : {1, 2, 3})
+    EXPECT_EQ(Pixels(WriteAndRead(MakeTexture(header, texels), face))[0], int(VKL::CubeFaceOrder[face]) * 10);
+}
+
+}  // namespace
