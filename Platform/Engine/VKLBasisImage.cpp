@@ -22,14 +22,10 @@ bool RefuseBasis(const void* bytes, size_t count, const char* name) {
   return false;
 }
 
-struct FileCloser {
-  void operator()(std::FILE* file) const { std::fclose(file); }
-};
-
 }  // namespace
 
 bool vBasisImage::load(const char* fileName) {
-  const std::unique_ptr<std::FILE, FileCloser> file(QOROpenFile(fileName, "rb"));
+  const QORFileHolder file(QOROpenFile(fileName, "rb"));
   unsigned char start[12];
   return file && RefuseBasis(start, std::fread(start, 1, sizeof start, file.get()), fileName);
 }

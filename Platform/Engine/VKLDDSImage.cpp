@@ -9,16 +9,8 @@
 namespace VKL {
 namespace {
 
-enum PixelFlag : uint32_t { HasAlpha = 0x1, HasFourCC = 0x4, IsRGB = 0x40, IsLuminance = 0x20000 };
-enum Caps2 : uint32_t { IsCubemap = 0x200, AllFaces = 0xFC00, IsVolume = 0x200000 };
-constexpr uint32_t dimensionVolume = 4;
-constexpr uint32_t miscCubemap = 4;
+using Flag = vDDSFlag;
 constexpr unsigned maximumLevels = 32;
-
-constexpr uint32_t FourCC(const char* text) {
-  return uint32_t{static_cast<uint8_t>(text[0])} | uint32_t{static_cast<uint8_t>(text[1])} << 8 |
-         uint32_t{static_cast<uint8_t>(text[2])} << 16 | uint32_t{static_cast<uint8_t>(text[3])} << 24;
-}
 
 struct KnownFormat {
   uint32_t code;
@@ -35,11 +27,11 @@ constexpr KnownFormat fourCCs[] = {{FourCC("DXT1"), SUPPORTED_FORMAT::DXT1},
                                    {FourCC("ATI2"), SUPPORTED_FORMAT::BC5_UNORM},
                                    {FourCC("BC5U"), SUPPORTED_FORMAT::BC5_UNORM},
                                    {FourCC("BC5S"), SUPPORTED_FORMAT::BC5_SNORM},
-                                   {113, SUPPORTED_FORMAT::RGBA16F},
-                                   {114, SUPPORTED_FORMAT::R32F},
-                                   {116, SUPPORTED_FORMAT::RGBA32F}};
+                                   {CodeRGBA16F, SUPPORTED_FORMAT::RGBA16F},
+                                   {CodeR32F, SUPPORTED_FORMAT::R32F},
+                                   {CodeRGBA32F, SUPPORTED_FORMAT::RGBA32F}};
 constexpr KnownFormat dxgiFormats[] = {{2, SUPPORTED_FORMAT::RGBA32F},
-                                       {6, SUPPORTED_FORMAT::RGB32F},
+                                       {DXGIRGB32F, SUPPORTED_FORMAT::RGB32F},
                                        {10, SUPPORTED_FORMAT::RGBA16F},
                                        {28, SUPPORTED_FORMAT::RGBA8},
                                        {29, SUPPORTED_FORMAT::RGBA8},
@@ -55,7 +47,7 @@ constexpr KnownFormat dxgiFormats[] = {{2, SUPPORTED_FORMAT::RGBA32F},
                                        {81, SUPPORTED_FORMAT::BC4_SNORM},
                                        {83, SUPPORTED_FORMAT::BC5_UNORM},
                                        {84, SUPPORTED_FORMAT::BC5_SNORM},
-                                       {87, SUPPORTED_FORMAT::BGRA8},
+                                       {DXGIBGRA8, SUPPORTED_FORMAT::BGRA8},
                                        {91, SUPPORTED_FORMAT::BGRA8},
                                        {95, SUPPORTED_FORMAT::BC6H_UFLOAT},
                                        {96, SUPPORTED_FORMAT::BC6H_SFLOAT},
@@ -70,12 +62,12 @@ SUPPORTED_FORMAT::Type Find(const KnownFormat (&known)[N], uint32_t code) {
 }
 
 SUPPORTED_FORMAT::Type FormatOf(const vDDSPixelFormat& pixels) {
-  if (pixels.flags & HasFourCC) return Find(fourCCs, pixels.fourCC);
-  if (pixels.flags & IsLuminance)
+  if (pixels.flags & Flag::HasFourCC) return Find(fourCCs, pixels.fourCC);
+  if (pixels.flags & Flag::IsLuminance)
     return pixels.rgbBitCount == 8 ? SUPPORTED_FORMAT::L8 : SUPPORTED_FORMAT::UnknownFormat;
   const bool redFirst = pixels.redMask == 0xFF && pixels.blueMask == 0xFF0000;
   const bool blueFirst = pixels.redMask == 0xFF0000 && pixels.blueMask == 0xFF;
-  if (!(pixels.flags & IsRGB) || pixels.greenMask != 0xFF00 || !(redFirst || blueFirst))
+  if (!(pixels.flags & Flag::IsRGB) || pixels.greenMask != 0xFF00 || !(redFirst || blueFirst))
     return SUPPORTED_FORMAT::UnknownFormat;
   if (pixels.rgbBitCount == 24) return SUPPORTED_FORMAT::RGB8;
   if (pixels.rgbBitCount != 32) return SUPPORTED_FORMAT::UnknownFormat;
@@ -138,15 +130,11 @@ void FlipBlock(uint8_t* block, SUPPORTED_FORMAT::Type format, unsigned rows) {
   }
 }
 
-struct FileCloser {
-  void operator()(std::FILE* file) const { std::fclose(file); }
-};
-
 }  // namespace
 
 bool vDDSImage::load(const char* fileName, bool flipped, bool option) {
   *this = {};
-  const std::unique_ptr<std::FILE, FileCloser> file(QOROpenFile(fileName, "rb"));
+  const QORFileHolder file(QOROpenFile(fileName, "rb"));
   struct stat status;
   if (!file || fstat(fileno(file.get()), &status) != 0) return false;
   // Loaders try this reader first: leave other files unread.
@@ -174,7 +162,7 @@ bool vDDSImage::load_from_buffer(const void* bytes, size_t count, bool flipped, 
   vDDSHeaderDX10 extension{0, 0, 0, 1, 0};
   if (!read(magic, 4) || std::memcmp(magic, "DDS ", 4) != 0 || !read(&header, sizeof header)) return false;
   const vDDSPixelFormat& pixels = header.pixelFormat;
-  const bool isExtended = (pixels.flags & HasFourCC) && pixels.fourCC == FourCC("DX10");
+  const bool isExtended = (pixels.flags & Flag::HasFourCC) && pixels.fourCC == CodeDX10;
   if (isExtended && !read(&extension, sizeof extension)) return false;
 
   vDDSImage image;
@@ -190,11 +178,12 @@ bool vDDSImage::Describe(const vDDSHeader& header, const vDDSHeaderDX10& extensi
   m_width = header.width;
   m_height = header.height;
   m_levelCount = std::max(header.mipMapCount, 1u);
-  m_volume = (header.caps2 & IsVolume) || extension.resourceDimension == dimensionVolume;
-  m_cubemap = (header.caps2 & IsCubemap) || (extension.miscFlag & miscCubemap);
+  m_volume = (header.caps2 & Flag::IsVolume) || extension.resourceDimension == Flag::DimensionVolume;
+  m_cubemap = (header.caps2 & Flag::IsCubemap) || (extension.miscFlag & Flag::MiscCubemap);
   m_depth = m_volume ? std::max(header.depth, 1u) : 1;
   m_arraySize = std::max(extension.arraySize, 1u);
-  const bool lacksFaces = (header.caps2 & IsCubemap) && (header.caps2 & AllFaces) != AllFaces;
+  const bool lacksFaces =
+      (header.caps2 & Flag::IsCubemap) && (header.caps2 & Flag::AllFaces) != Flag::AllFaces;
   return header.size == sizeof header && m_format != SUPPORTED_FORMAT::UnknownFormat && m_width && m_height &&
          m_levelCount <= maximumLevels && !lacksFaces && !(m_volume && (m_cubemap || m_arraySize > 1));
 }
@@ -241,10 +230,10 @@ bool vDDSImage::ReadTexels(const uint8_t* source, size_t available, unsigned hea
 }
 
 void vDDSImage::OrderChannels(const vDDSPixelFormat& pixels) {
-  if (pixels.flags & HasFourCC) return;
+  if (pixels.flags & Flag::HasFourCC) return;
   if (m_format == SUPPORTED_FORMAT::RGB8)
     convert_texture_pixel(m_buffer.get(), m_width, m_height, m_depth, m_size, pixels, 3);
-  if (pixels.rgbBitCount != 32 || (pixels.flags & HasAlpha)) return;
+  if (pixels.rgbBitCount != 32 || (pixels.flags & Flag::HasAlpha)) return;
   for (size_t i = 3; i < m_size; i += 4) m_buffer[i] = 0xFF;
 }
 

@@ -114,6 +114,33 @@ struct vDDSHeaderDX10 {
 };
 static_assert(sizeof(vDDSHeader) == 124 && sizeof(vDDSHeaderDX10) == 20);
 
+constexpr uint32_t FourCC(const char (&text)[5]) {
+  return uint32_t{static_cast<uint8_t>(text[0])} | uint32_t{static_cast<uint8_t>(text[1])} << 8 |
+         uint32_t{static_cast<uint8_t>(text[2])} << 16 | uint32_t{static_cast<uint8_t>(text[3])} << 24;
+}
+
+// What stands in their fields.
+struct vDDSFlag {
+  // flags
+  static constexpr uint32_t Always = 0x1007, HasPitch = 0x8, HasLevels = 0x20000, HasLinearSize = 0x80000,
+                            HasDepth = 0x800000;
+  // pixelFormat.flags
+  static constexpr uint32_t HasAlpha = 0x1, HasFourCC = 0x4, IsRGB = 0x40, IsLuminance = 0x20000;
+  // caps and caps2
+  static constexpr uint32_t IsComplex = 0x8, IsTexture = 0x1000, HasMipMaps = 0x400000;
+  static constexpr uint32_t IsCubemap = 0x200, FirstFace = 0x400, AllFaces = 0xFC00, IsVolume = 0x200000;
+  // resourceDimension and miscFlag
+  static constexpr uint32_t DimensionPicture = 3, DimensionVolume = 4, MiscCubemap = 4;
+};
+// Formats that are known by a number.
+enum vDDSFourCC : uint32_t {
+  CodeRGBA16F = 113,
+  CodeR32F = 114,
+  CodeRGBA32F = 116,
+  CodeDX10 = FourCC("DX10")
+};
+enum vDXGIFormat : uint32_t { DXGIRGB32F = 6, DXGIBGRA8 = 87 };
+
 // Textures hold the faces of a cube map in this order: that of the file with two exchanged.
 inline constexpr unsigned CubeFaceOrder[6] = {0, 1, 3, 2, 4, 5};
 

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,12 @@
 QOR_EXPORT std::string QORNativePath(const QORUnicodeString& path);
 
 QOR_EXPORT FILE* QOROpenFile(const QORUnicodeString& path, const char* mode);
+
+// Closes the stream at the end of the scope.
+struct QORFileCloser {
+  void operator()(FILE* stream) const { std::fclose(stream); }
+};
+using QORFileHolder = std::unique_ptr<FILE, QORFileCloser>;
 
 // Reads a whole file.
 QOR_EXPORT int QORReadFile(const QORUnicodeString& path, std::vector<char>& content);
@@ -147,8 +154,8 @@ QOR_EXPORT QORUnicodeString QORGetTempDirectory();
 QOR_EXPORT int QORCreateTemporaryFile(const QORUnicodeString& directory, const QORUnicodeString& name,
                                       QORUnicodeString& path);
 
-// Where the libraries lie, and the data files that come with them: "share/halvorn" beside that folder or up to
-// two above it. Empty when there is none.
+// Where the libraries lie, and the data files that come with them: "share/halvorn" beside that folder or up
+// to two above it. Empty when there is none.
 QOR_EXPORT std::string QORGetLibraryDirectory();
 QOR_EXPORT std::string QORGetResourceDirectory();
 

@@ -2,7 +2,7 @@
 
 #include "System/QORMutex.h"
 #include "System/QORRawColl.h"
-#include "ambiance/QORVisColorf.h"
+#include "ambiance/QORVisColor.h"
 #include "ambiance/QORVisDynamicRenderingQualityData.h"
 #include "render/QORRender.h"
 

@@ -186,15 +186,13 @@ void QORDrawRender::SetCurrentVisAttributePointSize(float size) {
 }
 
 void QORDrawRender::GetGlobalAmbientLight(float& red, float& green, float& blue) const {
-  red = _ambientLight.red;
-  green = _ambientLight.green;
-  blue = _ambientLight.blue;
+  red = _ambientLight.Red();
+  green = _ambientLight.Green();
+  blue = _ambientLight.Blue();
 }
 
 void QORDrawRender::SetGlobalAmbientLight(float red, float green, float blue) {
-  _ambientLight.red = red;
-  _ambientLight.green = green;
-  _ambientLight.blue = blue;
+  _ambientLight.SetRGB(red, green, blue);
 }
 
 // Vertex data.

@@ -2,7 +2,7 @@
 
 #include "System/QOREventSubscriber.h"
 #include "System/QORString.h"
-#include "ambiance/QORVisColorf.h"
+#include "ambiance/QORVisColor.h"
 #include "ambiance/QORVisHighlightRenderingData.h"
 #include "support/VisSubSupportData.h"
 

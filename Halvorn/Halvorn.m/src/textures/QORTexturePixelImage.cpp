@@ -1,22 +1,315 @@
 #include "textures/QORTexturePixelImage.h"
 
+#include <cstring>
+
+#include "System/QORCallbackManager.h"
+#include "System/QORFatalError.h"
+#include "System/QORHolder.h"
+#include "System/QORMutex.h"
+#include "System/QORUnicodeString.h"
+#include "System/list.h"
+#include "base/QORVisBaseEnv.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "format/QORStreamer.h"
+#include "materials/QORMaterialNotification.h"
+#include "textures/QORVizCubicEnvMap.h"
+#include "textures/QORVizDDS.h"
+#include "textures/QORVizTextureWithMipMap.h"
+#include "textures/QORVizVolumeTexture.h"
 
 QORImplementClass(QORTexturePixelImage, QORPixelImage);
 
+namespace {
+
+struct Images {
+  QORMutex mutex;
+  list<QORTexturePixelImage> shared;
+  list<QORTexturePixelImage> living;
+};
+
+// Never destroyed: images may outlive the end of the program's main function.
+Images& GetImages() {
+  static Images& images = *new Images;
+  return images;
+}
+
+bool IsDDS(const QORString& format) {
+  return format == "DDS" || format == "dds";
+}
+
+// What follows the last dot, or the one before when that is a number.
+QORUnicodeString GetExtension(const QORUnicodeString& name) {
+  const int last = name.SearchSubString(".", -1, QORUnicodeString::SearchBackward);
+  if (last < 0) return {};
+  QORUnicodeString extension = name.GetSubString(last + 1);
+  int number;
+  if (last > 0 && extension.ConvertToNum(&number, "%d")) {
+    const int previous = name.SearchSubString(".", last - 1, QORUnicodeString::SearchBackward);
+    if (previous >= 0) extension = name.GetSubString(previous + 1, last - previous - 1);
+  }
+  extension.ToLower();
+  return extension;
+}
+
+QORHolder<QORPixelImage> ReadImage(const QORString& name) {
+  const QORUnicodeString path = name.ConvertToUnicode();
+  if (GetExtension(path) != "dds") return QORHolder<QORPixelImage>(QORPixelImage::CreateFromFileEx(path));
+  const QORHolder<QORTexturePixelImage> texture(CreateTextureFromDDSFile(path, 1));
+  return QORHolder<QORPixelImage>(ExtractPixelImageFromTexture(texture.get()));
+}
+
+}  // namespace
+
 QORTexturePixelImage::QORTexturePixelImage(int width, int height, QORPixelImageFormat format)
-    : QORPixelImage(width, height, format) {}
+    : QORPixelImage(width, height, format) {
+  Register();
+}
 
 QORTexturePixelImage::QORTexturePixelImage(int width, int height, QORPixelImageFormat format,
                                            const unsigned char* pixels)
-    : QORPixelImage(width, height, format, const_cast<unsigned char*>(pixels), QORPixelsKeep) {}
+    : QORPixelImage(width, height, format, format == BILEVEL ? nullptr : const_cast<unsigned char*>(pixels),
+                    QORPixelsKeep),
+      m_mayBeTransparent(!pixels || HasTransparentPixels()) {
+  Register();
+}
+
+QORTexturePixelImage::QORTexturePixelImage(const QORPixelImage& image) : QORPixelImage(image) {
+  if (GetFormat() == BILEVEL) QORPixelImage::ChangeFormat(L);
+  m_mayBeTransparent = HasTransparentPixels();
+  Register();
+}
+
+QORTexturePixelImage::QORTexturePixelImage(const QORTexturePixelImage& other)
+    : QORPixelImage(other), m_pathName(other.m_pathName), m_mayBeTransparent(other.m_mayBeTransparent) {
+  if (GetFormat() == BILEVEL) QORPixelImage::ChangeFormat(L);
+  Register();
+}
 
 QORTexturePixelImage::~QORTexturePixelImage() {
-  if (_storageId) RemoveTextureImage(this);
+  if (QORVisBaseEnv::GetCheckLifecycle() == 1) QORAssertFatal(m_cRef == 0);
+  Images& images = GetImages();
+  {
+    const std::lock_guard lock(images.mutex);
+    images.living.RemoveAt(images.living.FindUnique(this));
+    if (m_isListed) images.shared.RemoveAt(images.shared.FindUnique(this));
+  }
+  if (m_storageID != 0) RemoveTextureImage(this);
+}
+
+void QORTexturePixelImage::Register() {
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  images.living.AppendItem(this);
+}
+
+QORTexturePixelImage* QORTexturePixelImage::Create(const QORPixelImage& image) {
+  return new QORTexturePixelImage(image);
+}
+
+QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORReadOnlyState state) {
+  if (name.IsEmpty()) return nullptr;
+  if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
+  const QORHolder<QORPixelImage> source = ReadImage(name);
+  QORHolder<QORTexturePixelImage> image(source ? Create(*source) : nullptr);
+  if (!image || !image->IsValid()) return nullptr;
+  if (state == QORReadOnly) image->LockAsReadOnly();
+  image->SetPathName(name);
+
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  // Somebody may have been quicker.
+  if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
+  if (images.shared.AppendItem(image.get()) < 0) return nullptr;
+  image->m_isListed = true;
+  return image.release();
+}
+
+QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(const QORString& name) {
+  if (name.IsEmpty()) return nullptr;
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  for (QORTexturePixelImage* image : images.shared)
+    if (image->GetPathName() == name) return image;
+  return nullptr;
+}
+
+QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(int index) {
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  return images.shared[index];
+}
+
+int QORTexturePixelImage::AddList(QORTexturePixelImage* image) {
+  if (!image) return 0;
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  if (image->m_isListed || images.shared.AppendItem(image) < 0) return 1;
+  image->m_isListed = true;
+  image->AddRef();
+  return 0;
+}
+
+int QORTexturePixelImage::RemoveList(QORTexturePixelImage* image) {
+  if (!image) return 0;
+  {
+    Images& images = GetImages();
+    const std::lock_guard lock(images.mutex);
+    if (!image->m_isListed) return 1;
+    images.shared.RemoveAt(images.shared.FindUnique(image));
+    image->m_isListed = false;
+  }
+  image->Release();
+  return 0;
+}
+
+void QORTexturePixelImage::EmptyList() {
+  while (QORTexturePixelImage* const first = GetImageFromList(0)) RemoveList(first);
+}
+
+list<QORTexturePixelImage>& QORTexturePixelImage::GetListImage() {
+  return GetImages().shared;
+}
+
+int QORTexturePixelImage::GetListLength() {
+  return GetListImage().Size();
+}
+
+void QORTexturePixelImage::SetAllImagePixelsModification() {
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  for (QORTexturePixelImage* image : images.living) image->m_storageID = 0;
+}
+
+int QORTexturePixelImage::IsTransparent() const {
+  const QORPixelImageFormat format = GetFormat();
+  return m_mayBeTransparent && (format == LA || format == RGBA);
+}
+
+bool QORTexturePixelImage::HasTransparentPixels() const {
+  const int step = GetFormat() == LA ? 2 : GetFormat() == RGBA ? 4 : 0;
+  if (step == 0 || !QORPixelImage::GetPixelsToRead()) return false;
+  int width, height;
+  QORPixelImage::GetSize(width, height);
+  const unsigned char* alpha = QORPixelImage::GetPixelsToRead() + step - 1;
+  for (int y = 0; y < height; ++y) {
+    unsigned char common = 255;
+    for (int x = 0; x < width; ++x, alpha += step) common &= *alpha;
+    if (common != 255) return true;
+  }
+  return false;
+}
+
+bool QORTexturePixelImage::IsEqual(const QORTexturePixelImage& other) const {
+  if (this == &other) return true;
+  if (!GetPathName().IsEmpty() && GetPathName() == other.GetPathName()) return true;
+  int width, height, otherWidth, otherHeight;
+  GetSize(width, height);
+  other.GetSize(otherWidth, otherHeight);
+  if (width != otherWidth || height != otherHeight || GetFormat() != other.GetFormat()) return false;
+  const QORMMPIBuffer *const pixels = GetPixelsBufferToRead(), *const others = other.GetPixelsBufferToRead();
+  return pixels && others && pixels->GetSize() == others->GetSize() &&
+         std::memcmp(pixels->GetBufferForRead(), others->GetBufferForRead(), pixels->GetSize()) == 0;
+}
+
+void QORTexturePixelImage::SendMaterialNotification(QORMaterialNotificationType type) {
+  QORCallbackManager* const manager = GetExistingCallbackManager();
+  if (!manager) return;
+  QORMaterialNotification notification(type);
+  manager->DispatchCallbacks(nullptr, &notification, this);
+}
+
+int QORTexturePixelImage::ChangeFormat(QORPixelImageFormat format) {
+  if (QORPixelImage::ChangeFormat(format) != 0) return 1;
+  m_mayBeTransparent = true;
+  return 0;
 }
 
 int QORTexturePixelImage::Modify(int width, int height, QORPixelImageFormat format, unsigned char* pixels,
                                  QORDeallocatePixels mode) {
+  const bool hasBytes = (format >= L && format <= RGBA) || format == B8G8R8 || format == B8G8R8A8 ||
+                        (format >= RGB_S3TC_DXT1 && format <= RGBA_S3TC_DXT5);
+  if (mode == QORPixelsKeep || !hasBytes || GetByteCount(width, height, format) == 0) return 1;
+  if (QORPixelImage::Modify(width, height, format, pixels, QORPixelsKeep) != 0) return 1;
   SetImagePixelsModification();
-  return QORPixelImage::Modify(width, height, format, pixels, mode);
+  m_mayBeTransparent = !pixels || HasTransparentPixels();
+  return 0;
+}
+
+int QORTexturePixelImage::WriteToFile(const QORString& format, const QORString& path) {
+  if (IsDDS(format)) return SUCCEEDED(SaveTextureIntoDDSFile(path.ConvertToUnicode(), this)) ? 0 : 1;
+  return GetTextureType() == QORPlainTexture ? QORPixelImage::WriteToFile(format, path) : 1;
+}
+
+HRESULT QORTexturePixelImage::Stream(QORStreamer& streamer, int option, QORStreamFormat format) {
+  const HRESULT result = QORPixelImage::Stream(streamer, option, format);
+  streamer.WriteString(GetPathName().CastToCharPtr());
+  return result;
+}
+
+HRESULT QORTexturePixelImage::Stream(QORStreamer& streamer, int option) {
+  const HRESULT result = QORPixelImage::Stream(streamer, option);
+  streamer.WriteString(GetPathName().CastToCharPtr());
+  return result;
+}
+
+HRESULT QORTexturePixelImage::UnStream(QORStreamer& streamer) {
+  const HRESULT result = QORPixelImage::UnStream(streamer);
+  char* name;
+  streamer.ReadString(name);
+  SetPathName(name);
+  std::free(name);
+  m_mayBeTransparent = HasTransparentPixels();
+  return result;
+}
+
+namespace {
+
+const QORPixelImage* FindFirstImage(const QORTexturePixelImage* texture) {
+  switch (texture->GetTextureType()) {
+    case QORTextureWithMipMap:
+      return static_cast<const QORVizTextureWithMipMap*>(texture)->GetMipMap(1);
+    case QORVolumeTexture:
+      return static_cast<const QORVizVolumeTexture*>(texture)->GetSlice(1);
+    case QORCubicEnvMap:
+      return static_cast<const QORVizCubicEnvMap*>(texture)->GetFace(QORVizPositiveX);
+    case QORVolumeTextureWithMipMap: {
+      const auto* const slice = static_cast<const QORVizVolumeTextureWithMipMap*>(texture)->GetSlice(1);
+      return slice ? slice->GetMipMap(1) : nullptr;
+    }
+    case QORCubicEnvMapWithMipMap: {
+      const auto* const face =
+          static_cast<const QORVizCubicEnvMapWithMipMap*>(texture)->GetFace(QORVizPositiveX);
+      return face ? face->GetMipMap(1) : nullptr;
+    }
+    default:
+      return texture;
+  }
+}
+
+}  // namespace
+
+QORPixelImage* ExtractPixelImageFromTexture(const QORTexturePixelImage* texture) {
+  const QORPixelImage* const image = texture ? FindFirstImage(texture) : nullptr;
+  if (!image) return nullptr;
+  // Groups as well as empty images have no pixels of their own.
+  if (image->GetFormat() != BILEVEL && !image->GetPixelsBufferToRead()) return nullptr;
+  switch (texture->GetFormat()) {
+    case L:
+    case LA:
+    case RGB:
+    case RGBA:
+    case BILEVEL:
+    case RGB_f:
+    case RGBA_f:
+    case R_f:
+      return image->QORPixelImage::Duplicate();
+    case RGB_S3TC_DXT1:
+      return image->QORPixelImage::Duplicate(RGB);
+    case RGBA_S3TC_DXT1:
+    case RGBA_S3TC_DXT3:
+    case RGBA_S3TC_DXT5:
+      return image->QORPixelImage::Duplicate(RGBA);
+    default:
+      return nullptr;
+  }
 }

@@ -11,20 +11,19 @@
 
 namespace {
 
-constexpr uint32_t FourCC(const char (&text)[5]) {
-  return uint32_t(text[0]) | uint32_t(text[1]) << 8 | uint32_t(text[2]) << 16 | uint32_t(text[3]) << 24;
-}
-
-constexpr uint32_t ByCode = 0x4, Colour = 0x40, ColourAndAlpha = 0x41, Luminance = 0x20000;
+using Flag = VKL::vDDSFlag;
+using VKL::FourCC;
+constexpr uint32_t ByCode = Flag::HasFourCC, Colour = Flag::IsRGB,
+                   ColourAndAlpha = Flag::IsRGB | Flag::HasAlpha;
 
 struct FileFormat {
   IVisTextureFormat::Type format;
   VKL::vDDSPixelFormat pixels;
   uint32_t extendedCode;  // 0 for none
 };
-constexpr uint32_t Extended = FourCC("DX10");
+constexpr uint32_t Extended = VKL::CodeDX10;
 constexpr FileFormat formats[] = {
-    {IVisTextureFormat::eL8, {32, Luminance, 0, 8, 0xFF, 0, 0, 0}, 61},
+    {IVisTextureFormat::eL8, {32, Flag::IsLuminance, 0, 8, 0xFF, 0, 0, 0}, 61},
     {IVisTextureFormat::eRGB8, {32, Colour, 0, 24, 0xFF0000, 0xFF00, 0xFF, 0}, 0},
     {IVisTextureFormat::eRGBA8, {32, ColourAndAlpha, 0, 32, 0xFF, 0xFF00, 0xFF0000, 0xFF000000}, 28},
     {IVisTextureFormat::eBGRA8, {32, ColourAndAlpha, 0, 32, 0xFF0000, 0xFF00, 0xFF, 0xFF000000}, 87},
@@ -92,14 +91,11 @@ class Writer {
   bool IsExtended() const { return m_file.pixelFormat.fourCC == Extended; }
 
   void Describe() {
-    constexpr uint32_t Always = 0x1007, HasLevels = 0x20000, HasLinearSize = 0x80000, HasDepth = 0x800000;
-    constexpr uint32_t Complex = 0x8, Texture = 0x1000, MipMap = 0x400000;
-    constexpr uint32_t AllFaces = 0xFE00, Volume = 0x200000;
     const bool hasLevels = m_header.mipmapLevelCount > 1;
     const bool isDXT1 = m_header.format == IVisTextureFormat::eDXT1;
     m_file.size = sizeof m_file;
-    m_file.flags =
-        Always | (hasLevels ? HasLevels : 0) | (m_isVolume ? HasDepth : 0) | (isDXT1 ? HasLinearSize : 0);
+    m_file.flags = Flag::Always | (hasLevels ? Flag::HasLevels : 0) | (m_isVolume ? Flag::HasDepth : 0) |
+                   (isDXT1 ? Flag::HasLinearSize : 0);
     m_file.height = m_header.height;
     m_file.width = m_header.width;
     if (isDXT1 || m_header.format == IVisTextureFormat::eRGBA32F)
@@ -107,10 +103,11 @@ class Writer {
           m_header.width, m_header.height, 1, 0, IVisTextureUtils::ConvertFormatTo_vTexture(m_header.format));
     m_file.depth = m_header.depth;
     m_file.mipMapCount = m_header.mipmapLevelCount;
-    m_file.caps = Texture | (hasLevels ? MipMap : 0) | (m_isVolume || m_isCube ? Complex : 0);
-    m_file.caps2 = m_isCube ? AllFaces : m_isVolume ? Volume : 0;
-    m_extension.resourceDimension = m_isVolume ? 4 : 3;
-    m_extension.miscFlag = m_isCube ? 4 : 0;
+    m_file.caps =
+        Flag::IsTexture | (hasLevels ? Flag::HasMipMaps : 0) | (m_isVolume || m_isCube ? Flag::IsComplex : 0);
+    m_file.caps2 = m_isCube ? Flag::IsCubemap | Flag::AllFaces : m_isVolume ? Flag::IsVolume : 0;
+    m_extension.resourceDimension = m_isVolume ? Flag::DimensionVolume : Flag::DimensionPicture;
+    m_extension.miscFlag = m_isCube ? Flag::MiscCubemap : 0;
     m_extension.arraySize = m_isCube && m_header.depth > 1 ? m_header.depth : 1;
   }
 

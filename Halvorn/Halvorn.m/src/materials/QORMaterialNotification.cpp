@@ -1,0 +1,3 @@
+#include "materials/QORMaterialNotification.h"
+
+QORImplementClass(QORMaterialNotification, QORNotification);
