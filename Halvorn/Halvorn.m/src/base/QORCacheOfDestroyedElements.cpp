@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "Engine/VisCore.h"
+#include "drawing/vDrawInformation.h"
 #include "filters/l_QORVisFilter.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
@@ -41,6 +42,7 @@ constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDes
       functions[Texture] = [](void* texture) {
         delete static_cast<VKL::vSmartPtrObject*>(static_cast<IVisTexture*>(texture));
       };
+      functions[DrawInformation] = &Delete<vDrawInformation>;
       functions[Filter] = &Delete<l_QORVisFilter>;
       functions[RawBuffer] = &Delete<VisRawBuffer>;
       functions[PrimitiveSet] = &Delete<QORVizPrimitiveSet>;

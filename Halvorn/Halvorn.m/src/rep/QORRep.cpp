@@ -327,12 +327,22 @@ void QORRep::SetManipulator(QORManipulator* manipulator) {
 
 QORRep::Attachments& QORRep::MakeAttachments() {
   const Lock lock(attachmentsMutex);
-  Attachments* attachments = GetAttachments();
-  if (!attachments) {
-    attachments = new Attachments;
-    _attachments.store(attachments, std::memory_order_release);
-  }
+  if (Attachments* const attachments = GetAttachments()) return *attachments;
+  auto* const attachments = new Attachments;
+  uintptr_t attached = _attached;
+  do {
+    attachments->ring = reinterpret_cast<QORSGCompositeRing*>(attached & ~OnlyRing);
+  } while (!_attached.compare_exchange_weak(attached, reinterpret_cast<uintptr_t>(attachments)));
   return *attachments;
+}
+
+void QORRep::AttachRing(QORSGCompositeRing* ring) {
+  const uintptr_t wanted = ring ? reinterpret_cast<uintptr_t>(ring) | OnlyRing : 0;
+  uintptr_t attached = _attached;
+  while (!attached || attached & OnlyRing) {
+    if (_attached.compare_exchange_weak(attached, wanted)) return;
+  }
+  GetAttachments()->ring = ring;
 }
 
 QORRepWeakRef* QORRep::GetRepWeakRef() {

@@ -200,6 +200,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   bool IsObserved();
   // One reference belongs to the rep.
   QORSGCompositeRing* GetCompositeRing() const;
+  // Adds the ring to those of the rep; null takes all off.
   void SetCompositeRing(QORSGCompositeRing* ring);
   virtual vDrawInformation* GetDrawInformation();
   void ClearDrawInformation(unsigned unused = 0);
@@ -270,8 +271,16 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   void NotifyIf(bool attributesChanged);
   bool TakesPart(const QORRender& render) const;
 
-  Attachments* GetAttachments() const { return _attachments.load(std::memory_order_acquire); }
+  // Most reps that have anything attached have only a ring: then its address, with this bit, takes the place
+  // of the record.
+  static constexpr uintptr_t OnlyRing = 1;
+
+  Attachments* GetAttachments() const {
+    const uintptr_t attached = _attached.load(std::memory_order_acquire);
+    return attached & OnlyRing ? nullptr : reinterpret_cast<Attachments*>(attached);
+  }
   Attachments& MakeAttachments();
+  void AttachRing(QORSGCompositeRing* ring);
   void SetWeakRef(QORRepWeakRef* weakRef);
   bool AddRefIfAlive();
 
@@ -289,7 +298,14 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   QORModelIdentificator _identificator;
   VisSGOccurrenceHook* _hook = nullptr;
   void* _parents = nullptr;  // the only parent, or an own list of them
-  std::atomic<Attachments*> _attachments{nullptr};
+  std::atomic<uintptr_t> _attached{0};
   uint32_t _flags =
       WorldScalable | In3DBackground;  // last: a derived class starts in the four bytes behind it
 };
+
+inline QORSGCompositeRing* QORRep::GetCompositeRing() const {
+  const uintptr_t attached = _attached.load(std::memory_order_acquire);
+  if (!attached) return nullptr;
+  if (attached & OnlyRing) return reinterpret_cast<QORSGCompositeRing*>(attached - OnlyRing);
+  return reinterpret_cast<const Attachments*>(attached)->ring;
+}

@@ -4,7 +4,7 @@
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
-#include "composite/QORSGCompositeRing.h"
+#include "composites/QORSGCompositeRing.h"
 #include "occurrence/VisSGObserver.h"
 #include "rep/QORRep.h"
 #include "services/VisSGObservableStatus.h"

@@ -1,17 +1,13 @@
 // The components that are attached to a rep.
-#include "composite/QORSGCompositeRing.h"
+#include "composites/QORSGCompositeRing.h"
 #include "rep/QORRep.h"
-
-QORSGCompositeRing* QORRep::GetCompositeRing() const {
-  const Attachments* const attachments = GetAttachments();
-  return attachments ? attachments->ring : nullptr;
-}
+#include "rep/QORRepDrawInfoServices.h"
 
 void QORRep::SetCompositeRing(QORSGCompositeRing* ring) {
   QORSGCompositeRing* const attached = GetCompositeRing();
   if (ring == attached) return;
   if (!ring) {
-    MakeAttachments().ring = nullptr;
+    AttachRing(nullptr);
     attached->SetAssociation(nullptr, QORAssociateChain);
     attached->Release();
     return;
@@ -23,7 +19,7 @@ void QORRep::SetCompositeRing(QORSGCompositeRing* ring) {
     attached->AddToChain(hold);
   } else {
     ring->AddRef();
-    MakeAttachments().ring = ring;
+    AttachRing(ring);
   }
 }
 
@@ -40,8 +36,16 @@ void QORRep::ClearDrawInformation(unsigned unused) {
   ClearDrawInformation(unused, true);
 }
 
-// No composite holds draw information yet.
-void QORRep::ClearDrawInformation(unsigned, bool) {}
+// Nothing in draw information can be touched yet.
+void QORRep::ClearDrawInformation(unsigned, bool) {
+  QOROnStackBorrowPtr<QORCompDrawInformations> informations;
+  vDrawInformation* first = nullptr;
+  if (QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations) &&
+      SUCCEEDED(informations->GetVDrawInformation(0, first)) && first)
+    informations->ClearVDrawInformations();
+}
 
 // Nobody makes occurrences of reps yet, so none is watched.
-bool QORRep::IsObserved() { return false; }
+bool QORRep::IsObserved() {
+  return false;
+}

@@ -2,7 +2,7 @@
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
 #include "base/QORShuffle.h"
-#include "composite/QORSGCompositeRing.h"
+#include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingRender.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"

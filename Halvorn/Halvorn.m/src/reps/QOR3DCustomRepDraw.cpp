@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "base/QORShuffle.h"
-#include "composite/QORSGCompositeRing.h"
+#include "composites/QORSGDrawOverride.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"

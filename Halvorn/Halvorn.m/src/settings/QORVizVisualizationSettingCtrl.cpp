@@ -9,7 +9,7 @@
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
-#include "composite/QORSGOptionManager.h"
+#include "composites/QORSGOptionManager.h"
 
 QORImplementClass(QORVizVisualizationSettingCtrl, QORSysSettingController);
 

@@ -6,6 +6,8 @@
 
 #include "System/QORSysTypes.h"
 
+class QORSGComposite;
+
 // Keeps a composite alive. A new composite has no reference: put it into one of these at once.
 template <class T>
 class QORCompositeTPtr {
@@ -44,25 +46,44 @@ template <class T>
 using QORCompositeTWeakPtr = T*;
 
 // A composite for the time of one call, without a reference: valid as long as the ring that lent it keeps it.
+// Lookups of the drawing go through these, because counting references costs more than the lookup.
 class QOROnStackBorrowBasePtr {
  public:
-  virtual ~QOROnStackBorrowBasePtr() = default;
-  virtual bool IsTraitSupported(const GUID&) const { return false; }
-  void* PtrAsVoid() const { return _composite; }
+  constexpr QOROnStackBorrowBasePtr(QORSGComposite* composite = nullptr) : _composite(composite) {}
+
   bool IsValid() const { return _composite != nullptr; }
-  // The pointer must have the type that the borrower asked for.
-  void Lend(void* composite) { _composite = composite; }
+  explicit operator bool() const { return IsValid(); }
+  // The composite must be of the kind that the borrower asked for.
+  HRESULT Lend(QORSGComposite* composite) {
+    _composite = composite;
+    return composite ? S_OK : E_FAIL;
+  }
+  friend bool operator==(const QOROnStackBorrowBasePtr&, const QOROnStackBorrowBasePtr&) = default;
 
  protected:
-  void* _composite = nullptr;
+  QORSGComposite* _composite;
 };
 
 template <class T>
 class QOROnStackBorrowPtr : public QOROnStackBorrowBasePtr {
  public:
-  bool IsTraitSupported(const GUID& trait) const override {
-    return IsValid() && Ptr()->IsTraitSupported(trait);
-  }
+  using QOROnStackBorrowBasePtr::QOROnStackBorrowBasePtr;
+
+  bool IsTraitSupported(const GUID& trait) const { return IsValid() && Ptr()->IsTraitSupported(trait); }
   T* Ptr() const { return static_cast<T*>(_composite); }
   T* operator->() const { return Ptr(); }
+};
+
+// Visitors of composites or rings; false stops the walk.
+template <class Element>
+class QORSGTraverse {
+ public:
+  virtual ~QORSGTraverse() = default;
+  virtual bool operator()(Element& element) = 0;
+};
+template <class Element>
+class QORSGConstTraverse {
+ public:
+  virtual ~QORSGConstTraverse() = default;
+  virtual bool operator()(const Element& element) = 0;
 };

@@ -4,20 +4,19 @@
 #include <atomic>
 #include <type_traits>
 
-#include "composite/QORSGComposite.h"
+#include "composites/QORSGComposite.h"
 
 // The common operations of composites, for the abstract kind T. With QORSGComposite as second argument the
-// composite also answers to the trait that all composites share, which default implementations do. Three
-// hosts differ in what an object carries: this one the count alone, the next also its owner and context, the
-// last also listeners.
+// composite also answers to the trait that all composites share. Three hosts differ in what an object
+// carries: this one the count alone, the next also its owner and context, the last also listeners.
 template <class T, class Also = void>
 class QORSGCompositeHostDedicated : public T {
   static constexpr bool isCommon = !std::is_void_v<Also>;
 
  public:
-  int AddRef() override { return static_cast<int>(++_references); }
+  int AddRef() override { return static_cast<int>(_references.fetch_add(1, std::memory_order_relaxed) + 1); }
   int Release() override {
-    const int left = static_cast<int>(--_references);
+    const int left = static_cast<int>(_references.fetch_sub(1, std::memory_order_acq_rel) - 1);
     if (left <= 0) delete this;
     return left;
   }
@@ -101,3 +100,11 @@ class QORSGCompositeHost : public QORSGCompositeHostNoListeners<T, Also> {
  private:
   std::vector<QORCompositeTPtr<QORSGComposite>> _listeners;
 };
+
+// The forms that default implementations derive from, with QORSGComposite as second argument.
+template <class T, class Also>
+using QORSGCompositeHost1Dedicated = QORSGCompositeHostDedicated<T, Also>;
+template <class T, class Also>
+using QORSGCompositeHost1NoListeners = QORSGCompositeHostNoListeners<T, Also>;
+template <class T, class Also>
+using QORSGCompositeHost1 = QORSGCompositeHost<T, Also>;

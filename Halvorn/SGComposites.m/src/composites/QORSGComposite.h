@@ -2,12 +2,12 @@
 
 #include <vector>
 
-#include "composite/QORCompositePtr.h"
+#include "composites/QORCompositePtr.h"
 
 class QORCompOutOfCore;
+class QORIOJob;
 class QORRep;
 class QORSGContext;
-class QORSGExecutionGroup;
 
 // How a kind of composite is found: by its identifier, or faster by its tag.
 class QORTraitRawInfo {
@@ -20,18 +20,29 @@ class QORTraitRawInfo {
     Manager = 4,   // a service of a context
   };
   static constexpr int NoTag = -1;
+  static constexpr int TagCount = 22;
 
   constexpr QORTraitRawInfo() = default;
   constexpr QORTraitRawInfo(const GUID& guid, int tag, QORECompositionMode mode)
       : _guid(guid), _tag(tag), _mode(mode) {}
   constexpr QORTraitRawInfo(const GUID& guid, QORECompositionMode mode)
       : QORTraitRawInfo(guid, NoTag, mode) {}
+  // From the registry form; costs nothing at run time.
+  consteval QORTraitRawInfo(const char* guid, int tag, QORECompositionMode mode)
+      : QORTraitRawInfo(QORMakeGuid(guid), tag, mode) {}
+  consteval QORTraitRawInfo(const char* guid, QORECompositionMode mode)
+      : QORTraitRawInfo(guid, NoTag, mode) {}
 
-  const GUID& GetTraitGUID() const { return _guid; }
-  int GetTraitTag() const { return _tag; }
-  QORECompositionMode GetCompositeMode() const { return _mode; }
+  constexpr const GUID& GetTraitGUID() const { return _guid; }
+  constexpr int GetTraitTag() const { return _tag; }
+  constexpr QORECompositionMode GetCompositeMode() const { return _mode; }
 
-  static QORTraitRawInfo NaTValue() { return {}; }
+  static constexpr QORTraitRawInfo NaTValue() { return {}; }
+
+  // An order for containers; different kinds may be equivalent.
+  friend constexpr bool operator<(const QORTraitRawInfo& a, const QORTraitRawInfo& b) {
+    return a._guid.Data1 < b._guid.Data1;
+  }
 
  private:
   GUID _guid{};
@@ -70,12 +81,30 @@ class QORRepEvt {
 
 class QORCompositeEvt;
 
+// Names the jobs that belong together. No composite of this library has one.
+class QORSGExecutionGroup {
+ public:
+  explicit QORSGExecutionGroup(const GUID& guid) : _guid(guid) {}
+  virtual ~QORSGExecutionGroup() = default;
+
+  const GUID& GetGuid() const { return _guid; }
+  virtual HRESULT OnStart() { return E_NOTIMPL; }
+  virtual HRESULT OnEnd() { return E_NOTIMPL; }
+  virtual HRESULT Schedule(QORIOJob*) { return E_NOTIMPL; }
+  virtual HRESULT UnSchedule(QORIOJob*) { return E_NOTIMPL; }
+
+ private:
+  GUID _guid;
+};
+
 // A component that adds data or behaviour to a rep or to a context without changing their class. Each kind is
 // an abstract class below this one with a static Trait, by which rings find it; the hosts of
 // QORSGCompositeHost.h supply the common operations.
 class QOR_EXPORT QORSGComposite {
  public:
-  static const QORTraitRawInfo& Trait();
+  static constexpr QORTraitRawInfo Trait() {
+    return {"DCBAFE39-9FA8-47A3-8261-AACE48923AAA", QORTraitRawInfo::Common};
+  }
 
   virtual int AddRef() = 0;
   virtual int Release() = 0;
@@ -118,18 +147,4 @@ class QORCompositeEvt {
  private:
   int _modification;
   QORCompositeTPtr<QORSGComposite> _composite;
-};
-
-// Visitors of composites or rings; false stops the walk.
-template <class Element>
-class QORSGTraverse {
- public:
-  virtual ~QORSGTraverse() = default;
-  virtual bool operator()(Element& element) = 0;
-};
-template <class Element>
-class QORSGConstTraverse {
- public:
-  virtual ~QORSGConstTraverse() = default;
-  virtual bool operator()(const Element& element) = 0;
 };

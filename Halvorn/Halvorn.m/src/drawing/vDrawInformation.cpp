@@ -1,0 +1,9 @@
+#include "drawing/vDrawInformation.h"
+
+#include "base/QORVisualizationScheduler.h"
+
+vDrawInformation::~vDrawInformation() = default;
+
+void vDrawInformation::Destroy() {
+  if (!QORVisualizationScheduler::DestroyDrawInformation(this)) delete this;
+}

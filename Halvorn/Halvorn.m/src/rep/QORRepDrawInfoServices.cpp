@@ -1,0 +1,13 @@
+#include "rep/QORRepDrawInfoServices.h"
+
+#include "composites/QORSGCompositeRing.h"
+#include "composites/QORSGContext.h"
+#include "rep/QORRep.h"
+
+bool QORRepDrawInfoServices::GetCompDrawInformationsBorrow(
+    const QORRep& rep, QOROnStackBorrowPtr<QORCompDrawInformations>& informations) {
+  QORSGCompositeRing* const head = rep.GetCompositeRing();
+  QORSGCompositeRing* const ring = head ? head->GetReserved(QORSGContext::RenderEngine) : nullptr;
+  if (ring) ring->BorrowViewFromTag(QORCompDrawInformations::Trait().GetTraitTag(), informations);
+  return informations.IsValid();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "composites/QORSGComposite.h"
+
+class VisRawBuffer;
+
+// The bones of a rep that moves: their transformations and their positions.
+class QOR_EXPORT QORCompSkeleton : public QORSGComposite {
+ public:
+  static constexpr QORTraitRawInfo Trait() {
+    return {"30CF89F1-4B26-4ADD-8E77-94BD36EA397A", 14, QORTraitRawInfo::Single};
+  }
+
+  virtual HRESULT SetSkeleton(VisRawBuffer* transformations, VisRawBuffer* positions) = 0;
+  virtual HRESULT GetSkeleton(VisRawBuffer*& transformations, VisRawBuffer*& positions) const = 0;
+  virtual void RemoveSkeleton() = 0;
+};
+
+// What moves the skin of such a rep: two buffers, each with a count.
+class QOR_EXPORT QORCompSkinAnimation : public QORSGComposite {
+ public:
+  static constexpr QORTraitRawInfo Trait() {
+    return {"A7BC80B8-0A79-4E74-BFD8-4645162DE080", 15, QORTraitRawInfo::Single};
+  }
+
+  virtual HRESULT SetAnimation(VisRawBuffer* first, unsigned firstCount, VisRawBuffer* second,
+                               unsigned secondCount) = 0;
+  virtual HRESULT GetAnimation(VisRawBuffer*& first, unsigned& firstCount, VisRawBuffer*& second,
+                               unsigned& secondCount) const = 0;
+  virtual void RemoveAnimation() = 0;
+};
