@@ -150,6 +150,12 @@ TEST_P(FreeTypeComparison, KerningAgrees) {
       FT_Get_Kerning(face, FT_Get_Char_Index(face, left), FT_Get_Char_Index(face, right), FT_KERNING_UNSCALED,
                      &kerning);
       EXPECT_EQ(font->GetKerningValue(left, right), kerning.x) << int(left) << " " << int(right);
+      // Both tables of a font say the same.
+      GPOSInfo first, second;
+      bool isAttachment = false;
+      const HRESULT result = font->GetGPOSInfo(left, right, first, second, isAttachment);
+      EXPECT_TRUE(FAILED(result) || !GetParam().hasKernTable || first.dx == kerning.x)
+          << int(left) << " " << int(right) << ": " << first.dx;
       kerned += kerning.x != 0;
     }
   }

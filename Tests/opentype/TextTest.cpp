@@ -98,6 +98,36 @@ TEST_F(Text, LettersAreKernedInTheirBox) {
   EXPECT_EQ(kernedLength, measure() + float(kerning));
 }
 
+// Fonts tell it for single pairs or for classes of letters.
+TEST_F(Text, KerningOfFontsWithPositioning) {
+  const auto getStep = [this](const char* name, const char16_t* pair) {
+    QOROpenTypeFont& font = *Get(name);
+    Attributes attributes = MakeAttributes(font);
+    const float kerned = Draw(font, pair, attributes).back().left;
+    attributes.kerning = 0;
+    return kerned - Draw(font, pair, attributes).back().left;
+  };
+  EXPECT_EQ(getStep("DejaVuSans.ttf", u"AV"), -131);
+  EXPECT_EQ(getStep("NimbusRoman-Regular.otf", u"AV"), -128);
+  EXPECT_EQ(getStep("NotoSansCJK-Regular.ttc", u"AV"), -15);
+  EXPECT_EQ(getStep("NotoSansCJK-Regular.ttc", u"、「"), 0) << "signs of full width keep it";
+}
+
+TEST_F(Text, KerningOfFontsThatOnlyPositionMarks) {
+  const auto numbers = TestFont::Numbers;
+  TestFont letters;
+  const std::string box = TestFont::Draw({{{0, 0}, {0, 9}, {9, 0}}});
+  const int a = letters.Add(u'a', box), b = letters.Add(u'b', box);
+  letters.tables["kern"] = numbers({0, 1, 0, 20, 1, 1, 0, 0, 0, a, b, -50});
+  letters.tables["GPOS"] = numbers({1, 0, 10, 30, 42}) + numbers({1}) + "latn" +
+                           numbers({8, 4, 0, 0, -1, 1, 0}) + numbers({1}) + "mark" + numbers({8, 0, 0}) +
+                           numbers({0});
+  QOROpenTypeFont* const font = Add("Marks.ttf", letters);
+  ASSERT_TRUE(font);
+  EXPECT_EQ(Draw(*font, u"ab")[1].left, 550);
+  EXPECT_EQ(Draw(*font, u"ba")[1].left, 600);
+}
+
 TEST_F(Text, MarksLieOnTheirLetters) {
   QOROpenTypeFont& font = *Get("DejaVuSans.ttf");
   const std::vector<Box> plain = Draw(font, u"Mx"), marked = Draw(font, u"M\u0301x");

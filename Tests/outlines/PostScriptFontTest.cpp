@@ -119,7 +119,9 @@ TEST_F(PostScriptFontTest, DrawsCharStrings) {
 TEST_F(PostScriptFontTest, ReadsBothFormsOfFiles) {
   const CommaLocale locale;
   TestType1Font font;
-  font.glyphs = {Underscore, {"Delta", "0 500 hsbw 100 100 rmoveto 10 hlineto 10 vlineto closepath endchar"}};
+  font.glyphs = {Underscore,
+                 {"Delta", "0 500 hsbw 100 100 rmoveto 10 hlineto 10 vlineto closepath endchar"},
+                 {"H", "0 500 hsbw endchar"}};
   font.header.replace(font.header.find("0.001 0 0 0.001"), 15, "0.001 0 0.0002 0.001");
   environment.Write("PostScript/Plain.pfa", font.MakePlainText());
   environment.Write("PostScript/Plain.afm", font.MakeMetrics());
@@ -131,7 +133,7 @@ TEST_F(PostScriptFontTest, ReadsBothFormsOfFiles) {
     EXPECT_THAT(GetPoints(loaded, 0x394),
                 ElementsAre(GlyphPoint{120, 100}, GlyphPoint{130, 100}, GlyphPoint{132, 110}));
     EXPECT_EQ(GetPoints(loaded, 0x2206), GetPoints(loaded, 0x394)) << "a second character of the same glyph";
-    EXPECT_THAT(loaded->_fontMetrics, ElementsAre(500, 500, -200, 0, 0));
+    EXPECT_THAT(loaded->_fontMetrics, ElementsAre(510, 510, -200, 0, 0)) << "as high as the H";
   }
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-enum LookupType : uint16_t { SingleAdjustment = 1, PairAdjustment = 2, MarkToBase = 4, MarkToMark = 6 };
+enum LookupType : uint16_t { PairAdjustment = 2, MarkToBase = 4, MarkToMark = 6, Extension = 9 };
 
 // More than any font has. Damaged tables may refer to the same lookups again and again.
 constexpr size_t MaxSubtables = 5000;
@@ -51,30 +51,35 @@ void ApplyAnchor(const SfntBytes& anchor, GPOSInfo& adjust) {
   adjust.dy += anchor.I16(4);
 }
 
-void AdjustSingle(const SfntBytes& table, int glyph, GPOSInfo& adjust) {
-  const int place = FindInCoverage(table.From(table.U16(2)), glyph);
-  const unsigned valueFormat = table.U16(4);
-  if (place < 0) return;
-  if (table.U16(0) == 1) Apply(table, 6, valueFormat, adjust);
-  if (table.U16(0) == 2 && place < table.U16(6)) {
-    Apply(table, 8 + static_cast<size_t>(place) * GetValueSize(valueFormat), valueFormat, adjust);
+// What a subtable says about a pair: two values behind each other, or nothing.
+SfntBytes FindPair(const SfntBytes& table, size_t valuesSize, int first, int second) {
+  const int place = FindInCoverage(table.From(table.U16(2)), first);
+  if (place < 0) return {};
+  if (table.U16(0) == 1 && place < table.U16(8)) {
+    const SfntBytes set = table.From(table.U16(10 + 2 * static_cast<size_t>(place)));
+    const ptrdiff_t record =
+        FindSfntRecord(set, 2, set.U16(0), 2 + valuesSize, static_cast<unsigned>(second));
+    if (record >= 0) return set.From(static_cast<size_t>(record) + 2, valuesSize);
   }
+  if (table.U16(0) == 2) {
+    const size_t firstClass = FindSfntClass(table.From(table.U16(8)), static_cast<unsigned>(first));
+    const size_t secondClass = FindSfntClass(table.From(table.U16(10)), static_cast<unsigned>(second));
+    const size_t firstCount = table.U16(12), secondCount = table.U16(14);
+    if (firstClass < firstCount && secondClass < secondCount)
+      return table.From(16 + (firstClass * secondCount + secondClass) * valuesSize, valuesSize);
+  }
+  return {};
 }
 
+// False when the subtable doesn't know the pair.
 bool AdjustPair(const SfntBytes& table, int first, int second, GPOSInfo& firstAdjust,
                 GPOSInfo& secondAdjust) {
-  const int place = FindInCoverage(table.From(table.U16(2)), first);
-  if (place < 0 || place >= table.U16(8)) return false;
-  const SfntBytes set = table.From(table.U16(10 + 2 * static_cast<size_t>(place)));
   const unsigned format1 = table.U16(4), format2 = table.U16(6);
-  const size_t size1 = GetValueSize(format1), width = 2 + size1 + GetValueSize(format2);
-  const ptrdiff_t found = FindSfntRecord(set, 2, set.U16(0), width, static_cast<unsigned>(second));
-  if (found < 0) return false;
-  const auto record = static_cast<size_t>(found);
-  firstAdjust = secondAdjust = {};
-  Apply(set, record + 2, format1, firstAdjust);
-  Apply(set, record + 2 + size1, format2, secondAdjust);
-  return true;
+  const size_t size1 = GetValueSize(format1);
+  const SfntBytes values = FindPair(table, size1 + GetValueSize(format2), first, second);
+  Apply(values, 0, format1, firstAdjust);
+  Apply(values, size1, format2, secondAdjust);
+  return !values.IsEmpty();
 }
 
 // Marks belong to classes; a base has a point for each of them.
@@ -94,35 +99,23 @@ bool AttachMark(const SfntBytes& table, int base, int mark, GPOSInfo& baseAdjust
   return true;
 }
 
-bool IsComplete(const GPOSInfo& adjust) {
-  return adjust.dx != 0 && adjust.dy != 0;
-}
-
 }  // namespace
 
 HRESULT GposRecord::GetLoadedGPOSInfo(const Pair& pair, const char* scriptTag, GPOSInfo& firstAdjust,
                                       GPOSInfo& secondAdjust, bool& isAttachment) {
   const Script& script = GetScript(scriptTag);
-  if (script.subtables.empty()) return script.result;
-  bool isSettled = false;
-  for (const auto& [type, isKerning, startsFeature, table] : script.subtables) {
-    if (startsFeature && (IsComplete(firstAdjust) || IsComplete(secondAdjust))) break;
-    if (type == SingleAdjustment) {
-      AdjustSingle(table, pair.first, firstAdjust);
-    } else if (type == PairAdjustment) {
-      if (AdjustPair(table, pair.first, pair.second, firstAdjust, secondAdjust)) isSettled |= isKerning;
-    } else {
-      isSettled = true;
-      if (pair.firstClass == (type == MarkToBase ? 'm' : 'b')) continue;
-      if (table.U16(0) != 1) {
-        firstAdjust = secondAdjust = {};
-        return E_FAIL;
-      }
-      if (!isAttachment && AttachMark(table, pair.first, pair.second, firstAdjust, secondAdjust))
-        isAttachment = true;
+  int done = -1;
+  for (const auto& [type, lookup, table] : script.subtables) {
+    if (type == PairAdjustment) {
+      if (lookup != done && AdjustPair(table, pair.first, pair.second, firstAdjust, secondAdjust))
+        done = lookup;
+    } else if (pair.firstClass != (type == MarkToBase ? 'm' : 'b') && table.U16(0) == 1 &&
+               AttachMark(table, pair.first, pair.second, firstAdjust, secondAdjust)) {
+      isAttachment = true;
+      return S_OK;
     }
   }
-  return isSettled ? S_OK : E_FAIL;
+  return script.hasKerning ? S_OK : E_FAIL;
 }
 
 const GposRecord::Script& GposRecord::GetScript(const char* tag) {
@@ -136,46 +129,41 @@ GposRecord::Script GposRecord::ReadScript(const char* tag) const {
   if (!_table.U16(4) || !_table.U16(6) || !_table.U16(8)) return script;
   const SfntBytes scripts = _table.From(_table.U16(4)), features = _table.From(_table.U16(6));
   const size_t scriptCount = scripts.U16(0), featureCount = features.U16(0);
-  size_t offset = 0;
-  for (size_t i = 0; i < scriptCount && offset == 0; ++i) {
-    if (scripts.U32(2 + 6 * i) == ReadTag(tag)) offset = scripts.U16(2 + 6 * i + 4);
-  }
-  if (offset == 0) {
-    script.result = S_OK;
-    return script;
-  }
-  const SfntBytes table = scripts.From(offset);
-  if (table.U16(0) == 0) return script;
-  const SfntBytes language = table.From(table.U16(0));
-  for (size_t i = 0; i < language.U16(4); ++i) {
-    const size_t feature = language.U16(6 + 2 * i), record = 2 + 6 * feature;
-    if (feature >= featureCount || !features.Has(record, 6)) continue;
-    const uint32_t name = features.U32(record);
-    const bool isKerning = name == ReadTag("kern");
-    if (!isKerning && name != ReadTag("halt") && name != ReadTag("palt") && name != ReadTag("mark") &&
-        name != ReadTag("mkmk"))
-      continue;
-    ReadFeature(features.From(features.U16(record + 4)), isKerning, script.subtables);
+  const auto find = [&](const char* name) -> size_t {
+    for (size_t record = 2; record < 2 + 6 * scriptCount; record += 6)
+      if (scripts.U32(record) == ReadTag(name)) return scripts.U16(record + 4);
+    return 0;
+  };
+  size_t offset = find(tag);
+  if (offset == 0) offset = find("DFLT");
+  const SfntBytes table = offset ? scripts.From(offset) : SfntBytes();
+  const SfntBytes language = table.U16(0) ? table.From(table.U16(0)) : SfntBytes();
+  for (const char* const name : {"mark", "mkmk", "kern"}) {
+    for (size_t i = 0; i < language.U16(4); ++i) {
+      const size_t feature = language.U16(6 + 2 * i), record = 2 + 6 * feature;
+      if (feature >= featureCount || features.U32(record) != ReadTag(name)) continue;
+      ReadFeature(features.From(features.U16(record + 4)), script.subtables);
+      script.hasKerning = strcmp(name, "kern") == 0;
+    }
   }
   return script;
 }
 
-void GposRecord::ReadFeature(const SfntBytes& feature, bool isKerning,
-                             std::vector<Subtable>& subtables) const {
+void GposRecord::ReadFeature(const SfntBytes& feature, std::vector<Subtable>& subtables) const {
   const SfntBytes lookups = _table.From(_table.U16(8));
-  bool startsFeature = true;
   for (size_t i = 0; i < feature.U16(2); ++i) {
-    const size_t number = feature.U16(4 + 2 * i);
+    const int number = feature.U16(4 + 2 * i);
     if (number >= lookups.U16(0)) continue;
-    const SfntBytes lookup = lookups.From(lookups.U16(2 + 2 * number));
-    const uint16_t type = lookup.U16(0);
-    if (type != SingleAdjustment && type != PairAdjustment && type != MarkToBase && type != MarkToMark)
-      continue;
+    const SfntBytes lookup = lookups.From(lookups.U16(2 + 2 * static_cast<size_t>(number)));
     for (size_t k = 0; k < lookup.U16(4) && subtables.size() < MaxSubtables; ++k) {
-      const SfntBytes table = lookup.From(lookup.U16(6 + 2 * k));
-      if (type == PairAdjustment && table.U16(0) != 1) continue;
-      subtables.push_back({type, isKerning, startsFeature, table});
-      startsFeature = false;
+      uint16_t type = lookup.U16(0);
+      SfntBytes table = lookup.From(lookup.U16(6 + 2 * k));
+      if (type == Extension) {
+        type = table.U16(2);
+        table = table.From(table.U32(4));
+      }
+      if (type == PairAdjustment || type == MarkToBase || type == MarkToMark)
+        subtables.push_back({type, number, table});
     }
   }
 }

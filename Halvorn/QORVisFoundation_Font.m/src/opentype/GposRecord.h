@@ -13,8 +13,7 @@ struct GPOSInfo {
   int dx = 0, dy = 0;
 };
 
-// Places pairs of glyphs as a "GPOS" table says: kerning of single pairs, marks on their bases and on other
-// marks, and other widths for East Asian punctuation.
+// Places pairs of glyphs as a "GPOS" table says: kerning, marks on their letters and on other marks.
 class QOR_EXPORT GposRecord {
  public:
   explicit GposRecord(const SfntBytes& table) : _table(table) {}
@@ -23,26 +22,25 @@ class QOR_EXPORT GposRecord {
     int first, second;  // glyphs
     char firstClass;    // see SfntFontData::GetGdefGlyphClass
   };
-  // S_OK when the table settles the pair, also when nothing is to be moved. Else the "kern" table counts.
-  // With an attachment, the second glyph is a mark and the two values are the points that meet.
+  // E_FAIL when the font doesn't kern the script here: then the "kern" table counts. With an attachment, the
+  // second glyph is a mark and the two values are the points that meet.
   HRESULT GetLoadedGPOSInfo(const Pair& pair, const char* scriptTag, GPOSInfo& firstAdjust,
                             GPOSInfo& secondAdjust, bool& isAttachment);
 
  private:
   struct Subtable {
     uint16_t lookupType;
-    bool isKerning;
-    bool startsFeature;
+    int lookup;  // of a lookup, the first subtable that knows the pair counts
     SfntBytes bytes;
   };
   struct Script {
-    HRESULT result = E_FAIL;  // of all pairs, when there are no subtables
-    std::vector<Subtable> subtables;
+    bool hasKerning = false;
+    std::vector<Subtable> subtables;  // those of marks come first
   };
 
   const Script& GetScript(const char* tag);
   Script ReadScript(const char* tag) const;
-  void ReadFeature(const SfntBytes& feature, bool isKerning, std::vector<Subtable>& subtables) const;
+  void ReadFeature(const SfntBytes& feature, std::vector<Subtable>& subtables) const;
 
   SfntBytes _table;
   std::map<uint32_t, Script> _scripts;  // those that texts used

@@ -59,3 +59,13 @@ inline ptrdiff_t FindSfntRecord(const SfntBytes& bytes, size_t array, size_t cou
                                 unsigned number) {
   return FindSfntRange(bytes, array, count, width, number, 0);
 }
+
+// The class of a glyph in a table of classes, 0 for those that it leaves out.
+inline unsigned FindSfntClass(const SfntBytes& classes, unsigned glyph) {
+  if (classes.U16(0) == 1) {
+    const unsigned first = classes.U16(2);
+    return glyph >= first && glyph - first < classes.U16(4) ? classes.U16(6 + 2 * size_t{glyph - first}) : 0;
+  }
+  const ptrdiff_t range = classes.U16(0) == 2 ? FindSfntRange(classes, 4, classes.U16(2), 6, glyph) : -1;
+  return range < 0 ? 0 : classes.U16(static_cast<size_t>(range) + 4);
+}

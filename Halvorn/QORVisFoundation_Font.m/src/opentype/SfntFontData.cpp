@@ -117,15 +117,8 @@ int SfntFontData::GetGlyphIndex(char16_t code) const {
 
 char SfntFontData::GetGdefGlyphClass(int glyph) const {
   const SfntBytes& table = GetTable(SfntGDEF);
-  const SfntBytes classes = table.U16(4) ? table.From(table.U16(4)) : SfntBytes();
-  unsigned value = 0;
-  if (classes.U16(0) == 1) {
-    const int place = glyph - classes.U16(2);
-    if (place >= 0 && place < classes.U16(4)) value = classes.U16(6 + 2 * static_cast<size_t>(place));
-  } else if (classes.U16(0) == 2) {
-    const ptrdiff_t range = FindSfntRange(classes, 4, classes.U16(2), 6, static_cast<unsigned>(glyph));
-    if (range >= 0) value = classes.U16(static_cast<size_t>(range) + 4);
-  }
+  const unsigned value =
+      table.U16(4) ? FindSfntClass(table.From(table.U16(4)), static_cast<unsigned>(glyph)) : 0;
   return value < 5 ? "\0blmc"[value] : '\0';
 }
 

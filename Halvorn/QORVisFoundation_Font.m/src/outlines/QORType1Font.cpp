@@ -57,10 +57,13 @@ QORType1Font::QORType1Font(int fontIndex) : QORPostScriptFont(fontIndex) {
   ReadFileItselfHeaderOtherInformation(file);
   _fontTextOverride = static_cast<uint16_t>(entry.header.IsVariablePitch);
   if (!ReadAfmOtherInformation()) QORThrowFontError(FoInNotReadable, _fontFilePath.c_str());
+  const uint16_t capHeight = entry.header.CapHeight;
+  _fontMetrics[0] = _fontMetrics[1] =
+      capHeight == NoCapHeight ? FindCapHeight() : static_cast<int16_t>(capHeight);
   try {
     const std::string text = file.ReadPrivateText();
     const size_t end = ReadSubroutines(text);
-    ReadPrivateDictionary(text, entry.header.CapHeight);
+    ReadPrivateDictionary(text);
     ReadCharStrings(std::string_view(text).substr(end));
     SetDefaultGlyph();
   } catch (const QORError_var& error) {
@@ -125,12 +128,20 @@ size_t QORType1Font::ReadSubroutines(std::string_view text) {
   return text.size() - rest.size();
 }
 
-void QORType1Font::ReadPrivateDictionary(std::string_view text, int capHeight) {
+// That of a flat letter, in Latin, Greek or Cyrillic.
+int16_t QORType1Font::FindCapHeight() const {
+  constexpr int16_t usual = 700;
+  for (const char16_t code : {u'H', u'\u0397', u'\u041D'}) {
+    const auto* const entry = static_cast<const GlyphTableEntry*>(_glyphs[code]);
+    if (entry && entry->top > 0) return entry->top;
+  }
+  return usual;
+}
+
+void QORType1Font::ReadPrivateDictionary(std::string_view text) {
   text = text.substr(0, text.find("/CharStrings"));
-  // Zones that heights snap to: the base line, then the height of capitals; below the base line the descent.
-  const std::vector<int> zones = FindIntegers(text, "/BlueValues"), lower = FindIntegers(text, "/OtherBlues");
-  if (capHeight == NoCapHeight) capHeight = zones.size() >= 4 ? zones[2] : 700;
-  _fontMetrics[0] = _fontMetrics[1] = static_cast<int16_t>(capHeight);
+  // Zones below the base line that depths snap to; the first one is the descent.
+  const std::vector<int> lower = FindIntegers(text, "/OtherBlues");
   _fontMetrics[2] = static_cast<int16_t>(lower.size() >= 2 ? lower[1] : 0);
   _fontMetrics[3] = _fontMetrics[4] = 0;
   std::string_view group;

@@ -60,7 +60,8 @@ class QOR_EXPORT QORType1Font : public QORPostScriptFont {
   void ReadFileItselfHeaderOtherInformation(const File& file);
   // Both answer where they stopped reading.
   size_t ReadSubroutines(std::string_view text);
-  void ReadPrivateDictionary(std::string_view text, int capHeight);
+  void ReadPrivateDictionary(std::string_view text);
+  int16_t FindCapHeight() const;
   void UpdateCharacterSet(bool isAsian);
   void ReadCharStrings(std::string_view text);
   void AddGlyph(std::string_view name, std::string_view charString);
