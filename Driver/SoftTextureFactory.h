@@ -20,6 +20,9 @@ class SoftTextureFactory final : public VisTextureFactoryImpl {
                                  bool) override {
     return Base::CreateTexture3D(images, count, flag, true);
   }
+  IVisTexturePtr CreateTexture(const QORTexturePixelImage* image, bool flag, bool) override {
+    return Base::CreateTexture(image, flag, true);
+  }
   IVisTexturePtr CreateTexture(const QORPixelImage* image, bool flag, bool) override {
     return Base::CreateTexture(image, flag, true);
   }

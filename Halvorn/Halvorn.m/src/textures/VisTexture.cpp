@@ -140,13 +140,12 @@ void VisTexture::UpdateBasisCPUData(CPUDataWithHeader& target, const VKL::vBasis
   target = result;
 }
 
-bool VisTexture::CopyPixels(const QORPixelImage& image, uint8_t* texels) {
+bool VisTexture::CopyPixels(const QORPixelImage& image, uint8_t* texels, uint64_t size) {
   const void* const pixels = GetPixels(image);
   int width, height;
   image.GetSize(width, height);
   const QORPixelImageFormat format = image.GetFormat();
-  const size_t size = QORPixelImage::GetByteCount(width, height, format);
-  if (!pixels || size == 0) return false;
+  if (!pixels || size == 0 || size != QORPixelImage::GetByteCount(width, height, format)) return false;
   std::memcpy(texels, pixels, size);
   if (_IsCompressedFormat(format) && image.GetDXTnLineProgression() != 0)
     VKL::vDDSImage::flip(texels, width, height, 1, size,
@@ -260,7 +259,7 @@ void VisTexture::Update(const QORPixelImage* image, unsigned layer, bool, bool) 
   int width, height;
   image->GetSize(width, height);
   const auto [place, size] = PlaceImage(_ConvertFormat(image->GetFormat()), width, height, layer, 0, 1);
-  if (place) CopyPixels(*image, place);
+  if (place) CopyPixels(*image, place, size);
 }
 
 std::pair<uint8_t*, uint64_t> VisTexture::PlaceImage(IVisTextureFormat::Type format, unsigned width,

@@ -60,8 +60,8 @@ class QOR_EXPORT VisTexture : public IVisTexture {
   // Transcodes all images and keeps the file. Changes nothing for an image that can't be transcoded.
   static void UpdateBasisCPUData(CPUDataWithHeader& target, const VKL::vBasisImage& image,
                                  VKL::EUsageFormat usage);
-  // Copies the pixels into an image of a texture of the same format; false when there are none.
-  static bool CopyPixels(const QORPixelImage& image, uint8_t* texels);
+  // Copies the pixels into an image of a texture of the same format; false when they don't have this size.
+  static bool CopyPixels(const QORPixelImage& image, uint8_t* texels, uint64_t size);
 
   // eUnknownFormat for pixel formats that textures don't have.
   static IVisTextureFormat::Type _ConvertFormat(const QORPixelImageFormat& format);

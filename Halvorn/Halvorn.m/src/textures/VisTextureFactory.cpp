@@ -38,6 +38,9 @@ IVisTexturePtr VisTextureFactory::CreateTextureFromBuffer(const void* bytes, int
 IVisTexturePtr VisTextureFactory::CreateTexture(const QORPixelImage* image, bool flag, bool inMemory) {
   ASK_FACTORY(CreateTexture(image, flag, inMemory));
 }
+IVisTexturePtr VisTextureFactory::CreateTexture(const QORTexturePixelImage* image, bool flag, bool inMemory) {
+  ASK_FACTORY(CreateTexture(image, flag, inMemory));
+}
 IVisTexturePtr VisTextureFactory::CreateTextureLayer(const QORPixelImage* image, unsigned count, bool flag,
                                                      bool inMemory) {
   ASK_FACTORY(CreateTextureLayer(image, count, flag, inMemory));

@@ -5,6 +5,7 @@
 #include "textures/VisSparseTexture.h"
 
 class QORPixelImage;
+class QORTexturePixelImage;
 class VisTextureFactoryImpl;
 
 // Makes textures with the factory of the graphics driver. Answers an empty pointer when there is none, and
@@ -20,6 +21,8 @@ class QOR_EXPORT VisTextureFactory {
   static IVisTexturePtr CreateTextureFromBuffer(const void* bytes, int count, bool, bool inMemory,
                                                 VKL::EUsageFormat usage = VKL::eUsageNone);
   static IVisTexturePtr CreateTexture(const QORPixelImage* image, bool, bool inMemory);
+  // With all levels, faces or slices of the image.
+  static IVisTexturePtr CreateTexture(const QORTexturePixelImage* image, bool, bool inMemory);
   // Layers: one image repeated, or images of one size and format.
   static IVisTexturePtr CreateTextureLayer(const QORPixelImage* image, unsigned count, bool, bool inMemory);
   static IVisTexturePtr CreateTextureLayer(const QORPixelImage* const* images, unsigned count, bool,

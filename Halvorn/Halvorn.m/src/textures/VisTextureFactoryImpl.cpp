@@ -5,6 +5,9 @@
 
 #include "Image/QORPixelImageIO.h"
 #include "System/QORUnicodeString.h"
+#include "textures/QORVizCubicEnvMap.h"
+#include "textures/QORVizTextureWithMipMap.h"
+#include "textures/QORVizVolumeTexture.h"
 
 namespace {
 
@@ -47,6 +50,70 @@ Content TakeOver(const VKL::vDDSImage& image) {
   return content;
 }
 
+// The levels, slices and faces of a texture image, as textures count them.
+class ImageParts {
+ public:
+  explicit ImageParts(const QORTexturePixelImage& image) : m_image(image) {}
+
+  void Describe(IVisTextureHeader& header) const {
+    switch (m_image.GetTextureType()) {
+      case QORPlainTexture:
+        break;
+      case QORTextureWithMipMap:
+        header.mipmapLevelCount = As<QORVizTextureWithMipMap>().GetMipMapCount();
+        break;
+      case QORVolumeTextureWithMipMap:
+        header.mipmapLevelCount = As<QORVizVolumeTextureWithMipMap>().GetMipMapCount();
+        [[fallthrough]];
+      case QORVolumeTexture:
+        header.type = IVisTextureType::eTexture3D;
+        header.depth = As<QORVizVolumeTexture>().GetSliceCount();
+        break;
+      case QORCubicEnvMapWithMipMap:
+        header.mipmapLevelCount = As<QORVizCubicEnvMapWithMipMap>().GetMipMapCount();
+        [[fallthrough]];
+      case QORCubicEnvMap:
+        header.type = IVisTextureType::eTextureCube;
+        break;
+      default:
+        header.format = IVisTextureFormat::eUnknownFormat;
+    }
+  }
+
+  // Null for one that is missing.
+  const QORPixelImage* Find(unsigned image, unsigned level) const {
+    switch (m_image.GetTextureType()) {
+      case QORTextureWithMipMap:
+        return As<QORVizTextureWithMipMap>().GetMipMap(level + 1);
+      case QORVolumeTexture:
+        return As<QORVizVolumeTexture>().GetSlice(image + 1);
+      case QORVolumeTextureWithMipMap:
+        return FindLevel(As<QORVizVolumeTextureWithMipMap>().GetSlice(image + 1), level);
+      case QORCubicEnvMap:
+        return As<QORVizCubicEnvMap>().GetFace(GetOrientation(image));
+      case QORCubicEnvMapWithMipMap:
+        return FindLevel(As<QORVizCubicEnvMapWithMipMap>().GetFace(GetOrientation(image)), level);
+      default:
+        return &m_image;
+    }
+  }
+
+ private:
+  template <class T>
+  const T& As() const {
+    return static_cast<const T&>(m_image);
+  }
+  template <class Part>
+  static const QORPixelImage* FindLevel(const Part* part, unsigned level) {
+    return part ? part->GetMipMap(level + 1) : nullptr;
+  }
+  static QORViz_CubeMap GetOrientation(unsigned image) {
+    return static_cast<QORViz_CubeMap>(VKL::CubeFaceOrder[image]);
+  }
+
+  const QORTexturePixelImage& m_image;
+};
+
 }  // namespace
 
 Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
@@ -56,7 +123,30 @@ Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
     return _LoadImage(grey.get());
   }
   const Content content = Allocate(Describe(*image));
-  return content.data && VisTexture::CopyPixels(*image, content.data->texels.get()) ? content : Content();
+  return content.data &&
+                 VisTexture::CopyPixels(*image, content.data->texels.get(), content.data->texelByteCount)
+             ? content
+             : Content();
+}
+
+Content VisTextureFactoryImpl::_LoadImage(const QORTexturePixelImage* image) {
+  if (!image) return {};
+  const ImageParts parts(*image);
+  IVisTextureHeader header = Describe(*image);
+  parts.Describe(header);
+  const Content content = Allocate(header);
+  if (!content.data) return {};
+  uint8_t* texels = content.data->texels.get();
+  for (unsigned level = 0; level < header.mipmapLevelCount; ++level) {
+    unsigned width, height, depth;
+    VKL::vTextureUtils::ComputeImageSize(header.width, header.height, header.depth, level, &width, &height,
+                                         &depth);
+    const unsigned count = header.type == IVisTextureType::eTextureCube ? 6 : depth;
+    const uint64_t size = VisTexture::GetDataSize(header, level) / count;
+    for (unsigned i = 0; i < count; ++i, texels += size)
+      if (const QORPixelImage* const part = parts.Find(i, level)) VisTexture::CopyPixels(*part, texels, size);
+  }
+  return content;
 }
 
 HRESULT VisTextureFactoryImpl::_CheckArray(const QORPixelImage* const* images, unsigned count) {
@@ -80,7 +170,8 @@ Content VisTextureFactoryImpl::_LoadImageArray(const QORPixelImage* const* image
   if (!content.data) return {};
   const uint64_t size = content.data->texelByteCount / count;
   for (unsigned i = 0; i < count; ++i)
-    if (!VisTexture::CopyPixels(*images[isSingle ? 0 : i], content.data->texels.get() + i * size)) return {};
+    if (!VisTexture::CopyPixels(*images[isSingle ? 0 : i], content.data->texels.get() + i * size, size))
+      return {};
   return content;
 }
 
@@ -146,6 +237,13 @@ IVisTexturePtr VisTextureFactoryImpl::CreateTexture3D(const QORPixelImage* const
 
 IVisTexturePtr VisTextureFactoryImpl::CreateTexture(const QORPixelImage* image, bool, bool inMemory) {
   return inMemory ? _CreateTexture(_LoadImage(image)) : nullptr;
+}
+
+IVisTexturePtr VisTextureFactoryImpl::CreateTexture(const QORTexturePixelImage* image, bool, bool inMemory) {
+  if (!inMemory) return nullptr;
+  const IVisTexturePtr texture = _CreateTexture(_LoadImage(image));
+  if (texture) static_cast<VisTexture&>(*texture).SetOpaque(!image->IsTransparent());
+  return texture;
 }
 
 IVisTexturePtr VisTextureFactoryImpl::CreateTextureFromFile(const char* fileName, bool, bool inMemory,

@@ -26,6 +26,7 @@ class QOR_EXPORT VisTextureFactoryImpl {
   virtual IVisTexturePtr CreateTexture3DGPUOnly(IVisTextureFormat::Type format, unsigned width,
                                                 unsigned height, unsigned depth, unsigned);
   virtual IVisTexturePtr CreateTextureCubeGPUOnly(IVisTextureFormat::Type format, unsigned size, unsigned);
+  virtual IVisTexturePtr CreateTexture(const QORTexturePixelImage* image, bool, bool inMemory);
   virtual IVisTexturePtr CreateTexture(const QORPixelImage* image, bool, bool inMemory);
   virtual IVisTexturePtr CreateSparseTexture(const VisSparseTexture::Desc& description);
   virtual IVisTexturePtr CreateTextureFromFile(const char* fileName, bool, bool inMemory,
@@ -58,6 +59,7 @@ class QOR_EXPORT VisTextureFactoryImpl {
 
   // Content without data means failure.
   Content _LoadImage(const QORPixelImage* image);
+  Content _LoadImage(const QORTexturePixelImage* image);
   Content _LoadImageArray(const QORPixelImage* const* images, unsigned count, bool isSingle, bool isVolume);
   Content _LoadImageFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage);
   Content _LoadImageFromFile(const char* fileName, VKL::EUsageFormat usage);
