@@ -46,6 +46,11 @@ inline IVisTextureHeader Describe(unsigned width, unsigned height, IVisTextureFo
   return {width, height, depth, type, levels, format};
 }
 
+// Every texel another one, as far as bytes can tell them apart.
+inline IVisTexturePtr Fill(const IVisTextureHeader& header) {
+  return MakeTexture(header, Count(VisTexture::GetDataSize(header, IVisTexture::kAllMipLevels), 1));
+}
+
 // Of one level or all; empty when the texture has none.
 inline Bytes Texels(const IVisTexturePtr& texture, unsigned level = IVisTexture::kAllMipLevels) {
   const IVisTextureData data = texture->GetMipData(level);

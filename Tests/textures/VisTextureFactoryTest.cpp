@@ -147,8 +147,7 @@ TEST(vDDSExporter, ReadsBackUnchanged) {
       SCOPED_TRACE(std::string(kind.name) + " " + std::to_string(format));
       IVisTextureHeader header = kind.header, read;
       header.format = format;
-      const IVisTexturePtr texture =
-          MakeTexture(header, Count(VisTexture::GetDataSize(header, IVisTexture::kAllMipLevels)));
+      const IVisTexturePtr texture = Fill(header);
       const std::string file = WriteDDS(texture);
       if (format == Format::eRGB8 && header.type == Type::eTextureCube && header.depth > 1) {
         EXPECT_TRUE(file.empty()) << "such files have no place for it";
@@ -164,8 +163,7 @@ TEST(vDDSExporter, ReadsBackUnchanged) {
 }
 
 VKL::vDDSHeader HeaderOf(const IVisTextureHeader& header) {
-  const std::string file =
-      WriteDDS(MakeTexture(header, Count(VisTexture::GetDataSize(header, IVisTexture::kAllMipLevels))));
+  const std::string file = WriteDDS(Fill(header));
   VKL::vDDSHeader result{};
   if (file.size() >= 128) std::memcpy(&result, file.data() + 4, sizeof result);
   return result;
@@ -175,7 +173,7 @@ TEST(vDDSExporter, Headers) {
   const VKL::vDDSHeader compressed = HeaderOf(Describe(256, 256, Format::eDXT1, 9));
   EXPECT_EQ(compressed.flags, 0x1007u + 0x20000 + 0x80000);
   EXPECT_EQ(compressed.pitchOrLinearSize, 32768u);
-  EXPECT_EQ(compressed.caps, 0x401000u);
+  EXPECT_EQ(compressed.caps, 0x401008u);
   const VKL::vDDSHeader cube = HeaderOf(Describe(64, 64, Format::eRGBA8, 1, Type::eTextureCube));
   EXPECT_EQ(cube.caps, 0x1008u);
   EXPECT_EQ(cube.caps2, 0xFE00u);

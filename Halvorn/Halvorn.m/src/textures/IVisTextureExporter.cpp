@@ -6,6 +6,7 @@
 
 #include "Image/QORPixelImageIO.h"
 #include "System/QORCheck.h"
+#include "System/QORHolder.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
@@ -53,10 +54,8 @@ class ImageBuilder {
   QORPixelImage* BuildLevels() const {
     auto* const image = new QORVizTextureWithMipMap(m_width, m_height, m_format);
     for (unsigned i = 0; i < m_texture.GetMipmapLevelCount(); ++i) {
-      auto* const level = BuildLevel<QORVizMipMapPixelImage>(i);
-      if (!level) break;
-      image->AddMipMap(level);
-      level->Release();
+      const QORHolder<QORVizMipMapPixelImage> level(BuildLevel<QORVizMipMapPixelImage>(i));
+      image->AddMipMap(level.get());
     }
     return image;
   }
@@ -68,12 +67,12 @@ class ImageBuilder {
     const size_t size = QORPixelImage::GetByteCount(m_width, m_height, m_format);
     for (unsigned i = 0; i < 6; ++i) {
       const auto orientation = static_cast<QORViz_CubeMap>(VKL::CubeFaceOrder[i]);
-      auto* const face = new QORVizFacePixelImage(m_width, m_height, orientation, m_format);
+      const QORHolder<QORVizFacePixelImage> face(
+          new QORVizFacePixelImage(m_width, m_height, orientation, m_format));
       void* const pixels =
           m_isFloat ? static_cast<void*>(face->GetFloatingPixelsToModify()) : face->GetPixelsToModify();
       if (pixels) std::memcpy(pixels, static_cast<const char*>(texels.get()) + i * size, size);
-      image->AddFace(face);
-      face->Release();
+      image->AddFace(face.get());
     }
     return image;
   }

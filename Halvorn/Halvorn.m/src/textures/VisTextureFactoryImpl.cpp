@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Image/QORPixelImageIO.h"
+#include "System/QORHolder.h"
 #include "System/QORUnicodeString.h"
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
@@ -12,11 +13,6 @@
 namespace {
 
 using Content = VisTexture::CPUDataWithHeader;
-
-struct ReleaseImage {
-  void operator()(QORPixelImage* image) const { image->Release(); }
-};
-using ImageHolder = std::unique_ptr<QORPixelImage, ReleaseImage>;
 
 IVisTextureHeader Describe(const QORPixelImage& image) {
   int width, height;
@@ -29,6 +25,7 @@ IVisTextureHeader Describe(const QORPixelImage& image) {
 Content Allocate(const IVisTextureHeader& header) {
   Content content;
   if (header.format < 0 || header.format == IVisTextureFormat::eUndefined) return content;
+  if (header.width == 0 || header.height == 0 || header.depth == 0) return content;
   const uint64_t size = VisTexture::GetDataSize(header, IVisTexture::kAllMipLevels);
   if (size > 0 && content.Allocate(size)) content.header = header;
   return content;
@@ -57,8 +54,6 @@ class ImageParts {
 
   void Describe(IVisTextureHeader& header) const {
     switch (m_image.GetTextureType()) {
-      case QORPlainTexture:
-        break;
       case QORTextureWithMipMap:
         header.mipmapLevelCount = As<QORVizTextureWithMipMap>().GetMipMapCount();
         break;
@@ -94,7 +89,7 @@ class ImageParts {
       case QORCubicEnvMapWithMipMap:
         return FindLevel(As<QORVizCubicEnvMapWithMipMap>().GetFace(GetOrientation(image)), level);
       default:
-        return &m_image;
+        return nullptr;
     }
   }
 
@@ -119,7 +114,7 @@ class ImageParts {
 Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
   if (!image) return {};
   if (image->GetFormat() == BILEVEL) {
-    const ImageHolder grey(image->Duplicate(L));
+    const QORHolder<QORPixelImage> grey(image->Duplicate(L));
     return _LoadImage(grey.get());
   }
   const Content content = Allocate(Describe(*image));
@@ -131,6 +126,7 @@ Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
 
 Content VisTextureFactoryImpl::_LoadImage(const QORTexturePixelImage* image) {
   if (!image) return {};
+  if (image->GetTextureType() == QORPlainTexture) return _LoadImage(static_cast<const QORPixelImage*>(image));
   const ImageParts parts(*image);
   IVisTextureHeader header = Describe(*image);
   parts.Describe(header);
@@ -181,7 +177,7 @@ Content VisTextureFactoryImpl::_LoadImageFromFile(const char* fileName, VKL::EUs
   if (dds.load(fileName, true, false)) return TakeOver(dds);
   const Content content = _LoadBasisTextureFromFile(fileName, usage);
   if (content.data || !std::strchr(fileName, '.')) return content;
-  const ImageHolder image(QORPixelImage::CreateFromFileEx(fileName));
+  const QORHolder<QORPixelImage> image(QORPixelImage::CreateFromFileEx(fileName));
   return _LoadImage(image.get());
 }
 
@@ -191,7 +187,7 @@ Content VisTextureFactoryImpl::_LoadImageFromBuffer(const void* bytes, int count
   if (dds.load_from_buffer(bytes, count, true, false)) return TakeOver(dds);
   const Content content = _LoadBasisTextureFromBuffer(bytes, count, usage);
   if (content.data) return content;
-  const ImageHolder image(ReadMemGenericPixelImage(bytes, count));
+  const QORHolder<QORPixelImage> image(ReadMemGenericPixelImage(bytes, count));
   return _LoadImage(image.get());
 }
 

@@ -103,8 +103,8 @@ class Writer {
           m_header.width, m_header.height, 1, 0, IVisTextureUtils::ConvertFormatTo_vTexture(m_header.format));
     m_file.depth = m_header.depth;
     m_file.mipMapCount = m_header.mipmapLevelCount;
-    m_file.caps =
-        Flag::IsTexture | (hasLevels ? Flag::HasMipMaps : 0) | (m_isVolume || m_isCube ? Flag::IsComplex : 0);
+    const bool hasSeveral = hasLevels || m_isVolume || m_isCube;
+    m_file.caps = Flag::IsTexture | (hasLevels ? Flag::HasMipMaps : 0) | (hasSeveral ? Flag::IsComplex : 0);
     m_file.caps2 = m_isCube ? Flag::IsCubemap | Flag::AllFaces : m_isVolume ? Flag::IsVolume : 0;
     m_extension.resourceDimension = m_isVolume ? Flag::DimensionVolume : Flag::DimensionPicture;
     m_extension.miscFlag = m_isCube ? Flag::MiscCubemap : 0;
