@@ -2,7 +2,6 @@
 
 #include "composites/QORCompClassicRep.h"
 #include "composites/QORCompCustomPassFilter.h"
-#include "composites/QORCompDrawInformations.h"
 #include "composites/QORCompMesh.h"
 #include "composites/QORCompPolyhedralFlags.h"
 #include "composites/QORCompShading.h"
@@ -98,4 +97,88 @@ TEST(QORSGCompositeRing, HearsItsRepAndDiesWithIt) {
   EXPECT_EQ(Listener::alive, 1);
   EXPECT_EQ(kept->GetOwner(), nullptr);
   EXPECT_EQ(kept->ringEvents, (std::vector{QORRingCompositeAdded, QORRingDestroyed}));
+}
+
+TEST(QORSGCompositeRing, TakesOneCompositeOfAKind) {
+  const Composite mesh(new QORCompMeshDefaultImpl), otherMesh(new QORCompMeshDefaultImpl);
+  const Composite classicRep(new QORCompClassicRepDefaultImpl), profiler(new QORSGProfilerDefaultImpl);
+  const Composite flags(new QORCompPolyhedralFlagsDefaultImpl), ring(new QORSGCompositeRingZero(Context(0)));
+  const Composite all[] = {mesh, mesh, otherMesh, classicRep, flags, profiler, ring, nullptr};
+  const auto fill = [&](const Ring& taker) {
+    std::vector<HRESULT> results;
+    for (const Composite& composite : all) results.push_back(taker->AddComposite(composite, QORRingAnnounce));
+    results.push_back(static_cast<HRESULT>(taker->Count()));
+    return results;
+  };
+  using Results = std::vector<HRESULT>;
+  EXPECT_EQ(fill(new QORSGCompositeRingDefaultImpl(Context(0))),
+            (Results{S_OK, S_OK, E_FAIL, S_OK, S_OK, E_FAIL, E_FAIL, E_INVALIDARG, 3}));
+  EXPECT_EQ(fill(new QORSGCompositeRingManagerImpl(Context(0))),
+            (Results{E_FAIL, E_FAIL, E_FAIL, E_FAIL, E_FAIL, S_OK, E_FAIL, E_FAIL, 1}));
+  EXPECT_EQ(
+      fill(new QORSGCompositeRingZero(Context(0))),
+      (Results{E_NOTIMPL, E_NOTIMPL, E_NOTIMPL, E_NOTIMPL, S_OK, E_NOTIMPL, E_NOTIMPL, E_INVALIDARG, 1}));
+  EXPECT_EQ(flags->GetOwner(), nullptr);
+}
+
+TEST(QORSGCompositeRing, TakesNoChangesOnItsRep) {
+  const Rep rep = MakeRep();
+  const Composite mesh(new QORCompMeshDefaultImpl);
+  const Ring ring(new QORSGCompositeRingDefaultImpl(Context(0)));
+  ring->AddComposite(mesh, QORRingAnnounce);
+  ring->SetAssociation(rep.get(), QORAssociateRing);
+  EXPECT_EQ(ring->RemoveComposite(mesh, QORRingAnnounce), E_FAIL);
+  EXPECT_EQ(ring->AddComposite(new QORCompClassicRepDefaultImpl, QORRingAnnounce), E_FAIL);
+  EXPECT_EQ(ring->GetView(QORCompMesh::Trait()), mesh);
+  EXPECT_EQ(ring->GetViewFromTag(-1), nullptr);  // no composite answers to "no tag"
+  ring->SetAssociation(nullptr, QORAssociateRing);
+  EXPECT_EQ(rep->GetCompositeRing(), nullptr);
+  EXPECT_EQ(ring->RemoveComposite(mesh, QORRingAnnounce), S_OK);
+}
+
+TEST(QORSGCompositeRing, PublishesSilentServicesLater) {
+  const Ring ring(new QORSGCompositeRingManagerImpl(Context(0)));
+  ring->AddComposite(new QORSGProfilerDefaultImpl, QORRingSilent);
+  EXPECT_EQ(ring->GetView(QORSGProfiler::Trait()), nullptr);
+  ring->Flush();
+  EXPECT_NE(ring->GetView(QORSGProfiler::Trait()), nullptr);
+}
+
+// A bag's first ring may be one that takes no changes.
+TEST(QORSGCompositeRing, FindsTheRenderRingBehindOthers) {
+  const Rep rep = MakeRep();
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags, same;
+  EXPECT_EQ(GetPolyhedralFlagsFromRep(rep.get(), flags, false), E_FAIL);
+  EXPECT_EQ(GetPolyhedralFlagsFromRep(rep.get(), flags, true), S_OK);
+  EXPECT_EQ(GetPolyhedralFlagsFromRep(rep.get(), same, true), S_OK);
+  EXPECT_EQ(flags, same);
+
+  EXPECT_EQ(QORSGGetRenderRing(rep.get(), false), nullptr);
+  const QORCompositeTPtr<QORCompCustomPassFilterImpl> filter(new QORCompCustomPassFilterImpl);
+  EXPECT_EQ(QORSGGetRenderRing(rep.get(), true)->AddComposite(filter, QORRingAnnounce), S_OK);
+  filter->SetFilters({CustomPassFilter::Generate()});
+  QOROnStackBorrowPtr<QORCompCustomPassFilter> found;
+  QORSGGetRenderRing(rep.get(), false)->BorrowViewFromTag(16, found);
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->GetFilters().size(), 1u);
+  EXPECT_EQ(GetPolyhedralFlagsFromRep(rep.get(), same, false), S_OK);
+  EXPECT_EQ(flags, same);
+}
+
+TEST(QORSGCompositeRing, RingOfOptionsLeavesWithItsLastComposite) {
+  const Rep rep = MakeRep();
+  QORCompositeTPtr<QORCompStreamOptionsForRep> options;
+  QORCompositeTPtr<QORCompVizPrimitiveCache> cache;
+  EXPECT_EQ(GetStreamOptionsForRepFromRep(rep.get(), options, true), S_OK);
+  EXPECT_EQ(GetVizPrimitiveCacheFromRep(rep.get(), cache, false), S_OK);
+  EXPECT_EQ(cache, nullptr);
+  EXPECT_EQ(GetVizPrimitiveCacheFromRep(rep.get(), cache, true), S_OK);
+
+  EXPECT_EQ(options->SetAllowStreamingInQMV(true), S_FALSE);
+  EXPECT_EQ(options->SetAllowStreamingInQMV(false), S_OK);
+  EXPECT_EQ(GetStreamOptionsForRepFromRep(rep.get(), options, false), S_OK);
+  EXPECT_EQ(options, nullptr);
+  EXPECT_EQ(RemoveVizPrimitiveCacheFromRep(rep.get()), S_OK);
+  EXPECT_EQ(rep->GetCompositeRing(), nullptr);
+  EXPECT_EQ(RemoveVizPrimitiveCacheFromRep(rep.get()), E_FAIL);
 }

@@ -9,7 +9,9 @@ HRESULT QORCompRenderableDefaultImpl::OnRingEvt(const QORRingEvt& event) {
 
 HRESULT QORCompRenderableDefaultImpl::Render(QORRepRender& render, int inside) {
   QORRep* const rep = _classicRep ? _classicRep->GetRep() : nullptr;
-  if (!rep) return E_FAIL;
+  // The rep may be the one that asks: then it draws itself.
+  if (!rep || _isDrawing.exchange(true)) return E_FAIL;
   rep->Draw(render, inside);
+  _isDrawing = false;
   return S_OK;
 }

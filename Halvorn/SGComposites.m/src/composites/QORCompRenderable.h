@@ -26,6 +26,7 @@ class QOR_EXPORT QORCompRenderableDefaultImpl
 
  private:
   QORCompositeTPtr<QORCompClassicRep> _classicRep;
+  std::atomic<bool> _isDrawing{false};
 };
 
 // Three kinds that hosts implement. S_OK, and nothing else, means that the rep has nothing more to do.

@@ -54,7 +54,7 @@ class QORIODBufferedArray {
   std::atomic<uint8_t> _readIndex{0};
 };
 
-class QORCompositePtrList : public QORIODBufferedArray<QORCompositeTPtr<QORSGComposite>> {
+class QOR_EXPORT QORCompositePtrList : public QORIODBufferedArray<QORCompositeTPtr<QORSGComposite>> {
  public:
   // Takes what the other list has published.
   HRESULT Copy(const QORCompositePtrList& other);

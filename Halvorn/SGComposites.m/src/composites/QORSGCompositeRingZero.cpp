@@ -2,6 +2,10 @@
 
 #include "composites/QORSGSceneReadLock.h"
 
+QORSGCompositeRingZero::~QORSGCompositeRingZero() {
+  if (_composite) _composite->SetOwner(nullptr);
+}
+
 const QORSGContext* QORSGCompositeRingZero::GetContext() const {
   return &QORSGContext::Get(QORSGContext::Default);
 }
@@ -18,6 +22,7 @@ HRESULT QORSGCompositeRingZero::AddComposite(CompositePtr composite, QORERingOpM
   if (GetRep()) return E_FAIL;
   if (!composite) return E_INVALIDARG;
   if (!composite->IsTraitSupported(Tag)) return E_NOTIMPL;
+  if (_composite) _composite->SetOwner(nullptr);
   _composite = composite;
   composite->SetOwner(this);
   Tell(QORRingCompositeAdded, mode);

@@ -29,6 +29,9 @@ class QOR_EXPORT QORSGCompositeRingZero
   void Flush() override;
   QORSGCompositeRing* GetReserved(int contextId) override;
 
+ protected:
+  ~QORSGCompositeRingZero() override;
+
  private:
   static constexpr int Tag = QORCompPolyhedralFlags::Trait().GetTraitTag();
 
