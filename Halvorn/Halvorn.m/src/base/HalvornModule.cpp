@@ -2,6 +2,7 @@
 #include "System/QORISysSettingController.h"
 #include "System/QORInstantiateComponent.h"
 #include "System/QOROMModule.h"
+#include "format/QORExtIPixelImageStreaming.h"
 #include "settings/QORIGeomVisuTessParamAccess.h"
 #include "settings/QORIVizSmartLoadingSettingAtt.h"
 #include "settings/QORIVizVisualizationSettingAtt.h"
@@ -36,6 +37,8 @@ QOROMModule* Declare() {
     Answer<QORIVisRootNode, QOR3DViewpoint, CreateTIEQORIVisRootNodeQOR3DViewpoint>,
     Answer<QORIVisView, QOR2DViewpoint, CreateTIEQORIVisViewQOR2DViewpoint>,
     Answer<QORIVisRootNode, QOR2DViewpoint, CreateTIEQORIVisRootNodeQOR2DViewpoint>,
+    Answer<QORIPixelImageStreaming, QORExtIPixelImageStreaming,
+           CreateBOAQORIPixelImageStreamingQORExtIPixelImageStreaming>,
     Declare<QORIGeomVisuTessParamAccess>,
     Declare<QORIVizSmartLoadingSettingAtt>,
     Declare<QORIVizVisualizationSettingAtt>,

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "materials/QORVisMaterialIterator.h"
+
 QORImplementClass(QORGraphicMaterial, QOREventSubscriber);
 
 QORGraphicMaterial::~QORGraphicMaterial() = default;
@@ -29,4 +31,8 @@ float QORGraphicMaterial::GetCoefficient(QORCoefficientType type) const {
 
 void QORGraphicMaterial::SetMaterialPropertiesActivation(int on) {
   _propertiesActivation = on;
+}
+
+QORVisMaterialIterator* QORGraphicMaterial::CreateIterator() {
+  return new QORVisMaterialIterator(this);
 }

@@ -2,6 +2,8 @@
 
 #include "System/QOREventSubscriber.h"
 
+class QORVisMaterialIterator;
+
 enum QORColorType : int {
   QORAmbientColor = 0,
   QORDiffuseColor = 1,
@@ -33,6 +35,8 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   // Off, an element is drawn in the colour of its attributes.
   virtual void SetMaterialPropertiesActivation(int on);
   int GetMaterialPropertiesActivation() const { return _propertiesActivation; }
+  // The caller owns the iterator.
+  virtual QORVisMaterialIterator* CreateIterator();
 
  protected:
   ~QORGraphicMaterial() override;

@@ -100,4 +100,4 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
 
 // The first image of any texture as a plain one: of a cube map the face towards +X, of a volume its first
 // slice, always the largest level. The caller owns it; null when there is none.
-QORPixelImage* ExtractPixelImageFromTexture(const QORTexturePixelImage* texture);
+QOR_EXPORT QORPixelImage* ExtractPixelImageFromTexture(const QORTexturePixelImage* texture);

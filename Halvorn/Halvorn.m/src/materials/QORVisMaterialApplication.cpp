@@ -1,0 +1,3 @@
+#include "materials/QORVisMaterialApplication.h"
+
+QORImplementClass(QORVisMaterialApplication, QORVizBaseIUnknown);

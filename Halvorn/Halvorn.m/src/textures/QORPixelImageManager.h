@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Image/QORPixelImage.h"
+
+class QORString;
+class QORVisPixelImage;
+
+// Changing pictures by name, as the resource manager keeps them. Those that changed wait until all of them
+// are brought to their textures at once.
+class QOR_EXPORT QORPixelImageManager {
+ public:
+  // A new one with a reference for the caller; null when the name is taken.
+  static QORPixelImage* GenerateImage(const QORString& name, unsigned width, unsigned height,
+                                      QORPixelImageFormat format);
+  // Without a reference; null when there is none.
+  static QORPixelImage* GetImage(const QORString& name);
+  static QORVisPixelImage* GetVisImage(const QORString& name);
+  static void RemoveImage(const QORString& name);
+
+  // Tells that the picture changed.
+  static void InvalidateImage(const QORString& name);
+  static void Update();
+};
