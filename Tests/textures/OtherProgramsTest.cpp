@@ -1,7 +1,10 @@
 // Texture files go to ImageMagick and come from it.
 
+#include <tuple>
+
 #include "OtherProgram.h"
 #include "TextureSupport.h"
+#include "textures/IVisTextureExporter.h"
 #include "textures/VisTextureFactory.h"
 #include "textures/vDDSExporter.h"
 
@@ -55,6 +58,24 @@ TEST_F(OtherPrograms, CompressedFilesAndBack) {
     }
     EXPECT_LE(Compare(WriteAndRead(texture), picture), difference);
   }
+}
+
+TEST_F(OtherPrograms, PicturesAndBack) {
+  for (const auto& [format, name, difference] :
+       {std::tuple("PNG", "png", 0), std::tuple("TIFF", "tif", 0), std::tuple("BMP", "bmp", 0),
+        std::tuple("JPEG", "jpg", 12)}) {
+    SCOPED_TRACE(name);
+    const std::string ours = std::string("ours.") + name, theirs = std::string("theirs.") + name;
+    ASSERT_EQ(picture->WriteToFile(format, directory.Path(ours).c_str()), 0);
+    ASSERT_TRUE(Convert(ours, theirs));
+    const IVisTexturePtr texture = Load(theirs);
+    ASSERT_TRUE(texture);
+    EXPECT_LE(Compare(Image(IVisTextureExporter::Export(texture)), picture), difference);
+  }
+  const Image floats(picture->Duplicate(RGB_f));
+  ASSERT_EQ(floats->WriteToFile("HDR", directory.Path("ours.hdr").c_str()), 0);
+  ASSERT_TRUE(Convert("ours.hdr", "theirs.hdr"));
+  EXPECT_LE(Compare(Image(IVisTextureExporter::Export(Load("theirs.hdr"))), picture), 2);
 }
 
 TEST_F(OtherPrograms, ReadWhatWeWrite) {
