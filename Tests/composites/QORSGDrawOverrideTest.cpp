@@ -1,7 +1,9 @@
+#include "composites/QORCompAlternateRep.h"
 #include "composites/QORCompClassicRep.h"
 #include "composites/QORCompRenderable.h"
 #include "composites/QORCompactingLODRender.h"
 #include "composites/QORSGCompositeRingDefaultImpl.h"
+#include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGDrawOverride.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -9,6 +11,7 @@
 #include "rep/QORRepPath.h"
 #include "reps/QOR3DCustomRep.h"
 #include "services/VisSGObservableStatus.h"
+#include "support/l_QORSupport.h"
 
 namespace {
 
@@ -24,6 +27,7 @@ class Probe : public QORRepRender {
     return drawn;
   }
   void Pick(bool on) { _isPicking = on; }
+  void Cull(bool on) { _isCulling = on; }
 
   bool bounds = false;
   std::vector<int> drawn;
@@ -68,6 +72,22 @@ class QORSGDrawOverrideTest : public RenderTest {
 };
 
 }  // namespace
+
+TEST_F(QORSGDrawOverrideTest, AlternateRepIsDrawnWhereWanted) {
+  QOR3DCustomRep* const other = MakeLeaf(DOT);
+  const QORCompositeTPtr<QORCompAlternateRep> composite(new QORCompAlternateRepImpl);
+  composite->SetAlternateRep(other);
+  QORSGGetRenderRing(rep, true)->AddComposite(composite, QORRingAnnounce);
+  support.GetLetter().ActivateAlternateRepVisu(true);
+  EXPECT_EQ(render.Visit(*rep), Symbols{STAR});
+  render.Cull(true);
+  EXPECT_EQ(render.Visit(*rep), Symbols{DOT});
+  support.GetLetter().ActivateAlternateRepVisu(false);
+  EXPECT_EQ(render.Visit(*rep), Symbols{STAR});
+  composite->SetAlternateRep(nullptr);
+  EXPECT_EQ(other->GetRefCount(), 1u);
+  other->Destroy();
+}
 
 TEST_F(QORSGDrawOverrideTest, RenderableDrawsForBounds) {
   QOR3DCustomRep* const other = MakeLeaf(DOT);

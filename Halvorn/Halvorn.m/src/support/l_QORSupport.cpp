@@ -1,5 +1,8 @@
 #include "support/l_QORSupport.h"
 
+#include <cstdlib>
+
+#include "System/QORGetEnv.h"
 #include "support/QORSupport.h"
 
 QORImplementClass(l_QORSupport, QOREventSubscriber);
@@ -8,6 +11,14 @@ static VisSubSupportData WholeOf(const QORSupport& support) {
   float width, height;
   support.GetWidthAndHeight(width, height);
   return VisSubSupportData(static_cast<int>(width), static_cast<int>(height));
+}
+
+bool l_QORSupport::AreAlternateRepsWanted() {
+  static const bool wanted = [] {
+    const char* const value = QORGetEnv("VisAlternateRepVisuActivation");
+    return value && std::atoi(value) != 0;
+  }();
+  return wanted;
 }
 
 l_QORSupport::l_QORSupport(QORSupport& support) : _support(support), _subSupportData(WholeOf(support)) {}
@@ -21,6 +32,7 @@ void l_QORSupport::Copy(const l_QORSupport& source) {
   _globalClippingPlanes = source._globalClippingPlanes;
   _sensorUpdateInfo = source._sensorUpdateInfo;
   _singlePassStereo = source._singlePassStereo;
+  _alternateReps = source._alternateReps;
 }
 
 void l_QORSupport::SetGPUSectionProfileActivation(bool on) {

@@ -62,6 +62,10 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   VisMaterialApplication* GetDefaultMaterialApplication() const { return nullptr; }
   QORVisRenderingStyleSet* GetCustomRenderingStyle() const { return nullptr; }
 
+  // Whether reps that have an alternate one are drawn as that.
+  bool IsAlternateRepVisuActivated() const { return _alternateReps; }
+  void ActivateAlternateRepVisu(bool on) { _alternateReps = on; }
+
   int IsAlgoActivated(int) const { return 0; }
   int IsRayTracingActivated() const { return 0; }
   int IsRayTracingActivatedInCurrentMode() const { return 0; }
@@ -84,6 +88,9 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   void SetGPUSectionProfileAttributes(int lineWidth, int lineType, const QORVisColorf& color);
 
  private:
+  // Unless somebody says otherwise.
+  static bool AreAlternateRepsWanted();
+
   QORSupport& _support;
   VisSubSupportData _subSupportData;
   QORVisHighlightRenderingData _highlightRendering[2];
@@ -92,6 +99,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   int _updateSpritesMaps = 0;
   bool _globalClippingPlanes = false;
   bool _singlePassStereo = false;
+  bool _alternateReps = AreAlternateRepsWanted();
   bool _sectionProfile = false;
   int _sectionProfileLineWidth = 1;
   int _sectionProfileLineType = 1;

@@ -1,5 +1,6 @@
 #include "composites/QORSGDrawOverride.h"
 
+#include "composites/QORCompAlternateRep.h"
 #include "composites/QORCompBoundingElement.h"
 #include "composites/QORCompRenderable.h"
 #include "composites/QORSGCompositeRing.h"
@@ -7,6 +8,8 @@
 #include "composites/QORSGManager.h"
 #include "io/QORCompOutOfCore.h"
 #include "render/QORRepRender.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -16,6 +19,18 @@ QOROnStackBorrowPtr<Kind> Borrow(QORSGCompositeRing& ring) {
   QOROnStackBorrowPtr<Kind> view;
   ring.BorrowViewFromTag(Kind::Trait().GetTraitTag(), view);
   return view;
+}
+
+// What a culling render draws in place of the rep; null for the rep itself.
+QORRep* TakeAlternateRep(QORRep& rep, const QORRender& render) {
+  const QORSupport* const support = render.IsACullingRender() ? render.GetSupport() : nullptr;
+  if (!support || !support->GetLetter().IsAlternateRepVisuActivated()) return nullptr;
+  QORSGCompositeRing* const ring = rep.GetCompositeRing()->GetReserved(QORSGContext::RenderEngine);
+  const auto composite = ring ? Borrow<QORCompAlternateRep>(*ring) : nullptr;
+  QORRep* const alternate = composite ? composite->GetAlternateRep() : nullptr;
+  if (!alternate || alternate == &rep) return nullptr;
+  rep.ClearDrawInformation();
+  return alternate;
 }
 
 QORRepRender* AsRepRender(QORRender& render) {
@@ -55,6 +70,10 @@ bool BoundsRep(QORSGCompositeRing& ring, QORRepRender& render, int inside) {
 }  // namespace
 
 bool QORSGDrawOverride::DrawsShading(QORRep& rep, QORRender& render, int inside, int* decision) {
+  if (QORRep* const alternate = TakeAlternateRep(rep, render)) {
+    alternate->DrawShading(render, inside);
+    return true;
+  }
   const bool isPicking = render.IsAPickingRender();
   if (render.IsACullingRender() && !isPicking) return false;
   QORRepRender* const repRender = AsRepRender(render);
@@ -87,6 +106,10 @@ bool QORSGDrawOverride::DrawsShading(QORRep& rep, QORRender& render, int inside,
 }
 
 bool QORSGDrawOverride::DrawsPath(QORRep& rep, QORRender& render, int inside, QORRepPath& path) {
+  if (QORRep* const alternate = TakeAlternateRep(rep, render)) {
+    alternate->DrawPath(render, inside, path);
+    return true;
+  }
   if (rep.IsObservable() && !render.IsAPickingRender()) return false;
   const QORRepRender* const repRender = AsRepRender(render);
   QORSGContext* context = repRender ? repRender->GetSGContext() : nullptr;
