@@ -115,7 +115,7 @@ SoftGlyphs::Grid SoftGlyphs::GetGrid(const Letter& letter, const SoftRaster::Rec
 }
 
 float SoftGlyphs::GetCoverage(const Letter& letter, const Grid& grid, int column, int row) const {
-  constexpr float levelsOfTexel = 16, edge = 127;
+  constexpr float levelsOfTexel = 16, edge = 127.5f;
   const float sharpness = 1 / (levelsOfTexel * grid.step);
   const auto isWithin = [&](double texel, double a, double b) {
     return texel >= std::min(a, b) - _texture.margin && texel <= std::max(a, b) + _texture.margin;

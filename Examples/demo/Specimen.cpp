@@ -7,7 +7,9 @@
 #include "primitives/QORFreeTypeTextGP.h"
 #include "support/QORSupport.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
+#include "texturefonts/QORFreeTypePen.h"
 #include "texturefonts/QORFreeTypeTextFormat.h"
+#include "twod/ConvertRTL.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
@@ -59,13 +61,13 @@ class Page {
     Add(gp, Ink);
   }
 
-  // Outlines, in any size.
+  // Letters that are lines and triangles.
   void Outline(float x, float y, const char* text, const char* family, float height, bool kerning = true,
                QORFontStyle style = QORFontStyleRegular, uint32_t color = Ink) {
     const QORFont* const font = VisFontServices::GetVisFontServices()->GetFont(
         family, style, QORFontMappingSubstitutes, QORFont::sGetVisuFontCurrentVersion());
     const float at[] = {x, y};
-    Add(new QOR2DGeometricTextGP(at, text, height, 0, 3, 1, font, 0, 0, 0, 1, 0, kerning,
+    Add(new QOR2DGeometricTextGP(at, ConvertRTL(text), height, 0, 3, 1, font, 0, 0, 0, 1, 0, kerning,
                                  QORFont::sGetVisuFontCurrentVersion()),
         color);
   }
@@ -87,74 +89,73 @@ class Page {
   QOR2DCustomRep* _rep;
 };
 
-struct Sample {
-  const char* text;
-  const char* family;
-};
-constexpr Sample Families[] = {
-    {"Hamburgefonstiv 0123", "DejaVu Sans"},     {"Hamburgefonstiv 0123", "DejaVu Serif"},
-    {"Hamburgefonstiv 0123", "Liberation Sans"}, {"Hamburgefonstiv 0123", "Liberation Serif"},
-    {"Hamburgefonstiv 0123", "Nimbus Sans"},     {"Hamburgefonstiv 0123", "Latin Modern Roman"},
-    {"Hamburgefonstiv 0123", "DejaVu Sans Mono"}};
-constexpr const char* Scripts[] = {
-    "Größe, façade, Łódź", "Ελληνικά", "Русский", "日本語、中文。한국어", "עברית", "العربية", "∑ √ ≤ ∞ ⌀ ±"};
+constexpr const char* Families[] = {"DejaVu Sans", "DejaVu Serif", "Liberation Sans", "Liberation Serif",
+                                    "Nimbus Sans", "LM Roman 10",  "DejaVu Sans Mono"};
+constexpr const char* Scripts[] = {"Größe, façade, Łódź",  "Ελληνικά",   "Русский",
+                                   "日本語、中文。한국어", "שלום, עולם", "مرحبا بالعالم",
+                                   "Հայերեն ქართული",      "∑ √ ≤ ∞ ⌀ ±"};
 constexpr char Pairs[] = "AVATAR To. WAVE Ty, LT Yo.";
 
 void AddOutlines(Page& page) {
   float y = Height - 40;
-  page.Title(30, y, "Outlines");
-  for (const auto& [text, family] : Families) page.Outline(30, y -= 38, text, family, 20);
-  for (const bool kerning : {false, true}) {
-    page.Outline(30, y -= 34, Pairs, "DejaVu Sans", 16, kerning, QORFontStyleRegular, kerning ? Ink : Red);
-    page.Outline(360, y, Pairs, "Liberation Serif", 16, kerning, QORFontStyleRegular, kerning ? Ink : Red);
+  page.Title(30, y, "Outlines: any size");
+  for (const char* const family : Families) page.Outline(30, y -= 42, "Hamburgefonstiv 0123", family, 22);
+  y = Height - 40;
+  for (const float height : {8.f, 11.f, 15.f, 20.f, 28.f, 40.f})
+    page.Outline(410, y -= 16 + 1.3f * height, "Size", "DejaVu Serif", height, true, QORFontStyleBold);
+
+  page.Title(30, y = 650, "Pairs of letters: as they come, and kerned");
+  for (const bool isKerned : {false, true}) {
+    y -= 34;
+    page.Outline(30, y, Pairs, "DejaVu Sans", 14, isKerned, QORFontStyleRegular, isKerned ? Ink : Red);
+    page.Outline(360, y, Pairs, "Liberation Serif", 14, isKerned, QORFontStyleRegular, isKerned ? Ink : Red);
   }
-  float x = 30;
-  y -= 40;
-  for (const char* const text : Scripts) {
-    page.Outline(x, y, text, "DejaVu Sans", 16);
-    x += 220;
-    if (x > Column - 200) x = 30, y -= 32;
-  }
+  page.Title(30, y = 520, "Scripts; other fonts help out");
+  for (size_t i = 0; i < std::size(Scripts); ++i)
+    page.Outline(i % 2 ? 360 : 30, i % 2 ? y : y -= 34, Scripts[i], "Liberation Sans", 17);
 }
 
 void AddPictures(Page& page) {
-  float y = 420;
-  page.Title(30, y, "Pictures");
-  y -= 10;
-  for (int size = 2; size <= 7; ++size) page.Annotate(30, y -= 28, "Hamburgefonstiv 0123 AVATAR", 0, size);
-  y = 410;
-  for (int style = 0; style < 5; ++style)
-    page.Annotate(360, y -= 28, "Größe: 日本語、한국어 עברית", style, 5);
+  float y = 310;
+  page.Title(30, y, "Annotations: some sizes and styles");
+  for (int size = 2; size <= 7; ++size) page.Annotate(30, y -= 34, "Hamburgefonstiv 0123 AVATAR", 0, size);
+  y = 310;
+  for (int style = 0; style < 5; ++style) page.Annotate(360, y -= 34, "Größe: 日本語、한국어 שלום", style, 6);
 }
 
 void AddTextures(Page& page) {
+  constexpr float left = Column + 30, middle = Column + 360;
   float y = Height - 40;
-  page.Title(Column + 30, y, "Textures");
+  page.Title(left, y, "Textures: fitted to the pixels");
+  y -= 8;
   for (const int size : {10, 12, 14, 18, 24, 36}) {
-    y -= static_cast<float>(size) * 1.3f + 6;
-    page.Texture(Column + 30, y, "Hamburgefonstiv AVATAR", "DejaVu Sans", size);
-    if (size < 20) page.Texture(Column + 360, y, "Hamburgefonstiv AVATAR", "Liberation Serif", size);
+    y -= static_cast<float>(size) * 1.2f + 8;
+    page.Texture(left, y, "Hamburgefonstiv AVATAR", "DejaVu Sans", size);
+    if (size <= 24) page.Texture(middle, y, "Hamburgefonstiv AVATAR", "Liberation Serif", size);
   }
-  y -= 40;
-  for (const char* const text : Scripts) page.Texture(Column + 30, y -= 26, text, "DejaVu Sans", 18);
-  y += 26 * 7;
-  page.Texture(Column + 360, y -= 26, "Bold", "Liberation Sans", 18, FontWeightBold);
-  page.Texture(Column + 360, y -= 26, "Italic", "Liberation Sans", 18, FontWeightNormal, FontStyleItalic);
-  QORFreeTypeTextGP* const text =
-      page.Texture(Column + 360, y -= 56, "Outline", "Liberation Sans", 48, FontWeightBold);
-  const float white[] = {1, 1, 1, 1}, shade[] = {0, 0, 0, 0.3f}, offset[] = {4, -4, 0};
-  text->SetOutline(1);
-  text->SetOutlineRadius(32);
-  text->SetOutlineColor(white);
-  text->SetShadow(1);
-  text->SetShadowColor(shade);
-  text->SetShadowOffset(offset);
+  y -= 12;
+  for (size_t i = 0; i < std::size(Scripts); ++i) page.Texture(left, y -= 28, Scripts[i], "DejaVu Sans", 18);
+  y += 28 * 7;
+  page.Texture(middle, y, "Bold", "Liberation Sans", 18, FontWeightBold);
+  page.Texture(middle + 80, y, "Italic", "Liberation Sans", 18, FontWeightNormal, FontStyleItalic);
+  if (QORFreeTypeTextGP* const text =
+          page.Texture(middle, y - 80, "Outlined", "Liberation Sans", 60, FontWeightBold)) {
+    constexpr float white[] = {1, 1, 1, 1}, shade[] = {0, 0, 0, 0.3f}, offset[] = {5, -5, 0};
+    text->SetOutline(1);
+    text->SetOutlineRadius(48);
+    text->SetOutlineColor(white);
+    text->SetShadow(1);
+    text->SetShadowColor(shade);
+    text->SetShadowOffset(offset);
+  }
+  QORFreeTypeTextGP* const column = page.Texture(middle + 260, y - 170, "縦書き", "DejaVu Sans", 24);
+  if (column) column->SetOrientation(QORFreeTypePen::Upwards);
+  page.Title(left, 470, "Textures made for 32 pixels, seen otherwise: coverage above, distances below");
 }
 
-// The same letters of 32 pixels, enlarged and turned.
 QOR2DBagRep* MakeEnlarged(float x, float y, float scale, float angle, FormatHint hint) {
   Page page;
-  page.Texture(0, 0, "Sharp", "DejaVu Serif", 32, FontWeightNormal, FontStyleUpright, hint, Blue);
+  page.Texture(0, 0, "Sharp 漢字", "DejaVu Serif", 32, FontWeightNormal, FontStyleUpright, hint, Blue);
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
   const float c = scale * std::cos(angle), s = scale * std::sin(angle);
   bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(c, s), QORMathVector2Df(-s, c), QORMathPoint2Df(x, y)));
@@ -173,10 +174,12 @@ bool DrawSpecimen(const std::string& folder) {
   Canvas canvas(Width, Height);
   QOR2DViewpoint* const viewpoint = new QOR2DViewpoint;
   viewpoint->AddRep(page.GetRep());
-  viewpoint->AddRep(MakeEnlarged(Column + 30, 250, 4, 0, FormatHint3DAlphaTested));
-  viewpoint->AddRep(MakeEnlarged(Column + 370, 250, 4, 0, FormatHint3D));
-  viewpoint->AddRep(MakeEnlarged(Column + 60, 60, 1.5f, 0.5f, FormatHint3DAlphaTested));
-  viewpoint->AddRep(MakeEnlarged(Column + 300, 60, 0.4f, 0, FormatHint3DAlphaTested));
+  for (const FormatHint hint : {FormatHint3D, FormatHint3DAlphaTested}) {
+    const float y = hint == FormatHint3D ? 320 : 130;
+    viewpoint->AddRep(MakeEnlarged(Column + 30, y, 2.8f, 0, hint));
+    viewpoint->AddRep(MakeEnlarged(Column + 530, y - 10, 0.8f, 0.5f, hint));
+    viewpoint->AddRep(MakeEnlarged(Column + 530, y - 50, 0.4f, 0, hint));
+  }
   if (const QORSupport* const support = canvas.GetSupport())
     viewpoint->ReframeOn(QOR2DBoundingBox(0, Width, 0, Height), Width, Height, support->GetMMInSupportUnit(),
                          support->GetRatioWH());

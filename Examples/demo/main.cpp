@@ -1,5 +1,6 @@
 // Draws pictures into a folder.   demo FOLDER
 #include <cstdio>
+#include <cstdlib>
 #include <string>
 
 #include "Gallery.h"
@@ -85,6 +86,8 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "demo FOLDER\n");
     return 2;
   }
-  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) & DrawSpecimen(argv[1]);
+  setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
+  const bool areDrawn =
+      DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) & DrawSpecimen(argv[1]);
   return areDrawn ? 0 : 1;
 }

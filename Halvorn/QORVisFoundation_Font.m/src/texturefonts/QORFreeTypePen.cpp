@@ -22,9 +22,7 @@ int SnapToPixel(int position, int samples) {
 
 QORFreeTypePen::QORFreeTypePen(const QORFreeTypeFace* face, const QORUnicodeString& text)
     : _face(face), _text(text), _glyphs(static_cast<size_t>(text.GetLengthInChar()) + 1) {
-  QORFreeType::GlobalMetrics metrics;
-  if (_face) _face->GetGlobalMetrics(&metrics);
-  _height = metrics.height;
+  if (_face) _face->GetGlobalMetrics(&_metrics);
 }
 
 bool QORFreeTypePen::Next(int direction) {
@@ -47,12 +45,15 @@ bool QORFreeTypePen::Next(int direction) {
 }
 
 void QORFreeTypePen::Advance(int direction, size_t from, size_t to) {
+  const QORFreeType::GlyphAdvance& last = _glyphs[from].advance;
   if (IsUpright(direction)) {
-    constexpr int lineStep = 44;  // characters of a column stand closer than lines
-    _pen.y += _height * lineStep;
+    // Characters of a column stand closer than lines, unless they fill a square.
+    constexpr int closeStep = 44;
+    const int square = _metrics.pixelSize * Sample;
+    const int widest = std::max(last.x, _glyphs[to].advance.x) / _face->GetHorizontalSubpixels();
+    _pen.y += std::max(_metrics.height * closeStep, widest >= square ? square : 0);
     return;
   }
-  const QORFreeType::GlyphAdvance& last = _glyphs[from].advance;
   int x = _pen.x + _pen.restX + last.x, y = _pen.y + _pen.restY - last.y;
   if (_face->GetKerning()) x += _face->GetKerningDistance(GetCharacter(from), GetCharacter(to));
   if (_face->GetAutoKerning())

@@ -66,6 +66,6 @@ class QOR_EXPORT QORFreeTypePen {
   size_t _placed = 0;         // how many glyphs have a place
   bool _standsAtNext = true;  // else at the glyph before
   Position _pen;
-  int _height = 0;
+  QORFreeType::GlobalMetrics _metrics;
   int _widest = 0;
 };

@@ -129,12 +129,14 @@ FreetypeFontStatus QORFreeTypeTextureFont::FindTextures(const QORUnicodeString& 
 
 HRESULT QORFreeTypeTextureFont::CacheString(const QORUnicodeString& text) {
   FreetypeFontStatus status = FindTextures(text);
-  if (status == FontStatusAtlasFull) {
+  // Emptying alone would come back in every frame when the scene has more letters than find room.
+  for (bool grows = true; status == FontStatusAtlasFull && grows;) {
+    grows = _atlas->Grow();
+    if (!grows)
+      _atlas->SetDimensions(static_cast<unsigned>(_atlas->Width()), static_cast<unsigned>(_atlas->Height()));
     _images.clear();
-    _atlas->SetDimensions(static_cast<unsigned>(_atlas->Width()), static_cast<unsigned>(_atlas->Height()));
     status = FindTextures(text);
   }
-  while (status == FontStatusAtlasFull && _atlas->Grow()) status = FindTextures(text);
   return status == FontStatusOk ? S_OK : E_FAIL;
 }
 

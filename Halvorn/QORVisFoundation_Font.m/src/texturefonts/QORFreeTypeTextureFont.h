@@ -27,7 +27,8 @@ class QOR_EXPORT QORFreeTypeTextureFont : public QORBaseUnknown {
   bool IsFormatCompatible(const QORFreeTypeTextFormat* format) const;
   bool HasDistances() const { return _hint == QORFreeType::FormatHint3DAlphaTested; }
 
-  // Puts the text's glyphs into the atlas. A full atlas is emptied; the other fonts that use it notice.
+  // Puts the text's glyphs into the atlas. A full atlas grows, and is emptied; the other fonts that use it
+  // notice.
   HRESULT CacheString(const QORUnicodeString& text);
   void ClearCache() { _images.clear(); }
 
