@@ -13,7 +13,7 @@
 #include "composites/QORSGOptionManager.h"
 #include "composites/QORSGPLMHelper.h"
 #include "composites/QORSGProfiler.h"
-#include "io/QORIOManager.h"
+#include "io/QORIOManagerDefaultImpl.h"
 #include "io/QORSGResourcesManager.h"
 
 namespace {
@@ -236,6 +236,9 @@ const QORCompositeTPtr<QORSGCompositesFactory>& QORSGContext::GetSGCompositesFac
 }
 
 const QORCompositeTPtr<QORIOManager>& QORSGContext::GetIOManager() {
+  std::call_once(_ioOnce, [this] {
+    if (!_ioManager) SetIOManager(new QORIOManagerDefaultImpl);
+  });
   return _ioManager;
 }
 

@@ -160,6 +160,27 @@ void QORIOSharedJobQueue::SetStopped(bool stopped) {
   _changed.notify_all();
 }
 
+void QORIOSharedJobQueue::Wake() {
+  const Lock lock(_mutex);
+  _changed.notify_all();
+}
+
+void QORIOSharedJobQueue::Serve(const QORIOJob& server) {
+  std::unique_lock lock(_mutex);
+  const auto mustLeave = [&] { return _stopped || server.GetState() != QOREIOJobState::Running; };
+  for (;;) {
+    _changed.wait(lock, [&] { return mustLeave() || QORIOJobQueue::Size() > 0; });
+    if (mustLeave()) break;
+    QORIOJob* job;
+    QORIOJobQueue::TryPop(job);
+    lock.unlock();
+    int count = 0;
+    Execute(job, count);
+    lock.lock();
+  }
+  _changed.notify_one();  // a job may have woken this thread instead of one that stays
+}
+
 HRESULT QORIOSharedJobQueue::PushBack(QORIOJob* job, QORIOJob*& evicted) {
   const Lock lock(_mutex);
   const HRESULT result = QORIOJobQueue::PushBack(job, evicted);
@@ -192,6 +213,11 @@ HRESULT QORIOSharedJobQueue::Remove(QORIOJob* job) {
 HRESULT QORIOSharedJobQueue::Sort() {
   const Lock lock(_mutex);
   return QORIOJobQueue::Sort();
+}
+
+int QORIOSharedJobQueue::GetSizeLimit() const {
+  const Lock lock(_mutex);
+  return QORIOJobQueue::GetSizeLimit();
 }
 
 HRESULT QORIOSharedJobQueue::SetSizeLimit(int limit) {

@@ -63,11 +63,16 @@ class QOR_EXPORT QORIOSharedJobQueue : public QORIOJobQueue {
 
   // A stopped queue takes jobs, but gives none out.
   void SetStopped(bool stopped);
+  // Runs the jobs on this thread, until the queue is stopped or the server isn't running any more. Whoever
+  // changes its state then wakes it.
+  void Serve(const QORIOJob& server);
+  void Wake();
 
   HRESULT PushBack(QORIOJob* job, QORIOJob*& evicted) override;
   HRESULT TryPop(QORIOJob*& job) override;
   HRESULT Remove(QORIOJob* job) override;
   HRESULT Sort() override;
+  int GetSizeLimit() const override;
   HRESULT SetSizeLimit(int limit) override;
   int Size() const override;
   float GetThreshold() const override;

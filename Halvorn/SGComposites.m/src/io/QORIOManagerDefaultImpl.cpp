@@ -1,0 +1,312 @@
+#include "io/QORIOManagerDefaultImpl.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+
+#include "System/QORILockBytes2.h"
+#include "composites/QORSGOptionManager.h"
+#include "io/QORIOFile.h"
+#include "io/QORIOFileHandler.h"
+#include "io/QORIOMemoryMappedFileHandler.h"
+#include "io/QORIOThread.h"
+#include "io/QORSGToInt.h"
+
+namespace {
+
+using Lock = std::lock_guard<QORMutex>;
+
+constexpr char kError[] = "error://";
+
+float GetOption(QORSGStaticOptionEnum option) {
+  float value = 0;
+  GetSGOptionValueFromDefaultContext(option, value);
+  return value;
+}
+
+// Also of an option that is no number.
+size_t GetMaxThreadCount() {
+  const float count = std::ceil(GetOption(LDH_NB_IOTHREADS));
+  return count > 0 ? static_cast<size_t>(std::min(count, 256.0f)) : 0;
+}
+
+// Up to "://", or all when there is none.
+QORUnicodeString GetProtocol(const QORUnicodeString& uri) {
+  const int end = uri.FindPosition("://");
+  return end > 0 ? uri.GetSubString(0, end + 3) : uri;
+}
+
+// Keeps the result of a function for the future that holds the job.
+template <class Result>
+class ResultJob : public QORIOJob {
+ public:
+  ResultJob(Result failure, std::function<Result()> work, float priority)
+      : QORIOJob(priority), _work(std::move(work)), _result(std::move(failure)) {}
+
+  void* GetResult(int& size) override {
+    size = sizeof(_result);
+    return &_result;
+  }
+
+ protected:
+  void _Execute(QORIOJob*) override { _result = _work(); }
+
+ private:
+  std::function<Result()> _work;
+  Result _result;
+};
+
+}  // namespace
+
+// Serves a queue on a thread of its own.
+class QORIOManagerDefaultImpl::Worker {
+ public:
+  explicit Worker(QORIOSharedJobQueue& queue) : _job(new ServingJob(queue)), _thread(_job) {}
+  Worker(const Worker&) = delete;
+  Worker& operator=(const Worker&) = delete;
+  ~Worker() {
+    Dismiss();
+    _thread.Join();
+    _job->Release();
+  }
+
+  bool Run() { return _thread.Run(0) == 0; }
+  // It ends after its current job.
+  void Dismiss() {
+    _job->ForceState(QOREIOJobState::Cancelled);
+    _job->queue.Wake();
+  }
+  bool HasEnded() const { return _thread.HasEnded(); }
+
+ private:
+  struct ServingJob : QORIOJob {
+    explicit ServingJob(QORIOSharedJobQueue& served) : queue(served) {}
+    void _Execute(QORIOJob*) override { queue.Serve(*this); }
+
+    QORIOSharedJobQueue& queue;
+  };
+
+  ServingJob* const _job;
+  QORIOThread _thread;
+};
+
+QORIOManagerDefaultImpl::QORIOManagerDefaultImpl() {
+  _read.queue.SetSizeLimit(QORSGToInt(GetOption(LDH_IOJOB_MAXSIZE)));
+  _read.threadCount = GetMaxThreadCount();
+}
+
+QORIOManagerDefaultImpl::~QORIOManagerDefaultImpl() {
+  StopAsyncProcessing();
+}
+
+HRESULT QORIOManagerDefaultImpl::RegisterHandler(HandlerPtr handler) {
+  if (!handler) return E_INVALIDARG;
+  const Lock lock(_mutex);
+  _handlers.emplace_back(handler->ProtocolPrefix(), handler);
+  return S_OK;
+}
+
+HRESULT QORIOManagerDefaultImpl::UnregisterHandler(HandlerPtr handler) {
+  const Lock lock(_mutex);
+  const auto entry = std::ranges::find(_handlers, handler, &std::pair<QORUnicodeString, HandlerPtr>::second);
+  if (!handler || entry == _handlers.end()) return E_INVALIDARG;
+  _handlers.erase(entry);
+  return S_OK;
+}
+
+HRESULT QORIOManagerDefaultImpl::InitDefaultHandlers() {
+  const Lock lock(_mutex);
+  RegisterHandler(new QORIOMemoryMappedFileHandler(this));
+  return RegisterHandler(new QORIOFileHandler(this));
+}
+
+QORIOManager::HandlerPtr QORIOManagerDefaultImpl::GetHandler(const QORUnicodeString& uri) {
+  const Lock lock(_mutex);
+  if (_handlers.empty()) InitDefaultHandlers();
+  const QORUnicodeString protocol = GetProtocol(uri);
+  for (const auto& [prefix, handler] : _handlers) {
+    if (prefix == protocol) return handler;
+  }
+  return nullptr;
+}
+
+QORUnicodeString QORIOManagerDefaultImpl::Save(BufferPtr buffer, const QORUnicodeString& uri) {
+  const Lock lock(_mutex);
+  const HandlerPtr handler = GetHandler(uri);
+  const QORUnicodeString saved = handler && buffer ? handler->Save(buffer, uri) : kError;
+  if (saved.FindPosition("://") >= 0 && saved.FindPosition(kError) != 0) buffer->Attach(nullptr, 0);
+  return saved;
+}
+
+QORUnicodeString QORIOManagerDefaultImpl::Append(BufferPtr buffer, const QORUnicodeString& uri) {
+  const Lock lock(_mutex);
+  const HandlerPtr handler = GetHandler(uri);
+  return handler && buffer ? handler->Append(buffer, uri) : kError;
+}
+
+QORIOManager::BufferPtr QORIOManagerDefaultImpl::Load(const QORUnicodeString& uri) {
+  if (uri.IsEmpty()) return nullptr;
+  const Lock lock(_mutex);
+  const HandlerPtr handler = GetHandler(uri);
+  return handler ? handler->Load(uri) : nullptr;
+}
+
+QORIOManager::BufferPtr QORIOManagerDefaultImpl::GetIOBuffer() {
+  return new QORIOBufferDefaultImpl;
+}
+
+QORIOManager::BufferPtr QORIOManagerDefaultImpl::Open(const QORUnicodeString& path) {
+  const BufferPtr buffer = GetIOBuffer();
+  QORIOFile file;
+  const bool isRead = SUCCEEDED(file.Open(path, "rb")) && SUCCEEDED(file.ReadAll(*buffer));
+  return isRead && buffer->GetLength() > 0 ? buffer : nullptr;
+}
+
+QORIOManager::BufferPtr QORIOManagerDefaultImpl::Open(QORILockBytes2* store) {
+  if (!store || FAILED(store->OpenAccess())) return nullptr;
+  const BufferPtr buffer = GetIOBuffer();
+  QORILockBytes2::Statistics statistics;
+  size_t read = 0;
+  const bool isRead = SUCCEEDED(store->Stat(&statistics)) && statistics.size > 0 &&
+                      statistics.size <= std::numeric_limits<uint32_t>::max() &&
+                      SUCCEEDED(buffer->SetLength(static_cast<uint32_t>(statistics.size))) &&
+                      SUCCEEDED(store->ReadAt(0, buffer->GetData(), statistics.size, &read));
+  store->CloseAccess();
+  return isRead && read == statistics.size ? buffer : nullptr;
+}
+
+template <class Result, class Work>
+QORIOFuture<Result> QORIOManagerDefaultImpl::RunLater(Result failure, Work work, float priority,
+                                                      EQORIOJobCategory category) {
+  auto* const job = new ResultJob<Result>(failure, std::move(work), priority);
+  const bool isAccepted = SUCCEEDED(AddJob(job, category));
+  const QORIOFuture<Result> future = isAccepted ? QORIOFuture<Result>(*job) : QORIOFuture<Result>(failure);
+  job->Release();
+  return future;
+}
+
+QORIOManager::UriFuture QORIOManagerDefaultImpl::AsyncSave(BufferPtr buffer, const QORUnicodeString& uri,
+                                                           float priority) {
+  return RunLater<QORUnicodeString>(
+      kError, [=, this] { return Save(buffer, uri); }, priority, EQORIOJobCategory::Write);
+}
+
+QORIOManager::BufferFuture QORIOManagerDefaultImpl::AsyncLoad(const QORUnicodeString& uri, float priority) {
+  if (uri.IsEmpty()) return BufferFuture(BufferPtr());
+  return RunLater<BufferPtr>(
+      nullptr, [=, this] { return Load(uri); }, priority, EQORIOJobCategory::Read);
+}
+
+QORIOManager::BufferFuture QORIOManagerDefaultImpl::AsyncOpen(const QORUnicodeString& path, float priority) {
+  if (path.IsEmpty()) return BufferFuture(BufferPtr());
+  return RunLater<BufferPtr>(
+      nullptr, [=, this] { return Open(path); }, priority, EQORIOJobCategory::Read);
+}
+
+QORIOManager::BufferFuture QORIOManagerDefaultImpl::AsyncOpen(QORILockBytes2* store, float priority) {
+  if (!store) return BufferFuture(BufferPtr());
+  store->AddRef();
+  const std::shared_ptr<QORILockBytes2> held(store, [](QORILockBytes2* last) { last->Release(); });
+  return RunLater<BufferPtr>(
+      nullptr, [=, this] { return Open(held.get()); }, priority, EQORIOJobCategory::Read);
+}
+
+QORIOManagerDefaultImpl::Pool* QORIOManagerDefaultImpl::GetPool(EQORIOJobCategory category) {
+  switch (category) {
+    case EQORIOJobCategory::Read:
+      return &_read;
+    case EQORIOJobCategory::Write:
+      return &_write;
+  }
+  return nullptr;
+}
+
+HRESULT QORIOManagerDefaultImpl::TrySchedule(QORIOJob* job, EQORIOJobCategory category) {
+  if (!job || !job->TrySetState(QOREIOJobState::Scheduled, QOREIOJobState::Idle)) return E_INVALIDARG;
+  return AddJob(job, category);
+}
+
+HRESULT QORIOManagerDefaultImpl::AddJob(QORIOJob* job, EQORIOJobCategory category) {
+  using enum QOREIOJobState;
+  if (!job || (!job->TrySetState(Scheduled, Idle) && job->GetState() != Scheduled)) return E_INVALIDARG;
+  Pool* const pool = GetPool(category);
+  QORIOJob* evicted = nullptr;
+  const HRESULT result = pool ? pool->queue.PushBack(job, evicted) : E_FAIL;
+  QORIOJob* const refused = FAILED(result) ? job : evicted;
+  if (refused) refused->ForceState(Idle);
+  if (evicted) evicted->Release();
+  return result;
+}
+
+HRESULT QORIOManagerDefaultImpl::AddJobs(QORIOJobQueue& jobs, EQORIOJobCategory category, int* taken,
+                                         int* dropped) {
+  Pool* const pool = GetPool(category);
+  return pool ? pool->queue.Merge(jobs, taken, dropped) : E_FAIL;
+}
+
+HRESULT QORIOManagerDefaultImpl::SetMaxNbJobs(EQORIOJobCategory category, int count) {
+  Pool* const pool = GetPool(category);
+  return pool ? pool->queue.SetSizeLimit(count) : E_FAIL;
+}
+
+HRESULT QORIOManagerDefaultImpl::GetMaxNbJobs(EQORIOJobCategory category, int& max, int& waiting) {
+  Pool* const pool = GetPool(category);
+  if (!pool) return E_FAIL;
+  max = pool->queue.GetSizeLimit();
+  waiting = pool->queue.Size();
+  return S_OK;
+}
+
+HRESULT QORIOManagerDefaultImpl::PriorityUpdate() {
+  const HRESULT written = _write.queue.Sort();
+  const HRESULT read = _read.queue.Sort();
+  return SUCCEEDED(written) && SUCCEEDED(read) ? S_OK : E_FAIL;
+}
+
+HRESULT QORIOManagerDefaultImpl::StartWorkers(Pool& pool) {
+  while (pool.workers.size() < pool.threadCount) {
+    auto worker = std::make_unique<Worker>(pool.queue);
+    if (!worker->Run()) return E_FAIL;
+    pool.workers.push_back(std::move(worker));
+  }
+  return S_OK;
+}
+
+HRESULT QORIOManagerDefaultImpl::LaunchAsyncProcessing() {
+  _isLaunched = true;
+  HRESULT result = S_OK;
+  for (Pool* const pool : {&_write, &_read}) {
+    pool->queue.SetStopped(false);
+    if (FAILED(StartWorkers(*pool))) result = E_FAIL;
+  }
+  return result;
+}
+
+HRESULT QORIOManagerDefaultImpl::StopAsyncProcessing() {
+  _isLaunched = false;
+  for (Pool* const pool : {&_write, &_read}) pool->queue.SetStopped(true);
+  _retired.clear();
+  for (Pool* const pool : {&_write, &_read}) pool->workers.clear();
+  for (Pool* const pool : {&_write, &_read}) pool->queue.Clear();
+  return S_OK;
+}
+
+HRESULT QORIOManagerDefaultImpl::ManageThreadCount() {
+  if (!_isLaunched) return S_OK;
+  const size_t maxCount = GetMaxThreadCount();
+  for (Pool* const pool : {&_write, &_read}) {
+    const int waiting = pool->queue.Size();
+    if (waiting == 0 && pool->workers.size() > 1) {
+      pool->workers.back()->Dismiss();
+      _retired.push_back(std::move(pool->workers.back()));
+      pool->workers.pop_back();
+      --pool->threadCount;
+    } else if (waiting > 1 && pool->workers.size() < maxCount) {
+      pool->threadCount = pool->workers.size() + 1;
+      StartWorkers(*pool);
+    }
+  }
+  std::erase_if(_retired, [](const std::unique_ptr<Worker>& worker) { return worker->HasEnded(); });
+  return S_OK;
+}
