@@ -112,6 +112,7 @@ TEST(QORExtIPixelImageStreaming, DamagedRecordsAreInvalidImages) {
     std::vector<int> record;  // encoding, width, height, byte count, format, code
   } cases[] = {{"more pixels than bytes", {3, 60000, 60000, 0, RGB, 0}},
                {"another byte count", {3, 2, 2, 3, L, 0}},
+               {"format without bytes", {3, 60000, 10000, 0, RGBA_16, 0}},
                {"negative width", {3, -2, 2, 4, L, 0}},
                {"rows that are missing", {2, 60000, 60000, 0, BILEVEL, 0}},
                {"rows of another format", {2, 1, 1, 0, L, 0}},

@@ -70,6 +70,11 @@ TEST(QORVizAnimatedTexture, ReadsMNGFiles) {
   for (const char* name : {"wave.Mng", "wave.mng.bak", "a.mng.mng", "a.mng.MNG"})
     EXPECT_FALSE(read(name)) << name;
   EXPECT_TRUE(read("a.MNG.mng"));
+
+  std::string large = directory.Read("a.MNG.mng");
+  large[18] = large[22] = '\x70';  // 28,000 pixels wide and high
+  directory.Write("large.mng", large);
+  EXPECT_EQ(CreateAnimatedTextureFromMNGFile(QORUnicodeString(directory.Path("large.mng"))), nullptr);
 }
 
 }  // namespace

@@ -154,6 +154,8 @@ bool ReadRaw(QORStreamer& streamer, Magic magic, const Record& record, QORPixelI
   const bool isSound =
       size <= INT32_MAX && (!HasEncoding(magic) || record.byteCount == static_cast<int>(size));
   if (!isSound) streamer.SetCorrupted();
+  // Nothing follows for other formats.
+  if (size == 0 && (record.width != 0 || record.height != 0)) return false;
   if (!isSound || !streamer.CheckCount(size, 1) ||
       image.Allocate(record.width, record.height, static_cast<QORPixelImageFormat>(record.format)) != 0)
     return false;

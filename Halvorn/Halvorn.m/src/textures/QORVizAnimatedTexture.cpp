@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Image/QORVizPixelImageAnimation.h"
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "textures/QORVizFileExtension.h"
 
@@ -53,6 +54,13 @@ QORPixelImageFormat Merge(QORPixelImageFormat common, QORPixelImageFormat frame)
   return common == L || common == frame ? frame : RGBA;
 }
 
+// Small frames may lie in a large picture, and each becomes as large. Beyond a gigabyte that is only worth it
+// when the file could hold such frames at all.
+bool IsPlausible(const QORUnicodeString& path, uint64_t pixelCount) {
+  QORFileInfo info;
+  return pixelCount < 1 << 28 || (QORGetFileInfo(path, info) == 0 && pixelCount / 1032 <= info.size);
+}
+
 }  // namespace
 
 QORVizAnimatedTexture* CreateAnimatedTextureFromMNGFile(const QORUnicodeString& path) {
@@ -68,6 +76,7 @@ QORVizAnimatedTexture* CreateAnimatedTextureFromMNGFile(const QORUnicodeString& 
   }
   int width, height;
   animation->GetSize(width, height);
+  if (!IsPlausible(path, uint64_t(width) * height * animation->GetFramesCount())) return nullptr;
   auto* const texture = new QORVizAnimatedTexture(width, height, format);
   if (!texture) return nullptr;
   for (int i = 1; i <= animation->GetFramesCount(); ++i) {
