@@ -34,6 +34,8 @@ class list {
   }
 
   int Size() const { return _count; }
+  // Starts to fetch the first items from memory.
+  void Fetch() const { __builtin_prefetch(_items); }
   // Null outside the list.
   T* operator[](int index) const {
     return static_cast<uint32_t>(index) < static_cast<uint32_t>(_count) ? _items[index] : nullptr;

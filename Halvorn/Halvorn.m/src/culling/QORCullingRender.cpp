@@ -84,6 +84,7 @@ void QORCullingRender::ReadSupport() {
   _spritesActivated = _support->AreSpritesActivated();
   _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(RayTracingBit);
   _opaqueFaces = QORGetOpaqueFaces() != 0;
+  _testsOcclusion = _support->GetOcclusionMode() != 0 || _support->GetSeeThruMode() != 0;
   SetApplyWorldScale(true);
   SetHighlightOnHiddenObj(true);
   SetPreHighlightOnHiddenObj(true);
@@ -296,13 +297,13 @@ void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
 // The protocol of a rep.
 
 void QORCullingRender::ChangeBackground(QORRep& rep, bool enter) {
-  if (!_nestsInBackground || rep.IsIn3DBackground()) return;
+  if (rep.IsIn3DBackground()) return;
   const bool inverted = _background3DViewMode & InvertedBackground;
   InheritAttributes(&DefaultAttributes, enter == inverted ? PushBackground : PopBackground);
 }
 
 int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
-  ChangeBackground(rep, true);
+  if (_nestsInBackground) ChangeBackground(rep, true);
   return 1;
 }
 
@@ -314,12 +315,14 @@ int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data)
 
 int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   InitDrawRepresentation(rep);
-  int flag = 0;
-  const int viewMode = rep.ViewMode(RepViewModes, &flag);
-  if (viewMode != 0 && !_inheritedViewModeOwner && (!flag || _viewMode & RepViewModeBit)) {
-    _inheritedViewModeOwner = &rep;
-    _viewModeBeforeOwner = _viewMode & RepViewModes;
-    ApplyRepViewMode(viewMode);
+  if (!_inheritedViewModeOwner) {
+    int flag = 0;
+    const int viewMode = rep.ViewMode(RepViewModes, &flag);
+    if (viewMode != 0 && (!flag || _viewMode & RepViewModeBit)) {
+      _inheritedViewModeOwner = &rep;
+      _viewModeBeforeOwner = _viewMode & RepViewModes;
+      ApplyRepViewMode(viewMode);
+    }
   }
   return ExitDrawRepresentation(rep, mode, data);
 }
@@ -348,7 +351,7 @@ int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
 }
 
 void QORCullingRender::ExitEndDrawRepresentation(QORRep& rep) {
-  ChangeBackground(rep, false);
+  if (_nestsInBackground) ChangeBackground(rep, false);
 }
 
 int QORCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {

@@ -42,6 +42,7 @@ struct QORCullingRenderState {
   bool _depthRecorded = false;
   bool _rayTracingFilter = false;
   bool _opaqueFaces = false;
+  bool _testsOcclusion = false;
 
   QOR4x4Matrix _viewProjection;
   float _near = 1;

@@ -39,10 +39,10 @@ int QORCullingRender::IsOutside(const QOR3DBoundingSphere& sphere) {
 
 int QORCullingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
   const int tooSmall = QORRepRender::IsToSmall(sphere);
-  const int occlusion = _support->GetOcclusionMode();
-  if (tooSmall || (occlusion == 0 && !_support->GetSeeThruMode())) return tooSmall;
+  if (tooSmall || !_testsOcclusion) return tooSmall;
   if (IsBehindSeeThruPlane(sphere)) return 1;
-  if (occlusion == OutlineOcclusion && _currentElementType == QORVizTransparentElements) return 1;
+  if (_support->GetOcclusionMode() == OutlineOcclusion && _currentElementType == QORVizTransparentElements)
+    return 1;
   if (sphere.IsInfinite()) return 0;
   switch (_currentElementType) {
     case QORVizVolumes:

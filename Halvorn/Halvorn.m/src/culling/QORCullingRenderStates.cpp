@@ -6,6 +6,7 @@
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "geometry/QOR3x3Matrix.h"
+#include "rep/QORRep.h"
 #include "viewpoint/QORViewpoint.h"
 #include "viewpoint/QORViewport.h"
 
@@ -55,7 +56,7 @@ QORRender* QORCullingRender::PushMatrix(QOR4x4Matrix& matrix) {
     _displayList->AddSpecialGeometry(QORVizTransparentElements, _displayList->Duplicate(matrix),
                                      QORDLOpcode::PushMatrix);
   else
-    _displayList->PushMatrix(matrix);
+    _displayList->PushMatrix(matrix, _currentRep && _currentRep->GetPlacement() == &matrix);
   return this;
 }
 
@@ -114,7 +115,8 @@ void QORCullingRender::PopReference() {
 }
 
 void QORCullingRender::RecordReference() {
-  if (!_displayList || static_cast<size_t>(_referenceDepth) >= _references.size()) return;
+  if (!_displayList || _displayList->GetDisplayListType() == DisplayList3D) return;
+  if (static_cast<size_t>(_referenceDepth) >= _references.size()) return;
   _displayList->AddSpecialState(QORDLValue::From(_references[_referenceDepth]), QORDLOpcode::Reference);
 }
 

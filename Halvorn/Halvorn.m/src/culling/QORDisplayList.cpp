@@ -134,8 +134,8 @@ void ForEachKind(unsigned kinds, Function function) {
 struct QORDisplayList::Level {
   Level* outer;
   void* matrix;
-  int opcode;
   int depth;
+  short opcode;
   bool recorded;
 };
 
@@ -227,19 +227,22 @@ void* QORDisplayList::IncreaseSize(int type) {
 
 void* QORDisplayList::AllocateElem(int size) {
   const size_t needed = (static_cast<size_t>(size) + 7) & ~size_t{7};
-  while (_used + needed > _chunks[_chunk].size) {
-    if (_chunk + 1 == _chunks.size()) {
-      size_t total = 0;
-      for (const Chunk& chunk : _chunks) total += chunk.size;
-      const size_t length = std::max(needed, total);
-      _chunks.push_back({std::make_unique_for_overwrite<char[]>(length), length});
-    }
-    ++_chunk;
-    _used = 0;
-  }
+  if (_used + needed > _chunks[_chunk].size) return AllocateInNextChunk(needed);
   char* const place = _chunks[_chunk].data.get() + _used;
   _used += needed;
   return place;
+}
+
+void* QORDisplayList::AllocateInNextChunk(size_t size) {
+  do {
+    if (++_chunk < _chunks.size()) continue;
+    size_t total = 0;
+    for (const Chunk& chunk : _chunks) total += chunk.size;
+    const size_t length = std::max(size, total);
+    _chunks.push_back({std::make_unique_for_overwrite<char[]>(length), length});
+  } while (size > _chunks[_chunk].size);
+  _used = size;
+  return _chunks[_chunk].data.get();
 }
 
 void* QORDisplayList::DuplicateElem(const void* source, int size) {
@@ -251,14 +254,13 @@ void* QORDisplayList::DuplicateElem(const void* source, int size) {
 void QORDisplayList::AddGeometry(int type, void* gp, int opcode) {
   _lists[type]._geometry = _dialogState;
   if (_hasRepViewMode) AddRepViewMode(type);
-  AddSpecialGeometry(type, gp, opcode);
+  Append(Prepare(type), gp, opcode);
 }
 
 void QORDisplayList::AddGeometries(int type, void** gps, int count, int opcode) {
   _lists[type]._geometry = _dialogState;
   if (_hasRepViewMode) AddRepViewMode(type);
-  UpdateStateInheritAttribute(type);
-  List& list = _lists[type];
+  List& list = Prepare(type);
   if (count <= 0 || (list._capacity - list._count < count && !Grow(list, count))) return;
   while (count > 0) Append(list, gps[--count], opcode);
 }
@@ -270,8 +272,7 @@ void QORDisplayList::AddGPGPU(void* gp, int opcode) {
 }
 
 void QORDisplayList::AddSpecialGeometry(int type, void* value, int opcode) {
-  UpdateStateInheritAttribute(type);
-  Append(_lists[type], value, opcode);
+  Append(Prepare(type), value, opcode);
 }
 
 void QORDisplayList::AddSpecialGeometry(void* value, int opcode) {
@@ -320,7 +321,8 @@ void QORDisplayList::AddSpecialState(int type, void* value, int opcode) {
 
 void QORDisplayList::AddSpecialState(void* value, int opcode) {
   if (opcode == QORDLOpcode::VertexBuffer) return SetVertexBuffer(value);
-  if (ChangeMatrix(value, opcode) || (opcode == QORDLOpcode::Reference && _type == DisplayList3D)) return;
+  if (opcode == QORDLOpcode::Reference && _type == DisplayList3D) return;
+  if (ChangeMatrix(value, opcode)) return;
   for (int type = FirstList(); type <= LastList(); ++type) AddSpecialState(type, value, opcode);
 }
 
@@ -351,13 +353,15 @@ void QORDisplayList::SetRepViewMode(int mode) {
 // most parts: a list learns of a matrix with the first record below it.
 
 void QORDisplayList::PushLevel(Level* level, void* matrix, int opcode) {
-  *level = {_level, matrix, opcode, _level ? _level->depth + 1 : 1, false};
+  *level = {_level, matrix, _level ? _level->depth + 1 : 1, static_cast<short>(opcode), false};
   _level = level;
 }
 
-void QORDisplayList::PushMatrix(const QOR4x4Matrix& matrix) {
-  char* const place = static_cast<char*>(AllocateElem(sizeof(Level) + sizeof(matrix)));
-  PushLevel(new (place) Level, new (place + sizeof(Level)) QOR4x4Matrix(matrix), QORDLOpcode::PushMatrix);
+void QORDisplayList::PushMatrix(const QOR4x4Matrix& matrix, bool lasts) {
+  char* const place = static_cast<char*>(AllocateElem(sizeof(Level) + (lasts ? 0 : sizeof(matrix))));
+  void* const recorded =
+      lasts ? const_cast<QOR4x4Matrix*>(&matrix) : new (place + sizeof(Level)) QOR4x4Matrix(matrix);
+  PushLevel(new (place) Level, recorded, QORDLOpcode::PushMatrix);
 }
 
 void QORDisplayList::PushMatrix(const QOR3x3Matrix& matrix) {
@@ -373,8 +377,10 @@ void QORDisplayList::PopMatrix() {
   // Nobody refers to it: when it came last, its room is free again.
   char* const data = _chunks[_chunk].data.get();
   char* const place = reinterpret_cast<char*>(level);
-  const size_t size = level->opcode == QORDLOpcode::PushMatrix ? sizeof(QOR4x4Matrix) : sizeof(QOR3x3Matrix);
-  if (level->matrix == level + 1 && place + sizeof(Level) + size == data + _used) _used = place - data;
+  size_t size = sizeof(Level);
+  if (level->matrix == level + 1)
+    size += level->opcode == QORDLOpcode::PushMatrix ? sizeof(QOR4x4Matrix) : sizeof(QOR3x3Matrix);
+  if (place + size == data + _used) _used = place - data;
 }
 
 bool QORDisplayList::ChangeMatrix(void* value, int opcode) {
@@ -397,23 +403,26 @@ void QORDisplayList::SetVertexBuffer(const void* buffer) {
 
 void QORDisplayList::RecordStates(List& list) {
   if (!list._followsStates) return;
-  if (list._level != _level) {
-    const Level* common = _level;
-    const auto depth = [](const Level* level) { return level ? level->depth : 0; };
-    while (depth(common) > depth(list._level)) common = common->outer;
-    while (list._level != common) {
-      if (depth(common) == depth(list._level)) common = common->outer;
-      RecordPop(list);
-      list._level = list._level->outer;
-    }
-    RecordPush(list, _level, common);
-    list._level = _level;
-  }
+  if (list._level != _level) ChangeLevel(list);
   if (list._vertexBuffer != _vertexBuffer) {
     list._vertexBuffer = _vertexBuffer;
     void* const buffer = _vertexBuffer == &_vertexBuffer ? nullptr : const_cast<void*>(_vertexBuffer);
     Append(list, buffer, QORDLOpcode::VertexBuffer);
   }
+}
+
+void QORDisplayList::ChangeLevel(List& list) {
+  const auto depth = [](const Level* level) { return level ? level->depth : 0; };
+  Level* from = list._level;
+  const Level* common = _level;
+  while (depth(common) > depth(from)) common = common->outer;
+  while (from != common) {
+    if (depth(common) == depth(from)) common = common->outer;
+    RecordPop(list);
+    from = from->outer;
+  }
+  RecordPush(list, _level, common);
+  list._level = _level;
 }
 
 void QORDisplayList::RecordPush(List& list, Level* level, const Level* outer) {
@@ -441,11 +450,7 @@ void QORDisplayList::RecordPop(List& list) {
 // Attributes.
 
 void QORDisplayList::UpdateStateInheritAttribute(int type) {
-  List& list = CatchUp(type);
-  if (list._impositions != _impositions) RecordImpositions(list);
-  if (list._pendingReference != list._reference || !(list._pendingAttribute == list._attribute)) {
-    RecordAttribute(list);
-  }
+  Prepare(type);
 }
 
 void QORDisplayList::RecordAttribute(List& list) {

@@ -68,8 +68,9 @@ class QOR_EXPORT QORDisplayList {
     QORGraphicAttributeSet& pending = _lists[type]._pendingAttribute;
     pending = {attributes.GetFirstWord(), rgba ? attributes.GetSecondWord() : pending.GetSecondWord()};
   }
-  // From PushMatrix to PopMatrix, all lists are in the frame of the matrix, which is copied.
-  void PushMatrix(const QOR4x4Matrix& matrix);
+  // From PushMatrix to PopMatrix, all lists are in the frame of the matrix. It is copied unless it lasts as
+  // long as the records.
+  void PushMatrix(const QOR4x4Matrix& matrix, bool lasts = false);
   void PushMatrix(const QOR3x3Matrix& matrix);
   void PopMatrix();
   void AddDialogState(int dialog);
@@ -169,8 +170,18 @@ class QOR_EXPORT QORDisplayList {
     return list;
   }
   void RecordStates(List& list);
+  // The same, with the attributes, for geometry.
+  List& Prepare(int type) {
+    List& list = CatchUp(type);
+    if (list._impositions != _impositions) RecordImpositions(list);
+    if (!(list._pendingAttribute == list._attribute) || list._pendingReference != list._reference)
+      RecordAttribute(list);
+    return list;
+  }
+  void* AllocateInNextChunk(size_t size);
   void RecordAttribute(List& list);
   void RecordImpositions(List& list);
+  void ChangeLevel(List& list);
   static void RecordPush(List& list, Level* level, const Level* outer);
   static void RecordPop(List& list);
   void PushLevel(Level* level, void* matrix, int opcode);

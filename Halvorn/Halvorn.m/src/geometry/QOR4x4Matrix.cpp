@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "Math/QORMath3x3Matrix.h"
 #include "Math/QORMathTransformation.h"
@@ -35,7 +36,7 @@ QOR4x4Matrix::QOR4x4Matrix(const QOR4x4Matrix& other)
     : QORBaseUnknown(other),
       _determinant(other._determinant),
       _scale(other.Scale().load(std::memory_order_relaxed)) {
-  std::copy_n(other.Flat(), 16, Flat());
+  std::memcpy(_m, other._m, sizeof(_m));
 }
 
 QOR4x4Matrix::QOR4x4Matrix(const QORMathAxis& axis) {
@@ -73,7 +74,8 @@ QOR4x4Matrix::QOR4x4Matrix(const QORMathVectorf& translation, const QORMathVecto
 }
 
 QOR4x4Matrix& QOR4x4Matrix::operator=(const QOR4x4Matrix& other) {
-  std::copy_n(other.Flat(), 16, Flat());
+  if (this == &other) return *this;
+  std::memcpy(_m, other._m, sizeof(_m));
   _determinant = other._determinant;
   _scale = other.Scale().load(std::memory_order_relaxed);
   return *this;
@@ -133,7 +135,7 @@ void QOR4x4Matrix::multiply(const QOR4x4Matrix& a, const QOR4x4Matrix& b) {
   Multiply(a._m, b._m, product);
   const double determinant = a._determinant * b._determinant;
   const double scaleA = a.UniformScale(), scaleB = b.UniformScale();
-  std::copy_n(&product[0][0], 16, Flat());
+  std::memcpy(_m, product, sizeof(_m));
   _determinant = determinant;
   _scale = scaleA >= 0 && scaleB >= 0 ? scaleA * scaleB : NotUniform;
 }
@@ -271,6 +273,8 @@ double QOR4x4Matrix::ResolveScaling() const {
 }
 
 int QOR4x4Matrix::IsIdentity() const {
+  // Most matrices of a scene move something.
+  if (_m[3][0] != 0 || _m[3][1] != 0 || _m[3][2] != 0) return 0;
   return IsEqualTo(QOR4x4Matrix());
 }
 

@@ -236,12 +236,14 @@ void QORRender::ChangeViewpoint(QORViewpoint* viewpoint) {
   if (_toViews) MoveViews();
   _viewpoint = viewpoint;
   _viewpointIs3D = viewpoint && viewpoint->Is3D();
+  _sight.known = false;
 }
 
 void QORRender::ChangeViewport(QORViewport* viewport) {
   if (_toViews) MoveViews();
   _viewport = viewport;
   _viewportIs3D = viewport && viewport->Is3D();
+  _sight.known = false;
 }
 
 void QORRender::DropView() {
@@ -258,6 +260,7 @@ void QORRender::DropView() {
 
 void QORRender::PlaceViews(QORViewpoint* viewpoint, QORViewport* viewport,
                            const QOR4x4Matrix* toViews) const {
+  if (viewpoint != _viewpoint || viewport != _viewport) _sight.known = false;
   _viewpoint = viewpoint;
   _viewport = viewport;
   _toViews = toViews;
@@ -268,11 +271,13 @@ void QORRender::MoveViews() const {}
 
 QORViewpoint* QORRender::GetViewpoint() const {
   if (_toViews) MoveViews();
+  _sight.known = false;
   return _viewpoint;
 }
 
 QORViewport* QORRender::GetViewport() const {
   if (_toViews) MoveViews();
+  _sight.known = false;
   return _viewport;
 }
 

@@ -616,6 +616,7 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   int IsOutside(const QORMathPointf& center, float radius) const;
   // How far the point lies behind the eye, along the normal of the near plane.
   double GetDepth(const QORMathPointf& point) const;
+  void FindSight() const;
   float GetSphereSize(const QOR3DBoundingSphere& sphere) const;
   int IsBoxDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box);
 
@@ -623,6 +624,17 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   mutable QORViewport* _viewport = nullptr;
   mutable const QOR4x4Matrix* _toViews = nullptr;
   mutable double _toViewsScale = 0;  // 0 not measured yet, negative when the matrix also distorts
+
+  // What the size on screen of a million parts follows from. It is found when it is needed, and again after
+  // the views have changed or left this class.
+  struct Sight {
+    bool known = false;
+    bool perspective = false;
+    double normal[3];  // of the near plane
+    double offset;     // the eye along it
+    float culling;     // what a model culling of 1 amounts to; in perspective at a depth of 1
+  };
+  mutable Sight _sight;
   bool _viewpointIs3D = false;
   bool _viewportIs3D = false;
   bool _viewIsClone = false;

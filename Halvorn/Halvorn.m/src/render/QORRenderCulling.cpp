@@ -65,15 +65,28 @@ bool QORRender::IsSphereOutside(const QOR3DBoundingSphere& sphere) const {
   return !everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere));
 }
 
+void QORRender::FindSight() const {
+  const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
+  double a = 0, b = 0, c = 0, d;
+  int count = 1;
+  if (_viewportIs3D) static_cast<const QOR3DViewport*>(_viewport)->GetPlanesEquation(&a, &b, &c, &d, count);
+  const QORMathPoint& eye = viewpoint.GetEyePosition();
+  _sight.normal[0] = a, _sight.normal[1] = b, _sight.normal[2] = c;
+  _sight.offset = eye.x * a + eye.y * b + eye.z * c;
+  _sight.perspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
+  _sight.culling = 1 / static_cast<float>(viewpoint.GetWorldScale().z);
+  if (!_sight.perspective)
+    _sight.culling *=
+        static_cast<float>(std::abs(viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling()));
+  _sight.known = true;
+}
+
 double QORRender::GetDepth(const QORMathPointf& point) const {
   QORMathPoint mapped;
   const double scale = MapToViews(point, mapped);
-  double a, b, c, d;
-  int count = 1;
-  static_cast<const QOR3DViewport*>(_viewport)->GetPlanesEquation(&a, &b, &c, &d, count);
-  if (count == 0) return 0;
-  const QORMathPoint& eye = static_cast<const QOR3DViewpoint*>(_viewpoint)->GetEyePosition();
-  return ((eye.x - mapped.x) * a + (eye.y - mapped.y) * b + (eye.z - mapped.z) * c) / scale;
+  if (!_sight.known) FindSight();
+  const double* const n = _sight.normal;
+  return (_sight.offset - mapped.x * n[0] - mapped.y * n[1] - mapped.z * n[2]) / scale;
 }
 
 float QORRender::GetPixelFromModelRatio(const QORMathPointf& point) const {
@@ -118,15 +131,16 @@ float QORRender::Get2DModelSag() const {
 
 float QORRender::Get3DModelCulling(const QOR3DBoundingSphere& sphere) const {
   if (!_viewpointIs3D) return _modelCulling;
-  const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
-  const float culling = _modelCulling / static_cast<float>(viewpoint.GetWorldScale().z);
-  if (viewpoint.GetProjectionType() == QORProjectionPerspective)
-    return _viewportIs3D ? culling * static_cast<float>(GetDepth(sphere.GetCenter())) : culling;
-  QORMathPoint mapped;
-  const double scale = MapToViews(sphere.GetCenter(), mapped);
-  const QOR3DViewpoint& moved = static_cast<const QOR3DViewpoint&>(*_viewpoint);
-  return culling *
-         static_cast<float>(std::abs(moved.GetFocusDistance() * moved.GetMatrix().GetScaling()) / scale);
+  double size = 1;
+  if (!_sight.known) FindSight();
+  if (!_sight.perspective) {
+    QORMathPoint mapped;
+    size = 1 / MapToViews(sphere.GetCenter(), mapped);
+    if (!_sight.known) FindSight();
+  } else if (_viewportIs3D) {
+    size = GetDepth(sphere.GetCenter());
+  }
+  return _modelCulling * _sight.culling * static_cast<float>(size);
 }
 
 float QORRender::Get3DModelSag(const QOR3DBoundingSphere& sphere) const {
@@ -152,6 +166,7 @@ float QORRender::GetSphereSize(const QOR3DBoundingSphere& sphere) const {
 }
 
 int QORRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
+  if (_modelCulling == 0) return 0;
   const float size = GetSphereSize(sphere);
   if (size == 0 || !HasFiniteBoundsOnly(sphere)) return 0;
   static const bool cleverCulling = QORGetEnv("QOR_ENABLE_CLEVER_PIXEL_CULLING") != nullptr;

@@ -427,6 +427,10 @@ QORBoundingElement* QORRep::GetBoundingCube() {
 int QORRep::IsA3DRep() {
   return 0;
 }
+const QOR4x4Matrix* QORRep::GetPlacement() const {
+  return nullptr;
+}
+void QORRep::FetchContent(bool) const {}
 void QORRep::SetViewMode(int, int, int) {}
 int QORRep::ViewMode(int, int*) const {
   return 0;

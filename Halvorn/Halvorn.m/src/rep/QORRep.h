@@ -21,6 +21,7 @@ class QORRepPath;
 class QORRepWeakRef;
 class QORSGCompositeRing;
 class QORUnicodeString;
+class QOR4x4Matrix;
 class VisSGObserver;
 class VisSGOccurrenceHook;
 struct VisSGOccurrenceUpdateData;
@@ -166,6 +167,10 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
 
   // What 2D and 3D reps and their kinds answer.
   virtual int IsA3DRep();
+  // The matrix that places the children in space, null without one. Display lists refer to it.
+  virtual const QOR4x4Matrix* GetPlacement() const;
+  // Starts to fetch from memory what a traversal reads of the rep's content, or at first where that lies.
+  virtual void FetchContent(bool whereItLies) const;
   virtual void SetViewMode(int mode, int add, int flag);
   virtual int ViewMode(int mask, int* flag) const;
   virtual unsigned GetPLMRenderingStyle(unsigned);

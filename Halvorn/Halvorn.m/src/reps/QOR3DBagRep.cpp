@@ -9,6 +9,7 @@
 #include "System/QORUuid.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
+#include "base/QORVisualizationScheduler.h"
 #include "drawing/VisSG3DNodeGroupAdapter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "rep/QORBagChildren.h"
@@ -20,6 +21,12 @@ namespace {
 
 QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
+}
+
+// A frame under way may still draw with the matrix.
+void LetGo(QOR4x4Matrix* matrix) {
+  const auto release = [matrix] { matrix->Release(); };
+  if (matrix && !QORVisualizationScheduler::RegisterGenericDelayedDestructor(release)) release();
 }
 
 }  // namespace
@@ -36,8 +43,7 @@ QOR3DBagRep::QOR3DBagRep(const QOR3DBagRep& source) : QOR3DRep(source) {
 QOR3DBagRep& QOR3DBagRep::operator=(const QOR3DBagRep& source) {
   if (this == &source) return *this;
   QOR3DRep::operator=(source);
-  if (_matrix) _matrix->Release();
-  _matrix = source._matrix ? new QOR4x4Matrix(*source._matrix) : nullptr;
+  LetGo(std::exchange(_matrix, source._matrix ? new QOR4x4Matrix(*source._matrix) : nullptr));
   delete std::exchange(_uuid, source._uuid ? new QORUuid(*source._uuid) : nullptr);
   return *this;
 }
@@ -49,7 +55,7 @@ QOR3DBagRep::~QOR3DBagRep() {
   } else {
     QOR3DBagRep::Empty();
   }
-  if (_matrix) _matrix->Release();
+  LetGo(_matrix);
   delete _uuid;
 }
 
@@ -187,7 +193,7 @@ void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
 
 void QOR3DBagRep::ResetMatrix() {
   const bool wasMoved = IsMoved();
-  if (QOR4x4Matrix* const matrix = std::exchange(_matrix, nullptr)) matrix->Release();
+  LetGo(std::exchange(_matrix, nullptr));
   if (!wasMoved) return;
   SetInvalid();
   NotifyMatrixChange(true);

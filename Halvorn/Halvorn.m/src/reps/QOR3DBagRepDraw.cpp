@@ -20,11 +20,17 @@ constexpr int AnyViewMode = 0xFFFFF;
 constexpr int BackgroundLook = 512;
 constexpr int EndOfBackgroundLook = 256;
 
-// Scenes are larger than caches: the next child comes from memory while this one is drawn.
-void Prefetch(const QORRep* child) {
+void Fetch(const void* object) {
   constexpr int CacheLine = 64;
-  const char* const bytes = reinterpret_cast<const char*>(child);
+  const char* const bytes = static_cast<const char*>(object);
   for (int line = 0; line < 3; ++line) __builtin_prefetch(bytes + line * CacheLine);
+}
+
+// Scenes are larger than caches: children come from memory while those before them are drawn, level by level.
+void FetchAhead(const list<QORRep>& children, int i) {
+  Fetch(children[i + 3]);
+  if (const QORRep* const child = children[i + 2]) child->FetchContent(true);
+  if (const QORRep* const child = children[i + 1]) child->FetchContent(false);
 }
 
 bool FiltersSketcherAxes() {
@@ -51,6 +57,15 @@ int QOR3DBagRep::IsOkToDraw(QORRender& render, int inside) {
   return OkToDraw(render, &inside);
 }
 
+void QOR3DBagRep::FetchContent(bool whereItLies) const {
+  if (whereItLies) {
+    _children.Fetch();
+    if (_matrix) Fetch(_matrix);
+  } else {
+    Fetch(_children[0]);
+  }
+}
+
 void QOR3DBagRep::Draw(QORRender& render, int inside) {
   DrawBag(render, inside);
 }
@@ -68,12 +83,13 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
   if (VKL::IsDrawOrderActivated() && render.GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject())) {
     static_cast<QORCullingRender&>(render).SetDrawGeomIndex();
   }
+  if (const QORRep* const first = _children[0]) first->FetchContent(false);
   const bool moved = IsMoved();
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
   if (target) {
     target->PushReference();
     shuffle.Visit(_children.Size(), [&](int i) {
-      Prefetch(_children[i + 1]);
+      FetchAhead(_children, i);
       if (QORRep* const child = _children[i]) child->Draw(*target, wholeInside);
     });
     target->PopReference();

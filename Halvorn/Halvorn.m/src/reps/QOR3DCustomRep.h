@@ -45,6 +45,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
 
+  void FetchContent(bool whereItLies) const override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   vDrawInformation* GetDrawInformation() override;

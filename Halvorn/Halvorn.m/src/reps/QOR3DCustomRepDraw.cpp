@@ -126,6 +126,13 @@ bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
   return true;
 }
 
+void QOR3DCustomRep::FetchContent(bool whereItLies) const {
+  if (whereItLies || _count == 0) return;
+  const char* const gp = reinterpret_cast<const char*>(Slots()[0].gp);
+  __builtin_prefetch(gp);
+  __builtin_prefetch(gp + 64);
+}
+
 // A wire frame has a pass of its own.
 void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   int decision = -1;
