@@ -4,6 +4,7 @@
 #include "System/QORString.h"
 #include "ambiance/QORVisColor.h"
 #include "ambiance/QORVisHighlightRenderingData.h"
+#include "io/VisSGCullingResultsService.h"
 #include "support/VisSubSupportData.h"
 
 class QORSupport;
@@ -66,6 +67,13 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   bool IsAlternateRepVisuActivated() const { return _alternateReps; }
   void ActivateAlternateRepVisu(bool on) { _alternateReps = on; }
 
+  // What the host knows of the culling, for loading data on demand.
+  VisSGCullingServicesHandler& GetCullingServicesHandler() { return _cullingServices; }
+  const VisSGCullingServicesHandler& GetCullingServicesHandler() const { return _cullingServices; }
+  VisSGCullingResultsService* GetCullingResultsService() const {
+    return _cullingServices.GetCullingResultsService();
+  }
+
   int IsAlgoActivated(int) const { return 0; }
   int IsRayTracingActivated() const { return 0; }
   int IsRayTracingActivatedInCurrentMode() const { return 0; }
@@ -96,6 +104,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   QORVisHighlightRenderingData _highlightRendering[2];
   QORString _viewModeWindowType = "Default";
   VisSensorUpdateInfo _sensorUpdateInfo;
+  VisSGCullingServicesHandler _cullingServices;
   int _updateSpritesMaps = 0;
   bool _globalClippingPlanes = false;
   bool _singlePassStereo = false;

@@ -14,7 +14,7 @@
 #include "composites/QORSGPLMHelper.h"
 #include "composites/QORSGProfiler.h"
 #include "io/QORIOManagerDefaultImpl.h"
-#include "io/QORSGResourcesManager.h"
+#include "io/QORSGResourcesManagerDefaultImpl.h"
 
 namespace {
 

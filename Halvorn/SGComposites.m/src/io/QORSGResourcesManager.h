@@ -1,9 +1,18 @@
 #pragma once
 
-#include "System/QORResourceLock.h"
-#include "composites/QORSGCompositeHost.h"
+#include <set>
 
-// Steers what a context has in memory.
+#include "System/QORResourceLock.h"
+#include "composites/QORSGComposite.h"
+
+class QORCompOutOfCore;
+class QORSGMsgLoopJobs;
+class QORSupport;
+
+// Steers what a context has in memory. In each frame the host lets it look at what its supports show, see
+// VisSGCullingResultsService. It asks the composites of the reps that are seen (QORCompOutOfCore) what to
+// load, and those that are registered for it what to unload, on several threads; what they want goes into the
+// jobs of the frame.
 class QOR_EXPORT QORSGResourcesManager : public QORSGComposite {
  public:
   static constexpr QORTraitRawInfo Trait() {
@@ -12,17 +21,28 @@ class QOR_EXPORT QORSGResourcesManager : public QORSGComposite {
 
   // Drops what belongs to a context that ends; null for everything.
   virtual HRESULT ClearForContext(QORSGContext* context) = 0;
+
+  // Those that Collect asks. Like the ones of ForceInCore they are kept alive until they are forgotten.
+  virtual HRESULT RegisterForGarbageCollect(QORCompOutOfCore& composite) = 0;
+  virtual HRESULT Forget(QORCompOutOfCore& composite) = 0;
+
+  // `modified` becomes true when a support shows something else than before, and stays as it is otherwise.
+  virtual HRESULT Load(const std::set<QORSupport*>& supports, QORSGMsgLoopJobs& jobs, unsigned char frame,
+                       bool& modified) = 0;
+  virtual HRESULT Load(QORSupport* support, QORSGMsgLoopJobs& jobs, unsigned char frame, bool& modified) = 0;
+  // Tells all that are seen so, before it collects. S_FALSE, and nothing is collected, while there was
+  // something to load lately.
+  virtual HRESULT Collect(const std::set<QORSupport*>& supports, QORSGMsgLoopJobs& jobs, unsigned char frame,
+                          bool& modified) = 0;
+  virtual HRESULT Collect(QORSGMsgLoopJobs& jobs) = 0;
+
+  // Loads a composite's data whether it is seen or not: Force asks it until it is there.
+  virtual HRESULT ForceInCore(QORCompOutOfCore& composite) = 0;
+  virtual HRESULT ForgetForceInCore(QORCompOutOfCore& composite) = 0;
+  virtual uint64_t GetNbForceInCore() = 0;
+  virtual HRESULT Force(QORSGMsgLoopJobs& jobs) = 0;
+
   // Lookups in the rings of reps read under the lock of context 0; who changes such rings on another thread
   // takes it for writing.
   virtual QORResourceLock& SGLock() = 0;
-};
-
-class QOR_EXPORT QORSGResourcesManagerDefaultImpl
-    : public QORSGCompositeHost1<QORSGResourcesManager, QORSGComposite> {
- public:
-  HRESULT ClearForContext(QORSGContext*) override { return S_OK; }
-  QORResourceLock& SGLock() override { return _sgLock; }
-
- private:
-  QORResourceLock _sgLock;
 };

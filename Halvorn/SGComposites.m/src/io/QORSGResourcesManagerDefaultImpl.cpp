@@ -1,0 +1,254 @@
+#include "io/QORSGResourcesManagerDefaultImpl.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
+#include "System/QORGetEnv.h"
+#include "System/QORThreads.h"
+#include "composites/QORSGCompositeRing.h"
+#include "composites/QORSGContext.h"
+#include "composites/QORSGOptionManager.h"
+#include "composites/QORSGPLMHelper.h"
+#include "composites/QORSGProfiler.h"
+#include "io/QORSGMsgLoopJobs.h"
+#include "io/QORSGToInt.h"
+#include "io/VisSGCullingResultsService.h"
+#include "rep/QORRep.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+
+namespace {
+
+using Results = std::vector<VisSGCullingResultsService::CullingResult>;
+
+QORSGContext& GetThreadContext() {
+  return QORSGContext::Get(static_cast<int>(QORThreads::GetCurrentThreadId()));
+}
+
+// 0 for an option that nobody knows.
+float GetOption(QORSGContext& context, QORSGStaticOptionEnum option) {
+  float value = 0;
+  GetSGOptionValueFromContext(&context, option, value);
+  return value;
+}
+
+// Collects the jobs of many items on several threads: step (first, last, jobs) handles a range of them and
+// gets a job set of its own. There are as many ranges as processors, or with the option LDH_TBB_ParallelLoad
+// smaller ones, for composites that take very different times. The outcome doesn't depend on how they are
+// cut.
+template <class Step>
+void CollectJobs(size_t count, QORSGContext& context, QORSGMsgLoopJobs& jobs, const Step& step) {
+  static const int smallGrain = [] {
+    const char* const value = QORGetEnv("LDH_TBB_ParallelLoad_grain");
+    return value ? std::max(std::atoi(value), 1) : 1024;
+  }();
+  const size_t share = count / static_cast<size_t>(QORThreads::GetProcessorsNumber());
+  if (share == 0) return step(0, count, jobs);
+
+  const size_t grain =
+      GetOption(context, LDH_TBB_ParallelLoad) != 0 ? static_cast<size_t>(smallGrain) : share;
+  std::mutex mutex;
+  std::vector<std::pair<size_t, QORSGMsgLoopJobs>> parts;
+  tbb::parallel_for(tbb::blocked_range<size_t>(0, count, grain),
+                    [&](const tbb::blocked_range<size_t>& range) {
+                      QORSGMsgLoopJobs part(context, jobs);
+                      step(range.begin(), range.end(), part);
+                      const std::lock_guard lock(mutex);
+                      parts.emplace_back(range.begin(), std::move(part));
+                    });
+  std::ranges::sort(parts, {}, &std::pair<size_t, QORSGMsgLoopJobs>::first);
+  for (auto& [first, part] : parts) jobs.Merge(std::move(part));
+}
+
+// Calls the function with the out-of-core composite and the score of each rep that is seen, or of all.
+template <class Function>
+void ForEachOutOfCore(const Results& results, bool all, QORSGContext& context, QORSGMsgLoopJobs& jobs,
+                      const Function& function) {
+  CollectJobs(results.size(), context, jobs, [&](size_t first, size_t last, QORSGMsgLoopJobs& part) {
+    for (size_t i = first; i < last; ++i) {
+      // Each rep lies somewhere else in memory: fetch the next one meanwhile.
+      if (i + 1 < last && results[i + 1].GetRepWeakRef())
+        __builtin_prefetch(results[i + 1].GetRepWeakRef()->GiveRep());
+      QORRepWeakRef* const weakRef = results[i].GetRepWeakRef();
+      QORRep* const rep = weakRef && (all || results[i].GetScore() > 0) ? weakRef->GiveRep() : nullptr;
+      QORSGCompositeRing* const head = rep ? rep->GetCompositeRing() : nullptr;
+      if (!head) continue;
+      const QORSGCompositeRing::Ptr ring = head->GetChainedRingForContext(context);
+      QOROnStackBorrowPtr<QORCompOutOfCore> composite;
+      if (ring && SUCCEEDED(ring->BorrowViewFromTag(QORCompOutOfCore::Trait().GetTraitTag(), composite)))
+        function(*composite.Ptr(), results[i].GetScore(), part);
+    }
+  });
+}
+
+// Calls the function with what each support shows.
+template <class Function>
+void ForEachSupport(const std::set<QORSupport*>& supports, bool& modified, const Function& function) {
+  for (QORSupport* const support : supports) {
+    VisSGCullingResultsService* const service =
+        support ? support->GetLetter().GetCullingResultsService() : nullptr;
+    if (!service) continue;
+    if (service->IsModified()) {
+      modified = true;
+      service->SetModified(false);
+    }
+    const Results* results = nullptr;
+    if (SUCCEEDED(service->GetCullingResults(results)) && results) function(*results);
+  }
+}
+
+void PublishCounts(QORSGProfiler& profiler, const QORSGMsgLoopJobs& jobs) {
+  using enum QORSGRepCountType;
+  const auto publish = [&](const char* name, uint64_t count) {
+    profiler.SetStatValue(name, static_cast<float>(count));
+  };
+  publish("LDH_LOADINDICATOR_VISIBLE_QMV", jobs.GetRepCount(VisibleQMV));
+  publish("LDH_LOADINDICATOR_UNLOADED_QMV", jobs.GetRepCount(UnloadedQMV));
+  publish("LDH_LOADINDICATOR_VISIBLE_DETAILS",
+          jobs.GetRepCount(MissingDetails) + jobs.GetRepCount(LoadedDetails));
+  publish("LDH_LOADINDICATOR_LOADED_DETAILS", jobs.GetRepCount(LoadedDetails));
+}
+
+void LimitDownloads(QORSGContext& context, QORSGMsgLoopJobs& jobs) {
+  const auto& helper = QORSGContext::Get(QORSGContext::Default).GetSGPLMHelper();
+  float limit = 0;
+  if ((helper && !helper->IsDownloadAllowed()) ||
+      SUCCEEDED(GetSGOptionValueFromContext(&context, LDH_DL_QUERY_MAXSIZE, limit)))
+    jobs.SetMaxNbJobs(EQORIOMsgLoopJobCategory::Download, QORSGToInt(limit));
+}
+
+}  // namespace
+
+void QORSGResourcesManagerDefaultImpl::Registry::Add(QORCompOutOfCore& composite) {
+  const std::lock_guard lock(mutex);
+  if (_indices.try_emplace(&composite, members.size()).second) members.emplace_back(&composite);
+}
+
+void QORSGResourcesManagerDefaultImpl::Registry::Remove(QORCompOutOfCore& composite) {
+  Ptr removed;
+  const std::lock_guard lock(mutex);
+  const auto entry = _indices.find(&composite);
+  if (entry != _indices.end()) removed = Take(entry->second);
+}
+
+// The last member takes the free place.
+QORSGResourcesManagerDefaultImpl::Registry::Ptr QORSGResourcesManagerDefaultImpl::Registry::Take(
+    size_t index) {
+  _indices[members.back().Get()] = index;
+  std::swap(members[index], members.back());
+  Ptr taken = std::move(members.back());
+  members.pop_back();
+  _indices.erase(taken.Get());
+  return taken;
+}
+
+void QORSGResourcesManagerDefaultImpl::Registry::RemoveOf(const QORSGContext* context) {
+  std::vector<Ptr> removed;
+  const std::lock_guard lock(mutex);
+  for (size_t i = members.size(); i-- > 0;) {
+    if (!context || members[i]->GetContext() == context) removed.push_back(Take(i));
+  }
+}
+
+QORSGResourcesManagerDefaultImpl::~QORSGResourcesManagerDefaultImpl() {
+  ClearForContext(nullptr);
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::ClearForContext(QORSGContext* context) {
+  _collected.RemoveOf(context);
+  _forced.RemoveOf(context);
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::RegisterForGarbageCollect(QORCompOutOfCore& composite) {
+  _collected.Add(composite);
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::Forget(QORCompOutOfCore& composite) {
+  _collected.Remove(composite);
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::ForceInCore(QORCompOutOfCore& composite) {
+  _forced.Add(composite);
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::ForgetForceInCore(QORCompOutOfCore& composite) {
+  _forced.Remove(composite);
+  return S_OK;
+}
+
+uint64_t QORSGResourcesManagerDefaultImpl::GetNbForceInCore() {
+  const std::lock_guard lock(_forced.mutex);
+  return _forced.members.size();
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::Load(QORSupport* support, QORSGMsgLoopJobs& jobs,
+                                               unsigned char frame, bool& modified) {
+  return support ? Load(std::set{support}, jobs, frame, modified) : E_INVALIDARG;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::Load(const std::set<QORSupport*>& supports, QORSGMsgLoopJobs& jobs,
+                                               unsigned char frame, bool& modified) {
+  if (supports.empty()) return E_INVALIDARG;
+  QORSGContext& context = GetThreadContext();
+  if (const auto& profiler = context.GetSGProfiler()) PublishCounts(*profiler, jobs);
+  using enum QORSGRepCountType;
+  for (const QORSGRepCountType type : {VisibleQMV, UnloadedQMV, LoadedDetails, MissingDetails})
+    jobs.SetRepCount(type, 0);
+  LimitDownloads(context, jobs);
+
+  const bool all = GetOption(context, LDH_ALL_VISIBLE) != 0;
+  // A box stands for what isn't loaded: its rep must know when it was seen.
+  const bool hasBoxes = GetOption(context, LDHBlueBoxOpacity) > 0 && GetOption(context, LDHBlueBoxAsRep) < 1;
+  ForEachSupport(supports, modified, [&](const Results& results) {
+    ForEachOutOfCore(results, all, context, jobs,
+                     [&](QORCompOutOfCore& composite, float score, QORSGMsgLoopJobs& part) {
+                       if (hasBoxes) composite.SetVisibleAtFrame(frame);
+                       composite.ScheduleJobs(1, score, part);
+                     });
+  });
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::Collect(const std::set<QORSupport*>& supports,
+                                                  QORSGMsgLoopJobs& jobs, unsigned char frame,
+                                                  bool& modified) {
+  if (supports.empty()) return E_INVALIDARG;
+  QORSGContext& context = GetThreadContext();
+  ForEachSupport(supports, modified, [&](const Results& results) {
+    ForEachOutOfCore(
+        results, false, context, jobs,
+        [&](QORCompOutOfCore& composite, float, QORSGMsgLoopJobs&) { composite.SetVisibleAtFrame(frame); });
+  });
+  return Collect(jobs);
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::Collect(QORSGMsgLoopJobs& jobs) {
+  if (jobs.GetWasWorkingLoad()) return S_FALSE;
+  const std::lock_guard lock(_collected.mutex);
+  CollectJobs(_collected.members.size(), GetThreadContext(), jobs,
+              [this](size_t first, size_t last, QORSGMsgLoopJobs& part) {
+                for (size_t i = first; i < last; ++i) _collected.members[i]->ScheduleJobs(0, 0, part);
+              });
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::Force(QORSGMsgLoopJobs& jobs) {
+  constexpr auto files = EQORIOMsgLoopJobCategory::LoadQMV;
+  std::vector<Registry::Ptr> loaded;
+  const std::lock_guard lock(_forced.mutex);
+  if (!_forced.members.empty()) jobs.SetIsWorkingLoad();
+  for (size_t i = _forced.members.size(); i > 0 && jobs.GetNbJobs(files) != jobs.GetMaxNbJobs(files); --i) {
+    if (_forced.members[i - 1]->GetLoadState() == QORCompOutOfCore::InCore) {
+      loaded.push_back(_forced.Take(i - 1));
+    } else {
+      _forced.members[i - 1]->ScheduleJobs(1, 0, jobs);
+    }
+  }
+  return S_OK;
+}

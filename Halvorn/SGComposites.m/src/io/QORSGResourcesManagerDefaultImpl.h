@@ -1,0 +1,57 @@
+#pragma once
+
+#include <mutex>
+#include <unordered_map>
+#include <vector>
+
+#include "composites/QORSGCompositeHost.h"
+#include "io/QORCompOutOfCore.h"
+#include "io/QORSGResourcesManager.h"
+
+class QOR_EXPORT QORSGResourcesManagerDefaultImpl
+    : public QORSGCompositeHost1<QORSGResourcesManager, QORSGComposite> {
+ public:
+  uint32_t GetSizeInBytes(int withObject) override { return withObject ? sizeof(*this) : 0; }
+
+  HRESULT ClearForContext(QORSGContext* context) override;
+  HRESULT RegisterForGarbageCollect(QORCompOutOfCore& composite) override;
+  HRESULT Forget(QORCompOutOfCore& composite) override;
+  HRESULT Load(const std::set<QORSupport*>& supports, QORSGMsgLoopJobs& jobs, unsigned char frame,
+               bool& modified) override;
+  HRESULT Load(QORSupport* support, QORSGMsgLoopJobs& jobs, unsigned char frame, bool& modified) override;
+  HRESULT Collect(const std::set<QORSupport*>& supports, QORSGMsgLoopJobs& jobs, unsigned char frame,
+                  bool& modified) override;
+  HRESULT Collect(QORSGMsgLoopJobs& jobs) override;
+  HRESULT ForceInCore(QORCompOutOfCore& composite) override;
+  HRESULT ForgetForceInCore(QORCompOutOfCore& composite) override;
+  uint64_t GetNbForceInCore() override;
+  HRESULT Force(QORSGMsgLoopJobs& jobs) override;
+  QORResourceLock& SGLock() override { return _sgLock; }
+
+ protected:
+  ~QORSGResourcesManagerDefaultImpl() override;
+
+ private:
+  // Composites in no order, each once. What leaves is released outside of the lock: it may end, and come back
+  // here.
+  class Registry {
+   public:
+    using Ptr = QORCompositeTPtr<QORCompOutOfCore>;
+
+    void Add(QORCompOutOfCore& composite);
+    void Remove(QORCompOutOfCore& composite);
+    void RemoveOf(const QORSGContext* context);
+
+    std::mutex mutex;
+    // To be read under the lock.
+    std::vector<Ptr> members;
+    Ptr Take(size_t index);
+
+   private:
+    std::unordered_map<const QORCompOutOfCore*, size_t> _indices;
+  };
+
+  QORResourceLock _sgLock;
+  Registry _collected;
+  Registry _forced;
+};
