@@ -2,6 +2,9 @@
 
 #include "composites/QORSGCompositeHost.h"
 
+class QORCompSerializationContext;
+class QORCompSerializationSurrogate;
+class QORCompStream;
 class QORCompositePtrList;
 class QORIOBuffer;
 
@@ -26,4 +29,13 @@ class QOR_EXPORT QORSGCompositesFactory : public QORSGComposite {
   virtual HRESULT ReturnCompositesListToPool(QORCompositePtrList*& list) const = 0;
   // New and empty, without a reference.
   virtual QORIOBuffer* GetBuffer() const = 0;
+
+  // For the composites of all kinds that have a surrogate, or for those that tessellated-geometry files hold.
+  virtual HRESULT GetSerializationContext(const QORCompositeTPtr<QORCompStream>& stream,
+                                          QORCompositeTPtr<QORCompSerializationContext>& context) = 0;
+  virtual HRESULT GetSerializationContextForQMV(const QORCompositeTPtr<QORCompStream>& stream,
+                                                QORCompositeTPtr<QORCompSerializationContext>& context) = 0;
+  // A new one; null for an unknown identifier.
+  virtual QORCompositeTPtr<QORCompSerializationSurrogate> GetSerializationSurrogateByGUID(
+      const GUID& guid) = 0;
 };

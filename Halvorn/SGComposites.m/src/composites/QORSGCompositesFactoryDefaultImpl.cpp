@@ -10,9 +10,13 @@
 #include "composites/QORCompTransform.h"
 #include "composites/QORCompositePtrList.h"
 #include "composites/QORSGCompositeRingDefaultImpl.h"
+#include "composites/QORSGContext.h"
 #include "composites/QORSGOptionManager.h"
 #include "composites/QORSGProfiler.h"
 #include "io/QORIOBuffer.h"
+#include "serialization/QORSGChannel.h"
+#include "serialization/QORSGSerializationContext.h"
+#include "serialization/QORSGSerializationSurrogates.h"
 
 namespace {
 
@@ -46,6 +50,46 @@ constexpr Kind kinds[] = {
     {QORCompRenderable::Trait(), Make<QORCompRenderableDefaultImpl>, true},
     {QORCompPolyhedralFlags::Trait(), Make<QORCompPolyhedralFlagsDefaultImpl>},
 };
+
+struct Surrogate {
+  const GUID& guid;
+  QORCompSerializationSurrogate* (*make)();
+  bool isForQMV = false;  // tessellated-geometry files hold such composites
+};
+
+template <class T>
+QORCompSerializationSurrogate* MakeSurrogate() {
+  return new T;
+}
+template <class T>
+constexpr Surrogate For{T::Id, MakeSurrogate<T>};
+template <class T>
+constexpr Surrogate ForQMV{T::Id, MakeSurrogate<T>, true};
+
+constexpr Surrogate surrogates[] = {
+    ForQMV<QORSGSerializationSurrogateComposite>,
+    ForQMV<QORSGSerializationSurrogateRing>,
+    For<QORSGSerializationSurrogateProfiler>,
+    For<QORSGSerializationSurrogateOption>,
+    For<QORSGSerializationSurrogateHierarchy>,
+    For<QORSGSerializationSurrogateTransform>,
+    For<QORSGSerializationSurrogateMesh>,
+    For<QORSGSerializationSurrogateShading>,
+    For<QORSGSerializationSurrogateBoundingElement>,
+    ForQMV<QORSGSerializationSurrogatePolyhedralFlags>,
+};
+
+HRESULT AddChannels(QORCompSerializationContext::Ptr& context, const QORCompStream::Ptr& stream,
+                    bool isForQMV) {
+  HRESULT result = context->SetStream(stream);
+  for (const Surrogate& known : surrogates) {
+    if (FAILED(result) || (isForQMV && !known.isForQMV)) continue;
+    const QORCompSerializationSurrogate::Ptr surrogate(known.make());
+    result =
+        context->AddChannel(surrogate->GetSupportedTrait(), new QORSGChannel(context, stream, surrogate));
+  }
+  return result;
+}
 
 }  // namespace
 
@@ -95,4 +139,25 @@ HRESULT QORSGCompositesFactoryDefaultImpl::ReturnCompositesListToPool(QORComposi
 
 QORIOBuffer* QORSGCompositesFactoryDefaultImpl::GetBuffer() const {
   return new QORIOBufferDefaultImpl;
+}
+
+HRESULT QORSGCompositesFactoryDefaultImpl::GetSerializationContext(
+    const QORCompStream::Ptr& stream, QORCompSerializationContext::Ptr& context) {
+  context = QORSGSerializationContext::Create(nullptr, this);
+  return AddChannels(context, stream, false);
+}
+
+HRESULT QORSGCompositesFactoryDefaultImpl::GetSerializationContextForQMV(
+    const QORCompStream::Ptr& stream, QORCompSerializationContext::Ptr& context) {
+  context = QORSGSerializationContext::CreateForQMV(&QORSGContext::Get(QORSGContext::Default), this);
+  context->SetPropagationPolicy(QORSGPropagateOwner, nullptr);
+  return AddChannels(context, stream, true);
+}
+
+QORCompSerializationSurrogate::Ptr QORSGCompositesFactoryDefaultImpl::GetSerializationSurrogateByGUID(
+    const GUID& guid) {
+  for (const Surrogate& known : surrogates) {
+    if (known.guid == guid) return known.make();
+  }
+  return nullptr;
 }

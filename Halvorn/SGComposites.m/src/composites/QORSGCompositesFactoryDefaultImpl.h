@@ -13,4 +13,9 @@ class QOR_EXPORT QORSGCompositesFactoryDefaultImpl
   QORCompositePtrList* GetCompositesList() const override;
   HRESULT ReturnCompositesListToPool(QORCompositePtrList*& list) const override;
   QORIOBuffer* GetBuffer() const override;
+  HRESULT GetSerializationContext(const QORCompositeTPtr<QORCompStream>& stream,
+                                  QORCompositeTPtr<QORCompSerializationContext>& context) override;
+  HRESULT GetSerializationContextForQMV(const QORCompositeTPtr<QORCompStream>& stream,
+                                        QORCompositeTPtr<QORCompSerializationContext>& context) override;
+  QORCompositeTPtr<QORCompSerializationSurrogate> GetSerializationSurrogateByGUID(const GUID& guid) override;
 };
