@@ -1,8 +1,10 @@
 #include "System/QORCompoundFile.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
 #include <gsf/gsf.h>
-#include <memory>
 #include <new>
 #include <set>
 
@@ -27,10 +29,11 @@ void Initialise() {
   static_cast<void>(initialised);
 }
 
-// Copies a file's tree, within limits: damaged files can hold cycles and claim any size.
+// Finds a file's tree, within limits: damaged files can hold cycles and claim any size.
 class Loader {
  public:
-  explicit Loader(uint64_t fileSize) : _bytesLeft(fileSize) {}
+  Loader(std::span<const char> file, std::deque<std::unique_ptr<char[]>>& fragments)
+      : _file(file), _fragments(fragments), _bytesLeft(file.size()) {}
 
   bool Load(GsfInfile* source, QORCompoundFile::Storage& storage, int depth) {
     const int count = gsf_infile_num_children(source);
@@ -50,31 +53,28 @@ class Loader {
   }
 
  private:
-  bool LoadStream(GsfInput* source, std::vector<char>& content) {
-    const gsf_off_t size = gsf_input_size(source);
-    if (size < 0 || static_cast<uint64_t>(size) > _bytesLeft) return false;
-    _bytesLeft -= static_cast<uint64_t>(size);
-    content.resize(static_cast<size_t>(size));
-    return size == 0 || gsf_input_read(source, content.size(), reinterpret_cast<guint8*>(content.data()));
+  bool LoadStream(GsfInput* source, std::span<const char>& content) {
+    const gsf_off_t length = gsf_input_size(source);
+    if (length < 0 || static_cast<uint64_t>(length) > _bytesLeft) return false;
+    const size_t size = static_cast<size_t>(length);
+    _bytesLeft -= size;
+    if (size == 0) return true;
+    const auto* bytes = reinterpret_cast<const char*>(gsf_input_read(source, size, nullptr));
+    if (!bytes) return false;
+    const std::less_equal<const char*> isBefore;
+    if (!isBefore(_file.data(), bytes) || !isBefore(bytes + size, _file.data() + _file.size())) {
+      _fragments.push_back(std::make_unique_for_overwrite<char[]>(size));
+      bytes = static_cast<const char*>(std::memcpy(_fragments.back().get(), bytes, size));
+    }
+    content = {bytes, size};
+    return true;
   }
 
+  std::span<const char> _file;
+  std::deque<std::unique_ptr<char[]>>& _fragments;
   uint64_t _bytesLeft;
   int _entries = 0;
 };
-
-HRESULT LoadTree(const Handle<GsfInput>& input, QORCompoundFile::Storage& root) {
-  if (!input) return E_FAIL;
-  const Handle<GsfInfile> file(gsf_infile_msole_new(input.get(), nullptr));
-  HRESULT result = E_FAIL;
-  try {
-    if (file && Loader(static_cast<uint64_t>(gsf_input_size(input.get()))).Load(file.get(), root, 0))
-      result = S_OK;
-  } catch (const std::bad_alloc&) {
-    result = E_OUTOFMEMORY;
-  }
-  if (FAILED(result)) root = {};
-  return result;
-}
 
 // Whether Load would take the tree back.
 bool IsStorable(const QORCompoundFile::Storage& storage, int depth, int& entries) {
@@ -138,22 +138,46 @@ QORCompoundFile::Stream* QORCompoundFile::Storage::FindStream(const char* stream
 }
 
 HRESULT QORCompoundFile::Load(const QORUnicodeString& path) {
-  Initialise();
-  _root = {};
-  FILE* stream = QOROpenFile(path, "r");
-  if (!stream) return E_FAIL;
-  return LoadTree(Handle<GsfInput>(gsf_input_stdio_new_FILE("", stream, FALSE)), _root);
+  QORILockBytes2* const store = QORCreateFileLockBytes(path);
+  if (!store) {
+    _root = {};
+    return E_FAIL;
+  }
+  const HRESULT result = Load(*store);
+  store->Release();
+  return result;
 }
 
 HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
+  _root = {};
+  if (FAILED(store.OpenAccess())) return E_FAIL;
+  QORILockBytes2::Statistics statistics;
+  size_t size = 0;
+  HRESULT result = store.Stat(&statistics);
+  if (SUCCEEDED(result)) {
+    // Not filled with zeros first: files may be large.
+    _bytes.reset(new (std::nothrow) char[statistics.size]);
+    result = _bytes ? store.ReadAt(0, _bytes.get(), statistics.size, &size) : E_OUTOFMEMORY;
+  }
+  store.CloseAccess();
+  return FAILED(result) ? result : Load({_bytes.get(), size});
+}
+
+HRESULT QORCompoundFile::Load(std::span<const char> file) {
   Initialise();
   _root = {};
-  std::vector<char> content;
-  const HRESULT result = QORReadLockBytes(store, content);
-  if (FAILED(result)) return result;
-  const auto* bytes = reinterpret_cast<const guint8*>(content.data());
-  return LoadTree(
-      Handle<GsfInput>(gsf_input_memory_new(bytes, static_cast<gsf_off_t>(content.size()), FALSE)), _root);
+  _fragments.clear();
+  const Handle<GsfInput> input(gsf_input_memory_new(reinterpret_cast<const guint8*>(file.data()),
+                                                    static_cast<gsf_off_t>(file.size()), FALSE));
+  const Handle<GsfInfile> tree(input ? gsf_infile_msole_new(input.get(), nullptr) : nullptr);
+  HRESULT result = E_FAIL;
+  try {
+    if (tree && Loader(file, _fragments).Load(tree.get(), _root, 0)) result = S_OK;
+  } catch (const std::bad_alloc&) {
+    result = E_OUTOFMEMORY;
+  }
+  if (FAILED(result)) _root = {};
+  return result;
 }
 
 HRESULT QORCompoundFile::Save(const QORUnicodeString& path) const {
@@ -165,13 +189,14 @@ HRESULT QORCompoundFile::Save(const QORUnicodeString& path) const {
   return replacement.Commit() == 0 ? S_OK : E_FAIL;
 }
 
-HRESULT QORCompoundFile::Save(std::vector<char>& content) const {
+HRESULT QORCompoundFile::Save(char*& file, size_t& size) const {
   Initialise();
-  content.clear();
+  file = nullptr;
   const Handle<GsfOutput> sink(gsf_output_memory_new());
   if (!SaveTree(_root, sink.get())) return E_FAIL;
-  const auto* bytes =
-      reinterpret_cast<const char*>(gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(sink.get())));
-  content.assign(bytes, bytes + gsf_output_size(sink.get()));
+  size = static_cast<size_t>(gsf_output_size(sink.get()));
+  file = static_cast<char*>(std::malloc(size));
+  if (!file) return E_OUTOFMEMORY;
+  std::memcpy(file, gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(sink.get())), size);
   return S_OK;
 }

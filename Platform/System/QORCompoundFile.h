@@ -1,8 +1,9 @@
 #pragma once
 
 #include <deque>
+#include <memory>
+#include <span>
 #include <string>
-#include <vector>
 
 #include "System/QORSysTypes.h"
 
@@ -11,12 +12,13 @@ class QORUnicodeString;
 
 // A compound storage: storages and streams within storages, as in a file system, held in memory. Each has a
 // name of at most 31 characters without "/", "\", ":" and "!", unique in its storage. An empty stream is not
-// stored.
+// stored. Streams may be large, so the tree only refers to their bytes: they belong to this file after Load,
+// and to whoever fills the tree before Save.
 class QOR_EXPORT QORCompoundFile {
  public:
   struct Stream {
     std::string name;
-    std::vector<char> content;
+    std::span<const char> content;
   };
   struct QOR_EXPORT Storage {
     std::string name;
@@ -34,11 +36,16 @@ class QOR_EXPORT QORCompoundFile {
   // refused.
   HRESULT Load(const QORUnicodeString& path);
   HRESULT Load(QORILockBytes2& store);
+  // Uses the bytes in place.
+  HRESULT Load(std::span<const char> file);
 
   // A failure leaves the former file as it was.
   HRESULT Save(const QORUnicodeString& path) const;
-  HRESULT Save(std::vector<char>& content) const;
+  // Into a new block, to be freed.
+  HRESULT Save(char*& file, size_t& size) const;
 
  private:
   Storage _root;
+  std::unique_ptr<char[]> _bytes;                  // the loaded file
+  std::deque<std::unique_ptr<char[]>> _fragments;  // streams that don't lie in one piece there
 };

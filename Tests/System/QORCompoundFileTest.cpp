@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 #include "System/QORCompoundFile.h"
@@ -9,15 +11,25 @@ namespace {
 
 using Storage = QORCompoundFile::Storage;
 
+constexpr char header[] = {'a', '\0', 'b'};
+
+const std::vector<char>& LargeContent() {
+  static const std::vector<char> content = [] {
+    std::vector<char> bytes;
+    for (int i = 0; i < 300000; ++i) bytes.push_back(static_cast<char>(i % 251));
+    return bytes;
+  }();
+  return content;
+}
+
 // As a geometry file has it: a small stream in each storage and one of several blocks.
 void Fill(Storage& root) {
-  root.streams.push_back({"Header", {'a', '\0', 'b'}});
+  root.streams.push_back({"Header", header});
   Storage& graph = root.storages.emplace_back(Storage{"SceneGraph", {}, {}});
-  graph.streams.push_back({"QMVInfo", std::vector<char>(16, 'q')});
-  std::vector<char>& data = graph.streams.emplace_back(QORCompoundFile::Stream{"MainDataStream", {}}).content;
-  for (int i = 0; i < 300000; ++i) data.push_back(static_cast<char>(i % 251));
+  graph.streams.push_back({"QMVInfo", header});
+  graph.streams.push_back({"MainDataStream", LargeContent()});
   graph.storages.push_back({"Composites", {}, {}});
-  root.storages.push_back({"Resources", {}, {{"MainQMVResourceStreamer", {'r'}}}});
+  root.storages.push_back({"Resources", {}, {{"MainQMVResourceStreamer", header}}});
 }
 
 void ExpectEqual(Storage& found, Storage& expected) {
@@ -26,13 +38,22 @@ void ExpectEqual(Storage& found, Storage& expected) {
   for (auto& stream : expected.streams) {
     auto* same = found.FindStream(stream.name.c_str());
     ASSERT_NE(same, nullptr) << stream.name;
-    EXPECT_TRUE(same->content == stream.content) << stream.name;
+    EXPECT_TRUE(std::ranges::equal(same->content, stream.content)) << stream.name;
   }
   for (auto& storage : expected.storages) {
     Storage* same = found.FindStorage(storage.name.c_str());
     ASSERT_NE(same, nullptr) << storage.name;
     ExpectEqual(*same, storage);
   }
+}
+
+std::vector<char> SaveBytes(const QORCompoundFile& file) {
+  char* bytes;
+  size_t size;
+  if (FAILED(file.Save(bytes, size))) return {};
+  const std::vector<char> content(bytes, bytes + size);
+  std::free(bytes);
+  return content;
 }
 
 HRESULT LoadBytes(QORCompoundFile& file, const std::vector<char>& content) {
@@ -52,9 +73,7 @@ TEST(QORCompoundFile, SurvivesFileAndMemory) {
   ASSERT_EQ(written.Save(path), S_OK);
   ASSERT_EQ(read.Load(path), S_OK);
   ExpectEqual(read.GetRoot(), written.GetRoot());
-  std::vector<char> content;
-  ASSERT_EQ(read.Save(content), S_OK);
-  ASSERT_EQ(LoadBytes(read, content), S_OK);
+  ASSERT_EQ(LoadBytes(read, SaveBytes(read)), S_OK);
   ExpectEqual(read.GetRoot(), written.GetRoot());
 
   written.GetRoot().streams.push_back({"empty", {}});
@@ -70,19 +89,19 @@ TEST(QORCompoundFile, RefusesToSaveWhatWouldNotLoad) {
   for (const char* name :
        {"", "a/b", "a\\b", "a:b", "a!b", "a name of thirty-two characters.", "\xFF", "Twice"}) {
     QORCompoundFile file;
-    file.GetRoot().streams = {{"Twice", {'1'}}, {name, {'2'}}};
+    file.GetRoot().streams = {{"Twice", header}, {name, header}};
     EXPECT_TRUE(FAILED(file.Save(path))) << name;
   }
   for (const int levels : {8, 9}) {
     QORCompoundFile file;
     Storage* storage = &file.GetRoot();
     for (int i = 0; i < levels; ++i) storage = &storage->storages.emplace_back(Storage{"level", {}, {}});
-    std::vector<char> content;
-    EXPECT_EQ(SUCCEEDED(file.Save(content)), levels == 8);
+    const std::vector<char> content = SaveBytes(file);
+    EXPECT_EQ(!content.empty(), levels == 8);
     EXPECT_EQ(SUCCEEDED(LoadBytes(file, content)), levels == 8);
   }
   QORCompoundFile file;
-  for (int i = 0; i < 1001; ++i) file.GetRoot().streams.push_back({std::to_string(i), {'x'}});
+  for (int i = 0; i < 1001; ++i) file.GetRoot().streams.push_back({std::to_string(i), header});
   EXPECT_TRUE(FAILED(file.Save(path)));
   EXPECT_EQ(directory.Read("model"), "former");
 }
@@ -90,8 +109,8 @@ TEST(QORCompoundFile, RefusesToSaveWhatWouldNotLoad) {
 TEST(QORCompoundFile, DamagedFilesNeitherCrashNorGrow) {
   QORCompoundFile file;
   Fill(file.GetRoot());
-  std::vector<char> good;
-  ASSERT_EQ(file.Save(good), S_OK);
+  const std::vector<char> good = SaveBytes(file);
+  ASSERT_FALSE(good.empty());
   testing::internal::CaptureStderr();  // the library underneath complains there
   for (const size_t size : {size_t{0}, size_t{100}, size_t{512}, good.size() / 2}) {
     EXPECT_TRUE(FAILED(LoadBytes(file, {good.begin(), good.begin() + static_cast<ptrdiff_t>(size)}))) << size;

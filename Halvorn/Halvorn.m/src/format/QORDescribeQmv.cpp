@@ -1,5 +1,7 @@
 #include "format/QORDescribeQmv.h"
 
+#include "format/QORStreamer.h"
+
 constinit std::atomic<int> QORDescribeQmv::_CurrentVersion{NewestVersion};
 
 static constinit thread_local int unMarshalVersion = QORDescribeQmv::NewestVersion;
@@ -15,4 +17,19 @@ int QORDescribeQmv::GetUnMarshalCurrentVersion() {
 
 void QORDescribeQmv::SetUnMarshalCurrentVersion(int version) {
   unMarshalVersion = version;
+}
+
+void QORDescribeQmv::Stream(QORStreamer& streamer) {
+  streamer.WriteChar(1);
+  streamer.WriteLong(streamer.GetCurrentVersion());
+  streamer.WriteUInt(0);
+}
+
+void QORDescribeQmv::UnStream(QORStreamer& streamer) {
+  char isPresent;
+  int version;
+  unsigned flags;
+  streamer.ReadChar(isPresent);
+  streamer.ReadLong(version);
+  streamer.ReadUInt(flags);
 }

@@ -4,6 +4,8 @@
 
 #include "System/QORExport.h"
 
+class QORStreamer;
+
 // Versions of the tessellated-geometry format. Old ones end at 1102110, new ones start at 2100000.
 class QOR_EXPORT QORDescribeQmv {
  public:
@@ -16,6 +18,10 @@ class QOR_EXPORT QORDescribeQmv {
   // The thread's version for marshalling.
   static int GetUnMarshalCurrentVersion();
   static void SetUnMarshalCurrentVersion(int version);
+
+  // The record that stands before a file's header. A reader has no use for its content.
+  static void Stream(QORStreamer& streamer);
+  static void UnStream(QORStreamer& streamer);
 
   static std::atomic<int> _CurrentVersion;
 };

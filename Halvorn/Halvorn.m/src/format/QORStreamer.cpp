@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "format/QORDescribeQmv.h"
-#include "rep/QORGraphicAttributeSet.h"
+#include "format/QORResourceQMVContainer.h"
+#include "reps/QOR3DRep.h"
+#include "scenegraph/QORSGPlayRepData.h"
 
 namespace {
 
@@ -13,37 +16,75 @@ constexpr int ShortIntVersion = 1100600;
 constexpr int ShortUIntVersion = 1101410;
 constexpr unsigned char FourBytesFollow = 255;
 constexpr unsigned MaxLength = 0x7FFFFFFF;
+constexpr unsigned MinCapacity = 256;
+constexpr int OutsideOfParts = -1;
 
 }  // namespace
 
-QORStreamer::QORStreamer() : _version(QORDescribeQmv::GetCurrentVersion()), _writing(true) {}
+QORStreamer::QORStreamer() : _version(QORDescribeQmv::GetCurrentVersion()), _writing(true) {
+  _part.objectCount = OutsideOfParts;
+}
 
 QORStreamer::QORStreamer(const void* data, unsigned length, int version)
     : _bytes(static_cast<const char*>(data)),
       _length(length),
       _limit(length),
       _version(version),
-      _writing(false) {}
+      _writing(false) {
+  _part.objectCount = OutsideOfParts;
+}
+
+QORStreamer::QORStreamer(const void* data, unsigned length, QORStreamer& first)
+    : QORStreamer(data, length, first._version) {
+  _writing = first._writing;
+  _conversion = first._conversion;
+  _lightData = first._lightData;
+  _lightSceneGraph = first._lightSceneGraph;
+  _smartLoading = first._smartLoading;
+  _objects = first._objects;
+  _objectCount = static_cast<int>(_objects->list.size());
+  _settings = first._settings;
+  _extendedData = first._extendedData;
+  _context = first._context;
+  _container = first._container;
+}
 
 QORStreamer::~QORStreamer() {
-  for (const SharedObject& shared : _shared) {
+  std::free(_written);
+}
+
+QORStreamer::SharedObjects::~SharedObjects() {
+  for (const SharedObject& shared : list) {
     if (shared.release) shared.release(shared.object);
   }
 }
 
-void QORStreamer::WriteData(const void* data, unsigned length) {
+char* QORStreamer::Extend(uint64_t length) {
   if (!_writing || length > MaxLength - _position) {
     SetCorrupted();
-    return;
+    return nullptr;
   }
-  const unsigned end = _position + length;
-  if (end > _length) {
-    _written.resize(end);
-    _bytes = _written.data();
-    _length = _limit = end;
+  const unsigned end = _position + static_cast<unsigned>(length);
+  if (end > _capacity) {
+    // Large blocks grow without being copied.
+    const unsigned capacity = std::min(MaxLength, std::max({end, MinCapacity, _capacity + _capacity / 2}));
+    char* const grown = static_cast<char*>(std::realloc(_written, capacity));
+    if (!grown) {
+      SetCorrupted();
+      return nullptr;
+    }
+    _bytes = _written = grown;
+    _capacity = capacity;
   }
-  if (length) std::memcpy(_written.data() + _position, data, length);
+  char* const place = _written + _position;
   _position = end;
+  if (end > _length) _length = _limit = end;
+  return place;
+}
+
+void QORStreamer::WriteData(const void* data, unsigned length) {
+  char* const place = length ? Extend(length) : nullptr;
+  if (place) std::memcpy(place, data, length);
 }
 
 void QORStreamer::ReadBytes(void* values, unsigned count, unsigned width) {
@@ -77,9 +118,7 @@ void QORStreamer::Reset() {
   _position = 0;
   _corrupted = false;
   _bitsUsed = 32;
-  if (!_writing) return;
-  _written.clear();
-  _length = _limit = 0;
+  if (_writing) _length = _limit = 0;
 }
 
 bool QORStreamer::CheckCount(int64_t count, unsigned minimumBytes) {
@@ -139,7 +178,7 @@ void QORStreamer::WriteBit(int v) {
     _bitsUsed = 0;
     Write(0u);
   }
-  if (v) _written[_bitWord + _bitsUsed / 8] |= static_cast<char>(1 << _bitsUsed % 8);
+  if (v && !_corrupted) _written[_bitWord + _bitsUsed / 8] |= static_cast<char>(1 << _bitsUsed % 8);
   ++_bitsUsed;
 }
 
@@ -200,18 +239,30 @@ void QORStreamer::unpackc(int& vertex) {
 template <class T>
 void QORStreamer::Unpack(T* vertices, int count, int factor) {
   const int width = VertexWidth();
-  if (width && !CheckCount(count, width)) {
+  if (width == 0) {
+    for (int i = 0; i < count; ++i) {
+      int vertex;
+      ReadInt(vertex);
+      vertices[i] = static_cast<T>(static_cast<unsigned>(vertex) * static_cast<unsigned>(factor));
+    }
+    return;
+  }
+  if (!CheckCount(count, width)) {
     std::fill_n(vertices, std::max(count, 0), T{0});
     return;
   }
-  const unsigned char* bytes = reinterpret_cast<const unsigned char*>(_bytes) + _position;
-  for (int i = 0; i < count; ++i) {
-    int vertex = 0;
-    if (width == 0) ReadInt(vertex);
-    for (int b = 0; b < width; ++b) vertex = vertex << 8 | *bytes++;
-    vertices[i] = static_cast<T>(static_cast<unsigned>(vertex) * static_cast<unsigned>(factor));
-  }
-  Advance(int64_t{width} * count);
+  const auto unpack = [&](auto bytesPerVertex) {
+    const unsigned char* byte = reinterpret_cast<const unsigned char*>(_bytes) + _position;
+    for (int i = 0; i < count; ++i) {
+      unsigned vertex = 0;
+      for (int b = 0; b < bytesPerVertex; ++b) vertex = vertex << 8 | *byte++;
+      vertices[i] = static_cast<T>(vertex * static_cast<unsigned>(factor));
+    }
+  };
+  if (width == 1) unpack(std::integral_constant<int, 1>());
+  if (width == 2) unpack(std::integral_constant<int, 2>());
+  if (width == 3) unpack(std::integral_constant<int, 3>());
+  _position += static_cast<unsigned>(width * count);
 }
 template void QORStreamer::Unpack(unsigned char*, int, int);
 template void QORStreamer::Unpack(unsigned short*, int, int);
@@ -262,32 +313,136 @@ void QORStreamer::LeaveFrame(const Frame& frame) {
   _bitsUsed = 32;
 }
 
-int QORStreamer::FindIndex(const void* object) const {
-  const auto found = _indices.find(object);
-  return found == _indices.end() ? -1 : found->second;
+// Shared objects. Parts that other threads read don't touch the list itself, only their own entries.
+
+int QORStreamer::FindIndex(const void* object) {
+  const auto found = _objects->indices.find(object);
+  if (found == _objects->indices.end()) return -1;
+  if (found->second < _part.firstObject)
+    _part.stage = std::max(_part.stage, _objects->list[found->second].stage + 1);
+  return found->second;
+}
+
+// False when the part has no room for one.
+bool QORStreamer::AddEntry() {
+  if (_part.objectCount == OutsideOfParts || _writing) {
+    _objects->list.emplace_back();
+  } else if (_objectCount >= _part.firstObject + _part.objectCount) {
+    SetCorrupted();
+    return false;
+  }
+  ++_objectCount;
+  return true;
 }
 
 int QORStreamer::Register(const SharedObject& shared) {
-  _shared.push_back(shared);
-  const int index = static_cast<int>(_shared.size()) - 1;
-  if (shared.object) _indices.emplace(shared.object, index);
+  const int index = _objectCount;
+  if (AddEntry()) {
+    Store(shared, index);
+  } else if (shared.release) {
+    shared.release(shared.object);
+  }
   return index;
 }
 
 int QORStreamer::IsValidIndex(int index) {
-  const int count = static_cast<int>(_shared.size());
-  if (index < count) return 1;
-  if (index > count) SetCorrupted();
-  _shared.emplace_back();
+  if (index < _objectCount) return 1;
+  if (index > _objectCount) SetCorrupted();
+  AddEntry();
   return 0;
 }
 
 void QORStreamer::Store(SharedObject shared, int index) {
-  if (static_cast<unsigned>(index) < _shared.size()) {
-    std::swap(_shared[index], shared);
-    if (_shared[index].object) _indices.insert_or_assign(_shared[index].object, index);
+  if (index >= _part.firstObject && index < _objectCount) {
+    SharedObject& entry = _objects->list[index];
+    shared.stage = entry.stage;
+    std::swap(entry, shared);
+    if (_writing && entry.object) _objects->indices.insert_or_assign(entry.object, index);
   } else {
     SetCorrupted();
   }
   if (shared.release) shared.release(shared.object);
+}
+
+const QORStreamer::SharedObject* QORStreamer::Shared(int index) const {
+  if (index < 0 || index >= _objectCount) return nullptr;
+  const SharedObject& shared = _objects->list[index];
+  return index >= _part.firstObject || shared.stage < _part.stage ? &shared : nullptr;
+}
+
+int QORStreamer::BeginPart() {
+  _part = {0, 0, _objectCount, 0, 0};
+  return BeginFrame();
+}
+
+void QORStreamer::EndPart(int frame) {
+  EndFrame(frame);
+  for (int i = _part.firstObject; i < _objectCount; ++i) _objects->list[i].stage = _part.stage;
+  WriteUInt(static_cast<unsigned>(_objectCount - _part.firstObject));
+  WriteUInt(_part.stage);
+  _part = {0, 0, 0, OutsideOfParts, 0};
+}
+
+void QORStreamer::FindPart(Part& part) {
+  // No object takes less than this, so that a small file can't ask for a long list.
+  constexpr unsigned MinObjectSize = 4;
+  unsigned length, objectCount;
+  ReadULong(length);
+  part.begin = _position;
+  Advance(length);
+  part.end = _position;
+  ReadUInt(objectCount);
+  ReadUInt(part.stage);
+  if (objectCount > length / MinObjectSize) SetCorrupted();
+  if (IsCorrupted()) objectCount = 0;
+  part.firstObject = _objectCount;
+  part.objectCount = static_cast<int>(objectCount);
+  if (objectCount == 0) return;
+  _objectCount += part.objectCount;
+  _objects->list.resize(static_cast<size_t>(_objectCount));
+  for (int i = part.firstObject; i < _objectCount; ++i) _objects->list[i].stage = part.stage;
+}
+
+void QORStreamer::EnterPart(const Part& part) {
+  _part = part;
+  _objectCount = part.firstObject;
+  _position = part.begin;
+  _limit = part.end;
+  _bitsUsed = 32;
+}
+
+// The file and its reps.
+
+QORResourceQMVContainer* QORStreamer::GetResourceQMVContainer() {
+  return _container ? QORResourceQMVContainer::Find(*_container) : nullptr;
+}
+
+void QORStreamer::SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag, int propagate) {
+  std::copy_n(min, 3, _repBox);
+  std::copy_n(max, 3, _repBox + 3);
+  _hasRepBox = flag != 0;
+  if (propagate && _container) _container->PropagateCurrentRepBBox(*this);
+}
+
+int QORStreamer::GetCurrentRepBoundingBox(float min[3], float max[3]) const {
+  std::copy_n(_repBox, 3, min);
+  std::copy_n(_repBox + 3, 3, max);
+  return _hasRepBox;
+}
+
+int QORStreamer::IsBBOXCompressionAllowed(QOR3DRep& rep) const {
+  const QORSGPlayRepData* const data = _extendedData ? _extendedData->SafeCastToQORSGPlayRepData() : nullptr;
+  return data && data->Compresses() && !rep.GetChildren();
+}
+
+const char* QORStreamer::ReadClassName(int& isNew) {
+  isNew = _version < ShortIntVersion;
+  if (isNew) {
+    char* name;
+    ReadString(name);
+    return name;
+  }
+  unsigned char code;
+  ReadUChar(code);
+  return QORStreamerClassNames::GetClassName(code);
 }

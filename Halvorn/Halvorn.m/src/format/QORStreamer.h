@@ -1,16 +1,18 @@
 #pragma once
 
 #include <cstring>
-#include <functional>
-#include <memory>
 #include <typeinfo>
 #include <unordered_map>
 #include <vector>
 
 #include "System/QORSysTypes.h"
+#include "format/QORStreamerClassNames.h"
 
+class QOR3DRep;
 class QORGraphicAttributeSet;
+class QORQMVContainer;
 class QORQMVSetting;
+class QORResourceQMVContainer;
 class QORSGContext;
 class QORSGExtendedData;
 
@@ -27,6 +29,9 @@ class QOR_EXPORT QORStreamer {
   QORStreamer();
   // For reading. The bytes are borrowed.
   QORStreamer(const void* data, unsigned length, int version);
+  // Reads the same as another one, or what follows, perhaps on another thread; with a writer it goes on
+  // writing. It shares the objects of `first`, which must outlive it, and starts with its settings.
+  QORStreamer(const void* data, unsigned length, QORStreamer& first);
   QORStreamer(const QORStreamer&) = delete;
   QORStreamer& operator=(const QORStreamer&) = delete;
   // Overwrites at the position, then appends.
@@ -116,6 +121,9 @@ class QOR_EXPORT QORStreamer {
   void unpackc(unsigned char* vertices, int count, int factor) { Unpack(vertices, count, factor); }
   void unpackc(unsigned short* vertices, int count, int factor) { Unpack(vertices, count, factor); }
   void unpackc(int* vertices, int count, int factor) { Unpack(vertices, count, factor); }
+  // Writes what `vertexAt` answers for 0 to count - 1.
+  template <class F>
+  void PackVertices(unsigned count, F vertexAt);
 
   // Components of vertices.
   void WriteVerticesArray(const float* v, int count) { Write(v, count); }
@@ -144,7 +152,7 @@ class QOR_EXPORT QORStreamer {
   // Objects that several others share are written once and named by an index afterwards; -1 stands for none.
   // An entry knows its type and keeps its object alive as long as the streamer lives, so that a damaged index
   // yields null and never an object of another kind.
-  int FindIndex(const void* object) const;
+  int FindIndex(const void* object);
   template <class T>
   int RegisterObject(T* object) {
     return Register(Share(object, true));
@@ -167,6 +175,20 @@ class QOR_EXPORT QORStreamer {
     Store(Share(object, false), index);
   }
 
+  // A part is a frame that another thread may read: it only names shared objects of its own, or of parts with
+  // a lower stage, which must have been read before.
+  struct Part {
+    unsigned begin, end;
+    int firstObject, objectCount;
+    unsigned stage;
+  };
+  int BeginPart();
+  void EndPart(int frame);
+  // Makes room for the objects of the next part and skips it.
+  void FindPart(Part& part);
+  // From now on this streamer reads the part, whichever one found it.
+  void EnterPart(const Part& part);
+
   // What the reps find out about the file they go to or come from. All may be null, none is owned.
   QORQMVSetting* GetQMVSettings() const { return _settings; }
   void SetQMVSettings(QORQMVSetting* settings) { _settings = settings; }
@@ -174,6 +196,23 @@ class QOR_EXPORT QORStreamer {
   void SetSGExtendedData(QORSGExtendedData* data) { _extendedData = data; }
   QORSGContext* GetSGContext() const { return _context; }
   void SetSGContext(QORSGContext* context) { _context = context; }
+  QORQMVContainer* GetQMVContainer() const { return _container; }
+  void SetQMVContainer(QORQMVContainer* container) { _container = container; }
+  // Where the file keeps pictures and the like; made when it is missing. Null without a file.
+  QORResourceQMVContainer* GetResourceQMVContainer();
+
+  // The box that the vertices of the current rep may be quantised in, if the flag is set; `propagate` also
+  // tells the other streamers of the file.
+  void SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag, int propagate);
+  // Answers the flag.
+  int GetCurrentRepBoundingBox(float min[3], float max[3]) const;
+  // Whether a box of this rep belongs into the stream.
+  int IsBBOXCompressionAllowed(QOR3DRep& rep) const;
+
+  // The class of the next rep or primitive: an entry of the table, or null for a code that stands for no
+  // class. Very old streams hold the name itself: then the text is a new one to be freed.
+  const char* ReadClassName(int& isNew);
+  static constexpr QORStreamerClassNames _classNames{};
 
   // Values of 2, 4 and 8 bytes are reversed on reading.
   int GetConversion() const { return _conversion; }
@@ -193,6 +232,12 @@ class QOR_EXPORT QORStreamer {
     void* object = nullptr;
     const std::type_info* type = nullptr;
     void (*release)(void*) = nullptr;
+    unsigned stage = 0;  // of the part that brought it
+  };
+  struct SharedObjects {
+    ~SharedObjects();
+    std::vector<SharedObject> list;
+    std::unordered_map<const void*, int> indices;  // for writers
   };
 
   template <class T>
@@ -206,22 +251,32 @@ class QOR_EXPORT QORStreamer {
   }
   int Register(const SharedObject& shared);
   void Store(SharedObject shared, int index);
-  const SharedObject* Shared(int index) const {
-    return static_cast<unsigned>(index) < _shared.size() ? &_shared[index] : nullptr;
-  }
+  bool AddEntry();
+  const SharedObject* Shared(int index) const;
 
+  // Advances by `length` bytes that the caller fills; null when they don't fit.
+  char* Extend(uint64_t length);
   template <class T>
   void Write(T value) {
-    WriteData(&value, sizeof(T));
+    if (_position + sizeof(T) > _capacity) return WriteData(&value, sizeof(T));
+    std::memcpy(_written + _position, &value, sizeof(T));
+    _position += sizeof(T);
+    if (_position > _length) _length = _limit = _position;
   }
   template <class T>
   void Write(const T* values, int count) {
-    if (values && count > 0) WriteData(values, static_cast<unsigned>(count) * sizeof(T));
+    char* const place =
+        values && count > 0 ? Extend(uint64_t{sizeof(T)} * static_cast<unsigned>(count)) : nullptr;
+    if (place) std::memcpy(place, values, sizeof(T) * static_cast<size_t>(count));
   }
   template <class T>
   void Read(T* values, int count) {
-    if (count <= 0) return;
-    ReadBytes(values, count, sizeof(T));
+    if (count == 1 && _position + sizeof(T) <= _limit && !_conversion) {
+      std::memcpy(values, _bytes + _position, sizeof(T));
+      _position += sizeof(T);
+    } else if (count > 0) {
+      ReadBytes(values, count, sizeof(T));
+    }
   }
   void ReadBytes(void* values, unsigned count, unsigned width);
   template <class T>
@@ -230,8 +285,9 @@ class QOR_EXPORT QORStreamer {
   template <class T>
   void Unpack(T* vertices, int count, int factor);
 
-  std::vector<char> _written;
+  char* _written = nullptr;  // from malloc; null when reading
   const char* _bytes = nullptr;
+  unsigned _capacity = 0;
   unsigned _length = 0;
   unsigned _position = 0;
   unsigned _limit = 0;  // end of what may be read
@@ -245,10 +301,39 @@ class QOR_EXPORT QORStreamer {
   bool _lightData = true;
   bool _lightSceneGraph = false;
   bool _smartLoading = false;
+  bool _hasRepBox = false;
   int _boundingElementStatus = 0;
-  std::vector<SharedObject> _shared;
-  std::unordered_map<const void*, int> _indices;
+  float _repBox[6] = {};
+
+  SharedObjects _ownObjects;
+  SharedObjects* _objects = &_ownObjects;
+  int _objectCount = 0;  // entries that exist for this streamer
+  Part _part{};          // the current one; its object count is -1 outside of parts
+
   QORQMVSetting* _settings = nullptr;
   QORSGExtendedData* _extendedData = nullptr;
   QORSGContext* _context = nullptr;
+  QORQMVContainer* _container = nullptr;
 };
+
+template <class F>
+void QORStreamer::PackVertices(unsigned count, F vertexAt) {
+  const auto pack = [&](auto width) {
+    auto* byte = reinterpret_cast<unsigned char*>(Extend(uint64_t{width} * count));
+    for (unsigned i = 0; byte && i < count; ++i) {
+      const unsigned vertex = vertexAt(i);
+      for (unsigned shift = 8 * width; shift > 0;)
+        *byte++ = static_cast<unsigned char>(vertex >> (shift -= 8));
+    }
+  };
+  switch (VertexWidth()) {
+    case 1:
+      return pack(std::integral_constant<unsigned, 1>());
+    case 2:
+      return pack(std::integral_constant<unsigned, 2>());
+    case 3:
+      return pack(std::integral_constant<unsigned, 3>());
+    default:
+      for (unsigned i = 0; i < count; ++i) WriteInt(static_cast<int>(vertexAt(i)));
+  }
+}

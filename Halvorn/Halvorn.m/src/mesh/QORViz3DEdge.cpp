@@ -243,10 +243,10 @@ void QORViz3DEdge::Swap(QORViz3DEdge* other) {
 void QORViz3DEdge::Stream(QORStreamer& streamer, int withId) {
   if (withId) streamer.WriteChar(StreamId);
   streamer.WriteUInt(_count);
-  for (unsigned i = 0; i < _count; ++i) {
-    const unsigned stored = QORVizIndices::Get(GetIndicesPointer(), _state.indexType, i);
-    streamer.packc(static_cast<int>(_state.packed ? stored : stored / 3));
-  }
+  const unsigned floats = _state.packed ? 1 : 3;
+  QORVizIndices::Visit(GetIndicesPointer(), _state.indexType, [&](auto* list) {
+    streamer.PackVertices(_count, [=](unsigned i) { return list[i] / floats; });
+  });
   if (streamer.GetCurrentVersion() >= SeamVersion) streamer.WriteBoolean(_state.seam);
 }
 

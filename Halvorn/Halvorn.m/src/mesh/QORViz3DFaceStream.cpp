@@ -1,8 +1,10 @@
+#include <algorithm>
 #include <bit>
 #include <vector>
 
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizArrays.h"
 
 namespace {
 
@@ -50,7 +52,7 @@ void WriteAsTriangles(QORStreamer& streamer, const View& view) {
   WriteStart(streamer, view, HasTriangles);
   streamer.WriteUInt(static_cast<unsigned>(corners.size() / 3));
   WriteTotal(streamer, view, static_cast<unsigned>(corners.size()));
-  for (const unsigned vertex : corners) streamer.packc(static_cast<int>(vertex));
+  streamer.PackVertices(static_cast<unsigned>(corners.size()), [&](unsigned i) { return corners[i]; });
 }
 
 void Write(QORStreamer& streamer, const View& view) {
@@ -73,7 +75,11 @@ void Write(QORStreamer& streamer, const View& view) {
   }
   for (const auto section : Sections) {
     const unsigned count = view.GetIndexCount(section);
-    for (unsigned i = 0; i < count; ++i) streamer.packc(static_cast<int>(view.At(section, i)));
+    if (count == 0) continue;
+    QORVizIndices::Visit(view.indices[section], view.indexType, [&](auto* list) {
+      if (view.packed) return streamer.PackVertices(count, [=](unsigned i) -> unsigned { return list[i]; });
+      streamer.PackVertices(count, [=](unsigned i) -> unsigned { return list[i] / 3u; });
+    });
   }
 }
 

@@ -86,6 +86,8 @@ void QORVizVertexBuffer::WriteNumberOfVerticesToUnstream(QORStreamer& streamer, 
 }
 
 void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
+  // Only the graphics card knows what it held.
+  if (GetIsEmpty() && GetNumberOfVertices() != 0) return streamer.SetCorrupted();
   const int vertexCount = static_cast<int>(GetNumberOfVertices());
   const int normalCount = static_cast<int>(GetNumberOfNormals());
   const bool hasTextures = HasTextures(), hasUV = HasUV(), hasTangents = HasTangents() && HasBinormals();

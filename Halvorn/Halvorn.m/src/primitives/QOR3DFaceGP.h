@@ -136,6 +136,8 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
   void HoldVertexBuffer(QORVizVertexBuffer* buffer);
   void ReleaseVertexBuffer();
   void MapTextures(const QORMappingOperator& mapping, QORBaseUnknown* context, const QORUnicodeString& set);
+  void StreamBuffer(QORStreamer& streamer);
+  void UnStreamBuffer(QORStreamer& streamer);
   void UnStreamParts(QORStreamer& streamer);
   void UnStreamArrays(QORStreamer& streamer);
 

@@ -13,6 +13,9 @@ namespace {
 constexpr unsigned char FaceTag = 80;
 constexpr unsigned char NoPrimitiveTag = 255;
 
+// What stands for the vertices of a face.
+enum BufferOrigin : unsigned char { NoBuffer, OwnBuffer, KnownBuffer, SharedBuffer };
+
 // Vertex buffers take positions, normals and textures over.
 constexpr char TakeOver = 0x2A;
 
@@ -95,10 +98,42 @@ void QOR3DFaceGP::StreamBody(QORStreamer& streamer) {
   QOR3DBoundingGP::Stream(streamer, 0);
   if (streamer.LightDataStreaming()) {
     _face->Stream(streamer, 0);
-    streamer.WriteChar(_vertexBuffer != nullptr);
-    if (_vertexBuffer) _vertexBuffer->Stream(streamer);
+    StreamBuffer(streamer);
   }
   if (version >= OrientationVersion) streamer.WriteChar(_orientation);
+}
+
+// Only the first of several faces brings the buffer that they share.
+void QOR3DFaceGP::StreamBuffer(QORStreamer& streamer) {
+  if (!_vertexBuffer) return streamer.WriteUChar(NoBuffer);
+  const bool isShared = _vertexBuffer->GetRefCount() > 1;
+  const int index = isShared ? streamer.FindIndex(_vertexBuffer) : -1;
+  if (index >= 0) {
+    streamer.WriteUChar(KnownBuffer);
+    return streamer.WriteUInt(static_cast<unsigned>(index));
+  }
+  streamer.WriteUChar(isShared ? SharedBuffer : OwnBuffer);
+  if (isShared) streamer.RegisterObject(_vertexBuffer);
+  _vertexBuffer->Stream(streamer);
+}
+
+void QOR3DFaceGP::UnStreamBuffer(QORStreamer& streamer) {
+  unsigned char origin;
+  streamer.ReadUChar(origin);
+  if (origin == NoBuffer) return;
+  if (origin == KnownBuffer) {
+    unsigned index;
+    streamer.ReadUInt(index);
+    SetVertexBuffer(streamer.GetMultiRefObject<QORVizVertexBuffer>(static_cast<int>(index)));
+    if (!_vertexBuffer) streamer.SetCorrupted();
+  } else {
+    QORVizVertexBuffer* const buffer = new QORViz3DFaceMutableVertexBuffer;
+    SetVertexBuffer(buffer);
+    buffer->Release();
+    if (origin == SharedBuffer) streamer.RegisterObject(buffer);
+    buffer->UnStream(streamer);
+  }
+  _allocMode = _face->GetNormalReadOnly() ? 1 : 5;
 }
 
 void QOR3DFaceGP::UnStream(QORStreamer& streamer) {
@@ -108,8 +143,10 @@ void QOR3DFaceGP::UnStream(QORStreamer& streamer) {
   } else {
     UnStreamParts(streamer);
   }
-  const unsigned vertexCount = _vertexBuffer ? _vertexBuffer->GetNumberOfVertices() : 0;
-  if (GetNVert() == 0 || !_vertexBuffer || _face->GetMaxIndex() < vertexCount) return;
+  if (GetNVert() == 0 || !_vertexBuffer) return;
+  const unsigned last = _face->GetMaxIndex(), normalCount = _vertexBuffer->GetNumberOfNormals();
+  const bool hasNormals = normalCount == 0 || _face->GetNormalReadOnly() || last < normalCount;
+  if (last < _vertexBuffer->GetNumberOfVertices() && hasNormals) return;
   streamer.SetCorrupted();
   Empty();
 }
@@ -118,15 +155,7 @@ void QOR3DFaceGP::UnStreamParts(QORStreamer& streamer) {
   if (streamer.LightDataStreaming()) {
     SetVizPrimitive(new QORViz3DFace, 0);
     _face->UnStream(streamer);
-    char hasBuffer;
-    streamer.ReadChar(hasBuffer);
-    if (hasBuffer) {
-      QORVizVertexBuffer* const buffer = new QORViz3DFaceMutableVertexBuffer;
-      SetVertexBuffer(buffer);
-      buffer->Release();
-      buffer->UnStream(streamer);
-      _allocMode = _face->GetNormalReadOnly() ? 1 : 5;
-    }
+    UnStreamBuffer(streamer);
   }
   _orientation = 0;
   if (streamer.GetCurrentVersion() >= OrientationVersion) streamer.ReadChar(_orientation);

@@ -71,6 +71,7 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
   // The modeller's identifier of the geometry.
   unsigned GetZRWId() const { return _zrwId; }
   void SetZRWId(unsigned id) { _zrwId = id; }
+  uint32_t GetRefCount() const { return m_cRef.load(std::memory_order_relaxed); }
   // How many shared owners hold it, see QORGPShareCountHandler.
   unsigned GetShareCount() const { return _share.load(std::memory_order_relaxed) & ~InEdition; }
   int IsInEdition() const { return (_share.load(std::memory_order_relaxed) & InEdition) != 0; }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 #include "rep/QORGraphicAttributeSet.h"
 
@@ -24,6 +25,7 @@ class QORGPSlots {
  public:
   QORGPSlots(int32_t& count, QORGPSlotStorage& storage) : _count(count), _storage(storage) {}
 
+  std::span<const QORGPSlot> GetAll() const { return {Get(), static_cast<size_t>(_count)}; }
   QORGPSlot* Get() const { return _count > 1 ? _storage.array : &_storage.single; }
   QORGPSlot& operator[](int index) const { return Get()[index]; }
   QORGraphicPrimitive* GetGP(int index) const {

@@ -11,6 +11,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/VisSG3DNodeGroupAdapter.h"
+#include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "rep/QORBagChildren.h"
 #include "services/VisSGObservableStatus.h"
@@ -18,6 +19,9 @@
 QORImplementClass(QOR3DBagRep, QOR3DRep);
 
 namespace {
+
+// In streams.
+enum Content : unsigned char { HasMatrix = 1, HasUuid = 2 };
 
 QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
@@ -92,6 +96,31 @@ unsigned QOR3DBagRep::GetSizeInBytes(int mode) {
       _children.Size() * sizeof(void*) + (_matrix ? sizeof *_matrix : 0) + (_uuid ? sizeof *_uuid : 0);
   return QORSizeInBytes(mode, sizeof(QOR3DBagRep), owned, 0,
                         [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
+void QOR3DBagRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  streamer.WriteUChar((_matrix ? HasMatrix : 0) | (_uuid ? HasUuid : 0));
+  if (_matrix) _matrix->Stream(streamer, 0);
+  if (!_uuid) return;
+  uint8_t bytes[16];
+  _uuid->get(bytes);
+  streamer.WriteUChar(bytes, sizeof bytes);
+}
+
+void QOR3DBagRep::UnStream(QORStreamer& streamer) {
+  QOR3DRep::UnStream(streamer);
+  unsigned char content;
+  streamer.ReadUChar(content);
+  if (_matrix) std::exchange(_matrix, nullptr)->Release();
+  if (content & HasMatrix) {
+    _matrix = new QOR4x4Matrix;
+    _matrix->UnStream(streamer);
+  }
+  if (!(content & HasUuid)) return;
+  uint8_t bytes[16];
+  streamer.ReadUChar(bytes, sizeof bytes);
+  SetUuid(QORUuid::FromBytes(bytes));
 }
 
 // Children.

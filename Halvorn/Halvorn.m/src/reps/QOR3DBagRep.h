@@ -26,6 +26,9 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   IVisSG3DNodeGroup* GetIVisSG3DNodeGroup() const;
   void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
+  // Without the children.
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
 
   // Children: 3D reps, each at most once, and no ancestor.
   HRESULT AddChild(QORRep& child) override;

@@ -1,5 +1,6 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 
+#include "format/QORStreamer.h"
 #include "render/QORRender.h"
 #include "services/VisSGObservableStatus.h"
 
@@ -39,6 +40,15 @@ HRESULT QOR3DBagRepWithToleranceScale::GetToleranceScale(float& scale) const {
 HRESULT QOR3DBagRepWithToleranceScale::SetToleranceScale(float scale) {
   _toleranceScale = scale;
   return S_OK;
+}
+
+void QOR3DBagRepWithToleranceScale::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DBagRep::Stream(streamer, writeTag);
+  streamer.WriteFloat(_toleranceScale);
+}
+void QOR3DBagRepWithToleranceScale::UnStream(QORStreamer& streamer) {
+  QOR3DBagRep::UnStream(streamer);
+  streamer.ReadFloat(_toleranceScale);
 }
 
 void QOR3DBagRepWithToleranceScale::Draw(QORRender& render, int inside) {

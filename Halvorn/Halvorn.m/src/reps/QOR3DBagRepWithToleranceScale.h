@@ -11,6 +11,8 @@ class QOR_EXPORT QOR3DBagRepWithToleranceScale : public QOR3DBagRep {
   HRESULT GetToleranceScale(float& scale) const;
   HRESULT SetToleranceScale(float scale);
 
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
   void Draw(QORRender& render, int inside) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;

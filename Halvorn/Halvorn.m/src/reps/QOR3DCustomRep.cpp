@@ -4,6 +4,7 @@
 
 #include "base/QORSizeInBytes.h"
 #include "drawing/VisSG3DPrimitiveGroupAdapter.h"
+#include "format/QORPrimitiveStream.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
@@ -87,6 +88,16 @@ unsigned QOR3DCustomRep::GetSizeInBytes(int mode) {
   for (int i = 0; i < _count && mode != 2 && mode != 3; ++i) owned += Slots()[i].gp->GetSizeInBytes(1);
   return QORSizeInBytes(mode, sizeof(QOR3DCustomRep), _count > 1 ? _count * sizeof(QORGPSlot) : 0, owned,
                         [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
+void QOR3DCustomRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  QORPrimitiveStream::Write(streamer, Slots().GetAll());
+}
+void QOR3DCustomRep::UnStream(QORStreamer& streamer) {
+  QOR3DRep::UnStream(streamer);
+  QORPrimitiveStream::Read(streamer, Slots());
+  ClearDrawInformation(0, true);
 }
 
 void QOR3DCustomRep::GPsChanged(QORGraphicPrimitive* const* added, int addedCount,

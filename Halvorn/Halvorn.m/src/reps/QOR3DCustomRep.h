@@ -25,6 +25,8 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   IVisSG3DPrimitiveGroup* GetIVisSG3DPrimitiveGroup() const;
   void Destroy() override;
   unsigned GetSizeInBytes(int mode) override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
 
   virtual HRESULT AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
   // All or none. The attribute sets come from malloc, one each, and are taken over.

@@ -252,9 +252,11 @@ void QOR2DBagRep::UnStream(QORStreamer& streamer) {
   QOR2DRep::UnStream(streamer);
   unsigned char isMoved;
   streamer.ReadUChar(isMoved);
+  if (_matrix) std::exchange(_matrix, nullptr)->Release();
   if (!isMoved) return;
   float m[6];
   streamer.ReadFloat(m, 6);
-  SetMatrix(
-      QOR3x3Matrix(QORMathVector2Df(m[0], m[1]), QORMathVector2Df(m[2], m[3]), QORMathPoint2Df(m[4], m[5])));
+  // Leaves the box as it was read.
+  _matrix = new QOR3x3Matrix(QORMathVector2Df(m[0], m[1]), QORMathVector2Df(m[2], m[3]),
+                             QORMathPoint2Df(m[4], m[5]));
 }

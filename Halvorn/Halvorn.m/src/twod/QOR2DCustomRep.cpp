@@ -1,6 +1,7 @@
 #include "twod/QOR2DCustomRep.h"
 
 #include "drawing/VisSG2DNodeAdapter.h"
+#include "format/QORPrimitiveStream.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
 #include "rep/QORRepPath.h"
@@ -63,6 +64,15 @@ IVisSG2DPrimitiveGroup* QOR2DCustomRep::GetIVisSG2DPrimitiveGroup() const {
 void QOR2DCustomRep::Destroy() {
   Slots().ReleaseAll();
   QOR2DRep::Destroy();
+}
+
+void QOR2DCustomRep::Stream(QORStreamer& streamer, int) {
+  QOR2DRep::Stream(streamer, 0);
+  QORPrimitiveStream::Write(streamer, Slots().GetAll());
+}
+void QOR2DCustomRep::UnStream(QORStreamer& streamer) {
+  QOR2DRep::UnStream(streamer);
+  QORPrimitiveStream::Read(streamer, Slots());
 }
 
 HRESULT QOR2DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {

@@ -22,6 +22,8 @@ class QOR_EXPORT QOR2DCustomRep : public QOR2DRep {
   HRESULT QueryInterface(const IID& iid, void** out) override;
   IVisSG2DPrimitiveGroup* GetIVisSG2DPrimitiveGroup() const;
   void Destroy() override;
+  void Stream(QORStreamer& streamer, int unused) override;
+  void UnStream(QORStreamer& streamer) override;
 
   virtual HRESULT AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes);
   // Both work on the last slot that holds the primitive.

@@ -46,6 +46,17 @@ QOR2DLeafRep::QOR2DLeafRep(QORGraphicPrimitive* gp, const QOR2DBoundingBox& box)
   GetBox() = box;
 }
 
+QOR2DLeafRep* QOR2DLeafRep::CreateRep(QORGraphicPrimitive* gp) {
+  const QORMetaClass* const meta = gp->GetMetaObject();
+  const QOR2DBoundingBox box;
+  if (meta == QOR2DLineGP::MetaObject()) return new QOR2DLineRep(gp, box);
+  if (meta == QOR2DMarkerGP::MetaObject()) return new QOR2DPointRep(gp, box);
+  if (meta == QOR2DArcEllipseGP::MetaObject()) return new QOR2DArcEllipseRep(gp, box);
+  if (meta == QOR2DArcCircleGP::MetaObject()) return new QOR2DArcCircleRep(gp, box);
+  if (meta == QOR2DPolygonGP::MetaObject()) return new QOR2DPolygonRep(gp, box);
+  return nullptr;
+}
+
 QOR2DLeafRep::~QOR2DLeafRep() {
   QORGraphicPrimitive::Destroy(_gp);
 }

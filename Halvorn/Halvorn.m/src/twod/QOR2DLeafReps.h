@@ -9,6 +9,8 @@ class QORUnicodeString;
 // Base of the 2D reps that hold one primitive of their kind; it has no meta-class.
 class QOR_EXPORT QOR2DLeafRep : public QOR2DRep {
  public:
+  // The rep for this kind of primitive, whose reference it takes over; null when there is none.
+  static QOR2DLeafRep* CreateRep(QORGraphicPrimitive* gp);
   QOR2DLeafRep(const QOR2DLeafRep&) = delete;
   QOR2DLeafRep& operator=(const QOR2DLeafRep&) = delete;
   static void* operator new(size_t size) noexcept;
@@ -35,6 +37,7 @@ class QOR_EXPORT QOR2DLeafRep : public QOR2DRep {
 
 class QOR_EXPORT QOR2DLineRep : public QOR2DLeafRep {
   QORDeclareClass;
+  friend class QOR2DLeafRep;
   static QOR2DLineRep* CreateRep(const float* points, int count, int copy, int lineType);
 
  protected:
@@ -43,6 +46,7 @@ class QOR_EXPORT QOR2DLineRep : public QOR2DLeafRep {
 
 class QOR_EXPORT QOR2DPointRep : public QOR2DLeafRep {
   QORDeclareClass;
+  friend class QOR2DLeafRep;
   static QOR2DPointRep* CreateRep(const float* points, int count, QORSymbolType symbol, int copy);
 
  protected:
@@ -51,6 +55,7 @@ class QOR_EXPORT QOR2DPointRep : public QOR2DLeafRep {
 
 class QOR_EXPORT QOR2DArcEllipseRep : public QOR2DLeafRep {
   QORDeclareClass;
+  friend class QOR2DLeafRep;
   static QOR2DArcEllipseRep* CreateRep(double centerX, double centerY, double a, double b, double startAngle,
                                        double endAngle, double rotation, int fill);
 
@@ -60,6 +65,7 @@ class QOR_EXPORT QOR2DArcEllipseRep : public QOR2DLeafRep {
 
 class QOR_EXPORT QOR2DArcCircleRep : public QOR2DLeafRep {
   QORDeclareClass;
+  friend class QOR2DLeafRep;
   static QOR2DArcCircleRep* CreateRep(double centerX, double centerY, double radius, double startAngle,
                                       double endAngle, int fill);
 
@@ -69,6 +75,7 @@ class QOR_EXPORT QOR2DArcCircleRep : public QOR2DLeafRep {
 
 class QOR_EXPORT QOR2DPolygonRep : public QOR2DLeafRep {
   QORDeclareClass;
+  friend class QOR2DLeafRep;
   static QOR2DPolygonRep* CreateRep(const float* points, int count, int fill, int primitiveCount,
                                     const int* kinds, const int* lengths, const int* indices);
 

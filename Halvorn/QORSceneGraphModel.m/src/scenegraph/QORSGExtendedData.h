@@ -12,6 +12,9 @@ class QOR_EXPORT QORSGExtendedData : public QORVizBaseIUnknown {
 
   enum QORSGExtendedDataType { SGVisuDataType = 1, SGPlayRepDataType = 2 };
 
+  // Null for a type that no stream holds.
+  static QORSGExtendedData* CreateExtendedData(int type);
+
   virtual QORSGVisuData* SafeCastToQORSGVisuData() { return nullptr; }
   virtual QORSGPlayRepData* SafeCastToQORSGPlayRepData() { return nullptr; }
   virtual bool IsStreamable() const { return false; }

@@ -23,3 +23,11 @@ HRESULT QORSceneGraph::Clear() {
 QORRep* QORSceneGraph::GetRootRep() const {
   return _impl->GetRootRep();
 }
+
+HRESULT QORSceneGraph::LoadFromQMV(const QORUnicodeString& path) {
+  return _impl->LoadFromQMV(path);
+}
+
+HRESULT QORSceneGraph::SaveToQMV(const QORUnicodeString& path) {
+  return _impl->SaveToQMV(path);
+}

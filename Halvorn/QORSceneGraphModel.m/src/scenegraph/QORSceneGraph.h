@@ -6,6 +6,7 @@ class QORRep;
 class QORSceneGraphImpl;
 class QORSceneGraphIndex;
 class QORSceneGraphMetaDataManager;
+class QORUnicodeString;
 class QORVisScene;
 
 // Entry to a scene as a model: applications attach a root rep and work on what hangs below it.
@@ -21,6 +22,11 @@ class QOR_EXPORT QORSceneGraph {
   HRESULT DetachFrom(QORRep* root);
   HRESULT Clear();
   QORRep* GetRootRep() const;
+
+  // Tessellated-geometry files. A failed load keeps the root, a failed save the former file; a model without
+  // root is saved as nothing.
+  HRESULT LoadFromQMV(const QORUnicodeString& path);
+  HRESULT SaveToQMV(const QORUnicodeString& path);
 
   // Null while the model has none.
   QORSceneGraphIndex* GetIndex() const { return nullptr; }

@@ -1,0 +1,158 @@
+#include "format/QORProtocolDmuStream.h"
+
+#include <new>
+#include <vector>
+
+#include "base/QORVizBaseCodeExtensionID.h"
+#include "format/QORDescribeQmv.h"
+#include "format/QORPrimitiveStream.h"
+#include "format/QORQMVRep.h"
+#include "format/QORQmvHeader.h"
+#include "format/QORStreamer.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "rep/QORGPSlots.h"
+#include "reps/QOR3DBagRepWithToleranceScale.h"
+#include "reps/QOR3DCustomRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DLeafReps.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
+
+QORImplementClass(QORProtocolDmuStream, QORVizBaseCodeExtension);
+
+QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetProtocolID() {
+  static QORVizBaseCodeExtensionID* const id =
+      new QORVizBaseCodeExtensionID(nullptr, nullptr, Protocol, nullptr);
+  return id;
+}
+
+QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetID() const {
+  return QORVizBaseCodeExtensionID::RetrieveID(GetExtendedClass(), Protocol);
+}
+
+namespace {
+
+template <class Rep>
+Rep* Create() {
+  Rep* rep;
+  if constexpr (std::is_same_v<Rep, QOR2DTo3DRep>) {
+    rep = Rep::CreateRep(nullptr, QORMathPointf(), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 0);
+  } else {
+    rep = Rep::CreateRep();
+  }
+  if (!rep) throw std::bad_alloc();
+  return rep;
+}
+
+template <class Rep>
+class FormOf : public QORProtocolDmuStream {
+ public:
+  const char* GetExtendedClass() const override { return Rep::ClassName(); }
+
+ protected:
+  Rep& GetRep() const { return static_cast<Rep&>(*static_cast<QORBaseUnknown*>(GetImpl())); }
+};
+
+// Classes that write and read all by themselves.
+template <class Rep>
+class RepForm : public FormOf<Rep> {
+ public:
+  void Stream(QORStreamer& streamer) override { this->GetRep().Stream(streamer, 0); }
+  void UnStream(QORStreamer& streamer, void** object) const override {
+    Rep* const rep = Create<Rep>();
+    *object = static_cast<QORRep*>(rep);
+    rep->UnStream(streamer);
+  }
+};
+
+// Leaves of all other classes become custom reps with what they show.
+template <class Rep, class CustomRep>
+class LeafForm : public RepForm<Rep> {
+ public:
+  const char* GetStreamedClass() const override { return CustomRep::ClassName(); }
+  void Stream(QORStreamer& streamer) override {
+    Rep& rep = this->GetRep();
+    std::vector<QORGPSlot> slots;
+    for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i)
+      slots.push_back({gp, rep.GetRepGAS()});
+    rep.Rep::Stream(streamer, 0);
+    QORPrimitiveStream::Write(streamer, slots);
+  }
+};
+
+// 2D reps of one primitive.
+template <class Rep>
+class SinglePrimitiveForm : public FormOf<Rep> {
+ public:
+  void Stream(QORStreamer& streamer) override {
+    QORPrimitiveStream::Write(streamer, *this->GetRep().GetGeomElement(0));
+    this->GetRep().Stream(streamer, 0);
+  }
+  void UnStream(QORStreamer& streamer, void** object) const override {
+    QORGraphicPrimitive* const gp = QORPrimitiveStream::Read(streamer);
+    QOR2DLeafRep* const rep = gp ? QOR2DLeafRep::CreateRep(gp) : nullptr;
+    if (!rep) {
+      QORGraphicPrimitive::Destroy(gp);
+      return streamer.SetCorrupted();
+    }
+    *object = static_cast<QORRep*>(rep);
+    if (rep->GetMetaObject() != Rep::MetaObject()) streamer.SetCorrupted();
+    rep->UnStream(streamer);
+  }
+};
+
+class HeaderForm : public QORProtocolDmuStream {
+ public:
+  const char* GetExtendedClass() const override { return "QORQmvHeader"; }
+  void Stream(QORStreamer&) override {}
+  void UnStream(QORStreamer& streamer, void** object) const override {
+    QORQmvHeader* const header = new QORQmvHeader;
+    *object = header;
+    header->UnStream(streamer);
+  }
+};
+
+class DescriptionForm : public QORProtocolDmuStream {
+ public:
+  const char* GetExtendedClass() const override { return "QORDescribeQmv"; }
+  void Stream(QORStreamer&) override {}
+  void UnStream(QORStreamer& streamer, void** object) const override {
+    *object = new QORDescribeQmv;
+    QORDescribeQmv::UnStream(streamer);
+  }
+};
+
+template <class Form>
+void Register(const char* name) {
+  // Lives as long as the process: something may be saved at its very end.
+  new QORVizBaseCodeExtensionID(name, Form().GetExtendedClass(), QORProtocolDmuStream::Protocol,
+                                []() -> QORVizBaseCodeExtension* { return new Form; });
+}
+
+bool RegisterAll() {
+  Register<LeafForm<QOR3DRep, QOR3DCustomRep>>("QOR3DRepDmuStream");
+  Register<RepForm<QOR3DCustomRep>>("QOR3DCustomRepDmuStream");
+  Register<RepForm<QOR3DBagRep>>("QOR3DBagRepDmuStream");
+  Register<RepForm<QOR3DBagRepWithToleranceScale>>("QOR3DBagRepWithToleranceScaleDmuStream");
+  Register<RepForm<QORQMVRep>>("QORQMVRepDmuStream");
+  Register<RepForm<QOR2DTo3DRep>>("QOR2DTo3DRepDmuStream");
+  Register<LeafForm<QOR2DRep, QOR2DCustomRep>>("QOR2DRepDmuStream");
+  Register<RepForm<QOR2DCustomRep>>("QOR2DCustomRepDmuStream");
+  Register<RepForm<QOR2DBagRep>>("QOR2DBagRepDmuStream");
+  Register<RepForm<QOR2DScissorBagRep>>("QOR2DScissorBagRepDmuStream");
+  Register<SinglePrimitiveForm<QOR2DPointRep>>("QOR2DPointRepDmuStream");
+  Register<SinglePrimitiveForm<QOR2DLineRep>>("QOR2DLineRepDmuStream");
+  Register<SinglePrimitiveForm<QOR2DArcCircleRep>>("QOR2DArcCircleRepDmuStream");
+  Register<SinglePrimitiveForm<QOR2DArcEllipseRep>>("QOR2DArcEllipseRepDmuStream");
+  Register<SinglePrimitiveForm<QOR2DPolygonRep>>("QOR2DPolygonRepDmuStream");
+  Register<DescriptionForm>("QORDescribeQmvDmuStream");
+  Register<HeaderForm>("QORQmvHeaderDmuStream");
+  return true;
+}
+
+}  // namespace
+
+void QORForceQmvLibraryLoading(int) {
+  static const bool isRegistered = RegisterAll();
+  static_cast<void>(isRegistered);
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "format/QORStreamer.h"
+
+class QORCompoundFile;
+class QORILockBytes2;
+
+// A named place in a tessellated-geometry file, with streamers and further containers. The one without parent
+// is the file itself. Each container carries a version word of its own.
+class QOR_EXPORT QORQMVContainer {
+ public:
+  // Belongs to its parent from now on.
+  QORQMVContainer(QORQMVContainer* parent, const char* name);
+  QORQMVContainer(const QORQMVContainer&) = delete;
+  QORQMVContainer& operator=(const QORQMVContainer&) = delete;
+  virtual ~QORQMVContainer();
+
+  const char* GetName() const { return _name.c_str(); }
+  QORQMVContainer& GetRootContainer();
+  // Null when there is none of this name.
+  QORQMVContainer* GetChildContainer(const char* name) const;
+  // Leaves the parent; fails without one.
+  HRESULT Detach();
+
+  // The main streamer; a file that is written gets it now.
+  QORStreamer* GetStreamer();
+  // Null when there is none of this name.
+  QORStreamer* GetStreamer(const char* name) const;
+  // Continues another one, see QORStreamer, or stands alone.
+  QORStreamer& CreateStreamer(const char* name, QORStreamer* first = nullptr);
+
+  uint32_t GetVersion() const { return _version; }
+  void SetVersion(uint32_t version) { _version = version; }
+  // Of the whole file.
+  int GetQMVVersion() const;
+  bool IsWritable() const { return _writable; }
+
+  void SetLightSceneGraph(int on) { _lightSceneGraph = on; }
+  int LightSceneGraph() const { return _lightSceneGraph; }
+  void SetSmartLoading(int on) { _smartLoading = on; }
+  int SmartLoading() const { return _smartLoading; }
+  // Gives the other streamers of this container the box of the current rep.
+  void PropagateCurrentRepBBox(const QORStreamer& source);
+
+  static constexpr char MainStream[] = "MainDataStream";
+
+ protected:
+  struct Tree;
+  struct NamedStreamer {
+    std::string name;
+    std::unique_ptr<QORStreamer> streamer;
+  };
+
+  std::string _name;
+  QORQMVContainer* _parent;
+  std::vector<QORQMVContainer*> _children;
+  std::vector<NamedStreamer> _streamers;
+  uint32_t _version = 0;
+  int _qmvVersion = 0;  // known to the root
+  bool _writable = true;
+  int _lightSceneGraph = 0;
+  int _smartLoading = 0;
+};
+
+// A whole file.
+class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
+ public:
+  enum Status { Success, NoAccess, NoQMV, UnknownVersion, Damaged, NoRoot, NoMemory };
+
+  // Empty, to be written in this version.
+  explicit QORMainQMVContainer(int qmvVersion);
+  ~QORMainQMVContainer() override;
+
+  static bool IsKnownVersion(int qmvVersion);
+
+  // To be read. Null and a status when that fails; memory is used in place.
+  static std::unique_ptr<QORMainQMVContainer> Open(const char* path, Status& status);
+  static std::unique_ptr<QORMainQMVContainer> Open(QORILockBytes2& store, Status& status);
+  static std::unique_ptr<QORMainQMVContainer> Open(const char* buffer, size_t size, Status& status);
+
+  // A failure leaves the former file as it was.
+  Status Save(const char* path) const;
+  // The block is a new one to be freed.
+  Status Save(char*& buffer, size_t& size) const;
+
+ private:
+  static std::unique_ptr<QORMainQMVContainer> Read(std::unique_ptr<QORCompoundFile> file, HRESULT loaded,
+                                                   Status& status);
+
+  std::unique_ptr<QORCompoundFile> _file;  // holds the bytes of the streamers
+};
+
+// The file for reading, to be deleted by the caller; null when that fails.
+QOR_EXPORT QORQMVContainer* GetMainQMVContainer(const char* path, int mode);
+QOR_EXPORT QORQMVContainer* GetMainQMVContainer(QORILockBytes2* store, int mode);
+
+// Where the reps of a file lie.
+class QOR_EXPORT QORSceneGraphQMVContainer : public QORQMVContainer {
+ public:
+  static constexpr char Name[] = "SceneGraph";
+  explicit QORSceneGraphQMVContainer(QORQMVContainer* parent) : QORQMVContainer(parent, Name) {}
+};

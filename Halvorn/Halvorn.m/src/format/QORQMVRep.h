@@ -1,0 +1,63 @@
+#pragma once
+
+#include <string>
+
+#include "format/QORQMVSetting.h"
+#include "reps/QOR3DBagRep.h"
+
+class QORILockBytes2;
+
+// A bag that knows the tessellated-geometry file its content comes from, and reads it when it is asked for a
+// level while it is empty.
+class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
+  QORDeclareClass;
+
+  // Without a source there is nothing to read.
+  static QORQMVRep* CreateRep(const char* url = nullptr);
+  static QORQMVRep* CreateRep(QORILockBytes2* store);
+  QORQMVRep(const QORQMVRep& source);
+  QORQMVRep& operator=(const QORQMVRep& source);
+
+  QORILockBytes2* GetILockBytes2() const { return _store; }
+  void SetUrl(const char* url);
+  const char* GetUrl() const { return _url.c_str(); }
+  int GetCurrentLevel() const { return _currentLevel; }
+  void SetCurrentLevel(int level) { _currentLevel = level; }
+  int GetNeededLevel() const { return _neededLevel; }
+  void SetNeededLevel(int level) { _neededLevel = level; }
+  HRESULT SwitchTo(QORVizSemanticLevel level);
+  HRESULT SwitchToFull() { return SwitchTo(QORVizSemanticLevel::High); }
+  // Reads the content when it is missing; null when there is none.
+  list<QORRep>* SafeGetChildren();
+
+  void GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const;
+  void SetBoundingBox(const QORMathPointf& min, const QORMathPointf& max);
+  // What stands for the rep while it is culled: nothing.
+  virtual QORRep* GetCullingRep() { return nullptr; }
+
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+
+ protected:
+  QORQMVRep() = default;
+  ~QORQMVRep() override;
+
+ private:
+  HRESULT Load();
+
+  QORILockBytes2* _store = nullptr;
+  std::string _url;
+  int _currentLevel = 0;
+  int _neededLevel = 0;
+  QORMathPointf _boxMin, _boxMax;
+  // Also of a rep that was read with its scene: names in files are not followed.
+  bool _isLoaded = false;
+};
+
+struct QORVizReadQMVSingleDescriptor;
+
+// Puts a rep that was read below a rep that knows its source, and gives that back; plain bags are merged into
+// it, and 2D reps stay as they are. Null when that fails.
+QOR_EXPORT QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
+// Asks the highest ones of these reps in the graph for a level.
+QOR_EXPORT void QORSwitchToQMVReps(QORRep* rep, QORVizSemanticLevel level);

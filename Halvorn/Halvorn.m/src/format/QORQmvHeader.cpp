@@ -1,0 +1,107 @@
+#include "format/QORQmvHeader.h"
+
+#include <algorithm>
+#include <ctime>
+#include <memory>
+
+#include "System/QORGetEnv.h"
+#include "format/QORStreamer.h"
+#include "settings/QORGeomVisuTessParamAccess.h"
+
+void QORQmvHeader::FillFromSession(int version) {
+  using Param = QORGeomVisuTessParam;
+  _version = version;
+  _timeStamp = static_cast<int>(std::time(nullptr));
+  _wireGaps = QORGetEnv("QORTessWYSIWYG") != nullptr;
+  _edgeSmoothness = QORGetEnv("QORVisEdgeSmoothness") != nullptr;
+  const std::unique_ptr<QORGeomVisuTessParamAccess> access(
+      QORGeomVisuTessParamAccess::CreateParamAccess(nullptr));
+  Param parameters;
+  if (!access ||
+      FAILED(access->GetParam(
+          QORGeomVisuTessParamAccess::Overridden,
+          QORGeomVisuTessParamAccess::Accuracies | QORGeomVisuTessParamAccess::MeshQuality, parameters)))
+    return;
+  Param::AccuracyMode mode = Param::Proportional;
+  parameters.GetAccuracyMode(Param::Dimension3D, mode);
+  parameters.GetAccuracy(Param::Dimension3D, mode, _3DSag);
+  _3DMode = mode;
+  parameters.GetAccuracyMode(Param::Dimension2D, mode);
+  parameters.GetAccuracy(Param::Dimension2D, mode, _2DSag);
+  _2DMode = mode;
+  parameters.GetAccuracy(Param::DimensionCurve, Param::Fixed, _curveAccuracy);
+  parameters.GetOptimizedMeshMode(_tessellation[1]);
+  bool adaptive = false;
+  parameters.GetAdaptiveQualityActivated(adaptive);
+  _adaptiveQuality = adaptive;
+}
+
+void QORQmvHeader::Get3DSagInformations(int& mode, double& sag, double& curves) const {
+  mode = _3DMode;
+  sag = _3DSag;
+  curves = _curveAccuracy;
+}
+void QORQmvHeader::Set3DSagInformations(int mode, double sag, double curves) {
+  _3DMode = mode;
+  _3DSag = sag;
+  _curveAccuracy = curves;
+}
+void QORQmvHeader::Get2DSagInformations(int& mode, double& sag) const {
+  mode = _2DMode;
+  sag = _2DSag;
+}
+void QORQmvHeader::Set2DSagInformations(int mode, double sag) {
+  _2DMode = mode;
+  _2DSag = sag;
+}
+void QORQmvHeader::GetTessellationInformations(unsigned& first, unsigned& optimizedMesh) const {
+  first = _tessellation[0];
+  optimizedMesh = _tessellation[1];
+}
+void QORQmvHeader::SetTessellationInformations(unsigned first, unsigned optimizedMesh) {
+  _tessellation[0] = first;
+  _tessellation[1] = optimizedMesh;
+}
+
+bool QORQmvHeader::GetBoundingBox(float box[6]) const {
+  if (_hasBox) std::copy_n(_box, 6, box);
+  return _hasBox;
+}
+void QORQmvHeader::SetBoundingBox(const float box[6]) {
+  std::copy_n(box, 6, _box);
+  _hasBox = true;
+}
+
+void QORQmvHeader::Stream(QORStreamer& streamer) const {
+  streamer.WriteChar(1);
+  streamer.WriteLong(_version);
+  streamer.WriteLong(_timeStamp);
+  streamer.WriteInt(_3DMode);
+  streamer.WriteDouble(_3DSag);
+  streamer.WriteDouble(_curveAccuracy);
+  streamer.WriteInt(_2DMode);
+  streamer.WriteDouble(_2DSag);
+  for (const unsigned value : {_adaptiveQuality, _tessellation[0], _tessellation[1]})
+    streamer.WriteUInt(value);
+  for (const int value : {_wireGaps, _edgeSmoothness, _xoTextMode}) streamer.WriteInt(value);
+  streamer.WriteBoolean(_hasBox);
+  if (_hasBox) streamer.WriteFloat(_box, 6);
+  _data.Stream(streamer);
+}
+
+void QORQmvHeader::UnStream(QORStreamer& streamer) {
+  streamer.Advance(1);
+  streamer.ReadLong(_version);
+  streamer.ReadLong(_timeStamp);
+  streamer.ReadInt(_3DMode);
+  streamer.ReadDouble(_3DSag);
+  streamer.ReadDouble(_curveAccuracy);
+  streamer.ReadInt(_2DMode);
+  streamer.ReadDouble(_2DSag);
+  for (unsigned* const value : {&_adaptiveQuality, &_tessellation[0], &_tessellation[1]})
+    streamer.ReadUInt(*value);
+  for (int* const value : {&_wireGaps, &_edgeSmoothness, &_xoTextMode}) streamer.ReadInt(*value);
+  _hasBox = streamer.ReadBoolean();
+  if (_hasBox) streamer.ReadFloat(_box, 6);
+  _data.UnStream(streamer);
+}

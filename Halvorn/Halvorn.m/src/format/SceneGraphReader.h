@@ -1,0 +1,61 @@
+#pragma once
+
+#include <atomic>
+#include <deque>
+#include <exception>
+#include <vector>
+
+#include "format/QORQMVContainer.h"
+
+class QORProtocolDmuStream;
+class QORRep;
+
+// Reads what SceneGraphWriter wrote, in three steps: one thread finds the records, several read them, and one
+// puts the reps together.
+class SceneGraphReader {
+ public:
+  // The streamer stands before the first record.
+  SceneGraphReader(QORQMVContainer& container, QORStreamer& streamer, int maxThreads);
+  ~SceneGraphReader();
+
+  // With the reference of its creation; null when anything is damaged.
+  QORRep* Read();
+
+ private:
+  struct Record {
+    QORStreamer::Part part;
+    int stream;
+    const QORProtocolDmuStream* form;
+    QORRep* rep;
+    uint32_t occurrences;  // 0 as long as children are missing
+  };
+  // A node of the tree, in which a record may stand several times. The first time its children follow.
+  struct Place {
+    uint32_t record, childCount;
+  };
+
+  bool FindRecords();
+  // Fills the place; false when there is no valid record.
+  bool FindRecord(QORStreamer& streamer, Place& place);
+  const QORProtocolDmuStream* GetForm(unsigned char code);
+
+  void ReadRecords();
+  // Reads those between two places of the order, as one of several threads.
+  void ReadRange(std::atomic<size_t>& next, size_t end);
+  void ReadRecord(QORStreamer& streamer, Record& record);
+
+  bool Link();
+  void Discard();
+
+  QORQMVContainer& _container;
+  std::vector<QORStreamer*> _streams;
+  std::deque<QORStreamer> _further;  // all but the first of them
+  const int _maxThreads;
+  const QORProtocolDmuStream* _forms[256] = {};
+  std::vector<Record> _records;
+  std::vector<Place> _places;
+  std::vector<uint32_t> _order;  // of reading
+  std::atomic<bool> _isDamaged{false};
+  std::exception_ptr _error;  // the first one; set by the thread that makes _hasError true
+  std::atomic<bool> _hasError{false};
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "format/QORQMVContainer.h"
+
+// The reps of a file, in the main streamer of its container "SceneGraph". Each rep is a record of its own,
+// followed by those of its children:
+//   code of the class, number of children, the rep itself as a part (see QORStreamer)
+// or, for a rep that stands before in another place too:
+//   `KnownRep`, its number as 4 bytes, counting the records of the first kind
+// So a reader finds all records without looking into them, and several threads read them.
+namespace SceneGraphRecords {
+
+constexpr unsigned char KnownRep = 154;
+constexpr int MaxDepth = 1000;
+// Occurrences of reps, each counted as often as it is reached.
+constexpr uint64_t MaxOccurrences = 1000000000;
+// A stream holds less than 2 GiB: further records go to streams with numbers.
+constexpr unsigned FullStream = 1u << 30;
+
+inline std::string GetStreamName(int number) {
+  return QORQMVContainer::MainStream + (number == 0 ? "" : std::to_string(number + 1));
+}
+
+}  // namespace SceneGraphRecords

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "format/QORQMVContainer.h"
+
+class QORMetaClass;
+class QORProtocolDmuStream;
+class QORRep;
+
+// Writes a rep and all below it, see SceneGraphRecords.
+class SceneGraphWriter {
+ public:
+  // Records go to the container from this streamer on.
+  SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer);
+  ~SceneGraphWriter();
+
+  // False for a scene that no reader would take back.
+  bool Write(QORRep& root);
+
+ private:
+  struct Known {
+    uint32_t number;
+    uint64_t occurrences;
+  };
+  struct Form {
+    unsigned char code = 0;
+    QORProtocolDmuStream* extension = nullptr;
+  };
+
+  // Answers the occurrences, 0 when it fails.
+  uint64_t Write(QORRep& rep, int depth);
+  bool WriteRecord(QORRep& rep, int childCount);
+  const Form& GetForm(const QORRep& rep);
+  bool IsLeftOut(const QORRep& rep) const;
+
+  QORQMVContainer& _container;
+  QORStreamer* _streamer;
+  int _streamCount = 1;
+  uint32_t _recordCount = 0;
+  std::unordered_map<const QORRep*, Known> _known;  // those with several parents
+  std::unordered_map<const QORMetaClass*, Form> _forms;
+};

@@ -1,0 +1,154 @@
+#include "FileScene.h"
+
+#include <cstdlib>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORUuid.h"
+#include "format/QORQmvHeader.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DArrowGP.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFixedArrowGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DBagRepWithToleranceScale.h"
+#include "reps/QOR3DFinalRep.h"
+#include "support/Stage.h"
+#include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DLeafReps.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
+
+namespace {
+
+constexpr float Quad[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
+constexpr float Normals[] = {0, 0, 1, 0, 0.6f, 0.8f, 0, 0, 1, 0, 0, 1};
+constexpr float Up[] = {0, 0, 1};
+constexpr int Triangles[] = {0, 3, 6, 0, 6, 9};
+constexpr int Strip[] = {0, 3, 9, 6}, StripLength[] = {4};
+constexpr int Border[] = {0, 3, 6};
+
+// Two faces on one buffer, one of them with edges.
+QOR3DCustomRep* MakePart() {
+  QOR3DFaceGP* const face = new QOR3DFaceGP(Quad, 12, Normals, 12, Triangles, 1, nullptr, 0, nullptr, nullptr,
+                                            0, nullptr, nullptr, 0, 0x15, nullptr, nullptr);
+  QOR3DFaceGP* const other = new QOR3DFaceGP(face->GetVertexBuffer(), nullptr, 0, Strip, 1, StripLength,
+                                             nullptr, 0, nullptr, nullptr);
+  QOR3DCustomRep* const part = MakeRep(face, FaceLook(0xCC3311FF));
+  part->AddGP(other, FaceLook(0x33AA44FF));
+  part->AddGP(new QOR3DEdgeGP(face, other, Border, 3), LineLook(0xFFFF00FF));
+  part->AddGP(new QOR3DEdgeGPHighCurvatureStep(face, nullptr, Border, 2), LineLook(0x00FFFFFF));
+  const float parameters[] = {0, 0.5f, 1};
+  part->AddGP(new QOR3DEdgeGPWithCrvParams(face, nullptr, Border, 3, parameters), LineLook(0xFFFFFFFF));
+  part->SetLayerNumber(7);
+  part->SetDIZId(1234);
+  return part;
+}
+
+QOR3DCustomRep* MakePrimitives() {
+  const float points[] = {-1.5f, 1, 0, 1.5f, 1, 0, 1.5f, -1, 0};
+  const unsigned indices[] = {0, 2, 1};
+  const QORMathPointf origin(0.2f, 0.3f, 0);
+  QOR3DCustomRep* const rep = MakeRep(new QOR3DLineGP(points, 3, 1, 1), LineLook(0xFF0000FF));
+  const auto add = [&](QORGraphicPrimitive* gp) { rep->AddGP(gp, LineLook(0x80FF80FF)); };
+  add(new QOR3DPolylineGP(points, 2, 1));
+  add(new QOR3DInternalSmoothEdgeGP(points, 3, 1, 1));
+  add(new QOR3DIndexedLineGP(points, 3, 3, indices, 1, 1, 1));
+  add(new QOR3DMarkerGP(points, 1, STAR, 1));
+  add(new QOR3DMarkerGP(points, 3, CROSS, 1));
+  add(new QOR3DPlanarFaceGP(Quad, 12, Up, Triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            0x15, nullptr, nullptr));
+  add(new QOR3DAnnotationTextGP(origin, "Größe", BASECENTER, 0, 0, 0));
+  QOR3DArrowGP* const arrow = new QOR3DArrowGP(origin, QORMathDirectionf(1, 0, 0), 1, 1, 0);
+  arrow->AssociateText("x");
+  add(arrow);
+  add(new QOR3DFixedArrowGP(origin, QORMathDirectionf(0, 1, 0), 10, 3, 0));
+  add(new QOR3DFixedPlanGP(origin, QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 5));
+  QORPixelImage* const image = new QORPixelImage(4, 4, RGB);
+  add(new QOR3DImagePixelGP(origin, image, 2, 3));
+  image->Release();
+  return rep;
+}
+
+// A sheet with a leaf of every kind, cut by a polygon.
+QOR2DTo3DRep* MakeSheet() {
+  const float points[] = {0, 0, 1, 0, 1, 1}, scissor[] = {1, 4, -2, -2, 2, -2, 2, 2, -2, 2};
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->SetMatrix(QOR3x3Matrix(QORMathVector2Df(0.5f, 0), QORMathVector2Df(0, 0.5f), QORMathPoint2Df(1, 0)));
+  QOR2DScissorBagRep* const window = QOR2DScissorBagRep::CreateRep();
+  window->SetScissorPolygon(scissor);
+  const QORGraphicAttributeSet look(0xFF040430, 0x4060FFFF);
+  window->AddChild(QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(1, -1, -1, 0, 0), look));
+  window->AddChild(QOR2DLineRep::CreateRep(points, 3, 1, 1));
+  window->AddChild(QOR2DPointRep::CreateRep(points, 3, CROSS, 1));
+  window->AddChild(QOR2DArcCircleRep::CreateRep(0, 0, 1, 0, 3, 0));
+  window->AddChild(QOR2DArcEllipseRep::CreateRep(0, 0, 1, 2, 0, 3, 0.5, 0));
+  window->AddChild(QOR2DPolygonRep::CreateRep(points, 3, 1, 0, nullptr, nullptr, nullptr));
+  window->AddChild(QOR2DAnnotationTextRep::CreateRep(QORMathPoint2Df(0, 0), "text", BASELEFT, 0, 0));
+  sheet->AddChild(window);
+  return QOR2DTo3DRep::CreateRep(sheet, QORMathPointf(0, 0, 1), QORMathDirectionf(1, 0, 0),
+                                 QORMathDirectionf(0, 1, 0), 2);
+}
+
+}  // namespace
+
+FileScene::FileScene() {
+  QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
+  root.reset(all);
+  QOR3DCustomRep* const part = MakePart();
+  QOR3DBagRep* const wrapped =
+      MakeBag(QOR4x4Matrix(QORMathVectorf(0.3f, 0.4f, 0.5f)), MakeBall(0, 0, 0, 0.7f, 0x8080FFFF));
+  wrapped->SetUuid(QORUuid("00112233-4455-6677-8899-aabbccddeeff"));
+  wrapped->SetHighlightMode(1, 0);
+  QOR3DCustomRep* const primitives = MakePrimitives();
+  QOR3DCustomRep* const same = QOR3DCustomRep::CreateRep();
+  for (const int index : {0, 6, 6}) {
+    QORGraphicPrimitive* const gp = primitives->GetGP(index);
+    if (same->GetGeomIndex(gp) < 0) gp->AddRef();
+    same->AddGP(gp, LineLook(0x102030FF));
+  }
+  QOR3DBagRepWithToleranceScale* const scaled = QOR3DBagRepWithToleranceScale::CreateRep();
+  scaled->SetToleranceScale(0.25f);
+  scaled->AddChild(*MakeSquare(-1, 1, 1, 0.3f, 0xFF00FFFF));
+  QOR3DFinalRep* const plain = QOR3DFinalRep::CreateRep();
+  plain->SetShowMode(1, 0);
+  for (QORRep* const child :
+       {static_cast<QORRep*>(wrapped), static_cast<QORRep*>(MakeBag(QOR4x4Matrix(), part)),
+        static_cast<QORRep*>(MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part)),
+        static_cast<QORRep*>(primitives), static_cast<QORRep*>(same), static_cast<QORRep*>(scaled),
+        static_cast<QORRep*>(MakeSheet()), static_cast<QORRep*>(plain)})
+    all->AddChild(*child);
+}
+
+std::string Save(QORRep& root, QORVizTargetQMV target) {
+  QORQMVSetting settings(QORQMVSetting::Usual);
+  QORQmvHeader header;  // without a time
+  char* bytes;
+  unsigned size;
+  if (QmvWriteMain(&root, QORQMVCompoundStorage, target, bytes, size, settings, nullptr, &header, nullptr))
+    return {};
+  const std::string file(bytes, size);
+  std::free(bytes);
+  return file;
+}
+
+qmvFileStatus Load(const std::string& file, int maxThreads) {
+  return QmvReadMain(QORQMVCompoundStorage, 6, nullptr, file.data(), static_cast<unsigned>(file.size()),
+                     nullptr, nullptr, maxThreads, nullptr);
+}
+
+std::vector<uint32_t> Draw(QORRep& root) {
+  Stage stage;
+  root.AddRef();
+  stage.Add(static_cast<QOR3DRep*>(&root));
+  stage.Draw();
+  return stage.GetPixels();
+}
