@@ -9,7 +9,7 @@
 #include "System/QORUuid.h"
 #include "format/QORReadWriteQmv.h"
 #include "format/QORStreamer.h"
-#include "format/QORVizReadQMVDescriptor.h"
+#include "io/QORVizReadQMVDescriptor.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORMaterialApplication.h"
 #include "services/VisSGObservableStatus.h"

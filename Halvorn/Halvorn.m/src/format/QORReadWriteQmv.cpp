@@ -19,9 +19,9 @@
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
-#include "format/QORVizReadQMVDescriptor.h"
 #include "format/SceneGraphReader.h"
 #include "format/SceneGraphWriter.h"
+#include "io/QORVizReadQMVDescriptor.h"
 #include "rep/QORRep.h"
 #include "scenegraph/QORSGExtendedData.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -319,9 +319,10 @@ qmvFileStatus* ReadQmvFilesMonothread(QORILockBytes2* const* stores, const char*
 }
 
 QORRep* QORReadQMVRepSync(const QORVizReadQMVSingleDescriptor& descriptor, int& status, QORVizQMVAccessMode) {
-  const qmvFileStatus read = Read({descriptor.buffer ? nullptr : descriptor.lockBytes, descriptor.buffer,
-                                   GetSize(descriptor.bufferSize), descriptor.fileName},
-                                  GetThreadCount(0));
+  const qmvFileStatus read = Read(
+      {descriptor.buffer ? nullptr : descriptor.lockBytes, reinterpret_cast<const char*>(descriptor.buffer),
+       GetSize(descriptor.bufferSize), descriptor.fileName},
+      GetThreadCount(0));
   status = read.status;
   if (!read.root) return nullptr;
   QORRep* const rep = AddQMVRepHeader(descriptor, read.root);

@@ -12,7 +12,7 @@ class QOR_EXPORT QORSGExtendedData : public QORVizBaseIUnknown {
 
   enum QORSGExtendedDataType { SGVisuDataType = 1, SGPlayRepDataType = 2 };
 
-  // Null for a type that no stream holds.
+  // Null for a type that doesn't exist.
   static QORSGExtendedData* CreateExtendedData(int type);
 
   virtual QORSGVisuData* SafeCastToQORSGVisuData() { return nullptr; }
