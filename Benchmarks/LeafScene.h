@@ -6,8 +6,8 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 
-// Parts of two triangles, each moved by a matrix of its own, in groups of a hundred. They lie side by side in
-// a square at z = 0, 2 units apart.
+// Parts of two triangles, each moved by a matrix of its own. They lie side by side in a square at z = 0, 2
+// units apart, in square groups of a hundred.
 struct LeafScene {
   static constexpr int GroupSize = 100;
   static constexpr QORGraphicAttributeSet Look{0xFD040430, 255};
@@ -24,23 +24,28 @@ struct LeafScene {
   }
 
   explicit LeafScene(int leaves) : root(QOR3DBagRep::CreateRep()) {
-    while (side * side < leaves) ++side;
+    constexpr int GroupSide = 10;
+    while (side * side < leaves) side += GroupSide;
+    const int groupsInARow = side / GroupSide;
     QOR3DBagRep* group = nullptr;
     for (int i = 0; i < leaves; ++i) {
-      if (i % GroupSize == 0) {
+      const int block = i / GroupSize, inBlock = i % GroupSize;
+      if (inBlock == 0) {
         group = QOR3DBagRep::CreateRep();
         root->AddChildren(*group);
       }
+      const int column = block % groupsInARow * GroupSide + inBlock % GroupSide;
+      const int row = block / groupsInARow * GroupSide + inBlock / GroupSide;
       QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
       place->AddChild(*MakeLeaf());
-      place->SetMatrix(QOR4x4Matrix(
-          QORMathVectorf(2 * static_cast<float>(i % side), 2 * static_cast<float>(i / side), 0)));
+      place->SetMatrix(
+          QOR4x4Matrix(QORMathVectorf(2 * static_cast<float>(column), 2 * static_cast<float>(row), 0)));
       group->AddChildren(*place);
-      if (i % GroupSize == GroupSize - 1) group->SetInvalid();
+      if (inBlock == GroupSize - 1) group->SetInvalid();
     }
     root->SetInvalid();
   }
 
   QOR3DBagRep* root;
-  int side = 1;  // leaves along a side of the square
+  int side = 0;  // leaves along a side of the square
 };

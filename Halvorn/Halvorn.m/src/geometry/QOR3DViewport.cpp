@@ -174,13 +174,6 @@ int QOR3DViewport::IsOutside(const float centre[3], float radius) const {
   return IsOutside(QORMathPoint(centre[0], centre[1], centre[2]), radius);
 }
 
-int QOR3DViewport::IsOutside(const QORMathPoint& centre, double radius) const {
-  for (int i = FrustumPlanes() - 1; i >= 0; --i) {
-    if (Distance(i, centre.x, centre.y, centre.z) - radius > 0) return 1;
-  }
-  return 0;
-}
-
 int QOR3DViewport::IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) const {
   if (!IsFinite(sphere)) return sphere.IsEmpty();
   const float centre[3] = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};

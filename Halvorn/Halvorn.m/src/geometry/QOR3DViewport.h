@@ -52,7 +52,12 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   bool ClipSegment(QORMathPoint& a, QORMathPoint& b) const;
   // Whether one of the first six planes cuts it away whole.
   int IsOutside(const float centre[3], float radius) const;
-  int IsOutside(const QORMathPoint& centre, double radius) const;
+  int IsOutside(const QORMathPoint& centre, double radius) const {
+    for (int i = FrustumPlanes() - 1; i >= 0; --i) {
+      if (Distance(i, centre.x, centre.y, centre.z) - radius > 0) return 1;
+    }
+    return 0;
+  }
   int IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) const;
   // 0 when one of the first six planes cuts the triangle away whole, or when there are fewer planes.
   int IsInsideTriangle(const float* p0, const float* p1, const float* p2) const;

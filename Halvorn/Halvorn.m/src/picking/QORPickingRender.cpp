@@ -8,7 +8,6 @@
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPathList.h"
 #include "rep/QORRep.h"
-#include "reps/QOR3DRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -207,16 +206,7 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
     InheritAttributes(nullptr, AllowPicking);
 }
 
-// Whether the rep lies outside the window: then nothing needs to be set up for it. A composite may know
-// better.
-bool QORPickingRender::IsSkipped(QORRep& rep) {
-  return _skipsRepsOutside && rep.IsA3DRep() && !rep.GetCompositeRing() &&
-         IsOutside3DViewport(static_cast<QOR3DRep&>(rep).GetBoundingElement());
-}
-
 int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
-  data = nullptr;
-  if (!mode && IsSkipped(rep)) return 0;
   WidenWindow(rep, 1);
   if (const int pickMode = rep.GetRepPickMode(RepModes)) {
     _outerViewModes.push_back(ViewMode(RepModes));
@@ -231,7 +221,6 @@ int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
 }
 
 int QORPickingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
-  if (!data) return 1;  // skipped
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   EnterBackground(rep, false);
   if (rep.GetRepPickMode(RepModes) && !_outerViewModes.empty()) {

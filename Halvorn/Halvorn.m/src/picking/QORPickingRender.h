@@ -32,8 +32,6 @@ struct QORPickingRenderState {
   int _topPriorityDepth = 0;
   // While a face compares its edges, a farther one may replace the hit on a nearer one.
   int _acceptFartherHitOfSameId = 0;
-  // Renders that look for what lies outside the window visit everything.
-  bool _skipsRepsOutside = true;
   float _widening = 0;  // of the window, in model units
 
   // Points of a polygon in pixels, two floats each, and whether there is one.
@@ -141,6 +139,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
                  int subElement) override;
   using QORRepRender::IsDrawable;
+  bool IsPassedOver(QORRep& rep) override;
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
@@ -276,7 +275,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
-  bool IsSkipped(QORRep& rep);
   void WidenWindow(const QORRep& rep, float sign);
   void EnterBackground(const QORRep& rep, bool enter);
   int ComputePriority(int kind) const;

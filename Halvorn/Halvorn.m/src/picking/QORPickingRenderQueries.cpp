@@ -7,7 +7,7 @@
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
-#include "rep/QORRep.h"
+#include "reps/QOR3DRep.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR2DViewport.h"
@@ -103,6 +103,12 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
   if (!IsPickable(attributes)) return 0;
   if (IsOnSheet() ? IsOutside2DViewport(box) : IsOutside3DViewport(QOR3DBoundingSphere(box))) return 0;
   return IsDrawable(attributes, subElement);
+}
+
+// Composites may draw something else instead.
+bool QORPickingRender::IsPassedOver(QORRep& rep) {
+  return rep.IsA3DRep() && !rep.GetCompositeRing() &&
+         IsSphereOutside(static_cast<QOR3DRep&>(rep).GetBoundingElement());
 }
 
 int QORPickingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {

@@ -241,6 +241,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
                          const QORRep& rep);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box, int option);
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere, int option);
+  // Whether a rep is out of reach, so that nothing needs to be set up for it. Only picking renders are asked.
+  virtual bool IsPassedOver(QORRep& rep);
   virtual int IsSeen(const float* point, const float* normal);
   virtual int IsToSmall(const QOR2DBoundingBox& box);
   virtual int IsToSmall(const QOR3DBoundingSphere& sphere);

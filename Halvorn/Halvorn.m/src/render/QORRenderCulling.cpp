@@ -197,6 +197,10 @@ int QORRender::IsInside(const QOR2DBoundingBox& box) {
   return Get2DViewport()->IsInside(box, GetMMFromModelRatio());
 }
 
+bool QORRender::IsPassedOver(QORRep&) {
+  return false;
+}
+
 int QORRender::IsSeen(const float*, const float*) {
   return 1;
 }

@@ -88,9 +88,12 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
   if (target) {
     target->PushReference();
+    // Picking looks for a few reps among millions.
+    const bool passesOver = target->IsAPickingRender() && !wholeInside;
     shuffle.Visit(_children.Size(), [&](int i) {
       FetchAhead(_children, i);
-      if (QORRep* const child = _children[i]) child->Draw(*target, wholeInside);
+      QORRep* const child = _children[i];
+      if (child && !(passesOver && target->IsPassedOver(*child))) child->Draw(*target, wholeInside);
     });
     target->PopReference();
     if (moved) render.PopMatrix(target);
