@@ -725,9 +725,10 @@ void SoftDrawRender::DrawLetters(const QORFreeTypeTextureFont& font, const float
                                  unsigned vertexCount, const float* positions, const float* uvs) {
   const QORTexturePixelImage* const picture = font.GetTexturePixelImage();
   if (!picture) return;
-  // The atlas has room around the letters that need it.
-  const bool hasRoom = !font.HasDistances() && !font.GetFace()->GetSubpixel();
-  SoftGlyphs::Texture texture = {picture->GetPixelsToRead(), 0, 0, font.HasDistances(), hasRoom};
+  // Letters of the screen's size need no room around them. The distances go on further than they are needed.
+  constexpr int distanceMargin = -4;
+  const int margin = font.HasDistances() ? distanceMargin : font.GetFace()->GetSubpixel() ? 0 : 1;
+  SoftGlyphs::Texture texture = {picture->GetPixelsToRead(), 0, 0, font.HasDistances(), margin};
   picture->GetSize(texture.width, texture.height);
   SoftGlyphs letters(_raster, _geometry, texture, origin);
   _raster.SetBlend(true);

@@ -33,37 +33,45 @@ SoftGlyphs::SoftGlyphs(SoftRaster& raster, const SoftGeometry& geometry, const T
 void SoftGlyphs::SnapToPixels() {
   constexpr double tolerance = 1e-4;
   auto& m = _toPicture;
-  const double differences[] = {m[0][0] - 1, m[0][1], m[0][W], m[1][0], m[1][1] + 1, m[1][W], m[2][W] - 1};
+  const double differences[] = {m[0][0] - 1, m[0][1], m[0][2], m[0][W],    m[1][0],
+                                m[1][1] + 1, m[1][2], m[1][W], m[2][W] - 1};
   for (const double difference : differences)
     if (std::abs(difference) > tolerance) return;
   m[0][0] = 1, m[1][1] = -1;
   m[0][1] = m[1][0] = 0;
   m[2][0] = std::round(m[2][0]);
   m[2][1] = std::round(m[2][1]);
+  _isSnapped = true;
 }
 
-SoftGlyphs::Point SoftGlyphs::ToPlane(double x, double y) const {
-  const auto get = [&](int column) {
-    return x * _toPlane[0][column] + y * _toPlane[1][column] + _toPlane[2][column];
-  };
-  return {get(0) / get(2), get(1) / get(2)};
+void SoftGlyphs::MapToTexels(Letter& letter) const {
+  const double x = letter.texelFrom.x - letter.from.x * letter.texels.x;
+  const double y = letter.texelFrom.y - letter.from.y * letter.texels.y;
+  for (int row = 0; row < 3; ++row) {
+    const double* const m = _toPlane[row];
+    letter.toTexel[row][0] = m[0] * letter.texels.x + m[2] * x;
+    letter.toTexel[row][1] = m[1] * letter.texels.y + m[2] * y;
+    letter.toTexel[row][2] = m[2];
+  }
 }
 
-float SoftGlyphs::GetTexel(int x, int y) const {
-  const bool isInside = x >= 0 && y >= 0 && x < _texture.width && y < _texture.height;
-  return isInside ? _texture.texels[static_cast<size_t>(y) * static_cast<size_t>(_texture.width) +
-                                    static_cast<size_t>(x)]
-                  : 0;
+inline SoftGlyphs::Point SoftGlyphs::GetTexel(const Letter& letter, double x, double y) const {
+  const auto& m = letter.toTexel;
+  const double scale = 1 / (x * m[0][2] + y * m[1][2] + m[2][2]);
+  return {(x * m[0][0] + y * m[1][0] + m[2][0]) * scale, (x * m[0][1] + y * m[1][1] + m[2][1]) * scale};
 }
 
 // Between the centres of four texels.
-float SoftGlyphs::GetLevel(double x, double y) const {
-  const double left = std::floor(x - 0.5), below = std::floor(y - 0.5);
-  const auto right = static_cast<float>(x - 0.5 - left), up = static_cast<float>(y - 0.5 - below);
-  const int column = static_cast<int>(left), row = static_cast<int>(below);
-  const float lower = GetTexel(column, row) * (1 - right) + GetTexel(column + 1, row) * right;
-  const float upper = GetTexel(column, row + 1) * (1 - right) + GetTexel(column + 1, row + 1) * right;
-  return lower * (1 - up) + upper * up;
+inline float SoftGlyphs::GetLevel(const Point& texel) const {
+  const double x = texel.x - 0.5, y = texel.y - 0.5;
+  const int left = static_cast<int>(x + 1) - 1, below = static_cast<int>(y + 1) - 1;  // both are above -1
+  const auto right = static_cast<float>(x - left), up = static_cast<float>(y - below);
+  if (left < 0 || below < 0 || left + 1 >= _texture.width || below + 1 >= _texture.height) return 0;
+  const unsigned char* const lower = _texture.texels + static_cast<ptrdiff_t>(below) * _texture.width + left;
+  const unsigned char* const upper = lower + _texture.width;
+  const float bottom = static_cast<float>(lower[0]) + static_cast<float>(lower[1] - lower[0]) * right;
+  const float top = static_cast<float>(upper[0]) + static_cast<float>(upper[1] - upper[0]) * right;
+  return bottom + (top - bottom) * up;
 }
 
 // Those that may show it.
@@ -101,38 +109,69 @@ SoftRaster::Rectangle SoftGlyphs::GetPixels(const Letter& letter) const {
 SoftGlyphs::Grid SoftGlyphs::GetGrid(const Letter& letter, const SoftRaster::Rectangle& pixels) const {
   constexpr double maxSamples = 8, nearlyOne = 0.01, smallestStep = 1e-4;
   const double x = (pixels.left + pixels.right) / 2.0, y = (pixels.top + pixels.bottom) / 2.0;
-  const Point middle = ToPlane(x, y);
-  const auto getTexels = [&](const Point& neighbour) {
-    return std::hypot((neighbour.x - middle.x) * letter.texels.x, (neighbour.y - middle.y) * letter.texels.y);
-  };
+  const Point middle = GetTexel(letter, x, y);
+  const auto getDistance = [&](const Point& p) { return std::hypot(p.x - middle.x, p.y - middle.y); };
   const auto getCount = [&](double texels) {
     return static_cast<int>(std::clamp(std::ceil(texels - nearlyOne), 1.0, maxSamples));
   };
-  const double across = getTexels(ToPlane(x + 1, y)), along = getTexels(ToPlane(x, y + 1));
+  const double across = getDistance(GetTexel(letter, x + 1, y)),
+               along = getDistance(GetTexel(letter, x, y + 1));
   const int columns = getCount(across), rows = getCount(along);
   return {columns, rows,
           static_cast<float>(std::max(std::sqrt(across * along / (columns * rows)), smallestStep))};
 }
 
-float SoftGlyphs::GetCoverage(const Letter& letter, const Grid& grid, int column, int row) const {
+inline float SoftGlyphs::GetCoverage(const Letter& letter, const Grid& grid, int column, int row) const {
   constexpr float levelsOfTexel = 16, edge = 127.5f;
   const float sharpness = 1 / (levelsOfTexel * grid.step);
-  const auto isWithin = [&](double texel, double a, double b) {
-    return texel >= std::min(a, b) - _texture.margin && texel <= std::max(a, b) + _texture.margin;
-  };
+  const int margin = _texture.margin;
   float sum = 0;
   for (int i = 0; i < grid.columns; ++i)
     for (int j = 0; j < grid.rows; ++j) {
-      const Point at = ToPlane(column + (i + 0.5) / grid.columns, row + (j + 0.5) / grid.rows);
-      const double x = letter.texelFrom.x + (at.x - letter.from.x) * letter.texels.x;
-      const double y = letter.texelFrom.y + (at.y - letter.from.y) * letter.texels.y;
-      if (!isWithin(x, letter.texelFrom.x, letter.texelTo.x) ||
-          !isWithin(y, letter.texelFrom.y, letter.texelTo.y))
+      const Point texel = GetTexel(letter, column + (i + 0.5) / grid.columns, row + (j + 0.5) / grid.rows);
+      if (!(texel.x >= letter.texelFrom.x - margin && texel.x <= letter.texelTo.x + margin &&
+            texel.y >= letter.texelFrom.y - margin && texel.y <= letter.texelTo.y + margin))
         continue;
-      const float level = GetLevel(x, y);
+      const float level = GetLevel(texel);
       sum += _texture.hasDistances ? std::clamp((level - edge) * sharpness + 0.5f, 0.0f, 1.0f) : level / 255;
     }
   return sum / static_cast<float>(grid.columns * grid.rows);
+}
+
+// False where the letter isn't seen.
+bool SoftGlyphs::GetDepth(const Letter& letter, const Point& texel, float& depth) const {
+  const double x = letter.from.x + (texel.x - letter.texelFrom.x) / letter.texels.x;
+  const double y = letter.from.y + (texel.y - letter.texelFrom.y) / letter.texels.y;
+  const float point[3] = {_origin[0] + static_cast<float>(x), _origin[1] + static_cast<float>(y), _origin[2]};
+  SoftRaster::Vertex projected;
+  if (!_geometry.Project(point, projected)) return false;
+  depth = projected.z;
+  return true;
+}
+
+// Letters that lie on the pixels need no more than that; false for others.
+bool SoftGlyphs::CopyTexels(const Letter& letter, uint32_t color) {
+  constexpr double tolerance = 1e-3;
+  float depth = 0;
+  const auto isOdd = [](double value) { return std::abs(value - 1) > tolerance; };
+  if (!_isSnapped || _texture.hasDistances || isOdd(letter.texels.x) || isOdd(letter.texels.y)) return false;
+  for (const Point& corner : {letter.texelFrom, Point{letter.texelTo.x, letter.texelFrom.y},
+                              Point{letter.texelFrom.x, letter.texelTo.y}, letter.texelTo})
+    if (!GetDepth(letter, corner, depth)) return false;
+  const auto round = [](double value) { return static_cast<int>(std::lround(value)); };
+  const int left = round(letter.from.x + _toPicture[2][0]),
+            bottom = round(_toPicture[2][1] - letter.from.y) - 1;
+  const int width = round(letter.to.x - letter.from.x), height = round(letter.to.y - letter.from.y);
+  const int firstColumn = round(letter.texelFrom.x), firstRow = round(letter.texelFrom.y);
+  const uint32_t alpha = color >> 24;
+  for (int y = 0; y < height; ++y) {
+    const unsigned char* const line =
+        _texture.texels + static_cast<ptrdiff_t>(firstRow + y) * _texture.width + firstColumn;
+    for (int x = 0; x < width; ++x)
+      if (const uint32_t opacity = (line[x] * alpha + 127) / 255)
+        _raster.Pixel(left + x, bottom - y, depth, (color & 0xFFFFFF) | opacity << 24);
+  }
+  return true;
 }
 
 void SoftGlyphs::Draw(const float* corners, const float* uvs, uint32_t color) {
@@ -141,23 +180,21 @@ void SoftGlyphs::Draw(const float* corners, const float* uvs, uint32_t color) {
                    {corners[4], corners[5]},
                    {uvs[0] * width, uvs[1] * height},
                    {uvs[4] * width, uvs[5] * height},
+                   {},
                    {}};
   letter.texels = {(letter.texelTo.x - letter.texelFrom.x) / (letter.to.x - letter.from.x),
                    (letter.texelTo.y - letter.texelFrom.y) / (letter.to.y - letter.from.y)};
   const bool isEmpty = letter.from.x == letter.to.x || letter.from.y == letter.to.y;
-  if (!_isSeen || isEmpty) return;
+  if (!_isSeen || isEmpty || CopyTexels(letter, color)) return;
+  MapToTexels(letter);
   const SoftRaster::Rectangle pixels = GetPixels(letter);
   const Grid grid = GetGrid(letter, pixels);
   const auto alpha = static_cast<float>(color >> 24);
   for (int row = pixels.top; row < pixels.bottom; ++row)
     for (int column = pixels.left; column < pixels.right; ++column) {
       const auto opacity = static_cast<uint32_t>(GetCoverage(letter, grid, column, row) * alpha + 0.5f);
-      if (opacity == 0) continue;
-      const Point at = ToPlane(column + 0.5, row + 0.5);
-      const float point[3] = {_origin[0] + static_cast<float>(at.x), _origin[1] + static_cast<float>(at.y),
-                              _origin[2]};
-      SoftRaster::Vertex projected;
-      if (_geometry.Project(point, projected))
-        _raster.Pixel(column, row, projected.z, (color & 0xFFFFFF) | opacity << 24);
+      float depth;
+      if (opacity != 0 && GetDepth(letter, GetTexel(letter, column + 0.5, row + 0.5), depth))
+        _raster.Pixel(column, row, depth, (color & 0xFFFFFF) | opacity << 24);
     }
 }

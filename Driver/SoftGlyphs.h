@@ -12,7 +12,7 @@ class SoftGlyphs {
     const unsigned char* texels;
     int width, height;
     bool hasDistances;
-    int margin;  // free texels that belong to each letter on every side
+    int margin;  // texels to look at around each rectangle; negative when its own border is empty
   };
 
   // The plane is parallel to the first two axes and starts at this point of the model. Letters whose pixels
@@ -31,6 +31,7 @@ class SoftGlyphs {
     Point from, to;            // in the plane
     Point texelFrom, texelTo;  // in the texture
     Point texels;              // for each unit of the plane
+    double toTexel[3][3];      // from pixels
   };
   // How finely the texture is looked at: samples of a pixel, and texels between two of them.
   struct Grid {
@@ -39,12 +40,14 @@ class SoftGlyphs {
   };
 
   void SnapToPixels();
-  Point ToPlane(double x, double y) const;
+  void MapToTexels(Letter& letter) const;
+  Point GetTexel(const Letter& letter, double x, double y) const;
   SoftRaster::Rectangle GetPixels(const Letter& letter) const;
   Grid GetGrid(const Letter& letter, const SoftRaster::Rectangle& pixels) const;
   float GetCoverage(const Letter& letter, const Grid& grid, int column, int row) const;
-  float GetTexel(int x, int y) const;
-  float GetLevel(double x, double y) const;
+  float GetLevel(const Point& texel) const;
+  bool GetDepth(const Letter& letter, const Point& texel, float& depth) const;
+  bool CopyTexels(const Letter& letter, uint32_t color);
 
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
@@ -54,4 +57,5 @@ class SoftGlyphs {
   double _toPicture[3][4];
   double _toPlane[3][3];
   bool _isSeen;
+  bool _isSnapped = false;
 };

@@ -1,17 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "format/QORStreamer.h"
 #include "primitives/QOR3DFaceGP.h"
-
-// Objects that end with Release.
-template <class T>
-struct Releaser {
-  void operator()(T* object) const { object->Release(); }
-};
-template <class T>
-using Held = std::unique_ptr<T, Releaser<T>>;
+#include "support/Held.h"
 
 // The unit square in the plane z = 0, as two triangles.
 inline constexpr float squarePoints[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0};

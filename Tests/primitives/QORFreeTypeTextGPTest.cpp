@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <numeric>
 
 #include "PrimitiveSupport.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -143,14 +144,40 @@ Ink GetInk(const Stage& stage) {
   return ink;
 }
 
+Ink DrawText(QORFreeTypeTextGP* gp, QORProjectionType projection, float scale) {
+  Stage stage(projection);
+  const QOR4x4Matrix matrix(QORMathVectorf(scale, 0, 0), QORMathVectorf(0, scale, 0),
+                            QORMathVectorf(0, 0, scale), QORMathVectorf(-1.5f, -1.4f, 0));
+  stage.Add(MakeBag(matrix, MakeRep(gp, LineLook(Yellow))));
+  stage.Draw();
+  return GetInk(stage);
+}
+
+TEST_F(FreeTypeText, LettersLieOnThePixels) {
+  constexpr float pixel = 1.0f / Stage::PixelsPerUnit;
+  QORFreeTypeTextGP* const gp = Make("g", 24);
+  const QORFreeTypeFace& face = *gp->GetTextFormat()->GetFace();
+  ImageMetrics metrics;
+  face.GetGlyphMetrics(u'g', &metrics);
+  std::vector<unsigned char> picture(static_cast<size_t>(metrics.width * metrics.height));
+  face.GetBitmap(u'g', picture.data(), picture.size());
+  const double expected = std::accumulate(picture.begin(), picture.end(), 0) / 255.0;
+  EXPECT_NEAR(DrawText(gp, QORProjectionParallel, pixel).total, expected, 0.5);
+  // Nearly as large, it is drawn otherwise.
+  EXPECT_NEAR(DrawText(Make("g", 24), QORProjectionParallel, 1.001f * pixel).total, expected,
+              0.02 * expected);
+
+  QORFreeTypeTextGP* const outlined = Make("g", 24);
+  constexpr float red[] = {1, 0, 0, 1};
+  outlined->SetOutline(1);
+  outlined->SetOutlineRadius(16);
+  outlined->SetOutlineColor(red);
+  EXPECT_GT(DrawText(outlined, QORProjectionParallel, pixel).total, 1.5 * expected);
+}
+
 TEST_F(FreeTypeText, DistancesStaySharp) {
   const auto draw = [](FormatHint hint, float scale) {
-    Stage stage(QORProjectionPerspective);
-    const QOR4x4Matrix matrix(QORMathVectorf(scale, 0, 0), QORMathVectorf(0, scale, 0),
-                              QORMathVectorf(0, 0, scale), QORMathVectorf(-1.5f, -1.4f, 0));
-    stage.Add(MakeBag(matrix, MakeRep(Make("H", 24, hint), LineLook(Yellow))));
-    stage.Draw();
-    return GetInk(stage);
+    return DrawText(Make("H", 24, hint), QORProjectionPerspective, scale);
   };
   // Seven times as large as the texture.
   const Ink sharp = draw(FormatHint3DAlphaTested, 0.14f), soft = draw(FormatHint3D, 0.14f);

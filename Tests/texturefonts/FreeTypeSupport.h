@@ -1,19 +1,10 @@
 #pragma once
 
-#include <memory>
-
 #include "opentype/TestFont.h"
+#include "support/Held.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypeFactory.h"
 #include "texturefonts/QORFreeTypeFontFile.h"
-
-// Objects that end with Release.
-template <class T>
-struct Releaser {
-  void operator()(T* object) const { object->Release(); }
-};
-template <class T>
-using Held = std::unique_ptr<T, Releaser<T>>;
 
 // A font whose letters are easy to count with, 1000 units to the em: "o" a square of 500 units, "i" an
 // upright of 100 by 700, "g" a square that hangs below the base line. All are 600 wide.
