@@ -5,3 +5,6 @@ cd "$(dirname "$0")/.."
 ./scripts/test.sh --build
 mkdir -p build/demo
 build/dev/bin/demo build/demo
+# Another process draws the same from the saved scene.
+build/dev/bin/demo build/demo/gears.qmv build/demo/gears-loaded.png
+cmp build/demo/gears.png build/demo/gears-loaded.png

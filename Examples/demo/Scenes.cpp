@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 #include "Canvas.h"
 #include "Solid.h"
+#include "format/QORReadWriteQmv.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -143,7 +145,9 @@ struct View {
   int x, y, width, height;  // from the lower left corner
 };
 
-bool Draw(const std::string& path, int width, int height, const std::vector<View>& views) {
+// Without a scene the gear train.
+bool Draw(const std::string& path, int width, int height, const std::vector<View>& views,
+          QOR3DRep* scene = nullptr) {
   Canvas canvas(width, height);
   for (const View& view : views) {
     constexpr float FocusDistance = 40;
@@ -151,7 +155,7 @@ bool Draw(const std::string& path, int width, int height, const std::vector<View
                             -view.sight.z * FocusDistance);
     QOR3DViewpoint* const viewpoint =
         new QOR3DViewpoint(eye, view.sight, view.up, 0.1f, 1000, view.projection, FocusDistance);
-    viewpoint->AddRep(MakeGearTrain());
+    viewpoint->AddRep(scene ? scene : MakeGearTrain());
     const QORMathPointf center(-0.7f, 0, -0.6f);
     viewpoint->AddRep(MakeLabel(center - view.up * 7.5f, view.name));
     // Closer than the spheres of all the bags would have it.
@@ -164,17 +168,38 @@ bool Draw(const std::string& path, int width, int height, const std::vector<View
   return canvas.Save(path);
 }
 
+constexpr int Width = 1000, Height = 750, Half = Width / 2, HalfHeight = Height / 2;
+
+View GetPerspective(int x, int width, int height) {
+  return {"", {0.5f, 0.7f, -0.5f}, {0, 0, 1}, QORProjectionPerspective, x, 0, width, height};
+}
+
+bool SaveGears(const std::string& path) {
+  QOR3DBagRep* const gears = MakeGearTrain();
+  const bool isSaved = QORWriteQmv(gears, path.c_str(), 0, nullptr, 0) == 0;
+  gears->Destroy();
+  std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
+  return isSaved;
+}
+
 }  // namespace
 
 bool DrawScenes(const std::string& folder) {
-  const QORMathDirectionf slanting(0.5f, 0.7f, -0.5f), up(0, 0, 1);
-  constexpr int Width = 1000, Height = 750, Half = Width / 2, HalfHeight = Height / 2;
-  const View perspective{"", slanting, up, QORProjectionPerspective, 0, 0, Width, Height};
+  const QORMathDirectionf up(0, 0, 1);
   const std::vector<View> drawing{
       {"Front", {0, 1, 0}, up, QORProjectionParallel, 0, HalfHeight, Half, HalfHeight},
       {"Right", {-1, 0, 0}, up, QORProjectionParallel, Half, HalfHeight, Half, HalfHeight},
       {"Top", {0, 0, -1}, {0, 1, 0}, QORProjectionParallel, 0, 0, Half, HalfHeight},
-      {"", slanting, up, QORProjectionPerspective, Half, 0, Half, HalfHeight}};
-  return Draw(folder + "/gears.png", Width, Height, {perspective}) &
-         Draw(folder + "/views.png", Width, Height, drawing);
+      GetPerspective(Half, Half, HalfHeight)};
+  return Draw(folder + "/gears.png", Width, Height, {GetPerspective(0, Width, Height)}) &
+         Draw(folder + "/views.png", Width, Height, drawing) & SaveGears(folder + "/gears.qmv");
+}
+
+bool DrawFile(const std::string& file, const std::string& picture) {
+  QORRep* const scene = QORReadQmv(file.c_str(), 0, QORQMVCompoundStorage);
+  if (!scene) {
+    std::fprintf(stderr, "demo: cannot read %s\n", file.c_str());
+    return false;
+  }
+  return Draw(picture, Width, Height, {GetPerspective(0, Width, Height)}, static_cast<QOR3DRep*>(scene));
 }

@@ -1,4 +1,5 @@
-// Draws pictures into a folder.   demo FOLDER
+// Draws pictures into a folder, and saves a scene there:   demo FOLDER
+// Draws a saved scene:                                     demo SCENE PICTURE
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -82,8 +83,9 @@ bool DrawTitle(const std::string& folder) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc == 3) return DrawFile(argv[1], argv[2]) ? 0 : 1;
   if (argc != 2) {
-    std::fprintf(stderr, "demo FOLDER\n");
+    std::fprintf(stderr, "demo FOLDER\ndemo SCENE PICTURE\n");
     return 2;
   }
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <functional>
 #include <gsf/gsf.h>
+#include <mutex>
 #include <new>
 #include <set>
 
@@ -164,6 +165,10 @@ HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
 }
 
 HRESULT QORCompoundFile::Load(std::span<const char> file) {
+  // Files opened at once would take blocks from one allocator in ways that checks for data races don't
+  // follow. It is a matter of moments: the content stays where it is.
+  static constinit std::mutex mutex;
+  const std::lock_guard lock(mutex);
   Initialise();
   _root = {};
   _fragments.clear();

@@ -7,6 +7,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
+#include "support/Stage.h"
 #include "twod/QOR2DTo3DRep.h"
 
 // Written again, the scene gives the same bytes: all that files hold came back, sharing included.
@@ -89,4 +90,39 @@ TEST(QmvFiles, DamagedOnesNeitherCrashNorHang) {
     check(damaged);
   }
   testing::internal::GetCapturedStderr();
+}
+
+// With primitives that many reps share, which have to be read before those.
+TEST(QmvFiles, SeveralThreadsReadTheSameScene) {
+  const Root scene(QOR3DBagRep::CreateRep());
+  QORGraphicPrimitive* shared = nullptr;
+  for (int i = 0; i < 300; ++i) {
+    QOR3DCustomRep* const ball = MakeBall(0, 0, 0, 1 + 0.01f * static_cast<float>(i), 0x80A0C0FF);
+    if (i % 100 == 7) {
+      shared = ball->GetGP(0);
+    } else if (shared && i % 3 == 0) {
+      shared->AddRef();
+      ball->AddGP(shared, FaceLook(0xFF0000FF));
+    }
+    scene->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(static_cast<float>(i), 0, 0)), ball));
+  }
+  const std::string file = Save(*scene);
+  for (const int threads : {1, 8, 8, 8}) {
+    const qmvFileStatus read = Load(file, threads);
+    ASSERT_EQ(read.status, 0);
+    EXPECT_TRUE(Save(*Root(read.root)) == file);
+  }
+
+  const FileScene other;
+  const std::string small = Save(*other.root);
+  const char* const files[] = {file.data(), small.data(), "no file", small.data()};
+  const int sizes[] = {static_cast<int>(file.size()), static_cast<int>(small.size()), 7,
+                       static_cast<int>(small.size())};
+  qmvFileStatus* const read = QORReadQmvFilesMT(files, sizes, 4, 0, 4, 6, QORQMVCompoundStorage);
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_EQ(read[i].status, i == 2 ? 2 : 0);
+    const Root root(read[i].root);
+    EXPECT_TRUE(!root || Save(*root) == (i == 0 ? file : small));
+  }
+  std::free(read);
 }

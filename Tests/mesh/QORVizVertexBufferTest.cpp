@@ -7,6 +7,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
+#include "scenegraph/QORSGPlayRepData.h"
 
 namespace {
 
@@ -221,6 +222,43 @@ TEST(QORVizVertexBuffer, PassesThroughCopiesAndStreams) {
     EXPECT_FALSE(reader.IsCorrupted());
     EXPECT_EQ(0u, reader.GetRemaining());
     ExpectSame(*buffer, *parts);
+  }
+}
+
+TEST(QORVizVertexBuffer, PartsCanBePacked) {
+  constexpr int vertexCount = 4;
+  const float positions[] = {0, 0, 5, 65535, 1, 5, 7, 0.25f, 5, 7.4f, 0.75f, 5};
+  const float normals[] = {0, 0, 1, 0, 0, -1, 1, 0, 0, 0, 0.6f, 0.8f}, min[] = {0, 0, 5},
+              max[] = {65535, 1, 5};
+  const Owned buffer(new Buffer(vertexCount, vertexCount, const_cast<float*>(positions),
+                                const_cast<float*>(normals), nullptr, 0, nullptr, nullptr, 0x15));
+  for (const auto option : {QORSGPlayRepData::ShortNormals, QORSGPlayRepData::Normals}) {
+    const Owned data(new QORSGPlayRepData);
+    data->SetOption(QORSGPlayRepData::QuantisedPositions, true);
+    data->SetOption(option, true);
+    const int bytesPerNormal = option == QORSGPlayRepData::ShortNormals ? 2 : 3;
+    QORStreamer writer;
+    writer.SetSGExtendedData(data.get());
+    writer.SetCurrentRepBoundingBox(min, max, 1);
+    buffer->PartStreamHeader(writer);
+    const unsigned headerSize = writer.GetLength();
+    buffer->PartStream(writer, 0, vertexCount - 1);
+    EXPECT_EQ(writer.GetLength() - headerSize, 2u + vertexCount * 6 + 4 + vertexCount * bytesPerNormal);
+
+    QORStreamer reader(writer.GetBuffer(), writer.GetLength(), writer.GetCurrentVersion());
+    reader.SetSGExtendedData(data.get());
+    reader.SetCurrentRepBoundingBox(min, max, 1);
+    const Owned parts(new Buffer);
+    parts->PartUnStreamHeader(reader);
+    unsigned vertices = 0, normalOffset = 0, count, normalCount;
+    QORVizVertexBuffer::ReadNumberOfVerticesToUnstream(reader, count, normalCount);
+    parts->PartUnStream(reader, vertices, normalOffset, count, normalCount);
+    EXPECT_TRUE(!reader.IsCorrupted() && reader.GetRemaining() == 0);
+    const float steps[] = {1, 1e-5f, 0};
+    for (int i = 0; i < 3 * vertexCount; ++i) {
+      EXPECT_NEAR(parts->GetVerticesReadOnly()[i], positions[i], steps[i % 3] / 2) << i;
+      EXPECT_NEAR(parts->GetNormalsReadOnly()[i], normals[i], 0.01) << i;
+    }
   }
 }
 

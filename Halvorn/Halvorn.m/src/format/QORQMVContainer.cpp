@@ -77,14 +77,6 @@ QORStreamer& QORQMVContainer::CreateStreamer(const char* name, QORStreamer* firs
   return *_streamers.back().streamer;
 }
 
-void QORQMVContainer::PropagateCurrentRepBBox(const QORStreamer& source) {
-  float min[3], max[3];
-  const int flag = source.GetCurrentRepBoundingBox(min, max);
-  for (const NamedStreamer& other : _streamers) {
-    if (other.streamer.get() != &source) other.streamer->SetCurrentRepBoundingBox(min, max, flag, 0);
-  }
-}
-
 // Files.
 
 QORMainQMVContainer::QORMainQMVContainer(int qmvVersion) : QORQMVContainer(nullptr, "") {

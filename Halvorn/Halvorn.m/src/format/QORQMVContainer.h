@@ -43,8 +43,6 @@ class QOR_EXPORT QORQMVContainer {
   int LightSceneGraph() const { return _lightSceneGraph; }
   void SetSmartLoading(int on) { _smartLoading = on; }
   int SmartLoading() const { return _smartLoading; }
-  // Gives the other streamers of this container the box of the current rep.
-  void PropagateCurrentRepBBox(const QORStreamer& source);
 
   static constexpr char MainStream[] = "MainDataStream";
 

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 #include <utility>
 
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
+#include "primitives/QOR3DBoundingGP.h"
 #include "reps/QOR3DRep.h"
 #include "scenegraph/QORSGPlayRepData.h"
 
@@ -417,11 +419,10 @@ QORResourceQMVContainer* QORStreamer::GetResourceQMVContainer() {
   return _container ? QORResourceQMVContainer::Find(*_container) : nullptr;
 }
 
-void QORStreamer::SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag, int propagate) {
+void QORStreamer::SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag) {
   std::copy_n(min, 3, _repBox);
   std::copy_n(max, 3, _repBox + 3);
   _hasRepBox = flag != 0;
-  if (propagate && _container) _container->PropagateCurrentRepBBox(*this);
 }
 
 int QORStreamer::GetCurrentRepBoundingBox(float min[3], float max[3]) const {
@@ -430,9 +431,33 @@ int QORStreamer::GetCurrentRepBoundingBox(float min[3], float max[3]) const {
   return _hasRepBox;
 }
 
+const QORSGPlayRepData* QORStreamer::GetPlayRepData() const {
+  return _extendedData ? _extendedData->SafeCastToQORSGPlayRepData() : nullptr;
+}
+
 int QORStreamer::IsBBOXCompressionAllowed(QOR3DRep& rep) const {
-  const QORSGPlayRepData* const data = _extendedData ? _extendedData->SafeCastToQORSGPlayRepData() : nullptr;
+  const QORSGPlayRepData* const data = GetPlayRepData();
   return data && data->Compresses() && !rep.GetChildren();
+}
+
+void QORStreamer::ComputeCurrentRepBoundingBox(QOR3DRep& rep, float min[3], float max[3]) {
+  constexpr float Infinity = std::numeric_limits<float>::infinity();
+  std::fill_n(min, 3, Infinity);
+  std::fill_n(max, 3, -Infinity);
+  for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i) {
+    if (!gp->GetMetaObject()->IsAKindOf(QOR3DBoundingGP::MetaObject())) continue;
+    const float* points;
+    int allocated = 0, count;
+    static_cast<QOR3DBoundingGP*>(gp)->GetVerticesReadOnly(&allocated, &points, &count);
+    for (int k = 0; points && k < count; ++k) {
+      min[k % 3] = std::min(min[k % 3], points[k]);
+      max[k % 3] = std::max(max[k % 3], points[k]);
+    }
+    QOR3DBoundingGP::ClearVertices(&allocated, &points, &count);
+  }
+  if (min[0] <= max[0]) return;
+  std::fill_n(min, 3, 0.f);
+  std::fill_n(max, 3, 0.f);
 }
 
 const char* QORStreamer::ReadClassName(int& isNew) {

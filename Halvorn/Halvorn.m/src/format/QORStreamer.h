@@ -15,6 +15,7 @@ class QORQMVSetting;
 class QORResourceQMVContainer;
 class QORSGContext;
 class QORSGExtendedData;
+class QORSGPlayRepData;
 
 // Coder of the tessellated-geometry format: objects write themselves into a growing array of bytes, and read
 // themselves back by the rules of the version the bytes were written with.
@@ -201,13 +202,16 @@ class QOR_EXPORT QORStreamer {
   // Where the file keeps pictures and the like; made when it is missing. Null without a file.
   QORResourceQMVContainer* GetResourceQMVContainer();
 
-  // The box that the vertices of the current rep may be quantised in, if the flag is set; `propagate` also
-  // tells the other streamers of the file.
-  void SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag, int propagate);
+  // The box that bounds and vertices of the current rep may be quantised in, if the flag is set.
+  void SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag);
   // Answers the flag.
   int GetCurrentRepBoundingBox(float min[3], float max[3]) const;
-  // Whether a box of this rep belongs into the stream.
+  // Whether the scene graph wants this rep packed, see QORSGPlayRepData; only leaves are.
   int IsBBOXCompressionAllowed(QOR3DRep& rep) const;
+  // Around all vertices of the rep's faces.
+  static void ComputeCurrentRepBoundingBox(QOR3DRep& rep, float min[3], float max[3]);
+  // The data that says how reps are packed, or null.
+  const QORSGPlayRepData* GetPlayRepData() const;
 
   // The class of the next rep or primitive: an entry of the table, or null for a code that stands for no
   // class. Very old streams hold the name itself: then the text is a new one to be freed.

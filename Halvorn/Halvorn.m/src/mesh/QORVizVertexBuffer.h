@@ -39,6 +39,12 @@ class QOR_EXPORT QORVizVertexBuffer {
   static void WriteNumberOfVerticesToUnstream(QORStreamer& streamer, unsigned vertexCount,
                                               unsigned normalCount);
 
+  // Positions as steps of 16 bits within a box, in a new array to be freed, and back.
+  static unsigned short* QuantizeVertices16(const float* positions, int count, const float min[3],
+                                            const float max[3]);
+  static void DequantizeVertices16(const unsigned short* steps, int count, const float min[3],
+                                   const float max[3], float* positions);
+
   virtual unsigned GetNumberOfVertices() const = 0;
   virtual unsigned GetNumberOfNormals() const = 0;
   virtual unsigned GetTotalNumberOfVertices() const;

@@ -1,17 +1,23 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <memory>
+#include <vector>
 
 #include "System/QORError.h"
 #include "format/QORStreamer.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "scenegraph/QORSGPlayRepData.h"
 
 using Set = QORVisTextureCoordinateSet;
 
 namespace {
 
 constexpr int ExtraSetVersion = 210041920;
+constexpr int PackedPartsVersion = 210042415;
+constexpr float LastStep = 65535;
 enum HeaderFlags : unsigned char { Textures = 1, UV = 2, Tangents = 4, ExtraSets = 16 };
 
 // How many components of the textures say something, the buffer having three.
@@ -68,6 +74,60 @@ std::unique_ptr<Set> ReadSetHeader(QORStreamer& streamer, unsigned vertexCount, 
   return set;
 }
 
+// How the parts of this rep's buffer are packed.
+struct Packing {
+  using Data = QORSGPlayRepData;
+
+  explicit Packing(const QORStreamer& streamer) {
+    const Data* const data =
+        streamer.GetCurrentVersion() >= PackedPartsVersion ? streamer.GetPlayRepData() : nullptr;
+    if (!streamer.GetCurrentRepBoundingBox(min, max) || !data) return;
+    hasSteps = data->IsActivated(Data::QuantisedPositions);
+    bytesPerNormal = data->IsActivated(Data::ShortNormals) ? 2 : data->IsActivated(Data::Normals) ? 3 : 0;
+  }
+
+  float min[3], max[3];
+  bool hasSteps = false;
+  int bytesPerNormal = 0;  // 0: as floats
+};
+
+void WritePositions(QORStreamer& streamer, const Packing& packing, const float* positions, int count) {
+  if (!packing.hasSteps) return streamer.WriteVerticesArray(positions, 3 * count);
+  unsigned short* const steps =
+      QORVizVertexBuffer::QuantizeVertices16(positions, count, packing.min, packing.max);
+  streamer.WriteVerticesQuantArray(steps, 3 * count);
+  std::free(steps);
+}
+
+void ReadPositions(QORStreamer& streamer, const Packing& packing, float* positions, int count) {
+  if (!packing.hasSteps) return streamer.ReadVerticesArray(positions, 3 * count);
+  std::vector<unsigned short> steps(size_t{3} * count);
+  streamer.ReadVerticesQuantArray(steps.data(), 3 * count);
+  QORVizVertexBuffer::DequantizeVertices16(steps.data(), count, packing.min, packing.max, positions);
+}
+
+void WriteNormals(QORStreamer& streamer, const Packing& packing, const float* normals, int count) {
+  if (packing.bytesPerNormal == 0) return streamer.WriteNormalsArray(normals, 3 * count);
+  unsigned char* const codes = packing.bytesPerNormal == 2 ? EncodeOctahedralNormals16(normals, count)
+                                                           : EncodeOctahedralNormals24(normals, count);
+  const int size = packing.bytesPerNormal * count;
+  streamer.WriteLong(size);
+  streamer.WriteUChar(codes, size);
+  std::free(codes);
+}
+
+void ReadNormals(QORStreamer& streamer, const Packing& packing, float* normals, int count) {
+  if (packing.bytesPerNormal == 0) return streamer.ReadNormalsArray(normals, 3 * count);
+  int size;
+  streamer.ReadLong(size);
+  if (size != int64_t{packing.bytesPerNormal} * count || !streamer.CheckCount(size, 1))
+    return streamer.SetCorrupted();
+  std::vector<unsigned char> codes(static_cast<size_t>(size));
+  streamer.ReadUChar(codes.data(), size);
+  (packing.bytesPerNormal == 2 ? DecodeOctahedralNormals16 : DecodeOctahedralNormals24)(codes.data(), count,
+                                                                                        normals);
+}
+
 [[noreturn]] void ThrowOutOfMemory(int line) {
   (new QORResourceError(0x20001))->Throw(__FILE__, line);
 }
@@ -83,6 +143,32 @@ void QORVizVertexBuffer::WriteNumberOfVerticesToUnstream(QORStreamer& streamer, 
                                                          unsigned normalCount) {
   streamer.WriteUInt(vertexCount);
   streamer.WriteUInt(normalCount);
+}
+
+// The steps are counted from the origin and not from the box, so that equal positions of neighbours stay
+// equal.
+unsigned short* QORVizVertexBuffer::QuantizeVertices16(const float* positions, int count, const float min[3],
+                                                       const float max[3]) {
+  auto* const steps =
+      static_cast<unsigned short*>(std::calloc(3 * size_t(std::max(count, 1)), sizeof(short)));
+  if (!steps) throw std::bad_alloc();
+  for (int axis = 0; axis < 3; ++axis) {
+    const float step = (max[axis] - min[axis]) / LastStep, base = std::floor(min[axis] / step);
+    if (!(step > 0)) continue;
+    for (size_t i = axis; i < 3 * size_t(count); i += 3)
+      steps[i] =
+          static_cast<unsigned short>(std::clamp(std::round(positions[i] / step) - base, 0.f, LastStep));
+  }
+  return steps;
+}
+
+void QORVizVertexBuffer::DequantizeVertices16(const unsigned short* steps, int count, const float min[3],
+                                              const float max[3], float* positions) {
+  for (int axis = 0; axis < 3; ++axis) {
+    const float step = (max[axis] - min[axis]) / LastStep, base = std::floor(min[axis] / step);
+    for (size_t i = axis; i < 3 * size_t(count); i += 3)
+      positions[i] = step > 0 ? (steps[i] + base) * step : min[axis];
+  }
 }
 
 void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
@@ -202,10 +288,10 @@ void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsig
   WriteNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
   const int vertices = static_cast<int>(vertexCount);
   const size_t start = size_t{3} * first;
-  streamer.WriteVerticesArray(GetVerticesReadOnly() + start, 3 * vertices);
-  if (normalCount) {
-    streamer.WriteNormalsArray(GetNormalsReadOnly() + start, 3 * static_cast<int>(normalCount));
-  }
+  const Packing packing(streamer);
+  WritePositions(streamer, packing, GetVerticesReadOnly() + start, vertices);
+  if (normalCount)
+    WriteNormals(streamer, packing, GetNormalsReadOnly() + start, static_cast<int>(normalCount));
   if (HasTextures()) {
     const int dimension = static_cast<int>(GetNumberOfTextureCoordinates());
     streamer.WriteTexturesArray(GetTexturesReadOnly() + size_t{first} * GetNumberOfTextureCoordinates(),
@@ -239,10 +325,10 @@ void QORVizVertexBuffer::PartUnStream(QORStreamer& streamer, unsigned& vertexOff
 
   const int vertices = static_cast<int>(vertexCount);
   const size_t start = size_t{3} * vertexOffset;
-  streamer.ReadVerticesArray(GetVertices() + start, 3 * vertices);
-  if (normalCount) {
-    streamer.ReadNormalsArray(GetNormals() + size_t{3} * normalOffset, 3 * static_cast<int>(normalCount));
-  }
+  const Packing packing(streamer);
+  ReadPositions(streamer, packing, GetVertices() + start, vertices);
+  if (normalCount)
+    ReadNormals(streamer, packing, GetNormals() + size_t{3} * normalOffset, static_cast<int>(normalCount));
   if (HasTexturesInFile()) {
     const int components = static_cast<int>(GetNumberOfTextureCoordinatesInFile());
     if (TCsHaveBeenUpdated()) {

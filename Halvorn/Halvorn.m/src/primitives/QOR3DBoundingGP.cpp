@@ -1,5 +1,7 @@
 #include "primitives/QOR3DBoundingGP.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 
@@ -8,6 +10,7 @@
 #include "drawing/VisSGAdapter.h"
 #include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
+#include "scenegraph/QORSGPlayRepData.h"
 
 QORImplementClass(QOR3DBoundingGP, QORGraphicPrimitive);
 
@@ -125,9 +128,39 @@ void QOR3DBoundingGP::ClearUV(int* allocated, const float** uv, int* uvFloats) {
   ClearVertices(allocated, uv, uvFloats);
 }
 
+namespace {
+
+constexpr int PackedVersion = 210042410;
+constexpr float Steps = 65535;
+
+// How the bounds stand in a stream: as they are, relative to the box of the rep, or not at all.
+struct Packing {
+  using Data = QORSGPlayRepData;
+
+  explicit Packing(const QORStreamer& streamer) {
+    const Data* const data =
+        streamer.GetCurrentVersion() >= PackedVersion ? streamer.GetPlayRepData() : nullptr;
+    if (!streamer.GetCurrentRepBoundingBox(min, max) || !data) return;
+    isQuantised = data->IsActivated(Data::QuantisedBounds);
+    isLeftOut = data->IsActivated(Data::NoBounds);
+  }
+
+  float min[3], max[3];
+  bool isQuantised = false, isLeftOut = false;
+};
+
+unsigned short Clamp(float step) {
+  return static_cast<unsigned short>(std::clamp(step, 0.f, Steps));
+}
+
+}  // namespace
+
 void QOR3DBoundingGP::Stream(QORStreamer& streamer, int writeTag) {
   QORGraphicPrimitive::Stream(streamer, writeTag);
   if (writeTag) return;
+  const Packing packing(streamer);
+  if (packing.isQuantised) return StreamQuantised(streamer, packing.min, packing.max);
+  if (packing.isLeftOut) return;
   streamer.WriteFloat(_boxCenter, 3);
   streamer.WriteFloat(_boxDimensions, 3);
   streamer.WriteFloat(_sphereCenter, 3);
@@ -136,8 +169,46 @@ void QOR3DBoundingGP::Stream(QORStreamer& streamer, int writeTag) {
 
 void QOR3DBoundingGP::UnStream(QORStreamer& streamer) {
   QORGraphicPrimitive::UnStream(streamer);
+  const Packing packing(streamer);
+  if (packing.isQuantised) return UnStreamQuantised(streamer, packing.min, packing.max);
+  if (packing.isLeftOut) return SetBounds(packing.min, packing.max, 0.5f);
   streamer.ReadFloat(_boxCenter, 3);
   streamer.ReadFloat(_boxDimensions, 3);
   streamer.ReadFloat(_sphereCenter, 3);
   streamer.ReadFloat(_sphereRadius);
+}
+
+// The half extents stand for the whole ones, which makes use of the finer half of the steps.
+void QOR3DBoundingGP::StreamQuantised(QORStreamer& streamer, const float* min, const float* max) const {
+  unsigned short steps[6] = {};
+  for (int axis = 0; axis < 3; ++axis) {
+    const float extent = max[axis] - min[axis], middle = _boxCenter[axis] - min[axis];
+    if (!(extent > 0)) continue;
+    steps[axis] = Clamp(std::floor((middle - _boxDimensions[axis] / 2) * Steps / extent));
+    steps[axis + 3] = Clamp(std::ceil((middle + _boxDimensions[axis] / 2) * Steps / extent));
+  }
+  streamer.WriteUShort(steps, 6);
+}
+
+void QOR3DBoundingGP::UnStreamQuantised(QORStreamer& streamer, const float* min, const float* max) {
+  unsigned short steps[6];
+  streamer.ReadUShort(steps, 6);
+  float low[3], high[3];
+  for (int axis = 0; axis < 3; ++axis) {
+    const float extent = max[axis] - min[axis];
+    low[axis] = min[axis] + steps[axis] * extent / Steps;
+    high[axis] = min[axis] + steps[axis + 3] * extent / Steps;
+  }
+  SetBounds(low, high, 1);
+}
+
+// The dimensions become those of the box; `half` makes half extents of them.
+void QOR3DBoundingGP::SetBounds(const float* min, const float* max, float half) {
+  float square = 0;
+  for (int axis = 0; axis < 3; ++axis) {
+    _sphereCenter[axis] = _boxCenter[axis] = (min[axis] + max[axis]) / 2;
+    _boxDimensions[axis] = max[axis] - min[axis];
+    square += half * half * _boxDimensions[axis] * _boxDimensions[axis];
+  }
+  _sphereRadius = std::sqrt(square);
 }

@@ -68,6 +68,10 @@ class QOR_EXPORT QOR3DBoundingGP : public QORGraphicPrimitive {
   virtual void SetVertexBuffer(QORVizVertexBuffer* buffer);
 
  private:
+  void StreamQuantised(QORStreamer& streamer, const float* min, const float* max) const;
+  void UnStreamQuantised(QORStreamer& streamer, const float* min, const float* max);
+  void SetBounds(const float* min, const float* max, float half);
+
   mutable float _boxCenter[3] = {};
   mutable float _boxDimensions[3] = {};
   mutable float _sphereCenter[3] = {};

@@ -4,6 +4,7 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DRep.h"
+#include "scenegraph/QORSGPlayRepData.h"
 
 namespace {
 
@@ -14,9 +15,41 @@ constexpr int NamingContextVersion = 1101020;
 constexpr int ExtensionVersion = 210041800;
 constexpr int CompositeVersion = 210041910;
 constexpr int BoxVersion = 210042410;
+constexpr int PositionsVersion = 210042415;
 
 constexpr uint32_t ExtensionSettings =
     QORStreamLayerAsLong | QORStreamUVTransform | QORStreamMapping | QORStreamLightMap;
+
+// Whether a box of the rep stands in the stream: something will be written relative to it.
+bool HasBox(const QORStreamer& streamer) {
+  using Data = QORSGPlayRepData;
+  const Data* const data = streamer.GetPlayRepData();
+  if (!data) return false;
+  return data->IsActivated(Data::QuantisedBounds) || data->IsActivated(Data::NoBounds) ||
+         (streamer.GetCurrentVersion() >= PositionsVersion && data->IsActivated(Data::QuantisedPositions));
+}
+
+void WriteBox(QORStreamer& streamer, QOR3DRep& rep) {
+  const int isPacked = streamer.IsBBOXCompressionAllowed(rep);
+  float min[3] = {}, max[3] = {};
+  streamer.WriteBit(isPacked);
+  if (isPacked && HasBox(streamer)) {
+    QORStreamer::ComputeCurrentRepBoundingBox(rep, min, max);
+    streamer.WriteFloat(min, 3);
+    streamer.WriteFloat(max, 3);
+  }
+  streamer.SetCurrentRepBoundingBox(min, max, isPacked);
+}
+
+void ReadBox(QORStreamer& streamer) {
+  const int isPacked = streamer.ReadBit();
+  float min[3] = {}, max[3] = {};
+  if (isPacked && HasBox(streamer)) {
+    streamer.ReadFloat(min, 3);
+    streamer.ReadFloat(max, 3);
+  }
+  streamer.SetCurrentRepBoundingBox(min, max, isPacked);
+}
 
 }  // namespace
 
@@ -26,7 +59,7 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
   streamer.WriteUInt(GetInheritanceMode());
   streamer.WriteAttribute(GetRepGAS());
   _sphere.Stream(streamer, 0);
-  if (version >= BoxVersion) streamer.WriteBit(0);
+  if (version >= BoxVersion) WriteBox(streamer, *this);
   if (version >= IdVersion) {
     streamer.WriteLong(static_cast<int>(_zrwId));
     streamer.WriteUShort(static_cast<unsigned short>(_layer));
@@ -50,7 +83,7 @@ void QOR3DRep::UnStream(QORStreamer& streamer) {
   streamer.ReadAttribute(attributes);
   SetGraphicAttributeSet(attributes);
   _sphere.UnStream(streamer);
-  if (version >= BoxVersion) streamer.ReadBit();
+  if (version >= BoxVersion) ReadBox(streamer);
   if (version >= IdVersion) {
     unsigned short layer;
     streamer.ReadULong(_zrwId);
