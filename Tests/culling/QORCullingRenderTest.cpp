@@ -6,6 +6,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORPooledDisplayList.h"
+#include "drawing/QORDrawRender.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -45,6 +46,28 @@ QOR3DBagRep* Place(QORRep* child, float x, float y, float z) {
   if (child) bag->AddChild(*child);
   return bag;
 }
+
+// Counts the faces of each element type that reach a driver.
+struct CountingRender : QORDrawRender {
+  explicit CountingRender(const QORSupport& support) : QORDrawRender(support) {
+    SetCloneViewpointAtBeginDraw(false);
+  }
+  void BeginDrawDL(QORVizElementType type) override { current = type; }
+  void Draw3DFace(QOR3DFaceGP&) override {
+    ++faces[current];
+    depths.push_back(depth);
+  }
+  QORRender* PushMatrix(QOR4x4Matrix&) override {
+    ++depth;
+    return this;
+  }
+  using QORDrawRender::PushMatrix;
+  void PopMatrix(QORRender*) override { --depth; }
+
+  int current = 0, depth = 0;
+  std::map<int, int> faces;
+  std::vector<int> depths;
+};
 
 // Looks from (0, 0, 100) down on a square of about 50 by 50 around the origin.
 struct CullingTest : testing::Test {
@@ -88,21 +111,27 @@ struct CullingTest : testing::Test {
 TEST_F(CullingTest, AttributesChooseTheList) {
   viewpoint->AddRep(MakeRep(Volume, 3));
   viewpoint->AddRep(MakeRep(Skin));
-  viewpoint->AddRep(MakeRep(Edge));
+  viewpoint->AddRep(Place(MakeRep(Edge), 1, 1, 0));
   viewpoint->AddRep(MakeRep(Free, 2));
   viewpoint->AddRep(MakeRep(Transparent, 4));
   QORDisplayList& list = Cull();
+  const std::map<int, int> expected{{QORVizVolumes, 3},
+                                    {QORVizSkins, 1},
+                                    {QORVizTransparentElements, 4},
+                                    {QORVizEdges, 1},
+                                    {QORVizDefaultElements, 2}};
   std::map<int, int> faces;
   for (int type = 0; type < QORVizElementTypeCount; ++type) {
     if (const int count = Count(list, type, Code::Face3D)) faces[type] = count;
   }
-  EXPECT_EQ((std::map<int, int>{{QORVizVolumes, 3},
-                                {QORVizSkins, 1},
-                                {QORVizTransparentElements, 4},
-                                {QORVizEdges, 1},
-                                {QORVizDefaultElements, 2}}),
-            faces);
+  EXPECT_EQ(expected, faces);
   EXPECT_EQ(1, Count(list, QORVizTransparentElements, Code::Depth));
+
+  CountingRender drawing(*support);
+  drawing.Draw(viewpoints, 0, 0);
+  EXPECT_EQ(expected, drawing.faces);
+  EXPECT_THAT(drawing.depths, ElementsAre(0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0));
+  EXPECT_EQ(0, drawing.depth);
 }
 
 TEST_F(CullingTest, WhatIsOutOfViewLeavesNoTrace) {
@@ -198,4 +227,14 @@ TEST_F(CullingTest, DialogsAreDrawnWhateverTheirSize) {
   ASSERT_EQ(2, viewpoint->GetFilledDisplayList().Size());
   QORDisplayList& list = *viewpoint->GetFilledDisplayList()[1];
   EXPECT_EQ(2, list.ContainsGeometry(QORVizVolumes));
+}
+
+TEST_F(CullingTest, OcclusionMayLeaveOutlines) {
+  support->SetOcclusionMode(2);
+  viewpoint->AddRep(Place(MakeRep(Volume), 1, 0, 0));
+  viewpoint->AddRep(MakeRep(Transparent));
+  QORDisplayList& list = Cull();
+  EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Line3D));
+  EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Face3D));
+  EXPECT_EQ(0, list.ContainsGeometry(QORVizTransparentElements));
 }

@@ -297,6 +297,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
                       const UVKeyPair* mappings);
 
   bool IsCaptured() const;
+  bool DrawsInOutlines(const QOR3DBoundingSphere& sphere, bool isBeyond);
 
   // Recording. The centre is that of the primitive, where it is known.
   bool Records() const { return _displayList && !(_backgroundNesting > 0 && _background3DViewMode & 2); }

@@ -4,6 +4,8 @@
 #include "culling/QORVizElementType.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
+#include "primitives/QOR3DLineGP.h"
+#include "rep/QORRep.h"
 #include "support/QORSupport.h"
 #include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -48,11 +50,29 @@ int QORCullingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
     case QORVizVolumes:
     case QORVizSkins:
     case QORVizAlphaTestedElements:
-    case QORVizSparseElements:
-      return ComputeOcclusion(sphere);
+    case QORVizSparseElements: {
+      const int isBeyond = ComputeOcclusion(sphere);
+      return _support->GetOcclusionMode() == OutlineOcclusion ? !DrawsInOutlines(sphere, isBeyond) : isBeyond;
+    }
     default:
       return 0;
   }
+}
+
+// A leaf beyond the near plane is drawn with a square around it, and no other leaf is.
+bool QORCullingRender::DrawsInOutlines(const QOR3DBoundingSphere& sphere, bool isBeyond) {
+  if (_currentRep && _currentRep->GetChildren()) return true;
+  const QOR3DViewpoint* const viewpoint = isBeyond ? Get3DViewpoint() : nullptr;
+  if (!viewpoint) return isBeyond;
+  const QORMathVectorf up = viewpoint->GetUpDirection() * sphere.GetRadius();
+  const QORMathVectorf right = viewpoint->GetRightDirection() * sphere.GetRadius();
+  const QORMathPointf& center = sphere.GetCenter();
+  const QORMathPointf corners[] = {center + up + right, center + up - right, center - up - right,
+                                   center - up + right};
+  QOR3DLineGP* const square = new QOR3DLineGP(&corners[0].x, 4, 1, 2);
+  Draw3DLine(*square);
+  QORGraphicPrimitive::Destroy(square);  // it lives on until the frame ends
+  return true;
 }
 
 int QORCullingRender::ComputeOcclusion(const QOR3DBoundingSphere& sphere) {
