@@ -52,6 +52,7 @@ class QORSGMsgLoopJobsTest : public testing::Test {
     jobs.SetIsWorkingLoad();
     for (int i = 0; i < jobCount; ++i) Add(jobs, Category::LoadRep);
     jobs.RunJobs();
+    jobs.ResetIsWorking();
     jobs.UpdateTimeStamp(begin + frameTime);
     return jobs.GetMaxNbJobs(Category::LoadRep);
   }

@@ -89,7 +89,7 @@ void QORSGMsgLoopJobs::Merge(QORSGMsgLoopJobs&& other) {
 
 void QORSGMsgLoopJobs::Work::EndFrame() {
   framesSince = isWorking ? 0 : static_cast<uint8_t>(std::min(framesSince + 1, 255));
-  isWorking = false;
+  hasWorked = std::exchange(isWorking, false);
 }
 
 void QORSGMsgLoopJobs::ResetIsWorking() {

@@ -98,6 +98,7 @@ class QOR_EXPORT QORSGMsgLoopJobs {
     void EndFrame();
 
     bool isWorking = false;
+    bool hasWorked = false;   // in the frame before
     uint8_t framesSince = 0;  // up to 255
   };
   // A kind of jobs, and what the last run did of them.

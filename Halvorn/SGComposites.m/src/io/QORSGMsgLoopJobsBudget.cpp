@@ -59,7 +59,7 @@ int64_t QORSGMsgLoopJobs::GetFrameTime() {
 void QORSGMsgLoopJobs::UpdateTimeStamp(int64_t stamp) {
   if (!_context) return;
   _times.previous = std::exchange(_times.current, stamp);
-  if (!GetIsWorking()) return;
+  if (!GetIsWorking() && !_load.hasWorked && !_unload.hasWorked) return;
 
   float growth = GetGrowth(), shrinkage = GetShrinkage();
   if (growth != 0 && shrinkage != 0) {

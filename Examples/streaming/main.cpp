@@ -1,0 +1,154 @@
+// Flies through 100,000 parts whose meshes lie on disk. Prints how long the frames took and how much memory
+// the meshes held.   streaming [SECONDS [PICTURE.png]]
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <vector>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORString.h"
+#include "System/list.h"
+#include "View.h"
+#include "composites/QORSGContext.h"
+#include "composites/QORSGOptionManager.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "io/QORSGMsgLoopJobs.h"
+#include "io/QORSGResourcesManager.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr int SideX = 50, SideY = 50, SideZ = 40;  // parts
+constexpr float Spacing = 2;                       // metres
+constexpr double Budget = 16;                      // milliseconds a frame
+constexpr int64_t MemoryLimit = 64 << 20;
+
+double GetMilliseconds(Clock::time_point from, Clock::time_point to) {
+  return std::chrono::duration<double, std::milli>(to - from).count();
+}
+
+std::vector<Part*> MakeParts(Memory& memory, QORIOManager& storage) {
+  std::vector<Part*> parts;
+  for (int i = 0; i < SideX * SideY * SideZ; ++i) {
+    const float center[] = {Spacing * static_cast<float>(i % SideX),
+                            Spacing * static_cast<float>(i / SideX % SideY),
+                            Spacing * static_cast<float>(i / (SideX * SideY))};
+    parts.push_back(Part::Create(center, 0.5f + 0.05f * static_cast<float>(i % 7), memory, storage));
+  }
+  return parts;
+}
+
+// Around the middle of the hall at 10 m/s, looking about.
+Eye GetEye(double seconds) {
+  constexpr double Radius = 30;
+  const double at = 10 * seconds / Radius, look = at + M_PI / 2 + 0.8 * std::sin(0.7 * seconds);
+  const double middle[] = {Spacing * SideX / 2, Spacing * SideY / 2, Spacing * SideZ / 2};
+  return {{static_cast<float>(middle[0] + Radius * std::cos(at)),
+           static_cast<float>(middle[1] + Radius * std::sin(at)), static_cast<float>(middle[2])},
+          {static_cast<float>(std::cos(look)), static_cast<float>(std::sin(look)), 0}};
+}
+
+// A support with a viewpoint on the parts.
+QORSupport* Show(const std::vector<Part*>& parts) {
+  QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
+  for (Part* const part : parts) all->AddChild(*part->GetRep());
+  QOR3DViewpoint* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(0, 0, 0), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1), 0.1f,
+                         200, QORProjectionPerspective, 50);
+  viewpoint->AddRep(all);
+  QORSupport* const support = new QORSupport(800, 600, nullptr);
+  support->AddViewpoint(viewpoint, 0);
+  return support;
+}
+
+bool SavePicture(QORSupport& support, const Eye& eye, const char* path) {
+  const auto& [x, y, z] = eye.position;
+  const auto& [dx, dy, dz] = eye.direction;
+  static_cast<QOR3DViewpoint*>(support.GetListOfViewpoint()[0])
+      ->Set(QORMathPoint(x, y, z), QORMathDirectionf(dx, dy, dz), QORMathDirectionf(0, 0, 1));
+  QORSupport* const canvas = createSupport(&support, nullptr, nullptr, 1);
+  if (!canvas) return false;
+  canvas->Draw();
+  QORPixelImage* const picture = canvas->GrabPixelImage(0, 0, 800, 600, nullptr, 0);
+  const bool isSaved = picture->WriteToFile("PNG", QORString(path)) == 0;
+  picture->Release();
+  canvas->Release();
+  return isSaved;
+}
+
+void Report(std::vector<double> times, double loadedShare, const Memory& memory) {
+  std::ranges::sort(times);
+  const auto within = [&](double share) {
+    return times[static_cast<size_t>(share * static_cast<double>(times.size() - 1))];
+  };
+  std::printf("%zu frames, in ms: half within %.1f, 90 %% %.1f, 99 %% %.1f, 99.9 %% %.1f, the worst %.1f\n",
+              times.size(), within(0.5), within(0.9), within(0.99), within(0.999), within(1));
+  std::printf("%td frames took longer than %.0f ms\n", times.end() - std::ranges::upper_bound(times, Budget),
+              Budget);
+  std::printf("%.1f %% of what was seen was loaded, on average\n", 100 * loadedShare);
+  std::printf("the meshes held at most %.1f MB, of %.1f MB\n",
+              static_cast<double>(memory.GetPeak()) / (1 << 20),
+              static_cast<double>(memory.GetLimit()) / (1 << 20));
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const double duration = argc > 1 ? std::atof(argv[1]) : 10;
+  QORSGContext& context = QORSGContext::Get(QORSGContext::Default);
+  // A millisecond is for the last job, which may begin just before the end.
+  context.GetSGOptionManager()->SetOptionValue(LDH_TARGET_FPS, static_cast<float>(1000 / (Budget - 1)));
+  QORIOManager& storage = *context.GetIOManager();
+  QORSGResourcesManager& resources = *context.GetSGResourcesManager();
+
+  Memory memory(MemoryLimit);
+  const auto start = Clock::now();
+  const std::vector<Part*> parts = MakeParts(memory, storage);
+  std::printf("%zu parts of %lld bytes put on disk in %.1f s\n", parts.size(),
+              static_cast<long long>(Part::GetSize()), GetMilliseconds(start, Clock::now()) / 1000);
+
+  QORSupport* const support = Show(parts);
+  View* const view = new View(parts, static_cast<size_t>(MemoryLimit / 10 * 7 / Part::GetSize()));
+  support->GetLetter().GetCullingServicesHandler().SetCullingResultsService(std::unique_ptr<View>(view));
+
+  storage.LaunchAsyncProcessing();
+  QORSGMsgLoopJobs jobs(&context);
+  std::vector<double> times;
+  double loadedShare = 0;
+  Eye eye;
+  const auto takeOff = Clock::now();
+  auto begin = takeOff;
+  do {
+    ++memory.frame;
+    jobs.UpdateTimeStamp(context.GetTimeStamp());
+    eye = GetEye(GetMilliseconds(takeOff, begin) / 1000);
+    view->LookFrom(eye);
+    bool isModified = false;
+    resources.Load(support, jobs, static_cast<unsigned char>(memory.frame), isModified);
+    resources.Collect(jobs);
+    storage.PriorityUpdate();
+    // A host would draw here.
+    jobs.RunJobs();
+    jobs.ResetIsWorking();
+    times.push_back(GetMilliseconds(begin, Clock::now()));
+    loadedShare += view->GetLoadedShare();
+    begin = Clock::now();
+  } while (GetMilliseconds(takeOff, begin) < 1000 * duration);
+  storage.StopAsyncProcessing();
+
+  Report(times, loadedShare / static_cast<double>(times.size()), memory);
+  const bool isSaved = argc < 3 || SavePicture(*support, eye, argv[2]);
+  if (!isSaved) std::fprintf(stderr, "streaming: cannot draw %s\n", argv[2]);
+  support->Release();
+  QORSGContext::TerminateAllContexts();
+  return isSaved ? 0 : 1;
+}
