@@ -7,7 +7,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <functional>
+#include <string>
 #include <vector>
 
 #include "System/QORThreads.h"
@@ -85,32 +87,36 @@ void Measure(const char* name, size_t size, const std::function<void()>& run,
 int main(int argc, char** argv) {
   const int partCount = argc > 1 ? std::atoi(argv[1]) : 5000;
   QOR3DBagRep* const scene = MakeScene(partCount);
+  const std::string path = std::filesystem::temp_directory_path() / "bench_files.qmv";
   QORQMVSetting settings;
-  char* file = nullptr;
-  unsigned size = 0;
+  const auto check = [](bool isGood) {
+    if (!isGood) std::exit(1);
+  };
   const auto write = [&] {
-    if (QmvWriteMain(scene, QORQMVCompoundStorage, 0, file, size, settings, nullptr, nullptr, nullptr) != 0)
-      std::exit(1);
+    check(QmvWriteMain(scene, QORQMVCompoundStorage, 0, path.c_str(), settings, nullptr, nullptr, nullptr) ==
+          0);
   };
   write();
-  std::printf("%d parts, %u MB\n", partCount, size / 1000000);
+  const size_t size = std::filesystem::file_size(path);
+  std::printf("%d parts, %zu MB\n", partCount, size / 1000000);
 
+  const std::vector<char> source(size, 'x');
   void* copy = nullptr;
   Measure(
-      "copy", size, [&] { copy = std::memcpy(std::malloc(size), file, size); }, [&] { std::free(copy); });
-  std::free(file);
-  Measure("save", size, write, [&] { std::free(file); });
-  write();
+      "copy in memory", size, [&] { copy = std::memcpy(std::malloc(size), source.data(), size); },
+      [&] { std::free(copy); });
+  Measure("save", size, write, [] {});
   for (const int threads : {1, QORThreads::GetProcessorsNumber()}) {
     QORRep* root = nullptr;
     const auto read = [&] {
       root =
-          QmvReadMain(QORQMVCompoundStorage, 6, nullptr, file, size, nullptr, nullptr, threads, nullptr).root;
-      if (!root) std::exit(1);
+          QmvReadMain(QORQMVCompoundStorage, 6, path.c_str(), nullptr, 0, nullptr, nullptr, threads, nullptr)
+              .root;
+      check(root != nullptr);
     };
     Measure(threads == 1 ? "load on one thread" : "load on all threads", size, read,
             [&] { root->Destroy(); });
   }
-  std::free(file);
+  std::filesystem::remove(path);
   scene->Destroy();
 }

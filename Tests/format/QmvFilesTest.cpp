@@ -1,13 +1,22 @@
+#include <cmath>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 #include "FileScene.h"
 #include "System/QORUuid.h"
+#include "format/QORDescribeQmv.h"
+#include "format/QORQmvHeader.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
+#include "scenegraph/QORSGPlayRepData.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
 #include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
 #include "twod/QOR2DTo3DRep.h"
 
 // Written again, the scene gives the same bytes: all that files hold came back, sharing included.
@@ -125,4 +134,130 @@ TEST(QmvFiles, SeveralThreadsReadTheSameScene) {
     EXPECT_TRUE(!root || Save(*root) == (i == 0 ? file : small));
   }
   std::free(read);
+}
+
+// Records are spread over several streams, and refer to each other across them.
+TEST(QmvFiles, LargeScenesFillSeveralStreams) {
+  constexpr int pointCount = 1500000, lineCount = 3;
+  const std::vector<float> points(3 * pointCount, 0.5f);
+  const Root scene(QOR3DBagRep::CreateRep());
+  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 1, 0xFFFFFFFF);
+  for (int i = 0; i < lineCount; ++i) {
+    scene->AddChild(*MakeBag(QOR4x4Matrix(), part));
+    scene->AddChild(*MakeRep(new QOR3DLineGP(points.data(), pointCount, 0, 1), LineLook(0xFFFFFFFF)));
+  }
+  const qmvFileStatus read = Load(Save(*scene), 4);
+  ASSERT_EQ(read.status, 0);
+  const Root root(read.root);
+  EXPECT_EQ(&Child(Child(*root, 0), 0), &Child(Child(*root, 2 * lineCount - 2), 0));
+  const float* readPoints;
+  int count, kind;
+  const auto* const line =
+      static_cast<QOR3DLineGP*>(Child<QOR3DCustomRep>(*root, 2 * lineCount - 1).GetGP(0));
+  line->GetReadOnly(&readPoints, &count, &kind);
+  EXPECT_TRUE(count == pointCount && readPoints[3 * pointCount - 1] == 0.5f);
+}
+
+TEST(QmvFiles, FailedSavesKeepTheFormerFile) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene"), missing = directory.Path("missing/scene");
+  const FileScene scene;
+  QORQMVSetting settings;
+  const auto save = [&](QORRep* root, int target, const std::string& file) {
+    return QmvWriteMain(root, QORQMVCompoundStorage, target, file.c_str(), settings, nullptr, nullptr,
+                        nullptr);
+  };
+  ASSERT_EQ(save(scene.root.get(), 0, path), 0);
+  const std::string former = directory.Read("scene");
+  EXPECT_EQ(save(nullptr, 0, path), 5);
+  EXPECT_EQ(save(scene.root.get(), 1100000, path), 3);
+  EXPECT_EQ(save(scene.root.get(), 0, missing), 1);
+  // Deeper than any reader goes.
+  QOR3DBagRep* deep = QOR3DBagRep::CreateRep();
+  for (int i = 0; i < 1000; ++i) deep = MakeBag(QOR4x4Matrix(), deep);
+  EXPECT_EQ(save(Root(deep).get(), 0, path), 6);
+  EXPECT_EQ(directory.Read("scene"), former);
+
+  EXPECT_EQ(Load("").status, 2);
+  EXPECT_EQ(QORReadQmv(missing.c_str(), 0, QORQMVCompoundStorage), nullptr);
+  const Root root(QORReadQmv(path.c_str(), 0, QORQMVCompoundStorage));
+  EXPECT_TRUE(root && Save(*root) == Save(*scene.root));
+}
+
+TEST(QmvFiles, BelongToSceneGraphs) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("scene"));
+  QORSceneGraph graph;
+  EXPECT_EQ(graph.SaveToQMV(path), S_OK) << "nothing to save";
+  EXPECT_EQ(graph.LoadFromQMV(path), E_FAIL);
+  QOR3DBagRep* const first = MakeBag(QOR4x4Matrix(), MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  graph.AttachTo(first);
+  first->Release();
+  ASSERT_EQ(graph.SaveToQMV(path), S_OK);
+
+  directory.Write("damaged", "?");
+  EXPECT_EQ(graph.LoadFromQMV(QORUnicodeString(directory.Path("damaged"))), E_FAIL);
+  EXPECT_EQ(graph.GetRootRep(), first);
+  ASSERT_EQ(graph.LoadFromQMV(path), S_OK);
+  ASSERT_TRUE(graph.GetRootRep() && graph.GetRootRep() != first);
+  EXPECT_EQ(graph.GetRootRep()->GetRefCount(), 1u);
+  EXPECT_EQ(graph.GetRootRep()->GetChildren()->Size(), 1);
+}
+
+TEST(QmvFiles, HeadersTellHowTheyWereMade) {
+  const Root scene(QOR3DBagRep::CreateRep());
+  for (const int target : {0, 210042300}) {
+    QORQmvHeader header, *read = nullptr;
+    header.Set3DSagInformations(1, 0.2, 0.5);
+    header.SetTimeStamp(1234);
+    header.GetData().AddString("Größe", nullptr);
+    QORQMVSetting settings;
+    char* file;
+    unsigned size;
+    ASSERT_EQ(QmvWriteMain(scene.get(), QORQMVCompoundStorage, target, file, size, settings, nullptr, &header,
+                           nullptr),
+              0);
+    const Root root(
+        QmvReadMain(QORQMVCompoundStorage, 6, nullptr, file, size, nullptr, &read, 0, nullptr).root);
+    std::free(file);
+    ASSERT_TRUE(read);
+    int mode;
+    double sag, curves;
+    read->Get3DSagInformations(mode, sag, curves);
+    EXPECT_TRUE(mode == 1 && sag == 0.2 && curves == 0.5);
+    EXPECT_EQ(read->GetTimeStamp(), 1234);
+    QORUnicodeString text;
+    EXPECT_EQ(read->GetData().GetString(0, text), S_OK);
+    EXPECT_EQ(text, QORUnicodeString("Größe"));
+    delete read;
+  }
+}
+
+// They keep all but the precision.
+TEST(QmvFiles, SingleRepsCanBePacked) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("part"));
+  for (const auto option : {QORSGPlayRepData::QuantisedBounds, QORSGPlayRepData::NoBounds}) {
+    QORSGPlayRepData* const data = new QORSGPlayRepData;
+    data->SetOption(option, true);
+    const Root ball(MakeBall(1, 2, 3, 0.5f, 0xFF0000FF));
+    QORQMVSetting settings;
+    ASSERT_EQ(QORSGPlayRepHelper::SaveToQMV(ball.get(), path, settings, nullptr, data,
+                                            QORDescribeQmv::NewestVersion),
+              S_OK);
+    EXPECT_EQ(ball->GetRefCount(), 1u);
+    data->Release();
+
+    QORSceneGraph graph;
+    ASSERT_EQ(graph.LoadFromQMV(path), S_OK);
+    ASSERT_TRUE(graph.GetImpl()->GetSGExtendedData());
+    EXPECT_TRUE(graph.GetImpl()->GetSGExtendedData()->SafeCastToQORSGPlayRepData()->IsActivated(option));
+    const auto* const face = static_cast<QOR3DFaceGP*>(graph.GetRootRep()->GetGeomElement(0));
+    const float center[] = {1, 2, 3};
+    for (int axis = 0; axis < 3; ++axis) {
+      EXPECT_NEAR(face->GetBoxCenter()[axis], center[axis], 1e-3);
+      EXPECT_NEAR(face->GetBoxDimensions()[axis], option == QORSGPlayRepData::NoBounds ? 1 : 0.5, 2e-2);
+    }
+    EXPECT_NEAR(face->GetSphereRadius(), std::sqrt(0.75), 2e-2) << "around the box";
+  }
 }

@@ -17,8 +17,9 @@ constexpr unsigned char KnownRep = 154;
 constexpr int MaxDepth = 1000;
 // Occurrences of reps, each counted as often as it is reached.
 constexpr uint64_t MaxOccurrences = 1000000000;
-// A stream holds less than 2 GiB: further records go to streams with numbers.
-constexpr unsigned FullStream = 1u << 30;
+// A stream holds less than 2 GiB. One that is longer than this gets no further records: they go to others with
+// numbers, of which a file may have hundreds.
+constexpr unsigned FullStream = 1u << 25;
 
 inline std::string GetStreamName(int number) {
   return QORQMVContainer::MainStream + (number == 0 ? "" : std::to_string(number + 1));

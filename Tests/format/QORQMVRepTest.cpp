@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include "FileScene.h"
+#include "System/QORILockBytes2.h"
+#include "composites/QORCompModelIdentification.h"
+#include "format/QORQMVRep.h"
+#include "format/QORReadQmvFileMTJob.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "io/QORIOBuffer.h"
+#include "io/QORVizReadQMVDescriptor.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+
+namespace {
+
+// A file with one square, in a plain bag or alone.
+class QORQMVRepTest : public testing::Test {
+ protected:
+  void Write(const char* name, QOR3DRep* root) {
+    const Root owner(root);
+    directory.Write(name, Save(*root));
+  }
+
+  const TemporaryDirectory directory;
+};
+
+}  // namespace
+
+TEST_F(QORQMVRepTest, HeadersTakeTheContentOfPlainBags) {
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(1, 2, 3)), MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  bag->SetLayerNumber(5);
+  bag->SetHighlightMode(1, 0);
+  Write("bag", bag);
+  Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+
+  int status;
+  const std::string path = directory.Path("bag"), leafPath = directory.Path("leaf");
+  const Root merged(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
+  ASSERT_TRUE(merged && status == 0);
+  EXPECT_EQ(merged->GetMetaObject(), QORQMVRep::MetaObject());
+  EXPECT_STREQ(static_cast<QORQMVRep&>(*merged).GetUrl(), path.c_str());
+  EXPECT_TRUE(static_cast<QORQMVRep&>(*merged).GetMatrix()->IsEqualTo(QOR4x4Matrix(QORMathVectorf(1, 2, 3))));
+  EXPECT_TRUE(merged->GetLayerNumber() == 5 && merged->GetRepGAS().GetHighlightMode());
+  EXPECT_EQ(Child(*merged, 0).GetMetaObject(), QOR3DCustomRep::MetaObject());
+
+  QORILockBytes2* const store = QORCreateFileLockBytes(QORUnicodeString(leafPath));
+  const char* names[] = {leafPath.c_str(), "/no/such/file"};
+  QORRep* reps[2];
+  int statuses[2];
+  EXPECT_EQ(QORReadQMVReps(names, 2, reps, statuses, QORQMVCompoundStorage), S_OK);
+  EXPECT_TRUE(statuses[0] == 0 && statuses[1] == 1 && !reps[1]);
+  const Root named(reps[0]), stored(QORCreateSmartRep(store));
+  for (const Root* const root : {&named, &stored}) {
+    ASSERT_TRUE(*root);
+    EXPECT_EQ(Child(**root, 0).GetMetaObject(), QOR3DCustomRep::MetaObject());
+  }
+  EXPECT_EQ(static_cast<QORQMVRep&>(*stored).GetILockBytes2(), store);
+  store->Release();
+  EXPECT_EQ(QORReadQMVReps(names, 2, nullptr, nullptr, QORQMVCompoundStorage), E_FAIL);
+}
+
+TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {
+  Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  QORQMVRep* const file = QORQMVRep::CreateRep(directory.Path("leaf").c_str());
+  const Root root(MakeBag(QOR4x4Matrix(), file));
+  EXPECT_EQ(file->GetChildren()->Size(), 0);
+  QORSwitchToQMVReps(root.get(), QORVizSemanticLevel::LSG);
+  EXPECT_EQ(file->GetChildren()->Size(), 1);
+  EXPECT_EQ(file->GetCurrentLevel(), 5);
+  EXPECT_EQ(file->SwitchToFull(), S_OK);
+  EXPECT_EQ(file->GetChildren()->Size(), 1);
+
+  // A name that comes from a file is only a name.
+  file->Empty();
+  const Root copy(Load(Save(*root)).root);
+  ASSERT_TRUE(copy);
+  auto& read = Child<QORQMVRep>(*copy, 0);
+  EXPECT_STREQ(read.GetUrl(), file->GetUrl());
+  EXPECT_EQ(read.SafeGetChildren(), nullptr);
+
+  const Root nothing(QORQMVRep::CreateRep());
+  EXPECT_EQ(static_cast<QORQMVRep&>(*nothing).SwitchToFull(), E_FAIL);
+}
+
+TEST_F(QORQMVRepTest, JobsReadFilesInMemory) {
+  Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const std::string file = directory.Read("leaf");
+  const QORCompositeTPtr<QORIOBuffer> input(new QORIOBufferDefaultImpl);
+  input->Append(file.data(), static_cast<unsigned>(file.size()));
+  const QORCompositeTPtr<QORCompModelIdentification> model(new QORCompModelIdentificationDefaultImpl);
+  QORReadQmvFileMTJob* const job = new QORReadQmvFileMTJob(input.Get(), model.Get(), nullptr);
+  job->ForceState(QOREIOJobState::Scheduled);
+  EXPECT_EQ(job->Execute(nullptr), S_OK);
+  int size;
+  const auto* const result = static_cast<qmvFileStatus*>(job->GetResult(size));
+  EXPECT_EQ(size, static_cast<int>(sizeof *result));
+  EXPECT_EQ(result->status, 0);
+  EXPECT_TRUE(result->root && model->GetUserData() == result->root);
+  const Root root(result->root);
+  job->Release();
+}
