@@ -1,10 +1,15 @@
 // The part of every 3D rep in streams.
+#include <mutex>
+
 #include "Engine/VisSGTypes.h"
+#include "System/QORMutex.h"
+#include "composites/QORSGCompositeRing.h"
 #include "format/QORStreamer.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DRep.h"
 #include "scenegraph/QORSGPlayRepData.h"
+#include "serialization/QORSGSerializationScope.h"
 
 namespace {
 
@@ -51,6 +56,39 @@ void ReadBox(QORStreamer& streamer) {
   streamer.SetCurrentRepBoundingBox(min, max, isPacked);
 }
 
+// Composites lie in a stream of their own; the rep only names its ring there.
+void StreamRing(const QOR3DRep& rep, QORStreamer& streamer) {
+  const QORCompositeTPtr<QORSGComposite> ring(rep.GetCompositeRing());
+  const auto context = ring ? QORSGSerializationScope::GetContext() : nullptr;
+  QORSGRef ref;
+  const bool isStreamed = context && SUCCEEDED(context->Stream(ring, ref)) && !context->IsANullRef(ref);
+  streamer.WriteUChar(isStreamed);
+  if (!isStreamed) return;
+  streamer.WriteUShort(ref.channel);
+  streamer.WriteLong(static_cast<int>(ref.index));
+}
+
+// Each ring is for one rep: several threads may read, and a damaged file may give it to two.
+void UnStreamRing(QOR3DRep& rep, QORStreamer& streamer) {
+  static constinit QORMutex mutex;
+  unsigned char isStreamed;
+  QORSGRef ref;
+  streamer.ReadUChar(isStreamed);
+  if (!isStreamed) return;
+  streamer.ReadUShort(ref.channel);
+  streamer.ReadULong(ref.index);
+  const auto context = QORSGSerializationScope::GetContext();
+  if (!context || streamer.IsCorrupted()) return;
+
+  const std::lock_guard lock(mutex);
+  QORCompositeTPtr<QORSGComposite> composite;
+  if (FAILED(context->UnStream(ref, composite)) || !composite ||
+      !composite->IsTraitSupported(QORSGCompositeRing::Trait().GetTraitGUID()))
+    return streamer.SetCorrupted();
+  auto& ring = static_cast<QORSGCompositeRing&>(*composite);
+  if (ring.GetAssociation() || FAILED(ring.SetAssociation(&rep, QORAssociateChain))) streamer.SetCorrupted();
+}
+
 }  // namespace
 
 // Materials are not written: the flag of the main one and the number of further ones are 0.
@@ -71,7 +109,7 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
     QORMaterialApplication().GetVisuImpl()->Stream(streamer, ExtensionSettings);
     streamer.WriteUInt(0);
   }
-  if (version >= CompositeVersion) streamer.WriteUChar(0);
+  if (version >= CompositeVersion) StreamRing(*this, streamer);
 }
 
 void QOR3DRep::UnStream(QORStreamer& streamer) {
@@ -95,7 +133,7 @@ void QOR3DRep::UnStream(QORStreamer& streamer) {
     streamer.ReadUChar(byte);
     _namingContext = byte;
   }
-  // Who reads materials and composites is still to come.
+  // Who reads materials is still to come.
   streamer.ReadUChar(byte);
   if (byte) return streamer.SetCorrupted();
   if (version >= ExtensionVersion) {
@@ -107,7 +145,5 @@ void QOR3DRep::UnStream(QORStreamer& streamer) {
       if (count) return streamer.SetCorrupted();
     }
   }
-  if (version < CompositeVersion) return;
-  streamer.ReadUChar(byte);
-  if (byte) streamer.SetCorrupted();
+  if (version >= CompositeVersion) UnStreamRing(*this, streamer);
 }

@@ -6,6 +6,7 @@
 #include "composites/QORSGComposite.h"
 
 class QORCompOutOfCore;
+class QORCompSerializationContext;
 class QORSGMsgLoopJobs;
 class QORSupport;
 
@@ -41,6 +42,14 @@ class QOR_EXPORT QORSGResourcesManager : public QORSGComposite {
   virtual HRESULT ForgetForceInCore(QORCompOutOfCore& composite) = 0;
   virtual uint64_t GetNbForceInCore() = 0;
   virtual HRESULT Force(QORSGMsgLoopJobs& jobs) = 0;
+
+  // Hand a serialization context on to code that runs later under the same key, mostly the number of a
+  // thread; see QORSGSerializationScope. A key that is taken must be given back before it can be set.
+  virtual HRESULT SetSerializationContextAssociation(
+      int key, const QORCompositeTPtr<QORCompSerializationContext>& context) = 0;
+  virtual HRESULT GetSerializationContextAssociation(
+      int key, QORCompositeTPtr<QORCompSerializationContext>& context) = 0;
+  virtual HRESULT UnSetSerializationContextAssociation(int key) = 0;
 
   // Lookups in the rings of reps read under the lock of context 0; who changes such rings on another thread
   // takes it for writing.

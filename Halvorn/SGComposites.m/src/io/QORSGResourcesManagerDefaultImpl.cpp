@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <shared_mutex>
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
 
@@ -250,5 +251,30 @@ HRESULT QORSGResourcesManagerDefaultImpl::Force(QORSGMsgLoopJobs& jobs) {
       _forced.members[i - 1]->ScheduleJobs(1, 0, jobs);
     }
   }
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::SetSerializationContextAssociation(
+    int key, const QORCompSerializationContext::Ptr& context) {
+  const std::lock_guard lock(_associationLock);
+  return _associations.try_emplace(key, context).second ? S_OK : E_FAIL;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::GetSerializationContextAssociation(
+    int key, QORCompSerializationContext::Ptr& context) {
+  const std::shared_lock lock(_associationLock);
+  const auto found = _associations.find(key);
+  if (found == _associations.end()) return E_FAIL;
+  context = found->second;
+  return S_OK;
+}
+
+HRESULT QORSGResourcesManagerDefaultImpl::UnSetSerializationContextAssociation(int key) {
+  QORCompSerializationContext::Ptr last;  // ends outside of the lock
+  const std::lock_guard lock(_associationLock);
+  const auto found = _associations.find(key);
+  if (found == _associations.end()) return E_INVALIDARG;
+  last = std::move(found->second);
+  _associations.erase(found);
   return S_OK;
 }

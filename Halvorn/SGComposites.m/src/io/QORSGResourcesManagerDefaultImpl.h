@@ -7,6 +7,7 @@
 #include "composites/QORSGCompositeHost.h"
 #include "io/QORCompOutOfCore.h"
 #include "io/QORSGResourcesManager.h"
+#include "serialization/QORCompSerializationContext.h"
 
 class QOR_EXPORT QORSGResourcesManagerDefaultImpl
     : public QORSGCompositeHost1<QORSGResourcesManager, QORSGComposite> {
@@ -26,6 +27,11 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
   HRESULT ForgetForceInCore(QORCompOutOfCore& composite) override;
   uint64_t GetNbForceInCore() override;
   HRESULT Force(QORSGMsgLoopJobs& jobs) override;
+  HRESULT SetSerializationContextAssociation(
+      int key, const QORCompositeTPtr<QORCompSerializationContext>& context) override;
+  HRESULT GetSerializationContextAssociation(int key,
+                                             QORCompositeTPtr<QORCompSerializationContext>& context) override;
+  HRESULT UnSetSerializationContextAssociation(int key) override;
   QORResourceLock& SGLock() override { return _sgLock; }
 
  protected:
@@ -54,4 +60,6 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
   QORResourceLock _sgLock;
   Registry _collected;
   Registry _forced;
+  QORResourceLock _associationLock;
+  std::unordered_map<int, QORCompositeTPtr<QORCompSerializationContext>> _associations;
 };
