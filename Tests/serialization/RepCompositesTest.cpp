@@ -1,22 +1,39 @@
-// Reps and their composites as streams side by side.
+// Reps and their composites as streams side by side, and in one file.
+#include <cstdlib>
 #include <gtest/gtest.h>
+#include <string>
 
 #include "composites/QORCompPolyhedralFlags.h"
+#include "composites/QORSGCompositeRingOVL.h"
+#include "format/QORReadWriteQmv.h"
 #include "format/QORStreamer.h"
+#include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "serialization/CompositeStreams.h"
 #include "serialization/QORSGSerializationScope.h"
+#include "serialization/QORSGSerializationSurrogates.h"
 
 using namespace CompositeStreams;
 
 namespace {
 
+// -1 without flags.
+int GetTopology(QORRep* rep) {
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags;
+  unsigned char value;
+  if (FAILED(GetPolyhedralFlagsFromRep(rep, flags, false)) || !flags) return -1;
+  flags->GetTopologyFlag(value);
+  return value;
+}
+
+void SetTopology(QORRep* rep, unsigned char value) {
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags;
+  GetPolyhedralFlagsFromRep(rep, flags, true);
+  flags->SetTopologyFlag(value);
+}
+
 struct RepComposites : testing::Test {
-  RepComposites() {
-    QORCompositeTPtr<QORCompPolyhedralFlags> flags;
-    GetPolyhedralFlagsFromRep(rep, flags, true);
-    flags->SetTopologyFlag(5);
-  }
+  RepComposites() { SetTopology(rep, 5); }
   ~RepComposites() override {
     rep->Destroy();
     read->Destroy();
@@ -26,13 +43,6 @@ struct RepComposites : testing::Test {
     Context context;
     Factory()->GetSerializationContextForQMV(stream, context);
     return context;
-  }
-  static int GetTopology(QORRep* rep) {
-    QORCompositeTPtr<QORCompPolyhedralFlags> flags;
-    unsigned char value;
-    if (FAILED(GetPolyhedralFlagsFromRep(rep, flags, false)) || !flags) return -1;
-    flags->GetTopologyFlag(value);
-    return value;
   }
   // Both streams of a scene of one rep.
   void Write(QORStreamer& reps) {
@@ -108,4 +118,74 @@ TEST_F(RepComposites, BelongToOneRep) {
   EXPECT_TRUE(again.IsCorrupted());
   EXPECT_EQ(GetTopology(read), 5);
   second->Destroy();
+}
+
+// Files.
+
+namespace {
+
+struct FileWithComposites : testing::Test {
+  static constexpr int RepCount = 20000;  // enough for several threads
+
+  // Every third rep has no flags; some were drawn before, which must not matter.
+  FileWithComposites() {
+    for (int i = 0; i < RepCount; ++i) {
+      QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+      if (i % 2) QORSGGetRenderRing(rep, true);
+      if (i % 3) SetTopology(rep, static_cast<unsigned char>(i));
+      root->AddChild(*rep);
+    }
+  }
+  ~FileWithComposites() override { root->Destroy(); }
+
+  std::string Save(uint32_t flags = QORQMVSetting::Usual) {
+    char* buffer = nullptr;
+    unsigned size = 0;
+    QORQMVSetting settings(flags);
+    EXPECT_EQ(QmvWriteMain(root, QORQMVCompoundStorage, 0, buffer, size, settings, nullptr, nullptr, nullptr),
+              0);
+    const std::string file(buffer, size);
+    std::free(buffer);
+    return file;
+  }
+  static qmvFileStatus Load(const std::string& file, int threads) {
+    return QmvReadMain(QORQMVCompoundStorage, 0, nullptr, file.data(), static_cast<unsigned>(file.size()),
+                       nullptr, nullptr, threads, nullptr);
+  }
+
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+};
+
+}  // namespace
+
+TEST_F(FileWithComposites, BringsThemBack) {
+  const std::string file = Save();
+  for (const int threads : {1, 8}) {
+    const qmvFileStatus read = Load(file, threads);
+    ASSERT_EQ(read.status, 0);
+    for (int i = 0; i < RepCount; ++i) {
+      QORRep* const rep = (*read.root->GetChildren())[i];
+      ASSERT_EQ(GetTopology(rep), i % 3 ? i % 256 : -1);
+      ASSERT_EQ(rep->GetCompositeRing() != nullptr, i % 3 != 0);
+    }
+    read.root->Destroy();
+  }
+  const qmvFileStatus without = Load(Save(QORQMVSetting::Usual | QORQMVSetting::NoComposites), 1);
+  ASSERT_EQ(without.status, 0);
+  EXPECT_EQ(GetTopology((*without.root->GetChildren())[1]), -1);
+  without.root->Destroy();
+}
+
+TEST_F(FileWithComposites, IsRefusedWhenTheyAreDamaged) {
+  const std::string file = Save();
+  const GUID& last = QORSGSerializationSurrogatePolyhedralFlags::Id;
+  const size_t header = file.find(std::string(reinterpret_cast<const char*>(&last), sizeof(last)));
+  ASSERT_NE(header, file.npos);
+  for (size_t i = 0; i < 3000; i += 37) {
+    std::string damaged = file;
+    damaged[header + i] ^= 0x55;
+    const qmvFileStatus read = Load(damaged, 8);
+    EXPECT_EQ(read.status, 4) << i;
+    ASSERT_FALSE(read.root);
+  }
 }

@@ -15,6 +15,8 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizBaseCodeExtension.h"
+#include "composites/QORSGCompositesFactory.h"
+#include "composites/QORSGContext.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVRep.h"
@@ -25,15 +27,20 @@
 #include "rep/QORRep.h"
 #include "scenegraph/QORSGExtendedData.h"
 #include "scenegraph/QORSceneGraphImpl.h"
+#include "serialization/QORSGSerializationScope.h"
+#include "serialization/QORSGStreamDefaultImpl.h"
 
 namespace {
 
 using File = QORMainQMVContainer;
 
-// First versions with data of the scene graph before its reps, and with the header beside the containers.
+// First versions with the composites of reps, with data of the scene graph before its reps, and with the
+// header beside the containers.
+constexpr int CompositesVersion = 210041910;
 constexpr int ExtendedDataVersion = 210042410;
 constexpr int HeaderStreamVersion = 210042400;
 constexpr char HeaderName[] = "Header";
+constexpr char CompositesName[] = "Composites";
 
 // As many as the process allows.
 int GetThreadCount(int wanted) {
@@ -94,6 +101,15 @@ struct Releaser {
 };
 using ExtendedData = std::unique_ptr<QORSGExtendedData, Releaser>;
 
+using Composites = QORCompSerializationContext::Ptr;
+
+Composites OpenComposites(QORStreamer& streamer) {
+  Composites composites;
+  const auto& factory = QORSGContext::Get(QORSGContext::Default).GetSGCompositesFactory();
+  factory->GetSerializationContextForQMV(new QORSGStreamDefaultImpl(&streamer), composites);
+  return composites;
+}
+
 // Writing.
 
 int GetTarget(QORVizTargetQMV target) {
@@ -120,8 +136,16 @@ int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedD
     streamer.WriteUChar(static_cast<unsigned char>(isStreamed ? data->GetType() : 0));
     if (isStreamed) data->Stream(streamer);
   }
-  // Components of reps will be associated with this thread around the reps.
-  return SceneGraphWriter(container, streamer).Write(root) ? File::Success : File::NoMemory;
+  if (file.GetQMVVersion() < CompositesVersion || settings.Has(QORQMVSetting::NoComposites)) {
+    const QORSGSerializationScope scope(nullptr);
+    return SceneGraphWriter(container, streamer).Write(root) ? File::Success : File::NoMemory;
+  }
+  const Composites composites = OpenComposites(container.CreateStreamer(CompositesName));
+  const QORSGSerializationScope scope(composites);
+  const bool isWritten = SUCCEEDED(composites->StreamHeaderInfo()) &&
+                         SceneGraphWriter(container, streamer).Write(root) &&
+                         SUCCEEDED(composites->FlushStream());
+  return isWritten ? File::Success : File::NoMemory;
 }
 
 template <class... Target>
@@ -165,7 +189,14 @@ QORRep* ReadScene(File& file, int threadCount, ExtendedData& data) {
     if (data) data->UnStream(*streamer);
     streamer->SetSGExtendedData(data.get());
   }
-  return SceneGraphReader(*container, *streamer, threadCount).Read();
+  Composites composites;
+  if (QORStreamer* const compositeStreamer = container->GetStreamer(CompositesName)) {
+    // All of them are there before several threads look for theirs.
+    QORCompSerializationContext::Composites read;
+    composites = OpenComposites(*compositeStreamer);
+    if (FAILED(composites->UnStreamHeaderInfo()) || FAILED(composites->FlushUnStream(read))) return nullptr;
+  }
+  return SceneGraphReader(*container, *streamer, composites, threadCount).Read();
 }
 
 // The first of the sources that is given.

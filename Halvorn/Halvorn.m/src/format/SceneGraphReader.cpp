@@ -10,11 +10,16 @@
 #include "format/SceneGraphRecords.h"
 #include "geometry/QORBoundingElement.h"
 #include "rep/QORRep.h"
+#include "serialization/QORSGSerializationScope.h"
 
 using namespace SceneGraphRecords;
 
-SceneGraphReader::SceneGraphReader(QORQMVContainer& container, QORStreamer& streamer, int maxThreads)
-    : _container(container), _streams{&streamer}, _maxThreads(maxThreads) {}
+SceneGraphReader::SceneGraphReader(QORQMVContainer& container, QORStreamer& streamer, Composites composites,
+                                   int maxThreads)
+    : _container(container),
+      _composites(std::move(composites)),
+      _streams{&streamer},
+      _maxThreads(maxThreads) {}
 
 SceneGraphReader::~SceneGraphReader() {
   for (const QORProtocolDmuStream* const form : _forms) {
@@ -129,6 +134,7 @@ void SceneGraphReader::ReadRecords() {
 void SceneGraphReader::ReadRange(std::atomic<size_t>& next, size_t end) {
   constexpr size_t AtOnce = 16;
   QORDescribeQmv::SetUnMarshalCurrentVersion(_container.GetQMVVersion());
+  const QORSGSerializationScope scope(_composites);
   std::optional<QORStreamer> streamer;
   int stream = -1;
   try {

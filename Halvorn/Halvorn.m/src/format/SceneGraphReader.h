@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "format/QORQMVContainer.h"
+#include "serialization/QORCompSerializationContext.h"
 
 class QORProtocolDmuStream;
 class QORRep;
@@ -14,8 +15,11 @@ class QORRep;
 // puts the reps together.
 class SceneGraphReader {
  public:
-  // The streamer stands before the first record.
-  SceneGraphReader(QORQMVContainer& container, QORStreamer& streamer, int maxThreads);
+  using Composites = QORCompositeTPtr<QORCompSerializationContext>;
+
+  // The streamer stands before the first record. The composites of the reps were read already; null when the
+  // file has none.
+  SceneGraphReader(QORQMVContainer& container, QORStreamer& streamer, Composites composites, int maxThreads);
   ~SceneGraphReader();
 
   // With the reference of its creation; null when anything is damaged.
@@ -48,6 +52,7 @@ class SceneGraphReader {
   void Discard();
 
   QORQMVContainer& _container;
+  const Composites _composites;
   std::vector<QORStreamer*> _streams;
   std::deque<QORStreamer> _further;  // all but the first of them
   const int _maxThreads;
