@@ -16,6 +16,7 @@
 #include "io/QORIOBuffer.h"
 #include "serialization/QORSGChannel.h"
 #include "serialization/QORSGSerializationContext.h"
+#include "serialization/QORSGSerializationSurrogateConnectedMesh.h"
 #include "serialization/QORSGSerializationSurrogates.h"
 
 namespace {
@@ -159,5 +160,7 @@ QORCompSerializationSurrogate::Ptr QORSGCompositesFactoryDefaultImpl::GetSeriali
   for (const Surrogate& known : surrogates) {
     if (known.guid == guid) return known.make();
   }
-  return nullptr;
+  // Contexts don't have this one from the start.
+  using ConnectedMesh = QORSGSerializationSurrogateConnectedMesh;
+  return guid == ConnectedMesh::Id ? new ConnectedMesh : nullptr;
 }
