@@ -1,5 +1,6 @@
 #include "FileScene.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "Image/QORPixelImage.h"
@@ -7,6 +8,13 @@
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizExtendedPrimitiveSet.h"
+#include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -98,6 +106,43 @@ QOR2DTo3DRep* MakeSheet() {
                                  QORMathDirectionf(0, 1, 0), 2);
 }
 
+template <class... Primitive>
+QORVizPrimitiveSet* MakeSet(QORVizGeomType type, uint32_t color, Primitive*... primitives) {
+  constexpr size_t count = sizeof...(primitives);
+  QORVizPrimitive* const given[] = {primitives...};
+  auto** const array = static_cast<QORVizPrimitive**>(std::malloc(sizeof given));
+  std::copy_n(given, count, array);
+  QORVizPrimitiveSet* set;
+  if (type == QORVizFace) {
+    auto* const looks =
+        static_cast<QORGraphicAttributeSet*>(std::malloc(count * sizeof(QORGraphicAttributeSet)));
+    std::fill_n(looks, count, FaceLook(color));
+    set = new QORVizExtendedPrimitiveSet(count, array, looks, type, 0);
+  } else {
+    const QORGraphicAttributeSet look = LineLook(color);
+    set = new QORVizSimplePrimitiveSet(count, array, &look, type, 0);
+  }
+  (primitives->Release(), ...);
+  return set;
+}
+
+// A square with its border, its corners and a coarser triangle.
+QORVizVertexBufferRep* MakeBody(QORVizVertexBuffer* buffer) {
+  const unsigned triangle[] = {0, 3, 6}, other[] = {0, 6, 9}, border[] = {0, 3, 6, 9, 0};
+  const auto makeFace = [](const unsigned* corners) {
+    return new QORViz3DFace(corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, Up, 0, nullptr);
+  };
+  auto** const sets = static_cast<QORVizPrimitiveSet**>(std::malloc(3 * sizeof(QORVizPrimitiveSet*)));
+  sets[0] = MakeSet(QORVizFace, 0x88AA33FF, makeFace(triangle), makeFace(other));
+  sets[1] = MakeSet(QORVizBoundaryEdge, 0x0000FFFF, new QORViz3DEdge(border, 5, 2, 1));
+  sets[2] = MakeSet(QORVizFreePoint, 0xFF00FFFF, new QORViz3DMarker(Quad, 4, CROSS, 1));
+  QORVizVertexBufferRep* const body = QORVizVertexBufferRep::CreateRep(buffer, 3, sets);
+  body->SetSag(0.25f);
+  body->AddLOD(makeFace(triangle), 0.5f, FaceLook(0x8888FFFF));
+  body->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2, 0));
+  return body;
+}
+
 }  // namespace
 
 FileScene::FileScene() {
@@ -120,11 +165,17 @@ FileScene::FileScene() {
   scaled->AddChild(*MakeSquare(-1, 1, 1, 0.3f, 0xFF00FFFF));
   QOR3DFinalRep* const plain = QOR3DFinalRep::CreateRep();
   plain->SetShowMode(1, 0);
+  QORVizVertexBuffer* const buffer = new QORViz3DFaceMutableVertexBuffer(
+      4, 4, const_cast<float*>(Quad), const_cast<float*>(Normals), nullptr, 0, nullptr, nullptr, 0x15);
+  QOR3DBagRep* const body = MakeBag(QOR4x4Matrix(QORMathVectorf(-1, -1, 0.5f)), MakeBody(buffer));
+  QORVizVertexBufferRep* const sameBuffer = MakeBody(buffer);
+  buffer->Release();
   for (QORRep* const child :
        {static_cast<QORRep*>(wrapped), static_cast<QORRep*>(MakeBag(QOR4x4Matrix(), part)),
         static_cast<QORRep*>(MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part)),
         static_cast<QORRep*>(primitives), static_cast<QORRep*>(same), static_cast<QORRep*>(scaled),
-        static_cast<QORRep*>(MakeSheet()), static_cast<QORRep*>(plain)})
+        static_cast<QORRep*>(MakeSheet()), static_cast<QORRep*>(plain), static_cast<QORRep*>(body),
+        static_cast<QORRep*>(sameBuffer)})
     all->AddChild(*child);
 }
 

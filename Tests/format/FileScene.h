@@ -19,7 +19,7 @@ struct FileScene {
 
   Root root;
   // Children of the root.
-  enum Place { Wrapped, Part, PartAgain, Primitives, SamePrimitives, Scaled, Sheet, Plain };
+  enum Place { Wrapped, Part, PartAgain, Primitives, SamePrimitives, Scaled, Sheet, Plain, Body, BodyAgain };
 };
 
 std::string Save(QORRep& root, QORVizTargetQMV target = 0);

@@ -71,7 +71,9 @@ TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {
   EXPECT_EQ(file->GetChildren()->Size(), 1);
 
   // A name that comes from a file is only a name.
+  QORRep* const child = &Child(*file, 0);
   file->Empty();
+  const Root leaf(child);
   const Root copy(Load(Save(*root)).root);
   ASSERT_TRUE(copy);
   auto& read = Child<QORQMVRep>(*copy, 0);

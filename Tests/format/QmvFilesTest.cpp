@@ -7,6 +7,7 @@
 #include "format/QORDescribeQmv.h"
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -72,6 +73,12 @@ TEST(QmvFiles, KeepClassesAndWhatIsShared) {
   EXPECT_EQ(scale, 0.25f);
   EXPECT_EQ(Child<QOR2DTo3DRep>(*root, FileScene::Sheet).GetStaticMode(), 2);
   EXPECT_TRUE(Child(*root, FileScene::Plain).IsHidden());
+
+  auto& body = Child<QORVizVertexBufferRep>(Child(*root, FileScene::Body), 0);
+  EXPECT_EQ(body.GetVertexBuffer(),
+            Child<QORVizVertexBufferRep>(*root, FileScene::BodyAgain).GetVertexBuffer());
+  EXPECT_TRUE(body.GetNbSets() == 3 && body.NumberOfLODs() == 1);
+  EXPECT_TRUE(body.GetSag() == 0.25f && body.LODSag(0) == 0.5f);
 }
 
 // Whatever a reader accepts can be drawn, and all else is refused without a root.

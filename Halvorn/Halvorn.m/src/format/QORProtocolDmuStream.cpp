@@ -9,6 +9,7 @@
 #include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
 #include "format/QORStreamer.h"
+#include "format/VertexBufferRepForm.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "rep/QORGPSlots.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
@@ -135,6 +136,7 @@ bool RegisterAll() {
   Register<RepForm<QOR3DBagRep>>("QOR3DBagRepDmuStream");
   Register<RepForm<QOR3DBagRepWithToleranceScale>>("QOR3DBagRepWithToleranceScaleDmuStream");
   Register<RepForm<QORQMVRep>>("QORQMVRepDmuStream");
+  Register<VertexBufferRepForm>("QORVizVertexBufferRepDmuStream");
   Register<RepForm<QOR2DTo3DRep>>("QOR2DTo3DRepDmuStream");
   Register<LeafForm<QOR2DRep, QOR2DCustomRep>>("QOR2DRepDmuStream");
   Register<RepForm<QOR2DCustomRep>>("QOR2DCustomRepDmuStream");

@@ -1,0 +1,354 @@
+#include "mesh/QORVizVertexBufferRep.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+#include "Math/QORTolerance.h"
+#include "System/QORUnicodeString.h"
+#include "base/QORSizeInBytes.h"
+#include "drawing/VisSG3DNodeAdapter.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DFaceTrianglesIterator.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/l_QORVizVertexBufferEditHelper.h"
+#include "services/CreateBoundingSphere.h"
+
+QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
+
+namespace {
+
+class BodyAdapter : public VisSG3DNodeAdapter<IVisSG3DBody> {
+ public:
+  HRESULT StartIteration(void*&) override { return E_NOTIMPL; }
+  HRESULT GetNext(void*&, void*&) override { return E_NOTIMPL; }
+  HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
+  HRESULT GetPrimitive(void*, IVisSGPrimitive*&) override { return E_NOTIMPL; }
+  HRESULT GetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
+  HRESULT GetNumberOfElements(int, unsigned&) override { return E_NOTIMPL; }
+  HRESULT GetElement(int, unsigned, IVisSGPrimitive*&) override { return E_NOTIMPL; }
+};
+
+QORViz3DFace* FaceAt(QORVizPrimitiveSet& set, unsigned index) {
+  return static_cast<QORViz3DFace*>(set.GetPrimitive(index));
+}
+
+}  // namespace
+
+QORVizVertexBufferRep::~QORVizVertexBufferRep() {
+  if (_buffer) _buffer->Release();
+  for (unsigned i = 0; i < _setCount; ++i) {
+    if (_sets[i]) _sets[i]->Destroy();
+  }
+  std::free(_sets);
+  for (unsigned i = 0; _ownsPrimitives && i < NumberOfLODs(); ++i) {
+    if (_levels->faces[i]) _levels->faces[i]->Release();
+  }
+}
+
+QORVizVertexBufferRep* QORVizVertexBufferRep::CreateRep() {
+  return new QORVizVertexBufferRep;
+}
+
+QORVizVertexBufferRep* QORVizVertexBufferRep::CreateRep(QORVizVertexBuffer* buffer, unsigned count,
+                                                        QORVizPrimitiveSet** sets) {
+  QORVizVertexBufferRep* const rep = new QORVizVertexBufferRep;
+  if (!rep) return nullptr;
+  rep->SetVertexBuffer(buffer);
+  rep->SetSets(count, sets);
+  std::free(sets);
+  return rep;
+}
+
+void* QORVizVertexBufferRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<BodyAdapter>(size);
+}
+void QORVizVertexBufferRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+IVisSG3DBody* QORVizVertexBufferRep::GetIVisSG3DBody() const {
+  return static_cast<IVisSG3DBody*>(GetInterface());
+}
+
+void QORVizVertexBufferRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
+  if (buffer) buffer->AddRef();
+  if (_buffer) _buffer->Release();
+  _buffer = buffer;
+}
+
+// Sets.
+
+void QORVizVertexBufferRep::SetSets(unsigned count, QORVizPrimitiveSet* const* sets) {
+  if (_sets || !sets) return;
+  for (unsigned i = 0; i < count; ++i) AddSet(sets[i]);
+}
+
+void QORVizVertexBufferRep::AddSet(QORVizPrimitiveSet* set) {
+  void* const grown = _setCount < MaxSets ? std::realloc(_sets, (_setCount + 1) * sizeof *_sets) : nullptr;
+  if (!grown) {
+    if (set) set->Destroy();
+    return;
+  }
+  _sets = static_cast<QORVizPrimitiveSet**>(grown);
+  _sets[_setCount++] = set;
+}
+
+QORVizPrimitiveSet* QORVizVertexBufferRep::GetSet(QORVizGeomType type) const {
+  for (unsigned i = 0; i < _setCount; ++i) {
+    if (_sets[i] && _sets[i]->GetGeomType() == type) return _sets[i];
+  }
+  return nullptr;
+}
+
+void QORVizVertexBufferRep::SetAllocMode(int mode) {
+  _ownsPrimitives = mode & 1;
+  for (unsigned i = 0; i < _setCount; ++i) {
+    if (_sets[i]) _sets[i]->SetAllocMode(mode);
+  }
+}
+
+QORVizPrimitive* QORVizVertexBufferRep::RetrievePrimitiveFromDrawingIndex(unsigned index) const {
+  QORVizPrimitive* found = nullptr;
+  // Whether the primitive lies in one of the sets, of which only the first may count.
+  const auto search = [&](std::initializer_list<QORVizGeomType> types, bool onlyFirst) {
+    for (unsigned i = 0; i < _setCount; ++i) {
+      if (!_sets[i] || std::ranges::find(types, _sets[i]->GetGeomType()) == types.end()) continue;
+      const unsigned count = _sets[i]->GetNumberOfPrimitives();
+      if (index < count) return found = _sets[i]->GetPrimitive(index), true;
+      index -= count;
+      if (onlyFirst) return false;
+    }
+    return false;
+  };
+  search({QORVizFace}, true) ||
+      search({QORVizBoundaryEdge, QORVizInternalSharpEdge, QORVizInternalSmoothEdge, QORVizEdge}, false) ||
+      search({QORVizBoundaryPoint, QORVizInternalSharpPoint, QORVizInternalSmoothPoint, QORVizSurfacicPoint,
+              QORVizFreePoint},
+             false) ||
+      search({QORVizWireEdge}, true) || search({QORVizOtherGeom}, true) || search({QORVizIsopar}, true);
+  return found;
+}
+
+// Levels of detail.
+
+void QORVizVertexBufferRep::SetSag(float sag) {
+  _sag = sag;
+  if (_levels) _levels->sags[0] = sag;
+}
+
+void QORVizVertexBufferRep::SetLevels(const std::vector<float>& sags) {
+  _levels = std::make_unique<Levels>();
+  _levels->faces.resize(sags.size());
+  _levels->attributes.resize(sags.size());
+  _levels->sags = {_sag};
+  _levels->sags.insert(_levels->sags.end(), sags.begin(), sags.end());
+}
+
+void QORVizVertexBufferRep::AddLOD(QORViz3DFace* face, float sag, const QORGraphicAttributeSet& attributes) {
+  if (!face) return;
+  if (NumberOfLODs() == MaxLevels) {
+    if (_ownsPrimitives) face->Release();
+    return;
+  }
+  if (!_levels) SetLevels({});
+  _levels->faces.push_back(face);
+  _levels->attributes.push_back(attributes);
+  _levels->sags.push_back(sag);
+}
+
+QORViz3DFace* QORVizVertexBufferRep::LODFace(unsigned level) const {
+  return level < NumberOfLODs() ? _levels->faces[level] : nullptr;
+}
+const QORGraphicAttributeSet* QORVizVertexBufferRep::LODAttribute(unsigned level) const {
+  return level < NumberOfLODs() ? &_levels->attributes[level] : nullptr;
+}
+float QORVizVertexBufferRep::LODSag(unsigned level) const {
+  return level < NumberOfLODs() ? _levels->sags[level + 1] : 0;
+}
+HRESULT QORVizVertexBufferRep::GetLODAttribute(unsigned level, QORGraphicAttributeSet& attributes) const {
+  if (level >= NumberOfLODs()) return E_FAIL;
+  attributes = _levels->attributes[level];
+  return S_OK;
+}
+
+unsigned QORVizVertexBufferRep::GetFirstAvailableLOD() const {
+  unsigned level = 0;
+  while (level < NumberOfLODs() && !_levels->faces[level]) ++level;
+  return level;
+}
+
+unsigned QORVizVertexBufferRep::GetNbLODsUnStreamed() const {
+  const unsigned total = NumberOfLODs();
+  unsigned count = 0;
+  while (count < total && _levels->faces[total - 1 - count]) ++count;
+  return count;
+}
+
+// What most faces look like.
+
+namespace {
+
+bool HaveSameColor(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b) {
+  return a.GetColor() == b.GetColor() &&
+         (a.GetColor() < QORGraphicAttributeSet::RGBAColor || a.GetSecondWord() == b.GetSecondWord());
+}
+
+// Of the sphere around all corners; 0 for a face without triangles.
+float GetRadius(QORViz3DFace& face, const QORVizVertexBuffer& buffer) {
+  const QORViz3DFaceTrianglesIterator corners(&face);
+  const float* const positions = buffer.GetVerticesReadOnly();
+  std::vector<float> points;
+  for (unsigned i = 0; positions && i < corners.GetNbIndices(); ++i) {
+    const float* const point = positions + size_t{3} * corners.GetIndex(i);
+    points.insert(points.end(), point, point + 3);
+  }
+  if (points.empty()) return 0;
+  float centre[3], radius;
+  CreateBoundingSphere(centre, radius, points.data(), static_cast<int>(points.size()));
+  return radius;
+}
+
+}  // namespace
+
+const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
+  QORVizPrimitiveSet* const faces = _dominantAttribute ? nullptr : GetSet(QORVizFace);
+  if (!faces) return _dominantAttribute;
+  if (!faces->WithGAS()) return _dominantAttribute = faces->GetGraphicAttributeSet();
+  const unsigned count = faces->GetNumberOfPrimitives();
+  if (count == 1) return _dominantAttribute = faces->GetGraphicAttributeSet(0);
+  if (count == 0 || !_buffer) return nullptr;
+
+  struct Weight {
+    const QORGraphicAttributeSet* attributes;
+    float radii;
+  };
+  std::vector<Weight> weights;
+  for (unsigned i = 0; i < count; ++i) {
+    const QORGraphicAttributeSet* const attributes = faces->GetGraphicAttributeSet(i);
+    QORViz3DFace* const face = FaceAt(*faces, i);
+    if (!attributes || !face) continue;
+    auto weight = std::ranges::find_if(
+        weights, [&](const Weight& known) { return HaveSameColor(*known.attributes, *attributes); });
+    if (weight == weights.end()) weight = weights.insert(weight, {attributes, 0});
+    weight->radii += GetRadius(*face, *_buffer);
+  }
+  if (weights.empty()) return nullptr;
+  return _dominantAttribute = std::ranges::max_element(weights, {}, &Weight::radii)->attributes;
+}
+
+// Texture coordinates.
+
+HRESULT QORVizVertexBufferRep::Explode() {
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  if (_isExploded || !_buffer || !faces) return S_OK;
+  const unsigned oldCount = _buffer->GetNumberOfVertices();
+  // The vertices of faces with one normal are copied: what each new one was, and its normal.
+  std::vector<unsigned> origins;
+  std::vector<float> normals;
+  constexpr unsigned None = 0xFFFFFFFF;
+  std::vector<unsigned> copies(oldCount, None);
+  for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+    QORViz3DFace* const face = FaceAt(*faces, i);
+    const float* const faceNormal = face ? face->GetNormalReadOnly() : nullptr;
+    if (!faceNormal) continue;
+    const float normal[] = {faceNormal[0], faceNormal[1], faceNormal[2]};
+    const size_t start = origins.size();
+    QORViz3DFaceTrianglesIterator corners(face);
+    for (unsigned k = 0; k < corners.GetNbIndices(); ++k) {
+      const unsigned old = corners.GetIndex(k);
+      if (old >= oldCount) continue;
+      if (copies[old] == None) {
+        copies[old] = oldCount + static_cast<unsigned>(origins.size());
+        origins.push_back(old);
+        normals.insert(normals.end(), normal, normal + 3);
+      }
+      corners.SetIndex(k, copies[old]);
+    }
+    for (size_t k = start; k < origins.size(); ++k) copies[origins[k]] = None;
+  }
+
+  const unsigned count = oldCount + static_cast<unsigned>(origins.size());
+  QORVizVertexBuffer* const exploded = new QORViz3DFaceMutableVertexBuffer;
+  {
+    const bool hasTangents = _buffer->HasTangents() && _buffer->HasBinormals();
+    l_QORVizVertexBufferEditHelper edit(exploded);
+    edit.Allocate(count, count, 1, 3, _buffer->HasUV(), hasTangents, 1);
+    const auto copy = [](const float* from, size_t floats, float* to) {
+      if (from && to) std::copy_n(from, floats, to);
+    };
+    const size_t floats = size_t{3} * oldCount;
+    copy(_buffer->GetVerticesReadOnly(), floats, edit.GetVertices());
+    copy(_buffer->GetNormalsReadOnly(), size_t{3} * std::min(_buffer->GetNumberOfNormals(), oldCount),
+         edit.GetNormals());
+    copy(_buffer->GetUVReadOnly(), size_t{2} * oldCount, edit.GetUV());
+    if (hasTangents) {
+      copy(_buffer->GetTangentsReadOnly(), floats, edit.GetTangents());
+      copy(_buffer->GetBinormalsReadOnly(), floats, edit.GetBinormals());
+    }
+    for (size_t i = 0; i < origins.size(); ++i)
+      std::copy_n(_buffer->GetVerticesReadOnly() + size_t{3} * origins[i], 3,
+                  edit.GetVertices() + floats + 3 * i);
+    copy(normals.data(), normals.size(), edit.GetNormals() + floats);
+  }
+  for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+    if (QORViz3DFace* const face = FaceAt(*faces, i)) face->SetVertexBuffer(exploded);
+  }
+  SetVertexBuffer(exploded);
+  exploded->Release();
+  _isExploded = true;
+  return S_OK;
+}
+
+void QORVizVertexBufferRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
+  constexpr unsigned AnyLayer = 0xFFFFFFFF;
+  UpdateTextureCoordinatesWithLegacy(mapping, AnyLayer, 0,
+                                     QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet));
+}
+
+void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned,
+                                                               unsigned, const QORUnicodeString& set) {
+  constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  if (!mapping || (!faces && NumberOfLODs() == 0)) return;
+  Explode();
+  for (unsigned i = 0; _buffer && faces && i < faces->GetNumberOfPrimitives(); ++i) {
+    if (const QORViz3DFace* const face = FaceAt(*faces, i))
+      _buffer->ComputeTextures(*mapping, set, nullptr, face->GetNormalReadOnly());
+  }
+  if (_buffer) _buffer->SetTCsHaveBeenUpdated(1);
+  for (unsigned level = 0; level < NumberOfLODs(); ++level) {
+    const QORViz3DFace* const face = _levels->faces[level];
+    QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
+    if (!own) continue;
+    if (!own->HasTextures()) {
+      l_QORVizVertexBufferEditHelper(own).EnsureCapacity(
+          own->GetNumberOfVertices(), own->GetNumberOfNormals(), 1, 3, own->HasUV(), own->HasTangents());
+    }
+    own->ComputeTextures(*mapping, set, nullptr, face->GetNormalReadOnly());
+    own->SetTCsHaveBeenUpdated(1);
+  }
+  ClearDrawInformation(0);
+  NotifyObservers(TextureCoordinatesChanged);
+  NotifyObservers(AllChanged);
+}
+
+unsigned QORVizVertexBufferRep::GetSizeInBytes(int mode) {
+  constexpr size_t LevelSize = sizeof(void*) + sizeof(QORGraphicAttributeSet) + sizeof(float);
+  const size_t arrays = NumberOfLODs() * LevelSize + _setCount * sizeof(void*);
+  const bool withContent = mode != 2 && mode != 3;
+  size_t content = 0;
+  for (unsigned i = 0; mode != 3 && i < _setCount; ++i) {
+    if (_sets[i]) content += _sets[i]->GetSizeInBytes(withContent ? 1 : 2);
+  }
+  if (withContent) {
+    if (_buffer) content += _buffer->GetSizeInBytes(1);
+    for (unsigned i = 0; i < NumberOfLODs(); ++i) {
+      if (_levels->faces[i]) content += _levels->faces[i]->GetSizeInBytes(1);
+    }
+  }
+  return QORSizeInBytes(mode, sizeof(QORVizVertexBufferRep), arrays, content,
+                        [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}

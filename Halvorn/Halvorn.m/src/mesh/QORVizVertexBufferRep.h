@@ -1,0 +1,150 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "mesh/QORVizPrimitiveSet.h"
+#include "reps/QOR3DRep.h"
+
+class IVisSG3DBody;
+class QORRepPath;
+class QORViz3DFace;
+class QORVizVertexBuffer;
+enum QORZRWScaleCategory : int32_t;
+
+// The tessellation of a shape, ready to be drawn: one vertex buffer, and sets of faces, edges and points over
+// it, one for each kind of geometry. Levels of detail are single coarser faces, ordered from fine to coarse.
+//
+// A drawing index names a primitive by the order in which a picking render draws them.
+class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
+  QORDeclareClass;
+
+  static QORVizVertexBufferRep* CreateRep();
+  // Takes over the array, from malloc, and its sets, of which there are 15 at most.
+  static QORVizVertexBufferRep* CreateRep(QORVizVertexBuffer* buffer, unsigned count,
+                                          QORVizPrimitiveSet** sets);
+  QORVizVertexBufferRep(const QORVizVertexBufferRep&) = delete;
+  QORVizVertexBufferRep& operator=(const QORVizVertexBufferRep&) = delete;
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* rep);
+  IVisSG3DBody* GetIVisSG3DBody() const;
+
+  QORVizVertexBuffer* GetVertexBuffer() const { return _buffer; }
+  // Holds a reference.
+  void SetVertexBuffer(QORVizVertexBuffer* buffer);
+  // Takes over the sets but not the array; only once.
+  void SetSets(unsigned count, QORVizPrimitiveSet* const* sets);
+  unsigned GetNbSets() const { return _setCount; }
+  QORVizPrimitiveSet* GetSet(unsigned index) const { return _sets[index]; }
+  // The first one of this type, or null.
+  QORVizPrimitiveSet* GetSet(QORVizGeomType type) const;
+  QORVizPrimitiveSet* SearchSet(QORVizGeomType type) const { return GetSet(type); }
+  QORVizPrimitive* RetrievePrimitiveFromDrawingIndex(unsigned index) const;
+
+  // Levels of detail. The rep has one reference on each face as long as it owns what it holds.
+  void AddLOD(QORViz3DFace* face, float sag, const QORGraphicAttributeSet& attributes);
+  unsigned NumberOfLODs() const { return _levels ? static_cast<unsigned>(_levels->faces.size()) : 0; }
+  // Null while a level is not loaded.
+  QORViz3DFace* LODFace(unsigned level) const;
+  const QORGraphicAttributeSet* LODAttribute(unsigned level) const;
+  float LODSag(unsigned level) const;
+  HRESULT GetLODAttribute(unsigned level, QORGraphicAttributeSet& attributes) const;
+  // The number of levels when there is none.
+  unsigned GetFirstAvailableLOD() const;
+  // How many are there, counted from the coarsest one up to the first gap.
+  unsigned GetNbLODsUnStreamed() const;
+
+  // How far the tessellation is from the shape.
+  float GetSag() const { return _sag; }
+  void SetSag(float sag);
+  QORZRWScaleCategory GetScale() const { return _scale; }
+  void SetScale(QORZRWScaleCategory scale) { _scale = scale; }
+  int GetAllocMode() const { return _ownsPrimitives; }
+  // Also of all sets.
+  void SetAllocMode(int mode);
+
+  // The attributes that cover most of the faces, from which edges take their colour. Kept from the first call
+  // on; null without faces.
+  const QORGraphicAttributeSet* DominantAttribute();
+  // Gives faces of one normal vertices of their own, once: for flat shading, and to be textured.
+  virtual HRESULT Explode();
+  void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
+  void UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
+                                          const QORUnicodeString& set) override;
+  unsigned GetSizeInBytes(int mode) override;
+
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  // What outlines look like.
+  virtual void OutlinesAttribute(QORRender& render, QORGraphicAttributeSet& attributes);
+
+  // The rep in a stream comes in pieces: the part of all 3D reps, levels by bands of their sags, faces, and
+  // all other sets. Each brings the vertices that it needs and that no piece before it brought, from `first`
+  // on; readers pass the offsets of vertices and normals on and have read the counts of the piece.
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+  // Band 0 has the coarsest level and those with a sag above the first threshold, which fall; band b those up
+  // to threshold b - 1. Both answer the number of levels.
+  virtual int StreamLODLevel(QORStreamer& streamer, int band, const float* thresholds, float& maxSag,
+                             unsigned& first);
+  virtual int UnStreamLODLevel(QORStreamer& streamer, int band, unsigned& vertexOffset,
+                               unsigned& normalOffset, unsigned vertexCount, unsigned normalCount);
+  virtual void StreamFaces(QORStreamer& streamer, unsigned first);
+  virtual void UnStreamFaces(QORStreamer& streamer, unsigned& vertexOffset, unsigned& normalOffset,
+                             unsigned vertexCount, unsigned normalCount);
+  virtual void StreamOtherSets(QORStreamer& streamer, bool withPoints, bool withEdges, bool withIsopars);
+  virtual void UnStreamOtherSets(QORStreamer& streamer);
+
+ protected:
+  QORVizVertexBufferRep() = default;
+  ~QORVizVertexBufferRep() override;
+
+ private:
+  friend class VertexBufferRepForm;
+  static constexpr unsigned MaxSets = 15, MaxLevels = 255;
+
+  struct Levels {
+    std::vector<QORViz3DFace*> faces;
+    std::vector<QORGraphicAttributeSet> attributes;
+    std::vector<float> sags;  // the rep's own comes first
+  };
+  // What an edge looks like, and whether it shines through.
+  struct EdgeLook {
+    QORGraphicAttributeSet attributes;
+    bool isTransparent = false;
+  };
+
+  // Levels without faces, which UnStreamLODLevel brings.
+  void SetLevels(const std::vector<float>& sags);
+  void AddSet(QORVizPrimitiveSet* set);
+  // Without a tag it is one with attributes for each primitive. Null, and a corrupted streamer, for a tag
+  // that stands for nothing.
+  static void WriteSet(QORStreamer& streamer, QORVizPrimitiveSet& set, bool withTag);
+  static std::unique_ptr<QORVizPrimitiveSet> ReadSet(QORStreamer& streamer, bool withTag = true);
+
+  unsigned FindLevel(QORRender& render) const;
+  void DrawLevel(QORRender& render, unsigned level, unsigned& index) const;
+  void DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) const;
+  void DrawFaces(QORRender& render, unsigned& index) const;
+  void DrawEdges(QORRender& render, unsigned& index, bool withHidden);
+  void DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, unsigned& index);
+  void DrawPoints(QORRender& render, unsigned& index) const;
+  void DrawWireEdges(QORRender& render, unsigned& index);
+  void DrawOther(QORRender& render, unsigned& index) const;
+  void DrawOnPath(QORRender& render, const QORRepPath& path);
+  void DrawSubElement(QORRender& render, const QORRepPath& path, unsigned index);
+  bool DrawFaceOnPath(QORRender& render, unsigned& index, bool asBorder) const;
+  EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, QORRender& render);
+  bool HasEdges() const;
+  bool IsClippedAway(QORRender& render) const;
+
+  QORVizVertexBuffer* _buffer = nullptr;
+  QORVizPrimitiveSet** _sets = nullptr;  // from malloc
+  std::unique_ptr<Levels> _levels;
+  const QORGraphicAttributeSet* _dominantAttribute = nullptr;  // of a set
+  float _sag = 0;
+  QORZRWScaleCategory _scale{};
+  uint8_t _setCount = 0;
+  bool _ownsPrimitives = true;
+  bool _isExploded = false;
+};

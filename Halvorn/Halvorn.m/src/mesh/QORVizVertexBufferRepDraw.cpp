@@ -1,0 +1,473 @@
+// How renders draw the sets of a vertex-buffer rep.
+#include <algorithm>
+
+#include "base/QORVisBaseEnv.h"
+#include "culling/QORVizElementType.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizVertexBufferRep.h"
+#include "render/QORRepRender.h"
+#include "rep/QORRepPath.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+
+namespace {
+
+// Bits of the view mode.
+constexpr int Surfaces = 0x1;
+constexpr int Edges = 0x2;
+constexpr int WireFrame = 0x4;
+constexpr int HiddenLines = 0x10;
+constexpr int MonochromeSurfaces = 0x20;
+constexpr int HiddenEdges = 0x40;
+constexpr int TransparentSmoothEdges = 0x1000;
+constexpr int WithoutSmoothEdges = 0x2000;
+constexpr int WithoutWires = 0x20000;
+constexpr int WithoutPoints = 0x80000;
+
+// Ends the choice of a list in which elements are drawn.
+constexpr int DefaultElement = 68;
+
+constexpr unsigned InheritedColor = 249;
+
+bool IsEdgeType(QORVizGeomType type) {
+  return type <= QORVizInternalSmoothEdge || type == QORVizEdge;
+}
+bool IsPointType(QORVizGeomType type) {
+  return type >= QORVizBoundaryPoint && type <= QORVizFreePoint;
+}
+
+// To see what is drawn as what.
+QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat = false) {
+  constexpr unsigned char colors[] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248, 247};
+  if (QORVisBaseEnv::IsDebugLightSceneGraph() && type <= QORVizIsopar)
+    attributes.SetColor(isFlat ? 249 : colors[type]);
+  return attributes;
+}
+
+void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source) {
+  attributes = {(attributes.GetFirstWord() & 0x00FFFFFF) | source.GetColor() << 24, source.GetSecondWord()};
+}
+
+const QORGraphicAttributeSet& GetAttributes(QORVizPrimitiveSet& set, unsigned index) {
+  static constexpr QORGraphicAttributeSet defaults;
+  const QORGraphicAttributeSet* attributes = set.GetGraphicAttributeSet(index);
+  if (!attributes) attributes = set.GetGraphicAttributeSet();
+  return attributes ? *attributes : defaults;
+}
+
+// Draws elements in a list of their own while it lives.
+class ElementType {
+ public:
+  ElementType(QORRender& render, int type, bool isOn = true, int endType = -1)
+      : _render(render), _type(endType < 0 ? type : endType), _isOn(isOn) {
+    if (isOn) render.InheritElementType(type, 1);
+  }
+  ElementType(const ElementType&) = delete;
+  ElementType& operator=(const ElementType&) = delete;
+  ~ElementType() {
+    if (_isOn) _render.InheritElementType(_type, 0);
+  }
+
+ private:
+  QORRender& _render;
+  const int _type;
+  const bool _isOn;
+};
+
+// Faces as polygons of lines.
+class Polygons {
+ public:
+  Polygons(QORRender& render, bool isOn) : _render(render), _isOn(isOn) {
+    if (isOn) render.SetPolygonMode(1);
+  }
+  Polygons(const Polygons&) = delete;
+  Polygons& operator=(const Polygons&) = delete;
+  ~Polygons() {
+    if (_isOn) _render.SetPolygonMode(0);
+  }
+
+ private:
+  QORRender& _render;
+  const bool _isOn;
+};
+
+class EdgesShown {
+ public:
+  explicit EdgesShown(QORRender& render) : _render(render), _wereOn(render.ViewMode(Edges)) {
+    if (!_wereOn) render.SetViewMode(Edges, 1);
+  }
+  EdgesShown(const EdgesShown&) = delete;
+  EdgesShown& operator=(const EdgesShown&) = delete;
+  ~EdgesShown() {
+    if (!_wereOn) _render.SetViewMode(Edges, 0);
+  }
+
+ private:
+  QORRender& _render;
+  const bool _wereOn;
+};
+
+// Draws a set as a whole, or primitive by primitive where they differ or get picked. `getLook` answers the
+// attributes and whether they shine through, for the attributes of the set or of a primitive.
+void DrawSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&& getLook) {
+  if (!set.WithGAS() && !render.IsAPickingRender()) {
+    const auto look = getLook(set.GetGraphicAttributeSet());
+    const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
+    if (render.IsDrawable(look.attributes)) render.DrawPrimitiveSet(&set);
+    return;
+  }
+  for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
+    QORVizPrimitive* const primitive = set.GetPrimitive(i);
+    if (!primitive) continue;
+    const auto look = getLook(set.GetGraphicAttributeSet(i));
+    const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
+    if (render.IsDrawable(look.attributes, static_cast<int>(index++), 0)) primitive->Draw(render);
+  }
+}
+
+// Whether the primitive of this index is one of the set; if not, the index counts from its end.
+bool DrawOnPath(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) {
+  const unsigned count = set.GetNumberOfPrimitives();
+  if (index >= count) {
+    index -= count;
+    return false;
+  }
+  QORVizPrimitive* const primitive = set.GetPrimitive(index);
+  if (primitive && render.IsDrawable(GetAttributes(set, index))) primitive->Draw(render);
+  return true;
+}
+
+}  // namespace
+
+bool QORVizVertexBufferRep::HasEdges() const {
+  return std::any_of(_sets, _sets + _setCount,
+                     [](const QORVizPrimitiveSet* set) { return set && IsEdgeType(set->GetGeomType()); });
+}
+
+// Whether a clipping box takes away every primitive.
+bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
+  const QORSupport* const support = render.GetSupport();
+  if (!support || support->GetBoxNbPlane() != 6 ||
+      !render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()))
+    return false;
+  for (unsigned i = _setCount; i-- > 0;) {
+    for (unsigned k = _sets[i] ? _sets[i]->GetNumberOfPrimitives() : 0; k-- > 0;) {
+      QORVizPrimitive* const primitive = _sets[i]->GetPrimitive(k);
+      if (primitive && primitive->DetailCulling(&render)) return false;
+    }
+  }
+  return true;
+}
+
+void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
+  int inside = inherited;
+  if (!OkToDraw(render, &inside)) return;
+  render.SetInside(inside);
+  render.SetCurrentVertexBuffer(_buffer);
+  if (inherited || !IsClippedAway(render)) {
+    unsigned index = 0;
+    DrawFaces(render, index);
+    DrawEdges(render, index, true);
+    if (render.IsAPickingRender()) {
+      DrawPoints(render, index);
+      DrawWireEdges(render, index);
+    } else {
+      DrawWireEdges(render, index);
+      DrawPoints(render, index);
+    }
+    DrawOther(render, index);
+    const QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+    if (render.ViewMode(HiddenLines) && faces && faces->GetNumberOfPrimitives() != 0)
+      render.AddInstance(this);
+  }
+  render.SetInside(inherited);
+  render.SetCurrentVertexBuffer(nullptr);
+}
+
+// Faces.
+
+// The level to be drawn, 0 for the faces themselves; one more than there are when nothing is loaded.
+unsigned QORVizVertexBufferRep::FindLevel(QORRender& render) const {
+  const unsigned count = NumberOfLODs();
+  const int wanted =
+      count ? render.Get3DLODNumber(GetBoundingElement(), static_cast<int>(count + 1), _levels->sags.data())
+            : 0;
+  if (wanted <= 0 && GetSet(QORVizFace)) return 0;
+  return std::clamp(static_cast<unsigned>(std::max(wanted, 1)), GetFirstAvailableLOD() + 1, count + 1);
+}
+
+void QORVizVertexBufferRep::DrawLevel(QORRender& render, unsigned level, unsigned& index) const {
+  QORViz3DFace* const face = LODFace(level);
+  if (!face) return;
+  const QORGraphicAttributeSet attributes =
+      Mark(_levels->attributes[level], QORVizFace, face->GetNormalReadOnly() != nullptr);
+  if (render.IsDrawable(attributes, static_cast<int>(index++), 0)) face->Draw(render);
+}
+
+void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) const {
+  if (!set.WithGAS() && !render.IsAPickingRender()) {
+    const QORGraphicAttributeSet* const attributes = set.GetGraphicAttributeSet();
+    if (attributes && render.IsDrawable(*attributes)) render.DrawPrimitiveSet(&set);
+    return;
+  }
+  // Beside transparent faces, opaque ones of a solid count as skins.
+  constexpr unsigned Solid = 3, Skin = 2;
+  const unsigned count = set.GetNumberOfPrimitives();
+  bool splits = false;
+  for (unsigned i = 0; GetRepGAS().GetType() == Solid && !splits && i < count; ++i)
+    splits = GetAttributes(set, i).GetTransparentMode() != 0;
+  for (unsigned i = 0; i < count; ++i) {
+    auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
+    QORGraphicAttributeSet attributes = GetAttributes(set, i);
+    if (splits && !attributes.GetTransparentMode()) attributes.SetType(Skin);
+    attributes = Mark(attributes, QORVizFace, face && face->GetNormalReadOnly());
+    QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
+    render.SetCurrentVertexBuffer(own ? own : _buffer);
+    if (render.IsDrawable(attributes, static_cast<int>(index++), 0) && face) face->Draw(render);
+  }
+}
+
+void QORVizVertexBufferRep::DrawFaces(QORRender& render, unsigned& index) const {
+  const bool asWires = !HasEdges() && !render.ViewMode(Surfaces) && render.ViewMode(Edges);
+  if (!render.ViewMode(Surfaces | WireFrame) && !asWires) return;
+  const ElementType type(render, QORVizEdges, asWires, DefaultElement);
+  const Polygons polygons(render, asWires);
+  const unsigned level = FindLevel(render);
+  if (level == 0) {
+    DrawFaceSet(render, *GetSet(QORVizFace), index);
+  } else {
+    DrawLevel(render, level - 1, index);
+  }
+}
+
+// Edges.
+
+QORVizVertexBufferRep::EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGraphicAttributeSet* attributes,
+                                                                   QORVizGeomType type, QORRender& render) {
+  EdgeLook look;
+  QORVizPrimitiveSet* const plainEdges = GetSet(QORVizEdge);
+  const QORGraphicAttributeSet* const plain = plainEdges ? plainEdges->GetGraphicAttributeSet() : nullptr;
+  QORGraphicAttributeSet& own = look.attributes;
+  if (attributes) {
+    own = *attributes;
+  } else {
+    own.SetLineType(plain ? plain->GetLineType() : 1);
+    own.SetThickness(!plain                                                          ? 2
+                     : plain->GetThickness() > QORGraphicAttributeSet::LastThickness ? 1
+                                                                                     : plain->GetThickness());
+  }
+
+  const bool isBlack = own.GetColor() == QORGraphicAttributeSet::RGBAColor && !own.GetRed() &&
+                       !own.GetGreen() && !own.GetBlue();
+  if (!attributes || own.GetColor() == InheritedColor || isBlack) {
+    const bool onSurfaces = render.ViewMode(Surfaces) && !render.ViewMode(HiddenLines | MonochromeSurfaces);
+    const QORGraphicAttributeSet* const source = onSurfaces ? plain : DominantAttribute();
+    TakeColor(own, source ? *source : QORGraphicAttributeSet(InheritedColor << 24, 255));
+  }
+
+  if (type == QORVizBoundaryEdge && QORGetBorderEdgesMode()) {
+    unsigned color[3];
+    QORGetBorderEdgesRGB(&color[0], &color[1], &color[2]);
+    const auto part = [&](int i) { return color[i] > 255 ? 0 : color[i]; };
+    TakeColor(own,
+              {QORGraphicAttributeSet::RGBAColor << 24, part(0) << 24 | part(1) << 16 | part(2) << 8 | 255});
+    const int thickness = QORGetBorderEdgesThickness();
+    own.SetThickness(thickness > static_cast<int>(QORGraphicAttributeSet::LastThickness) ? 1 : thickness);
+  } else if (type == QORVizInternalSharpEdge) {
+    const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
+    TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
+  } else if (type == QORVizInternalSmoothEdge && render.ViewMode(TransparentSmoothEdges)) {
+    constexpr uint32_t Alpha = 64;
+    own = {own.GetFirstWord() | QORGraphicAttributeSet::Transparent, (own.GetSecondWord() & ~0xFFu) | Alpha};
+    look.isTransparent = true;
+  }
+  return look;
+}
+
+void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool withHidden) {
+  if (!render.ViewMode(Edges | HiddenEdges)) return;
+  unsigned hiddenIndex = index;
+  for (unsigned i = 0; i < _setCount; ++i) {
+    const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
+    if (!IsEdgeType(type)) continue;
+    const bool isLeftOut = type == QORVizInternalSmoothEdge && !render.ViewMode(TransparentSmoothEdges) &&
+                           render.ViewMode(WithoutSmoothEdges);
+    if (render.ViewMode(Edges)) {
+      if (isLeftOut) continue;
+      DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
+        EdgeLook look = GetEdgeLook(attributes, type, render);
+        look.attributes = Mark(look.attributes, type);
+        return look;
+      });
+    }
+    if (withHidden && render.ViewMode(HiddenEdges)) DrawHiddenEdges(render, *_sets[i], hiddenIndex);
+  }
+}
+
+// Thin dashes, which show where faces hide the edge.
+void QORVizVertexBufferRep::DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) {
+  const ElementType type(render, QORVizHiddenEdges);
+  const auto getLook = [&](const QORGraphicAttributeSet* attributes) {
+    EdgeLook look = GetEdgeLook(attributes, set.GetGeomType(), render);
+    look.attributes.SetThickness(1);
+    look.attributes.SetLineType(2);
+    return look;
+  };
+  const bool isAlike = !set.WithGAS();
+  const EdgeLook common = isAlike ? getLook(set.GetGraphicAttributeSet()) : EdgeLook();
+  if (isAlike && !render.IsDrawable(common.attributes)) return;
+  for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
+    QORVizPrimitive* const edge = set.GetPrimitive(i);
+    if (!edge) continue;
+    const EdgeLook look = isAlike ? common : getLook(set.GetGraphicAttributeSet(i));
+    const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
+    const bool isDrawable = isAlike || render.IsDrawable(look.attributes);
+    if (render.IsDrawable(static_cast<int>(index++)) && isDrawable) edge->Draw(render);
+  }
+}
+
+void QORVizVertexBufferRep::DrawWireEdges(QORRender& render, unsigned& index) {
+  QORVizPrimitiveSet* const wires = GetSet(QORVizWireEdge);
+  if (!wires || render.ViewMode(WithoutWires)) return;
+  DrawSet(render, *wires, index, [&](const QORGraphicAttributeSet* attributes) {
+    EdgeLook look = GetEdgeLook(attributes, QORVizWireEdge, render);
+    look.attributes = Mark(look.attributes, QORVizWireEdge);
+    return look;
+  });
+}
+
+// Points and all else.
+
+void QORVizVertexBufferRep::DrawPoints(QORRender& render, unsigned& index) const {
+  const bool withoutBorders = render.ViewMode(WithoutWires) && GetSet(QORVizWireEdge);
+  for (unsigned i = 0; i < _setCount; ++i) {
+    const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
+    if (!IsPointType(type) || (withoutBorders && type <= QORVizInternalSmoothPoint) ||
+        (type == QORVizFreePoint && render.ViewMode(WithoutPoints)))
+      continue;
+    if (!render.IsAPickingRender()) {
+      if (type == QORVizSurfacicPoint) continue;
+      if (!render.ViewMode(Edges)) return;
+    }
+    DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
+      return EdgeLook{Mark(attributes ? *attributes : QORGraphicAttributeSet(), type)};
+    });
+  }
+}
+
+void QORVizVertexBufferRep::DrawOther(QORRender& render, unsigned& index) const {
+  QORVizPrimitiveSet* const others = GetSet(QORVizOtherGeom);
+  for (unsigned i = 0; others && i < others->GetNumberOfPrimitives(); ++i) {
+    QORVizPrimitive* const primitive = others->GetPrimitive(i);
+    const QORGraphicAttributeSet attributes = Mark(GetAttributes(*others, i), QORVizOtherGeom);
+    if (render.IsDrawable(attributes, static_cast<int>(index++), 0) && primitive) primitive->Draw(render);
+  }
+}
+
+void QORVizVertexBufferRep::OutlinesAttribute(QORRender& render, QORGraphicAttributeSet& attributes) {
+  const QORGraphicAttributeSet* edges = nullptr;
+  for (const auto type : {QORVizBoundaryEdge, QORVizInternalSharpEdge, QORVizInternalSmoothEdge}) {
+    QORVizPrimitiveSet* const set = edges ? nullptr : GetSet(type);
+    if (set) edges = set->GetGraphicAttributeSet();
+  }
+  if (edges) {
+    attributes = *edges;
+  } else {
+    attributes.SetType(1);
+    TakeColor(attributes, {InheritedColor << 24, attributes.GetSecondWord()});
+    attributes.SetThickness(2);
+    attributes.SetLineType(1);
+  }
+  const bool followsFaces = render.ViewMode(MonochromeSurfaces) || !render.ViewMode(Surfaces);
+  if (const QORGraphicAttributeSet* const faces = followsFaces ? DominantAttribute() : nullptr)
+    TakeColor(attributes, *faces);
+}
+
+// Highlighted parts.
+
+void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  render.SetCurrentVertexBuffer(_buffer);
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) {
+    if (path.HasSubElement()) {
+      const list<int>& subElements = path.GetSubElementList();
+      for (int i = subElements.Size() - 1; i >= 0; --i) {
+        render.IsDrawable(*subElements[i]);
+        DrawSubElement(render, path, static_cast<unsigned>(*subElements[i]));
+      }
+    } else {
+      DrawOnPath(render, path);
+    }
+  }
+  render.EndDrawRepresentation(*this, context);
+  render.SetCurrentVertexBuffer(nullptr);
+}
+
+void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path) {
+  const bool furtive = path.GetFurtive(), overAll = QORGetNoZBufferSelectionMode(),
+             picking = render.IsAPickingRender(), asWires = !HasEdges() && !overAll && !picking;
+  unsigned index = 0;
+  if (!furtive && (overAll || picking || asWires)) {
+    const ElementType type(render, asWires ? QORVizEdges : QORVizSkins);
+    const Polygons polygons(render, asWires);
+    DrawFaces(render, index);
+  }
+  render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
+  {
+    const EdgesShown shown(render);
+    DrawEdges(render, index, !furtive);
+    DrawWireEdges(render, index);
+    DrawPoints(render, index);
+  }
+  render.InheritElementType(DefaultElement, 1);
+  DrawOther(render, index);
+}
+
+bool QORVizVertexBufferRep::DrawFaceOnPath(QORRender& render, unsigned& index, bool asBorder) const {
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  if (!faces) {
+    QORViz3DFace* const level = LODFace(GetFirstAvailableLOD());
+    if (level) level->Draw(render);
+    return level != nullptr;
+  }
+  const unsigned count = faces->GetNumberOfPrimitives();
+  if (index >= count) {
+    index -= count;
+    return false;
+  }
+  auto* const face = static_cast<QORViz3DFace*>(faces->GetPrimitive(index));
+  if (!face) return true;
+  unsigned edgeCount = 0;
+  QORViz3DEdge** edges = nullptr;
+  if (asBorder && SUCCEEDED(face->GetBorderEdges(edgeCount, edges)) && edgeCount != 0) {
+    if (render.IsDrawable(QORGraphicAttributeSet(0xFD042410, 255)))
+      std::for_each_n(edges, edgeCount, [&](QORViz3DEdge* edge) { edge->Draw(render); });
+  } else if (render.IsDrawable(GetAttributes(*faces, index))) {
+    face->Draw(render);
+  }
+  return true;
+}
+
+void QORVizVertexBufferRep::DrawSubElement(QORRender& render, const QORRepPath& path, unsigned index) {
+  const bool furtive = path.GetFurtive(), overAll = QORGetNoZBufferSelectionMode(),
+             picking = render.IsAPickingRender(), asWires = !HasEdges() && !overAll && !picking;
+  const int edgeType = furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges;
+  {
+    const bool asFace = !furtive && (overAll || picking || asWires);
+    const int type = asFace ? (asWires ? QORVizEdges : QORVizSkins) : picking ? QORVizVolumes : edgeType;
+    const ElementType scope(render, type);
+    const Polygons polygons(render, asWires);
+    if (DrawFaceOnPath(render, index, !asFace && (furtive || (HasEdges() && !overAll && !picking)))) return;
+  }
+  const auto draw = [&](auto&& isWanted) {
+    return std::any_of(_sets, _sets + _setCount, [&](QORVizPrimitiveSet* set) {
+      return set && isWanted(set->GetGeomType()) && ::DrawOnPath(render, *set, index);
+    });
+  };
+  render.InheritElementType(picking ? QORVizEdges : edgeType, 1);
+  const bool isEdge = draw(IsEdgeType);
+  render.InheritElementType(DefaultElement, !picking);
+  isEdge || draw(IsPointType) || draw([](QORVizGeomType type) { return type == QORVizWireEdge; }) ||
+      draw([](QORVizGeomType type) { return type == QORVizOtherGeom; });
+}
