@@ -16,6 +16,8 @@ class QOR_EXPORT QORCompOutOfCore : public QORSGComposite {
   // Adds what the rep needs now: to be loaded, the more urgent the higher the score, or to be unloaded.
   // Several threads ask different composites at once.
   virtual HRESULT ScheduleJobs(unsigned char load, float score, QORSGMsgLoopJobs& jobs) = 0;
+  // At once, whether the rep is seen or not; see QORLDHRecursiveLoader.
+  virtual HRESULT ForceLoadState(bool) { return E_NOTIMPL; }
   virtual unsigned char GetLoadState() = 0;
   virtual void SetVisibleAtFrame(unsigned char frame) = 0;
 };

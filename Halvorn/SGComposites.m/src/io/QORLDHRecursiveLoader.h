@@ -1,0 +1,68 @@
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "composites/QORSGComposite.h"
+
+class QOR4x4Matrix;
+class QORLDHBaseLoadFilter;
+class QORRepPath;
+class QORSGCompositeRing;
+
+// Loads or unloads whole branches of the scene graph at once, whatever the frames ask for. A branch starts at
+// a rep or at the leaf of a path. It is followed through bags, as long as the filter takes them; without a
+// filter everything is taken.
+//
+// Loading needs the host's QORSGPLMHelper on context 0. A loader that holds keeps what it loaded from being
+// collected until ForceRelease, or until its own end. Loaders belong to one thread.
+class QOR_EXPORT QORLDHRecursiveLoader {
+ public:
+  QORLDHRecursiveLoader(QORSGContext& context, bool holds) : _context(context), _holds(holds) {}
+  // The copy holds the same composites, and gives them back by itself.
+  QORLDHRecursiveLoader(const QORLDHRecursiveLoader& other) = default;
+  ~QORLDHRecursiveLoader();
+
+  // What fails doesn't stop the others: E_FAIL afterwards.
+  HRESULT ForceLoad(QORRep* rep);
+  HRESULT ForceLoad(const std::vector<QORRep*>& reps);
+  HRESULT ForceLoad(QORRepPath& path);
+  HRESULT ForceLoad(QORRepPath& path, const QORLDHBaseLoadFilter& filter);
+  HRESULT ForceLoad(const std::vector<QORRepPath*>& paths);
+  HRESULT ForceLoad(const std::vector<QORRepPath*>& paths, const QORLDHBaseLoadFilter& filter);
+  HRESULT ForceUnload(QORRep* rep);
+  HRESULT ForceUnload(const std::vector<QORRep*>& reps);
+  HRESULT ForceUnload(QORRepPath& path);
+  HRESULT ForceUnload(QORRepPath& path, const QORLDHBaseLoadFilter& filter);
+  HRESULT ForceUnload(const std::vector<QORRepPath*>& paths);
+  HRESULT ForceUnload(const std::vector<QORRepPath*>& paths, const QORLDHBaseLoadFilter& filter);
+
+  HRESULT ForceRelease();
+
+ private:
+  struct Visited {
+    QORCompositeTPtr<QORRep> rep;  // kept until the next call
+    bool isAccepted;
+  };
+  using OutOfCorePtr = QORCompositeTPtr<QORCompOutOfCore>;
+  struct Hash {
+    size_t operator()(const OutOfCorePtr& composite) const {
+      return std::hash<QORCompOutOfCore*>()(composite.Get());
+    }
+  };
+
+  void ClearVisitedReps() { _visited.clear(); }
+  HRESULT Visit(const std::vector<QORRep*>& reps);
+  HRESULT Visit(const std::vector<QORRepPath*>& paths, const QORLDHBaseLoadFilter& filter);
+  HRESULT VisitRep(QORRep* rep, const QORLDHBaseLoadFilter& filter, const QOR4x4Matrix& matrix);
+  HRESULT VisitRepPath(QORRepPath* path, const QORLDHBaseLoadFilter& filter);
+  std::vector<QORCompositeTPtr<QORSGCompositeRing>> GetRingsOfAccepted() const;
+  HRESULT ForceLoadOnVisitedReps();
+  HRESULT ForceUnloadOnVisitedReps();
+
+  QORSGContext& _context;
+  std::unordered_map<QORRep*, Visited> _visited;
+  std::unordered_set<OutOfCorePtr, Hash> _held;
+  const bool _holds;
+};
