@@ -1,5 +1,16 @@
 #include "format/QORResourceQMVContainer.h"
 
+#include <cstdlib>
+
+#include "System/QORGetEnv.h"
+#include "textures/IVisTexture.h"
+#include "textures/IVisTextureExporter.h"
+#include "textures/QORVizAnimatedTexture.h"
+#include "textures/QORVizCubicEnvMap.h"
+#include "textures/QORVizTextureWithMipMap.h"
+#include "textures/QORVizVolumeTexture.h"
+#include "textures/VisTextureFactory.h"
+
 QORResourceQMVContainer::QORResourceQMVContainer(QORQMVContainer* parent) : QORQMVContainer(parent, Name) {}
 
 QORResourceQMVContainer* QORResourceQMVContainer::Find(QORQMVContainer& container) {
@@ -10,4 +21,173 @@ QORResourceQMVContainer* QORResourceQMVContainer::Find(QORQMVContainer& containe
   QORResourceQMVContainer* const made = new QORResourceQMVContainer(&root);
   made->CreateResourceStreamer();
   return made;
+}
+
+QORStreamer& QORResourceQMVContainer::GetWriter() {
+  QORStreamer* const streamer = GetResourceStreamer();
+  return streamer ? *streamer : CreateResourceStreamer();
+}
+
+bool QORResourceQMVContainer::CountRead(int64_t bytes) {
+  return (_bytesRead += bytes) <= int64_t{GetResourceStreamer()->GetLength()};
+}
+
+// Images.
+
+namespace {
+
+QORTexturePixelImage* CreateImage(int type) {
+  switch (type) {
+    case QORPlainTexture:
+      return new QORTexturePixelImage(1, 1, L);
+    case QORTextureWithMipMap:
+      return new QORVizTextureWithMipMap(1, 1, L);
+    case QORVolumeTexture:
+      return new QORVizVolumeTexture(1, 1, L);
+    case QORVolumeTextureWithMipMap:
+      return new QORVizVolumeTextureWithMipMap(1, 1, L);
+    case QORCubicEnvMap:
+      return new QORVizCubicEnvMap(1, 1, L);
+    case QORCubicEnvMapWithMipMap:
+      return new QORVizCubicEnvMapWithMipMap(1, 1, L);
+    default:
+      return nullptr;
+  }
+}
+
+QORTexturePixelImage* CreateBlankImage() {
+  constexpr unsigned char White[] = {255, 255, 255};
+  auto* const image = new QORTexturePixelImage(1, 1, RGB, White);
+  image->SetPathName("blankTexture.JPEG");
+  return image;
+}
+
+}  // namespace
+
+void QORResourceQMVContainer::AddResource(QORStreamer& streamer, QORTexturePixelImage* image) {
+  static const QORStreamFormat format =
+      QORGetEnv("PreventTextureCompressionInQMV") ? QORStreamRaw : QORStreamPNG;
+  const bool isStored = !image || !image->IsAKindOf(QORVizAnimatedTexture::ClassName());
+  streamer.WriteChar(isStored);
+  if (!isStored) return;
+  if (!image && !_blankImage) {
+    _blankImage = CreateBlankImage();
+    _blankImage->Release();
+  }
+  if (!image) image = _blankImage.Get();
+
+  QORStreamer& resources = GetWriter();
+  const auto [place, isNew] = _imagePositions.try_emplace(image, resources.GetLength());
+  streamer.WriteInt(place->second);
+  if (!isNew) return;
+  resources.RegisterObject(image);  // its address stays taken
+  const QORTexturePixelImageType type = image->GetTextureType();
+  resources.WriteInt(type);
+  if (type != QORPlainTexture) resources.WriteString(image->GetPathName().CastToCharPtr());
+  image->Stream(resources, 0, format);
+}
+
+QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int position) {
+  QORStreamer* const resources = GetResourceStreamer();
+  if (!resources || position < 0 || static_cast<unsigned>(position) >= resources->GetLength()) return nullptr;
+  QORStreamer streamer(resources->GetBuffer(), resources->GetLength(), *resources);
+  streamer.SetCurrentPosition(static_cast<unsigned>(position));
+  int type;
+  streamer.ReadInt(type);
+  ImagePtr image = CreateImage(type);
+  if (!image) return nullptr;
+  image->Release();
+  if (type != QORPlainTexture) {
+    char* name;
+    streamer.ReadString(name);
+    image->SetPathName(name);
+    std::free(name);
+  }
+  image->UnStream(streamer);
+  return CountRead(streamer.GetCurrentPosition() - position) && !streamer.IsCorrupted() ? image : nullptr;
+}
+
+void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORTexturePixelImage*& image) {
+  image = nullptr;
+  char isStored;
+  streamer.ReadChar(isStored);
+  if (!isStored) return;
+  int position;
+  streamer.ReadInt(position);
+
+  std::unique_lock lock(_mutex);
+  Resource<ImagePtr>& resource = _images[position];
+  lock.unlock();
+  const std::lock_guard guard(resource.mutex);
+  if (!resource.isRead) {
+    resource.object = ReadImage(position);
+    resource.isRead = true;
+    lock.lock();
+    if (resource.object) _imagePositions.emplace(resource.object.Get(), position);
+  }
+  image = resource.object.Get();
+  if (image) {
+    image->AddRef();
+  } else {
+    streamer.SetCorrupted();
+  }
+}
+
+void QORResourceQMVContainer::ReplaceResource(QORTexturePixelImage* image,
+                                              QORTexturePixelImage* replacement) {
+  std::unique_lock lock(_mutex);
+  const auto place = _imagePositions.find(image);
+  if (place == _imagePositions.end()) return;
+  Resource<ImagePtr>& resource = _images[place->second];
+  lock.unlock();
+  const std::lock_guard guard(resource.mutex);
+  if (resource.object.Get() == image) resource.object = replacement;
+}
+
+// Textures.
+
+int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begin, int& end,
+                                        QORString& extension) {
+  constexpr const char* Extensions[] = {"", "png", "dds", "basis"};
+  begin = end = 0;
+  if (!texture) return -1;
+  const auto [index, isNew] =
+      _textureIndices.try_emplace(texture.Get(), static_cast<int>(_storedTextures.size()));
+  if (isNew) {
+    QORStreamer& resources = GetWriter();
+    const int start = static_cast<int>(resources.GetLength());
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    IVisTextureExporter::ImageType type;
+    const bool isExported =
+        SUCCEEDED(IVisTextureExporter::Export(texture, bytes, size, type)) && size <= INT32_MAX;
+    const auto kind = static_cast<unsigned char>(isExported ? type + 1 : 0);
+    resources.WriteUChar(kind);
+    if (isExported) resources.WriteData(bytes, static_cast<unsigned>(size));
+    ::operator delete(bytes);
+    _storedTextures.push_back({texture, start, static_cast<int>(resources.GetLength()), kind});
+  }
+  const StoredTexture& stored = _storedTextures[index->second];
+  begin = stored.begin;
+  end = stored.end;
+  extension = Extensions[stored.kind];
+  return index->second;
+}
+
+void QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& texture) {
+  texture = nullptr;
+  QORStreamer* const resources = GetResourceStreamer();
+  if (!resources || begin < 0 || end <= begin || static_cast<unsigned>(end) > resources->GetLength()) return;
+
+  std::unique_lock lock(_mutex);
+  Resource<IVisTexturePtr>& resource = _textures[begin];
+  lock.unlock();
+  const std::lock_guard guard(resource.mutex);
+  if (!resource.isRead && resources->GetBuffer()[begin] != 0 && CountRead(end - begin)) {
+    constexpr bool InMemory = true;
+    resource.object = VisTextureFactory::CreateTextureFromBuffer(resources->GetBuffer() + begin + 1,
+                                                                 end - begin - 1, false, InMemory);
+  }
+  resource.isRead = true;
+  texture = resource.object;
 }

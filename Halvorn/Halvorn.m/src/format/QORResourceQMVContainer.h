@@ -1,8 +1,20 @@
 #pragma once
 
-#include "format/QORQMVContainer.h"
+#include <atomic>
+#include <mutex>
+#include <unordered_map>
+#include <vector>
 
-// Where a file keeps what several materials share. Its streamer has shared objects of its own.
+#include "composites/QORCompositePtr.h"
+#include "format/QORQMVContainer.h"
+#include "textures/IVisTexturePtr.h"
+#include "textures/QORTexturePixelImage.h"
+
+class QORString;
+
+// Where a file keeps what several materials share: each object once, and references to it in the streams of
+// the materials. Its streamer has shared objects of its own. Materials of one file may be read on several
+// threads, but are written on one.
 class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
  public:
   static constexpr char Name[] = "Resources";
@@ -15,6 +27,55 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   QORStreamer* GetResourceStreamer() { return GetStreamer(ResourceStream); }
   QORStreamer& CreateResourceStreamer() { return CreateStreamer(ResourceStream); }
 
+  // Writes a reference to an image. Null stands for a blank one, and an animation is not stored.
+  void AddResource(QORStreamer& streamer, QORTexturePixelImage* image);
+  // The image that such a reference names, with a reference for the caller, or null.
+  void GetResource(QORStreamer& streamer, QORTexturePixelImage*& image);
+  // Further references to an image that was read yield the other one.
+  void ReplaceResource(QORTexturePixelImage* image, QORTexturePixelImage* replacement);
+  // What a file name stands for, see QORTexturePixelImage::GetImage.
+  static QORTexturePixelImage* GetImage(const QORString& fileName, QORReadOnlyState state) {
+    return QORTexturePixelImage::GetImage(fileName, state);
+  }
+
+  // Stores a texture as a file of the kind `extension`, at [begin, end) of the resource streamer. Answers how
+  // many were stored before it, -1 for none.
+  int AddTexture(const IVisTexturePtr& texture, int& begin, int& end, QORString& extension);
+  // Empty when there is no readable texture.
+  void GetTexture(int begin, int end, IVisTexturePtr& texture);
+
  private:
   static constexpr char ResourceStream[] = "MainQMVResourceStreamer";
+  using ImagePtr = QORCompositeTPtr<QORTexturePixelImage>;
+
+  // Whoever asks first reads it, others wait.
+  template <class T>
+  struct Resource {
+    std::mutex mutex;
+    bool isRead = false;
+    T object;
+  };
+  template <class T>
+  using Resources = std::unordered_map<int, Resource<T>>;  // by position
+
+  struct StoredTexture {
+    IVisTexturePtr texture;
+    int begin, end;
+    unsigned char kind;
+  };
+
+  QORStreamer& GetWriter();
+  ImagePtr ReadImage(int position);
+  // False when more was read than there is: then records overlap, which only damage brings about.
+  bool CountRead(int64_t bytes);
+
+  ImagePtr _blankImage;
+  std::unordered_map<const QORTexturePixelImage*, int> _imagePositions;
+  std::vector<StoredTexture> _storedTextures;
+  std::unordered_map<const IVisTexture*, int> _textureIndices;
+
+  std::mutex _mutex;  // of the maps when reading
+  Resources<ImagePtr> _images;
+  Resources<IVisTexturePtr> _textures;
+  std::atomic<int64_t> _bytesRead{0};
 };

@@ -1,0 +1,165 @@
+#include <gtest/gtest.h>
+#include <random>
+
+#include "base/QORRunOnThreads.h"
+#include "format/QORDescribeQmv.h"
+#include "format/QORResourceQMVContainer.h"
+#include "textures/ImageGroups.h"
+#include "textures/QORVizAnimatedTexture.h"
+#include "textures/TextureSupport.h"
+
+namespace {
+
+using File = QORMainQMVContainer;
+using Image = QORHolder<QORTexturePixelImage>;
+
+std::string Save(const File& file) {
+  char* buffer;
+  size_t size;
+  EXPECT_EQ(file.Save(buffer, size), File::Success);
+  const std::string bytes(buffer, size);
+  std::free(buffer);
+  return bytes;
+}
+
+std::unique_ptr<File> Open(const std::string& bytes) {
+  File::Status status;
+  return File::Open(bytes.data(), bytes.size(), status);
+}
+
+// The images that the references in the main stream name, as one thread reads them.
+std::vector<Image> ReadImages(File& file, size_t count) {
+  const QORStreamer& references = *file.GetStreamer();
+  QORStreamer streamer(references.GetBuffer(), references.GetLength(), *file.GetStreamer());
+  std::vector<Image> images(count);
+  for (Image& image : images) {
+    QORTexturePixelImage* read;
+    file.GetStreamer()->GetResourceQMVContainer()->GetResource(streamer, read);
+    image.reset(read);
+  }
+  return images;
+}
+
+struct StoredImages : testing::Test {
+  static constexpr size_t Known = std::size(AllTextureTypes), Blank = Known + 1, Animation = Known + 3,
+                          Count = Known + 4;
+
+  std::string Write(int version) {
+    File file(version);
+    QORStreamer& streamer = *file.GetStreamer();
+    QORResourceQMVContainer& resources = *streamer.GetResourceQMVContainer();
+    const auto animation = New<QORVizAnimatedTexture>(8, 8, RGB);
+    for (const Image& image : images) resources.AddResource(streamer, image.get());
+    for (QORTexturePixelImage* const image :
+         {images[0].get(), (QORTexturePixelImage*)nullptr, (QORTexturePixelImage*)nullptr,
+          (QORTexturePixelImage*)animation.get()})
+      resources.AddResource(streamer, image);
+    return Save(file);
+  }
+
+  void SetUp() override {
+    for (const QORTexturePixelImageType type : AllTextureTypes) {
+      images.push_back(NewTexture(type, 8, 8, RGB));
+      images.back()->SetPathName(("image" + std::to_string(type)).c_str());
+    }
+  }
+
+  std::vector<Image> images;
+};
+
+TEST_F(StoredImages, AreSharedByAllWhoReadThem) {
+  for (const int version : {1102110, QORDescribeQmv::NewestVersion}) {
+    const std::string bytes = Write(version);
+    const std::unique_ptr<File> file = Open(bytes);
+    ASSERT_TRUE(file);
+    std::vector<Image> read[4];
+    std::atomic<size_t> next{0};
+    QORRunOnThreads(std::size(read), [&] { read[next++] = ReadImages(*file, Count); });
+    for (size_t i = 0; i < images.size(); ++i) {
+      SCOPED_TRACE(i);
+      ASSERT_TRUE(read[0][i]);
+      EXPECT_EQ(read[0][i]->GetTextureType(), images[i]->GetTextureType());
+      EXPECT_EQ(read[0][i]->GetPathName(), images[i]->GetPathName());
+      EXPECT_EQ(ContentsOf(*read[0][i]), ContentsOf(*images[i]));
+    }
+    EXPECT_EQ(read[0][Known], read[0][0]);
+    EXPECT_EQ(read[0][Blank]->GetPathName(), "blankTexture.JPEG");
+    EXPECT_EQ(read[0][Blank + 1], read[0][Blank]);
+    EXPECT_FALSE(read[0][Animation]);
+    for (const std::vector<Image>& others : read) EXPECT_EQ(others, read[0]);
+
+    file->GetStreamer()->GetResourceQMVContainer()->ReplaceResource(read[0][0].get(), images[0].get());
+    EXPECT_EQ(ReadImages(*file, 1)[0], images[0]);
+  }
+}
+
+TEST_F(StoredImages, DamageIsNoticed) {
+  const std::string bytes = Write(QORDescribeQmv::NewestVersion);
+  std::mt19937 random(1);
+  for (int i = 0; i < 500; ++i) {
+    std::string damaged = bytes;
+    damaged[random() % damaged.size()] = static_cast<char>(random());
+    const std::unique_ptr<File> file = Open(damaged);
+    if (file && file->GetStreamer() && file->GetStreamer()->GetResourceQMVContainer())
+      ReadImages(*file, Count);
+  }
+
+  // References into the midst of a record.
+  const std::unique_ptr<File> file = Open(bytes);
+  QORResourceQMVContainer& resources = *file->GetStreamer()->GetResourceQMVContainer();
+  const int size = static_cast<int>(resources.GetResourceStreamer()->GetLength());
+  for (int position = -1; position <= size; ++position) {
+    QORStreamer writer;
+    writer.WriteChar(1);
+    writer.WriteInt(position);
+    QORStreamer reader(writer.GetBuffer(), writer.GetLength(), writer.GetCurrentVersion());
+    QORTexturePixelImage* image;
+    resources.GetResource(reader, image);
+    EXPECT_EQ(reader.IsCorrupted(), !image);
+    if (image) image->Release();
+  }
+}
+
+TEST(StoredTextures, AreFilesInTheResources) {
+  using Format = IVisTextureFormat;
+  const IVisTexturePtr textures[] = {Fill(Describe(8, 4, Format::eRGB8)),
+                                     Fill(Describe(8, 4, Format::eRGB8, 4)),
+                                     Fill(Describe(4, 4, Format::eRGBA8, 1, IVisTextureType::eTextureCube))};
+  constexpr const char* Extensions[] = {"png", "dds", "dds"};
+  constexpr int Count = std::size(textures);
+  int begin[Count], end[Count], size = 0;
+  File written(QORDescribeQmv::NewestVersion);
+  QORResourceQMVContainer& resources = *written.GetStreamer()->GetResourceQMVContainer();
+  for (const bool isKnown : {false, true}) {
+    for (int i = 0; i < Count; ++i) {
+      QORString extension;
+      EXPECT_EQ(resources.AddTexture(textures[i], begin[i], end[i], extension), i);
+      EXPECT_EQ(extension, Extensions[i]);
+      EXPECT_EQ(begin[i], i ? end[i - 1] : 0);
+    }
+    if (!isKnown) size = static_cast<int>(resources.GetResourceStreamer()->GetLength());
+    EXPECT_EQ(end[Count - 1], size);
+  }
+  QORString extension;
+  EXPECT_EQ(resources.AddTexture(nullptr, begin[0], end[0], extension), -1);
+  EXPECT_TRUE(begin[0] == 0 && end[0] == 0);
+  end[0] = begin[1];
+
+  const std::string bytes = Save(written);
+  const std::unique_ptr<File> file = Open(bytes);
+  QORResourceQMVContainer& read = *QORResourceQMVContainer::Find(*file);
+  IVisTexturePtr first, texture;
+  for (int i = Count - 1; i >= 0; --i) {
+    read.GetTexture(begin[i], end[i], first);
+    EXPECT_EQ(first, textures[i]);
+  }
+  read.GetTexture(begin[0], end[0], texture);
+  EXPECT_EQ(texture.Get(), first.Get());
+  for (const auto& [from, to] :
+       {std::pair(-1, 5), std::pair(5, 5), std::pair(0, size + 1), std::pair(3, size)}) {
+    read.GetTexture(from, to, texture);
+    EXPECT_FALSE(texture);
+  }
+}
+
+}  // namespace
