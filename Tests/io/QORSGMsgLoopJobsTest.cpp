@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -7,10 +8,13 @@
 
 #include "System/QORGetEnv.h"
 #include "TestJob.h"
+#include "composites/QORCompModelIdentification.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGOptionManager.h"
+#include "format/QORReadQmvFileMTJob.h"
 #include "io/QORIOManagerDefaultImpl.h"
 #include "io/QORSGMsgLoopJobs.h"
+#include "reps/QOR3DBagRep.h"
 
 using enum QOREIOJobState;
 using Category = EQORIOMsgLoopJobCategory;
@@ -183,6 +187,45 @@ TEST_F(QORSGMsgLoopJobsTest, IOJobsGoToTheThreadsOfTheManager) {
   for (const TestJobPtr& job : kept) job->WaitForState(Done, 0);
   manager->StopAsyncProcessing();
   EXPECT_EQ(elsewhere, 56);
+}
+
+TEST_F(QORSGMsgLoopJobsTest, FilesAreReadOneByOneOrAtOnce) {
+  QORRep* const saved = QOR3DBagRep::CreateRep();
+  char* file = nullptr;
+  int size = 0;
+  ASSERT_EQ(QORWriteQmv(saved, file, size, 7, nullptr, 0), 0);
+  saved->Destroy();
+  const auto makeBuffer = [&](int length) {
+    QORCompositeTPtr<QORIOBuffer> buffer = new QORIOBufferDefaultImpl;
+    buffer->Append(file, static_cast<unsigned>(length));
+    return buffer;
+  };
+  for (const float atOnce : {0, 2}) {
+    SetOption(LDH_QMVMT, atOnce);
+    QORSGMsgLoopJobs jobs(context);
+    const QORCompositeTPtr<QORCompModelIdentification> whole = new QORCompModelIdentificationDefaultImpl,
+                                                       damaged = new QORCompModelIdentificationDefaultImpl;
+    const TestJobPtr callback =
+        MakeJob(0, [](QORIOJob* self, QORIOJob*) { self->ForceState(ResetRequested); });
+    const auto makeReader = [&](int length, const QORCompositeTPtr<QORCompModelIdentification>& model) {
+      return std::unique_ptr<QORIOJob, ReleaseJob>(
+          new QORReadQmvFileMTJob(makeBuffer(length).Get(), model.Get(), callback.get()));
+    };
+    const auto readers = {makeReader(size, whole), makeReader(100, damaged), makeReader(size, damaged)};
+    for (const auto& reader : readers) EXPECT_EQ(jobs.AddMsgLoopJob(*reader, Category::LoadQMV), S_OK);
+    readers.begin()[2]->ForceState(CancelRequested);
+    TestJob* const another = Add(jobs, Category::LoadQMV);
+    jobs.RunJobs();
+    EXPECT_EQ(callback->runs, 2);
+    EXPECT_EQ(another->runs, 1);
+    EXPECT_EQ(readers.begin()[1]->GetState(), Done);
+    EXPECT_EQ(readers.begin()[2]->GetState(), Cancelled);
+    EXPECT_EQ(damaged->GetUserData(), nullptr);
+    auto* const read = static_cast<QORRep*>(whole->GetUserData());
+    ASSERT_NE(read, nullptr);
+    read->Destroy();
+  }
+  std::free(file);
 }
 
 TEST_F(QORSGMsgLoopJobsTest, DumpsTheSizesOfEachFrame) {

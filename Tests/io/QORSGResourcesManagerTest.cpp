@@ -3,6 +3,7 @@
 
 #include "TestJob.h"
 #include "composites/QORSGCompositeRingDefaultImpl.h"
+#include "composites/QORSGCompositesFactory.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGOptionManager.h"
 #include "composites/QORSGPLMHelper.h"
@@ -11,6 +12,7 @@
 #include "io/QORSGResourcesManagerDefaultImpl.h"
 #include "io/VisSGCullingResultsService.h"
 #include "rep/QORRep.h"
+#include "serialization/QORCompSerializationContext.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 
@@ -200,4 +202,18 @@ TEST_F(QORSGResourcesManagerTest, TheHostMayForbidDownloads) {
   context.SetSGPLMHelper(nullptr);
   manager->Load(support, jobs, 1, modified);
   EXPECT_GT(jobs.GetMaxNbJobs(Category::Download), 0);
+}
+
+TEST_F(QORSGResourcesManagerTest, AKeyKeepsItsFirstSerializationContext) {
+  QORCompositeTPtr<QORCompSerializationContext> first, found;
+  QORSGContext::Get(QORSGContext::Default)
+      .GetSGCompositesFactory()
+      ->GetSerializationContextForQMV(nullptr, first);
+  EXPECT_EQ(manager->GetSerializationContextAssociation(7, found), E_FAIL);
+  EXPECT_EQ(manager->UnSetSerializationContextAssociation(7), E_INVALIDARG);
+  EXPECT_EQ(manager->SetSerializationContextAssociation(7, first), S_OK);
+  EXPECT_EQ(manager->SetSerializationContextAssociation(7, nullptr), E_FAIL);
+  EXPECT_EQ(manager->GetSerializationContextAssociation(7, found), S_OK);
+  EXPECT_EQ(found, first);
+  EXPECT_EQ(manager->UnSetSerializationContextAssociation(7), S_OK);
 }

@@ -1,8 +1,5 @@
 #include "format/QORReadQmvFileMTJob.h"
 
-#include "composites/QORCompModelIdentification.h"
-#include "io/QORIOBuffer.h"
-
 QORReadQmvFileMTJob::QORReadQmvFileMTJob(QORIOBuffer* input, QORCompModelIdentification* identification,
                                          QORIOJob* callback)
     : _input(input), _identification(identification), _callback(callback) {
@@ -20,11 +17,14 @@ void* QORReadQmvFileMTJob::GetResult(int& size) {
 
 void QORReadQmvFileMTJob::_Execute(QORIOJob*) {
   constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High), OneThread = 1;
-  if (_input) {
-    _result = QmvReadMain(QORQMVCompoundStorage, FullLevel, nullptr,
-                          reinterpret_cast<const char*>(_input->GetData()), _input->GetLength(), nullptr,
-                          nullptr, OneThread, nullptr);
-  }
+  if (!_input) return Finish({});
+  Finish(QmvReadMain(QORQMVCompoundStorage, FullLevel, nullptr,
+                     reinterpret_cast<const char*>(_input->GetData()), _input->GetLength(), nullptr, nullptr,
+                     OneThread, nullptr));
+}
+
+void QORReadQmvFileMTJob::Finish(const qmvFileStatus& result) {
+  _result = result;
   if (_identification) _identification->SetUserData(_result.root);
   if (_callback) _callback->Execute(nullptr);
 }

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "composites/QORCompositePtr.h"
+#include "composites/QORCompModelIdentification.h"
 #include "format/QORReadWriteQmv.h"
+#include "io/QORIOBuffer.h"
 #include "io/QORIOJob.h"
-
-class QORCompModelIdentification;
-class QORIOBuffer;
 
 // Reads a tessellated-geometry file that lies in memory. The identification gets the root as its user data,
 // and then the callback job runs.
@@ -21,6 +19,9 @@ class QOR_EXPORT QORReadQmvFileMTJob : public QORIOJob {
   }
   // Without a reference.
   void GetCallbackJob(QORIOJob*& job) const { job = _callback; }
+
+  // Takes what was read and hands it on, also for those who read the files of several jobs at once.
+  void Finish(const qmvFileStatus& result);
 
  protected:
   ~QORReadQmvFileMTJob() override;

@@ -10,10 +10,6 @@ constexpr float kLowest = std::numeric_limits<float>::lowest();
 
 }  // namespace
 
-QORIOJobQueue::QORIOJobQueue(int sizeLimit) : _sizeLimit(sizeLimit) {
-  QORIOJobQueue::SetSizeLimit(sizeLimit);
-}
-
 QORIOJobQueue& QORIOJobQueue::operator=(QORIOJobQueue&& other) {
   _jobs.swap(other._jobs);
   _sizeLimit = other._sizeLimit;
@@ -111,13 +107,6 @@ HRESULT QORIOJobQueue::Sort() {
 
 HRESULT QORIOJobQueue::Clear() {
   Drop(TakeAll());
-  return S_OK;
-}
-
-HRESULT QORIOJobQueue::SetSizeLimit(int limit) {
-  _sizeLimit = limit;
-  // Room for the jobs of a frame; a limit from an option may be any number.
-  if (limit > 0) _jobs.reserve(std::min<size_t>(limit, 8192));
   return S_OK;
 }
 

@@ -14,7 +14,7 @@ class QOR_EXPORT QORIOJobQueue {
  public:
   static constexpr int NoLimit = std::numeric_limits<int>::max();
 
-  explicit QORIOJobQueue(int sizeLimit = NoLimit);
+  explicit QORIOJobQueue(int sizeLimit = NoLimit) : _sizeLimit(sizeLimit) {}
   QORIOJobQueue(QORIOJobQueue&& other) = default;
   QORIOJobQueue& operator=(QORIOJobQueue&& other);
   virtual ~QORIOJobQueue();
@@ -31,7 +31,10 @@ class QOR_EXPORT QORIOJobQueue {
   virtual HRESULT Clear();
   virtual int GetSizeLimit() const { return _sizeLimit; }
   // Jobs beyond a lower limit stay.
-  virtual HRESULT SetSizeLimit(int limit);
+  virtual HRESULT SetSizeLimit(int limit) {
+    _sizeLimit = limit;
+    return S_OK;
+  }
   virtual int Size() const { return static_cast<int>(_jobs.size()); }
   // The priority that a new job must exceed.
   virtual float GetThreshold() const;

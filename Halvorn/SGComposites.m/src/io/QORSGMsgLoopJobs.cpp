@@ -1,10 +1,14 @@
 #include "io/QORSGMsgLoopJobs.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <limits>
+#include <memory>
 
 #include "composites/QORSGContext.h"
 #include "composites/QORSGOptionManager.h"
+#include "format/QORReadQmvFileMTJob.h"
+#include "io/QORIOBuffer.h"
 #include "io/QORIOManager.h"
 #include "io/QORSGToInt.h"
 
@@ -137,6 +141,7 @@ void QORSGMsgLoopJobs::RunJobs() {
     _times.workingTime += _times.current - _times.previous;
   }
 
+  if (GetOption(LDH_QMVMT) == 2) ReadFilesAtOnce();
   RunMainThreadJobs(_times.current + GetFrameBudget());
   HandOverIOJobs();
   for (Lane& lane : _lanes) lane.queue.Clear();
@@ -165,6 +170,42 @@ void QORSGMsgLoopJobs::HandOverIOJobs() {
   QORIOJobQueue& jobs = GetLane(Category::IO).queue;
   const auto& manager = GetDefaultContext().GetIOManager();
   if (manager && jobs.Size() > 0) manager->AddJobs(jobs, EQORIOJobCategory::Read, nullptr, nullptr);
+}
+
+// On several threads. Everything is read, however long that takes.
+void QORSGMsgLoopJobs::ReadFilesAtOnce() {
+  const int64_t begin = GetDefaultContext().GetTimeStamp();
+  Lane& lane = GetLane(Category::LoadQMV);
+  std::vector<QORReadQmvFileMTJob*> jobs;
+  std::vector<const char*> blocks;
+  std::vector<int> sizes;
+  for (QORIOJob* job; SUCCEEDED(lane.queue.TryPop(job));) {
+    auto* const reader = dynamic_cast<QORReadQmvFileMTJob*>(job);
+    QORCompositeTPtr<QORIOBuffer> data;
+    if (reader) reader->GetInputBuffer(data);
+    if (!data || data->GetLength() > std::numeric_limits<int>::max() ||
+        !job->TrySetState(Running, Scheduled)) {
+      lane.queue.Execute(job, lane.done);
+      continue;
+    }
+    jobs.push_back(reader);
+    blocks.push_back(reinterpret_cast<const char*>(data->GetData()));
+    sizes.push_back(static_cast<int>(data->GetLength()));
+  }
+  if (!jobs.empty()) {
+    constexpr int MaxThreads = 8;
+    const std::unique_ptr<qmvFileStatus[], decltype(&std::free)> files(
+        QORReadQmvFilesMT(blocks.data(), sizes.data(), static_cast<int>(jobs.size()), QORSettingQmv{7},
+                          MaxThreads, static_cast<int>(QORVizSemanticLevel::High), QORQMVCompoundStorage),
+        &std::free);
+    for (size_t i = 0; i < jobs.size(); ++i) {
+      if (files) jobs[i]->Finish(files[i]);
+      jobs[i]->TrySetState(files ? Done : Idle, Running);
+      jobs[i]->Release();
+    }
+    lane.done += static_cast<int>(jobs.size());
+  }
+  lane.time += GetDefaultContext().GetTimeStamp() - begin;
 }
 
 // Every kind gets its turn at least once, however late it is.

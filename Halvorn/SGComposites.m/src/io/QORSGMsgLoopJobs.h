@@ -125,6 +125,7 @@ class QOR_EXPORT QORSGMsgLoopJobs {
   float GetShrinkage() const;
   void FitIOJobs();
   void HandOverIOJobs();
+  void ReadFilesAtOnce();
   void RunMainThreadJobs(int64_t end);
 
   void NotEnoughJobs(Category category, double factor);

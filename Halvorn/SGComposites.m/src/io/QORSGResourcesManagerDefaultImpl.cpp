@@ -1,12 +1,7 @@
 #include "io/QORSGResourcesManagerDefaultImpl.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <shared_mutex>
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
 
-#include "System/QORGetEnv.h"
 #include "System/QORThreads.h"
 #include "composites/QORSGCompositeRing.h"
 #include "composites/QORSGContext.h"
@@ -35,45 +30,20 @@ float GetOption(QORSGContext& context, QORSGStaticOptionEnum option) {
   return value;
 }
 
-// Collects the jobs of many items on several threads: step (first, last, jobs) handles a range of them and
-// gets a job set of its own. There are as many ranges as processors, or with the option LDH_TBB_ParallelLoad
-// smaller ones, for composites that take very different times. The outcome doesn't depend on how they are
-// cut.
-template <class Step>
-void CollectJobs(size_t count, QORSGContext& context, QORSGMsgLoopJobs& jobs, const Step& step) {
-  static const int smallGrain = [] {
-    const char* const value = QORGetEnv("LDH_TBB_ParallelLoad_grain");
-    return value ? std::max(std::atoi(value), 1) : 1024;
-  }();
-  const size_t share = count / static_cast<size_t>(QORThreads::GetProcessorsNumber());
-  if (share == 0) return step(0, count, jobs);
-
-  const size_t grain =
-      GetOption(context, LDH_TBB_ParallelLoad) != 0 ? static_cast<size_t>(smallGrain) : share;
-  std::mutex mutex;
-  std::vector<std::pair<size_t, QORSGMsgLoopJobs>> parts;
-  tbb::parallel_for(tbb::blocked_range<size_t>(0, count, grain),
-                    [&](const tbb::blocked_range<size_t>& range) {
-                      QORSGMsgLoopJobs part(context, jobs);
-                      step(range.begin(), range.end(), part);
-                      const std::lock_guard lock(mutex);
-                      parts.emplace_back(range.begin(), std::move(part));
-                    });
-  std::ranges::sort(parts, {}, &std::pair<size_t, QORSGMsgLoopJobs>::first);
-  for (auto& [first, part] : parts) jobs.Merge(std::move(part));
-}
-
 // Calls the function with the out-of-core composite and the score of each rep that is seen, or of all.
 template <class Function>
-void ForEachOutOfCore(const Results& results, bool all, QORSGContext& context, QORSGMsgLoopJobs& jobs,
-                      const Function& function) {
-  CollectJobs(results.size(), context, jobs, [&](size_t first, size_t last, QORSGMsgLoopJobs& part) {
+void ForEachOutOfCore(const Results& results, bool all, QORSGParallelJobs& parallel, QORSGContext& context,
+                      QORSGMsgLoopJobs& jobs, const Function& function) {
+  const auto getWanted = [&](size_t i) {
+    return all || results[i].GetScore() > 0 ? results[i].GetRepWeakRef() : nullptr;
+  };
+  parallel.Collect(results.size(), context, jobs, [&](size_t first, size_t last, QORSGMsgLoopJobs& part) {
     for (size_t i = first; i < last; ++i) {
       // Each rep lies somewhere else in memory: fetch the next one meanwhile.
-      if (i + 1 < last && results[i + 1].GetRepWeakRef())
-        __builtin_prefetch(results[i + 1].GetRepWeakRef()->GiveRep());
-      QORRepWeakRef* const weakRef = results[i].GetRepWeakRef();
-      QORRep* const rep = weakRef && (all || results[i].GetScore() > 0) ? weakRef->GiveRep() : nullptr;
+      QORRepWeakRef* const next = i + 1 < last ? getWanted(i + 1) : nullptr;
+      if (next) __builtin_prefetch(next->GiveRep());
+      QORRepWeakRef* const weakRef = getWanted(i);
+      QORRep* const rep = weakRef ? weakRef->GiveRep() : nullptr;
       QORSGCompositeRing* const head = rep ? rep->GetCompositeRing() : nullptr;
       if (!head) continue;
       const QORSGCompositeRing::Ptr ring = head->GetChainedRingForContext(context);
@@ -207,7 +177,7 @@ HRESULT QORSGResourcesManagerDefaultImpl::Load(const std::set<QORSupport*>& supp
   // A box stands for what isn't loaded: its rep must know when it was seen.
   const bool hasBoxes = GetOption(context, LDHBlueBoxOpacity) > 0 && GetOption(context, LDHBlueBoxAsRep) < 1;
   ForEachSupport(supports, modified, [&](const Results& results) {
-    ForEachOutOfCore(results, all, context, jobs,
+    ForEachOutOfCore(results, all, _parallel, context, jobs,
                      [&](QORCompOutOfCore& composite, float score, QORSGMsgLoopJobs& part) {
                        if (hasBoxes) composite.SetVisibleAtFrame(frame);
                        composite.ScheduleJobs(1, score, part);
@@ -223,7 +193,7 @@ HRESULT QORSGResourcesManagerDefaultImpl::Collect(const std::set<QORSupport*>& s
   QORSGContext& context = GetThreadContext();
   ForEachSupport(supports, modified, [&](const Results& results) {
     ForEachOutOfCore(
-        results, false, context, jobs,
+        results, false, _parallel, context, jobs,
         [&](QORCompOutOfCore& composite, float, QORSGMsgLoopJobs&) { composite.SetVisibleAtFrame(frame); });
   });
   return Collect(jobs);
@@ -232,10 +202,10 @@ HRESULT QORSGResourcesManagerDefaultImpl::Collect(const std::set<QORSupport*>& s
 HRESULT QORSGResourcesManagerDefaultImpl::Collect(QORSGMsgLoopJobs& jobs) {
   if (jobs.GetWasWorkingLoad()) return S_FALSE;
   const std::lock_guard lock(_collected.mutex);
-  CollectJobs(_collected.members.size(), GetThreadContext(), jobs,
-              [this](size_t first, size_t last, QORSGMsgLoopJobs& part) {
-                for (size_t i = first; i < last; ++i) _collected.members[i]->ScheduleJobs(0, 0, part);
-              });
+  _parallel.Collect(_collected.members.size(), GetThreadContext(), jobs,
+                    [this](size_t first, size_t last, QORSGMsgLoopJobs& part) {
+                      for (size_t i = first; i < last; ++i) _collected.members[i]->ScheduleJobs(0, 0, part);
+                    });
   return S_OK;
 }
 

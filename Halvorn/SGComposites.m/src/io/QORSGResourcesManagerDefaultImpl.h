@@ -6,6 +6,7 @@
 
 #include "composites/QORSGCompositeHost.h"
 #include "io/QORCompOutOfCore.h"
+#include "io/QORSGParallelJobs.h"
 #include "io/QORSGResourcesManager.h"
 #include "serialization/QORCompSerializationContext.h"
 
@@ -58,6 +59,7 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
   };
 
   QORResourceLock _sgLock;
+  QORSGParallelJobs _parallel;
   Registry _collected;
   Registry _forced;
   QORResourceLock _associationLock;

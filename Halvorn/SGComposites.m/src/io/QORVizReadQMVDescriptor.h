@@ -1,11 +1,9 @@
 #pragma once
 
-#include <cstdint>
-
 #include "System/QORUnicodeString.h"
+#include "format/QORQMVSetting.h"
 
 class QORILockBytes2;
-using QORSettingQmv = int32_t;
 
 // Where a tessellated-geometry file is read from: a name, a byte store or a block of memory that holds the
 // whole file. Descriptors own nothing.
