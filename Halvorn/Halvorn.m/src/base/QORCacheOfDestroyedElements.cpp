@@ -14,6 +14,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "textures/IVisTexture.h"
+#include "textures/VisPrimitive.h"
 
 using Lock = std::lock_guard<QORMutex>;
 
@@ -45,6 +46,7 @@ constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDes
       functions[DrawInformation] = &Delete<vDrawInformation>;
       functions[Filter] = &Delete<l_QORVisFilter>;
       functions[RawBuffer] = &Delete<VisRawBuffer>;
+      functions[NewPrimitive] = &Delete<VisPrimitive>;
       functions[PrimitiveSet] = &Delete<QORVizPrimitiveSet>;
       functions[VizPrimitive] = &Delete<QORVizPrimitive>;
       functions[VertexBuffer] = &Delete<QORVizVertexBuffer>;

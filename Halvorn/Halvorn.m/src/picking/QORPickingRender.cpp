@@ -403,6 +403,7 @@ int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirect
   path.SetDeep(depth);
   path.SetDimension(dimension);
   path.SetId(id);
+  if (_visPrimitiveKind != 0) path.SetPrimitiveItem(_visPrimitiveItem, _visPrimitiveKind);
   const bool fromBehind = dimension == 2 && QORMathVector(normal) * _trap.ray > 0;
   path.SetFrontSide(!fromBehind);
   return 1;

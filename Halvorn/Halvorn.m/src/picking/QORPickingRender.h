@@ -33,6 +33,9 @@ struct QORPickingRenderState {
   // While a face compares its edges, a farther one may replace the hit on a nearer one.
   int _acceptFartherHitOfSameId = 0;
   float _widening = 0;  // of the window, in model units
+  // The index set under visit, among those of its kind, and the draw types of the kind.
+  int _visPrimitiveItem = -1;
+  unsigned _visPrimitiveKind = 0;
 
   // Points of a polygon in pixels, two floats each, and whether there is one.
   std::vector<float> _scissorPolygon;
@@ -178,6 +181,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void DrawQORViz3DLine(QORViz3DLine* line) override;
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
   void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
@@ -288,6 +292,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   QORMathPoint2Df ToSheet(float x, float y) const;
   bool IsOutsideBox(const QOR3DBoundingSphere& sphere) const;
 
+  class IndexSetPicker;
   // Points come by number, null where there is none.
   template <class GetPoint>
   void PickLines(int count, int kind, GetPoint getPoint);

@@ -88,10 +88,10 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
   if (target) {
     target->PushReference();
-    // Picking looks for a few reps among millions.
+    // Picking looks for a few reps among millions and needs no more than the bounds of the others.
     const bool passesOver = target->IsAPickingRender() && !wholeInside;
     shuffle.Visit(_children.Size(), [&](int i) {
-      FetchAhead(_children, i);
+      if (!passesOver) FetchAhead(_children, i);
       QORRep* const child = _children[i];
       if (child && !(passesOver && target->IsPassedOver(*child))) child->Draw(*target, wholeInside);
     });

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "System/QORSysTypes.h"
+
+class IVisSGCustomPrimitive;
+class IVisSGObject;
+class QORRender;
+class VisIndicesDescription;
+class VisVerticesDescription;
+
+// Geometry of the render engine: vertices that any number of index sets connect, each in its own way. It is
+// built once, by one thread, and then only read.
+class QOR_EXPORT VisPrimitive {
+ public:
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* primitive);
+
+  VisPrimitive() = default;
+  VisPrimitive(const VisPrimitive&) = delete;
+  VisPrimitive& operator=(const VisPrimitive&) = delete;
+
+  virtual HRESULT QueryInterface(const GUID& iid, void** out);
+  virtual uint32_t AddRef() { return ++_references; }
+  virtual uint32_t Release();
+  virtual IVisSGObject* GetInterface() const;
+  IVisSGCustomPrimitive* GetIVisSGCustomPrimitive() const;
+  virtual void Draw(QORRender& render);
+  // Destruction goes through Release: a frame under way may still need the primitive.
+  virtual ~VisPrimitive();
+  unsigned GetId() const { return 0; }
+
+  HRESULT SetVerticesDescription(VisVerticesDescription* vertices);
+  // Both descriptions come with a reference for the caller.
+  HRESULT GetVerticesDescription(VisVerticesDescription*& vertices) const;
+  HRESULT RetrieveIndicesDescription(unsigned index, VisIndicesDescription*& indices,
+                                     unsigned& drawType) const;
+  // The draw type is one of VisDrawType. Without indices the vertices follow one another.
+  HRESULT StoreIndicesDescription(VisIndicesDescription* indices, unsigned drawType);
+  HRESULT GetNumberOfIndicesDescription(unsigned& count) const;
+
+  // Where a render keeps its copy, 0 for nowhere.
+  unsigned GetStorageID() const { return _storage; }
+  void SetStorageID(unsigned id) { _storage = id; }
+  // A number of the owner's.
+  unsigned GetLastVersionID() const { return _version; }
+  void SetVersionID(unsigned version) { _version = version; }
+
+ private:
+  struct IndexSet {
+    VisIndicesDescription* indices;
+    unsigned drawType;
+  };
+
+  VisVerticesDescription* _vertices = nullptr;
+  std::vector<IndexSet> _indexSets;
+  uint32_t _references = 1;
+  unsigned _storage = 0;
+  unsigned _version = 0;
+};
