@@ -73,6 +73,7 @@ TEST(SerializedValues, ComeBackAsTheyWere) {
   using Vector = QORSG::QORSGGenVec4<double>;
   const std::map<QORUnicodeString, Vector> map = {{"b", {1, 2, 3, 4}}, {"a", {}}};
   EXPECT_EQ(Copy(map), map);
+  EXPECT_TRUE(Vector(1) == Vector(1 + 5e-14) && Vector(1) != Vector(1 + 2e-13));
   EXPECT_EQ(Copy(QORCompositeTPtr<QORIOBuffer>())->GetLength(), 0u);
 
   // An impossible count leaves the value alone.
@@ -142,6 +143,34 @@ TEST(QORSGSerializationContext, ReadsOldLayoutsAndThenNewOnesAgain) {
   EXPECT_EQ(static_cast<QORCompMesh&>(*root).GetVerticesSize(), 3);
   EXPECT_TRUE(SUCCEEDED(Read(reader, newer, root)));
   EXPECT_EQ(static_cast<QORCompMesh&>(*root).GetVerticesSize(), 6);
+}
+
+// Before version 4 the header named the kinds of composites, and before version 3 it had no versions of
+// surrogates.
+TEST(QORSGSerializationContext, ReadsTheHeadersOfAllVersions) {
+  const QORCompositeTPtr<QORCompShading> shading(new QORCompShadingDefaultImpl);
+  shading->SetDiffuseColor({1, 2, 3});
+  const Bytes bytes = Write(shading);
+  constexpr size_t begin = 12 + 16 + 2, entrySize = 2 + 16 + 2, end = begin + 10 * entrySize;
+  for (const uint8_t version : {0, 1, 2, 3}) {
+    Bytes older(bytes.begin(), bytes.begin() + begin);
+    older[8] = version;
+    for (size_t entry = begin; entry < end; entry += entrySize) {
+      GUID guid;
+      std::memcpy(&guid, &bytes[entry + 2], sizeof(guid));
+      guid = Factory()->GetSerializationSurrogateByGUID(guid)->GetSupportedTrait().GetTraitGUID();
+      const auto* const kind = reinterpret_cast<const uint8_t*>(&guid);
+      older.insert(older.end(), &bytes[entry], &bytes[entry + 2]);
+      older.insert(older.end(), kind, kind + sizeof(guid));
+      if (version == 3) older.insert(older.end(), &bytes[entry + 18], &bytes[entry + 20]);
+    }
+    older.insert(older.end(), bytes.begin() + end, bytes.end());
+    const auto read = ReadAs<QORCompShading>(older);
+    ASSERT_TRUE(read) << int{version};
+    QORMathVectorf color;
+    read->GetDiffuseColor(color);
+    EXPECT_EQ(color.y, 2);
+  }
 }
 
 TEST(QORSGSerializationContext, GivesFullChannelsAFurtherNumber) {

@@ -16,7 +16,16 @@ struct QORSGGenVec4 {
 
   constexpr T operator[](int i) const { return i == 0 ? x : i == 1 ? y : i == 2 ? z : w; }
   constexpr T& operator[](int i) { return i == 0 ? x : i == 1 ? y : i == 2 ? z : w; }
-  friend constexpr bool operator==(const QORSGGenVec4&, const QORSGGenVec4&) = default;
+  // In double precision up to what rounding leaves.
+  friend constexpr bool operator==(const QORSGGenVec4& a, const QORSGGenVec4& b) {
+    const auto isSame = [](T v, T w) {
+      return v == w || (sizeof(T) == sizeof(double) && v - w <= Tolerance && w - v <= Tolerance);
+    };
+    return isSame(a.x, b.x) && isSame(a.y, b.y) && isSame(a.z, b.z) && isSame(a.w, b.w);
+  }
+
+ private:
+  static constexpr T Tolerance = static_cast<T>(1e-13f);
 };
 
 }  // namespace QORSG

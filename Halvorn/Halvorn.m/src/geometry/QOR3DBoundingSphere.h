@@ -20,6 +20,11 @@ class QOR_EXPORT QOR3DBoundingSphere : public QORBoundingElement {
   float GetRadius() const { return _radius; }
   float GetRadiusMM() const { return _radiusMM; }
 
+  // The radius in millimetres doesn't matter.
+  friend bool operator==(const QOR3DBoundingSphere& a, const QOR3DBoundingSphere& b) {
+    return a._centre == b._centre && a._radius == b._radius;
+  }
+
   QOR3DBoundingSphere& operator+=(const QOR3DBoundingSphere& other);
   QOR3DBoundingSphere& operator*=(const QOR4x4Matrix& matrix);
 

@@ -39,7 +39,7 @@ class QOR_EXPORT QORCompChannel : public QORSGComposite {
   // The composite of a reference; S_OK for a new one, which is still to be filled, S_FALSE for a known one.
   virtual HRESULT PushBack(const QORSGRef& ref, CompositePtr& composite) = 0;
   // Null for an unknown one.
-  virtual CompositePtr Find(const QORSGRef& ref) const = 0;
+  virtual CompositePtr Find(const QORSGRef& ref) = 0;
   // Whether all that was made for references was also read.
   virtual bool IsComplete() const = 0;
 

@@ -42,13 +42,13 @@ QORTraitRawInfo QORSGChannel::GetSupportedTrait() const {
 
 HRESULT QORSGChannel::SetChannelId(uint16_t id) {
   _ids.clear();
-  _lastIndex.clear();
+  for (auto& [former, counter] : _counters) counter.isOwn = false;
   _ownId = _currentId = id;
   return AddChannelId(id);
 }
 
 HRESULT QORSGChannel::AddChannelId(uint16_t id) {
-  if (_lastIndex.try_emplace(id, 0).second) _ids.push_back(id);
+  if (!std::exchange(_counters[id].isOwn, true)) _ids.push_back(id);
   return S_OK;
 }
 
@@ -60,23 +60,36 @@ void QORSGChannel::BeginPass() {
 
 HRESULT QORSGChannel::SetStream(const StreamPtr& stream) {
   _stream = stream;
-  for (auto& [ref, known] : _composites) known.isAwaited = false;
+  for (Known& known : _known) known.isAwaited = false;
   _awaitedCount = 0;
   BeginPass();
   return S_OK;
 }
 
+QORSGChannel::Known* QORSGChannel::Find(const QORSGComposite* composite) {
+  for (size_t i = _byComposite.size(); i < _known.size(); ++i)
+    _byComposite.emplace(_known[i].composite.Get(), i);
+  const auto found = _byComposite.find(composite);
+  return found != _byComposite.end() ? &_known[found->second] : nullptr;
+}
+
+QORSGChannel::Known* QORSGChannel::FindRef(const QORSGRef& ref) {
+  for (size_t i = _byRef.size(); i < _known.size(); ++i) _byRef.emplace(_known[i].ref, i);
+  const auto found = _byRef.find(ref);
+  return found != _byRef.end() ? &_known[found->second] : nullptr;
+}
+
 // Writing.
 
 HRESULT QORSGChannel::MakeRef(QORSGRef& ref) {
-  if (_lastIndex[_currentId] == MaxIndex) {
+  if (_counters[_currentId].lastIndex == MaxIndex) {
     uint16_t id;
     const HRESULT result = _context->RequestChannelId(GetSupportedTrait(), id);
     if (FAILED(result)) return result;
     AddChannelId(id);
     _currentId = id;
   }
-  ref = {_currentId, ++_lastIndex[_currentId]};
+  ref = {_currentId, ++_counters[_currentId].lastIndex};
   return S_OK;
 }
 
@@ -85,16 +98,15 @@ HRESULT QORSGChannel::PushBack(const CompositePtr& composite, QORSGRef& ref) {
   if (!_surrogate || FAILED(_surrogate->PreStream(_context, composite, written))) return E_FAIL;
   if (!written) return _context->GetNullRef(ref);
 
-  auto known = _refs.find(written.Get());
-  if (known == _refs.end()) {
-    Written entry;
-    const HRESULT result = MakeRef(entry.ref);
+  Known* known = Find(written.Get());
+  if (!known) {
+    QORSGRef next;
+    const HRESULT result = MakeRef(next);
     if (FAILED(result)) return result;
-    _composites.emplace(entry.ref, Known{written});
-    known = _refs.emplace(written.Get(), entry).first;
+    known = &_known.emplace_back(written, next);
   }
-  ref = known->second.ref;
-  if (std::exchange(known->second.pass, _pass) == _pass) return S_FALSE;
+  ref = known->ref;
+  if (std::exchange(known->pass, _pass) == _pass) return S_FALSE;
   _waiting.emplace_back(std::move(written), ref);
   return _records->IsLockedOnWrite() ? S_OK : WriteWaiting();
 }
@@ -145,9 +157,9 @@ HRESULT QORSGChannel::FlushForStream() {
 
 // Reading.
 
-QORSGChannel::CompositePtr QORSGChannel::Find(const QORSGRef& ref) const {
-  const auto known = _composites.find(ref);
-  return known != _composites.end() ? known->second.composite : nullptr;
+QORSGChannel::CompositePtr QORSGChannel::Find(const QORSGRef& ref) {
+  const Known* const known = FindRef(ref);
+  return known ? known->composite : nullptr;
 }
 
 HRESULT QORSGChannel::PushBack(const QORSGRef& ref, CompositePtr& composite) {
@@ -159,10 +171,9 @@ HRESULT QORSGChannel::PushBack(const QORSGRef& ref, CompositePtr& composite) {
     if (factory) known = factory->GetComp(GetSupportedTrait(), _context->GetContext());
     if (!known) return E_OUTOFMEMORY;
     AddChannelId(ref.channel);
-    uint32_t& last = _lastIndex[ref.channel];
+    uint32_t& last = _counters[ref.channel].lastIndex;
     last = std::max(last, ref.index);
-    _refs.emplace(known.Get(), Written{ref});
-    _composites.emplace(ref, Known{known, true});
+    _known.emplace_back(known, ref, 0, true);
     ++_awaitedCount;
   }
   composite = std::move(known);
@@ -178,7 +189,7 @@ HRESULT QORSGChannel::ReadRecord(CompositePtr& composite) {
   HRESULT result = _stream->ReadRef(ref);
   if (SUCCEEDED(result)) result = PushBack(ref, composite);
   if (SUCCEEDED(result)) result = UnStream(composite);
-  if (SUCCEEDED(result) && std::exchange(_composites[ref].isAwaited, false)) --_awaitedCount;
+  if (SUCCEEDED(result) && std::exchange(FindRef(ref)->isAwaited, false)) --_awaitedCount;
   return result;
 }
 

@@ -23,7 +23,7 @@ class QOR_EXPORT QORSGChannel : public QORSGCompositeHost1<QORCompChannel, QORSG
   HRESULT SetStream(const StreamPtr& stream) override;
   HRESULT PushBack(const CompositePtr& composite, QORSGRef& ref) override;
   HRESULT PushBack(const QORSGRef& ref, CompositePtr& composite) override;
-  CompositePtr Find(const QORSGRef& ref) const override;
+  CompositePtr Find(const QORSGRef& ref) override;
   bool IsComplete() const override { return _awaitedCount == 0; }
   HRESULT FlushForStream() override;
   HRESULT FlushForUnStream(Composites& read) override;
@@ -31,15 +31,16 @@ class QOR_EXPORT QORSGChannel : public QORSGCompositeHost1<QORCompChannel, QORSG
   HRESULT UnStream(CompositePtr& composite) override;
 
  private:
-  struct Written {
-    QORSGRef ref;
-    uint32_t pass = 0;  // in which it was written last
-  };
   struct Known {
     CompositePtr composite;
+    QORSGRef ref;
+    uint32_t pass = 0;       // in which it was written last
     bool isAwaited = false;  // made for a reference and not read yet
   };
 
+  // Null for an unknown one.
+  Known* Find(const QORSGComposite* composite);
+  Known* FindRef(const QORSGRef& ref);
   void BeginPass();
   HRESULT MakeRef(QORSGRef& ref);
   HRESULT WriteWaiting();
@@ -51,11 +52,19 @@ class QOR_EXPORT QORSGChannel : public QORSGCompositeHost1<QORCompChannel, QORSG
   SurrogatePtr _surrogate;
 
   uint16_t _ownId = 0xFFFF;
-  uint16_t _currentId = 0xFFFF;                       // that new composites are numbered under
-  std::vector<uint16_t> _ids;                         // in the order they came
-  std::unordered_map<uint16_t, uint32_t> _lastIndex;  // of each number
-  std::unordered_map<const QORSGComposite*, Written> _refs;
-  std::unordered_map<QORSGRef, Known> _composites;
+  uint16_t _currentId = 0xFFFF;  // that new composites are numbered under
+  std::vector<uint16_t> _ids;    // in the order they came
+  // The last one that was given under each number, also under those that went to other channels.
+  struct Counter {
+    uint32_t lastIndex = 0;
+    bool isOwn = false;
+  };
+  std::unordered_map<uint16_t, Counter> _counters;
+  std::vector<Known> _known;
+  // Positions among those. Each is brought up to date when somebody looks there: who only writes or only
+  // reads needs one of them.
+  std::unordered_map<const QORSGComposite*, size_t> _byComposite;
+  std::unordered_map<QORSGRef, size_t> _byRef;
   uint32_t _awaitedCount = 0;
 
   uint32_t _pass = 0;

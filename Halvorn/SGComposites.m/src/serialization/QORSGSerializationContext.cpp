@@ -271,7 +271,8 @@ HRESULT QORSGSerializationContext::ReadChannel() {
 
   const QORCompChannel::SurrogatePtr own = channel->GetSurrogate();
   if (surrogate && (!own || own->GetGUID() != surrogate->GetGUID())) channel->SetSurrogate(surrogate);
-  if (_version < SurrogateVersions) return S_OK;
+  // The streams got versions when the first layout changed.
+  if (_version < SurrogateVersions) return channel->SetSurrogateVersion(1);
   // The channel's own surrogate may still be set to the version of an older stream.
   if (!surrogate && own) surrogate = _factory->GetSerializationSurrogateByGUID(own->GetGUID());
   const uint16_t newest = surrogate ? surrogate->GetVersion() : channel->GetSurrogateVersion();
