@@ -2,13 +2,13 @@
 include(CMakePackageConfigHelpers)
 
 set(targets QORSystem Halvorn)
+# The libraries find each other under any prefix.
+set_target_properties(${targets} VisREBase PROPERTIES INSTALL_RPATH $ORIGIN)
 install(TARGETS ${targets} EXPORT HalvornTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
-if(TARGET VisREBase)
-  install(TARGETS VisREBase LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
-  foreach(name QORVisHeadlessAPI QORVisTesselation)  # links to the same library
-    install(FILES $<TARGET_FILE_DIR:VisREBase>/lib${name}.so DESTINATION ${CMAKE_INSTALL_LIBDIR})
-  endforeach()
-endif()
+install(TARGETS VisREBase LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+foreach(name QORVisHeadlessAPI QORVisTesselation)  # links to the same library
+  install(FILES $<TARGET_FILE_DIR:VisREBase>/lib${name}.so DESTINATION ${CMAKE_INSTALL_LIBDIR})
+endforeach()
 
 file(GLOB header_folders ${CMAKE_SOURCE_DIR}/Halvorn/*.m/src)
 foreach(folder IN LISTS header_folders ITEMS ${CMAKE_SOURCE_DIR}/Platform

@@ -5,7 +5,8 @@ set -euo pipefail
 packages=(g++ cmake ninja-build ccache mold pkg-config
   libgtest-dev libgmock-dev libbenchmark-dev
   libgsf-1-dev libzip-dev libxml2-dev libpng-dev libjpeg-dev libtiff-dev zlib1g-dev
-  libtbb-dev libfreetype-dev libfontconfig-dev libfribidi-dev nlohmann-json3-dev robin-map-dev
+  libtbb-dev libfreetype-dev libfontconfig-dev libfribidi-dev libglu1-mesa-dev
+  nlohmann-json3-dev robin-map-dev
   imagemagick
   fonts-dejavu-core fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
 

@@ -1,0 +1,14 @@
+#!/usr/bin/env bash
+# Installs a build, and builds against it what a user would: the README's program and the examples.
+#   check.sh BUILD_FOLDER
+set -euo pipefail
+here=$(cd "$(dirname "$0")" && pwd)
+work=$1/package
+
+rm -rf "$work/prefix" "$work/square.png"
+cmake --install "$1" --prefix "$work/prefix" >/dev/null
+cmake -S "$here" -B "$work/build" -G Ninja -DCMAKE_PREFIX_PATH="$work/prefix" >/dev/null
+cmake --build "$work/build" -j 4
+cd "$work"
+build/square
+[ "$(identify -format '%[pixel:p{320,240}]' square.png)" != "$(identify -format '%[pixel:p{0,0}]' square.png)" ]
