@@ -1,11 +1,14 @@
 // Flies through 100,000 parts whose meshes lie on disk. Prints how long the frames took and how much memory
-// the meshes held.   streaming [SECONDS [PICTURE.png]]
+// was held.   streaming [SECONDS [PICTURE.png]]
 #include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <memory>
+#include <sys/resource.h>
+#include <thread>
 #include <vector>
 
 #include "Image/QORPixelImage.h"
@@ -34,6 +37,19 @@ constexpr int64_t MemoryLimit = 64 << 20;
 
 double GetMilliseconds(Clock::time_point from, Clock::time_point to) {
   return std::chrono::duration<double, std::milli>(to - from).count();
+}
+
+// In milliseconds: unlike the clock it stands still while other processes have the processor.
+double GetTimeOfThread() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
+}
+
+double GetPeakMegabytesOfProcess() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return static_cast<double>(usage.ru_maxrss) / 1024;
 }
 
 std::vector<Part*> MakeParts(Memory& memory, QORIOManager& storage) {
@@ -85,19 +101,24 @@ bool SavePicture(QORSupport& support, const Eye& eye, const char* path) {
   return isSaved;
 }
 
-void Report(std::vector<double> times, double loadedShare, const Memory& memory) {
+void ReportTimes(const char* kind, std::vector<double> times) {
   std::ranges::sort(times);
   const auto within = [&](double share) {
     return times[static_cast<size_t>(share * static_cast<double>(times.size() - 1))];
   };
-  std::printf("%zu frames, in ms: half within %.1f, 90 %% %.1f, 99 %% %.1f, 99.9 %% %.1f, the worst %.1f\n",
-              times.size(), within(0.5), within(0.9), within(0.99), within(0.999), within(1));
-  std::printf("%td frames took longer than %.0f ms\n", times.end() - std::ranges::upper_bound(times, Budget),
-              Budget);
+  std::printf(
+      "%s: half within %.1f ms, 90 %% %.1f, 99 %% %.1f, the worst %.1f; %td of %zu frames over %.0f\n", kind,
+      within(0.5), within(0.9), within(0.99), within(1),
+      times.end() - std::ranges::upper_bound(times, Budget), times.size(), Budget);
+}
+
+void ReportMemory(double loadedShare, const Memory& memory, double megabytesAtTakeOff) {
   std::printf("%.1f %% of what was seen was loaded, on average\n", 100 * loadedShare);
   std::printf("the meshes held at most %.1f MB, of %.1f MB\n",
               static_cast<double>(memory.GetPeak()) / (1 << 20),
               static_cast<double>(memory.GetLimit()) / (1 << 20));
+  std::printf("the process held %.1f MB without meshes, and at most %.1f MB\n", megabytesAtTakeOff,
+              GetPeakMegabytesOfProcess());
 }
 
 }  // namespace
@@ -122,12 +143,14 @@ int main(int argc, char** argv) {
 
   storage.LaunchAsyncProcessing();
   QORSGMsgLoopJobs jobs(&context);
-  std::vector<double> times;
+  std::vector<double> times, timesOfThread;
+  const double megabytesAtTakeOff = GetPeakMegabytesOfProcess();
   double loadedShare = 0;
   Eye eye;
   const auto takeOff = Clock::now();
   auto begin = takeOff;
   do {
+    const double beginOfThread = GetTimeOfThread();
     ++memory.frame;
     jobs.UpdateTimeStamp(context.GetTimeStamp());
     eye = GetEye(GetMilliseconds(takeOff, begin) / 1000);
@@ -140,12 +163,17 @@ int main(int argc, char** argv) {
     jobs.RunJobs();
     jobs.ResetIsWorking();
     times.push_back(GetMilliseconds(begin, Clock::now()));
+    timesOfThread.push_back(GetTimeOfThread() - beginOfThread);
     loadedShare += view->GetLoadedShare();
+    std::this_thread::sleep_until(begin +
+                                  std::chrono::duration<double, std::milli>(Budget));  // as for a screen
     begin = Clock::now();
   } while (GetMilliseconds(takeOff, begin) < 1000 * duration);
   storage.StopAsyncProcessing();
 
-  Report(times, loadedShare / static_cast<double>(times.size()), memory);
+  ReportTimes("by the clock", times);
+  ReportTimes("on the processor", timesOfThread);
+  ReportMemory(loadedShare / static_cast<double>(times.size()), memory, megabytesAtTakeOff);
   const bool isSaved = argc < 3 || SavePicture(*support, eye, argv[2]);
   if (!isSaved) std::fprintf(stderr, "streaming: cannot draw %s\n", argv[2]);
   support->Release();

@@ -4,6 +4,7 @@
 #include "composites/QORCompCustomPassFilter.h"
 #include "composites/QORCompMesh.h"
 #include "composites/QORCompPolyhedralFlags.h"
+#include "composites/QORCompRenderable.h"
 #include "composites/QORCompShading.h"
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "composites/QORCompVizPrimitiveCache.h"
@@ -74,6 +75,29 @@ TEST(QORSGCompositeRing, RepKeepsTheOthersWhenItsHeadLeaves) {
   EXPECT_EQ(second->GetReserved(0), first.Get());
   EXPECT_EQ(first->GetReserved(-1), nullptr);
   EXPECT_EQ(second->GetAssociation(), rep.get());
+}
+
+TEST(QORSGCompositeRing, AWalkStopsAtTheRingThatDraws) {
+  const Rep rep = MakeRep();
+  const Ring first(new QORSGCompositeRingDefaultImpl(Context(0))),
+      second(new QORSGCompositeRingDefaultImpl(Context(1)));
+  second->AddComposite(new QORCompRenderableDefaultImpl, QORRingSilent);
+  for (const Ring& ring : {first, second}) ring->SetAssociation(rep.get(), QORAssociateRing);
+  struct Counter : QORSGConstTraverse<Ring> {
+    bool operator()(const Ring&) override { return ++count < limit; }
+    int count = 0, limit = 9;
+  } all, one;
+  one.limit = 1;
+  EXPECT_EQ(std::as_const(*first).TraverseChain(all), S_OK);
+  EXPECT_EQ(all.count, 2);
+  EXPECT_EQ(std::as_const(*first).TraverseChain(one), E_FAIL);
+
+  FindRenderable find;
+  Composite visited = first;
+  EXPECT_TRUE(find(visited));
+  visited = second;
+  EXPECT_FALSE(find(visited));
+  EXPECT_TRUE(find.IsFound());
 }
 
 TEST(QORSGCompositeRing, HearsItsRepAndDiesWithIt) {

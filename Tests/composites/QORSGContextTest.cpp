@@ -91,6 +91,23 @@ TEST(QORSGContext, ServicesAreReplacedButTheFactory) {
   EXPECT_EQ(log, (std::vector<std::string>{"begin", "take", "end", "ended"}));
 }
 
+TEST(QORSGContext, ThreadsAskForDifferentServicesAtOnce) {
+  for (int round = 0; round < 20; ++round) {
+    QORSGContext* const context = QORSGContext::Create();
+    {
+      const std::jthread askers[] = {std::jthread([&] { context->GetSGProfiler(); }),
+                                     std::jthread([&] { context->GetSGOptionManager(); }),
+                                     std::jthread([&] { context->GetSGResourcesManager(); })};
+    }
+    for (const QORTraitRawInfo& trait :
+         {QORSGProfiler::Trait(), QORSGOptionManager::Trait(), QORSGResourcesManager::Trait()}) {
+      QOROnStackBorrowPtr<QORSGComposite> found;
+      EXPECT_EQ(context->GetExtraManager(trait, found), S_OK);
+    }
+    context->Release();
+  }
+}
+
 TEST(QORSGContext, ThreadsKeepTheirOwnData) {
   QORCompThreadLocalStorage& storage = *QORSGContext::Get(0).GetThreadLocalStorage();
   int mine, theirs;

@@ -153,6 +153,7 @@ TEST_F(QORIOManagerTest, FailuresReachWhoeverAsked) {
       EXPECT_EQ(Wait(manager->AsyncSave(large, Uri(protocol, "large"), 0)), "error://");
     }
     EXPECT_EQ(manager->Save(large, Uri("file://", "old")), "error://");
+    EXPECT_EQ(manager->Append(large, Uri("file://", "old")), "error://");
     EXPECT_EQ(manager->Append(large, Uri("mappedFile://", "cache")), "error://");
     EXPECT_EQ(large->GetLength(), 5000u);
   }
@@ -263,6 +264,23 @@ TEST_F(QORIOManagerTest, StopsWithJobsInFlight) {
   }
   jobs.clear();
   EXPECT_EQ(TestJob::living, 0);
+}
+
+TEST_F(QORIOManagerTest, JobsInFlightEndBeforeTheContextsTheyUse) {
+  const QORCompositeTPtr<QORIOManager> io = QORSGContext::Get(QORSGContext::Default).GetIOManager();
+  QORSGContext::Get(QORSGContext::Default).GetSGOptionManager()->SetOptionValue("mark", 1);
+  io->LaunchAsyncProcessing();
+  std::vector<TestJobPtr> jobs;
+  for (int i = 0; i < 100; ++i) {
+    jobs.push_back(MakeJob(0, [](QORIOJob*, QORIOJob*) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      EXPECT_TRUE(QORSGContext::Get(QORSGContext::Default).GetSGOptionManager()->DoesOptionExist("mark"));
+    }));
+    io->AddJob(jobs.back().get(), Category::Read);
+  }
+  jobs[0]->WaitForState(Done, 0);
+  QORSGContext::TerminateAllContexts();
+  EXPECT_EQ(CountIOThreads(), 0);
 }
 
 TEST_F(QORIOManagerTest, ThreadsFollowTheWork) {

@@ -40,4 +40,7 @@ TEST(QORIOMemoryMappedFile, AFileThatSomebodyCutFailsToRead) {
   ASSERT_EQ(file.Append("more", 4, offset), S_OK);
   EXPECT_EQ(file.Retrieve(offset, read.data(), 4), S_OK);
   EXPECT_EQ(read.substr(0, 4), "more");
+  // The file has its length again, but not its data.
+  EXPECT_EQ(file.Retrieve(60000, read.data(), 1), E_FAIL);
+  EXPECT_EQ(file.Retrieve(0, read.data(), 50000), S_OK);
 }

@@ -256,12 +256,16 @@ TEST(DamagedCompositeStream, LeavesWhatWasThere) {
   scene.mesh->SetVerticesFromFloats(other, 3);
   CompositePtr root;
 
-  Bytes damaged = bytes;
-  for (const size_t block : FindBlocks(bytes)) damaged[block + 4] ^= damaged[block] ? 0xFF : 0;
-  EXPECT_TRUE(FAILED(Read(context, damaged, root)));
-  EXPECT_EQ(scene.mesh->GetVerticesSize(), 3);
-  EXPECT_EQ(scene.ring->GetAssociation(), rep);
-  EXPECT_EQ(scene.ring->Count(), 6u);
+  // Whichever block is damaged, the intact ones before it aren't taken either.
+  for (const size_t block : FindBlocks(bytes)) {
+    if (!bytes[block]) continue;
+    Bytes damaged = bytes;
+    damaged[block + 4] ^= 0xFF;
+    EXPECT_TRUE(FAILED(Read(context, damaged, root)));
+    EXPECT_EQ(scene.mesh->GetVerticesSize(), 3);
+    EXPECT_EQ(scene.ring->GetAssociation(), rep);
+    EXPECT_EQ(scene.ring->Count(), 6u);
+  }
 
   EXPECT_TRUE(SUCCEEDED(Read(context, bytes, root)));
   EXPECT_EQ(root.Get(), scene.ring.Get());

@@ -61,8 +61,8 @@ HRESULT QORCompHierarchyDefaultImpl::RemoveAllChildren() {
   for (const Child& child : std::exchange(_children, {})) {
     if (!child) continue;
     QOROnStackBorrowPtr<QORCompHierarchy> hierarchy;
-    result = child->BorrowViewFromTag(QORCompHierarchy::Trait().GetTraitTag(), hierarchy);
-    if (hierarchy) result = hierarchy->RemoveParent(ring);
+    child->BorrowViewFromTag(QORCompHierarchy::Trait().GetTraitTag(), hierarchy);
+    if (hierarchy && FAILED(hierarchy->RemoveParent(ring))) result = E_FAIL;
   }
   return result;
 }

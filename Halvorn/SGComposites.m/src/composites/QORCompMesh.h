@@ -38,6 +38,9 @@ class QOR_EXPORT QORCompMesh : public QORSGComposite {
   virtual int GetNormalsIndicesCount() const = 0;
 };
 
+// The base of what hosts keep of materials beside their meshes.
+class QORCompMaterial : public QORSGComposite {};
+
 class QOR_EXPORT QORCompMeshDefaultImpl : public QORSGCompositeHost1<QORCompMesh, QORSGComposite> {
  public:
   HRESULT SetPrimitiveType(QORSGMeshPrimitiveType type) override;

@@ -1,5 +1,6 @@
 #include "composites/QORCompRenderable.h"
 
+#include "composites/QORSGCompositeRing.h"
 #include "render/QORRepRender.h"
 #include "rep/QORRep.h"
 
@@ -14,4 +15,10 @@ HRESULT QORCompRenderableDefaultImpl::Render(QORRepRender& render, int inside) {
   rep->Draw(render, inside);
   _isDrawing = false;
   return S_OK;
+}
+
+bool FindRenderable::operator()(QORCompositeTPtr<QORSGComposite>& ring) {
+  const bool isRing = ring && ring->IsTraitSupported(QORSGCompositeRing::Trait().GetTraitGUID());
+  _isFound = isRing && IsRenderableRing(static_cast<QORSGCompositeRing*>(ring.Get()));
+  return !_isFound;
 }

@@ -29,6 +29,16 @@ class QOR_EXPORT QORCompRenderableDefaultImpl
   std::atomic<bool> _isDrawing{false};
 };
 
+// Stops a walk over rings at the first one that can draw in place of its rep.
+class QOR_EXPORT FindRenderable : public QORSGTraverse<QORCompositeTPtr<QORSGComposite>> {
+ public:
+  bool operator()(QORCompositeTPtr<QORSGComposite>& ring) override;
+  bool IsFound() const { return _isFound; }
+
+ private:
+  bool _isFound = false;
+};
+
 // Three kinds that hosts implement. S_OK, and nothing else, means that the rep has nothing more to do.
 
 // Draws the way to an element below the rep.

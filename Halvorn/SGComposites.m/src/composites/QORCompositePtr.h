@@ -51,6 +51,7 @@ class QOROnStackBorrowBasePtr {
  public:
   constexpr QOROnStackBorrowBasePtr(QORSGComposite* composite = nullptr) : _composite(composite) {}
 
+  void* PtrAsVoid() const { return _composite; }
   bool IsValid() const { return _composite != nullptr; }
   explicit operator bool() const { return IsValid(); }
   // The composite must be of the kind that the borrower asked for.
@@ -68,9 +69,13 @@ template <class T>
 class QOROnStackBorrowPtr : public QOROnStackBorrowBasePtr {
  public:
   using QOROnStackBorrowBasePtr::QOROnStackBorrowBasePtr;
+  template <std::derived_from<T> U>
+  QOROnStackBorrowPtr(const QORCompositeTPtr<U>& lender) : QOROnStackBorrowBasePtr(lender.Get()) {}
+  static QOROnStackBorrowPtr NaTValue() { return {}; }
 
   bool IsTraitSupported(const GUID& trait) const { return IsValid() && Ptr()->IsTraitSupported(trait); }
   T* Ptr() const { return static_cast<T*>(_composite); }
+  const T* ConstPtr() const { return Ptr(); }
   T* operator->() const { return Ptr(); }
 };
 

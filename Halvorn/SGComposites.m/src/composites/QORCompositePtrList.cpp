@@ -2,17 +2,17 @@
 
 HRESULT QORCompositePtrList::Copy(const QORCompositePtrList& other) {
   const Lock lock(_mutex);
-  _writeView() = other._readView();
+  _writeView() = other._creadView();
   return S_OK;
 }
 
 bool QORCompositePtrList::SameContent(const QORCompositePtrList& other) const {
-  const Buffer &own = _readView(), &others = other._readView();
+  const Buffer &own = _creadView(), &others = other._creadView();
   return own.size() <= others.size() && std::equal(own.begin(), own.end(), others.begin());
 }
 
 HRESULT QORCompositePtrList::TraverseAll(QORSGTraverse<QORCompositeTPtr<QORSGComposite>>& visitor) {
-  for (QORCompositeTPtr<QORSGComposite> composite : _readView()) {
+  for (QORCompositeTPtr<QORSGComposite> composite : _creadView()) {
     if (composite && !visitor(composite)) break;
   }
   return S_OK;
@@ -20,7 +20,7 @@ HRESULT QORCompositePtrList::TraverseAll(QORSGTraverse<QORCompositeTPtr<QORSGCom
 
 HRESULT QORCompositePtrList::TraverseAll(
     QORSGConstTraverse<QORCompositeTPtr<QORSGComposite>>& visitor) const {
-  for (const QORCompositeTPtr<QORSGComposite>& composite : _readView()) {
+  for (const QORCompositeTPtr<QORSGComposite>& composite : _creadView()) {
     if (composite && !visitor(composite)) break;
   }
   return S_OK;

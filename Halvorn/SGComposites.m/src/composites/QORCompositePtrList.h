@@ -27,9 +27,13 @@ class QORIODBufferedArray {
   }
 
   // What is published.
-  auto begin() const { return _readView().begin(); }
-  auto end() const { return _readView().end(); }
-  auto Find(const T& element) const { return std::ranges::find(_readView(), element); }
+  auto Begin() { return _readView().begin(); }
+  auto End() { return _readView().end(); }
+  auto CBegin() const { return _creadView().begin(); }
+  auto CEnd() const { return _creadView().end(); }
+  auto begin() const { return CBegin(); }
+  auto end() const { return CEnd(); }
+  auto Find(const T& element) const { return std::ranges::find(_creadView(), element); }
 
   // Changes, unseen until the next Switch. Removing what isn't there succeeds.
   HRESULT PushBack(T element);
@@ -44,7 +48,8 @@ class QORIODBufferedArray {
  protected:
   using Lock = std::lock_guard<QORMutex>;
 
-  const Buffer& _readView() const { return _buffers[_readIndex.load(std::memory_order_acquire)]; }
+  Buffer& _readView() { return _buffers[_readIndex.load(std::memory_order_acquire)]; }
+  const Buffer& _creadView() const { return _buffers[_readIndex.load(std::memory_order_acquire)]; }
   Buffer& _writeView() { return _buffers[1 - _readIndex.load(std::memory_order_relaxed)]; }
 
   mutable QORMutex _mutex;

@@ -21,6 +21,7 @@ class QORTraitRawInfo {
   };
   static constexpr int NoTag = -1;
   static constexpr int TagCount = 22;
+  static constexpr bool IsTag(int tag) { return tag >= 0 && tag < TagCount; }
 
   constexpr QORTraitRawInfo() = default;
   constexpr QORTraitRawInfo(const GUID& guid, int tag, QORECompositionMode mode)
@@ -78,6 +79,11 @@ class QORRepEvt {
   QORERepChange _change;
   QORRep* _rep;
 };
+
+// Of the chain of a rep's rings; it carries nothing.
+class QORRingChainEvt {};
+
+enum QORECompositeChange : int32_t { QORCompositeModified = 1 };
 
 class QORCompositeEvt;
 
@@ -139,12 +145,13 @@ class QOR_EXPORT QORSGComposite {
 
 class QORCompositeEvt {
  public:
-  explicit QORCompositeEvt(int modification = 1, QORCompositeTPtr<QORSGComposite> composite = nullptr)
+  explicit QORCompositeEvt(QORECompositeChange modification = QORCompositeModified,
+                           QORCompositeTPtr<QORSGComposite> composite = nullptr)
       : _modification(modification), _composite(std::move(composite)) {}
-  int& GetModification() { return _modification; }
+  QORECompositeChange& GetModification() { return _modification; }
   QORCompositeTPtr<QORSGComposite>& GetComposite() { return _composite; }
 
  private:
-  int _modification;
+  QORECompositeChange _modification;
   QORCompositeTPtr<QORSGComposite> _composite;
 };

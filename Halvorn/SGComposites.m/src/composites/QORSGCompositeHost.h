@@ -6,6 +6,8 @@
 
 #include "composites/QORSGComposite.h"
 
+class QORIOBuffer;
+
 // The common operations of composites, for the abstract kind T. With QORSGComposite as second argument the
 // composite also answers to the trait that all composites share. Three hosts differ in what an object
 // carries: this one the count alone, the next also its owner and context, the last also listeners.
@@ -96,6 +98,11 @@ class QORSGCompositeHost : public QORSGCompositeHostNoListeners<T, Also> {
     return S_OK;
   }
   uint32_t GetSizeInBytes(int withObject) override { return withObject ? sizeof(*this) : 0; }
+
+  // Composites carry no buffers of their users.
+  HRESULT AllocateUserDataBuffer(const GUID&) { return E_NOTIMPL; }
+  HRESULT DiscardUserDataBuffer(const GUID&) { return E_NOTIMPL; }
+  HRESULT TryGetUserDataBuffer(const GUID&, QORCompositeTPtr<QORIOBuffer>&) { return E_NOTIMPL; }
 
  private:
   std::vector<QORCompositeTPtr<QORSGComposite>> _listeners;

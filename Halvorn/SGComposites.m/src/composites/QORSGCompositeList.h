@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "composites/QORSGComposite.h"
+#include "composites/QORSGCompositeRing.h"
 
 // What rings do with their composites.
 class QORSGCompositeList {
@@ -37,10 +37,8 @@ class QORSGCompositeList {
 
   // The ring ends: the composites lose their owner.
   void Dismiss() {
-    for (const Ptr& composite : _composites) {
-      composite->OnRingEvt(QORRingEvt(QORRingDestroyed));
-      composite->SetOwner(nullptr);
-    }
+    RingDeletingTraverse dismiss;
+    Traverse(dismiss);
     _composites.clear();
   }
 

@@ -58,12 +58,14 @@ uint64_t QORSGCompositeRing::Count() const {
 }
 
 QORSGCompositeRing* QORSGCompositeRing::GetChainedRingForContext(const QORSGContext& context) {
-  QORSGCompositeRing* ring = this;
-  do {
-    if (ring->GetContext() == &context) return ring;
-    ring = ring->_next.Get();
-  } while (ring && ring != this);
-  return nullptr;
+  return _GetChainedRingForContext(context, this);
+}
+
+QORSGCompositeRing* QORSGCompositeRing::_GetChainedRingForContext(const QORSGContext& context,
+                                                                  const QORSGCompositeRing* start) {
+  if (GetContext() == &context) return this;
+  QORSGCompositeRing* const next = GetNextByRef().Get();
+  return next && next != start ? next->_GetChainedRingForContext(context, start) : nullptr;
 }
 
 HRESULT QORSGCompositeRing::TraverseChain(QORSGTraverse<Ptr>& visitor) {
@@ -71,6 +73,15 @@ HRESULT QORSGCompositeRing::TraverseChain(QORSGTraverse<Ptr>& visitor) {
     if (!visitor(ring)) return E_FAIL;
   }
   return S_OK;
+}
+
+HRESULT QORSGCompositeRing::TraverseChain(QORSGConstTraverse<Ptr>& visitor) const {
+  for (Ptr ring = const_cast<QORSGCompositeRing*>(this);;) {
+    const bool goesOn = visitor(ring);
+    ring = ring->GetNext();
+    if (!ring || ring.Get() == this) return S_OK;
+    if (!goesOn) return E_FAIL;
+  }
 }
 
 void QORSGCompositeRing::DetachRepFromChain() {
@@ -81,8 +92,8 @@ void QORSGCompositeRing::AddToChain(Ptr ring) {
   if (!ring) return;
   QORSGCompositeRing* last = this;
   while (last->_next && last->_next.Get() != this) last = last->_next.Get();
-  ring->_next = this;
-  last->_next = std::move(ring);
+  ring->SetNext(this);
+  last->SetNext(std::move(ring));
 }
 
 void QORSGCompositeRing::RemoveFromChain() {
@@ -91,14 +102,17 @@ void QORSGCompositeRing::RemoveFromChain() {
   if (_next) {
     others = GetChain();
     others.erase(others.begin());
-    others.back()->_next = others.size() == 1 ? nullptr : others.front();
-    _next = nullptr;
+    others.back()->SetNext(others.size() == 1 ? nullptr : others.front());
+    SetNext(nullptr);
   }
   QORRep* const rep = std::exchange(_rep, nullptr);
   if (!rep || rep->GetCompositeRing() != this) return;
   rep->SetCompositeRing(nullptr);
   // The others lose the ring that they hung on, and go back to the rep one by one.
-  for (const Ptr& ring : others) ring->_next = nullptr, ring->_rep = nullptr;
+  for (const Ptr& ring : others) {
+    ring->SetNext(nullptr);
+    ring->SetRep(nullptr);
+  }
   for (const Ptr& ring : others) rep->SetCompositeRing(ring.Get());
 }
 
@@ -141,6 +155,13 @@ uint32_t QORSGCompositeRing::GetSizeOfComposites(int withObject) {
   Visitor visitor([&](QORSGComposite& composite) { size += composite.GetSizeInBytes(withObject); });
   TraverseAll(visitor);
   return size;
+}
+
+bool RingDeletingTraverse::operator()(QORSGCompositeRing::CompositePtr& composite) {
+  if (!composite) return true;
+  composite->OnRingEvt(QORRingEvt(QORRingDestroyed));
+  composite->SetOwner(nullptr);
+  return true;
 }
 
 bool IsRenderableRing(QORSGCompositeRing* ring) {

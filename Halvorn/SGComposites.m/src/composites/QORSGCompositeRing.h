@@ -39,11 +39,18 @@ class QOR_EXPORT QORSGCompositeRing : public QORSGComposite {
 
   // Of the rep's other contexts; without a reference.
   virtual QORSGCompositeRing* GetChainedRingForContext(const QORSGContext& context);
+  const QORSGCompositeRing* GetChainedRingForContext(const QORSGContext& context) const {
+    return const_cast<QORSGCompositeRing*>(this)->GetChainedRingForContext(context);
+  }
   // The same by the context's number: -1 for what is drawn.
   virtual QORSGCompositeRing* GetReserved(int contextId) = 0;
   // Visits the rings as they were at the call, so that the visitor may change the chain. E_FAIL when the
   // visitor stopped.
   virtual HRESULT TraverseChain(QORSGTraverse<Ptr>& visitor);
+  // Visits them as they are. E_FAIL when the visitor stopped before the last one.
+  virtual HRESULT TraverseChain(QORSGConstTraverse<Ptr>& visitor) const;
+  // This ring leaves, whichever is given.
+  void RemoveFromChain(QORSGCompositeRing*) { SetAssociation(nullptr, QORAssociateRing); }
   virtual void DetachRepFromChain();
 
  protected:
@@ -53,6 +60,9 @@ class QOR_EXPORT QORSGCompositeRing : public QORSGComposite {
   void RemoveFromChain();
   void AddToChain(Ptr ring);
   QORRep* GetRep() const { return _rep; }
+  Ptr GetNext() const { return _next; }
+  const Ptr& GetNextByRef() const { return _next; }
+  void SetNext(Ptr ring) { _next = std::move(ring); }
 
   // Whether a ring of one composite a kind, for services of a context or for other composites, may take this
   // one: S_FALSE when it has it already.
@@ -67,9 +77,16 @@ class QOR_EXPORT QORSGCompositeRing : public QORSGComposite {
 
   void SetRep(QORRep* rep) { _rep = rep; }
   std::vector<Ptr> GetChain();
+  QORSGCompositeRing* _GetChainedRingForContext(const QORSGContext& context, const QORSGCompositeRing* start);
 
   QORRep* _rep = nullptr;
   Ptr _next;
+};
+
+// Tells the composites of a ring that it ends, and takes their owner away.
+class RingDeletingTraverse final : public QORSGTraverse<QORSGCompositeRing::CompositePtr> {
+ public:
+  bool operator()(QORSGCompositeRing::CompositePtr& composite) override;
 };
 
 // Whether the ring can draw in place of its rep.

@@ -44,7 +44,7 @@ HRESULT QORSGCompositeRingDefaultImpl::BorrowView(const QORTraitRawInfo& trait,
 }
 
 HRESULT QORSGCompositeRingDefaultImpl::BorrowViewFromTag(int tag, QOROnStackBorrowBasePtr& view) {
-  return view.Lend(_composites.Find(tag));
+  return QORTraitRawInfo::IsTag(tag) ? view.Lend(_composites.Find(tag)) : E_INVALIDARG;
 }
 
 HRESULT QORSGCompositeRingDefaultImpl::TraverseAll(QORSGTraverse<CompositePtr>& visitor) {

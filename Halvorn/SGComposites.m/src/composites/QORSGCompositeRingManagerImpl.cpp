@@ -3,11 +3,8 @@
 using Lock = std::lock_guard<QORMutex>;
 
 QORSGCompositeRingManagerImpl::~QORSGCompositeRingManagerImpl() {
-  for (const CompositePtr& composite : _composites) {
-    if (!composite) continue;
-    composite->OnRingEvt(QORRingEvt(QORRingDestroyed));
-    composite->SetOwner(nullptr);
-  }
+  RingDeletingTraverse dismiss;
+  _composites.TraverseAll(dismiss);
 }
 
 uint32_t QORSGCompositeRingManagerImpl::GetSizeInBytes(int withObject) {
@@ -50,7 +47,7 @@ void QORSGCompositeRingManagerImpl::Publish() {
 }
 
 QORSGComposite* QORSGCompositeRingManagerImpl::Find(int tag) const {
-  return tag >= 0 && tag < QORTraitRawInfo::TagCount ? _byTag[tag].Get() : nullptr;
+  return QORTraitRawInfo::IsTag(tag) ? _byTag[tag].Get() : nullptr;
 }
 
 QORSGComposite* QORSGCompositeRingManagerImpl::Find(const QORTraitRawInfo& trait) const {
@@ -71,11 +68,12 @@ QORSGCompositeRing::CompositePtr QORSGCompositeRingManagerImpl::GetViewFromTag(i
 
 HRESULT QORSGCompositeRingManagerImpl::BorrowView(const QORTraitRawInfo& trait,
                                                   QOROnStackBorrowBasePtr& view) {
-  return view.Lend(Find(trait));
+  const int tag = trait.GetTraitTag();
+  return tag == QORTraitRawInfo::NoTag ? view.Lend(Find(trait)) : BorrowViewFromTag(tag, view);
 }
 
 HRESULT QORSGCompositeRingManagerImpl::BorrowViewFromTag(int tag, QOROnStackBorrowBasePtr& view) {
-  return view.Lend(Find(tag));
+  return QORTraitRawInfo::IsTag(tag) ? view.Lend(Find(tag)) : E_INVALIDARG;
 }
 
 HRESULT QORSGCompositeRingManagerImpl::TraverseAll(QORSGTraverse<CompositePtr>& visitor) {

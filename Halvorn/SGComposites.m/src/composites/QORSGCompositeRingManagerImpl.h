@@ -27,9 +27,11 @@ class QOR_EXPORT QORSGCompositeRingManagerImpl
   HRESULT TraverseAll(QORSGConstTraverse<CompositePtr>& visitor) const override;
   void Flush() override;
 
+  using QORSGCompositeRing::GetChainedRingForContext;
   QORSGCompositeRing* GetChainedRingForContext(const QORSGContext&) override { return nullptr; }
   QORSGCompositeRing* GetReserved(int) override { return nullptr; }
   HRESULT TraverseChain(QORSGTraverse<Ptr>&) override { return E_NOTIMPL; }
+  HRESULT TraverseChain(QORSGConstTraverse<Ptr>&) const override { return E_NOTIMPL; }
 
  protected:
   ~QORSGCompositeRingManagerImpl() override;

@@ -82,7 +82,7 @@ HRESULT QORSGCompositeRingOVL::BorrowView(const QORTraitRawInfo& trait, QOROnSta
 }
 
 HRESULT QORSGCompositeRingOVL::BorrowViewFromTag(int tag, QOROnStackBorrowBasePtr& view) {
-  return view.Lend(Find(tag));
+  return QORTraitRawInfo::IsTag(tag) ? view.Lend(Find(tag)) : E_INVALIDARG;
 }
 
 HRESULT QORSGCompositeRingOVL::TraverseAll(QORSGTraverse<CompositePtr>& visitor) {

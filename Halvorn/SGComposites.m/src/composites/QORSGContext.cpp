@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ranges>
 #include <shared_mutex>
 #include <vector>
 
-#include "System/QORResourceLock.h"
+#include "base/QORPermanent.h"
 #include "composites/QORCompThreadLocalStorage.h"
 #include "composites/QORSGCompositeRingManagerImpl.h"
 #include "composites/QORSGCompositesFactoryDefaultImpl.h"
@@ -20,79 +21,86 @@ namespace {
 
 using Lock = std::lock_guard<QORMutex>;
 
-// Contexts by number or by viewer. Each entry owns a reference.
+using Contexts = std::vector<QORSGContext*>;
+
+// Works on contexts and the keys beside them, under their lock.
 template <class Key>
-class Associations {
- public:
+struct Associations {
   void Set(Key key, QORSGContext* context) {
-    const std::lock_guard lock(_lock);
-    const auto entry = std::ranges::find(Entries(), key, &Entry::key);
-    if (entry != Entries().end()) {
-      entry->context = context;
+    const std::lock_guard guard(lock);
+    const size_t i = Find(key);
+    if (i < keys.size()) {
+      contexts[i] = context;
     } else {
-      Entries().push_back({key, context});
+      keys.push_back(key);
+      contexts.push_back(context);
     }
   }
-  // Only while it has this context, unless that is null.
+
+  // Only while the key has this context, unless that is null.
   void Remove(Key key, const QORSGContext* context) {
-    const std::lock_guard lock(_lock);
-    const auto entry = std::ranges::find_if(Entries(), [&](const Entry& known) {
-      return known.key == key && (!context || known.context == context);
-    });
-    if (entry != Entries().end()) Entries().erase(entry);
+    const std::lock_guard guard(lock);
+    const size_t i = Find(key);
+    if (i == keys.size() || (context && contexts[i] != context)) return;
+    keys.erase(keys.begin() + i);
+    contexts.erase(contexts.begin() + i);
   }
+
   QORSGContext* Get(Key key) {
-    const std::shared_lock lock(_lock);
-    const auto entry = std::ranges::find(Entries(), key, &Entry::key);
-    return entry != Entries().end() ? entry->context : nullptr;
+    const std::shared_lock guard(lock);
+    const size_t i = Find(key);
+    return i < keys.size() ? contexts[i] : nullptr;
   }
+
+  // The contexts end outside of the lock.
   void Clear() {
-    std::vector<Entry> entries;
+    Contexts former;
     {
-      const std::lock_guard lock(_lock);
-      entries.swap(Entries());
+      const std::lock_guard guard(lock);
+      former.swap(contexts);
+      keys.clear();
     }
-    for (const Entry& entry : entries) {
-      if (entry.context) entry.context->Release();
+    for (QORSGContext* const context : former) {
+      if (context) context->Release();
     }
   }
 
- private:
-  struct Entry {
-    Key key;
-    QORSGContext* context;
-  };
+  size_t Find(Key key) const { return std::ranges::find(keys, key) - keys.begin(); }
 
-  // Never destroyed: other libraries drop their contexts late.
-  std::vector<Entry>& Entries() {
-    static auto& entries = *new std::vector<Entry>;
-    return entries;
-  }
-
-  QORResourceLock _lock;
+  std::vector<Key>& keys;
+  Contexts& contexts;
+  QORResourceLock& lock;
 };
+template <class Key>
+Associations(std::vector<Key>&, Contexts&, QORResourceLock&) -> Associations<Key>;
 
-constinit Associations<int> numbered;
-constinit Associations<const void*> external;
-
+// Other libraries drop their contexts late.
+constinit QORPermanent<Contexts> numbered, external;
+constinit QORPermanent<std::vector<int>> numbers;
+constinit QORPermanent<std::vector<const void*>> viewers;
 constinit QORMutex builtInMutex;
-constinit std::atomic<QORSGContext*> builtIn[3]{};  // -1, 0 and 1
-std::atomic<QORSGContext*>& BuiltIn(int id) {
-  return builtIn[id - QORSGContext::RenderEngine];
-}
 
-constinit QORMutex sharedMutex;
-constinit QORSGContext* shared = nullptr;  // without a reference
+// The default one is made first and ends last: the others fall back on it.
+constexpr int BuiltInIds[] = {QORSGContext::Default, QORSGContext::RenderEngine, QORSGContext::Other};
 
 }  // namespace
+
+constinit std::atomic<QORSGContext*> QORSGContext::s_default, QORSGContext::s_ovl, QORSGContext::s_other;
+constinit Contexts& QORSGContext::s_defaults = numbered.value;
+constinit Contexts& QORSGContext::s_defaultsExt = external.value;
+constinit std::vector<int>& QORSGContext::s_defaultsIds = numbers.value;
+constinit std::vector<const void*>& QORSGContext::s_defaultsExtIds = viewers.value;
+constinit QORResourceLock QORSGContext::s_defaults_lock, QORSGContext::s_defaultsExt_lock;
+constinit QORSGContext* QORSGContext::s_sharedLDHContext = nullptr;
+constinit QORMutex QORSGContext::s_sharedLDHContext_lock;
 
 QORSGContext::QORSGContext() : _managers(new QORSGCompositeRingManagerImpl(*this)) {}
 
 QORSGContext::~QORSGContext() {
   // Nothing can know of this context before there is a default one.
-  QORSGContext* const defaultContext = BuiltIn(Default);
+  QORSGContext* const defaultContext = s_default;
   if (defaultContext && defaultContext != this) {
-    defaultContext->GetSGResourcesManager()->ClearForContext(this);
+    if (const auto& resources = defaultContext->GetSGResourcesManager()) resources->ClearForContext(this);
     if (defaultContext->_plmHelper) defaultContext->_plmHelper->ForgetContext(this);
   }
   if (!_sgManager) return;
@@ -103,15 +111,20 @@ QORSGContext::~QORSGContext() {
   _sgManager = nullptr;
 }
 
+std::atomic<QORSGContext*>& QORSGContext::BuiltIn(int id) {
+  return id == Default ? s_default : id == RenderEngine ? s_ovl : s_other;
+}
+
 void QORSGContext::MakeBuiltIn() {
   const Lock lock(builtInMutex);
-  if (BuiltIn(Default)) return;
-  for (const int id : {RenderEngine, Other, Default}) BuiltIn(id).store(new QORSGContext);
+  for (const int id : BuiltInIds) {
+    if (!BuiltIn(id)) BuiltIn(id) = new QORSGContext;
+  }
 }
 
 QORSGContext& QORSGContext::Get(int id) {
   if (id < RenderEngine || id > Other) {
-    QORSGContext* const context = numbered.Get(id);
+    QORSGContext* const context = Associations{s_defaultsIds, s_defaults, s_defaults_lock}.Get(id);
     return context ? *context : Get(Default);
   }
   if (QORSGContext* const context = BuiltIn(id).load(std::memory_order_acquire)) return *context;
@@ -125,44 +138,54 @@ QORSGContext* QORSGContext::Create() {
 
 HRESULT QORSGContext::SetAssociation(int id, QORSGContext* context) {
   if (!context || context->IsDefault()) return RemoveAssociation(id);
-  numbered.Set(id, context);
+  Associations{s_defaultsIds, s_defaults, s_defaults_lock}.Set(id, context);
   return S_OK;
 }
 
 HRESULT QORSGContext::RemoveAssociation(int id) {
-  numbered.Remove(id, nullptr);
+  Associations{s_defaultsIds, s_defaults, s_defaults_lock}.Remove(id, nullptr);
   return S_OK;
 }
 
 HRESULT QORSGContext::SetExternalAssociation(const void* key, QORSGContext* context) {
-  external.Set(key, context);
+  Associations{s_defaultsExtIds, s_defaultsExt, s_defaultsExt_lock}.Set(key, context);
   return S_OK;
 }
 
 HRESULT QORSGContext::RemoveExternalAssociation(const void* key, QORSGContext* context) {
-  external.Remove(key, context);
+  Associations{s_defaultsExtIds, s_defaultsExt, s_defaultsExt_lock}.Remove(key, context);
   return S_OK;
 }
 
 HRESULT QORSGContext::GetExternalAssociation(const void* key, QORSGContext*& context) {
-  context = external.Get(key);
+  context = Associations{s_defaultsExtIds, s_defaultsExt, s_defaultsExt_lock}.Get(key);
   return context ? S_OK : E_FAIL;
 }
 
 QORSGContext* QORSGContext::GetSharedLDHContext() {
-  const Lock lock(sharedMutex);
-  if (shared) {
-    shared->AddRef();
+  const Lock lock(s_sharedLDHContext_lock);
+  if (s_sharedLDHContext) {
+    s_sharedLDHContext->AddRef();
   } else {
-    shared = new QORSGContext;
+    s_sharedLDHContext = new QORSGContext;
   }
-  return shared;
+  return s_sharedLDHContext;
 }
 
 void QORSGContext::TerminateAllContexts() {
-  external.Clear();
-  numbered.Clear();
-  for (const int id : {RenderEngine, Other, Default}) {
+  for (const int id : BuiltInIds) {
+    QORSGContext* const context = BuiltIn(id);
+    if (!context) continue;
+    QOROnStackBorrowPtr<QORIOManager> io;
+    if (SUCCEEDED(context->GetExtraManager(QORIOManager::Trait(), io))) io->StopAsyncProcessing();
+  }
+  Associations{s_defaultsExtIds, s_defaultsExt, s_defaultsExt_lock}.Clear();
+  {
+    const Lock lock(s_sharedLDHContext_lock);
+    s_sharedLDHContext = nullptr;
+  }
+  Associations{s_defaultsIds, s_defaults, s_defaults_lock}.Clear();
+  for (const int id : BuiltInIds | std::views::reverse) {
     if (QORSGContext* const context = BuiltIn(id).exchange(nullptr)) context->Release();
   }
 }
@@ -175,21 +198,22 @@ uint32_t QORSGContext::Release() {
   uint32_t left;
   {
     // The shared context must not be handed out once more while it ends.
-    const Lock lock(sharedMutex);
+    const Lock lock(s_sharedLDHContext_lock);
     left = _references.fetch_sub(1, std::memory_order_acq_rel) - 1;
-    if (left == 0 && shared == this) shared = nullptr;
+    if (left == 0 && s_sharedLDHContext == this) s_sharedLDHContext = nullptr;
   }
   if (left == 0) delete this;
   return left;
 }
 
 bool QORSGContext::IsDefault() const {
-  return this == BuiltIn(Default);
+  return this == s_default;
 }
 
 // Puts a service into the ring of all of them, in place of the one before.
 template <class Service>
 HRESULT QORSGContext::Replace(QORCompositeTPtr<Service>& current, QORCompositeTPtr<Service> service) {
+  const Lock lock(_mutex);  // threads may ask for different services at once
   HRESULT result = E_FAIL;
   if (current && !(current == service)) {
     result = _managers->RemoveComposite(current, QORRingAnnounce);

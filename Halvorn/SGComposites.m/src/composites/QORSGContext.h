@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "System/QORMutex.h"
+#include "System/QORResourceLock.h"
 #include "composites/QORSGComposite.h"
 
 class QORCompThreadLocalStorage;
@@ -40,7 +41,8 @@ class QOR_EXPORT QORSGContext {
   static HRESULT GetExternalAssociation(const void* key, QORSGContext*& context);
   // The one that large models share, for as long as somebody holds it. With a reference for the caller.
   static QORSGContext* GetSharedLDHContext();
-  // For the end of the process: drops all contexts, those that others hold aside.
+  // For the end of the process: stops the IO of the built-in contexts, whose jobs may ask for any context,
+  // and drops all contexts, those that others hold aside.
   static void TerminateAllContexts();
 
   uint32_t AddRef();
@@ -84,9 +86,20 @@ class QOR_EXPORT QORSGContext {
   QORSGContext(const QORSGContext&) = delete;
   QORSGContext& operator=(const QORSGContext&) = delete;
 
+  static std::atomic<QORSGContext*>& BuiltIn(int id);
   static void MakeBuiltIn();
   template <class Service>
   HRESULT Replace(QORCompositeTPtr<Service>& current, QORCompositeTPtr<Service> service);
+
+  // The built-in contexts, each with a reference. They come back when they are asked for after their end.
+  static std::atomic<QORSGContext*> s_default, s_ovl, s_other;
+  // Contexts by number and by viewer, each with a reference, beside their keys.
+  static std::vector<QORSGContext*>&s_defaults, &s_defaultsExt;
+  static std::vector<int>& s_defaultsIds;
+  static std::vector<const void*>& s_defaultsExtIds;
+  static QORResourceLock s_defaults_lock, s_defaultsExt_lock;
+  static QORSGContext* s_sharedLDHContext;  // without a reference
+  static QORMutex s_sharedLDHContext_lock;
 
   std::atomic<uint32_t> _references{1};
   QORCompositeTPtr<QORSGCompositeRing> _managers;
@@ -99,5 +112,5 @@ class QOR_EXPORT QORSGContext {
   QORCompositeTPtr<QORSGProfiler> _profiler;
   QORCompositeTPtr<QORSGManager> _sgManager;
   std::once_flag _resourcesOnce, _factoryOnce, _ioOnce, _storageOnce, _optionsOnce, _profilerOnce;
-  QORMutex _mutex;
+  QORMutex _mutex;  // for changes of the services
 };

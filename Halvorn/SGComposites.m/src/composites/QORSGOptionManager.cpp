@@ -14,6 +14,7 @@ struct Default {
   QORUnicodeString name;
   float value;
   bool isFromEnvironment;
+  uint32_t hash = name.ComputeHashKey();
 };
 
 Default GetEffectiveDefault(const char* name, float builtIn) {
@@ -39,23 +40,30 @@ const Default* FindDefault(QORSGStaticOptionEnum option) {
   return option >= 0 && option < QORSGStaticOptionCount ? &GetDefaults()[option] : nullptr;
 }
 
-const Default* FindDefault(const QORUnicodeString& name) {
+const Default* FindDefault(const QORUnicodeString& name, uint32_t hash) {
   for (const Default& option : GetDefaults()) {
-    if (option.name == name) return &option;
+    if (option.hash == hash && option.name == name) return &option;
   }
   return nullptr;
 }
 
-HRESULT Answer(const Default* option, float& value) {
-  if (!option) return E_FAIL;
-  value = option->value;
-  return S_OK;
-}
-
 }  // namespace
 
+const float* QORSGOptionManagerDefaultImpl::Find(const QORUnicodeString& name, uint32_t hash) const {
+  for (auto [option, end] = _options.equal_range(hash); option != end; ++option) {
+    if (option->second.first == name) return &option->second.second;
+  }
+  return nullptr;
+}
+
+float& QORSGOptionManagerDefaultImpl::Add(const QORUnicodeString& name, float value) {
+  const uint32_t hash = name.ComputeHashKey();
+  if (const float* const own = Find(name, hash)) return const_cast<float&>(*own);
+  return _options.emplace(hash, std::pair(name, value))->second.second;
+}
+
 bool QORSGOptionManagerDefaultImpl::DoesOptionExist(const QORUnicodeString& name) const {
-  return _options.contains(name);
+  return Find(name, name.ComputeHashKey()) != nullptr;
 }
 
 bool QORSGOptionManagerDefaultImpl::DoesOptionExist(QORSGStaticOptionEnum option) const {
@@ -64,31 +72,29 @@ bool QORSGOptionManagerDefaultImpl::DoesOptionExist(QORSGStaticOptionEnum option
 }
 
 HRESULT QORSGOptionManagerDefaultImpl::GetOptionValue(const QORUnicodeString& name, float& value) const {
-  const auto own = _options.find(name);
-  if (own != _options.end()) {
-    value = own->second;
-    return S_OK;
-  }
-  const auto& fallback = QORSGContext::Get(QORSGContext::Default).GetSGOptionManager();
-  if (fallback && fallback.Get() != this) return fallback->GetOptionValue(name, value);
-  return Answer(FindDefault(name), value);
+  return _GetOptionValue(name, name.ComputeHashKey(), value);
 }
 
 HRESULT QORSGOptionManagerDefaultImpl::GetOptionValue(QORSGStaticOptionEnum option, float& value) const {
   const Default* const known = FindDefault(option);
-  if (!known) return E_FAIL;
-  const auto own = _options.find(known->name);
-  if (own != _options.end()) {
-    value = own->second;
+  return known ? _GetOptionValue(known->name, known->hash, value) : E_FAIL;
+}
+
+HRESULT QORSGOptionManagerDefaultImpl::_GetOptionValue(const QORUnicodeString& name, uint32_t hash,
+                                                       float& value) const {
+  if (const float* const own = Find(name, hash)) {
+    value = *own;
     return S_OK;
   }
   const auto& fallback = QORSGContext::Get(QORSGContext::Default).GetSGOptionManager();
-  if (fallback && fallback.Get() != this) return fallback->GetOptionValue(option, value);
-  return Answer(known, value);
+  if (fallback && fallback.Get() != this) return fallback->_GetOptionValue(name, hash, value);
+  const Default* const known = FindDefault(name, hash);
+  if (known) value = known->value;
+  return known ? S_OK : E_FAIL;
 }
 
 HRESULT QORSGOptionManagerDefaultImpl::SetOptionValue(const QORUnicodeString& name, float value) {
-  _options[name] = value;
+  Add(name, value) = value;
   return S_OK;
 }
 
@@ -98,17 +104,17 @@ HRESULT QORSGOptionManagerDefaultImpl::SetOptionValue(QORSGStaticOptionEnum opti
 }
 
 HRESULT QORSGOptionManagerDefaultImpl::GetAllOptions(Options& options) const {
-  options.insert(options.end(), _options.begin(), _options.end());
+  for (const auto& [hash, option] : _options) options.push_back(option);
   return S_OK;
 }
 
 void QORSGOptionManagerDefaultImpl::InitWithDefaultLDHOptions() {
-  for (const Default& option : GetDefaults()) _options.try_emplace(option.name, option.value);
+  for (const Default& option : GetDefaults()) Add(option.name, option.value);
 }
 
 void QORSGOptionManagerDefaultImpl::InitWithEnvLDHOptions() {
   for (const Default& option : GetDefaults()) {
-    if (option.isFromEnvironment) _options.try_emplace(option.name, option.value);
+    if (option.isFromEnvironment) Add(option.name, option.value);
   }
 }
 

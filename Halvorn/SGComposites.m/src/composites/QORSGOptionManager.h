@@ -76,6 +76,8 @@ class QOR_EXPORT QORSGOptionManager : public QORSGComposite {
   virtual HRESULT SetOptionValue(QORSGStaticOptionEnum option, float value) = 0;
   // Appends those that this manager holds itself.
   virtual HRESULT GetAllOptions(Options& options) const = 0;
+  // With the name's ComputeHashKey, for who asks often and for managers that ask each other.
+  virtual HRESULT _GetOptionValue(const QORUnicodeString& name, uint32_t hash, float& value) const = 0;
 };
 
 class QOR_EXPORT QORSGOptionManagerDefaultImpl
@@ -88,13 +90,18 @@ class QOR_EXPORT QORSGOptionManagerDefaultImpl
   HRESULT SetOptionValue(const QORUnicodeString& name, float value) override;
   HRESULT SetOptionValue(QORSGStaticOptionEnum option, float value) override;
   HRESULT GetAllOptions(Options& options) const override;
+  HRESULT _GetOptionValue(const QORUnicodeString& name, uint32_t hash, float& value) const override;
 
   // Make this manager hold all options, or those that the environment sets. Values it holds already stay.
   void InitWithDefaultLDHOptions();
   void InitWithEnvLDHOptions();
 
  private:
-  std::unordered_map<QORUnicodeString, float> _options;
+  const float* Find(const QORUnicodeString& name, uint32_t hash) const;
+  // Answers where the value is kept; one that is there already stays.
+  float& Add(const QORUnicodeString& name, float value);
+
+  std::unordered_multimap<uint32_t, std::pair<QORUnicodeString, float>> _options;  // by the hashes of names
 };
 
 // E_FAIL without a context, too.

@@ -1,6 +1,7 @@
 #include "io/QORIOFileHandler.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "io/QORIOFile.h"
 #include "io/QORIOManager.h"
@@ -30,11 +31,15 @@ QORUnicodeString QORIOFileHandler::Append(BufferPtr buffer, const QORUnicodeStri
   const QORUnicodeString path = QORResourceUri(uri, kPrefix).path;
   QORIOFile file;
   uint32_t offset;
-  if (!buffer || path.IsEmpty() || FAILED(file.Open(path, "ab+")) ||
-      FAILED(file.Append(buffer->GetData(), buffer->GetLength(), offset)) || FAILED(file.Flush()) ||
-      FAILED(file.Close()))
+  if (!buffer || path.IsEmpty() || FAILED(file.Open(path, "ab+")) || FAILED(file.GetSize(offset)))
     return kError;
-  return CreateUri(kPrefix, path, offset, buffer->GetLength());
+  const HRESULT written = file.Append(buffer->GetData(), buffer->GetLength(), offset);
+  if (SUCCEEDED(file.Close()) && SUCCEEDED(written))
+    return CreateUri(kPrefix, path, offset, buffer->GetLength());
+  // What still fitted on the disk must not pass for a part of the file.
+  std::error_code ignored;
+  std::filesystem::resize_file(QORNativePath(path), offset, ignored);
+  return kError;
 }
 
 QORIOFileHandler::BufferPtr QORIOFileHandler::Load(const QORUnicodeString& uri) {

@@ -11,7 +11,7 @@ template <class Result>
 class QORIOFuture {
  public:
   explicit QORIOFuture(Result result) : _result(std::move(result)) {}
-  // The job must be scheduled.
+  // The job must be scheduled before anybody asks for its result.
   explicit QORIOFuture(QORIOJob& job) : _job(&job) { job.AddRef(); }
   QORIOFuture(const QORIOFuture& other) {
     const std::lock_guard lock(other._mutex);

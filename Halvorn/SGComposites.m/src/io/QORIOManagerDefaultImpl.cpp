@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
 
 #include "System/QORILockBytes2.h"
 #include "composites/QORSGOptionManager.h"
+#include "io/QORIOAtomicLocks.h"
 #include "io/QORIOFile.h"
 #include "io/QORIOFileHandler.h"
 #include "io/QORIOMemoryMappedFileHandler.h"
@@ -14,8 +14,6 @@
 #include "io/QORSGToInt.h"
 
 namespace {
-
-using Lock = std::lock_guard<QORMutex>;
 
 constexpr char kError[] = "error://";
 
@@ -37,24 +35,85 @@ QORUnicodeString GetProtocol(const QORUnicodeString& uri) {
   return end > 0 ? uri.GetSubString(0, end + 3) : uri;
 }
 
-// Keeps the result of a function for the future that holds the job.
+// Keeps the result of an operation of the manager for the future that holds the job; until it ran, that of a
+// failure.
 template <class Result>
 class ResultJob : public QORIOJob {
  public:
-  ResultJob(Result failure, std::function<Result()> work, float priority)
-      : QORIOJob(priority), _work(std::move(work)), _result(std::move(failure)) {}
-
   void* GetResult(int& size) override {
     size = sizeof(_result);
     return &_result;
   }
 
+  // Takes over the creator's reference. A job that is refused is idle, and so its future is ready.
+  QORIOFuture<Result> Submit(EQORIOJobCategory category) {
+    const QORIOFuture<Result> future(*this);
+    _manager.AddJob(this, category);
+    Release();
+    return future;
+  }
+
  protected:
-  void _Execute(QORIOJob*) override { _result = _work(); }
+  ResultJob(QORIOManager& manager, Result failure, float priority)
+      : QORIOJob(priority), _manager(manager), _result(std::move(failure)) {}
+
+  QORIOManager& _manager;  // waits for its jobs before it ends
+  Result _result;
+};
+
+class QORIOLoadJob final : public ResultJob<QORIOManager::BufferPtr> {
+ public:
+  using Operation = QORIOManager::BufferPtr (QORIOManager::*)(const QORUnicodeString&);
+
+  QORIOLoadJob(QORIOManager& manager, Operation load, const QORUnicodeString& name, float priority)
+      : ResultJob(manager, nullptr, priority), _load(load), _name(name) {}
 
  private:
-  std::function<Result()> _work;
-  Result _result;
+  void _Execute(QORIOJob*) override { _result = (_manager.*_load)(_name); }
+
+  const Operation _load;
+  const QORUnicodeString _name;
+};
+
+class QORIOOpenLockBytesJob final : public ResultJob<QORIOManager::BufferPtr> {
+ public:
+  QORIOOpenLockBytesJob(QORIOManager& manager, QORILockBytes2* store, float priority)
+      : ResultJob(manager, nullptr, priority), _store(store) {}
+
+ private:
+  void _Execute(QORIOJob*) override { _result = _manager.Open(_store.Get()); }
+
+  const QORCompositeTPtr<QORILockBytes2> _store;
+};
+
+class QORIOSaveJob final : public ResultJob<QORUnicodeString> {
+ public:
+  QORIOSaveJob(QORIOManager& manager, QORIOManager::BufferPtr buffer, const QORUnicodeString& uri,
+               float priority)
+      : ResultJob(manager, kError, priority), _buffer(std::move(buffer)), _uri(uri) {}
+
+ private:
+  void _Execute(QORIOJob*) override { _result = _manager.Save(_buffer, _uri); }
+
+  const QORIOManager::BufferPtr _buffer;
+  const QORUnicodeString _uri;
+};
+
+// The life of a thread: it runs the jobs of a queue until it is dismissed.
+class QORIOWorkerJob final : public QORIOJob {
+ public:
+  explicit QORIOWorkerJob(QORIOSharedJobQueue& queue) : _queue(queue) {}
+
+  // It ends after its current job.
+  void Dismiss() {
+    ForceState(QOREIOJobState::Cancelled);
+    _queue.Wake();
+  }
+
+ private:
+  void _Execute(QORIOJob*) override { _queue.Serve(*this); }
+
+  QORIOSharedJobQueue& _queue;
 };
 
 }  // namespace
@@ -62,7 +121,7 @@ class ResultJob : public QORIOJob {
 // Serves a queue on a thread of its own.
 class QORIOManagerDefaultImpl::Worker {
  public:
-  explicit Worker(QORIOSharedJobQueue& queue) : _job(new ServingJob(queue)), _thread(_job) {}
+  explicit Worker(QORIOSharedJobQueue& queue) : _job(new QORIOWorkerJob(queue)), _thread(_job) {}
   Worker(const Worker&) = delete;
   Worker& operator=(const Worker&) = delete;
   ~Worker() {
@@ -72,22 +131,11 @@ class QORIOManagerDefaultImpl::Worker {
   }
 
   bool Run() { return _thread.Run(0) == 0; }
-  // It ends after its current job.
-  void Dismiss() {
-    _job->ForceState(QOREIOJobState::Cancelled);
-    _job->queue.Wake();
-  }
+  void Dismiss() { _job->Dismiss(); }
   bool HasEnded() const { return _thread.HasEnded(); }
 
  private:
-  struct ServingJob : QORIOJob {
-    explicit ServingJob(QORIOSharedJobQueue& served) : queue(served) {}
-    void _Execute(QORIOJob*) override { queue.Serve(*this); }
-
-    QORIOSharedJobQueue& queue;
-  };
-
-  ServingJob* const _job;
+  QORIOWorkerJob* const _job;
   QORIOThread _thread;
 };
 
@@ -102,13 +150,13 @@ QORIOManagerDefaultImpl::~QORIOManagerDefaultImpl() {
 
 HRESULT QORIOManagerDefaultImpl::RegisterHandler(HandlerPtr handler) {
   if (!handler) return E_INVALIDARG;
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   _handlers.emplace_back(handler->ProtocolPrefix(), handler);
   return S_OK;
 }
 
 HRESULT QORIOManagerDefaultImpl::UnregisterHandler(HandlerPtr handler) {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   const auto entry = std::ranges::find(_handlers, handler, &std::pair<QORUnicodeString, HandlerPtr>::second);
   if (!handler || entry == _handlers.end()) return E_INVALIDARG;
   _handlers.erase(entry);
@@ -116,13 +164,13 @@ HRESULT QORIOManagerDefaultImpl::UnregisterHandler(HandlerPtr handler) {
 }
 
 HRESULT QORIOManagerDefaultImpl::InitDefaultHandlers() {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   RegisterHandler(new QORIOMemoryMappedFileHandler(this));
   return RegisterHandler(new QORIOFileHandler(this));
 }
 
 QORIOManager::HandlerPtr QORIOManagerDefaultImpl::GetHandler(const QORUnicodeString& uri) {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   if (_handlers.empty()) InitDefaultHandlers();
   const QORUnicodeString protocol = GetProtocol(uri);
   for (const auto& [prefix, handler] : _handlers) {
@@ -132,7 +180,7 @@ QORIOManager::HandlerPtr QORIOManagerDefaultImpl::GetHandler(const QORUnicodeStr
 }
 
 QORUnicodeString QORIOManagerDefaultImpl::Save(BufferPtr buffer, const QORUnicodeString& uri) {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   const HandlerPtr handler = GetHandler(uri);
   const QORUnicodeString saved = handler && buffer ? handler->Save(buffer, uri) : kError;
   if (saved.FindPosition("://") >= 0 && saved.FindPosition(kError) != 0) buffer->Attach(nullptr, 0);
@@ -140,14 +188,14 @@ QORUnicodeString QORIOManagerDefaultImpl::Save(BufferPtr buffer, const QORUnicod
 }
 
 QORUnicodeString QORIOManagerDefaultImpl::Append(BufferPtr buffer, const QORUnicodeString& uri) {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   const HandlerPtr handler = GetHandler(uri);
   return handler && buffer ? handler->Append(buffer, uri) : kError;
 }
 
 QORIOManager::BufferPtr QORIOManagerDefaultImpl::Load(const QORUnicodeString& uri) {
   if (uri.IsEmpty()) return nullptr;
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   const HandlerPtr handler = GetHandler(uri);
   return handler ? handler->Load(uri) : nullptr;
 }
@@ -176,40 +224,24 @@ QORIOManager::BufferPtr QORIOManagerDefaultImpl::Open(QORILockBytes2* store) {
   return isRead && read == statistics.size ? buffer : nullptr;
 }
 
-template <class Result, class Work>
-QORIOFuture<Result> QORIOManagerDefaultImpl::RunLater(Result failure, Work work, float priority,
-                                                      EQORIOJobCategory category) {
-  auto* const job = new ResultJob<Result>(failure, std::move(work), priority);
-  const bool isAccepted = SUCCEEDED(AddJob(job, category));
-  const QORIOFuture<Result> future = isAccepted ? QORIOFuture<Result>(*job) : QORIOFuture<Result>(failure);
-  job->Release();
-  return future;
-}
-
 QORIOManager::UriFuture QORIOManagerDefaultImpl::AsyncSave(BufferPtr buffer, const QORUnicodeString& uri,
                                                            float priority) {
-  return RunLater<QORUnicodeString>(
-      kError, [=, this] { return Save(buffer, uri); }, priority, EQORIOJobCategory::Write);
+  return (new QORIOSaveJob(*this, std::move(buffer), uri, priority))->Submit(EQORIOJobCategory::Write);
 }
 
 QORIOManager::BufferFuture QORIOManagerDefaultImpl::AsyncLoad(const QORUnicodeString& uri, float priority) {
   if (uri.IsEmpty()) return BufferFuture(BufferPtr());
-  return RunLater<BufferPtr>(
-      nullptr, [=, this] { return Load(uri); }, priority, EQORIOJobCategory::Read);
+  return (new QORIOLoadJob(*this, &QORIOManager::Load, uri, priority))->Submit(EQORIOJobCategory::Read);
 }
 
 QORIOManager::BufferFuture QORIOManagerDefaultImpl::AsyncOpen(const QORUnicodeString& path, float priority) {
   if (path.IsEmpty()) return BufferFuture(BufferPtr());
-  return RunLater<BufferPtr>(
-      nullptr, [=, this] { return Open(path); }, priority, EQORIOJobCategory::Read);
+  return (new QORIOLoadJob(*this, &QORIOManager::Open, path, priority))->Submit(EQORIOJobCategory::Read);
 }
 
 QORIOManager::BufferFuture QORIOManagerDefaultImpl::AsyncOpen(QORILockBytes2* store, float priority) {
   if (!store) return BufferFuture(BufferPtr());
-  store->AddRef();
-  const std::shared_ptr<QORILockBytes2> held(store, [](QORILockBytes2* last) { last->Release(); });
-  return RunLater<BufferPtr>(
-      nullptr, [=, this] { return Open(held.get()); }, priority, EQORIOJobCategory::Read);
+  return (new QORIOOpenLockBytesJob(*this, store, priority))->Submit(EQORIOJobCategory::Read);
 }
 
 QORIOManagerDefaultImpl::Pool* QORIOManagerDefaultImpl::GetPool(EQORIOJobCategory category) {

@@ -55,8 +55,6 @@ class QOR_EXPORT QORIOManagerDefaultImpl : public QORSGCompositeHost1<QORIOManag
 
   Pool* GetPool(EQORIOJobCategory category);
   HRESULT StartWorkers(Pool& pool);
-  template <class Result, class Work>
-  QORIOFuture<Result> RunLater(Result failure, Work work, float priority, EQORIOJobCategory category);
 
   Pool _write;
   Pool _read;

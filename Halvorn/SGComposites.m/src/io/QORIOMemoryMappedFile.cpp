@@ -38,9 +38,13 @@ void QORIOMemoryMappedFile::Dispose() {
   if (_file >= 0) close(_file);
   _file = -1;
   _size = 0;
+  _lost.clear();
 }
 
 HRESULT QORIOMemoryMappedFile::Append(const void* data, size_t size, uint64_t& offset) {
+  const off_t end = lseek(_file, 0, SEEK_END);
+  if (end < 0) return E_FAIL;
+  if (static_cast<uint64_t>(end) < _size) _lost.emplace_back(end, _size);
   size_t written = 0;
   while (written < size) {
     const ssize_t count = pwrite(_file, static_cast<const char*>(data) + written, size - written,
@@ -58,6 +62,9 @@ HRESULT QORIOMemoryMappedFile::Append(const void* data, size_t size, uint64_t& o
 }
 
 HRESULT QORIOMemoryMappedFile::Retrieve(uint64_t offset, void* destination, size_t size) const {
+  for (const auto& [from, to] : _lost) {
+    if (offset < to && offset + size > from) return E_FAIL;
+  }
   size_t read = 0;
   while (read < size) {
     const ssize_t count =

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
+#include <vector>
 
 #include "System/QORSysTypes.h"
 
@@ -23,9 +25,11 @@ class QOR_EXPORT QORIOMemoryMappedFile {
 
   uint64_t GetSize() const { return _size; }
   HRESULT Append(const void* data, size_t size, uint64_t& offset);
+  // Fails for what somebody cut off, also when more was appended since.
   HRESULT Retrieve(uint64_t offset, void* destination, size_t size) const;
 
  private:
   int _file = -1;
   uint64_t _size = 0;
+  std::vector<std::pair<uint64_t, uint64_t>> _lost;  // from and to; the file has zeros there
 };

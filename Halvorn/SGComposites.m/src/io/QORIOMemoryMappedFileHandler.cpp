@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <limits>
-#include <mutex>
 #include <string>
 
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
+#include "io/QORIOAtomicLocks.h"
 #include "io/QORIOManager.h"
 #include "io/QORResourceUri.h"
 
@@ -14,8 +14,6 @@ namespace {
 
 constexpr char kPrefix[] = "mappedFile://";
 constexpr char kError[] = "error://";
-
-using Lock = std::lock_guard<QORMutex>;
 
 }  // namespace
 
@@ -49,7 +47,7 @@ const QORUnicodeString& QORIOMemoryMappedFileHandler::GetCachePath() {
 }
 
 QORUnicodeString QORIOMemoryMappedFileHandler::Save(BufferPtr buffer, const QORUnicodeString& uri) {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   QORUnicodeString path = QORResourceUri(uri, kPrefix).path;
   if (path.IsEmpty()) path = GetCachePath();
   QORIOMemoryMappedFile* const file = path.IsEmpty() ? nullptr : GetFile(path);
@@ -65,7 +63,7 @@ QORUnicodeString QORIOMemoryMappedFileHandler::Append(BufferPtr buffer, const QO
 }
 
 QORIOMemoryMappedFileHandler::BufferPtr QORIOMemoryMappedFileHandler::Load(const QORUnicodeString& uri) {
-  const Lock lock(_mutex);
+  const QORIOAtomicStackLock lock(_mutex);
   BufferPtr buffer = _manager ? _manager->GetIOBuffer() : nullptr;
   if (!buffer) return buffer;
   const QORResourceUri resource(uri, kPrefix);

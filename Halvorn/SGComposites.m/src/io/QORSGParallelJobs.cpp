@@ -2,65 +2,63 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <exception>
+#include <future>
+#include <ranges>
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
 #include <vector>
 
 #include "System/QORGetEnv.h"
 #include "System/QORThreads.h"
-#include "composites/QORSGOptionManager.h"
 #include "io/QORSGMsgLoopJobs.h"
 
 namespace {
 
-struct Part {
-  Part(QORSGContext& context, const QORSGMsgLoopJobs& model) : jobs(context, model) {}
-
-  QORSGMsgLoopJobs jobs;
-  std::exception_ptr error;
-};
-
-size_t GetRangeSize(size_t count, QORSGContext& context) {
-  // To wake a thread takes as long as some thousand items.
-  constexpr size_t WorthAThread = 32768;
+size_t GetGrain() {
   static const int grain = [] {
     const char* const value = QORGetEnv("LDH_TBB_ParallelLoad_grain");
     return value ? std::max(std::atoi(value), 1) : 1024;
   }();
-  float wantsSmallRanges = 0;
-  GetSGOptionValueFromContext(&context, LDH_TBB_ParallelLoad, wantsSmallRanges);
-  if (wantsSmallRanges != 0) return static_cast<size_t>(grain);
-  const auto processors = static_cast<size_t>(QORThreads::GetProcessorsNumber());
-  return std::max((count + processors - 1) / processors, WorthAThread);
+  return static_cast<size_t>(grain);
 }
 
 }  // namespace
 
-void QORSGParallelJobs::Collect(size_t count, QORSGContext& context, QORSGMsgLoopJobs& jobs,
-                                const Step& step) {
-  const size_t size = GetRangeSize(count, context);
-  if (count <= size) return step(0, count, jobs);
+void QORSGParallelJobs::RunTasks(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel) {
+  static const int processors = QORThreads::GetProcessorsNumber();
+  const size_t size = count / processors;
+  if (size == 0 || processors == 1) return jobs.Merge(kernel(0, count));
+  std::call_once(_started, [this] { _threads.RunPool(processors); });
 
-  std::call_once(_started, [this] { _threads.RunPool(QORThreads::GetProcessorsNumber()); });
-  std::vector<Part> parts;
-  parts.reserve((count + size - 1) / size);
+  // This thread's range is the last, with what is left over, and is merged first.
+  std::vector<std::packaged_task<QORSGMsgLoopJobs()>> ranges;
+  ranges.emplace_back(std::bind(std::cref(kernel), (processors - 1) * size, count));
+  for (size_t first = 0; first < (processors - 1) * size; first += size)
+    ranges.emplace_back(std::bind(std::cref(kernel), first, first + size));
+  std::vector<std::future<QORSGMsgLoopJobs>> parts;
+  for (auto& range : ranges) parts.push_back(range.get_future());
+
   VKL::vTaskNode* const node = _threads.CreateNode();
-  for (size_t first = 0; first < count; first += size) {
-    Part& part = parts.emplace_back(context, jobs);
-    VKL::vTaskNode* const task =
-        VKL::vTaskDetail::vPooledTask::CreateNode([&step, &part, first, size, count] {
-          try {
-            step(first, std::min(first + size, count), part.jobs);
-          } catch (...) {
-            part.error = std::current_exception();
-          }
-        });
+  for (auto& range : ranges | std::views::drop(1)) {
+    VKL::vTaskNode* const task = VKL::vTaskDetail::vPooledTask::CreateNode(std::ref(range));
     node->AddTask(task);
     task->Release();
   }
-  VKL::vSynchroNode(node).Wait();
+  ranges.front()();
+  VKL::vSynchroNode(node).Wait();  // takes those that no thread got to
   node->Release();
-  for (Part& part : parts) {
-    if (part.error) std::rethrow_exception(part.error);
-    jobs.Merge(std::move(part.jobs));
-  }
+  for (auto& part : parts) jobs.Merge(part.get());
+}
+
+void QORSGParallelJobs::RunLoop(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel) {
+  std::vector<QORSGMsgLoopJobs> parts;
+  std::mutex mutex;
+  const auto body = [&](const tbb::blocked_range<size_t>& range) {
+    QORSGMsgLoopJobs part = kernel(range.begin(), range.end());
+    const std::lock_guard lock(mutex);
+    parts.push_back(std::move(part));
+  };
+  tbb::task_group_context group;
+  tbb::parallel_for(tbb::blocked_range<size_t>(0, count, GetGrain()), body, tbb::auto_partitioner(), group);
+  for (QORSGMsgLoopJobs& part : parts | std::views::reverse) jobs.Merge(std::move(part));
 }

@@ -5,18 +5,20 @@
 
 #include "Engine/VKLTask.h"
 
-class QORSGContext;
 class QORSGMsgLoopJobs;
 
-// Collects the jobs that many items want, on threads of its own and this one.
-class QORSGParallelJobs {
+// Two ways to spread a pass over many items on threads, this one included. Every range of items fills a job
+// set of its own, so nothing is locked meanwhile; these are merged at the end. What a range throws comes out
+// here, once the others have ended.
+class QOR_EXPORT QORSGParallelJobs {
  public:
-  // Handles the items of a range. Several run at once, each with a job set of its own.
-  using Step = std::function<void(size_t first, size_t last, QORSGMsgLoopJobs& jobs)>;
+  using Kernel = std::function<QORSGMsgLoopJobs(size_t first, size_t last)>;
 
-  // There are at most as many ranges as processors, or with the option LDH_TBB_ParallelLoad many small ones,
-  // for items that take long. The jobs don't depend on how they are cut.
-  void Collect(size_t count, QORSGContext& context, QORSGMsgLoopJobs& jobs, const Step& step);
+  // One range for each processor.
+  void RunTasks(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel);
+  // Many small ones, for items that differ in how long they take. "LDH_TBB_ParallelLoad_grain" tells below
+  // which size a range isn't divided, 1024 without it.
+  static void RunLoop(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel);
 
  private:
   std::once_flag _started;

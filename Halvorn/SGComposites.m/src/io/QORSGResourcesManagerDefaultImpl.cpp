@@ -10,14 +10,13 @@
 #include "composites/QORSGProfiler.h"
 #include "io/QORSGMsgLoopJobs.h"
 #include "io/QORSGToInt.h"
-#include "io/VisSGCullingResultsService.h"
 #include "rep/QORRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 
 namespace {
 
-using Results = std::vector<VisSGCullingResultsService::CullingResult>;
+using CullingResult = VisSGCullingResultsService::CullingResult;
 
 QORSGContext& GetThreadContext() {
   return QORSGContext::Get(static_cast<int>(QORThreads::GetCurrentThreadId()));
@@ -32,26 +31,34 @@ float GetOption(QORSGContext& context, QORSGStaticOptionEnum option) {
 
 // Calls the function with the out-of-core composite and the score of each rep that is seen, or of all.
 template <class Function>
-void ForEachOutOfCore(const Results& results, bool all, QORSGParallelJobs& parallel, QORSGContext& context,
-                      QORSGMsgLoopJobs& jobs, const Function& function) {
-  const auto getWanted = [&](size_t i) {
-    return all || results[i].GetScore() > 0 ? results[i].GetRepWeakRef() : nullptr;
+void ForEachOutOfCore(std::span<const CullingResult> results, bool all, const QORSGContext& context,
+                      const Function& function) {
+  const auto getWanted = [&](size_t i) -> QORRep* {
+    if (i == results.size() || !(all || results[i].GetScore() > 0)) return nullptr;
+    return results[i].GetRepWeakRef() ? results[i].GetRepWeakRef()->GiveRep() : nullptr;
   };
-  parallel.Collect(results.size(), context, jobs, [&](size_t first, size_t last, QORSGMsgLoopJobs& part) {
-    for (size_t i = first; i < last; ++i) {
-      // Each rep lies somewhere else in memory: fetch the next one meanwhile.
-      QORRepWeakRef* const next = i + 1 < last ? getWanted(i + 1) : nullptr;
-      if (next) __builtin_prefetch(next->GiveRep());
-      QORRepWeakRef* const weakRef = getWanted(i);
-      QORRep* const rep = weakRef ? weakRef->GiveRep() : nullptr;
-      QORSGCompositeRing* const head = rep ? rep->GetCompositeRing() : nullptr;
-      if (!head) continue;
-      const QORSGCompositeRing::Ptr ring = head->GetChainedRingForContext(context);
-      QOROnStackBorrowPtr<QORCompOutOfCore> composite;
-      if (ring && SUCCEEDED(ring->BorrowViewFromTag(QORCompOutOfCore::Trait().GetTraitTag(), composite)))
-        function(*composite.Ptr(), results[i].GetScore(), part);
+  QORRep* next = getWanted(0);
+  for (size_t i = 0; i < results.size(); ++i) {
+    QORRep* const rep = std::exchange(next, getWanted(i + 1));
+    // Each rep lies somewhere else in memory: fetch the next one meanwhile.
+    if (next) {
+      __builtin_prefetch(next);
+      __builtin_prefetch(reinterpret_cast<const char*>(next) + 64);
     }
-  });
+    QORSGCompositeRing* const head = rep ? rep->GetCompositeRing() : nullptr;
+    if (!head) continue;
+    const QORSGCompositeRing::Ptr ring = head->GetChainedRingForContext(context);
+    QOROnStackBorrowPtr<QORCompOutOfCore> composite;
+    if (ring && SUCCEEDED(ring->BorrowViewFromTag(QORCompOutOfCore::Trait().GetTraitTag(), composite)))
+      function(*composite.Ptr(), results[i].GetScore());
+  }
+}
+
+// Makes a function over items one over ranges of them.
+template <class Pass, class Items>
+QORSGParallelJobs::Kernel OverRanges(QORSGMsgLoopJobs (*function)(const Pass&, Items), const Pass& pass,
+                                     std::type_identity_t<Items> items) {
+  return [=, &pass](size_t first, size_t last) { return function(pass, items.subspan(first, last - first)); };
 }
 
 // Calls the function with what each support shows.
@@ -65,7 +72,7 @@ void ForEachSupport(const std::set<QORSupport*>& supports, bool& modified, const
       modified = true;
       service->SetModified(false);
     }
-    const Results* results = nullptr;
+    const std::vector<CullingResult>* results = nullptr;
     if (SUCCEEDED(service->GetCullingResults(results)) && results) function(*results);
   }
 }
@@ -173,15 +180,14 @@ HRESULT QORSGResourcesManagerDefaultImpl::Load(const std::set<QORSupport*>& supp
     jobs.SetRepCount(type, 0);
   LimitDownloads(context, jobs);
 
-  const bool all = GetOption(context, LDH_ALL_VISIBLE) != 0;
+  Pass pass{context, jobs, frame};
+  pass.isAllVisible = GetOption(context, LDH_ALL_VISIBLE) != 0;
   // A box stands for what isn't loaded: its rep must know when it was seen.
-  const bool hasBoxes = GetOption(context, LDHBlueBoxOpacity) > 0 && GetOption(context, LDHBlueBoxAsRep) < 1;
-  ForEachSupport(supports, modified, [&](const Results& results) {
-    ForEachOutOfCore(results, all, _parallel, context, jobs,
-                     [&](QORCompOutOfCore& composite, float score, QORSGMsgLoopJobs& part) {
-                       if (hasBoxes) composite.SetVisibleAtFrame(frame);
-                       composite.ScheduleJobs(1, score, part);
-                     });
+  pass.recordsFrame = GetOption(context, LDHBlueBoxOpacity) > 0 && GetOption(context, LDHBlueBoxAsRep) < 1;
+  const bool usesLoop = GetOption(context, LDH_TBB_ParallelLoad) != 0;
+  ForEachSupport(supports, modified, [&](Results results) {
+    if (usesLoop) return ParallelLoad_TBB(pass, results, jobs);
+    _parallel.RunTasks(results.size(), jobs, OverRanges(ParallelLoad, pass, results));
   });
   return S_OK;
 }
@@ -190,23 +196,57 @@ HRESULT QORSGResourcesManagerDefaultImpl::Collect(const std::set<QORSupport*>& s
                                                   QORSGMsgLoopJobs& jobs, unsigned char frame,
                                                   bool& modified) {
   if (supports.empty()) return E_INVALIDARG;
-  QORSGContext& context = GetThreadContext();
-  ForEachSupport(supports, modified, [&](const Results& results) {
-    ForEachOutOfCore(
-        results, false, _parallel, context, jobs,
-        [&](QORCompOutOfCore& composite, float, QORSGMsgLoopJobs&) { composite.SetVisibleAtFrame(frame); });
+  const Pass pass{GetThreadContext(), jobs, frame};
+  ForEachSupport(supports, modified, [&](Results results) {
+    _parallel.RunTasks(results.size(), jobs, OverRanges(ParallelSetVisible, pass, results));
   });
   return Collect(jobs);
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::Collect(QORSGMsgLoopJobs& jobs) {
   if (jobs.GetWasWorkingLoad()) return S_FALSE;
+  const Pass pass{GetThreadContext(), jobs};
   const std::lock_guard lock(_collected.mutex);
-  _parallel.Collect(_collected.members.size(), GetThreadContext(), jobs,
-                    [this](size_t first, size_t last, QORSGMsgLoopJobs& part) {
-                      for (size_t i = first; i < last; ++i) _collected.members[i]->ScheduleJobs(0, 0, part);
-                    });
+  const std::vector<Registry::Ptr>& members = _collected.members;
+  if (GetOption(pass.context, LDH_TBB_ParallelLoad) != 0) {
+    ParallelCollect_TBB(pass, members, jobs);
+  } else {
+    _parallel.RunTasks(members.size(), jobs, OverRanges(ParallelCollect, pass, members));
+  }
   return S_OK;
+}
+
+QORSGMsgLoopJobs QORSGResourcesManagerDefaultImpl::ParallelLoad(const Pass& pass, Results results) {
+  QORSGMsgLoopJobs jobs(pass.context, pass.model);
+  ForEachOutOfCore(results, pass.isAllVisible, pass.context, [&](QORCompOutOfCore& composite, float score) {
+    if (pass.recordsFrame) composite.SetVisibleAtFrame(pass.frame);
+    composite.ScheduleJobs(1, score, jobs);
+  });
+  return jobs;
+}
+
+QORSGMsgLoopJobs QORSGResourcesManagerDefaultImpl::ParallelSetVisible(const Pass& pass, Results results) {
+  ForEachOutOfCore(results, false, pass.context,
+                   [&](QORCompOutOfCore& composite, float) { composite.SetVisibleAtFrame(pass.frame); });
+  return QORSGMsgLoopJobs(pass.context, pass.model);
+}
+
+QORSGMsgLoopJobs QORSGResourcesManagerDefaultImpl::ParallelCollect(const Pass& pass,
+                                                                   std::span<const Registry::Ptr> members) {
+  QORSGMsgLoopJobs jobs(pass.context, pass.model);
+  for (const Registry::Ptr& member : members) member->ScheduleJobs(0, 0, jobs);
+  return jobs;
+}
+
+void QORSGResourcesManagerDefaultImpl::ParallelLoad_TBB(const Pass& pass, Results results,
+                                                        QORSGMsgLoopJobs& jobs) {
+  QORSGParallelJobs::RunLoop(results.size(), jobs, OverRanges(ParallelLoad, pass, results));
+}
+
+void QORSGResourcesManagerDefaultImpl::ParallelCollect_TBB(const Pass& pass,
+                                                           std::span<const Registry::Ptr> members,
+                                                           QORSGMsgLoopJobs& jobs) {
+  QORSGParallelJobs::RunLoop(members.size(), jobs, OverRanges(ParallelCollect, pass, members));
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::Force(QORSGMsgLoopJobs& jobs) {
@@ -214,7 +254,7 @@ HRESULT QORSGResourcesManagerDefaultImpl::Force(QORSGMsgLoopJobs& jobs) {
   std::vector<Registry::Ptr> loaded;
   const std::lock_guard lock(_forced.mutex);
   if (!_forced.members.empty()) jobs.SetIsWorkingLoad();
-  for (size_t i = _forced.members.size(); i > 0 && jobs.GetNbJobs(files) != jobs.GetMaxNbJobs(files); --i) {
+  for (size_t i = _forced.members.size(); i > 0 && jobs.GetNbJobs(files) < jobs.GetMaxNbJobs(files); --i) {
     if (_forced.members[i - 1]->GetLoadState() == QORCompOutOfCore::InCore) {
       loaded.push_back(_forced.Take(i - 1));
     } else {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <mutex>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "io/QORCompOutOfCore.h"
 #include "io/QORSGParallelJobs.h"
 #include "io/QORSGResourcesManager.h"
+#include "io/VisSGCullingResultsService.h"
 #include "serialization/QORCompSerializationContext.h"
 
 class QOR_EXPORT QORSGResourcesManagerDefaultImpl
@@ -57,6 +59,25 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
    private:
     std::unordered_map<const QORCompOutOfCore*, size_t> _indices;
   };
+
+  using Results = std::span<const VisSGCullingResultsService::CullingResult>;
+  // What the threads of a pass share, to read only.
+  struct Pass {
+    QORSGContext& context;
+    const QORSGMsgLoopJobs& model;
+    unsigned char frame = 0;
+    bool isAllVisible = false;
+    bool recordsFrame = false;
+  };
+
+  // Each answers the jobs that a range of items wants.
+  static QORSGMsgLoopJobs ParallelLoad(const Pass& pass, Results results);
+  static QORSGMsgLoopJobs ParallelSetVisible(const Pass& pass, Results results);
+  static QORSGMsgLoopJobs ParallelCollect(const Pass& pass, std::span<const Registry::Ptr> members);
+  // The same over all items in a parallel loop, for the option LDH_TBB_ParallelLoad.
+  static void ParallelLoad_TBB(const Pass& pass, Results results, QORSGMsgLoopJobs& jobs);
+  static void ParallelCollect_TBB(const Pass& pass, std::span<const Registry::Ptr> members,
+                                  QORSGMsgLoopJobs& jobs);
 
   QORResourceLock _sgLock;
   QORSGParallelJobs _parallel;

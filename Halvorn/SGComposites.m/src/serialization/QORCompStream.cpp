@@ -9,7 +9,7 @@
 HRESULT QORCompStream::ReadData(void* data, uint32_t count) {
   if (count == 0) return S_OK;
   const uint8_t* const bytes = Take(count);
-  if (!bytes) return E_FAIL;
+  if (!bytes) return GetErrorAtEnd();
   std::memcpy(data, bytes, count);
   return S_OK;
 }
@@ -29,6 +29,13 @@ uint32_t QORCompStream::TakeChecksum(uint32_t count) {
 uint32_t QORCompStream::ComputeChecksum(uint32_t count) {
   const uint32_t left = GetLength() - GetCurrentPosition();
   return TakeChecksum(count == 0 || count > left ? left : count);
+}
+
+bool QORCompStream::PassCheckedBytes(uint32_t count) {
+  uint32_t expected;
+  if (count <= sizeof(expected) || !CanRead(count)) return false;
+  const uint32_t checksum = TakeChecksum(count - sizeof(expected));
+  return SUCCEEDED(ReadUInt32(expected)) && checksum == expected;
 }
 
 HRESULT QORCompStream::WriteRef(const QORSGRef& value) {

@@ -39,6 +39,9 @@ class QOR_EXPORT QORCompStream : public QORSGComposite {
   bool CanRead(uint64_t count);
   // Passes them; 0 asks for all that follow.
   virtual uint32_t ComputeChecksum(uint32_t count);
+  // Passes so many bytes, the last four of which are the checksum of the others, and tells whether it is
+  // right.
+  bool PassCheckedBytes(uint32_t count);
 
   HRESULT WriteInt8(int8_t value) { return WriteData(&value, sizeof(value)); }
   HRESULT WriteInt16(int16_t value) { return WriteData(&value, sizeof(value)); }
@@ -65,6 +68,8 @@ class QOR_EXPORT QORCompStream : public QORSGComposite {
   // Passes the next bytes, of which there is at least one, and answers where they lie until the next
   // operation; null when there are fewer.
   virtual const uint8_t* Take(uint32_t count) = 0;
+  // What ReadData answers then.
+  virtual HRESULT GetErrorAtEnd() const { return E_FAIL; }
   uint32_t TakeChecksum(uint32_t count);
 
  private:

@@ -198,15 +198,11 @@ HRESULT QORSGChannel::FlushForUnStream(Composites& read) {
   uint32_t length;
   const HRESULT result = _stream->ReadUInt32(length);
   if (FAILED(result) || length == 0) return result;
-  if (length <= ChecksumSize || !_stream->CanRead(length)) return E_FAIL;
 
   // Nothing is taken from a damaged block.
   const uint32_t begin = _stream->GetCurrentPosition();
   const uint32_t end = begin + length - ChecksumSize;
-  const uint32_t checksum = _stream->ComputeChecksum(length - ChecksumSize);
-  uint32_t expected;
-  if (FAILED(_stream->ReadUInt32(expected)) || checksum != expected) return E_FAIL;
-
+  if (!_stream->PassCheckedBytes(length)) return E_FAIL;
   _stream->SetCurrentPosition(begin);
   while (_stream->GetCurrentPosition() < end) {
     CompositePtr composite;

@@ -134,6 +134,7 @@ bool QORSGSerializationContext::IsANullRef(const QORSGRef& ref) const {
 HRESULT QORSGSerializationContext::Stream(const CompositePtr& composite, QORSGRef& ref) {
   if (!composite) return GetNullRef(ref);
   QORCompChannel* const channel = FindChannel(composite->GetTrait());
+  _holdsComposites = true;
   return channel ? channel->PushBack(composite, ref) : E_FAIL;
 }
 
@@ -185,11 +186,11 @@ HRESULT QORSGSerializationContext::StreamHeaderInfo() {
 HRESULT QORSGSerializationContext::WriteChannelInfo(const Channel& channel) {
   const QORCompChannel::SurrogatePtr surrogate = channel.channel->GetSurrogate();
   if (!surrogate) return E_FAIL;
-  const bool isSurrogateNamed = _version >= SurrogateGUIDs;
+  const bool isSurrogateNamed = CompareVersionGE(SurrogateGUIDs);
   HRESULT result = _stream->WriteUInt16(channel.channel->GetChannelId());
   if (SUCCEEDED(result))
     result = _stream->WriteGUID(isSurrogateNamed ? surrogate->GetGUID() : channel.kind.GetTraitGUID());
-  if (SUCCEEDED(result) && _version >= SurrogateVersions)
+  if (SUCCEEDED(result) && CompareVersionGE(SurrogateVersions))
     result = _stream->WriteUInt16(channel.channel->GetSurrogateVersion());
   return result;
 }
@@ -225,7 +226,7 @@ HRESULT QORSGSerializationContext::ReadHeader(bool takesOverIdentity) {
   _version = version;
   _isComplete = false;
   if (HasIdentity() && FAILED(ReadIdentity(takesOverIdentity))) return E_FAIL;
-  return ReadChannels();
+  return UnStreamChannelInformation();
 }
 
 HRESULT QORSGSerializationContext::ReadIdentity(bool takesOver) {
@@ -242,9 +243,9 @@ HRESULT QORSGSerializationContext::ReadIdentity(bool takesOver) {
   return S_OK;
 }
 
-HRESULT QORSGSerializationContext::ReadChannels() {
+HRESULT QORSGSerializationContext::UnStreamChannelInformation() {
   uint16_t count;
-  HRESULT result = _factory ? _stream->ReadUInt16(count) : E_FAIL;
+  HRESULT result = _factory && SUCCEEDED(_stream->ReadUInt16(count)) ? S_OK : E_FAIL;
   for (uint32_t i = 0; SUCCEEDED(result) && i < count; ++i) result = ReadChannel();
   return FAILED(result) ? result : GiveLostIds();
 }
@@ -254,7 +255,7 @@ HRESULT QORSGSerializationContext::ReadChannel() {
   GUID guid;
   if (FAILED(_stream->ReadUInt16(id)) || FAILED(_stream->ReadGUID(guid))) return E_FAIL;
   QORCompChannel::SurrogatePtr surrogate;
-  if (_version >= SurrogateGUIDs) {
+  if (CompareVersionGE(SurrogateGUIDs)) {
     surrogate = _factory->GetSerializationSurrogateByGUID(guid);
     if (!surrogate) return E_FAIL;
     guid = surrogate->GetSupportedTrait().GetTraitGUID();
@@ -272,7 +273,7 @@ HRESULT QORSGSerializationContext::ReadChannel() {
   const QORCompChannel::SurrogatePtr own = channel->GetSurrogate();
   if (surrogate && (!own || own->GetGUID() != surrogate->GetGUID())) channel->SetSurrogate(surrogate);
   // The streams got versions when the first layout changed.
-  if (_version < SurrogateVersions) return channel->SetSurrogateVersion(1);
+  if (CompareVersionLT(SurrogateVersions)) return channel->SetSurrogateVersion(1);
   // The channel's own surrogate may still be set to the version of an older stream.
   if (!surrogate && own) surrogate = _factory->GetSerializationSurrogateByGUID(own->GetGUID());
   const uint16_t newest = surrogate ? surrogate->GetVersion() : channel->GetSurrogateVersion();
@@ -312,12 +313,29 @@ HRESULT QORSGSerializationContext::SkipBlock() {
   return _stream->SetCurrentPosition(_stream->GetCurrentPosition() + length);
 }
 
+// Looks ahead, without a change of the position.
+bool QORSGSerializationContext::AreBlocksIntact(uint16_t count) {
+  const uint32_t begin = _stream->GetCurrentPosition();
+  bool isIntact = true;
+  for (uint32_t i = 0; i < count && isIntact; ++i) {
+    uint16_t id;
+    uint32_t length;
+    isIntact = SUCCEEDED(_stream->ReadUInt16(id)) && SUCCEEDED(_stream->ReadUInt32(length)) &&
+               (length == 0 || _stream->PassCheckedBytes(length));
+  }
+  _stream->SetCurrentPosition(begin);
+  return isIntact;
+}
+
 HRESULT QORSGSerializationContext::FlushUnStream(Composites& read) {
   uint16_t count;
   if (!_stream || _stream->IsLockedOnRead() || FAILED(_stream->ReadUInt16(count))) return E_FAIL;
   for (uint32_t i = 0; i < count; ++i) {
     if (FAILED(ReadFurtherIds())) return E_FAIL;
   }
+
+  // Composites that others have by now must not get half of a damaged stream.
+  if (std::exchange(_holdsComposites, true) && !AreBlocksIntact(count)) return E_FAIL;
 
   // What one block refers to may lie in another: those behind a damaged one are read, too.
   struct Block {

@@ -75,21 +75,25 @@ class QOR_EXPORT QORSGSerializationContext
 
   QORCompChannel* FindChannel(const QORTraitRawInfo& kind) const;
   QORCompChannel* FindChannel(uint16_t id) const;
-  bool HasIdentity() const { return _version < OptionalIdentity || !_isForQMV; }
+  bool CompareVersionGE(const Version& version) const { return _version >= version; }
+  bool CompareVersionLT(const Version& version) const { return _version < version; }
+  bool HasIdentity() const { return CompareVersionLT(OptionalIdentity) || !_isForQMV; }
   HRESULT WriteChannelInfo(const Channel& channel);
   HRESULT ReadHeader(bool takesOverIdentity);
   HRESULT ReadIdentity(bool takesOver);
-  HRESULT ReadChannels();
+  HRESULT UnStreamChannelInformation();
   HRESULT ReadChannel();
   HRESULT GiveLostIds();
   HRESULT ReadFurtherIds();
   HRESULT SkipBlock();
+  bool AreBlocksIntact(uint16_t count);
 
   Version _version = Newest;
   QORUuid _identity;
   QORUuid _readIdentity{nullptr};  // of the first stream that was read
   const bool _isForQMV;
-  bool _isComplete = false;  // all was read: no reference can name anything new
+  bool _holdsComposites = false;  // from earlier streams, which a later one may fill anew
+  bool _isComplete = false;       // all was read: no reference can name anything new
   QORSGPropagationPolicy _policy = QORSGPropagateAll;
   const void* _policyComposite = nullptr;
   FactoryPtr _factory;

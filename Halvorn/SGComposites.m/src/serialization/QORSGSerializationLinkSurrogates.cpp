@@ -15,6 +15,13 @@ using Ring = QORSGSerializationSurrogateTemplate<QORSGCompositeRing::Ptr>;
 using Rings = QORSGSerializationSurrogateTemplate<std::vector<QORSGCompositeRing::Ptr>>;
 using Composites = QORSGSerializationSurrogateTemplate<std::vector<CompositePtr>>;
 
+// A topology finds the channel of meshes, which isn't for it.
+bool HasSurrogate(const QORCompSerializationContext& context, const QORSGComposite& composite) {
+  QOROnStackBorrowPtr<QORCompChannel> channel;
+  return SUCCEEDED(context.BorrowChannel(composite.GetTrait(), channel)) &&
+         channel->GetSupportedTrait().GetTraitTag() == composite.GetTrait().GetTraitTag();
+}
+
 // The policy may hold for one composite and what it owns.
 bool IsPropagated(const ContextPtr& context, const QORSGComposite& composite, QORSGPropagationPolicy what) {
   QORSGPropagationPolicy policy;
@@ -59,7 +66,7 @@ HRESULT QORSGSerializationSurrogateRing::Write(const ContextPtr& context, const 
                                                QORSGCompositeRing& ring) {
   struct Collector : QORSGTraverse<CompositePtr> {
     bool operator()(CompositePtr& composite) override {
-      if (context.IsStreamable(composite->GetTrait())) found.push_back(composite);
+      if (HasSurrogate(context, *composite)) found.push_back(composite);
       return true;
     }
     explicit Collector(const QORCompSerializationContext& context) : context(context) {}

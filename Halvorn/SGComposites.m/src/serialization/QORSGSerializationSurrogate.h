@@ -39,8 +39,11 @@ class QORSGSerializationSurrogate
   virtual HRESULT Read(const ContextPtr& context, const StreamPtr& stream, Kind& composite) = 0;
 
  private:
+  // Meshes and topologies differ only in their tags.
   static bool IsOfKind(const CompositePtr& composite) {
-    return composite && composite->IsTraitSupported(Kind::Trait().GetTraitGUID());
+    constexpr int tag = Kind::Trait().GetTraitTag();
+    return composite && composite->IsTraitSupported(Kind::Trait().GetTraitGUID()) &&
+           (tag == QORTraitRawInfo::NoTag || composite->IsTraitSupported(tag));
   }
 
   const GUID _guid;

@@ -15,6 +15,7 @@ class QORIOBuffer;
 template <class T>
 class QORSGSerializationSurrogateTemplate {
   static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
+  static constexpr HRESULT NoStream = std::is_arithmetic_v<T> ? E_FAIL : E_INVALIDARG;
 
  public:
   using ContextPtr = QORCompSerializationContext::Ptr;
@@ -22,10 +23,10 @@ class QORSGSerializationSurrogateTemplate {
   static constexpr uint32_t MinimumSize = sizeof(T);  // in streams
 
   static HRESULT Stream(const ContextPtr&, const StreamPtr& stream, const T& value) {
-    return stream ? stream->WriteData(&value, sizeof(T)) : E_INVALIDARG;
+    return stream ? stream->WriteData(&value, sizeof(T)) : NoStream;
   }
   static HRESULT UnStream(const ContextPtr&, const StreamPtr& stream, T& value) {
-    return stream ? stream->ReadData(&value, sizeof(T)) : E_INVALIDARG;
+    return stream ? stream->ReadData(&value, sizeof(T)) : NoStream;
   }
 };
 

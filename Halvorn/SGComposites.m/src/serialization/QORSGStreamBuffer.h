@@ -21,6 +21,7 @@ class QOR_EXPORT QORSGStreamBuffer : public QORSGStreamHost {
 
  protected:
   const uint8_t* Take(uint32_t count) override;
+  HRESULT GetErrorAtEnd() const override { return E_INVALIDARG; }
 
  private:
   BufferPtr _buffer;

@@ -16,6 +16,8 @@ class QORTFANTriangleFan {
   uint32_t GetNbVertices() const { return static_cast<uint32_t>(_vertices.size()); }
   uint32_t GetDegree() const { return GetNbVertices() - 2; }
   uint32_t operator[](uint32_t i) const { return _vertices[i]; }
+  // The central one first.
+  void SetVertices(std::vector<uint32_t> vertices) { _vertices = std::move(vertices); }
   void PushVertexBack(uint32_t vertex) { _vertices.push_back(vertex); }
   void PushVertexFront(uint32_t vertex) { _vertices.insert(_vertices.begin() + 1, vertex); }
 
