@@ -1,6 +1,7 @@
 #include "Canvas.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORString.h"
@@ -27,13 +28,15 @@ void Canvas::Add(QORViewpoint* viewpoint, int x, int y, int width, int height) {
     viewpoint->Release();
 }
 
-bool Canvas::Save(const std::string& path) {
+bool Canvas::Save(const std::string& path, int reduction) {
   if (!_support) {
     std::fprintf(stderr, "demo: there is no graphics driver\n");
     return false;
   }
   _support->Draw();
-  QORPixelImage* const picture = _support->GrabPixelImage(0, 0, _width, _height, nullptr, 0);
+  QORPixelImage* picture = _support->GrabPixelImage(0, 0, _width, _height, nullptr, 0);
+  for (int step = 2; step <= reduction; step *= 2)
+    std::exchange(picture, picture->CreateZoomedImage(_width / step, _height / step, 1))->Release();
   const bool isSaved = picture->WriteToFile("PNG", QORString(path)) == 0;
   std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
   picture->Release();

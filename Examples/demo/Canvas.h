@@ -17,8 +17,9 @@ class Canvas {
   void Add(QORViewpoint* viewpoint, int x, int y, int width, int height);
   // Null without a graphics driver.
   QORSupport* GetSupport() const { return _support; }
-  // Draws a frame and writes a PNG file; false when that fails.
-  bool Save(const std::string& path);
+  // Draws a frame and writes a PNG file; false when that fails. A picture that is reduced (by a power of two)
+  // has smooth edges.
+  bool Save(const std::string& path, int reduction = 1);
 
  private:
   int _width, _height;

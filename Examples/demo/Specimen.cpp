@@ -21,36 +21,51 @@ namespace {
 
 using namespace QORFreeType;
 
-constexpr int Width = 1400, Height = 1050;
+constexpr int Width = 1400, Height = 900;
 constexpr uint32_t Ink = 0x203050FF, Red = 0xC03030FF, Blue = 0x3060C0FF, Grey = 0x708090FF;
 constexpr float Column = 700;
 
-QORGraphicAttributeSet Look(uint32_t color) {
+QORGraphicAttributeSet Look(uint32_t color, int thickness) {
   QORGraphicAttributeSet look;
   look.SetColorRGBA(color >> 24, color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
   look.SetType(0);
-  look.SetThickness(1);
+  look.SetThickness(thickness);
   look.SetLineType(1);
   return look;
 }
 
-// A page whose units are pixels.
+// How a text of lines and triangles is set.
+struct Style {
+  const char* font = "Liberation Sans";  // the name of a family or of a file
+  float height = 17;
+  QORFontStyle face = QORFontStyleRegular;
+  uint32_t color = Ink;
+  bool kerning = true;
+  int path = QOR2DGeomTextAttributeSet::Right;
+  float angle = 0, spacing = -10000, ratio = 1, slant = 0;  // the spacing is left to the font
+  bool showsBox = false;
+};
+
+// A page whose units are pixels of the saved picture. It may be drawn with more of them.
 class Page {
  public:
-  Page() : _rep(QOR2DCustomRep::CreateRep()) {
+  explicit Page(int fineness = 1) : _rep(QOR2DCustomRep::CreateRep()), _fineness(fineness) {
     _rep->SetBoundingElement(QOR2DBoundingBox(0, Width, 0, Height));
   }
   QOR2DCustomRep* GetRep() const { return _rep; }
 
-  void Add(QORGraphicPrimitive* gp, uint32_t color) { _rep->AddGP(gp, Look(color)); }
+  void Add(QORGraphicPrimitive* gp, uint32_t color) { _rep->AddGP(gp, Look(color, _fineness)); }
 
   void Title(float x, float y, const char* text) {
-    QOR2DAnnotationTextGP* const gp =
-        new QOR2DAnnotationTextGP(QORMathPoint2Df(x, y), QORUnicodeString(text), BASELEFT, 0, 0);
-    gp->SetAnnotationTextFont(2, 0);
-    Add(gp, Grey);
+    if (_fineness == 1)
+      Texture(x, y, text, "DejaVu Sans", 14, FontWeightBold, FontStyleUpright, FormatHint2D, Grey);
+    else
+      Outline(x, y, text, {"DejaVu Sans", 10.2f, QORFontStyleBold, Grey});
     const float line[] = {x, y - 8, x + Column - 60, y - 8};
     Add(new QOR2DLineGP(line, 2, 1, 1), Grey);
+  }
+  void Label(float x, float y, const char* text) {
+    Outline(x, y, text, {.font = "DejaVu Sans", .height = 9, .color = Grey});
   }
 
   // Pictures of letters in a few sizes.
@@ -62,14 +77,22 @@ class Page {
   }
 
   // Letters that are lines and triangles.
-  void Outline(float x, float y, const char* text, const char* family, float height, bool kerning = true,
-               QORFontStyle style = QORFontStyleRegular, uint32_t color = Ink) {
+  void Outline(float x, float y, const char* text, const Style& style) {
+    const unsigned version = QORFont::sGetVisuFontCurrentVersion();
     const QORFont* const font = VisFontServices::GetVisFontServices()->GetFont(
-        family, style, QORFontMappingSubstitutes, QORFont::sGetVisuFontCurrentVersion());
+        style.font, style.face, QORFontMappingSubstitutes, version);
     const float at[] = {x, y};
-    Add(new QOR2DGeometricTextGP(at, ConvertRTL(text), height, 0, 3, 1, font, 0, 0, 0, 1, 0, kerning,
-                                 QORFont::sGetVisuFontCurrentVersion()),
-        color);
+    constexpr int start = 0, baseLine = 3, proportional = 1;
+    auto* const gp = new QOR2DGeometricTextGP(at, ConvertRTL(text), style.height, start, baseLine,
+                                              proportional, font, style.path, style.angle, style.spacing,
+                                              style.ratio, style.slant, style.kerning, version);
+    if (style.showsBox) {
+      float corners[10];
+      gp->GetBoundingBox(corners);
+      corners[8] = corners[0], corners[9] = corners[1];
+      Add(new QOR2DLineGP(corners, 5, 1, 1), Red);
+    }
+    Add(gp, style.color);
   }
 
   // Letters from a texture.
@@ -87,45 +110,119 @@ class Page {
 
  private:
   QOR2DCustomRep* _rep;
+  int _fineness;
 };
 
-constexpr const char* Families[] = {"DejaVu Sans", "DejaVu Serif", "Liberation Sans", "Liberation Serif",
-                                    "Nimbus Sans", "LM Roman 10",  "DejaVu Sans Mono"};
+// Takes over the viewpoint, which has the page's reps.
+bool Save(QOR2DViewpoint* viewpoint, const std::string& path, int fineness = 1) {
+  const int width = Width * fineness, height = Height * fineness;
+  Canvas canvas(width, height);
+  if (const QORSupport* const support = canvas.GetSupport())
+    viewpoint->ReframeOn(QOR2DBoundingBox(0, Width, 0, Height), width, height, support->GetMMInSupportUnit(),
+                         support->GetRatioWH());
+  canvas.Add(viewpoint, 0, 0, width, height);
+  return canvas.Save(path, fineness);
+}
+
 constexpr const char* Scripts[] = {"Größe, façade, Łódź",  "Ελληνικά",   "Русский",
                                    "日本語、中文。한국어", "שלום, עולם", "مرحبا بالعالم",
                                    "Հայերեն ქართული",      "∑ √ ≤ ∞ ⌀ ±"};
-constexpr char Pairs[] = "AVATAR To. WAVE Ty, LT Yo.";
 
-void AddOutlines(Page& page) {
-  float y = Height - 40;
-  page.Title(30, y, "Outlines: any size");
-  for (const char* const family : Families) page.Outline(30, y -= 42, "Hamburgefonstiv 0123", family, 22);
-  y = Height - 40;
-  for (const float height : {8.f, 11.f, 15.f, 20.f, 28.f, 40.f})
-    page.Outline(410, y -= 16 + 1.3f * height, "Size", "DejaVu Serif", height, true, QORFontStyleBold);
-
-  page.Title(30, y = 650, "Pairs of letters: as they come, and kerned");
-  for (const bool isKerned : {false, true}) {
-    y -= 34;
-    page.Outline(30, y, Pairs, "DejaVu Sans", 14, isKerned, QORFontStyleRegular, isKerned ? Ink : Red);
-    page.Outline(360, y, Pairs, "Liberation Serif", 14, isKerned, QORFontStyleRegular, isKerned ? Ink : Red);
+void AddFormats(Page& page, float x, float y) {
+  constexpr std::pair<const char*, const char*> fonts[] = {
+      {"DejaVu Serif", "TrueType"},
+      {"DejaVu Sans Mono", "TrueType, of one width"},
+      {"arial.ttf", "the substitute of a missing font"},
+      {"LM Roman 10", "OpenType"},
+      {"Noto Serif CJK JP", "CID-keyed OpenType, collection"},
+      {"P052-Italic.pfb", "Type 1"},
+      {"Z003-MediumItalic.pfb", "Type 1"},
+      {"SSS2.font", "strokes"}};
+  page.Title(x, y, "Kinds of font files");
+  y -= 8;
+  for (const auto& [font, kind] : fonts) {
+    page.Outline(x, y -= 42, "Hamburgefonstiv 0123", {font, 22});
+    page.Label(x + 430, y, kind);
   }
-  page.Title(30, y = 520, "Scripts; other fonts help out");
+}
+
+void AddPairs(Page& page, float x, float y) {
+  page.Title(x, y, "Pairs of letters and accents: as they come, and placed by the font");
+  y -= 10;
+  for (const bool kerning : {false, true}) {
+    const auto set = [&](float at, const char* text, const char* font) {
+      page.Outline(x + at, y, text,
+                   {.font = font, .height = 20, .color = kerning ? Ink : Red, .kerning = kerning});
+    };
+    y -= 42;
+    set(0, "AVATAR To. Yo", "DejaVu Sans");
+    set(240, "AVATAR To. Yo", "Liberation Serif");
+    set(480, "W\u0301 Q\u0308 m\u0303 q\u0323", "DejaVu Sans");
+  }
+}
+
+void AddScripts(Page& page, float x, float y) {
+  page.Title(x, y, "Scripts: other fonts help out");
+  y -= 8;
   for (size_t i = 0; i < std::size(Scripts); ++i)
-    page.Outline(i % 2 ? 360 : 30, i % 2 ? y : y -= 34, Scripts[i], "Liberation Sans", 17);
+    page.Outline(i % 2 ? x + 330 : x, i % 2 ? y : y -= 48, Scripts[i], {.height = 22});
 }
 
-void AddPictures(Page& page) {
-  float y = 310;
-  page.Title(30, y, "Annotations: some sizes and styles");
-  for (int size = 2; size <= 7; ++size) page.Annotate(30, y -= 34, "Hamburgefonstiv 0123 AVATAR", 0, size);
-  y = 310;
-  for (int style = 0; style < 5; ++style) page.Annotate(360, y -= 34, "Größe: 日本語、한국어 שלום", style, 6);
+void AddSizes(Page& page, float x, float y) {
+  page.Title(x, y, "Any size");
+  for (const float height : {6.f, 9.f, 14.f, 22.f, 36.f, 60.f, 100.f}) {
+    page.Outline(x, y - 130, "Rg", {"DejaVu Serif", height, QORFontStyleBold});
+    x += 2 * height + 10;
+  }
 }
 
-void AddTextures(Page& page) {
-  constexpr float left = Column + 30, middle = Column + 360;
-  float y = Height - 40;
+// A row for each of three ways that fonts lay texts out.
+void AddDirections(Page& page, float x, float y) {
+  using Path = QOR2DGeomTextAttributeSet;
+  page.Title(x, y, "Directions, angles and proportions, each text in its box");
+  y -= 105;
+  for (const char* const font : {"Liberation Sans", "NimbusRoman-Regular.pfb", "SSS2.font"}) {
+    const auto set = [&](float dx, float dy, Style style) {
+      style.font = font, style.height = 22, style.showsBox = true;
+      page.Outline(x + dx, y + dy, "Type", style);
+    };
+    set(0, 30, {});
+    set(0, -30, {.path = Path::Left});
+    set(130, -50, {.path = Path::Down, .spacing = 0.2f});
+    set(190, -50, {.path = Path::Up, .spacing = 0.2f});
+    set(270, -30, {.angle = 40});
+    set(380, 30, {.slant = 20});
+    set(380, -30, {.ratio = 0.6f});
+    set(490, 30, {.ratio = 1.6f});
+    set(490, -30, {.spacing = 0.8f});
+    y -= 180;
+  }
+}
+
+bool DrawOutlines(const std::string& path) {
+  constexpr int fineness = 4;
+  Page page(fineness);
+  AddFormats(page, 30, Height - 40);
+  AddPairs(page, 30, 455);
+  AddScripts(page, 30, 290);
+  AddSizes(page, Column + 30, Height - 40);
+  AddDirections(page, Column + 30, 650);
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint;
+  viewpoint->AddRep(page.GetRep());
+  return Save(viewpoint, path, fineness);
+}
+
+void AddAnnotations(Page& page, float x, float y) {
+  page.Title(x, y, "Annotations: sizes and styles of the screen's font");
+  for (int row = 1; row <= 5; ++row) {
+    const float line = y - 8 - 34 * static_cast<float>(row);
+    page.Annotate(x, line, "Hamburgefonstiv 0123", 0, row + 2);
+    page.Annotate(x + 330, line, "Größe: 日本語、한국어 שלום", row - 1, 6);
+  }
+}
+
+void AddTextures(Page& page, float left, float y) {
+  const float middle = left + 330;
   page.Title(left, y, "Textures: fitted to the pixels");
   y -= 8;
   for (const int size : {10, 12, 14, 18, 24, 36}) {
@@ -150,7 +247,6 @@ void AddTextures(Page& page) {
   }
   QORFreeTypeTextGP* const column = page.Texture(middle + 260, y - 170, "縦書き", "DejaVu Sans", 24);
   if (column) column->SetOrientation(QORFreeTypePen::Upwards);
-  page.Title(left, 470, "Textures made for 32 pixels, seen otherwise: coverage above, distances below");
 }
 
 QOR2DBagRep* MakeEnlarged(float x, float y, float scale, float angle, FormatHint hint) {
@@ -163,26 +259,28 @@ QOR2DBagRep* MakeEnlarged(float x, float y, float scale, float angle, FormatHint
   return bag;
 }
 
+bool DrawPictures(const std::string& path) {
+  constexpr float right = Column + 30;
+  Page page;
+  AddTextures(page, 30, Height - 40);
+  AddAnnotations(page, 30, 290);
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint;
+  for (const FormatHint hint : {FormatHint3D, FormatHint3DAlphaTested}) {
+    const float y = hint == FormatHint3D ? Height - 40 : Height / 2 - 20;
+    page.Title(right, y,
+               hint == FormatHint3D ? "A texture made for 32 pixels, seen otherwise"
+                                    : "The same with distances in the texture");
+    viewpoint->AddRep(MakeEnlarged(right, y - 130, 3.6f, 0, hint));
+    viewpoint->AddRep(MakeEnlarged(right, y - 340, 1.8f, 0.35f, hint));
+    viewpoint->AddRep(MakeEnlarged(right + 350, y - 270, 1, 0, hint));
+    viewpoint->AddRep(MakeEnlarged(right + 350, y - 320, 0.5f, 0, hint));
+  }
+  viewpoint->AddRep(page.GetRep());
+  return Save(viewpoint, path);
+}
+
 }  // namespace
 
 bool DrawSpecimen(const std::string& folder) {
-  Page page;
-  AddOutlines(page);
-  AddPictures(page);
-  AddTextures(page);
-
-  Canvas canvas(Width, Height);
-  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint;
-  viewpoint->AddRep(page.GetRep());
-  for (const FormatHint hint : {FormatHint3D, FormatHint3DAlphaTested}) {
-    const float y = hint == FormatHint3D ? 320 : 130;
-    viewpoint->AddRep(MakeEnlarged(Column + 30, y, 2.8f, 0, hint));
-    viewpoint->AddRep(MakeEnlarged(Column + 530, y - 10, 0.8f, 0.5f, hint));
-    viewpoint->AddRep(MakeEnlarged(Column + 530, y - 50, 0.4f, 0, hint));
-  }
-  if (const QORSupport* const support = canvas.GetSupport())
-    viewpoint->ReframeOn(QOR2DBoundingBox(0, Width, 0, Height), Width, Height, support->GetMMInSupportUnit(),
-                         support->GetRatioWH());
-  canvas.Add(viewpoint, 0, 0, Width, Height);
-  return canvas.Save(folder + "/texts.png");
+  return DrawOutlines(folder + "/outlines.png") && DrawPictures(folder + "/texts.png");
 }

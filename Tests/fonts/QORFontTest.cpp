@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 #include <thread>
 
 #include "System/QORString.h"
@@ -48,6 +49,7 @@ TEST(QORFontRegistry, FindsFontsBelowTheRoots) {
   ASSERT_TRUE(font);
   EXPECT_EQ(font->_fontFilePath, environment.Path("first/Stroke/A.font")) << "the first root counts";
   EXPECT_EQ(QORFont::sGetFont("A.font", 21000, true), font);
+  EXPECT_TRUE(QORFont::sGetFont("b.Font", 0, false)) << "the file's extension chooses the format";
   EXPECT_EQ(QORFont::sGetFont("A_Italic.font", 0, false)->GetFontStyle(), QORFontStyleItalic);
   QORString name, characterSet;
   int type = -5;
@@ -103,6 +105,7 @@ TEST(QORFontRegistry, OneDamagedFileSpoilsNothing) {
        {"Fonts/a.ttc", "Fonts/b.ttf", "OpenType/c.otf", "PostScript/d.pfb", "PostScript/e.cid"}) {
     environment.Write(file, "ttcf\xFF\xFF\xFF\xFF");
   }
+  ASSERT_EQ(mkfifo(environment.Path("Fonts/pipe.ttf").c_str(), 0600), 0);
   testing::internal::CaptureStderr();
   EXPECT_EQ(QORFont::sGetFontCount(), 4 + 5);
   for (int i = 1; i <= 9; ++i) QORFont::sGetFont(QORFont::sGetFontName(i), 21000, true);
@@ -215,7 +218,7 @@ TEST(QORFontResourceError, IsReportedOncePerKind) {
 
 TEST(QORFontMapManager, KnowsSubstitutes) {
   QORFontMapManager& map = QORFontMapManager::sGetFontMapManager();
-  map.ForgetFontFiles();
+  map.InitFontPresenceMap();
   const size_t count = map.ListMissingFontFiles().size();
   EXPECT_EQ(map.GetSubstituteFontFile("ARIAL.TTF"), "liberationsans-regular.ttf");
   EXPECT_EQ(map.GetMappedFamilyName("ariali.ttf"), "Arial");
@@ -310,6 +313,9 @@ TEST(QORFontFunctions, CutTextsWhereAnotherFontHelpsOut) {
   EXPECT_EQ(fonts[1], latin);
   EXPECT_NE(fonts[2], latin);
   EXPECT_EQ(fonts[3], latin);
+  ASSERT_EQ(QORGetTextPartsAndFontByFont("\u6F22\U0001F600\u5B57", latin, parts, fonts), S_OK);
+  EXPECT_THAT(std::vector(parts.begin(), parts.end()), ElementsAre("\u6F22", "\U0001F600", "\u5B57"))
+      << "surrogates stay together";
 
   const float position[] = {50, 7};
   auto* const text =

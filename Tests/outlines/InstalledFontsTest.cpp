@@ -3,6 +3,7 @@
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
+#include <algorithm>
 #include <cmath>
 
 #include "Image/QORPixelImage.h"
@@ -179,10 +180,35 @@ INSTANTIATE_TEST_SUITE_P(
     Installed, InstalledFonts,
     testing::Values(InstalledFont{"NimbusSans-Regular.pfb", Latin, 21000, 0.01f},
                     InstalledFont{"NimbusRoman-BoldItalic.pfb", Latin + u"\u03B1\u0416", 21000, 0.01f},
+                    InstalledFont{"Z003-MediumItalic.pfb", Latin, 21000, 0.01f},
                     InstalledFont{"NimbusMonoPS-Regular.pfb", Latin, 21000, 0.01f},
                     InstalledFont{"DejaVuSans.ttf", Latin + u"\u0416", OldTexts, 0.01f},
                     InstalledFont{"LiberationSerif-Regular.ttf", Latin, OldTexts, 0.01f}),
     [](const auto& info) { return std::to_string(info.index); });
+
+TEST(InstalledFonts, PostScriptTextsFillTheirBoxInEveryDirection) {
+  const FontEnvironment environment(true);
+  QORFont* const font = QORFont::sGetFont("NimbusSans-Regular.pfb", 21000, false);
+  ASSERT_TRUE(font);
+  const float origin[2] = {5, 7};
+  for (const int path : {0, 1, 2, 3}) {
+    QOR2DGeomTextAttributeSet attributes;
+    QOR2DGeomTextBoundingBox box;
+    QORFont::sComputeGeomAttributeSet(attributes, origin, "WAV", 100, 0, 3, 1, font, path, 0, 0.1f, 1, 0, 0,
+                                      21000);
+    font->Compute2DGeomTextBoundingBox("WAV", attributes, box);
+    const auto& lines = *static_cast<const QOR2DGeomTextPolylineList*>(
+        font->Show2DText(2, nullptr, 3, u"WAV", attributes, box));
+    for (const int axis : {0, 1}) {
+      std::vector<float> drawn, corners;
+      for (int i = 0; i < lines.pointCount; ++i) drawn.push_back(lines.points[2 * i + axis]);
+      for (const QORMathPoint2Df& corner : box.outline) corners.push_back(axis ? corner.y : corner.x);
+      constexpr float bearing = 6;
+      EXPECT_NEAR(std::ranges::min(drawn), std::ranges::min(corners), bearing) << path;
+      EXPECT_NEAR(std::ranges::max(drawn), std::ranges::max(corners), bearing) << path;
+    }
+  }
+}
 
 // Documents keep the look that they were made with.
 TEST(InstalledFonts, OldTextsAreNotKerned) {

@@ -133,8 +133,77 @@ TEST_F(PostScriptFontTest, ReadsBothFormsOfFiles) {
     EXPECT_THAT(GetPoints(loaded, 0x394),
                 ElementsAre(GlyphPoint{120, 100}, GlyphPoint{130, 100}, GlyphPoint{132, 110}));
     EXPECT_EQ(GetPoints(loaded, 0x2206), GetPoints(loaded, 0x394)) << "a second character of the same glyph";
-    EXPECT_THAT(loaded->_fontMetrics, ElementsAre(510, 510, -200, 0, 0)) << "as high as the H";
+    EXPECT_THAT(loaded->_fontMetrics, ElementsAre(500, 500, -200, 0, 0));
   }
+}
+
+// The letters of the metrics are 510 high, the font's box 700.
+TEST_F(PostScriptFontTest, FindsTheHeightOfCapitals) {
+  const struct {
+    const char *zones, *letter;
+    int height;
+    const char* why;
+  } cases[] = {{"-15 0 500 512 400 410", "H", 500, "the second zone"},
+               {"-15 0 400 410 500 512", "H", 510, "sorted zones"},
+               {"-15 0 662 674", "a", 662, "no letter to compare with"},
+               {"-15 0 1100 1100", "a", 700, "a zone that no glyph reaches"},
+               {"-15 0", "H", 700, "no zone"}};
+  TestType1Font font;
+  for (const auto& sample : cases) {
+    font.privateValues = std::string("/BlueValues [") + sample.zones + "] def\n";
+    font.glyphs = {Underscore, {sample.letter, "0 500 hsbw endchar"}};
+    EXPECT_EQ(Add(font)->_fontMetrics[1], sample.height) << sample.why;
+  }
+  environment.Write("PostScript/Test.inf", "CapHeight 640\n");
+  EXPECT_EQ(Add(font)->_fontMetrics[1], 640);
+}
+
+TEST_F(PostScriptFontTest, KeepsThePrivateDictionary) {
+  TestType1Font font;
+  font.glyphs = {Underscore};
+  EXPECT_EQ(static_cast<QORType1Font*>(Add(font))->ComputeBaseStemWidth(), 70);
+  font.privateValues =
+      "/OtherBlues [1 2 3 4 5 6 7 8 9 10 11 12] def\n/BlueScale 0.05 def\n/StdHW [30] def\n"
+      "/StemSnapV [80.5 90] def\n/LanguageGroup 1 def\n";
+  const auto& loaded = *static_cast<QORType1Font*>(Add(font));
+  const Type1PrivateDictionary& values = loaded.GetPrivateDictionary();
+  EXPECT_EQ(values.OtherBlues.size(), 5u);
+  EXPECT_EQ(values.BlueScale, 0.05);
+  EXPECT_EQ(values.BlueShift, 7);
+  EXPECT_EQ(loaded.ComputeBaseStemWidth(), 80.5) << "uprights count first";
+  EXPECT_EQ(loaded.ComputeMinBitmapHeight(), 16) << "ideographs";
+}
+
+// Curves far off the grid never become flat, and add no point that would end their division.
+TEST_F(PostScriptFontTest, EndsGlyphsThatWouldTakeHours) {
+  TestType1Font font;
+  std::string curves, calls;
+  for (int i = 0; i < 100; ++i) curves += "0 0 0 0 9 0 rrcurveto ", calls += "0 callsubr ";
+  font.subroutines = {curves + "return", calls + "return"};
+  font.glyphs = {Underscore, {"A", "0 500 hsbw 2000000000 0 rmoveto 1 callsubr 1 callsubr endchar"}};
+  EXPECT_THAT(GetPoints(Add(font), u'A'), ElementsAre(GlyphPoint{32767, 0}));
+}
+
+TEST_F(PostScriptFontTest, RefusesFontsThatCanNotBeShown) {
+  const auto replace = [](const char* from, const char* to) {
+    return [=](std::string& text) { text.replace(text.find(from), strlen(from), to); };
+  };
+  TestType1Font font;
+  font.subroutines = {"return"};
+  font.glyphs = {Underscore};
+  for (const auto& damage :
+       {replace("dup 0", "dup 1"), replace("dup 0", "put 0"), replace("/Subrs 1", "/Subrs 2000000000"),
+        replace("/CharStrings 1", "/CharStrings 2"), replace("/CharStrings", "/Other"),
+        replace("/underscore", "/A")}) {
+    font.damage = damage;
+    EXPECT_FALSE(Add(font));
+  }
+  font.damage = replace("/underscore", "/.notdef");
+  EXPECT_THAT(GetPoints(Add(font), u'_'), testing::SizeIs(4)) << "the sign for missing characters";
+  std::filesystem::remove(environment.Path("PostScript/Test.AFM"));
+  QORFont::sResetEnvironment();
+  EXPECT_FALSE(QORFont::sGetFont("Test.pfb", 21000, false)) << "without metrics";
+  EXPECT_TRUE(QORFont::sGetFont("SSS2.font", 21000, false));
 }
 
 TEST_F(PostScriptFontTest, TellsNamesAndStyles) {
@@ -206,6 +275,33 @@ TEST_F(PostScriptFontTest, ReadsGlyphsOfCIDFontsWhenShown) {
   FT_Done_FreeType(library);
 }
 
+TEST_F(PostScriptFontTest, ShowsCIDFontsWithAndWithoutMetrics) {
+  TestCIDFont font;
+  font.parts = {{"1 0 0 1 0 0", {}}};
+  font.glyphs.assign(4,
+                     {0, "0 1000 hsbw 0 0 rmoveto 600 hlineto 600 vlineto -600 hlineto closepath endchar"});
+  std::string file = font.Make();
+  file.insert(file.find("/FontBBox"), "/FontMatrix [0.001 0 0 0.001 0 0] def\n");
+  environment.Write("PostScript/Test.cid", file);
+  environment.Write("PostScript/Test.cmap", CMap);
+  for (const float capHeight : {700.f, 600.f}) {
+    QORFont::sResetEnvironment();
+    QORFont* const loaded = QORFont::sGetFont("Test.cid", 21000, false);
+    ASSERT_TRUE(loaded);
+    QOR2DGeomTextAttributeSet attributes;
+    QOR2DGeomTextBoundingBox box;
+    const float origin[2] = {};
+    QORFont::sComputeGeomAttributeSet(attributes, origin, "AB", capHeight, 0, 3, 0, loaded, 0, 0, 0, 1, 0, 0,
+                                      21000);
+    loaded->Compute2DGeomTextBoundingBox("AB", attributes, box);
+    EXPECT_FLOAT_EQ(box.length, 2000);
+    EXPECT_FLOAT_EQ(box.top, 600);
+    environment.Write("PostScript/Test.afm",
+                      "CapHeight 600\nStartCharMetrics 3\nC -1 ; W0X 1000 ; N 1 ; B 0 0 600 600 ;\n"
+                      "C -1 ; W0X 1000 ; N 2 ; B 0 0 600 600 ;\nC -1 ; W0X 1000 ; N 3 ; B 0 0 600 600 ;\n");
+  }
+}
+
 // Overwrites, removes or repeats some bytes.
 void Damage(std::string& bytes, std::minstd_rand& random) {
   for (int i = 0; i < 3 && !bytes.empty(); ++i) {
@@ -273,7 +369,7 @@ TEST_F(PostScriptFontTest, MapsCodesToGlyphNumbers) {
       "PostScript/Child.cmap",
       "/Test-H usecmap\n/CMapName /Test-V def\n/CIDSystemInfo 3 dict dup begin\n/Registry (Adobe) def\n"
       "/Ordering (Test1) def\n/Supplement 6 def\nend def\n1 begincidrange\n<8140> <827e> 633\n"
-      "endcidrange\n2 begincidchar\n<8145> 7\n<0042> 8\n<nonsense> 9\nendcidchar\n");
+      "endcidrange\n2 begincidchar\n<000281ff> 6\n<8145> 7\n<0042> 8\n<nonsense> 9\nendcidchar\n");
   QORFont::sResetEnvironment();
   QORFont::sGetFontCount();
   const QORCMAP* const map = QORCMAP::sFind("Adobe", "Test1");
@@ -288,7 +384,7 @@ TEST_F(PostScriptFontTest, MapsCodesToGlyphNumbers) {
     EXPECT_EQ(back, code);
   }
   int cid;
-  EXPECT_FALSE(map->CodeToCID(0x81FF, cid));
+  EXPECT_FALSE(map->CodeToCID(0x81FF, cid)) << "only the end of a longer code";
   EXPECT_FALSE(QORCMAP::sFind("Adobe", "Other"));
 }
 

@@ -94,6 +94,21 @@ TEST_F(FreeTypeText, FollowsItsAtlas) {
   EXPECT_EQ(Get(*gp, Layout::Quads2D).positions, before.positions);
 }
 
+TEST_F(FreeTypeText, FollowsTheLookOfAllTexts) {
+  const Held<QORFreeTypeTextGP> gp(Make("Two", 23));
+  const Geometry before = Get(*gp, Layout::Quads2D);
+  QORFreeTypeFontManager& manager = QORFreeTypeFontManager::Get();
+  FaceOptions options;
+  RenderMode mode;
+  manager.GetGlobalFontOptions(FormatHint2D, options, mode);
+  manager.SetGlobalFontOptions(FormatHint2D, options, RenderSubpixelLight);
+  EXPECT_TRUE(gp->GetTextureFont()->IsFormatCompatible(gp->GetTextFormat()));
+  EXPECT_THAT(Get(*gp, Layout::Quads2D).positions,
+              testing::Pointwise(testing::FloatNear(3), before.positions));
+  manager.SetGlobalFontOptions(FormatHint2D, options, mode);
+  EXPECT_EQ(Get(*gp, Layout::Quads2D).positions, before.positions);
+}
+
 TEST_F(FreeTypeText, BoxHoldsTheText) {
   for (int orientation = 0; orientation < 4; ++orientation) {
     SCOPED_TRACE(orientation);

@@ -237,6 +237,36 @@ TEST_F(FontManager, OtherFontsHelpOut) {
   EXPECT_GT(sign.x, 0);
 }
 
+TEST_F(FontManager, HelpersLookLikeTheFaceTheyHelp) {
+  const auto format = Get("DejaVu Serif", 27);
+  const auto getWidth = [](const QORFreeTypeFace& face) {
+    ImageMetrics metrics;
+    face.GetGlyphMetrics(u'漢', &metrics);
+    return metrics.width;
+  };
+  QORFreeTypeFace* clone = nullptr;
+  format->GetFace()->Clone(&clone);
+  const Held<QORFreeTypeFace> stroked(clone);
+  stroked->SetStrokeRadius(4 * 16);
+  const int wide = getWidth(*stroked), plain = getWidth(*format->GetFace());
+  EXPECT_NEAR(wide, plain + 8, 1);
+  stroked->SetStrokeRadius(0);
+  stroked->SetPixelSize(54);
+  EXPECT_NEAR(getWidth(*stroked), 2 * plain, 2);
+}
+
+TEST_F(TextureFont, DamagedGlyphsLookLikeMissingOnes) {
+  TestFont letters = MakeLetters();
+  letters.Add(u'x', TestFont::Draw({{{0, 0}, {0, 500}, {500, 500}}}).substr(0, 12));
+  const Held<QORFreeTypeFace> face = OpenFace(letters, 10);
+  face->SetLinking(true);
+  GlyphAdvance advance;
+  EXPECT_TRUE(FAILED(face->GetGlyphAdvance(u'x', &advance)));
+  const Held<QORFreeTypeTextureFont> font(new QORFreeTypeTextureFont(nullptr, face.get()));
+  ASSERT_EQ(Tesselate(*font, "xo"), S_OK);
+  EXPECT_EQ(GetTexels(*font, 1), std::vector<int>(25, 255));
+}
+
 TEST_F(FontManager, ClosesFacesThatNobodyUses) {
   const auto kept = Get("DejaVu Sans", 33);
   GlyphAdvance advance;

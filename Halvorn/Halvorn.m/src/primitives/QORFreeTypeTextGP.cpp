@@ -31,12 +31,23 @@ QORFreeTypeTextGP::~QORFreeTypeTextGP() {
 }
 
 QORFreeTypeTextureFont* QORFreeTypeTextGP::GetTextureFont() const {
+  FollowFormat();
   if (!_textureFont) {
     QORFreeTypeTextureFontManager* const manager = QORFreeTypeFontManager::Get().GetTextureFontManager();
     _textureFont = manager->GetRenderingResource(_format).font;
     if (_textureFont) _textureFont->AddRef();
+    _hasFontOfFormat = true;
   }
   return _textureFont;
+}
+
+// The font manager may change the mode of all faces, and with it the units of the pen and the pictures.
+void QORFreeTypeTextGP::FollowFormat() const {
+  if (!_format || _format->GetRenderMode() == _renderMode) return;
+  _renderMode = _format->GetRenderMode();
+  if (_hasFontOfFormat && _textureFont) std::exchange(_textureFont, nullptr)->Release();
+  _basePoints.reset();
+  _isValid = false;
 }
 
 void QORFreeTypeTextGP::SetTextureFont(QORFreeTypeTextureFont* font) {
@@ -44,6 +55,7 @@ void QORFreeTypeTextGP::SetTextureFont(QORFreeTypeTextureFont* font) {
   if (font) font->AddRef();
   if (_textureFont) _textureFont->Release();
   _textureFont = font;
+  _hasFontOfFormat = false;
   _isValid = false;
 }
 
@@ -52,8 +64,6 @@ void QORFreeTypeTextGP::SetOrientation(int orientation) {
   _basePoints.reset();
   _isValid = false;
 }
-
-// Effects.
 
 void QORFreeTypeTextGP::SetOutlineColor(const float color[4]) {
   std::copy_n(color, 4, _outlineColor);
@@ -78,8 +88,6 @@ void QORFreeTypeTextGP::SetShadowOffset(const float offset[3]) {
 void QORFreeTypeTextGP::GetShadowOffset(float* offset) const {
   if (offset) std::copy_n(_shadowOffset, 3, offset);
 }
-
-// Geometry.
 
 HRESULT QORFreeTypeTextGP::Get(int& first, const float*& positions, unsigned& vertexCount,
                                unsigned& positionSize, const float*& textureCoordinates,
@@ -135,11 +143,13 @@ void QORFreeTypeTextGP::Tesselate(QORFreeTypeTextureFont& font, TessellationForm
 }
 
 void QORFreeTypeTextGP::GetBoundingBox(QORMathPointf& minimum, QORMathPointf& maximum) const {
+  if (!_format) return;
+  FollowFormat();
   QORFreeType::GlobalMetrics metrics;
-  if (!_format || FAILED(_format->GetGlobalMetrics(&metrics))) return;
+  _format->GetGlobalMetrics(&metrics);
   const QORUnicodeString text = ConvertRTL(_text);
   float width = 0, height = 0;
-  if (_basePoints) {
+  if (_basePoints && _format->GetFace()) {
     const QORFreeTypeFace& face = *_format->GetFace();
     const QORFreeType::PenPoint& end = _basePoints[static_cast<size_t>(text.GetLengthInChar())];
     width = static_cast<float>(end.x / face.GetHorizontalSubpixels() >> 6);
@@ -163,13 +173,13 @@ void QORFreeTypeTextGP::PlaceCharacters() {
   for (; pen.Next(_orientation); ++step)
     _basePoints[isBackward ? length - 1 - step : step] = {pen.X(), pen.Y()};
   _basePoints[step] = {pen.X(), pen.Y()};
+  _isValid = false;
 }
-
-// Drawing.
 
 void QORFreeTypeTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport* viewport) {
   if (!viewport || !_format) return;
   const QORWorldScalePause pause(render);
+  FollowFormat();
   if (!_basePoints) PlaceCharacters();
   if (QORRender* const target = pause.GetRender()) target->ImmediateDrawFreeTypeText(this);
 }

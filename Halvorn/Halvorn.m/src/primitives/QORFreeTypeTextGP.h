@@ -79,6 +79,7 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   ~QORFreeTypeTextGP() override;
 
  private:
+  void FollowFormat() const;
   void PlaceCharacters();
   void Tesselate(QORFreeTypeTextureFont& font, TessellationFormat layout, bool flipY) const;
 
@@ -86,7 +87,9 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   QORFreeTypeTextFormat* _format;  // counted, as is the font
   mutable QORFreeTypeTextureFont* _textureFont = nullptr;
   QORMathPointf _position;
-  std::unique_ptr<QORFreeType::PenPoint[]> _basePoints;
+  mutable bool _hasFontOfFormat = false;
+  mutable int32_t _renderMode = 0;  // of the format, when the font was chosen and the characters were placed
+  mutable std::unique_ptr<QORFreeType::PenPoint[]> _basePoints;
 
   // What the texture font has made of the text, as long as its atlas is the same.
   mutable std::vector<float> _positions;

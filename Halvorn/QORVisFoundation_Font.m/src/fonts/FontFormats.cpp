@@ -1,10 +1,9 @@
 #include "fonts/FontFormats.h"
 
-#include <algorithm>
 #include <memory>
 
 #include "fonts/QORFontMapManager.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/QORCIDFont.h"
 #include "outlines/QORStrokeFont.h"
 #include "outlines/QORTrueTypeCollectionFont.h"
@@ -16,21 +15,15 @@ namespace {
 // A file that can't be read counts as one font, which will lack all characters.
 template <class Read>
 auto ReadCollection(const Read& read, decltype(read()) otherwise) {
-  try {
-    return read();
-  } catch (const QORError_var& error) {
-    if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-    QORFont::sSendErrorMessage("QORFont", error.Get());
-    return otherwise;
-  }
+  CatchFontErrors([&] { otherwise = read(); });
+  return otherwise;
 }
 
 }  // namespace
 
 QORFont* MakeFont(const char* fileName, int fontIndex) {
   const auto has = [&](std::initializer_list<const char*> extensions) {
-    return std::any_of(extensions.begin(), extensions.end(),
-                       [&](const char* extension) { return HasFileExtension(fileName, extension); });
+    return HasFileExtension(fileName, extensions);
   };
   if (has({"font", "FONT"})) {
     auto font = std::make_unique<QORStrokeFont>(fontIndex);
@@ -40,9 +33,8 @@ QORFont* MakeFont(const char* fileName, int fontIndex) {
   if (has({"ttf", "TTF", "tte", "TTE"})) return new QORTrueTypeFont(fontIndex);
   if (has({"otf", "OTF"})) return new QOROpenTypeFont(fontIndex);
   if (has({"ttc", "TTC"})) return new QORTrueTypeCollectionFont(fontIndex);
-  if (has({"pfb", "PFB", "pfa", "PFA", "ps", "PS"})) return new QORType1Font(fontIndex);
   if (has({"cid", "CID"})) return new QORCIDFont(fontIndex);
-  return nullptr;
+  return new QORType1Font(fontIndex);
 }
 
 QORFont* GetFontForVersion(QORFont* font, unsigned version) {
@@ -67,7 +59,8 @@ int GetEmbeddedFontNumber(const std::string& path, uint32_t offset) {
 void InitializeFontClasses() {
   QOROutlineFont::sInitializeOutlineStaticData();
   QORPostScriptFont::sInitializePostScriptStaticData();
-  QORCMAP::sBuildCMapTable();
+  QORType1Font::sInitializeType1StaticData();
+  QORCIDFont::sInitializeCIDStaticData();
 }
 
 void ReadOutlineFontHeaders() {
@@ -77,7 +70,8 @@ void ReadOutlineFontHeaders() {
 }
 
 void ResetFontClasses() {
-  QORCMAP::sResetCMapTable();
+  QORType1Font::sResetType1Environment();
+  QORCIDFont::sResetCIDEnvironment();
   QORPostScriptFont::sResetPostScriptEnvironment();
   QOROutlineFont::sResetOutlineEnvironment();
 }

@@ -19,8 +19,7 @@ uint32_t GetEmbeddedFontOffset(const std::string& name, const std::string& path)
 // The number of the font whose directory starts there.
 int GetEmbeddedFontNumber(const std::string& path, uint32_t offset);
 
-// What each class keeps about the table's fonts. Font errors of one class are reported and don't stop the
-// others.
+// What each class keeps about the table's fonts. A file that can't be read is reported and stops nothing.
 void InitializeFontClasses();
 // Fills the headers of QOROutlineFont::sEnvOutlineFontGenInfo from the font files.
 void ReadOutlineFontHeaders();

@@ -3,6 +3,8 @@
 #include <cstring>
 
 #include "Image/QORScreenFont.h"
+#include "System/QORFiles.h"
+#include "System/QORRecord.h"
 
 void GetTrueTypeGeneralInformation(const QORUnicodeString& fullName, int& height, int& averageWidth,
                                    int& weight, int& italic, int& characterSet, int& pitchAndFamily,
@@ -44,4 +46,16 @@ int HexaStringToInt(const char* text, int& value) {
     if (high < 0 || low < 0) return 1;
   }
   return 0;
+}
+
+bool ReadFontText(const std::string& path, std::string& text) {
+  std::vector<char> content;
+  if (path.empty() || QORReadFile(path.c_str(), content) != 0) return false;
+  text.assign(content.begin(), content.end());
+  return true;
+}
+
+bool IsSessionRecorded() {
+  const QORRecord* const record = QORRecord::GetMain();
+  return record && (record->IsCapture() || record->IsReplay());
 }

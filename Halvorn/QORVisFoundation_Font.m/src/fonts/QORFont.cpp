@@ -11,7 +11,6 @@
 #include "fonts/QORFontCallbackManager.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/QORFontReport.h"
-#include "fonts/QORFontResourceError.h"
 #include "fonts/QORVizFontCriticalSection.h"
 #include "fonts/VisFontServices.h"
 #include "outlines/OutlineGlyph.h"
@@ -35,13 +34,6 @@ constexpr size_t MaxNameLength = 160, MaxPathLength = 1024;
 
 bool IsSet(const char* text, size_t maxLength) {
   return text && strlen(text) <= maxLength;
-}
-
-template <class... Values>
-void ReportFontError(unsigned number, const Values&... values) {
-  QORFontResourceError error(number);
-  error.SetParameters(sizeof...(values), values...);
-  QORFont::sSendErrorMessage("QORFont", &error);
 }
 
 void ReportMissing(const char* name) {
@@ -88,15 +80,9 @@ std::string TakeSubstitute(EnvFontGeneralInformationType& entry, const char* nam
 void CreateFont(EnvFontGeneralInformationType& entry, const char* name, bool includeProxies,
                 unsigned version) {
   const std::string substitute = includeProxies ? TakeSubstitute(entry, name, version) : std::string();
-  const char* const file = substitute.empty() ? name : substitute.c_str();
-  try {
-    entry.font = MakeFont(file, static_cast<int>(&entry - QORFont::sEnvFontGenInfo));
-  } catch (const QORError_var& error) {
-    if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-    QORFont::sSendErrorMessage("QORFont", error.Get());
-    return;
-  }
-  if (entry.font) entry.font->_fontName = entry.fontName;
+  const std::string& file = substitute.empty() ? entry.fontName : substitute;
+  const auto index = static_cast<int>(&entry - QORFont::sEnvFontGenInfo);
+  CatchFontErrors([&] { entry.font = MakeFont(file.c_str(), index); });
 }
 
 // By case: unlike sGetFont, those who change an entry mean exactly this one.
@@ -168,7 +154,8 @@ int16_t QORFont::ComputeMinBitmapHeight() const {
   if (_fontIndex < 0 || _fontIndex >= sEnvIncludingTTEFontCount) return 12;
   const std::string& set = sEnvFontGenInfo[_fontIndex].characterSet;
   const char* const dense[] = {"japanese", "korean", "traditional chinese", "simplified chinese"};
-  return std::find(std::begin(dense), std::end(dense), set) == std::end(dense) ? 12 : 16;
+  const auto isSet = [&](const char* name) { return strcasecmp(set.c_str(), name) == 0; };
+  return std::any_of(std::begin(dense), std::end(dense), isSet) ? 16 : 12;
 }
 
 QORFont* QORFont::sGetFont(const char* name, unsigned version, bool includeProxies) {
@@ -189,9 +176,8 @@ QORFont* QORFont::sGetFont(const char* name, unsigned version, bool includeProxi
   font->SetFontType(stroke && stroke->HasCJKGlyphs ? QORFontTypeUndefined
                                                    : static_cast<QORFontType>(font->_fontKind));
   // Small texts are drawn with it, whatever their font.
-  if (!sDefaultStrokeFont && !stroke) {
-    sDefaultStrokeFont = sGetFont(sGetDefaultStrokeFontName(), 0xFFFFFFFF, false);
-  }
+  if (!sDefaultStrokeFont && !stroke)
+    sDefaultStrokeFont = sGetFont(sDefaultStrokeFontName, 0xFFFFFFFF, false);
   return font;
 }
 
@@ -300,6 +286,8 @@ void QORFont::sResetEnvironment() {
   UnloadedFonts().clear();
   for (int i = 0; i < sEnvIncludingTTEFontCount; ++i) delete sEnvFontGenInfo[i].font;
   delete[] std::exchange(sEnvFontGenInfo, nullptr);
+  delete[] std::exchange(sEnvFontRoot, nullptr);
+  sEnvFontRootCount = 0;
   sEnvFontCount = -1;
   sEnvIncludingTTEFontCount = _numProxyFontsInEnv = 0;
   sDefaultStrokeFont = nullptr;

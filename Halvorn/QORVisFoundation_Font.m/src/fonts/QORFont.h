@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,7 @@ class QORError;
 class QORFont;
 class QORString;
 class SfntFontData;
+struct DefaultFontFiles;
 struct PixmapRenderingInformationType;
 struct QOR2DGeomTextAttributeSet;
 struct QOR2DGeomTextBoundingBox;
@@ -222,7 +224,11 @@ class QOR_EXPORT QORFont {
   static int sEnvFontCount;  // -1 until the registry looked for fonts
   static int sEnvIncludingTTEFontCount;
   static int _numProxyFontsInEnv;
-  static const std::vector<std::string>& sGetFontRoots();
+  // The folders below which fonts are looked for. The library's own one is the last.
+  static std::string* sEnvFontRoot;
+  static int16_t sEnvFontRootCount;
+  static std::span<const std::string> sGetFontRoots() { return {sEnvFontRoot, size_t(sEnvFontRootCount)}; }
+  // Null while the registry is empty.
   static const char* sGetDefaultStrokeFontName();
   static QORFont* sDefaultStrokeFont;
 
@@ -236,6 +242,7 @@ class QOR_EXPORT QORFont {
   static bool sTTFR17;    // QOR_TTF_R17: the OpenType engine leaves TrueType fonts alone
 
   // What the font classes fill and texts read.
+  double _pixelFactor = 2 / sVisualizationPixelHeight;
   int16_t _fontIndex = 0;  // in the table
   std::string _fontName;
   std::string _fontFilePath;
@@ -286,7 +293,20 @@ class QOR_EXPORT QORFont {
   // Of an outline font: the glyph or the one for missing characters, null without either.
   OutlineGlyph* GetOutlineGlyph(char16_t code) const;
 
+  // Building the table, and its steps. They throw font errors.
   static void sInitializeStaticData();
+  static void sFindFontRoots(bool withSystemFonts);
+  static std::vector<FontFile> sFindFontFiles(bool withSystemFonts);
+  // A collection's own name stands for its first font; the others get names with numbers.
+  static void sUpdateFontNameListForTTC(std::vector<FontFile>& files, size_t first);
+  // Adds the files with the user's own characters.
+  static void sUpdateFontNameListForTTE(std::vector<FontFile>& files);
+  // The fonts that would suit the user, be they installed or not.
+  static DefaultFontFiles sComputeDefaultFontName();
+  static void sChooseDefaultFonts(const std::vector<FontFile>& files);
+
+  static const char *sDefaultFontName, *sDefaultVariablePitchFontName, *sDefaultFixedPitchFontName;
+  static const char* sDefaultStrokeFontName;
   static QORFontStaticEnvironment sStaticEnvironment;
 
   QORUnicodeString _fontPathA, _fontPathB;

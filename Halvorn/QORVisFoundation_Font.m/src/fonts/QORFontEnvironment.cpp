@@ -9,20 +9,26 @@
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "System/QORNumericLocale.h"
-#include "System/QORRecord.h"
 #include "System/QORSettingRepository.h"
 #include "fonts/FontFormats.h"
+#include "fonts/FontUtilities.h"
 #include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontLinks.h"
 #include "fonts/QORFontMapManager.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "fonts/QORVizFontCriticalSection.h"
 
 constinit EnvFontGeneralInformationType* QORFont::sEnvFontGenInfo = nullptr;
 constinit int QORFont::sEnvFontCount = -1;
 constinit int QORFont::sEnvIncludingTTEFontCount = 0;
 constinit int QORFont::_numProxyFontsInEnv = 0;
+constinit std::string* QORFont::sEnvFontRoot = nullptr;
+constinit int16_t QORFont::sEnvFontRootCount = 0;
+constinit const char* QORFont::sDefaultFontName = nullptr;
+constinit const char* QORFont::sDefaultVariablePitchFontName = nullptr;
+constinit const char* QORFont::sDefaultFixedPitchFontName = nullptr;
+constinit const char* QORFont::sDefaultStrokeFontName = nullptr;
 constinit QORFont* QORFont::sDefaultStrokeFont = nullptr;
 constinit double QORFont::sApplicativePixelHeight[2] = {};
 constinit int16_t QORFont::sTextFill = 1;
@@ -33,20 +39,6 @@ constinit bool QORFont::sTTFR17 = false;
 namespace {
 
 constexpr char StrokeFontName[] = "SSS2.font";
-
-struct Environment {
-  std::vector<std::string> roots;
-  std::string defaultFont, variablePitchFont, fixedPitchFont, strokeFont;
-};
-Environment& TheEnvironment() {
-  static auto& environment = *new Environment;
-  return environment;
-}
-
-bool IsRecordingOrReplaying() {
-  const QORRecord* const record = QORRecord::GetMain();
-  return record && (record->IsCapture() || record->IsReplay());
-}
 
 void ReadSwitches() {
   QORFont::sTestFont |= QORGetEnv("QOR_TEST_FONT") != nullptr;
@@ -69,8 +61,8 @@ bool UsesSystemFonts() {
   return use != 0;
 }
 
-void FindRoots(std::vector<std::string>& roots, bool withSystemFonts) {
-  constexpr size_t maxRoots = 15, maxLength = 1013;
+// Folders with ";" between them.
+std::string GetSearchPath(bool withSystemFonts) {
   std::string path;
   const auto append = [&](const char* variable, const char* folder = "") {
     if (const char* const value = QORGetEnv(variable))
@@ -82,108 +74,34 @@ void FindRoots(std::vector<std::string>& roots, bool withSystemFonts) {
     append("WinDir");
     append("LOCALAPPDATA", "/Microsoft/Windows/Fonts");
   }
-  roots.clear();
-  for (size_t begin = 0; begin < path.size() && roots.size() < maxRoots;) {
-    const size_t end = std::min(path.find(';', begin), path.size());
-    const std::string root = path.substr(begin, end - begin);
-    if (root.size() > maxLength) QORThrowFontError(FoEnPathTooLong, path.c_str());
-    QORFileInfo info;
-    if (!root.empty() && QORGetFileInfo(root.c_str(), info) == 0) roots.push_back(root);
-    begin = end + 1;
-  }
-  // The fonts that come with the library stand behind all others.
-  const std::string own = QORGetResourceDirectory();
-  if (!own.empty()) roots.push_back(own + "/fonts");
-  if (roots.empty()) QORThrowFontError(FoInNotDefined);
+  return path;
 }
 
 bool IsCollection(const std::string& name) {
-  return HasFileExtension(name.c_str(), "ttc") || HasFileExtension(name.c_str(), "TTC");
+  return HasFileExtension(name.c_str(), {"ttc", "TTC"});
 }
 
-// A collection's own name stands for its first font; the others get names with numbers.
-void UpdateFontNameListForTTC(std::vector<FontFile>& files, size_t first) {
-  const size_t count = files.size();
-  for (size_t i = first; i < count; ++i) {
-    if (!IsCollection(files[i].name)) continue;
-    const std::string path = files[i].path;
-    const std::string base = files[i].name.substr(0, files[i].name.size() - 4);
-    const int fonts = GetEmbeddedFontCount(path);
-    for (int k = 1; k < fonts; ++k) files.push_back({base + "_" + std::to_string(k) + ".ttc", path});
-  }
-}
-
-void FindFontsBelowRoots(std::vector<FontFile>& files) {
-  using Extensions = std::initializer_list<const char*>;
-  static constexpr Extensions stroke = {"font", "FONT"}, trueType = {"ttf", "TTF"}, openType = {"otf", "OTF"};
-  static constexpr Extensions collections = {"ttc", "TTC"};
-  static constexpr Extensions postScript = {"pfb", "pfa", "ps", "PFB", "PFA", "PS", "cid", "CID"};
-  const bool testFonts = QORFont::sTestFont || IsRecordingOrReplaying();
-  const auto look = QORFont::sLookForFilesFromGivenSubDirectory;
-
-  look(files, "Stroke", stroke);
-  look(files, "Fonts", trueType);
-  look(files, "TrueType", trueType);
-  look(files, "Fonts", openType);
-  look(files, "TrueType", openType);
-  look(files, "OpenType", openType);
-  if (testFonts) look(files, "ExtraFiles/OpenType", openType);
-  const size_t firstCollection = files.size();
-  look(files, "Fonts", collections);
-  if (testFonts) look(files, "ExtraFiles/TrueTypeCollection", collections);
-  UpdateFontNameListForTTC(files, firstCollection);
-  look(files, "PostScript", postScript);
-  if (testFonts) look(files, "ExtraFiles/PostScript", postScript);
-}
-
-// The system's fonts lie in folders of its own choice. They come in the same order of kinds.
-void FindSystemFonts(std::vector<FontFile>& files) {
+// The system's fonts lie in folders of its own choice. They come in the same order of kinds as the others.
+void AddSystemFonts(std::vector<FontFile>& files) {
   const std::vector<QORUnicodeString> installed = QORScreenFont::GetInstalledFiles();
-  const size_t first = files.size();
-  for (const char* const extension : {"ttf", "otf", "ttc", "pfb", "pfa", "ps", "cid"}) {
-    std::string capitals = extension;
-    for (char& c : capitals) c = static_cast<char>(c - 'a' + 'A');
+  constexpr std::pair<const char*, const char*> extensions[] = {
+      {"ttf", "TTF"}, {"otf", "OTF"}, {"ttc", "TTC"}, {"pfb", "PFB"},
+      {"pfa", "PFA"}, {"ps", "PS"},   {"cid", "CID"}};
+  for (const auto& [small, capitals] : extensions) {
     for (const QORUnicodeString& path : installed) {
       const char* const text = path.ConvertToChar();
-      if (!HasFileExtension(text, extension) && !HasFileExtension(text, capitals.c_str())) continue;
+      if (!HasFileExtension(text, {small, capitals})) continue;
       const char* const separator = strrchr(text, '/');
       files.push_back({separator ? separator + 1 : text, text});
     }
   }
-  UpdateFontNameListForTTC(files, first);
-}
-
-void ChooseDefaultFonts(const std::vector<FontFile>& files, Environment& environment) {
-  static const bool internal =
-      QORGetEnv("QOR_INTERNAL_FONTLINK") && strcmp(QORGetEnv("QOR_INTERNAL_FONTLINK"), "1") == 0;
-  constexpr char internalFont[] = "Glyphor Regular.ttf";
-  const DefaultFontFiles wanted =
-      internal ? DefaultFontFiles{internalFont, internalFont, internalFont, StrokeFontName}
-               : GetDefaultFontFilesForCodePage();
-  const auto choose = [&](std::string& chosen, const char* name) {
-    const bool found =
-        std::any_of(files.begin(), files.end(), [&](const FontFile& file) { return file.name == name; });
-    chosen = found ? name : StrokeFontName;
-    return found;
-  };
-  if (!choose(environment.strokeFont, StrokeFontName)) {
-    QORThrowFontError(FoInNoDefaultFont, "", StrokeFontName);
-  }
-  choose(environment.defaultFont, wanted.font);
-  choose(environment.variablePitchFont, wanted.variablePitch);
-  choose(environment.fixedPitchFont, wanted.fixedPitch);
-  choose(environment.strokeFont, wanted.stroke);
 }
 
 int16_t TypeOf(const char* name) {
-  const auto has = [&](std::initializer_list<const char*> extensions) {
-    return std::any_of(extensions.begin(), extensions.end(),
-                       [&](const char* extension) { return HasFileExtension(name, extension); });
-  };
-  if (has({"font", "FONT"})) return QORFontTypeStroke;
-  if (has({"otf", "OTF"})) return QORFontTypeOpenType;
-  if (has({"ttf", "TTF", "ttc", "TTC", "tte", "TTE"})) return QORFontTypeTrueType;
-  if (has({"cid", "CID"})) return QORFontTypeCID;
+  if (HasFileExtension(name, {"font", "FONT"})) return QORFontTypeStroke;
+  if (HasFileExtension(name, {"otf", "OTF"})) return QORFontTypeOpenType;
+  if (HasFileExtension(name, {"ttf", "TTF", "ttc", "TTC", "tte", "TTE"})) return QORFontTypeTrueType;
+  if (HasFileExtension(name, {"cid", "CID"})) return QORFontTypeCID;
   return QORFontTypePostScript;
 }
 
@@ -202,7 +120,7 @@ EnvFontGeneralInformationType MakeEntry(const FontFile& file) {
 std::vector<EnvFontGeneralInformationType> MakeProxies(
     const std::vector<EnvFontGeneralInformationType>& fonts) {
   QORFontMapManager& map = QORFontMapManager::sGetFontMapManager();
-  map.ForgetFontFiles();
+  map.InitFontPresenceMap();
   std::map<QORUnicodeString, const EnvFontGeneralInformationType*> substitutes;
   for (const EnvFontGeneralInformationType& font : fonts) {
     QORUnicodeString name = font.fontName.c_str();
@@ -215,8 +133,7 @@ std::vector<EnvFontGeneralInformationType> MakeProxies(
   for (const QORUnicodeString& missing : map.ListMissingFontFiles()) {
     const auto substitute = substitutes.find(map.GetSubstituteFontFile(missing));
     if (substitute == substitutes.end()) continue;
-    EnvFontGeneralInformationType entry = MakeEntry({missing.ConvertToChar(), ""});
-    entry.fontPath = substitute->second->fontPath;
+    EnvFontGeneralInformationType entry = MakeEntry({missing.ConvertToChar(), substitute->second->fontPath});
     entry.characterSet.clear();
     entry.fontType = QORFontTypeTrueType;
     proxies.push_back(std::move(entry));
@@ -224,10 +141,11 @@ std::vector<EnvFontGeneralInformationType> MakeProxies(
   return proxies;
 }
 
-void FillTable(const std::vector<FontFile>& files, const std::vector<FontFile>& userFiles) {
+// The files with the user's own characters come last.
+void FillTable(const std::vector<FontFile>& files, size_t firstUserFile) {
   std::vector<EnvFontGeneralInformationType> fonts, userFonts;
-  for (const FontFile& file : files) fonts.push_back(MakeEntry(file));
-  for (const FontFile& file : userFiles) userFonts.push_back(MakeEntry(file));
+  for (size_t i = 0; i < files.size(); ++i)
+    (i < firstUserFile ? fonts : userFonts).push_back(MakeEntry(files[i]));
   std::vector<EnvFontGeneralInformationType> proxies = MakeProxies(fonts);
 
   const size_t count = fonts.size() + proxies.size() + userFonts.size();
@@ -247,24 +165,111 @@ void QORFont::sInitializeStaticData() {
   if (sEnvFontCount != -1) return;
   // An empty registry, also after a failure: only a reset looks for fonts again.
   sEnvFontCount = 0;
-  Environment& environment = TheEnvironment();
-  try {
+  const bool isFilled = CatchFontErrors([] {
     InitFallbackFontLists();
     ReadSwitches();
-    const bool systemFonts = UsesSystemFonts();
-    FindRoots(environment.roots, systemFonts);
-    std::vector<FontFile> files, userFiles;
-    FindFontsBelowRoots(files);
-    if (systemFonts && !QORGetEnv("WinDir")) FindSystemFonts(files);
-    if (files.empty()) QORThrowFontError(FoInNoFont, "");
-    (sTestFont || IsRecordingOrReplaying() ? ListEudcFontsFromSimulation : ListEudcFonts)(userFiles);
-    ChooseDefaultFonts(files, environment);
-    FillTable(files, userFiles);
-  } catch (const QORError_var& error) {
-    if (error->IsAKindOf(QORFontResourceError::ClassName())) sSendErrorMessage("QORFont", error.Get());
-    return;
+    const bool withSystemFonts = UsesSystemFonts();
+    sFindFontRoots(withSystemFonts);
+    std::vector<FontFile> files = sFindFontFiles(withSystemFonts);
+    const size_t firstUserFile = files.size();
+    sUpdateFontNameListForTTE(files);
+    sChooseDefaultFonts(files);
+    FillTable(files, firstUserFile);
+  });
+  if (isFilled) InitializeFontClasses();
+}
+
+void QORFont::sFindFontRoots(bool withSystemFonts) {
+  constexpr int maxRoots = 15;
+  constexpr size_t maxLength = 1013;
+  const std::string path = GetSearchPath(withSystemFonts);
+  sEnvFontRoot = new std::string[maxRoots + 1];
+  for (size_t begin = 0; begin < path.size() && sEnvFontRootCount < maxRoots;) {
+    const size_t end = std::min(path.find(';', begin), path.size());
+    const std::string root = path.substr(begin, end - begin);
+    if (root.size() > maxLength) QORThrowFontError(FoEnPathTooLong, path.c_str());
+    QORFileInfo info;
+    if (!root.empty() && QORGetFileInfo(root.c_str(), info) == 0) sEnvFontRoot[sEnvFontRootCount++] = root;
+    begin = end + 1;
   }
-  InitializeFontClasses();
+  const std::string own = QORGetResourceDirectory();
+  if (!own.empty()) sEnvFontRoot[sEnvFontRootCount++] = own + "/fonts";
+  if (sEnvFontRootCount == 0) QORThrowFontError(FoInNotDefined);
+}
+
+std::vector<FontFile> QORFont::sFindFontFiles(bool withSystemFonts) {
+  using Extensions = std::initializer_list<const char*>;
+  static constexpr Extensions stroke = {"font", "FONT"}, trueType = {"ttf", "TTF"}, openType = {"otf", "OTF"};
+  static constexpr Extensions collections = {"ttc", "TTC"};
+  static constexpr Extensions postScript = {"pfb", "pfa", "ps", "PFB", "PFA", "PS", "cid", "CID"};
+  const bool withTestFonts = sTestFont || IsSessionRecorded();
+  std::vector<FontFile> files;
+  const auto look = [&](const char* folder, Extensions extensions) {
+    sLookForFilesFromGivenSubDirectory(files, folder, extensions);
+  };
+
+  look("Stroke", stroke);
+  look("Fonts", trueType);
+  look("TrueType", trueType);
+  look("Fonts", openType);
+  look("TrueType", openType);
+  look("OpenType", openType);
+  if (withTestFonts) look("ExtraFiles/OpenType", openType);
+  const size_t firstCollection = files.size();
+  look("Fonts", collections);
+  if (withTestFonts) look("ExtraFiles/TrueTypeCollection", collections);
+  sUpdateFontNameListForTTC(files, firstCollection);
+  look("PostScript", postScript);
+  if (withTestFonts) look("ExtraFiles/PostScript", postScript);
+  if (withSystemFonts && !QORGetEnv("WinDir")) {
+    const size_t firstOfSystem = files.size();
+    AddSystemFonts(files);
+    sUpdateFontNameListForTTC(files, firstOfSystem);
+  }
+  if (files.empty()) QORThrowFontError(FoInNoFont, "");
+  return files;
+}
+
+void QORFont::sUpdateFontNameListForTTC(std::vector<FontFile>& files, size_t first) {
+  const size_t count = files.size();
+  for (size_t i = first; i < count; ++i) {
+    if (!IsCollection(files[i].name)) continue;
+    const std::string path = files[i].path;
+    const std::string base = files[i].name.substr(0, files[i].name.size() - 4);
+    const int fonts = GetEmbeddedFontCount(path);
+    for (int k = 1; k < fonts; ++k) files.push_back({base + "_" + std::to_string(k) + ".ttc", path});
+  }
+}
+
+void QORFont::sUpdateFontNameListForTTE(std::vector<FontFile>& files) {
+  std::vector<FontFile> userFiles;
+  if (sTestFont || IsSessionRecorded()) {
+    ListEudcFontsFromSimulation(userFiles);
+  } else {
+    ListEudcFonts(userFiles);
+  }
+  files.insert(files.end(), userFiles.begin(), userFiles.end());
+}
+
+DefaultFontFiles QORFont::sComputeDefaultFontName() {
+  static const bool isInternal =
+      QORGetEnv("QOR_INTERNAL_FONTLINK") && strcmp(QORGetEnv("QOR_INTERNAL_FONTLINK"), "1") == 0;
+  static constexpr char internalFont[] = "Glyphor Regular.ttf";
+  return isInternal ? DefaultFontFiles{internalFont, internalFont, internalFont, StrokeFontName}
+                    : GetDefaultFontFilesForCodePage();
+}
+
+void QORFont::sChooseDefaultFonts(const std::vector<FontFile>& files) {
+  const auto isInstalled = [&](const char* name) {
+    return std::any_of(files.begin(), files.end(), [&](const FontFile& file) { return file.name == name; });
+  };
+  if (!isInstalled(StrokeFontName)) QORThrowFontError(FoInNoDefaultFont, "", StrokeFontName);
+  const auto choose = [&](const char* name) { return isInstalled(name) ? name : StrokeFontName; };
+  const DefaultFontFiles wanted = sComputeDefaultFontName();
+  sDefaultFontName = choose(wanted.font);
+  sDefaultVariablePitchFontName = choose(wanted.variablePitch);
+  sDefaultFixedPitchFontName = choose(wanted.fixedPitch);
+  sDefaultStrokeFontName = choose(wanted.stroke);
 }
 
 void QORFont::sLookForFilesFromGivenSubDirectory(std::vector<FontFile>& files, const char* subDirectory,
@@ -273,7 +278,7 @@ void QORFont::sLookForFilesFromGivenSubDirectory(std::vector<FontFile>& files, c
   const bool stroke = strcmp(subDirectory, "Stroke") == 0;
   std::set<std::string> listed;
   for (const char* const extension : extensions) {
-    for (const std::string& root : TheEnvironment().roots) {
+    for (const std::string& root : sGetFontRoots()) {
       const std::string directory = root + "/" + subDirectory;
       for (const std::string& name : ListFontDirectory(directory, extension)) {
         if (name.starts_with('.') || !listed.insert(name).second) continue;
@@ -290,26 +295,22 @@ void QORFont::sLookForFilesFromGivenSubDirectory(std::vector<FontFile>& files, c
   }
 }
 
-const std::vector<std::string>& QORFont::sGetFontRoots() {
-  return TheEnvironment().roots;
-}
-
 const char* QORFont::sGetDefaultFont() {
   const QORVizFontCriticalSection lock;
   sInitializeStaticData();
-  return sEnvFontCount < 1 ? nullptr : TheEnvironment().defaultFont.c_str();
+  return sEnvFontCount < 1 ? nullptr : sDefaultFontName;
 }
 
 void QORFont::sGetDefaultFont(const char*& name, const char*& variablePitchName,
                               const char*& fixedPitchName) {
   const QORVizFontCriticalSection lock;
   name = sGetDefaultFont();
-  variablePitchName = name ? TheEnvironment().variablePitchFont.c_str() : nullptr;
-  fixedPitchName = name ? TheEnvironment().fixedPitchFont.c_str() : nullptr;
+  variablePitchName = name ? sDefaultVariablePitchFontName : nullptr;
+  fixedPitchName = name ? sDefaultFixedPitchFontName : nullptr;
 }
 
 const char* QORFont::sGetDefaultStrokeFontName() {
   const QORVizFontCriticalSection lock;
   sInitializeStaticData();
-  return sEnvFontCount < 1 ? nullptr : TheEnvironment().strokeFont.c_str();
+  return sEnvFontCount < 1 ? nullptr : sDefaultStrokeFontName;
 }

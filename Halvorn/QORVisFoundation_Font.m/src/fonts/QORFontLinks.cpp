@@ -5,8 +5,8 @@
 
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
-#include "System/QORRecord.h"
 #include "System/QORSysHost.h"
+#include "fonts/FontUtilities.h"
 #include "fonts/QORFont.h"
 
 namespace {
@@ -27,7 +27,8 @@ constexpr const char* FreeFonts[] = {"NotoSans-Regular.ttf",       "NotoSansJP-R
                                      "NotoSansKR-Regular.otf",     "NotoSansThai-Regular.ttf",
                                      "NotoSansArabic-Regular.ttf", "NotoSansDevanagari-Regular.ttf"};
 // What Linux distributions install for the same characters.
-constexpr const char* SystemFonts[] = {"NotoSansCJK-Regular.ttc,Noto Sans CJK JP", "DejaVuSans.ttf"};
+constexpr const char* SystemFonts[] = {"NotoSansCJK-Regular.ttc,Noto Sans CJK JP", "DejaVuSans.ttf",
+                                       "NotoSansThai-Regular.ttf"};
 
 struct Lists {
   QORListValQORUnicodeString system, recorded;
@@ -58,10 +59,10 @@ struct SimulationEntry {
 
 // "KeyName", the words of the key, "Data", the words of the data, and so on.
 std::vector<SimulationEntry> ReadSimulation(const char* path) {
-  std::vector<char> content;
-  if (!path || QORReadFile(path, content) != 0) return {};
+  std::string content;
+  if (!path || !ReadFontText(path, content)) return {};
   constexpr std::string_view blanks = " \t\r\n\v\f";
-  const std::string_view text(content.data(), content.size());
+  const std::string_view text = content;
   std::vector<SimulationEntry> entries;
   enum { Outside, Key, Data } where = Outside;
   std::string separator;  // behind the last word of the data: it belongs to it unless the file ends
@@ -108,8 +109,7 @@ void InitFallbackFontLists() {
     Append(lists.system, UsualFonts);
   }
   Append(lists.system, SystemFonts);
-  const QORRecord* const record = QORRecord::GetMain();
-  if (record && (record->IsCapture() || record->IsReplay())) Append(lists.recorded, FreeFonts);
+  if (IsSessionRecorded()) Append(lists.recorded, FreeFonts);
 }
 
 QORListValQORUnicodeString GetFontLinkList(const QORUnicodeString&) {

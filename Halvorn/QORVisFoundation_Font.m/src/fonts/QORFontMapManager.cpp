@@ -2,13 +2,12 @@
 
 #include <algorithm>
 #include <cstring>
-#include <memory>
+#include <sys/stat.h>
 
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "fonts/QORFont.h"
 #include "fonts/QORFontReport.h"
-#include "fonts/QORFontResourceError.h"
 
 namespace {
 
@@ -62,7 +61,7 @@ constexpr Row TestSubstitutes[] = {
     {"abc.ttf", "xyz.ttf", 1, "abc", "abc"},
 };
 
-std::vector<MappedFontInfo> MakeTable() {
+std::vector<MappedFontInfo> InitFontSubstitutionTable() {
   std::vector<MappedFontInfo> table;
   const auto add = [&](const Row& row) {
     table.push_back({row.substituteFile, row.scale, row.windowsFile, row.familyName, row.fullName});
@@ -78,7 +77,7 @@ std::vector<MappedFontInfo> MakeTable() {
 }  // namespace
 
 const std::vector<MappedFontInfo>& QORFontMapManager::sGetMappedFontInfo() {
-  static const auto& table = *new std::vector<MappedFontInfo>(MakeTable());
+  static const auto& table = *new std::vector<MappedFontInfo>(InitFontSubstitutionTable());
   return table;
 }
 
@@ -86,8 +85,6 @@ QORFontMapManager& QORFontMapManager::sGetFontMapManager() {
   static auto& manager = *new QORFontMapManager;
   return manager;
 }
-
-QORFontMapManager::QORFontMapManager() : _present(sGetMappedFontInfo().size()) {}
 
 const MappedFontInfo* QORFontMapManager::FindSubstituteFontFile(const QORUnicodeString& windowsFile) const {
   QORUnicodeString key = windowsFile;
@@ -140,8 +137,8 @@ std::vector<QORUnicodeString> QORFontMapManager::ListMissingFontFiles() const {
   return missing;
 }
 
-void QORFontMapManager::ForgetFontFiles() {
-  _present.assign(_present.size(), false);
+void QORFontMapManager::InitFontPresenceMap() {
+  _present.assign(sGetMappedFontInfo().size(), false);
 }
 
 bool QORFontMapManager::IsFontSubstituted(const QORFont* font) const {
@@ -159,13 +156,18 @@ bool HasFileExtension(const char* file, const char* extension) {
          strcmp(file + length - extensionLength, extension) == 0;
 }
 
-std::vector<std::string> ListFontDirectory(const std::string& directory, const char* extension) {
+bool HasFileExtension(const char* file, std::initializer_list<const char*> extensions) {
+  return std::any_of(extensions.begin(), extensions.end(),
+                     [&](const char* extension) { return HasFileExtension(file, extension); });
+}
+
+FontFileList ListFontDirectory(const std::string& directory, const char* extension) {
   static const size_t capacity = QORGetEnv("AlternateFontMode") ? 10000 : 2000;
   std::vector<QORUnicodeString> names;
   if (QORListDirectory(directory.c_str(), names) != 0) return {};
   std::sort(names.begin(), names.end());  // the registry should not depend on the order of the disk
 
-  std::vector<std::string> fonts;
+  FontFileList fonts;
   for (const QORUnicodeString& name : names) {
     if (fonts.size() == capacity) break;
     if (!HasFileExtension(name.ConvertToChar(), extension)) continue;
@@ -179,7 +181,8 @@ std::vector<std::string> ListFontDirectory(const std::string& directory, const c
       PrintFontError("QORFontListDir", error);
       continue;
     }
-    fonts.emplace_back(name.ConvertToChar());
+    // Opening a pipe would never end.
+    if (S_ISREG(info.mode)) fonts.emplace_back(name.ConvertToChar());
   }
   return fonts;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -34,20 +35,24 @@ class QOR_EXPORT QORFontMapManager {
   bool IsFontFileMissing(const QORUnicodeString& windowsFile) const;
   // The expected files that were not found, in alphabetical order.
   std::vector<QORUnicodeString> ListMissingFontFiles() const;
-  void ForgetFontFiles();
+  // Takes all of them for missing.
+  void InitFontPresenceMap();
 
   // Whether the font was read from the substitute of the file that it is named after.
   bool IsFontSubstituted(const QORFont* font) const;
 
  private:
-  QORFontMapManager();
+  QORFontMapManager() { InitFontPresenceMap(); }
 
   std::vector<bool> _present;  // one for each row
 };
 
 // Whether a file name ends with a point and exactly this extension.
 QOR_EXPORT bool HasFileExtension(const char* file, const char* extension);
+bool HasFileExtension(const char* file, std::initializer_list<const char*> extensions);
+
+using FontFileList = std::vector<std::string>;
 
 // Names of the readable font files of a directory with this extension, at most 2,000, or 10,000 when
 // "AlternateFontMode" is set. A folder of such a name is reported.
-QOR_EXPORT std::vector<std::string> ListFontDirectory(const std::string& directory, const char* extension);
+QOR_EXPORT FontFileList ListFontDirectory(const std::string& directory, const char* extension);

@@ -299,9 +299,10 @@ void QORFont::Compute2DGeomTextBoundingBox(int length, const char16_t* text, Att
   box.boundingBox = QOR2DBoundingBox(firstBottom.x, firstTop.x, firstBottom.y, firstTop.y);
   box.boundingBox += QOR2DBoundingBox(points[0].x, points[2].x, points[0].y, points[2].y);
 
-  // Outlines start at their origin; strokes are centred on it.
+  // Outlines start at their origin; strokes are centred on it. Fonts that lay out whole texts from right to
+  // left start with a step back.
   float offset = extent.GetFirstOffset();
-  if (!stroke && attributes.textPath == Attributes::Left) offset *= 2;
+  if (GetTextLayout() != GlyphByGlyph && attributes.textPath == Attributes::Left) offset *= 2;
   if (!stroke && !IsColumn(attributes) && attributes.textPath != Attributes::Left) offset = 0;
   box.textOrigin = line.From(box.boxOrigin, offset);
 

@@ -147,7 +147,7 @@ void* QORFont::ShowWholeText(int mode, int length, const char16_t* text, Attribu
   QORUnicodeString string;
   string.BuildFromUCChar(text, length);
   auto* const outlines = mode > 10 ? dynamic_cast<QOROutlineFont*>(this) : nullptr;
-  if (outlines) outlines->TessellationLevel = GetDetail(mode);
+  if (outlines) outlines->SetFontTesselationLevel(GetDetail(mode));
   const float* const matrix = GetTextLayout() == TextInFontUnits ? attributes.matrix : nullptr;
   if (IsTriangleMode(mode)) {
     GetTextPolygon(string, attributes, s2DTextTriPrimitives);

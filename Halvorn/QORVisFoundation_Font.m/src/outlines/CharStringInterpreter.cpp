@@ -4,13 +4,14 @@
 
 #include "fonts/QORFontResourceError.h"
 #include "outlines/QORPostScriptGlyph.h"
+#include "outlines/QORType1Font.h"
 
 namespace {
 
 constexpr size_t MaxOperands = 30, FlexPointCount = 7;
 constexpr int MaxDepth = 30;
 // Numbers and operators of a glyph. Subroutines that call one another several times could go on for ever.
-constexpr int MaxWork = 1 << 20;
+constexpr int MaxWork = 1 << 16;
 
 enum Operator {
   HStem = 1,
@@ -66,7 +67,7 @@ int CharStringInterpreter::PopInteger() {
   return static_cast<int>(std::clamp(Pop(), double{INT32_MIN}, double{INT32_MAX}));
 }
 
-void CharStringInterpreter::Draw(const QORPostScriptGlyph& glyph) {
+void CharStringInterpreter::InterpretType1CharString(const QORPostScriptGlyph& glyph) {
   _glyph = _component = &glyph;
   _context = glyph.font.GetCharStringContext(glyph.part);
   _workLeft = MaxWork;
@@ -171,7 +172,8 @@ bool CharStringInterpreter::Execute(int operation, int depth) {
       return false;
     case Div:
       take(2);
-      if (a[1] != 0) Push(a[0] / a[1]);
+      // Fonts write fractions this way. The limit keeps all that follows from them finite.
+      if (a[1] != 0) Push(std::clamp(a[0] / a[1], double{INT32_MIN}, double{INT32_MAX}));
       return true;
     case CallOtherSubr:
       CallOtherSubroutine();
@@ -295,8 +297,8 @@ void CharStringInterpreter::DrawComponent(int standardCode, double dx, double dy
                                     ? GetStandardEncodingName(static_cast<unsigned char>(standardCode))
                                     : std::string_view();
   if (name.empty()) Fail(FoInUnknownSeacCode);
-  const auto* const entry =
-      static_cast<const GlyphTableEntry*>(_glyph->font._glyphs[DetermineUnicodeCode(name).first]);
+  const auto* const entry = static_cast<const GlyphTableEntry*>(
+      _glyph->font._glyphs[QORType1Font::sDetermineUnicodeCode(name).first]);
   if (!entry || !entry->description) Fail(FoInUnknownSeacGlyph);
   _component = static_cast<const QORPostScriptGlyph*>(entry->description);
   _context.subroutines = _component->font.GetCharStringContext(_component->part).subroutines;

@@ -13,7 +13,7 @@ class CharStringInterpreter {
   explicit CharStringInterpreter(GlyphOutlineBuilder& builder) : _builder(builder) {}
 
   // Throws a font error at a fault, behind what was drawn before it.
-  void Draw(const QORPostScriptGlyph& glyph);
+  void InterpretType1CharString(const QORPostScriptGlyph& glyph);
   int GetAdvance() const { return _advance; }
 
  private:

@@ -1,6 +1,7 @@
 #include "outlines/GlyphOutlineBuilder.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "outlines/GlyphContours.h"
 
@@ -12,9 +13,10 @@ QORMathPoint2Df Sum(float a, const QORMathPoint2Df& p, float b, const QORMathPoi
 }
 
 // Glyphs lie on a grid of 16-bit numbers.
-GlyphPoint Round(const QORMathPoint2Df& point) {
+GlyphPoint Truncate(const QORMathPoint2Df& point) {
   const auto part = [](float value) {
-    return static_cast<int16_t>(std::clamp(value, float{INT16_MIN}, float{INT16_MAX}));
+    return static_cast<int16_t>(std::isnan(value) ? 0
+                                                  : std::clamp(value, float{INT16_MIN}, float{INT16_MAX}));
   };
   return {part(point.x), part(point.y)};
 }
@@ -30,24 +32,23 @@ class Flattener {
 
   void Begin(const QORMathPoint2Df& point) {
     _contours.pointCounts.push_back(1);
-    _contours.points.push_back(Round(point));
+    _contours.points.push_back(Truncate(point));
     _first = _contours.points.size() - 1;
-    _pen = Round(point);
+    _pen = Truncate(point);
   }
   // Contours close by themselves: their end is not repeated.
-  void LineTo(const QORMathPoint2Df& point) {
-    _pen = Round(point);
+  void AddFlatPoint(const QORMathPoint2Df& point) {
+    _pen = Truncate(point);
     if (IsSame(_pen, _contours.points[_first]) || IsSame(_pen, _contours.points.back())) return;
     _contours.points.push_back(_pen);
     ++_contours.pointCounts.back();
   }
-  void CurveTo(const QORMathPoint2Df& p1, const QORMathPoint2Df& p2, const QORMathPoint2Df& p3,
-               int depth = 0);
+  void FlattenCubic(const QORMathPoint2Df& p1, const QORMathPoint2Df& p2, const QORMathPoint2Df& p3,
+                    int depth = 0);
 
  private:
   // Without tolerance, or in a damaged font, division would not end by itself.
-  static constexpr int MaxDepth = 16;
-  static constexpr size_t MaxPoints = 100000;
+  static constexpr int MaxDepth = 16, MaxDivisions = 100000;
   static bool IsWithinAUnit(const QORMathPoint2Df& a, const QORMathPoint2Df& b) {
     return std::abs(a.x - b.x) < 1 && std::abs(a.y - b.y) < 1;
   }
@@ -56,24 +57,25 @@ class Flattener {
   const double _tolerance2;
   size_t _first = 0;  // of the present contour
   GlyphPoint _pen{};
+  int _divisions = 0;
 };
 
-void Flattener::CurveTo(const QORMathPoint2Df& p1, const QORMathPoint2Df& p2, const QORMathPoint2Df& p3,
-                        int depth) {
+void Flattener::FlattenCubic(const QORMathPoint2Df& p1, const QORMathPoint2Df& p2, const QORMathPoint2Df& p3,
+                             int depth) {
   const QORMathPoint2Df p0(_pen.x, _pen.y);
   const QORMathPoint2Df middle((p0.x + 3 * p1.x + 3 * p2.x + p3.x) * 0.125f,
                                (p0.y + 3 * p1.y + 3 * p2.y + p3.y) * 0.125f);
   const QORMathPoint2Df chord = Sum(0.5f, p0, 0.5f, p3);
   const double dx = middle.x - chord.x, dy = middle.y - chord.y;
   const bool isShort = IsWithinAUnit(p0, p1) && IsWithinAUnit(p0, p2) && IsWithinAUnit(p0, p3);
-  if (dx * dx + dy * dy < _tolerance2 || isShort || depth == MaxDepth ||
-      _contours.points.size() > MaxPoints) {
-    LineTo(p3);
+  if (dx * dx + dy * dy < _tolerance2 || isShort || depth == MaxDepth || _divisions == MaxDivisions) {
+    AddFlatPoint(p3);
     return;
   }
-  CurveTo(Sum(0.5f, p0, 0.5f, p1), Sum(0.25f, p0, 0.5f, p1, 0.25f, p2), middle, depth + 1);
-  _pen = Round(middle);
-  CurveTo(Sum(0.25f, p1, 0.5f, p2, 0.25f, p3), Sum(0.5f, p2, 0.5f, p3), p3, depth + 1);
+  ++_divisions;
+  FlattenCubic(Sum(0.5f, p0, 0.5f, p1), Sum(0.25f, p0, 0.5f, p1, 0.25f, p2), middle, depth + 1);
+  _pen = Truncate(middle);
+  FlattenCubic(Sum(0.25f, p1, 0.5f, p2, 0.25f, p3), Sum(0.5f, p2, 0.5f, p3), p3, depth + 1);
 }
 
 }  // namespace
@@ -100,9 +102,9 @@ std::unique_ptr<GlyphContours> GlyphOutlineBuilder::Flatten(double tolerance) co
     flattener.Begin(*point++);
     for (const SegmentKind* const end = segment + count; segment != end; ++segment) {
       if (*segment == Line) {
-        flattener.LineTo(*point++);
+        flattener.AddFlatPoint(*point++);
       } else {
-        flattener.CurveTo(point[0], point[1], point[2]);
+        flattener.FlattenCubic(point[0], point[1], point[2]);
         point += 3;
       }
     }

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <string_view>
+#include <vector>
 
 // Words, lines and numbers of PostScript fonts and their metrics. "." is the decimal point in every locale.
 
@@ -19,7 +21,11 @@ inline std::string_view TakeWord(std::string_view& rest, std::string_view separa
 
 // Takes the next line that is not empty; false at the end of the text.
 inline bool TakeLine(std::string_view& rest, std::string_view& line) {
-  line = TakeWord(rest, "\r\n");
+  const auto isBreak = [](char c) { return c == '\n' || c == '\r'; };
+  const auto begin = std::find_if_not(rest.begin(), rest.end(), isBreak);
+  const auto end = std::find_if(begin, rest.end(), isBreak);
+  line = {begin, end};
+  rest = {end, rest.end()};
   return !line.empty();
 }
 
@@ -44,6 +50,19 @@ inline double ToNumber(std::string_view text) {
   text.remove_prefix(std::min(text.find_first_not_of(" \t+"), text.size()));
   std::from_chars(text.data(), text.data() + text.size(), value);
   return std::isfinite(value) ? value : 0;
+}
+
+// The numbers in brackets or braces; false without an opening sign.
+inline bool FindNumbers(std::string_view text, std::vector<double>& numbers) {
+  std::string_view list;
+  if (!FindBetween(text, '[', ']', list) && !FindBetween(text, '{', '}', list)) return false;
+  for (auto word = TakeWord(list); !word.empty(); word = TakeWord(list)) numbers.push_back(ToNumber(word));
+  return true;
+}
+
+// A number in font units, which have 16 bits.
+inline int16_t ToFontUnits(double value) {
+  return static_cast<int16_t>(std::clamp(value, double{INT16_MIN}, double{INT16_MAX}));
 }
 
 // The rest of the first line that starts with a key; false without one.

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "System/QORFiles.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/PostScriptText.h"
 #include "outlines/QORPostScriptGlyph.h"
 
@@ -12,23 +12,20 @@ class QORCIDFont::PartialFile {
  public:
   explicit PartialFile(const std::string& path) : _file(QOROpenFile(path.c_str(), "rb")) {
     if (!_file) QORThrowFontError(FoInNotReadable, path.c_str());
-    fseek(_file, 0, SEEK_END);
-    _size = static_cast<uint64_t>(std::max(ftell(_file), 0L));
+    fseek(_file.get(), 0, SEEK_END);
+    _size = static_cast<uint64_t>(std::max(ftell(_file.get()), 0L));
   }
-  ~PartialFile() { fclose(_file); }
-  PartialFile(const PartialFile&) = delete;
-  PartialFile& operator=(const PartialFile&) = delete;
 
   uint64_t GetSize() const { return _size; }
   bool Read(uint64_t offset, uint64_t count, std::string& bytes) const {
     if (offset > _size || count > _size - offset) return false;
     bytes.resize(count);
-    return fseek(_file, static_cast<long>(offset), SEEK_SET) == 0 &&
-           fread(bytes.data(), 1, count, _file) == count;
+    return fseek(_file.get(), static_cast<long>(offset), SEEK_SET) == 0 &&
+           fread(bytes.data(), 1, count, _file.get()) == count;
   }
 
  private:
-  FILE* const _file;
+  const QORFileHolder _file;
   uint64_t _size = 0;
 };
 
@@ -52,6 +49,20 @@ std::string ReadString(std::string_view text, std::string_view key) {
   return std::string(found);
 }
 
+std::vector<double> ReadNumbers(std::string_view text, std::string_view key) {
+  std::string_view value;
+  std::vector<double> numbers;
+  if (FindValue(text, key, value)) FindNumbers(value, numbers);
+  return numbers;
+}
+
+// First one matrix, then the other, both as PostScript writes them.
+std::vector<double> Multiply(std::vector<double> a, std::vector<double> b) {
+  a.resize(4), b.resize(4);
+  return {a[0] * b[0] + a[1] * b[2], a[0] * b[1] + a[1] * b[3], a[2] * b[0] + a[3] * b[2],
+          a[2] * b[1] + a[3] * b[3]};
+}
+
 }  // namespace
 
 std::string QORCIDFont::ReadCIDFontHeader(const std::string& path, uint32_t& dataStart) {
@@ -60,7 +71,7 @@ std::string QORCIDFont::ReadCIDFontHeader(const std::string& path, uint32_t& dat
   const PartialFile file(path);
   std::string header, more;
   while (header.size() < file.GetSize()) {
-    file.Read(header.size(), std::min(step, file.GetSize() - header.size()), more);
+    if (!file.Read(header.size(), std::min(step, file.GetSize() - header.size()), more)) break;
     const size_t from = header.size() - std::min(header.size(), dataMark.size());
     header += more;
     const size_t mark = header.find(dataMark, from);
@@ -87,29 +98,36 @@ QORCIDFont::Collection QORCIDFont::ParseCIDFontHeader(std::string_view header, c
 }
 
 QORCIDFont::QORCIDFont(int fontIndex) : QORPostScriptFont(fontIndex) {
-  const Entry entry = sFindEntry(fontIndex);
+  const Entry entry = sInitializePostScriptStaticFontInformation(sFindPostScriptIndex(fontIndex));
   const std::string header = ReadCIDFontHeader(_fontFilePath, _dataStart);
   const Collection collection = ParseCIDFontHeader(header, entry);
   sReadAfmGeneralInformation(entry);
-  _fontMetrics[0] = _fontMetrics[1] = static_cast<int16_t>(entry.header.CapHeight);
-  _fontTextOverride = static_cast<uint16_t>(entry.header.IsVariablePitch);
+  // Also without metrics the glyphs keep their own widths: the font has no cell that they could share.
+  _fontTextOverride = entry.header.IsVariablePitch != 0;
   _map = QORCMAP::sFind(collection.registry, collection.ordering);
   if (!_map) QORThrowFontError(FoInNoCMAPFile, _fontFilePath.c_str());
   ParseCIDFontDictionary(header);
   ReadAfmOtherInformation();
   ReadCIDSubroutines();
+  SetCapHeight(entry.header.CapHeight);
   SetDefaultGlyph();
 }
 
-QORCIDFont::Part QORCIDFont::ParsePart(std::string_view text) {
+// Without a value from the metrics the letter H tells it, which takes a first guess to be drawn.
+void QORCIDFont::SetCapHeight(uint16_t known) {
+  const bool isKnown = known > 0 && known <= INT16_MAX;
+  _fontMetrics[0] = _fontMetrics[1] = isKnown ? static_cast<int16_t>(known) : UsualCapHeight;
+  if (isKnown) return;
+  PrepareGlyphs(u"H", 1);
+  if (const int16_t height = FindCapitalHeight()) _fontMetrics[0] = _fontMetrics[1] = height;
+}
+
+QORCIDFont::Part QORCIDFont::ParsePart(std::string_view text, const std::vector<double>& fontMatrix) {
   Part part;
-  std::string_view value, list;
-  if (FindValue(text, "/FontMatrix", value) && FindBetween(value, '[', ']', list)) {
-    // The file has it column by column.
-    for (const int place : {0, 2, 1, 3}) {
-      part.matrix[place] = static_cast<float>(1000 * ToNumber(TakeWord(list)));
-    }
-  }
+  std::vector<double> matrix = ReadNumbers(text, "/FontMatrix");
+  if (!fontMatrix.empty()) matrix = matrix.empty() ? fontMatrix : Multiply(matrix, fontMatrix);
+  if (!matrix.empty()) sScaleFontMatrix(matrix, part.matrix);
+  std::string_view value;
   if (FindValue(text, "/lenIV", value)) part.lenIV = ToInteger(value);
   if (FindValue(text, "/SubrMapOffset", value)) part.subroutineMap = static_cast<uint32_t>(ToInteger(value));
   if (FindValue(text, "/SDBytes", value)) part.offsetSize = ToInteger(value);
@@ -118,17 +136,10 @@ QORCIDFont::Part QORCIDFont::ParsePart(std::string_view text) {
 }
 
 void QORCIDFont::ParseCIDFontDictionary(std::string_view header) {
-  constexpr int16_t usualBox[] = {1000, -200, 1000, -200};
-  std::copy(std::begin(usualBox), std::end(usualBox), _glyphExtents);
-  std::string_view value, list;
-  if (FindValue(header, "/FontBBox", value) &&
-      (FindBetween(value, '[', ']', list) || FindBetween(value, '{', '}', list))) {
-    for (const int place : {3, 1, 2, 0}) {
-      _glyphExtents[place] = static_cast<int16_t>(ToNumber(TakeWord(list)));
-    }
-  }
-  _glyphExtents[4] = _glyphExtents[0], _glyphExtents[5] = _glyphExtents[1];
+  const std::vector<double> box = ReadNumbers(header, "/FontBBox");
+  SetFontBox(box.empty() ? std::vector<double>{-200, -200, 1000, 1000} : box);
 
+  std::string_view value;
   const auto read = [&](const char* key) {
     const int number = FindValue(header, key, value) ? ToInteger(value) : -1;
     if (number < 0) QORThrowFontError(FoInBadCIDHeader, _fontFilePath.c_str());
@@ -142,11 +153,14 @@ void QORCIDFont::ParseCIDFontDictionary(std::string_view header) {
   constexpr int maxSize = 4;
   if (_partSize > maxSize || _offsetSize > maxSize)
     QORThrowFontError(FoInBadCIDHeader, _fontFilePath.c_str());
-  header.remove_prefix(header.find("/FDArray"));
+  // The scale may stand in the font's own matrix as well as in those of its parts.
+  const size_t firstPart = header.find("/FDArray");
+  const std::vector<double> matrix = ReadNumbers(header.substr(0, firstPart), "/FontMatrix");
+  header.remove_prefix(firstPart);
   for (int i = 0; i < partCount && FindValue(header, "dup", value); ++i) {
     header.remove_prefix(static_cast<size_t>(value.data() - header.data()));
     const size_t end = std::min(header.find("currentdict"), header.size());
-    _parts.push_back(ParsePart(header.substr(0, end)));
+    _parts.push_back(ParsePart(header.substr(0, end), matrix));
     header.remove_prefix(end);
   }
   if (_parts.empty()) QORThrowFontError(FoInBadCIDHeader, _fontFilePath.c_str());
@@ -154,23 +168,29 @@ void QORCIDFont::ParseCIDFontDictionary(std::string_view header) {
 
 void QORCIDFont::ReadCIDSubroutines() {
   const PartialFile file(_fontFilePath);
-  std::string offsets, bytes;
+  // In a damaged font each of many parts may claim the whole file.
+  uint64_t bytesLeft = 4 * file.GetSize();
+  const auto read = [&](uint64_t offset, uint64_t count, std::string& bytes) {
+    if (count > bytesLeft || !file.Read(_dataStart + offset, count, bytes)) return false;
+    bytesLeft -= count;
+    return true;
+  };
+  std::string offsets, code;
   for (Part& part : _parts) {
     const auto size = static_cast<size_t>(std::clamp(part.offsetSize, 1, 4));
     const auto count = static_cast<size_t>(std::max(part.subroutineCount, 0));
-    if (count == 0 || !file.Read(uint64_t{_dataStart} + part.subroutineMap, (count + 1) * size, offsets))
-      continue;
+    if (count == 0 || !read(part.subroutineMap, (count + 1) * size, offsets)) continue;
     const auto getOffset = [&](size_t i) {
       return ReadBigEndian(std::string_view(offsets).substr(i * size, size));
     };
+    const uint32_t first = getOffset(0), last = getOffset(count);
+    if (last < first || !read(first, last - first, code)) continue;
     part.subroutines.resize(count);
-    uint64_t total = 0;
     for (size_t i = 0; i < count; ++i) {
       const uint32_t begin = getOffset(i), end = getOffset(i + 1);
-      // In a damaged map they overlap.
-      if (end <= begin || (total += end - begin) > file.GetSize()) continue;
-      if (!file.Read(uint64_t{_dataStart} + begin, end - begin, bytes)) continue;
-      part.subroutines[i] = sDecryptCharString(bytes, part.lenIV);
+      if (end < begin || end > last) break;
+      part.subroutines[i] =
+          sDecryptCharString(std::string_view(code).substr(begin - first, end - begin), part.lenIV);
     }
   }
 }
@@ -208,7 +228,8 @@ std::unique_ptr<OutlineGlyph> QORCIDFont::ReadGlyph(const PartialFile& file, cha
 }
 
 void QORCIDFont::LoadDescriptionList(int count, char16_t* codes) {
-  try {
+  // The file may go away while texts are shown.
+  CatchFontErrors([&] {
     const PartialFile file(_fontFilePath);
     for (int i = 0; i < count; ++i) {
       auto* const entry = static_cast<GlyphTableEntry*>(_glyphs[codes[i]]);
@@ -220,11 +241,7 @@ void QORCIDFont::LoadDescriptionList(int count, char16_t* codes) {
         entry->bottom = entry->left = -GlyphTableEntry::NoMetrics;
       }
     }
-  } catch (const QORError_var& error) {
-    // The file went away while texts are shown.
-    if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-    sSendErrorMessage("QORFont", error.Get());
-  }
+  });
 }
 
 void QORCIDFont::SetDefaultGlyph() {
@@ -240,9 +257,7 @@ void QORCIDFont::SetDefaultGlyph() {
   if (!hasUnderscore || !prepare(u'_', cid)) {
     _replacementCode = u' ';
     if (!prepare(u' ', 0)) {
-      QORFontResourceError error(FoInDefaultCharUndefined);
-      error.SetParameters(1, _fontFilePath.c_str());
-      sSendErrorMessage("QORFont", &error);
+      ReportFontError(FoInDefaultCharUndefined, _fontFilePath.c_str());
       return;
     }
   }
@@ -251,22 +266,18 @@ void QORCIDFont::SetDefaultGlyph() {
 }
 
 void QORCIDFont::sComputeCIDFontGeneralInformation() {
-  for (EnvPostScriptFontGeneralInformationType& info : sEnvPostScriptFontGenInfo()) {
-    const Entry entry = sGetEntry(info);
-    if (entry.font.fontType != QORFontTypeCID) continue;
+  for (int i = 0; i < sEnvPostScriptFontCount; ++i) {
+    if (sGetRegistryEntry(i).fontType != QORFontTypeCID) continue;
+    const Entry entry = sInitializePostScriptStaticFontInformation(i);
     EnvOutlineFontHeaderType& header = entry.header;
     std::string fontName(sGetPlainName(entry.font));
-    try {
+    // One that can't be read leaves the others their names.
+    CatchFontErrors([&] {
       sReadAfmGeneralInformation(entry);
       uint32_t dataStart;
       fontName = ParseCIDFontHeader(ReadCIDFontHeader(entry.font.fontPath, dataStart), entry).fontName;
-    } catch (const QORError_var& error) {
-      // The others have names all the same.
-      if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-      sSendErrorMessage("QORFont", error.Get());
-    }
-    const bool isBold = header.Weight == "Bold" || header.Weight == "bold" || header.Weight == "BOLD";
+    });
     sFillTabNames(header, header.FullName, header.FontName.empty() ? fontName : header.FontName, false,
-                  isBold);
+                  sIsBoldWeight(header.Weight));
   }
 }

@@ -15,6 +15,9 @@ class QOR_EXPORT QORCIDFont : public QORPostScriptFont {
     return {&_parts[part].subroutines, _parts[part].matrix};
   }
 
+  // The tables of the CMap files.
+  static void sInitializeCIDStaticData() { QORCMAP::sBuildCMapTable(); }
+  static void sResetCIDEnvironment() { QORCMAP::sResetCMapTable(); }
   // Fills the headers of all CID-keyed fonts.
   static void sComputeCIDFontGeneralInformation();
 
@@ -40,10 +43,11 @@ class QOR_EXPORT QORCIDFont : public QORPostScriptFont {
   static std::string ReadCIDFontHeader(const std::string& path, uint32_t& dataStart);
   static Collection ParseCIDFontHeader(std::string_view header, const Entry& entry);
   void ParseCIDFontDictionary(std::string_view header);
-  static Part ParsePart(std::string_view text);
+  static Part ParsePart(std::string_view text, const std::vector<double>& fontMatrix);
   void ReadCIDSubroutines();
   // Null for a glyph without outline or a damaged one.
   std::unique_ptr<OutlineGlyph> ReadGlyph(const PartialFile& file, char16_t code, int cid);
+  void SetCapHeight(uint16_t known);
   void SetDefaultGlyph();
 
   const QORCMAP* _map = nullptr;

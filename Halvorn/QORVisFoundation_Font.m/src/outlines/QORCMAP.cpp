@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
-#include "System/QORRecord.h"
-#include "fonts/QORFont.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/FontUtilities.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/PostScriptText.h"
 
 struct QORCMAP::File {
@@ -17,38 +15,20 @@ struct QORCMAP::File {
 
 namespace {
 
-std::string ReadText(const std::string& path) {
-  std::vector<char> content;
-  if (QORReadFile(path.c_str(), content) != 0) QORThrowFontError(FoInNotReadable, path.c_str());
-  std::string text(content.begin(), content.end());
-  text.erase(std::min(text.find("endcmap"), text.size()));
-  return text;
-}
-
 std::string_view GetParentheses(std::string_view text, std::string_view key) {
   std::string_view value;
   if (const size_t at = text.find(key); at != text.npos) FindBetween(text.substr(at), '(', ')', value);
   return value;
 }
 
-char16_t ReadCode(const std::string& path, std::string_view& rest) {
+uint64_t ReadCode(const std::string& path, std::string_view& rest) {
   const std::string_view word = TakeWord(rest, "<> \t");
-  unsigned long long code = 0;
+  uint64_t code = 0;
   const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), code, 16);
   if (error != std::errc() || end == word.data()) {
     QORThrowFontError(FoSxCMAPCode, path.c_str(), std::string(word).c_str());
   }
-  return static_cast<char16_t>(code);
-}
-
-template <class Read>
-void Guard(Read read) {
-  try {
-    read();
-  } catch (const QORError_var& error) {
-    if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-    QORFont::sSendErrorMessage("QORFont", error.Get());
-  }
+  return code;
 }
 
 }  // namespace
@@ -69,26 +49,34 @@ void QORCMAP::sBuildCMapTable() {
     QORFont::sLookForFilesFromGivenSubDirectory(found, folder, {"cmap", "CMAP"});
   };
   look("PostScript");
-  const QORRecord* const record = QORRecord::GetMain();
-  if ((record && (record->IsCapture() || record->IsReplay())) || QORGetEnv("QOR_Test_Font")) {
-    look("ExtraFiles/PostScript");
-  }
+  if (IsSessionRecorded() || QORGetEnv("QOR_Test_Font")) look("ExtraFiles/PostScript");
   for (const FontFile& file : found) {
     File& entry = GetFiles().emplace_back();
     entry.path = file.path;
-    Guard([&] {
-      const std::string text = ReadText(file.path);
-      std::string_view value;
-      if (FindValue(text, "/CMapName", value)) entry.name = TakeWord(value, "/ ");
-      // Of several dictionaries the last one has the supplement.
-      const std::string_view header = std::string_view(text).substr(0, text.find("begincodespacerange"));
-      entry.registry = GetParentheses(header, "/Registry");
-      entry.ordering = GetParentheses(header, "/Ordering");
-      constexpr std::string_view supplement = "/Supplement";
-      const size_t at = header.rfind(supplement);
-      if (at != header.npos) entry.supplement = ToInteger(header.substr(at + supplement.size()));
-    });
+    CatchFontErrors([&] { ParseCMapHeader(ReadCMapText(true, file.path), entry); });
   }
+}
+
+std::string QORCMAP::ReadCMapText(bool headerOnly, const std::string& path) {
+  std::string text;
+  if (!ReadFontText(path, text)) QORThrowFontError(FoInNotReadable, path.c_str());
+  const auto endAt = [&](const char* word) { text.erase(std::min(text.find(word), text.size())); };
+  if (headerOnly) {
+    for (const char* const word : {"begincodespacerange", "beginnotdefrange", "begincidrange"}) endAt(word);
+  }
+  endAt("endcmap");
+  return text;
+}
+
+void QORCMAP::ParseCMapHeader(std::string_view header, File& file) {
+  std::string_view value;
+  if (FindValue(header, "/CMapName", value)) file.name = TakeWord(value, "/ ");
+  file.registry = GetParentheses(header, "/Registry");
+  file.ordering = GetParentheses(header, "/Ordering");
+  // Of several dictionaries the last one has the supplement.
+  constexpr std::string_view supplement = "/Supplement";
+  const size_t at = header.rfind(supplement);
+  if (at != header.npos) file.supplement = ToInteger(header.substr(at + supplement.size()));
 }
 
 const QORCMAP* QORCMAP::sFind(std::string_view registry, std::string_view ordering) {
@@ -102,8 +90,8 @@ const QORCMAP* QORCMAP::sFind(std::string_view registry, std::string_view orderi
 }
 
 QORCMAP::QORCMAP(const File& file) {
-  Guard([&] {
-    const std::string text = ReadText(file.path);
+  CatchFontErrors([&] {
+    const std::string text = ReadCMapText(false, file.path);
     // What it has in common with another map, whose name stands before "usecmap".
     const size_t use = text.find("usecmap");
     if (use != text.npos && use < text.find("begincodespacerange")) {
@@ -112,7 +100,7 @@ QORCMAP::QORCMAP(const File& file) {
       const std::string_view parent = TakeWord(line, "/ ");
       for (const File& other : GetFiles()) {
         if (other.name != parent || parent.empty()) continue;
-        ParseRanges(other.path, ReadText(other.path));
+        ParseRanges(other.path, ReadCMapText(false, other.path));
         break;
       }
     }
@@ -131,14 +119,18 @@ void QORCMAP::ParseRanges(const std::string& path, std::string_view text) {
       section = Characters;
     } else if (has("endcid")) {
       section = Other;
-    } else if (section == Ranges) {
-      const char16_t first = ReadCode(path, line), last = ReadCode(path, line);
-      const auto high = [](char16_t code) { return static_cast<unsigned char>(code >> 8); };
-      const auto low = [](char16_t code) { return static_cast<unsigned char>(code); };
-      _ranges.push_back({high(first), high(last), low(first), low(last), ToInteger(TakeWord(line, "> "))});
-    } else if (section == Characters) {
-      const char16_t code = ReadCode(path, line);
-      _characters.push_back({code, ToInteger(TakeWord(line, "> "))});
+    } else if (section != Other) {
+      const uint64_t first = ReadCode(path, line), last = section == Ranges ? ReadCode(path, line) : first;
+      const int cid = ToInteger(TakeWord(line, "> "));
+      // Texts have no longer codes; their last two bytes would hide other characters.
+      if (first > UINT16_MAX || last > UINT16_MAX || cid < 0 || cid > UINT16_MAX) continue;
+      const auto high = [](uint64_t code) { return static_cast<unsigned char>(code >> 8); };
+      const auto low = [](uint64_t code) { return static_cast<unsigned char>(code); };
+      if (section == Characters) {
+        _characters.push_back({static_cast<char16_t>(first), cid});
+      } else if (high(first) <= high(last) && low(first) <= low(last)) {
+        _ranges.push_back({high(first), high(last), low(first), low(last), cid});
+      }
     }
   }
 }

@@ -35,6 +35,10 @@ class QOR_EXPORT QORCMAP {
   struct File;
   static std::vector<File>& GetFiles();
 
+  // Up to the end of the map, or only up to its ranges.
+  static std::string ReadCMapText(bool headerOnly, const std::string& path);
+  static void ParseCMapHeader(std::string_view header, File& file);
+
   explicit QORCMAP(const File& file);
   void ParseRanges(const std::string& path, std::string_view text);
 

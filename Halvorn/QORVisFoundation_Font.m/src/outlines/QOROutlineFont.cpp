@@ -4,7 +4,7 @@
 
 #include "System/QORString.h"
 #include "fonts/FontFormats.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "fonts/QORVizFontCriticalSection.h"
 #include "outlines/OutlineGlyph.h"
 
@@ -155,9 +155,9 @@ void QOROutlineFont::sInitializeOutlineStaticData() {
     return font.fontType != QORFontTypeStroke;
   };
   const auto* const first = sEnvFontGenInfo;
-  const auto count = std::count_if(first, first + sEnvFontCount, isOutline);
+  const auto count = std::count_if(first, first + sEnvIncludingTTEFontCount, isOutline);
   sEnvOutlineFontGenInfo = new EnvOutlineFontGeneralInformationType[static_cast<size_t>(count)];
-  for (int i = 0; i < sEnvFontCount; ++i) {
+  for (int i = 0; i < sEnvIncludingTTEFontCount; ++i) {
     if (isOutline(first[i])) sEnvOutlineFontGenInfo[sEnvOutlineFontCount++].fontIndex = i;
   }
 }
@@ -192,9 +192,7 @@ const EnvOutlineFontHeaderType* QOROutlineFont::sFindHeader(int fontIndex) {
   for (int i = 0; i < sEnvOutlineFontCount; ++i) {
     if (sEnvOutlineFontGenInfo[i].fontIndex == fontIndex) return sEnvOutlineFontGenInfo[i].header.get();
   }
-  QORFontResourceError error(FoInUnknown);
-  error.SetParameters(1, fontIndex);
-  sSendErrorMessage("QORFont", &error);
+  ReportFontError(FoInUnknown, fontIndex);
   return nullptr;
 }
 

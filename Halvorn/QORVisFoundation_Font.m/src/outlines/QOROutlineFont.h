@@ -18,6 +18,8 @@ class QOR_EXPORT GlyphTableEntry : public OutlineSupportBase {
 
 // Names and style of an installed font, as its file gives them.
 struct EnvOutlineFontHeaderType {
+  static constexpr uint16_t NoCapHeight = 60000;
+
   std::string FamilyName, FullName, FontName;
   // For lists that users see.
   std::string ShortTabName, LongTabName;
@@ -27,7 +29,7 @@ struct EnvOutlineFontHeaderType {
   int16_t Width = -1000;  // 0 normal, negative narrower
   float ItalicAngle = -1000;
   int16_t IsItalic = -1, IsBold = -1;
-  uint16_t CapHeight = 60000;
+  uint16_t CapHeight = NoCapHeight;
 };
 
 struct EnvOutlineFontGeneralInformationType {

@@ -7,23 +7,19 @@
 #include "System/QORGetEnv.h"
 #include "fonts/FontUtilities.h"
 #include "fonts/QORFontMetrics.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/OutlineGlyph.h"
 #include "outlines/PostScriptText.h"
+#include "outlines/QORType1Font.h"
 
-using Info = EnvPostScriptFontGeneralInformationType;
+constinit EnvPostScriptFontGeneralInformationType* QORPostScriptFont::sEnvPostScriptFontGenInfo = nullptr;
+constinit int QORPostScriptFont::sEnvPostScriptFontCount = 0;
+constinit RelatedTTFFullName* QORPostScriptFont::sRelatedTrueTypeFullName = nullptr;
+constinit int QORPostScriptFont::sRelatedTrueTypeFullNameCount = 0;
 
 namespace {
 
-bool ReadText(const std::string& path, std::string& text) {
-  std::vector<char> content;
-  if (path.empty() || QORReadFile(path.c_str(), content) != 0) return false;
-  text.assign(content.begin(), content.end());
-  return true;
-}
-
-// Folders of the installed fonts by the names of their files without extension. The same font may be
-// installed in several forms, of which one has the metrics.
+// The system may have installed the same font in several forms and folders, of which one has the metrics.
 std::string FindInstalledMetrics(const std::string& fontPath, const std::string& extension) {
   const std::vector<QORUnicodeString> files = QORScreenFont::GetInstalledFiles();
   if (std::find(files.begin(), files.end(), QORUnicodeString(fontPath.c_str())) == files.end()) return {};
@@ -41,25 +37,18 @@ std::string FindInstalledMetrics(const std::string& fontPath, const std::string&
 }
 
 // The TrueType fonts that stand in for PostScript fonts in pictures: a file name and a full name a line.
-struct RelatedTTFFullName {
-  std::string fontName, fullName;
-};
-std::vector<RelatedTTFFullName>& GetRelatedFonts() {
-  static auto& fonts = *new std::vector<RelatedTTFFullName>;
-  return fonts;
-}
-
-void ReadRelatedFonts(std::vector<RelatedTTFFullName>& fonts) {
+std::vector<RelatedTTFFullName> ReadRelatedFonts() {
   constexpr char fileName[] = "PostScriptRelatedTrueType";
   constexpr size_t maxFontName = 100, maxFullName = 200;
-  const std::vector<std::string>& roots = QORFont::sGetFontRoots();
+  const std::span<const std::string> roots = QORFont::sGetFontRoots();
   const auto root = std::find_if(roots.begin(), roots.end(), [&](const std::string& root) {
     return QORFileAccess((root + "/" + fileName).c_str(), 0) == 0;
   });
   if (root == roots.end()) QORThrowFontError(FoFileDoesNotExist, fileName);
   const std::string path = *root + "/" + fileName;
   std::string text;
-  if (!ReadText(path, text)) QORThrowFontError(FoInTTFNotReadable, path.c_str());
+  if (!ReadFontText(path, text)) QORThrowFontError(FoInTTFNotReadable, path.c_str());
+  std::vector<RelatedTTFFullName> fonts;
   std::string_view rest = text;
   for (int number = 1; !rest.empty(); ++number) {
     const size_t end = rest.find('\n');
@@ -80,6 +69,7 @@ void ReadRelatedFonts(std::vector<RelatedTTFFullName>& fonts) {
     }
     fonts.push_back(std::move(font));
   }
+  return fonts;
 }
 
 struct AfmCharacter {
@@ -112,6 +102,11 @@ bool ReadAfmCharacter(std::string_view line, std::string_view widthKey, AfmChara
   return hasWidth && hasBox && !character.name.empty();
 }
 
+// What is said of the whole font: a small part of the file.
+std::string_view FindGeneralMetrics(std::string_view text) {
+  return text.substr(0, text.find("StartCharMetrics"));
+}
+
 // The lines between "StartCharMetrics" and "EndCharMetrics".
 std::string_view FindCharacterMetrics(std::string_view text) {
   const size_t start = text.find("StartCharMetrics");
@@ -122,45 +117,47 @@ std::string_view FindCharacterMetrics(std::string_view text) {
 
 }  // namespace
 
-std::vector<Info>& QORPostScriptFont::sEnvPostScriptFontGenInfo() {
-  static auto& table = *new std::vector<Info>;
-  return table;
-}
-
 void QORPostScriptFont::sInitializePostScriptStaticData() {
   sResetPostScriptEnvironment();
+  sEnvPostScriptFontGenInfo =
+      new EnvPostScriptFontGeneralInformationType[static_cast<size_t>(sEnvOutlineFontCount)];
   for (int i = 0; i < sEnvOutlineFontCount; ++i) {
     const int type = sEnvFontGenInfo[sEnvOutlineFontGenInfo[i].fontIndex].fontType;
     if (type != QORFontTypePostScript && type != QORFontTypeCID) continue;
-    sEnvPostScriptFontGenInfo().emplace_back().outlineIndex = i;
+    sEnvPostScriptFontGenInfo[sEnvPostScriptFontCount++].outlineIndex = i;
   }
-  if (sEnvPostScriptFontGenInfo().empty()) return;
-  try {
-    ReadRelatedFonts(GetRelatedFonts());
-  } catch (const QORError_var& error) {
-    GetRelatedFonts().clear();
-    if (error->IsAKindOf(QORFontResourceError::ClassName())) sSendErrorMessage("QORFont", error.Get());
-  }
+  if (sEnvPostScriptFontCount > 0) CatchFontErrors(sReadRelatedFonts);
+}
+
+void QORPostScriptFont::sReadRelatedFonts() {
+  std::vector<RelatedTTFFullName> fonts = ReadRelatedFonts();
+  sRelatedTrueTypeFullName = new RelatedTTFFullName[fonts.size()];
+  std::move(fonts.begin(), fonts.end(), sRelatedTrueTypeFullName);
+  sRelatedTrueTypeFullNameCount = static_cast<int>(fonts.size());
 }
 
 void QORPostScriptFont::sResetPostScriptEnvironment() {
-  sEnvPostScriptFontGenInfo().clear();
-  GetRelatedFonts().clear();
+  delete[] std::exchange(sEnvPostScriptFontGenInfo, nullptr);
+  delete[] std::exchange(sRelatedTrueTypeFullName, nullptr);
+  sEnvPostScriptFontCount = sRelatedTrueTypeFullNameCount = 0;
 }
 
-QORPostScriptFont::Entry QORPostScriptFont::sGetEntry(Info& info) {
+QORPostScriptFont::Entry QORPostScriptFont::sInitializePostScriptStaticFontInformation(int postScriptIndex) {
+  EnvPostScriptFontGeneralInformationType& info = sEnvPostScriptFontGenInfo[postScriptIndex];
   sInitializeOutlineStaticFontInformation(info.outlineIndex);
-  const EnvOutlineFontGeneralInformationType& outline = sEnvOutlineFontGenInfo[info.outlineIndex];
-  return {sEnvFontGenInfo[outline.fontIndex], *outline.header, info};
+  return {sGetRegistryEntry(postScriptIndex), *sEnvOutlineFontGenInfo[info.outlineIndex].header, info};
 }
 
-QORPostScriptFont::Entry QORPostScriptFont::sFindEntry(int fontIndex) {
-  std::vector<Info>& table = sEnvPostScriptFontGenInfo();
-  const auto info = std::find_if(table.begin(), table.end(), [&](const Info& info) {
-    return sEnvOutlineFontGenInfo[info.outlineIndex].fontIndex == fontIndex;
-  });
-  if (info == table.end()) QORThrowFontError(FoInUnknown, fontIndex);
-  return sGetEntry(*info);
+const EnvFontGeneralInformationType& QORPostScriptFont::sGetRegistryEntry(int postScriptIndex) {
+  const int outlineIndex = sEnvPostScriptFontGenInfo[postScriptIndex].outlineIndex;
+  return sEnvFontGenInfo[sEnvOutlineFontGenInfo[outlineIndex].fontIndex];
+}
+
+int QORPostScriptFont::sFindPostScriptIndex(int fontIndex) {
+  for (int i = 0; i < sEnvPostScriptFontCount; ++i) {
+    if (&sGetRegistryEntry(i) == &sEnvFontGenInfo[fontIndex]) return i;
+  }
+  QORThrowFontError(FoInUnknown, fontIndex);
 }
 
 std::string_view QORPostScriptFont::sGetPlainName(const EnvFontGeneralInformationType& font) {
@@ -177,8 +174,19 @@ std::string QORPostScriptFont::sFindMetricsFile(const std::string& fontPath, con
   return FindInstalledMetrics(fontPath, extension);
 }
 
+bool QORPostScriptFont::sReadAsciiFileItem(const std::string& path, std::string_view key,
+                                           std::string& value) {
+  std::string text;
+  if (!ReadFontText(path, text)) QORThrowFontError(FoInNotReadable, path.c_str());
+  std::string_view found;
+  if (!FindValue(text, key, found)) return false;
+  value = found;
+  return true;
+}
+
 QORPostScriptFont::QORPostScriptFont(int fontIndex) : QOROutlineFont(fontIndex) {
-  for (const RelatedTTFFullName& related : GetRelatedFonts()) {
+  for (const RelatedTTFFullName& related :
+       std::span(sRelatedTrueTypeFullName, size_t(sRelatedTrueTypeFullNameCount))) {
     if (related.fontName != sEnvFontGenInfo[fontIndex].fontName) continue;
     auto record = std::make_unique<RelatedTrueTypeRecord>();
     GetTrueTypeGeneralInformation(related.fullName.c_str(), record->height, record->averageWidth,
@@ -199,13 +207,14 @@ void QORPostScriptFont::ForgetRelatedTrueType() {
 }
 
 void QORPostScriptFont::sReadAfmGeneralInformation(const Entry& entry) {
-  if (entry.info.afmState != Info::NotLookedFor) return;
+  if (entry.info.afmState != MetricsFileState::NotLookedFor) return;
   std::string text;
-  if (!ReadText(sFindMetricsFile(entry.font.fontPath, ".afm"), text)) {
-    entry.info.afmState = Info::Missing;
+  if (!ReadFontText(sFindMetricsFile(entry.font.fontPath, ".afm"), text)) {
+    entry.info.afmState = MetricsFileState::Missing;
     return;
   }
-  entry.info.afmState = Info::Found;
+  entry.info.afmState = MetricsFileState::Found;
+  text.resize(FindGeneralMetrics(text).size());
   EnvOutlineFontHeaderType& header = entry.header;
   std::string_view value;
   if (FindValue(text, "Weight", value)) {
@@ -230,23 +239,52 @@ void QORPostScriptFont::SetDescription(char16_t code, OutlineGlyph* description)
   delete std::exchange(entry.description, description);
 }
 
+int16_t QORPostScriptFont::FindCapitalHeight() const {
+  // In Latin, Greek or Cyrillic.
+  for (const char16_t code : {u'H', u'\u0397', u'\u041D'}) {
+    const auto* const entry = static_cast<const GlyphTableEntry*>(_glyphs[code]);
+    if (entry && entry->top > 0) return entry->top;
+  }
+  return 0;
+}
+
+void QORPostScriptFont::SetFontBox(std::vector<double> box) {
+  enum { Left, Bottom, Right, Top, Count };
+  box.resize(Count);
+  const int order[] = {Top, Bottom, Right, Left, Top, Bottom};
+  std::transform(std::begin(order), std::end(order), _glyphExtents,
+                 [&](int side) { return ToFontUnits(box[side]); });
+}
+
+void QORPostScriptFont::sScaleFontMatrix(std::vector<double> fontMatrix, float scaled[4]) {
+  constexpr double unitsPerEm = 1000, limit = 1e6;
+  fontMatrix.resize(4);
+  // Files have it column by column.
+  std::swap(fontMatrix[1], fontMatrix[2]);
+  std::transform(fontMatrix.begin(), fontMatrix.end(), scaled, [&](double value) {
+    return static_cast<float>(std::clamp(unitsPerEm * value, -limit, limit));
+  });
+}
+
+void QORPostScriptFont::ReadAfmOtherGeneralInformation() {
+  std::string text;
+  if (!ReadFontText(sFindMetricsFile(_fontFilePath, ".afm"), text)) return;
+  std::string_view value;
+  if (FindValue(text, "UnderlinePosition", value)) _underlinePosition = ToFontUnits(ToNumber(value));
+  if (FindValue(text, "UnderlineThickness", value)) _underlineThickness = ToFontUnits(ToNumber(value));
+}
+
 bool QORPostScriptFont::ReadAfmOtherInformation() {
   std::string text;
-  if (!ReadText(sFindMetricsFile(_fontFilePath, ".afm"), text)) {
-    QORFontResourceError error(FoAFMFileNotExist);
-    error.SetParameters(1, (_fontFilePath.substr(0, _fontFilePath.rfind('.')) + ".AFM").c_str());
-    sSendErrorMessage("QORFont", &error);
+  if (!ReadFontText(sFindMetricsFile(_fontFilePath, ".afm"), text)) {
+    ReportFontError(FoAFMFileNotExist, (_fontFilePath.substr(0, _fontFilePath.rfind('.')) + ".AFM").c_str());
     return false;
   }
   std::string_view value;
-  if (FindValue(text, "UnderlinePosition", value))
-    _underlinePosition = static_cast<int16_t>(ToInteger(value));
-  if (FindValue(text, "UnderlineThickness", value)) {
-    _underlineThickness = static_cast<int16_t>(ToInteger(value));
-  }
   _hasSpecificEncoding = _fontKind == QORFontTypePostScript &&
                          QORGetEnv("QOR_KVONLY_VIS_FONT_POSTSCRIPT_SPECIFIC_ENCODING_DISPLAY") &&
-                         FindValue(text, "EncodingScheme", value) && TakeWord(value) == "FontSpecific";
+                         FindValue(FindGeneralMetrics(text), "EncodingScheme", value) &&
+                         TakeWord(value) == "FontSpecific";
 
   std::string_view lines = FindCharacterMetrics(text), line;
   const std::string_view widthKey = _fontKind == QORFontTypeCID ? "W0X" : "WX";
@@ -285,7 +323,7 @@ void QORPostScriptFont::AddUnicodeOfSpecificCharacters() {
     hasMinus |= character.name == "minus";
   }
   for (FontSpecificCharacter& character : _specificCharacters) {
-    const GlyphCodes codes = DetermineUnicodeCode(character.name);
+    const GlyphCodes codes = QORType1Font::sDetermineUnicodeCode(character.name);
     character.unicode[0] = codes.first, character.unicode[1] = codes.second;
     if (!hasMinus && character.name == "hyphen") character.substitute = u'\u2212';
     const auto* const source = static_cast<const GlyphTableEntry*>(_glyphs[character.code]);
@@ -363,7 +401,7 @@ void ReadWidths(std::string_view lines, int count, QORFontMetrics& metrics) {
 HRESULT QORPostScriptFont::GetPSFontMetrics(const char* fontPath, QORFontMetrics& metrics) {
   const std::string path = fontPath;
   std::string text;
-  if (path.rfind('.') == path.npos || !ReadText(sFindMetricsFile(path, ".afm"), text)) return E_FAIL;
+  if (path.rfind('.') == path.npos || !ReadFontText(sFindMetricsFile(path, ".afm"), text)) return E_FAIL;
   HRESULT result = E_FAIL;
   std::string_view rest = text, line;
   while (FAILED(result) && TakeLine(rest, line)) {
@@ -383,10 +421,9 @@ HRESULT QORPostScriptFont::GetPSFontMetrics(const char* fontPath, QORFontMetrics
   read("StartCharMetrics", count);
   ReadWidths(FindCharacterMetrics(text), std::min<int32_t>(count, UINT16_MAX), metrics);
 
-  if (path.ends_with(".pfb") && ReadText(sFindMetricsFile(path, ".inf"), text) &&
-      FindValue(text, "StemWidth", value)) {
-    metrics.stemWidth = ToInteger(value);
-    result = S_OK;
-  }
-  return result;
+  if (!path.ends_with(".pfb")) return result;
+  if (!ReadFontText(sFindMetricsFile(path, ".inf"), text)) return E_FAIL;
+  if (!FindValue(text, "StemWidth", value)) return result;
+  metrics.stemWidth = ToInteger(value);
+  return S_OK;
 }

@@ -102,7 +102,7 @@ void QORPostScriptFont::sFillTabNames(EnvOutlineFontHeaderType& header, std::str
   sSupressItalicAndBoldStringFromLongTabName(longItalic, longWeight, header.LongTabName);
   if (!isMenuName) {
     sModifyShortTabNameToOurTaste(header.ShortTabName);
-    sSupressItalicAndBoldStringFromLongTabName(shortItalic, shortWeight, header.ShortTabName);
+    sSupressItalicAndBoldStringFromShortTabName(shortItalic, shortWeight, header.ShortTabName);
   }
   sComputeWidthFromLongTabName(header.LongTabName, header.Width);
 }

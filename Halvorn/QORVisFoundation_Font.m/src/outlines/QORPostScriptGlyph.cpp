@@ -6,7 +6,7 @@
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
 #include "Math/QORMathConstant.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/CharStringInterpreter.h"
 #include "outlines/GlyphContours.h"
 #include "outlines/GlyphTriangles.h"
@@ -26,13 +26,8 @@ QORPostScriptGlyph::QORPostScriptGlyph(char16_t code, std::string name,
 void QORPostScriptGlyph::Tessellate(QOROutlineFont& outlineFont, int pass, int updateFontExtents) {
   GlyphOutlineBuilder builder;
   CharStringInterpreter interpreter(builder);
-  try {
-    interpreter.Draw(*this);
-  } catch (const QORError_var& error) {
-    // What was drawn before the fault is shown.
-    if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-    QORFont::sSendErrorMessage("QORFont", error.Get());
-  }
+  // What was drawn before a fault is shown.
+  CatchFontErrors([&] { interpreter.InterpretType1CharString(*this); });
   const double quality = pass == 0 ? QORFont::sTextQual : outlineFont.Quality;
   std::unique_ptr<GlyphContours> outline = builder.Flatten(quality * outlineFont._fontMetrics[1]);
   if (pass == 0) {

@@ -17,10 +17,6 @@ namespace {
 constexpr int PenLift = 128;
 constexpr size_t MaxPoints = 2048;
 
-struct FileCloser {
-  void operator()(FILE* file) const { fclose(file); }
-};
-
 // Reads a font file line by line; longer lines come in pieces.
 class StrokeFontReader {
  public:
@@ -210,15 +206,7 @@ std::unique_ptr<QORStrokeGlyph> StrokeFontReader::ReadGlyph() {
 
 void QORStrokeGlyph::AddPolylines(const float* offset, const float* matrix,
                                   QOR2DGeomTextPolylineList& out) const {
-  constexpr int MorePolylines = 1030, MorePoints = 2050;
-  if (out.allocatedPolylineCount < out.polylineCount + MorePolylines &&
-      !out.ReservePolylines(out.allocatedPolylineCount + MorePolylines)) {
-    return;
-  }
-  if (out.allocatedPointCount < out.pointCount + MorePoints &&
-      !out.ReservePoints(out.allocatedPointCount + MorePoints)) {
-    return;
-  }
+  if (!out.ReserveMore(static_cast<int>(StrokePointCounts.size()), static_cast<int>(points.size()))) return;
   float* to = out.points + 2 * out.pointCount;
   for (const GlyphPoint point : points) {
     TransformGlyphPointShort(offset, matrix, point, to);
@@ -270,7 +258,7 @@ char16_t QORStrokeFont::FindWidest(char16_t first, char16_t last) const {
 
 void QORStrokeFont::ReadFontFile() {
   _replacementCode = 0, _replacementGlyph = nullptr;
-  const std::unique_ptr<FILE, FileCloser> file(QOROpenFile(_fontFilePath.c_str(), "rb"));
+  const QORFileHolder file(QOROpenFile(_fontFilePath.c_str(), "rb"));
   if (!file) QORThrowFontError(FoInNotReadable, _fontFilePath.c_str());
   StrokeFontReader reader(*this, file.get());
   reader.ReadHeader();

@@ -2,10 +2,9 @@
 
 #include <algorithm>
 
-#include "System/QORFiles.h"
 #include "System/QORSysHost.h"
 #include "fonts/FontUtilities.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/PostScriptText.h"
 #include "outlines/QORPostScriptGlyph.h"
 
@@ -14,7 +13,6 @@ QORImplementClass(QORType1Font, QORFont);
 namespace {
 
 constexpr int16_t NoExtent = -10000;
-constexpr uint16_t NoCapHeight = 60000;
 
 // Takes the bytes that follow a length and an operator such as "RD"; false when they are cut off.
 bool TakeBinary(std::string_view& rest, std::string_view& bytes) {
@@ -28,48 +26,41 @@ bool TakeBinary(std::string_view& rest, std::string_view& bytes) {
   return true;
 }
 
-std::vector<int> FindIntegers(std::string_view dictionary, std::string_view key) {
-  std::string_view line, list;
-  std::vector<int> values;
-  if (!FindValue(dictionary, key, line) || !FindBetween(line, '[', ']', list)) return values;
-  for (auto word = TakeWord(list); !word.empty(); word = TakeWord(list)) values.push_back(ToInteger(word));
-  return values;
-}
-
 }  // namespace
 
 QORType1Font::File::File(const std::string& path)
     : path(path), isSegmented(path.ends_with(".pfb") || path.ends_with(".PFB")) {
-  std::vector<char> bytes;
-  if (QORReadFile(path.c_str(), bytes) != 0) QORThrowFontError(FoInNotReadable, path.c_str());
-  content.assign(bytes.begin(), bytes.end());
+  if (!ReadFontText(path, content)) QORThrowFontError(FoInNotReadable, path.c_str());
   header = isSegmented ? sLoadPFBHeader(path, content) : sLoadFileItselfHeader(content);
 }
 
+QORType1Font::QORType1Font() {
+  SetFontType(QORFontTypePostScript);
+}
+
+QORType1Font::~QORType1Font() = default;
+
 QORType1Font::QORType1Font(int fontIndex) : QORPostScriptFont(fontIndex) {
-  const Entry entry = sFindEntry(fontIndex);
+  const int type1Index = sFindType1Index(fontIndex);
+  const Entry entry = sInitializeType1StaticFontInformation(type1Index);
   if (RelatedTrueTypeRecord* const face = GetRelatedTrueType()) {
     face->isUnicode = UnicodeDetermination(_fontName.c_str(), face->weight, face->italic, face->faceName);
   }
   const File file(_fontFilePath);
-  sReadInfGeneralInformation(entry);
+  sReadInfGeneralInformation(type1Index);
   sReadFileItselfHeaderGeneralInformation(file, entry);
   ReadFileItselfHeaderOtherInformation(file);
   _fontTextOverride = static_cast<uint16_t>(entry.header.IsVariablePitch);
   if (!ReadAfmOtherInformation()) QORThrowFontError(FoInNotReadable, _fontFilePath.c_str());
-  const uint16_t capHeight = entry.header.CapHeight;
-  _fontMetrics[0] = _fontMetrics[1] =
-      capHeight == NoCapHeight ? FindCapHeight() : static_cast<int16_t>(capHeight);
-  try {
+  const bool isRead = CatchFontErrors([&] {
     const std::string text = file.ReadPrivateText();
     const size_t end = ReadSubroutines(text);
-    ReadPrivateDictionary(text);
+    ReadPrivateDictionary(std::string_view(text).substr(0, text.find("/CharStrings", end)),
+                          entry.header.CapHeight);
     ReadCharStrings(std::string_view(text).substr(end));
     SetDefaultGlyph();
-  } catch (const QORError_var& error) {
-    if (error->IsAKindOf(QORFontResourceError::ClassName())) sSendErrorMessage("QORFont", error.Get());
-    QORThrowFontError(FoInType1FontReading, _fontFilePath.c_str());
-  }
+  });
+  if (!isRead) QORThrowFontError(FoInType1FontReading, _fontFilePath.c_str());
   _encoding.clear();
   if (_glyphExtents[0] == NoExtent) {
     TesselateWholeFont();
@@ -79,24 +70,18 @@ QORType1Font::QORType1Font(int fontIndex) : QORPostScriptFont(fontIndex) {
 }
 
 void QORType1Font::ReadFileItselfHeaderOtherInformation(const File& file) {
-  std::string_view list;
-  if (const auto item = file.FindItem("FontMatrix"); !item.empty()) {
-    if (!FindBetween(item, '[', ']', list)) QORThrowFontError(FoInBadFontName, _fontFilePath.c_str());
-    // The file has it column by column.
-    for (const int place : {0, 2, 1, 3}) _matrix[place] = static_cast<float>(1000 * ToNumber(TakeWord(list)));
-  }
+  const auto findNumbers = [&](const char* key, std::vector<double>& numbers) {
+    const std::string_view item = file.FindItem(key);
+    if (!item.empty() && !FindNumbers(item, numbers))
+      QORThrowFontError(FoInBadFontName, _fontFilePath.c_str());
+    return !item.empty();
+  };
+  if (std::vector<double> matrix; findNumbers("FontMatrix", matrix)) sScaleFontMatrix(matrix, _matrix);
   const RelatedTrueTypeRecord* const face = GetRelatedTrueType();
-  if (face && !face->isUnicode) _hasEncoding = sReadTextEncoding(file.header, _encoding);
+  if (face && !face->isUnicode) _hasEncoding = file.ReadEncoding(_encoding);
 
   std::fill(std::begin(_glyphExtents), std::end(_glyphExtents), NoExtent);
-  if (const auto item = file.FindItem("FontBBox"); !item.empty()) {
-    if (!FindBetween(item, '{', '}', list) && !FindBetween(item, '[', ']', list)) {
-      QORThrowFontError(FoInBadFontName, _fontFilePath.c_str());
-    }
-    for (const int place : {3, 1, 2, 0})
-      _glyphExtents[place] = static_cast<int16_t>(ToNumber(TakeWord(list)));
-    _glyphExtents[4] = _glyphExtents[0], _glyphExtents[5] = _glyphExtents[1];
-  }
+  if (std::vector<double> box; findNumbers("FontBBox", box)) SetFontBox(box);
   const auto read = [&](const char* key, int16_t& value) {
     std::string_view item = file.FindItem(key);
     if (!TakeWord(item).empty()) value = static_cast<int16_t>(ToInteger(TakeWord(item)));
@@ -128,30 +113,40 @@ size_t QORType1Font::ReadSubroutines(std::string_view text) {
   return text.size() - rest.size();
 }
 
-// That of a flat letter, in Latin, Greek or Cyrillic.
-int16_t QORType1Font::FindCapHeight() const {
-  constexpr int16_t usual = 700;
-  for (const char16_t code : {u'H', u'\u0397', u'\u041D'}) {
-    const auto* const entry = static_cast<const GlyphTableEntry*>(_glyphs[code]);
-    if (entry && entry->top > 0) return entry->top;
-  }
-  return usual;
-}
-
-void QORType1Font::ReadPrivateDictionary(std::string_view text) {
-  text = text.substr(0, text.find("/CharStrings"));
-  // Zones below the base line that depths snap to; the first one is the descent.
-  const std::vector<int> lower = FindIntegers(text, "/OtherBlues");
-  _fontMetrics[2] = static_cast<int16_t>(lower.size() >= 2 ? lower[1] : 0);
+void QORType1Font::ReadPrivateDictionary(std::string_view text, uint16_t knownCapHeight) {
+  _private = Type1PrivateDictionary(text);
+  const bool isKnown = knownCapHeight != EnvOutlineFontHeaderType::NoCapHeight;
+  _fontMetrics[0] = _fontMetrics[1] = isKnown ? static_cast<int16_t>(knownCapHeight) : ChooseCapHeight();
+  _fontMetrics[2] = _private.OtherBlues.empty() ? int16_t{0} : _private.OtherBlues[0].top;
   _fontMetrics[3] = _fontMetrics[4] = 0;
-  std::string_view group;
-  UpdateCharacterSet(FindValue(text, "/LanguageGroup", group) && TakeWord(group) == "1");
+  UpdateCharacterSet();
 }
 
-void QORType1Font::UpdateCharacterSet(bool isAsian) {
+// Older fonts name the zone of the capitals right after that of the base line. Those of today sort their
+// zones, so that it is the one of the small letters, and fonts of symbols name any.
+int16_t QORType1Font::ChooseCapHeight() const {
+  if (_private.BlueValues.size() < 2) return UsualCapHeight;
+  const int16_t zone = _private.BlueValues[1].bottom;
+  if (const int16_t letter = FindCapitalHeight())
+    return std::abs(zone - letter) > letter / 10 ? letter : zone;
+  const bool isAboveAllGlyphs = _glyphExtents[0] != NoExtent && zone > _glyphExtents[0];
+  return zone <= 0 || isAboveAllGlyphs ? UsualCapHeight : zone;
+}
+
+double QORType1Font::ComputeBaseStemWidth() const {
+  constexpr double usual = 70, none = -0.5;
+  const double across = _matrix[0], up = _matrix[3];
+  if (_private.StdVW > none) return across * _private.StdVW;
+  if (!_private.StemSnapV.empty()) return across * _private.StemSnapV[0];
+  if (_private.StdHW > none) return up * _private.StdHW;
+  if (!_private.StemSnapH.empty()) return up * _private.StemSnapH[0];
+  return across * usual;
+}
+
+void QORType1Font::UpdateCharacterSet() {
   const int codePage = QORGetSystemCodePage();
   std::string& name = sEnvFontGenInfo[_fontIndex].characterSet;
-  if (!isAsian) {
+  if (_private.LanguageGroup != 1) {
     name = codePage == 1250 || codePage == 1251 ? "Eastern" : "Western";
   } else {
     name = codePage == 949   ? "Korean"
@@ -182,9 +177,7 @@ void QORType1Font::AddGlyph(std::string_view name, std::string_view charString) 
   const bool isMissingGlyph = name == ".notdef";
   RelatedTrueTypeRecord* const face = GetRelatedTrueType();
   if (face && !face->isUnicode && !_hasEncoding) {
-    QORFontResourceError error(FoInNotImplEnc);
-    error.SetParameters(1, _fontFilePath.c_str());
-    sSendErrorMessage("QORFont", &error);
+    ReportFontError(FoInNotImplEnc, _fontFilePath.c_str());
     ForgetRelatedTrueType();
   } else if (face && !face->isUnicode && !isMissingGlyph) {
     const auto code = _encoding.find(name);
@@ -198,7 +191,7 @@ void QORType1Font::AddGlyph(std::string_view name, std::string_view charString) 
   const auto addIfFree = [&](char16_t code) {
     if (code != 0 && !GetOrMakeEntry(code).description) SetDescription(code, make(code).release());
   };
-  GlyphCodes codes = DetermineUnicodeCode(name);
+  GlyphCodes codes = sDetermineUnicodeCode(name);
   char16_t main = codes.first;
   if (_hasSpecificEncoding) {
     const FontSpecificCharacter character = DetermineFontSpecificUnicodeCode(name);

@@ -3,6 +3,18 @@
 #include <map>
 
 #include "outlines/QORPostScriptFont.h"
+#include "outlines/Type1PrivateDictionary.h"
+
+// What the ".inf" file of an installed Type 1 font tells beside QOROutlineFont's header.
+struct EnvType1FontHeaderType {
+  MetricsFileState infState = MetricsFileState::NotLookedFor;
+  std::string MSMenuName;  // the font's file name where the file doesn't tell
+};
+
+struct EnvType1FontGeneralInformationType {
+  int postScriptIndex = 0;  // in QORPostScriptFont::sEnvPostScriptFontGenInfo
+  EnvType1FontHeaderType header;
+};
 
 // A PostScript Type 1 font. Its file starts with a plain text, the header; the private part behind it is
 // encrypted and holds the charstrings. Files named "pfb" consist of binary segments, others are plain text
@@ -13,11 +25,25 @@ class QOR_EXPORT QORType1Font : public QORPostScriptFont {
   QORDeclareClass;
 
   explicit QORType1Font(int fontIndex);
+  QORType1Font();
+  ~QORType1Font() override;
 
+  const Type1PrivateDictionary& GetPrivateDictionary() const { return _private; }
+  // Of the font's usual stems, in font units.
+  double ComputeBaseStemWidth() const;
   CharStringContext GetCharStringContext(int) const override { return {&_subroutines, _matrix}; }
 
-  // Fills the headers of all Type 1 fonts.
+  // The characters of a glyph by its usual name, or one such as "uni20AC". ".notdef" stands for "_".
+  static GlyphCodes sDetermineUnicodeCode(std::string_view glyphName);
+
+  static void sInitializeType1StaticData();
+  static void sResetType1Environment();
+  // Fills the headers of all Type 1 fonts, once.
   static void sComputeType1FontGeneralInformation();
+  // One entry for each Type 1 font of the registry.
+  static EnvType1FontGeneralInformationType* sEnvType1FontGenInfo;
+  static int sEnvType1FontCount;
+  static bool sEnvType1FontGenInfoFilled;
 
   // The header of a file: of a segmented one its first segment, else all up to the private part.
   static std::string sLoadPFBHeader(const std::string& path, std::string_view file);
@@ -31,11 +57,12 @@ class QOR_EXPORT QORType1Font : public QORPostScriptFont {
 
   // The codes of glyphs in the font's own encoding. False when the header gives none.
   using Encoding = std::map<std::string, unsigned char, std::less<>>;
-  static bool sReadTextEncoding(std::string_view header, Encoding& encoding);
+  static bool sReadPFBTextEncoding(std::string_view header, Encoding& encoding);
+  static bool sReadAsciiTextEncoding(std::string_view header, Encoding& encoding);
 
  protected:
   GlyphCodes FindCodes(std::string_view glyphName, uint16_t&) const override {
-    return DetermineUnicodeCode(glyphName);
+    return sDetermineUnicodeCode(glyphName);
   }
 
  private:
@@ -44,6 +71,9 @@ class QOR_EXPORT QORType1Font : public QORPostScriptFont {
     explicit File(const std::string& path);
     std::string_view FindItem(std::string_view key) const {
       return isSegmented ? sReadPFBTextItem(header, key) : sReadAsciiTextItem(header, key);
+    }
+    bool ReadEncoding(Encoding& encoding) const {
+      return isSegmented ? sReadPFBTextEncoding(header, encoding) : sReadAsciiTextEncoding(header, encoding);
     }
     std::string ReadPrivateText() const {
       return isSegmented ? sReadPFBPrivateText(path, content) : sReadAsciiPrivateText(path, content);
@@ -54,15 +84,18 @@ class QOR_EXPORT QORType1Font : public QORPostScriptFont {
     std::string content, header;
   };
 
-  static void sReadInfGeneralInformation(const Entry& entry);
+  // Of an entry of the table, whose headers it makes where they are missing.
+  static Entry sInitializeType1StaticFontInformation(int type1Index);
+  static int sFindType1Index(int fontIndex);
+  static void sReadInfGeneralInformation(int type1Index);
   static void sReadFileItselfHeaderGeneralInformation(const File& file, const Entry& entry);
 
   void ReadFileItselfHeaderOtherInformation(const File& file);
-  // Both answer where they stopped reading.
+  // Answers where the subroutines end: their bytes may look like anything.
   size_t ReadSubroutines(std::string_view text);
-  void ReadPrivateDictionary(std::string_view text);
-  int16_t FindCapHeight() const;
-  void UpdateCharacterSet(bool isAsian);
+  void ReadPrivateDictionary(std::string_view text, uint16_t knownCapHeight);
+  int16_t ChooseCapHeight() const;
+  void UpdateCharacterSet();
   void ReadCharStrings(std::string_view text);
   void AddGlyph(std::string_view name, std::string_view charString);
   void SetDefaultGlyph();
@@ -70,6 +103,7 @@ class QOR_EXPORT QORType1Font : public QORPostScriptFont {
 
   float _matrix[4] = {1, 0, 0, 1};
   int _lenIV = 4;
+  Type1PrivateDictionary _private;
   std::vector<std::vector<unsigned char>> _subroutines;
 
   // While the font is read.

@@ -47,6 +47,29 @@ std::string_view FromHere(std::string_view text, size_t at) {
   return at == text.npos ? std::string_view() : text.substr(at, text.find_first_of("\r\n", at) - at);
 }
 
+// The encoding that starts here in a header.
+bool ReadEncoding(std::string_view header, size_t start, QORType1Font::Encoding& encoding) {
+  if (start == header.npos) return false;
+  std::string_view rest = header.substr(start), line;
+  TakeLine(rest, line);
+  if (line.find("StandardEncoding") != line.npos) {
+    for (int code = 0; code < 256; ++code) {
+      const std::string_view name = GetStandardEncodingName(static_cast<unsigned char>(code));
+      if (!name.empty()) encoding.emplace(name, code);
+    }
+    return true;
+  }
+  if (line.find("array") == line.npos) return false;
+  TakeLine(rest, line);  // fills the array with ".notdef"
+  while (TakeLine(rest, line) && !line.starts_with("readonly")) {
+    TakeWord(line);  // "dup"
+    const int code = ToInteger(TakeWord(line));
+    const std::string_view name = TakeWord(line, " /");
+    if (!name.empty()) encoding.insert_or_assign(std::string(name), static_cast<unsigned char>(code));
+  }
+  return true;
+}
+
 }  // namespace
 
 std::string QORType1Font::sLoadPFBHeader(const std::string& path, std::string_view file) {
@@ -101,25 +124,10 @@ std::string QORType1Font::sReadAsciiPrivateText(const std::string& path, std::st
   return text;
 }
 
-bool QORType1Font::sReadTextEncoding(std::string_view header, Encoding& encoding) {
-  const size_t start = header.find("/Encoding");
-  if (start == header.npos) return false;
-  std::string_view rest = header.substr(start), line;
-  TakeLine(rest, line);
-  if (line.find("StandardEncoding") != line.npos) {
-    for (int code = 0; code < 256; ++code) {
-      const std::string_view name = GetStandardEncodingName(static_cast<unsigned char>(code));
-      if (!name.empty()) encoding.emplace(name, code);
-    }
-    return true;
-  }
-  if (line.find("array") == line.npos) return false;
-  TakeLine(rest, line);  // fills the array with ".notdef"
-  while (TakeLine(rest, line) && !line.starts_with("readonly")) {
-    TakeWord(line);  // "dup"
-    const int code = ToInteger(TakeWord(line));
-    const std::string_view name = TakeWord(line, " /");
-    if (!name.empty()) encoding.insert_or_assign(std::string(name), static_cast<unsigned char>(code));
-  }
-  return true;
+bool QORType1Font::sReadPFBTextEncoding(std::string_view header, Encoding& encoding) {
+  return ReadEncoding(header, header.find("/Encoding"), encoding);
+}
+
+bool QORType1Font::sReadAsciiTextEncoding(std::string_view header, Encoding& encoding) {
+  return ReadEncoding(header, FindLine(header, "/Encoding"), encoding);
 }

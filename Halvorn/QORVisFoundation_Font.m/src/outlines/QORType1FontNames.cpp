@@ -1,10 +1,11 @@
 // What lists of fonts show of Type 1 fonts.
-#include "System/QORFiles.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "outlines/PostScriptText.h"
 #include "outlines/QORType1Font.h"
 
-using Info = EnvPostScriptFontGeneralInformationType;
+constinit EnvType1FontGeneralInformationType* QORType1Font::sEnvType1FontGenInfo = nullptr;
+constinit int QORType1Font::sEnvType1FontCount = 0;
+constinit bool QORType1Font::sEnvType1FontGenInfoFilled = false;
 
 namespace {
 
@@ -12,28 +13,55 @@ constexpr int BoldStroke = 3, NoStroke = -1000;
 
 }  // namespace
 
-void QORType1Font::sReadInfGeneralInformation(const Entry& entry) {
-  Info& info = entry.info;
-  if (info.infState != Info::NotLookedFor) return;
-  info.infState = Info::Missing;
-  info.menuName = sGetPlainName(entry.font);
-  std::vector<char> content;
-  const std::string inf = sFindMetricsFile(entry.font.fontPath, ".inf");
-  if (inf.empty() || QORReadFile(inf.c_str(), content) != 0) return;
-  info.infState = Info::Found;
-  const std::string_view text(content.data(), content.size());
+void QORType1Font::sInitializeType1StaticData() {
+  sResetType1Environment();
+  sEnvType1FontGenInfo = new EnvType1FontGeneralInformationType[static_cast<size_t>(sEnvPostScriptFontCount)];
+  for (int i = 0; i < sEnvPostScriptFontCount; ++i) {
+    if (sGetRegistryEntry(i).fontType != QORFontTypePostScript) continue;
+    sEnvType1FontGenInfo[sEnvType1FontCount++].postScriptIndex = i;
+  }
+}
+
+void QORType1Font::sResetType1Environment() {
+  delete[] std::exchange(sEnvType1FontGenInfo, nullptr);
+  sEnvType1FontCount = 0;
+  sEnvType1FontGenInfoFilled = false;
+}
+
+QORType1Font::Entry QORType1Font::sInitializeType1StaticFontInformation(int type1Index) {
+  return sInitializePostScriptStaticFontInformation(sEnvType1FontGenInfo[type1Index].postScriptIndex);
+}
+
+int QORType1Font::sFindType1Index(int fontIndex) {
+  const int postScriptIndex = sFindPostScriptIndex(fontIndex);
+  for (int i = 0; i < sEnvType1FontCount; ++i) {
+    if (sEnvType1FontGenInfo[i].postScriptIndex == postScriptIndex) return i;
+  }
+  QORThrowFontError(FoInUnknown, fontIndex);
+}
+
+void QORType1Font::sReadInfGeneralInformation(int type1Index) {
+  const Entry entry = sInitializeType1StaticFontInformation(type1Index);
+  EnvType1FontHeaderType& info = sEnvType1FontGenInfo[type1Index].header;
+  if (info.infState != MetricsFileState::NotLookedFor) return;
+  info.infState = MetricsFileState::Missing;
+  info.MSMenuName = sGetPlainName(entry.font);
+  const std::string file = sFindMetricsFile(entry.font.fontPath, ".inf");
+  if (file.empty()) return;
+  info.infState = MetricsFileState::Found;
   const char* const path = entry.font.fontPath.c_str();
-  std::string_view value;
-  if (FindValue(text, "PCLStrokeWeight", value)) {
+  std::string value;
+  if (sReadAsciiFileItem(file, "PCLStrokeWeight", value)) {
     if (value.find_first_not_of(' ') == value.npos) QORThrowFontError(FoInBadWeight, path);
     entry.header.PCLStrokeWeight = ToInteger(value);
   }
-  if (FindValue(text, "MSMenuName", value)) {
+  if (sReadAsciiFileItem(file, "MSMenuName", value)) {
     std::string_view name;
     if (!FindBetween(value, '(', ')', name)) QORThrowFontError(FoInBadMSMenuName, path);
-    info.menuName = name;
+    info.MSMenuName = name;
   }
-  if (FindValue(text, "CapHeight", value)) entry.header.CapHeight = static_cast<uint16_t>(ToInteger(value));
+  if (sReadAsciiFileItem(file, "CapHeight", value))
+    entry.header.CapHeight = static_cast<uint16_t>(ToInteger(value));
 }
 
 void QORType1Font::sReadFileItselfHeaderGeneralInformation(const File& file, const Entry& entry) {
@@ -64,24 +92,21 @@ void QORType1Font::sReadFileItselfHeaderGeneralInformation(const File& file, con
 }
 
 void QORType1Font::sComputeType1FontGeneralInformation() {
-  for (Info& info : sEnvPostScriptFontGenInfo()) {
-    const Entry entry = sGetEntry(info);
-    if (entry.font.fontType != QORFontTypePostScript) continue;
-    try {
-      sReadInfGeneralInformation(entry);
+  if (std::exchange(sEnvType1FontGenInfoFilled, true)) return;
+  for (int i = 0; i < sEnvType1FontCount; ++i) {
+    const Entry entry = sInitializeType1StaticFontInformation(i);
+    // One that can't be read leaves the others their names.
+    CatchFontErrors([&] {
+      sReadInfGeneralInformation(i);
       sReadFileItselfHeaderGeneralInformation(File(entry.font.fontPath), entry);
-    } catch (const QORError_var& error) {
-      // The others have names all the same.
-      if (!error->IsAKindOf(QORFontResourceError::ClassName())) throw;
-      sSendErrorMessage("QORFont", error.Get());
-    }
+    });
     EnvOutlineFontHeaderType& header = entry.header;
-    const bool hasMenuName = info.infState == Info::Found;
-    const std::string& weight = header.Weight;
+    const EnvType1FontHeaderType& info = sEnvType1FontGenInfo[i].header;
+    const bool hasMenuName = info.infState == MetricsFileState::Found;
     const bool isBold = hasMenuName && header.PCLStrokeWeight != NoStroke
                             ? header.PCLStrokeWeight == BoldStroke
-                            : weight == "Bold" || weight == "bold" || weight == "BOLD";
-    sFillTabNames(header, header.FullName, hasMenuName ? info.menuName : header.FontName, hasMenuName,
+                            : sIsBoldWeight(header.Weight);
+    sFillTabNames(header, header.FullName, hasMenuName ? info.MSMenuName : header.FontName, hasMenuName,
                   isBold);
   }
 }

@@ -59,7 +59,8 @@ class FaceOptions {
   // Glyphs may stand between two pixels.
   constexpr bool GetSubpixelPositioning() const { return Get(SubpixelPositioning); }
   constexpr void SetSubpixelPositioning(bool on) { Set(SubpixelPositioning, on); }
-  // Of the pen that draws the outlines, 0 to 255 in 1/16 pixel; 0 fills them.
+  // Of the pen that draws the outlines, in 1/16 pixel; 0 fills them.
+  static constexpr int MaxStrokeRadius = 255;
   constexpr int GetStrokeRadius() const { return static_cast<int>(_bits >> RadiusShift & MaxRadius); }
   constexpr void SetStrokeRadius(int radius) {
     _bits = (_bits & ~(MaxRadius << RadiusShift)) | (static_cast<uint32_t>(radius) & MaxRadius)
@@ -68,7 +69,7 @@ class FaceOptions {
 
  private:
   enum Bit : uint32_t { Gasp = 1, Kerning = 2, Linking = 4, AutoKerning = 8, SubpixelPositioning = 16 };
-  static constexpr uint32_t RadiusShift = 5, MaxRadius = 255;
+  static constexpr uint32_t RadiusShift = 5, MaxRadius = MaxStrokeRadius;
 
   constexpr bool Get(Bit bit) const { return (_bits & bit) != 0; }
   constexpr void Set(Bit bit, bool on) { _bits = on ? _bits | bit : _bits & ~bit; }

@@ -128,8 +128,6 @@ FT_Face QORFreeTypeFace::Activate() const {
   return _face;
 }
 
-// Size and mode.
-
 HRESULT QORFreeTypeFace::SetPixelSize(int pixelSize) {
   ClearCache();
   if (pixelSize < 0) return E_FAIL;
@@ -195,8 +193,6 @@ void QORFreeTypeFace::SetRenderMode(RenderMode mode) {
   SetPixelSize(_metrics.pixelSize);
 }
 
-// Options.
-
 void QORFreeTypeFace::SetFaceOptions(FaceOptions options) {
   SetGasp(options.GetGasp());
   SetKerning(options.GetKerning());
@@ -226,12 +222,17 @@ void QORFreeTypeFace::SetSubpixelPositioning(bool on) {
   ClearCache();
 }
 
+void QORFreeTypeFace::SetStrokeRadius(int radius) {
+  _options.SetStrokeRadius(radius);
+  ClearLinkedFaces();
+}
+
+// Linked faces, too, were chosen for the size and the mode of that time.
 void QORFreeTypeFace::ClearCache() const {
   _glyphs.clear();
   _kernings.clear();
+  ClearLinkedFaces();
 }
-
-// Characters.
 
 unsigned QORFreeTypeFace::GetCharIndex(char16_t code) const {
   constexpr FT_ULong firstSymbol = 0xF000;
@@ -269,8 +270,8 @@ HRESULT QORFreeTypeFace::GetGlyphAdvance(char16_t code, GlyphAdvance* advance) c
   const Glyph* glyph = FindGlyph(code);
   if (!glyph) {
     GlyphAdvance linkedAdvance;
-    const QORFreeTypeFace* const linked = GetLinking() ? FindLinkedFace(code) : nullptr;
-    const bool isMissing = !linked || FAILED(linked->GetGlyphAdvance(code, &linkedAdvance));
+    const QORFreeTypeFace& face = ChooseFace(code);
+    const bool isMissing = &face == this || FAILED(face.GetGlyphAdvance(code, &linkedAdvance));
     glyph = AddGlyph({code, isMissing, linkedAdvance});
   }
   const HRESULT result = glyph->isMissing ? E_FAIL : S_OK;
@@ -284,8 +285,15 @@ const QORFreeTypeFace* QORFreeTypeFace::FindLinkedFace(char16_t code) const {
     if (face->HasCharCode(code)) return face;
   QORFreeTypeFace* face = nullptr;
   if (FAILED(QORFreeTypeFontManager::Get().GetLinkedFace(this, code, &face))) return nullptr;
-  _linkedFaces.push_back(face);
+  AddLinkedFace(face);
   return face;
+}
+
+// A glyph that is there but damaged stays this face's: two faces could hand it to each other for ever.
+const QORFreeTypeFace& QORFreeTypeFace::ChooseFace(char16_t code) const {
+  const bool needsHelp = code != 0 && GetLinking() && !HasCharCode(code);
+  const QORFreeTypeFace* const linked = needsHelp ? FindLinkedFace(code) : nullptr;
+  return linked ? *linked : *this;
 }
 
 void QORFreeTypeFace::ClearLinkedFaces() const {
@@ -297,8 +305,8 @@ int QORFreeTypeFace::GetKerningDistance(char16_t left, char16_t right) const {
   if (!FT_HAS_KERNING(_face)) return 0;
   const FT_UInt leftGlyph = GetCharIndex(left), rightGlyph = GetCharIndex(right);
   if (leftGlyph == 0 || rightGlyph == 0) {
-    const QORFreeTypeFace* const linked = GetLinking() ? FindLinkedFace(left) : nullptr;
-    return linked && linked->HasCharCode(right) ? linked->GetKerningDistance(left, right) : 0;
+    const QORFreeTypeFace& face = ChooseFace(left);
+    return &face != this && face.HasCharCode(right) ? face.GetKerningDistance(left, right) : 0;
   }
   const auto [entry, isNew] = _kernings.try_emplace(leftGlyph << 16 | rightGlyph);
   if (isNew) {
@@ -311,29 +319,40 @@ int QORFreeTypeFace::GetKerningDistance(char16_t left, char16_t right) const {
   return entry->second;
 }
 
-// Pictures.
-
 HRESULT QORFreeTypeFace::DrawGlyph(char16_t code, Picture& picture) const {
-  const Rendering rendering = GetRendering(_renderMode);
-  const int radius = GetStrokeRadius();
-  const FT_Int32 flags = radius ? rendering.loadFlags | FT_LOAD_NO_BITMAP : rendering.loadFlags;
-  if (FT_Load_Glyph(Activate(), GetCharIndex(code), flags) != 0) return E_FAIL;
+  const bool isStroked = GetStrokeRadius() != 0;
+  const FT_Int32 flags = GetRendering(_renderMode).loadFlags | (isStroked ? FT_LOAD_NO_BITMAP : 0);
+  const auto draw = [&](FT_UInt index) {
+    if (FT_Load_Glyph(Activate(), index, flags) != 0) return E_FAIL;
+    return isStroked ? StrokeGlyph(picture) : RenderGlyph(picture);
+  };
+  // A damaged glyph looks like a missing one.
+  const FT_UInt index = GetCharIndex(code);
+  return SUCCEEDED(draw(index)) || (index != 0 && SUCCEEDED(draw(0))) ? S_OK : E_FAIL;
+}
+
+HRESULT QORFreeTypeFace::RenderGlyph(Picture& picture) const {
   const FT_GlyphSlot slot = _face->glyph;
-  if (!radius) {
-    if (FT_Render_Glyph(slot, rendering.mode) != 0) return E_FAIL;
-    picture.bitmap = &slot->bitmap;
-    picture.top = slot->bitmap_top;
-    picture.left = slot->bitmap_left;
-    return S_OK;
-  }
+  if (FT_Render_Glyph(slot, GetRendering(_renderMode).mode) != 0) return E_FAIL;
+  picture.bitmap = &slot->bitmap;
+  picture.top = slot->bitmap_top;
+  picture.left = slot->bitmap_left;
+  return S_OK;
+}
+
+HRESULT QORFreeTypeFace::StrokeGlyph(Picture& picture) const {
+  const FT_GlyphSlot slot = _face->glyph;
+  if (picture.stroked) FT_Done_Glyph(std::exchange(picture.stroked, nullptr));
   constexpr int radiusUnit = 64 / 16;
   FT_Stroker stroker;
   if (FT_Get_Glyph(slot, &picture.stroked) != 0 || FT_Stroker_New(slot->library, &stroker) != 0)
     return E_FAIL;
-  FT_Stroker_Set(stroker, radius * radiusUnit, FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+  FT_Stroker_Set(stroker, GetStrokeRadius() * radiusUnit, FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND,
+                 0);
   const FT_Error error = FT_Glyph_Stroke(&picture.stroked, stroker, 1);
   FT_Stroker_Done(stroker);
-  if (error != 0 || FT_Glyph_To_Bitmap(&picture.stroked, rendering.mode, nullptr, 1) != 0) return E_FAIL;
+  if (error != 0 || FT_Glyph_To_Bitmap(&picture.stroked, GetRendering(_renderMode).mode, nullptr, 1) != 0)
+    return E_FAIL;
   const auto* const glyph = reinterpret_cast<const FT_BitmapGlyphRec*>(picture.stroked);
   picture.bitmap = &glyph->bitmap;
   picture.top = glyph->top;
@@ -342,9 +361,8 @@ HRESULT QORFreeTypeFace::DrawGlyph(char16_t code, Picture& picture) const {
 }
 
 HRESULT QORFreeTypeFace::GetGlyphMetrics(char16_t code, ImageMetrics* metrics) const {
-  if (code != 0 && GetLinking() && !HasCharCode(code))
-    if (const QORFreeTypeFace* const linked = FindLinkedFace(code))
-      return linked->GetGlyphMetrics(code, metrics);
+  if (const QORFreeTypeFace& face = ChooseFace(code); &face != this)
+    return face.GetGlyphMetrics(code, metrics);
   if (!metrics) return S_OK;
   Picture picture;
   if (FAILED(DrawGlyph(code, picture))) return E_FAIL;
@@ -354,9 +372,8 @@ HRESULT QORFreeTypeFace::GetGlyphMetrics(char16_t code, ImageMetrics* metrics) c
 }
 
 HRESULT QORFreeTypeFace::GetBitmap(char16_t code, unsigned char* buffer, size_t size) const {
-  if (code != 0 && GetLinking() && !HasCharCode(code))
-    if (const QORFreeTypeFace* const linked = FindLinkedFace(code))
-      return linked->GetBitmap(code, buffer, size);
+  if (const QORFreeTypeFace& face = ChooseFace(code); &face != this)
+    return face.GetBitmap(code, buffer, size);
   Picture picture;
   if (FAILED(DrawGlyph(code, picture))) return E_FAIL;
   if (!buffer) return S_OK;
@@ -365,8 +382,6 @@ HRESULT QORFreeTypeFace::GetBitmap(char16_t code, unsigned char* buffer, size_t 
   if (needed > size) return E_FAIL;
   return needed ? CopyBitmap(bitmap, buffer) : S_OK;
 }
-
-// Texts.
 
 HRESULT QORFreeTypeFace::GetStringSize(const QORUnicodeString& text, int* width, int* height) const {
   *width = GetStringAdvancePrecise(text) >> 6;

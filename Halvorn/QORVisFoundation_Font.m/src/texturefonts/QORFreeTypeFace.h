@@ -9,7 +9,6 @@
 #include "texturefonts/QORFreeType.h"
 
 class QORFreeTypeFontFile;
-struct FT_BitmapGlyphRec_;
 struct FT_FaceRec_;
 struct FT_SizeRec_;
 
@@ -54,7 +53,7 @@ class QOR_EXPORT QORFreeTypeFace : public QORBaseUnknown {
   bool GetSubpixelPositioning() const { return _options.GetSubpixelPositioning(); }
   void SetSubpixelPositioning(bool on);
   int GetStrokeRadius() const { return _options.GetStrokeRadius(); }
-  void SetStrokeRadius(int radius) { _options.SetStrokeRadius(radius); }
+  void SetStrokeRadius(int radius);
   // Texts are measured here, not by the system.
   bool GdiCompatible() const { return false; }
 
@@ -96,12 +95,19 @@ class QOR_EXPORT QORFreeTypeFace : public QORBaseUnknown {
   const Glyph* FindGlyph(char16_t code) const;
   const Glyph* AddGlyph(const Glyph& glyph) const;
   const QORFreeTypeFace* FindLinkedFace(char16_t code) const;
+  // Takes over the caller's reference.
+  void AddLinkedFace(QORFreeTypeFace* face) const { _linkedFaces.push_back(face); }
+  // The face that draws a character: this one, unless a linked one has to.
+  const QORFreeTypeFace& ChooseFace(char16_t code) const;
   void ClearCache() const;
   // Several faces may share the FreeType face, which has one size at a time.
   FT_FaceRec_* Activate() const;
   void SetMetrics(int pixelSize);
   void ReadGasp();
   HRESULT DrawGlyph(char16_t code, Picture& picture) const;
+  // Both draw the glyph that was loaded last.
+  HRESULT RenderGlyph(Picture& picture) const;
+  HRESULT StrokeGlyph(Picture& picture) const;
 
   QORFreeTypeFactory* _factory;
   QORFreeTypeFontFile* _file;

@@ -20,8 +20,7 @@ class QOR_EXPORT QORFreeTypeFactory : public QORBaseUnknown {
   HRESULT CreateFontFile(const QORUnicodeString& name, QORFreeTypeFontFile** file);
   HRESULT CreateTextFormat(QORFreeTypeFace* face, QORFreeTypeTextFormat** format);
 
-  // Null until it was needed.
-  FT_LibraryRec_* GetLibrary() const { return _library; }
+  // Faces do that themselves where nobody has.
   HRESULT CreateLibrary();
 
  protected:

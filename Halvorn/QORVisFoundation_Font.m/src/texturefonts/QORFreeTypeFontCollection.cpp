@@ -106,10 +106,10 @@ int QORFreeTypeFontCollection::ComputePixelSize(FontRec& font, int height) {
   int exact = 0, below = 0, above = 0xFFFF;
   for (const QORFreeTypeFontFile::VdmxRecord& record : font.file->GetVdmxRecords()) {
     const int recordHeight = record.yMax - record.yMin;
-    if (recordHeight == height) exact = record.pixelSize;
-    if (recordHeight < height) below = record.pixelSize;
+    if (recordHeight == height) exact = record.yPelHeight;
+    if (recordHeight < height) below = record.yPelHeight;
     if (recordHeight > height) {
-      above = record.pixelSize;
+      above = record.yPelHeight;
       break;
     }
   }

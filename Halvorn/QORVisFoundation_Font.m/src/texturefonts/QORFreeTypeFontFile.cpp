@@ -23,14 +23,15 @@ HRESULT QORFreeTypeFontFile::SetFontData(const unsigned char* bytes, unsigned si
 void QORFreeTypeFontFile::SetVdmxTable(const unsigned char* data, size_t size) {
   constexpr size_t headSize = 6, ratioSize = 4, groupHeadSize = 4, recordSize = 6;
   const SfntBytes table(data, size);
-  const size_t groupCount = table.U16(2), ratioCount = table.U16(4);
+  const size_t numRecs = table.U16(2), numRatios = table.U16(4);
   size_t ratio = 0;
-  if (groupCount > 1) {
+  if (numRecs > 1) {
     // Square pixels, or all.
-    while (ratio < ratioCount && table.U8(headSize + ratioSize * ratio + 1) > 1) ++ratio;
-    if (ratio == ratioCount) ratio = 0;
+    const auto xRatio = [&] { return table.U8(headSize + ratioSize * ratio + 1); };
+    while (ratio < numRatios && xRatio() > 1) ++ratio;
+    if (ratio == numRatios) ratio = 0;
   }
-  const size_t offset = ratioCount ? table.U16(headSize + ratioSize * ratioCount + 2 * ratio) : 0;
+  const size_t offset = numRatios ? table.U16(headSize + ratioSize * numRatios + 2 * ratio) : 0;
   const SfntBytes group = table.From(offset);
   const size_t count = group.U16(0);
   _vdmxRecords.clear();
@@ -43,8 +44,8 @@ void QORFreeTypeFontFile::SetVdmxTable(const unsigned char* data, size_t size) {
 
 HRESULT QORFreeTypeFontFile::GetVdmxMetrics(int pixelSize, int* yMax, int* yMin) const {
   const auto record = std::find_if(_vdmxRecords.begin(), _vdmxRecords.end(),
-                                   [&](const VdmxRecord& r) { return r.pixelSize >= pixelSize; });
-  if (record == _vdmxRecords.end() || record->pixelSize != pixelSize) return E_FAIL;
+                                   [&](const VdmxRecord& r) { return r.yPelHeight >= pixelSize; });
+  if (record == _vdmxRecords.end() || record->yPelHeight != pixelSize) return E_FAIL;
   *yMax = record->yMax;
   *yMin = record->yMin;
   return S_OK;

@@ -15,7 +15,7 @@ class QOR_EXPORT QORFreeTypeFontFile : public QORBaseUnknown {
 
   // Heights of one size, in pixels above the base line.
   struct VdmxRecord {
-    uint16_t pixelSize;
+    uint16_t yPelHeight;  // the size
     int16_t yMax, yMin;
   };
 

@@ -54,6 +54,12 @@ QOROpenTypeFont* FindOpenTypeFont(const QORFreeTypeFace& face) {
   return QOROpenTypeFont::sGetOTFForTTF(index);
 }
 
+// Whether texts of the screen are smoothed for each colour of a pixel.
+bool UsesSubpixels() {
+  static const bool isDisabled = QORGetEnv("VisDisableClearType");
+  return !isDisabled && QORScreenFont::IsSubpixelSmoothing();
+}
+
 }  // namespace
 
 QORFreeTypeFontManager& QORFreeTypeFontManager::Get() {
@@ -62,7 +68,7 @@ QORFreeTypeFontManager& QORFreeTypeFontManager::Get() {
 }
 
 QORFreeTypeFontManager::QORFreeTypeFontManager() {
-  for (int i = 0; i < LCDFilterSize; ++i) _lcdFilter[i] = static_cast<float>(3 - i % 3) / 9;
+  SetDefaultLCDFilter();
   if (FAILED(CreateFreeTypeFactory(&_factory)) || FAILED(_factory->CreateFontCollection(&_collection)))
     return;
   GetSystemFonts();
@@ -77,7 +83,8 @@ void QORFreeTypeFontManager::GetSystemFonts() {
     const EnvFontGeneralInformationType& entry = QORFont::sEnvFontGenInfo[i];
     if (entry.fontType == QORFontTypeStroke) continue;
     const RegistryFont font = GetRegistryFont(i);
-    const int faceIndex = entry.faceOffset ? GetEmbeddedFontNumber(entry.fontPath, entry.faceOffset) : 0;
+    if (font.family.IsEmpty()) continue;  // its file is damaged
+    const int faceIndex = GetTTCFaceIndexFromName(entry);
     QORFreeTypeFontFile* file = nullptr;
     _factory->CreateFontFile(entry.fontName.c_str(), &file);
     if (SUCCEEDED(file->SetFontData(QORString(entry.fontPath))))
@@ -86,16 +93,34 @@ void QORFreeTypeFontManager::GetSystemFonts() {
   }
 }
 
+// The number in the name is not enough: a file's own name may end in one, too.
+int QORFreeTypeFontManager::GetTTCFaceIndexFromName(const EnvFontGeneralInformationType& font) {
+  return font.faceOffset ? GetEmbeddedFontNumber(font.fontPath, font.faceOffset) : 0;
+}
+
 void QORFreeTypeFontManager::SetDefaultOptions(FormatHint hint) {
   FaceOptions options;
   RenderMode mode = RenderUnhinted;
   options.SetLinking(true);
   if (hint == FormatHint2D) {
     options.SetKerning(true);
-    options.SetAutoKerning(true);
-    mode = RenderAutoHinted;
+    if (UsesSubpixels()) {
+      options.SetSubpixelPositioning(true);
+      mode = RenderSubpixelLight;
+    } else if (QORScreenFont::IsSmoothing()) {
+      options.SetAutoKerning(true);
+      mode = RenderAutoHinted;
+    } else {
+      options.SetGasp(true);
+      mode = RenderDefault;
+    }
   }
   SetGlobalFontOptions(hint, options, mode);
+}
+
+void QORFreeTypeFontManager::SetDefaultLCDFilter() {
+  constexpr float weights[] = {1 / 3.f, 2 / 9.f, 1 / 9.f};
+  for (int i = 0; i < LCDFilterSize; ++i) _lcdFilter[i] = weights[i % 3];
 }
 
 void QORFreeTypeFontManager::SetDefaultFont() {
@@ -112,8 +137,6 @@ void QORFreeTypeFontManager::SetDefaultFont() {
     return;
   }
 }
-
-// Faces.
 
 std::vector<QORFreeTypeFontManager::FaceRec>::iterator QORFreeTypeFontManager::FindPlace(const FaceKey& key) {
   return std::partition_point(_faces.begin(), _faces.end(),
@@ -140,13 +163,19 @@ void QORFreeTypeFontManager::GC() {
   });
 }
 
-QORFreeTypeFace* QORFreeTypeFontManager::FindOrOpenFace(const FaceKey& key) {
-  QORFreeTypeFace* face = FindFace(key);
-  if (face || FAILED(_collection->GetFace(key.family, key.weight, key.style, &face))) return face;
-  face->SetFaceOptions(_looks[key.hint].options);
-  face->SetRenderMode(_looks[key.hint].mode);
+QORFreeTypeFace* QORFreeTypeFontManager::OpenFace(const FaceKey& key, const Look& look) {
+  QORFreeTypeFace* face = nullptr;
+  if (FAILED(_collection->GetFace(key.family, key.weight, key.style, &face))) return nullptr;
+  face->SetFaceOptions(look.options);
+  face->SetRenderMode(look.mode);
   face->SetPixelSize(key.pixelSize);
-  InsertFace(key, face);
+  return face;
+}
+
+QORFreeTypeFace* QORFreeTypeFontManager::FindOrOpenFace(const FaceKey& key) {
+  if (QORFreeTypeFace* const known = FindFace(key)) return known;
+  QORFreeTypeFace* const face = OpenFace(key, _looks[key.hint]);
+  if (face) InsertFace(key, face);
   return face;
 }
 
@@ -186,20 +215,13 @@ HRESULT QORFreeTypeFontManager::GetLinkedFace(const QORFreeTypeFace* face, char1
   if (!other) return E_FAIL;
   const FaceKey key{GetRegistryFont(other->_fontIndex).family, face->GetFontWeight(), face->GetFontStyle(),
                     static_cast<FormatHint>(hint), metrics.pixelSize};
-  QORFreeTypeFace* found = FindFace(key);
-  if (found && found->GetRenderMode() == face->GetRenderMode()) {
-    found->AddRef();
-  } else {
-    const bool isFirst = !found;
-    if (FAILED(_collection->GetFace(key.family, key.weight, key.style, &found))) return E_FAIL;
-    found->SetFaceOptions(face->GetFaceOptions());
-    found->SetRenderMode(face->GetRenderMode());
-    found->SetPixelSize(metrics.pixelSize);
-    if (isFirst) {
-      found->AddRef();
-      InsertFace(key, found);
-    }
-  }
+  // Texts of that family share the face, unless this one has a look of its own, such as strokes.
+  const Look look{face->GetFaceOptions(), face->GetRenderMode()};
+  const bool isUsual =
+      look.mode == _looks[hint].mode && face->GetStrokeRadius() == _looks[hint].options.GetStrokeRadius();
+  QORFreeTypeFace* const found = isUsual ? FindOrOpenFace(key) : OpenFace(key, look);
+  if (!found) return E_FAIL;
+  if (isUsual) found->AddRef();
   if (found->HasCharCode(code)) {
     *linked = found;
     return S_OK;
@@ -217,8 +239,6 @@ void QORFreeTypeFontManager::GetFontList(QORListValQORUnicodeString& families) c
   if (_collection) _collection->GetFontList(families);
 }
 
-// Options.
-
 HRESULT QORFreeTypeFontManager::GetGlobalFontOptions(FormatHint hint, FaceOptions& options,
                                                      RenderMode& mode) const {
   if (hint < 0 || hint >= FormatHintCount) return E_FAIL;
@@ -230,12 +250,16 @@ HRESULT QORFreeTypeFontManager::GetGlobalFontOptions(FormatHint hint, FaceOption
 HRESULT QORFreeTypeFontManager::SetGlobalFontOptions(FormatHint hint, FaceOptions options, RenderMode mode) {
   if (hint < 0 || hint >= FormatHintCount) return E_FAIL;
   _looks[hint] = {options, mode};
+  ApplyGlobalOptions(hint);
+  return S_OK;
+}
+
+void QORFreeTypeFontManager::ApplyGlobalOptions(FormatHint hint) {
   for (const FaceRec& record : _faces) {
     if (record.key.hint != hint) continue;
-    record.face->SetFaceOptions(options);
-    record.face->SetRenderMode(mode);
+    record.face->SetFaceOptions(_looks[hint].options);
+    record.face->SetRenderMode(_looks[hint].mode);
   }
-  return S_OK;
 }
 
 void QORFreeTypeFontManager::GetLCDFilter(float* filter) const {

@@ -9,6 +9,7 @@ class QORFreeTypeFace;
 class QORFreeTypeFontCollection;
 class QORFreeTypeTextFormat;
 class QORFreeTypeTextureFontManager;
+struct EnvFontGeneralInformationType;
 
 // The way to texts that are drawn as pictures of glyphs: knows the fonts of the registry, keeps the faces
 // that are in use, and decides how texts of each kind look. For the thread that draws.
@@ -72,11 +73,17 @@ class QOR_EXPORT QORFreeTypeFontManager {
 
   void GetSystemFonts();
   void SetDefaultOptions(QORFreeType::FormatHint hint);
+  // The number of a registry font in its collection file; 0 for other files.
+  static int GetTTCFaceIndexFromName(const EnvFontGeneralInformationType& font);
+  void ApplyGlobalOptions(QORFreeType::FormatHint hint);
   void SetDefaultFont();
+  void SetDefaultLCDFilter();
   std::vector<FaceRec>::iterator FindPlace(const FaceKey& key);
   // The manager's own reference.
   QORFreeTypeFace* FindFace(const FaceKey& key);
   QORFreeTypeFace* FindOrOpenFace(const FaceKey& key);
+  // With a reference for the caller.
+  QORFreeTypeFace* OpenFace(const FaceKey& key, const Look& look);
   void InsertFace(const FaceKey& key, QORFreeTypeFace* face);
   void GC();
 

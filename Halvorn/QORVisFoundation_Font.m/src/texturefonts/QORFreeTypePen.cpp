@@ -86,18 +86,22 @@ void QORFreeTypePen::SetPos(int x, int y) {
   _pen = {x, y};
 }
 
+void QORFreeTypePen::CalculateTo(size_t index) {
+  const size_t next = _next;
+  const bool stoodAtNext = _standsAtNext;
+  const Position pen = _pen;
+  // From the last glyph that has a place, or each would be placed anew.
+  if (_placed > _next) MoveTo(_placed - 1);
+  MoveTo(index);
+  _next = next;
+  _standsAtNext = stoodAtNext;
+  _pen = pen;
+}
+
 const QORFreeTypePen::Position& QORFreeTypePen::GetPosition(size_t index) {
   static constexpr Position none;
   if (index > GetLength()) return none;
-  if (_placed <= index) {
-    const size_t next = _next;
-    const bool stoodAtNext = _standsAtNext;
-    const Position pen = _pen;
-    MoveTo(index);
-    _next = next;
-    _standsAtNext = stoodAtNext;
-    _pen = pen;
-  }
+  if (_placed <= index) CalculateTo(index);
   return _glyphs[index].position;
 }
 

@@ -55,6 +55,8 @@ class QOR_EXPORT QORFreeTypePen {
   char16_t GetCharacter(size_t index) const { return _text.ConvertToUCChar()[index]; }
   void Advance(int direction, size_t from, size_t to);
   void Finish(int direction, const QORFreeType::GlyphAdvance& last);
+  // Places the glyphs up to this one; the pen stays where it is.
+  void CalculateTo(size_t index);
   const Position& GetPosition(size_t index);
   int ToPixelX(int x) const;
   int ToPixelY(int y) const;

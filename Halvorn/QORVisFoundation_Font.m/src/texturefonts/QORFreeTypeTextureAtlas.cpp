@@ -1,5 +1,8 @@
 #include "texturefonts/QORFreeTypeTextureAtlas.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "textures/QORTexturePixelImage.h"
 
 QORFreeTypeTextureAtlas::QORFreeTypeTextureAtlas(unsigned width, unsigned height) {
@@ -19,15 +22,18 @@ void QORFreeTypeTextureAtlas::SetDimensions(unsigned width, unsigned height) {
   _isCurrent = false;
 }
 
-bool QORFreeTypeTextureAtlas::Grow() {
-  constexpr unsigned maxSize = 2048;
-  if (2 * _width > maxSize || 2 * _height > maxSize) return false;
-  SetDimensions(2 * _width, 2 * _height);
+bool QORFreeTypeTextureAtlas::PackingTry(unsigned attempt) {
+  constexpr double maxSize = 2048;
+  if (attempt == 0) return true;
+  const double factor = std::pow(2, attempt - 1);
+  if (attempt > 1 && std::max(_width, _height) * factor > maxSize) return false;
+  SetDimensions(static_cast<unsigned>(_width * factor), static_cast<unsigned>(_height * factor));
   return true;
 }
 
-HRESULT QORFreeTypeTextureAtlas::CreateTexture() {
+HRESULT QORFreeTypeTextureAtlas::CreateTexture(unsigned newWidth, unsigned newHeight) {
   if (_isCurrent) return S_OK;
+  SetDimensions(newWidth, newHeight);
   const int width = static_cast<int>(_width), height = static_cast<int>(_height);
   if (!_texture)
     _texture = new QORTexturePixelImage(width, height, L);
@@ -41,7 +47,7 @@ HRESULT QORFreeTypeTextureAtlas::CreateTexture() {
 
 FreetypeFontStatus QORFreeTypeTextureAtlas::Pack(const unsigned char* image, unsigned width, unsigned height,
                                                  unsigned marginX, unsigned marginY, float* uv) {
-  if (FAILED(CreateTexture())) return FontStatusNoTexture;
+  if (FAILED(CreateTexture(_width, _height))) return FontStatusNoTexture;
   marginX += _paddingX;
   marginY += _paddingY;
   int place[4];
@@ -64,5 +70,5 @@ FreetypeFontStatus QORFreeTypeTextureAtlas::Pack(const unsigned char* image, uns
 }
 
 unsigned QORFreeTypeTextureAtlas::Texture() {
-  return SUCCEEDED(CreateTexture()) ? _texture->GetStorageID() : 0;
+  return SUCCEEDED(CreateTexture(_width, _height)) ? _texture->GetStorageID() : 0;
 }

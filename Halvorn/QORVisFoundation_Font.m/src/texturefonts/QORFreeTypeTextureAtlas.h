@@ -23,8 +23,11 @@ class QOR_EXPORT QORFreeTypeTextureAtlas : public QORBaseUnknown {
   float Height() const { return static_cast<float>(_height); }
   // Empties it.
   void SetDimensions(unsigned width, unsigned height);
-  // The same with a larger one; false when that is too large for a texture.
-  bool Grow();
+  // Makes room for one more attempt to pack: the first after a failure empties it, each further one doubles
+  // its sides once more, too. False and no change when that is too large for a texture.
+  bool PackingTry(unsigned attempt);
+  // An empty texture of this size, unless there is one since the atlas was last emptied.
+  HRESULT CreateTexture(unsigned width, unsigned height);
   // Free texels on each side of a picture.
   void SetPaddingX(unsigned padding) { _paddingX = padding; }
   void SetPaddingY(unsigned padding) { _paddingY = padding; }
@@ -43,8 +46,6 @@ class QOR_EXPORT QORFreeTypeTextureAtlas : public QORBaseUnknown {
   ~QORFreeTypeTextureAtlas() override;
 
  private:
-  HRESULT CreateTexture();
-
   unsigned _width, _height;
   unsigned _paddingX = 0, _paddingY = 0;
   unsigned _generation = 0;

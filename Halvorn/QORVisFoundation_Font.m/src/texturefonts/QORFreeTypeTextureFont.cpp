@@ -52,6 +52,7 @@ void QORFreeTypeTextureFont::SetFace(QORFreeTypeFace* face) {
   if (_face) _face->Release();
   _face = face;
   _images.clear();
+  for (QORFreeTypeTextureFont* const font : std::exchange(_outlineFonts, {})) font->Release();
   GetFaceData();
 }
 
@@ -64,17 +65,22 @@ bool QORFreeTypeTextureFont::IsFormatCompatible(const QORFreeTypeTextFormat* for
 }
 
 QORFreeTypeTextureFont* QORFreeTypeTextureFont::GetOutlineFont(int radius) {
+  // Faces keep no other radii, and each call would make a new font.
+  radius = std::clamp(radius, 0, FaceOptions::MaxStrokeRadius);
   for (QORFreeTypeTextureFont* const font : _outlineFonts)
     if (font->_face->GetStrokeRadius() == radius) return font;
   QORFreeTypeFace* face = nullptr;
   if (!_face || FAILED(_face->Clone(&face))) return nullptr;
   face->SetStrokeRadius(radius);
-  _outlineFonts.push_back(new QORFreeTypeTextureFont(_atlas, face, _hint));
+  QORFreeTypeTextureFont* const font = CreateOutlineFont(_atlas, face);
   face->Release();
-  return _outlineFonts.back();
+  return font;
 }
 
-// Glyphs in the atlas.
+QORFreeTypeTextureFont* QORFreeTypeTextureFont::CreateOutlineFont(QORFreeTypeTextureAtlas* atlas,
+                                                                  QORFreeTypeFace* face) {
+  return _outlineFonts.emplace_back(new QORFreeTypeTextureFont(atlas, face, _hint));
+}
 
 QORFreeTypeTextureFont::Image* QORFreeTypeTextureFont::FindImage(char16_t code) {
   const auto place = std::lower_bound(_images.begin(), _images.end(), code,
@@ -88,8 +94,7 @@ QORFreeTypeTextureFont::Image* QORFreeTypeTextureFont::FindImage(char16_t code) 
 FreetypeFontStatus QORFreeTypeTextureFont::FindTexture(Image* image) {
   if (!image) return FontStatusNoGlyph;
   if (image->generation != 0 && image->generation == _atlas->GetGeneration()) return FontStatusOk;
-  const size_t size = static_cast<size_t>(image->metrics.width) * static_cast<size_t>(image->metrics.height);
-  if (_buffer.size() < size) _buffer.resize(size);
+  ReserveBuffer(static_cast<size_t>(image->metrics.width) * static_cast<size_t>(image->metrics.height));
   if (FAILED(_face->GetBitmap(image->code, _buffer.data(), _buffer.size()))) return FontStatusNoGlyph;
   if (HasDistances()) ApplyDistanceTransform(*image);
   const FreetypeFontStatus status =
@@ -108,7 +113,7 @@ void QORFreeTypeTextureFont::ApplyDistanceTransform(Image& image) {
   const size_t fullWidth = width + 2 * margin, fullHeight = height + 2 * margin;
   std::vector<unsigned char> framed(fullWidth * fullHeight);
   for (size_t row = 0; row < height; ++row)
-    std::copy_n(&_buffer[row * width], width, &framed[(row + margin) * fullWidth + margin]);
+    std::copy_n(_buffer.data() + row * width, width, &framed[(row + margin) * fullWidth + margin]);
   QORFreeTypeDistanceTransform transform;
   transform.SetScale(levels);
   transform.Apply(framed.data(), fullWidth, fullHeight, framed.data());
@@ -131,9 +136,9 @@ HRESULT QORFreeTypeTextureFont::CacheString(const QORUnicodeString& text) {
   FreetypeFontStatus status = FindTextures(text);
   // Emptying alone would come back in every frame when the scene has more letters than find room.
   for (bool grows = true; status == FontStatusAtlasFull && grows;) {
-    grows = _atlas->Grow();
-    if (!grows)
-      _atlas->SetDimensions(static_cast<unsigned>(_atlas->Width()), static_cast<unsigned>(_atlas->Height()));
+    constexpr unsigned sameSize = 1, doubled = 2;
+    grows = _atlas->PackingTry(doubled);
+    if (!grows) _atlas->PackingTry(sameSize);
     _images.clear();
     status = FindTextures(text);
   }
@@ -148,13 +153,12 @@ bool QORFreeTypeTextureFont::Cached(const QORUnicodeString& text) {
   });
 }
 
-// Quads.
-
 namespace {
 
 // Widens a range of samples to whole pixels, with at least two samples to spare on each side for the filter
 // that makes colours of them.
-void SnapToPixels(int samples, float texel, float& begin, float& end, float& uvBegin, float& uvEnd) {
+void SnapSubpixelQuadToPixels(int samples, float texel, float& begin, float& end, float& uvBegin,
+                              float& uvEnd) {
   constexpr int spare = 2;
   const int first = static_cast<int>(begin);
   int pixel = first / samples, before = first - pixel * samples;
@@ -225,7 +229,7 @@ HRESULT QORFreeTypeTextureFont::TesselateString2D(const QORUnicodeString& text, 
   const int samples = _face ? _face->GetHorizontalSubpixels() : 1;
   return Tesselate(text, x, y, points, flipY, vertexCount, positions, uvs, [&](Quad& quad) {
     if (samples > 1)
-      SnapToPixels(samples, 1 / _atlas->Width(), quad.left, quad.right, quad.uv[0], quad.uv[2]);
+      SnapSubpixelQuadToPixels(samples, 1 / _atlas->Width(), quad.left, quad.right, quad.uv[0], quad.uv[2]);
   });
 }
 

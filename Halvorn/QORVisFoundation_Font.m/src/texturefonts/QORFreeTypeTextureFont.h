@@ -51,7 +51,8 @@ class QOR_EXPORT QORFreeTypeTextureFont : public QORBaseUnknown {
   unsigned GetAtlasTextureToken() const { return _atlas->GetGeneration(); }
   QORTexturePixelImage* GetTexturePixelImage() const { return _atlas->GetTexturePixelImage(); }
 
-  // The same font with glyphs drawn by a pen of this radius, in 1/16 pixel. It lives as long as this one.
+  // The same font with glyphs drawn by a pen of this radius, in 1/16 pixel. It lives as long as this one has
+  // its face.
   QORFreeTypeTextureFont* GetOutlineFont(int radius);
 
  protected:
@@ -72,6 +73,10 @@ class QOR_EXPORT QORFreeTypeTextureFont : public QORBaseUnknown {
 
   QORFreeTypeTextureFont(QORFreeTypeTextureAtlas* atlas, QORFreeTypeFace* face, QORFreeType::FormatHint hint);
   void GetFaceData();
+  QORFreeTypeTextureFont* CreateOutlineFont(QORFreeTypeTextureAtlas* atlas, QORFreeTypeFace* face);
+  void ReserveBuffer(size_t size) {
+    if (_buffer.size() < size) _buffer.resize(size);
+  }
   Image* FindImage(char16_t code);
   FreetypeFontStatus FindTexture(Image* image);
   FreetypeFontStatus FindTextures(const QORUnicodeString& text);
