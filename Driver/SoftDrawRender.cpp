@@ -541,9 +541,9 @@ void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
   unsigned char packed;
   gp.GetVertices(points, pointCount);
   gp.GetIndices(indices, count, packed, type);
-  constexpr int Closed = 2;
+  if (!points || !indices) return;
   Prepare();
-  _geometry.DrawLine(points, pointCount, static_cast<int>(count), gp.GetLineType() == Closed,
+  _geometry.DrawLine(points, pointCount, static_cast<int>(count), gp.GetLineType(),
                      EdgeIndices{indices, type, packed != 0});
 }
 

@@ -55,9 +55,13 @@ class SoftGeometry {
     DrawIndexedLine(count, index);
   }
   template <class Index>
-  void DrawLine(const float* points, size_t pointCount, int count, bool closed, Index index) {
+  void DrawLine(const float* points, size_t pointCount, int count, int kind, Index index) {
     UseArrays(points, pointCount, nullptr, 0);
-    DrawIndexedLine(closed ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
+    if (kind == 0) {
+      for (int i = 0; i + 1 < count; i += 2) DrawIndexedLine(2, [&](int end) { return index(i + end); });
+    } else if (count > 1) {
+      DrawIndexedLine(kind >= 2 ? count + 1 : count, [&](int i) { return index(i == count ? 0 : i); });
+    }
   }
   // Also beside the picture; false when the point lies before or behind what is seen.
   bool Project(const float* point, SoftRaster::Vertex& projected) const;

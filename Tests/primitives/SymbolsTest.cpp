@@ -93,16 +93,16 @@ TEST(Symbols, ArrowsInTheModel) {
   std::free(label);
 }
 
-TEST(Symbols, LabelsStayOffTheArrow) {
-  struct {
-    QORMathDirectionf direction;
-    QORAnchorPoint anchor;
-  } const cases[] = {
-      {{1, 0, 0}, BASELEFT}, {{0, 1, 0}, BASERIGHT}, {{-1, 0, 0}, TOPLEFT}, {{0, -1, 0}, BASELEFT}};
-  for (const auto& c : cases) {
-    const Held<QOR3DFixedArrowGP> arrow(new QOR3DFixedArrowGP(QORMathPointf(), c.direction, 24, 4, 0));
+TEST(Symbols, LabelsBeginBesideTheHead) {
+  for (const QORMathDirectionf direction : {QORMathDirectionf(1, 0, 0), {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}}) {
+    const Held<QOR3DFixedArrowGP> arrow(new QOR3DFixedArrowGP(QORMathPointf(), direction, 24, 5, 0));
     arrow->AssociateUCText("label");
-    EXPECT_EQ(Probe().Show(*arrow).anchor, c.anchor) << c.direction.x << " " << c.direction.y;
+    Probe probe;
+    probe.Show(*arrow);
+    const float mm = probe.GetMMFromModelRatio(QORMathPointf());
+    const QORMathVectorf left(-direction.y, direction.x, 0);
+    EXPECT_EQ(probe.anchor, BASELEFT);
+    EXPECT_NEAR(probe.at.DistanceTo(QORMathPointf() + (direction * 19 + left * 3) * mm), 0, 1e-3 * mm);
   }
 }
 

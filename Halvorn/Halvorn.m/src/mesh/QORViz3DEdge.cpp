@@ -117,9 +117,11 @@ int QORViz3DEdge::DetailCulling(QORRender* render) {
   const QORVizVertexBuffer* const buffer = render ? render->GetCurrentVertexBuffer() : nullptr;
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   if (!vertices) return 0;
-  // Only renders that cull ask for details.
+  // Only these look at single points.
+  if (!render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return 1;
   QORRepRender& test = static_cast<QORRepRender&>(*render);
   const unsigned stride = _state.packed ? 3 : 1;
+  if (size_t{stride} * GetMaxIndex() + 3 > 3 * size_t{buffer->GetNumberOfVertices()}) return 0;
   for (unsigned i = 0; i < _count; ++i) {
     const float* const p =
         vertices + size_t{stride} * QORVizIndices::Get(GetIndicesPointer(), _state.indexType, i);

@@ -33,7 +33,7 @@ QORViz3DMarker::QORViz3DMarker(const QORViz3DMarker& source)
                      source._several && source._list.owned) {}
 
 QORViz3DMarker::QORViz3DMarker(const float* points, int count, QORSymbolType symbol, unsigned copy)
-    : _several(count != 1), _symbol(symbol) {
+    : _several(count != 1 || !points), _symbol(symbol) {
   if (!_several) {
     std::copy_n(points, 3, _point);
     return;

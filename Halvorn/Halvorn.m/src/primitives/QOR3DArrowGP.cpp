@@ -41,8 +41,7 @@ void QOR3DArrowGP::Visit(QORIGPVisitor& visitor) const {
 
 void QOR3DArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint, const QORViewport*) {
   if (!viewpoint || !viewpoint->Is3D()) return;
-  const QOR3DViewpoint& viewpoint3D = static_cast<const QOR3DViewpoint&>(*viewpoint);
-  const QORMathDirectionf& sight = viewpoint3D.GetSightDirection();
+  const QORMathDirectionf& sight = static_cast<const QOR3DViewpoint*>(viewpoint)->GetSightDirection();
   if (std::abs(_direction * sight) == 1) return;
   const QORWorldScalePause pause(render);
   if (!pause.GetRender()) return;
@@ -51,10 +50,8 @@ void QOR3DArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoin
   const QORArrowShape arrow(_origin + _direction * static_cast<float>(_offset), _direction, _side,
                             static_cast<float>(_length) - head, head);
   pause.GetRender()->ImmediateDraw3DPolyline(&arrow.points[0].x, QORArrowShape::Count, TessNone);
-  if (_text.IsEmpty()) return;
-  const QORAnchorPoint anchor =
-      QORArrowShape::GetAnchor(viewpoint3D.GetRightDirection() * _side, viewpoint3D.GetUpDirection() * _side);
-  pause.GetRender()->ImmediateDraw3DAnnotationText(&arrow.label.x, _text, anchor, 0, 0);
+  if (!_text.IsEmpty())
+    pause.GetRender()->ImmediateDraw3DAnnotationText(&arrow.label.x, _text, BASELEFT, 0, 0);
 }
 
 void QOR3DArrowGP::Stream(QORStreamer& streamer, int writeTag) {

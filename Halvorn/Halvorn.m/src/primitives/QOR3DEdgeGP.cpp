@@ -1,5 +1,6 @@
 #include "primitives/QOR3DEdgeGP.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -45,7 +46,8 @@ QOR3DEdgeGP::QOR3DEdgeGP(const QOR3DEdgeGP& source) : QORGraphicPrimitive(source
 }
 
 QOR3DEdgeGP::QOR3DEdgeGP(QOR3DBoundingGP* face1, QOR3DBoundingGP* face2, const int* indices, int count)
-    : _edge(new QORViz3DEdge(reinterpret_cast<const unsigned*>(indices), count, IndexType32, 1)) {
+    : _edge(
+          new QORViz3DEdge(reinterpret_cast<const unsigned*>(indices), std::max(count, 0), IndexType32, 1)) {
   SetBoundingGPs(face1, face2);
 }
 
@@ -257,7 +259,7 @@ QOR3DEdgeGPWithCrvParams::QOR3DEdgeGPWithCrvParams(const QOR3DEdgeGPWithCrvParam
 
 QOR3DEdgeGPWithCrvParams::QOR3DEdgeGPWithCrvParams(QOR3DBoundingGP* face1, QOR3DBoundingGP* face2,
                                                    const int* indices, int count, const float* parameters)
-    : QOR3DEdgeGP(face1, face2, indices, count), _parameters(QORVizCopyFloats(parameters, count)) {}
+    : QOR3DEdgeGP(face1, face2, indices, count), _parameters(QORVizCopyFloats(parameters, GetSize())) {}
 
 QOR3DEdgeGPWithCrvParams::~QOR3DEdgeGPWithCrvParams() {
   std::free(_parameters);

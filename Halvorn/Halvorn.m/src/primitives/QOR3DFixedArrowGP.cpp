@@ -87,8 +87,7 @@ void QOR3DFixedArrowGP::Visit(QORIGPVisitor& visitor) const {
 
 void QOR3DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint, const QORViewport*) {
   if (!viewpoint || !viewpoint->Is3D()) return;
-  const QOR3DViewpoint& viewpoint3D = static_cast<const QOR3DViewpoint&>(*viewpoint);
-  const QORMathDirectionf& sight = viewpoint3D.GetSightDirection();
+  const QORMathDirectionf& sight = static_cast<const QOR3DViewpoint*>(viewpoint)->GetSightDirection();
   if (std::abs(_direction * sight) == 1) return;
   const QORWorldScalePause pause(render, &_anchor);
   QORRender* const target = pause.GetRender();
@@ -102,10 +101,7 @@ void QOR3DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* vie
   const QORArrowShape arrow(_anchor + _direction * (static_cast<float>(_offset) * scale), _direction,
                             _perpendicular, static_cast<float>(_length) * scale - head, head);
   target->ImmediateDraw3DPolyline(&arrow.points[0].x, QORArrowShape::Count, TessNone);
-  if (_text.IsEmpty()) return;
-  const QORAnchorPoint anchor = QORArrowShape::GetAnchor(viewpoint3D.GetRightDirection() * _perpendicular,
-                                                         viewpoint3D.GetUpDirection() * _perpendicular);
-  target->ImmediateDraw3DAnnotationText(&arrow.label.x, _text, anchor, 0, 0);
+  if (!_text.IsEmpty()) target->ImmediateDraw3DAnnotationText(&arrow.label.x, _text, BASELEFT, 0, 0);
 }
 
 void QOR3DFixedArrowGP::Stream(QORStreamer& streamer, int writeTag) {

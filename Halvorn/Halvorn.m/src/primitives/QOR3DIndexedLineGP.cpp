@@ -31,11 +31,11 @@ QOR3DIndexedLineGP::QOR3DIndexedLineGP(const float* vertices, unsigned vertexCou
                                        const unsigned* indices, unsigned char packed, int lineType,
                                        int allocMode)
     : _vertices(const_cast<float*>(vertices)),
-      _vertexCount(vertexCount),
+      _vertexCount(vertices ? vertexCount : 0),
       _lineType(lineType == ClosedLine && indexCount ? OpenLine : lineType),
       _allocMode(allocMode),
       _packed(packed != 0) {
-  if (allocMode & 1) {
+  if (allocMode & 1 && vertices) {
     const size_t size = 3 * sizeof(float) * size_t{vertexCount};
     _vertices = static_cast<float*>(std::malloc(size));
     if (_vertices) {
@@ -44,7 +44,7 @@ QOR3DIndexedLineGP::QOR3DIndexedLineGP(const float* vertices, unsigned vertexCou
       _vertexCount = _allocMode = 0;
     }
   }
-  if (indexCount == 0) return;
+  if (indexCount == 0 || !indices) return;
   const bool closed = lineType == ClosedLine;
   _indices = static_cast<unsigned*>(std::malloc((size_t{indexCount} + closed) * sizeof(unsigned)));
   if (!_indices) return;

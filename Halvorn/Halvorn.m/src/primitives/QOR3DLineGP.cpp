@@ -86,6 +86,7 @@ void QOR3DLineGP::SetPoints(const float* points, uint32_t count, bool copy) {
   const float* const taken = copy ? QORVizCopyFloats(points, 3 * size_t{count}) : points;
   if (!taken) count = 0;
   if (_owned) std::free(const_cast<float*>(_points));
+  if (count != _count) DropValuesOfPoints();
   _points = taken;
   _count = count;
   _owned = copy && taken;
@@ -216,6 +217,11 @@ QOR3DLineGPWithCrvParams::~QOR3DLineGPWithCrvParams() {
   std::free(_tangents);
 }
 
+void QOR3DLineGPWithCrvParams::DropValuesOfPoints() {
+  std::free(std::exchange(_parameters, nullptr));
+  std::free(std::exchange(_tangents, nullptr));
+}
+
 const char* QOR3DLineGPWithCrvParams::VizIsA() const {
   return "QOR3DLineGPWithCrvParams";
 }
@@ -247,10 +253,12 @@ QOR3DInternalSmoothEdgeGP::QOR3DInternalSmoothEdgeGP(const float* points, int co
     : QOR3DLineGP(points, count, allocMode, kind) {}
 QOR3DInternalSmoothEdgeGP::~QOR3DInternalSmoothEdgeGP() = default;
 
+bool QOR3DInternalSmoothEdgeGP::InternalIsDrawable(const QORRender& render) {
+  return render.HighlightInheritance() || render.GetFurtive() || render.IsAKindOf("QORHardHLRCullingRender");
+}
+
 void QOR3DInternalSmoothEdgeGP::Draw(QORRender& render) {
-  if (render.HighlightInheritance() || render.GetFurtive() || render.IsAKindOf("QORHardHLRCullingRender")) {
-    QOR3DLineGP::Draw(render);
-  }
+  if (InternalIsDrawable(render)) QOR3DLineGP::Draw(render);
 }
 
 void QOR3DInternalSmoothEdgeGP::Stream(QORStreamer& streamer, int writeTag) {

@@ -45,6 +45,8 @@ class QOR_EXPORT QOR3DLineGP : public QORGraphicPrimitive {
 
  protected:
   ~QOR3DLineGP() override;
+  // The number of points changes: what a class keeps for each of them no longer fits.
+  virtual void DropValuesOfPoints() {}
 
  private:
   friend class QOR3DLineGPEditHelper;
@@ -91,6 +93,7 @@ class QOR_EXPORT QOR3DLineGPWithCrvParams : public QOR3DLineGP {
 
  protected:
   ~QOR3DLineGPWithCrvParams() override;
+  void DropValuesOfPoints() override;
 
   // Without a copy it takes the array over.
   virtual HRESULT SetTangents(float* tangents, int copy);
@@ -115,4 +118,7 @@ class QOR_EXPORT QOR3DInternalSmoothEdgeGP : public QOR3DLineGP {
 
  protected:
   ~QOR3DInternalSmoothEdgeGP() override;
+
+ private:
+  static bool InternalIsDrawable(const QORRender& render);
 };

@@ -49,9 +49,12 @@ void QOR3DPlanarFaceGP::Draw(QORRender& render) {
   QORViz3DFaceView view;
   if (!face || !buffer || !face->GetView(view)) return;
   for (const auto section : {QORViz3DFaceView::Triangles, QORViz3DFaceView::Strips, QORViz3DFaceView::Fans}) {
-    if (view.count[section] == 0) continue;
-    const float* const point = buffer->GetVerticesReadOnly() + 3 * size_t{view.At(section, 0)};
-    if (!render.IsSeen(point, view.normal)) return;
+    if (view.GetIndexCount(section) == 0) continue;
+    const float* const vertices = buffer->GetVerticesReadOnly();
+    const size_t first = view.At(section, 0);
+    if (vertices && first < buffer->GetNumberOfVertices() &&
+        !render.IsSeen(vertices + 3 * first, view.normal))
+      return;
     if (StorageIDisValid()) render.UpdateFrameCounterOnGPUStorage(GetStorageID(), 0);
     render.Draw3DPlanarFace(*this);
     return;

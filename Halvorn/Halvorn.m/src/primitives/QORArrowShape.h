@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Math/QORMathPoint.h"
-#include "primitives/QORGPTypes.h"
 
 // The lines of an arrow: a shaft, and a triangle of the given length in the plane that the side vector opens.
 struct QORArrowShape {
@@ -17,14 +16,7 @@ struct QORArrowShape {
     label = base + half * 3;
   }
 
-  // Of the label, so that it stays off the arrow: the side vector points so far to the right and up.
-  static QORAnchorPoint GetAnchor(float right, float up) {
-    constexpr float Little = -0.1f;
-    if (up < Little) return right < Little ? TOPRIGHT : TOPLEFT;
-    return right < Little ? BASERIGHT : BASELEFT;
-  }
-
   static constexpr int Count = 6;
   QORMathPointf points[Count];
-  QORMathPointf label;  // beside the head
+  QORMathPointf label;  // beside the head: where its base line begins
 };

@@ -54,8 +54,9 @@ int GetStyle() {
 }  // namespace
 
 QORUnicodeString& QORCharacterFont::GetCurrentFontName() {
-  static QORUnicodeString& name = *new QORUnicodeString;  // fonts may be used while the process ends
-  return name;
+  // Fonts may be used while the process ends.
+  static QORUnicodeString& _currentFontName = *new QORUnicodeString;
+  return _currentFontName;
 }
 
 QORCharacterFont::QORCharacterFont() = default;
@@ -70,15 +71,32 @@ void QORCharacterFont::Destroy() {
 }
 
 const QORCharacterFont::Fonts& QORCharacterFont::GetFonts() const {
-  std::call_once(_loaded, [this] { Load(_fonts); });
+  if (_loaded.load(std::memory_order_acquire)) return _fonts;
+  const std::lock_guard lock(_loading);
+  if (!_loaded) Load(QORUnicodeString(), _fonts);
+  _loaded = true;
   return _fonts;
 }
 
-void QORCharacterFont::Load(Fonts& fonts) {
+void QORCharacterFont::CreateFreeTypeFaces(const QORUnicodeString& fontName) {
+  const std::lock_guard lock(_loading);
+  Load(fontName, _fonts);
+  _loaded = true;
+}
+
+void QORCharacterFont::DestroyFreeTypeFaces() {
+  const std::lock_guard lock(_loading);
+  _loaded = false;
+  _fonts = {};
+}
+
+// Without a name, from the current face.
+void QORCharacterFont::Load(const QORUnicodeString& fontName, Fonts& fonts) {
   QORScreenFontDescription system;
   if (!QORScreenFont::GetSystemFont(system)) return;
-  QORUnicodeString& name = GetCurrentFontName();
-  if (name.IsEmpty()) name = ChooseFace(system.family);
+  QORUnicodeString& current = GetCurrentFontName();
+  if (current.IsEmpty()) current = ChooseFace(system.family);
+  const QORUnicodeString& name = fontName.IsEmpty() ? current : fontName;
 
   const float scale = QORGetDisplayerPointToPixelScale();
   const auto getPixels = [&](int height) { return scale > 0 ? static_cast<int>(height * scale) : height; };

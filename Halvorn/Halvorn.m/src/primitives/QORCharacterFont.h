@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 
 #include "Image/QORScreenFont.h"
@@ -33,6 +34,11 @@ class QOR_EXPORT QORCharacterFont {
   void GetStringSize(const QORUnicodeString& text, int* width, int* height, int* descent, int index) const;
   const QORScreenFont& GetScreenFont(int index) const;
 
+  // The fonts are made when they are first needed, from the current face. These make them at once from
+  // another one, and let them go; nobody may draw meanwhile.
+  void CreateFreeTypeFaces(const QORUnicodeString& fontName);
+  void DestroyFreeTypeFaces();
+
   // What the text that is being drawn asks for: a style, and a size from 1 to 7 or 0 for none. Whoever sets
   // them puts 0 back.
   static uint32_t _currentFont;
@@ -51,9 +57,10 @@ class QOR_EXPORT QORCharacterFont {
 
   // Looking for fonts takes long, and most renders never meet a text.
   const Fonts& GetFonts() const;
-  static void Load(Fonts& fonts);
+  static void Load(const QORUnicodeString& fontName, Fonts& fonts);
 
-  mutable std::once_flag _loaded;
+  mutable std::mutex _loading;
+  mutable std::atomic<bool> _loaded{false};
   mutable Fonts _fonts;
 };
 

@@ -7,16 +7,22 @@
 constinit HalvornToVisuFConnectTool* HalvornToVisuFConnectTool::_implInstance = nullptr;
 
 static std::atomic<bool>& NonVisuMode() {
-  static std::atomic<bool> mode = QORVisBaseEnv::IsQORVisNoGraphicalAPI() != 0;
-  return mode;
+  static std::atomic<bool> _isNonVisuMode = QORVisBaseEnv::IsQORVisNoGraphicalAPI() != 0;
+  return _isNonVisuMode;
 }
 
-HalvornToVisuFConnectTool::HalvornToVisuFConnectTool() { _implInstance = this; }
+HalvornToVisuFConnectTool::HalvornToVisuFConnectTool() {
+  RegisterImplInstance(this);
+}
 
 HalvornToVisuFConnectTool::~HalvornToVisuFConnectTool() {
-  if (_implInstance == this) _implInstance = nullptr;
+  if (_implInstance == this) RegisterImplInstance(nullptr);
 }
 
-bool HalvornToVisuFConnectTool::IsNonVisuMode() { return NonVisuMode(); }
+bool HalvornToVisuFConnectTool::IsNonVisuMode() {
+  return NonVisuMode();
+}
 
-void HalvornToVisuFConnectTool::SetNonVisuMode(bool on) { NonVisuMode() = on; }
+void HalvornToVisuFConnectTool::SetNonVisuMode(bool on) {
+  NonVisuMode() = on;
+}

@@ -42,6 +42,7 @@ class QOR_EXPORT HalvornToVisuFConnectTool {
 
   // Null without a host.
   static HalvornToVisuFConnectTool* GetImplInstance() { return _implInstance; }
+  static void RegisterImplInstance(HalvornToVisuFConnectTool* instance) { _implInstance = instance; }
   // The process works without graphics: the host's viewers are not there.
   static bool IsNonVisuMode();
   static void SetNonVisuMode(bool on);

@@ -40,8 +40,7 @@ void QOR2DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint*, co
     points[i] = QORMathPoint2Df(arrow.points[i].x, arrow.points[i].y);
   render.ImmediateDraw2DPolyline(&points[0].x, QORArrowShape::Count, TessNone);
   if (!_text.IsEmpty())
-    render.ImmediateDraw2DAnnotationText(&arrow.label.x, _text, QORArrowShape::GetAnchor(side.x, side.y), 0,
-                                         0, nullptr, nullptr);
+    render.ImmediateDraw2DAnnotationText(&arrow.label.x, _text, BASELEFT, 0, 0, nullptr, nullptr);
 }
 
 void QOR2DFixedArrowGP::Stream(QORStreamer& streamer, int writeTag) {
