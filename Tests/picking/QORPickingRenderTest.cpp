@@ -1,7 +1,10 @@
+#include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <limits>
 
+#include "System/QORHostMode.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
@@ -10,6 +13,9 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 
 namespace {
 
@@ -156,6 +162,105 @@ TEST(QORPickingRender, NestedClippingPlanes) {
   EXPECT_TRUE(isHit(-0.5f, 0.5f));
   EXPECT_FALSE(isHit(0.5f, 0.5f));
   EXPECT_FALSE(isHit(-0.5f, -0.5f));
+}
+
+TEST(QORPickingRender, CylindersAndPipesAreHitOnceFromOutside) {
+  const auto copy = [](std::initializer_list<float> values) {
+    float* const array = static_cast<float*>(std::malloc(values.size() * sizeof(float)));
+    std::ranges::copy(values, array);
+    return array;
+  };
+  const float left[] = {-1, 0, 0}, right[] = {1, 0, 0}, length[] = {2, 0, 0}, top[] = {0, 0, 1},
+              down[] = {0, 0, -2};
+  const struct {
+    QORGraphicPrimitive* gp;
+    float height;
+  } cases[] = {{new QOR3DCylinderGP(left, length, 0.5f, 0.001f), 0.5f},
+               {new QOR3DCylinderGP(top, down, 0.5f, 0.001f), 1},
+               {new QOR3DCurvedPipeGP(copy({-1, 0, 0, 1, 0, 0}), 2,
+                                      copy({-1, 1, 1, -1, -1, 1, -1, 0, -1, 1, 1, 1, 1, -1, 1, 1, 0, -1}), 3,
+                                      left, right, 1),
+                1}};
+  for (const auto& [gp, height] : cases) {
+    Stage stage;
+    stage.Add(MakeRep(gp, FaceLook(Red)));
+    const Pick pick = PickCenter(stage, 0);
+    ASSERT_EQ(pick.Count(), 1);
+    EXPECT_NEAR(pick.Best()->GetIntersection().z, height, 0.002);
+    EXPECT_TRUE(pick.Best()->IsFrontSide());
+    EXPECT_EQ(Pick(stage.GetSupport(), CenterX, CenterY - 1.2f * Stage::PixelsPerUnit, 1).Count(), 0);
+  }
+}
+
+TEST(QORPickingRender, TheHostTellsThePointOfACloud) {
+  struct Cloud : QOR3DPointCloudRep {
+    QORMathBox GetBoundingBox() const override { return {{-1, -1, -1}, {1, 1, 1}}; }
+  };
+  struct Helper : OOCPCPickingHelper {
+    HRESULT GetPickedPoint(QOR3DPointCloudRep&, QORMathPoint& point) override {
+      point = QORMathPoint(0, 0, 0.5);
+      return answer;
+    }
+    HRESULT answer = S_OK;
+  };
+  Stage stage;
+  Cloud* const cloud = new Cloud;
+  Helper* const helper = new Helper;
+  cloud->SetOOCPCPickingHelper(helper);
+  stage.Add(MakeSquare(0, 0, 0, 0.1f, Red));
+  stage.Add(cloud);
+  {
+    const Pick pick = PickCenter(stage);
+    ASSERT_EQ(pick.Count(), 2);
+    EXPECT_EQ(pick.All()[1]->GetIntersection().z, 0.5f);
+    EXPECT_FALSE(pick.All()[1]->HasSubElement()) << "that of the square is not the cloud's";
+    EXPECT_EQ(cloud->GetFrustumType(), QOR3DPointCloudRep::PickedFrustum);
+  }
+  helper->answer = E_ABORT;
+  EXPECT_NEAR(PickCenter(stage).All()[1]->GetIntersection().z, -1, 1e-5);
+  helper->answer = E_FAIL;
+  EXPECT_EQ(PickCenter(stage).Count(), 1);
+}
+
+TEST(QORPickingRender, WhatIsTooSmallMayKeepItsMarkers) {
+  Stage stage;
+  QOR3DCustomRep* const speck = MakeSquare(0, 0, 0, 0.01f, Red);
+  speck->AddGP(new QOR3DMarkerGP(std::vector<float>{0, 0, 0}.data(), 1, CROSS, 1), LineLook(Red));
+  stage.Add(speck);
+  stage.Add(MakeSquare(0, 0, -1, 1, Blue));
+  EXPECT_EQ(PickCenter(stage).Count(), 3);
+  stage.GetSupport().SetCullingPrecision(10);
+  EXPECT_EQ(PickCenter(stage).Count(), 1);
+  QORSetA2X(true);
+  const Pick pick = PickCenter(stage);
+  QORSetA2X(false);
+  ASSERT_EQ(pick.Count(), 2);
+  EXPECT_EQ(pick.Best()->GetDimension(), 0);
+}
+
+TEST(QORPickingRender, ProductsAndCopiesFollowTheFrame) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 2, Red));
+  QOR4x4Matrix right(QORMathVectorf(1, 0, 0));
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 1, 1, hits);
+  const auto isHit = [&hits](QORRender& target, float x) {
+    const float point[] = {x, 0, 0};
+    hits.Reset();
+    target.ImmediateDraw3DMarker(point, 1, DOT);
+    return hits.GetPathCount() == 1 && hits.GetPickPathList()[0]->GetGlobalIntersection() == QORMathPointf();
+  };
+  render.BeginDraw(stage.GetViewpoint());
+  render.PushMatrix(right);
+  render *= right;
+  EXPECT_TRUE(isHit(render, -2));
+  {
+    QORPickingRender copy(render);
+    EXPECT_TRUE(isHit(copy, -2));
+  }
+  render.PopMatrix(&render);
+  EXPECT_TRUE(isHit(render, 0));
+  render.EndDraw(stage.GetViewpoint());
 }
 
 TEST(QORPickingRender, KeepsTheBestHitOfTheDepth) {

@@ -235,6 +235,14 @@ TEST_F(VisPrimitiveTest, TellsWhichIndexSetWasHit) {
   EXPECT_EQ(kind, VisDrawTypeMask_Triangles);
 
   hits.Reset();
+  render.SetSubSubElementsMode(3);
+  render.Pick(MakeVertices(), sets);
+  ASSERT_EQ(hits.GetPathCount(), 4) << "two segments, a point, and the triangles in one";
+  hits.GetPickPathList()[3]->GetPrimitiveItem(item, kind);
+  EXPECT_EQ(kind, VisDrawTypeMask_Triangles);
+  EXPECT_EQ(hits.GetPickPathList()[3]->GetDeep(), 0.5f);
+
+  hits.Reset();
   render.SetSubSubElementsMode(0);
   render.StopAfterFirstPick(1);
   EXPECT_EQ(render.Pick(MakeVertices(), sets), Log{"0 1 2 #1"});

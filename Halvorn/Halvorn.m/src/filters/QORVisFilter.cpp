@@ -1,6 +1,9 @@
 #include "filters/QORVisFilter.h"
 
+#include <algorithm>
+
 #include "filters/QORFilterNotification.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "filters/l_QORVisFilter.h"
 
 QORVisFilter::~QORVisFilter() {
@@ -22,6 +25,21 @@ void QORVisFilter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
 
 void QORVisFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack) {
   if (_letter) _letter->Pop(render, stack);
+}
+
+void QORVisFilter::MergeClippingPlanes(VisClipPlaneDesc* destination, const VisClipPlaneDesc* source) {
+  if (!destination || !source || destination->count < 0 || source->count < 0) return;
+  const int room = VisClipPlaneDesc::MaxPlanes - destination->count;
+  if (room <= 0) return;
+  destination->flags[0] |= source->flags[0];
+  for (int i = 0; i < std::min(source->count, room); ++i) {
+    const int place = destination->count++;
+    std::copy_n(source->points[i], 3, destination->points[place]);
+    std::copy_n(source->normals[i], 3, destination->normals[place]);
+    destination->flags[place] = source->flags[i];
+    destination->options[place] = source->options[i];
+    destination->runIds[place] = -1;
+  }
 }
 
 void QORVisFilter::SetLetter(l_QORVisFilter* letter) {

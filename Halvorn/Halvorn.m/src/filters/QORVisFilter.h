@@ -6,6 +6,7 @@ class QORFilterEventSender;
 class QORRepRender;
 class QORVisFiltersStack;
 class l_QORVisFilter;
+struct VisClipPlaneDesc;
 enum QORFilterNotificationType : int;
 
 // A filter changes what a traversal shows, and how: applications hand it to a viewpoint, a support or a
@@ -26,6 +27,9 @@ class QOR_EXPORT QORVisFilter {
 
   void Push(QORRepRender& render, QORVisFiltersStack& stack);
   void Pop(QORRepRender& render, QORVisFiltersStack& stack);
+
+  // Appends the planes that fit; the first flags stand for both sets.
+  static void MergeClippingPlanes(VisClipPlaneDesc* destination, const VisClipPlaneDesc* source);
 
   // Subscribe here to hear of changes.
   QORFilterEventSender* GetSender();

@@ -5,6 +5,8 @@
 // Up to six clipping planes, as filters hand them to renders and display lists keep them. Kept is the side
 // that the normals point to.
 struct VisClipPlaneDesc {
+  static constexpr int32_t MaxPlanes = 6;
+
   int32_t count;
   float points[6][3];
   float normals[6][3];

@@ -1,8 +1,22 @@
 #include "geometry/QORPredicates.h"
 
+#include "Math/QORTolerance.h"
+
 QORMathDirectionf GetOrthogonalDirection(const QORMathDirectionf& direction) {
   return direction.x == 0 ? QORMathDirectionf(0, -direction.z, direction.y)
                           : QORMathDirectionf(-direction.y, direction.x, 0);
+}
+
+int IsOrthogonalVector(const QORMathVectorf& u, const QORMathVectorf& v, const float& tolerance, float& dot) {
+  const double uu = u.SquareNorm(), vv = v.SquareNorm(), least = QORGetDefaultTolerance().GetDeterminant();
+  if (uu <= least || vv <= least || vv * least > uu || uu * least > vv) return -1;
+  dot = u * v;
+  return double{dot} * dot < double{tolerance} * tolerance * uu * vv;
+}
+
+int IsLeft(const QORMathPoint2Df& from, const QORMathPoint2Df& to, const QORMathPoint2Df& point) {
+  const float side = (to - from) ^ (point - from);
+  return (side > 0) - (side < 0);
 }
 
 bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int count) {
@@ -10,7 +24,7 @@ bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int c
   int winding = 0;
   for (int i = 0; i < count; ++i) {
     const QORMathPoint2Df from(polygon + 2 * i), to(polygon + 2 * ((i + 1) % count));
-    const float side = (to - from) ^ (point - from);
+    const int side = IsLeft(from, to, point);
     if (from.y <= point.y)
       winding += to.y > point.y && side > 0;
     else

@@ -51,6 +51,7 @@ void QORPickPath::Load(const QORRep* rep) {
     return;  // reps are asked more than once
   else
     RemoveCurrent();
+  if (HasSubElement()) Load(-1);  // they were those of another rep
   const int size = Size();
   AddRep(const_cast<QORRep&>(*rep), 0);
   if (Size() == size) --_depth;
@@ -66,6 +67,14 @@ void QORPickPath::Load(int subElement) {
     one.AppendItem(&subElement);
     SetSubElementList(one);
   }
+}
+
+void QORPickPath::ForgetHit() {
+  _deep = 1;
+  _id = 0;
+  _primitiveItem = -1;
+  _primitiveKind = 0;
+  SetFrontSide(1);
 }
 
 void QORPickPath::SetPrimitiveItem(int index, unsigned kind) {

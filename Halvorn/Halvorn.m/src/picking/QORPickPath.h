@@ -28,6 +28,9 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   void Load(int subElement);
   void Load(const list<int>& subElements) { SetSubElementList(subElements); }
 
+  // Keeps the way to the element, and becomes ready for another hit on it.
+  void ForgetHit();
+
   QORRep* GetTopRep() const { return (*this)[0]; }
   int GetCurrentSubElement() const { return _subElements.Size() != 0 ? *_subElements[0] : -1; }
   int HasSubElement() const { return GetCurrentSubElement() != -1; }

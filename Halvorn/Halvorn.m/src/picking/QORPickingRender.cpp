@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "System/QORGetEnv.h"
-#include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPathList.h"
@@ -28,7 +27,7 @@ constexpr int ForbidPicking = 0x100, AllowPicking = 0x200;
 constexpr int OnlyForeground = 4, OnlyBackground = 32;
 constexpr int TopPriority = 0x10000;  // an inheritance mode
 
-constexpr int MaxClippingPlanes = 6;
+constexpr uint32_t ClipsAll = 16;  // a flag of clipping planes: also what is drawn over everything
 
 // A full list keeps the best hits, rather than the first ones.
 bool KeepsBestHits() {
@@ -40,17 +39,25 @@ bool IsMain(QORViewpoint& viewpoint) {
   return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
 }
 
+QOR3x3Matrix ToPlane(const QOR4x4Matrix& matrix) {
+  QORMathVectorf u, v, w;
+  QORMathPointf origin;
+  matrix.GetComponents(u, v, w, origin);
+  return QOR3x3Matrix(QORMathVector2Df(u.x, u.y), QORMathVector2Df(v.x, v.y),
+                      QORMathPoint2Df(origin.x, origin.y));
+}
+
 // Whether the second hit is at least as good as the first one.
-bool IsBetter(const QORPickPath& known, const QORPickPath& hit) {
+bool QORPickPathIsBetter(const QORPickPath& known, const QORPickPath& hit) {
   if (hit.GetDeep() != known.GetDeep()) return hit.GetDeep() < known.GetDeep();
   if (hit.GetPriority() != known.GetPriority()) return hit.GetPriority() < known.GetPriority();
   return hit.GetDimension() <= known.GetDimension();
 }
 
-void MoveWorstToEnd(list<QORPickPath>& paths) {
+void QORPickPathMoveWorstToEnd(list<QORPickPath>& paths) {
   int worst = 0;
   for (int i = 1; i < paths.Size(); ++i) {
-    if (!IsBetter(*paths[worst], *paths[i])) worst = i;
+    if (!QORPickPathIsBetter(*paths[worst], *paths[i])) worst = i;
   }
   paths.Swap(worst, paths.Size() - 1);
 }
@@ -59,7 +66,7 @@ void MoveWorstToEnd(list<QORPickPath>& paths) {
 
 QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, float dx, float dy,
                                    QORPickPathList& hits)
-    : QORRepRender(support), _pickPathList(hits), _currentPath(new QORPickPath) {
+    : QORRepRender(support), _pickPathList(hits), _current_path(new QORPickPath) {
   _pickWindow = {x, dx, y, dy};
   _isPicking = 1;
   SetViewMode(ShadingBit | EdgesBit, 1);
@@ -76,14 +83,16 @@ QORPickingRender::QORPickingRender(const QORPickingRender& source)
     : QORRepRender(source),
       QORPickingRenderState(source),
       _pickPathList(source._pickPathList),
-      _currentPath(new QORPickPath(source.GetCurrentPath())),
+      _current_path(new QORPickPath(source.GetCurrentPath())),
       _window(source._trap.window),
       _supportClipping(source._trap.clipping),
-      _ray{source._trap.origin, source._trap.origin + source._trap.ray},
-      _box(source._box),
-      _outerMatrix(_currentPath->GetMatrix()) {
+      _2DBoxViewport{source._2DBoxViewport[0], source._2DBoxViewport[1]},
+      _ray{source._trap._pickOrigin, source._trap._pickFarPoint},
+      _supportPlanesViewport(source._supportPlanesViewport),
+      _outerMatrix(_current_path->GetMatrix()),
+      _outerSheetMatrix(ToSpace(_current_path->Get2DMatrix())) {
   _isPicking = 1;
-  if (source.GetTopMatrix()) _box.MoveInto(*source.GetTopMatrix());
+  if (source.GetTopMatrix()) _supportPlanesViewport.MoveInto(*source.GetTopMatrix());
   for (int i = 0; i < 4; ++i) {
     const QORMathPoint& origin = source._trap.cornerOrigins[i];
     _cornerRays[i] = {origin, origin + source._trap.cornerRays[i]};
@@ -91,7 +100,8 @@ QORPickingRender::QORPickingRender(const QORPickingRender& source)
 }
 
 QORPickingRender::~QORPickingRender() {
-  _currentPath->Release();
+  CheckClippingIsOver();
+  _current_path->Release();
 }
 
 // Options.
@@ -122,15 +132,16 @@ void QORPickingRender::Get2DPickingSquare(float* xmin, float* xmax, float* ymin,
 }
 
 void QORPickingRender::SetCurrentPath(const list<int>& subElements) {
-  _currentPath->Load(subElements);
+  _current_path->Load(subElements);
 }
 
 void QORPickingRender::SetCurrentPath(int subElement) {
-  _currentPath->Load(subElement);
+  _current_path->Load(subElement);
 }
 
 void QORPickingRender::SetCurrentPath(const QORRep* rep) {
-  _currentPath->Load(rep);
+  _current_path->Load(rep);
+  if (QORViewpoint* const viewpoint = GetOuterViewpoint()) _current_path->SetViewpoint(viewpoint);
 }
 
 void QORPickingRender::SetCurrentPathMatrix(const QOR4x4Matrix& matrix) {
@@ -141,7 +152,7 @@ void QORPickingRender::SetCurrentPathMatrix(const QOR4x4Matrix& matrix) {
 }
 
 void QORPickingRender::SetFurtive(int furtive) {
-  _currentPath->SetFurtive(furtive);
+  _current_path->SetFurtive(furtive);
 }
 
 // Traversal.
@@ -168,7 +179,7 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     for (int i = 0; i < 4; ++i) _cornerRays[i] = ComputeRay(viewpoint, corners[i][0], corners[i][1]);
   }
 
-  _window = _supportClipping = _box = QOR3DViewport();
+  _window = _supportClipping = _supportPlanesViewport = QOR3DViewport();
   if (IsMain(viewpoint)) {
     if ((_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
       InheritAttributes(nullptr, ForbidPicking);
@@ -176,14 +187,14 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
       QORMathPointf* points;
       QORMathDirectionf* normals;
       _support->GetBoxPointAndNormal(&points, &normals);
-      _box = QOR3DViewport(6, points, normals);
+      _supportPlanesViewport = QOR3DViewport(6, points, normals);
     }
   }
   if (viewpoint.Is3D() && QORGetAllZBufferElementMode()) SetAllElementInZMode(1);
 
   _trapIsHere = false;
   QORRepRender::BeginDraw(viewpoint);
-  _currentPath->SetViewpoint(&viewpoint);
+  _current_path->SetViewpoint(&viewpoint);
   if (const QORViewport* const viewport = GetUnmovedViewport()) {
     if (viewport->Is3D()) {
       _window = static_cast<const QOR3DViewport&>(*viewport);
@@ -192,14 +203,16 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
         _window -= _supportClipping;
       }
     } else {
-      static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_sheetWindow[0].x, &_sheetWindow[1].x,
-                                                                &_sheetWindow[0].y, &_sheetWindow[1].y);
+      static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_2DBoxViewport[0].x, &_2DBoxViewport[1].x,
+                                                                &_2DBoxViewport[0].y, &_2DBoxViewport[1].y);
     }
   }
 }
 
 void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
+  while (!_multipliedDepths.empty() && _multipliedDepths.back() == GetMatrixDepth()) PopFrame();
   QORRepRender::EndDraw(viewpoint);
+  _skipDepth = 0;
   _pickWindow = _savedPickWindow;
   _trapIsHere = false;
   if (IsMain(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
@@ -217,10 +230,12 @@ int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   }
   EnterBackground(rep, true);
   if (rep.GetInheritanceMode() & TopPriority) ++_topPriorityDepth;
+  if (_skipDepth != 0) ++_skipDepth;
   return QORRepRender::DrawRepresentation(rep, mode, data);
 }
 
 int QORPickingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
+  if (_skipDepth != 0) --_skipDepth;
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   EnterBackground(rep, false);
   if (rep.GetRepPickMode(RepModes) && !_outerViewModes.empty()) {
@@ -258,6 +273,7 @@ void QORPickingRender::EnterBackground(const QORRep& rep, bool enter) {
 void QORPickingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
   if (flags & ForbidPicking) ++_noPickDepth;
   if (flags & AllowPicking) --_noPickDepth;
+  _pickingEnabled = _noPickDepth <= 0;
   QORRepRender::InheritAttributes(attributes, flags);
 }
 
@@ -271,7 +287,7 @@ void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
   const int kind = !viewpoint->Is3D() ? 50 : attributes.GetType() != 0 ? 3 : 30;
   if (kind != _depthTestKind) {
     _depthTestKind = kind;
-    if (_supportClipping.GetNbPlanes() != 0 || !_clippingLevels.empty()) _trapIsHere = false;
+    if (_supportClipping.GetNbPlanes() != 0 || _filterClipping.GetNbPlanes() != 0) _trapIsHere = false;
   }
   _referenceStep = static_cast<int>(attributes.GetPriority());
   QORRepRender::SetCurrentAttribute(attributes);
@@ -279,40 +295,70 @@ void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
 
 void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
   SetCurrentAttribute(attributes);
-  if (mode == 1) _currentPath->SetZBuffer(_currentAttribute.GetType() != 0);
+  if (mode == 1) _current_path->SetZBuffer(_currentAttribute.GetType() != 0);
 }
 
 // Matrices.
 
-QORRender* QORPickingRender::PushMatrix(QOR3x3Matrix& matrix) {
+// Priorities count anew below a matrix.
+template <class Matrix>
+QORRender* QORPickingRender::PushFrame(Matrix& matrix) {
   QORRepRender::PushReference();
   _references[_referenceDepth] = 0;
   _trapIsHere = false;
-  return QORRepRender::PushMatrix(matrix);
+  _isPushing = true;
+  QORRepRender::PushMatrix(matrix);
+  _isPushing = false;
+  return this;
+}
+
+void QORPickingRender::PopFrame() {
+  if (!_multipliedDepths.empty() && _multipliedDepths.back() == GetMatrixDepth())
+    _multipliedDepths.pop_back();
+  QORRepRender::PopMatrix(this);
+  QORRepRender::PopReference();
+  _trapIsHere = false;
+}
+
+QORRender* QORPickingRender::PushMatrix(QOR3x3Matrix& matrix) {
+  return PushFrame(matrix);
 }
 
 QORRender* QORPickingRender::PushMatrix(QOR4x4Matrix& matrix) {
-  QORRepRender::PushReference();
-  _references[_referenceDepth] = 0;
-  _trapIsHere = false;
-  return QORRepRender::PushMatrix(matrix);
+  return PushFrame(matrix);
 }
 
-void QORPickingRender::PopMatrix(QORRender* render) {
-  QORRepRender::PopMatrix(render);
-  QORRepRender::PopReference();
-  _trapIsHere = false;
+void QORPickingRender::PopMatrix(QORRender*) {
+  while (!_multipliedDepths.empty() && _multipliedDepths.back() == GetMatrixDepth()) PopFrame();
+  PopFrame();
+}
+
+// The base moves its views with these while it pushes. For other callers they are a push that needs no pop.
+QORRender& QORPickingRender::operator*=(const QOR3x3Matrix& matrix) {
+  if (_isPushing) return QORRepRender::operator*=(matrix);
+  QOR3x3Matrix pushed = matrix;
+  PushFrame(pushed);
+  _multipliedDepths.push_back(GetMatrixDepth());
+  return *this;
+}
+
+QORRender& QORPickingRender::operator*=(const QOR4x4Matrix& matrix) {
+  if (_isPushing) return QORRepRender::operator*=(matrix);
+  QOR4x4Matrix pushed = matrix;
+  PushFrame(pushed);
+  _multipliedDepths.push_back(GetMatrixDepth());
+  return *this;
 }
 
 void QORPickingRender::PushReference() {
   QORRepRender::PushReference();
-  _currentPath->Push();
+  _current_path->Push();
 }
 
 void QORPickingRender::PopReference() {
   QORRepRender::PopReference();
-  _currentPath->Pop();
-  _currentPath->Load(-1);
+  _current_path->Pop();
+  _current_path->Load(-1);
 }
 
 int QORPickingRender::GetCurrentMatrix(QOR4x4Matrix& matrix) {
@@ -329,28 +375,18 @@ void QORPickingRender::MoveTrap() const {
     origin = toElement * ray.begin;
     direction = toElement * ray.end - origin;
   };
-  place(_ray, _trap.origin, _trap.ray);
+  place(_ray, _trap._pickOrigin, _trap._pickRay);
+  _trap._pickFarPoint = _trap._pickOrigin + _trap._pickRay;
   if (_useWindowSizeForFaces == 1)
     for (int i = 0; i < 4; ++i) place(_cornerRays[i], _trap.cornerOrigins[i], _trap.cornerRays[i]);
 
-  if (IsOnSheet()) {
-    QORMathVector u, v, w;
-    QORMathPoint t;
-    if (top) top->GetComponents(u, v, w, t);
-    _currentPath->SetMatrix(
-        top ? QOR3x3Matrix(QORMathVector2Df(static_cast<float>(u.x), static_cast<float>(u.y)),
-                           QORMathVector2Df(static_cast<float>(v.x), static_cast<float>(v.y)),
-                           QORMathPoint2Df(static_cast<float>(t.x), static_cast<float>(t.y)))
-            : QOR3x3Matrix());
-    return;
-  }
-  _currentPath->SetMatrix(top ? *top * _outerMatrix : _outerMatrix);
+  if (IsOnSheet())
+    return _current_path->SetMatrix(ToPlane(top ? *top * _outerSheetMatrix : _outerSheetMatrix));
+  _current_path->SetMatrix(top ? *top * _outerMatrix : _outerMatrix);
   _trap.window = _window;
   const bool sortedByDepth = _depthTestKind == 3;
   _trap.clipping = sortedByDepth ? _supportClipping : QOR3DViewport();
-  for (const ClippingLevel& level : _clippingLevels) {
-    if (sortedByDepth || level.clipsAll) _trap.clipping += level.planes;
-  }
+  if (sortedByDepth || _filterClippingFlags & ClipsAll) _trap.clipping += _filterClipping;
   if (top) {
     _trap.window.MoveInto(*top);
     _trap.clipping.MoveInto(*top);
@@ -358,43 +394,11 @@ void QORPickingRender::MoveTrap() const {
   if (_widening != 0) _trap.window.WidenSides(_widening);
 }
 
-// Clipping.
-
-void QORPickingRender::AddClippingPlanes(float* planes) {
-  AddClippingPlanes(reinterpret_cast<VisClipPlaneDesc*>(planes), nullptr);
-}
-
-void QORPickingRender::RemoveClippingPlanes(float* planes) {
-  RemoveClippingPlanes(reinterpret_cast<VisClipPlaneDesc*>(planes), nullptr);
-}
-
-// They are kept in the frame of the root, where no matrix shifts them.
-void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter*) {
-  if (!planes) return;
-  QORMathPointf points[MaxClippingPlanes];
-  QORMathDirectionf outwards[MaxClippingPlanes];
-  for (int i = 0; i < MaxClippingPlanes; ++i) {
-    points[i] = QORMathPointf(planes->points[i]);
-    outwards[i] = -QORMathDirectionf(planes->normals[i]);
-  }
-  constexpr unsigned ClipsAll = 16;
-  _clippingLevels.push_back({QOR3DViewport(std::min(planes->count, MaxClippingPlanes), points, outwards),
-                             (planes->flags[0] & ClipsAll) != 0});
-  if (const QOR4x4Matrix* const top = GetTopMatrix()) _clippingLevels.back().planes *= *top;
-  _trapIsHere = false;
-}
-
-void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter*) {
-  if (!planes || _clippingLevels.empty()) return;
-  _clippingLevels.pop_back();
-  _trapIsHere = false;
-}
-
 // Hits.
 
 int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirectionf& normal,
                                   const QORMathDirectionf& tangent, float depth, float dimension, int id) {
-  if (!IsPickingEnabled()) return 0;
+  if (!_pickingEnabled) return 0;
   QORPickPath& path = GetCurrentPath();
   if (!(path.GetDeep() >= depth) && !(_acceptFartherHitOfSameId == 1 && id == path.GetId())) return 0;
   path.SetIntersection(point);
@@ -403,8 +407,8 @@ int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirect
   path.SetDeep(depth);
   path.SetDimension(dimension);
   path.SetId(id);
-  if (_visPrimitiveKind != 0) path.SetPrimitiveItem(_visPrimitiveItem, _visPrimitiveKind);
-  const bool fromBehind = dimension == 2 && QORMathVector(normal) * _trap.ray > 0;
+  path.SetPrimitiveItem(_visPrimitiveItem, _visPrimitiveKind);
+  const bool fromBehind = dimension == 2 && QORMathVector(normal) * _trap._pickRay > 0;
   path.SetFrontSide(!fromBehind);
   return 1;
 }
@@ -415,7 +419,7 @@ int QORPickingRender::SetPickPath(const QORMathPoint& point, const QORMathDirect
 }
 
 int QORPickingRender::SetPickPath(const QORMathPoint& point, float dimension) {
-  if (!IsPickingEnabled()) return 0;
+  if (!_pickingEnabled) return 0;
   QORPickPath& path = GetCurrentPath();
   path.SetIntersection(point);
   path.SetNormal(QORMathDirectionf(0, 0, 1));
@@ -457,7 +461,7 @@ int QORPickingRender::ComputePriority(int kind) const {
   QORViewpoint& viewpoint = *GetUnmovedViewpoint();
   if (!viewpoint.Is3D()) return static_cast<QOR2DViewpoint&>(viewpoint).GetDepth() ? 15 - k : -1 - k;
   if (_topPriorityDepth != 0) return 31 - k;
-  if (_currentPath->GetZBuffer()) kind = 0;
+  if (_current_path->GetZBuffer()) kind = 0;
   return (kind == 1 ? 58 : kind == 2 ? 78 : 111) - k;
 }
 
@@ -469,7 +473,7 @@ void QORPickingRender::AddPickPath(int kind) {
   QORPickPath& path = GetCurrentPath();
   const bool isFull = _pickPathList.GetPathCount() >= _pickPathList.GetMaxPickLimit();
   if (isFull && path.GetZBuffer() && !KeepsBestHits()) return;
-  if (!IsPickingEnabled() || !GetUnmovedViewpoint()) return;
+  if (!_pickingEnabled || !GetUnmovedViewpoint()) return;
   if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
   if (isFull && !path.GetZBuffer()) _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);
@@ -477,18 +481,18 @@ void QORPickingRender::AddPickPath(int kind) {
   if (_allElementInZMode) path.SetZBuffer(1);
 
   // The walk goes on from here with a path of its own.
-  _currentPath = new QORPickPath(path);
-  _currentPath->SetDeep(1);
+  _current_path = new QORPickPath(path);
+  _current_path->ForgetHit();
   list<QORPickPath>& paths = _pickPathList.GetPickPathList();
   if (paths.Size() < _pickPathList.GetMaxPickLimit()) {
     _pickPathList += path;
-    if (KeepsBestHits() && paths.Size() == _pickPathList.GetMaxPickLimit()) MoveWorstToEnd(paths);
+    if (KeepsBestHits() && paths.Size() == _pickPathList.GetMaxPickLimit()) QORPickPathMoveWorstToEnd(paths);
     return;
   }
   QORPickPath* const worst = paths[paths.Size() - 1];
-  if (worst && IsBetter(*worst, path)) {
+  if (worst && QORPickPathIsBetter(*worst, path)) {
     *worst = path;
-    MoveWorstToEnd(paths);
+    QORPickPathMoveWorstToEnd(paths);
   }
   path.Release();
 }

@@ -2,13 +2,17 @@
 
 #include <vector>
 
+#include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
+#include "picking/QORPickPath.h"
 #include "render/QORRepRender.h"
 
-class QORPickPath;
+class QOR3DBlockCloudRep;
+class QOR3DPointCloudRep;
+class QORMathBox;
 class QORPickPathList;
 class QORVisClippingFilter;
-struct VisClipPlaneDesc;
+class QORVisTetrahedron;
 
 // What a picking render copies when it is copied, beside the state of its base.
 struct QORPickingRenderState {
@@ -19,7 +23,9 @@ struct QORPickingRenderState {
   PickWindow _savedPickWindow{};
 
   int _ignoreNoPickFlag = 0;
-  int _noPickDepth = 0;  // above 0 nothing is recorded
+  int _noPickDepth = 0;
+  int _pickingEnabled = 1;  // 0 while the depth is above 0: nothing is recorded
+  int _skipDepth = 0;       // reps entered since one that is too small: only markers are tested
   int _stopAfterFirstPick = 0;
   int _subSubElementsMode = 0;
   int _useWindowSizeForFaces = 0;
@@ -37,9 +43,10 @@ struct QORPickingRenderState {
   int _visPrimitiveItem = -1;
   unsigned _visPrimitiveKind = 0;
 
-  // Points of a polygon in pixels, two floats each, and whether there is one.
-  std::vector<float> _scissorPolygon;
-  bool _hasScissorPolygon = false;
+  // A polygon in pixels, two floats a point. A scissor shows what an odd number of its polygons hold, or all
+  // when it has none; nested scissors narrow one another.
+  using Polygon = std::vector<float>;
+  std::vector<std::vector<Polygon>> _scissorPolygon;
 };
 
 // Finds what lies under a pixel, or under a small window around it:
@@ -68,7 +75,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   int GetIgnoreNoPickFlag() const { return _ignoreNoPickFlag; }
   // One triangle of a face suffices.
   void StopAfterFirstPick(int on) { _stopAfterFirstPick = on; }
-  // A hit for each element within a primitive, not only for the best one: 1 points, 2 segments, 4 triangles.
+  // A hit for each element of these kinds within a primitive, not only for the best one.
+  enum SubSubElements { Points = 1, Segments = 2, Triangles = 4 };
   void SetSubSubElementsMode(int mode) { _subSubElementsMode = mode; }
   // Faces are also looked for at the corners of the window.
   void UsePickingWindowSizeForFaces(int on) { _useWindowSizeForFaces = on; }
@@ -103,15 +111,27 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
   QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
   void PopMatrix(QORRender* render) override;
+  // Holds until the matrix around it is popped.
+  QORRender& operator*=(const QOR3x3Matrix& matrix) override;
+  QORRender& operator*=(const QOR4x4Matrix& matrix) override;
   void PushReference() override;
   void PopReference() override;
   int GetCurrentMatrix(QOR4x4Matrix& matrix) override;
 
-  // Clipping planes keep the side that their normals point to.
+  // Clipping planes lie in the current frame and keep the side that their normals point to. Their removal
+  // adds the hits on the cut that the filter asks for. Of nested sets, six planes count.
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
   virtual void AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
   virtual void RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
+  // Put one VisClipPlaneDesc in force, which lies in the frame of the root.
+  virtual void AddBasicClippingPlanes(float* planes);
+  virtual void RemoveBasicClippingPlanes(float* planes);
+  // The removal takes those hits since the addition out of the list that the filter clips away.
+  void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override;
   void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
   void EndDrawScissor() override;
 
@@ -176,6 +196,10 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void Draw3DEdge(QOR3DEdgeGP& gp) override;
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
+  virtual void DrawBlockCloud(QOR3DBlockCloudRep& cloud, const QORMathBox& box);
+  virtual void DrawPointCloud(QOR3DPointCloudRep& cloud, const QORMathBox& box);
   void DrawQORViz3DFace(QORViz3DFace* face) override;
   void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
@@ -202,6 +226,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
                               const int* lengths, const int* indices, TessFlag flag) override;
   using QORRepRender::ImmediateDraw2DQuadStrip;
   void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
+  void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
   // Stores a hit in the current path unless that holds a nearer one; answers whether it did. The tangent may
   // be left to the normal.
@@ -241,12 +266,18 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // Turns the normal of a hit on the segment from a to b into the plane of the line, which it gets from the
   // points before and behind; both may be null.
   void SetPickPathLineNormal(const float* a, const float* b, const float* before, const float* after);
+  void SetPickPathLineNormal(const double* a, const double* b, const double* before, const double* after);
+  // Shortens the segment to what the clipping planes keep of it; false when that is nothing.
+  bool ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const;
+  // Whether some of the segment is kept by the planes behind the first six, and by the scissor polygon.
+  bool IsSegment3DNotClipped(const QORMathPointf& a, const QORMathPointf& b, float* (&planes)[4], int count);
+  bool IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const;
 
   // The window and the ray through its middle in the frame of the element.
   struct Trap {
-    QOR3DViewport window, clipping;  // planes; neither has any for a sheet
-    QORMathPoint origin;
-    QORMathVector ray;
+    QOR3DViewport window, clipping;           // planes; neither has any for a sheet
+    QORMathPoint _pickOrigin, _pickFarPoint;  // at the depths 0 and 1, whatever is clipped
+    QORMathVector _pickRay;
     QORMathPoint cornerOrigins[4];
     QORMathVector cornerRays[4];
   };
@@ -257,9 +288,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // The path being filled, with the current matrix.
   QORPickPath& GetCurrentPath() const {
     GetTrap();
-    return *_currentPath;
+    return *_current_path;
   }
-  bool IsPickingEnabled() const { return _noPickDepth <= 0; }
   bool IsOnSheet() const { return GetUnmovedViewport() && !GetUnmovedViewport()->Is3D(); }
   void RecordLine() { AddPickPath(_depthTestKind == 30 ? 2 : 0); }
 
@@ -270,12 +300,17 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   struct Ray {
     QORMathPoint begin, end;
   };
-  struct ClippingLevel {
-    QOR3DViewport planes;
-    bool clipsAll;  // also what is drawn over everything
+  // The depths between which the ray runs in its plane.
+  struct EdgeOnTriangle {
+    float first, second;
+    QORPickPath path;
   };
 
   void MoveTrap() const;
+  template <class Matrix>
+  QORRender* PushFrame(Matrix& matrix);
+  void PopFrame();
+  bool IsEdgeOn(const QORMathVector& plane);
   Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
@@ -284,15 +319,27 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   int ComputePriority(int kind) const;
   bool IsPickable(const QORGraphicAttributeSet& attributes) const;
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
+  bool ApplyInMode(const QORGraphicAttributeSet& attributes, int mode);
   // Where on the ray, from 0 to 1; false outside.
   bool GetDepth(const QORMathPoint& point, float& depth) const;
   QORMathPoint2Df ToPixel(const QORMathPointf& point) const;
-  bool IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const;
   bool IsPixelClipped(const QORMathPoint2Df& pixel) const;
   QORMathPoint2Df ToSheet(float x, float y) const;
-  bool IsOutsideBox(const QOR3DBoundingSphere& sphere) const;
+  bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
 
+  void CheckClippingIsOver() const;
+  bool AreCutsCapped() const;
+  QORPickPath MakeFacePath(const QORMathDirectionf& normal, float depth) const;
+  void RecordEdgeOnTriangle(const float* a, const float* b, const float* c, const QORMathDirectionf& normal);
+  void ProcessCappingForClippingPlanes();
+  void ProcessPickingOfSectionProfile();
+  std::vector<const QORVisTetrahedron*> GetTetrahedraSelectionZone(
+      l_QORVisClippingSectionsFilter& filter) const;
+
+  template <class Number>
   class IndexSetPicker;
+  bool PickCap(const float* ring, int count, const float* normal);
+  bool PickBand(const float* first, const float* second, int count);
   // Points come by number, null where there is none.
   template <class GetPoint>
   void PickLines(int count, int kind, GetPoint getPoint);
@@ -300,26 +347,46 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void PickPolyline(int count, bool closed, GetPoint getPoint);
   template <class Primitive>
   void PickDynamic(Primitive& primitive);
-  void PickFacingRectangle(const float* position, float left, float bottom, float width, float height);
+  void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
+  void PickPixelRectangle(const QORMathPoint& position, float left, float bottom, int width, int height,
+                          float sheetDimension);
   bool PickWideSymbol(const float* point);
-  bool IsCursorIn(float xmin, float xmax, float ymin, float ymax) const;
+  bool IsCursorInPolygon(const float* points, int count) const;
   bool PickPolygon(const float* points, int count);
   bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                       const int* lengths, const int* indices);
 
-  QORPickPath* _currentPath;
+  QORPickPath* _current_path;
 
   // In the frame of the root.
   QOR3DViewport _window;
-  QOR3DViewport _supportClipping;   // which spares what is drawn over everything
-  QORMathPoint2Df _sheetWindow[2];  // lower left and upper right corner on a sheet
+  QOR3DViewport _supportClipping;     // which spares what is drawn over everything
+  QORMathPoint2Df _2DBoxViewport[2];  // lower left and upper right corner on a sheet
   Ray _ray;
   Ray _cornerRays[4];
-  QOR3DViewport _box;  // what the support shows, no planes when that is everything
-  std::vector<ClippingLevel> _clippingLevels;
+  QOR3DViewport _supportPlanesViewport;  // what the support shows, no planes when that is everything
+  QOR3DViewport _filterClipping;
+  uint32_t _filterClippingFlags = 0;
 
-  std::vector<int> _outerViewModes;  // replaced by the pick modes of reps
-  QOR4x4Matrix _outerMatrix;         // from the root to where the path begins
+  // Stacks with an entry for each of the first six nested sets of clipping planes.
+  int _clipPlaneLevels = 0;
+  std::vector<VisClipPlaneDesc> _clipPlaneDescs;                   // with the planes around them
+  std::vector<std::vector<QORVisClippingFilter*>> _clipPlaneData;  // whom each plane belongs to
+  std::vector<std::vector<QORPickPath>> _rejectedByClippingPlane;  // where the ray meets clipped faces
+  std::vector<std::vector<EdgeOnTriangle>> _colinerTriangleData;
+  std::vector<int> _pickPathCountBeforeClippingPlane;
+  std::vector<int> _stopAfterFirstPickBeforePlanes;
+  bool _contourPickingActive = false;
+  // The same for volumes and sections.
+  std::vector<int> _pickPathCountBeforeVolumeClipping;
+  std::vector<int> _stopAfterFirstPickBeforeVolumes;
+  std::vector<int> _pathCountAtSections;
+
+  std::vector<int> _outerViewModes;    // replaced by the pick modes of reps
+  QOR4x4Matrix _outerMatrix;           // from the root to where the path begins
+  QOR4x4Matrix _outerSheetMatrix;      // the same on a sheet
+  std::vector<int> _multipliedDepths;  // of the matrices that came by operator*=
+  bool _isPushing = false;
   mutable Trap _trap;
   mutable bool _trapIsHere = false;
 };

@@ -6,18 +6,18 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
-#include "geometry/QORPredicates.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QORCharacterFont.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewport.h"
-#include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORViewpoint.h"
 
 namespace {
 
 // Sessions that were recorded before areas took notice of clipped views are replayed as they were.
-bool ReadAreasAreClipped() {
+bool ReadTestCursorSwitch() {
   constexpr const char* Name = "TestCursorOutsideClipped2DViewport";
   if (QORGetEnv("RollbackTestCursorOutsideClipped2DViewport")) {
     std::puts(
@@ -41,60 +41,91 @@ bool ReadAreasAreClipped() {
   return level != 0;
 }
 
-bool AreasAreClipped() {
-  static const bool clipped = ReadAreasAreClipped();
+bool IsTestCursorOutsideClipped2DViewportActive() {
+  static const bool clipped = ReadTestCursorSwitch();
   return clipped;
 }
 
 // Where a box of this size begins, seen from the anchor.
-float GetLeft(QORAnchorPoint anchor, float width) {
-  return -width * static_cast<float>(anchor % 3) / 2;
+float GetLeft(QORAnchorPoint anchor, int width) {
+  return static_cast<float>(-width * (anchor % 3)) / 2;
 }
-float GetBottom(QORAnchorPoint anchor, float height, float descent) {
-  return anchor <= BOTTOMRIGHT ? 0 : anchor <= BASERIGHT ? -descent : -height;
+float GetBottom(QORAnchorPoint anchor, int height, int descent) {
+  return static_cast<float>(anchor <= BOTTOMRIGHT ? 0 : anchor <= BASERIGHT ? -descent : -height);
 }
+
+constexpr float ImageDimension = 0.5f;  // on a sheet: after points, before lines
 
 }  // namespace
 
-// A rectangle that faces the viewer, by the offset of its lower left corner and its size.
-void QORPickingRender::PickFacingRectangle(const float* position, float left, float bottom, float width,
-                                           float height) {
-  const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
-  if (!viewpoint) return;
-  const QORMathVectorf right(viewpoint->GetRightDirection()), up(viewpoint->GetUpDirection());
-  const QORMathPointf corner = QORMathPointf(position) + right * left + up * bottom;
-  const QORMathPointf upperLeft = corner + up * height, lowerRight = corner + right * width,
-                      upperRight = upperLeft + right * width;
-  if (PickTriangle3D(&corner.x, &upperLeft.x, &upperRight.x, nullptr, 0) ||
-      PickTriangle3D(&corner.x, &upperRight.x, &lowerRight.x, nullptr, 0))
+// One pixel to the right and one up at a point, whatever the frame and the scale of the world do to the axes.
+void QORPickingRender::GetPixelAxes(const QORMathPoint& position, QORMathVector& right,
+                                    QORMathVector& up) const {
+  constexpr float Step = 256;  // pixels; many, for the sake of precision
+  QORViewpoint& viewpoint = *GetOuterViewpoint();
+  const Ray rays[] = {ComputeRay(viewpoint, 0, Step), ComputeRay(viewpoint, Step, Step),
+                      ComputeRay(viewpoint, 0, 0)};
+  const QOR4x4Matrix toRoot = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  const QORMathVector sight = (rays[1].begin - rays[0].begin) ^ (rays[2].begin - rays[0].begin);
+  const double depth =
+      IsOnSheet() ? 0 : (toRoot * position - rays[0].begin) * sight / ((rays[0].end - rays[0].begin) * sight);
+  const auto atDepth = [&](int i) { return rays[i].begin + (rays[i].end - rays[i].begin) * depth; };
+  QOR4x4Matrix toElement;
+  toRoot.GetInvertedMatrix(toElement);
+  right = toElement * (atDepth(1) - atDepth(0)) / Step;
+  up = toElement * (atDepth(2) - atDepth(0)) / Step;
+}
+
+// A rectangle of the screen at the depth of a point: the offset of its lower left corner, and its size.
+void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float left, float bottom, int width,
+                                          int height, float sheetDimension) {
+  if (!GetOuterViewpoint() || width <= 0 || height <= 0) return;
+  QORMathVector right, up;
+  GetPixelAxes(position, right, up);
+  const QORMathPoint corner = position + right * left + up * bottom;
+  const QORMathPointf a(corner), b(corner + right * width), c(corner + right * width + up * height),
+      d(corner + up * height);
+  if (!IsOnSheet()) {
+    if (PickTriangle3D(&a.x, &b.x, &c.x, nullptr, 0) || PickTriangle3D(&a.x, &c.x, &d.x, nullptr, 0))
+      AddPickPath();
+  } else if (!IsCursorOutsideClipped2DViewport() &&
+             (PickTriangle2D(&a.x, &b.x, &c.x, 0) || PickTriangle2D(&a.x, &c.x, &d.x, 0))) {
+    _current_path->SetDimension(sheetDimension);
     AddPickPath();
+  }
 }
 
 void QORPickingRender::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
                                                      QORAnchorPoint anchor, float height, int) {
   const QORCharacterFont* const font = GetCharacterFont();
-  if (!position || !font || !Get3DViewpoint()) return;
-  const float pixel = GetPixelFromModelRatio(QORMathPointf(position));
-  const int index = font->GetAnnotationFontIndex(height, pixel);
+  if (_skipDepth || !position || !font || IsOnSheet()) return;
+  const int index = font->GetAnnotationFontIndex(height, GetPixelFromModelRatio(QORMathPointf(position)));
   if (index == QORCharacterFont::TooSmall) return;
-  int textWidth, textHeight, descent;
-  font->GetStringSize(text, &textWidth, &textHeight, &descent, index);
-  if (textWidth == 0) return;
-  const float pixelHeight = pixel / Get3DViewpoint()->GetRatioWH();
-  const float w = pixel * static_cast<float>(textWidth), h = pixelHeight * static_cast<float>(textHeight);
-  PickFacingRectangle(position, GetLeft(anchor, w),
-                      GetBottom(anchor, h, pixelHeight * static_cast<float>(descent)), w, h);
+  int w, h, descent;
+  font->GetStringSize(text, &w, &h, &descent, index);
+  PickPixelRectangle(QORMathPoint(position), GetLeft(anchor, w), GetBottom(anchor, h, descent), w, h, 2);
 }
 
 void QORPickingRender::ImmediateDraw3DImagePixel(const float* position, const QORPixelImage* image, int dx,
                                                  int dy, int) {
-  if (!position || !image || !Get3DViewpoint()) return;
-  int width, height;
-  image->GetSize(width, height);
-  const float pixel = GetPixelFromModelRatio(QORMathPointf(position));
-  const float w = pixel * static_cast<float>(width), h = pixel * static_cast<float>(height);
-  PickFacingRectangle(position, pixel * static_cast<float>(dx) - w / 2,
-                      pixel * static_cast<float>(dy) - h / 2, w, h);
+  if (_skipDepth || !position || !image || IsOnSheet()) return;
+  int w, h;
+  image->GetSize(w, h);
+  PickPixelRectangle(QORMathPoint(position), static_cast<float>(dx - w / 2.0),
+                     static_cast<float>(dy - h / 2.0), w, h, 2);
+}
+
+void QORPickingRender::ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) {
+  if (_skipDepth || !gp) return;
+  QORMathPointf low, high;
+  gp->GetBoundingBox(low, high);
+  if (low.x == high.x || low.y == high.y) return;
+  const float a[] = {low.x, low.y, low.z}, b[] = {high.x, low.y, low.z};
+  const float c[] = {low.x, high.y, low.z}, d[] = {high.x, high.y, low.z};
+  const bool hit = IsOnSheet() ? !IsCursorOutsideClipped2DViewport() &&
+                                     (PickTriangle2D(a, b, c, 1) || PickTriangle2D(b, c, d, 1))
+                               : PickTriangle3D(a, b, c, nullptr, 0) || PickTriangle3D(b, d, c, nullptr, 0);
+  if (hit) AddPickPath();
 }
 
 // On sheets. Shown in space, they lie in the plane z = 0.
@@ -119,12 +150,12 @@ bool QORPickingRender::PickWideSymbol(const float* point) {
   const QOR2DBoundingBox box(static_cast<float>(a.x), static_cast<float>(b.x), static_cast<float>(a.y),
                              static_cast<float>(b.y));
   if (Get2DViewport()->IsOutside(box, 1) || IsCursorOutsideClipped2DViewport()) return false;
-  SetPickPath(GetTrap().origin, 0);
+  SetPickPath(GetTrap()._pickOrigin, 0);
   return true;
 }
 
 void QORPickingRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) {
-  if (!points || count < 2) return;
+  if (_skipDepth || !points || count < 2) return;
   if (!IsOnSheet()) {
     std::vector<float> inSpace;
     for (int i = 0; i < count; ++i) inSpace.insert(inSpace.end(), {points[2 * i], points[2 * i + 1], 0});
@@ -135,65 +166,44 @@ void QORPickingRender::ImmediateDraw2DLine(const float* points, int count, int k
   }
 }
 
-bool QORPickingRender::IsCursorIn(float xmin, float xmax, float ymin, float ymax) const {
-  const QORMathPoint& cursor = GetTrap().origin;
-  return xmin <= cursor.x && cursor.x <= xmax && ymin <= cursor.y && cursor.y <= ymax;
-}
-
 void QORPickingRender::ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
                                                      QORAnchorPoint anchor, float height, int option,
                                                      const QORGraphicAttributeSet*,
                                                      const QORGraphicAttributeSet*) {
   const QORCharacterFont* const font = GetCharacterFont();
-  if (!position || !font) return;
+  if (_skipDepth || !position || !font) return;
   if (!IsOnSheet()) {
     const float inSpace[] = {position[0], position[1], 0};
     return ImmediateDraw3DAnnotationText(inSpace, text, anchor, height, option);
   }
   const float pixel = GetPixelFromModelRatio();
   const int index = font->GetAnnotationFontIndex(height, pixel);
-  int textWidth = 1, textHeight = 1, descent = 0;
+  int w = 1, h = 1, descent = 0;
   if (index != QORCharacterFont::TooSmall) {
-    font->GetStringSize(text, &textWidth, &textHeight, &descent, index);
+    font->GetStringSize(text, &w, &h, &descent, index);
   } else if (height / pixel >= 1) {
     // Too small to be read, a text is shown as a bar.
-    textWidth = text.GetLengthInChar();
-    textHeight = 3;
+    w = text.GetLengthInChar();
+    h = 3;
   }
-  if (textWidth == 0) return;
-  const float w = pixel * static_cast<float>(textWidth), h = pixel * static_cast<float>(textHeight);
-  const float left = position[0] + GetLeft(anchor, w);
-  const float bottom = position[1] + GetBottom(anchor, h, pixel * static_cast<float>(descent));
-  if (!IsCursorIn(left, left + w, bottom, bottom + h) || IsCursorOutsideClipped2DViewport()) return;
-  SetPickPath(GetTrap().origin, 2);
-  AddPickPath();
+  PickPixelRectangle(QORMathPoint(position[0], position[1], 0), GetLeft(anchor, w),
+                     GetBottom(anchor, h, descent), w, h, 2);
 }
 
-void QORPickingRender::ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image,
-                                                 int alphaMode, int dx, int dy) {
-  if (!position || !image) return;
-  int width, height;
-  image->GetSize(width, height);
-  if (!IsOnSheet()) {
-    // The offsets are those of the lower left corner here, and those of the middle there.
-    const float inSpace[] = {position[0], position[1], 0};
-    return ImmediateDraw3DImagePixel(inSpace, image, dx + width / 2, dy + height / 2, alphaMode);
-  }
-  const float pixel = GetPixelFromModelRatio();
-  const float left = position[0] + pixel * static_cast<float>(dx);
-  const float bottom = position[1] + pixel * static_cast<float>(dy);
-  if (!IsCursorIn(left, left + pixel * static_cast<float>(width), bottom,
-                  bottom + pixel * static_cast<float>(height)) ||
-      IsCursorOutsideClipped2DViewport())
-    return;
-  SetPickPath(GetTrap().origin, 0.5f);
-  AddPickPath();
+// Here the offsets are those of the lower left corner.
+void QORPickingRender::ImmediateDraw2DImagePixel(const float* position, const QORPixelImage* image, int,
+                                                 int dx, int dy) {
+  if (_skipDepth || !position || !image) return;
+  int w, h;
+  image->GetSize(w, h);
+  PickPixelRectangle(QORMathPoint(position[0], position[1], 0), static_cast<float>(dx),
+                     static_cast<float>(dy), w, h, ImageDimension);
 }
 
 void QORPickingRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,
                                               const int* kinds, const int* lengths, const int* indices,
                                               TessFlag flag) {
-  if (!points || count <= 0) return;
+  if (_skipDepth || !points || (count <= 0 && primitiveCount <= 0)) return;
   if (primitiveCount <= 0 && !fill) {
     ImmediateDraw2DLine(points, count, 1, flag);
     const float closing[] = {points[0], points[1], points[2 * count - 2], points[2 * count - 1]};
@@ -201,35 +211,50 @@ void QORPickingRender::ImmediateDraw2DPolygon(const float* points, int count, in
   }
   const bool hit = primitiveCount > 0 ? PickPrimitives(points, count, primitiveCount, kinds, lengths, indices)
                                       : PickPolygon(points, count);
-  if (hit && !(AreasAreClipped() && IsCursorOutsideClipped2DViewport())) AddPickPath();
+  if (!hit) return;
+  if (IsTestCursorOutsideClipped2DViewportActive() && IsCursorOutsideClipped2DViewport())
+    _current_path->ForgetHit();
+  else
+    AddPickPath();
 }
 
-// Areas may be hollow: points inside count, and the outline.
+// As areas are filled: where a way out of the polygon crosses its outline an odd number of times.
+bool QORPickingRender::IsCursorInPolygon(const float* points, int count) const {
+  const Trap& trap = GetTrap();
+  const QORMathPoint cursor = IsOnSheet()
+                                  ? trap._pickOrigin
+                                  : trap._pickOrigin - trap._pickRay * (trap._pickOrigin.z / trap._pickRay.z);
+  bool inside = false;
+  for (size_t i = 0; i < size_t(count); ++i) {
+    const float *const a = points + 2 * i, *const b = points + 2 * ((i + 1) % count);
+    if ((a[1] > cursor.y) != (b[1] > cursor.y))
+      inside ^= cursor.x < a[0] + (cursor.y - a[1]) * (double{b[0]} - a[0]) / (double{b[1]} - a[1]);
+  }
+  return inside;
+}
+
+// The fan of a hollow polygon also covers what lies outside it.
 bool QORPickingRender::PickPolygon(const float* points, int count) {
   if (count < 3) return false;
-  if (!IsOnSheet()) {
-    for (int i = 2; i < count; ++i)
-      if (PickTriangle2D(points, points + 2 * size_t(i - 1), points + 2 * size_t(i), 1)) return true;
-    return false;
-  }
-  for (int i = 0; i < count; ++i)
-    if (PickLine2D(points + 2 * size_t(i), points + 2 * size_t((i + 1) % count), 2)) return true;
-  const QORMathPoint& cursor = GetTrap().origin;
-  if (!IsInsidePolygon2D({static_cast<float>(cursor.x), static_cast<float>(cursor.y)}, points, count))
-    return false;
-  SetPickPath(cursor, 2);
-  return true;
+  const auto corner = [&](int i) { return points + 2 * size_t(i % count); };
+  for (int i = 0; IsOnSheet() && i < count; ++i)
+    if (PickLine2D(corner(i), corner(i + 1), 2)) return true;
+  if (!IsCursorInPolygon(points, count)) return false;
+  for (int i = 2; i < count; ++i)
+    if (PickTriangle2D(points, corner(i - 1), corner(i), 1)) return true;
+  return false;
 }
 
-// Triangles (4), strips (5) and fans (6) whose indices start at 1.
+// Triangles (4), strips (5) and fans (6) whose indices start at 1. Those who trust their indices, as
+// fonts do, don't count their points.
 bool QORPickingRender::PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                                       const int* lengths, const int* indices) {
   constexpr int Triangles = 4, Fan = 6;
   if (!kinds || !lengths || !indices) return false;
   const auto corner = [&](int index) {
-    return index >= 1 && index <= count ? points + 2 * size_t(index - 1) : nullptr;
+    return index >= 1 && (index <= count || count == 0) ? points + 2 * size_t(index - 1) : nullptr;
   };
-  for (int i = 0; i < primitiveCount; indices += lengths[i++]) {
+  for (int i = 0; i < primitiveCount && lengths[i] >= 0; indices += lengths[i++]) {
     if (kinds[i] < Triangles || kinds[i] > Fan) continue;
     for (int last = 2; last < lengths[i]; last += kinds[i] == Triangles ? 3 : 1) {
       const int first = kinds[i] == Fan ? 0 : last - 2;
@@ -241,7 +266,8 @@ bool QORPickingRender::PickPrimitives(const float* points, int count, int primit
 }
 
 void QORPickingRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*) {
-  for (int i = 0; points && i + 2 < count; ++i) {
+  if (_skipDepth || !points) return;
+  for (int i = 0; i + 2 < count; ++i) {
     const float* const corner = points + 2 * size_t(i);
     if (PickTriangle2D(corner, corner + 2, corner + 4, 1)) return AddPickPath();
   }

@@ -1,6 +1,7 @@
 // How the picking render takes primitives apart.
 
 #include <algorithm>
+#include <limits>
 
 #include "geometry/QOR4x4Matrix.h"
 #include "mesh/QORViz3DEdge.h"
@@ -19,9 +20,6 @@
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
-
-// Which elements within a primitive get hits of their own.
-enum SubSubElements { Points = 1, Segments = 2, Triangles = 4 };
 
 // Reads indices where they lie.
 struct Indices {
@@ -48,6 +46,21 @@ struct Vertices {
     return offset + 3 <= count ? floats + offset : nullptr;
   }
 };
+
+// By a sphere around the box of the points, which spares most edges the tests of their segments.
+bool MayReach(const QOR3DViewport& window, const Vertices& points, int count) {
+  constexpr float Far = std::numeric_limits<float>::max();
+  QORMathPointf low(Far, Far, Far), high(-Far, -Far, -Far);
+  for (int i = 0; i < count; ++i) {
+    const float* const point = points(i);
+    for (int axis = 0; point && axis < 3; ++axis) {
+      low[axis] = std::min(low[axis], point[axis]);
+      high[axis] = std::max(high[axis], point[axis]);
+    }
+  }
+  const QORMathVector half = (QORMathPoint(high) - QORMathPoint(low)) / 2;
+  return !window.IsOutside(QORMathPoint(low) + half, half.x + half.y + half.z);
+}
 
 // Calls `f` with the corners of each triangle and the number of its element, from 1: a triangle, a fan or a
 // strip. `end` is called after each element; both answer whether to go on.
@@ -105,7 +118,7 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   QORViz3DFaceView view;
-  if (!vertices || !face || !face->GetView(view)) return;
+  if (_skipDepth || !vertices || !face || !face->GetView(view)) return;
   const size_t count = 3 * size_t{buffer->GetNumberOfVertices()};
   bool hit = false;
   const auto test = [&](size_t a, size_t b, size_t c, int element) {
@@ -156,14 +169,16 @@ void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
 void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
   const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
-  if (!vertices || !edge) return;
+  if (_skipDepth || !vertices || !edge) return;
   const void* indices;
   unsigned count, type;
   edge->GetReadOnly(indices, count, type, 0);
   if (!indices) return;
-  PickPolyline(static_cast<int>(count), false,
-               Vertices{vertices, 3 * size_t{buffer->GetNumberOfVertices()},
-                        Indices{indices, type, edge->IsPacked() != 0}});
+  const Vertices points{vertices, 3 * size_t{buffer->GetNumberOfVertices()},
+                        Indices{indices, type, edge->IsPacked() != 0}};
+  const int last = static_cast<int>(count) - 1;
+  if (!IsOnSheet() && MayReach(GetTrap().window, points, last + 1))
+    PickPolyline(last + 1, false, [&](int i) { return points(last - i); });
 }
 
 void QORPickingRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
@@ -186,13 +201,12 @@ void QORPickingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
 
 template <class GetPoint>
 void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
-  if (count < 2) return;
-  if (kind == 1 || kind == 2) return PickPolyline(count, kind == 2, getPoint);
-  if (kind != 0) return;
+  if (_skipDepth || count < 2) return;
+  if (kind != 0) return PickPolyline(count, kind >= 2, getPoint);
   for (int i = 0; i + 1 < count; i += 2) {
     const float *const a = getPoint(i), *const b = getPoint(i + 1);
     if (!a || !b || !PickLine3D(a, b, 1, nullptr, i / 2 + 1)) continue;
-    _currentPath->SetNormal(QORMathDirectionf(1, 0, 0));
+    _current_path->SetNormal(QORMathDirectionf(1, 0, 0));
     RecordLine();
     if (!(_subSubElementsMode & Segments)) return;
   }
@@ -242,7 +256,7 @@ void QORPickingRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) 
 template <class Primitive>
 void QORPickingRender::PickDynamic(Primitive& primitive) {
   QORViewpoint* const viewpoint = GetViewpoint();
-  if (!viewpoint) return;
+  if (_skipDepth || !viewpoint) return;
   const float width = _width, height = _height, pixelSize = _pixelSize;
   int x, y, ownWidth, ownHeight;
   viewpoint->GetGLViewport(x, y, ownWidth, ownHeight);

@@ -1,9 +1,14 @@
 // What the picking render answers to reps and primitives that ask whether they can be hit.
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 
+#include "System/QORHostMode.h"
+#include "System/QORRecord.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
+#include "geometry/QORIntersections.h"
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
@@ -20,6 +25,15 @@ bool AllCorners(const QOR2DBoundingBox& box, auto&& passes) {
          passes(box.xmin, box.ymax);
 }
 
+// Sessions that were recorded before the mode of IsDrawable had a meaning are replayed without it.
+bool ReplaysWithoutModes() {
+  const QORRecord* const record = QORRecord::GetMain();
+  if (!record || !record->IsReplay()) return false;
+  int level = 0;
+  record->GetSoftwareRecordLevel("IADRecordLevel", level);
+  return level == 0;
+}
+
 }  // namespace
 
 bool QORPickingRender::IsPickable(const QORGraphicAttributeSet& attributes) const {
@@ -28,17 +42,23 @@ bool QORPickingRender::IsPickable(const QORGraphicAttributeSet& attributes) cons
 
 int QORPickingRender::Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep) {
   SetCurrentAttribute(attributes, 1);
-  _currentPath->Load(&rep);
+  _current_path->Load(&rep);
   return 1;
 }
 
+bool QORPickingRender::ApplyInMode(const QORGraphicAttributeSet& attributes, int mode) {
+  if (!IsPickable(attributes)) return false;
+  SetCurrentAttribute(attributes, mode == 1 && !ReplaysWithoutModes());
+  return true;
+}
+
 int QORPickingRender::IsDrawable(const list<int>& subElements) {
-  _currentPath->Load(subElements);
+  _current_path->Load(subElements);
   return 1;
 }
 
 int QORPickingRender::IsDrawable(int subElement) {
-  _currentPath->Load(subElement);
+  _current_path->Load(subElement);
   return 1;
 }
 
@@ -67,22 +87,18 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, int s
 
 int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const list<int>& subElements,
                                  int mode) {
-  if (!IsPickable(attributes)) return 0;
-  SetCurrentAttribute(attributes, mode);
-  return IsDrawable(subElements);
+  return ApplyInMode(attributes, mode) && IsDrawable(subElements);
 }
 
 int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, int subElement, int mode) {
-  if (!IsPickable(attributes)) return 0;
-  SetCurrentAttribute(attributes, mode);
-  return IsDrawable(subElement);
+  return ApplyInMode(attributes, mode) && IsDrawable(subElement);
 }
 
 int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
                                  const QORRep& rep, QORGraphicMaterial*) {
   if (!IsPickable(attributes) || IsOutside3DViewport(sphere)) return 0;
   Accept(attributes, rep);
-  return !_hasScissorPolygon || !IsOutsideScissorPolygon();
+  return _scissorPolygon.empty() || !IsOutsideScissorPolygon();
 }
 
 int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const float* center, float radius,
@@ -94,7 +110,7 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
                                  const QORRep& rep) {
   if (!IsPickable(attributes)) return 0;
   if (IsOnSheet() ? IsOutside2DViewport(box) : IsOutside3DViewport(QOR3DBoundingSphere(box))) return 0;
-  if (rep.IsAScissorRep() && _hasScissorPolygon && IsOutsideScissorPolygon()) return 0;
+  if (rep.IsAScissorRep() && !_scissorPolygon.empty() && IsOutsideScissorPolygon()) return 0;
   return Accept(attributes, rep);
 }
 
@@ -112,7 +128,11 @@ bool QORPickingRender::IsPassedOver(QORRep& rep) {
 }
 
 int QORPickingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
-  return QORRepRender::IsToSmall(sphere) || IsBehindSeeThruPlane(sphere);
+  if (!QORRepRender::IsToSmall(sphere)) return IsBehindSeeThruPlane(sphere);
+  if (!isA2X() || !(sphere.GetRadius() > 0)) return 1;
+  // The markers of the rep can still be hit.
+  _skipDepth = std::max(_skipDepth, 1);
+  return 0;
 }
 
 // The finest one.
@@ -122,24 +142,24 @@ int QORPickingRender::Get3DLODNumber(const QOR3DBoundingSphere&, int, const floa
 
 // The window in space.
 
-bool QORPickingRender::IsOutsideBox(const QOR3DBoundingSphere& sphere) const {
-  if (_box.GetNbPlanes() == 0 || sphere.IsInfinite() || sphere.IsContain()) return false;
+bool QORPickingRender::IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const {
+  if (_supportPlanesViewport.GetNbPlanes() == 0 || sphere.IsInfinite() || sphere.IsContain()) return false;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
-  return _box.IsOutside(center, radius);
+  return _supportPlanesViewport.IsOutside(center, radius);
 }
 
 int QORPickingRender::IsInside(const QOR3DBoundingSphere& sphere) {
   if (!IsInside3DViewport(sphere)) return 0;
   double radius;
   const QORMathPoint center = MapToOuterFrame(sphere, radius);
-  return _box.IsInside(center, radius);
+  return _supportPlanesViewport.IsInside(center, radius);
 }
 
 int QORPickingRender::IsOutside(float x, float y, float z) {
   const QOR4x4Matrix* const top = GetTopMatrix();
   const QORMathPoint point(x, y, z);
-  return _box.IsOutside(top ? *top * point : point, 0);
+  return _supportPlanesViewport.IsOutside(top ? *top * point : point, 0);
 }
 
 int QORPickingRender::IsInside3DViewport(const float* center, const float& radius) {
@@ -155,7 +175,7 @@ int QORPickingRender::IsOutside3DViewport(const float* center, const float& radi
 }
 
 int QORPickingRender::IsOutside3DViewport(const QOR3DBoundingSphere& sphere) {
-  return IsSphereOutside(sphere) || IsOutsideBox(sphere);
+  return IsSphereOutside(sphere) || IsOutsideSupportPlanes(sphere);
 }
 
 // The window on a sheet. It lies in the frame of the root, where it is a rectangle: points are taken there.
@@ -167,8 +187,8 @@ QORMathPoint2Df QORPickingRender::ToSheet(float x, float y) const {
 int QORPickingRender::IsOutside2DViewport(const QORMathPoint2Df& point) {
   if (!IsOnSheet()) return 0;
   const QORMathPoint2Df p = ToSheet(point.x, point.y);
-  return p.x < _sheetWindow[0].x || p.x > _sheetWindow[1].x || p.y < _sheetWindow[0].y ||
-         p.y > _sheetWindow[1].y;
+  return p.x < _2DBoxViewport[0].x || p.x > _2DBoxViewport[1].x || p.y < _2DBoxViewport[0].y ||
+         p.y > _2DBoxViewport[1].y;
 }
 
 int QORPickingRender::IsOutside2DViewport(float x, float y) {
@@ -199,8 +219,12 @@ QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
 }
 
 bool QORPickingRender::IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const {
-  return _hasScissorPolygon &&
-         !IsInsidePolygon2D(pixel, _scissorPolygon.data(), static_cast<int>(_scissorPolygon.size() / 2));
+  const auto holds = [&pixel](const Polygon& polygon) {
+    return IsInsidePolygon2D(pixel, polygon.data(), static_cast<int>(polygon.size() / 2));
+  };
+  return std::ranges::any_of(_scissorPolygon, [&holds](const std::vector<Polygon>& polygons) {
+    return !polygons.empty() && std::ranges::count_if(polygons, holds) % 2 == 0;
+  });
 }
 
 int QORPickingRender::IsOutsideScissorPolygon() {
@@ -208,7 +232,7 @@ int QORPickingRender::IsOutsideScissorPolygon() {
 }
 
 int QORPickingRender::IsOutsideScissorPolygon(const QORMathPointf& point) {
-  return _hasScissorPolygon && GetUnmovedViewpoint() && IsPixelOutsideScissorPolygon(ToPixel(point));
+  return !_scissorPolygon.empty() && GetUnmovedViewpoint() && IsPixelOutsideScissorPolygon(ToPixel(point));
 }
 
 int QORPickingRender::IsInsideScissorPolygon(const QOR2DBoundingBox& box) {
@@ -216,27 +240,47 @@ int QORPickingRender::IsInsideScissorPolygon(const QOR2DBoundingBox& box) {
                     [this](float x, float y) { return !IsOutsideScissorPolygon(QORMathPointf(x, y, 0)); });
 }
 
+bool QORPickingRender::IsSegment3DNotClipped(const QORMathPointf& a, const QORMathPointf& b,
+                                             float* (&planes)[4], int count) {
+  QORMathPointf from = a, to = b;
+  if (count > 6 &&
+      !IntersectLineFrustum(planes[0] + 6, planes[1] + 6, planes[2] + 6, planes[3] + 6, count - 6, from, to))
+    return false;
+  if (_scissorPolygon.empty() || !Get3DViewpoint()) return true;
+  const QORMathPoint2Df first = ToPixel(from);
+  const QORMathVector2Df way = ToPixel(to) - first;
+  if (!std::isfinite(way.Norm())) return false;
+  constexpr float MaxSteps = 1 << 16;  // an end may lie far outside the picture
+  const int steps = static_cast<int>(std::clamp(std::ceil(way.Norm()), 1.f, MaxSteps));
+  for (int i = 0; i <= steps; ++i) {
+    if (!IsPixelOutsideScissorPolygon(first + way * (static_cast<float>(i) / static_cast<float>(steps))))
+      return true;
+  }
+  return false;
+}
+
 // Polygons come as in QORRep::GetScissorPolygon: how many there are, the number of points of each, the
-// points. The first one counts.
+// points.
 void QORPickingRender::DrawScissor(float* polygon, const QORGraphicAttributeSet&) {
-  if (!polygon) return;
-  constexpr float MaxCount = 1 << 20;
-  const float polygons = std::trunc(std::abs(polygon[0])), count = std::trunc(polygon[1]);
-  if (polygons == 0) return;
-  EndDrawScissor();
+  std::vector<Polygon>& polygons = _scissorPolygon.emplace_back();
+  if (_skipDepth || !polygon || !GetUnmovedViewpoint()) return;
   // The numbers belong to a rep, which may come from a file.
-  if (!GetUnmovedViewpoint() || !(polygons <= MaxCount) || !(count >= 0 && count <= MaxCount)) return;
-  const float* const points = polygon + 1 + static_cast<int>(polygons);
-  _hasScissorPolygon = true;
-  for (int i = 0; i < static_cast<int>(count); ++i) {
-    const QORMathPoint2Df pixel = ToPixel(QORMathPointf(points[2 * i], points[2 * i + 1], 0));
-    _scissorPolygon.insert(_scissorPolygon.end(), {pixel.x, pixel.y});
+  const auto isCount = [](float number) { return number >= 0 && number <= 1 << 20; };
+  if (!isCount(std::abs(polygon[0]))) return;
+  const std::span<const float> counts(polygon + 1, static_cast<size_t>(std::abs(polygon[0])));
+  if (!std::ranges::all_of(counts, isCount)) return;
+  const float* point = polygon + 1 + counts.size();
+  for (const float count : counts) {
+    Polygon& pixels = polygons.emplace_back();
+    for (int i = 0; i < static_cast<int>(count); ++i, point += 2) {
+      const QORMathPoint2Df pixel = ToPixel(QORMathPointf(point[0], point[1], 0));
+      pixels.insert(pixels.end(), {pixel.x, pixel.y});
+    }
   }
 }
 
 void QORPickingRender::EndDrawScissor() {
-  _scissorPolygon.clear();
-  _hasScissorPolygon = false;
+  if (!_scissorPolygon.empty()) _scissorPolygon.pop_back();
 }
 
 bool QORPickingRender::IsDraftingFrameRep(const QORRep& rep) {

@@ -1,6 +1,7 @@
 // The tests of the picking render: points, segments and triangles against the window.
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <utility>
 
@@ -24,6 +25,25 @@ QORMathVector GetPartAcross(const QORMathVector& v, const QORMathVector& segment
   return square == 0 ? v : v - segment * (v * segment / square);
 }
 
+// Across the segment, in the plane that its neighbours span with it.
+template <class Number>
+QORMathDirectionf ComputeLineNormal(const Number* a, const Number* b, const Number* before,
+                                    const Number* after) {
+  const QORMathPoint from(a), to(b);
+  const QORMathVector segment = to - from;
+  QORMathVector normal(1, 0, 0);
+  if (before) normal = GetPartAcross(QORMathPoint(before) - from, segment);
+  if (after) {
+    const QORMathVector next = GetPartAcross(QORMathPoint(after) - to, segment);
+    const auto halve = [](const QORMathVector& v) {
+      return v.SquareNorm() != 0 ? v / (2 * v.Norm()) : QORMathVector(1, 0, 0);
+    };
+    normal = before ? halve(normal) + halve(next) : next;
+  }
+  return normal.SquareNorm() == 0 ? GetOrthogonalDirection(QORMathDirectionf(QORMathVectorf(segment)))
+                                  : QORMathDirectionf(QORMathVectorf(normal));
+}
+
 // Where the ray meets the plane of a triangle, when that is within the triangle.
 std::optional<double> Intersect(const QORMathPoint& origin, const QORMathVector& ray, const QORMathPoint& a,
                                 const QORMathVector& ab, const QORMathVector& ac) {
@@ -40,9 +60,9 @@ std::optional<double> Intersect(const QORMathPoint& origin, const QORMathVector&
 
 bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
   const Trap& trap = GetTrap();
-  const double square = trap.ray.SquareNorm();
+  const double square = trap._pickRay.SquareNorm();
   if (square == 0) return false;
-  const double position = trap.ray * (point - trap.origin) / square;
+  const double position = trap._pickRay * (point - trap._pickOrigin) / square;
   depth = static_cast<float>(position);
   const double tolerance = QORGetDefaultTolerance().GetEpsilon();
   return position > -tolerance && position < 1 + tolerance;
@@ -57,8 +77,9 @@ int QORPickingRender::PickPoint3D(const float* point, float dimension, const flo
   const QORMathPoint position(point);
   float depth;
   if (!GetDepth(position, depth)) return 0;
-  const QORMathDirectionf across =
-      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathVectorf(position - GetTrap().origin));
+  const QORMathDirectionf across = normal
+                                       ? QORMathDirectionf(normal)
+                                       : QORMathDirectionf(QORMathVectorf(position - GetTrap()._pickOrigin));
   SetPickPath(position, across, tangent ? QORMathDirectionf(tangent) : GetOrthogonalDirection(across), depth,
               dimension, id);
   return 1;
@@ -99,20 +120,24 @@ int QORPickingRender::PickLine3D(const double* a, const double* b, float dimensi
 
 void QORPickingRender::SetPickPathLineNormal(const float* a, const float* b, const float* before,
                                              const float* after) {
-  const QORMathPoint from(a), to(b);
-  const QORMathVector segment = to - from;
-  QORMathVector normal(1, 0, 0);
-  if (before) normal = GetPartAcross(QORMathPoint(before) - from, segment);
-  if (after) {
-    const QORMathVector next = GetPartAcross(QORMathPoint(after) - to, segment);
-    const auto halve = [](const QORMathVector& v) {
-      return v.SquareNorm() != 0 ? v / (2 * v.Norm()) : QORMathVector(1, 0, 0);
-    };
-    normal = before ? halve(normal) + halve(next) : next;
-  }
-  const QORMathDirectionf direction{QORMathVectorf(segment)};
-  _currentPath->SetNormal(normal.SquareNorm() == 0 ? GetOrthogonalDirection(direction)
-                                                   : QORMathDirectionf(QORMathVectorf(normal)));
+  _current_path->SetNormal(ComputeLineNormal(a, b, before, after));
+}
+
+void QORPickingRender::SetPickPathLineNormal(const double* a, const double* b, const double* before,
+                                             const double* after) {
+  _current_path->SetNormal(ComputeLineNormal(a, b, before, after));
+}
+
+// Whether the ray runs in the plane with this normal, whose length is an area. In a model of another scale
+// only the angle tells.
+bool QORPickingRender::IsEdgeOn(const QORMathVector& plane) {
+  const QORTolerance& tolerance = QORGetDefaultTolerance();
+  const QORMathVector& ray = GetTrap()._pickRay;
+  float scale = 1, dot;
+  GetToleranceScale(scale);
+  if (scale == 1) return std::abs(plane * ray) <= tolerance.GetDeterminant();
+  return IsOrthogonalVector(QORMathVectorf(ray), QORMathVectorf(plane),
+                            static_cast<float>(tolerance.GetEpsilon()), dot) == 1;
 }
 
 int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal,
@@ -122,26 +147,30 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   if (!trap.window.IsInsideTriangle(a, b, c)) return 0;
 
   const QORMathPoint corner(a);
-  const QORMathVector ab = QORMathPoint(b) - corner, ac = QORMathPoint(c) - corner;
-  std::optional<double> position = Intersect(trap.origin, trap.ray, corner, ab, ac);
+  const QORMathVector ab = QORMathPoint(b) - corner, ac = QORMathPoint(c) - corner, plane = ab ^ ac;
+  const QORMathDirectionf across =
+      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathVectorf(plane));
+  if (IsEdgeOn(plane)) {
+    RecordEdgeOnTriangle(a, b, c, across);
+    return 0;
+  }
+  const std::optional<double> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
+  std::optional<double> position = middle;
   if (_useWindowSizeForFaces == 1 && !GetUnmovedViewpoint()->IsMainDialogViewpoint())
     for (int i = 0; i < 4 && !position; ++i)
       position = Intersect(trap.cornerOrigins[i], trap.cornerRays[i], corner, ab, ac);
-  const double tolerance = QORGetDefaultTolerance().GetEpsilon();
-  if (!position || !(*position > -tolerance && *position < 1 + tolerance)) return 0;
+  if (!position) return 0;
 
   // A hit at a corner of the window is taken to the plane from the middle.
-  const QORMathVector plane = ab ^ ac;
-  QORMathPoint hit = trap.origin + trap.ray * *position;
+  QORMathPoint hit = trap._pickOrigin + trap._pickRay * *position;
   hit -= plane * ((hit - corner) * plane / plane.SquareNorm());
-  const QORMathDirectionf across =
-      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathVectorf(plane));
-  if (PickNearestEdge(a, b, c, hit, across, id)) return 1;
-
-  if (!trap.clipping.IsInside(hit, 0)) return 0;
   float depth;
-  GetDepth(hit, depth);
-  SetPickPath(hit, across, depth, 2, id);
+  if (!GetDepth(hit, depth) || !trap.clipping.IsInside(hit, 0)) {
+    if (middle && AreCutsCapped() && _pickingEnabled)
+      _rejectedByClippingPlane.back().push_back(MakeFacePath(across, static_cast<float>(*middle)));
+    return 0;
+  }
+  if (!PickNearestEdge(a, b, c, hit, across, id)) SetPickPath(hit, across, depth, 2, id);
   return 1;
 }
 
@@ -156,7 +185,7 @@ bool QORPickingRender::PickNearestEdge(const float* a, const float* b, const flo
   double distance = 0;
   for (int edge = 0; edge < 3; ++edge) {
     if (!pick(edge)) continue;
-    const double next = _currentPath->GetIntersectionPoint().SquareDistanceTo(hit);
+    const double next = _current_path->GetIntersectionPoint().SquareDistanceTo(hit);
     if (nearest >= 0) {
       if (next > distance) pick(nearest);
       break;
@@ -180,7 +209,7 @@ int QORPickingRender::PickTriangle3D(const double* a, const double* b, const dou
 
 int QORPickingRender::PickPoint2D(const float* point, float dimension) {
   if (!point || !IsInside2DViewport(point) || IsCursorOutsideClipped2DViewport()) return 0;
-  SetPickPath(GetTrap().origin, dimension);
+  SetPickPath(GetTrap()._pickOrigin, dimension);
   return 1;
 }
 
@@ -193,12 +222,13 @@ int QORPickingRender::PickLine2D(const float* a, const float* b, float dimension
   if (!a || !b || !IsOnSheet()) return 0;
   const QORMathPoint2Df from = ToSheet(a[0], a[1]);
   const QORMathVector2D segment(ToSheet(b[0], b[1]) - from);
+  if (!std::isfinite(segment.SquareNorm())) return 0;
   // What part of the segment lies between the sides.
   double first = 0, last = 1;
   for (int axis = 0; axis < 2; ++axis) {
     const double length = segment[axis];
-    double enter = _sheetWindow[0][axis] - double{from[axis]},
-           leave = _sheetWindow[1][axis] - double{from[axis]};
+    double enter = _2DBoxViewport[0][axis] - double{from[axis]},
+           leave = _2DBoxViewport[1][axis] - double{from[axis]};
     if (length == 0) {
       if (!(enter <= 0 && leave >= 0)) return 0;
       continue;
@@ -208,7 +238,7 @@ int QORPickingRender::PickLine2D(const float* a, const float* b, float dimension
     last = std::min(last, std::max(enter, leave));
   }
   if (!(first <= last) || IsCursorOutsideClipped2DViewport()) return 0;
-  SetPickPath(GetTrap().origin, dimension);
+  SetPickPath(GetTrap()._pickOrigin, dimension);
   return 1;
 }
 
@@ -224,7 +254,7 @@ int QORPickingRender::PickTriangle2D(const float* a, const float* b, const float
     return PickTriangle3D(corners[0], corners[1], corners[2], nullptr, 0);
   }
   if (edgesFirst == 1 && (PickLine2D(a, b, 2) || PickLine2D(a, c, 2) || PickLine2D(b, c, 2))) return 1;
-  const QORMathPoint& cursor = GetTrap().origin;
+  const QORMathPoint& cursor = GetTrap()._pickOrigin;
   const QORMathPoint2D corner(a[0], a[1]);
   const QORMathVector2D ab = QORMathPoint2D(b[0], b[1]) - corner, ac = QORMathPoint2D(c[0], c[1]) - corner,
                         toCursor = QORMathPoint2D(cursor.x, cursor.y) - corner;

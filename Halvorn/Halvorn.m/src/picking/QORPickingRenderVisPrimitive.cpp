@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <optional>
 
 #include "Engine/VisCore.h"
 #include "picking/QORPickPath.h"
@@ -45,32 +46,27 @@ struct Run {
 struct Positions : Run {
   unsigned dimension = 0;
   bool isDouble = false;
-
-  explicit Positions(const VisPrimitive& primitive) {
-    VisVerticesDescription* description = nullptr;
-    if (FAILED(primitive.GetVerticesDescription(description))) return;
-    const Held<VisVerticesDescription> hold(description);
-    VisRawBuffer* held = nullptr;
-    unsigned multiplicity, offset;
-    _VisDataType type;
-    _VisVerticesDescriptionCardinality cardinality;
-    if (FAILED(description->GetComponentByName(VisVertexComponent_Position, held, count, multiplicity, type,
-                                               offset, cardinality, stride)))
-      return;
-    const size_t elementSize = size_t(VisDataTypeSizeInBytes(type)) * multiplicity;
-    const int kind = VisDataTypeScalarKind(type);
-    const bool usable = cardinality == VisVerticesDescriptionCardinality_PerVertex &&
-                        (kind == VisDataType_Float || kind == VisDataType_Double);
-    if (!Find(held, offset, elementSize) || !usable) return;
-    isDouble = kind == VisDataType_Double;
-    dimension = static_cast<unsigned>(VisDataTypeComponentCount(type)) * multiplicity;
-  }
-
-  void Read(unsigned vertex, float (&point)[3]) const {
-    for (unsigned k = 0; k < std::min(dimension, 3u); ++k)
-      point[k] = isDouble ? static_cast<float>(Get<double>(vertex, k)) : Get<float>(vertex, k);
-  }
 };
+
+// False unless there is one position for each vertex, in floats or doubles.
+bool GetPrimitivePositionComponent(const VisPrimitive& primitive, Positions& positions) {
+  VisVerticesDescription* description = nullptr;
+  if (FAILED(primitive.GetVerticesDescription(description))) return false;
+  const Held<VisVerticesDescription> hold(description);
+  VisRawBuffer* buffer = nullptr;
+  unsigned multiplicity, offset;
+  _VisDataType type;
+  _VisVerticesDescriptionCardinality cardinality;
+  if (FAILED(description->GetComponentByName(VisVertexComponent_Position, buffer, positions.count,
+                                             multiplicity, type, offset, cardinality, positions.stride)))
+    return false;
+  const int kind = VisDataTypeScalarKind(type);
+  positions.isDouble = kind == VisDataType_Double;
+  positions.dimension = static_cast<unsigned>(VisDataTypeComponentCount(type)) * multiplicity;
+  return positions.Find(buffer, offset, size_t(VisDataTypeSizeInBytes(type)) * multiplicity) &&
+         cardinality == VisVerticesDescriptionCardinality_PerVertex &&
+         (kind == VisDataType_Float || positions.isDouble) && positions.dimension >= 2;
+}
 
 struct IndexRun : Run {
   unsigned width = 0;  // in bytes; 0 for an index set without indices, which takes all vertices
@@ -82,7 +78,10 @@ struct IndexRun : Run {
     VisRawBuffer* held = nullptr;
     unsigned offset;
     _VisDataType type;
-    if (FAILED(description->GetIndices(held, count, type, offset))) return false;
+    if (FAILED(description->GetIndices(held, count, type, offset))) {
+      count = vertexCount;
+      return true;
+    }
     width = static_cast<unsigned>(VisDataTypeSizeInBytes(type));
     return Find(held, offset, width) && type <= VisDataType_UInt32;
   }
@@ -95,54 +94,55 @@ struct IndexRun : Run {
 }  // namespace
 
 // Tests the elements of one index set, which are numbered from 1.
+template <class Number>
 class QORPickingRender::IndexSetPicker {
  public:
-  IndexSetPicker(QORPickingRender& render, const Positions& positions, const IndexRun& indices, int kindBit)
-      : _render(render),
-        _positions(positions),
-        _indices(indices),
-        _recordsEach(render._subSubElementsMode & kindBit) {}
+  IndexSetPicker(QORPickingRender& render, const Positions& positions, const IndexRun& indices,
+                 bool recordsEach)
+      : _render(render), _positions(positions), _indices(indices), _recordsEach(recordsEach) {}
 
-  // Whether there is a hit that nobody has recorded yet.
-  bool HasPendingHit() const { return _pending; }
-  bool HasStopped() const { return _stopped; }
-
-  void Pick(unsigned drawType) {
+  // Whether there is a hit.
+  bool Pick(unsigned drawType) {
     constexpr unsigned Restarting = VisDrawType_LineStripRestart | VisDrawType_LineLoopRestart |
                                     VisDrawType_TriangleStripRestart | VisDrawType_TriangleFanRestart;
-    if (!(drawType & Restarting)) return PickRun(drawType, 0, _indices.count);
     for (unsigned first = 0, last = 0; last <= _indices.count && !_stopped; ++last) {
-      if (last < _indices.count && _indices[last] != _indices.GetRestart()) continue;
-      PickRun(drawType, first, last - first);
+      if (last < _indices.count && !(drawType & Restarting && _indices[last] == _indices.GetRestart()))
+        continue;
+      if (drawType & VisDrawTypeMask_Triangles)
+        PickTriangleVisPrimitiveItem(drawType, first, last - first);
+      else if (drawType & VisDrawTypeMask_Lines)
+        PickLineVisPrimitiveItem(drawType, first, last - first);
+      else
+        PickPointVisPrimitiveItem(last);
       first = last + 1;
     }
+    return _hit;
   }
 
  private:
   struct Point {
-    float at[3] = {};
+    Number at[3] = {};
     bool exists = false;
   };
-  Point GetPoint(unsigned i) const {
+  Point GetPrimitiveItemVertexPosition(unsigned i) const {
     Point point;
     const unsigned vertex = _indices[i];
     point.exists = vertex < _positions.count;
-    if (point.exists) _positions.Read(vertex, point.at);
+    for (unsigned k = 0; point.exists && k < std::min(_positions.dimension, 3u); ++k)
+      point.at[k] = _positions.Get<Number>(vertex, k);
     return point;
   }
   bool IsFlat() const { return _positions.dimension == 2; }
 
   void Count(bool hit) {
     if (!hit) return;
+    _hit = true;
     _stopped = _render._stopAfterFirstPick == 1;
-    if (_recordsEach || _stopped)
-      _render.AddPickPath();
-    else
-      _pending = true;
+    if (_recordsEach || _stopped) _render.AddPickPath();
   }
 
   void PickPoint(unsigned i) {
-    const Point point = GetPoint(i);
+    const Point point = GetPrimitiveItemVertexPosition(i);
     ++_element;
     if (point.exists)
       Count(IsFlat() ? _render.PickPoint2D(point.at, 0)
@@ -151,56 +151,54 @@ class QORPickingRender::IndexSetPicker {
 
   // The neighbours continue the line; they may be the ends themselves, for none.
   void PickSegment(unsigned a, unsigned b, unsigned before, unsigned after) {
-    const Point from = GetPoint(a), to = GetPoint(b);
+    const Point from = GetPrimitiveItemVertexPosition(a), to = GetPrimitiveItemVertexPosition(b);
     ++_element;
     if (!from.exists || !to.exists) return;
     if (IsFlat()) return Count(_render.PickLine2D(from.at, to.at, 1));
     if (!_render.PickLine3D(from.at, to.at, 1, nullptr, _element)) return;
-    const Point previous = GetPoint(before), next = GetPoint(after);
+    const Point previous = GetPrimitiveItemVertexPosition(before),
+                next = GetPrimitiveItemVertexPosition(after);
     _render.SetPickPathLineNormal(from.at, to.at, before != a && previous.exists ? previous.at : nullptr,
                                   after != b && next.exists ? next.at : nullptr);
     Count(true);
   }
 
   void PickTriangle(unsigned a, unsigned b, unsigned c) {
-    const Point corners[] = {GetPoint(a), GetPoint(b), GetPoint(c)};
+    const Point corners[] = {GetPrimitiveItemVertexPosition(a), GetPrimitiveItemVertexPosition(b),
+                             GetPrimitiveItemVertexPosition(c)};
     ++_element;
     if (!corners[0].exists || !corners[1].exists || !corners[2].exists) return;
-    const float *const p = corners[0].at, *const q = corners[1].at, *const r = corners[2].at;
+    const Number *const p = corners[0].at, *const q = corners[1].at, *const r = corners[2].at;
     Count(IsFlat() ? _render.PickTriangle2D(p, q, r, 1) : _render.PickTriangle3D(p, q, r, nullptr, _element));
   }
 
-  void PickRun(unsigned drawType, unsigned first, unsigned count) {
-    const auto forEach = [&](unsigned needed, unsigned step, auto pick) {
-      for (unsigned i = 0; i + needed <= count && !_stopped; i += step) pick(first + i, i);
-    };
-    const unsigned last = first + count - 1;
-    switch (drawType) {
-      case VisDrawType_Points:
-        return forEach(1, 1, [&](unsigned i, unsigned) { PickPoint(i); });
-      case VisDrawType_Lines:
-        return forEach(2, 2, [&](unsigned i, unsigned) { PickSegment(i, i + 1, i, i + 1); });
-      case VisDrawType_LineStrip:
-      case VisDrawType_LineStripRestart:
-        return forEach(2, 1, [&](unsigned i, unsigned) {
-          PickSegment(i, i + 1, i > first ? i - 1 : i, i + 1 < last ? i + 2 : i + 1);
-        });
-      case VisDrawType_LineLoop:
-      case VisDrawType_LineLoopRestart:
-        if (count < 2) return;
-        return forEach(1, 1, [&](unsigned, unsigned k) {
-          const auto at = [&](unsigned place) { return first + place % count; };
-          PickSegment(at(k), at(k + 1), at(k + count - 1), at(k + 2));
-        });
-      case VisDrawType_Triangles:
-        return forEach(3, 3, [&](unsigned i, unsigned) { PickTriangle(i, i + 1, i + 2); });
-      case VisDrawType_TriangleStrip:
-      case VisDrawType_TriangleStripRestart:
-        return forEach(3, 1, [&](unsigned i, unsigned k) { PickTriangle(i, i + 1 + k % 2, i + 2 - k % 2); });
-      case VisDrawType_TriangleFan:
-      case VisDrawType_TriangleFanRestart:
-        return forEach(3, 1, [&](unsigned i, unsigned) { PickTriangle(first, i + 1, i + 2); });
-    }
+  // Over a run of indices, `needed` of which make an element.
+  void ForEach(unsigned count, unsigned needed, unsigned step, auto pick) {
+    for (unsigned k = 0; k + needed <= count && !_stopped; k += step) pick(k);
+  }
+
+  void PickPointVisPrimitiveItem(unsigned count) {
+    ForEach(count, 1, 1, [&](unsigned k) { PickPoint(k); });
+  }
+
+  void PickLineVisPrimitiveItem(unsigned drawType, unsigned first, unsigned count) {
+    if (count < 2) return;
+    if (drawType == VisDrawType_Lines)
+      return ForEach(count, 2, 2, [&](unsigned k) { PickSegment(k, k + 1, k, k + 1); });
+    const bool loop = drawType & (VisDrawType_LineLoop | VisDrawType_LineLoopRestart);
+    const auto at = [&](unsigned k) { return first + (loop ? k % count : std::min(k, count - 1)); };
+    ForEach(count, loop ? 1 : 2, 1, [&](unsigned k) {
+      PickSegment(at(k), at(k + 1), at(k > 0 ? k - 1 : loop ? count - 1 : 0), at(k + 2));
+    });
+  }
+
+  void PickTriangleVisPrimitiveItem(unsigned drawType, unsigned first, unsigned count) {
+    const bool fan = drawType & (VisDrawType_TriangleFan | VisDrawType_TriangleFanRestart);
+    const bool separate = drawType == VisDrawType_Triangles;
+    ForEach(count, 3, separate ? 3 : 1, [&](unsigned k) {
+      const unsigned i = first + k, turned = fan || separate ? 0 : k % 2;
+      PickTriangle(fan ? first : i, i + 1 + turned, i + 2 - turned);
+    });
   }
 
   QORPickingRender& _render;
@@ -208,39 +206,52 @@ class QORPickingRender::IndexSetPicker {
   const IndexRun& _indices;
   const bool _recordsEach;
   int _element = 0;
-  bool _pending = false;
+  bool _hit = false;
   bool _stopped = false;
 };
 
 // Triangles come first, then lines, then points: at one place the last one is the hit.
 void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
-  const Positions positions(primitive);
-  if (positions.dimension < 2) return;
+  Positions positions;
+  if (_skipDepth || !GetPrimitivePositionComponent(primitive, positions)) return;
   unsigned setCount = 0;
   primitive.GetNumberOfIndicesDescription(setCount);
-  bool pending = false, stopped = false;
-  const std::pair<unsigned, int> passes[] = {
-      {VisDrawTypeMask_Triangles, 4}, {VisDrawTypeMask_Lines, 2}, {VisDrawTypeMask_Points, 1}};
-  for (const auto& [kind, kindBit] : passes) {
+
+  const auto pickPass = [&](unsigned kind, bool recordsEach) {
+    bool hit = false;
     _visPrimitiveKind = kind;
     _visPrimitiveItem = 0;
-    for (unsigned i = 0; i < setCount && !stopped; ++i) {
+    for (unsigned i = 0; i < setCount && !(hit && _stopAfterFirstPick == 1); ++i) {
       VisIndicesDescription* description = nullptr;
       unsigned drawType = 0;
       if (FAILED(primitive.RetrieveIndicesDescription(i, description, drawType))) continue;
       const Held<VisIndicesDescription> hold(description);
       if (!(drawType & kind)) continue;
-      IndexRun indices;
-      if (indices.Read(description, positions.count)) {
-        IndexSetPicker picker(*this, positions, indices, kindBit);
-        picker.Pick(drawType);
-        pending = pending || picker.HasPendingHit();
-        stopped = picker.HasStopped();
+      if (IndexRun indices; indices.Read(description, positions.count)) {
+        hit |= positions.isDouble
+                   ? IndexSetPicker<double>(*this, positions, indices, recordsEach).Pick(drawType)
+                   : IndexSetPicker<float>(*this, positions, indices, recordsEach).Pick(drawType);
       }
       ++_visPrimitiveItem;
     }
+    _visPrimitiveItem = -1;
+    _visPrimitiveKind = 0;
+    return hit;
+  };
+
+  // The passes that don't record each hit share one, which waits aside during the others.
+  std::optional<QORPickPath> shared;
+  for (const auto& [kind, bit] : {std::pair<unsigned, int>(VisDrawTypeMask_Triangles, Triangles),
+                                  {VisDrawTypeMask_Lines, Segments},
+                                  {VisDrawTypeMask_Points, Points}}) {
+    const bool recordsEach = _subSubElementsMode & bit;
+    if (shared && recordsEach) _current_path->ForgetHit();
+    const bool hit = pickPass(kind, recordsEach);
+    if (hit && _stopAfterFirstPick == 1) return;
+    if (hit && !recordsEach)
+      shared = *_current_path;
+    else if (shared)
+      *_current_path = *shared;
   }
-  _visPrimitiveItem = -1;
-  _visPrimitiveKind = 0;
-  if (pending && !stopped) AddPickPath();
+  if (shared) AddPickPath();
 }

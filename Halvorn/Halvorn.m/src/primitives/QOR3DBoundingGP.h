@@ -64,6 +64,8 @@ class QOR_EXPORT QOR3DBoundingGP : public QORGraphicPrimitive {
  protected:
   ~QOR3DBoundingGP() override;
 
+  // The scale is that of CreateBoundingSphere.
+  void SetBoundsAround(const float* points, int floatCount, float scale);
   virtual void SetTextureCoordinates(float* textures, int count);
   virtual void SetVertexBuffer(QORVizVertexBuffer* buffer);
 

@@ -13,7 +13,6 @@
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
-#include "services/CreateBoundingSphere.h"
 #include "support/QORVisGPUStorageManager.h"
 
 QORImplementClass(QOR3DFaceGP, QOR3DBoundingGP);
@@ -242,24 +241,7 @@ void QOR3DFaceGP::ComputeBox(float scale) {
     points = named.data();
     count = static_cast<int>(named.size());
   }
-
-  float centre[3], radius;
-  CreateBoundingSphere(centre, radius, points, count, scale);
-  SetSphereCenter(centre);
-  SetSphereRadius(radius);
-
-  float boxCentre[3] = {}, halfExtents[3] = {};
-  for (int axis = 0; axis < 3 && count >= 3; ++axis) {
-    float min = points[axis], max = min;
-    for (int i = axis + 3; i < count; i += 3) {
-      min = std::min(min, points[i]);
-      max = std::max(max, points[i]);
-    }
-    boxCentre[axis] = (max + min) * 0.5f;
-    halfExtents[axis] = (max - min) * 0.5f;
-  }
-  SetBoxCenter(boxCentre);
-  SetBoxDimensions(halfExtents);
+  SetBoundsAround(points, count, scale);
 }
 
 void QOR3DFaceGP::GetReadOnly(int* allocated, const float** vertices, int* vertexFloats,

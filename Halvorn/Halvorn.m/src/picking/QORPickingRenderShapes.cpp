@@ -1,0 +1,110 @@
+// How the picking render tests cylinders, pipes and clouds of points.
+
+#include <algorithm>
+#include <limits>
+
+#include "picking/QORPickingRender.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
+
+namespace {
+
+// Where the line from `from` along `ray` leaves the box, and through which side; false when it misses.
+bool QORPickingSegmentBoxExit(const QORMathBox& box, const QORMathPoint& from, const QORMathVector& ray,
+                              QORMathPoint& point, QORMathDirectionf& normal, float& depth) {
+  double enter = -std::numeric_limits<double>::infinity(), leave = -enter;
+  for (int axis = 0; axis < 3; ++axis) {
+    const double low = box.GetLowLimit()[axis] - from[axis], high = box.GetHighLimit()[axis] - from[axis];
+    if (ray[axis] == 0) {
+      if (!(low <= 0 && high >= 0)) return false;
+      continue;
+    }
+    const bool rises = ray[axis] > 0;
+    enter = std::max(enter, (rises ? low : high) / ray[axis]);
+    const double end = (rises ? high : low) / ray[axis];
+    if (!(end < leave)) continue;
+    leave = end;
+    normal = QORMathDirectionf(0, 0, 0);
+    normal[axis] = rises ? 1 : -1;
+  }
+  if (!(enter <= leave) || std::isinf(leave)) return false;
+  point = from + ray * leave;
+  depth = static_cast<float>(leave);
+  return true;
+}
+
+}  // namespace
+
+bool QORPickingRender::PickCap(const float* ring, int count, const float* normal) {
+  bool hit = false;
+  for (size_t i = 2; i < size_t(count); ++i)
+    hit |= PickTriangle3D(ring, ring + 3 * (i - 1), ring + 3 * i, normal, 0) != 0;
+  return hit;
+}
+
+// The triangles all turn as the first ring does, seen from the second one: then they face outwards.
+bool QORPickingRender::PickBand(const float* first, const float* second, int count) {
+  bool hit = false;
+  for (size_t i = 0; i < size_t(count); ++i) {
+    const size_t here = 3 * i, next = 3 * ((i + 1) % count);
+    hit |= PickTriangle3D(first + here, first + next, second + here, nullptr, 0) != 0;
+    hit |= PickTriangle3D(second + here, first + next, second + next, nullptr, 0) != 0;
+  }
+  return hit;
+}
+
+void QORPickingRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
+  if (_skipDepth) return;
+  float *base, *normals;
+  int count;
+  QORMathVectorf axis, up;
+  gp.Get(&base, &count, &normals, &axis.x, &up.x);
+  if (!base || count <= 0) return;
+  std::vector<float> top(base, base + 3 * size_t(count));
+  for (size_t i = 0; i < top.size(); ++i) top[i] += axis[i % 3];
+  const QORMathVectorf down = -up;
+  bool hit = PickCap(base, count, &down.x);
+  hit |= PickBand(base, top.data(), count);
+  hit |= PickCap(top.data(), count, &up.x);
+  if (hit) AddPickPath();
+}
+
+void QORPickingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  if (_skipDepth) return;
+  float *centerLine, *rings, *startNormal, *endNormal, inverseRadius;
+  int ringCount, count;
+  gp.Get(&centerLine, &ringCount, &rings, &count, &startNormal, &endNormal, &inverseRadius);
+  if (!rings || ringCount < 2 || count <= 0) return;
+  const auto ring = [&](int i) { return rings + 3 * size_t(count) * size_t(i); };
+  bool hit = PickCap(ring(0), count, startNormal);
+  for (int i = 1; i < ringCount; ++i) hit |= PickBand(ring(i - 1), ring(i), count);
+  hit |= PickCap(ring(ringCount - 1), count, endNormal);
+  if (hit) AddPickPath();
+}
+
+void QORPickingRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud, const QORMathBox& box) {
+  QORPickingRender::DrawPointCloud(cloud, box);
+}
+
+// The hit lies as deep as the far side of the box, so that whatever stands in the cloud comes first.
+void QORPickingRender::DrawPointCloud(QOR3DPointCloudRep& cloud, const QORMathBox& box) {
+  if (_skipDepth) return;
+  cloud.SetFrustumType(QOR3DPointCloudRep::NoFrustum);
+  OOCPCPickingHelper* const helper = cloud.GetOOCPCPickingHelper();
+  if (!_pickOOCPointCloud || !helper) return;
+  const float radius = static_cast<float>(box.GetLowLimit().DistanceTo(box.GetHighLimit()) / 2);
+  if (IsOutside3DViewport(QOR3DBoundingSphere(QORMathPointf(box.GetBoxCenter()), radius))) return;
+  QORMathPoint exit, point;
+  QORMathDirectionf normal;
+  float depth;
+  if (!QORPickingSegmentBoxExit(box, GetTrap()._pickOrigin, GetTrap()._pickRay, exit, normal, depth)) return;
+  const HRESULT result = helper->GetPickedPoint(cloud, point);
+  if (SUCCEEDED(result))
+    cloud.SetFrustumType(QOR3DPointCloudRep::PickedFrustum);
+  else if (result != E_ABORT)
+    return;
+  // The far side may lie behind the far plane, where no hit would be taken.
+  SetPickPath(SUCCEEDED(result) ? point : exit, normal, std::min(depth, 1.f), 0, 0);
+  AddPickPath();
+}

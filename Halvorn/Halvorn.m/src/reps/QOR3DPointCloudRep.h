@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+
+#include "Math/QORMathBox.h"
+#include "reps/QOR3DRep.h"
+
+class QOR3DPointCloudRep;
+
+// The host's way to tell which point of a cloud a pick means.
+class OOCPCPickingHelper {
+ public:
+  virtual ~OOCPCPickingHelper() = default;
+  // E_ABORT: the place where the ray leaves the box of the cloud will do. Other failures: none.
+  virtual HRESULT GetPickedPoint(QOR3DPointCloudRep& cloud, QORMathPoint& point) = 0;
+};
+
+// A cloud with more points than memory holds. An engine of the host has them; the rep knows their box.
+class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
+  QORDeclareClass;
+
+  // What the last pick has left in the cloud.
+  enum FrustumType : int { NoFrustum = 0, SelectionFrustum = 1, PickedFrustum = 2 };
+
+  // Takes it over.
+  void SetOOCPCPickingHelper(OOCPCPickingHelper* helper) { _pickingHelper.reset(helper); }
+  OOCPCPickingHelper* GetOOCPCPickingHelper() const { return _pickingHelper.get(); }
+  void SetFrustumType(FrustumType type) { _frustumType = type; }
+  FrustumType GetFrustumType() const { return _frustumType; }
+  virtual QORMathBox GetBoundingBox() const = 0;
+
+  void ComputeBoundingElement(int show) override;
+  void DrawShading(QORRender& render, int inside) override;
+
+ protected:
+  QOR3DPointCloudRep();
+  ~QOR3DPointCloudRep() override;
+
+ private:
+  std::unique_ptr<OOCPCPickingHelper> _pickingHelper;
+  FrustumType _frustumType = NoFrustum;
+};
+
+// A cloud whose points are shown as boxes of one size.
+class QOR_EXPORT QOR3DBlockCloudRep : public QOR3DPointCloudRep {
+  QORDeclareClass;
+
+ protected:
+  QOR3DBlockCloudRep() = default;
+  ~QOR3DBlockCloudRep() override;
+};

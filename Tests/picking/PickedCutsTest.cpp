@@ -1,0 +1,159 @@
+// Picks below filters that clip.
+
+#include <gtest/gtest.h>
+
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingVolume.h"
+#include "filters/QORVisFilterPickPath.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
+#include "filters/l_QORVisClippingVolumesFilter.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "picking/PickSupport.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/Held.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xCC3311FF;
+constexpr float Corners[] = {-1, -1, -1, 1, -1, -1, 1, 1, -1, -1, 1, -1,
+                             -1, -1, 1,  1, -1, 1,  1, 1, 1,  -1, 1, 1};
+constexpr unsigned Sides[6][4] = {{0, 3, 2, 1}, {4, 5, 6, 7}, {0, 1, 5, 4},
+                                  {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}};
+
+// Its faces look outwards.
+QOR3DCustomRep* MakeCube() {
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  for (const auto& side : Sides) {
+    int fan[4];
+    const int length = 4;
+    for (int i = 0; i < 4; ++i) fan[i] = static_cast<int>(3 * side[i]);
+    rep->AddGP(new QOR3DFaceGP(Corners, 24, nullptr, 0, nullptr, 0, nullptr, 0, nullptr, fan, 1, &length,
+                               nullptr, 0, 0x15, nullptr, nullptr),
+               FaceLook(Red));
+  }
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2));
+  return rep;
+}
+
+// The envelope of any letter, whose reference it takes over.
+class Filter : public QORVisFilter {
+ public:
+  explicit Filter(l_QORVisFilter* letter) {
+    SetLetter(letter);
+    letter->Release();
+  }
+};
+
+class PickedCuts : public testing::Test {
+ protected:
+  PickedCuts() { stage.GetViewpoint().SetMain3DViewpoint(1); }
+
+  // Heights of the hits above a point, the nearest one first.
+  std::vector<int> PickAt(float x, float y, std::initializer_list<QORVisFilter*> filters) {
+    hits.Reset();
+    QORPickingRender render(stage.GetSupport(), Stage::Width / 2.f + x * Stage::PixelsPerUnit,
+                            Stage::Height / 2.f - y * Stage::PixelsPerUnit, 0.5f, 0.5f, hits);
+    for (QORVisFilter* filter : filters) render.AddFilterForMainViewpoints(filter);
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    hits.SortGraphicAttributeSet(QORPickNearest);
+    std::vector<int> tenths;
+    for (const QORPickPath* hit : hits.GetPickPathList())
+      tenths.push_back(static_cast<int>(std::lround(10 * hit->GetGlobalIntersectionPoint().z)));
+    return tenths;
+  }
+
+  static Held<QORVisClippingFilter> MakePlane(QORMathPointf point, QORMathVectorf normal) {
+    constexpr unsigned Capped = 1;
+    return Held<QORVisClippingFilter>(
+        QORVisClippingFilter::Create(1, &point.x, &normal.x, nullptr, nullptr, Capped));
+  }
+
+  Stage stage;
+  QORPickPathList hits;
+};
+
+using Heights = std::vector<int>;
+
+}  // namespace
+
+// The cube lies below a matrix, and the middle of the picture on the diagonals of its faces.
+TEST_F(PickedCuts, CapsCloseWhatAPlaneCutsOpen) {
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVector(0, 0, -1), QORMathVector(0, 1, 0), QORMathVector(1, 0, 0),
+                                 QORMathVector(0, 0, 0.2)),
+                    MakeCube()));
+  const auto keepsBelow = MakePlane({0, 0, 0.5f}, {0, 0, -1}),
+             keepsAbove = MakePlane({0, 0, 0.5f}, {0, 0, 2});
+  EXPECT_EQ(PickAt(0, 0, {keepsBelow.get()}), Heights{-8});
+  keepsBelow->ActivateCappingPicking();
+  keepsAbove->ActivateCappingPicking();
+  EXPECT_EQ(PickAt(0, 0, {keepsAbove.get()}), (Heights{12, 5}));
+  EXPECT_EQ(PickAt(1.5f, 0, {keepsBelow.get()}), Heights{});
+  ASSERT_EQ(PickAt(0, 0, {keepsBelow.get()}), (Heights{5, -8}));
+
+  const auto& cap = static_cast<QORVisFilterPickPath&>(*hits.GetPickPathList()[0]);
+  ASSERT_TRUE(cap.HasFilter());
+  EXPECT_EQ(cap.GetDimension(), 2);
+  EXPECT_FALSE(cap.HasSubElement());
+  EXPECT_NEAR(cap.GetGlobalNormal().z, 1, 1e-6);
+  QORVisFilter* filter;
+  cap.GetFilter(filter);
+  EXPECT_EQ(Held<QORVisFilter>(filter).get(), keepsBelow.get());
+}
+
+TEST_F(PickedCuts, NoCapWhereAnotherPlaneClipsOrNothingIsCut) {
+  stage.Add(MakeCube());
+  const auto keepsRight = MakePlane({0, 0, 0}, {1, 0, 0}), cuts = MakePlane({0, 0, 0}, {0, 0, -1}),
+             passes = MakePlane({0, 0, 3}, {0, 0, -1});
+  cuts->ActivateCappingPicking();
+  passes->ActivateCappingPicking();
+  EXPECT_EQ(PickAt(0.5f, 0.2f, {keepsRight.get(), cuts.get()}), (Heights{0, -10}));
+  EXPECT_EQ(PickAt(-0.5f, 0.2f, {keepsRight.get(), cuts.get()}), Heights{});
+  EXPECT_EQ(PickAt(0.5f, 0.2f, {passes.get()}), (Heights{10, -10}));
+}
+
+TEST_F(PickedCuts, FacesSeenEdgeOnShowAProfile) {
+  const float points[] = {0, -1, -1, 0, 1, -1, 0, 0, 2};
+  const int triangle[] = {0, 3, 6};
+  stage.Add(MakeRep(new QOR3DFaceGP(points, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                    nullptr, nullptr, 0, 0x15, nullptr, nullptr),
+                    FaceLook(Red)));
+  const auto plane = MakePlane({0, 0, 0.5f}, {0, 0, -1});
+  EXPECT_EQ(PickAt(0, 0.2f, {plane.get()}), Heights{});
+  plane->ActivateContourPicking();
+  EXPECT_EQ(PickAt(0, 0.2f, {plane.get()}), Heights{5});
+  EXPECT_EQ(PickAt(0, 0.8f, {plane.get()}), Heights{}) << "the cut is narrower";
+}
+
+TEST_F(PickedCuts, VolumesKeepTheirOutsideOrTheirInside) {
+  for (const float z : {-2.f, 0.f, 2.f}) stage.Add(MakeSquare(0, 0, z, 2, Red));
+  std::vector<QORMathPoint> points;
+  for (int i = 0; i < 8; ++i) points.emplace_back(Corners + 3 * i);
+  std::vector<QORVisClippingVolume::TriangleIndices> triangles;
+  for (const auto& side : Sides)
+    triangles.insert(triangles.end(), {{{side[0], side[1], side[2]}}, {{side[0], side[2], side[3]}}});
+  const Held<QORVisClippingVolume> cube(QORVisClippingVolume::Create(points.data(), 8, triangles.data(), 12));
+  auto* const volumes = new l_QORVisClippingVolumesFilter;
+  const Held<Filter> filter(new Filter(volumes));
+  volumes->AddVolume(cube.get());
+  EXPECT_EQ(PickAt(0, 0, {filter.get()}), (Heights{20, -20}));
+  EXPECT_EQ(PickAt(1.5f, 0, {filter.get()}), (Heights{20, 0, -20}));
+  volumes->SetClippingDirectionMode(l_QORVisClippingVolumesFilter::KeepsInside);
+  EXPECT_EQ(PickAt(0.3f, 0, {filter.get()}), Heights{0});
+}
+
+TEST_F(PickedCuts, SectionsKeepTheirFullZones) {
+  for (const float z : {-0.5f, 0.5f, 4.f}) stage.Add(MakeSquare(0, 0, z, 2, Red));
+  const QORMathPoint a(-1, -1, 0), b(1, -1, 0), c(0, 1, 0);
+  auto* const sections = new l_QORVisClippingSectionsFilter;
+  const Held<Filter> filter(new Filter(sections));
+  sections->GetSectionManager().SetMesh({{a, b, c, {0, 0, 2}, 1}, {a, b, c, {0, 0, -2}, 2}}, {false, true});
+  EXPECT_EQ(PickAt(0, 0, {filter.get()}), Heights{-5});
+}
+
+TEST_F(PickedCuts, PlanesOfTheSupport) {
+  stage.Add(MakeCube());
+  float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
+  stage.GetSupport().AddClippingPlane(1, point, normal, 0);
+  EXPECT_EQ(PickAt(0.5f, 0.2f, {}), Heights{-10});
+}

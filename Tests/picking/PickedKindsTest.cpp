@@ -1,0 +1,361 @@
+// Each kind of primitive is drawn alone, and every pixel of the picture is picked: where it is seen it is
+// hit, and away from there it isn't.
+
+#include <algorithm>
+#include <functional>
+#include <gtest/gtest.h>
+#include <limits>
+
+#include "Image/QORPixelImage.h"
+#include "fonts/VisFontServices.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "picking/PickSupport.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DArrowGP.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFixedArrowGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/Held.h"
+#include "texturefonts/QORFreeTypeFontManager.h"
+#include "texturefonts/QORFreeTypeTextFormat.h"
+#include "twod/QOR2DAnnotationTextGP.h"
+#include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DFixedArrowGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DNurbsGP.h"
+#include "twod/QOR2DPolyBezierGP.h"
+#include "twod/QOR2DPolyPolygonGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DQuadStripGP.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DSymbolGP.h"
+#include "twod/QOR2DTo3DRep.h"
+#include "viewpoint/QOR2DViewpoint.h"
+
+namespace {
+
+constexpr uint32_t Black = 0x000000FF, White = 0xFFFFFFFF;
+constexpr float NaN = std::numeric_limits<float>::quiet_NaN(),
+                Infinity = std::numeric_limits<float>::infinity();
+
+struct Kind {
+  const char* name;
+  std::function<QORGraphicPrimitive*()> make;
+  int slack = 2;  // how far from its pixels it may be hit: texts are so anywhere in their box
+};
+constexpr int InBox = 12;
+
+struct Tally {
+  int shown = 0, missed = 0, stray = 0;
+};
+
+Tally PickAll(Stage& stage, int slack) {
+  stage.Draw();
+  const auto isNear = [](int x, int y, int distance, auto&& holds) {
+    for (int j = std::max(y - distance, 0); j <= std::min(y + distance, Stage::Height - 1); ++j)
+      for (int i = std::max(x - distance, 0); i <= std::min(x + distance, Stage::Width - 1); ++i)
+        if (holds(i, j)) return true;
+    return false;
+  };
+  const auto isShown = [&](int x, int y) { return stage.At(x, y) != Black; };
+  const auto isHit = [&](int x, int y) {
+    return Pick(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 1).Best();
+  };
+  Tally tally;
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x) {
+      if (isShown(x, y)) {
+        ++tally.shown;
+        tally.missed += !isHit(x, y) && !isNear(x, y, 1, isHit);  // drawing rounds to whole pixels
+      } else if (x % 3 == 0 && y % 3 == 0) {
+        tally.stray += isHit(x, y) && !isNear(x, y, slack, isShown);
+      }
+    }
+  return tally;
+}
+
+void ExpectPicksFollowPicture(Stage& stage, int slack) {
+  const Tally tally = PickAll(stage, slack);
+  EXPECT_GT(tally.shown, 0);
+  EXPECT_EQ(tally.missed, 0);
+  EXPECT_EQ(tally.stray, 0);
+}
+
+Held<QORPixelImage> MakeImage() {
+  Held<QORPixelImage> image(new QORPixelImage(30, 20, RGB));
+  std::fill_n(image->GetPixelsToModify(), 30 * 20 * 3, 255);
+  return image;
+}
+
+QORGraphicPrimitive* MakeTextureText() {
+  using namespace QORFreeType;
+  QORFreeTypeTextFormat* format = nullptr;
+  QORFreeTypeFontManager::Get().GetTextFormat("DejaVu Sans", 20, FontWeightNormal, FontStyleUpright,
+                                              FormatHint3D, &format);
+  const Held<QORFreeTypeTextFormat> hold(format);
+  return new QORFreeTypeTextGP(QORMathPointf(-30, -5, 0), "Hand", format);
+}
+
+// In space, within about a unit of the origin.
+
+constexpr float Zigzag[] = {-0.8f, -0.5f, 0, -0.2f, 0.6f, 0.3f, 0.3f, -0.4f, -0.3f, 0.8f, 0.5f, 0};
+constexpr float Flat[] = {-0.8f, -0.5f, 0, 0.8f, -0.5f, 0, 0, 0.7f, 0}, Up[] = {0, 0, 1};
+constexpr QORMathPointf Spot(0.2f, -0.1f, 0.3f);
+constexpr QORMathDirectionf X(1, 0, 0), Y(0, 1, 0);
+
+QOR3DPlanarFaceGP* MakePlanarFace(const float* points, const std::vector<int>& triangle) {
+  return new QOR3DPlanarFaceGP(points, 9, Up, triangle.data(), 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                               nullptr, 0, 0x15, nullptr, nullptr);
+}
+
+QORGraphicPrimitive* MakeEdge(const std::vector<int>& indices, int count) {
+  const Held<QOR3DPlanarFaceGP> face(MakePlanarFace(Flat, {0, 3, 6}));
+  return new QOR3DEdgeGP(face.get(), nullptr, indices.data(), count);
+}
+
+QORGraphicPrimitive* MakeIndexedLine(const float* points, const std::vector<unsigned>& indices, int type) {
+  return new QOR3DIndexedLineGP(points, 4, static_cast<unsigned>(indices.size()), indices.data(), 1, type, 1);
+}
+
+std::vector<Kind> GetShapes() {
+  return {{"segments", [] { return new QOR3DLineGP(Zigzag, 4, 1, 0); }},
+          {"polyline", [] { return new QOR3DLineGP(Zigzag, 4, 1, 1); }},
+          {"closed line", [] { return new QOR3DLineGP(Zigzag, 4, 1, 2); }},
+          {"indexed segments",
+           [] {
+             return MakeIndexedLine(Zigzag, {3, 0, 2, 1, 0}, 0);
+           }},
+          {"indexed line",
+           [] {
+             return MakeIndexedLine(Zigzag, {3, 0, 2}, 2);
+           }},
+          {"edge",
+           [] {
+             return MakeEdge({0, 6, 3}, 3);
+           }},
+          {"planar face",
+           [] {
+             return MakePlanarFace(Flat, {0, 3, 6});
+           }},
+          {"markers", [] { return new QOR3DMarkerGP(Zigzag, 4, SMALLDOT, 1); }},
+          {"image", [] { return new QOR3DImagePixelGP(Spot, MakeImage().get(), 12, -7); }}};
+}
+
+std::vector<Kind> GetKindsInSpace() {
+  std::vector<Kind> kinds = GetShapes();
+  kinds.push_back({"arrow", [] { return new QOR3DArrowGP(QORMathPointf(-0.5f, 0, 0), X, 1, 1, 0); }});
+  kinds.push_back({"fixed arrow", [] { return new QOR3DFixedArrowGP(Spot, Y, 12, 5, 1); }});
+  kinds.push_back({"plane", [] { return new QOR3DFixedPlanGP(Spot, X, Y, 15); }});
+  for (const QORAnchorPoint anchor : {BOTTOMLEFT, BASECENTER, TOPRIGHT})
+    kinds.push_back(
+        {"text", [=] { return new QOR3DAnnotationTextGP(Spot, "Hugh", anchor, 0, 0, 0); }, InBox});
+  return kinds;
+}
+
+// On a sheet, within 50 units of the origin.
+
+constexpr float Hollow[] = {-40, -30, 40, -30, 40, 30, 0, -10},
+                Star[] = {0, 40, 24, -36, -40, 12, 40, 12, -24, -36};
+constexpr float Frame[] = {-40, -30, 40, -30, 40, 30, -40, 30, -20, -15, 20, -15, 20, 15, -20, 15};
+constexpr QORMathPoint2Df Place(5, -8);
+
+QORGraphicPrimitive* MakeGeometricText(const QORFont* font) {
+  const float at[] = {-40, -10};
+  return new QOR2DGeometricTextGP(at, "Hob", 30, 0, 2, 1, font, 0, 10, 0, 1, 0, 0, 0xFFFFFFFF);
+}
+
+std::vector<Kind> GetKindsOnSheets() {
+  static constexpr int contours[] = {4, 4};
+  static constexpr float knots[] = {0, 0, 0, 1, 2, 2, 2}, colors[] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+  static constexpr float strip[] = {-40, -20, -40, 20, 30, -10, 30, 10};
+  return {{"segments", [] { return new QOR2DLineGP(Hollow, 4, 1, 0); }},
+          {"polyline", [] { return new QOR2DLineGP(Hollow, 4, 1, 1); }},
+          {"markers", [] { return new QOR2DMarkerGP(Hollow, 4, SMALLDOT, 1); }},
+          {"rectangle", [] { return new QOR2DRectangleGP(0, -30, -20, 40, 25); }},
+          {"hollow area", [] { return new QOR2DPolygonGP(Hollow, 4, 1, 0, nullptr, nullptr, nullptr); }, 3},
+          {"star", [] { return new QOR2DPolygonGP(Star, 5, 1, 0, nullptr, nullptr, nullptr); }, 4},
+          {"area with a hole", [] { return new QOR2DPolyPolygonGP(Frame, contours, 2, 1); }},
+          {"strip", [] { return new QOR2DQuadStripGP(strip, 4, colors, 0); }},
+          {"arc", [] { return new QOR2DArcEllipseGP(0, 0, 40, 20, 0, 4, 0.3, 0); }},
+          {"disc", [] { return new QOR2DArcCircleGP(0, 0, 30, 0, 2 * M_PI, 1); }},
+          {"Bezier", [] { return new QOR2DPolyBezierGP(Hollow, 4); }},
+          {"NURBS", [] { return new QOR2DNurbsGP(2, knots, 7, Hollow, 4, 0, 2, nullptr, 1); }},
+          {"symbol", [] { return new QOR2DSymbolGP(Place, Hollow, 4); }},
+          {"arrow", [] { return new QOR2DFixedArrowGP(Place, QORMathDirection2Df(1, 1), 12, 5, 1); }},
+          {"image", [] { return new QOR2DImagePixelGP(Place, MakeImage().get(), 0, -12, 7); }},
+          {"text", [] { return new QOR2DAnnotationTextGP(Place, "Hugh", TOPCENTER, 0, 0); }, InBox},
+          {"stroke text", [] { return MakeGeometricText(nullptr); }},
+          {"filled text",
+           [] {
+             return MakeGeometricText(VisFontServices::GetVisFontServices()->GetFont(
+                 "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF));
+           }},
+          {"texture text", MakeTextureText, 2 * InBox}};
+}
+
+// Turned, scaled and moved; it shows all within a scissor, if there is one.
+QOR2DBagRep* MakeSheet(QORGraphicPrimitive* gp, float scale, QOR2DBagRep* bag = QOR2DBagRep::CreateRep()) {
+  bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(1.1f * scale, 0.3f * scale),
+                              QORMathVector2Df(-0.3f * scale, 1.1f * scale), QORMathPoint2Df(7 * scale, 0)));
+  QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep(gp, {0xFF041400, White});
+  rep->SetBoundingElement(QOR2DBoundingBox(-60, 60, -60, 60));
+  bag->AddChild(rep);
+  return bag;
+}
+
+// A unit is a pixel.
+void AddSheet(Stage& stage, QOR2DRep* rep) {
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1);
+  viewpoint->SetZoom(1 / stage.GetSupport().GetMMInSupportUnit());
+  viewpoint->AddRep(rep);
+  stage.GetSupport().AddViewpoint(viewpoint, 1);
+}
+
+QOR4x4Matrix MakePlacement() {
+  const QOR4x4Matrix scaling(QORMathVector(1.2, 0, 0), QORMathVector(0, 1.2, 0), QORMathVector(0, 0, 1.2),
+                             QORMathVector());
+  return scaling *
+         QOR4x4Matrix(QORMathVectorf(0.1f, 0.1f, -1), QORMathVectorf(0.3f, 0.4f, 0.5f), QORMathPointf());
+}
+
+}  // namespace
+
+TEST(PickedKinds, InSpace) {
+  for (const Kind& kind : GetKindsInSpace())
+    for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+      SCOPED_TRACE(testing::Message() << kind.name << ", projection " << projection);
+      Stage stage(projection);
+      stage.GetSupport().DisableLighting(1);
+      stage.Add(MakeBag(MakePlacement(), MakeRep(kind.make(), LineLook(White))));
+      ExpectPicksFollowPicture(stage, kind.slack);
+    }
+}
+
+TEST(PickedKinds, InAScaledWorld) {
+  for (const Kind& kind : GetShapes()) {
+    SCOPED_TRACE(kind.name);
+    Stage stage;
+    stage.GetSupport().DisableLighting(1);
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.GetViewpoint().SetWorldScale(QORMathVector(1.5, 0.7, 1));
+    stage.Add(MakeRep(kind.make(), LineLook(White)));
+    ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
+TEST(PickedKinds, OnASheet) {
+  for (const Kind& kind : GetKindsOnSheets()) {
+    SCOPED_TRACE(kind.name);
+    Stage stage;
+    AddSheet(stage, MakeSheet(kind.make(), 1));
+    ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
+TEST(PickedKinds, OnASheetInSpace) {
+  for (const Kind& kind : GetKindsOnSheets()) {
+    SCOPED_TRACE(kind.name);
+    Stage stage(QORProjectionPerspective);
+    stage.Add(QOR2DTo3DRep::CreateRep(MakeSheet(kind.make(), 1.f / Stage::PixelsPerUnit), QORMathPointf(),
+                                      QORMathDirectionf(1, 0, 0.5f), Y, 0));
+    ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
+// Two polygons side by side, the first one with a hole, within another scissor.
+TEST(PickedKinds, WithinScissors) {
+  const float inner[] = {-3,  4,   4,   3,   -50, -40, 0,  -40, 0,   40, -50, 40, -40,
+                         -20, -10, -20, -10, 20,  -40, 20, 10,  -40, 60, -40, 30, 40};
+  const float outer[] = {-1, 3, -70, -30, 70, -30, 0, 90};
+  QOR2DScissorBagRep *const window = QOR2DScissorBagRep::CreateRep(), *const around =
+                                                                          QOR2DScissorBagRep::CreateRep();
+  window->SetScissorPolygon(inner);
+  around->SetScissorPolygon(outer);
+  around->AddChild(MakeSheet(new QOR2DRectangleGP(1, -60, -60, 60, 60), 1, window));
+  around->AddChild(MakeSheet(new QOR2DRectangleGP(1, 40, -60, 60, 60), 1));
+  Stage stage;
+  AddSheet(stage, around);
+  ExpectPicksFollowPicture(stage, 3);
+}
+
+TEST(PickedKinds, DegenerateInputIsNeitherDrawnNorHit) {
+  static constexpr float senseless[] = {NaN, 0, 0, 0, Infinity, 0, 0, 0, NaN, -Infinity, NaN, 0};
+  static constexpr QORMathPointf nowhere(NaN, 0, 0);
+  const Kind kinds[] = {
+      {"no points", [] { return new QOR3DLineGP(Zigzag, 0, 1, 1); }},
+      {"no array", [] { return new QOR3DLineGP(nullptr, 4, 0, 1); }},
+      {"negative count", [] { return new QOR3DLineGP(Zigzag, -4, 1, 2); }},
+      {"one point", [] { return new QOR3DLineGP(Zigzag, 1, 1, 2); }},
+      {"no numbers", [] { return new QOR3DLineGP(senseless, 4, 1, 2); }},
+      {"no indices", [] { return MakeIndexedLine(Zigzag, {}, 2); }},
+      {"no vertices",
+       [] {
+         return MakeIndexedLine(nullptr, {0, 1}, 1);
+       }},
+      {"indices beyond the line",
+       [] {
+         return MakeIndexedLine(Zigzag, {0, 4, 0xFFFFFFFF}, 1);
+       }},
+      {"edge of one index", [] { return MakeEdge({0}, 1); }},
+      {"edge of a negative count", [] { return MakeEdge({0}, -1); }},
+      {"indices beyond the face",
+       [] {
+         return MakeEdge({0, 9, -3, 3000000}, 4);
+       }},
+      {"edge without a face",
+       [] {
+         return new QOR3DEdgeGP(nullptr, nullptr, std::vector{0, 3}.data(), 2);
+       }},
+      {"face beyond its vertices",
+       [] {
+         return MakePlanarFace(Flat, {3000000, 3, 6});
+       }},
+      {"face of no numbers",
+       [] {
+         return MakePlanarFace(senseless, {0, 3, 6});
+       }},
+      {"face without an area",
+       [] {
+         return MakePlanarFace(Flat, {0, 3, 3});
+       }},
+      {"no markers", [] { return new QOR3DMarkerGP(nullptr, 1, STAR, 1); }},
+      {"markers of no numbers", [] { return new QOR3DMarkerGP(senseless, 4, STAR, 1); }},
+      {"empty text", [] { return new QOR3DAnnotationTextGP(Spot, "", BASELEFT, 0, 0, 0); }},
+      {"text nowhere", [] { return new QOR3DAnnotationTextGP(nowhere, "text", BASELEFT, 0, 0, 0); }},
+      {"text of no height", [] { return new QOR3DAnnotationTextGP(Spot, "text", BASELEFT, NaN, 0, 0); }},
+      {"arrow nowhere", [] { return new QOR3DFixedArrowGP(nowhere, X, 10, 2, 0); }},
+      {"plane of no size", [] { return new QOR3DFixedPlanGP(Spot, X, Y, NaN); }},
+      {"no image", [] { return new QOR3DImagePixelGP(Spot, nullptr, 0, 0); }},
+      {"image nowhere", [] { return new QOR3DImagePixelGP(nowhere, MakeImage().get(), 0, 0); }}};
+  for (const Kind& kind : kinds) {
+    SCOPED_TRACE(kind.name);
+    Stage stage(QORProjectionPerspective);
+    stage.Add(MakeRep(kind.make(), LineLook(White)));
+    stage.Draw();
+    EXPECT_EQ(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height);
+    EXPECT_EQ(Pick(stage.GetSupport(), Stage::Width / 2, Stage::Height / 2, Stage::Width).Count(), 0);
+  }
+}
+
+// It has a place, and a window around that finds it, as it does a point.
+TEST(PickedKinds, WhatHasNoLengthIsNotDrawn) {
+  const float twice[] = {0, 0, 0, 0, 0, 0};
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DLineGP(twice, 2, 1, 1), LineLook(White)));
+  stage.Add(MakeRep(new QOR3DFixedArrowGP(Spot, X, 0, 0, 0), LineLook(White)));
+  stage.Add(MakeRep(new QOR3DFixedPlanGP(Spot, X, Y, 0), LineLook(White)));
+  EXPECT_EQ(PickAll(stage, 0).shown, 0);
+}
