@@ -62,7 +62,7 @@ void GlyphRecords(benchmark::State& state) {
   const Sample sample(state);
   for (auto _ : state) {
     for (const int glyph : sample.glyphs) {
-      QOROpenTypeGlyph record(*sample.font, glyph, 10);
+      QOROpenTypeGlyph record(*sample.font, 0, glyph);
       benchmark::DoNotOptimize(record.GetGlyphPolylineList().points);
     }
   }

@@ -89,21 +89,23 @@ TEST_F(DamagedFont, GlyphsThatHoldThemselves) {
   EXPECT_EQ(Show(letters.Build(), "o a h o"), 2);
 }
 
+// Each of many features is the same one, each of whose many lookups is the same one again.
+TEST_F(DamagedFont, PositioningThatRepeatsItself) {
+  const auto numbers = TestFont::Numbers;
+  constexpr int many = 65535;
+  const std::string zeros(2 * many, '\0');
+  TestFont letters;
+  letters.Add(u'a', TestFont::Triangle());
+  const std::string lists = numbers({1}) + "latn" + numbers({22, 1}) + "kern" + numbers({20, 1, 10, 0});
+  letters.tables["GPOS"] = numbers({1, 0, 10, 18, 26}) + lists + numbers({4, 0, 0, 0, many}) + zeros;
+  EXPECT_EQ(Show(letters.Build(), "aaa"), 3);
+}
+
 TEST_F(DamagedFont, EndlessSubroutines) {
-  // "CFF ": header, names, dictionary with the place of the glyphs, texts, subroutines, glyphs.
-  const auto makeList = [](const std::vector<std::string>& items) {
-    std::string offsets = TestFont::Numbers({1}), data;
-    for (const std::string& item : items) offsets += TestFont::Numbers({int((data += item).size()) + 1});
-    return TestFont::Numbers({int(items.size())}) + "\2" + offsets + data;
-  };
-  const auto makeFont = [&](const std::vector<std::string>& subroutines, const std::string& letter) {
-    const std::string start = std::string("\1\0\4\2", 4) + makeList({"F"});
-    const std::string rest = TestFont::Numbers({0}) + makeList(subroutines);
-    const std::string dictionary =
-        "\x1C" + TestFont::Numbers({int(start.size() + rest.size()) + 11}) + "\x11";
+  const auto makeFont = [](const std::vector<std::string>& subroutines, const std::string& letter) {
     TestFont font;
     font.Add(u'a', "");
-    font.tables["CFF "] = start + makeList({dictionary}) + rest + makeList({"\x0E", letter});
+    font.tables["CFF "] = TestFont::Programs(subroutines, {"\x0E", letter});
     return font.Build();
   };
   const std::string square = "\x8B\x8B\x15\x9F\x06\x9F\x07\x77\x06\x0E";

@@ -123,14 +123,14 @@ TEST_P(FreeTypeComparison, GlyphsAgree) {
 
   for (size_t i = 0; i < characters.size(); i += characters.size() / sampled + 1) {
     SCOPED_TRACE("character " + std::to_string(characters[i].first));
-    QOROpenTypeGlyph& glyph = font->GetGlyph(characters[i].first);
+    QOROpenTypeGlyph& glyph = *font->GetGlyph(characters[i].first);
     ASSERT_EQ(&glyph.GetFont(), font);
     ASSERT_EQ(glyph.GetGlyphIndex(), int(characters[i].second));
     ASSERT_EQ(FT_Load_Glyph(face, characters[i].second, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING), 0);
     FT_Outline& outline = face->glyph->outline;
     EXPECT_TRUE(Lines(outline).IsNear(Lines(glyph.GetGlyphPolylineList()), rounding));
 
-    const QOROpenTypeGlyph::Metrics& metrics = glyph.GetOpenTypeGlyphMetrics();
+    const QOROpenTypeGlyph::Metrics metrics = glyph.GetOpenTypeGlyphMetrics();
     EXPECT_EQ(metrics.advance, face->glyph->metrics.horiAdvance);
     if (outline.n_points == 0) continue;
     FT_BBox box;

@@ -1,38 +1,21 @@
 // Texts with fonts that are installed, and with some of our own.
 #include <gmock/gmock.h>
+#include <span>
 
-#include "TestFont.h"
-#include "opentype/QOROpenTypeFont.h"
-#include "support/FontEnvironment.h"
+#include "FontFixture.h"
 
 namespace {
 
-using Attributes = QOR2DGeomTextAttributeSet;
 using testing::ElementsAre;
 
 struct Box {
   float left = 1e9f, bottom = 1e9f, right = -1e9f, top = -1e9f;
 };
 
-class Text : public testing::Test {
+class Text : public FontFixture {
  protected:
-  QOROpenTypeFont* Get(const char* name) const {
-    return dynamic_cast<QOROpenTypeFont*>(QORFont::sGetFont(name, 21000, false));
-  }
-  QOROpenTypeFont* Add(const char* name, TestFont font) const {
-    environment.Write(std::string("Fonts/") + name, font.Build());
-    QORFont::sResetEnvironment();
-    return Get(name);
-  }
-  // From (0, 0), one unit for a font unit.
-  static Attributes MakeAttributes(const QORFont& font, int path = 0, unsigned version = 21000) {
-    constexpr float origin[2] = {};
-    constexpr int alwaysKerned = 1;
-    Attributes attributes;
-    QORFont::sComputeGeomAttributeSet(attributes, origin, "", font._fontMetrics[1], 0, 3, 1, &font, path, 0,
-                                      0, 1, 0, alwaysKerned, version);
-    return attributes;
-  }
+  Text() : FontFixture(true) {}
+
   // The extent of each contour.
   static std::vector<Box> Draw(QOROpenTypeFont& font, const char16_t* text, Attributes attributes) {
     QOR2DGeomTextBoundingBox box;
@@ -75,8 +58,6 @@ class Text : public testing::Test {
     list.Free();
     return area;
   }
-
-  const FontEnvironment environment{true};
 };
 
 TEST_F(Text, LettersAreKernedInTheirBox) {
@@ -128,6 +109,46 @@ TEST_F(Text, KerningOfFontsThatOnlyPositionMarks) {
   EXPECT_EQ(Draw(*font, u"ba")[1].left, 600);
 }
 
+TEST_F(Text, KernedPairsOutOfOrderAndBehindSpaces) {
+  TestFont letters;
+  const int a = letters.Add(u'a', TestFont::Triangle()), b = letters.Add(u'b', TestFont::Triangle());
+  const int space = letters.Add(u' ', "");
+  letters.tables["kern"] =
+      TestFont::Numbers({0, 1, 0, 32, 1, 3, 0, 0, 0, space, a, -9, b, a, -20, a, b, -50});
+  QOROpenTypeFont& font = *Add("Kerned.ttf", letters);
+  EXPECT_EQ(Draw(font, u"aba")[1].left, 550);
+  EXPECT_EQ(Draw(font, u"aba")[2].left, 1130);
+  EXPECT_EQ(font.GetKerningValue(u' ', u'a'), -9);
+  EXPECT_EQ(Draw(font, u" a")[0].left, 600);
+
+  QORRawCollPV pairs;
+  ASSERT_EQ(QOROpenTypeFont::ReadKernTable(Open(font).get(), pairs, 0), S_OK);
+  ASSERT_EQ(pairs.Size(), 3);
+  EXPECT_THAT(std::span(static_cast<int*>(pairs[2]), 3), ElementsAre(b, a, -20));
+  for (void* const pair : pairs) std::free(pair);
+}
+
+// "GPOS" kerns the pairs that it knows, "kern" the others. Narrow forms are told, but not used.
+TEST_F(Text, PositioningBeforeKernTable) {
+  const auto numbers = TestFont::Numbers;
+  TestFont letters;
+  const int a = letters.Add(u'a', TestFont::Triangle()), b = letters.Add(u'b', TestFont::Triangle());
+  letters.tables["kern"] = numbers({0, 1, 0, 26, 1, 2, 0, 0, 0, a, b, -50, b, a, -20});
+  constexpr int single = 1, pair = 2, placementAndAdvance = 5, advance = 4;
+  const std::string shift = numbers({1, 10, placementAndAdvance, -1, -2}) + numbers({1, 1, a});
+  const std::string kern = numbers({1, 18, advance, 0, 1, 12}) + numbers({1, b, -100}) + numbers({1, 1, a});
+  const std::string narrow = numbers({2, 12, advance, 2, -200, -300}) + numbers({2, 1, a, b, 0});
+  letters.tables["GPOS"] =
+      TestFont::Positioning({{"halt", single, narrow}, {"kern", single, shift}, {"kern", pair, kern}});
+  QOROpenTypeFont& font = *Add("Positioned.ttf", letters);
+  EXPECT_EQ(Draw(font, u"ab")[1].left, 600 - 100 - 3);
+  EXPECT_EQ(Draw(font, u"ba")[1].left, 600 - 20);
+  GPOSInfo first, second;
+  bool markAttachment = false;
+  EXPECT_EQ(font.GetGPOSInfo(u'b', u'a', first, second, markAttachment), E_FAIL);
+  EXPECT_EQ(first.dx, -300);
+}
+
 TEST_F(Text, MarksLieOnTheirLetters) {
   QOROpenTypeFont& font = *Get("DejaVuSans.ttf");
   const std::vector<Box> plain = Draw(font, u"Mx"), marked = Draw(font, u"M\u0301x");
@@ -136,25 +157,43 @@ TEST_F(Text, MarksLieOnTheirLetters) {
   EXPECT_GT(marked[1].left, marked[0].left);
   EXPECT_LT(marked[1].right, marked[0].right);
   EXPECT_EQ(marked[2].left, plain[1].left) << "the next letter stays";
+  const std::vector<Box> stacked = Draw(*Get("LiberationSans-Regular.ttf"), u"o\u0304\u0301");
+  ASSERT_EQ(stacked.size(), 4u);
+  EXPECT_GT(stacked[3].bottom, stacked[2].top) << "a mark on a mark";
+  char glyphClass = 0;
+  EXPECT_EQ(font.GetGDEFInfo(0x301, glyphClass), S_OK);
+  EXPECT_EQ(glyphClass, 'm');
 }
 
 TEST_F(Text, MissingCharactersComeFromOtherFonts) {
   QOROpenTypeFont &font = *Get("DejaVuSans.ttf"), &bold = *Get("DejaVuSans-Bold.ttf");
-  EXPECT_EQ(font.GetGlyph(u'漢').GetFont()._fontName, "NotoSansCJK-Regular.ttc");
-  EXPECT_EQ(bold.GetGlyph(u'漢').GetFont()._fontName, "NotoSansCJK-Bold.ttc");
+  EXPECT_EQ(font.GetGlyph(u'漢')->GetFont()._fontName, "NotoSansCJK-Regular.ttc");
+  EXPECT_EQ(bold.GetGlyph(u'漢')->GetFont()._fontName, "NotoSansCJK-Bold.ttc");
 
   // It takes the size of its own font's capitals, and the pen goes on in the right place.
-  QOROpenTypeFont& other = font.GetGlyph(u'漢').GetFont();
+  QOROpenTypeFont& other = font.GetGlyph(u'漢')->GetFont();
   const float ratio = float(font._fontMetrics[1]) / float(other._fontMetrics[1]);
   const std::vector<Box> own = Draw(other, u"漢I"), helped = Draw(font, u"漢I");
   EXPECT_NEAR(helped[0].top, own[0].top * ratio, 0.5);
-  const int advance = other.GetGlyph(u'漢').GetOpenTypeGlyphMetrics().advance;
+  const int advance = other.GetGlyph(u'漢')->GetOpenTypeGlyphMetrics().advance;
   EXPECT_NEAR(helped.back().left, Draw(font, u"I")[0].left + float(advance) * ratio, 0.5);
 
   // Old texts show the sign for missing characters, as do characters that no font has.
   const size_t missing = Draw(font, u"\uFFFE").size();
   EXPECT_EQ(Draw(font, u"漢", MakeAttributes(font, 0, 19000)).size(), missing);
   EXPECT_EQ(Draw(font, u"\U0001F600").size(), 2 * missing) << "a pair of surrogates";
+}
+
+TEST_F(Text, DistanceToTheNextFont) {
+  QOROpenTypeFont &font = *Get("DejaVuSans.ttf"), &other = *Get("NotoSansCJK-Regular.ttc");
+  constexpr float origin[2] = {}, height = 10, upwards = 90, ratio = 2;
+  Attributes attributes;
+  QORFont::sComputeGeomAttributeSet(attributes, origin, "", height, 0, 3, 1, &font, 0, upwards, 0, ratio, 0,
+                                    0, 21000);
+  const QORMathPoint2D end = other.GetDistanceForGlyph("漢字", &font, attributes);
+  EXPECT_NEAR(end.x, 0, 1e-4);
+  EXPECT_NEAR(end.y, 2000 * ratio * height / other._fontMetrics[1], 1e-3);
+  EXPECT_EQ(other.GetDistanceForGlyph("漢字", nullptr, attributes).y, 0);
 }
 
 TEST_F(Text, FillsItsBoxInEveryDirection) {
@@ -180,6 +219,17 @@ TEST_F(Text, FillsItsBoxInEveryDirection) {
     EXPECT_EQ(start(0) < start(1), grows);
     EXPECT_EQ(start(1) < start(2), grows);
   }
+}
+
+TEST_F(Text, KernedFromRightToLeft) {
+  TestFont letters;
+  const std::string block = TestFont::Draw({{{0, 0}, {0, 9}, {600, 0}}});
+  const int a = letters.Add(u'a', block), b = letters.Add(u'b', block);
+  letters.tables["kern"] = TestFont::Numbers({0, 1, 0, 20, 1, 1, 0, 0, 0, a, b, -50});
+  QOROpenTypeFont& font = *Add("Kerned.ttf", letters);
+  const std::vector<Box> boxes = Draw(font, u"ab", MakeAttributes(font, Attributes::Left));
+  EXPECT_NEAR(boxes[0].right, 1150, 0.01);
+  EXPECT_NEAR(boxes[1].left, 0, 0.01);
 }
 
 TEST_F(Text, ThaiVowelBelowItsToneMark) {
@@ -210,6 +260,8 @@ TEST_F(Text, PartsOfALetterMayOverlap) {
   EXPECT_FLOAT_EQ(GetArea(*font, "o"), 10000);
   EXPECT_FLOAT_EQ(GetArea(*font, "8o"), 25000);
   EXPECT_FLOAT_EQ(GetArea(*font, "O"), 7500);
+  EXPECT_EQ(font->polygonContourCount, 2);
+  EXPECT_THAT(font->polygonContourPointCounts, ElementsAre(5, 5));
 }
 
 TEST_F(Text, SymbolsHaveTwoCodes) {
@@ -218,8 +270,11 @@ TEST_F(Text, SymbolsHaveTwoCodes) {
   const int arrow = symbols.Add(0xF041, TestFont::Draw({{{0, 0}, {0, 9}, {9, 0}}}));
   QOROpenTypeFont* const font = Add("Symbols.ttf", symbols);
   ASSERT_TRUE(font);
-  EXPECT_EQ(font->GetSfnt().GetGlyphIndex(0xF041), arrow);
-  EXPECT_EQ(font->GetSfnt().GetGlyphIndex(u'A'), arrow);
+  EXPECT_EQ(font->GetSfnt().GetGlyphIndexFromCmapCache(0xF041), arrow);
+  EXPECT_EQ(font->GetSfnt().GetGlyphIndexFromCmapCache(u'A'), arrow);
+  int glyphs[0x100] = {};
+  EXPECT_EQ(font->GetAllGlyphIndices(glyphs, 0xF020, 0xF100), S_OK);
+  EXPECT_EQ(glyphs[0x41], arrow);
 }
 
 TEST_F(Text, LessDetailHasFewerPoints) {
@@ -234,34 +289,6 @@ TEST_F(Text, LessDetailHasFewerPoints) {
   EXPECT_NEAR(count(25), fine / 2, 4);
   EXPECT_LT(count(29), fine / 5);
   EXPECT_EQ(count(2), fine);
-}
-
-// Applications get points that say how they are joined.
-TEST_F(Text, OutlinePointsForApplications) {
-  TestFont letters;
-  const int part = letters.Add(u'a', TestFont::Draw({{{1, 2}, {1, 9}, {5, 9, false}, {8, 2}},
-                                                     {{0, 0}, {3, 3, false}, {6, 0, false}}}));
-  letters.Add(u'b', TestFont::Compose({{part, 0, 0}, {part, 10, 20}}));
-  QOROpenTypeFont* const font = Add("Letters.ttf", letters);
-  ASSERT_TRUE(font);
-  const std::vector<GlyphOutlinePoint> points = font->GetGlyphOutlineW(u'b');
-  ASSERT_EQ(points.size(), 14u);
-  const int flags[] = {0x41, 0x0C, 0x10, 0xA1, 0x14C, 0x10, 0x90};
-  for (int i = 0; i < 14; ++i) EXPECT_EQ(points[i].flags, flags[i % 7]) << i;
-  EXPECT_EQ(points[1].y, 7) << "from the point before";
-  EXPECT_EQ(points[7].x, 11) << "from the origin, at the start of a part";
-  bool isComposite;
-  std::vector<int> contours;
-  font->GetGlyphCompositeInfo(u'b', isComposite, contours);
-  EXPECT_TRUE(isComposite);
-  EXPECT_THAT(contours, ElementsAre(2, 2));
-
-  QOROpenTypeFont& cubic = *Get("NimbusRoman-Regular.otf");
-  const std::vector<GlyphOutlinePoint> bar = cubic.GetGlyphOutlineW(u'|');
-  ASSERT_EQ(bar.size(), 5u);
-  EXPECT_EQ(bar[0].flags, 0x41);
-  EXPECT_EQ(bar[3].flags, 0x05);
-  EXPECT_EQ(bar[4].flags, 0x84);
 }
 
 }  // namespace

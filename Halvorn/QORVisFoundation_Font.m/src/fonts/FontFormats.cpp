@@ -45,15 +45,16 @@ QORFont* GetFontForVersion(QORFont* font, unsigned version) {
 }
 
 int GetEmbeddedFontCount(const std::string& path) {
-  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetEmbeddedFontCount(path); }, 1);
+  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetEmbeddedFontCount(path.c_str()); }, 1);
 }
 
 uint32_t GetEmbeddedFontOffset(const std::string& name, const std::string& path) {
-  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontOffset(name, path); }, 0);
+  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontOffset(name.c_str(), path.c_str()); },
+                        0);
 }
 
 int GetEmbeddedFontNumber(const std::string& path, uint32_t offset) {
-  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontNumber(path, offset); }, 0);
+  return ReadCollection([&] { return QORTrueTypeCollectionFont::sGetFontNumber(path.c_str(), offset); }, 0);
 }
 
 void InitializeFontClasses() {
@@ -61,17 +62,22 @@ void InitializeFontClasses() {
   QORPostScriptFont::sInitializePostScriptStaticData();
   QORType1Font::sInitializeType1StaticData();
   QORCIDFont::sInitializeCIDStaticData();
+  QORTrueTypeFont::sInitializeTrueTypeStaticData();
+  QOROpenTypeFont::sInitializeOpenTypeStaticData();
 }
 
 void ReadOutlineFontHeaders() {
   QORType1Font::sComputeType1FontGeneralInformation();
   QORCIDFont::sComputeCIDFontGeneralInformation();
+  QORTrueTypeFont::sComputeTrueTypeFontGeneralInformation();
   QOROpenTypeFont::sComputeOpenTypeFontGeneralInformation();
 }
 
 void ResetFontClasses() {
   QORType1Font::sResetType1Environment();
   QORCIDFont::sResetCIDEnvironment();
+  QOROpenTypeFont::sResetOpenTypeEnvironment();
+  QORTrueTypeFont::sResetTrueTypeEnvironment();
   QORPostScriptFont::sResetPostScriptEnvironment();
   QOROutlineFont::sResetOutlineEnvironment();
 }

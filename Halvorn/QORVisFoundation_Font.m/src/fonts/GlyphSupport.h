@@ -59,6 +59,7 @@ struct GlyphMeasure {
   float scaleX, scaleY, scale;  // text units for a font unit
   int unitHeight;
   bool stretchesGap;  // whether the gap before it grows with the text's width ratio
+  int kerning = 0;    // what the next character added to the cell's right
 };
 
 struct GlyphPoint {

@@ -147,10 +147,10 @@ bool QOR2DGeomTextTriPrimitiveList::Append(const QOR2DGeomTextTriPrimitiveList& 
   return true;
 }
 
-void QOR2DGeomTextTriPrimitiveList::Fill(const float* points, int contourCount, const int32_t* pointCounts) {
+bool QOR2DGeomTextTriPrimitiveList::Fill(const float* points, int contourCount, const int32_t* pointCounts) {
   constexpr int byWindingNumber = 2;
   Free();
-  if (IsTangled(points, contourCount, pointCounts)) return;
+  if (IsTangled(points, contourCount, pointCounts)) return true;
   auto* present = const_cast<float*>(points);
   long long total = 0;
   TesselationOpt(&present, contourCount, pointCounts, &primitiveCount, &primitiveIndexCounts, &primitiveKinds,
@@ -165,6 +165,7 @@ void QOR2DGeomTextTriPrimitiveList::Fill(const float* points, int contourCount, 
   }
   // Where contours cross there are more points than before, in an array of their own.
   if (present != points) std::free(present);
+  return total > 0;
 }
 
 void QOR2DGeomTextTriPrimitiveList::Free() {

@@ -77,9 +77,9 @@ struct QOR_EXPORT QOR2DGeomTextTriPrimitiveList {
   bool ReserveVertices(int count);
   bool ReserveMore(int primitives, int moreIndices, int moreVertices);
   bool Append(const QOR2DGeomTextTriPrimitiveList& other, const float* offset, const float* matrix = nullptr);
-  // Takes the inside of closed contours in place of what there was; strokes of a letter may overlap. Nothing
-  // without a graphics driver.
-  void Fill(const float* points, int contourCount, const int32_t* pointCounts);
+  // Takes the inside of closed contours in place of what there was; strokes of a letter may overlap. False
+  // and nothing without a graphics driver.
+  bool Fill(const float* points, int contourCount, const int32_t* pointCounts);
   void Clear() { primitiveCount = indexCount = vertexCount = 0; }
   void Free();
 };

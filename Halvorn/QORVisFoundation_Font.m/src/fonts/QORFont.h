@@ -212,6 +212,11 @@ class QOR_EXPORT QORFont {
   // Finds a table of an open font file, whose directory starts at an offset.
   static HRESULT GetTableEntry(FILE* file, const char* tag, unsigned& offset, unsigned& length,
                                unsigned directoryOffset);
+  // The glyph of a character in such a file, or 0.
+  static HRESULT GetGlyphIndex(FILE* file, char16_t code, int& glyph, unsigned faceOffset);
+  // Those of many; see SfntFontData::GetGlyphIndicesForRange.
+  static HRESULT GetAllGlyphIndices(FILE* file, int* glyphs, unsigned first, unsigned last,
+                                    unsigned faceOffset);
   // Adds the files of this folder below each font root, one for each name.
   static void sLookForFilesFromGivenSubDirectory(std::vector<FontFile>& files, const char* subDirectory,
                                                  std::initializer_list<const char*> extensions);

@@ -12,7 +12,7 @@
 
 SfntFontData* QORFont::FindSfntGlyph(char16_t code, int& glyph) {
   SfntFontData* const data = GetSfntFontData();
-  glyph = data ? data->GetGlyphIndex(code) : 0;
+  glyph = data ? data->GetGlyphIndexFromCmapCache(code) : 0;
   return data;
 }
 
@@ -63,29 +63,33 @@ HRESULT QORFont::GetFontPostscriptInfo(QORFontPostScriptInfo& info) {
 }
 
 HRESULT QORFont::GetGlyphHorHeader(char16_t code, QORGlyphHorHeader& header) {
-  int glyph;
+  int glyph, xMax, xMin;
   const SfntFontData* const data = FindSfntGlyph(code, glyph);
-  const SfntBytes metric = data ? data->GetHorMetric(glyph) : SfntBytes();
-  if (metric.IsEmpty()) return E_FAIL;
-  header.advanceWidth = metric.U16(0);
-  header.leftSideBearing = metric.I16(2);
+  SfntLongMetric metric;
+  if (!data || FAILED(data->ReadLongHorMetric(std::min(glyph, data->GetNumberOfHMetrics() - 1), metric)))
+    return E_FAIL;
+  header.advanceWidth = metric.advance;
+  header.leftSideBearing = metric.sideBearing;
   if (!data->HasSfntTable(SfntLoca)) return E_FAIL;
-  const SfntBytes box = data->GetGlyphHeader(glyph);
-  header.xExtent = static_cast<int16_t>(header.leftSideBearing - box.I16(2) + box.I16(6));
+  if (FAILED(data->ReadGlyphXBounds(glyph, xMax, xMin))) return S_OK;
+  header.xExtent = static_cast<int16_t>(header.leftSideBearing - xMin + xMax);
   header.rightSideBearing = static_cast<int16_t>(header.advanceWidth - header.xExtent);
   return S_OK;
 }
 
 HRESULT QORFont::GetGlyphVerHeader(char16_t code, QORGlyphVerHeader& header) {
   const SfntFontData* const data = GetSfntFontData();
-  const int glyph = data ? data->GetGlyphIndex(code) : 0;
-  const SfntBytes metric = data ? data->GetVerMetric(glyph) : SfntBytes();
-  if (metric.IsEmpty()) return E_FAIL;
-  header.advanceHeight = metric.U16(0);
-  header.topSideBearing = metric.I16(2);
+  if (!data) return E_FAIL;
+  const int glyph = data->GetGlyphIndexFromCmapCache(code);
+  SfntLongMetric metric;
+  if (FAILED(data->ReadLongVerMetric(std::min(glyph, data->GetNumOfLongVerMetrics() - 1), metric)))
+    return E_FAIL;
+  header.advanceHeight = metric.advance;
+  header.topSideBearing = metric.sideBearing;
   if (!data->HasSfntTable(SfntLoca)) return E_FAIL;
-  const SfntBytes box = data->GetGlyphHeader(glyph);
-  header.yExtent = static_cast<int16_t>(header.topSideBearing - box.I16(4) + box.I16(8));
+  int yMax, yMin;
+  if (FAILED(data->ReadGlyphYBounds(glyph, yMax, yMin))) return S_OK;
+  header.yExtent = static_cast<int16_t>(header.topSideBearing - yMin + yMax);
   header.bottomSideBearing = static_cast<int16_t>(header.advanceHeight - header.yExtent);
   return S_OK;
 }
@@ -110,7 +114,7 @@ HRESULT QORFont::GetPrintFontMetrics(int& ascender, int& descender, int& capHeig
   count = lastChar + 1;
   widths = new int[static_cast<size_t>(count)]();
   for (int code = firstChar; code <= lastChar; ++code) {
-    const int glyph = data->GetGlyphIndex(static_cast<char16_t>(code));
+    const int glyph = data->GetGlyphIndexFromCmapCache(static_cast<char16_t>(code));
     if (glyph < metrics.numberOfWidths) widths[code] = glyphWidths[static_cast<size_t>(glyph)];
   }
   return S_OK;

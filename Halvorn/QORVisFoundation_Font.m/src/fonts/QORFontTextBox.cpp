@@ -75,8 +75,8 @@ void TextExtent::Add(int place, const GlyphMeasure& measure) {
     gap *= measure.stretchesGap ? measure.scale * _attributes.ratio : measure.scale;
     _bottom = first ? bottom : std::min(_bottom, bottom);
     _top = first ? top : std::max(_top, top);
-    if (first)
-      _firstOffset = (_attributes.textPath == Attributes::Left ? cell.right : -cell.left) * measure.scaleX;
+    const int start = _attributes.textPath == Attributes::Left ? cell.right - measure.kerning : -cell.left;
+    if (first) _firstOffset = start * measure.scaleX;
   }
   if (first) gap = 0;
   _extents[place] = extent;

@@ -13,7 +13,7 @@ struct TextPart {
 };
 
 QOROpenTypeFont* FindFontFor(char16_t code, QOROpenTypeFont& base) {
-  if (base.GetSfnt().GetGlyphIndex(code) > 0) return &base;
+  if (base.GetSfnt().GetGlyphIndexFromCmapCache(code) > 0) return &base;
   int glyph;
   QOROpenTypeFont* const other = base.GetAssociatedFontForCodeChar(code, glyph);
   return other ? other : &base;
@@ -39,8 +39,7 @@ HRESULT QORGetTextPartsAndFontByFont(const QORUnicodeString& text, QORFont* font
                                      QORListValQORUnicodeString& parts, QORRawCollPV& fonts) {
   parts.RemoveAll();
   fonts.RemoveAll();
-  auto* base = dynamic_cast<QOROpenTypeFont*>(font);
-  if (font && !base) base = QOROpenTypeFont::sGetOTFForTTF(font->_fontIndex);
+  QOROpenTypeFont* const base = QOROpenTypeFont::sGetOpenTypeFont(font);
   if (!base) return E_FAIL;
   for (const TextPart& part : Split(text, *base)) {
     parts.Append(part.text);
@@ -72,12 +71,11 @@ HRESULT QORGetTextPartsByFont(QOR2DGeometricTextGP* text, QORRawCollPV& primitiv
   placed.textPath = QOR2DGeomTextAttributeSet::Right;
   placed.x -= back * std::cos(box->baselineAngle);
   placed.y -= back * std::sin(box->baselineAngle);
-  for (const TextPart& part : parts) {
-    auto* const gp = new QOR2DGeometricTextGP(part.text, placed, part.font);
-    primitives.Append(gp);
-    // In the scale of the part's own font.
-    gp->Get(length, codes, font, attributes, box);
-    const QORMathPoint2D end = part.font->GetDistanceForGlyph(part.text, *attributes);
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const TextPart& part = parts[i];
+    primitives.Append(new QOR2DGeometricTextGP(part.text, placed, part.font));
+    const QOROpenTypeFont* const next = i + 1 < parts.size() ? parts[i + 1].font : nullptr;
+    const QORMathPoint2D end = part.font->GetDistanceForGlyph(part.text, next, *attributes);
     placed.x = static_cast<float>(placed.x + end.x);
     placed.y = static_cast<float>(placed.y + end.y);
   }

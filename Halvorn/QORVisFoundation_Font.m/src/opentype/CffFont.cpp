@@ -1,13 +1,18 @@
 #include "opentype/CffFont.h"
 
+#include <charconv>
+#include <string>
+
 namespace {
 
 // Operators of the dictionaries; those of two bytes start with 12.
 enum DictOperator : int {
+  StdVW = 11,
   CharStrings = 17,
   Private = 18,
   Subrs = 19,
-  StdVW = 11,
+  DefaultWidthX = 20,
+  NominalWidthX = 21,
   ROS = 1230,
   FDArray = 1236,
   FDSelect = 1237
@@ -16,7 +21,7 @@ enum DictOperator : int {
 // Walks through the operators of a dictionary and their operands.
 class DictReader {
  public:
-  explicit DictReader(const SfntBytes& bytes) : _bytes(bytes) {}
+  explicit DictReader(const SfntBytes& bytes) : _bytes(bytes.From(0, MaxSize)) {}
 
   bool Next();
   int GetOperator() const { return _operator; }
@@ -26,27 +31,33 @@ class DictReader {
  private:
   int32_t ReadReal();
 
-  static constexpr size_t MaxOperands = 48;
+  static constexpr size_t MaxOperands = 48, MaxSize = 65535;
   SfntBytes _bytes;
   size_t _at = 0, _count = 0;
   int32_t _operands[MaxOperands];
   int _operator = 0;
 };
 
-// The whole part: nothing that matters here has more.
+// Real numbers are texts with half a byte for each sign.
+const char* readNibble(int nibble) {
+  constexpr const char* signs[] = {"0", "1", "2", "3", "4",  "5", "6", "7",
+                                   "8", "9", ".", "E", "E-", " ", "-", " "};
+  return signs[nibble];
+}
+
+// Its whole part: nothing that matters here has more.
 int32_t DictReader::ReadReal() {
-  constexpr int point = 10, minus = 14;
-  int64_t value = 0;
-  bool isNegative = false, isWhole = true;
+  constexpr int end = 15;
+  std::string text;
   for (bool isEnd = false; !isEnd && _at < _bytes.GetSize(); ++_at) {
     for (const int nibble : {_bytes.U8(_at) >> 4, _bytes.U8(_at) & 15}) {
-      if (nibble < point && isWhole && value < 100000000) value = value * 10 + nibble;
-      if (nibble == minus) isNegative = true;
-      if (nibble >= point && nibble != minus) isWhole = false;
-      if (nibble == 15) isEnd = true;
+      text += readNibble(nibble);
+      isEnd |= nibble == end;
     }
   }
-  return static_cast<int32_t>(isNegative ? -value : value);
+  double value = 0;
+  std::from_chars(text.data(), text.data() + text.size(), value);
+  return static_cast<int32_t>(std::clamp<double>(value, INT32_MIN, INT32_MAX));
 }
 
 bool DictReader::Next() {
@@ -94,8 +105,11 @@ CffIndex::CffIndex(const SfntBytes& table, size_t offset)
 }
 
 size_t CffIndex::GetOffset(size_t number) const {
-  size_t offset = 0;
-  for (size_t i = 0; i < _offsetSize; ++i) offset = offset << 8 | _offsets.U8(number * _offsetSize + i);
+  const unsigned char* const offsets = _offsets.GetData();
+  const size_t offset = _offsetSize == 1   ? offsets[number]
+                        : _offsetSize == 2 ? readShort(offsets, number)
+                        : _offsetSize == 3 ? readThreeBytes(offsets, number)
+                                           : readLong(offsets, number);
   return offset > 0 ? offset - 1 : 0;  // they count from the byte before the data
 }
 
@@ -105,82 +119,106 @@ SfntBytes CffIndex::operator[](size_t number) const {
   return begin < end ? _data.From(begin, end - begin) : SfntBytes();
 }
 
-bool CffFont::InitOpenTypeCFFFonts(const SfntBytes& table) {
-  const CffIndex names(table, table.U8(2)), dicts(table, names.GetEnd()), strings(table, dicts.GetEnd());
-  _globalSubrs = CffIndex(table, strings.GetEnd());
-  size_t charStrings = 0, privateSize = 0, privateOffset = 0, groups = 0, groupNumbers = 0;
-  for (DictReader dict(dicts[0]); dict.Next();) {
+// Where the parts of a font or of one of its groups lie in the table; 0 for what it lacks.
+struct CffFont::FontDict {
+  explicit FontDict(const SfntBytes& bytes);
+
+  bool isCIDKeyed = false;
+  size_t charStringsOffset = 0;
+  size_t privateSize = 0, privateOffset = 0;
+  size_t fdArrayOffset = 0, fdSelectOffset = 0;
+};
+
+CffFont::FontDict::FontDict(const SfntBytes& bytes) {
+  for (DictReader dict(bytes); dict.Next();) {
     switch (dict.GetOperator()) {
       case CharStrings:
-        charStrings = dict.GetOffset(0);
+        charStringsOffset = dict.GetOffset(0);
         break;
       case Private:
         privateSize = dict.GetOffset(0), privateOffset = dict.GetOffset(1);
         break;
       case ROS:
-        _isCIDKeyed = true;
+        isCIDKeyed = true;
         break;
       case FDArray:
-        groups = dict.GetOffset(0);
+        fdArrayOffset = dict.GetOffset(0);
         break;
       case FDSelect:
-        groupNumbers = dict.GetOffset(0);
+        fdSelectOffset = dict.GetOffset(0);
         break;
     }
   }
-  if (charStrings == 0) return false;
-  _charStrings = CffIndex(table, charStrings);
-  if (!_isCIDKeyed) {
-    _groups.push_back(ReadPrivateDictData(table, privateOffset, privateSize));
-    return true;
-  }
-  _groupNumbers = groupNumbers ? table.From(groupNumbers) : SfntBytes();
-  const CffIndex groupDicts(table, groups);
-  constexpr size_t maxGroups = 256;
-  for (size_t i = 0; i < std::min(groupDicts.GetCount(), maxGroups); ++i) {
-    size_t size = 0, offset = 0;
-    for (DictReader dict(groupDicts[i]); dict.Next();) {
-      if (dict.GetOperator() == Private) size = dict.GetOffset(0), offset = dict.GetOffset(1);
-    }
-    _groups.push_back(ReadPrivateDictData(table, offset, size));
-  }
-  return true;
 }
 
-CffFont::Group CffFont::ReadPrivateDictData(const SfntBytes& table, size_t offset, size_t size) {
-  Group group;
-  if (offset == 0) return group;
-  for (DictReader dict(table.From(offset, size)); dict.Next();) {
-    if (dict.GetOperator() == StdVW) group.stdVW = dict.GetOperand(0);
-    if (dict.GetOperator() == Subrs && dict.GetOffset(0) > 0) {
-      group.localSubrs = CffIndex(table, offset + dict.GetOffset(0));
-    }
-  }
-  return group;
+HRESULT CffFont::InitOpenTypeCFFFonts(const SfntBytes& table) {
+  const size_t headerSize = table.U8(2);
+  const CffIndex cffFontNames(table, headerSize);
+  const CffIndex cffFonts(table, cffFontNames.GetEnd());
+  const CffIndex cffStrings(table, cffFonts.GetEnd());
+  globalSubrs = CffIndex(table, cffStrings.GetEnd());
+  if (cffFontNames[0].IsEmpty()) return E_FAIL;
+  const FontDict font(cffFonts[0]);
+  isCIDKeyed = font.isCIDKeyed;
+  if (isCIDKeyed) return CreateCIDKeyedCharStrings(table, font);
+  fdRecords = {ReadPrivateDictData(table, font)};
+  return CreateCFFCharStrings(table, font);
 }
 
-size_t CffFont::GetGroupNumber(int glyph) const {
+HRESULT CffFont::CreateCFFCharStrings(const SfntBytes& table, const FontDict& font) {
+  if (font.charStringsOffset) charStrings = CffIndex(table, font.charStringsOffset);
+  return charStrings.GetCount() > 0 ? S_OK : E_FAIL;
+}
+
+HRESULT CffFont::CreateCIDKeyedCharStrings(const SfntBytes& table, const FontDict& font) {
+  if (font.fdArrayOffset == 0) return E_FAIL;
+  ReadPrivateDictDataForCIDFonts(table, CffIndex(table, font.fdArrayOffset));
+  fdSelect = table.Subtable(font.fdSelectOffset);
+  return CreateCFFCharStrings(table, font);
+}
+
+CffPrivateDict CffFont::ReadPrivateDictData(const SfntBytes& table, const FontDict& font) {
+  constexpr int32_t maxWidth = 65535;
+  CffPrivateDict result;
+  if (font.privateOffset == 0) return result;
+  for (DictReader dict(table.From(font.privateOffset, font.privateSize)); dict.Next();) {
+    const int width = std::clamp(dict.GetOperand(0), -maxWidth, maxWidth);
+    if (dict.GetOperator() == StdVW) result.stdVW = width;
+    if (dict.GetOperator() == DefaultWidthX) result.defaultWidthX = width;
+    if (dict.GetOperator() == NominalWidthX) result.nominalWidthX = width;
+    if (const size_t subrsOffset = dict.GetOffset(0); dict.GetOperator() == Subrs && subrsOffset > 0) {
+      result.localSubrs = CffIndex(table, font.privateOffset + subrsOffset);
+    }
+  }
+  return result;
+}
+
+void CffFont::ReadPrivateDictDataForCIDFonts(const SfntBytes& table, const CffIndex& fdArray) {
+  const size_t fdCount = std::clamp<size_t>(fdArray.GetCount(), 1, 256);  // a byte tells a glyph's group
+  fdRecords.resize(fdCount);
+  for (size_t i = 0; i < fdCount; ++i) fdRecords[i] = ReadPrivateDictData(table, FontDict(fdArray[i]));
+}
+
+size_t CffFont::GetFdIndex(int glyph) const {
   const auto number = static_cast<size_t>(glyph);
-  switch (_groupNumbers.U8(0)) {
+  switch (fdSelect.U8(0)) {
     case 0:
-      return _groupNumbers.U8(1 + number);
+      return fdSelect.U8(1 + number);
     case 3: {
-      // Ranges: the first glyph and the number; the next range's first glyph ends one.
-      size_t low = 0, high = _groupNumbers.U16(1);
+      // Ranges: the first glyph and the group; the next range's first glyph ends one.
+      size_t low = 0, high = fdSelect.U16(1);
       while (low + 1 < high) {
         const size_t middle = (low + high) / 2;
-        (_groupNumbers.U16(3 + 3 * middle) <= number ? low : high) = middle;
+        (fdSelect.U16(3 + 3 * middle) <= number ? low : high) = middle;
       }
-      return _groupNumbers.U8(3 + 3 * low + 2);
+      return fdSelect.U8(3 + 3 * low + 2);
     }
     default:
       return 0;
   }
 }
 
-const CffIndex& CffFont::GetLocalSubrs(int glyph) const {
-  static constexpr CffIndex none;
-  if (_groups.empty()) return none;
-  const size_t group = GetGroupNumber(glyph);
-  return _groups[group < _groups.size() ? group : 0].localSubrs;
+const CffPrivateDict& CffFont::GetPrivateDict(int glyph) const {
+  const size_t fdIndex = GetFdIndex(glyph);
+  return fdRecords[fdIndex < fdRecords.size() ? fdIndex : 0];
 }

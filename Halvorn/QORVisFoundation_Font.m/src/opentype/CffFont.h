@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "System/QORExport.h"
+#include "System/QORSysTypes.h"
 #include "opentype/SfntBytes.h"
 
 struct GlyphOutline;
@@ -27,34 +28,42 @@ class CffIndex {
   SfntBytes _offsets, _data;
 };
 
-// The first font of a "CFF " table: programs that draw the glyphs, and the subroutines that they share.
-// Glyphs of a CID-keyed font belong to groups that have subroutines of their own.
-class QOR_EXPORT CffFont {
- public:
-  // False for a table without glyphs.
-  bool InitOpenTypeCFFFonts(const SfntBytes& table);
-
-  bool IsCIDKeyed() const { return _isCIDKeyed; }
-  // Width of upright stems, or -1.
-  int GetStdVW() const { return _groups.empty() ? -1 : _groups[0].stdVW; }
-
-  SfntBytes GetCharString(int glyph) const { return _charStrings[static_cast<size_t>(glyph)]; }
-  const CffIndex& GetGlobalSubrs() const { return _globalSubrs; }
-  const CffIndex& GetLocalSubrs(int glyph) const;
-
- private:
-  struct Group {
-    CffIndex localSubrs;
-    int stdVW = -1;
-  };
-  static Group ReadPrivateDictData(const SfntBytes& table, size_t offset, size_t size);
-  size_t GetGroupNumber(int glyph) const;
-
-  CffIndex _charStrings, _globalSubrs;
-  std::vector<Group> _groups;
-  SfntBytes _groupNumbers;  // FDSelect
-  bool _isCIDKeyed = false;
+// What the programs of a group of glyphs share.
+struct CffPrivateDict {
+  int stdVW = -1;  // width of upright stems
+  // The advance of a glyph that tells none, and what the others count theirs from.
+  int defaultWidthX = 0, nominalWidthX = 0;
+  CffIndex localSubrs;
 };
 
-// Runs the program of a glyph. False for a damaged one.
-QOR_EXPORT bool InterpretType2CharString(const CffFont& font, int glyph, GlyphOutline& outline);
+// The first font of a "CFF " table: programs that draw the glyphs, and the subroutines that they share. The
+// glyphs of a CID-keyed font belong to groups that have subroutines of their own; other fonts are one group.
+class QOR_EXPORT CffFont {
+ public:
+  // After E_FAIL the font has no glyphs.
+  HRESULT InitOpenTypeCFFFonts(const SfntBytes& table);
+
+  bool IsCIDKeyed() const { return isCIDKeyed; }
+  int GetStdVW() const { return fdRecords.front().stdVW; }
+
+  SfntBytes GetCharString(int glyph) const { return charStrings[static_cast<size_t>(glyph)]; }
+  const CffIndex& GetGlobalSubrs() const { return globalSubrs; }
+  const CffPrivateDict& GetPrivateDict(int glyph) const;
+
+ private:
+  struct FontDict;
+
+  HRESULT CreateCFFCharStrings(const SfntBytes& table, const FontDict& font);
+  HRESULT CreateCIDKeyedCharStrings(const SfntBytes& table, const FontDict& font);
+  static CffPrivateDict ReadPrivateDictData(const SfntBytes& table, const FontDict& font);
+  void ReadPrivateDictDataForCIDFonts(const SfntBytes& table, const CffIndex& fdArray);
+  size_t GetFdIndex(int glyph) const;
+
+  bool isCIDKeyed = false;
+  CffIndex charStrings, globalSubrs;
+  std::vector<CffPrivateDict> fdRecords{1};  // one for each group, never none
+  SfntBytes fdSelect;                        // tells the group of each glyph
+};
+
+// Runs the program of a glyph. E_FAIL for a damaged one; its outline is empty.
+QOR_EXPORT HRESULT InterpretType2CharString(const CffFont& font, int glyph, GlyphOutline& outline);

@@ -1,4 +1,7 @@
 // Reads outlines from "glyf" tables.
+#include <span>
+#include <utility>
+
 #include "opentype/GlyphOutline.h"
 #include "opentype/SfntFontData.h"
 
@@ -7,7 +10,7 @@ namespace {
 constexpr size_t MaxPoints = 65535;
 constexpr int MaxDepth = 8;  // of components within components
 constexpr int MaxComponents = 65535;
-constexpr size_t HeaderSize = 10;
+constexpr size_t HeaderSize = sizeof(SfntGlyphHeader);
 
 enum PointFlag : uint8_t {
   OnCurve = 0x01,
@@ -24,7 +27,8 @@ enum ComponentFlag : uint16_t {
   HasScale = 0x0008,
   HasMoreComponents = 0x0020,
   HasTwoScales = 0x0040,
-  HasMatrix = 0x0080
+  HasMatrix = 0x0080,
+  UseMyMetrics = 0x0200
 };
 
 // Reads a coordinate, which counts from the previous one.
@@ -49,7 +53,7 @@ bool ReadContours(const SfntBytes& data, size_t contourCount, GlyphOutline& outl
   if (!data.Has(at, 2 * contourCount + 2)) return false;
   for (size_t i = 0; i < contourCount; ++i, at += 2) {
     const size_t end = size_t{data.U16(at)} + 1;
-    if (end < count) return false;
+    if (end <= count) return false;
     count = end;
     outline.contourEnds.push_back(static_cast<uint32_t>(first + count));
   }
@@ -88,97 +92,112 @@ bool ReadContours(const SfntBytes& data, size_t contourCount, GlyphOutline& outl
   return true;
 }
 
-float ReadScale(const SfntBytes& data, size_t& at) {
-  at += 2;
-  return static_cast<float>(data.I16(at - 2)) / 16384;
+// A part of a composite glyph: another glyph, and how it is laid there.
+class Component {
+ public:
+  // Reads the record at an offset, and moves that behind it.
+  Component(const SfntBytes& data, size_t& at);
+
+  // Moves the points from `first` on; the composite glyph's own ones start at `firstOfAll`.
+  bool Place(std::vector<GlyphOutline::Point>& points, size_t firstOfAll, size_t first) const;
+
+  unsigned flags;
+  int glyph;
+
+ private:
+  int _arguments[2];  // an offset, or the numbers of two points that meet
+  float _xx = 1, _xy = 0, _yx = 0, _yy = 1;
+};
+
+Component::Component(const SfntBytes& data, size_t& at) : flags(data.U16(at)), glyph(data.U16(at + 2)) {
+  at += 4;
+  const bool isSigned = flags & ArgumentsAreOffsets;
+  for (int& argument : _arguments) {
+    if (flags & ArgumentsAreWords) {
+      argument = isSigned ? data.I16(at) : data.U16(at);
+      at += 2;
+    } else {
+      argument = isSigned ? static_cast<int8_t>(data.U8(at)) : data.U8(at);
+      at += 1;
+    }
+  }
+  const auto readScale = [&] { return static_cast<float>(data.I16(std::exchange(at, at + 2))) / 16384; };
+  if (flags & HasScale) {
+    _xx = _yy = readScale();
+  } else if (flags & HasTwoScales) {
+    for (float* const value : {&_xx, &_yy}) *value = readScale();
+  } else if (flags & HasMatrix) {
+    for (float* const value : {&_xx, &_yx, &_xy, &_yy}) *value = readScale();
+  }
+}
+
+bool Component::Place(std::vector<GlyphOutline::Point>& points, size_t firstOfAll, size_t first) const {
+  const std::span own = std::span(points).subspan(first);
+  if (flags & (HasScale | HasTwoScales | HasMatrix)) {
+    for (GlyphOutline::Point& point : own) {
+      point = {_xx * point.x + _xy * point.y, _yx * point.x + _yy * point.y, point.isOnCurve};
+    }
+  }
+  auto dx = static_cast<float>(_arguments[0]), dy = static_cast<float>(_arguments[1]);
+  if (!(flags & ArgumentsAreOffsets)) {
+    const size_t anchor = firstOfAll + static_cast<size_t>(_arguments[0]);
+    const auto attached = static_cast<size_t>(_arguments[1]);
+    if (anchor >= first || attached >= own.size()) return false;
+    dx = points[anchor].x - own[attached].x;
+    dy = points[anchor].y - own[attached].y;
+  }
+  for (GlyphOutline::Point& point : own) point.x += dx, point.y += dy;
+  return true;
 }
 
 class GlyphReader {
  public:
   GlyphReader(const SfntFontData& font, GlyphOutline& outline) : _font(font), _outline(outline) {}
 
-  bool Read(int glyph, int depth = 0) {
+  bool Read(int glyph, int& advanceWidth, int depth = 0) {
     if (depth > MaxDepth || glyph < 0 || glyph >= _font.GetNumGlyphs()) return false;
+    advanceWidth = _font.GetAdvanceWidth(glyph);
     const SfntBytes data = _font.GetGlyphData(glyph);
     const int contourCount = data.I16(0);
     if (contourCount > 0) return ReadContours(data, static_cast<size_t>(contourCount), _outline);
-    return contourCount != -1 || ReadComponents(data, depth);
+    return contourCount != -1 || ReadComponents(data, advanceWidth, depth);
   }
 
  private:
-  bool ReadComponents(const SfntBytes& data, int depth);
+  bool ReadComponents(const SfntBytes& data, int& advanceWidth, int depth);
 
   const SfntFontData& _font;
   GlyphOutline& _outline;
   int _componentCount = 0;
 };
 
-bool GlyphReader::ReadComponents(const SfntBytes& data, int depth) {
-  GlyphOutline& outline = _outline;
-  const size_t firstOfAll = outline.points.size();
-  size_t at = HeaderSize;
-  unsigned flags;
-  do {
-    if (!data.Has(at, 6) || ++_componentCount > MaxComponents) return false;
-    flags = data.U16(at);
-    const int glyph = data.U16(at + 2);
-    at += 4;
-    const size_t first = outline.points.size();
-    const int firstContour = outline.GetContourCount();
-    if (!Read(glyph, depth + 1)) return false;
-    if (depth == 0) outline.componentContourCounts.push_back(outline.GetContourCount() - firstContour);
-
-    int arguments[2];
-    if (flags & ArgumentsAreWords) {
-      arguments[0] = flags & ArgumentsAreOffsets ? data.I16(at) : data.U16(at);
-      arguments[1] = flags & ArgumentsAreOffsets ? data.I16(at + 2) : data.U16(at + 2);
-      at += 4;
-    } else {
-      const uint8_t bytes[] = {data.U8(at), data.U8(at + 1)};
-      for (int i = 0; i < 2; ++i)
-        arguments[i] = flags & ArgumentsAreOffsets ? static_cast<int8_t>(bytes[i]) : bytes[i];
-      at += 2;
-    }
-    float xx = 1, xy = 0, yx = 0, yy = 1;
-    if (flags & HasScale) {
-      xx = yy = ReadScale(data, at);
-    } else if (flags & HasTwoScales) {
-      xx = ReadScale(data, at);
-      yy = ReadScale(data, at);
-    } else if (flags & HasMatrix) {
-      xx = ReadScale(data, at);
-      yx = ReadScale(data, at);
-      xy = ReadScale(data, at);
-      yy = ReadScale(data, at);
-    }
-    const auto end = outline.points.end();
-    const auto component = outline.points.begin() + static_cast<ptrdiff_t>(first);
-    if (flags & (HasScale | HasTwoScales | HasMatrix)) {
-      for (auto point = component; point != end; ++point) {
-        const float x = point->x, y = point->y;
-        point->x = xx * x + xy * y;
-        point->y = yx * x + yy * y;
-      }
-    }
-    auto dx = static_cast<float>(arguments[0]), dy = static_cast<float>(arguments[1]);
-    if (!(flags & ArgumentsAreOffsets)) {
-      // A point of the component comes to lie on one of those before it.
-      const size_t anchor = firstOfAll + static_cast<size_t>(arguments[0]);
-      const size_t attached = first + static_cast<size_t>(arguments[1]);
-      if (anchor >= first || attached >= outline.points.size()) return false;
-      dx = outline.points[anchor].x - outline.points[attached].x;
-      dy = outline.points[anchor].y - outline.points[attached].y;
-    }
-    for (auto point = component; point != end; ++point) point->x += dx, point->y += dy;
-  } while (flags & HasMoreComponents);
-  return true;
+bool GlyphReader::ReadComponents(const SfntBytes& data, int& advanceWidth, int depth) {
+  const size_t firstOfAll = _outline.points.size();
+  for (size_t at = HeaderSize; ++_componentCount <= MaxComponents;) {
+    const Component component(data, at);
+    const size_t first = _outline.points.size();
+    const int firstContour = _outline.GetContourCount();
+    int componentWidth;
+    if (at > data.GetSize() || !Read(component.glyph, componentWidth, depth + 1)) return false;
+    if (!component.Place(_outline.points, firstOfAll, first)) return false;
+    if (component.flags & UseMyMetrics) advanceWidth = componentWidth;
+    if (depth == 0) _outline.componentContourCounts.push_back(_outline.GetContourCount() - firstContour);
+    if (!(component.flags & HasMoreComponents)) return true;
+  }
+  return false;
 }
 
 }  // namespace
 
-bool LoadGlyfOutline(const SfntFontData& data, int glyph, GlyphOutline& outline) {
+HRESULT LoadGlyfOutlineFromFontData(const SfntFontData& data, int glyph, GlyphOutline& outline) {
   outline.Clear();
-  if (GlyphReader(data, outline).Read(glyph)) return true;
+  if (GlyphReader(data, outline).Read(glyph, outline.advanceWidth)) return S_OK;
   outline.Clear();
-  return false;
+  return E_FAIL;
+}
+
+HRESULT LoadGlyfOutline(FILE* file, uint32_t faceOffset, int glyph, GlyphOutline& outline) {
+  SfntFontData data;
+  data.LoadSfntHeaders(file, faceOffset);
+  return LoadGlyfOutlineFromFontData(data, glyph, outline);
 }

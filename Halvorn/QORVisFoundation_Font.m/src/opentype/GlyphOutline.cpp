@@ -1,6 +1,8 @@
 #include "opentype/GlyphOutline.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "fonts/QOR2DGeomText.h"
 
@@ -11,25 +13,42 @@ void GlyphOutline::Clear() {
   contourEnds.clear();
   componentContourCounts.clear();
   isCubic = false;
+  advanceWidth = 0;
 }
 
 namespace {
+
+// The lines that a curve becomes at most.
+constexpr int MaxOutlineDetail = 10;
+
+// The weight of control point i in a spline of order k.
+constexpr float EvalBSplineBasis(int i, int k, float t, const int* knots) {
+  const auto knot = [knots](int n) { return static_cast<float>(knots[n]); };
+  if (k == 1) return knot(i) <= t && t < knot(i + 1) ? 1 : 0;
+  const float left = (t - knot(i)) * EvalBSplineBasis(i, k - 1, t, knots);
+  const float right = (knot(i + k) - t) * EvalBSplineBasis(i + 1, k - 1, t, knots);
+  const float leftSpan = knot(i + k - 1) - knot(i), rightSpan = knot(i + k) - knot(i + 1);
+  return (rightSpan > 0 ? right / rightSpan : 0) + (leftSpan > 0 ? left / leftSpan : 0);
+}
 
 Point Middle(const Point& a, const Point& b) {
   return {(a.x + b.x) / 2, (a.y + b.y) / 2, true};
 }
 
-// How much the end points and control points of a curve count at each inner point of its line.
+// How much the end points and control points of a curve count at each inner point of its line. A run of
+// quadratic curves is a spline, which is drawn span by span.
 struct CurveWeights {
   float quadratic[3], cubic[4];
 };
 using WeightTable = std::array<std::array<CurveWeights, MaxOutlineDetail>, MaxOutlineDetail + 1>;
 constexpr WeightTable MakeWeights() {
+  constexpr int quadraticKnots[] = {0, 0, 0, 1, 1, 1}, cubicKnots[] = {0, 0, 0, 0, 1, 1, 1, 1};
   WeightTable table{};
   for (size_t detail = 1; detail <= MaxOutlineDetail; ++detail) {
     for (size_t i = 1; i < detail; ++i) {
-      const float t = static_cast<float>(i) / static_cast<float>(detail), s = 1 - t;
-      table[detail][i] = {{s * s, 2 * s * t, t * t}, {s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t}};
+      const float t = static_cast<float>(i) / static_cast<float>(detail);
+      for (int k = 0; k < 3; ++k) table[detail][i].quadratic[k] = EvalBSplineBasis(k, 3, t, quadraticKnots);
+      for (int k = 0; k < 4; ++k) table[detail][i].cubic[k] = EvalBSplineBasis(k, 4, t, cubicKnots);
     }
   }
   return table;
@@ -111,14 +130,19 @@ void FlattenCubic(const Point* points, size_t count, LineWriter& writer) {
 
 }  // namespace
 
-void FlattenOutlineContours(const GlyphOutline& outline, int detail, QOR2DGeomTextPolylineList& lines) {
+HRESULT FlattenOutlineContours(const GlyphOutline& outline, float tessellationFactor,
+                               QOR2DGeomTextPolylineList& lines) {
+  constexpr float rounding = 0.001f;
+  const int detail = std::clamp(static_cast<int>(std::ceil(tessellationFactor * MaxOutlineDetail - rounding)),
+                                1, MaxOutlineDetail);
+  lines.Clear();
   const int contourCount = outline.GetContourCount();
   size_t capacity = 2 * static_cast<size_t>(contourCount);
   for (const Point& point : outline.points) capacity += point.isOnCurve ? 1 : static_cast<size_t>(detail);
-  if (!lines.ReservePolylines(contourCount) || !lines.ReservePoints(static_cast<int>(capacity))) return;
+  if (!lines.ReservePolylines(contourCount) || !lines.ReservePoints(static_cast<int>(capacity)))
+    return E_FAIL;
 
   LineWriter writer(lines.points, detail);
-  lines.Clear();
   size_t first = 0;
   for (const uint32_t end : outline.contourEnds) {
     const Point* const points = outline.points.data() + first;
@@ -137,92 +161,5 @@ void FlattenOutlineContours(const GlyphOutline& outline, int detail, QOR2DGeomTe
     lines.polylinePointCounts[lines.polylineCount++] = static_cast<int>(writer.GetEnd() - start) / 2;
   }
   lines.pointCount = static_cast<int>(writer.GetEnd() - lines.points) / 2;
-}
-
-namespace {
-
-using Flag = GlyphOutlinePoint::Flag;
-
-// Lines and curves count by themselves: a point between them both ends and starts one.
-void AppendCubicContour(const Point* points, size_t count, std::vector<GlyphOutlinePoint>& out) {
-  for (size_t i = 0; i < count; ++i) {
-    unsigned flags = Flag::IsControl;
-    if (points[i].isOnCurve) {
-      flags = i == 0 ? Flag::StartsContour : points[i - 1].isOnCurve ? Flag::EndsLine : Flag::EndsCurve;
-      if (i + 1 < count) flags |= points[i + 1].isOnCurve ? Flag::StartsLine : Flag::StartsCurve;
-    }
-    if (i + 1 == count) flags |= Flag::EndsContour;
-    out.push_back({static_cast<uint16_t>(flags), points[i].x, points[i].y});
-  }
-}
-
-// Flags of a point of a component, whose neighbours count also across contours.
-uint16_t GetQuadraticFlags(const Point* points, size_t count, size_t i, size_t contourEnd) {
-  if (!points[i].isOnCurve) return Flag::IsControl;
-  unsigned flags = 0;
-  constexpr size_t maxControls = 7;
-  for (size_t k = 1; k <= maxControls && i + k < contourEnd && !points[i + k].isOnCurve; ++k) {
-    flags |= k == 1 ? Flag::StartsCurve : Flag::HasTwoControls << (k - 2);
-  }
-  if (i + 1 == count) return static_cast<uint16_t>(flags);
-  const bool isNextOn = points[i + 1].isOnCurve;
-  if (i == 0) {
-    if (isNextOn) flags |= Flag::StartsLine;
-  } else if (points[i - 1].isOnCurve) {
-    flags |= isNextOn ? Flag::IsWithinLines : Flag::EndsLine;
-  } else {
-    flags |= isNextOn ? Flag::EndsCurve | Flag::StartsLine : Flag::EndsCurve;
-  }
-  return static_cast<uint16_t>(flags);
-}
-
-void AppendQuadraticComponent(const GlyphOutline& outline, int firstContour, int contourCount,
-                              std::vector<GlyphOutlinePoint>& out) {
-  const uint32_t* const ends = outline.contourEnds.data() + firstContour;
-  const size_t first = firstContour > 0 ? ends[-1] : 0;
-  const Point* const points = outline.points.data() + first;
-  const size_t count = contourCount > 0 ? ends[contourCount - 1] - first : 0;
-  float x = 0, y = 0;
-  size_t i = 0;
-  for (int contour = 0; contour < contourCount; ++contour) {
-    const size_t start = i, end = ends[contour] - first;
-    for (; i < end; ++i) {
-      unsigned flags = GetQuadraticFlags(points, count, i, end);
-      if (i == start) flags |= Flag::StartsContour;
-      if (i + 1 == end) flags |= Flag::EndsContour;
-      out.push_back({static_cast<uint16_t>(flags), points[i].x - x, points[i].y - y});
-      x = points[i].x, y = points[i].y;
-    }
-  }
-}
-
-}  // namespace
-
-std::vector<GlyphOutlinePoint> GetOutlinePoints(const GlyphOutline& outline) {
-  std::vector<GlyphOutlinePoint> result;
-  result.reserve(outline.points.size() + 1);
-  if (!outline.isCubic) {
-    if (outline.componentContourCounts.empty()) {
-      AppendQuadraticComponent(outline, 0, outline.GetContourCount(), result);
-    }
-    int contour = 0;
-    for (const int count : outline.componentContourCounts) {
-      AppendQuadraticComponent(outline, contour, count, result);
-      contour += count;
-    }
-    return result;
-  }
-  size_t first = 0;
-  for (const uint32_t end : outline.contourEnds) {
-    AppendCubicContour(&outline.points[first], end - first, result);
-    if (end < outline.points.size()) first = end;
-  }
-  if (!result.empty()) {
-    // The end of the glyph draws the line that closes its last contour.
-    unsigned flags = result.back().flags;
-    result.back().flags = static_cast<uint16_t>((flags & ~unsigned{Flag::EndsContour}) | Flag::StartsLine);
-    const Point& start = outline.points[first];
-    result.push_back({Flag::EndsLine | Flag::EndsContour, start.x, start.y});
-  }
-  return result;
+  return S_OK;
 }

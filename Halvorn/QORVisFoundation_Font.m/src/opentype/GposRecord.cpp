@@ -1,169 +1,121 @@
 #include "opentype/GposRecord.h"
 
-#include <algorithm>
-#include <bit>
-#include <cstring>
-
 namespace {
 
-enum LookupType : uint16_t { PairAdjustment = 2, MarkToBase = 4, MarkToMark = 6, Extension = 9 };
+constexpr uint32_t HalfWidths = MakeSfntTag("halt"), ProportionalWidths = MakeSfntTag("palt");
+constexpr uint32_t Kerning = MakeSfntTag("kern");
+constexpr uint32_t MarksOnBases = MakeSfntTag("mark"), MarksOnMarks = MakeSfntTag("mkmk");
 
-// More than any font has. Damaged tables may refer to the same lookups again and again.
-constexpr size_t MaxSubtables = 5000;
-
-uint32_t ReadTag(const char* tag) {
-  return SfntBytes(reinterpret_cast<const unsigned char*>(tag), 4).U32(0);
+bool IsOfUse(uint32_t tag) {
+  return tag == HalfWidths || tag == ProportionalWidths || tag == Kerning || tag == MarksOnBases ||
+         tag == MarksOnMarks;
 }
 
-// Place of a glyph among those that a subtable is about, or -1.
-int FindInCoverage(const SfntBytes& coverage, int glyph) {
-  const size_t count = coverage.U16(2);
-  const auto number = static_cast<unsigned>(glyph);
-  if (coverage.U16(0) == 1) {
-    const ptrdiff_t record = FindSfntRecord(coverage, 4, count, 2, number);
-    return record < 0 ? -1 : static_cast<int>(record - 4) / 2;
-  }
-  if (coverage.U16(0) != 2) return -1;
-  const ptrdiff_t range = FindSfntRange(coverage, 4, count, 6, number);
-  if (range < 0) return -1;
-  const auto record = static_cast<size_t>(range);
-  return coverage.U16(record + 4) + glyph - coverage.U16(record);
-}
-
-size_t GetValueSize(unsigned format) {
-  return 2 * static_cast<size_t>(std::popcount(format));
-}
-
-// Each bit of the format stands for a number: placement in x and y, advance in x and y, then corrections for
-// small sizes.
-void Apply(const SfntBytes& bytes, size_t at, unsigned format, GPOSInfo& adjust) {
-  for (unsigned bit = 0; bit < 4; ++bit) {
-    if (!(format >> bit & 1)) continue;
-    (bit % 2 ? adjust.dy : adjust.dx) += bytes.I16(at);
-    at += 2;
-  }
-}
-
-void ApplyAnchor(const SfntBytes& anchor, GPOSInfo& adjust) {
-  const int format = anchor.U16(0);
-  if (format < 1 || format > 3) return;
-  adjust.dx += anchor.I16(2);
-  adjust.dy += anchor.I16(4);
-}
-
-// What a subtable says about a pair: two values behind each other, or nothing.
-SfntBytes FindPair(const SfntBytes& table, size_t valuesSize, int first, int second) {
-  const int place = FindInCoverage(table.From(table.U16(2)), first);
-  if (place < 0) return {};
-  if (table.U16(0) == 1 && place < table.U16(8)) {
-    const SfntBytes set = table.From(table.U16(10 + 2 * static_cast<size_t>(place)));
-    const ptrdiff_t record =
-        FindSfntRecord(set, 2, set.U16(0), 2 + valuesSize, static_cast<unsigned>(second));
-    if (record >= 0) return set.From(static_cast<size_t>(record) + 2, valuesSize);
-  }
-  if (table.U16(0) == 2) {
-    const size_t firstClass = FindSfntClass(table.From(table.U16(8)), static_cast<unsigned>(first));
-    const size_t secondClass = FindSfntClass(table.From(table.U16(10)), static_cast<unsigned>(second));
-    const size_t firstCount = table.U16(12), secondCount = table.U16(14);
-    if (firstClass < firstCount && secondClass < secondCount)
-      return table.From(16 + (firstClass * secondCount + secondClass) * valuesSize, valuesSize);
-  }
-  return {};
-}
-
-// False when the subtable doesn't know the pair.
-bool AdjustPair(const SfntBytes& table, int first, int second, GPOSInfo& firstAdjust,
-                GPOSInfo& secondAdjust) {
-  const unsigned format1 = table.U16(4), format2 = table.U16(6);
-  const size_t size1 = GetValueSize(format1);
-  const SfntBytes values = FindPair(table, size1 + GetValueSize(format2), first, second);
-  Apply(values, 0, format1, firstAdjust);
-  Apply(values, size1, format2, secondAdjust);
-  return !values.IsEmpty();
-}
-
-// Marks belong to classes; a base has a point for each of them.
-bool AttachMark(const SfntBytes& table, int base, int mark, GPOSInfo& baseAdjust, GPOSInfo& markAdjust) {
-  const int markPlace = FindInCoverage(table.From(table.U16(2)), mark);
-  const int basePlace = FindInCoverage(table.From(table.U16(4)), base);
-  const size_t classCount = table.U16(6);
-  const SfntBytes marks = table.From(table.U16(8)), bases = table.From(table.U16(10));
-  if (markPlace < 0 || markPlace >= marks.U16(0) || basePlace < 0 || basePlace >= bases.U16(0)) return false;
-  const size_t record = 2 + 4 * static_cast<size_t>(markPlace), markClass = marks.U16(record);
-  if (markClass >= classCount) return false;
-  const size_t point = bases.U16(2 + 2 * (static_cast<size_t>(basePlace) * classCount + markClass));
-  if (point == 0) return false;
-  baseAdjust = markAdjust = {};
-  ApplyAnchor(bases.From(point), baseAdjust);
-  ApplyAnchor(marks.From(marks.U16(record + 2)), markAdjust);
-  return true;
-}
+// Of a script or a feature.
+struct TagRecord {
+  uint32_t GetTag() const { return uint32_t{tagHigh} << 16 | tagLow; }
+  uint16_t tagHigh, tagLow, offset;
+};
 
 }  // namespace
 
-HRESULT GposRecord::GetLoadedGPOSInfo(const Pair& pair, const char* scriptTag, GPOSInfo& firstAdjust,
-                                      GPOSInfo& secondAdjust, bool& isAttachment) {
-  const Script& script = GetScript(scriptTag);
-  int done = -1;
-  for (const auto& [type, lookup, table] : script.subtables) {
-    if (type == PairAdjustment) {
-      if (lookup != done && AdjustPair(table, pair.first, pair.second, firstAdjust, secondAdjust))
-        done = lookup;
-    } else if (pair.firstClass != (type == MarkToBase ? 'm' : 'b') && table.U16(0) == 1 &&
-               AttachMark(table, pair.first, pair.second, firstAdjust, secondAdjust)) {
-      isAttachment = true;
+class GposRecord::Loader {
+ public:
+  Loader(const SfntBytes& table, GposRecord& record);
+  bool ReadScripts();
+
+ private:
+  bool ReadLangSys(const SfntBytes& langSys, Features& features);
+  bool ReadFeature(const SfntBytes& table, GposFeature& feature);
+  // A damaged table may refer to the same things again and again; that would slow every pair down, too.
+  bool Spend(size_t steps) { return (_stepsLeft -= static_cast<ptrdiff_t>(steps)) >= 0; }
+
+  GposRecord& _record;
+  SfntBytes _scriptList, _featureList, _lookupList;
+  ptrdiff_t _stepsLeft = 100'000;  // far more than any font needs
+};
+
+GposRecord::Loader::Loader(const SfntBytes& table, GposRecord& record) : _record(record) {
+  const size_t scriptListOffset = table.U16(4), featureListOffset = table.U16(6);
+  const size_t lookupListOffset = table.U16(8);
+  _scriptList = table.Subtable(scriptListOffset);
+  _featureList = table.Subtable(featureListOffset);
+  _lookupList = table.Subtable(lookupListOffset);
+}
+
+bool GposRecord::Loader::ReadScripts() {
+  const auto scriptRecords = SfntArray<TagRecord>::Counted(_scriptList, 0);
+  for (size_t i = 0; i < scriptRecords.GetCount(); ++i) {
+    const SfntBytes script = _scriptList.Subtable(scriptRecords[i].offset);
+    if (script.IsEmpty()) continue;
+    const auto [entry, isNew] = _record.scriptFeatures.try_emplace(scriptRecords[i].GetTag());
+    const size_t defaultLangSysOffset = script.U16(0);
+    if (isNew && !ReadLangSys(script.Subtable(defaultLangSysOffset), entry->second)) return false;
+  }
+  return true;
+}
+
+bool GposRecord::Loader::ReadLangSys(const SfntBytes& langSys, Features& features) {
+  const auto featureRecords = SfntArray<TagRecord>::Counted(_featureList, 0);
+  const auto langSysFeatures = SfntArray<uint16_t>::Counted(langSys, 4);
+  if (!Spend(langSysFeatures.GetCount())) return false;
+  for (size_t i = 0; i < langSysFeatures.GetCount(); ++i) {
+    const TagRecord record = featureRecords[langSysFeatures[i]];
+    if (!IsOfUse(record.GetTag())) continue;
+    features.push_back({record.GetTag(), {}});
+    if (!ReadFeature(_featureList.Subtable(record.offset), features.back())) return false;
+  }
+  return true;
+}
+
+bool GposRecord::Loader::ReadFeature(const SfntBytes& table, GposFeature& feature) {
+  const auto lookupOffsets = SfntArray<uint16_t>::Counted(_lookupList, 0);
+  const auto lookupIndices = SfntArray<uint16_t>::Counted(table, 2);
+  for (size_t i = 0, lookupIndexCount = lookupIndices.GetCount(); i < lookupIndexCount; ++i) {
+    const SfntBytes lookup = _lookupList.Subtable(lookupOffsets[lookupIndices[i]]);
+    if (!Spend(1 + GposLookup::GetSubTableCount(lookup))) return false;
+    if (lookup.IsEmpty()) continue;
+    feature.lookups.push_back(&_record.lookups.try_emplace(lookupIndices[i], lookup).first->second);
+  }
+  return true;
+}
+
+std::unique_ptr<GposRecord> GposRecord::LoadGposFeatures(const SfntBytes& table) {
+  auto record = std::make_unique<GposRecord>();
+  if (!Loader(table, *record).ReadScripts() || record->lookups.empty()) return nullptr;
+  return record;
+}
+
+const GposRecord::Features* GposRecord::FindFeatures(const char* scriptTag) const {
+  auto script = scriptFeatures.find(MakeSfntTag(scriptTag));
+  if (script == scriptFeatures.end()) script = scriptFeatures.find(MakeSfntTag("DFLT"));
+  return script == scriptFeatures.end() ? nullptr : &script->second;
+}
+
+bool GposRecord::Adjust(const Features& features, uint32_t tag, const GposPair& pair) {
+  bool isKnown = false;
+  for (const GposFeature& feature : features) {
+    if (feature.tag != tag) continue;
+    for (const GposLookup* const lookup : feature.lookups) {
+      lookup->AdjustSingle(pair);
+      isKnown |= lookup->AdjustPair(pair);
+    }
+  }
+  return isKnown;
+}
+
+HRESULT GposRecord::PositionPair(const GposPair& pair, const char* scriptTag, bool& markAttachment) const {
+  const Features* const features = FindFeatures(scriptTag);
+  if (!features) return E_FAIL;
+  for (const GposFeature& feature : *features) {
+    for (const GposLookup* const lookup : feature.lookups) {
+      if (!lookup->AttachMark(pair)) continue;
+      markAttachment = true;
       return S_OK;
     }
   }
-  return script.hasKerning ? S_OK : E_FAIL;
-}
-
-const GposRecord::Script& GposRecord::GetScript(const char* tag) {
-  const auto [entry, isNew] = _scripts.try_emplace(ReadTag(tag));
-  if (isNew) entry->second = ReadScript(tag);
-  return entry->second;
-}
-
-GposRecord::Script GposRecord::ReadScript(const char* tag) const {
-  Script script;
-  if (!_table.U16(4) || !_table.U16(6) || !_table.U16(8)) return script;
-  const SfntBytes scripts = _table.From(_table.U16(4)), features = _table.From(_table.U16(6));
-  const size_t scriptCount = scripts.U16(0), featureCount = features.U16(0);
-  const auto find = [&](const char* name) -> size_t {
-    for (size_t record = 2; record < 2 + 6 * scriptCount; record += 6)
-      if (scripts.U32(record) == ReadTag(name)) return scripts.U16(record + 4);
-    return 0;
-  };
-  size_t offset = find(tag);
-  if (offset == 0) offset = find("DFLT");
-  const SfntBytes table = offset ? scripts.From(offset) : SfntBytes();
-  const SfntBytes language = table.U16(0) ? table.From(table.U16(0)) : SfntBytes();
-  for (const char* const name : {"mark", "mkmk", "kern"}) {
-    for (size_t i = 0; i < language.U16(4); ++i) {
-      const size_t feature = language.U16(6 + 2 * i), record = 2 + 6 * feature;
-      if (feature >= featureCount || features.U32(record) != ReadTag(name)) continue;
-      ReadFeature(features.From(features.U16(record + 4)), script.subtables);
-      script.hasKerning = strcmp(name, "kern") == 0;
-    }
-  }
-  return script;
-}
-
-void GposRecord::ReadFeature(const SfntBytes& feature, std::vector<Subtable>& subtables) const {
-  const SfntBytes lookups = _table.From(_table.U16(8));
-  for (size_t i = 0; i < feature.U16(2); ++i) {
-    const int number = feature.U16(4 + 2 * i);
-    if (number >= lookups.U16(0)) continue;
-    const SfntBytes lookup = lookups.From(lookups.U16(2 + 2 * static_cast<size_t>(number)));
-    for (size_t k = 0; k < lookup.U16(4) && subtables.size() < MaxSubtables; ++k) {
-      uint16_t type = lookup.U16(0);
-      SfntBytes table = lookup.From(lookup.U16(6 + 2 * k));
-      if (type == Extension) {
-        type = table.U16(2);
-        table = table.From(table.U32(4));
-      }
-      if (type == PairAdjustment || type == MarkToBase || type == MarkToMark)
-        subtables.push_back({type, number, table});
-    }
-  }
+  if (Adjust(*features, Kerning, pair)) return S_OK;
+  Adjust(*features, HalfWidths, pair);
+  Adjust(*features, ProportionalWidths, pair);
+  return E_FAIL;
 }

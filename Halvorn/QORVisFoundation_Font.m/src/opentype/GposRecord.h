@@ -1,47 +1,37 @@
 #pragma once
 
-#include <cstdint>
 #include <map>
+#include <memory>
 #include <vector>
 
-#include "System/QORExport.h"
 #include "System/QORSysTypes.h"
-#include "opentype/SfntBytes.h"
+#include "opentype/GposLookup.h"
 
-// How a glyph of a pair is moved, in font units.
-struct GPOSInfo {
-  int dx = 0, dy = 0;
-};
-
-// Places pairs of glyphs as a "GPOS" table says: kerning, marks on their letters and on other marks.
-class QOR_EXPORT GposRecord {
+// What a "GPOS" table says about pairs of glyphs, for each script in its default language: kerning, marks on
+// their letters and on other marks, and the narrow forms of signs of full width.
+class GposRecord {
  public:
-  explicit GposRecord(const SfntBytes& table) : _table(table) {}
+  // Null for a table without such features, and for a damaged one.
+  static std::unique_ptr<GposRecord> LoadGposFeatures(const SfntBytes& table);
 
-  struct Pair {
-    int first, second;  // glyphs
-    char firstClass;    // see SfntFontData::GetGdefGlyphClass
-  };
-  // E_FAIL when the font doesn't kern the script here: then the "kern" table counts. With an attachment, the
-  // second glyph is a mark and the two values are the points that meet.
-  HRESULT GetLoadedGPOSInfo(const Pair& pair, const char* scriptTag, GPOSInfo& firstAdjust,
-                            GPOSInfo& secondAdjust, bool& isAttachment);
+  // Succeeds when the pair is kerned here, or when the second glyph is a mark that the first one carries:
+  // then markAttachment is set and the adjustments are the points that meet. With E_FAIL the "kern" table
+  // counts; the adjustments then tell how the first glyph could be made narrower.
+  HRESULT PositionPair(const GposPair& pair, const char* scriptTag, bool& markAttachment) const;
 
  private:
-  struct Subtable {
-    uint16_t lookupType;
-    int lookup;  // of a lookup, the first subtable that knows the pair counts
-    SfntBytes bytes;
+  class Loader;
+  struct GposFeature {
+    uint32_t tag;
+    std::vector<const GposLookup*> lookups;
   };
-  struct Script {
-    bool hasKerning = false;
-    std::vector<Subtable> subtables;  // those of marks come first
-  };
+  using Features = std::vector<GposFeature>;
 
-  const Script& GetScript(const char* tag);
-  Script ReadScript(const char* tag) const;
-  void ReadFeature(const SfntBytes& feature, std::vector<Subtable>& subtables) const;
+  // Those of all scripts for a script that the font doesn't list; else null.
+  const Features* FindFeatures(const char* scriptTag) const;
+  // Answers whether a lookup knew the pair.
+  static bool Adjust(const Features& features, uint32_t tag, const GposPair& pair);
 
-  SfntBytes _table;
-  std::map<uint32_t, Script> _scripts;  // those that texts used
+  std::map<uint32_t, Features> scriptFeatures;  // by tag
+  std::map<uint16_t, GposLookup> lookups;       // by number; features share them
 };

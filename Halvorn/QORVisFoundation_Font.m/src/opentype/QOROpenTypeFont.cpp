@@ -3,125 +3,173 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "System/QORGetEnv.h"
-#include "fonts/QORFontMetrics.h"
+#include "fonts/QORVizFontCriticalSection.h"
+#include "outlines/QORTrueTypeFont.h"
 
 QORImplementClass(QOROpenTypeFont, QORFont);
 
-// The glyphs of all characters, in pages that are made when a character of theirs is used.
-class QOROpenTypeFont::GlyphCache {
- public:
-  std::unique_ptr<QOROpenTypeGlyph>& operator[](char16_t code) {
-    std::unique_ptr<Page>& page = _pages[code / PageSize];
-    if (!page) page = std::make_unique<Page>();
-    return (*page)[code % PageSize];
-  }
+namespace {
 
- private:
-  static constexpr size_t PageSize = 256;
-  using Page = std::array<std::unique_ptr<QOROpenTypeGlyph>, PageSize>;
-  std::array<std::unique_ptr<Page>, 65536 / PageSize> _pages;
+struct InstalledFonts {
+  std::vector<EnvSfntFontGeneralInformationType> table;
+  bool isComputed = false;
 };
+InstalledFonts& TheInstalledFonts() {
+  static auto& fonts = *new InstalledFonts;
+  return fonts;
+}
 
-QOROpenTypeFont::QOROpenTypeFont(int fontIndex) : QOROutlineFont(fontIndex) {
+}  // namespace
+
+QOROpenTypeFont::QOROpenTypeFont(int fontIndex)
+    : SfntFont(fontIndex), faceOffset(sEnvFontGenInfo[fontIndex].faceOffset) {
   GlyphsFromMetrics = true;
-  if (FAILED(_sfnt.LoadSfntFontFile(_fontFilePath.c_str(), sEnvFontGenInfo[fontIndex].faceOffset))) return;
-  if (isCFFTablePresent()) _cff.InitOpenTypeCFFFonts(_sfnt.GetTable(SfntCFF));
-  if (_sfnt.HasSfntTable(SfntGPOS)) _gpos = std::make_unique<GposRecord>(_sfnt.GetTable(SfntGPOS));
+  if (FAILED(sfnt.LoadSfntFontFile(_fontFilePath.c_str(), faceOffset))) return;
+  isCFF = sfnt.HasSfntTable(SfntCFF);
+  if (isCFF) cff.InitOpenTypeCFFFonts(sfnt.GetTable(SfntCFF));
   QORFontNames names;
-  _sfnt.ReadNameTableStrings(names);
-  _familyName = names.familyName;
+  sfnt.ReadNameTableStrings(names);
+  familyName = names.familyName;
   QORFontPostScriptInfo info;
-  if (SUCCEEDED(_sfnt.ReadPostScriptInfo(info))) _fontTextOverride = info.isFixedPitch == 0;
-  SetMetrics();
+  if (SUCCEEDED(sfnt.ReadPostScriptInfo(info))) _fontTextOverride = info.isFixedPitch == 0;
+  OTFMetricsStruct metrics;
+  sfnt.ReadFontMetricsFields(metrics, false);
+  SetCell(metrics, ComputeCapHeight(metrics));
+}
+
+QOROpenTypeFont::QOROpenTypeFont() {
+  GlyphsFromMetrics = true;
+  SetFontType(QORFontTypeOpenType);
 }
 
 QOROpenTypeFont::~QOROpenTypeFont() = default;
 
-void QOROpenTypeFont::SetMetrics() {
-  constexpr float widthFactor = 1.15f;
-  OTFMetricsStruct metrics;
-  _sfnt.ReadFontMetricsFields(metrics, false);
-  const int depth = std::abs(metrics.descent), ascent = metrics.height - depth;
-  // Texts are as high as their capitals.
-  int capHeight = 0;
-  if (const int glyph = _sfnt.GetGlyphIndex(u'A')) {
-    const QOROpenTypeGlyph::Metrics a = QOROpenTypeGlyph(*this, glyph, 1).GetOpenTypeGlyphMetrics();
-    capHeight = a.top - a.bottom;
-  }
+// Texts are as high as their capitals. Another font's "A" would tell that in other units.
+int QOROpenTypeFont::ComputeCapHeight(const OTFMetricsStruct& metrics) {
   const bool hasUserCharacters = strcasestr(_fontName.c_str(), ".tte") != nullptr;
-  if (capHeight == 0 || hasUserCharacters) capHeight = ascent - metrics.internalLeading;
-  const int width = static_cast<int>(static_cast<float>(metrics.avgCharWidth) * widthFactor);
-  const int cell[] = {ascent, capHeight, -depth, width, 0};
-  const int extents[] = {ascent, -depth, width, 0, ascent, -depth};
-  std::copy(std::begin(cell), std::end(cell), _fontMetrics);
-  std::copy(std::begin(extents), std::end(extents), _glyphExtents);
+  if (const int glyph = sfnt.GetGlyphIndexFromCmapCache(u'A'); glyph > 0 && !hasUserCharacters) {
+    const QOROpenTypeGlyph::Metrics a = QOROpenTypeGlyph(*this, u'A', glyph).GetOpenTypeGlyphMetrics();
+    if (a.top != a.bottom) return a.top - a.bottom;
+  }
+  return metrics.height - std::abs(metrics.descent) - metrics.internalLeading;
 }
 
-QOROpenTypeGlyph& QOROpenTypeFont::GetGlyph(char16_t code) {
-  const bool isReduced = TessellationLevel >= 10 && TessellationLevel <= 90;
-  const int detail = isReduced ? (TessellationLevel + 9) / 10 : MaxOutlineDetail;
-  std::unique_ptr<GlyphCache>& cache = _glyphCaches[static_cast<size_t>(detail)];
-  if (!cache) cache = std::make_unique<GlyphCache>();
-  std::unique_ptr<QOROpenTypeGlyph>& glyph = (*cache)[code];
-  if (glyph) return *glyph;
-
-  static const bool usesOtherFonts = !QORGetEnv("AlternateFontMode");
-  QOROpenTypeFont* font = this;
-  int index = _sfnt.GetGlyphIndex(code);
-  if (index == 0 && code != 0 && usesOtherFonts) {
-    font = GetAssociatedFontForCodeChar(code, index);
-    if (!font) font = this;
-  }
-  glyph = std::make_unique<QOROpenTypeGlyph>(*font, index, detail);
-  return *glyph;
+QOROpenTypeGlyph* QOROpenTypeFont::GetGlyph(char16_t code) {
+  return glyphCache.Get(code, TessellationLevel, [&](float factor) {
+    auto glyph = std::make_unique<QOROpenTypeGlyph>(*this, code);
+    glyph->SetGlyphTessellationFactor(factor);
+    return glyph;
+  });
 }
 
 SfntFontData* QOROpenTypeFont::FindSfntGlyph(char16_t code, int& glyph) {
-  QOROpenTypeGlyph& record = GetGlyph(code);
-  glyph = record.GetGlyphIndex();
-  return &record.GetFont()._sfnt;
+  const QOROpenTypeGlyph* const record = GetGlyph(code);
+  glyph = record->GetGlyphIndex();
+  return &record->GetFont().sfnt;
+}
+
+HRESULT QOROpenTypeFont::GetAllGlyphIndices(int* indices, char16_t first, char16_t last) const {
+  return sfnt.GetGlyphIndicesForRange(indices, first, last);
 }
 
 bool QOROpenTypeFont::CheckIfAllCharactersPresent(int count, const char16_t* codes) {
   constexpr char16_t firstToCheck = 256;
   for (int i = 0; codes && i < count; ++i) {
     if (codes[i] < firstToCheck) continue;
-    QOROpenTypeGlyph& glyph = GetGlyph(codes[i]);
-    if (&glyph.GetFont() != this || glyph.GetGlyphPolylineList().polylineCount == 0) return false;
+    if (sfnt.GetGlyphIndexFromCmapCache(codes[i]) == 0 || GetGlyph(codes[i])->GetContourCount() == 0)
+      return false;
   }
   return true;
 }
 
-bool QOROpenTypeFont::LoadOutline(int glyph, GlyphOutline& outline) const {
-  return isCFFTablePresent() ? InterpretType2CharString(_cff, glyph, outline)
-                             : LoadGlyfOutline(_sfnt, glyph, outline);
+HRESULT QOROpenTypeFont::LoadOutline(int glyph, GlyphOutline& outline) const {
+  if (!isCFF) return LoadGlyfOutlineFromFontData(sfnt, glyph, outline);
+  const HRESULT result = InterpretType2CharString(cff, glyph, outline);
+  // Programs may tell fractions, which the font's maker has rounded here.
+  if (sfnt.GetNumberOfHMetrics() > 0) outline.advanceWidth = sfnt.GetAdvanceWidth(glyph);
+  return result;
 }
 
-std::vector<GlyphOutlinePoint> QOROpenTypeFont::GetGlyphOutlineW(char16_t code) {
-  const QOROpenTypeGlyph& glyph = GetGlyph(code);
-  GlyphOutline outline;
-  glyph.GetFont().LoadOutline(glyph.GetGlyphIndex(), outline);
-  return GetOutlinePoints(outline);
+QORRawCollPV QOROpenTypeFont::GetGlyphOutlineW(char16_t code) {
+  return GetGlyph(code)->GetGlyphOutlinePoints();
 }
 
-void QOROpenTypeFont::GetGlyphCompositeInfo(char16_t code, bool& isComposite,
-                                            std::vector<int>& contourCounts) {
-  const QOROpenTypeGlyph& glyph = GetGlyph(code);
-  GlyphOutline outline;
-  glyph.GetFont().LoadOutline(glyph.GetGlyphIndex(), outline);
-  isComposite = !outline.componentContourCounts.empty();
-  contourCounts = isComposite ? outline.componentContourCounts : std::vector{outline.GetContourCount()};
+HRESULT QOROpenTypeFont::GetGlyphCompositeInfo(char16_t code, int& isComposite, int& componentCount,
+                                               QORRawCollint& contourCounts) {
+  GetGlyph(code)->GetGlyphCompositeData(isComposite, componentCount, contourCounts);
+  return S_OK;
+}
+
+HRESULT QOROpenTypeFont::GetGlyphMetrics(char16_t code, int* vertical, int* horizontal) {
+  GetGlyph(code)->GetGlyphFontMetrics(vertical, horizontal);
+  return S_OK;
 }
 
 HRESULT QOROpenTypeFont::GetGPOSInfo(char16_t first, char16_t second, GPOSInfo& firstAdjust,
-                                     GPOSInfo& secondAdjust, bool& isAttachment) {
-  if (!_gpos) return E_FAIL;
-  const int glyph = _sfnt.GetGlyphIndex(first);
-  return _gpos->GetLoadedGPOSInfo({glyph, _sfnt.GetGlyphIndex(second), _sfnt.GetGdefGlyphClass(glyph)},
-                                  GetCharScript(first), firstAdjust, secondAdjust, isAttachment);
+                                     GPOSInfo& secondAdjust, bool& markAttachment) const {
+  return sfnt.GetLoadedGPOSInfo(first, second, firstAdjust, secondAdjust, GetCharScript(first),
+                                markAttachment);
 }
 
-int QOROpenTypeFont::GetKerningValue(char16_t left, char16_t right) const {
-  return _sfnt.GetKernPairValue(_sfnt.GetGlyphIndex(left), _sfnt.GetGlyphIndex(right));
+HRESULT QOROpenTypeFont::GetGDEFInfo(char16_t code, char& glyphClass) const {
+  sfnt.GetGdefGlyphClass(code, glyphClass);
+  return sfnt.HasSfntTable(SfntGDEF) ? S_OK : E_FAIL;
+}
+
+HRESULT QOROpenTypeFont::GetFontMetrics(FILE* file, OTFMetricsStruct& metrics) const {
+  SfntFontData data;
+  data.LoadSfntHeaders(file, faceOffset);
+  return data.ReadFontMetricsFields(metrics, false);
+}
+
+int QOROpenTypeFont::isTablePresent(FILE* file, const char* tag, unsigned faceOffset) {
+  unsigned offset, length;
+  return SUCCEEDED(GetTableEntry(file, tag, offset, length, faceOffset));
+}
+
+HRESULT QOROpenTypeFont::ReadKernTable(FILE* file, QORRawCollPV& pairs, unsigned faceOffset) {
+  SfntFontData data;
+  if (FAILED(data.LoadSfntTableDirectory(file, faceOffset)) || !data.HasSfntTable(SfntKern)) return E_FAIL;
+  for (size_t i = 0; i < data.GetKernPairs().GetCount(); ++i) {
+    const SfntKernPair pair = data.GetKernPairs()[i];
+    auto* const block = static_cast<int*>(std::malloc(3 * sizeof(int)));
+    if (!block) return E_FAIL;
+    block[0] = pair.left, block[1] = pair.right, block[2] = pair.value;
+    pairs.Append(block);
+  }
+  return S_OK;
+}
+
+void QOROpenTypeFont::sInitializeOpenTypeStaticData() {
+  TheInstalledFonts() = {sListFonts(QORFontTypeOpenType), false};
+}
+
+HRESULT QOROpenTypeFont::ReadTableData(int entry) {
+  FontTable& table = TheInstalledFonts().table;
+  return entry >= 0 && entry < std::ssize(table) ? sReadHeader(table[static_cast<size_t>(entry)]) : E_FAIL;
+}
+
+void QOROpenTypeFont::sComputeOpenTypeFontGeneralInformation() {
+  InstalledFonts& fonts = TheInstalledFonts();
+  if (!std::exchange(fonts.isComputed, true)) sCompleteHeaders(fonts.table);
+}
+
+void QOROpenTypeFont::sResetOpenTypeEnvironment() {
+  TheInstalledFonts() = {};
+}
+
+// The font of the entry owns the answer, so that both are unloaded together.
+QOROpenTypeFont* QOROpenTypeFont::sGetOTFForTTF(int fontIndex) {
+  const QORVizFontCriticalSection lock;
+  if (sTTFR17 || fontIndex < 0 || fontIndex >= sEnvIncludingTTEFontCount) return nullptr;
+  const EnvFontGeneralInformationType& entry = sEnvFontGenInfo[fontIndex];
+  if (entry.fontType != QORFontTypeTrueType) return nullptr;
+  QORFont* const font = entry.font ? entry.font : sGetFont(entry.fontName.c_str(), 0, true);
+  auto* const trueType = dynamic_cast<QORTrueTypeFont*>(font);
+  return trueType ? &trueType->GetOpenTypeFont() : dynamic_cast<QOROpenTypeFont*>(font);
+}
+
+QOROpenTypeFont* QOROpenTypeFont::sGetOpenTypeFont(QORFont* font) {
+  auto* const openType = dynamic_cast<QOROpenTypeFont*>(font);
+  return openType || !font ? openType : sGetOTFForTTF(font->_fontIndex);
 }

@@ -1,68 +1,85 @@
 // Looks for fonts that show what a font lacks.
 #include <algorithm>
+#include <cstring>
 #include <strings.h>
 
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
-#include "System/QORListVal.h"
-#include "System/QORRecord.h"
+#include "fonts/FontUtilities.h"
 #include "fonts/QORFontLinks.h"
-#include "fonts/QORFontResourceError.h"
+#include "fonts/QORFontReport.h"
 #include "fonts/QORVizFontCriticalSection.h"
 #include "opentype/QOROpenTypeFont.h"
 
 namespace {
 
-constexpr uint32_t AnyVersion = 0xFFFFFFFF;
-
-bool IsRecordingOrReplaying() {
-  const QORRecord* const record = QORRecord::GetMain();
-  return record && (record->IsCapture() || record->IsReplay());
-}
-
-QOROpenTypeFont* GetOpenTypeFont(const char* name) {
-  const QORFont* const font = QORFont::sGetFont(name, AnyVersion, false);
-  return font ? QOROpenTypeFont::sGetOTFForTTF(font->_fontIndex) : nullptr;
-}
-
-QORUnicodeString GetFamily(int index) {
-  QORUnicodeString unused, family;
-  int number = 0;
-  float angle = 0;
-  QORFont::sGetFontOtherGeneralInformation(index, unused, unused, number, number, family, number, angle,
-                                           unused, unused, unused);
-  return family;
-}
-
-// Names are added once, whatever their case.
-void AddName(std::vector<QORUnicodeString>& names, const QORUnicodeString& name) {
-  if (name.IsEmpty()) return;
-  for (const QORUnicodeString& known : names) {
-    if (known.Compare(name)) return;
+// The registry's entry of this name, or -1. Missing fonts are no error here, as they are for sGetFont.
+int FindEntry(const QORUnicodeString& name) {
+  const int firstProxy = QORFont::sEnvFontCount - QORFont::_numProxyFontsInEnv;
+  for (int i = 0; i < QORFont::sEnvIncludingTTEFontCount; ++i) {
+    const bool isProxy = i >= firstProxy && i < QORFont::sEnvFontCount;
+    if (!isProxy && strcasecmp(QORFont::sEnvFontGenInfo[i].fontName.c_str(), name.ConvertToChar()) == 0)
+      return i;
   }
-  names.push_back(name);
+  return -1;
 }
 
-// The font of a link: a file name, and for a collection behind a comma the family of one of its fonts. The
-// links of that family count, too.
-QOROpenTypeFont* GetFontPtrForName(std::vector<QORUnicodeString>& names, const QORUnicodeString& link) {
-  const int comma = link.FindPosition(",");
-  const QORUnicodeString file = comma < 0 ? link : link.GetSubString(0, comma);
-  const QORUnicodeString face = comma < 0 ? QORUnicodeString() : link.GetSubString(comma + 1);
-  // Missing fonts are no error here.
-  const EnvFontGeneralInformationType* const first = QORFont::sEnvFontGenInfo;
-  const EnvFontGeneralInformationType* const end = first + std::max(QORFont::sEnvFontCount, 0);
-  const auto found = std::find_if(first, end, [&](const EnvFontGeneralInformationType& entry) {
-    return strcasecmp(entry.fontName.c_str(), file.ConvertToChar()) == 0;
-  });
-  if (found == end) return nullptr;
-  AddName(names, face);
-  for (auto entry = found; entry != end; ++entry) {
-    if (entry->fontPath != found->fontPath) continue;
-    const QORUnicodeString family = GetFamily(static_cast<int>(entry - first));
-    if (!face.IsEmpty() && !family.Compare(face)) continue;
-    AddName(names, family);
-    return GetOpenTypeFont(entry->fontName.c_str());
+QOROpenTypeFont* GetFontOfEntry(int index) {
+  if (index < 0) return nullptr;
+  const EnvFontGeneralInformationType& entry = QORFont::sEnvFontGenInfo[index];
+  if (entry.fontType != QORFontTypeTrueType && entry.fontType != QORFontTypeOpenType) return nullptr;
+  return QOROpenTypeFont::sGetOpenTypeFont(entry.font ? entry.font
+                                                      : QORFont::sGetFont(entry.fontName.c_str(), 0, false));
+}
+
+struct FamilyAndStyle {
+  explicit FamilyAndStyle(int index) {
+    QORUnicodeString unused;
+    int isVariablePitch = 0;
+    float italicAngle = 0;
+    QORFont::sGetFontOtherGeneralInformation(index, unused, unused, bold, italic, family, isVariablePitch,
+                                             italicAngle, unused, unused, unused);
+  }
+
+  QORUnicodeString family;
+  int bold = 0, italic = 0;
+};
+
+bool HasGlyph(const QOROpenTypeFont* font, char16_t code, int& found) {
+  found = font ? font->GetSfnt().GetGlyphIndexFromCmapCache(code) : 0;
+  return found > 0;
+}
+
+void GetListOfCommaSeparatedStrings(QORListValQORUnicodeString& parts, const QORUnicodeString& text) {
+  int begin = 0;
+  for (int end; (end = text.SearchSubString(",", begin)) >= 0; begin = end + 1) {
+    parts.Append(text.GetSubString(begin, end - begin));
+  }
+  parts.Append(text.GetSubString(begin));
+}
+
+// What both start with, whatever their case.
+QORUnicodeString GetCommonString(QORUnicodeString a, QORUnicodeString b) {
+  a.ToLower();
+  b.ToLower();
+  int length = 0;
+  while (length < std::min(a.GetLengthInChar(), b.GetLengthInChar()) && a[length] == b[length]) ++length;
+  return a.GetSubString(0, length);
+}
+
+// A link is the name of a file, and for a collection behind a comma the family of one of its fonts.
+QOROpenTypeFont* FollowLink(const QORUnicodeString& link) {
+  QORListValQORUnicodeString parts;
+  GetListOfCommaSeparatedStrings(parts, link);
+  const int first = FindEntry(parts[1]);
+  if (first < 0 || parts.Size() < 2 || strcasestr(parts[1].ConvertToChar(), ".ttc") == nullptr) {
+    return GetFontOfEntry(first);
+  }
+  const EnvFontGeneralInformationType* const entries = QORFont::sEnvFontGenInfo;
+  for (int i = 0; i < QORFont::sEnvFontCount - QORFont::_numProxyFontsInEnv; ++i) {
+    if (entries[i].fontPath == entries[first].fontPath && FamilyAndStyle(i).family.Compare(parts[2])) {
+      return GetFontOfEntry(i);
+    }
   }
   return nullptr;
 }
@@ -77,108 +94,134 @@ QORUnicodeString GetRegSimulationFilePath() {
   for (const std::string& path : paths) {
     if (QORFileAccess(path.c_str(), 0) == 0) return path.c_str();
   }
-  QORFontResourceError error(FoFileDoesNotExist);
-  error.SetParameters(1, name);
-  QORFont::sSendErrorMessage("QORFont", &error);
+  ReportFontError(FoFileDoesNotExist, name);
   return {};
-}
-
-// The links to a font with this name, the usual fonts of the machine last.
-std::vector<QORUnicodeString> GetLinks(const QORUnicodeString& name) {
-  std::vector<QORUnicodeString> links;
-  const auto append = [&](const QORListValQORUnicodeString& list) {
-    for (int i = 1; i <= list.Size(); ++i) links.push_back(list[i]);
-  };
-  if (IsRecordingOrReplaying() && !QORFont::sTestFont) {
-    append(GetRecordReplayFallbackFonts());
-    return links;
-  }
-  QORUnicodeString lines;
-  if (QORFont::sTestFont) {
-    lines = ReadFontLinkData(name, GetRegSimulationFilePath().ConvertToChar());
-  } else {
-    ReadSystemFontLinks(name, lines);
-  }
-  for (int begin = 0, end; (end = lines.SearchSubString("\n", begin)) >= 0; begin = end + 1) {
-    links.push_back(lines.GetSubString(begin, end - begin));
-  }
-  if (!QORFont::sTestFont) append(GetFontLinkList(name));
-  return links;
-}
-
-// Fonts of this family and style whose files are named alike.
-std::vector<QOROpenTypeFont*> FindFontsInStyle(const QOROpenTypeFont& font, int bold, int italic) {
-  std::vector<QOROpenTypeFont*> result;
-  const QORUnicodeString family = GetFamily(font._fontIndex);
-  const std::string name = family.ConvertToChar();
-  const auto isSame = [](char a, char b) { return strncasecmp(&a, &b, 1) == 0; };
-  const auto common = static_cast<size_t>(
-      std::mismatch(name.begin(), name.end(), font._fontName.begin(), font._fontName.end(), isSame).first -
-      name.begin());
-  for (int i = 0; common > 0 && i < QORFont::sEnvFontCount; ++i) {
-    const std::string& file = QORFont::sEnvFontGenInfo[i].fontName;
-    if (strncasecmp(file.c_str(), name.c_str(), common) != 0) continue;
-    int isBold, isItalic;
-    QORFont::sGetFontStyle(i, isBold, isItalic);
-    if (isBold != bold || isItalic != italic || !GetFamily(i).Compare(family)) continue;
-    if (QOROpenTypeFont* const found = GetOpenTypeFont(file.c_str())) result.push_back(found);
-  }
-  return result;
 }
 
 }  // namespace
 
-std::vector<QOROpenTypeFont::LinkedFont> QOROpenTypeFont::FindLinkedFonts() const {
-  std::vector<LinkedFont> result;
-  int bold, italic;
-  sGetFontStyle(_fontIndex, bold, italic);
-  std::vector<QORUnicodeString> names = {_familyName};
-  for (size_t i = 0; i < names.size(); ++i) {
-    for (const QORUnicodeString& link : GetLinks(names[i])) {
-      QOROpenTypeFont* const font = GetFontPtrForName(names, link);
-      const auto isKnown = [&](const LinkedFont& known) { return known.font == font; };
-      if (!font || font == this || std::any_of(result.begin(), result.end(), isKnown)) continue;
-      int foundBold, foundItalic;
-      sGetFontStyle(font->_fontIndex, foundBold, foundItalic);
-      const bool wantsOther = (bold || italic) && (foundBold != bold || foundItalic != italic);
-      result.push_back(
-          {font, wantsOther ? FindFontsInStyle(*font, bold, italic) : std::vector<QOROpenTypeFont*>()});
-    }
+QOROpenTypeFont* QOROpenTypeFont::GetAssociatedFontForCodeChar(char16_t code, int& found) {
+  const QORVizFontCriticalSection lock;
+  found = 0;
+  const bool isPrivate = code >= 0xE000 && code <= 0xF8FF;
+  QOROpenTypeFont* font = isPrivate ? GetAssociatedTTEFont(code, found) : nullptr;
+  if (found != 0) return font;
+
+  Names names;
+  names.Append(familyName);
+  for (int cursor = 1; !font && cursor <= names.Size(); ++cursor) {
+    font = GetAssociatedFontForCodeChar(names, cursor, code, found);
+    if (!font) font = GetAssociatedFontForCodeCharInternal(names, cursor, code, found);
   }
-  return result;
+  const QORFontStyle style = GetFontStyle();
+  if (!font || style == QORFontStyleRegular || style == font->GetFontStyle()) return font;
+  int foundInStyle;
+  QOROpenTypeFont* const inStyle = GetSameStyleFont(font, (style & QORFontStyleBold) != 0,
+                                                    (style & QORFontStyleItalic) != 0, code, foundInStyle);
+  if (inStyle) found = foundInStyle;
+  return inStyle ? inStyle : font;
 }
 
-QOROpenTypeFont* QOROpenTypeFont::GetAssociatedFontForCodeChar(char16_t code, int& glyph) {
-  const QORVizFontCriticalSection lock;
-  const auto has = [&](const QOROpenTypeFont& font) {
-    glyph = font._sfnt.GetGlyphIndex(code);
-    return glyph > 0;
-  };
-  if (code >= 0xE000 && code <= 0xF8FF) {
-    // Characters that users made themselves.
-    QORListValQORUnicodeString files;
-    const bool isSimulated = IsRecordingOrReplaying() || sTestFont;
-    (isSimulated ? ReadEudcFontSimulation : ReadEudcFontSettings)(_familyName, files);
-    for (int i = 1; i <= files.Size(); ++i) {
-      QOROpenTypeFont* const font = files[i].IsEmpty() ? nullptr : GetOpenTypeFont(files[i].ConvertToChar());
-      if (font && has(*font) && !font->_sfnt.GetGlyphData(glyph).IsEmpty()) return font;
-    }
-    if (files.Size() > 0) {
-      glyph = 0;
-      return nullptr;
-    }
+QOROpenTypeFont* QOROpenTypeFont::GetAssociatedFontForCodeChar(Names& names, int cursor, char16_t code,
+                                                               int& found) {
+  QORUnicodeString value;
+  if (sTestFont) {
+    // Only machines with the fonts that the simulation names.
+    if (FindEntry("msgothic.ttc") < 0) return nullptr;
+    value = ReadFontLinkData(names[cursor], GetRegSimulationFilePath().ConvertToChar());
+  } else if (IsSessionRecorded()) {
+    return GetFontPtrFromValueString(names, GetRecordReplayFallbackFonts(), code, found);
+  } else {
+    ReadSystemFontLinks(names[cursor], value);
   }
-  if (!_linkedFonts) _linkedFonts = std::make_unique<std::vector<LinkedFont>>(FindLinkedFonts());
-  for (const LinkedFont& linked : *_linkedFonts) {
-    if (!has(*linked.font)) continue;
-    const int found = glyph;
-    for (QOROpenTypeFont* const font : linked.inStyle) {
-      if (has(*font)) return font;
-    }
-    glyph = found;
-    return linked.font;
+  return GetFontPtrFromValueString(names, value, code, found);
+}
+
+QOROpenTypeFont* QOROpenTypeFont::GetAssociatedFontForCodeCharInternal(Names& names, int cursor,
+                                                                       char16_t code, int& found) {
+  if (sTestFont || IsSessionRecorded()) return nullptr;
+  return GetFontPtrFromValueString(names, GetFontLinkList(names[cursor]), code, found);
+}
+
+QOROpenTypeFont* QOROpenTypeFont::GetFontPtrFromValueString(Names& names, const Names& entries, char16_t code,
+                                                            int& found) {
+  for (const QORUnicodeString& entry : entries) {
+    QOROpenTypeFont* const font = GetFontPtrForName(names, entry);
+    if (HasGlyph(font, code, found)) return font;
   }
   return nullptr;
+}
+
+// Each entry ends with a line feed or a null character.
+QOROpenTypeFont* QOROpenTypeFont::GetFontPtrFromValueString(Names& names, const QORUnicodeString& value,
+                                                            char16_t code, int& found) {
+  Names entries;
+  for (int begin = 0, end = 0; end < value.GetLengthInChar(); ++end) {
+    if (value[end] != u'\n' && value[end] != u'\0') continue;
+    entries.Append(value.GetSubString(begin, end - begin));
+    begin = end + 1;
+  }
+  return GetFontPtrFromValueString(names, entries, code, found);
+}
+
+QOROpenTypeFont* QOROpenTypeFont::GetFontPtrForName(Names& names, const QORUnicodeString& entry) {
+  auto link = linkedFonts.find(entry);
+  if (link == linkedFonts.end()) link = linkedFonts.emplace(entry, FollowLink(entry)).first;
+  QOROpenTypeFont* const font = link->second;
+  if (font && !names.Locate(font->familyName)) names.Append(font->familyName);
+  return font;
+}
+
+void QOROpenTypeFont::GetAllAssociatedTTEFonts(QORListValQORUnicodeString& names) const {
+  names.RemoveAll();
+  const bool isSimulated = IsSessionRecorded() || sTestFont;
+  (isSimulated ? ReadEudcFontSimulation : ReadEudcFontSettings)(familyName, names);
+}
+
+QOROpenTypeFont* QOROpenTypeFont::GetAssociatedTTEFont(char16_t code, int& found) const {
+  const QORVizFontCriticalSection lock;
+  Names names;
+  GetAllAssociatedTTEFonts(names);
+  found = 0;
+  for (const QORUnicodeString& name : names) {
+    QOROpenTypeFont* const font = GetFontOfEntry(FindEntry(name));
+    if (!font) continue;
+    // Such files have a glyph for every code, but most are empty.
+    if (HasGlyph(font, code, found) && QOROpenTypeGlyph(*font, code, found).GetContourCount() > 0)
+      return font;
+    found = -1;
+  }
+  return nullptr;
+}
+
+bool QOROpenTypeFont::CheckFontForFamilyAndStyle(const QORUnicodeString& family, int fontIndex, int bold,
+                                                 int italic) {
+  const FamilyAndStyle font(fontIndex);
+  return font.bold == bold && font.italic == italic && font.family.Compare(family);
+}
+
+QOROpenTypeFont* QOROpenTypeFont::GetRequiredFontForStyle(const QORUnicodeString& family,
+                                                          const QORUnicodeString& prefix, int bold,
+                                                          int italic, char16_t code, int& found) {
+  const QORVizFontCriticalSection lock;
+  found = 0;
+  const auto length = static_cast<size_t>(prefix.GetLengthInByte());
+  for (int i = 0; length > 0 && i < sEnvFontCount - _numProxyFontsInEnv; ++i) {
+    if (strncasecmp(sEnvFontGenInfo[i].fontName.c_str(), prefix.ConvertToChar(), length) != 0) continue;
+    QOROpenTypeFont* const font =
+        CheckFontForFamilyAndStyle(family, i, bold, italic) ? GetFontOfEntry(i) : nullptr;
+    if (HasGlyph(font, code, found)) return font;
+  }
+  return nullptr;
+}
+
+QOROpenTypeFont* QOROpenTypeFont::GetSameStyleFont(const QOROpenTypeFont* font, int bold, int italic,
+                                                   char16_t code, int& found) {
+  found = 0;
+  if (!font) return nullptr;
+  const QORUnicodeString family = FamilyAndStyle(font->_fontIndex).family;
+  return GetRequiredFontForStyle(family, GetCommonString(family, font->_fontName.c_str()), bold, italic, code,
+                                 found);
 }
 
 const char* QOROpenTypeFont::GetCharScript(char16_t code) {

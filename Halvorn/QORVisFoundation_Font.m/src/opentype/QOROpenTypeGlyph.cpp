@@ -2,58 +2,92 @@
 
 #include <algorithm>
 
+#include "System/QORGetEnv.h"
 #include "opentype/QOROpenTypeFont.h"
 
-QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, int glyphIndex, int detail)
-    : _font(font), _glyphIndex(static_cast<uint16_t>(glyphIndex)), _detail(static_cast<uint8_t>(detail)) {}
-
-QOROpenTypeGlyph::~QOROpenTypeGlyph() {
-  _PolylineResults.Free();
-  _TriangulationResults.Free();
+QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character, int glyphIndex)
+    : SfntGlyph(character), _Font(&font), _GlyphIndex(glyphIndex) {
+  CopyFontMetrics(font);
 }
 
-const QOROpenTypeGlyph::Metrics& QOROpenTypeGlyph::GetOpenTypeGlyphMetrics() {
-  if (_hasMetrics) return _metrics;
-  _hasMetrics = true;
-  const SfntFontData& data = _font.GetSfnt();
-  _metrics.advance = data.GetAdvanceWidth(_glyphIndex);
-  if (_font.isCFFTablePresent()) {
-    BuildOutline();
-  } else {
-    const SfntBytes header = data.GetGlyphHeader(_glyphIndex);
-    _metrics.top = header.I16(8);
-    _metrics.bottom = header.I16(4);
-  }
-  return _metrics;
+QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character)
+    : QOROpenTypeGlyph(font, character, font.GetSfnt().GetGlyphIndexFromCmapCache(character)) {
+  static const bool usesOtherFonts = !QORGetEnv("AlternateFontMode");
+  if (_GlyphIndex > 0 || character == 0 || !usesOtherFonts) return;
+  int found;
+  QOROpenTypeFont* const other = font.GetAssociatedFontForCodeChar(character, found);
+  if (!other) return;
+  _Font = other;
+  _GlyphIndex = found;
+  _FromAssociatedFont = true;
+  CopyFontMetrics(*other);
 }
 
-void QOROpenTypeGlyph::BuildOutline() {
-  if (_hasOutline) return;
-  _hasOutline = true;
-  static thread_local GlyphOutline outline;  // keeps its memory for the next glyph
-  _font.LoadOutline(_glyphIndex, outline);
-  FlattenOutlineContours(outline, _detail, _PolylineResults);
-  if (!outline.isCubic) return;
-  // The file doesn't tell the extent. A space is as high as it is wide, for texts in columns.
-  if (outline.points.empty()) _metrics.top = _font.GetSfnt().GetAdvanceWidth(_glyphIndex);
+HRESULT QOROpenTypeGlyph::LoadOutline(GlyphOutline& outline) {
+  const HRESULT result = _Font->LoadOutline(_GlyphIndex, outline);
+  _ContourCount = outline.GetContourCount();
+  _ComponentContourCounts = outline.componentContourCounts;
+  // A damaged glyph keeps its room.
+  _AdvanceWidth = SUCCEEDED(result) ? outline.advanceWidth : _Font->GetSfnt().GetAdvanceWidth(_GlyphIndex);
+  if (_Font->isCFFTablePresent() && !_MetricsReady) ComputeOutlineMetrics(outline);
+  return result;
+}
+
+// A space is as high as it is wide, for texts in columns.
+void QOROpenTypeGlyph::ComputeOutlineMetrics(const GlyphOutline& outline) {
   constexpr float limit = 32767;
+  float top = outline.points.empty() ? static_cast<float>(_AdvanceWidth) : 0, bottom = 0;
   for (const GlyphOutline::Point& point : outline.points) {
-    const int y = static_cast<int>(std::clamp(point.y, -limit, limit));
-    _metrics.top = std::max(_metrics.top, y);
-    _metrics.bottom = std::min(_metrics.bottom, y);
+    top = std::max(top, point.y);
+    bottom = std::min(bottom, point.y);
+  }
+  _YMax = static_cast<int>(std::min(top, limit));
+  _YMin = static_cast<int>(std::max(bottom, -limit));
+  _MetricsReady = true;
+}
+
+void QOROpenTypeGlyph::ReadGlyfMetrics(const SfntFontData& data) {
+  data.ReadGlyphYBounds(_GlyphIndex, _YMax, _YMin);
+  _AdvanceWidth = data.GetAdvanceWidth(_GlyphIndex);
+  // A composite glyph may take the advance of one of its parts.
+  if (GlyphOutline outline; data.GetGlyphData(_GlyphIndex).I16(0) < 0) LoadOutline(outline);
+  _MetricsReady = true;
+}
+
+void QOROpenTypeGlyph::ReadMetrics(const SfntFontData& data) {
+  if (_Font->isCFFTablePresent()) {
+    GetGlyphPolylineList();  // only the outline tells them, and what is measured will be shown
+  } else {
+    ReadGlyfMetrics(data);
   }
 }
 
-const QOR2DGeomTextPolylineList& QOROpenTypeGlyph::GetGlyphPolylineList() {
-  BuildOutline();
-  return _PolylineResults;
+QOROpenTypeGlyph::Metrics QOROpenTypeGlyph::GetOpenTypeGlyphMetrics() {
+  if (!_MetricsReady) ReadMetrics(_Font->GetSfnt());
+  return {_YMax, _YMin, _AdvanceWidth};
 }
 
-const QOR2DGeomTextTriPrimitiveList& QOROpenTypeGlyph::GetGlyphTriPrimitiveList() {
-  QOR2DGeomTextTriPrimitiveList& list = _TriangulationResults;
-  const QOR2DGeomTextPolylineList& lines = GetGlyphPolylineList();
-  if (list.primitiveCount == 0 && lines.polylineCount > 0) {
-    list.Fill(lines.points, lines.polylineCount, lines.polylinePointCounts);
+HRESULT QOROpenTypeGlyph::GetOpenTypeGlyphMetricsFromFile(FILE* file, Metrics& metrics) {
+  if (!_MetricsReady) {
+    SfntFontData data;
+    if (FAILED(data.LoadSfntHeaders(file, _Font->GetFontFaceOffset()))) return E_FAIL;
+    ReadMetrics(data);
   }
-  return list;
+  metrics = GetOpenTypeGlyphMetrics();
+  return S_OK;
+}
+
+int QOROpenTypeGlyph::GetContourCount() {
+  if (_ContourCount < 0) GetGlyphPolylineList();
+  return _ContourCount;
+}
+
+void QOROpenTypeGlyph::GetGlyphCompositeData(int& isComposite, int& componentCount,
+                                             QORRawCollint& contourCounts) {
+  const int contourCount = GetContourCount();
+  isComposite = !_ComponentContourCounts.empty();
+  contourCounts.RemoveAll();
+  for (const int count : _ComponentContourCounts) contourCounts.Append(count);
+  if (!isComposite) contourCounts.Append(contourCount);
+  componentCount = contourCounts.Size();
 }

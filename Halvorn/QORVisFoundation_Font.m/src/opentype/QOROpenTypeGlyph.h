@@ -1,45 +1,56 @@
 #pragma once
 
-#include <cstdint>
+#include <cstdio>
 
-#include "fonts/QOR2DGeomText.h"
+#include "opentype/SfntGlyph.h"
 
 class QOROpenTypeFont;
+class SfntFontData;
 
-// A character of an OpenType font with its shapes, which are made when they are first asked for. The glyph
-// may belong to another font that helps out.
-class QOR_EXPORT QOROpenTypeGlyph {
+// A character of an OpenType font. Its glyph may belong to another font that helps out.
+class QOR_EXPORT QOROpenTypeGlyph : public SfntGlyph {
  public:
-  // A curve of the outline becomes `detail` lines.
-  QOROpenTypeGlyph(QOROpenTypeFont& font, int glyphIndex, int detail);
-  ~QOROpenTypeGlyph();
-  QOROpenTypeGlyph(const QOROpenTypeGlyph&) = delete;
-  QOROpenTypeGlyph& operator=(const QOROpenTypeGlyph&) = delete;
+  // Other fonts don't help out while the variable AlternateFontMode is set.
+  QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character);
+  // A glyph that is known already.
+  QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character, int glyphIndex);
 
-  QOROpenTypeFont& GetFont() const { return _font; }
-  // 0 is the sign for missing characters.
-  int GetGlyphIndex() const { return _glyphIndex; }
+  char16_t GetGlyphCodeChar() const { return code; }
+  QOROpenTypeFont& GetFont() const { return *_Font; }
+  bool IsFromAssociatedFont() const { return _FromAssociatedFont; }
+  // In that font. 0 is the sign for missing characters.
+  int GetGlyphIndex() const { return _GlyphIndex; }
+
+  float GetGlyphTessellationFactor() const { return _TessellationFactor; }
+  void SetGlyphTessellationFactor(float factor) { SetTessellationFactor(factor); }
 
   struct Metrics {
     int top = 0, bottom = 0;
     int advance = 0;  // to the next character
   };
   // Cubic outlines reach to the base line.
-  const Metrics& GetOpenTypeGlyphMetrics();
+  Metrics GetOpenTypeGlyphMetrics();
+  // The same for a caller who holds the file of the glyph's font open.
+  HRESULT GetOpenTypeGlyphMetricsFromFile(FILE* file, Metrics& metrics);
 
-  // The outline as closed lines. A space has none, and a damaged glyph neither.
-  const QOR2DGeomTextPolylineList& GetGlyphPolylineList();
-  // Its inside; empty without a graphics driver.
-  const QOR2DGeomTextTriPrimitiveList& GetGlyphTriPrimitiveList();
+  // Of GlyphOutlinePoint. The points belong to the glyph.
+  QORRawCollPV GetGlyphOutlinePoints() { return GetPoints(GlyphOutlinePoint::OpenType); }
+  // The contours of each part that the glyph is put together from; a simple glyph is one part.
+  void GetGlyphCompositeData(int& isComposite, int& componentCount, QORRawCollint& contourCounts);
+  int GetContourCount();
 
  private:
-  void BuildOutline();
+  HRESULT LoadOutline(GlyphOutline& outline) override;
+  void ReadMetrics(const SfntFontData& data);
+  void ReadGlyfMetrics(const SfntFontData& data);
+  void ComputeOutlineMetrics(const GlyphOutline& outline);
 
-  QOROpenTypeFont& _font;
-  uint16_t _glyphIndex;
-  uint8_t _detail;
-  bool _hasMetrics = false, _hasOutline = false;
-  Metrics _metrics;
-  QOR2DGeomTextPolylineList _PolylineResults;
-  QOR2DGeomTextTriPrimitiveList _TriangulationResults;
+  QOROpenTypeFont* _Font;
+  int _GlyphIndex;
+  bool _FromAssociatedFont = false;
+
+  bool _MetricsReady = false;
+  int _YMax = 0, _YMin = 0, _AdvanceWidth = 0;
+  int _ContourCount = -1;  // until the outline was read
+  std::vector<int> _ComponentContourCounts;
 };

@@ -2,18 +2,19 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdio>
+#include <memory>
 
 #include "System/QORExport.h"
 #include "System/QORSysTypes.h"
-#include "opentype/SfntBytes.h"
+#include "fonts/QORFontMetrics.h"
+#include "opentype/CharacterMap.h"
+#include "opentype/GlyphSets.h"
 
-struct QORFontHorHeader;
-struct QORFontNames;
-struct QORFontPanose;
-struct QORFontPostScriptInfo;
-struct QORFontVerHeader;
+class GposRecord;
+struct GPOSInfo;
 
-// The tables of a font file that are read here.
+// The tables of a font file that are known here.
 enum SfntTable : int32_t {
   SfntCFF,
   SfntCmap,
@@ -33,7 +34,7 @@ enum SfntTable : int32_t {
   SfntPost,
   SfntVhea,
   SfntVmtx,
-  SfntTableCount
+  SfntTableCount  // any other table
 };
 
 // Metrics of texts, in font units.
@@ -48,68 +49,143 @@ struct OTFMetricsStruct {
 };
 using TTFMetricsStruct = OTFMetricsStruct;
 
-// A TrueType or OpenType file, or one font of a collection. The file stays mapped into memory and every
-// question is answered from its tables: nothing is read ahead, and several threads may ask. Damaged tables
-// count as short or missing ones.
+// How far a glyph moves the pen, and the room at its left or its top.
+struct SfntLongMetric {
+  uint16_t advance;
+  int16_t sideBearing;
+};
+
+// What a glyph in "glyf" starts with.
+struct SfntGlyphHeader {
+  int16_t numberOfContours;  // -1 for a glyph that is put together from others
+  int16_t xMin, yMin, xMax, yMax;
+};
+
+struct SfntKernPair {
+  uint16_t left, right;  // glyphs
+  int16_t value;
+};
+
+// A TrueType or OpenType file, or one font of a collection. Loading reads the small headers; arrays and
+// outlines stay where they are in the file, which is mapped into memory. Several threads may ask a loaded
+// font. Damaged tables count as short or missing ones.
 //
 // What answers a HRESULT gives E_FAIL when a table is missing, and then keeps what it could fill.
 class QOR_EXPORT SfntFontData {
  public:
-  SfntFontData() = default;
+  SfntFontData();
   ~SfntFontData();
   SfntFontData(const SfntFontData&) = delete;
   SfntFontData& operator=(const SfntFontData&) = delete;
 
   // The offset is that of the font's table directory. Only the first call that succeeds counts.
   HRESULT LoadSfntFontFile(const char* path, uint32_t faceOffset);
-  bool IsSfntLoaded() const { return _file != nullptr; }
-  bool HasSfntTable(SfntTable table) const { return !_tables[table].IsEmpty(); }
-  const SfntBytes& GetTable(SfntTable table) const { return _tables[table]; }
+  // The stream may be closed afterwards; its position stays.
+  HRESULT LoadSfntTableDirectory(FILE* stream, uint32_t faceOffset);
+  // For a few questions to a file: without what places pairs of glyphs, which takes most of the time.
+  HRESULT LoadSfntHeaders(FILE* stream, uint32_t faceOffset);
+  bool IsSfntLoaded() const { return loaded; }
 
-  int GetUnitsPerEm() const { return GetTable(SfntHead).U16(18); }
-  int GetNumGlyphs() const { return _numGlyphs; }
+  bool HasSfntTable(SfntTable table) const { return table < SfntTableCount && !tables[table].IsEmpty(); }
+  const SfntBytes& GetTable(SfntTable table) const { return tables[table]; }
+  // From the start of the file.
+  HRESULT GetSfntTableOffset(SfntTable table, uint32_t& offset) const;
 
-  // The glyph of a character, or 0.
-  int GetGlyphIndex(char16_t code) const;
-  // 'b' base, 'l' ligature, 'm' mark, 'c' component of a ligature, or 0.
-  char GetGdefGlyphClass(int glyph) const;
-  // From the "kern" table.
-  int GetKernPairValue(int left, int right) const;
-
-  // Of a glyph, from "glyf": empty for a space.
-  SfntBytes GetGlyphData(int glyph) const;
-  // Number of contours, then left, bottom, right and top. A space has those of the glyph behind it, whose
-  // height it takes in a column.
-  SfntBytes GetGlyphHeader(int glyph) const;
-  uint16_t GetAdvanceWidth(int glyph) const { return GetLongMetric(SfntHhea, SfntHmtx, glyph).U16(0); }
-  // Advance and the bearing at the glyph's left or top; empty without such metrics.
-  SfntBytes GetHorMetric(int glyph) const { return GetLongMetric(SfntHhea, SfntHmtx, glyph); }
-  SfntBytes GetVerMetric(int glyph) const { return GetLongMetric(SfntVhea, SfntVmtx, glyph); }
-  HRESULT ReadGlyphExtentAndAdvance(int glyph, int& top, int& bottom, int& advance) const;
-
+  // The font as a whole.
+  int GetUnitsPerEm() const { return unitsPerEm; }
+  int GetNumGlyphs() const { return numGlyphs; }
   HRESULT ReadHorizontalHeader(QORFontHorHeader& header) const;
   HRESULT ReadVerticalHeader(QORFontVerHeader& header) const;
   // Ascent and descent are those of columns if that is wanted and the font has a "vhea" table. Nearly every
   // font of today lacks the "PCLT" table, which comes last.
   HRESULT ReadFontMetricsFields(OTFMetricsStruct& metrics, bool vertical) const;
-  HRESULT ReadOS2WeightWidth(int& weight, int& width) const;
-  HRESULT ReadPanose(QORFontPanose& panose) const;
+  // Four words tell which blocks of characters the font covers.
+  HRESULT ReadOS2WeightWidth(int& weight, int& width, uint32_t* unicodeRange = nullptr) const;
+  HRESULT ReadPanose(QORFontPanose& values) const;
   HRESULT ReadPostScriptInfo(QORFontPostScriptInfo& info) const;
-  // The English names for Windows.
-  HRESULT ReadNameTableStrings(QORFontNames& names) const;
+  // The English names for Windows; with `anyPlatform` those for other systems where they are missing.
+  HRESULT ReadNameTableStrings(QORFontNames& names, bool anyPlatform = false) const;
+
+  // The glyph of a character, or 0.
+  int GetGlyphIndexFromCmapCache(char16_t code) const;
+  // Of the characters from `first` to before `last`, each at the place of its code; a symbol at that of its
+  // low byte. The places of missing characters stay as they are.
+  HRESULT GetGlyphIndicesForRange(int* glyphs, unsigned first, unsigned last) const;
+
+  // Metrics of glyphs. The glyphs behind the last long metric share its advance.
+  uint16_t GetNumberOfHMetrics() const { return static_cast<uint16_t>(hMetrics.GetCount()); }
+  uint16_t GetNumOfLongVerMetrics() const { return static_cast<uint16_t>(vMetrics.GetCount()); }
+  HRESULT ReadLongHorMetric(int glyph, SfntLongMetric& metric) const;
+  HRESULT ReadLongVerMetric(int glyph, SfntLongMetric& metric) const;
+  uint16_t GetAdvanceWidth(int glyph) const;
   // Of all glyphs. The caller frees the array with delete[], also after a failure.
   HRESULT ReadAdvanceWidths(uint16_t& count, int32_t*& widths) const;
 
- private:
-  void ReadDirectory(const SfntBytes& file, uint32_t offset);
-  void FindCharacterMap();
-  bool GetGlyphOffsets(int glyph, uint32_t& begin, uint32_t& end) const;
-  SfntBytes GetLongMetric(SfntTable header, SfntTable metrics, int glyph) const;
+  // Glyphs in "glyf". A space has no data, and the bounds of the glyph behind it, whose height it takes in a
+  // column.
+  SfntBytes GetGlyphData(int glyph) const;
+  HRESULT ReadGlyphXBounds(int glyph, int& xMax, int& xMin) const;
+  HRESULT ReadGlyphYBounds(int glyph, int& yMax, int& yMin) const;
+  HRESULT ReadGlyphExtentAndAdvance(int glyph, int& top, int& bottom, int& advance) const;
 
-  void* _file = nullptr;
-  size_t _fileSize = 0;
-  std::array<SfntBytes, SfntTableCount> _tables;
-  SfntBytes _characterMap;
-  bool _isSymbolFont = false;
-  uint16_t _numGlyphs = 0;
+  // Pairs of characters.
+  //
+  // 'b' base, 'l' ligature, 'm' mark, 'c' component of a ligature; E_FAIL for a character without class.
+  HRESULT GetGdefGlyphClass(char16_t code, char& letter) const;
+  // From the "kern" table.
+  int GetKernPairValue(char16_t left, char16_t right) const;
+  const SfntArray<SfntKernPair>& GetKernPairs() const { return kernPairs; }
+  // From the "GPOS" table; see GposRecord::PositionPair.
+  HRESULT GetLoadedGPOSInfo(char16_t first, char16_t second, GPOSInfo& firstAdjust, GPOSInfo& secondAdjust,
+                            const char* scriptTag, bool& markAttachment) const;
+
+ private:
+  void ReadDirectory(uint32_t faceOffset);
+  void ReadHeadFields();
+  void ReadCmapTable();
+  void ReadLocaTable();
+  void ReadHmtxTable();
+  void ReadVmtxTable();
+  void ReadOS2Fields();
+  void ReadPostFields();
+  void ReadNameTableRecords();
+  void ReadKernPairs();
+
+  // Where a glyph starts in "glyf"; one more entry ends the last glyph.
+  bool ReadLocaEntry(int glyph, uint32_t& offset) const;
+  bool ReadGlyphHeader(int glyph, SfntGlyphHeader& header) const;
+
+  struct NameRecord {
+    uint16_t platformID, encodingID, languageID, nameID, length, offset;
+  };
+
+  SfntBytes file;  // mapped
+  bool loaded = false;
+  std::array<SfntBytes, SfntTableCount> tables;
+
+  uint16_t numGlyphs = 0, unitsPerEm = 0;
+  CharacterMap cmap;
+  // One of them, as indexToLocFormat says. Short entries count pairs of bytes.
+  SfntArray<uint16_t> locaShort;
+  SfntArray<uint32_t> locaLong;
+
+  int16_t ascender = 0, descender = 0, lineGap = 0;
+  SfntArray<SfntLongMetric> hMetrics;
+  int16_t vertTypoAscender = 0, vertTypoDescender = 0;
+  SfntArray<SfntLongMetric> vMetrics;
+
+  uint16_t xAvgCharWidth = 0, usWeightClass = 0, usWidthClass = 0;
+  std::array<uint32_t, 4> ulUnicodeRange{};
+  uint16_t fsSelection = 0, usFirstCharIndex = 0, usLastCharIndex = 0;
+  int16_t usWinAscent = 0, usWinDescent = 0;
+  uint16_t pcltPitch = 0;
+  QORFontPostScriptInfo post;
+
+  SfntArray<NameRecord> nameRecords;
+  SfntBytes nameTexts;
+
+  ClassDefinition glyphClassDef;
+  SfntArray<SfntKernPair> kernPairs;
+  bool areKernPairsSorted = true;
+  std::unique_ptr<GposRecord> gpos;  // null when the font has nothing of use there
 };

@@ -42,7 +42,9 @@ enum EscapedOperator : uint8_t { HFlex = 34, Flex = 35, HFlex1 = 36, Flex1 = 37 
 class Interpreter {
  public:
   Interpreter(const CffFont& font, int glyph, GlyphOutline& outline)
-      : _outline(outline), _localSubrs(font.GetLocalSubrs(glyph)), _globalSubrs(font.GetGlobalSubrs()) {}
+      : _outline(outline), _private(font.GetPrivateDict(glyph)), _globalSubrs(font.GetGlobalSubrs()) {
+    _outline.advanceWidth = std::max(_private.defaultWidthX, 0);
+  }
 
   bool Run(const SfntBytes& code, int depth = 0);
   void EndContour() {
@@ -52,36 +54,38 @@ class Interpreter {
 
  private:
   bool Call(const CffIndex& subroutines, int depth);
+  void TakeWidth(uint8_t operation);
   void Execute(uint8_t operation);
+  void Draw(uint8_t operation);
   void ExecuteEscaped(uint8_t operation);
 
   void Push(float value) {
-    if (_count < std::size(_stack)) _stack[_count++] = value;
+    if (_ArgCount < std::size(_ArgStack)) _ArgStack[_ArgCount++] = value;
   }
-  void Add(bool isOnCurve) { _outline.points.push_back({_x, _y, isOnCurve}); }
+  void Add(bool isOnCurve) { _outline.points.push_back({_CurrentPoint.x, _CurrentPoint.y, isOnCurve}); }
   void MoveTo(float dx, float dy) {
     EndContour();
     _isOpen = true;
     LineTo(dx, dy);
   }
   void LineTo(float dx, float dy) {
-    _x += dx, _y += dy;
+    _CurrentPoint.x += dx, _CurrentPoint.y += dy;
     Add(true);
   }
   void CurveTo(float dx1, float dy1, float dx2, float dy2, float dx3, float dy3) {
-    _x += dx1, _y += dy1;
+    _CurrentPoint.x += dx1, _CurrentPoint.y += dy1;
     Add(false);
-    _x += dx2, _y += dy2;
+    _CurrentPoint.x += dx2, _CurrentPoint.y += dy2;
     Add(false);
     LineTo(dx3, dy3);
   }
   // Lines and curves up to an argument; answer the first one that is left.
   size_t DrawLines(size_t i, size_t end) {
-    for (; i + 2 <= end; i += 2) LineTo(_stack[i], _stack[i + 1]);
+    for (; i + 2 <= end; i += 2) LineTo(_ArgStack[i], _ArgStack[i + 1]);
     return i;
   }
   size_t DrawCurves(size_t i, size_t end) {
-    const float* const a = _stack;
+    const float* const a = _ArgStack;
     for (; i + 6 <= end; i += 6) CurveTo(a[i], a[i + 1], a[i + 2], a[i + 3], a[i + 4], a[i + 5]);
     return i;
   }
@@ -90,13 +94,16 @@ class Interpreter {
   void DrawParallelCurves(bool isHorizontal);
 
   GlyphOutline& _outline;
-  const CffIndex &_localSubrs, &_globalSubrs;
-  float _stack[48];
-  size_t _count = 0;
-  size_t _stemCount = 0;
+  const CffPrivateDict& _private;
+  const CffIndex& _globalSubrs;
+  float _ArgStack[48];
+  size_t _ArgCount = 0;
+  size_t _StemHintCount = 0;
   size_t _bytesLeft = MaxBytes;
-  float _x = 0, _y = 0;
-  bool _isOpen = false, _isDone = false;
+  struct {
+    float x = 0, y = 0;
+  } _CurrentPoint;
+  bool _isWidthTaken = false, _isOpen = false, _isDone = false;
 };
 
 bool Interpreter::Run(const SfntBytes& code, int depth) {
@@ -122,7 +129,7 @@ bool Interpreter::Run(const SfntBytes& code, int depth) {
       Push(SfntBytes(next, 2).I16(0));
       next += 2;
     } else if (byte == CallSubr || byte == CallGSubr) {
-      if (!Call(byte == CallSubr ? _localSubrs : _globalSubrs, depth + 1)) return false;
+      if (!Call(byte == CallSubr ? _private.localSubrs : _globalSubrs, depth + 1)) return false;
     } else if (byte == Return) {
       break;
     } else {
@@ -132,24 +139,32 @@ bool Interpreter::Run(const SfntBytes& code, int depth) {
       } else {
         Execute(byte);
       }
-      if (byte == HintMask || byte == CntrMask) next += std::min<ptrdiff_t>(left, (_stemCount + 7) / 8);
-      _count = 0;
+      if (byte == HintMask || byte == CntrMask) next += std::min<ptrdiff_t>(left, (_StemHintCount + 7) / 8);
+      _ArgCount = 0;
     }
   }
   return true;
 }
 
 bool Interpreter::Call(const CffIndex& subroutines, int depth) {
-  if (_count == 0) return true;
+  if (_ArgCount == 0) return true;
   const size_t count = subroutines.GetCount();
   const int bias = count < 1240 ? 107 : count < 33900 ? 1131 : 32768;
-  const int number = static_cast<int>(_stack[--_count]) + bias;
+  const int number = static_cast<int>(_ArgStack[--_ArgCount]) + bias;
   return number < 0 || Run(subroutines[static_cast<size_t>(number)], depth);
 }
 
+// The first operator of a program may have one argument too many.
+void Interpreter::TakeWidth(uint8_t operation) {
+  _isWidthTaken = true;
+  const bool takesOne = operation == HMoveTo || operation == VMoveTo;
+  if (takesOne ? _ArgCount < 2 : _ArgCount % 2 == 0) return;
+  _outline.advanceWidth = std::max(_private.nominalWidthX + static_cast<int>(_ArgStack[0]), 0);
+}
+
 void Interpreter::Execute(uint8_t operation) {
-  // The first of too many arguments is the glyph's width, which "hmtx" gives as well.
-  const float* const last = _stack + _count;
+  if (!_isWidthTaken) TakeWidth(operation);
+  const float* const last = _ArgStack + _ArgCount;
   switch (operation) {
     case HStem:
     case VStem:
@@ -157,38 +172,42 @@ void Interpreter::Execute(uint8_t operation) {
     case VStemHM:
     case HintMask:
     case CntrMask:
-      _stemCount += _count / 2;
+      _StemHintCount += _ArgCount / 2;
       return;
     case RMoveTo:
-      if (_count >= 2) MoveTo(last[-2], last[-1]);
+      if (_ArgCount >= 2) MoveTo(last[-2], last[-1]);
       return;
     case HMoveTo:
-      if (_count >= 1) MoveTo(last[-1], 0);
+      if (_ArgCount >= 1) MoveTo(last[-1], 0);
       return;
     case VMoveTo:
-      if (_count >= 1) MoveTo(0, last[-1]);
+      if (_ArgCount >= 1) MoveTo(0, last[-1]);
       return;
     case EndChar:
       _isDone = true;
       return;
+    default:
+      if (_isOpen) Draw(operation);
   }
-  if (!_isOpen) return;
+}
+
+void Interpreter::Draw(uint8_t operation) {
   switch (operation) {
     case RLineTo:
-      DrawLines(0, _count);
+      if (_ArgCount % 2 == 0) DrawLines(0, _ArgCount);
       break;
     case HLineTo:
     case VLineTo:
       DrawAlternatingLines(operation == HLineTo);
       break;
     case RRCurveTo:
-      DrawCurves(0, _count);
+      if (_ArgCount % 6 == 0) DrawCurves(0, _ArgCount);
       break;
     case RCurveLine:
-      if (_count >= 8) DrawLines(DrawCurves(0, _count - 2), _count);
+      if (_ArgCount >= 8) DrawLines(DrawCurves(0, _ArgCount - 2), _ArgCount);
       break;
     case RLineCurve:
-      if (_count >= 8) DrawCurves(DrawLines(0, _count - 6), _count);
+      if (_ArgCount >= 8 && _ArgCount % 2 == 0) DrawCurves(DrawLines(0, _ArgCount - 6), _ArgCount);
       break;
     case HHCurveTo:
     case VVCurveTo:
@@ -202,43 +221,43 @@ void Interpreter::Execute(uint8_t operation) {
 }
 
 void Interpreter::DrawAlternatingLines(bool isHorizontal) {
-  for (size_t i = 0; i < _count; ++i, isHorizontal = !isHorizontal) {
-    isHorizontal ? LineTo(_stack[i], 0) : LineTo(0, _stack[i]);
+  for (size_t i = 0; i < _ArgCount; ++i, isHorizontal = !isHorizontal) {
+    isHorizontal ? LineTo(_ArgStack[i], 0) : LineTo(0, _ArgStack[i]);
   }
 }
 
 // Curves that start and end in the same direction; only the first may start with a step aside.
 void Interpreter::DrawParallelCurves(bool isHorizontal) {
-  size_t i = _count % 2;
-  float aside = i ? _stack[0] : 0;
-  for (; i + 4 <= _count; i += 4, aside = 0) {
-    const float* const a = _stack + i;
+  size_t i = _ArgCount % 2;
+  float aside = i ? _ArgStack[0] : 0;
+  for (; i + 4 <= _ArgCount; i += 4, aside = 0) {
+    const float* const a = _ArgStack + i;
     isHorizontal ? CurveTo(a[0], aside, a[1], a[2], a[3], 0) : CurveTo(aside, a[0], a[1], a[2], 0, a[3]);
   }
 }
 
 // Curves that turn: each starts in the direction in which the one before it ended.
 void Interpreter::DrawAlternatingCurves(bool isHorizontal) {
-  for (size_t i = 0; i + 4 <= _count; i += 4, isHorizontal = !isHorizontal) {
-    const float* const a = _stack + i;
-    const float aside = i + 5 == _count ? a[4] : 0;
+  for (size_t i = 0; i + 4 <= _ArgCount; i += 4, isHorizontal = !isHorizontal) {
+    const float* const a = _ArgStack + i;
+    const float aside = i + 5 == _ArgCount ? a[4] : 0;
     isHorizontal ? CurveTo(a[0], 0, a[1], a[2], aside, a[3]) : CurveTo(0, a[0], a[1], a[2], a[3], aside);
   }
 }
 
 // Two curves that may be drawn as a line where pixels are large.
 void Interpreter::ExecuteEscaped(uint8_t operation) {
-  const float* const a = _stack;
+  const float* const a = _ArgStack;
   if (!_isOpen) return;
-  if (operation == HFlex && _count >= 7) {
+  if (operation == HFlex && _ArgCount >= 7) {
     CurveTo(a[0], 0, a[1], a[2], a[3], 0);
     CurveTo(a[4], 0, a[5], -a[2], a[6], 0);
-  } else if (operation == Flex && _count >= 12) {
+  } else if (operation == Flex && _ArgCount >= 12) {
     DrawCurves(0, 12);
-  } else if (operation == HFlex1 && _count >= 9) {
+  } else if (operation == HFlex1 && _ArgCount >= 9) {
     CurveTo(a[0], a[1], a[2], a[3], a[4], 0);
     CurveTo(a[5], 0, a[6], a[7], a[8], -(a[1] + a[3] + a[7]));
-  } else if (operation == Flex1 && _count >= 11) {
+  } else if (operation == Flex1 && _ArgCount >= 11) {
     const float dx = a[0] + a[2] + a[4] + a[6] + a[8], dy = a[1] + a[3] + a[5] + a[7] + a[9];
     const bool isHorizontal = std::abs(dx) > std::abs(dy);
     DrawCurves(0, 6);
@@ -248,15 +267,15 @@ void Interpreter::ExecuteEscaped(uint8_t operation) {
 
 }  // namespace
 
-bool InterpretType2CharString(const CffFont& font, int glyph, GlyphOutline& outline) {
+HRESULT InterpretType2CharString(const CffFont& font, int glyph, GlyphOutline& outline) {
   outline.Clear();
   outline.isCubic = true;
   const SfntBytes code = font.GetCharString(glyph);
   Interpreter interpreter(font, glyph, outline);
-  if (!code.IsEmpty() && interpreter.Run(code)) {
+  if (!code.IsEmpty() && interpreter.Run(code) && outline.points.size() <= MaxPoints) {
     interpreter.EndContour();
-    return true;
+    return S_OK;
   }
   outline.Clear();
-  return false;
+  return E_FAIL;
 }

@@ -1,66 +1,57 @@
 #include "outlines/QORTrueTypeCollectionFont.h"
 
+#include <algorithm>
 #include <charconv>
-#include <cstring>
+#include <map>
+#include <string_view>
 
+#include "System/QORFiles.h"
 #include "fonts/QORFontResourceError.h"
+#include "fonts/QORVizFontCriticalSection.h"
 
 QORImplementClass(QORTrueTypeCollectionFont, QOROpenTypeFont);
 
 namespace {
 
-// Tag, version, number of fonts, then the offset of each.
-constexpr size_t HeaderSize = 12;
-
-struct FileCloser {
-  void operator()(FILE* file) const { fclose(file); }
-};
-using File = std::unique_ptr<FILE, FileCloser>;
-
-// Reads the number at an offset; 0 beyond the end.
-uint32_t ReadNumber(FILE* file, size_t offset) {
-  unsigned char bytes[4];
-  if (fseek(file, static_cast<long>(offset), SEEK_SET) != 0 || fread(bytes, sizeof(bytes), 1, file) != 1)
-    return 0;
-  return SfntBytes(bytes, sizeof(bytes)).U32(0);
-}
-
-File Open(const std::string& path) {
-  File file(fopen(path.c_str(), "rb"));
-  if (!file) QORThrowFontError(FoInNotReadable, path.c_str());
-  return file;
-}
-
-bool IsCollection(FILE* file) {
-  constexpr uint32_t tag = 0x74746366;  // "ttcf"
-  return ReadNumber(file, 0) == tag;
+// Where the fonts of a file start; none for a damaged header, which may say anything.
+std::vector<uint32_t> ReadFontOffsets(const char* path) {
+  constexpr size_t headerSize = 12, maxCount = 1000;  // tag, version, count; then the offsets
+  const QORFileHolder file(QOROpenFile(path, "rb"));
+  if (!file) QORThrowFontError(FoInNotReadable, path);
+  unsigned char bytes[headerSize + 4 * maxCount];
+  const SfntBytes header(bytes, fread(bytes, 1, sizeof(bytes), file.get()));
+  if (header.Has(0, 4) && header.U32(0) != MakeSfntTag("ttcf")) return {0};
+  const size_t numFonts = header.U32(8);
+  if (!header.Has(headerSize, 4 * numFonts)) return {};
+  std::vector<uint32_t> offsets(numFonts);
+  for (size_t i = 0; i < numFonts; ++i) offsets[i] = header.U32(headerSize + 4 * i);
+  return offsets;
 }
 
 }  // namespace
 
-int QORTrueTypeCollectionFont::sGetEmbeddedFontCount(const std::string& path) {
-  const File file = Open(path);
-  if (!IsCollection(file.get())) return 1;
-  constexpr uint32_t maxCount = 1000;  // a damaged file may say anything
-  const uint32_t count = ReadNumber(file.get(), 8);
-  return count <= maxCount ? static_cast<int>(count) : 0;
+int QORTrueTypeCollectionFont::sGetEmbeddedFontCount(const char* path) {
+  if (!path || !*path) return 0;
+  const QORVizFontCriticalSection lock;
+  static auto& counts = *new std::map<std::string, int>;
+  auto known = counts.find(path);
+  if (known == counts.end()) known = counts.emplace(path, ReadFontOffsets(path).size()).first;
+  return known->second;
 }
 
-uint32_t QORTrueTypeCollectionFont::sGetFontOffset(const std::string& name, const std::string& path) {
-  const File file = Open(path);
-  if (!IsCollection(file.get())) return 0;
-  uint32_t number = 0;
-  if (const size_t position = name.rfind('_'); position != name.npos) {
-    std::from_chars(name.data() + position + 1, name.data() + name.size(), number);
+uint32_t QORTrueTypeCollectionFont::sGetFontOffset(const char* name, const char* path) {
+  if (!name || !path) return 0;
+  const std::vector<uint32_t> offsets = ReadFontOffsets(path);
+  const std::string_view text = name;
+  size_t number = 0;
+  if (const size_t position = text.rfind('_'); position != text.npos) {
+    std::from_chars(name + position + 1, name + text.size(), number);
   }
-  if (number >= ReadNumber(file.get(), 8)) number = 0;
-  return ReadNumber(file.get(), HeaderSize + 4 * size_t{number});
+  return offsets.empty() ? 0 : offsets[number < offsets.size() ? number : 0];
 }
 
-int QORTrueTypeCollectionFont::sGetFontNumber(const std::string& path, uint32_t offset) {
-  const int count = sGetEmbeddedFontCount(path);
-  const File file = Open(path);
-  for (int i = 0; i < count; ++i)
-    if (ReadNumber(file.get(), HeaderSize + 4 * static_cast<size_t>(i)) == offset) return i;
-  return 0;
+int QORTrueTypeCollectionFont::sGetFontNumber(const char* path, uint32_t offset) {
+  const std::vector<uint32_t> offsets = ReadFontOffsets(path);
+  const auto found = std::ranges::find(offsets, offset);
+  return found == offsets.end() ? 0 : static_cast<int>(found - offsets.begin());
 }

@@ -1,35 +1,45 @@
 #include "outlines/QORTrueTypeFont.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <cmath>
 
 QORImplementClass(QORTrueTypeFont, QORFont);
 
-QORTrueTypeFont::QORTrueTypeFont(int fontIndex) : QOROutlineFont(fontIndex), _openType(fontIndex) {
+constinit EnvTrueTypeFontGeneralInformationType* QORTrueTypeFont::sEnvTrueTypeFontGenInfo = nullptr;
+constinit int QORTrueTypeFont::sEnvTrueTypeFontCount = 0;
+constinit bool QORTrueTypeFont::sEnvTrueTypeFontGenInfoFilled = false;
+
+QORTrueTypeFont::QORTrueTypeFont(int fontIndex) : SfntFont(fontIndex), _openType(fontIndex) {
   GlyphsFromMetrics = true;
   _fontTextOverride = _openType._fontTextOverride;
-  std::copy(std::begin(_openType._fontMetrics), std::end(_openType._fontMetrics), _fontMetrics);
-  std::copy(std::begin(_openType._glyphExtents), std::end(_openType._glyphExtents), _glyphExtents);
-  if (!_openType.GetSfnt().HasSfntTable(SfntVhea)) return;
   // Fonts for columns have the metrics of these.
-  OTFMetricsStruct metrics;
-  _openType.GetSfnt().ReadFontMetricsFields(metrics, true);
-  const int depth = std::abs(metrics.descent);
-  const auto top = static_cast<int16_t>(metrics.height - depth), bottom = static_cast<int16_t>(-depth);
-  _fontMetrics[0] = _glyphExtents[0] = _glyphExtents[4] = top;
-  _fontMetrics[2] = _glyphExtents[1] = _glyphExtents[5] = bottom;
-  _fontMetrics[1] = static_cast<int16_t>(metrics.ascent - metrics.descent);
+  TTFMetricsStruct metrics;
+  GetSfnt().ReadFontMetricsFields(metrics, true);
+  SetCell(metrics, GetSfnt().HasSfntTable(SfntVhea) ? metrics.height : _openType._fontMetrics[1]);
 }
 
-QOROpenTypeGlyph& QORTrueTypeFont::GetGlyph(char16_t code) {
-  QOROpenTypeGlyph& glyph = _openType.GetGlyph(code);
-  return &glyph.GetFont() == &_openType ? glyph : _openType.GetGlyph(0);
+QORTrueTypeFont::QORTrueTypeFont() {
+  GlyphsFromMetrics = true;
+  SetFontType(QORFontTypeTrueType);
+}
+
+QORTrueTypeGlyph* QORTrueTypeFont::GetGlyph(char16_t code) {
+  return _glyphCache.Get(code, TessellationLevel, [&](float scale) {
+    auto glyph = std::make_unique<QORTrueTypeGlyph>(*this, code);
+    glyph->SetScale(scale);
+    return glyph;
+  });
+}
+
+HRESULT QORTrueTypeFont::GetGlyphMetrics(char16_t code, int* vertical, int* horizontal) {
+  GetGlyph(code)->GetGlyphFontMetrics(vertical, horizontal);
+  return S_OK;
 }
 
 void QORTrueTypeFont::MeasureCharacter(char16_t code, char16_t, const QOR2DGeomTextAttributeSet&,
                                        GlyphMeasure& measure) {
-  const QOROpenTypeGlyph::Metrics& metrics = GetGlyph(code).GetOpenTypeGlyphMetrics();
-  measure.cell = {metrics.top, metrics.bottom, metrics.advance, 0};
+  const QORTrueTypeGlyph& glyph = *GetGlyph(code);
+  measure.cell = {glyph.top, glyph.bottom, glyph.right, glyph.left};
   measure.stretchesGap = true;
 }
 
@@ -37,31 +47,66 @@ template <class Append>
 HRESULT QORTrueTypeFont::PlaceGlyphs(const QORUnicodeString& text,
                                      const QOR2DGeomTextAttributeSet& attributes, Append append) {
   const float gap = _fontMetrics[1] * attributes.spacing;
-  _openType.TessellationLevel = std::exchange(TessellationLevel, 100);
+  float offset[] = {0, 0};
   bool hasMemory = true;
-  int pen = 0;
   for (int i = 0; hasMemory && i < text.GetLengthInChar(); ++i) {
-    QOROpenTypeGlyph& glyph = GetGlyph(text.ConvertToUCChar()[i]);
-    const float offset[] = {static_cast<float>(pen), 0};
+    QORTrueTypeGlyph& glyph = *GetGlyph(text.ConvertToUCChar()[i]);
     hasMemory = append(glyph, offset);
-    pen = static_cast<int>(gap + static_cast<float>(glyph.GetOpenTypeGlyphMetrics().advance + pen));
+    offset[0] = std::trunc(gap + static_cast<float>(glyph.GetAdvance()) + offset[0]);
   }
-  _openType.TessellationLevel = 100;
+  TessellationLevel = 100;
   return hasMemory ? S_OK : E_FAIL;
 }
 
 HRESULT QORTrueTypeFont::GetTextPolyLine(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                                          QOR2DGeomTextPolylineList& out) {
   out.Clear();
-  return PlaceGlyphs(text, attributes, [&](QOROpenTypeGlyph& glyph, const float* offset) {
+  return PlaceGlyphs(text, attributes, [&](QORTrueTypeGlyph& glyph, const float* offset) {
     return out.Append(glyph.GetGlyphPolylineList(), offset);
   });
 }
 
 HRESULT QORTrueTypeFont::GetTextPolygon(QORUnicodeString text, QOR2DGeomTextAttributeSet& attributes,
                                         QOR2DGeomTextTriPrimitiveList& out) {
-  out.Clear();
-  return PlaceGlyphs(text, attributes, [&](QOROpenTypeGlyph& glyph, const float* offset) {
-    return out.Append(glyph.GetGlyphTriPrimitiveList(), offset);
+  StartPolygon(out);
+  return PlaceGlyphs(text, attributes, [&](QORTrueTypeGlyph& glyph, const float* offset) {
+    return AppendToPolygon(glyph, offset, nullptr, out);
   });
+}
+
+HRESULT QORTrueTypeFont::GetFontMetrics(FILE* file, TTFMetricsStruct& metrics) const {
+  SfntFontData data;
+  data.LoadSfntHeaders(file, _openType.GetFontFaceOffset());
+  return data.ReadFontMetricsFields(metrics, true);
+}
+
+HRESULT QORTrueTypeFont::GetCharBoundingBox(FILE* file, char16_t code, int& top, int& bottom, int& right,
+                                            int& left) const {
+  top = bottom = right = left = 0;
+  SfntFontData data;
+  data.LoadSfntHeaders(file, _openType.GetFontFaceOffset());
+  return data.ReadGlyphExtentAndAdvance(data.GetGlyphIndexFromCmapCache(code), top, bottom, right);
+}
+
+void QORTrueTypeFont::sInitializeTrueTypeStaticData() {
+  sResetTrueTypeEnvironment();
+  const FontTable fonts = sListFonts(QORFontTypeTrueType);
+  sEnvTrueTypeFontGenInfo = new EnvTrueTypeFontGeneralInformationType[fonts.size()];
+  std::ranges::copy(fonts, sEnvTrueTypeFontGenInfo);
+  sEnvTrueTypeFontCount = static_cast<int>(fonts.size());
+}
+
+void QORTrueTypeFont::ReadTableData(int entry) {
+  if (entry >= 0 && entry < sEnvTrueTypeFontCount) sReadHeader(sEnvTrueTypeFontGenInfo[entry]);
+}
+
+void QORTrueTypeFont::sComputeTrueTypeFontGeneralInformation() {
+  if (std::exchange(sEnvTrueTypeFontGenInfoFilled, true)) return;
+  sCompleteHeaders({sEnvTrueTypeFontGenInfo, static_cast<size_t>(sEnvTrueTypeFontCount)});
+}
+
+void QORTrueTypeFont::sResetTrueTypeEnvironment() {
+  delete[] std::exchange(sEnvTrueTypeFontGenInfo, nullptr);
+  sEnvTrueTypeFontCount = 0;
+  sEnvTrueTypeFontGenInfoFilled = false;
 }

@@ -50,8 +50,8 @@ QOROpenTypeFont* FindOpenTypeFont(const QORFreeTypeFace& face) {
     });
   }
   if (name.IsEmpty() || index == count) return nullptr;
-  QORFont::sGetFont(QORFont::sEnvFontGenInfo[index].fontName.c_str(), 0xFFFFFFFF, true);
-  return QOROpenTypeFont::sGetOTFForTTF(index);
+  return QOROpenTypeFont::sGetOpenTypeFont(
+      QORFont::sGetFont(QORFont::sEnvFontGenInfo[index].fontName.c_str(), 0xFFFFFFFF, true));
 }
 
 // Whether texts of the screen are smoothed for each colour of a pixel.
