@@ -1,109 +1,154 @@
-// A frame of many small parts, as a whole and without the drawing pass.
+// What a leaf costs in scenes of 10,000 to 1,000,000 leaves, or of the sizes given:   bench_frame [LEAVES
+// ...] All leaves are in view and large enough to be drawn. Times are those of the processor, and the best of
+// several passes where a step can be repeated, so that others who use the machine matter little.
+#include <algorithm>
 #include <benchmark/benchmark.h>
-#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <malloc.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <vector>
 
+#include "LeafScene.h"
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
-#include "drawing/QORGraphicsDriver.h"
-#include "geometry/QOR3DBoundingSphere.h"
-#include "geometry/QOR4x4Matrix.h"
-#include "primitives/QOR3DEdgeGP.h"
-#include "primitives/QOR3DFaceGP.h"
-#include "reps/QOR3DBagRep.h"
-#include "reps/QOR3DCustomRep.h"
+#include "culling/QORCullingRender.h"
+#include "drawing/QORDrawRender.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
-constexpr int FacesPerPart = 10, TrianglesPerFace = 8;
-
-// A faceted disc; its faces are rings of triangles.
-QOR3DCustomRep* MakePart(uint32_t color, bool withEdges) {
-  QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep();
-  const QORGraphicAttributeSet faceLook(0xFF040420, color), edgeLook(0xFF041410, 0x000000FF);
-  for (int face = 0; face < FacesPerPart; ++face) {
-    std::vector<float> points, normals;
-    std::vector<int> strip;
-    for (int i = 0; i < TrianglesPerFace + 2; ++i) {
-      const double angle = 2 * M_PI * (i / 2) / (TrianglesPerFace / 2), height = 0.1 * (face + i % 2);
-      for (const double value : {0.4 * std::cos(angle), 0.4 * std::sin(angle), height})
-        points.push_back(static_cast<float>(value));
-      for (const double value : {std::cos(angle), std::sin(angle), 0.0})
-        normals.push_back(static_cast<float>(value));
-      strip.push_back(3 * i);
-    }
-    const int floats = static_cast<int>(points.size()), length = static_cast<int>(strip.size());
-    QOR3DFaceGP* const gp =
-        new QOR3DFaceGP(points.data(), floats, normals.data(), floats, nullptr, 0, strip.data(), 1, &length,
-                        nullptr, 0, nullptr, nullptr, 0, 0x15, nullptr, nullptr);
-    part->AddGP(gp, faceLook);
-    if (withEdges) part->AddGP(new QOR3DEdgeGP(gp, nullptr, strip.data(), length), edgeLook);
-  }
-  part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0.5f), 0.7f, 0));
-  return part;
+double Now() {
+  timespec time;
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+  return 1e9 * static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec);
 }
 
-// Parts side by side in a cube, each in a bag of its own.
-class Scene {
- public:
-  Scene(int partCount, bool withEdges, int width, int height) {
-    QORVisualizationScheduler::CreateInstance();
-    QORSupport* const description = new QORSupport(width, height, nullptr);
-    _support = createSupport(description, nullptr, nullptr, 1);
-    description->Release();
-    _support->SetCullingPrecision(0);
-
-    const int side = static_cast<int>(std::ceil(std::cbrt(partCount)));
-    QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
-    for (int i = 0; i < partCount; ++i) {
-      QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
-      bag->SetMatrix(
-          QOR4x4Matrix(QORMathVectorf(static_cast<float>(i % side), static_cast<float>(i / side % side),
-                                      static_cast<float>(i / side / side))));
-      bag->AddChild(*MakePart(0x406080FFu + 0x10000000u * (i % 12), withEdges));
-      all->AddChild(*bag);
-    }
-    QOR3DViewpoint* const viewpoint =
-        new QOR3DViewpoint(QORMathPointf(-50, -70, 50), QORMathDirectionf(0.5f, 0.7f, -0.5f),
-                           QORMathDirectionf(0, 0, 1), 0.1f, 1000, QORProjectionPerspective, 100);
-    viewpoint->AddRep(all);
-    viewpoint->Reframe(static_cast<float>(width), static_cast<float>(height), _support->GetMMInSupportUnit(),
-                       1);
-    _support->AddViewpoint(viewpoint, 0);
-    _support->Draw();
+// In nanoseconds.
+template <class Step>
+double Time(int passes, Step step) {
+  double best = 1e18;
+  for (int pass = 0; pass < passes; ++pass) {
+    const double start = Now();
+    step();
+    best = std::min(best, Now() - start);
   }
-  ~Scene() { _support->Release(); }
+  return best;
+}
 
-  QORSupport& GetSupport() { return *_support; }
+// With what the heap needs to keep them.
+double GetBytesInUse() {
+  const struct mallinfo2 heap = mallinfo2();
+  return static_cast<double>(heap.uordblks + heap.hblkhd);
+}
 
- private:
-  QORSupport* _support;
+// The least that any traversal does.
+int CountLeaves(QORRep& rep) {
+  const list<QORRep>* const children = rep.GetChildren();
+  if (!children) return 1;
+  int count = 0;
+  for (QORRep* const child : *children) count += CountLeaves(*child);
+  return count;
+}
+
+// Takes what a driver would draw. Like a driver it needs no copy of itself under a matrix.
+class CountingRender : public QORDrawRender {
+ public:
+  explicit CountingRender(const QORSupport& support) : QORDrawRender(support) {
+    SetCloneViewpointAtBeginDraw(false);
+  }
+  using QORDrawRender::PushMatrix;
+  QORRender* PushMatrix(QOR4x4Matrix&) override { return this; }
+  void PopMatrix(QORRender*) override {}
+  void Draw3DFace(QOR3DFaceGP&) override { ++faces; }
+
+  int faces = 0;
 };
 
-void DrawFrame(benchmark::State& state) {
-  Scene scene(static_cast<int>(state.range(0)), state.range(1), 800, 600);
-  for (auto _ : state) scene.GetSupport().Draw();
-  state.SetItemsProcessed(state.iterations() * state.range(0) * FacesPerPart);
+// In nanoseconds, on average over the middle of the picture.
+double TimePick(const QORSupport& support, list<QORViewpoint>& viewpoints, float pixels) {
+  constexpr int Picks = 200;
+  return Time(3,
+              [&] {
+                for (int i = 0; i < Picks; ++i) {
+                  QORPickPathList hits;
+                  const float x = pixels * (0.3f + 0.4f * i / Picks),
+                              y = pixels * (0.3f + 0.4f * (i * 37 % Picks) / Picks);
+                  QORPickingRender(support, x, y, 2, 2, hits).Draw(viewpoints, 0, 0);
+                }
+              }) /
+         Picks;
 }
 
-void CullFrame(benchmark::State& state) {
-  Scene scene(static_cast<int>(state.range(0)), state.range(1), 800, 600);
-  for (auto _ : state) {
-    list<QORViewpoint> viewpoints = scene.GetSupport().Culling(scene.GetSupport().GetListOfViewpoint());
-    scene.GetSupport().ResetDL(viewpoints);
+bool Measure(int leaves) {
+  const int passes = std::clamp(3000000 / leaves, 5, 100);
+  QORVisualizationScheduler::CreateInstance();
+  QORVisualizationScheduler::LockCachedDestructions();
+  LeafScene::MakeLeaf()->Destroy();  // what the library makes once is no part of a scene
+
+  const double bytesBefore = GetBytesInUse(), start = Now();
+  const LeafScene scene(leaves);
+  const double build = Now() - start;
+  const double bounds = Time(1, [&] { scene.root->ComputeBoundingElement(1); });
+  const double bytes = GetBytesInUse() - bytesBefore;
+
+  const int pixels = 16 * scene.side;
+  QORSupport* const support = new QORSupport(pixels, pixels, nullptr);
+  const float size = 2 * static_cast<float>(scene.side);
+  QOR3DViewpoint* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(size / 2, size / 2, 4 * size), QORMathDirectionf(0, 0, -1),
+                         QORMathDirectionf(0, 1, 0), size, 8 * size, QORProjectionPerspective, 4 * size);
+  viewpoint->AddRep(scene.root);
+  list<QORViewpoint> viewpoints;
+  viewpoints.Append(viewpoint);
+
+  const double walk = Time(passes, [&] { benchmark::DoNotOptimize(CountLeaves(*scene.root)); });
+  const double cull = Time(passes, [&] {
+    viewpoint->ResetFilledDisplayList();
+    QORCullingRender(*support).Draw(viewpoints, 0, 0);
+  });
+  int faces = 0;
+  const double replay = Time(passes, [&] {
+    CountingRender render(*support);
+    render.Draw(viewpoints, 0, 0);
+    faces = render.faces;
+  });
+  const double listBytes = GetBytesInUse() - bytesBefore - bytes;
+  const double pick = TimePick(*support, viewpoints, static_cast<float>(pixels));
+
+  std::printf("%9d %9.1f %9.1f %9.1f %9.1f %9.1f %10.1f %9.0f %11.0f %9.1f\n", leaves, build / leaves,
+              bounds / leaves, cull / leaves, replay / leaves, walk / leaves, cull / walk, bytes / leaves,
+              listBytes / leaves, pick / 1000);
+  if (faces != leaves) std::fprintf(stderr, "bench_frame: %d of %d faces were replayed\n", faces, leaves);
+  return faces == leaves;
+}
+
+// Each scene gets a fresh heap, and needn't be taken apart.
+bool MeasureInOwnProcess(int leaves) {
+  std::fflush(stdout);
+  const pid_t process = fork();
+  if (process == 0) {
+    const bool isComplete = Measure(leaves);
+    std::fflush(stdout);
+    _exit(isComplete ? 0 : 1);
   }
-  state.SetItemsProcessed(state.iterations() * state.range(0) * FacesPerPart);
-}
-
-void Parts(benchmark::internal::Benchmark* benchmark) {
-  benchmark->ArgNames({"parts", "edges"})->Args({1000, 0})->Args({100000, 0})->Args({100000, 1});
-  benchmark->Unit(benchmark::kMillisecond);
+  int status = 1;
+  return process > 0 && waitpid(process, &status, 0) == process && status == 0;
 }
 
 }  // namespace
 
-BENCHMARK(DrawFrame)->Apply(Parts);
-BENCHMARK(CullFrame)->Apply(Parts);
-BENCHMARK_MAIN();
+int main(int argc, char** argv) {
+  std::vector<int> sizes;
+  for (int i = 1; i < argc; ++i) sizes.push_back(std::max(std::atoi(argv[i]), 1));
+  if (sizes.empty()) sizes = {10000, 100000, 1000000};
+  std::printf("%9s %-49s %10s %-21s %9s\n", "", "ns a leaf", "", "bytes a leaf", "us");
+  std::printf("%9s %9s %9s %9s %9s %9s %10s %9s %11s %9s\n", "leaves", "build", "bounds", "cull", "replay",
+              "bare walk", "cull/walk", "scene", "frame adds", "one pick");
+  return std::ranges::all_of(sizes, MeasureInOwnProcess) ? 0 : 1;
+}

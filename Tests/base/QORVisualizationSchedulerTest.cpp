@@ -1,10 +1,15 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <string>
 #include <thread>
 #include <vector>
 
 #include "base/QORCacheOfDestroyedElements.h"
 #include "base/QORVisualizationScheduler.h"
+#include "drawing/vDrawInformation.h"
+#include "materials/VisMaterial.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QORACADdata.h"
 #include "twod/HalvornToVisuFConnectTool.h"
 
 namespace {
@@ -26,6 +31,15 @@ class SchedulerTest : public testing::Test {
     destroyed = false;
     return Scheduler::RegisterGenericDelayedDestructor([&destroyed] { destroyed = true; });
   }
+};
+
+// Notes its end.
+template <class Base>
+struct Mortal : Base {
+  Mortal(std::string& log, char name) : log(log), name(name) {}
+  ~Mortal() override { log += name; }
+  std::string& log;
+  char name;
 };
 
 }  // namespace
@@ -55,6 +69,26 @@ TEST_F(SchedulerTest, LocksNest) {
   EXPECT_TRUE(destroyed);
   EXPECT_FALSE(Scheduler::IsStoredMallocedFloat(array));
   EXPECT_EQ(NoteWhenDestroyed(destroyed), 0);
+}
+
+TEST_F(SchedulerTest, UsersGoBeforeWhatTheyUse) {
+  std::string log;
+  Scheduler::LockCachedDestructions();
+  QORCacheOfDestroyedElements* const cache = Scheduler::GetCacheOfDestroyedElements();
+  EXPECT_TRUE(cache->IsEmpty());
+  Scheduler::RegisterGenericDelayedDestructor([&log] { log += 'f'; });
+  (new Mortal<QORACADdata>(log, 'e'))->Release();
+  (new Mortal<vDrawInformation>(log, 'd'))->Destroy();
+  Scheduler::DestroyDrawDescDeferredDestroyer(new vDrawDescDeferredDestroyer([&log] { log += 'c'; }));
+  auto* const material = new Mortal<VisMaterial>(log, 'b');
+  EXPECT_FALSE(cache->IsStored(material));
+  material->Release();
+  EXPECT_TRUE(cache->IsStored(material));
+  EXPECT_TRUE(Scheduler::IsStoredMaterial(material));
+  (new Mortal<QOR3DLineGP>(log, 'a'))->Release();
+  EXPECT_EQ(log, "");
+  Scheduler::UnlockCachedDestructions();
+  EXPECT_EQ(log, "abcdef");
 }
 
 TEST_F(SchedulerTest, AHostsCacheIsLetGoByTheHost) {

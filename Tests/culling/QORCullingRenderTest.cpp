@@ -14,6 +14,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "support/QORSupport.h"
+#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 using testing::ElementsAre;
@@ -67,6 +68,20 @@ struct CountingRender : QORDrawRender {
   int current = 0, depth = 0;
   std::map<int, int> faces;
   std::vector<int> depths;
+};
+
+// Takes every support for the slave window number 2.
+struct MultipipeHost : HalvornToVisuFConnectTool {
+  MultipipeHost() { SetNonVisuMode(false); }
+  bool MetaObject_QORGraphicWindowImpl(QORMetaClass*& meta) override {
+    return (meta = QORSupport::MetaObject());
+  }
+  bool GetMultipipeDataImpl(const QORSupport*, VisMultipipeData*& data) override {
+    return (data = reinterpret_cast<VisMultipipeData*>(this));
+  }
+  bool IsMultipipeActivatedImpl(VisMultipipeData*, int& activated) override { return (activated = 1); }
+  bool IsSlaveWindowImpl(const QORSupport*, int& slave) override { return (slave = 1); }
+  bool GetSlaveWindowIndexImpl(VisMultipipeData*, int& index) override { return index = 2, true; }
 };
 
 // Looks from (0, 0, 100) down on a square of about 50 by 50 around the origin.
@@ -237,4 +252,70 @@ TEST_F(CullingTest, OcclusionMayLeaveOutlines) {
   EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Line3D));
   EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Face3D));
   EXPECT_EQ(0, list.ContainsGeometry(QORVizTransparentElements));
+}
+
+// Sets of planes are merged with those around them, up to a depth of six.
+TEST_F(CullingTest, ClippingPlanesNest) {
+  QORCullingRender render(*support);
+  render.BeginDraw(*viewpoint);
+  VisClipPlaneDesc plane{};
+  plane.count = 1;
+  for (int i = 0; i < 7; ++i) render.AddClippingPlanes(reinterpret_cast<float*>(&plane));
+  for (int i = 0; i < 7; ++i) render.RemoveClippingPlanes(reinterpret_cast<float*>(&plane));
+  render.EndDraw(*viewpoint);
+
+  QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
+  std::vector<int> counts;
+  for (int i = 0; i < list.GetNbElem(QORVizEdges); ++i) {
+    if (*list.GetTypes(QORVizEdges, i) != Code::ClippingPlanes) continue;
+    const VisClipPlaneDesc& set = *static_cast<VisClipPlaneDesc*>(*list.GetList(QORVizEdges, i));
+    counts.push_back(set.count);
+    EXPECT_EQ(set.count - 1, set.runIds[set.count - 1]);
+  }
+  EXPECT_THAT(counts, ElementsAre(1, 2, 3, 4, 5, 6, 5, 4, 3, 2, 1));
+  EXPECT_EQ(11, Count(list, QORVizEdges, Code::EndClippingPlanes));
+}
+
+// A wire frame switches the polygon mode for each face.
+TEST_F(CullingTest, StatesOfSinglePartsLeaveOtherListsAlone) {
+  support->SetViewMode(1, 0);
+  for (int i = 0; i < 20; ++i) viewpoint->AddRep(Place(MakeRep(Volume), i, 1, 0));
+  QORDisplayList& list = Cull();
+  EXPECT_EQ(20, Count(list, QORVizEdges, Code::Face3D));
+  EXPECT_EQ(21, Count(list, QORVizEdges, Code::PolygonMode));
+  EXPECT_LT(list.GetNbElem(QORVizDefaultElements), 10);
+}
+
+TEST_F(CullingTest, SlaveWindowsHaveRulesOfTheirOwn) {
+  const MultipipeHost host;
+  QORCullingRender render(*support);
+  render.BeginDraw(*viewpoint);
+  const auto sphere = [](float radius) { return QOR3DBoundingSphere(QORMathPointf(), radius); };
+  EXPECT_TRUE(render.IsToSmall(sphere(0.1f)));
+  EXPECT_FALSE(render.IsToSmall(sphere(2)));
+  const float sag = 101 * support->GetSagPrecision() / support->GetMMInSupportUnit() / 1500;
+  const float sags[] = {0, sag * 0.99f, sag * 1.01f};
+  EXPECT_EQ(1, render.Get3DLODNumber(sphere(1), 3, sags));
+  EXPECT_EQ(1, render.Get3DLODNumber(sphere(1), 2, sags));
+  EXPECT_EQ(0, render.Get3DLODNumber(sphere(1), 1, sags));
+  render.EndDraw(*viewpoint);
+}
+
+// The last attributes within a bracket still hold behind it.
+TEST_F(CullingTest, SlaveWindowsLeaveOutTheirBrackets) {
+  const MultipipeHost host;
+  QOR3DFaceGP* const face = MakeFace();
+  QORDisplayList list;
+  for (const int window : {1, 2}) {
+    list.AddState(QORVizSkins, QORDLValue::From(window), Code::BeginSlaveWindow);
+    list.SetAttribute(QORVizSkins, window == 1 ? Skin : Transparent);
+    list.AddGeometry(QORVizSkins, face, Code::Face3D);
+    list.AddState(QORVizSkins, QORDLValue::From(window), Code::EndSlaveWindow);
+  }
+  list.AddGeometry(QORVizSkins, face, Code::Face3D);
+  CountingRender drawing(*support);
+  drawing.DrawDL(list, QORVizSkins);
+  EXPECT_EQ(2u, drawing.depths.size());
+  EXPECT_EQ(Transparent, drawing.GetCurrentAttribute());
+  face->Release();
 }

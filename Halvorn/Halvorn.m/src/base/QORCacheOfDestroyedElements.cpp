@@ -6,12 +6,16 @@
 
 #include "Engine/VisCore.h"
 #include "drawing/vDrawInformation.h"
+#include "drawing/vIVertexAssembly.h"
 #include "filters/l_QORVisFilter.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialIBLParameters.h"
+#include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORVizPrimitive.h"
 #include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QORACADdata.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisPrimitive.h"
@@ -20,56 +24,75 @@ using Lock = std::lock_guard<QORMutex>;
 
 namespace {
 
-// The caches alive.
-constinit QORMutex cachesMutex;
-std::vector<const QORCacheOfDestroyedElements*>& Caches() {
-  static auto& caches = *new std::vector<const QORCacheOfDestroyedElements*>;
-  return caches;
-}
+constinit QORMutex existingCachesMutex;
 
 }  // namespace
 
-// A kind without a function here is destroyed at once by its owners.
-constinit const std::array<QORCacheOfDestroyedElements::Destroyer, QORCacheOfDestroyedElements::KindCount>
-    QORCacheOfDestroyedElements::destroyers = [] {
-      std::array<Destroyer, KindCount> functions{};
-      functions[GP] = &Delete<QORGraphicPrimitive>;
-      functions[Material] = [](void* material) {
-        static_cast<QORGraphicMaterial*>(material)->QORBaseUnknown::Release();
-      };
-      functions[MaterialApplication] = [](void* application) {
-        delete static_cast<QORVizBaseIUnknown*>(static_cast<VisMaterialApplication*>(application));
-      };
-      functions[Texture] = [](void* texture) {
-        delete static_cast<VKL::vSmartPtrObject*>(static_cast<IVisTexture*>(texture));
-      };
-      functions[DrawInformation] = &Delete<vDrawInformation>;
-      functions[Filter] = &Delete<l_QORVisFilter>;
-      functions[RawBuffer] = &Delete<VisRawBuffer>;
-      functions[NewPrimitive] = &Delete<VisPrimitive>;
-      functions[PrimitiveSet] = &Delete<QORVizPrimitiveSet>;
-      functions[VizPrimitive] = &Delete<QORVizPrimitive>;
-      functions[VertexBuffer] = &Delete<QORVizVertexBuffer>;
-      functions[MallocedFloat] = [](void* array) { std::free(array); };
-      functions[NewedFloat] = [](void* array) { delete[] static_cast<float*>(array); };
-      return functions;
-    }();
+constinit std::vector<const QORCacheOfDestroyedElements*>* QORCacheOfDestroyedElements::_sExistingCaches =
+    nullptr;
 
 QORCacheOfDestroyedElements::QORCacheOfDestroyedElements() {
-  const Lock lock(cachesMutex);
-  Caches().push_back(this);
+  const Lock lock(existingCachesMutex);
+  if (!_sExistingCaches) _sExistingCaches = new std::vector<const QORCacheOfDestroyedElements*>;
+  _sExistingCaches->push_back(this);
 }
 
 QORCacheOfDestroyedElements::~QORCacheOfDestroyedElements() {
   {
-    const Lock lock(cachesMutex);
-    std::erase(Caches(), this);
+    const Lock lock(existingCachesMutex);
+    std::erase(*_sExistingCaches, this);
   }
   for (int kind = 0; kind < KindCount; ++kind) {
-    for (void* object : _objects[kind]) destroyers[kind](object);
+    for (void* object : _objects[kind]) Destroy({static_cast<Kind>(kind), object});
   }
   for (const auto& destructor : _delayed) {
     if (destructor) destructor();
+  }
+}
+
+// Past the operations by which owners end an object: those would hand it to a cache again.
+void QORCacheOfDestroyedElements::Destroy(Entry entry) {
+  void* const object = entry.object;
+  switch (entry.kind) {
+    case GP:
+      return delete static_cast<QORGraphicPrimitive*>(object);
+    case Material:
+      static_cast<QORGraphicMaterial*>(object)->QORBaseUnknown::Release();
+      return;
+    case NewMaterial:
+      return delete static_cast<QORVizBaseIUnknown*>(static_cast<VisMaterial*>(object));
+    case MaterialApplication:
+      return delete static_cast<QORVizBaseIUnknown*>(static_cast<VisMaterialApplication*>(object));
+    case IBLParameters:
+      return delete static_cast<QORMaterialIBLParameters*>(object);
+    case PrimitiveSet:
+      return delete static_cast<QORVizPrimitiveSet*>(object);
+    case VizPrimitive:
+      return delete static_cast<QORVizPrimitive*>(object);
+    case VertexBuffer:
+      return delete static_cast<QORVizVertexBuffer*>(object);
+    case MallocedFloat:
+      return std::free(object);
+    case NewedFloat:
+      return delete[] static_cast<float*>(object);
+    case NewPrimitive:
+      return delete static_cast<VisPrimitive*>(object);
+    case Filter:
+      return delete static_cast<l_QORVisFilter*>(object);
+    case RawBuffer:
+      return delete static_cast<VisRawBuffer*>(object);
+    case DrawDescDeferredDestroyer:
+      return delete static_cast<vDrawDescDeferredDestroyer*>(object);
+    case DrawInformation:
+      return static_cast<vDrawInformation*>(object)->ImmediateDestroy();
+    case VertexAssembly:
+      return delete static_cast<vIVertexAssembly*>(object);
+    case Texture:
+      return delete static_cast<VKL::vSmartPtrObject*>(static_cast<IVisTexture*>(object));
+    case ACADdata:
+      return delete static_cast<QORVizBaseIUnknown*>(static_cast<QORACADdata*>(object));
+    case KindCount:
+      return;
   }
 }
 
@@ -87,9 +110,9 @@ uint32_t QORCacheOfDestroyedElements::Release() {
   return 0;
 }
 
-void QORCacheOfDestroyedElements::Add(Kind kind, void* object) {
+void QORCacheOfDestroyedElements::Add(Entry entry) {
   const Lock lock(_mutex);
-  _objects[kind].push_back(object);
+  if (entry.object) _objects[entry.kind].push_back(entry.object);
 }
 
 void QORCacheOfDestroyedElements::AddDelayedDestructor(std::function<void()> destructor) {
@@ -103,13 +126,14 @@ bool QORCacheOfDestroyedElements::IsEmpty() const {
          std::ranges::all_of(_objects, [](const auto& objects) { return objects.empty(); });
 }
 
-bool QORCacheOfDestroyedElements::IsStored(Kind kind, const void* object) const {
+bool QORCacheOfDestroyedElements::IsStored(Entry entry) const {
   const Lock lock(_mutex);
-  const auto& objects = _objects[kind];
-  return std::find(objects.rbegin(), objects.rend(), object) != objects.rend();
+  const auto& objects = _objects[entry.kind];
+  return std::find(objects.rbegin(), objects.rend(), entry.object) != objects.rend();
 }
 
-bool QORCacheOfDestroyedElements::IsStoredInAnyCache(Kind kind, const void* object) {
-  const Lock lock(cachesMutex);
-  return std::ranges::any_of(Caches(), [&](const auto* cache) { return cache->IsStored(kind, object); });
+bool QORCacheOfDestroyedElements::IsStoredInAnyCache(Entry entry) {
+  const Lock lock(existingCachesMutex);
+  return _sExistingCaches &&
+         std::ranges::any_of(*_sExistingCaches, [&](const auto* cache) { return cache->IsStored(entry); });
 }

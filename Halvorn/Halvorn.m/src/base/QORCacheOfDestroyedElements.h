@@ -27,12 +27,12 @@ class vIVertexAssembly;
 // Graphic objects that a frame may still use although their owners let them go. The last Release destroys
 // them all, kind by kind: users before what they use. Objects get here through QORVisualizationScheduler.
 class QOR_EXPORT QORCacheOfDestroyedElements : public QORVizBaseIUnknown {
- public:
+ private:
   // In the order of destruction.
   enum Kind {
     GP,
     Material,
-    NewMaterial,  // VisMaterial
+    NewMaterial,
     MaterialApplication,
     IBLParameters,
     PrimitiveSet,
@@ -40,7 +40,7 @@ class QOR_EXPORT QORCacheOfDestroyedElements : public QORVizBaseIUnknown {
     VertexBuffer,
     MallocedFloat,
     NewedFloat,
-    NewPrimitive,  // VisPrimitive
+    NewPrimitive,
     Filter,
     RawBuffer,
     DrawDescDeferredDestroyer,
@@ -51,31 +51,80 @@ class QOR_EXPORT QORCacheOfDestroyedElements : public QORVizBaseIUnknown {
     KindCount
   };
 
+ public:
+  // An object of any kind but the arrays, which their type doesn't tell apart.
+  struct Entry {
+    Entry(const QORGraphicPrimitive* object) : Entry(GP, object) {}
+    Entry(const QORGraphicMaterial* object) : Entry(Material, object) {}
+    Entry(const VisMaterial* object) : Entry(NewMaterial, object) {}
+    Entry(const VisMaterialApplication* object) : Entry(MaterialApplication, object) {}
+    Entry(const QORMaterialIBLParameters* object) : Entry(IBLParameters, object) {}
+    Entry(const QORVizPrimitiveSet* object) : Entry(PrimitiveSet, object) {}
+    Entry(const QORVizPrimitive* object) : Entry(VizPrimitive, object) {}
+    Entry(const QORVizVertexBuffer* object) : Entry(VertexBuffer, object) {}
+    Entry(const VisPrimitive* object) : Entry(NewPrimitive, object) {}
+    Entry(const l_QORVisFilter* object) : Entry(Filter, object) {}
+    Entry(const VisRawBuffer* object) : Entry(RawBuffer, object) {}
+    Entry(const vDrawDescDeferredDestroyer* object) : Entry(DrawDescDeferredDestroyer, object) {}
+    Entry(const vDrawInformation* object) : Entry(DrawInformation, object) {}
+    Entry(const vIVertexAssembly* object) : Entry(VertexAssembly, object) {}
+    Entry(const IVisTexture* object) : Entry(Texture, object) {}
+    Entry(const QORACADdata* object) : Entry(ACADdata, object) {}
+    Entry(Kind kind, const void* object) : kind(kind), object(const_cast<void*>(object)) {}
+
+    Kind kind;
+    void* object;
+  };
+
   QORCacheOfDestroyedElements();
   QORCacheOfDestroyedElements(const QORCacheOfDestroyedElements&) = delete;
   QORCacheOfDestroyedElements& operator=(const QORCacheOfDestroyedElements&) = delete;
   uint32_t AddRef() override;
   uint32_t Release() override;
 
-  // The cache takes the object over; it must not be null.
-  void Add(Kind kind, void* object);
+  // The cache takes the object over.
+  void AddGP(QORGraphicPrimitive* object) { Add(object); }
+  void AddMaterial(QORGraphicMaterial* object) { Add(object); }
+  void AddMaterial(VisMaterial* object) { Add(object); }
+  void AddMaterialApplication(VisMaterialApplication* object) { Add(object); }
+  void AddIBLParameters(QORMaterialIBLParameters* object) { Add(object); }
+  void AddPrimitiveSet(QORVizPrimitiveSet* object) { Add(object); }
+  void AddVizPrimitive(QORVizPrimitive* object) { Add(object); }
+  void AddVertexBuffer(QORVizVertexBuffer* object) { Add(object); }
+  void AddMallocedFloat(float* object) { Add({MallocedFloat, object}); }
+  void AddNewedFloat(float* object) { Add({NewedFloat, object}); }
+  void AddVisPrimitive(VisPrimitive* object) { Add(object); }
+  void AddFilter(l_QORVisFilter* object) { Add(object); }
+  void AddRawBuffer(VisRawBuffer* object) { Add(object); }
+  void AddDrawDescDeferredDestroyer(vDrawDescDeferredDestroyer* object) { Add(object); }
+  void AddDrawInformation(vDrawInformation* object) { Add(object); }
+  void AddVertexAssembly(vIVertexAssembly* object) { Add(object); }
+  void AddIVisTexture(IVisTexture* object) { Add(object); }
+  void AddACADdata(QORACADdata* object) { Add(object); }
+  // Runs after all objects are gone.
   void AddDelayedDestructor(std::function<void()> destructor);
+
   bool IsEmpty() const;
-  bool IsStored(Kind kind, const void* object) const;
-  static bool IsStoredInAnyCache(Kind kind, const void* object);
-  // False for a kind that its owners always destroy at once.
-  static bool CanKeep(Kind kind) { return destroyers[kind] != nullptr; }
+  bool IsStored(Entry entry) const;
+  bool IsStoredMallocedFloat(const float* array) const { return IsStored({MallocedFloat, array}); }
+  bool IsStoredNewedFloat(const float* array) const { return IsStored({NewedFloat, array}); }
+  static bool IsStoredInAnyCache(Entry entry);
+  static bool IsStoredInAnyCacheMallocedFloat(const float* array) {
+    return IsStoredInAnyCache({MallocedFloat, array});
+  }
+  static bool IsStoredInAnyCacheNewedFloat(const float* array) {
+    return IsStoredInAnyCache({NewedFloat, array});
+  }
 
  protected:
   ~QORCacheOfDestroyedElements() override;
 
  private:
-  using Destroyer = void (*)(void* object);
-  template <class T>
-  static void Delete(void* object) {
-    delete static_cast<T*>(object);
-  }
-  static const std::array<Destroyer, KindCount> destroyers;
+  void Add(Entry entry);
+  static void Destroy(Entry entry);
+
+  // Never destroyed: caches may end while libraries unload.
+  static std::vector<const QORCacheOfDestroyedElements*>* _sExistingCaches;
 
   mutable QORMutex _mutex;
   std::array<std::vector<void*>, KindCount> _objects;

@@ -19,36 +19,22 @@ constinit Cache* QORVisualizationScheduler::_s_pReleasingCache = nullptr;
 constinit int16_t QORVisualizationScheduler::_s_cacheManuallyLocked = 0;
 constinit std::atomic<QORVisuContextManager*> QORVisualizationScheduler::_pVisuContextManager{nullptr};
 
-namespace {
-
-constinit QORMutex cacheMutex;
+constinit QORMutex QORVisualizationScheduler::_s_mutex;
 
 // Held while the caches are used, but only while threads share the scheduler. A cache that destroys its
 // objects may come back here on the same thread.
-class CacheLock {
+class QORVisualizationScheduler::CacheLock {
  public:
   CacheLock() {
-    const QORVisualizationScheduler* const scheduler = QORVisualizationScheduler::GetInstance();
-    if (scheduler && scheduler->GetMultithreadFlag() > 0) _lock = std::unique_lock(cacheMutex);
+    const QORVisualizationScheduler* const scheduler = GetInstance();
+    if (scheduler && scheduler->GetMultithreadFlag() > 0) _lock = std::unique_lock(_s_mutex);
   }
 
  private:
   std::unique_lock<QORMutex> _lock;
 };
 
-int HandOver(Cache::Kind kind, void* object) {
-  if (!object || !QORVisualizationScheduler::GetCacheOfDestroyedElements() || !Cache::CanKeep(kind)) return 0;
-  const CacheLock lock;
-  Cache* const cache = QORVisualizationScheduler::GetCacheOfDestroyedElements();
-  if (!cache) return 0;
-  cache->Add(kind, object);
-  return 1;
-}
-
-bool IsStored(Cache::Kind kind, const void* object) {
-  const CacheLock lock;
-  return Cache::IsStoredInAnyCache(kind, object);
-}
+namespace {
 
 int16_t ReadMultithreadFlag() {
   if (QORGetEnv("MulProcModOn")) return 1;
@@ -85,7 +71,7 @@ QORVisualizationScheduler::~QORVisualizationScheduler() {
   if (_frameManager) HostTool::DeleteQORFrameManager(_frameManager);
   {
     const CacheLock lock;
-    SetCurrentCache(nullptr);
+    __SetCacheOfDestroyedElements(nullptr);
     _s_cacheManuallyLocked = 0;
   }
   _pInstance = nullptr;
@@ -101,34 +87,47 @@ void QORVisualizationScheduler::IncrementMultithreadFlag(int16_t delta) {
   _multithread = static_cast<int16_t>(_multithread + delta);
 }
 
+// Asks for the cache under the lock only: while one is released none is current, although a frame may be
+// under way.
+template <class Object>
+int QORVisualizationScheduler::HandOver(Object* object, void (Cache::*add)(Object*)) {
+  if (!object) return 0;
+  const CacheLock lock;
+  Cache* const cache = GetCacheOfDestroyedElements();
+  if (!cache) return 0;
+  (cache->*add)(object);
+  return 1;
+}
+
 // Each kind: hand an object over, and ask whether it was.
-#define QORSchedulerKind(Name, Type, Kind)                       \
+#define QORSchedulerKind(Name, Type, Add, Query)                 \
   int QORVisualizationScheduler::Destroy##Name(Type* object) {   \
-    return HandOver(Cache::Kind, object);                        \
+    return HandOver(object, &Cache::Add);                        \
   }                                                              \
   bool QORVisualizationScheduler::IsStored##Name(Type* object) { \
-    return IsStored(Cache::Kind, object);                        \
+    return Cache::Query(object);                                 \
   }                                                              \
   static_assert(true)
 
-QORSchedulerKind(ACADdata, QORACADdata, ACADdata);
-QORSchedulerKind(DrawDescDeferredDestroyer, vDrawDescDeferredDestroyer, DrawDescDeferredDestroyer);
-QORSchedulerKind(DrawInformation, vDrawInformation, DrawInformation);
-QORSchedulerKind(Filter, l_QORVisFilter, Filter);
-QORSchedulerKind(GP, QORGraphicPrimitive, GP);
-QORSchedulerKind(IBLParameters, QORMaterialIBLParameters, IBLParameters);
-QORSchedulerKind(IVisTexture, IVisTexture, Texture);
-QORSchedulerKind(MallocedFloat, float, MallocedFloat);
-QORSchedulerKind(Material, QORGraphicMaterial, Material);
-QORSchedulerKind(Material, VisMaterial, NewMaterial);
-QORSchedulerKind(MaterialApplication, VisMaterialApplication, MaterialApplication);
-QORSchedulerKind(NewedFloat, float, NewedFloat);
-QORSchedulerKind(PrimitiveSet, QORVizPrimitiveSet, PrimitiveSet);
-QORSchedulerKind(VertexAssembly, vIVertexAssembly, VertexAssembly);
-QORSchedulerKind(VertexBuffer, QORVizVertexBuffer, VertexBuffer);
-QORSchedulerKind(VisPrimitive, VisPrimitive, NewPrimitive);
-QORSchedulerKind(VisRawBuffer, VisRawBuffer, RawBuffer);
-QORSchedulerKind(VizPrimitive, QORVizPrimitive, VizPrimitive);
+QORSchedulerKind(ACADdata, QORACADdata, AddACADdata, IsStoredInAnyCache);
+QORSchedulerKind(DrawDescDeferredDestroyer, vDrawDescDeferredDestroyer, AddDrawDescDeferredDestroyer,
+                 IsStoredInAnyCache);
+QORSchedulerKind(DrawInformation, vDrawInformation, AddDrawInformation, IsStoredInAnyCache);
+QORSchedulerKind(Filter, l_QORVisFilter, AddFilter, IsStoredInAnyCache);
+QORSchedulerKind(GP, QORGraphicPrimitive, AddGP, IsStoredInAnyCache);
+QORSchedulerKind(IBLParameters, QORMaterialIBLParameters, AddIBLParameters, IsStoredInAnyCache);
+QORSchedulerKind(IVisTexture, IVisTexture, AddIVisTexture, IsStoredInAnyCache);
+QORSchedulerKind(MallocedFloat, float, AddMallocedFloat, IsStoredInAnyCacheMallocedFloat);
+QORSchedulerKind(Material, QORGraphicMaterial, AddMaterial, IsStoredInAnyCache);
+QORSchedulerKind(Material, VisMaterial, AddMaterial, IsStoredInAnyCache);
+QORSchedulerKind(MaterialApplication, VisMaterialApplication, AddMaterialApplication, IsStoredInAnyCache);
+QORSchedulerKind(NewedFloat, float, AddNewedFloat, IsStoredInAnyCacheNewedFloat);
+QORSchedulerKind(PrimitiveSet, QORVizPrimitiveSet, AddPrimitiveSet, IsStoredInAnyCache);
+QORSchedulerKind(VertexAssembly, vIVertexAssembly, AddVertexAssembly, IsStoredInAnyCache);
+QORSchedulerKind(VertexBuffer, QORVizVertexBuffer, AddVertexBuffer, IsStoredInAnyCache);
+QORSchedulerKind(VisPrimitive, VisPrimitive, AddVisPrimitive, IsStoredInAnyCache);
+QORSchedulerKind(VisRawBuffer, VisRawBuffer, AddRawBuffer, IsStoredInAnyCache);
+QORSchedulerKind(VizPrimitive, QORVizPrimitive, AddVizPrimitive, IsStoredInAnyCache);
 
 int QORVisualizationScheduler::RegisterGenericDelayedDestructor(std::function<void()> destructor) {
   const CacheLock lock;
@@ -138,15 +137,25 @@ int QORVisualizationScheduler::RegisterGenericDelayedDestructor(std::function<vo
   return 1;
 }
 
-// Takes over a reference on the new cache and drops the current one. What that destroys finds no cache, and
-// goes at once.
-void QORVisualizationScheduler::SetCurrentCache(Cache* cache) {
-  if (Cache* const former = _s_pCurrentCache.exchange(nullptr)) {
-    _s_pReleasingCache = former;
-    former->Release();
-    _s_pReleasingCache = nullptr;
-  }
+// What the cache destroys finds no current one, and goes at once.
+uint32_t QORVisualizationScheduler::__ReleaseCacheOfDestroyedElements(Cache* cache) {
+  _s_pCurrentCache = nullptr;
+  if (!cache) return ~0u;
+  _s_pReleasingCache = cache;
+  const uint32_t count = cache->Release();
+  _s_pReleasingCache = nullptr;
+  return count;
+}
+
+void QORVisualizationScheduler::__SetCacheOfDestroyedElements(Cache* cache) {
+  if (cache) cache->AddRef();
+  __ReleaseCacheOfDestroyedElements(GetCacheOfDestroyedElements());
   _s_pCurrentCache = cache;
+}
+
+void QORVisualizationScheduler::OpenNewCache() {
+  __SetCacheOfDestroyedElements(nullptr);
+  _s_pCurrentCache = new Cache;
 }
 
 void QORVisualizationScheduler::LockCachedDestructions() {
@@ -156,7 +165,7 @@ void QORVisualizationScheduler::LockCachedDestructions() {
   if (GetCacheOfDestroyedElements()) {
     if (!isLocked) return;  // the host set it, and lets it go
   } else if (!isLocked) {
-    SetCurrentCache(new Cache);
+    OpenNewCache();
   }
   ++_s_cacheManuallyLocked;
 }
@@ -164,13 +173,13 @@ void QORVisualizationScheduler::LockCachedDestructions() {
 void QORVisualizationScheduler::UnlockCachedDestructions() {
   if (!GetInstance()) return;
   const CacheLock lock;
-  if (_s_cacheManuallyLocked > 0 && --_s_cacheManuallyLocked == 0) SetCurrentCache(nullptr);
+  if (_s_cacheManuallyLocked > 0 && --_s_cacheManuallyLocked == 0) __SetCacheOfDestroyedElements(nullptr);
 }
 
 Cache* QORVisualizationScheduler::RenewCacheOfDestroyedElements() {
   if (!GetInstance()) return nullptr;
   const CacheLock lock;
-  if (_s_cacheManuallyLocked == 0) SetCurrentCache(new Cache);
+  if (_s_cacheManuallyLocked == 0) OpenNewCache();
   Cache* const cache = GetCacheOfDestroyedElements();
   if (cache) cache->AddRef();
   return cache;
@@ -180,19 +189,17 @@ void QORVisualizationScheduler::SetCacheOfDestroyedElements(Cache* cache) {
   if (!GetInstance()) return;
   const CacheLock lock;
   if (_s_cacheManuallyLocked != 0 || cache == GetCacheOfDestroyedElements()) return;
-  if (cache) cache->AddRef();
-  SetCurrentCache(cache);
+  __SetCacheOfDestroyedElements(cache);
 }
 
 uint32_t QORVisualizationScheduler::ReleaseSafelyCacheOfDestroyedElements(Cache* i_pCache) {
   QORAssertFatal(i_pCache);
   if (!GetInstance()) return ~0u;
   const CacheLock lock;
-  Cache* const current = _s_pCurrentCache.exchange(nullptr);
-  _s_pReleasingCache = i_pCache;
-  const uint32_t count = i_pCache->Release();
-  _s_pReleasingCache = nullptr;
-  _s_pCurrentCache = current;
+  Cache* const current = GetCacheOfDestroyedElements();
+  const uint32_t count = __ReleaseCacheOfDestroyedElements(i_pCache);
+  // The last reference may have been the scheduler's own.
+  if (current != i_pCache || count != 0) _s_pCurrentCache = current;
   return count;
 }
 

@@ -129,8 +129,15 @@ class QOR_EXPORT QORVisualizationScheduler {
   static QORCacheOfDestroyedElements* _s_pReleasingCache;
   static int16_t _s_cacheManuallyLocked;
   static std::atomic<QORVisuContextManager*> _pVisuContextManager;
+  static QORMutex _s_mutex;
+  class CacheLock;
 
-  static void SetCurrentCache(QORCacheOfDestroyedElements* cache);
+  // These take no lock, and don't ask whether the current cache is locked.
+  static void __SetCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
+  static uint32_t __ReleaseCacheOfDestroyedElements(QORCacheOfDestroyedElements* cache);
+  static void OpenNewCache();
+  template <class Object>
+  static int HandOver(Object* object, void (QORCacheOfDestroyedElements::*add)(Object*));
 
   QORFrameManager* _frameManager = nullptr;
   QORMutex _mutex;  // guards changes of the flag below

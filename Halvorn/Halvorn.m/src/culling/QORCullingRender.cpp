@@ -1,6 +1,7 @@
 #include "culling/QORCullingRender.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <mutex>
 #include <utility>
@@ -10,14 +11,17 @@
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingDelegateRender.h"
+#include "culling/QORMultipipe.h"
 #include "culling/QORPooledDisplayList.h"
 #include "geometry/QOR3DViewport.h"
 #include "rep/QORRep.h"
+#include "services/VisRaytraceabilityStatusHandler.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORViewportServices.h"
 
 QORImplementClass(QORCullingRender, QORRepRender);
 
@@ -85,6 +89,15 @@ void QORCullingRender::ReadSupport() {
   _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(RayTracingBit);
   _opaqueFaces = QORGetOpaqueFaces() != 0;
   _testsOcclusion = _support->GetOcclusionMode() != 0 || _support->GetSeeThruMode() != 0;
+  const QORMultipipe::Role role = QORMultipipe::GetRole(*_support);
+  _isSlaveWindow = role.isSlave && role.isActive;
+  if (_isSlaveWindow) {
+    constexpr float ViewingDistance = 1500;  // millimetres
+    const float pixel = 1 / (_mmInSupportUnit * ViewingDistance),
+                size = std::floor(_cullingPrecision) * pixel;
+    _slaveLODScale = _sagPrecision * pixel;
+    _slaveSizeFactor = size * size;
+  }
   SetApplyWorldScale(true);
   SetHighlightOnHiddenObj(true);
   SetPreHighlightOnHiddenObj(true);
@@ -172,7 +185,8 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint) {
 
 void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
   _currentAttribute = {0, 0};
-  _viewRecorded = false;
+  if (_isSlaveWindow && viewpoint.Is3D()) MeasureSlavePixel(static_cast<QOR3DViewpoint&>(viewpoint));
+  _viewRecorded = _normalColumnRecorded = false;
   _characterCount = nullptr;
   _currentVertexBuffer = nullptr;
   if (!viewpoint.GetDisplayListToFill()) {
@@ -190,7 +204,19 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
     if (viewpoint.Is3D()) BeginDraw3D(static_cast<QOR3DViewpoint&>(viewpoint));
   }
   QORRepRender::BeginDraw(viewpoint);
-  if (_scissorActive && IsMain(viewpoint)) AddScissorPlanes(viewpoint);
+  if (!IsMain(viewpoint)) return;
+  if (_scissorActive) AddScissorPlanes(viewpoint);
+  if (_clippingPlaneCount != 0) AddOwnClippingPlanes();
+}
+
+void QORCullingRender::MeasureSlavePixel(QOR3DViewpoint& viewpoint) {
+  const float x = std::floor(_width / 2), y = std::floor(_height / 2);
+  QORMathPoint point, neighbour, unused;
+  viewpoint.ComputeModelFromPixel(x, y, point, unused, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  viewpoint.ComputeModelFromPixel(x + 1, y, neighbour, unused, _width, _height, _mmInSupportUnit,
+                                  _pixelRatioWH);
+  _slaveSizeFactor = static_cast<float>((neighbour - point).Norm()) * _support->GetCullingPrecisionf();
+  if (viewpoint.GetProjectionType() == QORProjectionPerspective) _slaveSizeFactor /= viewpoint.GetNearPlane();
 }
 
 void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
@@ -201,6 +227,11 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
   else
     CreateWholeViewport(viewpoint);
 
+  if (_isSlaveWindow && IsMain(viewpoint)) {
+    QOR3DViewpoint& main = static_cast<QOR3DViewpoint&>(viewpoint);
+    QORViewportServices::TransformToWidenViewport(main,
+                                                  QORViewportServices::ComputeWidenRate(*_support, main));
+  }
   if (!viewpoint.Is3D()) {
     // Nothing at the edge of the paper gets lost.
     QOR2DViewport* const viewport = static_cast<QOR2DViewport*>(viewpoint.GetViewport());
@@ -278,6 +309,7 @@ void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
     if (std::exchange(_nestsInBackground, false) && !(_background3DViewMode & InvertedBackground)) {
       InheritAttributes(&DefaultAttributes, PopBackground);
     }
+    if (std::exchange(_addedOwnPlanes, false)) RemoveClippingPlanes(nullptr);
     for (int type = 0; type <= _displayList->LastList(); ++type) {
       _displayList->EndStateInheritAttribute(type);
     }
@@ -302,12 +334,33 @@ void QORCullingRender::ChangeBackground(QORRep& rep, bool enter) {
   InheritAttributes(&DefaultAttributes, enter == inverted ? PushBackground : PopBackground);
 }
 
+// Leaves that the ray tracer draws are bracketed, so that the drawing pass can leave them out.
+void QORCullingRender::MarkRayTracing(QORRep& rep, bool enter) {
+  if (!_displayList || !_support->GetLetter().IsRayTracingActivatedInCurrentMode()) return;
+  if (_firstNonRaytraceableRep) {
+    if (!enter && _firstNonRaytraceableRep == &rep) _firstNonRaytraceableRep = nullptr;
+    return;
+  }
+  if (enter && !VisRaytraceabilityStatusHandler::CheckRepRaytraceabilityInCullingRenderContext(rep, *this)) {
+    _firstNonRaytraceableRep = &rep;
+    return;
+  }
+  const list<QORRep>* const children = rep.GetChildren();
+  if (children && children->Size() != 0) return;
+  constexpr int BeginRayTraced = 3, EndRayTraced = 4;
+  for (const int type : {QORVizVolumes, QORVizSkins, QORVizTransparentElements}) {
+    _displayList->AddState(type, QORDLValue::From(enter ? BeginRayTraced : EndRayTraced),
+                           QORDLOpcode::RayTracingFilter);
+  }
+}
+
 int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
   if (_nestsInBackground) ChangeBackground(rep, true);
   return 1;
 }
 
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
+  if (_viewMode & RayTracingBit) MarkRayTracing(rep, true);
   _currentRep = &rep;
   _depthRecorded = false;
   return QORRepRender::DrawRepresentation(rep, mode, data);
@@ -344,6 +397,7 @@ void QORCullingRender::RecordPolygonMode(int on) {
 }
 
 int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
+  if (_viewMode & RayTracingBit) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   _currentRep = nullptr;
   _depthRecorded = false;

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "System/QORMutex.h"
 #include "culling/QORVizElementType.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "render/QORRepRender.h"
 
 class QORCullingDelegateRender;
@@ -43,11 +45,25 @@ struct QORCullingRenderState {
   bool _rayTracingFilter = false;
   bool _opaqueFaces = false;
   bool _testsOcclusion = false;
+  QORRep* _firstNonRaytraceableRep = nullptr;  // nothing below it is marked for the ray tracer
+
+  // The slave of a multi-pipe window chooses sizes and levels of detail by rules of its own.
+  bool _isSlaveWindow = false;
+  float _slaveLODScale = 0;
+  float _slaveSizeFactor = 0;
+
+  // The sets of clipping planes in force, each merged with those around it.
+  std::vector<VisClipPlaneDesc> _planeStack;
+  int _ignoredPlaneSets = 0;  // nested too deeply
+  int _nextPlaneId = 0;
+  bool _planesCutSurfacicReps = false;
+  bool _addedOwnPlanes = false;
 
   QOR4x4Matrix _viewProjection;
   float _near = 1;
   float _far = 1;
   bool _viewRecorded = false;
+  bool _normalColumnRecorded = false;
   int* _characterCount = nullptr;  // of the 2D texts in the display list, which holds it
 
   bool _highlightsHidden = false;
@@ -95,6 +111,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   int IsInside(const QOR3DBoundingSphere& sphere) override;
   using QORRepRender::IsOutside;
   virtual int IsOutside(const QOR3DBoundingSphere& sphere);
+  int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
   // 1 when the sphere lies wholly beyond the near plane.
   int ComputeOcclusion(const QOR3DBoundingSphere& sphere);
 
@@ -136,6 +153,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetInheritedViewModeOwner(QORRep* rep) { _inheritedViewModeOwner = rep; }
   void SetFurtive(int mode) override;
   void SetAllElementInZMode(int on) override;
+  void SetCurrentVisAttribute(VisAttribute& attribute) override;
   void SetPointTypeAttribute(const unsigned& type) override;
   void SetPointSizeAttribute(const float& size) override;
   void SetCurrentVisAttributeNumInstance(unsigned count) override;
@@ -159,6 +177,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool IsMaterialInDLTranspart(VisMaterial* material);
   void SetIBLParameters(QORMaterialIBLParameters* parameters) override;
   void SetLightingProperties(const LightingProperties& properties) override;
+  void SetChannelTexture(unsigned channel, IVisTexturePtr& texture) override;
   void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
                  const float* placement) override;
   void PopDecal(const QORDecalProjector* projector) override;
@@ -176,7 +195,12 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void PushReference() override;
   void PopReference() override;
 
+  // Clipping planes; the argument is a VisClipPlaneDesc.
+  void AddClippingPlanes(float* planes) override;
+  void RemoveClippingPlanes(float* planes) override;
+
   // Other states.
+  void SetInside(int inside) override;
   void PushToleranceScale(float scale) override;
   void PopToleranceScale(float scale) override;
   void SetPolygonMode(int mode) override;
@@ -252,6 +276,11 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void Draw2DArcEllipse(QOR2DArcEllipseGP& gp) override;
 
   QORVizVertexBuffer* SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) override;
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
+  void SetDrawInfoShaderOption(unsigned option) override;
+  void PushSimpleDraw(const vIndexBufferRange& range) override;
+  void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive& gp,
+                      const QORVizMetaClass& kind) override;
   void SetCurrentDrawIndirectDrawCount(unsigned count) override;
   void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer) override;
 
@@ -261,6 +290,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   int ExitDrawRepresentation(QORRep& rep, int mode, void*& data);
   int InitEndDrawRepresentation(QORRep& rep, void*& data);
   void ExitEndDrawRepresentation(QORRep& rep);
+
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
  private:
   enum ElementFlag {
@@ -280,6 +311,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void CreateWholeViewport(QORViewpoint& viewpoint);
   void BeginDraw3D(QOR3DViewpoint& viewpoint);
   void AddScissorPlanes(QORViewpoint& viewpoint);
+  void AddOwnClippingPlanes();
+  void MeasureSlavePixel(QOR3DViewpoint& viewpoint);
+  void MarkRayTracing(QORRep& rep, bool enter);
   void ChangeBackground(QORRep& rep, bool enter);
   void ApplyRepViewMode(int viewMode);
   void RecordPolygonMode(int on);
@@ -292,11 +326,14 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   int ChooseElementType(const QORGraphicAttributeSet& attributes);
   int ChooseFaceType(const QORGraphicAttributeSet& attributes);
   int ChooseByPriority(const QORGraphicAttributeSet& attributes) const;
-  void RecordMaterial(int type, void* material, int opcode, unsigned count, const UVKeyPair* mappings);
+  void _FastAddMaterialInDL(int type, void* material, int opcode, unsigned count, const UVKeyPair* mappings);
   void RecordMaterial(bool transparent, bool active, void* material, int opcode, unsigned count,
                       const UVKeyPair* mappings);
 
   bool IsCaptured() const;
+  // Rare, and kept out of the way of the test that every part takes.
+  [[gnu::noinline]] bool IsTooSmallForSlave(const QOR3DBoundingSphere& sphere) const;
+  [[gnu::noinline]] int IsTooSmallOrOccluded(const QOR3DBoundingSphere& sphere);
   bool DrawsInOutlines(const QOR3DBoundingSphere& sphere, bool isBeyond);
 
   // Recording. The centre is that of the primitive, where it is known.
@@ -305,7 +342,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void Record(const void* gp, int opcode, const float* center = nullptr);
   void RecordFace(const void* gp, int opcode, const float* center = nullptr);
   void RecordWithView(const void* gp, int opcode);
-  void RecordDepth(const float* center);
+  void PushDepth(const float* center);
+  void RecordNormalColumn();
+  void RecordPlanes(const VisClipPlaneDesc& planes, int opcode);
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);
   void RecordOnElements(void* value, int opcode);

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 
+#include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialStack.h"
+#include "materials/QORVisMaterialIterator.h"
+#include "textures/IVisTexture.h"
 
 namespace {
 
@@ -230,7 +233,10 @@ void QORCullingRender::SetCurrentMaterial(QORGraphicMaterial* material) {
 
 void QORCullingRender::SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned count,
                                                const UVKeyPair* mappings) {
-  SetInternalCurrentMaterial(material, count, mappings);
+  const QORVisMaterialIteratorPtr parts(material ? material->CreateIterator() : nullptr);
+  if (!parts) return SetInternalCurrentMaterial(material, count, mappings);
+  parts->First();
+  while (QORGraphicMaterial* const part = parts->Next()) SetInternalCurrentMaterial(part, count, mappings);
 }
 
 void QORCullingRender::SetCurrentUV(unsigned count, const UVKeyPair* mappings) {
@@ -264,11 +270,11 @@ void QORCullingRender::SetCurrentVisMaterialApplication(const VisMaterialApplica
 void QORCullingRender::RecordMaterial(bool transparent, bool active, void* material, int opcode,
                                       unsigned count, const UVKeyPair* mappings) {
   if (_displayList->GetDisplayListType() == DisplayList2D)
-    return RecordMaterial(QORViz2DElements, material, opcode, count, mappings);
+    return _FastAddMaterialInDL(QORViz2DElements, material, opcode, count, mappings);
   if (_furtive) return;
   const int type = _currentElementType;
   if (type >= QORVizFirstPriority && type <= QORVizLastPriority && type != QORVizDefaultElements)
-    return RecordMaterial(type, material, opcode, count, mappings);
+    return _FastAddMaterialInDL(type, material, opcode, count, mappings);
 
   // Active properties replace the colour of the element, and with it its transparency.
   if (IsFace(_currentAttribute)) {
@@ -277,16 +283,16 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
     _currentElementType = transparent || byAttribute ? QORVizTransparentElements : plain;
   }
   if (material) _displayList->UpdateStateInheritAttribute(_currentElementType);
-  if (transparent) return RecordMaterial(QORVizTransparentElements, material, opcode, count, mappings);
+  if (transparent) return _FastAddMaterialInDL(QORVizTransparentElements, material, opcode, count, mappings);
   for (const int target : {QORVizVolumes, QORVizSkins, QORVizAlphaTestedElements, QORVizTransparentElements,
                            QORVizSparseElements}) {
     if (active && target != QORVizVolumes && target != QORVizSkins) continue;
-    RecordMaterial(target, material, opcode, count, mappings);
+    _FastAddMaterialInDL(target, material, opcode, count, mappings);
   }
 }
 
-void QORCullingRender::RecordMaterial(int type, void* material, int opcode, unsigned count,
-                                      const UVKeyPair* mappings) {
+void QORCullingRender::_FastAddMaterialInDL(int type, void* material, int opcode, unsigned count,
+                                            const UVKeyPair* mappings) {
   const bool isNew = opcode == QORDLOpcode::NewMaterial;
   const void* const current = isNew ? static_cast<void*>(_displayList->GetCurrentVisMaterial(type))
                                     : static_cast<void*>(_displayList->GetCurrentMaterial(type));
@@ -318,6 +324,13 @@ void QORCullingRender::SetLightingProperties(const LightingProperties& propertie
   if (!RecordsLight()) return;
   const QORDLLightingProperties record{static_cast<uint32_t>(properties.value), properties.flags};
   _displayList->AddState(_displayList->Duplicate(record), QORDLOpcode::LightingProperties);
+}
+
+void QORCullingRender::SetChannelTexture(unsigned channel, IVisTexturePtr& texture) {
+  if (!RecordsLight()) return;
+  const QORDLChannelTexture record{texture.Get(), static_cast<uint8_t>(channel)};
+  _displayList->AddState(_displayList->Duplicate(record), QORDLOpcode::ChannelTexture);
+  QORVisualizationScheduler::RegisterGenericDelayedDestructor([held = texture] {});
 }
 
 void QORCullingRender::PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,

@@ -2,6 +2,7 @@
 
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
+#include "drawing/vIVertexAssembly.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
@@ -17,7 +18,7 @@
 using Code = QORDLOpcode;
 
 // Transparent elements are drawn from back to front, rep by rep.
-void QORCullingRender::RecordDepth(const float* center) {
+void QORCullingRender::PushDepth(const float* center) {
   if (_currentElementType != QORVizTransparentElements || _depthRecorded || !_currentRep) return;
   _depthRecorded = true;
   QORMathPointf point;
@@ -38,12 +39,25 @@ void QORCullingRender::RecordDepth(const float* center) {
 
 void QORCullingRender::Record(const void* gp, int opcode, const float* center) {
   if (!Records()) return;
-  RecordDepth(center);
+  PushDepth(center);
   _displayList->AddGeometry(_currentElementType, const_cast<void*>(gp), opcode);
+}
+
+// Only the search for outlines needs it, and it would cost every part of a scene the inverse of a matrix.
+void QORCullingRender::RecordNormalColumn() {
+  _normalColumnRecorded = true;
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  float* const column = static_cast<float*>(_displayList->AllocateElem(4 * sizeof(float)));
+  (top ? *top * _viewProjection : _viewProjection).ComputeInverseTransposeThirdColumnNormalized(column);
+  for (const int type : {QORVizVolumeOutlines, QORVizSkinOutlines, QORVizVolumes, QORVizSkins,
+                         QORVizAlphaTestedElements, QORVizSparseElements}) {
+    _displayList->AddState(type, column, Code::NormalColumn);
+  }
 }
 
 void QORCullingRender::RecordFace(const void* gp, int opcode, const float* center) {
   if (!Records()) return;
+  if (_outlineMode && !_normalColumnRecorded) RecordNormalColumn();
   Record(gp, opcode, center);
   const int type = _currentElementType;
   if (_outlineMode == 2 && (type == QORVizVolumes || type == QORVizSkins))
@@ -93,7 +107,7 @@ void QORCullingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
 void QORCullingRender::Draw3DEdges(QOR3DEdgeGP** gps, int count, int) {
   if (Has(NoLineicElements) || !Records()) return;
   SetCurrentVertexBuffer(nullptr);
-  RecordDepth(nullptr);
+  PushDepth(nullptr);
   _displayList->AddGeometries(_currentElementType, reinterpret_cast<void**>(gps), count, Code::Edge3D);
 }
 
@@ -142,11 +156,43 @@ void QORCullingRender::DrawLightSource(QOR3DLightSourceGP& gp) {
   if (_displayList) _displayList->AddGeometry(QORVizLightSources, &gp, Code::LightSource);
 }
 
+// Its edges are recorded as such, and need no search for outlines.
+void QORCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  constexpr int OutlineMode = 4;
+  const int wasOn = ViewMode(OutlineMode);
+  SetViewMode(OutlineMode, 0);
+  QORRepRender::Draw3DCanonicalRep(rep);
+  SetViewMode(OutlineMode, wasOn);
+}
+
+// Batches.
+
+void QORCullingRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
+  QORRepRender::SetVertexAssembly(assembly);
+  if (!_displayList || _displayList->GetCurVAssembly(_currentElementType) == assembly) return;
+  _displayList->SetCurVAssembly(_currentElementType, assembly);
+  RecordState(const_cast<vIVertexAssembly*>(assembly), Code::VertexAssembly);
+  SetDrawInfoShaderOption(assembly ? assembly->GetShaderOption() : 0);
+}
+
+void QORCullingRender::SetDrawInfoShaderOption(unsigned option) {
+  RecordState(QORDLValue::From(option), Code::ShaderOption);
+}
+
+void QORCullingRender::PushSimpleDraw(const vIndexBufferRange& range) {
+  if (_displayList && _displayList->GetCurVAssembly(_currentElementType)) Record(&range, Code::SimpleDraw);
+}
+
+void QORCullingRender::PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive&,
+                                      const QORVizMetaClass&) {
+  PushSimpleDraw(range);
+}
+
 // Packed primitives.
 
 QORVizVertexBuffer* QORCullingRender::SetCurrentVertexBuffer(QORVizVertexBuffer* buffer) {
   if (buffer == _currentVertexBuffer) return buffer;
-  if (_displayList) _displayList->AddSpecialState(buffer, Code::VertexBuffer);
+  if (_displayList) _displayList->SetSharedState(QORDisplayList::VertexBuffer, buffer);
   return QORRepRender::SetCurrentVertexBuffer(buffer);
 }
 
@@ -210,7 +256,7 @@ void QORCullingRender::DrawQORVizVoxel(QORVizVoxelGP* gp) {
   QOR3DViewpoint* const viewpoint = Get3DViewpoint();
   if (!_displayList || !viewpoint) return;
   const float scale = viewpoint->GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
-  RecordDepth(nullptr);
+  PushDepth(nullptr);
   for (void* const value :
        {static_cast<void*>(gp), static_cast<void*>(_displayList->Duplicate(viewpoint->GetOrigin())),
         static_cast<void*>(_displayList->Duplicate(viewpoint->GetSightDirection())),

@@ -1,5 +1,7 @@
 // What the culling render answers to reps that ask whether they are seen.
 
+#include <algorithm>
+
 #include "culling/QORCullingRender.h"
 #include "culling/QORVizElementType.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -39,9 +41,34 @@ int QORCullingRender::IsOutside(const QOR3DBoundingSphere& sphere) {
   return viewport->IsOutside(sphere, sphere.GetRadiusMM() == 0 ? 1 : GetMMFromModelRatio(sphere.GetCenter()));
 }
 
+int QORCullingRender::Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const {
+  const QOR3DViewpoint* const viewpoint = _isSlaveWindow ? Get3DViewpoint() : nullptr;
+  if (!viewpoint) return QORRepRender::Get3DLODNumber(sphere, count, sags);
+  const float sag =
+      ((sphere.GetCenter() - viewpoint->GetOrigin()).Norm() + sphere.GetRadius()) * _slaveLODScale;
+  int level = 1;
+  while (level < count && !(sags[level] > sag)) ++level;
+  return std::min(level, count) - 1;
+}
+
+bool QORCullingRender::IsTooSmallForSlave(const QOR3DBoundingSphere& sphere) const {
+  if (sphere.IsEmpty() || sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadius() == 0) return false;
+  const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
+  if (!viewpoint) return false;
+  const QORMathPointf& center = sphere.GetCenter();
+  float radius = sphere.GetRadius();
+  if (sphere.GetRadiusMM() != 0) radius += GetMMFromModelRatio(center) * sphere.GetRadiusMM();
+  return (center - viewpoint->GetOrigin()) * viewpoint->GetSightDirection() * _slaveSizeFactor >
+         radius * radius;
+}
+
 int QORCullingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
-  const int tooSmall = QORRepRender::IsToSmall(sphere);
-  if (tooSmall || !_testsOcclusion) return tooSmall;
+  if (_isSlaveWindow) return IsTooSmallForSlave(sphere);
+  return _testsOcclusion ? IsTooSmallOrOccluded(sphere) : QORRepRender::IsToSmall(sphere);
+}
+
+int QORCullingRender::IsTooSmallOrOccluded(const QOR3DBoundingSphere& sphere) {
+  if (QORRepRender::IsToSmall(sphere)) return 1;
   if (IsBehindSeeThruPlane(sphere)) return 1;
   if (_support->GetOcclusionMode() == OutlineOcclusion && _currentElementType == QORVizTransparentElements)
     return 1;

@@ -5,6 +5,7 @@
 
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
+#include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "rep/QORRep.h"
 #include "viewpoint/QORViewpoint.h"
@@ -48,6 +49,7 @@ QORRender* QORCullingRender::PushMatrix(QOR4x4Matrix& matrix) {
   QORRepRender::PushMatrix(matrix);
   if (!_displayList) return this;
   if (_outlineMode) {
+    _normalColumnRecorded = false;
     for (const int type : {QORVizVolumeOutlines, QORVizSkinOutlines}) {
       _displayList->AddSpecialGeometry(type, _displayList->Duplicate(matrix), QORDLOpcode::PushMatrix);
     }
@@ -82,6 +84,7 @@ void QORCullingRender::PopMatrix(QORRender* render) {
   QORRepRender::PopMatrix(render);
   if (!_displayList) return;
   if (_outlineMode) {
+    _normalColumnRecorded = false;
     for (const int type : {QORVizVolumeOutlines, QORVizSkinOutlines}) {
       _displayList->AddSpecialState(type, nullptr, QORDLOpcode::PopMatrix);
     }
@@ -156,7 +159,15 @@ void QORCullingRender::PopToleranceScale(float scale) {
 }
 
 void QORCullingRender::SetPolygonMode(int mode) {
-  RecordStateOfAll(QORDLValue::From(mode), QORDLOpcode::PolygonMode);
+  if (_displayList) _displayList->SetSharedState(QORDisplayList::PolygonMode, QORDLValue::From(mode));
+}
+
+void QORCullingRender::SetInside(int inside) {
+  if (inside == _inside || !_displayList) return;
+  static const bool driverNeedsNone = DrawMenb(0) > 0;
+  if (driverNeedsNone) return;
+  _inside = inside;
+  _displayList->SetSharedState(QORDisplayList::Inside, QORDLValue::From(inside));
 }
 
 void QORCullingRender::SetPolygonOffset(int offset) {
@@ -178,7 +189,7 @@ void QORCullingRender::SetDrawLayer(int layer) {
 }
 
 void QORCullingRender::SetDrawGeomIndex() {
-  RecordStateOfAll(QORDLValue::From(_drawOrder), QORDLOpcode::GeomIndex);
+  if (_displayList) _displayList->SetSharedState(QORDisplayList::GeomIndex, QORDLValue::From(_drawOrder));
 }
 
 void QORCullingRender::SetRepLayerNumber(int layer) {
@@ -239,11 +250,15 @@ void QORCullingRender::ActivateRayTracingFilter(ERaytracingFilterMode mode) {
 }
 
 void QORCullingRender::BeginDrawSurfacicRep() {
+  if (_displayList && _planesCutSurfacicReps)
+    _displayList->AddState(QORVizVolumes, nullptr, QORDLOpcode::BeginSurfacicRep);
   RecordRayTracing(2);
 }
 
 void QORCullingRender::EndDrawSurfacicRep() {
   RecordRayTracing(0);
+  if (_displayList && _planesCutSurfacicReps)
+    _displayList->AddState(QORVizVolumes, nullptr, QORDLOpcode::EndSurfacicRep);
 }
 
 void QORCullingRender::RecordRayTracing(int mode) {
@@ -326,6 +341,10 @@ void QORCullingRender::EndDrawScissor() {
 }
 
 // Properties of primitives with attributes of their own.
+
+void QORCullingRender::SetCurrentVisAttribute(VisAttribute& attribute) {
+  if (_displayList) _currentVisAttribute = &attribute;
+}
 
 void QORCullingRender::SetPointTypeAttribute(const unsigned& type) {
   QORRepRender::SetPointTypeAttribute(type);

@@ -165,7 +165,7 @@ void QORDisplayList::ResetList(List& list) {
   list._geometry = 0;
   list._viewModeRecorded = false;
   list._level = nullptr;
-  list._vertexBuffer = nullptr;
+  list._stamp = 0;
   list._material = nullptr;
   list._visMaterial = nullptr;
   list._vertexAssembly = nullptr;
@@ -178,7 +178,8 @@ void QORDisplayList::ResetList(List& list) {
 void QORDisplayList::Reset() {
   for (List& list : _lists) ResetList(list);
   _level = nullptr;
-  _vertexBuffer = nullptr;
+  std::ranges::fill(_sharedStates, StampedValue{});
+  _stamp = 0;
   _impositions = 0;
   _activeKinds = 0;
   std::fill(std::begin(_nesting), std::end(_nesting), 0);
@@ -320,7 +321,7 @@ void QORDisplayList::AddSpecialState(int type, void* value, int opcode) {
 }
 
 void QORDisplayList::AddSpecialState(void* value, int opcode) {
-  if (opcode == QORDLOpcode::VertexBuffer) return SetVertexBuffer(value);
+  if (opcode == QORDLOpcode::VertexBuffer) return SetSharedState(VertexBuffer, value);
   if (opcode == QORDLOpcode::Reference && _type == DisplayList3D) return;
   if (ChangeMatrix(value, opcode)) return;
   for (int type = FirstList(); type <= LastList(); ++type) AddSpecialState(type, value, opcode);
@@ -349,7 +350,7 @@ void QORDisplayList::SetRepViewMode(int mode) {
   }
 }
 
-// Matrices and vertex buffers. A scene pushes as many matrices as it has parts, and most lists get nothing of
+// Matrices and shared states. A scene pushes as many matrices as it has parts, and most lists get nothing of
 // most parts: a list learns of a matrix with the first record below it.
 
 void QORDisplayList::PushLevel(Level* level, void* matrix, int opcode) {
@@ -393,25 +394,26 @@ bool QORDisplayList::ChangeMatrix(void* value, int opcode) {
   return true;
 }
 
-void QORDisplayList::SetVertexBuffer(const void* buffer) {
-  if (!_vertexBuffer) {
-    // From here on no list knows its buffer: one that was recorded lasts into the lists that follow.
-    for (List& list : _lists) list._vertexBuffer = this;
-  }
-  _vertexBuffer = buffer ? buffer : &_vertexBuffer;
-}
-
 void QORDisplayList::RecordStates(List& list) {
   if (!list._followsStates) return;
   if (list._level != _level) ChangeLevel(list);
-  if (list._vertexBuffer != _vertexBuffer) {
-    list._vertexBuffer = _vertexBuffer;
-    void* const buffer = _vertexBuffer == &_vertexBuffer ? nullptr : const_cast<void*>(_vertexBuffer);
-    Append(list, buffer, QORDLOpcode::VertexBuffer);
+  constexpr int Opcodes[SharedStateCount] = {QORDLOpcode::VertexBuffer, QORDLOpcode::PolygonMode,
+                                             QORDLOpcode::Inside, QORDLOpcode::GeomIndex};
+  for (int i = 0; i < SharedStateCount; ++i) {
+    if (_sharedStates[i].stamp > list._stamp) Append(list, _sharedStates[i].value, Opcodes[i]);
   }
+  list._stamp = _stamp;
 }
 
 void QORDisplayList::ChangeLevel(List& list) {
+  if (list._level && _level && list._level->outer == _level->outer) {
+    // From one part to the one beside it.
+    RecordPop(list);
+    list._level = _level;
+    _level->recorded = true;
+    Append(list, _level->matrix, _level->opcode);
+    return;
+  }
   const auto depth = [](const Level* level) { return level ? level->depth : 0; };
   Level* from = list._level;
   const Level* common = _level;

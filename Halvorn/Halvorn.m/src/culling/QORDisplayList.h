@@ -20,9 +20,9 @@ enum DisplayListType : int { DisplayList3D = 0, DisplayList2D = 1 };
 // What the culling pass found to draw for one viewpoint, as one list of records for each element type; the
 // drawing pass replays them. See QORDLOpcode for the records.
 //
-// States reach a list when geometry follows: attributes, impositions, matrices and vertex buffers that change
-// between two elements of a list cost it nothing, and an empty pair of matrices leaves no trace. Nothing is
-// allocated once a frame of the same size was recorded: Reset keeps all storage.
+// States reach a list when geometry follows: attributes, impositions, matrices and the states of all lists
+// that change between two elements of a list cost it nothing, and an empty pair of matrices leaves no trace.
+// Nothing is allocated once a frame of the same size was recorded: Reset keeps all storage.
 class QOR_EXPORT QORDisplayList {
  public:
   explicit QORDisplayList(DisplayListType type = DisplayList3D);
@@ -63,6 +63,9 @@ class QOR_EXPORT QORDisplayList {
   // the one before, and attributes and references wait for geometry.
   void AddSpecialState(int type, void* value, int opcode);
   void AddSpecialState(void* value, int opcode);
+  // States that may change from part to part, and of which only the last value before a record counts.
+  enum SharedState { VertexBuffer, PolygonMode, Inside, GeomIndex, SharedStateCount };
+  void SetSharedState(SharedState state, void* value) { _sharedStates[state] = {value, ++_stamp}; }
   void SetAttribute(int type, const QORGraphicAttributeSet& attributes) {
     const bool rgba = attributes.GetColor() == QORGraphicAttributeSet::RGBAColor;
     QORGraphicAttributeSet& pending = _lists[type]._pendingAttribute;
@@ -134,7 +137,7 @@ class QOR_EXPORT QORDisplayList {
 
     // What was recorded last, and what waits for geometry.
     Level* _level = nullptr;
-    const void* _vertexBuffer = nullptr;
+    unsigned _stamp = 0;
     QORGraphicAttributeSet _attribute;
     QORGraphicAttributeSet _pendingAttribute;
     int _reference = 0;
@@ -166,7 +169,7 @@ class QOR_EXPORT QORDisplayList {
   // Brings a list into the current matrix before something else is recorded or read.
   List& CatchUp(int type) {
     List& list = _lists[type];
-    if (list._level != _level || list._vertexBuffer != _vertexBuffer) RecordStates(list);
+    if (list._level != _level || list._stamp != _stamp) RecordStates(list);
     return list;
   }
   void RecordStates(List& list);
@@ -186,15 +189,21 @@ class QOR_EXPORT QORDisplayList {
   static void RecordPop(List& list);
   void PushLevel(Level* level, void* matrix, int opcode);
   bool ChangeMatrix(void* value, int opcode);
-  void SetVertexBuffer(const void* buffer);
 
   DisplayListType _type;
   int _dialogState = 1;
   bool _hasRepViewMode = false;
   int _repViewMode = 0;
   Level* _level = nullptr;
-  const void* _vertexBuffer = nullptr;
   QORViewpoint* _viewpoint = nullptr;
+
+  // The stamp grows with every change; a list knows the states up to its own stamp.
+  struct StampedValue {
+    void* value;
+    unsigned stamp;
+  };
+  StampedValue _sharedStates[SharedStateCount] = {};
+  unsigned _stamp = 0;
 
   // Kinds are known by the flag that pushes them.
   unsigned _impositions = 0;  // grows with every change

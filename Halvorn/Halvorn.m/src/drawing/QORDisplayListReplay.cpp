@@ -1,14 +1,18 @@
 #include "drawing/QORDisplayListReplay.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 #include "Math/QORMathPoint.h"
 #include "System/QORFatalError.h"
 #include "culling/QORDisplayList.h"
+#include "culling/QORMultipipe.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -22,10 +26,6 @@ constexpr intptr_t SameMaterial = 2;
 
 constexpr int ClippingFurtive = 3;
 
-bool IsPrimitive(int opcode) {
-  return opcode <= Opcode::NewPrimitive || (opcode >= Opcode::Marker2D && opcode <= Opcode::ArcCircle2D);
-}
-
 // Primitives that clipping sections cut.
 bool IsCut(int opcode) {
   return opcode != Opcode::LightSource && (opcode < Opcode::Mirror3D || opcode == Opcode::SimpleDraw ||
@@ -33,11 +33,55 @@ bool IsCut(int opcode) {
                                            (opcode >= Opcode::Marker2D && opcode <= Opcode::ArcCircle2D));
 }
 
-// What a draw that was interrupted leaves out; matrices and the states of materials go on.
-bool IsInterruptible(int opcode) {
-  return IsPrimitive(opcode) || opcode >= Opcode::EndScissor ||
-         (opcode >= Opcode::Reference && opcode < Opcode::PushTextureMatrix &&
-          opcode != Opcode::NewMaterial && opcode != Opcode::MaterialApplication);
+// Circumstances under which a record is left out, and what else the replay must know of its kind.
+enum Trait : uint8_t {
+  Interrupted = 1,       // the draw is out of time
+  InOtherWindow = 2,     // within a bracket that is not for this slave window
+  BelowOtherWindow = 4,  // and under a matrix that began there
+  Suppressed = 8,        // the driver wants no geometry
+  IsPrimitive = 16,
+  UpdatesPass = 32  // FxUpdatePass comes first
+};
+
+constexpr auto Traits = [] {
+  std::array<uint8_t, Opcode::GPGPUPrimitive> traits{};
+  const auto set = [&](int first, int last, int bits) { std::fill(&traits[first], &traits[last] + 1, bits); };
+  constexpr int Geometry = Interrupted | InOtherWindow, State = Interrupted | BelowOtherWindow;
+  constexpr int Drawn = Geometry | Suppressed | IsPrimitive;
+
+  set(Opcode::Marker3D, Opcode::NewPrimitive, Drawn);
+  set(Opcode::Marker2D, Opcode::ArcCircle2D, Drawn);
+  set(Opcode::BufferedEdge3D, Opcode::CurvedPipe3D, Drawn | UpdatesPass);
+  for (const int opcode : {Opcode::Edge3D, Opcode::PrimitiveSet, Opcode::NewPrimitive, Opcode::Polygon2D})
+    traits[opcode] |= UpdatesPass;
+  for (const int opcode : {Opcode::LightSource, Opcode::VizUVLine3D, Opcode::Voxel})
+    traits[opcode] = Geometry | IsPrimitive;
+  traits[Opcode::VizUVEdge3D] = Geometry | IsPrimitive | UpdatesPass;
+  traits[Opcode::VizIndexedMarker3D] = Interrupted | IsPrimitive;
+  traits[Opcode::SimpleDraw] = Suppressed;
+
+  set(Opcode::Reference, Opcode::OutlineComputation, State);
+  set(Opcode::BufferIndex, Opcode::VertexBuffer, Geometry);
+  set(Opcode::NewMaterial, Opcode::MaterialApplication, 0);
+  traits[Opcode::TextCounter] = Geometry | Suppressed;
+  for (const int opcode :
+       {Opcode::Refinement, Opcode::RepViewMode, Opcode::BeginSlaveWindow, Opcode::EndSlaveWindow})
+    traits[opcode] = Interrupted;
+  set(Opcode::PushTextureMatrix, Opcode::RenderingMode, BelowOtherWindow);
+  traits[Opcode::Depth] = BelowOtherWindow;
+  set(Opcode::PointType, Opcode::PointSize, State);
+  set(Opcode::BeginSurfacicRep, Opcode::EndSurfacicRep, State);
+  set(Opcode::EndScissor, Opcode::ClippingSpheres, Geometry);
+  set(Opcode::InheritedAttribute, Opcode::InheritAttributes, State);
+  return traits;
+}();
+
+// The search for outlines knows no textures: the code of a textured primitive becomes the plain one.
+int WithoutTexture(int opcode) {
+  for (const int plain : {Opcode::Face3D, Opcode::VizFace3D, Opcode::BufferedFace3D, Opcode::PlanarFace3D,
+                          Opcode::Cylinder3D, Opcode::CurvedPipe3D})
+    if (opcode == plain + 1 || opcode == plain + 2) return plain;
+  return opcode;
 }
 
 template <class T>
@@ -71,32 +115,36 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
 }
 
 QORDisplayListReplay::QORDisplayListReplay(QORDrawRender& render, QORVizElementType type)
-    : _render(render), _type(type) {
-  _levels.push_back({&render});
-}
+    : _render(render), _type(type), renderStack{{&render}} {}
 
 void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   const QORSupport& support = *_render._support;
   QOR3DViewpoint* const viewpoint = _render.Get3DViewpoint();
-  const bool isTimed = viewpoint && viewpoint->IsMain3DViewpoint() && support.GetUseTimer();
+  _isTimed = viewpoint && viewpoint->IsMain3DViewpoint() && support.GetUseTimer();
   // Edges cost more than they tell while the view moves over shaded faces.
-  if (isTimed && _type == QORVizEdges && support.ViewMode(1) && !support.ViewMode(0x20)) return;
+  if (_isTimed && _type == QORVizEdges && support.ViewMode(1) && !support.ViewMode(0x20)) return;
 
+  _slaveWindow = QORMultipipe::GetSlaveWindowIndex(support);
   _geometryState = displayList.ContainsGeometry(_type);
   _count = displayList.GetNbElem(_type);
-  if (_count == 0) return;
   _opcodes = displayList.GetTypes(_type, 0);
   _values = displayList.GetList(_type, 0);
   for (_index = 0; _index < _count; MoveTo(_index + 1)) {
     const int opcode = *_opcodes;
-    void* const value = *_values;
-    if (IsHidden(opcode, value)) continue;
-    if (isTimed && IsInterruptible(opcode) && support.GetInterruptDraw()) continue;
-    if (IsPrimitive(opcode))
-      ReplayPrimitive(opcode, value);
+    if (static_cast<size_t>(opcode) >= Traits.size() || IsHidden(opcode, *_values)) continue;
+    const int traits = Traits[opcode];
+    if (traits & GetCircumstances()) continue;
+    if (traits & UpdatesPass) FxUpdatePass(true);
+    if (traits & IsPrimitive)
+      ReplayPrimitive(_type < QORVizLightSources ? WithoutTexture(opcode) : opcode, *_values);
     else
-      ReplayState(opcode, value);
+      ReplayState(opcode, *_values);
   }
+}
+
+int QORDisplayListReplay::GetCircumstances() const {
+  return _skipping | (_render._geometrySuppressed ? Suppressed : 0) |
+         (_isTimed && _render._support->GetInterruptDraw() ? Interrupted : 0);
 }
 
 void QORDisplayListReplay::MoveTo(int index) {
@@ -112,12 +160,6 @@ bool QORDisplayListReplay::IsHidden(int opcode, const void* value) const {
 
 void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
   QORDrawRender& render = Current();
-  if (_render._geometrySuppressed && opcode != Opcode::LightSource && opcode != Opcode::VizIndexedMarker3D)
-    return;
-  if (opcode >= Opcode::Edge3D) {
-    FxUpdatePass(true);
-    value = *_values;
-  }
   QOR3DViewpoint* const viewpoint = static_cast<QOR3DViewpoint*>(_viewpoint);
   QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(_viewport);
   switch (opcode) {
@@ -162,7 +204,7 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
     case Opcode::VizUVFace3D:
       if (_type == QORVizOutlines)
         return render.DrawQORVizUV3DFace_Outline(To<QORVizUV3DFace>(value), viewpoint, viewport);
-      return render.DrawQORVizUV3DFace(To<QORVizUV3DFace>(value), viewpoint, viewport);
+      return render.DrawQORVizUV3DFace(To<QORVizUV3DFace>(value));
     case Opcode::BufferedFace3D:
       return render.Draw3DBufferedFace(As<QOR3DFaceGP>(value), std::exchange(_bufferIndex, -1));
     case Opcode::BufferedFace3D + 1:
@@ -176,11 +218,11 @@ void QORDisplayListReplay::ReplayPrimitive(int opcode, void* value) {
     case Opcode::PlanarFace3D + 2:
       return render.Draw3DPlanarFace2DTexture(As<QOR3DPlanarFaceGP>(value));
     case Opcode::Cylinder3D:
-      return render.Draw3DCylinder(As<QOR3DCylinderGP>(value), _levels.back().value);
+      return render.Draw3DCylinder(As<QOR3DCylinderGP>(value), renderStack.back().value);
     case Opcode::Cylinder3D + 1:
-      return render.Draw3DCylinder1DTexture(As<QOR3DCylinderGP>(value), _levels.back().value);
+      return render.Draw3DCylinder1DTexture(As<QOR3DCylinderGP>(value), renderStack.back().value);
     case Opcode::Cylinder3D + 2:
-      return render.Draw3DCylinder2DTexture(As<QOR3DCylinderGP>(value), _levels.back().value);
+      return render.Draw3DCylinder2DTexture(As<QOR3DCylinderGP>(value), renderStack.back().value);
     case Opcode::CurvedPipe3D:
       return render.Draw3DCurvedPipe(As<QOR3DCurvedPipeGP>(value));
     case Opcode::CurvedPipe3D + 1:
@@ -237,15 +279,15 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       return;
     case Opcode::AttributeColor:
     case Opcode::Facing:
-      _levels.back().value = Int(value);
+      renderStack.back().value = Int(value);
       return;
     case Opcode::Attribute:
-      return render.SetCurrentAttribute(Int(value), _levels.back().value);
+      return SetAttribute(Int(value));
     case Opcode::InheritedAttribute:
       _imposed = QORGraphicAttributeSet(Unsigned(value), _imposed.GetSecondWord());
       return;
     case Opcode::InheritAttributes:
-      _imposed = QORGraphicAttributeSet(_imposed.GetFirstWord(), _levels.back().value);
+      _imposed = QORGraphicAttributeSet(_imposed.GetFirstWord(), renderStack.back().value);
       return render.InheritAttributes(&_imposed, Int(value));
     case Opcode::VertexBuffer:
       render.SetCurrentVertexBuffer(To<QORVizVertexBuffer>(value));
@@ -257,7 +299,7 @@ void QORDisplayListReplay::ReplayState(int opcode, void* value) {
       render._reference = Int(value);
       return;
     case Opcode::TextCounter:
-      if (!_render._geometrySuppressed) render._geomTextNumber = As<int>(value);
+      render._geomTextNumber = As<int>(value);
       return;
     case Opcode::Refinement:
       return render.ActivateRefinement(Unsigned(value));
@@ -328,6 +370,9 @@ void QORDisplayListReplay::ReplayRareState(int opcode, void* value) {
       return render.SetDrawGeomIndex(Unsigned(value));
     case Opcode::RepLayerNumber:
       return render.SetRepLayerNumber(Int(value));
+    case Opcode::BeginSlaveWindow:
+    case Opcode::EndSlaveWindow:
+      return SkipSlaveWindow(opcode == Opcode::BeginSlaveWindow, Int(value));
     case Opcode::BeginSurfacicRep:
       return render.BeginDrawSurfacicRep();
     case Opcode::EndSurfacicRep:
@@ -388,8 +433,7 @@ void QORDisplayListReplay::ReplayBatchState(int opcode, void* value) {
     case Opcode::ShaderOption:
       return render.SetDrawInfoShaderOption(Unsigned(value));
     case Opcode::SimpleDraw:
-      if (!_render._geometrySuppressed) render.PushSimpleDraw(As<vIndexBufferRange>(value));
-      return;
+      return render.PushSimpleDraw(As<vIndexBufferRange>(value));
     case Opcode::BeginMultipleDraw:
       return render.BeginMultipleDraw();
     case Opcode::EndMultipleDraw:
@@ -417,30 +461,54 @@ void QORDisplayListReplay::ReplayBatchState(int opcode, void* value) {
 
 void QORDisplayListReplay::PushMatrix(int opcode, void* value) {
   const bool isPushed = FxUpdatePass(false) != 0 && _index >= _rewoundFrom;
-  _matrices.push_back(isPushed);
+  isPushedMatrixStack.push_back({isPushed});
   if (!isPushed) return;
-  QORRender* const render = opcode == Opcode::PushMatrix ? Current().PushMatrix(As<QOR4x4Matrix>(value))
-                                                         : Current().PushMatrix(As<QOR3x3Matrix>(value));
-  _levels.push_back({static_cast<QORDrawRender*>(render)});
-  QORAssertFatal(_levels.back().render);
+  QORRender* const currentRender = opcode == Opcode::PushMatrix
+                                       ? Current().PushMatrix(As<QOR4x4Matrix>(value))
+                                       : Current().PushMatrix(As<QOR3x3Matrix>(value));
+  QORAssertFatal(currentRender);
+  renderStack.push_back({static_cast<QORDrawRender*>(currentRender)});
+  if (_skipping) _skipping |= BelowOtherWindow;
 }
 
 void QORDisplayListReplay::PopMatrix() {
-  QORAssertFatal(!_matrices.empty());
-  const bool wasPushed = _matrices.back();
-  _matrices.pop_back();
+  QORAssertFatal(!isPushedMatrixStack.empty());
+  const bool wasPushed = isPushedMatrixStack.back();
+  isPushedMatrixStack.pop_back();
   if (!wasPushed) return;
-  QORAssertFatal(_levels.size() > 1);
   QORDrawRender* const render = &Current();
-  _levels.pop_back();
+  renderStack.pop_back();
+  QORAssertFatal(!renderStack.empty());
   Current().PopMatrix(render);
+  if (_skipping && renderStack.size() == _skipDepth) _skipping = InOtherWindow;
+}
+
+void QORDisplayListReplay::SetAttribute(int firstWord) {
+  if (_skipping)
+    _skippedAttribute = QORGraphicAttributeSet(firstWord, renderStack.back().value);
+  else
+    Current().SetCurrentAttribute(firstWord, renderStack.back().value);
+}
+
+// What follows the bracket counts on the last attributes within it.
+void QORDisplayListReplay::SkipSlaveWindow(bool begin, int window) {
+  if (window != _slaveWindow) return;
+  const QORGraphicAttributeSet skipped = std::exchange(_skippedAttribute, {0, 0});
+  if (!begin && skipped.GetFirstWord() != 0)
+    Current().SetCurrentAttribute(skipped.GetFirstWord(), skipped.GetSecondWord());
+  _skipping = begin ? InOtherWindow : 0;
+  _skipDepth = renderStack.size();
 }
 
 void QORDisplayListReplay::SetMaterial(void* value) {
+  if (_render._materialLock == 1 || FxUpdatePass(false) == 0) return;
+  // Changing a shader is dear: of several materials in a row only the last one counts.
+  const bool isReplaced = _index + 1 < _count && _opcodes[1] == Opcode::Material && QORGetShaderMode();
+  if (isReplaced && reinterpret_cast<intptr_t>(_values[1]) != SameMaterial) return;
   const intptr_t code = reinterpret_cast<intptr_t>(value);
-  if (_render._materialLock == 1 || FxUpdatePass(false) == 0 || code == SameMaterial) return;
+  if (code == SameMaterial) return;
   if (code == NoMaterial) return Current().SetCurrentMaterial(nullptr);
-  Current().SetCurrentMaterial(static_cast<QORGraphicMaterial*>(value));
+  Current().SetCurrentMaterial(To<QORGraphicMaterial>(value));
   _render._channels.RemoveAll();
   _render._channels.Append(0);
   _render._textureCoordinateSets.RemoveAll();
@@ -458,7 +526,7 @@ void QORDisplayListReplay::SetDialog(int dialog) {
 void QORDisplayListReplay::FilterRayTracing(int mode) {
   enum { ShowAll, HideBoundingGPs, HideAll, BeginRayTraced, EndRayTraced };
   if (mode == BeginRayTraced || mode == EndRayTraced) _render._rayTracingExclusive = mode == BeginRayTraced;
-  if (!_render._rayTracingFilter) return;
+  if (!_render._rayTracingFilter || GetCircumstances() & (Interrupted | BelowOtherWindow)) return;
   if (mode == ShowAll) _render._rayTracingHide = Current()._boundingGPFilter = false;
   if (mode == HideBoundingGPs) Current()._boundingGPFilter = true;
   if (mode == HideAll) _render._rayTracingHide = true;

@@ -30,6 +30,8 @@ class QORDisplayListReplay {
 
   void PushMatrix(int opcode, void* value);
   void PopMatrix();
+  void SetAttribute(int firstWord);
+  void SkipSlaveWindow(bool begin, int window);
   void SetMaterial(void* value);
   void SetDialog(int dialog);
   void FilterRayTracing(int mode);
@@ -46,13 +48,14 @@ class QORDisplayListReplay {
 
   int FxUpdatePass(bool geometry) { return _render.FxUpdatePass(geometry, _index, _opcodes, _values); }
   void MoveTo(int index);
+  int GetCircumstances() const;
   bool IsHidden(int opcode, const void* value) const;
-  QORDrawRender& Current() const { return *_levels.back().render; }
+  QORDrawRender& Current() const { return *renderStack.back().render; }
 
   QORDrawRender& _render;
   const QORVizElementType _type;
-  std::vector<Level> _levels;
-  std::vector<bool> _matrices;  // whether each matrix added a level
+  std::vector<Level> renderStack;
+  std::vector<char> isPushedMatrixStack;  // whether each matrix added a level
 
   // The pointers stand at the record with the index.
   int _index = 0;
@@ -60,6 +63,13 @@ class QORDisplayListReplay {
   int* _opcodes = nullptr;
   void** _values = nullptr;
 
+  // A slave window leaves out what stands in brackets with its number.
+  int _slaveWindow = -1;
+  int _skipping = 0;  // the circumstances that follow from that
+  size_t _skipDepth = 0;
+  QORGraphicAttributeSet _skippedAttribute{0, 0};
+
+  bool _isTimed = false;
   int _geometryState = 0;
   QORViewpoint* _viewpoint = nullptr;
   QORViewport* _viewport = nullptr;

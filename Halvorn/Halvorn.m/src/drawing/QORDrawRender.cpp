@@ -289,9 +289,9 @@ void QORDrawRender::FilterDisplayList(QORVizElementType type, int filter) {
   _hasTypeFilter |= filter != 0;
 }
 
-void QORDrawRender::SetStaticOrDynamicMode(unsigned mode, const QORVisDynamicRenderingQualityData& quality) {
-  QORCheckTrue(mode < 2);
-  _staticOrDynamic = mode;
+void QORDrawRender::SetStaticOrDynamicMode(unsigned iMode, const QORVisDynamicRenderingQualityData& quality) {
+  QORCheckTrue(iMode < 2);
+  _staticOrDynamic = iMode;
   _dynamicQuality = quality;
 }
 

@@ -103,6 +103,9 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void DrawDynamicGP(QORDynamicGP& gp, QORViewpoint* viewpoint, QORViewport* viewport);
   void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
 
+  // Hands the descriptions of vertices and indices to the hooks for geometry.
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
+
   // The rectangle that the viewpoint fills, counted from the lower left corner.
   void GetGLViewport(QORViewpoint& viewpoint, int& x, int& y, int& width, int& height);
 
@@ -277,6 +280,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void ReadSupport(const QORSupport& support);
   template <class Primitive>
   void DrawImmediately(Primitive& primitive);
+  // False when no further set can be drawn.
+  bool DrawIndexSet(VisVerticesDescription& vertices, VisIndicesDescription* indices, unsigned type);
   void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
   // Components from 0 to 1; false without a colour map.

@@ -1,13 +1,15 @@
-// Primitives that compute what they draw for the current view.
+// Primitives that compute what they draw for the current view, and those of the render engine.
 
 #include <mutex>
 
+#include "Engine/VisCore.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "mesh/QORVizDynamicPrimitive.h"
 #include "primitives/QORDynamicGP.h"
+#include "textures/VisPrimitive.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -93,4 +95,46 @@ void QORDrawRender::Draw2DArcEllipse(QOR2DArcEllipseGP& gp, QORViewpoint* viewpo
   if (!viewpoint || !viewport) return;
   const ViewChange change(*this, *viewpoint, *viewport);
   Draw2DArcEllipse(gp);
+}
+
+void QORDrawRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  BeginDrawVisPrimitive();
+  VisVerticesDescription* vertices = nullptr;
+  unsigned count = 0;
+  bool goesOn = SUCCEEDED(primitive.GetVerticesDescription(vertices)) &&
+                SUCCEEDED(primitive.GetNumberOfIndicesDescription(count)) &&
+                SUCCEEDED(SetVisVerticesDescription(vertices));
+  for (unsigned i = 0; goesOn && i < count; ++i) {
+    VisIndicesDescription* indices = nullptr;
+    unsigned type = 0;
+    if (FAILED(primitive.RetrieveIndicesDescription(i, indices, type))) continue;
+    if (!(type & _drawHints)) goesOn = DrawIndexSet(*vertices, indices, type);
+    if (indices) indices->Release();
+  }
+  EndDrawVisPrimitive();
+  if (vertices) vertices->Release();
+}
+
+bool QORDrawRender::DrawIndexSet(VisVerticesDescription& vertices, VisIndicesDescription* indices,
+                                 unsigned type) {
+  unsigned count = 0, multiplicity, offset;
+  if (!indices && (FAILED(vertices.GetNumberOfComponents(count)) || count == 0)) return false;
+  if (type == VisDrawType_Points) SetPointSpriteRenderingState();
+  SetPrimitiveType(type);
+  VisRawBuffer* buffer = nullptr;
+  _VisDataType dataType;
+  if (indices) {
+    if (SUCCEEDED(SetVisIndicesDescription(indices)) &&
+        SUCCEEDED(indices->GetIndices(buffer, count, dataType, offset)))
+      DrawElements(count);
+  } else {
+    _VisVertexComponent component;
+    _VisVerticesDescriptionCardinality cardinality;
+    if (SUCCEEDED(
+            vertices.GetComponent(0, component, buffer, count, multiplicity, dataType, offset, cardinality)))
+      DrawArrays(count);
+  }
+  if (buffer) buffer->Release();
+  if (type == VisDrawType_Points) UnsetPointSpriteRenderingState();
+  return true;
 }

@@ -5,16 +5,20 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 #include <strings.h>
 #include <type_traits>
 
 #include "System/QORCheck.h"
+#include "System/QORError.h"
 #include "System/QORGetEnv.h"
+#include "System/QORMutex.h"
 #include "System/QORStackTrace.h"
 #include "System/QORSysHost.h"
 #include "System/QORSysProcess.h"
 #include "System/QORThrLibraryManager.h"
 #include "base/QORVisBaseEnv.h"
+#include "base/QORVizBaseCodeExtension.h"
 #include "drawing/VisGpuMemoryStatus.h"
 #include "support/QORSupport.h"
 #include "textures/IVisTexturePtr.h"
@@ -33,13 +37,13 @@ const char* ChooseLibrary() {
   return QORVisBaseEnv::IsQORVisNoGraphicalAPI() ? NoGraphicsLibrary : EngineLibrary;
 }
 
-const char* GetDriverLibrary() {
+const char* DriverSelectLibrary() {
   static const char* const library = ChooseLibrary();
   return QORVisBaseEnv::IsQORVisHeadlessAPI() ? "QORVisHeadlessAPI" : library;
 }
 
 // A line for each entry that is looked up and its callers, when somebody wants to know who needs the driver.
-void TraceLookUp(const char* entry, const char* library) {
+void DriverDumpStack(const char* entry, const char* library) {
   static const int depth = [] {
     const char* const value = QORGetEnv("DriverDumpStackDepth");
     return value ? std::atoi(value) : 0;
@@ -59,240 +63,249 @@ void TraceLookUp(const char* entry, const char* library) {
   std::fflush(stdout);
 }
 
-void* FindEntry(const char* name) {
-  const char* const library = GetDriverLibrary();
+void* DriverResolveFunction(const char* name) {
+  const char* const library = DriverSelectLibrary();
   void* entry = QORThrLibraryManager::GetFunctionAddress(library, name);
   if (!entry && std::strcmp(library, EngineLibrary) == 0)
     entry = QORThrLibraryManager::GetFunctionAddress(NoGraphicsLibrary, name);
-  TraceLookUp(name, library);
+  DriverDumpStack(name, library);
   return entry;
 }
 
 }  // namespace
 
+constinit QORMutex s_MutexForCreateKVFX0Effect;
+
 // Looks the entry up at the first call. Its type is that of the function given.
 #define QORFindEntry(Type, name) \
-  static const auto entry = reinterpret_cast<std::add_pointer_t<Type>>(FindEntry(name))
-#define QORCallDriver(function, name, missing, ...)   \
-  do {                                                \
-    QORFindEntry(decltype(function), "Driver_" name); \
-    return entry ? entry(__VA_ARGS__) : missing;      \
+  static const auto entry = reinterpret_cast<std::add_pointer_t<Type>>(DriverResolveFunction(name))
+#define QORCallDriver(function, name, missing, ...) \
+  do {                                              \
+    QORFindEntry(decltype(function), name);         \
+    return entry ? entry(__VA_ARGS__) : missing;    \
   } while (false)
-#define QORTellDriver(function, name, ...)            \
-  do {                                                \
-    QORFindEntry(decltype(function), "Driver_" name); \
-    if (entry) entry(__VA_ARGS__);                    \
+#define QORTellDriver(function, name, ...)  \
+  do {                                      \
+    QORFindEntry(decltype(function), name); \
+    if (entry) entry(__VA_ARGS__);          \
   } while (false)
 
 QORSupport* createGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer, void* context) {
-  QORCallDriver(createGPUSupport, "CreateGPUSupport", nullptr, support, target, layer, context);
+  QORCallDriver(createGPUSupport, "Driver_CreateGPUSupport", nullptr, support, target, layer, context);
 }
 QORSupport* createGPUVolatilSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer,
                                     void* context) {
-  QORCallDriver(createGPUVolatilSupport, "CreateGPUVolatilSupport", nullptr, support, target, layer, context);
+  QORCallDriver(createGPUVolatilSupport, "Driver_CreateGPUVolatilSupport", nullptr, support, target, layer,
+                context);
 }
 int retargetGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer) {
-  QORCallDriver(retargetGPUSupport, "RetargetGPUSupport", 0, support, target, layer);
+  QORCallDriver(retargetGPUSupport, "Driver_RetargetGPUSupport", 0, support, target, layer);
 }
 QORGraphicWindow* createSlaveGraphicWindow(int width, int height, const QORGraphicWindow* master) {
-  QORCallDriver(createSlaveGraphicWindow, "CreateSlaveGraphicWindow", nullptr, width, height, master);
+  QORCallDriver(createSlaveGraphicWindow, "Driver_CreateSlaveGraphicWindow", nullptr, width, height, master);
 }
 QORGraphicWindowAux* createGraphicWindowAux(const QORSupport& support, char* name, int x, int y, int width,
                                             int height) {
-  QORCallDriver(createGraphicWindowAux, "CreateGraphicWindowAux", nullptr, support, name, x, y, width,
+  QORCallDriver(createGraphicWindowAux, "Driver_CreateGraphicWindowAux", nullptr, support, name, x, y, width,
                 height);
 }
 int attachVisuTextureToGW(QORGraphicWindow* window, QORVisuTexture* texture, unsigned option) {
-  QORCallDriver(attachVisuTextureToGW, "AttachVisuTextureToGW", 0, window, texture, option);
+  QORCallDriver(attachVisuTextureToGW, "Driver_AttachVisuTextureToGW", 0, window, texture, option);
 }
 void GetInnerHWND(unsigned index, void*& window) {
-  QORTellDriver(GetInnerHWND, "GetInnerHWND", index, window);
+  QORTellDriver(GetInnerHWND, "Driver_GetInnerHWND", index, window);
 }
 VisSyncedCaptureDescription* enablePixelStreaming(QORSupport* support, HGLRC context,
                                                   unsigned* const textures) {
-  QORCallDriver(enablePixelStreaming, "EnablePixelStreaming", nullptr, support, context, textures);
+  QORCallDriver(enablePixelStreaming, "Driver_EnablePixelStreaming", nullptr, support, context, textures);
 }
 void disablePixelStreaming(QORSupport* support, VisSyncedCaptureDescription* description) {
-  QORTellDriver(disablePixelStreaming, "DisablePixelStreaming", support, description);
+  QORTellDriver(disablePixelStreaming, "Driver_DisablePixelStreaming", support, description);
 }
 void SparseActivation(QORSupport& support, bool on) {
-  QORTellDriver(SparseActivation, "SparseActivation", support, on);
+  QORTellDriver(SparseActivation, "Driver_SparseActivation", support, on);
 }
 void LogZModeActivation(QORSupport& support, bool on) {
-  QORTellDriver(LogZModeActivation, "LogZModeActivation", support, on);
+  QORTellDriver(LogZModeActivation, "Driver_LogZModeActivation", support, on);
 }
 void SetVideoMemoryUnloading(bool on) {
-  QORTellDriver(SetVideoMemoryUnloading, "SetVideoMemoryUnloading", on);
+  QORTellDriver(SetVideoMemoryUnloading, "Driver_SetVideoMemoryUnloading", on);
 }
 GraphicAcceleration GetGraphicAcceleration(unsigned kind) {
-  QORCallDriver(GetGraphicAcceleration, "GetGraphicAcceleration", GraphicAcceleration{}, kind);
+  QORCallDriver(GetGraphicAcceleration, "Driver_GetGraphicAcceleration", GraphicAcceleration{}, kind);
 }
 unsigned GetNonPowerOfTwoSupport() {
-  QORCallDriver(GetNonPowerOfTwoSupport, "GetNonPowerOfTwoSupport", 0);
+  QORCallDriver(GetNonPowerOfTwoSupport, "Driver_GetNonPowerOfTwoSupport", 0);
 }
 unsigned GetPBufferSupport() {
-  QORCallDriver(GetPBufferSupport, "GetPBufferSupport", 0);
+  QORCallDriver(GetPBufferSupport, "Driver_GetPBufferSupport", 0);
 }
 unsigned short GetTextureRectangleAbilityFlag() {
-  QORCallDriver(GetTextureRectangleAbilityFlag, "GetTextureRectangleAbilityFlag", 0);
+  QORCallDriver(GetTextureRectangleAbilityFlag, "Driver_GetTextureRectangleAbilityFlag", 0);
 }
 unsigned short GetShadowMappingAbilityFlag(QORVisShadowVersion version) {
-  QORCallDriver(GetShadowMappingAbilityFlag, "GetShadowMappingAbilityFlag", 0, version);
+  QORCallDriver(GetShadowMappingAbilityFlag, "Driver_GetShadowMappingAbilityFlag", 0, version);
 }
 unsigned IsClippingSectionsSupported() {
-  QORCallDriver(IsClippingSectionsSupported, "IsClippingSectionsSupported", 0);
+  QORCallDriver(IsClippingSectionsSupported, "Driver_IsClippingSectionsSupported", 0);
 }
 bool IsAlgoSupported(const char* name) {
-  QORCallDriver(IsAlgoSupported, "IsAlgoSupported", false, name);
+  QORCallDriver(IsAlgoSupported, "Driver_IsAlgoSupported", false, name);
 }
 bool IsGammaCorrectionAvailable() {
-  QORCallDriver(IsGammaCorrectionAvailable, "IsGammaCorrectionAvailable", false);
+  QORCallDriver(IsGammaCorrectionAvailable, "Driver_IsGammaCorrectionAvailable", false);
 }
 unsigned short IsOpenGLExtensionPresent(const char* extension) {
-  QORCallDriver(IsOpenGLExtensionPresent, "IsOpenGLExtensionPresent", 0, extension);
+  QORCallDriver(IsOpenGLExtensionPresent, "Driver_IsOpenGLExtensionPresent", 0, extension);
 }
 unsigned short IsInitWithOSMesa() {
-  QORCallDriver(IsInitWithOSMesa, "IsInitWithOSMesa", 0);
+  QORCallDriver(IsInitWithOSMesa, "Driver_IsInitWithOSMesa", 0);
 }
 unsigned short IsOSMesaMode() {
-  QORCallDriver(IsOSMesaMode, "IsOSMesaMode", 0);
+  QORCallDriver(IsOSMesaMode, "Driver_IsOSMesaMode", 0);
 }
 void UseOSMesaMode() {
-  QORTellDriver(UseOSMesaMode, "UseOSMesaMode");
+  QORTellDriver(UseOSMesaMode, "Driver_UseOSMesaMode");
 }
 int GetLinkedGPUState() {
-  QORCallDriver(GetLinkedGPUState, "GetLinkedGPUState", -1);
+  QORCallDriver(GetLinkedGPUState, "Driver_GetLinkedGPUState", -1);
 }
 const char* GetVendor() {
-  QORCallDriver(GetVendor, "GetOGLVendor", nullptr);
+  QORCallDriver(GetVendor, "Driver_GetOGLVendor", nullptr);
 }
 double AOIGetInfoNumber(unsigned key) {
-  QORCallDriver(AOIGetInfoNumber, "AOIGetInfoNumber", 0, key);
+  QORCallDriver(AOIGetInfoNumber, "Driver_AOIGetInfoNumber", 0, key);
 }
 char* AOIGetInfoString(unsigned key) {
-  QORCallDriver(AOIGetInfoString, "AOIGetInfoString", nullptr, key);
+  QORCallDriver(AOIGetInfoString, "Driver_AOIGetInfoString", nullptr, key);
 }
 void AOISetProperty(unsigned key, unsigned size, void* value) {
-  QORTellDriver(AOISetProperty, "AOISetProperty", key, size, value);
+  QORTellDriver(AOISetProperty, "Driver_AOISetProperty", key, size, value);
 }
 long long DrawMenb(int feature) {
-  QORCallDriver(DrawMenb, "DrawMenb", 0, feature);
+  QORCallDriver(DrawMenb, "Driver_DrawMenb", 0, feature);
 }
 HRESULT InitializeRenderEngine() {
-  QORCallDriver(InitializeRenderEngine, "InitializeRenderEngine", E_FAIL);
+  QORCallDriver(InitializeRenderEngine, "Driver_InitializeRenderEngine", E_FAIL);
 }
 void GetMaxPBufferSize(int& width, int& height) {
   width = height = 0;
-  QORTellDriver(GetMaxPBufferSize, "GetMaxPBufferSize", width, height);
+  QORTellDriver(GetMaxPBufferSize, "Driver_GetMaxPBufferSize", width, height);
 }
 void GetMaxTextureSize(unsigned* size) {
   *size = 0;
-  QORTellDriver(GetMaxTextureSize, "GetMaxTextureSize", size);
+  QORTellDriver(GetMaxTextureSize, "Driver_GetMaxTextureSize", size);
 }
 void GetMaxViewportSize(unsigned* width, unsigned* height) {
   *width = *height = 0;
-  QORTellDriver(GetMaxViewportSize, "GetMaxViewportSize", width, height);
+  QORTellDriver(GetMaxViewportSize, "Driver_GetMaxViewportSize", width, height);
 }
 void GetSoftMaxViewportSize(unsigned* width, unsigned* height) {
   *width = *height = 0;
-  QORTellDriver(GetSoftMaxViewportSize, "GetSoftMaxViewportSize", width, height);
+  QORTellDriver(GetSoftMaxViewportSize, "Driver_GetSoftMaxViewportSize", width, height);
 }
 void GetRGBASize(unsigned* red, unsigned* green, unsigned* blue, unsigned* alpha) {
   *red = *green = *blue = *alpha = 0;
-  QORTellDriver(GetRGBASize, "GetRGBASize", red, green, blue, alpha);
+  QORTellDriver(GetRGBASize, "Driver_GetRGBASize", red, green, blue, alpha);
 }
 IVisCPUBufferPool* CreateCPUBufferPool() {
-  QORCallDriver(CreateCPUBufferPool, "CreateCPUBufferPool", nullptr);
+  QORCallDriver(CreateCPUBufferPool, "Driver_CreateCPUBufferPool", nullptr);
 }
 VisComputeManager* CreateComputeManager() {
-  QORCallDriver(CreateComputeManager, "CreateComputeManager", nullptr);
+  QORCallDriver(CreateComputeManager, "Driver_CreateComputeManager", nullptr);
 }
 VisSparseManager* CreateSparseManager() {
-  QORCallDriver(CreateSparseManager, "CreateSparseManager", nullptr);
+  QORCallDriver(CreateSparseManager, "Driver_CreateSparseManager", nullptr);
 }
 QORIShader* CreateKVFX0Effect() {
-  QORCallDriver(CreateKVFX0Effect, "CreateKVFX0Effect", nullptr);
+  std::unique_lock lock(s_MutexForCreateKVFX0Effect, std::defer_lock);
+  if (QORVizBaseCodeExtension::GetCodeExtensionUseMultiPro()) lock.lock();
+  QORCallDriver(CreateKVFX0Effect, "Driver_CreateKVFX0Effect", nullptr);
 }
 VisGPUIDManager* CreateGPUIDManager() {
-  QORCallDriver(CreateGPUIDManager, "CreateGPUIDManager", nullptr);
+  QORCallDriver(CreateGPUIDManager, "Driver_CreateGPUIDManager", nullptr);
 }
 QORIPhysicalMaterial* CreatePhysicalMaterial(QORPhysicalMaterialHolder* holder) {
-  QORCallDriver(CreatePhysicalMaterial, "CreatePhysicalMaterial", nullptr, holder);
+  QORCallDriver(CreatePhysicalMaterial, "Driver_CreatePhysicalMaterial", nullptr, holder);
 }
 VisTextureFactoryImpl* CreateTextureFactory() {
-  QORCallDriver(CreateTextureFactory, "CreateTextureFactory", nullptr);
+  QORCallDriver(CreateTextureFactory, "Driver_CreateTextureFactory", nullptr);
 }
 QORVisuContextFactory* DriverCreateVisuContextFactory() {
-  QORCallDriver(DriverCreateVisuContextFactory, "SpecificCreateVisuContextFactory", nullptr);
+  QORCallDriver(DriverCreateVisuContextFactory, "Driver_SpecificCreateVisuContextFactory", nullptr);
 }
 vICharacterFont* GetGlobalCharacterFont() {
-  QORCallDriver(GetGlobalCharacterFont, "GetGlobalCharacterFont", nullptr);
+  QORCallDriver(GetGlobalCharacterFont, "Driver_GetGlobalCharacterFont", nullptr);
+}
+VisMaterialBuilder* GetVisMaterialBuilder(const VisMaterialModelVersion::TypeDesc& model) {
+  QORCallDriver(GetVisMaterialBuilder, "Driver_GetMaterialBuilder", nullptr, model);
 }
 int LoadShaderTexture(const char* name, void* target) {
-  QORCallDriver(LoadShaderTexture, "LoadShaderTexture", 0, name, target);
+  QORCallDriver(LoadShaderTexture, "Driver_LoadShaderTexture", 0, name, target);
 }
 int LoadShaderTextureFile(const char* path, void* target) {
-  QORCallDriver(LoadShaderTextureFile, "LoadShaderTextureFile", 0, path, target);
+  QORCallDriver(LoadShaderTextureFile, "Driver_LoadShaderTextureFile", 0, path, target);
 }
 void CreateRawBuffer(l_VisRawBuffer& buffer) {
-  QORTellDriver(CreateRawBuffer, "CreateRawBuffer", buffer);
+  QORTellDriver(CreateRawBuffer, "Driver_CreateRawBuffer", buffer);
 }
 void* MapRawBuffer(const l_VisRawBuffer& buffer) {
-  QORCallDriver(MapRawBuffer, "MapBuffer", nullptr, buffer);
+  QORCallDriver(MapRawBuffer, "Driver_MapBuffer", nullptr, buffer);
 }
 void UnmapRawBuffer(const l_VisRawBuffer& buffer) {
-  QORTellDriver(UnmapRawBuffer, "UnmapBuffer", buffer);
+  QORTellDriver(UnmapRawBuffer, "Driver_UnmapBuffer", buffer);
 }
 void PrepareNewFrame(list<QORGraphicWindow>& windows) {
-  QORTellDriver(PrepareNewFrame, "PrepareNewFrame", windows);
+  QORTellDriver(PrepareNewFrame, "Driver_PrepareNewFrame", windows);
 }
 void NotifyNewFrame(list<QORGraphicWindow>& windows) {
-  QORTellDriver(NotifyNewFrame, "NotifyNewFrame", windows);
+  QORTellDriver(NotifyNewFrame, "Driver_NotifyNewFrame", windows);
 }
 void DeleteDLTexture(int texture) {
-  QORTellDriver(DeleteDLTexture, "DeleteDLTexture", texture);
+  QORTellDriver(DeleteDLTexture, "Driver_DeleteDLTexture", texture);
 }
 void DeleteRenderData(void* data) {
-  QORTellDriver(DeleteRenderData, "DeleteRenderData", data);
+  QORTellDriver(DeleteRenderData, "Driver_DeleteRenderData", data);
 }
 void DeleteRenderAllData(unsigned long long* ids, unsigned count) {
-  QORTellDriver(DeleteRenderAllData, "DeleteRenderAllData", ids, count);
+  QORTellDriver(DeleteRenderAllData, "Driver_DeleteRenderAllData", ids, count);
 }
 void RemoveTextureImage(const QORTexturePixelImage* image) {
-  QORTellDriver(RemoveTextureImage, "RemoveTextureImage", image);
+  QORTellDriver(RemoveTextureImage, "Driver_RemoveTextureImage", image);
 }
 void RemoveVisMaterial(const VisMaterial* material) {
-  QORTellDriver(RemoveVisMaterial, "RemoveVisMaterial", material);
+  QORTellDriver(RemoveVisMaterial, "Driver_RemoveVisMaterial", material);
 }
 void ApiMarker(const char* text) {
-  QORTellDriver(ApiMarker, "ApiMarker", text);
+  QORTellDriver(ApiMarker, "Driver_ApiMarker", text);
 }
 void* DXGLOpenDeviceNV(void* device) {
-  QORCallDriver(DXGLOpenDeviceNV, "DXGLOpenDeviceNV", nullptr, device);
+  QORCallDriver(DXGLOpenDeviceNV, "Driver_DXGLOpenDeviceNV", nullptr, device);
 }
 unsigned char DXGLCloseDeviceNV(void* device) {
-  QORCallDriver(DXGLCloseDeviceNV, "DXGLCloseDeviceNV", 0, device);
+  QORCallDriver(DXGLCloseDeviceNV, "Driver_DXGLCloseDeviceNV", 0, device);
 }
 void* DXGLRegisterObjectNV(void* device, void* resource, unsigned name, int type, int access) {
-  QORCallDriver(DXGLRegisterObjectNV, "DXGLRegisterObjectNV", nullptr, device, resource, name, type, access);
+  QORCallDriver(DXGLRegisterObjectNV, "Driver_DXGLRegisterObjectNV", nullptr, device, resource, name, type,
+                access);
 }
 unsigned char DXGLUnregisterObjectNV(void* device, void* object) {
-  QORCallDriver(DXGLUnregisterObjectNV, "DXGLUnregisterObjectNV", 0, device, object);
+  QORCallDriver(DXGLUnregisterObjectNV, "Driver_DXGLUnregisterObjectNV", 0, device, object);
 }
 unsigned char DXGLLockObjectsNV(void* device, unsigned count, void** objects) {
-  QORCallDriver(DXGLLockObjectsNV, "DXGLLockObjectsNV", 0, device, count, objects);
+  QORCallDriver(DXGLLockObjectsNV, "Driver_DXGLLockObjectsNV", 0, device, count, objects);
 }
 unsigned char DXGLUnlockObjectsNV(void* device, unsigned count, void** objects) {
-  QORCallDriver(DXGLUnlockObjectsNV, "DXGLUnlockObjectsNV", 0, device, count, objects);
+  QORCallDriver(DXGLUnlockObjectsNV, "Driver_DXGLUnlockObjectsNV", 0, device, count, objects);
 }
 unsigned char DXGLSetResourceShareHandleNV(void* resource, void* handle) {
-  QORCallDriver(DXGLSetResourceShareHandleNV, "DXGLSetResourceShareHandleNV", 0, resource, handle);
+  QORCallDriver(DXGLSetResourceShareHandleNV, "Driver_DXGLSetResourceShareHandleNV", 0, resource, handle);
 }
 unsigned DXGLGenTexture() {
-  QORCallDriver(DXGLGenTexture, "DXGLGenTexture", 0);
+  QORCallDriver(DXGLGenTexture, "Driver_DXGLGenTexture", 0);
 }
 unsigned DXGLGetAvailableInteropVersion() {
-  QORCallDriver(DXGLGetAvailableInteropVersion, "DXGLGetAvailableInteropVersion", 0);
+  QORCallDriver(DXGLGetAvailableInteropVersion, "Driver_DXGLGetAvailableInteropVersion", 0);
 }
 
 // Supports and windows, where functions of one name differ.
@@ -332,7 +345,12 @@ QORGraphicWindow* createGraphicWindow(int width, int height) {
 void ForceLoadOpenGL() {
   constexpr int Size = 10;
   QORSupport* const support = new QORSupport(Size, Size, nullptr);
-  if (QORSupport* const driverSupport = createSupport(support, nullptr, nullptr, 1)) driverSupport->Release();
+  try {
+    if (QORSupport* const driverSupport = createSupport(support, nullptr, nullptr, 1))
+      driverSupport->Release();
+  } catch (const QORError_var&) {
+    // Whoever needs the driver will hear of it.
+  }
   support->Release();
 }
 
@@ -340,7 +358,7 @@ void ForceLoadOpenGL() {
 
 HRESULT GetSharedContext(HGLRC& context) {
   const auto entry = reinterpret_cast<HRESULT (*)(HGLRC&)>(
-      QORThrLibraryManager::GetFunctionAddress(GetDriverLibrary(), "Driver_GetSharedContext"));
+      QORThrLibraryManager::GetFunctionAddress(DriverSelectLibrary(), "Driver_GetSharedContext"));
   return entry ? entry(context) : E_FAIL;
 }
 
@@ -392,7 +410,7 @@ bool CheckOutput(const void* output, const char* name, const char* message) {
 void GetMaxPointSize(unsigned* size) {
   if (!CheckOutput(size, "oMaxPointSize", "oMaxPointSize must not be NULL")) return;
   *size = 0;
-  QORTellDriver(GetMaxPointSize, "GetMaxPointSize", size);
+  QORTellDriver(GetMaxPointSize, "Driver_GetMaxPointSize", size);
 }
 
 void GetGPUMemoryInformation(unsigned* maximum, unsigned* current) {
@@ -400,7 +418,7 @@ void GetGPUMemoryInformation(unsigned* maximum, unsigned* current) {
       !CheckOutput(current, "oCurMemoryAvailable", "oCurMemoryAvailable must not be NULL"))
     return;
   *maximum = *current = 0;
-  QORTellDriver(GetGPUMemoryInformation, "GetGPUMemoryInformation", maximum, current);
+  QORTellDriver(GetGPUMemoryInformation, "Driver_GetGPUMemoryInformation", maximum, current);
 }
 
 void GetTextPixelDimension(const QORUnicodeString& text, int font, float& width, float& height, float& ascent,
@@ -419,14 +437,14 @@ void GetTextPixelDimension(const QORUnicodeString& text, int font, float& width,
 
 int UncompressDXTNPixelImage(const QORPixelImage* image, QORPixelImage*& result) {
   result = nullptr;
-  QORCallDriver(UncompressDXTNPixelImage, "UncompressDXTNPixelImage", 0, image, result);
+  QORCallDriver(UncompressDXTNPixelImage, "Driver_UncompressDXTNPixelImage", 0, image, result);
 }
 
 VisGpuMemoryPerDev VisGpuMemoryPerDev::GetStatus() {
-  QORCallDriver(VisGpuMemoryPerDev::GetStatus, "GetVRAMStatus", VisGpuMemoryPerDev());
+  QORCallDriver(VisGpuMemoryPerDev::GetStatus, "Driver_GetVRAMStatus", VisGpuMemoryPerDev());
 }
 VisGpuMemoryStatus VisGpuMemoryStatus::GetStatus(unsigned device) {
-  QORCallDriver(VisGpuMemoryStatus::GetStatus, "GetVRAMStatusForDev", VisGpuMemoryStatus(), device);
+  QORCallDriver(VisGpuMemoryStatus::GetStatus, "Driver_GetVRAMStatusForDev", VisGpuMemoryStatus(), device);
 }
 
 // Tessellation. The driver takes the mode last.
@@ -441,8 +459,8 @@ TesselationEntry* FindTesselation() {
   if (entry) return entry;
   static const bool isLibraryNamed = QORGetEnv("QORVisTesselation") != nullptr;
   const bool isInDriver = QORVisBaseEnv::IsTessalationMode() && !isLibraryNamed;
-  return reinterpret_cast<TesselationEntry*>(
-      QORThrLibraryManager::GetFunctionAddress(isInDriver ? GetDriverLibrary() : "QORVisTesselation", Name));
+  return reinterpret_cast<TesselationEntry*>(QORThrLibraryManager::GetFunctionAddress(
+      isInDriver ? DriverSelectLibrary() : "QORVisTesselation", Name));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@ class IVisTexturePtr;
 class QORGraphicMaterial;
 class QORIPhysicalMaterial;
 class QORIShader;
+class QORMutex;
 class QORPhysicalMaterialHolder;
 class QORPixelImage;
 class QORSupport;
@@ -24,6 +25,9 @@ template <class T>
 class list;
 enum GraphicAcceleration : int;
 enum QORVisShadowVersion : int;
+namespace VisMaterialModelVersion {
+class TypeDesc;
+}
 
 // The library reaches the graphics driver through these functions. The driver is a library of its own that is
 // loaded at the first call: "VisREBase", unless the environment asks for another. Each function calls its
@@ -111,6 +115,9 @@ QOR_EXPORT QORIPhysicalMaterial* CreatePhysicalMaterial(QORPhysicalMaterialHolde
 QOR_EXPORT VisTextureFactoryImpl* CreateTextureFactory();
 QOR_EXPORT QORVisuContextFactory* DriverCreateVisuContextFactory();
 QOR_EXPORT vICharacterFont* GetGlobalCharacterFont();
+QOR_EXPORT VisMaterialBuilder* GetVisMaterialBuilder(const VisMaterialModelVersion::TypeDesc& model);
+// Held while an effect is made, as long as files are read on several threads.
+QOR_EXPORT extern QORMutex s_MutexForCreateKVFX0Effect;
 
 // Images and buffers.
 QOR_EXPORT int UncompressDXTNPixelImage(const QORPixelImage* image, QORPixelImage*& result);

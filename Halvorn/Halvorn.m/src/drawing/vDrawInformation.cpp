@@ -5,5 +5,5 @@
 vDrawInformation::~vDrawInformation() = default;
 
 void vDrawInformation::Destroy() {
-  if (!QORVisualizationScheduler::DestroyDrawInformation(this)) delete this;
+  if (!QORVisualizationScheduler::DestroyDrawInformation(this)) ImmediateDestroy();
 }

@@ -1,0 +1,151 @@
+// A host from end to end, and what it may do to a scene around and during a frame.
+
+#include <functional>
+#include <gtest/gtest.h>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORString.h"
+#include "base/QORVisualizationScheduler.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QORDynamicGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xCC3311FF, Blue = 0x2040C0FF, Black = 0x000000FF;
+constexpr int CenterX = Stage::Width / 2, CenterY = Stage::Height / 2, Unit = Stage::PixelsPerUnit;
+
+// Acts once, in the middle of a drawing pass.
+class Intruder : public QORDynamicGP {
+ public:
+  void ImmediateDraw(QORRender&, const QORViewpoint*, const QORViewport*) override {
+    if (action) std::exchange(action, nullptr)();
+  }
+  std::function<void()> action;
+};
+
+}  // namespace
+
+TEST(Host, BuildsDrawsSavesAndPicks) {
+  QORVisualizationScheduler::CreateInstance();
+  const int W = 640, H = 480;
+  QORPixelImage* img = new QORPixelImage(W, H, (QORPixelImageFormat)3);
+  QORSupport* desc = new QORSupport(W, H, NULL);
+  QORSupport* sup = createSupport(desc, img);
+  desc->Release();
+  ASSERT_NE(sup, nullptr);
+
+  float p[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, n[] = {0, 0, 1};
+  int t[] = {0, 3, 6, 0, 6, 9};
+  QOR3DFaceGP* gp = new QOR3DFaceGP(p, 12, n, 3, t, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0x15, 0, 0);
+  QOR3DCustomRep* rep = QOR3DCustomRep::CreateRep(gp, QORGraphicAttributeSet(0xFF040430, Red));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(.5f, .5f, 0), .71f, 0));
+
+  QOR3DViewpoint* vp = new QOR3DViewpoint(QORMathPointf(0, 0, 5), QORMathDirectionf(0, 0, -1),
+                                          QORMathDirectionf(0, 1, 0), 0.1f, 100.f, (QORProjectionType)1, 5.f);
+  vp->AddRep(rep);
+  vp->Reframe(W, H, sup->GetMMInSupportUnit(), sup->GetRatioWH());
+  sup->AddViewpoint(vp, 0);
+  sup->SetBackgroundColor(1, 1, 1);
+  sup->SetViewMode(3, 1);
+
+  sup->Draw();
+  sup->GrabPixelImage(0, 0, W, H, img, 1);
+  const auto at = [&](int x, int y) {
+    const unsigned char* const pixel = img->GetPixelsToRead() + 4 * (y * W + x);
+    return uint32_t{pixel[0]} << 24 | pixel[1] << 16 | pixel[2] << 8 | pixel[3];
+  };
+  EXPECT_EQ(at(W / 2, H / 2), Red);
+  EXPECT_EQ(at(W / 2 + 140, H / 2 - 140), Red) << "the square fills the view";
+  EXPECT_EQ(at(5, 5), 0xFFFFFFFF);
+  const TemporaryDirectory folder;
+  EXPECT_EQ(img->WriteToFile("PNG", QORString(folder.Path("out.png"))), 0);
+
+  {
+    QORPickPathList hits;
+    QORPickingRender pick(*sup, W * .5f, H * .5f, 2.f, 2.f, hits);
+    pick.Draw(sup->GetListOfViewpoint(), 0, 0.f);
+    hits.SortGraphicAttributeSet((QORPickPriority)0);
+    ASSERT_EQ(hits.GetPathCount(), 1);
+    QORPickPath* h = hits.GetPickPathList()[0];
+    h->InitToLeafRep();
+    EXPECT_EQ(h->NextElement(), rep);
+    EXPECT_NEAR(h->GetGlobalIntersectionPoint().x, 0.5, 0.02);
+  }
+  sup->Release();
+  img->Release();
+}
+
+TEST(Host, EditsShowInTheNextFrame) {
+  Stage stage;
+  QOR3DCustomRep* const square = MakeSquare(0, 0, 0, 0.3f, Red);
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(-1, 0, 0)), square);
+  stage.Add(bag);
+  stage.Draw();
+  const std::vector<uint32_t> first = stage.GetPixels();
+  EXPECT_EQ(stage.At(CenterX - Unit, CenterY), Red);
+
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(1, 0, 0)));
+  square->SetAttribut(0, FaceLook(Blue));
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX - Unit, CenterY), Black);
+  EXPECT_EQ(stage.At(CenterX + Unit, CenterY), Blue);
+
+  bag->SetShowMode(1, 0);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX + Unit, CenterY), Black);
+
+  bag->SetShowMode(0, 0);
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(-1, 0, 0)));
+  square->SetAttribut(0, FaceLook(Red));
+  stage.Draw();
+  EXPECT_EQ(stage.GetPixels(), first);
+}
+
+// The frame shows what it has recorded; the address checker sees whether all of that still lives.
+TEST(Host, DestroysAssembliesWhileTheyAreDrawn) {
+  Stage stage;
+  Intruder* const intruder = new Intruder;
+  stage.Add(MakeRep(intruder, FaceLook(Red)));  // the first of all records
+  QOR3DBagRep* const assembly = MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), MakeBall(0, 0, 0, 0.5f, Blue));
+  const float points[] = {-1, 1, 0, 0, 1, 0};
+  assembly->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(-2, 0, 0)), MakeSquare(0, 0, 0, 0.3f, Red)));
+  assembly->AddChild(*MakeRep(new QOR3DLineGP(points, 2, 1, 1), LineLook(Red)));
+  assembly->AddChild(*MakeRep(
+      new QOR3DAnnotationTextGP(QORMathPointf(-1, -1, 0), QORUnicodeString("M8"), BASECENTER, 0, 0, 0),
+      LineLook(Blue)));
+  stage.Add(assembly);
+  stage.Draw();
+  const std::vector<uint32_t> whole = stage.GetPixels();
+  EXPECT_EQ(stage.At(CenterX - Unit, CenterY), Red);
+
+  intruder->action = [assembly] { assembly->Destroy(); };
+  stage.Draw();
+  EXPECT_FALSE(intruder->action);
+  EXPECT_EQ(stage.GetPixels(), whole);
+  stage.Draw();
+  EXPECT_EQ(stage.GetPixels(), std::vector<uint32_t>(whole.size(), Black));
+}
+
+TEST(Host, CutsTheMainViewWithPlanes) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0.25f, 0, 0)), MakeSquare(0, 0, 0, 1, Red)));
+  float point[] = {0.5f, 0, 0}, normal[] = {-1, 0, 0};
+  stage.GetSupport().AddClippingPlane(1, point, normal, 0);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX + Unit / 2 - 2, CenterY), Red);
+  EXPECT_EQ(stage.At(CenterX + Unit / 2 + 2, CenterY), Black);
+  stage.GetSupport().RemoveClippingPlane();
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX + Unit / 2 + 2, CenterY), Red);
+}
