@@ -19,6 +19,9 @@ struct QORPixelImageCodec {
   static const QORPixelImageCodec PNG, JPEG, TIFF, BMP, HDR, TGA, SGI;
 };
 
+// As the header says; 0 for a damaged one.
+uint64_t QORCountPNGPixels(const unsigned char* bytes, size_t count);
+uint64_t QORCountJPEGPixels(const unsigned char* bytes, size_t count);
 bool QORWriteJPEG(const QORPixelImage& image, int quality, std::vector<unsigned char>& bytes);
 
 inline bool QORStartsWith(const unsigned char* bytes, size_t count, const char* start, size_t length) {

@@ -131,10 +131,14 @@ QORPixelImage* ReadTIFFPixelImage(const QORUnicodeString& path) {
   return ReadFile(&Codec::TIFF, path);
 }
 
-QORPixelImage* ReadMemoryPNGPixelImage(const void* bytes, size_t count) {
+QORPixelImage* ReadMemoryPNGPixelImage(const void* bytes, size_t count, uint64_t maxPixels) {
+  if (!bytes || QORCountPNGPixels(static_cast<const unsigned char*>(bytes), count) > maxPixels)
+    return nullptr;
   return Read(&Codec::PNG, bytes, count);
 }
-QORPixelImage* ReadMemoryJPEGPixelImage(const void* bytes, size_t count) {
+QORPixelImage* ReadMemoryJPEGPixelImage(const void* bytes, size_t count, uint64_t maxPixels) {
+  if (!bytes || QORCountJPEGPixels(static_cast<const unsigned char*>(bytes), count) > maxPixels)
+    return nullptr;
   return Read(&Codec::JPEG, bytes, count);
 }
 

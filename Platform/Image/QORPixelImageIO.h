@@ -11,8 +11,11 @@ QOR_EXPORT QORPixelImage* ReadJPEGPixelImage(const QORUnicodeString& path);
 QOR_EXPORT QORPixelImage* ReadBMPPixelImage(const QORUnicodeString& path);
 QOR_EXPORT QORPixelImage* ReadTIFFPixelImage(const QORUnicodeString& path);
 
-QOR_EXPORT QORPixelImage* ReadMemoryPNGPixelImage(const void* bytes, size_t count);
-QOR_EXPORT QORPixelImage* ReadMemoryJPEGPixelImage(const void* bytes, size_t count);
+// One with more pixels than the caller expects is not decoded.
+QOR_EXPORT QORPixelImage* ReadMemoryPNGPixelImage(const void* bytes, size_t count,
+                                                  uint64_t maxPixels = UINT64_MAX);
+QOR_EXPORT QORPixelImage* ReadMemoryJPEGPixelImage(const void* bytes, size_t count,
+                                                   uint64_t maxPixels = UINT64_MAX);
 // Any format that is told by its first bytes.
 QOR_EXPORT QORPixelImage* ReadMemGenericPixelImage(const void* bytes, size_t count,
                                                    int readOnlyState = QORReadWrite, int = 0);

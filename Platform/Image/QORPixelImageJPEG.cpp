@@ -144,6 +144,11 @@ bool IsJPEG(const unsigned char* bytes, size_t count) {
 
 }  // namespace
 
+uint64_t QORCountJPEGPixels(const unsigned char* bytes, size_t count) {
+  Reader reader;
+  return reader.ReadHeader(bytes, count) ? uint64_t{reader.jpeg.image_width} * reader.jpeg.image_height : 0;
+}
+
 bool QORWriteJPEG(const QORPixelImage& image, int quality, std::vector<unsigned char>& bytes) {
   const QORPixelImageHolder opaque(image.QORPixelImage::Duplicate(image.GetFormat() <= LA ? L : RGB));
   Writer writer;

@@ -142,4 +142,11 @@ bool IsPNG(const unsigned char* bytes, size_t count) {
 
 }  // namespace
 
+uint64_t QORCountPNGPixels(const unsigned char* bytes, size_t count) {
+  Reader reader(bytes, count);
+  if (!reader.ReadHeader()) return 0;
+  return uint64_t{png_get_image_width(reader.png, reader.info)} *
+         png_get_image_height(reader.png, reader.info);
+}
+
 constinit const QORPixelImageCodec QORPixelImageCodec::PNG{"PNG", IsPNG, ReadPNG, WritePNG};

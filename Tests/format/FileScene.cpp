@@ -5,14 +5,21 @@
 
 #include "Image/QORPixelImage.h"
 #include "System/QORUuid.h"
+#include "fonts/QORFont.h"
+#include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
+#include "materials/QORMaterialApplication.h"
 #include "mesh/QORViz3DEdge.h"
-#include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORViz3DFixedPlan.h"
+#include "mesh/QORViz3DLODFace.h"
+#include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
-#include "mesh/QORVizExtendedPrimitiveSet.h"
+#include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -25,14 +32,28 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DFinalRep.h"
+#include "support/Held.h"
 #include "support/Stage.h"
+#include "textures/QORTexturePixelImage.h"
+#include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DFixedArrowGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DImagePixelGP.h"
 #include "twod/QOR2DLeafReps.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DNurbsGP.h"
+#include "twod/QOR2DPolyBezierGP.h"
+#include "twod/QOR2DPolyPolygonGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DQuadStripGP.h"
 #include "twod/QOR2DRectangleGP.h"
 #include "twod/QOR2DScissorBagRep.h"
+#include "twod/QOR2DSymbolGP.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
@@ -56,6 +77,11 @@ QOR3DCustomRep* MakePart() {
   part->AddGP(new QOR3DEdgeGPHighCurvatureStep(face, nullptr, Border, 2), LineLook(0x00FFFFFF));
   const float parameters[] = {0, 0.5f, 1};
   part->AddGP(new QOR3DEdgeGPWithCrvParams(face, nullptr, Border, 3, parameters), LineLook(0xFFFFFFFF));
+  // The second face of an edge may have fewer vertices than the edge names.
+  QOR3DFaceGP* const small = new QOR3DFaceGP(Quad, 9, Normals, 9, Triangles, 1, nullptr, 0, nullptr, nullptr,
+                                             0, nullptr, Quad, 3, 0x15, nullptr, Normals);
+  part->AddGP(small, FaceLook(0x3344AAFF));
+  part->AddGP(new QOR3DEdgeGP(face, small, Strip, 4), LineLook(0xFF8000FF));
   part->SetLayerNumber(7);
   part->SetDIZId(1234);
   return part;
@@ -86,6 +112,27 @@ QOR3DCustomRep* MakePrimitives() {
   return rep;
 }
 
+// The primitives that no 2D rep of their own holds.
+QOR2DCustomRep* MakeDrawing(const QORGraphicAttributeSet& look) {
+  const float points[] = {0, 0, 1, 0, 0, 1, 1, 1}, knots[] = {0, 0, 0, 1, 2, 2, 2}, weights[] = {1, 2, 1, 1};
+  const float colors[] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 1, 1};
+  const int counts[] = {4}, kinds[] = {0}, lengths[] = {3}, indices[] = {0, 1, 2};
+  const QORMathPoint2Df origin(-1, 0.5f);
+  const Held<QORPixelImage> image(new QORPixelImage(2, 2, RGBA));
+  QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(1, -1, -1, 0, 0), look);
+  for (QORGraphicPrimitive* const gp : std::initializer_list<QORGraphicPrimitive*>{
+           new QOR2DLineGeometryGP(points, 3, weights, 1, 1), new QOR2DQuadStripGP(points, 4, colors, 200),
+           new QOR2DTextGP(origin, "a"), new QOR2DFixedArrowGP(origin, QORMathDirection2Df(1, 0), 8, 2, 1),
+           new QOR2DImagePixelGP(origin, image.get(), 1, 2, 3), new QOR2DSymbolGP(origin, points, 4),
+           new QOR2DNurbsGP(2, knots, 7, points, 4, 0, 2, weights, 1), new QOR2DPolyBezierGP(points, 4),
+           new QOR2DPolyPolygonGP(points, counts, 1, 1),
+           new QOR2DPolygonGP(points, 3, 1, 1, kinds, lengths, indices),
+           new QOR2DGeometricTextGP(points, "H", 1, 0, 3, 1, QORFont::sGetFont("SSS2.font", 0, false), 0, 10,
+                                    0, 1, 0, 0, 0xFFFFFFFF)})
+    rep->AddGP(gp, look);
+  return rep;
+}
+
 // A sheet with a leaf of every kind, cut by a polygon.
 QOR2DTo3DRep* MakeSheet() {
   const float points[] = {0, 0, 1, 0, 1, 1}, scissor[] = {1, 4, -2, -2, 2, -2, 2, 2, -2, 2};
@@ -94,7 +141,7 @@ QOR2DTo3DRep* MakeSheet() {
   QOR2DScissorBagRep* const window = QOR2DScissorBagRep::CreateRep();
   window->SetScissorPolygon(scissor);
   const QORGraphicAttributeSet look(0xFF040430, 0x4060FFFF);
-  window->AddChild(QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(1, -1, -1, 0, 0), look));
+  window->AddChild(MakeDrawing(look));
   window->AddChild(QOR2DLineRep::CreateRep(points, 3, 1, 1));
   window->AddChild(QOR2DPointRep::CreateRep(points, 3, CROSS, 1));
   window->AddChild(QOR2DArcCircleRep::CreateRep(0, 0, 1, 0, 3, 0));
@@ -143,6 +190,66 @@ QORVizVertexBufferRep* MakeBody(QORVizVertexBuffer* buffer) {
   return body;
 }
 
+template <class T>
+T* NewArray(std::initializer_list<T> items) {
+  return std::copy_backward(items.begin(), items.end(),
+                            static_cast<T*>(std::malloc(sizeof(T) * items.size())) + items.size());
+}
+
+QORVizVertexBuffer* MakeBuffer(unsigned vertexCount) {
+  float *const points = const_cast<float*>(Quad), *const normals = const_cast<float*>(Normals);
+  return new QORViz3DFaceMutableVertexBuffer(vertexCount, vertexCount, points, normals, points, 3, normals,
+                                             nullptr, 0x15);
+}
+
+// With materials on the rep, on a face and on a group. One face has more vertices than the rep, in a buffer
+// of its own.
+QORVizVertexBufferRep* MakePainted() {
+  const Held<QORGraphicMaterial> red(new QORGraphicMaterial), textured(new QORGraphicMaterial);
+  red->SetColor(QORDiffuseColor, 1, 0, 0);
+  red->SetCoefficient(QORTransparency, 0.25f);
+  const Held<QORTexturePixelImage> image(new QORTexturePixelImage(4, 4, RGB));
+  textured->SetTextureImage(image.get());
+  QORMaterialApplication inRed(red.get(), 2, 5), inTexture(textured.get(), 1, 7);
+  inTexture.SetUVRotation(0.5f);
+
+  const Held<QORVizVertexBuffer> common(MakeBuffer(3)), own(MakeBuffer(4));
+  const unsigned fan[] = {0, 3, 6, 9}, lengths[] = {3, 4};
+  const Held<QORViz3DFace> first(
+      new QORViz3DFace(nullptr, 0, fan, 1, lengths, fan, 1, lengths, nullptr, 0, nullptr)),
+      second(new QORViz3DFace(nullptr, 0, nullptr, 0, nullptr, fan, 1, lengths + 1, nullptr, 1, own.get()));
+  auto* const applications = new list<QORMaterialApplication>[2];
+  applications[0].AppendItem(&inRed);
+  QORGroupOfFacesWithMaterials group("top");
+  group.AddFace(1);
+  group.AddMaterialApplication(inTexture);
+  QORVizPrimitiveSet* const faces =
+      new QORVizExtendedPrimitiveSetWithMaterial(2, NewArray<QORVizPrimitive*>({first.get(), second.get()}),
+                                                 NewArray({FaceLook(0x445566FF), FaceLook(0x665544FF)}),
+                                                 applications, 1, NewArray({&group}), QORVizFace);
+  QORVizPrimitiveSet* const symbols = MakeSet(
+      QORVizOtherGeom, 0xFFFFFFFF,
+      new QORViz3DFixedPlan(QORMathPointf(), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 5, 1));
+  QORVizVertexBufferRep* const rep = QORVizVertexBufferRep::CreateRep(
+      common.get(), 4,
+      NewArray({faces, MakeSet(QORVizWireEdge, 0x00FF00FF, new QORViz3DLine(Quad, 3, 1, 1, 0)),
+                MakeSet(QORVizIsopar, 0x00FF00FF, new QORViz3DLine(Quad, 2, 1, 1, 0)), symbols}));
+  rep->AddLOD(new QORViz3DLODFace(fan, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, Up), 0.5f,
+              FaceLook(0x8888FFFF));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2, 0));
+  rep->AddMaterialApplication(inRed);
+  rep->AddMaterialApplication(inTexture);
+  return rep;
+}
+
+// Bags without a record of their own, and one of a file.
+QOR3DBagRep* MakeOthers() {
+  QOR3DBagRep* const others = QOR3DFinalBagRep::CreateRep();
+  others->AddChild(*QOR3DBagRepWithBox::CreateRep());
+  others->AddChild(*QORQMVRep::CreateRep("elsewhere.qmv"));
+  return others;
+}
+
 }  // namespace
 
 FileScene::FileScene() {
@@ -170,12 +277,10 @@ FileScene::FileScene() {
   QOR3DBagRep* const body = MakeBag(QOR4x4Matrix(QORMathVectorf(-1, -1, 0.5f)), MakeBody(buffer));
   QORVizVertexBufferRep* const sameBuffer = MakeBody(buffer);
   buffer->Release();
-  for (QORRep* const child :
-       {static_cast<QORRep*>(wrapped), static_cast<QORRep*>(MakeBag(QOR4x4Matrix(), part)),
-        static_cast<QORRep*>(MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part)),
-        static_cast<QORRep*>(primitives), static_cast<QORRep*>(same), static_cast<QORRep*>(scaled),
-        static_cast<QORRep*>(MakeSheet()), static_cast<QORRep*>(plain), static_cast<QORRep*>(body),
-        static_cast<QORRep*>(sameBuffer)})
+  for (QORRep* const child : std::initializer_list<QORRep*>{
+           wrapped, MakeBag(QOR4x4Matrix(), part), MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part),
+           primitives, same, scaled, MakeSheet(), plain, body, sameBuffer,
+           MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()), MakeOthers()})
     all->AddChild(*child);
 }
 

@@ -19,7 +19,20 @@ struct FileScene {
 
   Root root;
   // Children of the root.
-  enum Place { Wrapped, Part, PartAgain, Primitives, SamePrimitives, Scaled, Sheet, Plain, Body, BodyAgain };
+  enum Place {
+    Wrapped,
+    Part,
+    PartAgain,
+    Primitives,
+    SamePrimitives,
+    Scaled,
+    Sheet,
+    Plain,
+    Body,
+    BodyAgain,
+    Painted,
+    Others
+  };
 };
 
 std::string Save(QORRep& root, QORVizTargetQMV target = 0);

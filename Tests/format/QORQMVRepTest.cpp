@@ -43,6 +43,12 @@ TEST_F(QORQMVRepTest, HeadersTakeTheContentOfPlainBags) {
   EXPECT_TRUE(merged->GetLayerNumber() == 5 && merged->GetRepGAS().GetHighlightMode());
   EXPECT_EQ(Child(*merged, 0).GetMetaObject(), QOR3DCustomRep::MetaObject());
 
+  // Read again, the content is not moved twice.
+  const Root former(&Child(*merged, 0));
+  static_cast<QORQMVRep&>(*merged).Empty();
+  EXPECT_EQ(static_cast<QORQMVRep&>(*merged).SwitchToFull(), S_OK);
+  EXPECT_EQ(Child(*merged, 0).GetMetaObject(), QOR3DCustomRep::MetaObject());
+
   QORILockBytes2* const store = QORCreateFileLockBytes(QORUnicodeString(leafPath));
   const char* names[] = {leafPath.c_str(), "/no/such/file"};
   QORRep* reps[2];

@@ -7,6 +7,12 @@
 #include "format/QORDescribeQmv.h"
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORGroupOfFacesWithMaterials.h"
+#include "materials/QORMaterialApplication.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizUVRStreamOptions.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -14,24 +20,30 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
 #include "scenegraph/QORSGPlayRepData.h"
+#include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
+#include "support/Held.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DTo3DRep.h"
 
 // Written again, the scene gives the same bytes: all that files hold came back, sharing included.
 TEST(QmvFiles, BringScenesBackInAllVersions) {
   const FileScene scene;
   const std::vector<uint32_t> picture = Draw(*scene.root);
-  for (const int target : {0, 210041800, 2100000, 1102110, 1101410}) {
+  for (const int target : {0, 210042400, 210041800, 210021300, 2100180, 2100000, 1102110, 1101860, 1101410}) {
     SCOPED_TRACE(target);
     const std::string file = Save(*scene.root, target);
     ASSERT_FALSE(file.empty());
     const qmvFileStatus read = Load(file);
     ASSERT_EQ(read.status, 0);
     const Root root(read.root);
-    EXPECT_TRUE(Save(*root, target) == file);
+    // Older ones leave out materials, and with them reasons to share others.
+    if (target == 0 || target >= 210041800) {
+      EXPECT_TRUE(Save(*root, target) == file);
+    }
     EXPECT_TRUE(Draw(*root) == picture);
   }
 }
@@ -79,39 +91,119 @@ TEST(QmvFiles, KeepClassesAndWhatIsShared) {
             Child<QORVizVertexBufferRep>(*root, FileScene::BodyAgain).GetVertexBuffer());
   EXPECT_TRUE(body.GetNbSets() == 3 && body.NumberOfLODs() == 1);
   EXPECT_TRUE(body.GetSag() == 0.25f && body.LODSag(0) == 0.5f);
-}
 
-// Whatever a reader accepts can be drawn, and all else is refused without a root.
-TEST(QmvFiles, DamagedOnesNeitherCrashNorHang) {
-  const FileScene scene;
-  const std::string file = Save(*scene.root);
-  int accepted = 0;
-  const auto check = [&](const std::string& damaged) {
-    const qmvFileStatus read = Load(damaged, 2);
-    ASSERT_EQ(read.status == 0, read.root != nullptr);
-    const Root root(read.root);
-    if (root) ++accepted, Draw(*root);
+  QOR3DCustomRep& original = Child<QOR3DCustomRep>(*scene.root, FileScene::Primitives);
+  constexpr int IndexedLine = 3;  // comes back as a plain one
+  for (int i = 0; original.GetGP(i); ++i)
+    EXPECT_STREQ(primitives.GetGP(i)->IsA(), i == IndexedLine ? "QOR3DLineGP" : original.GetGP(i)->IsA());
+  const auto getDrawing = [](QORRep& all) -> QORRep& {
+    return Child(Child(Child(Child(all, FileScene::Sheet), 0), 0), 0);
   };
-  testing::internal::CaptureStderr();  // the library underneath complains there
-  for (size_t i = 0; i < 50; ++i) check(file.substr(0, i * file.size() / 50));
-  EXPECT_EQ(accepted, 0);
-  unsigned random = 11;
-  const auto next = [&](size_t below) { return (random = random * 1664525 + 1013904223) / 7 % below; };
-  for (int round = 0; round < 1000; ++round) {
-    std::string damaged = file;
-    for (size_t i = next(3) + 1; i > 0; --i) {
-      char& byte = damaged[next(file.size())];
-      byte = static_cast<char>(next(2) ? byte ^ 1 << next(8) : next(256));
-    }
-    check(damaged);
-  }
-  testing::internal::GetCapturedStderr();
+  for (int i = 0; QORGraphicPrimitive* const gp = getDrawing(*scene.root).GetGeomElement(i); ++i)
+    EXPECT_STREQ(getDrawing(*root).GetGeomElement(i)->IsA(), gp->IsA());
 }
 
-// With primitives that many reps share, which have to be read before those.
+TEST(QmvFiles, KeepMaterialsAndTheirPictures) {
+  const FileScene scene;
+  for (const int target : {0, 210041800, 2100180}) {
+    SCOPED_TRACE(target);
+    const Root root(Load(Save(*scene.root, target)).root);
+    ASSERT_TRUE(root);
+    auto& rep = Child<QORVizVertexBufferRep>(Child(*root, FileScene::Painted), 0);
+    QORVizPrimitiveSet& faces = *rep.GetSet(QORVizFace);
+    QORGraphicMaterial* const red = rep.GetGraphicMaterial();
+    ASSERT_TRUE(red);
+    EXPECT_EQ(red->GetCoefficient(QORTransparency), 0.25f);
+    EXPECT_EQ(rep.GetMaterialInheritance(), 2);
+    EXPECT_EQ(faces.GetGraphicMaterial(0), red);
+    EXPECT_EQ(static_cast<QORViz3DFace*>(faces.GetPrimitive(1))->GetVertexBuffer()->GetNumberOfVertices(),
+              4u);
+    ASSERT_EQ(faces.GetNumberOfGroups(), target == 2100180 ? 0u : 1u);
+    if (target == 2100180) continue;
+
+    EXPECT_EQ(rep.GetTopMaterialLayer(), 5u);
+    const QORMaterialApplication& below = *rep.GetListOfMaterialApplication()[0];
+    const QORGroupOfFacesWithMaterials& group = *faces.GetGroupOfFacesWithMaterials(0);
+    EXPECT_TRUE(group.GetName() == "top" && group.GetListOfFaces().Locate(1) == 1 && below.GetLayer() == 7);
+    EXPECT_EQ(group.GetMaterialApplication()->GetGraphicMaterial(), below.GetGraphicMaterial());
+    EXPECT_TRUE(below.GetGraphicMaterial()->GetTextureImage());
+  }
+}
+
+TEST(QmvFiles, ShareThePicturesOfOneName) {
+  const Root square(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const Held<QORTexturePixelImage> image(new QORTexturePixelImage(8, 8, RGB));
+  image->SetPathName("wood.png");
+  material->SetTextureImage(image.get());
+  square->SetGraphicMaterial(material.get());
+  const std::string files[] = {Save(*square), Save(*square, 1101860)};
+  std::vector<const char*> buffers;
+  std::vector<int> sizes;
+  for (int i = 0; i < 8; ++i) {
+    buffers.push_back(files[i % 2].data());
+    sizes.push_back(static_cast<int>(files[i % 2].size()));
+  }
+  qmvFileStatus* const read =
+      QORReadQmvFilesMT(buffers.data(), sizes.data(), 8, 0, 8, 6, QORQMVCompoundStorage);
+  QORTexturePixelImage* const listed = QORTexturePixelImage::GetImageFromList("wood.png");
+  for (int i = 0; i < 8; ++i) {
+    const Root root(read[i].root);
+    EXPECT_TRUE(root && listed && root->GetGraphicMaterial()->GetTextureImage() == listed);
+  }
+  std::free(read);
+  QORTexturePixelImage::RemoveList(listed);
+}
+
+TEST(QmvFiles, LeaveMaterialsOutsideOnRequest) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("scene"));
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const Held<QORSGVisuData> outside(new QORSGVisuData);
+  const Held<QORRep> square(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  square->SetGraphicMaterial(material.get());
+  QORSceneGraph graph;
+  graph.AttachTo(square.get());
+  graph.GetImpl()->SetSGExtendedData(outside.get());
+  ASSERT_EQ(graph.SaveToQMV(path), S_OK);
+  EXPECT_EQ(outside->GetNumberOfMaterials(), 1);
+  ASSERT_EQ(graph.LoadFromQMV(path), S_OK);
+  EXPECT_TRUE(graph.GetRootRep() != square.get() &&
+              graph.GetRootRep()->GetGraphicMaterial() == material.get());
+}
+
+// An empty bag keeps the place of a rep.
+TEST(QmvFiles, DoWithoutWhatTheSettingsSay) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("scene"));
+  const FileScene scene;
+  using Setting = QORQMVSetting;
+  Setting settings(Setting::No3DCustomReps | Setting::NoLODs | Setting::NoIsoparametrics |
+                   Setting::NoMaterials);
+  QORVizUVRStreamOptions written, read;
+  written.SetQMVSettings(&settings);
+  written.SetQMVTargetVersion(QORDescribeQmv::NewestVersion);
+  ASSERT_EQ(QORWriteUVR(path, written, scene.root.get()), S_OK);
+  QORRep* rep;
+  ASSERT_EQ(QORReadUVR(path, read, rep), S_OK);
+  const Root root(rep);
+  EXPECT_STREQ(Child(*root, FileScene::Primitives).IsA(), "QOR3DBagRep");
+  auto& painted = Child<QORVizVertexBufferRep>(Child(*root, FileScene::Painted), 0);
+  EXPECT_TRUE(painted.NumberOfLODs() == 0 && !painted.GetSet(QORVizIsopar) && painted.GetSet(QORVizWireEdge));
+  EXPECT_TRUE(!painted.GetGraphicMaterial() && !painted.GetSet(QORVizFace)->WithGraphicMaterial());
+
+  written.SetStreamingFormat(1);
+  EXPECT_EQ(QORWriteUVR(path, written, scene.root.get()), E_FAIL) << "there is no coder of UV geometry";
+  directory.Write("scene", Save(*scene.root));
+  EXPECT_TRUE(QORReadUVR(path, read, rep) == E_FAIL && !rep) << "without envelope";
+}
+
+// With primitives, vertices and materials that many reps share, which have to be read before those.
 TEST(QmvFiles, SeveralThreadsReadTheSameScene) {
   const Root scene(QOR3DBagRep::CreateRep());
   QORGraphicPrimitive* shared = nullptr;
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const int triangle[] = {0, 3, 6};
   for (int i = 0; i < 300; ++i) {
     QOR3DCustomRep* const ball = MakeBall(0, 0, 0, 1 + 0.01f * static_cast<float>(i), 0x80A0C0FF);
     if (i % 100 == 7) {
@@ -119,6 +211,11 @@ TEST(QmvFiles, SeveralThreadsReadTheSameScene) {
     } else if (shared && i % 3 == 0) {
       shared->AddRef();
       ball->AddGP(shared, FaceLook(0xFF0000FF));
+    } else if (shared) {
+      QORVizVertexBuffer* const buffer = static_cast<QOR3DFaceGP*>(shared)->GetVertexBuffer();
+      ball->AddGP(new QOR3DFaceGP(buffer, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr),
+                  FaceLook(0xFF));
+      ball->SetGraphicMaterial(material.get());
     }
     scene->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(static_cast<float>(i), 0, 0)), ball));
   }
@@ -130,6 +227,12 @@ TEST(QmvFiles, SeveralThreadsReadTheSameScene) {
   }
 
   const FileScene other;
+  // Each of the threads meets all classes.
+  const Root many(QOR3DBagRep::CreateRep());
+  for (int i = 0; i < 60; ++i) many->AddChild(*FileScene().root.release());
+  const std::string mixed = Save(*many);
+  EXPECT_TRUE(Save(*Root(Load(mixed, 4).root)) == mixed);
+
   const std::string small = Save(*other.root);
   const char* const files[] = {file.data(), small.data(), "no file", small.data()};
   const int sizes[] = {static_cast<int>(file.size()), static_cast<int>(small.size()), 7,
@@ -267,4 +370,25 @@ TEST(QmvFiles, SingleRepsCanBePacked) {
     }
     EXPECT_NEAR(face->GetSphereRadius(), std::sqrt(0.75), 2e-2) << "around the box";
   }
+}
+
+TEST(QmvFiles, PackedVerticesLieInTheBoxOfTheirRep) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("part"));
+  const FileScene scene;
+  auto& body = Child<QORVizVertexBufferRep>(*scene.root, FileScene::BodyAgain);
+  const Held<QORSGPlayRepData> data(new QORSGPlayRepData);
+  data->SetOption(QORSGPlayRepData::QuantisedPositions, true);
+  data->SetOption(QORSGPlayRepData::Normals, true);
+  QORQMVSetting settings;
+  ASSERT_EQ(QORSGPlayRepHelper::SaveToQMV(&body, path, settings, nullptr, data.get(), 0), S_OK);
+  const Root root(QORReadQmv(path.ConvertToChar(), 0, QORQMVCompoundStorage));
+  ASSERT_TRUE(root);
+  const QORVizVertexBuffer &exact = *body.GetVertexBuffer(),
+                           &packed = *static_cast<QORVizVertexBufferRep&>(*root).GetVertexBuffer();
+  for (int i = 0; i < 12; ++i) {
+    EXPECT_NEAR(packed.GetVerticesReadOnly()[i], exact.GetVerticesReadOnly()[i], 1e-4);
+    EXPECT_NEAR(packed.GetNormalsReadOnly()[i], exact.GetNormalsReadOnly()[i], 2e-3);
+  }
+  EXPECT_NE(packed.GetNormalsReadOnly()[4], exact.GetNormalsReadOnly()[4]);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <system_error>
 #include <thread>
@@ -15,4 +16,13 @@ void QORRunOnThreads(size_t count, F f) {
   } catch (const std::system_error&) {
   }
   f();
+}
+
+// Calls the function for 0 to count - 1, each once, on at most so many threads.
+template <class F>
+void QORForEachOnThreads(size_t count, size_t threadCount, F f) {
+  std::atomic<size_t> next{0};
+  QORRunOnThreads(threadCount < count ? threadCount : count, [&] {
+    for (size_t i; (i = next++) < count;) f(i);
+  });
 }

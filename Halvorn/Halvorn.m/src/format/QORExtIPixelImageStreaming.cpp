@@ -5,7 +5,7 @@
 #include "Image/QORPixelImageIO.h"
 #include "System/QORHolder.h"
 #include "System/QORTie.h"
-#include "format/QORStreamer.h"
+#include "format/QORQMVContainer.h"
 
 QORImplementClass(QORExtIPixelImageStreaming, QORIPixelImageStreaming, QORMetaClass::FurtherExtension,
                   "QORPixelImage");
@@ -55,6 +55,19 @@ size_t GetRawSize(const Record& record) {
   return IsRawFormat(format) ? QORPixelImage::GetByteCount(record.width, record.height, format) : 0;
 }
 
+uint64_t GetPixelCount(const Record& record) {
+  return record.width > 0 && record.height > 0 ? uint64_t{1} * record.width * record.height : 0;
+}
+
+// Whether the file has room for what the record becomes in memory; decoders make 4 bytes of a pixel at most.
+bool MayUnfold(QORStreamer& streamer, const Record& record) {
+  QORQMVContainer* const file = streamer.GetQMVContainer();
+  const uint64_t pixels = GetPixelCount(record);
+  const uint64_t size =
+      record.encoding == Rows ? pixels / 8 : std::max<uint64_t>(4 * pixels, GetRawSize(record));
+  return !file || file->MayUnfold(static_cast<unsigned>(record.byteCount), size);
+}
+
 void Write(QORStreamer& streamer, Magic magic, const Record& record) {
   streamer.WriteInt(static_cast<int>(magic));
   streamer.WriteInt(record.encoding);
@@ -72,10 +85,13 @@ bool WriteEncoded(QORStreamer& streamer, Magic magic, Record record, const QORPi
   const int result = record.encoding == PNG ? WriteToMemoryPNGPixelImage(image, bytes, record.byteCount)
                                             : WriteToMemoryJPEGPixelImage(image, bytes, record.byteCount, 75);
   if (result != 0) return false;
-  Write(streamer, magic, record);
-  streamer.WriteData(bytes, record.byteCount);
+  const bool isWritten = MayUnfold(streamer, record);
+  if (isWritten) {
+    Write(streamer, magic, record);
+    streamer.WriteData(bytes, record.byteCount);
+  }
   ::operator delete(bytes);
-  return true;
+  return isWritten;
 }
 
 // Reads the first number, which also tells the byte order of what follows; that holds for the record only.
@@ -129,7 +145,8 @@ class Start {
 };
 
 bool ReadRows(QORStreamer& streamer, const Record& record, QORPixelImage& image) {
-  if (record.format != BILEVEL || !streamer.CheckCount(record.height, 1) ||
+  if (!MayUnfold(streamer, record)) streamer.SetCorrupted();
+  if (streamer.IsCorrupted() || record.format != BILEVEL || !streamer.CheckCount(record.height, 1) ||
       image.Allocate(record.width, record.height, BILEVEL) != 0)
     return false;
   bool isSound = true;
@@ -170,14 +187,17 @@ bool ReadRaw(QORStreamer& streamer, Magic magic, const Record& record, QORPixelI
 }
 
 bool ReadEncoded(QORStreamer& streamer, const Record& record, QORPixelImage& image) {
-  if (!streamer.CheckCount(record.byteCount, 1)) return false;
+  if (!MayUnfold(streamer, record)) streamer.SetCorrupted();
+  if (streamer.IsCorrupted() || !streamer.CheckCount(record.byteCount, 1)) return false;
+  const uint64_t pixels = GetPixelCount(record);
   const char* const bytes = streamer.GetBuffer() + streamer.GetCurrentPosition();
   streamer.Advance(record.byteCount);
   const QORHolder<QORPixelImage> decoded(record.encoding == PNG
-                                             ? ReadMemoryPNGPixelImage(bytes, record.byteCount)
-                                             : ReadMemoryJPEGPixelImage(bytes, record.byteCount));
+                                             ? ReadMemoryPNGPixelImage(bytes, record.byteCount, pixels)
+                                             : ReadMemoryJPEGPixelImage(bytes, record.byteCount, pixels));
   int width = 0, height = 0;
-  if (decoded) decoded->GetSize(width, height);
+  if (!decoded) return false;
+  decoded->GetSize(width, height);
   if (width != record.width || height != record.height) return false;
   // The file formats hold blue first as red first, and JPEG has no alpha.
   decoded->ChangeFormat(static_cast<QORPixelImageFormat>(record.format));
@@ -224,6 +244,7 @@ HRESULT QORExtIPixelImageStreaming::StreamPixelImage(QORStreamer& streamer, int 
   record.yPixelSize = image->GetYPixelSize();
   if (record.format == BILEVEL) {
     record.encoding = Rows;
+    if (!MayUnfold(streamer, record)) streamer.SetCorrupted();
     Write(streamer, magic, record);
     for (int y = 0; y < record.height; ++y) {
       const std::vector<unsigned char>& row = image->GetRow(y);

@@ -2,11 +2,14 @@
 
 #include <array>
 #include <bit>
+#include <new>
 #include <vector>
 
 #include "format/QORStreamer.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizArrays.h"
-#include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -42,6 +45,8 @@ enum Origin : unsigned char {
   OtherRep,  // index of a shared object
   SameRep    // position of an earlier slot
 };
+
+enum BufferOrigin : unsigned char { NoBuffer, OwnBuffer, KnownBuffer, SharedBuffer };
 
 constexpr unsigned char NothingInIt = 255;
 
@@ -84,7 +89,6 @@ constexpr std::array<Creation, 256> GetCreations() {
   creations[QOR2DPolyBezierTag] = Create<QOR2DPolyBezierGP>;
   creations[QOR2DPolyPolygonTag] = Create<QOR2DPolyPolygonGP>;
   creations[181] = Create<QOR2DGeometricTextGP>;
-  creations[NothingInIt] = Create<QOR3DFaceGP>;
   return creations;
 }
 constexpr std::array<Creation, 256> creations = GetCreations();
@@ -139,19 +143,6 @@ struct Link {
   int faces[2];
 };
 
-// The largest vertex number of an edge lies in the buffer of its face.
-bool FitsTo(const QOR3DEdgeGP& edge, const QOR3DBoundingGP& face) {
-  int owned;
-  const QORViz3DEdge* const indices = edge.GetVizPrimitive(owned);
-  if (!indices || indices->GetSize() == 0) return true;
-  const void* list;
-  unsigned count, type;
-  indices->GetReadOnly(list, count, type, 0);
-  const unsigned max = QORVizIndices::Max(list, type, count) / (indices->IsPacked() ? 1 : 3);
-  const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
-  return buffer && max < buffer->GetNumberOfVertices();
-}
-
 // An edge that lies without the face it belongs to becomes a line.
 void WriteAsLine(QORStreamer& streamer, const QOR3DEdgeGP& edge) {
   QOR3DBoundingGP *face1, *face2;
@@ -191,15 +182,14 @@ QORGraphicPrimitive* QORPrimitiveStream::Read(QORStreamer& streamer) {
   unsigned char code;
   streamer.ReadUInt(vertexCount);
   streamer.ReadUChar(code);
-  QORGraphicPrimitive* const gp = creations[code] ? creations[code]() : nullptr;
-  if (!gp) {
-    streamer.SetCorrupted();
-  } else if (code != NothingInIt) {
+  QORGraphicPrimitive* const gp = creations[code] ? creations[code]() : new QOR3DFaceGP;
+  if (!gp) throw std::bad_alloc();
+  if (creations[code]) {
     streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
     gp->UnStream(streamer);
     streamer.SetNumberOfVertices(0);
+    if (streamer.GetRemaining() != 0) streamer.SetCorrupted();
   }
-  if (streamer.GetRemaining() != 0) streamer.SetCorrupted();
   streamer.LeaveFrame(frame);
   return gp;
 }
@@ -261,14 +251,14 @@ void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
   std::vector<QORGraphicPrimitive*> places;
   places.reserve(count);
   std::vector<QOR3DEdgeGP*> edges;
-  while (places.size() < count) {
+  while (places.size() < count && !streamer.IsCorrupted()) {
     unsigned char origin;
     streamer.ReadUChar(origin);
     QORGraphicPrimitive* gp = nullptr;
     if (origin == Own || origin == Shared) {
       const int object = origin == Shared ? streamer.RegisterObject<QORGraphicPrimitive>(nullptr) : -1;
       gp = Read(streamer);
-      if (object >= 0 && gp) streamer.AddMultiRefObject(gp, object);
+      if (object >= 0) streamer.AddMultiRefObject(gp, object);
       if (auto* const edge = AsEdge(gp)) edges.push_back(edge);
     } else {
       unsigned index;
@@ -286,15 +276,67 @@ void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
     places.push_back(gp);
   }
   for (QOR3DEdgeGP* const edge : edges) {
+    if (streamer.IsCorrupted()) return;
     QOR3DBoundingGP* faces[2] = {};
     for (QOR3DBoundingGP*& face : faces) {
       unsigned place;
       streamer.ReadUInt(place);
       if (place == 0) continue;
       face = place <= count ? As<QOR3DBoundingGP>(places[place - 1]) : nullptr;
-      if (!face || !FitsTo(*edge, *face)) streamer.SetCorrupted();
+      if (!face) streamer.SetCorrupted();
     }
+    // The vertices are those of the first face.
+    int owned;
+    if (faces[0] && !Fits(*edge->GetVizPrimitive(owned), faces[0]->GetVertexBuffer()))
+      streamer.SetCorrupted();
     if (streamer.IsCorrupted()) return;
     edge->SetBoundingGPs(faces[0], faces[1]);
   }
+}
+
+bool QORPrimitiveStream::Write(QORStreamer& streamer, QORVizVertexBuffer* buffer, Vertices vertices) {
+  const bool isShared = buffer && buffer->GetRefCount() > 1;
+  const int index = isShared ? streamer.FindIndex(buffer) : -1;
+  streamer.WriteUChar(!buffer ? NoBuffer : index >= 0 ? KnownBuffer : isShared ? SharedBuffer : OwnBuffer);
+  if (index >= 0) streamer.WriteUInt(static_cast<unsigned>(index));
+  if (!buffer || index >= 0) return false;
+  if (isShared) streamer.RegisterObject(buffer);
+  vertices == Whole ? buffer->Stream(streamer) : buffer->PartStreamHeader(streamer);
+  return true;
+}
+
+bool QORPrimitiveStream::Read(QORStreamer& streamer, QORVizVertexBuffer*& buffer, Vertices vertices) {
+  unsigned char origin;
+  streamer.ReadUChar(origin);
+  buffer = nullptr;
+  if (origin == NoBuffer) return false;
+  if (origin == KnownBuffer) {
+    unsigned index;
+    streamer.ReadUInt(index);
+    buffer = streamer.GetMultiRefObject<QORVizVertexBuffer>(static_cast<int>(index));
+    buffer ? static_cast<void>(buffer->AddRef()) : streamer.SetCorrupted();
+    return false;
+  }
+  buffer = new QORViz3DFaceMutableVertexBuffer;
+  if (!buffer) throw std::bad_alloc();
+  if (origin == SharedBuffer) streamer.RegisterObject(buffer);
+  vertices == Whole ? buffer->UnStream(streamer) : buffer->PartUnStreamHeader(streamer);
+  return true;
+}
+
+bool QORPrimitiveStream::Fits(const QORViz3DFace& face, const QORVizVertexBuffer* buffer) {
+  if (face.GetNVert() == 0) return true;
+  if (!buffer) return false;
+  const unsigned last = face.GetMaxIndex(), normalCount = buffer->GetNumberOfNormals();
+  return last < buffer->GetNumberOfVertices() &&
+         (normalCount == 0 || last < normalCount || face.GetNormalReadOnly());
+}
+
+bool QORPrimitiveStream::Fits(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer) {
+  const void* indices;
+  unsigned count, type;
+  edge.GetReadOnly(indices, count, type, 0);
+  if (count == 0) return true;
+  return buffer &&
+         QORVizIndices::Max(indices, type, count) / (edge.IsPacked() ? 1 : 3) < buffer->GetNumberOfVertices();
 }

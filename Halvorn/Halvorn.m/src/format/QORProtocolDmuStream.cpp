@@ -22,9 +22,9 @@
 QORImplementClass(QORProtocolDmuStream, QORVizBaseCodeExtension);
 
 QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetProtocolID() {
-  static QORVizBaseCodeExtensionID* const id =
+  static QORVizBaseCodeExtensionID* const _QORProtocolDmuStreamID =
       new QORVizBaseCodeExtensionID(nullptr, nullptr, Protocol, nullptr);
-  return id;
+  return _QORProtocolDmuStreamID;
 }
 
 QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetID() const {
@@ -91,7 +91,7 @@ class SinglePrimitiveForm : public FormOf<Rep> {
   }
   void UnStream(QORStreamer& streamer, void** object) const override {
     QORGraphicPrimitive* const gp = QORPrimitiveStream::Read(streamer);
-    QOR2DLeafRep* const rep = gp ? QOR2DLeafRep::CreateRep(gp) : nullptr;
+    QOR2DLeafRep* const rep = QOR2DLeafRep::CreateRep(gp);
     if (!rep) {
       QORGraphicPrimitive::Destroy(gp);
       return streamer.SetCorrupted();

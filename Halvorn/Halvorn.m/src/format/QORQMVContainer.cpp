@@ -2,12 +2,17 @@
 
 #include <algorithm>
 #include <deque>
+#include <mutex>
+#include <sys/mman.h>
 
 #include "System/QORCompoundFile.h"
 #include "System/QORILockBytes2.h"
+#include "System/QORMutex.h"
 #include "System/QORUnicodeString.h"
+#include "base/QORRunOnThreads.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
+#include "format/QmvChecksum.h"
 
 namespace {
 
@@ -22,6 +27,9 @@ struct Info {
 constexpr int OldestVersion = 1101410;
 constexpr int NewestOldVersion = 1102110;
 constexpr int OldestNewVersion = 2100000;
+
+// Bytes that pictures may unfold to, for each one that is stored.
+constexpr int64_t UnfoldedPerStored = 32;
 
 using Storage = QORCompoundFile::Storage;
 
@@ -41,9 +49,13 @@ QORQMVContainer::~QORQMVContainer() {
 HRESULT QORQMVContainer::Detach() {
   if (!_parent) return E_FAIL;
   _qmvVersion = GetQMVVersion();
-  std::erase(_parent->_children, this);
+  _parent->NotifyDeletion(this);
   _parent = nullptr;
   return S_OK;
+}
+
+void QORQMVContainer::NotifyDeletion(QORQMVContainer* child) {
+  std::erase(_children, child);
 }
 
 QORQMVContainer& QORQMVContainer::GetRootContainer() {
@@ -77,6 +89,23 @@ QORStreamer& QORQMVContainer::CreateStreamer(const char* name, QORStreamer* firs
   return *_streamers.back().streamer;
 }
 
+void QORQMVContainer::PropagateCurrentRepBBox(const QORStreamer& source) {
+  float min[3], max[3];
+  const int flag = source.GetCurrentRepBoundingBox(min, max);
+  for (const NamedStreamer& other : _streamers) other.streamer->SetCurrentRepBoundingBox(min, max, flag);
+}
+
+// A reader has the room of the whole file from the start, since it meets the pictures in any order.
+bool QORQMVContainer::MayUnfold(uint64_t storedSize, uint64_t unfoldedSize) {
+  if (_parent) return _parent->MayUnfold(storedSize, unfoldedSize);
+  if (unfoldedSize > UINT32_MAX) return false;
+  const int64_t gained = _writable ? UnfoldedPerStored * static_cast<int64_t>(storedSize) : 0;
+  const int64_t needed = static_cast<int64_t>(unfoldedSize) - gained;
+  if ((_roomToUnfold -= needed) >= 0) return true;
+  _roomToUnfold += needed;
+  return false;
+}
+
 // Files.
 
 QORMainQMVContainer::QORMainQMVContainer(int qmvVersion) : QORQMVContainer(nullptr, "") {
@@ -99,6 +128,34 @@ bool ReadInfo(Storage& storage, Info& info) {
   return info.mark == Info::Mark;
 }
 
+bool IsIntact(Storage& root, int maxThreads) {
+  const auto* const stored = root.FindStream(QmvChecksum::StreamName);
+  const uint64_t sum = QmvChecksum::Compute(root, maxThreads);
+  return stored && stored->content.size() == sizeof sum &&
+         std::memcmp(stored->content.data(), &sum, sizeof sum) == 0;
+}
+
+// Most of the time goes into getting the pages of the block: several threads do it, and large ones help.
+HRESULT ReadFile(QORILockBytes2& file, int maxThreads, std::unique_ptr<char[]>& bytes, size_t& size) {
+  constexpr size_t LargePage = 1 << 21, ChunkSize = 2 * LargePage;
+  QORILockBytes2::Statistics statistics;
+  if (FAILED(file.Stat(&statistics))) return E_FAIL;
+  size = statistics.size;
+  bytes.reset(new (std::nothrow) char[size]);
+  if (!bytes) return E_OUTOFMEMORY;
+  void* aligned = bytes.get();
+  if (size_t rest = size; std::align(LargePage, LargePage, aligned, rest))
+    madvise(aligned, rest / LargePage * LargePage, MADV_HUGEPAGE);
+
+  std::atomic<bool> isRead{true};
+  QORForEachOnThreads((size + ChunkSize - 1) / ChunkSize, maxThreads, [&](size_t chunk) {
+    const size_t start = chunk * ChunkSize, wanted = std::min(ChunkSize, size - start);
+    size_t read = 0;
+    if (FAILED(file.ReadAt(start, &bytes[start], wanted, &read)) || read != wanted) isRead = false;
+  });
+  return isRead ? S_OK : E_FAIL;
+}
+
 }  // namespace
 
 struct QORQMVContainer::Tree {
@@ -109,7 +166,8 @@ struct QORQMVContainer::Tree {
     container._writable = false;
     container._version = info.version;
     for (const auto& stream : storage.streams) {
-      if (stream.name == InfoStream) continue;
+      if (stream.name == InfoStream || stream.name == QmvChecksum::StreamName) continue;
+      container.GetRootContainer()._roomToUnfold += UnfoldedPerStored * std::ssize(stream.content);
       auto streamer = std::make_unique<QORStreamer>(stream.content.data(),
                                                     static_cast<unsigned>(stream.content.size()), qmvVersion);
       streamer->SetQMVContainer(&container);
@@ -140,7 +198,8 @@ struct QORQMVContainer::Tree {
 };
 
 std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Read(std::unique_ptr<QORCompoundFile> file,
-                                                               HRESULT loaded, Status& status) {
+                                                               HRESULT loaded, Status& status,
+                                                               int maxThreads) {
   Info info;
   status = loaded == E_OUTOFMEMORY                                            ? NoMemory
            : FAILED(loaded) || !ReadInfo(file->GetRoot(), info)               ? NoQMV
@@ -148,7 +207,8 @@ std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Read(std::unique_ptr<Q
                                                                               : Success;
   if (status != Success) return nullptr;
   auto container = std::make_unique<QORMainQMVContainer>(static_cast<int>(info.qmvVersion));
-  if (!Tree::Read(*container, file->GetRoot(), container->_qmvVersion)) {
+  if (!IsIntact(file->GetRoot(), maxThreads) ||
+      !Tree::Read(*container, file->GetRoot(), container->_qmvVersion)) {
     status = Damaged;
     return nullptr;
   }
@@ -156,40 +216,57 @@ std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Read(std::unique_ptr<Q
   return container;
 }
 
-std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Open(const char* path, Status& status) {
+std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Open(const char* path, Status& status,
+                                                               int maxThreads) {
   QORILockBytes2* const store = QORCreateFileLockBytes(QORUnicodeString(path));
-  status = NoAccess;
-  if (!store) return nullptr;
-  auto container = Open(*store, status);
-  store->Release();
+  std::unique_ptr<char[]> bytes;
+  size_t size = 0;
+  const HRESULT read = store ? ReadFile(*store, maxThreads, bytes, size) : E_FAIL;
+  if (store) store->Release();
+  status = read == E_OUTOFMEMORY ? NoMemory : NoAccess;
+  auto container = SUCCEEDED(read) ? Open(bytes.get(), size, status, maxThreads) : nullptr;
+  if (container) container->_bytes = std::move(bytes);
   return container;
 }
 
-std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Open(QORILockBytes2& store, Status& status) {
+std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Open(QORILockBytes2& store, Status& status,
+                                                               int maxThreads) {
+  // The stores of a host needn't be made for threads.
+  static constinit QORMutex s_MutexForLB2MainQMVContainer;
   auto file = std::make_unique<QORCompoundFile>();
+  std::unique_lock lock(s_MutexForLB2MainQMVContainer);
   const HRESULT loaded = file->Load(store);
-  return Read(std::move(file), loaded, status);
+  lock.unlock();
+  return Read(std::move(file), loaded, status, maxThreads);
 }
 
 std::unique_ptr<QORMainQMVContainer> QORMainQMVContainer::Open(const char* buffer, size_t size,
-                                                               Status& status) {
+                                                               Status& status, int maxThreads) {
   auto file = std::make_unique<QORCompoundFile>();
   const HRESULT loaded = file->Load({buffer, size});
-  return Read(std::move(file), loaded, status);
+  return Read(std::move(file), loaded, status, maxThreads);
 }
 
-QORMainQMVContainer::Status QORMainQMVContainer::Save(const char* path) const {
+template <class F>
+QORMainQMVContainer::Status QORMainQMVContainer::Write(F save) const {
   QORCompoundFile file;
   std::deque<Info> infos;
   if (!Tree::Write(*this, file.GetRoot(), infos)) return NoMemory;
-  return FAILED(file.Save(QORUnicodeString(path))) ? NoAccess : Success;
+  const uint64_t sum = QmvChecksum::Compute(file.GetRoot());
+  file.GetRoot().streams.push_back(
+      {QmvChecksum::StreamName, {reinterpret_cast<const char*>(&sum), sizeof sum}});
+  return save(file);
+}
+
+QORMainQMVContainer::Status QORMainQMVContainer::Save(const char* path) const {
+  return Write([&](const QORCompoundFile& file) {
+    return FAILED(file.Save(QORUnicodeString(path))) ? NoAccess : Success;
+  });
 }
 
 QORMainQMVContainer::Status QORMainQMVContainer::Save(char*& buffer, size_t& size) const {
-  QORCompoundFile file;
-  std::deque<Info> infos;
-  const bool isWritten = Tree::Write(*this, file.GetRoot(), infos) && SUCCEEDED(file.Save(buffer, size));
-  return isWritten ? Success : NoMemory;
+  return Write(
+      [&](const QORCompoundFile& file) { return FAILED(file.Save(buffer, size)) ? NoMemory : Success; });
 }
 
 QORQMVContainer* GetMainQMVContainer(const char* path, int) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -25,6 +26,8 @@ class QOR_EXPORT QORQMVContainer {
   QORQMVContainer* GetChildContainer(const char* name) const;
   // Leaves the parent; fails without one.
   HRESULT Detach();
+  // Forgets a child.
+  void NotifyDeletion(QORQMVContainer* child);
 
   // The main streamer; a file that is written gets it now.
   QORStreamer* GetStreamer();
@@ -38,6 +41,14 @@ class QOR_EXPORT QORQMVContainer {
   // Of the whole file.
   int GetQMVVersion() const;
   bool IsWritable() const { return _writable; }
+
+  // The other streamers get the box that this one has for the current rep.
+  void PropagateCurrentRepBBox(const QORStreamer& source);
+
+  // A few bytes may stand for a huge picture. Those of one file may unfold to a fixed size and a multiple of
+  // its own; a writer stores the others as they are. False when this one would be too much; any thread may
+  // ask.
+  bool MayUnfold(uint64_t storedSize, uint64_t unfoldedSize);
 
   void SetLightSceneGraph(int on) { _lightSceneGraph = on; }
   int LightSceneGraph() const { return _lightSceneGraph; }
@@ -58,7 +69,8 @@ class QOR_EXPORT QORQMVContainer {
   std::vector<QORQMVContainer*> _children;
   std::vector<NamedStreamer> _streamers;
   uint32_t _version = 0;
-  int _qmvVersion = 0;  // known to the root
+  int _qmvVersion = 0;                                    // known to the root
+  std::atomic<int64_t> _roomToUnfold{int64_t{64} << 20};  // likewise
   bool _writable = true;
   int _lightSceneGraph = 0;
   int _smartLoading = 0;
@@ -76,9 +88,10 @@ class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
   static bool IsKnownVersion(int qmvVersion);
 
   // To be read. Null and a status when that fails; memory is used in place.
-  static std::unique_ptr<QORMainQMVContainer> Open(const char* path, Status& status);
-  static std::unique_ptr<QORMainQMVContainer> Open(QORILockBytes2& store, Status& status);
-  static std::unique_ptr<QORMainQMVContainer> Open(const char* buffer, size_t size, Status& status);
+  static std::unique_ptr<QORMainQMVContainer> Open(const char* path, Status& status, int maxThreads = 1);
+  static std::unique_ptr<QORMainQMVContainer> Open(QORILockBytes2& store, Status& status, int maxThreads = 1);
+  static std::unique_ptr<QORMainQMVContainer> Open(const char* buffer, size_t size, Status& status,
+                                                   int maxThreads = 1);
 
   // A failure leaves the former file as it was.
   Status Save(const char* path) const;
@@ -87,9 +100,13 @@ class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
 
  private:
   static std::unique_ptr<QORMainQMVContainer> Read(std::unique_ptr<QORCompoundFile> file, HRESULT loaded,
-                                                   Status& status);
+                                                   Status& status, int maxThreads);
+  template <class F>
+  Status Write(F save) const;
 
-  std::unique_ptr<QORCompoundFile> _file;  // holds the bytes of the streamers
+  // They hold the bytes of the streamers.
+  std::unique_ptr<QORCompoundFile> _file;
+  std::unique_ptr<char[]> _bytes;
 };
 
 // The file for reading, to be deleted by the caller; null when that fails.

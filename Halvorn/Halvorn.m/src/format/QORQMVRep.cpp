@@ -36,6 +36,8 @@ QORQMVRep& QORQMVRep::operator=(const QORQMVRep& source) {
   _neededLevel = source._neededLevel;
   _boxMin = source._boxMin;
   _boxMax = source._boxMax;
+  _isLoaded = source._isLoaded;
+  _isRootOfFile = source._isRootOfFile;
   return *this;
 }
 
@@ -81,8 +83,15 @@ HRESULT QORQMVRep::Load() {
   QORRep* const root = read->root;
   std::free(read);
   if (!root) return E_FAIL;
-  _isLoaded = true;
-  return AddChild(root);
+  HRESULT result = S_OK;
+  if (_isRootOfFile && root->GetMetaObject() == QOR3DBagRep::MetaObject()) {
+    for (QORRep* const child : *root->GetChildren()) AddChild(*child);
+  } else {
+    result = AddChild(*root);
+  }
+  if (root->GetNbParents() == 0) root->Destroy();
+  _isLoaded = SUCCEEDED(result);
+  return result;
 }
 
 void QORQMVRep::GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const {
@@ -104,10 +113,7 @@ void QORQMVRep::Stream(QORStreamer& streamer, int writeTag) {
 
 void QORQMVRep::UnStream(QORStreamer& streamer) {
   QOR3DBagRep::UnStream(streamer);
-  char* url;
-  streamer.ReadString(url);
-  SetUrl(url);
-  std::free(url);
+  SetUrl(streamer.ReadString().ConvertToChar());
   streamer.ReadInt(_currentLevel);
   streamer.ReadFloat(&_boxMin.x, 3);
   streamer.ReadFloat(&_boxMax.x, 3);
@@ -128,38 +134,40 @@ class AllLevels {
   const int _former;
 };
 
-// Content, placement and look of the bag become those of the other one.
-void Move(QOR3DBagRep& bag, QORQMVRep& target) {
+}  // namespace
+
+void QORQMVRep::TakePlaceOf(QOR3DBagRep& bag) {
   constexpr int AnyMode = -1, AnyPickMode = 0xFFFF;
   QORUuid uuid;
-  if (SUCCEEDED(bag.GetUuid(uuid))) target.SetUuid(uuid);
-  if (const QOR4x4Matrix* const matrix = bag.GetMatrix()) target.SetMatrix(*matrix);
-  for (int i = 0; QORRep* const child = (*bag.GetChildren())[i]; ++i) target.AddChild(*child);
+  if (SUCCEEDED(bag.GetUuid(uuid))) SetUuid(uuid);
+  if (const QOR4x4Matrix* const matrix = bag.GetMatrix()) SetMatrix(*matrix);
+  for (int i = 0; QORRep* const child = (*bag.GetChildren())[i]; ++i) AddChild(*child);
   int flag = 0;
   const int viewMode = bag.ViewMode(AnyMode, &flag);
-  target.SetViewMode(viewMode, 1, flag);
-  target.SetRepPickMode(bag.GetRepPickMode(AnyPickMode), 1);
-  target.SetDIZId(bag.GetDIZId());
-  target.SetNamingContext(bag.GetNamingContext());
-  target.SetBoundingElement(std::as_const(bag).GetBoundingElement());
-  target.SetIsValidTC(bag.GetIsValidTC());
-  target.SetLayerNumber(bag.GetLayerNumber());
-  target.RemoveAllMaterialApplication();
+  SetViewMode(viewMode, 1, flag);
+  SetRepPickMode(bag.GetRepPickMode(AnyPickMode), 1);
+  SetDIZId(bag.GetDIZId());
+  SetNamingContext(bag.GetNamingContext());
+  SetBoundingElement(std::as_const(bag).GetBoundingElement());
+  SetIsValidTC(bag.GetIsValidTC());
+  SetLayerNumber(bag.GetLayerNumber());
+  RemoveAllMaterialApplication();
   for (const QORMaterialApplication* const application : bag.GetListOfMaterialApplication())
-    target.AddMaterialApplication(*application);
-  target.SetGraphicAttributeSet(bag.GetRepGAS());
+    AddMaterialApplication(*application);
+  SetGraphicAttributeSet(bag.GetRepGAS());
   unsigned inheritance = bag.GetInheritanceMode();
-  target.SetAttribute(VisAttributeID_RepValue, VisDataType_UInt32, &inheritance);
-  target.SetAsSprite(bag.IsASprite());
-  target.SetIn3DBackground(bag.IsIn3DBackground());
-  target.SetWorldScalable(bag.IsWorldScalable());
-  target.SetCompositeRing(bag.GetCompositeRing());
-  target.SetFiltered(bag.IsFiltered());
-  target.SetManipulator(bag.GetManipulator());
-  if (QORModelIdentificator* const id = bag.GetIdentificator()) target.SetNewId(*id);
+  SetAttribute(VisAttributeID_RepValue, VisDataType_UInt32, &inheritance);
+  SetAsSprite(bag.IsASprite());
+  SetIn3DBackground(bag.IsIn3DBackground());
+  NotifyAttribChange();
+  SetWorldScalable(bag.IsWorldScalable());
+  NotifyMatrixChange(false);
+  SetCompositeRing(bag.GetCompositeRing());
+  SetFiltered(bag.IsFiltered());
+  SetManipulator(bag.GetManipulator());
+  if (QORModelIdentificator* const id = bag.GetIdentificator()) SetNewId(*id);
+  _isRootOfFile = true;
 }
-
-}  // namespace
 
 QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep) {
   constexpr int LevelOfFiles = 5;
@@ -173,7 +181,7 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
     header->AddChild(*rep);
     return header;
   }
-  Move(static_cast<QOR3DBagRep&>(*rep), *header);
+  header->TakePlaceOf(static_cast<QOR3DBagRep&>(*rep));
   rep->Destroy();
   return header;
 }

@@ -6,6 +6,7 @@
 #include "reps/QOR3DBagRep.h"
 
 class QORILockBytes2;
+struct QORVizReadQMVSingleDescriptor;
 
 // A bag that knows the tessellated-geometry file its content comes from, and reads it when it is asked for a
 // level while it is empty.
@@ -43,7 +44,11 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   ~QORQMVRep() override;
 
  private:
+  friend QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
+
   HRESULT Load();
+  // Content, placement and look of the root of its file become its own.
+  void TakePlaceOf(QOR3DBagRep& bag);
 
   QORILockBytes2* _store = nullptr;
   std::string _url;
@@ -52,9 +57,8 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   QORMathPointf _boxMin, _boxMax;
   // Also of a rep that was read with its scene: names in files are not followed.
   bool _isLoaded = false;
+  bool _isRootOfFile = false;  // it has the matrix and the look of the file's own root
 };
-
-struct QORVizReadQMVSingleDescriptor;
 
 // Puts a rep that was read below a rep that knows its source, and gives that back; plain bags are merged into
 // it, and 2D reps stay as they are. Null when that fails.

@@ -1,11 +1,11 @@
 #include "format/QORReadWriteQmv.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstdlib>
 #include <memory>
 #include <new>
 #include <utility>
+#include <vector>
 
 #include "System/QORError.h"
 #include "System/QORGetEnv.h"
@@ -13,6 +13,7 @@
 #include "System/QORThreads.h"
 #include "base/QORRunOnThreads.h"
 #include "base/QORVisBaseEnv.h"
+#include "base/QORVisLoadingAuthoringVisuSection.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizBaseCodeExtension.h"
 #include "composites/QORSGCompositesFactory.h"
@@ -24,6 +25,7 @@
 #include "format/SceneGraphReader.h"
 #include "format/SceneGraphWriter.h"
 #include "io/QORVizReadQMVDescriptor.h"
+#include "mesh/QORVizUVRStreamOptions.h"
 #include "rep/QORRep.h"
 #include "scenegraph/QORSGExtendedData.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -55,19 +57,19 @@ int GetThreadCount(int wanted) {
 // While files are read, many locks of the library are taken that a single thread does without.
 class ParallelSection {
  public:
-  ParallelSection() : _scheduler(QORVisualizationScheduler::GetInstance()) {
+  ParallelSection() : _scheduler(*QORVisualizationScheduler::CreateInstance()) {
     QORVizBaseCodeExtension::IncrementUseMultiPro(1);
-    if (_scheduler) _scheduler->IncrementMultithreadFlag(1);
+    _scheduler.IncrementMultithreadFlag(1);
   }
   ParallelSection(const ParallelSection&) = delete;
   ParallelSection& operator=(const ParallelSection&) = delete;
   ~ParallelSection() {
-    if (_scheduler) _scheduler->IncrementMultithreadFlag(-1);
+    _scheduler.IncrementMultithreadFlag(-1);
     QORVizBaseCodeExtension::IncrementUseMultiPro(-1);
   }
 
  private:
-  QORVisualizationScheduler* const _scheduler;
+  QORVisualizationScheduler& _scheduler;
 };
 
 // What properties of single objects are read by.
@@ -96,11 +98,7 @@ int Guard(F f) {
   }
 }
 
-struct Releaser {
-  void operator()(QORSGExtendedData* data) const { data->Release(); }
-};
-using ExtendedData = std::unique_ptr<QORSGExtendedData, Releaser>;
-
+using ExtendedData = QORCompositeTPtr<QORSGExtendedData>;
 using Composites = QORCompSerializationContext::Ptr;
 
 Composites OpenComposites(QORStreamer& streamer) {
@@ -126,11 +124,13 @@ void WriteHeader(File& file, const QORQmvHeader* header) {
   (header ? *header : own).Stream(streamer);
 }
 
-int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedData* data) {
+int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedData* data,
+               QORVizUVRStreamOptions* uvOptions) {
   QORQMVContainer& container = *new QORSceneGraphQMVContainer(&file);
   QORStreamer& streamer = *container.GetStreamer();
   streamer.SetQMVSettings(&settings);
   streamer.SetSGExtendedData(data);
+  streamer.SetUVR(uvOptions);
   if (file.GetQMVVersion() >= ExtendedDataVersion) {
     const bool isStreamed = data && data->IsStreamable();
     streamer.WriteUChar(static_cast<unsigned char>(isStreamed ? data->GetType() : 0));
@@ -150,14 +150,15 @@ int WriteScene(File& file, QORRep& root, QORQMVSetting& settings, QORSGExtendedD
 
 template <class... Target>
 int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const QORQmvHeader* header,
-          QORSceneGraphImpl* sceneGraph, Target&... output) {
+          QORSceneGraphImpl* sceneGraph, QORVizUVRStreamOptions* uvOptions, Target&... output) {
   if (!root) return File::NoRoot;
   if (!File::IsKnownVersion(GetTarget(target))) return File::UnknownVersion;
   QORForceQmvLibraryLoading();
   return Guard([&]() -> int {
     File file(GetTarget(target));
+    if (uvOptions && FAILED(uvOptions->Stream(*file.GetStreamer()))) return File::UnknownVersion;
     const int status =
-        WriteScene(file, *root, settings, sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr);
+        WriteScene(file, *root, settings, sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr, uvOptions);
     if (status != File::Success) return status;
     WriteHeader(file, header);
     return file.Save(output...);
@@ -177,18 +178,24 @@ bool ReadHeader(File& file, QORQmvHeader& header) {
   return !streamer->IsCorrupted();
 }
 
-QORRep* ReadScene(File& file, int threadCount, ExtendedData& data) {
+// That of the file takes the place of what the caller has.
+bool ReadExtendedData(QORStreamer& streamer, ExtendedData& data) {
+  unsigned char type = 0;
+  if (streamer.GetCurrentVersion() >= ExtendedDataVersion) streamer.ReadUChar(type);
+  if (type == 0) return true;
+  data = QORSGExtendedData::CreateExtendedData(type);
+  if (!data) return false;
+  data->Release();
+  data->UnStream(streamer);
+  return data->IsStreamable();
+}
+
+QORRep* ReadScene(File& file, int threadCount, ExtendedData& data, QORVizUVRStreamOptions* uvOptions) {
   QORQMVContainer* const container = file.GetChildContainer(QORSceneGraphQMVContainer::Name);
   QORStreamer* const streamer = container ? container->GetStreamer() : nullptr;
-  if (!streamer) return nullptr;
-  if (file.GetQMVVersion() >= ExtendedDataVersion) {
-    unsigned char type;
-    streamer->ReadUChar(type);
-    data.reset(type ? QORSGExtendedData::CreateExtendedData(type) : nullptr);
-    if (type && !data) return nullptr;
-    if (data) data->UnStream(*streamer);
-    streamer->SetSGExtendedData(data.get());
-  }
+  if (!streamer || !ReadExtendedData(*streamer, data)) return nullptr;
+  streamer->SetSGExtendedData(data.Get());
+  streamer->SetUVR(uvOptions);
   Composites composites;
   if (QORStreamer* const compositeStreamer = container->GetStreamer(CompositesName)) {
     // All of them are there before several threads look for theirs.
@@ -206,41 +213,70 @@ struct Source {
   size_t size;
   const char* path;
 
-  std::unique_ptr<File> Open(File::Status& status) const {
+  std::unique_ptr<File> Open(File::Status& status, int threadCount) const {
     status = File::NoAccess;
-    if (store) return File::Open(*store, status);
-    if (buffer) return File::Open(buffer, size, status);
-    return path ? File::Open(path, status) : nullptr;
+    if (store) return File::Open(*store, status, threadCount);
+    if (buffer) return File::Open(buffer, size, status, threadCount);
+    return path ? File::Open(path, status, threadCount) : nullptr;
   }
 };
 
-qmvFileStatus Read(const Source& source, int threadCount, QORQmvHeader** header = nullptr,
-                   QORSceneGraphImpl* sceneGraph = nullptr) {
+// What a caller wants besides the reps.
+struct Extras {
+  QORQmvHeader** header = nullptr;
+  QORSceneGraphImpl* sceneGraph = nullptr;
+  QORVizUVRStreamOptions* uvOptions = nullptr;
+  HRESULT* uvResult = nullptr;
+};
+
+bool ReadEnvelope(File& file, const Extras& extras) {
+  QORStreamer* const streamer = file.GetStreamer();
+  if (!streamer) return false;
+  *extras.uvResult = extras.uvOptions->UnStream(*streamer);
+  return SUCCEEDED(*extras.uvResult) && !streamer->IsCorrupted();
+}
+
+qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras = {}) {
   QORForceQmvLibraryLoading();
   QORRep* root = nullptr;
-  ExtendedData data;
-  std::unique_ptr<QORQmvHeader> readHeader;
+  // The lists of materials that stayed outside of the file.
+  ExtendedData data = extras.sceneGraph ? extras.sceneGraph->GetSGExtendedData() : nullptr;
+  if (data && data->IsStreamable()) data = nullptr;
+  auto header = extras.header ? std::make_unique<QORQmvHeader>() : nullptr;
   const int status = Guard([&]() -> int {
     File::Status opened;
-    const std::unique_ptr<File> file = source.Open(opened);
+    const std::unique_ptr<File> file = source.Open(opened, threadCount);
     if (!file) return opened;
     const UnMarshalVersion version(file->GetQMVVersion());
     const ParallelSection section;
-    if (header) {
-      readHeader = std::make_unique<QORQmvHeader>();
-      if (!ReadHeader(*file, *readHeader)) return File::Damaged;
-    }
+    if (header && !ReadHeader(*file, *header)) return File::Damaged;
+    if (extras.uvOptions && !ReadEnvelope(*file, extras)) return File::UnknownVersion;
     // What the streamers keep is complete when the file goes, before anybody sees the root.
-    root = ReadScene(*file, threadCount, data);
+    root = ReadScene(*file, threadCount, data, extras.uvOptions);
     return root ? File::Success : File::Damaged;
   });
   if (status != File::Success) return {status, nullptr};
-  if (header) *header = readHeader.release();
-  if (sceneGraph) {
-    sceneGraph->AttachTo(root);
-    sceneGraph->SetSGExtendedData(data.get());
+  if (header) *extras.header = header.release();
+  if (extras.sceneGraph) {
+    extras.sceneGraph->AttachTo(root);
+    extras.sceneGraph->SetSGExtendedData(data.Get());
   }
   return {status, root};
+}
+
+// The threads are spread over the files. `getSource` answers a Source for an index.
+void ReadAll(int count, int threadCount, qmvFileStatus* results, auto&& getSource) {
+  if (count <= 0) return;
+  const QORVisLoadingAuthoringVisuSection section;
+  const int atOnce = std::min(count, threadCount);
+  QORForEachOnThreads(count, atOnce,
+                      [&](size_t i) { results[i] = Read(getSource(i), threadCount / atOnce); });
+}
+
+HRESULT ReadUVR(const Source& source, QORVizUVRStreamOptions& options, QORRep*& rep) {
+  HRESULT result = E_FAIL;
+  rep = Read(source, GetThreadCount(0), {.uvOptions = &options, .uvResult = &result}).root;
+  return rep || FAILED(result) ? result : E_FAIL;
 }
 
 size_t GetSize(int size) {
@@ -259,13 +295,14 @@ T* NewArray(int count) {
 qmvFileStatus QmvReadMain(QORVizQMVAccessMode, int, const char* path, const char* buffer, unsigned size,
                           const QORSettingQmv*, QORQmvHeader** header, int maxThreads,
                           QORSceneGraphImpl* sceneGraph) {
-  return Read({nullptr, path ? nullptr : buffer, size, path}, GetThreadCount(maxThreads), header, sceneGraph);
+  return Read({nullptr, path ? nullptr : buffer, size, path}, GetThreadCount(maxThreads),
+              {header, sceneGraph});
 }
 
 int QmvWriteMain(QORRep* root, QORVizQMVAccessMode, QORVizTargetQMV target, const char* path,
                  QORQMVSetting& settings, const QORSettingQmv*, QORQmvHeader* header,
                  QORSceneGraphImpl* sceneGraph) {
-  return path ? Write(root, target, settings, header, sceneGraph, path) : File::NoAccess;
+  return path ? Write(root, target, settings, header, sceneGraph, nullptr, path) : File::NoAccess;
 }
 
 int QmvWriteMain(QORRep* root, QORVizQMVAccessMode, QORVizTargetQMV target, char*& buffer, unsigned& size,
@@ -275,7 +312,7 @@ int QmvWriteMain(QORRep* root, QORVizQMVAccessMode, QORVizTargetQMV target, char
   buffer = nullptr;
   size = 0;
   size_t written = 0;
-  const int status = Write(root, target, settings, header, sceneGraph, buffer, written);
+  const int status = Write(root, target, settings, header, sceneGraph, nullptr, buffer, written);
   if (status != File::Success || written <= MaxSize) {
     size = static_cast<unsigned>(written);
     return status;
@@ -294,7 +331,11 @@ QORRep* QORReadQmv(const char* path, QORSettingQmv, QORVizQMVAccessMode) {
 
 QORRep** QORReadQmv(const char* const* paths, int count, QORSettingQmv) {
   QORRep** const roots = NewArray<QORRep*>(count);
-  for (int i = 0; i < count; ++i) roots[i] = QORReadQmv(paths[i], 0, QORQMVCompoundStorage);
+  std::vector<qmvFileStatus> results(GetSize(count));
+  ReadAll(count, GetThreadCount(0), results.data(), [&](size_t i) {
+    return Source{nullptr, nullptr, 0, paths[i]};
+  });
+  std::ranges::transform(results, roots, &qmvFileStatus::root);
   return roots;
 }
 
@@ -327,12 +368,8 @@ int QORWriteQmv(QORRep* rep, const char* path, QORSettingQmv, QORColorMap*, unsi
 qmvFileStatus* QORReadQmvFilesMT(const char* const* buffers, const int* sizes, int count, QORSettingQmv,
                                  int maxThreads, int, QORVizQMVAccessMode) {
   qmvFileStatus* const results = NewArray<qmvFileStatus>(count);
-  const int threadCount = GetThreadCount(maxThreads);
-  const int atOnce = std::clamp(count, 1, threadCount);
-  std::atomic<int> next{0};
-  QORRunOnThreads(static_cast<size_t>(atOnce), [&] {
-    for (int i; (i = next++) < count;)
-      results[i] = Read({nullptr, buffers[i], GetSize(sizes[i]), nullptr}, threadCount / atOnce);
+  ReadAll(count, GetThreadCount(maxThreads), results, [&](size_t i) {
+    return Source{nullptr, buffers[i], GetSize(sizes[i]), nullptr};
   });
   return results;
 }
@@ -341,24 +378,37 @@ qmvFileStatus* ReadQmvFilesMonothread(QORILockBytes2* const* stores, const char*
                                       const int* sizes, const char* const* paths, int count, QORSettingQmv,
                                       int, QORVizQMVAccessMode) {
   qmvFileStatus* const results = NewArray<qmvFileStatus>(count);
-  for (int i = 0; i < count; ++i) {
-    results[i] = Read({stores ? stores[i] : nullptr, buffers ? buffers[i] : nullptr,
-                       sizes ? GetSize(sizes[i]) : 0, paths ? paths[i] : nullptr},
-                      1);
-  }
+  ReadAll(count, 1, results, [&](size_t i) {
+    return Source{stores ? stores[i] : nullptr, buffers ? buffers[i] : nullptr, sizes ? GetSize(sizes[i]) : 0,
+                  paths ? paths[i] : nullptr};
+  });
   return results;
 }
 
-QORRep* QORReadQMVRepSync(const QORVizReadQMVSingleDescriptor& descriptor, int& status, QORVizQMVAccessMode) {
-  const qmvFileStatus read = Read(
-      {descriptor.buffer ? nullptr : descriptor.lockBytes, reinterpret_cast<const char*>(descriptor.buffer),
-       GetSize(descriptor.bufferSize), descriptor.fileName},
-      GetThreadCount(0));
+// Reps that know their source.
+
+namespace {
+
+Source GetSource(const QORVizReadQMVSingleDescriptor& descriptor) {
+  return {descriptor.buffer ? nullptr : descriptor.lockBytes,
+          reinterpret_cast<const char*>(descriptor.buffer), GetSize(descriptor.bufferSize),
+          descriptor.fileName};
+}
+
+// Only on the caller's thread: the semantic level of the process changes meanwhile.
+QORRep* AddHeader(const QORVizReadQMVSingleDescriptor& descriptor, const qmvFileStatus& read, int& status) {
   status = read.status;
-  if (!read.root) return nullptr;
   QORRep* const rep = AddQMVRepHeader(descriptor, read.root);
-  if (!rep) read.root->Destroy();
-  return rep;
+  if (rep || !read.root) return rep;
+  read.root->Destroy();
+  status = File::NoMemory;
+  return nullptr;
+}
+
+}  // namespace
+
+QORRep* QORReadQMVRepSync(const QORVizReadQMVSingleDescriptor& descriptor, int& status, QORVizQMVAccessMode) {
+  return AddHeader(descriptor, Read(GetSource(descriptor), GetThreadCount(0)), status);
 }
 
 QORRep* QORReadQMVRep(const QORVizReadQMVSingleDescriptor& descriptor, int& status,
@@ -372,12 +422,38 @@ QORRep* QORCreateSmartRep(const QORVizReadQMVSingleDescriptor& descriptor) {
 }
 
 HRESULT QORReadQMVReps(const QORVizReadQMVMultipleDescriptor& descriptor, int count, QORRep** reps,
-                       int* statuses, QORVizQMVAccessMode mode) {
+                       int* statuses, QORVizQMVAccessMode) {
   if (!reps) return E_FAIL;
-  for (int i = 0; i < count; ++i) {
-    int status;
-    reps[i] = QORReadQMVRepSync(descriptor[i], status, mode);
+  const auto getOne = [&](int i) -> QORVizReadQMVSingleDescriptor {
+    if (descriptor.lockBytes) return descriptor.lockBytes[i];
+    return descriptor.fileNames ? descriptor.fileNames[i] : descriptor[i];
+  };
+  std::vector<qmvFileStatus> results(GetSize(count));
+  ReadAll(count, GetThreadCount(0), results.data(),
+          [&](size_t i) { return GetSource(getOne(static_cast<int>(i))); });
+  for (int i = 0, status; i < count; ++i) {
+    reps[i] = AddHeader(getOne(i), results[i], status);
     if (statuses) statuses[i] = status;
   }
   return S_OK;
+}
+
+// UVR files.
+
+HRESULT QORReadUVR(const QORUnicodeString& path, QORVizUVRStreamOptions& options, QORRep*& rep) {
+  return ReadUVR({nullptr, nullptr, 0, path.ConvertToChar()}, options, rep);
+}
+
+HRESULT QORReadUVR(QORILockBytes2* store, QORVizUVRStreamOptions& options, QORRep*& rep) {
+  return ReadUVR({store, nullptr, 0, nullptr}, options, rep);
+}
+
+HRESULT QORWriteUVR(const QORUnicodeString& path, QORVizUVRStreamOptions& options, QORRep* rep) {
+  QORQMVSetting usual(QORQMVSetting::Usual);
+  QORQMVSetting& settings = options.GetQMVSettings() ? *options.GetQMVSettings() : usual;
+  const char* const name = path.ConvertToChar();
+  return Write(rep, options.GetQMVTargetVersion(), settings, nullptr, nullptr, &options, name) ==
+                 File::Success
+             ? S_OK
+             : E_FAIL;
 }

@@ -9,6 +9,7 @@ class QORQmvHeader;
 class QORRep;
 class QORSceneGraphImpl;
 class QORUnicodeString;
+class QORVizUVRStreamOptions;
 struct QORVizReadQMVMultipleDescriptor;
 struct QORVizReadQMVSingleDescriptor;
 
@@ -63,5 +64,11 @@ QOR_EXPORT QORRep* QORReadQMVRepSync(const QORVizReadQMVSingleDescriptor& descri
 QOR_EXPORT QORRep* QORReadQMVRep(const QORVizReadQMVSingleDescriptor& descriptor, int& status,
                                  QORVizQMVAccessMode mode);
 QOR_EXPORT QORRep* QORCreateSmartRep(const QORVizReadQMVSingleDescriptor& descriptor);
+// Several at once; of stores, names and memory the first that is given. The statuses may be null.
 QOR_EXPORT HRESULT QORReadQMVReps(const QORVizReadQMVMultipleDescriptor& descriptor, int count, QORRep** reps,
                                   int* statuses, QORVizQMVAccessMode mode);
+
+// UVR files: the same behind an envelope, which the options write and read. A failed read gives a null rep.
+QOR_EXPORT HRESULT QORReadUVR(const QORUnicodeString& path, QORVizUVRStreamOptions& options, QORRep*& rep);
+QOR_EXPORT HRESULT QORReadUVR(QORILockBytes2* store, QORVizUVRStreamOptions& options, QORRep*& rep);
+QOR_EXPORT HRESULT QORWriteUVR(const QORUnicodeString& path, QORVizUVRStreamOptions& options, QORRep* rep);

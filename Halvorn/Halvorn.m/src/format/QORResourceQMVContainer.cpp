@@ -1,7 +1,5 @@
 #include "format/QORResourceQMVContainer.h"
 
-#include <cstdlib>
-
 #include "System/QORGetEnv.h"
 #include "textures/IVisTexture.h"
 #include "textures/IVisTextureExporter.h"
@@ -97,12 +95,7 @@ QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int positio
   ImagePtr image = CreateImage(type);
   if (!image) return nullptr;
   image->Release();
-  if (type != QORPlainTexture) {
-    char* name;
-    streamer.ReadString(name);
-    image->SetPathName(name);
-    std::free(name);
-  }
+  if (type != QORPlainTexture) image->SetPathName(streamer.ReadString().ConvertToChar());
   image->UnStream(streamer);
   return CountRead(streamer.GetCurrentPosition() - position) && !streamer.IsCorrupted() ? image : nullptr;
 }
@@ -122,15 +115,13 @@ void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORTexturePixel
   if (!resource.isRead) {
     resource.object = ReadImage(position);
     resource.isRead = true;
+    resource.isDamaged = !resource.object;
     lock.lock();
-    if (resource.object) _imagePositions.emplace(resource.object.Get(), position);
+    if (resource.object) _imagePositions.insert_or_assign(resource.object.Get(), position);
   }
   image = resource.object.Get();
-  if (image) {
-    image->AddRef();
-  } else {
-    streamer.SetCorrupted();
-  }
+  if (image) image->AddRef();
+  if (resource.isDamaged) streamer.SetCorrupted();
 }
 
 void QORResourceQMVContainer::ReplaceResource(QORTexturePixelImage* image,
@@ -142,6 +133,12 @@ void QORResourceQMVContainer::ReplaceResource(QORTexturePixelImage* image,
   lock.unlock();
   const std::lock_guard guard(resource.mutex);
   if (resource.object.Get() == image) resource.object = replacement;
+}
+
+void QORResourceQMVContainer::RemoveResource(QORTexturePixelImage* image) {
+  ReplaceResource(image, nullptr);
+  const std::lock_guard lock(_mutex);
+  _imagePositions.erase(image);
 }
 
 // Textures.

@@ -33,6 +33,8 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   void GetResource(QORStreamer& streamer, QORTexturePixelImage*& image);
   // Further references to an image that was read yield the other one.
   void ReplaceResource(QORTexturePixelImage* image, QORTexturePixelImage* replacement);
+  // Further references to an image that was read yield null; a writer stores it anew.
+  void RemoveResource(QORTexturePixelImage* image);
   // What a file name stands for, see QORTexturePixelImage::GetImage.
   static QORTexturePixelImage* GetImage(const QORString& fileName, QORReadOnlyState state) {
     return QORTexturePixelImage::GetImage(fileName, state);
@@ -53,6 +55,7 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   struct Resource {
     std::mutex mutex;
     bool isRead = false;
+    bool isDamaged = false;
     T object;
   };
   template <class T>

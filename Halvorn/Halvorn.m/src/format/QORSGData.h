@@ -71,6 +71,7 @@ class QOR_EXPORT QORSGData {
     return S_OK;
   }
 
+ public:
   QORSGDataValues(bool, Bool);
   QORSGDataValues(char, Char);
   QORSGDataValues(unsigned char, UChar);

@@ -5,8 +5,11 @@
 #include <limits>
 #include <utility>
 
+#include "System/QORUnicodeString.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "reps/QOR3DRep.h"
 #include "scenegraph/QORSGPlayRepData.h"
@@ -49,6 +52,7 @@ QORStreamer::QORStreamer(const void* data, unsigned length, QORStreamer& first)
   _extendedData = first._extendedData;
   _context = first._context;
   _container = first._container;
+  _uvOptions = first._uvOptions;
 }
 
 QORStreamer::~QORStreamer() {
@@ -208,6 +212,15 @@ void QORStreamer::ReadString(char*& text) {
   text[length] = 0;
 }
 
+QORUnicodeString QORStreamer::ReadString() {
+  int length;
+  ReadInt(length);
+  if (!CheckCount(length, 1) || length == 0) return {};
+  const std::string_view text(_bytes + _position, static_cast<size_t>(length));
+  Advance(length);
+  return QORUnicodeString(text.substr(0, text.find('\0')));
+}
+
 void QORStreamer::WriteAttribute(const QORGraphicAttributeSet& attributes) {
   Write(attributes.GetFirstWord());
   Write(attributes.GetSecondWord());
@@ -228,6 +241,7 @@ int QORStreamer::VertexWidth() const {
 void QORStreamer::packc(int vertex) {
   const int width = VertexWidth();
   if (width == 0) return WriteInt(vertex);
+  if (vertex >> 8 * width != 0) SetCorrupted();
   const unsigned char bytes[3] = {static_cast<unsigned char>(vertex >> 16),
                                   static_cast<unsigned char>(vertex >> 8),
                                   static_cast<unsigned char>(vertex)};
@@ -245,6 +259,8 @@ void QORStreamer::Unpack(T* vertices, int count, int factor) {
     for (int i = 0; i < count; ++i) {
       int vertex;
       ReadInt(vertex);
+      // Its offset would wrap around, to the middle of another vertex.
+      if (factor > 1 && (vertex < 0 || vertex > INT32_MAX / factor)) SetCorrupted();
       vertices[i] = static_cast<T>(static_cast<unsigned>(vertex) * static_cast<unsigned>(factor));
     }
     return;
@@ -374,6 +390,7 @@ const QORStreamer::SharedObject* QORStreamer::Shared(int index) const {
 
 int QORStreamer::BeginPart() {
   _part = {0, 0, _objectCount, 0, 0};
+  _hasRepBox = false;
   return BeginFrame();
 }
 
@@ -410,6 +427,7 @@ void QORStreamer::EnterPart(const Part& part) {
   _objectCount = part.firstObject;
   _position = part.begin;
   _limit = part.end;
+  _hasRepBox = false;
   _bitsUsed = 32;
 }
 
@@ -419,10 +437,20 @@ QORResourceQMVContainer* QORStreamer::GetResourceQMVContainer() {
   return _container ? QORResourceQMVContainer::Find(*_container) : nullptr;
 }
 
-void QORStreamer::SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag) {
+int QORStreamer::RepToSave(const QORRep* rep) const {
+  const auto found = _objects->repsToSave.find(rep);
+  return found == _objects->repsToSave.end() ? 1 : found->second;
+}
+
+void QORStreamer::SetRepToSave(const QORRep& rep, int isSaved) {
+  _objects->repsToSave.insert_or_assign(&rep, isSaved);
+}
+
+void QORStreamer::SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag, int propagate) {
   std::copy_n(min, 3, _repBox);
   std::copy_n(max, 3, _repBox + 3);
   _hasRepBox = flag != 0;
+  if (propagate && _container) _container->PropagateCurrentRepBBox(*this);
 }
 
 int QORStreamer::GetCurrentRepBoundingBox(float min[3], float max[3]) const {
@@ -435,6 +463,10 @@ const QORSGPlayRepData* QORStreamer::GetPlayRepData() const {
   return _extendedData ? _extendedData->SafeCastToQORSGPlayRepData() : nullptr;
 }
 
+QORSGVisuData* QORStreamer::GetVisuData() const {
+  return _extendedData ? _extendedData->SafeCastToQORSGVisuData() : nullptr;
+}
+
 int QORStreamer::IsBBOXCompressionAllowed(QOR3DRep& rep) const {
   const QORSGPlayRepData* const data = GetPlayRepData();
   return data && data->Compresses() && !rep.GetChildren();
@@ -444,15 +476,22 @@ void QORStreamer::ComputeCurrentRepBoundingBox(QOR3DRep& rep, float min[3], floa
   constexpr float Infinity = std::numeric_limits<float>::infinity();
   std::fill_n(min, 3, Infinity);
   std::fill_n(max, 3, -Infinity);
+  const auto add = [&](const float* points, size_t floatCount) {
+    for (size_t k = 0; points && k < floatCount; ++k) {
+      min[k % 3] = std::min(min[k % 3], points[k]);
+      max[k % 3] = std::max(max[k % 3], points[k]);
+    }
+  };
+  if (rep.GetMetaObject()->IsAKindOf(QORVizVertexBufferRep::MetaObject())) {
+    if (const QORVizVertexBuffer* const buffer = static_cast<QORVizVertexBufferRep&>(rep).GetVertexBuffer())
+      add(buffer->GetVerticesReadOnly(), size_t{3} * buffer->GetNumberOfVertices());
+  }
   for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i) {
     if (!gp->GetMetaObject()->IsAKindOf(QOR3DBoundingGP::MetaObject())) continue;
     const float* points;
     int allocated = 0, count;
     static_cast<QOR3DBoundingGP*>(gp)->GetVerticesReadOnly(&allocated, &points, &count);
-    for (int k = 0; points && k < count; ++k) {
-      min[k % 3] = std::min(min[k % 3], points[k]);
-      max[k % 3] = std::max(max[k % 3], points[k]);
-    }
+    add(points, static_cast<size_t>(count));
     QOR3DBoundingGP::ClearVertices(&allocated, &points, &count);
   }
   if (min[0] <= max[0]) return;
@@ -470,4 +509,18 @@ const char* QORStreamer::ReadClassName(int& isNew) {
   unsigned char code;
   ReadUChar(code);
   return QORStreamerClassNames::GetClassName(code);
+}
+
+void QORStreamer::ReadClassName(char*& name) {
+  int isNew;
+  const char* const read = ReadClassName(isNew);
+  name = isNew || !read ? const_cast<char*>(read) : strdup(read);
+}
+
+void* QORStreamer::CreateTemporaryBuffer(size_t size) {
+  return _temporaryBuffers.emplace_back(std::make_unique_for_overwrite<char[]>(size)).get();
+}
+
+void QORStreamer::ReleaseTemporaryBuffer(void* buffer) {
+  std::erase_if(_temporaryBuffers, [=](const auto& held) { return held.get() == buffer; });
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cstring>
+#include <memory>
 #include <typeinfo>
 #include <unordered_map>
 #include <vector>
@@ -12,10 +14,14 @@ class QOR3DRep;
 class QORGraphicAttributeSet;
 class QORQMVContainer;
 class QORQMVSetting;
+class QORRep;
 class QORResourceQMVContainer;
 class QORSGContext;
 class QORSGExtendedData;
 class QORSGPlayRepData;
+class QORSGVisuData;
+class QORUnicodeString;
+class QORVizUVRStreamOptions;
 
 // Coder of the tessellated-geometry format: objects write themselves into a growing array of bytes, and read
 // themselves back by the rules of the version the bytes were written with.
@@ -45,6 +51,8 @@ class QOR_EXPORT QORStreamer {
   void SetCorrupted() { _corrupted = true; }
 
   const char* GetBuffer() const { return _bytes; }
+  // Whether the bytes are its own.
+  int IsBufferAllocated() const { return _written != nullptr; }
   unsigned GetLength() const { return _length; }
   int GetCurrentPosition() const { return static_cast<int>(_position); }
   // A position beyond the end is ignored: to skip what a stream announces, use Advance.
@@ -110,6 +118,7 @@ class QOR_EXPORT QORStreamer {
   // The text read is a new one for the caller to free, never null.
   void WriteString(const char* text);
   void ReadString(char*& text);
+  QORUnicodeString ReadString();
   void WriteAttribute(const QORGraphicAttributeSet& attributes);
   void ReadAttribute(QORGraphicAttributeSet& attributes);
 
@@ -158,6 +167,18 @@ class QOR_EXPORT QORStreamer {
   int RegisterObject(T* object) {
     return Register(Share(object, true));
   }
+  // Whether anybody besides its writer holds it.
+  static bool IsShared(auto& object) {
+    object.AddRef();
+    return object.Release() > 1;
+  }
+  // Writes the index of the object. True when it is a new one, which must follow.
+  template <class T>
+  bool WriteSharedIndex(T* object) {
+    const int known = FindIndex(object);
+    WriteInt(known >= 0 ? known : RegisterObject(object));
+    return known < 0;
+  }
   // When reading: 1 for an index that was seen, 0 for the next new one, whose object must be read and added
   // now.
   int IsValidIndex(int index);
@@ -199,16 +220,25 @@ class QOR_EXPORT QORStreamer {
   void SetSGContext(QORSGContext* context) { _context = context; }
   QORQMVContainer* GetQMVContainer() const { return _container; }
   void SetQMVContainer(QORQMVContainer* container) { _container = container; }
+  QORVizUVRStreamOptions* GetUVR() const { return _uvOptions; }
+  void SetUVR(QORVizUVRStreamOptions* options) { _uvOptions = options; }
+  // The extended data, if it lists materials that stay outside of the stream.
+  QORSGVisuData* GetVisuData() const;
   // Where the file keeps pictures and the like; made when it is missing. Null without a file.
   QORResourceQMVContainer* GetResourceQMVContainer();
 
-  // The box that bounds and vertices of the current rep may be quantised in, if the flag is set.
-  void SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag);
+  // Whether a rep is written with its scene: all are, unless the form of a rep before them says otherwise.
+  int RepToSave(const QORRep* rep) const;
+  void SetRepToSave(const QORRep& rep, int isSaved);
+
+  // The box that bounds and vertices of the current rep may be quantised in, if the flag is set. The other
+  // streamers of the container get it on request.
+  void SetCurrentRepBoundingBox(const float min[3], const float max[3], int flag, int propagate = 0);
   // Answers the flag.
   int GetCurrentRepBoundingBox(float min[3], float max[3]) const;
   // Whether the scene graph wants this rep packed, see QORSGPlayRepData; only leaves are.
   int IsBBOXCompressionAllowed(QOR3DRep& rep) const;
-  // Around all vertices of the rep's faces.
+  // Around all vertices that may be quantised.
   static void ComputeCurrentRepBoundingBox(QOR3DRep& rep, float min[3], float max[3]);
   // The data that says how reps are packed, or null.
   const QORSGPlayRepData* GetPlayRepData() const;
@@ -216,7 +246,27 @@ class QOR_EXPORT QORStreamer {
   // The class of the next rep or primitive: an entry of the table, or null for a code that stands for no
   // class. Very old streams hold the name itself: then the text is a new one to be freed.
   const char* ReadClassName(int& isNew);
+  // Always a new text to be freed, or null.
+  void ReadClassName(char*& name);
   static constexpr QORStreamerClassNames _classNames{};
+
+  // Room for a record's own use; what is not given back goes with the streamer.
+  void* CreateTemporaryBuffer(size_t size);
+  void ReleaseTemporaryBuffer(void* buffer);
+
+  // Reverse the bytes of a value, which is taken from the source if there is one.
+  template <class T>
+  static void Convert(T& value, const void* source = nullptr) {
+    if (source) std::memmove(&value, source, sizeof value);
+    char* const bytes = reinterpret_cast<char*>(&value);
+    std::reverse(bytes, bytes + sizeof value);
+  }
+  static void ConvertShort(short& v, const void* source = nullptr) { Convert(v, source); }
+  static void ConvertUShort(unsigned short& v, const void* source = nullptr) { Convert(v, source); }
+  static void ConvertInt(int& v, const void* source = nullptr) { Convert(v, source); }
+  static void ConvertLong(int32_t& v, const void* source = nullptr) { Convert(v, source); }
+  static void ConvertFloat(float& v, const void* source = nullptr) { Convert(v, source); }
+  static void ConvertDouble(double& v, const void* source = nullptr) { Convert(v, source); }
 
   // Values of 2, 4 and 8 bytes are reversed on reading.
   int GetConversion() const { return _conversion; }
@@ -242,6 +292,7 @@ class QOR_EXPORT QORStreamer {
     ~SharedObjects();
     std::vector<SharedObject> list;
     std::unordered_map<const void*, int> indices;  // for writers
+    std::unordered_map<const QORRep*, int> repsToSave;
   };
 
   template <class T>
@@ -318,6 +369,8 @@ class QOR_EXPORT QORStreamer {
   QORSGExtendedData* _extendedData = nullptr;
   QORSGContext* _context = nullptr;
   QORQMVContainer* _container = nullptr;
+  QORVizUVRStreamOptions* _uvOptions = nullptr;
+  std::vector<std::unique_ptr<char[]>> _temporaryBuffers;
 };
 
 template <class F>

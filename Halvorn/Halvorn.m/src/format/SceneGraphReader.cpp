@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <numeric>
-#include <optional>
 
 #include "base/QORRunOnThreads.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
-#include "format/SceneGraphRecords.h"
 #include "geometry/QORBoundingElement.h"
 #include "rep/QORRep.h"
 #include "serialization/QORSGSerializationScope.h"
@@ -58,7 +56,7 @@ bool SceneGraphReader::FindRecord(QORStreamer& streamer, Place& place) {
   if (code == KnownRep) {
     streamer.ReadULong(place.record);
     place.childCount = 0;
-    return place.record < _records.size() && _records[place.record].occurrences != 0;
+    return place.record < _records.size() && _records[place.record].extent;
   }
   Record record{};
   record.form = GetForm(code);
@@ -67,7 +65,7 @@ bool SceneGraphReader::FindRecord(QORStreamer& streamer, Place& place) {
   streamer.FindPart(record.part);
   if (!record.form || streamer.IsCorrupted()) return false;
   place.record = static_cast<uint32_t>(_records.size());
-  record.occurrences = place.childCount == 0;
+  if (place.childCount == 0) record.extent.emplace();
   _records.push_back(record);
   return true;
 }
@@ -75,7 +73,7 @@ bool SceneGraphReader::FindRecord(QORStreamer& streamer, Place& place) {
 bool SceneGraphReader::FindRecords() {
   struct OpenBag {
     uint32_t record, missingChildren;
-    uint64_t occurrences;
+    Extent extent;
   };
   std::vector<OpenBag> open;
   do {
@@ -90,17 +88,15 @@ bool SceneGraphReader::FindRecords() {
     _places.push_back(place);
     if (place.childCount != 0) {
       if (open.size() == MaxDepth) return false;
-      open.push_back({place.record, place.childCount, 1});
+      open.push_back({place.record, place.childCount, {}});
       continue;
     }
-    uint64_t occurrences = _records[place.record].occurrences;
+    Extent extent = *_records[place.record].extent;
     while (!open.empty()) {
       OpenBag& bag = open.back();
-      bag.occurrences += occurrences;
-      if (bag.occurrences > MaxOccurrences) return false;
+      if (!bag.extent.AddChild(extent)) return false;
       if (--bag.missingChildren != 0) break;
-      occurrences = bag.occurrences;
-      _records[bag.record].occurrences = static_cast<uint32_t>(occurrences);
+      _records[bag.record].extent = extent = bag.extent;
       open.pop_back();
     }
   } while (!open.empty());
@@ -110,37 +106,38 @@ bool SceneGraphReader::FindRecords() {
 // Reading.
 
 void SceneGraphReader::ReadRecords() {
-  _order.resize(_records.size());
-  std::iota(_order.begin(), _order.end(), 0);
+  std::vector<uint32_t> order(_records.size());
+  std::iota(order.begin(), order.end(), 0);
   const auto stage = [this](uint32_t record) { return _records[record].part.stage; };
-  std::ranges::stable_sort(_order, {}, stage);
-
-  constexpr size_t BytesPerThread = 1 << 18;
-  size_t size = 0;
-  for (const QORStreamer* const stream : _streams) size += stream->GetLength();
-  const size_t threadCount = std::min(static_cast<size_t>(_maxThreads), 1 + size / BytesPerThread);
-
-  for (size_t begin = 0; begin < _order.size() && !_isDamaged;) {
-    const auto last = std::ranges::upper_bound(_order.begin() + static_cast<ptrdiff_t>(begin), _order.end(),
-                                               stage(_order[begin]), {}, stage);
-    const size_t end = static_cast<size_t>(last - _order.begin());
-    std::atomic<size_t> next{begin};
-    QORRunOnThreads(std::min(threadCount, end - begin), [&] { ReadRange(next, end); });
+  if (!std::ranges::is_sorted(order, {}, stage)) std::ranges::stable_sort(order, {}, stage);
+  for (auto begin = order.begin(); begin != order.end() && !_isDamaged;) {
+    const auto end = std::ranges::upper_bound(begin, order.end(), stage(*begin), {}, stage);
+    ReadStage({begin, end});
     begin = end;
   }
   if (_error) std::rethrow_exception(_error);
 }
 
-void SceneGraphReader::ReadRange(std::atomic<size_t>& next, size_t end) {
-  constexpr size_t AtOnce = 16;
-  QORDescribeQmv::SetUnMarshalCurrentVersion(_container.GetQMVVersion());
-  const QORSGSerializationScope scope(_composites);
-  std::optional<QORStreamer> streamer;
-  int stream = -1;
+void SceneGraphReader::ReadStage(std::span<const uint32_t> records) {
+  constexpr size_t BytesPerThread = 1 << 17, TurnsPerThread = 16, MostAtOnce = 256;
+  size_t size = 0;
+  for (const uint32_t record : records) size += _records[record].part.end - _records[record].part.begin;
+  const size_t threadCount =
+      std::min({static_cast<size_t>(_maxThreads), 1 + size / BytesPerThread, records.size()});
+  const size_t atOnce = std::min(1 + records.size() / (threadCount * TurnsPerThread), MostAtOnce);
+  std::atomic<size_t> next{0};
+  QORRunOnThreads(threadCount, [&] { ReadSome(records, next, atOnce); });
+}
+
+void SceneGraphReader::ReadSome(std::span<const uint32_t> records, std::atomic<size_t>& next, size_t atOnce) {
   try {
-    for (size_t begin = 0; !_isDamaged && (begin = next.fetch_add(AtOnce)) < end;) {
-      for (size_t i = begin; i < std::min(begin + AtOnce, end); ++i) {
-        Record& record = _records[_order[i]];
+    QORDescribeQmv::SetUnMarshalCurrentVersion(_container.GetQMVVersion());
+    const QORSGSerializationScope scope(_composites);
+    std::optional<QORStreamer> streamer;
+    int stream = -1;
+    for (size_t begin = 0; !_isDamaged && (begin = next.fetch_add(atOnce)) < records.size();) {
+      for (size_t i = begin; i < std::min(begin + atOnce, records.size()) && !_isDamaged; ++i) {
+        Record& record = _records[records[i]];
         if (record.stream != stream) {
           stream = record.stream;
           streamer.emplace(_streams[stream]->GetBuffer(), _streams[stream]->GetLength(), *_streams[stream]);

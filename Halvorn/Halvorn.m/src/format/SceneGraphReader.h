@@ -3,9 +3,11 @@
 #include <atomic>
 #include <deque>
 #include <exception>
+#include <optional>
+#include <span>
 #include <vector>
 
-#include "format/QORQMVContainer.h"
+#include "format/SceneGraphRecords.h"
 #include "serialization/QORCompSerializationContext.h"
 
 class QORProtocolDmuStream;
@@ -31,7 +33,7 @@ class SceneGraphReader {
     int stream;
     const QORProtocolDmuStream* form;
     QORRep* rep;
-    uint32_t occurrences;  // 0 as long as children are missing
+    std::optional<SceneGraphRecords::Extent> extent;  // none as long as children are missing
   };
   // A node of the tree, in which a record may stand several times. The first time its children follow.
   struct Place {
@@ -44,8 +46,10 @@ class SceneGraphReader {
   const QORProtocolDmuStream* GetForm(unsigned char code);
 
   void ReadRecords();
-  // Reads those between two places of the order, as one of several threads.
-  void ReadRange(std::atomic<size_t>& next, size_t end);
+  // Records that need nothing of each other.
+  void ReadStage(std::span<const uint32_t> records);
+  // As one of several threads, which take so many records at once.
+  void ReadSome(std::span<const uint32_t> records, std::atomic<size_t>& next, size_t atOnce);
   void ReadRecord(QORStreamer& streamer, Record& record);
 
   bool Link();
@@ -59,7 +63,6 @@ class SceneGraphReader {
   const QORProtocolDmuStream* _forms[256] = {};
   std::vector<Record> _records;
   std::vector<Place> _places;
-  std::vector<uint32_t> _order;  // of reading
   std::atomic<bool> _isDamaged{false};
   std::exception_ptr _error;  // the first one; set by the thread that makes _hasError true
   std::atomic<bool> _hasError{false};

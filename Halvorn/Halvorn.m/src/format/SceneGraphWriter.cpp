@@ -1,10 +1,11 @@
 #include "format/SceneGraphWriter.h"
 
+#include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVSetting.h"
-#include "format/SceneGraphRecords.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "twod/QOR2DBagRep.h"
 
 using namespace SceneGraphRecords;
 
@@ -18,53 +19,55 @@ SceneGraphWriter::~SceneGraphWriter() {
 }
 
 bool SceneGraphWriter::Write(QORRep& root) {
-  const uint64_t occurrences = Write(root, 0);
-  return occurrences != 0 && occurrences <= MaxOccurrences;
+  return Write(root, 0).has_value();
 }
 
-uint64_t SceneGraphWriter::Write(QORRep& rep, int depth) {
-  if (depth == MaxDepth || _streamer->IsCorrupted()) return 0;
+std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
+  if (depth == MaxDepth || _streamer->IsCorrupted()) return {};
   const bool isShared = rep.GetNbParents() > 1;
-  if (isShared) {
-    const auto known = _known.find(&rep);
-    if (known != _known.end()) {
-      _streamer->WriteUChar(KnownRep);
-      _streamer->WriteLong(static_cast<int>(known->second.number));
-      return known->second.occurrences;
-    }
+  if (const auto known = isShared ? _known.find(&rep) : _known.end(); known != _known.end()) {
+    _streamer->WriteUChar(KnownRep);
+    _streamer->WriteLong(static_cast<int>(known->second.number));
+    return known->second.extent;
   }
 
   if (_streamer->GetLength() > FullStream)
     _streamer = &_container.CreateStreamer(GetStreamName(_streamCount++).c_str(), _streamer);
   const uint32_t number = _recordCount++;
-  const list<QORRep>* const children = rep.GetChildren();
+  const bool isLeftOut = IsLeftOut(rep);
+  const list<QORRep>* const children = isLeftOut ? nullptr : rep.GetChildren();
   const int childCount = children ? children->Size() : 0;
-  if (!WriteRecord(rep, childCount)) return 0;
+  if (!(isLeftOut ? WriteEmptyBag(rep) : WriteRecord(rep, childCount))) return {};
 
-  uint64_t occurrences = 1;
+  Extent extent;
   for (int i = 0; i < childCount; ++i) {
-    const uint64_t below = Write(*(*children)[i], depth + 1);
-    if (below == 0) return 0;
-    occurrences = std::min(occurrences + below, MaxOccurrences + 1);
+    const std::optional<Extent> below = Write(*(*children)[i], depth + 1);
+    if (!below || !extent.AddChild(*below)) return {};
   }
-  if (isShared) _known.emplace(&rep, Known{number, occurrences});
-  return occurrences;
+  if (isShared) _known.emplace(&rep, Known{number, extent});
+  return extent;
 }
 
 bool SceneGraphWriter::WriteRecord(QORRep& rep, int childCount) {
-  // An empty bag keeps the place of what is left out: other files count children.
-  QORRep* const written = IsLeftOut(rep) ? QOR3DBagRep::CreateRep() : &rep;
-  const Form& form = GetForm(*written);
-  if (form.extension) {
-    _streamer->WriteUChar(form.code);
-    _streamer->WriteUInt(static_cast<unsigned>(childCount));
-    const int part = _streamer->BeginPart();
-    form.extension->Bind(written);
-    form.extension->Stream(*_streamer);
-    _streamer->EndPart(part);
-  }
-  if (written != &rep) written->Destroy();
-  return form.extension != nullptr;
+  const Form& form = GetForm(rep);
+  if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
+  _streamer->WriteUChar(form.code);
+  _streamer->WriteUInt(static_cast<unsigned>(childCount));
+  const int part = _streamer->BeginPart();
+  form.extension->Bind(&rep);
+  form.extension->Stream(*_streamer);
+  _streamer->EndPart(part);
+  return true;
+}
+
+// It keeps the place: other files count children.
+bool SceneGraphWriter::WriteEmptyBag(QORRep& leftOut) {
+  QORRep* const bag =
+      leftOut.IsA3DRep() ? static_cast<QORRep*>(QOR3DBagRep::CreateRep()) : QOR2DBagRep::CreateRep();
+  if (!bag) return false;
+  const bool isWritten = WriteRecord(*bag, 0);
+  bag->Destroy();
+  return isWritten;
 }
 
 const SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
@@ -77,7 +80,11 @@ const SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
   return form;
 }
 
-bool SceneGraphWriter::IsLeftOut(const QORRep& rep) const {
+bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
+  if (!_streamer->RepToSave(&rep)) return true;
+  QORCompositeTPtr<QORCompStreamOptionsForRep> options;
+  if (rep.GetCompositeRing()) GetStreamOptionsForRepFromRep(&rep, options, false);
+  if (options && !options->GetAllowStreamingInQMV()) return true;
   const QORQMVSetting* const settings = _streamer->GetQMVSettings();
   return settings && settings->Has(QORQMVSetting::No3DCustomReps) &&
          rep.GetMetaObject()->IsAKindOf(QOR3DCustomRep::MetaObject());

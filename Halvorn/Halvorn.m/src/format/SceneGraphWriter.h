@@ -1,8 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
-#include "format/QORQMVContainer.h"
+#include "format/SceneGraphRecords.h"
 
 class QORMetaClass;
 class QORProtocolDmuStream;
@@ -19,20 +20,22 @@ class SceneGraphWriter {
   bool Write(QORRep& root);
 
  private:
+  using Extent = SceneGraphRecords::Extent;
   struct Known {
     uint32_t number;
-    uint64_t occurrences;
+    Extent extent;
   };
   struct Form {
     unsigned char code = 0;
     QORProtocolDmuStream* extension = nullptr;
   };
 
-  // Answers the occurrences, 0 when it fails.
-  uint64_t Write(QORRep& rep, int depth);
+  // Nothing when it fails.
+  std::optional<Extent> Write(QORRep& rep, uint32_t depth);
   bool WriteRecord(QORRep& rep, int childCount);
+  bool WriteEmptyBag(QORRep& leftOut);
   const Form& GetForm(const QORRep& rep);
-  bool IsLeftOut(const QORRep& rep) const;
+  bool IsLeftOut(QORRep& rep) const;
 
   QORQMVContainer& _container;
   QORStreamer* _streamer;

@@ -1,52 +1,86 @@
 #include "format/VertexBufferRepForm.h"
 
+#include <algorithm>
+#include <limits>
 #include <new>
 #include <vector>
 
 #include "base/QORVizMetaClass.h"
+#include "format/QORPrimitiveStream.h"
+#include "format/QORQMVSetting.h"
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
-#include "mesh/QORViz3DFaceVertexBuffer.h"
-#include "mesh/QORVizArrays.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 
 namespace {
-
-// What stands for the vertices, as for faces.
-enum BufferOrigin : unsigned char { NoBuffer, OwnBuffer, KnownBuffer, SharedBuffer };
 
 unsigned CountVertices(const QORVizVertexBuffer* buffer) {
   return buffer ? buffer->GetNumberOfVertices() : 0;
 }
 
-// Whether the indices lie in the vertex buffer.
-bool Fits(QORVizPrimitive* primitive, unsigned vertexCount) {
-  if (!primitive) return true;
-  if (primitive->IsAKindOf(QORVizMetaFace)) {
-    const auto& face = static_cast<QORViz3DFace&>(*primitive);
-    return face.GetNVert() == 0 || face.GetMaxIndex() < vertexCount;
-  }
-  if (!primitive->IsAKindOf(QORVizMetaEdge)) return true;
-  const auto& edge = static_cast<QORViz3DEdge&>(*primitive);
-  const void* indices;
-  unsigned count, type;
-  edge.GetReadOnly(indices, count, type, 0);
-  return count == 0 || QORVizIndices::Max(indices, type, count) / (edge.IsPacked() ? 1 : 3) < vertexCount;
+bool DoesWithout(const QORStreamer& streamer, QORQMVSetting::Flag flag) {
+  return streamer.GetQMVSettings() && streamer.GetQMVSettings()->Has(flag);
 }
 
-bool AllFit(const QORVizVertexBufferRep& rep) {
-  const unsigned vertexCount = CountVertices(rep.GetVertexBuffer());
-  for (unsigned level = 0; level < rep.NumberOfLODs(); ++level) {
-    if (!Fits(rep.LODFace(level), vertexCount)) return false;
+// Those of the face set and of the first levels; gaps are null. The rep is a sound one.
+std::vector<QORViz3DFace*> GetFaces(const QORVizVertexBufferRep& rep, unsigned levelCount) {
+  std::vector<QORViz3DFace*> faces;
+  const QORVizPrimitiveSet* const set = rep.GetSet(QORVizFace);
+  for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i)
+    faces.push_back(static_cast<QORViz3DFace*>(set->GetPrimitive(i)));
+  for (unsigned level = 0; level < levelCount; ++level) faces.push_back(rep.LODFace(level));
+  return faces;
+}
+
+QORVizVertexBuffer* GetOwnBuffer(const QORViz3DFace* face) {
+  return face ? face->GetVertexBuffer() : nullptr;
+}
+
+bool Fits(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer) {
+  if (!primitive) return true;
+  if (primitive->IsAKindOf(QORVizMetaFace)) {
+    const auto* const face = static_cast<const QORViz3DFace*>(primitive);
+    return QORPrimitiveStream::Fits(*face, GetOwnBuffer(face) ? GetOwnBuffer(face) : buffer);
   }
+  const auto* const edge = dynamic_cast<const QORViz3DEdge*>(primitive);
+  return !edge || QORPrimitiveStream::Fits(*edge, buffer);
+}
+
+template <class F>
+bool AllPrimitives(const QORVizVertexBufferRep& rep, F isGood) {
   for (unsigned i = 0; i < rep.GetNbSets(); ++i) {
-    QORVizPrimitiveSet* const set = rep.GetSet(i);
+    const QORVizPrimitiveSet* const set = rep.GetSet(i);
     for (unsigned k = 0; set && k < set->GetNumberOfPrimitives(); ++k) {
-      if (!Fits(set->GetPrimitive(k), vertexCount)) return false;
+      if (set->GetPrimitive(k) && !isGood(*set->GetPrimitive(k), set->GetGeomType())) return false;
     }
   }
   return true;
+}
+
+bool HasOnlyFacesAsFaces(const QORVizVertexBufferRep& rep) {
+  return AllPrimitives(rep, [](const QORVizPrimitive& primitive, QORVizGeomType type) {
+    return type != QORVizFace || primitive.IsAKindOf(QORVizMetaFace);
+  });
+}
+
+bool AllFit(const QORVizVertexBufferRep& rep) {
+  const QORVizVertexBuffer* const buffer = rep.GetVertexBuffer();
+  for (unsigned level = 0; level < rep.NumberOfLODs(); ++level) {
+    if (!Fits(rep.LODFace(level), buffer)) return false;
+  }
+  return AllPrimitives(
+      rep, [=](const QORVizPrimitive& primitive, QORVizGeomType) { return Fits(&primitive, buffer); });
+}
+
+void WriteOwnBuffers(QORStreamer& streamer, std::span<QORViz3DFace* const> faces) {
+  streamer.WriteUInt(static_cast<unsigned>(std::ranges::count_if(faces, GetOwnBuffer)));
+  for (unsigned i = 0; i < faces.size(); ++i) {
+    if (!GetOwnBuffer(faces[i])) continue;
+    streamer.WriteUInt(i);
+    QORPrimitiveStream::Write(streamer, GetOwnBuffer(faces[i]), QORPrimitiveStream::Whole);
+  }
 }
 
 }  // namespace
@@ -57,34 +91,42 @@ const char* VertexBufferRepForm::GetExtendedClass() const {
 
 void VertexBufferRepForm::Stream(QORStreamer& streamer) {
   auto& rep = static_cast<QORVizVertexBufferRep&>(*static_cast<QORBaseUnknown*>(GetImpl()));
+  // No reader would take it back.
+  if (!HasOnlyFacesAsFaces(rep) || !AllFit(rep)) return streamer.SetCorrupted();
   rep.Stream(streamer, 0);
   streamer.WriteFloat(rep.GetSag());
   streamer.WriteInt(rep.GetScale());
+  const bool withVertices =
+      QORPrimitiveStream::Write(streamer, rep.GetVertexBuffer(), QORPrimitiveStream::Header);
 
-  QORVizVertexBuffer* const buffer = rep.GetVertexBuffer();
-  const bool isShared = buffer && buffer->GetRefCount() > 1;
-  const int index = isShared ? streamer.FindIndex(buffer) : -1;
-  streamer.WriteUChar(!buffer ? NoBuffer : index >= 0 ? KnownBuffer : isShared ? SharedBuffer : OwnBuffer);
-  if (index >= 0) {
-    streamer.WriteUInt(static_cast<unsigned>(index));
-  } else if (buffer) {
-    if (isShared) streamer.RegisterObject(buffer);
-    buffer->PartStreamHeader(streamer);
-  }
+  // Without its levels a rep that has nothing else would show nothing.
+  const bool withLevels = !DoesWithout(streamer, QORQMVSetting::NoLODs) || !rep.GetSet(QORVizFace);
+  const unsigned levelCount = withLevels ? rep.NumberOfLODs() : 0;
+  streamer.WriteUChar(static_cast<unsigned char>(levelCount));
+  for (unsigned level = 0; level < levelCount; ++level) streamer.WriteFloat(rep.LODSag(level));
 
-  streamer.WriteUChar(static_cast<unsigned char>(rep.NumberOfLODs()));
-  for (unsigned level = 0; level < rep.NumberOfLODs(); ++level) streamer.WriteFloat(rep.LODSag(level));
-  const float all = -1;
-  float maxSag = 0;
-  unsigned first = index >= 0 ? buffer->GetNumberOfVertices() : 0;
-  streamer.SetNumberOfVertices(static_cast<int>(CountVertices(buffer)));
-  rep.StreamLODLevel(streamer, 0, &all, maxSag, first);
-  rep.StreamFaces(streamer, first);
-  rep.StreamOtherSets(streamer, true, true, true);
-  QORVizPrimitiveSet* const others = rep.GetSet(QORVizOtherGeom);
-  streamer.WriteUChar(others != nullptr);
-  if (others) QORVizVertexBufferRep::WriteSet(streamer, *others, true);
+  const std::vector<QORViz3DFace*> faces = GetFaces(rep, levelCount);
+  unsigned vertexCount = CountVertices(rep.GetVertexBuffer());
+  for (const QORViz3DFace* const face : faces)
+    vertexCount = std::max(vertexCount, CountVertices(GetOwnBuffer(face)));
+  streamer.WriteUInt(vertexCount);
+  streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
+  WritePieces(streamer, rep, levelCount, withVertices);
   streamer.SetNumberOfVertices(0);
+  WriteOwnBuffers(streamer, faces);
+}
+
+void VertexBufferRepForm::WritePieces(QORStreamer& streamer, QORVizVertexBufferRep& rep, unsigned levelCount,
+                                      bool withVertices) {
+  const float allLevels = -std::numeric_limits<float>::infinity();
+  float maxSag = 0;
+  unsigned first = withVertices ? 0 : CountVertices(rep.GetVertexBuffer());
+  if (levelCount != 0) rep.StreamLODLevel(streamer, 0, &allLevels, maxSag, first);
+  rep.StreamFaces(streamer, first);
+  rep.StreamOtherSets(streamer, true, true, !DoesWithout(streamer, QORQMVSetting::NoIsoparametrics));
+  QORVizPrimitiveSet* const others = rep.GetSet(QORVizOtherGeom);
+  streamer.WriteBoolean(others != nullptr);
+  if (others) QORVizVertexBufferRep::WriteSet(streamer, *others, true);
 }
 
 void VertexBufferRepForm::UnStream(QORStreamer& streamer, void** object) const {
@@ -98,44 +140,54 @@ void VertexBufferRepForm::UnStream(QORStreamer& streamer, void** object) const {
   streamer.ReadInt(scale);
   rep->SetSag(sag);
   rep->SetScale(static_cast<QORZRWScaleCategory>(scale));
+  const bool withVertices = QORPrimitiveStream::Read(streamer, rep->_buffer, QORPrimitiveStream::Header);
 
-  unsigned char origin, levelCount;
-  unsigned vertexOffset = 0;
-  streamer.ReadUChar(origin);
-  if (origin == KnownBuffer) {
-    unsigned index;
-    streamer.ReadUInt(index);
-    rep->SetVertexBuffer(streamer.GetMultiRefObject<QORVizVertexBuffer>(static_cast<int>(index)));
-    vertexOffset = CountVertices(rep->GetVertexBuffer());
-    if (!rep->GetVertexBuffer()) streamer.SetCorrupted();
-  } else if (origin != NoBuffer) {
-    QORVizVertexBuffer* const buffer = new QORViz3DFaceMutableVertexBuffer;
-    rep->SetVertexBuffer(buffer);
-    buffer->Release();
-    if (origin == SharedBuffer) streamer.RegisterObject(buffer);
-    buffer->PartUnStreamHeader(streamer);
-  }
-
+  unsigned char levelCount;
   streamer.ReadUChar(levelCount);
   std::vector<float> sags(levelCount);
   streamer.ReadFloat(sags.data(), levelCount);
   if (levelCount != 0) rep->SetLevels(sags);
-  if (!streamer.IsCorrupted()) ReadPieces(streamer, *rep, vertexOffset);
+
+  unsigned vertexCount;
+  streamer.ReadUInt(vertexCount);
+  streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
+  if (!streamer.IsCorrupted()) ReadPieces(streamer, *rep, withVertices);
+  streamer.SetNumberOfVertices(0);
+  if (streamer.IsCorrupted() || !HasOnlyFacesAsFaces(*rep)) return streamer.SetCorrupted();
+  ReadOwnBuffers(streamer, GetFaces(*rep, levelCount));
+  if (!AllFit(*rep)) streamer.SetCorrupted();
 }
 
-void VertexBufferRepForm::ReadPieces(QORStreamer& streamer, QORVizVertexBufferRep& rep,
-                                     unsigned vertexOffset) {
-  unsigned normalOffset = 0, vertexCount, normalCount;
-  streamer.SetNumberOfVertices(static_cast<int>(CountVertices(rep.GetVertexBuffer())));
-  QORVizVertexBuffer::ReadNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
-  rep.UnStreamLODLevel(streamer, 0, vertexOffset, normalOffset, vertexCount, normalCount);
-  if (rep.GetVertexBuffer())
+void VertexBufferRepForm::ReadPieces(QORStreamer& streamer, QORVizVertexBufferRep& rep, bool withVertices) {
+  const QORVizVertexBuffer* const buffer = rep.GetVertexBuffer();
+  unsigned vertexOffset = 0, normalOffset = 0, vertexCount = 0, normalCount = 0;
+  // A buffer that another rep brought is read by other threads meanwhile.
+  const auto readCounts = [&] {
     QORVizVertexBuffer::ReadNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
+    if (!withVertices && (vertexCount != 0 || normalCount != 0)) streamer.SetCorrupted();
+    return !streamer.IsCorrupted();
+  };
+  if (rep.NumberOfLODs() != 0 && readCounts())
+    rep.UnStreamLODLevel(streamer, 0, vertexOffset, normalOffset, vertexCount, normalCount);
+  if (buffer && !readCounts()) return;
   rep.UnStreamFaces(streamer, vertexOffset, normalOffset, vertexCount, normalCount);
   rep.UnStreamOtherSets(streamer);
-  unsigned char hasOthers;
-  streamer.ReadUChar(hasOthers);
-  if (hasOthers) rep.AddSet(QORVizVertexBufferRep::ReadSet(streamer).release());
-  streamer.SetNumberOfVertices(0);
-  if (vertexOffset != CountVertices(rep.GetVertexBuffer()) || !AllFit(rep)) streamer.SetCorrupted();
+  if (streamer.ReadBoolean()) rep.UnStreamSet(streamer, true, nullptr);
+  if (withVertices && vertexOffset != CountVertices(buffer)) streamer.SetCorrupted();
+}
+
+void VertexBufferRepForm::ReadOwnBuffers(QORStreamer& streamer, std::span<QORViz3DFace* const> faces) {
+  unsigned count;
+  streamer.ReadUInt(count);
+  for (; count > 0 && !streamer.IsCorrupted(); --count) {
+    unsigned index;
+    streamer.ReadUInt(index);
+    if (index >= faces.size() || !faces[index] || faces[index]->HasVertexBuffer())
+      return streamer.SetCorrupted();
+    QORVizVertexBuffer* buffer;
+    QORPrimitiveStream::Read(streamer, buffer, QORPrimitiveStream::Whole);
+    faces[index]->ReserveVertexBufferSlot();
+    faces[index]->SetVertexBuffer(buffer);
+    if (buffer) buffer->Release();
+  }
 }

@@ -2,10 +2,15 @@
 
 #include <algorithm>
 
+#include "materials/QORMappingOperator.h"
 #include "materials/QORVisMaterialIterator.h"
+#include "textures/QORTexturePixelImage.h"
 
 QORImplementClass(QORGraphicMaterial, QOREventSubscriber);
 
+QORGraphicMaterial::QORGraphicMaterial() = default;
+QORGraphicMaterial::QORGraphicMaterial(const QORGraphicMaterial&) = default;
+QORGraphicMaterial& QORGraphicMaterial::operator=(const QORGraphicMaterial&) = default;
 QORGraphicMaterial::~QORGraphicMaterial() = default;
 
 void QORGraphicMaterial::SetColor(QORColorType type, float r, float g, float b) {
@@ -35,4 +40,12 @@ void QORGraphicMaterial::SetMaterialPropertiesActivation(int on) {
 
 QORVisMaterialIterator* QORGraphicMaterial::CreateIterator() {
   return new QORVisMaterialIterator(this);
+}
+
+void QORGraphicMaterial::SetTextureImage(QORTexturePixelImage* image) {
+  _textureImage = image;
+}
+
+void QORGraphicMaterial::SetMappingOperator(QORMappingOperator* mapping) {
+  _mappingOperator = mapping;
 }

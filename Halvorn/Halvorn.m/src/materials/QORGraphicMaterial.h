@@ -1,7 +1,11 @@
 #pragma once
 
 #include "System/QOREventSubscriber.h"
+#include "composites/QORCompositePtr.h"
 
+class QORMappingOperator;
+class QORStreamer;
+class QORTexturePixelImage;
 class QORVisMaterialIterator;
 
 enum QORColorType : int {
@@ -23,9 +27,9 @@ enum QORCoefficientType : int {
 class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   QORDeclareClass;
 
-  QORGraphicMaterial() = default;
-  QORGraphicMaterial(const QORGraphicMaterial&) = default;
-  QORGraphicMaterial& operator=(const QORGraphicMaterial&) = default;
+  QORGraphicMaterial();
+  QORGraphicMaterial(const QORGraphicMaterial& source);
+  QORGraphicMaterial& operator=(const QORGraphicMaterial& source);
 
   virtual void SetColor(QORColorType type, float r, float g, float b);
   // Leaves the outputs alone when there is no such colour.
@@ -38,6 +42,18 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   // The caller owns the iterator.
   virtual QORVisMaterialIterator* CreateIterator();
 
+  // The material holds a reference on each; both may be null.
+  virtual void SetTextureImage(QORTexturePixelImage* image);
+  virtual QORTexturePixelImage* GetTextureImage() const { return _textureImage.Get(); }
+  virtual void SetMappingOperator(QORMappingOperator* mapping);
+  virtual QORMappingOperator* GetMappingOperator() const { return _mappingOperator.Get(); }
+
+  // One that is not streamable writes nothing: its owner must say whether a material follows.
+  virtual void Stream(QORStreamer& streamer, int unused);
+  virtual void UnStream(QORStreamer& streamer);
+  bool GetStreamable() const { return _isStreamable; }
+  void SetStreamable(bool on) { _isStreamable = on; }
+
  protected:
   ~QORGraphicMaterial() override;
 
@@ -45,7 +61,23 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   static constexpr int ColorCount = 4;
   static constexpr int CoefficientCount = 6;
 
+  // How the texture is laid on, in the order of streams.
+  struct Texturing {
+    int32_t imageComponent = 0;
+    int32_t function = 1;
+    int32_t filters[2] = {1, 5};  // to magnify and to minify
+    int32_t mappingFunction = 0;
+    int32_t wrappings[2] = {};
+    int32_t addedComponents = 0;
+    float planes[4][4] = {{1, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 0}};
+  };
+
   int32_t _propertiesActivation = 0;
   float _colors[ColorCount][3] = {{0.7f, 0.7f, 0.7f}, {0.5f, 0.5f, 0.5f}, {0.8f, 0.8f, 0.8f}, {1, 1, 1}};
   float _coefficients[CoefficientCount] = {1, 1, 1, 0, 0x1.2c001p-1f, 0};
+  bool _isStreamable = true;
+  bool _isPLMMaterial = false;
+  QORCompositeTPtr<QORTexturePixelImage> _textureImage;
+  QORCompositeTPtr<QORMappingOperator> _mappingOperator;
+  Texturing _texturing;
 };

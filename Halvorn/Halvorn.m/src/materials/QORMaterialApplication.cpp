@@ -43,6 +43,10 @@ unsigned QORMaterialApplication::GetMaterialInheritance() const {
 void QORMaterialApplication::SetMaterialInheritance(unsigned inheritance) {
   _pMatAppImpl->SetInheritance(inheritance);
 }
+bool QORMaterialApplication::IsAbove(const QORMaterialApplication& other) const {
+  return GetLayer() < other.GetLayer() ||
+         (GetLayer() == other.GetLayer() && GetMaterialInheritance() >= other.GetMaterialInheritance());
+}
 void QORMaterialApplication::GetUVRotation(float& rotation) const {
   _pMatAppImpl->GetUVRotation(rotation);
 }
@@ -60,6 +64,13 @@ void QORMaterialApplication::GetUVTranslation(float& u, float& v) const {
 }
 void QORMaterialApplication::SetUVTranslation(float u, float v) {
   _pMatAppImpl->SetUVTranslation(u, v);
+}
+
+void QORMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) const {
+  _pMatAppImpl->Stream(streamer, settings);
+}
+void QORMaterialApplication::Unstream(QORStreamer& streamer, uint32_t settings) {
+  _pMatAppImpl->Unstream(streamer, settings);
 }
 
 VisMaterialApplication* QORMaterialApplicationOperations::GetImpl(const QORMaterialApplication* pMatApp) {

@@ -5,6 +5,7 @@
 class QORDecalProjector;
 class QORGraphicMaterial;
 class QORRep;
+class QORStreamer;
 class VisMaterialApplication;
 
 // A material on geometry, as a value: every one has an implementation of its own.
@@ -25,12 +26,18 @@ class QOR_EXPORT QORMaterialApplication {
   void SetLayer(unsigned layer);
   unsigned GetMaterialInheritance() const;
   void SetMaterialInheritance(unsigned inheritance);
+  // By a lower layer, or in the same one by at least the same inheritance.
+  bool IsAbove(const QORMaterialApplication& other) const;
   void GetUVRotation(float& rotation) const;
   void SetUVRotation(float rotation);
   void GetUVScale(float& scale) const;
   void SetUVScale(float scale);
   void GetUVTranslation(float& u, float& v) const;
   void SetUVTranslation(float u, float v);
+
+  // The parts that the QORMatAppStreamSettings name.
+  void Stream(QORStreamer& streamer, uint32_t settings) const;
+  void Unstream(QORStreamer& streamer, uint32_t settings);
 
  private:
   VisMaterialApplication* _pMatAppImpl;

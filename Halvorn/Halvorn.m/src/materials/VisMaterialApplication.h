@@ -8,6 +8,7 @@ class QORStreamer;
 
 // The parts of an application that a stream holds, and how the numbers are written; their owner decides.
 enum QORMatAppStreamSettings : uint32_t {
+  QORStreamMaterial = 1,
   QORStreamInheritanceAsInt = 2,
   QORStreamInheritanceAsUInt = 4,
   QORStreamInheritanceAsLong = 8,
@@ -16,7 +17,12 @@ enum QORMatAppStreamSettings : uint32_t {
   QORStreamLayerAsLong = 64,
   QORStreamUVTransform = 128,
   QORStreamMapping = 256,
-  QORStreamLightMap = 512
+  QORStreamLightMap = 512,
+
+  QORStreamPlacement = QORStreamUVTransform | QORStreamMapping | QORStreamLightMap,
+  QORStreamAllCompact =
+      QORStreamMaterial | QORStreamInheritanceAsUInt | QORStreamLayerAsUInt | QORStreamPlacement,
+  QORStreamAll = QORStreamMaterial | QORStreamInheritanceAsLong | QORStreamLayerAsLong | QORStreamPlacement
 };
 
 // Binds a material to geometry: with which layer and inheritance, placed by which decal projector, and how
@@ -57,6 +63,8 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   }
   void GetUVScale(float& scale) const { scale = _uvScale; }
 
+  // Whether it has a material that this streamer takes; without one, owners don't ask for the material.
+  bool HasStreamableMaterial(const QORStreamer& streamer) const;
   // The reader passes what the writer passed.
   void Stream(QORStreamer& streamer, uint32_t settings) const;
   void Unstream(QORStreamer& streamer, uint32_t settings);
@@ -65,6 +73,9 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   ~VisMaterialApplication() override;
 
  private:
+  void _StreamMaterial(QORStreamer& streamer) const;
+  void _UnstreamMaterial(QORStreamer& streamer);
+
   QORGraphicMaterial* _material = nullptr;
   const QORDecalProjector* _decal = nullptr;
   uint32_t _layer = NoLayer;

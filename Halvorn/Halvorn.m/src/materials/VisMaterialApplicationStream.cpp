@@ -1,6 +1,9 @@
 // Material applications in streams.
+#include "format/QORQMVSetting.h"
 #include "format/QORStreamer.h"
+#include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "scenegraph/QORSGVisuData.h"
 
 namespace {
 
@@ -10,7 +13,16 @@ constexpr int UVTransformVersion = 210041900;
 constexpr int MappingVersion = 210042100;
 constexpr int LightMapVersion = 210042320;
 
+// And with the kind before a material, and with materials outside of the stream.
+constexpr int KindVersion = 210021320;
+constexpr int ExternalVersion = 210042320;
+
 constexpr int NoLightMap = 0;
+
+enum MaterialPlace : unsigned char { InPlace, Shared, External };
+enum MaterialKind { PlainKind = 0, FrontBackKind = 1, PhysicalKind = 4, ModelKind = 9 };
+
+using Material = QORCompositeTPtr<QORGraphicMaterial>;
 
 enum class Coding { None, Int, UInt, Long };
 
@@ -39,9 +51,79 @@ uint32_t Read(QORStreamer& streamer, Coding coding) {
   return static_cast<uint32_t>(number);
 }
 
+Material ReadPlainMaterial(QORStreamer& streamer) {
+  const Material material = new QORGraphicMaterial;
+  material->Release();
+  material->UnStream(streamer);
+  return material;
+}
+
+// One of the two sides that old writers gave a material.
+Material ReadSide(QORStreamer& streamer) {
+  if (!streamer.ReadBoolean()) return nullptr;
+  const bool isShared = streamer.ReadBoolean();
+  int index, kind;
+  streamer.ReadInt(index);
+  if (!isShared) return ReadPlainMaterial(streamer);
+  if (streamer.IsValidIndex(index)) return streamer.GetMultiRefObject<QORGraphicMaterial>(index);
+  streamer.ReadInt(kind);
+  const Material material = ReadPlainMaterial(streamer);
+  streamer.AddMultiRefObject(material.Get(), index);
+  return material;
+}
+
+Material ReadMaterial(QORStreamer& streamer) {
+  int kind = PlainKind;
+  if (streamer.GetCurrentVersion() >= KindVersion) streamer.ReadInt(kind);
+  // Their records are documents that nobody here reads.
+  if (kind == PhysicalKind || kind == ModelKind) streamer.SetCorrupted();
+  if (kind != FrontBackKind) return ReadPlainMaterial(streamer);
+  const Material front = ReadSide(streamer);
+  ReadSide(streamer);
+  return front;
+}
+
 }  // namespace
 
+bool VisMaterialApplication::HasStreamableMaterial(const QORStreamer& streamer) const {
+  const QORQMVSetting* const settings = streamer.GetQMVSettings();
+  return _material && _material->GetStreamable() && !(settings && settings->GetNoMaterialFlag());
+}
+
+void VisMaterialApplication::_StreamMaterial(QORStreamer& streamer) const {
+  if (!HasStreamableMaterial(streamer)) return;
+  const int version = streamer.GetCurrentVersion();
+  QORSGVisuData* const outside = streamer.GetVisuData();
+  if (outside && outside->GetExternalMaterialFlag() && version >= ExternalVersion) {
+    streamer.WriteUChar(External);
+    streamer.WriteString((outside->GetURN() + "material").ConvertToChar());
+    return streamer.WriteInt(outside->AddToMaterialList(_material));
+  }
+  const bool isShared = QORStreamer::IsShared(*_material);
+  streamer.WriteUChar(isShared ? Shared : InPlace);
+  if (isShared && !streamer.WriteSharedIndex(_material)) return;
+  if (version >= KindVersion) streamer.WriteInt(PlainKind);
+  _material->Stream(streamer, 0);
+}
+
+void VisMaterialApplication::_UnstreamMaterial(QORStreamer& streamer) {
+  unsigned char place;
+  streamer.ReadUChar(place);
+  if (place == External) streamer.ReadString();
+  int index = -1;
+  if (place == External || place == Shared) streamer.ReadInt(index);
+  if (place == External) {
+    const QORSGVisuData* const outside = streamer.GetVisuData();
+    return SetGraphicMaterial(outside ? outside->GetMaterialAt(index) : nullptr);
+  }
+  if (place == Shared && streamer.IsValidIndex(index))
+    return SetGraphicMaterial(streamer.GetMultiRefObject<QORGraphicMaterial>(index));
+  SetGraphicMaterial(ReadMaterial(streamer).Get());
+  if (place == Shared) streamer.AddMultiRefObject(_material, index);
+}
+
 void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) const {
+  if (settings & QORStreamMaterial) _StreamMaterial(streamer);
   const int version = streamer.GetCurrentVersion();
   if (version >= InheritanceVersion) {
     Write(streamer, GetCoding(settings, QORStreamInheritanceAsInt), _inheritance);
@@ -59,6 +141,7 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
 }
 
 void VisMaterialApplication::Unstream(QORStreamer& streamer, uint32_t settings) {
+  if (settings & QORStreamMaterial) _UnstreamMaterial(streamer);
   const int version = streamer.GetCurrentVersion();
   const Coding inheritance = GetCoding(settings, QORStreamInheritanceAsInt);
   if (inheritance != Coding::None) {

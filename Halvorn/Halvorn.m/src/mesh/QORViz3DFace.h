@@ -137,6 +137,7 @@ class QOR_EXPORT QORViz3DFace : public QORVizPrimitive {
  protected:
   friend class QOR3DFaceGP;
   friend class QOR3DFaceGPEditHelper;
+  friend class VertexBufferRepForm;
   ~QORViz3DFace() override;
 
   void Swap(QORViz3DFace* other);

@@ -1,7 +1,9 @@
 #include <algorithm>
 #include <bit>
+#include <cstdlib>
 #include <vector>
 
+#include "System/QORGetEnv.h"
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizArrays.h"
@@ -24,6 +26,12 @@ constexpr View::Section RunSections[] = {View::Strips, View::Fans};
 // Before, the lengths of strips and fans were written like vertex numbers.
 bool HasPlainLengths(int version) {
   return version > 1101909 && !(version >= 2100000 && version < 2100170);
+}
+
+bool MayWriteAsTriangles() {
+  static const char* const value = QORGetEnv("QORVisUVRIndicesPatch");
+  static const bool isAllowed = !value || std::atoi(value) != 0;
+  return isAllowed;
 }
 
 bool AreLengthsWritable(const View& view, const QORStreamer& streamer) {
@@ -88,8 +96,9 @@ void Write(QORStreamer& streamer, const View& view) {
 void QORViz3DFace::Stream(QORStreamer& streamer, int withId) {
   if (withId) streamer.WriteChar(StreamId);
   View view;
-  GetView(view);
-  AreLengthsWritable(view, streamer) ? Write(streamer, view) : WriteAsTriangles(streamer, view);
+  if (!GetView(view) && !view.normal) return streamer.WriteUChar(0);
+  AreLengthsWritable(view, streamer) || !MayWriteAsTriangles() ? Write(streamer, view)
+                                                               : WriteAsTriangles(streamer, view);
 }
 
 void QORViz3DFace::UnStream(QORStreamer& streamer) {

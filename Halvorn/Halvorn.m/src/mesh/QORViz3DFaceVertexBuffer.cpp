@@ -61,7 +61,7 @@ QORViz3DFaceVertexBuffer::QORViz3DFaceVertexBuffer(unsigned vertexCount, unsigne
 }
 
 QORViz3DFaceVertexBuffer::~QORViz3DFaceVertexBuffer() {
-  if (QORVisBaseEnv::GetCheckLifecycle() == 1 && _state.references != 1) {
+  if (QORVisBaseEnv::GetCheckLifecycle() == 1 && _references != 1) {
     QORFatalError("AssertionFailed:_refCount == 1", nullptr, __FILE__, __LINE__);
   }
   QORViz3DFaceVertexBuffer::Empty();
@@ -69,28 +69,28 @@ QORViz3DFaceVertexBuffer::~QORViz3DFaceVertexBuffer() {
 }
 
 unsigned QORViz3DFaceVertexBuffer::AddRef() {
-  return ++_state.references;
+  return _references.fetch_add(1, std::memory_order_relaxed) + 1;
 }
 unsigned QORViz3DFaceVertexBuffer::Release() {
-  if (_state.references != 1) return --_state.references;
+  unsigned count = _references.load(std::memory_order_acquire);
+  while (count > 1) {
+    if (_references.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel)) return count - 1;
+  }
   if (!QORVisualizationScheduler::DestroyVertexBuffer(this)) delete this;
   return 0;
 }
 unsigned QORViz3DFaceVertexBuffer::GetRefCount() const {
-  return _state.references;
+  return _references.load(std::memory_order_relaxed);
 }
 
 void QORViz3DFaceVertexBuffer::Swap(QORViz3DFaceVertexBuffer* other) {
   if (!other) return;
-  const unsigned references = _state.references, otherReferences = other->_state.references;
   std::swap(_vertexCount, other->_vertexCount);
   std::swap(_normalCount, other->_normalCount);
   std::swap(_state, other->_state);
   std::swap(_vertices, other->_vertices);
   std::swap(_normals, other->_normals);
   std::swap(_extras, other->_extras);
-  _state.references = references;
-  other->_state.references = otherReferences;
 }
 
 void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) {

@@ -96,7 +96,6 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
     std::vector<QORVisTextureCoordinateSet*> sets;  // none, or UV, textures and extra sets; owned
   };
   struct State {
-    uint32_t references : 26 = 1;
     uint32_t textureDimensionInFile : 2 = 0;
     uint32_t threeTextureComponents : 1 = 0;
     uint32_t standardSetsGone : 1 = 0;  // emptied, and not allocated again
@@ -118,6 +117,7 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   uint32_t _vertexCount = 0;
   uint32_t _normalCount = 0;
   State _state;
+  std::atomic<uint32_t> _references{1};  // threads that read one file share its buffers
   float* _vertices = nullptr;
   float* _normals = nullptr;
   Extras* _extras = nullptr;

@@ -21,6 +21,8 @@ class QOR_EXPORT QORVizExtendedPrimitiveSet : public QORVizPrimitiveSet {
   const QORGraphicAttributeSet* GetGraphicAttributeSet(unsigned index) override;
   bool WithGAS() override { return true; }
   unsigned GetSizeInBytes(int mode) override;
+  // The array is never larger than it has to be.
+  void OptimizeAttributesArray() {}
 
  private:
   QORGraphicAttributeSet* _attributes = nullptr;  // of the ordinary primitives, then of the merged ones

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/QORVisualizationScheduler.h"
+#include "base/QORVizMetaClass.h"
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
@@ -37,7 +38,7 @@ QORVizPrimitive* NewPrimitive(unsigned char streamId) {
   }
 }
 
-// For a gap in a set that is written: every record says what it is.
+// For a gap in a set that is written, or a primitive without a record: every record says what it is.
 QORVizPrimitive* NewEmptyPrimitive(QORVizGeomType type) {
   switch (type) {
     case QORVizFace:
@@ -109,9 +110,17 @@ void QORVizPrimitiveSet::Stream(QORStreamer& streamer, int) {
   streamer.WriteUInt((_type ^ signBit) - signBit);
   streamer.WriteUInt(_count);
   for (unsigned i = 0; i < _count; ++i) {
-    QORVizPrimitive* const empty = _primitives[i] ? nullptr : NewEmptyPrimitive(GetGeomType());
-    (empty ? empty : _primitives[i])->Stream(streamer, 1);
-    if (empty) empty->Release();
+    QORVizPrimitive* const primitive = _primitives[i];
+    if (!primitive || primitive->GetStreamId() == 0) {
+      QORVizPrimitive* const empty = NewEmptyPrimitive(GetGeomType());
+      empty->Stream(streamer, 1);
+      empty->Release();
+    } else if (primitive->IsAKindOf(QORVizMetaFace)) {
+      // Sets don't know the record of a level of detail.
+      static_cast<QORViz3DFace*>(primitive)->QORViz3DFace::Stream(streamer, 1);
+    } else {
+      primitive->Stream(streamer, 1);
+    }
   }
 }
 

@@ -2,22 +2,18 @@
 
 #include "format/QORStreamer.h"
 
-namespace {
+static constexpr unsigned char Tag = 1;
 
-constexpr unsigned char Tag = 1;
-
-QORGraphicAttributeSet GetUsualAttributes(QORVizGeomType type) {
+QORGraphicAttributeSet QORVizSimplePrimitiveSet::ComputeAttribute(QORVizGeomType type) {
   const bool isBorderPoint = type >= QORVizBoundaryPoint && type <= QORVizInternalSmoothPoint;
   return {isBorderPoint ? 0xF9042400 : 0xF9042410, 255};
 }
-
-}  // namespace
 
 QORVizSimplePrimitiveSet::QORVizSimplePrimitiveSet(unsigned count, QORVizPrimitive** primitives,
                                                    const QORGraphicAttributeSet* attributes,
                                                    QORVizGeomType type, unsigned char arrayPool)
     : QORVizPrimitiveSet(count, primitives, type, arrayPool),
-      _attributes(attributes ? *attributes : GetUsualAttributes(type)) {}
+      _attributes(attributes ? *attributes : ComputeAttribute(type)) {}
 
 void QORVizSimplePrimitiveSet::Stream(QORStreamer& streamer, int withTag) {
   if (withTag) streamer.WriteUChar(Tag);

@@ -20,5 +20,8 @@ class QOR_EXPORT QORVizSimplePrimitiveSet : public QORVizPrimitiveSet {
   unsigned GetSizeInBytes(int mode) override;
 
  private:
+  // Those that are usual for the type.
+  static QORGraphicAttributeSet ComputeAttribute(QORVizGeomType type);
+
   QORGraphicAttributeSet _attributes{0xFD040400, 255};
 };

@@ -9,6 +9,9 @@
 #include "System/QORUnicodeString.h"
 #include "base/QORSizeInBytes.h"
 #include "drawing/VisSG3DNodeAdapter.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORVisAppliedMaterial.h"
+#include "materials/VisMaterialApplication.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
@@ -302,21 +305,33 @@ HRESULT QORVizVertexBufferRep::Explode() {
   return S_OK;
 }
 
+// That of the face's own material, if this wins over the one that comes from above.
+static QORMappingOperator* GetOwnMapping(QORVizPrimitiveSet& faces, unsigned index, unsigned layer,
+                                         unsigned inheritance) {
+  const QORVisAppliedMaterial* const applied = faces.GetVisAppliedMaterial(index);
+  const QORMaterialApplication* const own = applied ? applied->GetMaterialApplication() : nullptr;
+  const bool wins = own && VisMaterialApplication::DoesNewMaterialWin(
+                               inheritance, layer, own->GetMaterialInheritance(), own->GetLayer());
+  return wins ? faces.GetMappingOperator(index) : nullptr;
+}
+
 void QORVizVertexBufferRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   constexpr unsigned AnyLayer = 0xFFFFFFFF;
   UpdateTextureCoordinatesWithLegacy(mapping, AnyLayer, 0,
                                      QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet));
 }
 
-void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned,
-                                                               unsigned, const QORUnicodeString& set) {
+void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer,
+                                                               unsigned inheritance,
+                                                               const QORUnicodeString& set) {
   constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
   if (!mapping || (!faces && NumberOfLODs() == 0)) return;
   Explode();
   for (unsigned i = 0; _buffer && faces && i < faces->GetNumberOfPrimitives(); ++i) {
-    if (const QORViz3DFace* const face = FaceAt(*faces, i))
-      _buffer->ComputeTextures(*mapping, set, nullptr, face->GetNormalReadOnly());
+    const QORViz3DFace* const face = FaceAt(*faces, i);
+    const QORMappingOperator* const own = GetOwnMapping(*faces, i, layer, inheritance);
+    if (face) _buffer->ComputeTextures(*(own ? own : mapping), set, nullptr, face->GetNormalReadOnly());
   }
   if (_buffer) _buffer->SetTCsHaveBeenUpdated(1);
   for (unsigned level = 0; level < NumberOfLODs(); ++level) {

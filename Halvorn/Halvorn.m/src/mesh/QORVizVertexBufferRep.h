@@ -12,6 +12,18 @@ class QORViz3DFace;
 class QORVizVertexBuffer;
 enum QORZRWScaleCategory : int32_t;
 
+// Takes the pieces of a rep that is read while it is drawn, for the rep to get them at once later. The arrays
+// come from malloc; they and what they hold belong to the owner of this record.
+struct _TemporarySwitchData {
+  unsigned lodCount = 0;  // from the coarsest one on
+  QORViz3DFace** lodFaces = nullptr;
+  QORGraphicAttributeSet* lodAttributes = nullptr;
+  unsigned setCount = 0;
+  QORVizPrimitiveSet** sets = nullptr;
+  int repPosition = -1;
+  QORVizVertexBuffer* vertexBuffer = nullptr;
+};
+
 // The tessellation of a shape, ready to be drawn: one vertex buffer, and sets of faces, edges and points over
 // it, one for each kind of geometry. Levels of detail are single coarser faces, ordered from fine to coarse.
 //
@@ -62,6 +74,9 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   int GetAllocMode() const { return _ownsPrimitives; }
   // Also of all sets.
   void SetAllocMode(int mode);
+  // Whether its sets may be merged for drawing.
+  bool IsVBODrawable() const { return _isVBODrawable; }
+  void SetVBODrawable(bool on) { _isVBODrawable = on; }
 
   // The attributes that cover most of the faces, from which edges take their colour. Kept from the first call
   // on; null without faces.
@@ -80,7 +95,8 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
 
   // The rep in a stream comes in pieces: the part of all 3D reps, levels by bands of their sags, faces, and
   // all other sets. Each brings the vertices that it needs and that no piece before it brought, from `first`
-  // on; readers pass the offsets of vertices and normals on and have read the counts of the piece.
+  // on; readers pass the offsets of vertices and normals on and have read the counts of the piece. With
+  // switch data they leave the rep as it is.
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
   // Band 0 has the coarsest level and those with a sag above the first threshold, which fall; band b those up
@@ -88,12 +104,21 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   virtual int StreamLODLevel(QORStreamer& streamer, int band, const float* thresholds, float& maxSag,
                              unsigned& first);
   virtual int UnStreamLODLevel(QORStreamer& streamer, int band, unsigned& vertexOffset,
-                               unsigned& normalOffset, unsigned vertexCount, unsigned normalCount);
+                               unsigned& normalOffset, unsigned vertexCount, unsigned normalCount,
+                               _TemporarySwitchData* data = nullptr);
   virtual void StreamFaces(QORStreamer& streamer, unsigned first);
   virtual void UnStreamFaces(QORStreamer& streamer, unsigned& vertexOffset, unsigned& normalOffset,
-                             unsigned vertexCount, unsigned normalCount);
+                             unsigned vertexCount, unsigned normalCount,
+                             _TemporarySwitchData* data = nullptr);
   virtual void StreamOtherSets(QORStreamer& streamer, bool withPoints, bool withEdges, bool withIsopars);
-  virtual void UnStreamOtherSets(QORStreamer& streamer);
+  virtual void UnStreamOtherSets(QORStreamer& streamer, _TemporarySwitchData* data = nullptr);
+
+  // For those that stand in for a rep which is still in its file; -1 is no position.
+  virtual int IsAProxy() const { return 0; }
+  virtual int GetRepPosInStreamer() const { return -1; }
+  virtual void SetRepPosInStreamer(int) {}
+  // For those that tessellate anew as the view changes; answers whether it did.
+  virtual int ActivateRefinement(QORRender&, int) { return 0; }
 
  protected:
   QORVizVertexBufferRep() = default;
@@ -117,6 +142,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   // Levels without faces, which UnStreamLODLevel brings.
   void SetLevels(const std::vector<float>& sags);
   void AddSet(QORVizPrimitiveSet* set);
+  void UnStreamSet(QORStreamer& streamer, bool withTag, _TemporarySwitchData* data);
   // Without a tag it is one with attributes for each primitive. Null, and a corrupted streamer, for a tag
   // that stands for nothing.
   static void WriteSet(QORStreamer& streamer, QORVizPrimitiveSet& set, bool withTag);
@@ -147,4 +173,5 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   uint8_t _setCount = 0;
   bool _ownsPrimitives = true;
   bool _isExploded = false;
+  bool _isVBODrawable = false;
 };

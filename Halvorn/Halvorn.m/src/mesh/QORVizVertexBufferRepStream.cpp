@@ -1,11 +1,13 @@
 // The pieces of a vertex-buffer rep in streams.
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
+#include <new>
 #include <typeinfo>
 
 #include "format/QORStreamer.h"
-#include "mesh/QORViz3DFace.h"
-#include "mesh/QORVizExtendedPrimitiveSet.h"
+#include "mesh/QORViz3DLODFace.h"
+#include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
@@ -16,13 +18,14 @@ namespace {
 constexpr int FaceTagVersion = 2100180;
 constexpr int IsoparVersion = 210042440;
 
-enum SetTag : unsigned char { SimpleSet = 1, ExtendedSet = 2 };
+enum SetTag : unsigned char { SimpleSet = 1, ExtendedSet = 2, SetWithMaterial = 3 };
 constexpr unsigned char FaceTag = 1;
 
 // The vertices from one to another, if there are any.
 void StreamVertices(QORStreamer& streamer, QORVizVertexBuffer* buffer, unsigned first, int64_t last) {
   if (buffer && last >= first && first < buffer->GetNumberOfVertices()) {
-    buffer->PartStream(streamer, first, static_cast<unsigned>(last));
+    buffer->PartStream(streamer, first,
+                       static_cast<unsigned>(std::min<int64_t>(last, buffer->GetNumberOfVertices() - 1)));
   } else {
     QORVizVertexBuffer::WriteNumberOfVerticesToUnstream(streamer, 0, 0);
   }
@@ -33,6 +36,26 @@ void ReadVertices(QORStreamer& streamer, QORVizVertexBuffer* buffer, unsigned& v
                   unsigned& normalOffset, unsigned vertexCount, unsigned normalCount) {
   if (buffer && (vertexCount != 0 || normalCount != 0))
     buffer->PartUnStream(streamer, vertexOffset, normalOffset, vertexCount, normalCount);
+}
+
+// Null for a tag that stands for nothing.
+QORViz3DFace* ReadLevel(QORStreamer& streamer) {
+  unsigned char tag;
+  streamer.ReadUChar(tag);
+  QORViz3DFace* const face = tag == FaceTag                      ? new QORViz3DFace
+                             : tag == QORViz3DLODFace::StreamTag ? new QORViz3DLODFace
+                                                                 : nullptr;
+  if (face) face->UnStream(streamer);
+  return face;
+}
+
+// To an array from malloc.
+template <class T>
+void Append(T*& array, unsigned count, const T& item) {
+  void* const grown = std::realloc(static_cast<void*>(array), (size_t{count} + 1) * sizeof(T));
+  if (!grown) throw std::bad_alloc();
+  array = static_cast<T*>(grown);
+  array[count] = item;
 }
 
 }  // namespace
@@ -55,12 +78,21 @@ std::unique_ptr<QORVizPrimitiveSet> QORVizVertexBufferRep::ReadSet(QORStreamer& 
   std::unique_ptr<QORVizPrimitiveSet> set;
   if (tag == SimpleSet) set = std::make_unique<QORVizSimplePrimitiveSet>();
   if (tag == ExtendedSet) set = std::make_unique<QORVizExtendedPrimitiveSet>();
+  if (tag == SetWithMaterial) set = std::make_unique<QORVizExtendedPrimitiveSetWithMaterial>();
   if (set) {
     set->UnStream(streamer);
   } else {
     streamer.SetCorrupted();
   }
   return set;
+}
+
+void QORVizVertexBufferRep::UnStreamSet(QORStreamer& streamer, bool withTag, _TemporarySwitchData* data) {
+  std::unique_ptr<QORVizPrimitiveSet> set = ReadSet(streamer, withTag);
+  if (!data) return AddSet(set.release());
+  Append(data->sets, data->setCount, set.get());
+  ++data->setCount;
+  set.release();
 }
 
 void QORVizVertexBufferRep::Stream(QORStreamer& streamer, int) {
@@ -97,21 +129,27 @@ int QORVizVertexBufferRep::StreamLODLevel(QORStreamer& streamer, int band, const
 
 int QORVizVertexBufferRep::UnStreamLODLevel(QORStreamer& streamer, int, unsigned& vertexOffset,
                                             unsigned& normalOffset, unsigned vertexCount,
-                                            unsigned normalCount) {
-  ReadVertices(streamer, _buffer, vertexOffset, normalOffset, vertexCount, normalCount);
+                                            unsigned normalCount, _TemporarySwitchData* data) {
+  ReadVertices(streamer, data ? data->vertexBuffer : _buffer, vertexOffset, normalOffset, vertexCount,
+               normalCount);
   const unsigned known = GetNbLODsUnStreamed();
   unsigned char count;
   streamer.ReadUChar(count);
   if (count + known > NumberOfLODs()) return 0;
   for (unsigned i = 0; i < count; ++i) {
-    const unsigned level = NumberOfLODs() - known - i - 1;
-    unsigned char tag;
-    streamer.ReadUChar(tag);
-    if (tag == FaceTag) {
-      _levels->faces[level] = new QORViz3DFace;
-      _levels->faces[level]->UnStream(streamer);
+    QORViz3DFace* const face = ReadLevel(streamer);
+    QORGraphicAttributeSet attributes;
+    streamer.ReadAttribute(attributes);
+    if (data) {
+      Append(data->lodFaces, data->lodCount, face);
+      Append(data->lodAttributes, data->lodCount, attributes);
+      ++data->lodCount;
+    } else {
+      const unsigned level = NumberOfLODs() - known - i - 1;
+      if (_levels->faces[level]) _levels->faces[level]->Release();
+      _levels->faces[level] = face;
+      _levels->attributes[level] = attributes;
     }
-    streamer.ReadAttribute(_levels->attributes[level]);
   }
   return count;
 }
@@ -124,12 +162,13 @@ void QORVizVertexBufferRep::StreamFaces(QORStreamer& streamer, unsigned first) {
 }
 
 void QORVizVertexBufferRep::UnStreamFaces(QORStreamer& streamer, unsigned& vertexOffset,
-                                          unsigned& normalOffset, unsigned vertexCount,
-                                          unsigned normalCount) {
-  ReadVertices(streamer, _buffer, vertexOffset, normalOffset, vertexCount, normalCount);
+                                          unsigned& normalOffset, unsigned vertexCount, unsigned normalCount,
+                                          _TemporarySwitchData* data) {
+  ReadVertices(streamer, data ? data->vertexBuffer : _buffer, vertexOffset, normalOffset, vertexCount,
+               normalCount);
   unsigned char hasFaces;
   streamer.ReadUChar(hasFaces);
-  if (hasFaces) AddSet(ReadSet(streamer, streamer.GetCurrentVersion() >= FaceTagVersion).release());
+  if (hasFaces) UnStreamSet(streamer, streamer.GetCurrentVersion() >= FaceTagVersion, data);
 }
 
 void QORVizVertexBufferRep::StreamOtherSets(QORStreamer& streamer, bool withPoints, bool withEdges,
@@ -148,9 +187,9 @@ void QORVizVertexBufferRep::StreamOtherSets(QORStreamer& streamer, bool withPoin
   for (QORVizPrimitiveSet* const set : written) WriteSet(streamer, *set, true);
 }
 
-void QORVizVertexBufferRep::UnStreamOtherSets(QORStreamer& streamer) {
+void QORVizVertexBufferRep::UnStreamOtherSets(QORStreamer& streamer, _TemporarySwitchData* data) {
   unsigned char count;
   streamer.ReadUChar(count);
-  if (count + _setCount > static_cast<int>(MaxSets)) return streamer.SetCorrupted();
-  for (int i = 0; i < count; ++i) AddSet(ReadSet(streamer).release());
+  if (count + _setCount + (data ? data->setCount : 0) > MaxSets) return streamer.SetCorrupted();
+  for (int i = 0; i < count; ++i) UnStreamSet(streamer, true, data);
 }

@@ -17,6 +17,8 @@ namespace {
 
 constexpr int ExtraSetVersion = 210041920;
 constexpr int PackedPartsVersion = 210042415;
+// Each is compared with all others when it is read.
+constexpr unsigned MaxExtraSets = 254;
 constexpr float LastStep = 65535;
 enum HeaderFlags : unsigned char { Textures = 1, UV = 2, Tangents = 4, ExtraSets = 16 };
 
@@ -58,9 +60,9 @@ void WriteSetHeader(QORStreamer& streamer, const Set& set) {
 // what follows.
 std::unique_ptr<Set> ReadSetHeader(QORStreamer& streamer, unsigned vertexCount, unsigned setCount) {
   unsigned char dimension;
-  char* identifier;
   streamer.ReadUChar(dimension);
-  streamer.ReadString(identifier);
+  const QORUnicodeString identifier = streamer.ReadString();
+  if (dimension < 1 || dimension > 3) streamer.SetCorrupted();
   std::unique_ptr<Set> set;
   const int64_t floats = int64_t{vertexCount} * dimension;
   if (streamer.CheckCount(floats, 4) && streamer.CheckCount(floats * setCount, 4) && !streamer.IsCorrupted())
@@ -70,7 +72,6 @@ std::unique_ptr<Set> ReadSetHeader(QORStreamer& streamer, unsigned vertexCount, 
   } else {
     streamer.SetCorrupted();
   }
-  std::free(identifier);
   return set;
 }
 
@@ -196,6 +197,7 @@ void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
   }
   if (streamer.GetCurrentVersion() < ExtraSetVersion) return;
   const unsigned setCount = CountStreamedSets(*this);
+  if (setCount > MaxExtraSets) streamer.SetCorrupted();
   streamer.WriteChar(setCount != 0);
   if (setCount == 0) return;
   streamer.WriteUInt(setCount);
@@ -237,6 +239,7 @@ void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
   streamer.ReadChar(hasSets);
   unsigned setCount = 0;
   if (hasSets) streamer.ReadUInt(setCount);
+  if (setCount > MaxExtraSets) return streamer.SetCorrupted();
   for (unsigned i = 0; i < setCount; ++i) {
     std::unique_ptr<Set> set = ReadSetHeader(streamer, vertexCount, 1);
     if (!set) return;
@@ -248,6 +251,7 @@ void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
 
 void QORVizVertexBuffer::PartStreamHeader(QORStreamer& streamer) {
   const unsigned setCount = CountStreamedSets(*this);
+  if (setCount > MaxExtraSets) streamer.SetCorrupted();
   unsigned char flags = setCount ? ExtraSets : 0;
   if (HasTextures()) flags |= Textures;
   if (HasUV()) flags |= UV;
@@ -268,10 +272,14 @@ void QORVizVertexBuffer::PartUnStreamHeader(QORStreamer& streamer) {
   if (flags & Textures) streamer.ReadUChar(components);
   // Parts may be quantised: 6 bytes a vertex, 2 a normal.
   if (components > 3) streamer.SetCorrupted();
-  if (!streamer.CheckCount(int64_t{vertexCount} + normalCount, 2) || streamer.IsCorrupted()) return;
+  const int vertexSize = 6 + 4 * components + (flags & UV ? 8 : 0) + (flags & Tangents ? 24 : 0);
+  if (!streamer.CheckCount(int64_t{vertexSize} * vertexCount + int64_t{2} * normalCount, 1) ||
+      streamer.IsCorrupted())
+    return;
   SetComponentsInFile(vertexCount, normalCount, flags & Textures, components, flags & UV, flags & Tangents);
   unsigned setCount = 0;
   if (flags & ExtraSets && streamer.GetCurrentVersion() >= ExtraSetVersion) streamer.ReadUInt(setCount);
+  if (setCount > MaxExtraSets) return streamer.SetCorrupted();
   for (unsigned i = 0; i < setCount; ++i) {
     std::unique_ptr<Set> set = ReadSetHeader(streamer, vertexCount, i + 1);
     if (!set) return;
@@ -280,6 +288,7 @@ void QORVizVertexBuffer::PartUnStreamHeader(QORStreamer& streamer) {
 }
 
 void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsigned last) {
+  if (GetIsEmpty()) return streamer.SetCorrupted();
   const unsigned normalTotal = GetNumberOfNormals();
   const unsigned vertexCount = last - first + 1;
   const unsigned normalCount = last < normalTotal    ? vertexCount
@@ -316,12 +325,14 @@ void QORVizVertexBuffer::PartUnStream(QORStreamer& streamer, unsigned& vertexOff
   const uint64_t normalEnd = uint64_t{normalOffset} + normalCount;
   if (vertexEnd > GetTotalNumberOfVertices()) streamer.SetCorrupted();
   if (!streamer.CheckCount(int64_t{vertexCount} + normalCount, 2) || streamer.IsCorrupted()) return;
+  const bool keepsTextures = TCsHaveBeenUpdated();
   // Some buffers have all their room since the header.
   const HRESULT grown = EnsureCapacity(
       std::max(static_cast<unsigned>(vertexEnd), GetNumberOfVertices()),
       std::max(static_cast<unsigned>(normalEnd), GetNumberOfNormals()), HasTexturesInFile(),
       static_cast<int>(GetNumberOfTextureCoordinatesInFile()), HasUVInFile(), HasTangentBinormalsInFile());
   if (FAILED(grown) && grown != E_NOTIMPL) ThrowOutOfMemory(__LINE__);
+  if (keepsTextures) SetTCsHaveBeenUpdated(1);
 
   const int vertices = static_cast<int>(vertexCount);
   const size_t start = size_t{3} * vertexOffset;
@@ -331,7 +342,7 @@ void QORVizVertexBuffer::PartUnStream(QORStreamer& streamer, unsigned& vertexOff
     ReadNormals(streamer, packing, GetNormals() + size_t{3} * normalOffset, static_cast<int>(normalCount));
   if (HasTexturesInFile()) {
     const int components = static_cast<int>(GetNumberOfTextureCoordinatesInFile());
-    if (TCsHaveBeenUpdated()) {
+    if (keepsTextures) {
       streamer.SkipTexturesArray(vertices, components);
     } else {
       streamer.ReadTexturesArray(GetTextures() + start, vertices, 3, components);

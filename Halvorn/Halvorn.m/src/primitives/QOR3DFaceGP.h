@@ -136,7 +136,6 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
   void HoldVertexBuffer(QORVizVertexBuffer* buffer);
   void ReleaseVertexBuffer();
   void MapTextures(const QORMappingOperator& mapping, QORBaseUnknown* context, const QORUnicodeString& set);
-  void StreamBuffer(QORStreamer& streamer);
   void UnStreamBuffer(QORStreamer& streamer);
   void UnStreamParts(QORStreamer& streamer);
   void UnStreamArrays(QORStreamer& streamer);

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "format/QORPrimitiveStream.h"
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -12,9 +13,6 @@ namespace {
 
 constexpr unsigned char FaceTag = 80;
 constexpr unsigned char NoPrimitiveTag = 255;
-
-// What stands for the vertices of a face.
-enum BufferOrigin : unsigned char { NoBuffer, OwnBuffer, KnownBuffer, SharedBuffer };
 
 // Vertex buffers take positions, normals and textures over.
 constexpr char TakeOver = 0x2A;
@@ -98,41 +96,17 @@ void QOR3DFaceGP::StreamBody(QORStreamer& streamer) {
   QOR3DBoundingGP::Stream(streamer, 0);
   if (streamer.LightDataStreaming()) {
     _face->Stream(streamer, 0);
-    StreamBuffer(streamer);
+    QORPrimitiveStream::Write(streamer, _vertexBuffer, QORPrimitiveStream::Whole);
   }
   if (version >= OrientationVersion) streamer.WriteChar(_orientation);
 }
 
-// Only the first of several faces brings the buffer that they share.
-void QOR3DFaceGP::StreamBuffer(QORStreamer& streamer) {
-  if (!_vertexBuffer) return streamer.WriteUChar(NoBuffer);
-  const bool isShared = _vertexBuffer->GetRefCount() > 1;
-  const int index = isShared ? streamer.FindIndex(_vertexBuffer) : -1;
-  if (index >= 0) {
-    streamer.WriteUChar(KnownBuffer);
-    return streamer.WriteUInt(static_cast<unsigned>(index));
-  }
-  streamer.WriteUChar(isShared ? SharedBuffer : OwnBuffer);
-  if (isShared) streamer.RegisterObject(_vertexBuffer);
-  _vertexBuffer->Stream(streamer);
-}
-
 void QOR3DFaceGP::UnStreamBuffer(QORStreamer& streamer) {
-  unsigned char origin;
-  streamer.ReadUChar(origin);
-  if (origin == NoBuffer) return;
-  if (origin == KnownBuffer) {
-    unsigned index;
-    streamer.ReadUInt(index);
-    SetVertexBuffer(streamer.GetMultiRefObject<QORVizVertexBuffer>(static_cast<int>(index)));
-    if (!_vertexBuffer) streamer.SetCorrupted();
-  } else {
-    QORVizVertexBuffer* const buffer = new QORViz3DFaceMutableVertexBuffer;
-    SetVertexBuffer(buffer);
-    buffer->Release();
-    if (origin == SharedBuffer) streamer.RegisterObject(buffer);
-    buffer->UnStream(streamer);
-  }
+  QORVizVertexBuffer* buffer;
+  QORPrimitiveStream::Read(streamer, buffer, QORPrimitiveStream::Whole);
+  if (!buffer) return;
+  SetVertexBuffer(buffer);
+  buffer->Release();
   _allocMode = _face->GetNormalReadOnly() ? 1 : 5;
 }
 
@@ -143,10 +117,7 @@ void QOR3DFaceGP::UnStream(QORStreamer& streamer) {
   } else {
     UnStreamParts(streamer);
   }
-  if (GetNVert() == 0 || !_vertexBuffer) return;
-  const unsigned last = _face->GetMaxIndex(), normalCount = _vertexBuffer->GetNumberOfNormals();
-  const bool hasNormals = normalCount == 0 || _face->GetNormalReadOnly() || last < normalCount;
-  if (last < _vertexBuffer->GetNumberOfVertices() && hasNormals) return;
+  if (!_face || !_vertexBuffer || QORPrimitiveStream::Fits(*_face, _vertexBuffer)) return;
   streamer.SetCorrupted();
   Empty();
 }

@@ -1,5 +1,6 @@
 // The part of every 3D rep in streams.
 #include <mutex>
+#include <vector>
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORMutex.h"
@@ -22,8 +23,10 @@ constexpr int CompositeVersion = 210041910;
 constexpr int BoxVersion = 210042410;
 constexpr int PositionsVersion = 210042415;
 
-constexpr uint32_t ExtensionSettings =
-    QORStreamLayerAsLong | QORStreamUVTransform | QORStreamMapping | QORStreamLightMap;
+// The main application stands in two pieces, of which old streams have the first.
+constexpr uint32_t MainSettings = QORStreamMaterial | QORStreamInheritanceAsInt;
+constexpr uint32_t ExtensionSettings = QORStreamLayerAsLong | QORStreamPlacement;
+constexpr unsigned MaxFurtherApplications = 254;
 
 // Whether a box of the rep stands in the stream: something will be written relative to it.
 bool HasBox(const QORStreamer& streamer) {
@@ -43,9 +46,10 @@ void WriteBox(QORStreamer& streamer, QOR3DRep& rep) {
     streamer.WriteFloat(min, 3);
     streamer.WriteFloat(max, 3);
   }
-  streamer.SetCurrentRepBoundingBox(min, max, isPacked);
+  streamer.SetCurrentRepBoundingBox(min, max, isPacked, 1);
 }
 
+// The other streamers of the container belong to other threads, and don't get it.
 void ReadBox(QORStreamer& streamer) {
   const int isPacked = streamer.ReadBit();
   float min[3] = {}, max[3] = {};
@@ -54,6 +58,62 @@ void ReadBox(QORStreamer& streamer) {
     streamer.ReadFloat(max, 3);
   }
   streamer.SetCurrentRepBoundingBox(min, max, isPacked);
+}
+
+// Decals are not saved.
+bool IsSaved(const QORMaterialApplication& application, const QORStreamer& streamer) {
+  const VisMaterialApplication& impl = *application.GetVisuImpl();
+  return impl.HasStreamableMaterial(streamer) && !impl.GetDecalProjector();
+}
+
+// The one on top, or the best one below a decal; null when that is not saved.
+const QORMaterialApplication* FindMainApplication(const QOR3DRep& rep, const QORStreamer& streamer) {
+  const QORMaterialApplication* const top = rep.GetMaterialApplication();
+  if (!QORMaterialApplicationOperations::GetDecalProjector(top))
+    return top && IsSaved(*top, streamer) ? top : nullptr;
+  const QORMaterialApplication* best = nullptr;
+  for (const QORMaterialApplication* const application : rep.GetListOfMaterialApplication()) {
+    if (IsSaved(*application, streamer) && (!best || application->IsAbove(*best))) best = application;
+  }
+  return best;
+}
+
+void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
+  const QORMaterialApplication* const main = FindMainApplication(rep, streamer);
+  streamer.WriteBoolean(main != nullptr);
+  if (main) main->Stream(streamer, MainSettings);
+  if (streamer.GetCurrentVersion() < ExtensionVersion) return;
+  streamer.WriteBoolean(1);
+  main ? main->Stream(streamer, ExtensionSettings)
+       : QORMaterialApplication().Stream(streamer, ExtensionSettings);
+
+  // From the top down: a reader puts each below its equals.
+  std::vector<const QORMaterialApplication*> further;
+  const list<QORMaterialApplication>& all = rep.GetListOfMaterialApplication();
+  for (int i = all.Size(); i-- > 0;) {
+    if (all[i] != main && IsSaved(*all[i], streamer)) further.push_back(all[i]);
+  }
+  if (further.size() > MaxFurtherApplications) streamer.SetCorrupted();
+  streamer.WriteUInt(static_cast<unsigned>(further.size()));
+  for (const QORMaterialApplication* const application : further) application->Stream(streamer, QORStreamAll);
+}
+
+void ReadMaterials(QORStreamer& streamer, QOR3DRep& rep) {
+  QORMaterialApplication main;
+  const bool hasMain = streamer.ReadBoolean();
+  if (hasMain) main.Unstream(streamer, MainSettings);
+  const bool isExtended = streamer.GetCurrentVersion() >= ExtensionVersion && streamer.ReadBoolean();
+  if (isExtended) main.Unstream(streamer, ExtensionSettings);
+  if (hasMain) rep.AddMaterialApplication(main);
+
+  unsigned count = 0;
+  if (isExtended) streamer.ReadUInt(count);
+  if (count > MaxFurtherApplications) streamer.SetCorrupted();
+  for (; count > 0 && !streamer.IsCorrupted(); --count) {
+    QORMaterialApplication further;
+    further.Unstream(streamer, QORStreamAll);
+    rep.AddMaterialApplication(further);
+  }
 }
 
 // Composites lie in a stream of their own; the rep only names its ring there.
@@ -91,7 +151,6 @@ void UnStreamRing(QOR3DRep& rep, QORStreamer& streamer) {
 
 }  // namespace
 
-// Materials are not written: the flag of the main one and the number of further ones are 0.
 void QOR3DRep::Stream(QORStreamer& streamer, int) {
   const int version = streamer.GetCurrentVersion();
   streamer.WriteUInt(GetInheritanceMode());
@@ -103,12 +162,7 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
     streamer.WriteUShort(static_cast<unsigned short>(_layer));
   }
   if (version >= NamingContextVersion) streamer.WriteUChar(static_cast<unsigned char>(_namingContext));
-  streamer.WriteUChar(0);
-  if (version >= ExtensionVersion) {
-    streamer.WriteUChar(1);
-    QORMaterialApplication().GetVisuImpl()->Stream(streamer, ExtensionSettings);
-    streamer.WriteUInt(0);
-  }
+  WriteMaterials(streamer, *this);
   if (version >= CompositeVersion) StreamRing(*this, streamer);
 }
 
@@ -128,22 +182,11 @@ void QOR3DRep::UnStream(QORStreamer& streamer) {
     streamer.ReadUShort(layer);
     _layer = layer;
   }
-  unsigned char byte;
   if (version >= NamingContextVersion) {
-    streamer.ReadUChar(byte);
-    _namingContext = byte;
+    unsigned char context;
+    streamer.ReadUChar(context);
+    _namingContext = context;
   }
-  // Who reads materials is still to come.
-  streamer.ReadUChar(byte);
-  if (byte) return streamer.SetCorrupted();
-  if (version >= ExtensionVersion) {
-    streamer.ReadUChar(byte);
-    if (byte) {
-      QORMaterialApplication().GetVisuImpl()->Unstream(streamer, ExtensionSettings);
-      unsigned count;
-      streamer.ReadUInt(count);
-      if (count) return streamer.SetCorrupted();
-    }
-  }
+  ReadMaterials(streamer, *this);
   if (version >= CompositeVersion) UnStreamRing(*this, streamer);
 }

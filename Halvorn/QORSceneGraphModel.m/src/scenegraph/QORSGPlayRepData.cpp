@@ -1,5 +1,6 @@
 #include "scenegraph/QORSGPlayRepData.h"
 
+#include "System/QORTrace.h"
 #include "System/QORUnicodeString.h"
 #include "format/QORStreamer.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -29,15 +30,20 @@ void QORSGPlayRepData::UnStream(QORStreamer& streamer) {
 HRESULT QORSGPlayRepHelper::SaveToQMV(QORRep* rep, const QORUnicodeString& path, QORQMVSetting& settings,
                                       QORQmvHeader* header, QORSGPlayRepData* data, QORVizTargetQMV target) {
   constexpr int FirstVersionWithData = 210042410;
-  if (!rep || path.IsEmpty()) return E_FAIL;
+  const auto fail = [](int step) {
+    QORSysBftier(step, "QORSGPlayRepHelper::SaveToQMV");
+    return E_FAIL;
+  };
+  if (!rep) return fail(100);
+  if (path.IsEmpty()) return fail(200);
   QORSceneGraph graph;
-  if (FAILED(graph.AttachTo(rep))) return E_FAIL;
-  if (target >= FirstVersionWithData) {
+  if (FAILED(graph.AttachTo(rep))) return fail(300);
+  if (target == 0 || target >= FirstVersionWithData) {
     QORSGPlayRepData* const packing = data ? data : new QORSGPlayRepData;
     graph.GetImpl()->SetSGExtendedData(packing);
     if (!data) packing->Release();
   }
   const HRESULT result = graph.GetImpl()->SaveToQMV(path, settings, nullptr, target, header);
   graph.DetachFrom(rep);
-  return FAILED(result) ? E_FAIL : S_OK;
+  return FAILED(result) ? fail(500) : S_OK;
 }

@@ -1,0 +1,17 @@
+#include "base/QORVisLoadingAuthoringVisuSection.h"
+
+#include <atomic>
+
+static constinit std::atomic<int> openSections{0};
+
+QORVisLoadingAuthoringVisuSection::QORVisLoadingAuthoringVisuSection() {
+  ++openSections;
+}
+
+QORVisLoadingAuthoringVisuSection::~QORVisLoadingAuthoringVisuSection() {
+  --openSections;
+}
+
+bool IsReadingAuthoringVisu() {
+  return openSections != 0;
+}

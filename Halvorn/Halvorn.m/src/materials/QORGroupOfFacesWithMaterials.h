@@ -1,0 +1,48 @@
+#pragma once
+
+#include "System/QORRawColl.h"
+#include "System/QORUnicodeString.h"
+#include "materials/QORVisAppliedMaterial.h"
+
+// Some faces of a rep, by their indices, with a name and with the materials that lie on just these.
+class QOR_EXPORT QORGroupOfFacesWithMaterials {
+ public:
+  QORGroupOfFacesWithMaterials() = default;
+  explicit QORGroupOfFacesWithMaterials(const QORUnicodeString& name) : _name(name) {}
+  virtual ~QORGroupOfFacesWithMaterials() = default;
+
+  QORUnicodeString GetName() const { return _name; }
+  void SetName(const QORUnicodeString& name) { _name = name; }
+
+  void AddFace(int face) { _faces.Append(face); }
+  void RemoveFace(int face) { _faces.RemoveValue(face); }
+  void SetListOfFaces(const QORRawCollint& faces) { _faces = faces; }
+  const QORRawCollint& GetListOfFaces() const { return _faces; }
+  int GetNumberOfFaces() const { return _faces.Size(); }
+
+  // As those of a single face, see QORVisAppliedMaterial.
+  void AddMaterialApplication(const QORMaterialApplication& application) {
+    _materials.AddMaterialApplication(application);
+  }
+  void RemoveMaterialApplication(const QORMaterialApplication& application) {
+    _materials.RemoveMaterialApplication(application);
+  }
+  void SetListOfMaterialApplication(const list<QORMaterialApplication>& applications) {
+    _materials.SetListOfMaterialApplication(applications);
+  }
+  const list<QORMaterialApplication>& GetListOfMaterialApplication() const {
+    return _materials.GetListOfMaterialApplication();
+  }
+  unsigned GetNumberOfMaterialApplication() const { return _materials.GetNumberOfMaterialApplication(); }
+  QORMaterialApplication* GetMaterialApplication() const { return _materials.GetMaterialApplication(); }
+
+  // With applications: whether any material is. Without: whether it has faces or a name.
+  bool GetStreamable() const;
+  void Stream(QORStreamer& streamer) const;
+  void Unstream(QORStreamer& streamer);
+
+ private:
+  QORRawCollint _faces;
+  QORVisAppliedMaterial _materials;
+  QORUnicodeString _name;
+};

@@ -1,0 +1,134 @@
+#include "materials/QORVisAppliedMaterial.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "format/QORStreamer.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
+
+namespace {
+
+// Each is compared with all others when it is read.
+constexpr unsigned MaxStreamed = 1000;
+
+bool AreSame(const QORMaterialApplication& a, const QORMaterialApplication& b) {
+  return a.GetGraphicMaterial() == b.GetGraphicMaterial() && a.GetLayer() == b.GetLayer();
+}
+
+}  // namespace
+
+QORVisAppliedMaterial::~QORVisAppliedMaterial() {
+  SetMappingOperator(nullptr);
+  RemoveAllMaterialApplication();
+}
+
+unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApplication& application) {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  const bool isOnTop = top && application.IsAbove(*top);
+  const auto same = std::ranges::find_if(
+      _applications, [&](const QORMaterialApplication* held) { return AreSame(*held, application); });
+  if (same == _applications.end()) {
+    int place = 0;
+    while (place < _applications.Size() && !_applications[place]->IsAbove(application)) ++place;
+    _applications.InsertItem(place, new QORMaterialApplication(application));
+  } else if (isOnTop) {
+    (*same)->SetMaterialInheritance(application.GetMaterialInheritance());
+    MoveToTop(*same);
+  }
+  return isOnTop || _applications.Size() == 1 ? TakeMappingOperator() : 0;
+}
+
+unsigned char QORVisAppliedMaterial::RemoveMaterialApplication(const QORMaterialApplication& application) {
+  const auto same = std::ranges::find_if(
+      _applications, [&](const QORMaterialApplication* held) { return AreSame(*held, application); });
+  if (same == _applications.end()) return 0;
+  QORMaterialApplication* const removed = *same;
+  const bool wasOnTop = removed == GetMaterialApplication();
+  _applications.RemoveItem(removed);
+  delete removed;
+  if (!wasOnTop || _applications.Size() == 0) return 0;
+  QORMaterialApplication* best = _applications[0];
+  for (QORMaterialApplication* const held : _applications) {
+    if (held->IsAbove(*best)) best = held;
+  }
+  MoveToTop(best);
+  return TakeMappingOperator();
+}
+
+void QORVisAppliedMaterial::RemoveAllMaterialApplication() {
+  for (QORMaterialApplication* const application : _applications) delete application;
+  _applications.Empty();
+}
+
+void QORVisAppliedMaterial::SetListOfMaterialApplication(const list<QORMaterialApplication>& applications) {
+  if (&applications == &_applications) return;
+  RemoveAllMaterialApplication();
+  for (int i = 0; const QORMaterialApplication* const application = applications[i]; ++i)
+    AddMaterialApplication(*application);
+}
+
+void QORVisAppliedMaterial::MoveToTop(QORMaterialApplication* application) {
+  _applications.RemoveItem(application);
+  _applications.AppendItem(application);
+}
+
+QORMaterialApplication* QORVisAppliedMaterial::GetMaterialApplication() const {
+  return _applications.Size() ? _applications[_applications.Size() - 1] : nullptr;
+}
+
+QORGraphicMaterial* QORVisAppliedMaterial::GetGraphicMaterial() const {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  return top ? top->GetGraphicMaterial() : nullptr;
+}
+
+unsigned QORVisAppliedMaterial::GetMaterialInheritance() const {
+  const QORMaterialApplication* const top = GetMaterialApplication();
+  return top ? top->GetMaterialInheritance() : 1;
+}
+
+void QORVisAppliedMaterial::SetGraphicMaterial(QORGraphicMaterial* material) {
+  const QORMaterialApplication plain(material, GetMaterialInheritance(), VisMaterialApplication::NoLayer);
+  for (int i = _applications.Size(); i-- > 0;) {
+    if (_applications[i]->GetGraphicMaterial() == material) continue;
+    delete _applications[i];
+    _applications.RemoveAt(i);
+  }
+  if (_applications.Size() == 0) AddMaterialApplication(plain);
+}
+
+void QORVisAppliedMaterial::SetMappingOperator(QORMappingOperator* mapping) {
+  if (mapping) mapping->AddRef();
+  if (QORMappingOperator* const old = std::exchange(_mapping, mapping)) old->Release();
+}
+
+unsigned char QORVisAppliedMaterial::TakeMappingOperator() {
+  const QORGraphicMaterial* const material = GetGraphicMaterial();
+  const bool hadOne = _mapping != nullptr;
+  SetMappingOperator(material ? material->GetMappingOperator() : nullptr);
+  return hadOne || _mapping;
+}
+
+void QORVisAppliedMaterial::Stream(QORStreamer& streamer, uint32_t settings) const {
+  std::vector<const QORMaterialApplication*> written;
+  for (const QORMaterialApplication* const application : _applications) {
+    if (application->GetVisuImpl()->HasStreamableMaterial(streamer)) written.push_back(application);
+  }
+  if (written.size() > MaxStreamed) streamer.SetCorrupted();
+  streamer.WriteUInt(static_cast<unsigned>(written.size()));
+  for (const QORMaterialApplication* const application : written) application->Stream(streamer, settings);
+}
+
+// They stand in their order, which adding them one by one would reverse among equals.
+void QORVisAppliedMaterial::Unstream(QORStreamer& streamer, uint32_t settings) {
+  unsigned count;
+  streamer.ReadUInt(count);
+  if (count > MaxStreamed || !streamer.CheckCount(count, 1)) return streamer.SetCorrupted();
+  std::vector<QORMaterialApplication> read(count);
+  for (QORMaterialApplication& application : read) application.Unstream(streamer, settings);
+  if (streamer.IsCorrupted()) return;
+  for (size_t i = count; i-- > 0;) AddMaterialApplication(read[i]);
+}

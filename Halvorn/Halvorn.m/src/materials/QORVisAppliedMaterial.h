@@ -1,0 +1,49 @@
+#pragma once
+
+#include "System/QORSysTypes.h"
+#include "System/list.h"
+
+class QORGraphicMaterial;
+class QORMappingOperator;
+class QORMaterialApplication;
+class QORStreamer;
+
+// The materials of one face: copies of applications, of which the last one is on top and is drawn. A lower
+// layer lies above a higher one, and within a layer the higher inheritance does.
+class QOR_EXPORT QORVisAppliedMaterial {
+ public:
+  QORVisAppliedMaterial() = default;
+  QORVisAppliedMaterial(const QORVisAppliedMaterial&) = delete;
+  QORVisAppliedMaterial& operator=(const QORVisAppliedMaterial&) = delete;
+  virtual ~QORVisAppliedMaterial();
+
+  // Applications are told apart by material and layer. Both answer whether texture coordinates have to be
+  // computed anew.
+  unsigned char AddMaterialApplication(const QORMaterialApplication& application);
+  unsigned char RemoveMaterialApplication(const QORMaterialApplication& application);
+  void RemoveAllMaterialApplication();
+  void SetListOfMaterialApplication(const list<QORMaterialApplication>& applications);
+  const list<QORMaterialApplication>& GetListOfMaterialApplication() const { return _applications; }
+  unsigned GetNumberOfMaterialApplication() const { return static_cast<unsigned>(_applications.Size()); }
+
+  // Of the one on top; null without any.
+  QORMaterialApplication* GetMaterialApplication() const;
+  QORGraphicMaterial* GetGraphicMaterial() const;
+  unsigned GetMaterialInheritance() const;
+  // Drops the applications of other materials.
+  void SetGraphicMaterial(QORGraphicMaterial* material);
+  // Follows the material on top, and has a reference.
+  QORMappingOperator* GetMappingOperator() const { return _mapping; }
+  void SetMappingOperator(QORMappingOperator* mapping);
+
+  // The applications with a material that the streamer takes, behind their number; the reader adds them.
+  void Stream(QORStreamer& streamer, uint32_t settings) const;
+  void Unstream(QORStreamer& streamer, uint32_t settings);
+
+ private:
+  void MoveToTop(QORMaterialApplication* application);
+  unsigned char TakeMappingOperator();
+
+  list<QORMaterialApplication> _applications;  // owned
+  QORMappingOperator* _mapping = nullptr;
+};

@@ -1,0 +1,119 @@
+#include <gtest/gtest.h>
+#include <random>
+
+#include "FileScene.h"
+#include "Image/QORPixelImage.h"
+#include "format/QORQMVContainer.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/ForgedFile.h"
+#include "support/Held.h"
+#include "support/Stage.h"
+
+namespace {
+
+constexpr int Damaged = 4;
+constexpr char SceneStream[] = "SceneGraph/MainDataStream";
+
+// A file of bags. The function gets what writes one with so many children, and what names an earlier one.
+std::string ForgeBags(auto&& write) {
+  return Forge(Save(*Root(QOR3DBagRep::CreateRep())), [&](const std::string& path, std::string& bytes) {
+    if (path != SceneStream) return;
+    // No extended data; then the class, the number of children, and the rest.
+    const std::string rest = bytes.substr(3);
+    QORStreamer out;
+    out.WriteUChar(0);
+    const auto bag = [&](unsigned childCount) {
+      out.WriteChar(bytes[1]);
+      out.WriteUInt(childCount);
+      out.WriteData(rest.data(), static_cast<unsigned>(rest.size()));
+    };
+    const auto known = [&](int number) {
+      out.WriteUChar(154);
+      out.WriteLong(number);
+    };
+    write(bag, known);
+    bytes.assign(out.GetBuffer(), out.GetLength());
+  });
+}
+
+}  // namespace
+
+// Accidents are refused, or hit what nobody reads. What a forger makes a reader accept can be drawn.
+TEST(DamagedFiles, NeitherCrashNorHang) {
+  const FileScene scene;
+  const std::string file = Save(*scene.root);
+  std::minstd_rand random(11);
+  const auto damage = [&](std::string& bytes) {
+    for (size_t i = random() % 3 + 1; i > 0; --i) {
+      char& byte = bytes[random() % bytes.size()];
+      byte = static_cast<char>(random() % 2 ? byte ^ 1 << random() % 8 : random() % 2 ? 255 : random());
+    }
+  };
+  const auto load = [](const std::string& damaged) {
+    const qmvFileStatus read = Load(damaged, 2);
+    EXPECT_EQ(read.status == 0, read.root != nullptr);
+    return Root(read.root);
+  };
+  testing::internal::CaptureStderr();  // the library underneath complains there
+  for (size_t i = 0; i < 50; ++i) EXPECT_FALSE(load(file.substr(0, i * file.size() / 50)));
+  for (int round = 0; round < 500; ++round) {
+    std::string damaged = file;
+    damage(damaged);
+    const Root root = load(damaged);
+    EXPECT_TRUE(!root || Save(*root) == file);
+  }
+  testing::internal::GetCapturedStderr();
+  int accepted = 0;
+  for (int round = 0; round < 500; ++round) {
+    const Root root = load(Forge(file, [&](const std::string& path, std::string& bytes) {
+      if (path == SceneStream || random() % 20 == 0) damage(bytes);
+    }));
+    if (root) ++accepted, Draw(*root);
+  }
+  EXPECT_GT(accepted, 0);
+}
+
+TEST(DamagedFiles, GraphsStayWithinLimits) {
+  // Each bag holds the one before it, which no nesting in the file shows.
+  const auto chain = [](int length) {
+    return ForgeBags([=](auto bag, auto known) {
+      bag(length);
+      bag(0);
+      for (int i = 1; i < length; ++i) bag(1), known(i);
+    });
+  };
+  EXPECT_TRUE(Root(Load(chain(999)).root));
+  EXPECT_EQ(Load(chain(1000)).status, Damaged);
+
+  // Each holds both that came before it: billions of occurrences.
+  const auto doubling = [](auto bag, auto known) {
+    bag(60);
+    bag(0), bag(0);
+    for (int i = 2; i < 60; ++i) bag(2), known(i - 1), known(i);
+  };
+  EXPECT_EQ(Load(ForgeBags(doubling)).status, Damaged);
+  EXPECT_EQ(Load(ForgeBags([](auto bag, auto known) { bag(1), bag(1), known(0); })).status, Damaged)
+      << "a cycle";
+  EXPECT_EQ(Load(ForgeBags([](auto bag, auto) { bag(4000000000), bag(0); })).status, Damaged);
+}
+
+// The writer keeps within what a reader allows.
+TEST(DamagedFiles, PicturesUnfoldWithinLimits) {
+  constexpr int Size = 2048, Count = 6;
+  const Held<QORPixelImage> plain(new QORPixelImage(Size, Size, L));
+  QORMainQMVContainer written(210042530), read(210042530);
+  QORStreamer& inFile = *written.GetStreamer();
+  QORStreamer alone;
+  plain->Stream(alone, 0, QORStreamPNG);
+  for (int i = 0; i < Count; ++i) plain->Stream(inFile, 0, QORStreamPNG);
+  EXPECT_GT(inFile.GetLength(), unsigned{Size * Size}) << "the last ones as they are";
+
+  QORStreamer bomb(alone.GetBuffer(), alone.GetLength(), alone.GetCurrentVersion());
+  bomb.SetQMVContainer(&read);
+  for (int i = 0; i < Count && !bomb.IsCorrupted(); ++i) {
+    bomb.Reset();
+    plain->UnStream(bomb);
+  }
+  EXPECT_TRUE(bomb.IsCorrupted());
+}

@@ -1,0 +1,32 @@
+#include "support/ForgedFile.h"
+
+#include <cstdlib>
+#include <deque>
+
+#include "format/QmvChecksum.h"
+
+std::string Forge(const std::string& file,
+                  const std::function<void(const std::string& path, std::string& bytes)>& change) {
+  QORCompoundFile forged;
+  if (FAILED(forged.Load(std::span(file)))) return {};
+  std::deque<std::string> contents;
+  const auto visit = [&](const auto& self, QORCompoundFile::Storage& storage,
+                         const std::string& path) -> void {
+    for (auto& stream : storage.streams) {
+      std::string& bytes = contents.emplace_back(stream.content.begin(), stream.content.end());
+      change(path + stream.name, bytes);
+      stream.content = bytes;
+    }
+    for (auto& child : storage.storages) self(self, child, path + child.name + "/");
+  };
+  visit(visit, forged.GetRoot(), "");
+  const uint64_t sum = QmvChecksum::Compute(forged.GetRoot());
+  forged.GetRoot().FindStream(QmvChecksum::StreamName)->content = {reinterpret_cast<const char*>(&sum),
+                                                                   sizeof sum};
+  char* bytes;
+  size_t size;
+  if (FAILED(forged.Save(bytes, size))) return {};
+  const std::string result(bytes, size);
+  std::free(bytes);
+  return result;
+}
