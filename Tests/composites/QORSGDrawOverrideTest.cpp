@@ -12,6 +12,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "services/VisSGObservableStatus.h"
 #include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -74,7 +75,9 @@ class QORSGDrawOverrideTest : public RenderTest {
 }  // namespace
 
 TEST_F(QORSGDrawOverrideTest, AlternateRepIsDrawnWhereWanted) {
-  QOR3DCustomRep* const other = MakeLeaf(DOT);
+  QORSurfacicRep* const other = QORSurfacicRep::CreateRep();
+  const float origin[3] = {};
+  other->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(origin, 1, DOT, 1), nullptr);
   const QORCompositeTPtr<QORCompAlternateRep> composite(new QORCompAlternateRepImpl);
   composite->SetAlternateRep(other);
   QORSGGetRenderRing(rep, true)->AddComposite(composite, QORRingAnnounce);

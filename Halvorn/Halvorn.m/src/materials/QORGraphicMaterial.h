@@ -1,7 +1,10 @@
 #pragma once
 
+#include <memory>
+
 #include "System/QOREventSubscriber.h"
 #include "composites/QORCompositePtr.h"
+#include "materials/QORIShader.h"
 
 class QORMappingOperator;
 class QORStreamer;
@@ -54,6 +57,16 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   bool GetStreamable() const { return _isStreamable; }
   void SetStreamable(bool on) { _isStreamable = on; }
 
+  // The effect that draws the material. It stays without one where the graphics driver has no effects; then
+  // there are no parameters either.
+  void setShaderFileName(const QORString& path, const char* unused);
+  // The material takes it over.
+  void SetShaderTex(QORIShader* shader) { _shader.reset(shader); }
+  // -1 for an unknown name.
+  int getParameter(const char* name) const;
+  int setParameterColor(int index, float r, float g, float b, float a);
+  void SetParameterTexture(int index, const IVisTexturePtr& texture);
+
  protected:
   ~QORGraphicMaterial() override;
 
@@ -72,6 +85,14 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
     float planes[4][4] = {{1, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 0}};
   };
 
+  // Copies get an effect of their own.
+  struct Shader : std::unique_ptr<QORIShader> {
+    Shader() = default;
+    Shader(const Shader& other) : unique_ptr(other ? other->Clone() : nullptr) {}
+    Shader& operator=(const Shader& other) { return reset(other ? other->Clone() : nullptr), *this; }
+  };
+
+  Shader _shader;
   int32_t _propertiesActivation = 0;
   float _colors[ColorCount][3] = {{0.7f, 0.7f, 0.7f}, {0.5f, 0.5f, 0.5f}, {0.8f, 0.8f, 0.8f}, {1, 1, 1}};
   float _coefficients[CoefficientCount] = {1, 1, 1, 0, 0x1.2c001p-1f, 0};

@@ -1,9 +1,9 @@
 #include "composites/QORCompAlternateRep.h"
 
-#include "rep/QORRep.h"
+#include "surfacic/QORSurfacicRep.h"
 
-void QORCompAlternateRepImpl::SetAlternateRep(QORRep* rep) {
+void QORCompAlternateRepImpl::SetAlternateRep(QORSurfacicRep* rep) {
   if (rep == _rep) return;
   if (rep) rep->AddRef();
-  if (QORRep* const previous = std::exchange(_rep, rep)) previous->Release();
+  if (QORSurfacicRep* const previous = std::exchange(_rep, rep)) previous->Release();
 }

@@ -2,6 +2,8 @@
 
 #include "composites/QORSGCompositeHost.h"
 
+class QORSurfacicRep;
+
 // A rep that culling renders draw in place of the ring's rep while the support wants that.
 class QOR_EXPORT QORCompAlternateRep : public QORSGComposite {
  public:
@@ -10,19 +12,19 @@ class QOR_EXPORT QORCompAlternateRep : public QORSGComposite {
   }
 
   // The composite keeps a reference.
-  virtual void SetAlternateRep(QORRep* rep) = 0;
-  virtual QORRep* GetAlternateRep() const = 0;
+  virtual void SetAlternateRep(QORSurfacicRep* rep) = 0;
+  virtual QORSurfacicRep* GetAlternateRep() const = 0;
 };
 
 class QOR_EXPORT QORCompAlternateRepImpl
     : public QORSGCompositeHost1NoListeners<QORCompAlternateRep, QORSGComposite> {
  public:
-  void SetAlternateRep(QORRep* rep) override;
-  QORRep* GetAlternateRep() const override { return _rep; }
+  void SetAlternateRep(QORSurfacicRep* rep) override;
+  QORSurfacicRep* GetAlternateRep() const override { return _rep; }
 
  protected:
   ~QORCompAlternateRepImpl() override { QORCompAlternateRepImpl::SetAlternateRep(nullptr); }
 
  private:
-  QORRep* _rep = nullptr;
+  QORSurfacicRep* _rep = nullptr;
 };

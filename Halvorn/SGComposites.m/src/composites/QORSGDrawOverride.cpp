@@ -10,6 +10,7 @@
 #include "render/QORRepRender.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {

@@ -1,0 +1,54 @@
+#include "filters/QORVisRepViewModeFilter.h"
+
+#include "filters/QORFilterNotification.h"
+#include "filters/l_QORVisFilter.h"
+#include "render/QORRepRender.h"
+#include "support/QORVizViewModes.h"
+
+namespace {
+
+class Letter : public l_QORVisFilter {
+ public:
+  void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
+    l_QORVisFilter::Push(render, stack);
+    render.SetFilterRepViewMode(viewMode);
+  }
+  void Pop(QORRepRender& render, QORVisFiltersStack& stack) override {
+    render.UnSetFilterRepViewMode();
+    l_QORVisFilter::Pop(render, stack);
+  }
+  using l_QORVisFilter::IsFiltered;
+  int IsFiltered(QORRep&, QORRender&) override { return 0; }
+
+  int viewMode = 0;
+};
+
+}  // namespace
+
+QORVisRepViewModeFilter::QORVisRepViewModeFilter(int viewMode) {
+  Letter* const letter = new Letter;
+  SetLetter(letter);
+  letter->Release();
+  SetRepViewMode(viewMode);
+}
+
+QORVisRepViewModeFilter::~QORVisRepViewModeFilter() = default;
+
+QORVisRepViewModeFilter* QORVisRepViewModeFilter::Create(int viewMode) {
+  return new QORVisRepViewModeFilter(viewMode);
+}
+
+int QORVisRepViewModeFilter::IsATypeOfFilter(unsigned type) const {
+  return type == GetFilterType() || QORVisFilter::IsATypeOfFilter(type);
+}
+
+int QORVisRepViewModeFilter::SetRepViewMode(int viewMode) {
+  const int valid = QORVizGetValidRepFilterViewMode(viewMode, 1, 0);
+  static_cast<Letter*>(GetLetter())->viewMode = valid;
+  SendFilterNotification(QORFilterNotificationType{0});
+  return valid;
+}
+
+void QORVisRepViewModeFilter::GetRepViewMode(int& viewMode) const {
+  viewMode = static_cast<const Letter*>(GetLetter())->viewMode;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "filters/QORVisFilter.h"
+
+// Draws the reps below it in a view mode of its own, where the viewer allows for that.
+class QOR_EXPORT QORVisRepViewModeFilter : public QORVisFilter {
+ public:
+  static QORVisRepViewModeFilter* Create(int viewMode);
+
+  static unsigned GetFilterType() { return 18; }
+  int IsATypeOfFilter(unsigned type) const override;
+
+  // Some bits bring others along: answers the mode as it is kept.
+  int SetRepViewMode(int viewMode);
+  void GetRepViewMode(int& viewMode) const;
+
+ protected:
+  explicit QORVisRepViewModeFilter(int viewMode);
+  ~QORVisRepViewModeFilter() override;
+};

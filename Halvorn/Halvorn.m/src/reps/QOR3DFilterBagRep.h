@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "base/QORHeld.h"
+#include "reps/QOR3DBagRep.h"
+
+class QORVisFilter;
+
+// A bag with filters, which act on all that lies below it.
+class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
+  QORDeclareClass;
+
+  static QOR3DFilterBagRep* CreateRep();
+
+  // The bag keeps a reference on each, and has each once. Renders meet them in this order.
+  HRESULT AddFilter(QORVisFilter* filter);
+  HRESULT RemoveFilter(QORVisFilter* filter);
+  void EmptyFilters();
+  // How many are of a type; 0 for the type that all have.
+  int GetFilterNumber(unsigned type) const;
+
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+
+ protected:
+  QOR3DFilterBagRep();
+  ~QOR3DFilterBagRep() override;
+
+ private:
+  void PushFilters(QORRender& render) const;
+  void PopFilters(QORRender& render) const;
+
+  std::vector<QORHeld<QORVisFilter>> _filters;
+};

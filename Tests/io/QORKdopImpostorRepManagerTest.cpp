@@ -1,0 +1,140 @@
+
+#include <cstring>
+#include <gtest/gtest.h>
+
+#include "System/QORString.h"
+#include "composites/Shapes.h"
+#include "io/QORKdopImpostorRepManager.h"
+#include "materials/QORGraphicMaterial.h"
+#include "mesh/QORViz3DFace.h"
+#include "render/RenderFixture.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "services/VisPrimitiveGroupRep.h"
+#include "support/Stage.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "textures/IVisTexture.h"
+
+namespace {
+
+// Stands for the effect of a graphics driver.
+struct Effect : QORIShader {
+  QORIShader* Clone() const override { return new Effect; }
+  void SetFileName(const QORString&) override {}
+  int GetParameterIndex(const char* name) const override {
+    return std::strcmp(name, "TextureGeometry") ? -1 : 4;
+  }
+  int SetParameterColor(int, float, float, float, float) override { return 0; }
+  int SetParameterTexture(int index, const IVisTexturePtr& texture) override {
+    if (index == 4) geometry = texture;
+    return index == 4;
+  }
+  IVisTexturePtr geometry;
+};
+
+class QORKdopImpostorRepManagerTest : public RenderTest {
+ protected:
+  VisPrimitiveGroupRep& Group() const { return *static_cast<VisPrimitiveGroupRep*>(manager.GetRep()); }
+  uint32_t GetInstanceCount() const {
+    uint32_t count = 99;
+    Group().GetPrimitiveAttribute(nullptr, VisAttributeID_InstanceCount, VisDataType_UInt32, &count);
+    return count;
+  }
+  std::vector<uint32_t> GetBits() const {
+    VisRawBuffer* buffer = nullptr;
+    Group().GetPrimitiveAttribute(nullptr, VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer);
+    std::vector<uint32_t> bits(buffer->GetSizeInBytes() / 4);
+    QORHeld<VisRawBuffer>(buffer)->GetData(bits.data(), buffer->GetSizeInBytes(), 0);
+    return bits;
+  }
+
+  QORKdopImpostorRepManager manager;
+};
+
+}  // namespace
+
+TEST_F(QORKdopImpostorRepManagerTest, BoxesBecomeTexelsBitsAndInstances) {
+  EXPECT_EQ(manager.UpdateGeometry(0, nullptr, nullptr), E_INVALIDARG);
+  ASSERT_EQ(manager.CreateRep(0, 0, 1, 0.5f), S_OK);
+  Effect* const effect = new Effect;
+  Group().GetGraphicMaterial()->SetShaderTex(effect);
+  const struct {
+    unsigned count, width, height, words;
+  } cases[] = {{1, 2, 1, 4}, {129, 258, 1, 8}, {8192, 16384, 1, 256}, {8193, 16384, 2, 260}};
+  for (const auto& c : cases) {
+    std::vector<float> boxes(6 * c.count);
+    boxes.back() = 7;
+    const std::vector<uint32_t> some(c.words, 0x55), others(c.words, 0xF0);
+    ASSERT_EQ(manager.UpdateGeometry(c.count, boxes.data(), some.data()), S_OK);
+    unsigned size[3];
+    effect->geometry->GetSize(size);
+    EXPECT_EQ(std::pair(size[0], size[1]), std::pair(c.width, c.height));
+    EXPECT_EQ(static_cast<const float*>(effect->geometry->GetData(0))[boxes.size() - 1], 7);
+    EXPECT_EQ(GetInstanceCount(), c.count);
+    EXPECT_EQ(GetBits(), some);
+    EXPECT_EQ(manager.UpdateVisibilityOnly(others.data()), S_OK);
+    EXPECT_EQ(GetBits(), others);
+    EXPECT_EQ(manager.UpdateVisibilityOnly(nullptr), S_OK);
+    EXPECT_EQ(GetBits(), std::vector<uint32_t>(c.words));
+    EXPECT_EQ(manager.UpdateGeometry(uint64_t{1} << 32, boxes.data(), some.data()), E_INVALIDARG);
+  }
+  EXPECT_EQ(manager.UpdateGeometry(0, nullptr, nullptr), S_OK);
+  EXPECT_FALSE(effect->geometry);
+  EXPECT_EQ(GetInstanceCount(), 0u);
+  EXPECT_EQ(GetBits(), std::vector<uint32_t>(4));
+}
+
+TEST_F(QORKdopImpostorRepManagerTest, TheHostDrawsTheBagAndMayDestroyIt) {
+  struct Probe : QORRepRender {
+    using QORRepRender::QORRepRender;
+    void DrawVisPrimitive(VisPrimitive&) override { ++count; }
+    int count = 0;
+  } render(support);
+  ASSERT_EQ(manager.CreateRep(0, 0, 1, 1), S_OK);
+  ASSERT_EQ(manager.CreateRep(1, 0, 0, 1), S_OK);
+  Shapes::Owned<QOR3DBagRep> scene(QOR3DBagRep::CreateRep());
+  scene->AddChild(manager.GetBag());
+  render.SetViewMode(1, 1);
+  render.BeginDraw(viewpoint);
+  scene->Draw(render, 0);
+  render.EndDraw(viewpoint);
+  EXPECT_EQ(render.count, 1);
+
+  scene = nullptr;
+  EXPECT_EQ(manager.GetRep(), nullptr);
+  EXPECT_EQ(manager.UpdateVisibilityOnly(nullptr), E_INVALIDARG);
+}
+
+TEST_F(QORKdopImpostorRepManagerTest, ACuboidLooksOutwards) {
+  QORRep* made = nullptr;
+  ASSERT_EQ(QORKdopImpostorRepManager::CreateCuboid({-1, -2, -2}, {1, 2, 2}, 1.2f, -0.3f, 0.5f, 0.5f, made),
+            S_OK);
+  const Shapes::Owned<QORSurfacicRep> cuboid(static_cast<QORSurfacicRep*>(made));
+  EXPECT_FLOAT_EQ(cuboid->GetBoundingElement().GetRadius(), 3);
+  ASSERT_EQ(cuboid->GeomNumberOfFaces(), 6);
+  for (int i = 0; i < 6; ++i) {
+    QORGraphicAttributeSet attributes;
+    EXPECT_EQ(cuboid->GetGeomFaceAttribut(i, attributes), S_OK);
+    EXPECT_EQ(attributes.GetSecondWord(), 0xFF007F7F);
+    EXPECT_TRUE(attributes.GetTransparentMode());
+    int owned = 0;
+    const float* const normal =
+        static_cast<QORViz3DFace*>(cuboid->GeomFace(i)->GetVizPrimitive(owned))->GetNormalReadOnly();
+    const float* const center = cuboid->GeomFace(i)->GetBoxCenter();
+    EXPECT_GE(normal[0] * center[0] + normal[1] * center[1] + normal[2] * center[2], 1);
+  }
+}
+
+TEST_F(QORKdopImpostorRepManagerTest, ADriverWithoutEffectsShowsOnlyCuboids) {
+  Stage stage;
+  QORRep* cuboid = nullptr;
+  ASSERT_EQ(QORKdopImpostorRepManager::CreateCuboid({1, -1, -1}, {1.5f, 1, 0}, 1, 0, 0, 1, cuboid), S_OK);
+  stage.Add(static_cast<QOR3DRep*>(cuboid));
+  ASSERT_EQ(manager.CreateRep(0, 0, 1, 1), S_OK);
+  const float box[6] = {0, 0, 0, 1, 1, 1};
+  const uint32_t bits[4] = {1};
+  ASSERT_EQ(manager.UpdateGeometry(1, box, bits), S_OK);
+  stage.Add(static_cast<QOR3DRep*>(manager.GetBag()));
+  stage.Draw();
+  EXPECT_GT(stage.At(160, 75), 0x80000000);
+  EXPECT_EQ(stage.At(100, 75), stage.At(0, 0));
+}
