@@ -1,6 +1,8 @@
-// One pick among leaves that are each moved by a matrix of their own, and what it costs just to test the
-// bounding spheres of all groups, which a pick can't do without.
+// One pick among leaves that are each moved by a matrix of their own, beside what no pick can do without: the
+// walk over the bounding spheres that its ray meets and over their children. Times are those of the
+// processor.
 #include <benchmark/benchmark.h>
+#include <ctime>
 
 #include "LeafScene.h"
 #include "System/list.h"
@@ -13,7 +15,7 @@
 
 namespace {
 
-constexpr float Pixels = 1000;
+constexpr float Pixels = 1000, HalfWindow = 0.5f;
 
 struct View {
   explicit View(int leaves) : scene(leaves), support(new QORSupport(Pixels, Pixels, nullptr)) {
@@ -34,36 +36,65 @@ struct View {
   list<QORViewpoint> viewpoints;
 };
 
-void Pick(benchmark::State& state) {
-  View view(static_cast<int>(state.range(0)));
-  int found = 0;
-  float x = Pixels / 4, y = x;  // all over the middle of the picture
-  for (auto _ : state) {
-    QORPickPathList hits;
-    QORPickingRender pick(*view.support, x, y, 0.5f, 0.5f, hits);
-    pick.Draw(view.viewpoints, 0, 0);
-    found += hits.GetPathCount() != 0;
-    x = x < 3 * Pixels / 4 ? x + 7.7f : Pixels / 4;
-    y = y < 3 * Pixels / 4 ? y + 3.1f : Pixels / 4;
-  }
-  state.counters["found"] = benchmark::Counter(found, benchmark::Counter::kAvgIterations);
-  // The process ends here: taking the scene apart would take longer than the measurement.
+int Pick(View& view, float x, float y) {
+  QORPickPathList hits;
+  QORPickingRender pick(*view.support, x, y, HalfWindow, HalfWindow, hits);
+  pick.Draw(view.viewpoints, 0, 0);
+  return hits.GetPathCount() != 0;
 }
-BENCHMARK(Pick)->RangeMultiplier(10)->Range(1000, 1000000)->Unit(benchmark::kMicrosecond);
 
-void TestGroups(benchmark::State& state) {
-  View view(static_cast<int>(state.range(0)));
-  view.viewpoint->CreateViewportFrom(Pixels / 2, Pixels / 2, 0.5f, 0.5f, Pixels, Pixels,
-                                     view.support->GetMMInSupportUnit(), 1);
-  const QOR3DViewport& window = static_cast<QOR3DViewport&>(*view.viewpoint->GetViewport());
-  for (auto _ : state) {
-    int inWindow = 0;
-    for (QORRep* group : *view.scene.root->GetChildren())
-      inWindow += !window.IsOutside(static_cast<QOR3DRep*>(group)->GetBoundingElement(), 1);
-    benchmark::DoNotOptimize(inWindow);
+// Answers how many spheres it has tested.
+int WalkChildren(QOR3DBagRep& bag, QOR3DViewport window) {
+  if (const QOR4x4Matrix* const matrix = bag.GetMatrix()) window.MoveInto(*matrix);
+  int tested = bag.GetChildren()->Size();
+  for (QORRep* child : *bag.GetChildren()) {
+    if (!window.IsOutside(static_cast<QOR3DRep*>(child)->GetBoundingElement(), 1) && child->GetChildren())
+      tested += WalkChildren(*static_cast<QOR3DBagRep*>(child), window);
   }
+  return tested;
 }
-BENCHMARK(TestGroups)->Arg(1000000)->Unit(benchmark::kMicrosecond);
+
+int Walk(View& view, float x, float y) {
+  view.viewpoint->CreateViewportFrom(x, y, HalfWindow, HalfWindow, Pixels, Pixels,
+                                     view.support->GetMMInSupportUnit(), 1);
+  return WalkChildren(*view.scene.root, static_cast<QOR3DViewport&>(*view.viewpoint->GetViewport()));
+}
+
+// Over a grid of pixels in the middle of the picture.
+struct Sweep {
+  static constexpr int Side = 8;
+  double microseconds = 0, answers = 0;
+
+  void Run(View& view, int (*at)(View&, float, float)) {
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < Side * Side; ++i) {
+      const auto place = [](int step) { return Pixels / 4 + 61.3f * static_cast<float>(step); };
+      answers += at(view, place(i % Side), place(i / Side)) / double{Side * Side};
+    }
+    microseconds += 1e6 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / (Side * Side);
+  }
+};
+
+void PickAndWalk(benchmark::State& state) {
+  View view(static_cast<int>(state.range(0)));
+  Sweep picks, walks;
+  for (auto _ : state) {
+    picks.Run(view, Pick);
+    walks.Run(view, Walk);
+  }
+  const auto average = [](double sum) { return benchmark::Counter(sum, benchmark::Counter::kAvgIterations); };
+  state.counters = {{"pick_us", average(picks.microseconds)},
+                    {"walk_us", average(walks.microseconds)},
+                    {"pick/walk", picks.microseconds / walks.microseconds},
+                    {"spheres", average(walks.answers)},
+                    {"found", average(picks.answers)}};
+  // The scene stays until the process ends: taking it apart would take longer than the measurement.
+}
+BENCHMARK(PickAndWalk)
+    ->RangeMultiplier(10)
+    ->Range(1000, 1000000)
+    ->Iterations(50)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -85,6 +85,8 @@ constexpr Text Texts[] = {{"Latin: Größe, façade", 0},
                           {"Русский", 0},
                           {"日本語 中文 한국어", 0},
                           {"Հայերեն  ქართული", 0},
+                          {"שלום, עולם", 0},
+                          {"مرحبا بالعالم", 0},
                           {"∑ √ ≤ ∞ ⌀ ±", 0}};
 
 // In space.
@@ -92,7 +94,7 @@ constexpr Text Texts[] = {{"Latin: Größe, façade", 0},
 class Room {
  public:
   Room() : _rep(QOR3DCustomRep::CreateRep()) {
-    _rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0), 9, 0));
+    _rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0), 12, 0));
   }
 
   void Add(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) { _rep->AddGP(gp, look); }
@@ -109,29 +111,31 @@ class Room {
 };
 
 void AddLines(Room& room) {
-  room.Write(-7.6f, 5.7f, "Lines: types 1 to 7, thickness 1 to 7", BASELEFT, 2);
+  room.Write(-7.6f, 5.7f, "Lines: type, and thickness", BASELEFT, 2);
   for (int i = 0; i < 7; ++i) {
     const float y = 5.2f - 0.45f * static_cast<float>(i);
-    const float points[] = {-7.5f, y, 0, -3.5f, y, 0}, wide[] = {-3, y, 0, -0.8f, y, 0};
+    const float points[] = {-7.2f, y, 0, -3.5f, y, 0}, wide[] = {-3, y, 0, -0.8f, y, 0};
     const unsigned number = static_cast<unsigned>(i + 1);
+    room.Write(-7.5f, y - 0.07f, std::to_string(number).c_str());
     room.Add(new QOR3DLineGP(points, 2, 1, 1), Look(Blue, 1, 2, number));
     room.Add(new QOR3DLineGP(wide, 2, 1, 1), Look(Blue, 1, number, SolidLine));
   }
 }
 
 void AddMarkers(Room& room) {
-  room.Write(0, 5.7f, "Markers 1 to 29", BASELEFT, 2);
+  room.Write(0, 5.7f, "Markers", BASELEFT, 2);
   for (int i = 0; i < 29; ++i) {
     const float point[] = {0.3f + 0.75f * static_cast<float>(i % 10),
                            5.1f - 1.05f * static_cast<float>(i / 10), 0};
     room.Add(new QOR3DMarkerGP(point, 1, static_cast<unsigned short>(i + 1), 1), Look(Red));
-    room.Write(point[0], point[1] - 0.55f, std::to_string(i + 1).c_str(), BASECENTER);
+    room.Write(point[0], point[1] - 0.4f, std::to_string(i + 1).c_str(), BASECENTER);
   }
 }
 
 void AddTexts(Room& room) {
-  room.Write(-7.6f, 1.2f, "Texts", BASELEFT, 2);
-  float y = 0.7f;
+  room.Write(-7.6f, 1.6f, "Texts", BASELEFT, 2);
+  room.Write(-3.4f, 1.6f, "Their anchors", BASELEFT, 2);
+  float y = 1.1f;
   for (const Text& text : Texts) {
     room.Write(-7.5f, y, text.text, BASELEFT, text.font);
     y -= 0.45f;
@@ -139,7 +143,7 @@ void AddTexts(Room& room) {
   const char* const anchors[] = {"bottom left", "bottom",   "bottom right", "base left", "base",
                                  "base right",  "top left", "top",          "top right"};
   for (int i = 0; i < 9; ++i) {
-    const QORMathPointf at(-2.2f, 0.7f - 0.5f * static_cast<float>(i), 0);
+    const QORMathPointf at(-2.2f, 1.1f - 0.5f * static_cast<float>(i), 0);
     room.Add(new QOR3DMarkerGP(&at.x, 1, PLUS, 1), Look(Orange));
     room.Add(
         new QOR3DAnnotationTextGP(at, QORUnicodeString(anchors[i]), static_cast<QORAnchorPoint>(i), 0, 0, 0),
@@ -148,29 +152,31 @@ void AddTexts(Room& room) {
 }
 
 void AddSymbols(Room& room) {
-  room.Write(0, 1.2f, "Arrows and planes of constant size", BASELEFT, 2);
-  const QORMathPointf origin(1.2f, -0.6f, 0);
-  const QORMathDirectionf axes[] = {{1, 0, 0}, {0, 1, 0}, {0.3f, 0.3f, 1}};
+  room.Write(0, 1.6f, "Arrows and planes", BASELEFT, 2);
+  const QORMathPointf origin(0.8f, 0, 0);
+  const QORMathDirectionf axes[] = {{1, 0, 0}, {0, 1, 0}, {-0.5f, -0.5f, 1}};
   const char* const names[] = {"x", "y", "z"};
   const uint32_t colors[] = {Red, Green, Blue};
   for (int i = 0; i < 3; ++i) {
-    QOR3DFixedArrowGP* const arrow = new QOR3DFixedArrowGP(origin, axes[i], 14, 4, 0);
+    QOR3DFixedArrowGP* const arrow = new QOR3DFixedArrowGP(origin, axes[i], 22, 7, 0);
     arrow->AssociateText(names[i]);
-    room.Add(arrow, Look(colors[i], 0, 2));
+    room.Add(arrow, Look(colors[i]));
   }
-  room.Add(new QOR3DFixedPlanGP(QORMathPointf(4, -0.2f, 0), axes[0], axes[1], 18), Look(Green));
-  QOR3DFixedPlanGP* const corner = new QOR3DFixedPlanGP(QORMathPointf(5.6f, -0.2f, 0), axes[0], axes[1], 18);
+  room.Add(new QOR3DFixedPlanGP(QORMathPointf(3.2f, 0.3f, 0), axes[0], axes[1], 22), Look(Green));
+  QOR3DFixedPlanGP* const corner = new QOR3DFixedPlanGP(QORMathPointf(4, -0.4f, 0), axes[0], axes[1], 22);
   corner->SetVisuMode(1);
   room.Add(corner, Look(Green));
-  QOR3DArrowGP* const arrow =
-      new QOR3DArrowGP(QORMathPointf(6.2f, -0.6f, 0), QORMathDirectionf(1, 1, 0), 2, 1, 0);
-  arrow->AssociateText("model");
-  room.Add(arrow, Look(Orange, 0, 2));
+  room.Add(new QOR3DArrowGP(QORMathPointf(5.9f, -0.4f, 0), QORMathDirectionf(1, 1, 0), 2, 1, 0),
+           Look(Orange));
+  room.Write(1, -1, "of constant size", BASECENTER);
+  room.Write(3.2f, -1, "plane", BASECENTER);
+  room.Write(4.6f, -1, "its corner", BASECENTER);
+  room.Write(6.6f, -1, "in model units", BASECENTER);
 
-  room.Write(0, -2, "Pictures", BASELEFT, 2);
+  room.Write(0, -1.9f, "Pictures, with offsets", BASELEFT, 2);
   QORPixelImage* const picture = MakePicture();
   for (int i = 0; i < 3; ++i)
-    room.Add(new QOR3DImagePixelGP(QORMathPointf(0.6f + 1.2f * static_cast<float>(i), -2.8f, 0), picture, 0,
+    room.Add(new QOR3DImagePixelGP(QORMathPointf(0.6f + 1.2f * static_cast<float>(i), -2.7f, 0), picture, 0,
                                    4 * i),
              Look(Ink));
   picture->Release();
@@ -178,7 +184,7 @@ void AddSymbols(Room& room) {
 
 // A flat drawing that stands in the room.
 void AddSheet(Room& room, QOR3DViewpoint& viewpoint) {
-  room.Write(-7.6f, -3, "A sheet in space", BASELEFT, 2);
+  room.Write(-7.6f, -4, "A sheet in space", BASELEFT, 2);
   QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep();
   drawing->AddGP(new QOR2DRectangleGP(1, 0, 0, 3.4f, 0.9f), Look(0xFFFFFFFF));
   drawing->AddGP(new QOR2DRectangleGP(0, 0.05f, 0.05f, 3.35f, 0.85f), Look(Ink));
@@ -190,45 +196,67 @@ void AddSheet(Room& room, QOR3DViewpoint& viewpoint) {
   drawing->SetBoundingElement(QOR2DBoundingBox(0, 3.4f, 0, 0.9f));
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
   bag->AddChild(*drawing);
-  viewpoint.AddRep(QOR2DTo3DRep::CreateRep(bag, QORMathPointf(-7.4f, -4.2f, 0),
+  viewpoint.AddRep(QOR2DTo3DRep::CreateRep(bag, QORMathPointf(-7.4f, -6, 0),
                                            QORMathDirectionf(1, 0.05f, -0.6f), QORMathDirectionf(0.1f, 1, 0),
                                            0));
 }
 
-// A ball in front of texts: one sees the depth, one does not.
+QOR3DBagRep* Place(QOR3DRep* rep, const QOR4x4Matrix& placement) {
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->SetMatrix(placement);
+  bag->AddChild(*rep);
+  return bag;
+}
+
+// Edges show on their own faces, and hide behind others.
+void AddEdges(Room& room, QOR3DViewpoint& viewpoint) {
+  room.Write(-2.8f, -4, "Edges on their faces", BASELEFT, 2);
+  Solid box, bush;
+  box.AddBox(1.3f, 1, 1.2f);
+  bush.AddRevolved({{{0.4f, -0.5f}, {0.8f, -0.5f}},
+                    {{0.8f, -0.5f}, {0.8f, 0.5f}},
+                    {{0.8f, 0.5f}, {0.4f, 0.5f}},
+                    {{0.4f, 0.5f}, {0.4f, -0.5f}}});
+  const auto at = [](float x) {
+    return QOR4x4Matrix(QORMathVectorf(x, -5.5f, 0), QORMathVectorf(-0.9f, 0.4f, 0.3f), QORMathPointf());
+  };
+  viewpoint.AddRep(Place(box.CreateRep(0xE0B070FF), at(-1.8f)));
+  viewpoint.AddRep(Place(bush.CreateRep(0x90C8A0FF), at(0.6f)));
+}
+
+// A ball in front of texts, lines and markers: some see the depth, the others don't.
 void AddDepth(Room& room, QOR3DViewpoint& viewpoint) {
-  room.Write(4.6f, -2, "With and without depth", BASELEFT, 2);
-  for (const int depth : {0, 1}) {
-    const float y = -2.7f - 0.5f * static_cast<float>(depth);
-    room.Add(
-        new QOR3DAnnotationTextGP(QORMathPointf(4.7f, y, 0),
-                                  QORUnicodeString(depth ? "is hidden by the ball" : "lies over the ball"),
-                                  BASELEFT, 0, 0, static_cast<unsigned char>(depth)),
-        Look(Ink));
+  room.Write(2.8f, -4, "Without and with depth", BASELEFT, 2);
+  for (const unsigned char depth : {0, 1}) {
+    const float y = -5 - 0.9f * depth, line[] = {2.9f, y - 0.2f, 0, 7.4f, y - 0.2f, 0};
+    const float marks[] = {5.7f, y + 0.1f, 0, 6.2f, y + 0.1f, 0, 7.2f, y + 0.1f, 0};
+    const char* const text = depth ? "is hidden behind the blue ball" : "lies over the ball before it";
+    room.Add(new QOR3DAnnotationTextGP(QORMathPointf(2.9f, y, 0), text, BASELEFT, 0, 0, depth),
+             Look(Ink, depth));
+    room.Add(new QOR3DLineGP(line, 2, 1, 1), Look(Red, depth, 2));
+    room.Add(new QOR3DMarkerGP(marks, 3, FULLCIRCLE, 1), Look(Red, depth));
   }
   Solid ball;
   Solid::Curve arc;
   for (int i = 0; i <= 24; ++i) {
     const float angle = static_cast<float>(M_PI * i / 24 - M_PI / 2);
-    arc.push_back({std::max(0.7f * std::cos(angle), 0.0f), 0.7f * std::sin(angle)});
+    arc.push_back({std::max(std::cos(angle), 0.0f), std::sin(angle)});
   }
   ball.AddRevolved({arc});
-  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
-  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(5.9f, -2.9f, 1)));
-  bag->AddChild(*ball.CreateRep(0x90B8E0FF));
-  viewpoint.AddRep(bag);
+  viewpoint.AddRep(Place(ball.CreateRep(0x90B8E0FF), QOR4x4Matrix(QORMathVectorf(5.4f, -5.3f, 1.2f))));
 }
 
 QOR3DViewpoint* MakeRoom() {
   constexpr float Distance = 30;
   QOR3DViewpoint* const viewpoint =
-      new QOR3DViewpoint(QORMathPointf(0, 1, Distance), QORMathDirectionf(0, 0, -1),
+      new QOR3DViewpoint(QORMathPointf(0, -0.35f, Distance), QORMathDirectionf(0, 0, -1),
                          QORMathDirectionf(0, 1, 0), 0.1f, 100, QORProjectionPerspective, Distance);
   Room room;
   AddLines(room);
   AddMarkers(room);
   AddTexts(room);
   AddSymbols(room);
+  AddEdges(room, *viewpoint);
   AddDepth(room, *viewpoint);
   AddSheet(room, *viewpoint);
   viewpoint->AddRep(room.GetRep());
@@ -257,18 +285,26 @@ class Sheet {
 };
 
 void AddLines(Sheet& sheet) {
-  sheet.Write(10, 188, "Lines and markers");
+  sheet.Write(10, 188, "Lines: type and thickness 1 to 7");
   for (int i = 0; i < 7; ++i) {
     const float y = 182 - 5 * static_cast<float>(i);
-    const float points[] = {10, y, 50, y, 55, y + 3, 60, y}, marks[] = {70, y, 78, y, 86, y};
+    const float points[] = {10, y, 70, y, 80, y + 3, 90, y};
     const unsigned number = static_cast<unsigned>(i + 1);
     sheet.Add(new QOR2DLineGP(points, 4, 1, 1), Blue, number, number);
-    sheet.Add(new QOR2DMarkerGP(marks, 3, static_cast<QORSymbolType>(18 + i), 1), Red);
+  }
+}
+
+void AddMarkers(Sheet& sheet) {
+  sheet.Write(160, 50, "Markers");
+  for (int i = 0; i < 29; ++i) {
+    const float point[] = {166 + 13 * static_cast<float>(i % 10), 41 - 13 * static_cast<float>(i / 10)};
+    sheet.Add(new QOR2DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), 1), Red);
+    sheet.Write(point[0] - 6.5f, point[1] - 1, std::to_string(i + 1).c_str(), 0);
   }
 }
 
 void AddAreas(Sheet& sheet) {
-  sheet.Write(110, 188, "Areas");
+  sheet.Write(110, 188, "Areas: filled, outlined, crossing, with a hole, shaded");
   sheet.Add(new QOR2DRectangleGP(1, 110, 165, 130, 182), Orange);
   sheet.Add(new QOR2DRectangleGP(0, 135, 165, 155, 182), Ink, 2);
   const float star[] = {170, 183, 176, 164, 160, 176, 180, 176, 164, 164};
@@ -283,7 +319,7 @@ void AddAreas(Sheet& sheet) {
 }
 
 void AddCurves(Sheet& sheet) {
-  sheet.Write(220, 188, "Curves");
+  sheet.Write(222, 188, "Arcs, Bézier and NURBS curves");
   sheet.Add(new QOR2DArcCircleGP(232, 172, 10, 0, 2 * M_PI, 0), Blue, 2);
   sheet.Add(new QOR2DArcCircleGP(232, 172, 7, 0, M_PI / 2, 1), Orange);
   sheet.Add(new QOR2DArcEllipseGP(262, 172, 14, 7, 0, 1.5 * M_PI, 0.4, 0), Red, 2);
@@ -300,9 +336,9 @@ void AddTexts(Sheet& sheet) {
     sheet.Write(10, y, text.text, text.font);
     y -= 6;
   }
-  const float at[] = {10, 66}, turned[] = {118, 84};
+  const float at[] = {55, 118}, turned[] = {70, 80};
   sheet.Add(
-      new QOR2DGeometricTextGP(at, "Geometric text", 12, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
+      new QOR2DGeometricTextGP(at, "Geometric text", 9, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
       Ink);
   const QORFont* const filled = VisFontServices::GetVisFontServices()->GetFont(
       "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF);
@@ -311,20 +347,21 @@ void AddTexts(Sheet& sheet) {
 }
 
 void AddSymbols(Sheet& sheet) {
-  sheet.Write(160, 135, "Arrows and pictures");
+  sheet.Write(160, 135, "Arrows and pictures of constant size");
   for (int i = 0; i < 8; ++i) {
     const float angle = static_cast<float>(M_PI / 4 * i);
     QOR2DFixedArrowGP* const arrow = new QOR2DFixedArrowGP(
-        QORMathPoint2Df(185, 108), QORMathDirection2Df(std::cos(angle), std::sin(angle)), 14, 4, 3);
-    if (i % 2 == 0) arrow->AssociateUCText(std::to_string(45 * i).c_str());
+        QORMathPoint2Df(190, 100), QORMathDirection2Df(std::cos(angle), std::sin(angle)), 22, 7, 3);
+    const char* const names[] = {"E", "N", "W", "S"};
+    if (i % 2 == 0) arrow->AssociateUCText(names[i / 2]);
     sheet.Add(arrow, Red);
   }
   QORPixelImage* const picture = MakePicture();
-  sheet.Add(new QOR2DImagePixelGP(QORMathPoint2Df(215, 100), picture, 0, 0, 0), Ink);
+  sheet.Add(new QOR2DImagePixelGP(QORMathPoint2Df(235, 94), picture, 0, 0, 0), Ink);
   picture->Release();
 }
 
-// A pattern that shows only within two polygons, and the same turned and smaller.
+// A pattern that shows only within two polygons.
 QOR2DBagRep* MakeScissors() {
   QOR2DCustomRep* const pattern = QOR2DCustomRep::CreateRep();
   for (int i = -10; i < 30; ++i) {
@@ -346,6 +383,7 @@ QOR2DViewpoint* MakeSheet() {
   QOR2DViewpoint* const viewpoint = new QOR2DViewpoint;
   Sheet sheet;
   AddLines(sheet);
+  AddMarkers(sheet);
   AddAreas(sheet);
   AddCurves(sheet);
   AddTexts(sheet);
@@ -359,11 +397,11 @@ QOR2DViewpoint* MakeSheet() {
 }  // namespace
 
 bool DrawGallery(const std::string& folder) {
-  constexpr int Width = 1200, Height = 800;
-  Canvas space(Width, Height);
+  constexpr int Width = 1200, RoomHeight = 1000, Height = 800;
+  Canvas space(Width, RoomHeight);
   QOR3DViewpoint* const room = MakeRoom();
-  room->SetAngle(static_cast<float>(std::atan(5.4 / 30) * 180 / M_PI));
-  space.Add(room, 0, 0, Width, Height);
+  room->SetAngle(static_cast<float>(std::atan(6.75 / 30) * 180 / M_PI));
+  space.Add(room, 0, 0, Width, RoomHeight);
 
   Canvas paper(Width, Height);
   QOR2DViewpoint* const sheet = MakeSheet();
