@@ -858,16 +858,25 @@ bool SoftDrawRender::MoveView() {
   return true;
 }
 
+// Sizes on the screen are measured by the part of the picture that the viewpoint fills.
+void SoftDrawRender::InMovedView(auto&& draw) {
+  const float width = _width, height = _height;
+  int x, y, viewWidth, viewHeight;
+  _frameViewpoint->GetGLViewport(x, y, viewWidth, viewHeight);
+  if (viewWidth >= 1 && viewHeight >= 1)
+    SetWidthAndHeight(static_cast<float>(viewWidth), static_cast<float>(viewHeight));
+  _isViewMoved = true;
+  draw();
+  _isViewMoved = false;
+  SetWidthAndHeight(width, height);
+}
+
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
   if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
-  _isViewMoved = true;
-  DrawDynamicGP(gp, _movedViewpoint, _movedViewport);
-  _isViewMoved = false;
+  InMovedView([&] { DrawDynamicGP(gp, _movedViewpoint, _movedViewport); });
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
   if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
-  _isViewMoved = true;
-  DrawQORVizDynamicPrimitive(primitive, _movedViewpoint, _movedViewport);
-  _isViewMoved = false;
+  InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedViewpoint, _movedViewport); });
 }

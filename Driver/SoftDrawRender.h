@@ -111,6 +111,7 @@ class SoftDrawRender : public QORDrawRender {
 
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
+  void InMovedView(auto&& draw);
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void DrawLetters(const QORFreeTypeTextureFont& font, const float* origin, const float* color,

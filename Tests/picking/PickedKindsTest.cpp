@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "Image/QORPixelImage.h"
+#include "filters/QORVisClippingFilter.h"
 #include "fonts/VisFontServices.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -217,11 +218,12 @@ QOR2DBagRep* MakeSheet(QORGraphicPrimitive* gp, float scale, QOR2DBagRep* bag = 
 }
 
 // A unit is a pixel.
-void AddSheet(Stage& stage, QOR2DRep* rep) {
+QOR2DViewpoint& AddSheet(Stage& stage, QOR2DRep* rep) {
   QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1);
   viewpoint->SetZoom(1 / stage.GetSupport().GetMMInSupportUnit());
   viewpoint->AddRep(rep);
   stage.GetSupport().AddViewpoint(viewpoint, 1);
+  return *viewpoint;
 }
 
 QOR4x4Matrix MakePlacement() {
@@ -244,6 +246,17 @@ TEST(PickedKinds, InSpace) {
     }
 }
 
+TEST(PickedKinds, InAPartOfThePicture) {
+  for (const Kind& kind : GetKindsInSpace()) {
+    SCOPED_TRACE(kind.name);
+    Stage stage(QORProjectionPerspective);
+    stage.GetSupport().DisableLighting(1);
+    stage.GetViewpoint().SetGLViewport(50, 10, 140, 110);
+    stage.Add(MakeRep(kind.make(), LineLook(White)));
+    ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
 TEST(PickedKinds, InAScaledWorld) {
   for (const Kind& kind : GetShapes()) {
     SCOPED_TRACE(kind.name);
@@ -256,12 +269,66 @@ TEST(PickedKinds, InAScaledWorld) {
   }
 }
 
+TEST(PickedKinds, ARepMayLeaveTheScaleOfTheWorld) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetViewpoint().SetWorldScale(QORMathVector(0.5, 1, 1));
+  QOR3DCustomRep* const square = MakeSquare(1, 0, 0, 0.2f, White);
+  square->SetWorldScalable(0);
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0.5f, 0)), square);
+  bag->AddChild(*MakeSquare(3, -1, 0, 0.2f, White));
+  stage.Add(bag);
+  ExpectPicksFollowPicture(stage, 2);
+}
+
+// Each plane is given below one more matrix.
+TEST(PickedKinds, BelowNestedClippingPlanes) {
+  class ClippingBag : public QOR3DBagRep {
+   public:
+    ClippingBag(QORMathVectorf normal, QOR3DRep* child)
+        : _filter(QORVisClippingFilter::Create(1, &Spot.x, &normal.x, nullptr, nullptr, 0)) {
+      AddChild(*MakeBag(MakePlacement(), child));
+    }
+    void DrawShading(QORRender& render, int inside) override {
+      render.PushFilter(_filter.get());
+      QOR3DBagRep::DrawShading(render, inside);
+      render.PopFilter(_filter.get());
+    }
+
+   private:
+    const Held<QORVisClippingFilter> _filter;
+  };
+  Stage stage;
+  stage.GetSupport().DisableLighting(1);
+  stage.Add(new ClippingBag({1, 1, 0}, new ClippingBag({-1, 0.5f, 0}, MakeSquare(0, 0, 0, 3, White))));
+  ExpectPicksFollowPicture(stage, 2);
+  EXPECT_GT(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height / 2);
+}
+
 TEST(PickedKinds, OnASheet) {
   for (const Kind& kind : GetKindsOnSheets()) {
     SCOPED_TRACE(kind.name);
     Stage stage;
     AddSheet(stage, MakeSheet(kind.make(), 1));
     ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
+TEST(PickedKinds, OnASheetInAPartOfThePicture) {
+  for (const Kind& kind : GetKindsOnSheets()) {
+    SCOPED_TRACE(kind.name);
+    Stage stage;
+    AddSheet(stage, MakeSheet(kind.make(), 1)).SetGLViewport(40, 10, 150, 120);
+    ExpectPicksFollowPicture(stage, kind.slack);
+  }
+}
+
+TEST(PickedKinds, OnAClippedSheet) {
+  for (const Kind& kind : GetKindsOnSheets()) {
+    SCOPED_TRACE(kind.name);
+    Stage stage;
+    AddSheet(stage, MakeSheet(kind.make(), 1)).CreateClippedViewport({-10, -50}, {70, 50}, 1);
+    ExpectPicksFollowPicture(stage, kind.slack + 1);
   }
 }
 

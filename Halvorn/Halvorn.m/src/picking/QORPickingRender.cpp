@@ -74,6 +74,8 @@ QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, 
   Disable(MainHighlight, true);
   SetApplyWorldScale(true);
   SetCloneViewpointAtBeginDraw(false);
+  static const bool mayWiden = QORGetEnv("EasySegmentManipulatorForAccuratePicking") != nullptr;
+  _widensForHandles = mayWiden && QORGetAccuratePickingMode();
   constexpr int ManyHits = 100000;
   if (!KeepsBestHits()) hits.SetMaxPickLimit(ManyHits);
 }
@@ -157,9 +159,14 @@ void QORPickingRender::SetFurtive(int furtive) {
 
 // Traversal.
 
+QORMathVector2Df QORPickingRender::GetPictureSize() const {
+  return _dynamicPrimitiveWindow.y > 0 ? _dynamicPrimitiveWindow : QORMathVector2Df(_width, _height);
+}
+
 QORPickingRender::Ray QORPickingRender::ComputeRay(QORViewpoint& viewpoint, float x, float y) const {
   Ray ray;
-  viewpoint.ComputeModelFromPixel(x, y, ray.begin, ray.end, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  const QORMathVector2Df size = GetPictureSize();
+  viewpoint.ComputeModelFromPixel(x, y, ray.begin, ray.end, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
   return ray;
 }
 
@@ -250,8 +257,7 @@ int QORPickingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
 
 // The handles of segments are thin.
 void QORPickingRender::WidenWindow(const QORRep& rep, float sign) {
-  static const bool widens = QORGetEnv("EasySegmentManipulatorForAccuratePicking") != nullptr;
-  if (!widens || !QORGetAccuratePickingMode() || !rep.IsAKindOf("PlkSegmentManipulatorRep")) return;
+  if (!_widensForHandles || !rep.IsAKindOf("PlkSegmentManipulatorRep")) return;
   const QOR3DViewpoint* const viewpoint = Get3DViewpoint();
   QOR3DViewport* const viewport = Get3DViewport();
   if (!viewpoint || !viewport) return;

@@ -38,6 +38,7 @@ struct QORPickingRenderState {
   int _topPriorityDepth = 0;
   // While a face compares its edges, a farther one may replace the hit on a nearer one.
   int _acceptFartherHitOfSameId = 0;
+  bool _widensForHandles = false;
   float _widening = 0;  // of the window, in model units
   // The index set under visit, among those of its kind, and the draw types of the kind.
   int _visPrimitiveItem = -1;
@@ -143,6 +144,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void InheritElementType(int type, int state) override;
 
   // Whether an element can be hit at all. An element that passes is put into the current path.
+  int IsDrawable(VisAttribute& attribute, int subElement) override;
   int IsDrawable(const list<int>& subElements) override;
   int IsDrawable(int subElement) override;
   int IsDrawable(const QORGraphicAttributeSet& attributes) override;
@@ -244,8 +246,13 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // line, 0 anything else.
   virtual void AddPickPath(int kind);
   virtual void AddPickPath();
+  // A rep with a picking algorithm of its own tells renders that judge reps as a whole whether it is
+  // selected.
+  virtual void SetRepAnswer(bool) {}
 
  protected:
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
+
   // The tests answer 1 for a hit, even when a nearer one is known. The dimension is that of the hit to store,
   // the id the number of the element within its primitive; normals and tangents may be null.
   virtual int PickPoint3D(const double* point, float dimension, const float* normal, int id);
@@ -311,6 +318,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   QORRender* PushFrame(Matrix& matrix);
   void PopFrame();
   bool IsEdgeOn(const QORMathVector& plane);
+  QORMathVector2Df GetPictureSize() const;
   Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
@@ -387,6 +395,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   QOR4x4Matrix _outerSheetMatrix;      // the same on a sheet
   std::vector<int> _multipliedDepths;  // of the matrices that came by operator*=
   bool _isPushing = false;
+  // The size of the whole picture, while the base holds that of a viewpoint's part of it; else 0.
+  QORMathVector2Df _dynamicPrimitiveWindow;
   mutable Trap _trap;
   mutable bool _trapIsHere = false;
 };

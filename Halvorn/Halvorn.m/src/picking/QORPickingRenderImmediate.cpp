@@ -61,10 +61,17 @@ constexpr float ImageDimension = 0.5f;  // on a sheet: after points, before line
 // One pixel to the right and one up at a point, whatever the frame and the scale of the world do to the axes.
 void QORPickingRender::GetPixelAxes(const QORMathPoint& position, QORMathVector& right,
                                     QORMathVector& up) const {
-  constexpr float Step = 256;  // pixels; many, for the sake of precision
+  // By the rays through three corners of the viewpoint's part of the picture.
   QORViewpoint& viewpoint = *GetOuterViewpoint();
-  const Ray rays[] = {ComputeRay(viewpoint, 0, Step), ComputeRay(viewpoint, Step, Step),
-                      ComputeRay(viewpoint, 0, 0)};
+  int x, y, width, height;
+  viewpoint.GetGLViewport(x, y, width, height);
+  const bool isPart = width >= 1 && height >= 1;
+  const QORMathVector2Df size =
+      isPart ? QORMathVector2Df(static_cast<float>(width), static_cast<float>(height)) : GetPictureSize();
+  const float left = isPart ? static_cast<float>(x) : 0,
+              bottom = GetPictureSize().y - (isPart ? static_cast<float>(y) : 0);
+  const Ray rays[] = {ComputeRay(viewpoint, left, bottom), ComputeRay(viewpoint, left + size.x, bottom),
+                      ComputeRay(viewpoint, left, bottom - size.y)};
   const QOR4x4Matrix toRoot = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
   const QORMathVector sight = (rays[1].begin - rays[0].begin) ^ (rays[2].begin - rays[0].begin);
   const double depth =
@@ -72,8 +79,8 @@ void QORPickingRender::GetPixelAxes(const QORMathPoint& position, QORMathVector&
   const auto atDepth = [&](int i) { return rays[i].begin + (rays[i].end - rays[i].begin) * depth; };
   QOR4x4Matrix toElement;
   toRoot.GetInvertedMatrix(toElement);
-  right = toElement * (atDepth(1) - atDepth(0)) / Step;
-  up = toElement * (atDepth(2) - atDepth(0)) / Step;
+  right = toElement * (atDepth(1) - atDepth(0)) / size.x;
+  up = toElement * (atDepth(2) - atDepth(0)) / size.y;
 }
 
 // A rectangle of the screen at the depth of a point: the offset of its lower left corner, and its size.
@@ -266,7 +273,7 @@ bool QORPickingRender::PickPrimitives(const float* points, int count, int primit
 }
 
 void QORPickingRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*) {
-  if (_skipDepth || !points) return;
+  if (_skipDepth || !points || IsCursorOutsideClipped2DViewport()) return;
   for (int i = 0; i + 2 < count; ++i) {
     const float* const corner = points + 2 * size_t(i);
     if (PickTriangle2D(corner, corner + 2, corner + 4, 1)) return AddPickPath();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "geometry/QOR4x4Matrix.h"
 #include "mesh/QORViz3DEdge.h"
@@ -258,6 +259,7 @@ void QORPickingRender::PickDynamic(Primitive& primitive) {
   QORViewpoint* const viewpoint = GetViewpoint();
   if (_skipDepth || !viewpoint) return;
   const float width = _width, height = _height, pixelSize = _pixelSize;
+  const QORMathVector2Df outer = std::exchange(_dynamicPrimitiveWindow, GetPictureSize());
   int x, y, ownWidth, ownHeight;
   viewpoint->GetGLViewport(x, y, ownWidth, ownHeight);
   if (ownWidth >= 1 && ownHeight >= 1) {
@@ -269,6 +271,7 @@ void QORPickingRender::PickDynamic(Primitive& primitive) {
   _width = width;
   _height = height;
   _pixelSize = pixelSize;
+  _dynamicPrimitiveWindow = outer;
 }
 
 void QORPickingRender::DrawDynamicGP(QORDynamicGP& gp) {

@@ -13,6 +13,7 @@
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DRep.h"
+#include "services/VisAttribute.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR2DViewport.h"
@@ -50,6 +51,12 @@ bool QORPickingRender::ApplyInMode(const QORGraphicAttributeSet& attributes, int
   if (!IsPickable(attributes)) return false;
   SetCurrentAttribute(attributes, mode == 1 && !ReplaysWithoutModes());
   return true;
+}
+
+int QORPickingRender::IsDrawable(VisAttribute& attribute, int subElement) {
+  const int drawable = IsDrawable(*attribute.GetGAS(), subElement);
+  SetCurrentVisAttribute(attribute);
+  return drawable;
 }
 
 int QORPickingRender::IsDrawable(const list<int>& subElements) {
@@ -121,9 +128,9 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
   return IsDrawable(attributes, subElement);
 }
 
-// Composites may draw something else instead.
+// Composites may draw something else instead, and a rep may leave the scale of the world or widen the window.
 bool QORPickingRender::IsPassedOver(QORRep& rep) {
-  return rep.IsA3DRep() && !rep.GetCompositeRing() &&
+  return !_worldScaled && !_widensForHandles && rep.IsA3DRep() && !rep.GetCompositeRing() &&
          IsSphereOutside(static_cast<QOR3DRep&>(rep).GetBoundingElement());
 }
 
@@ -214,7 +221,8 @@ int QORPickingRender::IsInside2DViewport(const QOR2DBoundingBox& box, float rati
 
 QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
   QORMathPoint2Df pixel;
-  GetViewpoint()->ComputePixelFromModel(point, pixel, _width, _height, _mmInSupportUnit, _pixelRatioWH);
+  const QORMathVector2Df size = GetPictureSize();
+  GetViewpoint()->ComputePixelFromModel(point, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
   return pixel;
 }
 

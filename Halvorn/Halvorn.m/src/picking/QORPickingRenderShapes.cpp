@@ -5,6 +5,7 @@
 
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DPointCloudRep.h"
+#include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 
@@ -81,6 +82,10 @@ void QORPickingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
   for (int i = 1; i < ringCount; ++i) hit |= PickBand(ring(i - 1), ring(i), count);
   hit |= PickCap(ring(ringCount - 1), count, endNormal);
   if (hit) AddPickPath();
+}
+
+void QORPickingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  if (IsPickable(rep.GetRepGAS())) QORRepRender::Draw3DCanonicalRep(rep);
 }
 
 void QORPickingRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud, const QORMathBox& box) {

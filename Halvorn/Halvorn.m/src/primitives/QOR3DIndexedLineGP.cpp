@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <limits>
 #include <vector>
 
 #include "drawing/VisSGAdapter.h"
@@ -103,8 +104,12 @@ void QOR3DIndexedLineGP::Stream(QORStreamer& streamer, int writeTag) {
   std::vector<float> points;
   points.reserve(3 * size_t{_indexCount});
   for (unsigned i = 0; i < _indexCount; ++i) {
-    const float* const p = _vertices + (_packed ? 3 * size_t{_indices[i]} : size_t{_indices[i]});
-    points.insert(points.end(), p, p + 3);
+    const size_t offset = _packed ? 3 * size_t{_indices[i]} : size_t{_indices[i]};
+    // A point that the line lacks stays one that nobody draws.
+    if (offset + 3 <= 3 * size_t{_vertexCount})
+      points.insert(points.end(), _vertices + offset, _vertices + offset + 3);
+    else
+      points.insert(points.end(), 3, std::numeric_limits<float>::quiet_NaN());
   }
   QOR3DLineGP* const line = new QOR3DLineGP(points.data(), static_cast<int>(_indexCount), 0, _lineType);
   line->Stream(streamer, writeTag);

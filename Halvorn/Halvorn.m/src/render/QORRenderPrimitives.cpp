@@ -4,6 +4,7 @@
 
 #include "mesh/QORVizPrimitive.h"
 #include "mesh/QORVizPrimitiveSet.h"
+#include "mesh/QORVizUV3DPrimitives.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -175,6 +176,25 @@ void QORRender::DrawVisPrimitive(VisPrimitive&) {}
 void QORRender::DrawVisGPGPUPrimitive(VisGPGPUPrimitive&) {}
 void QORRender::DrawQORVizVoxel(QORVizVoxelGP*) {}
 
+void QORRender::Draw3DBufferedUVFace(QORVizUV3DFace* face, int) {
+  DrawQORViz3DFace(face);
+}
+void QORRender::Draw3DBufferedUVFace1DTexture(QORVizUV3DFace* face, int) {
+  DrawQORViz3DFace(face);
+}
+void QORRender::Draw3DBufferedUVFace2DTexture(QORVizUV3DFace* face, int) {
+  DrawQORViz3DFace(face);
+}
+void QORRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  DrawQORViz3DFace(face);
+}
+void QORRender::DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) {
+  DrawQORViz3DEdge(edge);
+}
+void QORRender::DrawQORVizUV3DLine(QORVizUV3DLine* line) {
+  DrawQORViz3DLine(line);
+}
+
 void QORRender::DrawQORVizUV3DFace(QORVizUV3DFace* face, QOR3DViewpoint*, QOR3DViewport*) {
   DrawQORVizUV3DFace(face);
 }
@@ -247,12 +267,6 @@ void QORRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
 // Kinds that the library does not have yet: to be turned into simpler calls when they come.
 
 void QORRender::Draw3DMirror(QOR3DMirrorGP&) {}
-void QORRender::Draw3DBufferedUVFace(QORVizUV3DFace*, int) {}
-void QORRender::Draw3DBufferedUVFace1DTexture(QORVizUV3DFace*, int) {}
-void QORRender::Draw3DBufferedUVFace2DTexture(QORVizUV3DFace*, int) {}
-void QORRender::DrawQORVizUV3DFace(QORVizUV3DFace*) {}
-void QORRender::DrawQORVizUV3DEdge(QORVizUV3DEdge*) {}
-void QORRender::DrawQORVizUV3DLine(QORVizUV3DLine*) {}
 void QORRender::SetVertexAssembly(const vIVertexAssembly*) {}
 void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep&) {}
 void QORRender::Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep&) {}

@@ -91,7 +91,10 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
     // Picking looks for a few reps among millions and needs no more than the bounds of the others.
     const bool passesOver = target->IsAPickingRender() && !wholeInside;
     shuffle.Visit(_children.Size(), [&](int i) {
-      if (!passesOver) FetchAhead(_children, i);
+      if (passesOver)
+        Fetch(_children[i + 12]);
+      else
+        FetchAhead(_children, i);
       QORRep* const child = _children[i];
       if (child && !(passesOver && target->IsPassedOver(*child))) child->Draw(*target, wholeInside);
     });
