@@ -4,18 +4,24 @@
 #include <memory>
 
 #include "RenderFixture.h"
+#include "environment/QORVisPLMRenderingStyleManager.h"
+#include "filters/QORVisAnnotation.h"
 #include "filters/QORVisFilter.h"
 #include "filters/l_QORVisFilter.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
-#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
+#include "materials/QORMaterialIBLParameters.h"
 #include "materials/VisMaterialApplication.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
 #include "render/QORRepRender.h"
 #include "rep/QORRepPath.h"
 #include "services/VisSGObservableStatus.h"
+#include "support/Held.h"
 #include "textures/IVisTexturePtr.h"
+#include "textures/QORTexturePixelImage.h"
 
 namespace {
 
@@ -33,7 +39,14 @@ class TestRep : public QORRep {
   }
   void DrawPath(QORRender&, int, QORRepPath&) override { ++paths; }
   const list<QORMaterialApplication>& GetListOfMaterialApplication() const override { return applications; }
+  unsigned GetPLMRenderingStyle(unsigned) override { return style; }
+  void SetIsValidTC(int valid) override { validTC = valid; }
+  int GetIsValidTC() override { return validTC; }
+  void UpdateTextureCoordinates(QORMappingOperator* mapping) override { mappings.push_back(mapping); }
 
+  unsigned style = 0;
+  int validTC = 1;
+  std::vector<QORMappingOperator*> mappings;
   int drawn = 1;
   int layer = -1;
   int visits = 0;
@@ -55,6 +68,7 @@ class TestRender : public Recorder<QORRepRender> {
   void SetLightingProperties(const LightingProperties& p) override {
     inherited.Add("light", p.value, p.flags);
   }
+  int GetImposedThickness() const { return LineWidthInheritance() ? _inheritedThickness : 0; }
 
   Log inherited;
 };
@@ -249,6 +263,180 @@ TEST_F(RepRenderTest, MaterialsHoldForWhatIsBelow) {
   EXPECT_EQ((Words{"material 1", "scale 3", "material 3", "scale 1", "material 1", "scale 3", "material 0",
                    "scale 1"}),
             render.log.Take());
+}
+
+TEST_F(RepRenderTest, TexturesAreBoundAndReleasedAsMaterialsChange) {
+  class Textures : public QORRender {
+   public:
+    using QORRender::QORRender;
+    void SetTexture(int on, QORGraphicMaterial&) override { log.Add("texture", on); }
+    void UpdateTextureParameters(QORGraphicMaterial&) override { log.Add("parameters"); }
+    int DoMaterialTextureParametersEqual(QORGraphicMaterial&, QORGraphicMaterial&) override { return 0; }
+    Log log;
+  } render(support);
+  const Held<QORTexturePixelImage> wood(new QORTexturePixelImage(2, 2, RGB)),
+      steel(new QORTexturePixelImage(2, 2, RGB));
+  const std::pair<QORTexturePixelImage*, Words> steps[] = {{nullptr, {}},
+                                                           {wood.get(), {"texture 1"}},
+                                                           {wood.get(), {"parameters"}},
+                                                           {steel.get(), {"texture 0", "texture 1"}},
+                                                           {nullptr, {"texture 0"}}};
+  std::vector<Held<QORGraphicMaterial>> materials;
+  for (const auto& [image, expected] : steps) {
+    materials.emplace_back(new QORGraphicMaterial)->SetTextureImage(image);
+    render.SetCurrentMaterial(materials.back().get());
+    EXPECT_EQ(expected, render.log.Take());
+  }
+}
+
+TEST_F(RepRenderTest, NewTextureCoordinatesReachAllThatIsBelowOnce) {
+  const Held<QORMappingOperator> ofMaterial(new QORMappingOperator), ofApplication(new QORMappingOperator);
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetMappingOperator(ofMaterial.get());
+  QORMaterialApplication outer(material.get(), 1, 5), inner(material.get(), 1, 4);
+  inner.SetMappingOperator(ofApplication.get());
+  TestRep &bag = NewRep(), &seen = NewRep(), &own = NewRep(), &unseen = NewRep();
+  bag.applications.AppendItem(&outer);
+  own.applications.AppendItem(&inner);
+  bag.content = [&](QORRender& r) {
+    for (TestRep* rep : {&seen, &own, &unseen}) rep->Draw(r, 0);
+  };
+  render.SetViewMode(8, 1);
+  bag.validTC = unseen.drawn = 0;
+  Visit(bag);
+  EXPECT_TRUE(unseen.mappings.empty());
+  unseen.drawn = 1;
+  Visit(bag);
+  Visit(bag);
+  EXPECT_EQ(std::vector{ofMaterial.get()}, seen.mappings);
+  EXPECT_EQ(std::vector{ofApplication.get()}, own.mappings);
+  EXPECT_EQ(std::vector{ofMaterial.get()}, unseen.mappings);
+}
+
+TEST_F(RepRenderTest, LocalLightIsPushedOnlyWhereItDiffers) {
+  class Lights : public QORRepRender {
+   public:
+    using QORRepRender::QORRepRender;
+    void SetIBLParameters(QORMaterialIBLParameters* light) override {
+      log.Add("light", light ? int(light->GetLocalDiffuseFactor()) : 0);
+    }
+    Log log;
+  } render(support);
+  render.SetViewMode(8, 1);
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  std::vector<QORMaterialApplication> applications(3, {material.get(), 2, VisMaterialApplication::NoLayer});
+  TestRep* below = nullptr;
+  for (int i = 0; const float factor : {3, 2, 2}) {
+    const Held<QORMaterialIBLParameters> light(new QORMaterialIBLParameters);
+    light->SetLocalDiffuseFactor(factor);
+    QORMaterialApplicationOperations::AddIBLParameters(&applications[i], light.get(), nullptr);
+    TestRep& rep = NewRep();
+    rep.applications.AppendItem(&applications[i++]);
+    if (below) rep.content = [below](QORRender& r) { below->Draw(r, 0); };
+    below = &rep;
+  }
+  below->Draw(render, 0);
+  EXPECT_EQ((Words{"light 2", "light 3", "light 2", "light 0"}), render.log.Take());
+}
+
+TEST_F(RepRenderTest, AStyleOutweighsMaterialsAndImpositionsUntilItsRepEnds) {
+  const Held<QORGraphicMaterial> ghost(new QORGraphicMaterial), own(new QORGraphicMaterial);
+  QORGraphicAttributeSet edges;
+  edges.SetThickness(2);
+  QORVisPLMRenderingStyleManager::GetManager()->SetRenderingStyles(
+      1, new QORVisPLMRenderingStyleData[3]{{}, {ghost.get(), edges, 1, 0}, {}}, 3);
+  viewpoint.SetPLMViewMode(1);
+
+  QORMaterialApplication application(own.get(), 2, VisMaterialApplication::NoLayer);
+  TestRep &top = NewRep(), &styled = NewRep(), &part = NewRep();
+  top.SetThickness(5);
+  top.SetInheritanceMode(0x10);
+  styled.style = 1;
+  part.applications.AppendItem(&application);
+  using Look = std::tuple<QORGraphicMaterial*, bool, int>;
+  std::vector<Look> looks;
+  part.content = [&](QORRender& r) {
+    looks.emplace_back(r.GetCurrentMaterial(), r.ViewMode(2), render.GetImposedThickness());
+  };
+  styled.content = [&](QORRender& r) { part.Draw(r, 0); };
+  top.content = [&](QORRender& r) {
+    styled.Draw(r, 0);
+    part.Draw(r, 0);
+  };
+  const int viewMode = render.ViewMode(~0);
+  render.BeginDraw(viewpoint);
+  Visit(top);
+  render.EndDraw(viewpoint);
+  EXPECT_EQ((std::vector<Look>{{ghost.get(), true, 2}, {own.get(), false, 5}}), looks);
+  EXPECT_EQ(viewMode, render.ViewMode(~0));
+  EXPECT_EQ(nullptr, render.GetCurrentMaterial());
+  QORVisPLMRenderingStyleManager::Destroy();
+}
+
+TEST_F(RepRenderTest, OfAHiddenRepOnlyWhatAnAnnotationShowsIsMeasured) {
+  // The layer of a rep stands for the reason that the annotation gives.
+  class Annotation : public QORVisAnnotation {
+   public:
+    Annotation() : QORVisAnnotation(ForceShow) { SetLetter(Held<Letter>(new Letter).get()); }
+    struct Letter : l_QORVisFilter {
+      using l_QORVisFilter::IsFiltered;
+      int IsFiltered(QORRep& rep, QORRender&, VisFilteringEnums& reason) override {
+        reason = static_cast<VisFilteringEnums>(rep.GetLayerNumber());
+        return 0;
+      }
+    };
+  };
+  class Measure : public QORRepRender {
+   public:
+    using QORRepRender::QORRepRender;
+    bool IsA3DBoundingBoxRender() const override { return true; }
+  } render(support);
+  TestRep &hidden = NewRep(), &alsoHidden = NewRep(), &other = NewRep(), &shown = NewRep(),
+          &content = NewRep();
+  for (TestRep* rep : {&hidden, &alsoHidden, &shown}) rep->SetShowMode(1, 0);
+  hidden.layer = 25;
+  shown.layer = 26;
+  shown.content = [&](QORRender& r) { content.Draw(r, 0); };
+  hidden.content = [&](QORRender& r) {
+    for (TestRep* rep : {&alsoHidden, &other, &shown, &other}) rep->Draw(r, 0);
+  };
+  const Held<Annotation> annotation(new Annotation);
+  render.PushFilter(annotation.get());
+  hidden.Draw(render, 0);
+  EXPECT_EQ((std::vector{0, 0, 1}), (std::vector{alsoHidden.visits, other.visits, content.visits}));
+  other.Draw(render, 0);
+  EXPECT_EQ(1, other.visits);
+  render.PopFilter(annotation.get());
+  EXPECT_EQ(0, render.GetNumAF());
+}
+
+TEST_F(RepRenderTest, LeavesToAnObserverWhatItHasWhole) {
+  class Observer : public VisSGOccurrenceObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData&) override {}
+  } observer;
+  TestRep& rep = NewRep();
+  observer.RegisterRootRep(rep);
+  VisSGOccurrenceNode whole(&rep), partial(&rep), father(nullptr);
+  partial.Set(VisSGOccurrenceNode::UnobservedShowInHierarchy | VisSGOccurrenceNode::Observable, true);
+  VisSGOccurrenceHook& hook = *rep.GetObserverHook();
+  hook.InsertNode(&observer, nullptr, &whole);
+  render.SetIgnoreCompiledRep(1);
+  EXPECT_TRUE(render.RegisterObserverForCompiledRep(&observer));
+  EXPECT_FALSE(render.RegisterObserverForCompiledRep(&observer));
+  Visit(rep);
+  EXPECT_EQ(0, rep.visits);
+  EXPECT_FALSE(rep.IsObserved());
+
+  EXPECT_EQ(2u, hook.InsertNode(&observer, &father, &partial));
+  Visit(rep);
+  EXPECT_EQ(1, rep.visits);
+  EXPECT_TRUE(rep.IsObserved());
+  EXPECT_EQ(1u, hook.EraseNode(&observer, &father, &partial));
+  Visit(rep);
+  EXPECT_EQ(1, rep.visits);
+  observer.DetachFromSceneGraph();
 }
 
 TEST_F(RepRenderTest, DecalsLieInTheFrameWhereTheyAreAttached) {

@@ -4,7 +4,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
-#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "primitives/PrimitiveSupport.h"
 #include "reps/QOR3DRep.h"
 

@@ -8,6 +8,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialStack.h"
 #include "materials/QORVisMaterialIterator.h"
+#include "materials/l_QORGraphicMaterial.h"
 #include "textures/IVisTexture.h"
 
 namespace {
@@ -218,8 +219,7 @@ void QORCullingRender::SetAllElementInZMode(int on) {
 // Materials.
 
 bool QORCullingRender::IsMaterialInDLTranspart(QORGraphicMaterial* material) {
-  return material && material->GetMaterialPropertiesActivation() &&
-         material->GetCoefficient(QORTransparency) > 0;
+  return material && material->GetLetter().IsTransparent();
 }
 
 // A material without a model is opaque, and none has a model yet.

@@ -3,13 +3,18 @@
 #include <memory>
 
 #include "System/QOREventSubscriber.h"
-#include "composites/QORCompositePtr.h"
+#include "base/QORCountedPtr.h"
 #include "materials/QORIShader.h"
+#include "materials/QORMaterialNotification.h"
+#include "textures/QORVisuTextureParameters.h"
 
 class QORMappingOperator;
 class QORStreamer;
 class QORTexturePixelImage;
+class QORVisMaterialApplication;
 class QORVisMaterialIterator;
+class QORVizAnimatedTexture;
+class l_QORGraphicMaterial;
 
 enum QORColorType : int {
   QORAmbientColor = 0,
@@ -25,14 +30,54 @@ enum QORCoefficientType : int {
   QORShininess = 4,
   QORReflectivity = 5
 };
+// How the texture is combined with the colour of the surface.
+enum QORTextureFunction : int {
+  QORTextureDecal = 0,  // its alpha does not make the surface transparent
+  QORTextureModulate = 1,
+  QORTextureBlend = 2,
+  QORTextureReplace = 3
+};
+// How a driver generates texture coordinates.
+enum QORMappingFunction : int {
+  QORNoMapping = 0,
+  QORPlanarMapping = 1,
+  QORSphericalMapping = 2,
+  QORSphericalNormalizedMapping = 3
+};
+enum QORGraphicMaterialType : int {
+  QORPlainMaterial = 0,
+  QORFrontBackMaterial = 1,
+  REPhysicalMaterial = 4,
+  REVisMaterial = 9
+};
 
-// How a surface answers light: colours and coefficients between 0 and 1. Shared by whoever draws with it.
+// How a surface answers light: colours and coefficients between 0 and 1, and a texture with the way in which
+// it is laid on. Shared by whoever draws with it. Every change is sent as a QORMaterialNotification, to the
+// material's subscribers and to the VisMaterialNotifDispatcher.
 class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   QORDeclareClass;
 
   QORGraphicMaterial();
+  // A null colour is white.
+  QORGraphicMaterial(QORTexturePixelImage* image, QORTextureFunction function, QORTextureFilter magnification,
+                     QORTextureFilter minification, QORMappingFunction mappingFunction,
+                     QORTextureWrapping wrappingS, QORTextureWrapping wrappingT, const float* textureColor,
+                     QORMappingOperator* mappingOperator);
+  QORGraphicMaterial(const float* ambient, const float* diffuse, const float* specular, float shininess,
+                     float ambientCoefficient, float diffuseCoefficient, float specularCoefficient,
+                     float transparency, float reflectivity);
   QORGraphicMaterial(const QORGraphicMaterial& source);
+  // Leaves the type and the two marks.
   QORGraphicMaterial& operator=(const QORGraphicMaterial& source);
+  virtual QORGraphicMaterial* Clone() const;
+
+  // The material outlives its last reference until the frames that may show it are drawn.
+  uint32_t Release() override;
+
+  // Back to the defaults, without a notification.
+  void Clean();
+  void InitializeNoTexture();
+  void InitializeMaterialProperties();
 
   virtual void SetColor(QORColorType type, float r, float g, float b);
   // Leaves the outputs alone when there is no such colour.
@@ -42,63 +87,115 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   // Off, an element is drawn in the colour of its attributes.
   virtual void SetMaterialPropertiesActivation(int on);
   int GetMaterialPropertiesActivation() const { return _propertiesActivation; }
-  // The caller owns the iterator.
+
+  // The image of an animated texture is its first frame.
+  virtual void SetTextureImage(QORTexturePixelImage* image);
+  virtual QORTexturePixelImage* GetTextureImage() const;
+  virtual void SetAnimatedTextureImage(QORVizAnimatedTexture* texture);
+  virtual QORVizAnimatedTexture* GetAnimatedTextureImage() const;
+  // By an image, or by a texture of the driver in the letter.
+  virtual int GetTexturedMaterialFlag() const;
+  // 1 or 2; 0 without a texture.
+  virtual int GetDimTextureImage() const;
+  // Texture coordinates beyond the texture's own, up to four in all.
+  void AddComposantInTextEnv(int count);
+  int GetComposantNumber() const { return GetDimTextureImage() + _sampling.addedComponents; }
+
+  void SetTextureFunction(QORTextureFunction function);
+  QORTextureFunction GetTextureFunction() const { return _sampling.function; }
+  void SetTextureFilter(QORTextureFilter magnification, QORTextureFilter minification);
+  void GetTextureFilter(QORTextureFilter& magnification, QORTextureFilter& minification) const;
+  // For S and T.
+  void SetTextureWrapping(QORComposanteName component, QORTextureWrapping wrapping);
+  QORTextureWrapping GetTextureWrapping(QORComposanteName component) const;
+  void SetTextureImageComponent(int component);
+  int GetTextureImageComponent() const { return _sampling.imageComponent; }
+
+  // Texture coordinates come from the driver's function with its planes, or from an operator.
+  virtual void SetMappingFunction(QORMappingFunction function);
+  virtual QORMappingFunction GetMappingFunction() const;
+  virtual void SetPlanar(QORComposanteName component, float a, float b, float c, float d);
+  virtual void GetPlanar(QORComposanteName component, float& a, float& b, float& c, float& d) const;
+  virtual void SetMappingOperator(QORMappingOperator* mappingOperator);
+  virtual QORMappingOperator* GetMappingOperator() const;
+
+  // Channel, coordinate set and side.
+  virtual void SetMaterialApplication(QORVisMaterialApplication* application);
+  virtual QORVisMaterialApplication* GetMaterialApplication() const;
+
+  // Materials made of others; this one takes none. The caller owns the iterator.
+  virtual HRESULT Add(QORGraphicMaterial* material);
+  virtual HRESULT Remove(QORGraphicMaterial* material);
   virtual QORVisMaterialIterator* CreateIterator();
 
-  // The material holds a reference on each; both may be null.
-  virtual void SetTextureImage(QORTexturePixelImage* image);
-  virtual QORTexturePixelImage* GetTextureImage() const { return _textureImage.Get(); }
-  virtual void SetMappingOperator(QORMappingOperator* mapping);
-  virtual QORMappingOperator* GetMappingOperator() const { return _mappingOperator.Get(); }
+  // The kind of the class, and a kind that the application noted.
+  virtual QORGraphicMaterialType GetMatType() const;
+  void SetMaterialType(QORGraphicMaterialType type) { _materialType = type; }
+  void GetMaterialType(QORGraphicMaterialType& type) const { type = _materialType; }
+  void SetStreamable(unsigned char on) { _streamable = on; }
+  unsigned char GetStreamable() const { return _streamable; }
+  // It comes from the product model.
+  void SetPLMMaterial(unsigned char on) { _isPLMMaterial = on; }
+  unsigned char IsPLMMaterial() const { return _isPLMMaterial; }
 
   // One that is not streamable writes nothing: its owner must say whether a material follows.
   virtual void Stream(QORStreamer& streamer, int unused);
   virtual void UnStream(QORStreamer& streamer);
-  bool GetStreamable() const { return _isStreamable; }
-  void SetStreamable(bool on) { _isStreamable = on; }
 
   // The effect that draws the material. It stays without one where the graphics driver has no effects; then
   // there are no parameters either.
   void setShaderFileName(const QORString& path, const char* unused);
   // The material takes it over.
-  void SetShaderTex(QORIShader* shader) { _shader.reset(shader); }
+  void SetShaderTex(QORIShader* shader);
+  QORIShader* IsShader() const { return _shader.get(); }
   // -1 for an unknown name.
   int getParameter(const char* name) const;
   int setParameterColor(int index, float r, float g, float b, float a);
   void SetParameterTexture(int index, const IVisTexturePtr& texture);
 
+  l_QORGraphicMaterial& GetLetter() const { return *_letter; }
+  virtual void SendMaterialNotification(QORMaterialNotificationType type);
+
  protected:
   ~QORGraphicMaterial() override;
 
  private:
-  static constexpr int ColorCount = 4;
+  static constexpr int LightingColorCount = 3;
   static constexpr int CoefficientCount = 6;
+  static constexpr int ComponentCount = 4;
 
-  // How the texture is laid on, in the order of streams.
-  struct Texturing {
-    int32_t imageComponent = 0;
-    int32_t function = 1;
-    int32_t filters[2] = {1, 5};  // to magnify and to minify
-    int32_t mappingFunction = 0;
-    int32_t wrappings[2] = {};
-    int32_t addedComponents = 0;
-    float planes[4][4] = {{1, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 0}, {1, 0, 0, 0}};
+  struct Lighting {
+    float colors[LightingColorCount][3] = {{0.7f, 0.7f, 0.7f}, {0.5f, 0.5f, 0.5f}, {0.8f, 0.8f, 0.8f}};
+    float coefficients[CoefficientCount] = {1, 1, 1, 0, 0x1.2c001p-1f, 0};
+  };
+  struct Sampling {
+    int imageComponent = 0;
+    int addedComponents = 0;
+    QORTextureFunction function = QORTextureModulate;
+    QORTextureFilter magnification = QORTextureLinear;
+    QORTextureFilter minification = QORTextureLinearMipMapLinear;
+    QORMappingFunction mappingFunction = QORNoMapping;
+    QORTextureWrapping wrappings[2] = {};
+    float color[3] = {1, 1, 1};
+    float planes[ComponentCount][4] = {{1}, {1}, {1}, {1}};
   };
 
-  // Copies get an effect of their own.
-  struct Shader : std::unique_ptr<QORIShader> {
-    Shader() = default;
-    Shader(const Shader& other) : unique_ptr(other ? other->Clone() : nullptr) {}
-    Shader& operator=(const Shader& other) { return reset(other ? other->Clone() : nullptr), *this; }
-  };
+  void AnalysisCB(const char*, void*, QORNotification* notification, void*, int);
+  template <class Part>
+  bool Hold(QORCountedPtr<Part>& held, Part* part);
+  void TakeTexture(const QORGraphicMaterial& source);
+  void TextureChanged();
 
-  Shader _shader;
+  Lighting _lighting;
+  Sampling _sampling;
   int32_t _propertiesActivation = 0;
-  float _colors[ColorCount][3] = {{0.7f, 0.7f, 0.7f}, {0.5f, 0.5f, 0.5f}, {0.8f, 0.8f, 0.8f}, {1, 1, 1}};
-  float _coefficients[CoefficientCount] = {1, 1, 1, 0, 0x1.2c001p-1f, 0};
-  bool _isStreamable = true;
-  bool _isPLMMaterial = false;
-  QORCompositeTPtr<QORTexturePixelImage> _textureImage;
-  QORCompositeTPtr<QORMappingOperator> _mappingOperator;
-  Texturing _texturing;
+  QORGraphicMaterialType _materialType = QORPlainMaterial;
+  unsigned char _streamable = 1;
+  unsigned char _isPLMMaterial = 0;
+  QORCountedPtr<QORTexturePixelImage> _textureImage;
+  QORCountedPtr<QORVizAnimatedTexture> _animatedTexture;
+  QORCountedPtr<QORMappingOperator> _mappingOperator;
+  QORCountedPtr<QORVisMaterialApplication> _application;
+  std::unique_ptr<QORIShader> _shader;
+  const std::unique_ptr<l_QORGraphicMaterial> _letter;
 };

@@ -9,14 +9,22 @@ void QORGraphicMaterial::setShaderFileName(const QORString& path, const char*) {
   if (_shader) _shader->SetFileName(path);
 }
 
+void QORGraphicMaterial::SetShaderTex(QORIShader* shader) {
+  if (shader != _shader.get()) _shader.reset(shader);
+}
+
 int QORGraphicMaterial::getParameter(const char* name) const {
   return _shader && name ? _shader->GetParameterIndex(name) : -1;
 }
 
 int QORGraphicMaterial::setParameterColor(int index, float r, float g, float b, float a) {
-  return _shader ? _shader->SetParameterColor(index, r, g, b, a) : 0;
+  if (!_shader) return 0;
+  SendMaterialNotification(QORMaterialChanged);
+  return _shader->SetParameterColor(index, r, g, b, a);
 }
 
 void QORGraphicMaterial::SetParameterTexture(int index, const IVisTexturePtr& texture) {
-  if (_shader) _shader->SetParameterTexture(index, texture);
+  if (!_shader) return;
+  SendMaterialNotification(QORMaterialChanged);
+  _shader->SetParameterTexture(index, texture);
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-using Image = QORCompositeTPtr<QORTexturePixelImage>;
+using Image = QORCountedPtr<QORTexturePixelImage>;
 
 constexpr int PLMFlagVersion = 210042320;
 constexpr QORColorType LightingColors[] = {QORAmbientColor, QORDiffuseColor, QORSpecularColor};
@@ -79,20 +79,27 @@ Image ReadImage(QORStreamer& streamer) {
   return image;
 }
 
+template <class... Values>
+void ReadInts(QORStreamer& streamer, Values&... values) {
+  int value;
+  ((streamer.ReadInt(value), values = static_cast<Values>(value)), ...);
+}
+
 }  // namespace
 
 void QORGraphicMaterial::Stream(QORStreamer& streamer, int) {
-  if (!_isStreamable) return;
+  if (!_streamable) return;
   streamer.WriteInt(_propertiesActivation);
-  for (const QORColorType type : LightingColors) streamer.WriteFloat(_colors[type], 3);
-  for (const QORCoefficientType type : Coefficients) streamer.WriteFloat(_coefficients[type]);
+  for (const QORColorType type : LightingColors) streamer.WriteFloat(_lighting.colors[type], 3);
+  for (const QORCoefficientType type : Coefficients) streamer.WriteFloat(_lighting.coefficients[type]);
   if (streamer.GetCurrentVersion() >= PLMFlagVersion) streamer.WriteBoolean(_isPLMMaterial);
   WriteImage(streamer, _textureImage.Get());
-  const Texturing& t = _texturing;
-  for (const int value : {t.imageComponent, t.function, t.filters[0], t.filters[1], t.mappingFunction,
-                          t.wrappings[0], t.wrappings[1], t.addedComponents})
+  const Sampling& t = _sampling;
+  for (const int value :
+       std::initializer_list<int>{t.imageComponent, t.function, t.magnification, t.minification,
+                                  t.mappingFunction, t.wrappings[0], t.wrappings[1], t.addedComponents})
     streamer.WriteInt(value);
-  streamer.WriteFloat(_colors[QORTextureColor], 3);
+  streamer.WriteFloat(_sampling.color, 3);
   for (const float* const plane : t.planes) streamer.WriteFloat(plane, 4);
   constexpr bool HasShader = false;
   if (HasResources(streamer)) streamer.WriteBoolean(HasShader);
@@ -100,16 +107,16 @@ void QORGraphicMaterial::Stream(QORStreamer& streamer, int) {
 
 void QORGraphicMaterial::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(_propertiesActivation);
-  for (const QORColorType type : LightingColors) streamer.ReadFloat(_colors[type], 3);
-  for (const QORCoefficientType type : Coefficients) streamer.ReadFloat(_coefficients[type]);
+  for (const QORColorType type : LightingColors) streamer.ReadFloat(_lighting.colors[type], 3);
+  for (const QORCoefficientType type : Coefficients) streamer.ReadFloat(_lighting.coefficients[type]);
   if (streamer.GetCurrentVersion() >= PLMFlagVersion) _isPLMMaterial = streamer.ReadBoolean();
   SetTextureImage(ReadImage(streamer).Get());
-  Texturing& t = _texturing;
-  for (int* const value : {&t.imageComponent, &t.function, &t.filters[0], &t.filters[1], &t.mappingFunction,
-                           &t.wrappings[0], &t.wrappings[1], &t.addedComponents})
-    streamer.ReadInt(*value);
-  streamer.ReadFloat(_colors[QORTextureColor], 3);
+  Sampling& t = _sampling;
+  ReadInts(streamer, t.imageComponent, t.function, t.magnification, t.minification, t.mappingFunction,
+           t.wrappings[0], t.wrappings[1], t.addedComponents);
+  streamer.ReadFloat(_sampling.color, 3);
   for (float* const plane : t.planes) streamer.ReadFloat(plane, 4);
   // The record of a shader has no length to pass it by.
   if (HasResources(streamer) && streamer.ReadBoolean()) streamer.SetCorrupted();
+  SendMaterialNotification(QORMaterialChanged);
 }

@@ -1,6 +1,6 @@
 #include "materials/QORMaterialApplication.h"
 
-#include "System/QORCheck.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
 
 QORMaterialApplication::QORMaterialApplication() : _pMatAppImpl(new VisMaterialApplication) {}
@@ -73,27 +73,13 @@ void QORMaterialApplication::Unstream(QORStreamer& streamer, uint32_t settings) 
   _pMatAppImpl->Unstream(streamer, settings);
 }
 
-VisMaterialApplication* QORMaterialApplicationOperations::GetImpl(const QORMaterialApplication* pMatApp) {
-  return QORCheckPointer(pMatApp) ? pMatApp->GetVisuImpl() : nullptr;
+QORMappingOperator* QORMaterialApplication::GetMappingOperator() const {
+  return _pMatAppImpl->GetExplicitMappingOperator(VisMaterialEnum::eUVSlot_Default);
 }
 
-void QORMaterialApplicationOperations::AddDecalProjector(const QORMaterialApplication* application,
-                                                         const QORDecalProjector* projector, bool applied,
-                                                         bool attached, QORRep*) {
-  if (VisMaterialApplication* const impl = GetImpl(application)) {
-    impl->SetDecalProjector(projector, applied, attached);
-  }
-}
-void QORMaterialApplicationOperations::RemoveDecalProjector(const QORMaterialApplication* application) {
-  AddDecalProjector(application, nullptr, false, false, nullptr);
-}
-const QORDecalProjector* QORMaterialApplicationOperations::GetDecalProjector(
-    const QORMaterialApplication* application) {
-  return application ? application->GetVisuImpl()->GetDecalProjector() : nullptr;
-}
-bool QORMaterialApplicationOperations::IsDecalApplied(const QORMaterialApplication* application) {
-  return application && application->GetVisuImpl()->IsDecalApplied();
-}
-bool QORMaterialApplicationOperations::IsDecalAttached(const QORMaterialApplication* application) {
-  return application && application->GetVisuImpl()->IsDecalAttached();
+void QORMaterialApplication::SetMappingOperator(QORMappingOperator* mappingOperator) {
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
+  QORUnicodeString name;
+  QORMaterialApplicationOperations::GetExpliciteMappingInfo(this, slot, name);
+  QORMaterialApplicationOperations::SetExplicitMapping(this, slot, name, mappingOperator);
 }

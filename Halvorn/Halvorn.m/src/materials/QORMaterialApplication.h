@@ -2,9 +2,8 @@
 
 #include "System/QORSysTypes.h"
 
-class QORDecalProjector;
 class QORGraphicMaterial;
-class QORRep;
+class QORMappingOperator;
 class QORStreamer;
 class VisMaterialApplication;
 
@@ -34,6 +33,9 @@ class QOR_EXPORT QORMaterialApplication {
   void SetUVScale(float scale);
   void GetUVTranslation(float& u, float& v) const;
   void SetUVTranslation(float u, float v);
+  // What computes the default texture coordinates, in place of the material's operator.
+  QORMappingOperator* GetMappingOperator() const;
+  void SetMappingOperator(QORMappingOperator* mappingOperator);
 
   // The parts that the QORMatAppStreamSettings name.
   void Stream(QORStreamer& streamer, uint32_t settings) const;
@@ -41,16 +43,4 @@ class QOR_EXPORT QORMaterialApplication {
 
  private:
   VisMaterialApplication* _pMatAppImpl;
-};
-
-// What the value itself doesn't offer. A null application is reported.
-class QOR_EXPORT QORMaterialApplicationOperations {
- public:
-  static VisMaterialApplication* GetImpl(const QORMaterialApplication* application);
-  static void AddDecalProjector(const QORMaterialApplication* application, const QORDecalProjector* projector,
-                                bool applied, bool attached, QORRep* unused);
-  static void RemoveDecalProjector(const QORMaterialApplication* application);
-  static const QORDecalProjector* GetDecalProjector(const QORMaterialApplication* application);
-  static bool IsDecalApplied(const QORMaterialApplication* application);
-  static bool IsDecalAttached(const QORMaterialApplication* application);
 };

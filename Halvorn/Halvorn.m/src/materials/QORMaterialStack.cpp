@@ -1,28 +1,40 @@
 #include "materials/QORMaterialStack.h"
 
-QORMaterialStackEntry* QORMaterialStack::Push(QORGraphicMaterial* material, uint32_t inheritance,
-                                              uint32_t layer, uint32_t applied) {
-  if (!material || inheritance == 0) return nullptr;
+#include <algorithm>
+
+#include "materials/VisMaterialMapping.h"
+
+QORMaterialStackEntry* QORMaterialStack::PushEntry(const QORMaterialStackEntry& entry) {
+  if (!entry.material || entry.inheritance == 0) return nullptr;
   if (!_materials.empty()) {
     const QORMaterialStackEntry& top = _materials.back();
-    if (!VisMaterialApplication::DoesNewMaterialWin(top.inheritance, top.layer, inheritance, layer))
+    if (!VisMaterialApplication::DoesNewMaterialWin(top.inheritance, top.layer, entry.inheritance,
+                                                    entry.layer))
       return nullptr;
   }
-  QORMaterialStackEntry& entry = _materials.emplace_back();
-  entry.material = material;
-  entry.layer = layer;
-  entry.inheritance = inheritance;
-  entry.applied = applied;
-  return &entry;
+  return &_materials.emplace_back(entry);
+}
+
+QORMaterialStackEntry* QORMaterialStack::Push(QORGraphicMaterial* material, uint32_t inheritance,
+                                              uint32_t layer, uint32_t applied) {
+  return PushEntry({{}, material, nullptr, layer, inheritance, applied});
 }
 
 QORMaterialStackEntry* QORMaterialStack::PushMaterialApplication(const VisMaterialApplication* application,
                                                                  uint32_t applied) {
   if (!application) return nullptr;
-  QORMaterialStackEntry* const entry = Push(application->GetGraphicMaterial(), application->GetInheritance(),
-                                            application->GetLayer(), applied);
-  if (entry) entry->application = application;
-  return entry;
+  QORMaterialStackEntry entry{application->_GetMapping().GetExplicitMappings(),
+                              application->GetGraphicMaterial(),
+                              application,
+                              application->GetLayer(),
+                              application->GetInheritance(),
+                              applied};
+  if (QORMaterialStackEntry* const pushed = PushEntry(entry)) return pushed;
+  if (application->_IsDefaultMappingInfo() || entry.mappings.empty() ||
+      std::ranges::equal(entry.mappings, VisMaterialMapping::GetDefault().GetExplicitMappings()))
+    return nullptr;
+  entry.material = nullptr;
+  return &_materials.emplace_back(entry);
 }
 
 void QORMaterialStack::Pop() {

@@ -1,18 +1,13 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
-#include "System/QORUnicodeString.h"
+#include "materials/UVKeyPair.h"
 #include "materials/VisMaterialApplication.h"
 
-// A texture mapping by name, and the UV slot it serves.
-struct UVKeyPair {
-  QORUnicodeString mapping;
-  int32_t slot;
-};
-
 struct QORMaterialStackEntry {
-  std::vector<UVKeyPair> mappings;
+  std::span<const UVKeyPair> mappings;     // the application's
   QORGraphicMaterial* material = nullptr;  // may be null where only mappings are pushed
   const VisMaterialApplication* application = nullptr;
   uint32_t layer = 0xFFFFFFFF;
@@ -34,12 +29,15 @@ class QOR_EXPORT QORMaterialStack {
   // Both answer the new entry, or null.
   QORMaterialStackEntry* Push(QORGraphicMaterial* material, uint32_t inheritance, uint32_t layer,
                               uint32_t applied);
+  // Mappings of its own hold even where the application's material is refused.
   QORMaterialStackEntry* PushMaterialApplication(const VisMaterialApplication* application, uint32_t applied);
   void Pop();
   void PushDefault(const VisMaterialApplication* application);
   void PopDefault();
 
  private:
+  QORMaterialStackEntry* PushEntry(const QORMaterialStackEntry& entry);
+
   std::vector<QORMaterialStackEntry> _materials;
   std::vector<QORMaterialStackEntry> _defaults;
 };

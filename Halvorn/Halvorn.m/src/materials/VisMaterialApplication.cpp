@@ -1,11 +1,23 @@
 #include "materials/VisMaterialApplication.h"
 
-#include <utility>
+#include <algorithm>
+#include <atomic>
 
+#include "System/QORCallbackManager.h"
+#include "System/QORCheck.h"
+#include "base/QORVisualizationScheduler.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialIBLParameters.h"
+#include "materials/VisMaterialMapping.h"
+#include "materials/VisMaterialNotifDispatcher.h"
+#include "textures/IVisTexture.h"
 
 QORImplementClass(VisMaterialApplication, QORVizBaseIUnknown);
+
+VisMaterialApplication::VisMaterialApplication() {
+  VisMaterialNotifDispatcher::GetInstance().MaterialApplicationCreated(this);
+}
 
 VisMaterialApplication::VisMaterialApplication(const VisMaterialApplication& source)
     : QORVizBaseIUnknown(source) {
@@ -13,32 +25,63 @@ VisMaterialApplication::VisMaterialApplication(const VisMaterialApplication& sou
 }
 
 VisMaterialApplication& VisMaterialApplication::operator=(const VisMaterialApplication& source) {
-  SetGraphicMaterial(source._material);
-  SetDecalProjector(source._decal, source._decalApplied, source._decalAttached);
+  if (this == &source) return *this;
+  Listen(false);
+  _material = source._material;
+  _projectors = source._projectors;
+  Listen(true);
+  _decal = source._decal;
+  _iblParameters = source._iblParameters;
+  _lightMap = source._lightMap;
+  m_MappingInfo.reset(source.m_MappingInfo ? new VisMaterialMapping(*source.m_MappingInfo) : nullptr);
   _layer = source._layer;
-  std::copy(std::begin(source._uvTranslation), std::end(source._uvTranslation), _uvTranslation);
+  std::ranges::copy(source._uvTranslation, _uvTranslation);
   _uvRotation = source._uvRotation;
   _uvScale = source._uvScale;
+  _uvSemantic = source._uvSemantic;
   _inheritance = source._inheritance;
+  _lightMapMode = source._lightMapMode;
+  _decalAttached = source._decalAttached;
+  _decalApplied = source._decalApplied;
   return *this;
 }
 
 VisMaterialApplication::~VisMaterialApplication() {
-  if (_material) _material->Release();
-  if (_decal) _decal->Release();
+  VisMaterialNotifDispatcher::GetInstance().MaterialApplicationDeleted(this);
+  Listen(false);
+  if (_callbackManager) _callbackManager->Release();
+}
+
+uint32_t VisMaterialApplication::AddRef() {
+  return ++std::atomic_ref(m_cRef);
+}
+
+uint32_t VisMaterialApplication::Release() {
+  if (const uint32_t count = --std::atomic_ref(m_cRef)) return count;
+  m_cRef = 1;  // as the base expects it at the end
+  if (!QORVisualizationScheduler::DestroyMaterialApplication(this)) delete this;
+  return 0;
+}
+
+template <class T>
+void VisMaterialApplication::Change(T& member, T value) {
+  if (std::exchange(member, value) != value) MaterialApplicationModified(QORMaterialChanged);
 }
 
 void VisMaterialApplication::SetGraphicMaterial(QORGraphicMaterial* material) {
-  if (material) material->AddRef();
-  if (QORGraphicMaterial* const old = std::exchange(_material, material)) old->Release();
+  if (material == _material) return;
+  Listen(false);
+  _material = material;
+  Listen(true);
+  MaterialApplicationModified(QORMaterialChanged);
 }
 
-void VisMaterialApplication::SetDecalProjector(const QORDecalProjector* projector, bool applied,
-                                               bool attached) {
-  if (projector) projector->AddRef();
-  if (const QORDecalProjector* const old = std::exchange(_decal, projector)) old->Release();
-  _decalApplied = applied;
-  _decalAttached = attached;
+void VisMaterialApplication::SetLayer(uint32_t layer) {
+  Change(_layer, layer);
+}
+
+void VisMaterialApplication::SetInheritance(uint32_t inheritance) {
+  Change<uint8_t>(_inheritance, inheritance & 3);
 }
 
 bool VisMaterialApplication::DoesNewMaterialWin(uint32_t currentInheritance, uint32_t currentLayer,
@@ -46,4 +89,152 @@ bool VisMaterialApplication::DoesNewMaterialWin(uint32_t currentInheritance, uin
   if (newInheritance == 0) return false;
   if (newLayer != currentLayer) return newLayer < currentLayer;
   return newLayer < NoLayer || newInheritance == 2 || (newInheritance == 1 && currentInheritance == 0);
+}
+
+void VisMaterialApplication::SetDecalProjector(const QORDecalProjector* projector, bool applied,
+                                               bool attached) {
+  if (!projector) applied = attached = false;
+  if (projector == _decal && applied == _decalApplied && attached == _decalAttached) return;
+  _decal = projector;
+  _decalApplied = applied;
+  _decalAttached = attached;
+  MaterialApplicationModified(QORMaterialChanged);
+}
+
+void VisMaterialApplication::SetIBLParameters(const QORMaterialIBLParameters* parameters) {
+  if (parameters == _iblParameters) return;
+  _iblParameters = parameters;
+  MaterialApplicationModified(QORMaterialChanged);
+}
+
+void VisMaterialApplication::SetLightMapTexture(const IVisTexturePtr& texture) {
+  _lightMap = texture;
+  MaterialApplicationModified(QORMaterialMappingChanged);
+}
+
+bool VisMaterialApplication::SetLightMapMode(VisMaterialEnum::LightMapMode mode) {
+  if (mode > VisMaterialEnum::eLightMapModeOn) return false;
+  _lightMapMode = static_cast<uint8_t>(mode);
+  MaterialApplicationModified(QORMaterialChanged);
+  return true;
+}
+
+void VisMaterialApplication::SetUVTranslation(float u, float v) {
+  if (u == _uvTranslation[0] && v == _uvTranslation[1]) return;
+  _uvTranslation[0] = u, _uvTranslation[1] = v;
+  MaterialApplicationModified(QORMaterialChanged);
+}
+
+void VisMaterialApplication::SetUVRotation(float rotation) {
+  Change(_uvRotation, rotation);
+}
+
+void VisMaterialApplication::SetUVScale(float scale) {
+  if (scale >= 0) Change(_uvScale, scale);
+}
+
+// Mappings.
+
+const VisMaterialMapping& VisMaterialApplication::_GetMapping() const {
+  return m_MappingInfo ? *m_MappingInfo : VisMaterialMapping::GetDefault();
+}
+
+VisMaterialMapping& VisMaterialApplication::GetOwnMapping() {
+  if (!m_MappingInfo) m_MappingInfo = std::make_unique<VisMaterialMapping>();
+  return *m_MappingInfo;
+}
+
+int VisMaterialApplication::AddMapping(const VisMappingOperatorInfo& info, int index) {
+  if (!_GetMapping().Has(index)) {
+    const int id = _GetMapping().FindMapping(info);
+    return id != VisMaterialMapping::InvalidMappingID ? id : GetOwnMapping().AddMapping(info);
+  }
+  GetOwnMapping().UpdateMapping(index, info);
+  MaterialApplicationModified(QORMaterialMappingChanged);
+  return index;
+}
+
+const VisMappingOperatorInfo& VisMaterialApplication::GetMapping(int id) const {
+  return _GetMapping().GetMapping(id);
+}
+
+int VisMaterialApplication::GetNumberOfMappings() const {
+  return _GetMapping().GetNumberOfMappings();
+}
+
+int VisMaterialApplication::GetMappingOnUVSlot(UVSlot slot) const {
+  return _GetMapping().GetMappingOnUVSlot(slot);
+}
+
+void VisMaterialApplication::SetMappingOnUVSlot(UVSlot slot, int id) {
+  if (!VisMaterialMapping::IsSlot(slot) || GetMappingOnUVSlot(slot) == id) return;
+  GetOwnMapping().SetMappingOnUVSlot(slot, id);
+  MaterialApplicationModified(QORMaterialMappingChanged);
+}
+
+void VisMaterialApplication::ResetMappingOnUVSlot(UVSlot slot) {
+  if (m_MappingInfo) SetMappingOnUVSlot(slot, m_MappingInfo->GetStandardMapping(slot));
+}
+
+HRESULT VisMaterialApplication::AddTCProjector(const VisTCProjector& iProjector, int) {
+  if (!QORCheckTrue(iProjector.GetName().GetLengthInChar() > 0)) return E_INVALIDARG;
+  const auto old = std::ranges::find(_projectors, iProjector.GetName(), &VisTCProjector::GetName);
+  const bool replaces = old != _projectors.end();
+  if (replaces && old->GetApplicativeMOP() == iProjector.GetApplicativeMOP()) return S_FALSE;
+  Listen(false);
+  if (replaces)
+    *old = iProjector;
+  else
+    _projectors.push_back(iProjector);
+  Listen(true);
+  MaterialApplicationModified(QORMaterialMappingChanged);
+  return replaces ? S_FALSE : S_OK;
+}
+
+const VisTCProjector& VisMaterialApplication::GetTCProjector(const QORUnicodeString& name) const {
+  static const auto& none = *new VisTCProjector;
+  const auto found = std::ranges::find(_projectors, name, &VisTCProjector::GetName);
+  return found != _projectors.end() ? *found : none;
+}
+
+QORMappingOperator* VisMaterialApplication::GetExplicitMappingOperator(UVSlot slot) const {
+  return GetTCProjector(GetMapping(GetMappingOnUVSlot(slot)).m_TCName).GetApplicativeMOP();
+}
+
+// Notifications.
+
+QORCallbackManager* VisMaterialApplication::GetCallbackManager() {
+  if (!_callbackManager) {
+    _callbackManager = new QORCallbackManager;
+    Listen(true);
+  }
+  return _callbackManager;
+}
+
+// To the material and the operators, once somebody may listen to the application.
+void VisMaterialApplication::Listen(bool on) {
+  if (!_callbackManager) return;
+  const auto listenTo = [&](QOREventSubscriber* publisher) {
+    RemoveSubscriberCallbacks(this, publisher);  // an operator may serve several projectors
+    if (on)
+      AddCallback(this, publisher, QORMaterialNotification::ClassName(), &VisMaterialApplication::PassOn);
+  };
+  listenTo(_material);
+  for (const VisTCProjector& projector : _projectors) listenTo(projector.GetApplicativeMOP());
+}
+
+void VisMaterialApplication::PassOn(const char*, void*, QORNotification* notification, void*, int) {
+  VisMaterialNotifDispatcher::GetInstance().MaterialApplicationUpdated(this, notification);
+  if (_callbackManager) _callbackManager->DispatchCallbacks(nullptr, notification, this);
+}
+
+void VisMaterialApplication::MaterialApplicationModified(QORMaterialNotificationType type) {
+  QORMaterialNotification notification(type);
+  PassOn(nullptr, this, &notification, nullptr, 0);
+  // Some listen to materials only, and must know where the texture lies.
+  if (type != QORMaterialMappingChanged || !_material) return;
+  if (QORCallbackManager* const manager = _material->GetExistingCallbackManager()) {
+    VisMaterialNotifDispatcher::GetInstance().MaterialApplicationUpdated(this, &notification);
+    manager->DispatchCallbacks(nullptr, &notification, this);
+  }
 }

@@ -1,10 +1,23 @@
 #pragma once
 
-#include "base/QORVizBaseIUnknown.h"
+#include <memory>
+#include <vector>
 
+#include "System/QORUnicodeString.h"
+#include "base/QORCountedPtr.h"
+#include "base/QORVizBaseIUnknown.h"
+#include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialNotification.h"
+#include "materials/VisMaterialEnum.h"
+#include "textures/IVisTexturePtr.h"
+
+class QORCallbackManager;
 class QORDecalProjector;
 class QORGraphicMaterial;
+class QORMaterialIBLParameters;
 class QORStreamer;
+class VisMaterialMapping;
+struct VisMappingOperatorInfo;
 
 // The parts of an application that a stream holds, and how the numbers are written; their owner decides.
 enum QORMatAppStreamSettings : uint32_t {
@@ -25,24 +38,49 @@ enum QORMatAppStreamSettings : uint32_t {
   QORStreamAll = QORStreamMaterial | QORStreamInheritanceAsLong | QORStreamLayerAsLong | QORStreamPlacement
 };
 
-// Binds a material to geometry: with which layer and inheritance, placed by which decal projector, and how
-// the texture coordinates are transformed.
+// An operator of the application that computes the set of texture coordinates of this name.
+class QOR_EXPORT VisTCProjector {
+ public:
+  VisTCProjector() = default;
+  VisTCProjector(const QORUnicodeString& name, QORMappingOperator* mappingOperator)
+      : _operator(mappingOperator), _name(name) {}
+
+  const QORUnicodeString& GetName() const { return _name; }
+  void SetName(const QORUnicodeString& name) { _name = name; }
+  QORMappingOperator* GetApplicativeMOP() const { return _operator; }
+  void SetApplicativeMOP(QORMappingOperator* mappingOperator) { _operator = mappingOperator; }
+
+ private:
+  QORCountedPtr<QORMappingOperator> _operator;
+  QORUnicodeString _name;
+};
+
+// Binds a material to geometry: with which layer and inheritance, placed by which decal projector, in which
+// light, and where the texture coordinates come from. Changes, also those of the material and the operators,
+// are sent as QORMaterialNotification through its callback manager and the VisMaterialNotifDispatcher.
 class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   QORDeclareClass;
 
+  using UVSlot = VisMaterialEnum::UVSlot;
   static constexpr uint32_t NoLayer = 0xFFFFFFFE;
 
-  VisMaterialApplication() = default;
+  VisMaterialApplication();
   VisMaterialApplication(const VisMaterialApplication& source);
+  // Sends nothing.
   VisMaterialApplication& operator=(const VisMaterialApplication& source);
+
+  // Counted on any thread. The application outlives its last reference until the frames that may show it are
+  // drawn.
+  uint32_t AddRef() override;
+  uint32_t Release() override;
 
   void SetGraphicMaterial(QORGraphicMaterial* material);
   QORGraphicMaterial* GetGraphicMaterial() const { return _material; }
   // The lower layer wins.
-  void SetLayer(uint32_t layer) { _layer = layer; }
+  void SetLayer(uint32_t layer);
   uint32_t GetLayer() const { return _layer; }
   // 0 to 3.
-  void SetInheritance(uint32_t inheritance) { _inheritance = inheritance; }
+  void SetInheritance(uint32_t inheritance);
   uint32_t GetInheritance() const { return _inheritance; }
   static bool DoesNewMaterialWin(uint32_t currentInheritance, uint32_t currentLayer, uint32_t newInheritance,
                                  uint32_t newLayer);
@@ -53,15 +91,46 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   bool IsDecalApplied() const { return _decalApplied; }
   bool IsDecalAttached() const { return _decalAttached; }
 
-  void SetUVTranslation(float u, float v) { _uvTranslation[0] = u, _uvTranslation[1] = v; }
+  void SetIBLParameters(const QORMaterialIBLParameters* parameters);
+  const QORMaterialIBLParameters* GetIBLParameters() const { return _iblParameters; }
+  void SetLightMapTexture(const IVisTexturePtr& texture);
+  const IVisTexturePtr& GetLightMapTexture() const { return _lightMap; }
+  // False for a mode that does not exist.
+  bool SetLightMapMode(VisMaterialEnum::LightMapMode mode);
+  VisMaterialEnum::LightMapMode GetLightMapMode() const {
+    return VisMaterialEnum::LightMapMode{_lightMapMode};
+  }
+
+  void SetUVTranslation(float u, float v);
   void GetUVTranslation(float& u, float& v) const { u = _uvTranslation[0], v = _uvTranslation[1]; }
-  void SetUVRotation(float rotation) { _uvRotation = rotation; }
+  void SetUVRotation(float rotation);
   void GetUVRotation(float& rotation) const { rotation = _uvRotation; }
   // Negative scales are ignored.
-  void SetUVScale(float scale) {
-    if (scale >= 0) _uvScale = scale;
-  }
+  void SetUVScale(float scale);
   void GetUVScale(float& scale) const { scale = _uvScale; }
+  void SetUVTrfSemantic(const VisMaterialEnum::UVTrfSemantic& semantic) { _uvSemantic = semantic; }
+  const VisMaterialEnum::UVTrfSemantic& GetUVTrfSemantic() const { return _uvSemantic; }
+
+  // Replaces the mapping at the index; with any other index finds or appends it. Answers where it is.
+  int AddMapping(const VisMappingOperatorInfo& info, int index);
+  const VisMappingOperatorInfo& GetMapping(int id) const;
+  int GetNumberOfMappings() const;
+  int GetMappingOnUVSlot(UVSlot slot) const;
+  void SetMappingOnUVSlot(UVSlot slot, int id);
+  void ResetMappingOnUVSlot(UVSlot slot);
+  bool _IsDefaultMappingInfo() const { return !m_MappingInfo; }
+  const VisMaterialMapping& _GetMapping() const;
+
+  // S_FALSE when there was one of this name, which it replaces.
+  HRESULT AddTCProjector(const VisTCProjector& iProjector, int unused = 0);
+  // An empty one where there is none.
+  const VisTCProjector& GetTCProjector(const QORUnicodeString& name) const;
+  uint32_t GetNumberOfTCProjectors() const { return static_cast<uint32_t>(_projectors.size()); }
+  // That of the projector which has the name of the slot's mapping.
+  QORMappingOperator* GetExplicitMappingOperator(UVSlot slot) const;
+
+  // Made at the first call.
+  QORCallbackManager* GetCallbackManager();
 
   // Whether it has a material that this streamer takes; without one, owners don't ask for the material.
   bool HasStreamableMaterial(const QORStreamer& streamer) const;
@@ -71,18 +140,31 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
 
  protected:
   ~VisMaterialApplication() override;
+  virtual void MaterialApplicationModified(QORMaterialNotificationType type);
 
  private:
   void _StreamMaterial(QORStreamer& streamer) const;
   void _UnstreamMaterial(QORStreamer& streamer);
+  template <class T>
+  void Change(T& member, T value);
+  VisMaterialMapping& GetOwnMapping();
+  void Listen(bool on);
+  void PassOn(const char*, void*, QORNotification* notification, void*, int);
 
-  QORGraphicMaterial* _material = nullptr;
-  const QORDecalProjector* _decal = nullptr;
   uint32_t _layer = NoLayer;
+  QORCountedPtr<QORGraphicMaterial> _material;
+  QORCountedPtr<const QORDecalProjector> _decal;
+  QORCountedPtr<const QORMaterialIBLParameters> _iblParameters;
+  IVisTexturePtr _lightMap;
+  std::vector<VisTCProjector> _projectors;
+  std::unique_ptr<VisMaterialMapping> m_MappingInfo;
+  QORCallbackManager* _callbackManager = nullptr;
   float _uvTranslation[2] = {};
   float _uvRotation = 0;
   float _uvScale = 1;
-  uint32_t _inheritance : 2 = 1;
-  uint32_t _decalAttached : 1 = 0;
-  uint32_t _decalApplied : 1 = 0;
+  VisMaterialEnum::UVTrfSemantic _uvSemantic = VisMaterialEnum::eUVTrfSemanticDefault;
+  uint8_t _inheritance = 1;
+  uint8_t _lightMapMode = 0;
+  bool _decalAttached = false;
+  bool _decalApplied = false;
 };

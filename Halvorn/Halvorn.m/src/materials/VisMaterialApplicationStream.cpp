@@ -20,9 +20,8 @@ constexpr int ExternalVersion = 210042320;
 constexpr int NoLightMap = 0;
 
 enum MaterialPlace : unsigned char { InPlace, Shared, External };
-enum MaterialKind { PlainKind = 0, FrontBackKind = 1, PhysicalKind = 4, ModelKind = 9 };
 
-using Material = QORCompositeTPtr<QORGraphicMaterial>;
+using Material = QORCountedPtr<QORGraphicMaterial>;
 
 enum class Coding { None, Int, UInt, Long };
 
@@ -73,11 +72,11 @@ Material ReadSide(QORStreamer& streamer) {
 }
 
 Material ReadMaterial(QORStreamer& streamer) {
-  int kind = PlainKind;
+  int kind = QORPlainMaterial;
   if (streamer.GetCurrentVersion() >= KindVersion) streamer.ReadInt(kind);
   // Their records are documents that nobody here reads.
-  if (kind == PhysicalKind || kind == ModelKind) streamer.SetCorrupted();
-  if (kind != FrontBackKind) return ReadPlainMaterial(streamer);
+  if (kind == REPhysicalMaterial || kind == REVisMaterial) streamer.SetCorrupted();
+  if (kind != QORFrontBackMaterial) return ReadPlainMaterial(streamer);
   const Material front = ReadSide(streamer);
   ReadSide(streamer);
   return front;
@@ -101,8 +100,8 @@ void VisMaterialApplication::_StreamMaterial(QORStreamer& streamer) const {
   }
   const bool isShared = QORStreamer::IsShared(*_material);
   streamer.WriteUChar(isShared ? Shared : InPlace);
-  if (isShared && !streamer.WriteSharedIndex(_material)) return;
-  if (version >= KindVersion) streamer.WriteInt(PlainKind);
+  if (isShared && !streamer.WriteSharedIndex(_material.Get())) return;
+  if (version >= KindVersion) streamer.WriteInt(QORPlainMaterial);
   _material->Stream(streamer, 0);
 }
 
@@ -119,7 +118,7 @@ void VisMaterialApplication::_UnstreamMaterial(QORStreamer& streamer) {
   if (place == Shared && streamer.IsValidIndex(index))
     return SetGraphicMaterial(streamer.GetMultiRefObject<QORGraphicMaterial>(index));
   SetGraphicMaterial(ReadMaterial(streamer).Get());
-  if (place == Shared) streamer.AddMultiRefObject(_material, index);
+  if (place == Shared) streamer.AddMultiRefObject(_material.Get(), index);
 }
 
 void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) const {

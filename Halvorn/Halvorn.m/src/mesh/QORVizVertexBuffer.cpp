@@ -1,6 +1,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 
 #include "base/QORVizAllocator.h"
+#include "rep/QORRepCallbackManager.h"
 #include "support/QORVisGPUStorageManager.h"
 
 void* QORVizVertexBuffer::operator new(size_t size) noexcept {
@@ -11,6 +12,8 @@ void QORVizVertexBuffer::operator delete(void* buffer) {
 }
 
 QORVizVertexBuffer::~QORVizVertexBuffer() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORVizVertexBufferCallbacks(
+      RepEvent::QORVizVertexBufferDeleted, this);
   if (StorageIDisValid()) QORVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), 0);
 }
 

@@ -17,6 +17,7 @@
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
+#include "rep/QORRepCallbackManager.h"
 #include "services/CreateBoundingSphere.h"
 
 QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
@@ -41,6 +42,8 @@ QORViz3DFace* FaceAt(QORVizPrimitiveSet& set, unsigned index) {
 }  // namespace
 
 QORVizVertexBufferRep::~QORVizVertexBufferRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(
+      RepEvent::QORVizVertexBufferRepDeleted, this);
   if (_buffer) _buffer->Release();
   for (unsigned i = 0; i < _setCount; ++i) {
     if (_sets[i]) _sets[i]->Destroy();

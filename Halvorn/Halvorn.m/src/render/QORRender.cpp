@@ -10,6 +10,8 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/l_QORGraphicMaterial.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORDelegateRender.h"
 #include "rep/QORRep.h"
@@ -17,6 +19,7 @@
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORFallbackSupport.h"
 #include "support/VisSubSupportData.h"
+#include "textures/QORVisuTexture.h"
 #include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR2DViewport.h"
@@ -36,6 +39,11 @@ void GiveBack(View* view) {
     view->Release();
   else
     std::free(view);  // a raw clone is no object to destroy
+}
+
+bool HaveSameTexture(const QORGraphicMaterial& a, const QORGraphicMaterial& b) {
+  if (a.GetTextureImage() || b.GetTextureImage()) return a.GetTextureImage() == b.GetTextureImage();
+  return a.GetLetter().GetVisuTexture() == b.GetLetter().GetVisuTexture();
 }
 
 }  // namespace
@@ -413,7 +421,27 @@ void QORRender::SetCurrentVisAttributeBonePositionsBuffer(VisRawBuffer*) {}
 void QORRender::SetCurrentMaterial(QORGraphicMaterial* material) {
   if (QORGraphicMaterial* const shown = material ? material : _fallbackMaterial)
     SetMaterialProperties(*shown);
+  QORGraphicMaterial* const previous = _currentMaterial;
+  const bool wasTextured = previous && previous->GetTexturedMaterialFlag();
+  const bool isTextured = material && material->GetTexturedMaterialFlag();
+  if (wasTextured && isTextured && HaveSameTexture(*previous, *material) &&
+      !DoesMaterialsTextureRequireUpdating(*material) &&
+      !DoMaterialTextureParametersEqual(*previous, *material)) {
+    UpdateTextureParameters(*material);
+  } else {
+    if (wasTextured) SetTexture(0, *previous);
+    if (isTextured) SetTexture(1, *material);
+  }
   _currentMaterial = material;
+
+  // The colour depends on such a texture: a change there and back has it told again.
+  const QORVisuTexture* const texture = isTextured ? material->GetLetter().GetVisuTexture() : nullptr;
+  if (!texture || !texture->IsTexturePreMultiplied()) return;
+  const QORGraphicAttributeSet current = _currentAttribute;
+  QORGraphicAttributeSet other(current.GetFirstWord(), current.GetSecondWord() == 0);
+  if (other.GetColor() != QORGraphicAttributeSet::RGBAColor) other.SetColor(current.GetColor() == 0);
+  SetCurrentAttribute(other);
+  SetCurrentAttribute(current);
 }
 
 void QORRender::SetCurrentVisMaterial(VisMaterial* material) {

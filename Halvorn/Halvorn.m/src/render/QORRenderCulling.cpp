@@ -299,5 +299,5 @@ int QORRender::IntersectionFrustum(QORMathPointf point, QORMathPointf a, QORMath
     const float along = side * (point - a) / (square != 0 ? square : 1);
     return along >= -tolerance && along <= 1 + tolerance;
   };
-  return isWithin(b) && isWithin(c);
+  return isWithin(b) && (c - a).SquareNorm() != 0 && isWithin(c);
 }

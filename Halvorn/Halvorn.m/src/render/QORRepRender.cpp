@@ -14,35 +14,17 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORIntersectBox.h"
 #include "materials/QORDecalStack.h"
-#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialIBLParameters.h"
 #include "materials/QORMaterialStack.h"
 #include "rep/QORRep.h"
-#include "reps/QOR3DBagRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
-#include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QORRepRender, QORRender);
 
 namespace {
-
-enum ViewModeBit { FacesMode = 1, EdgesMode = 2, ShadingMode = 8, TransparentMode = 1024, FilterMode = 2048 };
-
-// Bits of a rep's word; the two lowest that IsOkToDraw answers come from DrawnShift on.
-enum DrawDataBit : uint32_t {
-  DrawnShift = 16,
-  Drawn = 3u << DrawnShift,
-  MaterialPushed = 1u << 19,
-  UVTransformPushed = 1u << 20,
-  DecalsActive = 1u << 23,
-  Filtered = 1u << 24,
-  WorldScaleCancelled = 1u << 25,
-  ScissorDrawn = 1u << 26
-};
-
-constexpr int FilteredLayers = 1000;
 
 constexpr QORMathVector NoScale(1, 1, 1);
 
@@ -77,23 +59,6 @@ class WatcherPause {
  private:
   l_QORSupport& _letter;
 };
-
-class DecalVisitor : public QORDecalStack::Visitor {
- public:
-  explicit DecalVisitor(QORRepRender& render) : _render(render) {}
-  void PushDecal(const QORDecalProjector* projector, VisMaterialApplication* application,
-                 const QOR4x4Matrix& matrix, const float* placement, void*) override {
-    _render.PushDecal(projector, application->GetGraphicMaterial(), matrix, placement);
-  }
-  void PopDecal(const QORDecalProjector* projector) override { _render.PopDecal(projector); }
-
- private:
-  QORRepRender& _render;
-};
-
-bool IsMain(QORViewpoint& viewpoint) {
-  return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
-}
 
 }  // namespace
 
@@ -136,6 +101,9 @@ void QORRepRender::Clean(const QORSupport& support) {
 }
 
 void QORRepRender::ReadSupport(const QORSupport& support) {
+  support.FillRenderWithFilter(*this);
+  if (const QORVisRenderingStyleSet* const styles = support.GetLetter().GetCustomRenderingStyle())
+    _renderingStyleSet = QORCountedPtr<QORVisRenderingStyleSet>::Adopt(styles->Clone());
   if (support.GetBoxNbPlane() != 6) return;
   QORMathPointf* points;
   QORMathDirectionf* normals;
@@ -157,6 +125,10 @@ void QORRepRender::CopyState(const QORRepRender& source) {
 }
 
 // Traversals.
+
+bool QORRepRender::IsMain3D(QORViewpoint& viewpoint) {
+  return viewpoint.Is3D() && static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint();
+}
 
 void QORRepRender::Draw(list<QORViewpoint>& viewpoints, int, float) {
   const WatcherPause pause(*_support);
@@ -187,7 +159,7 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
 
   DrawRepList(viewpoint->GetRepList());
   if (QORGetHighlightActivation() && !IsDisabled(Highlight) &&
-      !(IsDisabled(MainHighlight) && IsMain(*viewpoint))) {
+      !(IsDisabled(MainHighlight) && IsMain3D(*viewpoint))) {
     DrawHighLight();
     DrawRepList(viewpoint->GetHighlightRepList());
     EndDrawHighLight();
@@ -207,7 +179,7 @@ void QORRepRender::DrawFurtive(list<QORViewpoint>& viewpoints, int, float) {
 }
 
 void QORRepRender::DrawFurtiveViewpoint(QORViewpoint* viewpoint) {
-  if (!viewpoint || (IsDisabled(MainFurtive) && IsMain(*viewpoint))) return;
+  if (!viewpoint || (IsDisabled(MainFurtive) && IsMain3D(*viewpoint))) return;
   SetFurtive(1);
   _showSpace = viewpoint->IsShowSpace();
   BeginDraw(*viewpoint, 1);
@@ -260,11 +232,12 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint, unsigned) {
 
 void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   QORRender::BeginDraw(viewpoint);
-  PushViewpointFilters(viewpoint);
-  if (!IsMain(viewpoint)) return;
   const VisMaterialApplication* const material = _support->GetLetter().GetDefaultMaterialApplication();
-  _defaultMaterialPushed = material && !_dialogMode;
+  _defaultMaterialPushed = material && !_dialogMode && IsMain3D(viewpoint);
   if (_defaultMaterialPushed) PushDefaultMaterial(material);
+  if (!IsDisabled(RenderingStyle)) BeginRenderingStyles(viewpoint);
+  PushViewpointFilters(viewpoint);
+  if (!IsMain3D(viewpoint)) return;
   const QORMathVector& scale = static_cast<QOR3DViewpoint&>(viewpoint).GetWorldScale();
   if (!_applyWorldScale) {
     _worldScaled = false;
@@ -275,9 +248,10 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
 }
 
 void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
+  EndRenderingStyles();
   if (std::exchange(_defaultMaterialPushed, false)) PopDefaultMaterial();
   PopViewpointFilters(viewpoint);
-  if (_applyWorldScale && _worldScaled && IsMain(viewpoint)) SetWorldScale(NoScale);
+  if (_applyWorldScale && _worldScaled && IsMain3D(viewpoint)) SetWorldScale(NoScale);
   LeaveMatrices();
   QORRender::EndDraw(viewpoint);
 }
@@ -304,6 +278,10 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
     entry->word = word | Filtered;
     return 0;
   }
+  if (_annotationCounter != 0 && !EntersUnderAnnotations(rep, word)) {
+    entry->word = word;
+    return 0;
+  }
 
   const QORGraphicAttributeSet& attributes = rep.GetRepGAS();
   if (rep.IsAScissorRep()) {
@@ -320,12 +298,10 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_viewMode & ShadingMode || _support->GetViewMode() & FilterMode) {
     const uint32_t drawn = rep.IsOkToDraw(*this, mode) & 3;
     word = (word & ~Drawn) | drawn << DrawnShift;
-    if (drawn) {
-      const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
-      PushRepMaterial(rep, applications, word);
-      if (_viewMode & ShadingMode && (applications.Size() != 0 || m_DecalStack))
-        PushRepDecals(rep, applications, word);
-    }
+    if (drawn)
+      PushRepLook(rep, word);
+    else if (_textureCoordinateUpdates != 0)
+      InvalidateTextureCoordinates(rep);  // it gets them when it comes into view
   }
   entry->word = word;
   if (!(word & Drawn)) return 0;
@@ -346,11 +322,8 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const DrawData entry = *static_cast<const DrawData*>(data);
   // Each flag of a push becomes that of its pop.
   if (entry.inheritance != 0) InheritAttributes(&rep.GetRepGAS(), entry.inheritance << 1);
-  if (entry.word & DecalsActive) {
-    DecalVisitor visitor(*this);
-    m_DecalStack->PopOperation(visitor);
-  }
-  if (entry.word & MaterialPushed) PopMaterial(data);
+  if (entry.word & (DecalsActive | MaterialPushed | TextureCoordinatesUpdated | StyleEntered))
+    PopRepLook(data);
   data = nullptr;
   FreeDrawData();
   if (entry.word & Filtered) return 1;
@@ -358,97 +331,9 @@ int QORRepRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   if (entry.word & WorldScaleCancelled) SetWorldScale(_worldScale);
   if (entry.word & ScissorDrawn) EndDrawScissor();
   EndFilterRepresentation(rep);
+  if (entry.word & HiddenRepCounted) --_hiddenRepCounter;
+  if (entry.word & ShownRepEntered) _belowShownRep = false;
   return 1;
-}
-
-int QORRepRender::FilterRepresentation(QORRep& rep) {
-  if (!DrawCompiledRep(rep)) return 1;
-  if (IsLayerFiltered(rep) || IsFilteredByStack(rep)) {
-    EndDrawCompiledRep(rep);  // nobody ends a rep that is left out
-    return 1;
-  }
-  return 0;
-}
-
-bool QORRepRender::IsLayerFiltered(QORRep& rep) const {
-  if (!_layersFilter) return false;
-  const int layer = rep.GetLayerNumber();
-  return layer >= 0 && layer < FilteredLayers && _layersFilter[layer];
-}
-
-// A rep that passes is told to the filters.
-bool QORRepRender::IsFilteredByStack(QORRep& rep) {
-  if (!_filters || _filters->IsEmpty()) return false;
-  VisFilteringEnums reason{};
-  const bool filtered = _filters->IsFiltered(rep, *this, reason);
-  _filteringReason = reason;
-  if (!filtered) _filters->FilterRepresentation(rep, *this);
-  return filtered;
-}
-
-void QORRepRender::EndFilterRepresentation(QORRep& rep) {
-  EndDrawCompiledRep(rep);
-  if (_filters && !_filters->IsEmpty()) _filters->EndFilterRepresentation(rep, *this);
-}
-
-void QORRepRender::PushFilter(QORVisFilter* filter) {
-  if (!filter) return;
-  if (!_filters) _filters = QORVisFiltersStack::Create();
-  if (_filters) filter->Push(*this, *_filters);
-}
-
-void QORRepRender::PopFilter(QORVisFilter* filter) {
-  if (filter && _filters) filter->Pop(*this, *_filters);
-}
-
-void QORRepRender::AddFilterForMainViewpoints(QORVisFilter* filter) {
-  if (!filter || std::ranges::count(_mainViewpointFilters, filter)) return;
-  filter->AddRef();
-  _mainViewpointFilters.push_back(filter);
-}
-
-void QORRepRender::PushViewpointFilters(QORViewpoint& viewpoint) {
-  if (IsMain(viewpoint)) {
-    for (QORVisFilter* filter : _mainViewpointFilters) PushFilter(filter);
-  } else if (!viewpoint.Is3D()) {
-    for (QORVisFilter* filter : static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters()) PushFilter(filter);
-  }
-}
-
-// The last one first: each puts back what it found.
-void QORRepRender::PopViewpointFilters(QORViewpoint& viewpoint) {
-  if (IsMain(viewpoint)) {
-    for (size_t i = _mainViewpointFilters.size(); i-- > 0;) PopFilter(_mainViewpointFilters[i]);
-  } else if (!viewpoint.Is3D()) {
-    const list<QORVisFilter>& filters = static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters();
-    for (int i = filters.Size(); i-- > 0;) PopFilter(filters[i]);
-  }
-}
-
-void QORRepRender::SetLayersFilter(const unsigned char* mask) {
-  _layersFilter.reset();
-  if (std::all_of(mask, mask + FilteredLayers, [](unsigned char on) { return !on; })) return;
-  unsigned char* const copy = new unsigned char[FilteredLayers];
-  std::copy_n(mask, FilteredLayers, copy);
-  _layersFilter.reset(copy);
-}
-
-int QORRepRender::DrawCompiledRep(QORRep& rep) {
-  if (_compiledRepDepth == 0) {
-    if (!_ignoreCompiledRep) return 1;
-    if (rep.IsObservable()) return !rep.IsCompiledHierarchy();
-  }
-  // Below a rep that no engine knows, all are visited.
-  ++_compiledRepDepth;
-  return 1;
-}
-
-void QORRepRender::EndDrawCompiledRep(QORRep&) {
-  if (_compiledRepDepth != 0) --_compiledRepDepth;
-}
-
-void QORRepRender::SetIgnoreCompiledRep(unsigned on) {
-  _ignoreCompiledRep = on != 0;
 }
 
 // Matrices.
@@ -661,210 +546,6 @@ int QORRepRender::CheckPolylineVersusBox(const float* vertices, int count, int s
                                  segmentsLeftOut, indices, indexType, stride, matrix, tolerance);
 }
 
-// Material state.
-
-QORMaterialStack& QORRepRender::GetMaterialStack() {
-  if (!m_MaterialStack) m_MaterialStack.reset(new QORMaterialStack);
-  return *m_MaterialStack;
-}
-
-// Tells the derived class what holds now.
-void QORRepRender::ApplyMaterial(bool useDefault) {
-  QORMaterialStackEntry& entry = useDefault ? GetMaterialStack().TopDefault() : GetMaterialStack().Top();
-  const unsigned count = static_cast<unsigned>(entry.mappings.size());
-  if (entry.material || count == 0)
-    SetCurrentMaterialAndUV(entry.material, count, entry.mappings.data());
-  else
-    SetCurrentUV(count, entry.mappings.data());
-  entry.applied = 1;
-}
-
-void QORRepRender::ApplyDefaultMaterial() {
-  GetMaterialStack().Top().applied = 0;
-  ApplyMaterial(true);
-}
-
-const VisMaterialApplication* QORRepRender::PushMaterial(const VisMaterialApplication* application,
-                                                         void*& data) {
-  const VisMaterialApplication* const previous = GetMaterialStack().Top().application;
-  if (application == previous || !m_MaterialStack->PushMaterialApplication(application, 0)) return previous;
-  if (data) *static_cast<uint32_t*>(data) |= MaterialPushed;
-  ApplyMaterial(false);
-  return previous;
-}
-
-QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
-                                               unsigned layer, void*& data) {
-  QORGraphicMaterial* const previous = GetMaterialStack().Top().material;
-  if (material == previous || !m_MaterialStack->Push(material, inheritance, layer, 0)) return previous;
-  if (data) *static_cast<uint32_t*>(data) |= MaterialPushed;
-  ApplyMaterial(false);
-  return previous;
-}
-
-QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
-                                               void*& data) {
-  return PushMaterial(material, inheritance, VisMaterialApplication::NoLayer, data);
-}
-
-QORGraphicMaterial* QORRepRender::PopMaterial(void*& data) {
-  if (!data || !m_MaterialStack) return nullptr;
-  uint32_t& word = *static_cast<uint32_t*>(data);
-  if (!(word & MaterialPushed)) return nullptr;
-  const bool wasApplied = m_MaterialStack->Top().applied;
-  m_MaterialStack->Pop();
-  QORGraphicMaterial* const material = m_MaterialStack->Top().material;
-  if (wasApplied && m_MaterialStack->Top().applied) ApplyMaterial(false);
-  if (word & UVTransformPushed) PopUVTransform();
-  word &= ~(MaterialPushed | UVTransformPushed);
-  return material;
-}
-
-// The application on top that is no decal.
-void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications,
-                                   uint32_t& word) {
-  for (int i = applications.Size(); i-- > 0;) {
-    const VisMaterialApplication* const application = applications[i]->GetVisuImpl();
-    if (application->GetDecalProjector()) continue;
-    if (!GetMaterialStack().PushMaterialApplication(application, 0)) return;
-    word |= MaterialPushed;
-    if (_viewMode & ShadingMode) PushApplicationState(*application, word);
-    return;
-  }
-  if (applications.Size() != 0) return;
-  QORGraphicMaterial* const material = rep.GetGraphicMaterial();
-  if (!material) return;
-  if (!GetMaterialStack().Push(material, rep.GetMaterialInheritance(), rep.GetTopMaterialLayer(), 0)) return;
-  word |= MaterialPushed;
-  if (_viewMode & ShadingMode) ApplyMaterial(false);
-}
-
-// A material hides the decals of higher layers. Decals that are attached to the rep lie in its frame, and
-// cover the reps that apply them.
-void QORRepRender::PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications,
-                                 uint32_t& word) {
-  if (m_DecalStack && word & MaterialPushed) m_DecalStack->ApplyMaterial(m_MaterialStack->Top().layer);
-  for (const QORMaterialApplication* item : applications) {
-    VisMaterialApplication* const application = item->GetVisuImpl();
-    const QORDecalProjector* const projector = application->GetDecalProjector();
-    if (!projector) continue;
-    if (!m_DecalStack) m_DecalStack.reset(new QORDecalStack);
-    constexpr float identity[] = {0, 0, 0, 1};
-    if (application->IsDecalAttached() && application->GetGraphicMaterial())
-      m_DecalStack->InstantiateDecal(projector, application, GetFrameOf(rep), identity, nullptr);
-    if (application->IsDecalApplied()) m_DecalStack->ApplyDecal(projector, application->GetLayer(), identity);
-  }
-  if (!m_DecalStack) return;
-  DecalVisitor visitor(*this);
-  if (m_DecalStack->CommitOperation(visitor)) word |= DecalsActive;
-}
-
-// That of its content: a bag's own matrix is pushed later.
-QOR4x4Matrix QORRepRender::GetFrameOf(QORRep& rep) const {
-  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
-  const QOR4x4Matrix* const own =
-      rep.IsAKindOf("QOR3DBagRep") ? static_cast<QOR3DBagRep&>(rep).GetMatrix() : nullptr;
-  return own ? *own * frame : frame;
-}
-
-void QORRepRender::PushApplicationState(const VisMaterialApplication& application, uint32_t& word) {
-  ApplyMaterial(false);
-  UVTransform transform;
-  application.GetUVTranslation(transform.offsetU, transform.offsetV);
-  application.GetUVRotation(transform.rotation);
-  application.GetUVScale(transform.scale);
-  // None is pushed as well where it ends another one.
-  if (transform == UVTransform() && (m_uvTransformHeap.empty() || m_uvTransformHeap.back() == UVTransform()))
-    return;
-  PushUVTransform(&transform.offsetU);
-  word |= UVTransformPushed;
-}
-
-void QORRepRender::PushDefaultMaterial(const VisMaterialApplication* application) {
-  GetMaterialStack().PushDefault(application);
-  ApplyMaterial(false);
-}
-
-void QORRepRender::PushDefaultMaterial(int) {
-  if (const VisMaterialApplication* const application = _support->GetLetter().GetDefaultMaterialApplication())
-    PushDefaultMaterial(application);
-}
-
-void QORRepRender::PopDefaultMaterial() {
-  if (!m_MaterialStack) return;
-  m_MaterialStack->PopDefault();
-  ApplyMaterial(false);
-}
-
-void QORRepRender::PushUVTransform(const float* transform) {
-  if (!transform) return;
-  m_uvTransformHeap.push_back({transform[0], transform[1], transform[2], transform[3]});
-  SetUVTransform(transform);
-}
-
-void QORRepRender::PopUVTransform() {
-  if (!QORCheckTrue(!m_uvTransformHeap.empty())) return;
-  m_uvTransformHeap.pop_back();
-  const UVTransform top = m_uvTransformHeap.empty() ? UVTransform() : m_uvTransformHeap.back();
-  SetUVTransform(&top.offsetU);
-}
-
-// What the new properties leave open stays as it was.
-void QORRepRender::PushLightingProperties(const LightingProperties& properties) {
-  LightingProperties merged = properties;
-  if (!m_lightPropHeap.empty()) {
-    merged = m_lightPropHeap.back();
-    const uint32_t flags = properties.flags;
-    if (flags & 0x01) {
-      merged.value = properties.value;
-      merged.flags |= 0x01;
-    }
-    if (flags & 0x02) merged.flags = (merged.flags & ~0x3Cu) | (flags & 0x3C) | 0x02;
-    if (flags & 0x40) merged.flags = (merged.flags & ~0x80u) | (flags & 0x80) | 0x40;
-  }
-  m_lightPropHeap.push_back(merged);
-  SetLightingProperties(merged);
-}
-
-void QORRepRender::PopLightingProperties() {
-  if (!QORCheckTrue(!m_lightPropHeap.empty())) return;
-  m_lightPropHeap.pop_back();
-  SetLightingProperties(m_lightPropHeap.empty() ? LightingProperties() : m_lightPropHeap.back());
-}
-
-void QORRepRender::PushChannelTexture(unsigned channel, const IVisTexturePtr& texture) {
-  if (!IsChannel(channel)) return;
-  _channelTextures[channel - 1].push_back(texture);
-  SetChannelTexture(channel, _channelTextures[channel - 1].back());
-}
-
-void QORRepRender::PopChannelTexture(unsigned channel) {
-  if (!IsChannel(channel)) return;
-  std::vector<IVisTexturePtr>& textures = _channelTextures[channel - 1];
-  if (!textures.empty()) textures.pop_back();
-  IVisTexturePtr top = textures.empty() ? IVisTexturePtr() : textures.back();
-  SetChannelTexture(channel, top);
-}
-
-bool QORRepRender::IsChannel(unsigned channel) {
-  return QORCheckTrue(channel > 0) && QORCheckTrue(channel <= Channels);
-}
-
-void QORRepRender::SetCurrentUV(unsigned, const UVKeyPair*) {}
-void QORRepRender::SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned, const UVKeyPair*) {
-  SetCurrentMaterial(material);
-}
-void QORRepRender::SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned, const UVKeyPair*) {
-  SetCurrentVisMaterial(material);
-}
-void QORRepRender::SetCurrentVisMaterialApplication(const VisMaterialApplication*) {}
-void QORRepRender::SetIBLParameters(QORMaterialIBLParameters*) {}
-void QORRepRender::SetLightingProperties(const LightingProperties&) {}
-void QORRepRender::SetChannelTexture(unsigned, IVisTexturePtr&) {}
-void QORRepRender::PushDecal(const QORDecalProjector*, QORGraphicMaterial*, const QOR4x4Matrix&,
-                             const float*) {}
-void QORRepRender::PopDecal(const QORDecalProjector*) {}
-
 // Other states.
 
 void QORRepRender::SetFilterRepViewMode(int mode) {
@@ -923,7 +604,6 @@ void QORRepRender::SetAlphaFilterRatio(float ratio) {
 }
 void QORRepRender::ActivateRayTracingFilter(ERaytracingFilterMode) {}
 void QORRepRender::SetRepLayerNumber(int) {}
-void QORRepRender::SetCurrentPLMRenderingStlye(int) {}
 
 void QORRepRender::AddClippingPlanes(float*) {}
 void QORRepRender::RemoveClippingPlanes(float*) {}

@@ -3,6 +3,8 @@
 #include <memory>
 #include <vector>
 
+#include "environment/QORVisPLMRenderingStyleData.h"
+#include "environment/QORVisRenderingStyleSet.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "render/QORRender.h"
 #include "textures/IVisTexturePtr.h"
@@ -51,7 +53,17 @@ struct QORRepRenderState {
   int _drawOrder = 1;
   int _annotationCounter = 0;
   int _filteringReason = 0;
+  int _hiddenRepCounter = 0;    // hidden reps that the traversal is in for the sake of what annotations show
+  bool _belowShownRep = false;  // it is in one that an annotation shows with all its content
+
+  // Rendering styles: which set of them, the one in force, and what it set aside.
+  QORCountedPtr<QORVisRenderingStyleSet> _renderingStyleSet;
   int _renderingStyleIndex = -1;
+  int _currentRenderingStyle = -1;
+  QORVisPLMRenderingStyleData _style;
+  bool _inStyledRep = false;
+  int _viewModeBeforeStyles = 0;
+  std::vector<std::pair<int, QORGraphicAttributeSet>> _impositionsBeforeStyle;
 
   // A view mode that filters force on a rep: 0 none, 1 asked for, 2 in force (set by derived renders), 3
   // ended.
@@ -69,13 +81,16 @@ struct QORRepRenderState {
   std::shared_ptr<const unsigned char[]> _layersFilter;  // none while it lets everything pass
   unsigned _compiledRepDepth = 0;
   bool _ignoreCompiledRep = false;
+  std::vector<const VisSGOccurrenceObserver*> _compiledRepObservers;
 
   bool _applyWorldScale = false;
   bool _worldScaled = false;
   QORMathVector _worldScale;
 
   bool _defaultMaterialPushed = false;
+  int _textureCoordinateUpdates = 0;  // reps on the path whose content needs new ones
   std::vector<UVTransform> m_uvTransformHeap;
+  std::vector<QORCountedPtr<QORMaterialIBLParameters>> m_iblParamsHeap;
   std::vector<LightingProperties> m_lightPropHeap;
   std::vector<IVisTexturePtr> _channelTextures[Channels];
 
@@ -154,6 +169,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void EndDrawCompiledRep(QORRep& rep) override;
   void SetIgnoreCompiledRep(unsigned on) override;
   int IgnoreCompiledRep() const { return _ignoreCompiledRep; }
+  // Narrows that to what these observers have. False when nothing changed.
   bool RegisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
   bool UnregisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer);
 
@@ -187,7 +203,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void SetApplyWorldScale(bool apply) { _applyWorldScale = apply; }
 
   // Materials. `data` is a 32-bit word that tells the pop what the push did: that of DrawRepresentation, or
-  // one of the caller's that starts at 0. Both answer the material now in force.
+  // one of the caller's that starts at 0. The pushes answer what was in force before, null when that is
+  // the same or a rendering style imposes its material; the pop answers what is in force again.
   virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, unsigned layer,
                                            void*& data);
   virtual QORGraphicMaterial* PushMaterial(QORGraphicMaterial* material, unsigned inheritance, void*& data);
@@ -320,12 +337,47 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
     uint32_t word;
     uint32_t inheritance;
   };
+  // Bits of the word; the two lowest that IsOkToDraw answers come from DrawnShift on.
+  enum DrawDataBit : uint32_t {
+    DrawnShift = 16,
+    Drawn = 3u << DrawnShift,
+    TextureCoordinatesUpdated = 1u << 18,
+    MaterialPushed = 1u << 19,
+    UVTransformPushed = 1u << 20,
+    IBLParametersPushed = 1u << 21,
+    LightMapPushed = 1u << 22,
+    DecalsActive = 1u << 23,
+    Filtered = 1u << 24,
+    WorldScaleCancelled = 1u << 25,
+    ScissorDrawn = 1u << 26,
+    StyleEntered = 1u << 27,
+    HiddenRepCounted = 1u << 28,
+    ShownRepEntered = 1u << 29
+  };
+  enum ViewModeBit {
+    FacesMode = 1,
+    EdgesMode = 2,
+    ShadingMode = 8,
+    PolygonMode = 128,
+    TransparentMode = 1024,
+    FilterMode = 2048
+  };
   static constexpr unsigned DrawDataBlock = 1024;
 
   void ReadSupport(const QORSupport& support);
   void CopyState(const QORRepRender& source);
   void ReleaseFilters();
+  static bool IsMain3D(QORViewpoint& viewpoint);
   QORMaterialStack& GetMaterialStack();
+  void PushRepLook(QORRep& rep, uint32_t& word);
+  void PopRepLook(void*& data);
+  void UpdateTextureCoordinates(QORRep& rep, uint32_t& word);
+  static void InvalidateTextureCoordinates(QORRep& rep);
+  bool IsMaterialLocked() const { return _style.GetMeshMaterial(); }
+  void BeginRenderingStyles(QORViewpoint& viewpoint);
+  void EndRenderingStyles();
+  QORVisPLMRenderingStyleData FindRenderingStyle(int style) const;
+  void SetImpositionsAside();
   void PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
   void PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications, uint32_t& word);
   QOR4x4Matrix GetFrameOf(QORRep& rep) const;
@@ -339,6 +391,9 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void CloneOwnViews(Level& level) const;
   void LeaveMatrices();
   void DisableOverlaidFeatures(bool disable);
+  void CountAnnotation(const QORVisFilter& filter, int step);
+  bool EntersUnderAnnotations(QORRep& rep, uint32_t& word);
+  bool IsWhollyObserved(QORRep& rep) const;
   bool IsLayerFiltered(QORRep& rep) const;
   bool IsFilteredByStack(QORRep& rep);
   DrawData* AllocDrawData();

@@ -1,5 +1,6 @@
 // The components that are attached to a rep.
 #include "composites/QORSGCompositeRing.h"
+#include "occurrence/VisSGOccurrenceHook.h"
 #include "rep/QORRep.h"
 #include "rep/QORRepDrawInfoServices.h"
 
@@ -45,7 +46,9 @@ void QORRep::ClearDrawInformation(unsigned, bool) {
     informations->ClearVDrawInformations();
 }
 
-// Nobody makes occurrences of reps yet, so none is watched.
 bool QORRep::IsObserved() {
+  for (const auto* view = _hook ? _hook->GetObservers() : nullptr; view; view = view->GetNext()) {
+    if (view->GetNodes().Any(&VisSGOccurrenceNode::IsObservable)) return true;
+  }
   return false;
 }

@@ -9,7 +9,8 @@ bool QORRep::HighlightsHidden(const QORRender& render) {
 }
 
 bool QORRep::ShowsHiddenByAnnotation(const QORRender& render) {
-  return render.IsAKindOf("QORRepRender") && static_cast<const QORRepRender&>(render).GetNumAF() != 0 &&
+  return render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) &&
+         static_cast<const QORRepRender&>(render).GetNumAF() != 0 &&
          (render.IsACullingRender() || render.IsAPickingRender() || render.IsA3DBoundingBoxRender());
 }
 

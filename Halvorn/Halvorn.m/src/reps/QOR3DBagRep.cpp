@@ -14,6 +14,7 @@
 #include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "rep/QORBagChildren.h"
+#include "rep/QORRepCallbackManager.h"
 #include "services/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DBagRep, QOR3DRep);
@@ -53,6 +54,8 @@ QOR3DBagRep& QOR3DBagRep::operator=(const QOR3DBagRep& source) {
 }
 
 QOR3DBagRep::~QOR3DBagRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QOR3DBagRepDeleted,
+                                                                             this);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
     if (GetCompositeRing()) SetCompositeRing(nullptr);
     QORBagChildren::Destroy(*this, _children);

@@ -8,6 +8,7 @@
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
+#include "rep/QORRepCallbackManager.h"
 #include "services/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DCustomRep, QOR3DRep);
@@ -46,6 +47,8 @@ QOR3DCustomRep::QOR3DCustomRep(QORGraphicPrimitive* gp, const QORGraphicAttribut
 }
 
 QOR3DCustomRep::~QOR3DCustomRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QOR3DCustomRepDeleted,
+                                                                             this);
   delete _extension;
   Slots().ReleaseAll();
 }

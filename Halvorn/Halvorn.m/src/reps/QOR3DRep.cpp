@@ -10,7 +10,7 @@
 #include "drawing/VisSG3DNodeAdapter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORDecalProjector.h"
-#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "render/QORRender.h"
 
@@ -91,10 +91,9 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   QORRep::operator=(source);
   _zrwId = source._zrwId;
   _sphere = source._sphere;
-  _validTC = source._validTC;
   _layer = source._layer;
   _viewModeIndex = source._viewModeIndex;
-  _repPickMode = source._repPickMode;
+  _modes = source._modes.load();
   _viewModeFlag = source._viewModeFlag;
   _namingContext = source._namingContext;
   RemoveApplications([](const QORMaterialApplication&) { return true; });
@@ -385,11 +384,15 @@ void QOR3DRep::SetUVTranslation(float u, float v) {
 }
 
 void QOR3DRep::SetIsValidTC(int valid) {
-  _validTC = valid;
-  if (!_validTC) NotifyObservers(2);
+  if (valid & 1) {
+    _modes |= ValidTC;
+  } else {
+    _modes &= PickModes;
+    NotifyObservers(2);
+  }
 }
 int QOR3DRep::GetIsValidTC() {
-  return static_cast<int>(_validTC);
+  return (_modes.load(std::memory_order_acquire) & ValidTC) != 0;
 }
 int QOR3DRep::IsUVMeshToCompute() const {
   return 0;
@@ -437,7 +440,8 @@ int QOR3DRep::ViewMode(int mask, int* flag) const {
 }
 
 void QOR3DRep::SetRepPickMode(int mode, int on) {
-  uint32_t wanted = _repPickMode;
+  const uint32_t old = _modes & PickModes;
+  uint32_t wanted = old;
   if (!on) {
     wanted &= ~mode;
   } else if (mode & 3) {
@@ -445,12 +449,12 @@ void QOR3DRep::SetRepPickMode(int mode, int on) {
   } else if (mode & 4) {
     wanted = 4;
   }
-  if (wanted == _repPickMode) return;
-  _repPickMode = wanted;
+  if (wanted == old) return;
+  _modes ^= old ^ wanted;
   NotifyAttribChange();
 }
 int QOR3DRep::GetRepPickMode(int mask) const {
-  return static_cast<int>(_repPickMode) & mask;
+  return _modes & PickModes & mask;
 }
 
 QOROutlineBuilder* QOR3DRep::GetOutlineBuilder() {

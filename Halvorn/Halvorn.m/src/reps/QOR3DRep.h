@@ -107,10 +107,11 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   uint32_t _zrwId = 0;
   QOR3DBoundingSphere _sphere;
   list<QORMaterialApplication>* _materials = nullptr;  // owned, null for none
-  uint32_t _validTC : 1 = 0;
-  uint32_t _layer : 16 = NoLayer;
-  uint32_t _viewModeIndex : 5 = 0;  // into a table of masks
-  uint32_t _repPickMode : 5 = 0;
-  uint32_t _viewModeFlag : 1 = 0;
-  uint32_t _namingContext : 2 = 0;
+  uint16_t _layer = NoLayer;
+  uint8_t _viewModeIndex : 5 = 0;  // into a table of masks
+  uint8_t _viewModeFlag : 1 = 0;
+  uint8_t _namingContext : 2 = 0;
+  // Renders on several threads read and set ValidTC.
+  std::atomic<uint8_t> _modes{0};
+  static constexpr uint8_t PickModes = 0x1F, ValidTC = 0x80;
 };

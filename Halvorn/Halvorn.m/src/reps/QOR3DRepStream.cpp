@@ -6,7 +6,7 @@
 #include "System/QORMutex.h"
 #include "composites/QORSGCompositeRing.h"
 #include "format/QORStreamer.h"
-#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DRep.h"
 #include "scenegraph/QORSGPlayRepData.h"

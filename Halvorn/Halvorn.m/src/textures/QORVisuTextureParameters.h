@@ -2,9 +2,29 @@
 
 #include "System/QORExport.h"
 
-enum QORComposanteName : int;
-enum QORTextureFilter : int;
-enum QORTextureWrapping : int;
+// The texture coordinates.
+enum QORComposanteName : int {
+  QORComposanteS = 0,
+  QORComposanteT = 1,
+  QORComposanteR = 2,
+  QORComposanteQ = 3
+};
+// Within a level, and between levels.
+enum QORTextureFilter : int {
+  QORTextureNearest = 0,
+  QORTextureLinear = 1,
+  QORTextureNearestMipMapNearest = 2,
+  QORTextureNearestMipMapLinear = 3,
+  QORTextureLinearMipMapNearest = 4,
+  QORTextureLinearMipMapLinear = 5
+};
+enum QORTextureWrapping : int {
+  QORTextureClamp = 0,
+  QORTextureRepeat = 1,
+  QORTextureClampToBorder = 2,
+  QORTextureClampToEdge = 3,
+  QORTextureMirror = 4
+};
 
 // How a driver's texture is sampled.
 class QOR_EXPORT QORVisuTextureParameters {
@@ -20,12 +40,12 @@ class QOR_EXPORT QORVisuTextureParameters {
   void SetTextureFilter(QORTextureFilter first, QORTextureFilter second) {
     m_firstFilter = first, m_secondFilter = second;
   }
-  // Component 0 is S; all others count as T.
+  // All but S count as T.
   QORTextureWrapping GetTextureWrapping(QORComposanteName component) const {
-    return component == QORComposanteName{} ? m_wrappingS : m_wrappingT;
+    return component == QORComposanteS ? m_wrappingS : m_wrappingT;
   }
   void SetTextureWrapping(QORComposanteName component, QORTextureWrapping wrapping) {
-    (component == QORComposanteName{} ? m_wrappingS : m_wrappingT) = wrapping;
+    (component == QORComposanteS ? m_wrappingS : m_wrappingT) = wrapping;
   }
   int GetAutoMipMapGeneration() const { return m_generatesLevels; }
   void SetAutoMipMapGeneration(int isOn) { m_generatesLevels = isOn != 0; }

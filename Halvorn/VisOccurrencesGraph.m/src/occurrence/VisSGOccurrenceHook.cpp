@@ -28,7 +28,7 @@ VisSGOccurrenceHook::ObserverView* VisSGOccurrenceHook::AddObserver(VisSGObserve
   ObserverView* const view = new ObserverView;
   view->_observer = observer;
   view->_next = _views;
-  view->_observable = observable;
+  view->SetFlag(ObserverView::Observable, observable);
   return _views = view;
 }
 
@@ -49,5 +49,68 @@ VisSGOccurrenceHook::ObserverView* VisSGOccurrenceHook::GetObserverView(const Vi
 
 bool VisSGOccurrenceHook::IsObservable(const VisSGObserver* observer) const {
   const ObserverView* const view = GetObserverView(observer);
-  return view && view->_observable;
+  return view && view->IsObservable();
+}
+
+const NodesSet* VisSGOccurrenceHook::GetOccurrencesNodesForObserver(const VisSGObserver* observer) const {
+  const ObserverView* const view = GetObserverView(observer);
+  return view ? &view->_nodes : nullptr;
+}
+
+size_t VisSGOccurrenceHook::InsertNode(const VisSGObserver* observer, VisSGOccurrenceNode* father,
+                                       VisSGOccurrenceNode* node) {
+  ObserverView* const view = GetObserverView(observer);
+  if (!view) return 0;
+  view->_nodes.Insert(father, node);
+  view->SetFlag(ObserverView::AllStale, true);
+  return view->_nodes.InstancesCount();
+}
+
+size_t VisSGOccurrenceHook::EraseNode(const VisSGObserver* observer, VisSGOccurrenceNode* father,
+                                      VisSGOccurrenceNode* node) {
+  ObserverView* const view = GetObserverView(observer);
+  QORAssertFatal(view != nullptr);
+  const bool found = view->_nodes.Erase(father, node);
+  QORAssertFatal(found);
+  view->SetFlag(ObserverView::AllStale, true);
+  return view->_nodes.InstancesCount();
+}
+
+void VisSGOccurrenceHook::EraseAllNodes(const VisSGObserver* observer, bool removeObserver) {
+  ObserverView* const view = GetObserverView(observer);
+  QORAssertFatal(view != nullptr);
+  view->_nodes.Clear();
+  view->SetFlag(ObserverView::AllStale, true);
+  if (removeObserver) RemoveObserver(observer);
+}
+
+bool VisSGOccurrenceHook::AnyNodeHas(const VisSGObserver* observer, uint64_t nodeFlags, uint32_t answer,
+                                     uint32_t stale) {
+  ObserverView* const view = GetObserverView(observer);
+  if (!view) return true;
+  if (view->GetFlag(stale)) {
+    view->SetFlag(answer,
+                  view->_nodes.Any([&](const VisSGOccurrenceNode& node) { return node.Has(nodeFlags); }));
+    view->SetFlag(stale, false);
+  }
+  return view->GetFlag(answer);
+}
+
+bool VisSGOccurrenceHook::HasUnobservedNodeInHierarchy(const VisSGObserver* observer, int mode) {
+  using Node = VisSGOccurrenceNode;
+  using View = ObserverView;
+  return mode == 1 ? AnyNodeHas(observer, Node::UnobservedShowInHierarchy, View::UnobservedShow,
+                                View::UnobservedShowStale)
+                   : AnyNodeHas(observer, Node::UnobservedNoShowInHierarchy, View::UnobservedNoShow,
+                                View::UnobservedNoShowStale);
+}
+
+bool VisSGOccurrenceHook::HasAFForceShowNodeInHierarchy(const VisSGObserver* observer) {
+  return AnyNodeHas(observer, VisSGOccurrenceNode::AFForceShow | VisSGOccurrenceNode::AFForceShowInHierarchy,
+                    ObserverView::AFForceShow, ObserverView::AFForceShowStale);
+}
+
+bool VisSGOccurrenceHook::HasMissingChildInOccurrenceGraph(const VisSGObserver* observer) {
+  return AnyNodeHas(observer, VisSGOccurrenceNode::MissingChildInOccurrenceGraph, ObserverView::MissingChild,
+                    ObserverView::MissingChildStale);
 }

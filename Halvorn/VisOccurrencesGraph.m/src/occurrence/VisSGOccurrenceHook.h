@@ -1,12 +1,13 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
+#include "occurrence/NodesSet.h"
 #include "rep/QORGraphicAttributeSet.h"
 
 class QORRep;
 class VisSGObserver;
-class VisSGOccurrenceNode;
 
 // What changed on a rep; also the index of the observer's handler.
 enum VisSGFeatureType : uint32_t {
@@ -46,15 +47,33 @@ class QOR_EXPORT VisSGOccurrenceHook {
  public:
   class ObserverView {
    public:
+    // Each answer about the nodes is kept until whoever changes them marks it stale.
+    enum FlagShift : uint32_t {
+      Observable = 1,
+      UnobservedShow = 4,
+      UnobservedNoShow = 8,
+      UnobservedShowStale = 16,
+      UnobservedNoShowStale = 32,
+      AFForceShow = 64,
+      AFForceShowStale = 128,
+      MissingChild = 256,
+      MissingChildStale = 512,
+      AllStale = UnobservedShowStale | UnobservedNoShowStale | AFForceShowStale | MissingChildStale
+    };
+
     VisSGObserver* GetObserver() const { return _observer; }
     ObserverView* GetNext() const { return _next; }
-    bool IsObservable() const { return _observable; }
+    bool IsObservable() const { return GetFlag(Observable); }
+    bool GetFlag(uint32_t mask) const { return _flags & mask; }
+    void SetFlag(uint32_t mask, bool on) { on ? _flags |= mask : _flags &= ~mask; }
+    const NodesSet& GetNodes() const { return _nodes; }
 
    private:
     friend class VisSGOccurrenceHook;
     VisSGObserver* _observer;
     ObserverView* _next;
-    bool _observable;
+    NodesSet _nodes;
+    std::atomic<uint32_t> _flags{AllStale};  // renders of several threads keep their answers here
   };
 
   VisSGOccurrenceHook() = default;
@@ -74,6 +93,21 @@ class QOR_EXPORT VisSGOccurrenceHook {
   ObserverView* GetObservers() const { return _views; }
   bool IsObservable(const VisSGObserver* observer) const;
 
+  // The occurrences of the rep that the observer made, which it owns; null without a view. Both changes
+  // answer how many there are afterwards.
+  const NodesSet* GetOccurrencesNodesForObserver(const VisSGObserver* observer) const;
+  size_t InsertNode(const VisSGObserver* observer, VisSGOccurrenceNode* father, VisSGOccurrenceNode* node);
+  size_t EraseNode(const VisSGObserver* observer, VisSGOccurrenceNode* father, VisSGOccurrenceNode* node);
+  void EraseAllNodes(const VisSGObserver* observer, bool removeObserver);
+
+  // Whether it holds for any of the occurrences; true without a view. Mode 1 asks for shown reps, others for
+  // hidden ones.
+  bool HasUnobservedNodeInHierarchy(const VisSGObserver* observer, int mode);
+  bool HasAFForceShowNodeInHierarchy(const VisSGObserver* observer);
+  bool HasMissingChildInOccurrenceGraph(const VisSGObserver* observer);
+
  private:
+  bool AnyNodeHas(const VisSGObserver* observer, uint64_t nodeFlags, uint32_t answer, uint32_t stale);
+
   ObserverView* _views = nullptr;
 };

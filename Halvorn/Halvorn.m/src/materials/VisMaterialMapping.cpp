@@ -1,0 +1,84 @@
+#include "materials/VisMaterialMapping.h"
+
+#include <algorithm>
+
+#include "System/QORCheck.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+
+namespace {
+
+bool IsPlain(const VisMappingOperatorInfo& info) {
+  return info.m_UVTransform.IsIdentity() && info.m_Projection.IsIdentity();
+}
+
+}  // namespace
+
+VisMaterialMapping::VisMaterialMapping() {
+  _bindings.fill(InvalidMappingID);
+  for (size_t slot = 0; slot < _bindings.size(); ++slot)
+    _bindings[slot] = GetStandardMapping(static_cast<UVSlot>(slot));
+  CollectExplicitMappings();
+}
+
+const VisMaterialMapping& VisMaterialMapping::GetDefault() {
+  static const auto& s_defMappingLC = *new VisMaterialMapping;
+  return s_defMappingLC;
+}
+
+const VisMappingOperatorInfo& VisMaterialMapping::GetMapping(int id) const {
+  static const auto& none = *new VisMappingOperatorInfo;
+  return Has(id) ? m_MappingInfo[id] : none;
+}
+
+int VisMaterialMapping::FindMapping(const VisMappingOperatorInfo& info) const {
+  if (!IsPlain(info)) return InvalidMappingID;
+  const auto found = std::ranges::find_if(m_MappingInfo, [&](const VisMappingOperatorInfo& own) {
+    return own.m_ImplicitMOP == info.m_ImplicitMOP && own.m_TCName == info.m_TCName && IsPlain(own);
+  });
+  return found != m_MappingInfo.end() ? static_cast<int>(found - m_MappingInfo.begin()) : InvalidMappingID;
+}
+
+int VisMaterialMapping::AddMapping(const VisMappingOperatorInfo& info) {
+  if (const int id = FindMapping(info); id != InvalidMappingID) return id;
+  m_MappingInfo.push_back(info);
+  CollectExplicitMappings();  // a slot may have named it in advance
+  return GetNumberOfMappings() - 1;
+}
+
+HRESULT VisMaterialMapping::UpdateMapping(int iIndex, const VisMappingOperatorInfo& info) {
+  if (!QORCheckTrue(Has(iIndex))) return E_INVALIDARG;
+  m_MappingInfo[iIndex] = info;
+  CollectExplicitMappings();
+  return S_OK;
+}
+
+bool VisMaterialMapping::IsSlot(UVSlot iSlot) {
+  return QORCheckTrue(iSlot >= 0 && iSlot < VisMaterialEnum::NB_UV_SLOTS);
+}
+
+int VisMaterialMapping::GetMappingOnUVSlot(UVSlot slot) const {
+  return IsSlot(slot) ? _bindings[slot] : InvalidMappingID;
+}
+
+void VisMaterialMapping::SetMappingOnUVSlot(UVSlot slot, int id) {
+  if (!IsSlot(slot)) return;
+  _bindings[slot] = id;
+  CollectExplicitMappings();
+}
+
+int VisMaterialMapping::GetStandardMapping(UVSlot slot) {
+  if (slot != VisMaterialEnum::eUVSlot_Default && slot != VisMaterialEnum::eUVSlot_Sticker)
+    return InvalidMappingID;
+  using Set = QORVisTextureCoordinateSet;
+  const char* const name =
+      slot == VisMaterialEnum::eUVSlot_Default ? Set::s_DefaultTCSet : Set::s_LegacyUVSet;
+  return AddMapping(VisMappingOperatorInfo(QORUnicodeString(name)));
+}
+
+void VisMaterialMapping::CollectExplicitMappings() {
+  _explicitCount = 0;
+  for (int32_t slot = VisMaterialEnum::eUVSlot_Default; slot < VisMaterialEnum::NB_UV_SLOTS; ++slot) {
+    const QORUnicodeString& name = GetMapping(_bindings[slot]).m_TCName;
+    if (name.GetLengthInChar() > 0) _explicit[_explicitCount++] = {name, slot};
+  }
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <atomic>
+#include <list>
+#include <mutex>
+#include <unordered_set>
+
+#include "System/QORExport.h"
+
+class QORGraphicMaterial;
+class QORNotification;
+class VisMaterialApplication;
+
+// Tells subscribers of the creation, the changes and the end of materials and material applications, in the
+// order of their registration and on the thread where it happens. Subscribers may do anything meanwhile.
+class QOR_EXPORT VisMaterialNotifDispatcher {
+ public:
+  // Registered from its construction to its end, but hears nothing until it subscribes. A copy is not
+  // registered.
+  class QOR_EXPORT Subscriber {
+   public:
+    Subscriber() { GetInstance().RegisterSubscriber(this); }
+    Subscriber(const Subscriber&) {}
+    Subscriber& operator=(const Subscriber&) { return *this; }
+
+    // A new material of a derived class is not complete yet: keep the pointer, don't ask it.
+    virtual void OnMaterialCreated(QORGraphicMaterial*) {}
+    virtual void OnMaterialApplicationCreated(VisMaterialApplication*) {}
+    virtual void OnMaterialUpdated(QORGraphicMaterial*, const QORNotification*) {}
+    virtual void OnMaterialApplicationUpdated(VisMaterialApplication*, const QORNotification*) {}
+    virtual void OnMaterialDeleted(QORGraphicMaterial*) {}
+    virtual void OnMaterialApplicationDeleted(VisMaterialApplication*) {}
+
+    void SubscribeForAllMaterialUpdates() const;
+    void SubscribeForAllMaterialApplicationUpdates() const;
+    void SubscribeForMaterialUpdates(const QORGraphicMaterial* material) const;
+    void SubscribeForMaterialApplicationUpdates(const VisMaterialApplication* application) const;
+    // These two don't take back a subscription for all.
+    void UnsubscribeForMaterialUpdates(const QORGraphicMaterial* material) const;
+    void UnsubscribeForMaterialApplicationUpdates(const VisMaterialApplication* application) const;
+    void UnsubscribeForAllUpdates() const;
+
+   protected:
+    ~Subscriber() { GetInstance().UnregisterSubscriber(this); }
+  };
+
+  static VisMaterialNotifDispatcher& GetInstance();
+
+  void RegisterSubscriber(Subscriber* subscriber);
+  void UnregisterSubscriber(const Subscriber* subscriber);
+
+  void MaterialCreated(QORGraphicMaterial* material);
+  void MaterialUpdated(QORGraphicMaterial* material, const QORNotification* notification);
+  void MaterialDeleted(QORGraphicMaterial* material);
+  void MaterialApplicationCreated(VisMaterialApplication* application);
+  void MaterialApplicationUpdated(VisMaterialApplication* application, const QORNotification* notification);
+  void MaterialApplicationDeleted(VisMaterialApplication* application);
+
+ private:
+  struct Interest {
+    bool all = false;
+    std::unordered_set<const void*> some;
+  };
+  struct RegisteredSubscriber {
+    Subscriber* subscriber;
+    uint64_t serial;  // rises along the list
+    Interest materials;
+    Interest applications;
+  };
+  using Kind = Interest RegisteredSubscriber::*;
+
+  VisMaterialNotifDispatcher() = default;
+
+  void ApplyToRegisteredSubscriber(const Subscriber* subscriber, auto&& modification);
+  void ApplyToSubscribers(Kind kind, const void* object, bool ends, auto&& action);
+
+  std::mutex _mutex;
+  std::list<RegisteredSubscriber> _subscribers;
+  uint64_t _lastSerial = 0;
+  std::atomic<bool> _isEmpty{true};
+};

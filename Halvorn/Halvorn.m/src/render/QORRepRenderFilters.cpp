@@ -1,0 +1,181 @@
+// What QORRepRender leaves out: by layer, by filter, and because a render engine draws it.
+
+#include <algorithm>
+#include <cstring>
+
+#include "Engine/VKLKernel.h"
+#include "System/QORGetEnv.h"
+#include "culling/QORCullingRender.h"
+#include "filters/QORVisAnnotation.h"
+#include "filters/QORVisFiltersStack.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
+#include "viewpoint/QOR2DViewpoint.h"
+
+namespace {
+
+constexpr int FilteredLayers = 1000;
+
+// What an annotation that shows hidden reps says of a rep.
+enum AnnotationReason { OnTheWayToShown = 25, Shown = 26, OnTheWayButLeftOut = 29 };
+
+bool IsOccurrenceGraphOff() {
+  static const bool isOff = [] {
+    const char* const value = QORGetEnv("VisNoOccurrenceGraph");
+    return value && std::strcmp(value, "0") == 0;
+  }();
+  return isOff;
+}
+
+}  // namespace
+
+int QORRepRender::FilterRepresentation(QORRep& rep) {
+  if (!DrawCompiledRep(rep)) return 1;
+  if ((_ignoreCompiledRep && IsWhollyObserved(rep)) || IsLayerFiltered(rep) || IsFilteredByStack(rep)) {
+    EndDrawCompiledRep(rep);  // nobody ends a rep that is left out
+    return 1;
+  }
+  return 0;
+}
+
+// An observer has the rep and all that is below it.
+bool QORRepRender::IsWhollyObserved(QORRep& rep) const {
+  VisSGOccurrenceHook* const hook = rep.GetObserverHook();
+  if (!hook || (_showSpace && _annotationCounter != 0)) return false;
+  return std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {
+    return !hook->HasUnobservedNodeInHierarchy(observer, _showSpace) &&
+           !hook->HasAFForceShowNodeInHierarchy(observer) &&
+           (IsOccurrenceGraphOff() || !hook->HasMissingChildInOccurrenceGraph(observer));
+  });
+}
+
+bool QORRepRender::IsLayerFiltered(QORRep& rep) const {
+  if (!_layersFilter) return false;
+  const int layer = rep.GetLayerNumber();
+  return layer >= 0 && layer < FilteredLayers && _layersFilter[layer];
+}
+
+// A rep that passes is told to the filters.
+bool QORRepRender::IsFilteredByStack(QORRep& rep) {
+  if (!_filters || _filters->IsEmpty()) return false;
+  VisFilteringEnums reason{};
+  const bool filtered = _filters->IsFiltered(rep, *this, reason);
+  _filteringReason = reason;
+  if (!filtered) _filters->FilterRepresentation(rep, *this);
+  return filtered;
+}
+
+void QORRepRender::EndFilterRepresentation(QORRep& rep) {
+  EndDrawCompiledRep(rep);
+  if (_filters && !_filters->IsEmpty()) _filters->EndFilterRepresentation(rep, *this);
+}
+
+void QORRepRender::PushFilter(QORVisFilter* filter) {
+  if (!filter) return;
+  if (!_filters) _filters = QORVisFiltersStack::Create();
+  filter->Push(*this, *_filters);
+  CountAnnotation(*filter, 1);
+}
+
+void QORRepRender::PopFilter(QORVisFilter* filter) {
+  if (!filter || !_filters) return;
+  filter->Pop(*this, *_filters);
+  if (_annotationCounter != 0) CountAnnotation(*filter, -1);
+}
+
+// What annotations show can be highlighted.
+void QORRepRender::CountAnnotation(const QORVisFilter& filter, int step) {
+  if (_showSpace != 1 || !filter.IsATypeOfFilter(QORVisAnnotation::GetFilterType()) ||
+      static_cast<const QORVisAnnotation&>(filter).GetMode() != QORVisAnnotation::ForceShow)
+    return;
+  const bool had = _annotationCounter != 0;
+  _annotationCounter += step;
+  const bool has = _annotationCounter != 0;
+  if (had == has || !GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject())) return;
+  QORCullingRender& culling = static_cast<QORCullingRender&>(*this);
+  if (IsHighlightOnHiddenObj() != has) culling.SetHighlightOnHiddenObj(has);
+  if (IsPreHighlightOnHiddenObj() != has) culling.SetPreHighlightOnHiddenObj(has);
+}
+
+// Hidden reps come this far under such annotations. Of a hidden rep's content only what they show counts.
+bool QORRepRender::EntersUnderAnnotations(QORRep& rep, uint32_t& word) {
+  if (!_showSpace || !(IsAPickingRender() || IsAOutlineCullingRender() || IsA3DBoundingBoxRender()))
+    return true;
+  const bool hidden = rep.IsHidden();
+  if (hidden && !_belowShownRep &&
+      (_filteringReason == OnTheWayToShown || _filteringReason == OnTheWayButLeftOut)) {
+    ++_hiddenRepCounter;
+    word |= HiddenRepCounted;
+    return _filteringReason == OnTheWayToShown;
+  }
+  if (_filteringReason == Shown) {
+    if (!std::exchange(_belowShownRep, true)) word |= ShownRepEntered;
+    return true;
+  }
+  return !hidden && (_hiddenRepCounter == 0 || _belowShownRep || _filteringReason == OnTheWayToShown);
+}
+
+void QORRepRender::AddFilterForMainViewpoints(QORVisFilter* filter) {
+  if (!filter || std::ranges::count(_mainViewpointFilters, filter)) return;
+  filter->AddRef();
+  _mainViewpointFilters.push_back(filter);
+}
+
+void QORRepRender::PushViewpointFilters(QORViewpoint& viewpoint) {
+  if (IsMain3D(viewpoint)) {
+    for (QORVisFilter* filter : _mainViewpointFilters) PushFilter(filter);
+  } else if (!viewpoint.Is3D()) {
+    for (QORVisFilter* filter : static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters()) PushFilter(filter);
+  }
+}
+
+// The last one first: each puts back what it found.
+void QORRepRender::PopViewpointFilters(QORViewpoint& viewpoint) {
+  if (IsMain3D(viewpoint)) {
+    for (size_t i = _mainViewpointFilters.size(); i-- > 0;) PopFilter(_mainViewpointFilters[i]);
+  } else if (!viewpoint.Is3D()) {
+    const list<QORVisFilter>& filters = static_cast<QOR2DViewpoint&>(viewpoint).GetVisFilters();
+    for (int i = filters.Size(); i-- > 0;) PopFilter(filters[i]);
+  }
+}
+
+void QORRepRender::SetLayersFilter(const unsigned char* mask) {
+  _layersFilter.reset();
+  if (std::all_of(mask, mask + FilteredLayers, [](unsigned char on) { return !on; })) return;
+  unsigned char* const copy = new unsigned char[FilteredLayers];
+  std::copy_n(mask, FilteredLayers, copy);
+  _layersFilter.reset(copy);
+}
+
+int QORRepRender::DrawCompiledRep(QORRep& rep) {
+  if (_compiledRepDepth == 0) {
+    if (!_ignoreCompiledRep) return 1;
+    if (rep.IsObservable()) {
+      const bool compiled = rep.IsCompiledHierarchy();
+      if (_compiledRepObservers.empty()) return !compiled;
+      if (!compiled && VKL::IsDrawOrderActivated()) return 1;
+      const auto observes = [&](const VisSGObserver* observer) { return rep.IsObservable(*observer); };
+      if (compiled && std::ranges::any_of(_compiledRepObservers, observes)) return 0;
+    }
+  }
+  // Below a rep that no engine knows, all are visited.
+  ++_compiledRepDepth;
+  return 1;
+}
+
+void QORRepRender::EndDrawCompiledRep(QORRep&) {
+  if (_compiledRepDepth != 0) --_compiledRepDepth;
+}
+
+void QORRepRender::SetIgnoreCompiledRep(unsigned on) {
+  _ignoreCompiledRep = on != 0;
+}
+
+bool QORRepRender::RegisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer) {
+  if (!observer || std::ranges::count(_compiledRepObservers, observer)) return false;
+  _compiledRepObservers.push_back(observer);
+  return true;
+}
+
+bool QORRepRender::UnregisterObserverForCompiledRep(const VisSGOccurrenceObserver* observer) {
+  return std::erase(_compiledRepObservers, observer) != 0;
+}

@@ -1,0 +1,411 @@
+// The look that QORRepRender keeps track of: materials with all that they bring, and rendering styles.
+
+#include <algorithm>
+#include <mutex>
+
+#include "System/QORCheck.h"
+#include "environment/QORVisPLMRenderingStyleManager.h"
+#include "materials/QORDecalStack.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialIBLParameters.h"
+#include "materials/QORMaterialStack.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "render/QORRepRender.h"
+#include "rep/QORRep.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "viewpoint/QORViewpoint.h"
+
+namespace {
+
+// Reps are shared between the renders of several threads.
+constinit QORMutex textureCoordinatesMutex;
+
+// Flags of InheritAttributes; twice the flag pops.
+enum Imposition { ImposeColor = 0x04, ImposeWidth = 0x10, ImposeLineType = 0x40, ImposeASMColor = 0x400 };
+
+bool IsPlain(const QORVisPLMRenderingStyleData& style) {
+  return !style.GetMeshMaterial() && !style.GetEdgeVisibility();
+}
+
+class DecalVisitor : public QORDecalStack::Visitor {
+ public:
+  explicit DecalVisitor(QORRepRender& render) : _render(render) {}
+  void PushDecal(const QORDecalProjector* projector, VisMaterialApplication* application,
+                 const QOR4x4Matrix& matrix, const float* placement, void*) override {
+    _render.PushDecal(projector, application->GetGraphicMaterial(), matrix, placement);
+  }
+  void PopDecal(const QORDecalProjector* projector) override { _render.PopDecal(projector); }
+
+ private:
+  QORRepRender& _render;
+};
+
+}  // namespace
+
+// For a rep that is drawn.
+void QORRepRender::PushRepLook(QORRep& rep, uint32_t& word) {
+  const bool shading = _viewMode & ShadingMode;
+  if (_renderingStyleIndex >= 0 && shading && !_inStyledRep && !_isPicking) {
+    if (const unsigned style = rep.GetPLMRenderingStyle(_renderingStyleIndex)) {
+      _inStyledRep = true;
+      word |= StyleEntered;
+      SetCurrentPLMRenderingStlye(style);
+    }
+  }
+  const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+  if (!IsMaterialLocked()) PushRepMaterial(rep, applications, word);
+  if (!shading) return;
+  if (applications.Size() != 0 || m_DecalStack) PushRepDecals(rep, applications, word);
+  if (_textureCoordinateUpdates != 0 || !rep.GetIsValidTC()) UpdateTextureCoordinates(rep, word);
+}
+
+void QORRepRender::PopRepLook(void*& data) {
+  const uint32_t word = *static_cast<const uint32_t*>(data);
+  if (word & DecalsActive) {
+    DecalVisitor visitor(*this);
+    m_DecalStack->PopOperation(visitor);
+  }
+  if (word & MaterialPushed) PopMaterial(data);
+  if (word & TextureCoordinatesUpdated) --_textureCoordinateUpdates;
+  if (word & StyleEntered) {
+    _inStyledRep = false;
+    SetCurrentPLMRenderingStlye(0);
+  }
+}
+
+// A rep that does not make its coordinates valid by itself is a bag: all below it get new ones.
+void QORRepRender::UpdateTextureCoordinates(QORRep& rep, uint32_t& word) {
+  static const auto& defaultSet = *new QORUnicodeString(QORVisTextureCoordinateSet::s_DefaultTCSet);
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
+  const QORMaterialStackEntry& top = GetMaterialStack().Top();
+  QORMappingOperator* mapping = top.application ? top.application->GetExplicitMappingOperator(slot) : nullptr;
+  if (!mapping && top.material) mapping = top.material->GetMappingOperator();
+  const auto set = std::ranges::find(top.mappings, slot, &UVKeyPair::slot);
+
+  const std::lock_guard lock(textureCoordinatesMutex);
+  rep.UpdateTextureCoordinatesWithLegacy(mapping, top.layer, top.inheritance,
+                                         set != top.mappings.end() ? set->mapping : defaultSet);
+  if (rep.GetIsValidTC()) return;
+  rep.SetIsValidTC(1);
+  ++_textureCoordinateUpdates;
+  word |= TextureCoordinatesUpdated;
+}
+
+void QORRepRender::InvalidateTextureCoordinates(QORRep& rep) {
+  if (!rep.GetIsValidTC()) return;
+  const std::lock_guard lock(textureCoordinatesMutex);
+  rep.SetIsValidTC(0);
+}
+
+QORMaterialStack& QORRepRender::GetMaterialStack() {
+  if (!m_MaterialStack) m_MaterialStack.reset(new QORMaterialStack);
+  return *m_MaterialStack;
+}
+
+// Tells the derived class what holds now.
+void QORRepRender::ApplyMaterial(bool useDefault) {
+  QORMaterialStackEntry& entry = useDefault ? GetMaterialStack().TopDefault() : GetMaterialStack().Top();
+  const bool isHolder = entry.material && entry.material->GetMatType() == REVisMaterial;
+  SetCurrentVisMaterialApplication(isHolder ? entry.application : nullptr);
+  const unsigned count = static_cast<unsigned>(entry.mappings.size());
+  if (entry.material || count == 0)
+    SetCurrentMaterialAndUV(entry.material, count, entry.mappings.data());
+  else
+    SetCurrentUV(count, entry.mappings.data());
+  entry.applied = 1;
+}
+
+void QORRepRender::ApplyDefaultMaterial() {
+  GetMaterialStack().Top().applied = 0;
+  ApplyMaterial(true);
+}
+
+const VisMaterialApplication* QORRepRender::PushMaterial(const VisMaterialApplication* application,
+                                                         void*& data) {
+  const VisMaterialApplication* const previous = GetMaterialStack().Top().application;
+  if (application == previous || IsMaterialLocked()) return nullptr;
+  if (!m_MaterialStack->PushMaterialApplication(application, 0)) return previous;
+  if (data) *static_cast<uint32_t*>(data) |= MaterialPushed;
+  ApplyMaterial(false);
+  return previous;
+}
+
+QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
+                                               unsigned layer, void*& data) {
+  QORGraphicMaterial* const previous = GetMaterialStack().Top().material;
+  if (material == previous || IsMaterialLocked()) return nullptr;
+  if (!m_MaterialStack->Push(material, inheritance, layer, 0)) return previous;
+  if (data) *static_cast<uint32_t*>(data) |= MaterialPushed;
+  ApplyMaterial(false);
+  return previous;
+}
+
+QORGraphicMaterial* QORRepRender::PushMaterial(QORGraphicMaterial* material, unsigned inheritance,
+                                               void*& data) {
+  return PushMaterial(material, inheritance, VisMaterialApplication::NoLayer, data);
+}
+
+QORGraphicMaterial* QORRepRender::PopMaterial(void*& data) {
+  if (!data || !m_MaterialStack || IsMaterialLocked()) return nullptr;
+  uint32_t& word = *static_cast<uint32_t*>(data);
+  if (!(word & MaterialPushed)) return nullptr;
+  const bool wasApplied = m_MaterialStack->Top().applied;
+  m_MaterialStack->Pop();
+  QORGraphicMaterial* const material = m_MaterialStack->Top().material;
+  if (wasApplied && m_MaterialStack->Top().applied) ApplyMaterial(false);
+  if (word & LightMapPushed) {
+    PopLightingProperties();
+    PopChannelTexture(VisMaterialEnum::eUVSlot_Lightmap);
+  }
+  if (word & IBLParametersPushed) PopIBLParameters();
+  if (word & UVTransformPushed) PopUVTransform();
+  word &= ~(MaterialPushed | LightMapPushed | IBLParametersPushed | UVTransformPushed);
+  return material;
+}
+
+// The application on top that is no decal.
+void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplication>& applications,
+                                   uint32_t& word) {
+  for (int i = applications.Size(); i-- > 0;) {
+    const VisMaterialApplication* const application = applications[i]->GetVisuImpl();
+    if (application->GetDecalProjector()) continue;
+    if (!GetMaterialStack().PushMaterialApplication(application, 0)) return;
+    word |= MaterialPushed;
+    if (_viewMode & ShadingMode) PushApplicationState(*application, word);
+    return;
+  }
+  if (applications.Size() != 0) return;
+  QORGraphicMaterial* const material = rep.GetGraphicMaterial();
+  if (!material) return;
+  if (!GetMaterialStack().Push(material, rep.GetMaterialInheritance(), rep.GetTopMaterialLayer(), 0)) return;
+  word |= MaterialPushed;
+  if (_viewMode & ShadingMode) ApplyMaterial(false);
+}
+
+// A material hides the decals of higher layers. Decals that are attached to the rep lie in its frame, and
+// cover the reps that apply them.
+void QORRepRender::PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications,
+                                 uint32_t& word) {
+  if (m_DecalStack && word & MaterialPushed) m_DecalStack->ApplyMaterial(m_MaterialStack->Top().layer);
+  for (const QORMaterialApplication* item : applications) {
+    VisMaterialApplication* const application = item->GetVisuImpl();
+    const QORDecalProjector* const projector = application->GetDecalProjector();
+    if (!projector) continue;
+    if (!m_DecalStack) m_DecalStack.reset(new QORDecalStack);
+    constexpr float identity[] = {0, 0, 0, 1};
+    if (application->IsDecalAttached() && application->GetGraphicMaterial())
+      m_DecalStack->InstantiateDecal(projector, application, GetFrameOf(rep), identity, nullptr);
+    if (application->IsDecalApplied()) m_DecalStack->ApplyDecal(projector, application->GetLayer(), identity);
+  }
+  if (!m_DecalStack) return;
+  DecalVisitor visitor(*this);
+  if (m_DecalStack->CommitOperation(visitor)) word |= DecalsActive;
+}
+
+// That of its content: a bag's own matrix is pushed later.
+QOR4x4Matrix QORRepRender::GetFrameOf(QORRep& rep) const {
+  const QOR4x4Matrix frame = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  const QOR4x4Matrix* const own = rep.GetPlacement();
+  return own ? *own * frame : frame;
+}
+
+void QORRepRender::PushApplicationState(const VisMaterialApplication& application, uint32_t& word) {
+  ApplyMaterial(false);
+  UVTransform transform;
+  application.GetUVTranslation(transform.offsetU, transform.offsetV);
+  application.GetUVRotation(transform.rotation);
+  application.GetUVScale(transform.scale);
+  // None is pushed as well where it ends another one.
+  if (transform != UVTransform() || (!m_uvTransformHeap.empty() && m_uvTransformHeap.back() != transform)) {
+    PushUVTransform(&transform.offsetU);
+    word |= UVTransformPushed;
+  }
+
+  const QORMaterialIBLParameters* const light = application.GetIBLParameters();
+  const QORMaterialIBLParameters* const outer =
+      m_iblParamsHeap.empty() ? nullptr : m_iblParamsHeap.back().Get();
+  if (light && light != outer && (!outer || *light != *outer)) {
+    PushIBLParameters(const_cast<QORMaterialIBLParameters*>(light));
+    word |= IBLParametersPushed;
+  }
+
+  if (const IVisTexturePtr& lightMap = application.GetLightMapTexture()) {
+    PushChannelTexture(VisMaterialEnum::eUVSlot_Lightmap, lightMap);
+    LightingProperties properties;
+    properties.flags |= application.GetLightMapMode() == VisMaterialEnum::eLightMapModeOn ? 0xC0 : 0x40;
+    PushLightingProperties(properties);
+    word |= LightMapPushed;
+  }
+}
+
+void QORRepRender::PushDefaultMaterial(const VisMaterialApplication* application) {
+  GetMaterialStack().PushDefault(application);
+  ApplyMaterial(false);
+}
+
+void QORRepRender::PushDefaultMaterial(int) {
+  if (const VisMaterialApplication* const application = _support->GetLetter().GetDefaultMaterialApplication())
+    PushDefaultMaterial(application);
+}
+
+void QORRepRender::PopDefaultMaterial() {
+  if (!m_MaterialStack) return;
+  m_MaterialStack->PopDefault();
+  ApplyMaterial(false);
+}
+
+void QORRepRender::PushUVTransform(const float* transform) {
+  if (!transform) return;
+  m_uvTransformHeap.push_back({transform[0], transform[1], transform[2], transform[3]});
+  SetUVTransform(transform);
+}
+
+void QORRepRender::PopUVTransform() {
+  if (!QORCheckTrue(!m_uvTransformHeap.empty())) return;
+  m_uvTransformHeap.pop_back();
+  const UVTransform top = m_uvTransformHeap.empty() ? UVTransform() : m_uvTransformHeap.back();
+  SetUVTransform(&top.offsetU);
+}
+
+void QORRepRender::PushIBLParameters(QORMaterialIBLParameters* parameters) {
+  m_iblParamsHeap.emplace_back(parameters);
+  SetIBLParameters(parameters);
+}
+
+void QORRepRender::PopIBLParameters() {
+  if (!QORCheckTrue(!m_iblParamsHeap.empty())) return;
+  m_iblParamsHeap.pop_back();
+  SetIBLParameters(m_iblParamsHeap.empty() ? nullptr : m_iblParamsHeap.back().Get());
+}
+
+// What the new properties leave open stays as it was.
+void QORRepRender::PushLightingProperties(const LightingProperties& properties) {
+  LightingProperties merged = properties;
+  if (!m_lightPropHeap.empty()) {
+    merged = m_lightPropHeap.back();
+    const uint32_t flags = properties.flags;
+    if (flags & 0x01) {
+      merged.value = properties.value;
+      merged.flags |= 0x01;
+    }
+    if (flags & 0x02) merged.flags = (merged.flags & ~0x3Cu) | (flags & 0x3C) | 0x02;
+    if (flags & 0x40) merged.flags = (merged.flags & ~0x80u) | (flags & 0x80) | 0x40;
+  }
+  m_lightPropHeap.push_back(merged);
+  SetLightingProperties(merged);
+}
+
+void QORRepRender::PopLightingProperties() {
+  if (!QORCheckTrue(!m_lightPropHeap.empty())) return;
+  m_lightPropHeap.pop_back();
+  SetLightingProperties(m_lightPropHeap.empty() ? LightingProperties() : m_lightPropHeap.back());
+}
+
+void QORRepRender::PushChannelTexture(unsigned channel, const IVisTexturePtr& texture) {
+  if (!IsChannel(channel)) return;
+  _channelTextures[channel - 1].push_back(texture);
+  SetChannelTexture(channel, _channelTextures[channel - 1].back());
+}
+
+void QORRepRender::PopChannelTexture(unsigned channel) {
+  if (!IsChannel(channel)) return;
+  std::vector<IVisTexturePtr>& textures = _channelTextures[channel - 1];
+  if (!textures.empty()) textures.pop_back();
+  IVisTexturePtr top = textures.empty() ? IVisTexturePtr() : textures.back();
+  SetChannelTexture(channel, top);
+}
+
+bool QORRepRender::IsChannel(unsigned channel) {
+  return QORCheckTrue(channel > 0) && QORCheckTrue(channel <= Channels);
+}
+
+void QORRepRender::SetCurrentUV(unsigned, const UVKeyPair*) {}
+void QORRepRender::SetCurrentMaterialAndUV(QORGraphicMaterial* material, unsigned, const UVKeyPair*) {
+  SetCurrentMaterial(material);
+}
+void QORRepRender::SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned, const UVKeyPair*) {
+  SetCurrentVisMaterial(material);
+}
+void QORRepRender::SetCurrentVisMaterialApplication(const VisMaterialApplication*) {}
+void QORRepRender::SetIBLParameters(QORMaterialIBLParameters*) {}
+void QORRepRender::SetLightingProperties(const LightingProperties&) {}
+void QORRepRender::SetChannelTexture(unsigned, IVisTexturePtr&) {}
+void QORRepRender::PushDecal(const QORDecalProjector*, QORGraphicMaterial*, const QOR4x4Matrix&,
+                             const float*) {}
+void QORRepRender::PopDecal(const QORDecalProjector*) {}
+
+// Rendering styles.
+
+void QORRepRender::BeginRenderingStyles(QORViewpoint& viewpoint) {
+  constexpr int CustomStyles = 4, KeptViewModes = 0x1E0000;
+  _renderingStyleIndex =
+      _renderingStyleSet && IsMain3D(viewpoint) ? CustomStyles : viewpoint.GetPLMViewMode();
+  if (_renderingStyleIndex < 0) return;
+  _viewModeBeforeStyles = _viewMode;
+  if (!_isPicking) {
+    if (_viewMode & PolygonMode) SetPolygonMode(0);
+    _viewMode = (_viewMode & KeptViewModes) | FacesMode | ShadingMode;
+  }
+  SetCurrentPLMRenderingStlye(0);
+}
+
+void QORRepRender::EndRenderingStyles() {
+  if (_renderingStyleIndex < 0) return;
+  SetCurrentPLMRenderingStlye(-1);
+  _renderingStyleIndex = -1;
+  if (_isPicking) return;
+  if (_viewModeBeforeStyles & PolygonMode) SetPolygonMode(1);
+  _viewMode = _viewModeBeforeStyles;
+}
+
+// A plain one where there is none.
+QORVisPLMRenderingStyleData QORRepRender::FindRenderingStyle(int style) const {
+  using Style = QORVisPLMRenderingStyleData;
+  const auto copy = [](const Style* found) { return found ? *found : Style(); };
+  if (style < 0) return {};
+  if (_renderingStyleSet) return copy(_renderingStyleSet->GetRenderingStyle(style));
+  const Style found =
+      copy(QORVisPLMRenderingStyleManager::GetManager()->GetRenderingStyle(_renderingStyleIndex, style));
+  QORVisPLMRenderingStyleManager::Destroy();
+  return found;
+}
+
+void QORRepRender::SetCurrentPLMRenderingStlye(int style) {
+  if (_renderingStyleIndex < 0 || style == _currentRenderingStyle) return;
+  _currentRenderingStyle = style;
+  const QORVisPLMRenderingStyleData old = std::exchange(_style, FindRenderingStyle(style));
+  if (old.GetMeshMaterial() && !_style.GetMeshMaterial()) ApplyMaterial(false);
+  if (!_isPicking) SetViewMode(EdgesMode, _style.GetEdgeVisibility());
+
+  constexpr int EdgeLook = ImposeColor | ImposeWidth | ImposeLineType;
+  if (!IsPlain(old))
+    InheritAttributes(&old.GetEdgeAtt(), 2 * EdgeLook);
+  else if (!IsPlain(_style))
+    SetImpositionsAside();
+
+  if (IsPlain(_style)) {
+    for (const auto& [flag, attributes] : _impositionsBeforeStyle) InheritAttributes(&attributes, flag);
+    _impositionsBeforeStyle.clear();
+  } else {
+    InheritAttributes(&_style.GetEdgeAtt(), EdgeLook);
+    if (QORGraphicMaterial* const material = _style.GetMeshMaterial()) SetCurrentMaterial(material);
+  }
+}
+
+// A style outweighs what the reps above it impose, however many they are.
+void QORRepRender::SetImpositionsAside() {
+  QORGraphicAttributeSet lines = _currentAttribute;
+  lines.SetThickness(_inheritedThickness);
+  lines.SetLineType(_inheritedLineType);
+  const auto setAside = [&](int flag, const int& counter, QORGraphicAttributeSet attributes) {
+    while (counter > 0) {
+      _impositionsBeforeStyle.emplace_back(flag, attributes);
+      InheritAttributes(&attributes, 2 * flag);
+    }
+  };
+  setAside(ImposeColor, _colorCounter, _inheritedColor);
+  setAside(ImposeASMColor, _asmColorCounter, _inheritedASMColor);
+  setAside(ImposeWidth, _lineWidthCounter, lines);
+  setAside(ImposeLineType, _lineTypeCounter, lines);
+}

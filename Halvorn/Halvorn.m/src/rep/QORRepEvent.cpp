@@ -1,0 +1,3 @@
+#include "rep/QORRepEvent.h"
+
+QORImplementClass(QORRepEvent, QORTimeStampedEvent);
