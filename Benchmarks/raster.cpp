@@ -45,10 +45,11 @@ QOR3DCustomRep* MakePart(uint32_t color, bool withEdges) {
   return part;
 }
 
-// Parts side by side in a cube, each in a bag of its own.
+// Parts side by side in a cube, each in a bag of its own. The order in which they come is the best one for
+// the view, or the worst.
 class Scene {
  public:
-  Scene(int partCount, bool withEdges, int width, int height) {
+  Scene(int partCount, bool withEdges, bool nearFirst, int width, int height) {
     QORVisualizationScheduler::CreateInstance();
     QORSupport* const description = new QORSupport(width, height, nullptr);
     _support = createSupport(description, nullptr, nullptr, 1);
@@ -59,9 +60,9 @@ class Scene {
     QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
     for (int i = 0; i < partCount; ++i) {
       QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
-      bag->SetMatrix(
-          QOR4x4Matrix(QORMathVectorf(static_cast<float>(i % side), static_cast<float>(i / side % side),
-                                      static_cast<float>(i / side / side))));
+      const QORMathVectorf place(static_cast<float>(i % side), static_cast<float>(i / side % side),
+                                 -static_cast<float>(i / side / side));
+      bag->SetMatrix(QOR4x4Matrix(nearFirst ? place : place * -1.0f));
       bag->AddChild(*MakePart(0x406080FFu + 0x10000000u * (i % 12), withEdges));
       all->AddChild(*bag);
     }
@@ -83,13 +84,13 @@ class Scene {
 };
 
 void DrawFrame(benchmark::State& state) {
-  Scene scene(static_cast<int>(state.range(0)), state.range(1), 800, 600);
+  Scene scene(static_cast<int>(state.range(0)), state.range(1), state.range(2), 800, 600);
   for (auto _ : state) scene.GetSupport().Draw();
   state.SetItemsProcessed(state.iterations() * state.range(0) * FacesPerPart);
 }
 
 void CullFrame(benchmark::State& state) {
-  Scene scene(static_cast<int>(state.range(0)), state.range(1), 800, 600);
+  Scene scene(static_cast<int>(state.range(0)), state.range(1), state.range(2), 800, 600);
   for (auto _ : state) {
     list<QORViewpoint> viewpoints = scene.GetSupport().Culling(scene.GetSupport().GetListOfViewpoint());
     scene.GetSupport().ResetDL(viewpoints);
@@ -98,7 +99,7 @@ void CullFrame(benchmark::State& state) {
 }
 
 void Parts(benchmark::internal::Benchmark* benchmark) {
-  benchmark->ArgNames({"parts", "edges"})->Args({1000, 0})->Args({100000, 0})->Args({100000, 1});
+  benchmark->ArgNames({"parts", "edges", "nearFirst"})->ArgsProduct({{1000, 100000}, {0, 1}, {0, 1}});
   benchmark->Unit(benchmark::kMillisecond);
 }
 

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 
 #include "Image/QORPixelImage.h"
 #include "SoftGlyphs.h"
 #include "SoftSupport.h"
 #include "SoftSymbol.h"
 #include "SoftTessellation.h"
-#include "culling/QORDisplayListRecord.h"
+#include "culling/QORDisplayList.h"
 #include "culling/QORVizElementType.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
@@ -26,6 +27,8 @@
 #include "primitives/QORFreeTypeTextGP.h"
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypeTextureFont.h"
 #include "textures/QORTexturePixelImage.h"
@@ -92,6 +95,13 @@ uint32_t ToByte(float channel) {
 uint32_t ToColor(const float* channels) {
   return ToByte(channels[0]) | ToByte(channels[1]) << 8 | ToByte(channels[2]) << 16 |
          ToByte(channels[3]) << 24;
+}
+
+// The value may as well be a number.
+void Fetch(const void* value) {
+  constexpr uintptr_t CacheLine = 64;
+  __builtin_prefetch(value);
+  __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(value) + CacheLine));
 }
 
 // Indices of an edge, as vertex numbers.
@@ -267,6 +277,26 @@ void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
   _lookChanged = true;
   SetPixelState();
   if (type == QORVizTransparentElements) _raster.BeginLayers();
+}
+
+void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) {
+  _recordCount = displayList.GetNbElem(type);
+  _fetched = 0;
+  QORDrawRender::DrawDL(displayList, type);
+}
+
+// Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
+// first the objects and then their vertices.
+int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
+  constexpr int Stage = 12;
+  for (_fetched = std::max(_fetched, index + 2 * Stage);
+       _fetched < std::min(index + 2 * Stage + 4, _recordCount); ++_fetched) {
+    Fetch(values[_fetched - index]);
+    const int earlier = _fetched - index - Stage;
+    if (opcodes[earlier] == QORDLOpcode::VertexBuffer && values[earlier])
+      Fetch(static_cast<QORVizVertexBuffer*>(values[earlier])->GetVerticesReadOnly());
+  }
+  return 1;
 }
 
 void SoftDrawRender::EndDrawDL(QORVizElementType type) {
@@ -465,9 +495,10 @@ void SoftDrawRender::Prepare() {
 
 void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
   Prepare();
-  int owned = 0;
   const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
-  QORVizPrimitive* const primitive = buffer ? gp.GetVizPrimitive(owned) : nullptr;
+  if (!buffer || _geometry.IsHidden(*buffer, false)) return;
+  int owned = 0;
+  QORVizPrimitive* const primitive = gp.GetVizPrimitive(owned);
   QORViz3DFaceView view;
   if (primitive && static_cast<const QORViz3DFace*>(primitive)->GetView(view))
     _geometry.DrawFace(*buffer, view);
@@ -493,16 +524,68 @@ void SoftDrawRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int) {
 void SoftDrawRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const own = face->HasVertexBuffer() ? face->GetVertexBuffer() : nullptr;
   const QORVizVertexBuffer* const buffer = own ? own : GetCurrentVertexBuffer();
-  QORViz3DFaceView view;
-  if (!buffer || !face->GetView(view)) return;
   Prepare();
-  _geometry.DrawFace(*buffer, view);
+  QORViz3DFaceView view;
+  if (buffer && !_geometry.IsHidden(*buffer, false) && face->GetView(view)) _geometry.DrawFace(*buffer, view);
 }
 void SoftDrawRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
   DrawQORViz3DFace(face);
 }
 void SoftDrawRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
   DrawQORViz3DFace(face);
+}
+
+void SoftDrawRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
+  float *base, *baseNormals, axis[3], unitAxis[3];
+  int count;
+  gp.Get(&base, &count, &baseNormals, axis, unitAxis);
+  std::vector<float> points(base, base + 3 * count), normals(baseNormals, baseNormals + 3 * count);
+  for (int i = 0; i < 3 * count; ++i) {
+    points.push_back(base[i] + axis[i % 3]);
+    normals.push_back(baseNormals[i]);
+  }
+  DrawTube(points.data(), normals.data(), 2, count);
+}
+
+void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  float *centers, *rings, *startNormal, *endNormal, inverseRadius;
+  int ringCount, ringSize;
+  gp.Get(&centers, &ringCount, &rings, &ringSize, &startNormal, &endNormal, &inverseRadius);
+  if (!centers || !rings) return;
+  std::vector<float> normals;
+  for (int i = 0; i < 3 * ringCount * ringSize; ++i)
+    normals.push_back((rings[i] - centers[i / (3 * ringSize) * 3 + i % 3]) * inverseRadius);
+  DrawTube(rings, normals.data(), ringCount, ringSize);
+}
+
+void SoftDrawRender::DrawTube(const float* points, const float* normals, int ringCount, int ringSize) {
+  using View = QORViz3DFaceView;
+  if (ringCount < 2 || ringSize < 3) return;
+  Prepare();
+  const unsigned size = ringSize, pointCount = ringCount * size;
+  std::vector<uint32_t> indices;
+  for (unsigned ring = size; ring < pointCount; ring += size) {
+    for (unsigned i = 0; i <= size; ++i)
+      indices.insert(indices.end(), {ring + i % size, ring - size + i % size});
+  }
+  const std::vector<unsigned> stripLengths(ringCount - 1, 2 * size + 2);
+  View wall;
+  wall.packed = true;
+  wall.indices[View::Strips] = indices.data();
+  wall.count[View::Strips] = ringCount - 1;
+  wall.lengths[View::Strips] = stripLengths.data();
+  _geometry.DrawFace(points, pointCount, normals, pointCount, wall);
+
+  indices.resize(2 * size);
+  std::iota(indices.rend() - size, indices.rend(), 0);
+  std::iota(indices.begin() + size, indices.end(), pointCount - size);
+  const unsigned fanLengths[] = {size, size};
+  View caps;
+  caps.packed = true;
+  caps.indices[View::Fans] = indices.data();
+  caps.count[View::Fans] = 2;
+  caps.lengths[View::Fans] = fanLengths;
+  _geometry.DrawFace(points, pointCount, nullptr, 0, caps);
 }
 
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
@@ -514,7 +597,7 @@ void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
 
 void SoftDrawRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
-  if (!buffer || gp.IsSeam()) return;
+  if (!buffer) return;
   int owned = 0;
   QORViz3DEdge* const edge = gp.GetVizPrimitive(owned);
   if (!edge) return;
@@ -523,14 +606,15 @@ void SoftDrawRender::Draw3DEdge(QOR3DEdgeGP& gp) {
 }
 
 void SoftDrawRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
-  if (GetCurrentVertexBuffer() && !edge->IsSeam()) DrawEdge(*edge, *GetCurrentVertexBuffer());
+  if (GetCurrentVertexBuffer()) DrawEdge(*edge, *GetCurrentVertexBuffer());
 }
 
 void SoftDrawRender::DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer) {
+  Prepare();
+  if (_geometry.IsHidden(buffer, true) || edge.IsSeam()) return;
   const void* indices;
   unsigned count, type;
   edge.GetReadOnly(indices, count, type, 0);
-  Prepare();
   _geometry.DrawLine(buffer, static_cast<int>(count), EdgeIndices{indices, type, edge.IsPacked() != 0});
 }
 

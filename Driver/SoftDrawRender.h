@@ -20,7 +20,9 @@ class SoftDrawRender : public QORDrawRender {
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void BeginDraw(QORViewpoint& viewpoint) override;
   void BeginDrawDL(QORVizElementType type) override;
+  void DrawDL(QORDisplayList& displayList, QORVizElementType type) override;
   void EndDrawDL(QORVizElementType type) override;
+  int FxUpdatePass(bool geometry, int& index, int*& opcodes, void**& values) override;
 
   QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
   QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
@@ -47,6 +49,8 @@ class SoftDrawRender : public QORDrawRender {
   void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
   void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index) override;
   void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
   void Draw3DEdge(QOR3DEdgeGP& gp) override;
   void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
   void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
@@ -113,6 +117,8 @@ class SoftDrawRender : public QORDrawRender {
   bool MoveView();
   void InMovedView(auto&& draw);
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
+  // Rings of as many points each, with their normals, and a cap at both ends.
+  void DrawTube(const float* points, const float* normals, int ringCount, int ringSize);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void DrawLetters(const QORFreeTypeTextureFont& font, const float* origin, const float* color,
                    unsigned vertexCount, const float* positions, const float* textureCoordinates);
@@ -125,6 +131,10 @@ class SoftDrawRender : public QORDrawRender {
 
   SoftRaster& _raster;
   SoftGeometry& _geometry;
+
+  // Of the list under replay: how many records there are, and how many were fetched ahead.
+  int _recordCount = 0;
+  int _fetched = 0;
 
   bool _isFirstView = true;
   bool _isFurtivePass = false;

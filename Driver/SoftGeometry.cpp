@@ -4,8 +4,11 @@
 #include <bit>
 #include <cmath>
 
+#include "SoftLanes.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
+
+using namespace SoftLanes;
 
 namespace {
 
@@ -88,6 +91,14 @@ void SoftGeometry::SetPlanes(const Plane* planes, int count) {
 
 // Vertices.
 
+void SoftGeometry::Forget() {
+  if (++_stamp != 0) return;
+  // After a few thousand frames of a large model the stamps come round again.
+  for (Vertex& vertex : _vertices) vertex.stamp = 0;
+  _extent.stamp = 0;
+  _stamp = 1;
+}
+
 void SoftGeometry::UseArrays(const float* points, size_t pointCount, const float* normals,
                              size_t normalCount) {
   _points = points;
@@ -162,6 +173,59 @@ bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) co
   return !(ProjectPoint(point, projected) & NeedsCut);
 }
 
+// From the box around the vertices themselves: the bounds that primitives keep don't follow edits.
+void SoftGeometry::FindExtent() {
+  _extent.stamp = _stamp;
+  _extent.isBounded = false;
+  constexpr size_t MostVertices = 1024;  // of more, a face may use but a few
+  if (_pointCount == 0 || _pointCount > MostVertices) return;
+  // The fourth number belongs to the next point, which the last one has not.
+  const float* const last = _points + 3 * (_pointCount - 1);
+  Floats low = {last[0], last[1], last[2]}, high = low;
+  for (const float* point = _points; point != last; point += 3) {
+    const Floats next = Load<Floats>(point);
+    low = next < low ? next : low;
+    high = next > high ? next : high;
+  }
+  double center[3], half[3];
+  for (int axis = 0; axis < 3; ++axis) {
+    center[axis] = (double{high[axis]} + low[axis]) / 2;
+    half[axis] = (double{high[axis]} - low[axis]) / 2;
+  }
+  const auto& m = _modelToPicture.m;
+  const double w = _modelToPicture.Get(center, 3);
+  const double leastW =
+      w - half[0] * std::abs(m[0][3]) - half[1] * std::abs(m[1][3]) - half[2] * std::abs(m[2][3]);
+  if (!(leastW > SmallestW)) return;
+  const double perW = 1 / w, perLeastW = 1 / leastW;
+  double middle[3], reach[3];
+  for (int i = 0; i < 3; ++i) {
+    middle[i] = _modelToPicture.Get(center, i) * perW;
+    const auto along = [&](int axis) { return half[axis] * std::abs(m[axis][i] - middle[i] * m[axis][3]); };
+    reach[i] = (along(0) + along(1) + along(2)) * perLeastW;
+  }
+  if (!(std::abs(middle[0]) + std::abs(middle[1]) + reach[0] + reach[1] < PictureLimit)) return;
+  constexpr double Rounding = 1e-6;
+  _extent = {middle[0] - reach[0],
+             middle[1] - reach[1],
+             middle[0] + reach[0],
+             middle[1] + reach[1],
+             static_cast<float>(middle[2] - reach[2] - Rounding),
+             true,
+             _stamp};
+}
+
+bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
+  UseBuffer(buffer);
+  if (_extent.stamp != _stamp) FindExtent();
+  if (!_extent.isBounded) return false;
+  // A face covers the pixels whose centres it holds, after its corners were rounded.
+  const double margin = asLines || _outlined ? _lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
+  return _raster.IsHidden({Round(_extent.left - margin), Round(_extent.top - margin),
+                           Round(_extent.right + margin), Round(_extent.bottom + margin)},
+                          _extent.z);
+}
+
 // Faces.
 
 void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face) {
@@ -187,28 +251,7 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face) {
   else
     _paintsEachTriangle = _lit;
 
-  using View = QORViz3DFaceView;
-  for (unsigned i = 0; i < face.count[View::Triangles]; ++i)
-    DrawTriangle(face.At(View::Triangles, 3 * i), face.At(View::Triangles, 3 * i + 1),
-                 face.At(View::Triangles, 3 * i + 2));
-  unsigned start = 0;
-  for (unsigned i = 0; i < face.count[View::Strips]; ++i) {
-    const unsigned length = face.lengths[View::Strips][i];
-    for (unsigned j = 2; j < length; ++j) {
-      const unsigned last = start + j;
-      DrawTriangle(face.At(View::Strips, last - (j % 2 ? 1 : 2)),
-                   face.At(View::Strips, last - (j % 2 ? 2 : 1)), face.At(View::Strips, last));
-    }
-    start += length;
-  }
-  start = 0;
-  for (unsigned i = 0; i < face.count[View::Fans]; ++i) {
-    const unsigned length = face.lengths[View::Fans][i];
-    for (unsigned j = 2; j < length; ++j)
-      DrawTriangle(face.At(View::Fans, start), face.At(View::Fans, start + j - 1),
-                   face.At(View::Fans, start + j));
-    start += length;
-  }
+  face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
 }
 
 void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) {

@@ -41,6 +41,9 @@ class SoftGeometry {
   void SetBackFacesHidden(bool hidden) { _backFacesHidden = hidden; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
 
+  // True only when no face or line over the vertices of the buffer can be seen. Most parts of a large model
+  // lie behind others, and this costs a fraction of drawing them.
+  bool IsHidden(const QORVizVertexBuffer& buffer, bool asLines);
   void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face);
   // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
@@ -96,7 +99,8 @@ class SoftGeometry {
 
   void UseBuffer(const QORVizVertexBuffer& buffer);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
-  void Forget() { ++_stamp; }
+  void Forget();
+  void FindExtent();
   const Vertex& GetVertex(size_t index) {
     Vertex& vertex = _vertices[index];
     if (vertex.stamp != _stamp) ProjectVertex(index, vertex);
@@ -157,6 +161,14 @@ class SoftGeometry {
   size_t _normalCount = 0;
   std::vector<Vertex> _vertices;
   uint32_t _stamp = 1;
+  // Where in the picture they all lie, and their least depth; unbounded when that is not worth knowing.
+  struct Extent {
+    double left, top, right, bottom;
+    float z;
+    bool isBounded;
+    uint32_t stamp = 0;
+  };
+  Extent _extent;
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;

@@ -4,6 +4,10 @@
 #include <cmath>
 #include <utility>
 
+#include "SoftLanes.h"
+
+using namespace SoftLanes;
+
 namespace {
 
 constexpr int Half = SoftRaster::Subpixels / 2;
@@ -21,14 +25,22 @@ uint32_t Mix(uint32_t below, uint32_t above) {
   return (below & 0xFF000000) | redBlue | green;
 }
 
+constexpr uint32_t Opaque = 0xFF000000;
+
 struct FlatShade {
   uint32_t color;
   uint32_t At(float) const { return color; }
+  Ints At(Floats) const { return Ints{} + static_cast<int32_t>(color); }
 };
 
 struct TableShade {
   const uint32_t* shades;
   uint32_t At(float light) const { return shades[static_cast<uint8_t>(static_cast<int>(light))]; }
+  Ints At(Floats light) const {
+    const Ints places = __builtin_convertvector(light, Ints) & 255;
+    const auto get = [&](int lane) { return static_cast<int32_t>(shades[places[lane]]); };
+    return Ints{get(0), get(1), get(2), get(3)};
+  }
 };
 
 // Bound of a row on one edge, stepped from row to row without rounding.
@@ -71,14 +83,18 @@ struct SoftRaster::Setup {
   int64_t edge[3], edgeX[3], edgeY[3];
   float z = 0, zX = 0, zY = 0;
   float light = 0, lightX = 0, lightY = 0;
+
+  template <class Visit>
+  void ForEachRow(int x, Visit visit) const;
 };
 
 void SoftRaster::Resize(int width, int height) {
   _width = std::max(width, 1);
   _height = std::max(height, 1);
   const size_t count = static_cast<size_t>(_width) * _height;
-  _colors.reset(new uint32_t[count]);
-  _depths.reset(new float[count]);
+  // The last pixels are read and written together with those behind them.
+  _colors.reset(new uint32_t[count + Lanes]());
+  _depths.reset(new float[count + Lanes]());
   _lastFragments.clear();
   _mask.clear();
   _maskCount = 0;
@@ -134,6 +150,23 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
   _colors[place] = _blend ? Mix(_colors[place], color) : color | 0xFF000000;
 }
 
+bool SoftRaster::IsHidden(const Rectangle& area, float z) const {
+  const int left = std::max(area.left, _clip.left), right = std::min(area.right, _clip.right);
+  const int top = std::max(area.top, _clip.top), bottom = std::min(area.bottom, _clip.bottom);
+  if (left >= right || top >= bottom) return true;
+  constexpr int LargestArea = 64 * 64;  // beyond that, looking costs more than it saves
+  if (_test != DepthTest::Nearer || _drawsMask || (right - left) * (bottom - top) > LargestArea) return false;
+  const int last = left + (right - left - 1) / Lanes * Lanes;
+  const Ints isInArea = Lane + last < right;
+  for (int y = top; y < bottom; ++y) {
+    const float* const depths = &_depths[static_cast<size_t>(y) * _width];
+    Ints isSeen = isInArea & (z <= Load<Floats>(depths + last));
+    for (int x = left; x < last; x += Lanes) isSeen |= z <= Load<Floats>(depths + x);
+    if (IsAny(isSeen)) return false;
+  }
+  return true;
+}
+
 void SoftRaster::BeginMask() {
   if (_maskCount++ == 0) _mask.assign(static_cast<size_t>(_width) * _height, 0);
   _drawsMask = true;
@@ -179,15 +212,12 @@ void SoftRaster::MixFragments() {
     if (next == 0) continue;
     _lastFragments[place] = 0;
     chain.clear();
-    for (; next != 0; next = _fragments[next].next) {
-      // The chain leads back in time: of two at one depth the later one comes to lie above.
-      const Fragment& fragment = _fragments[next];
-      chain.push_back(fragment);
-      for (size_t i = chain.size() - 1; i > 0 && chain[i - 1].z > fragment.z; --i)
-        std::swap(chain[i - 1], chain[i]);
-    }
-    for (auto fragment = chain.rbegin(); fragment != chain.rend(); ++fragment)
-      _colors[place] = Mix(_colors[place], fragment->color);
+    for (; next != 0; next = _fragments[next].next)
+      chain.push_back({next, _fragments[next].z, _fragments[next].color});
+    // Of two at one depth the later one comes to lie above; here each has its own number.
+    std::ranges::sort(
+        chain, [](const Fragment& a, const Fragment& b) { return a.z != b.z ? a.z > b.z : a.next < b.next; });
+    for (const Fragment& fragment : chain) _colors[place] = Mix(_colors[place], fragment.color);
   }
   _fragments.resize(1);
 }
@@ -229,13 +259,12 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     s.edgeY[i] = dx * Subpixels;
   }
 
-  if (s.right - s.left == 1 && s.bottom - s.top == 1) {
-    // Most triangles of a large model: next to nothing, and hidden by others.
-    if ((s.edge[0] | s.edge[1] | s.edge[2]) < 0) return;
-    if (_test == DepthTest::Nearer &&
-        std::min({a.z, b.z, c.z}) > _depths[static_cast<size_t>(s.top) * _width + s.left])
-      return;
-  }
+  // Its edge functions fit in 32 bits.
+  constexpr int64_t SmallSize = 64 * Subpixels;
+  const bool isSmall = _isPlain && s.right - s.left <= 4 * Lanes &&
+                       std::max({std::abs(abX), std::abs(abY), std::abs(acX), std::abs(acY)}) <= SmallSize;
+  // Most triangles of a large model: next to nothing, and hidden by others.
+  if (isSmall && s.right - s.left <= Lanes && !MayShow(s, std::min({a.z, b.z, c.z}))) return;
 
   const double scale = static_cast<double>(Subpixels) / static_cast<double>(area);
   const double fromX = static_cast<double>(x - a.x) / Subpixels,
@@ -252,7 +281,6 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.zX = static_cast<float>(zX);
   s.zY = static_cast<float>(zY);
 
-  const bool isSmall = s.right - s.left <= 8;
   if (!paint.shades) {
     const FlatShade shade{paint.color};
     isSmall ? FillSmall(s, shade) : Fill(s, shade);
@@ -268,31 +296,50 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   isSmall ? FillSmall(s, shade) : Fill(s, shade);
 }
 
+// In the plain state: the covered ones of four pixels, from this one on.
+template <class Mask, class Shade>
+inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Shade& shade) {
+  const size_t place = static_cast<size_t>(y) * _width + x;
+  const Floats fromX = __builtin_convertvector(Lane + (x - s.left), Floats);
+  const float fromY = static_cast<float>(y - s.top);
+  const Floats z = s.z + s.zY * fromY + s.zX * fromX, depths = Load<Floats>(&_depths[place]);
+  const Ints passes = covered & (z <= depths);
+  if (!IsAny(passes)) return;
+  Store(&_depths[place], passes ? z : depths);
+  const Ints colors = shade.At(s.light + s.lightY * fromY + s.lightX * fromX) | static_cast<int32_t>(Opaque);
+  Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));
+}
+
+// For a small triangle: calls `visit` with each row and those of four columns that it covers there.
+template <class Visit>
+inline void SoftRaster::Setup::ForEachRow(int x, Visit visit) const {
+  const Ints isInBox = Lane + x < right;
+  const auto start = [&](int i) {
+    const int32_t step = static_cast<int32_t>(edgeX[i]);
+    return static_cast<int32_t>(edge[i]) + step * (x - left) + Ints{0, step, 2 * step, 3 * step};
+  };
+  Ints a = start(0), b = start(1), c = start(2);
+  for (int y = top; y < bottom; ++y) {
+    visit(y, isInBox & ((a | b | c) >= 0));
+    a += static_cast<int32_t>(edgeY[0]);
+    b += static_cast<int32_t>(edgeY[1]);
+    c += static_cast<int32_t>(edgeY[2]);
+  }
+}
+
+inline bool SoftRaster::MayShow(const Setup& s, float nearest) const {
+  Ints shows{};
+  s.ForEachRow(s.left, [&](int y, Ints covered) {
+    shows |= covered & (nearest <= Load<Floats>(&_depths[static_cast<size_t>(y) * _width + s.left]));
+  });
+  return IsAny(shows);
+}
+
 // Looks at every pixel of the box: cheaper than divisions as long as there are few.
 template <class Shade>
 void SoftRaster::FillSmall(const Setup& s, const Shade& shade) {
-  int64_t row0 = s.edge[0], row1 = s.edge[1], row2 = s.edge[2];
-  for (int y = s.top; y < s.bottom; ++y) {
-    int64_t edge0 = row0, edge1 = row1, edge2 = row2;
-    int left = s.left;
-    while (left < s.right && (edge0 | edge1 | edge2) < 0) {
-      edge0 += s.edgeX[0];
-      edge1 += s.edgeX[1];
-      edge2 += s.edgeX[2];
-      ++left;
-    }
-    int right = left;
-    while (right < s.right && (edge0 | edge1 | edge2) >= 0) {
-      edge0 += s.edgeX[0];
-      edge1 += s.edgeX[1];
-      edge2 += s.edgeX[2];
-      ++right;
-    }
-    if (left < right) Span(y, left, right, s, shade);
-    row0 += s.edgeY[0];
-    row1 += s.edgeY[1];
-    row2 += s.edgeY[2];
-  }
+  for (int x = s.left; x < s.right; x += Lanes)
+    s.ForEachRow(x, [&](int y, Ints covered) { Put(x, y, covered, s, shade); });
 }
 
 template <class Shade>
@@ -317,25 +364,16 @@ void SoftRaster::Fill(const Setup& s, const Shade& shade) {
 
 template <class Shade>
 inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const Shade& shade) {
-  const float fromX = static_cast<float>(left - s.left), fromY = static_cast<float>(y - s.top);
-  const float z = s.z + s.zY * fromY + s.zX * fromX;
-  const float light = s.light + s.lightY * fromY + s.lightX * fromX;
-  const size_t place = static_cast<size_t>(y) * _width + left;
-  const int count = right - left;
   if (_isPlain) {
-    float* const depths = &_depths[place];
-    uint32_t* const colors = &_colors[place];
-    for (int i = 0; i < count; ++i) {
-      const float pixelZ = z + s.zX * static_cast<float>(i);
-      if (pixelZ <= depths[i]) {
-        depths[i] = pixelZ;
-        colors[i] = shade.At(light + s.lightX * static_cast<float>(i));
-      }
-    }
+    for (int x = left; x < right; x += Lanes) Put(x, y, Lane + x < right, s, shade);
     return;
   }
-  for (int i = 0; i < count; ++i)
-    Write(place + i, z + s.zX * static_cast<float>(i), shade.At(light + s.lightX * static_cast<float>(i)));
+  const float fromY = static_cast<float>(y - s.top);
+  const float z = s.z + s.zY * fromY, light = s.light + s.lightY * fromY;
+  for (int x = left; x < right; ++x) {
+    const float fromX = static_cast<float>(x - s.left);
+    Write(static_cast<size_t>(y) * _width + x, z + s.zX * fromX, shade.At(light + s.lightX * fromX));
+  }
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {

@@ -78,6 +78,9 @@ class SoftRaster {
   // Steps by which faces are pushed back, so that lines on them show.
   void SetFaceOffset(int steps) { _faceOffset = steps; }
 
+  // True only when nothing can be drawn in this area at this depth or behind it.
+  bool IsHidden(const Rectangle& area, float z) const;
+
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint);
   // Includes both ends; without length there is nothing.
@@ -95,6 +98,9 @@ class SoftRaster {
   void FillSmall(const Setup& setup, const Shade& shade);
   template <class Shade>
   void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
+  template <class Mask, class Shade>
+  void Put(int x, int y, Mask covered, const Setup& setup, const Shade& shade);
+  bool MayShow(const Setup& setup, float nearest) const;
   void FindPlainState();
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
   void Disc(const Vertex& center, double radius, uint32_t color);

@@ -16,8 +16,8 @@
 
 namespace {
 
-constexpr uint32_t Steel = 0xB4BCC8FF, Brass = 0xD0A850FF, Cast = 0x6C8CA8FF, Rubber = 0xB05048FF,
-                   Glass = 0x90C8F060;
+constexpr uint32_t Steel = 0xD8DEE8FF, Brass = 0xE8BC58FF, Paint = 0x48B878FF, Cast = 0x98A4B4FF,
+                   Glass = 0xB0DCFF38;
 
 QOR4x4Matrix Move(float x, float y, float z) {
   return QOR4x4Matrix(QORMathVectorf(x, y, z));
@@ -64,16 +64,30 @@ QOR3DCustomRep* MakeShaft(float radius, float length) {
   return shaft.CreateRep(Steel);
 }
 
-QOR3DCustomRep* MakeRing(float radius, float thickness, uint32_t color) {
-  constexpr int Steps = 24;
-  Solid::Curve circle;
-  for (int i = 0; i <= Steps; ++i) {
-    const float angle = static_cast<float>(2 * M_PI * i / Steps);
-    circle.push_back({radius + thickness * std::cos(angle), thickness * std::sin(angle)});
-  }
+QOR3DCustomRep* MakeRing(float inner, float outer, float width, uint32_t color) {
+  const float end = width / 2;
   Solid ring;
-  ring.AddRevolved({circle});
+  ring.AddRevolved({{{inner, -end}, {outer, -end}},
+                    {{outer, -end}, {outer, end}},
+                    {{outer, end}, {inner, end}},
+                    {{inner, end}, {inner, -end}}});
   return ring.CreateRep(color);
+}
+
+// A hexagonal head on a washer, standing on z = 0.
+QOR3DBagRep* MakeBolt() {
+  constexpr float Washer = 0.1f, Head = 0.42f;
+  Solid::Curve hexagon;
+  for (int i = 0; i < 6; ++i) {
+    const float angle = static_cast<float>(M_PI * i / 3);
+    hexagon.push_back({Head * std::cos(angle), Head * std::sin(angle)});
+  }
+  Solid head;
+  head.AddPrism(hexagon, {}, Washer, 0.35f);
+  QOR3DBagRep* const bolt = QOR3DBagRep::CreateRep();
+  bolt->AddChild(*head.CreateRep(Steel));
+  Place(*bolt, Move(0, 0, Washer / 2), MakeRing(0.2f, 0.58f, Washer, Brass));
+  return bolt;
 }
 
 QOR3DCustomRep* MakeBall(float radius) {
@@ -92,40 +106,41 @@ QOR3DCustomRep* MakeBall(float radius) {
 QOR3DBagRep* MakeBearing() {
   constexpr int Balls = 10;
   QOR3DBagRep* const bearing = QOR3DBagRep::CreateRep();
-  bearing->AddChild(*MakeRing(0.75f, 0.12f, Brass));
-  bearing->AddChild(*MakeRing(1.45f, 0.12f, Brass));
+  bearing->AddChild(*MakeRing(0.6f, 0.82f, 0.6f, Brass));
+  bearing->AddChild(*MakeRing(1.3f, 1.52f, 0.6f, Brass));
   for (int i = 0; i < Balls; ++i)
-    Place(*bearing, Move(1.1f, 0, 0) * Turn(0, 0, static_cast<float>(2 * M_PI * i / Balls)), MakeBall(0.2f));
+    Place(*bearing, Move(1.06f, 0, 0) * Turn(0, 0, static_cast<float>(2 * M_PI * i / Balls)),
+          MakeBall(0.24f));
   return bearing;
 }
 
-// A shaft along the y axis with a gear in the middle and a bearing at both ends.
+// A shaft along the y axis with a gear in the middle and a bearing in both walls of the housing.
 QOR3DBagRep* MakeAxle(int teeth, float turn, uint32_t color, bool highlighted) {
   const float radius = static_cast<float>(teeth) * 0.15f;
   QOR3DBagRep* const axle = QOR3DBagRep::CreateRep();
   axle->SetMatrix(Turn(0, 0, turn) * Turn(static_cast<float>(M_PI / 2), 0, 0));
-  axle->AddChild(*MakeShaft(0.6f, 7));
+  axle->AddChild(*MakeShaft(0.6f, 6));
   QOR3DCustomRep* const gear = MakeGear(teeth, radius, 0.6f, color);
   if (highlighted) gear->SetHighlightMode(1, 0);
   axle->AddChild(*gear);
-  for (const float side : {-2.6f, 2.6f}) Place(*axle, Move(0, 0, side), MakeBearing());
+  for (const float side : {-2.1f, 2.1f}) Place(*axle, Move(0, 0, side), MakeBearing());
   return axle;
 }
 
 QOR3DBagRep* MakeGearTrain() {
   QOR3DBagRep* const train = QOR3DBagRep::CreateRep();
-  Place(*train, Move(-3, 0, 0), MakeAxle(24, 0, Cast, false));
-  Place(*train, Move(2.4f, 0, 0), MakeAxle(12, static_cast<float>(M_PI / 12), Brass, true));
+  Place(*train, Move(-3, 0, 0), MakeAxle(24, static_cast<float>(M_PI / 48 * 2.5), Paint, false));
+  Place(*train, Move(2.4f, 0, 0), MakeAxle(12, static_cast<float>(M_PI / 48), Brass, true));
 
   Solid plate;
-  plate.AddBox(15, 8, 0.6f);
-  Place(*train, Move(-0.7f, 0, -4.6f), plate.CreateRep(Cast));
-  for (const float x : {-6.8f, 5.4f})
-    for (const float y : {-3.2f, 3.2f}) Place(*train, Move(x, y, -4.1f), MakeRing(0.35f, 0.12f, Rubber));
+  plate.AddBox(14, 8, 0.6f);
+  Place(*train, Move(-1.3f, 0, -4.7f), plate.CreateRep(Cast));
+  for (const float x : {-7.2f, 4.6f})
+    for (const float y : {-3.1f, 3.1f}) Place(*train, Move(x, y, -4.4f), MakeBolt());
 
   Solid housing;
-  housing.AddBox(12.5f, 4, 8);
-  Place(*train, Move(-1.4f, 0, -0.25f), housing.CreateRep(Glass));
+  housing.AddBox(12.4f, 4, 8.8f);
+  Place(*train, Move(-1.3f, 0, 0.02f), housing.CreateRep(Glass));  // two faces in one plane would flicker
   return train;
 }
 
@@ -156,10 +171,11 @@ bool Draw(const std::string& path, int width, int height, const std::vector<View
     QOR3DViewpoint* const viewpoint =
         new QOR3DViewpoint(eye, view.sight, view.up, 0.1f, 1000, view.projection, FocusDistance);
     viewpoint->AddRep(scene ? scene : MakeGearTrain());
-    const QORMathPointf center(-0.7f, 0, -0.6f);
-    viewpoint->AddRep(MakeLabel(center - view.up * 7.5f, view.name));
+    const QORMathPointf center(-1.3f, 0, -0.3f);
+    viewpoint->AddRep(MakeLabel(center - view.up * 5.8f, view.name));
     // Closer than the spheres of all the bags would have it.
-    const QOR3DBoundingSphere train(center, 8.5f, 0);
+    const bool isDeep = view.projection == QORProjectionPerspective;
+    const QOR3DBoundingSphere train(center - view.up * (isDeep ? 1.1f : 0.3f), isDeep ? 8.3f : 6.4f, 0);
     if (const QORSupport* const support = canvas.GetSupport())
       viewpoint->Reframe(static_cast<float>(view.width), static_cast<float>(view.height),
                          support->GetMMInSupportUnit(), support->GetRatioWH(), train);

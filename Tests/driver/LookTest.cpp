@@ -1,5 +1,6 @@
 // What a frame of the software driver shows, by kinds of primitives and attributes.
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 #include "Image/QORPixelImage.h"
@@ -14,6 +15,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORCharacterFont.h"
 #include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "support/Stage.h"
 
 namespace {
@@ -244,4 +246,49 @@ TEST(DriverBridge, CutsPolygonsIntoTriangles) {
     std::free(kinds);
     std::free(indices);
   }
+}
+
+TEST(Look, CylindersAreClosed) {
+  const float base[] = {-1, 0, 0}, across[] = {1, 0, 0}, far[] = {1, 0, -1}, towards[] = {0, 0, 1};
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DCylinderGP(base, across, 0.5f, 0.005f), FaceLook(Red)));
+  stage.Add(MakeRep(new QOR3DCylinderGP(far, towards, 0.5f, 0.005f), FaceLook(Blue)));
+  stage.Add(MakeSquare(1, 0, -0.5f, 0.2f, Yellow));
+  stage.Draw();
+  EXPECT_NEAR(static_cast<int>(stage.At(CenterX - 25, CenterY) >> 24), Red >> 24, 2);
+  EXPECT_LT(stage.At(CenterX - 25, CenterY - 22) >> 24, 0xA0u) << "round";
+  EXPECT_EQ(stage.At(CenterX - 25, CenterY - 27), Black);
+  EXPECT_EQ(stage.At(CenterX + 50, CenterY), Blue) << "the cap hides what is inside";
+}
+
+// Only transparent elements use their alpha.
+TEST(Look, ThePictureIsOpaque) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 1, 0xCC331140));
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), Red);
+}
+
+// What lies behind others is left out before it is looked at closely; which of them that is depends on the
+// order.
+TEST(Look, TheOrderOfOpaquePartsDoesNotShow) {
+  std::vector<uint32_t> pictures[2];
+  for (const bool nearFirst : {false, true}) {
+    Stage stage(QORProjectionPerspective);
+    constexpr int Count = 1500;
+    for (int step = 0; step < Count; ++step) {
+      const int i = nearFirst ? Count - 1 - step : step;
+      const QORMathVectorf place(2 * std::sin(i * 1.7f), 1.5f * std::cos(i * 2.9f), i * 0.003f - 3);
+      const float size = 0.01f + 0.02f * (i % 13);
+      QOR3DCustomRep* const square = MakeSquare(0, 0, 0, size, i * 0x9E3779B1u | 0xFF);
+      const int diagonal[] = {0, 6};
+      square->AddGP(new QOR3DEdgeGP(static_cast<QOR3DFaceGP*>(square->GetGP(0)), nullptr, diagonal, 2),
+                    LineLook(Yellow));
+      stage.Add(MakeBag(
+          QOR4x4Matrix(place, QORMathVectorf(0.1f * (i % 11), 0.2f * (i % 7), 0), QORMathPointf()), square));
+    }
+    stage.Draw();
+    pictures[nearFirst] = stage.GetPixels();
+  }
+  EXPECT_EQ(pictures[0], pictures[1]);
 }

@@ -186,7 +186,8 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint) {
 void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
   _currentAttribute = {0, 0};
   if (_isSlaveWindow && viewpoint.Is3D()) MeasureSlavePixel(static_cast<QOR3DViewpoint&>(viewpoint));
-  _viewRecorded = _normalColumnRecorded = false;
+  _viewRecorded = false;
+  _normalColumn = nullptr;
   _characterCount = nullptr;
   _currentVertexBuffer = nullptr;
   if (!viewpoint.GetDisplayListToFill()) {

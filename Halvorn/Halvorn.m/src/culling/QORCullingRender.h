@@ -8,6 +8,7 @@
 #include "filters/VisClipPlaneDesc.h"
 #include "render/QORRepRender.h"
 
+class QOR3DBoundingGP;
 class QORCullingDelegateRender;
 class QORDisplayList;
 
@@ -63,8 +64,8 @@ struct QORCullingRenderState {
   float _near = 1;
   float _far = 1;
   bool _viewRecorded = false;
-  bool _normalColumnRecorded = false;
-  int* _characterCount = nullptr;  // of the 2D texts in the display list, which holds it
+  const float* _normalColumn = nullptr;  // of the current matrix, once it is in the display list
+  int* _characterCount = nullptr;        // of the 2D texts in the display list, which holds it
 
   bool _highlightsHidden = false;
   bool _prehighlightsHidden = false;
@@ -245,6 +246,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DBufferedFace(QOR3DFaceGP& gp, int index) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
   void Draw3DMirror(QOR3DMirrorGP& gp) override;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawOOCPointCloudGP(QOR3DOOCPointCloudGP& gp) override;
@@ -343,7 +346,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RecordFace(const void* gp, int opcode, const float* center = nullptr);
   void RecordWithView(const void* gp, int opcode);
   void PushDepth(const float* center);
-  void RecordNormalColumn();
+  const float* RecordNormalColumn();
+  int GetFacing(QOR3DCylinderGP& gp);
+  void RecordTube(const QOR3DBoundingGP& gp, int opcode);
   void RecordPlanes(const VisClipPlaneDesc& planes, int opcode);
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);

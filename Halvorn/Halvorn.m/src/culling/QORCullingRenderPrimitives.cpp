@@ -7,6 +7,8 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "twod/QOR2DGeometricTextGP.h"
@@ -43,21 +45,23 @@ void QORCullingRender::Record(const void* gp, int opcode, const float* center) {
   _displayList->AddGeometry(_currentElementType, const_cast<void*>(gp), opcode);
 }
 
-// Only the search for outlines needs it, and it would cost every part of a scene the inverse of a matrix.
-void QORCullingRender::RecordNormalColumn() {
-  _normalColumnRecorded = true;
+// Only cylinders and the search for outlines need it, and it would cost every part of a scene the inverse of
+// a matrix.
+const float* QORCullingRender::RecordNormalColumn() {
+  if (_normalColumn) return _normalColumn;
   const QOR4x4Matrix* const top = GetTopMatrix();
   float* const column = static_cast<float*>(_displayList->AllocateElem(4 * sizeof(float)));
   (top ? *top * _viewProjection : _viewProjection).ComputeInverseTransposeThirdColumnNormalized(column);
   for (const int type : {QORVizVolumeOutlines, QORVizSkinOutlines, QORVizVolumes, QORVizSkins,
                          QORVizAlphaTestedElements, QORVizSparseElements}) {
-    _displayList->AddState(type, column, Code::NormalColumn);
+    if (type >= QORVizVolumes || _outlineMode) _displayList->AddState(type, column, Code::NormalColumn);
   }
+  return _normalColumn = column;
 }
 
 void QORCullingRender::RecordFace(const void* gp, int opcode, const float* center) {
   if (!Records()) return;
-  if (_outlineMode && !_normalColumnRecorded) RecordNormalColumn();
+  if (_outlineMode) RecordNormalColumn();
   Record(gp, opcode, center);
   const int type = _currentElementType;
   if (_outlineMode == 2 && (type == QORVizVolumes || type == QORVizSkins))
@@ -132,6 +136,36 @@ void QORCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
 void QORCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
   RecordFace(&gp, Code::PlanarFace3D, gp.GetSphereCenter());
+}
+
+// Which of its two caps looks at the eye.
+int QORCullingRender::GetFacing(QOR3DCylinderGP& gp) {
+  float *points, *normals, axis[3], unitAxis[3];
+  int count;
+  gp.Get(&points, &count, &normals, axis, unitAxis);
+  const float* const column = RecordNormalColumn();
+  const QORMathVectorf along(axis), base = count > 0 ? QORMathVectorf(points) : QORMathVectorf();
+  return along * QORMathVectorf(column) - column[3] * (along * base) >= 0 ? 1 : 2;
+}
+
+void QORCullingRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
+  if (!Records()) return;
+  const int facing = GetFacing(gp);
+  // The replay keeps this value where it keeps colours: those come first.
+  _displayList->UpdateStateInheritAttribute(_currentElementType);
+  _displayList->AddValue(_currentElementType, facing);
+  if (_outlineMode == 2) _displayList->AddValue(QORVizVolumeOutlines, facing);
+  RecordTube(gp, Code::Cylinder3D);
+}
+
+void QORCullingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  if (Records()) RecordTube(gp, Code::CurvedPipe3D);
+}
+
+void QORCullingRender::RecordTube(const QOR3DBoundingGP& gp, int opcode) {
+  Record(&gp, opcode, gp.GetSphereCenter());
+  if (_outlineMode == 2)
+    _displayList->AddGeometry(QORVizVolumeOutlines, const_cast<QOR3DBoundingGP*>(&gp), opcode);
 }
 
 void QORCullingRender::Draw3DMirror(QOR3DMirrorGP& gp) {

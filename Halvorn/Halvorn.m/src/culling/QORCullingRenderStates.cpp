@@ -48,8 +48,8 @@ void QORCullingRender::RecordStateOfAll(void* value, int opcode) {
 QORRender* QORCullingRender::PushMatrix(QOR4x4Matrix& matrix) {
   QORRepRender::PushMatrix(matrix);
   if (!_displayList) return this;
+  _normalColumn = nullptr;
   if (_outlineMode) {
-    _normalColumnRecorded = false;
     for (const int type : {QORVizVolumeOutlines, QORVizSkinOutlines}) {
       _displayList->AddSpecialGeometry(type, _displayList->Duplicate(matrix), QORDLOpcode::PushMatrix);
     }
@@ -83,8 +83,8 @@ void QORCullingRender::PopMatrix(QORRender* render) {
   const QORGraphicAttributeSet attributes = GetTopAttribute();
   QORRepRender::PopMatrix(render);
   if (!_displayList) return;
+  _normalColumn = nullptr;
   if (_outlineMode) {
-    _normalColumnRecorded = false;
     for (const int type : {QORVizVolumeOutlines, QORVizSkinOutlines}) {
       _displayList->AddSpecialState(type, nullptr, QORDLOpcode::PopMatrix);
     }

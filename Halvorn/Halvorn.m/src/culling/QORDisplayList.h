@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <new>
@@ -162,6 +163,9 @@ class QOR_EXPORT QORDisplayList {
   static bool Grow(List& list, int count);
   static bool Append(List& list, void* value, int opcode) {
     if (list._count == list._capacity && !Grow(list, 1)) return false;
+    // Long lists have left the caches since the last frame.
+    __builtin_prefetch(list._values + std::min(list._count + 64, list._capacity), 1);
+    __builtin_prefetch(list._opcodes + std::min(list._count + 64, list._capacity), 1);
     list._values[list._count] = value;
     list._opcodes[list._count++] = opcode;
     return true;

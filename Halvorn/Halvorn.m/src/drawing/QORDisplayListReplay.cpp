@@ -9,6 +9,7 @@
 #include "culling/QORDisplayList.h"
 #include "culling/QORMultipipe.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "filters/l_QORVisClippingVolumesFilter.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -130,6 +131,9 @@ void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   _opcodes = displayList.GetTypes(_type, 0);
   _values = displayList.GetList(_type, 0);
   for (_index = 0; _index < _count; MoveTo(_index + 1)) {
+    const int ahead = std::min(_count - _index, 128);
+    __builtin_prefetch(_opcodes + ahead);
+    __builtin_prefetch(_values + ahead);
     const int opcode = *_opcodes;
     if (static_cast<size_t>(opcode) >= Traits.size() || IsHidden(opcode, *_values)) continue;
     const int traits = Traits[opcode];
@@ -554,7 +558,15 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
       return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(To<float>(value))
                                               : EndPlanes(To<float>(value));
   }
-  if (_type >= QORViz2DModeElements) return;
+  if (_type >= QORViz2DModeElements) {
+    // Of the other filters only volumes say that they clip more than faces and edges.
+    const bool isVolume = opcode == Opcode::ClippingVolumes || opcode == Opcode::EndClippingVolumes;
+    if (!isVolume || !value ||
+        !QORDrawRender::IsClippingAllowed(_type,
+                                          As<l_QORVisClippingVolumesFilter>(value).GetClippingDescFlags(),
+                                          render._furtive == ClippingFurtive))
+      return;
+  }
   switch (opcode) {
     case Opcode::ClippingSections:
       return BeginSections(To<l_QORVisClippingSectionsFilter>(value));
