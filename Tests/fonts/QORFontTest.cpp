@@ -8,6 +8,7 @@
 #include "fonts/QORFontFunctions.h"
 #include "fonts/QORFontLinks.h"
 #include "fonts/QORFontMapManager.h"
+#include "fonts/QORFontMetrics.h"
 #include "fonts/QORFontResourceError.h"
 #include "fonts/QORVizFontCriticalSection.h"
 #include "fonts/VisFontServices.h"
@@ -299,6 +300,42 @@ TEST(QORFont, AnswersPrintersAboutItsMetrics) {
     EXPECT_GT(stemWidth, 0);
     delete[] widths;
   }
+}
+
+// Answers whether the font still knows its metrics after its file is gone.
+bool KeepsMetrics() {
+  FontEnvironment environment(true);
+  QORFont* const installed = QORFont::sGetFont("LiberationSans-Regular.ttf", 21000, false);
+  environment.Write("Fonts/Copy.ttf", "");
+  std::filesystem::copy_file(installed->_fontFilePath, environment.Path("Fonts/Copy.ttf"),
+                             std::filesystem::copy_options::overwrite_existing);
+  QORFont::sResetEnvironment();
+  QORFont* const font = QORFont::sGetFont("Copy.ttf", 21000, false);
+  QORGlyphHorHeader own, helped;
+  EXPECT_EQ(font->GetGlyphHorHeader(u'A', own), S_OK);
+  EXPECT_EQ(own.advanceWidth, 1366);
+  EXPECT_EQ(own.xExtent + own.rightSideBearing, 1366);
+  font->GetGlyphHorHeader(u'\u6F22', helped);
+  EXPECT_EQ(helped.advanceWidth, 1000) << "in the units of the font that helps out";
+  QORFontNames names;
+  EXPECT_EQ(QORFont::sGetFont("NotoSansCJK-Regular_1.ttc", 21000, false)->GetFontNames(names), S_OK);
+  EXPECT_EQ(names.familyName, "Noto Sans CJK KR");
+  std::filesystem::remove(environment.Path("Fonts/Copy.ttf"));
+  return font->GetFontNames(names) == S_OK;
+}
+
+TEST(QORFont, AnswersFromTheTablesThatItKeeps) {
+  EXPECT_TRUE(KeepsMetrics());
+}
+
+// The switch is read once, so this takes a process of its own.
+TEST(QORFontDeathTest, ReadsItsFileAnewWhenTold) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto run = [] {
+    setenv("DISABLEOPENTYPEPERFO", "1", 1);
+    std::exit(KeepsMetrics() || HasFailure());
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST(QORFontFunctions, CutTextsWhereAnotherFontHelpsOut) {

@@ -158,6 +158,13 @@ TEST_F(PostScriptFontTest, FindsTheHeightOfCapitals) {
   EXPECT_EQ(Add(font)->_fontMetrics[1], 640);
 }
 
+TEST_F(PostScriptFontTest, MeasuresFontsThatTellNoBox) {
+  TestType1Font font;
+  font.header = "/FontName /Test def\n";
+  font.glyphs = {Underscore, {"A", std::string("0 600 hsbw ") + Triangle + "endchar"}};
+  EXPECT_THAT(Add(font)->_glyphExtents, ElementsAre(400, -100, 600, 0, 400, -100));
+}
+
 TEST_F(PostScriptFontTest, KeepsThePrivateDictionary) {
   TestType1Font font;
   font.glyphs = {Underscore};

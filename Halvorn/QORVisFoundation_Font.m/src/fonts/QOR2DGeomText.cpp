@@ -40,10 +40,10 @@ void Transform(const float* points, int count, const float* offset, const float*
   }
 }
 
-// Whether filling would take minutes, because of many points or because most lines cross others. Only damaged
-// fonts have such glyphs.
+// Whether filling would take minutes, because of many points or because most lines cross or cover others.
+// Only damaged fonts have such glyphs.
 bool IsTangled(const float* points, int contourCount, const int32_t* pointCounts) {
-  constexpr int maxPoints = 32767, harmless = 400;
+  constexpr int maxPoints = 32767, harmless = 100;
   const int count = std::accumulate(pointCounts, pointCounts + contourCount, 0);
   if (count <= harmless || count > maxPoints) return count > maxPoints;
   struct Edge {
@@ -60,19 +60,21 @@ bool IsTangled(const float* points, int contourCount, const int32_t* pointCounts
     }
   }
   std::sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return a.left < b.left; });
-  const auto isSplit = [](const Edge& edge, const Edge& other) {
+  const auto reaches = [](const Edge& edge, const Edge& other) {
     const auto side = [&](const float* p) {
       return (edge.b[0] - edge.a[0]) * (p[1] - edge.a[1]) - (edge.b[1] - edge.a[1]) * (p[0] - edge.a[0]);
     };
-    return side(other.a) * side(other.b) < 0;
+    return side(other.a) * side(other.b) <= 0;
   };
   constexpr int maxTests = 100'000'000;
-  int crossings = 0, tests = 0;
+  // Each line meets the next one, and a few more where strokes overlap.
+  const int maxMeetings = 3 * count;
+  int meetings = 0, tests = 0;
   for (auto edge = edges.begin(); edge != edges.end(); ++edge) {
     for (auto other = edge + 1; other != edges.end() && other->left <= edge->right; ++other) {
       if (++tests > maxTests) return true;
       if (other->bottom > edge->top || other->top < edge->bottom) continue;
-      if (isSplit(*edge, *other) && isSplit(*other, *edge) && ++crossings > count) return true;
+      if (reaches(*edge, *other) && reaches(*other, *edge) && ++meetings > maxMeetings) return true;
     }
   }
   return false;

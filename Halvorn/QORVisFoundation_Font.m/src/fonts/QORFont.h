@@ -277,8 +277,8 @@ class QOR_EXPORT QORFont {
   // The tables of the font file, read at the first call; null for formats without such tables. The getters
   // above answer from them.
   virtual SfntFontData* GetSfntFontData() { return nullptr; }
-  // The tables and the glyph that stand for a character: another font may help out.
-  virtual SfntFontData* FindSfntGlyph(char16_t code, int& glyph);
+  // The font that shows a character. One that helps out comes with its glyph, which otherwise may stay unset.
+  virtual QORFont& FindSfntGlyph(char16_t code, int& glyph);
   // Fills the glyph table for a text that is about to be measured or shown.
   virtual void PrepareGlyphs(const char16_t* text, int length);
   // Measures a character; the next one (0 at the end) matters for kerning. The text's version is set.
@@ -289,6 +289,8 @@ class QOR_EXPORT QORFont {
   void SetFontStyle(QORFontStyle style) { _fontStyle = style; }
 
  private:
+  class Tables;
+
   void* ShowWholeText(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,
                       const QOR2DGeomTextBoundingBox& box);
   void* ShowGlyphs(int mode, int length, const char16_t* text, QOR2DGeomTextAttributeSet& attributes,

@@ -62,10 +62,10 @@ QOROpenTypeGlyph* QOROpenTypeFont::GetGlyph(char16_t code) {
   });
 }
 
-SfntFontData* QOROpenTypeFont::FindSfntGlyph(char16_t code, int& glyph) {
+QORFont& QOROpenTypeFont::FindSfntGlyph(char16_t code, int& glyph) {
   const QOROpenTypeGlyph* const record = GetGlyph(code);
   glyph = record->GetGlyphIndex();
-  return &record->GetFont().sfnt;
+  return record->GetFont();
 }
 
 HRESULT QOROpenTypeFont::GetAllGlyphIndices(int* indices, char16_t first, char16_t last) const {

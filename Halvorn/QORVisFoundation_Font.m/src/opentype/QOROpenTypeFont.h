@@ -106,7 +106,7 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   static QOROpenTypeFont* sGetOpenTypeFont(QORFont* font);
 
  protected:
-  SfntFontData* FindSfntGlyph(char16_t code, int& glyph) override;
+  QORFont& FindSfntGlyph(char16_t code, int& glyph) override;
   TextLayout GetTextLayout() const override { return TextInTextUnits; }
   void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,
                         GlyphMeasure& measure) override;

@@ -45,10 +45,12 @@ class Flattener {
   }
   void FlattenCubic(const QORMathPoint2Df& p1, const QORMathPoint2Df& p2, const QORMathPoint2Df& p3,
                     int depth = 0);
+  // Whether curves were left undivided because there were too many.
+  bool IsExhausted() const { return _divisions == MaxDivisions; }
 
  private:
   // Without tolerance, or in a damaged font, division would not end by itself.
-  static constexpr int MaxDepth = 16, MaxDivisions = 100000;
+  static constexpr int MaxDepth = 16, MaxDivisions = 4096;
   static bool IsWithinAUnit(const QORMathPoint2Df& a, const QORMathPoint2Df& b) {
     return std::abs(a.x - b.x) < 1 && std::abs(a.y - b.y) < 1;
   }
@@ -68,7 +70,7 @@ void Flattener::FlattenCubic(const QORMathPoint2Df& p1, const QORMathPoint2Df& p
   const QORMathPoint2Df chord = Sum(0.5f, p0, 0.5f, p3);
   const double dx = middle.x - chord.x, dy = middle.y - chord.y;
   const bool isShort = IsWithinAUnit(p0, p1) && IsWithinAUnit(p0, p2) && IsWithinAUnit(p0, p3);
-  if (dx * dx + dy * dy < _tolerance2 || isShort || depth == MaxDepth || _divisions == MaxDivisions) {
+  if (dx * dx + dy * dy < _tolerance2 || isShort || depth == MaxDepth || IsExhausted()) {
     AddFlatPoint(p3);
     return;
   }
@@ -95,6 +97,8 @@ void GlyphOutlineBuilder::AddSegment(SegmentKind kind, const QORMathPoint2Df* po
 
 std::unique_ptr<GlyphContours> GlyphOutlineBuilder::Flatten(double tolerance) const {
   auto contours = std::make_unique<GlyphContours>();
+  // Points lie on whole units: anything finer would only trace the grid.
+  tolerance = std::max(tolerance, 0.5);
   Flattener flattener(*contours, tolerance);
   const QORMathPoint2Df* point = _points.data();
   const SegmentKind* segment = _segments.data();
@@ -109,5 +113,7 @@ std::unique_ptr<GlyphContours> GlyphOutlineBuilder::Flatten(double tolerance) co
       }
     }
   }
+  // Rather coarser as a whole than fine at its start only.
+  if (flattener.IsExhausted() && tolerance < UINT16_MAX) return Flatten(4 * tolerance);
   return contours;
 }

@@ -23,7 +23,8 @@ QORPostScriptGlyph::QORPostScriptGlyph(char16_t code, std::string name,
   this->code = code;
 }
 
-void QORPostScriptGlyph::Tessellate(QOROutlineFont& outlineFont, int pass, int updateFontExtents) {
+std::unique_ptr<GlyphContours> QORPostScriptGlyph::MakeOutline(QOROutlineFont& outlineFont, int pass,
+                                                               int updateFontExtents) {
   GlyphOutlineBuilder builder;
   CharStringInterpreter interpreter(builder);
   // What was drawn before a fault is shown.
@@ -47,6 +48,11 @@ void QORPostScriptGlyph::Tessellate(QOROutlineFont& outlineFont, int pass, int u
       all[3] = static_cast<int16_t>(std::min<int>(all[3], left));
     }
   }
+  return outline;
+}
+
+void QORPostScriptGlyph::Tessellate(QOROutlineFont& outlineFont, int pass, int updateFontExtents) {
+  std::unique_ptr<GlyphContours> outline = MakeOutline(outlineFont, pass, updateFontExtents);
   outline->ComputeOrientations();
   outline->GroupHoles();
   triangles[pass] = outline->Triangulate();
@@ -80,10 +86,10 @@ std::unique_ptr<GlyphPixmap> QORPostScriptGlyph::DrawPixmap(float angle, int siz
   const int capHeight = font._fontMetrics[1], fullHeight = font._glyphExtents[0] - font._glyphExtents[1];
   const double scale = capHeight ? static_cast<double>(size) / capHeight : 0;
   const double cosine = std::cos(angle * QORDegreeToRadian), sine = std::sin(angle * QORDegreeToRadian);
+  const double limit = 8. * size;  // which only a damaged font reaches
   double xMin = 0, xMax = 0, yMin = 0, yMax = 0;
   for (const int x : {left, right}) {
     for (const int y : {bottom, top}) {
-      constexpr double limit = 10000;  // pixels, which only a damaged font reaches
       const double px = std::clamp((x * cosine - y * sine) * scale, -limit, limit);
       const double py = std::clamp((x * sine + y * cosine) * scale, -limit, limit);
       xMin = std::min(xMin, px), xMax = std::max(xMax, px);
@@ -97,7 +103,8 @@ std::unique_ptr<GlyphPixmap> QORPostScriptGlyph::DrawPixmap(float angle, int siz
   auto pixmap =
       std::make_unique<GlyphPixmap>(image, static_cast<float>(originX), static_cast<float>(originY));
   if (unsigned char* const pixels = image->GetPixelsToModify()) {
-    const int faceHeight = capHeight ? static_cast<int>(std::lround(fullHeight * scale)) : fullHeight;
+    const auto faceHeight =
+        static_cast<int>(std::lround(std::clamp(capHeight ? fullHeight * scale : fullHeight, 1., limit)));
     const QORScreenFont screenFont({face.faceName, faceHeight, face.weight, face.italic != 0});
     screenFont.DrawCharacter(face.isUnicode ? code : _byteCode, angle, static_cast<int>(originX),
                              static_cast<int>(std::ceil(originY)), pixels, width, height);

@@ -14,6 +14,8 @@ class QOR_EXPORT QORPostScriptGlyph : public OutlineGlyph {
                      QORPostScriptFont& font, int part = 0, unsigned char byteCode = 0);
 
   void Tessellate(QOROutlineFont& font, int pass, int updateFontExtents) override;
+  // The first half of that, which in pass 0 also sets the metrics.
+  std::unique_ptr<GlyphContours> MakeOutline(QOROutlineFont& font, int pass, int updateFontExtents);
   const GlyphPixmap* GetPixmap(float angle, bool forSmallText) override;
 
   const std::string name;

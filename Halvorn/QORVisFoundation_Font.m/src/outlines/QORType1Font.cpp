@@ -5,6 +5,7 @@
 #include "System/QORSysHost.h"
 #include "fonts/FontUtilities.h"
 #include "fonts/QORFontReport.h"
+#include "outlines/GlyphContours.h"
 #include "outlines/PostScriptText.h"
 #include "outlines/QORPostScriptGlyph.h"
 
@@ -62,11 +63,8 @@ QORType1Font::QORType1Font(int fontIndex) : QORPostScriptFont(fontIndex) {
   });
   if (!isRead) QORThrowFontError(FoInType1FontReading, _fontFilePath.c_str());
   _encoding.clear();
-  if (_glyphExtents[0] == NoExtent) {
-    TesselateWholeFont();
-  } else {
-    TessGlyphList(1, &_replacementCode, 0);
-  }
+  if (_glyphExtents[0] == NoExtent) TesselateWholeFont();
+  TessGlyphList(1, &_replacementCode, 0);
 }
 
 void QORType1Font::ReadFileItselfHeaderOtherInformation(const File& file) {
@@ -217,11 +215,13 @@ void QORType1Font::SetDefaultGlyph() {
   _replacementGlyph = &entry;
 }
 
+// Only as far as the font's extents need it: filling all glyphs of a damaged font may take hours.
 void QORType1Font::TesselateWholeFont() {
-  std::vector<char16_t> codes;
+  std::fill(std::begin(_glyphExtents), std::end(_glyphExtents), int16_t{0});
   for (int code = 0; code < QORGlyphTable::Count; ++code) {
     const auto* const entry = static_cast<const GlyphTableEntry*>(_glyphs[static_cast<char16_t>(code)]);
-    if (entry && entry->description) codes.push_back(static_cast<char16_t>(code));
+    if (entry && entry->description)
+      static_cast<QORPostScriptGlyph*>(entry->description)->MakeOutline(*this, 0, 1);
   }
-  TessGlyphList(static_cast<int>(codes.size()), codes.data(), 1);
+  _glyphExtents[4] = _glyphExtents[0], _glyphExtents[5] = _glyphExtents[1];
 }
