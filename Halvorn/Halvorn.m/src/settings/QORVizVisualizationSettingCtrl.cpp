@@ -111,14 +111,22 @@ const char* QORVizVisualizationSettingCtrl::GetKey(Attribute attribute) {
 HRESULT QORVizVisualizationSettingCtrl::Initialize() {
   const std::lock_guard lock(_mutex);
   uint32_t values[AttributeCount];
+  ApplyDefaultValues(values);
+  LoadFromRepository(values);
+  for (int i = 0; i < AttributeCount; ++i) _values[i].store(values[i], std::memory_order_relaxed);
+  return S_OK;
+}
+
+void QORVizVisualizationSettingCtrl::ApplyDefaultValues(uint32_t* values) {
   for (int i = 0; i < AttributeCount; ++i) values[i] = GetDefault(Attribute(i));
+}
+
+void QORVizVisualizationSettingCtrl::LoadFromRepository(uint32_t* values) {
   ReadFormerBlock(*QORSettingRepository::GetRepository(repositoryName), values);
   for (int i = 0; i < AttributeCount; ++i) ReadStored(Attribute(i), values[i]);
   DeriveCull(StaticCull, values[StaticLOD], values[StaticCull]);
   DeriveCull(DynamicCull, values[DynamicLOD], values[DynamicCull]);
   ApplyFormerDefaults(values);
-  for (int i = 0; i < AttributeCount; ++i) _values[i].store(values[i], std::memory_order_relaxed);
-  return S_OK;
 }
 
 void QORVizVisualizationSettingCtrl::ReadStored(Attribute attribute, uint32_t& value) const {

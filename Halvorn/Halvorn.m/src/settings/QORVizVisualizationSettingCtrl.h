@@ -93,6 +93,9 @@ class QOR_EXPORT QORVizVisualizationSettingCtrl final : public QORSysSettingCont
   HRESULT Write(Attribute attribute, QORVizSettingMode mode);
   HRESULT Store(Attribute attribute, uint32_t value);
 
+  // The steps of Initialize, on a copy of the cache.
+  static void ApplyDefaultValues(uint32_t* values);
+  void LoadFromRepository(uint32_t* values);
   void ReadStored(Attribute attribute, uint32_t& value) const;
   void DeriveCull(Attribute cull, uint32_t levelOfDetail, uint32_t& value);
   void ApplyFormerDefaults(uint32_t* values) const;
