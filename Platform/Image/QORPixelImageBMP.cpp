@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <span>
 
 #include "Image/QORPixelImageCodec.h"
 
@@ -37,15 +38,17 @@ class Reader {
 
   QORPixelImage* Read() {
     if (!ReadHeader()) return nullptr;
-    const size_t rowSize = (size_t(m_Width) * m_Bits + 31) / 32 * 4;
-    if (m_Offset > m_Count || (m_Count - m_Offset) / rowSize < size_t(m_Height)) return nullptr;
+    if (m_Offset > m_Count || (m_HasRuns && !UnpackRuns())) return nullptr;
+    const size_t rowSize = GetRowSize();
+    const std::span rows = m_HasRuns ? m_Unpacked : std::span(m_Bytes, m_Count).subspan(m_Offset);
+    if (rows.size() / rowSize < size_t(m_Height)) return nullptr;
     QORPixelImageHolder image;
     if (!image.Create(m_Width, m_Height, m_Channels[3].high ? RGBA : RGB)) return nullptr;
     for (int y = 0; y < m_Height; ++y) {
       const int to = m_IsFromTop ? m_Height - 1 - y : y;
       unsigned char* const out =
           image->GetPixelsToModify() + size_t(to) * m_Width * image->GetBytesPerPixel();
-      const unsigned char* const row = m_Bytes + m_Offset + y * rowSize;
+      const unsigned char* const row = rows.data() + y * rowSize;
       m_Bits <= 8 ? ReadPaletteRow(row, out) : ReadColourRow(row, out);
     }
     if (const uint32_t x = GetLong(m_Bytes + 38); m_HeaderSize >= 40 && x > 0)
@@ -56,6 +59,8 @@ class Reader {
   }
 
  private:
+  size_t GetRowSize() const { return (size_t(m_Width) * m_Bits + 31) / 32 * 4; }
+
   bool ReadHeader() {
     if (m_Count < 54) return false;
     m_Offset = GetLong(m_Bytes + 10);
@@ -67,15 +72,17 @@ class Reader {
     if (width < 1 || width > 65535 || height == 0 || height < -65535 || height > 65535) return false;
     m_Width = width, m_Height = std::abs(height);
     m_Bits = static_cast<int>(GetWord(m_Bytes + 28));
+    const uint32_t compression = GetLong(m_Bytes + 30);
     switch (m_Bits) {
       case 1:
       case 4:
       case 8:
-        return GetLong(m_Bytes + 30) == 0 && ReadPalette();
+        m_HasRuns = compression == (m_Bits == 8 ? 1 : 2) && m_Bits != 1;
+        return (compression == 0 || m_HasRuns) && ReadPalette();
       case 16:
       case 24:
       case 32:
-        return ReadMasks(GetLong(m_Bytes + 30));
+        return ReadMasks(compression);
       default:
         return false;
     }
@@ -103,10 +110,48 @@ class Reader {
     return m_Channels[0].high && m_Channels[1].high && m_Channels[2].high;
   }
 
+  // Pairs of bytes: a count and the indices to repeat, or 0 and what follows: 0 ends the row, 1 the picture,
+  // 2 moves on by two further bytes, others count indices that stand as they are.
+  bool UnpackRuns() {
+    const unsigned char *at = m_Bytes + m_Offset, *const end = m_Bytes + m_Count;
+    if (uint64_t(m_Width) * m_Height / 255 > size_t(end - at)) return false;
+    m_Unpacked.resize(GetRowSize() * m_Height);
+    for (int64_t x = 0, y = 0; y < m_Height;) {
+      if (end - at < 2) return false;
+      const int count = at[0], code = at[1];
+      at += 2;
+      if (count > 0) {
+        for (int i = 0; i < count; ++i) SetIndex(x++, y, GetIndex(at - 1, i % (8 / m_Bits)));
+      } else if (code == 0) {
+        x = 0, ++y;
+      } else if (code == 1) {
+        break;
+      } else {
+        const int size = code == 2 ? 2 : (code * m_Bits + 15) / 16 * 2;
+        if (end - at < size) return false;
+        if (code == 2) x += at[0], y += at[1];
+        for (int i = 0; code > 2 && i < code; ++i) SetIndex(x++, y, GetIndex(at, i));
+        at += size;
+      }
+    }
+    return true;
+  }
+
+  uint32_t GetIndex(const unsigned char* row, int x) const {
+    const size_t bit = size_t(x) * m_Bits;
+    return row[bit / 8] >> (8 - m_Bits - bit % 8) & ((1 << m_Bits) - 1);
+  }
+
+  // Some writers pack the padding of rows too.
+  void SetIndex(int64_t x, int64_t y, uint32_t index) {
+    if (x >= m_Width) return;
+    const size_t bit = size_t(x) * m_Bits;
+    m_Unpacked[y * GetRowSize() + bit / 8] |= static_cast<unsigned char>(index << (8 - m_Bits - bit % 8));
+  }
+
   void ReadPaletteRow(const unsigned char* row, unsigned char* out) const {
     for (int x = 0; x < m_Width; ++x, out += 3) {
-      const size_t bit = size_t(x) * m_Bits;
-      const uint32_t index = row[bit / 8] >> (8 - m_Bits - bit % 8) & ((1 << m_Bits) - 1);
+      const uint32_t index = GetIndex(row, x);
       if (index >= m_PaletteSize) continue;  // black
       const unsigned char* const colour = m_Palette + 4 * index;
       out[0] = colour[2], out[1] = colour[1], out[2] = colour[0];
@@ -128,6 +173,8 @@ class Reader {
   size_t m_Offset = 0, m_HeaderSize = 0;
   int m_Width = 0, m_Height = 0, m_Bits = 0;
   bool m_IsFromTop = false;
+  bool m_HasRuns = false;
+  std::vector<unsigned char> m_Unpacked;  // the rows that the runs stand for
   const unsigned char* m_Palette = nullptr;
   uint32_t m_PaletteSize = 0;
   Mask m_Channels[4];

@@ -43,7 +43,8 @@ QORPixelImage* ReadSGI(const unsigned char* bytes, size_t count) {
   const uint64_t rows = uint64_t(height) * channels;
   // Packed rows are found through two tables: their places and their lengths.
   const uint64_t least = isPacked ? rows * 8 : rows * width * size;
-  if (count - 512 < least) return nullptr;
+  // Equal rows may share their packets, but not without end.
+  if (count - 512 < least || rows * width / 1024 > count) return nullptr;
 
   static constexpr QORPixelImageFormat formats[] = {L, LA, RGB, RGBA};
   QORPixelImageHolder image;

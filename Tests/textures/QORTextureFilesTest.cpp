@@ -1,6 +1,8 @@
 // Pictures and textures go to another program and come from it, in all file formats.
 
+#include "Image/QORPixelImageIO.h"
 #include "OtherProgram.h"
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORUnicodeString.h"
 #include "textures/QORVizDDS.h"
@@ -45,6 +47,28 @@ TEST_F(TextureFiles, PicturesInBothDirections) {
     EXPECT_LE(Compare(Image(read->Duplicate()), picture), 2 * difference);
   }
   QORTexturePixelImage::EmptyList();
+}
+
+TEST_F(TextureFiles, TheirBMPWithRuns) {
+  ASSERT_EQ(Image(picture->Duplicate(RGB))->WriteToFile("PNG", directory.Path("picture.png").c_str()), 0);
+  ASSERT_TRUE(
+      OtherProgram::Convert("picture.png", "runs.bmp",
+                            {"-crop", "29x16+0+0", "-colors", "40", "-type", "Palette", "-compress", "RLE"}));
+  std::vector<char> file;
+  ASSERT_EQ(QORReadFile(Path("runs.bmp"), file), 0);
+  ASSERT_EQ(file[30], 1) << "has no runs";
+  EXPECT_EQ(Compare(Image(ReadMemGenericPixelImage(file.data(), file.size())), Convert("runs.bmp")), 0);
+  EXPECT_FALSE(ReadMemGenericPixelImage(file.data(), file.size() - 20));
+
+  // The same header over two rows of four bits: a run, indices as they are, and a move.
+  std::vector<char> small(file.begin(), file.begin() + (file[10] & 0xFF) + 256 * file[11]);
+  small[18] = 6, small[22] = 2, small[28] = 4, small[30] = 2;
+  small.insert(small.end(), {3, 0x12, 0, 3, 0x34, 0x50, 0, 0, 0, 2, 5, 0, 1, 0x60, 0, 1});
+  std::vector<int> expected;
+  for (const int index : {1, 2, 1, 3, 4, 5, 0, 0, 0, 0, 0, 6})
+    for (const int channel : {2, 1, 0})
+      expected.push_back(small[14 + small[14] + 4 * index + channel] & 0xFF);
+  EXPECT_EQ(Pixels(Image(ReadMemGenericPixelImage(small.data(), small.size()))), expected);
 }
 
 TEST_F(TextureFiles, DDSInAllFormatsWithLevels) {

@@ -3,6 +3,8 @@
 #include "System/QORString.h"
 #include "textures/QORVisuTexture.h"
 
+class QORVisPixelImage;
+
 // What VisResourceManager asks of a texture.
 struct VisTextureTokenDesc {
   QORVisuTextureParameters parameters;
@@ -21,6 +23,12 @@ struct VisTextureToken {
   int life;  // clean-ups that it survives unused
   QORString name;
   const void* key;
+};
+
+// The same for a pixel image.
+struct VisPixelImageToken {
+  QORVisPixelImage* image;
+  QORString name;
 };
 
 // A new texture with one reference; null when the driver makes none.

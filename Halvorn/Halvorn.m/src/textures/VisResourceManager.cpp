@@ -52,7 +52,7 @@ void VisResourceManager::DecInstance() {
 
 VisResourceManager::~VisResourceManager() {
   for (const VisTextureToken& token : m_textures) token.texture->Release();
-  for (const PixelImageToken& token : m_images) token.image->Release();
+  for (const VisPixelImageToken& token : m_images) token.image->Release();
 }
 
 QORVisuTexture* VisResourceManager::GenerateTexture(const QORString& name, const void* key,
@@ -144,7 +144,7 @@ QORVisPixelImage* VisResourceManager::GeneratePixelImage(const QORString& name, 
 
 QORVisPixelImage* VisResourceManager::GivePixelImage(const QORString& name) const {
   const Lock lock(m_imageMutex);
-  const auto token = std::ranges::find(m_images, name, &PixelImageToken::name);
+  const auto token = std::ranges::find(m_images, name, &VisPixelImageToken::name);
   return token != m_images.end() ? token->image : nullptr;
 }
 
@@ -156,7 +156,7 @@ void VisResourceManager::UpdateImage(const QORString& name) {
 template <class IsOld>
 void VisResourceManager::RemoveImages(IsOld isOld) {
   const Lock lock(m_imageMutex);
-  std::erase_if(m_images, [&](const PixelImageToken& token) {
+  std::erase_if(m_images, [&](const VisPixelImageToken& token) {
     if (!isOld(token)) return false;
     token.image->Release();
     return true;
@@ -164,11 +164,11 @@ void VisResourceManager::RemoveImages(IsOld isOld) {
 }
 
 void VisResourceManager::RemovePixelImage(const QORString& name) {
-  RemoveImages([&](const PixelImageToken& token) { return token.name == name; });
+  RemoveImages([&](const VisPixelImageToken& token) { return token.name == name; });
 }
 
 void VisResourceManager::CleanPixelImageManager() {
-  RemoveImages([](const PixelImageToken& token) { return IsOnlyOurs(token.image); });
+  RemoveImages([](const VisPixelImageToken& token) { return IsOnlyOurs(token.image); });
 }
 
 float VisResourceManager::ComputeUsedMemoryForTexture() const {
@@ -186,7 +186,7 @@ float VisResourceManager::ComputeUsedMemoryForTexture() const {
 float VisResourceManager::ComputeUsedMemoryForPixelImage() const {
   const Lock lock(m_imageMutex);
   uint64_t bytes = 0;
-  for (const PixelImageToken& token : m_images) {
+  for (const VisPixelImageToken& token : m_images) {
     int width, height;
     token.image->GetSize(width, height);
     bytes += QORPixelImage::GetByteCount(width, height, token.image->GetFormat());

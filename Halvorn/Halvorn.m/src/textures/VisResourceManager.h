@@ -57,11 +57,6 @@ class QOR_EXPORT VisResourceManager {
   void SetDebugMode(unsigned isOn) { m_isDebugging = isOn != 0; }
 
  private:
-  struct PixelImageToken {
-    QORVisPixelImage* image;
-    QORString name;
-  };
-
   VisResourceManager() = default;
   ~VisResourceManager();
 
@@ -74,7 +69,7 @@ class QOR_EXPORT VisResourceManager {
   static uint32_t _nbInstance;
 
   std::vector<VisTextureToken> m_textures;
-  std::vector<PixelImageToken> m_images;
+  std::vector<VisPixelImageToken> m_images;
   std::atomic<bool> m_isDebugging = false;
   mutable QORMutex m_textureMutex;
   mutable QORMutex m_imageMutex;

@@ -33,13 +33,6 @@ bool HaveSameImages(const IVisTextureHeader& a, const IVisTextureHeader& b) {
   return a.width == b.width && a.height == b.height && a.format == b.format;
 }
 
-// The pixels in memory, also those of images that keep them elsewhere while they change.
-const void* GetPixels(const QORPixelImage& image) {
-  if (VisTexture::_IsFloat32Format(image.GetFormat()))
-    return const_cast<QORPixelImage&>(image).GetFloatingPixelsToModify();
-  return image.GetPixelsToRead();
-}
-
 void* Copy(const uint8_t* bytes, uint64_t size) {
   void* const copy = ::operator new(size, std::nothrow);
   if (copy) std::memcpy(copy, bytes, size);
@@ -138,6 +131,12 @@ void VisTexture::UpdateBasisCPUData(CPUDataWithHeader& target, const VKL::vBasis
   data.usage = usage;
   data.fileType = image.isKTX2() ? eKTX2File : eBasisFile;
   target = result;
+}
+
+const void* VisTexture::GetPixels(const QORPixelImage& image) {
+  if (_IsFloat32Format(image.GetFormat()))
+    return const_cast<QORPixelImage&>(image).GetFloatingPixelsToModify();
+  return image.GetPixelsToRead();
 }
 
 bool VisTexture::CopyPixels(const QORPixelImage& image, uint8_t* texels, uint64_t size) {

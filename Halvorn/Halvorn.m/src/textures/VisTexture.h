@@ -60,6 +60,8 @@ class QOR_EXPORT VisTexture : public IVisTexture {
   // Transcodes all images and keeps the file. Changes nothing for an image that can't be transcoded.
   static void UpdateBasisCPUData(CPUDataWithHeader& target, const VKL::vBasisImage& image,
                                  VKL::EUsageFormat usage);
+  // The pixels in memory, also those of images that keep them elsewhere while they change.
+  static const void* GetPixels(const QORPixelImage& image);
   // Copies the pixels into an image of a texture of the same format; false when they don't have this size.
   static bool CopyPixels(const QORPixelImage& image, uint8_t* texels, uint64_t size);
 

@@ -4,8 +4,8 @@
 #include "textures/VisTextureFactoryImpl.h"
 
 VisTextureFactoryImpl* VisTextureFactory::GetImpl() {
-  static VisTextureFactoryImpl* const impl = CreateTextureFactory();
-  return impl;
+  static VisTextureFactoryImpl* const s_impl = CreateTextureFactory();
+  return s_impl;
 }
 
 IVisTextureFormat::Type VisTextureFactory::_UsageToIVisTextureFormat(VKL::EUsageFormat usage) {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Image/QORPixelImageIO.h"
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORUnicodeString.h"
 #include "textures/QORVizCubicEnvMap.h"
@@ -143,6 +144,15 @@ Content VisTextureFactoryImpl::_LoadImage(const QORTexturePixelImage* image) {
       if (const QORPixelImage* const part = parts.Find(i, level)) VisTexture::CopyPixels(*part, texels, size);
   }
   return content;
+}
+
+bool VisTextureFactoryImpl::_LoadFullFile(const char* fileName, char*& bytes, int& count) {
+  std::vector<char> content;
+  if (QORReadFile(fileName, content) != 0 || content.size() > INT32_MAX) return false;
+  bytes = static_cast<char*>(::operator new(content.size()));
+  std::ranges::copy(content, bytes);
+  count = static_cast<int>(content.size());
+  return true;
 }
 
 HRESULT VisTextureFactoryImpl::_CheckArray(const QORPixelImage* const* images, unsigned count) {

@@ -66,6 +66,11 @@ class QOR_EXPORT VisTextureFactoryImpl {
   Content _LoadBasisTextureFromBuffer(const void* bytes, int count, VKL::EUsageFormat usage);
   Content _LoadBasisTextureFromFile(const char* fileName, VKL::EUsageFormat usage);
   Content _GenerateBasisCPUData(const VKL::vBasisImage& image, VKL::EUsageFormat usage);
+  // The caller frees the bytes with `::operator delete`.
+  static bool _LoadFullFile(const char* fileName, char*& bytes, int& count);
+  static const void* _ChooseBufferFromFormat(const QORPixelImage* image) {
+    return image ? VisTexture::GetPixels(*image) : nullptr;
+  }
   // Whether the images can be layers: of one size and uncompressed format.
   static HRESULT _CheckArray(const QORPixelImage* const* images, unsigned count);
 };
