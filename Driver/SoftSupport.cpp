@@ -6,6 +6,7 @@
 #include "Image/QORPixelImage.h"
 #include "SoftDrawRender.h"
 #include "culling/QORCullingRender.h"
+#include "support/l_QORSupport.h"
 
 SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
     : QORSupport(source), _raster(width, height), _geometry(_raster) {
@@ -39,6 +40,7 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   const int pixelHeight = std::clamp(static_cast<int>(height), 1, MaxSize);
   if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
     _raster.Resize(pixelWidth, pixelHeight);
+  GetLetter().GetResultInfEnv();  // an environment that has changed may bring another background
   _raster.Clear(GetBackground());
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }

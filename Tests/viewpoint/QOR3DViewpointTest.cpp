@@ -277,6 +277,27 @@ TEST_F(ViewpointTest, GravityKeepsTheViewUpright) {
   EXPECT_NEAR(viewpoint->GetTrim(up), QORPIBY2, 1e-9);
 }
 
+TEST_F(ViewpointTest, EveryTurnIsToldOnce) {
+  viewpoint->SetGravityMode(QORGravityImmediate);
+  viewpoint->SetGravityDirection({0, 0, 1});
+  Look({1, 0, 0}, {0, 0, 1});
+  viewpoint->Rotate({0, 0.3f, 0}, {});
+  EXPECT_EQ(TakeModifications(), 1);
+  Look({0, 0, -1}, {0, 1, 0});
+  viewpoint->Rotate({0, 0, 0.3f}, {});  // along the vertical, where gravity has nothing to do
+  EXPECT_EQ(TakeModifications(), 1);
+}
+
+TEST(QOR3DViewpoint, ASlaveKeepsTheSceneOfAMasterThatGoesFirst) {
+  QOR3DViewpoint* const master = new QOR3DViewpoint;
+  QOR3DCustomRep* const rep = AddSphere(*master, {1, 2, 3}, 4);
+  const ViewpointPtr slave(master->CloneForSlaveViewpoint());
+  master->Release();
+  ASSERT_EQ(slave->GetRepList().Size(), 1);
+  EXPECT_EQ(slave->GetRepList()[0], rep);
+  EXPECT_EQ(rep->GetBoundingElement().GetRadius(), 4);
+}
+
 TEST_F(ViewpointTest, RepsGoToTheBagOfTheirRole) {
   QOR3DRep* const reps[] = {QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep(),
                             QOR3DBagRep::CreateRep(), QOR3DBagRep::CreateRep()};

@@ -96,10 +96,10 @@ TEST(QORSupport, PlanesWithoutDirectionAreLeftOut) {
   EXPECT_EQ(directions[0].x, 2);  // as it was given
   support->AddClippingPlane(7, points, normals, 1);
   EXPECT_EQ(support->GetClippingPlaneInfo(&kept, &directions), 2);
-  EXPECT_TRUE(support->GetLetter().IsGlobalClippingPlanesActivated());
+  EXPECT_TRUE(support->GetLetter().GetGlobalClippingPlanesActivationFlag());
   support->RemoveClippingPlane();
   EXPECT_EQ(support->GetClippingPlaneInfo(&kept, &directions), 0);
-  EXPECT_FALSE(support->GetLetter().IsGlobalClippingPlanesActivated());
+  EXPECT_FALSE(support->GetLetter().GetGlobalClippingPlanesActivationFlag());
   support->Release();
 }
 

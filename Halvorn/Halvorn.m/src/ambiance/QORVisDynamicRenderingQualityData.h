@@ -64,5 +64,7 @@ struct QORVisDynamicRenderingQualityData {
   QORVisGlowQualityData bloom;
 
   void Reset() { *this = {}; }
+  // Takes back what this machine can't afford.
+  QOR_EXPORT void ApplicateCustomization();
   bool operator==(const QORVisDynamicRenderingQualityData&) const = default;
 };

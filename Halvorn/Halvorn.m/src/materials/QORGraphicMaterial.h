@@ -48,6 +48,7 @@ enum QORGraphicMaterialType : int {
   QORPlainMaterial = 0,
   QORFrontBackMaterial = 1,
   REPhysicalMaterial = 4,
+  QORGASLookMaterial = 5,  // shows the colours of the graphic attributes
   REVisMaterial = 9
 };
 

@@ -85,7 +85,10 @@ void QORRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int 
   if (flags & 2 * ImposeColor) PopColor();
   if (flags & 2 * ImposeASMColor) PopASMColor();
   if (flags & 2 * ImposeAlpha) PopAlpha();
-  if (flags & Impose2DMode) Push2DMode(*attributes);
+  if (flags & Impose2DMode) {
+    if (_2DModeInheritanceCounter == 0) Push2DMode(*attributes);
+    ++_2DModeInheritanceCounter;
+  }
   if (flags & 2 * Impose2DMode) Pop2DMode(*attributes);
 }
 
@@ -219,7 +222,6 @@ void QORRender::PopAlpha() {
 
 // The outermost one shows its attributes as if nothing were imposed.
 void QORRender::Push2DMode(const QORGraphicAttributeSet& attributes) {
-  if (_2DModeInheritanceCounter++ != 0) return;
   const int highlightCounter = std::exchange(_highlightCounter, 0);
   const int colorCounter = std::exchange(_colorCounter, 0);
   const int asmColorCounter = std::exchange(_asmColorCounter, 0);
@@ -234,7 +236,7 @@ void QORRender::Push2DMode(const QORGraphicAttributeSet& attributes) {
   _asmColorInheritance = asmColorInheritance;
 }
 
-// What is imposed now is told again.
+// A driver has ignored all colours meanwhile: what is imposed now, or else the current one, is told again.
 void QORRender::Pop2DMode(const QORGraphicAttributeSet& attributes) {
   if (--_2DModeInheritanceCounter != 0) return;
   if (_highlightCounter != 0) {
@@ -255,5 +257,11 @@ void QORRender::Pop2DMode(const QORGraphicAttributeSet& attributes) {
     InheritAttributes(&imposing, ImposeColor);
     _colorCounter = counter;
     _colorInheritance = state;
+  } else if (_currentAttribute.Has(QORGraphicAttributeSet::Highlighted)) {
+    SetForeground(HighlightColor);
+  } else if (_currentAttribute.Has(QORGraphicAttributeSet::Lowlighted)) {
+    SetForeground(LowlightColor);
+  } else {
+    SendColor(_currentAttribute);
   }
 }

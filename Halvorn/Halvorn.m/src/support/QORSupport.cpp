@@ -1,19 +1,30 @@
+// The life of a support, its viewpoints, and the road of a frame.
+
 #include "support/QORSupport.h"
 
-#include <algorithm>
 #include <cstdio>
+#include <utility>
 
+#include "Engine/VKLKernel.h"
 #include "Math/QORMathPlane.h"
 #include "System/QORFatalError.h"
+#include "System/QORGetEnv.h"
+#include "System/QORRecord.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
+#include "base/QORVizDisplayContext.h"
 #include "culling/QORCullingRender.h"
 #include "drawing/QORDrawRender.h"
+#include "environment/QORVisInfiniteEnvironmentStack.h"
+#include "environment/QORVisRenderingQualityManager.h"
+#include "filters/QORVis2DModeFilter.h"
+#include "filters/QORVisContextFilter.h"
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QORCharacterFont.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORColorMap.h"
 #include "support/l_QORSupport.h"
+#include "textures/VisResourceManager.h"
 #include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -22,76 +33,84 @@ QORImplementClass(QORSupport, QORCallbackManager);
 constinit int QORSupport::_MaxNbLight = 0;
 
 QORSupport::QORSupport(int width, int height, const void* device)
-    : _width(static_cast<float>(width)),
-      _height(static_cast<float>(height)),
-      _device(device),
-      _colorMap(std::make_unique<QORColorMap>()),
-      _highlightWord(1u | static_cast<unsigned>(QORGetNoZBufferSelectionMode()) << 1) {
+    : _colorMap(std::make_unique<QORColorMap>()) {
+  SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
+  _settings.device = device;
   Initialize();
+  ComputePointToPixelScale();
   ComputeVideoSize();
+  _environments = QORVisInfiniteEnvironmentStack::Create(this);
+  ReadUserSettings();
 }
 
 QORSupport::QORSupport(const QORSupport& source)
     : QORCallbackManager(),
-      _sagPrecision(source._sagPrecision),
-      _cullingPrecision(source._cullingPrecision),
-      _cullVanishingRatio(source._cullVanishingRatio),
-      _width(source._width),
-      _height(source._height),
-      _ratioWH(source._ratioWH),
-      _pixelsPerMM(source._pixelsPerMM),
-      _device(source._device),
+      _settings(source._settings),
       _viewpoints(source._viewpoints),
       _colorMap(std::make_unique<QORColorMap>(*source._colorMap)),
-      _ambientActivation(source._ambientActivation),
-      _viewMode(source._viewMode),
-      _background3DViewMode(source._background3DViewMode),
-      _polygonMode(source._polygonMode),
-      _transparencyMode(source._transparencyMode),
-      _fogMode(source._fogMode),
-      _antiAliasingMode(source._antiAliasingMode),
-      _lightingDisabled(source._lightingDisabled),
-      _logicalOperation(source._logicalOperation),
-      _stereoMode(source._stereoMode),
-      _stereoValue(source._stereoValue),
-      _highlightWord(source._highlightWord),
-      _clippingPlaneCount(source._clippingPlaneCount),
-      _clippingMode(source._clippingMode),
-      _boxPlaneCount(source._boxPlaneCount),
-      _shadowVersion(source._shadowVersion),
-      _shadowMapSize(source._shadowMapSize),
-      _displayLayerType(source._displayLayerType) {
+      _clippingPlanes(source._clippingPlanes),
+      _clippingMode(source._clippingMode) {
   for (QORViewpoint* const viewpoint : _viewpoints) viewpoint->AddRef();
-  std::copy_n(source._ambientLight, 3, _ambientLight);
-  std::copy_n(source._defaultMaterialProperties, 3, _defaultMaterialProperties);
-  std::copy_n(source._clippingPoints, 6, _clippingPoints);
-  std::copy_n(source._clippingNormals, 6, _clippingNormals);
-  std::copy_n(source._boxPoints, 6, _boxPoints);
-  std::copy_n(source._boxNormals, 6, _boxNormals);
-  if (source._2DModePlane) _2DModePlane = std::make_unique<QORMathPlane>(*source._2DModePlane);
   Initialize();
   _letter->Copy(*source._letter);
+  // A copy makes single pictures: it draws as well while the view moves as when it stands still.
+  _letter->SetDynamicRenderingQuality({});
+  QORVisRayTracingProperties rayTracing = _letter->GetClapRayTracingProperties();
+  rayTracing.dynamicQuality = rayTracing.staticQuality;
+  _letter->SetClapRayTracingProperties(rayTracing);
+
+  if (source._2DModePlane) _2DModePlane = std::make_unique<QORMathPlane>(*source._2DModePlane);
+  SetViewModeContextualFilter(source._viewModeFilter);
   SetGraphicMaterial(source._graphicMaterial);
-  SetDisplayContext(source._displayContext);
   SetShadowOnFlag(source._shadowOn);
+  _environments = QORVisInfiniteEnvironmentStack::Create(this, source._environments, 1);
+  if (!_environments) _environments = QORVisInfiniteEnvironmentStack::Create(this);
+  UpdateInfiniteEnvironment();
 }
 
 void QORSupport::Initialize() {
   // A culling render that had to make the scheduler would leave its cache open.
   QORVisualizationScheduler::CreateInstance();
-  _letter = new l_QORSupport(*this);
+  // For good: textures outlive the support that made them.
+  VisResourceManager::IncInstance();
+  _letter = QORCountedPtr<l_QORSupport>::Adopt(new l_QORSupport(*this));
+  static const bool debugsSprites = QORGetEnv("VISU_DEBUG_SPRITES") != nullptr;
+  if (debugsSprites) _letter->AddDebugMode(l_QORSupport::DebugSprites);
   HalvornToVisuFConnectTool::CreateQORUpdateEvent(_updateEvent);
   HalvornToVisuFConnectTool::CreateQORSwapEvent(_swapEvent);
 }
 
+void QORSupport::ReadUserSettings() {
+  _settings.highlightMode = QORGetNoZBufferSelectionMode();
+
+  static const bool forcesGPUPicking = QORGetEnv("VIS_GPU_PICKING") != nullptr;
+  if (forcesGPUPicking)
+    _letter->ActivateGPUPicking(true, {});
+  else if (QORGetGPUPicking())
+    _letter->ActivateGPUPicking(true, {.fast = QORGetFastGPUPicking() != 0});
+
+  // Recorded sessions and simple drivers keep the plain highlight.
+  static const bool followsHighlightSettings =
+      !QORRecord::GetMain() && !QORGetEnv("QORAGNNOAPI") && !QORGetEnv("QOR_GENERIC_DRIVER");
+  if (!followsHighlightSettings) return;
+  using Manager = QORVisRenderingQualityManager;
+  QORVisHighlightRenderingData highlight, prehighlight;
+  Manager::UpdateHighlightDataFromMode(QORGetHighlightMode(), highlight);
+  Manager::SetHighlightRendering(*this, 0, highlight);
+  Manager::UpdatePreHighlightDataFromMode(QORGetPreHighlightMode(), prehighlight);
+  Manager::SetHighlightRendering(*this, 1, prehighlight);
+}
+
 QORSupport::~QORSupport() {
   if (QORVisBaseEnv::GetCheckLifecycle() == 1) QORAssertFatal(m_cRef == 1 || m_cRef == 0);
-  for (QORViewpoint* const viewpoint : _viewpoints) viewpoint->Release();
-  SetGraphicMaterial(nullptr);
-  SetDisplayContext(nullptr);
+  std::exchange(_environments, nullptr)->Destroy(0);
+  // Subscribers that hear of a viewpoint's end find the support without any.
+  const list<QORViewpoint> viewpoints = _viewpoints;
+  _viewpoints.Empty();
+  _letter->_InvalidViewpointList();
+  for (QORViewpoint* const viewpoint : viewpoints) viewpoint->Release();
   if (_updateEvent) HalvornToVisuFConnectTool::ReleaseQORUpdateEvent(_updateEvent);
   if (_swapEvent) HalvornToVisuFConnectTool::ReleaseQORSwapEvent(_swapEvent);
-  _letter->Release();
 }
 
 QORCharacterFont* QORSupport::GetCharacterFont() const {
@@ -109,6 +128,8 @@ void QORSupport::AddViewpoint(QORViewpoint* viewpoint, int afterEquals) {
                        (!afterEquals && _viewpoints[place - 1]->GetPriority() == priority)))
     --place;
   _viewpoints.InsertItem(place, viewpoint);
+  if (_showsEnvironment && _environments && QOR3DViewpoint::AsMain(viewpoint))
+    _environments->SetModifyViewpoint();
   _letter->_InvalidViewpointList();
 }
 
@@ -121,23 +142,31 @@ void QORSupport::RemoveViewpoint(QORViewpoint* viewpoint) {
 }
 
 void QORSupport::InitViewpoints() {
-  for (QORViewpoint* const viewpoint : _viewpoints) {
-    if (!viewpoint->IsInitDone()) viewpoint->Reframe(_width, _height, _pixelsPerMM, _ratioWH);
+  const Area& area = _settings.area;
+  // Subscribers hear of each, and may change the list.
+  for (int i = 0; QORViewpoint* const viewpoint = _viewpoints[i]; ++i) {
+    if (!viewpoint->IsInitDone()) viewpoint->Reframe(area.width, area.height, area.pixelsPerMM, area.ratioWH);
   }
 }
 
 // The frame.
 
 void QORSupport::Draw() {
-  _PerformDraw(nullptr, 0, 0);
+  DrawFrame(nullptr, 0, 0);
 }
 
 void QORSupport::DoDrawJob() {
-  _PerformDraw(nullptr, 0, 0);
+  DrawFrame(nullptr, 0, 0);
 }
 
 void QORSupport::DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short forceSprites) {
   if (forceSprites) _letter->ForceSpritesActivation(0);
+  DrawFrame(viewpoint, flag, forceSprites);
+}
+
+void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprites) {
+  const QORCountedPtr<QORSupport> aliveUntilTheEnd(this);
+  _ForceSynchro();
   _PerformDraw(viewpoint, flag, forceSprites);
 }
 
@@ -152,9 +181,10 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   for (QORViewpoint* const viewpoint : _viewpoints) {
     if (QORViewpoint* const clone = viewpoint->FullClone()) clones.AppendItem(clone);
   }
-  CullFrame(clones);
-  DrawFrame(clones);
+  CullClones(clones);
+  DrawClones(clones);
   ResetDL(clones);
+  VisResourceManager::GetInstance()->Clean();
   for (QORViewpoint* const clone : clones) clone->Release();
 
   if (forceSprites) _letter->ForceSpritesActivation(0);
@@ -162,7 +192,7 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   QORVisualizationScheduler::UnlockCachedDestructions();
 }
 
-void QORSupport::CullFrame(list<QORViewpoint>& viewpoints) {
+void QORSupport::CullClones(list<QORViewpoint>& clones) {
   const std::unique_ptr<QORRender> render(CreateCullingRender());
   if (!render) return;
   render->SetSubSupportData(_letter->GetSubSupportData());
@@ -172,18 +202,18 @@ void QORSupport::CullFrame(list<QORViewpoint>& viewpoints) {
     if (!_letter->GetHighlightRendering(0).IsPlain()) repRender.Disable(QORRepRender::MainHighlight, true);
     if (!_letter->GetHighlightRendering(1).IsPlain()) repRender.Disable(QORRepRender::MainFurtive, true);
   }
-  DrawWithRender(render.get(), viewpoints);
+  DrawWithRender(render.get(), clones);
 }
 
-void QORSupport::DrawFrame(list<QORViewpoint>& viewpoints) {
+void QORSupport::DrawClones(list<QORViewpoint>& clones) {
   const std::unique_ptr<QORDrawRender> render(CreateDrawingRender());
   if (!render) return;
   render->SetSubSupportData(_letter->GetSubSupportData());
-  for (QORViewpoint* const viewpoint : viewpoints) {
+  for (QORViewpoint* const clone : clones) {
     list<QORViewpoint> one;
-    one.AppendItem(viewpoint);
-    render->SetWidthAndHeight(_width, _height);
-    render->Draw(one, _stereoMode, _stereoValue);
+    one.AppendItem(clone);
+    render->SetWidthAndHeight(_settings.area.width, _settings.area.height);
+    render->Draw(one, _settings.stereoMode, _settings.stereoValue);
   }
 }
 
@@ -203,10 +233,20 @@ void QORSupport::CleanCullingRender(QORRender* render) {
   if (render) static_cast<QORCullingRender*>(render)->Clean(*this);
 }
 
+void QORSupport::FillRenderWithFilter(QORRepRender& render) const {
+  if (_viewModeFilter && ViewMode(QORViewWithoutWires | QORViewWithoutAxes | QORViewWithoutPoints))
+    render.AddFilterForMainViewpoints(_viewModeFilter);
+  if (_2DMode != QORVis2DModeOff && _2DModePlane) {
+    render.AddFilterForMainViewpoints(
+        QORCountedPtr<QORVisFilter>::Adopt(QORVis2DModeFilter::Create(*_2DModePlane, _2DMode)));
+  }
+}
+
 void QORSupport::DrawWithRender(QORRender* render, list<QORViewpoint>& viewpoints) {
-  render->Draw(viewpoints, _stereoMode, _stereoValue);
-  render->DrawFurtive(viewpoints, _stereoMode, _stereoValue);
-  render->DrawDialog(viewpoints, 0, _stereoValue);
+  VKL_PROFILE_SCOPE("QORSupport::DrawWithRender");
+  render->Draw(viewpoints, _settings.stereoMode, _settings.stereoValue);
+  render->DrawFurtive(viewpoints, _settings.stereoMode, _settings.stereoValue);
+  render->DrawDialog(viewpoints, 0, _settings.stereoValue);
 }
 
 list<QORViewpoint> QORSupport::Culling(list<QORViewpoint>& viewpoints) {
@@ -224,5 +264,13 @@ void QORSupport::Drawing(list<QORViewpoint>&) {
 }
 
 QORPixelImage* QORSupport::GrabPixelImage(int, int, int, int, QORPixelImage*, int) {
+  return nullptr;
+}
+
+QORPixelImage* QORSupport::GrabPixelZImage(int, int, int, int, QORPixelImage*) {
+  return nullptr;
+}
+
+float* QORSupport::ReadZBuffer(int, int, int, int) {
   return nullptr;
 }

@@ -1,18 +1,47 @@
 #pragma once
 
+#include <array>
+#include <vector>
+
 #include "System/QOREventSubscriber.h"
+#include "System/QORMutex.h"
 #include "System/QORString.h"
-#include "ambiance/QORVisColor.h"
+#include "ambiance/QORVisDynamicRenderingQualityData.h"
 #include "ambiance/QORVisHighlightRenderingData.h"
+#include "base/QORCountedPtr.h"
+#include "environment/QORVisSupportRayTracer.h"
 #include "io/VisSGCullingResultsService.h"
+#include "quality/VisQualityData.h"
+#include "support/QORSupportTypes.h"
+#include "support/QORSupportUpdateWatcher.h"
+#include "support/QORVisDeferredDrawStack.h"
 #include "support/VisSubSupportData.h"
 
+class QORGraphicMaterial;
 class QORSupport;
+class QORViewpoint;
+class QORVisInfiniteEnvironment;
 class QORVisRenderingStyleSet;
 class VisMaterialApplication;
+struct vDirectStats;
+struct vGPUMemoryStat;
+
+// For picking by a picture of identifiers.
+struct QORVisGPUPickingData {
+  uint32_t fast = 0;
+};
+
+struct VisShadowsInfo {
+  bool fitsBoundingBox = true;  // else shadow maps cover the bounding sphere of the scene
+};
+
+// Switches for the passes of a driver.
+struct QORVisAlgo {
+  enum Type : int { GammaCorrection = 7, Count = 14 };
+};
 
 // The part of a support's state that does not depend on its window, and that the services of the library
-// reach directly. Every support has one of its own.
+// reach directly. Every support has one of its own. Most setters repeat themselves on the slave windows.
 class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   QORDeclareClass;
 
@@ -21,6 +50,10 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
     float widenRate = 1.1f;
     uint8_t passThroughMode = 1;
   };
+  // Drivers know further ones.
+  enum l_QORSupportDebugMode : int { DebugSprites = 0 };
+  // What a driver wants to know of the scene before it draws.
+  enum IntrospectionBit : unsigned { SceneBox = 1, LowestZ = 8, LowestY = 16, LowestX = 32 };
 
   explicit l_QORSupport(QORSupport& support);
   ~l_QORSupport() override;
@@ -29,39 +62,108 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
 
   QORSupport& GetSupport() const { return _support; }
 
-  // Steps of a frame. Nothing is deferred, introspected or watched yet.
+  // The first steps of a frame. Scene graphs have no cameras or ambiances yet that the support would follow.
   void RefreshFromScene() {}
-  void LockDeferredDraw() {}
-  void UnlockDeferredDraw() {}
-  void ComputeDeferredDraw() {}
-  void UpdateIntrospectionData() {}
-  void UpdateIntrospection() {}
-  void LockUpdateWatcher() {}
-  void UnlockUpdateWatcher() {}
-  void ForceFlagToUpdate(int) {}
-  void _InvalidViewpointList() {}
+  void UpdateIntrospectionData();
+  // Asks the next frame to find out anew what it must know of the scene.
+  void UpdateIntrospection() { _introspectionRequested = true; }
+  void DefineIntrospection(unsigned bits, unsigned alsoInDynamic);
+  void IntrospectionType(unsigned& bits, unsigned& alsoInDynamic) const;
 
-  // Sprites are pictures that stand for what does not change between frames.
-  int AreSpritesActivated() const { return 0; }
-  void ForceSpritesActivation(int) {}
-  void SetUpdateSpritesMapsFlag(int flag) { _updateSpritesMaps = flag; }
+  // Whether what was derived from the scene still holds; the products are those of QORSupportUpdateWatcher.
+  bool GetUpToDateFlag(int product) const { return _watcher.IsUpToDate(product); }
+  void SetUpToDateFlag(int product) { _watcher.SetUpToDate(product, true); }
+  void ForceFlagToUpdate(int product) { _watcher.SetUpToDate(product, false); }
+  void LockUpdateWatcher();
+  void UnlockUpdateWatcher();
+  void _InvalidViewpointList();
+
+  // Pictures that take several frames, see QORVisDeferredDrawStack.
+  void ComputeDeferredDraw();
+  void InitDeferredDraw() { _deferredDraw.InitSteps(); }
+  void NextDeferredStep(bool& draw) { _deferredDraw.NextStep(draw); }
+  int EndDeferredDraw() { return _deferredDraw.EndStep(); }
+  void LockDeferredDraw() { _deferredDraw.Lock(); }
+  void UnlockDeferredDraw() { _deferredDraw.Unlock(); }
+  bool IsDeferredDrawActivated() const { return _deferredDraw.IsActivated(); }
+
+  // Sprites are pictures that stand for what does not change between frames. The forcing calls nest.
+  void ActivateSprites(int on);
+  int AreSpritesActivated() const { return _forcedSpriteDeactivations == 0; }
+  void ForceSpritesActivation(int on);
+  void ForceSpritesGeneration(int on);
+  void ForceSpritesDeactivation(int on);
+  bool IsSpritesActivationForced() const { return _forcedSpriteActivations != 0; }
+  void SetStayReadyForSpriteFlag(short on);
+  int GetStayReadyForSpriteFlag() const { return _forcedSpriteGenerations ? 1 : _stayReadyForSprites; }
+  void SetUpdateSpritesMapsFlag(short flag);
   int GetUpdateSpritesMapsFlag() const { return _updateSpritesMaps; }
 
-  const VisSubSupportData& GetSubSupportData() const { return _subSupportData; }
-  void SetSubSupportData(const VisSubSupportData& data) { _subSupportData = data; }
-  int IsSubSupport() const { return _subSupportData.IsSubSupport(); }
+  // Quality: that of the still or the moving view as things are, or that of one render mode.
+  const VisQualityData& GetCurrentQuality(bool isStatic) const;
+  VisQuality::PresetID GetCurrentQuality(VisQuality::RenderMode mode, VisQualityData& quality) const;
+  void SetCurrentQuality(VisQuality::RenderMode mode, VisQuality::PresetID preset,
+                         const VisQualityData& quality);
+  void ModifyQuality(VisQuality::RenderMode mode, const VisQualityData& quality);
+  // What the moving view leaves out; until it is set, as all supports do.
+  void SetDynamicRenderingQuality(const QORVisDynamicRenderingQualityData& quality);
+  const QORVisDynamicRenderingQualityData& GetDynamicRenderingQuality() const;
+  int IsDefaultDynamicRenderingQuality() const { return _usesDefaultDynamicQuality; }
+
+  // Anti-aliasing of the still view.
+  void GetAntiAliasingInfo(VisAntialiasingInfo& info) const { info = GetCurrentQuality(true).AntiAliasing; }
+  void SetAntiAliasingInfo(const VisAntialiasingInfo& info);
+  unsigned GetAAFactor() const { return GetCurrentQuality(true).AntiAliasing.AAFactor; }
+  void SetAAFactor(unsigned factor);
+  unsigned IsAAEnable() const { return GetAAFactor() != 0; }
+  unsigned IsAAEnabledOnSSAO() const;
+  void SetAAOnSSAO(unsigned iActivateAA);
+
+  // The environment, see QORVisInfiniteEnvironmentStack.
+  const QORVisInfiniteEnvironment* GetResultInfEnv();
+  void CloneInfiniteEnvironment(const QORSupport& source, unsigned withOverloads);
+  void SetWorldOrientation(QORVisWorldOrientation orientation);
+  bool IsGroundUpdateLocked() const;
+  void InvalidAmbiance();
+  void GetShadowsInfo(VisShadowsInfo& info) const { info = _shadowsInfo; }
+  void SetShadowsInfo(const VisShadowsInfo& info);
 
   // 0 highlight, else prehighlight.
   const QORVisHighlightRenderingData& GetHighlightRendering(unsigned which) const {
     return _highlightRendering[which != 0];
   }
-  void SetHighlightRendering(unsigned which, const QORVisHighlightRenderingData& data) {
-    _highlightRendering[which != 0] = data;
-  }
+  void SetHighlightRendering(unsigned which, const QORVisHighlightRenderingData& data);
 
-  // What replaces the materials or the look of all reps; null for none.
-  VisMaterialApplication* GetDefaultMaterialApplication() const { return nullptr; }
-  QORVisRenderingStyleSet* GetCustomRenderingStyle() const { return nullptr; }
+  // What reps without a material of their own are drawn with, as the view mode has it; null for none.
+  VisMaterialApplication* GetDefaultMaterialApplication() const { return _defaultMaterialApplication; }
+  void UpdateDefaultMaterialApplication();
+  // The materials that show the colours of the graphic attributes, from 0 to 2.
+  QORGraphicMaterial* GetGASLookMaterial(int index) const;
+  void SetGASLookMaterial(QORGraphicMaterial* material, int index);
+  QORVisRenderingStyleSet* GetCustomRenderingStyle() const { return _customRenderingStyle; }
+  void SetCustomRenderingStyle(QORVisRenderingStyleSet* style);
+
+  void ActivateGPUPicking(bool on, const QORVisGPUPickingData& data);
+  bool IsGPUPickingActivated() const { return _gpuPicking; }
+  const QORVisGPUPickingData& GetGPUPickingData() const { return _gpuPickingData; }
+
+  // Ray tracing. Once it is enabled as a view mode, the support switches it with that mode's bit.
+  void EnableRTVM() { _rayTracingViewModeEnabled = true; }
+  bool IsRTVMEnabled() const { return _rayTracingViewModeEnabled; }
+  void ActivateRayTracingViewMode(bool on);
+  void StoreViewModeForRayTracing(int viewMode) { _viewModeBeforeRayTracing = viewMode; }
+  int GetStoreViewModeForRayTracing() const { return _viewModeBeforeRayTracing; }
+  bool IsRayTracingActivated() const { return _rayTracer.IsActivated(); }
+  bool IsRayTracingActivatedInCurrentMode() const;
+  const QORVisRayTracingProperties& GetClapRayTracingProperties() const {
+    return _rayTracer.GetClapProperties();
+  }
+  void SetClapRayTracingProperties(const QORVisRayTracingProperties& properties);
+  void UpdateRaytracingProperties() { _rayTracer.UpdateProperties(_support); }
+
+  const VisSubSupportData& GetSubSupportData() const { return _subSupportData; }
+  void SetSubSupportData(const VisSubSupportData& data) { _subSupportData = data; }
+  int IsSubSupport() const { return _subSupportData.IsSubSupport(); }
 
   // Whether reps that have an alternate one are drawn as that.
   bool IsAlternateRepVisuActivated() const { return _alternateReps; }
@@ -74,43 +176,106 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
     return _cullingServices.GetCullingResultsService();
   }
 
-  int IsAlgoActivated(int) const { return 0; }
-  int IsRayTracingActivated() const { return 0; }
-  int IsRayTracingActivatedInCurrentMode() const { return 0; }
+  // The types are those of QORVisAlgo.
+  void ActivateAlgo(int type, int on);
+  unsigned IsAlgoActivated(int type) const;
+  void AddDebugMode(l_QORSupportDebugMode mode);
+  unsigned char GetDebugModeFlag(l_QORSupportDebugMode mode) const;
 
   void GetViewModeWindowType(QORString& type) const { type = _viewModeWindowType; }
   void SetViewModeWindowType(const QORString& type) { _viewModeWindowType = type; }
-
-  unsigned char IsGlobalClippingPlanesActivated() const { return _globalClippingPlanes; }
+  bool HasViewModeContextualFilter() const { return _hasViewModeContextualFilter; }
+  void SetHasViewModeContextualFilter(bool has) { _hasViewModeContextualFilter = has; }
+  bool GetGlobalClippingPlanesActivationFlag() const { return _globalClippingPlanes; }
   void SetGlobalClippingPlanesActivationFlag(bool on) { _globalClippingPlanes = on; }
 
   const VisSensorUpdateInfo& GetSensorUpdateInfo() const { return _sensorUpdateInfo; }
-  void SetSensorUpdateInfo(const VisSensorUpdateInfo& info) { _sensorUpdateInfo = info; }
-  unsigned char IsSinglePassStereoEnabled() const { return _singlePassStereo; }
-  void SetSinglePassStereo(bool on) { _singlePassStereo = on; }
+  void SetSensorUpdateInfo(const VisSensorUpdateInfo& info);
+  bool IsSinglePassStereoEnabled() const { return _singlePassStereo; }
+  void EnableSinglePassStereo() { SetSinglePassStereo(true); }
+  void DisableSinglePassStereo() { SetSinglePassStereo(false); }
 
-  // The outline that the graphics hardware draws where sections cut the model. Slave windows follow.
-  bool GetGPUSectionProfileActivation() const { return _sectionProfile; }
+  // The outline that the graphics hardware draws where sections cut the model.
+  bool GetGPUSectionProfileActivation() const { return _sectionProfile.on; }
   void SetGPUSectionProfileActivation(bool on);
   void GetGPUSectionProfileAttributes(int& lineWidth, int& lineType, QORVisColorf& color) const;
   void SetGPUSectionProfileAttributes(int lineWidth, int lineType, const QORVisColorf& color);
 
+  // What the driver counts.
+  virtual void GetMemoryStats(QORViewpoint* viewpoint, uint64_t counters[11], float ratios[2]);
+  virtual void GetObserverStats(QORViewpoint* viewpoint, vDirectStats& stats);
+  virtual void GetGPUMemoryStats(vGPUMemoryStat& stats);
+
  private:
-  // Unless somebody says otherwise.
-  static bool AreAlternateRepsWanted();
+  struct QualityEntry {
+    VisQuality::PresetID preset = VisQuality::Invalid;
+    VisQualityData quality;
+  };
+  struct SectionProfile {
+    bool on = false;
+    int lineWidth = 1;
+    int lineType = 1;
+    QORVisColorf color{1, 1, 1, 1};
+  };
+  struct StartUpSwitches;
+
+  // Calls the operation on the letter of every slave window.
+  template <class Operation, class... Arguments>
+  void Propagate(Operation operation, const Arguments&... arguments) const {
+    for (int i = 0; i < CountSlaves(); ++i) {
+      if (l_QORSupport* const slave = GetSlave(i)) (slave->*operation)(arguments...);
+    }
+  }
+  int CountSlaves() const;
+  l_QORSupport* GetSlave(int index) const;
+
+  void _InitQualityInfo();
+  QualityEntry& GetQualityEntry(VisQuality::RenderMode mode);
+  const QualityEntry& GetQualityEntry(VisQuality::RenderMode mode) const;
+  void ModifyDynamicQuality(const QORVisDynamicRenderingQualityData& limits);
+  void SetSinglePassStereo(bool on);
 
   QORSupport& _support;
+
+  QORSupportUpdateWatcher _watcher;
+  QORMutex _watcherMutex;
+  bool _introspectionRequested = true;
+  unsigned _introspection = 0;
+  unsigned _introspectionInDynamic = 0;
+  QORVisDeferredDrawStack _deferredDraw;
+
+  int _spritesActivated = 0;
+  int _stayReadyForSprites = 0;
+  int _updateSpritesMaps = 0;
+  unsigned _forcedSpriteActivations = 0;
+  unsigned _forcedSpriteGenerations = 0;
+  unsigned _forcedSpriteDeactivations = 0;
+
+  std::array<QualityEntry, VisQuality::GIBatch> _qualities;  // from Static on
+  QORVisDynamicRenderingQualityData _dynamicQuality;
+  bool _usesDefaultDynamicQuality = true;
+  VisShadowsInfo _shadowsInfo;
+
+  std::array<QORVisHighlightRenderingData, 2> _highlightRendering;
+  QORCountedPtr<VisMaterialApplication> _defaultMaterialApplication;
+  std::array<QORCountedPtr<QORGraphicMaterial>, 3> _gasLookMaterials;
+  QORCountedPtr<QORVisRenderingStyleSet> _customRenderingStyle;
+
+  bool _gpuPicking = false;
+  QORVisGPUPickingData _gpuPickingData;
+  QORVisSupportRayTracer _rayTracer;
+  bool _rayTracingViewModeEnabled = false;
+  int _viewModeBeforeRayTracing = 0;
+
   VisSubSupportData _subSupportData;
-  QORVisHighlightRenderingData _highlightRendering[2];
+  VisSGCullingServicesHandler _cullingServices;
+  std::array<bool, QORVisAlgo::Count> _algos{};
+  std::vector<l_QORSupportDebugMode> _debugModes;
   QORString _viewModeWindowType = "Default";
   VisSensorUpdateInfo _sensorUpdateInfo;
-  VisSGCullingServicesHandler _cullingServices;
-  int _updateSpritesMaps = 0;
+  SectionProfile _sectionProfile;
+  bool _alternateReps = false;
+  bool _hasViewModeContextualFilter = false;
   bool _globalClippingPlanes = false;
   bool _singlePassStereo = false;
-  bool _alternateReps = AreAlternateRepsWanted();
-  bool _sectionProfile = false;
-  int _sectionProfileLineWidth = 1;
-  int _sectionProfileLineType = 1;
-  QORVisColorf _sectionProfileColor{1, 1, 1, 1};
 };

@@ -42,11 +42,7 @@ QOR2DViewpoint::~QOR2DViewpoint() {
   Notify(VIEWPOINT2D_DESTROYED(), &event);
   for (QORVisFilter* const filter : _filters) filter->Release();
   UnreferenceViewpointFromManager();
-  for (QOR2DBagRep* const bag : _bags) {
-    // What is left in a bag goes with it; a shared sheet must stay.
-    if (_sharesBags) bag->Empty();
-    bag->Destroy();
-  }
+  for (QOR2DBagRep* const bag : _bags) DestroyBag(*bag);
 }
 
 void QOR2DViewpoint::CreateBags() {
@@ -76,8 +72,7 @@ QOR2DViewpoint* QOR2DViewpoint::Clone() {
 
 QOR2DViewpoint* QOR2DViewpoint::FullClone() {
   QOR2DViewpoint* const clone = Clone();
-  clone->_sharesBags = true;
-  for (int i = 0; i < BagCount; ++i) clone->_bags[i]->AddChild(_bags[i]);
+  for (int i = 0; i < BagCount; ++i) clone->ShareBag(*clone->_bags[i], *_bags[i]);
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }

@@ -167,6 +167,5 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   QOR3x3Matrix _matrix;
   QOR3x3Matrix _inverseMatrix;
   QOR2DBagRep* _bags[BagCount] = {};
-  bool _sharesBags = false;
   list<QORVisFilter> _filters;
 };

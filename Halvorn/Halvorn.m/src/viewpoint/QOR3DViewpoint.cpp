@@ -68,11 +68,14 @@ QOR3DViewpoint::~QOR3DViewpoint() {
   SetInnerStereoViewpoint(nullptr, nullptr);
   for (QOR3DBagRep* const bag :
        {_bag, _furtiveBag, _onTopBag, _prehighlightBag, static_cast<QOR3DBagRep*>(_highlightBag),
-        static_cast<QOR3DBagRep*>(_multiColorHighlightBag), _dialogBag}) {
-    // What is left in a bag goes with it; a shared scene must stay.
-    if (_sharesBags) bag->Empty();
-    bag->Destroy();
-  }
+        static_cast<QOR3DBagRep*>(_multiColorHighlightBag), _dialogBag})
+    DestroyBag(*bag);
+}
+
+QOR3DViewpoint* QOR3DViewpoint::AsMain(QORViewpoint* viewpoint) {
+  QOR3DViewpoint* const viewpoint3D =
+      viewpoint && viewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(viewpoint) : nullptr;
+  return viewpoint3D && viewpoint3D->IsMain3DViewpoint() ? viewpoint3D : nullptr;
 }
 
 void QOR3DViewpoint::CreateBags() {
@@ -101,13 +104,12 @@ void QOR3DViewpoint::UseListsOf(const QOR3DViewpoint& source) {
 }
 
 void QOR3DViewpoint::ShareBagsOf(const QOR3DViewpoint& source, bool withOnTop) {
-  _sharesBags = true;
-  _bag->AddChild(source._bag);
-  _dialogBag->AddChild(source._dialogBag);
-  _furtiveBag->AddChild(source._furtiveBag);
-  if (withOnTop) _onTopBag->AddChild(source._onTopBag);
-  _prehighlightBag->AddChild(source._prehighlightBag);
-  _highlightBag->AddChild(source._highlightBag);
+  ShareBag(*_bag, *source._bag);
+  ShareBag(*_dialogBag, *source._dialogBag);
+  ShareBag(*_furtiveBag, *source._furtiveBag);
+  if (withOnTop) ShareBag(*_onTopBag, *source._onTopBag);
+  ShareBag(*_prehighlightBag, *source._prehighlightBag);
+  ShareBag(*_highlightBag, *source._highlightBag);
 }
 
 // Copies.
@@ -160,7 +162,7 @@ QOR3DViewpoint* QOR3DViewpoint::Clone() {
 QOR3DViewpoint* QOR3DViewpoint::FullClone() {
   QOR3DViewpoint* const clone = Clone();
   clone->ShareBagsOf(*this);
-  clone->_multiColorHighlightBag->AddChild(_multiColorHighlightBag);
+  clone->ShareBag(*clone->_multiColorHighlightBag, *_multiColorHighlightBag);
   clone->SetDisplayListPool(GetDisplayListPool());
   return clone;
 }
@@ -232,6 +234,12 @@ QOR3DBagRep* QOR3DViewpoint::GetBagPrehighlight() const {
 }
 QOR3DBagRep* QOR3DViewpoint::GetBagDialog() const {
   return _dialogBag;
+}
+QOR3DBagRep* QOR3DViewpoint::GetBagHighlight() const {
+  return _highlightBag;
+}
+QOR3DBagRep* QOR3DViewpoint::GetBagMultiColorHighlight() const {
+  return _multiColorHighlightBag;
 }
 QORSceneGraph* QOR3DViewpoint::GetBagSG() const {
   return _sceneGraph;

@@ -110,6 +110,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   // Shows the source's reps through the target as well.
   static void _CopyRep(QOR3DViewpoint* source, QOR3DViewpoint* target);
 
+  // The viewpoint, if it is a main 3D one.
+  static QOR3DViewpoint* AsMain(QORViewpoint* viewpoint);
   int IsMain3DViewpoint() const { return _main3D; }
   void SetMain3DViewpoint(int main) { _main3D = main; }
   void Orthogonalize();
@@ -166,12 +168,14 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QOR3DBoundingSphere GetBoundingSphere();
 
   QORSceneGraph* GetSceneGraph() const { return _sceneGraph; }
+  QOR3DBagRep* GetBagHighlight() const;
+  QOR3DBagRep* GetBagMultiColorHighlight() const;
   list<QORRep>& GetMultiColorHighlightRepList();
   void GetStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right);
   void SetStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right);
   void GetInnerStereoViewpoint(QOR3DViewpoint*& left, QOR3DViewpoint*& right);
   void SetInnerStereoViewpoint(QOR3DViewpoint* left, QOR3DViewpoint* right);
-  void InitializeSlaveStereoViewpoint(QOR3DViewpoint* source);
+  void InitializeSlaveStereoViewpoint(QOR3DViewpoint* slave);
 
   // While set, AddRep and RemoveRep work on the dialog layer.
   void SetAddToDialogFlag(unsigned flag) { _addToDialog = flag; }
@@ -196,6 +200,12 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void EndRemoveReps();
   void EndRemoveFurtiveReps();
   void EndRemoveRepsFromHighlight();
+  // Kept for older callers; they do nothing.
+  void AddHighlightBag() {}
+  void RemoveHighlightBag() {}
+  void EndAddRepsForHighlight() {}
+  void SetShadowBag(QOR3DBagRep*) {}
+  QOR3DBagRep* GetShadowBag() const { return nullptr; }
 
  protected:
   ~QOR3DViewpoint() override;
@@ -284,7 +294,6 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QORSorted3DBagRep* _highlightBag = nullptr;
   QORSorted3DBagRep* _multiColorHighlightBag = nullptr;
   list<QORRep>* _multiColorHighlightRepList = nullptr;
-  bool _sharesBags = false;  // with the viewpoint that this one was made from
   StereoPair _stereo = {};
   StereoPair _innerStereo = {};
 };

@@ -5,6 +5,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
+#include "System/QORRecord.h"
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORVectorAngles.h"
@@ -130,6 +131,10 @@ void QOR3DViewpoint::SetIndirectAxisMode() {
 void QOR3DViewpoint::SetWorldScale(const QORMathVector& scale) {
   _worldScale = scale;
   Modify();
+}
+
+int QOR3DViewpoint::IsWorldUniformlyScaled() const {
+  return _worldScale.x == _worldScale.y && _worldScale.y == _worldScale.z;
 }
 
 // The lens.
@@ -387,7 +392,20 @@ void QOR3DViewpoint::Rotate(const QORMathVectorf& rotation, const QORMathPointf&
     vertical = gravity * (_camera.up * gravity > 0 ? rotation.y : -rotation.y);
   *this *= QOR4x4Matrix(_matrix * QORMathVectorf(rotation.x, 0, rotation.z), center);
   *this *= QOR4x4Matrix(vertical, center);
+  // Subscribers hear of it once, also when gravity has nothing to do.
+  BeginModification();
+  Modify();
   ApplyGravity();
+  EndModification(1);
+}
+
+// As sessions did that were recorded before the eye had double precision.
+static bool ReframesInSinglePrecision() {
+  const QORRecord* const record = QORRecord::GetMain();
+  if (!record || !record->IsReplay()) return false;
+  int level = 0;
+  record->GetSoftwareRecordLevel("ViewerRecordLevel", level);
+  return level < 3;
 }
 
 void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
@@ -414,7 +432,10 @@ void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float
   if (_camera.isProjectionDirection)
     back = QORMathVector(_camera.projectionDirection) *
            (_camera.focusDistance / double{_camera.sight * _camera.projectionDirection});
-  MoveEye(QORMathPoint(sphere.GetCenter()) - back);
+  if (ReframesInSinglePrecision())
+    MoveEye(sphere.GetCenter() - QORMathVectorf(back));
+  else
+    MoveEye(QORMathPoint(sphere.GetCenter()) - back);
   Orthogonalize();
   Modify();
   QORTimeStampedActionEvent event(QORTimeStampedActionEvent::Reframed);

@@ -76,6 +76,9 @@ QORViewpoint::~QORViewpoint() {
   Notify(VIEWPOINT_DESTROYED(), &event);
   ResetFilledDisplayList();
   delete _filledDisplayLists;
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
+    for (QORRep* const bag : _sharedBags) bag->Release();
+  }
   SetDisplayListPool(nullptr);
   if (_viewport && _viewport->IsMalloced()) _viewport->Release();
 }
@@ -195,6 +198,17 @@ list<QORRep>& QORViewpoint::GetPrehighlightRepList() {
 }
 list<QORRep>& QORViewpoint::GetHighlightRepList() {
   return ListOrEmpty(_highlightRepList);
+}
+
+void QORViewpoint::ShareBag(QORRep& own, QORRep& shared) {
+  if (FAILED(own.AddChild(&shared))) return;
+  _sharedBags.AppendItem(&shared);
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) shared.AddRef();
+}
+
+void QORViewpoint::DestroyBag(QORRep& own) {
+  if (_sharedBags.Size() != 0) own.Empty();
+  own.Destroy();
 }
 
 int QORViewpoint::IsEmpty() {

@@ -14,6 +14,7 @@ class QORPooledDisplayList;
 class QORRep;
 class QORViewer;
 class QORViewport;
+class QORVisuTexture;
 class QORVizViewer;
 
 // The camera of a view, in 3D or 2D: what is drawn through it, layer by layer, and where on the drawing.
@@ -159,6 +160,17 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   void AttachDefaultIndicator();
   void ResetIndicator();
 
+  // Kept for older callers; they do nothing.
+  void BeginDrawElement() {}
+  void EndDrawElement() {}
+  void DrawElement(QORRep*) {}
+  void DrawElements(list<QORRep>&) {}
+  void UndrawElement(QORRep*) {}
+  void UndrawElements(list<QORRep>&) {}
+  int AddVisuTexture(QORVisuTexture*) { return -1; }
+  QORVisuTexture* GetVisuTexture(int) const { return nullptr; }
+  void EmptyVisuTextures() {}
+
   void CopyForSynchro(const QORViewpoint& source);
   QORViewpoint& operator=(const QORViewpoint& source);
 
@@ -172,6 +184,11 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   void Notify(const char* event, QORNotification* notification = nullptr);
   // The raw clone: a copy of the bytes that has no display lists and no subscribers.
   QORViewpoint* CloneBytes(QORViewpoint** block);
+  // Shows a bag of another viewpoint under one's own. It stays, with its reps, when that viewpoint goes
+  // first.
+  void ShareBag(QORRep& own, QORRep& shared);
+  // What is left in a bag goes with it, unless it is shared.
+  void DestroyBag(QORRep& own);
 
   // No member may point into its own object: raw clones copy bytes.
   float _zoom = 1;
@@ -210,4 +227,7 @@ class QOR_EXPORT QORViewpoint : public QOREventSubscriber {
   int _spriteUpToDate = 0;
   QORUnicodeString _algo[3];
   int _resetAllowed = 1;
+
+ private:
+  list<QORRep> _sharedBags;
 };

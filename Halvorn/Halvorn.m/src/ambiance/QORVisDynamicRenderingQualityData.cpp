@@ -1,0 +1,16 @@
+#include "ambiance/QORVisDynamicRenderingQualityData.h"
+
+#include "ambiance/QORVisGraphicsOptimizerSettings.h"
+#include "base/QORVisBaseEnv.h"
+
+void QORVisDynamicRenderingQualityData::ApplicateCustomization() {
+  QORVisSSAOQuality affordable = QORVisSSAOFull;
+  QORVisGraphicsOptimizerSettings::GetSSAOQuality(affordable);
+  if (affordable < QORVisSSAOFull) ambientOcclusion.off = 1;
+  if (ambientOcclusion.sampling > 1) ambientOcclusion.sampling = 1;
+  if (ambientOcclusion.blurLevel > 7) ambientOcclusion.blurLevel = 7;
+  if (QORVisBaseEnv::Is_FSAA_While_Moving()) {
+    antiAliasing.off = antiAliasing.offOnSSAO = 0;
+    antiAliasing.factor = 16;
+  }
+}

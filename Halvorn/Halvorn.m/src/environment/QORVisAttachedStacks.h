@@ -1,0 +1,18 @@
+#pragma once
+
+#include <vector>
+
+#include "System/QORExport.h"
+
+class QORVisInfiniteEnvironmentStack;
+
+// The stacks that show an environment or an overload, and so must hear of its changes. They are not owned.
+class QOR_EXPORT QORVisAttachedStacks {
+ public:
+  void Attach(QORVisInfiniteEnvironmentStack* stack);
+  void Detach(QORVisInfiniteEnvironmentStack* stack);
+  void SetModify() const;
+
+ private:
+  std::vector<QORVisInfiniteEnvironmentStack*> _stacks;
+};

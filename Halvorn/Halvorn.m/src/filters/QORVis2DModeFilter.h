@@ -1,0 +1,21 @@
+#pragma once
+
+#include "filters/QORVisFilter.h"
+#include "support/QORSupportTypes.h"
+
+class QORMathPlane;
+
+// Shows a 3D scene through one plane: lines, points and sheets that lie in it are drawn as they are, and the
+// mode tells whether everything else is hidden, lowlighted or not picked. Faces never lie in the plane.
+class QOR_EXPORT QORVis2DModeFilter : public QORVisFilter {
+ public:
+  // The plane stands in the coordinates of the traversal's root.
+  static QORVis2DModeFilter* Create(const QORMathPlane& plane, QORVis2DModeType type);
+
+  static unsigned GetFilterType() { return 1; }
+  int IsATypeOfFilter(unsigned type) const override;
+
+ protected:
+  QORVis2DModeFilter(const QORMathPlane& plane, QORVis2DModeType type);
+  ~QORVis2DModeFilter() override;
+};

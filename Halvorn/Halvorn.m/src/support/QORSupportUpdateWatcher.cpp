@@ -1,0 +1,90 @@
+#include "support/QORSupportUpdateWatcher.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <initializer_list>
+#include <vector>
+
+#include "reps/QOR3DFinalBagRep.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+uint32_t BitOf(int product) {
+  return product >= 0 && product < 32 ? 1u << product : 0;
+}
+
+}  // namespace
+
+class QORSupportUpdateWatcher::WatchBag final : public QOR3DFinalBagRep {
+ public:
+  WatchBag(const QORSupportUpdateWatcher& watcher, std::initializer_list<int> products) : _watcher(watcher) {
+    for (const int product : products) _watched |= BitOf(product);
+    _outOfDate = _watched;
+  }
+
+  // Has no bounds to recompute, so that it hears of every change.
+  void SetInvalid() override {
+    if (_watcher._locks == 0) _outOfDate = _watched;
+  }
+  int IsInvalid() override { return 0; }
+  // The children are only watched.
+  void Destroy() override {
+    Empty();
+    QOR3DFinalBagRep::Destroy();
+  }
+
+  void Watch(const std::vector<QORRep*>& roots) {
+    const bool isNew = std::ranges::any_of(roots, [this](QORRep* root) { return _children.Find(root) < 0; });
+    Empty();
+    for (QORRep* const root : roots) AddChildren(*root);
+    if (isNew) SetInvalid();
+  }
+
+  void SetUpToDate(int product, bool upToDate) {
+    _outOfDate = upToDate ? _outOfDate & ~BitOf(product) : _outOfDate | (_watched & BitOf(product));
+  }
+  bool IsUpToDate(int product) const { return !(_outOfDate & BitOf(product)); }
+
+ private:
+  const QORSupportUpdateWatcher& _watcher;
+  uint32_t _watched = 0;
+  uint32_t _outOfDate = 0;
+};
+
+QORSupportUpdateWatcher::QORSupportUpdateWatcher()
+    : _bags{new WatchBag(*this, {0, 1, 2, 3, 4, 5, 6, 9}), new WatchBag(*this, {7, 10}),
+            new WatchBag(*this, {0, 9})} {}
+
+QORSupportUpdateWatcher::~QORSupportUpdateWatcher() {
+  for (WatchBag* const bag : _bags) bag->Destroy();
+}
+
+void QORSupportUpdateWatcher::Refresh(const list<QORViewpoint>& viewpoints) {
+  std::vector<QORRep*> roots[KindCount];
+  for (QORViewpoint* const viewpoint : viewpoints) {
+    const QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint);
+    if (!main) continue;
+    roots[Main].push_back(main->GetBag());
+    roots[Highlight].push_back(main->GetBagMultiColorHighlight());
+    roots[Highlight].push_back(main->GetBagHighlight());
+    roots[Dialog].push_back(main->GetBagDialog());
+  }
+  for (int kind = 0; kind < KindCount; ++kind) _bags[kind]->Watch(roots[kind]);
+}
+
+void QORSupportUpdateWatcher::SetUpToDate(int product, bool upToDate) {
+  for (WatchBag* const bag : _bags) bag->SetUpToDate(product, upToDate);
+}
+
+bool QORSupportUpdateWatcher::IsUpToDate(int product) const {
+  return std::ranges::all_of(_bags, [product](const WatchBag* bag) { return bag->IsUpToDate(product); });
+}
+
+void QORSupportUpdateWatcher::Lock() {
+  ++_locks;
+}
+
+void QORSupportUpdateWatcher::Unlock() {
+  if (_locks > 0) --_locks;
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+
+#include "System/QORExport.h"
+
+class QORViewpoint;
+template <class T>
+class list;
+
+// Tells whether what was derived from a support's scene is still up to date. It hangs bags of its own above
+// the root bags of the main 3D viewpoints: the invalidation that climbs from a changed rep ends in them.
+class QOR_EXPORT QORSupportUpdateWatcher {
+ public:
+  // What is derived. Drivers use further numbers up to 10; 7 and 10 follow the highlighted reps.
+  enum Product : int { Sprites = 0, Introspection = 2, Shadows = 3, Environment = 5, RayTracingGeometry = 6 };
+
+  QORSupportUpdateWatcher();
+  QORSupportUpdateWatcher(const QORSupportUpdateWatcher&) = delete;
+  QORSupportUpdateWatcher& operator=(const QORSupportUpdateWatcher&) = delete;
+  ~QORSupportUpdateWatcher();
+
+  // A viewpoint that is new puts everything out of date.
+  void Refresh(const list<QORViewpoint>& viewpoints);
+
+  void SetUpToDate(int product, bool upToDate);
+  // Also true for a number that nobody watches.
+  bool IsUpToDate(int product) const;
+
+  // While locked, changes of the scene don't count. Locks nest.
+  void Lock();
+  void Unlock();
+
+ private:
+  class WatchBag;
+  enum Kind { Main, Highlight, Dialog, KindCount };
+
+  std::array<WatchBag*, KindCount> _bags;
+  unsigned _locks = 0;
+};

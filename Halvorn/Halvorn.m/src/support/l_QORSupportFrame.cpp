@@ -1,0 +1,164 @@
+// What a support's letter does around the frames: it watches the scene, counts the frames of a picture, and
+// keeps the state of sprites, of picking on the GPU and of ray tracing.
+
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+
+#include "System/QORGetEnv.h"
+#include "System/QORRecord.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+
+namespace {
+
+// One end of a pair of calls that nest; an end without a beginning is ignored.
+void Nest(unsigned& depth, int begin) {
+  if (begin)
+    ++depth;
+  else if (depth > 0)
+    --depth;
+}
+
+// Sessions that were recorded before there was picking on the GPU are replayed without it.
+bool SessionAllowsGPUPicking() {
+  QORRecord* const record = QORRecord::GetMain();
+  if (record && record->IsCapture()) record->SetSoftwareRecordLevel("VisGPUPicking", 2);
+  if (!record || !record->IsReplay()) return true;
+  int level = 0;
+  record->GetSoftwareRecordLevel("VisGPUPicking", level);
+  return level != 0;
+}
+
+}  // namespace
+
+// The scene.
+
+void l_QORSupport::UpdateIntrospectionData() {
+  GetResultInfEnv();
+  if (!_introspectionRequested) return;
+  const unsigned former = _introspection;
+  _support.UpdateIntrospection();
+  if (_introspection != former) ForceFlagToUpdate(QORSupportUpdateWatcher::Introspection);
+  _introspectionRequested = false;
+}
+
+void l_QORSupport::DefineIntrospection(unsigned bits, unsigned alsoInDynamic) {
+  _introspection = bits;
+  _introspectionInDynamic = alsoInDynamic;
+}
+
+void l_QORSupport::IntrospectionType(unsigned& bits, unsigned& alsoInDynamic) const {
+  bits = _introspection;
+  alsoInDynamic = _introspectionInDynamic;
+}
+
+void l_QORSupport::LockUpdateWatcher() {
+  const std::lock_guard lock(_watcherMutex);
+  _watcher.Lock();
+}
+
+void l_QORSupport::UnlockUpdateWatcher() {
+  const std::lock_guard lock(_watcherMutex);
+  _watcher.Unlock();
+}
+
+void l_QORSupport::_InvalidViewpointList() {
+  _watcher.Refresh(_support.GetListOfViewpoint());
+}
+
+void l_QORSupport::ComputeDeferredDraw() {
+  _deferredDraw.ResetSteps();
+  const auto needs = [this](bool condition, unsigned frames) {
+    if (condition) _deferredDraw.SetMinimumDraw(frames);
+  };
+  const VisQualityData& still = GetQualityEntry(VisQuality::Static).quality;
+  needs(still != GetQualityEntry(VisQuality::Dynamic).quality, 1);
+  needs(_support.HasAutomaticGround(), 1);
+  needs(still.Occlusion || _gpuPicking, 4);
+  needs(_sectionProfile.on, 6);
+  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::TAA, 8);
+  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Upscaling, 16);
+  _deferredDraw.ComputeSteps();
+
+  QORVisualizationDeferredScheduler* scheduler = nullptr;
+  HalvornToVisuFConnectTool::Get_QORVisualizationDeferredScheduler(scheduler);
+  if (scheduler && _deferredDraw.IsActivated())
+    HalvornToVisuFConnectTool::AddDeferredWindow(scheduler, &_support);
+}
+
+// Sprites; they need a driver with rectangular textures.
+
+void l_QORSupport::ActivateSprites(int on) {
+  if (on == _spritesActivated || !GetTextureRectangleAbilityFlag()) return;
+  _spritesActivated = on;
+  Propagate(&l_QORSupport::ActivateSprites, on);
+}
+
+void l_QORSupport::SetStayReadyForSpriteFlag(short on) {
+  if (on == _stayReadyForSprites || !GetTextureRectangleAbilityFlag()) return;
+  _stayReadyForSprites = on;
+  Propagate(&l_QORSupport::SetStayReadyForSpriteFlag, on);
+  _support.SetUpdatePassAlgoFlag(1);
+}
+
+void l_QORSupport::ForceSpritesActivation(int on) {
+  Nest(_forcedSpriteActivations, on);
+  Propagate(&l_QORSupport::ForceSpritesActivation, on);
+}
+
+void l_QORSupport::ForceSpritesGeneration(int on) {
+  Nest(_forcedSpriteGenerations, on);
+  Propagate(&l_QORSupport::ForceSpritesGeneration, on);
+}
+
+void l_QORSupport::ForceSpritesDeactivation(int on) {
+  Nest(_forcedSpriteDeactivations, on);
+  Propagate(&l_QORSupport::ForceSpritesDeactivation, on);
+}
+
+void l_QORSupport::SetUpdateSpritesMapsFlag(short flag) {
+  _updateSpritesMaps = flag;
+  Propagate(&l_QORSupport::SetUpdateSpritesMapsFlag, flag);
+}
+
+// Picking on the GPU.
+
+void l_QORSupport::ActivateGPUPicking(bool on, const QORVisGPUPickingData& data) {
+  static const char* const forced = QORGetEnv("VIS_GPU_PICKING");
+  if (forced) {
+    if (std::atoi(forced) == 0 || _gpuPicking) return;
+    on = true;
+  }
+  if (!SessionAllowsGPUPicking()) return;
+  _gpuPickingData = data;
+  if (std::exchange(_gpuPicking, on) == on) return;
+  _support.SetUpdatePassAlgoFlag(1);
+  ComputeDeferredDraw();
+}
+
+// Ray tracing.
+
+void l_QORSupport::ActivateRayTracingViewMode(bool on) {
+  const bool wasActivated = IsRayTracingActivated();
+  _rayTracer.Activate(on, QORVisSupportRayTracer::ViewMode, _support);
+  if (IsRayTracingActivated() == wasActivated) return;
+  // Its pictures reach the window as sprites.
+  ForceSpritesGeneration(!wasActivated);
+  ForceSpritesActivation(!wasActivated);
+}
+
+bool l_QORSupport::IsRayTracingActivatedInCurrentMode() const {
+  const QORVisRayTracingProperties& properties = _rayTracer.GetProperties();
+  if (!IsRayTracingActivated() || properties.usage == QORVisRayTracingProperties::Unused) return false;
+  int moving = 0;
+  HalvornToVisuFConnectTool::IsDynamicMode(this, moving);
+  return (moving ? properties.dynamicQuality : properties.staticQuality).state == QORVisRayTracingQuality::On;
+}
+
+void l_QORSupport::SetClapRayTracingProperties(const QORVisRayTracingProperties& properties) {
+  _rayTracer.SetClapProperties(properties);
+  UpdateRaytracingProperties();
+}
