@@ -197,7 +197,7 @@ class FontManager : public testing::Test {
     return Held<QORFreeTypeTextFormat>(format);
   }
 
-  const FontEnvironment environment{true};
+  FontEnvironment environment{true};
   QORFreeTypeFontManager& manager = QORFreeTypeFontManager::Get();
 };
 
@@ -279,6 +279,16 @@ TEST_F(FontManager, ClosesFacesThatNobodyUses) {
   EXPECT_EQ(Get("DejaVu Sans", 33)->GetFace(), kept->GetFace());
   EXPECT_EQ(kept->GetFace()->GetGlyphAdvance(u'字', &advance), S_OK);
   EXPECT_TRUE(resource.font);
+}
+
+TEST_F(FontManager, TextsGetTheShaderThatTheResourcesHave) {
+  environment.Write("cg/TextureFontText3D.fx", "");
+  environment.Set("QORGraphicPath", environment.Path().c_str());
+  const Held<QORFreeTypeTextureFontManager> fonts(new QORFreeTypeTextureFontManager);
+  EXPECT_TRUE(fonts->GetRenderingResource(Get("DejaVu Sans", 17, FormatHint3D).get()).shader);
+  const auto plain = fonts->GetRenderingResource(Get("DejaVu Sans", 17).get());
+  EXPECT_FALSE(plain.shader);
+  EXPECT_TRUE(plain.font);
 }
 
 TEST_F(FontManager, TextsOfOneFormatShareATextureFont) {

@@ -3,6 +3,7 @@
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORString.h"
+#include "materials/QORGraphicMaterial.h"
 #include "textures/QORTexturePixelImage.h"
 
 namespace {
@@ -73,4 +74,16 @@ QORTexturePixelImage* QORVisMaterialServices::CreateTextureFromRessources(const 
   QORString path;
   if (!name || !*name || !Find("textures/" + std::string(name), "QORGraphicPath", path)) return nullptr;
   return ReadTexture(path);
+}
+
+QORGraphicMaterial* QORVisMaterialServices::CreateShaderFromRessources(const char* name) {
+  QORString path;
+  if (!name || !*name || !Find("cg/" + std::string(name), "QORGraphicPath", path)) return nullptr;
+  auto* const material = new QORGraphicMaterial;
+  // Stands in for the picture that the effect will be given.
+  const QORHolder<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGB));
+  material->SetTextureImage(image.get());
+  material->SetMaterialPropertiesActivation(1);
+  material->setShaderFileName(path, nullptr);
+  return material;
 }

@@ -2,6 +2,7 @@
 
 #include "System/QORSysTypes.h"
 
+class QORGraphicMaterial;
 class QORString;
 class QORTexturePixelImage;
 
@@ -24,4 +25,6 @@ class QOR_EXPORT QORVisMaterialServices {
   // and from one of the textures that come with the resources.
   static QORTexturePixelImage* CreateTexture(const char* name, unsigned search);
   static QORTexturePixelImage* CreateTextureFromRessources(const char* name);
+  // A new material that draws with one of the effects of the resources; null when there is no such file.
+  static QORGraphicMaterial* CreateShaderFromRessources(const char* name);
 };

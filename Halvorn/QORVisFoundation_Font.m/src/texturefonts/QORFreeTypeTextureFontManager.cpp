@@ -1,5 +1,7 @@
 #include "texturefonts/QORFreeTypeTextureFontManager.h"
 
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORVisMaterialServices.h"
 #include "texturefonts/QORFreeTypeTextFormat.h"
 #include "texturefonts/QORFreeTypeTextureAtlas.h"
 #include "texturefonts/QORFreeTypeTextureFont.h"
@@ -20,19 +22,21 @@ void QORFreeTypeTextureFontManager::CreateMaterials() {
       RenderSubpixel | RenderSubpixelAutoHinted | RenderSubpixelUnhinted | RenderSubpixelLight;
   constexpr unsigned plainModes = RenderHinted | RenderAutoHinted | RenderUnhinted | RenderLight | RenderMono;
   static constexpr struct {
+    const char* effect;
     unsigned size, paddingX, paddingY;
     FormatHint hint;
     unsigned renderModes;
-  } kinds[] = {{512, 4, 4, FormatHint2D, 0},  // for whatever no other one serves
-               {512, 1, 1, FormatHint2D, plainModes},
-               {512, 4, 4, FormatHint3D, ~0u},
-               {1024, 3, 0, FormatHint2D, subpixelModes},
-               {512, 1, 1, FormatHint3DAlphaTested, ~0u}};
+  } kinds[] = {{nullptr, 512, 4, 4, FormatHint2D, 0},  // for whatever no other one serves
+               {"TextureFontText2D.fx", 512, 1, 1, FormatHint2D, plainModes},
+               {"TextureFontText3D.fx", 512, 4, 4, FormatHint3D, ~0u},
+               {"TextureFontText2DSubpixel.fx", 1024, 3, 0, FormatHint2D, subpixelModes},
+               {"TextureFontText3DAT.fx", 512, 1, 1, FormatHint3DAlphaTested, ~0u}};
   for (const auto& kind : kinds) {
     QORFreeTypeTextureAtlas* const atlas = CreateTextureAtlas(kind.size, kind.size);
     atlas->SetPaddingX(kind.paddingX);
     atlas->SetPaddingY(kind.paddingY);
-    _materials.push_back({atlas, kind.hint, kind.renderModes});
+    _materials.push_back({QORVisMaterialServices::CreateShaderFromRessources(kind.effect), atlas, kind.hint,
+                          kind.renderModes});
   }
 }
 
@@ -56,13 +60,13 @@ QORFreeTypeTextureFontManager::Resource QORFreeTypeTextureFontManager::GetRender
   if (!format || _materials.empty()) return {};
   for (const Font& known : _fonts)
     if (known.font->IsFormatCompatible(format) && (known.material == 0 || Serves(known.material, *format)))
-      return {known.font, _materials[known.material].atlas};
+      return {known.font, _materials[known.material].atlas, _materials[known.material].shader};
   size_t material = 0;
   while (material < _materials.size() && !Serves(material, *format)) ++material;
   if (material == _materials.size()) material = 0;
   QORFreeTypeTextureAtlas* const atlas = _materials[material].atlas;
   _fonts.push_back({CreateTextureFont(atlas, format), material});
-  return {_fonts.back().font, atlas};
+  return {_fonts.back().font, atlas, _materials[material].shader};
 }
 
 void QORFreeTypeTextureFontManager::GC() {
@@ -79,6 +83,9 @@ void QORFreeTypeTextureFontManager::DestroyFonts() {
 }
 
 void QORFreeTypeTextureFontManager::DestroyMaterials() {
-  for (const Material& material : _materials) material.atlas->Release();
+  for (const Material& material : _materials) {
+    if (material.shader) material.shader->Release();
+    material.atlas->Release();
+  }
   _materials.clear();
 }

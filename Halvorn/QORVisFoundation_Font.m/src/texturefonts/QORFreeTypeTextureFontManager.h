@@ -16,8 +16,8 @@ class QOR_EXPORT QORFreeTypeTextureFontManager : public QORBaseUnknown {
  public:
   QORFreeTypeTextureFontManager();
 
-  // What a text is drawn with; the manager keeps the references. There is no shader: drivers know how to show
-  // an atlas.
+  // What a text is drawn with; the manager keeps the references. The shader is null unless the
+  // resources have its effect, which the software driver does without.
   struct Resource {
     QORFreeTypeTextureFont* font = nullptr;
     QORFreeTypeTextureAtlas* atlas = nullptr;
@@ -40,6 +40,7 @@ class QOR_EXPORT QORFreeTypeTextureFontManager : public QORBaseUnknown {
  private:
   // Texts of a hint and of some render modes.
   struct Material {
+    QORGraphicMaterial* shader;
     QORFreeTypeTextureAtlas* atlas;
     QORFreeType::FormatHint hint;
     unsigned renderModes;
