@@ -24,12 +24,22 @@ QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character)
 }
 
 HRESULT QOROpenTypeGlyph::LoadOutline(GlyphOutline& outline) {
-  const HRESULT result = _Font->LoadOutline(_GlyphIndex, outline);
+  const HRESULT result = _Font->isCFFTablePresent() ? BuildCFFOutline(outline) : BuildGlyfOutline(outline);
   _ContourCount = outline.GetContourCount();
+  return result;
+}
+
+HRESULT QOROpenTypeGlyph::BuildGlyfOutline(GlyphOutline& outline) {
+  if (FAILED(_Font->LoadOutline(_GlyphIndex, outline))) return E_FAIL;
+  _AdvanceWidth = outline.advanceWidth;
   _ComponentContourCounts = outline.componentContourCounts;
-  // A damaged glyph keeps its room.
-  _AdvanceWidth = SUCCEEDED(result) ? outline.advanceWidth : _Font->GetSfnt().GetAdvanceWidth(_GlyphIndex);
-  if (_Font->isCFFTablePresent() && !_MetricsReady) ComputeOutlineMetrics(outline);
+  return S_OK;
+}
+
+HRESULT QOROpenTypeGlyph::BuildCFFOutline(GlyphOutline& outline) {
+  const HRESULT result = _Font->LoadOutline(_GlyphIndex, outline);
+  _AdvanceWidth = outline.advanceWidth;  // a damaged glyph keeps its room, too
+  if (!_MetricsReady) ComputeOutlineMetrics(outline);
   return result;
 }
 

@@ -41,6 +41,8 @@ class QOR_EXPORT QOROpenTypeGlyph : public SfntGlyph {
 
  private:
   HRESULT LoadOutline(GlyphOutline& outline) override;
+  HRESULT BuildGlyfOutline(GlyphOutline& outline);
+  HRESULT BuildCFFOutline(GlyphOutline& outline);  // CID-keyed or not
   void ReadMetrics(const SfntFontData& data);
   void ReadGlyfMetrics(const SfntFontData& data);
   void ComputeOutlineMetrics(const GlyphOutline& outline);

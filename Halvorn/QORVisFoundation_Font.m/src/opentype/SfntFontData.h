@@ -124,6 +124,8 @@ class QOR_EXPORT SfntFontData {
   // Glyphs in "glyf". A space has no data, and the bounds of the glyph behind it, whose height it takes in a
   // column.
   SfntBytes GetGlyphData(int glyph) const;
+  // The form of the table that tells their places: 0 short, 1 long.
+  uint16_t GetSfntMetricsValue() const { return indexToLocFormat; }
   HRESULT ReadGlyphXBounds(int glyph, int& xMax, int& xMin) const;
   HRESULT ReadGlyphYBounds(int glyph, int& yMax, int& yMin) const;
   HRESULT ReadGlyphExtentAndAdvance(int glyph, int& top, int& bottom, int& advance) const;
@@ -163,7 +165,7 @@ class QOR_EXPORT SfntFontData {
   bool loaded = false;
   std::array<SfntBytes, SfntTableCount> tables;
 
-  uint16_t numGlyphs = 0, unitsPerEm = 0;
+  uint16_t numGlyphs = 0, unitsPerEm = 0, indexToLocFormat = 0;
   CharacterMap cmap;
   // One of them, as indexToLocFormat says. Short entries count pairs of bytes.
   SfntArray<uint16_t> locaShort;

@@ -79,6 +79,7 @@ void SfntFontData::ReadDirectory(uint32_t faceOffset) {
 void SfntFontData::ReadHeadFields() {
   numGlyphs = tables[SfntMaxp].U16(4);
   unitsPerEm = tables[SfntHead].U16(18);
+  indexToLocFormat = tables[SfntHead].U16(50);
   pcltPitch = tables[SfntPCLT].U16(8);
 }
 
@@ -88,7 +89,6 @@ void SfntFontData::ReadCmapTable() {
 
 void SfntFontData::ReadLocaTable() {
   if (!HasSfntTable(SfntHead)) return;
-  const int indexToLocFormat = tables[SfntHead].U16(50);
   if (indexToLocFormat == 0) locaShort = {tables[SfntLoca], 0, numGlyphs + 1u};
   if (indexToLocFormat == 1) locaLong = {tables[SfntLoca], 0, numGlyphs + 1u};
 }
