@@ -112,6 +112,27 @@ TEST_F(FontFiles, FontsOfACollection) {
   EXPECT_EQ(Collection::sGetEmbeddedFontCount(""), 0);
 }
 
+// The switch is read once, so this takes a process of its own.
+using FontFilesDeathTest = FontFixture;
+TEST_F(FontFilesDeathTest, GlyphsAndKerningAreReadAnewWhenTold) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto run = [this] {
+    setenv("DISABLEOPENTYPEPERFO", "1", 1);
+    QOROpenTypeFont& font = *Add("Sample.ttf", MakeFont("Sample", u"a"));
+    TestFont later = MakeFont("Sample", u"ab");
+    later.tables["kern"] = TestFont::Numbers({0, 1, 0, 20, 1, 1, 0, 0, 0, 1, 2, -50});
+    std::filesystem::remove(font._fontFilePath);
+    EXPECT_EQ(font.GetGlyph(u'a')->GetContourCount(), 0);
+    environment.Write("Fonts/Sample.ttf", later.Build());
+    EXPECT_EQ(font.GetGlyph(u'b')->GetGlyphIndex(), 2);
+    EXPECT_EQ(font.GetGlyph(u'b')->GetContourCount(), 1);
+    EXPECT_EQ(font.GetKerningValue(u'a', u'b'), -50);
+    std::filesystem::remove_all(environment.Path());
+    std::exit(HasFailure());
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
 // While fonts are tested, files tell the links between them.
 class FontLinks : public FontFixture {
  protected:

@@ -339,7 +339,7 @@ HRESULT QORFont::GetTableEntry(FILE* file, const char* tag, unsigned& offset, un
   offset = length = 0;
   if (!file || !tag || fseek(file, 0, SEEK_END) != 0) return E_FAIL;
   char name[4] = {};
-  strncpy(name, tag, sizeof(name));
+  memcpy(name, tag, strnlen(tag, sizeof(name)));
   const long fileSize = ftell(file);
   unsigned char head[12], record[16];
   if (fseek(file, directoryOffset, SEEK_SET) != 0 || fread(head, sizeof(head), 1, file) != 1) return E_FAIL;

@@ -288,6 +288,9 @@ class QOR_EXPORT QORFont {
   void SetFontType(QORFontType type) { _fontType = type; }
   void SetFontStyle(QORFontStyle style) { _fontStyle = style; }
 
+  // What the text that is being turned into triangles has so far, in fonts that lay out whole texts.
+  int textPrimitiveTotal = 0, textVertexTotal = 0, textIndexTotal = 0;
+
  private:
   class Tables;
 

@@ -83,7 +83,7 @@ std::vector<SimulationEntry> ReadSimulation(const char* path) {
       entries.back().key += word;
     } else if (where == Data) {
       entries.back().data += word;
-      separator = text.substr(end, 1);
+      separator = std::string(text.substr(end, 1));
     }
   }
   if (where == Key) entries.pop_back();  // without data

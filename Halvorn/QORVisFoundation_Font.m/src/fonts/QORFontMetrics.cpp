@@ -5,8 +5,6 @@
 #include <cstdlib>
 #include <memory>
 
-#include "System/QORFiles.h"
-#include "System/QORGetEnv.h"
 #include "fonts/QORFont.h"
 #include "opentype/QOROpenTypeFont.h"
 #include "outlines/QORPostScriptFont.h"
@@ -14,33 +12,16 @@
 
 namespace {
 
-bool ReadsFilesAnew() {
-  static const bool isSet = QORGetEnv("DISABLEOPENTYPEPERFO");
-  return isSet;
+bool HasGlyphBounds(const SfntFontData& data) {
+  constexpr uint16_t noFormat = 0xFFFF;
+  return data.HasSfntTable(SfntLoca) && data.GetSfntMetricsValue() != noFormat;
 }
 
 }  // namespace
 
-// The tables that one question is answered from: those that the font keeps or, with DISABLEOPENTYPEPERFO,
-// those of its file as it is now. There are none for other formats, and when the file can't be read.
-class QORFont::Tables {
+class QORFont::Tables : public SfntTables {
  public:
-  explicit Tables(QORFont& font) : _data(font.GetSfntFontData()) {
-    if (!_data || !ReadsFilesAnew()) return;
-    const auto* const openType = dynamic_cast<const QOROpenTypeFont*>(&font);
-    const QORFileHolder file(QOROpenFile(font._fontFilePath.c_str(), "rb"));
-    _fresh = std::make_unique<SfntFontData>();
-    const bool isRead =
-        file && SUCCEEDED(_fresh->LoadSfntHeaders(file.get(), openType ? openType->GetFontFaceOffset() : 0));
-    _data = isRead ? _fresh.get() : nullptr;
-  }
-
-  explicit operator bool() const { return _data; }
-  const SfntFontData* operator->() const { return _data; }
-
- private:
-  const SfntFontData* _data;
-  std::unique_ptr<SfntFontData> _fresh;
+  explicit Tables(QORFont& font) : SfntTables(font, font.GetSfntFontData()) {}
 };
 
 QORFont& QORFont::FindSfntGlyph(char16_t, int&) {
@@ -74,14 +55,14 @@ HRESULT QORFont::GetFontMetrics(QORFontMetrics& metrics) {
   metrics.firstChar = text.firstChar;
   metrics.lastChar = text.lastChar;
   const HRESULT result = tables->ReadAdvanceWidths(metrics.numberOfWidths, metrics.widths);
-  return ReadsFilesAnew() ? S_OK : result;
+  return Tables::sReadsFilesAnew() ? S_OK : result;
 }
 
 HRESULT QORFont::GetFontNames(QORFontNames& names) {
   const Tables tables(*this);
   if (!tables) return E_FAIL;
   const HRESULT result = tables->ReadNameTableStrings(names);
-  return ReadsFilesAnew() ? result : S_OK;
+  return Tables::sReadsFilesAnew() ? result : S_OK;
 }
 
 HRESULT QORFont::GetFontPanoseInfo(QORFontPanose& panose) {
@@ -106,7 +87,7 @@ HRESULT QORFont::GetGlyphHorHeader(char16_t code, QORGlyphHorHeader& header) {
     return E_FAIL;
   header.advanceWidth = metric.advance;
   header.leftSideBearing = metric.sideBearing;
-  if (!tables->HasSfntTable(SfntLoca)) return E_FAIL;
+  if (!HasGlyphBounds(*tables)) return E_FAIL;
   if (FAILED(tables->ReadGlyphXBounds(glyph, xMax, xMin))) return S_OK;
   header.xExtent = static_cast<int16_t>(header.leftSideBearing - xMin + xMax);
   header.rightSideBearing = static_cast<int16_t>(header.advanceWidth - header.xExtent);
@@ -122,7 +103,7 @@ HRESULT QORFont::GetGlyphVerHeader(char16_t code, QORGlyphVerHeader& header) {
     return E_FAIL;
   header.advanceHeight = metric.advance;
   header.topSideBearing = metric.sideBearing;
-  if (!tables->HasSfntTable(SfntLoca)) return E_FAIL;
+  if (!HasGlyphBounds(*tables)) return E_FAIL;
   int yMax, yMin;
   if (FAILED(tables->ReadGlyphYBounds(glyph, yMax, yMin))) return S_OK;
   header.yExtent = static_cast<int16_t>(header.topSideBearing - yMin + yMax);
@@ -146,7 +127,7 @@ HRESULT QORFont::GetPrintFontMetrics(int& ascender, int& descender, int& capHeig
   lastChar = metrics.lastChar;
   count = metrics.numberOfWidths;
   const Tables tables(*this);
-  if (!tables) return ReadsFilesAnew() ? E_FAIL : S_OK;
+  if (!tables) return Tables::sReadsFilesAnew() ? E_FAIL : S_OK;
   if (!tables->HasSfntTable(SfntCmap)) return E_FAIL;
   count = lastChar + 1;
   widths = new int[static_cast<size_t>(count)]();

@@ -76,14 +76,14 @@ bool QOROpenTypeFont::CheckIfAllCharactersPresent(int count, const char16_t* cod
   constexpr char16_t firstToCheck = 256;
   for (int i = 0; codes && i < count; ++i) {
     if (codes[i] < firstToCheck) continue;
-    if (sfnt.GetGlyphIndexFromCmapCache(codes[i]) == 0 || GetGlyph(codes[i])->GetContourCount() == 0)
+    if (GetTables()->GetGlyphIndexFromCmapCache(codes[i]) == 0 || GetGlyph(codes[i])->GetContourCount() == 0)
       return false;
   }
   return true;
 }
 
 HRESULT QOROpenTypeFont::LoadOutline(int glyph, GlyphOutline& outline) const {
-  if (!isCFF) return LoadGlyfOutlineFromFontData(sfnt, glyph, outline);
+  if (!isCFF) return LoadGlyfOutlineFromFontData(*GetTables(), glyph, outline);
   const HRESULT result = InterpretType2CharString(cff, glyph, outline);
   // Programs may tell fractions, which the font's maker has rounded here.
   if (sfnt.GetNumberOfHMetrics() > 0) outline.advanceWidth = sfnt.GetAdvanceWidth(glyph);
@@ -107,13 +107,18 @@ HRESULT QOROpenTypeFont::GetGlyphMetrics(char16_t code, int* vertical, int* hori
 
 HRESULT QOROpenTypeFont::GetGPOSInfo(char16_t first, char16_t second, GPOSInfo& firstAdjust,
                                      GPOSInfo& secondAdjust, bool& markAttachment) const {
-  return sfnt.GetLoadedGPOSInfo(first, second, firstAdjust, secondAdjust, GetCharScript(first),
-                                markAttachment);
+  return GetTables(SfntTables::WithPairs)
+      ->GetLoadedGPOSInfo(first, second, firstAdjust, secondAdjust, GetCharScript(first), markAttachment);
+}
+
+int QOROpenTypeFont::GetKerningValue(char16_t left, char16_t right) const {
+  return GetTables(SfntTables::WithPairs)->GetKernPairValue(left, right);
 }
 
 HRESULT QOROpenTypeFont::GetGDEFInfo(char16_t code, char& glyphClass) const {
-  sfnt.GetGdefGlyphClass(code, glyphClass);
-  return sfnt.HasSfntTable(SfntGDEF) ? S_OK : E_FAIL;
+  const SfntTables tables = GetTables(SfntTables::WithPairs);
+  tables->GetGdefGlyphClass(code, glyphClass);
+  return tables->HasSfntTable(SfntGDEF) ? S_OK : E_FAIL;
 }
 
 HRESULT QOROpenTypeFont::GetFontMetrics(FILE* file, OTFMetricsStruct& metrics) const {

@@ -9,6 +9,7 @@
 #include "opentype/QOROpenTypeGlyph.h"
 #include "opentype/SfntFont.h"
 #include "opentype/SfntGlyphCache.h"
+#include "opentype/SfntTables.h"
 
 // A font whose file is read here, without a system service: TrueType and OpenType files, and the fonts of
 // collections. A damaged file makes a font that lacks characters. One thread at a time may use it.
@@ -27,6 +28,9 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   // Of the font's table directory in a collection.
   unsigned GetFontFaceOffset() const { return faceOffset; }
   const SfntFontData& GetSfnt() const { return sfnt; }
+  SfntTables GetTables(SfntTables::Extent extent = SfntTables::Headers) const {
+    return {*this, &sfnt, extent};
+  }
   SfntFontData* GetSfntFontData() override { return &sfnt; }
   bool isCFFTablePresent() const { return isCFF; }
   // Of uprights, or -1.
@@ -53,7 +57,7 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
   // kerning value counts.
   HRESULT GetGPOSInfo(char16_t first, char16_t second, GPOSInfo& firstAdjust, GPOSInfo& secondAdjust,
                       bool& markAttachment) const;
-  int GetKerningValue(char16_t left, char16_t right) const { return sfnt.GetKernPairValue(left, right); }
+  int GetKerningValue(char16_t left, char16_t right) const;
   // A letter as SfntFontData::GetGdefGlyphClass gives it; that of a character without class stays as it is.
   HRESULT GetGDEFInfo(char16_t code, char& glyphClass) const;
   // Names scripts as fonts do: "latn", or "DFLT" for characters of any script.

@@ -46,7 +46,7 @@ struct FamilyAndStyle {
 };
 
 bool HasGlyph(const QOROpenTypeFont* font, char16_t code, int& found) {
-  found = font ? font->GetSfnt().GetGlyphIndexFromCmapCache(code) : 0;
+  found = font ? font->GetTables()->GetGlyphIndexFromCmapCache(code) : 0;
   return found > 0;
 }
 

@@ -11,7 +11,7 @@ QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character, in
 }
 
 QOROpenTypeGlyph::QOROpenTypeGlyph(QOROpenTypeFont& font, char16_t character)
-    : QOROpenTypeGlyph(font, character, font.GetSfnt().GetGlyphIndexFromCmapCache(character)) {
+    : QOROpenTypeGlyph(font, character, font.GetTables()->GetGlyphIndexFromCmapCache(character)) {
   static const bool usesOtherFonts = !QORGetEnv("AlternateFontMode");
   if (_GlyphIndex > 0 || character == 0 || !usesOtherFonts) return;
   int found;
@@ -73,7 +73,7 @@ void QOROpenTypeGlyph::ReadMetrics(const SfntFontData& data) {
 }
 
 QOROpenTypeGlyph::Metrics QOROpenTypeGlyph::GetOpenTypeGlyphMetrics() {
-  if (!_MetricsReady) ReadMetrics(_Font->GetSfnt());
+  if (!_MetricsReady) ReadMetrics(*_Font->GetTables());
   return {_YMax, _YMin, _AdvanceWidth};
 }
 

@@ -79,6 +79,7 @@ void SfntFont::SetCell(const OTFMetricsStruct& metrics, int capHeight) {
 
 void SfntFont::StartPolygon(QOR2DGeomTextTriPrimitiveList& out) {
   out.Clear();
+  textPrimitiveTotal = textVertexTotal = textIndexTotal = 0;
   polygonTriangleCount = polygonContourCount = 0;
   polygonContourPointCounts.clear();
 }
@@ -89,7 +90,10 @@ bool SfntFont::AppendToPolygon(SfntGlyph& glyph, const float* offset, const floa
   if (triangles.vertexCount == 0) return true;
   if (!out.Append(triangles, offset, matrix)) return false;
   const QOR2DGeomTextPolylineList& lines = glyph.GetGlyphPolylineList();
-  polygonTriangleCount += triangles.vertexCount;
+  textPrimitiveTotal += triangles.primitiveCount;
+  textVertexTotal += triangles.vertexCount;
+  textIndexTotal += triangles.indexCount;
+  polygonTriangleCount = textVertexTotal;
   polygonContourCount += lines.polylineCount;
   std::copy_n(lines.polylinePointCounts, lines.polylineCount, std::back_inserter(polygonContourPointCounts));
   return true;

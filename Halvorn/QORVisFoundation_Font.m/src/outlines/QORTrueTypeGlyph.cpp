@@ -3,10 +3,12 @@
 #include "outlines/QORTrueTypeFont.h"
 
 QORTrueTypeGlyph::QORTrueTypeGlyph(const QORTrueTypeFont& font, char16_t character)
-    : SfntGlyph(character), _font(font), _glyphIndex(font.GetSfnt().GetGlyphIndexFromCmapCache(character)) {
+    : SfntGlyph(character), _font(font) {
   CopyFontMetrics(font);
+  const SfntTables tables = font.GetOpenTypeFont().GetTables();
+  _glyphIndex = tables->GetGlyphIndexFromCmapCache(character);
   top = bottom = right = left = 0;
-  font.GetSfnt().ReadGlyphExtentAndAdvance(_glyphIndex, top, bottom, right);
+  tables->ReadGlyphExtentAndAdvance(_glyphIndex, top, bottom, right);
 }
 
 HRESULT QORTrueTypeGlyph::LoadOutline(GlyphOutline& outline) {

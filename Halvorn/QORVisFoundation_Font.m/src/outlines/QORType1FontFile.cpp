@@ -83,11 +83,11 @@ std::string QORType1Font::sLoadFileItselfHeader(std::string_view file) {
 }
 
 std::string_view QORType1Font::sReadPFBTextItem(std::string_view header, std::string_view key) {
-  return FromHere(header, header.find("/" + std::string(key)));
+  return FromHere(header, header.find(std::string("/").append(key)));
 }
 
 std::string_view QORType1Font::sReadAsciiTextItem(std::string_view header, std::string_view key) {
-  return FromHere(header, FindLine(header, "/" + std::string(key)));
+  return FromHere(header, FindLine(header, std::string("/").append(key)));
 }
 
 std::string QORType1Font::sReadPFBPrivateText(const std::string& path, std::string_view file) {
