@@ -21,6 +21,9 @@ class QOR_EXPORT QORViewport : public QORBaseUnknown {
 
  protected:
   QORViewport() = default;
+  // How the source was allocated says nothing about the copy.
+  QORViewport(const QORViewport& source) : QORBaseUnknown(source) {}
+  QORViewport& operator=(const QORViewport&) { return *this; }
 
   int _malloced = 1;
 };
