@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <vector>
 
+#include "Engine/IVisSG.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/PrimitiveSupport.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -163,6 +164,29 @@ TEST(QOR3DEdgeGP, ReadsPositionsThroughItsFirstFace) {
     ASSERT_EQ(count, 3) << version;
     EXPECT_EQ(std::vector(read, read + 3), (std::vector{0, 3, 6})) << version;
   }
+}
+
+TEST(QOR3DEdgeGP, AsACellItLeadsToItsFacesAndKeepsThemAlive) {
+  QOR3DFaceGP* const face = MakeSquare();
+  face->SetZRWId(7);
+  const int indices[] = {0, 3};
+  auto* const edge = new QOR3DEdgeGP(face, nullptr, indices, 2);
+  face->Release();
+  void* found = nullptr;
+  ASSERT_EQ(S_OK, edge->QueryInterface(IID_IVisSGCell, &found));
+  edge->Release();
+  Held<IVisSGCell> cell(static_cast<IVisSGCell*>(found));
+
+  void* state;
+  IVisSGCell* next = nullptr;
+  ASSERT_EQ(S_OK, cell->StartIteration(state));
+  ASSERT_EQ(S_OK, cell->GetNext(state, next));
+  EXPECT_EQ(E_FAIL, cell->GetNext(state, next));
+  cell.reset(next);
+  unsigned dimension = 0, id = 0;
+  cell->GetDimension(dimension);
+  cell->GetId(VisDataType_UInt32, &id);
+  EXPECT_EQ(std::pair(2u, 7u), std::pair(dimension, id));
 }
 
 TEST(QOR3DEdgeGP, StreamsTangentsButNoParameters) {

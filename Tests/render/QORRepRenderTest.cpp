@@ -18,8 +18,10 @@
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "render/QORRepRender.h"
 #include "rep/QORRepPath.h"
+#include "reps/QOR3DRep.h"
 #include "services/VisSGObservableStatus.h"
 #include "support/Held.h"
+#include "support/l_QORSupport.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/QORTexturePixelImage.h"
 
@@ -205,6 +207,28 @@ TEST_F(RepRenderTest, FiltersOfMainViewpointsLastForTheDraw) {
   EXPECT_EQ(0, filtered.visits);
   Visit(filtered);
   EXPECT_EQ(1, filtered.visits);
+}
+
+TEST_F(RepRenderTest, RepsInColoursOfTheirOwnAreDrawnWhenTheSupportHasAPalette) {
+  class Leaf : public QOR3DRep {
+   public:
+    void Draw(QORRender&, int) override { ++visits; }
+    int visits = 0;
+  };
+  Leaf* const leaf = new Leaf;
+  leaf->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 10));
+  viewpoint.AddRepForMultiColorHighlight(leaf);
+  list<QORViewpoint> viewpoints;
+  viewpoints.AppendItem(&viewpoint);
+  QORVisHighlightRenderingData data;
+  for (const int on : {0, 1}) {
+    data.multiColor = on;
+    support.GetLetter().SetHighlightRendering(0, data);
+    render.Draw(viewpoints, 0, 0);
+    EXPECT_EQ(on, leaf->visits);
+  }
+  viewpoint.RemoveRepFromMultiColorHighlight(leaf);
+  leaf->Destroy();
 }
 
 TEST_F(RepRenderTest, DisablesInNestedCalls) {

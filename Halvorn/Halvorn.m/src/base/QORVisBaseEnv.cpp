@@ -48,55 +48,53 @@ bool PoolsAllowed() {
 
 // The switches that are read together.
 struct Environment {
-  bool checkUpSurfacicRep = IsSet("QORVISCHECKUP_SURFACICREP");
-  bool checkUpQMVContainer = IsSet("QORVISCHECKUP_QMVCONTAINER");
-  bool fastOpenGA = !IsSet("TMC_QORFASTOPENGRAPHICATTRIBUTES");
-  bool assertInDestroyGP = IsSet("QORAssertInDestroyGP");
-  bool ldhNoShow = IsSet("QORVisLDHNoShow");
-  bool debugLightSceneGraph = IsSet("QORVizDebugLSG");
-  bool debugLightSceneGraphStack = IsSet("QORVizDebugLSGStack");
-  int transparencyLayers = Number("QORVisTransparencyLayers");
-  bool areaLightClipQuad = IsSet("Vis_AreaLight_ClipQuad");
-  int samplesFSAA = Number("QORVIS_NB_SAMPLES_FSAA");
-  bool sgixOnHPUX = IsSet("QORAllowSgixOnHpux");
-  int fsaaWhileMoving = Number("QORVIS_FSAA_WHILE_MOVING");
-  bool kerning = IsSet("QOR_KERNING");
-  bool oldAlpha = IsSet("QOR_DRAW_PIXELIMAGE_OLD_ALPHA");
-  bool unwrapSHM = IsSet("QORUnwrapSHM") || IsSet("QOR_UNFOLD_UV");
-  bool sketcherPrioritized = FirstChar("QOR_PRIORITIZE_SKETCHER_RENDERING") != '0';
-  bool vboInShared = FirstChar("QORVBOInShared") != '0';
-  bool vidGPToolbar = FirstChar("VID_GP_TOOLBAR_VISIBILITY") != '0';
-  bool repAddRefRelease = FirstChar("QORRep_AddRef_Release") != '0';
-  bool headless = FirstChar("QORVisHeadlessAPI") == '1';
-  bool oldTessellation = IsSet("QORActivateVisTesselationOld");
-  bool monothreadedUnstreaming = FirstChar("SGForceMonothreadedUnstreaming") == '1';
-  bool mutexForDRMDocument = FirstChar("SG_MutexForQORSysDRMDocument") != '0';
-  bool tbbFiles = FirstChar("SG_UseTBB") != '0' && !IsSet("ReplayPurify");
-  bool tbbAlloc = FirstChar("SG_UseTBB_Alloc") != '0' && !IsSet("ReplayPurify");
-  bool stream2DPrimitiveGroups = FirstChar("SG_StreamVis2DPrimitiveGroupRep") != '0';
-  bool assertIfLifecycleIssue = FirstChar("SGAssertIfLifecycleIssue") == '1';
-  bool oneContainer = FirstChar("ONE_CONTAINER_QMV") != '0';
-  bool hcsse = Number("HCSSE_ENABLED") != 0;
-  bool hcsseForced = false;
-  double hcsseThreshold = 0.02;
-  int nodesDeletionMode = NodesDeletionMode();
-  bool poolAllocator = PoolsAllowed();
-  bool newRefPlane = !IsSet("DeactivateNewRefPlaneVisu");
-  bool noGraphics =
-      FirstChar("QORVisNoGraphicalAPI") == '1' || !VKL::vDynamicLoader::PreloadLibrary("VisREBase");
+  bool _QORVISCHECKUP_SURFACICREP = IsSet("QORVISCHECKUP_SURFACICREP");
+  bool _QORVISCHECKUP_QMVCONTAINER = IsSet("QORVISCHECKUP_QMVCONTAINER");
+  bool _IS_FAST_OPEN_GA = !IsSet("TMC_QORFASTOPENGRAPHICATTRIBUTES");
+  bool _HAS_ASSERT_IN_DESTROY_GP = IsSet("QORAssertInDestroyGP");
+  bool _QORVIS_LDH_NOSHOW = IsSet("QORVisLDHNoShow");
+  bool _DEBUGLIGHTSCENEGRAPH = IsSet("QORVizDebugLSG");
+  bool _DEBUGLIGHTSCENEGRAPHSTACK = IsSet("QORVizDebugLSGStack");
+  int _NUM_TRANSPARENCY_LAYERS = Number("QORVisTransparencyLayers");
+  bool _VIS_AREA_LIGHT_CLIP_QUAD = IsSet("Vis_AreaLight_ClipQuad");
+  int _QORVIS_NB_SAMPLES_FSAA = Number("QORVIS_NB_SAMPLES_FSAA");
+  bool _ALLOW_SGIX_ON_HPUX = IsSet("QORAllowSgixOnHpux");
+  int _QORVIS_FSAA_WHILE_MOVING = Number("QORVIS_FSAA_WHILE_MOVING");
+  bool _QOR_KERNING = IsSet("QOR_KERNING");
+  bool _QOR_DRAW_PIXELIMAGE_OLD_ALPHA = IsSet("QOR_DRAW_PIXELIMAGE_OLD_ALPHA");
+  bool _QORUNWRAPSHM = IsSet("QORUnwrapSHM") || IsSet("QOR_UNFOLD_UV");
+  bool _QOR_PRIORITIZE_SKETCHER_RENDERING = FirstChar("QOR_PRIORITIZE_SKETCHER_RENDERING") != '0';
+  bool _QORVBOInShared = FirstChar("QORVBOInShared") != '0';
+  bool _QOR_VID_GP_TOOLBAR = FirstChar("VID_GP_TOOLBAR_VISIBILITY") != '0';
+  bool _QORREP_ADDREF_RELEASE_MODE = FirstChar("QORRep_AddRef_Release") != '0';
+  bool _QORVisHeadlessAPI = FirstChar("QORVisHeadlessAPI") == '1';
+  bool _TESSELATION_MODE = IsSet("QORActivateVisTesselationOld");
+  bool _SGForceMonothreadedUnstreaming = FirstChar("SGForceMonothreadedUnstreaming") == '1';
+  bool _SG_MutexForQORSysDRMDocument = FirstChar("SG_MutexForQORSysDRMDocument") != '0';
+  bool _SGUseTBBQMVsMT = FirstChar("SG_UseTBB") != '0' && !IsSet("ReplayPurify");
+  bool _SGUseTBBAlloc = FirstChar("SG_UseTBB_Alloc") != '0' && !IsSet("ReplayPurify");
+  bool _SGStreamVis2DPrimitiveGroupRep = FirstChar("SG_StreamVis2DPrimitiveGroupRep") != '0';
+  bool _SGAssertIfLifecycleIssue = FirstChar("SGAssertIfLifecycleIssue") == '1';
+  bool _ONE_CONTAINER_QMV = FirstChar("ONE_CONTAINER_QMV") != '0';
+  bool _HCSSE_Enabled = Number("HCSSE_ENABLED") != 0;
+  bool _HCSSE_Activation_Forced = false;
+  double _HCSSE_Forced_Threshold_Value = 0.02;
+  int _VisSg_Force_Nodes_Deletion_Mode = NodesDeletionMode();
+  bool _UseVisPoolAllocator = PoolsAllowed();
+  bool _ActivateNewRefPlaneVisu = !IsSet("DeactivateNewRefPlaneVisu");
 
   Environment() {
-    const char* const threshold = hcsse ? QORGetEnv("HCSSE_FORCE_ACTIVATE_THRESHOLD") : nullptr;
+    const char* const threshold = _HCSSE_Enabled ? QORGetEnv("HCSSE_FORCE_ACTIVATE_THRESHOLD") : nullptr;
     if (!threshold) return;
     char* end;
     const double value = std::strtod(threshold, &end);
     if (end == threshold) return;
-    hcsseForced = true;
-    hcsseThreshold = value;
+    _HCSSE_Activation_Forced = true;
+    _HCSSE_Forced_Threshold_Value = value;
   }
 };
 
-const Environment& Env() {
+const Environment& _InitEnv() {
   static const Environment environment;
   return environment;
 }
@@ -118,6 +116,30 @@ int FollowRecord(const char* key, int level) {
   return level;
 }
 
+int _InitDraw() {
+  return FollowRecord("VisDrawVersion", 3);
+}
+
+int _InitDeferredDraw() {
+  constexpr int Current = 5;
+  if (!ActiveRecord()) return Current;
+  if (!IsSet("QOR_RECORD_DEFERREDMODE")) return 0;
+  const int recorded = FollowRecord("VisDeferredDrawVersion", Current);
+  return recorded == 0 ? 1 : recorded;
+}
+
+int _InitAmbianceVersioning() {
+  if (IsSet("QORVIS_AMBIANCE_VERSION")) return Number("QORVIS_AMBIANCE_VERSION");
+  return FollowRecord("VisAmbianceVersion", 3);
+}
+
+int _InitHighlightVersioning() {
+  if (IsSet("QORVIS_HIGHLIGHT_VERSION")) return Number("QORVIS_HIGHLIGHT_VERSION");
+  const int version = FollowRecord("VisHighlightVersion", 1);
+  const char* const least = QORGetEnv("QORVIS_HIGHLIGHT_MINIMUM_VERSION");
+  return least ? std::max(version, std::atoi(least)) : version;
+}
+
 constexpr const char* materialDebugModes[] = {"Traces",
                                               "ConvertZRW",
                                               "StreamOriginalMat",
@@ -127,8 +149,8 @@ constexpr const char* materialDebugModes[] = {"Traces",
                                               "SpecGlossToKVPBR_InvertNormY",
                                               "SpecGlossToKVPBR_ForceHighlt"};
 
-std::atomic<unsigned>& MaterialDebugMode() {
-  static std::atomic<unsigned> modes = [] {
+std::atomic<unsigned>& _InitVisMaterialDebugMode() {
+  static std::atomic<unsigned> _VIS_MATERIAL_DEBUG_MODE = [] {
     const char* const value = QORGetEnv("VisMaterialDebug");
     const std::string_view text = value ? value : "";
     unsigned bits = 0;
@@ -137,7 +159,7 @@ std::atomic<unsigned>& MaterialDebugMode() {
     }
     return bits;
   }();
-  return modes;
+  return _VIS_MATERIAL_DEBUG_MODE;
 }
 
 unsigned MaterialDebugBit(const char* name) {
@@ -147,7 +169,7 @@ unsigned MaterialDebugBit(const char* name) {
   return 0;
 }
 
-bool ReadPipelining() {
+bool _InitPipeliningMode() {
   const char* const value = QORGetEnv("VisPipelining");
   if (ActiveRecord()) return value && (*value == '2' || Is(value, "forced"));
   if (!value) return !IsSet("VisDisablePipelining") || FirstChar("VisDisablePipelining") == '0';
@@ -166,12 +188,12 @@ unsigned ReadNewQualityMgt() {
   return IsSet("VisQuality_OFF") ? 0 : static_cast<unsigned>(FollowRecord("VisQuality", 1));
 }
 
-constinit std::atomic<int64_t> newQualityMgt{-1};  // -1 until it is decided
+constinit std::atomic<int64_t> _NEW_QUALITY_MGT_ACTIVE{-1};  // -1 until it is decided
 
-std::atomic<bool>& PipeliningSequential() {
-  static std::atomic<bool> sequential =
+std::atomic<bool>& _InitPipeliningSequential() {
+  static std::atomic<bool> _PIPELINING_SEQUENTIAL =
       IsSet("VisPipeliningSequential") && FirstChar("VisPipeliningSequential") != '0';
-  return sequential;
+  return _PIPELINING_SEQUENTIAL;
 }
 
 }  // namespace
@@ -188,103 +210,106 @@ int QORVisBaseEnv::_InitCheckLifecycle() {
 }
 
 int QORVisBaseEnv::IsQORRepAddRefReleaseMode() {
-  return Env().repAddRefRelease;
+  return _InitEnv()._QORREP_ADDREF_RELEASE_MODE;
 }
 int QORVisBaseEnv::SGAssertIfLifecycleIssue() {
-  return Env().assertIfLifecycleIssue;
+  return _InitEnv()._SGAssertIfLifecycleIssue;
 }
 int QORVisBaseEnv::HasAssertInDestroyGP() {
-  return Env().assertInDestroyGP;
+  return _InitEnv()._HAS_ASSERT_IN_DESTROY_GP;
 }
 int QORVisBaseEnv::SGUseTBBAlloc() {
-  return Env().tbbAlloc;
+  return _InitEnv()._SGUseTBBAlloc;
 }
 bool QORVisBaseEnv::UseVisPoolAllocator() {
-  return Env().poolAllocator;
+  return _InitEnv()._UseVisPoolAllocator;
 }
 int QORVisBaseEnv::IsQORVisNoGraphicalAPI() {
-  return Env().noGraphics;
+  // Apart from the others: the library may ask for them while it loads.
+  static const bool _QORVisNoGraphicalAPI =
+      FirstChar("QORVisNoGraphicalAPI") == '1' || !VKL::vDynamicLoader::PreloadLibrary("VisREBase");
+  return _QORVisNoGraphicalAPI;
 }
 int QORVisBaseEnv::IsQORVisHeadlessAPI() {
-  return Env().headless;
+  return _InitEnv()._QORVisHeadlessAPI;
 }
 
 int QORVisBaseEnv::IsFastOpenGA() {
-  return Env().fastOpenGA;
+  return _InitEnv()._IS_FAST_OPEN_GA;
 }
 int QORVisBaseEnv::HasLDHNoShow() {
-  return Env().ldhNoShow;
+  return _InitEnv()._QORVIS_LDH_NOSHOW;
 }
 int QORVisBaseEnv::SGForceMonothreadedUnstreaming() {
-  return Env().monothreadedUnstreaming;
+  return _InitEnv()._SGForceMonothreadedUnstreaming;
 }
 int QORVisBaseEnv::SG_MutexForQORSysDRMDocument() {
-  return Env().mutexForDRMDocument;
+  return _InitEnv()._SG_MutexForQORSysDRMDocument;
 }
 int QORVisBaseEnv::SGUseTBBQMVsMT() {
-  return Env().tbbFiles;
+  return _InitEnv()._SGUseTBBQMVsMT;
 }
 int QORVisBaseEnv::SGStreamVis2DPrimitiveGroupRep() {
-  return Env().stream2DPrimitiveGroups;
+  return _InitEnv()._SGStreamVis2DPrimitiveGroupRep;
 }
 int QORVisBaseEnv::ONE_CONTAINER_QMV() {
-  return Env().oneContainer;
+  return _InitEnv()._ONE_CONTAINER_QMV;
 }
 
 int QORVisBaseEnv::NumTransparencyLayers() {
-  return Env().transparencyLayers;
+  return _InitEnv()._NUM_TRANSPARENCY_LAYERS;
 }
 int QORVisBaseEnv::IsVisAreaLightClipQuad() {
-  return Env().areaLightClipQuad;
+  return _InitEnv()._VIS_AREA_LIGHT_CLIP_QUAD;
 }
 int QORVisBaseEnv::Get_Nb_Samples_FSAA() {
-  return std::max(Env().samplesFSAA, 0);
+  return std::max(_InitEnv()._QORVIS_NB_SAMPLES_FSAA, 0);
 }
 int QORVisBaseEnv::Is_Super_Sampling_FSAA(unsigned& samples) {
-  samples = static_cast<unsigned>(Env().samplesFSAA);
-  return Env().samplesFSAA > 0;
+  samples = static_cast<unsigned>(_InitEnv()._QORVIS_NB_SAMPLES_FSAA);
+  return _InitEnv()._QORVIS_NB_SAMPLES_FSAA > 0;
 }
 int QORVisBaseEnv::Is_FSAA_While_Moving() {
-  return Env().fsaaWhileMoving;
+  return _InitEnv()._QORVIS_FSAA_WHILE_MOVING;
 }
 int QORVisBaseEnv::AllowSgixOnHPUX() {
-  return Env().sgixOnHPUX;
+  return _InitEnv()._ALLOW_SGIX_ON_HPUX;
 }
 int QORVisBaseEnv::IsKerningEnabled() {
-  return Env().kerning;
+  return _InitEnv()._QOR_KERNING;
 }
 int QORVisBaseEnv::IsDrawPixelImageWithOldAlpha() {
-  return Env().oldAlpha;
+  return _InitEnv()._QOR_DRAW_PIXELIMAGE_OLD_ALPHA;
 }
 int QORVisBaseEnv::IsUnwrapSHM() {
-  return Env().unwrapSHM;
+  return _InitEnv()._QORUNWRAPSHM;
 }
 int QORVisBaseEnv::HasSketcherRenderingPrioritized() {
-  return Env().sketcherPrioritized;
+  return _InitEnv()._QOR_PRIORITIZE_SKETCHER_RENDERING;
 }
 int QORVisBaseEnv::IsVBOInSharedAllowed() {
-  return Env().vboInShared;
+  return _InitEnv()._QORVBOInShared;
 }
 int QORVisBaseEnv::IsVIDGPtoolbarAvailable() {
-  return Env().vidGPToolbar;
+  return _InitEnv()._QOR_VID_GP_TOOLBAR;
 }
 int QORVisBaseEnv::IsTessalationMode() {
-  return Env().oldTessellation;
+  return _InitEnv()._TESSELATION_MODE;
 }
 bool QORVisBaseEnv::IsActivateNewRefPlaneVisu() {
-  return Env().newRefPlane;
+  return _InitEnv()._ActivateNewRefPlaneVisu;
 }
 bool QORVisBaseEnv::Is_HCSSE_Enabled() {
-  return Env().hcsse;
+  return _InitEnv()._HCSSE_Enabled;
 }
 bool QORVisBaseEnv::Is_HCSSE_Activation_Forced() {
-  return Env().hcsseForced;
+  return _InitEnv()._HCSSE_Activation_Forced;
 }
 double QORVisBaseEnv::HCSSE_Forced_Threshold_Value() {
-  return Env().hcsseThreshold;
+  return _InitEnv()._HCSSE_Forced_Threshold_Value;
 }
 int QORVisBaseEnv::VisSg_Force_Nodes_Deletion_Mode() {
-  return Env().nodesDeletionMode;
+  return _InitEnv()._VisSg_Force_Nodes_Deletion_Mode;
 }
 
 bool QORVisBaseEnv::IsForcedHQAOAreaShadows() {
@@ -297,69 +322,58 @@ bool QORVisBaseEnv::IsForcedHQAOPrepass() {
 }
 
 bool QORVisBaseEnv::IsPipeliningActivated() {
-  static const bool activated = ReadPipelining();
-  return activated;
+  static const bool _PIPELINING = _InitPipeliningMode();
+  return _PIPELINING;
 }
 bool QORVisBaseEnv::IsPipeliningSequential() {
-  return PipeliningSequential();
+  return _InitPipeliningSequential();
 }
 void QORVisBaseEnv::SetPipeliningSequential(bool on) {
-  PipeliningSequential() = on;
+  _InitPipeliningSequential() = on;
 }
 
 int QORVisBaseEnv::IsCheckUpSurfacicRep() {
-  return Env().checkUpSurfacicRep;
+  return _InitEnv()._QORVISCHECKUP_SURFACICREP;
 }
 int QORVisBaseEnv::IsCheckUpQMVContainer() {
-  return Env().checkUpQMVContainer;
+  return _InitEnv()._QORVISCHECKUP_QMVCONTAINER;
 }
 int QORVisBaseEnv::IsDebugLightSceneGraph() {
-  return Env().debugLightSceneGraph;
+  return _InitEnv()._DEBUGLIGHTSCENEGRAPH;
 }
 int QORVisBaseEnv::IsDebugLightSceneGraphStack() {
-  return Env().debugLightSceneGraphStack;
+  return _InitEnv()._DEBUGLIGHTSCENEGRAPHSTACK;
 }
 
 bool QORVisBaseEnv::GetVisMaterialDebugMode(const char* name) {
-  return MaterialDebugMode() & MaterialDebugBit(name);
+  return _InitVisMaterialDebugMode() & MaterialDebugBit(name);
 }
 void QORVisBaseEnv::SetVisMaterialDebugMode(const char* name, bool on) {
   if (on) {
-    MaterialDebugMode() |= MaterialDebugBit(name);
+    _InitVisMaterialDebugMode() |= MaterialDebugBit(name);
   } else {
-    MaterialDebugMode() &= ~MaterialDebugBit(name);
+    _InitVisMaterialDebugMode() &= ~MaterialDebugBit(name);
   }
 }
 
 int QORVisBaseEnv::GetDrawVersion() {
-  static const int version = FollowRecord("VisDrawVersion", 3);
-  return version;
+  static const int _QORVIS_DRAW_VERSION = _InitDraw();
+  return _QORVIS_DRAW_VERSION;
 }
 
 int QORVisBaseEnv::GetDeferredDrawVersion() {
-  static const int version = [] {
-    if (!ActiveRecord()) return 5;
-    if (!IsSet("QOR_RECORD_DEFERREDMODE")) return 0;
-    const int recorded = FollowRecord("VisDeferredDrawVersion", 5);
-    return recorded == 0 ? 1 : recorded;
-  }();
-  return version;
+  static const int _QORVIS_DEFEREDDRAW_VERSION = _InitDeferredDraw();
+  return _QORVIS_DEFEREDDRAW_VERSION;
 }
 
 int QORVisBaseEnv::GetAmbianceVersion() {
-  static const int version = IsSet("QORVIS_AMBIANCE_VERSION") ? Number("QORVIS_AMBIANCE_VERSION")
-                                                              : FollowRecord("VisAmbianceVersion", 3);
-  return version;
+  static const int _QORVIS_AMBIANCE_VERSION = _InitAmbianceVersioning();
+  return _QORVIS_AMBIANCE_VERSION;
 }
 
 int QORVisBaseEnv::GetHighlightVersion() {
-  static const int version =
-      IsSet("QORVIS_HIGHLIGHT_VERSION")
-          ? Number("QORVIS_HIGHLIGHT_VERSION")
-          : std::max(FollowRecord("VisHighlightVersion", 1), IsSet("QORVIS_HIGHLIGHT_MINIMUM_VERSION")
-                                                                 ? Number("QORVIS_HIGHLIGHT_MINIMUM_VERSION")
-                                                                 : INT32_MIN);
-  return version;
+  static const int _QORVIS_HIGHLIGHT_VERSION = _InitHighlightVersioning();
+  return _QORVIS_HIGHLIGHT_VERSION;
 }
 
 bool QORVisBaseEnv::IsAmbianceActivated(int mode) {
@@ -381,12 +395,13 @@ bool QORVisBaseEnv::IsAppearanceViewModeActivated() {
 }
 
 unsigned QORVisBaseEnv::IsNewQualityMgtActive() {
-  int64_t value = newQualityMgt;
-  if (value < 0 && newQualityMgt.compare_exchange_strong(value, ReadNewQualityMgt())) value = newQualityMgt;
+  int64_t value = _NEW_QUALITY_MGT_ACTIVE;
+  if (value < 0 && _NEW_QUALITY_MGT_ACTIVE.compare_exchange_strong(value, ReadNewQualityMgt()))
+    value = _NEW_QUALITY_MGT_ACTIVE;
   return static_cast<unsigned>(value);
 }
 void QORVisBaseEnv::SetNewQualityMgtActive(unsigned value) {
-  newQualityMgt = value;
+  _NEW_QUALITY_MGT_ACTIVE = value;
 }
 
 bool QORVisBaseEnv::IsNotAnTKZ() {

@@ -12,7 +12,8 @@ class QOR_EXPORT QORVisAnnotation : public QORVisFilter {
     ForceShow = 3                  // also shows hidden reps
   };
 
-  static unsigned GetFilterType() { return 3; }
+  static constexpr unsigned _sQORVisAnnotationType = 3;
+  static unsigned GetFilterType() { return _sQORVisAnnotationType; }
   int IsATypeOfFilter(unsigned type) const override {
     return type == GetFilterType() || QORVisFilter::IsATypeOfFilter(type);
   }

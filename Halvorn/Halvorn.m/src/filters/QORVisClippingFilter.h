@@ -12,7 +12,8 @@ class QOR_EXPORT QORVisClippingFilter : public QORVisFilter {
   static QORVisClippingFilter* Create(int count, const float* points, const float* normals, const int* flags,
                                       const int* options, unsigned commonFlags);
 
-  static unsigned GetFilterType() { return 5; }
+  static constexpr unsigned _sQORVisClippingFilterType = 5;
+  static unsigned GetFilterType() { return _sQORVisClippingFilterType; }
   int IsATypeOfFilter(unsigned type) const override;
 
   void SetClippingPlane(int count, const float* points, const float* normals, const int* flags,

@@ -1,6 +1,7 @@
 #include "filters/QORVisFilter.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "filters/QORFilterNotification.h"
 #include "filters/VisClipPlaneDesc.h"
@@ -56,4 +57,9 @@ QORFilterEventSender* QORVisFilter::GetSender() {
 
 void QORVisFilter::SendFilterNotification(QORFilterNotificationType type) {
   if (_sender) _sender->SendFilterNotification(type);
+}
+
+unsigned QORVisFilter::NewFilterType() {
+  static constinit std::atomic<unsigned> _sVisFilterTypeCurrentID{21};  // those below are the library's
+  return _sVisFilterTypeCurrentID++;
 }

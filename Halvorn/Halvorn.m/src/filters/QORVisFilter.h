@@ -22,7 +22,8 @@ class QOR_EXPORT QORVisFilter {
 
   // Every filter class has a number, which is never stored; a filter is of its own and of every base class's
   // type.
-  static unsigned GetFilterType() { return 0; }
+  static constexpr unsigned _sQORVisFilterType = 0;
+  static unsigned GetFilterType() { return _sQORVisFilterType; }
   virtual int IsATypeOfFilter(unsigned type) const;
 
   void Push(QORRepRender& render, QORVisFiltersStack& stack);
@@ -38,6 +39,9 @@ class QOR_EXPORT QORVisFilter {
  protected:
   QORVisFilter() = default;
   virtual ~QORVisFilter();
+
+  // A type number for a filter class of the application.
+  static unsigned NewFilterType();
 
   // Adds a reference of its own.
   void SetLetter(l_QORVisFilter* letter);

@@ -8,7 +8,8 @@ class QOR_EXPORT QORVisRepTypeFilter : public QORVisFilter {
   // Null: nothing is left out.
   static QORVisRepTypeFilter* Create(const char* className);
 
-  static unsigned GetFilterType() { return 17; }
+  static constexpr unsigned _sQORVisRepTypeFilterType = 17;
+  static unsigned GetFilterType() { return _sQORVisRepTypeFilterType; }
   int IsATypeOfFilter(unsigned type) const override;
 
  protected:

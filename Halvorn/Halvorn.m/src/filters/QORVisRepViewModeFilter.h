@@ -7,7 +7,8 @@ class QOR_EXPORT QORVisRepViewModeFilter : public QORVisFilter {
  public:
   static QORVisRepViewModeFilter* Create(int viewMode);
 
-  static unsigned GetFilterType() { return 18; }
+  static constexpr unsigned _sQORVisRepViewModeFilterType = 18;
+  static unsigned GetFilterType() { return _sQORVisRepViewModeFilterType; }
   int IsATypeOfFilter(unsigned type) const override;
 
   // Some bits bring others along: answers the mode as it is kept.

@@ -32,10 +32,18 @@ QOR3x3Matrix::QOR3x3Matrix(const QORMathVector2Df& translation) {
 }
 
 void QOR3x3Matrix::ElementsChanged() {
+  ComputeDeterminant();
+  ComputeScaling();
+}
+
+void QOR3x3Matrix::ComputeDeterminant() {
   const auto& m = _m;
   _determinant = m[0][0] * (m[1][1] * m[2][2] - m[1][2] * m[2][1]) -
                  m[1][0] * (m[0][1] * m[2][2] - m[0][2] * m[2][1]) +
                  m[2][0] * (m[0][1] * m[1][2] - m[0][2] * m[1][1]);
+}
+
+void QOR3x3Matrix::ComputeScaling() {
   const float area = std::fabs(_determinant);
   const float tolerance = static_cast<float>(QORGetDefaultTolerance().GetEpsilon());
   const bool isRigid = area >= 1 - tolerance && area <= 1 + tolerance;

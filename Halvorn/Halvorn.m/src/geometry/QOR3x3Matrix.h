@@ -62,6 +62,8 @@ class QOR_EXPORT QOR3x3Matrix : public QORBaseUnknown {
   float* Flat() { return reinterpret_cast<float*>(_m); }
 
   void ElementsChanged();
+  void ComputeDeterminant();
+  void ComputeScaling();
 
   float _m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
   float _determinant = 1;

@@ -24,7 +24,7 @@ void Multiply(const double (&a)[4][4], const double (&b)[4][4], double (&out)[4]
   }
 }
 
-double LinearDeterminant(const double (&m)[4][4]) {
+double ComputeDeterminant(const double (&m)[4][4]) {
   return m[0][0] * (m[1][1] * m[2][2] - m[1][2] * m[2][1]) -
          m[1][0] * (m[0][1] * m[2][2] - m[0][2] * m[2][1]) +
          m[2][0] * (m[0][1] * m[1][2] - m[0][2] * m[1][1]);
@@ -82,7 +82,7 @@ QOR4x4Matrix& QOR4x4Matrix::operator=(const QOR4x4Matrix& other) {
 }
 
 void QOR4x4Matrix::ElementsChanged() {
-  _determinant = LinearDeterminant(_m);
+  _determinant = ComputeDeterminant(_m);
   _scale = Pending;
 }
 
@@ -257,7 +257,7 @@ double QOR4x4Matrix::UniformScale() const {
 }
 
 // An uneven matrix enlarges by the root of the largest eigenvalue of M * M transposed, however it turns.
-double QOR4x4Matrix::ResolveScaling() const {
+double QOR4x4Matrix::ComputeScaling() const {
   double scale = UniformScale();
   if (scale >= 0) return scale;
   const QORMathVector u(_m[0]), v(_m[1]), w(_m[2]);

@@ -95,7 +95,7 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   // How much lengths grow, at most.
   double GetScaling() const {
     const double scale = Scale().load(std::memory_order_relaxed);
-    return scale >= 0 ? scale : ResolveScaling();
+    return scale >= 0 ? scale : ComputeScaling();
   }
   double GetScaleAlongAxis(int row) const;
 
@@ -129,7 +129,7 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   // Several threads may ask one matrix first; they store the same value.
   std::atomic_ref<double> Scale() const { return std::atomic_ref<double>(_scale); }
   double UniformScale() const;
-  double ResolveScaling() const;
+  double ComputeScaling() const;
   void ElementsChanged();
   void SetRows(const QORMathVector& u, const QORMathVector& v, const QORMathVector& w,
                const QORMathVector& t);

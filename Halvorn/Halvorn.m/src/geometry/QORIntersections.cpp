@@ -3,6 +3,32 @@
 #include <cmath>
 #include <utility>
 
+#include "Math/QORTolerance.h"
+
+int IsPointOnPlane(const QORMathPointf& point, const QORMathPointf& onPlane, const QORMathVectorf& normal,
+                   float tolerance) {
+  return std::abs(normal * (point - onPlane)) < tolerance;
+}
+
+int QORInterPlnLn(const QORMathPoint& origin, const QORMathDirection& direction, const QORMathPoint& onPlane,
+                  const QORMathDirection& normal, QORMathPoint& crossing) {
+  const double slope = direction * normal, height = (onPlane - origin) * normal;
+  if (slope * slope <= QORGetDefaultTolerance().GetDeterminant())
+    return std::abs(height) <= QORGetDefaultTolerance().GetAlignment() ? 1 : 2;
+  crossing = origin + direction * (height / slope);
+  return 0;
+}
+
+void IntersectLines(QORMathPointf p1, QORMathVectorf d1, QORMathPointf p2, QORMathVectorf d2,
+                    QORMathPointf& crossing, float& t, int& parallel, int& colinear) {
+  const QORMathVector u(d1), v(d2), between(p2 - p1), normal = u ^ v;
+  const double zero = QORGetDefaultTolerance().GetEpsilon();
+  parallel = normal.Norm() <= zero;
+  colinear = parallel && (between ^ u).Norm() <= zero;
+  if (!parallel) t = static_cast<float>((between ^ v) * normal / normal.SquareNorm());
+  crossing = parallel ? QORMathPointf() : p1 + d1 * t;
+}
+
 bool IntersectLineFrustum(const float* a, const float* b, const float* c, const float* d, int count,
                           QORMathPointf& from, QORMathPointf& to) {
   QORMathPointf p = from, q = to;

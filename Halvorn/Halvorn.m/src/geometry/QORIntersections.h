@@ -2,6 +2,20 @@
 
 #include "Math/QORMathPoint.h"
 
+// The tolerance is a distance for a normal of length 1.
+QOR_EXPORT int IsPointOnPlane(const QORMathPointf& point, const QORMathPointf& onPlane,
+                              const QORMathVectorf& normal, float tolerance);
+
+// 0 and the point where a line meets a plane; 1 when it lies in the plane, 2 when it runs beside it.
+QOR_EXPORT int QORInterPlnLn(const QORMathPoint& origin, const QORMathDirection& direction,
+                             const QORMathPoint& onPlane, const QORMathDirection& normal,
+                             QORMathPoint& crossing);
+
+// Two lines of one plane cross at p1 + t d1. For parallel ones the crossing is the origin and t is left
+// alone.
+QOR_EXPORT void IntersectLines(QORMathPointf p1, QORMathVectorf d1, QORMathPointf p2, QORMathVectorf d2,
+                               QORMathPointf& crossing, float& t, int& parallel, int& colinear);
+
 // Shortens the segment to where A x + B y + C z + D <= 0 for all planes. False, with the ends as they were,
 // when nothing remains.
 QOR_EXPORT bool IntersectLineFrustum(const float* a, const float* b, const float* c, const float* d,

@@ -76,14 +76,14 @@ struct QORViz3DFace::Layout {
                ((count[View::Triangles] != 0) + (count[View::Strips] != 0) + (count[View::Fans] != 0) +
                 (count[View::Strips] && count[View::Fans]) + size_t{count[View::Strips]} + count[View::Fans]);
   }
-  size_t GetSize() const {
+  size_t GetBufferSize() const {
     return GetIndexOffset() +
            (size_t{indexCount[0]} + indexCount[1] + indexCount[2]) * QORVizIndices::Width(indexType);
   }
 };
 
 uint8_t* QORViz3DFace::NewBlock(const Layout& layout) {
-  auto* const block = static_cast<uint8_t*>(QORVizAllocator::PermanentAllocate(layout.GetSize()));
+  auto* const block = static_cast<uint8_t*>(QORVizAllocator::PermanentAllocate(layout.GetBufferSize()));
   if (!block) (new QORResourceError(0x20001))->Throw(__FILE__, __LINE__);
 
   uint32_t header = WidthBits[layout.indexType];
@@ -172,15 +172,19 @@ uint8_t* QORViz3DFace::CopyBlock(const View& source, unsigned indexType, bool wi
 
 void QORViz3DFace::ReplaceBlock(uint8_t* block) const {
   const unsigned references = _block ? GetRefCountInData() : 0;
-  ReleaseBlock();
+  ReleaseBuffer();
   _block = block;
   SetRefCountInData(references);
 }
 
-void QORViz3DFace::ReleaseBlock() const {
+void QORViz3DFace::ReleaseBuffer() const {
   QORVizVertexBuffer* const buffer = GetVertexBuffer();
   QORVizAllocator::PermanentDeallocate(std::exchange(_block, nullptr));
   if (buffer) buffer->Release();
+}
+
+void QORViz3DFace::EmptyGeometryBuffer() {
+  ReplaceBlock(CopyBlock(View(), 2, false, nullptr));
 }
 
 QORViz3DFace::QORViz3DFace() : _block(CopyBlock(View(), 2, false, nullptr)) {
@@ -219,7 +223,7 @@ QORViz3DFace::QORViz3DFace(const void* triangles, unsigned triangleCount, const 
 }
 
 QORViz3DFace::~QORViz3DFace() {
-  ReleaseBlock();
+  ReleaseBuffer();
 }
 
 unsigned QORViz3DFace::Allocate(unsigned triangleCount, void*& triangles, unsigned stripCount,
@@ -244,7 +248,7 @@ unsigned QORViz3DFace::Allocate(unsigned triangleCount, void*& triangles, unsign
   stripLengths = Writable(view.lengths[View::Strips]);
   fanLengths = Writable(view.lengths[View::Fans]);
   normal = Writable(view.normal);
-  return static_cast<unsigned>(layout.GetSize());
+  return static_cast<unsigned>(layout.GetBufferSize());
 }
 
 void* QORViz3DFace::operator new(size_t size) noexcept {
@@ -351,7 +355,7 @@ int QORViz3DFace::DetailCulling(QORRender* render) {
 }
 
 void QORViz3DFace::Empty() {
-  ReplaceBlock(CopyBlock(View(), 2, false, nullptr));
+  EmptyGeometryBuffer();
   ResetDLs();
 }
 
@@ -367,7 +371,7 @@ unsigned QORViz3DFace::GetSizeInBytes(int mode) {
       view.normal != nullptr,
       HasVertexBuffer() != 0,
       nullptr};
-  return static_cast<unsigned>(layout.GetSize() + (mode ? sizeof(QORViz3DFace) : 0));
+  return static_cast<unsigned>(layout.GetBufferSize() + (mode ? sizeof(QORViz3DFace) : 0));
 }
 
 bool QORViz3DFace::GetView(View& view) const {

@@ -155,7 +155,8 @@ class QOR_EXPORT QORViz3DFace : public QORVizPrimitive {
   static bool ReadBlock(const uint8_t* block, QORViz3DFaceView& view);
   // The new block gets the reference count.
   void ReplaceBlock(uint8_t* block) const;
-  void ReleaseBlock() const;
+  void ReleaseBuffer() const;
+  void EmptyGeometryBuffer();
   unsigned GetHeader() const;
   unsigned GetRefCountInData() const { return _block[3]; }
   void SetRefCountInData(unsigned count) const { _block[3] = static_cast<uint8_t>(count); }

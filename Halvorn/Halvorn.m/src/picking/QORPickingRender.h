@@ -144,7 +144,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void InheritElementType(int type, int state) override;
 
   // Whether an element can be hit at all. An element that passes is put into the current path.
-  int IsDrawable(VisAttribute& attribute, int subElement) override;
   int IsDrawable(const list<int>& subElements) override;
   int IsDrawable(int subElement) override;
   int IsDrawable(const QORGraphicAttributeSet& attributes) override;

@@ -13,7 +13,6 @@
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DRep.h"
-#include "services/VisAttribute.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR2DViewport.h"
@@ -51,12 +50,6 @@ bool QORPickingRender::ApplyInMode(const QORGraphicAttributeSet& attributes, int
   if (!IsPickable(attributes)) return false;
   SetCurrentAttribute(attributes, mode == 1 && !ReplaysWithoutModes());
   return true;
-}
-
-int QORPickingRender::IsDrawable(VisAttribute& attribute, int subElement) {
-  const int drawable = IsDrawable(*attribute.GetGAS(), subElement);
-  SetCurrentVisAttribute(attribute);
-  return drawable;
 }
 
 int QORPickingRender::IsDrawable(const list<int>& subElements) {

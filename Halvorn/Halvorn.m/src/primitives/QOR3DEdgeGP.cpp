@@ -10,6 +10,7 @@
 #include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "support/QORVisGPUStorageManager.h"
@@ -65,6 +66,7 @@ void QOR3DEdgeGP::operator delete(void* gp) {
 }
 
 HRESULT QOR3DEdgeGP::QueryInterface(const IID& iid, void** out) {
+  if (iid == IID_IVisSGCell) return QORGPCellAdapter::Create(*this, QORGPCellAdapter::Edge, out);
   return iid == IID_IVisSG3DPolyline || iid == IID_IVisSG3DCurve
              ? AnswerInterface(out)
              : QORGraphicPrimitive::QueryInterface(iid, out);

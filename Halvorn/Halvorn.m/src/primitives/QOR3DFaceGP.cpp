@@ -11,6 +11,7 @@
 #include "drawing/VisSGAdapter.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "support/QORVisGPUStorageManager.h"
@@ -138,6 +139,7 @@ void QOR3DFaceGP::operator delete(void* gp) {
 }
 
 HRESULT QOR3DFaceGP::QueryInterface(const IID& iid, void** out) {
+  if (iid == IID_IVisSGCell) return QORGPCellAdapter::Create(*this, QORGPCellAdapter::Face, out);
   return iid == IID_IVisSG3DFace ? AnswerInterface(out) : QOR3DBoundingGP::QueryInterface(iid, out);
 }
 

@@ -10,6 +10,7 @@
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizArrays.h"
+#include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRepRender.h"
 
@@ -66,6 +67,7 @@ void QOR3DLineGP::operator delete(void* gp) {
 }
 
 HRESULT QOR3DLineGP::QueryInterface(const IID& iid, void** out) {
+  if (iid == IID_IVisSGCell) return QORGPCellAdapter::Create(*this, QORGPCellAdapter::Line, out);
   return iid == IID_IVisSG3DPolyline || iid == IID_IVisSG3DCurve
              ? AnswerInterface(out)
              : QORGraphicPrimitive::QueryInterface(iid, out);

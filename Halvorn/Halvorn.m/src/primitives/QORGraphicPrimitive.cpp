@@ -67,7 +67,10 @@ void QORGraphicPrimitive::operator delete(void* gp) {
 
 HRESULT QORGraphicPrimitive::QueryInterface(const IID& iid, void** out) {
   if (iid != IID_IVisSGPrimitive && iid != IID_IVisSG3DPrimitive && iid != IID_IVisSG2DPrimitive) {
-    return QORBaseUnknown::QueryInterface(iid, out);
+    void* found = nullptr;
+    if (!out || FAILED(QORBaseUnknown::QueryInterface(iid, &found))) return E_FAIL;
+    *out = found;
+    return S_OK;
   }
   return AnswerInterface(out);
 }

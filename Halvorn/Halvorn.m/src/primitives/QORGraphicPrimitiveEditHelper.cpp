@@ -49,21 +49,21 @@ void QORGraphicPrimitiveEditHelper::Detach() {
     EndEdition(*gp);
     gp->Release();
   }
-  ForgetRep();
+  ClearDrawInfo();
 }
 
 void QORGraphicPrimitiveEditHelper::BeginEdition(QORGraphicPrimitive& gp, QORRep* rep) {
   gp.SetInEdition(1);
-  ForgetRep();
+  ClearDrawInfo();
   if (rep) _rep = rep->GetRepWeakRef();
 }
 
 void QORGraphicPrimitiveEditHelper::EndEdition(QORGraphicPrimitive& gp) {
   gp.SetInEdition(0);
-  ForgetRep();
+  ClearDrawInfo();
 }
 
-void QORGraphicPrimitiveEditHelper::ForgetRep() {
+void QORGraphicPrimitiveEditHelper::ClearDrawInfo() {
   QORRepWeakRef* const held = std::exchange(_rep, nullptr);
   if (!held) return;
   if (QORRep* const rep = held->GiveRep()) rep->ClearDrawInformation();

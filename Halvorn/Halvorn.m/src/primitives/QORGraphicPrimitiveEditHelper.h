@@ -33,7 +33,8 @@ class QOR_EXPORT QORGraphicPrimitiveEditHelper {
   void EndEdition(QORGraphicPrimitive& gp);
 
  private:
-  void ForgetRep();
+  // Of the rep, which it then forgets.
+  void ClearDrawInfo();
 
   QORGraphicPrimitive* _gp = nullptr;  // one reference
   QORRepWeakRef* _rep = nullptr;

@@ -87,9 +87,6 @@ template <class T>
 class list;
 enum QORVis2DModeType : int;
 
-// Bits: 1 fills and uses the primitive cache of a canonical shape, 2 drops the cache after use.
-using VizPrimitiveCacheBehavior = uint32_t;
-
 // What a render copies when it is copied: values, and pointers to what others own.
 struct QORRenderState {
   QORSupport* _support = nullptr;
@@ -413,9 +410,6 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void Draw3DCanonicalPartialTorus(QOR3DCanonicalPartialTorusRep& rep);
   virtual void Draw3DCanonicalSphere(QOR3DCanonicalSphereRep& rep);
   virtual void Draw3DCanonicalTorus(QOR3DCanonicalTorusRep& rep);
-  // A path with sub-elements restricts what is drawn to them.
-  static void Draw3DCanonicalRepDefault(QORRender& render, QOR3DCanonicalRep& rep, QORRepPath* path,
-                                        VizPrimitiveCacheBehavior behavior);
   // A rep drawn as one whole, as a box or an instance.
   virtual void AddInstance(QORRep* rep);
 

@@ -10,6 +10,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DRep.h"
+#include "services/VisAttribute.h"
 #include "support/QORSupport.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -205,9 +206,10 @@ int QORRender::IsSeen(const float*, const float*) {
   return 1;
 }
 
-int QORRender::IsDrawable(VisAttribute& attribute, int) {
+int QORRender::IsDrawable(VisAttribute& attribute, int index) {
+  const int drawable = IsDrawable(*attribute.GetGAS(), index);
   SetCurrentVisAttribute(attribute);
-  return 1;
+  return drawable;
 }
 
 int QORRender::IsDrawable(const list<int>&) {

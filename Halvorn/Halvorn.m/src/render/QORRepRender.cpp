@@ -158,6 +158,9 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
   if (transparent) ImposeTransparency(true);
 
   DrawRepList(viewpoint->GetRepList());
+  const QORVisHighlightRenderingData& highlight = _support->GetHighlightRenderingData();
+  if (highlight.IsPlain() && highlight.multiColor && IsMain3D(*viewpoint))
+    DrawRepList(static_cast<QOR3DViewpoint*>(viewpoint)->GetMultiColorHighlightRepList());
   if (QORGetHighlightActivation() && !IsDisabled(Highlight) &&
       !(IsDisabled(MainHighlight) && IsMain3D(*viewpoint))) {
     DrawHighLight();

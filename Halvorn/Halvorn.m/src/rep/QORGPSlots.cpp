@@ -26,7 +26,7 @@ int QORGPSlots::FindLast(const QORGraphicPrimitive* gp) const {
 }
 
 // Arrays double: their room is the next power of two of the count. After removals there may be more.
-bool QORGPSlots::MakeRoom(int count) {
+bool QORGPSlots::IncreaseLists(int count) {
   const auto roomFor = [](int slots) { return std::bit_ceil(static_cast<size_t>(slots)); };
   const int total = _count + count;
   if (total < _count) return false;
@@ -47,7 +47,7 @@ bool QORGPSlots::Add(QORGraphicPrimitive* const* gps, const QORGraphicAttributeS
     if (!gps[i] || gps[i]->IsInEdition() || !attributes[i]) return false;
   }
   const QORGraphicAttributeSet first = *attributes[0];  // may stand in the array that moves
-  if (!MakeRoom(count)) return false;
+  if (!IncreaseLists(count)) return false;
   const int start = _count;
   _count += count;
   for (int i = 0; i < count; ++i) Get()[start + i] = {gps[i], i == 0 ? first : *attributes[i]};

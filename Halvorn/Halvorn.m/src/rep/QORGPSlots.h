@@ -47,7 +47,7 @@ class QORGPSlots {
   void ReleaseAll();
 
  private:
-  bool MakeRoom(int count);
+  bool IncreaseLists(int count);
 
   int32_t& _count;
   QORGPSlotStorage& _storage;

@@ -69,10 +69,15 @@ QORRep::~QORRep() {
   SetCompositeRing(nullptr);
   if (HasParentList()) delete static_cast<list<QORRep>*>(_parents);
   if (Attachments* const attachments = GetAttachments()) {
-    const Lock lock(attachmentsMutex);
-    if (attachments->weakRef) attachments->weakRef->KillRef();
+    UnreferenceWeakRef();
     delete attachments;
   }
+}
+
+// From here on no weak reference comes back to the rep.
+void QORRep::UnreferenceWeakRef() {
+  const Lock lock(attachmentsMutex);
+  if (QORRepWeakRef* const weakRef = GetAttachments()->weakRef) weakRef->KillRef();
 }
 
 QORRep* QORRep::CreateRep() {

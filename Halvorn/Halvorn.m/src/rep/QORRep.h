@@ -287,6 +287,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   Attachments& MakeAttachments();
   void AttachRing(QORSGCompositeRing* ring);
   void SetWeakRef(QORRepWeakRef* weakRef);
+  void UnreferenceWeakRef();
   bool AddRefIfAlive();
 
   bool HasParentList() const { return Has(ParentList); }

@@ -40,9 +40,8 @@ void QORRep::ClearDrawInformation(unsigned unused) {
 // Nothing in draw information can be touched yet.
 void QORRep::ClearDrawInformation(unsigned, bool) {
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
-  vDrawInformation* first = nullptr;
-  if (QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations) &&
-      SUCCEEDED(informations->GetVDrawInformation(0, first)) && first)
+  if (QORRepDrawInfoServices::GetDrawInformation(*this) &&
+      QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations))
     informations->ClearVDrawInformations();
 }
 

@@ -11,3 +11,11 @@ bool QORRepDrawInfoServices::GetCompDrawInformationsBorrow(
   if (ring) ring->BorrowViewFromTag(QORCompDrawInformations::Trait().GetTraitTag(), informations);
   return informations.IsValid();
 }
+
+vDrawInformation* QORRepDrawInfoServices::GetDrawInformation(const QORRep& rep) {
+  QOROnStackBorrowPtr<QORCompDrawInformations> informations;
+  vDrawInformation* first = nullptr;
+  const bool found = GetCompDrawInformationsBorrow(rep, informations) &&
+                     SUCCEEDED(informations->GetVDrawInformation(0, first));
+  return found ? first : nullptr;
+}

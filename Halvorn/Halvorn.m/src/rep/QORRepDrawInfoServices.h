@@ -10,4 +10,6 @@ class QOR_EXPORT QORRepDrawInfoServices {
   // False for a rep without any. Valid as long as the rep keeps its ring.
   static bool GetCompDrawInformationsBorrow(const QORRep& rep,
                                             QOROnStackBorrowPtr<QORCompDrawInformations>& informations);
+  // That of the finest level, or null.
+  static vDrawInformation* GetDrawInformation(const QORRep& rep);
 };

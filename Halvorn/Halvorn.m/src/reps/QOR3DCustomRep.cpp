@@ -9,6 +9,7 @@
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
 #include "rep/QORRepCallbackManager.h"
+#include "rep/QORRepDrawInfoServices.h"
 #include "services/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DCustomRep, QOR3DRep);
@@ -20,12 +21,13 @@ constexpr uint32_t PrimitivesChanged = 1;
 constexpr uint32_t TextureCoordinatesChanged = 3;
 constexpr uint32_t TextProperty = 5;
 
-class TextFinder : public QORGPDefaultVisitor {
+// What observers must know of primitives beyond their geometry.
+class VisGPFeatureCollector : public QORGPDefaultVisitor {
  public:
   void VisitGraphicPrimitive(const QORGraphicPrimitive&) override {}
-  void Visit3DAnnotationTextGP(const QOR3DAnnotationTextGP&) override { found = true; }
+  void Visit3DAnnotationTextGP(const QOR3DAnnotationTextGP&) override { hasText = true; }
 
-  bool found = false;
+  bool hasText = false;
 };
 
 }  // namespace
@@ -107,11 +109,11 @@ void QOR3DCustomRep::GPsChanged(QORGraphicPrimitive* const* added, int addedCoun
                                 QORGraphicPrimitive* const* removed, int removedCount) {
   ClearDrawInformation(0, true);
   if (!GetObserverHook()) return;
-  TextFinder texts;
-  for (int i = 0; i < addedCount; ++i) added[i]->Visit(texts);
-  for (int i = 0; i < removedCount; ++i) removed[i]->Visit(texts);
+  VisGPFeatureCollector features;
+  for (int i = 0; i < addedCount; ++i) added[i]->Visit(features);
+  for (int i = 0; i < removedCount; ++i) removed[i]->Visit(features);
   VisSGOccurrenceUpdateData change;
-  if (texts.found) {
+  if (features.hasText) {
     change.kind = VisSGFeature_RenderProperties;
     change.parameter = TextProperty;
     VisSGOccurrenceHook::FeatureModified(*this, change);
@@ -206,4 +208,8 @@ void QOR3DCustomRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   ClearDrawInformation(0, true);
   NotifyObservers(TextureCoordinatesChanged);
   SetIsValidTC(1);
+}
+
+vDrawInformation* QOR3DCustomRep::GetDrawInformation() {
+  return QORRepDrawInfoServices::GetDrawInformation(*this);
 }

@@ -249,7 +249,3 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const QORRepPath& path) co
     if (asPolygon) render.SetPolygonMode(0);
   });
 }
-
-vDrawInformation* QOR3DCustomRep::GetDrawInformation() {
-  return nullptr;
-}

@@ -1,9 +1,14 @@
 #include "support/QORFallbackSupport.h"
 
+#include "support/l_QORSupport.h"
+
 QORImplementClass(QORFallbackSupport, QORSupport);
 
 QORFallbackSupport::QORFallbackSupport(int width, int height, const void* device)
-    : QORSupport(width, height, device) {}
+    : QORSupport(width, height, device) {
+  constexpr int Looks = 4;
+  for (int look = 0; look < Looks; ++look) GetLetter().SetGASLookMaterial(nullptr, look);
+}
 
 QORFallbackSupport::QORFallbackSupport(const QORFallbackSupport& source) : QORSupport(source) {}
 
