@@ -31,13 +31,13 @@ void UpdateFromMode(unsigned mode, HighlightData::EContextMode context, Highligh
 
 const QORVisDynamicRenderingQualityData& QORVisRenderingQualityManager::GetDefaultDynamicQuality(
     int customized) {
-  static const QORVisDynamicRenderingQualityData chosen = ReadDefaultQuality();
-  static const QORVisDynamicRenderingQualityData fitted = [] {
-    QORVisDynamicRenderingQualityData quality = chosen;
+  static const QORVisDynamicRenderingQualityData m_DefaultDynamicQuality = ReadDefaultQuality();
+  static const QORVisDynamicRenderingQualityData m_DefaultDynamicQualityWithCusto = [] {
+    QORVisDynamicRenderingQualityData quality = m_DefaultDynamicQuality;
     quality.ApplicateCustomization();
     return quality;
   }();
-  return customized ? fitted : chosen;
+  return customized ? m_DefaultDynamicQualityWithCusto : m_DefaultDynamicQuality;
 }
 
 void QORVisRenderingQualityManager::UpdateHighlightDataFromMode(unsigned mode, HighlightData& data) {

@@ -138,8 +138,8 @@ unsigned QORGeomVisuTessSetting::QORGetMaxTrianglesThreshold() {
 namespace {
 
 std::atomic<unsigned char>& CoarseAllowed() {
-  static std::atomic<unsigned char> allowed{QORGetEnv("QOR_ALLOWED_AACOARSE") != nullptr};
-  return allowed;
+  static std::atomic<unsigned char> s_AllowAACoarse{QORGetEnv("QOR_ALLOWED_AACOARSE") != nullptr};
+  return s_AllowAACoarse;
 }
 constinit std::atomic<unsigned char> fullDecode{0};
 

@@ -8,6 +8,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "render/QORRender.h"
+#include "rep/QORRepCallbackManager.h"
 #include "rep/QORRepPath.h"
 #include "services/VisSGObservableStatus.h"
 
@@ -35,7 +36,10 @@ QORSurfacicRep::QORSurfacicRep()
     : _faces(QORGeomGPSet::Allocate(0, QOROtherElement)),
       _edges(QORGeomGPSet::Allocate(0, QORBoundaryEdge)) {}
 
-QORSurfacicRep::~QORSurfacicRep() = default;
+QORSurfacicRep::~QORSurfacicRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QORSurfacicRepDeleted,
+                                                                             this);
+}
 
 QORSurfacicRep* QORSurfacicRep::CreateRep() {
   auto* const rep = new QORSurfacicRep;
