@@ -79,6 +79,7 @@ TEST(QORStrokeFont, RefusesMalformedFiles) {
       {"40 10 VARIABLE \n$ 0041 1 2 3\n", FoSxVarDescr},
       {"40 10\n$ 0041 \n1 1 2\n;\n", FoSxPartialPair},
       {"40 10\n$ 0041 \n64 1 ;\n", FoSxOutOfRange},
+      {"40 10\n$ 0041 \n1 1 1 2147483647 ;\n", FoSxOutOfRange},
       {"40 10\n$ 0041 \n1 1 128 1 ;\n", FoSx128000},
       {"40 10\n$ 0041 \n128 0 ;\n", FoSxWrong128},
       {endless.c_str(), FoSxTooMany},

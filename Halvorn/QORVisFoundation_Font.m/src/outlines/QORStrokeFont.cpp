@@ -128,10 +128,11 @@ void StrokeFontReader::Step(QORStrokeGlyph& glyph, int dx, int dy) {
     _penDown = _strokeOpen = false;
     return;
   }
+  const auto isInRange = [](int from, int step) {
+    return step >= -64 && step <= 63 && std::abs(from + step) <= INT16_MAX;
+  };
+  if (!isInRange(_x, dx) || !isInRange(_y, dy)) QORThrowFontError(FoSxOutOfRange, name, _line, dy);
   const int x = _x + dx, y = _y + dy;
-  if (dx < -64 || dx > 63 || dy < -64 || dy > 63 || std::abs(x) > INT16_MAX || std::abs(y) > INT16_MAX) {
-    QORThrowFontError(FoSxOutOfRange, name, _line, dy);
-  }
   const auto addPoint = [&] {
     glyph.points.push_back({static_cast<int16_t>(_x), static_cast<int16_t>(_y)});
     ++glyph.StrokePointCounts.back();
