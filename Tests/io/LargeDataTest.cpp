@@ -99,6 +99,7 @@ struct View : VisSGCullingResultsService {
 }  // namespace
 
 TEST(LargeData, WhatIsSeenIsLoadedWithinTheMemory) {
+  loadedCount = 0;
   QORSGContext& context = QORSGContext::Get(QORSGContext::Default);
   context.SetIOManager(new QORIOManagerDefaultImpl);
   QORIOManager& storage = *context.GetIOManager();

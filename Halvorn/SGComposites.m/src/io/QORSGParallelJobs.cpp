@@ -4,8 +4,6 @@
 #include <cstdlib>
 #include <future>
 #include <ranges>
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
 #include <vector>
 
 #include "System/QORGetEnv.h"
@@ -13,6 +11,11 @@
 #include "io/QORSGMsgLoopJobs.h"
 
 namespace {
+
+size_t CountProcessors() {
+  static const int count = QORThreads::GetProcessorsNumber();
+  return static_cast<size_t>(count);
+}
 
 size_t GetGrain() {
   static const int grain = [] {
@@ -25,15 +28,23 @@ size_t GetGrain() {
 }  // namespace
 
 void QORSGParallelJobs::RunTasks(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel) {
-  static const int processors = QORThreads::GetProcessorsNumber();
-  const size_t size = count / processors;
-  if (size == 0 || processors == 1) return jobs.Merge(kernel(0, count));
-  std::call_once(_started, [this] { _threads.RunPool(processors); });
+  RunRanges(count, CountProcessors(), jobs, kernel);
+}
+
+void QORSGParallelJobs::RunLoop(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel) {
+  RunRanges(count, std::min(count / GetGrain(), 4 * CountProcessors()), jobs, kernel);
+}
+
+void QORSGParallelJobs::RunRanges(size_t count, size_t rangeCount, QORSGMsgLoopJobs& jobs,
+                                  const Kernel& kernel) {
+  if (rangeCount <= 1 || count < rangeCount) return jobs.Merge(kernel(0, count));
+  const size_t size = count / rangeCount;
+  std::call_once(_started, [this] { _threads.RunPool(static_cast<int>(CountProcessors())); });
 
   // This thread's range is the last, with what is left over, and is merged first.
   std::vector<std::packaged_task<QORSGMsgLoopJobs()>> ranges;
-  ranges.emplace_back(std::bind(std::cref(kernel), (processors - 1) * size, count));
-  for (size_t first = 0; first < (processors - 1) * size; first += size)
+  ranges.emplace_back(std::bind(std::cref(kernel), (rangeCount - 1) * size, count));
+  for (size_t first = 0; first < (rangeCount - 1) * size; first += size)
     ranges.emplace_back(std::bind(std::cref(kernel), first, first + size));
   std::vector<std::future<QORSGMsgLoopJobs>> parts;
   for (auto& range : ranges) parts.push_back(range.get_future());
@@ -48,17 +59,4 @@ void QORSGParallelJobs::RunTasks(size_t count, QORSGMsgLoopJobs& jobs, const Ker
   VKL::vSynchroNode(node).Wait();  // takes those that no thread got to
   node->Release();
   for (auto& part : parts) jobs.Merge(part.get());
-}
-
-void QORSGParallelJobs::RunLoop(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel) {
-  std::vector<QORSGMsgLoopJobs> parts;
-  std::mutex mutex;
-  const auto body = [&](const tbb::blocked_range<size_t>& range) {
-    QORSGMsgLoopJobs part = kernel(range.begin(), range.end());
-    const std::lock_guard lock(mutex);
-    parts.push_back(std::move(part));
-  };
-  tbb::task_group_context group;
-  tbb::parallel_for(tbb::blocked_range<size_t>(0, count, GetGrain()), body, tbb::auto_partitioner(), group);
-  for (QORSGMsgLoopJobs& part : parts | std::views::reverse) jobs.Merge(std::move(part));
 }

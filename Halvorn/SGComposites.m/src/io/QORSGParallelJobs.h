@@ -16,11 +16,14 @@ class QOR_EXPORT QORSGParallelJobs {
 
   // One range for each processor.
   void RunTasks(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel);
-  // Many small ones, for items that differ in how long they take. "LDH_TBB_ParallelLoad_grain" tells below
-  // which size a range isn't divided, 1024 without it.
-  static void RunLoop(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel);
+  // Several small ones for each, for items that differ in how long they take. "LDH_TBB_ParallelLoad_grain"
+  // tells
+  // their least size, 1024 without it.
+  void RunLoop(size_t count, QORSGMsgLoopJobs& jobs, const Kernel& kernel);
 
  private:
+  void RunRanges(size_t count, size_t rangeCount, QORSGMsgLoopJobs& jobs, const Kernel& kernel);
+
   std::once_flag _started;
   VKL::vWorkerThread _threads;
 };

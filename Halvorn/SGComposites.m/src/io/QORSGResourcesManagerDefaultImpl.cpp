@@ -240,13 +240,13 @@ QORSGMsgLoopJobs QORSGResourcesManagerDefaultImpl::ParallelCollect(const Pass& p
 
 void QORSGResourcesManagerDefaultImpl::ParallelLoad_TBB(const Pass& pass, Results results,
                                                         QORSGMsgLoopJobs& jobs) {
-  QORSGParallelJobs::RunLoop(results.size(), jobs, OverRanges(ParallelLoad, pass, results));
+  _parallel.RunLoop(results.size(), jobs, OverRanges(ParallelLoad, pass, results));
 }
 
 void QORSGResourcesManagerDefaultImpl::ParallelCollect_TBB(const Pass& pass,
                                                            std::span<const Registry::Ptr> members,
                                                            QORSGMsgLoopJobs& jobs) {
-  QORSGParallelJobs::RunLoop(members.size(), jobs, OverRanges(ParallelCollect, pass, members));
+  _parallel.RunLoop(members.size(), jobs, OverRanges(ParallelCollect, pass, members));
 }
 
 HRESULT QORSGResourcesManagerDefaultImpl::Force(QORSGMsgLoopJobs& jobs) {

@@ -75,9 +75,8 @@ class QOR_EXPORT QORSGResourcesManagerDefaultImpl
   static QORSGMsgLoopJobs ParallelSetVisible(const Pass& pass, Results results);
   static QORSGMsgLoopJobs ParallelCollect(const Pass& pass, std::span<const Registry::Ptr> members);
   // The same over all items in a parallel loop, for the option LDH_TBB_ParallelLoad.
-  static void ParallelLoad_TBB(const Pass& pass, Results results, QORSGMsgLoopJobs& jobs);
-  static void ParallelCollect_TBB(const Pass& pass, std::span<const Registry::Ptr> members,
-                                  QORSGMsgLoopJobs& jobs);
+  void ParallelLoad_TBB(const Pass& pass, Results results, QORSGMsgLoopJobs& jobs);
+  void ParallelCollect_TBB(const Pass& pass, std::span<const Registry::Ptr> members, QORSGMsgLoopJobs& jobs);
 
   QORResourceLock _sgLock;
   QORSGParallelJobs _parallel;
