@@ -8,7 +8,6 @@
 #include <ctime>
 #include <memory>
 #include <sys/resource.h>
-#include <thread>
 #include <vector>
 
 #include "Image/QORPixelImage.h"
@@ -126,7 +125,10 @@ void ReportMemory(double loadedShare, const Memory& memory, double megabytesAtTa
 int main(int argc, char** argv) {
   const double duration = argc > 1 ? std::atof(argv[1]) : 10;
   QORSGContext& context = QORSGContext::Get(QORSGContext::Default);
-  // A millisecond is for the last job, which may begin just before the end.
+  // A millisecond is for the last job, which may begin just before the end. A host that waits for its screen
+  // asks
+  // for fewer frames than that shows: the wait counts as time of the frame, and slow frames get fewer and
+  // fewer jobs.
   context.GetSGOptionManager()->SetOptionValue(LDH_TARGET_FPS, static_cast<float>(1000 / (Budget - 1)));
   QORIOManager& storage = *context.GetIOManager();
   QORSGResourcesManager& resources = *context.GetSGResourcesManager();
@@ -165,8 +167,6 @@ int main(int argc, char** argv) {
     times.push_back(GetMilliseconds(begin, Clock::now()));
     timesOfThread.push_back(GetTimeOfThread() - beginOfThread);
     loadedShare += view->GetLoadedShare();
-    std::this_thread::sleep_until(begin +
-                                  std::chrono::duration<double, std::milli>(Budget));  // as for a screen
     begin = Clock::now();
   } while (GetMilliseconds(takeOff, begin) < 1000 * duration);
   storage.StopAsyncProcessing();

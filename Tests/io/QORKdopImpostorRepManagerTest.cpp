@@ -68,7 +68,9 @@ TEST_F(QORKdopImpostorRepManagerTest, BoxesBecomeTexelsBitsAndInstances) {
     unsigned size[3];
     effect->geometry->GetSize(size);
     EXPECT_EQ(std::pair(size[0], size[1]), std::pair(c.width, c.height));
-    EXPECT_EQ(static_cast<const float*>(effect->geometry->GetData(0))[boxes.size() - 1], 7);
+    void* const texels = effect->geometry->GetData(0);
+    EXPECT_EQ(static_cast<const float*>(texels)[boxes.size() - 1], 7);
+    operator delete(texels);
     EXPECT_EQ(GetInstanceCount(), c.count);
     EXPECT_EQ(GetBits(), some);
     EXPECT_EQ(manager.UpdateVisibilityOnly(others.data()), S_OK);
