@@ -9,6 +9,7 @@
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/l_QORGraphicMaterial.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
@@ -220,12 +221,17 @@ TEST_F(CullingTest, MaterialsChooseTheListAsWell) {
   render.SetCurrentAttribute(Volume);
   render.SetCurrentMaterial(glass);
   render.Draw3DFace(*face);
+  glass->GetLetter().SetContainsSparseTexture(true);
+  render.SetCurrentMaterial(glass);
+  render.Draw3DFace(*face);
   render.SetCurrentMaterial(nullptr);
   render.Draw3DFace(*face);
   render.EndDraw(*viewpoint);
   QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
   EXPECT_EQ(1, Count(list, QORVizTransparentElements, Code::Face3D));
   EXPECT_EQ(1, Count(list, QORVizVolumes, Code::Face3D));
+  EXPECT_EQ(1, Count(list, QORVizSparseElements, Code::Face3D));
+  EXPECT_EQ(1, Count(list, QORVizSparseElements, Code::Attribute));
   face->Release();
   glass->Release();
 }

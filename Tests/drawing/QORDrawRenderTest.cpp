@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "Engine/VisSGTypes.h"
+#include "Engine/VisCore.h"
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORDisplayList.h"
@@ -13,7 +13,10 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORDynamicGP.h"
 #include "support/QORSupport.h"
+#include "support/QORVisGPUStorageManager.h"
+#include "support/ReportCapture.h"
 #include "support/VisSubSupportData.h"
+#include "textures/VisGPGPUPrimitive.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -43,6 +46,10 @@ class LoggingRender : public QORDrawRender {
   void SetAlphaTransparency(int on) override { calls.push_back(on ? "dialog" : "end of dialog"); }
   void BeginDrawDL(QORVizElementType type) override { calls.push_back("begin " + std::to_string(type)); }
   void EndDrawDL(QORVizElementType type) override { calls.push_back("end " + std::to_string(type)); }
+  void SetPointSpriteRenderingState() override { calls.push_back("sprites"); }
+  void UnsetPointSpriteRenderingState() override { calls.push_back("end of sprites"); }
+  void DrawArrays(unsigned count) override { calls.push_back("arrays " + std::to_string(count)); }
+  void DrawElements(unsigned count) override { calls.push_back("elements " + std::to_string(count)); }
 
   Calls Take() { return std::exchange(calls, {}); }
   Calls calls;
@@ -83,6 +90,29 @@ class DrawRender : public testing::Test {
 };
 
 constexpr int Edges = QORVizEdges;
+
+// Four vertices: as points, and three of them as a triangle.
+VisGPGPUPrimitive* MakePrimitive() {
+  VisCoreFactory* factory;
+  VisCoreFactory::GetCoreFactory(factory);
+  VisRawBuffer* buffer;
+  factory->CreateCPUGPURawBuffer(48, VisRawBufferAllocation_Default, VisRawBufferContent_Any, nullptr,
+                                 &buffer);
+  VisVerticesDescription* vertices;
+  factory->CreateVerticesDescription(&vertices);
+  vertices->SetComponent(_VisVertexComponent{}, buffer, 4, 3, VisDataType_Float, 0, {}, 0);
+  VisIndicesDescription* indices;
+  factory->CreateIndicesDescription(&indices);
+  indices->SetIndices(buffer, 3, VisDataType_UInt8, 0);
+  VisGPGPUPrimitive* const primitive = new VisGPGPUPrimitive;
+  primitive->SetVerticesDescription(vertices);
+  primitive->StoreIndicesDescription(nullptr, VisDrawType_Points);
+  primitive->StoreIndicesDescription(indices, VisDrawType_Triangles);
+  indices->Release();
+  vertices->Release();
+  buffer->Release();
+  return primitive;
+}
 
 }  // namespace
 
@@ -241,4 +271,49 @@ TEST_F(DrawRender, DrawsDynamicPrimitivesInTheirView) {
   EXPECT_EQ(_render.GetViewpoint(), nullptr) << "as before";
   viewpoint->Release();
   gp->Release();
+}
+
+TEST_F(DrawRender, HandsOverPrimitivesOfTheEngine) {
+  VisGPGPUPrimitive* const primitive = MakePrimitive();
+  _render.DrawVisPrimitive(*primitive);
+  EXPECT_EQ(_render.Take(), (Calls{"sprites", "arrays 4", "end of sprites", "elements 3"}));
+  _render.SetDrawHints(VisDrawType_Points);
+  _render.DrawVisPrimitive(*primitive);
+  EXPECT_EQ(_render.Take(), Calls{"elements 3"});
+
+  // Its buffers are bound once; without a host nobody computes.
+  QORVisGPUStorageManager manager;
+  _render.SetGPUStorageManager(&manager);
+  ReportCapture reports;
+  _render.DrawVisGPGPUPrimitive(*primitive);
+  primitive->EnableComputation(true);
+  _render.DrawVisGPGPUPrimitive(*primitive);
+  EXPECT_EQ(primitive->GetVBOIDs().size(), 1u);
+  EXPECT_EQ(primitive->GetIBOIDs().size(), 1u);
+  EXPECT_EQ(reports.Texts(), Calls{"Fail to compute the GPGPU Primitive"});
+  primitive->Release();
+}
+
+// Whether or not somebody has looked through the matrices above.
+TEST_F(DrawRender, CopiesSeeTheViewInTheirFrame) {
+  QOR3DViewpoint* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(0, 0, 10), QORMathDirectionf(0, 0, -1), QORMathDirectionf(0, 1, 0), 1,
+                         100, QORProjectionPerspective, 10);
+  QOR4x4Matrix shift(QORMathVectorf(1, 0, 0));
+  QOR4x4Matrix twice(QORMathVector(2, 0, 0), QORMathVector(0, 2, 0), QORMathVector(0, 0, 2), QORMathVector());
+  QORDrawRender render(*_support);
+  render.BeginDraw(*viewpoint);
+  for (const bool looksBetween : {false, true}) {
+    QORRender* const outer = render.PushMatrix(shift);
+    if (looksBetween) outer->GetViewpoint();
+    outer->PopMatrix(outer->PushMatrix(shift));
+    QORRender* const inner = outer->PushMatrix(twice);
+    EXPECT_FLOAT_EQ(inner->Get3DViewpoint()->GetOrigin().x, -0.5f);
+    EXPECT_FLOAT_EQ(inner->Get3DViewpoint()->GetOrigin().z, 5);
+    outer->PopMatrix(inner);
+    render.PopMatrix(outer);
+    EXPECT_EQ(render.Get3DViewpoint()->GetOrigin().x, 0);
+  }
+  render.EndDraw(*viewpoint);
+  viewpoint->Release();
 }

@@ -9,6 +9,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -123,6 +124,15 @@ TEST(Host, DestroysAssembliesWhileTheyAreDrawn) {
   assembly->AddChild(*MakeRep(
       new QOR3DAnnotationTextGP(QORMathPointf(-1, -1, 0), QORUnicodeString("M8"), BASECENTER, 0, 0, 0),
       LineLook(Blue)));
+  QORGraphicMaterial* const material = new QORGraphicMaterial;
+  material->SetMaterialPropertiesActivation(1);
+  QOR3DCustomRep* const painted = MakeSquare(-1, 0, 0, 0.2f, Red);
+  painted->SetMaterialInheritance(1);
+  painted->SetGraphicMaterial(material);
+  material->Release();
+  assembly->AddChild(*painted);
+  constexpr int MaterialMode = 8;
+  stage.GetSupport().SetViewMode(MaterialMode, 1);
   stage.Add(assembly);
   stage.Draw();
   const std::vector<uint32_t> whole = stage.GetPixels();

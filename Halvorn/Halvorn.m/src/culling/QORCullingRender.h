@@ -326,6 +326,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool IsShownAsBackground() const;
   bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & 0x20; }
   bool IsMaterialUsed() const { return _viewMode & 0x40000008; }
+  // For a current material that needs a list of its own; else 0.
+  int GetOwnListOfMaterial() const;
   int ChooseElementType(const QORGraphicAttributeSet& attributes);
   int ChooseFaceType(const QORGraphicAttributeSet& attributes);
   int ChooseByPriority(const QORGraphicAttributeSet& attributes) const;
@@ -344,6 +346,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool RecordsLight() const;
   void Record(const void* gp, int opcode, const float* center = nullptr);
   void RecordFace(const void* gp, int opcode, const float* center = nullptr);
+  // What the code of a face over the current vertex buffer grows by; `forShader` under a shader without a
+  // texture.
+  int GetTextureDimension(int forShader) const;
   void RecordWithView(const void* gp, int opcode);
   void PushDepth(const float* center);
   const float* RecordNormalColumn();

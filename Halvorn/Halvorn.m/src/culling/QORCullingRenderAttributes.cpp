@@ -92,6 +92,7 @@ int QORCullingRender::ChooseFaceType(const QORGraphicAttributeSet& attributes) {
     _displayList->SetAttribute(other, attributes);
     return chosen;
   };
+  if (const int own = GetOwnListOfMaterial()) return choose(own, type);
   if (IsMaterialInDLTranspart(_currentMaterial) || IsMaterialInDLTranspart(_currentVisMaterial) ||
       _mainDialog || IsShownAsBackground())
     return choose(QORVizTransparentElements, type);
@@ -128,6 +129,8 @@ void QORCullingRender::InheritElementType(int type, int mode) {
   if (mode == 0) {
     if (is2D)
       type = _displayList->GetDefaultList(0);
+    else if (const int own = GetOwnListOfMaterial())
+      type = own;
     else if (IsFace(attributes))
       type = transparent                      ? QORVizTransparentElements
              : attributes.GetType() == Volume ? QORVizVolumes
@@ -222,6 +225,12 @@ bool QORCullingRender::IsMaterialInDLTranspart(QORGraphicMaterial* material) {
   return material && material->GetLetter().IsTransparent();
 }
 
+int QORCullingRender::GetOwnListOfMaterial() const {
+  if (!_currentMaterial) return 0;
+  if (_currentMaterial->IsAlphaTestEnabled()) return QORVizAlphaTestedElements;
+  return _currentMaterial->GetLetter().ContainsSparseTexture() ? QORVizSparseElements : 0;
+}
+
 // A material without a model is opaque, and none has a model yet.
 bool QORCullingRender::IsMaterialInDLTranspart(VisMaterial*) {
   return false;
@@ -275,6 +284,12 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
   const int type = _currentElementType;
   if (type >= QORVizFirstPriority && type <= QORVizLastPriority && type != QORVizDefaultElements)
     return _FastAddMaterialInDL(type, material, opcode, count, mappings);
+
+  if (const int own = opcode == QORDLOpcode::Material ? GetOwnListOfMaterial() : 0) {
+    _currentElementType = own;
+    if (IsFace(_currentAttribute)) _displayList->SetAttribute(own, _currentAttribute);
+    return _FastAddMaterialInDL(own, material, opcode, count, mappings);
+  }
 
   // Active properties replace the colour of the element, and with it its transparency.
   if (IsFace(_currentAttribute)) {

@@ -3,10 +3,13 @@
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "drawing/vIVertexAssembly.h"
+#include "materials/QORGraphicMaterial.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DRep.h"
+#include "services/VisAttribute.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -68,6 +71,15 @@ void QORCullingRender::RecordFace(const void* gp, int opcode, const float* cente
     _displayList->AddGeometry(type - QORVizVolumes, const_cast<void*>(gp), opcode);
 }
 
+int QORCullingRender::GetTextureDimension(int forShader) const {
+  if (!_currentMaterial) return 0;
+  if (!_currentMaterial->GetTexturedMaterialFlag()) return _currentMaterial->IsShader() ? forShader : 0;
+  const bool hasCoordinates = _currentVertexBuffer && _currentVertexBuffer->GetTexturesReadOnly();
+  return hasCoordinates && _currentMaterial->GetMappingFunction() == QORNoMapping
+             ? _currentMaterial->GetDimTextureImage()
+             : 0;
+}
+
 void QORCullingRender::SaveViewpointViewport() {
   if (_viewRecorded || !_displayList) return;
   QORViewpoint* const viewpoint = GetViewpoint();
@@ -123,19 +135,22 @@ void QORCullingRender::Draw3DBufferedEdge(QOR3DEdgeGP& gp) {
 
 void QORCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
-  RecordFace(&gp, Code::Face3D, gp.GetSphereCenter());
+  const bool feedsShader = _currentMaterial && _currentVertexBuffer &&
+                           _currentVertexBuffer->GetTexturesReadOnly() &&
+                           _currentVertexBuffer->GetUVReadOnly();
+  RecordFace(&gp, Code::Face3D + GetTextureDimension(feedsShader ? 2 : 0), gp.GetSphereCenter());
 }
 
 void QORCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
   if (!Records()) return;
   RecordState(QORDLValue::From(index), Code::BufferIndex);
-  RecordFace(&gp, Code::BufferedFace3D, gp.GetSphereCenter());
+  RecordFace(&gp, Code::BufferedFace3D + GetTextureDimension(2), gp.GetSphereCenter());
 }
 
 void QORCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
-  RecordFace(&gp, Code::PlanarFace3D, gp.GetSphereCenter());
+  RecordFace(&gp, Code::PlanarFace3D + GetTextureDimension(2), gp.GetSphereCenter());
 }
 
 // Which of its two caps looks at the eye.
@@ -231,7 +246,7 @@ QORVizVertexBuffer* QORCullingRender::SetCurrentVertexBuffer(QORVizVertexBuffer*
 }
 
 void QORCullingRender::DrawQORViz3DFace(QORViz3DFace* face) {
-  RecordFace(face, Code::VizFace3D);
+  RecordFace(face, Code::VizFace3D + GetTextureDimension(0));
 }
 
 void QORCullingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
@@ -279,7 +294,27 @@ void QORCullingRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primit
 }
 
 void QORCullingRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  if (!Records()) return;
+  const auto read = [this](_VisAttributeID id, _VisDataType type, void* value) {
+    return _currentVisAttribute && SUCCEEDED(_currentVisAttribute->GetValue(id, type, value));
+  };
+  unsigned number = 0;
+  if (read(VisAttributeID_PointType, VisDataType_UInt32, &number)) SetPointTypeAttribute(number);
+  if (read(VisAttributeID_PointSize, VisDataType_UInt32, &number))
+    SetPointSizeAttribute(static_cast<float>(number));
+  const bool hasInstances = read(VisAttributeID_InstanceCount, VisDataType_UInt32, &number);
+  if (hasInstances) {
+    SetCurrentVisAttributeNumInstance(number);
+    VisRawBuffer* buffer = nullptr;
+    if (read(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer) && buffer) {
+      SetCurrentVisAttributeInstanceBuffer(buffer);
+      buffer->Release();  // it lives on until the frame ends
+    }
+  }
   RecordFace(&primitive, Code::NewPrimitive);
+  if (!hasInstances) return;
+  SetCurrentVisAttributeNumInstance(0);
+  SetCurrentVisAttributeInstanceBuffer(nullptr);
 }
 
 void QORCullingRender::DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) {

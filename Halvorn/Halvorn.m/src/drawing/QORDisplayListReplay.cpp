@@ -13,6 +13,8 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORVisMaterialApplication.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -513,10 +515,25 @@ void QORDisplayListReplay::SetMaterial(void* value) {
   if (code == SameMaterial) return;
   if (code == NoMaterial) return Current().SetCurrentMaterial(nullptr);
   Current().SetCurrentMaterial(To<QORGraphicMaterial>(value));
+  ListChannels(To<QORGraphicMaterial>(value));
+}
+
+// Tells the driver which channels and sets of texture coordinates the material uses.
+void QORDisplayListReplay::ListChannels(const QORGraphicMaterial* material) {
+  const auto append = [this](int channel, int set) {
+    _render._channels.Append(channel);
+    _render._textureCoordinateSets.Append(set);
+  };
+  const QORVisMaterialApplication* const application =
+      material ? material->GetMaterialApplication() : nullptr;
+  const bool isShader = material && material->IsShader();
+  const bool usesShaders = (isShader || application) && QORGetShaderMode();
+  if (isShader && application && !usesShaders) return;
   _render._channels.RemoveAll();
-  _render._channels.Append(0);
   _render._textureCoordinateSets.RemoveAll();
-  _render._textureCoordinateSets.Append(0);
+  if (!usesShaders) return append(0, 0);
+  if (!isShader) return append(application->GetChannel(), application->GetTexCoordSet());
+  for (const int channel : {0, 1, 2}) append(channel, channel);
 }
 
 void QORDisplayListReplay::SetDialog(int dialog) {

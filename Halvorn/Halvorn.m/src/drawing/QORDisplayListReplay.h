@@ -33,6 +33,7 @@ class QORDisplayListReplay {
   void SetAttribute(int firstWord);
   void SkipSlaveWindow(bool begin, int window);
   void SetMaterial(void* value);
+  void ListChannels(const QORGraphicMaterial* material);
   void SetDialog(int dialog);
   void FilterRayTracing(int mode);
   void DrawVoxel(void* value);

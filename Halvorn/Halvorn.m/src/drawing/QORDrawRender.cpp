@@ -18,6 +18,7 @@
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewpointFactory.h"
+#include "viewpoint/QORViewport.h"
 
 QORImplementClass(QORDrawRender, QORRender);
 
@@ -207,10 +208,30 @@ QORRender* QORDrawRender::PushMatrix(QOR3x3Matrix& matrix) {
   return render;
 }
 
+// The copy borrows the views: few primitives ask for them, and moving them costs more than all the rest.
 QORRender* QORDrawRender::PushMatrix(QOR4x4Matrix& matrix) {
+  QORViewpoint* const viewpoint = GetUnmovedViewpoint();
+  QORViewport* const viewport = GetUnmovedViewport();
+  const QOR4x4Matrix* const toViews = GetMatrixToViews();
+  PlaceViews(nullptr, nullptr, nullptr);
   QORDrawRender* const render = new QORDrawRender(*this);
-  *static_cast<QORRender*>(render) *= matrix;
+  PlaceViews(viewpoint, viewport, toViews);
+
+  if (toViews)
+    render->_toBorrowedViews.multiply(matrix, *toViews);
+  else
+    render->_toBorrowedViews = matrix;
+  render->ChangeViewpoint(viewpoint);
+  render->ChangeViewport(viewport);
+  render->PlaceViews(viewpoint, viewport, &render->_toBorrowedViews);
   return render;
+}
+
+void QORDrawRender::MoveViews() const {
+  QORViewpoint* const viewpoint = GetUnmovedViewpoint();
+  QORViewport* const viewport = GetUnmovedViewport();
+  PlaceViews(viewpoint ? viewpoint->Clone() : nullptr, viewport ? viewport->Clone() : nullptr, nullptr);
+  const_cast<QORDrawRender&>(*this) *= _toBorrowedViews;
 }
 
 // The rectangle of a viewpoint.

@@ -4,6 +4,7 @@
 #include "System/QORRawColl.h"
 #include "ambiance/QORVisColor.h"
 #include "ambiance/QORVisDynamicRenderingQualityData.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "render/QORRender.h"
 
 class QORDecalProjector;
@@ -105,6 +106,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
 
   // Hands the descriptions of vertices and indices to the hooks for geometry.
   void DrawVisPrimitive(VisPrimitive& primitive) override;
+  void DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) override;
 
   // The rectangle that the viewpoint fills, counted from the lower left corner.
   void GetGLViewport(QORViewpoint& viewpoint, int& x, int& y, int& width, int& height);
@@ -242,6 +244,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
  protected:
   QORDrawRender(const QORDrawRender& source);
 
+  void MoveViews() const override;
   using QORRender::ChangeViewport;
   // The part of the viewpoint's rectangle that lies in the sub-support, and its offset in there.
   void GetGLViewportInSubSupportContext(QORViewpoint* viewpoint, int& x, int& y, int& width, int& height,
@@ -282,6 +285,12 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void DrawImmediately(Primitive& primitive);
   // False when no further set can be drawn.
   bool DrawIndexSet(VisVerticesDescription& vertices, VisIndicesDescription* indices, unsigned type);
+  // Tell a computed primitive where its buffers lie on the device.
+  bool BindBuffers(VisGPGPUPrimitive& primitive);
+  void BindVertices(VisGPGPUPrimitive& primitive, VisVerticesDescription& vertices, unsigned index);
+  void BindIndices(VisGPGPUPrimitive& primitive, unsigned index);
+  template <class Bind>
+  void BindStorage(VisRawBuffer* buffer, const char* failure, Bind bind);
   void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
   // Components from 0 to 1; false without a colour map.
@@ -294,6 +303,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void BeginForcedColor();
   void EndForcedColor();
 
+  QOR4x4Matrix _toBorrowedViews;  // of a copy under a matrix, until somebody looks through it
   int _color239Applied = 0;
   int _forcedColor = 0;
   int _savedForcedColor = 0;

@@ -3,13 +3,16 @@
 #include <mutex>
 
 #include "Engine/VisCore.h"
+#include "System/QORCheck.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "mesh/QORVizDynamicPrimitive.h"
 #include "primitives/QORDynamicGP.h"
-#include "textures/VisPrimitive.h"
+#include "support/QORVisGPUStorageManager.h"
+#include "textures/VisGPGPUPrimitive.h"
+#include "textures/l_VisRawBuffer.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -19,8 +22,8 @@ class QORDrawRender::ViewChange {
  public:
   ViewChange(QORDrawRender& render, QORViewpoint& viewpoint, QORViewport& viewport)
       : _render(render),
-        _viewpoint(render.GetUnmovedViewpoint()),
-        _viewport(render.GetUnmovedViewport()),
+        _viewpoint(render.GetViewpoint()),
+        _viewport(render.GetViewport()),
         _pixelSize(render._pixelSize),
         _modelCulling(render._modelCulling),
         _modelSag(render._modelSag) {
@@ -137,4 +140,76 @@ bool QORDrawRender::DrawIndexSet(VisVerticesDescription& vertices, VisIndicesDes
   if (buffer) buffer->Release();
   if (type == VisDrawType_Points) UnsetPointSpriteRenderingState();
   return true;
+}
+
+void QORDrawRender::DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) {
+  if (!primitive.IsInteropInitialized() && !BindBuffers(primitive)) return;
+  UnbindBufferObject();
+  if (primitive.IsComputable() && FAILED(primitive.Compute()))
+    CheckFailure__("Fail to compute the GPGPU Primitive", __FILE__, __LINE__);
+}
+
+// False when the next frame has to try again.
+bool QORDrawRender::BindBuffers(VisGPGPUPrimitive& primitive) {
+  VisVerticesDescription* pVerticesDescription = nullptr;
+  HRESULT err = primitive.GetVerticesDescription(pVerticesDescription);
+  if (!QORCheckTrue(SUCCEEDED(err) && pVerticesDescription, "Cannot retrieve Vertices description"))
+    return false;
+  const auto check = [&](HRESULT result, const char* message) {
+    err = result;
+    return QORCheckTrue(SUCCEEDED(err), message);
+  };
+  unsigned setCount = 0, componentCount = 0;
+  if (check(primitive.GetNumberOfIndicesDescription(setCount), "Cannot retrieve the number of Indices") &&
+      check(pVerticesDescription->GetNumberOfComponents(componentCount),
+            "Cannot retrieve the number of Vertex") &&
+      check(SetVisVerticesDescription(pVerticesDescription), "Cannot create VBO")) {
+    for (unsigned i = 0; i < componentCount; ++i) BindVertices(primitive, *pVerticesDescription, i);
+    for (unsigned i = 0; i < setCount; ++i) BindIndices(primitive, i);
+    primitive.SetInteropInitalized();
+  }
+  pVerticesDescription->Release();
+  return primitive.IsInteropInitialized();
+}
+
+// Gives the reference on the buffer back.
+template <class Bind>
+void QORDrawRender::BindStorage(VisRawBuffer* buffer, const char* failure, Bind bind) {
+  const auto report = [](const char* text) { CheckFailure__(text, __FILE__, __LINE__); };
+  _VisRawBufferContentHint hint = VisRawBufferContent_Any;
+  if (const auto* const own = dynamic_cast<l_VisRawBuffer*>(buffer); !own) {
+    report("Bad Cast : Cannot retrieve RawBuffer");
+  } else if (!_gpuStorageManager) {
+    report("_pGPUStorageManager is NULL");
+  } else {
+    own->GetContentHint(hint);
+    const QORVisGPUStorage* const storage =
+        _gpuStorageManager->GetStorage(own->GetStorageID(), hint != VisRawBufferContent_Indices);
+    if (!storage) report("Storage is NULL !");
+    if (!storage || FAILED(bind(storage->ID))) report(failure);
+  }
+  if (buffer) buffer->Release();
+}
+
+void QORDrawRender::BindVertices(VisGPGPUPrimitive& primitive, VisVerticesDescription& vertices,
+                                 unsigned index) {
+  VisRawBuffer* buffer = nullptr;
+  _VisVertexComponent component;
+  _VisDataType type;
+  _VisVerticesDescriptionCardinality cardinality;
+  unsigned count, multiplicity, offset;
+  vertices.GetComponent(index, component, buffer, count, multiplicity, type, offset, cardinality);
+  BindStorage(buffer, "Cannot Set VBO", [&](unsigned id) { return primitive.SetVBOID(id, component, 0); });
+}
+
+void QORDrawRender::BindIndices(VisGPGPUPrimitive& primitive, unsigned index) {
+  VisIndicesDescription* indices = nullptr;
+  unsigned drawType, count, offset;
+  if (FAILED(primitive.RetrieveIndicesDescription(index, indices, drawType)) || !indices) return;
+  VisRawBuffer* buffer = nullptr;
+  _VisDataType type;
+  if (SUCCEEDED(SetVisIndicesDescription(indices)) &&
+      SUCCEEDED(indices->GetIndices(buffer, count, type, offset)))
+    BindStorage(buffer, "Cannot Set IBO", [&](unsigned id) { return primitive.SetIBOID(id); });
+  indices->Release();
 }

@@ -149,6 +149,7 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   // The material takes it over.
   void SetShaderTex(QORIShader* shader);
   QORIShader* IsShader() const { return _shader.get(); }
+  virtual bool IsAlphaTestEnabled() const { return _shader && _shader->IsAlphaTestEnabled(); }
   // -1 for an unknown name.
   int getParameter(const char* name) const;
   int setParameterColor(int index, float r, float g, float b, float a);

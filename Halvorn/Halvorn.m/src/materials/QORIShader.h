@@ -12,6 +12,9 @@ class QOR_EXPORT QORIShader {
   virtual ~QORIShader() = default;
   virtual QORIShader* Clone() const = 0;
 
+  // Whether its pixels are either left out or opaque.
+  virtual bool IsAlphaTestEnabled() const { return false; }
+
   // Loads the effect.
   virtual void SetFileName(const QORString& path) = 0;
   // -1 for an unknown name.

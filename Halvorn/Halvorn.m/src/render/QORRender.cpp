@@ -255,7 +255,9 @@ void QORRender::ChangeViewport(QORViewport* viewport) {
 }
 
 void QORRender::DropView() {
-  if (_viewIsClone) {
+  if (_toViews) {
+    // Views that still wait to be moved are borrowed.
+  } else if (_viewIsClone) {
     GiveBack(_viewpoint);
     GiveBack(_viewport);
   } else {

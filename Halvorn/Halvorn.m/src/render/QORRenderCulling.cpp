@@ -20,7 +20,7 @@
 namespace {
 
 // How much a matrix enlarges lengths, when it does so in all directions alike; else -1.
-double MeasureSimilarity(const QOR4x4Matrix& matrix) {
+[[gnu::noinline]] double MeasureSimilarity(const QOR4x4Matrix& matrix) {
   const double* const m = matrix.GetElements();
   const auto dot = [m](int a, int b) {
     const double *const u = m + 4 * a, *const v = m + 4 * b;
@@ -31,7 +31,8 @@ double MeasureSimilarity(const QOR4x4Matrix& matrix) {
   const bool similar = std::abs(dot(1, 1) - square) <= allowed && std::abs(dot(2, 2) - square) <= allowed &&
                        std::abs(dot(0, 1)) <= allowed && std::abs(dot(0, 2)) <= allowed &&
                        std::abs(dot(1, 2)) <= allowed && square > 0;
-  return similar ? std::sqrt(square) : -1;
+  if (!similar) return -1;
+  return std::abs(square - 1) <= allowed ? 1 : std::sqrt(square);  // most parts are only turned and moved
 }
 
 bool HasFiniteBoundsOnly(const QORBoundingElement& element) {
@@ -42,7 +43,8 @@ bool HasFiniteBoundsOnly(const QORBoundingElement& element) {
 
 // Most matrices turn, move and scale evenly. Then a point is taken to the viewpoint, which costs less than to
 // move the viewpoint to each of a million parts.
-double QORRender::MapToViews(const QORMathPointf& point, QORMathPoint& mapped) const {
+[[gnu::always_inline]] inline double QORRender::MapToViews(const QORMathPointf& point,
+                                                           QORMathPoint& mapped) const {
   mapped = QORMathPoint(point);
   if (!_toViews) return 1;
   if (_toViewsScale == 0) _toViewsScale = MeasureSimilarity(*_toViews);
@@ -66,7 +68,7 @@ bool QORRender::IsSphereOutside(const QOR3DBoundingSphere& sphere) const {
   return !everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere));
 }
 
-void QORRender::FindSight() const {
+[[gnu::cold]] void QORRender::FindSight() const {
   const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
   double a = 0, b = 0, c = 0, d;
   int count = 1;
@@ -82,12 +84,13 @@ void QORRender::FindSight() const {
   _sight.known = true;
 }
 
-double QORRender::GetDepth(const QORMathPointf& point) const {
+[[gnu::always_inline]] inline double QORRender::GetDepth(const QORMathPointf& point) const {
   QORMathPoint mapped;
   const double scale = MapToViews(point, mapped);
   if (!_sight.known) FindSight();
   const double* const n = _sight.normal;
-  return (_sight.offset - mapped.x * n[0] - mapped.y * n[1] - mapped.z * n[2]) / scale;
+  const double depth = _sight.offset - mapped.x * n[0] - mapped.y * n[1] - mapped.z * n[2];
+  return scale == 1 ? depth : depth / scale;
 }
 
 float QORRender::GetPixelFromModelRatio(const QORMathPointf& point) const {
@@ -117,7 +120,7 @@ float QORRender::GetMMFromModelRatio() const {
   return GetPixelFromModelRatio() * _mmInSupportUnit;
 }
 
-float QORRender::GetMMFromModelRatio(const QORMathPointf& point) const {
+[[gnu::noinline]] float QORRender::GetMMFromModelRatio(const QORMathPointf& point) const {
   return GetPixelFromModelRatio(point) * _mmInSupportUnit;
 }
 

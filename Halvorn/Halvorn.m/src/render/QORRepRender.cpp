@@ -39,6 +39,12 @@ QOR4x4Matrix WithoutTranslation(QOR4x4Matrix matrix) {
   return matrix;
 }
 
+// Kept apart from what every rep passes through.
+template <class T>
+[[gnu::noinline]] void AddBlock(std::vector<std::unique_ptr<T[]>>& blocks, size_t size) {
+  blocks.emplace_back(new T[size]);
+}
+
 template <class View>
 void ReleaseMoved(View*& view) {
   if (view && view->IsMalloced())
@@ -261,9 +267,10 @@ void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
 
 // The protocol of a rep.
 
-QORRepRender::DrawData* QORRepRender::AllocDrawData() {
+inline QORRepRender::DrawData* QORRepRender::AllocDrawData() {
   const unsigned block = m_DrawDataStackPos / DrawDataBlock;
-  if (block == _drawData.size()) _drawData.emplace_back(new DrawData[DrawDataBlock]);
+  if (block == _drawData.size()) [[unlikely]]
+    AddBlock(_drawData, DrawDataBlock);
   return &_drawData[block][m_DrawDataStackPos++ % DrawDataBlock];
 }
 

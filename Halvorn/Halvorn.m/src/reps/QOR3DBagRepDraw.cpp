@@ -93,7 +93,7 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
     shuffle.Visit(_children.Size(), [&](int i) {
       if (passesOver)
         Fetch(_children[i + 12]);
-      else
+      else if (i + 1 < _children.Size())
         FetchAhead(_children, i);
       QORRep* const child = _children[i];
       if (child && !(passesOver && target->IsPassedOver(*child))) child->Draw(*target, wholeInside);

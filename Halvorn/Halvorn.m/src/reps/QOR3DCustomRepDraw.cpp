@@ -161,6 +161,8 @@ void QOR3DCustomRep::DrawGPs(QORRender& render, bool facesAsEdges) const {
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   shuffle.Visit(_count, [&](int i) {
     if (i >= _count) return;
+    constexpr int Ahead = 4;
+    if (i + Ahead < _count) __builtin_prefetch(Slots()[i + Ahead].gp);
     const QORGPSlot slot = Slots()[i];
     if (IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i)) return;
     const unsigned type = slot.attributes.GetType();

@@ -2,3 +2,8 @@
 
 // Nothing is copied to a GPU so far.
 void QORVisGPUStorageManager::sFreeStorageInAllManagers(unsigned, unsigned) {}
+
+QORVisGPUStorage* QORVisGPUStorageManager::GetStorage(unsigned, unsigned) {
+  static constinit QORVisGPUStorage placeholder{1};
+  return &placeholder;
+}

@@ -18,6 +18,9 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
   unsigned GetSizeInBytes() const override { return _size; }
   HRESULT GetContentHint(_VisRawBufferContentHint& hint) const override;
   bool IsDynamicBuffer() const { return _mode == VisRawBufferAllocation_Dynamic; }
+  // Of its copy on the graphics device, 0 without one.
+  unsigned GetStorageID() const { return _storage; }
+  void SetStorageID(unsigned id) { _storage = id; }
 
   HRESULT TransferData(std::shared_ptr<uint8_t[]>&& block) override;
   std::shared_ptr<uint8_t[]> GetDataBlob() const { return _blob; }
@@ -46,6 +49,7 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
   const _VisRawBufferAllocationMode _mode;
   const _VisRawBufferContentHint _hint;
   const unsigned _size;
+  unsigned _storage = 0;
   UpdateStatus _status = UpToDate;
   std::atomic<uint32_t> _ulRefCounter{1};
 };
