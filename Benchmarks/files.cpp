@@ -1,5 +1,5 @@
-// Saving a large scene, and reading it on one thread and on all. Memory bandwidth, measured by copying the
-// file, is the limit.
+// Saving a large scene, and reading it on one thread and on all: one of ordinary parts, and one of a hundred
+// times as many tiny ones. The limit is memory bandwidth, measured by copying the file into new memory.
 //   bench_files [PARTS]
 #include <algorithm>
 #include <chrono>
@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <functional>
 #include <string>
@@ -23,28 +24,31 @@
 
 namespace {
 
-constexpr int FacesPerPart = 10, PointsPerFace = 150;
+// How many faces a part has, and how many points each.
+struct PartSize {
+  int faces, columns, rows;
+};
 
 // Bent faces as grids of triangles, each with its border.
-QOR3DCustomRep* MakePart(int number) {
-  constexpr int Columns = 15, Rows = PointsPerFace / Columns;
+QOR3DCustomRep* MakePart(int number, const PartSize& size) {
+  const auto [faces, columns, rows] = size;
   QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep();
   const QORGraphicAttributeSet faceLook(0xFF040420, 0x406080FFu + static_cast<uint32_t>(number) * 0x1000u),
       edgeLook(0xFF041410, 0x000000FF);
-  for (int face = 0; face < FacesPerPart; ++face) {
+  for (int face = 0; face < faces; ++face) {
     std::vector<float> points, normals;
     std::vector<int> triangles, border;
-    for (int row = 0; row < Rows; ++row)
-      for (int column = 0; column < Columns; ++column) {
+    for (int row = 0; row < rows; ++row)
+      for (int column = 0; column < columns; ++column) {
         const float angle = 0.1f * static_cast<float>(column + face), x = std::cos(angle),
                     y = std::sin(angle);
         points.insert(points.end(), {x, y, 0.1f * static_cast<float>(row + number % 100)});
         normals.insert(normals.end(), {x, y, 0});
-        const int vertex = row * Columns + column;
+        const int vertex = row * columns + column;
         if (row == 0) border.push_back(3 * vertex);
-        if (row + 1 == Rows || column + 1 == Columns) continue;
+        if (row + 1 == rows || column + 1 == columns) continue;
         for (const int corner :
-             {vertex, vertex + 1, vertex + Columns, vertex + 1, vertex + Columns + 1, vertex + Columns})
+             {vertex, vertex + 1, vertex + columns, vertex + 1, vertex + columns + 1, vertex + columns})
           triangles.push_back(3 * corner);
       }
     const int floats = static_cast<int>(points.size());
@@ -58,42 +62,43 @@ QOR3DCustomRep* MakePart(int number) {
   return part;
 }
 
-QOR3DBagRep* MakeScene(int partCount) {
+QOR3DBagRep* MakeScene(int partCount, const PartSize& size) {
   QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
   for (int i = 0; i < partCount; ++i) {
     QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
     bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(static_cast<float>(i), 0, 0)));
-    bag->AddChild(*MakePart(i));
+    bag->AddChild(*MakePart(i, size));
     all->AddChildren(*bag);
   }
   return all;
 }
 
-// The best of several runs.
+// The best of several runs. The time of all processors together says more on a busy machine.
 void Measure(const char* name, size_t size, const std::function<void()>& run,
              const std::function<void()>& cleanUp) {
-  double best = 1e9;
+  double best = 1e9, leastWork = 1e9;
   for (int i = 0; i < 5; ++i) {
     const auto start = std::chrono::steady_clock::now();
+    const std::clock_t startOfWork = std::clock();
     run();
+    leastWork = std::min(leastWork, static_cast<double>(std::clock() - startOfWork) / CLOCKS_PER_SEC);
     best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     cleanUp();
   }
-  std::printf("%-22s %6.0f MB/s\n", name, static_cast<double>(size) / best / 1e6);
+  const double megabytes = static_cast<double>(size) / 1e6;
+  std::printf("  %-22s %6.0f MB/s %6.0f MB per processor second\n", name, megabytes / best,
+              megabytes / leastWork);
 }
 
-}  // namespace
+void Check(bool isGood) {
+  if (!isGood) std::exit(1);
+}
 
-int main(int argc, char** argv) {
-  const int partCount = argc > 1 ? std::atoi(argv[1]) : 5000;
-  QOR3DBagRep* const scene = MakeScene(partCount);
-  const std::string path = std::filesystem::temp_directory_path() / "bench_files.qmv";
+void Run(int partCount, const PartSize& partSize, const std::string& path) {
+  QOR3DBagRep* const scene = MakeScene(partCount, partSize);
   QORQMVSetting settings;
-  const auto check = [](bool isGood) {
-    if (!isGood) std::exit(1);
-  };
   const auto write = [&] {
-    check(QmvWriteMain(scene, QORQMVCompoundStorage, 0, path.c_str(), settings, nullptr, nullptr, nullptr) ==
+    Check(QmvWriteMain(scene, QORQMVCompoundStorage, 0, path.c_str(), settings, nullptr, nullptr, nullptr) ==
           0);
   };
   write();
@@ -106,17 +111,26 @@ int main(int argc, char** argv) {
       "copy in memory", size, [&] { copy = std::memcpy(std::malloc(size), source.data(), size); },
       [&] { std::free(copy); });
   Measure("save", size, write, [] {});
+  scene->Destroy();
   for (const int threads : {1, QORThreads::GetProcessorsNumber()}) {
     QORRep* root = nullptr;
     const auto read = [&] {
       root =
           QmvReadMain(QORQMVCompoundStorage, 6, path.c_str(), nullptr, 0, nullptr, nullptr, threads, nullptr)
               .root;
-      check(root != nullptr);
+      Check(root != nullptr);
     };
     Measure(threads == 1 ? "load on one thread" : "load on all threads", size, read,
             [&] { root->Destroy(); });
   }
   std::filesystem::remove(path);
-  scene->Destroy();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const int partCount = argc > 1 ? std::atoi(argv[1]) : 5000;
+  const std::string path = std::filesystem::temp_directory_path() / "bench_files.qmv";
+  Run(partCount, {10, 15, 10}, path);
+  Run(100 * partCount, {1, 2, 2}, path);
 }

@@ -30,6 +30,63 @@ void Initialise() {
   static_cast<void>(initialised);
 }
 
+// The library follows the entries of a directory by recursion, and allocates by some sizes without a doubt.
+// On a forged file it would run out of stack or memory: so these are looked at first.
+class HeaderCheck {
+ public:
+  explicit HeaderCheck(std::span<const char> file) : _file(file), _shift(Word(SectorShift) & 0xFFFF) {}
+
+  bool IsSound() const {
+    constexpr uint32_t sizeInEntry = 30;
+    const bool isUsual =
+        (_shift == 9 || _shift == 12) && Word(SectorShift) >> 16 == 6 && Word(SmallStreamLimit) == 4096;
+    return isUsual && Word(Word(FirstDirectorySector), sizeInEntry) <= _file.size() && HasShortDirectory();
+  }
+
+ private:
+  enum HeaderField {
+    SectorShift = 30,
+    FirstDirectorySector = 48,
+    SmallStreamLimit = 56,
+    FirstListSector = 68,
+    TableSectors = 76
+  };
+  static constexpr uint32_t tableSectorsInHeader = 109, endOfChain = 0xFFFFFFFE, none = 0xFFFFFFFF;
+
+  bool HasShortDirectory() const {
+    constexpr uint64_t entrySize = 128;
+    uint32_t sector = Word(FirstDirectorySector);
+    for (uint64_t size = 0; size <= (maxEntries + 1) * entrySize; size += uint64_t{1} << _shift) {
+      sector = GetNext(sector);
+      if (sector == endOfChain) return true;
+    }
+    return false;
+  }
+
+  uint32_t Word(uint64_t offset) const {
+    uint32_t word = none;
+    if (offset + sizeof word <= _file.size()) std::memcpy(&word, &_file[offset], sizeof word);
+    return word;
+  }
+  uint32_t Word(uint32_t sector, uint32_t index) const {
+    return Word(((uint64_t{sector} + 1) << _shift) + 4 * index);
+  }
+
+  // The table of successors lies in sectors that the header lists, and then a chain of further lists.
+  uint32_t GetNext(uint32_t sector) const {
+    if (sector >= _file.size() >> _shift) return none;
+    const uint32_t words = (1u << _shift) / 4;
+    uint32_t place = sector / words;
+    if (place < tableSectorsInHeader) return Word(Word(TableSectors + 4 * place), sector % words);
+    uint32_t list = Word(FirstListSector);
+    for (place -= tableSectorsInHeader; place >= words - 1; place -= words - 1) list = Word(list, words - 1);
+    return Word(Word(list, place), sector % words);
+  }
+
+  const std::span<const char> _file;
+  const uint32_t _shift;
+};
+
 // Finds a file's tree, within limits: damaged files can hold cycles and claim any size.
 class Loader {
  public:
@@ -172,6 +229,7 @@ HRESULT QORCompoundFile::Load(std::span<const char> file) {
   Initialise();
   _root = {};
   _fragments.clear();
+  if (!HeaderCheck(file).IsSound()) return E_FAIL;
   const Handle<GsfInput> input(gsf_input_memory_new(reinterpret_cast<const guint8*>(file.data()),
                                                     static_cast<gsf_off_t>(file.size()), FALSE));
   const Handle<GsfInfile> tree(input ? gsf_infile_msole_new(input.get(), nullptr) : nullptr);

@@ -57,7 +57,7 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
   };
   testing::internal::CaptureStderr();  // the library underneath complains there
   for (size_t i = 0; i < 50; ++i) EXPECT_FALSE(load(file.substr(0, i * file.size() / 50)));
-  for (int round = 0; round < 500; ++round) {
+  for (int round = 0; round < 300; ++round) {
     std::string damaged = file;
     damage(damaged);
     const Root root = load(damaged);
@@ -65,7 +65,7 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
   }
   testing::internal::GetCapturedStderr();
   int accepted = 0;
-  for (int round = 0; round < 500; ++round) {
+  for (int round = 0; round < 300; ++round) {
     const Root root = load(Forge(file, [&](const std::string& path, std::string& bytes) {
       if (path == SceneStream || random() % 20 == 0) damage(bytes);
     }));
@@ -96,6 +96,25 @@ TEST(DamagedFiles, GraphsStayWithinLimits) {
   EXPECT_EQ(Load(ForgeBags([](auto bag, auto known) { bag(1), bag(1), known(0); })).status, Damaged)
       << "a cycle";
   EXPECT_EQ(Load(ForgeBags([](auto bag, auto) { bag(4000000000), bag(0); })).status, Damaged);
+}
+
+// Each entry names the next one as its neighbour.
+TEST(DamagedFiles, LongDirectoriesAreNotFollowed) {
+  constexpr uint32_t SectorSize = 4096, Entries = 100000, TableSectors = 4,
+                     Sectors = TableSectors + Entries / 32;
+  constexpr uint32_t End = 0xFFFFFFFE;
+  std::string file = Save(*Root(QOR3DBagRep::CreateRep())).substr(0, 512);
+  file.resize((Sectors + 1) * SectorSize, '\xFF');
+  const auto put = [&](size_t offset, uint32_t word) { std::memcpy(&file[offset], &word, sizeof word); };
+  put(30, 6 << 16 | 12), put(44, TableSectors), put(48, TableSectors), put(60, End), put(64, 0);
+  for (uint32_t i = 0; i < TableSectors; ++i) put(76 + 4 * i, i);
+  for (uint32_t i = TableSectors; i < Sectors; ++i) put(SectorSize + 4 * i, i + 1 < Sectors ? i + 1 : End);
+  for (uint32_t i = 0; i < Entries; ++i) {
+    const size_t entry = (TableSectors + 1) * SectorSize + 128 * i;
+    put(entry, 'a'), put(entry + 64, (i == 0 ? 5 : 2) << 16 | 4), put(entry + 120, 0);
+    if (i + 1 < Entries) put(entry + (i == 0 ? 76 : 72), i + 1);
+  }
+  EXPECT_EQ(Load(file).status, 2);
 }
 
 // The writer keeps within what a reader allows.

@@ -5,6 +5,7 @@
 
 #include "Image/QORPixelImage.h"
 #include "System/QORUuid.h"
+#include "composites/QORCompPolyhedralFlags.h"
 #include "fonts/QORFont.h"
 #include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
@@ -82,6 +83,9 @@ QOR3DCustomRep* MakePart() {
                                              0, nullptr, Quad, 3, 0x15, nullptr, Normals);
   part->AddGP(small, FaceLook(0x3344AAFF));
   part->AddGP(new QOR3DEdgeGP(face, small, Strip, 4), LineLook(0xFF8000FF));
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags;
+  GetPolyhedralFlagsFromRep(part, flags, true);
+  flags->SetTopologyFlag(5);
   part->SetLayerNumber(7);
   part->SetDIZId(1234);
   return part;

@@ -3,6 +3,8 @@
 #include "FileScene.h"
 #include "System/QORILockBytes2.h"
 #include "composites/QORCompModelIdentification.h"
+#include "composites/QORCompPolyhedralFlags.h"
+#include "composites/QORSGCompositeRing.h"
 #include "format/QORQMVRep.h"
 #include "format/QORReadQmvFileMTJob.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -30,6 +32,8 @@ TEST_F(QORQMVRepTest, HeadersTakeTheContentOfPlainBags) {
   QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(1, 2, 3)), MakeSquare(0, 0, 0, 1, 0xFF0000FF));
   bag->SetLayerNumber(5);
   bag->SetHighlightMode(1, 0);
+  QORCompositeTPtr<QORCompPolyhedralFlags> flags;
+  GetPolyhedralFlagsFromRep(bag, flags, true);
   Write("bag", bag);
   Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
 
@@ -42,6 +46,9 @@ TEST_F(QORQMVRepTest, HeadersTakeTheContentOfPlainBags) {
   EXPECT_TRUE(static_cast<QORQMVRep&>(*merged).GetMatrix()->IsEqualTo(QOR4x4Matrix(QORMathVectorf(1, 2, 3))));
   EXPECT_TRUE(merged->GetLayerNumber() == 5 && merged->GetRepGAS().GetHighlightMode());
   EXPECT_EQ(Child(*merged, 0).GetMetaObject(), QOR3DCustomRep::MetaObject());
+
+  EXPECT_TRUE(GetPolyhedralFlagsFromRep(merged.get(), flags, false) == S_OK && flags);
+  EXPECT_EQ(merged->GetCompositeRing()->GetAssociation(), merged.get());
 
   // Read again, the content is not moved twice.
   const Root former(&Child(*merged, 0));

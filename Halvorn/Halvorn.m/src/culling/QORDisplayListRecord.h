@@ -164,6 +164,8 @@ struct QORDLValue {
 
   // A scale from 1 on is rounded, a smaller one stands as minus its millionths.
   static void* FromToleranceScale(float scale) {
+    constexpr float Largest = 1e9f;
+    scale = scale > Largest ? Largest : scale > 0 ? scale : 0;
     return From(static_cast<int32_t>(scale >= 1 ? scale + 0.5 : -static_cast<double>(scale) * 1e6));
   }
   static float ToToleranceScale(const void* value) {

@@ -3,6 +3,7 @@
 #include <array>
 #include <bit>
 #include <new>
+#include <unordered_set>
 #include <vector>
 
 #include "format/QORStreamer.h"
@@ -251,6 +252,7 @@ void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
   std::vector<QORGraphicPrimitive*> places;
   places.reserve(count);
   std::vector<QOR3DEdgeGP*> edges;
+  std::unordered_set<const QORGraphicPrimitive*> shared;  // the rep has one reference on each
   while (places.size() < count && !streamer.IsCorrupted()) {
     unsigned char origin;
     streamer.ReadUChar(origin);
@@ -258,7 +260,10 @@ void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
     if (origin == Own || origin == Shared) {
       const int object = origin == Shared ? streamer.RegisterObject<QORGraphicPrimitive>(nullptr) : -1;
       gp = Read(streamer);
-      if (object >= 0) streamer.AddMultiRefObject(gp, object);
+      if (object >= 0) {
+        streamer.AddMultiRefObject(gp, object);
+        shared.insert(gp);
+      }
       if (auto* const edge = AsEdge(gp)) edges.push_back(edge);
     } else {
       unsigned index;
@@ -266,7 +271,7 @@ void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
       if (origin == SameRep && index < places.size()) gp = places[index];
       if (origin == OtherRep) {
         gp = streamer.GetMultiRefObject<QORGraphicPrimitive>(static_cast<int>(index));
-        if (gp) gp->AddRef();
+        if (gp && shared.insert(gp).second) gp->AddRef();
       }
     }
     QORGraphicAttributeSet attributes;

@@ -41,13 +41,14 @@ void WriteImage(QORStreamer& streamer, QORTexturePixelImage* image) {
     resources->AddResource(streamer, image);
 }
 
-// The process keeps one picture of each name.
+// The process keeps one picture of each name. Its list is searched from end to end: files don't make it long.
 Image GetListed(const Image& image) {
+  constexpr int MaxListed = 2000;
   if (!image || image->GetPathName().IsEmpty()) return image;
   const std::lock_guard lock(s_MutexForCreateKVFX0Effect);
   if (QORTexturePixelImage* const listed = QORTexturePixelImage::GetImageFromList(image->GetPathName()))
     return listed;
-  QORTexturePixelImage::AddList(image.Get());
+  if (QORTexturePixelImage::GetListLength() < MaxListed) QORTexturePixelImage::AddList(image.Get());
   return image;
 }
 
