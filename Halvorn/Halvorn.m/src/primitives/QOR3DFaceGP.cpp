@@ -123,7 +123,7 @@ void QOR3DFaceGP::Build(const Arrays& arrays, const int* triangles, int triangle
         arrays.vertexFloats / 3, oneNormal ? 0 : arrays.normalFloats / 3, writable(arrays.vertices),
         oneNormal ? nullptr : writable(arrays.normals), writable(arrays.textures), arrays.textureDimension,
         writable(arrays.uv), writable(arrays.tangents), static_cast<unsigned char>(_allocMode));
-    _vertexBuffer->IncreaseShareCount();
+    if (_vertexBuffer) _vertexBuffer->IncreaseShareCount();
   }
   _face = new QORViz3DFace(Unsigned(triangles), triangleCount, Unsigned(strips), stripCount,
                            Unsigned(stripLengths), Unsigned(fans), fanCount, Unsigned(fanLengths),

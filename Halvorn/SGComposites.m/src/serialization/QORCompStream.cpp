@@ -32,7 +32,7 @@ uint32_t QORCompStream::ComputeChecksum(uint32_t count) {
 }
 
 bool QORCompStream::PassCheckedBytes(uint32_t count) {
-  uint32_t expected;
+  uint32_t expected = 0;
   if (count <= sizeof(expected) || !CanRead(count)) return false;
   const uint32_t checksum = TakeChecksum(count - sizeof(expected));
   return SUCCEEDED(ReadUInt32(expected)) && checksum == expected;
