@@ -36,8 +36,11 @@
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DFinalRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -246,6 +249,31 @@ QORVizVertexBufferRep* MakePainted() {
   return rep;
 }
 
+// Two faces on one buffer, one with a material; an edge, an iso, and elements.
+QORSurfacicRep* MakeSurfacic() {
+  QORSurfacicRep* const rep = QORSurfacicRep::CreateRep();
+  const Held<QORVizVertexBuffer> buffer(MakeBuffer(4));
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const auto makeFace = [&](const int* corners) {
+    return new QOR3DFaceGP(buffer.get(), corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
+  };
+  rep->AddGeomFace(makeFace(Triangles), QORAllocateAttributes(FaceLook(0x112233FF)));
+  rep->AddGeomFace(makeFace(Triangles + 3), nullptr, material.get(), nullptr);
+  rep->AddGeomEdge(new QOR3DEdgeGP(rep->GeomFace(0), rep->GeomFace(1), Border, 3));
+  rep->SetGeomEdgesAttribut(LineLook(0x332211FF));
+  QOR3DLineGP* lines[] = {new QOR3DLineGP(Quad, 2, 1, 1), new QOR3DLineGP(Quad, 3, 1, 1)};
+  rep->AddGeomIso(lines, QORAllocateAttributes(LineLook(0x777777FF)), 2);
+  const float base[] = {1.5f, -1, 0}, axis[] = {0, 0.5f, 0};
+  rep->AddGeomElt(QOROtherElement, new QOR3DCylinderGP(base, axis, 0.2f, 0.05f),
+                  QORAllocateAttributes(FaceLook(0xAA00AAFF)));
+  float* const rings = NewArray<float>({1, 1, 0, 1.2f, 1, 0, 1, 1.2f, 0, 1, 1, 1, 1.2f, 1, 1, 1, 1.2f, 1});
+  rep->AddGeomElt(
+      QOROtherElement,
+      new QOR3DCurvedPipeGP(NewArray<float>({1.1f, 1.1f, 0, 1.1f, 1.1f, 1}), 2, rings, 3, Up, Up, 0.1f),
+      QORAllocateAttributes(FaceLook(0x00AAAAFF)));
+  return rep;
+}
+
 // Bags without a record of their own, and one of a file.
 QOR3DBagRep* MakeOthers() {
   QOR3DBagRep* const others = QOR3DFinalBagRep::CreateRep();
@@ -284,7 +312,7 @@ FileScene::FileScene() {
   for (QORRep* const child : std::initializer_list<QORRep*>{
            wrapped, MakeBag(QOR4x4Matrix(), part), MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part),
            primitives, same, scaled, MakeSheet(), plain, body, sameBuffer,
-           MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()), MakeOthers()})
+           MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()), MakeOthers(), MakeSurfacic()})
     all->AddChild(*child);
 }
 

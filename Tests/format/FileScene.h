@@ -31,7 +31,8 @@ struct FileScene {
     Body,
     BodyAgain,
     Painted,
-    Others
+    Others,
+    Surfacic
   };
 };
 

@@ -26,6 +26,7 @@
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DTo3DRep.h"
 
@@ -101,6 +102,25 @@ TEST(QmvFiles, KeepClassesAndWhatIsShared) {
   };
   for (int i = 0; QORGraphicPrimitive* const gp = getDrawing(*scene.root).GetGeomElement(i); ++i)
     EXPECT_STREQ(getDrawing(*root).GetGeomElement(i)->IsA(), gp->IsA());
+}
+
+TEST(QmvFiles, KeepTheListsOfSurfacicReps) {
+  const FileScene scene;
+  const Root root(Load(Save(Child(*scene.root, FileScene::Surfacic))).root);
+  ASSERT_TRUE(root && root->GetMetaObject() == QORSurfacicRep::MetaObject());
+  auto& rep = static_cast<QORSurfacicRep&>(*root);
+  ASSERT_TRUE(rep.GeomNumberOfFaces() == 2 && rep.GeomNumberOfEdges() == 1 && rep.GeomNumberOfIsos() == 1);
+  EXPECT_EQ(rep.GeomFace(0)->GetVertexBuffer(), rep.GeomFace(1)->GetVertexBuffer());
+  QOR3DBoundingGP *first, *second;
+  rep.GeomEdge(0)->GetBoundingGPs(&first, &second);
+  EXPECT_TRUE(first == rep.GeomFace(0) && second == rep.GeomFace(1));
+  QORGraphicAttributeSet look;
+  EXPECT_TRUE(rep.GetGeomFaceAttribut(0, look) == S_OK && look.GetSecondWord() == 0x112233FF);
+  EXPECT_EQ(rep.GetGeomFaceAttribut(1, look), E_FAIL);
+  QORGraphicMaterial* material = nullptr;
+  EXPECT_EQ(rep.GetGeomFaceMaterial(1, material), S_OK);
+  EXPECT_STREQ(rep.GeomElt(QOROtherElement, 0)->IsA(), "QOR3DCylinderGP");
+  EXPECT_STREQ(rep.GeomElt(QOROtherElement, 1)->IsA(), "QOR3DCurvedPipeGP");
 }
 
 TEST(QmvFiles, KeepMaterialsAndTheirPictures) {

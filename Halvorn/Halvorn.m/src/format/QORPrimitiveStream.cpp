@@ -21,6 +21,8 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "rep/QORGPSlots.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DFixedArrowGP.h"
@@ -66,6 +68,8 @@ constexpr std::array<Creation, 256> GetCreations() {
   creations[84] = Create<QOR3DMarkerGP>;
   creations[85] = Create<QOR3DFixedArrowGP>;
   creations[86] = Create<QOR3DFixedPlanGP>;
+  creations[87] = Create<QOR3DCylinderGP>;
+  creations[88] = Create<QOR3DCurvedPipeGP>;
   creations[89] = Create<QOR3DAnnotationTextGP>;
   creations[96] = Create<QOR3DEdgeGP>;
   creations[119] = Create<QOR3DArrowGP>;

@@ -9,6 +9,7 @@
 #include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
 #include "format/QORStreamer.h"
+#include "format/SurfacicRepForm.h"
 #include "format/VertexBufferRepForm.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "rep/QORGPSlots.h"
@@ -136,6 +137,7 @@ bool RegisterAll() {
   Register<RepForm<QOR3DBagRep>>("QOR3DBagRepDmuStream");
   Register<RepForm<QOR3DBagRepWithToleranceScale>>("QOR3DBagRepWithToleranceScaleDmuStream");
   Register<RepForm<QORQMVRep>>("QORQMVRepDmuStream");
+  Register<SurfacicRepForm>("QORSurfacicRepDmuStream");
   Register<VertexBufferRepForm>("QORVizVertexBufferRepDmuStream");
   Register<RepForm<QOR2DTo3DRep>>("QOR2DTo3DRepDmuStream");
   Register<LeafForm<QOR2DRep, QOR2DCustomRep>>("QOR2DRepDmuStream");

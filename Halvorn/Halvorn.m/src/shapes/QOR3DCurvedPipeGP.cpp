@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
+#include "format/QORStreamer.h"
+#include "mesh/QORVizArrays.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 
@@ -47,4 +50,40 @@ void QOR3DCurvedPipeGP::Visit(QORIGPVisitor& visitor) const {
 void QOR3DCurvedPipeGP::ComputeBox() {
   if (_rings && _ringCount > 0 && _pointsPerRing > 0)
     SetBoundsAround(_rings, 3 * _ringCount * _pointsPerRing, 1);
+}
+
+// There are no texture coordinates.
+void QOR3DCurvedPipeGP::Stream(QORStreamer& streamer, int writeTag) {
+  constexpr unsigned char Tag = 88;
+  if (writeTag) streamer.WriteUChar(Tag);
+  QOR3DBoundingGP::Stream(streamer, 0);
+  const int ringCount = _centerLine && _rings ? _ringCount : 0;
+  streamer.WriteInt(ringCount);
+  streamer.WriteFloat(_centerLine, 3 * ringCount);
+  streamer.WriteInt(_pointsPerRing);
+  streamer.WriteFloat(_rings, 3 * ringCount * _pointsPerRing);
+  streamer.WriteFloat(_startNormal, 3);
+  streamer.WriteFloat(_endNormal, 3);
+  streamer.WriteFloat(_inverseRadius);
+  streamer.WriteInt(0);
+}
+
+void QOR3DCurvedPipeGP::UnStream(QORStreamer& streamer) {
+  const auto readPoints = [&](float*& points, int64_t count) {
+    if (!streamer.CheckCount(count, 3 * sizeof(float))) count = 0;
+    std::free(std::exchange(points, QORVizNewFloats(3 * static_cast<size_t>(count))));
+    streamer.ReadFloat(points, static_cast<int>(3 * count));
+  };
+  QOR3DBoundingGP::UnStream(streamer);
+  streamer.ReadInt(_ringCount);
+  readPoints(_centerLine, _ringCount);
+  streamer.ReadInt(_pointsPerRing);
+  readPoints(_rings, int64_t{_ringCount} * _pointsPerRing);
+  if (!_centerLine || !_rings) _ringCount = _pointsPerRing = 0;
+  streamer.ReadFloat(_startNormal, 3);
+  streamer.ReadFloat(_endNormal, 3);
+  streamer.ReadFloat(_inverseRadius);
+  int textureCount;
+  streamer.ReadInt(textureCount);
+  streamer.SkipTexturesArray(textureCount, 3);
 }

@@ -19,6 +19,8 @@ class QOR_EXPORT QOR3DCurvedPipeGP : public QOR3DBoundingGP {
   void Draw(QORRender& render) override;
   void Visit(QORIGPVisitor& visitor) const override;
   void ComputeBox() override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
 
  protected:
   ~QOR3DCurvedPipeGP() override;

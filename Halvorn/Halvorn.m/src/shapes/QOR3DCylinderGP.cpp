@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "format/QORStreamer.h"
 #include "geometry/QORPredicates.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
@@ -13,6 +14,7 @@ QORImplementClass(QOR3DCylinderGP, QOR3DBoundingGP);
 namespace {
 
 constexpr double Turn = 2 * std::numbers::pi;
+constexpr unsigned char Tag = 87;
 
 int CountSides(float radius, float sag) {
   if (sag >= radius) sag = radius / 10;
@@ -63,4 +65,42 @@ void QOR3DCylinderGP::ComputeBox() {
   std::vector<float> circles = _points;
   for (size_t i = 0; i < _points.size(); ++i) circles.push_back(_points[i] + _axis[i % 3]);
   SetBoundsAround(circles.data(), static_cast<int>(circles.size()), 1);
+}
+
+// The normals follow from those at no turn and at a quarter of one. There are no texture coordinates.
+void QOR3DCylinderGP::Stream(QORStreamer& streamer, int writeTag) {
+  if (writeTag) streamer.WriteUChar(Tag);
+  QOR3DBoundingGP::Stream(streamer, 0);
+  streamer.WriteInt(static_cast<int>(_points.size() / 3));
+  streamer.WriteInt(0);
+  streamer.WriteFloat(_axis, 3);
+  streamer.WriteFloat(_points.data(), static_cast<int>(_points.size()));
+  QORMathVectorf first(0, 0, 0), quarter(0, 0, 0);
+  if (!_normals.empty()) {
+    first = QORMathVectorf(_normals.data());
+    quarter = QORMathDirectionf(_axis) ^ first;
+  }
+  streamer.WriteFloat(&first.x, 3);
+  streamer.WriteFloat(&quarter.x, 3);
+}
+
+void QOR3DCylinderGP::UnStream(QORStreamer& streamer) {
+  QOR3DBoundingGP::UnStream(streamer);
+  int sides, textureCount;
+  streamer.ReadInt(sides);
+  streamer.ReadInt(textureCount);
+  streamer.ReadFloat(_axis, 3);
+  if (!streamer.CheckCount(sides, 3 * sizeof(float))) return;
+  _points.resize(size_t{3} * sides);
+  streamer.ReadFloat(_points.data(), 3 * sides);
+  QORMathVectorf first, quarter;
+  streamer.ReadFloat(&first.x, 3);
+  streamer.ReadFloat(&quarter.x, 3);
+  streamer.SkipTexturesArray(textureCount, 3);
+  _normals.clear();
+  for (int i = 0; i < sides; ++i) {
+    const float angle = static_cast<float>(Turn * i / sides);
+    const QORMathVectorf normal = i == 0 ? first : first * std::cos(angle) + quarter * std::sin(angle);
+    _normals.insert(_normals.end(), {normal.x, normal.y, normal.z});
+  }
 }

@@ -84,6 +84,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DRep {
   ~QORSurfacicRep() override;
 
  private:
+  friend class SurfacicRepForm;
+
   struct Place {
     QORGraphicPrimitive* GetGP() const { return set ? set->GetGP(index) : nullptr; }
     // Null when it has none.
