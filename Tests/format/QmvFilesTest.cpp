@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "FileScene.h"
+#include "System/QORHolder.h"
 #include "System/QORUuid.h"
+#include "filters/QORVisRepTypeFilter.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -19,11 +21,14 @@
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "scenegraph/QORSGPlayRepData.h"
 #include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "support/Held.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -216,6 +221,18 @@ TEST(QmvFiles, DoWithoutWhatTheSettingsSay) {
   EXPECT_EQ(QORWriteUVR(path, written, scene.root.get()), E_FAIL) << "there is no coder of UV geometry";
   directory.Write("scene", Save(*scene.root));
   EXPECT_TRUE(QORReadUVR(path, read, rep) == E_FAIL && !rep) << "without envelope";
+}
+
+TEST(QmvFiles, TellWhatTheyCannotHold) {
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  const Root root(bag);
+  for (int i = 0; i < 2; ++i) bag->AddChild(*QOR3DLightSourceRep::CreateRep());
+  bag->AddChild(*QOR3DCustomRep::CreateRep());
+  bag->AddFilter(QORHolder<QORVisFilter>(QORVisRepTypeFilter::Create("QOR3DCustomRep")).get());
+
+  const ReportCapture reports;
+  EXPECT_FALSE(Save(*root).empty());
+  EXPECT_EQ(reports.Texts().size(), 2u) << "the filter, and the lights once";
 }
 
 // With primitives, vertices and materials that many reps share, which have to be read before those.

@@ -1,13 +1,24 @@
 #include "format/SceneGraphWriter.h"
 
+#include "System/QORCheck.h"
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVSetting.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "twod/QOR2DBagRep.h"
 
 using namespace SceneGraphRecords;
+
+namespace {
+
+bool HasFilters(const QORRep& rep) {
+  return rep.GetMetaObject()->IsAKindOf(QOR3DFilterBagRep::MetaObject()) &&
+         static_cast<const QOR3DFilterBagRep&>(rep).HasFilters();
+}
+
+}  // namespace
 
 SceneGraphWriter::SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer)
     : _container(container), _streamer(&streamer) {}
@@ -34,7 +45,12 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
   if (_streamer->GetLength() > FullStream)
     _streamer = &_container.CreateStreamer(GetStreamName(_streamCount++).c_str(), _streamer);
   const uint32_t number = _recordCount++;
-  const bool isLeftOut = IsLeftOut(rep);
+  bool isLeftOut = IsLeftOut(rep);
+  if (!isLeftOut && IsLeafWithoutForm(rep)) {
+    ReportLoss(rep, "Files can't hold reps of this class: they are left out");
+    isLeftOut = true;
+  }
+  if (!isLeftOut && HasFilters(rep)) ReportLoss(rep, "Files don't hold filters yet: bags are saved without");
   const list<QORRep>* const children = isLeftOut ? nullptr : rep.GetChildren();
   const int childCount = children ? children->Size() : 0;
   if (!(isLeftOut ? WriteEmptyBag(rep) : WriteRecord(rep, childCount))) return {};
@@ -70,7 +86,7 @@ bool SceneGraphWriter::WriteEmptyBag(QORRep& leftOut) {
   return isWritten;
 }
 
-const SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
+SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
   Form& form = _forms[rep.GetMetaObject()];
   if (!form.extension) {
     form.extension = static_cast<QORProtocolDmuStream*>(
@@ -88,4 +104,15 @@ bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
   const QORQMVSetting* const settings = _streamer->GetQMVSettings();
   return settings && settings->Has(QORQMVSetting::No3DCustomReps) &&
          rep.GetMetaObject()->IsAKindOf(QOR3DCustomRep::MetaObject());
+}
+
+// Leaves of other classes are saved as custom reps of their primitives; this one has none.
+bool SceneGraphWriter::IsLeafWithoutForm(QORRep& rep) {
+  static const unsigned char customRep = QORStreamerClassNames::GetCode(QOR3DCustomRep::ClassName());
+  return GetForm(rep).code == customRep && !rep.GetMetaObject()->IsAKindOf(QOR3DCustomRep::MetaObject()) &&
+         !rep.GetGeomElement(0);
+}
+
+void SceneGraphWriter::ReportLoss(const QORRep& rep, const char* text) {
+  if (!std::exchange(GetForm(rep).isLossReported, true)) CheckFailure__(text, __FILE__, __LINE__, rep.IsA());
 }

@@ -28,14 +28,18 @@ class SceneGraphWriter {
   struct Form {
     unsigned char code = 0;
     QORProtocolDmuStream* extension = nullptr;
+    bool isLossReported = false;
   };
 
   // Nothing when it fails.
   std::optional<Extent> Write(QORRep& rep, uint32_t depth);
   bool WriteRecord(QORRep& rep, int childCount);
   bool WriteEmptyBag(QORRep& leftOut);
-  const Form& GetForm(const QORRep& rep);
+  Form& GetForm(const QORRep& rep);
   bool IsLeftOut(QORRep& rep) const;
+  bool IsLeafWithoutForm(QORRep& rep);
+  // Once a class and file.
+  void ReportLoss(const QORRep& rep, const char* text);
 
   QORQMVContainer& _container;
   QORStreamer* _streamer;

@@ -1,4 +1,5 @@
 // Material applications in streams.
+#include "System/QORCheck.h"
 #include "format/QORQMVSetting.h"
 #include "format/QORStreamer.h"
 #include "materials/QORGraphicMaterial.h"
@@ -135,6 +136,9 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
     if (present) streamer.WriteFloat(transform, 4);
   }
   // The standard mapping, and no light map.
+  if ((settings & QORStreamMapping && !_IsDefaultMappingInfo()) ||
+      (settings & QORStreamLightMap && _lightMap))
+    CheckFailure__("Streams don't hold mappings and light maps yet: they are left out", __FILE__, __LINE__);
   if (settings & QORStreamMapping && version >= MappingVersion) streamer.WriteBoolean(1);
   if (settings & QORStreamLightMap && version >= LightMapVersion) streamer.WriteInt(NoLightMap);
 }
