@@ -98,7 +98,7 @@ TEST_F(QORCompTopologyTest, NumbersAllThatTheBodyHolds) {
 
 TEST_F(QORCompTopologyTest, ReplacesAndLetsGo) {
   const std::vector<QORGraphicPrimitive*> gps = Fill();
-  const QORHeld<QORGraphicPrimitive> wire = QORHold(gps[4]);
+  const QORHolder<QORGraphicPrimitive> wire = QORHold(gps[4]);
   QORGraphicPrimitive* const newWire = MakeLine();
   EXPECT_EQ(topology->ReplaceElt(QORWireEdge, 1, newWire), S_OK);
   EXPECT_EQ(topology->GetElt(4), newWire);
@@ -152,7 +152,7 @@ TEST_F(QORCompTopologyTest, TheBodyIsDrawnByItsViewMode) {
     std::string drawn;
   } render(support);
   Fill();
-  const QORHeld<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   EXPECT_EQ(
       topology->AddFace(Make({.vertices = {0, 0, 0, 20, 0, 0, 0, 20, 0}}), nullptr, material.get(), nullptr),
       S_OK);

@@ -230,7 +230,7 @@ TEST(QmvFiles, TellWhatTheyCannotHold) {
   bag->AddChild(*QOR3DCustomRep::CreateRep());
   bag->AddFilter(QORHolder<QORVisFilter>(QORVisRepTypeFilter::Create("QOR3DCustomRep")).get());
 
-  const ReportCapture reports;
+  ReportCapture reports;
   EXPECT_FALSE(Save(*root).empty());
   EXPECT_EQ(reports.Texts().size(), 2u) << "the filter, and the lights once";
 }

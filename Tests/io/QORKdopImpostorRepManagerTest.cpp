@@ -43,7 +43,7 @@ class QORKdopImpostorRepManagerTest : public RenderTest {
     VisRawBuffer* buffer = nullptr;
     Group().GetPrimitiveAttribute(nullptr, VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer);
     std::vector<uint32_t> bits(buffer->GetSizeInBytes() / 4);
-    QORHeld<VisRawBuffer>(buffer)->GetData(bits.data(), buffer->GetSizeInBytes(), 0);
+    QORHolder<VisRawBuffer>(buffer)->GetData(bits.data(), buffer->GetSizeInBytes(), 0);
     return bits;
   }
 

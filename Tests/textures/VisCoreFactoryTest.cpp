@@ -1,7 +1,7 @@
 #include <array>
 #include <gtest/gtest.h>
 
-#include "base/QORHeld.h"
+#include "System/QORHolder.h"
 #include "textures/l_VisRawBuffer.h"
 
 namespace {
@@ -10,10 +10,10 @@ class VisCoreFactoryTest : public testing::Test {
  protected:
   VisCoreFactoryTest() { VisCoreFactory::GetCoreFactory(factory); }
 
-  QORHeld<VisRawBuffer> MakeBuffer(_VisRawBufferAllocationMode mode, _VisRawBufferContentHint hint) const {
+  QORHolder<VisRawBuffer> MakeBuffer(_VisRawBufferAllocationMode mode, _VisRawBufferContentHint hint) const {
     VisRawBuffer* buffer = nullptr;
     EXPECT_EQ(factory->CreateCPUGPURawBuffer(sizeof(floats), mode, hint, floats.data(), &buffer), S_OK);
-    return QORHeld<VisRawBuffer>(buffer);
+    return QORHolder<VisRawBuffer>(buffer);
   }
 
   VisCoreFactory* factory = nullptr;
@@ -45,7 +45,7 @@ TEST_F(VisCoreFactoryTest, BuffersKeepWithinTheirBytes) {
 TEST_F(VisCoreFactoryTest, DescriptionsReadInterleavedVertices) {
   VisVerticesDescription* made = nullptr;
   ASSERT_EQ(factory->CreateVerticesDescription(&made), S_OK);
-  const QORHeld<VisVerticesDescription> vertices(made);
+  const QORHolder<VisVerticesDescription> vertices(made);
   const auto set = [&](_VisVertexComponent component, unsigned size, _VisRawBufferContentHint hint) {
     return vertices->SetComponent(component, MakeBuffer(VisRawBufferAllocation_Default, hint).get(), 9, size,
                                   VisDataType_Float, 4, VisVerticesDescriptionCardinality_PerVertex, 16);

@@ -20,7 +20,7 @@ QOR3DFilterBagRep* QOR3DFilterBagRep::CreateRep() {
 }
 
 HRESULT QOR3DFilterBagRep::AddFilter(QORVisFilter* filter) {
-  if (!filter || std::ranges::count(_filters, filter, &QORHeld<QORVisFilter>::get)) return E_FAIL;
+  if (!filter || std::ranges::count(_filters, filter, &QORHolder<QORVisFilter>::get)) return E_FAIL;
   _filters.push_back(QORHold(filter));
   return S_OK;
 }

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "base/QORHeld.h"
+#include "System/QORHolder.h"
 #include "reps/QOR3DBagRep.h"
 
 class QORVisFilter;
@@ -32,5 +32,5 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void PushFilters(QORRender& render) const;
   void PopFilters(QORRender& render) const;
 
-  std::vector<QORHeld<QORVisFilter>> _filters;
+  std::vector<QORHolder<QORVisFilter>> _filters;
 };

@@ -4,7 +4,7 @@
 
 #include "Engine/IVisSG.h"
 #include "Engine/VisCore.h"
-#include "base/QORHeld.h"
+#include "System/QORHolder.h"
 #include "rep/QORGraphicAttributeSet.h"
 
 // How a primitive of a group is drawn: the fields of a graphic attribute set, how many instances there are
@@ -25,5 +25,5 @@ class QOR_EXPORT VisAttribute : public VisSGAttribute {
   mutable uint32_t _uiRefCounter = 1;
   std::optional<QORGraphicAttributeSet> _set;
   std::optional<uint32_t> _instanceCount;
-  std::optional<QORHeld<VisRawBuffer>> _instanceBuffer;
+  std::optional<QORHolder<VisRawBuffer>> _instanceBuffer;
 };

@@ -56,7 +56,7 @@ class Adapter final : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
     VisPrimitive* const primitive = ToPrimitive(added);
     if (!primitive) return added ? E_FAIL : E_INVALIDARG;
     entry = ToEntry(Group().GetVisPrimitiveSize());
-    Group().AddVisPrimitive(QORHold(primitive).release(), *QORHeld<VisAttribute>(new VisAttribute));
+    Group().AddVisPrimitive(QORHold(primitive).release(), *QORHolder<VisAttribute>(new VisAttribute));
     return S_OK;
   }
   HRESULT RemovePrimitive(IVisSGPrimitive* removed) override {
@@ -110,7 +110,7 @@ IVisSG3DPrimitiveGroup* VisPrimitiveGroupRep::GetIVisSG3DPrimitiveGroup() const 
 
 void VisPrimitiveGroupRep::AddVisPrimitive(VisPrimitive* primitive, const VisAttribute& attribute) {
   if (!primitive) return;
-  _entries.push_back({QORHeld<VisPrimitive>(primitive), QORHold(const_cast<VisAttribute*>(&attribute))});
+  _entries.push_back({QORHolder<VisPrimitive>(primitive), QORHold(const_cast<VisAttribute*>(&attribute))});
   ClearDrawInformation();
 }
 

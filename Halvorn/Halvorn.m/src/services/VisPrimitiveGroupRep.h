@@ -38,8 +38,8 @@ class QOR_EXPORT VisPrimitiveGroupRep : public QOR3DRep {
 
  private:
   struct Entry {
-    QORHeld<VisPrimitive> primitive;
-    QORHeld<VisAttribute> attribute;
+    QORHolder<VisPrimitive> primitive;
+    QORHolder<VisAttribute> attribute;
   };
 
   VisAttribute* FindAttribute(const void* entry) const;

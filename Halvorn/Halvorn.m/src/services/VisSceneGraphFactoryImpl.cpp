@@ -38,8 +38,8 @@ class VisSGPrimitiveDescriptionImpl final : public VisSGPrimitiveDescription {
   }
 
  private:
-  QORHeld<VisVerticesDescription> _vertices;
-  std::vector<std::pair<QORHeld<VisIndicesDescription>, unsigned>> _indexSets;
+  QORHolder<VisVerticesDescription> _vertices;
+  std::vector<std::pair<QORHolder<VisIndicesDescription>, unsigned>> _indexSets;
 };
 
 // Needs vertices and an index set that the primitive takes.
@@ -47,14 +47,14 @@ HRESULT Fill(VisPrimitive& primitive, VisSGPrimitiveDescription& description) {
   VisVerticesDescription* vertices = nullptr;
   unsigned count = 0;
   if (FAILED(description.GetVerticesDescription(vertices))) return E_FAIL;
-  if (FAILED(primitive.SetVerticesDescription(QORHeld<VisVerticesDescription>(vertices).get())))
+  if (FAILED(primitive.SetVerticesDescription(QORHolder<VisVerticesDescription>(vertices).get())))
     return E_FAIL;
   description.GetNumberOfIndicesDescription(count);
   for (unsigned i = 0; i < count; ++i) {
     VisIndicesDescription* indices = nullptr;
     unsigned drawType = 0;
     if (SUCCEEDED(description.GetIndicesDescription(i, indices, drawType)))
-      primitive.StoreIndicesDescription(QORHeld<VisIndicesDescription>(indices).get(), drawType);
+      primitive.StoreIndicesDescription(QORHolder<VisIndicesDescription>(indices).get(), drawType);
   }
   primitive.GetNumberOfIndicesDescription(count);
   return count ? S_OK : E_FAIL;
@@ -69,7 +69,7 @@ class VisSceneGraphFactoryImpl final : public VisSceneGraphFactory {
 
   HRESULT CreatePrimitive(VisSGPrimitiveDescription* description, IVisSGObject** out) override {
     if (!description || !out) return E_INVALIDARG;
-    QORHeld<VisPrimitive> primitive(new VisPrimitive);
+    QORHolder<VisPrimitive> primitive(new VisPrimitive);
     *out = primitive && SUCCEEDED(Fill(*primitive, *description)) ? primitive.release()->GetInterface()
                                                                   : nullptr;
     return *out ? S_OK : E_FAIL;

@@ -3,7 +3,7 @@
 #include <atomic>
 #include <vector>
 
-#include "base/QORHeld.h"
+#include "System/QORHolder.h"
 #include "reps/QOR3DRep.h"
 
 namespace QOR3DCanonical {
@@ -58,5 +58,5 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   virtual HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) = 0;
 
  private:
-  QORHeld<QOR3DCanonical::Mesh> m_mesh;
+  QORHolder<QOR3DCanonical::Mesh> m_mesh;
 };

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "base/QORHeld.h"
+#include "System/QORHolder.h"
 #include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DRep.h"
 #include "surfacic/QORGeomGPSet.h"
@@ -98,7 +98,7 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DRep {
   };
   struct FaceMaterials {
     std::vector<QORMaterialApplication> applications;  // the last one is in force
-    QORHeld<QORMappingOperator> mapping;
+    QORHolder<QORMappingOperator> mapping;
   };
   struct Iso {
     std::unique_ptr<QORGeomGPSet> set;

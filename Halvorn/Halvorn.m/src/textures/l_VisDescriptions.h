@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "Engine/VisCore.h"
-#include "base/QORHeld.h"
+#include "System/QORHolder.h"
 
 // The descriptions of vertices and indices that the core factory makes. One thread builds them.
 
@@ -53,7 +53,7 @@ class l_VisVerticesDescription final : public l_VisDescription<VisVerticesDescri
     HRESULT Check() const;
 
     Component component;
-    QORHeld<VisRawBuffer> buffer;
+    QORHolder<VisRawBuffer> buffer;
     unsigned vertexCount, multiplicity;
     _VisDataType type;
     unsigned offset;
@@ -73,7 +73,7 @@ class l_VisIndicesDescription final : public l_VisDescription<VisIndicesDescript
   HRESULT GetIndices(VisRawBuffer*&, unsigned& indexCount, _VisDataType&, unsigned& offset) override;
 
  private:
-  QORHeld<VisRawBuffer> _buffer;
+  QORHolder<VisRawBuffer> _buffer;
   unsigned _count = 0;
   unsigned _offset = 0;
   _VisDataType _type = VisDataType_UInt32;

@@ -196,7 +196,7 @@ HRESULT QORCompMeshUtils::ImportCanonicalRep(QOR3DCanonicalRep* rep, const MeshP
   if (!rep || !mesh) return E_INVALIDARG;
   QOR3DCanonical::Mesh* found = nullptr;
   if (FAILED(rep->GetMesh(found)) || !found) return E_FAIL;
-  const QORHeld<QOR3DCanonical::Mesh> shape(found);
+  const QORHolder<QOR3DCanonical::Mesh> shape(found);
   Faces faces;
   const int* strips = nullptr;
   shape->GetVertices(faces.vertices, faces.vertexFloats);

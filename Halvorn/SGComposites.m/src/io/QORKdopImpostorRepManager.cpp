@@ -40,10 +40,10 @@ constexpr float CubePositions[CubeVertexCount][3] = {
 constexpr float CubeNormals[6][3] = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}};
 
 // Null when that fails.
-QORHeld<VisRawBuffer> MakeBuffer(VisCoreFactory& core, _VisRawBufferContentHint content, const auto& data) {
+QORHolder<VisRawBuffer> MakeBuffer(VisCoreFactory& core, _VisRawBufferContentHint content, const auto& data) {
   VisRawBuffer* buffer = nullptr;
   core.CreateGPUOnlyRawBuffer(sizeof(data), VisRawBufferAllocation_Default, content, data, &buffer);
-  return QORHeld<VisRawBuffer>(buffer);
+  return QORHolder<VisRawBuffer>(buffer);
 }
 
 HRESULT DescribeVertices(VisCoreFactory& core, VisSGPrimitiveDescription& cube) {
@@ -51,7 +51,7 @@ HRESULT DescribeVertices(VisCoreFactory& core, VisSGPrimitiveDescription& cube) 
   for (unsigned i = 0; i < CubeVertexCount; ++i) std::ranges::copy(CubeNormals[i / 4], normals[i]);
   VisVerticesDescription* made = nullptr;
   HRESULT result = core.CreateVerticesDescription(&made);
-  const QORHeld<VisVerticesDescription> vertices(made);
+  const QORHolder<VisVerticesDescription> vertices(made);
   const auto set = [&](_VisVertexComponent component, const auto& floats) {
     return vertices->SetComponent(component, MakeBuffer(core, VisRawBufferContent_Vertices, floats).get(),
                                   CubeVertexCount, 3, VisDataType_Float, 0,
@@ -68,7 +68,7 @@ HRESULT DescribeTriangles(VisCoreFactory& core, VisSGPrimitiveDescription& cube)
   for (uint32_t i = 0; i < std::size(corners); ++i) corners[i] = 4 * (i / 6) + Quad[i % 6];
   VisIndicesDescription* made = nullptr;
   HRESULT result = core.CreateIndicesDescription(&made);
-  const QORHeld<VisIndicesDescription> indices(made);
+  const QORHolder<VisIndicesDescription> indices(made);
   if (SUCCEEDED(result)) {
     result = indices->SetIndices(MakeBuffer(core, VisRawBufferContent_Indices, corners).get(),
                                  std::size(corners), VisDataType_UInt32, 0);
@@ -84,7 +84,7 @@ HRESULT AddCube(VisSceneGraphFactory& factory, VisCoreFactory& core, IVisSG3DPri
   if (SUCCEEDED(result)) result = DescribeTriangles(core, *description);
   IVisSGObject* object = nullptr;
   if (SUCCEEDED(result)) result = factory.CreatePrimitive(description.get(), &object);
-  const QORHeld<IVisSGPrimitive> cube(static_cast<IVisSGPrimitive*>(object));
+  const QORHolder<IVisSGPrimitive> cube(static_cast<IVisSGPrimitive*>(object));
   void* entry = nullptr;
   uint32_t kind = FaceKind;
   if (SUCCEEDED(result)) result = group.AddPrimitive(cube.get(), entry);
@@ -101,7 +101,7 @@ HRESULT SetInstances(IVisSG3DPrimitiveGroup& group, uint32_t count, const uint32
   VisRawBuffer* made = nullptr;
   HRESULT result = core->CreateCPUGPURawBuffer(
       size, VisRawBufferAllocation_Derived, VisRawBufferContent_Other, count ? visibility : nullptr, &made);
-  const QORHeld<VisRawBuffer> bits(made);
+  const QORHolder<VisRawBuffer> bits(made);
   if (SUCCEEDED(result))
     result =
         group.SetPrimitiveAttribute(CubeEntry, VisAttributeID_InstanceBuffer, VisDataType_Pointer, &made);
@@ -110,7 +110,7 @@ HRESULT SetInstances(IVisSG3DPrimitiveGroup& group, uint32_t count, const uint32
 }
 
 void SetLook(QOR3DRep& rep, float red, float green, float blue, float alpha) {
-  const QORHeld<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->setShaderFileName(QORString("LdhBoxImpostor"), nullptr);
   material->setParameterColor(material->getParameter("u_color"), red, green, blue, alpha);
   material->SetMaterialPropertiesActivation(1);
@@ -126,7 +126,7 @@ void SetLook(QOR3DRep& rep, float red, float green, float blue, float alpha) {
 IVisTexturePtr MakeTexture(uint32_t count, const float* geometry) {
   if (count == 0) return {};
   const int texels = static_cast<int>(2 * count);
-  const QORHeld<QORPixelImage> image(new QORPixelImage(
+  const QORHolder<QORPixelImage> image(new QORPixelImage(
       std::min(texels, MaxTextureWidth), (texels + MaxTextureWidth - 1) / MaxTextureWidth, RGB_f));
   if (!image->IsValid()) return {};
   std::copy_n(geometry, size_t{6} * count, image->GetFloatingPixelsToModify());
@@ -175,7 +175,7 @@ HRESULT QORKdopImpostorRepManager::CreateRep(float red, float green, float blue,
   IVisSGObject* object = nullptr;
   HRESULT result = VisSceneGraphFactory::GetSceneGraphFactory(factory) | VisCoreFactory::GetCoreFactory(core);
   if (SUCCEEDED(result)) result = factory->Create3DPrimitiveGroup(&object);
-  QORHeld<IVisSG3DPrimitiveGroup> group(static_cast<IVisSG3DPrimitiveGroup*>(object));
+  QORHolder<IVisSG3DPrimitiveGroup> group(static_cast<IVisSG3DPrimitiveGroup*>(object));
   if (SUCCEEDED(result)) result = AddCube(*factory, *core, *group);
   if (SUCCEEDED(result)) result = SetInstances(*group, 0, nullptr);
   if (FAILED(result)) return result;
@@ -188,7 +188,7 @@ HRESULT QORKdopImpostorRepManager::CreateRep(float red, float green, float blue,
   QOR3DBoundingSphere everywhere;
   everywhere.SetInfinite();
   rep->SetBoundingElement(everywhere);
-  bag->AddFilter(QORHeld<QORVisFilter>(QORVisRepViewModeFilter::Create(MaterialViewMode)).get());
+  bag->AddFilter(QORHolder<QORVisFilter>(QORVisRepViewModeFilter::Create(MaterialViewMode)).get());
   bag->AddChild(*rep);
   ReleaseReps();
   _rep = rep;
@@ -212,7 +212,7 @@ HRESULT QORKdopImpostorRepManager::UpdateVisibilityOnly(const uint32_t* visibili
   if (!rep) return E_INVALIDARG;
   VisRawBuffer* found = nullptr;
   rep->GetPrimitiveAttribute(CubeEntry, VisAttributeID_InstanceBuffer, VisDataType_Pointer, &found);
-  const QORHeld<VisRawBuffer> buffer(found);
+  const QORHolder<VisRawBuffer> buffer(found);
   void* bits = buffer ? buffer->Map(VisRawBuffer::MapWrite, 0, 0) : nullptr;
   if (!bits) return E_FAIL;
   if (visibility) {
