@@ -7,6 +7,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DFinalRep.h"
 #include "twod/QOR2DBagRep.h"
 
 using namespace SceneGraphRecords;
@@ -106,10 +107,13 @@ bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
          rep.GetMetaObject()->IsAKindOf(QOR3DCustomRep::MetaObject());
 }
 
-// Leaves of other classes are saved as custom reps of their primitives; this one has none.
+// Leaves of other classes are saved as custom reps of their primitives; this one has none. The bare bases
+// have nothing to lose.
 bool SceneGraphWriter::IsLeafWithoutForm(QORRep& rep) {
   static const unsigned char customRep = QORStreamerClassNames::GetCode(QOR3DCustomRep::ClassName());
-  return GetForm(rep).code == customRep && !rep.GetMetaObject()->IsAKindOf(QOR3DCustomRep::MetaObject()) &&
+  const QORMetaClass* const meta = rep.GetMetaObject();
+  if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject()) return false;
+  return GetForm(rep).code == customRep && !meta->IsAKindOf(QOR3DCustomRep::MetaObject()) &&
          !rep.GetGeomElement(0);
 }
 
