@@ -8,7 +8,7 @@ packages=(g++ cmake ninja-build ccache mold pkg-config
   libtbb-dev libfreetype-dev libfontconfig-dev libfribidi-dev libglu1-mesa-dev
   nlohmann-json3-dev robin-map-dev
   imagemagick
-  fonts-dejavu-core fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
+  fonts-dejavu-core fonts-dejavu-extra fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
 
 missing=()
 for package in "${packages[@]}"; do

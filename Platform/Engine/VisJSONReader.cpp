@@ -164,7 +164,7 @@ class VisJSONParser {
   }
 
   bool UnicodeEscape() {
-    uint32_t code, low;
+    uint32_t code = 0, low = 0;
     if (!FourHexDigits(code)) return false;
     if (code >= 0xDC00 && code < 0xE000) return false;
     if (code >= 0xD800 && code < 0xDC00) {
