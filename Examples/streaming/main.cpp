@@ -126,9 +126,8 @@ int main(int argc, char** argv) {
   const double duration = argc > 1 ? std::atof(argv[1]) : 10;
   QORSGContext& context = QORSGContext::Get(QORSGContext::Default);
   // A millisecond is for the last job, which may begin just before the end. A host that waits for its screen
-  // asks
-  // for fewer frames than that shows: the wait counts as time of the frame, and slow frames get fewer and
-  // fewer jobs.
+  // asks for fewer frames than that shows: the wait counts as time of the frame, and slow frames get fewer
+  // and fewer jobs.
   context.GetSGOptionManager()->SetOptionValue(LDH_TARGET_FPS, static_cast<float>(1000 / (Budget - 1)));
   QORIOManager& storage = *context.GetIOManager();
   QORSGResourcesManager& resources = *context.GetSGResourcesManager();

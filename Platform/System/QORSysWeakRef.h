@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "System/QORBaseUnknown.h"
+#include "System/QORHandler.h"
 
 // Points to an object while it lives, without keeping it alive. One a watched object, shared by all holders;
 // got from QORBaseUnknown::GetComponentWeakRef.
@@ -29,49 +30,6 @@ class QOR_EXPORT QORSysWeakRef {
   std::atomic<uint32_t> m_holders{1};
 };
 
-// Counted handle: keeps its object alive. Null by default, and ordered by address, so that it can be a key.
-// A handle of an interface takes any other handle and asks its object for the interface.
-template <class T>
-class QOR_EXPORT QORHandler {
- public:
-  QORHandler() = default;
-  QORHandler(T* object) : m_object(object) {
-    if (m_object) m_object->AddRef();
-  }
-  QORHandler(const QORHandler& other) : QORHandler(other.m_object) {}
-  QORHandler(QORHandler&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)) {}
-  template <class U>
-  explicit QORHandler(const QORHandler<U>& other) {
-    void* found = nullptr;
-    if (other && SUCCEEDED(other->QueryInterface(T::ClassId(), &found))) m_object = static_cast<T*>(found);
-  }
-  QORHandler& operator=(QORHandler other) noexcept {
-    std::swap(m_object, other.m_object);
-    return *this;
-  }
-  ~QORHandler() {
-    if (m_object) m_object->Release();
-  }
-
-  // Takes over the caller's reference.
-  static QORHandler Adopt(T* object) {
-    QORHandler handler;
-    handler.m_object = object;
-    return handler;
-  }
-
-  T* Get() const { return m_object; }
-  T* operator->() const { return m_object; }
-  T& operator*() const { return *m_object; }
-  explicit operator bool() const { return m_object != nullptr; }
-  friend bool operator==(const QORHandler& a, const QORHandler& b) { return a.m_object == b.m_object; }
-  friend auto operator<=>(const QORHandler& a, const QORHandler& b) {
-    return std::compare_three_way{}(a.m_object, b.m_object);
-  }
-
- private:
-  T* m_object = nullptr;
-};
 using QORBaseUnknown_var = QORHandler<QORBaseUnknown>;
 
 // Weak reference as a member: answers null once the object died.

@@ -18,6 +18,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "support/Tripwire.h"
 #include "support/l_QORSupport.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
@@ -28,18 +29,6 @@ namespace {
 
 constexpr uint32_t Red = 0xCC3311FF, Blue = 0x2040C0FF, Yellow = 0xFFFF00FF, Glass = 0x40FF4080;
 constexpr uint32_t Black = 0x000000FF;
-
-// Is replayed before everything else, and then does what it was told, once.
-class Tripwire : public QORDynamicGP {
- public:
-  explicit Tripwire(std::function<void()>& action) : _action(action) {}
-  void ImmediateDraw(QORRender&, const QORViewpoint*, const QORViewport*) override {
-    if (_action) std::exchange(_action, nullptr)();
-  }
-
- private:
-  std::function<void()>& _action;
-};
 
 // One of every kind of thing that a display list refers to.
 struct Scene {

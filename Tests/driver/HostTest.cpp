@@ -15,24 +15,15 @@
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
-#include "primitives/QORDynamicGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "support/Tripwire.h"
 
 namespace {
 
 constexpr uint32_t Red = 0xCC3311FF, Blue = 0x2040C0FF, Black = 0x000000FF;
 constexpr int CenterX = Stage::Width / 2, CenterY = Stage::Height / 2, Unit = Stage::PixelsPerUnit;
-
-// Acts once, in the middle of a drawing pass.
-class Intruder : public QORDynamicGP {
- public:
-  void ImmediateDraw(QORRender&, const QORViewpoint*, const QORViewport*) override {
-    if (action) std::exchange(action, nullptr)();
-  }
-  std::function<void()> action;
-};
 
 }  // namespace
 
@@ -114,9 +105,9 @@ TEST(Host, EditsShowInTheNextFrame) {
 
 // The frame shows what it has recorded; the address checker sees whether all of that still lives.
 TEST(Host, DestroysAssembliesWhileTheyAreDrawn) {
+  std::function<void()> inFlight;
   Stage stage;
-  Intruder* const intruder = new Intruder;
-  stage.Add(MakeRep(intruder, FaceLook(Red)));  // the first of all records
+  stage.Add(MakeRep(new Tripwire(inFlight), FaceLook(Red)));  // the first of all records
   QOR3DBagRep* const assembly = MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), MakeBall(0, 0, 0, 0.5f, Blue));
   const float points[] = {-1, 1, 0, 0, 1, 0};
   assembly->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(-2, 0, 0)), MakeSquare(0, 0, 0, 0.3f, Red)));
@@ -131,16 +122,15 @@ TEST(Host, DestroysAssembliesWhileTheyAreDrawn) {
   painted->SetGraphicMaterial(material);
   material->Release();
   assembly->AddChild(*painted);
-  constexpr int MaterialMode = 8;
-  stage.GetSupport().SetViewMode(MaterialMode, 1);
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
   stage.Add(assembly);
   stage.Draw();
   const std::vector<uint32_t> whole = stage.GetPixels();
   EXPECT_EQ(stage.At(CenterX - Unit, CenterY), Red);
 
-  intruder->action = [assembly] { assembly->Destroy(); };
+  inFlight = [assembly] { assembly->Destroy(); };
   stage.Draw();
-  EXPECT_FALSE(intruder->action);
+  EXPECT_FALSE(inFlight);
   EXPECT_EQ(stage.GetPixels(), whole);
   stage.Draw();
   EXPECT_EQ(stage.GetPixels(), std::vector<uint32_t>(whole.size(), Black));

@@ -4,24 +4,13 @@
 #include "Engine/VisCore.h"
 #include "picking/PickSupport.h"
 #include "textures/VisPrimitive.h"
+#include "textures/l_VisDescriptions.h"
 
 namespace {
 
 // Counts like the objects of the engine; what these tests don't need fails.
 template <class Interface>
-class Counted : public Interface {
- public:
-  HRESULT QueryInterface(const GUID&, void**) override { return E_FAIL; }
-  uint32_t AddRef() override { return ++_references; }
-  uint32_t Release() override {
-    const uint32_t left = --_references;
-    if (left == 0) delete this;
-    return left;
-  }
-
- private:
-  uint32_t _references = 1;
-};
+using Counted = l_VisDescription<Interface>;
 
 class Buffer : public Counted<VisRawBuffer> {
  public:

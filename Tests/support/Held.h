@@ -1,11 +1,6 @@
 #pragma once
 
-#include <memory>
+#include "System/QORHolder.h"
 
-// Objects that end with Release.
 template <class T>
-struct Releaser {
-  void operator()(T* object) const { object->Release(); }
-};
-template <class T>
-using Held = std::unique_ptr<T, Releaser<T>>;
+using Held = QORHolder<T>;

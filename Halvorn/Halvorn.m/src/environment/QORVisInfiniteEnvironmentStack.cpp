@@ -17,8 +17,8 @@ namespace {
 using Env = QORVisInfiniteEnvironment;
 using Data = QORVisInfiniteEnvironmentExtendedData;
 
-QORCountedPtr<Env> CreatePredefined(const char* name) {
-  return QORCountedPtr<Env>::Adopt(QORVisInfiniteEnvironmentFactory::Create(name));
+QORHandler<Env> CreatePredefined(const char* name) {
+  return QORHandler<Env>::Adopt(QORVisInfiniteEnvironmentFactory::Create(name));
 }
 
 // Environments are described with z upwards.
@@ -130,7 +130,7 @@ void QORVisInfiniteEnvironmentStack::PopOverload(QORVisInfiniteEnvironmentOverlo
   const auto found =
       overload ? std::find(_overloads.rbegin(), _overloads.rend(), overload) : _overloads.rbegin();
   if (found == _overloads.rend()) return;
-  const QORCountedPtr<QORVisInfiniteEnvironmentOverload> popped = *found;
+  const QORHandler<QORVisInfiniteEnvironmentOverload> popped = *found;
   _overloads.erase(std::next(found).base());
   // It may have been pushed twice.
   if (std::find(_overloads.begin(), _overloads.end(), popped.Get()) == _overloads.end())

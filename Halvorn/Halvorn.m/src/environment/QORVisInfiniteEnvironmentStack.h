@@ -2,8 +2,8 @@
 
 #include <vector>
 
+#include "System/QORHandler.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
-#include "base/QORCountedPtr.h"
 #include "support/QORSupportTypes.h"
 
 class QORGraphicMaterial;
@@ -77,7 +77,7 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   int SetSupportMaterial(QORGraphicMaterial* material);
 
  private:
-  using Environment = QORCountedPtr<QORVisInfiniteEnvironment>;
+  using Environment = QORHandler<QORVisInfiniteEnvironment>;
   enum Governed : unsigned { AmbientLight = 1, Lights = 2, Background = 4 };
 
   // What the support would show by itself; only the governed values mean anything.
@@ -87,7 +87,7 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
     float background[3] = {};
     unsigned char shadowOn = 0;
     QORVisShadowVersion shadowVersion = QORVisDefaultShadowVersion;
-    QORCountedPtr<QORGraphicMaterial> material;
+    QORHandler<QORGraphicMaterial> material;
   };
 
   explicit QORVisInfiniteEnvironmentStack(QORSupport& support);
@@ -111,7 +111,7 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   Environment _root;
   Environment _defaultGrid;
   std::vector<Environment> _pushed;
-  std::vector<QORCountedPtr<QORVisInfiniteEnvironmentOverload>> _overloads;
+  std::vector<QORHandler<QORVisInfiniteEnvironmentOverload>> _overloads;
   QORVisWorldOrientation _orientation = QORVisZUp;
   bool _showsDefaultGrid = false;
   bool _modified = false;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/QORCountedPtr.h"
+#include "System/QORHandler.h"
 #include "materials/QORGraphicMaterial.h"
 #include "rep/QORGraphicAttributeSet.h"
 
@@ -26,7 +26,7 @@ class QORVisPLMRenderingStyleData {
   void SetFilterMode(int on) { _filterMode = on & 1; }
 
  private:
-  QORCountedPtr<QORGraphicMaterial> _meshMaterial;
+  QORHandler<QORGraphicMaterial> _meshMaterial;
   QORGraphicAttributeSet _edgeAttributes;
   bool _edgeVisibility = false;
   bool _filterMode = false;

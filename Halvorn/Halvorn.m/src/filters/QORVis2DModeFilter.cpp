@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Math/QORMathPlane.h"
-#include "base/QORCountedPtr.h"
+#include "System/QORHandler.h"
 #include "filters/l_QORVisFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/QORIsInPlaneSupportRender.h"
@@ -125,7 +125,7 @@ class Letter : public l_QORVisFilter {
 }  // namespace
 
 QORVis2DModeFilter::QORVis2DModeFilter(const QORMathPlane& plane, QORVis2DModeType type) {
-  SetLetter(QORCountedPtr<l_QORVisFilter>::Adopt(new Letter(plane, type)));
+  SetLetter(QORHandler<l_QORVisFilter>::Adopt(new Letter(plane, type)));
 }
 
 QORVis2DModeFilter::~QORVis2DModeFilter() = default;

@@ -1,6 +1,6 @@
 #include "filters/QORVisContextFilter.h"
 
-#include "base/QORCountedPtr.h"
+#include "System/QORHandler.h"
 #include "filters/l_QORVisFilter.h"
 #include "rep/QORRep.h"
 
@@ -20,7 +20,7 @@ class Letter : public l_QORVisFilter {
 }  // namespace
 
 QORVisContextFilter::QORVisContextFilter(unsigned negativeMode) : _negativeMode(negativeMode) {
-  SetLetter(QORCountedPtr<l_QORVisFilter>::Adopt(new Letter(negativeMode != 0)));
+  SetLetter(QORHandler<l_QORVisFilter>::Adopt(new Letter(negativeMode != 0)));
 }
 
 QORVisContextFilter::~QORVisContextFilter() = default;

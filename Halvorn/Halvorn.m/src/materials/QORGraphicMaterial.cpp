@@ -177,7 +177,7 @@ void QORGraphicMaterial::SetMaterialPropertiesActivation(int on) {
 // Takes a reference to an image or an operator, and passes its notifications on. False when it is held
 // already.
 template <class Part>
-bool QORGraphicMaterial::Hold(QORCountedPtr<Part>& held, Part* part) {
+bool QORGraphicMaterial::Hold(QORHandler<Part>& held, Part* part) {
   if (held == part) return false;
   RemoveSubscriberCallbacks(this, held);
   AddCallback(this, part, QORMaterialNotification::ClassName(), &QORGraphicMaterial::AnalysisCB);

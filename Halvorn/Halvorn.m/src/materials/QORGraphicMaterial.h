@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "System/QOREventSubscriber.h"
-#include "base/QORCountedPtr.h"
+#include "System/QORHandler.h"
 #include "materials/QORIShader.h"
 #include "materials/QORMaterialNotification.h"
 #include "textures/QORVisuTextureParameters.h"
@@ -184,7 +184,7 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
 
   void AnalysisCB(const char*, void*, QORNotification* notification, void*, int);
   template <class Part>
-  bool Hold(QORCountedPtr<Part>& held, Part* part);
+  bool Hold(QORHandler<Part>& held, Part* part);
   void TakeTexture(const QORGraphicMaterial& source);
   void TextureChanged();
 
@@ -194,10 +194,10 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   QORGraphicMaterialType _materialType = QORPlainMaterial;
   unsigned char _streamable = 1;
   unsigned char _isPLMMaterial = 0;
-  QORCountedPtr<QORTexturePixelImage> _textureImage;
-  QORCountedPtr<QORVizAnimatedTexture> _animatedTexture;
-  QORCountedPtr<QORMappingOperator> _mappingOperator;
-  QORCountedPtr<QORVisMaterialApplication> _application;
+  QORHandler<QORTexturePixelImage> _textureImage;
+  QORHandler<QORVizAnimatedTexture> _animatedTexture;
+  QORHandler<QORMappingOperator> _mappingOperator;
+  QORHandler<QORVisMaterialApplication> _application;
   std::unique_ptr<QORIShader> _shader;
   const std::unique_ptr<l_QORGraphicMaterial> _letter;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-using Image = QORCountedPtr<QORTexturePixelImage>;
+using Image = QORHandler<QORTexturePixelImage>;
 
 constexpr int PLMFlagVersion = 210042320;
 constexpr QORColorType LightingColors[] = {QORAmbientColor, QORDiffuseColor, QORSpecularColor};

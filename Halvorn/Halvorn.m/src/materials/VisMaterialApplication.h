@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
+#include "System/QORHandler.h"
 #include "System/QORUnicodeString.h"
-#include "base/QORCountedPtr.h"
 #include "base/QORVizBaseIUnknown.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialNotification.h"
@@ -51,7 +51,7 @@ class QOR_EXPORT VisTCProjector {
   void SetApplicativeMOP(QORMappingOperator* mappingOperator) { _operator = mappingOperator; }
 
  private:
-  QORCountedPtr<QORMappingOperator> _operator;
+  QORHandler<QORMappingOperator> _operator;
   QORUnicodeString _name;
 };
 
@@ -152,9 +152,9 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   void PassOn(const char*, void*, QORNotification* notification, void*, int);
 
   uint32_t _layer = NoLayer;
-  QORCountedPtr<QORGraphicMaterial> _material;
-  QORCountedPtr<const QORDecalProjector> _decal;
-  QORCountedPtr<const QORMaterialIBLParameters> _iblParameters;
+  QORHandler<QORGraphicMaterial> _material;
+  QORHandler<const QORDecalProjector> _decal;
+  QORHandler<const QORMaterialIBLParameters> _iblParameters;
   IVisTexturePtr _lightMap;
   std::vector<VisTCProjector> _projectors;
   std::unique_ptr<VisMaterialMapping> m_MappingInfo;

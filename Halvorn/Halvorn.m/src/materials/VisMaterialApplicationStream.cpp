@@ -22,7 +22,7 @@ constexpr int NoLightMap = 0;
 
 enum MaterialPlace : unsigned char { InPlace, Shared, External };
 
-using Material = QORCountedPtr<QORGraphicMaterial>;
+using Material = QORHandler<QORGraphicMaterial>;
 
 enum class Coding { None, Int, UInt, Long };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "System/QORExport.h"
-#include "base/QORCountedPtr.h"
+#include "System/QORHandler.h"
 
 class QORGraphicMaterial;
 class QORVisuTexture;
@@ -26,6 +26,6 @@ class QOR_EXPORT l_QORGraphicMaterial {
 
  private:
   QORGraphicMaterial* const _owner;
-  QORCountedPtr<QORVisuTexture> _visuTexture;
+  QORHandler<QORVisuTexture> _visuTexture;
   bool _containsSparseTexture = false;
 };

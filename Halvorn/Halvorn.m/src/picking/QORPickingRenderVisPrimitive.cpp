@@ -2,25 +2,19 @@
 
 #include <algorithm>
 #include <cstring>
-#include <memory>
 #include <optional>
 
 #include "Engine/VisCore.h"
+#include "System/QORHolder.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "textures/VisPrimitive.h"
 
 namespace {
 
-struct Releaser {
-  void operator()(auto* object) const { object->Release(); }
-};
-template <class T>
-using Held = std::unique_ptr<T, Releaser>;
-
 // A run of elements in a buffer, whose bytes are there.
 struct Run {
-  Held<VisRawBuffer> buffer;
+  QORHolder<VisRawBuffer> buffer;
   const uint8_t* bytes = nullptr;
   unsigned count = 0;
   unsigned stride = 0;
@@ -52,7 +46,7 @@ struct Positions : Run {
 bool GetPrimitivePositionComponent(const VisPrimitive& primitive, Positions& positions) {
   VisVerticesDescription* description = nullptr;
   if (FAILED(primitive.GetVerticesDescription(description))) return false;
-  const Held<VisVerticesDescription> hold(description);
+  const QORHolder<VisVerticesDescription> hold(description);
   VisRawBuffer* buffer = nullptr;
   unsigned multiplicity, offset;
   _VisDataType type;
@@ -225,7 +219,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
       VisIndicesDescription* description = nullptr;
       unsigned drawType = 0;
       if (FAILED(primitive.RetrieveIndicesDescription(i, description, drawType))) continue;
-      const Held<VisIndicesDescription> hold(description);
+      const QORHolder<VisIndicesDescription> hold(description);
       if (!(drawType & kind)) continue;
       if (IndexRun indices; indices.Read(description, positions.count)) {
         hit |= positions.isDouble

@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "Engine/IVisSG.h"
-#include "base/QORCountedPtr.h"
+#include "System/QORHandler.h"
 
 class QORGraphicPrimitive;
 
@@ -31,7 +31,7 @@ class QORGPCellAdapter final : public IVisSGCell {
   QORGPCellAdapter(QORGraphicPrimitive& gp, Kind kind);
   ~QORGPCellAdapter();
 
-  const QORCountedPtr<QORGraphicPrimitive> _gp;
+  const QORHandler<QORGraphicPrimitive> _gp;
   const Kind _kind;
   std::atomic<uint32_t> _references{1};
 };

@@ -109,7 +109,7 @@ void QORRepRender::Clean(const QORSupport& support) {
 void QORRepRender::ReadSupport(const QORSupport& support) {
   support.FillRenderWithFilter(*this);
   if (const QORVisRenderingStyleSet* const styles = support.GetLetter().GetCustomRenderingStyle())
-    _renderingStyleSet = QORCountedPtr<QORVisRenderingStyleSet>::Adopt(styles->Clone());
+    _renderingStyleSet = QORHandler<QORVisRenderingStyleSet>::Adopt(styles->Clone());
   if (support.GetBoxNbPlane() != 6) return;
   QORMathPointf* points;
   QORMathDirectionf* normals;

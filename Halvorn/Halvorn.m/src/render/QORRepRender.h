@@ -57,7 +57,7 @@ struct QORRepRenderState {
   bool _belowShownRep = false;  // it is in one that an annotation shows with all its content
 
   // Rendering styles: which set of them, the one in force, and what it set aside.
-  QORCountedPtr<QORVisRenderingStyleSet> _renderingStyleSet;
+  QORHandler<QORVisRenderingStyleSet> _renderingStyleSet;
   int _renderingStyleIndex = -1;
   int _currentRenderingStyle = -1;
   QORVisPLMRenderingStyleData _style;
@@ -90,7 +90,7 @@ struct QORRepRenderState {
   bool _defaultMaterialPushed = false;
   int _textureCoordinateUpdates = 0;  // reps on the path whose content needs new ones
   std::vector<UVTransform> m_uvTransformHeap;
-  std::vector<QORCountedPtr<QORMaterialIBLParameters>> m_iblParamsHeap;
+  std::vector<QORHandler<QORMaterialIBLParameters>> m_iblParamsHeap;
   std::vector<LightingProperties> m_lightPropHeap;
   std::vector<IVisTexturePtr> _channelTextures[Channels];
 

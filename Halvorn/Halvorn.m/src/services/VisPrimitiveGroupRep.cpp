@@ -6,6 +6,7 @@
 #include "drawing/VisSG3DNodeAdapter.h"
 #include "render/QORRender.h"
 #include "services/VisSGObservableStatus.h"
+#include "support/QORSupportTypes.h"
 
 QORImplementClass(VisPrimitiveGroupRep, QOR3DRep);
 
@@ -77,8 +78,7 @@ class Adapter final : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
 
 // Kinds of elements: 0 is drawn in every view mode, 1 with edges, the others with surfaces.
 bool IsInViewMode(const QORRender& render, unsigned kind) {
-  constexpr int Surfaces = 0x1, Edges = 0x2;
-  return kind == 0 || render.ViewMode(kind == 1 ? Edges : Surfaces);
+  return kind == 0 || render.ViewMode(kind == 1 ? QORViewEdges : QORViewFaces);
 }
 
 }  // namespace

@@ -73,7 +73,7 @@ void QORSupport::Initialize() {
   QORVisualizationScheduler::CreateInstance();
   // For good: textures outlive the support that made them.
   VisResourceManager::IncInstance();
-  _letter = QORCountedPtr<l_QORSupport>::Adopt(new l_QORSupport(*this));
+  _letter = QORHandler<l_QORSupport>::Adopt(new l_QORSupport(*this));
   static const bool debugsSprites = QORGetEnv("VISU_DEBUG_SPRITES") != nullptr;
   if (debugsSprites) _letter->AddDebugMode(l_QORSupport::DebugSprites);
   HalvornToVisuFConnectTool::CreateQORUpdateEvent(_updateEvent);
@@ -165,7 +165,7 @@ void QORSupport::DrawSceneDirectly(QORViewpoint* viewpoint, short flag, short fo
 }
 
 void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprites) {
-  const QORCountedPtr<QORSupport> aliveUntilTheEnd(this);
+  const QORHandler<QORSupport> aliveUntilTheEnd(this);
   _ForceSynchro();
   _PerformDraw(viewpoint, flag, forceSprites);
 }
@@ -238,7 +238,7 @@ void QORSupport::FillRenderWithFilter(QORRepRender& render) const {
     render.AddFilterForMainViewpoints(_viewModeFilter);
   if (_2DMode != QORVis2DModeOff && _2DModePlane) {
     render.AddFilterForMainViewpoints(
-        QORCountedPtr<QORVisFilter>::Adopt(QORVis2DModeFilter::Create(*_2DModePlane, _2DMode)));
+        QORHandler<QORVisFilter>::Adopt(QORVis2DModeFilter::Create(*_2DModePlane, _2DMode)));
   }
 }
 

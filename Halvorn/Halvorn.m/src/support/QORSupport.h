@@ -6,9 +6,9 @@
 
 #include "Math/QORMathPoint.h"
 #include "System/QORCallbackManager.h"
+#include "System/QORHandler.h"
 #include "System/QORMetaClass.h"
 #include "System/list.h"
-#include "base/QORCountedPtr.h"
 #include "support/QORSupportTypes.h"
 
 class IVisTexturePtr;
@@ -458,7 +458,7 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
     int lightViewerMode = 1;
     std::array<float, 3> defaultMaterialProperties{1, 1, 0.58593798f};
 
-    QORCountedPtr<QORVizDisplayContext> displayContext;
+    QORHandler<QORVizDisplayContext> displayContext;
     int dashCounts[LinetypeCount] = {0, 2, 2, 4, 6, 2, 4};
     float dashes[LinetypeCount][MaxDashes] = {
         {}, {1, 1}, {4, 1.5f}, {7, 1, 1, 1}, {7, 1, 1, 1, 1, 1}, {1, 1}, {2, 1, 10, 1}};
@@ -521,13 +521,13 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   void UpdateIntrospection();
 
   list<QORViewpoint> _viewpoints;
-  QORCountedPtr<l_QORSupport> _letter;
+  QORHandler<l_QORSupport> _letter;
   std::unique_ptr<QORColorMap> _colorMap;
   QORVisInfiniteEnvironmentStack* _environments = nullptr;  // null only while it is made or replaced
   bool _showsEnvironment = false;
-  QORCountedPtr<QORGraphicMaterial> _graphicMaterial;
-  QORCountedPtr<QORGraphicMaterial> _defaultFxMaterial;
-  QORCountedPtr<QORVisContextFilter> _viewModeFilter;
+  QORHandler<QORGraphicMaterial> _graphicMaterial;
+  QORHandler<QORGraphicMaterial> _defaultFxMaterial;
+  QORHandler<QORVisContextFilter> _viewModeFilter;
   QORUpdateEvent* _updateEvent = nullptr;
   QORSwapEvent* _swapEvent = nullptr;
 

@@ -34,8 +34,8 @@ QORVisColorf ReadColor(const char* variable) {
   return {1, 1, 1, 1};
 }
 
-QORCountedPtr<QORGraphicMaterial> MakeGASLookMaterial() {
-  const auto material = QORCountedPtr<QORGraphicMaterial>::Adopt(new QORGraphicMaterial);
+QORHandler<QORGraphicMaterial> MakeGASLookMaterial() {
+  const auto material = QORHandler<QORGraphicMaterial>::Adopt(new QORGraphicMaterial);
   material->SetMaterialType(QORGASLookMaterial);
   material->SetMaterialPropertiesActivation(0);
   return material;
@@ -58,7 +58,7 @@ struct l_QORSupport::StartUpSwitches {
 
 l_QORSupport::l_QORSupport(QORSupport& support)
     : _support(support),
-      _defaultMaterialApplication(QORCountedPtr<VisMaterialApplication>::Adopt(new VisMaterialApplication)) {
+      _defaultMaterialApplication(QORHandler<VisMaterialApplication>::Adopt(new VisMaterialApplication)) {
   _InitQualityInfo();
   _algos[2] = _algos[QORVisAlgo::GammaCorrection] = true;
   float width, height;
@@ -154,7 +154,7 @@ void l_QORSupport::UpdateDefaultMaterialApplication() {
       material = _support.GetGraphicMaterial();
   }
   _defaultMaterialApplication =
-      QORCountedPtr<VisMaterialApplication>::Adopt(material ? new VisMaterialApplication : nullptr);
+      QORHandler<VisMaterialApplication>::Adopt(material ? new VisMaterialApplication : nullptr);
   if (material) _defaultMaterialApplication->SetGraphicMaterial(material);
 }
 

@@ -4,11 +4,11 @@
 #include <vector>
 
 #include "System/QOREventSubscriber.h"
+#include "System/QORHandler.h"
 #include "System/QORMutex.h"
 #include "System/QORString.h"
 #include "ambiance/QORVisDynamicRenderingQualityData.h"
 #include "ambiance/QORVisHighlightRenderingData.h"
-#include "base/QORCountedPtr.h"
 #include "environment/QORVisSupportRayTracer.h"
 #include "io/VisSGCullingResultsService.h"
 #include "quality/VisQualityData.h"
@@ -257,9 +257,9 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   VisShadowsInfo _shadowsInfo;
 
   std::array<QORVisHighlightRenderingData, 2> _highlightRendering;
-  QORCountedPtr<VisMaterialApplication> _defaultMaterialApplication;
-  std::array<QORCountedPtr<QORGraphicMaterial>, 3> _gasLookMaterials;
-  QORCountedPtr<QORVisRenderingStyleSet> _customRenderingStyle;
+  QORHandler<VisMaterialApplication> _defaultMaterialApplication;
+  std::array<QORHandler<QORGraphicMaterial>, 3> _gasLookMaterials;
+  QORHandler<QORVisRenderingStyleSet> _customRenderingStyle;
 
   bool _gpuPicking = false;
   QORVisGPUPickingData _gpuPickingData;

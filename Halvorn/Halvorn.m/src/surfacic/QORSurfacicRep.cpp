@@ -3,6 +3,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORVizElementType.h"
 #include "materials/QORMappingOperator.h"
+#include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -11,17 +12,13 @@
 #include "rep/QORRepCallbackManager.h"
 #include "rep/QORRepPath.h"
 #include "services/VisSGObservableStatus.h"
+#include "support/QORSupportTypes.h"
 
 QORImplementClass(QORSurfacicRep, QOR3DRep);
 
 namespace {
 
-// Bits of the view mode.
-constexpr int Surfaces = 0x1;
-constexpr int Edges = 0x2;
-constexpr int WireFrame = 0x4;
-
-constexpr uint32_t InNoLayer = 0xFFFFFFFE;
+constexpr int WireFrame = 0x4;  // a bit of the view mode
 
 HRESULT Refuse(QORGraphicPrimitive* gp, QORGraphicAttributeSet* attributes) {
   QORGraphicPrimitive::Destroy(gp);
@@ -131,7 +128,7 @@ HRESULT QORSurfacicRep::AddGeomFace(QORGraphicPrimitive* face, Attributes* attri
 
 HRESULT QORSurfacicRep::AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes,
                                     QORGraphicMaterial* material, QORMappingOperator* mapping) {
-  QORMaterialApplication application(material, 0, InNoLayer);
+  QORMaterialApplication application(material, 0, VisMaterialApplication::NoLayer);
   list<QORMaterialApplication> applications;
   if (material) applications.AppendItem(&application);
   return AddGeomFace(face, attributes, applications, mapping);
@@ -308,9 +305,9 @@ void QORSurfacicRep::ComputeBoundingElement(int show) {
 }
 
 bool QORSurfacicRep::IsShown(const QORGeomGPSet& set, const QORRender& render) const {
-  if (&set == _faces.get()) return render.ViewMode(Surfaces | WireFrame);
+  if (&set == _faces.get()) return render.ViewMode(QORViewFaces | WireFrame);
   if (set.GetType() == QORSurfacicPoint) return render.IsAPickingRender();
-  return set.GetType() > QORSurfacicPoint || render.ViewMode(Edges);
+  return set.GetType() > QORSurfacicPoint || render.ViewMode(QORViewEdges);
 }
 
 void QORSurfacicRep::DrawElement(QORRender& render, Place place, int number) const {
@@ -333,7 +330,7 @@ void QORSurfacicRep::DrawShading(QORRender& render, int inside) {
     for (int i = 0; i < set->GetSize(); ++i) DrawElement(render, {set, i}, first + i);
   }
   // Isos have no number, and can't be picked.
-  if (!render.ViewMode(Edges) || render.IsAPickingRender()) return;
+  if (!render.ViewMode(QORViewEdges) || render.IsAPickingRender()) return;
   for (const Iso& iso : _isos) {
     for (int i = 0; i < iso.set->GetSize(); ++i) DrawElement(render, {iso.set.get(), i}, first);
   }

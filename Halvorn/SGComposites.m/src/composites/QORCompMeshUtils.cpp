@@ -16,11 +16,6 @@ namespace {
 
 using MeshPtr = QORCompMeshUtils::MeshPtr;
 
-template <class T>
-T* As(auto* object) {
-  return object && object->GetMetaObject()->IsAKindOf(T::MetaObject()) ? static_cast<T*>(object) : nullptr;
-}
-
 // Triangles, strips and fans, which hold offsets of floats.
 struct Faces {
   const float *vertices = nullptr, *normals = nullptr;
@@ -143,7 +138,7 @@ HRESULT BuildWeldedMesh(const Faces& faces, QORCompMesh& mesh) {
 }
 
 HRESULT ImportFacePrimitive(QORGraphicPrimitive* gp, QORCompMesh& mesh) {
-  const QOR3DBoundingGP* const face = As<QOR3DBoundingGP>(gp);
+  const QOR3DBoundingGP* const face = QORSysDynamicCast<QOR3DBoundingGP>(gp);
   return face ? BuildWeldedMesh(FacesOfPrimitive(*face), mesh) : E_FAIL;
 }
 
@@ -164,17 +159,19 @@ HRESULT ImportLinePrimitive(const QOR3DLineGP& line, QORCompMesh& mesh) {
 HRESULT QORCompMeshUtils::ImportRep(QORRep* rep, const MeshPtr& mesh) {
   if (!rep || !mesh) return E_INVALIDARG;
   mesh->SetPrimitiveType(QORSGMeshTriangles);
-  if (auto* const surfacic = As<QORSurfacicRep>(rep)) return ImportSurfacicRep(surfacic, mesh);
-  if (rep->IsAKindOf("QOR3DCuboidRep")) return ImportCuboidRep(As<QOR3DRep>(rep), mesh);
-  if (rep->IsAKindOf("QOR3DCurvedPipeRep")) return ImportCurvedPipeRep(As<QOR3DRep>(rep), mesh);
-  if (rep->IsAKindOf("QOR3DCylinderRep")) return ImportCylinderRep(As<QOR3DRep>(rep), mesh);
-  if (auto* const canonical = As<QOR3DCanonicalRep>(rep)) return ImportCanonicalRep(canonical, mesh);
+  if (auto* const surfacic = QORSysDynamicCast<QORSurfacicRep>(rep)) return ImportSurfacicRep(surfacic, mesh);
+  if (rep->IsAKindOf("QOR3DCuboidRep")) return ImportCuboidRep(QORSysDynamicCast<QOR3DRep>(rep), mesh);
+  if (rep->IsAKindOf("QOR3DCurvedPipeRep"))
+    return ImportCurvedPipeRep(QORSysDynamicCast<QOR3DRep>(rep), mesh);
+  if (rep->IsAKindOf("QOR3DCylinderRep")) return ImportCylinderRep(QORSysDynamicCast<QOR3DRep>(rep), mesh);
+  if (auto* const canonical = QORSysDynamicCast<QOR3DCanonicalRep>(rep))
+    return ImportCanonicalRep(canonical, mesh);
   return E_FAIL;
 }
 
 HRESULT QORCompMeshUtils::ImportRep(QORRep* rep, std::vector<MeshPtr>& meshes) {
   if (!rep) return E_INVALIDARG;
-  if (auto* const custom = As<QOR3DCustomRep>(rep)) return ImportCustomRep(custom, meshes);
+  if (auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(rep)) return ImportCustomRep(custom, meshes);
   const MeshPtr mesh = new QORCompMeshDefaultImpl;
   if (FAILED(ImportRep(rep, mesh))) return E_FAIL;
   meshes.push_back(mesh);
@@ -216,7 +213,7 @@ HRESULT QORCompMeshUtils::ImportCuboidRep(QOR3DRep* rep, const MeshPtr& mesh) {
   std::vector<float> vertices, normals;
   std::vector<unsigned> indices, normalIndices;
   for (int i = 0; i < SideCount; ++i) {
-    const QOR3DFaceGP* const gp = As<QOR3DFaceGP>(rep->GetGeomElement(i));
+    const QOR3DFaceGP* const gp = QORSysDynamicCast<QOR3DFaceGP>(rep->GetGeomElement(i));
     if (!gp) continue;
     const FacesOfPrimitive side(*gp);
     if (side.vertexFloats != SideFloats || side.normalFloats < 3) continue;
@@ -241,7 +238,7 @@ HRESULT QORCompMeshUtils::ImportCustomRep(QOR3DCustomRep* rep, std::vector<MeshP
     QORGraphicPrimitive* const gp = rep->GetGP(i);
     if (!gp) continue;
     const MeshPtr mesh = new QORCompMeshDefaultImpl;
-    const QOR3DLineGP* const line = As<QOR3DLineGP>(gp);
+    const QOR3DLineGP* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
     if (SUCCEEDED(line ? ImportLinePrimitive(*line, *mesh) : ImportFacePrimitive(gp, *mesh))) {
       meshes.push_back(mesh);
     } else {

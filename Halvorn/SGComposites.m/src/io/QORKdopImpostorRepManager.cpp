@@ -12,12 +12,12 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "services/VisPrimitiveGroupRep.h"
 #include "services/VisSGObservableStatus.h"
+#include "support/QORSupportTypes.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/VisTextureFactory.h"
 
 namespace {
 
-constexpr int MaterialViewMode = 8;
 constexpr uint32_t FaceKind = 3;
 constexpr void* CubeEntry = nullptr;  // the first of the group
 
@@ -119,7 +119,7 @@ void SetLook(QOR3DRep& rep, float red, float green, float blue, float alpha) {
   QORGraphicAttributeSet attributes = rep.GetRepGAS();
   attributes.SetType(FaceKind);
   rep.SetGraphicAttributeSet(attributes);
-  rep.SetViewMode(MaterialViewMode, 1, 0);
+  rep.SetViewMode(QORViewMaterials, 1, 0);
 }
 
 // Two texels a box, row by row.
@@ -164,9 +164,7 @@ void QORKdopImpostorRepManager::ReleaseReps() {
 }
 
 VisPrimitiveGroupRep* QORKdopImpostorRepManager::GetGroup() const {
-  QORRep* const rep = GetRep();
-  const bool isGroup = rep && rep->GetMetaObject()->IsAKindOf(VisPrimitiveGroupRep::MetaObject());
-  return isGroup ? static_cast<VisPrimitiveGroupRep*>(rep) : nullptr;
+  return QORSysDynamicCast<VisPrimitiveGroupRep>(GetRep());
 }
 
 HRESULT QORKdopImpostorRepManager::CreateRep(float red, float green, float blue, float alpha) {
@@ -188,7 +186,7 @@ HRESULT QORKdopImpostorRepManager::CreateRep(float red, float green, float blue,
   QOR3DBoundingSphere everywhere;
   everywhere.SetInfinite();
   rep->SetBoundingElement(everywhere);
-  bag->AddFilter(QORHolder<QORVisFilter>(QORVisRepViewModeFilter::Create(MaterialViewMode)).get());
+  bag->AddFilter(QORHolder<QORVisFilter>(QORVisRepViewModeFilter::Create(QORViewMaterials)).get());
   bag->AddChild(*rep);
   ReleaseReps();
   _rep = rep;
