@@ -76,6 +76,30 @@ TEST(QORPickingRender, RanksWhatIsPaintedOverEverything) {
   EXPECT_EQ(pick.All()[2]->GetPriority(), 107) << "face";
 }
 
+// Bags skip their children by the bounds alone, which don't always tell the whole truth.
+TEST(QORPickingRender, SkipsNoChildThatIsInReach) {
+  Stage stage;
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  const auto add = [root](const QOR3DBoundingSphere& bounds) {
+    QOR3DCustomRep* const square = MakeSquare(0, 0, 0, 1, Red);
+    square->SetBoundingElement(bounds);
+    root->AddChild(square);
+  };
+  const QORMathPointf aside(1.5f, 0, 0);
+  QOR3DBoundingSphere infinite(aside, 0.1f);
+  infinite.SetInfinite();
+  for (int i = 0; i < 20; ++i) add(QOR3DBoundingSphere(aside, 0.1f));
+  add(QOR3DBoundingSphere(aside, 0.1f, 100));
+  add(QOR3DBoundingSphere());
+  add(infinite);
+  QOR3DBagRep* const moved = MakeBag(QOR4x4Matrix(QORMathVectorf(50, 0, 0)), MakeSquare(0, 0, 0, 1, Blue));
+  root->AddChild(moved);
+  stage.Add(root);
+  EXPECT_EQ(PickCenter(stage).Count(), 2);
+  moved->ResetMatrix();
+  EXPECT_EQ(PickCenter(stage).Count(), 3);
+}
+
 TEST(QORPickingRender, LeavesOutWhatIsNotPickable) {
   Stage stage;
   QOR3DCustomRep* const rep = MakeSquare(0, 0, 0, 1, Red);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "filters/QORVisClippingFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/PrimitiveSupport.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -7,6 +8,8 @@
 #include "rep/QORRepPath.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "support/Held.h"
 
 namespace {
 
@@ -28,6 +31,8 @@ class Probe : public QORRepRender {
   }
   void SetPolygonMode(int mode) override { log.Add("polygon", mode); }
   void AddInstance(QORRep*) override { log.Add("instance"); }
+  void PushFilter(QORVisFilter*) override { log.Add("filter", ViewedFrom()); }
+  void PopFilter(QORVisFilter*) override { log.Add("end", ViewedFrom()); }
 
   Calls Visit(QORRep& rep, int viewMode) {
     SetViewMode(-1, 0);
@@ -104,6 +109,23 @@ TEST_F(DrawingTest, AWireFrameHasItsOwnPass) {
   leaf->AddGP(new QOR3DMarkerGP(origin, 1, STAR, 0), {});
   EXPECT_EQ(render.Visit(*leaf, HiddenLines), (Calls{"marker 7 0", "instance"}));
   leaf->Destroy();
+}
+
+// Else a plane would cut the highlight of a part elsewhere than the part.
+TEST_F(DrawingTest, FiltersLieInTheFrameOfTheChildren) {
+  const float point[3] = {}, normal[3] = {1, 0, 0};
+  const Held<QORVisClippingFilter> plane(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddChild(MakeLeaf({STAR}));
+  bag->AddChild(MakeLeaf({DOT}));
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 0, 0)));
+  bag->AddFilter(plane.get());
+  EXPECT_EQ(render.Visit(*bag, Surfaces), (Calls{"filter -5", "marker 7 -5", "marker 8 -5", "end -5"}));
+  const Held<QORRepPath> path(new QORRepPath);
+  path->AddRep(*bag, 0);
+  EXPECT_EQ(render.VisitPath(*bag, *path),
+            (Calls{"filter -5", "marker 7 -5", "end -5", "filter -5", "marker 8 -5", "end -5"}));
+  bag->Destroy();
 }
 
 TEST_F(DrawingTest, PathsLeadToSubElements) {

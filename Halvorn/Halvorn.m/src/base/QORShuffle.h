@@ -17,6 +17,8 @@ class QORShuffle {
     if (const char* const seed = QORGetEnv(variable)) _random.emplace(std::atoi(seed));
   }
 
+  bool IsOn() const { return _random.has_value(); }
+
   // Calls `visit` with the numbers from 0 to count - 1.
   void Visit(int count, auto&& visit) {
     if (!_random) {

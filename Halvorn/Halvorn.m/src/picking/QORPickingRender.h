@@ -163,7 +163,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box,
                  int subElement) override;
   using QORRepRender::IsDrawable;
-  bool IsPassedOver(QORRep& rep) override;
+  int FindNextInReach(const list<QORRep>& reps, int first) override;
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;

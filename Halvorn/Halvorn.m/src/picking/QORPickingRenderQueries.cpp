@@ -121,10 +121,9 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
   return IsDrawable(attributes, subElement);
 }
 
-// Composites may draw something else instead, and a rep may leave the scale of the world or widen the window.
-bool QORPickingRender::IsPassedOver(QORRep& rep) {
-  return !_worldScaled && !_widensForHandles && rep.IsA3DRep() && !rep.GetCompositeRing() &&
-         IsSphereOutside(static_cast<QOR3DRep&>(rep).GetBoundingElement());
+// A rep may leave the scale of the world, or widen the window.
+int QORPickingRender::FindNextInReach(const list<QORRep>& reps, int first) {
+  return _worldScaled || _widensForHandles ? first : SkipRepsOutside(reps, first);
 }
 
 int QORPickingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {

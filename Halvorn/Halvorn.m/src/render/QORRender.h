@@ -238,8 +238,9 @@ class QOR_EXPORT QORRender : protected QORRenderState {
                          const QORRep& rep);
   virtual int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box, int option);
   int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere, int option);
-  // Whether a rep is out of reach, so that nothing needs to be set up for it. Only picking renders are asked.
-  virtual bool IsPassedOver(QORRep& rep);
+  // The position of the first of these 3D reps, from `first` on, that may be within reach; nothing needs to
+  // be set up for those before it. Only picking renders are asked.
+  virtual int FindNextInReach(const list<QORRep>& reps, int first);
   virtual int IsSeen(const float* point, const float* normal);
   virtual int IsToSmall(const QOR2DBoundingBox& box);
   virtual int IsToSmall(const QOR3DBoundingSphere& sphere);
@@ -568,6 +569,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   void UpdateScale(QORViewpoint& viewpoint);
   // Whether the sphere lies outside the 3D view; also where there is none.
   bool IsSphereOutside(const QOR3DBoundingSphere& sphere) const;
+  // The position of the first of these 3D reps, from `first` on, that is not plainly outside the 3D view.
+  int SkipRepsOutside(const list<QORRep>& reps, int first) const;
   // Hands the held viewpoint and viewport back.
   void DropView();
   // For a render that defers matrices. The matrix leads from the current frame to the frame of the views,

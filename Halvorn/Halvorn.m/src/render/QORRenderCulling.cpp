@@ -201,8 +201,32 @@ int QORRender::IsInside(const QOR2DBoundingBox& box) {
   return Get2DViewport()->IsInside(box, GetMMFromModelRatio());
 }
 
-bool QORRender::IsPassedOver(QORRep&) {
-  return false;
+int QORRender::FindNextInReach(const list<QORRep>&, int first) {
+  return first;
+}
+
+// All the time of a pick in a wide scene goes here, and to waiting for the reps to come from memory. So the
+// loop calls nothing, and leaves what is rare to the visit: bounds that are out of date or depend on the
+// distance, and composites, which may draw something else instead.
+int QORRender::SkipRepsOutside(const list<QORRep>& reps, int first) const {
+  if (!_viewportIs3D) return first;
+  constexpr int Ahead = 16;
+  int i = first;
+  for (; const auto* const rep = static_cast<const QOR3DRep*>(reps[i]); ++i) {
+    if (const auto* const later = static_cast<const QOR3DRep*>(reps[i + Ahead])) {
+      // A sphere may lie in two cache lines.
+      __builtin_prefetch(&later->GetBoundingElement());
+      __builtin_prefetch(&later->GetBoundingElement() + 1);
+    }
+    const QOR3DBoundingSphere& sphere = rep->GetBoundingElement();
+    if (sphere.IsInvalid() || rep->GetCompositeRing()) break;
+    if (sphere.IsEmpty()) continue;
+    if (!HasFiniteBoundsOnly(sphere) || sphere.GetRadiusMM() != 0) break;
+    QORMathPoint center;
+    const double scale = MapToViews(sphere.GetCenter(), center);
+    if (!static_cast<const QOR3DViewport*>(_viewport)->IsOutside(center, sphere.GetRadius() * scale)) break;
+  }
+  return i;
 }
 
 int QORRender::IsSeen(const float*, const float*) {

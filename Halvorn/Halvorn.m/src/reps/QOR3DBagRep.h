@@ -78,6 +78,15 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   // Widens the bounds of the bag and of those above it by a sphere in the children's frame.
   void UpdateBoundingElement(const QOR3DBoundingSphere& sphere);
 
+  // The steps of DrawShading and DrawPath, for bags that enter a render in their own way.
+  void DrawChildren(QORRender& render, int outerInside, int inside);
+  bool IsHiddenFromPaths(const QORRender& render) const;
+  bool HidesChildrenOnPaths(const QORRender& render) const;
+  void DrawContentOnPath(QORRender& render, int inside, QORRepPath& path);
+  // Around every visit of children, in their frame. A plain bag has no filters.
+  virtual void PushFilters(QORRender& render) const;
+  virtual void PopFilters(QORRender& render) const;
+
   QOR4x4Matrix* _matrix = nullptr;
   list<QORRep> _children;
 
@@ -88,6 +97,7 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   void Gather(const QOR3DBoundingSphere& sphere);
   bool IsMoved() const;
   bool IsSketcherAxis() const;
+  void VisitInside(QORRender& render, auto&& visit);
   void DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& path);
 
   QORUuid* _uuid = nullptr;

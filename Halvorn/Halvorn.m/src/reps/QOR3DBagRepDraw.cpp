@@ -78,47 +78,75 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
       IsSketcherAxis()) {
     return;
   }
-  static QORShuffle shuffle("VisShuffleBagRepChildren");
-  render.SetInside(wholeInside);
   if (VKL::IsDrawOrderActivated() && render.GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject())) {
     static_cast<QORCullingRender&>(render).SetDrawGeomIndex();
   }
-  if (const QORRep* const first = _children[0]) first->FetchContent(false);
+  DrawChildren(render, inside, wholeInside);
+}
+
+void QOR3DBagRep::PushFilters(QORRender&) const {}
+
+void QOR3DBagRep::PopFilters(QORRender&) const {}
+
+// Calls `visit` with the render for the children, unless the render refuses the matrix.
+void QOR3DBagRep::VisitInside(QORRender& render, auto&& visit) {
   const bool moved = IsMoved();
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
-  if (target) {
-    target->PushReference();
-    // Picking looks for a few reps among millions and needs no more than the bounds of the others.
-    const bool passesOver = target->IsAPickingRender() && !wholeInside;
-    shuffle.Visit(_children.Size(), [&](int i) {
-      if (passesOver)
-        Fetch(_children[i + 12]);
-      else if (i + 1 < _children.Size())
-        FetchAhead(_children, i);
-      QORRep* const child = _children[i];
-      if (child && !(passesOver && target->IsPassedOver(*child))) child->Draw(*target, wholeInside);
-    });
-    target->PopReference();
-    if (moved) render.PopMatrix(target);
-  }
+  if (!target) return;
+  PushFilters(*target);
+  target->PushReference();
+  visit(*target);
+  target->PopReference();
+  PopFilters(*target);
+  if (moved) render.PopMatrix(target);
+}
+
+void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
+  static QORShuffle shuffle("VisShuffleBagRepChildren");
   render.SetInside(inside);
+  QORRep* const first = _children[0];
+  if (first) first->FetchContent(false);
+  VisitInside(render, [&](QORRender& target) {
+    // Picking looks for a few reps among millions and needs no more than the bounds of the others. The
+    // children of a bag are all 3D reps or, on a sheet in space, none is.
+    if (target.IsAPickingRender() && !inside && !shuffle.IsOn() && first && first->IsA3DRep()) {
+      for (int i = 0; (i = target.FindNextInReach(_children, i)) < _children.Size(); ++i)
+        if (QORRep* const child = _children[i]) child->Draw(target, inside);
+      return;
+    }
+    shuffle.Visit(_children.Size(), [&](int i) {
+      if (i + 1 < _children.Size()) FetchAhead(_children, i);
+      if (QORRep* const child = _children[i]) child->Draw(target, inside);
+    });
+  });
+  render.SetInside(outerInside);
 }
 
 void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path)) return;
   if (FiltersSketcherAxes() && render.ViewMode(SketcherAxisMode) && IsSketcherAxis()) return;
-  const bool hidden = GetRepGAS().GetShowMode();
-  if (hidden && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render)) return;
-  const QORInsideHidden marker(render, hidden && !IsShowFree() && !render.IsShowSpace());
+  if (IsHiddenFromPaths(render)) return;
+  const QORInsideHidden marker(render, HidesChildrenOnPaths(render));
   if (render.FilterRepresentation(*this)) return;
+  DrawContentOnPath(render, inside, path);
+  render.EndFilterRepresentation(*this);
+}
+
+bool QOR3DBagRep::IsHiddenFromPaths(const QORRender& render) const {
+  return GetRepGAS().GetShowMode() && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render);
+}
+
+bool QOR3DBagRep::HidesChildrenOnPaths(const QORRender& render) const {
+  return GetRepGAS().GetShowMode() && !IsShowFree() && !render.IsShowSpace();
+}
+
+void QOR3DBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {
   const QORSupport* const support = render.GetSupport();
   const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
   const QORGraphicAttributeSet defaults;
   if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
-  int wholeInside = inside;
-  if (OkToDraw(render, &wholeInside)) DrawChildrenOnPath(render, wholeInside, path);
+  if (OkToDraw(render, &inside)) DrawChildrenOnPath(render, inside, path);
   if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
-  render.EndFilterRepresentation(*this);
 }
 
 void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& path) {
@@ -128,17 +156,13 @@ void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& 
   render.InheritAttributes(&attributes, inheritance);
   const auto drawChild = [&](QORRep* child) {
     if (!child || !render.IsDrawable(attributes, GetBoundingElement(), *this, nullptr)) return;
-    const bool moved = IsMoved();
-    QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
-    if (!target) return;
-    target->PushReference();
-    if (target->IsTraverseDrawPath() && !child->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
-      child->DrawShading(*target, inside);
-    } else {
-      child->DrawPath(*target, inside, path);
-    }
-    target->PopReference();
-    if (moved) render.PopMatrix(target);
+    VisitInside(render, [&](QORRender& target) {
+      if (target.IsTraverseDrawPath() && !child->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
+        child->DrawShading(target, inside);
+      } else {
+        child->DrawPath(target, inside, path);
+      }
+    });
   };
   if (QORRep* const next = path.NextChildRep()) {
     drawChild(next);

@@ -6,6 +6,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "filters/QORVisFilter.h"
 #include "render/QORRender.h"
+#include "rep/QORInsideHidden.h"
 #include "services/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DFilterBagRep, QOR3DBagRep);
@@ -47,25 +48,17 @@ void QOR3DFilterBagRep::PopFilters(QORRender& render) const {
   for (const auto& filter : _filters | std::views::reverse) render.PopFilter(filter.get());
 }
 
-// The filters are meant in the frame of the children.
 void QOR3DFilterBagRep::DrawShading(QORRender& render, int inside) {
   int wholeInside = inside;
-  if (!OkToDraw(render, &wholeInside) || QORSGDrawShadingOverride(this, &render, wholeInside, nullptr))
-    return;
-  render.SetInside(wholeInside);
-  if (QORRender* const target = _matrix ? render.PushMatrix(*_matrix) : &render) {
-    PushFilters(*target);
-    target->PushReference();
-    for (int i = 0; QORRep* const child = _children[i]; ++i) child->Draw(*target, wholeInside);
-    target->PopReference();
-    PopFilters(*target);
-    if (_matrix) render.PopMatrix(target);
-  }
-  render.SetInside(inside);
+  if (OkToDraw(render, &wholeInside) && !QORSGDrawShadingOverride(this, &render, wholeInside, nullptr))
+    DrawChildren(render, inside, wholeInside);
 }
 
+// Unlike a plain bag, it is entered as in a frame: what it imposes also holds on a path.
 void QOR3DFilterBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  PushFilters(render);
-  QOR3DBagRep::DrawPath(render, inside, path);
-  PopFilters(render);
+  if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path) || IsHiddenFromPaths(render)) return;
+  const QORInsideHidden marker(render, HidesChildrenOnPaths(render));
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawContentOnPath(render, inside, path);
+  render.EndDrawRepresentation(*this, context);
 }

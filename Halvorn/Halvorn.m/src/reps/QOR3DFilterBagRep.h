@@ -28,9 +28,9 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   QOR3DFilterBagRep();
   ~QOR3DFilterBagRep() override;
 
- private:
-  void PushFilters(QORRender& render) const;
-  void PopFilters(QORRender& render) const;
+  void PushFilters(QORRender& render) const override;
+  void PopFilters(QORRender& render) const override;
 
+ private:
   std::vector<QORHolder<QORVisFilter>> _filters;
 };
