@@ -40,7 +40,6 @@
 namespace {
 
 constexpr int ForegroundColor = 253;
-constexpr int MaterialMode = 8;
 constexpr uint32_t DefaultTransparentAlpha = 179;
 
 // How the elements of a type meet what is already there.
@@ -447,7 +446,8 @@ SoftSurface SoftDrawRender::GetSurface() const {
     surface.alpha = DefaultTransparentAlpha;
   const bool isHighlighted =
       GetCurrentAttribute().Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
-  if (_material && _material->GetMaterialPropertiesActivation() && ViewMode(MaterialMode) && !isHighlighted) {
+  if (_material && _material->GetMaterialPropertiesActivation() && ViewMode(QORViewMaterials) &&
+      !isHighlighted) {
     _material->GetColor(QORAmbientColor, surface.ambient[0], surface.ambient[1], surface.ambient[2]);
     _material->GetColor(QORDiffuseColor, surface.diffuse[0], surface.diffuse[1], surface.diffuse[2]);
     _material->GetColor(QORSpecularColor, surface.specular[0], surface.specular[1], surface.specular[2]);

@@ -16,6 +16,7 @@
 #include "primitives/QORCharacterFont.h"
 #include "reps/QOR3DBagRep.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/QORSupportTypes.h"
 #include "support/Stage.h"
 
 namespace {
@@ -134,8 +135,7 @@ TEST(Look, Materials) {
   stage.Add(square);
   stage.Draw();
   EXPECT_EQ(stage.At(CenterX, CenterY), Red);
-  constexpr int MaterialMode = 8;
-  stage.GetSupport().SetViewMode(MaterialMode, 1);
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
   stage.Draw();
   EXPECT_EQ(stage.At(CenterX, CenterY), 0x00FF00FF);
   square->SetHighlightMode(1, 0);

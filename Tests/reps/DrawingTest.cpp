@@ -10,12 +10,11 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "support/Held.h"
+#include "support/QORSupportTypes.h"
 
 namespace {
 
 using Calls = std::vector<std::string>;
-
-constexpr int Surfaces = 1, Edges = 2, WireFrame = 4, HiddenLines = 16;
 
 // Writes down which primitives reach it, and how they are announced.
 class Probe : public QORRepRender {
@@ -25,7 +24,7 @@ class Probe : public QORRepRender {
   void Draw3DMarker(QOR3DMarkerGP& marker) override {
     log.Add("marker", marker.GetSymbolType(), Get3DViewpoint() ? ViewedFrom() : 0);
   }
-  void Draw3DFace(QOR3DFaceGP&) override { log.Add("face", ViewMode(Surfaces | WireFrame)); }
+  void Draw3DFace(QOR3DFaceGP&) override { log.Add("face", ViewMode(QORViewFaces | QORViewOutlines)); }
   void InheritElementType(int type, int mode) override {
     if (logsTypes) log.Add("type", type, mode);
   }
@@ -82,17 +81,17 @@ TEST_F(DrawingTest, BagsMoveTheirChildren) {
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   root->AddChild(inner);
   root->AddChild(MakeLeaf({DOT}));
-  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 7 -5", "marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, QORViewFaces), (Calls{"marker 7 -5", "marker 8 0"}));
 
   // Out of view, hidden, and filtered.
   inner->SetMatrix(QOR4x4Matrix(QORMathVectorf(500, 0, 0)));
-  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, QORViewFaces), (Calls{"marker 8 0"}));
   inner->ResetMatrix();
   inner->SetShowMode(1, 0);
-  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, QORViewFaces), (Calls{"marker 8 0"}));
   inner->SetShowMode(0, 0);
   inner->SetFiltered(1);
-  EXPECT_EQ(render.Visit(*root, Surfaces), (Calls{"marker 8 0"}));
+  EXPECT_EQ(render.Visit(*root, QORViewFaces), (Calls{"marker 8 0"}));
   root->Destroy();
 }
 
@@ -101,13 +100,13 @@ TEST_F(DrawingTest, AWireFrameHasItsOwnPass) {
   QORGraphicAttributeSet ofShape;
   ofShape.SetType(3);
   leaf->AddGP(MakeSquare(), ofShape);
-  EXPECT_EQ(render.Visit(*leaf, Surfaces | WireFrame), (Calls{"face 4", "instance", "face 1"}));
-  EXPECT_EQ(render.Visit(*leaf, Edges), (Calls{"polygon 1", "face 0", "polygon 0"}));
+  EXPECT_EQ(render.Visit(*leaf, QORViewFaces | QORViewOutlines), (Calls{"face 4", "instance", "face 1"}));
+  EXPECT_EQ(render.Visit(*leaf, QORViewEdges), (Calls{"polygon 1", "face 0", "polygon 0"}));
   EXPECT_EQ(render.Visit(*leaf, 0), Calls{});
   // A search of hidden lines takes shapes as one instance.
   const float origin[3] = {};
   leaf->AddGP(new QOR3DMarkerGP(origin, 1, STAR, 0), {});
-  EXPECT_EQ(render.Visit(*leaf, HiddenLines), (Calls{"marker 7 0", "instance"}));
+  EXPECT_EQ(render.Visit(*leaf, QORViewHiddenLines), (Calls{"marker 7 0", "instance"}));
   leaf->Destroy();
 }
 
@@ -120,7 +119,7 @@ TEST_F(DrawingTest, FiltersLieInTheFrameOfTheChildren) {
   bag->AddChild(MakeLeaf({DOT}));
   bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(5, 0, 0)));
   bag->AddFilter(plane.get());
-  EXPECT_EQ(render.Visit(*bag, Surfaces), (Calls{"filter -5", "marker 7 -5", "marker 8 -5", "end -5"}));
+  EXPECT_EQ(render.Visit(*bag, QORViewFaces), (Calls{"filter -5", "marker 7 -5", "marker 8 -5", "end -5"}));
   const Held<QORRepPath> path(new QORRepPath);
   path->AddRep(*bag, 0);
   EXPECT_EQ(render.VisitPath(*bag, *path),
@@ -133,7 +132,7 @@ TEST_F(DrawingTest, PathsLeadToSubElements) {
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   root->AddChild(MakeLeaf({CROSS}));
   root->AddChild(leaf);
-  render.SetViewMode(Surfaces, 1);
+  render.SetViewMode(QORViewFaces, 1);
   QORRepPath* const path = new QORRepPath;
   path->AddRep(*root, 0);
   path->AddRep(*leaf, 0);

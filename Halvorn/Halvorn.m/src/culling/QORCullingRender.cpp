@@ -29,12 +29,8 @@ namespace {
 
 constexpr QORGraphicAttributeSet DefaultAttributes;
 
-enum ViewModeBit { ShadingBit = 1, MaterialBit = 8, RepViewModeBit = 0x800, RayTracingBit = 0x200000 };
-constexpr int RepViewModes = 0xFFFF;
 // Modes that no rep replaces.
-constexpr int FixedViewModes = 0x10000194;
-// Reps in this mode are drawn by the outlines of their triangles.
-constexpr int PolygonViewMode = 128;
+constexpr int FixedViewModes = QORViewFixedBits | 0x10000000;
 
 // Bits of the background view mode: any of the first shows reps outside the 3D background in another way, or,
 // with the second one, those inside.
@@ -86,7 +82,7 @@ void QORCullingRender::ReadSupport() {
   InitParameter();
   _isCulling = 1;
   _spritesActivated = _support->AreSpritesActivated();
-  _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(RayTracingBit);
+  _rayTracingFilter = _support->GetLetter().IsRayTracingActivated() && !_support->ViewMode(QORViewRayTracing);
   _opaqueFaces = QORGetOpaqueFaces() != 0;
   _testsOcclusion = _support->GetOcclusionMode() != 0 || _support->GetSeeThruMode() != 0;
   const QORMultipipe::Role role = QORMultipipe::GetRole(*_support);
@@ -166,7 +162,7 @@ void QORCullingRender::DrawDialog(QORViewpoint& viewpoint) {
   list<QORRep>& reps = viewpoint.GetDialogRepList();
   if (reps.Size() == 0) return;
   _showSpace = viewpoint.IsShowSpace();
-  const int viewMode = std::exchange(_viewMode, ShadingBit | MaterialBit);
+  const int viewMode = std::exchange(_viewMode, QORViewFaces | QORViewMaterials);
   _mainDialog = viewpoint.IsMainDialogViewpoint();
   _support->GetLetter().LockUpdateWatcher();
   BeginDraw(viewpoint, 2);
@@ -279,7 +275,7 @@ void QORCullingRender::BeginDraw3D(QOR3DViewpoint& viewpoint) {
   const l_QORSupport& letter = _support->GetLetter();
   const bool styled = viewpoint.GetPLMViewMode() >= 0 ||
                       (main && (letter.GetCustomRenderingStyle() || letter.GetDefaultMaterialApplication()));
-  _displayList->InitDLForMaterial(ViewMode(MaterialBit) || (!_dialogMode && styled), nullptr);
+  _displayList->InitDLForMaterial(ViewMode(QORViewMaterials) || (!_dialogMode && styled), nullptr);
 }
 
 // The reps outside the scissor rectangle are out of view.
@@ -361,7 +357,7 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 }
 
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
-  if (_viewMode & RayTracingBit) MarkRayTracing(rep, true);
+  if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, true);
   _currentRep = &rep;
   _depthRecorded = false;
   return QORRepRender::DrawRepresentation(rep, mode, data);
@@ -371,10 +367,10 @@ int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   InitDrawRepresentation(rep);
   if (!_inheritedViewModeOwner) {
     int flag = 0;
-    const int viewMode = rep.ViewMode(RepViewModes, &flag);
-    if (viewMode != 0 && (!flag || _viewMode & RepViewModeBit)) {
+    const int viewMode = rep.ViewMode(QORViewRepBits, &flag);
+    if (viewMode != 0 && (!flag || _viewMode & QORViewRepModes)) {
       _inheritedViewModeOwner = &rep;
-      _viewModeBeforeOwner = _viewMode & RepViewModes;
+      _viewModeBeforeOwner = _viewMode & QORViewRepBits;
       ApplyRepViewMode(viewMode);
     }
   }
@@ -383,10 +379,10 @@ int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
 
 void QORCullingRender::ApplyRepViewMode(int viewMode) {
   if (_viewModeBeforeOwner & FixedViewModes) return;
-  _viewMode &= ~RepViewModes;
-  if (viewMode == 256) return;
-  _viewMode |= viewMode == PolygonViewMode ? PolygonViewMode | ShadingBit : viewMode;
-  if (viewMode == PolygonViewMode) RecordPolygonMode(1);
+  _viewMode &= ~QORViewRepBits;
+  if (viewMode == QORViewNothing) return;
+  _viewMode |= viewMode == QORViewPolygons ? QORViewPolygons | QORViewFaces : viewMode;
+  if (viewMode == QORViewPolygons) RecordPolygonMode(1);
 }
 
 void QORCullingRender::RecordPolygonMode(int on) {
@@ -398,7 +394,7 @@ void QORCullingRender::RecordPolygonMode(int on) {
 }
 
 int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
-  if (_viewMode & RayTracingBit) MarkRayTracing(rep, false);
+  if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   _currentRep = nullptr;
   _depthRecorded = false;
@@ -413,10 +409,10 @@ int QORCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const int result = InitEndDrawRepresentation(rep, data);
   if (!result) return 0;
   if (_inheritedViewModeOwner == &rep) {
-    _viewMode = (_viewMode & ~RepViewModes) | _viewModeBeforeOwner;
+    _viewMode = (_viewMode & ~QORViewRepBits) | _viewModeBeforeOwner;
     _inheritedViewModeOwner = nullptr;
     int flag = 0;
-    if (rep.ViewMode(RepViewModes, &flag) == PolygonViewMode) RecordPolygonMode(0);
+    if (rep.ViewMode(QORViewRepBits, &flag) == QORViewPolygons) RecordPolygonMode(0);
   }
   ExitEndDrawRepresentation(rep);
   return result;

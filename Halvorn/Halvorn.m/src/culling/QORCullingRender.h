@@ -7,6 +7,7 @@
 #include "culling/QORVizElementType.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "render/QORRepRender.h"
+#include "support/QORSupportTypes.h"
 
 class QOR3DBoundingGP;
 class QORCullingDelegateRender;
@@ -324,8 +325,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // The choice of the element type.
   bool Draws2DMode() const;
   bool IsShownAsBackground() const;
-  bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & 0x20; }
-  bool IsMaterialUsed() const { return _viewMode & 0x40000008; }
+  bool AreFacesOpaque() const { return _opaqueFaces && _viewMode & QORViewMonochromeFaces; }
+  bool IsMaterialUsed() const { return _viewMode & (QORViewMaterials | QORViewAppearance); }
   // For a current material that needs a list of its own; else 0.
   int GetOwnListOfMaterial() const;
   int ChooseElementType(const QORGraphicAttributeSet& attributes);

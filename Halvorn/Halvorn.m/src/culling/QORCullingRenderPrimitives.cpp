@@ -12,6 +12,7 @@
 #include "services/VisAttribute.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/QORSupportTypes.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DBoundingBox.h"
 #include "twod/QOR2DGeometricTextGP.h"
@@ -207,11 +208,10 @@ void QORCullingRender::DrawLightSource(QOR3DLightSourceGP& gp) {
 
 // Its edges are recorded as such, and need no search for outlines.
 void QORCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
-  constexpr int OutlineMode = 4;
-  const int wasOn = ViewMode(OutlineMode);
-  SetViewMode(OutlineMode, 0);
+  const int wasOn = ViewMode(QORViewOutlines);
+  SetViewMode(QORViewOutlines, 0);
   QORRepRender::Draw3DCanonicalRep(rep);
-  SetViewMode(OutlineMode, wasOn);
+  SetViewMode(QORViewOutlines, wasOn);
 }
 
 // Batches.

@@ -125,7 +125,9 @@ void QORDisplayListReplay::Run(QORDisplayList& displayList) {
   QOR3DViewpoint* const viewpoint = _render.Get3DViewpoint();
   _isTimed = viewpoint && viewpoint->IsMain3DViewpoint() && support.GetUseTimer();
   // Edges cost more than they tell while the view moves over shaded faces.
-  if (_isTimed && _type == QORVizEdges && support.ViewMode(1) && !support.ViewMode(0x20)) return;
+  if (_isTimed && _type == QORVizEdges && support.ViewMode(QORViewFaces) &&
+      !support.ViewMode(QORViewMonochromeFaces))
+    return;
 
   _slaveWindow = QORMultipipe::GetSlaveWindowIndex(support);
   _geometryState = displayList.ContainsGeometry(_type);

@@ -318,16 +318,16 @@ void QORDrawRender::SetStaticOrDynamicMode(unsigned iMode, const QORVisDynamicRe
 
 void QORDrawRender::ApplyPlmViewMode() {
   if (_plmViewMode < 0) return;
-  _savedViewMode = ViewMode(0xFFFF);
-  if (_savedViewMode & 0x80) SetPolygonMode(0);
-  _viewMode = (_viewMode & ~0xFFFF) | 9;
+  _savedViewMode = ViewMode(QORViewRepBits);
+  if (_savedViewMode & QORViewPolygons) SetPolygonMode(0);
+  _viewMode = (_viewMode & ~QORViewRepBits) | QORViewFaces | QORViewMaterials;
 }
 
 void QORDrawRender::RevertPlmViewMode() {
   if (_plmViewMode < 0) return;
   _plmViewMode = -1;
-  if (_savedViewMode & 0x80) SetPolygonMode(1);
-  _viewMode = (_viewMode & ~0xFFFF) | _savedViewMode;
+  if (_savedViewMode & QORViewPolygons) SetPolygonMode(1);
+  _viewMode = (_viewMode & ~QORViewRepBits) | _savedViewMode;
 }
 
 unsigned QORDrawRender::HasDLGeometry(QORViewpoint* viewpoint, QORVizElementType type) const {

@@ -7,6 +7,7 @@
 #include "culling/QORVizElementType.h"
 #include "drawing/QORDrawRender.h"
 #include "support/QORColorMap.h"
+#include "support/QORSupportTypes.h"
 
 namespace {
 
@@ -26,8 +27,6 @@ enum {
   EndedFromHighlight = 8
 };
 
-constexpr int ShadingMode = 8;
-constexpr int HalfTransparentMode = 0x400;
 constexpr float ByteToUnit = 0.003921569f;
 
 struct Rgba {
@@ -47,6 +46,11 @@ void Invert(float* color, const float* other) {
   }
 }
 
+bool ShowsEdgesOnFaces(const QORRender& render) {
+  constexpr int Both = QORViewFaces | QORViewEdges;
+  return render.ViewMode(Both | QORViewMonochromeFaces) == Both;
+}
+
 }  // namespace
 
 bool QORDrawRender::ReadColor(int index, float* color) const {
@@ -63,14 +67,14 @@ void QORDrawRender::SetForeground(const int& colorIndex) {
     if (_elementType != QORVizOutlines && _elementType != QORVizEdges &&
         _elementType != QORVizDefaultElements) {
       SendImposedForeground(index);
-    } else if (ViewMode(0x23) == 3) {
+    } else if (ShowsEdgesOnFaces(*this)) {
       const float black[3] = {};
       SendForeground(black);
     } else {
       SendForeground(_savedColorIndex);
     }
   } else if (state == InheritedLowlight) {
-    if (!ViewMode(ShadingMode)) return;
+    if (!ViewMode(QORViewMaterials)) return;
     BeginForcedColor();
     SendForeground(index);
   } else if (state == Inherited || state == BackFromHighlight) {
@@ -117,13 +121,13 @@ void QORDrawRender::SendForeground(const float* color) {
   std::copy_n(color, 3, _color);
   if (!AlphaInheritance()) _alpha = 1;
   const bool half =
-      _mainViewpointPass && ViewMode(HalfTransparentMode) && _elementType == QORVizTransparentElements;
+      _mainViewpointPass && ViewMode(QORViewTransparent) && _elementType == QORVizTransparentElements;
   SetColor(_color[0], _color[1], _color[2], half ? 0.5f : 1.0f);
   EndForcedColor();
 }
 
 void QORDrawRender::BeginForcedColor() {
-  if (ViewMode(ShadingMode)) {
+  if (ViewMode(QORViewMaterials)) {
     _savedForcedColor = _forcedColor;
     _forcedColor = 1;
   }
@@ -131,7 +135,7 @@ void QORDrawRender::BeginForcedColor() {
 }
 
 void QORDrawRender::EndForcedColor() {
-  if (_colorInheritance != EndedFromHighlight || !ViewMode(ShadingMode)) return;
+  if (_colorInheritance != EndedFromHighlight || !ViewMode(QORViewMaterials)) return;
   _forcedColor = _savedForcedColor;
   _colorInheritance = NotInherited;
 }
@@ -143,7 +147,7 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
   const bool imposedAlpha = AlphaInheritance() == Inherited;
   if (asmState == Inherited) {
     if (_elementType == QORVizEdges || _elementType == QORVizDefaultElements) {
-      const Rgba shown(ViewMode(0x23) != 3 && _savedColorIndex == RGBAIndex ? _savedColor : 0x000000FF);
+      const Rgba shown(!ShowsEdgesOnFaces(*this) && _savedColorIndex == RGBAIndex ? _savedColor : 0x000000FF);
       std::copy_n(shown.color, 3, _color);
       if (!AlphaInheritance()) _alpha = shown.alpha;
     } else {

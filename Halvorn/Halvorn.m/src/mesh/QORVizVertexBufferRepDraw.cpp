@@ -13,18 +13,6 @@
 
 namespace {
 
-// Bits of the view mode.
-constexpr int Surfaces = 0x1;
-constexpr int Edges = 0x2;
-constexpr int WireFrame = 0x4;
-constexpr int HiddenLines = 0x10;
-constexpr int MonochromeSurfaces = 0x20;
-constexpr int HiddenEdges = 0x40;
-constexpr int TransparentSmoothEdges = 0x1000;
-constexpr int WithoutSmoothEdges = 0x2000;
-constexpr int WithoutWires = 0x20000;
-constexpr int WithoutPoints = 0x80000;
-
 // Ends the choice of a list in which elements are drawn.
 constexpr int DefaultElement = 68;
 
@@ -94,13 +82,13 @@ class Polygons {
 
 class EdgesShown {
  public:
-  explicit EdgesShown(QORRender& render) : _render(render), _wereOn(render.ViewMode(Edges)) {
-    if (!_wereOn) render.SetViewMode(Edges, 1);
+  explicit EdgesShown(QORRender& render) : _render(render), _wereOn(render.ViewMode(QORViewEdges)) {
+    if (!_wereOn) render.SetViewMode(QORViewEdges, 1);
   }
   EdgesShown(const EdgesShown&) = delete;
   EdgesShown& operator=(const EdgesShown&) = delete;
   ~EdgesShown() {
-    if (!_wereOn) _render.SetViewMode(Edges, 0);
+    if (!_wereOn) _render.SetViewMode(QORViewEdges, 0);
   }
 
  private:
@@ -178,7 +166,7 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
     }
     DrawOther(render, index);
     const QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
-    if (render.ViewMode(HiddenLines) && faces && faces->GetNumberOfPrimitives() != 0)
+    if (render.ViewMode(QORViewHiddenLines) && faces && faces->GetNumberOfPrimitives() != 0)
       render.AddInstance(this);
   }
   render.SetInside(inherited);
@@ -229,8 +217,8 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
 }
 
 void QORVizVertexBufferRep::DrawFaces(QORRender& render, unsigned& index) const {
-  const bool asWires = !HasEdges() && !render.ViewMode(Surfaces) && render.ViewMode(Edges);
-  if (!render.ViewMode(Surfaces | WireFrame) && !asWires) return;
+  const bool asWires = !HasEdges() && !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
+  if (!render.ViewMode(QORViewFaces | QORViewOutlines) && !asWires) return;
   const ElementType type(render, QORVizEdges, asWires, DefaultElement);
   const Polygons polygons(render, asWires);
   const unsigned level = FindLevel(render);
@@ -261,7 +249,8 @@ QORVizVertexBufferRep::EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGrap
   const bool isBlack = own.GetColor() == QORGraphicAttributeSet::RGBAColor && !own.GetRed() &&
                        !own.GetGreen() && !own.GetBlue();
   if (!attributes || own.GetColor() == InheritedColor || isBlack) {
-    const bool onSurfaces = render.ViewMode(Surfaces) && !render.ViewMode(HiddenLines | MonochromeSurfaces);
+    const bool onSurfaces =
+        render.ViewMode(QORViewFaces) && !render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces);
     const QORGraphicAttributeSet* const source = onSurfaces ? plain : DominantAttribute();
     TakeColor(own, source ? *source : QORGraphicAttributeSet(InheritedColor << 24, 255));
   }
@@ -277,7 +266,7 @@ QORVizVertexBufferRep::EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGrap
   } else if (type == QORVizInternalSharpEdge) {
     const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
     TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
-  } else if (type == QORVizInternalSmoothEdge && render.ViewMode(TransparentSmoothEdges)) {
+  } else if (type == QORVizInternalSmoothEdge && render.ViewMode(QORViewTransparentSmoothEdges)) {
     constexpr uint32_t Alpha = 64;
     own = {own.GetFirstWord() | QORGraphicAttributeSet::Transparent, (own.GetSecondWord() & ~0xFFu) | Alpha};
     look.isTransparent = true;
@@ -286,14 +275,15 @@ QORVizVertexBufferRep::EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGrap
 }
 
 void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool withHidden) {
-  if (!render.ViewMode(Edges | HiddenEdges)) return;
+  if (!render.ViewMode(QORViewEdges | QORViewHiddenEdges)) return;
   unsigned hiddenIndex = index;
   for (unsigned i = 0; i < _setCount; ++i) {
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
     if (!IsEdgeType(type)) continue;
-    const bool isLeftOut = type == QORVizInternalSmoothEdge && !render.ViewMode(TransparentSmoothEdges) &&
-                           render.ViewMode(WithoutSmoothEdges);
-    if (render.ViewMode(Edges)) {
+    const bool isLeftOut = type == QORVizInternalSmoothEdge &&
+                           !render.ViewMode(QORViewTransparentSmoothEdges) &&
+                           render.ViewMode(QORViewWithoutSmoothEdges);
+    if (render.ViewMode(QORViewEdges)) {
       if (isLeftOut) continue;
       DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
         EdgeLook look = GetEdgeLook(attributes, type, render);
@@ -301,7 +291,7 @@ void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool w
         return look;
       });
     }
-    if (withHidden && render.ViewMode(HiddenEdges)) DrawHiddenEdges(render, *_sets[i], hiddenIndex);
+    if (withHidden && render.ViewMode(QORViewHiddenEdges)) DrawHiddenEdges(render, *_sets[i], hiddenIndex);
   }
 }
 
@@ -329,7 +319,7 @@ void QORVizVertexBufferRep::DrawHiddenEdges(QORRender& render, QORVizPrimitiveSe
 
 void QORVizVertexBufferRep::DrawWireEdges(QORRender& render, unsigned& index) {
   QORVizPrimitiveSet* const wires = GetSet(QORVizWireEdge);
-  if (!wires || render.ViewMode(WithoutWires)) return;
+  if (!wires || render.ViewMode(QORViewWithoutWires)) return;
   DrawSet(render, *wires, index, [&](const QORGraphicAttributeSet* attributes) {
     EdgeLook look = GetEdgeLook(attributes, QORVizWireEdge, render);
     look.attributes = Mark(look.attributes, QORVizWireEdge);
@@ -340,15 +330,15 @@ void QORVizVertexBufferRep::DrawWireEdges(QORRender& render, unsigned& index) {
 // Points and all else.
 
 void QORVizVertexBufferRep::DrawPoints(QORRender& render, unsigned& index) const {
-  const bool withoutBorders = render.ViewMode(WithoutWires) && GetSet(QORVizWireEdge);
+  const bool withoutBorders = render.ViewMode(QORViewWithoutWires) && GetSet(QORVizWireEdge);
   for (unsigned i = 0; i < _setCount; ++i) {
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
     if (!IsPointType(type) || (withoutBorders && type <= QORVizInternalSmoothPoint) ||
-        (type == QORVizFreePoint && render.ViewMode(WithoutPoints)))
+        (type == QORVizFreePoint && render.ViewMode(QORViewWithoutPoints)))
       continue;
     if (!render.IsAPickingRender()) {
       if (type == QORVizSurfacicPoint) continue;
-      if (!render.ViewMode(Edges)) return;
+      if (!render.ViewMode(QORViewEdges)) return;
     }
     DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
       return EdgeLook{Mark(attributes ? *attributes : QORGraphicAttributeSet(), type)};
@@ -379,7 +369,7 @@ void QORVizVertexBufferRep::OutlinesAttribute(QORRender& render, QORGraphicAttri
     attributes.SetThickness(2);
     attributes.SetLineType(1);
   }
-  const bool followsFaces = render.ViewMode(MonochromeSurfaces) || !render.ViewMode(Surfaces);
+  const bool followsFaces = render.ViewMode(QORViewMonochromeFaces) || !render.ViewMode(QORViewFaces);
   if (const QORGraphicAttributeSet* const faces = followsFaces ? DominantAttribute() : nullptr)
     TakeColor(attributes, *faces);
 }

@@ -8,6 +8,7 @@
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QORDynamicGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
+#include "support/QORSupportTypes.h"
 
 QORImplementClass(QORIsInPlaneSupportRender, QORRender);
 
@@ -26,8 +27,7 @@ int QORIsInPlaneSupportRender::GetVerdict() const {
 
 // Every primitive once, whatever the view shows of it.
 int QORIsInPlaneSupportRender::ViewMode(int mask) const {
-  constexpr int FacesAndEdges = 3;
-  return mask & FacesAndEdges;
+  return mask & (QORViewFaces | QORViewEdges);
 }
 
 void QORIsInPlaneSupportRender::Test(const float* points, int count) {

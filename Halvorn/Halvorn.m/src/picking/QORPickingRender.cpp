@@ -17,9 +17,7 @@ QORImplementClass(QORPickingRender, QORRepRender);
 
 namespace {
 
-enum ViewModeBit { ShadingBit = 1, EdgesBit = 2, WireFrameBit = 4, MaterialBit = 8, RepModes = 0xFFFF };
-constexpr int FixedViewModes = 0x194;  // that no rep replaces
-constexpr int NothingPickable = 4;     // a pick mode of reps
+constexpr int NothingPickable = 4;  // a pick mode of reps
 
 // Flags of InheritAttributes.
 constexpr int ForbidPicking = 0x100, AllowPicking = 0x200;
@@ -69,8 +67,8 @@ QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, 
     : QORRepRender(support), _pickPathList(hits), _current_path(new QORPickPath) {
   _pickWindow = {x, dx, y, dy};
   _isPicking = 1;
-  SetViewMode(ShadingBit | EdgesBit, 1);
-  SetViewMode(WireFrameBit | MaterialBit, 0);
+  SetViewMode(QORViewFaces | QORViewEdges, 1);
+  SetViewMode(QORViewOutlines | QORViewMaterials, 0);
   Disable(MainHighlight, true);
   SetApplyWorldScale(true);
   SetCloneViewpointAtBeginDraw(false);
@@ -228,10 +226,10 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
 
 int QORPickingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   WidenWindow(rep, 1);
-  if (const int pickMode = rep.GetRepPickMode(RepModes)) {
-    _outerViewModes.push_back(ViewMode(RepModes));
-    if (!ViewMode(FixedViewModes)) {
-      SetViewMode(RepModes, 0);
+  if (const int pickMode = rep.GetRepPickMode(QORViewRepBits)) {
+    _outerViewModes.push_back(ViewMode(QORViewRepBits));
+    if (!ViewMode(QORViewFixedBits)) {
+      SetViewMode(QORViewRepBits, 0);
       if (pickMode != NothingPickable) SetViewMode(pickMode, 1);
     }
   }
@@ -245,8 +243,8 @@ int QORPickingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   if (_skipDepth != 0) --_skipDepth;
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   EnterBackground(rep, false);
-  if (rep.GetRepPickMode(RepModes) && !_outerViewModes.empty()) {
-    SetViewMode(RepModes, 0);
+  if (rep.GetRepPickMode(QORViewRepBits) && !_outerViewModes.empty()) {
+    SetViewMode(QORViewRepBits, 0);
     SetViewMode(_outerViewModes.back(), 1);
     _outerViewModes.pop_back();
   }

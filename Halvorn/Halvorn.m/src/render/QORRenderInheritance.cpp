@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "render/QORRender.h"
+#include "support/QORSupportTypes.h"
 
 namespace {
 
@@ -29,7 +30,6 @@ enum {
 
 constexpr int HighlightColor = 251;
 constexpr int LowlightColor = 252;
-constexpr int ShadingMode = 8;
 
 bool IsLowlightedOnly(const QORGraphicAttributeSet& attributes) {
   return attributes.Has(QORGraphicAttributeSet::Lowlighted) &&
@@ -125,7 +125,7 @@ void QORRender::PushColor(const QORGraphicAttributeSet& attributes, QORGraphicAt
   if (IsLowlightedOnly(attributes)) {
     if (_highlightCounter == 0) {
       SaveColor(attributes);
-      if (ViewMode(ShadingMode)) {
+      if (ViewMode(QORViewMaterials)) {
         state = InheritedLowlight;
         _lowlightPending = true;
       }
@@ -147,7 +147,7 @@ void QORRender::PushAlpha(const QORGraphicAttributeSet& attributes) {
   if (IsLowlightedOnly(attributes)) {
     if (alone) {
       SaveColor(attributes);
-      if (ViewMode(ShadingMode)) _colorInheritance = InheritedLowlight;
+      if (ViewMode(QORViewMaterials)) _colorInheritance = InheritedLowlight;
     }
     SetForeground(LowlightColor);
     _currentAttribute.SetColor(LowlightColor);
@@ -181,7 +181,7 @@ void QORRender::PopHighlight() {
   _currentAttribute = QORGraphicAttributeSet(_currentAttribute.GetFirstWord(), _savedColor);
   _currentAttribute.SetColor(_savedColorIndex);
   if (_colorCounter != 0) {
-    const bool lowlight = _lowlightPending && ViewMode(ShadingMode);
+    const bool lowlight = _lowlightPending && ViewMode(QORViewMaterials);
     _colorInheritance = lowlight ? BackFromHighlight : Inherited;
     if (lowlight) _lowlightPending = false;
   }

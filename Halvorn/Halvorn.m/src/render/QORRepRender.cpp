@@ -160,7 +160,7 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
   if (_spritesActivated && viewpoint->GetSpriteUpToDateFlag()) return;
   _showSpace = viewpoint->IsShowSpace();
   BeginDraw(*viewpoint, 0);
-  const bool transparent = ViewMode(TransparentMode);
+  const bool transparent = ViewMode(QORViewTransparent);
   if (transparent) ImposeTransparency(true);
 
   DrawRepList(viewpoint->GetRepList());
@@ -192,7 +192,7 @@ void QORRepRender::DrawFurtiveViewpoint(QORViewpoint* viewpoint) {
   SetFurtive(1);
   _showSpace = viewpoint->IsShowSpace();
   BeginDraw(*viewpoint, 1);
-  const bool transparent = ViewMode(TransparentMode);
+  const bool transparent = ViewMode(QORViewTransparent);
   if (transparent) ImposeTransparency(true);
   DrawRepList(viewpoint->GetFurtiveRepList());
   if (transparent) ImposeTransparency(false);
@@ -210,7 +210,7 @@ void QORRepRender::DrawDialog(list<QORViewpoint>& viewpoints, int, float) {
     list<QORRep>& reps = viewpoint->GetDialogRepList();
     if (reps.Size() == 0) continue;
     _showSpace = viewpoint->IsShowSpace();
-    _viewMode = (_viewMode & ~EdgesMode) | ShadingMode;
+    _viewMode = (_viewMode & ~QORViewEdges) | QORViewMaterials;
     BeginDraw(*viewpoint, 2);
     DrawRepList(reps);
     EndDraw(*viewpoint);
@@ -305,7 +305,7 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
     word |= WorldScaleCancelled;
   }
 
-  if (_viewMode & ShadingMode || _support->GetViewMode() & FilterMode) {
+  if (_viewMode & QORViewMaterials || _support->GetViewMode() & QORViewRepModes) {
     const uint32_t drawn = rep.IsOkToDraw(*this, mode) & 3;
     word = (word & ~Drawn) | drawn << DrawnShift;
     if (drawn)
@@ -559,7 +559,7 @@ int QORRepRender::CheckPolylineVersusBox(const float* vertices, int count, int s
 // Other states.
 
 void QORRepRender::SetFilterRepViewMode(int mode) {
-  if (_filterViewModeCounter++ != 0 || !ViewMode(FilterMode)) return;
+  if (_filterViewModeCounter++ != 0 || !ViewMode(QORViewRepModes)) return;
   if (_filterViewModeState == 0) _filterViewModeState = 1;
   _filterViewMode = mode;
   _oldViewMode = _viewMode;
@@ -568,8 +568,8 @@ void QORRepRender::SetFilterRepViewMode(int mode) {
 
 void QORRepRender::ApplyMaterialsOf(int viewMode) {
   if (!m_MaterialStack) return;
-  if (viewMode & ShadingMode) ApplyMaterial(false);
-  if (viewMode & FacesMode) ApplyDefaultMaterial();
+  if (viewMode & QORViewMaterials) ApplyMaterial(false);
+  if (viewMode & QORViewFaces) ApplyDefaultMaterial();
 }
 
 void QORRepRender::UnSetFilterRepViewMode() {

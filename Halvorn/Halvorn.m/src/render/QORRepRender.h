@@ -354,14 +354,6 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
     HiddenRepCounted = 1u << 28,
     ShownRepEntered = 1u << 29
   };
-  enum ViewModeBit {
-    FacesMode = 1,
-    EdgesMode = 2,
-    ShadingMode = 8,
-    PolygonMode = 128,
-    TransparentMode = 1024,
-    FilterMode = 2048
-  };
   static constexpr unsigned DrawDataBlock = 1024;
 
   void ReadSupport(const QORSupport& support);

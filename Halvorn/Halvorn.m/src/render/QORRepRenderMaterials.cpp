@@ -45,7 +45,7 @@ class DecalVisitor : public QORDecalStack::Visitor {
 
 // For a rep that is drawn.
 void QORRepRender::PushRepLook(QORRep& rep, uint32_t& word) {
-  const bool shading = _viewMode & ShadingMode;
+  const bool shading = _viewMode & QORViewMaterials;
   if (_renderingStyleIndex >= 0 && shading && !_inStyledRep && !_isPicking) {
     if (const unsigned style = rep.GetPLMRenderingStyle(_renderingStyleIndex)) {
       _inStyledRep = true;
@@ -172,7 +172,7 @@ void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplicatio
     if (application->GetDecalProjector()) continue;
     if (!GetMaterialStack().PushMaterialApplication(application, 0)) return;
     word |= MaterialPushed;
-    if (_viewMode & ShadingMode) PushApplicationState(*application, word);
+    if (_viewMode & QORViewMaterials) PushApplicationState(*application, word);
     return;
   }
   if (applications.Size() != 0) return;
@@ -180,7 +180,7 @@ void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplicatio
   if (!material) return;
   if (!GetMaterialStack().Push(material, rep.GetMaterialInheritance(), rep.GetTopMaterialLayer(), 0)) return;
   word |= MaterialPushed;
-  if (_viewMode & ShadingMode) ApplyMaterial(false);
+  if (_viewMode & QORViewMaterials) ApplyMaterial(false);
 }
 
 // A material hides the decals of higher layers. Decals that are attached to the rep lie in its frame, and
@@ -344,8 +344,8 @@ void QORRepRender::BeginRenderingStyles(QORViewpoint& viewpoint) {
   if (_renderingStyleIndex < 0) return;
   _viewModeBeforeStyles = _viewMode;
   if (!_isPicking) {
-    if (_viewMode & PolygonMode) SetPolygonMode(0);
-    _viewMode = (_viewMode & KeptViewModes) | FacesMode | ShadingMode;
+    if (_viewMode & QORViewPolygons) SetPolygonMode(0);
+    _viewMode = (_viewMode & KeptViewModes) | QORViewFaces | QORViewMaterials;
   }
   SetCurrentPLMRenderingStlye(0);
 }
@@ -355,7 +355,7 @@ void QORRepRender::EndRenderingStyles() {
   SetCurrentPLMRenderingStlye(-1);
   _renderingStyleIndex = -1;
   if (_isPicking) return;
-  if (_viewModeBeforeStyles & PolygonMode) SetPolygonMode(1);
+  if (_viewModeBeforeStyles & QORViewPolygons) SetPolygonMode(1);
   _viewMode = _viewModeBeforeStyles;
 }
 
@@ -376,7 +376,7 @@ void QORRepRender::SetCurrentPLMRenderingStlye(int style) {
   _currentRenderingStyle = style;
   const QORVisPLMRenderingStyleData old = std::exchange(_style, FindRenderingStyle(style));
   if (old.GetMeshMaterial() && !_style.GetMeshMaterial()) ApplyMaterial(false);
-  if (!_isPicking) SetViewMode(EdgesMode, _style.GetEdgeVisibility());
+  if (!_isPicking) SetViewMode(QORViewEdges, _style.GetEdgeVisibility());
 
   constexpr int EdgeLook = ImposeColor | ImposeWidth | ImposeLineType;
   if (!IsPlain(old))

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int SketcherAxisMode = 0x40000;
-constexpr int AnyViewMode = 0xFFFFF;
 // Imposition of the look of the 3D background, and its end.
 constexpr int BackgroundLook = 512;
 constexpr int EndOfBackgroundLook = 256;
@@ -74,7 +72,7 @@ void QOR3DBagRep::DrawShading(QORRender& render, int inside) {
   int wholeInside = inside;
   if (!OkToDraw(render, &wholeInside) || QORSGDrawShadingOverride(this, &render, wholeInside, nullptr))
     return;
-  if (FiltersSketcherAxes() && (!render.ViewMode(AnyViewMode) || render.ViewMode(SketcherAxisMode)) &&
+  if (FiltersSketcherAxes() && (!render.ViewMode(QORViewAnyBits) || render.ViewMode(QORViewWithoutAxes)) &&
       IsSketcherAxis()) {
     return;
   }
@@ -124,7 +122,7 @@ void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
 
 void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path)) return;
-  if (FiltersSketcherAxes() && render.ViewMode(SketcherAxisMode) && IsSketcherAxis()) return;
+  if (FiltersSketcherAxes() && render.ViewMode(QORViewWithoutAxes) && IsSketcherAxis()) return;
   if (IsHiddenFromPaths(render)) return;
   const QORInsideHidden marker(render, HidesChildrenOnPaths(render));
   if (render.FilterRepresentation(*this)) return;

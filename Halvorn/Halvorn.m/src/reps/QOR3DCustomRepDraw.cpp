@@ -14,15 +14,6 @@
 
 namespace {
 
-// Bits of the view mode.
-constexpr int Surfaces = 0x1;
-constexpr int Edges = 0x2;
-constexpr int WireFrame = 0x4;
-constexpr int HiddenLines = 0x10;
-constexpr int WithoutAxes = 0x40000;
-constexpr int WithoutPoints = 0x80000;
-constexpr int Any = 0xFFFFF;
-
 // Types of elements, which decide in which pass a render draws them.
 constexpr int HighlightedFace = 3;
 constexpr int HighlightedEdge = 4;
@@ -109,9 +100,9 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon)
 
 bool QOR3DCustomRep::IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const {
   if (const_cast<QOR3DCustomRep*>(this)->GetNamingContext() != 2) return false;
-  if (render.ViewMode(WithoutPoints) && gp.GetMetaObject()->IsAKindOf(QOR3DMarkerGP::MetaObject()))
+  if (render.ViewMode(QORViewWithoutPoints) && gp.GetMetaObject()->IsAKindOf(QOR3DMarkerGP::MetaObject()))
     return true;
-  return render.ViewMode(WithoutAxes) &&
+  return render.ViewMode(QORViewWithoutAxes) &&
          (gp.IsAKindOf("QOR3DFixedPlanGP") || gp.IsAKindOf("QOR3DFixedArrowGP"));
 }
 
@@ -140,20 +131,20 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   if (decision == -1) decision = OkToDraw(render, &inside);
   if (!decision) return;
   if (!inside && IsClippedAway(render)) return;
-  if (!render.ViewMode(Any)) return;
-  const bool facesAsEdges = !render.ViewMode(Surfaces) && render.ViewMode(Edges);
+  if (!render.ViewMode(QORViewAnyBits)) return;
+  const bool facesAsEdges = !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
   const RayTracingFilter filter(render);
-  if (render.ViewMode(WireFrame)) {
+  if (render.ViewMode(QORViewOutlines)) {
     {
-      const ViewModeWithout surfaces(render, Surfaces);
+      const ViewModeWithout surfaces(render, QORViewFaces);
       DrawGPs(render, false);
     }
     if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
-  } else if (render.ViewMode(HiddenLines) && render.IsDrawable(QORGraphicAttributeSet())) {
+  } else if (render.ViewMode(QORViewHiddenLines) && render.IsDrawable(QORGraphicAttributeSet())) {
     DrawByKind(render);
     return;
   }
-  const ViewModeWithout wireFrame(render, WireFrame);
+  const ViewModeWithout wireFrame(render, QORViewOutlines);
   DrawGPs(render, facesAsEdges);
 }
 

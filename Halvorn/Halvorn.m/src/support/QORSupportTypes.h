@@ -21,12 +21,26 @@ enum QORVis2DModeType : int {
 enum QORViewModeBit : int {
   QORViewFaces = 0x1,
   QORViewEdges = 0x2,
+  QORViewOutlines = 0x4,
   QORViewMaterials = 0x8,
   QORViewHiddenLines = 0x10,
+  QORViewMonochromeFaces = 0x20,
+  QORViewHiddenEdges = 0x40,
   QORViewPolygons = 0x80,
+  QORViewNothing = 0x100,  // as the mode of a rep
+  QORViewTransparent = 0x400,
+  QORViewRepModes = 0x800,  // reps and filters may have modes of their own
+  QORViewTransparentSmoothEdges = 0x1000,
+  QORViewWithoutSmoothEdges = 0x2000,
   QORViewWithoutWires = 0x20000,
   QORViewWithoutAxes = 0x40000,
   QORViewWithoutPoints = 0x80000,
   QORViewRayTracing = 0x200000,
   QORViewAppearance = 0x40000000
 };
+// The bits that a rep's own mode replaces, unless the view has one of the fixed ones.
+inline constexpr int QORViewRepBits = 0xFFFF;
+inline constexpr int QORViewFixedBits =
+    QORViewOutlines | QORViewHiddenLines | QORViewPolygons | QORViewNothing;
+// Without any of these nothing is shown.
+inline constexpr int QORViewAnyBits = 0xFFFFF;

@@ -18,8 +18,6 @@ QORImplementClass(QORSurfacicRep, QOR3DRep);
 
 namespace {
 
-constexpr int WireFrame = 0x4;  // a bit of the view mode
-
 HRESULT Refuse(QORGraphicPrimitive* gp, QORGraphicAttributeSet* attributes) {
   QORGraphicPrimitive::Destroy(gp);
   std::free(attributes);
@@ -305,7 +303,7 @@ void QORSurfacicRep::ComputeBoundingElement(int show) {
 }
 
 bool QORSurfacicRep::IsShown(const QORGeomGPSet& set, const QORRender& render) const {
-  if (&set == _faces.get()) return render.ViewMode(QORViewFaces | WireFrame);
+  if (&set == _faces.get()) return render.ViewMode(QORViewFaces | QORViewOutlines);
   if (set.GetType() == QORSurfacicPoint) return render.IsAPickingRender();
   return set.GetType() > QORSurfacicPoint || render.ViewMode(QORViewEdges);
 }
