@@ -164,7 +164,7 @@ HRESULT WriteValues(const ContextPtr& context, const StreamPtr& stream, const Va
   for (const auto& [name, value] : values) {
     char number[32];
     const auto end = std::to_chars(number, std::end(number), value, std::chars_format::general).ptr;
-    lines.emplace_back(name.ConvertToChar() + (" " + std::string(number, end) + "\n"));
+    lines.emplace_back(std::string(name.ConvertToChar()).append(" ").append(number, end).append("\n"));
   }
   return WriteAll(context, stream, lines);
 }
