@@ -191,18 +191,20 @@ TEST(QORSGCompositeRing, FindsTheRenderRingBehindOthers) {
 
 TEST(QORSGCompositeRing, RingOfOptionsLeavesWithItsLastComposite) {
   const Rep rep = MakeRep();
-  QORCompositeTPtr<QORCompStreamOptionsForRep> options;
+  QORCompositeTPtr<QORCompStreamOptionsForRep> options, same;
   QORCompositeTPtr<QORCompVizPrimitiveCache> cache;
+  EXPECT_EQ(GetVizPrimitiveCacheFromRep(rep.get(), cache, true), S_OK);
+  EXPECT_EQ(RemoveVizPrimitiveCacheFromRep(rep.get()), S_OK);
+  EXPECT_EQ(rep->GetCompositeRing(), nullptr);
+  EXPECT_EQ(RemoveVizPrimitiveCacheFromRep(rep.get()), E_FAIL);
+
   EXPECT_EQ(GetStreamOptionsForRepFromRep(rep.get(), options, true), S_OK);
   EXPECT_EQ(GetVizPrimitiveCacheFromRep(rep.get(), cache, false), S_OK);
   EXPECT_EQ(cache, nullptr);
   EXPECT_EQ(GetVizPrimitiveCacheFromRep(rep.get(), cache, true), S_OK);
-
   EXPECT_EQ(options->SetAllowStreamingInQMV(true), S_FALSE);
   EXPECT_EQ(options->SetAllowStreamingInQMV(false), S_OK);
-  EXPECT_EQ(GetStreamOptionsForRepFromRep(rep.get(), options, false), S_OK);
-  EXPECT_EQ(options, nullptr);
   EXPECT_EQ(RemoveVizPrimitiveCacheFromRep(rep.get()), S_OK);
-  EXPECT_EQ(rep->GetCompositeRing(), nullptr);
-  EXPECT_EQ(RemoveVizPrimitiveCacheFromRep(rep.get()), E_FAIL);
+  EXPECT_EQ(GetStreamOptionsForRepFromRep(rep.get(), same, false), S_OK);
+  EXPECT_EQ(same, options) << "a refusal stays, for writers to find";
 }

@@ -39,7 +39,8 @@ std::string ForgeBags(auto&& write) {
 
 }  // namespace
 
-// Accidents are refused, or hit what nobody reads. What a forger makes a reader accept can be drawn.
+// Accidents are refused, or hit what nobody reads. What a forger makes a reader accept can be drawn and
+// picked.
 TEST(DamagedFiles, NeitherCrashNorHang) {
   const FileScene scene;
   const std::string file = Save(*scene.root);
@@ -69,7 +70,7 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
     const Root root = load(Forge(file, [&](const std::string& path, std::string& bytes) {
       if (path == SceneStream || random() % 20 == 0) damage(bytes);
     }));
-    if (root) ++accepted, Draw(*root);
+    if (root) ++accepted, Draw(*root), CountHits(*root, 100, 75, 70);
   }
   EXPECT_GT(accepted, 0);
 }

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "Engine/VisCore.h"
 #include "Image/QORPixelImage.h"
 #include "System/QORUuid.h"
 #include "composites/QORCompPolyhedralFlags.h"
+#include "filters/QORVisClippingFilter.h"
 #include "fonts/QORFont.h"
 #include "format/QORQMVRep.h"
 #include "format/QORQmvHeader.h"
@@ -14,6 +16,8 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialMapping.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORViz3DFixedPlan.h"
@@ -21,8 +25,11 @@
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
+#include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -30,17 +37,25 @@
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLightSourceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DFinalRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "services/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "texturefonts/QORFreeTypeFontManager.h"
+#include "texturefonts/QORFreeTypeTextFormat.h"
 #include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -116,6 +131,11 @@ QOR3DCustomRep* MakePrimitives() {
   QORPixelImage* const image = new QORPixelImage(4, 4, RGB);
   add(new QOR3DImagePixelGP(origin, image, 2, 3));
   image->Release();
+  const unsigned others[] = {3, 1};
+  add(new QOR3DIndexedLineGPVBO(Quad, 4, 2, others, 1, 1, 1));
+  add(new QOR3DLineGPWithCrvParams(points, 2, 1, 1, points));
+  add(new QOR3DLightSourceGP(QORPositionalLight, QORLightSourceMode{1}, origin, QORMathDirectionf(1, 0, 0),
+                             30, 2, 3, 4, 5));
   return rep;
 }
 
@@ -189,7 +209,8 @@ QORVizVertexBufferRep* MakeBody(QORVizVertexBuffer* buffer) {
   auto** const sets = static_cast<QORVizPrimitiveSet**>(std::malloc(3 * sizeof(QORVizPrimitiveSet*)));
   sets[0] = MakeSet(QORVizFace, 0x88AA33FF, makeFace(triangle), makeFace(other));
   sets[1] = MakeSet(QORVizBoundaryEdge, 0x0000FFFF, new QORViz3DEdge(border, 5, 2, 1));
-  sets[2] = MakeSet(QORVizFreePoint, 0xFF00FFFF, new QORViz3DMarker(Quad, 4, CROSS, 1));
+  sets[2] = MakeSet(QORVizFreePoint, 0xFF00FFFF, new QORViz3DMarker(Quad, 3, CROSS, 1),
+                    new QORVizIndexed3DMarker(3, STAR));
   QORVizVertexBufferRep* const body = QORVizVertexBufferRep::CreateRep(buffer, 3, sets);
   body->SetSag(0.25f);
   body->AddLOD(makeFace(triangle), 0.5f, FaceLook(0x8888FFFF));
@@ -219,6 +240,12 @@ QORVizVertexBufferRep* MakePainted() {
   textured->SetTextureImage(image.get());
   QORMaterialApplication inRed(red.get(), 2, 5), inTexture(textured.get(), 1, 7);
   inTexture.SetUVRotation(0.5f);
+  VisMappingOperatorInfo projection;
+  projection.m_ImplicitMOP = VisMaterialEnum::eMappingCubic;
+  projection.m_Projection = QOR4x4Matrix(QORMathVectorf(0.1f, 2, 3));
+  projection.m_UVTransform = QOR3x3Matrix(QORMathVector2Df(0.3f, 4));
+  VisMaterialApplication& mapped = *inTexture.GetVisuImpl();
+  mapped.SetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Custom2, mapped.AddMapping(projection, -1));
 
   const Held<QORVizVertexBuffer> common(MakeBuffer(3)), own(MakeBuffer(4));
   const unsigned fan[] = {0, 3, 6, 9}, lengths[] = {3, 4};
@@ -282,6 +309,91 @@ QOR3DBagRep* MakeOthers() {
   return others;
 }
 
+// Two squares that one filter cuts, each in its own place.
+QOR3DBagRep* MakeClipped() {
+  const float point[] = {0, 0, 0}, normal[] = {1, 1, 0};
+  const Held<QORVisFilter> filter(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0x3C));
+  QOR3DBagRep* const both = QOR3DBagRep::CreateRep();
+  for (const float x : {0.5f, 1.5f}) {
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(x, -1.2f, 1.5f)));
+    bag->AddFilter(filter.get());
+    bag->AddChild(*MakeSquare(0, 0, 0, 0.2f, 0xFFFF00FF));
+    both->AddChild(*bag);
+  }
+  return both;
+}
+
+// Its letters are larger than the view: a bag makes them small.
+QOR3DBagRep* MakeTextureText() {
+  using namespace QORFreeType;
+  QORFreeTypeTextFormat* format = nullptr;
+  QORFreeTypeFontManager::Get().GetTextFormat("DejaVu Serif", 24, FontWeightBold, FontStyleUpright,
+                                              FormatHint3D, &format);
+  const Held<QORFreeTypeTextFormat> hold(format);
+  auto* const text = new QORFreeTypeTextGP(QORMathPointf(-3, 1, 0), "Maß", format);
+  const float red[] = {1, 0, 0, 1}, blue[] = {0, 0, 1, 1}, offset[] = {3, -3, -1};
+  text->SetOutline(1), text->SetOutlineRadius(32), text->SetOutlineColor(red);
+  text->SetShadow(1), text->SetShadowOffset(offset), text->SetShadowColor(blue);
+  constexpr float Scale = 1.f / Stage::PixelsPerUnit;
+  return MakeBag(QOR4x4Matrix(QORMathVectorf(Scale, 0, 0), QORMathVectorf(0, Scale, 0),
+                              QORMathVectorf(0, 0, Scale), QORMathVectorf(-0.5f, 0.9f, 2)),
+                 MakeRep(text, LineLook(0x00FF00FF)));
+}
+
+// Two groups share a square. One also has its corners, in the same buffer and with instances.
+QOR3DBagRep* MakeGroups() {
+  VisCoreFactory* factory;
+  VisCoreFactory::GetCoreFactory(factory);
+  const auto makeBuffer = [&](const auto& data) {
+    VisRawBuffer* buffer;
+    factory->CreateCPUGPURawBuffer(sizeof data, VisRawBufferAllocation_Default, VisRawBufferContent_Any, data,
+                                   &buffer);
+    return Held<VisRawBuffer>(buffer);
+  };
+  const uint16_t strip[] = {9, 0, 1, 3, 0xFFFF, 3, 1, 2};
+  const Held<VisRawBuffer> points = makeBuffer(Quad), corners = makeBuffer(strip);
+  VisVerticesDescription* vertices;
+  VisIndicesDescription* indices;
+  factory->CreateVerticesDescription(&vertices);
+  factory->CreateIndicesDescription(&indices);
+  vertices->SetComponent(VisVertexComponent_Position, points.get(), 4, 3, VisDataType_Float, 0,
+                         VisVerticesDescriptionCardinality_PerVertex, 0);
+  vertices->SetComponent(VisVertexComponent_Normal, makeBuffer(Up).get(), 4, 3, VisDataType_Float, 0,
+                         VisVerticesDescriptionCardinality_Single, 0);
+  indices->SetIndices(corners.get(), 7, VisDataType_UInt16, 2);
+  VisPrimitive *const square = new VisPrimitive, *const dots = new VisPrimitive;
+  square->SetVerticesDescription(vertices), dots->SetVerticesDescription(vertices);
+  square->StoreIndicesDescription(indices, VisDrawType_TriangleStripRestart);
+  dots->StoreIndicesDescription(nullptr, VisDrawType_Points);
+  vertices->Release(), indices->Release();
+
+  const Held<VisAttribute> look(new VisAttribute), instanced(new VisAttribute);
+  look->SetGAS(FaceLook(0x123456FF));
+  instanced->SetGAS(LineLook(0x654321FF));
+  uint32_t instanceCount = 4;
+  VisRawBuffer* instances = points.get();
+  instanced->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &instanceCount);
+  instanced->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &instances);
+  QOR3DBagRep* const both = QOR3DBagRep::CreateRep();
+  VisPrimitiveGroupRep* const groups[] = {VisPrimitiveGroupRep::CreateRep(),
+                                          VisPrimitiveGroupRep::CreateRep()};
+  square->AddRef();
+  for (VisPrimitiveGroupRep* const group : groups) {
+    group->AddVisPrimitive(square, *look);
+    group->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2, 0));
+    both->AddChild(*group);
+  }
+  groups[1]->AddVisPrimitive(dots, *instanced);
+  return both;
+}
+
+QOR3DLightSourceRep* MakeLight() {
+  QOR3DLightSourceRep* const light = QOR3DLightSourceRep::CreateRep();
+  light->SetShadowFlag(1);
+  return light;
+}
+
 }  // namespace
 
 FileScene::FileScene() {
@@ -312,7 +424,8 @@ FileScene::FileScene() {
   for (QORRep* const child : std::initializer_list<QORRep*>{
            wrapped, MakeBag(QOR4x4Matrix(), part), MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part),
            primitives, same, scaled, MakeSheet(), plain, body, sameBuffer,
-           MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()), MakeOthers(), MakeSurfacic()})
+           MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()), MakeOthers(), MakeSurfacic(),
+           MakeClipped(), MakeTextureText(), MakeGroups(), MakeLight(), QOR3DPointCloudRep::CreateRep()})
     all->AddChild(*child);
 }
 
@@ -339,4 +452,14 @@ std::vector<uint32_t> Draw(QORRep& root) {
   stage.Add(static_cast<QOR3DRep*>(&root));
   stage.Draw();
   return stage.GetPixels();
+}
+
+int CountHits(QORRep& root, float x, float y, float halfSize) {
+  Stage stage;
+  root.AddRef();
+  stage.Add(static_cast<QOR3DRep*>(&root));
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), x, y, halfSize, halfSize, hits);
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  return hits.GetPathCount();
 }

@@ -32,7 +32,12 @@ struct FileScene {
     BodyAgain,
     Painted,
     Others,
-    Surfacic
+    Surfacic,
+    Clipped,
+    TextureText,
+    Groups,
+    Light,
+    Cloud
   };
 };
 
@@ -40,6 +45,8 @@ std::string Save(QORRep& root, QORVizTargetQMV target = 0);
 qmvFileStatus Load(const std::string& file, int maxThreads = 1);
 // The picture that a Stage shows.
 std::vector<uint32_t> Draw(QORRep& root);
+// Of a pick in that picture.
+int CountHits(QORRep& root, float x, float y, float halfSize);
 
 template <class Rep = QORRep>
 Rep& Child(QORRep& bag, int place) {

@@ -1,14 +1,13 @@
 #include "environment/QORVisLightSourceManager.h"
 
-#include <utility>
+#include <iterator>
 
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
-constinit QORVisLightSourceManager* QORVisLightSourceManager::s_Manager = nullptr;
-constinit unsigned QORVisLightSourceManager::s_Ref = 0;
+constinit std::atomic<unsigned> QORVisLightSourceManager::s_Ref{0};
 
 namespace {
 
@@ -26,21 +25,39 @@ bool IsShown(const QOR3DViewpoint& viewpoint, QORRep& rep, bool shownSoFar) {
 }  // namespace
 
 void QORVisLightSourceManager::Instanciate() {
-  if (s_Ref++ == 0) s_Manager = new QORVisLightSourceManager;
+  ++s_Ref;
 }
 
 void QORVisLightSourceManager::Release() {
-  if (s_Ref > 0 && --s_Ref == 0) delete std::exchange(s_Manager, nullptr);
+  if (s_Ref > 0) --s_Ref;
+}
+
+// It is never destroyed: a frame may be asking it when another thread's last light goes.
+QORVisLightSourceManager* QORVisLightSourceManager::Get() {
+  static QORVisLightSourceManager* const s_Manager = new QORVisLightSourceManager;
+  return s_Ref > 0 ? s_Manager : nullptr;
+}
+
+QORVisLightSourceManager::Lights::iterator QORVisLightSourceManager::Add(QOR3DLightSourceRep* light) {
+  const std::lock_guard lock(_mutex);
+  return _lights.insert(_lights.end(), light);
+}
+
+void QORVisLightSourceManager::Remove(Lights::iterator place) {
+  const std::lock_guard lock(_mutex);
+  _lights.erase(place);
 }
 
 QOR3DLightSourceRep* QORVisLightSourceManager::GetLight(unsigned index) const {
-  return index < _lights.size() ? _lights[index] : nullptr;
+  const std::lock_guard lock(_mutex);
+  return index < _lights.size() ? *std::next(_lights.begin(), index) : nullptr;
 }
 
 void QORVisLightSourceManager::GetLightList(QOR3DViewpoint& viewpoint,
                                             std::vector<QOR3DLightSourceRep*>& lights) const {
+  const std::lock_guard lock(_mutex);
   for (QOR3DLightSourceRep* const light : _lights) {
-    if (IsShown(viewpoint, *light, viewpoint.IsShowSpace())) lights.push_back(light);
+    if (!light->IsBeingRead() && IsShown(viewpoint, *light, viewpoint.IsShowSpace())) lights.push_back(light);
   }
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <atomic>
+#include <list>
+#include <mutex>
 #include <vector>
 
 #include "System/QORExport.h"
@@ -9,16 +12,16 @@ class QOR3DViewpoint;
 class QORSupport;
 
 // Knows all light sources of the process, so that those of a view are found without a walk over its scene.
-// It exists while any light source does. Like the scene graph, it belongs to one thread.
+// It exists while any light source does. Lights may come and go on the threads that read files.
 class QOR_EXPORT QORVisLightSourceManager {
  public:
   QORVisLightSourceManager(const QORVisLightSourceManager&) = delete;
   QORVisLightSourceManager& operator=(const QORVisLightSourceManager&) = delete;
 
-  // Users announce themselves; the last to leave takes the manager along.
+  // Users announce themselves; Get answers null while there is none.
   static void Instanciate();
   static void Release();
-  static QORVisLightSourceManager* Get() { return s_Manager; }
+  static QORVisLightSourceManager* Get();
 
   // Null beyond the last one.
   QOR3DLightSourceRep* GetLight(unsigned index) const;
@@ -31,13 +34,14 @@ class QOR_EXPORT QORVisLightSourceManager {
   friend class QOR3DLightSourceRep;
 
   QORVisLightSourceManager() = default;
-  ~QORVisLightSourceManager() = default;
+  ~QORVisLightSourceManager() = delete;
 
-  void Add(QOR3DLightSourceRep* light) { _lights.push_back(light); }
-  void Remove(QOR3DLightSourceRep* light) { std::erase(_lights, light); }
+  using Lights = std::list<QOR3DLightSourceRep*>;
+  Lights::iterator Add(QOR3DLightSourceRep* light);
+  void Remove(Lights::iterator place);
 
-  static QORVisLightSourceManager* s_Manager;
-  static unsigned s_Ref;
+  static std::atomic<unsigned> s_Ref;
 
-  std::vector<QOR3DLightSourceRep*> _lights;
+  mutable std::mutex _mutex;
+  Lights _lights;
 };

@@ -15,6 +15,8 @@ class QOR_EXPORT QORVisClippingFilter : public QORVisFilter {
   static constexpr unsigned _sQORVisClippingFilterType = 5;
   static unsigned GetFilterType() { return _sQORVisClippingFilterType; }
   int IsATypeOfFilter(unsigned type) const override;
+  static constexpr unsigned char Kind = 177;
+  unsigned char GetType() const override { return Kind; }
 
   void SetClippingPlane(int count, const float* points, const float* normals, const int* flags,
                         const int* options, unsigned commonFlags);

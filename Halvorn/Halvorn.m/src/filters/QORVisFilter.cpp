@@ -43,6 +43,22 @@ void QORVisFilter::MergeClippingPlanes(VisClipPlaneDesc* destination, const VisC
   }
 }
 
+HRESULT QORVisFilter::Stream(QORStreamer& streamer, int withKind) {
+  return _letter ? _letter->Stream(streamer, withKind) : E_FAIL;
+}
+
+void QORVisFilter::UnStream(QORStreamer& streamer) {
+  if (_letter) _letter->UnStream(streamer);
+}
+
+void QORVisFilter::DesactivateStreaming() {
+  if (_letter) _letter->DesactivateStreaming();
+}
+
+bool QORVisFilter::IsStreamingActive() const {
+  return _letter && _letter->IsStreamingActive();
+}
+
 void QORVisFilter::SetLetter(l_QORVisFilter* letter) {
   if (letter == _letter) return;
   if (letter) letter->AddRef();

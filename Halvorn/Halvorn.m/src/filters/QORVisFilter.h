@@ -1,9 +1,12 @@
 #pragma once
 
-#include "System/QORExport.h"
+#include <atomic>
+
+#include "System/QORSysTypes.h"
 
 class QORFilterEventSender;
 class QORRepRender;
+class QORStreamer;
 class QORVisFiltersStack;
 class l_QORVisFilter;
 struct VisClipPlaneDesc;
@@ -32,6 +35,15 @@ class QOR_EXPORT QORVisFilter {
   // Appends the planes that fit; the first flags stand for both sets.
   static void MergeClippingPlanes(VisClipPlaneDesc* destination, const VisClipPlaneDesc* source);
 
+  // The code of its class in streams; 0 for a class that has no record.
+  virtual unsigned char GetType() const { return 0; }
+  // E_FAIL, and nothing written, without a record in this version and after DesactivateStreaming. Whoever
+  // reads a filter has read its code.
+  HRESULT Stream(QORStreamer& streamer, int withKind);
+  void UnStream(QORStreamer& streamer);
+  void DesactivateStreaming();
+  bool IsStreamingActive() const;
+
   // Subscribe here to hear of changes.
   QORFilterEventSender* GetSender();
   void SendFilterNotification(QORFilterNotificationType type);
@@ -50,5 +62,5 @@ class QOR_EXPORT QORVisFilter {
  private:
   l_QORVisFilter* _letter = nullptr;
   QORFilterEventSender* _sender = nullptr;
-  int _references = 1;
+  std::atomic<int> _references{1};  // the bags that share it may be read on several threads
 };

@@ -2,9 +2,16 @@
 
 #include <algorithm>
 
+#include "filters/QORVisClippingFilter.h"
+#include "format/QORStreamer.h"
 #include "picking/QORPickingRender.h"
 
 namespace {
+
+// First versions with a record, and with flags that tell which kinds of lines are cut. Before, all were.
+constexpr int RecordVersion = 1101820;
+constexpr int LineFlagsVersion = 210042001;
+constexpr uint32_t AllLines = 0x3C;
 
 QORPickingRender* AsPickingRender(QORRepRender& render) {
   return render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject())
@@ -43,4 +50,32 @@ void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack&) {
     picking->RemoveClippingPlanes(&_planes, &_envelope);
   else
     render.RemoveClippingPlanes(reinterpret_cast<float*>(&_planes));
+}
+
+HRESULT l_QORVisClippingFilter::InternalStream(QORStreamer& streamer, int withKind) {
+  if (streamer.GetCurrentVersion() < RecordVersion) return E_FAIL;
+  if (withKind) streamer.WriteUChar(QORVisClippingFilter::Kind);
+  streamer.WriteInt(_planes.count);
+  for (int i = 0; i < _planes.count; ++i) streamer.WriteFloat(_planes.points[i], 3);
+  for (int i = 0; i < _planes.count; ++i) streamer.WriteFloat(_planes.normals[i], 3);
+  for (int i = 0; i < _planes.count; ++i) streamer.WriteLong(static_cast<int>(_planes.flags[i]));
+  return S_OK;
+}
+
+void l_QORVisClippingFilter::InternalUnStream(QORStreamer& streamer) {
+  constexpr unsigned VectorSize = 3 * sizeof(float), FlagsSize = sizeof(uint32_t);
+  _planes = {};
+  int count;
+  streamer.ReadInt(count);
+  if (!streamer.CheckCount(count, 2 * VectorSize + FlagsSize) || count == 0) return;
+  _planes.count = std::min(count, VisClipPlaneDesc::MaxPlanes);
+  const int64_t surplus = count - _planes.count;
+  for (int i = 0; i < _planes.count; ++i) streamer.ReadFloat(_planes.points[i], 3);
+  streamer.Advance(surplus * VectorSize);
+  for (int i = 0; i < _planes.count; ++i) streamer.ReadFloat(_planes.normals[i], 3);
+  streamer.Advance(surplus * VectorSize);
+  for (int i = 0; i < _planes.count; ++i) streamer.ReadULong(_planes.flags[i]);
+  streamer.Advance(surplus * FlagsSize);
+  std::fill_n(_planes.runIds, _planes.count, -1);
+  if (streamer.GetCurrentVersion() < LineFlagsVersion) _planes.flags[0] |= AllLines;
 }

@@ -19,6 +19,10 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisFilter {
  protected:
   ~l_QORVisClippingFilter() override;
 
+  // The planes with their flags; the options are the caller's own.
+  HRESULT InternalStream(QORStreamer& streamer, int withKind) override;
+  void InternalUnStream(QORStreamer& streamer) override;
+
  private:
   VisClipPlaneDesc _planes{};
   QORVisClippingFilter& _envelope;  // through which alone the letter is pushed

@@ -35,3 +35,8 @@ int l_QORVisFilter::IsFiltered(QORRep&, QORRender&) {
 
 void l_QORVisFilter::FilterRepresentation(QORRep&, QORRender&) {}
 void l_QORVisFilter::EndFilterRepresentation(QORRep&, QORRender&) {}
+
+HRESULT l_QORVisFilter::InternalStream(QORStreamer&, int) {
+  return E_FAIL;
+}
+void l_QORVisFilter::InternalUnStream(QORStreamer&) {}

@@ -2,11 +2,12 @@
 
 #include <cstdint>
 
-#include "System/QORExport.h"
+#include "System/QORSysTypes.h"
 
 class QORRep;
 class QORRepRender;
 class QORRender;
+class QORStreamer;
 class QORVisFiltersStack;
 
 // Why a filter left a rep out, or let it pass: only annotations tell, from 16 to 29; else 0.
@@ -32,6 +33,13 @@ class QOR_EXPORT l_QORVisFilter {
   virtual void FilterRepresentation(QORRep& rep, QORRender& render);
   virtual void EndFilterRepresentation(QORRep& rep, QORRender& render);
 
+  HRESULT Stream(QORStreamer& streamer, int withKind) {
+    return _isStreamed ? InternalStream(streamer, withKind) : E_FAIL;
+  }
+  void UnStream(QORStreamer& streamer) { InternalUnStream(streamer); }
+  void DesactivateStreaming() { _isStreamed = false; }
+  bool IsStreamingActive() const { return _isStreamed; }
+
  protected:
   friend class QORCacheOfDestroyedElements;
   friend class QORVisualizationScheduler;
@@ -39,6 +47,11 @@ class QOR_EXPORT l_QORVisFilter {
   l_QORVisFilter() = default;
   virtual ~l_QORVisFilter();
 
+  // The base has no record: E_FAIL.
+  virtual HRESULT InternalStream(QORStreamer& streamer, int withKind);
+  virtual void InternalUnStream(QORStreamer& streamer);
+
  private:
   uint32_t _nRef = 1;
+  bool _isStreamed = true;
 };

@@ -17,9 +17,12 @@
 #include "primitives/QOR3DFixedArrowGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DImagePixelGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLightSourceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "rep/QORGPSlots.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
@@ -74,8 +77,10 @@ constexpr std::array<Creation, 256> GetCreations() {
   creations[96] = Create<QOR3DEdgeGP>;
   creations[119] = Create<QOR3DArrowGP>;
   creations[134] = Create<QOR3DInternalSmoothEdgeGP>;
+  creations[QOR3DLightSourceGP::Tag] = Create<QOR3DLightSourceGP>;
   creations[160] = Create<QOR3DImagePixelGP>;
   creations[162] = Create<QOR3DEdgeGPWithCrvParams>;
+  creations[QORFreeTypeTextGP::Tag] = Create<QORFreeTypeTextGP>;
   creations[200] = Create<QOR3DEdgeGPHighCurvatureStep>;
   creations[QOR2DLineTag] = Create<QOR2DLineGP>;
   creations[QOR2DLineGeometryTag] = Create<QOR2DLineGeometryGP>;
@@ -165,6 +170,21 @@ void WriteAsLine(QORStreamer& streamer, const QOR3DEdgeGP& edge) {
   line->Release();
 }
 
+// The code of the class, and what the class writes.
+void WriteRecord(QORStreamer& streamer, QORGraphicPrimitive& gp) {
+  const int start = streamer.GetCurrentPosition();
+  if (auto* const line = As<QOR3DIndexedLineGPVBO>(&gp); line && line->HasArrays())
+    line->QOR3DIndexedLineGP::Stream(streamer, 1);
+  else if (!As<QOR3DEdgeGP>(&gp) || AsEdge(&gp))
+    gp.Stream(streamer, 1);
+  if (streamer.GetCurrentPosition() == start) streamer.WriteUChar(NothingInIt);
+  if (streamer.IsCorrupted()) return;
+  // Faces and edges write nothing when they hold nothing.
+  const auto code = static_cast<unsigned char>(streamer.GetBuffer()[start]);
+  if (!creations[code] && !As<QOR3DFaceGP>(&gp) && !As<QOR3DEdgeGP>(&gp))
+    streamer.ReportLoss("Files can't hold this primitive: an empty face takes its place", gp.IsA());
+}
+
 }  // namespace
 
 void QORPrimitiveStream::Write(QORStreamer& streamer, QORGraphicPrimitive& gp) {
@@ -173,9 +193,7 @@ void QORPrimitiveStream::Write(QORStreamer& streamer, QORGraphicPrimitive& gp) {
   const int frame = streamer.BeginFrame();
   streamer.WriteUInt(vertexCount);
   streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
-  const int start = streamer.GetCurrentPosition();
-  if (!As<QOR3DEdgeGP>(&gp) || AsEdge(&gp)) gp.Stream(streamer, 1);
-  if (streamer.GetCurrentPosition() == start) streamer.WriteUChar(NothingInIt);
+  WriteRecord(streamer, gp);
   streamer.SetNumberOfVertices(0);
   streamer.EndFrame(frame);
 }

@@ -19,7 +19,8 @@ class QORPrimitiveStream {
   // Adds them to the slots.
   static void Read(QORStreamer& streamer, QORGPSlots slots);
 
-  // One primitive by itself. One that holds nothing, or is of an unknown class, comes back as an empty face.
+  // One primitive by itself. One that holds nothing, or is of an unknown class, comes back as an empty face;
+  // the writer reports the latter.
   static void Write(QORStreamer& streamer, QORGraphicPrimitive& gp);
   static QORGraphicPrimitive* Read(QORStreamer& streamer);
 

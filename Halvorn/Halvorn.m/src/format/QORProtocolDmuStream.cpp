@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/QORVizBaseCodeExtensionID.h"
+#include "format/PrimitiveGroupForm.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORPrimitiveStream.h"
 #include "format/QORQMVRep.h"
@@ -15,6 +16,9 @@
 #include "rep/QORGPSlots.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DPointCloudRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLeafReps.h"
 #include "twod/QOR2DScissorBagRep.h"
@@ -35,10 +39,12 @@ QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetID() const {
 namespace {
 
 template <class Rep>
-Rep* Create() {
+Rep* Create(const QORStreamer& streamer) {
   Rep* rep;
   if constexpr (std::is_same_v<Rep, QOR2DTo3DRep>) {
     rep = Rep::CreateRep(nullptr, QORMathPointf(), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 0);
+  } else if constexpr (std::is_same_v<Rep, QOR3DLightSourceRep>) {
+    rep = Rep::CreateRep(streamer);
   } else {
     rep = Rep::CreateRep();
   }
@@ -61,7 +67,7 @@ class RepForm : public FormOf<Rep> {
  public:
   void Stream(QORStreamer& streamer) override { this->GetRep().Stream(streamer, 0); }
   void UnStream(QORStreamer& streamer, void** object) const override {
-    Rep* const rep = Create<Rep>();
+    Rep* const rep = Create<Rep>(streamer);
     *object = static_cast<QORRep*>(rep);
     rep->UnStream(streamer);
   }
@@ -136,6 +142,10 @@ bool RegisterAll() {
   Register<RepForm<QOR3DCustomRep>>("QOR3DCustomRepDmuStream");
   Register<RepForm<QOR3DBagRep>>("QOR3DBagRepDmuStream");
   Register<RepForm<QOR3DBagRepWithToleranceScale>>("QOR3DBagRepWithToleranceScaleDmuStream");
+  Register<RepForm<QOR3DFilterBagRep>>("QOR3DFilterBagRepDmuStream");
+  Register<RepForm<QOR3DLightSourceRep>>("QOR3DLightSourceRepDmuStream");
+  Register<RepForm<QOR3DPointCloudRep>>("QOR3DPointCloudRepDmuStream");
+  Register<PrimitiveGroupForm>("VisPrimitiveGroupRepDmuStream");
   Register<RepForm<QORQMVRep>>("QORQMVRepDmuStream");
   Register<SurfacicRepForm>("QORSurfacicRepDmuStream");
   Register<VertexBufferRepForm>("QORVizVertexBufferRepDmuStream");

@@ -143,6 +143,17 @@ void QORResourceQMVContainer::RemoveResource(QORTexturePixelImage* image) {
 
 // Textures.
 
+// Whether the file has room for what the picture becomes in memory. Only a PNG is smaller than that.
+bool QORResourceQMVContainer::MayUnfoldTexture(std::string_view picture) {
+  constexpr size_t WidthPlace = 16, HeightPlace = 20;
+  if (picture.starts_with("DDS ")) return true;
+  if (!picture.starts_with("\x89PNG") || picture.size() < HeightPlace + 4) return false;
+  int width, height;
+  QORStreamer::ConvertInt(width, &picture[WidthPlace]);
+  QORStreamer::ConvertInt(height, &picture[HeightPlace]);
+  return width > 0 && height > 0 && MayUnfold(picture.size(), uint64_t{4} * width * height);
+}
+
 int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begin, int& end,
                                         QORString& extension) {
   constexpr const char* Extensions[] = {"", "png", "dds", "basis"};
@@ -156,8 +167,13 @@ int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begi
     char* bytes = nullptr;
     uint64_t size = 0;
     IVisTextureExporter::ImageType type;
-    const bool isExported =
-        SUCCEEDED(IVisTextureExporter::Export(texture, bytes, size, type)) && size <= INT32_MAX;
+    HRESULT result = IVisTextureExporter::Export(texture, bytes, size, type);
+    if (SUCCEEDED(result) && type == IVisTextureExporter::ePNG && !MayUnfoldTexture({bytes, size})) {
+      ::operator delete(std::exchange(bytes, nullptr));
+      type = IVisTextureExporter::eDDS;
+      result = IVisTextureExporter::ExportDDS(texture, bytes, size);
+    }
+    const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
     const auto kind = static_cast<unsigned char>(isExported ? type + 1 : 0);
     resources.WriteUChar(kind);
     if (isExported) resources.WriteData(bytes, static_cast<unsigned>(size));
@@ -180,10 +196,12 @@ void QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& tex
   Resource<IVisTexturePtr>& resource = _textures[begin];
   lock.unlock();
   const std::lock_guard guard(resource.mutex);
-  if (!resource.isRead && resources->GetBuffer()[begin] != 0 && CountRead(end - begin)) {
+  const std::string_view picture(resources->GetBuffer() + begin + 1, resources->GetBuffer() + end);
+  if (!resource.isRead && resources->GetBuffer()[begin] != 0 && CountRead(end - begin) &&
+      MayUnfoldTexture(picture)) {
     constexpr bool InMemory = true;
-    resource.object = VisTextureFactory::CreateTextureFromBuffer(resources->GetBuffer() + begin + 1,
-                                                                 end - begin - 1, false, InMemory);
+    resource.object = VisTextureFactory::CreateTextureFromBuffer(
+        picture.data(), static_cast<int>(picture.size()), false, InMemory);
   }
   resource.isRead = true;
   texture = resource.object;

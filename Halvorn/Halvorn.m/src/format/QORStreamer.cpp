@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "System/QORCheck.h"
 #include "System/QORUnicodeString.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
@@ -60,6 +61,7 @@ QORStreamer::~QORStreamer() {
 }
 
 QORStreamer::SharedObjects::~SharedObjects() {
+  *hasEnded = true;
   for (const SharedObject& shared : list) {
     if (shared.release) shared.release(shared.object);
   }
@@ -404,7 +406,7 @@ void QORStreamer::EndPart(int frame) {
 
 void QORStreamer::FindPart(Part& part) {
   // No object takes less than this, so that a small file can't ask for a long list.
-  constexpr unsigned MinObjectSize = 4;
+  constexpr unsigned MinObjectSize = 2;
   unsigned length, objectCount;
   ReadULong(length);
   part.begin = _position;
@@ -461,6 +463,13 @@ int QORStreamer::GetCurrentRepBoundingBox(float min[3], float max[3]) const {
 
 const QORSGPlayRepData* QORStreamer::GetPlayRepData() const {
   return _extendedData ? _extendedData->SafeCastToQORSGPlayRepData() : nullptr;
+}
+
+void QORStreamer::ReportLoss(const char* text, const char* className) {
+  std::string loss = std::string(text) + className;
+  if (std::ranges::count(_objects->losses, loss)) return;
+  _objects->losses.push_back(std::move(loss));
+  CheckFailure__(text, __FILE__, __LINE__, className);
 }
 
 QORSGVisuData* QORStreamer::GetVisuData() const {

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <memory>
+#include <string>
 #include <typeinfo>
 #include <unordered_map>
 #include <vector>
@@ -197,6 +199,16 @@ class QOR_EXPORT QORStreamer {
     Store(Share(object, false), index);
   }
 
+  // The other side of WriteSharedIndex: `read` makes a new object, with a reference that the streamer takes
+  // over. Null for none.
+  template <class T>
+  T* ReadShared(T* read(QORStreamer&)) {
+    int index;
+    ReadInt(index);
+    if (!IsValidIndex(index)) AddMultiRefObjectToBeReleased(read(*this), index);
+    return GetMultiRefObject<T>(index);
+  }
+
   // A part is a frame that another thread may read: it only names shared objects of its own, or of parts with
   // a lower stage, which must have been read before.
   struct Part {
@@ -230,6 +242,10 @@ class QOR_EXPORT QORStreamer {
   // Whether a rep is written with its scene: all are, unless the form of a rep before them says otherwise.
   int RepToSave(const QORRep* rep) const;
   void SetRepToSave(const QORRep& rep, int isSaved);
+  // Tells the failure reporter that something is left out: once a scene for each text and class.
+  void ReportLoss(const char* text, const char* className = "");
+  // True once the scene is complete: for what other threads can find while it is read.
+  std::shared_ptr<const std::atomic<bool>> GetEndFlag() const { return _objects->hasEnded; }
 
   // The box that bounds and vertices of the current rep may be quantised in, if the flag is set. The other
   // streamers of the container get it on request.
@@ -293,6 +309,8 @@ class QOR_EXPORT QORStreamer {
     std::vector<SharedObject> list;
     std::unordered_map<const void*, int> indices;  // for writers
     std::unordered_map<const QORRep*, int> repsToSave;
+    std::vector<std::string> losses;
+    const std::shared_ptr<std::atomic<bool>> hasEnded = std::make_shared<std::atomic<bool>>(false);
   };
 
   template <class T>

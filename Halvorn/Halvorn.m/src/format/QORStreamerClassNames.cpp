@@ -71,6 +71,10 @@ constexpr unsigned char Codes[QORStreamerClassNames::Count] = {
     115, 116, 117, 118, 120, 121, 122, 123, 124, 125, 126, 127, 128, 129, 130, 131, 132, 133, 135,
     136, 255, 137, 138, 139, 140, 141, 142, 143, 145, 147, 148, 149, 150, 151, 152, 153};
 
+// Lights are not in the table.
+constexpr char LightName[] = "QOR3DLightSourceRep";
+constexpr unsigned char LightCode = 189;
+
 }  // namespace
 
 const char* QORStreamerClassNames::operator[](int index) const {
@@ -82,7 +86,7 @@ unsigned char QORStreamerClassNames::GetCode(const char* className) {
   for (int i = 0; i < Count; ++i) {
     if (wanted == Names[i]) return Codes[i];
   }
-  return Undefined;
+  return wanted == LightName ? LightCode : Undefined;
 }
 
 const char* QORStreamerClassNames::GetClassName(unsigned char code) {
@@ -90,5 +94,5 @@ const char* QORStreamerClassNames::GetClassName(unsigned char code) {
   for (int i = 0; i < Count; ++i) {
     if (Codes[i] == code) return Names[i];
   }
-  return Names[UndefinedIndex];
+  return code == LightCode ? LightName : Names[UndefinedIndex];
 }

@@ -1,25 +1,17 @@
 #include "format/SceneGraphWriter.h"
 
-#include "System/QORCheck.h"
+#include <string_view>
+
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVSetting.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
-#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DFinalRep.h"
 #include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
 
 using namespace SceneGraphRecords;
-
-namespace {
-
-bool HasFilters(const QORRep& rep) {
-  return rep.GetMetaObject()->IsAKindOf(QOR3DFilterBagRep::MetaObject()) &&
-         static_cast<const QOR3DFilterBagRep&>(rep).HasFilters();
-}
-
-}  // namespace
 
 SceneGraphWriter::SceneGraphWriter(QORQMVContainer& container, QORStreamer& streamer)
     : _container(container), _streamer(&streamer) {}
@@ -48,10 +40,9 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
   const uint32_t number = _recordCount++;
   bool isLeftOut = IsLeftOut(rep);
   if (!isLeftOut && IsLeafWithoutForm(rep)) {
-    ReportLoss(rep, "Files can't hold reps of this class: they are left out");
+    _streamer->ReportLoss("Files can't hold reps of this class: they are left out", rep.IsA());
     isLeftOut = true;
   }
-  if (!isLeftOut && HasFilters(rep)) ReportLoss(rep, "Files don't hold filters yet: bags are saved without");
   const list<QORRep>* const children = isLeftOut ? nullptr : rep.GetChildren();
   const int childCount = children ? children->Size() : 0;
   if (!(isLeftOut ? WriteEmptyBag(rep) : WriteRecord(rep, childCount))) return {};
@@ -92,7 +83,12 @@ SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
   if (!form.extension) {
     form.extension = static_cast<QORProtocolDmuStream*>(
         QORVizBaseCodeExtension::GetExt(QORProtocolDmuStream::GetProtocolID(), const_cast<QORRep*>(&rep)));
-    if (form.extension) form.code = QORStreamerClassNames::GetCode(form.extension->GetStreamedClass());
+    if (!form.extension) return form;
+    const std::string_view streamed = form.extension->GetStreamedClass();
+    form.code = QORStreamerClassNames::GetCode(streamed.data());
+    form.isOfPrimitives =
+        streamed != form.extension->GetExtendedClass() &&
+        (streamed == QOR3DCustomRep::ClassName() || streamed == QOR2DCustomRep::ClassName());
   }
   return form;
 }
@@ -110,13 +106,8 @@ bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
 // Leaves of other classes are saved as custom reps of their primitives; this one has none. The bare bases
 // have nothing to lose.
 bool SceneGraphWriter::IsLeafWithoutForm(QORRep& rep) {
-  static const unsigned char customRep = QORStreamerClassNames::GetCode(QOR3DCustomRep::ClassName());
   const QORMetaClass* const meta = rep.GetMetaObject();
-  if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject()) return false;
-  return GetForm(rep).code == customRep && !meta->IsAKindOf(QOR3DCustomRep::MetaObject()) &&
-         !rep.GetGeomElement(0);
-}
-
-void SceneGraphWriter::ReportLoss(const QORRep& rep, const char* text) {
-  if (!std::exchange(GetForm(rep).isLossReported, true)) CheckFailure__(text, __FILE__, __LINE__, rep.IsA());
+  if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject() || meta == QOR2DRep::MetaObject())
+    return false;
+  return GetForm(rep).isOfPrimitives && !rep.GetGeomElement(0);
 }

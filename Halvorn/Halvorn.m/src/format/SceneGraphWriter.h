@@ -28,7 +28,7 @@ class SceneGraphWriter {
   struct Form {
     unsigned char code = 0;
     QORProtocolDmuStream* extension = nullptr;
-    bool isLossReported = false;
+    bool isOfPrimitives = false;  // a custom rep stands for the class
   };
 
   // Nothing when it fails.
@@ -38,8 +38,6 @@ class SceneGraphWriter {
   Form& GetForm(const QORRep& rep);
   bool IsLeftOut(QORRep& rep) const;
   bool IsLeafWithoutForm(QORRep& rep);
-  // Once a class and file.
-  void ReportLoss(const QORRep& rep, const char* text);
 
   QORQMVContainer& _container;
   QORStreamer* _streamer;

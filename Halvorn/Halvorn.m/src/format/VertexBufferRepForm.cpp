@@ -11,6 +11,7 @@
 #include "format/QORStreamer.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 
@@ -44,8 +45,12 @@ bool Fits(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer) {
     const auto* const face = static_cast<const QORViz3DFace*>(primitive);
     return QORPrimitiveStream::Fits(*face, GetOwnBuffer(face) ? GetOwnBuffer(face) : buffer);
   }
-  const auto* const edge = dynamic_cast<const QORViz3DEdge*>(primitive);
-  return !edge || QORPrimitiveStream::Fits(*edge, buffer);
+  if (const auto* const edge = dynamic_cast<const QORViz3DEdge*>(primitive))
+    return QORPrimitiveStream::Fits(*edge, buffer);
+  const auto* const marker = dynamic_cast<const QORVizIndexed3DMarker*>(primitive);
+  unsigned vertex = 0;
+  if (marker) marker->Get(vertex, nullptr);
+  return !marker || vertex < CountVertices(buffer);
 }
 
 template <class F>

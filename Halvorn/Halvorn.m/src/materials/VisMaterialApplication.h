@@ -134,6 +134,9 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
 
   // Whether it has a material that this streamer takes; without one, owners don't ask for the material.
   bool HasStreamableMaterial(const QORStreamer& streamer) const;
+  // Light maps go only to streams that keep them outside, unless the variable "VisStreamLightmapInQmv" is
+  // set.
+  bool IsLightmapStreamed(const QORStreamer& streamer) const;
   // The reader passes what the writer passed.
   void Stream(QORStreamer& streamer, uint32_t settings) const;
   void Unstream(QORStreamer& streamer, uint32_t settings);
@@ -145,6 +148,8 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
  private:
   void _StreamMaterial(QORStreamer& streamer) const;
   void _UnstreamMaterial(QORStreamer& streamer);
+  void StreamLightMap(QORStreamer& streamer) const;
+  void UnstreamLightMap(QORStreamer& streamer);
   template <class T>
   void Change(T& member, T value);
   VisMaterialMapping& GetOwnMapping();

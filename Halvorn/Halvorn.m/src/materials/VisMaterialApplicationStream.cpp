@@ -1,9 +1,12 @@
 // Material applications in streams.
-#include "System/QORCheck.h"
+#include "System/QORGetEnv.h"
+#include "System/QORString.h"
 #include "format/QORQMVSetting.h"
+#include "format/QORResourceQMVContainer.h"
 #include "format/QORStreamer.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialSerializer.h"
 #include "scenegraph/QORSGVisuData.h"
 
 namespace {
@@ -18,7 +21,7 @@ constexpr int LightMapVersion = 210042320;
 constexpr int KindVersion = 210021320;
 constexpr int ExternalVersion = 210042320;
 
-constexpr int NoLightMap = 0;
+enum LightMapPlace { NoLightMap, ExternalLightMap, LightMapInResources };
 
 enum MaterialPlace : unsigned char { InPlace, Shared, External };
 
@@ -83,6 +86,10 @@ Material ReadMaterial(QORStreamer& streamer) {
   return front;
 }
 
+std::unique_ptr<VisMaterialSerializer> NewSerializer(QORStreamer& streamer) {
+  return std::unique_ptr<VisMaterialSerializer>(VisMaterialSerializer::ForQMV(&streamer));
+}
+
 }  // namespace
 
 bool VisMaterialApplication::HasStreamableMaterial(const QORStreamer& streamer) const {
@@ -122,6 +129,55 @@ void VisMaterialApplication::_UnstreamMaterial(QORStreamer& streamer) {
   if (place == Shared) streamer.AddMultiRefObject(_material.Get(), index);
 }
 
+bool VisMaterialApplication::IsLightmapStreamed(const QORStreamer& streamer) const {
+  static const bool isForced = QORGetEnv("VisStreamLightmapInQmv");
+  const QORSGVisuData* const outside = streamer.GetVisuData();
+  return _lightMap && (isForced || (outside && outside->GetExternalLightmapFlag()));
+}
+
+void VisMaterialApplication::StreamLightMap(QORStreamer& streamer) const {
+  if (!IsLightmapStreamed(streamer)) {
+    if (_lightMap) streamer.ReportLoss("Light maps are left out unless VisStreamLightmapInQmv is set");
+    return streamer.WriteInt(NoLightMap);
+  }
+  if (QORSGVisuData* const outside = streamer.GetVisuData()) {
+    streamer.WriteInt(ExternalLightMap);
+    streamer.WriteString((outside->GetURN() + "lightmap").ConvertToChar());
+    streamer.WriteInt(outside->AddToLightmapList(_lightMap));
+  } else {
+    int begin = 0, end = 0;
+    QORString extension;
+    if (QORResourceQMVContainer* const resources = streamer.GetResourceQMVContainer())
+      resources->AddTexture(_lightMap, begin, end, extension);
+    for (const int value : {int{LightMapInResources}, begin, end}) streamer.WriteInt(value);
+  }
+  streamer.WriteLong(_lightMapMode);
+}
+
+void VisMaterialApplication::UnstreamLightMap(QORStreamer& streamer) {
+  int place;
+  streamer.ReadInt(place);
+  IVisTexturePtr texture;
+  if (place == ExternalLightMap) {
+    int index;
+    streamer.ReadString();
+    streamer.ReadInt(index);
+    if (const QORSGVisuData* const outside = streamer.GetVisuData()) texture = outside->GetLightmapAt(index);
+  } else if (place == LightMapInResources) {
+    int begin, end;
+    streamer.ReadInt(begin);
+    streamer.ReadInt(end);
+    if (QORResourceQMVContainer* const resources = streamer.GetResourceQMVContainer())
+      resources->GetTexture(begin, end, texture);
+  } else {
+    return;
+  }
+  unsigned mode;
+  streamer.ReadULong(mode);
+  SetLightMapTexture(texture);
+  SetLightMapMode(VisMaterialEnum::LightMapMode{mode & 1});
+}
+
 void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) const {
   if (settings & QORStreamMaterial) _StreamMaterial(streamer);
   const int version = streamer.GetCurrentVersion();
@@ -135,12 +191,11 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
     streamer.WriteBoolean(present);
     if (present) streamer.WriteFloat(transform, 4);
   }
-  // The standard mapping, and no light map.
-  if ((settings & QORStreamMapping && !_IsDefaultMappingInfo()) ||
-      (settings & QORStreamLightMap && _lightMap))
-    CheckFailure__("Streams don't hold mappings and light maps yet: they are left out", __FILE__, __LINE__);
-  if (settings & QORStreamMapping && version >= MappingVersion) streamer.WriteBoolean(1);
-  if (settings & QORStreamLightMap && version >= LightMapVersion) streamer.WriteInt(NoLightMap);
+  if (settings & QORStreamMapping && version >= MappingVersion) {
+    streamer.WriteBoolean(_IsDefaultMappingInfo());
+    if (!_IsDefaultMappingInfo()) NewSerializer(streamer)->StreamMappingInfo(this);
+  }
+  if (settings & QORStreamLightMap && version >= LightMapVersion) StreamLightMap(streamer);
 }
 
 void VisMaterialApplication::Unstream(QORStreamer& streamer, uint32_t settings) {
@@ -159,13 +214,8 @@ void VisMaterialApplication::Unstream(QORStreamer& streamer, uint32_t settings) 
     SetUVRotation(transform[2]);
     SetUVScale(transform[3]);
   }
-  // Other mappings and light maps come as documents and pictures that nobody here reads.
-  if (settings & QORStreamMapping && version >= MappingVersion && !streamer.ReadBoolean()) {
-    return streamer.SetCorrupted();
-  }
-  if (settings & QORStreamLightMap && version >= LightMapVersion) {
-    int kind;
-    streamer.ReadInt(kind);
-    if (kind != NoLightMap) streamer.SetCorrupted();
-  }
+  if (settings & QORStreamMapping && version >= MappingVersion && !streamer.ReadBoolean() &&
+      !NewSerializer(streamer)->UnStreamMappingInfo(this))
+    streamer.SetCorrupted();
+  if (settings & QORStreamLightMap && version >= LightMapVersion) UnstreamLightMap(streamer);
 }

@@ -1,6 +1,7 @@
 #include "mesh/QORVizIndexed3DMarker.h"
 
 #include "base/QORVizMetaClass.h"
+#include "format/QORStreamer.h"
 #include "mesh/VizMarkerAdapter.h"
 #include "render/QORRender.h"
 
@@ -69,6 +70,21 @@ unsigned QORVizIndexed3DMarker::GetRefCount() {
 
 void QORVizIndexed3DMarker::Draw(QORRender& render) {
   render.DrawQORVizIndexed3DMarker(this);
+}
+
+void QORVizIndexed3DMarker::Stream(QORStreamer& streamer, int withId) {
+  if (withId) streamer.WriteUChar(StreamId);
+  streamer.WriteInt(_symbol);
+  streamer.WriteLong(_index);
+}
+
+void QORVizIndexed3DMarker::UnStream(QORStreamer& streamer) {
+  int symbol;
+  unsigned index;
+  streamer.ReadInt(symbol);
+  streamer.ReadULong(index);
+  _symbol = static_cast<QORSymbolType>(symbol);
+  SetIndex(index);
 }
 
 void QORVizIndexed3DMarker::Get(unsigned& index, QORSymbolType* symbol) const {

@@ -6,7 +6,7 @@
 class IVisSG3DPoint;
 class IVisSGObject;
 
-// A symbol on one vertex of the current vertex buffer. It is not streamed.
+// A symbol on one vertex of the current vertex buffer.
 class QOR_EXPORT QORVizIndexed3DMarker : public QORVizPrimitive {
  public:
   QORVizIndexed3DMarker();
@@ -21,6 +21,10 @@ class QOR_EXPORT QORVizIndexed3DMarker : public QORVizPrimitive {
   QORVizPrimitive* Duplicate() override;
   using QORVizPrimitive::Draw;
   void Draw(QORRender& render) override;
+  static constexpr unsigned char StreamId = 32;
+  void Stream(QORStreamer& streamer, int withId) override;
+  void UnStream(QORStreamer& streamer) override;
+  unsigned char GetStreamId() const override { return StreamId; }
   unsigned AddRef() override;
   unsigned Release() override;
   unsigned GetRefCount() override;

@@ -12,6 +12,7 @@
 #include "mesh/QORViz3DFixedPlan.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizIndexed3DMarker.h"
 
 namespace {
 
@@ -33,6 +34,8 @@ QORVizPrimitive* NewPrimitive(unsigned char streamId) {
       return new QORViz3DMarker;
     case 6:
       return new QORViz3DFixedPlan;
+    case QORVizIndexed3DMarker::StreamId:
+      return new QORVizIndexed3DMarker;
     default:
       return nullptr;
   }
@@ -112,6 +115,9 @@ void QORVizPrimitiveSet::Stream(QORStreamer& streamer, int) {
   for (unsigned i = 0; i < _count; ++i) {
     QORVizPrimitive* const primitive = _primitives[i];
     if (!primitive || primitive->GetStreamId() == 0) {
+      if (primitive)
+        streamer.ReportLoss("Files can't hold this primitive: an empty one takes its place",
+                            primitive->VizIsA());
       QORVizPrimitive* const empty = NewEmptyPrimitive(GetGeomType());
       empty->Stream(streamer, 1);
       empty->Release();

@@ -174,3 +174,7 @@ void QOR3DIndexedLineGPVBO::EmptyVertices() {
   _vertices = nullptr;
   _vertexStorage |= Dropped;
 }
+
+bool QOR3DIndexedLineGPVBO::HasArrays() const {
+  return !((_indexStorage | _vertexStorage) & Dropped);
+}

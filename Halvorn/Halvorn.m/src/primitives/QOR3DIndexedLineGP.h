@@ -52,7 +52,8 @@ class QOR_EXPORT QOR3DIndexedLineGP : public QORGraphicPrimitive {
   uint32_t _packed : 1 = 0;
 };
 
-// The form whose arrays can go once the line lives on the GPU. It is not streamed.
+// The form whose arrays can go once the line lives on the GPU. It does not stream itself; files take it as
+// an ordinary line while it has them.
 class QOR_EXPORT QOR3DIndexedLineGPVBO : public QOR3DIndexedLineGP {
   QORDeclareClass;
 
@@ -66,6 +67,7 @@ class QOR_EXPORT QOR3DIndexedLineGPVBO : public QOR3DIndexedLineGP {
   unsigned GetStorageIDIBO() const override;
   void EmptyIndices();
   void EmptyVertices();
+  bool HasArrays() const;
 
  protected:
   ~QOR3DIndexedLineGPVBO() override;

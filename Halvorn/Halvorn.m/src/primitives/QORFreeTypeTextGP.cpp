@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "System/QORTrace.h"
+#include "format/QORStreamer.h"
 #include "primitives/QORWorldScalePause.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
@@ -17,6 +18,13 @@ QORImplementClass(QORFreeTypeTextGP, QORDynamicGP);
 
 static constinit QORTrace Trace("QORFreeTypeTextGPTrace");
 
+struct QORFreeTypeTextGP::FontName {
+  QORUnicodeString family;
+  int pixelSize, weight, style, hint;
+};
+
+QORFreeTypeTextGP::QORFreeTypeTextGP() = default;
+
 QORFreeTypeTextGP::QORFreeTypeTextGP(const QORMathPointf& position, const QORUnicodeString& text,
                                      QORFreeTypeTextFormat* format)
     : _text(text), _format(format), _position(position) {
@@ -28,6 +36,18 @@ QORFreeTypeTextGP::QORFreeTypeTextGP(const QORMathPointf& position, const QORUni
 QORFreeTypeTextGP::~QORFreeTypeTextGP() {
   if (_textureFont) _textureFont->Release();
   if (_format) _format->Release();
+}
+
+QORFreeTypeTextFormat* QORFreeTypeTextGP::GetTextFormat() const {
+  using namespace QORFreeType;
+  constexpr int MaxPixelSize = 1024;  // a few bytes of a file must not ask for glyphs of any size
+  if (!_format && _fontName) {
+    const auto& [family, pixelSize, weight, style, hint] = *_fontName;
+    QORFreeTypeFontManager::Get().GetTextFormat(family, std::clamp(pixelSize, 0, MaxPixelSize),
+                                                FontWeight{weight}, FontStyle{style}, FormatHint{hint},
+                                                &_format);
+  }
+  return _format;
 }
 
 QORFreeTypeTextureFont* QORFreeTypeTextGP::GetTextureFont() const {
@@ -43,7 +63,7 @@ QORFreeTypeTextureFont* QORFreeTypeTextGP::GetTextureFont() const {
 
 // The font manager may change the mode of all faces, and with it the units of the pen and the pictures.
 void QORFreeTypeTextGP::FollowFormat() const {
-  if (!_format || _format->GetRenderMode() == _renderMode) return;
+  if (!GetTextFormat() || _format->GetRenderMode() == _renderMode) return;
   _renderMode = _format->GetRenderMode();
   if (_hasFontOfFormat && _textureFont) std::exchange(_textureFont, nullptr)->Release();
   _basePoints.reset();
@@ -143,7 +163,7 @@ void QORFreeTypeTextGP::Tesselate(QORFreeTypeTextureFont& font, TessellationForm
 }
 
 void QORFreeTypeTextGP::GetBoundingBox(QORMathPointf& minimum, QORMathPointf& maximum) const {
-  if (!_format) return;
+  if (!GetTextFormat()) return;
   FollowFormat();
   QORFreeType::GlobalMetrics metrics;
   _format->GetGlobalMetrics(&metrics);
@@ -177,9 +197,63 @@ void QORFreeTypeTextGP::PlaceCharacters() {
 }
 
 void QORFreeTypeTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport* viewport) {
-  if (!viewport || !_format) return;
+  if (!viewport || !GetTextFormat()) return;
   const QORWorldScalePause pause(render);
   FollowFormat();
   if (!_basePoints) PlaceCharacters();
   if (QORRender* const target = pause.GetRender()) target->ImmediateDrawFreeTypeText(this);
+}
+
+void QORFreeTypeTextGP::Stream(QORStreamer& streamer, int writeTag) {
+  if (writeTag) streamer.WriteUChar(Tag);
+  QORDynamicGP::Stream(streamer, 0);
+  for (const float value : {_position.x, _position.y, _position.z}) streamer.WriteFloat(value);
+  streamer.WriteString(_text.ConvertToChar());
+
+  // The name that was read stays, also where another font has to take its place.
+  QORFreeType::GlobalMetrics metrics;
+  const bool hasFont = _fontName || (_format && SUCCEEDED(_format->GetGlobalMetrics(&metrics)));
+  streamer.WriteBoolean(hasFont);
+  if (hasFont) {
+    const FontName name =
+        _fontName ? *_fontName
+                  : FontName{_format->GetFontFamily(), metrics.pixelSize, _format->GetFontWeight(),
+                             _format->GetFontStyle(), _format->GetFormatHint()};
+    streamer.WriteString(name.family.ConvertToChar());
+    for (const int value : {name.pixelSize, name.weight, name.style, name.hint}) streamer.WriteInt(value);
+  }
+  if (_textureFont && !_hasFontOfFormat)
+    streamer.ReportLoss("Files don't hold a text's own texture font", IsA());
+
+  streamer.WriteUChar(_outline);
+  streamer.WriteUChar(_shadow);
+  streamer.WriteFloat(_outlineColor, 4);
+  streamer.WriteFloat(_shadowColor, 4);
+  streamer.WriteFloat(_shadowOffset, 3);
+  for (const int value : {_outlineRadius, _invert, _useInvert, _orientation}) streamer.WriteInt(value);
+}
+
+void QORFreeTypeTextGP::UnStream(QORStreamer& streamer) {
+  QORDynamicGP::UnStream(streamer);
+  for (float* const value : {&_position.x, &_position.y, &_position.z}) streamer.ReadFloat(*value);
+  _text = streamer.ReadString();
+
+  SetTextureFont(nullptr);
+  if (_format) std::exchange(_format, nullptr)->Release();
+  _fontName = streamer.ReadBoolean() ? std::make_unique<FontName>() : nullptr;
+  if (_fontName) {
+    FontName& name = *_fontName;
+    name.family = streamer.ReadString();
+    for (int* const value : {&name.pixelSize, &name.weight, &name.style, &name.hint})
+      streamer.ReadInt(*value);
+  }
+
+  streamer.ReadUChar(_outline);
+  streamer.ReadUChar(_shadow);
+  streamer.ReadFloat(_outlineColor, 4);
+  streamer.ReadFloat(_shadowColor, 4);
+  streamer.ReadFloat(_shadowOffset, 3);
+  int orientation;
+  for (int* const value : {&_outlineRadius, &_invert, &_useInvert, &orientation}) streamer.ReadInt(*value);
+  SetOrientation(orientation);
 }

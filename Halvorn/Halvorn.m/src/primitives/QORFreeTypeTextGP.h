@@ -18,6 +18,9 @@ struct PenPoint;
 class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   QORDeclareClass;
 
+  static constexpr unsigned char Tag = 188;
+
+  QORFreeTypeTextGP();
   QORFreeTypeTextGP(const QORMathPointf& position, const QORUnicodeString& text,
                     QORFreeTypeTextFormat* format);
   QORFreeTypeTextGP(const QORFreeTypeTextGP&) = delete;
@@ -25,7 +28,7 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
 
   const QORUnicodeString& GetString() const { return _text; }
   const QORMathPointf& GetPosition() const { return _position; }
-  QORFreeTypeTextFormat* GetTextFormat() const { return _format; }
+  QORFreeTypeTextFormat* GetTextFormat() const;
   // Where the pen stands before each character and after the last one; null until the text has been drawn.
   const QORFreeType::PenPoint* GetBasePoints() const { return _basePoints.get(); }
   // That of the format, unless another one has been set.
@@ -74,17 +77,24 @@ class QOR_EXPORT QORFreeTypeTextGP : public QORDynamicGP {
   int GetUseInvertFlag() const { return _useInvert; }
 
   void ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint, const QORViewport* viewport) override;
+  // Streams name the font by family, size, weight and style. The font manager belongs to the thread that
+  // draws, so a text that was read asks it only when it needs its format.
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
 
  protected:
   ~QORFreeTypeTextGP() override;
 
  private:
+  struct FontName;
+
   void FollowFormat() const;
   void PlaceCharacters();
   void Tesselate(QORFreeTypeTextureFont& font, TessellationFormat layout, bool flipY) const;
 
   QORUnicodeString _text;
-  QORFreeTypeTextFormat* _format;  // counted, as is the font
+  std::unique_ptr<FontName> _fontName;               // of a text that was read
+  mutable QORFreeTypeTextFormat* _format = nullptr;  // counted, as is the font
   mutable QORFreeTypeTextureFont* _textureFont = nullptr;
   QORMathPointf _position;
   mutable bool _hasFontOfFormat = false;

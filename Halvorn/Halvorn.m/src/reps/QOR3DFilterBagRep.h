@@ -21,6 +21,10 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   // How many are of a type; 0 for the type that all have.
   int GetFilterNumber(unsigned type) const;
 
+  // Filters without a record are left out, and reported unless their streaming was switched off.
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
 

@@ -1,5 +1,6 @@
 #include "reps/QOR3DPointCloudRep.h"
 
+#include "format/QORStreamer.h"
 #include "picking/QORPickingRender.h"
 
 QORImplementClass(QOR3DPointCloudRep, QOR3DRep);
@@ -16,15 +17,46 @@ QOR3DPointCloudRep::QOR3DPointCloudRep() {
 QOR3DPointCloudRep::~QOR3DPointCloudRep() = default;
 QOR3DBlockCloudRep::~QOR3DBlockCloudRep() = default;
 
+QOR3DPointCloudRep* QOR3DPointCloudRep::CreateRep() {
+  return new QOR3DPointCloudRep;
+}
+
+bool QOR3DPointCloudRep::HasPoints() const {
+  QORMathPoint low, high;
+  return SUCCEEDED(GetBoundingBox().GetLimits(low, high));
+}
+
+// After the rep: a number without meaning, and whether a block of data follows.
+void QOR3DPointCloudRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  streamer.WriteInt(0);
+  streamer.WriteBoolean(false);
+  if (HasPoints()) streamer.ReportLoss("Files hold clouds without their points", IsA());
+}
+
+void QOR3DPointCloudRep::UnStream(QORStreamer& streamer) {
+  QOR3DRep::UnStream(streamer);
+  int unused;
+  streamer.ReadInt(unused);
+  if (!streamer.ReadBoolean()) return;
+  unsigned length;
+  streamer.ReadULong(length);
+  streamer.Advance(length);
+}
+
 void QOR3DPointCloudRep::ComputeBoundingElement(int show) {
-  const QORMathBox box = GetBoundingBox();
-  GetSphere() = QOR3DBoundingSphere(QORMathPointf(box.GetBoxCenter()),
-                                    static_cast<float>(box.GetLowLimit().DistanceTo(box.GetHighLimit()) / 2));
+  if (HasPoints()) {
+    const QORMathBox box = GetBoundingBox();
+    GetSphere() =
+        QOR3DBoundingSphere(QORMathPointf(box.GetBoxCenter()),
+                            static_cast<float>(box.GetLowLimit().DistanceTo(box.GetHighLimit()) / 2));
+  }
   QOR3DRep::ComputeBoundingElement(show);
 }
 
 void QOR3DPointCloudRep::DrawShading(QORRender& render, int inside) {
-  if (!render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject()) || !OkToDraw(render, &inside))
+  if (!render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject()) || !HasPoints() ||
+      !OkToDraw(render, &inside))
     return;
   QORPickingRender& picking = static_cast<QORPickingRender&>(render);
   if (GetMetaObject()->IsAKindOf(QOR3DBlockCloudRep::MetaObject()))

@@ -22,12 +22,20 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   // What the last pick has left in the cloud.
   enum FrustumType : int { NoFrustum = 0, SelectionFrustum = 1, PickedFrustum = 2 };
 
+  // One without points, as files bring clouds back.
+  static QOR3DPointCloudRep* CreateRep();
+
   // Takes it over.
   void SetOOCPCPickingHelper(OOCPCPickingHelper* helper) { _pickingHelper.reset(helper); }
   OOCPCPickingHelper* GetOOCPCPickingHelper() const { return _pickingHelper.get(); }
   void SetFrustumType(FrustumType type) { _frustumType = type; }
   FrustumType GetFrustumType() const { return _frustumType; }
-  virtual QORMathBox GetBoundingBox() const = 0;
+  // Empty here: a class that has points tells theirs.
+  virtual QORMathBox GetBoundingBox() const { return {}; }
+
+  // The points stay with their engine.
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
 
   void ComputeBoundingElement(int show) override;
   void DrawShading(QORRender& render, int inside) override;
@@ -37,6 +45,8 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   ~QOR3DPointCloudRep() override;
 
  private:
+  bool HasPoints() const;
+
   std::unique_ptr<OOCPCPickingHelper> _pickingHelper;
   FrustumType _frustumType = NoFrustum;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "Engine/IVisSG.h"
@@ -22,7 +23,9 @@ class QOR_EXPORT VisAttribute : public VisSGAttribute {
   void SetGAS(const QORGraphicAttributeSet& set) { _set = set; }
 
  private:
-  mutable uint32_t _uiRefCounter = 1;
+  friend class PrimitiveGroupForm;
+
+  mutable std::atomic<uint32_t> _uiRefCounter{1};
   std::optional<QORGraphicAttributeSet> _set;
   std::optional<uint32_t> _instanceCount;
   std::optional<QORHolder<VisRawBuffer>> _instanceBuffer;

@@ -37,6 +37,8 @@ class QOR_EXPORT VisPrimitiveGroupRep : public QOR3DRep {
   ~VisPrimitiveGroupRep() override;
 
  private:
+  friend class PrimitiveGroupForm;
+
   struct Entry {
     QORHolder<VisPrimitive> primitive;
     QORHolder<VisAttribute> attribute;

@@ -52,7 +52,9 @@ HRESULT VisPrimitive::QueryInterface(const GUID& iid, void** out) {
 }
 
 uint32_t VisPrimitive::Release() {
-  if (_references > 1) return --_references;
+  for (uint32_t count = _references; count > 1;) {
+    if (_references.compare_exchange_weak(count, count - 1)) return count - 1;
+  }
   if (!QORVisualizationScheduler::DestroyVisPrimitive(this)) delete this;
   return 0;
 }

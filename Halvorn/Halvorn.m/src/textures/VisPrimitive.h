@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <vector>
 
@@ -56,7 +57,7 @@ class QOR_EXPORT VisPrimitive {
 
   VisVerticesDescription* _vertices = nullptr;
   std::vector<IndexSet> _indexSets;
-  uint32_t _references = 1;
+  std::atomic<uint32_t> _references{1};  // the groups that share it may be read on several threads
   unsigned _storage = 0;
   unsigned _version = 0;
 };

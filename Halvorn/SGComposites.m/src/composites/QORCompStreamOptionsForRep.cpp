@@ -22,7 +22,6 @@ QORTraitRawInfo QORCompStreamOptionsForRep::Trait() {
 HRESULT QORCompStreamOptionsForRepDefaultImpl::SetAllowStreamingInQMV(bool allow) {
   if (allow == _allow) return S_FALSE;
   _allow = allow;
-  if (!allow && GetOwner()) QORSGRemoveFromRingOfRep(*static_cast<QORSGCompositeRing*>(GetOwner()), this);
   return S_OK;
 }
 

@@ -2,9 +2,8 @@
 
 #include "composites/QORSGCompositeHost.h"
 
-// Whether a rep may be written into tessellated-geometry files. A rep without this composite may; forbidding
-// it takes one that allowed it off the ring. The environment variable "UseStreamOptionsForRep" switches the
-// kind off: then no ring takes it.
+// Whether a rep may be written into tessellated-geometry files. A rep without this composite may. The
+// environment variable "UseStreamOptionsForRep" switches the kind off: then no ring takes it.
 class QOR_EXPORT QORCompStreamOptionsForRep : public QORSGComposite {
  public:
   static QORTraitRawInfo Trait();

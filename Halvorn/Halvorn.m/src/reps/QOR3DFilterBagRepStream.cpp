@@ -1,0 +1,68 @@
+// Filter bags in streams. After the bag come its filters, each as its record or, where another bag has
+// brought it, as its index; then whether the bag is that of a product.
+#include "filters/QORVisClippingFilter.h"
+#include "format/QORStreamer.h"
+#include "reps/QOR3DFilterBagRep.h"
+
+namespace {
+
+// In the place of a filter's code.
+constexpr unsigned char NoMoreFilters = 0;
+constexpr unsigned char KnownFilter = 154;
+
+// Each one that is added is compared with all others.
+constexpr int MaxFilters = 254;
+
+bool WriteFilter(QORStreamer& streamer, QORVisFilter& filter) {
+  if (const int index = streamer.FindIndex(&filter); index >= 0) {
+    streamer.WriteUChar(KnownFilter);
+    streamer.WriteInt(index);
+    return true;
+  }
+  if (FAILED(filter.Stream(streamer, 1))) return false;
+  streamer.RegisterObject(&filter);
+  return true;
+}
+
+// It is the streamer's; null when the stream is damaged.
+QORVisFilter* ReadFilter(QORStreamer& streamer, unsigned char code) {
+  if (code == KnownFilter) {
+    int index;
+    streamer.ReadInt(index);
+    return streamer.GetMultiRefObject<QORVisFilter>(index);
+  }
+  if (code != QORVisClippingFilter::Kind) return nullptr;
+  const QORHolder<QORVisFilter> filter(
+      QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0));
+  filter->UnStream(streamer);
+  return streamer.GetMultiRefObject<QORVisFilter>(streamer.RegisterObject(filter.get()));
+}
+
+}  // namespace
+
+void QOR3DFilterBagRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DBagRep::Stream(streamer, writeTag);
+  int count = 0;
+  for (const QORHolder<QORVisFilter>& filter : _filters) {
+    if (!filter->IsStreamingActive()) continue;
+    // No reader could make one of an application's classes.
+    if (filter->GetType() == QORVisClippingFilter::Kind && WriteFilter(streamer, *filter))
+      ++count;
+    else
+      streamer.ReportLoss("The file can't hold all filters: bags are saved without them", IsA());
+  }
+  if (count > MaxFilters) streamer.SetCorrupted();
+  streamer.WriteUChar(NoMoreFilters);
+  streamer.WriteBoolean(false);
+}
+
+void QOR3DFilterBagRep::UnStream(QORStreamer& streamer) {
+  QOR3DBagRep::UnStream(streamer);
+  EmptyFilters();
+  for (unsigned char code; streamer.ReadUChar(code), code != NoMoreFilters && !streamer.IsCorrupted();) {
+    if (_filters.size() == MaxFilters || FAILED(AddFilter(ReadFilter(streamer, code))))
+      streamer.SetCorrupted();
+  }
+  const bool isProduct = streamer.ReadBoolean();
+  if (isProduct) streamer.SetCorrupted();
+}

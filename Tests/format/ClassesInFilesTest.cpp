@@ -1,0 +1,392 @@
+// What becomes of each class in a file, and what a save has to tell.
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <map>
+#include <set>
+
+#include "FileScene.h"
+#include "Image/QORPixelImage.h"
+#include "composites/QORCompStreamOptionsForRep.h"
+#include "environment/QORVisLightSourceManager.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisRepTypeFilter.h"
+#include "format/QORStreamer.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialMapping.h"
+#include "mesh/QORViz3DFace.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "scenegraph/QORSGVisuData.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "services/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalRep.h"
+#include "support/ForgedFile.h"
+#include "support/Held.h"
+#include "support/ReportCapture.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+#include "textures/IVisTexture.h"
+#include "textures/VisGPGPUPrimitive.h"
+#include "textures/VisTextureFactory.h"
+
+namespace {
+
+using Names = std::map<std::string, std::string>;
+constexpr int Damaged = 4;
+
+// Each class of the library's sources with its base.
+Names FindClasses() {
+  namespace fs = std::filesystem;
+  Names bases;
+  const fs::path sources = fs::path(std::getenv("HALVORN_TEST_DATA")) / "../Halvorn";
+  for (const fs::path& file : fs::recursive_directory_iterator(sources)) {
+    if (file.extension() != ".cpp") continue;
+    std::ifstream text(file);
+    char name[100], base[100];
+    for (std::string line; std::getline(text, line);) {
+      if (std::sscanf(line.c_str(), "QORImplementClass(%99[^,], %99[^,)]", name, base) == 2)
+        bases[name] = base;
+    }
+  }
+  return bases;
+}
+
+// The class that each one of a scene has in its copy.
+void Compare(QORRep& original, QORRep& copy, Names& became) {
+  became[original.IsA()] = copy.IsA();
+  if (const list<QORRep>* const children = original.GetChildren()) {
+    for (int i = 0; i < children->Size(); ++i) Compare(Child(original, i), Child(copy, i), became);
+    return;
+  }
+  for (int i = 0; QORGraphicPrimitive* const gp = original.GetGeomElement(i); ++i)
+    became[gp->IsA()] = copy.GetGeomElement(i) ? copy.GetGeomElement(i)->IsA() : "nothing";
+}
+
+Root Copy(QORRep& root) {
+  return Root(Load(Save(root)).root);
+}
+
+// For what the library reads once from the environment: the check runs in a new process.
+void ExpectWith(const char* variable, const char* value, auto check) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  setenv(variable, value, 1);
+  EXPECT_EXIT((check(), std::_Exit(testing::Test::HasFailure())), testing::ExitedWithCode(0), "");
+  unsetenv(variable);
+}
+
+IVisTexturePtr MakeLightMap() {
+  const Held<QORPixelImage> image(new QORPixelImage(4, 2, RGBA));
+  std::fill_n(image->GetPixelsToModify(), 4 * 2 * 4, 77);
+  return VisTextureFactory::CreateTexture(image.get(), false, true);
+}
+
+// A square whose material has a light map.
+QOR3DRep* MakeLit(const IVisTexturePtr& lightMap) {
+  QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+  QORMaterialApplication application(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 1);
+  application.GetVisuImpl()->SetLightMapTexture(lightMap);
+  application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  square->AddMaterialApplication(application);
+  return square;
+}
+
+const VisMaterialApplication& GetApplication(QORRep& rep) {
+  return *rep.GetMaterialApplication()->GetVisuImpl();
+}
+
+}  // namespace
+
+// A new class of reps or primitives belongs into FileScene, where all tests of files meet it.
+TEST(ClassesInFiles, AllComeBack) {
+  const Names substitutes = {
+      {"QOR2DAnnotationTextRep", "QOR2DCustomRep"}, {"QOR3DBagRepWithBox", "QOR3DBagRep"},
+      {"QOR3DFinalBagRep", "QOR3DBagRep"},          {"QOR3DFinalRep", "QOR3DCustomRep"},
+      {"QOR3DIndexedLineGP", "QOR3DLineGP"},        {"QOR3DIndexedLineGPVBO", "QOR3DLineGP"},
+      {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"}};
+  // Bases for others to derive from, and the bag of a viewpoint's highlights.
+  const std::set<std::string> inNoScene = {"QOR2DRep",          "QOR3DBlockCloudRep", "QOR3DBoundingGP",
+                                           "QOR3DCanonicalRep", "QOR3DRep",           "QORDynamicGP",
+                                           "QORSorted3DBagRep"};
+  const FileScene scene;
+  ReportCapture reports;
+  const Root copy = Copy(*scene.root);
+  ASSERT_TRUE(copy);
+  EXPECT_THAT(reports.Texts(), testing::IsEmpty());
+  Names became;
+  Compare(*scene.root, *copy, became);
+
+  const Names bases = FindClasses();
+  ASSERT_TRUE(bases.contains("QOR3DBagRep"));
+  for (auto [name, base] : bases) {
+    while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);
+    if ((base != "QORRep" && base != "QORGraphicPrimitive") || inNoScene.contains(name)) continue;
+    EXPECT_EQ(became[name], substitutes.contains(name) ? substitutes.at(name) : name) << name;
+  }
+}
+
+TEST(ClassesInFiles, EachLossIsToldOnce) {
+  struct Shape : QOR3DCanonicalRep {
+    HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays&) override { return E_FAIL; }
+  };
+  struct Cloud : QOR3DBlockCloudRep {
+    QORMathBox GetBoundingBox() const override { return {{0, 0, 0}, {1, 1, 1}}; }
+  };
+  struct Unknown : QORGraphicPrimitive {
+    void Draw(QORRender&) override {}
+  };
+  const auto filtered = [](QORVisFilter* filter) {
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(Held<QORVisFilter>(filter).get());
+    return bag;
+  };
+  const struct {
+    const char* told;
+    const char* comesBackAs;
+    std::function<QORRep*()> make;
+  } cases[] = {
+      {"reps of this class", "QOR3DBagRep", [] { return new Shape; }},
+      {"without their points", "QOR3DPointCloudRep", [] { return new Cloud; }},
+      {"this primitive", "QOR3DCustomRep", [] { return MakeRep(new Unknown, {}); }},
+      {"this primitive", "QOR3DCustomRep",
+       [] {
+         const float points[6] = {};
+         const unsigned indices[] = {0, 1};
+         auto* const line = new QOR3DIndexedLineGPVBO(points, 2, 2, indices, 1, 1, 1);
+         line->EmptyVertices();
+         return MakeRep(line, {});
+       }},
+      {"this primitive", "VisPrimitiveGroupRep",
+       [] {
+         VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep();
+         group->AddVisPrimitive(new VisGPGPUPrimitive, *Held<VisAttribute>(new VisAttribute));
+         return group;
+       }},
+      {"Light maps", "QOR3DCustomRep", [] { return MakeLit(MakeLightMap()); }},
+      {"filters", "QOR3DFilterBagRep", [&] { return filtered(QORVisRepTypeFilter::Create("QOR3DRep")); }},
+      {nullptr, "QOR3DFilterBagRep", [&] {
+         QORVisFilter* const filter = QORVisRepTypeFilter::Create("QOR3DRep");
+         filter->DesactivateStreaming();
+         return filtered(filter);
+       }}};
+  for (const auto& [told, comesBackAs, make] : cases) {
+    SCOPED_TRACE(comesBackAs);
+    const Root scene(QOR3DBagRep::CreateRep());
+    for (int i = 0; i < 2; ++i) scene->AddChild(*make());
+    ReportCapture reports;
+    const Root copy = Copy(*scene);
+    ASSERT_TRUE(copy);
+    EXPECT_STREQ(Child(*copy, 1).IsA(), comesBackAs);
+    if (told)
+      EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::HasSubstr(told)));
+    else
+      EXPECT_THAT(reports.Texts(), testing::IsEmpty());
+  }
+}
+
+TEST(ClassesInFiles, FiltersStayShared) {
+  const FileScene scene;
+  const Root copy = Copy(Child(*scene.root, FileScene::Clipped));
+  // The file has the plane once; changed there, it cuts both squares on the other side.
+  const float normal[] = {1, 1, 0}, opposite[] = {-1, -1, 0};
+  const Root flipped(Load(Forge(Save(*copy), [&](const std::string&, std::string& bytes) {
+                       const size_t place =
+                           bytes.find(reinterpret_cast<const char*>(normal), 0, sizeof normal);
+                       if (place != bytes.npos) std::memcpy(&bytes[place], opposite, sizeof opposite);
+                     })).root);
+  ASSERT_TRUE(flipped);
+  for (const float x : {125.f, 175.f}) {
+    EXPECT_TRUE(CountHits(*copy, x + 5, 130, 1) == 1 && CountHits(*copy, x - 5, 140, 1) == 0);
+    EXPECT_TRUE(CountHits(*flipped, x + 5, 130, 1) == 0 && CountHits(*flipped, x - 5, 140, 1) == 1);
+  }
+}
+
+// They are the smallest of all shared objects.
+TEST(ClassesInFiles, ABagMayHaveManyFiltersWithoutPlanes) {
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  const Root root(bag);
+  const auto add = [&] {
+    bag->AddFilter(
+        Held<QORVisFilter>(QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0)).get());
+  };
+  for (int i = 0; i < 254; ++i) add();
+  const Root copy = Copy(*bag);
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(static_cast<QOR3DFilterBagRep&>(*copy).GetFilterNumber(QORVisClippingFilter::GetFilterType()),
+            254);
+  add();
+  EXPECT_TRUE(Save(*bag).empty()) << "more than a reader takes";
+}
+
+TEST(ClassesInFiles, ClippingFiltersKeepSixPlanes) {
+  const auto record = [](int version, int announced, int count, int flags) {
+    QORStreamer out;
+    out.SetCurrentVersion(version);
+    out.WriteInt(announced);
+    for (const float first : {1.f, 100.f}) {
+      for (int i = 0; i < 3 * count; ++i) out.WriteFloat(first + static_cast<float>(i));
+    }
+    for (int i = 0; i < count; ++i) out.WriteLong(i == 0 ? flags : i);
+    return std::string(out.GetBuffer(), out.GetLength());
+  };
+  const auto rewrite = [](int version, const std::string& bytes) {
+    const Held<QORVisFilter> filter(QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0));
+    QORStreamer in(bytes.data(), static_cast<unsigned>(bytes.size()), version), out;
+    filter->UnStream(in);
+    filter->Stream(out, 0);
+    return in.IsCorrupted() || in.GetRemaining() != 0 ? "damaged"
+                                                      : std::string(out.GetBuffer(), out.GetLength());
+  };
+  constexpr int Version = 210042001;
+  EXPECT_EQ(rewrite(Version, record(Version, 7, 7, 1)), record(Version, 6, 6, 1));
+  EXPECT_EQ(rewrite(Version - 1, record(Version - 1, 2, 2, 1)), record(Version, 2, 2, 61));
+  EXPECT_EQ(rewrite(Version, record(Version, 2000000000, 1, 1)), "damaged");
+}
+
+TEST(ClassesInFiles, LightsShineOnceTheyAreRead) {
+  const FileScene scene;
+  Stage stage;
+  const auto getLights = [&] {
+    std::vector<QOR3DLightSourceRep*> lights;
+    QORVisLightSourceManager::Get()->GetLightList(stage.GetViewpoint(), lights);
+    return lights;
+  };
+  stage.Add(static_cast<QOR3DRep*>(Copy(Child(*scene.root, FileScene::Light)).release()));
+  ASSERT_EQ(getLights().size(), 1u);
+  EXPECT_EQ(getLights()[0]->GetShadowFlag(), 1);
+  {
+    const QORStreamer streamer;
+    stage.Add(QOR3DLightSourceRep::CreateRep(streamer));
+    EXPECT_EQ(getLights().size(), 1u) << "another thread may be filling it";
+  }
+  EXPECT_EQ(getLights().size(), 2u);
+}
+
+TEST(ClassesInFiles, PrimitiveGroupsKeepWhatTheyShare) {
+  const FileScene scene;
+  const std::string file = Save(Child(*scene.root, FileScene::Groups));
+  const Root copy(Load(file).root);
+  ASSERT_TRUE(copy);
+  auto &first = Child<VisPrimitiveGroupRep>(*copy, 0), &second = Child<VisPrimitiveGroupRep>(*copy, 1);
+  EXPECT_EQ(Held<VisPrimitive>(first.GetVisPrimitive(0)), Held<VisPrimitive>(second.GetVisPrimitive(0)));
+  uint32_t instanceCount = 0;
+  second.GetPrimitiveAttribute(reinterpret_cast<void*>(1), VisAttributeID_InstanceCount, VisDataType_UInt32,
+                               &instanceCount);
+  EXPECT_EQ(instanceCount, 4u);
+  EXPECT_TRUE(CountHits(*copy, 70, 100, 1) == 2 && CountHits(*copy, 130, 50, 1) == 2) << "both triangles";
+
+  // Renders don't look at indices.
+  const auto nameFifthVertex = [](const std::string&, std::string& bytes) {
+    if (const size_t place = bytes.find("\xFF\xFF\3"); place != bytes.npos) bytes[place + 2] = 4;
+  };
+  EXPECT_EQ(Load(Forge(file, nameFifthVertex)).status, Damaged);
+}
+
+TEST(ClassesInFiles, TextureTextsLookTheSame) {
+  const FileScene scene;
+  QORRep& text = Child(*scene.root, FileScene::TextureText);
+  const std::vector<uint32_t> picture = Draw(*Copy(text));
+  for (const uint32_t color : {0x00FF00FFu, 0xFF0000FFu, 0x0000FFFFu})
+    EXPECT_GT(std::ranges::count(picture, color), 10) << std::hex << color;
+  EXPECT_TRUE(picture == Draw(text));
+}
+
+TEST(ClassesInFiles, MaterialsKeepTheirMappings) {
+  using Enum = VisMaterialEnum;
+  QORMaterialApplication written, read;
+  VisMaterialApplication &from = *written.GetVisuImpl(), &to = *read.GetVisuImpl();
+  VisMappingOperatorInfo info("UV2");
+  info.m_ImplicitMOP = Enum::eMappingPlanar;
+  info.m_Projection = QOR4x4Matrix(QORMathVectorf(0.1f, 0, 0));
+  info.m_UVTransform = QOR3x3Matrix(QORMathVector2Df(0.5f, 4));
+  const int id = from.AddMapping(info, -1);
+  from.SetMappingOnUVSlot(Enum::eUVSlot_Default, VisMaterialMapping::InvalidMappingID);
+  from.SetMappingOnUVSlot(Enum::eUVSlot_Lightmap, id);
+  from.SetMappingOnUVSlot(Enum::eUVSlot_Custom4, id);
+  from.SetUVTrfSemantic(Enum::UVTrfSemantic{2});
+  QORStreamer out;
+  written.Stream(out, QORStreamMapping);
+  EXPECT_THAT(std::string(out.GetBuffer(), out.GetLength()),
+              testing::EndsWith(R"("uvTrfSemantic":2},{"slot":"LEGACY_UV_SET","uvTrfSemantic":2}],)"
+                                R"("uvSlots":{"Lightmap":0,"Sticker":1,"Custom4":0}})"));
+
+  QORStreamer in(out.GetBuffer(), out.GetLength(), out.GetCurrentVersion());
+  read.Unstream(in, QORStreamMapping);
+  EXPECT_FALSE(in.IsCorrupted());
+  EXPECT_EQ(to.GetMappingOnUVSlot(Enum::eUVSlot_Default), VisMaterialMapping::InvalidMappingID);
+  EXPECT_EQ(to.GetMappingOnUVSlot(Enum::eUVSlot_Lightmap), to.GetMappingOnUVSlot(Enum::eUVSlot_Custom4));
+  EXPECT_EQ(to.GetUVTrfSemantic(), 2u);
+  const VisMappingOperatorInfo& same = to.GetMapping(to.GetMappingOnUVSlot(Enum::eUVSlot_Lightmap));
+  EXPECT_TRUE(same.m_TCName == "UV2" && same.m_ImplicitMOP == Enum::eMappingPlanar);
+  EXPECT_TRUE(std::equal(same.m_Projection.GetElements(), same.m_Projection.GetElements() + 16,
+                         info.m_Projection.GetElements()));
+  EXPECT_EQ(same.m_UVTransform.GetTranslation().x, 0.5f);
+}
+
+TEST(ClassesInFiles, LightMapsStayOutsideOnRequest) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("scene"));
+  const IVisTexturePtr lightMap = MakeLightMap();
+  const Held<QORSGVisuData> outside(new QORSGVisuData);
+  const Held<QORRep> square(MakeLit(lightMap));
+  QORSceneGraph graph;
+  graph.AttachTo(square.get());
+  graph.GetImpl()->SetSGExtendedData(outside.get());
+  ASSERT_EQ(graph.SaveToQMV(path), S_OK);
+  ASSERT_EQ(graph.LoadFromQMV(path), S_OK);
+  ASSERT_NE(graph.GetRootRep(), square.get());
+  EXPECT_EQ(GetApplication(*graph.GetRootRep()).GetLightMapTexture().Get(), lightMap.Get());
+}
+
+TEST(ClassesInFiles, LightMapsGoInsideOnRequest) {
+  ExpectWith("VisStreamLightmapInQmv", "1", [] {
+    const IVisTexturePtr lightMap = MakeLightMap();
+    const Root scene(MakeBag(QOR4x4Matrix(), MakeLit(lightMap)));
+    scene->AddChild(*MakeLit(lightMap));
+    const std::string file = Save(*scene);
+    const Root copy(Load(file).root);
+    ASSERT_TRUE(copy);
+    const VisMaterialApplication &first = GetApplication(Child(*copy, 0)),
+                                 &second = GetApplication(Child(*copy, 1));
+    EXPECT_TRUE(first.GetLightMapTexture() == lightMap);
+    EXPECT_EQ(first.GetLightMapTexture().Get(), second.GetLightMapTexture().Get());
+    EXPECT_EQ(first.GetLightMapMode(), VisMaterialEnum::eLightMapModeOn);
+    EXPECT_TRUE(Save(*copy) == file);
+  });
+}
+
+// An empty bag keeps its place.
+TEST(ClassesInFiles, ARepMayRefuseToBeSaved) {
+  const Root scene(MakeBag(QOR4x4Matrix(), MakeSquare(0, 0, 0, 1, 0xFF0000FF)));
+  QORCompositeTPtr<QORCompStreamOptionsForRep> options;
+  ASSERT_EQ(GetStreamOptionsForRepFromRep(&Child(*scene, 0), options, true), S_OK);
+  for (const bool allow : {true, false, true}) {
+    options->SetAllowStreamingInQMV(allow);
+    const Root copy = Copy(*scene);
+    ASSERT_TRUE(copy);
+    EXPECT_STREQ(Child(*copy, 0).IsA(), allow ? "QOR3DCustomRep" : "QOR3DBagRep");
+  }
+}
+
+// Old versions write the lengths of strips as wide as vertex numbers. One that would be cut fails the save.
+TEST(ClassesInFiles, LongStripsStayStripsOnRequest) {
+  ExpectWith("QORVisUVRIndicesPatch", "0", [] {
+    const std::vector<unsigned> strip(256, 3);
+    for (const unsigned length : {255u, 256u}) {
+      const Held<QORViz3DFace> face(
+          new QORViz3DFace(nullptr, 0, strip.data(), 1, &length, nullptr, 0, nullptr, nullptr, 0, nullptr));
+      QORStreamer out;
+      out.SetCurrentVersion(2100169);
+      out.SetNumberOfVertices(3);
+      face->Stream(out, 0);
+      EXPECT_EQ(out.GetBuffer()[0], 0x42) << "strips of vertex numbers";
+      EXPECT_EQ(out.IsCorrupted(), length == 256);
+    }
+  });
+}
