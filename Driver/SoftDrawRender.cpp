@@ -124,12 +124,6 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
 }
 
-SoftDrawRender::~SoftDrawRender() {
-  // Raw copies are no objects to destroy.
-  std::free(_movedViewpoint);
-  std::free(_movedViewport);
-}
-
 // Views.
 
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
@@ -273,6 +267,7 @@ void SoftDrawRender::EndDrawScissor() {
 
 void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
   _elementType = type;
+  _worldScale = QORNoWorldScale;
   _lookChanged = true;
   SetPixelState();
   if (type == QORVizTransparentElements) _raster.BeginLayers();
@@ -357,9 +352,25 @@ void SoftDrawRender::GetModelViewMatrix(QOR4x4Matrix& matrix) {
   matrix.SetElements(&_geometry.GetModelToEye().m[0][0]);
 }
 
+void SoftDrawRender::SetWorldScale(const QORMathVector& scale) {
+  _worldScale = scale;
+}
+
+int SoftDrawRender::IsCurrentWorldScaled() {
+  return !(_worldScale == QORNoWorldScale);
+}
+
+void SoftDrawRender::GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) {
+  matrix = IsCurrentWorldScaled() ? QORCancelWorldScale(QOR4x4Matrix(&_models.back().m[0][0]), _worldScale)
+                                  : QOR4x4Matrix();
+}
+
 void SoftDrawRender::ChangeModel() {
   _modelChanged = true;
-  _movedViewIsStale = true;
+  if (_movedViewDepth != 0)
+    FollowImmediateMatrix();
+  else
+    _movedViewIsStale = true;
 }
 
 void SoftDrawRender::PrepareModel() {
@@ -920,26 +931,44 @@ void SoftDrawRender::DrawPrimitives(const float* points, int primitiveCount, con
 }
 
 // Immediate primitives size themselves by the view, which the display list keeps for the first of them only:
-// each gets the view of the frame, moved to where it stands. Many stand under one matrix.
-bool SoftDrawRender::MoveView() {
-  if (_isViewMoved || !_frameViewpoint) return false;
-  if (!_movedViewIsStale) return true;
-  _frameViewpoint->Clone(&_movedViewpoint);
-  if (_frameViewpoint->GetViewport()) _frameViewpoint->GetViewport()->Clone(&_movedViewport);
-  if (!_movedViewpoint || !_movedViewport) return false;
-  const SoftMatrix& model = _models.back();
-  if (_frameViewpoint->Is3D()) {
+// each gets the view of the frame, moved to where it stands.
+
+SoftDrawRender::MovedView::~MovedView() {
+  // Raw copies are no objects to destroy.
+  std::free(viewpoint);
+  std::free(viewport);
+}
+
+bool SoftDrawRender::MovedView::Move(QORViewpoint& source, const SoftMatrix& model) {
+  source.Clone(&viewpoint);
+  if (source.GetViewport()) source.GetViewport()->Clone(&viewport);
+  if (!viewpoint || !viewport) return false;
+  if (source.Is3D()) {
     QOR4x4Matrix inverse;
     QOR4x4Matrix(&model.m[0][0]).GetInvertedMatrix(inverse);
-    static_cast<QOR3DViewpoint&>(*_movedViewpoint) *= inverse;
-    static_cast<QOR3DViewport&>(*_movedViewport) *= inverse;
+    static_cast<QOR3DViewpoint&>(*viewpoint) *= inverse;
+    static_cast<QOR3DViewport&>(*viewport) *= inverse;
   } else {
     const QOR3x3Matrix inverse = model.GetPlane().GetInvertedMatrix();
-    static_cast<QOR2DViewpoint&>(*_movedViewpoint) *= inverse;
-    static_cast<QOR2DViewport&>(*_movedViewport) *= inverse;
+    static_cast<QOR2DViewpoint&>(*viewpoint) *= inverse;
+    static_cast<QOR2DViewport&>(*viewport) *= inverse;
   }
-  _movedViewIsStale = false;
   return true;
+}
+
+// Many stand under one matrix.
+bool SoftDrawRender::MoveView() {
+  if (_movedViewDepth != 0 || !_frameViewpoint) return false;
+  if (_movedViewIsStale) _movedViewIsStale = !_movedView.Move(*_frameViewpoint, _models.back());
+  return !_movedViewIsStale;
+}
+
+// The view that a primitive was given stays as it is while the primitive pushes matrices.
+void SoftDrawRender::FollowImmediateMatrix() {
+  const bool isBelow = _models.size() != _movedViewDepth && _innerView.Move(*_frameViewpoint, _models.back());
+  const MovedView& view = isBelow ? _innerView : _movedView;
+  ChangeViewpoint(view.viewpoint);
+  ChangeViewport(view.viewport);
 }
 
 // Sizes on the screen are measured by the part of the picture that the viewpoint fills.
@@ -949,18 +978,18 @@ void SoftDrawRender::InMovedView(auto&& draw) {
   _frameViewpoint->GetGLViewport(x, y, viewWidth, viewHeight);
   if (viewWidth >= 1 && viewHeight >= 1)
     SetWidthAndHeight(static_cast<float>(viewWidth), static_cast<float>(viewHeight));
-  _isViewMoved = true;
+  _movedViewDepth = _models.size();
   draw();
-  _isViewMoved = false;
+  _movedViewDepth = 0;
   SetWidthAndHeight(width, height);
 }
 
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
   if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
-  InMovedView([&] { DrawDynamicGP(gp, _movedViewpoint, _movedViewport); });
+  InMovedView([&] { DrawDynamicGP(gp, _movedView.viewpoint, _movedView.viewport); });
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
   if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
-  InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedViewpoint, _movedViewport); });
+  InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedView.viewpoint, _movedView.viewport); });
 }

@@ -4,6 +4,7 @@
 
 #include "SoftGeometry.h"
 #include "drawing/QORDrawRender.h"
+#include "render/QORWorldScale.h"
 
 class QOR3DBoundingGP;
 class QORFreeTypeTextureFont;
@@ -15,7 +16,6 @@ class SoftTessellation;
 class SoftDrawRender : public QORDrawRender {
  public:
   explicit SoftDrawRender(SoftSupport& support);
-  ~SoftDrawRender() override;
 
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void BeginDraw(QORViewpoint& viewpoint) override;
@@ -28,6 +28,10 @@ class SoftDrawRender : public QORDrawRender {
   QORRender* PushMatrix(QOR4x4Matrix& matrix) override;
   void PopMatrix(QORRender* render) override;
   void GetModelViewMatrix(QOR4x4Matrix& matrix) override;
+  // The scale comes as a matrix too; symbols ask for it in order to cancel it.
+  void SetWorldScale(const QORMathVector& scale) override;
+  int IsCurrentWorldScaled() override;
+  void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) override;
 
   void SetColor(float red, float green, float blue, float alpha) override;
   void SetLineAttributes(const int& thickness, const int& lineType) override;
@@ -101,6 +105,18 @@ class SoftDrawRender : public QORDrawRender {
     QORGraphicAttributeSet look;
   };
 
+  // The view of the frame in the frame of a model, as raw copies.
+  struct MovedView {
+    MovedView() = default;
+    MovedView(const MovedView&) = delete;
+    MovedView& operator=(const MovedView&) = delete;
+    ~MovedView();
+    bool Move(QORViewpoint& source, const SoftMatrix& model);
+
+    QORViewpoint* viewpoint = nullptr;
+    QORViewport* viewport = nullptr;
+  };
+
   void SetView(QORViewpoint& viewpoint);
   SoftMatrix GetProjection2D(QORViewpoint& viewpoint) const;
   SoftRaster::Rectangle GetSheet(QOR2DViewpoint& viewpoint) const;
@@ -116,6 +132,7 @@ class SoftDrawRender : public QORDrawRender {
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
   void InMovedView(auto&& draw);
+  void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   // Rings of as many points each, with their normals, and a cap at both ends.
   void DrawTube(const float* points, const float* normals, int ringCount, int ringSize);
@@ -146,6 +163,7 @@ class SoftDrawRender : public QORDrawRender {
 
   std::vector<SoftMatrix> _models{1};
   bool _modelChanged = true;
+  QORMathVector _worldScale = QORNoWorldScale;
   std::vector<KnownPlane> _knownPlanes;
   std::vector<SoftGeometry::Plane> _planes;
 
@@ -158,11 +176,10 @@ class SoftDrawRender : public QORDrawRender {
   bool _blendsDialog = false;
 
   QORViewpoint* _frameViewpoint = nullptr;
-  // The same in the frame of the model, as raw copies.
-  QORViewpoint* _movedViewpoint = nullptr;
-  QORViewport* _movedViewport = nullptr;
+  MovedView _movedView;  // to where immediate primitives stand
   bool _movedViewIsStale = true;
-  bool _isViewMoved = false;  // is the current one
+  size_t _movedViewDepth = 0;  // the number of matrices above the one that is drawing itself, else 0
+  MovedView _innerView;        // below the matrices that it pushes
 
   std::vector<float> _points;  // scratch
 };

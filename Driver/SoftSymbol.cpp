@@ -44,6 +44,10 @@ SoftSymbol::Pixel SoftSymbol::GetPixel(int symbol, int x, int y) {
   const auto blank = [=](Shape shape) {
     return IsOnRim(shape, Small, x, y) ? On : IsWithin(shape, Small, x, y) ? Blank : Off;
   };
+  // What can be dragged has an eye.
+  const auto handle = [=](Shape shape) {
+    return IsWithin(Diamond, 1, x, shape == Triangle ? y - 1 : y) ? Blank : fill(shape, Small);
+  };
   switch (symbol) {
     case CROSS:
       return draw(isCross);
@@ -63,11 +67,13 @@ SoftSymbol::Pixel SoftSymbol::GetPixel(int symbol, int x, int y) {
       return fill(Square, 1);
     case SMALLDOT:
       return fill(Square, 0);
+    case MISC1:
+      return rim(Diamond, Small);
+    case MISC2:
+      return draw(IsOnRim(Square, Small, x, y) || isCross);
     case FULLCIRCLE2:
-    case MANIPULATOR_CIRCLE:
       return fill(Circle, Large);
     case FULLSQUARE2:
-    case MANIPULATOR_SQUARE:
       return fill(Square, Large);
     case OPEN_ARROW:
       return draw(IsOnRim(Arrow, Small, x, y) && x > -Small);
@@ -89,10 +95,14 @@ SoftSymbol::Pixel SoftSymbol::GetPixel(int symbol, int x, int y) {
       return blank(Triangle);
     case FILLED_TRIANGLE:
       return fill(Triangle, Small);
+    case MANIPULATOR_SQUARE:
+      return handle(Square);
     case MANIPULATOR_DIAMOND:
-      return fill(Diamond, Large);
+      return handle(Diamond);
+    case MANIPULATOR_CIRCLE:
+      return handle(Circle);
     case MANIPULATOR_TRIANGLE:
-      return fill(Triangle, Large);
+      return handle(Triangle);
     default:
       return draw(isPlus);
   }

@@ -42,7 +42,7 @@
 namespace {
 
 constexpr uint32_t Ink = 0x203050FF, Red = 0xC03030FF, Blue = 0x3060C0FF, Green = 0x308050FF,
-                   Orange = 0xE09030FF;
+                   Orange = 0xE09030FF, Sand = 0xF0D8A0FF;
 constexpr int SolidLine = 1;
 
 // Type 0 lies over everything, type 1 is hidden by faces.
@@ -89,12 +89,53 @@ constexpr Text Texts[] = {{"Latin: Größe, façade", 0},
                           {"مرحبا بالعالم", 0},
                           {"∑ √ ≤ ∞ ⌀ ±", 0}};
 
+// By their numbers, from 1.
+constexpr const char* SymbolNames[] = {"cross",
+                                       "plus",
+                                       "concentric",
+                                       "coincident",
+                                       "full circle",
+                                       "full square",
+                                       "star",
+                                       "dot",
+                                       "small dot",
+                                       "misc 1",
+                                       "misc 2",
+                                       "large circle",
+                                       "large square",
+                                       "open arrow",
+                                       "unfilled arrow",
+                                       "blanked arrow",
+                                       "filled arrow",
+                                       "unfilled circle",
+                                       "blanked circle",
+                                       "filled circle",
+                                       "crossed circle",
+                                       "blanked square",
+                                       "filled square",
+                                       "blanked triangle",
+                                       "filled triangle",
+                                       "manipulator square",
+                                       "manipulator diamond",
+                                       "manipulator circle",
+                                       "manipulator triangle"};
+constexpr int SymbolCount = std::size(SymbolNames), SymbolsInColumn = 10;
+constexpr const char* AnchorNames[] = {"bottom left", "bottom",   "bottom right", "base left", "base",
+                                       "base right",  "top left", "top",          "top right"};
+constexpr int LineCount = 8;  // types that are patterns, and thicknesses
+
+std::string GetSymbolLabel(int index) {
+  return std::to_string(index + 1) + " " + SymbolNames[index];
+}
+
 // In space.
+
+constexpr float Distance = 30, EyeHeight = -0.35f;
 
 class Room {
  public:
   Room() : _rep(QOR3DCustomRep::CreateRep()) {
-    _rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, 0), 12, 0));
+    _rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, 0, -Distance), 1.3f * Distance, 0));
   }
 
   void Add(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look) { _rep->AddGP(gp, look); }
@@ -112,8 +153,8 @@ class Room {
 
 void AddLines(Room& room) {
   room.Write(-7.6f, 5.7f, "Lines: type, and thickness", BASELEFT, 2);
-  for (int i = 0; i < 7; ++i) {
-    const float y = 5.2f - 0.45f * static_cast<float>(i);
+  for (int i = 0; i < LineCount; ++i) {
+    const float y = 5.2f - 0.41f * static_cast<float>(i);
     const float points[] = {-7.2f, y, 0, -3.5f, y, 0}, wide[] = {-3, y, 0, -0.8f, y, 0};
     const unsigned number = static_cast<unsigned>(i + 1);
     room.Write(-7.5f, y - 0.07f, std::to_string(number).c_str());
@@ -124,11 +165,14 @@ void AddLines(Room& room) {
 
 void AddMarkers(Room& room) {
   room.Write(0, 5.7f, "Markers", BASELEFT, 2);
-  for (int i = 0; i < 29; ++i) {
-    const float point[] = {0.3f + 0.75f * static_cast<float>(i % 10),
-                           5.1f - 1.05f * static_cast<float>(i / 10), 0};
-    room.Add(new QOR3DMarkerGP(point, 1, static_cast<unsigned short>(i + 1), 1), Look(Red));
-    room.Write(point[0], point[1] - 0.4f, std::to_string(i + 1).c_str(), BASECENTER);
+  for (int i = 0; i < SymbolCount; ++i) {
+    const float point[] = {0.15f + 2.45f * static_cast<float>(i / SymbolsInColumn),
+                           5.2f - 0.32f * static_cast<float>(i % SymbolsInColumn), 0};
+    // On a band, so that it shows which are blank within.
+    const float band[] = {point[0] - 0.1f, point[1], 0, point[0] + 0.1f, point[1], 0};
+    room.Add(new QOR3DLineGP(band, 2, 1, 1), Look(Sand, 1, 8));
+    room.Add(new QOR3DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), 1), Look(Red));
+    room.Write(point[0] + 0.27f, point[1] - 0.07f, GetSymbolLabel(i).c_str());
   }
 }
 
@@ -140,14 +184,11 @@ void AddTexts(Room& room) {
     room.Write(-7.5f, y, text.text, BASELEFT, text.font);
     y -= 0.45f;
   }
-  const char* const anchors[] = {"bottom left", "bottom",   "bottom right", "base left", "base",
-                                 "base right",  "top left", "top",          "top right"};
   for (int i = 0; i < 9; ++i) {
     const QORMathPointf at(-2.2f, 1.1f - 0.5f * static_cast<float>(i), 0);
     room.Add(new QOR3DMarkerGP(&at.x, 1, PLUS, 1), Look(Orange));
-    room.Add(
-        new QOR3DAnnotationTextGP(at, QORUnicodeString(anchors[i]), static_cast<QORAnchorPoint>(i), 0, 0, 0),
-        Look(Ink));
+    room.Add(new QOR3DAnnotationTextGP(at, AnchorNames[i], static_cast<QORAnchorPoint>(i), 0, 0, 0),
+             Look(Ink));
   }
 }
 
@@ -180,6 +221,18 @@ void AddSymbols(Room& room) {
                                    4 * i),
              Look(Ink));
   picture->Release();
+
+  room.Write(4, -1.9f, "The same size at any distance", BASELEFT, 2);
+  for (int i = 0; i < 3; ++i) {
+    // Along the line of sight, so that only the square in model units shrinks.
+    const float away = 1 + static_cast<float>(i), x = (4.6f + 1.25f * static_cast<float>(i)) * away;
+    const QORMathPointf at(x, EyeHeight + (-2.75f - EyeHeight) * away, Distance * (1 - away));
+    const float square[] = {x - 0.55f, at.y - 0.55f, at.z, x + 0.55f, at.y - 0.55f, at.z,
+                            x + 0.55f, at.y + 0.55f, at.z, x - 0.55f, at.y + 0.55f, at.z};
+    room.Add(new QOR3DLineGP(square, 4, 1, 2), Look(Orange));
+    room.Add(new QOR3DFixedPlanGP(at, axes[0], axes[1], 18), Look(Green));
+    room.Add(new QOR3DFixedArrowGP(at, axes[0], 10, 5, 0), Look(Red));
+  }
 }
 
 // A flat drawing that stands in the room.
@@ -224,32 +277,38 @@ void AddEdges(Room& room, QOR3DViewpoint& viewpoint) {
   viewpoint.AddRep(Place(bush.CreateRep(0x90C8A0FF), at(0.6f)));
 }
 
-// A ball in front of texts, lines and markers: some see the depth, the others don't.
+// A ball in front of all kinds of things: some see the depth, the others don't.
 void AddDepth(Room& room, QOR3DViewpoint& viewpoint) {
   room.Write(2.8f, -4, "Without and with depth", BASELEFT, 2);
+  QORPixelImage* const picture = MakePicture();
+  const QORMathDirectionf right(1, 0, 0), up(0, 1, 0);
   for (const unsigned char depth : {0, 1}) {
-    const float y = -5 - 0.9f * depth, line[] = {2.9f, y - 0.2f, 0, 7.4f, y - 0.2f, 0};
-    const float marks[] = {5.7f, y + 0.1f, 0, 6.2f, y + 0.1f, 0, 7.2f, y + 0.1f, 0};
-    const char* const text = depth ? "is hidden behind the blue ball" : "lies over the ball before it";
-    room.Add(new QOR3DAnnotationTextGP(QORMathPointf(2.9f, y, 0), text, BASELEFT, 0, 0, depth),
+    const float y = -5.1f - 0.95f * depth, line[] = {2.8f, y - 0.35f, 0, 7.7f, y - 0.35f, 0};
+    const float marks[] = {5.75f, y, 0, 7.55f, y, 0};
+    const char* const text = depth ? "hidden behind the ball" : "lies over the blue ball";
+    room.Add(new QOR3DAnnotationTextGP(QORMathPointf(2.8f, y + 0.15f, 0), text, BASELEFT, 0, 0, depth),
              Look(Ink, depth));
+    room.Add(new QOR3DFixedArrowGP(QORMathPointf(3.9f, y - 0.12f, 0), right, 28, 7, 0), Look(Green, depth));
+    room.Add(new QOR3DFixedPlanGP(QORMathPointf(6.2f, y + 0.05f, 0), right, up, 10), Look(Green, depth));
+    room.Add(new QOR3DImagePixelGP(QORMathPointf(6.85f, y + 0.05f, 0), picture, 0, 0), Look(Ink, depth));
     room.Add(new QOR3DLineGP(line, 2, 1, 1), Look(Red, depth, 2));
-    room.Add(new QOR3DMarkerGP(marks, 3, FULLCIRCLE, 1), Look(Red, depth));
+    room.Add(new QOR3DMarkerGP(marks, 2, FULLCIRCLE, 1), Look(Red, depth));
   }
+  picture->Release();
+  constexpr float Radius = 1.15f;
   Solid ball;
   Solid::Curve arc;
   for (int i = 0; i <= 24; ++i) {
     const float angle = static_cast<float>(M_PI * i / 24 - M_PI / 2);
-    arc.push_back({std::max(std::cos(angle), 0.0f), std::sin(angle)});
+    arc.push_back({Radius * std::max(std::cos(angle), 0.0f), Radius * std::sin(angle)});
   }
   ball.AddRevolved({arc});
-  viewpoint.AddRep(Place(ball.CreateRep(0x90B8E0FF), QOR4x4Matrix(QORMathVectorf(5.4f, -5.3f, 1.2f))));
+  viewpoint.AddRep(Place(ball.CreateRep(0x90B8E0FF), QOR4x4Matrix(QORMathVectorf(5.3f, -5.35f, 1.3f))));
 }
 
 QOR3DViewpoint* MakeRoom() {
-  constexpr float Distance = 30;
   QOR3DViewpoint* const viewpoint =
-      new QOR3DViewpoint(QORMathPointf(0, -0.35f, Distance), QORMathDirectionf(0, 0, -1),
+      new QOR3DViewpoint(QORMathPointf(0, EyeHeight, Distance), QORMathDirectionf(0, 0, -1),
                          QORMathDirectionf(0, 1, 0), 0.1f, 100, QORProjectionPerspective, Distance);
   Room room;
   AddLines(room);
@@ -285,9 +344,9 @@ class Sheet {
 };
 
 void AddLines(Sheet& sheet) {
-  sheet.Write(10, 188, "Lines: type and thickness 1 to 7");
-  for (int i = 0; i < 7; ++i) {
-    const float y = 182 - 5 * static_cast<float>(i);
+  sheet.Write(10, 188, "Lines: type and thickness 1 to 8");
+  for (int i = 0; i < LineCount; ++i) {
+    const float y = 181 - 5 * static_cast<float>(i);
     const float points[] = {10, y, 70, y, 80, y + 3, 90, y};
     const unsigned number = static_cast<unsigned>(i + 1);
     sheet.Add(new QOR2DLineGP(points, 4, 1, 1), Blue, number, number);
@@ -295,11 +354,13 @@ void AddLines(Sheet& sheet) {
 }
 
 void AddMarkers(Sheet& sheet) {
-  sheet.Write(160, 50, "Markers");
-  for (int i = 0; i < 29; ++i) {
-    const float point[] = {166 + 13 * static_cast<float>(i % 10), 41 - 13 * static_cast<float>(i / 10)};
+  sheet.Write(140, 66, "Markers");
+  for (int i = 0; i < SymbolCount; ++i) {
+    const float point[] = {143 + 50 * static_cast<float>(i / SymbolsInColumn),
+                           60 - 5.8f * static_cast<float>(i % SymbolsInColumn)};
+    sheet.Add(new QOR2DRectangleGP(1, point[0] - 3, point[1] - 2.2f, point[0] + 3, point[1] + 2.2f), Sand);
     sheet.Add(new QOR2DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), 1), Red);
-    sheet.Write(point[0] - 6.5f, point[1] - 1, std::to_string(i + 1).c_str(), 0);
+    sheet.Write(point[0] + 5, point[1] - 1.2f, GetSymbolLabel(i).c_str(), 0);
   }
 }
 
@@ -338,7 +399,7 @@ void AddTexts(Sheet& sheet) {
   }
   const float at[] = {55, 118}, turned[] = {70, 80};
   sheet.Add(
-      new QOR2DGeometricTextGP(at, "Geometric text", 9, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
+      new QOR2DGeometricTextGP(at, "Geometric text", 8, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
       Ink);
   const QORFont* const filled = VisFontServices::GetVisFontServices()->GetFont(
       "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF);
@@ -347,18 +408,29 @@ void AddTexts(Sheet& sheet) {
 }
 
 void AddSymbols(Sheet& sheet) {
-  sheet.Write(160, 135, "Arrows and pictures of constant size");
+  sheet.Write(140, 135, "Arrows and pictures of constant size");
   for (int i = 0; i < 8; ++i) {
     const float angle = static_cast<float>(M_PI / 4 * i);
     QOR2DFixedArrowGP* const arrow = new QOR2DFixedArrowGP(
-        QORMathPoint2Df(190, 100), QORMathDirection2Df(std::cos(angle), std::sin(angle)), 22, 7, 3);
+        QORMathPoint2Df(165, 103), QORMathDirection2Df(std::cos(angle), std::sin(angle)), 22, 7, 3);
     const char* const names[] = {"E", "N", "W", "S"};
     if (i % 2 == 0) arrow->AssociateUCText(names[i / 2]);
     sheet.Add(arrow, Red);
   }
   QORPixelImage* const picture = MakePicture();
-  sheet.Add(new QOR2DImagePixelGP(QORMathPoint2Df(235, 94), picture, 0, 0, 0), Ink);
+  sheet.Add(new QOR2DImagePixelGP(QORMathPoint2Df(198, 97), picture, 0, 0, 0), Ink);
   picture->Release();
+}
+
+void AddAnchors(Sheet& sheet) {
+  sheet.Write(235, 135, "Anchors of texts");
+  for (int i = 0; i < 9; ++i) {
+    const float at[] = {260, 127 - 6.2f * static_cast<float>(i)};
+    sheet.Add(new QOR2DMarkerGP(at, 1, PLUS, 1), Orange);
+    sheet.Add(new QOR2DAnnotationTextGP(QORMathPoint2Df(at[0], at[1]), AnchorNames[i],
+                                        static_cast<QORAnchorPoint>(i), 0, 0),
+              Ink);
+  }
 }
 
 // A pattern that shows only within two polygons.
@@ -388,6 +460,7 @@ QOR2DViewpoint* MakeSheet() {
   AddCurves(sheet);
   AddTexts(sheet);
   AddSymbols(sheet);
+  AddAnchors(sheet);
   sheet.Write(10, 50, "Within polygons");
   viewpoint->AddRep(sheet.GetRep());
   viewpoint->AddRep(MakeScissors());
@@ -400,7 +473,7 @@ bool DrawGallery(const std::string& folder) {
   constexpr int Width = 1200, RoomHeight = 1000, Height = 800;
   Canvas space(Width, RoomHeight);
   QOR3DViewpoint* const room = MakeRoom();
-  room->SetAngle(static_cast<float>(std::atan(6.75 / 30) * 180 / M_PI));
+  room->SetAngle(static_cast<float>(std::atan(6.75 / Distance) * 180 / M_PI));
   space.Add(room, 0, 0, Width, RoomHeight);
 
   Canvas paper(Width, Height);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <map>
 
 #include "Image/QORPixelImage.h"
 #include "drawing/QORGraphicsDriver.h"
@@ -15,6 +16,8 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORCharacterFont.h"
 #include "reps/QOR3DBagRep.h"
+#include "settings/QORLinetypeRepository.h"
+#include "settings/QORThicknessRepository.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/QORSupportTypes.h"
 #include "support/Stage.h"
@@ -65,18 +68,60 @@ TEST(Look, EdgesShowOnTheirFaces) {
   }
 }
 
-TEST(Look, DashesAndThickness) {
-  QORGraphicAttributeSet look = LineLook(Yellow);
-  look.SetLineType(2);   // 8 pixels on, 8 off
-  look.SetThickness(4);  // 4 pixels
-  Stage stage;
-  stage.Add(MakeLine(-1, 0, 0, 1, 0, 0, look));
-  stage.Draw();
-  int lit = 0, thick = 0;
-  for (int x = 0; x < Stage::Width; ++x) lit += stage.At(x, CenterY) == Yellow;
-  for (int y = 0; y < Stage::Height; ++y) thick += stage.At(CenterX - 48, y) == Yellow;
-  EXPECT_NEAR(lit, Stage::PixelsPerUnit, 4) << "half of the line";
-  EXPECT_EQ(thick, 4);
+// Thin lines and wide ones are drawn in different ways. Types that are symbols of a font are solid.
+TEST(Look, EveryLineTypeAndThickness) {
+  constexpr int Left = 20, Length = 160;
+  for (int number = 1; number <= 63; ++number)
+    for (const auto& [type, thickness] : {std::pair(number, 1), {number, 5}, {2, number}}) {
+      SCOPED_TRACE(testing::Message() << "type " << type << ", thickness " << thickness);
+      QORGraphicAttributeSet look = LineLook(Yellow);
+      look.SetLineType(type);
+      constexpr int Last = QORGraphicAttributeSet::LastThickness;
+      thickness <= Last ? look.SetThickness(thickness) : look.SetFixedThickness(thickness - Last);
+      Stage stage;
+      stage.Add(MakeLine(-1.598f, 0.005f, 0, 1.6f, 0.005f, 0, look));
+      stage.Draw();
+      unsigned short pattern, ratio, kind;
+      QORGetLinetype(type, &pattern, &ratio, &kind, nullptr);
+      const int width = std::max(QORGetPixelThickness(thickness, 0), 1);
+      int wrong = 0;
+      for (int i = 0; i < Length; ++i) {
+        int lit = 0;
+        for (int y = 0; y < Stage::Height; ++y) lit += stage.At(Left + i, y) == Yellow;
+        wrong += lit != (kind != 1 || pattern >> (i / ratio & 15) & 1 ? width : 0);
+      }
+      EXPECT_EQ(wrong, 0);
+    }
+}
+
+// On a face, so that what is blank differs from what is empty.
+TEST(Look, EverySymbolHasALookOfItsOwn) {
+  const auto draw = [](int symbol) {
+    const float point[] = {0.01f, -0.01f, 1};
+    Stage stage;
+    stage.Add(MakeSquare(0, 0, 0, 3, Red));
+    stage.Add(MakeRep(new QOR3DMarkerGP(point, 1, static_cast<QORSymbolType>(symbol), 1), LineLook(Yellow)));
+    stage.Draw();
+    return stage.GetPixels();
+  };
+  std::map<std::vector<uint32_t>, int> first;
+  for (int symbol = CROSS; symbol <= MANIPULATOR_TRIANGLE + 1; ++symbol) {
+    const std::vector<uint32_t> pixels = draw(symbol);
+    const int same = symbol == FILLED_CIRCLE         ? FULLCIRCLE
+                     : symbol == FILLED_SQUARE       ? FULLSQUARE
+                     : symbol > MANIPULATOR_TRIANGLE ? PLUS
+                                                     : symbol;
+    EXPECT_EQ(first.emplace(pixels, symbol).first->second, same);
+    int reach = -1;
+    for (int i = 0; i < Stage::Width * Stage::Height; ++i)
+      if (pixels[i] != Red)
+        reach = std::max({reach, std::abs(i % Stage::Width - CenterX), std::abs(i / Stage::Width - CenterY)});
+    const int size = symbol == SMALLDOT                               ? 1
+                     : symbol == DOT                                  ? 3
+                     : symbol == FULLCIRCLE2 || symbol == FULLSQUARE2 ? 13
+                                                                      : 9;
+    EXPECT_EQ(2 * reach + 1, size) << symbol;
+  }
 }
 
 // A marker keeps its size and is hidden by faces like a line.

@@ -6,6 +6,8 @@
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DCustomRep.h"
 #include "support/Stage.h"
+#include "twod/QOR2DCustomRep.h"
+#include "viewpoint/QOR2DViewpoint.h"
 
 // What lies around a point of the picture, the best hit first.
 class Pick {
@@ -33,6 +35,19 @@ inline QORRep* GetLeaf(QORPickPath& hit) {
 // The colour of the primitive that was hit, told by the rep and the number of the sub-element.
 inline uint32_t GetColor(QORPickPath& hit) {
   QORGraphicAttributeSet look;
-  static_cast<QOR3DCustomRep*>(GetLeaf(hit))->GetAttribut(hit.GetCurrentSubElement(), look);
+  QORRep* const leaf = GetLeaf(hit);
+  if (leaf->IsA3DRep())
+    static_cast<QOR3DCustomRep*>(leaf)->GetAttribut(hit.GetCurrentSubElement(), look);
+  else
+    static_cast<QOR2DCustomRep*>(leaf)->GetAttribut(hit.GetCurrentSubElement(), look);
   return look.GetSecondWord();
+}
+
+// Over the space of the stage, with the origin in the middle. A unit is a pixel.
+inline QOR2DViewpoint& AddSheet(Stage& stage, QOR2DRep* rep) {
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1);
+  viewpoint->SetZoom(1 / stage.GetSupport().GetMMInSupportUnit());
+  viewpoint->AddRep(rep);
+  stage.GetSupport().AddViewpoint(viewpoint, 1);
+  return *viewpoint;
 }

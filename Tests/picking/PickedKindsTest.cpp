@@ -95,6 +95,12 @@ void ExpectPicksFollowPicture(Stage& stage, int slack) {
   EXPECT_EQ(tally.stray, 0);
 }
 
+void ExpectNothing(Stage& stage) {
+  stage.Draw();
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height);
+  EXPECT_EQ(Pick(stage.GetSupport(), Stage::Width / 2, Stage::Height / 2, Stage::Width).Count(), 0);
+}
+
 Held<QORPixelImage> MakeImage() {
   Held<QORPixelImage> image(new QORPixelImage(30, 20, RGB));
   std::fill_n(image->GetPixelsToModify(), 30 * 20 * 3, 255);
@@ -217,20 +223,16 @@ QOR2DBagRep* MakeSheet(QORGraphicPrimitive* gp, float scale, QOR2DBagRep* bag = 
   return bag;
 }
 
-// A unit is a pixel.
-QOR2DViewpoint& AddSheet(Stage& stage, QOR2DRep* rep) {
-  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1);
-  viewpoint->SetZoom(1 / stage.GetSupport().GetMMInSupportUnit());
-  viewpoint->AddRep(rep);
-  stage.GetSupport().AddViewpoint(viewpoint, 1);
-  return *viewpoint;
-}
-
 QOR4x4Matrix MakePlacement() {
   const QOR4x4Matrix scaling(QORMathVector(1.2, 0, 0), QORMathVector(0, 1.2, 0), QORMathVector(0, 0, 1.2),
                              QORMathVector());
   return scaling *
          QOR4x4Matrix(QORMathVectorf(0.1f, 0.1f, -1), QORMathVectorf(0.3f, 0.4f, 0.5f), QORMathPointf());
+}
+
+void ScaleWorld(Stage& stage, const QORMathVector& scale) {
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetViewpoint().SetWorldScale(scale);
 }
 
 }  // namespace
@@ -258,25 +260,59 @@ TEST(PickedKinds, InAPartOfThePicture) {
 }
 
 TEST(PickedKinds, InAScaledWorld) {
-  for (const Kind& kind : GetShapes()) {
-    SCOPED_TRACE(kind.name);
-    Stage stage;
-    stage.GetSupport().DisableLighting(1);
-    stage.GetViewpoint().SetMain3DViewpoint(1);
-    stage.GetViewpoint().SetWorldScale(QORMathVector(1.5, 0.7, 1));
-    stage.Add(MakeRep(kind.make(), LineLook(White)));
-    ExpectPicksFollowPicture(stage, kind.slack);
-  }
+  for (const Kind& kind : GetKindsInSpace())
+    for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+      SCOPED_TRACE(testing::Message() << kind.name << ", projection " << projection);
+      Stage stage(projection);
+      stage.GetSupport().DisableLighting(1);
+      ScaleWorld(stage, {1.5, 0.7, 2});
+      stage.Add(MakeBag(MakePlacement(), MakeRep(kind.make(), LineLook(White))));
+      ExpectPicksFollowPicture(stage, kind.slack);
+    }
+}
+
+// They look as in a world without scale, at the place to which the scale takes their anchors. Their bounds
+// hold no more than that place and their size on the screen.
+TEST(PickedKinds, SymbolsKeepTheirShapesInAScaledWorld) {
+  using Make = std::function<QORGraphicPrimitive*(const QORMathPointf&)>;
+  static constexpr QORMathDirectionf slant(0.6f, 0.8f, 0);
+  const Make symbols[] = {
+      [](const QORMathPointf& at) { return new QOR3DFixedArrowGP(at, slant, 12, 5, 1); },
+      [](const QORMathPointf& at) { return new QOR3DFixedPlanGP(at, X, Y, 15); },
+      [](const QORMathPointf& at) { return new QOR3DImagePixelGP(at, MakeImage().get(), 5, 5); },
+      [](const QORMathPointf& at) { return new QOR3DAnnotationTextGP(at, "Hugh", BASECENTER, 0.4f, 0, 0); }};
+  for (const Make& make : symbols)
+    for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+      SCOPED_TRACE(testing::Message() << "symbol " << &make - symbols << ", projection " << projection);
+      const auto add = [&](Stage& stage, const QORMathPointf& at) {
+        QOR3DCustomRep* const rep = MakeRep(make(at), LineLook(White));
+        rep->SetBoundingElement(QOR3DBoundingSphere(at, 0, 15));
+        stage.Add(rep);
+      };
+      Stage plain(projection), scaled(projection);
+      ScaleWorld(scaled, {4, 0.5, 2});
+      for (const float side : {-1.f, 1.f}) {
+        add(plain, {side * 1.125f, side * 0.125f, 0.5f});
+        add(scaled, {side * 1.125f / 4, side * 0.25f, 0.25f});
+      }
+      plain.Draw();
+      ExpectPicksFollowPicture(scaled, InBox);
+      EXPECT_TRUE(scaled.GetPixels() == plain.GetPixels());
+    }
 }
 
 TEST(PickedKinds, ARepMayLeaveTheScaleOfTheWorld) {
   Stage stage;
-  stage.GetViewpoint().SetMain3DViewpoint(1);
-  stage.GetViewpoint().SetWorldScale(QORMathVector(0.5, 1, 1));
+  ScaleWorld(stage, {0.5, 1, 1});
   QOR3DCustomRep* const square = MakeSquare(1, 0, 0, 0.2f, White);
   square->SetWorldScalable(0);
   QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0.5f, 0)), square);
   bag->AddChild(*MakeSquare(3, -1, 0, 0.2f, White));
+  for (const int isScalable : {0, 1}) {
+    QOR3DCustomRep* const plane = MakeRep(new QOR3DFixedPlanGP({-1.5f, -0.5f, 0}, X, Y, 10), LineLook(White));
+    plane->SetWorldScalable(isScalable);
+    bag->AddChild(*plane);
+  }
   stage.Add(bag);
   ExpectPicksFollowPicture(stage, 2);
 }
@@ -360,12 +396,20 @@ TEST(PickedKinds, WithinScissors) {
 
 TEST(PickedKinds, DegenerateInputIsNeitherDrawnNorHit) {
   static constexpr float senseless[] = {NaN, 0, 0, 0, Infinity, 0, 0, 0, NaN, -Infinity, NaN, 0};
+  static constexpr float twice[6] = {};
   static constexpr QORMathPointf nowhere(NaN, 0, 0);
   const Kind kinds[] = {
       {"no points", [] { return new QOR3DLineGP(Zigzag, 0, 1, 1); }},
       {"no array", [] { return new QOR3DLineGP(nullptr, 4, 0, 1); }},
       {"negative count", [] { return new QOR3DLineGP(Zigzag, -4, 1, 2); }},
       {"one point", [] { return new QOR3DLineGP(Zigzag, 1, 1, 2); }},
+      {"no length", [] { return new QOR3DLineGP(twice, 2, 1, 1); }},
+      {"edge of no length",
+       [] {
+         return MakeEdge({3, 3}, 2);
+       }},
+      {"arrow of no length", [] { return new QOR3DFixedArrowGP(Spot, X, 0, 0, 0); }},
+      {"plane of no length", [] { return new QOR3DFixedPlanGP(Spot, X, Y, 0); }},
       {"no numbers", [] { return new QOR3DLineGP(senseless, 4, 1, 2); }},
       {"no indices", [] { return MakeIndexedLine(Zigzag, {}, 2); }},
       {"no vertices",
@@ -411,18 +455,39 @@ TEST(PickedKinds, DegenerateInputIsNeitherDrawnNorHit) {
     SCOPED_TRACE(kind.name);
     Stage stage(QORProjectionPerspective);
     stage.Add(MakeRep(kind.make(), LineLook(White)));
-    stage.Draw();
-    EXPECT_EQ(std::ranges::count(stage.GetPixels(), Black), Stage::Width * Stage::Height);
-    EXPECT_EQ(Pick(stage.GetSupport(), Stage::Width / 2, Stage::Height / 2, Stage::Width).Count(), 0);
+    ExpectNothing(stage);
   }
 }
 
-// It has a place, and a window around that finds it, as it does a point.
-TEST(PickedKinds, WhatHasNoLengthIsNotDrawn) {
-  const float twice[] = {0, 0, 0, 0, 0, 0};
-  Stage stage;
-  stage.Add(MakeRep(new QOR3DLineGP(twice, 2, 1, 1), LineLook(White)));
-  stage.Add(MakeRep(new QOR3DFixedArrowGP(Spot, X, 0, 0, 0), LineLook(White)));
-  stage.Add(MakeRep(new QOR3DFixedPlanGP(Spot, X, Y, 0), LineLook(White)));
-  EXPECT_EQ(PickAll(stage, 0).shown, 0);
+TEST(PickedKinds, DegenerateInputOnASheet) {
+  static constexpr float senseless[] = {NaN, 0, 0, Infinity, -Infinity, NaN}, thrice[6] = {};
+  static constexpr QORMathPoint2Df nowhere(NaN, 0);
+  const auto makeArea = [](const float* points, int count) {
+    return new QOR2DPolygonGP(points, count, 1, 0, nullptr, nullptr, nullptr);
+  };
+  const Kind kinds[] = {
+      {"no points", [] { return new QOR2DLineGP(Hollow, 0, 1, 1); }},
+      {"one point", [] { return new QOR2DLineGP(Hollow, 1, 1, 2); }},
+      {"no length", [] { return new QOR2DLineGP(thrice, 3, 1, 1); }},
+      {"no numbers", [] { return new QOR2DLineGP(senseless, 3, 1, 1); }},
+      {"no markers", [] { return new QOR2DMarkerGP(Hollow, 0, STAR, 1); }},
+      {"markers of no numbers", [] { return new QOR2DMarkerGP(senseless, 3, STAR, 1); }},
+      {"area of no points", [&] { return makeArea(Hollow, 0); }},
+      {"area of two points", [&] { return makeArea(Hollow, 2); }},
+      {"area of no size", [&] { return makeArea(thrice, 3); }},
+      {"area of no numbers", [&] { return makeArea(senseless, 3); }},
+      {"rectangle of no size", [] { return new QOR2DRectangleGP(0, 5, 5, 5, 5); }},
+      {"circle of no size", [] { return new QOR2DArcCircleGP(0, 0, 0, 0, 2 * M_PI, 0); }},
+      {"circle of no number", [] { return new QOR2DArcCircleGP(0, 0, NaN, 0, 2 * M_PI, 1); }},
+      {"arrow nowhere", [] { return new QOR2DFixedArrowGP(nowhere, QORMathDirection2Df(1, 1), 12, 5, 1); }},
+      {"empty text", [] { return new QOR2DAnnotationTextGP(Place, "", BASELEFT, 0, 0); }},
+      {"text nowhere", [] { return new QOR2DAnnotationTextGP(nowhere, "text", BASELEFT, 0, 0); }},
+      {"no image", [] { return new QOR2DImagePixelGP(Place, nullptr, 0, 0, 0); }},
+      {"image nowhere", [] { return new QOR2DImagePixelGP(nowhere, MakeImage().get(), 0, 0, 0); }}};
+  for (const Kind& kind : kinds) {
+    SCOPED_TRACE(kind.name);
+    Stage stage;
+    AddSheet(stage, MakeSheet(kind.make(), 1));
+    ExpectNothing(stage);
+  }
 }

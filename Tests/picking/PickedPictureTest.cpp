@@ -22,7 +22,8 @@ class Scene : public Stage {
  public:
   enum Content { Faces, Edges, Lines, Markers };
 
-  Scene(QORProjectionType projection, Content content) : Stage(projection) {
+  Scene(QORProjectionType projection, Content content, unsigned edgeThickness = 1)
+      : Stage(projection), _edgeLook(0xFF040420 | edgeThickness << 12) {
     GetSupport().DisableLighting(1);
     QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
     bag->SetMatrix(MakePlacement(0.2f));
@@ -74,7 +75,7 @@ class Scene : public Stage {
       const int from = i < 8 ? i : i - 8, to = i < 8 ? i / 4 * 4 + (i + 1) % 4 : i - 4;
       const int ends[] = {3 * from, 3 * to};
       if (content == Edges)
-        rep->AddGP(new QOR3DEdgeGP(face, nullptr, ends, 2), QORGraphicAttributeSet(0xFF041420, NewColor()));
+        rep->AddGP(new QOR3DEdgeGP(face, nullptr, ends, 2), QORGraphicAttributeSet(_edgeLook, NewColor()));
     }
     if (content == Lines) {
       std::vector<float> points;
@@ -90,6 +91,7 @@ class Scene : public Stage {
     return rep;
   }
 
+  const uint32_t _edgeLook;
   std::mt19937 _random{1};
   uint32_t _colors = 0;
 };
@@ -162,6 +164,11 @@ TEST_P(PickedPicture, Faces) {
 TEST_P(PickedPicture, EdgesAreHitBeforeTheirFaces) {
   Scene scene(GetParam(), Scene::Edges);
   Check(PickAll(scene, 0.5f), 100);
+}
+
+TEST_P(PickedPicture, ThickEdges) {
+  Scene scene(GetParam(), Scene::Edges, 5);
+  Check(PickAll(scene, 2.5f), 25);
 }
 
 TEST_P(PickedPicture, Lines) {

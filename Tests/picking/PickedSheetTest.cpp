@@ -20,12 +20,6 @@ namespace {
 
 constexpr uint32_t Black = 0x000000FF;
 
-uint32_t GetSheetColor(QORPickPath& hit) {
-  QORGraphicAttributeSet look;
-  static_cast<QOR2DCustomRep*>(GetLeaf(hit))->GetAttribut(hit.GetCurrentSubElement(), look);
-  return look.GetSecondWord();
-}
-
 // Ten pixels are a unit; the origin is the lower left corner.
 class PickedSheet : public testing::Test {
  protected:
@@ -85,9 +79,9 @@ class PickedSheet : public testing::Test {
         if (shown == Black) continue;
         const Pick pick(*support, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, halfSize);
         ++tally.pixels;
-        tally.notFirst += !pick.Best() || GetSheetColor(*pick.Best()) != shown;
+        tally.notFirst += !pick.Best() || GetColor(*pick.Best()) != shown;
         tally.notFound += std::none_of(pick.All().begin(), pick.All().end(),
-                                       [shown](QORPickPath* hit) { return GetSheetColor(*hit) == shown; });
+                                       [shown](QORPickPath* hit) { return GetColor(*hit) == shown; });
       }
     return tally;
   }

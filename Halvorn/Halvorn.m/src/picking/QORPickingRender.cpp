@@ -1,8 +1,10 @@
 #include "picking/QORPickingRender.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "System/QORGetEnv.h"
+#include "culling/QORVizElementType.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPathList.h"
@@ -281,14 +283,16 @@ void QORPickingRender::InheritAttributes(const QORGraphicAttributeSet* attribute
   QORRepRender::InheritAttributes(attributes, flags);
 }
 
-void QORPickingRender::InheritElementType(int, int state) {
+void QORPickingRender::InheritElementType(int type, int state) {
   _elementState = state;
+  const bool isAmongEdges = type == QORVizEdges && state == 1;
+  if (std::exchange(_isAmongEdges, isAmongEdges) != isAmongEdges) SetCurrentAttribute(_currentAttribute, 1);
 }
 
 void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
   const QORViewpoint* const viewpoint = GetUnmovedViewpoint();
   if (!viewpoint) return;
-  const int kind = !viewpoint->Is3D() ? 50 : attributes.GetType() != 0 ? 3 : 30;
+  const int kind = !viewpoint->Is3D() ? 50 : attributes.GetType() != 0 || _isAmongEdges ? 3 : 30;
   if (kind != _depthTestKind) {
     _depthTestKind = kind;
     if (_supportClipping.GetNbPlanes() != 0 || _filterClipping.GetNbPlanes() != 0) _trapIsHere = false;
@@ -299,7 +303,7 @@ void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
 
 void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
   SetCurrentAttribute(attributes);
-  if (mode == 1) _current_path->SetZBuffer(_currentAttribute.GetType() != 0);
+  if (mode == 1) _current_path->SetZBuffer(_currentAttribute.GetType() != 0 || _isAmongEdges);
 }
 
 // Matrices.

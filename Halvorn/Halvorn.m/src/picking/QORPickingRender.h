@@ -35,6 +35,7 @@ struct QORPickingRenderState {
   // What the current attributes say: 3 sorted by depth, 30 drawn over everything, 50 on a sheet.
   int _depthTestKind = 3;
   int _elementState = 0;
+  bool _isAmongEdges = false;  // drawn with them, and so with depth, whatever the attributes say
   int _topPriorityDepth = 0;
   // While a face compares its edges, a farther one may replace the hit on a nearer one.
   int _acceptFartherHitOfSameId = 0;
@@ -55,6 +56,8 @@ struct QORPickingRenderState {
 //   QORPickingRender pick(support, x, y, 2, 2, hits);
 //   pick.Draw(support.GetListOfViewpoint(), 0, 0);
 //   hits.SortGraphicAttributeSet(QORPickNearest);
+// The window is the only tolerance: it has to reach the point of a marker and the middle of a wide line. Half
+// sizes of 7 pixels find the largest symbols wherever they are seen.
 //
 // The walk passes over whatever lies outside the window. Primitives are taken apart into the tests
 // PickPoint…, PickLine… and PickTriangle…, which derived renders replace; a test that hits stores the hit in

@@ -186,8 +186,8 @@ QORMathPoint2Df QORPickingRender::ToSheet(float x, float y) const {
 int QORPickingRender::IsOutside2DViewport(const QORMathPoint2Df& point) {
   if (!IsOnSheet()) return 0;
   const QORMathPoint2Df p = ToSheet(point.x, point.y);
-  return p.x < _2DBoxViewport[0].x || p.x > _2DBoxViewport[1].x || p.y < _2DBoxViewport[0].y ||
-         p.y > _2DBoxViewport[1].y;
+  return !(p.x >= _2DBoxViewport[0].x && p.x <= _2DBoxViewport[1].x && p.y >= _2DBoxViewport[0].y &&
+           p.y <= _2DBoxViewport[1].y);
 }
 
 int QORPickingRender::IsOutside2DViewport(float x, float y) {

@@ -94,10 +94,11 @@ int QORPickingRender::PickPoint3D(const double* point, float dimension, const fl
   return PickPoint3D(Round(point, 3, rounded), dimension, normal, id);
 }
 
-// A segment is hit at one of its ends, or in the middle of what lies in the window.
+// A segment is hit at one of its ends, or in the middle of what lies in the window. One without length is not
+// drawn, and must not take the click from what is.
 int QORPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal,
                                  int id) {
-  if (!a || !b || IsOnSheet()) return 0;
+  if (!a || !b || IsOnSheet() || std::equal(a, a + 3, b)) return 0;
   QORMathPoint from(a), to(b);
   if (!GetTrap().window.ClipSegment(from, to) || !GetTrap().clipping.ClipSegment(from, to)) return 0;
   const QORMathPoint middle = from + (to - from) * 0.5;
@@ -219,7 +220,7 @@ int QORPickingRender::PickPoint2D(const double* point, float dimension) {
 }
 
 int QORPickingRender::PickLine2D(const float* a, const float* b, float dimension) {
-  if (!a || !b || !IsOnSheet()) return 0;
+  if (!a || !b || !IsOnSheet() || std::equal(a, a + 2, b)) return 0;
   const QORMathPoint2Df from = ToSheet(a[0], a[1]);
   const QORMathVector2D segment(ToSheet(b[0], b[1]) - from);
   if (!std::isfinite(segment.SquareNorm())) return 0;

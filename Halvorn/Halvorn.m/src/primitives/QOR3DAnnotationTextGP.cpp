@@ -64,7 +64,7 @@ void QOR3DAnnotationTextGP::Visit(QORIGPVisitor& visitor) const {
 
 void QOR3DAnnotationTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
   if (_text.IsEmpty()) return;
-  const QORWorldScalePause pause(render);
+  const QORWorldScalePause pause(render, _position);
   QORRender* const target = pause.GetRender();
   if (!target) return;
   QORDrawRender* const drawing = target->IsADrawingRender() ? static_cast<QORDrawRender*>(target) : nullptr;

@@ -43,7 +43,7 @@ void QOR3DArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoin
   if (!viewpoint || !viewpoint->Is3D()) return;
   const QORMathDirectionf& sight = static_cast<const QOR3DViewpoint*>(viewpoint)->GetSightDirection();
   if (std::abs(_direction * sight) == 1) return;
-  const QORWorldScalePause pause(render);
+  const QORWorldScalePause pause(render, _origin);
   if (!pause.GetRender()) return;
   _side = _direction ^ sight;
   const float head = static_cast<float>(_headLength);

@@ -89,7 +89,7 @@ void QOR3DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* vie
   if (!viewpoint || !viewpoint->Is3D()) return;
   const QORMathDirectionf& sight = static_cast<const QOR3DViewpoint*>(viewpoint)->GetSightDirection();
   if (std::abs(_direction * sight) == 1) return;
-  const QORWorldScalePause pause(render, &_anchor);
+  const QORWorldScalePause pause(render, _anchor);
   QORRender* const target = pause.GetRender();
   if (!target) return;
   const AnyOrder anyOrder(*target);

@@ -44,7 +44,7 @@ int QOR3DFixedPlanGP::GetOutline(const QORRender& render, QORMathPointf points[5
 }
 
 void QOR3DFixedPlanGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
-  const QORWorldScalePause pause(render, &_origin);
+  const QORWorldScalePause pause(render, _origin);
   if (!pause.GetRender()) return;
   QORMathPointf points[5];
   const int count = GetOutline(*pause.GetRender(), points);

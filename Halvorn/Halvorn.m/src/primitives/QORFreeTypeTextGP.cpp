@@ -198,7 +198,7 @@ void QORFreeTypeTextGP::PlaceCharacters() {
 
 void QORFreeTypeTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport* viewport) {
   if (!viewport || !GetTextFormat()) return;
-  const QORWorldScalePause pause(render);
+  const QORWorldScalePause pause(render, GetPosition());
   FollowFormat();
   if (!_basePoints) PlaceCharacters();
   if (QORRender* const target = pause.GetRender()) target->ImmediateDrawFreeTypeText(this);

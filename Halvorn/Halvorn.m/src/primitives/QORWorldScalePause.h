@@ -3,19 +3,16 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "render/QORRender.h"
 
-// While it lives, a symbol is drawn without the scale of the world: about the origin of its frame, or about
-// a point of its own.
+// While it lives, a symbol is drawn without the scale of the world. Its anchor stays with the scaled model,
+// and so within the bounds by which the symbol is culled and picked.
 class QORWorldScalePause {
  public:
-  explicit QORWorldScalePause(QORRender& render, const QORMathPointf* center = nullptr)
-      : _render(render), _drawing(&render) {
+  QORWorldScalePause(QORRender& render, const QORMathPointf& anchor) : _render(render), _drawing(&render) {
     if (!render.IsCurrentWorldScaled()) return;
     QOR4x4Matrix matrix;
     render.GetWorldScaleCancelMatrix(matrix);
-    if (center) {
-      const QORMathVectorf toCenter = *center - QORMathPointf();
-      matrix = QOR4x4Matrix(-toCenter) * matrix * QOR4x4Matrix(toCenter);
-    }
+    const QORMathVectorf toAnchor = anchor - QORMathPointf();
+    matrix = QOR4x4Matrix(-toAnchor) * matrix * QOR4x4Matrix(toAnchor);
     _drawing = render.PushMatrix(matrix);
     _pushed = _drawing != nullptr;
   }

@@ -35,6 +35,12 @@ namespace {
   return std::abs(square - 1) <= allowed ? 1 : std::sqrt(square);  // most parts are only turned and moved
 }
 
+// An uneven scale of the world flattens spheres, but not the symbols in them: by this much at most.
+float GetUnevenness(const QORMathVector& scale) {
+  const auto [least, most] = std::minmax({std::abs(scale.x), std::abs(scale.y), std::abs(scale.z)});
+  return least > 0 ? static_cast<float>(most / least) : 1;
+}
+
 bool HasFiniteBoundsOnly(const QORBoundingElement& element) {
   return !element.IsEmpty() && !element.IsInfinite() && !element.IsContain();
 }
@@ -166,7 +172,10 @@ int QORRender::Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, cons
 
 float QORRender::GetSphereSize(const QOR3DBoundingSphere& sphere) const {
   const float radiusMM = sphere.GetRadiusMM();
-  return sphere.GetRadius() + (radiusMM != 0 ? GetMMFromModelRatio(sphere.GetCenter()) * radiusMM : 0);
+  if (radiusMM == 0) return sphere.GetRadius();
+  float onScreen = GetMMFromModelRatio(sphere.GetCenter()) * radiusMM;
+  if (_viewpointIs3D) onScreen *= GetUnevenness(static_cast<QOR3DViewpoint&>(*_viewpoint).GetWorldScale());
+  return sphere.GetRadius() + onScreen;
 }
 
 int QORRender::IsToSmall(const QOR3DBoundingSphere& sphere) {

@@ -16,6 +16,7 @@
 #include "materials/QORDecalStack.h"
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/QORMaterialStack.h"
+#include "render/QORWorldScale.h"
 #include "rep/QORRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
@@ -25,19 +26,6 @@
 QORImplementClass(QORRepRender, QORRender);
 
 namespace {
-
-constexpr QORMathVector NoScale(1, 1, 1);
-
-QOR4x4Matrix MakeScaling(const QORMathVector& scale) {
-  return QOR4x4Matrix(QORMathVector(scale.x, 0, 0), QORMathVector(0, scale.y, 0),
-                      QORMathVector(0, 0, scale.z), QORMathVector());
-}
-
-// The turn of a matrix, without its translation.
-QOR4x4Matrix WithoutTranslation(QOR4x4Matrix matrix) {
-  matrix.SetTranslation(QORMathVector());
-  return matrix;
-}
 
 // Kept apart from what every rep passes through.
 template <class T>
@@ -250,7 +238,7 @@ void QORRepRender::BeginDraw(QORViewpoint& viewpoint) {
   const QORMathVector& scale = static_cast<QOR3DViewpoint&>(viewpoint).GetWorldScale();
   if (!_applyWorldScale) {
     _worldScaled = false;
-  } else if (!(scale == NoScale)) {
+  } else if (!(scale == QORNoWorldScale)) {
     _worldScale = scale;
     SetWorldScale(scale);
   }
@@ -260,7 +248,7 @@ void QORRepRender::EndDraw(QORViewpoint& viewpoint) {
   EndRenderingStyles();
   if (std::exchange(_defaultMaterialPushed, false)) PopDefaultMaterial();
   PopViewpointFilters(viewpoint);
-  if (_applyWorldScale && _worldScaled && IsMain3D(viewpoint)) SetWorldScale(NoScale);
+  if (_applyWorldScale && _worldScaled && IsMain3D(viewpoint)) SetWorldScale(QORNoWorldScale);
   LeaveMatrices();
   QORRender::EndDraw(viewpoint);
 }
@@ -301,7 +289,7 @@ int QORRepRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
     }
   }
   if (_worldScaled && !rep.IsWorldScalable()) {
-    SetWorldScale(NoScale);
+    SetWorldScale(QORNoWorldScale);
     word |= WorldScaleCancelled;
   }
 
@@ -453,7 +441,7 @@ void QORRepRender::PopReference() {
 
 // While it is on, the world scale lies below all other matrices. A rep that keeps its size cancels it.
 void QORRepRender::SetWorldScale(const QORMathVector& scale) {
-  if (scale == NoScale) {
+  if (scale == QORNoWorldScale) {
     if (_depth == 1) {
       PopMatrix(this);
     } else {
@@ -464,7 +452,7 @@ void QORRepRender::SetWorldScale(const QORMathVector& scale) {
     _worldScaled = false;
   } else {
     if (_depth == 0) {
-      QOR4x4Matrix scaling = MakeScaling(scale);
+      QOR4x4Matrix scaling = QORMakeWorldScaling(scale);
       PushMatrix(scaling);
     } else {
       PopMatrix(this);
@@ -478,15 +466,8 @@ int QORRepRender::IsCurrentWorldScaled() {
 }
 
 void QORRepRender::GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) {
-  matrix = QOR4x4Matrix();
   const QOR4x4Matrix* const top = GetTopMatrix();
-  if (!_worldScaled || !top) return;
-  const auto invert = [](double scale) { return scale != 0 ? 1 / scale : 0; };
-  const QOR4x4Matrix turn = WithoutTranslation(*top);
-  QOR4x4Matrix back;
-  turn.GetInvertedMatrix(back);
-  const QORMathVector inverse(invert(_worldScale.x), invert(_worldScale.y), invert(_worldScale.z));
-  matrix = turn * MakeScaling(inverse) * back;
+  matrix = _worldScaled && top ? QORCancelWorldScale(*top, _worldScale) : QOR4x4Matrix();
 }
 
 // Geometry tests.
