@@ -74,6 +74,11 @@ inline float SoftGlyphs::GetLevel(const Point& texel) const {
   return bottom + (top - bottom) * up;
 }
 
+// What is no number becomes the lowest.
+static int Limit(double value, int from, int to) {
+  return value > from ? static_cast<int>(std::min<double>(value, to)) : from;
+}
+
 // Those that may show it.
 SoftRaster::Rectangle SoftGlyphs::GetPixels(const Letter& letter) const {
   constexpr double smallestW = 1e-12;
@@ -98,22 +103,18 @@ SoftRaster::Rectangle SoftGlyphs::GetPixels(const Letter& letter) const {
     }
   if (behind == 4) return {};
   if (behind > 0) return clip;
-  const auto limit = [](double value, int from, int to) {
-    return static_cast<int>(std::clamp(value, static_cast<double>(from), static_cast<double>(to)));
-  };
-  return {limit(std::floor(low[0]), clip.left, clip.right), limit(std::floor(low[1]), clip.top, clip.bottom),
-          limit(std::ceil(high[0]), clip.left, clip.right), limit(std::ceil(high[1]), clip.top, clip.bottom)};
+  return {Limit(std::floor(low[0]), clip.left, clip.right), Limit(std::floor(low[1]), clip.top, clip.bottom),
+          Limit(std::ceil(high[0]), clip.left, clip.right), Limit(std::ceil(high[1]), clip.top, clip.bottom)};
 }
 
 // As the middle of the letter needs it.
 SoftGlyphs::Grid SoftGlyphs::GetGrid(const Letter& letter, const SoftRaster::Rectangle& pixels) const {
-  constexpr double maxSamples = 8, nearlyOne = 0.01, smallestStep = 1e-4;
+  constexpr int maxSamples = 8;
+  constexpr double nearlyOne = 0.01, smallestStep = 1e-4;
   const double x = (pixels.left + pixels.right) / 2.0, y = (pixels.top + pixels.bottom) / 2.0;
   const Point middle = GetTexel(letter, x, y);
   const auto getDistance = [&](const Point& p) { return std::hypot(p.x - middle.x, p.y - middle.y); };
-  const auto getCount = [&](double texels) {
-    return static_cast<int>(std::clamp(std::ceil(texels - nearlyOne), 1.0, maxSamples));
-  };
+  const auto getCount = [&](double texels) { return Limit(std::ceil(texels - nearlyOne), 1, maxSamples); };
   const double across = getDistance(GetTexel(letter, x + 1, y)),
                along = getDistance(GetTexel(letter, x, y + 1));
   const int columns = getCount(across), rows = getCount(along);

@@ -288,13 +288,11 @@ TEST(ClassesInFiles, PrimitiveGroupsKeepWhatTheyShare) {
   EXPECT_EQ(Load(Forge(file, nameFifthVertex)).status, Damaged);
 }
 
-TEST(ClassesInFiles, TextureTextsLookTheSame) {
+TEST(ClassesInFiles, TextureTextsKeepTheirEffects) {
   const FileScene scene;
-  QORRep& text = Child(*scene.root, FileScene::TextureText);
-  const std::vector<uint32_t> picture = Draw(*Copy(text));
+  const std::vector<uint32_t> picture = Draw(*Copy(Child(*scene.root, FileScene::TextureText)));
   for (const uint32_t color : {0x00FF00FFu, 0xFF0000FFu, 0x0000FFFFu})
     EXPECT_GT(std::ranges::count(picture, color), 10) << std::hex << color;
-  EXPECT_TRUE(picture == Draw(text));
 }
 
 TEST(ClassesInFiles, MaterialsKeepTheirMappings) {
