@@ -6,13 +6,13 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
-#include <malloc.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
 
 #include "LeafScene.h"
 #include "System/list.h"
+#include "TouchedMemory.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
 #include "drawing/QORDrawRender.h"
@@ -39,12 +39,6 @@ double Time(int passes, Step step) {
     best = std::min(best, Now() - start);
   }
   return best;
-}
-
-// With what the heap needs to keep them.
-double GetBytesInUse() {
-  const struct mallinfo2 heap = mallinfo2();
-  return static_cast<double>(heap.uordblks + heap.hblkhd);
 }
 
 // The least that any traversal does.
@@ -91,11 +85,11 @@ bool Measure(int leaves) {
   QORVisualizationScheduler::LockCachedDestructions();
   LeafScene::MakeLeaf()->Destroy();  // what the library makes once is no part of a scene
 
-  const double bytesBefore = GetBytesInUse(), start = Now();
+  const double bytesBefore = GetTouchedMemory(), start = Now();
   const LeafScene scene(leaves);
   const double build = Now() - start;
   const double bounds = Time(1, [&] { scene.root->ComputeBoundingElement(1); });
-  const double bytes = GetBytesInUse() - bytesBefore;
+  const double bytes = GetTouchedMemory() - bytesBefore;
 
   const int pixels = 16 * scene.side;
   QORSupport* const support = new QORSupport(pixels, pixels, nullptr);
@@ -118,7 +112,7 @@ bool Measure(int leaves) {
     render.Draw(viewpoints, 0, 0);
     faces = render.faces;
   });
-  const double listBytes = GetBytesInUse() - bytesBefore - bytes;
+  const double listBytes = GetTouchedMemory() - bytesBefore - bytes;
   const double pick = TimePick(*support, viewpoints, static_cast<float>(pixels));
 
   std::printf("%9d %9.1f %9.1f %9.1f %9.1f %9.1f %10.1f %9.0f %11.0f %9.1f\n", leaves, build / leaves,

@@ -3,19 +3,17 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <functional>
 #include <gsf/gsf.h>
-#include <mutex>
 #include <new>
 #include <set>
 
+#include "System/QORCompoundFileReader.h"
 #include "System/QORFiles.h"
 #include "System/QORILockBytes2.h"
+#include "System/QORLargePages.h"
 
 namespace {
 
-constexpr int maxDepth = 8;
-constexpr int maxEntries = 1000;
 constexpr int maxNameLength = 31;
 constexpr size_t maxStreamSize = 0x7FFFFFFF;
 
@@ -30,110 +28,6 @@ void Initialise() {
   static_cast<void>(initialised);
 }
 
-// The library follows the entries of a directory by recursion, and allocates by some sizes without a doubt.
-// On a forged file it would run out of stack or memory: so these are looked at first.
-class HeaderCheck {
- public:
-  explicit HeaderCheck(std::span<const char> file) : _file(file), _shift(Word(SectorShift) & 0xFFFF) {}
-
-  bool IsSound() const {
-    constexpr uint32_t sizeInEntry = 30;
-    const bool isUsual =
-        (_shift == 9 || _shift == 12) && Word(SectorShift) >> 16 == 6 && Word(SmallStreamLimit) == 4096;
-    return isUsual && Word(Word(FirstDirectorySector), sizeInEntry) <= _file.size() && HasShortDirectory();
-  }
-
- private:
-  enum HeaderField {
-    SectorShift = 30,
-    FirstDirectorySector = 48,
-    SmallStreamLimit = 56,
-    FirstListSector = 68,
-    TableSectors = 76
-  };
-  static constexpr uint32_t tableSectorsInHeader = 109, endOfChain = 0xFFFFFFFE, none = 0xFFFFFFFF;
-
-  bool HasShortDirectory() const {
-    constexpr uint64_t entrySize = 128;
-    uint32_t sector = Word(FirstDirectorySector);
-    for (uint64_t size = 0; size <= (maxEntries + 1) * entrySize; size += uint64_t{1} << _shift) {
-      sector = GetNext(sector);
-      if (sector == endOfChain) return true;
-    }
-    return false;
-  }
-
-  uint32_t Word(uint64_t offset) const {
-    uint32_t word = none;
-    if (offset + sizeof word <= _file.size()) std::memcpy(&word, &_file[offset], sizeof word);
-    return word;
-  }
-  uint32_t Word(uint32_t sector, uint32_t index) const {
-    return Word(((uint64_t{sector} + 1) << _shift) + 4 * index);
-  }
-
-  // The table of successors lies in sectors that the header lists, and then a chain of further lists.
-  uint32_t GetNext(uint32_t sector) const {
-    if (sector >= _file.size() >> _shift) return none;
-    const uint32_t words = (1u << _shift) / 4;
-    uint32_t place = sector / words;
-    if (place < tableSectorsInHeader) return Word(Word(TableSectors + 4 * place), sector % words);
-    uint32_t list = Word(FirstListSector);
-    for (place -= tableSectorsInHeader; place >= words - 1; place -= words - 1) list = Word(list, words - 1);
-    return Word(Word(list, place), sector % words);
-  }
-
-  const std::span<const char> _file;
-  const uint32_t _shift;
-};
-
-// Finds a file's tree, within limits: damaged files can hold cycles and claim any size.
-class Loader {
- public:
-  Loader(std::span<const char> file, std::deque<std::unique_ptr<char[]>>& fragments)
-      : _file(file), _fragments(fragments), _bytesLeft(file.size()) {}
-
-  bool Load(GsfInfile* source, QORCompoundFile::Storage& storage, int depth) {
-    const int count = gsf_infile_num_children(source);
-    for (int i = 0; i < count; ++i) {
-      const char* name = gsf_infile_name_by_index(source, i);
-      const Handle<GsfInput> child(gsf_infile_child_by_index(source, i));
-      if (!name || !child || depth >= maxDepth || ++_entries > maxEntries) return false;
-      if (GSF_IS_INFILE(child.get()) && gsf_infile_num_children(GSF_INFILE(child.get())) >= 0) {
-        storage.storages.push_back({name, {}, {}});
-        if (!Load(GSF_INFILE(child.get()), storage.storages.back(), depth + 1)) return false;
-      } else {
-        storage.streams.push_back({name, {}});
-        if (!LoadStream(child.get(), storage.streams.back().content)) return false;
-      }
-    }
-    return true;
-  }
-
- private:
-  bool LoadStream(GsfInput* source, std::span<const char>& content) {
-    const gsf_off_t length = gsf_input_size(source);
-    if (length < 0 || static_cast<uint64_t>(length) > _bytesLeft) return false;
-    const size_t size = static_cast<size_t>(length);
-    _bytesLeft -= size;
-    if (size == 0) return true;
-    const auto* bytes = reinterpret_cast<const char*>(gsf_input_read(source, size, nullptr));
-    if (!bytes) return false;
-    const std::less_equal<const char*> isBefore;
-    if (!isBefore(_file.data(), bytes) || !isBefore(bytes + size, _file.data() + _file.size())) {
-      _fragments.push_back(std::make_unique_for_overwrite<char[]>(size));
-      bytes = static_cast<const char*>(std::memcpy(_fragments.back().get(), bytes, size));
-    }
-    content = {bytes, size};
-    return true;
-  }
-
-  std::span<const char> _file;
-  std::deque<std::unique_ptr<char[]>>& _fragments;
-  uint64_t _bytesLeft;
-  int _entries = 0;
-};
-
 // Whether Load would take the tree back.
 bool IsStorable(const QORCompoundFile::Storage& storage, int depth, int& entries) {
   std::set<std::string> names;
@@ -141,7 +35,8 @@ bool IsStorable(const QORCompoundFile::Storage& storage, int depth, int& entries
     const bool valid = !name.empty() && name.find_first_of(std::string_view("/\\:!\0", 5)) == name.npos &&
                        g_utf8_validate(name.data(), static_cast<gssize>(name.size()), nullptr) &&
                        QORUnicodeString(name).GetLengthInChar() <= maxNameLength;
-    return valid && names.insert(name).second && depth < maxDepth && ++entries <= maxEntries;
+    return valid && names.insert(name).second && depth < QORCompoundFile::MaxDepth &&
+           ++entries <= QORCompoundFile::MaxEntries;
   };
   return std::all_of(storage.streams.begin(), storage.streams.end(),
                      [&](const auto& stream) {
@@ -170,12 +65,25 @@ bool SaveStorage(const QORCompoundFile::Storage& storage, GsfOutfile* target) {
   return true;
 }
 
-// Closes the sink too.
-bool SaveTree(const QORCompoundFile::Storage& root, GsfOutput* sink) {
+// The size of the file, 0 when it fails. The stream stays open.
+size_t SaveTree(const QORCompoundFile::Storage& root, FILE* stream) {
   int entries = 0;
-  if (!sink || !IsStorable(root, 0, entries)) return false;
-  const Handle<GsfOutfile> file(gsf_outfile_msole_new(sink));
-  return file && SaveStorage(root, file.get()) && gsf_output_close(GSF_OUTPUT(file.get()));
+  if (!IsStorable(root, 0, entries)) return 0;
+  const Handle<GsfOutput> sink(gsf_output_stdio_new_FILE("", stream, TRUE));
+  const Handle<GsfOutfile> file(sink ? gsf_outfile_msole_new(sink.get()) : nullptr);
+  const bool isSaved = file && SaveStorage(root, file.get()) && gsf_output_close(GSF_OUTPUT(file.get()));
+  return isSaved && !std::ferror(stream) ? static_cast<size_t>(gsf_output_size(sink.get())) : 0;
+}
+
+// No less than the storage takes in a file: a stream is filled up to whole sectors, and the tables grow with
+// it.
+size_t GetRoomFor(const QORCompoundFile::Storage& storage) {
+  constexpr size_t roomForEntry = 8192;
+  size_t room = roomForEntry;
+  for (const auto& stream : storage.streams)
+    room += roomForEntry + stream.content.size() + stream.content.size() / 64;
+  for (const auto& child : storage.storages) room += GetRoomFor(child);
+  return room;
 }
 
 template <class Children>
@@ -215,6 +123,7 @@ HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
   if (SUCCEEDED(result)) {
     // Not filled with zeros first: files may be large.
     _bytes.reset(new (std::nothrow) char[statistics.size]);
+    QORPreferLargePages(_bytes.get(), statistics.size);
     result = _bytes ? store.ReadAt(0, _bytes.get(), statistics.size, &size) : E_OUTOFMEMORY;
   }
   store.CloseAccess();
@@ -222,20 +131,11 @@ HRESULT QORCompoundFile::Load(QORILockBytes2& store) {
 }
 
 HRESULT QORCompoundFile::Load(std::span<const char> file) {
-  // Files opened at once would take blocks from one allocator in ways that checks for data races don't
-  // follow. It is a matter of moments: the content stays where it is.
-  static constinit std::mutex mutex;
-  const std::lock_guard lock(mutex);
-  Initialise();
   _root = {};
   _fragments.clear();
-  if (!HeaderCheck(file).IsSound()) return E_FAIL;
-  const Handle<GsfInput> input(gsf_input_memory_new(reinterpret_cast<const guint8*>(file.data()),
-                                                    static_cast<gsf_off_t>(file.size()), FALSE));
-  const Handle<GsfInfile> tree(input ? gsf_infile_msole_new(input.get(), nullptr) : nullptr);
   HRESULT result = E_FAIL;
   try {
-    if (tree && Loader(file, _fragments).Load(tree.get(), _root, 0)) result = S_OK;
+    if (QORCompoundFileReader(file, _fragments).Read(_root)) result = S_OK;
   } catch (const std::bad_alloc&) {
     result = E_OUTOFMEMORY;
   }
@@ -246,20 +146,23 @@ HRESULT QORCompoundFile::Load(std::span<const char> file) {
 HRESULT QORCompoundFile::Save(const QORUnicodeString& path) const {
   Initialise();
   QORFileReplacement replacement(path);
-  if (!replacement.GetStream()) return E_FAIL;
-  const Handle<GsfOutput> sink(gsf_output_stdio_new_FILE("", replacement.GetStream(), TRUE));
-  if (!SaveTree(_root, sink.get())) return E_FAIL;
+  if (!replacement.GetStream() || SaveTree(_root, replacement.GetStream()) == 0) return E_FAIL;
   return replacement.Commit() == 0 ? S_OK : E_FAIL;
 }
 
 HRESULT QORCompoundFile::Save(char*& file, size_t& size) const {
   Initialise();
   file = nullptr;
-  const Handle<GsfOutput> sink(gsf_output_memory_new());
-  if (!SaveTree(_root, sink.get())) return E_FAIL;
-  size = static_cast<size_t>(gsf_output_size(sink.get()));
-  file = static_cast<char*>(std::malloc(size));
-  if (!file) return E_OUTOFMEMORY;
-  std::memcpy(file, gsf_output_memory_get_bytes(GSF_OUTPUT_MEMORY(sink.get())), size);
+  const size_t room = GetRoomFor(_root);
+  char* const block = static_cast<char*>(QORAllocateLargeBlock(room));
+  FILE* const stream = block ? fmemopen(block, room, "w") : nullptr;
+  size = stream ? SaveTree(_root, stream) : 0;
+  if (stream) std::fclose(stream);
+  if (size == 0) {
+    std::free(block);
+    return stream ? E_FAIL : E_OUTOFMEMORY;
+  }
+  char* const cut = static_cast<char*>(std::realloc(block, size));
+  file = cut ? cut : block;
   return S_OK;
 }

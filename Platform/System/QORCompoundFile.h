@@ -32,8 +32,8 @@ class QOR_EXPORT QORCompoundFile {
 
   Storage& GetRoot() { return _root; }
 
-  // A failure leaves the root empty. Damaged files and those with more than 8 levels or 1,000 names are
-  // refused.
+  // A failure leaves the root empty. Damaged files and those with more levels or names are refused.
+  static constexpr int MaxDepth = 8, MaxEntries = 1000;
   HRESULT Load(const QORUnicodeString& path);
   HRESULT Load(QORILockBytes2& store);
   // Uses the bytes in place.

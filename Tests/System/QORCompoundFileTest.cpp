@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <gtest/gtest.h>
 
 #include "System/QORCompoundFile.h"
@@ -82,6 +83,21 @@ TEST(QORCompoundFile, SurvivesFileAndMemory) {
   EXPECT_EQ(read.GetRoot().FindStream("empty"), nullptr);
 }
 
+// Other writers may put the sectors of a stream anywhere.
+TEST(QORCompoundFile, FollowsScatteredSectors) {
+  QORCompoundFile written, read;
+  written.GetRoot().streams.push_back({"Large", LargeContent()});
+  std::vector<char> bytes = SaveBytes(written);
+  const auto sector = [&](size_t number) { return bytes.data() + 512 * (number + 1); };
+  uint32_t tableSector;
+  std::memcpy(&tableSector, &bytes[76], sizeof tableSector);
+  const uint32_t successors[] = {2, 3, 1};
+  std::memcpy(sector(tableSector), successors, sizeof successors);
+  std::swap_ranges(sector(1), sector(2), sector(2));
+  ASSERT_EQ(LoadBytes(read, bytes), S_OK);
+  ExpectEqual(read.GetRoot(), written.GetRoot());
+}
+
 TEST(QORCompoundFile, RefusesToSaveWhatWouldNotLoad) {
   const TemporaryDirectory directory;
   directory.Write("model", "former");
@@ -111,7 +127,7 @@ TEST(QORCompoundFile, DamagedFilesNeitherCrashNorGrow) {
   Fill(file.GetRoot());
   const std::vector<char> good = SaveBytes(file);
   ASSERT_FALSE(good.empty());
-  testing::internal::CaptureStderr();  // the library underneath complains there
+  testing::internal::CaptureStderr();
   for (const size_t size : {size_t{0}, size_t{100}, size_t{512}, good.size() / 2}) {
     EXPECT_TRUE(FAILED(LoadBytes(file, {good.begin(), good.begin() + static_cast<ptrdiff_t>(size)}))) << size;
     EXPECT_TRUE(file.GetRoot().storages.empty() && file.GetRoot().streams.empty());
@@ -131,5 +147,5 @@ TEST(QORCompoundFile, DamagedFilesNeitherCrashNorGrow) {
       for (const auto& stream : storage.streams) total += stream.content.size();
     EXPECT_LE(total, good.size());
   }
-  testing::internal::GetCapturedStderr();
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }

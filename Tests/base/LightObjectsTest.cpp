@@ -48,8 +48,13 @@ TEST(QORVizMetaClass, KindsFormATree) {
 }
 
 TEST(QORVizAllocator, BlocksGoBackAnywhereAndWithAnySize) {
-  void* const block = QORVizAllocator::PermanentAllocate(3000);
-  std::thread([block] { QORVizAllocator::PermanentDeallocate(block, 0); }).join();
+  for (void* block :
+       {QORVizAllocator::PermanentAllocate(40), QORVizAllocator::PermanentAllocate(3000), std::malloc(40)}) {
+    static_cast<char*>(block)[39] = 5;
+    block = QORVizAllocator::PermanentReallocate(40, 400, block);
+    EXPECT_EQ(static_cast<char*>(block)[39], 5);
+    std::thread([block] { QORVizAllocator::PermanentDeallocate(block, 0); }).join();
+  }
   EXPECT_EQ(QORVizArrayPool::AllocateArray(0), nullptr);
   char* array = static_cast<char*>(QORVizArrayPool::AllocateVolatileArray(200));
   array[199] = 7;

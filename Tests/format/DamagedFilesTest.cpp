@@ -4,7 +4,10 @@
 #include "FileScene.h"
 #include "Image/QORPixelImage.h"
 #include "format/QORQMVContainer.h"
+#include "format/QmvCharges.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/ForgedFile.h"
 #include "support/Held.h"
@@ -37,6 +40,12 @@ std::string ForgeBags(auto&& write) {
   });
 }
 
+std::string CutPadding(const std::string& file) {
+  return Forge(file, [](const std::string& path, std::string& bytes) {
+    if (path == "Padding") bytes.resize(bytes.size() - 100);
+  });
+}
+
 }  // namespace
 
 // Accidents are refused, or hit what nobody reads. What a forger makes a reader accept can be drawn and
@@ -56,7 +65,7 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
     EXPECT_EQ(read.status == 0, read.root != nullptr);
     return Root(read.root);
   };
-  testing::internal::CaptureStderr();  // the library underneath complains there
+  testing::internal::CaptureStderr();
   for (size_t i = 0; i < 50; ++i) EXPECT_FALSE(load(file.substr(0, i * file.size() / 50)));
   for (int round = 0; round < 300; ++round) {
     std::string damaged = file;
@@ -64,7 +73,7 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
     const Root root = load(damaged);
     EXPECT_TRUE(!root || Save(*root) == file);
   }
-  testing::internal::GetCapturedStderr();
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
   int accepted = 0;
   for (int round = 0; round < 300; ++round) {
     const Root root = load(Forge(file, [&](const std::string& path, std::string& bytes) {
@@ -118,22 +127,49 @@ TEST(DamagedFiles, LongDirectoriesAreNotFollowed) {
   EXPECT_EQ(Load(file).status, 2);
 }
 
-// The writer keeps within what a reader allows.
-TEST(DamagedFiles, PicturesUnfoldWithinLimits) {
-  constexpr int Size = 2048, Count = 6;
-  const Held<QORPixelImage> plain(new QORPixelImage(Size, Size, L));
-  QORMainQMVContainer written(210042530), read(210042530);
-  QORStreamer& inFile = *written.GetStreamer();
-  QORStreamer alone;
-  plain->Stream(alone, 0, QORStreamPNG);
-  for (int i = 0; i < Count; ++i) plain->Stream(inFile, 0, QORStreamPNG);
-  EXPECT_GT(inFile.GetLength(), unsigned{Size * Size}) << "the last ones as they are";
+// Half a billion occurrences of thirty bags: nothing that a load needs may visit them one by one.
+TEST(DamagedFiles, SharedRepsAreNotUnfolded) {
+  const std::string file = ForgeBags([](auto bag, auto known) {
+    constexpr int Count = 40;
+    bag(Count);
+    bag(0), bag(0);
+    for (int i = 2; i < Count; ++i) bag(2), known(i - 1), known(i);
+  });
+  const Root root(Load(file).root);
+  ASSERT_TRUE(root);
+  Child(*root, 0).SetInvalid();
+  static_cast<QOR3DBagRep&>(*root).GetBoundingElement();
+  EXPECT_TRUE(Root(Load(Save(*root)).root));
+}
 
-  QORStreamer bomb(alone.GetBuffer(), alone.GetLength(), alone.GetCurrentVersion());
-  bomb.SetQMVContainer(&read);
-  for (int i = 0; i < Count && !bomb.IsCorrupted(); ++i) {
-    bomb.Reset();
-    plain->UnStream(bomb);
-  }
-  EXPECT_TRUE(bomb.IsCorrupted());
+// The writer pays with padding for what takes far more memory than bytes, and no more than a reader asks.
+TEST(DamagedFiles, ObjectsFollowTheSizeOfTheFile) {
+  constexpr unsigned Count = 2 * QORQMVContainer::FreeMemory / QmvCharges::PrimitiveOfSet;
+  auto** const emptyFaces = static_cast<QORVizPrimitive**>(std::calloc(Count, sizeof(QORVizPrimitive*)));
+  auto** const sets = static_cast<QORVizPrimitiveSet**>(std::malloc(sizeof(QORVizPrimitiveSet*)));
+  sets[0] = new QORVizSimplePrimitiveSet(Count, emptyFaces, nullptr, QORVizFace, 0);
+  const std::string file = Save(*Root(QORVizVertexBufferRep::CreateRep(nullptr, 1, sets)));
+  EXPECT_TRUE(Root(Load(file).root));
+  EXPECT_EQ(Load(CutPadding(file)).status, Damaged);
+}
+
+TEST(DamagedFiles, PicturesFollowTheSizeOfTheFile) {
+  constexpr int Size = 2048, Count = 5;
+  const Held<QORPixelImage> plain(new QORPixelImage(Size, Size, L));
+  QORMainQMVContainer written(210042530);
+  for (int i = 0; i < Count; ++i) plain->Stream(*written.GetStreamer(), 0, QORStreamPNG);
+  char* bytes;
+  size_t size;
+  ASSERT_EQ(written.Save(bytes, size), 0);
+  const std::string file(bytes, size);
+  std::free(bytes);
+
+  const auto isRead = [&](const std::string& content) {
+    QORMainQMVContainer::Status status;
+    const auto read = QORMainQMVContainer::Open(content.data(), content.size(), status);
+    for (int i = 0; i < Count; ++i) plain->UnStream(*read->GetStreamer());
+    return !read->GetStreamer()->IsCorrupted();
+  };
+  EXPECT_TRUE(isRead(file));
+  EXPECT_FALSE(isRead(CutPadding(file)));
 }

@@ -3,13 +3,20 @@
 #include <cstddef>
 #include <cstdlib>
 
-// Memory of the scene: reps, primitives and matrices (permanent) and working storage (volatile). Everything
-// is malloc and free, so that a block may be given back on any thread and with any size; the size arguments
-// only document the caller. All answer null when memory runs out.
-class QORVizAllocator {
+#include "System/QORSysTypes.h"
+
+// Memory of the scene: reps, primitives and matrices (permanent) and working storage (volatile). A block may
+// be given back on any thread and with any size; the size arguments only document the caller. All answer null
+// when memory runs out.
+//
+// Small permanent blocks come from a pool on large pages, which threads fill without waiting for each other
+// or for the system; SG_UseTBB_Alloc=0 leaves them to malloc, like all others.
+class QOR_EXPORT QORVizAllocator {
  public:
-  static void* PermanentAllocate(size_t size) noexcept { return std::malloc(size); }
-  static void PermanentDeallocate(void* block, size_t = 0) noexcept { std::free(block); }
+  static void* PermanentAllocate(size_t size) noexcept;
+  // These take blocks from malloc as well. A block that can't grow stays as it is.
+  static void* PermanentReallocate(size_t oldSize, size_t newSize, void* block) noexcept;
+  static void PermanentDeallocate(void* block, size_t = 0) noexcept;
   static void* VolatileAllocate(size_t size) noexcept { return std::malloc(size); }
   static void VolatileDeallocate(void* block, size_t = 0) noexcept { std::free(block); }
 };
@@ -17,8 +24,10 @@ class QORVizAllocator {
 // Arrays. An empty permanent array is null.
 class QORVizArrayPool {
  public:
-  static void* AllocateArray(size_t size) noexcept { return size ? std::malloc(size) : nullptr; }
-  static void FreeArray(size_t, void* array) noexcept { std::free(array); }
+  static void* AllocateArray(size_t size) noexcept {
+    return size ? QORVizAllocator::PermanentAllocate(size) : nullptr;
+  }
+  static void FreeArray(size_t, void* array) noexcept { QORVizAllocator::PermanentDeallocate(array); }
   static void* AllocateVolatileArray(size_t size) noexcept { return std::malloc(size); }
   static void FreeVolatileArray(size_t, void* array) noexcept { std::free(array); }
   static void* ReallocateVolatileArray(size_t, size_t newSize, void* array) noexcept {

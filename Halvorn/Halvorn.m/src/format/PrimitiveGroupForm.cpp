@@ -3,6 +3,7 @@
 #include <new>
 
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "format/VisPrimitiveStream.h"
 #include "services/VisPrimitiveGroupRep.h"
 
@@ -14,6 +15,7 @@ void PrimitiveGroupForm::Stream(QORStreamer& streamer) {
   auto& rep = static_cast<VisPrimitiveGroupRep&>(*static_cast<QORBaseUnknown*>(GetImpl()));
   rep.Stream(streamer, 0);
   streamer.WriteUInt(static_cast<unsigned>(rep._entries.size()));
+  streamer.Charge(QmvCharges::EntryOfGroup * rep._entries.size());
   for (const auto& [primitive, attribute] : rep._entries) {
     if (streamer.WriteSharedIndex(primitive.get())) VisPrimitiveStream::Write(streamer, *primitive);
     if (streamer.WriteSharedIndex(attribute.get())) Write(streamer, *attribute);
@@ -27,7 +29,7 @@ void PrimitiveGroupForm::UnStream(QORStreamer& streamer, void** object) const {
   rep->UnStream(streamer);
   unsigned count;
   streamer.ReadUInt(count);
-  if (!streamer.CheckCount(count, 2)) return;
+  if (!streamer.CheckCount(count, 2) || !streamer.Charge(QmvCharges::EntryOfGroup * count)) return;
   for (; count > 0; --count) {
     VisPrimitive* const primitive = streamer.ReadShared<VisPrimitive>(VisPrimitiveStream::ReadPrimitive);
     VisAttribute* const attribute = streamer.ReadShared<VisAttribute>(ReadAttribute);

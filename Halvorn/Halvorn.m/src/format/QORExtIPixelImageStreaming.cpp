@@ -5,7 +5,7 @@
 #include "Image/QORPixelImageIO.h"
 #include "System/QORHolder.h"
 #include "System/QORTie.h"
-#include "format/QORQMVContainer.h"
+#include "format/QORStreamer.h"
 
 QORImplementClass(QORExtIPixelImageStreaming, QORIPixelImageStreaming, QORMetaClass::FurtherExtension,
                   "QORPixelImage");
@@ -59,13 +59,13 @@ uint64_t GetPixelCount(const Record& record) {
   return record.width > 0 && record.height > 0 ? uint64_t{1} * record.width * record.height : 0;
 }
 
-// Whether the file has room for what the record becomes in memory; decoders make 4 bytes of a pixel at most.
-bool MayUnfold(QORStreamer& streamer, const Record& record) {
-  QORQMVContainer* const file = streamer.GetQMVContainer();
+// For what the record becomes in memory; decoders make 4 bytes of a pixel at most.
+void ChargeUnfolded(QORStreamer& streamer, const Record& record) {
   const uint64_t pixels = GetPixelCount(record);
   const uint64_t size =
       record.encoding == Rows ? pixels / 8 : std::max<uint64_t>(4 * pixels, GetRawSize(record));
-  return !file || file->MayUnfold(static_cast<unsigned>(record.byteCount), size);
+  streamer.Charge(size);
+  streamer.SettleCharges();  // each picture may have a streamer of its own
 }
 
 void Write(QORStreamer& streamer, Magic magic, const Record& record) {
@@ -85,13 +85,11 @@ bool WriteEncoded(QORStreamer& streamer, Magic magic, Record record, const QORPi
   const int result = record.encoding == PNG ? WriteToMemoryPNGPixelImage(image, bytes, record.byteCount)
                                             : WriteToMemoryJPEGPixelImage(image, bytes, record.byteCount, 75);
   if (result != 0) return false;
-  const bool isWritten = MayUnfold(streamer, record);
-  if (isWritten) {
-    Write(streamer, magic, record);
-    streamer.WriteData(bytes, record.byteCount);
-  }
+  ChargeUnfolded(streamer, record);
+  Write(streamer, magic, record);
+  streamer.WriteData(bytes, record.byteCount);
   ::operator delete(bytes);
-  return isWritten;
+  return true;
 }
 
 // Reads the first number, which also tells the byte order of what follows; that holds for the record only.
@@ -145,7 +143,7 @@ class Start {
 };
 
 bool ReadRows(QORStreamer& streamer, const Record& record, QORPixelImage& image) {
-  if (!MayUnfold(streamer, record)) streamer.SetCorrupted();
+  ChargeUnfolded(streamer, record);
   if (streamer.IsCorrupted() || record.format != BILEVEL || !streamer.CheckCount(record.height, 1) ||
       image.Allocate(record.width, record.height, BILEVEL) != 0)
     return false;
@@ -187,7 +185,7 @@ bool ReadRaw(QORStreamer& streamer, Magic magic, const Record& record, QORPixelI
 }
 
 bool ReadEncoded(QORStreamer& streamer, const Record& record, QORPixelImage& image) {
-  if (!MayUnfold(streamer, record)) streamer.SetCorrupted();
+  ChargeUnfolded(streamer, record);
   if (streamer.IsCorrupted() || !streamer.CheckCount(record.byteCount, 1)) return false;
   const uint64_t pixels = GetPixelCount(record);
   const char* const bytes = streamer.GetBuffer() + streamer.GetCurrentPosition();
@@ -244,7 +242,7 @@ HRESULT QORExtIPixelImageStreaming::StreamPixelImage(QORStreamer& streamer, int 
   record.yPixelSize = image->GetYPixelSize();
   if (record.format == BILEVEL) {
     record.encoding = Rows;
-    if (!MayUnfold(streamer, record)) streamer.SetCorrupted();
+    ChargeUnfolded(streamer, record);
     Write(streamer, magic, record);
     for (int y = 0; y < record.height; ++y) {
       const std::vector<unsigned char>& row = image->GetRow(y);

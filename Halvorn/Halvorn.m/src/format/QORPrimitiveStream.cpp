@@ -2,11 +2,13 @@
 
 #include <array>
 #include <bit>
+#include <memory_resource>
 #include <new>
 #include <unordered_set>
 #include <vector>
 
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
@@ -121,11 +123,21 @@ QOR3DEdgeGP* AsEdge(QORGraphicPrimitive* gp) {
   return edge && edge->GetVizPrimitive(owned) ? edge : nullptr;
 }
 
+// For the lists that are needed while one rep is streamed. Most reps have so few primitives that the heap
+// would cost more than they do.
+class Scratch : public std::pmr::monotonic_buffer_resource {
+ public:
+  Scratch() : monotonic_buffer_resource(_room, sizeof _room) {}
+
+ private:
+  alignas(void*) char _room[2048];
+};
+
 // The first slot of each primitive of a rep.
 class Places {
  public:
-  explicit Places(std::span<const QORGPSlot> slots)
-      : _slots(slots), _table(std::bit_ceil(2 * slots.size()), -1) {
+  Places(std::span<const QORGPSlot> slots, Scratch& scratch)
+      : _slots(slots), _table(std::bit_ceil(2 * slots.size()), -1, &scratch) {
     int next = 0;
     for (const QORGPSlot& slot : slots) {
       int& place = Entry(slot.gp);
@@ -146,7 +158,7 @@ class Places {
   }
 
   std::span<const QORGPSlot> _slots;
-  std::vector<int> _table;
+  std::pmr::vector<int> _table;
 };
 
 struct Link {
@@ -190,6 +202,7 @@ void WriteRecord(QORStreamer& streamer, QORGraphicPrimitive& gp) {
 void QORPrimitiveStream::Write(QORStreamer& streamer, QORGraphicPrimitive& gp) {
   const QORVizVertexBuffer* const buffer = GetVertexBuffer(gp);
   const unsigned vertexCount = buffer ? buffer->GetNumberOfVertices() : 0;
+  streamer.Charge(QmvCharges::Primitive);
   const int frame = streamer.BeginFrame();
   streamer.WriteUInt(vertexCount);
   streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
@@ -199,6 +212,7 @@ void QORPrimitiveStream::Write(QORStreamer& streamer, QORGraphicPrimitive& gp) {
 }
 
 QORGraphicPrimitive* QORPrimitiveStream::Read(QORStreamer& streamer) {
+  streamer.Charge(QmvCharges::Primitive);
   QORStreamer::Frame frame;
   streamer.EnterFrame(frame);
   unsigned vertexCount;
@@ -220,10 +234,11 @@ QORGraphicPrimitive* QORPrimitiveStream::Read(QORStreamer& streamer) {
 void QORPrimitiveStream::Write(QORStreamer& streamer, std::span<const QORGPSlot> slots) {
   const int count = static_cast<int>(slots.size());
   streamer.WriteUInt(static_cast<unsigned>(count));
-  Places places(slots);
+  Scratch scratch;
+  Places places(slots, scratch);
   // What other reps hold has more references than those of this one and its edges.
-  std::vector<uint32_t> references(static_cast<size_t>(count), 1);
-  std::vector<Link> links;
+  std::pmr::vector<uint32_t> references(slots.size(), 1, &scratch);
+  std::pmr::vector<Link> links(&scratch);
   for (int i = 0; i < count; ++i) {
     const auto* const edge = AsEdge(slots[i].gp);
     if (!edge || places.Find(slots[i].gp) != i) continue;
@@ -236,7 +251,7 @@ void QORPrimitiveStream::Write(QORStreamer& streamer, std::span<const QORGPSlot>
   }
 
   auto link = links.begin();
-  std::vector<Link> written;
+  std::pmr::vector<Link> written(&scratch);
   for (int i = 0; i < count; ++i) {
     QORGraphicPrimitive& gp = *slots[i].gp;
     const int first = places.Find(&gp);
@@ -271,9 +286,10 @@ void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
   unsigned count;
   streamer.ReadUInt(count);
   if (!streamer.CheckCount(count, MinSlotSize)) return;
-  std::vector<QORGraphicPrimitive*> places;
+  Scratch scratch;
+  std::pmr::vector<QORGraphicPrimitive*> places(&scratch);
   places.reserve(count);
-  std::vector<QOR3DEdgeGP*> edges;
+  std::pmr::vector<QOR3DEdgeGP*> edges(&scratch);
   std::unordered_set<const QORGraphicPrimitive*> shared;  // the rep has one reference on each
   while (places.size() < count && !streamer.IsCorrupted()) {
     unsigned char origin;

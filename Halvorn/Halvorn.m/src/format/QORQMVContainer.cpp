@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <deque>
 #include <mutex>
-#include <sys/mman.h>
 
 #include "System/QORCompoundFile.h"
 #include "System/QORILockBytes2.h"
+#include "System/QORLargePages.h"
 #include "System/QORMutex.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORRunOnThreads.h"
@@ -28,8 +28,8 @@ constexpr int OldestVersion = 1101410;
 constexpr int NewestOldVersion = 1102110;
 constexpr int OldestNewVersion = 2100000;
 
-// Bytes that pictures may unfold to, for each one that is stored.
-constexpr int64_t UnfoldedPerStored = 32;
+// Zeros that make a file as large as its objects ask for.
+constexpr char PaddingStream[] = "Padding";
 
 using Storage = QORCompoundFile::Storage;
 
@@ -95,15 +95,12 @@ void QORQMVContainer::PropagateCurrentRepBBox(const QORStreamer& source) {
   for (const NamedStreamer& other : _streamers) other.streamer->SetCurrentRepBoundingBox(min, max, flag);
 }
 
-// A reader has the room of the whole file from the start, since it meets the pictures in any order.
-bool QORQMVContainer::MayUnfold(uint64_t storedSize, uint64_t unfoldedSize) {
-  if (_parent) return _parent->MayUnfold(storedSize, unfoldedSize);
-  if (unfoldedSize > UINT32_MAX) return false;
-  const int64_t gained = _writable ? UnfoldedPerStored * static_cast<int64_t>(storedSize) : 0;
-  const int64_t needed = static_cast<int64_t>(unfoldedSize) - gained;
-  if ((_roomToUnfold -= needed) >= 0) return true;
-  _roomToUnfold += needed;
-  return false;
+// A reader has the budget of the whole file from the start, since it meets the objects in any order.
+bool QORQMVContainer::Spend(uint64_t memory) {
+  // More than any file can pay for, and little enough to be added up.
+  constexpr uint64_t Most = uint64_t{1} << 48;
+  if (memory > Most) return false;
+  return (GetRootContainer()._budget -= static_cast<int64_t>(memory)) >= 0 || _writable;
 }
 
 // Files.
@@ -137,15 +134,13 @@ bool IsIntact(Storage& root, int maxThreads) {
 
 // Most of the time goes into getting the pages of the block: several threads do it, and large ones help.
 HRESULT ReadFile(QORILockBytes2& file, int maxThreads, std::unique_ptr<char[]>& bytes, size_t& size) {
-  constexpr size_t LargePage = 1 << 21, ChunkSize = 2 * LargePage;
+  constexpr size_t ChunkSize = 2 * QORLargePageSize;
   QORILockBytes2::Statistics statistics;
   if (FAILED(file.Stat(&statistics))) return E_FAIL;
   size = statistics.size;
   bytes.reset(new (std::nothrow) char[size]);
   if (!bytes) return E_OUTOFMEMORY;
-  void* aligned = bytes.get();
-  if (size_t rest = size; std::align(LargePage, LargePage, aligned, rest))
-    madvise(aligned, rest / LargePage * LargePage, MADV_HUGEPAGE);
+  QORPreferLargePages(bytes.get(), size);
 
   std::atomic<bool> isRead{true};
   QORForEachOnThreads((size + ChunkSize - 1) / ChunkSize, maxThreads, [&](size_t chunk) {
@@ -167,7 +162,7 @@ struct QORQMVContainer::Tree {
     container._version = info.version;
     for (const auto& stream : storage.streams) {
       if (stream.name == InfoStream || stream.name == QmvChecksum::StreamName) continue;
-      container.GetRootContainer()._roomToUnfold += UnfoldedPerStored * std::ssize(stream.content);
+      container.GetRootContainer()._budget += MemoryPerByte * std::ssize(stream.content);
       auto streamer = std::make_unique<QORStreamer>(stream.content.data(),
                                                     static_cast<unsigned>(stream.content.size()), qmvVersion);
       streamer->SetQMVContainer(&container);
@@ -182,17 +177,19 @@ struct QORQMVContainer::Tree {
   }
 
   // Adds the infos to the list, which the storages refer to. False when a stream is incomplete.
-  static bool Write(const QORQMVContainer& container, Storage& storage, std::deque<Info>& infos) {
+  static bool Write(const QORQMVContainer& container, Storage& storage, std::deque<Info>& infos,
+                    int64_t& size) {
     const Info& info = infos.emplace_back(
         Info{Info::Mark, container._version, static_cast<uint32_t>(container.GetQMVVersion()), 0});
     storage.name = container._name;
     storage.streams.push_back({InfoStream, {reinterpret_cast<const char*>(&info), sizeof info}});
     for (const NamedStreamer& stream : container._streamers) {
-      if (stream.streamer->IsCorrupted()) return false;
+      if (!stream.streamer->SettleCharges()) return false;
+      size += stream.streamer->GetLength();
       storage.streams.push_back({stream.name, {stream.streamer->GetBuffer(), stream.streamer->GetLength()}});
     }
     return std::ranges::all_of(container._children, [&](const QORQMVContainer* child) {
-      return Write(*child, storage.storages.emplace_back(), infos);
+      return Write(*child, storage.storages.emplace_back(), infos, size);
     });
   }
 };
@@ -251,7 +248,11 @@ template <class F>
 QORMainQMVContainer::Status QORMainQMVContainer::Write(F save) const {
   QORCompoundFile file;
   std::deque<Info> infos;
-  if (!Tree::Write(*this, file.GetRoot(), infos)) return NoMemory;
+  int64_t size = 0;
+  if (!Tree::Write(*this, file.GetRoot(), infos, size)) return NoMemory;
+  const int64_t missing = (MemoryPerByte - 1 - _budget) / MemoryPerByte - size;
+  const std::vector<char> padding(static_cast<size_t>(std::max<int64_t>(missing, 0)));
+  file.GetRoot().streams.push_back({PaddingStream, padding});
   const uint64_t sum = QmvChecksum::Compute(file.GetRoot());
   file.GetRoot().streams.push_back(
       {QmvChecksum::StreamName, {reinterpret_cast<const char*>(&sum), sizeof sum}});

@@ -45,10 +45,11 @@ class QOR_EXPORT QORQMVContainer {
   // The other streamers get the box that this one has for the current rep.
   void PropagateCurrentRepBBox(const QORStreamer& source);
 
-  // A few bytes may stand for a huge picture. Those of one file may unfold to a fixed size and a multiple of
-  // its own; a writer stores the others as they are. False when this one would be too much; any thread may
-  // ask.
-  bool MayUnfold(uint64_t storedSize, uint64_t unfoldedSize);
+  // A few bytes may stand for a large object or a huge picture. What the streamers of a file charge for them
+  // may add up to an allowance and a multiple of the file's size: a reader is refused more, and a writer
+  // pads its file until it has that size. Any thread may ask.
+  static constexpr int64_t FreeMemory = int64_t{64} << 20, MemoryPerByte = 16;
+  bool Spend(uint64_t memory);
 
   void SetLightSceneGraph(int on) { _lightSceneGraph = on; }
   int LightSceneGraph() const { return _lightSceneGraph; }
@@ -69,8 +70,8 @@ class QOR_EXPORT QORQMVContainer {
   std::vector<QORQMVContainer*> _children;
   std::vector<NamedStreamer> _streamers;
   uint32_t _version = 0;
-  int _qmvVersion = 0;                                    // known to the root
-  std::atomic<int64_t> _roomToUnfold{int64_t{64} << 20};  // likewise
+  int _qmvVersion = 0;                       // known to the root
+  std::atomic<int64_t> _budget{FreeMemory};  // likewise
   bool _writable = true;
   int _lightSceneGraph = 0;
   int _smartLoading = 0;

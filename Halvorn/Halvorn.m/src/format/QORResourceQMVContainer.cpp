@@ -144,14 +144,14 @@ void QORResourceQMVContainer::RemoveResource(QORTexturePixelImage* image) {
 // Textures.
 
 // Whether the file has room for what the picture becomes in memory. Only a PNG is smaller than that.
-bool QORResourceQMVContainer::MayUnfoldTexture(std::string_view picture) {
+bool QORResourceQMVContainer::SpendOnTexture(std::string_view picture) {
   constexpr size_t WidthPlace = 16, HeightPlace = 20;
   if (picture.starts_with("DDS ")) return true;
   if (!picture.starts_with("\x89PNG") || picture.size() < HeightPlace + 4) return false;
   int width, height;
   QORStreamer::ConvertInt(width, &picture[WidthPlace]);
   QORStreamer::ConvertInt(height, &picture[HeightPlace]);
-  return width > 0 && height > 0 && MayUnfold(picture.size(), uint64_t{4} * width * height);
+  return width > 0 && height > 0 && Spend(uint64_t{4} * width * height);
 }
 
 int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begin, int& end,
@@ -167,12 +167,8 @@ int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begi
     char* bytes = nullptr;
     uint64_t size = 0;
     IVisTextureExporter::ImageType type;
-    HRESULT result = IVisTextureExporter::Export(texture, bytes, size, type);
-    if (SUCCEEDED(result) && type == IVisTextureExporter::ePNG && !MayUnfoldTexture({bytes, size})) {
-      ::operator delete(std::exchange(bytes, nullptr));
-      type = IVisTextureExporter::eDDS;
-      result = IVisTextureExporter::ExportDDS(texture, bytes, size);
-    }
+    const HRESULT result = IVisTextureExporter::Export(texture, bytes, size, type);
+    if (SUCCEEDED(result) && type == IVisTextureExporter::ePNG) SpendOnTexture({bytes, size});
     const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
     const auto kind = static_cast<unsigned char>(isExported ? type + 1 : 0);
     resources.WriteUChar(kind);
@@ -198,7 +194,7 @@ void QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& tex
   const std::lock_guard guard(resource.mutex);
   const std::string_view picture(resources->GetBuffer() + begin + 1, resources->GetBuffer() + end);
   if (!resource.isRead && resources->GetBuffer()[begin] != 0 && CountRead(end - begin) &&
-      MayUnfoldTexture(picture)) {
+      SpendOnTexture(picture)) {
     constexpr bool InMemory = true;
     resource.object = VisTextureFactory::CreateTextureFromBuffer(
         picture.data(), static_cast<int>(picture.size()), false, InMemory);

@@ -72,7 +72,7 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   ImagePtr ReadImage(int position);
   // False when more was read than there is: then records overlap, which only damage brings about.
   bool CountRead(int64_t bytes);
-  bool MayUnfoldTexture(std::string_view picture);
+  bool SpendOnTexture(std::string_view picture);
 
   ImagePtr _blankImage;
   std::unordered_map<const QORTexturePixelImage*, int> _imagePositions;

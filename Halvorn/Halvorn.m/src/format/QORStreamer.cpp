@@ -6,9 +6,11 @@
 #include <utility>
 
 #include "System/QORCheck.h"
+#include "System/QORLargePages.h"
 #include "System/QORUnicodeString.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
+#include "format/QmvCharges.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DBoundingGP.h"
@@ -17,10 +19,6 @@
 
 namespace {
 
-// First versions with integers of one byte, signed and unsigned.
-constexpr int ShortIntVersion = 1100600;
-constexpr int ShortUIntVersion = 1101410;
-constexpr unsigned char FourBytesFollow = 255;
 constexpr unsigned MaxLength = 0x7FFFFFFF;
 constexpr unsigned MinCapacity = 256;
 constexpr int OutsideOfParts = -1;
@@ -67,27 +65,26 @@ QORStreamer::SharedObjects::~SharedObjects() {
   }
 }
 
-char* QORStreamer::Extend(uint64_t length) {
+bool QORStreamer::Grow(uint64_t length) {
+  // Room that is never filled costs nothing on that scale, unlike a copy.
+  const uint64_t ample = uint64_t{_capacity} * (_capacity < QORLargePageSize ? 2 : 4);
   if (!_writing || length > MaxLength - _position) {
     SetCorrupted();
-    return nullptr;
+  } else {
+    Reserve(static_cast<unsigned>(
+        std::clamp<uint64_t>(std::max(ample, _position + length), MinCapacity, MaxLength)));
   }
-  const unsigned end = _position + static_cast<unsigned>(length);
-  if (end > _capacity) {
-    // Large blocks grow without being copied.
-    const unsigned capacity = std::min(MaxLength, std::max({end, MinCapacity, _capacity + _capacity / 2}));
-    char* const grown = static_cast<char*>(std::realloc(_written, capacity));
-    if (!grown) {
-      SetCorrupted();
-      return nullptr;
-    }
-    _bytes = _written = grown;
-    _capacity = capacity;
-  }
-  char* const place = _written + _position;
-  _position = end;
-  if (end > _length) _length = _limit = end;
-  return place;
+  return _position + length <= _capacity;
+}
+
+void QORStreamer::Reserve(unsigned capacity) {
+  if (!_writing || capacity <= _capacity) return;
+  char* const grown = static_cast<char*>(QORAllocateLargeBlock(capacity));
+  if (!grown) return SetCorrupted();
+  std::copy_n(_written, _length, grown);
+  std::free(_written);
+  _bytes = _written = grown;
+  _capacity = capacity;
 }
 
 void QORStreamer::WriteData(const void* data, unsigned length) {
@@ -129,55 +126,11 @@ void QORStreamer::Reset() {
   if (_writing) _length = _limit = 0;
 }
 
-bool QORStreamer::CheckCount(int64_t count, unsigned minimumBytes) {
-  if (count >= 0 && (minimumBytes == 0 || count <= GetRemaining() / minimumBytes)) return true;
-  SetCorrupted();
-  return false;
-}
-
-unsigned char QORStreamer::ReadBoolean() {
-  unsigned char value;
-  ReadUChar(value);
-  return value != 0;
-}
-
-void QORStreamer::WriteInt(int v, int force) {
-  if (_version < ShortIntVersion) return Write(v);
-  if (!force && static_cast<unsigned>(v) < FourBytesFollow) return Write(static_cast<unsigned char>(v));
-  Write(FourBytesFollow);
-  Write(v);
-}
-
-void QORStreamer::WriteUInt(unsigned v) {
-  if (_version < ShortUIntVersion) return Write(v);
-  if (v < FourBytesFollow) return Write(static_cast<unsigned char>(v));
-  Write(FourBytesFollow);
-  Write(v);
-}
-
 void QORStreamer::WriteIntAt(int v, int place) {
   const unsigned position = _position;
   SetCurrentPosition(place + (_version < ShortIntVersion ? 0 : 1));
   Write(v);
   _position = position;
-}
-
-void QORStreamer::ReadInt(int& v) {
-  if (_version < ShortIntVersion) return Read(&v, 1);
-  ReadCompact(v);
-}
-
-void QORStreamer::ReadUInt(unsigned& v) {
-  if (_version < ShortUIntVersion) return Read(&v, 1);
-  ReadCompact(v);
-}
-
-template <class T>
-void QORStreamer::ReadCompact(T& v) {
-  unsigned char first = 0;
-  Read(&first, 1);
-  v = first;
-  if (first == FourBytesFollow) Read(&v, 1);
 }
 
 void QORStreamer::WriteBit(int v) {
@@ -303,36 +256,6 @@ void QORStreamer::ReadTexturesArray(float* v, int vertices, int components, int 
   }
 }
 
-int QORStreamer::BeginFrame() {
-  const int frame = GetCurrentPosition();
-  Write(0);
-  _bitsUsed = 32;
-  return frame;
-}
-
-void QORStreamer::EndFrame(int frame) {
-  const unsigned end = _position;
-  _position = frame;
-  Write(end - frame - 4);
-  _position = end;
-  _bitsUsed = 32;
-}
-
-void QORStreamer::EnterFrame(Frame& frame) {
-  unsigned length;
-  ReadULong(length);
-  if (!CheckCount(length, 1)) length = GetRemaining();
-  frame = {_position + length, _limit};
-  _limit = frame.end;
-  _bitsUsed = 32;
-}
-
-void QORStreamer::LeaveFrame(const Frame& frame) {
-  _position = frame.end;
-  _limit = frame.outerLimit;
-  _bitsUsed = 32;
-}
-
 // Shared objects. Parts that other threads read don't touch the list itself, only their own entries.
 
 int QORStreamer::FindIndex(const void* object) {
@@ -401,6 +324,7 @@ void QORStreamer::EndPart(int frame) {
   for (int i = _part.firstObject; i < _objectCount; ++i) _objects->list[i].stage = _part.stage;
   WriteUInt(static_cast<unsigned>(_objectCount - _part.firstObject));
   WriteUInt(_part.stage);
+  Charge(QmvCharges::SharedObject * static_cast<unsigned>(_objectCount - _part.firstObject));
   _part = {0, 0, 0, OutsideOfParts, 0};
 }
 
@@ -415,7 +339,7 @@ void QORStreamer::FindPart(Part& part) {
   ReadUInt(objectCount);
   ReadUInt(part.stage);
   if (objectCount > length / MinObjectSize) SetCorrupted();
-  if (IsCorrupted()) objectCount = 0;
+  if (IsCorrupted() || !Charge(QmvCharges::SharedObject * objectCount)) objectCount = 0;
   part.firstObject = _objectCount;
   part.objectCount = static_cast<int>(objectCount);
   if (objectCount == 0) return;
@@ -435,11 +359,18 @@ void QORStreamer::EnterPart(const Part& part) {
 
 // The file and its reps.
 
+bool QORStreamer::SettleCharges() {
+  if (_container && !_container->Spend(_charged)) SetCorrupted();
+  _charged = 0;
+  return !IsCorrupted();
+}
+
 QORResourceQMVContainer* QORStreamer::GetResourceQMVContainer() {
   return _container ? QORResourceQMVContainer::Find(*_container) : nullptr;
 }
 
 int QORStreamer::RepToSave(const QORRep* rep) const {
+  if (_objects->repsToSave.empty()) return 1;
   const auto found = _objects->repsToSave.find(rep);
   return found == _objects->repsToSave.end() ? 1 : found->second;
 }

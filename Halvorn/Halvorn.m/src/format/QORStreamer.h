@@ -56,6 +56,8 @@ class QOR_EXPORT QORStreamer {
   // Whether the bytes are its own.
   int IsBufferAllocated() const { return _written != nullptr; }
   unsigned GetLength() const { return _length; }
+  // So that a writer gets this long without moving its bytes.
+  void Reserve(unsigned capacity);
   int GetCurrentPosition() const { return static_cast<int>(_position); }
   // A position beyond the end is ignored: to skip what a stream announces, use Advance.
   HRESULT SetCurrentPosition(unsigned position);
@@ -66,6 +68,12 @@ class QOR_EXPORT QORStreamer {
   unsigned GetRemaining() const { return _limit > _position ? _limit - _position : 0; }
   // Whether so many elements of at least this size can follow; marks the streamer corrupted otherwise.
   bool CheckCount(int64_t count, unsigned minimumBytes);
+  // For what takes far more memory than bytes of the stream: the reader calls it before it makes such an
+  // object, and the writer with the same size or more when it writes one. A file has a budget for them, see
+  // QORQMVContainer; beyond it the streamer is corrupted and the answer false.
+  bool Charge(uint64_t memory) { return (_charged += memory) < MaxUnsettled || SettleCharges(); }
+  // Tells the file of the small charges that have gathered.
+  bool SettleCharges();
 
   // Plain values.
   void WriteChar(char v) { Write(v); }
@@ -107,11 +115,13 @@ class QOR_EXPORT QORStreamer {
 
   // Small integers take one byte. One that was written with `force` keeps its room, and WriteIntAt can change
   // it later; the place is what GetLength answered before it was written.
-  void WriteInt(int v, int force = 0);
-  void WriteUInt(unsigned v);
+  void WriteInt(int v, int force = 0) {
+    _version < ShortIntVersion ? Write(v) : WriteCompact(static_cast<unsigned>(v), force != 0);
+  }
+  void WriteUInt(unsigned v) { _version < ShortUIntVersion ? Write(v) : WriteCompact(v, false); }
   void WriteIntAt(int v, int place);
-  void ReadInt(int& v);
-  void ReadUInt(unsigned& v);
+  void ReadInt(int& v) { _version < ShortIntVersion ? Read(&v, 1) : ReadCompact(v); }
+  void ReadUInt(unsigned& v) { _version < ShortUIntVersion ? Read(&v, 1) : ReadCompact(v); }
 
   // Bits share words of 32; bytes may come between them.
   void WriteBit(int v);
@@ -298,6 +308,12 @@ class QOR_EXPORT QORStreamer {
   void SetBEStatus(int status) { _boundingElementStatus = status; }
 
  private:
+  // First versions with integers of one byte, signed and unsigned.
+  static constexpr int ShortIntVersion = 1100600, ShortUIntVersion = 1101410;
+  static constexpr unsigned char FourBytesFollow = 255;
+  // Threads would wait for each other if each charge went to the file at once.
+  static constexpr uint64_t MaxUnsettled = 1 << 16;
+
   struct SharedObject {
     void* object = nullptr;
     const std::type_info* type = nullptr;
@@ -328,13 +344,18 @@ class QOR_EXPORT QORStreamer {
   const SharedObject* Shared(int index) const;
 
   // Advances by `length` bytes that the caller fills; null when they don't fit.
-  char* Extend(uint64_t length);
+  char* Extend(uint64_t length) {
+    if (_position + length > _capacity && !Grow(length)) [[unlikely]]
+      return nullptr;
+    char* const place = _written + _position;
+    _position += static_cast<unsigned>(length);
+    if (_position > _length) _length = _limit = _position;
+    return place;
+  }
+  bool Grow(uint64_t length);
   template <class T>
   void Write(T value) {
-    if (_position + sizeof(T) > _capacity) return WriteData(&value, sizeof(T));
-    std::memcpy(_written + _position, &value, sizeof(T));
-    _position += sizeof(T);
-    if (_position > _length) _length = _limit = _position;
+    if (char* const place = Extend(sizeof value)) std::memcpy(place, &value, sizeof value);
   }
   template <class T>
   void Write(const T* values, int count) {
@@ -342,18 +363,31 @@ class QOR_EXPORT QORStreamer {
         values && count > 0 ? Extend(uint64_t{sizeof(T)} * static_cast<unsigned>(count)) : nullptr;
     if (place) std::memcpy(place, values, sizeof(T) * static_cast<size_t>(count));
   }
+  void WriteCompact(unsigned v, bool keepsRoom) {
+    if (!keepsRoom && v < FourBytesFollow) return Write(static_cast<unsigned char>(v));
+    Write(FourBytesFollow);
+    Write(v);
+  }
+
   template <class T>
   void Read(T* values, int count) {
-    if (count == 1 && _position + sizeof(T) <= _limit && !_conversion) {
-      std::memcpy(values, _bytes + _position, sizeof(T));
-      _position += sizeof(T);
-    } else if (count > 0) {
-      ReadBytes(values, count, sizeof(T));
-    }
+    if (count <= 0) return;
+    const uint64_t size = uint64_t{sizeof(T)} * static_cast<unsigned>(count);
+    if (_position + size > _limit || (sizeof(T) > 1 && _conversion)) [[unlikely]]
+      return ReadBytes(values, count, sizeof(T));
+    const char* const source = _bytes + _position;
+    _position += static_cast<unsigned>(size);
+    std::memcpy(values, source, size);
   }
+  // Also past the end, and in the other order of bytes.
   void ReadBytes(void* values, unsigned count, unsigned width);
   template <class T>
-  void ReadCompact(T& v);
+  void ReadCompact(T& v) {
+    unsigned char first;
+    Read(&first, 1);
+    v = first;
+    if (first == FourBytesFollow) Read(&v, 1);
+  }
   int VertexWidth() const;
   template <class T>
   void Unpack(T* vertices, int count, int factor);
@@ -368,6 +402,7 @@ class QOR_EXPORT QORStreamer {
   int _vertexCount = 0;
   unsigned _bitWord = 0;    // where the open word of bits lies, when writing; its bits, when reading
   unsigned _bitsUsed = 32;  // 32: no word is open
+  uint64_t _charged = 0;
   bool _writing;
   bool _corrupted = false;
   bool _conversion = false;
@@ -390,6 +425,50 @@ class QOR_EXPORT QORStreamer {
   QORVizUVRStreamOptions* _uvOptions = nullptr;
   std::vector<std::unique_ptr<char[]>> _temporaryBuffers;
 };
+
+inline bool QORStreamer::CheckCount(int64_t count, unsigned minimumBytes) {
+  // Where the product could overflow it is too large anyway.
+  const uint64_t size = static_cast<uint64_t>(std::min(count, int64_t{UINT32_MAX})) * minimumBytes;
+  if (count >= 0 && size <= GetRemaining()) return true;
+  SetCorrupted();
+  return false;
+}
+
+inline unsigned char QORStreamer::ReadBoolean() {
+  unsigned char value;
+  ReadUChar(value);
+  return value != 0;
+}
+
+inline int QORStreamer::BeginFrame() {
+  const int frame = GetCurrentPosition();
+  Write(0);
+  _bitsUsed = 32;
+  return frame;
+}
+
+inline void QORStreamer::EndFrame(int frame) {
+  const unsigned end = _position;
+  _position = frame;
+  Write(end - frame - 4);
+  _position = end;
+  _bitsUsed = 32;
+}
+
+inline void QORStreamer::EnterFrame(Frame& frame) {
+  unsigned length;
+  ReadULong(length);
+  if (!CheckCount(length, 1)) length = GetRemaining();
+  frame = {_position + length, _limit};
+  _limit = frame.end;
+  _bitsUsed = 32;
+}
+
+inline void QORStreamer::LeaveFrame(const Frame& frame) {
+  _position = frame.end;
+  _limit = frame.outerLimit;
+  _bitsUsed = 32;
+}
 
 template <class F>
 void QORStreamer::PackVertices(unsigned count, F vertexAt) {

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <numeric>
+#include <optional>
 
 #include "base/QORRunOnThreads.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
+#include "format/QmvCharges.h"
 #include "geometry/QORBoundingElement.h"
 #include "rep/QORRep.h"
 #include "serialization/QORSGSerializationScope.h"
@@ -29,7 +31,8 @@ QORRep* SceneGraphReader::Read() {
   try {
     if (FindRecords()) {
       ReadRecords();
-      if (!_isDamaged && Link()) return _records[0].rep;
+      if (!_isDamaged) Link();
+      if (!_isDamaged) return _records[0].rep;
     }
   } catch (...) {
     Discard();
@@ -41,72 +44,120 @@ QORRep* SceneGraphReader::Read() {
 
 // Finding.
 
-const QORProtocolDmuStream* SceneGraphReader::GetForm(unsigned char code) {
+bool SceneGraphReader::HasForm(unsigned char code) {
   const char* const name = _forms[code] ? nullptr : QORStreamerClassNames::GetClassName(code);
   if (name) {
     _forms[code] = static_cast<QORProtocolDmuStream*>(
         QORVizBaseCodeExtension::GetExt(QORProtocolDmuStream::GetProtocolID(), name));
   }
-  return _forms[code];
+  return _forms[code] != nullptr;
 }
 
 bool SceneGraphReader::FindRecord(QORStreamer& streamer, Place& place) {
-  unsigned char code;
-  streamer.ReadUChar(code);
-  if (code == KnownRep) {
+  Record record{};
+  streamer.ReadUChar(record.code);
+  if (record.code == KnownRep) {
     streamer.ReadULong(place.record);
     place.childCount = 0;
-    return place.record < _records.size() && _records[place.record].extent;
+    return !streamer.IsCorrupted() && place.record < _records.size() && !_records[place.record].isOpen;
   }
-  Record record{};
-  record.form = GetForm(code);
-  record.stream = static_cast<int>(_streams.size()) - 1;
   streamer.ReadUInt(place.childCount);
   streamer.FindPart(record.part);
-  if (!record.form || streamer.IsCorrupted()) return false;
+  if (!HasForm(record.code) || !streamer.Charge(QmvCharges::Rep) || streamer.IsCorrupted()) return false;
+  record.stream = static_cast<uint16_t>(_streams.size() - 1);
+  record.isOpen = place.childCount != 0;
   place.record = static_cast<uint32_t>(_records.size());
-  if (place.childCount == 0) record.extent.emplace();
   _records.push_back(record);
   return true;
 }
 
 bool SceneGraphReader::FindRecords() {
-  struct OpenBag {
-    uint32_t record, missingChildren;
+  // Larger ones would leave the threads with uneven shares.
+  constexpr uint32_t LargestBranch = 4096;
+  struct Bag {
+    uint32_t place, missingChildren;
     Extent extent;
   };
-  std::vector<OpenBag> open;
+  std::vector<Bag> open;
+  uint32_t afterKnownRep = 0;
   do {
     if (_streams.back()->GetRemaining() == 0) {
       const std::string name = GetStreamName(static_cast<int>(_streams.size()));
       const QORStreamer* const next = _container.GetStreamer(name.c_str());
-      if (!next) return false;
+      if (!next || !_streams.back()->SettleCharges()) return false;
       _streams.push_back(&_further.emplace_back(next->GetBuffer(), next->GetLength(), *_streams[0]));
     }
     Place place;
-    if (!FindRecord(*_streams.back(), place)) return false;
+    const size_t recordCount = _records.size();
+    if (!FindRecord(*_streams.back(), place) || _places.size() == MaxOccurrences) return false;
     _places.push_back(place);
+    const auto end = static_cast<uint32_t>(_places.size());
+    if (place.record < recordCount) afterKnownRep = end;
     if (place.childCount != 0) {
       if (open.size() == MaxDepth) return false;
-      open.push_back({place.record, place.childCount, {}});
+      open.push_back({end - 1, place.childCount, {}});
       continue;
     }
-    Extent extent = *_records[place.record].extent;
-    while (!open.empty()) {
-      OpenBag& bag = open.back();
+    for (Extent extent = _records[place.record].extent; !open.empty(); open.pop_back()) {
+      Bag& bag = open.back();
       if (!bag.extent.AddChild(extent)) return false;
       if (--bag.missingChildren != 0) break;
-      _records[bag.record].extent = extent = bag.extent;
-      open.pop_back();
+      Record& complete = _records[_places[bag.place].record];
+      complete.extent = extent = bag.extent;
+      complete.isOpen = false;
+      if (bag.place >= afterKnownRep && end - bag.place <= LargestBranch) AddBranch({bag.place, end});
     }
   } while (!open.empty());
   return _streams.back()->GetRemaining() == 0;
 }
 
+void SceneGraphReader::AddBranch(const Branch& branch) {
+  while (!_branches.empty() && _branches.back().begin > branch.begin) _branches.pop_back();
+  _branches.push_back(branch);
+}
+
+// Threads.
+
+// Hands out the numbers below a count in runs, until they are used up or the file has turned out damaged.
+class SceneGraphReader::Turns {
+ public:
+  Turns(size_t count, size_t threadCount, const std::atomic<bool>& isDamaged)
+      : _count(count),
+        _atOnce(std::min(1 + count / (threadCount * TurnsPerThread), MostAtOnce)),
+        _isDamaged(isDamaged) {}
+
+  void Take(auto&& action) {
+    for (size_t begin; !_isDamaged && (begin = _next.fetch_add(_atOnce)) < _count;) {
+      for (size_t i = begin; i < std::min(begin + _atOnce, _count) && !_isDamaged; ++i) action(i);
+    }
+  }
+
+ private:
+  static constexpr size_t TurnsPerThread = 16, MostAtOnce = 1024;
+  const size_t _count, _atOnce;
+  const std::atomic<bool>& _isDamaged;
+  std::atomic<size_t> _next{0};
+};
+
+void SceneGraphReader::RunInTurns(size_t count, size_t worthyThreads, auto&& work) {
+  const size_t threadCount =
+      std::max<size_t>(1, std::min({static_cast<size_t>(_maxThreads), worthyThreads, count}));
+  Turns turns(count, threadCount, _isDamaged);
+  QORRunOnThreads(threadCount, [&] {
+    try {
+      work(turns);
+    } catch (...) {
+      _isDamaged = true;
+      if (!_hasError.exchange(true)) _error = std::current_exception();
+    }
+  });
+  if (_error) std::rethrow_exception(_error);
+}
+
 // Reading.
 
 void SceneGraphReader::ReadRecords() {
-  std::vector<uint32_t> order(_records.size());
+  QORLargeVector<uint32_t> order(_records.size());
   std::iota(order.begin(), order.end(), 0);
   const auto stage = [this](uint32_t record) { return _records[record].part.stage; };
   if (!std::ranges::is_sorted(order, {}, stage)) std::ranges::stable_sort(order, {}, stage);
@@ -115,40 +166,33 @@ void SceneGraphReader::ReadRecords() {
     ReadStage({begin, end});
     begin = end;
   }
-  if (_error) std::rethrow_exception(_error);
 }
 
 void SceneGraphReader::ReadStage(std::span<const uint32_t> records) {
-  constexpr size_t BytesPerThread = 1 << 17, TurnsPerThread = 16, MostAtOnce = 256;
+  constexpr size_t BytesPerThread = 1 << 17;
   size_t size = 0;
   for (const uint32_t record : records) size += _records[record].part.end - _records[record].part.begin;
-  const size_t threadCount =
-      std::min({static_cast<size_t>(_maxThreads), 1 + size / BytesPerThread, records.size()});
-  const size_t atOnce = std::min(1 + records.size() / (threadCount * TurnsPerThread), MostAtOnce);
-  std::atomic<size_t> next{0};
-  QORRunOnThreads(threadCount, [&] { ReadSome(records, next, atOnce); });
+  RunInTurns(records.size(), 1 + size / BytesPerThread, [&](Turns& turns) { ReadSome(records, turns); });
 }
 
-void SceneGraphReader::ReadSome(std::span<const uint32_t> records, std::atomic<size_t>& next, size_t atOnce) {
-  try {
-    QORDescribeQmv::SetUnMarshalCurrentVersion(_container.GetQMVVersion());
-    const QORSGSerializationScope scope(_composites);
-    std::optional<QORStreamer> streamer;
-    int stream = -1;
-    for (size_t begin = 0; !_isDamaged && (begin = next.fetch_add(atOnce)) < records.size();) {
-      for (size_t i = begin; i < std::min(begin + atOnce, records.size()) && !_isDamaged; ++i) {
-        Record& record = _records[records[i]];
-        if (record.stream != stream) {
-          stream = record.stream;
-          streamer.emplace(_streams[stream]->GetBuffer(), _streams[stream]->GetLength(), *_streams[stream]);
-        }
-        ReadRecord(*streamer, record);
-      }
+void SceneGraphReader::ReadSome(std::span<const uint32_t> records, Turns& turns) {
+  QORDescribeQmv::SetUnMarshalCurrentVersion(_container.GetQMVVersion());
+  const QORSGSerializationScope scope(_composites);
+  std::optional<QORStreamer> streamer;
+  const auto finishStream = [&] {
+    if (streamer && !streamer->SettleCharges()) _isDamaged = true;
+  };
+  int stream = -1;
+  turns.Take([&](size_t i) {
+    Record& record = _records[records[i]];
+    if (record.stream != stream) {
+      finishStream();
+      stream = record.stream;
+      streamer.emplace(_streams[stream]->GetBuffer(), _streams[stream]->GetLength(), *_streams[stream]);
     }
-  } catch (...) {
-    _isDamaged = true;
-    if (!_hasError.exchange(true)) _error = std::current_exception();
-  }
+    ReadRecord(*streamer, record);
+  });
+  finishStream();
 }
 
 void SceneGraphReader::ReadRecord(QORStreamer& streamer, Record& record) {
@@ -158,39 +202,65 @@ void SceneGraphReader::ReadRecord(QORStreamer& streamer, Record& record) {
     void* object;
   } keeper{record.rep, nullptr};
   streamer.EnterPart(record.part);
-  record.form->UnStream(streamer, &keeper.object);
+  _forms[record.code]->UnStream(streamer, &keeper.object);
   if (!keeper.object || streamer.IsCorrupted() || streamer.GetRemaining() != 0) _isDamaged = true;
 }
 
 // Putting together.
 
-bool SceneGraphReader::Link() {
-  struct Bag {
-    QORRep* rep;
-    uint32_t missingChildren;
-    QORGraphicAttributeSet attributes;
-    bool isValid;
-  };
-  std::vector<Bag> open;
-  for (const Place& place : _places) {
-    QORRep* rep = _records[place.record].rep;
-    if (place.childCount != 0) {
-      open.push_back({rep, place.childCount, rep->GetRepGAS(), !rep->IsInvalid()});
-      continue;
-    }
-    // A bag gets its children before it becomes one: nobody looks for cycles above it then.
-    while (!open.empty()) {
-      Bag& bag = open.back();
-      if (FAILED(bag.rep->AddChildren(*rep))) return false;
-      if (--bag.missingChildren != 0) break;
-      // Children change what the bag brought along.
-      bag.rep->SetGraphicAttributeSet(bag.attributes);
-      if (bag.isValid) bag.rep->GetBoundingCube()->SetValid();
-      rep = bag.rep;
-      open.pop_back();
-    }
+struct SceneGraphReader::OpenBag {
+  QORRep* rep;
+  uint32_t missingChildren;
+  QORGraphicAttributeSet attributes;
+  bool isValid;
+};
+
+// The reps have left the caches since they were read.
+void SceneGraphReader::FetchBranch(size_t branch, bool withChild) const {
+  if (branch >= _branches.size()) return;
+  const uint32_t bag = _places[_branches[branch].begin].record;
+  for (uint32_t record = bag; record <= bag + withChild; ++record) {
+    const char* const rep = reinterpret_cast<const char*>(_records[record].rep);
+    for (const int offset : {0, 64, 128}) __builtin_prefetch(rep + offset);
   }
-  return true;
+}
+
+void SceneGraphReader::Link() {
+  constexpr size_t PlacesPerThread = 2048, BranchesAhead = 8;
+  RunInTurns(_branches.size(), 1 + _places.size() / PlacesPerThread, [&](Turns& turns) {
+    std::vector<OpenBag> open;
+    turns.Take([&](size_t i) {
+      FetchBranch(i + BranchesAhead, true);
+      for (uint32_t place = _branches[i].begin; place < _branches[i].end && !_isDamaged; ++place)
+        Link(_places[place], open);
+    });
+  });
+
+  // A branch that is complete joins the rest like a leaf.
+  std::vector<OpenBag> open;
+  auto branch = _branches.begin();
+  for (uint32_t place = 0; place < _places.size() && !_isDamaged;) {
+    const bool isBranch = branch != _branches.end() && branch->begin == place;
+    if (isBranch) FetchBranch(branch - _branches.begin() + BranchesAhead, false);
+    Link({_places[place].record, isBranch ? 0 : _places[place].childCount}, open);
+    place = isBranch ? branch++->end : place + 1;
+  }
+}
+
+void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
+  QORRep* rep = _records[place.record].rep;
+  if (place.childCount != 0)
+    return open.push_back({rep, place.childCount, rep->GetRepGAS(), !rep->IsInvalid()});
+  // A bag gets its children before it becomes one: nobody looks for cycles above it then.
+  for (; !open.empty(); open.pop_back()) {
+    OpenBag& bag = open.back();
+    if (FAILED(bag.rep->AddChildren(*rep))) _isDamaged = true;
+    if (_isDamaged || --bag.missingChildren != 0) return;
+    // Children change what the bag brought along.
+    bag.rep->SetGraphicAttributeSet(bag.attributes);
+    if (bag.isValid) bag.rep->GetBoundingCube()->SetValid();
+    rep = bag.rep;
+  }
 }
 
 void SceneGraphReader::Discard() {

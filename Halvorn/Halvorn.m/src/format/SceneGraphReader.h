@@ -3,18 +3,18 @@
 #include <atomic>
 #include <deque>
 #include <exception>
-#include <optional>
 #include <span>
 #include <vector>
 
+#include "System/QORLargePages.h"
 #include "format/SceneGraphRecords.h"
 #include "serialization/QORCompSerializationContext.h"
 
 class QORProtocolDmuStream;
 class QORRep;
 
-// Reads what SceneGraphWriter wrote, in three steps: one thread finds the records, several read them, and one
-// puts the reps together.
+// Reads what SceneGraphWriter wrote, in three steps: one thread finds the records, several read them, and
+// then the reps are put together: branches that share nothing on several threads, the rest on one.
 class SceneGraphReader {
  public:
   using Composites = QORCompositeTPtr<QORCompSerializationContext>;
@@ -30,29 +30,43 @@ class SceneGraphReader {
  private:
   struct Record {
     QORStreamer::Part part;
-    int stream;
-    const QORProtocolDmuStream* form;
+    SceneGraphRecords::Extent extent;
+    uint16_t stream;
+    unsigned char code;
+    bool isOpen;  // children are missing
     QORRep* rep;
-    std::optional<SceneGraphRecords::Extent> extent;  // none as long as children are missing
   };
   // A node of the tree, in which a record may stand several times. The first time its children follow.
   struct Place {
     uint32_t record, childCount;
   };
+  // The places of a bag and of all below it, none of which names a rep that stands before.
+  struct Branch {
+    uint32_t begin, end;
+  };
 
   bool FindRecords();
   // Fills the place; false when there is no valid record.
   bool FindRecord(QORStreamer& streamer, Place& place);
-  const QORProtocolDmuStream* GetForm(unsigned char code);
+  bool HasForm(unsigned char code);
+  // Takes the place of those within it.
+  void AddBranch(const Branch& branch);
+
+  // Calls `work` on several threads, which share so many tasks; throws what the first of them threw.
+  class Turns;
+  void RunInTurns(size_t count, size_t worthyThreads, auto&& work);
 
   void ReadRecords();
   // Records that need nothing of each other.
   void ReadStage(std::span<const uint32_t> records);
-  // As one of several threads, which take so many records at once.
-  void ReadSome(std::span<const uint32_t> records, std::atomic<size_t>& next, size_t atOnce);
+  void ReadSome(std::span<const uint32_t> records, Turns& turns);
   void ReadRecord(QORStreamer& streamer, Record& record);
 
-  bool Link();
+  struct OpenBag;
+  void Link();
+  void FetchBranch(size_t branch, bool withChild) const;
+  // Puts the rep of one place into its bag, or opens it as one.
+  void Link(const Place& place, std::vector<OpenBag>& open);
   void Discard();
 
   QORQMVContainer& _container;
@@ -61,8 +75,9 @@ class SceneGraphReader {
   std::deque<QORStreamer> _further;  // all but the first of them
   const int _maxThreads;
   const QORProtocolDmuStream* _forms[256] = {};
-  std::vector<Record> _records;
-  std::vector<Place> _places;
+  QORLargeVector<Record> _records;
+  QORLargeVector<Place> _places;
+  QORLargeVector<Branch> _branches;
   std::atomic<bool> _isDamaged{false};
   std::exception_ptr _error;  // the first one; set by the thread that makes _hasError true
   std::atomic<bool> _hasError{false};

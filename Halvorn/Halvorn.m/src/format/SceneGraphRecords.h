@@ -18,14 +18,14 @@ constexpr unsigned char KnownRep = 154;
 // Reps on the longest way down, also through those that stand in several places.
 constexpr uint32_t MaxDepth = 1000;
 // Occurrences of reps, each counted as often as it is reached.
-constexpr uint64_t MaxOccurrences = 1000000000;
+constexpr uint32_t MaxOccurrences = 1000000000;
 // A stream holds less than 2 GiB. One that is longer than this gets no further records: they go to others
 // with numbers, of which a file may have hundreds.
 constexpr unsigned FullStream = 1u << 25;
 
 // A rep with all below it.
 struct Extent {
-  uint64_t occurrences = 1;
+  uint32_t occurrences = 1;
   uint32_t depth = 1;
 
   // False when it becomes more than a file may hold.

@@ -5,6 +5,7 @@
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QORQMVSetting.h"
+#include "format/QmvCharges.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
@@ -35,8 +36,10 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
     return known->second.extent;
   }
 
-  if (_streamer->GetLength() > FullStream)
+  if (_streamer->GetLength() > FullStream) {
     _streamer = &_container.CreateStreamer(GetStreamName(_streamCount++).c_str(), _streamer);
+    _streamer->Reserve(2 * FullStream);
+  }
   const uint32_t number = _recordCount++;
   bool isLeftOut = IsLeftOut(rep);
   if (!isLeftOut && IsLeafWithoutForm(rep)) {
@@ -59,6 +62,7 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
 bool SceneGraphWriter::WriteRecord(QORRep& rep, int childCount) {
   const Form& form = GetForm(rep);
   if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
+  _streamer->Charge(QmvCharges::Rep);
   _streamer->WriteUChar(form.code);
   _streamer->WriteUInt(static_cast<unsigned>(childCount));
   const int part = _streamer->BeginPart();

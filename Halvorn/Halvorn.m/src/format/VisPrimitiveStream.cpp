@@ -8,6 +8,7 @@
 
 #include "System/QORHolder.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "textures/VisGPGPUPrimitive.h"
 #include "textures/l_VisDescriptions.h"
 #include "textures/l_VisRawBuffer.h"
@@ -184,6 +185,8 @@ void VisPrimitiveStream::Write(QORStreamer& streamer, VisPrimitive& primitive) {
     streamer.ReportLoss("Files can't hold this primitive: an empty one takes its place", "VisPrimitive");
     content = {};
   }
+  streamer.Charge(QmvCharges::Primitive +
+                  QmvCharges::PieceOfPrimitive * (content.components.size() + 2 * content.sets.size()));
   streamer.WriteUInt(static_cast<unsigned>(content.components.size()));
   for (const Component& c : content.components) {
     for (const int value : {int{c.name}, int{c.type}, int{c.cardinality}}) streamer.WriteInt(value);
@@ -206,9 +209,10 @@ VisPrimitive* VisPrimitiveStream::ReadPrimitive(QORStreamer& streamer) {
   unsigned count;
   streamer.ReadUInt(count);
   if (count > MaxComponents) streamer.SetCorrupted();
+  streamer.Charge(QmvCharges::Primitive + QmvCharges::PieceOfPrimitive * count);
   for (; count > 0 && !streamer.IsCorrupted(); --count) content.components.push_back(ReadComponent(streamer));
   streamer.ReadUInt(count);
-  streamer.CheckCount(count, 8);
+  if (streamer.CheckCount(count, 8)) streamer.Charge(QmvCharges::PieceOfPrimitive * 2 * count);
   for (; count > 0 && !streamer.IsCorrupted(); --count) content.sets.push_back(ReadIndexSet(streamer));
   return !streamer.IsCorrupted() && content.IsSound() ? NewPrimitive(content) : nullptr;
 }
@@ -218,6 +222,7 @@ void VisPrimitiveStream::Write(QORStreamer& streamer, VisRawBuffer* buffer) {
   if (buffer && !bytes) streamer.ReportLoss("Files can't hold buffers that only the graphics device has");
   if (!bytes) return streamer.WriteInt(NoBuffer);
   if (!streamer.WriteSharedIndex(buffer)) return;
+  streamer.Charge(QmvCharges::PieceOfPrimitive);
   const auto* const own = dynamic_cast<const l_VisRawBuffer*>(buffer);
   _VisRawBufferContentHint hint = VisRawBufferContent_Any;
   buffer->GetContentHint(hint);
@@ -229,6 +234,7 @@ void VisPrimitiveStream::Write(QORStreamer& streamer, VisRawBuffer* buffer) {
 
 VisRawBuffer* VisPrimitiveStream::ReadBuffer(QORStreamer& streamer) {
   return streamer.ReadShared<VisRawBuffer>([](QORStreamer& in) {
+    in.Charge(QmvCharges::PieceOfPrimitive);
     const auto mode = in.ReadBoolean() ? VisRawBufferAllocation_Dynamic : VisRawBufferAllocation_Default;
     const auto hint = ReadEnum<_VisRawBufferContentHint>(in);
     unsigned size;

@@ -7,6 +7,7 @@
 #include "Math/QORMath3x3Matrix.h"
 #include "Math/QORMathTransformation.h"
 #include "Math/QORTolerance.h"
+#include "base/QORVizAllocator.h"
 #include "format/QORStreamer.h"
 
 QORImplementClass(QOR4x4Matrix, QORBaseUnknown);
@@ -71,6 +72,13 @@ QOR4x4Matrix::QOR4x4Matrix(const QORMathVectorf& translation, const QORMathVecto
                            const QORMathPointf& centre)
     : QOR4x4Matrix(rotation, centre) {
   *this *= QOR4x4Matrix(translation);
+}
+
+void* QOR4x4Matrix::operator new(size_t size) noexcept {
+  return QORVizAllocator::PermanentAllocate(size);
+}
+void QOR4x4Matrix::operator delete(void* matrix) noexcept {
+  QORVizAllocator::PermanentDeallocate(matrix);
 }
 
 QOR4x4Matrix& QOR4x4Matrix::operator=(const QOR4x4Matrix& other) {

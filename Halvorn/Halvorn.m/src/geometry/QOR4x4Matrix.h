@@ -33,6 +33,11 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
                const QORMathPointf& centre);
   QOR4x4Matrix& operator=(const QOR4x4Matrix& other);
 
+  using QORBaseUnknown::operator new;
+  using QORBaseUnknown::operator delete;
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* matrix) noexcept;
+
   QOR4x4Matrix operator*(const QOR4x4Matrix& b) const;
   QOR4x4Matrix& operator*=(const QOR4x4Matrix& b);
   // This matrix becomes a * b. Determinant and scale are products too.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
@@ -15,6 +16,7 @@ bool QORGroupOfFacesWithMaterials::GetStreamable() const {
 }
 
 void QORGroupOfFacesWithMaterials::Stream(QORStreamer& streamer) const {
+  streamer.Charge(QmvCharges::GroupOfFaces);
   streamer.WriteString(_name.ConvertToChar());
   streamer.WriteInt(_faces.Size());
   for (const int face : _faces) streamer.WriteInt(face);
@@ -22,6 +24,7 @@ void QORGroupOfFacesWithMaterials::Stream(QORStreamer& streamer) const {
 }
 
 void QORGroupOfFacesWithMaterials::Unstream(QORStreamer& streamer) {
+  streamer.Charge(QmvCharges::GroupOfFaces);
   _name = streamer.ReadString();
   int count;
   streamer.ReadInt(count);

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <memory>
+#include <new>
 #include <vector>
 
 #include "System/QORHandler.h"
 #include "System/QORUnicodeString.h"
+#include "base/QORVizAllocator.h"
 #include "base/QORVizBaseIUnknown.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialNotification.h"
@@ -63,6 +65,12 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
 
   using UVSlot = VisMaterialEnum::UVSlot;
   static constexpr uint32_t NoLayer = 0xFFFFFFFE;
+
+  static void* operator new(size_t size) {
+    void* const block = QORVizAllocator::PermanentAllocate(size);
+    return block ? block : throw std::bad_alloc();
+  }
+  static void operator delete(void* application) { QORVizAllocator::PermanentDeallocate(application); }
 
   VisMaterialApplication();
   VisMaterialApplication(const VisMaterialApplication& source);

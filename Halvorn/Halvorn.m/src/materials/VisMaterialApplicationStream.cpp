@@ -4,6 +4,7 @@
 #include "format/QORQMVSetting.h"
 #include "format/QORResourceQMVContainer.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialSerializer.h"
@@ -99,6 +100,7 @@ bool VisMaterialApplication::HasStreamableMaterial(const QORStreamer& streamer) 
 
 void VisMaterialApplication::_StreamMaterial(QORStreamer& streamer) const {
   if (!HasStreamableMaterial(streamer)) return;
+  streamer.Charge(QmvCharges::MaterialApplication);
   const int version = streamer.GetCurrentVersion();
   QORSGVisuData* const outside = streamer.GetVisuData();
   if (outside && outside->GetExternalMaterialFlag() && version >= ExternalVersion) {
@@ -114,6 +116,7 @@ void VisMaterialApplication::_StreamMaterial(QORStreamer& streamer) const {
 }
 
 void VisMaterialApplication::_UnstreamMaterial(QORStreamer& streamer) {
+  streamer.Charge(QmvCharges::MaterialApplication);
   unsigned char place;
   streamer.ReadUChar(place);
   if (place == External) streamer.ReadString();

@@ -5,6 +5,7 @@
 
 #include "System/QORCheck.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 
@@ -46,10 +47,13 @@ class VisMaterialQMVSerializer final : public VisMaterialSerializer {
 
  private:
   void DrvWriteRoot(const VisJSONValue& root) override {
-    _streamer.WriteString(VisCompactJSONWriter::Write(root).c_str());
+    const std::string text = VisCompactJSONWriter::Write(root);
+    _streamer.Charge(QmvCharges::Text(text.size()));
+    _streamer.WriteString(text.c_str());
   }
   void DrvReadRoot(VisJSONValue& root) override {
-    VisJSONReader::Parse(_streamer.ReadString().ConvertToChar(), root);
+    const std::string text = _streamer.ReadString().ConvertToChar();
+    if (_streamer.Charge(QmvCharges::Text(text.size()))) VisJSONReader::Parse(text.c_str(), root);
   }
 
   QORStreamer& _streamer;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/QORVizAllocator.h"
 #include "base/QORVizMetaClass.h"
 #include "drawing/VisSGAdapter.h"
 #include "format/QORStreamer.h"
@@ -138,7 +139,7 @@ void QORViz3DEdge::Empty() {
 }
 
 void QORViz3DEdge::FreeIndices() {
-  if (!_state.isInline) std::free(_indices.array);
+  if (!_state.isInline) QORVizAllocator::PermanentDeallocate(_indices.array);
   _indices.array = nullptr;
   _state.isInline = 0;
   _count = 0;
@@ -148,7 +149,7 @@ void QORViz3DEdge::SetIndices(const void* source, unsigned sourceType, unsigned 
   Indices indices;
   const bool isInline = count != 0 && FitsInline(count, indexType);
   if (count && !isInline) {
-    indices.array = std::malloc(size_t{count} * QORVizIndices::Width(indexType));
+    indices.array = QORVizAllocator::PermanentAllocate(size_t{count} * QORVizIndices::Width(indexType));
     if (!indices.array) throw std::bad_alloc();
   }
   if (source) {

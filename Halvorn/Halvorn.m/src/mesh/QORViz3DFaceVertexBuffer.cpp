@@ -6,6 +6,7 @@
 #include "System/QORUnicodeString.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
+#include "base/QORVizAllocator.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFace.h"
@@ -28,9 +29,27 @@ const Set* GetEmptySet(size_t index) {
   return sets[index];
 }
 
+constexpr size_t VectorSize = 3 * sizeof(float);
+
+// Positions and normals never leave the buffer, so they needn't come from malloc.
+float* NewArray(unsigned vectorCount, bool zeroFill) {
+  const size_t size = VectorSize * vectorCount;
+  void* const array = QORVizArrayPool::AllocateArray(size);
+  if (!array && size != 0) throw std::bad_alloc();
+  if (array && zeroFill) std::memset(array, 0, size);
+  return static_cast<float*>(array);
+}
+
+float* CopyArray(const float* source, unsigned vectorCount) {
+  float* const copy = source ? NewArray(vectorCount, false) : nullptr;
+  if (copy) std::memcpy(copy, source, VectorSize * vectorCount);
+  return copy;
+}
+
 // The content beyond the old one is undefined.
-void GrowArray(float*& array, size_t count) {
-  void* const grown = std::realloc(array, count * sizeof(float));
+void GrowArray(float*& array, unsigned oldVectorCount, unsigned vectorCount) {
+  void* const grown =
+      QORVizAllocator::PermanentReallocate(VectorSize * oldVectorCount, VectorSize * vectorCount, array);
   if (!grown) throw std::bad_alloc();
   array = static_cast<float*>(grown);
 }
@@ -50,8 +69,8 @@ QORViz3DFaceVertexBuffer::QORViz3DFaceVertexBuffer(unsigned vertexCount, unsigne
                                                    unsigned flags)
     : _vertexCount(vertexCount), _normalCount(normalCount), _vertices(vertices), _normals(normals) {
   _state.owner = flags != 0;
-  if (flags & CopyVertices) _vertices = QORVizCopyFloats(vertices, size_t{3} * vertexCount);
-  if (flags & CopyNormals) _normals = QORVizCopyFloats(normals, size_t{3} * normalCount);
+  if (flags & CopyVertices) _vertices = CopyArray(vertices, vertexCount);
+  if (flags & CopyNormals) _normals = CopyArray(normals, normalCount);
   if (tangents) {
     NeedExtras().tangents = tangents;
     _extras->ownsTangents = flags != 0;
@@ -97,8 +116,8 @@ void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) 
   const size_t vertexFloats = size_t{3} * source._vertexCount;
   QORViz3DFaceVertexBuffer::Empty();
   _state.standardSetsGone = 0;
-  _vertices = QORVizCopyFloats(source._vertices, vertexFloats);
-  _normals = QORVizCopyFloats(source._normals, size_t{3} * source._normalCount);
+  _vertices = CopyArray(source._vertices, source._vertexCount);
+  _normals = CopyArray(source._normals, source._normalCount);
   _vertexCount = source._vertexCount;
   _normalCount = source._normalCount;
   _state.owner = 1;
@@ -120,7 +139,7 @@ void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) 
 // Arrays of their own.
 
 void QORViz3DFaceVertexBuffer::FreeArray(float*& array) const {
-  if (_state.owner) std::free(array);
+  if (_state.owner) QORVizAllocator::PermanentDeallocate(array);
   array = nullptr;
 }
 
@@ -141,8 +160,8 @@ void QORViz3DFaceVertexBuffer::FreeArrays() {
 void QORViz3DFaceVertexBuffer::OwnArrays() {
   if (_state.owner) return;
   const size_t vertexFloats = size_t{3} * _vertexCount;
-  _vertices = QORVizCopyFloats(_vertices, vertexFloats);
-  _normals = QORVizCopyFloats(_normals, size_t{3} * _normalCount);
+  _vertices = CopyArray(_vertices, _vertexCount);
+  _normals = CopyArray(_normals, _normalCount);
   if (_extras && !_extras->ownsTangents) {
     _extras->tangents = QORVizCopyFloats(_extras->tangents, 2 * vertexFloats);
     _extras->ownsTangents = true;
@@ -158,9 +177,9 @@ HRESULT QORViz3DFaceVertexBuffer::Allocate(unsigned vertexCount, unsigned normal
   _state.texturesUpdated = 0;
   if (uv && vertexCount && _state.standardSetsGone && !textures) return FailToAllocate();
 
-  _vertices = QORVizNewFloats(size_t{3} * vertexCount, zeroFill != 0);
+  _vertices = NewArray(vertexCount, zeroFill != 0);
   _vertexCount = vertexCount;
-  _normals = QORVizNewFloats(size_t{3} * normalCount, zeroFill != 0);
+  _normals = NewArray(normalCount, zeroFill != 0);
   _normalCount = normalCount;
   if (tangents && vertexCount) NeedExtras().tangents = QORVizNewFloats(size_t{6} * vertexCount, true);
 
@@ -195,8 +214,8 @@ HRESULT QORViz3DFaceVertexBuffer::EnsureCapacity(unsigned vertexCount, unsigned 
   for (size_t i = 0; Set* const set = FindSet(i); ++i) {
     if (set->HasCoordinates()) set->EnsureCapacity(vertexCount, set->GetDimension());
   }
-  if (vertexCount > _vertexCount) GrowArray(_vertices, size_t{3} * vertexCount);
-  if (normalCount > _normalCount) GrowArray(_normals, size_t{3} * normalCount);
+  if (vertexCount > _vertexCount) GrowArray(_vertices, _vertexCount, vertexCount);
+  if (normalCount > _normalCount) GrowArray(_normals, _normalCount, normalCount);
   const bool hasTangents = HasTangents();
   if ((tangents && !hasTangents) || (hasTangents && vertexCount != _vertexCount)) {
     float*& frame = NeedExtras().tangents;

@@ -7,6 +7,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizMetaClass.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFixedPlan.h"
@@ -112,6 +113,7 @@ void QORVizPrimitiveSet::Stream(QORStreamer& streamer, int) {
   constexpr unsigned signBit = 16;  // the type counts as a signed number of 5 bits
   streamer.WriteUInt((_type ^ signBit) - signBit);
   streamer.WriteUInt(_count);
+  streamer.Charge(QmvCharges::PrimitiveOfSet * _count);
   for (unsigned i = 0; i < _count; ++i) {
     QORVizPrimitive* const primitive = _primitives[i];
     if (!primitive || primitive->GetStreamId() == 0) {
@@ -139,7 +141,8 @@ void QORVizPrimitiveSet::UnStream(QORStreamer& streamer) {
   _type = type & 31;
   _count = _vboCount = 0;
   if (count >= 1u << 25) streamer.SetCorrupted();
-  if (count == 0 || !streamer.CheckCount(count, 1) || streamer.IsCorrupted()) return;
+  if (streamer.CheckCount(count, 1)) streamer.Charge(QmvCharges::PrimitiveOfSet * count);
+  if (count == 0 || streamer.IsCorrupted()) return;
   _primitives = static_cast<QORVizPrimitive**>(std::calloc(count, sizeof(QORVizPrimitive*)));
   if (!_primitives) throw std::bad_alloc();
   _count = count;

@@ -6,6 +6,7 @@
 
 #include "System/QORError.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -52,6 +53,7 @@ unsigned CountStreamedSets(const QORVizVertexBuffer& buffer) {
 }
 
 void WriteSetHeader(QORStreamer& streamer, const Set& set) {
+  streamer.Charge(QmvCharges::TextureCoordinateSet);
   streamer.WriteUChar(static_cast<unsigned char>(set.GetDimension()));
   streamer.WriteString(set.GetIdentifier().CastToCharPtr());
 }
@@ -59,6 +61,7 @@ void WriteSetHeader(QORStreamer& streamer, const Set& set) {
 // A new set for as many vertices, null when the stream is damaged. `setCount` sets need their coordinates in
 // what follows.
 std::unique_ptr<Set> ReadSetHeader(QORStreamer& streamer, unsigned vertexCount, unsigned setCount) {
+  streamer.Charge(QmvCharges::TextureCoordinateSet);
   unsigned char dimension;
   streamer.ReadUChar(dimension);
   const QORUnicodeString identifier = streamer.ReadString();
@@ -219,7 +222,7 @@ void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
   if (hasTextures) streamer.ReadUChar(components);
   if (components > 3) streamer.SetCorrupted();
   if (!streamer.CheckCount(int64_t{vertexCount} + normalCount, 12) || streamer.IsCorrupted()) return;
-  if (FAILED(Allocate(vertexCount, normalCount, hasTextures, components, hasUV, hasTangents, 1))) {
+  if (FAILED(Allocate(vertexCount, normalCount, hasTextures, components, hasUV, hasTangents, 0))) {
     ThrowOutOfMemory(__LINE__);
   }
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdlib>
 
+#include "base/QORVizAllocator.h"
 #include "primitives/QORGraphicPrimitive.h"
 
 const QORGraphicAttributeSet& QORGPSlots::GetAttributes(int index) const {
@@ -31,11 +31,11 @@ bool QORGPSlots::IncreaseLists(int count) {
   const int total = _count + count;
   if (total < _count) return false;
   if (total <= 1 || (_count > 1 && roomFor(total) == roomFor(_count))) return true;
-  QORGPSlot* const old = _count > 1 ? _storage.array : nullptr;
-  QORGPSlot* const slots =
-      static_cast<QORGPSlot*>(std::realloc(static_cast<void*>(old), roomFor(total) * sizeof(QORGPSlot)));
+  auto* const slots =
+      static_cast<QORGPSlot*>(QORVizAllocator::PermanentAllocate(roomFor(total) * sizeof(QORGPSlot)));
   if (!slots) return false;
-  if (_count == 1) slots[0] = _storage.single;
+  std::copy_n(Get(), _count, slots);
+  if (_count > 1) QORVizAllocator::PermanentDeallocate(_storage.array);
   _storage.array = slots;
   return true;
 }
@@ -61,7 +61,7 @@ bool QORGPSlots::Remove(QORGraphicPrimitive* gp) {
   std::move(slots + index + 1, slots + _count, slots + index);
   if (--_count == 1) {
     _storage.single = QORGPSlot(slots[0]);
-    std::free(slots);
+    QORVizAllocator::PermanentDeallocate(slots);
   }
   // The caller gets the rep's reference; another slot needs one of its own.
   if (FindLast(gp) >= 0) gp->AddRef();
@@ -94,5 +94,5 @@ void QORGPSlots::ReleaseAll() {
     if (i == 0 || slots[i].gp != slots[i - 1].gp) QORGraphicPrimitive::Destroy(slots[i].gp);
   }
   _count = 0;
-  if (count > 1) std::free(slots);
+  if (count > 1) QORVizAllocator::PermanentDeallocate(slots);
 }

@@ -16,7 +16,7 @@ struct QORGPSlot {
 union QORGPSlotStorage {
   QORGPSlotStorage() : array(nullptr) {}
   QORGPSlot single;
-  QORGPSlot* array;  // from malloc; its size follows from the count
+  QORGPSlot* array;  // permanent; its size follows from the count
 };
 
 // Works on the two members that a rep keeps where it has room for them. The rep has one reference on each

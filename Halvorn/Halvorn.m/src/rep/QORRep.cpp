@@ -56,7 +56,7 @@ QORRep::QORRep(const QORRep& other) : QORBaseUnknown(other) {
 QORRep& QORRep::operator=(const QORRep& other) {
   _attributes = other._attributes;
   _identificator = other._identificator;
-  _flags = (_flags & ParentList) | (other._flags & ~ParentList);
+  _flags = other._flags;
   if (other.GetManipulator() || GetManipulator()) MakeAttachments().manipulator = other.GetManipulator();
   return *this;
 }
@@ -67,7 +67,7 @@ QORRep::~QORRep() {
   if (lifecycle != 0) m_cRef = 0;
   DestroyInternal();
   SetCompositeRing(nullptr);
-  if (HasParentList()) delete static_cast<list<QORRep>*>(_parents);
+  delete GetParentList();
   if (Attachments* const attachments = GetAttachments()) {
     UnreferenceWeakRef();
     delete attachments;
@@ -166,48 +166,49 @@ void QORRep::RemoveChildren(QORRep& child) {
   ForEachObserver(*this, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(*this, child); });
 }
 
-// Both storages of the parents. The callers hold the mutex.
+// Both storages of the parents. A list is only used under the mutex.
+
+list<QORRep>* QORRep::GetParentList() const {
+  const uintptr_t parents = _parents.load(std::memory_order_acquire);
+  return parents & ParentList ? reinterpret_cast<list<QORRep>*>(parents - ParentList) : nullptr;
+}
 
 list<QORRep>& QORRep::ParentsAsList() {
-  if (!HasParentList()) {
-    auto* const parents = new list<QORRep>;
-    if (_parents) parents->AppendItem(static_cast<QORRep*>(_parents));
-    _parents = parents;
-    _flags |= ParentList;
-  }
-  return *static_cast<list<QORRep>*>(_parents);
+  if (list<QORRep>* const parents = GetParentList()) return *parents;
+  auto* const parents = new list<QORRep>;
+  const uintptr_t only = _parents.exchange(reinterpret_cast<uintptr_t>(parents) | ParentList);
+  if (only) parents->AppendItem(reinterpret_cast<QORRep*>(only));
+  return *parents;
 }
 
 // Parts that are used over and over have thousands of parents: then the parent's children are asked.
-bool QORRep::HasParent(QORRep* parent) const {
+bool QORRep::IsAmong(const list<QORRep>& parents, QORRep& parent) const {
   constexpr int ShortList = 16;
-  if (!HasParentList()) return _parents == parent;
-  const list<QORRep>& parents = *static_cast<list<QORRep>*>(_parents);
-  const list<QORRep>* const siblings = parents.Size() > ShortList ? parent->GetChildren() : nullptr;
+  const list<QORRep>* const siblings = parents.Size() > ShortList ? parent.GetChildren() : nullptr;
   return siblings && siblings->Size() < parents.Size() ? siblings->FindUnique(this) >= 0
-                                                       : parents.FindUnique(parent) >= 0;
+                                                       : parents.FindUnique(&parent) >= 0;
 }
 
 bool QORRep::LinkParent(QORRep* parent) {
+  uintptr_t former = 0;
+  if (_parents.compare_exchange_strong(former, reinterpret_cast<uintptr_t>(parent))) return true;
+  if (former == reinterpret_cast<uintptr_t>(parent)) return false;
   const Lock lock(graphMutex);
-  if (HasParent(parent)) return false;
-  if (!_parents) {
-    _parents = parent;
-    return true;
-  }
-  return ParentsAsList().AppendItem(parent) >= 0;
+  list<QORRep>& parents = ParentsAsList();
+  return !IsAmong(parents, *parent) && parents.AppendItem(parent) >= 0;
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
   const Lock lock(graphMutex);
+  list<QORRep>* const parents = GetParentList();
   // The parent may have dropped the rep from its list already.
-  const int index = HasParentList() ? ParentsAsList().FindUnique(&parent) : _parents == &parent ? 0 : -1;
+  const int index = parents ? parents->FindUnique(&parent) : QORRep::GetRepParents(0) == &parent ? 0 : -1;
   if (index < 0) return false;
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
-  if (HasParentList()) {
+  if (GetParentList()) {
     ParentsAsList().RemoveAt(index);
   } else {
-    _parents = nullptr;
+    _parents.store(0, std::memory_order_release);
   }
   return true;
 }
@@ -286,14 +287,17 @@ HRESULT QORRep::EndIterationOnParents(void*& iterator) {
 }
 
 int QORRep::GetNbParents() const {
+  const uintptr_t parents = _parents.load(std::memory_order_acquire);
+  if (!(parents & ParentList)) return parents != 0;
   const Lock lock(graphMutex);
-  return HasParentList() ? static_cast<list<QORRep>*>(_parents)->Size() : _parents != nullptr;
+  return GetParentList()->Size();
 }
 
 QORRep* QORRep::GetRepParents(int index) const {
+  const uintptr_t parents = _parents.load(std::memory_order_acquire);
+  if (!(parents & ParentList)) return index == 0 ? reinterpret_cast<QORRep*>(parents) : nullptr;
   const Lock lock(graphMutex);
-  if (HasParentList()) return (*static_cast<list<QORRep>*>(_parents))[index];
-  return index == 0 ? static_cast<QORRep*>(_parents) : nullptr;
+  return (*GetParentList())[index];
 }
 
 list<QORRep>* QORRep::GetParents() {
@@ -304,9 +308,9 @@ list<QORRep>* QORRep::GetParents() {
 list<QORRep>* QORRep::GetParentListCopy() const {
   const Lock lock(graphMutex);
   if (!_parents) return nullptr;
-  if (HasParentList()) return new list<QORRep>(*static_cast<list<QORRep>*>(_parents));
+  if (const list<QORRep>* const parents = GetParentList()) return new list<QORRep>(*parents);
   auto* const copy = new list<QORRep>;
-  copy->AppendItem(static_cast<QORRep*>(_parents));
+  copy->AppendItem(QORRep::GetRepParents(0));
   return copy;
 }
 

@@ -259,7 +259,6 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     CompiledHierarchy = 1u << 26,
     In3DBackground = 1u << 27,
     Sprite = 1u << 28,
-    ParentList = 1u << 29,  // _parents is a list
     Filtered = 1u << 30,
     WorldScalable = 1u << 31,
   };
@@ -290,9 +289,13 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   void UnreferenceWeakRef();
   bool AddRefIfAlive();
 
-  bool HasParentList() const { return Has(ParentList); }
+  // Most reps have one parent, which is read and set without a lock. With this bit the address is that of an
+  // own list of them, which the rep keeps from then on.
+  static constexpr uintptr_t ParentList = 1;
+
+  list<QORRep>* GetParentList() const;
   list<QORRep>& ParentsAsList();
-  bool HasParent(QORRep* parent) const;
+  bool IsAmong(const list<QORRep>& parents, QORRep& parent) const;
   bool LinkParent(QORRep* parent);
   bool UnlinkParent(QORRep& parent);
   uint32_t ReleaseParentLink();
@@ -303,7 +306,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   QORGraphicAttributeSet _attributes;
   QORModelIdentificator _identificator;
   VisSGOccurrenceHook* _hook = nullptr;
-  void* _parents = nullptr;  // the only parent, or an own list of them
+  std::atomic<uintptr_t> _parents{0};
   std::atomic<uintptr_t> _attached{0};
   uint32_t _flags =
       WorldScalable | In3DBackground;  // last: a derived class starts in the four bytes behind it

@@ -27,7 +27,7 @@ void QORRep::SetCompositeRing(QORSGCompositeRing* ring) {
 unsigned QORRep::GetSizeInBytes(int mode) {
   constexpr unsigned object = 128;  // what a rep is accounted with, whatever it takes
   if (mode == 3) return object;
-  const unsigned lists = HasParentList() ? sizeof(QORRep*) * GetNbParents() : 0;
+  const unsigned lists = GetParentList() ? sizeof(QORRep*) * GetNbParents() : 0;
   if (mode == 2) return lists;
   QORSGCompositeRing* const ring = GetCompositeRing();
   return (mode == 0 ? 0 : object) + lists + (ring ? ring->GetSizeInBytes(mode) : 0);

@@ -2,6 +2,7 @@
 // brought it, as its index; then whether the bag is that of a product.
 #include "filters/QORVisClippingFilter.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "reps/QOR3DFilterBagRep.h"
 
 namespace {
@@ -20,6 +21,7 @@ bool WriteFilter(QORStreamer& streamer, QORVisFilter& filter) {
     return true;
   }
   if (FAILED(filter.Stream(streamer, 1))) return false;
+  streamer.Charge(QmvCharges::Filter);
   streamer.RegisterObject(&filter);
   return true;
 }
@@ -31,7 +33,7 @@ QORVisFilter* ReadFilter(QORStreamer& streamer, unsigned char code) {
     streamer.ReadInt(index);
     return streamer.GetMultiRefObject<QORVisFilter>(index);
   }
-  if (code != QORVisClippingFilter::Kind) return nullptr;
+  if (code != QORVisClippingFilter::Kind || !streamer.Charge(QmvCharges::Filter)) return nullptr;
   const QORHolder<QORVisFilter> filter(
       QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0));
   filter->UnStream(streamer);

@@ -1,5 +1,6 @@
 // The part of every 3D rep in streams.
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "Engine/VisSGTypes.h"
@@ -84,8 +85,8 @@ void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
   if (main) main->Stream(streamer, MainSettings);
   if (streamer.GetCurrentVersion() < ExtensionVersion) return;
   streamer.WriteBoolean(1);
-  main ? main->Stream(streamer, ExtensionSettings)
-       : QORMaterialApplication().Stream(streamer, ExtensionSettings);
+  static const QORMaterialApplication* const none = new QORMaterialApplication;
+  (main ? main : none)->Stream(streamer, ExtensionSettings);
 
   // From the top down: a reader puts each below its equals.
   std::vector<const QORMaterialApplication*> further;
@@ -98,13 +99,20 @@ void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
   for (const QORMaterialApplication* const application : further) application->Stream(streamer, QORStreamAll);
 }
 
+// Most reps have none, and still its second piece stands in the stream. One from the heap would go through
+// the scheduler, where all threads that read wait for each other.
+struct DroppedApplication final : VisMaterialApplication {};
+
 void ReadMaterials(QORStreamer& streamer, QOR3DRep& rep) {
-  QORMaterialApplication main;
   const bool hasMain = streamer.ReadBoolean();
-  if (hasMain) main.Unstream(streamer, MainSettings);
+  std::optional<QORMaterialApplication> main;
+  if (hasMain) main.emplace().Unstream(streamer, MainSettings);
   const bool isExtended = streamer.GetCurrentVersion() >= ExtensionVersion && streamer.ReadBoolean();
-  if (isExtended) main.Unstream(streamer, ExtensionSettings);
-  if (hasMain) rep.AddMaterialApplication(main);
+  if (isExtended) {
+    main ? main->Unstream(streamer, ExtensionSettings)
+         : DroppedApplication().Unstream(streamer, ExtensionSettings);
+  }
+  if (main) rep.AddMaterialApplication(*main);
 
   unsigned count = 0;
   if (isExtended) streamer.ReadUInt(count);

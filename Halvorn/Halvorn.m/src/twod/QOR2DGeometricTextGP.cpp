@@ -1,6 +1,7 @@
 #include "twod/QOR2DGeometricTextGP.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <mutex>
 
 #include "Math/QORMathConstant.h"
@@ -12,6 +13,7 @@
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
 #include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 
@@ -166,6 +168,7 @@ void QOR2DGeometricTextGP::Stream(QORStreamer& streamer, int writeTag) {
   streamer.WriteFloat(attributes.x);
   streamer.WriteFloat(attributes.y);
   streamer.WriteString(_text.ConvertToChar());
+  streamer.Charge(QmvCharges::Text(std::strlen(_text.ConvertToChar())));
   streamer.WriteFloat(attributes.height);
   for (const int16_t value : {attributes.horizontalAnchor, attributes.verticalAnchor, attributes.pitchMode}) {
     streamer.WriteShort(value);
@@ -192,6 +195,7 @@ void QOR2DGeometricTextGP::UnStream(QORStreamer& streamer) {
   streamer.ReadFloat(attributes.x);
   streamer.ReadFloat(attributes.y);
   _text = readText();
+  streamer.Charge(QmvCharges::Text(std::strlen(_text.ConvertToChar())));
   streamer.ReadFloat(attributes.height);
   for (int16_t* const value :
        {&attributes.horizontalAnchor, &attributes.verticalAnchor, &attributes.pitchMode}) {

@@ -3,12 +3,22 @@
 #include <limits>
 
 #include "composites/QORSGCompositesFactory.h"
+#include "format/QORStreamer.h"
+#include "format/QmvCharges.h"
 #include "serialization/QORSGStreamBuffer.h"
+#include "serialization/QORSGStreamDefaultImpl.h"
 
 namespace {
 
 constexpr uint32_t MaxIndex = std::numeric_limits<uint32_t>::max();
 constexpr uint32_t ChecksumSize = sizeof(uint32_t);
+
+// In the file of a scene, composites count towards its budget of memory.
+bool ChargeComposite(const QORCompStream* stream) {
+  const auto* const inFile = dynamic_cast<const QORSGStreamDefaultImpl*>(stream);
+  return !inFile || !inFile->ViewAsQORStreamer() ||
+         inFile->ViewAsQORStreamer()->Charge(QmvCharges::Composite);
+}
 
 }  // namespace
 
@@ -127,6 +137,7 @@ HRESULT QORSGChannel::WriteWaiting() {
 
 HRESULT QORSGChannel::WriteRecord(const CompositePtr& composite, const QORSGRef& ref) {
   const uint32_t begin = _records->GetCurrentPosition();
+  ChargeComposite(_stream.Get());
   _records->SetWriteLock(true);
   HRESULT result = _records->WriteRef(ref);
   if (SUCCEEDED(result)) result = Stream(composite, _records);
@@ -168,7 +179,8 @@ HRESULT QORSGChannel::PushBack(const QORSGRef& ref, CompositePtr& composite) {
   if (!known) {
     QORCompositeTPtr<QORSGCompositesFactory> factory;
     _context->GetFactory(factory);
-    if (factory) known = factory->GetComp(GetSupportedTrait(), _context->GetContext());
+    if (factory && ChargeComposite(_stream.Get()))
+      known = factory->GetComp(GetSupportedTrait(), _context->GetContext());
     if (!known) return E_OUTOFMEMORY;
     AddChannelId(ref.channel);
     uint32_t& last = _counters[ref.channel].lastIndex;

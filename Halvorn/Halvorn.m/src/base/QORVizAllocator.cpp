@@ -1,0 +1,111 @@
+#include "base/QORVizAllocator.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <cstring>
+#include <sys/mman.h>
+#include <tbb/scalable_allocator.h>
+
+#include "System/QORLargePages.h"
+#include "base/QORVisBaseEnv.h"
+
+namespace {
+
+// The pool rounds larger blocks up by as much as a half.
+constexpr size_t MaxPooledSize = 1024;
+// Small scenes stay on small pages, of which they only take those they touch.
+constexpr size_t SmallPoolSize = size_t{16} << 20;
+
+// A region goes back to the system when all of it is free.
+constexpr size_t MaxRegionSize = size_t{32} << 20;
+
+// Sanitizers watch only what comes from malloc.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+constexpr bool IsSanitized = true;
+#else
+constexpr bool IsSanitized = false;
+#endif
+
+// Which large pages of the address space are the pool's, one bit each. Hardly any of it is ever touched.
+class PageMap {
+ public:
+  bool Contains(const void* block) const {
+    const uintptr_t page = reinterpret_cast<uintptr_t>(block) / QORLargePageSize;
+    return page < PageCount && _words[page / 64].load(std::memory_order_relaxed) >> page % 64 & 1;
+  }
+  // Each region comes once and goes once.
+  void Toggle(const void* region, size_t size) {
+    const uintptr_t first = reinterpret_cast<uintptr_t>(region) / QORLargePageSize;
+    for (uintptr_t page = first; page < first + size / QORLargePageSize; ++page)
+      _words[page / 64] ^= uint64_t{1} << page % 64;
+  }
+
+ private:
+  // The system maps nothing higher unless it is asked to.
+  static constexpr uintptr_t PageCount = (uintptr_t{1} << 48) / QORLargePageSize;
+  std::atomic<uint64_t> _words[PageCount / 64] = {};
+};
+
+constinit PageMap pooledPages;
+constinit std::atomic<size_t> poolSize{0};
+
+// The size is a number of large pages, as the pool's granularity. Other threads wait while the pool touches
+// both ends of a new region, so regions grow with it.
+void* MapRegion(intptr_t, size_t& size) {
+  size = std::max(size, std::min(poolSize / 8, MaxRegionSize) / QORLargePageSize * QORLargePageSize);
+  char* const mapped = static_cast<char*>(
+      mmap(nullptr, size + QORLargePageSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  if (mapped == MAP_FAILED) return nullptr;
+  // The end of the mapping is kept: the next one comes below it, and the two become one.
+  const size_t before = QORLargePageSize - reinterpret_cast<uintptr_t>(mapped) % QORLargePageSize;
+  char* const region = mapped + before;
+  munmap(mapped, before);
+  if (before != QORLargePageSize) munmap(region + size, QORLargePageSize - before);
+  if ((poolSize += size) > SmallPoolSize) QORPreferLargePages(region, size);
+  pooledPages.Toggle(region, size);
+  return region;
+}
+
+int UnmapRegion(intptr_t, void* region, size_t size) {
+  pooledPages.Toggle(region, size);
+  poolSize -= size;
+  munmap(region, size);
+  return 0;
+}
+
+// Null when malloc serves all. It is never destroyed: reps may go at the very end of the process.
+rml::MemoryPool* GetPool() {
+  static rml::MemoryPool* const pool = [] {
+    rml::MemoryPool* created = nullptr;
+    const rml::MemPoolPolicy policy(MapRegion, UnmapRegion, QORLargePageSize);
+    if (!IsSanitized && QORVisBaseEnv::SGUseTBBAlloc()) rml::pool_create_v1(0, &policy, &created);
+    return created;
+  }();
+  return pool;
+}
+
+}  // namespace
+
+void* QORVizAllocator::PermanentAllocate(size_t size) noexcept {
+  rml::MemoryPool* const pool = size != 0 && size <= MaxPooledSize ? GetPool() : nullptr;
+  return pool ? rml::pool_malloc(pool, size) : std::malloc(size);
+}
+
+void* QORVizAllocator::PermanentReallocate(size_t oldSize, size_t newSize, void* block) noexcept {
+  if (!block) return PermanentAllocate(newSize);
+  if (!pooledPages.Contains(block)) return std::realloc(block, newSize);
+  void* const moved = PermanentAllocate(newSize);
+  if (!moved) return nullptr;
+  std::memcpy(moved, block, std::min(oldSize, newSize));
+  rml::pool_free(GetPool(), block);
+  return moved;
+}
+
+void QORVizAllocator::PermanentDeallocate(void* block, size_t) noexcept {
+  if (pooledPages.Contains(block)) {
+    rml::pool_free(GetPool(), block);
+  } else {
+    std::free(block);
+  }
+}

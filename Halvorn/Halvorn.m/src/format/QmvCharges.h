@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+
+// What writer and reader pass to QORStreamer::Charge for an object that may take only a few bytes of a file:
+// about the memory of an empty one, with what is kept about it while the file is read.
+namespace QmvCharges {
+
+constexpr uint64_t Rep = 512;
+constexpr uint64_t Primitive = 256;
+constexpr uint64_t PrimitiveOfSet = 128;
+constexpr uint64_t EntryOfGroup = 32;
+constexpr uint64_t GroupOfFaces = 256;
+constexpr uint64_t MaterialApplication = 256;
+constexpr uint64_t TextureCoordinateSet = 128;
+constexpr uint64_t SharedObject = 96;
+constexpr uint64_t Composite = 384;
+// A buffer, or the description of a component or of indices.
+constexpr uint64_t PieceOfPrimitive = 256;
+constexpr uint64_t Filter = 1024;
+
+// A text that is laid out or parsed when it is read. That memory is given back at once, so only long ones
+// count.
+constexpr uint64_t Text(uint64_t length) {
+  return length < 4096 ? 0 : 80 * length;
+}
+
+}  // namespace QmvCharges
