@@ -11,6 +11,7 @@
 #include "primitives/QOR3DMarkerGPEditHelper.h"
 #include "primitives/QORGPShareCountHandler.h"
 #include "reps/QOR3DCustomRep.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -104,6 +105,30 @@ TEST(EditHelper, MarksWhatItHolds) {
   EXPECT_EQ(Points(*line), std::vector(three.begin() + 3, three.end()));
   EXPECT_EQ(helper.Reset(nullptr, nullptr), S_OK);
   EXPECT_FALSE(line->IsInEdition());
+}
+
+TEST(EditHelper, FindsTheWiresAndPointsOfABody) {
+  QOR3DLineGP* const wire = new QOR3DLineGP(three.data(), 3, 1, 1);
+  QOR3DLineGP* const other = new QOR3DLineGP(three.data(), 3, 1, 1);
+  QOR3DMarkerGP* const point = new QOR3DMarkerGP(three.data(), 1, CROSS, 1);
+  QORSurfacicRep *const body = QORSurfacicRep::CreateRep(), *const twin = QORSurfacicRep::CreateRep();
+  body->AddGeomElt(QORWireEdge, wire, nullptr);
+  body->AddGeomElt(QOROtherElement, other, nullptr);
+  body->AddGeomElt(QORFreePoint, point, nullptr);
+  EXPECT_EQ(QOR3DLineGPEditHelper::IsEditionPossible(wire, body), GPEditAllowed);
+  EXPECT_EQ(QOR3DMarkerGPEditHelper::IsEditionPossible(point, body), GPEditAllowed);
+  EXPECT_EQ(QOR3DLineGPEditHelper::IsEditionPossible(other, body), GPEditNotInRep);
+  EXPECT_EQ(QOR3DLineGPEditHelper::IsEditionPossible(wire, twin), GPEditNotInRep);
+
+  wire->AddRef();
+  twin->AddGeomElt(QORBoundaryEdge, wire, nullptr);
+  EXPECT_EQ(QOR3DLineGPEditHelper::IsEditionPossible(wire, body), GPEditSharedByReps);
+  QOR3DLineGPEditHelper helper;
+  ASSERT_EQ(helper.ResetExtended(wire, body, QOR3DLineGPEditHelper::ReplaceByDuplicateIfMultiAggreg), S_OK);
+  EXPECT_TRUE(body->GeomElt(QORWireEdge, 0)->IsInEdition());
+  EXPECT_EQ(QOR3DLineGPEditHelper::IsEditionPossible(wire, twin), GPEditAllowed);
+  body->Destroy();
+  twin->Destroy();
 }
 
 // Two reps show one line. The edit through one of them leaves the other as it was.

@@ -2,21 +2,43 @@
 
 #include <utility>
 
-#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "rep/QORRepWeakRef.h"
 #include "reps/QOR3DCustomRep.h"
+#include "surfacic/QORSurfacicRep.h"
 
-// -1 when the rep doesn't hold the primitive, or is of a kind whose primitives are not edited.
-static int FindInRep(const QORGraphicPrimitive* gp, QORRep* rep) {
-  return rep->GetMetaObject() == QOR3DCustomRep::MetaObject() ? rep->GetGeomIndex(gp) : -1;
+namespace {
+
+// Null for derived classes, whose primitives are their own affair.
+template <class Rep>
+Rep* AsExactly(QORRep* rep) {
+  return rep->GetMetaObject() == Rep::MetaObject() ? static_cast<Rep*>(rep) : nullptr;
 }
+
+// In a body, lines are edited among the edges and wires, and markers among the points.
+bool IsHeldBy(const QORGraphicPrimitive& gp, QORRep* rep) {
+  if (AsExactly<QOR3DCustomRep>(rep)) return rep->GetGeomIndex(&gp) >= 0;
+  QORSurfacicRep* const body = AsExactly<QORSurfacicRep>(rep);
+  const int dimension = gp.GetMetaObject()->IsAKindOf(QOR3DMarkerGP::MetaObject()) ? 0 : 1;
+  return body && body->GetGPDimension(body->GetGeomIndex(&gp)) == dimension;
+}
+
+// The rep takes over the reference on the copy, and lets go of the original.
+void Replace(QORRep* rep, QORGraphicPrimitive* original, QORGraphicPrimitive* copy) {
+  if (QORSurfacicRep* const body = AsExactly<QORSurfacicRep>(rep))
+    return body->SetGeomElement(body->GetGeomIndex(original), copy);
+  static_cast<QOR3DCustomRep*>(rep)->Modify(original, copy);
+  original->Release();
+}
+
+}  // namespace
 
 GPEditAuthorization QORGraphicPrimitiveEditHelper::Authorize(QORGraphicPrimitive* gp, QORRep* rep) {
   if (!gp) return GPEditNoPrimitiveOrRep;
   if (gp->IsInEdition()) return GPEditAlreadyInEdition;
   if (gp->GetShareCount() == 0) return GPEditAllowed;
   if (!rep) return GPEditNoPrimitiveOrRep;
-  if (FindInRep(gp, rep) < 0) return GPEditNotInRep;
+  if (!IsHeldBy(*gp, rep)) return GPEditNotInRep;
   return gp->GetShareCount() > 1 ? GPEditSharedByReps : GPEditAllowed;
 }
 
@@ -28,11 +50,9 @@ HRESULT QORGraphicPrimitiveEditHelper::Attach(QORGraphicPrimitive* gp, QORRep* r
   const GPEditAuthorization authorization = Authorize(gp, rep);
   if (authorization == GPEditSharedByReps) {
     if (!replaceShared || rep->GetZRWId() != 0 || gp->GetZRWId() != 0) return E_FAIL;
-    auto* const customRep = static_cast<QOR3DCustomRep*>(rep);
     QORGraphicPrimitive* const copy = replaceShared(*gp);
     if (!copy) return E_OUTOFMEMORY;
-    customRep->Modify(gp, copy);
-    gp->Release();
+    Replace(rep, gp, copy);
     gp = copy;
   } else if (authorization != GPEditAllowed) {
     return E_FAIL;
