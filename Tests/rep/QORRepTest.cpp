@@ -315,6 +315,9 @@ TEST(QORRepPath, WalksAndDeadReps) {
     QORRepPath copy(other);
     EXPECT_EQ(ab.Contains(copy), contained);
   }
+  QORRepPath justA = path({a});
+  EXPECT_TRUE(ab.Contains(justA));
+  EXPECT_EQ(ab.GetManipulatedRep(), a);
   int face = 7;
   list<int> faces;
   faces.AppendItem(&face);

@@ -84,9 +84,7 @@ int QORRepPath::Contains(QORRepPath& other) {
   other.InitToTopRep();
   QORRep* wanted = other.NextElement();
   bool found = false, differs = false;
-  while (wanted && !differs) {
-    const QORRep* const rep = NextElement();
-    if (!rep) break;
+  for (const QORRep* rep = NextElement(); rep && wanted && !differs; rep = NextElement()) {
     if (rep == wanted) {
       found = true;
       wanted = other.NextElement();

@@ -34,6 +34,7 @@ class QOR_EXPORT QORRepPath {
   QORRep* operator[](int index) const;
   int IsValid() const;
   // Whether the other path runs along this one as far as this one goes, and shares its first sub-element.
+  // The last rep that they have in common becomes the manipulated one.
   int Contains(QORRepPath& other);
 
   // A walk: NextElement first answers the root, or the leaf.
