@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <span>
 #include <vector>
 
 namespace {
@@ -9,7 +10,24 @@ namespace {
 // Items that are equal up to a level.
 struct Range {
   int first, last, level;
+  int splits;  // that led to it
 };
+
+// Items that are sorted already lose only one of their number by a split, which would take quadratic time.
+constexpr int MostSplits = 256;
+
+void SortStably(float* values, int* origins, int count, int dimension) {
+  const std::vector<float> formerValues(values, values + count * dimension);
+  const std::vector<int> formerOrigins(origins, origins + count * dimension);
+  const auto item = [&](int i) { return std::span(formerValues).subspan(i * dimension, dimension); };
+  std::vector<int> order(count);
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, std::ranges::lexicographical_compare, item);
+  for (int i = 0; i < count; ++i) {
+    std::ranges::copy(item(order[i]), values + i * dimension);
+    std::copy_n(formerOrigins.begin() + order[i] * dimension, dimension, origins + i * dimension);
+  }
+}
 
 }  // namespace
 
@@ -24,12 +42,16 @@ void MultipleSort(float* values, int dimension, int total, int* map) {
                      origins.begin() + b * dimension);
   };
 
-  // A stack of our own: a list that is sorted already would exhaust that of the thread.
-  std::vector<Range> pending{{0, total / dimension - 1, 0}};
+  std::vector<Range> pending{{0, total / dimension - 1, 0, 0}};
   while (!pending.empty()) {
     const Range range = pending.back();
     pending.pop_back();
     if (range.first >= range.last) continue;
+    if (range.splits == MostSplits) {
+      const int begin = range.first * dimension;
+      SortStably(values + begin, origins.data() + begin, range.last - range.first + 1, dimension);
+      continue;
+    }
     const auto key = [&](int item) { return values[item * dimension + range.level]; };
     const float pivot = key(range.first);
     int place = range.first;
@@ -41,9 +63,10 @@ void MultipleSort(float* values, int dimension, int total, int* map) {
     for (int i = place + 1; i <= range.last; ++i) {
       if (key(i) == pivot) swap(++lastEqual, i);
     }
-    pending.push_back({range.first, place - 1, range.level});
-    pending.push_back({lastEqual + 1, range.last, range.level});
-    if (range.level < dimension - 1) pending.push_back({place, lastEqual, range.level + 1});
+    const int splits = range.splits + 1;
+    pending.push_back({range.first, place - 1, range.level, splits});
+    pending.push_back({lastEqual + 1, range.last, range.level, splits});
+    if (range.level < dimension - 1) pending.push_back({place, lastEqual, range.level + 1, splits});
   }
   for (int place = 0; map && place < total; ++place) map[origins[place]] = place;
 }
