@@ -703,8 +703,9 @@ void SoftDrawRender::DrawImage(const float* position, const QORPixelImage& image
   if (!_geometry.Project(position, at)) return;
   int width, height;
   image.GetSize(width, height);
-  const int left = ToPixel(at.x) + dx - (centered ? width / 2 : 0);
-  const int bottom = ToPixel(at.y) - dy + (centered ? height / 2 : 0);
+  constexpr int Far = 1 << 30;  // beyond every picture, and still no overflow
+  const int left = ToPixel(at.x) + std::clamp(dx, -Far, Far) - (centered ? width / 2 : 0);
+  const int bottom = ToPixel(at.y) - std::clamp(dy, -Far, Far) + (centered ? height / 2 : 0);
 
   // Bits show the current colour; other pictures have colours of their own.
   const bool isStencil = image.GetFormat() == BILEVEL;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "format/QORStreamer.h"
@@ -61,8 +62,9 @@ HRESULT QOR2DArcEllipseGP::Tessellate(double accuracy, double smallest,
   constexpr int MostChords = 400, MostPoints = 1 << 20;
   const double angle = std::acos(1 - std::min(accuracy, radius) / radius);
   const double chords = angle < smallest ? MostChords : std::floor(std::numbers::pi / angle + 0.5);
-  const double sweep = _endAngle - _startAngle, count = chords * sweep / turn + 2.5;
-  if (!(count >= 2 && count < MostPoints)) return E_FAIL;
+  // Further turns show nothing new, and filling their overlaps could take hours.
+  const double sweep = std::min(_endAngle - _startAngle, turn), count = chords * sweep / turn + 2.5;
+  if (!std::isfinite(_endAngle - _startAngle) || !(count >= 2 && count < MostPoints)) return E_FAIL;
 
   points.resize(static_cast<size_t>(count));
   const double step = sweep / static_cast<double>(points.size() - 1), ratio = _b / _a;
@@ -87,7 +89,9 @@ void QOR2DArcEllipseGP::Draw(QORRender& render) {
 void QOR2DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
   constexpr double Sag = 0.25;  // pixels
   const QORMathPoint2Df center(static_cast<float>(_centerX), static_cast<float>(_centerY));
-  const double accuracy = Sag * QORGet2DPixelSize(render, center);
+  // Floats can't hold anything finer.
+  const double finest = std::max(_a, _b) * std::numeric_limits<float>::epsilon();
+  const double accuracy = std::max(Sag * QORGet2DPixelSize(render, center), finest);
   std::vector<QORMathPoint2Df> points;
   if (FAILED(Tessellate(accuracy, 0, points))) return;
   const int count = static_cast<int>(points.size());
