@@ -1,20 +1,14 @@
+// The driver is chosen once for a process, partly while the library loads: checks run in new ones.
+
 #include <cstdlib>
 #include <gtest/gtest.h>
 
 #include "drawing/QORGraphicsDriver.h"
+#include "support/OwnProcess.h"
 #include "support/QORSupport.h"
 #include "support/ReportCapture.h"
 
 namespace {
-
-// The driver is chosen once for a process, partly while the library loads: the check runs in a new one.
-template <class Check>
-void ExpectWith(const char* variable, const char* value, Check check) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  setenv(variable, value, 1);
-  EXPECT_EXIT(std::_Exit(check() ? 0 : 1), testing::ExitedWithCode(0), "") << variable;
-  unsetenv(variable);
-}
 
 bool Draws() {
   QORSupport* const description = new QORSupport(10, 10, nullptr);

@@ -3,6 +3,7 @@
 
 #include "Engine/VisCore.h"
 #include "picking/PickSupport.h"
+#include "support/Held.h"
 #include "textures/VisPrimitive.h"
 #include "textures/l_VisDescriptions.h"
 
@@ -236,6 +237,24 @@ TEST_F(VisPrimitiveTest, TellsWhichIndexSetWasHit) {
   render.StopAfterFirstPick(1);
   EXPECT_EQ(render.Pick(MakeVertices(), sets), Log{"0 1 2 #1"});
   EXPECT_EQ(hits.GetPathCount(), 1);
+}
+
+TEST(VisPrimitive, ALineBehindAFaceLeavesItsNormalAlone) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 2, 0));
+  VisPrimitive* const primitive = new VisPrimitive;
+  const std::vector<float> points = {-1, -1, 1, 1, -1, 1, 0, 1, 1, 0, 0, 0, 1, 0, 0};
+  primitive->SetVerticesDescription(Held<Vertices>(new Vertices(points, 3, VisDataType_Float)).get());
+  primitive->StoreIndicesDescription(Held<Indices>(new Indices({0, 1, 2})).get(), VisDrawType_Triangles);
+  primitive->StoreIndicesDescription(Held<Indices>(new Indices({3, 4})).get(), VisDrawType_Lines);
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), Stage::Width / 2, Stage::Height / 2, 1, 1, hits);
+  render.BeginDraw(stage.GetViewpoint());
+  primitive->Draw(render);
+  render.EndDraw(stage.GetViewpoint());
+  primitive->Release();
+  ASSERT_EQ(hits.GetPathCount(), 1);
+  EXPECT_EQ(hits.GetPickPathList()[0]->GetNormal().z, 1);
 }
 
 TEST_F(VisPrimitiveTest, ReadsFlatAndDoublePositions) {

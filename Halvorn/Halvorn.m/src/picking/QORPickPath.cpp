@@ -6,13 +6,18 @@
 #include "rep/QORRepWeakRef.h"
 
 QORPickPath::QORPickPath(const QORPickPath& other) : QORRepPath(other), _hidden(other._hidden) {
-  *this = other;
+  CopyHit(other);
   std::copy_n(other._cloudFrustum[0], 24, _cloudFrustum[0]);
 }
 
 QORPickPath& QORPickPath::operator=(const QORPickPath& other) {
   if (this == &other) return *this;
   QORRepPath::operator=(other);
+  CopyHit(other);
+  return *this;
+}
+
+void QORPickPath::CopyHit(const QORPickPath& other) {
   _depth = other._depth;
   _matrix = other._matrix;
   _2DMatrix = other._2DMatrix;
@@ -27,7 +32,6 @@ QORPickPath& QORPickPath::operator=(const QORPickPath& other) {
   _normal = other._normal;
   _primitiveItem = other._primitiveItem;
   _primitiveKind = other._primitiveKind;
-  return *this;
 }
 
 void QORPickPath::RemoveCurrent() {

@@ -101,6 +101,7 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
 
   bool IsMovedOnSheet() const { return !_2DMatrix.IsIdentity() && _matrix.IsIdentity(); }
   QORMathDirectionf ToRoot(const QORMathDirectionf& direction) const;
+  void CopyHit(const QORPickPath& other);
   void RemoveCurrent();
 
   int _depth = -1;  // of the rep under visit, among the elements

@@ -1,6 +1,7 @@
 #include "picking/QORPickingRender.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "System/QORGetEnv.h"
@@ -170,7 +171,23 @@ QORPickingRender::Ray QORPickingRender::ComputeRay(QORViewpoint& viewpoint, floa
   return ray;
 }
 
+// Whether the window misses the viewpoint's part of the picture, whose nearest pixel would stand in for it.
+bool QORPickingRender::IsBeside(QORViewpoint& viewpoint) const {
+  if (!std::isfinite(_pickWindow.x + _pickWindow.y) || std::isnan(_pickWindow.dx + _pickWindow.dy))
+    return true;
+  int left, bottom, width, height;
+  viewpoint.GetGLViewport(left, bottom, width, height);
+  const auto misses = [](float middle, float half, int begin, int size) {
+    return middle + half < static_cast<float>(begin) || middle - half > static_cast<float>(begin + size);
+  };
+  return width >= 1 && height >= 1 &&
+         (misses(_pickWindow.x, _pickWindow.dx, left, width) ||
+          misses(_height - _pickWindow.y, _pickWindow.dy, bottom, height));
+}
+
 void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
+  _isBesideView = IsBeside(viewpoint);
+  UpdatePickingEnabled();
   SetAllElementInZMode(0);
   _savedPickWindow = _pickWindow;
   const auto [x, dx, y, dy] = _pickWindow;
@@ -202,6 +219,9 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
   _trapIsHere = false;
   QORRepRender::BeginDraw(viewpoint);
   _current_path->SetViewpoint(&viewpoint);
+  // Each kind of viewpoint moves only one of them.
+  _current_path->SetMatrix(_outerMatrix);
+  _current_path->SetMatrix(ToPlane(_outerSheetMatrix));
   if (const QORViewport* const viewport = GetUnmovedViewport()) {
     if (viewport->Is3D()) {
       _window = static_cast<const QOR3DViewport&>(*viewport);
@@ -279,7 +299,7 @@ void QORPickingRender::EnterBackground(const QORRep& rep, bool enter) {
 void QORPickingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
   if (flags & ForbidPicking) ++_noPickDepth;
   if (flags & AllowPicking) --_noPickDepth;
-  _pickingEnabled = _noPickDepth <= 0;
+  UpdatePickingEnabled();
   QORRepRender::InheritAttributes(attributes, flags);
 }
 
@@ -480,8 +500,10 @@ void QORPickingRender::AddPickPath() {
 void QORPickingRender::AddPickPath(int kind) {
   QORPickPath& path = GetCurrentPath();
   const bool isFull = _pickPathList.GetPathCount() >= _pickPathList.GetMaxPickLimit();
-  if (isFull && path.GetZBuffer() && !KeepsBestHits()) return;
+  if (isFull && path.GetZBuffer() && !KeepsBestHits()) return path.ForgetHit();
   if (!_pickingEnabled || !GetUnmovedViewpoint()) return;
+  const QORMathPoint& point = path.GetIntersectionPoint();
+  if (!std::isfinite(point.x + point.y + point.z)) return path.ForgetHit();  // below a senseless matrix
   if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
   if (isFull && !path.GetZBuffer()) _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);

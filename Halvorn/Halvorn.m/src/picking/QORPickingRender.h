@@ -24,8 +24,9 @@ struct QORPickingRenderState {
 
   int _ignoreNoPickFlag = 0;
   int _noPickDepth = 0;
-  int _pickingEnabled = 1;  // 0 while the depth is above 0: nothing is recorded
-  int _skipDepth = 0;       // reps entered since one that is too small: only markers are tested
+  bool _isBesideView = false;  // the viewpoint has a part of the picture that the window doesn't reach
+  int _pickingEnabled = 1;     // 0 beside the view and while the depth is above 0: nothing is recorded
+  int _skipDepth = 0;          // reps entered since one that is too small: only markers are tested
   int _stopAfterFirstPick = 0;
   int _subSubElementsMode = 0;
   int _useWindowSizeForFaces = 0;
@@ -146,7 +147,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
   void InheritElementType(int type, int state) override;
 
-  // Whether an element can be hit at all. An element that passes is put into the current path.
+  // Whether an element can be hit at all. An element that passes is put into the current path. In
+  // mode 0 it is sorted by depth not only when its own attributes say so, but also when those of its rep do.
   int IsDrawable(const list<int>& subElements) override;
   int IsDrawable(int subElement) override;
   int IsDrawable(const QORGraphicAttributeSet& attributes) override;
@@ -314,6 +316,21 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
     float first, second;
     QORPickPath path;
   };
+  // What is kept from the addition of a set of clipping planes until its removal.
+  struct PlaneLevel {
+    float* GetPlanes() { return reinterpret_cast<float*>(&_clipPlaneDescs); }
+
+    VisClipPlaneDesc _clipPlaneDescs;                   // with those of the levels around it
+    std::vector<QORVisClippingFilter*> _clipPlaneData;  // whom each plane belongs to
+    int _pickPathCountBeforeClippingPlane = 0;
+    int _stopAfterFirstPickBeforePlanes = 0;
+    std::vector<QORPickPath> _rejectedByClippingPlane;  // where the ray meets clipped faces
+    std::vector<EdgeOnTriangle> _colinerTriangleData;
+  };
+  struct VolumeLevel {
+    int _pickPathCountBeforeVolumeClipping;
+    int _stopAfterFirstPickBeforeVolumes;
+  };
 
   void MoveTrap() const;
   template <class Matrix>
@@ -325,6 +342,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
   void WidenWindow(const QORRep& rep, float sign);
+  bool IsBeside(QORViewpoint& viewpoint) const;
+  void UpdatePickingEnabled() { _pickingEnabled = _noPickDepth <= 0 && !_isBesideView; }
   void EnterBackground(const QORRep& rep, bool enter);
   int ComputePriority(int kind) const;
   bool IsPickable(const QORGraphicAttributeSet& attributes) const;
@@ -341,8 +360,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   bool AreCutsCapped() const;
   QORPickPath MakeFacePath(const QORMathDirectionf& normal, float depth) const;
   void RecordEdgeOnTriangle(const float* a, const float* b, const float* c, const QORMathDirectionf& normal);
-  void ProcessCappingForClippingPlanes();
-  void ProcessPickingOfSectionProfile();
+  void ProcessCappingForClippingPlanes(const PlaneLevel& level);
+  void ProcessPickingOfSectionProfile(const PlaneLevel& level);
   std::vector<const QORVisTetrahedron*> GetTetrahedraSelectionZone(
       l_QORVisClippingSectionsFilter& filter) const;
 
@@ -378,18 +397,11 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   QOR3DViewport _filterClipping;
   uint32_t _filterClippingFlags = 0;
 
-  // Stacks with an entry for each of the first six nested sets of clipping planes.
+  // The filters under way, the innermost last. Of nested sets of planes, the first six have a level.
   int _clipPlaneLevels = 0;
-  std::vector<VisClipPlaneDesc> _clipPlaneDescs;                   // with the planes around them
-  std::vector<std::vector<QORVisClippingFilter*>> _clipPlaneData;  // whom each plane belongs to
-  std::vector<std::vector<QORPickPath>> _rejectedByClippingPlane;  // where the ray meets clipped faces
-  std::vector<std::vector<EdgeOnTriangle>> _colinerTriangleData;
-  std::vector<int> _pickPathCountBeforeClippingPlane;
-  std::vector<int> _stopAfterFirstPickBeforePlanes;
+  std::vector<PlaneLevel> _planeLevels;
   bool _contourPickingActive = false;
-  // The same for volumes and sections.
-  std::vector<int> _pickPathCountBeforeVolumeClipping;
-  std::vector<int> _stopAfterFirstPickBeforeVolumes;
+  std::vector<VolumeLevel> _volumeLevels;
   std::vector<int> _pathCountAtSections;
 
   std::vector<int> _outerViewModes;    // replaced by the pick modes of reps

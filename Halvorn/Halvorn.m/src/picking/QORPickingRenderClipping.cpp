@@ -160,10 +160,10 @@ void QORPickingRender::CheckClippingIsOver() const {
   const auto check = [](bool holds, const char* expression) {
     if (!holds) Check_TRUE_Failed__(expression, __FILE__, __LINE__);
   };
-  check(_pickPathCountBeforeVolumeClipping.empty(), "_pickPathCountBeforeVolumeClipping.empty ()");
-  check(_rejectedByClippingPlane.empty(), "_rejectedByClippingPlane.empty ()");
-  check(_pickPathCountBeforeClippingPlane.empty(), "_pickPathCountBeforeClippingPlane.empty ()");
-  check(_colinerTriangleData.empty(), "_colinerTriangleData.empty()");
+  check(_volumeLevels.empty(), "_pickPathCountBeforeVolumeClipping.empty ()");
+  check(_planeLevels.empty(), "_rejectedByClippingPlane.empty ()");
+  check(_planeLevels.empty(), "_pickPathCountBeforeClippingPlane.empty ()");
+  check(_planeLevels.empty(), "_colinerTriangleData.empty()");
 }
 
 // Planes.
@@ -178,41 +178,36 @@ void QORPickingRender::RemoveClippingPlanes(float* planes) {
 
 void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter) {
   if (!planes || _clipPlaneLevels++ >= MaxLevels) return;
-  VisClipPlaneDesc merged = *planes;
+  PlaneLevel level;
+  VisClipPlaneDesc& merged = level._clipPlaneDescs = *planes;
   merged.count = std::clamp(merged.count, 0, VisClipPlaneDesc::MaxPlanes);
   if (const QOR4x4Matrix* const top = GetTopMatrix()) MovePlanes(merged, *top);
-  std::vector<QORVisClippingFilter*> owners(merged.count, filter);
-  if (!_clipPlaneDescs.empty()) {
-    QORVisFilter::MergeClippingPlanes(&merged, &_clipPlaneDescs.back());
-    owners.insert(owners.end(), _clipPlaneData.back().begin(), _clipPlaneData.back().end());
-    RemoveBasicClippingPlanes(reinterpret_cast<float*>(&_clipPlaneDescs.back()));
+  level._clipPlaneData.assign(merged.count, filter);
+  if (!_planeLevels.empty()) {
+    PlaneLevel& outer = _planeLevels.back();
+    QORVisFilter::MergeClippingPlanes(&merged, &outer._clipPlaneDescs);
+    std::ranges::copy(outer._clipPlaneData, std::back_inserter(level._clipPlaneData));
+    RemoveBasicClippingPlanes(outer.GetPlanes());
   }
-  _clipPlaneDescs.push_back(merged);
-  _clipPlaneData.push_back(std::move(owners));
-  _rejectedByClippingPlane.emplace_back();
-  _colinerTriangleData.emplace_back();
-  _pickPathCountBeforeClippingPlane.push_back(_pickPathList.GetPathCount());
-  _stopAfterFirstPickBeforePlanes.push_back(_stopAfterFirstPick);
+  level._pickPathCountBeforeClippingPlane = _pickPathList.GetPathCount();
+  level._stopAfterFirstPickBeforePlanes = _stopAfterFirstPick;
+  AddBasicClippingPlanes(_planeLevels.emplace_back(std::move(level)).GetPlanes());
   if (filter && filter->IsContourPickingActivated()) _contourPickingActive = true;
-  AddBasicClippingPlanes(reinterpret_cast<float*>(&_clipPlaneDescs.back()));
   if (AreCutsCapped()) _stopAfterFirstPick = 0;  // a cap is told from all surfaces on the ray
 }
 
 void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter) {
   if (!planes || _clipPlaneLevels == 0 || --_clipPlaneLevels >= MaxLevels) return;
-  if (filter && filter->IsContourPickingActivated()) ProcessPickingOfSectionProfile();
-  if (filter && filter->IsCappingPickingActivated()) ProcessCappingForClippingPlanes();
-  RemoveBasicClippingPlanes(reinterpret_cast<float*>(&_clipPlaneDescs.back()));
-  _stopAfterFirstPick = Pop(_stopAfterFirstPickBeforePlanes);
-  _pickPathCountBeforeClippingPlane.pop_back();
-  _colinerTriangleData.pop_back();
-  _rejectedByClippingPlane.pop_back();
-  _clipPlaneData.pop_back();
-  _clipPlaneDescs.pop_back();
-  if (_clipPlaneDescs.empty())
+  PlaneLevel& level = _planeLevels.back();
+  if (filter && filter->IsContourPickingActivated()) ProcessPickingOfSectionProfile(level);
+  if (filter && filter->IsCappingPickingActivated()) ProcessCappingForClippingPlanes(level);
+  RemoveBasicClippingPlanes(level.GetPlanes());
+  _stopAfterFirstPick = level._stopAfterFirstPickBeforePlanes;
+  _planeLevels.pop_back();
+  if (_planeLevels.empty())
     _contourPickingActive = false;
   else
-    AddBasicClippingPlanes(reinterpret_cast<float*>(&_clipPlaneDescs.back()));
+    AddBasicClippingPlanes(_planeLevels.back().GetPlanes());
 }
 
 void QORPickingRender::AddBasicClippingPlanes(float* description) {
@@ -236,7 +231,7 @@ void QORPickingRender::RemoveBasicClippingPlanes(float*) {
 }
 
 bool QORPickingRender::AreCutsCapped() const {
-  return !_rejectedByClippingPlane.empty() && _filterClippingFlags & Capped;
+  return !_planeLevels.empty() && _filterClippingFlags & Capped;
 }
 
 bool QORPickingRender::ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const {
@@ -260,26 +255,26 @@ QORPickPath QORPickingRender::MakeFacePath(const QORMathDirectionf& normal, floa
 
 void QORPickingRender::RecordEdgeOnTriangle(const float* a, const float* b, const float* c,
                                             const QORMathDirectionf& normal) {
-  if (!_contourPickingActive || _colinerTriangleData.empty() || !_pickingEnabled) return;
+  if (!_contourPickingActive || _planeLevels.empty() || !_pickingEnabled) return;
   const Trap& trap = GetTrap();
   float first = -1, second = -1;
   if (QORVisIntersectRayTriangle(QORMathPointf(trap._pickOrigin), QORMathVectorf(trap._pickRay),
                                  QORMathPointf(a), QORMathPointf(b), QORMathPointf(c), &first, &second))
-    _colinerTriangleData.back().push_back({first, second, MakeFacePath(normal, first)});
+    _planeLevels.back()._colinerTriangleData.push_back({first, second, MakeFacePath(normal, first)});
 }
 
 // A cap lies where the ray crosses a plane while it is inside a solid.
-void QORPickingRender::ProcessCappingForClippingPlanes() {
+void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) {
   if (!AreCutsCapped()) return;
-  const VisClipPlaneDesc& planes = _clipPlaneDescs.back();
+  const VisClipPlaneDesc& planes = level._clipPlaneDescs;
   std::vector<const QORPickPath*> surfaces;
   const list<QORPickPath>& hits = _pickPathList.GetPickPathList();
-  for (int i = _pickPathCountBeforeClippingPlane.back(); i < hits.Size(); ++i) {
+  for (int i = level._pickPathCountBeforeClippingPlane; i < hits.Size(); ++i) {
     if (!hits[i]->HasFilter() && hits[i]->GetDimension() == 2) surfaces.push_back(hits[i]);
   }
   // One plane can't cut away both sides of a solid that it cuts through.
   if (planes.count == 1 && surfaces.empty()) return;
-  for (const QORPickPath& path : _rejectedByClippingPlane.back()) surfaces.push_back(&path);
+  for (const QORPickPath& path : level._rejectedByClippingPlane) surfaces.push_back(&path);
   std::ranges::sort(surfaces, {}, &QORPickPath::GetDeep);
   surfaces.erase(std::unique(surfaces.begin(), surfaces.end(), IsSameCrossing), surfaces.end());
 
@@ -293,18 +288,18 @@ void QORPickingRender::ProcessCappingForClippingPlanes() {
     SetGlobalNormal(*cap, -QORMathVector(planes.normals[plane]));
     cap->SetFrontSide(plane == crossings.entry.plane);
     cap->Load(-1);
-    cap->SetFilter(_clipPlaneData.back()[plane]);
+    cap->SetFilter(level._clipPlaneData[plane]);
     cap->SetDimension(CapDimension);
     Append(_pickPathList, cap);
   }
 }
 
 // A face that is seen edge-on shows as a line where a plane cuts it.
-void QORPickingRender::ProcessPickingOfSectionProfile() {
+void QORPickingRender::ProcessPickingOfSectionProfile(const PlaneLevel& level) {
   const QORMathVector ray = _ray.end - _ray.begin;
-  const auto [depth, plane] = CollectClippingPlaneCrossings(_clipPlaneDescs.back(), _ray.begin, ray).entry;
+  const auto [depth, plane] = CollectClippingPlaneCrossings(level._clipPlaneDescs, _ray.begin, ray).entry;
   if (plane < 0) return;
-  for (const EdgeOnTriangle& triangle : _colinerTriangleData.back()) {
+  for (const EdgeOnTriangle& triangle : level._colinerTriangleData) {
     const auto [nearer, farther] = std::minmax(triangle.first, triangle.second);
     if (depth < nearer || depth > farther) continue;
     QORPickPath* const profile = new QORPickPath(triangle.path);
@@ -320,17 +315,17 @@ void QORPickingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter)
     QORCheckTrue(false);
     return;
   }
-  _stopAfterFirstPickBeforeVolumes.push_back(std::exchange(_stopAfterFirstPick, 0));
-  _pickPathCountBeforeVolumeClipping.push_back(_pickPathList.GetPathCount());
+  _volumeLevels.push_back({_pickPathList.GetPathCount(), std::exchange(_stopAfterFirstPick, 0)});
 }
 
 void QORPickingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
-  if (!filter || _pickPathCountBeforeVolumeClipping.empty()) {
+  if (!filter || _volumeLevels.empty()) {
     QORCheckTrue(false);
     return;
   }
-  _stopAfterFirstPick = Pop(_stopAfterFirstPickBeforeVolumes);
-  const int first = Pop(_pickPathCountBeforeVolumeClipping);
+  const VolumeLevel level = Pop(_volumeLevels);
+  _stopAfterFirstPick = level._stopAfterFirstPickBeforeVolumes;
+  const int first = level._pickPathCountBeforeVolumeClipping;
   if (_pickPathList.GetPathCount() <= first) return;
 
   std::vector<float> crossings;

@@ -1,6 +1,7 @@
 // How the picking render tests texts and pictures, and what lies on sheets.
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 
 #include "Image/QORPixelImage.h"
@@ -152,6 +153,7 @@ void QORPickingRender::ImmediateDraw2DMarker(const float* points, int count, QOR
 bool QORPickingRender::PickWideSymbol(const float* point) {
   constexpr float HalfSize = 7;
   const QORMathPoint2Df pixel = ToPixel(QORMathPointf(point));
+  if (!std::isfinite(pixel.x + pixel.y)) return false;
   const QORMathPoint a = ComputeRay(*GetViewpoint(), pixel.x - HalfSize, pixel.y - HalfSize).begin;
   const QORMathPoint b = ComputeRay(*GetViewpoint(), pixel.x + HalfSize, pixel.y + HalfSize).begin;
   const QOR2DBoundingBox box(static_cast<float>(a.x), static_cast<float>(b.x), static_cast<float>(a.y),
@@ -188,6 +190,8 @@ void QORPickingRender::ImmediateDraw2DAnnotationText(const float* position, cons
   int w = 1, h = 1, descent = 0;
   if (index != QORCharacterFont::TooSmall) {
     font->GetStringSize(text, &w, &h, &descent, index);
+  } else if (!(height > 0)) {
+    return;
   } else if (height / pixel >= 1) {
     // Too small to be read, a text is shown as a bar.
     w = text.GetLengthInChar();

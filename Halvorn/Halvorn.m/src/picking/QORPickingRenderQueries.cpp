@@ -48,7 +48,12 @@ int QORPickingRender::Accept(const QORGraphicAttributeSet& attributes, const QOR
 
 bool QORPickingRender::ApplyInMode(const QORGraphicAttributeSet& attributes, int mode) {
   if (!IsPickable(attributes)) return false;
-  SetCurrentAttribute(attributes, mode == 1 && !ReplaysWithoutModes());
+  const bool decides = !ReplaysWithoutModes();
+  SetCurrentAttribute(attributes, decides);
+  if (decides && mode != 1 && !_current_path->GetZBuffer()) {
+    const QORRep* const rep = (*_current_path)[_current_path->Size() - 1];
+    _current_path->SetZBuffer(rep && rep->GetRepGAS().GetType() != 0);
+  }
   return true;
 }
 

@@ -168,7 +168,8 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
   float depth;
   if (!GetDepth(hit, depth) || !trap.clipping.IsInside(hit, 0)) {
     if (middle && AreCutsCapped() && _pickingEnabled)
-      _rejectedByClippingPlane.back().push_back(MakeFacePath(across, static_cast<float>(*middle)));
+      _planeLevels.back()._rejectedByClippingPlane.push_back(
+          MakeFacePath(across, static_cast<float>(*middle)));
     return 0;
   }
   if (!PickNearestEdge(a, b, c, hit, across, id)) SetPickPath(hit, across, depth, 2, id);
@@ -182,10 +183,12 @@ bool QORPickingRender::PickNearestEdge(const float* a, const float* b, const flo
   const auto pick = [&](int edge) {
     return PickLine3D(edges[edge].first, edges[edge].second, 2, &normal.x, id);
   };
+  const float known = _current_path->GetDeep();
   int nearest = -1;
   double distance = 0;
   for (int edge = 0; edge < 3; ++edge) {
-    if (!pick(edge)) continue;
+    // Only a hit of this triangle may give way to a farther one: those behind it can have the same number.
+    if (!pick(edge) || (nearest < 0 && _current_path->GetDeep() == known)) continue;
     const double next = _current_path->GetIntersectionPoint().SquareDistanceTo(hit);
     if (nearest >= 0) {
       if (next > distance) pick(nearest);

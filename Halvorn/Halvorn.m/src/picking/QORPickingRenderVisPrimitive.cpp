@@ -128,6 +128,15 @@ class QORPickingRender::IndexSetPicker {
   }
   bool IsFlat() const { return _positions.dimension == 2; }
 
+  // A test also answers 1 when the path keeps a nearer hit.
+  bool HoldsThisElement() const {
+    int item;
+    unsigned kind;
+    _render._current_path->GetPrimitiveItem(item, kind);
+    return kind == _render._visPrimitiveKind && item == _render._visPrimitiveItem &&
+           _render._current_path->GetId() == _element;
+  }
+
   void Count(bool hit) {
     if (!hit) return;
     _hit = true;
@@ -150,6 +159,7 @@ class QORPickingRender::IndexSetPicker {
     if (!from.exists || !to.exists) return;
     if (IsFlat()) return Count(_render.PickLine2D(from.at, to.at, 1));
     if (!_render.PickLine3D(from.at, to.at, 1, nullptr, _element)) return;
+    if (!HoldsThisElement()) return Count(true);
     const Point previous = GetPrimitiveItemVertexPosition(before),
                 next = GetPrimitiveItemVertexPosition(after);
     _render.SetPickPathLineNormal(from.at, to.at, before != a && previous.exists ? previous.at : nullptr,

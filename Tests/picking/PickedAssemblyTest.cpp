@@ -1,0 +1,313 @@
+// Picking as an application uses it: parts that are placed many times, their faces and edges, several views.
+
+#include <algorithm>
+#include <cstdlib>
+#include <gtest/gtest.h>
+#include <set>
+
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizUV3DPrimitives.h"
+#include "mesh/QORVizVertexBufferRep.h"
+#include "picking/PickSupport.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "support/Held.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "viewpoint/QOR2DViewpoint.h"
+
+namespace {
+
+constexpr uint32_t Black = 0x000000FF, Red = 0xCC3311FF, Green = 0x22AA44FF, Blue = 0x2040C0FF;
+constexpr float CenterX = Stage::Width / 2.f, CenterY = Stage::Height / 2.f;
+constexpr float Corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, Up[] = {0, 0, 1};
+
+Pick PickAt(Stage& stage, float x, float y, float halfSize = 0) {
+  return Pick(stage.GetSupport(), CenterX + x * Stage::PixelsPerUnit, CenterY - y * Stage::PixelsPerUnit,
+              halfSize);
+}
+
+QOR4x4Matrix Place(double x, double y, double z, double scaleX = 1, double scale = 1) {
+  return QOR4x4Matrix(QORMathVector(scaleX, 0, 0), QORMathVector(0, scale, 0), QORMathVector(0, 0, scale),
+                      QORMathVector(x, y, z));
+}
+
+std::vector<QORRep*> GetReps(const QORPickPath& hit) {
+  std::vector<QORRep*> reps;
+  for (int i = 0; i < hit.Size(); ++i) reps.push_back(hit[i]);
+  return reps;
+}
+
+// Bodies of two triangles, then the edge between these, then a wire along the upper side.
+
+QOR3DRep* MakeSurfacicBody(uint32_t color) {
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (const std::vector<int>& triangle : {std::vector{0, 3, 6}, {0, 6, 9}})
+    body->AddGeomFace(new QOR3DFaceGP(Corners, 12, Up, 3, triangle.data(), 1, nullptr, 0, nullptr, nullptr, 0,
+                                      nullptr, nullptr, 0, 0x15, nullptr, nullptr),
+                      QORAllocateAttributes(FaceLook(color)));
+  body->AddGeomEdge(new QOR3DEdgeGP(body->GeomFace(0), body->GeomFace(1), std::vector{0, 6}.data(), 2));
+  body->SetGeomEdgesAttribut(LineLook(color));
+  body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners + 6, 2, 1, 1),
+                   QORAllocateAttributes(LineLook(color)));
+  return body;
+}
+
+template <class Face, class Edge, class Line>
+QOR3DRep* MakeBufferBody(uint32_t color) {
+  const auto makeSet = [](QORVizGeomType type, QORGraphicAttributeSet look,
+                          std::initializer_list<QORVizPrimitive*> primitives) {
+    auto** const array = static_cast<QORVizPrimitive**>(std::malloc(primitives.size() * sizeof(void*)));
+    std::ranges::copy(primitives, array);
+    auto* const set =
+        new QORVizSimplePrimitiveSet(static_cast<unsigned>(primitives.size()), array, &look, type, 0);
+    for (QORVizPrimitive* primitive : primitives) primitive->Release();
+    return set;
+  };
+  const unsigned triangles[] = {0, 3, 6, 0, 6, 9};
+  const auto makeFace = [](const unsigned* corners) {
+    return new Face(corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, Up, 0, nullptr);
+  };
+  QORVizPrimitiveSet* const sets[] = {
+      makeSet(QORVizFace, FaceLook(color), {makeFace(triangles), makeFace(triangles + 3)}),
+      makeSet(QORVizInternalSmoothEdge, LineLook(color), {new Edge(triangles + 3, 2, 2, 1)}),
+      makeSet(QORVizWireEdge, LineLook(color), {new Line(Corners + 6, 2, 1, 1, 0)})};
+  const Held<QORVizVertexBuffer> buffer(new QORViz3DFaceMutableVertexBuffer(
+      4, 0, const_cast<float*>(Corners), nullptr, nullptr, 0, nullptr, nullptr, 0x15));
+  QORVizVertexBufferRep* const body = QORVizVertexBufferRep::CreateRep();
+  body->SetVertexBuffer(buffer.get());
+  body->SetSets(3, sets);
+  body->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.5f, 0));
+  return body;
+}
+
+constexpr QOR3DRep* (*BodyMakers[])(uint32_t) = {
+    MakeSurfacicBody, MakeBufferBody<QORViz3DFace, QORViz3DEdge, QORViz3DLine>,
+    MakeBufferBody<QORVizUV3DFace, QORVizUV3DEdge, QORVizUV3DLine>};
+
+// A unit is a pixel, before the sheet is moved.
+QOR2DViewpoint* MakeSheetView(QORSupport& support, float halfSize, float shift) {
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->SetMatrix(QOR3x3Matrix(QORMathVector2Df(1, 0), QORMathVector2Df(0, 1), QORMathPoint2Df(shift, 0)));
+  bag->AddChild(QOR2DCustomRep::CreateRep(new QOR2DRectangleGP(1, -halfSize, -halfSize, halfSize, halfSize),
+                                          {0xFF041400, Green}));
+  QOR2DViewpoint* const viewpoint = new QOR2DViewpoint(QORMathPoint2Df(), 1 / support.GetMMInSupportUnit());
+  viewpoint->AddRep(bag);
+  return viewpoint;
+}
+
+}  // namespace
+
+// One part lies twice in a unit, which lies twice in the scene: once mirrored, and once smaller.
+TEST(PickedAssembly, PathsTellInstancesApart) {
+  Stage stage;
+  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 0.3f, Red);
+  QOR3DBagRep* const upper = MakeBag(Place(0.25, 0.75, 0), part);
+  QOR3DBagRep* const lower = MakeBag(Place(0, -0.75, 1), part);
+  QOR3DBagRep* const unit = MakeBag(QOR4x4Matrix(), upper);
+  unit->AddChild(*lower);
+  QOR3DBagRep* const left = MakeBag(Place(-1, 0, 0, -1), unit);
+  QOR3DBagRep* const right = MakeBag(Place(1, 0, 0, 0.5, 0.5), unit);
+  stage.Add(left);
+  stage.Add(right);
+  const struct {
+    QORMathPointf center;
+    std::vector<QORRep*> reps;
+  } instances[] = {{{-1.25f, 0.75f, 0}, {left, unit, upper, part}},
+                   {{-1, -0.75f, 1}, {left, unit, lower, part}},
+                   {{1.125f, 0.375f, 0}, {right, unit, upper, part}},
+                   {{1, -0.375f, 0.5f}, {right, unit, lower, part}}};
+  for (const auto& [center, reps] : instances) {
+    const Pick pick = PickAt(stage, center.x, center.y);
+    ASSERT_EQ(pick.Count(), 1);
+    EXPECT_EQ(GetReps(*pick.Best()), reps);
+    EXPECT_LT(pick.Best()->GetGlobalIntersection().DistanceTo(center), 1e-5);
+    EXPECT_LT(pick.Best()->GetIntersection().DistanceTo(QORMathPointf()), 1e-5);
+  }
+
+  // A window around all of them, along the path of one.
+  const Pick kept = PickAt(stage, 1, -0.375f);
+  part->AddGP(new QOR3DMarkerGP(std::vector{0.2f, 0.2f, 0.f}.data(), 1, DOT, 1), LineLook(Red));
+  kept.Best()->Load(1);
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX, CenterY, CenterX, CenterY, hits);
+  render.BeginDraw(stage.GetViewpoint());
+  kept.Best()->InitToTopRep();
+  kept.Best()->NextElement()->DrawPath(render, 0, *kept.Best());
+  render.EndDraw(stage.GetViewpoint());
+  ASSERT_EQ(hits.GetPathCount(), 1);
+  EXPECT_EQ(GetReps(*hits.GetPickPathList()[0]), GetReps(*kept.Best()));
+
+  right->SetShowMode(1, 0);
+  EXPECT_EQ(PickAt(stage, 1, -0.375f).Count(), 0);
+  upper->SetPickMode(1);
+  EXPECT_EQ(PickAt(stage, -1.25f, 0.75f).Count(), 0);
+  EXPECT_EQ(PickAt(stage, -1, -0.75f).Count(), 1);
+  stage.GetViewpoint().RemoveRep(right);
+  right->Destroy();
+  EXPECT_FALSE(kept.Best()->IsValid());
+  EXPECT_EQ(GetLeaf(*kept.Best()), part);
+}
+
+// The matrices cancel, but only in doubles.
+TEST(PickedAssembly, FarFromTheOriginAndAtAnyScale) {
+  for (const double scale : {1e-4, 1.0, 1e4})
+    for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+      Stage stage(projection);
+      const float size = static_cast<float>(0.5 / scale);
+      QOR3DBagRep* const placed = MakeBag(Place(3e4, 1e4, 0, scale, scale), MakeSquare(0, 0, 0, size, Red));
+      stage.Add(MakeBag(Place(-3e4, -1e4, 0), placed));
+      const Pick inside = PickAt(stage, 0.48f, -0.2f);
+      ASSERT_EQ(inside.Count(), 1) << scale;
+      EXPECT_LT(inside.Best()->GetGlobalIntersection().DistanceTo(QORMathPointf(0.48f, -0.2f, 0)), 1e-4);
+      EXPECT_EQ(PickAt(stage, 0.52f, -0.2f).Count(), 0);
+    }
+}
+
+// Only their elements say that they lie in depth.
+TEST(PickedAssembly, BodiesComeInTheOrderOfTheirDepth) {
+  for (const auto makeBody : BodyMakers) {
+    Stage stage;
+    stage.GetSupport().DisableLighting(1);
+    QOR3DRep *const front = makeBody(Red), *const middle = makeBody(Green), *const back = makeBody(Blue);
+    stage.Add(MakeBag(Place(0, 0, 0), middle));
+    stage.Add(MakeBag(Place(0, 0, 1), front));
+    stage.Add(MakeBag(Place(0, 0, -1), back));
+    stage.Draw();
+    EXPECT_EQ(stage.At(125, 100), Red);
+    const Pick pick = PickAt(stage, 0.5f, -0.5f);
+    std::vector<QORRep*> leaves;
+    for (QORPickPath* hit : pick.All()) leaves.push_back(GetLeaf(*hit));
+    EXPECT_EQ(leaves, (std::vector<QORRep*>{front, middle, back}));
+  }
+}
+
+TEST(PickedAssembly, BodiesNumberTheirFacesEdgesAndWires) {
+  using Elements = std::set<std::pair<int, float>>;  // numbers and dimensions
+  for (const auto makeBody : BodyMakers) {
+    Stage stage;
+    stage.Add(makeBody(Red));
+    const auto getElements = [&](float x, float y) {
+      Elements elements;
+      const Pick pick = PickAt(stage, x, y, 2);
+      for (const QORPickPath* hit : pick.All())
+        elements.emplace(hit->GetCurrentSubElement(), hit->GetDimension());
+      return elements;
+    };
+    EXPECT_EQ(getElements(0.5f, -0.5f), (Elements{{0, 2}}));
+    EXPECT_EQ(getElements(0.19f, 0.21f), (Elements{{1, 2}, {2, 1}}));
+    EXPECT_EQ(getElements(0, 1.02f), (Elements{{3, 1}}));
+  }
+}
+
+// Corners in the window are preferred as hits, but not those of the far side, whose triangles have the same
+// number. Then the pin would come before the tube around it.
+TEST(PickedAssembly, TheFarSideOfAFaceDoesNotReplaceTheNearOne) {
+  for (const float direction : {1.f, -1.f}) {
+    Stage stage;
+    const float base[] = {-direction, 0, 0}, axis[] = {2 * direction, 0, 0};
+    const QOR4x4Matrix turn(QORMathVectorf(0.2f, 0.6f, 0), QORMathPointf());
+    stage.Add(MakeBag(turn, MakeRep(new QOR3DCylinderGP(base, axis, 1, 0.02f), FaceLook(Red))));
+    int behind = 0;
+    for (float y = -0.7f; y < 0.7f; y += 0.04f)
+      for (float x = -0.9f; x < 0.9f; x += 0.04f) {
+        const Pick pick = PickAt(stage, x, y, 2);
+        behind += pick.Best() && !pick.Best()->IsFrontSide();
+      }
+    EXPECT_EQ(behind, 0);
+  }
+}
+
+TEST(PickedAssembly, HitsOfOneViewDoNotCarryTheMatrixOfAnother) {
+  for (const int sheetPlace : {0, 1})
+    for (const float shift : {0.f, 0.4f}) {
+      Stage stage;
+      stage.Add(MakeBag(Place(shift, 0, 0), MakeSquare(0, 0, 0.5f, 1, Red)));
+      QOR2DViewpoint* const sheet = MakeSheetView(stage.GetSupport(), 50, 20);
+      sheet->SetDepth(1);
+      stage.GetSupport().AddViewpoint(sheet, sheetPlace);
+      const Pick pick = PickAt(stage, 0.1f, 0);
+      ASSERT_EQ(pick.Count(), 2);
+      for (const QORPickPath* hit : pick.All()) {
+        const QORMathPointf expected =
+            hit->GetViewpoint() == sheet ? QORMathPointf(5, 0, 0) : QORMathPointf(0.1f, 0, 0.5f);
+        EXPECT_LT(hit->GetGlobalIntersection().DistanceTo(expected), 1e-4);
+      }
+    }
+}
+
+// What they show goes on beyond their borders.
+TEST(PickedAssembly, ViewsSideBySideAnswerOnlyForTheirOwnPixels) {
+  Stage stage;
+  stage.GetSupport().DisableLighting(1);
+  stage.GetViewpoint().SetGLViewport(10, 20, 80, 100);
+  stage.Add(MakeSquare(0, 0, 0, 9, Red));
+  QOR2DViewpoint* const sheet = MakeSheetView(stage.GetSupport(), 900, 0);
+  sheet->SetGLViewport(110, 30, 80, 100);
+  stage.GetSupport().AddViewpoint(sheet, 1);
+  stage.Draw();
+  int wrong = 0;
+  for (int y = 0; y < Stage::Height; y += 3)
+    for (int x = 0; x < Stage::Width; x += 3) {
+      const Pick pick(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0.4f);
+      const uint32_t color = !pick.Best() ? Black : pick.Best()->GetViewpoint() == sheet ? Green : Red;
+      wrong += pick.Count() > 1 || color != stage.At(x, y);
+    }
+  EXPECT_EQ(wrong, 0);
+}
+
+// They are met in the order of their depth, which is the worst one for a naive sort.
+TEST(PickedAssembly, AWindowAroundVeryManyPoints) {
+  constexpr int Count = 20000;
+  std::vector<float> points;
+  for (int i = 0; i < Count; ++i) points.insert(points.end(), {0.5f, 0, static_cast<float>(i) / Count});
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DMarkerGP(points.data(), Count, DOT, 1), LineLook(Red)));
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 40, 10, hits);
+  render.SetSubSubElementsMode(QORPickingRender::Points);
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  hits.SortGraphicAttributeSet(QORPickNearest);
+  std::set<int> ids;
+  for (const QORPickPath* hit : hits.GetPickPathList()) ids.insert(hit->GetId());
+  EXPECT_EQ(ids.size(), size_t{Count});
+  EXPECT_TRUE(std::ranges::is_sorted(hits.GetPickPathList(), {}, &QORPickPath::GetDeep));
+}
+
+TEST(PickedAssembly, AHitThatAFullListDropsLeavesNoTrace) {
+  Stage stage;
+  for (const float z : {1.f, 2.f}) stage.Add(MakeSquare(0, 0, z, 1, Red));
+  stage.Add(MakeRep(new QOR3DMarkerGP(std::vector<float>{0, 0, -1}.data(), 1, DOT, 1), {0xFF041400, Blue}));
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX, CenterY, 1, 1, hits);
+  hits.SetMaxPickLimit(1);
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  ASSERT_EQ(hits.GetPathCount(), 2);
+  EXPECT_EQ(hits.GetPickPathList()[1]->GetDimension(), 0);
+  EXPECT_EQ(hits.GetPickPathList()[1]->GetIntersection().z, -1);
+}
+
+TEST(PickedAssembly, EitherTheBackgroundOrTheRestMayBePicked) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  QOR3DCustomRep *const context = MakeSquare(0, 0, 1, 1, Red), *const edited = MakeSquare(0, 0, 0, 1, Blue);
+  edited->SetIn3DBackground(0);
+  QOR3DBagRep* const root = MakeBag(QOR4x4Matrix(), context);
+  root->AddChild(*edited);
+  stage.Add(root);
+  for (const auto& [mode, rep] : {std::pair(4, edited), {4 | 32, context}}) {
+    stage.GetSupport().SetBackground3DViewMode(mode);
+    const Pick pick = PickAt(stage, 0.1f, 0);
+    ASSERT_EQ(pick.Count(), 1);
+    EXPECT_EQ(GetLeaf(*pick.Best()), rep);
+  }
+}
