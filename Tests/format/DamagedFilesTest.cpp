@@ -42,7 +42,7 @@ std::string ForgeBags(auto&& write) {
 
 std::string CutPadding(const std::string& file) {
   return Forge(file, [](const std::string& path, std::string& bytes) {
-    if (path == "Padding") bytes.resize(bytes.size() - 100);
+    if (path == "Padding") bytes.resize(bytes.size() - 1);
   });
 }
 
@@ -142,13 +142,16 @@ TEST(DamagedFiles, SharedRepsAreNotUnfolded) {
   EXPECT_TRUE(Root(Load(Save(*root)).root));
 }
 
-// The writer pays with padding for what takes far more memory than bytes, and no more than a reader asks.
+// The writer pays with padding for what takes far more memory than bytes: for each class, to the byte what a
+// reader asks.
 TEST(DamagedFiles, ObjectsFollowTheSizeOfTheFile) {
   constexpr unsigned Count = 2 * QORQMVContainer::FreeMemory / QmvCharges::PrimitiveOfSet;
   auto** const emptyFaces = static_cast<QORVizPrimitive**>(std::calloc(Count, sizeof(QORVizPrimitive*)));
   auto** const sets = static_cast<QORVizPrimitiveSet**>(std::malloc(sizeof(QORVizPrimitiveSet*)));
   sets[0] = new QORVizSimplePrimitiveSet(Count, emptyFaces, nullptr, QORVizFace, 0);
-  const std::string file = Save(*Root(QORVizVertexBufferRep::CreateRep(nullptr, 1, sets)));
+  const FileScene scene;
+  scene.root->AddChild(*QORVizVertexBufferRep::CreateRep(nullptr, 1, sets));
+  const std::string file = Save(*scene.root);
   EXPECT_TRUE(Root(Load(file).root));
   EXPECT_EQ(Load(CutPadding(file)).status, Damaged);
 }

@@ -201,7 +201,9 @@ QORRep* ReadScene(File& file, int threadCount, ExtendedData& data, QORVizUVRStre
     // All of them are there before several threads look for theirs.
     QORCompSerializationContext::Composites read;
     composites = OpenComposites(*compositeStreamer);
-    if (FAILED(composites->UnStreamHeaderInfo()) || FAILED(composites->FlushUnStream(read))) return nullptr;
+    if (FAILED(composites->UnStreamHeaderInfo()) || FAILED(composites->FlushUnStream(read)) ||
+        !compositeStreamer->SettleCharges())
+      return nullptr;
   }
   return SceneGraphReader(*container, *streamer, composites, threadCount).Read();
 }

@@ -108,7 +108,7 @@ bool SceneGraphReader::FindRecords() {
       if (bag.place >= afterKnownRep && end - bag.place <= LargestBranch) AddBranch({bag.place, end});
     }
   } while (!open.empty());
-  return _streams.back()->GetRemaining() == 0;
+  return _streams.back()->GetRemaining() == 0 && _streams.back()->SettleCharges();
 }
 
 void SceneGraphReader::AddBranch(const Branch& branch) {
