@@ -1,5 +1,6 @@
 #include "System/QORLargePages.h"
 
+#include <cstdint>
 #include <cstdlib>
 #include <memory>
 #include <sys/mman.h>
@@ -10,7 +11,9 @@ void QORPreferLargePages(void* block, size_t size) noexcept {
 }
 
 void* QORAllocateLargeBlock(size_t size) noexcept {
-  void* const block = std::malloc(size);
+  if (size < QORLargePageSize || size > SIZE_MAX - QORLargePageSize) return std::malloc(size);
+  size = (size + QORLargePageSize - 1) / QORLargePageSize * QORLargePageSize;
+  void* const block = std::aligned_alloc(QORLargePageSize, size);
   QORPreferLargePages(block, size);
   return block;
 }

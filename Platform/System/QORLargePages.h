@@ -14,7 +14,7 @@ constexpr size_t QORLargePageSize = size_t{1} << 21;
 // Asks for large pages in all of the block that they fit into. It counts for what has not been touched yet.
 QOR_EXPORT void QORPreferLargePages(void* block, size_t size) noexcept;
 
-// From malloc, for a block that will be filled from its start. Null when memory is short.
+// To be freed; for a block that will be filled from its start. Null when memory is short.
 QOR_EXPORT void* QORAllocateLargeBlock(size_t size) noexcept;
 
 template <class T>

@@ -1,5 +1,8 @@
+#include <algorithm>
+#include <cstring>
 #include <gtest/gtest.h>
 #include <thread>
+#include <vector>
 
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVizAllocator.h"
@@ -45,6 +48,26 @@ TEST(QORVizMetaClass, KindsFormATree) {
   EXPECT_TRUE(QORVizMetaPoint.IsAKindOf(wires));
   EXPECT_FALSE(QORVizMetaFace.IsAKindOf(wires));
   EXPECT_EQ(wires[2], nullptr);
+}
+
+// They fill several pages, outlive the allocation, and go in another order on another thread.
+TEST(QORVizAllocator, BlocksOfABulkStayUntilTheyAreGivenBack) {
+  constexpr size_t Size = 100001;
+  std::vector<char*> blocks;
+  {
+    const QORVizBulkAllocation bulk;
+    for (char i = 0; i < 70; ++i)
+      blocks.push_back(static_cast<char*>(std::memset(QORVizAllocator::PermanentAllocate(Size), i, Size)));
+  }
+  blocks[0] = static_cast<char*>(QORVizAllocator::PermanentReallocate(Size, 2 * Size, blocks[0]));
+  std::thread([&] {
+    for (const size_t first : {1, 0}) {
+      for (size_t i = first; i < blocks.size(); i += 2) {
+        EXPECT_EQ(std::count(blocks[i], blocks[i] + Size, static_cast<char>(i)), ptrdiff_t{Size});
+        QORVizAllocator::PermanentDeallocate(blocks[i]);
+      }
+    }
+  }).join();
 }
 
 TEST(QORVizAllocator, BlocksGoBackAnywhereAndWithAnySize) {

@@ -4,8 +4,10 @@
 #include <atomic>
 #include <cstdint>
 #include <cstring>
+#include <new>
 #include <sys/mman.h>
 #include <tbb/scalable_allocator.h>
+#include <utility>
 
 #include "System/QORLargePages.h"
 #include "base/QORVisBaseEnv.h"
@@ -14,6 +16,8 @@ namespace {
 
 // The pool rounds larger blocks up by as much as a half.
 constexpr size_t MaxPooledSize = 1024;
+// What is left at the end of a page is lost.
+constexpr size_t MaxBulkSize = QORLargePageSize / 8;
 // Small scenes stay on small pages, of which they only take those they touch.
 constexpr size_t SmallPoolSize = size_t{16} << 20;
 
@@ -27,7 +31,7 @@ constexpr bool IsSanitized = true;
 constexpr bool IsSanitized = false;
 #endif
 
-// Which large pages of the address space are the pool's, one bit each. Hardly any of it is ever touched.
+// Which large pages of the address space are taken, one bit each. Hardly any of it is ever touched.
 class PageMap {
  public:
   bool Contains(const void* block) const {
@@ -47,13 +51,12 @@ class PageMap {
   std::atomic<uint64_t> _words[PageCount / 64] = {};
 };
 
-constinit PageMap pooledPages;
+constinit PageMap pooledPages, bulkPages;
+constinit thread_local QORVizBulkAllocation* currentBulk = nullptr;
 constinit std::atomic<size_t> poolSize{0};
 
-// The size is a number of large pages, as the pool's granularity. Other threads wait while the pool touches
-// both ends of a new region, so regions grow with it.
-void* MapRegion(intptr_t, size_t& size) {
-  size = std::max(size, std::min(poolSize / 8, MaxRegionSize) / QORLargePageSize * QORLargePageSize);
+// At an address that large pages can have.
+void* MapLargePages(size_t size) {
   char* const mapped = static_cast<char*>(
       mmap(nullptr, size + QORLargePageSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
   if (mapped == MAP_FAILED) return nullptr;
@@ -62,6 +65,15 @@ void* MapRegion(intptr_t, size_t& size) {
   char* const region = mapped + before;
   munmap(mapped, before);
   if (before != QORLargePageSize) munmap(region + size, QORLargePageSize - before);
+  return region;
+}
+
+// The size is a number of large pages, as the pool's granularity. Other threads wait while the pool touches
+// both ends of a new region, so regions grow with it.
+void* MapRegion(intptr_t, size_t& size) {
+  size = std::max(size, std::min(poolSize / 8, MaxRegionSize) / QORLargePageSize * QORLargePageSize);
+  void* const region = MapLargePages(size);
+  if (!region) return nullptr;
   if ((poolSize += size) > SmallPoolSize) QORPreferLargePages(region, size);
   pooledPages.Toggle(region, size);
   return region;
@@ -87,24 +99,69 @@ rml::MemoryPool* GetPool() {
 
 }  // namespace
 
+// At its start. It counts its blocks, and the allocation that is filling it.
+struct alignas(std::max_align_t) QORVizBulkAllocation::Page {
+  static Page* Create() {
+    void* const memory = MapLargePages(QORLargePageSize);
+    if (!memory) return nullptr;
+    QORPreferLargePages(memory, QORLargePageSize);
+    bulkPages.Toggle(memory, QORLargePageSize);
+    return new (memory) Page;
+  }
+  static Page& Of(void* block) {
+    return *reinterpret_cast<Page*>(reinterpret_cast<uintptr_t>(block) / QORLargePageSize * QORLargePageSize);
+  }
+  void Release() {
+    if (--references != 0) return;
+    bulkPages.Toggle(this, QORLargePageSize);
+    munmap(this, QORLargePageSize);
+  }
+
+  std::atomic<uint32_t> references{1};
+};
+
+QORVizBulkAllocation::QORVizBulkAllocation() : _outer(std::exchange(currentBulk, this)) {}
+
+QORVizBulkAllocation::~QORVizBulkAllocation() {
+  currentBulk = _outer;
+  if (_page) _page->Release();
+}
+
+void* QORVizBulkAllocation::Allocate(size_t size) {
+  size = (size + alignof(Page) - 1) / alignof(Page) * alignof(Page);
+  if (!_page || _used + size > QORLargePageSize) {
+    if (_page) _page->Release();
+    _page = Page::Create();
+    _used = sizeof(Page);
+    if (!_page) return nullptr;
+  }
+  ++_page->references;
+  return reinterpret_cast<char*>(_page) + std::exchange(_used, _used + size);
+}
+
 void* QORVizAllocator::PermanentAllocate(size_t size) noexcept {
-  rml::MemoryPool* const pool = size != 0 && size <= MaxPooledSize ? GetPool() : nullptr;
-  return pool ? rml::pool_malloc(pool, size) : std::malloc(size);
+  rml::MemoryPool* const pool = GetPool();
+  if (!pool || size == 0) return std::malloc(size);
+  if (size <= MaxPooledSize) return rml::pool_malloc(pool, size);
+  return currentBulk && size <= MaxBulkSize ? currentBulk->Allocate(size) : std::malloc(size);
 }
 
 void* QORVizAllocator::PermanentReallocate(size_t oldSize, size_t newSize, void* block) noexcept {
   if (!block) return PermanentAllocate(newSize);
-  if (!pooledPages.Contains(block)) return std::realloc(block, newSize);
-  void* const moved = PermanentAllocate(newSize);
+  if (!pooledPages.Contains(block) && !bulkPages.Contains(block)) return std::realloc(block, newSize);
+  // What has grown once may grow again, and would leave gaps in a page.
+  void* const moved = newSize <= MaxPooledSize ? PermanentAllocate(newSize) : std::malloc(newSize);
   if (!moved) return nullptr;
   std::memcpy(moved, block, std::min(oldSize, newSize));
-  rml::pool_free(GetPool(), block);
+  PermanentDeallocate(block);
   return moved;
 }
 
 void QORVizAllocator::PermanentDeallocate(void* block, size_t) noexcept {
   if (pooledPages.Contains(block)) {
     rml::pool_free(GetPool(), block);
+  } else if (bulkPages.Contains(block)) {
+    QORVizBulkAllocation::Page::Of(block).Release();
   } else {
     std::free(block);
   }

@@ -21,6 +21,27 @@ class QOR_EXPORT QORVizAllocator {
   static void VolatileDeallocate(void* block, size_t = 0) noexcept { std::free(block); }
 };
 
+// While one exists, the permanent blocks of its thread that are too large for the pool are laid one behind
+// the other on large pages. That suits the arrays of a large model, which come and go together: a page is
+// given back with its last block, and its gaps are not filled before.
+class QOR_EXPORT QORVizBulkAllocation {
+ public:
+  QORVizBulkAllocation();
+  QORVizBulkAllocation(const QORVizBulkAllocation&) = delete;
+  QORVizBulkAllocation& operator=(const QORVizBulkAllocation&) = delete;
+  ~QORVizBulkAllocation();
+
+ private:
+  friend class QORVizAllocator;
+  struct Page;
+
+  void* Allocate(size_t size);
+
+  QORVizBulkAllocation* const _outer;
+  Page* _page = nullptr;
+  size_t _used = 0;
+};
+
 // Arrays. An empty permanent array is null.
 class QORVizArrayPool {
  public:

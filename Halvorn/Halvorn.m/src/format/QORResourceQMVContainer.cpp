@@ -143,7 +143,7 @@ void QORResourceQMVContainer::RemoveResource(QORTexturePixelImage* image) {
 
 // Textures.
 
-// Whether the file has room for what the picture becomes in memory. Only a PNG is smaller than that.
+// False when the file's budget has no room for what the picture becomes in memory. Only a PNG is smaller.
 bool QORResourceQMVContainer::SpendOnTexture(std::string_view picture) {
   constexpr size_t WidthPlace = 16, HeightPlace = 20;
   if (picture.starts_with("DDS ")) return true;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/QORRunOnThreads.h"
+#include "base/QORVizAllocator.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
 #include "format/QmvCharges.h"
@@ -172,7 +173,13 @@ void SceneGraphReader::ReadStage(std::span<const uint32_t> records) {
   constexpr size_t BytesPerThread = 1 << 17;
   size_t size = 0;
   for (const uint32_t record : records) size += _records[record].part.end - _records[record].part.begin;
-  RunInTurns(records.size(), 1 + size / BytesPerThread, [&](Turns& turns) { ReadSome(records, turns); });
+  // Each thread leaves a page partly empty.
+  const bool isBulk = size >= QORLargePageSize * static_cast<size_t>(_maxThreads);
+  RunInTurns(records.size(), 1 + size / BytesPerThread, [&](Turns& turns) {
+    std::optional<QORVizBulkAllocation> bulk;
+    if (isBulk) bulk.emplace();
+    ReadSome(records, turns);
+  });
 }
 
 void SceneGraphReader::ReadSome(std::span<const uint32_t> records, Turns& turns) {

@@ -31,11 +31,11 @@ bool QORGPSlots::IncreaseLists(int count) {
   const int total = _count + count;
   if (total < _count) return false;
   if (total <= 1 || (_count > 1 && roomFor(total) == roomFor(_count))) return true;
-  auto* const slots =
-      static_cast<QORGPSlot*>(QORVizAllocator::PermanentAllocate(roomFor(total) * sizeof(QORGPSlot)));
+  QORGPSlot* const old = _count > 1 ? _storage.array : nullptr;
+  auto* const slots = static_cast<QORGPSlot*>(QORVizAllocator::PermanentReallocate(
+      _count * sizeof(QORGPSlot), roomFor(total) * sizeof(QORGPSlot), old));
   if (!slots) return false;
-  std::copy_n(Get(), _count, slots);
-  if (_count > 1) QORVizAllocator::PermanentDeallocate(_storage.array);
+  if (_count == 1) slots[0] = _storage.single;
   _storage.array = slots;
   return true;
 }
