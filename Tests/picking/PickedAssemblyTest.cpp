@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <set>
 
+#include "Math/QORMathPlane.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
@@ -23,6 +24,7 @@
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DTo3DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 namespace {
@@ -310,4 +312,82 @@ TEST(PickedAssembly, EitherTheBackgroundOrTheRestMayBePicked) {
     ASSERT_EQ(pick.Count(), 1);
     EXPECT_EQ(GetLeaf(*pick.Best()), rep);
   }
+}
+
+TEST(PickedAssembly, ABodyMayOfferOnlyItsFacesOrOnlyItsEdges) {
+  for (const auto& [mode, dimensions] : {std::pair(1, std::set{2.f}), {2, {1.f}}, {4, {}}}) {
+    Stage stage;
+    QOR3DRep* const body = MakeSurfacicBody(Red);
+    body->SetRepPickMode(mode, 1);
+    stage.Add(body);
+    stage.Add(MakeBag(Place(0, 0, -1), MakeSurfacicBody(Blue)));
+    const Pick pick = PickAt(stage, 0.19f, 0.21f, 2);
+    std::multiset<float> own, others;
+    for (QORPickPath* hit : pick.All()) (GetLeaf(*hit) == body ? own : others).insert(hit->GetDimension());
+    EXPECT_TRUE(std::ranges::equal(own, dimensions)) << mode;
+    EXPECT_EQ(others.size(), 2u);
+  }
+}
+
+// Both take away the right one of two squares.
+TEST(PickedAssembly, WhatTheSupportLeavesOutIsNotHit) {
+  const float points[] = {0, 0, 0, -9, 0, 0, 0, 9, 0, 0, -9, 0, 0, 0, 9, 0, 0, -9},
+              outwards[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
+  QORMathPlane plane(QORMathPoint(), QORMathVector(-1, 0, 0));
+  for (const bool byBox : {false, true}) {
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    for (const float x : {-1.f, 1.f}) stage.Add(MakeBag(Place(x, 0, 0), MakeSquare(0, 0, 0, 0.4f, Red)));
+    if (byBox) {
+      stage.GetSupport().SetBoxPointAndNormal(6, points, outwards);
+    } else {
+      stage.GetSupport().SetSeeThruMode(1);
+      stage.GetSupport().SetSeeThruPlane(&plane);
+    }
+    stage.Draw();
+    EXPECT_NE(stage.At(50, 70), Black);
+    EXPECT_EQ(stage.At(150, 70), Black);
+    EXPECT_EQ(PickAt(stage, -1, 0.1f).Count(), 1);
+    EXPECT_EQ(PickAt(stage, 1, 0.1f).Count(), 0);
+  }
+}
+
+TEST(PickedAssembly, OverlaysArePickedByPassesOfTheirOwn) {
+  Stage stage;
+  QOR3DRep *const sketch = MakeSquare(0, 0, 0, 1, Green), *const handle = MakeSquare(0, 0, -1, 1, Blue);
+  stage.Add(MakeSquare(0, 0, 1, 1, Red));
+  stage.GetViewpoint().AddFurtiveRep(sketch);
+  stage.GetViewpoint().GetBagDialog()->AddChild(*handle);
+  QORPickPathList hits;
+  QORPickingRender render(stage.GetSupport(), CenterX + 5, CenterY, 1, 1, hits);
+  list<QORViewpoint>& viewpoints = stage.GetSupport().GetListOfViewpoint();
+  render.DrawFurtive(viewpoints, 0, 0);
+  render.DrawDialog(viewpoints, 0, 0);
+  render.Draw(viewpoints, 0, 0);
+  const list<QORPickPath>& paths = hits.GetPickPathList();
+  ASSERT_EQ(paths.Size(), 3);
+  EXPECT_EQ(GetLeaf(*paths[0]), sketch);
+  EXPECT_EQ(GetLeaf(*paths[1]), handle);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(paths[i]->GetFurtive(), i == 0);
+}
+
+TEST(PickedAssembly, PrioritiesMayStackASheetInSpace) {
+  QOR2DCustomRep* const areas = QOR2DCustomRep::CreateRep();
+  for (const unsigned priority : {3, 12, 7}) {
+    QORGraphicAttributeSet look(0xFF041400, Red);
+    look.SetPriority(priority);
+    areas->AddGP(new QOR2DRectangleGP(1, -1, -1, 1, 1), look);
+  }
+  QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+  bag->AddChild(areas);
+  QOR2DTo3DRep* const sheet = QOR2DTo3DRep::CreateRep(bag, QORMathPointf(), QORMathDirectionf(1, 0, 0),
+                                                      QORMathDirectionf(0, 1, 0), 0);
+  sheet->Set2DPriorityAsZ(1);
+  Stage stage;
+  stage.Add(sheet);
+  const Pick pick = PickAt(stage, 0.3f, 0.1f);
+  std::vector<std::pair<int, int>> order;
+  for (const QORPickPath* hit : pick.All())
+    order.emplace_back(hit->GetCurrentSubElement(), hit->GetPriority());
+  EXPECT_EQ(order, (std::vector<std::pair<int, int>>{{1, 39}, {2, 81}, {0, 89}}));
 }

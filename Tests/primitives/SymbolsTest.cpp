@@ -14,8 +14,13 @@
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QORCharacterFont.h"
-#include "render/QORRender.h"
+#include "render/QORRepRender.h"
+#include "support/OwnProcess.h"
 #include "support/QORFallbackSupport.h"
+#include "support/Stage.h"
+#include "twod/ConvertRTL.h"
+#include "twod/HalvornToVisuFConnectTool.h"
+#include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewport.h"
 
@@ -192,6 +197,69 @@ TEST(Symbols, PicturesAreCopies) {
   EXPECT_EQ(width, 8);
   EXPECT_EQ(image->GetFormat(), RGBA) << "renders show no bits";
   EXPECT_EQ(offsetY, 5);
+}
+
+TEST(Symbols, PicturesOnPaperKeepTheSizeThatTheyHaveOnTheScreen) {
+  struct Printer : QORRepRender {
+    using QORRepRender::QORRepRender;
+    int IsAKindOf(const char* name) const override { return std::string_view(name) == "QORPrintRender"; }
+    void ImmediateDraw3DImagePixel(const float*, const QORPixelImage* image, int, int, int) override {
+      pixelSize = {image->GetXPixelSize(), image->GetYPixelSize()};
+    }
+    QORMathVector2Df pixelSize;
+  };
+  const Held<QORPixelImage> image(new QORPixelImage(8, 4, RGB));
+  // Half-way to the eye.
+  const Held<QOR3DImagePixelGP> picture(
+      new QOR3DImagePixelGP(QORMathPointf(0.3f, 0.2f, 5), image.get(), 0, 0));
+  for (const auto& [projection, size] :
+       {std::pair(QORProjectionParallel, 1.f), {QORProjectionPerspective, 0.5f}}) {
+    Stage stage(projection);
+    stage.Add(MakeSquare(0, 0, 0, 1, 0));
+    stage.GetViewpoint().CreateViewport(Stage::Width, Stage::Height, 1, 1);
+    Printer printer(stage.GetSupport());
+    printer.BeginDraw(stage.GetViewpoint());
+    picture->ImmediateDraw(printer, printer.GetViewpoint(), printer.GetViewport());
+    printer.EndDraw(stage.GetViewpoint());
+    EXPECT_NEAR(printer.pixelSize.x * Stage::PixelsPerUnit, size, 1e-3);
+    EXPECT_NEAR(printer.pixelSize.y * Stage::PixelsPerUnit, size, 1e-3);
+  }
+}
+
+TEST(SymbolsDeathTest, ScriptsFromRightToLeftAreTurnedOnDemand) {
+  const QORUnicodeString written("ab \u05D0\u05D1"), shown("ab \u05D1\u05D0");
+  ExpectWith("RTL_TEXT_SUPPORT", "Visu", [&] { return ConvertRTL(written) == shown; });
+  ExpectWith("RTL_TEXT_SUPPORT", "other", [&] { return ConvertRTL(written) == written; });
+}
+
+TEST(QORCharacterFont, TellsTheSizeOfAnAnnotationInTheViewerOfItsHost) {
+  struct Host : HalvornToVisuFConnectTool {
+    Host() { SetNonVisuMode(false); }
+    bool GetSupportImpl(QORVizViewer*&, QORSupport*& support) override {
+      support = &stage.GetSupport();
+      return true;
+    }
+    bool GetGraphicSizeImpl(QORVizViewer*&, float& width, float& height) override {
+      width = Stage::Width, height = Stage::Height;
+      return true;
+    }
+    Stage stage;
+  } host;
+  const float pixelsPerMM = host.stage.GetSupport().GetMMInSupportUnit();
+  const Held<QOR2DViewpoint> sheet(new QOR2DViewpoint(QORMathPoint2Df(), 2));
+  const QORUnicodeString text("Hugh");
+  float width = -1, height = -1;
+  GetModelSizeOfAnnotation(&text, sheet.get(), width, height);
+  EXPECT_EQ(width, -1) << "no viewer";
+
+  sheet->SetViewer(reinterpret_cast<QORVizViewer*>(&host));
+  GetModelSizeOfAnnotation(&text, sheet.get(), width, height);
+  sheet->SetViewer(nullptr);
+  const QORCharacterFont& font = *host.stage.GetSupport().GetCharacterFont();
+  int columns, rows, descent;
+  font.GetStringSize(text, &columns, &rows, &descent, font.GetFontIndex(5 * pixelsPerMM));
+  EXPECT_NEAR(width * 2 * pixelsPerMM, columns - 1, 1e-2);
+  EXPECT_NEAR(height * 2 * pixelsPerMM, rows - 1, 1e-2);
 }
 
 TEST(QORCharacterFont, ChoosesTheLargestFontThatFits) {
