@@ -1,6 +1,7 @@
 // What becomes of each class in a file, and what a save has to tell.
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <map>
 #include <set>
@@ -266,6 +267,13 @@ TEST(ClassesInFiles, LightsShineOnceTheyAreRead) {
     EXPECT_EQ(getLights().size(), 1u) << "another thread may be filling it";
   }
   EXPECT_EQ(getLights().size(), 2u);
+
+  const Root many(QOR3DBagRep::CreateRep());
+  for (int i = 0; i < 3000; ++i) many->AddChild(*QOR3DLightSourceRep::CreateRep());
+  auto loading = std::async(std::launch::async, Load, Save(*many), 4);
+  while (loading.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+    EXPECT_EQ(getLights().size(), 2u);
+  EXPECT_TRUE(Root(loading.get().root));
 }
 
 TEST(ClassesInFiles, PrimitiveGroupsKeepWhatTheyShare) {
