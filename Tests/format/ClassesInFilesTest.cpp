@@ -14,6 +14,7 @@
 #include "filters/QORVisRepTypeFilter.h"
 #include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
@@ -170,6 +171,15 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          return group;
        }},
       {"Light maps", "QOR3DCustomRep", [] { return MakeLit(MakeLightMap()); }},
+      {"decals", "QOR3DCustomRep",
+       [] {
+         QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+         QORMaterialApplication decal(Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, 1);
+         decal.GetVisuImpl()->SetDecalProjector(Held<QORDecalProjector>(new QORDecalProjector).get(), true,
+                                                true);
+         square->AddMaterialApplication(decal);
+         return square;
+       }},
       {"filters", "QOR3DFilterBagRep", [&] { return filtered(QORVisRepTypeFilter::Create("QOR3DRep")); }},
       {nullptr, "QOR3DFilterBagRep", [&] {
          QORVisFilter* const filter = QORVisRepTypeFilter::Create("QOR3DRep");

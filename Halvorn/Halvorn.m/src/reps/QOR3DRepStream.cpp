@@ -93,6 +93,7 @@ void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
   const list<QORMaterialApplication>& all = rep.GetListOfMaterialApplication();
   for (int i = all.Size(); i-- > 0;) {
     if (all[i] != main && IsSaved(*all[i], streamer)) further.push_back(all[i]);
+    if (all[i]->GetVisuImpl()->GetDecalProjector()) streamer.ReportLoss("Files don't hold decals");
   }
   if (further.size() > MaxFurtherApplications) streamer.SetCorrupted();
   streamer.WriteUInt(static_cast<unsigned>(further.size()));
