@@ -162,7 +162,7 @@ TEST(PickedAssembly, PathsTellInstancesApart) {
 
 // The matrices cancel, but only in doubles.
 TEST(PickedAssembly, FarFromTheOriginAndAtAnyScale) {
-  for (const double scale : {1e-4, 1.0, 1e4})
+  for (const double scale : {1e-6, 1.0, 1e4})
     for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
       Stage stage(projection);
       const float size = static_cast<float>(0.5 / scale);
@@ -172,6 +172,34 @@ TEST(PickedAssembly, FarFromTheOriginAndAtAnyScale) {
       ASSERT_EQ(inside.Count(), 1) << scale;
       EXPECT_LT(inside.Best()->GetGlobalIntersection().DistanceTo(QORMathPointf(0.48f, -0.2f, 0)), 1e-4);
       EXPECT_EQ(PickAt(stage, 0.52f, -0.2f).Count(), 0);
+    }
+}
+
+TEST(PickedAssembly, InAFrustumOfTheApplication) {
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective})
+    for (const int mode : {1, 2}) {
+      Stage stage(projection);
+      stage.GetSupport().DisableLighting(1);
+      const float ends[] = {-1, 0.8f, 0, 1, 0.9f, 0};
+      stage.Add(MakeRep(new QOR3DLineGP(ends, 2, 1, 1), LineLook(Green)));
+      stage.Add(MakeSquare(0, 0, 0, 0.5f, Red));
+      const float k = projection == QORProjectionParallel ? 1 : 0.5f;
+      stage.GetViewpoint().SetFrustum(-1.5f * k, 2.5f * k, -k, 2 * k, 5, 20, mode);
+      stage.Draw();
+      int shown = 0, missed = 0, stray = 0;
+      for (int y = 2; y < Stage::Height - 2; ++y)
+        for (int x = 2; x < Stage::Width - 2; x += 3) {
+          const Pick pick(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 1);
+          const uint32_t color = stage.At(x, y);
+          bool isNear = false;
+          for (int i = 0; i < 25; ++i) isNear |= stage.At(x + i % 5 - 2, y + i / 5 - 2) != Black;
+          shown += color == Green;
+          missed += color != Black && !(pick.Best() && GetColor(*pick.Best()) == color);
+          stray += !isNear && pick.Best();
+        }
+      EXPECT_GT(shown, 20) << projection << " " << mode;
+      EXPECT_EQ(missed, 0) << projection << " " << mode;
+      EXPECT_EQ(stray, 0) << projection << " " << mode;
     }
 }
 

@@ -44,6 +44,8 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   void multiply(const QOR4x4Matrix& a, const QOR4x4Matrix& b);
   // A singular matrix leaves the output as it is.
   void GetInvertedMatrix(QOR4x4Matrix& inverse) const;
+  // The same, but a matrix that only shrinks very much, as from micrometres to metres, is not singular.
+  void GetInvertedMatrixAtAnyScale(QOR4x4Matrix& inverse) const;
 
   QORMathPoint operator*(const QORMathPoint& p) const {
     return QORMathPoint(X(p) + _m[3][0], Y(p) + _m[3][1], Z(p) + _m[3][2]);
@@ -116,6 +118,7 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   virtual void UnStream(QORStreamer& streamer);
 
  private:
+  void Invert(QOR4x4Matrix& inverse) const;
   struct Uninitialized {};
   explicit QOR4x4Matrix(Uninitialized) {}
 

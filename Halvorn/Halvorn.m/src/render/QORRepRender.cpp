@@ -405,7 +405,7 @@ void QORRepRender::CloneOwnViews(Level& level) const {
 
 void QORRepRender::MoveViews() const {
   QOR4x4Matrix inverse;
-  GetMatrixToViews()->GetInvertedMatrix(inverse);
+  GetMatrixToViews()->GetInvertedMatrixAtAnyScale(inverse);
   CloneOwnViews(*_levels[_depth - 1]);
   if (QOR3DViewport* const viewport = Get3DViewport()) *viewport *= inverse;
   if (QOR3DViewpoint* const viewpoint = QORRender::Get3DViewpoint()) *viewpoint *= inverse;

@@ -155,6 +155,9 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void GetClippingValue(float& nearPlane, float& farPlane) const;
   void SetClippingValue(float nearPlane, float farPlane);
 
+  // CreateViewportFrom takes a frustum of mode 2 whole; this narrows the viewport to the window after all.
+  void NarrowFrustumViewport(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                             float height, float ratio);
   void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane,
                   int mode = 0);
   void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right,
@@ -265,6 +268,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
 
   bool IsPerspective() const { return _camera.projectionType != QORProjectionParallel; }
   // Width of the picture in heights.
+  bool MapsByFrustum() const;
   double GetAspect(float width, float height, float ratio) const;
   bool HasWindow() const { return _glViewport[2] > 0 && _glViewport[3] > 0; }
   void MapToDrawing(float& x, float& y, float width, float height) const;
@@ -273,6 +277,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   double GetSpread(double depth) const { return IsPerspective() ? depth : 1; }
   double GetHalfHeight() const;
   QORMathVector GetMiddle();
+  void SetViewportToWindow(float centerX, float centerY, float halfWidth, float halfHeight, float width,
+                           float height, float ratio);
   QORMathVector GetRay(float x, float y, float width, float height, float ratio);
   QORMathPoint ToModel(const QORMathVector& ray, double depth) const;
 

@@ -142,11 +142,21 @@ void QOR3DViewpoint::SetClippingValue(float nearPlane, float farPlane) {
 
 // The frustum.
 
+// The picture shows an explicit frustum whatever the lens says, so pixels are mapped by it too.
+bool QOR3DViewpoint::MapsByFrustum() const {
+  const float* const bounds = _camera.frustum;
+  return _camera.frustumMode && bounds[1] > bounds[0] && bounds[3] > bounds[2] && GetSpread(bounds[4]) > 0;
+}
+
 double QOR3DViewpoint::GetAspect(float width, float height, float ratio) const {
+  const float* const bounds = _camera.frustum;
+  if (MapsByFrustum()) return (double{bounds[1]} - bounds[0]) / (double{bounds[3]} - bounds[2]);
   return double{width} / height * ratio * GetRatioWH();
 }
 
 double QOR3DViewpoint::GetHalfHeight() const {
+  const float* const bounds = _camera.frustum;
+  if (MapsByFrustum()) return (double{bounds[3]} - bounds[2]) / 2 / GetSpread(bounds[4]);
   const double height = _camera.angleTangent / double{_zoom};
   return IsPerspective() ? height : height * GetFocusDistance();
 }
@@ -241,6 +251,7 @@ void QOR3DViewpoint::MapToDrawing(float& x, float& y, float width, float height)
 
 QORMathVector QOR3DViewpoint::GetMiddle() {
   const QORMathVector middle(_camera.perspectiveTranslation);
+  if (MapsByFrustum()) return middle / GetSpread(_camera.frustum[4]);
   return IsPerspective() && middle.SquareNorm() != 0 ? middle / double{GetNearPlane()} : QORMathVector();
 }
 
@@ -311,12 +322,23 @@ void QOR3DViewpoint::CreateViewport(float width, float height, float pixelsPerMM
 void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
                                         float width, float height, float pixelsPerMM, float ratio) {
   if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM);
+  if (_camera.frustumMode != 2) {
+    SetViewportToWindow(centerX, centerY, halfWidth, halfHeight, width, height, ratio);
+  } else if (QORViewport* const viewport = GetViewport()) {
+    ComputeViewportFromFrustum(_camera.frustum, static_cast<QOR3DViewport&>(*viewport));
+  }
+}
+
+void QOR3DViewpoint::NarrowFrustumViewport(float centerX, float centerY, float halfWidth, float halfHeight,
+                                           float width, float height, float ratio) {
+  if (_camera.frustumMode == 2)
+    SetViewportToWindow(centerX, centerY, halfWidth, halfHeight, width, height, ratio);
+}
+
+void QOR3DViewpoint::SetViewportToWindow(float centerX, float centerY, float halfWidth, float halfHeight,
+                                         float width, float height, float ratio) {
   QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport());
   if (!viewport) return;
-  if (_camera.frustumMode == 2) {
-    ComputeViewportFromFrustum(_camera.frustum, *viewport);
-    return;
-  }
   const QORMathVector upperLeft = GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio);
   const QORMathVector lowerRight = GetRay(centerX + halfWidth, centerY + halfHeight, width, height, ratio);
   const double nearPlane = GetNearPlane(), farPlane = GetFarPlane();
