@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <cstring>
 #include <new>
-#include <sys/mman.h>
 #include <tbb/scalable_allocator.h>
 #include <utility>
 
@@ -55,24 +54,11 @@ constinit PageMap pooledPages, bulkPages;
 constinit thread_local QORVizBulkAllocation* currentBulk = nullptr;
 constinit std::atomic<size_t> poolSize{0};
 
-// At an address that large pages can have.
-void* MapLargePages(size_t size) {
-  char* const mapped = static_cast<char*>(
-      mmap(nullptr, size + QORLargePageSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
-  if (mapped == MAP_FAILED) return nullptr;
-  // The end of the mapping is kept: the next one comes below it, and the two become one.
-  const size_t before = QORLargePageSize - reinterpret_cast<uintptr_t>(mapped) % QORLargePageSize;
-  char* const region = mapped + before;
-  munmap(mapped, before);
-  if (before != QORLargePageSize) munmap(region + size, QORLargePageSize - before);
-  return region;
-}
-
 // The size is a number of large pages, as the pool's granularity. Other threads wait while the pool touches
 // both ends of a new region, so regions grow with it.
 void* MapRegion(intptr_t, size_t& size) {
   size = std::max(size, std::min(poolSize / 8, MaxRegionSize) / QORLargePageSize * QORLargePageSize);
-  void* const region = MapLargePages(size);
+  void* const region = QORMapLargePages(size);
   if (!region) return nullptr;
   if ((poolSize += size) > SmallPoolSize) QORPreferLargePages(region, size);
   pooledPages.Toggle(region, size);
@@ -82,7 +68,7 @@ void* MapRegion(intptr_t, size_t& size) {
 int UnmapRegion(intptr_t, void* region, size_t size) {
   pooledPages.Toggle(region, size);
   poolSize -= size;
-  munmap(region, size);
+  QORUnmapLargePages(region, size);
   return 0;
 }
 
@@ -102,7 +88,7 @@ rml::MemoryPool* GetPool() {
 // At its start. It counts its blocks, and the allocation that is filling it.
 struct alignas(std::max_align_t) QORVizBulkAllocation::Page {
   static Page* Create() {
-    void* const memory = MapLargePages(QORLargePageSize);
+    void* const memory = QORMapLargePages(QORLargePageSize);
     if (!memory) return nullptr;
     QORPreferLargePages(memory, QORLargePageSize);
     bulkPages.Toggle(memory, QORLargePageSize);
@@ -114,7 +100,7 @@ struct alignas(std::max_align_t) QORVizBulkAllocation::Page {
   void Release() {
     if (--references != 0) return;
     bulkPages.Toggle(this, QORLargePageSize);
-    munmap(this, QORLargePageSize);
+    QORUnmapLargePages(this, QORLargePageSize);
   }
 
   std::atomic<uint32_t> references{1};
