@@ -20,8 +20,7 @@ constexpr size_t MaxBulkSize = QORLargePageSize / 8;
 // Small scenes stay on small pages, of which they only take those they touch.
 constexpr size_t SmallPoolSize = size_t{16} << 20;
 
-// A region goes back to the system when all of it is free.
-constexpr size_t MaxRegionSize = size_t{32} << 20;
+constexpr size_t RefusedSize = size_t{1} << 40;
 
 // Sanitizers watch only what comes from malloc.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -54,10 +53,10 @@ constinit PageMap pooledPages, bulkPages;
 constinit thread_local QORVizBulkAllocation* currentBulk = nullptr;
 constinit std::atomic<size_t> poolSize{0};
 
-// The size is a number of large pages, as the pool's granularity. Other threads wait while the pool touches
-// both ends of a new region, so regions grow with it.
+// The size is a number of large pages, as the pool's granularity. Larger regions than it asks for would
+// rarely be free as a whole, which they must be to go back.
 void* MapRegion(intptr_t, size_t& size) {
-  size = std::max(size, std::min(poolSize / 8, MaxRegionSize) / QORLargePageSize * QORLargePageSize);
+  if (size >= RefusedSize) return nullptr;
   void* const region = QORMapLargePages(size);
   if (!region) return nullptr;
   if ((poolSize += size) > SmallPoolSize) QORPreferLargePages(region, size);
@@ -81,6 +80,18 @@ rml::MemoryPool* GetPool() {
     return created;
   }();
   return pool;
+}
+
+// The threads that read a file end, and what they allocated is freed by others. The pool doesn't look at that
+// memory again until it runs short: so now and then it is asked for more than it can get.
+void FreeInPool(void* block) {
+  constexpr size_t CheckInterval = 1 << 16, BytesPerFree = 512;
+  static constinit thread_local size_t freeCount = 0;
+  rml::pool_free(GetPool(), block);
+  // It takes time in proportion to the pool's size.
+  if (++freeCount % CheckInterval != 0 || freeCount < poolSize / BytesPerFree) return;
+  freeCount = 0;
+  rml::pool_malloc(GetPool(), RefusedSize);
 }
 
 }  // namespace
@@ -145,7 +156,7 @@ void* QORVizAllocator::PermanentReallocate(size_t oldSize, size_t newSize, void*
 
 void QORVizAllocator::PermanentDeallocate(void* block, size_t) noexcept {
   if (pooledPages.Contains(block)) {
-    rml::pool_free(GetPool(), block);
+    FreeInPool(block);
   } else if (bulkPages.Contains(block)) {
     QORVizBulkAllocation::Page::Of(block).Release();
   } else {
