@@ -142,6 +142,22 @@ TEST(DamagedFiles, SharedRepsAreNotUnfolded) {
   EXPECT_TRUE(Root(Load(Save(*root)).root));
 }
 
+// Many bags share one, and two more hold them in different orders. Only the very last link is wrong.
+TEST(DamagedFiles, SharedRepsGoWhenLinkingFails) {
+  const auto forge = [](bool isWrong) {
+    return ForgeBags([=](auto bag, auto known) {
+      constexpr int Count = 1000;
+      bag(3 + isWrong), bag(0), bag(Count);
+      for (int i = 0; i < Count; ++i) bag(1), known(1);
+      bag(Count);
+      for (int i = 0; i < Count; ++i) known(3 + i * 617 % Count);
+      if (isWrong) known(1);
+    });
+  };
+  EXPECT_TRUE(Root(Load(forge(false)).root));
+  EXPECT_EQ(Load(forge(true)).status, Damaged);
+}
+
 // The writer pays with padding for what takes far more memory than bytes: for each class, to the byte what a
 // reader asks.
 TEST(DamagedFiles, ObjectsFollowTheSizeOfTheFile) {

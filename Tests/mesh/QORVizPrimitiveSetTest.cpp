@@ -4,6 +4,7 @@
 #include "MeshTestSupport.h"
 #include "base/QORCacheOfDestroyedElements.h"
 #include "base/QORVisualizationScheduler.h"
+#include "base/QORVizAllocator.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFixedPlan.h"
@@ -15,9 +16,9 @@ namespace {
 
 QORVizPrimitiveSet* NewSet(const std::vector<QORVizPrimitive*>& primitives, QORVizGeomType type) {
   auto** const array =
-      static_cast<QORVizPrimitive**>(std::malloc(primitives.size() * sizeof(QORVizPrimitive*)));
+      static_cast<QORVizPrimitive**>(QORVizArrayPool::AllocateArray(primitives.size() * sizeof(void*)));
   std::ranges::copy(primitives, array);
-  return new QORVizPrimitiveSet(static_cast<unsigned>(primitives.size()), array, type, 0);
+  return new QORVizPrimitiveSet(static_cast<unsigned>(primitives.size()), array, type, 1);
 }
 
 TEST(QORVizPrimitiveSet, HoldsWhatItCounts) {

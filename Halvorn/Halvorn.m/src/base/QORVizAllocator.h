@@ -42,13 +42,12 @@ class QOR_EXPORT QORVizBulkAllocation {
   size_t _used = 0;
 };
 
-// Arrays. An empty permanent array is null.
+// Arrays. An empty permanent array is null. They come from malloc: whoever takes one over frees it alike,
+// whatever its flag for the array pool says.
 class QORVizArrayPool {
  public:
-  static void* AllocateArray(size_t size) noexcept {
-    return size ? QORVizAllocator::PermanentAllocate(size) : nullptr;
-  }
-  static void FreeArray(size_t, void* array) noexcept { QORVizAllocator::PermanentDeallocate(array); }
+  static void* AllocateArray(size_t size) noexcept { return size ? std::malloc(size) : nullptr; }
+  static void FreeArray(size_t, void* array) noexcept { std::free(array); }
   static void* AllocateVolatileArray(size_t size) noexcept { return std::malloc(size); }
   static void FreeVolatileArray(size_t, void* array) noexcept { std::free(array); }
   static void* ReallocateVolatileArray(size_t, size_t newSize, void* array) noexcept {

@@ -270,7 +270,27 @@ void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   }
 }
 
+// Shared reps leave all their parents first, from the last one on: in an order that a forger has chosen, each
+// parent would have to be searched for among the others.
+void SceneGraphReader::CutSharedReps() {
+  for (const Record& record : _records) {
+    const int count = record.rep ? record.rep->GetNbParents() : 0;
+    if (count < 2) continue;
+    for (int i = count - 1; i >= 0; --i) record.rep->RemoveParent(*record.rep->GetRepParents(i));
+  }
+  for (const Record& record : _records) {
+    list<QORRep>* const children = record.rep ? record.rep->GetChildren() : nullptr;
+    if (!children) continue;
+    list<QORRep> kept;
+    for (QORRep* const child : *children) {
+      if (child->GetNbParents() != 0) kept.AppendItem(child);
+    }
+    children->swap(kept);
+  }
+}
+
 void SceneGraphReader::Discard() {
+  CutSharedReps();
   std::vector<QORRep*> roots;
   for (const Record& record : _records) {
     if (record.rep && record.rep->GetNbParents() == 0) roots.push_back(record.rep);

@@ -67,6 +67,7 @@ class SceneGraphReader {
   void FetchBranch(size_t branch, bool withChild) const;
   // Puts the rep of one place into its bag, or opens it as one.
   void Link(const Place& place, std::vector<OpenBag>& open);
+  void CutSharedReps();
   void Discard();
 
   QORQMVContainer& _container;

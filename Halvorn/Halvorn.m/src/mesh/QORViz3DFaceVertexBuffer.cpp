@@ -34,7 +34,7 @@ constexpr size_t VectorSize = 3 * sizeof(float);
 // Positions and normals never leave the buffer, so they needn't come from malloc.
 float* NewArray(unsigned vectorCount, bool zeroFill) {
   const size_t size = VectorSize * vectorCount;
-  void* const array = QORVizArrayPool::AllocateArray(size);
+  void* const array = size ? QORVizAllocator::PermanentAllocate(size) : nullptr;
   if (!array && size != 0) throw std::bad_alloc();
   if (array && zeroFill) std::memset(array, 0, size);
   return static_cast<float*>(array);
