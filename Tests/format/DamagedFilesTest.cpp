@@ -5,6 +5,7 @@
 #include "Image/QORPixelImage.h"
 #include "format/QORQMVContainer.h"
 #include "format/QmvCharges.h"
+#include "format/QmvChecksum.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
@@ -82,6 +83,23 @@ TEST(DamagedFiles, NeitherCrashNorHang) {
     if (root) ++accepted, Draw(*root), CountHits(*root, 100, 75, 70);
   }
   EXPECT_GT(accepted, 0);
+}
+
+// Sums of words miss such pairs, such as the signs of two coordinates.
+TEST(DamagedFiles, NoTwoFlippedBitsCancel) {
+  std::vector<char> bytes(100);
+  QORCompoundFile::Storage root;
+  root.streams.push_back({"Data", bytes});
+  const auto flip = [&](size_t bit) { bytes[bit / 8] = static_cast<char>(bytes[bit / 8] ^ 1 << bit % 8); };
+  const uint64_t intact = QmvChecksum::Compute(root);
+  int missed = 0;
+  for (size_t first = 0; first < 8 * bytes.size(); ++first)
+    for (size_t second = 0; second < first; ++second) {
+      flip(first), flip(second);
+      missed += QmvChecksum::Compute(root) == intact;
+      flip(first), flip(second);
+    }
+  EXPECT_EQ(missed, 0);
 }
 
 TEST(DamagedFiles, GraphsStayWithinLimits) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cstring>
 #include <vector>
 
@@ -17,20 +18,23 @@ struct Block {
   uint64_t seed;
 };
 
+// Any change of one argument changes the result, and in too many bits for another accident to undo it.
 uint64_t Mix(uint64_t seed, uint64_t value) {
-  value = (seed ^ value) * 0x9E3779B97F4A7C15u;
-  return value ^ value >> 32;
+  constexpr uint64_t Odd = 0x9E3779B97F4A7C15u;
+  return std::rotl(seed + value * Odd, 29) * Odd;
 }
 
-// The second sum tells the order of the words.
+// Words take turns in several lanes, whose multiplications don't wait for each other.
 uint64_t Sum(std::span<const char> bytes, uint64_t seed) {
-  uint64_t words = 0, sums = 0, word;
+  constexpr size_t LaneCount = 4;
+  uint64_t lanes[LaneCount] = {}, words[LaneCount];
   size_t at = 0;
-  for (; at + sizeof word <= bytes.size(); at += sizeof word) {
-    std::memcpy(&word, &bytes[at], sizeof word);
-    sums += words += word;
+  for (; at + sizeof words <= bytes.size(); at += sizeof words) {
+    std::memcpy(words, &bytes[at], sizeof words);
+    for (size_t i = 0; i < LaneCount; ++i) lanes[i] = Mix(lanes[i], words[i]);
   }
-  seed = Mix(Mix(Mix(seed, bytes.size()), words), sums);
+  seed = Mix(seed, bytes.size());
+  for (const uint64_t lane : lanes) seed = Mix(seed, lane);
   for (const char byte : bytes.subspan(at)) seed = Mix(seed, static_cast<unsigned char>(byte));
   return seed;
 }
