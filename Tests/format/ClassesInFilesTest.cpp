@@ -31,6 +31,7 @@
 #include "shapes/QOR3DCanonicalRep.h"
 #include "support/ForgedFile.h"
 #include "support/Held.h"
+#include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -41,7 +42,6 @@
 namespace {
 
 using Names = std::map<std::string, std::string>;
-constexpr int Damaged = 4;
 
 // Each class of the library's sources with its base.
 Names FindClasses() {
@@ -73,14 +73,6 @@ void Compare(QORRep& original, QORRep& copy, Names& became) {
 
 Root Copy(QORRep& root) {
   return Root(Load(Save(root)).root);
-}
-
-// For what the library reads once from the environment: the check runs in a new process.
-void ExpectWith(const char* variable, const char* value, auto check) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  setenv(variable, value, 1);
-  EXPECT_EXIT((check(), std::_Exit(testing::Test::HasFailure())), testing::ExitedWithCode(0), "");
-  unsetenv(variable);
 }
 
 IVisTexturePtr MakeLightMap() {
@@ -361,7 +353,7 @@ TEST(ClassesInFiles, LightMapsStayOutsideOnRequest) {
 }
 
 TEST(ClassesInFiles, LightMapsGoInsideOnRequest) {
-  ExpectWith("VisStreamLightmapInQmv", "1", [] {
+  ExpectNoFailureWith("VisStreamLightmapInQmv", "1", [] {
     const IVisTexturePtr lightMap = MakeLightMap();
     const Root scene(MakeBag(QOR4x4Matrix(), MakeLit(lightMap)));
     scene->AddChild(*MakeLit(lightMap));
@@ -392,7 +384,7 @@ TEST(ClassesInFiles, ARepMayRefuseToBeSaved) {
 
 // Old versions write the lengths of strips as wide as vertex numbers. One that would be cut fails the save.
 TEST(ClassesInFiles, LongStripsStayStripsOnRequest) {
-  ExpectWith("QORVisUVRIndicesPatch", "0", [] {
+  ExpectNoFailureWith("QORVisUVRIndicesPatch", "0", [] {
     const std::vector<unsigned> strip(256, 3);
     for (const unsigned length : {255u, 256u}) {
       const Held<QORViz3DFace> face(

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int Damaged = 4;
 constexpr char SceneStream[] = "SceneGraph/MainDataStream";
 
 // A file of bags. The function gets what writes one with so many children, and what names an earlier one.

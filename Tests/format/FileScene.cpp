@@ -53,9 +53,8 @@
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "support/TextFormat.h"
 #include "surfacic/QORSurfacicRep.h"
-#include "texturefonts/QORFreeTypeFontManager.h"
-#include "texturefonts/QORFreeTypeTextFormat.h"
 #include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -326,12 +325,9 @@ QOR3DBagRep* MakeClipped() {
 
 // Its letters are larger than the view: a bag makes them small.
 QOR3DBagRep* MakeTextureText() {
-  using namespace QORFreeType;
-  QORFreeTypeTextFormat* format = nullptr;
-  QORFreeTypeFontManager::Get().GetTextFormat("DejaVu Serif", 24, FontWeightBold, FontStyleUpright,
-                                              FormatHint3D, &format);
-  const Held<QORFreeTypeTextFormat> hold(format);
-  auto* const text = new QORFreeTypeTextGP(QORMathPointf(-3, 1, 0), "Maß", format);
+  const auto format =
+      GetTextFormat("DejaVu Serif", 24, QORFreeType::FontWeightBold, QORFreeType::FormatHint3D);
+  auto* const text = new QORFreeTypeTextGP(QORMathPointf(-3, 1, 0), "Maß", format.get());
   const float red[] = {1, 0, 0, 1}, blue[] = {0, 0, 1, 1}, offset[] = {3, -3, -1};
   text->SetOutline(1), text->SetOutlineRadius(32), text->SetOutlineColor(red);
   text->SetShadow(1), text->SetShadowOffset(offset), text->SetShadowColor(blue);

@@ -41,6 +41,9 @@ struct FileScene {
   };
 };
 
+// A status of Load.
+constexpr int Damaged = 4;
+
 std::string Save(QORRep& root, QORVizTargetQMV target = 0);
 qmvFileStatus Load(const std::string& file, int maxThreads = 1);
 // The picture that a Stage shows.

@@ -25,8 +25,7 @@
 #include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/Held.h"
-#include "texturefonts/QORFreeTypeFontManager.h"
-#include "texturefonts/QORFreeTypeTextFormat.h"
+#include "support/TextFormat.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DCustomRep.h"
@@ -108,12 +107,9 @@ Held<QORPixelImage> MakeImage() {
 }
 
 QORGraphicPrimitive* MakeTextureText() {
-  using namespace QORFreeType;
-  QORFreeTypeTextFormat* format = nullptr;
-  QORFreeTypeFontManager::Get().GetTextFormat("DejaVu Sans", 20, FontWeightNormal, FontStyleUpright,
-                                              FormatHint3D, &format);
-  const Held<QORFreeTypeTextFormat> hold(format);
-  return new QORFreeTypeTextGP(QORMathPointf(-30, -5, 0), "Hand", format);
+  const auto format =
+      GetTextFormat("DejaVu Sans", 20, QORFreeType::FontWeightNormal, QORFreeType::FormatHint3D);
+  return new QORFreeTypeTextGP(QORMathPointf(-30, -5, 0), "Hand", format.get());
 }
 
 // In space, within about a unit of the origin.

@@ -7,6 +7,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "support/FontEnvironment.h"
 #include "support/Stage.h"
+#include "support/TextFormat.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
 #include "texturefonts/QORFreeTypeTextFormat.h"
@@ -22,12 +23,8 @@ constexpr uint32_t Yellow = 0xFFFF00FF;
 class FreeTypeText : public testing::Test {
  protected:
   static QORFreeTypeTextGP* Make(const char* text, int size = 20, FormatHint hint = FormatHint2D) {
-    QORFreeTypeTextFormat* format = nullptr;
-    QORFreeTypeFontManager::Get().GetTextFormat("DejaVu Sans", size, FontWeightNormal, FontStyleUpright, hint,
-                                                &format);
-    QORFreeTypeTextGP* const gp = new QORFreeTypeTextGP(QORMathPointf(3, 4, 5), text, format);
-    format->Release();
-    return gp;
+    const auto format = GetTextFormat("DejaVu Sans", size, FontWeightNormal, hint);
+    return new QORFreeTypeTextGP(QORMathPointf(3, 4, 5), text, format.get());
   }
 
   struct Geometry {

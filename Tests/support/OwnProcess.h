@@ -17,3 +17,12 @@ void ExpectWith(const char* variable, const char* value, Check check) {
   ExpectInOwnProcess(check);
   unsetenv(variable);
 }
+
+// The same for a check that makes assertions.
+template <class Check>
+void ExpectNoFailureWith(const char* variable, const char* value, Check check) {
+  ExpectWith(variable, value, [&] {
+    check();
+    return !testing::Test::HasFailure();
+  });
+}

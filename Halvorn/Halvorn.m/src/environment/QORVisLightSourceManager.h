@@ -12,7 +12,7 @@ class QOR3DViewpoint;
 class QORSupport;
 
 // Knows all light sources of the process, so that those of a view are found without a walk over its scene.
-// It exists while any light source does. Lights may come and go on the threads that read files.
+// It can be had while any light source exists. Lights may come and go on the threads that read files.
 class QOR_EXPORT QORVisLightSourceManager {
  public:
   QORVisLightSourceManager(const QORVisLightSourceManager&) = delete;

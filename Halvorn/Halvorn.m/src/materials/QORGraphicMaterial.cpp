@@ -4,6 +4,7 @@
 #include <array>
 
 #include "System/QORCallbackManager.h"
+#include "System/QORReferenceCount.h"
 #include "base/QORVisualizationScheduler.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORVisMaterialApplication.h"
@@ -116,9 +117,7 @@ QORGraphicMaterial::~QORGraphicMaterial() {
 }
 
 uint32_t QORGraphicMaterial::Release() {
-  for (uint32_t count = m_cRef; count > 1;) {
-    if (m_cRef.compare_exchange_weak(count, count - 1)) return count - 1;
-  }
+  if (const uint32_t left = QORReleaseUnlessLast(m_cRef)) return left;
   return QORVisualizationScheduler::DestroyMaterial(this) ? 1 : QOREventSubscriber::Release();
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "System/QORFatalError.h"
+#include "System/QORReferenceCount.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
@@ -91,10 +92,7 @@ unsigned QORViz3DFaceVertexBuffer::AddRef() {
   return _references.fetch_add(1, std::memory_order_relaxed) + 1;
 }
 unsigned QORViz3DFaceVertexBuffer::Release() {
-  unsigned count = _references.load(std::memory_order_acquire);
-  while (count > 1) {
-    if (_references.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel)) return count - 1;
-  }
+  if (const uint32_t left = QORReleaseUnlessLast(_references)) return left;
   if (!QORVisualizationScheduler::DestroyVertexBuffer(this)) delete this;
   return 0;
 }

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "System/QORFatalError.h"
+#include "System/QORReferenceCount.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
@@ -92,10 +93,7 @@ IVisSGPrimitive* QORGraphicPrimitive::GetIVisSGPrimitive() const {
 }
 
 uint32_t QORGraphicPrimitive::Release() {
-  uint32_t count = m_cRef.load(std::memory_order_relaxed);
-  while (count > 1) {
-    if (m_cRef.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel)) return count - 1;
-  }
+  if (const uint32_t left = QORReleaseUnlessLast(m_cRef)) return left;
   // A frame under way may still draw it: then it goes with the cache, which finds it with its last reference.
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && QORVisualizationScheduler::DestroyGP(this)) return 0;
   return QORBaseUnknown::Release();

@@ -3,15 +3,13 @@
 #include <mutex>
 
 #include "System/QORMutex.h"
+#include "System/QORReferenceCount.h"
 #include "rep/QORRep.h"
 
 using Lock = std::lock_guard<QORMutex>;
 
 void QORRepWeakRef::Release() {
-  uint32_t count = _count;
-  while (count > 1) {
-    if (_count.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel)) return;
-  }
+  if (QORReleaseUnlessLast(_count)) return;
   {
     // The rep may hand the reference out again up to this moment.
     const Lock lock(Mutex());

@@ -17,7 +17,6 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   HRESULT AddFilter(QORVisFilter* filter);
   HRESULT RemoveFilter(QORVisFilter* filter);
   void EmptyFilters();
-  bool HasFilters() const { return !_filters.empty(); }
   // How many are of a type; 0 for the type that all have.
   int GetFilterNumber(unsigned type) const;
 

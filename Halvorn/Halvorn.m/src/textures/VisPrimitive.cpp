@@ -2,6 +2,7 @@
 
 #include "Engine/VisCore.h"
 #include "System/QORFatalError.h"
+#include "System/QORReferenceCount.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/VisSGAdapter.h"
 #include "render/QORRender.h"
@@ -52,9 +53,7 @@ HRESULT VisPrimitive::QueryInterface(const GUID& iid, void** out) {
 }
 
 uint32_t VisPrimitive::Release() {
-  for (uint32_t count = _references; count > 1;) {
-    if (_references.compare_exchange_weak(count, count - 1)) return count - 1;
-  }
+  if (const uint32_t left = QORReleaseUnlessLast(_references)) return left;
   if (!QORVisualizationScheduler::DestroyVisPrimitive(this)) delete this;
   return 0;
 }
