@@ -24,13 +24,13 @@
 #include "System/QORUnicodeString.h"
 #include "TouchedMemory.h"
 #include "format/QORReadWriteQmv.h"
-#include "format/QORStreamer.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

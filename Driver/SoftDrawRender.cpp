@@ -10,9 +10,10 @@
 #include "SoftSymbol.h"
 #include "SoftTessellation.h"
 #include "culling/QORDisplayList.h"
-#include "culling/QORVizElementType.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DViewport.h"
+#include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
@@ -34,7 +35,6 @@
 #include "textures/QORTexturePixelImage.h"
 #include "twod/ConvertRTL.h"
 #include "viewpoint/QOR2DViewpoint.h"
-#include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {

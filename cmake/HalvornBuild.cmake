@@ -8,6 +8,7 @@ set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_CXX_VISIBILITY_PRESET hidden)
 set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_LINK_DEPENDS_NO_SHARED ON)  # a change inside a library links no program anew
 
 # Libraries that are loaded by name are looked for beside the main library, so all go to one folder.
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
@@ -25,11 +26,47 @@ if(PROJECT_IS_TOP_LEVEL)
   endif()
   find_program(HALVORN_CCACHE ccache)
   if(HALVORN_CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
-    # One cache serves checkouts in different folders.
-    set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${HALVORN_CCACHE})
+    # One cache serves checkouts in different folders. No two precompiled headers are equal, so it knows them by
+    # the sum that halvorn_precompile puts beside them.
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=1
+      ${HALVORN_CCACHE})
+  endif()
+  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    # Most sources then compile without a pass of the compiler's garbage collector.
+    add_compile_options(-pipe --param=ggc-min-heapsize=400000)
   endif()
 endif()
+
+# halvorn_precompile(TARGET HEADER): a target that holds a header of cmake/ in precompiled form.
+function(halvorn_precompile target header)
+  set(header ${PROJECT_SOURCE_DIR}/cmake/${header})
+  set(source ${CMAKE_CURRENT_BINARY_DIR}/${target}.cpp)
+  file(CONFIGURE OUTPUT ${source} CONTENT "")
+  add_library(${target} OBJECT ${source})
+  target_link_libraries(${target} PRIVATE HalvornOptions)
+  # The headers are named one by one, since a path into this checkout would keep others from the cache.
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${header})
+  file(STRINGS ${header} includes REGEX "^#include")
+  list(TRANSFORM includes REPLACE "^#include " "")
+  target_precompile_headers(${target} PRIVATE ${includes})
+  string(SHA256 sum "${includes}")
+  file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum CONTENT ${sum})
+endfunction()
+
+# halvorn_reuse(TARGET [PRECOMPILED]): compiles a target with the standard headers precompiled, or with others.
+function(halvorn_reuse target)
+  set(precompiled StandardHeaders)
+  if(ARGN)
+    set(precompiled ${ARGN})
+  endif()
+  target_precompile_headers(${target} REUSE_FROM ${precompiled})
+  # The header serves only code that is compiled alike: no -fPIE for programs, no macro for libraries.
+  set_target_properties(${target} PROPERTIES POSITION_INDEPENDENT_CODE OFF DEFINE_SYMBOL "")
+  target_compile_options(${target} PRIVATE -fPIC)
+endfunction()
+
+halvorn_precompile(StandardHeaders StandardHeaders.h)
 
 # halvorn_collect(VARIABLE FOLDER...): the sources below the folders, looked up again at every build.
 function(halvorn_collect variable)

@@ -4,7 +4,7 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 name=${1:?which one? $(cd Benchmarks && ls ./*.cpp)}
 shift
-./scripts/setup.sh
-[ -f build/release/build.ninja ] || cmake --preset release >/dev/null
+./scripts/setup.sh peers
+cmake --preset release >/dev/null
 cmake --build build/release -j "${HALVORN_JOBS:-$(nproc)}" --target "bench_$name"
 "build/release/bin/bench_$name" "$@"

@@ -2,7 +2,9 @@
 # Install what is missing, build, and draw the demo's pictures into build/demo/.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-./scripts/test.sh --build
+./scripts/setup.sh
+[ -f build/dev/build.ninja ] || cmake --preset dev -DHALVORN_BUILD_TESTS=OFF -DHALVORN_BUILD_BENCHMARKS=OFF >/dev/null
+cmake --build build/dev -j "${HALVORN_JOBS:-$(nproc)}" --target demo
 mkdir -p build/demo
 build/dev/bin/demo build/demo
 # Another process draws the same from the saved scene.

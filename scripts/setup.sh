@@ -1,14 +1,27 @@
 #!/usr/bin/env bash
-# Install the Debian packages that are missing. Safe to run again.
+# Install the Debian packages that are missing. Safe to run again.   setup.sh [tests | peers]
+# Without an argument, what the library, the driver and the demo need; "tests" adds what the tests need, and
+# "peers" also the libraries that only benchmarks compare with.
 set -euo pipefail
 
 packages=(g++ cmake ninja-build ccache mold pkg-config
-  libgtest-dev libgmock-dev libbenchmark-dev
   libgsf-1-dev libzip-dev libxml2-dev libpng-dev libjpeg-dev libtiff-dev zlib1g-dev
   libtbb-dev libfreetype-dev libfontconfig-dev libfribidi-dev libglu1-mesa-dev
   nlohmann-json3-dev robin-map-dev
-  imagemagick
   fonts-dejavu-core fonts-dejavu-extra fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
+tests=(
+  clang-format
+  imagemagick
+  libbenchmark-dev
+  libgmock-dev
+  libgtest-dev
+)
+peers=(
+)
+case ${1:-} in
+  tests) packages+=("${tests[@]}") ;;
+  peers) packages+=("${tests[@]}" "${peers[@]}") ;;
+esac
 
 missing=()
 for package in "${packages[@]}"; do

@@ -15,8 +15,10 @@ while [ $# -gt 0 ]; do
 done
 jobs=${HALVORN_JOBS:-$(nproc)}
 
-./scripts/setup.sh
-[ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
+./scripts/setup.sh tests
+# demo.sh leaves a build without tests.
+[ -f "build/$preset/Tests/CTestTestfile.cmake" ] ||
+  cmake --preset "$preset" -DHALVORN_BUILD_TESTS=ON $([ "$preset" != dev ] || echo -DHALVORN_BUILD_BENCHMARKS=ON) >/dev/null
 cmake --build "build/$preset" -j "$jobs"
 [ -z "$build_only" ] || exit 0
 ctest --test-dir "build/$preset" -j "$jobs" --output-on-failure --no-tests=error "$@"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "Part.h"
-#include "io/VisSGCullingResultsService.h"
+#include "culling/VisSGCullingResultsService.h"
 
 struct Eye {
   float position[3];

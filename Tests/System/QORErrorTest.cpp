@@ -1,8 +1,7 @@
-#include "System/QORError.h"
-
 #include <gtest/gtest.h>
-
 #include <string>
+
+#include "System/QORError.h"
 
 namespace {
 
@@ -12,14 +11,12 @@ class ReadingError : public QORResourceError {
   QORDeclareClass;
 
   explicit ReadingError(unsigned int number) : QORResourceError(number) {}
-  QORError *CloneSelf() const override { return new ReadingError(*this); }
-  void GetErrorTable(int &count, const QORErrDsc *&first) const override {
+  QORError* CloneSelf() const override { return new ReadingError(*this); }
+  void GetErrorTable(int& count, const QORErrDsc*& first) const override {
     static constexpr QORErrDsc kMessages[] = {
         {0x2001F,
          "UnknownCommand",
-         {"In the  font,  Char,  command unknown",
-          6,
-          {0x87, 0x31, 0x87, 0x32, 0x87, 0x11}},
+         {"In the  font,  Char,  command unknown", 6, {0x87, 0x31, 0x87, 0x32, 0x87, 0x11}},
          {"Bad code: ", 4, {0xFF, 0x11, 0x12, 0x33}}},
     };
     count = 1;
@@ -29,17 +26,16 @@ class ReadingError : public QORResourceError {
 QORImplementClass(ReadingError, QORResourceError);
 
 // What the font module does: its own errors stop here, others pass.
-std::string CatchReadingErrors(QORError *error) {
+std::string CatchReadingErrors(QORError* error) {
   try {
     error->Throw("/x/Halvorn/Halvorn.m/src/font/Reader.cpp", 42);
-  } catch (const QORError_var &caught) {
-    if (!caught->IsAKindOf("ReadingError"))
-      throw;
+  } catch (const QORError_var& caught) {
+    if (!caught->IsAKindOf("ReadingError")) throw;
     return caught->GetMsgId();
   }
 }
 
-} // namespace
+}  // namespace
 
 TEST(QORError, InsertsParametersByKind) {
   ReadingError error(0x2001F);
@@ -58,11 +54,10 @@ TEST(QORError, HandlersCatchTheirClassAndLetOthersPass) {
   try {
     CatchReadingErrors(new QORResourceError(0x20001));
     FAIL();
-  } catch (const QORError_var &error) {
+  } catch (const QORError_var& error) {
     EXPECT_STREQ(error->IsA(), "QORResourceError");
     EXPECT_EQ(error->GetMessageText(), "Out of memory");
-    EXPECT_STREQ(error->GetSourceFileName(),
-                 "Halvorn/Halvorn.m/src/font/Reader");
+    EXPECT_STREQ(error->GetSourceFileName(), "Halvorn/Halvorn.m/src/font/Reader");
     EXPECT_EQ(error->GetSourceLineNumber(), 42);
   }
 }
@@ -75,13 +70,13 @@ TEST(QORError, ThrowingGivesTheCreationReferenceAway) {
   };
   try {
     (new Counted)->Throw(__FILE__, __LINE__);
-  } catch (const QORError_var &) {
+  } catch (const QORError_var&) {
     EXPECT_EQ(alive, 1);
   }
   EXPECT_EQ(alive, 0);
   try {
     (new Counted)->raise_ptr();
-  } catch (QORError *error) {
+  } catch (QORError* error) {
     EXPECT_EQ(error->Release(), 0u);
   }
   EXPECT_EQ(alive, 0);
@@ -90,7 +85,7 @@ TEST(QORError, ThrowingGivesTheCreationReferenceAway) {
 TEST(QORError, ClonesKeepClassAndParameters) {
   ReadingError error(0x2001F);
   error.SetParameters(1, "Times");
-  QORError *clone = error.CloneSelf();
+  QORError* clone = error.CloneSelf();
   EXPECT_STREQ(clone->IsA(), "ReadingError");
   EXPECT_EQ(clone->GetMessageText(), error.GetMessageText());
   EXPECT_EQ(clone->Release(), 0u);

@@ -3,6 +3,7 @@
 #include "base/QORVizBaseCodeExtension.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "base/QORVizStaticCodeExtension.h"
+#include "graph/QORRep.h"
 
 namespace {
 

@@ -4,13 +4,13 @@
 #include <thread>
 #include <vector>
 
-#include "base/QORCacheOfDestroyedElements.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisualizationScheduler.h"
-#include "drawing/vDrawInformation.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawing/QORCacheOfDestroyedElements.h"
 #include "materials/VisMaterial.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORACADdata.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 namespace {
 

@@ -13,10 +13,10 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGManager.h"
-#include "drawing/vDrawInformation.h"
-#include "drawing/vDrawableData.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vDrawableData.h"
+#include "graph/QORRepDrawInfoServices.h"
 #include "mesh/QORViz3DFace.h"
-#include "rep/QORRepDrawInfoServices.h"
 #include "reps/QOR3DCustomRep.h"
 
 namespace {

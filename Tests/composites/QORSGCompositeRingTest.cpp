@@ -14,8 +14,8 @@
 #include "composites/QORSGCompositeRingZero.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGProfiler.h"
-#include "rep/QORRep.h"
-#include "rep/QORRepWeakRef.h"
+#include "graph/QORRep.h"
+#include "graph/QORRepWeakRef.h"
 
 namespace {
 

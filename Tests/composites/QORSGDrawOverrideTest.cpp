@@ -6,11 +6,11 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGDrawOverride.h"
+#include "graph/QORRepPath.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "render/RenderFixture.h"
-#include "rep/QORRepPath.h"
 #include "reps/QOR3DCustomRep.h"
-#include "services/VisSGObservableStatus.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
 

@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
+#include "graph/QORRep.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
-#include "rep/QORRep.h"
 
 // Small primitives and reps for composites to work on.
 namespace Shapes {

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "System/list.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORPooledDisplayList.h"
@@ -15,7 +16,6 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "support/QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 using testing::ElementsAre;

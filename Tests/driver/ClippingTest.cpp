@@ -5,10 +5,10 @@
 #include <memory>
 
 #include "culling/QORDisplayListRecord.h"
-#include "culling/QORVizElementType.h"
 #include "drawing/QORDrawRender.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORVizElementType.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "support/Stage.h"
 

@@ -7,6 +7,7 @@
 #include "Image/QORPixelImage.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -19,7 +20,6 @@
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
 #include "shapes/QOR3DCylinderGP.h"
-#include "support/QORSupportTypes.h"
 #include "support/Stage.h"
 
 namespace {

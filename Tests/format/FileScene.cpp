@@ -48,7 +48,7 @@
 #include "reps/QOR3DFinalRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointCloudRep.h"
-#include "services/VisPrimitiveGroupRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"

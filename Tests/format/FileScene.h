@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "format/QORReadWriteQmv.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 struct Destroyer {
   void operator()(QORRep* rep) const { rep->Destroy(); }

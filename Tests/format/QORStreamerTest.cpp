@@ -3,7 +3,7 @@
 #include <string>
 
 #include "System/QORBaseUnknown.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -2,14 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "FileScene.h"
-#include "format/QORSGData.h"
-#include "format/QORStreamer.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMaterialApplication.h"
 #include "mesh/QORViz3DLODFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "stream/QORSGData.h"
+#include "stream/QORStreamer.h"
 #include "support/Held.h"
 
 namespace {

@@ -1,11 +1,11 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-#include "format/QORStreamer.h"
+#include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORAABox.h"
-#include "twod/QOR2DBoundingBox.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

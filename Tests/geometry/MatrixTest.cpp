@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "Math/QORMathTransformation.h"
-#include "format/QORStreamer.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

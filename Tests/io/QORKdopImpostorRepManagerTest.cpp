@@ -9,7 +9,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "render/RenderFixture.h"
 #include "reps/QOR3DFilterBagRep.h"
-#include "services/VisPrimitiveGroupRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
 #include "support/Stage.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/IVisTexture.h"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "format/QORDescribeQmv.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 // Gives back its reference.
 template <class T>

@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "MeshTestSupport.h"
-#include "base/QORCacheOfDestroyedElements.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizAllocator.h"
+#include "drawing/QORCacheOfDestroyedElements.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFixedPlan.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "MeshTestSupport.h"
+#include "graph/QORRepPath.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
@@ -10,7 +11,6 @@
 #include "mesh/QORVizExtendedPrimitiveSet.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
-#include "rep/QORRepPath.h"
 #include "support/Stage.h"
 
 namespace {

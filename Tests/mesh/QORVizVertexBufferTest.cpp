@@ -7,7 +7,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
-#include "scenegraph/QORSGPlayRepData.h"
+#include "stream/QORSGPlayRepData.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingVolume.h"
-#include "filters/QORVisFilterPickPath.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingVolumesFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
+#include "picking/QORVisFilterPickPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/Held.h"

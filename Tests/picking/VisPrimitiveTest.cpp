@@ -3,8 +3,8 @@
 
 #include "Engine/VisCore.h"
 #include "picking/PickSupport.h"
+#include "primitives/VisPrimitive.h"
 #include "support/Held.h"
-#include "textures/VisPrimitive.h"
 #include "textures/l_VisDescriptions.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "format/QORStreamer.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "stream/QORStreamer.h"
 #include "support/Held.h"
 
 // The unit square in the plane z = 0, as two triangles.

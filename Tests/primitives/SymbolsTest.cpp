@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "Image/QORPixelImage.h"
+#include "base/HalvornToVisuFConnectTool.h"
+#include "geometry/QORViewport.h"
 #include "mesh/QORViz3DFixedPlan.h"
 #include "primitives/PrimitiveSupport.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -19,10 +21,8 @@
 #include "support/QORFallbackSupport.h"
 #include "support/Stage.h"
 #include "twod/ConvertRTL.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
-#include "viewpoint/QORViewport.h"
 
 namespace {
 

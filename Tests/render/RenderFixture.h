@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "geometry/QOR3DViewport.h"
+#include "graph/QORRep.h"
 #include "render/QORRepRender.h"
-#include "rep/QORRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 

@@ -2,15 +2,15 @@
 
 #include "filters/QORVisClippingFilter.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
+#include "graph/QORSupportTypes.h"
 #include "primitives/PrimitiveSupport.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "render/RenderFixture.h"
-#include "rep/QORRepPath.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "support/Held.h"
-#include "support/QORSupportTypes.h"
 
 namespace {
 

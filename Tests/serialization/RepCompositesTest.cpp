@@ -6,12 +6,12 @@
 #include "composites/QORCompPolyhedralFlags.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "format/QORReadWriteQmv.h"
-#include "format/QORStreamer.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "serialization/CompositeStreams.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "serialization/QORSGSerializationSurrogates.h"
+#include "stream/QORStreamer.h"
 
 using namespace CompositeStreams;
 

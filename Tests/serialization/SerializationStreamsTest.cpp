@@ -4,13 +4,13 @@
 
 #include "composites/QORCompMesh.h"
 #include "composites/QORCompShading.h"
-#include "format/QORStreamer.h"
 #include "serialization/CompositeStreams.h"
 #include "serialization/QORCompSerializationSurrogateHelper.h"
 #include "serialization/QORSGSerializationSurrogateTemplate.h"
 #include "serialization/QORSGSerializationSurrogates.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
 #include "serialization/QORSGStreamIO.h"
+#include "stream/QORStreamer.h"
 #include "support/TemporaryDirectory.h"
 
 using namespace CompositeStreams;

@@ -3,10 +3,10 @@
 #include <vector>
 
 #include "StoredSettings.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVizDisplayContext.h"
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 namespace {
 

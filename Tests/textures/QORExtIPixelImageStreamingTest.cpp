@@ -2,7 +2,7 @@
 
 #include "Image/QORIPixelImageStreaming.h"
 #include "ImageGroups.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "ImageGroups.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 #include "textures/QORVizImageGroup.h"
 
 namespace {

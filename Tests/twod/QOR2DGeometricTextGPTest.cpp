@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "fonts/QORFont.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "Image/QORPixelImage.h"
-#include "format/QORStreamer.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "support/QORFallbackSupport.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"

@@ -3,12 +3,12 @@
 #include <utility>
 
 #include "filters/QORVisRepTypeFilter.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "reps/QOR3DRep.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
-#include "viewpoint/QOR2DViewport.h"
 
 namespace {
 

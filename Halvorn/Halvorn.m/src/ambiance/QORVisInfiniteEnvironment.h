@@ -1,8 +1,8 @@
 #pragma once
 
+#include "ambiance/QORVisAttachedStacks.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
 #include "base/QORVizBaseIUnknown.h"
-#include "environment/QORVisAttachedStacks.h"
 
 // What lies around the scene of a viewer: the colour of the background, lights, ambient light and a ground.
 // Several supports may show one environment; each follows its changes with its next frame.

@@ -6,9 +6,9 @@
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
-#include "base/QORCacheOfDestroyedElements.h"
+#include "base/HalvornToVisuFConnectTool.h"
+#include "drawing/QORCacheOfDestroyedElements.h"
 #include "textures/QORVisuContextManager.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 using Cache = QORCacheOfDestroyedElements;
 using HostTool = HalvornToVisuFConnectTool;

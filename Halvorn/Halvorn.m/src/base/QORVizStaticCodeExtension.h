@@ -3,13 +3,14 @@
 #include <memory>
 #include <string>
 
+#include "System/QORBaseUnknown.h"
 #include "System/QORFatalError.h"
 #include "System/QORGetEntryPoint.h"
 #include "System/QORMutex.h"
 #include "base/QORVisBaseEnv.h"
-#include "rep/QORRep.h"
 
 class QORMetaClass;
+class QORRep;
 class vIDrawable;
 
 // Record that a class has an extension, such as the drawable of a rep class. It is no extension itself:
@@ -65,8 +66,8 @@ class QOR_EXPORT QORVizStaticCodeExtensionDictionary {
 };
 
 // The drawable of a rep's class; empty for a null rep, for a class without one, and without graphics.
-template <class Drawable = vIDrawable>
-void RetrievevIDrawable(std::shared_ptr<Drawable>& out, const QORRep* rep) {
+template <class Drawable = vIDrawable, class Rep = QORRep>
+void RetrievevIDrawable(std::shared_ptr<Drawable>& out, const Rep* rep) {
   out = nullptr;
   if (!rep) return;
   const auto record = QORVizStaticCodeExtensionDictionary::GetStaticCodeExtension(rep->GetMetaObject(),

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "System/QORMutex.h"
-#include "culling/QORVizElementType.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "graph/QORSupportTypes.h"
+#include "graph/QORVizElementType.h"
 #include "render/QORRepRender.h"
-#include "support/QORSupportTypes.h"
 
 class QOR3DBoundingGP;
 class QORCullingDelegateRender;

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "culling/QORCullingRender.h"
-#include "culling/QORVizElementType.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
+#include "graph/QORRep.h"
+#include "graph/QORVizElementType.h"
 #include "primitives/QOR3DLineGP.h"
-#include "rep/QORRep.h"
 #include "support/QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {

@@ -7,9 +7,9 @@
 #include "culling/QORDisplayList.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3x3Matrix.h"
-#include "rep/QORRep.h"
+#include "geometry/QORViewport.h"
+#include "graph/QORRep.h"
 #include "viewpoint/QORViewpoint.h"
-#include "viewpoint/QORViewport.h"
 
 namespace {
 

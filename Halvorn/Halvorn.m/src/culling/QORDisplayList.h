@@ -8,8 +8,8 @@
 
 #include "System/QORExport.h"
 #include "culling/QORDisplayListRecord.h"
-#include "culling/QORVizElementType.h"
-#include "rep/QORGraphicAttributeSet.h"
+#include "graph/QORGraphicAttributeSet.h"
+#include "graph/QORVizElementType.h"
 
 class QOR3x3Matrix;
 class QORViewpoint;

@@ -1,7 +1,7 @@
 #include "culling/QORMultipipe.h"
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "support/QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 using HostTool = HalvornToVisuFConnectTool;
 

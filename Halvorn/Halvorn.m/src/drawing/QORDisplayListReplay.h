@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "culling/QORVizElementType.h"
 #include "drawing/QORDrawRender.h"
+#include "graph/QORVizElementType.h"
 
 class QORDisplayList;
 

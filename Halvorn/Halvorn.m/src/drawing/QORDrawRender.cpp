@@ -9,16 +9,16 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORPooledDisplayList.h"
-#include "culling/QORVizElementType.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORViewport.h"
+#include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewpointFactory.h"
-#include "viewpoint/QORViewport.h"
 
 QORImplementClass(QORDrawRender, QORRender);
 

@@ -4,10 +4,10 @@
 #include <cstring>
 
 #include "Engine/VisSGTypes.h"
-#include "culling/QORVizElementType.h"
 #include "drawing/QORDrawRender.h"
+#include "graph/QORSupportTypes.h"
+#include "graph/QORVizElementType.h"
 #include "support/QORColorMap.h"
-#include "support/QORSupportTypes.h"
 
 namespace {
 

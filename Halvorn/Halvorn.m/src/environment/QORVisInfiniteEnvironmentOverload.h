@@ -1,7 +1,7 @@
 #pragma once
 
+#include "ambiance/QORVisAttachedStacks.h"
 #include "base/QORVizBaseIUnknown.h"
-#include "environment/QORVisAttachedStacks.h"
 
 struct QORVisInfiniteEnvironmentExtendedData;
 

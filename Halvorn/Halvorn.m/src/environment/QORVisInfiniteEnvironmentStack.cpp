@@ -4,13 +4,13 @@
 #include <string_view>
 #include <utility>
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisualizationScheduler.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "environment/QORVisInfiniteEnvironmentOverload.h"
 #include "materials/QORGraphicMaterial.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 namespace {
 

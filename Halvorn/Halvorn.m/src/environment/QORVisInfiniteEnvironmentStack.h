@@ -4,7 +4,7 @@
 
 #include "System/QORHandler.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
-#include "support/QORSupportTypes.h"
+#include "graph/QORSupportTypes.h"
 
 class QORGraphicMaterial;
 class QORSupport;

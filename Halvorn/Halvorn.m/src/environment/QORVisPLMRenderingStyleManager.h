@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "System/QORMutex.h"
-#include "environment/QORVisPLMRenderingStyleData.h"
+#include "graph/QORVisPLMRenderingStyleData.h"
 
 // The rendering styles of the process: an array of them for each view mode that a viewpoint can name. The
 // manager lives, and keeps its styles, while a GetManager has not met its Destroy.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "filters/QORVisFilter.h"
-#include "support/QORSupportTypes.h"
+#include "graph/QORSupportTypes.h"
 
 class QORMathPlane;
 

@@ -2,7 +2,7 @@
 
 #include "System/QORHandler.h"
 #include "filters/l_QORVisFilter.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 namespace {
 

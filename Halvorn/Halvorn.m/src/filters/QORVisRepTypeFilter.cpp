@@ -3,7 +3,7 @@
 #include <string>
 
 #include "filters/l_QORVisFilter.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 namespace {
 

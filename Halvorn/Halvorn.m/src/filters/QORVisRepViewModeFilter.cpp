@@ -2,8 +2,8 @@
 
 #include "filters/QORFilterNotification.h"
 #include "filters/l_QORVisFilter.h"
+#include "graph/QORVizViewModes.h"
 #include "render/QORRepRender.h"
-#include "support/QORVizViewModes.h"
 
 namespace {
 

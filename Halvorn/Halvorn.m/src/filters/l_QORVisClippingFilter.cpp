@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "filters/QORVisClippingFilter.h"
-#include "format/QORStreamer.h"
 #include "picking/QORPickingRender.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <new>
 
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "format/VisPrimitiveStream.h"
-#include "services/VisPrimitiveGroupRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 const char* PrimitiveGroupForm::GetExtendedClass() const {
   return VisPrimitiveGroupRep::ClassName();

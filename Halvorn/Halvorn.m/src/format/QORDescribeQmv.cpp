@@ -1,6 +1,6 @@
 #include "format/QORDescribeQmv.h"
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 constinit std::atomic<int> QORDescribeQmv::_CurrentVersion{NewestVersion};
 

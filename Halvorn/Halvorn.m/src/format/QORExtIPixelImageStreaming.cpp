@@ -5,7 +5,7 @@
 #include "Image/QORPixelImageIO.h"
 #include "System/QORHolder.h"
 #include "System/QORTie.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QORExtIPixelImageStreaming, QORIPixelImageStreaming, QORMetaClass::FurtherExtension,
                   "QORPixelImage");

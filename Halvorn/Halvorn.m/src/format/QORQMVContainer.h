@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 class QORCompoundFile;
 class QORILockBytes2;

@@ -8,11 +8,11 @@
 #include "System/QORILockBytes2.h"
 #include "System/QORUuid.h"
 #include "format/QORReadWriteQmv.h"
-#include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "materials/QORMaterialApplication.h"
-#include "services/VisSGObservableStatus.h"
+#include "occurrence/VisSGObservableStatus.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DTo3DRep.h"
 
 QORImplementClass(QORQMVRep, QOR3DBagRep);

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "format/QORQMVSetting.h"
 #include "reps/QOR3DBagRep.h"
+#include "stream/QORQMVSetting.h"
 
 class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;

@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "System/QORGetEnv.h"
-#include "format/QORStreamer.h"
 #include "settings/QORGeomVisuTessParamAccess.h"
+#include "stream/QORStreamer.h"
 
 void QORQmvHeader::FillFromSession(int version) {
   using Param = QORGeomVisuTessParam;

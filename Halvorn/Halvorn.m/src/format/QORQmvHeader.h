@@ -1,6 +1,6 @@
 #pragma once
 
-#include "format/QORSGData.h"
+#include "stream/QORSGData.h"
 
 // What a tessellated-geometry file says about itself: how fine its tessellation is, when and in which version
 // it was written. Applications compare it with their settings to see whether the file is up to date.

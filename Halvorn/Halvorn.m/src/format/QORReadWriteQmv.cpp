@@ -24,13 +24,13 @@
 #include "format/QORQmvHeader.h"
 #include "format/SceneGraphReader.h"
 #include "format/SceneGraphWriter.h"
+#include "graph/QORRep.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "mesh/QORVizUVRStreamOptions.h"
-#include "rep/QORRep.h"
-#include "scenegraph/QORSGExtendedData.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
+#include "stream/QORSGExtendedData.h"
 
 namespace {
 

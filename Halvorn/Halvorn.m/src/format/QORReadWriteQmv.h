@@ -1,7 +1,7 @@
 #pragma once
 
 #include "System/QORSysTypes.h"
-#include "format/QORQMVSetting.h"
+#include "stream/QORQMVSetting.h"
 
 class QORColorMap;
 class QORILockBytes2;

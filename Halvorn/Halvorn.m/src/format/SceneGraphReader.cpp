@@ -8,10 +8,10 @@
 #include "base/QORVizAllocator.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
-#include "format/QmvCharges.h"
 #include "geometry/QORBoundingElement.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 #include "serialization/QORSGSerializationScope.h"
+#include "stream/QmvCharges.h"
 
 using namespace SceneGraphRecords;
 

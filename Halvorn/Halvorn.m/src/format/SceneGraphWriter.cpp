@@ -4,11 +4,11 @@
 
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORProtocolDmuStream.h"
-#include "format/QORQMVSetting.h"
-#include "format/QmvCharges.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
+#include "stream/QORQMVSetting.h"
+#include "stream/QmvCharges.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
 

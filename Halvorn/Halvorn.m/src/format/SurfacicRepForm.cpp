@@ -4,15 +4,15 @@
 #include <utility>
 #include <vector>
 
-#include "format/QORPrimitiveStream.h"
-#include "format/QORQMVSetting.h"
-#include "format/QORStreamer.h"
+#include "graph/QORGPSlots.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/VisMaterialApplication.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
-#include "rep/QORGPSlots.h"
+#include "primitives/QORPrimitiveStream.h"
+#include "stream/QORQMVSetting.h"
+#include "stream/QORStreamer.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {

@@ -6,14 +6,14 @@
 #include <vector>
 
 #include "base/QORVizMetaClass.h"
-#include "format/QORPrimitiveStream.h"
-#include "format/QORQMVSetting.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "primitives/QORPrimitiveStream.h"
+#include "stream/QORQMVSetting.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

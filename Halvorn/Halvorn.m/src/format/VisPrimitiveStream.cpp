@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "System/QORHolder.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
-#include "textures/VisGPGPUPrimitive.h"
+#include "primitives/VisGPGPUPrimitive.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 #include "textures/l_VisDescriptions.h"
 #include "textures/l_VisRawBuffer.h"
 

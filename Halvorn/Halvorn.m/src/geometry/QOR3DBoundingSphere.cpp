@@ -8,9 +8,9 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORRecord.h"
-#include "format/QORStreamer.h"
+#include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "twod/QOR2DBoundingBox.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBoundingSphere, QORBoundingElement);
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Math/QORMathPoint.h"
-#include "viewpoint/QORViewport.h"
+#include "geometry/QORViewport.h"
 
 class QOR3DBoundingSphere;
 class QOR4x4Matrix;

@@ -5,7 +5,7 @@
 
 #include "Math/QORMathTransformation.h"
 #include "Math/QORTolerance.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3x3Matrix, QORBaseUnknown);
 

@@ -8,7 +8,7 @@
 #include "Math/QORMathTransformation.h"
 #include "Math/QORTolerance.h"
 #include "base/QORVizAllocator.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR4x4Matrix, QORBaseUnknown);
 

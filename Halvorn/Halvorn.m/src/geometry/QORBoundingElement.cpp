@@ -1,6 +1,6 @@
 #include "geometry/QORBoundingElement.h"
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QORBoundingElement, QORVizBaseIUnknown);
 

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 bool QORGroupOfFacesWithMaterials::GetStreamable() const {
   if (GetNumberOfMaterialApplication() == 0) return _faces.Size() != 0 || !_name.IsEmpty();

@@ -1,9 +1,11 @@
 #pragma once
 
-#include "drawing/QORGraphicsDriver.h"
+#include "System/QORExport.h"
 
-class QORShaderManager {
+class QORIShader;
+
+class QOR_EXPORT QORShaderManager {
  public:
   // An empty effect of the graphics driver, for the caller to delete; null without one.
-  static QORIShader* CreateShader() { return CreateKVFX0Effect(); }
+  static QORIShader* CreateShader();
 };

@@ -4,11 +4,11 @@
 #include <utility>
 #include <vector>
 
-#include "format/QORStreamer.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 // Material applications in streams.
 #include "System/QORGetEnv.h"
 #include "System/QORString.h"
-#include "format/QORQMVSetting.h"
 #include "format/QORResourceQMVContainer.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialSerializer.h"
 #include "scenegraph/QORSGVisuData.h"
+#include "stream/QORQMVSetting.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 namespace {
 

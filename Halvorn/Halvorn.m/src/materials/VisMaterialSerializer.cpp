@@ -4,10 +4,10 @@
 #include <span>
 
 #include "System/QORCheck.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 namespace {
 

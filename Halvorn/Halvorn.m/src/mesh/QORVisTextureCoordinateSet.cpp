@@ -1,7 +1,7 @@
 #include "mesh/QORVisTextureCoordinateSet.h"
 
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "mesh/QORVizArrays.h"
-#include "support/QORVisGPUStorageManager.h"
 
 namespace {
 

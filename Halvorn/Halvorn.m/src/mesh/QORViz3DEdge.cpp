@@ -2,13 +2,13 @@
 
 #include <utility>
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORVizAllocator.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "render/QORRepRender.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

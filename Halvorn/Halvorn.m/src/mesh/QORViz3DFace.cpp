@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "System/QORError.h"
+#include "adapters/VisSGAdapter.h"
 #include "base/QORVizAllocator.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "render/QORRepRender.h"

@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "System/QORGetEnv.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizArrays.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -8,13 +8,13 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizAllocator.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizTangents.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
-#include "support/QORVisGPUStorageManager.h"
 
 using Set = QORVisTextureCoordinateSet;
 

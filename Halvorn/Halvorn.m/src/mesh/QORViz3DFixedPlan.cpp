@@ -1,8 +1,8 @@
 #include "mesh/QORViz3DFixedPlan.h"
 
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
+#include "adapters/VisSGAdapter.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "mesh/QORViz3DLODFace.h"
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORViz3DLODFace::QORViz3DLODFace(const unsigned* triangles, unsigned triangleCount, const unsigned* strips,
                                  unsigned stripCount, const unsigned* stripLengths, const unsigned* fans,

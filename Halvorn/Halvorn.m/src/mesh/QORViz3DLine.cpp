@@ -2,12 +2,12 @@
 
 #include <utility>
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QOR3DLineGP.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "mesh/QORViz3DMarker.h"
 
 #include "base/QORVizMetaClass.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/VizMarkerAdapter.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

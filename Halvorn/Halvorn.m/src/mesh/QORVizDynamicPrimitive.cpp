@@ -1,6 +1,6 @@
 #include "mesh/QORVizDynamicPrimitive.h"
 
-#include "drawing/VisSGAdapter.h"
+#include "adapters/VisSGAdapter.h"
 #include "render/QORRender.h"
 
 QORVizDynamicPrimitive::~QORVizDynamicPrimitive() = default;

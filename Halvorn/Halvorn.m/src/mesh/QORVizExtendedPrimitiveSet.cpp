@@ -5,8 +5,8 @@
 #include <new>
 #include <utility>
 
-#include "format/QORStreamer.h"
-#include "rep/QORGraphicAttributeSet.h"
+#include "graph/QORGraphicAttributeSet.h"
+#include "stream/QORStreamer.h"
 
 static constexpr unsigned char Tag = 2;
 

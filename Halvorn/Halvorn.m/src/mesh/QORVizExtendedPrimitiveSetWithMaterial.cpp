@@ -2,12 +2,12 @@
 
 #include <cstdlib>
 
-#include "format/QORQMVSetting.h"
-#include "format/QORStreamer.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
+#include "stream/QORQMVSetting.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "mesh/QORVizIndexed3DMarker.h"
 
 #include "base/QORVizMetaClass.h"
-#include "format/QORStreamer.h"
 #include "mesh/VizMarkerAdapter.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

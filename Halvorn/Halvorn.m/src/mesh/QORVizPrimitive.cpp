@@ -1,11 +1,11 @@
 #include "mesh/QORVizPrimitive.h"
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizAllocator.h"
 #include "base/QORVizGarbageCollector.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORVizPrimitive::~QORVizPrimitive() = default;
 

@@ -6,14 +6,14 @@
 
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizMetaClass.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFixedPlan.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "mesh/QORVizSimplePrimitiveSet.h"
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 static constexpr unsigned char Tag = 1;
 

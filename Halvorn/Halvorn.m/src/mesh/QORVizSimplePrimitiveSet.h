@@ -1,7 +1,7 @@
 #pragma once
 
+#include "graph/QORGraphicAttributeSet.h"
 #include "mesh/QORVizPrimitiveSet.h"
-#include "rep/QORGraphicAttributeSet.h"
 
 // A set whose primitives all look alike.
 class QOR_EXPORT QORVizSimplePrimitiveSet : public QORVizPrimitiveSet {

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <cstddef>
 
+#include "geometry/VisVecMath.h"
 #include "mesh/QORViz3DFace.h"
-#include "services/VisVecMath.h"
 
 namespace {
 

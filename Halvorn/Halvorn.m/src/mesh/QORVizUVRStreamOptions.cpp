@@ -1,6 +1,6 @@
 #include "mesh/QORVizUVRStreamOptions.h"
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "mesh/QORVizVertexBuffer.h"
 
 #include "base/QORVizAllocator.h"
-#include "rep/QORRepCallbackManager.h"
-#include "support/QORVisGPUStorageManager.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
+#include "graph/QORRepCallbackManager.h"
 
 void* QORVizVertexBuffer::operator new(size_t size) noexcept {
   return QORVizAllocator::PermanentAllocate(size);

@@ -7,8 +7,10 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORUnicodeString.h"
+#include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
-#include "drawing/VisSG3DNodeAdapter.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "graph/QORRepCallbackManager.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
@@ -17,8 +19,6 @@
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
-#include "rep/QORRepCallbackManager.h"
-#include "services/CreateBoundingSphere.h"
 
 QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
 

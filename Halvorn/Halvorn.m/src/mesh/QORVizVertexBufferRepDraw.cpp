@@ -2,12 +2,12 @@
 #include <algorithm>
 
 #include "base/QORVisBaseEnv.h"
-#include "culling/QORVizElementType.h"
+#include "graph/QORRepPath.h"
+#include "graph/QORVizElementType.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "render/QORRepRender.h"
-#include "rep/QORRepPath.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 

@@ -5,12 +5,12 @@
 #include <new>
 #include <typeinfo>
 
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DLODFace.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

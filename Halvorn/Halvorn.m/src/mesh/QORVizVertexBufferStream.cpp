@@ -5,12 +5,12 @@
 #include <vector>
 
 #include "System/QORError.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizVertexBuffer.h"
-#include "scenegraph/QORSGPlayRepData.h"
+#include "stream/QORSGPlayRepData.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 using Set = QORVisTextureCoordinateSet;
 

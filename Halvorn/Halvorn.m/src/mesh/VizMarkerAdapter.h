@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawing/VisSGAdapter.h"
+#include "adapters/VisSGAdapter.h"
 
 // Scene-graph interface of a packed marker.
 template <class Marker>

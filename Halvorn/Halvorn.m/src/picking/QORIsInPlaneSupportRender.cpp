@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "graph/QORSupportTypes.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizDynamicPrimitive.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QORDynamicGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
-#include "support/QORSupportTypes.h"
 
 QORImplementClass(QORIsInPlaneSupportRender, QORRender);
 

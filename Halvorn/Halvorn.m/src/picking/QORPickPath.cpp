@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "rep/QORRep.h"
-#include "rep/QORRepWeakRef.h"
+#include "graph/QORRep.h"
+#include "graph/QORRepWeakRef.h"
 
 QORPickPath::QORPickPath(const QORPickPath& other) : QORRepPath(other), _hidden(other._hidden) {
   CopyHit(other);

@@ -2,7 +2,7 @@
 
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "rep/QORRepPath.h"
+#include "graph/QORRepPath.h"
 
 // Why a hit is hidden; 1: by what lies in front of it.
 enum QORVizPickPathHiddenMode : int;

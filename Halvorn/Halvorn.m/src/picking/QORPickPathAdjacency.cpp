@@ -1,8 +1,8 @@
 #include "picking/QORPickPathAdjacency.h"
 
+#include "graph/QORRep.h"
 #include "picking/QORPickPathList.h"
 #include "primitives/QOR3DEdgeGP.h"
-#include "rep/QORRep.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <array>
 #include <vector>
 
+#include "geometry/MultipleSort.h"
+#include "graph/QORRep.h"
 #include "picking/QORPickPathAdjacency.h"
-#include "rep/QORRep.h"
-#include "services/MultipleSort.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {

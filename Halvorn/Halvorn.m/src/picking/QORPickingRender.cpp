@@ -5,15 +5,15 @@
 #include <utility>
 
 #include "System/QORGetEnv.h"
-#include "culling/QORVizElementType.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
+#include "graph/QORRep.h"
+#include "graph/QORVizElementType.h"
 #include "picking/QORPickPathList.h"
-#include "rep/QORRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR2DViewpoint.h"
-#include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QORPickingRender, QORRepRender);

@@ -8,12 +8,12 @@
 #include "System/QORCheck.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingVolume.h"
-#include "filters/QORVisFilterPickPath.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingVolumesFilter.h"
 #include "geometry/QORIntersections.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
+#include "picking/QORVisFilterPickPath.h"
 
 namespace {
 

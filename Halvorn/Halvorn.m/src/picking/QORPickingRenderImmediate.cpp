@@ -7,12 +7,12 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR2DViewport.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QORCharacterFont.h"
 #include "primitives/QORFreeTypeTextGP.h"
-#include "twod/QOR2DBoundingBox.h"
-#include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {

@@ -6,6 +6,8 @@
 
 #include "System/QORHostMode.h"
 #include "System/QORRecord.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORIntersections.h"
@@ -13,9 +15,7 @@
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DRep.h"
-#include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewpoint.h"
-#include "viewpoint/QOR2DViewport.h"
 
 namespace {
 

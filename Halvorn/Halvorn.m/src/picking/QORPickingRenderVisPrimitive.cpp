@@ -8,7 +8,7 @@
 #include "System/QORHolder.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
-#include "textures/VisPrimitive.h"
+#include "primitives/VisPrimitive.h"
 
 namespace {
 

@@ -2,13 +2,13 @@
 
 #include <string>
 
-#include "culling/QORVizElementType.h"
 #include "drawing/QORDrawRender.h"
-#include "format/QORStreamer.h"
+#include "graph/QORVizElementType.h"
 #include "primitives/QORAnnotationFontScope.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORWorldScalePause.h"
 #include "render/QORRepRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/ConvertRTL.h"
 
 QORImplementClass(QOR3DAnnotationTextGP, QORDynamicGP);

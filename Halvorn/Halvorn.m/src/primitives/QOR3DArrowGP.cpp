@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "format/QORStreamer.h"
 #include "primitives/QORArrowShape.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORWorldScalePause.h"
+#include "stream/QORStreamer.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QOR3DArrowGP, QORDynamicGP);

@@ -5,13 +5,13 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "primitives/QORIGPVisitor.h"
-#include "scenegraph/QORSGPlayRepData.h"
-#include "services/CreateBoundingSphere.h"
+#include "stream/QORSGPlayRepData.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBoundingGP, QORGraphicPrimitive);
 

@@ -4,16 +4,16 @@
 #include <cstdlib>
 #include <utility>
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
-#include "support/QORVisGPUStorageManager.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DEdgeGP, QORGraphicPrimitive);
 QORImplementClass(QOR3DEdgeGPWithCrvParams, QOR3DEdgeGP);

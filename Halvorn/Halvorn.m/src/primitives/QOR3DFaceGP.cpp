@@ -6,15 +6,15 @@
 
 #include "Math/QORMathPolyBuffers.h"
 #include "System/QORUnicodeString.h"
+#include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
-#include "support/QORVisGPUStorageManager.h"
 
 QORImplementClass(QOR3DFaceGP, QOR3DBoundingGP);
 

@@ -4,10 +4,10 @@
 #include <utility>
 #include <vector>
 
-#include "format/QORPrimitiveStream.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QORPrimitiveStream.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

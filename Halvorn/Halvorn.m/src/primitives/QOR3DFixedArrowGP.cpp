@@ -6,10 +6,10 @@
 #include <string>
 
 #include "drawing/QORDrawRender.h"
-#include "format/QORStreamer.h"
 #include "primitives/QORArrowShape.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORWorldScalePause.h"
+#include "stream/QORStreamer.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 

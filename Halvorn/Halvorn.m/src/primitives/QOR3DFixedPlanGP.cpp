@@ -1,11 +1,11 @@
 #include "primitives/QOR3DFixedPlanGP.h"
 
 #include "base/QORVizMetaClass.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DFixedPlan.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORWorldScalePause.h"
 #include "render/QORRepRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DFixedPlanGP, QORDynamicGP);
 

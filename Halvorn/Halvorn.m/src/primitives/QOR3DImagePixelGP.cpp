@@ -2,11 +2,11 @@
 
 #include "Image/QORPixelImage.h"
 #include "System/QORSysLogAbend.h"
-#include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORViewport.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "viewpoint/QOR3DViewpoint.h"
-#include "viewpoint/QORViewport.h"
 
 QORImplementClass(QOR3DImagePixelGP, QORDynamicGP);
 

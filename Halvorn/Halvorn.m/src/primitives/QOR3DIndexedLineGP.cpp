@@ -5,11 +5,11 @@
 #include <limits>
 #include <vector>
 
-#include "drawing/VisSGAdapter.h"
+#include "adapters/VisSGAdapter.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
-#include "support/QORVisGPUStorageManager.h"
 
 QORImplementClass(QOR3DIndexedLineGP, QORGraphicPrimitive);
 QORImplementClass(QOR3DIndexedLineGPVBO, QOR3DIndexedLineGP);

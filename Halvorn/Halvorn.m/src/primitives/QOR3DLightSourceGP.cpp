@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "format/QORStreamer.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DLightSourceGP, QORGraphicPrimitive);
 

@@ -4,15 +4,15 @@
 #include <utility>
 
 #include "Math/QORMathPolyBuffers.h"
+#include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRepRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DLineGP, QORGraphicPrimitive);
 QORImplementClass(QOR3DPolylineGP, QOR3DLineGP);

@@ -3,15 +3,15 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QOR3DMarkerGPEditHelper.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRepRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DMarkerGP, QORGraphicPrimitive);
 

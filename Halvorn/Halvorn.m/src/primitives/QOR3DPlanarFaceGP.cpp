@@ -1,9 +1,9 @@
 #include "primitives/QOR3DPlanarFaceGP.h"
 
-#include "format/QORStreamer.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DPlanarFaceGP, QOR3DFaceGP);
 

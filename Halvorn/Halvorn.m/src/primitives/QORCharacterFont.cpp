@@ -5,10 +5,10 @@
 
 #include "System/QORGetEnv.h"
 #include "System/QORString.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "fonts/QORFont.h"
 #include "settings/QORGeomVisuTessSetting.h"
 #include "support/QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QORViewpoint.h"
 
 QORImplementRootClass(QORCharacterFont);

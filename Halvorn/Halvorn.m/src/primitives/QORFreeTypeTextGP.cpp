@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "System/QORTrace.h"
-#include "format/QORStreamer.h"
 #include "primitives/QORWorldScalePause.h"
+#include "stream/QORStreamer.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
 #include "texturefonts/QORFreeTypePen.h"

@@ -4,13 +4,13 @@
 
 #include "System/QORFatalError.h"
 #include "System/QORReferenceCount.h"
+#include "adapters/VisSGAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QORGraphicPrimitive, QORBaseUnknown);
 

@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "graph/QORRepWeakRef.h"
 #include "primitives/QOR3DMarkerGP.h"
-#include "rep/QORRepWeakRef.h"
 #include "reps/QOR3DCustomRep.h"
 #include "surfacic/QORSurfacicRep.h"
 

@@ -1,7 +1,7 @@
 #include "primitives/QORPlainGP.h"
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
 
 template <class Base, class Interface>
 void* QORPlainGP<Base, Interface>::operator new(size_t size) noexcept {

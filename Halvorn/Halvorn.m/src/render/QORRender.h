@@ -2,8 +2,8 @@
 
 #include "Math/QORMathPoint.h"
 #include "System/QORMetaClass.h"
+#include "graph/QORGraphicAttributeSet.h"
 #include "primitives/QORGPTypes.h"
-#include "rep/QORGraphicAttributeSet.h"
 
 class IVisTexture;
 class QOR2DArcCircleGP;

@@ -5,16 +5,16 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORGetEnv.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/VisAttribute.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DRep.h"
-#include "services/VisAttribute.h"
 #include "support/QORSupport.h"
-#include "twod/QOR2DBoundingBox.h"
 #include "viewpoint/QOR2DViewpoint.h"
-#include "viewpoint/QOR2DViewport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {

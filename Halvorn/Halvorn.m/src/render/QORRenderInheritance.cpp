@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "graph/QORSupportTypes.h"
 #include "render/QORRender.h"
-#include "support/QORSupportTypes.h"
 
 namespace {
 

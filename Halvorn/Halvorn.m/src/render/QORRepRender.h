@@ -3,9 +3,9 @@
 #include <memory>
 #include <vector>
 
-#include "environment/QORVisPLMRenderingStyleData.h"
-#include "environment/QORVisRenderingStyleSet.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORVisPLMRenderingStyleData.h"
+#include "graph/QORVisRenderingStyleSet.h"
 #include "render/QORRender.h"
 #include "textures/IVisTexturePtr.h"
 

@@ -7,15 +7,15 @@
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
 #include "System/QORUuid.h"
+#include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
-#include "drawing/VisSG3DNodeGroupAdapter.h"
-#include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "rep/QORBagChildren.h"
-#include "rep/QORRepCallbackManager.h"
-#include "services/VisSGObservableStatus.h"
+#include "graph/QORBagChildren.h"
+#include "graph/QORRepCallbackManager.h"
+#include "occurrence/VisSGObservableStatus.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBagRep, QOR3DRep);
 

@@ -1,8 +1,8 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 
-#include "format/QORStreamer.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
-#include "services/VisSGObservableStatus.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBagRepWithToleranceScale, QOR3DBagRep);
 

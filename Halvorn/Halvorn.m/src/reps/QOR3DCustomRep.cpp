@@ -2,15 +2,15 @@
 
 #include <cstdlib>
 
+#include "adapters/VisSG3DPrimitiveGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
-#include "drawing/VisSG3DPrimitiveGroupAdapter.h"
-#include "format/QORPrimitiveStream.h"
+#include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepDrawInfoServices.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
-#include "rep/QORRepCallbackManager.h"
-#include "rep/QORRepDrawInfoServices.h"
-#include "services/VisSGObservableStatus.h"
+#include "primitives/QORPrimitiveStream.h"
 
 QORImplementClass(QOR3DCustomRep, QOR3DRep);
 

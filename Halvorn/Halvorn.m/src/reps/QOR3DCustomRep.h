@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rep/QORGPSlots.h"
+#include "graph/QORGPSlots.h"
 #include "reps/QOR3DRep.h"
 
 class IVisSG3DPrimitiveGroup;

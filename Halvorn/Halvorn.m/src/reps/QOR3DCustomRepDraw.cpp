@@ -3,11 +3,11 @@
 
 #include "base/QORShuffle.h"
 #include "composites/QORSGDrawOverride.h"
+#include "graph/QORRepPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "render/QORRepRender.h"
-#include "rep/QORRepPath.h"
 #include "reps/QOR3DCustomRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"

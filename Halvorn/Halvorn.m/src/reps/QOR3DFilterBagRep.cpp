@@ -5,9 +5,9 @@
 
 #include "composites/QORSGDrawOverride.h"
 #include "filters/QORVisFilter.h"
+#include "graph/QORInsideHidden.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
-#include "rep/QORInsideHidden.h"
-#include "services/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DFilterBagRep, QOR3DBagRep);
 

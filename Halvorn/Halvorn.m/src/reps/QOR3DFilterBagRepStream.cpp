@@ -1,9 +1,9 @@
 // Filter bags in streams. After the bag come its filters, each as its record or, where another bag has
 // brought it, as its index; then whether the bag is that of a product.
 #include "filters/QORVisClippingFilter.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 namespace {
 

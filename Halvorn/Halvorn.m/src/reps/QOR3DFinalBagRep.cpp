@@ -1,6 +1,6 @@
 #include "reps/QOR3DFinalBagRep.h"
 
-#include "services/VisSGObservableStatus.h"
+#include "occurrence/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DFinalBagRep, QOR3DBagRep);
 

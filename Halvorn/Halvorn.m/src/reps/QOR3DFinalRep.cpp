@@ -1,6 +1,6 @@
 #include "reps/QOR3DFinalRep.h"
 
-#include "services/VisSGObservableStatus.h"
+#include "occurrence/VisSGObservableStatus.h"
 
 QORImplementClass(QOR3DFinalRep, QOR3DRep);
 

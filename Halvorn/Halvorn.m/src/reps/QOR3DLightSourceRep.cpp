@@ -3,11 +3,11 @@
 #include <utility>
 
 #include "environment/QORVisLightSourceManager.h"
-#include "format/QORPrimitiveStream.h"
-#include "format/QORStreamer.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DLightSourceGP.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "render/QORRender.h"
-#include "services/VisSGObservableStatus.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DLightSourceRep, QOR3DRep);
 

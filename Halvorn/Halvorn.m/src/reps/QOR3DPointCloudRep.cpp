@@ -1,7 +1,7 @@
 #include "reps/QOR3DPointCloudRep.h"
 
-#include "format/QORStreamer.h"
 #include "picking/QORPickingRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DPointCloudRep, QOR3DRep);
 QORImplementClass(QOR3DBlockCloudRep, QOR3DPointCloudRep);

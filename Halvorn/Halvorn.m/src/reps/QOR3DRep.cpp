@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "System/QORGetEnv.h"
+#include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
-#include "drawing/VisSG3DNodeAdapter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORMaterialApplicationOperations.h"

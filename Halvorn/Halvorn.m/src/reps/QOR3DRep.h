@@ -1,7 +1,7 @@
 #pragma once
 
 #include "geometry/QOR3DBoundingSphere.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 class IVisSG3DNode;
 class QOROutlineBuilder;

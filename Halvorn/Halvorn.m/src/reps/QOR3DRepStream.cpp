@@ -6,12 +6,12 @@
 #include "Engine/VisSGTypes.h"
 #include "System/QORMutex.h"
 #include "composites/QORSGCompositeRing.h"
-#include "format/QORStreamer.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DRep.h"
-#include "scenegraph/QORSGPlayRepData.h"
 #include "serialization/QORSGSerializationScope.h"
+#include "stream/QORSGPlayRepData.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

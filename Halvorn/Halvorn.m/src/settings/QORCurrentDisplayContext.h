@@ -1,7 +1,7 @@
 #pragma once
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVizDisplayContext.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 // The tables of the host's current viewer, or null.
 inline QORVizDisplayContext* QORGetCurrentDisplayContext() {

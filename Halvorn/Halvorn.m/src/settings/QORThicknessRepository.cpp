@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "System/QORSettingRepository.h"
-#include "rep/QORGraphicAttributeSet.h"
+#include "graph/QORGraphicAttributeSet.h"
 #include "settings/QORCurrentDisplayContext.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include <cstdlib>
 #include <utility>
 
-#include "format/QORStreamer.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DCurvedPipeGP, QOR3DBoundingGP);
 

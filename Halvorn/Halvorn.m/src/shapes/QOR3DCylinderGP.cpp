@@ -4,10 +4,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "format/QORStreamer.h"
 #include "geometry/QORPredicates.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DCylinderGP, QOR3DBoundingGP);
 

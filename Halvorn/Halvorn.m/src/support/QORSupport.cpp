@@ -10,6 +10,7 @@
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizDisplayContext.h"
@@ -25,7 +26,6 @@
 #include "support/QORColorMap.h"
 #include "support/l_QORSupport.h"
 #include "textures/VisResourceManager.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QORSupport, QORCallbackManager);

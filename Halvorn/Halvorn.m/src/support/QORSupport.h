@@ -9,7 +9,7 @@
 #include "System/QORHandler.h"
 #include "System/QORMetaClass.h"
 #include "System/list.h"
-#include "support/QORSupportTypes.h"
+#include "graph/QORSupportTypes.h"
 
 class IVisTexturePtr;
 class QOR3DBagRepWithBox;

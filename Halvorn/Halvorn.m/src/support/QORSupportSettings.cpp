@@ -8,11 +8,11 @@
 #include "base/QORVizDisplayContext.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
 #include "filters/QORVisContextFilter.h"
+#include "graph/QORVizViewModes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "settings/QORGeomVisuTessSetting.h"
 #include "support/QORColorMap.h"
 #include "support/QORSupport.h"
-#include "support/QORVizViewModes.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 

@@ -11,7 +11,7 @@
 #include "System/QORRecord.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
-#include "environment/QORVisRenderingStyleSet.h"
+#include "graph/QORVisRenderingStyleSet.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "support/QORSupport.h"

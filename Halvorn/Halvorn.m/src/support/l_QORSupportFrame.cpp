@@ -7,10 +7,10 @@
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 
 namespace {
 

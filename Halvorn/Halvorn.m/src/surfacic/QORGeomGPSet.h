@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "System/QORSysTypes.h"
-#include "rep/QORGraphicAttributeSet.h"
+#include "graph/QORGraphicAttributeSet.h"
 #include "surfacic/QORGeomType.h"
 
 class QORGraphicPrimitive;

@@ -1,18 +1,18 @@
 #include "surfacic/QORSurfacicRep.h"
 
 #include "composites/QORSGDrawOverride.h"
-#include "culling/QORVizElementType.h"
+#include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepPath.h"
+#include "graph/QORSupportTypes.h"
+#include "graph/QORVizElementType.h"
 #include "materials/QORMappingOperator.h"
 #include "materials/VisMaterialApplication.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "render/QORRender.h"
-#include "rep/QORRepCallbackManager.h"
-#include "rep/QORRepPath.h"
-#include "services/VisSGObservableStatus.h"
-#include "support/QORSupportTypes.h"
 
 QORImplementClass(QORSurfacicRep, QOR3DRep);
 

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "composites/QORCompConnectivity.h"
-#include "serialization/QORTFANCompressedMesh.h"
+#include "composites/QORTFANCompressedMesh.h"
 
 // Turns the triangles of a mesh into fans, and numbers its vertices anew in the order in which the fans meet
 // them, so that most need no number at all. Triangles come back in another order, turned perhaps.

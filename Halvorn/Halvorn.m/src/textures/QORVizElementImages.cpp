@@ -1,6 +1,6 @@
 #include "textures/QORVizElementImages.h"
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QORVizFacePixelImage, QORPixelImage);
 QORImplementClass(QORVizMipMapPixelImage, QORPixelImage);

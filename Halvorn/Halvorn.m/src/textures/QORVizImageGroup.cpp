@@ -2,7 +2,7 @@
 
 #include "Engine/VKLTexture.h"
 #include "System/QORHolder.h"
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 #include "textures/QORVizElementImages.h"
 
 template <class Base, class Element>

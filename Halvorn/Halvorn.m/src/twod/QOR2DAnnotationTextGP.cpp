@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
-#include "format/QORStreamer.h"
 #include "primitives/QORAnnotationFontScope.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/ConvertRTL.h"
 #include "twod/QOR2DGPTags.h"
 

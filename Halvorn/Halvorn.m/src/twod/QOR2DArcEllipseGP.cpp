@@ -5,9 +5,9 @@
 #include <limits>
 #include <numbers>
 
-#include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 #include "twod/QOR2DPixelSize.h"
 

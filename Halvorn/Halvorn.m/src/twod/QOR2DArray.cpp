@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 

@@ -2,14 +2,14 @@
 
 #include <utility>
 
+#include "adapters/VisSG2DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
-#include "drawing/VisSG2DNodeAdapter.h"
-#include "format/QORStreamer.h"
 #include "geometry/QOR3x3Matrix.h"
-#include "rep/QORBagChildren.h"
-#include "rep/QORInsideHidden.h"
-#include "rep/QORRepPath.h"
+#include "graph/QORBagChildren.h"
+#include "graph/QORInsideHidden.h"
+#include "graph/QORRepPath.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DBagRep, QOR2DRep);
 

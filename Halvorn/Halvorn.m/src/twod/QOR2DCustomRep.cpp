@@ -1,10 +1,10 @@
 #include "twod/QOR2DCustomRep.h"
 
-#include "drawing/VisSG2DNodeAdapter.h"
-#include "format/QORPrimitiveStream.h"
+#include "adapters/VisSG2DNodeAdapter.h"
+#include "graph/QORRepPath.h"
 #include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "render/QORRender.h"
-#include "rep/QORRepPath.h"
 
 QORImplementClass(QOR2DCustomRep, QOR2DRep);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rep/QORGPSlots.h"
+#include "graph/QORGPSlots.h"
 #include "twod/QOR2DRep.h"
 
 class IVisSG2DPrimitiveGroup;

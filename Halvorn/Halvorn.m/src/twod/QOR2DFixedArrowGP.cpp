@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "format/QORStreamer.h"
 #include "primitives/QORArrowShape.h"
+#include "stream/QORStreamer.h"
 #include "support/QORSupport.h"
 #include "twod/QOR2DGPTags.h"
 #include "twod/QOR2DPixelSize.h"

@@ -12,10 +12,10 @@
 #include "fonts/QORFont.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 QORImplementClass(QOR2DGeometricTextGP, QORDynamicGP);
 

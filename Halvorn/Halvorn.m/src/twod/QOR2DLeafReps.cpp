@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "drawing/VisSG2DNodeAdapter.h"
+#include "adapters/VisSG2DNodeAdapter.h"
 #include "render/QORRender.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"

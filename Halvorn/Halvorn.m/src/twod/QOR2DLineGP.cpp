@@ -1,10 +1,10 @@
 #include "twod/QOR2DLineGP.h"
 
+#include "adapters/VisSGAdapter.h"
 #include "base/QORVizMetaClass.h"
-#include "drawing/VisSGAdapter.h"
-#include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DLineGP, QORGraphicPrimitive);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "format/QORStreamer.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DNurbsGP, QORDynamicGP);

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "format/QORStreamer.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DPolyBezierGP, QORDynamicGP);

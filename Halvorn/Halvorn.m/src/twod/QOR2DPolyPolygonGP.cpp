@@ -4,8 +4,8 @@
 
 #include "base/QORVizMetaClass.h"
 #include "drawing/QORGraphicsDriver.h"
-#include "format/QORStreamer.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DPolyPolygonGP, QORDynamicGP);

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DPolygonGP, QORGraphicPrimitive);

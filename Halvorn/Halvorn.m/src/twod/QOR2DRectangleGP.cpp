@@ -1,8 +1,8 @@
 #include "twod/QOR2DRectangleGP.h"
 
-#include "format/QORStreamer.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DRectangleGP, QORGraphicPrimitive);

@@ -1,9 +1,9 @@
 #include "twod/QOR2DRep.h"
 
 #include "Engine/VisSGTypes.h"
-#include "drawing/VisSG2DNodeAdapter.h"
-#include "format/QORStreamer.h"
+#include "adapters/VisSG2DNodeAdapter.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DRep, QORRep);
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "rep/QORRep.h"
-#include "twod/QOR2DBoundingBox.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "graph/QORRep.h"
 
 class IVisSG2DNode;
 class QORStreamer;

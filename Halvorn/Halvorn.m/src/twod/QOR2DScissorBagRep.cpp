@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "format/QORStreamer.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DScissorBagRep, QOR2DBagRep);
 

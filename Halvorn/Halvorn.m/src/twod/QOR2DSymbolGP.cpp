@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "System/QORGetEnv.h"
-#include "format/QORStreamer.h"
 #include "render/QORRender.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
 
 QORImplementClass(QOR2DSymbolGP, QORDynamicGP);

@@ -1,10 +1,10 @@
 #include "twod/QOR2DTo3DRep.h"
 
-#include "format/QORStreamer.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORBagChildren.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
-#include "rep/QORBagChildren.h"
-#include "services/VisSGObservableStatus.h"
+#include "stream/QORStreamer.h"
 #include "twod/QOR2DBagRep.h"
 
 QORImplementClass(QOR2DTo3DRep, QOR3DBagRep);

@@ -1,13 +1,13 @@
 #include "viewpoint/QOR2DViewpoint.h"
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORTimeStampedEvent.h"
 #include "culling/QORDLPool.h"
 #include "filters/QORVisRepTypeFilter.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR2DViewport.h"
 #include "settings/QORVisualizationSettings.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "twod/QOR2DBagRep.h"
-#include "twod/QOR2DBoundingBox.h"
-#include "viewpoint/QOR2DViewport.h"
 
 QORImplementClass(QOR2DViewpoint, QORViewpoint);
 QORImplementEvent(QOR2DViewpoint, VIEWPOINT2D_DESTROYED);

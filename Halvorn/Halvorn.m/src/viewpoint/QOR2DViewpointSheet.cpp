@@ -4,9 +4,9 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORFatalError.h"
-#include "twod/QOR2DBoundingBox.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR2DViewport.h"
 #include "viewpoint/QOR2DViewpoint.h"
-#include "viewpoint/QOR2DViewport.h"
 
 namespace {
 

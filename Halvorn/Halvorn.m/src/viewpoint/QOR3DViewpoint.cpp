@@ -4,7 +4,7 @@
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
-#include "rep/QORSorted3DBagRep.h"
+#include "reps/QORSorted3DBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "settings/QORVisualizationSettings.h"

@@ -6,11 +6,11 @@
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
 #include "System/QORRecord.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORVectorAngles.h"
 #include "support/QORSupport.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 static bool IsFinite(const auto& point) {

@@ -6,10 +6,10 @@
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
 #include "System/QORRecord.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "reps/QOR3DBagRep.h"
-#include "twod/HalvornToVisuFConnectTool.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {

@@ -7,16 +7,16 @@
 #include "Engine/QORIVisView.h"
 #include "System/QORCallbackManager.h"
 #include "System/QORFatalError.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORTimeStampedEvent.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVizBaseAbstractManager.h"
 #include "culling/QORDLPool.h"
 #include "culling/QORPooledDisplayList.h"
-#include "rep/QORRep.h"
-#include "twod/HalvornToVisuFConnectTool.h"
+#include "geometry/QORViewport.h"
+#include "graph/QORRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
-#include "viewpoint/QORViewport.h"
 
 QORImplementClass(QORViewpoint, QOREventSubscriber);
 QORImplementEvent(QORViewpoint, VIEWPOINT_MODIFIED);

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "System/QORUnicodeString.h"
-#include "scenegraph/QORSGExtendedData.h"
+#include "stream/QORSGExtendedData.h"
 #include "textures/IVisTexturePtr.h"
 
 class QORGraphicMaterial;

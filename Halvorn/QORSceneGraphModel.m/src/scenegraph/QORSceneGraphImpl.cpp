@@ -6,8 +6,8 @@
 #include "base/QORVisBaseEnv.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORReadWriteQmv.h"
-#include "rep/QORRep.h"
-#include "scenegraph/QORSGExtendedData.h"
+#include "graph/QORRep.h"
+#include "stream/QORSGExtendedData.h"
 
 static constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High);
 

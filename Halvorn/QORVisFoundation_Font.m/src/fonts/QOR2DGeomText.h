@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "twod/QOR2DBoundingBox.h"
+#include "geometry/QOR2DBoundingBox.h"
 
 class QORPixelImage;
 class QORViewpoint;

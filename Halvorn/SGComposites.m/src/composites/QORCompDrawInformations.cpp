@@ -1,7 +1,7 @@
 #include "composites/QORCompDrawInformations.h"
 
-#include "drawing/vDrawInformation.h"
-#include "drawing/vDrawableData.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vDrawableData.h"
 
 namespace {
 

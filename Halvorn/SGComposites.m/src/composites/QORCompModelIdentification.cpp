@@ -1,7 +1,7 @@
 #include "composites/QORCompModelIdentification.h"
 
 #include "System/QORILockBytes2.h"
-#include "picking/QORModelIdentificator.h"
+#include "graph/QORModelIdentificator.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "composites/QORCompRenderable.h"
 
 #include "composites/QORSGCompositeRing.h"
+#include "graph/QORRep.h"
 #include "render/QORRepRender.h"
-#include "rep/QORRep.h"
 
 HRESULT QORCompRenderableDefaultImpl::OnRingEvt(const QORRingEvt& event) {
   return QORSGFollowClassicRep(*this, event, _classicRep);

@@ -11,9 +11,9 @@
 #include "composites/QORSGContext.h"
 #include "composites/QORSGOperatorManager.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRep.h"
 #include "io/QORResourceUri.h"
 #include "io/QORSGResourcesManager.h"
-#include "rep/QORRep.h"
 #include "serialization/QORSGSerializationSurrogateTemplate.h"
 #include "serialization/QORSGStreamIO.h"
 

@@ -1,7 +1,7 @@
 #include "composites/QORSGCompositeRing.h"
 
 #include "composites/QORCompRenderable.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "composites/QORSGCompositeRingDefaultImpl.h"
 
-#include "composites/QORSGSceneReadLock.h"
+#include "io/QORSGSceneReadLock.h"
 
 QORSGCompositeRingDefaultImpl::~QORSGCompositeRingDefaultImpl() {
   _composites.Dismiss();

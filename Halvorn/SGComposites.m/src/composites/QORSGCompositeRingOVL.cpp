@@ -3,7 +3,7 @@
 #include "composites/QORCompCustomPassFilter.h"
 #include "composites/QORCompDrawInformations.h"
 #include "composites/QORSGContext.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 namespace {
 

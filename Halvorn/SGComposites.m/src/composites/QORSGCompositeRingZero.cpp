@@ -1,6 +1,6 @@
 #include "composites/QORSGCompositeRingZero.h"
 
-#include "composites/QORSGSceneReadLock.h"
+#include "io/QORSGSceneReadLock.h"
 
 QORSGCompositeRingZero::~QORSGCompositeRingZero() {
   if (_composite) _composite->SetOwner(nullptr);

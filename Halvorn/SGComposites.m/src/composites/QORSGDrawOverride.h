@@ -1,6 +1,6 @@
 #pragma once
 
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 class QORRender;
 class QORRepPath;

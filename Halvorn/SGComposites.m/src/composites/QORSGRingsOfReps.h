@@ -2,7 +2,7 @@
 
 #include "composites/QORSGCompositeRing.h"
 #include "composites/QORSGContext.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 
 // Changes of rings that take none while they are on a rep: they leave it meanwhile.
 HRESULT QORSGAddToRingOfRep(QORSGCompositeRing& ring, QORRep* rep,

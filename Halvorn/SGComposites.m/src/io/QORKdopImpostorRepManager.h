@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "System/QORSysTypes.h"
-#include "rep/QORRepWeakRef.h"
+#include "graph/QORRepWeakRef.h"
 #include "textures/IVisTexturePtr.h"
 
 class QORMathPointf;

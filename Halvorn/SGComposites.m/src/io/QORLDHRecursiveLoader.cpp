@@ -5,10 +5,10 @@
 #include "composites/QORSGContext.h"
 #include "composites/QORSGPLMHelper.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
 #include "io/QORCompOutOfCore.h"
 #include "io/QORLDHLoadFilter.h"
 #include "io/QORSGResourcesManager.h"
-#include "rep/QORRepPath.h"
 #include "reps/QOR3DBagRep.h"
 
 namespace {

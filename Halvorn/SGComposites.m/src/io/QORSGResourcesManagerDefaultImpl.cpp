@@ -8,9 +8,9 @@
 #include "composites/QORSGOptionManager.h"
 #include "composites/QORSGPLMHelper.h"
 #include "composites/QORSGProfiler.h"
+#include "graph/QORRep.h"
 #include "io/QORSGMsgLoopJobs.h"
 #include "io/QORSGToInt.h"
-#include "rep/QORRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 

@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "composites/QORSGCompositeHost.h"
+#include "culling/VisSGCullingResultsService.h"
 #include "io/QORCompOutOfCore.h"
 #include "io/QORSGParallelJobs.h"
 #include "io/QORSGResourcesManager.h"
-#include "io/VisSGCullingResultsService.h"
 #include "serialization/QORCompSerializationContext.h"
 
 class QOR_EXPORT QORSGResourcesManagerDefaultImpl

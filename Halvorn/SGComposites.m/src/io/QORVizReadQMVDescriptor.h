@@ -1,7 +1,7 @@
 #pragma once
 
 #include "System/QORUnicodeString.h"
-#include "format/QORQMVSetting.h"
+#include "stream/QORQMVSetting.h"
 
 class QORILockBytes2;
 

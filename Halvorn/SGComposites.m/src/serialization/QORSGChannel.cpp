@@ -3,10 +3,10 @@
 #include <limits>
 
 #include "composites/QORSGCompositesFactory.h"
-#include "format/QORStreamer.h"
-#include "format/QmvCharges.h"
 #include "serialization/QORSGStreamBuffer.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <unordered_map>
 
 #include "composites/QORSGContext.h"
-#include "rep/QORRep.h"
+#include "graph/QORRep.h"
 #include "serialization/QORSGSerializationSurrogateTemplate.h"
 #include "serialization/QORSGSerializationSurrogates.h"
 

@@ -1,7 +1,7 @@
 #include "serialization/QORSGStreamDefaultImpl.h"
 
-#include "format/QORStreamer.h"
 #include "io/QORIOBuffer.h"
+#include "stream/QORStreamer.h"
 
 uint32_t QORSGStreamDefaultImpl::GetLength() {
   return _streamer ? _streamer->GetLength() : 0;

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "graph/QORRep.h"
 #include "occurrence/VisSGOccurrenceHook.h"
-#include "rep/QORRep.h"
 
 // Base of everything that mirrors a scene graph. From RegisterRootRep on, every rep below the root carries a
 // hook with a view of this observer, and reports its changes, new and removed edges and its end.

@@ -1,8 +1,8 @@
 #include "occurrence/VisSGOccurrenceHook.h"
 
 #include "System/QORFatalError.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGObserver.h"
-#include "services/VisSGObservableStatus.h"
 
 VisSGOccurrenceHook::~VisSGOccurrenceHook() {
   while (_views) RemoveObserver(_views->_observer);

@@ -3,8 +3,8 @@
 #include <atomic>
 #include <cstdint>
 
+#include "graph/QORGraphicAttributeSet.h"
 #include "occurrence/NodesSet.h"
-#include "rep/QORGraphicAttributeSet.h"
 
 class QORRep;
 class VisSGObserver;

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "adapters/VisSGNodeAdapter.h"
+#include "reps/QOR3DRep.h"
+
+// Adapter of a 3D rep, for IVisSG3DNode and the interfaces below it.
+template <class Interface>
+class VisSG3DNodeAdapter : public VisSGNodeAdapter<Interface> {
+ public:
+  HRESULT GetBoundingElement(QOR3DBoundingSphere& sphere) override {
+    sphere = static_cast<QOR3DRep*>(this->Rep())->GetBoundingElement();
+    return S_OK;
+  }
+};

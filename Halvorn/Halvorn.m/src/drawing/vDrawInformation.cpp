@@ -1,9 +1,0 @@
-#include "drawing/vDrawInformation.h"
-
-#include "base/QORVisualizationScheduler.h"
-
-vDrawInformation::~vDrawInformation() = default;
-
-void vDrawInformation::Destroy() {
-  if (!QORVisualizationScheduler::DestroyDrawInformation(this)) ImmediateDestroy();
-}

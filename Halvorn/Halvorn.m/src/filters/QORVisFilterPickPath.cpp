@@ -1,8 +1,0 @@
-#include "filters/QORVisFilterPickPath.h"
-
-#include "filters/QORVisFilter.h"
-
-void QORVisFilterPickPath::GetFilter(QORVisFilter*& filter) const {
-  filter = _filter;
-  if (filter) filter->AddRef();
-}

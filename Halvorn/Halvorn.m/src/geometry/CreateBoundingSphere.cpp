@@ -1,0 +1,54 @@
+#include "geometry/CreateBoundingSphere.h"
+
+#include <cmath>
+
+#include "Math/QORTolerance.h"
+
+static float SquaredDistance(const float* a, const float* b) {
+  const float x = a[0] - b[0], y = a[1] - b[1], z = a[2] - b[2];
+  return x * x + y * y + z * z;
+}
+
+// Starts with the two most distant ones of the extreme points, then grows over every point that lies outside.
+void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count, float scale) {
+  centre[0] = centre[1] = centre[2] = radius = 0;
+  if (count < 3) return;
+  const float* const last = coordinates + (count / 3 - 1) * 3;
+
+  const float* extremes[6] = {last, last, last, last, last, last};
+  for (const float* p = last - 3; p >= coordinates; p -= 3) {
+    for (int axis = 0; axis < 3; ++axis) {
+      const float*& min = extremes[2 * axis];
+      const float*& max = extremes[2 * axis + 1];
+      if (p[axis] < min[axis]) {
+        min = p;
+      } else if (p[axis] > max[axis]) {
+        max = p;
+      }
+    }
+  }
+
+  const float* first = last;
+  const float* second = last;
+  float diameter = 0;  // squared
+  for (int i = 5; i > 0; --i) {
+    for (int j = i - 1; j >= 0; --j) {
+      const float distance = SquaredDistance(extremes[i], extremes[j]);
+      if (distance > diameter) diameter = distance, first = extremes[i], second = extremes[j];
+    }
+  }
+  for (int axis = 0; axis < 3; ++axis) centre[axis] = (first[axis] + second[axis]) * 0.5f;
+
+  const float tolerance = static_cast<float>(QORGetDefaultTolerance().GetEpsilon() * 1000 * scale);
+  if (tolerance * tolerance > diameter) return;
+
+  radius = std::sqrt(diameter) * 0.5f;
+  for (const float* p = last; p >= coordinates; p -= 3) {
+    const float squared = SquaredDistance(p, centre);
+    if (!(squared > radius * radius)) continue;
+    const float distance = std::sqrt(squared);
+    radius = (distance + radius) * 0.5f;
+    const float kept = radius / distance;
+    for (int axis = 0; axis < 3; ++axis) centre[axis] = kept * centre[axis] + (1 - kept) * p[axis];
+  }
+}

@@ -1,0 +1,75 @@
+#include "graph/QORBagChildren.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <vector>
+
+#include "base/QORVisBaseEnv.h"
+
+bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
+  const list<QORRep>* const children = rep.GetChildren();
+  if (!children || children->Size() == 0) return false;
+  const QORRep* node = &bag;
+  while (node->GetNbParents() == 1) {
+    node = node->GetRepParents(0);
+    if (node == &rep) return true;
+  }
+  if (node->GetNbParents() == 0) return false;
+  // Above here the graph branches.
+  std::vector<const QORRep*> pending{node};
+  std::unordered_set<const QORRep*> seen{node};
+  while (!pending.empty()) {
+    node = pending.back();
+    pending.pop_back();
+    for (int i = 0; const QORRep* const parent = node->GetRepParents(i); ++i) {
+      if (parent == &rep) return true;
+      if (seen.insert(parent).second) pending.push_back(parent);
+    }
+  }
+  return false;
+}
+
+void QORBagChildren::Empty(QORRep& bag, list<QORRep>& children) {
+  for (int i = 0; QORRep* const child = children[i]; ++i) child->RemoveParent(bag);
+  children.Empty();
+}
+
+void QORBagChildren::Destroy(QORRep& bag, list<QORRep>& children) {
+  const bool counted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
+  std::vector<QORRep*> orphans;
+  for (int i = 0; QORRep* const child = children[i]; ++i) {
+    uint32_t left = 0;
+    child->RemoveParent(bag, &left);
+    if (counted && (left == 0 || bag.GetRefCount() > 1)) continue;
+    if (child->GetNbParents() == 0) orphans.push_back(child);
+  }
+  children.Empty();
+  for (QORRep* const child : orphans) {
+    if (counted && child->GetRefCount() >= 2) {
+      child->Release();
+    } else {
+      child->Destroy();
+    }
+  }
+}
+
+HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {
+  iterator = reinterpret_cast<void*>(intptr_t{children.Size()});
+  return S_OK;
+}
+
+HRESULT QORBagChildren::GetNext(const list<QORRep>& children, void*& iterator, QORRep*& child) {
+  const intptr_t left = reinterpret_cast<intptr_t>(iterator);
+  if (left <= 0) return E_FAIL;
+  const int index = static_cast<int>(std::min<intptr_t>(left, children.Size())) - 1;
+  iterator = reinterpret_cast<void*>(intptr_t{index});
+  if (index < 0) return E_FAIL;
+  child = children[index];
+  return S_OK;
+}
+
+HRESULT QORBagChildren::EndIteration(void*& iterator) {
+  constexpr intptr_t end = -1;
+  iterator = reinterpret_cast<void*>(end);
+  return S_OK;
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "graph/QORRep.h"
+
+// What bags in 2D and 3D do alike with their list of children.
+struct QORBagChildren {
+  // Whether the bag lies somewhere below the rep.
+  static bool IsBelow(const QORRep& bag, QORRep& rep);
+  static void Empty(QORRep& bag, list<QORRep>& children);
+  // Whoever holds a child besides this bag keeps it; all others end here.
+  static void Destroy(QORRep& bag, list<QORRep>& children);
+
+  // From the last child to the first; children may go meanwhile.
+  static HRESULT StartIteration(const list<QORRep>& children, void*& iterator);
+  static HRESULT GetNext(const list<QORRep>& children, void*& iterator, QORRep*& child);
+  static HRESULT EndIteration(void*& iterator);
+};

@@ -1,0 +1,485 @@
+#include "graph/QORRep.h"
+
+#include <cstdio>
+#include <mutex>
+
+#include "System/QORFatalError.h"
+#include "System/QORMutex.h"
+#include "adapters/VisSGNodeAdapter.h"
+#include "base/HalvornToVisuFConnectTool.h"
+#include "base/QORVisBaseEnv.h"
+#include "base/QORVizBaseAbstractManager.h"
+#include "graph/QORRepWeakRef.h"
+#include "occurrence/VisSGObserver.h"
+
+QORImplementClass(QORRep, QORBaseUnknown);
+
+namespace {
+
+// Guards the parents of all reps.
+constinit QORMutex graphMutex;
+// Guards what is attached to reps on demand, and the last moments of a rep against weak references.
+constinit QORMutex attachmentsMutex;
+
+using Lock = std::lock_guard<QORMutex>;
+
+constexpr intptr_t IterationEnd = -1;
+
+intptr_t IndexOf(void* iterator) {
+  return reinterpret_cast<intptr_t>(iterator);
+}
+void* IteratorAt(intptr_t index) {
+  return reinterpret_cast<void*>(index);
+}
+
+// Calls every observer of the rep; one may take itself off the hook, and the last one deletes the hook.
+void ForEachObserver(QORRep& rep, auto&& action) {
+  const VisSGOccurrenceHook* const hook = rep.GetObserverHook();
+  for (const auto* view = hook ? hook->GetObservers() : nullptr; view;) {
+    VisSGObserver* const obs = view->GetObserver();
+    view = view->GetNext();
+    QORAssertFatal(obs);
+    action(*obs);
+  }
+}
+
+}  // namespace
+
+QORRep::QORRep() = default;
+
+QORRep::QORRep(QORModelIdentificator& identificator, void*) : _identificator(identificator) {}
+
+QORRep::QORRep(const QORRep& other) : QORBaseUnknown(other) {
+  *this = other;
+}
+
+QORRep& QORRep::operator=(const QORRep& other) {
+  _attributes = other._attributes;
+  _identificator = other._identificator;
+  _flags = other._flags;
+  if (other.GetManipulator() || GetManipulator()) MakeAttachments().manipulator = other.GetManipulator();
+  return *this;
+}
+
+QORRep::~QORRep() {
+  const int lifecycle = QORVisBaseEnv::GetCheckLifecycle();
+  if (lifecycle == 1) QORAssertFatal(m_cRef == 1 || m_cRef == 0);
+  if (lifecycle != 0) m_cRef = 0;
+  DestroyInternal();
+  SetCompositeRing(nullptr);
+  delete GetParentList();
+  if (Attachments* const attachments = GetAttachments()) {
+    UnreferenceWeakRef();
+    delete attachments;
+  }
+}
+
+// From here on no weak reference comes back to the rep.
+void QORRep::UnreferenceWeakRef() {
+  const Lock lock(attachmentsMutex);
+  if (QORRepWeakRef* const weakRef = GetAttachments()->weakRef) weakRef->KillRef();
+}
+
+QORRep* QORRep::CreateRep() {
+  return new QORRep;
+}
+
+void* QORRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSGNodeAdapter<IVisSGNode>>(size);
+}
+
+void QORRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QORRep::QueryInterface(const IID& iid, void** out) {
+  if (iid != IID_IVisSGNode || !out) return QORBaseUnknown::QueryInterface(iid, out);
+  *out = GetInterface();
+  if (!*out) return E_FAIL;
+  AddRef();
+  return S_OK;
+}
+
+IVisSGObject* QORRep::GetInterface() const {
+  return VisSGInterfaceOf(this);
+}
+
+IVisSGNode* QORRep::GetIVisSGNode() const {
+  return static_cast<IVisSGNode*>(GetInterface());
+}
+
+void QORRep::DestroyInternal() {
+  ForEachObserver(*this, [this](VisSGObserver& observer) { observer.UnregisterRep(*this); });
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
+    if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveAt(siblings->FindUnique(this));
+    if (!parent->IsInvalid()) parent->SetInvalid();
+  }
+  while (QORRep* const parent = GetRepParents(0)) {
+    // The last link must not end the rep under our feet.
+    if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && m_cRef == 1) AddRef();
+    RemoveParent(parent);
+  }
+  SetManipulator(nullptr);
+  UnreferenceRepFromManager(0);
+}
+
+void QORRep::Destroy() {
+  DestroyInternal();
+  UnreferenceRepFromManager(IsA3DRep() ? 0 : 1);
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
+    Release();
+  } else {
+    delete this;
+  }
+}
+
+HRESULT QORRep::AddChild(QORRep&) {
+  return E_FAIL;
+}
+HRESULT QORRep::AddChild(QORRep*) {
+  return E_FAIL;
+}
+void QORRep::RemoveChild(QORRep&) {}
+HRESULT QORRep::RemoveChild(QORRep*) {
+  return E_FAIL;
+}
+void QORRep::Empty() {}
+list<QORRep>* QORRep::GetChildren() {
+  return nullptr;
+}
+HRESULT QORRep::StartIterationOnChildren(void*&) {
+  return S_OK;
+}
+HRESULT QORRep::GetNextChild(void*&, QORRep*&) {
+  return E_FAIL;
+}
+HRESULT QORRep::EndIterationOnChildren(void*&) {
+  return S_OK;
+}
+
+HRESULT QORRep::AddChildren(QORRep& child) {
+  ForEachObserver(*this, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(*this, child); });
+  return E_FAIL;
+}
+
+void QORRep::RemoveChildren(QORRep& child) {
+  ForEachObserver(*this, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(*this, child); });
+}
+
+// Both storages of the parents. A list is only used under the mutex.
+
+list<QORRep>* QORRep::GetParentList() const {
+  const uintptr_t parents = _parents.load(std::memory_order_acquire);
+  return parents & ParentList ? reinterpret_cast<list<QORRep>*>(parents - ParentList) : nullptr;
+}
+
+list<QORRep>& QORRep::ParentsAsList() {
+  if (list<QORRep>* const parents = GetParentList()) return *parents;
+  auto* const parents = new list<QORRep>;
+  const uintptr_t only = _parents.exchange(reinterpret_cast<uintptr_t>(parents) | ParentList);
+  if (only) parents->AppendItem(reinterpret_cast<QORRep*>(only));
+  return *parents;
+}
+
+// Parts that are used over and over have thousands of parents: then the parent's children are asked.
+bool QORRep::IsAmong(const list<QORRep>& parents, QORRep& parent) const {
+  constexpr int ShortList = 16;
+  const list<QORRep>* const siblings = parents.Size() > ShortList ? parent.GetChildren() : nullptr;
+  return siblings && siblings->Size() < parents.Size() ? siblings->FindUnique(this) >= 0
+                                                       : parents.FindUnique(&parent) >= 0;
+}
+
+bool QORRep::LinkParent(QORRep* parent) {
+  uintptr_t former = 0;
+  if (_parents.compare_exchange_strong(former, reinterpret_cast<uintptr_t>(parent))) return true;
+  if (former == reinterpret_cast<uintptr_t>(parent)) return false;
+  const Lock lock(graphMutex);
+  list<QORRep>& parents = ParentsAsList();
+  return !IsAmong(parents, *parent) && parents.AppendItem(parent) >= 0;
+}
+
+bool QORRep::UnlinkParent(QORRep& parent) {
+  const Lock lock(graphMutex);
+  list<QORRep>* const parents = GetParentList();
+  // The parent may have dropped the rep from its list already.
+  const int index = parents ? parents->FindUnique(&parent) : QORRep::GetRepParents(0) == &parent ? 0 : -1;
+  if (index < 0) return false;
+  ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
+  if (GetParentList()) {
+    ParentsAsList().RemoveAt(index);
+  } else {
+    _parents.store(0, std::memory_order_release);
+  }
+  return true;
+}
+
+void QORRep::TellNewParent(QORRep& parent) {
+  ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
+}
+
+// A bag has the lowest type of its children.
+void QORRep::PassTypeTo(QORRep& parent) {
+  const list<QORRep>* const siblings = parent.GetChildren();
+  const unsigned type = _attributes.GetType();
+  if (!siblings || (siblings->Size() >= 2 && type >= parent._attributes.GetType())) return;
+  parent.NotifyIf(parent._attributes.SetType(type));
+}
+
+void QORRep::AddParent(QORRep& parent) {
+  if (&parent == this) return;
+  PassTypeTo(parent);
+  if (LinkParent(&parent)) TellNewParent(parent);
+}
+
+HRESULT QORRep::AddParent(QORRep* parent) {
+  if (!parent || parent == this) return E_INVALIDARG;
+  if (!LinkParent(parent)) return E_FAIL;
+  TellNewParent(*parent);
+  return S_OK;
+}
+
+// The count that is left.
+uint32_t QORRep::ReleaseParentLink() {
+  const uint32_t count = GetRefCount();
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) return count;
+  if (count != 0) return Release();
+  std::printf("Problem in lifecycle of this rep: %p\n", static_cast<void*>(this));
+  return 0;
+}
+
+HRESULT QORRep::RemoveParent(QORRep& parent, uint32_t* count) {
+  const bool wasParent = UnlinkParent(parent);
+  const uint32_t left = wasParent ? ReleaseParentLink() : GetRefCount();
+  if (count) *count = left;
+  return wasParent ? S_OK : E_FAIL;
+}
+
+void QORRep::RemoveParent(QORRep& parent) {
+  RemoveParent(parent, nullptr);
+}
+
+HRESULT QORRep::RemoveParent(QORRep* parent) {
+  if (!parent || parent == this) return E_INVALIDARG;
+  return RemoveParent(*parent, nullptr);
+}
+
+HRESULT QORRep::StartIterationOnParents(void*& iterator) {
+  iterator = IteratorAt(GetNbParents());
+  return S_OK;
+}
+
+HRESULT QORRep::GetNextParent(void*& iterator, QORRep*& parent) {
+  if (IndexOf(iterator) == IterationEnd) return E_FAIL;
+  const Lock lock(graphMutex);
+  const intptr_t last = GetNbParents() - 1;
+  const intptr_t index = IndexOf(iterator) <= last ? IndexOf(iterator) : last;
+  QORRep* const found = index >= 0 ? GetRepParents(static_cast<int>(index)) : nullptr;
+  iterator = IteratorAt(found ? index - 1 : index);
+  if (!found) return E_FAIL;
+  parent = found;
+  return S_OK;
+}
+
+HRESULT QORRep::EndIterationOnParents(void*& iterator) {
+  iterator = IteratorAt(IterationEnd);
+  return S_OK;
+}
+
+int QORRep::GetNbParents() const {
+  const uintptr_t parents = _parents.load(std::memory_order_acquire);
+  if (!(parents & ParentList)) return parents != 0;
+  const Lock lock(graphMutex);
+  return GetParentList()->Size();
+}
+
+QORRep* QORRep::GetRepParents(int index) const {
+  const uintptr_t parents = _parents.load(std::memory_order_acquire);
+  if (!(parents & ParentList)) return index == 0 ? reinterpret_cast<QORRep*>(parents) : nullptr;
+  const Lock lock(graphMutex);
+  return (*GetParentList())[index];
+}
+
+list<QORRep>* QORRep::GetParents() {
+  const Lock lock(graphMutex);
+  return &ParentsAsList();
+}
+
+list<QORRep>* QORRep::GetParentListCopy() const {
+  const Lock lock(graphMutex);
+  if (!_parents) return nullptr;
+  if (const list<QORRep>* const parents = GetParentList()) return new list<QORRep>(*parents);
+  auto* const copy = new list<QORRep>;
+  copy->AppendItem(QORRep::GetRepParents(0));
+  return copy;
+}
+
+void QORRep::SetNewId(QORModelIdentificator& identificator) {
+  _identificator.SetModelId(identificator.GetIntId());
+}
+
+void QORRep::UnreferenceRepFromManager(int mode) {
+  QORVizBaseAbstractManager* const manager = _identificator.GetIntId() ? sGetVizBaseManager() : nullptr;
+  if (manager) manager->UnreferenceRep(this, _identificator, mode);
+}
+
+QORManipulator* QORRep::GetManipulator() const {
+  const Attachments* const attachments = GetAttachments();
+  return attachments ? attachments->manipulator : nullptr;
+}
+
+void QORRep::SetManipulator(QORManipulator* manipulator) {
+  QORManipulator* current = GetManipulator();
+  HalvornToVisuFConnectTool::DereferenceRep(current, this);
+  if (manipulator || GetAttachments()) MakeAttachments().manipulator = manipulator;
+}
+
+QORRep::Attachments& QORRep::MakeAttachments() {
+  const Lock lock(attachmentsMutex);
+  if (Attachments* const attachments = GetAttachments()) return *attachments;
+  auto* const attachments = new Attachments;
+  uintptr_t attached = _attached;
+  do {
+    attachments->ring = reinterpret_cast<QORSGCompositeRing*>(attached & ~OnlyRing);
+  } while (!_attached.compare_exchange_weak(attached, reinterpret_cast<uintptr_t>(attachments)));
+  return *attachments;
+}
+
+void QORRep::AttachRing(QORSGCompositeRing* ring) {
+  const uintptr_t wanted = ring ? reinterpret_cast<uintptr_t>(ring) | OnlyRing : 0;
+  uintptr_t attached = _attached;
+  while (!attached || attached & OnlyRing) {
+    if (_attached.compare_exchange_weak(attached, wanted)) return;
+  }
+  GetAttachments()->ring = ring;
+}
+
+QORRepWeakRef* QORRep::GetRepWeakRef() {
+  const Lock lock(attachmentsMutex);
+  QORRepWeakRef*& weakRef = MakeAttachments().weakRef;
+  if (weakRef) {
+    weakRef->AddRef();
+  } else {
+    weakRef = new QORRepWeakRef(this);
+  }
+  return weakRef;
+}
+
+void QORRep::SetWeakRef(QORRepWeakRef* weakRef) {
+  QORRepWeakRef*& own = MakeAttachments().weakRef;
+  if (own && weakRef) own->KillRef();
+  own = weakRef;
+}
+
+bool QORRep::AddRefIfAlive() {
+  uint32_t count = m_cRef;
+  while (count != 0 && !m_cRef.compare_exchange_weak(count, count + 1)) {
+  }
+  return count != 0;
+}
+
+QORMutex& QORRepWeakRef::Mutex() {
+  return attachmentsMutex;
+}
+
+// What other kinds of reps answer differently.
+
+void QORRep::SortGraphicAttributeSet() {}
+void QORRep::SetGraphicMaterial(QORGraphicMaterial*) {}
+QORGraphicMaterial* QORRep::GetGraphicMaterial() const {
+  return nullptr;
+}
+void QORRep::SetMaterialInheritance(int) {}
+int QORRep::GetMaterialInheritance() {
+  return 0;
+}
+void QORRep::AddMaterialApplication(const QORMaterialApplication&) {}
+QORMaterialApplication* QORRep::GetMaterialApplication() const {
+  return nullptr;
+}
+const list<QORMaterialApplication>& QORRep::GetListOfMaterialApplication() const {
+  static const auto& none = *new list<QORMaterialApplication>;
+  return none;
+}
+void QORRep::RemoveAllMaterialApplication() {}
+void QORRep::SetTopMaterialLayer(unsigned) {}
+unsigned QORRep::GetTopMaterialLayer() const {
+  return 0xFFFFFFFE;
+}
+void QORRep::UpdateTextureCoordinates(QORMappingOperator*) {}
+void QORRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned, unsigned,
+                                                const QORUnicodeString&) {
+  UpdateTextureCoordinates(mapping);
+}
+void QORRep::SetIsValidTC(int) {}
+int QORRep::GetIsValidTC() {
+  return 1;
+}
+
+void QORRep::DrawShading(QORRender&, int) {}
+void QORRep::DrawPath(QORRender& render, int inside, QORRepPath&) {
+  Draw(render, inside);
+}
+int QORRep::IsOkToDraw(QORRender&, int) {
+  return 1;
+}
+
+int QORRep::IsInvalid() {
+  return 0;
+}
+void QORRep::SetInvalid() {}
+void QORRep::ComputeBoundingElement(int) {}
+QORBoundingElement* QORRep::GetBoundingCube() {
+  return nullptr;
+}
+
+int QORRep::IsA3DRep() {
+  return 0;
+}
+const QOR4x4Matrix* QORRep::GetPlacement() const {
+  return nullptr;
+}
+void QORRep::FetchContent(bool) const {}
+void QORRep::SetViewMode(int, int, int) {}
+int QORRep::ViewMode(int, int*) const {
+  return 0;
+}
+unsigned QORRep::GetPLMRenderingStyle(unsigned) {
+  return 0;
+}
+void QORRep::SetRepPickMode(int, int) {}
+int QORRep::GetRepPickMode(int) const {
+  return 0;
+}
+void QORRep::SetLayerNumber(int) {}
+int QORRep::GetLayerNumber() {
+  return -1;
+}
+int QORRep::IsAScissorRep() const {
+  return 0;
+}
+float* QORRep::GetScissorPolygon() const {
+  return nullptr;
+}
+QORGraphicPrimitive* QORRep::GetGeomElement(int) {
+  return nullptr;
+}
+int QORRep::GetGeomIndex(const QORGraphicPrimitive*) {
+  return -1;
+}
+void QORRep::NotifyGeomElementModification(int) {}
+
+QORModelIdentificator* QORRep::GetIdentificator() {
+  return &_identificator;
+}
+void QORRep::SetZRWId(unsigned) {}
+unsigned QORRep::GetZRWId() {
+  return 0;
+}
+void QORRep::SetNamingContext(int) {}
+int QORRep::GetNamingContext() {
+  return 0;
+}
+vDrawInformation* QORRep::GetDrawInformation() {
+  return nullptr;
+}

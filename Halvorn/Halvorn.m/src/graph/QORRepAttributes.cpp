@@ -1,0 +1,221 @@
+// Attributes and flags of a rep, and what its observers hear about them.
+#include <cstdlib>
+#include <string_view>
+
+#include "Engine/VisSGTypes.h"
+#include "System/QORGetEnv.h"
+#include "composites/QORSGCompositeRing.h"
+#include "graph/QORRep.h"
+#include "occurrence/VisSGObservableStatus.h"
+#include "occurrence/VisSGObserver.h"
+
+namespace {
+
+void SendAttributeChange(QORRep& rep, bool dropDrawInformation) {
+  if (!rep.GetObserverHook() && !rep.GetCompositeRing()) return;
+  VisSGOccurrenceUpdateData change;
+  change.kind = VisSGFeature_Attributes;
+  change.dropDrawInformation = dropDrawInformation;
+  VisSGOccurrenceHook::FeatureModified(rep, change);
+}
+
+void SendChange(QORRep& rep, VisSGFeatureType kind, uint32_t parameter) {
+  if (!rep.GetObserverHook()) return;
+  VisSGOccurrenceUpdateData change;
+  change.kind = kind;
+  change.parameter = parameter;
+  VisSGOccurrenceHook::FeatureModified(rep, change);
+}
+
+int ReadSemanticLevel() {
+  const char* const value = QORGetEnv("QORVizSemanticLevel");
+  const std::string_view name = value ? value : "";
+  constexpr std::string_view names[] = {"LOW", "LOD0", "LOD1", "LOD2", "LOD3", "LSGFACES", "LSG"};
+  int level = -1;
+  for (const std::string_view candidate : names) {
+    if (name == candidate) return level;
+    ++level;
+  }
+  return level;
+}
+
+std::atomic<int>& SemanticLevel() {
+  static std::atomic<int> level = ReadSemanticLevel();
+  return level;
+}
+
+}  // namespace
+
+int QORRep::GetSemanticLevel() {
+  return SemanticLevel();
+}
+void QORRep::SetSemanticLevel(int level) {
+  SemanticLevel() = level;
+}
+
+void QORRep::NotifyIf(bool attributesChanged) {
+  if (attributesChanged) SendAttributeChange(*this, true);
+}
+void QORRep::NotifyAttribChange() {
+  SendAttributeChange(*this, false);
+}
+void QORRep::NotifyMatrixChange(bool matrixSet) {
+  SendChange(*this, VisSGFeature_Matrix, matrixSet ? 1 : 2);
+}
+void QORRep::NotifyObservers(unsigned change) {
+  SendChange(*this, VisSGFeature_Geometry, change);
+}
+
+void QORRep::SetGraphicAttributeSet(const QORGraphicAttributeSet& attributes) {
+  const bool changed = !(_attributes == attributes);
+  _attributes = attributes;
+  NotifyIf(changed);
+}
+
+HRESULT QORRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
+  if (id != VisAttributeID_RepValue) return _attributes.GetAttribute(id, type, data);
+  if (!data || (type != VisDataType_UInt32 && type != VisDataType_Int32)) return E_INVALIDARG;
+  *static_cast<uint32_t*>(data) = GetInheritanceMode();
+  return S_OK;
+}
+
+HRESULT QORRep::SetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
+  if (id != VisAttributeID_RepValue) {
+    const QORGraphicAttributeSet before = _attributes;
+    const HRESULT result = _attributes.SetAttribute(id, type, data);
+    NotifyIf(!(before == _attributes));
+    return result;
+  }
+  if (!data || (type != VisDataType_UInt32 && type != VisDataType_Int32)) return E_INVALIDARG;
+  const uint32_t flags =
+      (_flags & ~InheritanceMask) | (*static_cast<const uint32_t*>(data) & InheritanceMask);
+  if (flags == _flags) return S_OK;
+  _flags = flags;
+  SendAttributeChange(*this, false);
+  return S_OK;
+}
+
+void QORRep::SetTransparentMode(unsigned on) {
+  NotifyIf(_attributes.SetTransparentMode(on));
+}
+void QORRep::SetHighlightMode(int on, int) {
+  NotifyIf(_attributes.SetHighlightMode(on));
+}
+void QORRep::SetColor(unsigned index) {
+  NotifyIf(_attributes.SetColor(index));
+}
+void QORRep::SetColorRGBA(unsigned r, unsigned g, unsigned b, unsigned a) {
+  NotifyIf(_attributes.SetColorRGBA(r, g, b, a));
+}
+void QORRep::SetLineType(unsigned type) {
+  NotifyIf(_attributes.SetLineType(type));
+}
+void QORRep::SetThickness(unsigned thickness) {
+  NotifyIf(_attributes.SetThickness(thickness));
+}
+void QORRep::SetFixedThickness(unsigned thickness) {
+  NotifyIf(_attributes.SetFixedThickness(thickness));
+}
+void QORRep::SetLowlightMode(unsigned on) {
+  NotifyIf(_attributes.SetLowlightMode(on));
+}
+void QORRep::SetPickMode(unsigned unpickable) {
+  NotifyIf(_attributes.SetPickMode(unpickable));
+}
+void QORRep::SetShowFreeMode(unsigned on) {
+  NotifyIf(_attributes.SetShowFreeMode(on));
+}
+int QORRep::IsHidden() {
+  return _attributes.GetShowMode();
+}
+
+void QORRep::SetShowMode(int hidden, int) {
+  if (_attributes.SetShowMode(hidden)) {
+    NotifyIf(true);
+    if (QORSGCompositeRing* const ring = GetCompositeRing())
+      ring->OnRepEvt(QORRepEvt(this, QORRepShowModeChanged));
+  }
+  if (!IsInvalid()) {
+    SetInvalid();
+    return;
+  }
+  // An invalid rep would not pass it on.
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+}
+
+void QORRep::SetInheritanceMode(unsigned mode) {
+  const uint32_t before = _flags;
+  switch (mode) {
+    case 0:
+      _flags &= ~InheritanceMask;
+      break;
+    case 1:
+    case 8:
+      _flags &= ~4u;
+      break;
+    case 2:
+    case 32:
+      _flags &= ~16u;
+      break;
+    case 3:
+    case 128:
+      _flags &= ~64u;
+      break;
+    case 2048:
+      _flags &= ~1024u;
+      break;
+    case 8192:
+      _flags &= ~4096u;
+      break;
+    case 32768:
+      _flags &= ~16384u;
+      break;
+    default:
+      _flags |= mode & InheritanceMask;
+  }
+  if (_flags != before) SendAttributeChange(*this, false);
+}
+
+void QORRep::SetDefaultLookIdx(int index) {
+  _flags = (_flags & ~(3u << LookShift)) | (index >= 0 && index <= 3 ? index : 0) << LookShift;
+}
+
+bool QORRep::SetFlag(Flag flag, bool on) {
+  const uint32_t before = _flags;
+  _flags = on ? _flags | flag : _flags & ~flag;
+  return _flags != before;
+}
+
+void QORRep::SetFiltered(unsigned filtered) {
+  if (!SetFlag(Filtered, filtered != 0)) return;
+  SetInvalid();
+  SendAttributeChange(*this, false);
+}
+
+void QORRep::SetAsSprite(int on) {
+  SetFlag(Sprite, on & 1);
+}
+void QORRep::SetCompiledHierarchy(int on) {
+  SetFlag(CompiledHierarchy, on != 0);
+}
+void QORRep::SetIn3DBackground(int on) {
+  SetFlag(In3DBackground, on & 1);
+  NotifyAttribChange();
+}
+void QORRep::SetWorldScalable(int on) {
+  SetFlag(WorldScalable, on != 0);
+  NotifyMatrixChange(false);
+}
+
+void QORRep::SetObservable(int on) {
+  static const bool checks = [] {
+    const char* const value = QORGetEnv("VisCheckObservableAuth");
+    return !value || std::atoi(value) != 0;
+  }();
+  if (checks) VisSGObservableStatus::CheckObsAuth();
+  SetFlag(Observable, on != 0);
+}
+
+bool QORRep::IsObservable(const VisSGObserver& observer) const {
+  return _hook && _hook->IsObservable(&observer);
+}

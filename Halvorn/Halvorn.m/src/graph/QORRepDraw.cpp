@@ -1,0 +1,56 @@
+// Whether a rep takes part in a traversal.
+#include "graph/QORInsideHidden.h"
+#include "graph/QORRep.h"
+#include "graph/QORRepPath.h"
+#include "render/QORRepRender.h"
+
+bool QORRep::HighlightsHidden(const QORRender& render) {
+  return render.IsHighlightOnHiddenObj() || render.IsPreHighlightOnHiddenObj();
+}
+
+bool QORRep::ShowsHiddenByAnnotation(const QORRender& render) {
+  return render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) &&
+         static_cast<const QORRepRender&>(render).GetNumAF() != 0 &&
+         (render.IsACullingRender() || render.IsAPickingRender() || render.IsA3DBoundingBoxRender());
+}
+
+bool QORRep::TakesPart(const QORRender& render) const {
+  const bool hidden = _attributes.GetShowMode();
+  if (IsShowFree() || render.IsShowSpace()) {
+    return !hidden || HighlightsHidden(render) || ShowsHiddenByAnnotation(render);
+  }
+  return hidden || render.IsInsideHidden() || HighlightsHidden(render);
+}
+
+void QORRep::Draw(QORRender& render, int inside) {
+  if (IsFiltered() || !TakesPart(render)) return;
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
+  render.EndDrawRepresentation(*this, context);
+}
+
+void QORRep::DrawBag(QORRender& render, int inside) {
+  if (IsFiltered()) return;
+  const bool hidden = _attributes.GetShowMode();
+  if (hidden && (IsShowFree() || render.IsShowSpace()) && !ShowsHiddenByAnnotation(render)) return;
+  const QORInsideHidden marker(render, hidden && !render.IsShowSpace());
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
+  render.EndDrawRepresentation(*this, context);
+}
+
+HRESULT QORRep::BuildRepPath(const QORPathElement&, QORRepPath& path) {
+  path.AddRep(*this, 0);
+  return S_OK;
+}
+
+HRESULT QORRep::BuildHightlightLook(const QORPathElement& element, QORRepPath& path) {
+  return QORRep::BuildRepPath(element, path);
+}
+
+int QORRep::GetPathInheritance() const {
+  const int mode = static_cast<int>(GetInheritanceMode());
+  const bool highlighted = _attributes.GetHighlightMode(), lowlighted = _attributes.GetLowlightMode();
+  if (highlighted && lowlighted) return 0;
+  return highlighted ? mode | 1 : lowlighted ? mode | 4 : mode;
+}

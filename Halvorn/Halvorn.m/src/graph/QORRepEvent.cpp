@@ -1,0 +1,3 @@
+#include "graph/QORRepEvent.h"
+
+QORImplementClass(QORRepEvent, QORTimeStampedEvent);

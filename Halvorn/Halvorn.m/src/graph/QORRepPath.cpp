@@ -1,0 +1,135 @@
+#include "graph/QORRepPath.h"
+
+#include "System/QORFatalError.h"
+#include "base/QORVisBaseEnv.h"
+#include "graph/QORRep.h"
+#include "graph/QORRepWeakRef.h"
+#include "viewpoint/QORViewpoint.h"
+
+QORRepPath::QORRepPath(QORViewpoint* viewpoint) : _viewpoint(viewpoint) {}
+
+QORRepPath::QORRepPath(const QORRepPath& other)
+    : _cursor(other._cursor),
+      _manipulated(other._manipulated),
+      _step(other._step),
+      _viewpoint(other._viewpoint),
+      _furtive(other._furtive),
+      _context(other._context),
+      _mesh(other._mesh),
+      _frontSide(other._frontSide) {
+  CopyElements(other);
+}
+
+QORRepPath& QORRepPath::operator=(const QORRepPath& other) {
+  if (this == &other) return *this;
+  _cursor = other._cursor;
+  _step = other._step;
+  _viewpoint = other._viewpoint;
+  _furtive = other._furtive;
+  _frontSide = other._frontSide;
+  CopyElements(other);
+  return *this;
+}
+
+void QORRepPath::CopyElements(const QORRepPath& other) {
+  for (QORRepWeakRef* element : other._elements) element->AddRef();
+  Empty();
+  _elements = other._elements;
+  SetSubElementList(other._subElements);
+}
+
+QORRepPath::~QORRepPath() {
+  if (QORVisBaseEnv::GetCheckLifecycle() == 1) QORAssertFatal(_RefNbr == 1);
+  Empty();
+  SetSubElementList({});
+}
+
+int QORRepPath::Release() {
+  if (_RefNbr != 1) return --_RefNbr;
+  delete this;
+  return 0;
+}
+
+void QORRepPath::AddRep(QORRep& rep, int allowTwice) {
+  QORRepWeakRef* const element = rep.GetRepWeakRef();
+  const bool isNew = allowTwice || _elements.Find(element) < 0;
+  if (!isNew || _elements.AppendItem(element) < 0) element->Release();
+}
+
+void QORRepPath::RemoveRep(QORRep& rep) {
+  QORRepWeakRef* const element = rep.GetRepWeakRef();
+  if (_elements.RemoveItem(element) >= 0) element->Release();
+  element->Release();
+}
+
+void QORRepPath::Empty() {
+  for (QORRepWeakRef* element : _elements) element->Release();
+  _elements.Empty();
+}
+
+QORRep* QORRepPath::operator[](int index) const {
+  const QORRepWeakRef* const element = _elements[index];
+  return element ? element->GiveRep() : nullptr;
+}
+
+int QORRepPath::IsValid() const {
+  for (const QORRepWeakRef* element : _elements) {
+    if (!element->GiveRep()) return 0;
+  }
+  return 1;
+}
+
+int QORRepPath::Contains(QORRepPath& other) {
+  InitToTopRep();
+  other.InitToTopRep();
+  QORRep* wanted = other.NextElement();
+  bool found = false, differs = false;
+  for (const QORRep* rep = NextElement(); rep && wanted && !differs; rep = NextElement()) {
+    if (rep == wanted) {
+      found = true;
+      wanted = other.NextElement();
+    } else {
+      differs = found;
+    }
+  }
+  if (!found || differs) return 0;
+  int contains = !other.HasSubElement();
+  for (const int* identifier : other._subElements) {
+    contains = contains || (HasSubElement() && *identifier == *_subElements[0]);
+  }
+  _manipulated = _cursor - 1;
+  return contains;
+}
+
+void QORRepPath::InitToTopRep() {
+  _step = 1;
+  _cursor = -1;
+}
+
+void QORRepPath::InitToLeafRep() {
+  _step = -1;
+  _cursor = Size();
+}
+
+QORRep* QORRepPath::NextElement() {
+  _cursor += _step;
+  return GetCurrentRep();
+}
+
+QORViewpoint* QORRepPath::GetViewpoint() const {
+  return static_cast<QORViewpoint*>(QORSysDynamicCast(_viewpoint.Get(), "QORViewpoint"));
+}
+
+void QORRepPath::SetViewpoint(QORViewpoint* viewpoint) {
+  _viewpoint = viewpoint;
+}
+
+void QORRepPath::SetSubElementList(const list<int>& identifiers) {
+  list<int> copies;
+  for (const int* identifier : identifiers) {
+    if (!identifier) break;
+    copies.AppendItem(new int(*identifier));
+  }
+  for (int* identifier : _subElements) delete identifier;
+  _subElements = std::move(copies);
+}

@@ -1,0 +1,55 @@
+#include "graph/QORRepWeakRef.h"
+
+#include <mutex>
+
+#include "System/QORMutex.h"
+#include "System/QORReferenceCount.h"
+#include "graph/QORRep.h"
+
+using Lock = std::lock_guard<QORMutex>;
+
+void QORRepWeakRef::Release() {
+  if (QORReleaseUnlessLast(_count)) return;
+  {
+    // The rep may hand the reference out again up to this moment.
+    const Lock lock(Mutex());
+    if (_count.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
+    if (QORRep* const rep = GiveRep()) rep->SetWeakRef(nullptr);
+  }
+  delete this;
+}
+
+void QORRepWeakRef::SetRep(QORRep* rep) {
+  const Lock lock(Mutex());
+  if (QORRep* const former = GiveRep()) former->SetWeakRef(nullptr);
+  _rep = rep;
+  if (rep) rep->SetWeakRef(this);
+}
+
+QORRep* QORRepWeakRef::LockRep() const {
+  const Lock lock(Mutex());
+  QORRep* const rep = GiveRep();
+  return rep && rep->AddRefIfAlive() ? rep : nullptr;
+}
+
+QORRep_WR::QORRep_WR(QORRep* rep) : _ref(rep ? rep->GetRepWeakRef() : nullptr) {}
+
+QORRep_WR& QORRep_WR::operator=(const QORRep_WR& other) {
+  if (other._ref) other._ref->AddRef();
+  if (_ref) _ref->Release();
+  _ref = other._ref;
+  return *this;
+}
+
+QORRep_WR& QORRep_WR::operator=(QORRep* rep) {
+  return *this = QORRep_WR(rep);
+}
+
+bool QORRep_WR::operator!() const {
+  const QORRep* const rep = GiveRep();
+  return !rep || rep->IsNull();
+}
+
+bool QORRep_WR::operator==(QORRep* rep) const {
+  return _ref ? rep && GiveRep() == rep : !rep;
+}

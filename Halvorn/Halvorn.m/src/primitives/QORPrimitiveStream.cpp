@@ -1,0 +1,385 @@
+#include "primitives/QORPrimitiveStream.h"
+
+#include <array>
+#include <bit>
+#include <memory_resource>
+#include <new>
+#include <unordered_set>
+#include <vector>
+
+#include "graph/QORGPSlots.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizArrays.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DArrowGP.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFixedArrowGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLightSourceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
+#include "twod/QOR2DAnnotationTextGP.h"
+#include "twod/QOR2DArcEllipseGP.h"
+#include "twod/QOR2DFixedArrowGP.h"
+#include "twod/QOR2DGPTags.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DNurbsGP.h"
+#include "twod/QOR2DPolyBezierGP.h"
+#include "twod/QOR2DPolyPolygonGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DQuadStripGP.h"
+#include "twod/QOR2DRectangleGP.h"
+#include "twod/QOR2DSymbolGP.h"
+
+namespace {
+
+// How a slot names its primitive.
+enum Origin : unsigned char {
+  Own,       // it follows
+  Shared,    // it follows, and other reps name it as a shared object
+  OtherRep,  // index of a shared object
+  SameRep    // position of an earlier slot
+};
+
+enum BufferOrigin : unsigned char { NoBuffer, OwnBuffer, KnownBuffer, SharedBuffer };
+
+constexpr unsigned char NothingInIt = 255;
+
+using Creation = QORGraphicPrimitive* (*)();
+template <class GP>
+QORGraphicPrimitive* Create() {
+  return new GP;
+}
+
+constexpr std::array<Creation, 256> GetCreations() {
+  std::array<Creation, 256> creations{};
+  creations[80] = Create<QOR3DFaceGP>;
+  creations[81] = Create<QOR3DPlanarFaceGP>;
+  creations[82] = Create<QOR3DLineGP>;
+  creations[83] = Create<QOR3DPolylineGP>;
+  creations[84] = Create<QOR3DMarkerGP>;
+  creations[85] = Create<QOR3DFixedArrowGP>;
+  creations[86] = Create<QOR3DFixedPlanGP>;
+  creations[87] = Create<QOR3DCylinderGP>;
+  creations[88] = Create<QOR3DCurvedPipeGP>;
+  creations[89] = Create<QOR3DAnnotationTextGP>;
+  creations[96] = Create<QOR3DEdgeGP>;
+  creations[119] = Create<QOR3DArrowGP>;
+  creations[134] = Create<QOR3DInternalSmoothEdgeGP>;
+  creations[QOR3DLightSourceGP::Tag] = Create<QOR3DLightSourceGP>;
+  creations[160] = Create<QOR3DImagePixelGP>;
+  creations[162] = Create<QOR3DEdgeGPWithCrvParams>;
+  creations[QORFreeTypeTextGP::Tag] = Create<QORFreeTypeTextGP>;
+  creations[200] = Create<QOR3DEdgeGPHighCurvatureStep>;
+  creations[QOR2DLineTag] = Create<QOR2DLineGP>;
+  creations[QOR2DLineGeometryTag] = Create<QOR2DLineGeometryGP>;
+  creations[QOR2DMarkerTag] = Create<QOR2DMarkerGP>;
+  creations[QOR2DRectangleTag] = Create<QOR2DRectangleGP>;
+  creations[QOR2DPolygonTag] = Create<QOR2DPolygonGP>;
+  creations[QOR2DQuadStripTag] = Create<QOR2DQuadStripGP>;
+  creations[QOR2DArcEllipseTag] = Create<QOR2DArcEllipseGP>;
+  creations[QOR2DArcCircleTag] = Create<QOR2DArcCircleGP>;
+  creations[QOR2DAnnotationTextTag] = Create<QOR2DAnnotationTextGP>;
+  creations[QOR2DTextTag] = Create<QOR2DTextGP>;
+  creations[QOR2DFixedArrowTag] = Create<QOR2DFixedArrowGP>;
+  creations[QOR2DImagePixelTag] = Create<QOR2DImagePixelGP>;
+  creations[QOR2DSymbolTag] = Create<QOR2DSymbolGP>;
+  creations[QOR2DNurbsTag] = Create<QOR2DNurbsGP>;
+  creations[QOR2DPolyBezierTag] = Create<QOR2DPolyBezierGP>;
+  creations[QOR2DPolyPolygonTag] = Create<QOR2DPolyPolygonGP>;
+  creations[181] = Create<QOR2DGeometricTextGP>;
+  return creations;
+}
+constexpr std::array<Creation, 256> creations = GetCreations();
+
+template <class GP>
+GP* As(QORGraphicPrimitive* gp) {
+  return gp && gp->GetMetaObject()->IsAKindOf(GP::MetaObject()) ? static_cast<GP*>(gp) : nullptr;
+}
+
+const QORVizVertexBuffer* GetVertexBuffer(QORGraphicPrimitive& gp) {
+  if (const auto* const face = As<QOR3DBoundingGP>(&gp)) return face->GetVertexBuffer();
+  const auto* const edge = As<QOR3DEdgeGP>(&gp);
+  return edge ? edge->GetVertexBuffer() : nullptr;
+}
+
+// An edge with indices.
+QOR3DEdgeGP* AsEdge(QORGraphicPrimitive* gp) {
+  auto* const edge = As<QOR3DEdgeGP>(gp);
+  int owned;
+  return edge && edge->GetVizPrimitive(owned) ? edge : nullptr;
+}
+
+// For the lists that are needed while one rep is streamed. Most reps have so few primitives that the heap
+// would cost more than they do.
+class Scratch : public std::pmr::monotonic_buffer_resource {
+ public:
+  Scratch() : monotonic_buffer_resource(_room, sizeof _room) {}
+
+ private:
+  alignas(void*) char _room[2048];
+};
+
+// The first slot of each primitive of a rep.
+class Places {
+ public:
+  Places(std::span<const QORGPSlot> slots, Scratch& scratch)
+      : _slots(slots), _table(std::bit_ceil(2 * slots.size()), -1, &scratch) {
+    int next = 0;
+    for (const QORGPSlot& slot : slots) {
+      int& place = Entry(slot.gp);
+      if (place < 0) place = next;
+      ++next;
+    }
+  }
+  // -1 for a primitive of another rep.
+  int Find(const QORGraphicPrimitive* gp) { return gp ? Entry(gp) : -1; }
+
+ private:
+  int& Entry(const QORGraphicPrimitive* gp) {
+    size_t i = reinterpret_cast<size_t>(gp) / 16 * 0x9E3779B97F4A7C15u >> 32;
+    for (;; ++i) {
+      int& place = _table[i & (_table.size() - 1)];
+      if (place < 0 || _slots[place].gp == gp) return place;
+    }
+  }
+
+  std::span<const QORGPSlot> _slots;
+  std::pmr::vector<int> _table;
+};
+
+struct Link {
+  int faces[2];
+};
+
+// An edge that lies without the face it belongs to becomes a line.
+void WriteAsLine(QORStreamer& streamer, const QOR3DEdgeGP& edge) {
+  QOR3DBoundingGP *face1, *face2;
+  const float* positions;
+  const int* indices;
+  int count;
+  edge.GetReadOnly(&face1, &face2, &positions, &indices, &count);
+  std::vector<float> points;
+  for (int i = 0; positions && i < count; ++i)
+    points.insert(points.end(), positions + indices[i], positions + indices[i] + 3);
+  constexpr int Open = 1;
+  QOR3DLineGP* const line = new QOR3DLineGP(points.data(), static_cast<int>(points.size() / 3), 0, Open);
+  line->SetZRWId(edge.GetZRWId());
+  QORPrimitiveStream::Write(streamer, *line);
+  line->Release();
+}
+
+// The code of the class, and what the class writes.
+void WriteRecord(QORStreamer& streamer, QORGraphicPrimitive& gp) {
+  const int start = streamer.GetCurrentPosition();
+  if (auto* const line = As<QOR3DIndexedLineGPVBO>(&gp); line && line->HasArrays())
+    line->QOR3DIndexedLineGP::Stream(streamer, 1);
+  else if (!As<QOR3DEdgeGP>(&gp) || AsEdge(&gp))
+    gp.Stream(streamer, 1);
+  if (streamer.GetCurrentPosition() == start) streamer.WriteUChar(NothingInIt);
+  if (streamer.IsCorrupted()) return;
+  // Faces and edges write nothing when they hold nothing.
+  const auto code = static_cast<unsigned char>(streamer.GetBuffer()[start]);
+  if (!creations[code] && !As<QOR3DFaceGP>(&gp) && !As<QOR3DEdgeGP>(&gp))
+    streamer.ReportLoss("Files can't hold this primitive: an empty face takes its place", gp.IsA());
+}
+
+}  // namespace
+
+void QORPrimitiveStream::Write(QORStreamer& streamer, QORGraphicPrimitive& gp) {
+  const QORVizVertexBuffer* const buffer = GetVertexBuffer(gp);
+  const unsigned vertexCount = buffer ? buffer->GetNumberOfVertices() : 0;
+  streamer.Charge(QmvCharges::Primitive);
+  const int frame = streamer.BeginFrame();
+  streamer.WriteUInt(vertexCount);
+  streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
+  WriteRecord(streamer, gp);
+  streamer.SetNumberOfVertices(0);
+  streamer.EndFrame(frame);
+}
+
+QORGraphicPrimitive* QORPrimitiveStream::Read(QORStreamer& streamer) {
+  streamer.Charge(QmvCharges::Primitive);
+  QORStreamer::Frame frame;
+  streamer.EnterFrame(frame);
+  unsigned vertexCount;
+  unsigned char code;
+  streamer.ReadUInt(vertexCount);
+  streamer.ReadUChar(code);
+  QORGraphicPrimitive* const gp = creations[code] ? creations[code]() : new QOR3DFaceGP;
+  if (!gp) throw std::bad_alloc();
+  if (creations[code]) {
+    streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
+    gp->UnStream(streamer);
+    streamer.SetNumberOfVertices(0);
+    if (streamer.GetRemaining() != 0) streamer.SetCorrupted();
+  }
+  streamer.LeaveFrame(frame);
+  return gp;
+}
+
+void QORPrimitiveStream::Write(QORStreamer& streamer, std::span<const QORGPSlot> slots) {
+  const int count = static_cast<int>(slots.size());
+  streamer.WriteUInt(static_cast<unsigned>(count));
+  Scratch scratch;
+  Places places(slots, scratch);
+  // What other reps hold has more references than those of this one and its edges.
+  std::pmr::vector<uint32_t> references(slots.size(), 1, &scratch);
+  std::pmr::vector<Link> links(&scratch);
+  for (int i = 0; i < count; ++i) {
+    const auto* const edge = AsEdge(slots[i].gp);
+    if (!edge || places.Find(slots[i].gp) != i) continue;
+    QOR3DBoundingGP* faces[2];
+    edge->GetBoundingGPs(&faces[0], &faces[1]);
+    Link& link = links.emplace_back(Link{{places.Find(faces[0]), places.Find(faces[1])}});
+    for (const int face : link.faces) {
+      if (face >= 0) ++references[face];
+    }
+  }
+
+  auto link = links.begin();
+  std::pmr::vector<Link> written(&scratch);
+  for (int i = 0; i < count; ++i) {
+    QORGraphicPrimitive& gp = *slots[i].gp;
+    const int first = places.Find(&gp);
+    const auto* const edge = first == i ? AsEdge(&gp) : nullptr;
+    const Link* const faces = edge ? &*link++ : nullptr;
+    int index = -1;
+    if (first != i) {
+      streamer.WriteUChar(SameRep);
+      streamer.WriteUInt(static_cast<unsigned>(first));
+    } else if (gp.GetRefCount() > references[i] && (index = streamer.FindIndex(&gp)) >= 0) {
+      streamer.WriteUChar(OtherRep);
+      streamer.WriteUInt(static_cast<unsigned>(index));
+    } else if (edge && faces->faces[0] < 0 && edge->GetVertexBuffer()) {
+      streamer.WriteUChar(Own);
+      WriteAsLine(streamer, *edge);
+    } else {
+      const bool isShared = gp.GetRefCount() > references[i];
+      streamer.WriteUChar(isShared ? Shared : Own);
+      if (isShared) streamer.RegisterObject(&gp);
+      Write(streamer, gp);
+      if (edge) written.push_back(*faces);
+    }
+    streamer.WriteAttribute(slots[i].attributes);
+  }
+  for (const Link& edge : written) {
+    for (const int face : edge.faces) streamer.WriteUInt(static_cast<unsigned>(face + 1));
+  }
+}
+
+void QORPrimitiveStream::Read(QORStreamer& streamer, QORGPSlots slots) {
+  constexpr unsigned MinSlotSize = 10;
+  unsigned count;
+  streamer.ReadUInt(count);
+  if (!streamer.CheckCount(count, MinSlotSize)) return;
+  Scratch scratch;
+  std::pmr::vector<QORGraphicPrimitive*> places(&scratch);
+  places.reserve(count);
+  std::pmr::vector<QOR3DEdgeGP*> edges(&scratch);
+  std::unordered_set<const QORGraphicPrimitive*> shared;  // the rep has one reference on each
+  while (places.size() < count && !streamer.IsCorrupted()) {
+    unsigned char origin;
+    streamer.ReadUChar(origin);
+    QORGraphicPrimitive* gp = nullptr;
+    if (origin == Own || origin == Shared) {
+      const int object = origin == Shared ? streamer.RegisterObject<QORGraphicPrimitive>(nullptr) : -1;
+      gp = Read(streamer);
+      if (object >= 0) {
+        streamer.AddMultiRefObject(gp, object);
+        shared.insert(gp);
+      }
+      if (auto* const edge = AsEdge(gp)) edges.push_back(edge);
+    } else {
+      unsigned index;
+      streamer.ReadUInt(index);
+      if (origin == SameRep && index < places.size()) gp = places[index];
+      if (origin == OtherRep) {
+        gp = streamer.GetMultiRefObject<QORGraphicPrimitive>(static_cast<int>(index));
+        if (gp && shared.insert(gp).second) gp->AddRef();
+      }
+    }
+    QORGraphicAttributeSet attributes;
+    streamer.ReadAttribute(attributes);
+    const QORGraphicAttributeSet* const own = &attributes;
+    if (!gp || !slots.Add(&gp, &own, 1)) return streamer.SetCorrupted();
+    places.push_back(gp);
+  }
+  for (QOR3DEdgeGP* const edge : edges) {
+    if (streamer.IsCorrupted()) return;
+    QOR3DBoundingGP* faces[2] = {};
+    for (QOR3DBoundingGP*& face : faces) {
+      unsigned place;
+      streamer.ReadUInt(place);
+      if (place == 0) continue;
+      face = place <= count ? As<QOR3DBoundingGP>(places[place - 1]) : nullptr;
+      if (!face) streamer.SetCorrupted();
+    }
+    // The vertices are those of the first face.
+    int owned;
+    if (faces[0] && !Fits(*edge->GetVizPrimitive(owned), faces[0]->GetVertexBuffer()))
+      streamer.SetCorrupted();
+    if (streamer.IsCorrupted()) return;
+    edge->SetBoundingGPs(faces[0], faces[1]);
+  }
+}
+
+bool QORPrimitiveStream::Write(QORStreamer& streamer, QORVizVertexBuffer* buffer, Vertices vertices) {
+  const bool isShared = buffer && buffer->GetRefCount() > 1;
+  const int index = isShared ? streamer.FindIndex(buffer) : -1;
+  streamer.WriteUChar(!buffer ? NoBuffer : index >= 0 ? KnownBuffer : isShared ? SharedBuffer : OwnBuffer);
+  if (index >= 0) streamer.WriteUInt(static_cast<unsigned>(index));
+  if (!buffer || index >= 0) return false;
+  if (isShared) streamer.RegisterObject(buffer);
+  vertices == Whole ? buffer->Stream(streamer) : buffer->PartStreamHeader(streamer);
+  return true;
+}
+
+bool QORPrimitiveStream::Read(QORStreamer& streamer, QORVizVertexBuffer*& buffer, Vertices vertices) {
+  unsigned char origin;
+  streamer.ReadUChar(origin);
+  buffer = nullptr;
+  if (origin == NoBuffer) return false;
+  if (origin == KnownBuffer) {
+    unsigned index;
+    streamer.ReadUInt(index);
+    buffer = streamer.GetMultiRefObject<QORVizVertexBuffer>(static_cast<int>(index));
+    buffer ? static_cast<void>(buffer->AddRef()) : streamer.SetCorrupted();
+    return false;
+  }
+  buffer = new QORViz3DFaceMutableVertexBuffer;
+  if (!buffer) throw std::bad_alloc();
+  if (origin == SharedBuffer) streamer.RegisterObject(buffer);
+  vertices == Whole ? buffer->UnStream(streamer) : buffer->PartUnStreamHeader(streamer);
+  return true;
+}
+
+bool QORPrimitiveStream::Fits(const QORViz3DFace& face, const QORVizVertexBuffer* buffer) {
+  if (face.GetNVert() == 0) return true;
+  if (!buffer) return false;
+  const unsigned last = face.GetMaxIndex(), normalCount = buffer->GetNumberOfNormals();
+  return last < buffer->GetNumberOfVertices() &&
+         (normalCount == 0 || last < normalCount || face.GetNormalReadOnly());
+}
+
+bool QORPrimitiveStream::Fits(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer) {
+  const void* indices;
+  unsigned count, type;
+  edge.GetReadOnly(indices, count, type, 0);
+  if (count == 0) return true;
+  return buffer &&
+         QORVizIndices::Max(indices, type, count) / (edge.IsPacked() ? 1 : 3) < buffer->GetNumberOfVertices();
+}

@@ -1,3 +1,0 @@
-#include "rep/QORRepEvent.h"
-
-QORImplementClass(QORRepEvent, QORTimeStampedEvent);

@@ -1,9 +1,0 @@
-#include "support/QORVisGPUStorageManager.h"
-
-// Nothing is copied to a GPU so far.
-void QORVisGPUStorageManager::sFreeStorageInAllManagers(unsigned, unsigned) {}
-
-QORVisGPUStorage* QORVisGPUStorageManager::GetStorage(unsigned, unsigned) {
-  static constinit QORVisGPUStorage placeholder{1};
-  return &placeholder;
-}

@@ -1,7 +1,0 @@
-#include "viewpoint/QORViewport.h"
-
-QORImplementClass(QORViewport, QORBaseUnknown);
-
-int QORViewport::Is3D() const {
-  return 0;
-}

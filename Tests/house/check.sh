@@ -1,0 +1,26 @@
+#!/usr/bin/env bash
+# Every area has a layer in ARCHITECTURE.md, no header includes a higher layer, and every source is laid out as
+# clang-format would.   check.sh BUILD_FOLDER
+set -euo pipefail
+laid_out=$1/laid-out.txt  # the sums of the files that passed last time
+cd "$(dirname "$0")/../.."
+
+find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]+' '
+  FILENAME == "ARCHITECTURE.md" {
+    if ($0 ~ /^\| [a-z]+ \| `[A-Za-z]+` \|/) layer[$3] = ($2 in rank) ? rank[$2] : (rank[$2] = ++layers)
+    next
+  }
+  FNR == 1 {
+    area = path[split(FILENAME, path, "/") - 1]
+    if (!(area in layer)) { print FILENAME ": ARCHITECTURE.md gives the area " area " no layer"; failed = 1 }
+  }
+  FILENAME ~ /\.h$/ && /^#include "/ && (area in layer) && ($2 in layer) && layer[$2] > layer[area] {
+    print FILENAME ":" FNR ": includes upwards: " $0; failed = 1
+  }
+  END { exit failed }' ARCHITECTURE.md
+
+touch "$laid_out"
+find Platform Halvorn Driver Examples Benchmarks Tests -name '*.h' -o -name '*.cpp' | xargs md5sum | sort >"$laid_out.new"
+[ "$laid_out" -nt .clang-format ] || : >"$laid_out"
+comm -13 "$laid_out" "$laid_out.new" | cut -c35- | xargs -r -P 4 -n 50 clang-format --dry-run --Werror
+mv "$laid_out.new" "$laid_out"
