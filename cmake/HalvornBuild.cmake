@@ -29,7 +29,7 @@ if(PROJECT_IS_TOP_LEVEL)
     # One cache serves checkouts in different folders. No two precompiled headers are equal, so it knows them by
     # the sum that halvorn_precompile puts beside them.
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1
       ${HALVORN_CCACHE})
   endif()
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")

@@ -79,7 +79,7 @@ TEST_F(Preferences, NoKeyOverrunsTheBuffersOfTheWalk) {
   EXPECT_EQ(repository->WritePreference((longest + "k").c_str(), &value), -1);
   EXPECT_EQ(repository->WritePreference(longest.c_str(), &value), 1);
   EXPECT_EQ(Next(true), longest + " int 1");
-  user.Write("Test.pref", std::string(5000, 'a') + "\tint\t1\t1\nb\tlock\nc\tint\t1\t1\n");
+  user.Write("Test.pref", std::string(5000, 'a').append("\tint\t1\t1\nb\tlock\nc\tint\t1\t1\n"));
   QORSetSettingRoot(user.Path().c_str());
   EXPECT_EQ(Next(true), "c int 1");
 }
