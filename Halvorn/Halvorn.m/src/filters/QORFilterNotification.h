@@ -5,8 +5,19 @@
 
 class QORVisFilter;
 
-// What has changed in a filter; the filters choose the values.
-enum QORFilterNotificationType : int;
+// What has changed in a filter. All but the first concern annotations.
+enum QORFilterNotificationType : int {
+  QORFilterModified = 0,
+  QORFilterCleared = 1,
+  QORFilterAddedToBag = 2,
+  QORFilterRemovedFromBag = 3,
+  QORFilterPathAdded = 4,
+  QORFilterAllPathsAdded = 5,
+  QORFilterPathRemoved = 6,
+  QORFilterAllPathsRemoved = 7,
+  QORFilterPathModified = 8,
+  QORFilterInvalidated = 9
+};
 
 class QOR_EXPORT QORFilterNotification : public QORNotification {
   QORDeclareClass;

@@ -4,10 +4,13 @@
 
 namespace {
 
-// The reasons that renders act on. The last one, once given, stays.
-constexpr int FirstReason = 16;
-constexpr int LastReason = 29;
-constexpr int StrongestReason = 26;
+HRESULT AskFromTop(const std::vector<l_QORVisFilter*>& filters, const int& filtered, auto&& ask) {
+  for (auto filter = filters.rbegin(); filter != filters.rend(); ++filter) {
+    ask(**filter);
+    if (filtered) break;
+  }
+  return S_OK;
+}
 
 }  // namespace
 
@@ -59,7 +62,9 @@ int QORVisFiltersStack::IsFiltered(QORRep& rep, QORRender& render, VisFilteringE
   VisFilteringEnums given{};
   for (auto filter = _filters.rbegin(); filter != _filters.rend(); ++filter) {
     const int filtered = (*filter)->IsFiltered(rep, render, given);
-    if (given >= FirstReason && given <= LastReason && reason != StrongestReason) reason = given;
+    if (given >= VisFiltering_FirstForRenders && given <= VisFiltering_LastForRenders &&
+        reason != VisFiltering_ForceShowAnnotated)
+      reason = given;
     if (filtered) return 1;
   }
   return 0;
@@ -73,4 +78,39 @@ void QORVisFiltersStack::FilterRepresentation(QORRep& rep, QORRender& render) co
 
 void QORVisFiltersStack::EndFilterRepresentation(QORRep& rep, QORRender& render) const {
   for (l_QORVisFilter* const filter : _filters) filter->EndFilterRepresentation(rep, render);
+}
+
+HRESULT QORVisFiltersStack::IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) const {
+  return AskFromTop(_filters, filtered,
+                    [&](l_QORVisFilter& filter) { filter.IsFiltered(node, visitor, filtered); });
+}
+
+HRESULT QORVisFiltersStack::FilterSGNode(IVisSGNode& node, VisSGVisitor& visitor) const {
+  return AskFromTop(_filters, 0, [&](l_QORVisFilter& filter) { filter.FilterSGNode(node, visitor); });
+}
+
+HRESULT QORVisFiltersStack::EndFilterSGNode(IVisSGNode& node, VisSGVisitor& visitor) const {
+  for (l_QORVisFilter* const filter : _filters) filter->EndFilterSGNode(node, visitor);
+  return S_OK;
+}
+
+HRESULT QORVisFiltersStack::IsSGPointFiltered(_VisDataType type, const void* point, VisSGVisitor& visitor,
+                                              int& filtered) const {
+  return AskFromTop(_filters, filtered, [&](l_QORVisFilter& filter) {
+    filter.IsSGPointFiltered(type, point, visitor, filtered);
+  });
+}
+
+HRESULT QORVisFiltersStack::IsSGLineFiltered(_VisDataType type, const void* p1, const void* p2,
+                                             VisSGVisitor& visitor, int& filtered) const {
+  return AskFromTop(_filters, filtered, [&](l_QORVisFilter& filter) {
+    filter.IsSGLineFiltered(type, p1, p2, visitor, filtered);
+  });
+}
+
+HRESULT QORVisFiltersStack::IsSGTriangleFiltered(_VisDataType type, const void* p1, const void* p2,
+                                                 const void* p3, VisSGVisitor& visitor, int& filtered) const {
+  return AskFromTop(_filters, filtered, [&](l_QORVisFilter& filter) {
+    filter.IsSGTriangleFiltered(type, p1, p2, p3, visitor, filtered);
+  });
 }

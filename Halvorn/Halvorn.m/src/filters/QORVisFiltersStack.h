@@ -17,6 +17,8 @@ class QOR_EXPORT QORVisFiltersStack {
   void Release();
 
   bool IsEmpty() const { return _filters.empty(); }
+  // From the bottom up.
+  const std::vector<l_QORVisFilter*>& GetFilters() const { return _filters; }
   // Holds a reference; null is ignored.
   void PushFilter(l_QORVisFilter* filter);
   void PopFilter();
@@ -31,6 +33,16 @@ class QOR_EXPORT QORVisFiltersStack {
   int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) const;
   void FilterRepresentation(QORRep& rep, QORRender& render) const;
   void EndFilterRepresentation(QORRep& rep, QORRender& render) const;
+
+  // The same for visitors. Without any filter the answer is not written.
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) const;
+  HRESULT FilterSGNode(IVisSGNode& node, VisSGVisitor& visitor) const;
+  HRESULT EndFilterSGNode(IVisSGNode& node, VisSGVisitor& visitor) const;
+  HRESULT IsSGPointFiltered(_VisDataType type, const void* point, VisSGVisitor& visitor, int& filtered) const;
+  HRESULT IsSGLineFiltered(_VisDataType type, const void* p1, const void* p2, VisSGVisitor& visitor,
+                           int& filtered) const;
+  HRESULT IsSGTriangleFiltered(_VisDataType type, const void* p1, const void* p2, const void* p3,
+                               VisSGVisitor& visitor, int& filtered) const;
 
  private:
   QORVisFiltersStack() = default;

@@ -15,9 +15,6 @@ namespace {
 
 constexpr int FilteredLayers = 1000;
 
-// What an annotation that shows hidden reps says of a rep.
-enum AnnotationReason { OnTheWayToShown = 25, Shown = 26, OnTheWayButLeftOut = 29 };
-
 bool IsOccurrenceGraphOff() {
   static const bool isOff = [] {
     const char* const value = QORGetEnv("VisNoOccurrenceGraph");
@@ -102,16 +99,18 @@ bool QORRepRender::EntersUnderAnnotations(QORRep& rep, uint32_t& word) {
     return true;
   const bool hidden = rep.IsHidden();
   if (hidden && !_belowShownRep &&
-      (_filteringReason == OnTheWayToShown || _filteringReason == OnTheWayButLeftOut)) {
+      (_filteringReason == VisFiltering_ForceShowOnPath ||
+       _filteringReason == VisFiltering_ForceShowBesidePaths)) {
     ++_hiddenRepCounter;
     word |= HiddenRepCounted;
-    return _filteringReason == OnTheWayToShown;
+    return _filteringReason == VisFiltering_ForceShowOnPath;
   }
-  if (_filteringReason == Shown) {
+  if (_filteringReason == VisFiltering_ForceShowAnnotated) {
     if (!std::exchange(_belowShownRep, true)) word |= ShownRepEntered;
     return true;
   }
-  return !hidden && (_hiddenRepCounter == 0 || _belowShownRep || _filteringReason == OnTheWayToShown);
+  return !hidden &&
+         (_hiddenRepCounter == 0 || _belowShownRep || _filteringReason == VisFiltering_ForceShowOnPath);
 }
 
 void QORRepRender::AddFilterForMainViewpoints(QORVisFilter* filter) {
