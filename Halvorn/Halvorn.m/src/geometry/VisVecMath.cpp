@@ -1,6 +1,9 @@
 #include "geometry/VisVecMath.h"
 
+#include <algorithm>
 #include <cmath>
+
+#include "Engine/VKLMath.h"
 
 namespace {
 
@@ -30,6 +33,45 @@ vec3& normalize(vec3& v) {
   const float length = Length(v);
   const float factor = length > Tiny ? 1 / length : 0;
   return v = {v.x * factor, v.y * factor, v.z * factor};
+}
+
+mat4& mult(mat4& out, const mat4& a, const mat4& b) {
+  VKL::MatrixMultiplyAB(out.m, b.m, a.m);
+  return out;
+}
+
+vec4& mult(vec4& out, const mat4& m, const vec4& v) {
+  const auto product = VKL::vTVec4<float>(v.x, v.y, v.z, v.w) * VKL::vTMatrix44<float>(m.m);
+  return out = {product.x, product.y, product.z, product.w};
+}
+
+mat4& invert(mat4& out, const mat4& m) {
+  // In double, where the determinant of a matrix that merely shrinks is not lost.
+  double elements[16];
+  std::ranges::copy(m.m, elements);
+  if (!VKL::MatrixInverse(elements, elements, 0.0)) return out = {};
+  std::ranges::transform(elements, out.m, [](double element) { return static_cast<float>(element); });
+  return out;
+}
+
+mat4& invert_rot_trans(mat4& out, const mat4& m) {
+  mat4 inverse = m;
+  for (int row = 0; row < 3; ++row) {
+    const float* const axis = m.m + 4 * row;
+    for (int column = 0; column < 3; ++column) inverse.m[4 * column + row] = axis[column];
+    inverse.m[12 + row] = -(m.m[12] * axis[0] + m.m[13] * axis[1] + m.m[14] * axis[2]);
+  }
+  return out = inverse;
+}
+
+mat3& transpose(mat3& m) {
+  std::swap(m.m[1], m.m[3]), std::swap(m.m[2], m.m[6]), std::swap(m.m[5], m.m[7]);
+  return m;
+}
+
+mat4& transpose(mat4& m) {
+  VKL::MatrixTranspose(m.m, m.m);
+  return m;
 }
 
 mat3& tangent_basis(mat3& basis, const vec3& p0, const vec3& p1, const vec3& p2, const vec2& t0,

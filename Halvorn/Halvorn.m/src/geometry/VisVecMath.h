@@ -13,6 +13,10 @@ struct vec3 {
   friend constexpr vec3 operator-(const vec3& a, const vec3& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
 };
 
+struct vec4 {
+  float x, y, z, w;
+};
+
 // Vector i is made of the elements i, i + 3 and i + 6.
 struct mat3 {
   float m[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
@@ -24,9 +28,24 @@ struct mat3 {
   }
 };
 
+// The images of the axes are the elements 0 to 2, 4 to 6 and 8 to 10; the translation is 12 to 14.
+struct mat4 {
+  float m[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+};
+
 QOR_EXPORT vec3& cross(vec3& out, const vec3& a, const vec3& b);
 // A vector without length becomes 0.
 QOR_EXPORT vec3& normalize(vec3& v);
+
+// A vector goes through a first, then through b.
+QOR_EXPORT mat4& mult(mat4& out, const mat4& a, const mat4& b);
+QOR_EXPORT vec4& mult(vec4& out, const mat4& m, const vec4& v);
+// A singular matrix gives the identity.
+QOR_EXPORT mat4& invert(mat4& out, const mat4& m);
+// For a matrix that only turns and moves.
+QOR_EXPORT mat4& invert_rot_trans(mat4& out, const mat4& m);
+QOR_EXPORT mat3& transpose(mat3& m);
+QOR_EXPORT mat4& transpose(mat4& m);
 
 // Tangent, binormal and normal of a triangle with texture coordinates; where these say nothing, the tangent
 // and the binormal that the basis holds. Only the normal is turned towards n.
