@@ -1,5 +1,6 @@
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 
+#include <memory>
 #include <utility>
 
 #include "System/QORFatalError.h"
@@ -384,8 +385,15 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTextures(const QORMappingOperator& mapp
 }
 
 HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
-  const float* const textures = GetTexturesReadOnly();
-  if (!face || !textures || !_vertices || _vertexCount == 0) return S_OK;
+  const float* textures = GetTexturesReadOnly();
+  if (!face || !textures || !_vertices || _vertexCount == 0 || GetNumberOfTextures() < _vertexCount)
+    return S_OK;
+  // The textures of a derived buffer may have fewer components.
+  std::unique_ptr<Set> padded;
+  if (const unsigned dimension = GetNumberOfTextureCoordinates(); dimension == 1 || dimension == 2) {
+    padded.reset(Set::Build(_vertexCount, dimension, 3, textures, TCCopy));
+    textures = padded->GetCoordinates();
+  }
   face->Unpack();
   QORViz3DFaceView view;
   face->GetView(view);
@@ -525,5 +533,5 @@ QORViz3DFaceMutableVertexBuffer::QORViz3DFaceMutableVertexBuffer(unsigned vertex
                                tangents, flags) {}
 
 l_QORVizVertexBufferEditHelper* QORViz3DFaceMutableVertexBuffer::GetEditHelper_Impl() {
-  return new l_QORVizVertexBufferEditHelper(this);
+  return new l_QORVizEditHelperOf(this);
 }

@@ -97,5 +97,5 @@ MutableBuffer::QORViz3DFaceMutableVertexBufferGPUTessellation(unsigned vertexCou
     : Buffer(vertexCount, normalCount, vertices, normals, textures, textureDimension, uv, tangents, flags) {}
 
 l_QORVizVertexBufferEditHelper* MutableBuffer::GetEditHelper_Impl() {
-  return new l_QORVizVertexBufferEditHelper(this);
+  return new l_QORVizEditHelperOf(this);
 }

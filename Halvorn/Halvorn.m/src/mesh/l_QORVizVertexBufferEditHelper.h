@@ -12,10 +12,13 @@ class l_QORVizVertexBufferEditHelper {
   }
   l_QORVizVertexBufferEditHelper(const l_QORVizVertexBufferEditHelper&) = delete;
   l_QORVizVertexBufferEditHelper& operator=(const l_QORVizVertexBufferEditHelper&) = delete;
-  ~l_QORVizVertexBufferEditHelper() {
+  virtual ~l_QORVizVertexBufferEditHelper() {
     _buffer->SetInEdition(0);
     _buffer->Release();
   }
+
+  // A new buffer of the same class takes all that this one holds. Null where the class isn't known.
+  virtual QORVizVertexBuffer* MoveToNewBuffer() { return nullptr; }
 
   QORVizVertexBuffer* GetBuffer() const { return _buffer; }
   HRESULT Allocate(unsigned vertexCount, unsigned normalCount, int textures, int textureDimension, int uv,
@@ -47,4 +50,17 @@ class l_QORVizVertexBufferEditHelper {
 
  private:
   QORVizVertexBuffer* _buffer;
+};
+
+// The one that a mutable buffer of this class hands out.
+template <class Buffer>
+class l_QORVizEditHelperOf : public l_QORVizVertexBufferEditHelper {
+ public:
+  explicit l_QORVizEditHelperOf(Buffer* buffer) : l_QORVizVertexBufferEditHelper(buffer) {}
+
+  QORVizVertexBuffer* MoveToNewBuffer() override {
+    Buffer* const target = new Buffer;
+    if (target) target->Swap(static_cast<Buffer*>(GetBuffer()));
+    return target;
+  }
 };

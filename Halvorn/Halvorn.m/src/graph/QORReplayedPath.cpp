@@ -1,0 +1,80 @@
+#include "graph/QORReplayedPath.h"
+
+#include <utility>
+
+#include "graph/QORRep.h"
+#include "graph/QORRepPath.h"
+#include "render/QORRender.h"
+#include "support/QORSupport.h"
+
+namespace {
+
+// Flags of QORRender::InheritAttributes; twice the flag ends what it began.
+constexpr unsigned ImposeHighlight = 1, ImposeColor = 4;
+constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
+
+}  // namespace
+
+QORReplayedPath::QORReplayedPath(QORRepPath* path) : _path(path) {
+  if (path) path->AddRef();
+}
+
+QORReplayedPath::QORReplayedPath(const QORReplayedPath& source)
+    : _path(source.Share()), _isInvalid(source._isInvalid) {}
+
+QORReplayedPath& QORReplayedPath::operator=(const QORReplayedPath& source) {
+  if (QORRepPath* const former = std::exchange(_path, source.Share())) former->Release();
+  _isInvalid = source._isInvalid;
+  return *this;
+}
+
+QORReplayedPath::~QORReplayedPath() {
+  if (_path) _path->Release();
+}
+
+QORRepPath* QORReplayedPath::Share() const {
+  if (_path) _path->AddRef();
+  return _path;
+}
+
+QORRepPath& QORReplayedPath::GetOrEmpty() const {
+  static QORRepPath* const empty = new QORRepPath;
+  return _path ? *_path : *empty;
+}
+
+std::unique_lock<std::recursive_mutex> QORReplayedPath::Lock() {
+  static auto* const mutex = new std::recursive_mutex;
+  return std::unique_lock(*mutex);
+}
+
+void QORReplayedPath::Replay(QORRender& render) {
+  // The path may lead to a bag that holds the rep itself.
+  if (std::exchange(_isUnderWay, true)) return;
+  const int sprites = render.AreSpritesActivated();
+  render.ActivateSprites(0);
+  _path->InitToTopRep();
+  if (QORRep* const top = _path->NextElement()) top->DrawPath(render, 0, *_path);
+  render.ActivateSprites(sprites);
+  _isUnderWay = false;
+}
+
+unsigned QORReplayedPath::GetInheritance(const QORRep& rep) {
+  const bool highlighted = rep.GetRepGAS().GetHighlightMode(), lowlighted = rep.GetRepGAS().GetLowlightMode();
+  if (highlighted == lowlighted) return rep.GetInheritanceMode();
+  return rep.GetInheritanceMode() | (highlighted ? ImposeHighlight : ImposeColor);
+}
+
+void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance) {
+  const QORSupport* const support = render.GetSupport();
+  const bool leavesBackground = support && support->GetBackground3DViewMode() && !rep.IsIn3DBackground();
+  const QORGraphicAttributeSet defaults;
+  if (leavesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+  if (inheritance == 0) {
+    rep.DrawShading(render, inside);
+  } else if (rep.IsOkToDraw(render, inside)) {
+    render.InheritAttributes(&rep.GetRepGAS(), static_cast<int>(inheritance));
+    rep.DrawShading(render, inside);
+    render.InheritAttributes(&rep.GetRepGAS(), static_cast<int>(2 * inheritance));
+  }
+  if (leavesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <mutex>
+
+#include "System/QORExport.h"
+
+class QORRender;
+class QORRep;
+class QORRepPath;
+
+// The path of a rep that draws another place of the graph again, and what 2D and 3D reps of that kind do
+// alike. It has a reference on the path, which may be null.
+class QOR_EXPORT QORReplayedPath {
+ public:
+  explicit QORReplayedPath(QORRepPath* path);
+  QORReplayedPath(const QORReplayedPath& source);
+  QORReplayedPath& operator=(const QORReplayedPath& source);
+  ~QORReplayedPath();
+
+  QORRepPath* Get() const { return _path; }
+  // With a reference for the caller.
+  QORRepPath* Share() const;
+  // Without a path, an empty one that all share.
+  QORRepPath& GetOrEmpty() const;
+  void SetInvalid() { _isInvalid = true; }
+  bool IsDrawn() const { return _path && !_isInvalid; }
+
+  // Draws the path from its top, without sprites. The walk moves the cursor of the path, which several reps
+  // may hold: the caller has the lock.
+  void Replay(QORRender& render);
+  static std::unique_lock<std::recursive_mutex> Lock();
+
+  // What the rep imposes on the path when it is highlighted or lowlighted.
+  static unsigned GetInheritance(const QORRep& rep);
+  // Calls the rep's DrawShading under this inheritance, and under the look of the background.
+  static void DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance);
+
+ private:
+  QORRepPath* _path;
+  bool _isInvalid = false;
+  bool _isUnderWay = false;
+};

@@ -1,0 +1,113 @@
+#include "reps/QORVizBasePathElementRep.h"
+
+#include <algorithm>
+
+#include "ambiance/QORVisHighlightRenderingData.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
+#include "graph/QORVizElementType.h"
+#include "render/QORRepRender.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/QORSupport.h"
+#include "twod/QOR2DBagRep.h"
+
+QORImplementClass(QORVizBasePathElementRep, QOR3DRep);
+
+namespace {
+
+constexpr unsigned ImposeColorAndAlpha = 0x1004;
+
+QOR3DBoundingSphere GetSphereOf(QORRep* leaf) {
+  if (leaf && leaf->IsA3DRep()) return static_cast<QOR3DRep*>(leaf)->GetBoundingElement();
+  if (auto* const flat = QORSysDynamicCast<QOR2DRep>(leaf))
+    return QOR3DBoundingSphere(flat->GetBoundingElement());
+  QOR3DBoundingSphere sphere;
+  sphere.SetInfinite();
+  return sphere;
+}
+
+void Place(QOR3DBoundingSphere& sphere, QORRep* parent) {
+  if (const auto* const bag = QORSysDynamicCast<QOR3DBagRep>(parent); bag && bag->GetMatrix()) {
+    sphere *= *bag->GetMatrix();
+  } else if (const auto* const flat = QORSysDynamicCast<QOR2DBagRep>(parent); flat && flat->GetMatrix()) {
+    QORMathVector2Df u, v;
+    QORMathPoint2Df origin;
+    flat->GetMatrix()->GetComponents(u, v, origin);
+    sphere *= QOR4x4Matrix(QORMathVectorf(u.x, u.y, 0), QORMathVectorf(v.x, v.y, 0), QORMathVectorf(0, 0, 1),
+                           QORMathVectorf(origin.x, origin.y, 0));
+  }
+}
+
+}  // namespace
+
+QORVizBasePathElementRep::QORVizBasePathElementRep(QORRepPath* path, int elementTypeFlag)
+    : _path(path), _isAmongHighlighted(elementTypeFlag != 0) {
+  if (!path) return;
+  UpdateBoundingElement();
+  QORRep::SetPickMode(1);
+}
+
+QORVizBasePathElementRep::QORVizBasePathElementRep(const QORVizBasePathElementRep& source)
+    : QOR3DRep(),
+      _path(source._path),
+      _slot(source._slot),
+      _isMultiColor(source._isMultiColor),
+      _isAmongHighlighted(source._isAmongHighlighted) {
+  QOR3DRep::SetBoundingElement(source.GetBoundingElement());
+  QORRep::SetPickMode(1);
+  SetManipulator(source.GetManipulator());
+}
+
+QORVizBasePathElementRep::~QORVizBasePathElementRep() = default;
+
+void QORVizBasePathElementRep::UpdateBoundingElement() {
+  const QORRepPath* const path = _path.Get();
+  if (!path) return;
+  QORRep* const leaf = (*path)[path->Size() - 1];
+  QOR3DBoundingSphere sphere = GetSphereOf(leaf);
+  for (int i = path->Size() - 2; leaf && i >= 0; --i) Place(sphere, (*path)[i]);
+  SetBoundingElement(sphere);
+}
+
+unsigned QORVizBasePathElementRep::TakeColorOfSlot(const QORRender& render) {
+  const auto& palette = render.GetSupport()->GetHighlightRenderingData().palette;
+  const QORVisColor color =
+      palette[std::clamp(_slot, QORColorPathElement::FirstSlot, QORColorPathElement::LastSlot)];
+  QORGraphicAttributeSet attributes = GetRepGAS();
+  attributes.SetTransparentMode(0);
+  attributes.SetColorRGBA(color.Red(), color.Green(), color.Blue(), 255);
+  SetGraphicAttributeSet(attributes);
+  return GetInheritanceMode() | ImposeColorAndAlpha;
+}
+
+void QORVizBasePathElementRep::Draw(QORRender& render, int inside) {
+  render.DrawRepresentation(*this);
+  if (!render.DrawCompiledRep(*this)) return;
+  const bool isBoth = GetRepGAS().GetHighlightMode() && GetRepGAS().GetLowlightMode();
+  const bool takesColor = _isMultiColor && render.GetSupport() && !isBoth;
+  QORReplayedPath::DrawInheriting(
+      *this, render, inside, takesColor ? TakeColorOfSlot(render) : QORReplayedPath::GetInheritance(*this));
+  render.EndDrawCompiledRep(*this);
+  // Only the base of all renders has heard of the rep; it must not take it for the root of the next ones.
+  void* unused = nullptr;
+  render.QORRender::EndDrawRepresentation(*this, unused);
+}
+
+void QORVizBasePathElementRep::DrawShading(QORRender& render, int inside) {
+  if (!OkToDraw(render, &inside) || !_path.IsDrawn()) return;
+  const auto lock = QORReplayedPath::Lock();
+  if (_isAmongHighlighted) render.InheritElementType(QORVizHighlightedElements, 1);
+  const int furtive = render.GetFurtive();
+  if (_path.Get()->GetFurtive() && !furtive) render.SetFurtive(1);
+  const bool compiles = (render.IsACullingRender() || render.IsAPickingRender()) &&
+                        render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject());
+  const int ignored = compiles ? static_cast<QORRepRender&>(render).IgnoreCompiledRep() : 0;
+  if (compiles) render.SetIgnoreCompiledRep(0);
+
+  _path.Replay(render);
+
+  if (compiles) render.SetIgnoreCompiledRep(ignored);
+  render.SetFurtive(furtive);
+  if (_isAmongHighlighted) render.InheritElementType(QORVizHighlightedElements, 0);
+}

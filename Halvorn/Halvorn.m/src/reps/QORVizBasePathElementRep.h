@@ -1,0 +1,53 @@
+#pragma once
+
+#include "graph/QORReplayedPath.h"
+#include "reps/QOR3DRep.h"
+
+struct QORColorPathElement {
+  // A place in the palette of the support's highlight.
+  enum eSlot : int { FirstSlot = 0, LastSlot = 9 };
+};
+
+// Draws what a path leads to once more, where the path puts it and with the highlight of this rep. Its bounds
+// are those that the path had when they were last updated.
+class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
+  QORDeclareClass;
+
+  // It takes a reference on the path, and can't be picked. With the flag the path is drawn among the
+  // highlighted elements.
+  QORVizBasePathElementRep(QORRepPath* path, int elementTypeFlag);
+  QORVizBasePathElementRep(const QORVizBasePathElementRep& source);
+  QORVizBasePathElementRep& operator=(const QORVizBasePathElementRep& source) = default;
+
+  // Without a path, an empty one.
+  QORRepPath& GetRepPath() { return _path.GetOrEmpty(); }
+  // With a reference for the caller, or null.
+  void GetRepPath(QORRepPath*& path) { path = _path.Share(); }
+  virtual HRESULT UpdateRepPath() { return S_OK; }
+  // For good.
+  void SetInvalidDraw() { _path.SetInvalid(); }
+
+  // With this the path takes the colour of the slot.
+  void SetForMultiColorHighlight(unsigned on) { _isMultiColor = on != 0; }
+  unsigned IsForMultiColorHighlight() const { return _isMultiColor; }
+  void SetColorSlot(QORColorPathElement::eSlot slot) { _slot = slot; }
+  QORColorPathElement::eSlot GetMultiColorHighlightSlot() const { return _slot; }
+
+  void Draw(QORRender& render, int inside) override;
+  void DrawShading(QORRender& render, int inside) override;
+  vDrawInformation* GetDrawInformation() override { return nullptr; }
+
+ protected:
+  ~QORVizBasePathElementRep() override;
+
+  void UpdateBoundingElement();
+
+ private:
+  // Answers what the rep imposes.
+  unsigned TakeColorOfSlot(const QORRender& render);
+
+  QORReplayedPath _path;
+  QORColorPathElement::eSlot _slot = QORColorPathElement::FirstSlot;
+  bool _isMultiColor = false;
+  bool _isAmongHighlighted;
+};

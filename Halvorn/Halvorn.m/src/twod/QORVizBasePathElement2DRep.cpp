@@ -1,0 +1,53 @@
+#include "twod/QORVizBasePathElement2DRep.h"
+
+#include "graph/QORRepPath.h"
+#include "render/QORRender.h"
+#include "twod/QOR2DBagRep.h"
+
+QORImplementClass(QORVizBasePathElement2DRep, QOR2DRep);
+
+namespace {
+
+constexpr int DefaultElement = 68;
+
+QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
+  QOR2DBoundingBox box;
+  box.SetInfinite();
+  auto* const leaf = QORSysDynamicCast<QOR2DRep>(path[path.Size() - 1]);
+  if (leaf) box = leaf->GetBoundingElement();
+  for (int i = path.Size() - 2; leaf && i >= 0; --i) {
+    const auto* const bag = QORSysDynamicCast<QOR2DBagRep>(path[i]);
+    if (bag && bag->GetMatrix()) box *= *bag->GetMatrix();
+  }
+  return box;
+}
+
+}  // namespace
+
+QORVizBasePathElement2DRep::QORVizBasePathElement2DRep(QORRepPath* path) : _path(path) {
+  if (!path) return;
+  QOR2DRep::SetBoundingElement(GetBoxOf(*path));
+  QORRep::SetPickMode(1);
+}
+
+QORVizBasePathElement2DRep::QORVizBasePathElement2DRep(const QORVizBasePathElement2DRep& source)
+    : QOR2DRep(), _path(source._path) {
+  QOR2DRep::SetBoundingElement(source.GetBoundingElement());
+  QORRep::SetPickMode(1);
+  SetManipulator(source.GetManipulator());
+}
+
+QORVizBasePathElement2DRep::~QORVizBasePathElement2DRep() = default;
+
+void QORVizBasePathElement2DRep::Draw(QORRender& render, int inside) {
+  render.DrawRepresentation(*this);
+  QORReplayedPath::DrawInheriting(*this, render, inside, QORReplayedPath::GetInheritance(*this));
+}
+
+void QORVizBasePathElement2DRep::DrawShading(QORRender& render, int inside) {
+  if (!OkToDraw(render, inside) || !_path.IsDrawn()) return;
+  const auto lock = QORReplayedPath::Lock();
+  render.InheritElementType(DefaultElement, 1);
+  _path.Replay(render);
+  render.InheritElementType(DefaultElement, 0);
+}

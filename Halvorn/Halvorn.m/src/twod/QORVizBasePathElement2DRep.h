@@ -1,0 +1,33 @@
+#pragma once
+
+#include "graph/QORReplayedPath.h"
+#include "twod/QOR2DRep.h"
+
+// Draws what a path through 2D reps leads to once more, with the highlight of this rep. Its bounds are those
+// that the path had when the rep was made.
+class QOR_EXPORT QORVizBasePathElement2DRep : public QOR2DRep {
+  QORDeclareClass;
+
+  // It takes a reference on the path, and can't be picked.
+  explicit QORVizBasePathElement2DRep(QORRepPath* path);
+  QORVizBasePathElement2DRep(const QORVizBasePathElement2DRep& source);
+  QORVizBasePathElement2DRep& operator=(const QORVizBasePathElement2DRep& source) = default;
+
+  // Without a path, an empty one.
+  QORRepPath& GetRepPath() { return _path.GetOrEmpty(); }
+  // With a reference for the caller.
+  HRESULT GetRepPath(QORRepPath*& path) { return (path = _path.Share()) ? S_OK : E_FAIL; }
+  virtual HRESULT UpdateRepPath() { return E_FAIL; }
+  // For good.
+  void SetInvalidDraw() { _path.SetInvalid(); }
+
+  void Draw(QORRender& render, int inside) override;
+  void DrawShading(QORRender& render, int inside) override;
+  vDrawInformation* GetDrawInformation() override { return nullptr; }
+
+ protected:
+  ~QORVizBasePathElement2DRep() override;
+
+ private:
+  QORReplayedPath _path;
+};
