@@ -2,17 +2,21 @@
 
 #include <vector>
 
-#include "SoftGeometry.h"
+#include "SoftAreas.h"
+#include "SoftCuts.h"
+#include "SoftMovedView.h"
+#include "SoftSprites.h"
+#include "SoftState.h"
+#include "SoftTexts.h"
+#include "SoftTubes.h"
 #include "drawing/QORDrawRender.h"
 #include "render/QORWorldScale.h"
 
 class QOR3DBoundingGP;
-class QORFreeTypeTextureFont;
 class SoftSupport;
-class SoftTessellation;
 
-// Draws what the display lists hold into the picture of a software support. Its matrices lie on a stack of
-// its own: PushMatrix answers the render itself.
+// Takes what the display lists hold and hands it to the stages of the driver, which know nothing of renders
+// (see ARCHITECTURE.md). Its matrices lie on a stack of its own: PushMatrix answers the render itself.
 class SoftDrawRender : public QORDrawRender {
  public:
   explicit SoftDrawRender(SoftSupport& support);
@@ -93,61 +97,35 @@ class SoftDrawRender : public QORDrawRender {
   void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
  private:
-  // A clipping plane keeps the place where it was first seen, below the view.
-  struct KnownPlane {
-    int id;
-    SoftGeometry::Plane plane;
-  };
-
   // The array lives as long as the display list.
   struct ScissorPolygons {
     const float* data;
     QORGraphicAttributeSet look;
   };
 
-  // The view of the frame in the frame of a model, as raw copies.
-  struct MovedView {
-    MovedView() = default;
-    MovedView(const MovedView&) = delete;
-    MovedView& operator=(const MovedView&) = delete;
-    ~MovedView();
-    bool Move(QORViewpoint& source, const SoftMatrix& model);
-
-    QORViewpoint* viewpoint = nullptr;
-    QORViewport* viewport = nullptr;
-  };
-
-  void SetView(QORViewpoint& viewpoint);
-  SoftMatrix GetProjection2D(QORViewpoint& viewpoint) const;
-  SoftRaster::Rectangle GetSheet(QOR2DViewpoint& viewpoint) const;
-  void SetClip();
-  void SetPixelState();
   void ChangeModel();
   // Bring the geometry up to date with what has changed since the last primitive.
   void PrepareModel();
   void Prepare();
-  SoftSurface GetSurface() const;
-  uint32_t GetColor() const;
+  void CompleteLook();
 
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
   void InMovedView(auto&& draw);
   void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
-  // Rings of as many points each, with their normals, and a cap at both ends.
-  void DrawTube(const float* points, const float* normals, int ringCount, int ringSize);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
-  void DrawLetters(const QORFreeTypeTextureFont& font, const float* origin, const float* color,
-                   unsigned vertexCount, const float* positions, const float* textureCoordinates);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
-  void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered);
-  void DrawTessellation(const SoftTessellation& area);
-  void DrawPrimitives(const float* points, int primitiveCount, const int* kinds, const int* lengths,
-                      const int* indices);
   const float* To3D(const float* points, int count);
 
   SoftRaster& _raster;
   SoftGeometry& _geometry;
+  SoftState _state{_raster, _geometry};
+  SoftCuts _cuts{_raster, _geometry};
+  SoftTubes _tubes{_geometry};
+  SoftAreas _areas{_raster, _geometry};
+  SoftSprites _sprites{_raster, _geometry};
+  SoftTexts _texts{_raster, _geometry};
 
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;
@@ -155,31 +133,21 @@ class SoftDrawRender : public QORDrawRender {
 
   bool _isFirstView = true;
   bool _isFurtivePass = false;
-  SoftRaster::Rectangle _view = {};
-  SoftRaster::Rectangle _sheet = {};  // what it shows of the view
-  SoftRaster::Rectangle _scissor = {};
-  bool _hasScissor = false;
   std::vector<ScissorPolygons> _polygons;
 
   std::vector<SoftMatrix> _models{1};
   bool _modelChanged = true;
   QORMathVector _worldScale = QORNoWorldScale;
-  std::vector<KnownPlane> _knownPlanes;
-  std::vector<SoftGeometry::Plane> _planes;
 
-  float _color[4] = {0, 0, 0, 1};
+  SoftLook _look;
   QORGraphicMaterial* _material = nullptr;
   bool _lookChanged = true;
-  SoftRaster::LineStyle _lineStyle;
-  int _faceSteps = 0;
-  bool _textDepthTest = false;
-  bool _blendsDialog = false;
 
   QORViewpoint* _frameViewpoint = nullptr;
-  MovedView _movedView;  // to where immediate primitives stand
+  SoftMovedView _movedView;  // to where immediate primitives stand
   bool _movedViewIsStale = true;
   size_t _movedViewDepth = 0;  // the number of matrices above the one that is drawing itself, else 0
-  MovedView _innerView;        // below the matrices that it pushes
+  SoftMovedView _innerView;    // below the matrices that it pushes
 
   std::vector<float> _points;  // scratch
 };

@@ -132,7 +132,7 @@ float SoftGeometry::GetCosine(const float* normal) const {
   }
   if (!(square > 0)) return 1;
   if (std::abs(square - 1) > 1e-5) along /= std::sqrt(square);
-  return static_cast<float>(std::min(std::abs(along), 1.0));
+  return std::isnan(along) ? 0 : static_cast<float>(std::min(std::abs(along), 1.0));
 }
 
 uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& projected) const {

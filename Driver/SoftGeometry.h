@@ -10,9 +10,9 @@
 class QORVizVertexBuffer;
 struct QORViz3DFaceView;
 
-// Brings points, lines and faces from model coordinates to the raster: projects, cuts off what lies outside
-// the view or behind clipping planes, and lights. The vertices of a buffer are projected once for all faces
-// and edges that use it under one matrix.
+// The stage that brings points, lines and faces from model coordinates to the raster: projects, cuts off what
+// lies outside the view or behind clipping planes, and lights. The vertices of a buffer are projected once
+// for all faces and edges that use it under one matrix.
 class SoftGeometry {
  public:
   static constexpr int MaxPlanes = 6;
@@ -26,6 +26,7 @@ class SoftGeometry {
   // viewport.
   void SetView(const SoftMatrix& toEye, const SoftMatrix& toClip, const SoftRaster::Rectangle& viewport);
   void SetModel(const SoftMatrix& model);
+  // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);
   const SoftMatrix& GetModelToEye() const { return _modelToEye; }
   // In pixels, before the division by w.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "SoftColor.h"
+
 namespace {
 
 constexpr int W = 3;
@@ -164,13 +166,13 @@ bool SoftGlyphs::CopyTexels(const Letter& letter, uint32_t color) {
             bottom = round(_toPicture[2][1] - letter.from.y) - 1;
   const int width = round(letter.to.x - letter.from.x), height = round(letter.to.y - letter.from.y);
   const int firstColumn = round(letter.texelFrom.x), firstRow = round(letter.texelFrom.y);
-  const uint32_t alpha = color >> 24;
+  const uint32_t alpha = SoftColor::GetAlpha(color);
   for (int y = 0; y < height; ++y) {
     const unsigned char* const line =
         _texture.texels + static_cast<ptrdiff_t>(firstRow + y) * _texture.width + firstColumn;
     for (int x = 0; x < width; ++x)
       if (const uint32_t opacity = (line[x] * alpha + 127) / 255)
-        _raster.Pixel(left + x, bottom - y, depth, (color & 0xFFFFFF) | opacity << 24);
+        _raster.Pixel(left + x, bottom - y, depth, SoftColor::WithAlpha(color, opacity));
   }
   return true;
 }
@@ -190,12 +192,13 @@ void SoftGlyphs::Draw(const float* corners, const float* uvs, uint32_t color) {
   MapToTexels(letter);
   const SoftRaster::Rectangle pixels = GetPixels(letter);
   const Grid grid = GetGrid(letter, pixels);
-  const auto alpha = static_cast<float>(color >> 24);
+  const auto alpha = static_cast<float>(SoftColor::GetAlpha(color));
   for (int row = pixels.top; row < pixels.bottom; ++row)
     for (int column = pixels.left; column < pixels.right; ++column) {
-      const auto opacity = static_cast<uint32_t>(GetCoverage(letter, grid, column, row) * alpha + 0.5f);
+      const auto opacity =
+          static_cast<uint32_t>(Limit(GetCoverage(letter, grid, column, row) * alpha + 0.5f, 0, 255));
       float depth;
       if (opacity != 0 && GetDepth(letter, GetTexel(letter, column + 0.5, row + 0.5), depth))
-        _raster.Pixel(column, row, depth, (color & 0xFFFFFF) | opacity << 24);
+        _raster.Pixel(column, row, depth, SoftColor::WithAlpha(color, opacity));
     }
 }

@@ -4,9 +4,11 @@
 #include <cmath>
 #include <utility>
 
+#include "SoftColor.h"
 #include "SoftLanes.h"
 
 using namespace SoftLanes;
+using SoftColor::Opaque;
 
 namespace {
 
@@ -22,10 +24,8 @@ uint32_t Mix(uint32_t below, uint32_t above) {
   const uint32_t rest = 256 - alpha;
   const uint32_t redBlue = ((below & 0xFF00FF) * rest + (above & 0xFF00FF) * alpha) >> 8 & 0xFF00FF;
   const uint32_t green = ((below & 0x00FF00) * rest + (above & 0x00FF00) * alpha) >> 8 & 0x00FF00;
-  return (below & 0xFF000000) | redBlue | green;
+  return (below & Opaque) | redBlue | green;
 }
-
-constexpr uint32_t Opaque = 0xFF000000;
 
 struct FlatShade {
   uint32_t color;
@@ -35,7 +35,9 @@ struct FlatShade {
 
 struct TableShade {
   const uint32_t* shades;
-  uint32_t At(float light) const { return shades[static_cast<uint8_t>(static_cast<int>(light))]; }
+  uint32_t At(float light) const {
+    return shades[std::abs(light) < 0x1p31f ? static_cast<uint8_t>(static_cast<int>(light)) : 0];
+  }
   Ints At(Floats light) const {
     const Ints places = __builtin_convertvector(light, Ints) & 255;
     const auto get = [&](int lane) { return static_cast<int32_t>(shades[places[lane]]); };
@@ -99,7 +101,7 @@ void SoftRaster::Resize(int width, int height) {
   _mask.clear();
   _maskCount = 0;
   _clip = {0, 0, _width, _height};
-  Clear(0xFF000000);
+  Clear(Opaque);
 }
 
 void SoftRaster::FindPlainState() {
@@ -136,7 +138,7 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
   if (_isPlain) {
     if (z <= _depths[place]) {
       _depths[place] = z;
-      _colors[place] = color | 0xFF000000;
+      _colors[place] = color | Opaque;
     }
     return;
   }
@@ -147,7 +149,7 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
   if (!Passes(place, z)) return;
   if (_keepsLayers) return KeepFragment(place, z, color);
   if (_writeDepth) _depths[place] = z;
-  _colors[place] = _blend ? Mix(_colors[place], color) : color | 0xFF000000;
+  _colors[place] = _blend ? Mix(_colors[place], color) : color | Opaque;
 }
 
 bool SoftRaster::IsHidden(const Rectangle& area, float z) const {

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <vector>
 
-// A colour picture with a depth buffer, and what fills it: triangles, lines and single pixels. Row 0 is the
-// top row. All steps are exact or in a fixed order, so that the same calls give the same bytes everywhere.
+// The last stage: a colour picture with a depth buffer, and what fills it: triangles, lines and single
+// pixels. Row 0 is the top row. All steps are exact or in a fixed order, so that the same calls give the same
+// bytes everywhere.
 class SoftRaster {
  public:
   // Coordinates are 1/256 pixels from the upper left corner. Those of triangles lie within MaxCoordinate.
@@ -16,10 +18,18 @@ class SoftRaster {
     int32_t x, y;
     float z;      // 0 near to 1 far
     float light;  // place in the shades, 0.5 to 255.5
+
+    int GetColumn() const { return x >> 8; }
+    int GetRow() const { return y >> 8; }
   };
 
   struct Rectangle {
     int left, top, right, bottom;  // the last two are outside
+
+    Rectangle Intersect(const Rectangle& b) const {
+      return {std::max(left, b.left), std::max(top, b.top), std::min(right, b.right),
+              std::min(bottom, b.bottom)};
+    }
   };
 
   enum class DepthTest : uint8_t { None, Nearer, Farther };  // the same depth counts as nearer
@@ -40,6 +50,18 @@ class SoftRaster {
     int phase = 0;
   };
 
+  // Colours are mixed by their alpha while it lives, whatever was set.
+  class Blending {
+   public:
+    explicit Blending(SoftRaster& raster) : _raster(raster), _before(raster._blend) { raster.SetBlend(true); }
+    Blending(const Blending&) = delete;
+    ~Blending() { _raster.SetBlend(_before); }
+
+   private:
+    SoftRaster& _raster;
+    const bool _before;
+  };
+
   SoftRaster(int width, int height) { Resize(width, height); }
   // Clears the picture and forgets the clip.
   void Resize(int width, int height);
@@ -48,6 +70,10 @@ class SoftRaster {
   int GetHeight() const { return _height; }
   const uint32_t* GetColors() const { return _colors.get(); }
   const float* GetDepths() const { return _depths.get(); }
+  // For a rectangle that counts from the lower left corner.
+  Rectangle FromBottom(int x, int y, int width, int height) const {
+    return {x, _height - y - height, x + width, _height - y};
+  }
 
   void Clear(uint32_t color);
   void ClearDepth(const Rectangle& area);

@@ -4,14 +4,13 @@
 #include <bit>
 #include <cmath>
 
+#include "SoftColor.h"
+
 uint32_t SoftSurface::GetColor(float cosine) const {
   const float gloss = shininess > 0 ? std::pow(cosine, shininess) : 0;
-  uint32_t color = alpha << 24;
-  for (int i = 0; i < 3; ++i) {
-    const float channel = std::clamp(ambient[i] + diffuse[i] * cosine + specular[i] * gloss, 0.0f, 1.0f);
-    color |= static_cast<uint32_t>(channel * 255 + 0.5f) << 8 * i;
-  }
-  return color;
+  float color[3];
+  for (int i = 0; i < 3; ++i) color[i] = ambient[i] + diffuse[i] * cosine + specular[i] * gloss;
+  return SoftColor::FromRGB(color, alpha);
 }
 
 const uint32_t* SoftShades::Get(const SoftSurface& surface) {

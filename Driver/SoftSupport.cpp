@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Image/QORPixelImage.h"
+#include "SoftColor.h"
 #include "SoftDrawRender.h"
 #include "culling/QORCullingRender.h"
 #include "support/l_QORSupport.h"
@@ -27,10 +28,7 @@ QORDrawRender* SoftSupport::CreateDrawingRender() {
 uint32_t SoftSupport::GetBackground() const {
   float color[3];
   GetBackgroundColor(&color[0], &color[1], &color[2]);
-  uint32_t background = 0xFF000000;
-  for (int i = 0; i < 3; ++i)
-    background |= static_cast<uint32_t>(std::clamp(color[i], 0.0f, 1.0f) * 255 + 0.5f) << 8 * i;
-  return background;
+  return SoftColor::FromRGB(color, 255);
 }
 
 void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "SoftColor.h"
+#include "SoftRaster.h"
+#include "graph/QORGraphicAttributeSet.h"
+
+class QORGraphicMaterial;
+
+// How the next elements look, once inheritance, highlight and view mode have had their say.
+struct SoftLook {
+  uint32_t GetColor() const { return SoftColor::FromRGBA(color); }
+
+  float color[4] = {0, 0, 0, 1};
+  QORGraphicAttributeSet attributes;  // that the colour comes from
+  const QORGraphicMaterial* material = nullptr;
+  float alphaFactor = 1;  // for the material; the colour has it already
+
+  bool isLit = true;
+  float ambientLight[3] = {};
+  float ambient = 1, diffuse = 1;  // coefficients of faces without a material
+  bool hidesBackFaces = false;     // of solids
+
+  SoftRaster::LineStyle lineStyle;
+  bool hasOpaqueLines = false;  // in space
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+#include "primitives/QORGPTypes.h"
+
+class QORPixelImage;
+class SoftGeometry;
+class SoftRaster;
+
+// Draws what stands at a point of the model and keeps its size in pixels.
+class SoftSprites {
+ public:
+  SoftSprites(SoftRaster& raster, const SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
+
+  void DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color, uint32_t background);
+  // With its centre or its lower left corner at the position, moved by pixels to the right and upwards.
+  void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,
+                 uint32_t stencilColor);
+
+ private:
+  SoftRaster& _raster;
+  const SoftGeometry& _geometry;
+};

@@ -1,0 +1,85 @@
+#include "SoftState.h"
+
+#include "SoftGeometry.h"
+
+namespace {
+
+// How the elements of a type meet what is already there.
+struct PixelState {
+  SoftRaster::DepthTest test;
+  bool writesDepth;
+  bool isLit;
+  bool blends;
+};
+
+PixelState GetPixelState(int type) {
+  using Test = SoftRaster::DepthTest;
+  switch (type) {
+    case QORVizVolumes:
+    case QORVizSkins:
+    case QORVizAlphaTestedElements:
+    case QORVizSparseElements:
+    case QORVizHighlightedEdges:
+    case QORVizFurtiveEdges:
+      return {Test::Nearer, true, true, false};
+    case QORVizTransparentElements:
+      return {Test::Nearer, false, true, true};
+    case QORVizOutlines:
+    case QORVizEdges:
+      return {Test::Nearer, true, false, false};
+    case QORVizHiddenEdges:
+      return {Test::Farther, false, false, false};
+    case QORVizSmoothEdges:
+      return {Test::Nearer, false, false, true};
+    default:
+      return {Test::None, false, type < QORViz2DElements, type >= QORViz2DElements};
+  }
+}
+
+bool HasPushedFaces(int type) {
+  return (type >= QORVizVolumes && type <= QORVizTransparentElements) || type == QORVizSparseElements;
+}
+
+}  // namespace
+
+void SoftState::BeginElements(QORVizElementType type) {
+  _type = type;
+  SetPixelState();
+  if (type == QORVizTransparentElements) _raster.BeginLayers();
+}
+
+void SoftState::EndElements() {
+  if (_type == QORVizTransparentElements) _raster.EndLayers();
+}
+
+void SoftState::SetPixelState() {
+  const PixelState state = GetPixelState(_type);
+  _raster.SetDepthTest(_forcesDepthTest ? SoftRaster::DepthTest::Nearer : state.test, state.writesDepth);
+  _raster.SetBlend(state.blends || _isDialog);
+  _raster.SetFaceOffset(HasPushedFaces(_type) ? 1 + _faceSteps : _faceSteps);
+}
+
+void SoftState::SetDialog(bool on) {
+  _isDialog = on;
+  SetPixelState();
+}
+
+void SoftState::ForceDepthTest(bool on) {
+  _forcesDepthTest = on;
+  SetPixelState();
+}
+
+void SoftState::SetFaceSteps(int steps) {
+  _faceSteps = steps;
+  SetPixelState();
+}
+
+void SoftState::SetLook(const SoftLook& look) {
+  _shading.SetLook(look, _type, GetPixelState(_type).isLit);
+  _geometry.SetBackFacesHidden(look.hidesBackFaces && _type == QORVizVolumes);
+
+  const bool isOpaque = look.hasOpaqueLines && _type < QORViz2DElements;
+  _geometry.SetLineColor(look.GetColor() | (isOpaque ? SoftColor::Opaque : 0));
+  constexpr SoftRaster::LineStyle Dotted{1, 0x3333, 1, 0};
+  _geometry.SetLineStyle(_type == QORVizHiddenEdges ? Dotted : look.lineStyle);
+}

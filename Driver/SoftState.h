@@ -1,0 +1,36 @@
+#pragma once
+
+#include "SoftLook.h"
+#include "SoftShading.h"
+#include "graph/QORVizElementType.h"
+
+class SoftGeometry;
+
+// The first stage: from the kind of the elements and their look it sets how the raster treats their pixels,
+// and how the geometry and the shading colour them.
+class SoftState {
+ public:
+  SoftState(SoftRaster& raster, SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
+
+  // Transparent elements show only at the end. The look has to be set anew.
+  void BeginElements(QORVizElementType type);
+  void EndElements();
+  void SetLook(const SoftLook& look);
+
+  // Dialogs blend and texts may test depths, whatever their kind says.
+  void SetDialog(bool on);
+  void ForceDepthTest(bool on);
+  // By which faces are pushed back further.
+  void SetFaceSteps(int steps);
+
+ private:
+  void SetPixelState();
+
+  SoftRaster& _raster;
+  SoftGeometry& _geometry;
+  SoftShading _shading{_geometry};
+  QORVizElementType _type{};
+  int _faceSteps = 0;
+  bool _forcesDepthTest = false;
+  bool _isDialog = false;
+};
