@@ -11,7 +11,7 @@
 
 Canvas::Canvas(int width, int height) : _width(width), _height(height) {
   QORSupport* const description = new QORSupport(width, height, nullptr);
-  _support = createSupport(description, nullptr, nullptr, 1);
+  _support = createSupport(description, nullptr, nullptr);
   description->Release();
   if (_support) _support->SetBackgroundColor(0.93f, 0.95f, 0.98f);
 }
@@ -23,7 +23,7 @@ Canvas::~Canvas() {
 void Canvas::Add(QORViewpoint* viewpoint, int x, int y, int width, int height) {
   viewpoint->SetGLViewport(x, y, width, height);
   if (_support)
-    _support->AddViewpoint(viewpoint, 1);
+    _support->AddViewpoint(viewpoint, QORSupport::AfterEquals);
   else
     viewpoint->Release();
 }

@@ -6,6 +6,7 @@
 #include "Canvas.h"
 #include "Image/QORPixelImage.h"
 #include "Solid.h"
+#include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFont.h"
 #include "fonts/VisFontServices.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -43,14 +44,13 @@ namespace {
 
 constexpr uint32_t Ink = 0x203050FF, Red = 0xC03030FF, Blue = 0x3060C0FF, Green = 0x308050FF,
                    Orange = 0xE09030FF, Sand = 0xF0D8A0FF;
-constexpr int SolidLine = 1;
+constexpr unsigned CurrentFonts = 0xFFFFFFFF;  // as a version
 
-// Type 0 lies over everything, type 1 is hidden by faces.
-QORGraphicAttributeSet Look(uint32_t color, unsigned type = 0, unsigned thickness = 1,
-                            unsigned lineType = SolidLine) {
-  QORGraphicAttributeSet look;
-  look.SetColorRGBA(color >> 24, color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
-  look.SetType(type);
+using Layout = QOR2DGeomTextAttributeSet;
+
+QORGraphicAttributeSet Look(uint32_t color, QORAttributeType type = QORTypeOverlay, unsigned thickness = 1,
+                            unsigned lineType = QORSolidLine) {
+  auto look = QORGraphicAttributeSet::FromRGBA(color, type);
   look.SetThickness(thickness);
   look.SetLineType(lineType);
   return look;
@@ -158,8 +158,9 @@ void AddLines(Room& room) {
     const float points[] = {-7.2f, y, 0, -3.5f, y, 0}, wide[] = {-3, y, 0, -0.8f, y, 0};
     const unsigned number = static_cast<unsigned>(i + 1);
     room.Write(-7.5f, y - 0.07f, std::to_string(number).c_str());
-    room.Add(new QOR3DLineGP(points, 2, 1, 1), Look(Blue, 1, 2, number));
-    room.Add(new QOR3DLineGP(wide, 2, 1, 1), Look(Blue, 1, number, SolidLine));
+    room.Add(new QOR3DLineGP(points, 2, QORCopyPoints, QORLineOpen), Look(Blue, QORTypeEdge, 2, number));
+    room.Add(new QOR3DLineGP(wide, 2, QORCopyPoints, QORLineOpen),
+             Look(Blue, QORTypeEdge, number, QORSolidLine));
   }
 }
 
@@ -170,8 +171,8 @@ void AddMarkers(Room& room) {
                            5.2f - 0.32f * static_cast<float>(i % SymbolsInColumn), 0};
     // On a band, so that it shows which are blank within.
     const float band[] = {point[0] - 0.1f, point[1], 0, point[0] + 0.1f, point[1], 0};
-    room.Add(new QOR3DLineGP(band, 2, 1, 1), Look(Sand, 1, 8));
-    room.Add(new QOR3DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), 1), Look(Red));
+    room.Add(new QOR3DLineGP(band, 2, QORCopyPoints, QORLineOpen), Look(Sand, QORTypeEdge, 8));
+    room.Add(new QOR3DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), QORCopyPoints), Look(Red));
     room.Write(point[0] + 0.27f, point[1] - 0.07f, GetSymbolLabel(i).c_str());
   }
 }
@@ -186,7 +187,7 @@ void AddTexts(Room& room) {
   }
   for (int i = 0; i < 9; ++i) {
     const QORMathPointf at(-2.2f, 1.1f - 0.5f * static_cast<float>(i), 0);
-    room.Add(new QOR3DMarkerGP(&at.x, 1, PLUS, 1), Look(Orange));
+    room.Add(new QOR3DMarkerGP(&at.x, 1, PLUS, QORCopyPoints), Look(Orange));
     room.Add(new QOR3DAnnotationTextGP(at, AnchorNames[i], static_cast<QORAnchorPoint>(i), 0, 0, 0),
              Look(Ink));
   }
@@ -229,7 +230,7 @@ void AddSymbols(Room& room) {
     const QORMathPointf at(x, EyeHeight + (-2.75f - EyeHeight) * away, Distance * (1 - away));
     const float square[] = {x - 0.55f, at.y - 0.55f, at.z, x + 0.55f, at.y - 0.55f, at.z,
                             x + 0.55f, at.y + 0.55f, at.z, x - 0.55f, at.y + 0.55f, at.z};
-    room.Add(new QOR3DLineGP(square, 4, 1, 2), Look(Orange));
+    room.Add(new QOR3DLineGP(square, 4, QORCopyPoints, QORLineClosed), Look(Orange));
     room.Add(new QOR3DFixedPlanGP(at, axes[0], axes[1], 18), Look(Green));
     room.Add(new QOR3DFixedArrowGP(at, axes[0], 10, 5, 0), Look(Red));
   }
@@ -239,12 +240,14 @@ void AddSymbols(Room& room) {
 void AddSheet(Room& room, QOR3DViewpoint& viewpoint) {
   room.Write(-7.6f, -4, "A sheet in space", BASELEFT, 2);
   QOR2DCustomRep* const drawing = QOR2DCustomRep::CreateRep();
-  drawing->AddGP(new QOR2DRectangleGP(1, 0, 0, 3.4f, 0.9f), Look(0xFFFFFFFF));
-  drawing->AddGP(new QOR2DRectangleGP(0, 0.05f, 0.05f, 3.35f, 0.85f), Look(Ink));
-  drawing->AddGP(new QOR2DArcCircleGP(0.5, 0.45, 0.3, 0, 2 * M_PI, 0), Look(Red, 0, 2));
+  drawing->AddGP(new QOR2DRectangleGP(QORFilled, 0, 0, 3.4f, 0.9f), Look(0xFFFFFFFF));
+  drawing->AddGP(new QOR2DRectangleGP(QOROutlined, 0.05f, 0.05f, 3.35f, 0.85f), Look(Ink));
+  drawing->AddGP(new QOR2DArcCircleGP(0.5, 0.45, 0.3, 0, 2 * M_PI, QOROutlined),
+                 Look(Red, QORTypeOverlay, 2));
   const float at[] = {1, 0.36f};
   drawing->AddGP(
-      new QOR2DGeometricTextGP(at, "Drawing", 0.4f, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
+      new QOR2DGeometricTextGP(at, "Drawing", 0.4f, Layout::Start, Layout::Middle, Layout::Proportional,
+                               nullptr, Layout::Right, 0, 0.2f, 1, 0, 0, CurrentFonts),
       Look(Blue));
   drawing->SetBoundingElement(QOR2DBoundingBox(0, 3.4f, 0, 0.9f));
   QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
@@ -282,17 +285,18 @@ void AddDepth(Room& room, QOR3DViewpoint& viewpoint) {
   room.Write(2.8f, -4, "Without and with depth", BASELEFT, 2);
   QORPixelImage* const picture = MakePicture();
   const QORMathDirectionf right(1, 0, 0), up(0, 1, 0);
-  for (const unsigned char depth : {0, 1}) {
+  for (const QORAttributeType type : {QORTypeOverlay, QORTypeEdge}) {
+    const bool depth = type == QORTypeEdge;
     const float y = -5.1f - 0.95f * depth, line[] = {2.8f, y - 0.35f, 0, 7.7f, y - 0.35f, 0};
     const float marks[] = {5.75f, y, 0, 7.55f, y, 0};
     const char* const text = depth ? "hidden behind the ball" : "lies over the blue ball";
     room.Add(new QOR3DAnnotationTextGP(QORMathPointf(2.8f, y + 0.15f, 0), text, BASELEFT, 0, 0, depth),
-             Look(Ink, depth));
-    room.Add(new QOR3DFixedArrowGP(QORMathPointf(3.9f, y - 0.12f, 0), right, 28, 7, 0), Look(Green, depth));
-    room.Add(new QOR3DFixedPlanGP(QORMathPointf(6.2f, y + 0.05f, 0), right, up, 10), Look(Green, depth));
-    room.Add(new QOR3DImagePixelGP(QORMathPointf(6.85f, y + 0.05f, 0), picture, 0, 0), Look(Ink, depth));
-    room.Add(new QOR3DLineGP(line, 2, 1, 1), Look(Red, depth, 2));
-    room.Add(new QOR3DMarkerGP(marks, 2, FULLCIRCLE, 1), Look(Red, depth));
+             Look(Ink, type));
+    room.Add(new QOR3DFixedArrowGP(QORMathPointf(3.9f, y - 0.12f, 0), right, 28, 7, 0), Look(Green, type));
+    room.Add(new QOR3DFixedPlanGP(QORMathPointf(6.2f, y + 0.05f, 0), right, up, 10), Look(Green, type));
+    room.Add(new QOR3DImagePixelGP(QORMathPointf(6.85f, y + 0.05f, 0), picture, 0, 0), Look(Ink, type));
+    room.Add(new QOR3DLineGP(line, 2, QORCopyPoints, QORLineOpen), Look(Red, type, 2));
+    room.Add(new QOR3DMarkerGP(marks, 2, FULLCIRCLE, QORCopyPoints), Look(Red, type));
   }
   picture->Release();
   constexpr float Radius = 1.15f;
@@ -328,8 +332,9 @@ class Sheet {
  public:
   Sheet() : _rep(QOR2DCustomRep::CreateRep()) { _rep->SetBoundingElement(QOR2DBoundingBox(0, 300, 0, 200)); }
 
-  void Add(QORGraphicPrimitive* gp, uint32_t color, unsigned thickness = 1, unsigned lineType = SolidLine) {
-    _rep->AddGP(gp, Look(color, 0, thickness, lineType));
+  void Add(QORGraphicPrimitive* gp, uint32_t color, unsigned thickness = 1,
+           unsigned lineType = QORSolidLine) {
+    _rep->AddGP(gp, Look(color, QORTypeOverlay, thickness, lineType));
   }
   void Write(float x, float y, const char* text, int font = 2) {
     QOR2DAnnotationTextGP* const gp =
@@ -349,7 +354,7 @@ void AddLines(Sheet& sheet) {
     const float y = 181 - 5 * static_cast<float>(i);
     const float points[] = {10, y, 70, y, 80, y + 3, 90, y};
     const unsigned number = static_cast<unsigned>(i + 1);
-    sheet.Add(new QOR2DLineGP(points, 4, 1, 1), Blue, number, number);
+    sheet.Add(new QOR2DLineGP(points, 4, QORCopyPoints, QORLineOpen), Blue, number, number);
   }
 }
 
@@ -358,21 +363,22 @@ void AddMarkers(Sheet& sheet) {
   for (int i = 0; i < SymbolCount; ++i) {
     const float point[] = {143 + 50 * static_cast<float>(i / SymbolsInColumn),
                            60 - 5.8f * static_cast<float>(i % SymbolsInColumn)};
-    sheet.Add(new QOR2DRectangleGP(1, point[0] - 3, point[1] - 2.2f, point[0] + 3, point[1] + 2.2f), Sand);
-    sheet.Add(new QOR2DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), 1), Red);
+    sheet.Add(new QOR2DRectangleGP(QORFilled, point[0] - 3, point[1] - 2.2f, point[0] + 3, point[1] + 2.2f),
+              Sand);
+    sheet.Add(new QOR2DMarkerGP(point, 1, static_cast<QORSymbolType>(i + 1), QORCopyPoints), Red);
     sheet.Write(point[0] + 5, point[1] - 1.2f, GetSymbolLabel(i).c_str(), 0);
   }
 }
 
 void AddAreas(Sheet& sheet) {
   sheet.Write(110, 188, "Areas: filled, outlined, crossing, with a hole, shaded");
-  sheet.Add(new QOR2DRectangleGP(1, 110, 165, 130, 182), Orange);
-  sheet.Add(new QOR2DRectangleGP(0, 135, 165, 155, 182), Ink, 2);
+  sheet.Add(new QOR2DRectangleGP(QORFilled, 110, 165, 130, 182), Orange);
+  sheet.Add(new QOR2DRectangleGP(QOROutlined, 135, 165, 155, 182), Ink, 2);
   const float star[] = {170, 183, 176, 164, 160, 176, 180, 176, 164, 164};
-  sheet.Add(new QOR2DPolygonGP(star, 5, 1, 0, nullptr, nullptr, nullptr), Green);
+  sheet.Add(new QOR2DPolygonGP(star, 5, QORFilled, 0, nullptr, nullptr, nullptr), Green);
   const float frame[] = {185, 164, 205, 164, 205, 183, 185, 183, 190, 168, 200, 168, 200, 179, 190, 179};
   const int contours[] = {4, 4};
-  sheet.Add(new QOR2DPolyPolygonGP(frame, contours, 2, 1), Blue);
+  sheet.Add(new QOR2DPolyPolygonGP(frame, contours, 2, QORFilled), Blue);
   const float strip[] = {110, 150, 110, 158, 140, 150, 140, 158, 170, 150, 170, 158, 205, 150, 205, 158};
   const float rainbow[] = {0.8f, 0.1f, 0.1f, 0.8f, 0.1f, 0.1f, 0.9f, 0.8f, 0.2f, 0.9f, 0.8f, 0.2f,
                            0.2f, 0.7f, 0.3f, 0.2f, 0.7f, 0.3f, 0.1f, 0.2f, 0.7f, 0.1f, 0.2f, 0.7f};
@@ -381,9 +387,9 @@ void AddAreas(Sheet& sheet) {
 
 void AddCurves(Sheet& sheet) {
   sheet.Write(222, 188, "Arcs, Bézier and NURBS curves");
-  sheet.Add(new QOR2DArcCircleGP(232, 172, 10, 0, 2 * M_PI, 0), Blue, 2);
-  sheet.Add(new QOR2DArcCircleGP(232, 172, 7, 0, M_PI / 2, 1), Orange);
-  sheet.Add(new QOR2DArcEllipseGP(262, 172, 14, 7, 0, 1.5 * M_PI, 0.4, 0), Red, 2);
+  sheet.Add(new QOR2DArcCircleGP(232, 172, 10, 0, 2 * M_PI, QOROutlined), Blue, 2);
+  sheet.Add(new QOR2DArcCircleGP(232, 172, 7, 0, M_PI / 2, QORFilled), Orange);
+  sheet.Add(new QOR2DArcEllipseGP(262, 172, 14, 7, 0, 1.5 * M_PI, 0.4, QOROutlined), Red, 2);
   const float hull[] = {222, 150, 232, 162, 242, 140, 252, 150, 262, 160, 272, 140, 282, 150};
   sheet.Add(new QOR2DPolyBezierGP(hull, 7), Green, 2);
   const float knots[] = {0, 0, 0, 0, 1, 2, 3, 4, 4, 4, 4};
@@ -399,12 +405,15 @@ void AddTexts(Sheet& sheet) {
   }
   const float at[] = {55, 118}, turned[] = {70, 80};
   sheet.Add(
-      new QOR2DGeometricTextGP(at, "Geometric text", 8, 0, 2, 1, nullptr, 0, 0, 0.2f, 1, 0, 0, 0xFFFFFFFF),
+      new QOR2DGeometricTextGP(at, "Geometric text", 8, Layout::Start, Layout::Middle, Layout::Proportional,
+                               nullptr, Layout::Right, 0, 0.2f, 1, 0, 0, CurrentFonts),
       Ink);
   const QORFont* const filled = VisFontServices::GetVisFontServices()->GetFont(
-      "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF);
-  sheet.Add(new QOR2DGeometricTextGP(turned, "turned", 10, 0, 2, 1, filled, 0, 30, 0, 1, 0, 0, 0xFFFFFFFF),
-            Blue);
+      "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, CurrentFonts);
+  sheet.Add(
+      new QOR2DGeometricTextGP(turned, "turned", 10, Layout::Start, Layout::Middle, Layout::Proportional,
+                               filled, Layout::Right, 30, 0, 1, 0, 0, CurrentFonts),
+      Blue);
 }
 
 void AddSymbols(Sheet& sheet) {
@@ -426,7 +435,7 @@ void AddAnchors(Sheet& sheet) {
   sheet.Write(235, 135, "Anchors of texts");
   for (int i = 0; i < 9; ++i) {
     const float at[] = {260, 127 - 6.2f * static_cast<float>(i)};
-    sheet.Add(new QOR2DMarkerGP(at, 1, PLUS, 1), Orange);
+    sheet.Add(new QOR2DMarkerGP(at, 1, PLUS, QORCopyPoints), Orange);
     sheet.Add(new QOR2DAnnotationTextGP(QORMathPoint2Df(at[0], at[1]), AnchorNames[i],
                                         static_cast<QORAnchorPoint>(i), 0, 0),
               Ink);
@@ -438,7 +447,8 @@ QOR2DBagRep* MakeScissors() {
   QOR2DCustomRep* const pattern = QOR2DCustomRep::CreateRep();
   for (int i = -10; i < 30; ++i) {
     const float x = 4 * static_cast<float>(i), line[] = {x, 0, x + 40, 40};
-    pattern->AddGP(new QOR2DLineGP(line, 2, 1, 1), Look(i % 2 ? Blue : Orange, 0, 2));
+    pattern->AddGP(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen),
+                   Look(i % 2 ? Blue : Orange, QORTypeOverlay, 2));
   }
   pattern->SetBoundingElement(QOR2DBoundingBox(-40, 160, 0, 40));
   const float polygons[] = {2, 3, 4, 5, 5, 45, 5, 25, 38, 50, 5, 80, 5, 80, 35, 50, 35};

@@ -146,7 +146,7 @@ QOR3DBagRep* MakeGearTrain() {
 
 // Keeps its size in every view.
 QOR3DCustomRep* MakeLabel(const QORMathPointf& position, const char* text) {
-  const QORGraphicAttributeSet ink(0xFF040400, 0x203050FF);
+  const auto ink = QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay);
   QOR3DCustomRep* const label = QOR3DCustomRep::CreateRep(
       new QOR3DAnnotationTextGP(position, QORUnicodeString(text), BASECENTER, 0, 0, 0), ink);
   label->SetBoundingElement(QOR3DBoundingSphere(position, 0.1f, 0));
@@ -192,7 +192,7 @@ View GetPerspective(int x, int width, int height) {
 
 bool SaveGears(const std::string& path) {
   QOR3DBagRep* const gears = MakeGearTrain();
-  const bool isSaved = QORWriteQmv(gears, path.c_str(), 0, nullptr, 0) == 0;
+  const bool isSaved = QORWriteQmv(gears, path.c_str(), 0, nullptr, 0) == QORQmvSuccess;
   gears->Destroy();
   std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
   return isSaved;

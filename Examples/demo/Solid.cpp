@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int Sectors = 48;
-constexpr char CopyArrays = 0x15;
 
 void Append(std::vector<float>& to, double x, double y, double z) {
   for (const double value : {x, y, z}) to.push_back(static_cast<float>(value));
@@ -31,7 +30,7 @@ void Solid::AddGrid(const Points& points, const Points& normals, int columns, co
   const int floats = static_cast<int>(points.size());
   QOR3DFaceGP* const face = new QOR3DFaceGP(points.data(), floats, normals.data(), floats, nullptr, 0,
                                             strips.data(), static_cast<int>(lengths.size()), lengths.data(),
-                                            nullptr, 0, nullptr, nullptr, 0, CopyArrays, nullptr, nullptr);
+                                            nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
   _faces.push_back(face);
   for (const int row : edges) {
     std::vector<int> indices;
@@ -102,11 +101,11 @@ void Solid::AddBox(float width, float depth, float height) {
 }
 
 QOR3DCustomRep* Solid::CreateRep(uint32_t color) {
-  constexpr uint32_t Skin = 0x20, Edge = 0x10, Transparent = 0x80, TrueColor = 0xFF040400, Black = 0xFF,
-                     Opaque = 0xFF;
-  const bool isTransparent = (color & Opaque) != Opaque;
-  const QORGraphicAttributeSet faceLook(TrueColor | Skin | (isTransparent ? Transparent : 0), color);
-  const QORGraphicAttributeSet edgeLook(0xFF041400 | Edge, Black);
+  constexpr uint32_t Black = 0x000000FF;
+  auto faceLook = QORGraphicAttributeSet::FromRGBA(color, QORTypeSkin);
+  faceLook.SetTransparentMode(faceLook.GetAlpha() != 255);
+  auto edgeLook = QORGraphicAttributeSet::FromRGBA(Black, QORTypeEdge);
+  edgeLook.SetThickness(1);
   QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
   for (QORGraphicPrimitive* const face : _faces) rep->AddGP(face, faceLook);
   for (QORGraphicPrimitive* const edge : _edges) rep->AddGP(edge, edgeLook);

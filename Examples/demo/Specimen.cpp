@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Canvas.h"
+#include "fonts/QOR2DGeomText.h"
 #include "fonts/VisFontServices.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "support/QORSupport.h"
@@ -26,11 +27,8 @@ constexpr uint32_t Ink = 0x203050FF, Red = 0xC03030FF, Blue = 0x3060C0FF, Grey =
 constexpr float Column = 700;
 
 QORGraphicAttributeSet Look(uint32_t color, int thickness) {
-  QORGraphicAttributeSet look;
-  look.SetColorRGBA(color >> 24, color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF);
-  look.SetType(0);
+  auto look = QORGraphicAttributeSet::FromRGBA(color, QORTypeOverlay);
   look.SetThickness(thickness);
-  look.SetLineType(1);
   return look;
 }
 
@@ -62,7 +60,7 @@ class Page {
     else
       Outline(x, y, text, {"DejaVu Sans", 10.2f, QORFontStyleBold, Grey});
     const float line[] = {x, y - 8, x + Column - 60, y - 8};
-    Add(new QOR2DLineGP(line, 2, 1, 1), Grey);
+    Add(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen), Grey);
   }
   void Label(float x, float y, const char* text) {
     Outline(x, y, text, {.font = "DejaVu Sans", .height = 9, .color = Grey});
@@ -82,15 +80,15 @@ class Page {
     const QORFont* const font = VisFontServices::GetVisFontServices()->GetFont(
         style.font, style.face, QORFontMappingSubstitutes, version);
     const float at[] = {x, y};
-    constexpr int start = 0, baseLine = 3, proportional = 1;
-    auto* const gp = new QOR2DGeometricTextGP(at, ConvertRTL(text), style.height, start, baseLine,
-                                              proportional, font, style.path, style.angle, style.spacing,
-                                              style.ratio, style.slant, style.kerning, version);
+    using Layout = QOR2DGeomTextAttributeSet;
+    auto* const gp = new QOR2DGeometricTextGP(
+        at, ConvertRTL(text), style.height, Layout::Start, Layout::Baseline, Layout::Proportional, font,
+        style.path, style.angle, style.spacing, style.ratio, style.slant, style.kerning, version);
     if (style.showsBox) {
       float corners[10];
       gp->GetBoundingBox(corners);
       corners[8] = corners[0], corners[9] = corners[1];
-      Add(new QOR2DLineGP(corners, 5, 1, 1), Red);
+      Add(new QOR2DLineGP(corners, 5, QORCopyPoints, QORLineOpen), Red);
     }
     Add(gp, style.color);
   }

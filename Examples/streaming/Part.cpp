@@ -46,9 +46,8 @@ QOR3DFaceGP* MakeFace(const float* floats) {
         for (const int side : {row + 1, row}) indices.push_back(3 * (side * Part::Columns + column));
     return indices;
   }();
-  constexpr char CopyArrays = 0x15;
   return new QOR3DFaceGP(floats, FloatCount, floats + FloatCount, FloatCount, nullptr, 0, strips.data(),
-                         StripCount, lengths.data(), nullptr, 0, nullptr, nullptr, 0, CopyArrays, nullptr,
+                         StripCount, lengths.data(), nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr,
                          nullptr);
 }
 
@@ -148,7 +147,7 @@ void Part::Fetch() {
 void Part::Show() {
   _mesh = MakeFace(reinterpret_cast<const float*>(_data->GetData()));
   _data = nullptr;
-  _rep->AddGP(_mesh, QORGraphicAttributeSet(0xFF040420, 0x8090A0FF));
+  _rep->AddGP(_mesh, QORGraphicAttributeSet::FromRGBA(0x8090A0FF, QORTypeSkin));
   _stage = Loaded;
 }
 

@@ -81,7 +81,7 @@ QORSupport* Show(const std::vector<Part*>& parts) {
                          200, QORProjectionPerspective, 50);
   viewpoint->AddRep(all);
   QORSupport* const support = new QORSupport(800, 600, nullptr);
-  support->AddViewpoint(viewpoint, 0);
+  support->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
   return support;
 }
 
@@ -90,7 +90,7 @@ bool SavePicture(QORSupport& support, const Eye& eye, const char* path) {
   const auto& [dx, dy, dz] = eye.direction;
   static_cast<QOR3DViewpoint*>(support.GetListOfViewpoint()[0])
       ->Set(QORMathPoint(x, y, z), QORMathDirectionf(dx, dy, dz), QORMathDirectionf(0, 0, 1));
-  QORSupport* const canvas = createSupport(&support, nullptr, nullptr, 1);
+  QORSupport* const canvas = createSupport(&support, nullptr, nullptr);
   if (!canvas) return false;
   canvas->Draw();
   QORPixelImage* const picture = canvas->GrabPixelImage(0, 0, 800, 600, nullptr, 0);

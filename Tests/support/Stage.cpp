@@ -11,7 +11,7 @@
 
 Stage::Stage(QORProjectionType projection) {
   QORSupport* const description = new QORSupport(Width, Height, nullptr);
-  _support = createSupport(description, nullptr, nullptr, 1);
+  _support = createSupport(description, nullptr, nullptr);
   description->Release();
 
   constexpr float Distance = 10, HalfHeight = float{Height} / (2 * PixelsPerUnit);
@@ -61,7 +61,7 @@ QOR3DCustomRep* MakeSquare(float x, float y, float z, float size, uint32_t color
   const int triangles[] = {0, 3, 6, 0, 6, 9};
   QOR3DCustomRep* const rep =
       MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                              nullptr, 0, 0x15, nullptr, nullptr),
+                              nullptr, 0, QORCopyArrays, nullptr, nullptr),
               FaceLook(color));
   rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), 1.5f * size, 0));
   return rep;
@@ -91,7 +91,7 @@ QOR3DCustomRep* MakeBall(float x, float y, float z, float radius, uint32_t color
       MakeRep(new QOR3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
                               static_cast<int>(normals.size()), triangles.data(),
                               static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
-                              nullptr, nullptr, 0, 0x15, nullptr, nullptr),
+                              nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
               FaceLook(color));
   rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, y, z), radius, 0));
   return rep;

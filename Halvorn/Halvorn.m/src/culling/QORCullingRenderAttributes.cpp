@@ -13,11 +13,8 @@
 
 namespace {
 
-// Kinds of elements, as their attributes tell.
-enum Type { Free = 0, Edge = 1, Skin = 2, Volume = 3 };
-
 bool IsFace(const QORGraphicAttributeSet& attributes) {
-  return attributes.GetType() >= Skin;
+  return attributes.GetType() >= QORTypeSkin;
 }
 
 constexpr int PriorityTypes = 2;  // element-type mode: priorities choose
@@ -67,7 +64,7 @@ int QORCullingRender::ChooseElementType(const QORGraphicAttributeSet& attributes
       return _furtive ? QORVizFurtiveElements : _displayList->GetDefaultList(mode2D);
     }
     if (!IsFace(attributes)) {
-      if (attributes.GetType() == Edge || _allElementInZMode) {
+      if (attributes.GetType() == QORTypeEdge || _allElementInZMode) {
         if (_furtive) return QORVizFurtiveEdges;
         return transparent ? QORVizTransparentElements : QORVizEdges;
       }
@@ -82,7 +79,7 @@ int QORCullingRender::ChooseElementType(const QORGraphicAttributeSet& attributes
 int QORCullingRender::ChooseFaceType(const QORGraphicAttributeSet& attributes) {
   const bool transparent =
       attributes.Has(QORGraphicAttributeSet::Transparent) && _inheritedTransparency != ForcedOpaque;
-  const int plain = attributes.GetType() == Volume ? QORVizVolumes : QORVizSkins;
+  const int plain = attributes.GetType() == QORTypeVolume ? QORVizVolumes : QORVizSkins;
   const bool forced =
       (_inheritedTransparency == ForcedTransparent && !AreFacesOpaque()) || IsShownAsBackground();
   const int type = forced ? QORVizTransparentElements : plain;
@@ -105,11 +102,11 @@ int QORCullingRender::ChooseByPriority(const QORGraphicAttributeSet& attributes)
   const bool mode2D = Draws2DMode();
   if (mode2D && Get2DModeState() != 1) return _displayList->GetDefaultList(mode2D);
   switch (attributes.GetType()) {
-    case Edge:
+    case QORTypeEdge:
       return QORVizEdges;
-    case Skin:
+    case QORTypeSkin:
       return QORVizSkins;
-    case Volume:
+    case QORTypeVolume:
       return QORVizVolumes;
   }
   const unsigned priority = attributes.GetPriority();
@@ -132,12 +129,12 @@ void QORCullingRender::InheritElementType(int type, int mode) {
     else if (const int own = GetOwnListOfMaterial())
       type = own;
     else if (IsFace(attributes))
-      type = transparent                      ? QORVizTransparentElements
-             : attributes.GetType() == Volume ? QORVizVolumes
-                                              : QORVizSkins;
+      type = transparent                             ? QORVizTransparentElements
+             : attributes.GetType() == QORTypeVolume ? QORVizVolumes
+                                                     : QORVizSkins;
     else if (_furtive)
-      type = attributes.GetType() == Edge ? QORVizFurtiveEdges : furtive;
-    else if (attributes.GetType() == Edge || _allElementInZMode)
+      type = attributes.GetType() == QORTypeEdge ? QORVizFurtiveEdges : furtive;
+    else if (attributes.GetType() == QORTypeEdge || _allElementInZMode)
       type = transparent ? QORVizTransparentElements : QORVizEdges;
     else
       type = _displayList->GetDefaultList(0);
@@ -293,7 +290,7 @@ void QORCullingRender::RecordMaterial(bool transparent, bool active, void* mater
 
   // Active properties replace the colour of the element, and with it its transparency.
   if (IsFace(_currentAttribute)) {
-    const int plain = _currentAttribute.GetType() == Volume ? QORVizVolumes : QORVizSkins;
+    const int plain = _currentAttribute.GetType() == QORTypeVolume ? QORVizVolumes : QORVizSkins;
     const bool byAttribute = !active && _currentAttribute.Has(QORGraphicAttributeSet::Transparent);
     _currentElementType = transparent || byAttribute ? QORVizTransparentElements : plain;
   }

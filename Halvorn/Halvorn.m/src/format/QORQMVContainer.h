@@ -80,6 +80,7 @@ class QOR_EXPORT QORQMVContainer {
 // A whole file.
 class QOR_EXPORT QORMainQMVContainer : public QORQMVContainer {
  public:
+  // In the order of QORQmvStatus.
   enum Status { Success, NoAccess, NoQMV, UnknownVersion, Damaged, NoRoot, NoMemory };
 
   // Empty, to be written in this version.

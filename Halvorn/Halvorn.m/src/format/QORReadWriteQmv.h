@@ -15,14 +15,23 @@ struct QORVizReadQMVSingleDescriptor;
 
 // Reads and writes scenes as tessellated-geometry files.
 //
-// Files come from anywhere: what is damaged is refused as a whole, and a root only comes with status 0. It
+// Files come from anywhere: what is damaged is refused as a whole, and a root only comes with success. It
 // has the reference of its creation. Large files are read on several threads. Arrays and blocks that are
 // handed out are freed by the caller; a file that can't be written stays as it was.
 
-// 0 success, 1 no access, 2 another kind of file, 3 unknown version, 4 damaged, 5 no root, 6 no memory or too
-// large for the format.
+// What reading and writing answer.
+enum QORQmvStatus : int {
+  QORQmvSuccess = 0,
+  QORQmvNoAccess = 1,
+  QORQmvOtherKindOfFile = 2,
+  QORQmvUnknownVersion = 3,
+  QORQmvDamaged = 4,
+  QORQmvNoRoot = 5,
+  QORQmvNoMemory = 6  // or too large for the format
+};
+
 struct qmvFileStatus {
-  int status;
+  int status;  // a QORQmvStatus
   QORRep* root;
 };
 

@@ -5,6 +5,34 @@
 enum _VisAttributeID : int;
 enum _VisDataType : int;
 
+// What an element is, and so how it meets the others.
+enum QORAttributeType : unsigned {
+  QORTypeOverlay = 0,  // painted over everything
+  QORTypeEdge = 1,     // hidden by faces
+  QORTypeSkin = 2,     // a face that is seen from both sides
+  QORTypeVolume = 3    // a face of a solid
+};
+
+// The line type without gaps; the others are numbers in the user's table of patterns.
+constexpr unsigned QORSolidLine = 1;
+
+// The attributes that a rep imposes on all below it: bits of QORRep::SetInheritanceMode and of
+// QORRender::InheritAttributes.
+enum QORInheritanceBit : int {
+  QORInheritNothing = 0,
+  QORInheritHighlight = 0x01,  // for renders only
+  QORInheritColor = 0x04,
+  QORInheritThickness = 0x10,
+  QORInheritLineType = 0x40,
+  QORInheritASMColor = 0x400,  // the colour of an assembly
+  QORInheritAlpha = 0x1000,
+  QORInherit2DMode = 0x40000  // suspends the others
+};
+// What ends such an imposition.
+constexpr int QOREndInheritance(int bit) {
+  return 2 * bit;
+}
+
 // How one element is drawn and picked, packed into two words. Reps, primitives, renders and display lists
 // copy it around and read the words directly, so the layout is binding. Setters map a value out of range to a
 // default and tell whether anything changed.
@@ -25,6 +53,14 @@ class QORGraphicAttributeSet {
   constexpr QORGraphicAttributeSet() = default;
   constexpr QORGraphicAttributeSet(uint32_t firstWord, uint32_t secondWord)
       : _attributes(firstWord), _rgba(secondWord) {}
+  // In a true colour, 0xRRGGBBAA. The alpha counts only in the transparent mode.
+  static constexpr QORGraphicAttributeSet FromRGBA(uint32_t rgba, QORAttributeType type) {
+    QORGraphicAttributeSet set;
+    set.SetColor(RGBAColor);
+    set.SetType(type);
+    set._rgba = rgba;
+    return set;
+  }
   friend constexpr bool operator==(const QORGraphicAttributeSet&, const QORGraphicAttributeSet&) = default;
 
   constexpr uint32_t GetFirstWord() const { return _attributes; }
@@ -36,7 +72,7 @@ class QORGraphicAttributeSet {
   constexpr unsigned GetHighlightMode() const { return Field(1, 1); }
   constexpr unsigned GetLowlightMode() const { return Field(2, 1); }
   constexpr unsigned GetShowMode() const { return Field(3, 1); }
-  constexpr unsigned GetType() const { return Field(4, 2); }
+  constexpr unsigned GetType() const { return Field(4, 2); }  // a QORAttributeType
   constexpr unsigned GetShowFreeMode() const { return Field(6, 1); }
   constexpr unsigned GetTransparentMode() const { return Field(7, 1); }
   constexpr unsigned GetPriority() const { return Field(8, 4); }

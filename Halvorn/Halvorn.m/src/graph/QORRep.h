@@ -116,7 +116,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   int IsShowFree() const { return _attributes.GetShowFreeMode(); }
   virtual void SortGraphicAttributeSet();
 
-  // A flag is set by its own value and cleared by the next power of two.
+  // QORInheritanceBit values add up; QOREndInheritance of one clears it, QORInheritNothing all.
   unsigned GetInheritanceMode() const { return _flags & InheritanceMask; }
   void SetInheritanceMode(unsigned mode);
   int GetDefaultLookIdx() const { return _flags >> LookShift & 3; }

@@ -146,26 +146,26 @@ void QORRep::SetShowMode(int hidden, int) {
 void QORRep::SetInheritanceMode(unsigned mode) {
   const uint32_t before = _flags;
   switch (mode) {
-    case 0:
+    case QORInheritNothing:
       _flags &= ~InheritanceMask;
       break;
     case 1:
-    case 8:
-      _flags &= ~4u;
+    case QOREndInheritance(QORInheritColor):
+      _flags &= ~QORInheritColor;
       break;
     case 2:
-    case 32:
-      _flags &= ~16u;
+    case QOREndInheritance(QORInheritThickness):
+      _flags &= ~QORInheritThickness;
       break;
     case 3:
-    case 128:
-      _flags &= ~64u;
+    case QOREndInheritance(QORInheritLineType):
+      _flags &= ~QORInheritLineType;
       break;
-    case 2048:
-      _flags &= ~1024u;
+    case QOREndInheritance(QORInheritASMColor):
+      _flags &= ~QORInheritASMColor;
       break;
-    case 8192:
-      _flags &= ~4096u;
+    case QOREndInheritance(QORInheritAlpha):
+      _flags &= ~QORInheritAlpha;
       break;
     case 32768:
       _flags &= ~16384u;

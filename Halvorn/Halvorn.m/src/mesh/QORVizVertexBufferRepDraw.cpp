@@ -200,15 +200,14 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     return;
   }
   // Beside transparent faces, opaque ones of a solid count as skins.
-  constexpr unsigned Solid = 3, Skin = 2;
   const unsigned count = set.GetNumberOfPrimitives();
   bool splits = false;
-  for (unsigned i = 0; GetRepGAS().GetType() == Solid && !splits && i < count; ++i)
+  for (unsigned i = 0; GetRepGAS().GetType() == QORTypeVolume && !splits && i < count; ++i)
     splits = GetAttributes(set, i).GetTransparentMode() != 0;
   for (unsigned i = 0; i < count; ++i) {
     auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
     QORGraphicAttributeSet attributes = GetAttributes(set, i);
-    if (splits && !attributes.GetTransparentMode()) attributes.SetType(Skin);
+    if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
     attributes = Mark(attributes, QORVizFace, face && face->GetNormalReadOnly());
     QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
     render.SetCurrentVertexBuffer(own ? own : _buffer);

@@ -2,6 +2,7 @@
 
 #include "mesh/QORViz3DFace.h"
 #include "primitives/QOR3DBoundingGP.h"
+#include "primitives/QORGPTypes.h"
 
 class IVisSG3DFace;
 class QORMathPolyBuffers;
@@ -22,8 +23,7 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
               int stripCount, const int* stripLengths, const int* fans, int fanCount, const int* fanLengths,
               const float* normal);
   QOR3DFaceGP(const QORMathPolyBuffers* buffers, float unused);
-  // The mode has two bits each for positions, normals and texture coordinates: 1 copies the array, 2 takes it
-  // over (from malloc), 0 uses it in place.
+  // The mode is made of QORFaceArraysMode.
   QOR3DFaceGP(const float* vertices, int vertexFloats, const float* normals, int normalFloats,
               const int* triangles, int triangleCount, const int* strips, int stripCount,
               const int* stripLengths, const int* fans, int fanCount, const int* fanLengths,

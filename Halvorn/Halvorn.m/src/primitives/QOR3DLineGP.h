@@ -7,14 +7,14 @@ class IVisSG3DPolyline;
 class QORMathPolyBuffers;
 class QORViz3DLine;
 
-// Polyline of points of its own. Kinds: 0 separate segments, 1 open, 2 and 3 closed; 4 added marks the line,
+// Polyline of points of its own. The kind is a QORLineKind, and 3 is closed too; 4 added marks the line,
 // which is then drawn dashed and highlighted.
 class QOR_EXPORT QOR3DLineGP : public QORGraphicPrimitive {
   QORDeclareClass;
 
   QOR3DLineGP() = default;
   QOR3DLineGP(const QOR3DLineGP& source);
-  // With allocation mode 0 the line uses the caller's points, which must outlive it.
+  // The mode is a QORPointsMode.
   QOR3DLineGP(const float* points, int count, int allocMode, int kind);
   QOR3DLineGP(const QORMathPolyBuffers* buffers, int kind);
   static void* operator new(size_t size) noexcept;

@@ -11,7 +11,7 @@ class QOR_EXPORT QOR3DMarkerGP : public QORGraphicPrimitive {
 
   QOR3DMarkerGP() = default;
   QOR3DMarkerGP(const QOR3DMarkerGP& source);
-  // One point is always copied; more stay the caller's with allocation mode 0.
+  // One point is always copied; more stay the caller's with QORBorrowPoints.
   QOR3DMarkerGP(const float* points, int count, unsigned short symbol, int allocMode);
   static void* operator new(size_t size) noexcept;
   static void operator delete(void* gp);

@@ -50,6 +50,30 @@ enum QORAnchorPoint : int {
   TOPRIGHT
 };
 
+// How the points of a line are joined.
+enum QORLineKind : int { QORLineSegments = 0, QORLineOpen = 1, QORLineClosed = 2 };
+
+// What is drawn of a rectangle, a polygon or an arc.
+enum QORFillMode : int { QOROutlined = 0, QORFilled = 1 };
+
+// What becomes of the points that lines and markers are given. Borrowed ones must outlive the primitive.
+enum QORPointsMode : int { QORBorrowPoints = 0, QORCopyPoints = 1 };
+
+// The same for the arrays of a face, as bits. An array is borrowed unless it is copied or adopted; adopted
+// ones come from malloc.
+enum QORFaceArraysMode : char {
+  QORCopyPositions = 0x01,
+  QORAdoptPositions = 0x02,
+  QORCopyNormals = 0x04,
+  QORAdoptNormals = 0x08,
+  QORCopyTextureCoordinates = 0x10,
+  QORAdoptTextureCoordinates = 0x20,
+
+  QORBorrowArrays = 0,
+  QORCopyArrays = QORCopyPositions | QORCopyNormals | QORCopyTextureCoordinates,
+  QORAdoptArrays = QORAdoptPositions | QORAdoptNormals | QORAdoptTextureCoordinates
+};
+
 // How far a polyline was refined; two points so far apart that they stand for an endless line are marked.
 enum TessFlag : int { TessNone, TessDone, TessInfinite, TessKept };
 

@@ -7,17 +7,6 @@
 
 namespace {
 
-// Pushes; twice the flag pops.
-enum Imposition {
-  ImposeHighlight = 0x01,
-  ImposeColor = 0x04,
-  ImposeWidth = 0x10,
-  ImposeLineType = 0x40,
-  ImposeASMColor = 0x400,
-  ImposeAlpha = 0x1000,
-  Impose2DMode = 0x40000
-};
-
 // Values of the colour states.
 enum {
   NotInherited,
@@ -41,55 +30,55 @@ bool IsLowlightedOnly(const QORGraphicAttributeSet& attributes) {
 void QORRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
   if (!attributes || flags == 0) return;
 
-  if (flags & ImposeWidth && _lineWidthCounter++ == 0) {
+  if (flags & QORInheritThickness && _lineWidthCounter++ == 0) {
     SetCurrentAttribute(*attributes);
     _inheritedThickness = attributes->GetThickness();
     SetLineAttributes(_inheritedThickness, attributes->GetLineType());
     _lineWidthInheritance = Inherited;
   }
-  if (flags & ImposeLineType && _lineTypeCounter++ == 0) {
+  if (flags & QORInheritLineType && _lineTypeCounter++ == 0) {
     SetCurrentAttribute(*attributes);
     _inheritedLineType = attributes->GetLineType();
     SetLineAttributes(attributes->GetThickness(), _inheritedLineType);
     _lineTypeInheritance = Inherited;
   }
   // These count when they are in force: what they set depends on the counters of the others and their own.
-  if (flags & ImposeColor) {
+  if (flags & QORInheritColor) {
     if (_colorCounter == 0) PushColor(*attributes, _inheritedColor, _colorInheritance);
     ++_colorCounter;
   }
-  if (flags & ImposeASMColor) {
+  if (flags & QORInheritASMColor) {
     if (_asmColorCounter == 0) PushColor(*attributes, _inheritedASMColor, _asmColorInheritance);
     ++_asmColorCounter;
   }
-  if (flags & ImposeAlpha) {
+  if (flags & QORInheritAlpha) {
     if (_alphaCounter == 0) PushAlpha(*attributes);
     ++_alphaCounter;
   }
-  if (flags & ImposeHighlight) {
+  if (flags & QORInheritHighlight) {
     if (_highlightCounter == 0) PushHighlight(*attributes);
     ++_highlightCounter;
   }
 
-  if (flags & 2 * ImposeWidth && --_lineWidthCounter == 0) {
+  if (flags & 2 * QORInheritThickness && --_lineWidthCounter == 0) {
     _lineWidthInheritance = NotInherited;
     _currentAttribute.SetThickness(_inheritedThickness);
     SetLineAttributes(_inheritedThickness, _currentAttribute.GetLineType());
   }
-  if (flags & 2 * ImposeLineType && --_lineTypeCounter == 0) {
+  if (flags & 2 * QORInheritLineType && --_lineTypeCounter == 0) {
     _lineTypeInheritance = NotInherited;
     _currentAttribute.SetLineType(_inheritedLineType);
     SetLineAttributes(_currentAttribute.GetThickness(), _inheritedLineType);
   }
-  if (flags & 2 * ImposeHighlight) PopHighlight();
-  if (flags & 2 * ImposeColor) PopColor();
-  if (flags & 2 * ImposeASMColor) PopASMColor();
-  if (flags & 2 * ImposeAlpha) PopAlpha();
-  if (flags & Impose2DMode) {
+  if (flags & 2 * QORInheritHighlight) PopHighlight();
+  if (flags & 2 * QORInheritColor) PopColor();
+  if (flags & 2 * QORInheritASMColor) PopASMColor();
+  if (flags & 2 * QORInheritAlpha) PopAlpha();
+  if (flags & QORInherit2DMode) {
     if (_2DModeInheritanceCounter == 0) Push2DMode(*attributes);
     ++_2DModeInheritanceCounter;
   }
-  if (flags & 2 * Impose2DMode) Pop2DMode(*attributes);
+  if (flags & 2 * QORInherit2DMode) Pop2DMode(*attributes);
 }
 
 void QORRender::SendColor(const QORGraphicAttributeSet& attributes) {
@@ -241,20 +230,20 @@ void QORRender::Pop2DMode(const QORGraphicAttributeSet& attributes) {
   if (--_2DModeInheritanceCounter != 0) return;
   if (_highlightCounter != 0) {
     const int counter = std::exchange(_highlightCounter, 0);
-    InheritAttributes(&attributes, ImposeHighlight);
+    InheritAttributes(&attributes, QORInheritHighlight);
     _highlightCounter = counter;
   } else if (_asmColorCounter != 0) {
     const int counter = std::exchange(_asmColorCounter, 0);
     const int state = std::exchange(_asmColorInheritance, NotInherited);
     const QORGraphicAttributeSet imposing = _inheritedASMColor;
-    InheritAttributes(&imposing, ImposeASMColor);
+    InheritAttributes(&imposing, QORInheritASMColor);
     _asmColorCounter = counter;
     _asmColorInheritance = state;
   } else if (_colorCounter != 0) {
     const int counter = std::exchange(_colorCounter, 0);
     const int state = std::exchange(_colorInheritance, NotInherited);
     const QORGraphicAttributeSet imposing = _inheritedColor;
-    InheritAttributes(&imposing, ImposeColor);
+    InheritAttributes(&imposing, QORInheritColor);
     _colorCounter = counter;
     _colorInheritance = state;
   } else if (_currentAttribute.Has(QORGraphicAttributeSet::Highlighted)) {

@@ -21,9 +21,6 @@ namespace {
 // Reps are shared between the renders of several threads.
 constinit QORMutex textureCoordinatesMutex;
 
-// Flags of InheritAttributes; twice the flag pops.
-enum Imposition { ImposeColor = 0x04, ImposeWidth = 0x10, ImposeLineType = 0x40, ImposeASMColor = 0x400 };
-
 bool IsPlain(const QORVisPLMRenderingStyleData& style) {
   return !style.GetMeshMaterial() && !style.GetEdgeVisibility();
 }
@@ -378,7 +375,7 @@ void QORRepRender::SetCurrentPLMRenderingStlye(int style) {
   if (old.GetMeshMaterial() && !_style.GetMeshMaterial()) ApplyMaterial(false);
   if (!_isPicking) SetViewMode(QORViewEdges, _style.GetEdgeVisibility());
 
-  constexpr int EdgeLook = ImposeColor | ImposeWidth | ImposeLineType;
+  constexpr int EdgeLook = QORInheritColor | QORInheritThickness | QORInheritLineType;
   if (!IsPlain(old))
     InheritAttributes(&old.GetEdgeAtt(), 2 * EdgeLook);
   else if (!IsPlain(_style))
@@ -404,8 +401,8 @@ void QORRepRender::SetImpositionsAside() {
       InheritAttributes(&attributes, 2 * flag);
     }
   };
-  setAside(ImposeColor, _colorCounter, _inheritedColor);
-  setAside(ImposeASMColor, _asmColorCounter, _inheritedASMColor);
-  setAside(ImposeWidth, _lineWidthCounter, lines);
-  setAside(ImposeLineType, _lineTypeCounter, lines);
+  setAside(QORInheritColor, _colorCounter, _inheritedColor);
+  setAside(QORInheritASMColor, _asmColorCounter, _inheritedASMColor);
+  setAside(QORInheritThickness, _lineWidthCounter, lines);
+  setAside(QORInheritLineType, _lineTypeCounter, lines);
 }

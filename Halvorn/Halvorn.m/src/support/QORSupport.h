@@ -65,7 +65,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
 
   l_QORSupport& GetLetter() const { return *_letter; }
 
-  // Viewpoints are kept by rising priority; afterEquals tells on which side of its equals a new one goes.
+  // Viewpoints are kept by rising priority. A new one goes to one side of its equals.
+  enum Side : int { BeforeEquals = 0, AfterEquals = 1 };
   virtual void AddViewpoint(QORViewpoint* viewpoint, int afterEquals);
   virtual void RemoveViewpoint(QORViewpoint* viewpoint);
   list<QORViewpoint>& GetListOfViewpoint() const { return const_cast<list<QORViewpoint>&>(_viewpoints); }

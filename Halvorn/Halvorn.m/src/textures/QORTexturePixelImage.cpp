@@ -93,7 +93,7 @@ QORTexturePixelImage::~QORTexturePixelImage() {
     images.living.RemoveAt(images.living.FindUnique(this));
     if (m_isListed) images.shared.RemoveAt(images.shared.FindUnique(this));
   }
-  if (m_storageID != 0) RemoveTextureImage(this);
+  if (m_isKnownToDriver) RemoveTextureImage(this);
 }
 
 void QORTexturePixelImage::Register() {

@@ -64,7 +64,7 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
 
   // The driver's copy; 0 when there is none that is up to date.
   uint32_t GetStorageID() const { return m_storageID; }
-  void SetStorageID(uint32_t id) { m_storageID = id; }
+  void SetStorageID(uint32_t id) { m_storageID = id, m_isKnownToDriver |= id != 0; }
   void SetImagePixelsModification() override { m_storageID = 0; }
   static void SetAllImagePixelsModification();
 
@@ -96,6 +96,7 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   uint32_t m_storageID = 0;
   bool m_mayBeTransparent = true;
   bool m_isListed = false;
+  bool m_isKnownToDriver = false;  // also when its copy is out of date
 };
 
 // The first image of any texture as a plain one: of a cube map the face towards +X, of a volume its first

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Math/QORMathPoint.h"
+#include "primitives/QORGPTypes.h"
 #include "primitives/QORPlainGP.h"
 
 // An arc of an ellipse, or the area that it bounds: semi-axes a along the turned x axis and b across it.

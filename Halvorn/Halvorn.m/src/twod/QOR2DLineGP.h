@@ -6,7 +6,7 @@
 
 class IVisSG2DPolyline;
 
-// Lines in 2D. Types: 0 separate segments, 1 open, 2 closed. Two points very far apart stand for an endless
+// Lines in 2D. The type is a QORLineKind. Two points very far apart stand for an endless
 // line.
 class QOR_EXPORT QOR2DLineGP : public QORGraphicPrimitive {
   QORDeclareClass;

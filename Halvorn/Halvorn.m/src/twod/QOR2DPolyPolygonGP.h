@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "primitives/QORDynamicGP.h"
+#include "primitives/QORGPTypes.h"
 #include "twod/QOR2DArray.h"
 
 // Closed contours: their lines, or the area between them, where a contour within another one is a hole.

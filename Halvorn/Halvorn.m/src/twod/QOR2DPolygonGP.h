@@ -1,5 +1,6 @@
 #pragma once
 
+#include "primitives/QORGPTypes.h"
 #include "primitives/QORPlainGP.h"
 #include "twod/QOR2DArray.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "primitives/QORGPTypes.h"
 #include "primitives/QORPlainGP.h"
 
 // A rectangle along the axes: its area or its outline.

@@ -10,13 +10,16 @@ class QORViewpoint;
 // How a 2D text is laid out. QORFont::sComputeGeomAttributeSet fills it; texts keep a copy.
 struct QOR2DGeomTextAttributeSet {
   // Values of textPath.
+  enum HorizontalAnchor : int16_t { Start = 0, Center = 1, End = 2 };
+  enum VerticalAnchor : int16_t { Top = 0, TextHeight = 1, Middle = 2, Baseline = 3, Bottom = 4 };
+  enum Pitch : int16_t { FixedPitch = 0, Proportional = 1 };
   enum Path : int16_t { Right = 0, Down = 1, Left = 2, Up = 3 };
 
   float x = 0, y = 0;  // the anchor
   float height = 0;
-  int16_t horizontalAnchor = 0;  // 0 start, 1 centre, 2 end of the line
-  int16_t verticalAnchor = 0;    // 0 top, 1 text height, 2 middle, 3 baseline, 4 bottom
-  int16_t pitchMode = 0;         // 1 proportional, else all characters take the same width
+  int16_t horizontalAnchor = Start;
+  int16_t verticalAnchor = Top;
+  int16_t pitchMode = FixedPitch;
   int16_t textPath = 0;
   float angle = 0;       // of the baseline, in degrees
   float spacing = 0;     // between characters, in font heights

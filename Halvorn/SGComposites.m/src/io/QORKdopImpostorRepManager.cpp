@@ -139,13 +139,12 @@ unsigned ToByte(float component) {
 
 QOR3DFaceGP* MakeQuad(const QORMathPointf& origin, const QORMathVectorf& u, const QORMathVectorf& v) {
   constexpr int Strip[] = {0, 3, 6, 9}, StripLength = 4;
-  constexpr char CopyArrays = 0x15;
   const QORMathPointf a = origin + u, b = origin + v, c = a + v;
   const float corners[] = {origin.x, origin.y, origin.z, a.x, a.y, a.z, b.x, b.y, b.z, c.x, c.y, c.z};
   const QORMathDirectionf direction(u ^ v);
   const float normal[] = {direction.x, direction.y, direction.z};
   return new QOR3DPlanarFaceGP(corners, std::size(corners), normal, nullptr, 0, Strip, 1, &StripLength,
-                               nullptr, 0, nullptr, nullptr, 3, CopyArrays, nullptr, nullptr);
+                               nullptr, 0, nullptr, nullptr, 3, QORCopyArrays, nullptr, nullptr);
 }
 
 }  // namespace
