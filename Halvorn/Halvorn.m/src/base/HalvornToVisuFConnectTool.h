@@ -6,6 +6,7 @@
 
 class QOR2DViewpoint;
 class QOR3DScalePlaneRep;
+class QOREPickingAlgo;
 class QORFrameManager;
 class QORGraphicAttributeSet;
 class QORGraphicWindow;
@@ -29,7 +30,6 @@ class VisMultipipeData;
 class l_QORSupport;
 template <class T>
 class list;
-enum QOREPickingAlgo : int;
 enum QORVisRepresentationRole : int;
 
 // The hook by which a host viewer above the library serves it. The host derives from it; the last one built

@@ -1,17 +1,30 @@
 #include "base/QORVisLoadingAuthoringVisuSection.h"
 
 #include <atomic>
+#include <mutex>
 
-static constinit std::atomic<int> openSections{0};
+static constinit std::atomic<bool> isReading{false};
+static constinit std::mutex sectionsMutex;
+static constinit int openSections = 0;
+// The last section to close puts this back, whichever was the first to open.
+static constinit bool outsideSections = false;
 
 QORVisLoadingAuthoringVisuSection::QORVisLoadingAuthoringVisuSection() {
-  ++openSections;
+  const std::lock_guard lock(sectionsMutex);
+  const bool previous = isReading.exchange(true), isFirst = openSections++ == 0;
+  if (isFirst) outsideSections = previous;
+  _previous = isFirst || previous;
 }
 
 QORVisLoadingAuthoringVisuSection::~QORVisLoadingAuthoringVisuSection() {
-  --openSections;
+  const std::lock_guard lock(sectionsMutex);
+  isReading = --openSections == 0 ? outsideSections : _previous;
 }
 
 bool IsReadingAuthoringVisu() {
-  return openSections != 0;
+  return isReading;
+}
+
+void SetIsReadingAuthoringVisu(bool reading) {
+  isReading = reading;
 }

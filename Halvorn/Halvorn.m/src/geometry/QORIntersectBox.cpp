@@ -1,5 +1,6 @@
 #include "geometry/QORIntersectBox.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 
@@ -25,15 +26,18 @@ class Box {
   Box(const float* center, const float* axes, const float* half, const QOR4x4Matrix* matrix, float tolerance)
       : _center(center), _axes(axes), _half(half), _matrix(matrix), _tolerance(tolerance) {}
 
-  bool HasMatrix() const { return _matrix != nullptr; }
-
   LocalPoint ToLocal(const float* p) const {
     QORMathPointf point(p[0], p[1], p[2]);
     if (_matrix) _matrix->multiply(point);
     const float offset[] = {point.x - _center[0], point.y - _center[1], point.z - _center[2]};
+    const float at[] = {Dot(offset, _axes), Dot(offset, _axes + 3), Dot(offset, _axes + 6)};
+    return Classify(at);
+  }
+
+  LocalPoint Classify(const float* at) const {
     LocalPoint local;
     for (int k = 0; k < 3; ++k) {
-      local.at[k] = Dot(offset, _axes + 3 * k);
+      local.at[k] = at[k];
       const float limit = _half[k] + _tolerance;
       local.side[k] = local.at[k] < -limit ? -1 : local.at[k] > limit;
     }
@@ -55,21 +59,12 @@ class Box {
            EdgeCrossesFace(c, a) || BoxEdgeCrosses(a, b, c);
   }
 
-  // Whether all the vertices lie beyond one side of the axis-aligned box around this one.
-  template <class GetVertex>
-  bool IsOutsideBounds(int count, const GetVertex& vertex) const {
-    for (int axis = 0; axis < 3; ++axis) {
-      const float extent = std::abs(_half[0] * _axes[axis]) + std::abs(_half[1] * _axes[3 + axis]) +
-                           std::abs(_half[2] * _axes[6 + axis]) + _tolerance;
-      bool allBelow = true, allAbove = true;
-      for (int i = 0; i < count && (allBelow || allAbove); ++i) {
-        const float value = vertex(i)[axis] - _center[axis];
-        allBelow &= value < -extent;
-        allAbove &= value > extent;
-      }
-      if (allBelow || allAbove) return true;
-    }
-    return false;
+  // A quick test of many vertices at once. It can't tell for those that a matrix moves.
+  bool MayTouch(const float* vertices, int count, const void* indices, int indexType) const {
+    if (_matrix) return true;
+    float bounds[6];
+    QORComputeBoxBounds(_center, _axes, _half, bounds);
+    return QORVerticesOverlapBounds(vertices, count, indices, indexType, bounds, _tolerance);
   }
 
  private:
@@ -173,9 +168,8 @@ int WithVertices(const float* vertices, const void* indices, int indexType, int6
 
 int TouchesFanOrStrip(const Box& box, bool isStrip, const float* vertices, int count, const void* indices,
                       int indexType) {
-  if (count < 3) return 0;
+  if (count < 3 || !box.MayTouch(vertices, count, indices, indexType)) return 0;
   return WithVertices(vertices, indices, indexType, 1, [&](const auto& vertex) {
-    if (!box.HasMatrix() && box.IsOutsideBounds(count, vertex)) return 0;
     LocalPoint first = box.ToLocal(vertex(0));
     LocalPoint second = box.ToLocal(vertex(1));
     for (int i = 2; i < count; ++i) {
@@ -190,10 +184,62 @@ int TouchesFanOrStrip(const Box& box, bool isStrip, const float* vertices, int c
 
 }  // namespace
 
+void QORComputeBoxBounds(const float* center, const float* axes, const float* halfSizes, float* bounds) {
+  for (int k = 0; k < 3; ++k) {
+    const float extent = std::abs(halfSizes[0] * axes[k]) + std::abs(halfSizes[1] * axes[3 + k]) +
+                         std::abs(halfSizes[2] * axes[6 + k]);
+    bounds[2 * k] = center[k] - extent;
+    bounds[2 * k + 1] = center[k] + extent;
+  }
+}
+
+int QORComputeBoxExtents(const float* corners, const float* center, const float* axes, float* halfSizes,
+                         float& spread) {
+  const QORMathVectorf diagonal = QORMathPointf(corners + 3 * 7) - QORMathPointf(center);
+  for (int k = 0; k < 3; ++k) halfSizes[k] = std::abs(diagonal * QORMathVectorf(axes + 3 * k));
+  spread = 0;
+  return 0;
+}
+
+float QORTripleProduct(const float* u, const float* v, const float* w) {
+  return QORMathVectorf(u) * (QORMathVectorf(v) ^ QORMathVectorf(w));
+}
+
+int QORVerticesOverlapBounds(const float* vertices, int count, const void* indices, int indexType,
+                             const float* bounds, float tolerance) {
+  return WithVertices(vertices, indices, indexType, 1, [&](const auto& vertex) {
+    for (int k = 0; k < 3; ++k) {
+      const float low = bounds[2 * k] - tolerance, high = bounds[2 * k + 1] + tolerance;
+      bool allBelow = true, allAbove = true;
+      for (int i = 0; i < count && (allBelow || allAbove); ++i) {
+        allBelow &= vertex(i)[k] < low;
+        allAbove &= vertex(i)[k] > high;
+      }
+      if (allBelow || allAbove) return 0;
+    }
+    return 1;
+  });
+}
+
+int QORIntersectTriangleBoxCached(const float* center, const float* axes, const float* halfSizes,
+                                  const float* triangle, const QOR4x4Matrix* matrix, float tolerance,
+                                  QORTriangleBoxState* state) {
+  const Box box(center, axes, halfSizes, matrix, tolerance);
+  const auto common = [&](int i) {
+    return state && state->isValid ? box.Classify(state->shared[i]) : box.ToLocal(triangle + 3 * i);
+  };
+  const LocalPoint a = common(0), b = common(1), c = box.ToLocal(triangle + 6);
+  if (state) {
+    std::copy_n(state->isStrip ? b.at : a.at, 3, state->shared[0]);
+    std::copy_n(c.at, 3, state->shared[1]);
+    state->isValid = 1;
+  }
+  return box.TouchesTriangle(a, b, c);
+}
+
 int QORIntersectTriangleBox(const float* center, const float* axes, const float* halfSizes,
                             const float* triangle, const QOR4x4Matrix* matrix, float tolerance) {
-  const Box box(center, axes, halfSizes, matrix, tolerance);
-  return box.TouchesTriangle(box.ToLocal(triangle), box.ToLocal(triangle + 3), box.ToLocal(triangle + 6));
+  return QORIntersectTriangleBoxCached(center, axes, halfSizes, triangle, matrix, tolerance, nullptr);
 }
 
 int QORIntersectTriangleFanBox(const float* center, const float* axes, const float* halfSizes,
@@ -254,7 +300,8 @@ int QORIntersectParallelepipedBox(const float* points, const float* normals, int
     partner[best] = i;
     chosen[pairs++] = i;
   }
-  if (normal[chosen[0]] * (normal[chosen[1]] ^ normal[chosen[2]]) < 0) std::swap(chosen[1], chosen[2]);
+  if (QORTripleProduct(&normal[chosen[0]].x, &normal[chosen[1]].x, &normal[chosen[2]].x) < 0)
+    std::swap(chosen[1], chosen[2]);
 
   QORMathVectorf axis[3];
   for (int k = 0; k < 3; ++k) {

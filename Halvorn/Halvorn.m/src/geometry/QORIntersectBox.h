@@ -16,6 +16,29 @@ class QOR4x4Matrix;
 QOR_EXPORT int QORIntersectParallelepipedBox(const float* points, const float* normals, int unitNormals,
                                              float* center, float* axes, float* halfSizes);
 
+// The axis-aligned box around it: least and greatest x, then y, then z.
+QOR_EXPORT void QORComputeBoxBounds(const float* center, const float* axes, const float* halfSizes,
+                                    float* bounds);
+// The half sizes of a rectangular box, from the last of its eight corners. The spread and the answer are 0.
+QOR_EXPORT int QORComputeBoxExtents(const float* corners, const float* center, const float* axes,
+                                    float* halfSizes, float& spread);
+// u * (v ^ w)
+QOR_EXPORT float QORTripleProduct(const float* u, const float* v, const float* w);
+// 0 when all the vertices lie beyond one side of such bounds.
+QOR_EXPORT int QORVerticesOverlapBounds(const float* vertices, int count, const void* indices, int indexType,
+                                        const float* bounds, float tolerance);
+
+// What a triangle of a fan or strip leaves to the next one: their two common vertices in the frame of the
+// box.
+struct QORTriangleBoxState {
+  int isValid = 0;
+  int isStrip = 0;
+  float shared[2][3] = {};
+};
+
+QOR_EXPORT int QORIntersectTriangleBoxCached(const float* center, const float* axes, const float* halfSizes,
+                                             const float* triangle, const QOR4x4Matrix* matrix,
+                                             float tolerance, QORTriangleBoxState* state);
 QOR_EXPORT int QORIntersectTriangleBox(const float* center, const float* axes, const float* halfSizes,
                                        const float* triangle, const QOR4x4Matrix* matrix, float tolerance);
 QOR_EXPORT int QORIntersectTriangleFanBox(const float* center, const float* axes, const float* halfSizes,

@@ -1,0 +1,4 @@
+#include "geometry/QORGraphicElementNormale.h"
+
+QORImplementClass(QORGraphicElementNormale, QORBaseUnknown);
+QORImplementClass(QORGraphicElementGlobalNormale, QORGraphicElementNormale);

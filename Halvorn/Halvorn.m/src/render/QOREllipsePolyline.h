@@ -1,0 +1,16 @@
+#pragma once
+
+#include "Math/QORMathPoint.h"
+
+class QORRender;
+
+// Samples an elliptic arc as finely as the render asks, or with `fixedCount` at 400 points a turn, and
+// answers the number of points: 0 when the arc is too small to be drawn. The first radius lies along the
+// axis; angles are radians and rise about the normal. With `scaled` the radii are millimetres of the screen.
+//
+// The array comes from new[] and stays the caller's. It is replaced when its capacity, in points, is too
+// small.
+QOR_EXPORT int GetPolylinesFormEllipse(QORRender& render, const QORMathPointf& centre, float radius1,
+                                       float radius2, const QORMathVectorf& normal,
+                                       const QORMathVectorf& axis, float start, float end, int fixedCount,
+                                       float*& points, int& capacity, unsigned scaled);
