@@ -6,6 +6,7 @@
 #include "Image/QORPixelImage.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
+#include "SoftTexture.h"
 #include "SoftTextureFactory.h"
 #include "System/QORSysTypes.h"
 #include "textures/QORVisuContextManager.h"
@@ -37,6 +38,10 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
 // Asked for once; it lives as long as the process.
 DRIVER_ENTRY VisTextureFactoryImpl* Driver_CreateTextureFactory() {
   return new SoftTextureFactory;
+}
+
+DRIVER_ENTRY void Driver_RemoveTextureImage(const QORTexturePixelImage* image) {
+  SoftTexture::Forget(image);
 }
 
 DRIVER_ENTRY QORVisuContextFactory* Driver_SpecificCreateVisuContextFactory() {

@@ -254,6 +254,29 @@ void SoftDrawRender::SetCurrentMaterial(QORGraphicMaterial* material) {
   QORDrawRender::SetCurrentMaterial(material);
   _material = material;
   _lookChanged = true;
+  // Both follow the material that they belong to.
+  _shading.SetApplication(nullptr);
+  _shading.SetCoordinateSet({});
+}
+
+void SoftDrawRender::SetCurrentVisMaterialApplication(const VisMaterialApplication* application) {
+  _shading.SetApplication(application);
+}
+
+void SoftDrawRender::SetUVAssoc(unsigned slot, unsigned keyHash) {
+  if (slot == VisMaterialEnum::eUVSlot_Default) _shading.SetCoordinateSet(keyHash);
+}
+
+void SoftDrawRender::SetUVTransform(const float* transform) {
+  if (transform) _shading.SetUVTransform(transform);
+}
+
+void SoftDrawRender::PushTextureMatrix(QOR4x4Matrix& matrix) {
+  _shading.PushTextureMatrix(SoftMatrix(matrix));
+}
+
+void SoftDrawRender::PopTextureMatrix() {
+  _shading.PopTextureMatrix();
 }
 
 // With what the base class keeps, and tells no hook.
@@ -290,7 +313,7 @@ void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
   QORVizPrimitive* const primitive = gp.GetVizPrimitive(owned);
   QORViz3DFaceView view;
   if (primitive && static_cast<const QORViz3DFace*>(primitive)->GetView(view))
-    _geometry.DrawFace(*buffer, view);
+    _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
   if (owned) primitive->Release();
 }
 
@@ -315,7 +338,8 @@ void SoftDrawRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const buffer = own ? own : GetCurrentVertexBuffer();
   Prepare();
   QORViz3DFaceView view;
-  if (buffer && !_geometry.IsHidden(*buffer, false) && face->GetView(view)) _geometry.DrawFace(*buffer, view);
+  if (buffer && !_geometry.IsHidden(*buffer, false) && face->GetView(view))
+    _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
 }
 void SoftDrawRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
   DrawQORViz3DFace(face);
@@ -326,12 +350,12 @@ void SoftDrawRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
 
 void SoftDrawRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
   Prepare();
-  _tubes.Draw(gp);
+  _tubes.Draw(gp, _shading.GetShader(nullptr));
 }
 
 void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
   Prepare();
-  _tubes.Draw(gp);
+  _tubes.Draw(gp, _shading.GetShader(nullptr));
 }
 
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {

@@ -40,6 +40,11 @@ class SoftDrawRender : public QORDrawRender {
   void SetColor(float red, float green, float blue, float alpha) override;
   void SetLineAttributes(const int& thickness, const int& lineType) override;
   void SetCurrentMaterial(QORGraphicMaterial* material) override;
+  void SetCurrentVisMaterialApplication(const VisMaterialApplication* application) override;
+  void SetUVAssoc(unsigned slot, unsigned keyHash) override;
+  void SetUVTransform(const float* transform) override;
+  void PushTextureMatrix(QOR4x4Matrix& matrix) override;
+  void PopTextureMatrix() override;
   void SetPolygonMode(int mode) override;
   void SetPolygonOffset(int offset) override;
   void SetBackFaceCullingMode(unsigned mode) override;
@@ -121,6 +126,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftRaster& _raster;
   SoftGeometry& _geometry;
   SoftState _state{_raster, _geometry};
+  SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
   SoftTubes _tubes{_geometry};
   SoftAreas _areas{_raster, _geometry};

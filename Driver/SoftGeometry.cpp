@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "SoftLanes.h"
+#include "SoftShader.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 
@@ -228,19 +229,64 @@ bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
 
 // Faces.
 
-void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face) {
+// Stands between the raster and a shader. Most triangles get no pixel, so all work waits for the first.
+class SoftGeometry::ShadedTriangle final : public SoftRaster::Painter {
+ public:
+  // The normal is that of the whole face, or null.
+  ShadedTriangle(const SoftGeometry& geometry, const SoftShader& shader, const float* normal)
+      : _geometry(geometry), _shader(shader), _faceNormal(normal) {}
+
+  void Begin(size_t a, size_t b, size_t c) {
+    _vertices[0] = a, _vertices[1] = b, _vertices[2] = c;
+    _isComplete = false;
+  }
+
+  void GetColors(int x, int y, int count, uint32_t* colors) override {
+    if (!_isComplete) Complete();
+    _shader.Shade(_triangle, x, y, count, colors);
+  }
+
+ private:
+  void Complete() {
+    _isComplete = true;
+    const bool isSmooth = !_faceNormal && _geometry._normalCount >= _geometry._pointCount;
+    if (!_faceNormal && !isSmooth) _geometry.GetNormal(_vertices[0], _vertices[1], _vertices[2], _ownNormal);
+    const float* const flat = _faceNormal ? _faceNormal : _ownNormal;
+    double places[3][3];
+    for (int i = 0; i < 3; ++i) {
+      const size_t vertex = _vertices[i];
+      const float* const point = _geometry._points + 3 * vertex;
+      _triangle.corners[i] = {vertex, point, isSmooth ? _geometry._normals + 3 * vertex : flat,
+                              _geometry._vertices[vertex].raster.light};
+      for (int j = 0; j < 3; ++j) places[i][j] = _geometry._modelToPicture.Get(point, j < 2 ? j : 3);
+    }
+    _triangle.FindWeights(places);
+    _triangle.paint = {_geometry._paint.color, _geometry._paint.shades};
+  }
+
+  const SoftGeometry& _geometry;
+  const SoftShader& _shader;
+  const float* const _faceNormal;
+  size_t _vertices[3] = {};
+  bool _isComplete = false;
+  float _ownNormal[3];
+  SoftTriangle _triangle;
+};
+
+void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
+                            const SoftShader* shader) {
   UseBuffer(buffer);
-  DrawTriangles(face);
+  DrawTriangles(face, shader);
 }
 
 void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
-                            const QORViz3DFaceView& face) {
+                            const QORViz3DFaceView& face, const SoftShader* shader) {
   UseArrays(points, pointCount, normals, normalCount);
-  DrawTriangles(face);
+  DrawTriangles(face, shader);
   _points = nullptr;  // the next arrays may stand at the same place
 }
 
-void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face) {
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader) {
   const float* const normal = face.normal ? face.normal : _normalCount == 1 ? _normals : nullptr;
   _paint = {_faceColor, nullptr};
   _paintsEachTriangle = false;
@@ -251,7 +297,20 @@ void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face) {
   else
     _paintsEachTriangle = _lit;
 
-  face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
+  if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
+  ShadedTriangle shaded(*this, *shader, normal);
+  _paint.painter = &shaded;
+  face.ForEachTriangle([&](size_t a, size_t b, size_t c) {
+    shaded.Begin(a, b, c);
+    DrawTriangle(a, b, c);
+  });
+  _paint.painter = nullptr;
+}
+
+void SoftGeometry::GetNormal(size_t a, size_t b, size_t c, float* normal) const {
+  const float *const p = _points + 3 * a, *const q = _points + 3 * b, *const r = _points + 3 * c;
+  const float u[3] = {q[0] - p[0], q[1] - p[1], q[2] - p[2]}, v[3] = {r[0] - p[0], r[1] - p[1], r[2] - p[2]};
+  for (int i = 0; i < 3; ++i) normal[i] = u[(i + 1) % 3] * v[(i + 2) % 3] - u[(i + 2) % 3] * v[(i + 1) % 3];
 }
 
 void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) {
@@ -277,12 +336,8 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     return;
   }
   if (_paintsEachTriangle) {
-    const float* const p = _points + 3 * a;
-    const float* const q = _points + 3 * b;
-    const float* const r = _points + 3 * c;
-    const float u[3] = {q[0] - p[0], q[1] - p[1], q[2] - p[2]},
-                v[3] = {r[0] - p[0], r[1] - p[1], r[2] - p[2]};
-    const float normal[3] = {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
+    float normal[3];
+    GetNormal(a, b, c, normal);
     _paint.color = _surface.GetColor(GetCosine(normal));
   }
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;

@@ -8,6 +8,7 @@
 #include "SoftShades.h"
 
 class QORVizVertexBuffer;
+class SoftShader;
 struct QORViz3DFaceView;
 
 // The stage that brings points, lines and faces from model coordinates to the raster: projects, cuts off what
@@ -45,10 +46,12 @@ class SoftGeometry {
   // True only when no face or line over the vertices of the buffer can be seen. Most parts of a large model
   // lie behind others, and this costs a fraction of drawing them.
   bool IsHidden(const QORVizVertexBuffer& buffer, bool asLines);
-  void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face);
+  // With a shader, if the colours that were set are not all.
+  void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
+                const SoftShader* shader = nullptr);
   // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
-                const QORViz3DFaceView& face);
+                const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
   void DrawTriangle(const float* a, const float* b, const float* c);
   // Kinds of lines: 0 separate segments, 1 polyline, others closed.
   void DrawLine(const float* points, int count, int kind);
@@ -98,6 +101,8 @@ class SoftGeometry {
     double values[5 + MaxPlanes];
   };
 
+  class ShadedTriangle;
+
   void UseBuffer(const QORVizVertexBuffer& buffer);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
   void Forget();
@@ -111,7 +116,8 @@ class SoftGeometry {
   uint32_t ProjectPoint(const float* point, SoftRaster::Vertex& projected) const;
   float GetCosine(const float* normal) const;
 
-  void DrawTriangles(const QORViz3DFaceView& face);
+  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
+  void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   void DrawTriangle(size_t a, size_t b, size_t c);
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);

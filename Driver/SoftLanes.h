@@ -30,4 +30,18 @@ inline bool IsAny(Ints mask) {
   return (halves[0] | halves[1]) != 0;
 }
 
+// The channels of a colour, from 0 to 1. Each is converted where it stands, but for the alpha.
+inline Floats ToChannels(uint32_t color) {
+  constexpr Ints Masks = {0xFF, 0xFF00, 0xFF0000, 0xFF0000};
+  constexpr Floats Scales = Floats{1, 0x1p-8f, 0x1p-16f, 0x1p-16f} / 255;
+  const Ints all = Ints{} + static_cast<int32_t>(color);
+  return __builtin_convertvector((Lane < 3 ? all : all >> 8) & Masks, Floats) * Scales;
+}
+
+// The channels lie between 0 and 1.
+inline uint32_t ToColor(Floats channels) {
+  const Ints bytes = __builtin_convertvector(channels * 255 + 0.5f, Ints) & 255;
+  return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<uint32_t>(bytes[3]) << 24;
+}
+
 }  // namespace SoftLanes

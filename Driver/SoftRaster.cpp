@@ -283,6 +283,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.zX = static_cast<float>(zX);
   s.zY = static_cast<float>(zY);
 
+  if (paint.painter) return Fill(s, paint.painter);
   if (!paint.shades) {
     const FlatShade shade{paint.color};
     isSmall ? FillSmall(s, shade) : Fill(s, shade);
@@ -375,6 +376,23 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
   for (int x = left; x < right; ++x) {
     const float fromX = static_cast<float>(x - s.left);
     Write(static_cast<size_t>(y) * _width + x, z + s.zX * fromX, shade.At(light + s.lightX * fromX));
+  }
+}
+
+// The painter gets only runs of pixels that will be seen.
+void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* painter) {
+  const size_t row = static_cast<size_t>(y) * _width;
+  const float z = s.z + s.zY * static_cast<float>(y - s.top);
+  const auto getDepth = [&](int x) { return z + s.zX * static_cast<float>(x - s.left); };
+  uint32_t colors[Painter::MostPixels];
+  for (int x = left; x < right;) {
+    int count = 0;
+    while (count < Painter::MostPixels && x + count < right && Passes(row + x + count, getDepth(x + count)))
+      ++count;
+    if (count != 0) painter->GetColors(x, y, count, colors);
+    for (int i = 0; i < count; ++i)
+      if (colors[i] & Opaque) Write(row + x + i, getDepth(x + i), colors[i]);
+    x += std::max(count, 1);
   }
 }
 

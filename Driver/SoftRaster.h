@@ -34,11 +34,22 @@ class SoftRaster {
 
   enum class DepthTest : uint8_t { None, Nearer, Farther };  // the same depth counts as nearer
 
+  // Gives the colours of the pixels from (x, y) to the right, which are to be drawn unless their alpha is 0.
+  class Painter {
+   public:
+    static constexpr int MostPixels = 64;
+    virtual void GetColors(int x, int y, int count, uint32_t* colors) = 0;
+
+   protected:
+    ~Painter() = default;
+  };
+
   // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these 256 colours, which
   // have the same alpha.
   struct Paint {
     uint32_t color = 0xFF000000;
     const uint32_t* shades = nullptr;
+    Painter* painter = nullptr;  // takes the place of both
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
@@ -124,6 +135,7 @@ class SoftRaster {
   void FillSmall(const Setup& setup, const Shade& shade);
   template <class Shade>
   void Span(int y, int left, int right, const Setup& setup, const Shade& shade);
+  void Span(int y, int left, int right, const Setup& setup, Painter* painter);
   template <class Mask, class Shade>
   void Put(int x, int y, Mask covered, const Setup& setup, const Shade& shade);
   bool MayShow(const Setup& setup, float nearest) const;

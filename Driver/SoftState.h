@@ -23,6 +23,8 @@ class SoftState {
   // By which faces are pushed back further.
   void SetFaceSteps(int steps);
 
+  SoftShading& GetShading() { return _shading; }
+
  private:
   void SetPixelState();
 

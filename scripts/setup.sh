@@ -15,6 +15,7 @@ tests=(
   libbenchmark-dev
   libgmock-dev
   libgtest-dev
+  libosmesa6-dev
 )
 peers=(
 )

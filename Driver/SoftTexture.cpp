@@ -1,0 +1,158 @@
+#include "SoftTexture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <mutex>
+#include <unordered_map>
+
+#include "SoftColor.h"
+#include "System/QORHolder.h"
+#include "textures/QORVizTextureWithMipMap.h"
+
+namespace {
+
+struct Store {
+  struct Entry {
+    QORPixelImageFormat format;  // images don't tell of a conversion
+    std::shared_ptr<const SoftTexture> texture;
+  };
+
+  std::mutex mutex;
+  std::unordered_map<const QORTexturePixelImage*, Entry> entries;
+};
+
+// Never destroyed: images may outlive the end of the program's main function.
+Store& GetStore() {
+  static Store& store = *new Store;
+  return store;
+}
+
+float ReadFloat(const unsigned char* bytes) {
+  float value;
+  std::memcpy(&value, bytes, sizeof value);
+  return value;
+}
+
+float ReadShort(const unsigned char* bytes) {
+  return static_cast<float>(bytes[0] | bytes[1] << 8) / 0xFFFF;
+}
+
+// What is negative stays so, and what is infinite large.
+float ReadHalf(const unsigned char* bytes) {
+  const int exponent = bytes[1] >> 2 & 31, fraction = (bytes[1] & 3) << 8 | bytes[0];
+  const float size =
+      std::ldexp(static_cast<float>(exponent == 0 ? 2 * fraction : 1024 + fraction), exponent - 25);
+  return bytes[1] & 128 ? -size : size;
+}
+
+// Formats with more than a byte a channel. A single channel is grey.
+struct WideFormat {
+  QORPixelImageFormat format;
+  int channelCount, channelSize;
+  float (*read)(const unsigned char*);
+};
+constexpr WideFormat WideFormats[] = {
+    {R_f, 1, 4, ReadFloat},  {RGB_f, 3, 4, ReadFloat},  {RGBA_f, 4, 4, ReadFloat},
+    {R_16f, 1, 2, ReadHalf}, {RGB_16f, 3, 2, ReadHalf}, {RGBA_16f, 4, 2, ReadHalf},
+    {R_16, 1, 2, ReadShort}, {RGB_16, 3, 2, ReadShort}, {RGBA_16, 4, 2, ReadShort}};
+
+constexpr QORPixelImageFormat FormatsWithAlpha[] = {
+    LA, RGBA, RGBA_S3TC_DXT1, RGBA_S3TC_DXT3, RGBA_S3TC_DXT5, RGBA_f, B8G8R8A8, RGBA_16f, RGBA_16};
+
+std::vector<uint32_t> ReadWide(const QORPixelImage& image, const WideFormat& format, size_t count) {
+  const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
+  if (!buffer || buffer->GetSize() < count * format.channelCount * format.channelSize) return {};
+  std::vector<uint32_t> texels(count);
+  const unsigned char* bytes = buffer->GetBufferForRead();
+  for (uint32_t& texel : texels) {
+    float color[4] = {0, 0, 0, 1};
+    for (int i = 0; i < format.channelCount; ++i, bytes += format.channelSize) color[i] = format.read(bytes);
+    if (format.channelCount == 1) color[1] = color[2] = color[0];
+    texel = SoftColor::FromRGBA(color);
+  }
+  return texels;
+}
+
+std::vector<uint32_t> Read(const QORPixelImage& image, size_t count) {
+  const QORPixelImageFormat format = image.GetFormat();
+  const auto wide = std::ranges::find(WideFormats, format, &WideFormat::format);
+  if (wide != std::end(WideFormats)) return ReadWide(image, *wide, count);
+  if (format != RGBA) {
+    const QORHolder<QORPixelImage> copy(image.QORPixelImage::Duplicate(format == RGB_S3TC_DXT1 ? RGB : RGBA));
+    return copy ? Read(*copy, count) : std::vector<uint32_t>();
+  }
+  const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
+  if (!buffer || buffer->GetSize() < count * sizeof(uint32_t)) return {};
+  std::vector<uint32_t> texels(count);
+  std::memcpy(texels.data(), buffer->GetBufferForRead(), count * sizeof(uint32_t));
+  return texels;
+}
+
+uint32_t GetMean(const SoftTexture::Level& level, int left, int right, int bottom, int top) {
+  uint32_t sums[4] = {};
+  for (int y = bottom; y < top; ++y)
+    for (int x = left; x < right; ++x)
+      for (int i = 0; i < 4; ++i)
+        sums[i] += level.texels[static_cast<size_t>(y) * level.width + x] >> 8 * i & 255;
+  const uint32_t count = (right - left) * (top - bottom);
+  uint32_t mean = 0;
+  for (int i = 0; i < 4; ++i) mean |= (sums[i] + count / 2) / count << 8 * i;
+  return mean;
+}
+
+}  // namespace
+
+std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image) {
+  Store& store = GetStore();
+  const std::lock_guard lock(store.mutex);
+  const auto [place, isNew] = store.entries.try_emplace(&image);
+  Store::Entry& entry = place->second;
+  if (isNew || image.GetStorageID() == 0 || entry.format != image.GetFormat()) {
+    entry = {image.GetFormat(), std::shared_ptr<const SoftTexture>(new SoftTexture(image))};
+    image.SetStorageID(1);
+  }
+  return entry.texture->_levels.empty() ? nullptr : entry.texture;
+}
+
+void SoftTexture::Forget(const QORTexturePixelImage* image) {
+  Store& store = GetStore();
+  const std::lock_guard lock(store.mutex);
+  store.entries.erase(image);
+}
+
+// The levels that the image brings, and means for the rest.
+SoftTexture::SoftTexture(const QORTexturePixelImage& image)
+    : _hasAlpha(std::ranges::count(FormatsWithAlpha, image.GetFormat()) != 0) {
+  if (image.GetTextureType() == QORTextureWithMipMap) {
+    const auto& group = static_cast<const QORVizTextureWithMipMap&>(image);
+    for (unsigned level = 1; AddLevel(group.GetMipMap(level));) ++level;
+  } else if (image.GetTextureType() == QORPlainTexture) {
+    AddLevel(&image);
+  } else {
+    AddLevel(QORHolder<QORPixelImage>(ExtractPixelImageFromTexture(&image)).get());
+  }
+  while (!_levels.empty() && _levels.back().texels.size() > 1) AddHalf();
+}
+
+bool SoftTexture::AddLevel(const QORPixelImage* image) {
+  int width = 0, height = 0;
+  if (image) image->GetSize(width, height);
+  if (width <= 0 || height <= 0) return false;
+  std::vector<uint32_t> texels = Read(*image, static_cast<size_t>(width) * height);
+  if (texels.empty()) return false;
+  _levels.push_back({width, height, std::move(texels)});
+  return true;
+}
+
+void SoftTexture::AddHalf() {
+  const Level& whole = _levels.back();
+  Level half{std::max(whole.width / 2, 1), std::max(whole.height / 2, 1), {}};
+  half.texels.reserve(static_cast<size_t>(half.width) * half.height);
+  // Sizes have 16 bits and their halves 15.
+  for (int y = 0; y < half.height; ++y)
+    for (int x = 0; x < half.width; ++x)
+      half.texels.push_back(GetMean(whole, x * whole.width / half.width, (x + 1) * whole.width / half.width,
+                                    y * whole.height / half.height, (y + 1) * whole.height / half.height));
+  _levels.push_back(std::move(half));
+}

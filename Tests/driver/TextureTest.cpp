@@ -1,0 +1,416 @@
+// Textures and graphic materials in the frames of the software driver.
+
+#include <GL/osmesa.h>
+#include <cmath>
+#include <gtest/gtest.h>
+
+#include "SoftMapping.h"
+#include "SoftTexture.h"
+#include "System/QORHolder.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "support/Stage.h"
+#include "textures/QORVizTextureWithMipMap.h"
+
+namespace {
+
+using Image = QORHolder<QORTexturePixelImage>;
+using Material = QORHolder<QORGraphicMaterial>;
+
+constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF, Blue = 0x0000FFFF, White = 0xFFFFFFFF,
+                   Black = 0x000000FF;
+constexpr int CenterX = Stage::Width / 2, CenterY = Stage::Height / 2, Half = Stage::PixelsPerUnit / 2;
+
+// From the lower left to the upper right.
+Image MakeImage(int width, int height, const std::vector<uint32_t>& colors) {
+  std::vector<unsigned char> bytes;
+  for (const uint32_t color : colors)
+    for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(color >> shift & 255);
+  return Image(new QORTexturePixelImage(width, height, RGBA, bytes.data()));
+}
+
+Image MakeQuarters(uint32_t last = White) {
+  return MakeImage(2, 2, {Red, Green, Blue, last});
+}
+
+// Shows the texels as they are.
+template <class Class = QORGraphicMaterial>
+Material MakeMaterial(const Image& image, QORMappingFunction mapping = QORNoMapping) {
+  return Material(new Class(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest, mapping,
+                            QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+}
+
+QOR3DCustomRep* Wear(QOR3DCustomRep* rep, const Material& material) {
+  rep->SetMaterialInheritance(1);
+  rep->SetGraphicMaterial(material.get());
+  return rep;
+}
+
+QOR3DCustomRep* MakeQuad(const float* points, const float* normal, const float* coordinates) {
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  return MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                 nullptr, coordinates, 2, QORCopyArrays, nullptr, nullptr),
+                 FaceLook(0x808080FF));
+}
+
+QOR3DCustomRep* MakeTile() {
+  const float points[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normal[] = {0, 0, 1};
+  const float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+  return MakeQuad(points, normal, coordinates);
+}
+
+struct MaterialStage : Stage {
+  explicit MaterialStage(QORProjectionType projection = QORProjectionParallel) : Stage(projection) {
+    GetSupport().SetViewMode(QORViewMaterials, 1);
+  }
+  // Around the centre, in the order of texels.
+  std::vector<uint32_t> DrawQuarters() {
+    Draw();
+    return {At(CenterX - Half, CenterY + Half), At(CenterX + Half, CenterY + Half),
+            At(CenterX - Half, CenterY - Half), At(CenterX + Half, CenterY - Half)};
+  }
+};
+
+using Colors = std::vector<uint32_t>;
+
+// The comparison with OpenGL: a lit square that leans back, with coordinates beyond 0 and 1.
+
+constexpr float Slanted[] = {-1.2f, -1, 2, 1.2f, -1, 2, 1.2f, 1.2f, -4, -1.2f, 1.2f, -4};
+constexpr float SlantedNormal[] = {0, 0.6f, 0.8f};
+constexpr float SlantedCoordinates[] = {-0.6f, -0.7f, 1.7f, -0.5f, 1.8f, 1.6f, -0.5f, 1.4f};
+constexpr float Ambient[] = {0.9f, 0.7f, 0.5f, 1}, Diffuse[] = {0.6f, 0.8f, 1, 1},
+                Specular[] = {0.2f, 0.3f, 0.1f, 1};
+constexpr float Tint[] = {0.1f, 0.9f, 0.4f, 1}, Shininess = 1.0f / 32;
+
+struct Sampling {
+  QORTextureFunction function;
+  QORTextureFilter filter;
+  QORTextureWrapping wrapping;
+
+  QORTextureFilter GetMagnification() const {
+    return filter == QORTextureLinear || filter >= QORTextureLinearMipMapNearest ? QORTextureLinear
+                                                                                 : QORTextureNearest;
+  }
+};
+
+Image MakeWaves(int size, QORPixelImageFormat format) {
+  Colors colors;
+  for (int y = 0; y < size; ++y)
+    for (int x = 0; x < size; ++x) {
+      const auto wave = [&](int alongX, int alongY) {
+        return static_cast<uint32_t>(128 + 100 * std::sin(2 * M_PI * (alongX * x + alongY * y) / size));
+      };
+      colors.push_back(wave(1, 0) << 24 | wave(0, 2) << 16 | wave(size / 8, size / 16) << 8 | wave(1, 1));
+    }
+  Image image = MakeImage(size, size, colors);
+  image->ChangeFormat(format);
+  return image;
+}
+
+Colors DrawOurs(const Image& image, const Sampling& sampling) {
+  const Material material(new QORGraphicMaterial(Ambient, Diffuse, Specular, Shininess, 1, 1, 1, 0, 0));
+  material->SetTextureImage(image.get());
+  material->SetTextureFunction(sampling.function);
+  material->SetTextureFilter(sampling.GetMagnification(), sampling.filter);
+  for (const QORComposanteName axis : {QORComposanteS, QORComposanteT})
+    material->SetTextureWrapping(axis, sampling.wrapping);
+  material->SetColor(QORTextureColor, Tint[0], Tint[1], Tint[2]);
+  MaterialStage stage(QORProjectionPerspective);
+  stage.GetSupport().SetBackgroundColor(0, 0, 1);
+  stage.Add(Wear(MakeQuad(Slanted, SlantedNormal, SlantedCoordinates), material));
+  stage.Draw();
+  return stage.GetPixels();
+}
+
+class OpenGL {
+ public:
+  OpenGL() {
+    OSMesaMakeCurrent(_context, _pixels.data(), GL_UNSIGNED_BYTE, Stage::Width, Stage::Height);
+    OSMesaPixelStore(OSMESA_Y_UP, 0);
+    glMatrixMode(GL_PROJECTION);
+    glFrustum(-0.2, 0.2, -0.15, 0.15, 1, 100);
+    glMatrixMode(GL_MODELVIEW);
+    glTranslated(0, 0, -10);
+    constexpr float HalfLight[] = {0.5f, 0.5f, 0.5f, 1};
+    glLightModelfv(GL_LIGHT_MODEL_AMBIENT, HalfLight);
+    glLightfv(GL_LIGHT0, GL_DIFFUSE, HalfLight);
+    glMaterialfv(GL_FRONT, GL_AMBIENT, Ambient);
+    glMaterialfv(GL_FRONT, GL_DIFFUSE, Diffuse);
+    glMaterialfv(GL_FRONT, GL_SPECULAR, Specular);
+    glMaterialf(GL_FRONT, GL_SHININESS, 128 * Shininess);
+    glTexEnvfv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_COLOR, Tint);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    for (const GLenum feature : {GL_LIGHTING, GL_LIGHT0, GL_TEXTURE_2D, GL_BLEND}) glEnable(feature);
+    glClearColor(0, 0, 1, 1);
+  }
+  ~OpenGL() { OSMesaDestroyContext(_context); }
+
+  void SetImage(const Image& image) {
+    int width, height;
+    image->GetSize(width, height);
+    const GLenum format = image->GetFormat() == RGBA ? GL_RGBA : GL_RGB;
+    glTexParameteri(GL_TEXTURE_2D, GL_GENERATE_MIPMAP, GL_TRUE);
+    glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, format, GL_UNSIGNED_BYTE,
+                 image->GetPixelsToRead());
+  }
+
+  Colors Draw(const Sampling& sampling) {
+    constexpr GLint Functions[] = {GL_DECAL, GL_MODULATE, GL_BLEND, GL_REPLACE};
+    constexpr GLint Filters[] = {GL_NEAREST,
+                                 GL_LINEAR,
+                                 GL_NEAREST_MIPMAP_NEAREST,
+                                 GL_NEAREST_MIPMAP_LINEAR,
+                                 GL_LINEAR_MIPMAP_NEAREST,
+                                 GL_LINEAR_MIPMAP_LINEAR};
+    constexpr GLint Wrappings[] = {GL_CLAMP_TO_EDGE, GL_REPEAT, GL_CLAMP_TO_BORDER, GL_CLAMP_TO_EDGE,
+                                   GL_MIRRORED_REPEAT};
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, Functions[sampling.function]);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, Filters[sampling.GetMagnification()]);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, Filters[sampling.filter]);
+    for (const GLenum axis : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+      glTexParameteri(GL_TEXTURE_2D, axis, Wrappings[sampling.wrapping]);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glBegin(GL_TRIANGLE_FAN);
+    glNormal3fv(SlantedNormal);
+    for (int i = 0; i < 4; ++i) {
+      glTexCoord2fv(SlantedCoordinates + 2 * i);
+      glVertex3fv(Slanted + 3 * i);
+    }
+    glEnd();
+    glFinish();
+    Colors colors = _pixels;
+    for (uint32_t& color : colors) color = __builtin_bswap32(color);
+    return colors;
+  }
+
+ private:
+  OSMesaContext _context = OSMesaCreateContext(OSMESA_RGBA, nullptr);
+  Colors _pixels = Colors(Stage::Width * Stage::Height);
+};
+
+struct Errors {
+  int worst = 0, above3 = 0, count = 0;
+  double mean = 0;
+};
+
+// Over a part of the picture that lies well within the square.
+Errors Compare(const Colors& ours, const Colors& theirs) {
+  Errors errors;
+  for (int y = 36; y < 134; ++y) {
+    const int reach = 40 + (y - 36) * 31 / 98;
+    for (int x = CenterX - reach; x < CenterX + reach; ++x) {
+      int error = 0;
+      for (int shift = 8; shift < 32; shift += 8) {
+        const auto get = [&](const Colors& colors) {
+          return static_cast<int>(colors[y * Stage::Width + x] >> shift & 255);
+        };
+        error = std::max(error, std::abs(get(ours) - get(theirs)));
+      }
+      errors.worst = std::max(errors.worst, error);
+      errors.above3 += error > 3;
+      errors.mean += error;
+      ++errors.count;
+    }
+  }
+  errors.mean /= errors.count;
+  return errors;
+}
+
+}  // namespace
+
+TEST(Texture, AgreesWithOpenGL) {
+  OpenGL reference;
+  for (const QORPixelImageFormat format : {RGB, RGBA})
+    for (const int size : {16, 256}) {  // magnified, and reduced
+      const Image image = MakeWaves(size, format);
+      reference.SetImage(image);
+      for (int filter = QORTextureNearest; filter <= QORTextureLinearMipMapLinear; ++filter)
+        for (int wrapping = QORTextureClamp; wrapping <= QORTextureMirror; ++wrapping)
+          for (int function = QORTextureDecal; function <= QORTextureReplace; ++function) {
+            // OpenGL makes a program for each case: all functions only with one wrapping.
+            if (wrapping != QORTextureClampToBorder && function != (filter + wrapping) % 4) continue;
+            const Sampling sampling{QORTextureFunction{function}, QORTextureFilter{filter},
+                                    QORTextureWrapping{wrapping}};
+            const Errors errors = Compare(DrawOurs(image, sampling), reference.Draw(sampling));
+            SCOPED_TRACE(testing::Message()
+                         << "format " << format << ", size " << size << ", function " << function
+                         << ", filter " << filter << ", wrapping " << wrapping);
+            if (size > 16 && filter > QORTextureLinear)
+              EXPECT_LE(errors.mean, 2);
+            else if (sampling.GetMagnification() == QORTextureLinear)
+              EXPECT_LE(errors.worst, 3);
+            else  // the edges between texels
+              EXPECT_LE(errors.above3, errors.count / 1000);
+          }
+    }
+}
+
+TEST(Texture, ShowsOnlyWhereMaterialsDo) {
+  MaterialStage stage;
+  QOR3DCustomRep* const tile = Wear(MakeTile(), MakeMaterial(MakeQuarters()));
+  stage.Add(tile);
+  stage.Add(MakeSquare(1.6f, 0, 0, 0.3f, Blue));
+  stage.Add(Wear(MakeSquare(-1.6f, 0, 0, 0.3f, Green), MakeMaterial(MakeQuarters())));
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Green, Blue, White}));
+  EXPECT_EQ(stage.At(CenterX + 80, CenterY), Blue) << "the next rep";
+  EXPECT_EQ(stage.At(CenterX - 80, CenterY), Green) << "a face without coordinates";
+  stage.GetSupport().SetViewMode(QORViewMaterials, 0);
+  EXPECT_EQ(stage.DrawQuarters(), Colors(4, 0x808080FF));
+}
+
+TEST(Texture, FollowsChangesOfTexels) {
+  MaterialStage stage;
+  const Image image = MakeQuarters();
+  stage.Add(Wear(MakeTile(), MakeMaterial(image)));
+  stage.Add(MakeSquare(0, 0, -1, 1, Green));
+  EXPECT_EQ(stage.DrawQuarters()[0], Red);
+  image->GetPixelsToModify()[2] = 255;
+  image->SetImagePixelsModification();
+  EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
+  image->GetPixelsToModify()[3] = 0;
+  image->SetImagePixelsModification();
+  image->UpdateTransparency();
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{Green, Green, Blue, White}))
+      << "now among the transparent elements";
+  image->ChangeFormat(RGB);
+  EXPECT_EQ(stage.DrawQuarters()[0], 0xFF00FFFF);
+}
+
+TEST(Texture, CutsHolesWhereAlphaIsTested) {
+  struct CutOut : QORGraphicMaterial {
+    using QORGraphicMaterial::QORGraphicMaterial;
+    bool IsAlphaTestEnabled() const override { return true; }
+  };
+  MaterialStage stage;
+  stage.Add(Wear(MakeTile(), MakeMaterial<CutOut>(MakeImage(2, 2, {0xFF000070, 0x00FF0090, Blue, 0}))));
+  // Edges come later than faces: they show where these have left no depth.
+  QOR3DCustomRep* const behind = MakeSquare(0, 0, -1, 1, White);
+  behind->SetAttribut(0, LineLook(White));
+  stage.Add(behind);
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{White, Green, Blue, White}));
+}
+
+// The floor passes the eye, so that its corners have no place in the picture.
+TEST(Texture, StaysInPlaceOnCutFaces) {
+  const float points[] = {-50, -1, 50, 50, -1, 50, 50, -1, -50, -50, -1, -50}, normal[] = {0, 1, 0};
+  const float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+  MaterialStage stage(QORProjectionPerspective);
+  QOR3DCustomRep* const floor = Wear(MakeQuad(points, normal, coordinates), MakeMaterial(MakeQuarters()));
+  floor->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0, -1, 0), 71, 0));
+  stage.Add(floor);
+  stage.Draw();
+  constexpr int Middle = CenterY + Stage::PixelsPerUnit;
+  EXPECT_EQ((Colors{stage.At(CenterX - 1, Middle), stage.At(CenterX, Middle),
+                    stage.At(CenterX - 1, Middle - 1), stage.At(CenterX, Middle - 1)}),
+            (Colors{Red, Green, Blue, White}));
+}
+
+TEST(Texture, TakesCoordinatesFromMappingsAndTransforms) {
+  MaterialStage stage;
+  const Material material = MakeMaterial(MakeQuarters(), QORPlanarMapping);
+  material->SetPlanar(QORComposanteS, 0, 0.5f, 0, 0.5f);
+  material->SetPlanar(QORComposanteT, 0.5f, 0, 0, 0.5f);
+  const float base[] = {0, 0, -1}, axis[] = {0, 0, 1};
+  QOR3DCustomRep* const rep =
+      Wear(MakeRep(new QOR3DCylinderGP(base, axis, 1, 0.01f), FaceLook(Black)), material);
+  stage.Add(rep);
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{Red, Blue, Green, White})) << "planes, on a cylinder";
+  rep->SetUVTranslation(0.5f, 0);
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{Green, White, Red, Blue}));
+  rep->SetUVTranslation(0, 0);
+  rep->SetUVRotation(static_cast<float>(M_PI));
+  EXPECT_EQ(stage.DrawQuarters(), (Colors{White, Green, Blue, Red}));
+
+  MaterialStage other;
+  const Material computed = MakeMaterial(MakeQuarters());
+  computed->SetMappingOperator(QORHolder<QORMappingOperator>(new QORMappingOperator).get());
+  other.Add(Wear(MakeSquare(0, 0, 0, 1, Black), computed));
+  EXPECT_EQ(other.DrawQuarters(), (Colors{Red, Green, Blue, White})) << "an operator";
+
+  MaterialStage third;
+  third.Add(Wear(MakeBall(0, 0, 0, 1, Black),
+                 MakeMaterial(MakeImage(4, 1, {Red, Green, Blue, White}), QORSphericalNormalizedMapping)));
+  EXPECT_EQ(third.DrawQuarters(), (Colors{Red, Green, White, Blue})) << "around a sphere";
+}
+
+// A small triangle at (-2, 0, 1), facing away from the axis, where the angle jumps between its two pixels.
+TEST(Texture, ProjectsInAllWaysWithoutSeam) {
+  using Enum = VisMaterialEnum;
+  constexpr float Pi = M_PI, Step = 0.001f;
+  const float points[3][3] = {{-2, Step, 1}, {-2, -Step, 1}, {-2, Step, 1 + 2 * Step}}, normal[] = {-1, 0, 0};
+  SoftTriangle triangle;
+  for (size_t i = 0; i < 3; ++i) triangle.corners[i] = {i, points[i], normal, 1};
+  triangle.FindWeights({{0.5, 0.5, 1}, {1.5, 0.5, 1}, {0.5, 1.5, 1}});
+  const float latitude = std::atan(0.5f), radius = std::sqrt(5.0f);
+  const struct {
+    Enum::MappingOperator projection;
+    float u, v;
+  } cases[] = {{Enum::eMappingPlanar, -2, 0},
+               {Enum::eMappingSpherical, Pi * radius, latitude * radius},
+               {Enum::eMappingSphericalNormalized, 1, 0.5f + latitude / Pi},
+               {Enum::eMappingCubic, 0, 1},
+               {Enum::eMappingCylindrical, 2 * Pi, 1},
+               {Enum::eMappingInfiniteCylindrical, 2 * Pi, 1},
+               {Enum::eMappingInfiniteCylindricalNormalized, 1, 1},
+               {Enum::eMappingInfiniteCylindricalNormalizedAnglePreserving, 1, 1 / (4 * Pi)}};
+  for (const auto& [projection, u, v] : cases) {
+    SoftMapping mapping;
+    mapping.projection = projection;
+    SoftTriangle::Sample place;
+    mapping.Map(triangle, 0, 0, 1, &place);
+    EXPECT_NEAR(place.value[0], u, 0.01) << projection;
+    EXPECT_NEAR(place.value[1], v, 0.01) << projection;
+    EXPECT_NEAR(place.perX[0], 0, 0.01) << projection;
+  }
+}
+
+TEST(Texture, ReadsEveryFormat) {
+  const struct {
+    QORPixelImageFormat format;
+    std::vector<unsigned char> bytes;
+    uint32_t color;
+  } cases[] = {{L, {0x40}, 0x404040FF},
+               {LA, {0x40, 0x80}, 0x40404080},
+               {RGB, {1, 2, 3}, 0x010203FF},
+               {B8G8R8, {1, 2, 3}, 0x030201FF},
+               {B8G8R8A8, {1, 2, 3, 4}, 0x03020104},
+               {RGB_S3TC_DXT1, {0, 0xF8, 0, 0, 0, 0, 0, 0}, Red},
+               {RGBA_S3TC_DXT5, {0x80, 0, 0, 0, 0, 0, 0, 0, 0x1F, 0, 0, 0, 0, 0, 0, 0}, 0x0000FF80},
+               {R_f, {0, 0, 0, 0x3F}, 0x808080FF},
+               {RGB_f, {0, 0, 0, 0x40, 0, 0, 0xC0, 0x7F, 0, 0, 0x80, 0xBF}, Red},  // 2, NaN, -1
+               {R_16, {0x40, 0x40}, 0x404040FF},
+               {RGBA_16f, {0, 0x3C, 0, 0x38, 0, 0xBC, 0, 0x34}, 0xFF800040}};
+  for (const auto& [format, bytes, color] : cases) {
+    const Image image(new QORTexturePixelImage(1, 1, format));
+    std::ranges::copy(bytes, const_cast<unsigned char*>(image->GetPixelsBufferToRead()->GetBufferForRead()));
+    const auto texture = SoftTexture::Get(*image);
+    ASSERT_TRUE(texture) << format;
+    EXPECT_EQ(__builtin_bswap32(texture->GetLevels()[0].texels[0]), color) << format;
+    SoftTexture::Forget(image.get());
+  }
+}
+
+TEST(Texture, UsesTheLevelsThatAnImageBrings) {
+  const Image image(new QORVizTextureWithMipMap(4, 4, L));
+  const Material material = MakeMaterial(image);
+  material->SetTextureFilter(QORTextureNearest, QORTextureNearestMipMapNearest);
+  MaterialStage stage;
+  QOR3DCustomRep* const tile = Wear(MakeTile(), material);
+  stage.Add(tile);
+  EXPECT_EQ(stage.DrawQuarters()[0], 0x808080FF) << "none yet";
+  for (const int size : {4, 2}) {
+    const QORHolder<QORVizMipMapPixelImage> level(new QORVizMipMapPixelImage(size, size, L));
+    std::fill_n(level->GetPixelsToModify(), size * size, 0x11 * size);
+    static_cast<QORVizTextureWithMipMap&>(*image).AddMipMap(level.get());
+  }
+  image->SetImagePixelsModification();
+  for (const auto& [scale, color] :
+       {std::pair{1.0f, 0x444444FFu}, {50.0f, 0x222222FFu}, {1e30f, 0x222222FFu}}) {
+    tile->SetUVScale(scale);
+    EXPECT_EQ(stage.DrawQuarters()[0], color) << scale;
+  }
+}
