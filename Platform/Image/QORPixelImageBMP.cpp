@@ -51,28 +51,30 @@ class Reader {
       const unsigned char* const row = rows.data() + y * rowSize;
       m_Bits <= 8 ? ReadPaletteRow(row, out) : ReadColourRow(row, out);
     }
-    if (const uint32_t x = GetLong(m_Bytes + 38); m_HeaderSize >= 40 && x > 0)
-      image->SetXPixelSize(1000.f / x);
-    if (const uint32_t y = GetLong(m_Bytes + 42); m_HeaderSize >= 40 && y > 0)
-      image->SetYPixelSize(1000.f / y);
+    if (const uint32_t x = GetLaterField(38); x > 0) image->SetXPixelSize(1000.f / x);
+    if (const uint32_t y = GetLaterField(42); y > 0) image->SetYPixelSize(1000.f / y);
     return image.HandOn();
   }
 
  private:
+  // The oldest header has sizes of 16 bits, ends after the depth, and its palette has three bytes a colour.
+  bool IsOld() const { return m_HeaderSize == 12; }
+  uint32_t GetLaterField(size_t place) const { return IsOld() ? 0 : GetLong(m_Bytes + place); }
+  size_t GetColourSize() const { return IsOld() ? 3 : 4; }
   size_t GetRowSize() const { return (size_t(m_Width) * m_Bits + 31) / 32 * 4; }
 
   bool ReadHeader() {
-    if (m_Count < 54) return false;
+    if (m_Count < 26) return false;
     m_Offset = GetLong(m_Bytes + 10);
     m_HeaderSize = GetLong(m_Bytes + 14);
-    if (m_HeaderSize < 40 || m_HeaderSize > m_Count - 14) return false;
-    const int32_t width = static_cast<int32_t>(GetLong(m_Bytes + 18)),
-                  height = static_cast<int32_t>(GetLong(m_Bytes + 22));
+    if ((m_HeaderSize < 40 && !IsOld()) || m_HeaderSize > m_Count - 14) return false;
+    const int32_t width = static_cast<int32_t>(IsOld() ? GetWord(m_Bytes + 18) : GetLong(m_Bytes + 18)),
+                  height = static_cast<int32_t>(IsOld() ? GetWord(m_Bytes + 20) : GetLong(m_Bytes + 22));
     m_IsFromTop = height < 0;
     if (width < 1 || width > 65535 || height == 0 || height < -65535 || height > 65535) return false;
     m_Width = width, m_Height = std::abs(height);
-    m_Bits = static_cast<int>(GetWord(m_Bytes + 28));
-    const uint32_t compression = GetLong(m_Bytes + 30);
+    m_Bits = static_cast<int>(GetWord(m_Bytes + (IsOld() ? 24 : 28)));
+    const uint32_t compression = GetLaterField(30);
     switch (m_Bits) {
       case 1:
       case 4:
@@ -89,10 +91,10 @@ class Reader {
   }
 
   bool ReadPalette() {
-    const uint32_t used = GetLong(m_Bytes + 46), most = 1u << m_Bits;
+    const uint32_t used = GetLaterField(46), most = 1u << m_Bits;
     m_PaletteSize = used > 0 && used < most ? used : most;
     m_Palette = m_Bytes + 14 + m_HeaderSize;
-    return m_PaletteSize * 4 <= m_Count - 14 - m_HeaderSize;
+    return m_PaletteSize * GetColourSize() <= m_Count - 14 - m_HeaderSize;
   }
 
   bool ReadMasks(uint32_t compression) {
@@ -153,7 +155,7 @@ class Reader {
     for (int x = 0; x < m_Width; ++x, out += 3) {
       const uint32_t index = GetIndex(row, x);
       if (index >= m_PaletteSize) continue;  // black
-      const unsigned char* const colour = m_Palette + 4 * index;
+      const unsigned char* const colour = m_Palette + GetColourSize() * index;
       out[0] = colour[2], out[1] = colour[1], out[2] = colour[0];
     }
   }

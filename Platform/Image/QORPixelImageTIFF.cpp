@@ -103,6 +103,31 @@ void DivideByAlpha(unsigned char* pixels, size_t count) {
       pixels[k] = static_cast<unsigned char>(std::min(255, (pixels[k] * 255 + pixels[3] / 2) / pixels[3]));
 }
 
+// Of these the library reads only the grey.
+bool IsDeepGrey(TIFF* file) {
+  uint16_t photometric = PHOTOMETRIC_RGB, bits = 1, planes = PLANARCONFIG_CONTIG;
+  TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &photometric);
+  TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &bits);
+  TIFFGetFieldDefaulted(file, TIFFTAG_PLANARCONFIG, &planes);
+  return photometric <= PHOTOMETRIC_MINISBLACK && bits == 16 && planes == PLANARCONFIG_CONTIG;
+}
+
+// Only from plain rows that begin at the upper left.
+bool ReadDeepAlpha(TIFF* file, uint32_t width, uint32_t height, unsigned char* pixels) {
+  uint16_t orientation = ORIENTATION_TOPLEFT;
+  TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &orientation);
+  std::vector<uint16_t> row(2 * size_t{width});
+  if (orientation != ORIENTATION_TOPLEFT || TIFFScanlineSize64(file) != row.size() * sizeof row[0])
+    return false;
+  if (!TIFFSetDirectory(file, 0)) return false;  // from the start again
+  for (uint32_t y = 0; y < height; ++y) {
+    if (TIFFReadScanline(file, row.data(), y, 0) < 0) return false;
+    unsigned char* const out = pixels + size_t{height - 1 - y} * width * 4;
+    for (size_t x = 0; x < width; ++x) out[4 * x + 3] = static_cast<unsigned char>(row[2 * x + 1] >> 8);
+  }
+  return true;
+}
+
 QORPixelImage* ReadTIFF(const unsigned char* bytes, size_t count) {
   MemoryFile memory{bytes, count, nullptr};
   const File file = Open(memory, "rm");
@@ -129,6 +154,9 @@ QORPixelImage* ReadTIFF(const unsigned char* bytes, size_t count) {
   // The library packs red into the lowest byte, which comes first in memory here.
   auto* const raster = reinterpret_cast<uint32_t*>(image->GetPixelsToModify());
   if (!TIFFReadRGBAImageOriented(file.get(), width, height, raster, ORIENTATION_BOTLEFT, 1)) return nullptr;
+  if (hasAlpha && IsDeepGrey(file.get()) &&
+      !ReadDeepAlpha(file.get(), width, height, image->GetPixelsToModify()))
+    return nullptr;
   if (isMultiplied) DivideByAlpha(image->GetPixelsToModify(), size_t{width} * height);
   if (!hasAlpha && image->ChangeFormat(RGB) != 0) return nullptr;
   image->SetXPixelSize(GetPixelSize(file.get(), TIFFTAG_XRESOLUTION));

@@ -16,6 +16,8 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "Image/QORFreeTypeFile.h"
+
 namespace {
 
 // Guards fontconfig, the font files and their glyphs. These, like the library of the files, are never
@@ -118,7 +120,7 @@ struct QORScreenFont::Face {
     if (!face) {
       face = std::make_unique<Face>();
       face->file = file, face->index = index;
-      if (Library() && FT_New_Face(Library(), file.c_str(), index, &face->face) == 0)
+      if (Library() && QOROpenFreeTypeFace(Library(), file.c_str(), index, &face->face) == 0)
         face->SelectCharacters();
     }
     return face->face && FT_IS_SCALABLE(face->face) ? face.get() : nullptr;

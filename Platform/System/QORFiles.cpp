@@ -92,38 +92,71 @@ int QORReadFile(const QORUnicodeString& path, std::vector<char>& content) {
   return good ? 0 : -1;
 }
 
+namespace {
+
+std::string GetNameOfOpenFile(int file) {
+  return "/proc/self/fd/" + std::to_string(file);
+}
+
+// A file beside the target that goes with the process, unless it is given a name. Not all file systems have
+// them.
+int OpenUnnamed(const std::string& target) {
+  const size_t slash = target.rfind('/');
+  const std::string folder = slash == std::string::npos ? "." : target.substr(0, slash + 1);
+  const int file = open(folder.c_str(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+  if (file < 0 || access(GetNameOfOpenFile(file).c_str(), F_OK) == 0) return file;
+  close(file);
+  return -1;
+}
+
+// The first name beside the target that `make` can make a file of; empty when there is none.
+std::string MakeTemporary(const std::string& target, auto make) {
+  for (int i = 0; i < 1000; ++i) {
+    const std::string name = target + "." + std::to_string(getpid()) + "-" + std::to_string(i) + ".tmp";
+    if (make(name.c_str()) >= 0) return name;
+    if (errno != EEXIST) break;
+  }
+  return {};
+}
+
+}  // namespace
+
 QORFileReplacement::QORFileReplacement(const QORUnicodeString& path) {
   _target = QORNativePath(QORGetRealPath(path));  // a link stays a link
   struct stat info;
   const bool exists = !_target.empty() && stat(_target.c_str(), &info) == 0;
   if (_target.empty() || (exists && (!S_ISREG(info.st_mode) || access(_target.c_str(), W_OK) != 0))) return;
-  int file = -1;
-  for (int i = 0; file < 0 && i < 1000; ++i) {
-    _temporary = _target + "." + std::to_string(getpid()) + "-" + std::to_string(i) + ".tmp";
-    file = open(_temporary.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
-    if (file < 0 && errno != EEXIST) return;
-  }
+  int file = OpenUnnamed(_target);
+  if (file < 0)
+    _temporary = MakeTemporary(_target, [&](const char* name) {
+      return file = open(name, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
+    });
   if (file < 0) return;
   if (exists) fchmod(file, info.st_mode & 0777);
   _stream = fdopen(file, "w");
   if (_stream) return;
   close(file);
-  unlink(_temporary.c_str());
+  if (!_temporary.empty()) unlink(_temporary.c_str());
 }
 
 QORFileReplacement::~QORFileReplacement() {
   if (!_stream) return;
   fclose(_stream);
-  unlink(_temporary.c_str());
+  if (!_temporary.empty()) unlink(_temporary.c_str());
 }
 
 int QORFileReplacement::Commit() {
   if (!_stream) return -1;
   const bool written = !ferror(_stream) && fflush(_stream) == 0 && fsync(fileno(_stream)) == 0;
+  // A link cannot take the place of a file; only renaming can.
+  if (written && _temporary.empty())
+    _temporary = MakeTemporary(_target, [&](const char* name) {
+      return linkat(AT_FDCWD, GetNameOfOpenFile(fileno(_stream)).c_str(), AT_FDCWD, name, AT_SYMLINK_FOLLOW);
+    });
   const bool closed = fclose(_stream) == 0;
   _stream = nullptr;
   if (written && closed && rename(_temporary.c_str(), _target.c_str()) == 0) return 0;
-  unlink(_temporary.c_str());
+  if (!_temporary.empty()) unlink(_temporary.c_str());
   return -1;
 }
 

@@ -1,10 +1,12 @@
 #include <algorithm>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include "System/QORFiles.h"
+#include "System/QORMappedFile.h"
 #include "support/TemporaryDirectory.h"
 
 namespace {
@@ -204,4 +206,25 @@ TEST_F(QORFiles, TemporaryFilesTakeTheNextFreeName) {
   EXPECT_TRUE(QORGetTempDirectory() == "/var/tmp/");
   unsetenv("TMPDIR");
   EXPECT_TRUE(QORGetTempDirectory() == "/tmp/");
+}
+
+TEST_F(QORFiles, WhatIsCutOffAMappedFileReadsAsZeros) {
+  constexpr size_t Size = 1 << 20;
+  directory.Write("long", std::string(Size, 'x'));
+  QORMappedFile mapping;
+  const std::span bytes = mapping.Map(QORFileHolder(QOROpenFile(Path("long"), "r")).get());
+  ASSERT_EQ(bytes.size(), Size);
+  std::filesystem::resize_file(directory.Path("long"), 10);
+  EXPECT_EQ(std::ranges::count(bytes, 'x'), 10);
+}
+
+TEST_F(QORFiles, AReplacementHasNoNameUntilItIsComplete) {
+  const int unnamed = open(directory.Path().c_str(), O_TMPFILE | O_WRONLY, 0600);
+  if (unnamed < 0) GTEST_SKIP() << "not on this file system";
+  close(unnamed);
+  QORFileReplacement replacement(Path("new"));
+  fputs("content", replacement.GetStream());
+  EXPECT_TRUE(std::filesystem::is_empty(directory.Path()));
+  EXPECT_EQ(replacement.Commit(), 0);
+  EXPECT_EQ(directory.Read("new"), "content");
 }

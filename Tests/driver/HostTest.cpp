@@ -9,6 +9,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORBagNesting.h"
 #include "materials/QORGraphicMaterial.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
@@ -16,6 +17,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "support/Tripwire.h"
@@ -148,4 +150,25 @@ TEST(Host, CutsTheMainViewWithPlanes) {
   stage.GetSupport().RemoveClippingPlane();
   stage.Draw();
   EXPECT_EQ(stage.At(CenterX + Unit / 2 + 2, CenterY), Red);
+}
+
+TEST(Host, SurvivesBagsOfAnyDepth) {
+  for (const int depth : {QORBagNesting::MaxDepth - 10, 200000}) {
+    ReportCapture reports;
+    Stage stage;
+    QOR3DRep* top = MakeSquare(0, 0, 0, 0.5f, Red);
+    for (int i = 1; i < depth; ++i) top = MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, i % 2 ? 1 : -1)), top);
+    QOR3DBagRep* const root = MakeBag(QOR4x4Matrix(), top);
+    root->AddChild(*MakeSquare(1, 0, 0, 0.3f, Blue));
+    stage.Add(root);
+    stage.Draw();
+    QORPickPathList hits;
+    QORPickingRender pick(stage.GetSupport(), CenterX, CenterY, 2, 2, hits);
+    pick.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    const bool isReached = depth < QORBagNesting::MaxDepth;
+    EXPECT_EQ(stage.At(CenterX, CenterY), isReached ? Red : Black);
+    EXPECT_EQ(stage.At(CenterX + Unit, CenterY), Blue);
+    EXPECT_EQ(hits.GetPathCount(), isReached);
+    EXPECT_EQ(reports.Texts().empty(), isReached);
+  }
 }

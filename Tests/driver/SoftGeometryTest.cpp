@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <gtest/gtest.h>
 
 #include "SoftGeometry.h"
@@ -87,4 +88,15 @@ TEST_F(Geometry, LightsUnderAnyMatrix) {
   geometry.DrawTriangle(a, b, c);
   const double cosine = 1 / std::hypot(1, 4);
   EXPECT_NEAR(At(50, 50) & 0xFF, 255 * cosine, 2);
+}
+
+TEST_F(Geometry, WhatIsNoNumberIsBlack) {
+  SoftSurface surface;
+  surface.ambient[0] = NAN;
+  surface.ambient[1] = INFINITY;
+  EXPECT_EQ(surface.GetColor(1), 0xFF00FF00);
+  geometry.SetLit(true);
+  const float a[] = {-1, -1, -3}, b[] = {3.4e38f, 0, -3}, c[] = {0, 3.4e38f, -3};
+  geometry.DrawTriangle(a, b, c);
+  EXPECT_EQ(At(60, 40), Black);
 }

@@ -120,6 +120,23 @@ TEST_F(StoredImages, DamageIsNoticed) {
   }
 }
 
+TEST_F(StoredImages, AVolumeWithTooManyLevelsIsDamaged) {
+  File written(QORDescribeQmv::NewestVersion);
+  QORStreamer& references = *written.GetStreamer();
+  QORResourceQMVContainer& resources = *references.GetResourceQMVContainer();
+  references.WriteChar(1);
+  references.WriteInt(0);
+  QORStreamer& record = *resources.GetResourceStreamer();
+  record.WriteInt(QORVolumeTextureWithMipMap);
+  record.WriteString("");
+  for (const int versionAndCoding : {0, 0}) record.WriteInt(versionAndCoding);
+  for (const unsigned slicesAndSize : {0, 4, 4}) record.WriteUInt(slicesAndSize);
+  record.WriteInt(RGB);
+  record.WriteUInt(0xFFFFFFFF);
+  const std::string bytes = Save(written);
+  EXPECT_FALSE(ReadImages(*Open(bytes), 1)[0]);
+}
+
 TEST(StoredTextures, AreFilesInTheResources) {
   using Format = IVisTextureFormat;
   const IVisTexturePtr textures[] = {Fill(Describe(8, 4, Format::eRGB8)),
@@ -157,7 +174,7 @@ TEST(StoredTextures, AreFilesInTheResources) {
   EXPECT_EQ(texture.Get(), first.Get());
   for (const auto& [from, to] :
        {std::pair(-1, 5), std::pair(5, 5), std::pair(0, size + 1), std::pair(3, size)}) {
-    read.GetTexture(from, to, texture);
+    EXPECT_FALSE(read.GetTexture(from, to, texture));
     EXPECT_FALSE(texture);
   }
 }

@@ -1,7 +1,11 @@
 // Font files come from anywhere: whatever they hold, a text is shown, if only without some characters.
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
 #include <gtest/gtest.h>
 #include <random>
 
+#include "Image/QORFreeTypeFile.h"
 #include "TestFont.h"
 #include "opentype/QOROpenTypeFont.h"
 #include "support/FontEnvironment.h"
@@ -115,6 +119,20 @@ TEST_F(DamagedFont, EndlessSubroutines) {
   std::string many;
   for (int i = 0; i < 10000; ++i) many += callSecond;
   EXPECT_EQ(Show(makeFont({many, many}, callFirst), "a"), 0);
+}
+
+TEST_F(DamagedFont, CutShortWhileInUse) {
+  environment.Write("Fonts/Damaged.ttf", Read("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf"));
+  QOROpenTypeFont damaged(font->_fontIndex);
+  damaged.GetGlyphOutlineW(u'A');
+  FT_Library library;
+  FT_Face face;
+  ASSERT_EQ(FT_Init_FreeType(&library), 0);
+  ASSERT_EQ(QOROpenFreeTypeFace(library, font->_fontFilePath.c_str(), 0, &face), 0);
+  std::filesystem::resize_file(font->_fontFilePath, 100);
+  EXPECT_NE(FT_Load_Char(face, 0x3A9, FT_LOAD_NO_SCALE), 0);
+  FT_Done_FreeType(library);
+  for (char16_t character = u'B'; character < 0x500; ++character) damaged.GetGlyphOutlineW(character);
 }
 
 }  // namespace

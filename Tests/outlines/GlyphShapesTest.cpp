@@ -46,6 +46,16 @@ TEST(GlyphOutlineBuilder, DividesCurvesAsFarAsNeeded) {
   }
 }
 
+TEST(GlyphOutlineBuilder, KeepsBothBendsOfAnS) {
+  const QORMathPoint2Df curve[] = {{100, 140}, {200, -140}, {300, 0}};
+  GlyphOutlineBuilder builder;
+  builder.BeginContour({0, 0});
+  builder.AddSegment(GlyphOutlineBuilder::Curve, curve);
+  const auto [lowest, highest] = std::ranges::minmax(builder.Flatten(2)->points, {}, &GlyphPoint::y);
+  EXPECT_NEAR(lowest.y, -40, 3);
+  EXPECT_NEAR(highest.y, 40, 3);
+}
+
 TEST(GlyphContours, PutsHolesBehindTheirContour) {
   GlyphContours contours;
   AddSquare(contours, 40, 40, 10, true);

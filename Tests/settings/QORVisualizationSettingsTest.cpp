@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "StoredSettings.h"
+#include "System/QORIASettingController.h"
 #include "System/QORInstantiateComponent.h"
 #include "System/QORRecord.h"
 #include "System/QORSysWeakRef.h"
@@ -262,6 +263,30 @@ TEST_F(VisualizationSettings, AreResetInGroups) {
   QORSetGravityAxis(2);
   QORInitializeVisualizationRepository(QORResetSettings, QORNavigationSettings);
   EXPECT_EQ(QORGetGravityAxis(), 1);
+}
+
+TEST_F(VisualizationSettings, GoThroughTheAutomationOfAHost) {
+  static std::string calls;
+  struct Automation : QORIASettingController {
+    static HRESULT Note(const std::string& call) { return calls += call + " ", S_OK; }
+    HRESULT Commit() override { return Note("commit"); }
+    HRESULT Rollback() override { return Note("rollback"); }
+    HRESULT ResetToAdminValues() override { return Note("all"); }
+    HRESULT ResetToAdminValuesByName(const QORUnicodeString*, int count) override {
+      return Note(std::to_string(count));
+    }
+    HRESULT SaveRepository() override { return Note("save"); }
+  };
+  QORSetFlySpeed(10);
+  QORRegisterComponent("QORVizVisualizationSettingCtrl", []() -> QORBaseUnknown* { return new Automation; });
+  for (const int group : {QORAllSettings, QORNavigationSettings, QORLightingSettings})
+    QORInitializeVisualizationRepository(QORResetSettings, group);
+  QORCommitVisualizationRepository();
+  QORSaveVisualizationRepository();
+  QORRollbackVisualizationRepository();
+  QORRegisterComponent("QORVizVisualizationSettingCtrl", nullptr);
+  EXPECT_EQ(calls, "all 34 4 commit save rollback ");
+  EXPECT_EQ(QORGetFlySpeed(), 10) << "this host resets nothing";
 }
 
 TEST_F(VisualizationSettings, RollbackReturnsToTheCommit) {

@@ -211,4 +211,23 @@ TEST(VisTextureReference, HoldsAnImageWithItsTexture) {
   image->Release();
 }
 
+TEST(IVisTextureExporter, RowsOfUnfilledBlocksKeepTheirPlaces) {
+  // White and black, with other indices in each row.
+  unsigned char blocks[] = {255, 255, 0, 0, 0x01, 0x04, 0x10, 0x40, 255, 255, 0, 0, 0x05, 0x50, 0xAA, 0xFF};
+  for (const int fromTop : {0, 1}) {
+    const Image image(new QORPixelImage(4, 6, RGBA_S3TC_DXT1, blocks, QORPixelsKeep));
+    image->SetDXTnLineProgression(fromTop);
+    const IVisTexturePtr texture = VisTextureFactory::CreateTexture(image.Get(), true, true);
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    ASSERT_EQ(IVisTextureExporter::ExportDDS(texture, bytes, size), S_OK);
+    const IVisTexturePtr read =
+        VisTextureFactory::CreateTextureFromBuffer(bytes, static_cast<int>(size), true, true);
+    ::operator delete(bytes);
+    EXPECT_EQ(read, texture);
+    const Image exported(IVisTextureExporter::Export(read));
+    EXPECT_EQ(Pixels(Image(exported->Duplicate(RGBA))), Pixels(Image(image->Duplicate(RGBA)))) << fromTop;
+  }
+}
+
 }  // namespace

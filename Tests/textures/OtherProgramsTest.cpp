@@ -92,4 +92,27 @@ TEST_F(OtherPrograms, ReadWhatWeWrite) {
     EXPECT_EQ(Pixels(WriteAndRead(MakeTexture(header, texels), face))[0], int(VKL::CubeFaceOrder[face]) * 10);
 }
 
+TEST_F(OtherPrograms, RareKindsOfPicturesAreReadAsTheirPNG) {
+  ASSERT_EQ(picture->WriteToFile("PNG", directory.Path("source.png").c_str()), 0);
+  const auto read = [&](const char* file) {
+    const Image image(QORPixelImage::CreateFromFile(directory.Path(file).c_str()));
+    return Pixels(Image(image ? image->Duplicate(RGBA) : nullptr));
+  };
+  const std::vector<std::string> cases[] = {
+      {"grey.tif", "-type", "GrayscaleAlpha", "-depth", "16"},
+      {"old.bmp", "-alpha", "off", "-define", "bmp:format=bmp2", "-type", "TrueColor"},
+      {"few.bmp", "-alpha", "off", "-define", "bmp:format=bmp2", "-colors", "16"}};
+  for (const std::vector<std::string>& arguments : cases) {
+    const char* const file = arguments[0].c_str();
+    ASSERT_TRUE(Convert("source.png", file, {arguments.begin() + 1, arguments.end()}) &&
+                Convert(file, "back.png"));
+    const std::vector<int> ours = read(file), theirs = read("back.png");
+    ASSERT_EQ(ours.size(), theirs.size()) << file;
+    for (size_t i = 0; i < ours.size(); ++i) ASSERT_NEAR(ours[i], theirs[i], 1) << file << " " << i;
+    if (arguments[0].ends_with(".bmp")) {
+      EXPECT_EQ(directory.Read(file)[14], 12) << "the size of the header";
+    }
+  }
+}
+
 }  // namespace

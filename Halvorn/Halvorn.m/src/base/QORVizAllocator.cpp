@@ -6,6 +6,7 @@
 #include <cstring>
 #include <new>
 #include <tbb/scalable_allocator.h>
+#include <type_traits>
 #include <utility>
 
 #include "System/QORLargePages.h"
@@ -25,6 +26,8 @@ constexpr size_t RefusedSize = size_t{1} << 40;
 // Sanitizers watch only what comes from malloc.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 constexpr bool IsSanitized = true;
+#elif defined(__has_feature)
+constexpr bool IsSanitized = __has_feature(address_sanitizer) || __has_feature(thread_sanitizer);
 #else
 constexpr bool IsSanitized = false;
 #endif
@@ -32,24 +35,27 @@ constexpr bool IsSanitized = false;
 // Which large pages of the address space are taken, one bit each. Hardly any of it is ever touched.
 class PageMap {
  public:
-  bool Contains(const void* block) const {
+  bool Contains(const void* block) {
     const uintptr_t page = reinterpret_cast<uintptr_t>(block) / QORLargePageSize;
-    return page < PageCount && _words[page / 64].load(std::memory_order_relaxed) >> page % 64 & 1;
+    return page < PageCount &&
+           std::atomic_ref(_words[page / 64]).load(std::memory_order_relaxed) >> page % 64 & 1;
   }
   // Each region comes once and goes once.
   void Toggle(const void* region, size_t size) {
     const uintptr_t first = reinterpret_cast<uintptr_t>(region) / QORLargePageSize;
     for (uintptr_t page = first; page < first + size / QORLargePageSize; ++page)
-      _words[page / 64] ^= uint64_t{1} << page % 64;
+      std::atomic_ref(_words[page / 64]) ^= uint64_t{1} << page % 64;
   }
 
  private:
   // The system maps nothing higher unless it is asked to.
   static constexpr uintptr_t PageCount = (uintptr_t{1} << 48) / QORLargePageSize;
-  std::atomic<uint64_t> _words[PageCount / 64] = {};
+  uint64_t _words[PageCount / 64];
 };
 
-constinit PageMap pooledPages, bulkPages;
+// Zeros from the start, with no constructor: compilers refuse to evaluate one over so many words.
+static_assert(std::is_trivially_default_constructible_v<PageMap>);
+PageMap pooledPages, bulkPages;
 constinit thread_local QORVizBulkAllocation* currentBulk = nullptr;
 constinit std::atomic<size_t> poolSize{0};
 

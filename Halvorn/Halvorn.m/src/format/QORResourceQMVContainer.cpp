@@ -96,7 +96,7 @@ QORResourceQMVContainer::ImagePtr QORResourceQMVContainer::ReadImage(int positio
   if (!image) return nullptr;
   image->Release();
   if (type != QORPlainTexture) image->SetPathName(streamer.ReadString().ConvertToChar());
-  image->UnStream(streamer);
+  if (FAILED(image->UnStream(streamer))) return nullptr;
   return CountRead(streamer.GetCurrentPosition() - position) && !streamer.IsCorrupted() ? image : nullptr;
 }
 
@@ -183,10 +183,11 @@ int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begi
   return index->second;
 }
 
-void QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& texture) {
+bool QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& texture) {
   texture = nullptr;
   QORStreamer* const resources = GetResourceStreamer();
-  if (!resources || begin < 0 || end <= begin || static_cast<unsigned>(end) > resources->GetLength()) return;
+  if (!resources || begin < 0 || end <= begin || static_cast<unsigned>(end) > resources->GetLength())
+    return begin == 0 && end == 0;
 
   std::unique_lock lock(_mutex);
   Resource<IVisTexturePtr>& resource = _textures[begin];
@@ -201,4 +202,7 @@ void QORResourceQMVContainer::GetTexture(int begin, int end, IVisTexturePtr& tex
   }
   resource.isRead = true;
   texture = resource.object;
+  // The writer had no file for it, or one of a kind that we can't read.
+  const char kind = resources->GetBuffer()[begin];
+  return texture || kind == 0 || kind == IVisTextureExporter::eBasis + 1;
 }

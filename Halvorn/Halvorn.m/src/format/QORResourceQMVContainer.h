@@ -44,8 +44,8 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
   // Stores a texture as a file of the kind `extension`, at [begin, end) of the resource streamer. Answers how
   // many were stored before it, -1 for none.
   int AddTexture(const IVisTexturePtr& texture, int& begin, int& end, QORString& extension);
-  // Empty when there is no readable texture.
-  void GetTexture(int begin, int end, IVisTexturePtr& texture);
+  // Empty when there is no readable texture; false when that is because the file is damaged.
+  bool GetTexture(int begin, int end, IVisTexturePtr& texture);
 
  private:
   static constexpr char ResourceStream[] = "MainQMVResourceStreamer";

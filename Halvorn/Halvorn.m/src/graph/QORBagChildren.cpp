@@ -6,6 +6,34 @@
 
 #include "base/QORVisBaseEnv.h"
 
+namespace {
+
+// Of the bags whose destruction this thread is in the midst of.
+constinit thread_local int destructionDepth = 0;
+constinit thread_local std::vector<QORRep*>* postponed = nullptr;
+
+void LetGo(QORRep& orphan) {
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && orphan.GetRefCount() >= 2) {
+    orphan.Release();
+  } else {
+    orphan.Destroy();
+  }
+}
+
+// What lies very deep is handed to the outermost call, which goes on from there with an empty stack.
+void LetGo(std::vector<QORRep*>& orphans) {
+  constexpr int MaxDepth = 256;
+  if (destructionDepth == MaxDepth) {
+    postponed->insert(postponed->end(), orphans.begin(), orphans.end());
+    return;
+  }
+  if (destructionDepth++ == 0) postponed = &orphans;
+  for (size_t i = 0; i < orphans.size(); ++i) LetGo(*orphans[i]);
+  --destructionDepth;
+}
+
+}  // namespace
+
 bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
   const list<QORRep>* const children = rep.GetChildren();
   if (!children || children->Size() == 0) return false;
@@ -44,13 +72,7 @@ void QORBagChildren::Destroy(QORRep& bag, list<QORRep>& children) {
     if (child->GetNbParents() == 0) orphans.push_back(child);
   }
   children.Empty();
-  for (QORRep* const child : orphans) {
-    if (counted && child->GetRefCount() >= 2) {
-      child->Release();
-    } else {
-      child->Destroy();
-    }
-  }
+  LetGo(orphans);
 }
 
 HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {

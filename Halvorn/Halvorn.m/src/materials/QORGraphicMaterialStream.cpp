@@ -60,7 +60,7 @@ Image ReadImageInPlace(QORStreamer& streamer) {
     return streamer.GetMultiRefObject<QORTexturePixelImage>(index);
   Image image = new QORTexturePixelImage(1, 1, L);
   image->Release();
-  image->UnStream(streamer);
+  if (FAILED(image->UnStream(streamer))) streamer.SetCorrupted();
   if (streamer.IsCorrupted()) return nullptr;
   image = GetListed(image);
   if (isShared) streamer.AddMultiRefObject(image.Get(), index);

@@ -170,8 +170,8 @@ void VisMaterialApplication::UnstreamLightMap(QORStreamer& streamer) {
     int begin, end;
     streamer.ReadInt(begin);
     streamer.ReadInt(end);
-    if (QORResourceQMVContainer* const resources = streamer.GetResourceQMVContainer())
-      resources->GetTexture(begin, end, texture);
+    QORResourceQMVContainer* const resources = streamer.GetResourceQMVContainer();
+    if (resources && !resources->GetTexture(begin, end, texture)) streamer.SetCorrupted();
   } else {
     return;
   }

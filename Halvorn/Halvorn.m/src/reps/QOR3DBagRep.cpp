@@ -13,6 +13,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QORBagNesting.h"
 #include "graph/QORRepCallbackManager.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "stream/QORStreamer.h"
@@ -338,6 +339,8 @@ void QOR3DBagRep::ComputeBoundingElement(int show) {
   const bool leavesHiddenOut = show & 1, computesAll = show & 2;
   ResetBoundingElement();
   QOR3DRep::ComputeBoundingElement(1);
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR3DRep& child = As3D(item);
     if (leavesHiddenOut && child.IsHidden()) continue;
@@ -378,6 +381,8 @@ void QOR3DBagRep::StartGathering() {
 
 const QOR3DBoundingSphere& QOR3DBagRep::GetNoshowBoundingElement(int& hidden) {
   StartGathering();
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return GetSphere();
   if (IsHidden()) hidden = 1;
   for (int i = 0; QORRep* const child = _children[i]; ++i)
     Gather(As3D(child).GetNoshowBoundingElement(hidden));
@@ -386,6 +391,8 @@ const QOR3DBoundingSphere& QOR3DBagRep::GetNoshowBoundingElement(int& hidden) {
 
 const QOR3DBoundingSphere& QOR3DBagRep::GetShowBoundingElement() {
   StartGathering();
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return GetSphere();
   for (int i = 0; QORRep* const child = _children[i]; ++i) {
     if (!child->IsHidden()) Gather(As3D(child).GetShowBoundingElement());
   }

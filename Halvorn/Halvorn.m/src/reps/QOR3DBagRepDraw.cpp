@@ -4,6 +4,7 @@
 #include "base/QORShuffle.h"
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingRender.h"
+#include "graph/QORBagNesting.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -88,6 +89,8 @@ void QOR3DBagRep::PopFilters(QORRender&) const {}
 
 // Calls `visit` with the render for the children, unless the render refuses the matrix.
 void QOR3DBagRep::VisitInside(QORRender& render, auto&& visit) {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
   const bool moved = IsMoved();
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
   if (!target) return;

@@ -173,13 +173,12 @@ HRESULT QORVizVisualizationSettingCtrl::ResetToAdminValues(const char* const* at
   return Initialize();
 }
 
-HRESULT QORVizVisualizationSettingCtrl::ResetGroup(Group group) {
-  const char* attributes[AttributeCount];
-  int count = 0;
+std::vector<const char*> QORVizVisualizationSettingCtrl::GetAttributeNames(Group group) {
+  std::vector<const char*> names;
   for (const Row& row : rows) {
-    if (row.group == group) attributes[count++] = row.names[0];
+    if (row.group == group) names.push_back(row.names[0]);
   }
-  return ResetToAdminValues(attributes, count);
+  return names;
 }
 
 void QORVizVisualizationSettingCtrl::WriteDefaults() {

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <bit>
 #include <mutex>
+#include <vector>
 
 #include "System/QORSysSettingController.h"
 #include "settings/QORIVizVisualizationSettingAtt.h"
@@ -69,7 +70,7 @@ class QOR_EXPORT QORVizVisualizationSettingCtrl final : public QORSysSettingCont
   HRESULT ResetToAdminValues(const char* const* attributes, int count) override;
   // Fills the cache from the repository.
   HRESULT Initialize() override;
-  HRESULT ResetGroup(Group group);
+  static std::vector<const char*> GetAttributeNames(Group group);
   // Gives the repository the defaults as if the user had chosen them.
   void WriteDefaults();
 

@@ -72,6 +72,7 @@ class ImageBuilder {
       void* const pixels =
           m_isFloat ? static_cast<void*>(face->GetFloatingPixelsToModify()) : face->GetPixelsToModify();
       if (pixels) std::memcpy(pixels, static_cast<const char*>(texels.get()) + i * size, size);
+      TurnIfPadded(*face);
       image->AddFace(face.get());
     }
     return image;
@@ -85,7 +86,20 @@ class ImageBuilder {
     VKL::vTextureUtils::ComputeImageSize(m_width, m_height, 1, level, &width, &height, &depth);
     if (m_isFloat)
       return new Image(width, height, m_format, static_cast<float*>(texels.release()), QORPixelsDelete);
-    return new Image(width, height, m_format, static_cast<unsigned char*>(texels.release()), QORPixelsDelete);
+    auto* const image =
+        new Image(width, height, m_format, static_cast<unsigned char*>(texels.release()), QORPixelsDelete);
+    TurnIfPadded(*image);
+    return image;
+  }
+
+  void TurnIfPadded(QORPixelImage& image) const {
+    int width, height;
+    image.GetSize(width, height);
+    if (!VisTexture::HasPaddingBelow(image.GetFormat(), height)) return;
+    VKL::vDDSImage::flip(image.GetPixelsToModify(), width, height, 1,
+                         QORPixelImage::GetByteCount(width, height, m_format),
+                         IVisTextureUtils::ConvertFormatToDDS(m_texture.GetFormat()), true);
+    image.SetDXTnLineProgression(1);
   }
 
   Block GetTexels(unsigned level) const {

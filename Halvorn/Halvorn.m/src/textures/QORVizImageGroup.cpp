@@ -129,12 +129,14 @@ HRESULT QORVizImageGroup<Base, Element>::UnStream(QORStreamer& streamer) {
   m_width = static_cast<int>(width), m_height = static_cast<int>(height);
   Base::Allocate(0, 0, static_cast<QORPixelImageFormat>(format));
 
+  constexpr unsigned MostLevels = 32;  // no side can be halved more often
+  if (innerCount > MostLevels) return E_FAIL;
   bool isSound = innerCount > 0 || !hasInnerCount;
   for (unsigned i = 1; i <= count && !streamer.IsCorrupted(); ++i) {
     const QORHolder<Element> image(CreateImage());
     if (!image) return RemoveAll(), E_FAIL;
-    image->UnStream(streamer);
-    isSound = isSound && HasInnerCount(image.get(), i, count, innerCount);
+    isSound =
+        SUCCEEDED(image->UnStream(streamer)) && isSound && HasInnerCount(image.get(), i, count, innerCount);
     Add(image.get());
   }
   if (isSound && GetCount() == count && !streamer.IsCorrupted()) return S_OK;

@@ -139,12 +139,23 @@ const void* VisTexture::GetPixels(const QORPixelImage& image) {
   return image.GetPixelsToRead();
 }
 
+bool VisTexture::HasPaddingBelow(QORPixelImageFormat format, unsigned height) {
+  return _IsCompressedFormat(format) && height > 4 && height % 4 != 0;
+}
+
+bool VisTexture::CanCopyBlocks(const QORPixelImage& image) {
+  int width, height;
+  image.GetSize(width, height);
+  return image.GetDXTnLineProgression() != 0 || !HasPaddingBelow(image.GetFormat(), height);
+}
+
 bool VisTexture::CopyPixels(const QORPixelImage& image, uint8_t* texels, uint64_t size) {
   const void* const pixels = GetPixels(image);
   int width, height;
   image.GetSize(width, height);
   const QORPixelImageFormat format = image.GetFormat();
   if (!pixels || size == 0 || size != QORPixelImage::GetByteCount(width, height, format)) return false;
+  if (!CanCopyBlocks(image)) return false;
   std::memcpy(texels, pixels, size);
   if (_IsCompressedFormat(format) && image.GetDXTnLineProgression() != 0)
     VKL::vDDSImage::flip(texels, width, height, 1, size,

@@ -62,8 +62,13 @@ class QOR_EXPORT VisTexture : public IVisTexture {
                                  VKL::EUsageFormat usage);
   // The pixels in memory, also those of images that keep them elsewhere while they change.
   static const void* GetPixels(const QORPixelImage& image);
-  // Copies the pixels into an image of a texture of the same format; false when they don't have this size.
+  // Copies the pixels into an image of a texture of the same format; false when they don't have this size,
+  // or when their blocks can't be taken over.
   static bool CopyPixels(const QORPixelImage& image, uint8_t* texels, uint64_t size);
+  // Whether an image has several rows of blocks that it does not fill. In a texture they lie as in a DDS file
+  // that was turned over, with the unused rows at the bottom; an image can only hold them from the top.
+  static bool HasPaddingBelow(QORPixelImageFormat format, unsigned height);
+  static bool CanCopyBlocks(const QORPixelImage& image);
 
   // eUnknownFormat for pixel formats that textures don't have.
   static IVisTextureFormat::Type _ConvertFormat(const QORPixelImageFormat& format);

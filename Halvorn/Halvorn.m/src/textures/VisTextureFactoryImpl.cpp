@@ -110,6 +110,10 @@ class ImageParts {
   const QORTexturePixelImage& m_image;
 };
 
+QORHolder<QORPixelImage> Decompress(const QORPixelImage& image) {
+  return QORHolder<QORPixelImage>(image.Duplicate(image.GetFormat() == RGB_S3TC_DXT1 ? RGB : RGBA));
+}
+
 }  // namespace
 
 Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
@@ -118,6 +122,7 @@ Content VisTextureFactoryImpl::_LoadImage(const QORPixelImage* image) {
     const QORHolder<QORPixelImage> grey(image->Duplicate(L));
     return _LoadImage(grey.get());
   }
+  if (!VisTexture::CanCopyBlocks(*image)) return _LoadImage(Decompress(*image).get());
   const Content content = Allocate(Describe(*image));
   return content.data &&
                  VisTexture::CopyPixels(*image, content.data->texels.get(), content.data->texelByteCount)
@@ -140,8 +145,12 @@ Content VisTextureFactoryImpl::_LoadImage(const QORTexturePixelImage* image) {
                                          &depth);
     const unsigned count = header.type == IVisTextureType::eTextureCube ? 6 : depth;
     const uint64_t size = VisTexture::GetDataSize(header, level) / count;
-    for (unsigned i = 0; i < count; ++i, texels += size)
-      if (const QORPixelImage* const part = parts.Find(i, level)) VisTexture::CopyPixels(*part, texels, size);
+    for (unsigned i = 0; i < count; ++i, texels += size) {
+      const QORPixelImage* const part = parts.Find(i, level);
+      if (part && !VisTexture::CanCopyBlocks(*part))
+        return _LoadImage(static_cast<const QORTexturePixelImage*>(Decompress(*image).get()));
+      if (part) VisTexture::CopyPixels(*part, texels, size);
+    }
   }
   return content;
 }

@@ -7,6 +7,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QORBagNesting.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRepPath.h"
 #include "stream/QORStreamer.h"
@@ -164,6 +165,8 @@ void QOR2DBagRep::ResetMatrix() {
 
 void QOR2DBagRep::ComputeBoundingElement(int show) {
   GetBox() = QOR2DBoundingBox();
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return GetBox().SetValid();
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR2DRep& child = As2D(item);
     if (show && child.IsHidden()) continue;
@@ -188,6 +191,8 @@ void QOR2DBagRep::Draw(QORRender& render, int inside) {
 void QOR2DBagRep::DrawShading(QORRender& render, int inside) {
   int wholeInside = inside;
   if (!OkToDraw(render, wholeInside)) return;
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
   render.SetInside(wholeInside);
   const bool moved = IsMoved();
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
@@ -222,6 +227,8 @@ void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 }
 
 void QOR2DBagRep::DrawChildOnPath(QORRender& render, int inside, QORRepPath& path, QORRep& child) {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
   const bool moved = IsMoved();
   QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
   if (!target) return;

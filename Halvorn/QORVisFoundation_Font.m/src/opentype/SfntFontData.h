@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "System/QORExport.h"
+#include "System/QORMappedFile.h"
 #include "System/QORSysTypes.h"
 #include "fonts/QORFontMetrics.h"
 #include "opentype/CharacterMap.h"
@@ -161,7 +162,8 @@ class QOR_EXPORT SfntFontData {
     uint16_t platformID, encodingID, languageID, nameID, length, offset;
   };
 
-  SfntBytes file;  // mapped
+  QORMappedFile mapping;
+  SfntBytes file;  // its bytes
   bool loaded = false;
   std::array<SfntBytes, SfntTableCount> tables;
 

@@ -1,7 +1,4 @@
 // Maps a font file and reads its headers.
-#include <sys/mman.h>
-#include <sys/stat.h>
-
 #include "System/QORFiles.h"
 #include "opentype/GposRecord.h"
 #include "opentype/SfntFontData.h"
@@ -13,22 +10,11 @@ constexpr const char* Tags[] = {"CFF ", "cmap", "GDEF", "glyf", "GPOS", "GSUB", 
                                 "kern", "loca", "maxp", "name", "OS/2", "PCLT", "post", "vhea", "vmtx"};
 static_assert(std::size(Tags) == SfntTableCount);
 
-// Empty when that can't be done.
-SfntBytes MapFile(FILE* stream) {
-  struct stat info;
-  if (fstat(fileno(stream), &info) != 0 || !S_ISREG(info.st_mode) || info.st_size <= 0) return {};
-  const auto size = static_cast<size_t>(info.st_size);
-  const void* const map = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, fileno(stream), 0);
-  return map == MAP_FAILED ? SfntBytes() : SfntBytes(static_cast<const unsigned char*>(map), size);
-}
-
 }  // namespace
 
 SfntFontData::SfntFontData() = default;
 
-SfntFontData::~SfntFontData() {
-  if (!file.IsEmpty()) munmap(const_cast<unsigned char*>(file.GetData()), file.GetSize());
-}
+SfntFontData::~SfntFontData() = default;
 
 HRESULT SfntFontData::LoadSfntFontFile(const char* path, uint32_t faceOffset) {
   if (!path) return E_FAIL;
@@ -50,7 +36,8 @@ HRESULT SfntFontData::LoadSfntTableDirectory(FILE* stream, uint32_t faceOffset) 
 HRESULT SfntFontData::LoadSfntHeaders(FILE* stream, uint32_t faceOffset) {
   if (!stream) return E_FAIL;
   if (!file.IsEmpty()) return S_OK;
-  file = MapFile(stream);
+  const std::span bytes = mapping.Map(stream);
+  file = SfntBytes(bytes.data(), bytes.size());
   if (file.IsEmpty()) return E_FAIL;
   ReadDirectory(faceOffset);
   ReadHeadFields();

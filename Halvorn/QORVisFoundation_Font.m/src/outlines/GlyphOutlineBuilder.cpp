@@ -62,6 +62,15 @@ class Flattener {
   int _divisions = 0;
 };
 
+// Squared.
+double GetDistanceToChord(const QORMathPoint2Df& point, const QORMathPoint2Df& from,
+                          const QORMathPoint2Df& to) {
+  const double x = point.x - from.x, y = point.y - from.y, dx = to.x - from.x, dy = to.y - from.y;
+  const double length2 = dx * dx + dy * dy;
+  const double along = length2 > 0 ? std::clamp((x * dx + y * dy) / length2, 0.0, 1.0) : 0;
+  return (x - along * dx) * (x - along * dx) + (y - along * dy) * (y - along * dy);
+}
+
 void Flattener::FlattenCubic(const QORMathPoint2Df& p1, const QORMathPoint2Df& p2, const QORMathPoint2Df& p3,
                              int depth) {
   const QORMathPoint2Df p0(_pen.x, _pen.y);
@@ -70,7 +79,11 @@ void Flattener::FlattenCubic(const QORMathPoint2Df& p1, const QORMathPoint2Df& p
   const QORMathPoint2Df chord = Sum(0.5f, p0, 0.5f, p3);
   const double dx = middle.x - chord.x, dy = middle.y - chord.y;
   const bool isShort = IsWithinAUnit(p0, p1) && IsWithinAUnit(p0, p2) && IsWithinAUnit(p0, p3);
-  if (dx * dx + dy * dy < _tolerance2 || isShort || depth == MaxDepth || IsExhausted()) {
+  // The middle of an S lies on the chord; its bends reach less than a third as far as its control points.
+  const bool isFlat =
+      dx * dx + dy * dy < _tolerance2 &&
+      std::max(GetDistanceToChord(p1, p0, p3), GetDistanceToChord(p2, p0, p3)) < 9 * _tolerance2;
+  if (isFlat || isShort || depth == MaxDepth || IsExhausted()) {
     AddFlatPoint(p3);
     return;
   }

@@ -6,6 +6,7 @@
 #include FT_TRUETYPE_TABLES_H
 #include FT_TRUETYPE_TAGS_H
 
+#include "Image/QORFreeTypeFile.h"
 #include "texturefonts/QORFreeTypeFace.h"
 #include "texturefonts/QORFreeTypeFontCollection.h"
 #include "texturefonts/QORFreeTypeFontFile.h"
@@ -46,9 +47,10 @@ HRESULT QORFreeTypeFactory::CreateFace(QORFreeTypeFontFile* file, int faceIndex,
   if (!file || FAILED(CreateLibrary())) return E_FAIL;
   const QORFreeTypeFontFile::Bytes& bytes = file->GetFontData();
   FT_Face face = nullptr;
-  const FT_Error error = bytes ? FT_New_Memory_Face(_library, bytes->data(),
-                                                    static_cast<FT_Long>(bytes->size()), faceIndex, &face)
-                               : FT_New_Face(_library, file->GetPath().CastToCharPtr(), faceIndex, &face);
+  const FT_Error error =
+      bytes
+          ? FT_New_Memory_Face(_library, bytes->data(), static_cast<FT_Long>(bytes->size()), faceIndex, &face)
+          : QOROpenFreeTypeFace(_library, file->GetPath().CastToCharPtr(), faceIndex, &face);
   if (error != 0) return E_FAIL;
   if (!ChooseCharmap(face)) {
     FT_Done_Face(face);
