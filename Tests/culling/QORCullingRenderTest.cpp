@@ -6,6 +6,7 @@
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
+#include "culling/QORLightSourceRender.h"
 #include "culling/QORPooledDisplayList.h"
 #include "drawing/QORDrawRender.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -15,6 +16,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -324,4 +326,19 @@ TEST_F(CullingTest, SlaveWindowsLeaveOutTheirBrackets) {
   EXPECT_EQ(2u, drawing.depths.size());
   EXPECT_EQ(Transparent, drawing.GetCurrentAttribute());
   face->Release();
+}
+
+TEST_F(CullingTest, TheLightSourceRenderRecordsOnlyLights) {
+  QOR3DBagRep* const bag = Place(MakeRep(Volume, 3), 1, 1, 0);
+  bag->AddChild(QOR3DLightSourceRep::CreateRep());
+  viewpoint->AddRep(bag);
+  QORLightSourceRender render(*support);
+  render.Draw(*viewpoint);
+  QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
+  int lights = 0;
+  for (int type = 0; type < QORVizElementTypeCount; ++type) {
+    EXPECT_EQ(Count(list, type, Code::Face3D), 0);
+    lights += Count(list, type, Code::LightSource);
+  }
+  EXPECT_EQ(lights, 1);
 }

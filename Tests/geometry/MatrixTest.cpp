@@ -104,6 +104,11 @@ TEST(QOR4x4Matrix, Inverse) {
   Scaling(1, 0, 1).GetInvertedMatrix(inverse);
   EXPECT_DOUBLE_EQ(inverse.GetScaling(), 1000);
 
+  Scaling(1e-9, 1e-9, 1e-9).GetInvertedMatrix(inverse);
+  EXPECT_NEAR(inverse.GetScaling(), 1e9, 1);
+  const QOR3x3Matrix tiny(QORMathVector2Df(1e-9f, 0), QORMathVector2Df(0, 1e-9f), QORMathPoint2Df());
+  EXPECT_NEAR(tiny.GetInvertedMatrix().GetScaling(), 1e9, 1e3);
+
   // Normals along Y end up along Z.
   float column[4];
   const QOR4x4Matrix tilted(QORMathVector(1, 0, 0), QORMathVector(0, 0, 2), QORMathVector(0, -3, 0),

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "filters/QORVisClippingFilter.h"
 #include "picking/QORPickingRender.h"
 #include "stream/QORStreamer.h"
@@ -40,6 +41,8 @@ void l_QORVisClippingFilter::Push(QORRepRender& render, QORVisFiltersStack&) {
   if (_planes.count == 0) return;
   if (QORPickingRender* const picking = AsPickingRender(render))
     picking->AddClippingPlanes(&_planes, &_envelope);
+  else if (render.IsA3DBoundingBoxRender())
+    static_cast<QOR3DBoundingBoxRender&>(render).AddClippingPlanes(this);
   else
     render.AddClippingPlanes(reinterpret_cast<float*>(&_planes));
 }
@@ -48,6 +51,8 @@ void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack&) {
   if (_planes.count == 0) return;
   if (QORPickingRender* const picking = AsPickingRender(render))
     picking->RemoveClippingPlanes(&_planes, &_envelope);
+  else if (render.IsA3DBoundingBoxRender())
+    static_cast<QOR3DBoundingBoxRender&>(render).RemoveClippingPlanes(this);
   else
     render.RemoveClippingPlanes(reinterpret_cast<float*>(&_planes));
 }

@@ -71,7 +71,11 @@ QOR3x3Matrix& QOR3x3Matrix::operator*=(const QOR3x3Matrix& b) {
 }
 
 void QOR3x3Matrix::GetInvertedMatrix(QOR3x3Matrix& inverse) const {
-  if (!(std::fabs(static_cast<double>(_determinant)) > QORGetDefaultTolerance().GetDeterminant())) return;
+  // By the shape, not by the size.
+  const double box = QORMathVector(_m[0]).Norm() * QORMathVector(_m[1]).Norm() * QORMathVector(_m[2]).Norm();
+  if (!std::isnormal(_determinant) ||
+      !(std::fabs(_determinant) > QORGetDefaultTolerance().GetDeterminant() * box))
+    return;
   const float k = 1 / _determinant;
   const auto& m = _m;
   const float block[3][3] = {

@@ -149,17 +149,11 @@ void QOR4x4Matrix::multiply(const QOR4x4Matrix& a, const QOR4x4Matrix& b) {
 }
 
 void QOR4x4Matrix::GetInvertedMatrix(QOR4x4Matrix& inverse) const {
-  if (std::fabs(_determinant) > QORGetDefaultTolerance().GetDeterminant()) Invert(inverse);
-}
-
-void QOR4x4Matrix::GetInvertedMatrixAtAnyScale(QOR4x4Matrix& inverse) const {
   // The determinant that the axes would have at right angles.
   const double box = QORMathVector(_m[0]).Norm() * QORMathVector(_m[1]).Norm() * QORMathVector(_m[2]).Norm();
-  const double least = QORGetDefaultTolerance().GetDeterminant() * std::min(box, 1.0);
-  if (std::isnormal(least) && std::fabs(_determinant) > least) Invert(inverse);
-}
-
-void QOR4x4Matrix::Invert(QOR4x4Matrix& inverse) const {
+  if (!std::isnormal(_determinant) ||
+      !(std::fabs(_determinant) > QORGetDefaultTolerance().GetDeterminant() * box))
+    return;
   const double k = 1 / _determinant;
   const auto& m = _m;
   const QORMathVector u((m[1][1] * m[2][2] - m[1][2] * m[2][1]) * k,

@@ -42,10 +42,9 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   QOR4x4Matrix& operator*=(const QOR4x4Matrix& b);
   // This matrix becomes a * b. Determinant and scale are products too.
   void multiply(const QOR4x4Matrix& a, const QOR4x4Matrix& b);
-  // A singular matrix leaves the output as it is.
+  // A singular matrix leaves the output as it is. That goes by its shape: one that only shrinks very much, as
+  // from micrometres to metres, is not singular.
   void GetInvertedMatrix(QOR4x4Matrix& inverse) const;
-  // The same, but a matrix that only shrinks very much, as from micrometres to metres, is not singular.
-  void GetInvertedMatrixAtAnyScale(QOR4x4Matrix& inverse) const;
 
   QORMathPoint operator*(const QORMathPoint& p) const {
     return QORMathPoint(X(p) + _m[3][0], Y(p) + _m[3][1], Z(p) + _m[3][2]);
@@ -118,7 +117,6 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
   virtual void UnStream(QORStreamer& streamer);
 
  private:
-  void Invert(QOR4x4Matrix& inverse) const;
   struct Uninitialized {};
   explicit QOR4x4Matrix(Uninitialized) {}
 

@@ -149,7 +149,7 @@ void QORPickingRender::SetCurrentPath(const QORRep* rep) {
 
 void QORPickingRender::SetCurrentPathMatrix(const QOR4x4Matrix& matrix) {
   QOR4x4Matrix inverse;
-  if (const QOR4x4Matrix* const top = GetTopMatrix()) top->GetInvertedMatrixAtAnyScale(inverse);
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) top->GetInvertedMatrix(inverse);
   _outerMatrix = inverse * matrix;
   _trapIsHere = false;
 }
@@ -197,9 +197,6 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
                                  _mmInSupportUnit, _pixelRatioWH);
   viewpoint.CreateViewportFrom(x, y, dx, dy, _width, _height, _mmInSupportUnit, _pixelRatioWH);
-  if (viewpoint.Is3D())
-    static_cast<QOR3DViewpoint&>(viewpoint).NarrowFrustumViewport(x, y, dx, dy, _width, _height,
-                                                                  _pixelRatioWH);
   _ray = ComputeRay(viewpoint, x, y);
   if (_useWindowSizeForFaces == 1 && !viewpoint.IsMainDialogViewpoint()) {
     const float corners[4][2] = {{x + dx, y + dy}, {x + dx, y - dy}, {x - dx, y - dy}, {x - dx, y + dy}};
@@ -401,7 +398,7 @@ void QORPickingRender::MoveTrap() const {
   _trapIsHere = true;
   const QOR4x4Matrix* const top = GetTopMatrix();
   QOR4x4Matrix toElement;
-  if (top) top->GetInvertedMatrixAtAnyScale(toElement);
+  if (top) top->GetInvertedMatrix(toElement);
   const auto place = [&toElement](const Ray& ray, QORMathPoint& origin, QORMathVector& direction) {
     origin = toElement * ray.begin;
     direction = toElement * ray.end - origin;

@@ -43,7 +43,7 @@ void RemovePathsIf(QORPickPathList& hits, int first, auto&& isClipped) {
 
 void MovePlanes(VisClipPlaneDesc& planes, const QOR4x4Matrix& matrix) {
   QOR4x4Matrix inverse;
-  matrix.GetInvertedMatrixAtAnyScale(inverse);
+  matrix.GetInvertedMatrix(inverse);
   QORMathVector u, v, w;
   QORMathPoint origin;
   inverse.GetComponents(u, v, w, origin);
@@ -84,7 +84,7 @@ PlaneCrossings CollectClippingPlaneCrossings(const VisClipPlaneDesc& planes, con
 // Puts a point of the root's frame into a path, which holds it in the frame of its element.
 void SetGlobalIntersection(QORPickPath& path, const QORMathPoint& point, double depth) {
   QOR4x4Matrix toElement;
-  path.GetMatrix().GetInvertedMatrixAtAnyScale(toElement);
+  path.GetMatrix().GetInvertedMatrix(toElement);
   path.SetIntersection(toElement * point);
   path.SetDeep(static_cast<float>(depth));
 }
@@ -350,7 +350,7 @@ void QORPickingRender::RemoveClippingSections(l_QORVisClippingSectionsFilter* fi
   const std::vector<const QORVisTetrahedron*> tetrahedra = GetTetrahedraSelectionZone(*filter);
   if (tetrahedra.empty()) return;
   QOR4x4Matrix toFilter;
-  GetCurrentPath().GetMatrix().GetInvertedMatrixAtAnyScale(toFilter);
+  GetCurrentPath().GetMatrix().GetInvertedMatrix(toFilter);
   RemovePathsIf(_pickPathList, first, [&](const QORPickPath& path) {
     return !IsInFullZone(toFilter * path.GetGlobalIntersectionPoint(), filter->GetSectionManager(),
                          tetrahedra);

@@ -79,7 +79,7 @@ void QORPickingRender::GetPixelAxes(const QORMathPoint& position, QORMathVector&
       IsOnSheet() ? 0 : (toRoot * position - rays[0].begin) * sight / ((rays[0].end - rays[0].begin) * sight);
   const auto atDepth = [&](int i) { return rays[i].begin + (rays[i].end - rays[i].begin) * depth; };
   QOR4x4Matrix toElement;
-  toRoot.GetInvertedMatrixAtAnyScale(toElement);
+  toRoot.GetInvertedMatrix(toElement);
   right = toElement * (atDepth(1) - atDepth(0)) / size.x;
   up = toElement * (atDepth(2) - atDepth(0)) / size.y;
 }

@@ -24,6 +24,7 @@
 #include "textures/QORVisuTexture.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORMoveViews.h"
 
 QORImplementRootClass(QORRender);
 
@@ -326,17 +327,12 @@ void QORRender::PopMatrix(QORRender* render) {
 }
 
 QORRender& QORRender::operator*=(const QOR3x3Matrix& matrix) {
-  const QOR3x3Matrix inverse = matrix.GetInvertedMatrix();
-  if (QOR2DViewport* const viewport = Get2DViewport()) *viewport *= inverse;
-  if (QOR2DViewpoint* const viewpoint = Get2DViewpoint()) *viewpoint *= inverse;
+  QORMoveViewsInto(matrix, Get2DViewpoint(), Get2DViewport());
   return *this;
 }
 
 QORRender& QORRender::operator*=(const QOR4x4Matrix& matrix) {
-  QOR4x4Matrix inverse;
-  matrix.GetInvertedMatrix(inverse);
-  if (QOR3DViewport* const viewport = Get3DViewport()) *viewport *= inverse;
-  if (QOR3DViewpoint* const viewpoint = Get3DViewpoint()) *viewpoint *= inverse;
+  QORMoveViewsInto(matrix, Get3DViewpoint(), Get3DViewport());
   return *this;
 }
 

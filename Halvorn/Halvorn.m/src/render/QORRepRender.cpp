@@ -22,6 +22,7 @@
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORMoveViews.h"
 
 QORImplementClass(QORRepRender, QORRender);
 
@@ -404,11 +405,9 @@ void QORRepRender::CloneOwnViews(Level& level) const {
 }
 
 void QORRepRender::MoveViews() const {
-  QOR4x4Matrix inverse;
-  GetMatrixToViews()->GetInvertedMatrixAtAnyScale(inverse);
+  const QOR4x4Matrix& frame = *GetMatrixToViews();
   CloneOwnViews(*_levels[_depth - 1]);
-  if (QOR3DViewport* const viewport = Get3DViewport()) *viewport *= inverse;
-  if (QOR3DViewpoint* const viewpoint = QORRender::Get3DViewpoint()) *viewpoint *= inverse;
+  QORMoveViewsInto(frame, QORRender::Get3DViewpoint(), Get3DViewport());
 }
 
 // Also when a traversal was given up half-way: the base only knows the views without a matrix.

@@ -1,5 +1,6 @@
 #include "reps/QOR3DPointCloudRep.h"
 
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "picking/QORPickingRender.h"
 #include "stream/QORStreamer.h"
 
@@ -55,12 +56,17 @@ void QOR3DPointCloudRep::ComputeBoundingElement(int show) {
 }
 
 void QOR3DPointCloudRep::DrawShading(QORRender& render, int inside) {
-  if (!render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject()) || !HasPoints() ||
-      !OkToDraw(render, &inside))
-    return;
-  QORPickingRender& picking = static_cast<QORPickingRender&>(render);
-  if (GetMetaObject()->IsAKindOf(QOR3DBlockCloudRep::MetaObject()))
-    picking.DrawBlockCloud(static_cast<QOR3DBlockCloudRep&>(*this), GetBoundingBox());
-  else
-    picking.DrawPointCloud(*this, GetBoundingBox());
+  const bool isPicked = render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject());
+  if (!(isPicked || render.IsA3DBoundingBoxRender()) || !HasPoints() || !OkToDraw(render, &inside)) return;
+  auto* const blocks = GetMetaObject()->IsAKindOf(QOR3DBlockCloudRep::MetaObject())
+                           ? static_cast<QOR3DBlockCloudRep*>(this)
+                           : nullptr;
+  if (isPicked) {
+    QORPickingRender& picking = static_cast<QORPickingRender&>(render);
+    blocks ? picking.DrawBlockCloud(*blocks, GetBoundingBox())
+           : picking.DrawPointCloud(*this, GetBoundingBox());
+  } else {
+    QOR3DBoundingBoxRender& box = static_cast<QOR3DBoundingBoxRender&>(render);
+    blocks ? box.DrawBlockCloud(*blocks) : box.DrawPointCloud(*this);
+  }
 }

@@ -155,9 +155,6 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void GetClippingValue(float& nearPlane, float& farPlane) const;
   void SetClippingValue(float nearPlane, float farPlane);
 
-  // CreateViewportFrom takes a frustum of mode 2 whole; this narrows the viewport to the window after all.
-  void NarrowFrustumViewport(float centerX, float centerY, float halfWidth, float halfHeight, float width,
-                             float height, float ratio);
   void SetFrustum(float left, float right, float bottom, float top, float nearPlane, float farPlane,
                   int mode = 0);
   void GetFrustum(float width, float height, float pixelsPerMM, float ratio, float* left, float* right,
@@ -277,8 +274,6 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   double GetSpread(double depth) const { return IsPerspective() ? depth : 1; }
   double GetHalfHeight() const;
   QORMathVector GetMiddle();
-  void SetViewportToWindow(float centerX, float centerY, float halfWidth, float halfHeight, float width,
-                           float height, float ratio);
   QORMathVector GetRay(float x, float y, float width, float height, float ratio);
   QORMathPoint ToModel(const QORMathVector& ray, double depth) const;
 

@@ -322,21 +322,6 @@ void QOR3DViewpoint::CreateViewport(float width, float height, float pixelsPerMM
 void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
                                         float width, float height, float pixelsPerMM, float ratio) {
   if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM);
-  if (_camera.frustumMode != 2) {
-    SetViewportToWindow(centerX, centerY, halfWidth, halfHeight, width, height, ratio);
-  } else if (QORViewport* const viewport = GetViewport()) {
-    ComputeViewportFromFrustum(_camera.frustum, static_cast<QOR3DViewport&>(*viewport));
-  }
-}
-
-void QOR3DViewpoint::NarrowFrustumViewport(float centerX, float centerY, float halfWidth, float halfHeight,
-                                           float width, float height, float ratio) {
-  if (_camera.frustumMode == 2)
-    SetViewportToWindow(centerX, centerY, halfWidth, halfHeight, width, height, ratio);
-}
-
-void QOR3DViewpoint::SetViewportToWindow(float centerX, float centerY, float halfWidth, float halfHeight,
-                                         float width, float height, float ratio) {
   QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport());
   if (!viewport) return;
   const QORMathVector upperLeft = GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio);

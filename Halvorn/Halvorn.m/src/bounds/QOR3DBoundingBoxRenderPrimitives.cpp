@@ -1,0 +1,203 @@
+// What each kind of primitive adds to the box.
+
+#include "bounds/QOR3DBoundingBoxRender.h"
+#include "bounds/QORMeasuredSurface.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizDynamicPrimitive.h"
+#include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DIndexedLineGPIterator.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "twod/QOR2DGeometricTextGP.h"
+#include "twod/QOR2DPolygonGP.h"
+#include "twod/QOR2DRectangleGP.h"
+
+// Surfaces.
+
+QOR3DBoundingBoxRender::Work QOR3DBoundingBoxRender::JudgeBounds(const QOR3DBoundingGP& gp) {
+  const bool isExact = std::exchange(_isNextFaceExact, false);
+  if (_options.constraint == NoBound) return Nothing;
+  const float *const centre = gp.GetBoxCenter(), *const half = gp.GetBoxDimensions();
+  QORExtent bounds = Here().Map(centre, half);
+  // Bounds without size are also those of a primitive without vertices.
+  if (isExact || !bounds.IsFinite() || bounds.min == bounds.max)
+    return GetfiltersComputing() ? Triangles : Vertices;
+
+  const bool isTight = Here().KeepsAxes();
+  if (!isTight && gp.GetSphereRadius() > 0)
+    bounds.Intersect(Here().MapBall(QORMathPoint(gp.GetSphereCenter()), gp.GetSphereRadius()));
+  if (IsInsideGlobalBox(bounds, Surface)) return Nothing;
+  const VisFilterResult verdict = IsBoxFiltered(centre, half);
+  if (verdict == VisFilterResult_Filtered) return Nothing;
+  if (verdict != VisFilterResult_Kept) return Defer() ? Nothing : Triangles;
+  if (isTight) {
+    UpdateGlobalBox(bounds, Surface);
+    return Nothing;
+  }
+  if (!Defer()) return Vertices;
+  // Whatever lies within the bounds reaches at least up to their lower corner and down to their upper one.
+  UpdateGlobalBox({bounds.max, bounds.min}, Surface);
+  return Nothing;
+}
+
+template <class GP>
+void QOR3DBoundingBoxRender::AddBounded(GP& gp) {
+  const Work work = JudgeBounds(gp);
+  if (work == Vertices) AddVertices(QORMeasuredSurface(gp));
+  if (work == Triangles) AddTriangles(QORMeasuredSurface(gp));
+}
+
+void QOR3DBoundingBoxRender::Draw3DFace(QOR3DFaceGP& gp) {
+  AddBounded(gp);
+}
+
+void QOR3DBoundingBoxRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  Draw3DFace(gp);
+}
+
+void QOR3DBoundingBoxRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
+  AddBounded(gp);
+}
+
+void QOR3DBoundingBoxRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  AddBounded(gp);
+}
+
+void QOR3DBoundingBoxRender::DrawQORViz3DFace(QORViz3DFace* face) {
+  if (IsFirstLook()) AddSurface(QORMeasuredSurface(face, GetCurrentVertexBuffer()));
+}
+
+void QOR3DBoundingBoxRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  if (IsFirstLook()) AddSurface(QORMeasuredSurface(rep));
+}
+
+// Only the box of a cloud is known.
+void QOR3DBoundingBoxRender::DrawPointCloud(QOR3DPointCloudRep& cloud) {
+  QORExtent local, placed;
+  if (!IsFirstLook() || FAILED(cloud.GetBoundingBox().GetLimits(local.min, local.max))) return;
+  for (int i = 0; i < 8; ++i) placed.Add(Here().matrix * local.GetCorner(i));
+  if (GetBoxFiltered(placed) != VisFilterResult_Filtered) UpdateGlobalBox(placed, Surface);
+}
+
+void QOR3DBoundingBoxRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud) {
+  DrawPointCloud(cloud);
+}
+
+// Lines.
+
+void QOR3DBoundingBoxRender::Draw3DLine(QOR3DLineGP& gp) {
+  if (!IsFirstLook() || !_options.hasLines) return;
+  const float* points;
+  int count, kind;
+  gp.GetReadOnly(&points, &count, &kind);
+  GetfiltersComputing() ? AddLine(points, count, kind, Line) : AddPoints(points, count, Line);
+}
+
+void QOR3DBoundingBoxRender::DrawQORViz3DLine(QORViz3DLine* line) {
+  if (!IsFirstLook() || !_options.hasLines || !line) return;
+  const float* points;
+  unsigned count, kind;
+  line->GetReadOnly(&points, &count, &kind);
+  GetfiltersComputing() ? AddLine(points, count, kind, Line) : AddPoints(points, count, Line);
+}
+
+// Unlike other lines these count for the 3D box.
+void QOR3DBoundingBoxRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
+  if (!IsFirstLook() || !_options.hasLines) return;
+  float* vertices;
+  unsigned vertexCount;
+  gp.GetVertices(vertices, vertexCount);
+  const QOR3DIndexedLineGPIterator indices(&gp);
+  if (!vertices || indices.GetNbIndices() == 0) return;
+  std::vector<QORMathPointf> points;
+  for (unsigned i = 0; i < indices.GetNbIndices(); ++i) {
+    const size_t vertex = indices.GetIndex(i);
+    points.push_back(vertex < vertexCount ? QORMathPointf(vertices + 3 * vertex)
+                                          : QORMathPointf(NAN, NAN, NAN));
+  }
+  AddLine(&points[0].x, static_cast<int>(points.size()), gp.GetLineType(), Surface);
+}
+
+void QOR3DBoundingBoxRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
+  Draw3DIndexedLine(gp);
+}
+
+// Markers.
+
+void QOR3DBoundingBoxRender::Draw3DMarker(QOR3DMarkerGP& gp) {
+  if (!IsFirstLook() || !_options.hasMarkers) return;
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  gp.GetReadOnly(&points, &count, &symbol);
+  AddPoints(points, count, Marker);
+}
+
+void QOR3DBoundingBoxRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {
+  if (!_options.hasMarkers || !marker) return;
+  const float* points;
+  int count;
+  QORSymbolType symbol;
+  marker->GetReadOnly(&points, &count, &symbol);
+  ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QOR3DBoundingBoxRender::DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) {
+  const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
+  if (!_options.hasMarkers || !marker || !buffer || !buffer->GetVerticesReadOnly()) return;
+  unsigned index;
+  QORSymbolType symbol;
+  marker->Get(index, &symbol);
+  if (index < buffer->GetNumberOfVertices())
+    ImmediateDraw3DMarker(buffer->GetVerticesReadOnly() + size_t{3} * index, 1, symbol);
+}
+
+// Sheets; outlines of shapes count as lines.
+
+void QOR3DBoundingBoxRender::Draw2DMarker(QOR2DMarkerGP& gp) {
+  if (_options.hasMarkers) QORRepRender::Draw2DMarker(gp);
+}
+
+void QOR3DBoundingBoxRender::Draw2DLine(QOR2DLineGP& gp) {
+  if (_options.hasLines) QORRepRender::Draw2DLine(gp);
+}
+
+void QOR3DBoundingBoxRender::Draw2DRectangle(QOR2DRectangleGP& gp) {
+  int fill;
+  float x1, y1, x2, y2;
+  gp.Get(&fill, &x1, &y1, &x2, &y2);
+  if (_options.hasLines || fill) QORRepRender::Draw2DRectangle(gp);
+}
+
+void QOR3DBoundingBoxRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
+  const float* points;
+  int count, fill, primitiveCount;
+  const int *kinds, *lengths, *indices;
+  gp.Get(&points, &count, &fill, &primitiveCount, &kinds, &lengths, &indices);
+  if (_options.hasLines || fill) Add2DPoints(points, count);
+}
+
+void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
+  if (!IsFirstLook() || !_options.hasDynamics || !_options.has2DReps ||
+      !gp.GetMetaObject()->IsAKindOf(QOR2DGeometricTextGP::MetaObject()))
+    return;
+  float flat[8];
+  static_cast<QOR2DGeometricTextGP&>(gp).GetBoundingBox(flat);
+  const float corners[4][3] = {
+      {flat[0], flat[1]}, {flat[2], flat[3]}, {flat[4], flat[5]}, {flat[6], flat[7]}};
+  if (!GetfiltersComputing()) return Add2DPoints(flat, 4);
+  EvaluateAsExtremityTriangle(corners[0], corners[1], corners[2]);
+  EvaluateAsExtremityTriangle(corners[0], corners[2], corners[3]);
+}
+
+void QOR3DBoundingBoxRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
+  if (IsFirstLook() && _options.hasDynamics && _options.has2DReps && GetViewpoint() && GetViewport())
+    primitive.ImmediateDraw(*this, GetViewpoint(), GetViewport());
+}

@@ -1,0 +1,428 @@
+#include <gtest/gtest.h>
+#include <random>
+
+#include "Math/QORMathTransformation.h"
+#include "System/QORUnicodeString.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
+#include "bounds/QOR3DBoundingBoxRep.h"
+#include "bounds/QOR3DBoundingElementRender.h"
+#include "bounds/QOR3DOrientedBoundingBoxRender.h"
+#include "filters/QORVisFilter.h"
+#include "geometry/QOR3x3Matrix.h"
+#include "graph/QORRepPath.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "support/Held.h"
+#include "support/Stage.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DCustomRep.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DTo3DRep.h"
+
+namespace {
+
+using Render = QOR3DBoundingBoxRender;
+using Points = std::vector<QORMathPointf>;
+
+struct Destroyer {
+  void operator()(QORRep* rep) const { rep->Destroy(); }
+};
+using Scene = std::unique_ptr<QOR3DRep, Destroyer>;
+
+QOR3DFaceGP* MakeFace(const Points& points, const std::vector<int>& strip) {
+  const float normal[] = {0, 0, 1};
+  std::vector<int> offsets;
+  for (const int vertex : strip) offsets.push_back(3 * vertex);
+  const int length = static_cast<int>(strip.size());
+  return new QOR3DFaceGP(&points[0].x, 3 * static_cast<int>(points.size()), normal, 3, nullptr, 0,
+                         offsets.data(), 1, &length, nullptr, 0, nullptr, nullptr, 0,
+                         QORCopyPositions | QORCopyNormals, nullptr, nullptr);
+}
+
+// From the origin to this corner.
+QOR3DCustomRep* MakeBrick(float x, float y, float z) {
+  Points corners;
+  for (int i = 0; i < 8; ++i) corners.emplace_back(i & 4 ? x : 0, i & 2 ? y : 0, i & 1 ? z : 0);
+  return MakeRep(MakeFace(corners, {3, 7, 1, 5, 4, 7, 6, 3, 2, 1, 0, 4, 2, 6}), FaceLook(0xFF0000FF));
+}
+
+QOR4x4Matrix Move(float x, float y, float z) {
+  return QOR4x4Matrix(QORMathVectorf(x, y, z));
+}
+
+QOR4x4Matrix Turn(float x, float y, float z) {
+  return {QORMathVectorf(x, y, z), QORMathPointf()};
+}
+
+QOR4x4Matrix Axes(const QORMathVector& u, const QORMathVector& v, const QORMathVector& w) {
+  return {u, v, w, QORMathVector()};
+}
+
+void ExpectBox(const Render& render, const QORExtent& expected, bool is3D = false) {
+  QORMathPointf min, max;
+  ASSERT_EQ(is3D ? render.GetBoundingBox3D(min, max) : render.GetBoundingBox(min, max), S_OK);
+  const double tolerance = 1e-6 * (expected.min.DistanceTo({}) + expected.max.DistanceTo({}));
+  for (int c = 0; c < 3; ++c) {
+    EXPECT_NEAR(min[c], expected.min[c], tolerance) << c;
+    EXPECT_NEAR(max[c], expected.max[c], tolerance) << c;
+  }
+}
+
+// A random tree, and all its vertices as its root sees them.
+class RandomTree {
+ public:
+  struct Node {
+    QOR3DRep* rep;
+    std::vector<QORMathPoint> solid, thin;
+  };
+  explicit RandomTree(unsigned seed) : _random(seed) {}
+
+  Node Make(int depth) {
+    if (depth == 0) return MakeLeaf();
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    const QOR4x4Matrix matrix = MakeMatrix();
+    bag->SetMatrix(matrix);
+    Node node{bag, {}, {}};
+    const auto add = [&](QOR3DRep* rep, const Node& content, const QOR4x4Matrix& way) {
+      bag->AddChild(rep);
+      for (const QORMathPoint& point : content.solid) node.solid.push_back(way * point);
+      for (const QORMathPoint& point : content.thin) node.thin.push_back(way * point);
+    };
+    for (int i = 0; i < 3; ++i) {
+      const Node child = Make(depth - 1);
+      add(child.rep, child, matrix);
+      if (i != 0) continue;
+      const QOR4x4Matrix again = MakeMatrix();
+      add(MakeBag(again, child.rep), child, again * matrix);
+    }
+    return node;
+  }
+
+ private:
+  float Any() { return std::uniform_real_distribution<float>(-2, 2)(_random); }
+
+  QOR4x4Matrix MakeMatrix() {
+    const QOR4x4Matrix kinds[] = {{},
+                                  Turn(Any(), Any(), Any()),
+                                  Turn(0, 0, 1e-4f),
+                                  Axes({1, 0, 0}, {0, -1, 0}, {0, 0, 1}),
+                                  Axes({1, 0, 0}, {Any(), 1, 0}, {0, 0, 1}),
+                                  Axes({Any(), 0, 0}, {0, Any(), 0}, {0, 0, 3})};
+    const QOR4x4Matrix& matrix = kinds[_random() % std::size(kinds)];
+    return _random() % 2 ? matrix : matrix * Move(Any(), Any(), Any());
+  }
+
+  Node MakeLeaf() {
+    Points p(5);
+    for (QORMathPointf& point : p) point = {Any(), Any(), Any()};
+    const QORGraphicAttributeSet look = FaceLook(0xFF0000FF);
+    switch (_random() % 6) {
+      case 0:
+        return {MakeRep(new QOR3DPolylineGP(&p[0].x, 5, QORCopyPoints), look), {}, {p.begin(), p.end()}};
+      case 1:
+        return {MakeRep(new QOR3DMarkerGP(&p[0].x, 5, CROSS, QORCopyPoints), look), {}, {p.begin(), p.end()}};
+      case 2: {
+        const unsigned indices[] = {3, 1};
+        return {MakeRep(new QOR3DIndexedLineGP(&p[0].x, 5, 2, indices, 1, QORLineOpen, QORCopyPoints), look),
+                {p[1], p[3]},
+                {}};
+      }
+      case 3: {
+        const float base[] = {0, 0, 0};
+        auto* const cylinder = new QOR3DCylinderGP(base, &p[0].x, 1, 0.1f);
+        float *ring, *normals, axis[3], unitAxis[3];
+        int count;
+        cylinder->Get(&ring, &count, &normals, axis, unitAxis);
+        Node node{MakeRep(cylinder, look), {}, {}};
+        for (int i = 0; i < 2 * count; ++i)
+          node.solid.push_back(QORMathPoint(ring + i / 2 * 3) + QORMathVector(axis) * (i % 2));
+        return node;
+      }
+      default:
+        return {MakeRep(MakeFace(p, {0, 1, 2, 3, 4}), look), {p.begin(), p.end()}, {}};
+    }
+  }
+
+  std::mt19937 _random;
+};
+
+// Keeps x + y + z <= 0.5 in the frame of the box. A plain one cuts no polygons and judges no boxes.
+class SlantLetter : public l_QORVisFilter {
+ public:
+  explicit SlantLetter(bool isPlain) : _isPlain(isPlain) {}
+  void Push(QORRepRender& render, QORVisFiltersStack&) override {
+    static_cast<Render&>(render).AddScissor(this);
+  }
+  void Pop(QORRepRender& render, QORVisFiltersStack&) override {
+    static_cast<Render&>(render).RemoveScissor(this);
+  }
+
+  using l_QORVisFilter::IsLineFiltered;
+  using l_QORVisFilter::IsPointFiltered;
+  using l_QORVisFilter::IsPolygonFiltered;
+  using l_QORVisFilter::Pop;
+  using l_QORVisFilter::Push;
+  int IsPointFiltered(const QORMathPointf& point, QORRender& render) override {
+    return Side(point, render) > 0;
+  }
+  int IsLineFiltered(const QORMathPointf& a, const QORMathPointf& b, QORRender& render,
+                     QORMathPointf*& pieces, int& count) override {
+    const float here = Side(a, render), there = Side(b, render);
+    if ((here > 0) == (there > 0)) return here > 0;
+    Vis3DFloatBuffer kept;
+    kept.AddPoint(here > 0 ? b : a);
+    kept.AddPoint(a + (b - a) * (here / (here - there)));
+    count = 1;
+    return HandOver(kept, pieces);
+  }
+  int IsTriangleFiltered(const QORMathPointf& a, const QORMathPointf& b, const QORMathPointf& c, QORRender&,
+                         QORMathPointf*& pieces, int& count) override {
+    Vis3DOptimizedPolygon polygon;
+    for (const QORMathPointf& corner : {a, b, c}) polygon.AddPoint(corner);
+    polygon.Cut(Plane);
+    Vis3DFloatBuffer kept;
+    polygon.GetTriangles(kept);
+    count = static_cast<int>(kept.GetNumPoints() / 3);
+    return HandOver(kept, pieces);
+  }
+  int IsPolygonFiltered(const Vis3DOptimizedPolygon& in, Vis3DOptimizedPolygon& out, QORRender&) override {
+    (out = in).Cut(Plane);
+    return _isPlain ? VisFilterResult_Undecided : VisFilterResult_Cut;
+  }
+  VisFilterResult IsBoxFiltered(const QORMathPointf* box) override {
+    const auto cut =
+        std::count_if(box, box + 8, [](const QORMathPointf& p) { return p.x + p.y + p.z > 0.5f; });
+    return _isPlain   ? VisFilterResult_Undecided
+           : cut == 0 ? VisFilterResult_Kept
+           : cut == 8 ? VisFilterResult_Filtered
+                      : VisFilterResult_Cut;
+  }
+
+ private:
+  static constexpr Vis3DPlane Plane{1, 1, 1, -0.5};
+  static float Side(const QORMathPointf& local, QORRender& render) {
+    QOR4x4Matrix matrix;
+    render.GetCurrentMatrix(matrix);
+    const QORMathPointf p = matrix * local;
+    return p.x + p.y + p.z - 0.5f;
+  }
+  static int HandOver(const Vis3DFloatBuffer& kept, QORMathPointf*& pieces) {
+    pieces = static_cast<QORMathPointf*>(std::malloc(kept.GetSize() * sizeof(float)));
+    std::ranges::copy(kept, pieces);
+    return VisFilterResult_Cut;
+  }
+  bool _isPlain;
+};
+
+struct SlantFilter : QORVisFilter {
+  explicit SlantFilter(bool isPlain) : QORVisFilter(new SlantLetter(isPlain)) {}
+};
+
+class BoundingBox : public testing::Test {
+ protected:
+  const Held<QORSupport> support{new QORSupport(100, 100, nullptr)};
+  Render render{*support, {}, Render::BoxAndBox3D, false};
+};
+
+TEST_F(BoundingBox, IsThatOfAllVerticesInEveryModeAndFrame) {
+  for (unsigned seed = 0; seed < 60; ++seed) {
+    SCOPED_TRACE(seed);
+    RandomTree trees(seed);
+    const RandomTree::Node first = trees.Make(3), second = trees.Make(seed % 3);
+    const Scene scenes[] = {Scene(first.rep), Scene(second.rep)};
+    const QORMathTransformation frame =
+        seed % 2 ? QORMathTransformation({1, 2, 3}, QORMathDirection(1, 2, 0), 1) : QORMathTransformation();
+    QORMathTransformation toFrame;
+    frame.GetInverse(toFrame);
+    QORExtent all, solid;
+    for (const RandomTree::Node* node : {&first, &second}) {
+      for (const QORMathPoint& point : node->solid) solid.Add(toFrame * point);
+      for (const QORMathPoint& point : node->thin) all.Add(toFrame * point);
+    }
+    all.Add(solid);
+    render.SetMatrix(frame);
+    for (const int mode : {Render::OnePass, Render::TwoPasses}) {
+      render.SetOptimizationMode(mode);
+      for (int constraint = Render::BoxAndBox3D; constraint <= Render::NoBound; ++constraint) {
+        render.SetConstraint(constraint);
+        for (const Scene& scene : scenes) scene->Draw(render, 0);
+        if (constraint <= Render::BoxOnly) ExpectBox(render, all);
+        if (constraint == Render::BoxAndBox3D) ExpectBox(render, solid, true);
+        QORMathPointf min, max;
+        EXPECT_EQ(render.GetBoundingBox(min, max) == S_OK, constraint <= Render::BoxOnly);
+        EXPECT_EQ(render.GetBoundingBox3D(min, max) == S_OK, constraint == Render::BoxAndBox3D);
+        double least;
+        const bool isAxis = constraint >= Render::MinAlongX && constraint <= Render::MinAlongZ;
+        EXPECT_EQ(render.GetBoundingBoxMinAlongAxis(least) == S_OK, isAxis);
+        EXPECT_NEAR(least, isAxis ? all.min[constraint - Render::MinAlongX] : 0, 1e-4);
+      }
+    }
+  }
+}
+
+TEST_F(BoundingBox, IsThatOfWhatFiltersKeep) {
+  for (const bool isPlain : {false, true}) {
+    for (const int mode : {Render::OnePass, Render::TwoPasses}) {
+      QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+      const Scene scene(bag);
+      bag->AddFilter(Held<QORVisFilter>(new SlantFilter(isPlain)).get());
+      bag->AddChild(MakeBag(Axes({0, 0.5, 0}, {0.5, 0, 0}, {0, 0, 0.5}), MakeBrick(2, 2, 2)));
+      bag->AddChild(MakeBag(Move(5, 0, 0), MakeBrick(1, 1, 1)));
+      const float line[] = {-1, -1, 0, 0, -1, 3}, markers[] = {0, 0, -3, 0, 4, 0};
+      bag->AddChild(MakeBag(Move(1, 0, 0), MakeRep(new QOR3DPolylineGP(line, 2, QORCopyPoints), {})));
+      bag->AddChild(MakeRep(new QOR3DMarkerGP(markers, 2, CROSS, QORCopyPoints), {}));
+      render.SetOptimizationMode(mode);
+      for (const bool applies : {true, false}) {
+        render.Reset();
+        render.SetFiltersApply(applies);
+        bag->Draw(render, 0);
+        ExpectBox(render, {{0, 0, 0}, applies ? QORMathPoint(0.5, 0.5, 0.5) : QORMathPoint(6, 1, 1)}, true);
+        ExpectBox(render, {{0, -1, -3}, applies ? QORMathPoint(0.5, 0.5, 1.125) : QORMathPoint(6, 4, 3)});
+      }
+    }
+  }
+}
+
+TEST_F(BoundingBox, NothingComesOfNothingNorOfDamage) {
+  QORMathPointf min(1, 1, 1), max;
+  Scene(MakeRep(new QOR3DFaceGP, {}))->Draw(render, 0);
+  EXPECT_EQ(render.GetBoundingBox(min, max), E_FAIL);
+  EXPECT_EQ(min, QORMathPointf());
+  for (const float damage : {NAN, INFINITY}) {
+    render.Reset();
+    const Points points{{damage, 9, 9}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}};
+    Scene(MakeRep(MakeFace(points, {0, 1, 2, 3, 1000000}), {}))->Draw(render, 0);
+    Scene(MakeBag(Move(damage, 0, 0), MakeBrick(1, 1, 1)))->Draw(render, 0);
+    Scene(MakeBag(Axes({}, {}, {}), MakeBrick(1, 1, 1)))->Draw(render, 0);
+    ExpectBox(render, {{0, 0, 0}, {1, 2, 3}});
+  }
+}
+
+TEST_F(BoundingBox, CloudsAndSheetsArePlacedLikeAllElse) {
+  struct Cloud : QOR3DPointCloudRep {
+    QORMathBox GetBoundingBox() const override { return {{0, 0, 0}, {1, 1, 1}}; }
+  };
+  Scene(MakeBrick(1, 1, 1))->Draw(render, 0);
+  Scene(MakeBag(Move(4, 0, 0), new Cloud))->Draw(render, 0);
+  ExpectBox(render, {{0, 0, 0}, {5, 1, 1}});
+
+  const float line[] = {0, 0, 1, 7};
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->SetMatrix(QOR3x3Matrix(QORMathVector2Df(0, 1)));
+  QOR2DCustomRep* const drawing =
+      QOR2DCustomRep::CreateRep(new QOR2DLineGP(line, 2, QORCopyPoints, QORLineOpen), {});
+  drawing->SetBoundingElement(QOR2DBoundingBox(0, 1, 0, 7));
+  sheet->AddChild(drawing);
+  const Scene scene(QOR2DTo3DRep::CreateRep(sheet, QORMathPointf(0, 0, 2), {1, 0, 0}, {0, 1, 0}, 0));
+  scene->Draw(render, 0);
+  ExpectBox(render, {{0, 0, 0}, {5, 1, 1}});
+  render.SetEnable2DReps(1);
+  scene->Draw(render, 0);
+  ExpectBox(render, {{0, 0, 0}, {5, 8, 2}});
+}
+
+TEST_F(BoundingBox, KnowsTheKindOfItsMatrix) {
+  const std::tuple<QOR4x4Matrix, int, int> cases[] = {
+      {{}, 2, 1},
+      {Move(1, 0, 0), 3, 1},
+      {Axes({1, 0, 0}, {0, -1, 0}, {0, 0, 1}), 4, 1},
+      {Axes({2, 0, 0}, {0, 2, 0}, {0, 0, 2}), 5, 2},
+      {Axes({1, 0, 0}, {1, 1, 0}, {0, 0, 1}), 6, 3},
+      {Axes({1, 0, 0}, {0, 2, 0}, {0, 0, 3}) * Move(1, 0, 0), 7, 3},
+      {Turn(0, 0, 1), 9, 1},
+      {Turn(0, 0, 1) * Move(1, 0, 0), 14, 1}};
+  for (const auto& [matrix, state, scaling] : cases) {
+    render.SetMatrix(matrix);
+    EXPECT_EQ(render.GetCurrentMatrixState(), state);
+    EXPECT_EQ(render.GetCurrentMatrixScalingState(), scaling);
+  }
+}
+
+TEST(BoundingBoxInAView, HoldsTheRepsInEveryViewModeAndTextsByTheirPixels) {
+  Stage stage;
+  stage.Add(MakeBag(Move(20, 0, 0), MakeBrick(1, 2, 3)));
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  Render render(stage.GetSupport(), {}, Render::BoxOnly, false);
+  render.DrawViewpoint(&stage.GetViewpoint());
+  ExpectBox(render, {{20, 0, 0}, {21, 2, 3}});
+
+  render.Reset();
+  render.BeginDraw(stage.GetViewpoint());
+  QOR4x4Matrix magnify = Axes({4, 0, 0}, {0, 4, 0}, {0, 0, 4});
+  render.PushMatrix(magnify);
+  const float origin[3] = {};
+  int height, width, descent;
+  ASSERT_EQ(render.GetAnnotationSizes(origin, "Text", BASECENTER, 0, 0, height, width, descent), S_OK);
+  render.ImmediateDraw3DAnnotationText(origin, "Text", BASECENTER, 0, 0);
+  render.PopMatrix(&render);
+  render.EndDraw(stage.GetViewpoint());
+  constexpr double Pixel = 1. / Stage::PixelsPerUnit;
+  ExpectBox(render,
+            {{-width * Pixel / 2, -descent * Pixel, 0}, {width * Pixel / 2, (height - descent) * Pixel, 0}});
+}
+
+TEST(OrientedBoundingBox, ATurnedBrickGetsItsOwnSides) {
+  const QOR4x4Matrix inner = Turn(0.3f, 1, 0) * Move(5, 0, 1), outer = Turn(1, 0, 2);
+  const Scene scene(MakeBag(outer, MakeBag(inner, MakeBrick(2, 4, 1))));
+  QORMathPointf min, max;
+  QOR4x4Matrix frame;
+  ASSERT_EQ(QORVizGetOrientedBoundingBox(scene.get(), min, max, frame), S_OK);
+  EXPECT_LT((max - min - QORMathVectorf(1, 4, 2)).Norm(), 1e-4);
+  EXPECT_LT((frame * (min + (max - min) / 2)).DistanceTo(inner * outer * QORMathPointf(1, 2, 0.5f)), 1e-4);
+  EXPECT_EQ(scene->GetNbParents(), 0);
+  EXPECT_EQ(QORVizGetOrientedBoundingBox(Scene(MakeBrick(0, 0, 0)).get(), min, max, frame), E_FAIL);
+}
+
+TEST_F(BoundingBox, RepShowsTheCubeAroundASphereAndCopiesOutliveIt) {
+  QOR3DRep* const leaf = MakeBrick(1, 1, 1);
+  leaf->SetBoundingElement({QORMathPointf(), 2});
+  QOR3DRep* const inner = MakeBag(Move(1, 0, 0), leaf);
+  const Scene root(MakeBag(Axes({2, 0, 0}, {0, 1, 0}, {0, 0, 1}), inner));
+  QORRepPath path;
+  for (QOR3DRep* rep : {root.get(), inner, leaf}) path.AddRep(*rep, 0);
+  QOR3DBoundingBoxRep* const cube = QOR3DBoundingBoxRep::CreateRep(leaf, &path);
+  QOR3DBoundingBoxRep* const assigned = QOR3DBoundingBoxRep::CreateRep(&root->GetBoundingElement());
+  *assigned = *cube;
+  const Scene copies[] = {Scene(new QOR3DBoundingBoxRep(*cube)), Scene(assigned)};
+  cube->Destroy();
+  for (const Scene& copy : copies) {
+    render.Reset();
+    copy->Draw(render, 0);
+    ExpectBox(render, {{-2, -2, -2}, {6, 2, 2}});
+  }
+}
+
+TEST(BoundingElementRender, AnswersForWhatTheBoxOfTheSupportShows) {
+  Stage stage;
+  stage.Add(MakeBag(Axes({2, 0, 0}, {0, 2, 0}, {0, 0, 2}),
+                    MakeBag(Move(-0.5f, 0, 0), MakeSquare(0, 0, 0, 0.1f, 255))));
+  stage.Add(MakeBag(Move(1, 0, 0), MakeSquare(0, 0, 0, 0.2f, 255)));
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  const auto measure = [&] {
+    QOR3DBoundingElementRender render(stage.GetSupport());
+    list<QORViewpoint> viewpoints;
+    viewpoints.AppendItem(&stage.GetViewpoint());
+    render.Draw(viewpoints, 0, 0);
+    stage.GetViewpoint().ResetFilledDisplayListList();
+    return render.GetBoundingElement();
+  };
+  EXPECT_NEAR(measure().GetRadius(), 1.3, 1e-4);
+  const float points[] = {-2, 0, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+  const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+  stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+  const QOR3DBoundingSphere left = measure();
+  EXPECT_NEAR(left.GetCenter().x, -1, 1e-4);
+  EXPECT_NEAR(left.GetRadius(), 0.3, 1e-4);
+
+  // A box in the middle of the right square holds none of its corners.
+  const float small[] = {0.9f, 0, 0, 1.1f, 0, 0, 0, -0.1f, 0, 0, 0.1f, 0, 0, 0, -1, 0, 0, 1};
+  stage.GetSupport().SetBoxPointAndNormal(6, small, normals);
+  EXPECT_NEAR(measure().GetCenter().x, 1, 1e-4);
+}
+
+}  // namespace
