@@ -31,7 +31,8 @@ TEST(UVImpactMode, EndsTheProcessOutsideCompatibilitySections) {
     return QORGetSceneGraphCompatibility() == 2;
   });
   setenv("UVImpactMode", "", 1);
-  EXPECT_EXIT(DumpUVNonCompatibleStack(), testing::ExitedWithCode(324 % 256), "");
+  EXPECT_EXIT((dup2(STDERR_FILENO, STDOUT_FILENO), DumpUVNonCompatibleStack()),
+              testing::ExitedWithCode(324 % 256), "UV incompatible stack encountered : ");
   unsetenv("UVImpactMode");
 }
 

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "System/QORLargePages.h"
+#include "System/QORSysPool.h"
 #include "base/QORVisBaseEnv.h"
 
 namespace {
@@ -168,4 +169,14 @@ void QORVizAllocator::PermanentDeallocate(void* block, size_t) noexcept {
   } else {
     std::free(block);
   }
+}
+
+QORSysPool* QORVizAllocator::GetPermanentPool() {
+  static QORSysPool* const pool = QORSysCreatePool(0, 0, "QORVizAllocatorPermanent");
+  return pool;
+}
+
+QORSysPool* QORVizAllocator::GetVolatilePool() {
+  static QORSysPool* const pool = QORSysCreatePool(0, 0, "QORVizAllocatorVolatile");
+  return pool;
 }

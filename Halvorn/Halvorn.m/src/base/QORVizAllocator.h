@@ -5,6 +5,8 @@
 
 #include "System/QORSysTypes.h"
 
+struct QORSysPool;
+
 // Memory of the scene: reps, primitives and matrices (permanent) and working storage (volatile). A block may
 // be given back on any thread and with any size; the size arguments only document the caller. All answer null
 // when memory runs out.
@@ -19,6 +21,10 @@ class QOR_EXPORT QORVizAllocator {
   static void PermanentDeallocate(void* block, size_t = 0) noexcept;
   static void* VolatileAllocate(size_t size) noexcept { return std::malloc(size); }
   static void VolatileDeallocate(void* block, size_t = 0) noexcept { std::free(block); }
+
+  // Handles for those who allocate with QORSpecializedNew. They have no say in where a block comes from.
+  static QORSysPool* GetPermanentPool();
+  static QORSysPool* GetVolatilePool();
 };
 
 // While one exists, the permanent blocks of its thread that are too large for the pool are laid one behind

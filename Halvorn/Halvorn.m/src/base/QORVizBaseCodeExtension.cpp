@@ -14,6 +14,7 @@ QORImplementClass(QORVizBaseCodeExtensionID, QORVizBaseIUnknown);
 constinit std::atomic<unsigned char> QORVizBaseCodeExtension::_UseDictionnary{1};
 constinit std::atomic<int> QORVizBaseCodeExtension::_CodeExtensionUseMultiPro{1};
 constinit QORVizBaseCodeExtensionID* QORVizBaseCodeExtensionID::_first = nullptr;
+static constinit std::atomic<uint32_t> registrationChanges{0};
 
 uint32_t QORVizBaseCodeExtension::Release() {
   if (m_cRef == 1 && !GetCodeExtensionUseMultiPro()) {
@@ -30,6 +31,34 @@ QORVizBaseCodeExtension* QORVizBaseCodeExtension::GetExt(QORVizBaseCodeExtension
 QORVizBaseCodeExtension* QORVizBaseCodeExtension::GetExt(QORVizBaseCodeExtensionID* protocol,
                                                          QORVizBaseIUnknown* object) {
   return object ? Find(protocol, object->GetMetaObject(), object) : nullptr;
+}
+
+QORVizBaseCodeExtension* QORVizBaseCodeExtension::GetExtOften(QORVizBaseCodeExtensionID* protocol,
+                                                              QORBaseUnknown& object) {
+  struct Question {
+    bool operator==(const Question&) const = default;
+    const QORVizBaseCodeExtensionID* protocol;
+    const QORMetaClass* meta;
+    uint32_t changes;
+    unsigned char mayLoad;
+  };
+  constexpr size_t Remembered = 61;
+  static constinit thread_local std::pair<Question, QORVizBaseCodeExtensionID*> answers[Remembered] = {};
+
+  const Question question{protocol, object.GetMetaObject(), registrationChanges, _UseDictionnary};
+  auto& [known, id] = answers[reinterpret_cast<uintptr_t>(question.meta) % Remembered];
+  if (known != question) {
+    // That loads the libraries which the catalogue names.
+    if (QORVizBaseCodeExtension* const first = GetExt(protocol, &object)) first->Release();
+    known = question;
+    id = nullptr;
+    for (const QORMetaClass* meta = question.meta; meta && !id; meta = meta->GetMetaObjectOfBaseClass()) {
+      id = QORVizBaseCodeExtensionID::RetrieveID(meta->GetMetaName(), protocol->GetProtocolId());
+    }
+  }
+  QORVizBaseCodeExtension* const extension = id ? id->GetInstance() : nullptr;
+  if (extension) extension->SetImpl(&object);
+  return extension;
 }
 
 QORVizBaseCodeExtension* QORVizBaseCodeExtension::Find(QORVizBaseCodeExtensionID* protocol,
@@ -65,12 +94,14 @@ QORVizBaseCodeExtensionID::QORVizBaseCodeExtensionID(const char* classId, const 
   if (!implId || !protocolId) return;
   _next = _first;
   _first = this;
+  ++registrationChanges;
 }
 
 QORVizBaseCodeExtensionID::~QORVizBaseCodeExtensionID() {
   QORVizBaseCodeExtensionID** link = &_first;
   while (*link && *link != this) link = &(*link)->_next;
   if (*link) *link = _next;
+  ++registrationChanges;
   // Releasing an instance comes back to ResetInstance.
   for (QORVizBaseCodeExtension* instance : std::exchange(_instances, {})) instance->Release();
 }

@@ -30,6 +30,10 @@ class QOR_EXPORT QORVizBaseCodeExtension : public QORVizBaseIUnknown {
   static int GetCodeExtensionUseMultiPro() { return _CodeExtensionUseMultiPro; }
 
  protected:
+  // GetExt for a protocol that is asked of millions of objects. What was found for a class, or that nothing
+  // was, is remembered until a registration comes or goes.
+  static QORVizBaseCodeExtension* GetExtOften(QORVizBaseCodeExtensionID* protocol, QORBaseUnknown& object);
+
   // The object that this instance extends, as the root that GetExt got it as; null when it was found by a
   // name.
   void* GetImpl() const { return _impl; }

@@ -10,7 +10,6 @@
 #include "System/QORError.h"
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
-#include "System/QORThreads.h"
 #include "base/QORRunOnThreads.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisLoadingAuthoringVisuSection.h"
@@ -31,6 +30,7 @@
 #include "serialization/QORSGSerializationScope.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
 #include "stream/QORSGExtendedData.h"
+#include "threading/QORThreadingServices.h"
 
 namespace {
 
@@ -51,7 +51,7 @@ int GetThreadCount(int wanted) {
     return value ? std::atoi(value) : 0;
   }();
   if (QORVisBaseEnv::SGForceMonothreadedUnstreaming() || !QORVisBaseEnv::SGUseTBBQMVsMT()) return 1;
-  return std::max(1, forced > 0 ? forced : wanted > 0 ? wanted : QORThreads::GetProcessorsNumber());
+  return std::max<int>(1, forced > 0 ? forced : wanted > 0 ? wanted : QORThreadingServices::GetNbThreads());
 }
 
 // While files are read, many locks of the library are taken that a single thread does without.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/QORVisBaseEnv.h"
+#include "base/QORVisualizationScheduler.h"
 
 namespace {
 
@@ -63,16 +64,29 @@ void QORBagChildren::Empty(QORRep& bag, list<QORRep>& children) {
 }
 
 void QORBagChildren::Destroy(QORRep& bag, list<QORRep>& children) {
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && bag.GetRefCount() > 1) {
+    Empty(bag, children);
+  } else {
+    Clear(bag, children);
+  }
+}
+
+void QORBagChildren::Clear(QORRep& bag, list<QORRep>& children) {
   const bool counted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
   std::vector<QORRep*> orphans;
   for (int i = 0; QORRep* const child = children[i]; ++i) {
     uint32_t left = 0;
     child->RemoveParent(bag, &left);
-    if (counted && (left == 0 || bag.GetRefCount() > 1)) continue;
+    if (counted && left == 0) continue;
     if (child->GetNbParents() == 0) orphans.push_back(child);
   }
   children.Empty();
   LetGo(orphans);
+}
+
+void QORBagChildren::ReleaseMatrix(QORBaseUnknown* matrix) {
+  const auto release = [matrix] { matrix->Release(); };
+  if (matrix && !QORVisualizationScheduler::RegisterGenericDelayedDestructor(release)) release();
 }
 
 HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {

@@ -9,6 +9,10 @@ struct QORBagChildren {
   static void Empty(QORRep& bag, list<QORRep>& children);
   // Whoever holds a child besides this bag keeps it; all others end here.
   static void Destroy(QORRep& bag, list<QORRep>& children);
+  // The same, also while others hold the bag.
+  static void Clear(QORRep& bag, list<QORRep>& children);
+  // Gives back the matrix that placed them, once no frame under way draws with it. Null is allowed.
+  static void ReleaseMatrix(QORBaseUnknown* matrix);
 
   // From the last child to the first; children may go meanwhile.
   static HRESULT StartIteration(const list<QORRep>& children, void*& iterator);

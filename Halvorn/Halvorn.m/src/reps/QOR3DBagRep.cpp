@@ -10,7 +10,6 @@
 #include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
-#include "base/QORVisualizationScheduler.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
@@ -29,12 +28,6 @@ QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
 }
 
-// A frame under way may still draw with the matrix.
-void LetGo(QOR4x4Matrix* matrix) {
-  const auto release = [matrix] { matrix->Release(); };
-  if (matrix && !QORVisualizationScheduler::RegisterGenericDelayedDestructor(release)) release();
-}
-
 }  // namespace
 
 QOR3DBagRep::QOR3DBagRep() = default;
@@ -49,7 +42,8 @@ QOR3DBagRep::QOR3DBagRep(const QOR3DBagRep& source) : QOR3DRep(source) {
 QOR3DBagRep& QOR3DBagRep::operator=(const QOR3DBagRep& source) {
   if (this == &source) return *this;
   QOR3DRep::operator=(source);
-  LetGo(std::exchange(_matrix, source._matrix ? new QOR4x4Matrix(*source._matrix) : nullptr));
+  QORBagChildren::ReleaseMatrix(
+      std::exchange(_matrix, source._matrix ? new QOR4x4Matrix(*source._matrix) : nullptr));
   delete std::exchange(_uuid, source._uuid ? new QORUuid(*source._uuid) : nullptr);
   return *this;
 }
@@ -63,7 +57,7 @@ QOR3DBagRep::~QOR3DBagRep() {
   } else {
     QOR3DBagRep::Empty();
   }
-  LetGo(_matrix);
+  QORBagChildren::ReleaseMatrix(_matrix);
   delete _uuid;
 }
 
@@ -226,7 +220,7 @@ void QOR3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
 
 void QOR3DBagRep::ResetMatrix() {
   const bool wasMoved = IsMoved();
-  LetGo(std::exchange(_matrix, nullptr));
+  QORBagChildren::ReleaseMatrix(std::exchange(_matrix, nullptr));
   if (!wasMoved) return;
   SetInvalid();
   NotifyMatrixChange(true);

@@ -1,0 +1,259 @@
+#include <algorithm>
+#include <memory>
+#include <tsl/robin_map.h>
+
+#include "Engine/VisSGTypes.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "iterators/IterationState.h"
+#include "iterators/IteratorOnGP.h"
+#include "iterators/PrimitiveIterators.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DFaceGP.h"
+
+namespace {
+
+using Item = QORVizMeshIterator::QORVizMeshItem;
+using View = QORViz3DFaceView;
+
+// Indices and what they point into. Sizes count floats, and are 0 for an array that isn't there.
+struct Mesh {
+  // Null beyond the arrays.
+  const float* GetVertex(size_t offset) const {
+    return offset + 3 <= vertexFloats ? vertices + offset : nullptr;
+  }
+  const float* GetNormal(size_t offset) const {
+    return view.normal ? view.normal : offset + 3 <= normalFloats ? normals + offset : nullptr;
+  }
+
+  View view;
+  const float* vertices = nullptr;
+  size_t vertexFloats = 0;
+  const float* normals = nullptr;
+  size_t normalFloats = 0;
+};
+
+// Goes through the runs of a mesh: all its single triangles as one, then each strip, then each fan.
+class TriangleWalk : public IterationState {
+ public:
+  TriangleWalk(const Mesh& mesh, unsigned flags) : _mesh(mesh), _flags(flags) {
+    if (mesh.view.indices[View::Triangles]) _end = 3 * size_t{mesh.view.count[View::Triangles]};
+  }
+
+  bool Next(Item& item) {
+    switch (_mesh.view.indexType) {
+      case VisDataType_UInt8:
+        return Next<uint8_t>(item);
+      case VisDataType_UInt16:
+        return Next<uint16_t>(item);
+      default:
+        return Next<uint32_t>(item);
+    }
+  }
+
+ private:
+  template <class Index>
+  bool Next(Item& item) {
+    const size_t stride = _mesh.view.packed ? 3 : 1;
+    while (_third < _end || NextRun()) {
+      const Index* const index = static_cast<const Index*>(_mesh.view.indices[_section]);
+      const size_t odd = _section == View::Strips ? (_third - _start) % 2 : 0;
+      const size_t a = stride * index[_section == View::Fans ? _start : _third - 2];
+      const size_t b = stride * index[_third - 1 + odd], c = stride * index[_third - odd];
+      _third += _section == View::Triangles ? 3 : 1;
+      if (Fill(item, a, b, c)) return true;
+    }
+    return false;
+  }
+
+  bool NextRun() {
+    do {
+      while (_section == View::Triangles || _run == GetRunCount()) {
+        if (_section == View::Fans) return false;
+        ++_section;
+        _run = _end = 0;
+      }
+      _start = _end;
+      _end += _mesh.view.lengths[_section][_run++];
+      _third = _start + 2;
+    } while (_third >= _end);
+    return true;
+  }
+
+  size_t GetRunCount() const {
+    return _mesh.view.indices[_section] && _mesh.view.lengths[_section] ? _mesh.view.count[_section] : 0;
+  }
+
+  bool Fill(Item& item, size_t a, size_t b, size_t c) const {
+    if (std::max({a, b, c}) + 3 > _mesh.vertexFloats) return false;
+    const float *const p = _mesh.vertices + a, *const q = _mesh.vertices + b, *const r = _mesh.vertices + c;
+    if (std::isunordered(p[0], p[1]) || std::isunordered(p[2], q[0]) || std::isunordered(q[1], q[2]) ||
+        std::isunordered(r[0], r[1]) || std::isnan(r[2]))
+      return false;
+    item = {{p, q, r}, {_mesh.GetNormal(a), _mesh.GetNormal(b), _mesh.GetNormal(c)}};
+    if (!(_flags & QORVizIterateVertices)) std::ranges::fill(item.vertices, nullptr);
+    if (!(_flags & QORVizIterateNormals)) std::ranges::fill(item.normals, nullptr);
+    return true;
+  }
+
+  const Mesh _mesh;
+  const unsigned _flags;
+  int _section = View::Triangles;
+  size_t _run = 0;  // the next one of the section
+  // Places among the indices of the section: of the run, and of the last corner of its next triangle.
+  size_t _start = 0, _end = 0, _third = 2;
+};
+
+template <class Interface>
+class TriangleIterator : public Interface {
+ public:
+  HRESULT StartIteration(void*& handle, unsigned flags) override {
+    return BeginState(handle, new TriangleWalk(GetMesh(), flags));
+  }
+  HRESULT GetNext(void* handle, Item& item) override {
+    if (handle && static_cast<TriangleWalk*>(handle)->Next(item)) return S_OK;
+    item = {};
+    return handle ? E_FAIL : E_INVALIDARG;
+  }
+  HRESULT EndIteration(void* handle) override { return EndState<TriangleWalk>(handle); }
+
+ protected:
+  virtual Mesh GetMesh() = 0;
+};
+
+// Some primitives build their arrays for each reader: that waits until somebody wants the triangles.
+class QORVizGPMeshIterator final : public IteratorOnGP<TriangleIterator<QORVizMeshIterator>> {
+ public:
+  explicit QORVizGPMeshIterator(QOR3DBoundingGP& gp) : IteratorOnGP(gp) {}
+  ~QORVizGPMeshIterator() override {
+    QOR3DBoundingGP::Clear(&_allocated, &_vertices, &_vertexFloats, &_normals, &_normalFloats, &_triangles,
+                           &_triangleCount, &_strips, &_stripCount, &_stripLengths, &_fans, &_fanCount,
+                           &_fanLengths);
+  }
+
+  HRESULT GetBoundingSphere(QOR3DBoundingSphere& sphere) override {
+    sphere = QOR3DBoundingSphere(QORMathPointf(GetGP().GetSphereCenter()), GetGP().GetSphereRadius());
+    return S_OK;
+  }
+  HRESULT GetBoundingBox(float* center, float* halfSize) override {
+    std::copy_n(GetGP().GetBoxCenter(), 3, center);
+    std::copy_n(GetGP().GetBoxDimensions(), 3, halfSize);
+    return S_OK;
+  }
+
+ private:
+  const QOR3DBoundingGP& GetGP() const { return static_cast<QOR3DBoundingGP&>(*_gp); }
+
+  Mesh GetMesh() override {
+    if (!std::exchange(_isRead, true)) {
+      GetGP().GetReadOnly(&_allocated, &_vertices, &_vertexFloats, &_normals, &_normalFloats, &_triangles,
+                          &_triangleCount, &_strips, &_stripCount, &_stripLengths, &_fans, &_fanCount,
+                          &_fanLengths, nullptr, nullptr, nullptr);
+    }
+    const auto size = [](const void* array, int count) {
+      return array && count > 0 ? static_cast<unsigned>(count) : 0;
+    };
+    const View view{
+        .indices = {_triangles, _strips, _fans},
+        .count = {size(_triangles, _triangleCount), size(_strips, _stripCount), size(_fans, _fanCount)},
+        .lengths = {nullptr, reinterpret_cast<const unsigned*>(_stripLengths),
+                    reinterpret_cast<const unsigned*>(_fanLengths)},
+        .normal = _normalFloats == 3 ? _normals : nullptr};
+    return {view, _vertices, size(_vertices, _vertexFloats), _normals, size(_normals, _normalFloats)};
+  }
+
+  bool _isRead = false;
+  int _allocated = 0, _vertexFloats = 0, _normalFloats = 0, _triangleCount = 0, _stripCount = 0,
+      _fanCount = 0;
+  const float *_vertices = nullptr, *_normals = nullptr;
+  const int *_triangles = nullptr, *_strips = nullptr, *_stripLengths = nullptr, *_fans = nullptr,
+            *_fanLengths = nullptr;
+};
+
+class QORViz3DFaceIterator : public TriangleIterator<QORVizFaceIterator> {
+ public:
+  QORViz3DFaceIterator(QORViz3DFace& face, QORVizVertexBuffer& buffer)
+      : _face(face), _buffer(QORHold(&buffer)) {}
+
+  unsigned GetID() override { return _face.GetId(); }
+  QORVizMeasurableIterator* GetMeasurableIterator() override {
+    return QORVizCreateMeasurableIterator(&_face);
+  }
+
+  HRESULT GetPlane(QORMathPointf& origin, QORMathVectorf& normal) override {
+    const Mesh mesh = GetMesh();
+    // The buffer may hold the vertices of other faces too.
+    Item first;
+    if (!mesh.view.normal || !TriangleWalk(mesh, QORVizIterateVertices).Next(first)) return E_FAIL;
+    origin = QORMathPointf(first.vertices[0]);
+    normal = QORMathVectorf(mesh.view.normal);
+    return S_OK;
+  }
+
+  QORVizMeshData* GetPrivateCopy() override {
+    const Mesh mesh = GetMesh();
+    auto copy = std::make_unique<QORVizMeshData>();
+    tsl::robin_map<unsigned, unsigned> numbers;
+    const auto renumber = [&](View::Section section, std::vector<unsigned>& indices) {
+      for (unsigned i = 0, count = mesh.view.GetIndexCount(section); i < count; ++i) {
+        const auto [entry, isNew] = numbers.try_emplace(mesh.view.At(section, i), numbers.size());
+        if (isNew && !AddVertex(mesh, 3 * size_t{entry->first}, *copy)) return false;
+        indices.push_back(entry->second);
+      }
+      return true;
+    };
+    if (!renumber(View::Triangles, copy->triangles) || !renumber(View::Strips, copy->strips) ||
+        !renumber(View::Fans, copy->fans))
+      return nullptr;
+    const View& view = mesh.view;
+    copy->stripLengths.assign(view.lengths[View::Strips],
+                              view.lengths[View::Strips] + view.count[View::Strips]);
+    copy->fanLengths.assign(view.lengths[View::Fans], view.lengths[View::Fans] + view.count[View::Fans]);
+    return copy.release();
+  }
+
+ private:
+  static bool AddVertex(const Mesh& mesh, size_t offset, QORVizMeshData& copy) {
+    const float *const vertex = mesh.GetVertex(offset), *const normal = mesh.GetNormal(offset);
+    for (int k = 0; vertex && k < 3; ++k) {
+      copy.vertices.push_back(vertex[k]);
+      copy.normals.push_back(normal ? normal[k] : 0);
+    }
+    return vertex != nullptr;
+  }
+
+  Mesh GetMesh() override {
+    Mesh mesh{
+        .view = {}, .vertices = _buffer->GetVerticesReadOnly(), .normals = _buffer->GetNormalsReadOnly()};
+    if (!_face.GetView(mesh.view)) return {};
+    if (mesh.vertices) mesh.vertexFloats = 3 * size_t{_buffer->GetNumberOfVertices()};
+    if (mesh.normals) mesh.normalFloats = 3 * size_t{_buffer->GetNumberOfNormals()};
+    return mesh;
+  }
+
+  QORViz3DFace& _face;
+  const QORHolder<QORVizVertexBuffer> _buffer;
+};
+
+using QORViz3DFaceGPIterator = IteratorOnGP<QORViz3DFaceIterator>;
+
+}  // namespace
+
+QORVizFaceIterator* CreateFaceIterator(QORGraphicPrimitive* gp) {
+  const auto* const faceGP = AsKind<QOR3DFaceGP>(gp, QORVizMetaFace);
+  int owned = 0;
+  QORViz3DFace* const face = faceGP ? faceGP->GetVizPrimitive(owned) : nullptr;
+  QORVizVertexBuffer* const buffer = face ? faceGP->GetVertexBuffer() : nullptr;
+  return buffer ? new QORViz3DFaceGPIterator(*gp, *face, *buffer) : nullptr;
+}
+
+QORVizFaceIterator* CreateFaceIterator(QORVizPrimitive* primitive, QORVizVertexBuffer* buffer) {
+  auto* const face = AsKind<QORViz3DFace>(primitive, QORVizMetaFace);
+  if (face && face->GetVertexBuffer()) buffer = face->GetVertexBuffer();
+  return face && buffer ? new QORViz3DFaceIterator(*face, *buffer) : nullptr;
+}
+
+QORVizMeshIterator* CreateMeshIterator(QORGraphicPrimitive* gp) {
+  if (gp && gp->IsAKindOf(QORVizMetaFace)) return CreateFaceIterator(gp);
+  auto* const mesh = AsKind<QOR3DBoundingGP>(gp, QORVizMetaBounding);
+  return mesh ? new QORVizGPMeshIterator(*mesh) : nullptr;
+}

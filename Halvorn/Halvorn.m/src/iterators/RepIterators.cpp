@@ -1,0 +1,201 @@
+// The iterators of the library's own classes of reps, and their factories.
+
+#include <mutex>
+
+#include "System/QORMutex.h"
+#include "base/QORVizMetaClass.h"
+#include "format/QORQMVRep.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "iterators/AttributeIterators.h"
+#include "iterators/BodyIterators.h"
+#include "iterators/IteratorFactory.h"
+#include "iterators/PrimitiveIterators.h"
+#include "iterators/QORVizSceneGraphIterator.h"
+#include "mesh/QORVizVertexBufferRep.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "reps/QOR3DCustomRep.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "twod/QOR2DTo3DRep.h"
+
+namespace {
+
+// Reading may compute bounds or load a file, and several threads may read one scene.
+constinit QORMutex lazyWorkMutex;
+
+QORVizSceneGraphIterator* IteratorOrNull(QORRep* rep) {
+  return rep ? CreateSceneGraphIterator(*rep) : nullptr;
+}
+
+template <class Rep>
+class QOR3DRepSceneGraphIterator : public QORVizSceneGraphIterator {
+ public:
+  explicit QOR3DRepSceneGraphIterator(Rep& rep) : _rep(rep) {}
+
+  unsigned GetID() override { return _rep.GetDIZId(); }
+  int Is3D() override { return 1; }
+  int IsLeaf() override { return 1; }
+  unsigned GetNbParents() override { return _rep.GetNbParents(); }
+  QORVizSceneGraphIterator* GetParent(unsigned index) override {
+    return index < GetNbParents() ? IteratorOrNull(_rep.GetRepParents(index)) : nullptr;
+  }
+
+  HRESULT GetBoundingSphere(QOR3DBoundingSphere& sphere) override {
+    const std::lock_guard lock(lazyWorkMutex);
+    const QOR3DBoundingSphere& own = _rep.GetBoundingElement();
+    if (own.IsInvalid()) return E_FAIL;
+    sphere = own;
+    return S_OK;
+  }
+
+ protected:
+  Rep& _rep;
+};
+
+class QOR3DBagRepSceneGraphIterator : public QOR3DRepSceneGraphIterator<QOR3DBagRep> {
+ public:
+  using QOR3DRepSceneGraphIterator::QOR3DRepSceneGraphIterator;
+
+  int IsLeaf() override { return GetNbChildren() == 0; }
+  unsigned GetNbChildren() override {
+    const list<QORRep>* const children = GetChildren();
+    return children ? children->Size() : 0;
+  }
+  QORVizSceneGraphIterator* GetChild(unsigned index) override {
+    const list<QORRep>* const children = GetChildren();
+    return children ? IteratorOrNull((*children)[index]) : nullptr;
+  }
+
+  HRESULT GetMatrix(QOR4x4Matrix& matrix) const override {
+    if (!_rep.GetMatrix()) return E_FAIL;
+    matrix = *_rep.GetMatrix();
+    return S_OK;
+  }
+
+ protected:
+  virtual const list<QORRep>* GetChildren() const { return _rep.GetChildren(); }
+};
+
+class QOR2DTo3DRepSceneGraphIterator final : public QOR3DBagRepSceneGraphIterator {
+ public:
+  using QOR3DBagRepSceneGraphIterator::QOR3DBagRepSceneGraphIterator;
+
+  HRESULT IsOnPlaneSupport(const QORMathPointf& point, const QORMathVectorf& normal) override {
+    return IsPlaneOnPlane({}, {1, 0, 0}, {0, 1, 0}, point, normal);
+  }
+};
+
+class QORQMVRepSceneGraphIterator final : public QOR3DBagRepSceneGraphIterator {
+ public:
+  using QOR3DBagRepSceneGraphIterator::QOR3DBagRepSceneGraphIterator;
+
+  // The matrix comes from the file as well.
+  HRESULT GetMatrix(QOR4x4Matrix& matrix) const override {
+    GetChildren();
+    return QOR3DBagRepSceneGraphIterator::GetMatrix(matrix);
+  }
+
+ private:
+  const list<QORRep>* GetChildren() const override {
+    if (!_children) {
+      const std::lock_guard lock(lazyWorkMutex);
+      _children = static_cast<QORQMVRep&>(_rep).SafeGetChildren();
+    }
+    return _children;
+  }
+
+  mutable const list<QORRep>* _children = nullptr;
+};
+
+class QOR3DCustomRepCollectionIterator final : public QORVizIndexedCollectionIterator {
+ public:
+  explicit QOR3DCustomRepCollectionIterator(QOR3DCustomRep& rep) : _rep(rep) {}
+
+  unsigned GetID() override { return _rep.GetDIZId(); }
+
+ private:
+  bool HasItem(unsigned index) override {
+    return static_cast<int>(index) < _rep.GetGPSize() && _rep.GetGP(index);
+  }
+  QORVizPrimitiveIterator* CreatePrimitive(unsigned index) override {
+    return QORVizCreatePrimitiveIterator(_rep.GetGP(index));
+  }
+
+  QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned index) override {
+    QORGraphicAttributeSet attributes;
+    _rep.GetAttribut(index, attributes);
+    const QORGraphicPrimitive* const gp = _rep.GetGP(index);
+    const QORVizMetaClass& kind = gp->MetaClass();
+    if (kind.IsAKindOf(QORVizMetaFace)) return CreateSurfaceProperties(attributes);
+    if (kind.IsAKindOf(QORVizMetaEdge) || kind.IsAKindOf(QORVizMetaCurve))
+      return CreateCurveProperties(attributes);
+    if (kind.IsAKindOf(QORVizMetaPoint)) return CreatePointProperties(attributes, GetSymbol(gp));
+    return CreatePlainProperties(attributes);
+  }
+
+  QOR3DCustomRep& _rep;
+};
+
+template <class Rep, class Collection>
+class CollectionNodeIterator : public QOR3DRepSceneGraphIterator<Rep> {
+ public:
+  using QOR3DRepSceneGraphIterator<Rep>::QOR3DRepSceneGraphIterator;
+
+  QORVizCollectionIterator* GetCollectionIterator() override {
+    if (!_collection) _collection.reset(new Collection(this->_rep));
+    return QORHold(_collection.get()).release();
+  }
+
+ private:
+  QORHolder<Collection> _collection;
+};
+
+template <class Rep>
+class BodyNodeIterator : public QOR3DRepSceneGraphIterator<Rep> {
+ public:
+  using QOR3DRepSceneGraphIterator<Rep>::QOR3DRepSceneGraphIterator;
+
+  QORVizBodyIterator* GetBodyIterator(float& sag) override {
+    if (!_body) _body.reset(CreateBody(this->_rep));
+    if (_body) sag = _body->GetSag();
+    return QORHold(_body.get()).release();
+  }
+  QORVizCollectionIterator* GetCollectionIterator() override {
+    float sag = 0;
+    return GetBodyIterator(sag);
+  }
+
+ private:
+  QORHolder<QORVizBodyIterator> _body;
+};
+
+using QOR3DCustomRepSceneGraphIterator =
+    CollectionNodeIterator<QOR3DCustomRep, QOR3DCustomRepCollectionIterator>;
+using QORSurfacicRepSceneGraphIterator = BodyNodeIterator<QORSurfacicRep>;
+using QORVizVertexBufferRepSceneGraphIterator = BodyNodeIterator<QORVizVertexBufferRep>;
+
+[[gnu::constructor]] void RegisterFactories() {
+#define RegisterFactory(Rep)                                                                \
+  IteratorFactory<QORVizSceneGraphIteratorFactory, Rep, Rep##SceneGraphIterator>::Register( \
+      #Rep "SceneGraphIteratorFactory")
+  RegisterFactory(QOR2DTo3DRep);
+  RegisterFactory(QOR3DBagRep);
+  RegisterFactory(QOR3DCustomRep);
+  RegisterFactory(QORSurfacicRep);
+  RegisterFactory(QORQMVRep);
+  RegisterFactory(QORVizVertexBufferRep);
+#undef RegisterFactory
+}
+
+}  // namespace
+
+QORVizSceneGraphIterator* CreateSceneGraphIterator(QORRep& rep) {
+  const QORHolder<QORVizSceneGraphIteratorFactory> factory(QORVizSceneGraphIteratorFactory::For(rep));
+  return factory ? factory->CreateIterator() : nullptr;
+}
+
+QORVizBodyIterator* CreateBodyIterator(QORRep& rep, float& sag) {
+  if (auto* const body = QORSysDynamicCast<QORSurfacicRep>(&rep)) return CreateBody(*body);
+  if (auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(&rep)) return CreateBody(*body);
+  const QORHolder<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(rep));
+  return node ? node->GetBodyIterator(sag) : nullptr;
+}

@@ -1,0 +1,190 @@
+#include "reps/QORVid3DBagRep.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+#include "base/QORSizeInBytes.h"
+#include "filters/QORVisFilter.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "graph/QORBagChildren.h"
+#include "render/QORRender.h"
+
+QORImplementClass(QORVid3DBagRep, QOR3DRep);
+
+QORVid3DBagRep* QORVid3DBagRep::CreateRep() {
+  return new QORVid3DBagRep;
+}
+
+QORVid3DBagRep::QORVid3DBagRep() = default;
+
+QORVid3DBagRep::QORVid3DBagRep(const QORVid3DBagRep& source) : QOR3DRep(source) {
+  if (source._matrix) _matrix = new QOR4x4Matrix(*source._matrix);
+  for (const auto& filter : source._filters) AddFilter(filter.get());
+}
+
+QORVid3DBagRep& QORVid3DBagRep::operator=(const QORVid3DBagRep& source) {
+  if (this == &source) return *this;
+  QOR3DRep::operator=(source);
+  source._matrix ? SetMatrix(*source._matrix) : ResetMatrix();
+  EmptyFilters();
+  for (const auto& filter : source._filters) AddFilter(filter.get());
+  SetInvalid();
+  return *this;
+}
+
+QORVid3DBagRep::~QORVid3DBagRep() {
+  QORBagChildren::Empty(*this, _children);
+  QORBagChildren::ReleaseMatrix(_matrix);
+}
+
+void QORVid3DBagRep::Destroy() {
+  ClearChildren();
+  QORRep::Destroy();
+}
+
+unsigned QORVid3DBagRep::GetSizeInBytes(int mode) {
+  return QORSizeInBytes(mode, sizeof *this, 0, _matrix ? sizeof *_matrix : 0,
+                        [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
+// Children.
+
+HRESULT QORVid3DBagRep::AddChild(QORRep& child) {
+  const HRESULT result = AddChildren(child);
+  if (SUCCEEDED(result)) SetInvalid();
+  return result;
+}
+
+HRESULT QORVid3DBagRep::AddChild(QORRep* child) {
+  return child ? AddChild(*child) : E_FAIL;
+}
+
+// The child looks for the bag among its parents, which are few.
+HRESULT QORVid3DBagRep::AddChildren(QORRep& child) {
+  if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1 || QORBagChildren::IsBelow(*this, child))
+    return E_FAIL;
+  const int parents = child.GetNbParents();
+  child.AddParent(*this);
+  if (child.GetNbParents() == parents) return E_FAIL;
+  _children.AppendItem(&child);
+  return S_OK;
+}
+
+void QORVid3DBagRep::RemoveChild(QORRep& child) {
+  RemoveChild(&child);
+}
+
+HRESULT QORVid3DBagRep::RemoveChild(QORRep* child) {
+  if (_children.FindUnique(child) < 0) return E_FAIL;
+  RemoveChildren(*child);
+  SetInvalid();
+  return S_OK;
+}
+
+void QORVid3DBagRep::RemoveChildren(QORRep& child) {
+  const int index = _children.FindUnique(&child);
+  if (index < 0) return;
+  _children.RemoveAt(index);
+  child.RemoveParent(*this);
+}
+
+void QORVid3DBagRep::Empty() {
+  QORBagChildren::Empty(*this, _children);
+}
+
+void QORVid3DBagRep::ClearChildren() {
+  QORBagChildren::Clear(*this, _children);
+}
+
+// Matrix and filters.
+
+void QORVid3DBagRep::SetMatrix(const QOR4x4Matrix& matrix) {
+  if (_matrix) {
+    *_matrix = matrix;
+  } else {
+    _matrix = new QOR4x4Matrix(matrix);
+  }
+  SetInvalid();
+}
+
+void QORVid3DBagRep::ResetMatrix() {
+  if (!_matrix) return;
+  QORBagChildren::ReleaseMatrix(std::exchange(_matrix, nullptr));
+  SetInvalid();
+}
+
+HRESULT QORVid3DBagRep::AddFilter(QORVisFilter* filter) {
+  if (!filter || std::ranges::count(_filters, filter, &QORHolder<QORVisFilter>::get)) return E_FAIL;
+  _filters.push_back(QORHold(filter));
+  return S_OK;
+}
+
+HRESULT QORVid3DBagRep::RemoveFilter(QORVisFilter* filter) {
+  return std::erase_if(_filters, [=](const auto& own) { return own.get() == filter; }) ? S_OK : E_FAIL;
+}
+
+void QORVid3DBagRep::EmptyFilters() {
+  _filters.clear();
+}
+
+// Drawing.
+
+void QORVid3DBagRep::Draw(QORRender& render, int inside) {
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);
+  render.EndDrawRepresentation(*this, context);
+}
+
+void QORVid3DBagRep::DrawShading(QORRender& render, int inside) {
+  int wholeInside = inside;
+  if (!OkToDraw(render, &wholeInside)) return;
+  render.SetInside(wholeInside);
+  QOR4x4Matrix* const matrix = _matrix;
+  if (QORRender* const inner = matrix ? render.PushMatrix(*matrix) : &render) {
+    for (const auto& filter : _filters) inner->PushFilter(filter.get());
+    inner->PushReference();
+    for (int i = 0; QORRep* const child = _children[i]; ++i) child->Draw(*inner, wholeInside);
+    inner->PopReference();
+    for (const auto& filter : _filters | std::views::reverse) inner->PopFilter(filter.get());
+    if (matrix) render.PopMatrix(inner);
+  }
+  render.SetInside(inside);
+}
+
+bool QORVid3DBagRep::IsWanted(QORRender& render, int inside) {
+  return inside ? render.IsDrawable(GetRepGAS(), *this, nullptr)
+                : render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, nullptr);
+}
+
+int QORVid3DBagRep::IsOkToDraw(QORRender& render, int inside) {
+  return !render.IsAPickingRender() || IsWanted(render, inside);
+}
+
+int QORVid3DBagRep::OkToDraw(QORRender& render, int* inside) {
+  // Renders that measure test everything.
+  if (*inside == 1 && render.IsA3DBoundingBoxRender()) *inside = 0;
+  if (!IsWanted(render, *inside)) return 0;
+  if (!*inside && render.IsInside(GetBoundingElement())) *inside = 1;
+  return 1;
+}
+
+// Bounds.
+
+void QORVid3DBagRep::ComputeBoundingElement(int show) {
+  ResetBoundingElement();
+  for (QORRep* const child : _children) {
+    if (show && child->IsHidden()) continue;
+    if (child->IsInvalid()) child->ComputeBoundingElement(show);
+    AddBoundingElement(static_cast<const QOR3DRep*>(child)->GetBoundingElement());
+  }
+  if (_matrix && !_matrix->IsIdentity()) GetSphere() *= *_matrix;
+  GetSphere().SetValid();
+}
+
+void QORVid3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
+  QOR3DBoundingSphere moved = sphere;
+  if (_matrix) moved *= *_matrix;
+  AddBoundingElement(moved);
+  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+}

@@ -1,0 +1,415 @@
+#include <array>
+#include <cstring>
+#include <gtest/gtest.h>
+#include <thread>
+
+#include "Math/QORMathPlane.h"
+#include "base/QORVizBaseCodeExtensionID.h"
+#include "base/QORVizMetaClass.h"
+#include "format/QORQMVRep.h"
+#include "format/QORReadWriteQmv.h"
+#include "iterators/QORVizBodyIterator.h"
+#include "iterators/QORVizIteratorFactory.h"
+#include "iterators/QORVizIteratorVisitor.h"
+#include "iterators/QORVizMeasurableIterator.h"
+#include "iterators/QORVizSceneGraphIterator.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizVertexBufferRep.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DFixedArrowGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "sections/QORVisMeasurableGP.h"
+#include "support/Held.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORUVGeometry.h"
+
+namespace {
+
+struct Destroyer {
+  void operator()(QORRep* rep) const { rep->Destroy(); }
+};
+template <class Rep>
+using Scene = std::unique_ptr<Rep, Destroyer>;
+using Item = QORVizCollectionIterator::QORVizCollectionItem;
+using Triangle = QORVizMeshIterator::QORVizMeshItem;
+
+// A box of 1 x 2 x 3: bit k of a vertex's number tells its side on axis k. The ninth vertex is no number.
+constexpr float Corners[] = {0, 0, 0, 1, 0, 0, 0, 2, 0, 1, 2, 0,   0, 0,
+                             3, 1, 0, 3, 0, 2, 3, 1, 2, 3, 0, NAN, 0};
+constexpr double Volume = 6, Area = 22;
+
+// Two sides as triangles, two as strips and two as fans, among runs that are too short.
+template <class Index>
+QORViz3DFace* MakeBoxFace(bool packed) {
+  const auto indices = [&](std::vector<Index> numbers) {
+    for (Index& number : numbers) number *= packed ? 1 : 3;
+    return numbers;
+  };
+  const unsigned stripLengths[] = {4, 2, 4}, fanLengths[] = {1, 4, 4};
+  return new QORViz3DFace(indices({0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6}).data(), 4,
+                          indices({0, 1, 4, 5, 0, 1, 2, 6, 3, 7}).data(), 3, stripLengths,
+                          indices({7, 0, 4, 6, 2, 1, 3, 7, 5}).data(), 3, fanLengths, sizeof(Index) / 2,
+                          nullptr, packed, 0, nullptr);
+}
+
+Held<QORVizVertexBuffer> MakeBuffer(unsigned vertices = 8) {
+  return Held<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
+      vertices, 0, const_cast<float*>(Corners), nullptr, nullptr, 0, nullptr, nullptr, 1));
+}
+
+QOR3DFaceGP* MakeFaceGP(QORViz3DFace* face, unsigned vertices = 8) {
+  return new QOR3DFaceGP(MakeBuffer(vertices).get(), face);
+}
+
+QOR3DFaceGP* MakeTriangles(const std::vector<uint8_t>& numbers, const float* normal = nullptr) {
+  return MakeFaceGP(new QORViz3DFace(numbers.data(), numbers.size() / 3, nullptr, 0, nullptr, nullptr, 0,
+                                     nullptr, 0, normal, 1, 0, nullptr),
+                    9);
+}
+
+QORVizPrimitiveSet* MakeSet(QORVizPrimitive* primitive, QORVizGeomType type) {
+  const Held<QORVizPrimitive> own(primitive);
+  auto** const array = static_cast<QORVizPrimitive**>(std::malloc(sizeof primitive));
+  *array = primitive;
+  return new QORVizSimplePrimitiveSet(1, array, nullptr, type, 0);
+}
+
+QORVizVertexBufferRep* MakePackedBody() {
+  const unsigned offsets[] = {0, 3, 21};
+  QORVizPrimitiveSet* const sets[] = {MakeSet(new QORVizIndexed3DMarker(7, CROSS), QORVizFreePoint),
+                                      MakeSet(new QORViz3DLine(Corners, 2, 1, 1, 0), QORVizWireEdge),
+                                      MakeSet(new QORViz3DEdge(offsets, 3, 0, 1), QORVizEdge),
+                                      MakeSet(MakeBoxFace<uint8_t>(true), QORVizFace)};
+  QORVizVertexBufferRep* const rep = QORVizVertexBufferRep::CreateRep();
+  rep->SetVertexBuffer(MakeBuffer().get());
+  rep->SetSets(4, sets);
+  rep->SetSag(0.5f);
+  return rep;
+}
+
+QORSurfacicRep* MakeSurfacicBody() {
+  const int offsets[] = {0, 3, 21};
+  QORSurfacicRep* const rep = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint16_t>(false));
+  rep->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners + 21, 1, CROSS, 1), nullptr);
+  rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, 1), nullptr);
+  rep->AddGeomFace(face, nullptr);
+  rep->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, offsets, 3));
+  return rep;
+}
+
+// A mesh that is no face, and builds its arrays for each reader.
+struct BuiltMesh : QOR3DBoundingGP {
+  template <class T>
+  static const T* Copy(const T* values, int count) {
+    return static_cast<T*>(std::memcpy(std::malloc(count * sizeof(T)), values, count * sizeof(T)));
+  }
+  void GetReadOnly(int* allocated, const float** vertices, int* vertexFloats, const float** normals,
+                   int* normalFloats, const int** triangles, int* triangleCount, const int**, int* stripCount,
+                   const int**, const int**, int* fanCount, const int**, const float**, int*,
+                   int*) const override {
+    const int offsets[] = {0, 3, 6, 0, 3, -3, 0, 3, 23};
+    *allocated = 1, *stripCount = *fanCount = 0;
+    *vertices = Copy(Corners, *vertexFloats = 24);
+    *normals = Copy(Corners + 3, *normalFloats = 3);
+    *triangles = Copy(offsets, 3 * (*triangleCount = 3));
+  }
+};
+
+// Measures in the frame of the root; mirrored parts count as the others.
+struct Measurer : QORVizIteratorVisitor {
+  explicit Measurer(QORRep& rep) {
+    VisitTriangles(1);
+    Visit(rep);
+  }
+  QORVizIteratorRC VisitSceneGraph(QORVizSceneGraphIterator& node, void*&) override {
+    QOR4x4Matrix own;
+    node.GetMatrix(own);
+    matrices.push_back(own * matrices.back());
+    return QORVizIteratorContinue;
+  }
+  void EndVisitSceneGraph(QORVizSceneGraphIterator&, void*) override { matrices.pop_back(); }
+  void VisitTriangle(Triangle& triangle) override {
+    const auto corner = [&](int i) {
+      return QORMathVector(matrices.back() * QORMathPoint(triangle.vertices[i]));
+    };
+    volume += corner(0) * (corner(1) ^ corner(2)) / (matrices.back().GetDeterminant() < 0 ? -6 : 6);
+    area += ((corner(1) - corner(0)) ^ (corner(2) - corner(0))).Norm() / 2;
+    ++triangles;
+  }
+
+  std::vector<QOR4x4Matrix> matrices{1};
+  double volume = 0, area = 0;
+  int triangles = 0;
+};
+
+// Writes down what it meets, and stops after so many letters.
+struct Logger : QORVizIteratorVisitor {
+  std::string Of(QORRep& rep) {
+    Visit(rep);
+    return std::exchange(log, {});
+  }
+  QORVizIteratorRC Note(char letter) {
+    if ((log += letter).size() == limit) StopIteration();
+    return letter == skipped ? QORVizIteratorSkip : QORVizIteratorContinue;
+  }
+  QORVizIteratorRC VisitSceneGraph(QORVizSceneGraphIterator&, void*&) override { return Note('('); }
+  void EndVisitSceneGraph(QORVizSceneGraphIterator&, void*) override { Note(')'); }
+  QORVizIteratorRC VisitCollection(QORVizCollectionIterator&, void*&) override { return Note('['); }
+  void EndVisitCollection(QORVizCollectionIterator&, void*) override { Note(']'); }
+  QORVizIteratorRC VisitBody(QORVizBodyIterator&, void*&) override { return Note('{'); }
+  void EndVisitBody(QORVizBodyIterator&, void*) override { Note('}'); }
+  QORVizIteratorRC VisitBodyWireEdge(QORVizCurveIterator&) override { return Note('w'); }
+  void VisitFace(QORVizFaceIterator&) override { Note('F'); }
+  void VisitMesh(QORVizMeshIterator&) override { Note('M'); }
+  void VisitEdge(QORVizEdgeIterator&) override { Note('E'); }
+  void VisitCurve(QORVizCurveIterator&) override { Note('C'); }
+  void VisitPoint(QORVizPointIterator&) override { Note('P'); }
+  void VisitPrimitive(QORVizPrimitiveIterator&) override { Note('?'); }
+  void VisitTriangle(Triangle&) override { Note('t'); }
+
+  std::string log;
+  size_t limit = 0;
+  char skipped = 0;
+};
+
+// The iterators of a primitive, which keep it alive.
+Item Open(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look = {}) {
+  const Scene<QORRep> rep(MakeRep(gp, look));
+  const Held<QORVizCollectionIterator> collection(
+      Held<QORVizSceneGraphIterator>(CreateSceneGraphIterator(*rep))->GetCollectionIterator());
+  void* handle;
+  Item item;
+  collection->StartIteration(handle, QORVizIteratePrimitives | QORVizIterateGraphicProperties);
+  EXPECT_EQ(collection->GetNext(handle, item), S_OK);
+  collection->EndIteration(handle);
+  return item;
+}
+
+std::string Saved(QORRep& rep) {
+  char* buffer = nullptr;
+  int size = 0;
+  EXPECT_EQ(QORWriteQmv(&rep, buffer, size, QORSettingQmv(), nullptr, 0), 0);
+  const std::string bytes(buffer, size);
+  std::free(buffer);
+  return bytes;
+}
+
+TEST(Iterators, MeasureEveryKindOfRepMovedMirroredAndSharedOnManyThreads) {
+  QOR3DBagRep* const parts = MakeBag(QOR4x4Matrix(QORMathVectorf(4, 5, 6)), MakePackedBody());
+  parts->AddChild(MakeSurfacicBody());
+  for (QORViz3DFace* const face :
+       {MakeBoxFace<uint8_t>(false), MakeBoxFace<uint16_t>(true), MakeBoxFace<uint32_t>(false)})
+    parts->AddChild(MakeRep(MakeFaceGP(face), {}));
+  const Scene<QOR3DBagRep> root(MakeBag(QOR4x4Matrix(), parts));
+  root->AddChild(MakeBag(QOR4x4Matrix({-2, 0, 0}, {0, 2, 0}, {0, 0, 2}, QORMathVector(1, 1, 1)), parts));
+  const std::string before = Saved(*root);
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back([&] {
+      const Measurer measured(*root);
+      EXPECT_EQ(measured.triangles, 120);
+      EXPECT_NEAR(measured.volume, 5 * 9 * Volume, 1e-9);
+      EXPECT_NEAR(measured.area, 5 * 5 * Area, 1e-9);
+    });
+  }
+  threads.clear();
+  EXPECT_TRUE(Saved(*root) == before);
+  const Held<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(*parts));
+  EXPECT_EQ(Held<QORVizSceneGraphIterator>(node->GetParent(1))->GetNbChildren(), 1u);
+  EXPECT_TRUE(!node->GetParent(2) && !node->GetChild(5));
+}
+
+TEST(Iterators, AFileIsReadWhenItIsMetAndPlacedAsItSays) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("box.qmv");
+  const Scene<QORRep> saved(MakeBag(QOR4x4Matrix({2, 0, 0}, {0, 2, 0}, {0, 0, 2}, QORMathVector()),
+                                    MakeRep(MakeFaceGP(MakeBoxFace<uint32_t>(false)), {})));
+  ASSERT_EQ(QORWriteQmv(saved.get(), path.c_str(), QORSettingQmv(), nullptr, 0), 0);
+  const Scene<QORRep> file(QORQMVRep::CreateRep(path.c_str()));
+  EXPECT_NEAR(Measurer(*file).volume, 8 * Volume, 0.01);
+}
+
+TEST(Iterators, VisitorsSeeWhatTheyAskForAndTextsHideNothing) {
+  QOR3DCustomRep* const custom = MakeRep(new QOR3DLineGP(Corners, 2, 1, 1), {});
+  for (QORGraphicPrimitive* const gp : std::initializer_list<QORGraphicPrimitive*>{
+           new QOR3DAnnotationTextGP, MakeTriangles({0, 1, 2, 1, 2, 3}), new BuiltMesh, new QOR3DFixedPlanGP,
+           new QOR3DMarkerGP(Corners, 2, CROSS, 1)})
+    custom->AddGP(gp, {});
+  const Scene<QOR3DBagRep> root(MakeBag(QOR4x4Matrix(), custom));
+  root->AddChild(MakePackedBody());
+  Logger logger;
+  EXPECT_EQ(logger.Of(*root), "(([CFM?P])({FEwCP}))");
+  logger.skipped = 'w';
+  logger.Visit3D(0);
+  logger.VisitTriangles(1);
+  EXPECT_EQ(logger.Of(*root), "(([CFttMt?P])({EwP}))");
+  logger.limit = 6;
+  EXPECT_EQ(logger.Of(*root), "(([CFt]))");
+  logger.limit = 0;
+  logger.skipped = '{';
+  const GUID wanted[] = {QORVizCurveIterator::GetIID(), QORVizFaceIterator::GetIID()};
+  logger.SetFilters(2, wanted);
+  EXPECT_EQ(Logger(logger).Of(*root), "(([CFtt])({))");
+  logger.VisitSubElements(0);
+  EXPECT_EQ(logger.Of(*custom), "([])");
+  logger.VisitLeafs(0);
+  EXPECT_EQ(logger.Of(*root), "(()())");
+}
+
+TEST(Iterators, BothKindsOfBodiesGiveTheSameLists) {
+  for (QORRep* const rep : std::initializer_list<QORRep*>{MakePackedBody(), MakeSurfacicBody()}) {
+    const Scene<QORRep> own(rep);
+    EXPECT_EQ(Logger().Of(*rep), "({FEwCP})");
+    float sag = 0;
+    const Held<QORVizBodyIterator> body(CreateBodyIterator(*rep, sag));
+    EXPECT_EQ(body->GetType(), QORVizBodyWithFaces);
+    EXPECT_EQ(body->GetFaceIterator(1), nullptr);
+
+    void* handle;
+    std::string kinds;
+    body->StartIteration(handle, QORVizIteratePrimitives);
+    for (Item item; SUCCEEDED(body->GetNext(handle, item));) kinds += item.GetPrimitive()->VizIsA()[6];
+    body->EndIteration(handle);
+    EXPECT_EQ(kinds, "FEPC");
+
+    const Held<QORVizEdgeIterator> edge(body->GetEdgeIterator(0));
+    std::vector<QORMathPointf> points;
+    edge->StartIteration(handle, QORVizIterateVertices);
+    for (QORVizCurveIterator::QORVizCurveItem item; SUCCEEDED(edge->GetNext(handle, item));)
+      points.emplace_back(item.vertex);
+    edge->EndIteration(handle);
+    EXPECT_EQ(points, (std::vector<QORMathPointf>{{0, 0, 0}, {1, 0, 0}, {1, 2, 3}}));
+    EXPECT_EQ(edge->GetNbBorderFaces(), rep->IsAKindOf("QORSurfacicRep") ? 1u : 0u);
+    EXPECT_FALSE(edge->IsAKindOf(QORVizMetaIteratorPrimitive));
+
+    const Held<QORVizPointIterator> point(
+        static_cast<QORVizPointIterator*>(body->GetElementIterator(QORVizBodyFreePoints, 0)));
+    EXPECT_EQ(QORMathPointf(point->GetVertex(0)), points.back());
+    EXPECT_EQ(point->GetVertex(1), nullptr);
+  }
+}
+
+TEST(Iterators, FacesKnowTheirPlaneBoundsAndOwnVertices) {
+  const float up[] = {0, 0, 1};
+  const Item item = Open(MakeTriangles({5, 7, 4, 4, 7, 6}, up));
+  auto& face = *static_cast<QORVizFaceIterator*>(item.GetPrimitive());
+  QORMathPointf origin, center, half;
+  QORMathVectorf normal;
+  ASSERT_EQ(face.GetPlane(origin, normal), S_OK);
+  EXPECT_TRUE(origin.z == 3 && normal.z == 1);
+  ASSERT_EQ(face.ComputeBoundingBox(&center.x, &half.x), S_OK);
+  EXPECT_TRUE(center == QORMathPointf(0.5f, 1, 3) && half == QORMathPointf(0.5f, 1, 0));
+  QOR3DBoundingSphere sphere;
+  ASSERT_EQ(face.ComputeBoundingSphere(sphere), S_OK);
+  EXPECT_LT(sphere.GetRadius(), 1.5f);
+  for (int i = 4; i < 8; ++i)
+    EXPECT_LE(sphere.GetCenter().DistanceTo(QORMathPointf(Corners + 3 * i)), sphere.GetRadius() + 1e-5f);
+
+  const std::unique_ptr<QORVizMeshData> copy(face.GetPrivateCopy());
+  EXPECT_EQ(copy->triangles, (std::vector<unsigned>{0, 1, 2, 2, 1, 3}));
+  EXPECT_EQ(copy->vertices, (std::vector<float>{1, 0, 3, 1, 2, 3, 0, 0, 3, 0, 2, 3}));
+  EXPECT_EQ(copy->normals.back(), 1);
+}
+
+TEST(Iterators, WildIndicesAndNaNGiveNoTriangle) {
+  QOR3DFaceGP* const damaged = MakeTriangles({0, 1, 9, 0, 8, 1, 0, 1, 2, 255, 0, 1});
+  const Scene<QORRep> rep(MakeRep(QORHold(damaged).release(), {}));
+  EXPECT_EQ(Measurer(*rep).triangles, 1);
+  EXPECT_EQ(static_cast<QORVizFaceIterator*>(Open(damaged).GetPrimitive())->GetPrivateCopy(), nullptr);
+}
+
+TEST(Iterators, GiveTheLookOfEachPrimitive) {
+  QORGraphicAttributeSet look;
+  look.SetColorRGBA(10, 20, 30, 40);
+  look.SetThickness(3);
+  const Item line = Open(new QOR3DLineGP(Corners, 2, 1, 1), look);
+  std::array<unsigned char, 4> color;
+  line.GetGraphicProperties()->GetColor(color[0], color[1], color[2], color[3]);
+  EXPECT_EQ(color, (std::array<unsigned char, 4>{10, 20, 30, 40}));
+  unsigned thickness;
+  ASSERT_TRUE(line.GetGraphicProperties()->IsAKindOf(QORVizMetaIteratorCurveGraphicProperties));
+  static_cast<QORVizCurveGraphicPropertiesIterator*>(line.GetGraphicProperties())->GetThickness(thickness);
+  EXPECT_EQ(thickness, 3u);
+  look.SetColor(1);
+  look.SetTransparentMode(1);
+  Open(MakeTriangles({0, 1, 2}), look)
+      .GetGraphicProperties()
+      ->GetColor(color[0], color[1], color[2], color[3]);
+  EXPECT_EQ(color[3], 176);
+}
+
+TEST(Iterators, SymbolsTellWhetherTheyLieInAPlane) {
+  const Item plane = Open(new QOR3DFixedPlanGP({5, 5, 0}, {1, 0, 0}, {1, 1, 0}, 10));
+  const Item arrow = Open(new QOR3DFixedArrowGP({5, 5, 0}, {1, 0, 0}, 10, 2, 0));
+  for (const Item* const item : {&plane, &arrow}) {
+    EXPECT_EQ(item->GetPrimitive()->IsOnPlaneSupport({}, {0, 0, -2}), S_OK);
+    EXPECT_EQ(item->GetPrimitive()->IsOnPlaneSupport({0, 0, 0.01f}, {0, 0, 1}), S_FALSE);
+    EXPECT_EQ(item->GetPrimitive()->IsOnPlaneSupport({5, 5, 0}, {1, 0, 0}), S_FALSE);
+  }
+}
+
+struct ShapedLine : QORViz3DLine {
+  explicit ShapedLine(QORUVGeometry* shape) : QORViz3DLine(Corners + 3, 2, 1, 1, 0), shape(shape) {}
+  QORUVGeometry* GetGeometry() override { return QORHold(shape.get()).release(); }
+  Held<QORUVGeometry> shape;
+};
+
+TEST(Iterators, GiveBackTheExactShapes) {
+  const auto measure = [](QORUVGeometry* shape) {
+    return Held<QORVizMeasurableIterator>(
+        QORVizCreateMeasurableIterator(Held<ShapedLine>(new ShapedLine(shape)).get()));
+  };
+  QORMathPoint point, second;
+  QORMathVector axis;
+  QORMathPlane plane;
+  double radius, minor;
+  const auto cylinder = measure(new QORUVCylinder({1, 2, 3}, {0, 1, 0}, 4));
+  EXPECT_EQ(cylinder->GetCircle(point, axis, radius), E_FAIL);
+  EXPECT_TRUE(cylinder->GetCylinder(point, axis, radius) == S_OK && point.z == 3 && axis.y == 1 &&
+              radius == 4);
+  EXPECT_TRUE(measure(new QORUVTore({}, {1, 0, 0}, 1, 5))->GetTore(point, axis, radius, minor) == S_OK &&
+              radius == 5 && minor == 1);
+  EXPECT_TRUE(measure(new QORUVPlane(0, 0, -2, 6))->GetPlane(plane) == S_OK && plane.GetOrigin().z == 3 &&
+              plane.GetNormal().z == -1);
+  EXPECT_TRUE(measure(new QORUVLine)->GetLine(point, second) == S_OK && point.x == 1 && second.y == 2);
+  EXPECT_EQ(measure(nullptr), nullptr);
+
+  QOR3DFaceGP* const face = MakeTriangles({0, 1, 2});
+  const Item item = Open(face);
+  EXPECT_EQ(item.GetPrimitive()->GetMeasurableIterator(), nullptr);
+  QORVisMeasurableGP(face).SetSphere({1, 2, 3}, 7);
+  const Held<QORVizMeasurableIterator> sphere(item.GetPrimitive()->GetMeasurableIterator());
+  QORVizMeasurableType type;
+  EXPECT_TRUE(sphere->GetType(type) == S_OK && type == QORVizMeasurableSphere);
+  EXPECT_TRUE(sphere->GetSphere(point, radius) == S_OK && point.y == 2 && radius == 7);
+}
+
+struct HostFactory : QORVizSceneGraphIteratorFactory {
+  static QORVizBaseCodeExtension* Create() { return new HostFactory; }
+  QORVizBaseCodeExtensionID* GetID() const override { return GetProtocolID(); }
+  QORVizSceneGraphIterator* CreateIterator() override {
+    return GetRep() ? new QORVizSceneGraphIterator : nullptr;
+  }
+};
+
+TEST(Iterators, AHostsFactoryCountsWhileItIsRegistered) {
+  const Scene<QORRep> rep(QOR3DRep::CreateRep());
+  EXPECT_EQ(Logger().Of(*rep), "");
+  {
+    const QORVizBaseCodeExtensionID id("HostFactory", "QORRep", HostFactory::Protocol, HostFactory::Create);
+    EXPECT_EQ(Logger().Of(*rep), "()");
+  }
+  EXPECT_EQ(Logger().Of(*rep), "");
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+#include <gtest/gtest.h>
+
+#include "reps/QOR3DBagRep.h"
+#include "reps/QORVid3DBagRep.h"
+#include "support/Stage.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
+#include "twod/QORSightsRep.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xFF0000FF, Black = 0x000000FF;
+
+TEST(QORVid3DBagRep, DrawsAndBoundsItsChildrenUnderItsMatrix) {
+  Stage stage;
+  QORVid3DBagRep* const bag = QORVid3DBagRep::CreateRep();
+  QOR3DRep* const square = MakeSquare(-20, 0, 0, 0.25f, Red);
+  EXPECT_EQ(bag->AddChild(*square), S_OK);
+  EXPECT_EQ(bag->AddChild(*square), E_FAIL);
+  bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(21, 0, 0)));
+  stage.Add(bag);
+  EXPECT_EQ(bag->AddChild(bag->GetRepParents(0)), E_FAIL);
+  stage.Draw();
+  EXPECT_EQ(stage.At(150, 75), Red);
+  EXPECT_EQ(bag->GetBoundingElement().GetCenter(), QORMathPointf(1, 0, 0));
+  square->Destroy();
+  EXPECT_EQ(bag->GetChildren()->Size(), 0);
+  stage.Draw();
+  EXPECT_NE(stage.At(150, 75), Red);
+}
+
+TEST(QORVid3DBagRep, ClearingEndsOnlyTheChildrenOfNobodyElse) {
+  struct Watched : QORVid3DBagRep {
+    explicit Watched(int& ended) : ended(ended) {}
+    ~Watched() override { ++ended; }
+    int& ended;
+  };
+  int ended = 0;
+  QORVid3DBagRep *const bag = QORVid3DBagRep::CreateRep(), *const shared = new Watched(ended);
+  bag->AddChild(shared);
+  bag->AddChild(new Watched(ended));
+  QOR3DBagRep* const root = MakeBag(QOR4x4Matrix(), bag);
+  root->AddChild(shared);
+  bag->ClearChildren();
+  EXPECT_EQ(ended, 1);
+  root->Destroy();
+  EXPECT_EQ(ended, 2);
+}
+
+TEST(QORSightsRep, MarksTheCornersOnly) {
+  Stage stage;
+  QOR2DBagRep* const sheet = QOR2DBagRep::CreateRep();
+  sheet->AddChild(QORSightsRep::CreateRep({0, 0}, 10, 4));
+  // A unit of the sheet is five pixels.
+  stage.Add(MakeBag(QOR4x4Matrix({0.1, 0, 0}, {0, 0.1, 0}, {0, 0, 0.1}, QORMathVector()),
+                    QOR2DTo3DRep::CreateRep(sheet, QORMathPointf(), {1, 0, 0}, {0, 1, 0}, 0)));
+  stage.Draw();
+  const auto isMarked = [&](int x, int y) {
+    return (stage.At(x, y) | stage.At(x - 1, y - 1)) >> 8 != Black >> 8;
+  };
+  EXPECT_TRUE(isMarked(60, 25) && isMarked(50, 35) && isMarked(140, 125) && isMarked(150, 115));
+  EXPECT_FALSE(isMarked(100, 25) || isMarked(50, 75) || isMarked(100, 75));
+}
+
+}  // namespace
