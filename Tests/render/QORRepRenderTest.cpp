@@ -171,6 +171,8 @@ class RatioFilter : public QORVisFilter {
   class Letter : public l_QORVisFilter {
    public:
     explicit Letter(float ratio) : _ratio(ratio) {}
+    using l_QORVisFilter::Pop;
+    using l_QORVisFilter::Push;
     void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
       _before = render.GetAlphaFilterRatio();
       render.SetAlphaFilterRatio(_ratio);
@@ -399,16 +401,18 @@ TEST_F(RepRenderTest, AStyleOutweighsMaterialsAndImpositionsUntilItsRepEnds) {
 
 TEST_F(RepRenderTest, OfAHiddenRepOnlyWhatAnAnnotationShowsIsMeasured) {
   // The layer of a rep stands for the reason that the annotation gives.
-  class Annotation : public QORVisAnnotation {
-   public:
-    Annotation() : QORVisAnnotation(ForceShow) { SetLetter(Held<Letter>(new Letter).get()); }
-    struct Letter : l_QORVisFilter {
-      using l_QORVisFilter::IsFiltered;
-      int IsFiltered(QORRep& rep, QORRender&, VisFilteringEnums& reason) override {
-        reason = static_cast<VisFilteringEnums>(rep.GetLayerNumber());
-        return 0;
-      }
-    };
+  struct Letter : l_QORVisFilter {
+    using l_QORVisFilter::IsFiltered;
+    int IsFiltered(QORRep& rep, QORRender&, VisFilteringEnums& reason) override {
+      reason = static_cast<VisFilteringEnums>(rep.GetLayerNumber());
+      return 0;
+    }
+  };
+  struct Reasons : QORVisFilter {
+    Reasons() : QORVisFilter(new Letter) {}
+  };
+  struct Strategy : QORVisAnnotationStrategy {
+    HRESULT BuildRepPath(QORRepPath&, const QORPathElement&) override { return E_FAIL; }
   };
   class Measure : public QORRepRender {
    public:
@@ -424,7 +428,10 @@ TEST_F(RepRenderTest, OfAHiddenRepOnlyWhatAnAnnotationShowsIsMeasured) {
   hidden.content = [&](QORRender& r) {
     for (TestRep* rep : {&alsoHidden, &other, &shown, &other}) rep->Draw(r, 0);
   };
-  const Held<Annotation> annotation(new Annotation);
+  QORVisAnnotation* made = nullptr;
+  QORVisAnnotation::Create(made, Held<Strategy>(new Strategy).get(), QORVisAnnotation::ForceShow);
+  const Held<QORVisAnnotation> annotation(made);
+  render.PushFilter(Held<Reasons>(new Reasons).get());
   render.PushFilter(annotation.get());
   hidden.Draw(render, 0);
   EXPECT_EQ((std::vector{0, 0, 1}), (std::vector{alsoHidden.visits, other.visits, content.visits}));

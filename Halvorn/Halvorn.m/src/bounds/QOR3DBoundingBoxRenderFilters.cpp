@@ -5,7 +5,9 @@
 
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
+#include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisContextFilter.h"
 #include "filters/l_QORVisClippingFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 
@@ -69,7 +71,14 @@ void QOR3DBoundingBoxRender::SetFiltersApply(int apply) {
 }
 
 void QOR3DBoundingBoxRender::PushFilter(QORVisFilter* filter) {
-  if (filter && _options.filtersApply) filter->Update();
+  // No draw may have come since the paths changed.
+  if (filter && _options.filtersApply) {
+    if (filter->IsATypeOfFilter(QORVisContextFilter::GetFilterType()))
+      static_cast<QORVisContextFilter*>(filter)->Initialize();
+    if (filter->IsATypeOfFilter(QORVisAnnotation::GetFilterType()))
+      static_cast<QORVisAnnotation*>(filter)->Initialize();
+    filter->Update();
+  }
   QORRepRender::PushFilter(filter);
 }
 

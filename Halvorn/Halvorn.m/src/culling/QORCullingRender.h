@@ -31,6 +31,7 @@ struct QORCullingRenderState {
 
   enum Transparency { NoTransparency = 0, ForcedTransparent = 1, ForcedOpaque = 2 };
   int _inheritedTransparency = NoTransparency;
+  QORGraphicAttributeSet _imposedAlpha;
   int _inheritanceNesting = 0;
   // Below a rep that doesn't belong to the 3D background, which may be shown in a mode of its own.
   int _backgroundNesting = 0;
@@ -54,11 +55,13 @@ struct QORCullingRenderState {
   float _slaveLODScale = 0;
   float _slaveSizeFactor = 0;
 
-  // The sets of clipping planes in force, each merged with those around it.
+  // The sets of clipping planes as they came, and those in force, each merged with those around it.
+  std::vector<VisClipPlaneDesc> _planeHistory;
   std::vector<VisClipPlaneDesc> _planeStack;
   int _ignoredPlaneSets = 0;  // nested too deeply
   int _nextPlaneId = 0;
   bool _planesCutSurfacicReps = false;
+  bool _isUncut = false;
   bool _addedOwnPlanes = false;
 
   QOR4x4Matrix _viewProjection;
@@ -150,7 +153,11 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetInheritColorMode(int count) { _colorInheritance = count; }
   void SetInheritAlphaMode(int count) { _alphaInheritance = count; }
   void SetInheritAFColorMode(int mode) { _ignoresAFColor = mode; }
+  int GetInheritAFColorMode() const { return _ignoresAFColor; }
+  // How many reps impose an alpha, and the attributes of the first of them.
   int GetInheritedAlpha() const { return _alphaInheritance; }
+  const QORGraphicAttributeSet& GetImposedAlpha() const { return _imposedAlpha; }
+  QORRep* GetInheritedMaterialOwner() const { return _inheritedMaterialOwner; }
   void SetInheritedMaterialOwner(QORRep* rep) { _inheritedMaterialOwner = rep; }
   void SetInheritedViewModeOwner(QORRep* rep) { _inheritedViewModeOwner = rep; }
   void SetFurtive(int mode) override;
@@ -174,6 +181,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetCurrentVisMaterialAndUV(VisMaterial* material, unsigned count, const UVKeyPair* mappings) override;
   void SetCurrentUV(unsigned count, const UVKeyPair* mappings) override;
   void SetCurrentVisMaterialApplication(const VisMaterialApplication* application) override;
+  const VisMaterialApplication* GetCurrentVisMaterialApplication() const { return _materialApplication; }
   // Whether elements of this material are drawn with the transparent ones.
   bool IsMaterialInDLTranspart(QORGraphicMaterial* material);
   bool IsMaterialInDLTranspart(VisMaterial* material);
@@ -200,6 +208,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // Clipping planes; the argument is a VisClipPlaneDesc.
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
+  // While it is on, the planes that allow for it don't cut.
+  virtual void SetUncutMode(int on);
+  bool IsUncut() const { return _isUncut; }
 
   // Other states.
   void SetInside(int inside) override;
@@ -355,6 +366,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   const float* RecordNormalColumn();
   int GetFacing(QOR3DCylinderGP& gp);
   void RecordTube(const QOR3DBoundingGP& gp, int opcode);
+  bool Cuts(const VisClipPlaneDesc& planes) const;
+  void ApplyPlanes(VisClipPlaneDesc& planes);
+  void EndTopPlanes();
   void RecordPlanes(const VisClipPlaneDesc& planes, int opcode);
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);

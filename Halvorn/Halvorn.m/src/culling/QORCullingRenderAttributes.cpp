@@ -180,6 +180,7 @@ void QORCullingRender::InheritAttributes(const QORGraphicAttributeSet* attribute
   if (push(0x4, _colorInheritance)) _inheritedColor = *attributes;
   if (!_ignoresAFColor && push(0x400, _asmColorInheritance)) _inheritedASMColor = *attributes;
   if (push(0x1000, _alphaInheritance)) {
+    _imposedAlpha = *attributes;
     _inheritedTransparency =
         attributes->Has(QORGraphicAttributeSet::Transparent) ? ForcedTransparent : ForcedOpaque;
   }

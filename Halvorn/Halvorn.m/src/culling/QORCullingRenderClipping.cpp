@@ -29,10 +29,21 @@ void QORCullingRender::AddOwnClippingPlanes() {
 
 void QORCullingRender::AddClippingPlanes(float* planes) {
   if (!_displayList || !planes) return;
-  if (_planeStack.size() == MaxPlaneSets) {
+  if (_planeHistory.size() == MaxPlaneSets) {
     ++_ignoredPlaneSets;
     return;
   }
+  VisClipPlaneDesc& added = _planeHistory.emplace_back(*reinterpret_cast<VisClipPlaneDesc*>(planes));
+  std::ranges::fill(added.runIds, -1);
+  if (Cuts(added)) ApplyPlanes(added);
+}
+
+bool QORCullingRender::Cuts(const VisClipPlaneDesc& planes) const {
+  return !_isUncut || !(planes.flags[0] & VisClipPlaneDesc::SparesUncut);
+}
+
+// A plane keeps the number that it gets the first time.
+void QORCullingRender::ApplyPlanes(VisClipPlaneDesc& planes) {
   VisClipPlaneDesc merged{};
   std::ranges::fill(merged.runIds, -1);
   if (!_planeStack.empty()) {
@@ -40,10 +51,12 @@ void QORCullingRender::AddClippingPlanes(float* planes) {
     RecordPlanes(merged, QORDLOpcode::EndClippingPlanes);
   }
   const int outerCount = merged.count;
-  QORVisFilter::MergeClippingPlanes(&merged, reinterpret_cast<VisClipPlaneDesc*>(planes));
+  QORVisFilter::MergeClippingPlanes(&merged, &planes);
   _planesCutSurfacicReps = false;
   for (int i = outerCount; i < merged.count; ++i) {
-    merged.runIds[i] = _nextPlaneId++;
+    int32_t& id = planes.runIds[i - outerCount];
+    if (id < 0) id = _nextPlaneId++;
+    merged.runIds[i] = id;
     _planesCutSurfacicReps |= merged.flags[i] & CutsSurfacicReps;
   }
   _planeStack.push_back(merged);
@@ -52,11 +65,29 @@ void QORCullingRender::AddClippingPlanes(float* planes) {
 
 // Always the set that came last.
 void QORCullingRender::RemoveClippingPlanes(float*) {
-  if (!_displayList || _planeStack.empty()) return;
+  if (!_displayList || _planeHistory.empty()) return;
   if (_ignoredPlaneSets > 0) {
     --_ignoredPlaneSets;
     return;
   }
+  if (Cuts(_planeHistory.back())) EndTopPlanes();
+  _planeHistory.pop_back();
+}
+
+void QORCullingRender::SetUncutMode(int on) {
+  const bool changesPlanes = _displayList && _isUncut != (on != 0) &&
+                             std::ranges::any_of(_planeHistory, [](const VisClipPlaneDesc& planes) {
+                               return planes.flags[0] & VisClipPlaneDesc::SparesUncut;
+                             });
+  _isUncut = on != 0;
+  if (!changesPlanes) return;
+  while (!_planeStack.empty()) EndTopPlanes();
+  for (VisClipPlaneDesc& planes : _planeHistory) {
+    if (Cuts(planes)) ApplyPlanes(planes);
+  }
+}
+
+void QORCullingRender::EndTopPlanes() {
   RecordPlanes(_planeStack.back(), QORDLOpcode::EndClippingPlanes);
   _planeStack.pop_back();
   if (_planeStack.empty())

@@ -1,14 +1,21 @@
 #include "filters/QORVis2DModeFilter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
 #include "Math/QORMathPlane.h"
-#include "System/QORHandler.h"
+#include "filters/QORVisFilterAdapter.h"
+#include "filters/QORVisPublisher.h"
+#include "filters/QORVisVisitorQueries.h"
 #include "filters/l_QORVisFilter.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "iterators/QORVizCollectionIterator.h"
+#include "iterators/QORVizMeasurableIterator.h"
+#include "iterators/QORVizSceneGraphIterator.h"
 #include "picking/QORIsInPlaneSupportRender.h"
 #include "render/QORRepRender.h"
+#include "support/QORFallbackSupport.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
@@ -42,6 +49,75 @@ bool IsGroup(QORRep& rep) {
   return rep.GetChildren() && !IsSheet(rep);
 }
 
+// A plane with a normal of length 1, as iterators and renders take it.
+struct Support {
+  // Far from the origin floats are coarse.
+  bool Holds(const float* vertex) const {
+    constexpr float Far = 1e6f, FarTolerance = 0.2f;
+    const bool isFar = std::any_of(vertex, vertex + 3, [](float x) { return std::fabs(x) >= Far; });
+    return std::fabs(normal * (QORMathPoint(vertex) - origin)) <
+           (isFar ? FarTolerance : QORIsInPlaneSupportRender::Tolerance);
+  }
+  State Ask(auto& iterator) const {
+    const HRESULT result = iterator.IsOnPlaneSupport(QORMathPointf(origin), QORMathVectorf(normal));
+    return FAILED(result) ? Undecided : result == S_OK ? InPlane : OffPlane;
+  }
+
+  QORMathPoint origin;
+  QORMathVector normal;
+};
+
+template <class Kind>
+QORHolder<Kind> As(QORVizPrimitiveIterator& primitive) {
+  void* found = nullptr;
+  primitive.QueryInterface(Kind::GetIID(), &found);
+  return QORHolder<Kind>(static_cast<Kind*>(found));
+}
+
+bool IsCurvedSurface(QORVizPrimitiveIterator& primitive) {
+  const QORHolder<QORVizMeasurableIterator> shape(primitive.GetMeasurableIterator());
+  QORVizMeasurableType type;
+  return shape && SUCCEEDED(shape->GetType(type)) &&
+         (type == QORVizMeasurableCylinder || type == QORVizMeasurableCone || type == QORVizMeasurableSphere);
+}
+
+State LocatePrimitive(QORVizPrimitiveIterator& primitive, const Support& plane) {
+  if (As<QORVizFaceIterator>(primitive) || IsCurvedSurface(primitive)) return OffPlane;
+  bool isInPlane = true;
+  if (const auto curve = As<QORVizCurveIterator>(primitive)) {
+    void* handle = nullptr;
+    if (FAILED(curve->StartIteration(handle, QORVizIterateVertices))) return InPlane;
+    for (QORVizCurveIterator::QORVizCurveItem item; isInPlane && SUCCEEDED(curve->GetNext(handle, item));)
+      isInPlane = plane.Holds(item.vertex);
+    curve->EndIteration(handle);
+  } else if (const auto points = As<QORVizPointIterator>(primitive)) {
+    for (unsigned i = 0; isInPlane && points->GetVertex(i); ++i)
+      isInPlane = plane.Holds(points->GetVertex(i));
+  } else {
+    return plane.Ask(primitive);
+  }
+  return isInPlane ? InPlane : OffPlane;
+}
+
+// Undecided for what iterators don't know, such as texts.
+State LocateByIterators(QORRep& rep, const Support& plane) {
+  const QORHolder<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(rep));
+  if (!node) return Undecided;
+  if (const State state = plane.Ask(*node); state != Undecided) return state;
+  const QORHolder<QORVizCollectionIterator> content(node->GetCollectionIterator());
+  void* handle = nullptr;
+  if (!content || FAILED(content->StartIteration(handle, QORVizIteratePrimitives))) return Undecided;
+  State state = InPlane;
+  for (QORVizCollectionIterator::QORVizCollectionItem item; state == InPlane;) {
+    const HRESULT result = content->GetNext(handle, item);
+    if (FAILED(result) && result != E_NOTIMPL) break;
+    state =
+        SUCCEEDED(result) && item.GetPrimitive() ? LocatePrimitive(*item.GetPrimitive(), plane) : Undecided;
+  }
+  content->EndIteration(handle);
+  return state;
+}
+
 // The plane stands in the rep's own coordinates.
 State Locate(QORRep& rep, const Plane& plane, QORRender& render) {
   if (IsGroup(rep)) return Undecided;
@@ -53,16 +129,25 @@ State Locate(QORRep& rep, const Plane& plane, QORRender& render) {
     const bool parallel = std::hypot(normal.x, normal.y) < QORGetDefaultTolerance().GetEpsilon();
     return parallel && std::fabs(distance) < QORIsInPlaneSupportRender::Tolerance ? InPlane : OffPlane;
   }
+  const Support support{QORMathPoint(normal * -distance), normal};
+  if (const State state = LocateByIterators(rep, support); state != Undecided) return state;
   QORIsInPlaneSupportRender test(render);
-  test.SetPlane(QORMathVectorf(normal), QORMathPointf(QORMathPoint(normal * -distance)));
+  test.SetPlane(QORMathVectorf(normal), QORMathPointf(support.origin));
   rep.DrawShading(test, 1);
   return test.GetVerdict() == 0 ? InPlane : OffPlane;
 }
 
 class Letter : public l_QORVisFilter {
  public:
-  Letter(const QORMathPlane& plane, QORVis2DModeType type)
-      : _type(type), _planes{{plane.GetNormal(), -(QORMathVector(plane.GetOrigin()) * plane.GetNormal())}} {}
+  Letter(const QORMathPlane& plane, QORVis2DModeType type) : _type(type) { SetPlane(plane); }
+
+  QORVis2DModeType GetType() const { return _type; }
+  void SetType(QORVis2DModeType type) { _type = type; }
+  const QORMathPlane& GetPlane() const { return _plane; }
+  void SetPlane(const QORMathPlane& plane) {
+    _plane = plane;
+    _planes = {{plane.GetNormal(), -(QORMathVector(plane.GetOrigin()) * plane.GetNormal())}};
+  }
 
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
     if (_type == QORVis2DModeOff) return;
@@ -109,6 +194,43 @@ class Letter : public l_QORVisFilter {
     }
   }
 
+  HRESULT Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
+    return _type == QORVis2DModeOff ? S_OK : l_QORVisFilter::Push(visitor, stack);
+  }
+
+  HRESULT Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) override {
+    return _type == QORVis2DModeOff ? S_OK : l_QORVisFilter::Pop(visitor, stack);
+  }
+
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor&, int& filtered) override {
+    QORRep* const rep = QORVisRepOfNode(node);
+    if (!rep) return E_FAIL;
+    filtered = 0;
+    if (_type != QORVis2DModeHide) return S_OK;
+    QORRender withoutView(QORFallbackSupport::GetInstance());
+    filtered = Locate(*rep, _planes.back().Below(rep->GetPlacement()), withoutView) == OffPlane;
+    return S_OK;
+  }
+
+  HRESULT FilterSGNode(IVisSGNode& node, VisSGVisitor&) override {
+    const QORRep* const rep = QORVisRepOfNode(node);
+    _planes.push_back(_planes.back().Below(rep ? rep->GetPlacement() : nullptr));
+    _nodes.push_back(&node);
+    return S_OK;
+  }
+
+  // Visitors also end the nodes that they did not enter.
+  HRESULT EndFilterSGNode(IVisSGNode& node, VisSGVisitor&) override {
+    if (_nodes.empty() || _nodes.back() != &node) return S_OK;
+    _nodes.pop_back();
+    _planes.pop_back();
+    return S_OK;
+  }
+
+  HRESULT Publish(QORVisPublisher& publisher) override {
+    return publisher.PublishSection("QORVis2DModeFilter");
+  }
+
  private:
   bool Lowlights(const QORRender& render) const {
     return !render.IsAPickingRender() &&
@@ -118,15 +240,16 @@ class Letter : public l_QORVisFilter {
     return render.IsAPickingRender() || _type == QORVis2DModeHide;
   }
 
-  const QORVis2DModeType _type;
-  std::vector<Plane> _planes;  // as the root sees it, and each rep on the way down
+  QORVis2DModeType _type;
+  QORMathPlane _plane;
+  std::vector<Plane> _planes;             // as the root sees it, and each rep on the way down
+  std::vector<const IVisSGNode*> _nodes;  // that a visitor is in
 };
 
 }  // namespace
 
-QORVis2DModeFilter::QORVis2DModeFilter(const QORMathPlane& plane, QORVis2DModeType type) {
-  SetLetter(QORHandler<l_QORVisFilter>::Adopt(new Letter(plane, type)));
-}
+QORVis2DModeFilter::QORVis2DModeFilter(const QORMathPlane& plane, QORVis2DModeType type)
+    : QORVisFilter(new Letter(plane, type)) {}
 
 QORVis2DModeFilter::~QORVis2DModeFilter() = default;
 
@@ -136,4 +259,34 @@ QORVis2DModeFilter* QORVis2DModeFilter::Create(const QORMathPlane& plane, QORVis
 
 int QORVis2DModeFilter::IsATypeOfFilter(unsigned type) const {
   return type == GetFilterType() || QORVisFilter::IsATypeOfFilter(type);
+}
+
+void* QORVis2DModeFilter::operator new(size_t size) noexcept {
+  return VisSGAllocate<QORVisFilterAdapter<IVisSG2DModeFilter>>(size);
+}
+
+void QORVis2DModeFilter::operator delete(void* filter) {
+  VisSGFree(filter);
+}
+
+HRESULT QORVis2DModeFilter::QueryInterface(const GUID& iid, void** out) {
+  return QORVisFilter::QueryInterface(iid == IID_IVisSG2DModeFilter ? IID_IVisSGFilter : iid, out);
+}
+
+QORVis2DModeType QORVis2DModeFilter::Get2DModeType() const {
+  return GetLetterAs<Letter>().GetType();
+}
+
+void QORVis2DModeFilter::Set2DModeType(QORVis2DModeType type) {
+  GetLetterAs<Letter>().SetType(type);
+  NotifyChange();
+}
+
+const QORMathPlane& QORVis2DModeFilter::GetPlane() const {
+  return GetLetterAs<Letter>().GetPlane();
+}
+
+void QORVis2DModeFilter::SetPlane(const QORMathPlane& plane) {
+  GetLetterAs<Letter>().SetPlane(plane);
+  NotifyChange();
 }

@@ -11,9 +11,18 @@ class QOR_EXPORT QORVis2DModeFilter : public QORVisFilter {
  public:
   // The plane stands in the coordinates of the traversal's root.
   static QORVis2DModeFilter* Create(const QORMathPlane& plane, QORVis2DModeType type);
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* filter);
+  HRESULT QueryInterface(const GUID& iid, void** out) override;
 
-  static unsigned GetFilterType() { return 1; }
+  static constexpr unsigned _sQORVis2DModeFilterType = 1;
+  static unsigned GetFilterType() { return _sQORVis2DModeFilterType; }
   int IsATypeOfFilter(unsigned type) const override;
+
+  QORVis2DModeType Get2DModeType() const;
+  void Set2DModeType(QORVis2DModeType type);
+  const QORMathPlane& GetPlane() const;
+  void SetPlane(const QORMathPlane& plane);
 
  protected:
   QORVis2DModeFilter(const QORMathPlane& plane, QORVis2DModeType type);

@@ -1,34 +1,210 @@
 #include "filters/QORVisContextFilter.h"
 
-#include "System/QORHandler.h"
-#include "filters/l_QORVisFilter.h"
-#include "graph/QORRep.h"
+#include "System/QORCheck.h"
+#include "filters/QORVisFilterAdapter.h"
+#include "filters/QORVisPublisher.h"
+#include "filters/l_QORVisPathFilter.h"
+#include "graph/QORSupportTypes.h"
+#include "render/QORRender.h"
 
 namespace {
 
-class Letter : public l_QORVisFilter {
+using Value = QORVisContextFilterValue;
+
+constexpr int AllViewBits = ~0;
+
+const Value& ValueOf(const QORVisPathEntry& entry) {
+  return static_cast<const QORVisContextFilterPath&>(entry).GetValue();
+}
+
+int GetImpositions(const Value& value) {
+  return (value.IsColorOverLoad() || value.IsLowIntensified() ? QORInheritColor : 0) |
+         (value.IsTransparencyOverload() ? QORInheritAlpha : 0);
+}
+
+QORGraphicAttributeSet GetAttributes(const Value& value) {
+  QORGraphicAttributeSet attributes;
+  if (value.IsColorOverLoad() || value.IsTransparencyOverload()) {
+    attributes = {attributes.GetFirstWord(), value.GetColorRGBA()};
+    attributes.SetColor(QORGraphicAttributeSet::RGBAColor);
+    attributes.SetTransparentMode(value.GetTransparency() < 255);
+  }
+  attributes.SetLowlightMode(value.IsLowIntensified());
+  return attributes;
+}
+
+class Letter : public l_QORVisPathFilter {
  public:
-  explicit Letter(bool negative) : _negative(negative) {}
+  Letter(QORVisContextFilterStrategy& strategy, unsigned negativeMode)
+      : l_QORVisPathFilter(strategy, LastWins), negativeMode(negativeMode) {}
+
+  void AddPath(const QORPathElement& path, Value value) {
+    QORVisPathModelNode* const node = MakeModelNode(path);
+    if (!node) return;
+    if (!node->entry) Adopt(*node, std::make_unique<QORVisContextFilterPath>(path));
+    if (negativeMode) value.SetInvisible(0);
+    static_cast<QORVisContextFilterPath&>(*node->entry).SetValue(value);
+  }
+  using l_QORVisPathFilter::GetPendingPaths;
+
+  bool IsPathVisible(const QORPathElement& path) const {
+    if (negativeMode) return SearchAlong(path, [](const QORVisPathEntry&) { return true; }) != LeftTree;
+    return SearchAlong(path, [](const QORVisPathEntry& entry) { return entry.IsInvisible(); }) != Found;
+  }
+  HRESULT IsMadeVisible(const QORPathElement* path, int (Value::*isOverloaded)() const,
+                        unsigned (Value::*isShown)() const) const {
+    const auto shows = [=](const QORVisPathEntry& entry) {
+      return (ValueOf(entry).*isOverloaded)() && (ValueOf(entry).*isShown)();
+    };
+    return path && SearchAlong(*path, shows) == Found ? S_OK : E_FAIL;
+  }
 
   using l_QORVisFilter::IsFiltered;
-  int IsFiltered(QORRep& rep, QORRender&) override { return _negative && rep.GetNbParents() != 0; }
+  int IsFiltered(QORRep& rep, QORRender& render) override {
+    const Place place = Meet(rep, render.IsAPickingRender());
+    return place == Invisible || place == NotPickable ||
+           (negativeMode && place == BesidePaths && !IsBelowChosen());
+  }
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override {
+    return TestNode(node, visitor, negativeMode != 0, filtered);
+  }
+
+  HRESULT Publish(QORVisPublisher& publisher) override {
+    return publisher.PublishSection("QORVisContextFilter", [&] {
+      publisher.PublishInt("negativemode", static_cast<int>(negativeMode));
+      PublishTrees(publisher, "QORVisContextFilterData", "QORVisContextFilterModelData");
+    });
+  }
+
+  const unsigned negativeMode;
 
  private:
-  const bool _negative;
+  void Enter(QORRep&, const QORVisPathEntry* entry, QORRender& render) override {
+    if (!entry) return;
+    const Value& value = ValueOf(*entry);
+    if (const int flags = render.IsACullingRender() ? GetImpositions(value) : 0) {
+      const QORGraphicAttributeSet attributes = GetAttributes(value);
+      render.InheritAttributes(&attributes, flags);
+    }
+    if (!value.IsViewModeOverload()) return;
+    _viewModes.push_back(render.ViewMode(AllViewBits));
+    if (value.IsViewMeshOverload()) render.SetViewMode(QORViewFaces, value.GetViewMesh());
+    if (value.IsViewEdgeOverload()) render.SetViewMode(QORViewEdges, value.GetViewEdge());
+    if (value.IsViewLineOverload()) render.SetViewMode(QORViewWithoutWires, !value.GetViewLine());
+    if (value.IsViewAxisOverload()) render.SetViewMode(QORViewWithoutAxes, !value.GetViewAxis());
+    if (value.IsViewPointOverload()) render.SetViewMode(QORViewWithoutPoints, !value.GetViewPoint());
+  }
+
+  void Leave(const QORVisPathEntry* entry, QORRender& render) override {
+    if (!entry) return;
+    const Value& value = ValueOf(*entry);
+    if (const int flags = render.IsACullingRender() ? GetImpositions(value) : 0) {
+      const QORGraphicAttributeSet none(0, 255);
+      render.InheritAttributes(&none, QOREndInheritance(flags));
+    }
+    if (!value.IsViewModeOverload()) return;
+    render.SetViewMode(AllViewBits, 0);
+    render.SetViewMode(_viewModes.back(), 1);
+    _viewModes.pop_back();
+  }
+
+  std::vector<int> _viewModes;  // of the render, before each value that it is below
 };
 
 }  // namespace
 
-QORVisContextFilter::QORVisContextFilter(unsigned negativeMode) : _negativeMode(negativeMode) {
-  SetLetter(QORHandler<l_QORVisFilter>::Adopt(new Letter(negativeMode != 0)));
+void QORVisContextFilterPath::Publish(QORVisPublisher& publisher) const {
+  publisher.PublishSection("QORVisContextFilterPath", [&] {
+    publisher.PublishInt("lowint", _value.IsLowIntensified());
+    publisher.PublishInt("nopick", _value.IsNotPickable());
+    publisher.PublishInt("invisible", _value.IsInvisible());
+  });
+}
+
+QORVisContextFilter* QORVisContextFilter::Create(QORVisContextFilterStrategy* strategy,
+                                                 unsigned negativeMode) {
+  return strategy ? new QORVisContextFilter(*strategy, negativeMode) : nullptr;
+}
+
+QORVisContextFilter::QORVisContextFilter(QORVisContextFilterStrategy& strategy, unsigned negativeMode)
+    : QORVisFilter(new Letter(strategy, negativeMode)) {
+  ActivateAutomaticUpdate();
 }
 
 QORVisContextFilter::~QORVisContextFilter() = default;
 
-QORVisContextFilter* QORVisContextFilter::Create(unsigned negativeMode) {
-  return new QORVisContextFilter(negativeMode);
+void* QORVisContextFilter::operator new(size_t size) noexcept {
+  return VisSGAllocate<QORVisFilterAdapter<IVisSGContextFilter>>(size);
+}
+
+void QORVisContextFilter::operator delete(void* filter) {
+  VisSGFree(filter);
+}
+
+HRESULT QORVisContextFilter::QueryInterface(const GUID& iid, void** out) {
+  return QORVisFilter::QueryInterface(iid == IID_IVisSGContextFilter ? IID_IVisSGFilter : iid, out);
+}
+
+IVisSGContextFilter* QORVisContextFilter::GetIVisSGContextFilter() const {
+  return static_cast<IVisSGContextFilter*>(GetInterface());
 }
 
 int QORVisContextFilter::IsATypeOfFilter(unsigned type) const {
   return type == GetFilterType() || QORVisFilter::IsATypeOfFilter(type);
+}
+
+unsigned QORVisContextFilter::GetNegativeVisibilityMode() const {
+  return GetLetterAs<Letter>().negativeMode;
+}
+
+HRESULT QORVisContextFilter::GetStrategy(QORVisContextFilterStrategy*& strategy) const {
+  strategy = static_cast<QORVisContextFilterStrategy*>(GetLetterAs<Letter>().GetStrategy());
+  return S_OK;
+}
+
+HRESULT QORVisContextFilter::AddPath(QORPathElement* path, const Value& value) {
+  if (path) GetLetterAs<Letter>().AddPath(*path, value);
+  NotifyChange();
+  return path ? S_OK : E_FAIL;
+}
+
+HRESULT QORVisContextFilter::RemovePath(QORPathElement* path) {
+  const HRESULT result = path ? GetLetterAs<Letter>().RemovePath(*path) : E_FAIL;
+  NotifyChange();
+  return result;
+}
+
+void QORVisContextFilter::Empty() {
+  GetLetterAs<Letter>().Clear();
+  NotifyChange();
+}
+
+void QORVisContextFilter::Initialize() {
+  GetLetterAs<Letter>().Initialize();
+}
+
+unsigned QORVisContextFilter::GetNumPaths() const {
+  return static_cast<unsigned>(GetLetterAs<Letter>().GetPendingPaths().GetSize());
+}
+
+HRESULT QORVisContextFilter::GetPath(unsigned index, QORVisContextFilterPath*& path) const {
+  if (!QORCheckTrue(index < GetNumPaths(), "Bad arguments")) return E_INVALIDARG;
+  path = static_cast<QORVisContextFilterPath*>(GetLetterAs<Letter>().GetPendingPaths().GetEntries()[index]);
+  return S_OK;
+}
+
+HRESULT QORVisContextFilter::IsPathVisible(QORPathElement* path) const {
+  return !path || GetLetterAs<Letter>().IsPathVisible(*path) ? S_OK : E_FAIL;
+}
+
+HRESULT QORVisContextFilter::IsAxesMadeVisible(QORPathElement* path) const {
+  return GetLetterAs<Letter>().IsMadeVisible(path, &Value::IsViewAxisOverload, &Value::GetViewAxis);
+}
+
+HRESULT QORVisContextFilter::IsPointsMadeVisible(QORPathElement* path) const {
+  return GetLetterAs<Letter>().IsMadeVisible(path, &Value::IsViewPointOverload, &Value::GetViewPoint);
+}
+
+HRESULT QORVisContextFilter::IsWiresMadeVisible(QORPathElement* path) const {
+  return GetLetterAs<Letter>().IsMadeVisible(path, &Value::IsViewLineOverload, &Value::GetViewLine);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <any>
 #include <array>
 #include <vector>
 
@@ -27,6 +28,20 @@ class QOR_EXPORT QORVisFiltersStack {
   void PushLayerMask(const unsigned char mask[LayerCount], int combine);
   void PopLayerMask();
   void GetLayerMask(unsigned char mask[LayerCount]) const;
+  bool IsLayerMasked(unsigned layer) const { return !_layerMasks.empty() && _layerMasks.back()[layer]; }
+
+  // What a filter finds at its push and puts back at its pop. It is kept here, as one filter may be in nested
+  // bags, and in several traversals at once.
+  template <class T>
+  void Save(const T& state) {
+    _saved.emplace_back(state);
+  }
+  template <class T>
+  T Restore() {
+    const T state = std::any_cast<T>(_saved.back());
+    _saved.pop_back();
+    return state;
+  }
 
   // Asks from the top down until a filter leaves the rep out. The reason is written only when a filter gives
   // one.
@@ -50,5 +65,6 @@ class QOR_EXPORT QORVisFiltersStack {
 
   std::vector<l_QORVisFilter*> _filters;
   std::vector<std::array<unsigned char, LayerCount>> _layerMasks;
+  std::vector<std::any> _saved;
   int _references = 1;
 };

@@ -11,14 +11,11 @@ class Letter : public l_QORVisFilter {
  public:
   explicit Letter(const char* className) : _className(className ? className : "") {}
 
-  int IsFiltered(QORRep& rep, QORRender&, VisFilteringEnums& reason) override {
-    reason = VisFilteringEnums{};
+  using l_QORVisFilter::IsFiltered;
+  int IsFiltered(QORRep& rep, QORRender&) override {
     return !_className.empty() && rep.IsAKindOf(_className.c_str());
   }
-  int IsFiltered(QORRep& rep, QORRender& render) override {
-    VisFilteringEnums reason;
-    return IsFiltered(rep, render, reason);
-  }
+  HRESULT Publish(QORVisPublisher&) override { return S_OK; }
 
  private:
   const std::string _className;
@@ -26,11 +23,7 @@ class Letter : public l_QORVisFilter {
 
 }  // namespace
 
-QORVisRepTypeFilter::QORVisRepTypeFilter(const char* className) {
-  Letter* const letter = new Letter(className);
-  SetLetter(letter);
-  letter->Release();
-}
+QORVisRepTypeFilter::QORVisRepTypeFilter(const char* className) : QORVisFilter(new Letter(className)) {}
 
 QORVisRepTypeFilter::~QORVisRepTypeFilter() = default;
 

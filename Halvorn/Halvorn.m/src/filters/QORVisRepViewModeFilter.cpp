@@ -1,6 +1,6 @@
 #include "filters/QORVisRepViewModeFilter.h"
 
-#include "filters/QORFilterNotification.h"
+#include "filters/QORVisPublisher.h"
 #include "filters/l_QORVisFilter.h"
 #include "graph/QORVizViewModes.h"
 #include "render/QORRepRender.h"
@@ -9,6 +9,8 @@ namespace {
 
 class Letter : public l_QORVisFilter {
  public:
+  using l_QORVisFilter::Pop;
+  using l_QORVisFilter::Push;
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
     l_QORVisFilter::Push(render, stack);
     render.SetFilterRepViewMode(viewMode);
@@ -19,16 +21,16 @@ class Letter : public l_QORVisFilter {
   }
   using l_QORVisFilter::IsFiltered;
   int IsFiltered(QORRep&, QORRender&) override { return 0; }
+  HRESULT Publish(QORVisPublisher& publisher) override {
+    return publisher.PublishSection("QORVisRepViewModeFilter");
+  }
 
   int viewMode = 0;
 };
 
 }  // namespace
 
-QORVisRepViewModeFilter::QORVisRepViewModeFilter(int viewMode) {
-  Letter* const letter = new Letter;
-  SetLetter(letter);
-  letter->Release();
+QORVisRepViewModeFilter::QORVisRepViewModeFilter(int viewMode) : QORVisFilter(new Letter) {
   SetRepViewMode(viewMode);
 }
 
@@ -44,11 +46,11 @@ int QORVisRepViewModeFilter::IsATypeOfFilter(unsigned type) const {
 
 int QORVisRepViewModeFilter::SetRepViewMode(int viewMode) {
   const int valid = QORVizGetValidRepFilterViewMode(viewMode, 1, 0);
-  static_cast<Letter*>(GetLetter())->viewMode = valid;
-  SendFilterNotification(QORFilterNotificationType{0});
+  GetLetterAs<Letter>().viewMode = valid;
+  NotifyChange();
   return valid;
 }
 
 void QORVisRepViewModeFilter::GetRepViewMode(int& viewMode) const {
-  viewMode = static_cast<const Letter*>(GetLetter())->viewMode;
+  viewMode = GetLetterAs<Letter>().viewMode;
 }

@@ -13,6 +13,8 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisFilter {
   virtual void SetClippingPlane(int count, const float* points, const float* normals, const int* flags,
                                 const int* options, unsigned commonFlags);
 
+  using l_QORVisFilter::Pop;
+  using l_QORVisFilter::Push;
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override;
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
 

@@ -10,6 +10,8 @@ class QOR_EXPORT l_QORVisClippingSectionsFilter : public l_QORVisFilter {
 
   QORVisProfileSectionManager& GetSectionManager() { return _sectionManager; }
 
+  using l_QORVisFilter::Pop;
+  using l_QORVisFilter::Push;
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override;
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
 

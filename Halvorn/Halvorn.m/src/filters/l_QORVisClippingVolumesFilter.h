@@ -27,6 +27,8 @@ class QOR_EXPORT l_QORVisClippingVolumesFilter : public l_QORVisFilter {
   void SetClippingDescFlags(unsigned flags) { _flags = flags; }
   unsigned GetClippingDescFlags() const { return _flags; }
 
+  using l_QORVisFilter::Pop;
+  using l_QORVisFilter::Push;
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override;
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
 

@@ -1,10 +1,13 @@
 #include "filters/l_QORVisFilter.h"
 
+#include <algorithm>
+
 #include "System/QORFatalError.h"
 #include "System/QORReferenceCount.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "filters/QORVisFiltersStack.h"
+#include "geometry/Vis3DOptimizedPolygon.h"
 
 namespace {
 
@@ -100,8 +103,10 @@ int l_QORVisFilter::IsTriangleFiltered(const QORMathPointf& p1, const QORMathPoi
          IsPointFiltered(p3, render) == 1;
 }
 
-int l_QORVisFilter::IsPolygonFiltered(const Vis3DOptimizedPolygon&, Vis3DOptimizedPolygon&, QORRender&) {
-  return VisFilterResult_Undecided;
+int l_QORVisFilter::IsPolygonFiltered(const Vis3DOptimizedPolygon& in, Vis3DOptimizedPolygon&,
+                                      QORRender& render) {
+  return std::ranges::all_of(in.GetVertices(),
+                             [&](const QORMathPointf& point) { return IsPointFiltered(point, render); });
 }
 
 VisFilterResult l_QORVisFilter::IsPointFiltered(const Point4&, VisFilterContext&) {

@@ -1,6 +1,7 @@
 // Filter bags in streams. After the bag come its filters, each as its record or, where another bag has
 // brought it, as its index; then whether the bag is that of a product.
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisLayerFilter.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
@@ -13,6 +14,21 @@ constexpr unsigned char KnownFilter = 154;
 
 // Each one that is added is compared with all others.
 constexpr int MaxFilters = 254;
+
+// An empty filter of the class that has this code; no reader could make one of an application's classes.
+using Maker = QORVisFilter* (*)();
+Maker FindMaker(unsigned char code) {
+  switch (code) {
+    case QORVisClippingFilter::Kind:
+      return []() -> QORVisFilter* {
+        return QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0);
+      };
+    case QORVisLayerFilter::Kind:
+      return []() -> QORVisFilter* { return QORVisLayerFilter::Create(nullptr, QORVisFilterReplace); };
+    default:
+      return nullptr;
+  }
+}
 
 bool WriteFilter(QORStreamer& streamer, QORVisFilter& filter) {
   if (const int index = streamer.FindIndex(&filter); index >= 0) {
@@ -33,9 +49,9 @@ QORVisFilter* ReadFilter(QORStreamer& streamer, unsigned char code) {
     streamer.ReadInt(index);
     return streamer.GetMultiRefObject<QORVisFilter>(index);
   }
-  if (code != QORVisClippingFilter::Kind || !streamer.Charge(QmvCharges::Filter)) return nullptr;
-  const QORHolder<QORVisFilter> filter(
-      QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0));
+  const Maker make = FindMaker(code);
+  if (!make || !streamer.Charge(QmvCharges::Filter)) return nullptr;
+  const QORHolder<QORVisFilter> filter(make());
   filter->UnStream(streamer);
   return streamer.GetMultiRefObject<QORVisFilter>(streamer.RegisterObject(filter.get()));
 }
@@ -47,8 +63,7 @@ void QOR3DFilterBagRep::Stream(QORStreamer& streamer, int writeTag) {
   int count = 0;
   for (const QORHolder<QORVisFilter>& filter : _filters) {
     if (!filter->IsStreamingActive()) continue;
-    // No reader could make one of an application's classes.
-    if (filter->GetType() == QORVisClippingFilter::Kind && WriteFilter(streamer, *filter))
+    if (FindMaker(filter->GetType()) && WriteFilter(streamer, *filter))
       ++count;
     else
       streamer.ReportLoss("The file can't hold all filters: bags are saved without them", IsA());

@@ -17,7 +17,7 @@ constexpr uint64_t SharedObject = 96;
 constexpr uint64_t Composite = 384;
 // A buffer, or the description of a component or of indices.
 constexpr uint64_t PieceOfPrimitive = 256;
-constexpr uint64_t Filter = 1024;
+constexpr uint64_t Filter = 2560;
 
 // A text that is laid out or parsed when it is read. That memory is given back at once, so only long ones
 // count.

@@ -1,0 +1,17 @@
+#pragma once
+
+class QORCullingRender;
+class QORRep;
+class QORVisAnnotationValue;
+
+// Turns the values of annotated reps into the state of a culling render, and gives the former state back
+// behind them. All annotations of a traversal share it, since a value yields to, overrules or cancels those
+// above it, whichever filter they come from.
+namespace QORVisAnnotationDrawState {
+
+// Around every rep on an annotated path, before the render takes its attributes and after it has dropped
+// them. The value is null above the end of the path.
+void Enter(QORRep& rep, const QORVisAnnotationValue* value, QORCullingRender& render);
+void Leave(QORCullingRender& render);
+
+}  // namespace QORVisAnnotationDrawState

@@ -1,0 +1,278 @@
+#include "filters/l_QORVisPathFilter.h"
+
+#include <mutex>
+#include <utility>
+
+#include "Engine/IVisSG.h"
+#include "filters/QORVisBeforeDrawData.h"
+#include "filters/QORVisFiltersStack.h"
+#include "filters/QORVisPublisher.h"
+#include "filters/QORVisVisitorQueries.h"
+#include "graph/QORRep.h"
+#include "graph/QORRepPath.h"
+
+namespace {
+
+// Asks whoever has the shorter list.
+bool IsChildOf(const QORRep& child, QORRep& parent) {
+  const int parents = child.GetNbParents();
+  const list<QORRep>* const children = parents > 1 ? parent.GetChildren() : nullptr;
+  if (children && children->Size() < parents) return children->FindUnique(&child) >= 0;
+  for (int i = 0; i < parents; ++i) {
+    if (child.GetRepParents(i) == &parent) return true;
+  }
+  return false;
+}
+
+// A path may leave reps out. But one that names a child of its last rep means that child, not the same rep
+// further down, behind a detour through one of its siblings.
+bool IsOtherOccurrence(const QORRep& rep, const QORVisPathDataNode& above, const QORRep& detour) {
+  if (QORRep* const parent = above.rep.GiveRep()) return IsChildOf(rep, *parent);
+  for (int i = 0; QORRep* const parent = detour.GetRepParents(i); ++i) {
+    if (IsChildOf(rep, *parent)) return true;
+  }
+  return false;
+}
+
+template <class Node>
+void PublishTree(const Node& node, QORVisPublisher& publisher, const char* section, auto&& publishNode) {
+  publisher.PublishSection(section, [&] {
+    publishNode(node);
+    for (const Node* child = node.GetFirstChild(); child; child = child->GetNextSibling())
+      PublishTree(*child, publisher, section, publishNode);
+  });
+}
+
+}  // namespace
+
+QORVisPathDataNode::Validity QORVisPathDataNode::GetValidity() const {
+  if (!GetParent()) return Valid;
+  const QORRep* const own = rep.GiveRep();
+  if (!own) return RepIsGone;
+  if (!GetParent()->GetParent()) return Valid;
+  QORRep* const parent = GetParent()->rep.GiveRep();
+  return parent && IsChildOf(*own, *parent) ? Valid : RepHasMoved;
+}
+
+class l_QORVisPathFilter::Hook : public QORVisBeforeDrawData {
+ public:
+  explicit Hook(l_QORVisPathFilter* letter) : letter(letter) {}
+  void Run() override {
+    if (letter) letter->Initialize();
+  }
+
+  l_QORVisPathFilter* letter;
+};
+
+l_QORVisPathFilter::l_QORVisPathFilter(QORVisPathStrategy& strategy, Rivals rivals)
+    : _strategy(QORHold(&strategy)),
+      _rivals(rivals),
+      _hook(new Hook(this)),
+      _steps{{nullptr, &_data, nullptr, nullptr, false}} {}
+
+l_QORVisPathFilter::~l_QORVisPathFilter() {
+  _hook->letter = nullptr;
+}
+
+QORVisPathModelNode* l_QORVisPathFilter::MakeModelNode(const QORPathElement& path) {
+  QORVisPathModelNode* node = &_model;
+  path.InitToTopElement();
+  while (QORBaseUnknown* const element = path.NextChildElement()) {
+    QORVisPathModelNode* const child = node->FindChild(element);
+    node = child ? child : &node->AddChild(element);
+  }
+  return node == &_model ? nullptr : node;
+}
+
+void l_QORVisPathFilter::Adopt(QORVisPathModelNode& node, std::unique_ptr<QORVisPathEntry> entry) {
+  node.entry = std::move(entry);
+  _all.Append(*node.entry);
+  _pending.Append(*node.entry);
+  QORVisBeforeDrawDataManager::GetManager()->AddData(_hook.get());
+}
+
+HRESULT l_QORVisPathFilter::RemovePath(const QORPathElement& path) {
+  QORVisPathModelNode* node = &_model;
+  path.InitToTopElement();
+  while (QORBaseUnknown* const element = path.NextChildElement()) {
+    if (!(node = node->FindChild(element))) return E_FAIL;
+  }
+  const std::unique_ptr<QORVisPathEntry> entry = std::move(node->entry);
+  if (!entry) return S_OK;
+  _all.Remove(*entry);
+  _pending.Remove(*entry);
+  if (entry->_node) {
+    entry->_node->entry = nullptr;
+    QORVisPathDataNode::Prune(entry->_node);
+  }
+  QORVisPathModelNode::Prune(node);
+  return S_OK;
+}
+
+void l_QORVisPathFilter::Clear() {
+  _all.Clear();
+  _pending.Clear();
+  _data.DeleteChildren();
+  _model.DeleteChildren();
+}
+
+void l_QORVisPathFilter::Initialize() {
+  const std::lock_guard lock(_mutex);
+  for (QORVisPathEntry* const entry : _pending.GetEntries()) Link(*entry);
+  _pending.Clear();
+}
+
+void l_QORVisPathFilter::Link(QORVisPathEntry& entry) {
+  QORRepPath reps;
+  if (FAILED(Resolve(entry.GetPath(), reps)) || reps.Size() == 0) return;
+  QORVisPathDataNode* node = &_data;
+  for (int i = 0; i < reps.Size(); ++i) {
+    QORRep* const rep = reps[i];
+    if (!rep) return QORVisPathDataNode::Prune(node);
+    QORVisPathDataNode* child = node->FindChild(rep);
+    if (child && child->rep.GiveRep() != rep)
+      std::exchange(child, nullptr)->ForgetKey();  // a dead one had the address
+    if (!child) (child = &node->AddChild(rep))->rep = rep;
+    node = child;
+  }
+  if (node->entry && _rivals == FirstWins) return;
+  if (node->entry) node->entry->_node = nullptr;
+  node->entry = &entry;
+  entry._node = node;
+}
+
+void l_QORVisPathFilter::Update() {
+  const std::lock_guard lock(_mutex);
+  std::vector<QORVisPathDataNode*> invalid;
+  CollectInvalid(_data, invalid);
+  std::vector<QORVisPathEntry*> entries;
+  for (QORVisPathDataNode* const node : invalid) {
+    Detach(*node, entries);
+    node->DeleteChildren();
+    QORVisPathDataNode::Prune(node);
+  }
+  for (QORVisPathEntry* const entry : entries) Link(*entry);
+}
+
+void l_QORVisPathFilter::CollectInvalid(QORVisPathDataNode& node, std::vector<QORVisPathDataNode*>& invalid) {
+  if (node.GetValidity() != QORVisPathDataNode::Valid) return invalid.push_back(&node);
+  for (QORVisPathDataNode* child = node.GetFirstChild(); child; child = child->GetNextSibling())
+    CollectInvalid(*child, invalid);
+}
+
+void l_QORVisPathFilter::Detach(QORVisPathDataNode& node, std::vector<QORVisPathEntry*>& entries) {
+  if (node.entry) entries.emplace_back(std::exchange(node.entry, nullptr))->_node = nullptr;
+  for (QORVisPathDataNode* child = node.GetFirstChild(); child; child = child->GetNextSibling())
+    Detach(*child, entries);
+}
+
+// In nested bags the letter is stacked once: it follows each rep one step.
+void l_QORVisPathFilter::BeginTraversal(QORVisFiltersStack& stack) {
+  _mutex.Lock();
+  if (_pushCount++ == 0) stack.PushFilter(this);
+}
+
+void l_QORVisPathFilter::EndTraversal(QORVisFiltersStack& stack) {
+  const bool isLast = --_pushCount == 0;
+  if (isLast) _steps.resize(1);
+  _mutex.Unlock();
+  if (isLast) stack.PopFilter();  // which may end the letter
+}
+
+void l_QORVisPathFilter::Push(QORRepRender&, QORVisFiltersStack& stack) {
+  BeginTraversal(stack);
+}
+
+void l_QORVisPathFilter::Pop(QORRepRender&, QORVisFiltersStack& stack) {
+  EndTraversal(stack);
+}
+
+HRESULT l_QORVisPathFilter::Push(VisSGVisitor&, QORVisFiltersStack& stack) {
+  BeginTraversal(stack);
+  return S_OK;
+}
+
+HRESULT l_QORVisPathFilter::Pop(VisSGVisitor&, QORVisFiltersStack& stack) {
+  EndTraversal(stack);
+  return S_OK;
+}
+
+l_QORVisPathFilter::Place l_QORVisPathFilter::Meet(QORRep& rep, bool picks) {
+  _candidate = nullptr;
+  const Step& step = _steps.back();
+  if (!step.node) return BelowPaths;
+  if (rep.GetNbParents() == 0) return Root;
+  const QORVisPathDataNode* const node = step.node->FindChild(&rep);
+  if (!node || node->rep.GiveRep() != &rep ||
+      (step.detour && IsOtherOccurrence(rep, *step.node, *step.detour)))
+    return BesidePaths;
+  if (node->entry && node->entry->IsInvisible()) return Invisible;
+  if (node->entry && picks && node->entry->IsNotPickable()) return NotPickable;
+  _candidate = node;
+  return node->entry ? Chosen : OnPath;
+}
+
+const QORVisPathDataNode* l_QORVisPathFilter::Descend(QORRep& rep) {
+  Step step = _steps.back();
+  step.rep = &rep;
+  step.entered = std::exchange(_candidate, nullptr);
+  if (step.entered) {
+    step.node = step.entered->GetFirstChild() ? step.entered : nullptr;
+    step.detour = nullptr;
+    step.isBelowChosen |= step.entered->entry != nullptr;
+  } else if (step.node && rep.GetNbParents() == 0) {
+    step.node = nullptr;
+  } else if (!step.detour) {
+    step.detour = &rep;
+  }
+  return _steps.emplace_back(step).entered;
+}
+
+// Visitors also end the nodes that they did not enter.
+const QORVisPathDataNode* l_QORVisPathFilter::Ascend(const QORRep& rep) {
+  if (_steps.back().rep != &rep) return nullptr;
+  const QORVisPathDataNode* const node = _steps.back().entered;
+  _steps.pop_back();
+  return node;
+}
+
+void l_QORVisPathFilter::FilterRepresentation(QORRep& rep, QORRender& render) {
+  if (const QORVisPathDataNode* const node = Descend(rep)) Enter(rep, node->entry, render);
+}
+
+void l_QORVisPathFilter::EndFilterRepresentation(QORRep& rep, QORRender& render) {
+  if (const QORVisPathDataNode* const node = Ascend(rep)) Leave(node->entry, render);
+}
+
+HRESULT l_QORVisPathFilter::TestNode(IVisSGNode& node, VisSGVisitor&, bool onlyChosen, int& filtered) {
+  filtered = 1;
+  QORRep* const rep = QORVisRepOfNode(node);
+  if (!rep) return E_FAIL;
+  const Place place = Meet(*rep, false);
+  filtered =
+      place == Invisible || place == NotPickable || (onlyChosen && place == BesidePaths && !IsBelowChosen());
+  return S_OK;
+}
+
+HRESULT l_QORVisPathFilter::FilterSGNode(IVisSGNode& node, VisSGVisitor&) {
+  QORRep* const rep = QORVisRepOfNode(node);
+  if (rep) Descend(*rep);
+  return rep ? S_OK : E_FAIL;
+}
+
+HRESULT l_QORVisPathFilter::EndFilterSGNode(IVisSGNode& node, VisSGVisitor&) {
+  const QORRep* const rep = QORVisRepOfNode(node);
+  if (rep) Ascend(*rep);
+  return rep ? S_OK : E_FAIL;
+}
+
+void l_QORVisPathFilter::PublishTrees(QORVisPublisher& publisher, const char* dataSection,
+                                      const char* modelSection) const {
+  PublishTree(_data, publisher, dataSection, [&](const QORVisPathDataNode& node) {
+    publisher.PublishPointer("rep", node.rep.GiveRep());
+    publisher.PublishInt("validity", node.GetValidity());
+    if (node.entry) node.entry->Publish(publisher);
+  });
+  PublishTree(_model, publisher, modelSection,
+              [&](const QORVisPathModelNode& node) { publisher.PublishPointer("object", node.GetKey()); });
+}

@@ -1,0 +1,212 @@
+#include <array>
+#include <gtest/gtest.h>
+
+#include "culling/QORCullingRender.h"
+#include "filters/QORVisAlphaFilter.h"
+#include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisCurveClippingFilter.h"
+#include "filters/QORVisFurtiveFilter.h"
+#include "filters/QORVisGASInheritFilter.h"
+#include "filters/QORVisLayerFilter.h"
+#include "filters/QORVisPolygonOffsetFilter.h"
+#include "filters/QORVisViewportFilter.h"
+#include "filters/QORVisZModeFilter.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "support/Held.h"
+#include "support/Stage.h"
+
+namespace {
+
+constexpr uint32_t Black = 0x000000FF, Red = 0xFF0000FF, Green = 0x00FF00FF;
+
+// Takes over the references.
+QOR3DFilterBagRep* Filtered(QORVisFilter* filter, std::initializer_list<QOR3DRep*> children) {
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(Held<QORVisFilter>(filter).get());
+  for (QOR3DRep* const child : children) bag->AddChild(*child);
+  return bag;
+}
+
+std::array<unsigned char, 1024> AllBut(int layer) {
+  std::array<unsigned char, 1024> shown;
+  shown.fill(1);
+  shown[layer] = 0;
+  return shown;
+}
+
+// Things stand at x = -1, 0 and 1.
+class FilterBag : public testing::Test {
+ protected:
+  static QOR3DRep* Square(int x, uint32_t color = Red, float z = 0) {
+    return MakeSquare(x, 0, z, 0.3f, color);
+  }
+  uint32_t At(int x) const { return stage.At(100 + 50 * x, 75); }
+  bool Picks(int x, int y) {
+    QORPickPathList hits;
+    QORPickingRender render(stage.GetSupport(), x, y, 1, 1, hits);
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    return hits.GetPathCount() != 0;
+  }
+
+  Stage stage;
+};
+
+TEST_F(FilterBag, OneAlphaFilterInNestedBagsFadesTwiceAndNotBesideThem) {
+  const auto veil = [](int x) {
+    QOR3DRep* const rep = Square(x);
+    rep->SetGraphicAttributeSet(
+        {FaceLook(0).GetFirstWord() | QORGraphicAttributeSet::Transparent, 0xFF0000F0});
+    rep->SetInheritanceMode(QORInheritAlpha);
+    return rep;
+  };
+  QORVisFilter* const half = QORVisAlphaFilter::Create(0.5f);
+  half->AddRef();
+  stage.Add(Filtered(half, {Filtered(half, {veil(-1)}), veil(0)}));
+  stage.Add(veil(1));
+  stage.Draw();
+  EXPECT_GT(At(1) >> 24, 150u);
+  EXPECT_NEAR(At(0) >> 24, (At(1) >> 24) / 2, 2);
+  EXPECT_NEAR(At(-1) >> 24, (At(1) >> 24) / 4, 2);
+}
+
+TEST_F(FilterBag, AGASFilterFreesItsRepsFromAnImposedColor) {
+  QORVisGASInheritFilter* const filter = QORVisGASInheritFilter::Create();
+  filter->SetColoInheritance({}, QOREndInheritance(QORInheritColor));
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), Square(-1));
+  bag->AddChild(*Filtered(filter, {Square(0)}));
+  bag->AddChild(*Square(1));
+  bag->SetColorRGBA(0, 255, 0, 255);
+  bag->SetInheritanceMode(QORInheritColor);
+  stage.Add(bag);
+  stage.Draw();
+  EXPECT_EQ((std::array{Green, Red, Green}), (std::array{At(-1), At(0), At(1)}));
+}
+
+TEST_F(FilterBag, AZModeFilterPutsFreeLinesBehindFaces) {
+  const auto line = [](int x) {
+    const float points[] = {x - 0.2f, 0, -1, x + 0.2f, 0, -1};
+    return MakeRep(new QOR3DLineGP(points, 2, 1, 1), {0xFF044400, Green});
+  };
+  stage.Add(Filtered(QORVisZModeFilter::Create(1), {line(0)}));
+  for (QOR3DRep* const rep : std::initializer_list<QOR3DRep*>{line(1), Square(0), Square(1)}) stage.Add(rep);
+  stage.Draw();
+  EXPECT_EQ((std::array{Red, Green}), (std::array{At(0), At(1)}));
+}
+
+TEST_F(FilterBag, APolygonOffsetFilterDecidesBetweenFacesInOnePlane) {
+  for (const int x : {-1, 1}) {
+    stage.Add(Filtered(QORVisPolygonOffsetFilter::Create(x < 0 ? PolyOffsetNone : PolyOffsetTwoSteps),
+                       {Square(x, Red)}));
+    stage.Add(Filtered(QORVisPolygonOffsetFilter::Create(PolyOffsetOneStep), {Square(x, Green)}));
+  }
+  stage.Draw();
+  EXPECT_EQ((std::array{Red, Green}), (std::array{At(-1), At(1)}));
+}
+
+TEST_F(FilterBag, ViewportFiltersNarrowPictureAndPicksToTheirCommonRectangle) {
+  stage.Add(
+      Filtered(QORVisViewportFilter::Create(20, 10, 100, 60),
+               {Filtered(QORVisViewportFilter::Create(60, 30, 100, 100), {MakeSquare(0, 0, 0, 3, Red)})}));
+  stage.Add(MakeSquare(1.5f, -1, 1, 0.1f, Green));
+  stage.Draw();
+  for (const auto& [x, y, inside] : {std::tuple(62, 32, true),
+                                     {118, 68, true},
+                                     {58, 50, false},
+                                     {122, 50, false},
+                                     {90, 28, false},
+                                     {90, 72, false}}) {
+    EXPECT_EQ(inside ? Red : Black, stage.At(x, y)) << x << " " << y;
+    EXPECT_EQ(inside, Picks(x, y)) << x << " " << y;
+  }
+  EXPECT_EQ(Green, stage.At(175, 125));
+}
+
+TEST_F(FilterBag, AFurtiveFilterActsOnlyInThatPass) {
+  const Held<QORVisFurtiveFilter> filter(QORVisFurtiveFilter::Create(true));
+  QOR3DRep* const rep = Square(0);
+  stage.Add(rep);
+  QORCullingRender render(stage.GetSupport());
+  render.PushFilter(filter.get());
+  render.SetFurtive(1);
+  EXPECT_EQ(1, render.FilterRepresentation(*rep));
+  render.SetFurtive(0);
+  EXPECT_EQ(0, render.FilterRepresentation(*rep));
+  render.PopFilter(filter.get());
+}
+
+TEST_F(FilterBag, LayerFiltersMergeAndFollowUpdatesByTheirMode) {
+  const auto ofLayer = [](int x) {
+    QOR3DRep* const rep = Square(x);
+    rep->SetLayerNumber(x + 2);
+    return rep;
+  };
+  QORVisLayerFilter* const filter = QORVisLayerFilter::Create(nullptr, QORVisFilterReplace);
+  QOR3DFilterBagRep* const inner = Filtered(filter, {ofLayer(-1), ofLayer(0), ofLayer(1)});
+  stage.Add(Filtered(QORVisLayerFilter::Create(AllBut(1).data(), QORVisFilterReplace), {inner}));
+  // The outer filter hides the left one, the inner one the middle, the update the right one.
+  for (const auto& [mode, shown] : {std::pair(QORVisFilterReplace, "x.x"),
+                                    {QORVisFilterCombine, "..x"},
+                                    {QORVisFilterCombineAndFollow, ".x."},
+                                    {QORVisFilterReference, "x.."}}) {
+    filter->Modify(AllBut(2).data(), mode);
+    inner->UpdateLayerFilter(AllBut(3).data());
+    stage.Draw();
+    for (int x = -1; x <= 1; ++x) {
+      EXPECT_EQ(shown[x + 1] == 'x' ? Red : Black, At(x)) << mode << " " << x;
+      EXPECT_EQ(shown[x + 1] == 'x', Picks(100 + 50 * x, 75)) << mode << " " << x;
+    }
+  }
+}
+
+TEST_F(FilterBag, AnswersByKindAndIsObservableOnlyWithFiltersThatAnEngineKnows) {
+  QOR3DFilterBagRep* const bag = Filtered(QORVisZModeFilter::Create(1), {});
+  stage.Add(bag);
+  bag->AddFilter(Held<QORVisFilter>(QORVisZModeFilter::Create(0)).get());
+  bag->AddFilter(Held<QORVisFilter>(QORVisClippingSphereFilter::Create(0)).get());
+  EXPECT_EQ(QOR3DFilterBagRep::ZModeOff, bag->GetZModeFilterValue());
+  EXPECT_TRUE(bag->IsObservable());
+  const Held<QORVisLayerFilter> layers(QORVisLayerFilter::Create(AllBut(7).data(), QORVisFilterReplace));
+  bag->AddFilter(layers.get());
+  EXPECT_FALSE(bag->IsObservable());
+
+  auto* const copy = new QOR3DFilterBagRep(*bag);
+  EXPECT_EQ(S_OK, bag->RemoveFilter(layers.get()));
+  EXPECT_TRUE(bag->IsObservable());
+  unsigned char hidden[1024];
+  EXPECT_EQ(E_FAIL, bag->GetLayerFilter(hidden));
+  EXPECT_EQ(S_OK, copy->GetLayerFilter(hidden));
+  EXPECT_EQ(1, hidden[7]);
+  copy->Destroy();
+  layers->Modify(nullptr, QORVisFilterCombine);  // nobody listens any more
+}
+
+TEST(ClippingCarriers, RefuseWhatTheyCannotHoldAndKeepWhatTheyHave) {
+  const Held<QORVisClippingSphereFilter> spheres(QORVisClippingSphereFilter::Create(0));
+  EXPECT_EQ(E_FAIL, spheres->SetClippingSphere(0, {}, 1));
+  for (int i = 0; i < 7; ++i) EXPECT_EQ(i < 6 ? S_OK : E_FAIL, spheres->AddClippingSphere({}, 1));
+  EXPECT_EQ(E_FAIL, spheres->SetClippingSphere(5, {}, 1.000001f));
+  EXPECT_EQ(S_OK, spheres->SetClippingSphere(5, {}, 1.0001f));
+
+  const float values[30] = {};
+  const unsigned good[] = {2, 5, 3}, bad[] = {4, 1};
+  EXPECT_EQ(E_FAIL, Held<QORVisCurveClippingFilter>(
+                        QORVisCurveClippingFilter::Create(2, bad, values, values, false, 0))
+                        ->SetClippingDescFlags(1));
+  const Held<QORVisCurveClippingFilter> curves(
+      QORVisCurveClippingFilter::Create(3, good, values, values, true, 31));
+  EXPECT_EQ(E_FAIL, curves->SetClippingCurves(2, bad, values, values, false, 0));
+  EXPECT_EQ(E_FAIL, curves->SetClippingDescFlags(32));
+  unsigned count;
+  const unsigned* counts;
+  const float *points, *vectors;
+  bool option;
+  ASSERT_EQ(S_OK, curves->GetData(count, counts, points, vectors, option));
+  EXPECT_EQ(std::tuple(3u, 2u, true, 31u),
+            std::tuple(count, counts[0], option, curves->GetClippingDescFlags()));
+}
+
+}  // namespace

@@ -1,0 +1,410 @@
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+
+#include "Engine/VisSGFilterVisitor.h"
+#include "Math/QORMathTransformation.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
+#include "filters/QORVisAnnotation.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisContextFilter.h"
+#include "filters/QORVisPublisher.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
+#include "graph/QORRepWeakRef.h"
+#include "materials/QORGraphicMaterial.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "support/Held.h"
+#include "support/Stage.h"
+
+namespace {
+
+using Value = QORVisAnnotationValue;
+using Reps = std::vector<QORRep*>;
+
+constexpr uint32_t Black = 0x000000FF, Red = 0xFF0000FF, Green = 0x00FF00FF, Blue = 0x0000FFFF;
+
+// The application's object: it stands for some reps, one below the other.
+struct Object : QORBaseUnknown {
+  std::vector<QORRep_WR> reps;
+};
+
+template <class Base>
+struct Strategy : Base {
+  HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement& path) override {
+    path.InitToTopElement();
+    while (const auto* const object = static_cast<Object*>(path.NextChildElement())) {
+      for (const QORRep_WR& rep : object->reps) {
+        if (!rep) return E_FAIL;
+        reps.AddRep(*rep.GiveRep(), 1);
+      }
+    }
+    return S_OK;
+  }
+};
+
+Value Colored(uint32_t color, Value::fAnnInheritanceMode mode = Value::Yields) {
+  Value value;
+  value.OverloadProperty(Value::PropRGB);
+  value.SetPropertyValue(Value::ValueRGB, color);
+  value.SetInheritance(Value::InheritRGB, mode);
+  return value;
+}
+
+Value With(Value::fAnnProp property) {
+  Value value;
+  value.OverloadProperty(property);
+  return value;
+}
+
+void Draw(Stage& stage) {
+  QORVisBeforeDrawDataManager::GetManager()->Run();
+  stage.Draw();
+}
+
+// One red square, shared by two rows (upper, lower) that share their three places (left to right).
+class Paths : public testing::Test {
+ protected:
+  Paths() {
+    for (int i = 0; i < 3; ++i) {
+      places.push_back(MakeBag(QOR4x4Matrix(QORMathVectorf(i - 1.f, 0, 0)), square));
+    }
+    for (const float y : {0.5f, -0.5f}) {
+      rows.push_back(MakeBag(QOR4x4Matrix(QORMathVectorf(0, y, 0)), places[0]));
+      for (int i = 1; i < 3; ++i) rows.back()->AddChild(*places[i]);
+      bag->AddChild(*rows.back());
+    }
+    stage.Add(bag);
+  }
+
+  Object& ObjectOf(QORRep* rep) {
+    Held<Object>& object = objects[rep];
+    if (!object) (object = Held<Object>(new Object))->reps = {rep};
+    return *object;
+  }
+  QORPathElement* Path(const Reps& reps) {
+    path = QORPathElement();
+    for (QORRep* const rep : reps) path.AddChildElement(&ObjectOf(rep));
+    return &path;
+  }
+  QORVisAnnotation& Annotate(QORVisAnnotation::fAnnotationMode mode = QORVisAnnotation::Plain) {
+    QORVisAnnotation* annotation = nullptr;
+    QORVisAnnotation::Create(
+        annotation, Held<QORVisAnnotationStrategy>(new Strategy<QORVisAnnotationStrategy>).get(), mode);
+    bag->AddFilter(Held<QORVisAnnotation>(annotation).get());
+    return *annotation;
+  }
+  QORVisContextFilter& AddContext(unsigned negative) {
+    const Held<QORVisContextFilter> filter(QORVisContextFilter::Create(
+        Held<QORVisContextFilterStrategy>(new Strategy<QORVisContextFilterStrategy>).get(), negative));
+    bag->AddFilter(filter.get());
+    return *filter;
+  }
+
+  static int X(int cell) { return 50 + 50 * (cell % 3); }
+  static int Y(int cell) { return 50 + 50 * (cell / 3); }
+  // A letter for the strongest colour of each of the six, small where it is faint; "." for none.
+  std::string See() {
+    Draw(stage);
+    std::string seen;
+    for (int cell = 0; cell < 6; ++cell) {
+      const uint32_t pixel = stage.At(X(cell), Y(cell));
+      const uint32_t parts[] = {pixel >> 24, pixel >> 16 & 255, pixel >> 8 & 255};
+      const uint32_t* const strongest = std::ranges::max_element(parts);
+      seen += pixel == Black ? '.' : (*strongest > 170 ? "RGB" : "rgb")[strongest - parts];
+    }
+    return seen;
+  }
+  std::string Pick() {
+    std::string picked;
+    for (int cell = 0; cell < 6; ++cell) {
+      QORPickPathList hits;
+      QORPickingRender render(stage.GetSupport(), X(cell), Y(cell), 2, 2, hits);
+      render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+      picked += hits.GetPathCount() ? 'x' : '.';
+    }
+    return picked;
+  }
+
+  Stage stage;
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  QOR3DRep* const square = MakeSquare(0, 0, 0, 0.2f, Red);
+  std::vector<QOR3DBagRep*> places, rows;
+  std::map<QORRep*, Held<Object>> objects;
+  QORPathElement path;
+};
+
+TEST_F(Paths, EachModeShowsAndPicksItsOwnOccurrences) {
+  const struct {
+    QORVisAnnotation::fAnnotationMode mode;
+    const char *seen, *picked;
+  } cases[] = {{QORVisAnnotation::Plain, "G.RRRR", "x.xxx."},
+               {QORVisAnnotation::InvertInvisibilityNoPick, "G....R", "x....."},
+               {QORVisAnnotation::InvertNoPick, "G.RRRR", "x....."},
+               {QORVisAnnotation::ForceShow, "G.RRRR", "x.xxx."}};
+  for (const auto& [mode, seen, picked] : cases) {
+    bag->EmptyFilters();
+    QORVisAnnotation& annotation = Annotate(mode);
+    annotation.AddPath(Path({rows[0], places[0]}), Colored(Green));
+    annotation.AddPath(Path({rows[0], places[1], square}), With(Value::PropInvisibility));
+    annotation.AddPath(Path({rows[1], places[2]}), With(Value::PropNoPick));
+    EXPECT_EQ(seen, See()) << mode;
+    EXPECT_EQ(picked, Pick()) << mode;
+  }
+}
+
+TEST_F(Paths, ForceShowBringsOneHiddenOccurrenceBack) {
+  places[2]->SetShowMode(1, 0);
+  EXPECT_EQ("RR.RR.", See());
+  QORVisAnnotation& annotation = Annotate(QORVisAnnotation::ForceShow);
+  annotation.AddPath(Path({rows[1], places[2]}), Value());
+  annotation.Initialize();
+  EXPECT_TRUE(bag->HasAFForceShowMode());
+  EXPECT_EQ("xx.xxx", Pick());
+  bag->RemoveFilter(&annotation);
+  EXPECT_EQ("xx.xx.", Pick());
+}
+
+TEST_F(Paths, ABoxKnowsThemWithoutADraw) {
+  Annotate().AddPath(Path({rows[0]}), With(Value::PropInvisibility));
+  AddContext(1).AddPath(Path({rows[1], places[2]}), {});
+  QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
+                                false);
+  render.SetFiltersApply(1);
+  bag->Draw(render, 0);
+  QORMathPoint low, high;
+  ASSERT_EQ(S_OK, render.GetBoundingBox(low, high));
+  EXPECT_NEAR(0, low.DistanceTo({0.8, -0.7, 0}) + high.DistanceTo({1.2, -0.3, 0}), 1e-5);
+}
+
+// What each occurrence should look like is worked out along its path, and set by hand in a second scene.
+TEST_F(Paths, RandomNestedValuesLookLikeAttributesSetByHand) {
+  std::mt19937 random(5);
+  for (int round = 0; round < 150; ++round) {
+    bag->EmptyFilters();
+    QORVisAnnotation& annotation = Annotate();
+    const auto randomColor = [&] { return uint32_t(random()) | 0x404040FF; };
+    for (QORRep* const rep : Reps{bag, rows[0], rows[1], places[0], places[1], places[2]}) {
+      QORGraphicAttributeSet attributes = FaceLook((randomColor() & ~0xFF) | (random() % 2 ? 255 : 100));
+      attributes.SetTransparentMode(attributes.GetAlpha() < 255);
+      rep->SetGraphicAttributeSet(attributes);
+      for (const int flag : {QORInheritColor, QORInheritAlpha})
+        rep->SetInheritanceMode(random() % 4 ? QOREndInheritance(flag) : flag);
+    }
+    std::map<Reps, Value> values;
+    const auto valueOf = [&](const Reps& reps) -> const Value& {
+      const auto [place, isNew] = values.try_emplace(reps);
+      if (!isNew || random() % 3 == 0) return place->second;
+      Value& value = place->second;
+      value.SetPropertyValue(Value::ValueRGBA, (randomColor() & ~0xFF) | (random() % 2 ? 255 : 180));
+      for (const auto property : {Value::InheritRGB, Value::InheritAlpha}) {
+        if (random() % 3) value.OverloadProperty(Value::fAnnProp(property));
+        value.SetInheritance(property, Value::fAnnInheritanceMode(random() % 3));
+      }
+      annotation.AddPath(Path(reps), value);
+      return value;
+    };
+
+    Stage byHand;
+    for (int cell = 0; cell < 6; ++cell) {
+      const Reps reps{rows[cell / 3], places[cell % 3], square};
+      const auto find = [&](Value::fAnnInheritanceProp property, unsigned flag, Value::fAnnValueRGBA mask) {
+        const Value* winner = nullptr;
+        for (size_t depth = 1; depth <= reps.size(); ++depth) {
+          const Value& value = valueOf(Reps(reps.begin(), reps.begin() + depth));
+          if (value.IsPropertyOverloaded(Value::fAnnProp(property)) &&
+              (!winner || value.GetInheritance(property) != Value::Yields))
+            winner = &value;
+        }
+        if (winner && winner->GetInheritance(property) != Value::Cancels)
+          return winner->GetPropertyValue(mask);
+        for (const QORRep* const rep : Reps{bag, reps[0], reps[1]}) {
+          if (rep->GetInheritanceMode() & flag) return rep->GetRepGAS().GetSecondWord() & mask;
+        }
+        return Red & mask;
+      };
+      QORGraphicAttributeSet look = FaceLook(find(Value::InheritRGB, QORInheritColor, Value::ValueRGB) |
+                                             find(Value::InheritAlpha, QORInheritAlpha, Value::ValueAlpha));
+      look.SetTransparentMode(look.GetAlpha() < 255);
+      QOR3DRep* const copy = MakeSquare(cell % 3 - 1.f, 0.5f - cell / 3, 0, 0.2f, Red);
+      copy->SetGraphicAttributeSet(look);
+      copy->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
+      byHand.Add(copy);
+    }
+    Draw(stage);
+    Draw(byHand);
+    for (int cell = 0; cell < 6; ++cell)
+      ASSERT_EQ(byHand.At(X(cell), Y(cell)), stage.At(X(cell), Y(cell)))
+          << "round " << round << " cell " << cell;
+  }
+}
+
+TEST_F(Paths, ViewModesMaterialsAndCutsEndWithTheirRep) {
+  const float point[] = {0, 0, 1}, normal[] = {0, 0, 1};
+  QORVisAnnotation& annotation = Annotate();
+  Value edgesOnly = With(Value::PropViewMode), cancelled = edgesOnly;
+  edgesOnly.SetPropertyValue(Value::ViewMesh, 0);
+  cancelled.SetInheritance(Value::InheritViewMode, Value::Cancels);
+  annotation.AddPath(Path({rows[0]}), edgesOnly);
+  annotation.AddPath(Path({rows[0], places[1]}), cancelled);
+  EXPECT_EQ(".R.RRR", See());
+
+  annotation.Clear();
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  const Held<QORGraphicMaterial> blue(new QORGraphicMaterial);
+  blue->SetMaterialPropertiesActivation(1);
+  blue->SetColor(QORAmbientColor, 0, 0, 1);
+  blue->SetColor(QORDiffuseColor, 0, 0, 1);
+  Value painted = With(Value::PropMaterial);
+  painted.SetMaterial(blue.get());
+  annotation.AddPath(Path({rows[0]}), painted);
+  annotation.AddPath(Path({rows[0], places[0]}), Value());
+  painted.SetInheritance(Value::InheritMaterial, Value::Cancels);
+  annotation.AddPath(Path({rows[0], places[1], square}), painted);
+  std::string seen = See();
+  std::ranges::transform(seen, seen.begin(), toupper);
+  EXPECT_EQ("BRBRRR", seen);
+
+  annotation.Clear();
+  bag->AddFilter(Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr,
+                                                                 VisClipPlaneDesc::SparesUncut))
+                     .get());
+  Value uncut = With(Value::PropUncut), cut = uncut;
+  uncut.SetPropertyValue(Value::ValueUncut, 1);
+  cut.SetInheritance(Value::InheritUncut, Value::Overrules);
+  annotation.AddPath(Path({rows[0]}), uncut);
+  annotation.AddPath(Path({rows[0], places[1]}), cut);
+  EXPECT_EQ("R.R...", See());
+}
+
+TEST_F(Paths, APathMayLeaveRepsOutButNeverMeansAnotherOccurrence) {
+  rows[0]->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0.5f)), places[0]));
+  QORVisAnnotation& annotation = Annotate();
+  annotation.AddPath(Path({rows[0], places[0]}), Colored(Green));
+  annotation.AddPath(Path({rows[1], square}), Colored(Blue));
+  EXPECT_EQ("GRRBBB", See());
+}
+
+TEST_F(Paths, FollowTheDeathAndTheMoveOfTheirReps) {
+  QORVisAnnotation& annotation = Annotate();
+  annotation.AddPath(Path({rows[0], places[0]}), Colored(Green));
+  annotation.AddPath(Path({rows[0], places[1]}), Colored(Blue));
+  EXPECT_EQ("GBRRRR", See());
+
+  QOR3DRep* const successor = MakeSquare(-1, 0, 0, 0.2f, Red);
+  rows[0]->AddChild(*successor);
+  ObjectOf(places[0]).reps = {successor};
+  places[0]->Destroy();
+  QOR3DBagRep* const between = MakeBag(QOR4x4Matrix(), places[1]);
+  rows[0]->RemoveChild(*places[1]);
+  rows[0]->AddChild(*between);
+  ObjectOf(places[1]).reps = {between, places[1]};
+  See();  // which computes the bounds, and so asks for the update
+  EXPECT_EQ("GBR.RR", See());
+  rows[0]->Destroy();
+  See();
+  EXPECT_EQ("....RR", See());
+  EXPECT_EQ(2u, annotation.GetNumPaths());
+}
+
+TEST_F(Paths, AnAnnotationKeepsTheirOrderAndTellsItsLastChanges) {
+  struct Visitor : VisSGFilterVisitor {
+    int GetVisitType() override { return type; }
+    void VisitPath(const QORRepPath& path, const Value& value) override {
+      seen.emplace_back(path[path.Size() - 1], value.GetPropertyValue(Value::ValueRGBA));
+    }
+    int type;
+    std::vector<std::pair<QORRep*, uint32_t>> seen;
+  };
+  const auto visit = [&](int type) {
+    Visitor visitor;
+    visitor.type = type;
+    bag->Visit(visitor);
+    return visitor.seen;
+  };
+  using Seen = decltype(Visitor::seen);
+  QORVisAnnotation& annotation = Annotate();
+  for (QORRep* const place : places) annotation.AddPath(Path({rows[0], place}), Colored(Green));
+  annotation.AddPath(Path({rows[0], places[2]}), Colored(Blue));
+  EXPECT_EQ((Seen{{places[2], Blue}}), visit(Visitor::VisitModifiedPath));
+  EXPECT_EQ(E_FAIL, annotation.RemovePath(Path({rows[1]})));
+  EXPECT_EQ(S_OK, annotation.RemovePath(Path({rows[0]})));
+  EXPECT_EQ(S_OK, annotation.RemovePath(Path({rows[0], places[0]})));
+  EXPECT_EQ((Seen{{places[0], Black}}), visit(Visitor::VisitRemovedPath));
+  EXPECT_EQ((Seen{{places[1], Green}, {places[2], Blue}}), visit(Visitor::VisitAllPaths));
+  EXPECT_EQ("RGBRRR", See());
+
+  QORPathElement* copy = nullptr;
+  std::shared_ptr<Value> value;
+  ASSERT_EQ(S_OK, annotation.GetPath(0, copy, value));
+  value->OverloadProperty(Value::PropInvisibility);
+  EXPECT_EQ(E_FAIL, annotation.IsPathVisible(Path({rows[0], places[1], square})));
+  EXPECT_EQ("R.BRRR", See());
+  EXPECT_EQ(S_OK, annotation.RemovePath(Held<QORPathElement>(copy).get()));
+  EXPECT_EQ("RRBRRR", See());
+}
+
+TEST_F(Paths, ManyChildrenAreFoundByTheirKeys) {
+  QORVisAnnotation& annotation = Annotate();
+  Reps extras;
+  for (int i = 0; i < 40; ++i) {
+    rows[0]->AddChild(*extras.emplace_back(QOR3DBagRep::CreateRep()));
+    annotation.AddPath(Path({rows[0], extras.back()}), Value());
+    if (i % 15 == 0) annotation.AddPath(Path({rows[0], places[i / 15]}), Colored(i ? Green : Blue));
+  }
+  EXPECT_EQ("BGGRRR", See());
+  for (QORRep* const extra : extras) EXPECT_EQ(S_OK, annotation.RemovePath(Path({rows[0], extra})));
+  annotation.RemovePath(Path({rows[0], places[1]}));
+  EXPECT_EQ("BRGRRR", See());
+  EXPECT_EQ(2u, annotation.GetNumPaths());
+}
+
+TEST_F(Paths, AContextFilterShowsItsPathsOrNothingElse) {
+  QORVisContextFilterValue green, faint, noFaces, lowGreen(0, 1, 1);
+  green.OverloadColorRGB(0, 300, 0);
+  faint.OverloadTransparency(100);
+  noFaces.OverloadViewMesh(0);
+  lowGreen.OverloadColorRGB(0, 0, 255);
+  for (const unsigned negative : {0, 1}) {
+    bag->EmptyFilters();
+    QORVisContextFilter& filter = AddContext(negative);
+    filter.AddPath(Path({rows[0], places[0]}), lowGreen);
+    filter.AddPath(Path({rows[0], places[1]}), green);
+    filter.AddPath(Path({rows[0], places[2]}), {1, 0, 0});
+    filter.AddPath(Path({rows[1], places[0]}), faint);
+    filter.AddPath(Path({rows[1], places[1]}), noFaces);
+    EXPECT_EQ(5u, filter.GetNumPaths());
+    EXPECT_EQ(negative ? "gGRr.." : "gG.r.R", See());
+    EXPECT_EQ(negative ? ".xxxx." : ".x.xxx", Pick());
+    EXPECT_EQ(0u, filter.GetNumPaths());
+    EXPECT_EQ(negative ? E_FAIL : S_OK, filter.IsPathVisible(Path({rows[1], places[2]})));
+    EXPECT_EQ(negative ? S_OK : E_FAIL, filter.IsPathVisible(Path({rows[0], places[2], square})));
+  }
+}
+
+TEST_F(Paths, TheLaterOfTwoContextPathsHasTheirRepAndKeepsIt) {
+  struct Dump : QORVisPublisher {
+    HRESULT StartPublication(const char*) override { return Add("("); }
+    HRESULT EndPublication(const char*) override { return Add(")"); }
+    HRESULT PublishByteArray(const char*, const unsigned char*, int) override { return S_OK; }
+    HRESULT PublishIntArray(const char*, const int*, int) override { return S_OK; }
+    HRESULT PublishInt(const char*, int value) override { return Add(std::to_string(value)); }
+    HRESULT PublishPointer(const char*, const void* pointer) override { return Add(pointer ? "p" : "-"); }
+    HRESULT Add(const std::string& more) { return text += more, S_OK; }
+    std::string text;
+  } dump;
+  QORVisContextFilter& filter = AddContext(0);
+  filter.AddPath(Path({rows[1]}), {0, 1, 0});
+  ObjectOf(square).reps = {rows[1]};
+  filter.AddPath(Path({square}), {1, 0, 0});
+  filter.Initialize();
+  filter.RemovePath(Path({rows[1]}));
+  EXPECT_EQ("RRR...", See());
+  filter.Publish(dump);
+  EXPECT_EQ("(0(-0(p0(001)))(-(p)))", dump.text);
+}
+
+}  // namespace
