@@ -159,7 +159,8 @@ TEST_F(QORCompTopologyTest, TheBodyIsDrawnByItsViewMode) {
   EXPECT_NEAR(body->GetBoundingElement().GetRadius(), 14.2, 0.3);
   render.BeginDraw(viewpoint);
   render.SetViewMode(2, 0);
-  for (const auto& [mode, expected] : {std::pair{1, "FMLL"}, {2, "FMEPLLLL"}}) {
+  for (const auto& [mode, expected] :
+       {std::pair{QORViewFaces, "FFLL"}, {QORViewMaterials, "FMLL"}, {QORViewEdges, "FMELLLLP"}}) {
     render.SetViewMode(mode, 1);
     body->Draw(render, 0);
     EXPECT_EQ(std::exchange(render.drawn, {}), expected);

@@ -24,6 +24,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointCloudRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -103,11 +104,11 @@ TEST(ClassesInFiles, AllComeBack) {
       {"QOR2DAnnotationTextRep", "QOR2DCustomRep"}, {"QOR3DBagRepWithBox", "QOR3DBagRep"},
       {"QOR3DFinalBagRep", "QOR3DBagRep"},          {"QOR3DFinalRep", "QOR3DCustomRep"},
       {"QOR3DIndexedLineGP", "QOR3DLineGP"},        {"QOR3DIndexedLineGPVBO", "QOR3DLineGP"},
-      {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"}};
+      {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"},  {"QOR3DBoundingBoxRep", "QOR3DBagRep"}};
   // Bases for others to derive from, and the bag of a viewpoint's highlights.
   const std::set<std::string> inNoScene = {"QOR2DRep",          "QOR3DBlockCloudRep", "QOR3DBoundingGP",
-                                           "QOR3DCanonicalRep", "QOR3DRep",           "QORDynamicGP",
-                                           "QORSorted3DBagRep"};
+                                           "QOR3DCanonicalRep", "QOR3DGeomRep",       "QOR3DRep",
+                                           "QORDynamicGP",      "QORSorted3DBagRep"};
   const FileScene scene;
   ReportCapture reports;
   const Root copy = Copy(*scene.root);
@@ -119,6 +120,8 @@ TEST(ClassesInFiles, AllComeBack) {
   Names bases = FindClasses();
   // Hosts derive from the one, and keep dialogs in the other, which files report as lost.
   for (const char* const ofHosts : {"QORVisViewpointUpdate", "QORVid3DBagRep"}) bases.erase(ofHosts);
+  // So they do with reps that only show others again.
+  for (const char* const name : {"QORVizBasePathElementRep", "QORVizBasePathElement2DRep"}) bases.erase(name);
   ASSERT_TRUE(bases.contains("QOR3DBagRep"));
   for (auto [name, base] : bases) {
     while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);
@@ -148,6 +151,7 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
     std::function<QORRep*()> make;
   } cases[] = {
       {"reps of this class", "QOR3DBagRep", [] { return new Shape; }},
+      {"reps of this class", "QOR3DBagRep", [] { return new QORVizBasePathElementRep(nullptr, 0); }},
       {"without their points", "QOR3DPointCloudRep", [] { return new Cloud; }},
       {"this primitive", "QOR3DCustomRep", [] { return MakeRep(new Unknown, {}); }},
       {"this primitive", "QOR3DCustomRep",

@@ -6,6 +6,7 @@
 #include "Engine/VisCore.h"
 #include "Image/QORPixelImage.h"
 #include "System/QORUuid.h"
+#include "bounds/QOR3DBoundingBoxRep.h"
 #include "composites/QORCompPolyhedralFlags.h"
 #include "filters/QORVisClippingFilter.h"
 #include "fonts/QORFont.h"
@@ -41,6 +42,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QOR3DVolumeGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "reps/QOR3DBagRepWithBox.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
@@ -48,12 +50,15 @@
 #include "reps/QOR3DFinalRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointCloudRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QOR3DVoxelVolumeRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/TextFormat.h"
+#include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DAnnotationTextGP.h"
@@ -275,7 +280,7 @@ QORVizVertexBufferRep* MakePainted() {
   return rep;
 }
 
-// Two faces on one buffer, one with a material; an edge, an iso, and elements.
+// Two faces on one buffer, one with a material; an edge, an iso, elements, a level and a group.
 QORSurfacicRep* MakeSurfacic() {
   QORSurfacicRep* const rep = QORSurfacicRep::CreateRep();
   const Held<QORVizVertexBuffer> buffer(MakeBuffer(4));
@@ -297,14 +302,35 @@ QORSurfacicRep* MakeSurfacic() {
       QOROtherElement,
       new QOR3DCurvedPipeGP(NewArray<float>({1.1f, 1.1f, 0, 1.1f, 1.1f, 1}), 2, rings, 3, Up, Up, 0.1f),
       QORAllocateAttributes(FaceLook(0x00AAAAFF)));
+  rep->AddGeomElt(QORVolumeElement, new QOR3DVolumeGP, nullptr);
+  rep->SetVertexBuffer(buffer.get());
+  rep->SetGeomSag(0.25f);
+  rep->AddLOD(makeFace(Triangles), QORAllocateAttributes(FaceLook(0x445566FF)), 1000);
+  QORGroupOfFacesWithMaterials group("Lid");
+  group.AddFace(1);
+  rep->AddGroupOfFacesWithMaterials(&group);
   return rep;
 }
 
-// Bags without a record of their own, and one of a file.
+// A wire, and voxels, in a bag that says so.
+QOR3DBagRep* MakeWires() {
+  QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(Quad, 3, 1, 1), QORAllocateAttributes(LineLook(0x8800FFFF)));
+  wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(Quad, 1, CROSS, 1), QORAllocateAttributes({}));
+  wire->SetGeomEltAttribut(QORBoundaryPoint, 0, LineLook(0xFF8800FF));
+  QOR3DBagRep* const bag = QOR3DSemanticBagRep::CreateRep(QOR3DSemanticBagRep::Wires);
+  bag->AddChild(*wire);
+  bag->AddChild(*QOR3DVoxelVolumeRep::CreateRep(2, 2, 2, IVisTextureFormat::eL8, "a..b...c", "."));
+  return bag;
+}
+
+// Bags without a record of their own, one of a file, and one of wires.
 QOR3DBagRep* MakeOthers() {
   QOR3DBagRep* const others = QOR3DFinalBagRep::CreateRep();
   others->AddChild(*QOR3DBagRepWithBox::CreateRep());
   others->AddChild(*QORQMVRep::CreateRep("elsewhere.qmv"));
+  others->AddChild(*MakeWires());
+  others->AddChild(*QOR3DBoundingBoxRep::CreateRep());
   return others;
 }
 

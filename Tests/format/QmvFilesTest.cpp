@@ -18,6 +18,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DVolumeGP.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -115,6 +116,21 @@ TEST(QmvFiles, KeepTheListsOfSurfacicReps) {
   EXPECT_EQ(rep.GetGeomFaceMaterial(1, material), S_OK);
   EXPECT_STREQ(rep.GeomElt(QOROtherElement, 0)->IsA(), "QOR3DCylinderGP");
   EXPECT_STREQ(rep.GeomElt(QOROtherElement, 1)->IsA(), "QOR3DCurvedPipeGP");
+  EXPECT_EQ(rep.GetVertexBuffer(), rep.GeomFace(0)->GetVertexBuffer());
+  EXPECT_TRUE(rep.GeomSag() == 0.25f && rep.LODSag(0) == 1000 && rep.GetNumberOfGroups() == 1);
+
+  // A volume finds its faces again.
+  static_cast<QOR3DVolumeGP*>(rep.GeomElt(QORVolumeElement, 0))->AppendFace(rep.GeomFace(1));
+  const Root again(Load(Save(rep)).root);
+  ASSERT_TRUE(again);
+  const auto& body = static_cast<QORSurfacicRep&>(*again);
+  const auto* const read = QORSysDynamicCast<QOR3DVolumeGP>(body.GeomElt(QORVolumeElement, 0));
+  EXPECT_TRUE(read && read->GetFaceList()[0] == body.GeomFace(1));
+
+  const Root wires(Load(Save(Child(Child(*scene.root, FileScene::Others), 2))).root);
+  EXPECT_STREQ(wires->IsA(), "QOR3DSemanticBagRep");
+  EXPECT_STREQ(Child(*wires, 0).IsA(), "QORMonoWireRep");
+  EXPECT_STREQ(Child(*wires, 1).IsA(), "QOR3DVoxelVolumeRep");
 }
 
 TEST(QmvFiles, KeepMaterialsAndTheirPictures) {

@@ -18,6 +18,8 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointCloudRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QOR3DVoxelVolumeRep.h"
 #include "stream/QORStreamer.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLeafReps.h"
@@ -148,6 +150,9 @@ bool RegisterAll() {
   Register<PrimitiveGroupForm>("VisPrimitiveGroupRepDmuStream");
   Register<RepForm<QORQMVRep>>("QORQMVRepDmuStream");
   Register<SurfacicRepForm>("QORSurfacicRepDmuStream");
+  Register<MonoWireRepForm>("QORMonoWireRepDmuStream");
+  Register<RepForm<QOR3DSemanticBagRep>>("QOR3DSemanticBagRepDmuStream");
+  Register<RepForm<QOR3DVoxelVolumeRep>>("QOR3DVoxelVolumeRepDmuStream");
   Register<VertexBufferRepForm>("QORVizVertexBufferRepDmuStream");
   Register<RepForm<QOR2DTo3DRep>>("QOR2DTo3DRepDmuStream");
   Register<LeafForm<QOR2DRep, QOR2DCustomRep>>("QOR2DRepDmuStream");

@@ -9,8 +9,7 @@
 
 namespace {
 
-// Flags of QORRender::InheritAttributes; twice the flag ends what it began.
-constexpr unsigned ImposeHighlight = 1, ImposeColor = 4;
+// Flags of QORRender::InheritAttributes.
 constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
 
 }  // namespace
@@ -61,7 +60,7 @@ void QORReplayedPath::Replay(QORRender& render) {
 unsigned QORReplayedPath::GetInheritance(const QORRep& rep) {
   const bool highlighted = rep.GetRepGAS().GetHighlightMode(), lowlighted = rep.GetRepGAS().GetLowlightMode();
   if (highlighted == lowlighted) return rep.GetInheritanceMode();
-  return rep.GetInheritanceMode() | (highlighted ? ImposeHighlight : ImposeColor);
+  return rep.GetInheritanceMode() | (highlighted ? QORInheritHighlight : QORInheritColor);
 }
 
 void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance) {
@@ -74,7 +73,7 @@ void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside,
   } else if (rep.IsOkToDraw(render, inside)) {
     render.InheritAttributes(&rep.GetRepGAS(), static_cast<int>(inheritance));
     rep.DrawShading(render, inside);
-    render.InheritAttributes(&rep.GetRepGAS(), static_cast<int>(2 * inheritance));
+    render.InheritAttributes(&rep.GetRepGAS(), QOREndInheritance(static_cast<int>(inheritance)));
   }
   if (leavesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
 }

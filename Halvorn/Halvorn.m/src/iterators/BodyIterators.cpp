@@ -6,7 +6,7 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
-#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QOR3DGeomRep.h"
 
 namespace {
 
@@ -55,9 +55,11 @@ class RepBodyIterator : public QORVizBodyIterator {
   Rep& _rep;
 };
 
-class QOR3DGeomRepBodyIterator final : public RepBodyIterator<QORSurfacicRep> {
+class QOR3DGeomRepBodyIterator final : public RepBodyIterator<QOR3DGeomRep> {
  public:
   using RepBodyIterator::RepBodyIterator;
+
+  float GetSag() const override { return _rep.GeomSag(); }
 
   unsigned GetNbElements(QORVizBodyList list) const override {
     if (list == QORVizBodyFaces) return _rep.GeomNumberOfFaces();
@@ -125,7 +127,7 @@ class QORVizVertexBufferRepBodyIterator final : public RepBodyIterator<QORVizVer
 
 }  // namespace
 
-QORVizBodyIterator* CreateBody(QORSurfacicRep& rep) {
+QORVizBodyIterator* CreateBody(QOR3DGeomRep& rep) {
   return new QOR3DGeomRepBodyIterator(rep);
 }
 

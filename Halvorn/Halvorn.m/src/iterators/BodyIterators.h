@@ -2,9 +2,9 @@
 
 #include "iterators/QORVizBodyIterator.h"
 
-class QORSurfacicRep;
+class QOR3DGeomRep;
 class QORVizVertexBufferRep;
 
 // The library's own bodies.
-QORVizBodyIterator* CreateBody(QORSurfacicRep& rep);
+QORVizBodyIterator* CreateBody(QOR3DGeomRep& rep);
 QORVizBodyIterator* CreateBody(QORVizVertexBufferRep& rep);

@@ -14,7 +14,7 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "reps/QOR3DCustomRep.h"
-#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QOR3DGeomRep.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
@@ -170,7 +170,7 @@ class BodyNodeIterator : public QOR3DRepSceneGraphIterator<Rep> {
 
 using QOR3DCustomRepSceneGraphIterator =
     CollectionNodeIterator<QOR3DCustomRep, QOR3DCustomRepCollectionIterator>;
-using QORSurfacicRepSceneGraphIterator = BodyNodeIterator<QORSurfacicRep>;
+using QOR3DGeomRepSceneGraphIterator = BodyNodeIterator<QOR3DGeomRep>;
 using QORVizVertexBufferRepSceneGraphIterator = BodyNodeIterator<QORVizVertexBufferRep>;
 
 [[gnu::constructor]] void RegisterFactories() {
@@ -180,7 +180,7 @@ using QORVizVertexBufferRepSceneGraphIterator = BodyNodeIterator<QORVizVertexBuf
   RegisterFactory(QOR2DTo3DRep);
   RegisterFactory(QOR3DBagRep);
   RegisterFactory(QOR3DCustomRep);
-  RegisterFactory(QORSurfacicRep);
+  RegisterFactory(QOR3DGeomRep);
   RegisterFactory(QORQMVRep);
   RegisterFactory(QORVizVertexBufferRep);
 #undef RegisterFactory
@@ -194,7 +194,7 @@ QORVizSceneGraphIterator* CreateSceneGraphIterator(QORRep& rep) {
 }
 
 QORVizBodyIterator* CreateBodyIterator(QORRep& rep, float& sag) {
-  if (auto* const body = QORSysDynamicCast<QORSurfacicRep>(&rep)) return CreateBody(*body);
+  if (auto* const body = QORSysDynamicCast<QOR3DGeomRep>(&rep)) return CreateBody(*body);
   if (auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(&rep)) return CreateBody(*body);
   const QORHolder<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(rep));
   return node ? node->GetBodyIterator(sag) : nullptr;

@@ -20,7 +20,11 @@ VBEditAuthorization Authorize(const QORVizVertexBuffer* buffer, const QORSurfaci
   for (int i = 0; !holder && i < body.GeomNumberOfFaces(); ++i) {
     if (body.GeomFace(i)->GetVertexBuffer() == buffer) holder = body.GeomFace(i);
   }
-  return Authorize(holder);
+  for (int i = 0; i < body.NumberOfLODs(); ++i) {
+    if (body.LODFace(i)->GetVertexBuffer() == buffer) holder = body.LODFace(i);
+  }
+  const VBEditAuthorization authorization = Authorize(holder);
+  return authorization == VBEditAllowed && !body.EditMode() ? VBEditRepNotInEditMode : authorization;
 }
 
 VBEditAuthorization Authorize(const QORVizVertexBuffer* buffer, const QOR3DCustomRep& rep) {

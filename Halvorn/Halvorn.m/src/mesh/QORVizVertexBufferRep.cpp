@@ -7,13 +7,11 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORUnicodeString.h"
-#include "adapters/VisSG3DNodeAdapter.h"
+#include "adapters/VisSG3DBodyAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
-#include "materials/QORMaterialApplication.h"
-#include "materials/QORVisAppliedMaterial.h"
-#include "materials/VisMaterialApplication.h"
+#include "mesh/QORBodyLook.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
@@ -23,17 +21,6 @@
 QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
 
 namespace {
-
-class BodyAdapter : public VisSG3DNodeAdapter<IVisSG3DBody> {
- public:
-  HRESULT StartIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT GetNext(void*&, void*&) override { return E_NOTIMPL; }
-  HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT GetPrimitive(void*, IVisSGPrimitive*&) override { return E_NOTIMPL; }
-  HRESULT GetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
-  HRESULT GetNumberOfElements(int, unsigned&) override { return E_NOTIMPL; }
-  HRESULT GetElement(int, unsigned, IVisSGPrimitive*&) override { return E_NOTIMPL; }
-};
 
 QORViz3DFace* FaceAt(QORVizPrimitiveSet& set, unsigned index) {
   return static_cast<QORViz3DFace*>(set.GetPrimitive(index));
@@ -69,7 +56,7 @@ QORVizVertexBufferRep* QORVizVertexBufferRep::CreateRep(QORVizVertexBuffer* buff
 }
 
 void* QORVizVertexBufferRep::operator new(size_t size) noexcept {
-  return VisSGAllocate<BodyAdapter>(size);
+  return VisSGAllocate<VisSG3DBodyAdapter>(size);
 }
 void QORVizVertexBufferRep::operator delete(void* rep) {
   VisSGFree(rep);
@@ -197,11 +184,6 @@ unsigned QORVizVertexBufferRep::GetNbLODsUnStreamed() const {
 
 namespace {
 
-bool HaveSameColor(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b) {
-  return a.GetColor() == b.GetColor() &&
-         (a.GetColor() < QORGraphicAttributeSet::RGBAColor || a.GetSecondWord() == b.GetSecondWord());
-}
-
 // Of the sphere around all corners; 0 for a face without triangles.
 float GetRadius(QORViz3DFace& face, const QORVizVertexBuffer& buffer) {
   const QORViz3DFaceTrianglesIterator corners(&face);
@@ -227,22 +209,14 @@ const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
   if (count == 1) return _dominantAttribute = faces->GetGraphicAttributeSet(0);
   if (count == 0 || !_buffer) return nullptr;
 
-  struct Weight {
-    const QORGraphicAttributeSet* attributes;
-    float radii;
-  };
-  std::vector<Weight> weights;
+  QORBodyLook::ColorWeights weights;
   for (unsigned i = 0; i < count; ++i) {
     const QORGraphicAttributeSet* const attributes = faces->GetGraphicAttributeSet(i);
     QORViz3DFace* const face = FaceAt(*faces, i);
-    if (!attributes || !face) continue;
-    auto weight = std::ranges::find_if(
-        weights, [&](const Weight& known) { return HaveSameColor(*known.attributes, *attributes); });
-    if (weight == weights.end()) weight = weights.insert(weight, {attributes, 0});
-    weight->radii += GetRadius(*face, *_buffer);
+    if (attributes && face) weights.Add(static_cast<int>(i), *attributes, GetRadius(*face, *_buffer));
   }
-  if (weights.empty()) return nullptr;
-  return _dominantAttribute = std::ranges::max_element(weights, {}, &Weight::radii)->attributes;
+  const int heaviest = weights.GetHeaviest();
+  return _dominantAttribute = heaviest < 0 ? nullptr : faces->GetGraphicAttributeSet(heaviest);
 }
 
 // Texture coordinates.
@@ -311,10 +285,7 @@ HRESULT QORVizVertexBufferRep::Explode() {
 // That of the face's own material, if this wins over the one that comes from above.
 static QORMappingOperator* GetOwnMapping(QORVizPrimitiveSet& faces, unsigned index, unsigned layer,
                                          unsigned inheritance) {
-  const QORVisAppliedMaterial* const applied = faces.GetVisAppliedMaterial(index);
-  const QORMaterialApplication* const own = applied ? applied->GetMaterialApplication() : nullptr;
-  const bool wins = own && VisMaterialApplication::DoesNewMaterialWin(
-                               inheritance, layer, own->GetMaterialInheritance(), own->GetLayer());
+  const bool wins = QORBodyLook::WinsOverInherited(faces.GetVisAppliedMaterial(index), layer, inheritance);
   return wins ? faces.GetMappingOperator(index) : nullptr;
 }
 

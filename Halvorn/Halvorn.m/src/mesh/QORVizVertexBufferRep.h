@@ -11,6 +11,9 @@ class QORRepPath;
 class QORViz3DFace;
 class QORVizVertexBuffer;
 enum QORZRWScaleCategory : int32_t;
+namespace QORBodyLook {
+struct EdgeLook;
+}
 
 // Takes the pieces of a rep that is read while it is drawn, for the rep to get them at once later. The arrays
 // come from malloc; they and what they hold belong to the owner of this record.
@@ -133,11 +136,6 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
     std::vector<QORGraphicAttributeSet> attributes;
     std::vector<float> sags;  // the rep's own comes first
   };
-  // What an edge looks like, and whether it shines through.
-  struct EdgeLook {
-    QORGraphicAttributeSet attributes;
-    bool isTransparent = false;
-  };
 
   // Levels without faces, which UnStreamLODLevel brings.
   void SetLevels(const std::vector<float>& sags);
@@ -160,7 +158,8 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void DrawOnPath(QORRender& render, const QORRepPath& path);
   void DrawSubElement(QORRender& render, const QORRepPath& path, unsigned index);
   bool DrawFaceOnPath(QORRender& render, unsigned& index, bool asBorder) const;
-  EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, QORRender& render);
+  QORBodyLook::EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
+                                    QORRender& render);
   bool HasEdges() const;
   bool IsClippedAway(QORRender& render) const;
 

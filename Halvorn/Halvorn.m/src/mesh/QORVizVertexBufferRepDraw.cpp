@@ -1,41 +1,16 @@
 // How renders draw the sets of a vertex-buffer rep.
 #include <algorithm>
 
-#include "base/QORVisBaseEnv.h"
 #include "graph/QORRepPath.h"
-#include "graph/QORVizElementType.h"
+#include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBufferRep.h"
-#include "render/QORRepRender.h"
 #include "settings/QORVisualizationSettings.h"
-#include "support/QORSupport.h"
+
+using namespace QORBodyLook;
 
 namespace {
-
-// Ends the choice of a list in which elements are drawn.
-constexpr int DefaultElement = 68;
-
-constexpr unsigned InheritedColor = 249;
-
-bool IsEdgeType(QORVizGeomType type) {
-  return type <= QORVizInternalSmoothEdge || type == QORVizEdge;
-}
-bool IsPointType(QORVizGeomType type) {
-  return type >= QORVizBoundaryPoint && type <= QORVizFreePoint;
-}
-
-// To see what is drawn as what.
-QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat = false) {
-  constexpr unsigned char colors[] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248, 247};
-  if (QORVisBaseEnv::IsDebugLightSceneGraph() && type <= QORVizIsopar)
-    attributes.SetColor(isFlat ? 249 : colors[type]);
-  return attributes;
-}
-
-void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source) {
-  attributes = {(attributes.GetFirstWord() & 0x00FFFFFF) | source.GetColor() << 24, source.GetSecondWord()};
-}
 
 const QORGraphicAttributeSet& GetAttributes(QORVizPrimitiveSet& set, unsigned index) {
   static constexpr QORGraphicAttributeSet defaults;
@@ -43,58 +18,6 @@ const QORGraphicAttributeSet& GetAttributes(QORVizPrimitiveSet& set, unsigned in
   if (!attributes) attributes = set.GetGraphicAttributeSet();
   return attributes ? *attributes : defaults;
 }
-
-// Draws elements in a list of their own while it lives.
-class ElementType {
- public:
-  ElementType(QORRender& render, int type, bool isOn = true, int endType = -1)
-      : _render(render), _type(endType < 0 ? type : endType), _isOn(isOn) {
-    if (isOn) render.InheritElementType(type, 1);
-  }
-  ElementType(const ElementType&) = delete;
-  ElementType& operator=(const ElementType&) = delete;
-  ~ElementType() {
-    if (_isOn) _render.InheritElementType(_type, 0);
-  }
-
- private:
-  QORRender& _render;
-  const int _type;
-  const bool _isOn;
-};
-
-// Faces as polygons of lines.
-class Polygons {
- public:
-  Polygons(QORRender& render, bool isOn) : _render(render), _isOn(isOn) {
-    if (isOn) render.SetPolygonMode(1);
-  }
-  Polygons(const Polygons&) = delete;
-  Polygons& operator=(const Polygons&) = delete;
-  ~Polygons() {
-    if (_isOn) _render.SetPolygonMode(0);
-  }
-
- private:
-  QORRender& _render;
-  const bool _isOn;
-};
-
-class EdgesShown {
- public:
-  explicit EdgesShown(QORRender& render) : _render(render), _wereOn(render.ViewMode(QORViewEdges)) {
-    if (!_wereOn) render.SetViewMode(QORViewEdges, 1);
-  }
-  EdgesShown(const EdgesShown&) = delete;
-  EdgesShown& operator=(const EdgesShown&) = delete;
-  ~EdgesShown() {
-    if (!_wereOn) _render.SetViewMode(QORViewEdges, 0);
-  }
-
- private:
-  QORRender& _render;
-  const bool _wereOn;
-};
 
 // Draws a set as a whole, or primitive by primitive where they differ or get picked. `getLook` answers the
 // attributes and whether they shine through, for the attributes of the set or of a primitive.
@@ -135,10 +58,7 @@ bool QORVizVertexBufferRep::HasEdges() const {
 
 // Whether a clipping box takes away every primitive.
 bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
-  const QORSupport* const support = render.GetSupport();
-  if (!support || support->GetBoxNbPlane() != 6 ||
-      !render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()))
-    return false;
+  if (!HasClippingBox(render)) return false;
   for (unsigned i = _setCount; i-- > 0;) {
     for (unsigned k = _sets[i] ? _sets[i]->GetNumberOfPrimitives() : 0; k-- > 0;) {
       QORVizPrimitive* const primitive = _sets[i]->GetPrimitive(k);
@@ -230,47 +150,11 @@ void QORVizVertexBufferRep::DrawFaces(QORRender& render, unsigned& index) const 
 
 // Edges.
 
-QORVizVertexBufferRep::EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGraphicAttributeSet* attributes,
-                                                                   QORVizGeomType type, QORRender& render) {
-  EdgeLook look;
-  QORVizPrimitiveSet* const plainEdges = GetSet(QORVizEdge);
-  const QORGraphicAttributeSet* const plain = plainEdges ? plainEdges->GetGraphicAttributeSet() : nullptr;
-  QORGraphicAttributeSet& own = look.attributes;
-  if (attributes) {
-    own = *attributes;
-  } else {
-    own.SetLineType(plain ? plain->GetLineType() : 1);
-    own.SetThickness(!plain                                                          ? 2
-                     : plain->GetThickness() > QORGraphicAttributeSet::LastThickness ? 1
-                                                                                     : plain->GetThickness());
-  }
-
-  const bool isBlack = own.GetColor() == QORGraphicAttributeSet::RGBAColor && !own.GetRed() &&
-                       !own.GetGreen() && !own.GetBlue();
-  if (!attributes || own.GetColor() == InheritedColor || isBlack) {
-    const bool onSurfaces =
-        render.ViewMode(QORViewFaces) && !render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces);
-    const QORGraphicAttributeSet* const source = onSurfaces ? plain : DominantAttribute();
-    TakeColor(own, source ? *source : QORGraphicAttributeSet(InheritedColor << 24, 255));
-  }
-
-  if (type == QORVizBoundaryEdge && QORGetBorderEdgesMode()) {
-    unsigned color[3];
-    QORGetBorderEdgesRGB(&color[0], &color[1], &color[2]);
-    const auto part = [&](int i) { return color[i] > 255 ? 0 : color[i]; };
-    TakeColor(own,
-              {QORGraphicAttributeSet::RGBAColor << 24, part(0) << 24 | part(1) << 16 | part(2) << 8 | 255});
-    const int thickness = QORGetBorderEdgesThickness();
-    own.SetThickness(thickness > static_cast<int>(QORGraphicAttributeSet::LastThickness) ? 1 : thickness);
-  } else if (type == QORVizInternalSharpEdge) {
-    const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
-    TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
-  } else if (type == QORVizInternalSmoothEdge && render.ViewMode(QORViewTransparentSmoothEdges)) {
-    constexpr uint32_t Alpha = 64;
-    own = {own.GetFirstWord() | QORGraphicAttributeSet::Transparent, (own.GetSecondWord() & ~0xFFu) | Alpha};
-    look.isTransparent = true;
-  }
-  return look;
+EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
+                                            QORRender& render) {
+  QORVizPrimitiveSet* const plain = GetSet(QORVizEdge);
+  return QORBodyLook::GetEdgeLook(attributes, type, render, plain ? plain->GetGraphicAttributeSet() : nullptr,
+                                  ShowsSurfaces(render) ? nullptr : DominantAttribute());
 }
 
 void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool withHidden) {
@@ -279,11 +163,8 @@ void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool w
   for (unsigned i = 0; i < _setCount; ++i) {
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
     if (!IsEdgeType(type)) continue;
-    const bool isLeftOut = type == QORVizInternalSmoothEdge &&
-                           !render.ViewMode(QORViewTransparentSmoothEdges) &&
-                           render.ViewMode(QORViewWithoutSmoothEdges);
     if (render.ViewMode(QORViewEdges)) {
-      if (isLeftOut) continue;
+      if (IsLeftOut(type, render)) continue;
       DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
         EdgeLook look = GetEdgeLook(attributes, type, render);
         look.attributes = Mark(look.attributes, type);
@@ -298,10 +179,7 @@ void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool w
 void QORVizVertexBufferRep::DrawHiddenEdges(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) {
   const ElementType type(render, QORVizHiddenEdges);
   const auto getLook = [&](const QORGraphicAttributeSet* attributes) {
-    EdgeLook look = GetEdgeLook(attributes, set.GetGeomType(), render);
-    look.attributes.SetThickness(1);
-    look.attributes.SetLineType(2);
-    return look;
+    return AsHidden(GetEdgeLook(attributes, set.GetGeomType(), render));
   };
   const bool isAlike = !set.WithGAS();
   const EdgeLook common = isAlike ? getLook(set.GetGraphicAttributeSet()) : EdgeLook();
@@ -329,16 +207,10 @@ void QORVizVertexBufferRep::DrawWireEdges(QORRender& render, unsigned& index) {
 // Points and all else.
 
 void QORVizVertexBufferRep::DrawPoints(QORRender& render, unsigned& index) const {
-  const bool withoutBorders = render.ViewMode(QORViewWithoutWires) && GetSet(QORVizWireEdge);
+  const bool hasWires = GetSet(QORVizWireEdge) != nullptr;
   for (unsigned i = 0; i < _setCount; ++i) {
     const QORVizGeomType type = _sets[i] ? _sets[i]->GetGeomType() : QORVizOtherGeom;
-    if (!IsPointType(type) || (withoutBorders && type <= QORVizInternalSmoothPoint) ||
-        (type == QORVizFreePoint && render.ViewMode(QORViewWithoutPoints)))
-      continue;
-    if (!render.IsAPickingRender()) {
-      if (type == QORVizSurfacicPoint) continue;
-      if (!render.ViewMode(QORViewEdges)) return;
-    }
+    if (!ShowsPoints(type, render, hasWires)) continue;
     DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
       return EdgeLook{Mark(attributes ? *attributes : QORGraphicAttributeSet(), type)};
     });

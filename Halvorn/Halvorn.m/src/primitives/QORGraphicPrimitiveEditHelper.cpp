@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "graph/QORRepWeakRef.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DCustomRep.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -15,23 +16,43 @@ Rep* AsExactly(QORRep* rep) {
   return rep->GetMetaObject() == Rep::MetaObject() ? static_cast<Rep*>(rep) : nullptr;
 }
 
-// In a body, lines are edited among the edges and wires, and markers among the points.
-bool IsHeldBy(const QORGraphicPrimitive& gp, QORRep* rep) {
-  if (AsExactly<QOR3DCustomRep>(rep)) return rep->GetGeomIndex(&gp) >= 0;
-  QORSurfacicRep* const body = AsExactly<QORSurfacicRep>(rep);
-  const int dimension = gp.GetMetaObject()->IsAKindOf(QOR3DMarkerGP::MetaObject()) ? 0 : 1;
-  return body && body->GetGPDimension(body->GetGeomIndex(&gp)) == dimension;
+// -1 for what is no level of detail of the body.
+int FindLevel(const QORSurfacicRep& body, const QORGraphicPrimitive* gp) {
+  int level = body.NumberOfLODs() - 1;
+  while (level >= 0 && body.LODFace(level) != gp) --level;
+  return level;
 }
 
-// The rep takes over the reference on the copy, and lets go of the original.
-void Replace(QORRep* rep, QORGraphicPrimitive* original, QORGraphicPrimitive* copy) {
-  if (QORSurfacicRep* const body = AsExactly<QORSurfacicRep>(rep))
-    return body->SetGeomElement(body->GetGeomIndex(original), copy);
-  static_cast<QOR3DCustomRep*>(rep)->Modify(original, copy);
-  original->Release();
+// In a body, faces are edited among the faces and levels, lines among the edges and wires, and markers among
+// the points.
+bool IsHeldBy(const QORGraphicPrimitive& gp, QORRep* rep) {
+  if (AsExactly<QOR3DCustomRep>(rep)) return rep->GetGeomIndex(&gp) >= 0;
+  const bool isFace = QORSysDynamicCast<QOR3DFaceGP>(&gp);
+  QORSurfacicRep* const body =
+      isFace ? QORSysDynamicCast<QORSurfacicRep>(rep) : AsExactly<QORSurfacicRep>(rep);
+  const int dimension = isFace ? 2 : QORSysDynamicCast<QOR3DMarkerGP>(&gp) ? 0 : 1;
+  return body && (body->GetGPDimension(body->GetGeomIndex(&gp)) == dimension || FindLevel(*body, &gp) >= 0);
 }
 
 }  // namespace
+
+bool QORGraphicPrimitiveEditHelper::IsReplaceable(const QORGraphicPrimitive& gp, QORRep& rep) {
+  return rep.GetZRWId() == 0 && gp.GetZRWId() == 0;
+}
+
+void QORGraphicPrimitiveEditHelper::Replace(QORRep& rep, QORGraphicPrimitive* original,
+                                            QORGraphicPrimitive* copy) {
+  auto* const body = QORSysDynamicCast<QORSurfacicRep>(&rep);
+  if (!body) {
+    static_cast<QOR3DCustomRep&>(rep).Modify(original, copy);
+    original->Release();
+  } else if (const int number = body->GetGeomIndex(original); number >= 0) {
+    body->SetGeomElement(number, copy);
+  } else {
+    body->ReplaceLOD(FindLevel(*body, original), static_cast<QOR3DFaceGP*>(original),
+                     static_cast<QOR3DFaceGP*>(copy));
+  }
+}
 
 GPEditAuthorization QORGraphicPrimitiveEditHelper::Authorize(QORGraphicPrimitive* gp, QORRep* rep) {
   if (!gp) return GPEditNoPrimitiveOrRep;
@@ -39,6 +60,8 @@ GPEditAuthorization QORGraphicPrimitiveEditHelper::Authorize(QORGraphicPrimitive
   if (gp->GetShareCount() == 0) return GPEditAllowed;
   if (!rep) return GPEditNoPrimitiveOrRep;
   if (!IsHeldBy(*gp, rep)) return GPEditNotInRep;
+  if (const auto* const body = QORSysDynamicCast<QORSurfacicRep>(rep); body && !body->EditMode())
+    return GPEditRepNotInEditMode;
   return gp->GetShareCount() > 1 ? GPEditSharedByReps : GPEditAllowed;
 }
 
@@ -49,10 +72,10 @@ HRESULT QORGraphicPrimitiveEditHelper::Attach(QORGraphicPrimitive* gp, QORRep* r
   }
   const GPEditAuthorization authorization = Authorize(gp, rep);
   if (authorization == GPEditSharedByReps) {
-    if (!replaceShared || rep->GetZRWId() != 0 || gp->GetZRWId() != 0) return E_FAIL;
+    if (!replaceShared || !IsReplaceable(*gp, *rep)) return E_FAIL;
     QORGraphicPrimitive* const copy = replaceShared(*gp);
     if (!copy) return E_OUTOFMEMORY;
-    Replace(rep, gp, copy);
+    Replace(*rep, gp, copy);
     gp = copy;
   } else if (authorization != GPEditAllowed) {
     return E_FAIL;

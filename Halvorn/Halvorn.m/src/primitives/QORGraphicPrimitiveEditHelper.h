@@ -26,6 +26,9 @@ class QOR_EXPORT QORGraphicPrimitiveEditHelper {
   // and is edited; neither may be known to a modeller. After a refusal everything is as before.
   HRESULT Attach(QORGraphicPrimitive* gp, QORRep* rep, Duplicate replaceShared);
   void Detach();
+  static bool IsReplaceable(const QORGraphicPrimitive& gp, QORRep& rep);
+  // The rep takes over the reference on the copy, and lets go of the original.
+  static void Replace(QORRep& rep, QORGraphicPrimitive* original, QORGraphicPrimitive* copy);
   QORGraphicPrimitive* GetGP() const { return _gp; }
 
   // For helpers that hold their primitive themselves.

@@ -23,6 +23,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QOR3DVolumeGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
@@ -83,6 +84,7 @@ constexpr std::array<Creation, 256> GetCreations() {
   creations[160] = Create<QOR3DImagePixelGP>;
   creations[162] = Create<QOR3DEdgeGPWithCrvParams>;
   creations[QORFreeTypeTextGP::Tag] = Create<QORFreeTypeTextGP>;
+  creations[QOR3DVolumeGP::Tag] = Create<QOR3DVolumeGP>;
   creations[200] = Create<QOR3DEdgeGPHighCurvatureStep>;
   creations[QOR2DLineTag] = Create<QOR2DLineGP>;
   creations[QOR2DLineGeometryTag] = Create<QOR2DLineGeometryGP>;

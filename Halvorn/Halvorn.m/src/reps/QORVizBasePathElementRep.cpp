@@ -16,8 +16,6 @@ QORImplementClass(QORVizBasePathElementRep, QOR3DRep);
 
 namespace {
 
-constexpr unsigned ImposeColorAndAlpha = 0x1004;
-
 QOR3DBoundingSphere GetSphereOf(QORRep* leaf) {
   if (leaf && leaf->IsA3DRep()) return static_cast<QOR3DRep*>(leaf)->GetBoundingElement();
   if (auto* const flat = QORSysDynamicCast<QOR2DRep>(leaf))
@@ -78,7 +76,7 @@ unsigned QORVizBasePathElementRep::TakeColorOfSlot(const QORRender& render) {
   attributes.SetTransparentMode(0);
   attributes.SetColorRGBA(color.Red(), color.Green(), color.Blue(), 255);
   SetGraphicAttributeSet(attributes);
-  return GetInheritanceMode() | ImposeColorAndAlpha;
+  return GetInheritanceMode() | QORInheritColor | QORInheritAlpha;
 }
 
 void QORVizBasePathElementRep::Draw(QORRender& render, int inside) {

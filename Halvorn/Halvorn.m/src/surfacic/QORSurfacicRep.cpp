@@ -1,35 +1,51 @@
 #include "surfacic/QORSurfacicRep.h"
 
-#include "composites/QORSGDrawOverride.h"
+#include <algorithm>
+#include <cmath>
+
+#include "base/QORSizeInBytes.h"
 #include "graph/QORRepCallbackManager.h"
-#include "graph/QORRepPath.h"
-#include "graph/QORSupportTypes.h"
-#include "graph/QORVizElementType.h"
-#include "materials/QORMappingOperator.h"
+#include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
+#include "mesh/QORBodyLook.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "occurrence/VisSGObservableStatus.h"
-#include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
-#include "render/QORRender.h"
+#include "surfacic/QORSurfacicRepExtras.h"
+#include "surfacic/QORVisAlternateRepManager.h"
 
-QORImplementClass(QORSurfacicRep, QOR3DRep);
+QORImplementClass(QORSurfacicRep, QOR3DGeomRep);
 
 namespace {
 
-HRESULT Refuse(QORGraphicPrimitive* gp, QORGraphicAttributeSet* attributes) {
-  QORGraphicPrimitive::Destroy(gp);
-  std::free(attributes);
-  return E_FAIL;
+// The types only tell whether the primitives share their attributes.
+QORGeomGPSet* NewSetOfFaces() {
+  return QORGeomGPSet::Allocate(0, QOROtherElement);
+}
+QORGeomGPSet* NewSetOfLines() {
+  return QORGeomGPSet::Allocate(0, QORBoundaryEdge);
+}
+
+// Of equal ones, the first that is added stays on top.
+void AddInTheirOrder(const list<QORMaterialApplication>& applications, auto& target) {
+  for (int i = applications.Size(); i-- > 0;) {
+    if (applications[i]) target.AddMaterialApplication(*applications[i]);
+  }
+}
+
+// What a getter with an output that must be null answers.
+template <class T>
+HRESULT HandOut(T* found, T*& output) {
+  if (output) return E_INVALIDARG;
+  output = found;
+  return found ? S_OK : E_FAIL;
 }
 
 }  // namespace
 
-// The types only tell whether the primitives share their attributes.
-QORSurfacicRep::QORSurfacicRep()
-    : _faces(QORGeomGPSet::Allocate(0, QOROtherElement)),
-      _edges(QORGeomGPSet::Allocate(0, QORBoundaryEdge)) {}
+QORSurfacicRep::QORSurfacicRep() : _faces(NewSetOfFaces()), _edges(NewSetOfLines()) {}
 
 QORSurfacicRep::~QORSurfacicRep() {
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QORSurfacicRepDeleted,
@@ -42,7 +58,34 @@ QORSurfacicRep* QORSurfacicRep::CreateRep() {
   return rep;
 }
 
+unsigned QORSurfacicRep::GetSizeInBytes(int mode) {
+  const size_t arrays = !_extras ? 0
+                                 : sizeof(Extras) + _extras->isos.size() * sizeof(Extras::Iso) +
+                                       _extras->sags.size() * sizeof(float) +
+                                       (_extras->materials.size() + _extras->groups.size()) * sizeof(void*);
+  size_t owned = 0;
+  if (mode != 2 && mode != 3) {
+    if (_buffer) owned += _buffer->GetSizeInBytes(1);
+    for (const QORGeomGPSet* const set : {_faces.get(), _edges.get(), _elements.get(), FindLevels()})
+      owned += set ? set->GetSizeInBytes(1) : 0;
+    for (int i = 0; i < GeomNumberOfIsos(); ++i) owned += FindIso(i)->GetSizeInBytes(1);
+    // Each face bears its share of a buffer that is not the rep's.
+    for (int i = -NumberOfLODs(); i < GeomNumberOfFaces(); ++i) {
+      const QORVizVertexBuffer* const buffer = (i < 0 ? LODFace(-i - 1) : GeomFace(i))->GetVertexBuffer();
+      if (buffer && buffer != _buffer.get())
+        owned += buffer->GetSizeInBytes(1) / std::max(buffer->GetShareCount(), 1u);
+    }
+  }
+  return QORSizeInBytes(mode, sizeof(QORSurfacicRep), arrays, owned,
+                        [this](int m) { return QOR3DGeomRep::GetSizeInBytes(m); });
+}
+
 // What all kinds of primitives have in common.
+
+QORSurfacicRep::Extras& QORSurfacicRep::NeedExtras() {
+  if (!_extras) _extras = std::make_unique<Extras>();
+  return *_extras;
+}
 
 QORGeomGPSet* QORSurfacicRep::GetSetAfter(const QORGeomGPSet& set) const {
   return &set == _faces.get() ? _edges.get() : &set == _edges.get() ? _elements.get() : set.GetNext();
@@ -58,24 +101,34 @@ QORSurfacicRep::Place QORSurfacicRep::Locate(int index) const {
 
 bool QORSurfacicRep::Fits(const QORGeomGPSet& set, const QORGraphicPrimitive* gp) const {
   if (!gp || gp->IsInEdition()) return false;
-  if (&set == _faces.get()) return gp->GetMetaObject()->IsAKindOf(QOR3DFaceGP::MetaObject());
+  if (&set == _faces.get() || &set == FindLevels())
+    return gp->GetMetaObject()->IsAKindOf(QOR3DFaceGP::MetaObject());
   return &set != _edges.get() || gp->GetMetaObject()->IsAKindOf(QOR3DEdgeGP::MetaObject());
 }
 
 HRESULT QORSurfacicRep::Append(QORGeomGPSet& set, QORGraphicPrimitive* gp, Attributes* attributes) {
   if (!Fits(set, gp)) return Refuse(gp, attributes);
   const int index = set.GetSize();
-  set.Resize(index + 1);
+  set.Resize(index + 1 + set.WithBuffer());
+  // A buffer stays in the last slot.
+  if (set.WithBuffer()) set.SetGP(index + 1, QORHold(set.GetGP(index)).release());
   set.SetGP(index, gp);
   if (attributes) set.WithGAS() ? set.SetGAS(index, attributes) : set.SetGAS(attributes);
-  GeometryChanged();
+  if (set.WithNotStreamedGas()) set.SetGAS(index, set.GetGAS());
   return S_OK;
 }
 
-HRESULT QORSurfacicRep::Replace(Place place, QORGraphicPrimitive* gp) {
-  if (!place.set || !Fits(*place.set, gp) || FAILED(place.set->SetGP(place.index, gp))) return E_FAIL;
+HRESULT QORSurfacicRep::ContentChanged(HRESULT result) {
+  if (FAILED(result)) return result;
+  _dominantFace = NotComputed;
+  SetInvalid();
   GeometryChanged();
-  return S_OK;
+  return result;
+}
+
+HRESULT QORSurfacicRep::Replace(Place place, QORGraphicPrimitive* gp) {
+  if (!place.set || place.index >= place.set->GetSize() || !Fits(*place.set, gp)) return E_FAIL;
+  return ContentChanged(place.set->SetGP(place.index, gp));
 }
 
 HRESULT QORSurfacicRep::GetAttributes(Place place, Attributes& attributes) {
@@ -86,50 +139,61 @@ HRESULT QORSurfacicRep::GetAttributes(Place place, Attributes& attributes) {
 
 HRESULT QORSurfacicRep::SetAttributes(Place place, const Attributes& attributes) {
   if (!place.set) return E_FAIL;
-  Attributes* const copy = QORAllocateAttributes(attributes);
-  if (!copy) return E_OUTOFMEMORY;
-  if (FAILED(place.set->WithGAS() ? place.set->SetGAS(place.index, copy) : place.set->SetGAS(copy)))
-    return Refuse(nullptr, copy);
-  ClearDrawInformation(0, true);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Attributes;
-  change.flag1 = 1;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+  if (Attributes* const present = place.FindAttributes()) {
+    if (*present == attributes) return S_OK;
+    *present = attributes;
+  } else {
+    Attributes* const copy = QORAllocateAttributes(attributes);
+    if (!copy) return E_OUTOFMEMORY;
+    if (FAILED(place.HasOwnAttributes() ? place.set->SetGAS(place.index, copy) : place.set->SetGAS(copy)))
+      return Refuse(nullptr, copy);
+  }
+  _dominantFace = NotComputed;
+  AttributesChanged();
   return S_OK;
 }
 
-void QORSurfacicRep::GeometryChanged() {
-  SetInvalid();
-  ClearDrawInformation(0, true);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Geometry;
-  change.parameter = 1;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+HRESULT QORSurfacicRep::ChangeWithAlternate(auto&& change) {
+  for (QORSurfacicRep* twin = this; (twin = QORVisAlternateRepManager::GetAlternateRep(twin));) change(*twin);
+  return change(*this);
 }
 
 // Faces.
 
 HRESULT QORSurfacicRep::AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes) {
-  return Append(*_faces, face, attributes);
+  return ContentChanged(Append(*_faces, face, attributes));
 }
 
 HRESULT QORSurfacicRep::AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes,
                                     const list<QORMaterialApplication>& applications,
                                     QORMappingOperator* mapping) {
   if (!Fits(*_faces, face)) return Refuse(face, attributes);
-  FaceMaterials& materials = _materialsOfFaces[GeomNumberOfFaces()];
-  for (const QORMaterialApplication* application : applications)
-    materials.applications.push_back(*application);
-  materials.mapping = QORHold(mapping);
-  return Append(*_faces, face, attributes);
+  if (applications.Size() != 0) AddInTheirOrder(applications, NeedMaterials(GeomNumberOfFaces()));
+  return ContentChanged(AppendFace(face, attributes, nullptr, mapping));
 }
 
 HRESULT QORSurfacicRep::AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes,
                                     QORGraphicMaterial* material, QORMappingOperator* mapping) {
-  QORMaterialApplication application(material, 0, VisMaterialApplication::NoLayer);
-  list<QORMaterialApplication> applications;
-  if (material) applications.AppendItem(&application);
-  return AddGeomFace(face, attributes, applications, mapping);
+  return ContentChanged(AppendFace(face, attributes, material, mapping));
+}
+
+HRESULT QORSurfacicRep::AppendFace(QORGraphicPrimitive* face, Attributes* attributes,
+                                   QORGraphicMaterial* material, QORMappingOperator* mapping) {
+  const int index = GeomNumberOfFaces();
+  if (FAILED(Append(*_faces, face, attributes))) return E_FAIL;
+  if (material) NeedMaterials(index).AddMaterialApplication({material, 0, VisMaterialApplication::NoLayer});
+  if (mapping) NeedMaterials(index).SetMappingOperator(mapping);
+  return S_OK;
+}
+
+HRESULT QORSurfacicRep::AddListOfGeomFaces(QORGraphicPrimitive** faces, Attributes** attributes, int count,
+                                           QORGraphicMaterial** materials, QORMappingOperator** mappings) {
+  HRESULT result = E_FAIL;
+  for (int i = 0; faces && i < count; ++i) {
+    const auto of = [i](auto** array) { return array ? array[i] : nullptr; };
+    if (SUCCEEDED(AppendFace(faces[i], of(attributes), of(materials), of(mappings)))) result = S_OK;
+  }
+  return ContentChanged(result);
 }
 
 HRESULT QORSurfacicRep::ReplaceFaceGP(int index, QOR3DFaceGP* former, QOR3DFaceGP* face) {
@@ -145,28 +209,126 @@ HRESULT QORSurfacicRep::GetGeomFaceAttribut(int index, Attributes& attributes) c
 }
 
 HRESULT QORSurfacicRep::SetGeomFaceAttribut(int index, const Attributes& attributes) {
-  return SetAttributes({_faces.get(), index}, attributes);
+  return ChangeWithAlternate([&](QORSurfacicRep& rep) {
+    return rep.SetAttributes({rep._faces.get(), index}, attributes);
+  });
+}
+
+const QORGraphicAttributeSet* QORSurfacicRep::DominantAttribute() const {
+  int face = _dominantFace;
+  if (face == NotComputed) {
+    QORBodyLook::ColorWeights weights;
+    for (int i = 0; i < GeomNumberOfFaces(); ++i) {
+      if (const Attributes* const attributes = _faces->GetGAS(i))
+        weights.Add(i, *attributes, GeomFace(i)->GetSphereRadius());
+    }
+    _dominantFace = face = weights.GetHeaviest();
+  }
+  return _faces->GetGAS(face);
+}
+
+// Materials of faces.
+
+QORVisAppliedMaterial* QORSurfacicRep::FindMaterials(int face) const {
+  return _extras && static_cast<size_t>(face) < _extras->materials.size() ? _extras->materials[face].get()
+                                                                          : nullptr;
+}
+
+QORVisAppliedMaterial& QORSurfacicRep::NeedMaterials(int face) {
+  auto& materials = NeedExtras().materials;
+  if (static_cast<size_t>(face) >= materials.size()) materials.resize(face + 1);
+  if (!materials[face]) materials[face] = std::make_unique<QORVisAppliedMaterial>();
+  return *materials[face];
+}
+
+bool QORSurfacicRep::HasGeomFaceMaterials() const {
+  return _extras && std::ranges::any_of(_extras->materials,
+                                        [](const auto& own) { return own && own->GetGraphicMaterial(); });
 }
 
 HRESULT QORSurfacicRep::GetGeomFaceMaterial(int index, QORGraphicMaterial*& material) const {
-  if (material) return E_INVALIDARG;
-  const auto found = _materialsOfFaces.find(index);
-  if (found != _materialsOfFaces.end() && !found->second.applications.empty())
-    material = found->second.applications.back().GetGraphicMaterial();
-  return material ? S_OK : E_FAIL;
+  const QORVisAppliedMaterial* const own = FindMaterials(index);
+  return HandOut(own ? own->GetGraphicMaterial() : nullptr, material);
+}
+
+HRESULT QORSurfacicRep::GetGeomFaceMaterial(int index, QORGraphicMaterial*& material,
+                                            unsigned& inheritance) const {
+  const HRESULT result = QORSurfacicRep::GetGeomFaceMaterial(index, material);
+  if (SUCCEEDED(result)) inheritance = FindMaterials(index)->GetMaterialInheritance();
+  return result;
+}
+
+HRESULT QORSurfacicRep::SetGeomFaceMaterial(int index, QORGraphicMaterial* material, unsigned inheritance) {
+  // Made first, it keeps a material alive that only this face has.
+  const QORMaterialApplication application(material, inheritance, VisMaterialApplication::NoLayer);
+  return ChangeWithAlternate([&](QORSurfacicRep& rep) {
+    if (!rep.GeomFace(index)) return E_FAIL;
+    QORVisAppliedMaterial& own = rep.NeedMaterials(index);
+    own.RemoveAllMaterialApplication();
+    material ? static_cast<void>(own.AddMaterialApplication(application)) : own.SetMappingOperator(nullptr);
+    rep.MappingChanged(index);
+    return S_OK;
+  });
 }
 
 HRESULT QORSurfacicRep::GetGeomFaceMappingOperator(int index, QORMappingOperator*& mapping) const {
-  if (mapping) return E_INVALIDARG;
-  const auto found = _materialsOfFaces.find(index);
-  if (found != _materialsOfFaces.end()) mapping = found->second.mapping.get();
-  return mapping ? S_OK : E_FAIL;
+  const QORVisAppliedMaterial* const own = FindMaterials(index);
+  return HandOut(own ? own->GetMappingOperator() : nullptr, mapping);
+}
+
+HRESULT QORSurfacicRep::SetGeomFaceMappingOperator(int index, QORMappingOperator* mapping) {
+  return ChangeWithAlternate([&](QORSurfacicRep& rep) {
+    if (!rep.GeomFace(index)) return E_FAIL;
+    rep.NeedMaterials(index).SetMappingOperator(mapping);
+    rep.MappingChanged(index);
+    return S_OK;
+  });
+}
+
+void QORSurfacicRep::MappingChanged(int face) {
+  if (QORVizVertexBuffer* const buffer = GeomFace(face)->GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(0);
+  AttributesChanged();
+}
+
+HRESULT QORSurfacicRep::GetGeomFaceMaterialApplication(int index,
+                                                       QORMaterialApplication*& application) const {
+  const QORVisAppliedMaterial* const own = FindMaterials(index);
+  return HandOut(own ? own->GetMaterialApplication() : nullptr, application);
+}
+
+HRESULT QORSurfacicRep::GetGeomFaceListOfMaterialApplication(
+    int index, list<QORMaterialApplication>& applications) const {
+  if (applications.Size() != 0) return E_INVALIDARG;
+  if (const QORVisAppliedMaterial* const own = FindMaterials(index))
+    applications = own->GetListOfMaterialApplication();
+  return applications.Size() != 0 ? S_OK : E_FAIL;
+}
+
+HRESULT QORSurfacicRep::AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMaterials* group) {
+  if (!group) return E_FAIL;
+  return ChangeWithAlternate([&](QORSurfacicRep& rep) {
+    auto copy = std::make_unique<QORGroupOfFacesWithMaterials>(group->GetName());
+    copy->SetListOfFaces(group->GetListOfFaces());
+    AddInTheirOrder(group->GetListOfMaterialApplication(), *copy);
+    rep.NeedExtras().groups.push_back(std::move(copy));
+    rep.AttributesChanged();
+    return S_OK;
+  });
+}
+
+unsigned QORSurfacicRep::GetNumberOfGroups() const {
+  return _extras ? static_cast<unsigned>(_extras->groups.size()) : 0;
+}
+
+HRESULT QORSurfacicRep::GetGroupOfFacesWithMaterials(unsigned index,
+                                                     QORGroupOfFacesWithMaterials*& group) const {
+  return HandOut(index < GetNumberOfGroups() ? _extras->groups[index].get() : nullptr, group);
 }
 
 // Edges.
 
 HRESULT QORSurfacicRep::AddGeomEdge(QORGraphicPrimitive* edge) {
-  return Append(*_edges, edge, nullptr);
+  return ContentChanged(Append(*_edges, edge, nullptr));
 }
 
 QOR3DEdgeGP* QORSurfacicRep::GeomEdge(int index) const {
@@ -178,30 +340,35 @@ HRESULT QORSurfacicRep::GetGeomEdgesAttribut(Attributes& attributes) const {
 }
 
 HRESULT QORSurfacicRep::SetGeomEdgesAttribut(const Attributes& attributes) {
-  return SetAttributes({_edges.get()}, attributes);
+  return ChangeWithAlternate(
+      [&](QORSurfacicRep& rep) { return rep.SetAttributes({rep._edges.get()}, attributes); });
 }
 
 // Isoparametric lines.
 
 HRESULT QORSurfacicRep::AddGeomIso(QOR3DLineGP** lines, Attributes* attributes, int count) {
-  Iso iso{std::unique_ptr<QORGeomGPSet>(QORGeomGPSet::Allocate(0, QORBoundaryEdge)), {}};
+  Extras::Iso iso{std::unique_ptr<QORGeomGPSet>(NewSetOfLines()), {}};
   iso.set->SetGAS(attributes);
   for (int i = 0; lines && i < count; ++i) {
     if (SUCCEEDED(Append(*iso.set, lines[i], nullptr))) iso.lines.push_back(lines[i]);
   }
   if (iso.lines.empty()) return E_FAIL;
-  _isos.push_back(std::move(iso));
-  return S_OK;
+  NeedExtras().isos.push_back(std::move(iso));
+  return ContentChanged();
+}
+
+int QORSurfacicRep::GeomNumberOfIsos() const {
+  return _extras ? static_cast<int>(_extras->isos.size()) : 0;
 }
 
 QORGeomGPSet* QORSurfacicRep::FindIso(int index) const {
-  return index >= 0 && index < GeomNumberOfIsos() ? _isos[index].set.get() : nullptr;
+  return index >= 0 && index < GeomNumberOfIsos() ? _extras->isos[index].set.get() : nullptr;
 }
 
 QOR3DLineGP** QORSurfacicRep::GeomIso(int index, int* count) const {
   const QORGeomGPSet* const set = FindIso(index);
   if (count) *count = set ? set->GetSize() : 0;
-  return set ? _isos[index].lines.data() : nullptr;
+  return set ? _extras->isos[index].lines.data() : nullptr;
 }
 
 HRESULT QORSurfacicRep::GetGeomIsoAttribut(int index, Attributes& attributes) const {
@@ -209,15 +376,30 @@ HRESULT QORSurfacicRep::GetGeomIsoAttribut(int index, Attributes& attributes) co
 }
 
 HRESULT QORSurfacicRep::SetGeomIsoAttribut(int index, const Attributes& attributes) {
-  return SetAttributes({FindIso(index)}, attributes);
+  return ChangeWithAlternate(
+      [&](QORSurfacicRep& rep) { return rep.SetAttributes({rep.FindIso(index)}, attributes); });
 }
 
 // Typed elements.
 
-HRESULT QORSurfacicRep::AddGeomElt(QORGeomType type, QORGraphicPrimitive* gp, Attributes* attributes) {
-  if (!gp || type < QORBoundaryEdge || type > QORVolumeElement) return Refuse(gp, attributes);
+HRESULT QORSurfacicRep::AppendElement(QORGeomType type, QORGraphicPrimitive* gp, Attributes* attributes) {
+  if (!gp || gp->IsInEdition() || type < QORBoundaryEdge || type > QORVolumeElement)
+    return Refuse(gp, attributes);
   if (!FindSet(type)) _elements.reset(QORGeomGPSet::Allocate(0, type)->Insert(_elements.release()));
   return Append(*FindSet(type), gp, attributes);
+}
+
+HRESULT QORSurfacicRep::AddGeomElt(QORGeomType type, QORGraphicPrimitive* gp, Attributes* attributes) {
+  return ContentChanged(AppendElement(type, gp, attributes));
+}
+
+HRESULT QORSurfacicRep::AddListOfGeomElts(QORGeomType type, QORGraphicPrimitive** gps,
+                                          Attributes** attributes, int count) {
+  HRESULT result = E_FAIL;
+  for (int i = 0; gps && i < count; ++i) {
+    if (SUCCEEDED(AppendElement(type, gps[i], attributes ? attributes[i] : nullptr))) result = S_OK;
+  }
+  return ContentChanged(result);
 }
 
 HRESULT QORSurfacicRep::ReplaceGeomElt(QORGeomType type, QORGraphicPrimitive* gp, int index) {
@@ -246,13 +428,58 @@ HRESULT QORSurfacicRep::GetGeomEltAttribut(QORGeomType type, int index, Attribut
 }
 
 HRESULT QORSurfacicRep::SetGeomEltAttribut(QORGeomType type, int index, const Attributes& attributes) {
-  return SetAttributes({FindSet(type), index}, attributes);
+  return ChangeWithAlternate([&](QORSurfacicRep& rep) {
+    return rep.SetAttributes({rep.FindSet(type), index}, attributes);
+  });
 }
 
 HRESULT QORSurfacicRep::SetGeomGPSet(QORGeomGPSet* sets) {
-  if (sets != _elements.get()) _elements.reset(sets);
-  GeometryChanged();
-  return S_OK;
+  // The former head may stand in the new list, after an insertion before it.
+  for (const QORGeomGPSet* set = sets; set; set = set->GetNext()) {
+    if (set == _elements.get()) _elements.release();
+  }
+  _elements.reset(sets);
+  return ContentChanged();
+}
+
+// Levels of detail.
+
+QORGeomGPSet* QORSurfacicRep::FindLevels() const {
+  return _extras ? _extras->levels.get() : nullptr;
+}
+
+HRESULT QORSurfacicRep::AddLOD(QOR3DFaceGP* face, Attributes* attributes, float sag) {
+  if (!std::isfinite(sag) || sag < 0) return Refuse(face, attributes);
+  if (!FindLevels()) NeedExtras().levels.reset(NewSetOfFaces());
+  if (FAILED(Append(*FindLevels(), face, attributes))) return E_FAIL;
+  _extras->sags.push_back(sag);
+  return ContentChanged();
+}
+
+HRESULT QORSurfacicRep::ReplaceLOD(int level, QOR3DFaceGP* former, QOR3DFaceGP* face) {
+  return LODFace(level) == former ? Replace({FindLevels(), level}, face) : E_FAIL;
+}
+
+int QORSurfacicRep::NumberOfLODs() const {
+  return _extras ? static_cast<int>(_extras->sags.size()) : 0;
+}
+
+QOR3DFaceGP* QORSurfacicRep::LODFace(int level) const {
+  return static_cast<QOR3DFaceGP*>(Place{FindLevels(), level}.GetGP());
+}
+
+float QORSurfacicRep::LODSag(int level) const {
+  return level >= 0 && level < NumberOfLODs() ? _extras->sags[level] : 0;
+}
+
+HRESULT QORSurfacicRep::GetLODFaceAttribut(int level, Attributes& attributes) const {
+  return GetAttributes({FindLevels(), level}, attributes);
+}
+
+HRESULT QORSurfacicRep::SetLODFaceAttribut(int level, const Attributes& attributes) {
+  return ChangeWithAlternate([&](QORSurfacicRep& rep) {
+    return rep.SetAttributes({rep.FindLevels(), level}, attributes);
+  });
 }
 
 // The common numbering.
@@ -280,7 +507,8 @@ HRESULT QORSurfacicRep::GetGraphicAttribut(int index, Attributes& attributes) co
 }
 
 HRESULT QORSurfacicRep::SetGraphicAttribut(int index, const Attributes& attributes) {
-  return SetAttributes(Locate(index), attributes);
+  return ChangeWithAlternate(
+      [&](QORSurfacicRep& rep) { return rep.SetAttributes(rep.Locate(index), attributes); });
 }
 
 int QORSurfacicRep::GetGPDimension(int index) const {
@@ -290,67 +518,15 @@ int QORSurfacicRep::GetGPDimension(int index) const {
   return set && static_cast<size_t>(set->GetType()) < std::size(OfType) ? OfType[set->GetType()] : -1;
 }
 
-// Bounds and drawing.
+// Bounds.
 
 void QORSurfacicRep::ComputeBoundingElement(int show) {
-  // Nothing is known of elements alone: they are never culled.
-  GeomNumberOfFaces() == 0 && _elements ? GetSphere().SetInfinite() : GetSphere().SetEmpty();
-  for (int i = 0; i < GeomNumberOfFaces(); ++i) {
-    const float *const center = GeomFace(i)->GetBoxCenter(), *const half = GeomFace(i)->GetBoxDimensions();
-    AddBoundingElement({QORMathPointf(center), QORMathVectorf(half[0], half[1], half[2]).Norm()});
-  }
+  ResetBoundingElement();
+  const auto add = [this](const QORGeomGPSet* set) {
+    for (int i = 0; set && i < set->GetSize(); ++i) AddBoundsOf(set->GetGP(i));
+  };
+  for (const QORGeomGPSet* set = _faces.get(); set; set = GetSetAfter(*set)) add(set);
+  for (int i = 0; i < GeomNumberOfIsos(); ++i) add(FindIso(i));
+  add(FindLevels());
   QOR3DRep::ComputeBoundingElement(show);
-}
-
-bool QORSurfacicRep::IsShown(const QORGeomGPSet& set, const QORRender& render) const {
-  if (&set == _faces.get()) return render.ViewMode(QORViewFaces | QORViewOutlines);
-  if (set.GetType() == QORSurfacicPoint) return render.IsAPickingRender();
-  return set.GetType() > QORSurfacicPoint || render.ViewMode(QORViewEdges);
-}
-
-void QORSurfacicRep::DrawElement(QORRender& render, Place place, int number) const {
-  const Attributes* const attributes = place.FindAttributes();
-  if (!place.GetGP() || !render.IsDrawable(attributes ? *attributes : Attributes(), number, 0)) return;
-  QORGraphicMaterial *const former = render.GetCurrentMaterial(), *own = nullptr;
-  if (place.set == _faces.get() && SUCCEEDED(GetGeomFaceMaterial(place.index, own)))
-    render.SetCurrentMaterial(own);
-  place.GetGP()->Draw(render);
-  if (own) render.SetCurrentMaterial(former);
-}
-
-void QORSurfacicRep::DrawShading(QORRender& render, int inside) {
-  int decision = -1;
-  if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
-  if (!(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
-  int first = 0;
-  for (QORGeomGPSet* set = _faces.get(); set; first += set->GetSize(), set = GetSetAfter(*set)) {
-    if (!IsShown(*set, render)) continue;
-    for (int i = 0; i < set->GetSize(); ++i) DrawElement(render, {set, i}, first + i);
-  }
-  // Isos have no number, and can't be picked.
-  if (!render.ViewMode(QORViewEdges) || render.IsAPickingRender()) return;
-  for (const Iso& iso : _isos) {
-    for (int i = 0; i < iso.set->GetSize(); ++i) DrawElement(render, {iso.set.get(), i}, first);
-  }
-}
-
-// Faces show as polygons of lines.
-void QORSurfacicRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (QORSGDrawPathOverride(this, &render, inside, path)) return;
-  void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context)) {
-    const int type = path.GetFurtive() ? QORVizFurtiveEdges : QORVizHighlightedEdges;
-    const auto draw = [&](int number) {
-      const Place place = Locate(number);
-      const bool asPolygons = place.set == _faces.get() && !render.IsAPickingRender();
-      if (asPolygons) render.SetPolygonMode(1);
-      DrawElement(render, place, number);
-      if (asPolygons) render.SetPolygonMode(0);
-    };
-    render.InheritElementType(type, 1);
-    for (const int* number : path.GetSubElementList()) draw(*number);
-    for (int number = 0; !path.HasSubElement() && Locate(number).set; ++number) draw(number);
-    render.InheritElementType(type, 0);
-  }
-  render.EndDrawRepresentation(*this, context);
 }

@@ -1,71 +1,119 @@
 #pragma once
 
-#include <map>
+#include <atomic>
+#include <memory>
+#include <vector>
 
 #include "System/QORHolder.h"
-#include "materials/QORMaterialApplication.h"
-#include "reps/QOR3DRep.h"
+#include "surfacic/QOR3DGeomRep.h"
 #include "surfacic/QORGeomGPSet.h"
 
-class QOR3DEdgeGP;
-class QOR3DFaceGP;
-class QOR3DLineGP;
+class QORVisAppliedMaterial;
+struct QORVizEditModeList_;
 
-// The tessellated form of one modelled body: faces, their edges, typed elements and isoparametric lines. Each
-// face has its own vertices. The bounding sphere is that of the faces.
+// The tessellated form of one modelled body. Attribute sets that are added may be null; a change of
+// attributes or materials also goes to the alternate rep. Unless the caller sets a sphere after the last
+// change, the rep computes one around all that it has.
 //
-// The rep takes over the references on primitives and the attribute sets, which come from malloc and may be
-// null. It does so even when adding fails. Outside its lists it answers null, 0 or E_FAIL.
-class QOR_EXPORT QORSurfacicRep : public QOR3DRep {
+// Either all faces lie in one vertex buffer, which is the compact form, or the rep is in edit mode, where the
+// edit helpers accept its primitives. Picks and paths number the faces, then the edges, then the elements by
+// type; isos and levels of detail have no number.
+class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   QORDeclareClass;
 
-  using Attributes = QORGraphicAttributeSet;
-
   static QORSurfacicRep* CreateRep();
+  int IsSurfacic() const override { return 1; }
+  unsigned GetSizeInBytes(int mode) override;
 
-  virtual HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes);
-  // It stores copies of the applications, and references on material and operator.
+  // The buffer that the faces lie in, or null for edit mode. It takes a reference and changes no face.
+  virtual void SetVertexBuffer(QORVizVertexBuffer* buffer);
+  QORVizVertexBuffer* GetVertexBuffer() const override { return _buffer.get(); }
+  virtual const float* GetVertices() const;
+  // Counts floats.
+  virtual int GetNumberOfVertices() const;
+  virtual int EditMode() const { return !_buffer; }
+  // Gives each face a buffer of its own, or welds all into one. It fails, and changes nothing, when a face or
+  // an edge is in edition or belongs to another rep too.
+  virtual HRESULT SetEditMode(int on);
+
+  HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes) override;
+  // It stores copies of the applications, the last one on top, and references on material and operator.
   virtual HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes,
                               const list<QORMaterialApplication>& applications, QORMappingOperator* mapping);
   virtual HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes, QORGraphicMaterial* material,
                               QORMappingOperator* mapping);
+  // The arrays stay the caller's, and all but the first may be null. E_FAIL when no face was taken.
+  virtual HRESULT AddListOfGeomFaces(QORGraphicPrimitive** faces, Attributes** attributes, int count,
+                                     QORGraphicMaterial** materials = nullptr,
+                                     QORMappingOperator** mappings = nullptr);
   // A face that is refused stays the caller's.
   HRESULT ReplaceFaceGP(int index, QOR3DFaceGP* former, QOR3DFaceGP* face);
-  virtual int GeomNumberOfFaces() const { return _faces->GetSize(); }
-  virtual QOR3DFaceGP* GeomFace(int index) const;
-  virtual HRESULT GetGeomFaceAttribut(int index, Attributes& attributes) const;
-  virtual HRESULT SetGeomFaceAttribut(int index, const Attributes& attributes);
-  // Without a reference; the output must come in null.
-  virtual HRESULT GetGeomFaceMaterial(int index, QORGraphicMaterial*& material) const;
-  virtual HRESULT GetGeomFaceMappingOperator(int index, QORMappingOperator*& mapping) const;
+  int GeomNumberOfFaces() const override { return _faces->GetSize(); }
+  QOR3DFaceGP* GeomFace(int index) const override;
+  HRESULT GetGeomFaceAttribut(int index, Attributes& attributes) const override;
+  HRESULT SetGeomFaceAttribut(int index, const Attributes& attributes) override;
+  // Those of the colour that covers most, from which edges take theirs; null without faces.
+  virtual const Attributes* DominantAttribute() const;
+  // All faces as one mesh with a normal for each vertex. Floats are counted, indices are float offsets, and
+  // the caller frees the arrays.
+  virtual HRESULT GroupFaces(float*& vertices, int& vertexFloats, float*& normals, int& normalFloats,
+                             int*& triangles, int& triangleCount, int*& strips, int& stripCount,
+                             int*& stripLengths, int*& fans, int& fanCount, int*& fanLengths) const;
 
-  virtual HRESULT AddGeomEdge(QORGraphicPrimitive* edge);
-  virtual int GeomNumberOfEdges() const { return _edges->GetSize(); }
-  virtual QOR3DEdgeGP* GeomEdge(int index) const;
-  virtual HRESULT GetGeomEdgesAttribut(Attributes& attributes) const;
-  virtual HRESULT SetGeomEdgesAttribut(const Attributes& attributes);
+  bool HasGeomFaceMaterials() const override;
+  HRESULT GetGeomFaceMaterial(int index, QORGraphicMaterial*& material) const override;
+  virtual HRESULT GetGeomFaceMaterial(int index, QORGraphicMaterial*& material, unsigned& inheritance) const;
+  // In place of all that the face had; null leaves none.
+  virtual HRESULT SetGeomFaceMaterial(int index, QORGraphicMaterial* material, unsigned inheritance);
+  HRESULT GetGeomFaceMappingOperator(int index, QORMappingOperator*& mapping) const override;
+  virtual HRESULT SetGeomFaceMappingOperator(int index, QORMappingOperator* mapping);
+  HRESULT GetGeomFaceMaterialApplication(int index, QORMaterialApplication*& application) const override;
+  HRESULT GetGeomFaceListOfMaterialApplication(int index,
+                                               list<QORMaterialApplication>& applications) const override;
+  // It stores a copy.
+  virtual HRESULT AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMaterials* group);
+  unsigned GetNumberOfGroups() const override;
+  HRESULT GetGroupOfFacesWithMaterials(unsigned index, QORGroupOfFacesWithMaterials*& group) const override;
+  // Both bring the rep into edit mode: each face needs coordinates of its own.
+  void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
+  void UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer, unsigned inheritance,
+                                          const QORUnicodeString& set) override;
 
-  // An iso is a group of lines. The array itself stays the caller's.
-  virtual HRESULT AddGeomIso(QOR3DLineGP** lines, Attributes* attributes, int count);
-  virtual int GeomNumberOfIsos() const { return static_cast<int>(_isos.size()); }
-  virtual QOR3DLineGP** GeomIso(int index, int* count) const;
-  virtual HRESULT GetGeomIsoAttribut(int index, Attributes& attributes) const;
-  virtual HRESULT SetGeomIsoAttribut(int index, const Attributes& attributes);
+  HRESULT AddGeomEdge(QORGraphicPrimitive* edge) override;
+  int GeomNumberOfEdges() const override { return _edges->GetSize(); }
+  QOR3DEdgeGP* GeomEdge(int index) const override;
+  HRESULT GetGeomEdgesAttribut(Attributes& attributes) const override;
+  HRESULT SetGeomEdgesAttribut(const Attributes& attributes) override;
 
-  // For types with one attribute set for all, the index of an attribute set doesn't matter.
-  virtual HRESULT AddGeomElt(QORGeomType type, QORGraphicPrimitive* gp, Attributes* attributes);
-  // A primitive that is refused stays the caller's.
-  virtual HRESULT ReplaceGeomElt(QORGeomType type, QORGraphicPrimitive* gp, int index);
-  virtual int GeomNumberOfElt(QORGeomType type) const;
-  virtual QORGraphicPrimitive* GeomElt(QORGeomType type, int index) const;
+  HRESULT AddGeomIso(QOR3DLineGP** lines, Attributes* attributes, int count) override;
+  int GeomNumberOfIsos() const override;
+  QOR3DLineGP** GeomIso(int index, int* count) const override;
+  HRESULT GetGeomIsoAttribut(int index, Attributes& attributes) const override;
+  HRESULT SetGeomIsoAttribut(int index, const Attributes& attributes) override;
+
+  HRESULT AddGeomElt(QORGeomType type, QORGraphicPrimitive* gp, Attributes* attributes) override;
+  virtual HRESULT AddListOfGeomElts(QORGeomType type, QORGraphicPrimitive** gps, Attributes** attributes,
+                                    int count);
+  HRESULT ReplaceGeomElt(QORGeomType type, QORGraphicPrimitive* gp, int index) override;
+  int GeomNumberOfElt(QORGeomType type) const override;
+  QORGraphicPrimitive* GeomElt(QORGeomType type, int index) const override;
   virtual QORGraphicPrimitive* GeomEltByDIZId(QORGeomType type, unsigned id) const;
-  virtual HRESULT GetGeomEltAttribut(QORGeomType type, int index, Attributes& attributes) const;
-  virtual HRESULT SetGeomEltAttribut(QORGeomType type, int index, const Attributes& attributes);
+  HRESULT GetGeomEltAttribut(QORGeomType type, int index, Attributes& attributes) const override;
+  HRESULT SetGeomEltAttribut(QORGeomType type, int index, const Attributes& attributes) override;
   // All typed elements. The rep takes the list over and deletes the one it had.
   virtual HRESULT SetGeomGPSet(QORGeomGPSet* sets);
   virtual QORGeomGPSet* GetGeomGPSet() const { return _elements.get(); }
 
-  // By one numbering, which is also that of picks and paths: faces, edges, then the elements by type.
+  // Each is coarser than those before it. A sag that is negative or not finite is refused.
+  virtual HRESULT AddLOD(QOR3DFaceGP* face, Attributes* attributes, float sag);
+  HRESULT ReplaceLOD(int level, QOR3DFaceGP* former, QOR3DFaceGP* face);
+  int NumberOfLODs() const override;
+  QOR3DFaceGP* LODFace(int level) const override;
+  float LODSag(int level) const override;
+  HRESULT GetLODFaceAttribut(int level, Attributes& attributes) const override;
+  HRESULT SetLODFaceAttribut(int level, const Attributes& attributes) override;
+
+  // By the numbers of picks and paths.
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
   // The place of a face takes only a face, that of an edge only an edge.
@@ -83,47 +131,60 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DRep {
   QORSurfacicRep();
   ~QORSurfacicRep() override;
 
+  virtual void DrawPath_Legacy(QORRender& render, int inside, QORRepPath& path);
+
  private:
   friend class SurfacicRepForm;
+  class Painter;
+  struct Extras;
+  static constexpr int NotComputed = -2;
 
   struct Place {
-    QORGraphicPrimitive* GetGP() const { return set ? set->GetGP(index) : nullptr; }
+    QORGraphicPrimitive* GetGP() const { return set && index < set->GetSize() ? set->GetGP(index) : nullptr; }
+    bool HasOwnAttributes() const { return set->WithGAS() || set->WithNotStreamedGas(); }
     // Null when it has none.
     Attributes* FindAttributes() const {
-      return !set ? nullptr : set->WithGAS() ? set->GetGAS(index) : set->GetGAS();
+      return !set ? nullptr : HasOwnAttributes() ? set->GetGAS(index) : set->GetGAS();
     }
 
     QORGeomGPSet* set = nullptr;
     int index = 0;
   };
-  struct FaceMaterials {
-    std::vector<QORMaterialApplication> applications;  // the last one is in force
-    QORHolder<QORMappingOperator> mapping;
-  };
-  struct Iso {
-    std::unique_ptr<QORGeomGPSet> set;
-    mutable std::vector<QOR3DLineGP*> lines;  // the same, as GeomIso shows them
-  };
 
+  Extras& NeedExtras();
   QORGeomGPSet* FindSet(QORGeomType type) const { return _elements ? _elements->Get(type) : nullptr; }
   QORGeomGPSet* FindIso(int index) const;
+  QORGeomGPSet* FindLevels() const;
+  QORVisAppliedMaterial* FindMaterials(int face) const;
+  QORVisAppliedMaterial& NeedMaterials(int face);
   // In the order of the numbering; null after the last.
   QORGeomGPSet* GetSetAfter(const QORGeomGPSet& set) const;
   Place Locate(int index) const;
   bool Fits(const QORGeomGPSet& set, const QORGraphicPrimitive* gp) const;
 
+  // These three tell nobody: their callers end with ContentChanged.
   HRESULT Append(QORGeomGPSet& set, QORGraphicPrimitive* gp, Attributes* attributes);
+  HRESULT AppendFace(QORGraphicPrimitive* face, Attributes* attributes, QORGraphicMaterial* material,
+                     QORMappingOperator* mapping);
+  HRESULT AppendElement(QORGeomType type, QORGraphicPrimitive* gp, Attributes* attributes);
+  // After success; answers the result.
+  HRESULT ContentChanged(HRESULT result = S_OK);
   HRESULT Replace(Place place, QORGraphicPrimitive* gp);
   static HRESULT GetAttributes(Place place, Attributes& attributes);
   HRESULT SetAttributes(Place place, const Attributes& attributes);
-  void GeometryChanged();
+  // Makes the change on the alternate rep and on the one of that, then on this one.
+  HRESULT ChangeWithAlternate(auto&& change);
+  void MappingChanged(int face);
 
-  bool IsShown(const QORGeomGPSet& set, const QORRender& render) const;
-  void DrawElement(QORRender& render, Place place, int number) const;
+  std::vector<QORVizEditModeList_> ListFaces() const;
+  HRESULT ExplodeGeometry(int redraw);
+  HRESULT StripGeometry(int redraw);
+  void BuffersChanged();
 
   const std::unique_ptr<QORGeomGPSet> _faces;
   const std::unique_ptr<QORGeomGPSet> _edges;
   std::unique_ptr<QORGeomGPSet> _elements;
-  std::vector<Iso> _isos;
-  std::map<int, FaceMaterials> _materialsOfFaces;
+  QORHolder<QORVizVertexBuffer> _buffer;
+  std::unique_ptr<Extras> _extras;
+  mutable std::atomic<int> _dominantFace{NotComputed};  // renders on several threads ask
 };

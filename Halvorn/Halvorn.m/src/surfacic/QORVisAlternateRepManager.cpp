@@ -21,13 +21,31 @@ bool HaveSameStructure(QORSurfacicRep& a, QORSurfacicRep& b) {
     if (a.GeomNumberOfElt(QORGeomType(type)) != b.GeomNumberOfElt(QORGeomType(type))) return false;
   }
   return a.GeomNumberOfFaces() == b.GeomNumberOfFaces() && a.GeomNumberOfEdges() == b.GeomNumberOfEdges() &&
-         a.GeomNumberOfIsos() == b.GeomNumberOfIsos();
+         a.GeomNumberOfIsos() == b.GeomNumberOfIsos() && a.NumberOfLODs() == b.NumberOfLODs();
 }
 
 QORCompAlternateRep* FindComposite(QORSGCompositeRing* ring) {
   QOROnStackBorrowPtr<QORCompAlternateRep> view;
   if (ring) ring->BorrowViewFromTag(QORCompAlternateRep::Trait().GetTraitTag(), view);
   return view.Ptr();
+}
+
+bool CopyMaterials(const QORSurfacicRep& source, QORSurfacicRep& target) {
+  for (int i = 0, count = source.HasGeomFaceMaterials() ? source.GeomNumberOfFaces() : 0; i < count; ++i) {
+    QORGraphicMaterial* material = nullptr;
+    QORMappingOperator* mapping = nullptr;
+    unsigned inheritance = 0;
+    source.GetGeomFaceMaterial(i, material, inheritance);
+    source.GetGeomFaceMappingOperator(i, mapping);
+    if (material && FAILED(target.SetGeomFaceMaterial(i, material, inheritance))) return false;
+    if (mapping && FAILED(target.SetGeomFaceMappingOperator(i, mapping))) return false;
+  }
+  for (unsigned i = 0, count = source.GetNumberOfGroups(); i < count; ++i) {
+    QORGroupOfFacesWithMaterials* group = nullptr;
+    source.GetGroupOfFacesWithMaterials(i, group);
+    if (FAILED(target.AddGroupOfFacesWithMaterials(group))) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -77,9 +95,10 @@ HRESULT QORVisAlternateRepManager::CopyGraphicAttributes(QORRep* source, QORSurf
   copy(&Rep::GetGeomEdgesAttribut, &Rep::SetGeomEdgesAttribut);
   for (int i = 0; i < body->GeomNumberOfIsos(); ++i)
     copy(&Rep::GetGeomIsoAttribut, &Rep::SetGeomIsoAttribut, i);
+  for (int i = 0; i < body->NumberOfLODs(); ++i) copy(&Rep::GetLODFaceAttribut, &Rep::SetLODFaceAttribut, i);
   for (int type = 0; type <= QORVolumeElement; ++type) {
     for (int i = 0; i < body->GeomNumberOfElt(QORGeomType(type)); ++i)
       copy(&Rep::GetGeomEltAttribut, &Rep::SetGeomEltAttribut, QORGeomType(type), i);
   }
-  return isRefused ? E_FAIL : S_OK;
+  return isRefused || !CopyMaterials(*body, *target) ? E_FAIL : S_OK;
 }

@@ -1,0 +1,116 @@
+#include "mesh/QORBodyLook.h"
+
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORVisAppliedMaterial.h"
+#include "materials/VisMaterialApplication.h"
+#include "render/QORRepRender.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+
+namespace QORBodyLook {
+
+bool IsLeftOut(QORVizGeomType edges, const QORRender& render) {
+  return edges == QORVizInternalSmoothEdge && !render.ViewMode(QORViewTransparentSmoothEdges) &&
+         render.ViewMode(QORViewWithoutSmoothEdges);
+}
+
+bool ShowsPoints(QORVizGeomType type, const QORRender& render, bool bodyHasWires) {
+  if (!IsPointType(type)) return false;
+  if (type <= QORVizInternalSmoothPoint && bodyHasWires && render.ViewMode(QORViewWithoutWires)) return false;
+  if (type == QORVizFreePoint && render.ViewMode(QORViewWithoutPoints)) return false;
+  return render.IsAPickingRender() || (type != QORVizSurfacicPoint && render.ViewMode(QORViewEdges));
+}
+
+bool ShowsSurfaces(const QORRender& render) {
+  return render.ViewMode(QORViewFaces) && !render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces);
+}
+
+bool HasClippingBox(const QORRender& render) {
+  const QORSupport* const support = render.GetSupport();
+  return support && support->GetBoxNbPlane() == 6 &&
+         render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject());
+}
+
+QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat) {
+  constexpr unsigned char colors[] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248, 247};
+  if (QORVisBaseEnv::IsDebugLightSceneGraph() && type <= QORVizIsopar)
+    attributes.SetColor(isFlat ? 249 : colors[type]);
+  return attributes;
+}
+
+void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source) {
+  attributes = {(attributes.GetFirstWord() & 0x00FFFFFF) | source.GetColor() << 24, source.GetSecondWord()};
+}
+
+bool InheritsColor(const QORGraphicAttributeSet& attributes) {
+  return attributes.GetColor() == InheritedColor ||
+         (attributes.GetColor() == QORGraphicAttributeSet::RGBAColor && attributes.GetSecondWord() >> 8 == 0);
+}
+
+EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, const QORRender& render,
+                     const QORGraphicAttributeSet* plain, const QORGraphicAttributeSet* faces) {
+  EdgeLook look;
+  QORGraphicAttributeSet& own = look.attributes;
+  if (attributes) {
+    own = *attributes;
+  } else {
+    own.SetLineType(plain ? plain->GetLineType() : 1);
+    own.SetThickness(!plain                                                          ? 2
+                     : plain->GetThickness() > QORGraphicAttributeSet::LastThickness ? 1
+                                                                                     : plain->GetThickness());
+  }
+
+  if (!attributes || InheritsColor(own)) {
+    const QORGraphicAttributeSet* const source = ShowsSurfaces(render) ? plain : faces;
+    TakeColor(own, source ? *source : InheritedLook);
+  }
+
+  if (type == QORVizBoundaryEdge && QORGetBorderEdgesMode()) {
+    unsigned color[3];
+    QORGetBorderEdgesRGB(&color[0], &color[1], &color[2]);
+    const auto part = [&](int i) { return color[i] > 255 ? 0 : color[i]; };
+    TakeColor(own,
+              {QORGraphicAttributeSet::RGBAColor << 24, part(0) << 24 | part(1) << 16 | part(2) << 8 | 255});
+    const int thickness = QORGetBorderEdgesThickness();
+    own.SetThickness(thickness > static_cast<int>(QORGraphicAttributeSet::LastThickness) ? 1 : thickness);
+  } else if (type == QORVizInternalSharpEdge) {
+    const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
+    TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
+  } else if (type == QORVizInternalSmoothEdge && render.ViewMode(QORViewTransparentSmoothEdges)) {
+    constexpr uint32_t Alpha = 64;
+    own = {own.GetFirstWord() | QORGraphicAttributeSet::Transparent, (own.GetSecondWord() & ~0xFFu) | Alpha};
+    look.isTransparent = true;
+  }
+  return look;
+}
+
+EdgeLook AsHidden(EdgeLook look) {
+  look.attributes.SetThickness(1);
+  look.attributes.SetLineType(2);
+  return look;
+}
+
+bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance) {
+  const QORMaterialApplication* const top = own ? own->GetMaterialApplication() : nullptr;
+  return top && VisMaterialApplication::DoesNewMaterialWin(inheritance, layer, top->GetMaterialInheritance(),
+                                                           top->GetLayer());
+}
+
+void ColorWeights::Add(int face, const QORGraphicAttributeSet& attributes, float radius) {
+  const bool isTrueColor = attributes.GetColor() == QORGraphicAttributeSet::RGBAColor;
+  const uint64_t color =
+      uint64_t{attributes.GetColor()} << 32 | (isTrueColor ? attributes.GetSecondWord() : 0);
+  _weights.try_emplace(color, Weight{face, 0}).first->second.radii += radius;
+}
+
+int ColorWeights::GetHeaviest() const {
+  Weight best{-1, 0};
+  for (const auto& [color, weight] : _weights) {
+    if (best.firstFace < 0 || weight.radii > best.radii ||
+        (weight.radii == best.radii && weight.firstFace < best.firstFace))
+      best = weight;
+  }
+  return best.firstFace;
+}
+
+}  // namespace QORBodyLook

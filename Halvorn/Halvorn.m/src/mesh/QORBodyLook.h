@@ -1,0 +1,122 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "base/QORVisBaseEnv.h"
+#include "graph/QORGraphicAttributeSet.h"
+#include "graph/QORSupportTypes.h"
+#include "graph/QORVizElementType.h"
+#include "mesh/QORVizPrimitiveSet.h"
+#include "render/QORRender.h"
+
+// What the faces, edges and points of a modelled body look like, whichever class of rep holds them.
+namespace QORBodyLook {
+
+// Ends the choice of a list in which elements are drawn.
+constexpr int DefaultElement = 68;
+constexpr unsigned InheritedColor = 249;
+constexpr QORGraphicAttributeSet InheritedLook(InheritedColor << 24, 255);
+
+inline bool IsEdgeType(QORVizGeomType type) {
+  return type <= QORVizInternalSmoothEdge || type == QORVizEdge;
+}
+inline bool IsPointType(QORVizGeomType type) {
+  return type >= QORVizBoundaryPoint && type <= QORVizFreePoint;
+}
+
+// What the view mode says of edges and points of a type.
+bool IsLeftOut(QORVizGeomType edges, const QORRender& render);
+bool ShowsPoints(QORVizGeomType type, const QORRender& render, bool bodyHasWires);
+// Whether edges lie on shaded faces; if not, they stand for the faces and take their colour.
+bool ShowsSurfaces(const QORRender& render);
+// Whether the render cuts with six planes, against which primitives can be tested.
+bool HasClippingBox(const QORRender& render);
+
+// To see what is drawn as what, when the switch for that is on.
+QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat = false);
+void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet& source);
+// Black counts as no colour of its own.
+bool InheritsColor(const QORGraphicAttributeSet& attributes);
+
+struct EdgeLook {
+  QORGraphicAttributeSet attributes;
+  bool isTransparent = false;
+};
+// What an edge lacks comes from the attributes of the body's plain edges, or from the dominant ones of its
+// faces. All three may be null.
+EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, const QORRender& render,
+                     const QORGraphicAttributeSet* plain, const QORGraphicAttributeSet* faces);
+// Thin dashes, which show where faces hide the edge.
+EdgeLook AsHidden(EdgeLook look);
+
+// Whether a face has a material that wins over the one that comes from above.
+bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance);
+
+// Finds the colour that covers most of the faces.
+class ColorWeights {
+ public:
+  void Add(int face, const QORGraphicAttributeSet& attributes, float radius);
+  // The first face of that colour; -1 without any.
+  int GetHeaviest() const;
+
+ private:
+  struct Weight {
+    int firstFace;
+    float radii;
+  };
+  std::unordered_map<uint64_t, Weight> _weights;
+};
+
+// Draws elements in a list of their own while it lives.
+class ElementType {
+ public:
+  ElementType(QORRender& render, int type, bool isOn = true, int endType = -1)
+      : _render(render), _type(endType < 0 ? type : endType), _isOn(isOn) {
+    if (isOn) render.InheritElementType(type, 1);
+  }
+  ElementType(const ElementType&) = delete;
+  ElementType& operator=(const ElementType&) = delete;
+  ~ElementType() {
+    if (_isOn) _render.InheritElementType(_type, 0);
+  }
+
+ private:
+  QORRender& _render;
+  const int _type;
+  const bool _isOn;
+};
+
+// Faces as polygons of lines.
+class Polygons {
+ public:
+  Polygons(QORRender& render, bool isOn) : _render(render), _isOn(isOn) {
+    if (isOn) render.SetPolygonMode(1);
+  }
+  Polygons(const Polygons&) = delete;
+  Polygons& operator=(const Polygons&) = delete;
+  ~Polygons() {
+    if (_isOn) _render.SetPolygonMode(0);
+  }
+
+ private:
+  QORRender& _render;
+  const bool _isOn;
+};
+
+class EdgesShown {
+ public:
+  explicit EdgesShown(QORRender& render) : _render(render), _wereOn(render.ViewMode(QORViewEdges)) {
+    if (!_wereOn) render.SetViewMode(QORViewEdges, 1);
+  }
+  EdgesShown(const EdgesShown&) = delete;
+  EdgesShown& operator=(const EdgesShown&) = delete;
+  ~EdgesShown() {
+    if (!_wereOn) _render.SetViewMode(QORViewEdges, 0);
+  }
+
+ private:
+  QORRender& _render;
+  const bool _wereOn;
+};
+
+}  // namespace QORBodyLook

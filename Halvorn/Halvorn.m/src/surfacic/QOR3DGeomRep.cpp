@@ -1,0 +1,162 @@
+#include "surfacic/QOR3DGeomRep.h"
+
+#include <cstdlib>
+
+#include "Math/QORTolerance.h"
+#include "adapters/VisSG3DBodyAdapter.h"
+#include "base/QORSizeInBytes.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "graph/QORRepDrawInfoServices.h"
+#include "occurrence/VisSGOccurrenceHook.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DVolumeGP.h"
+#include "render/QORRender.h"
+#include "stream/QORStreamer.h"
+
+QORImplementClass(QOR3DGeomRep, QOR3DRep);
+
+namespace {
+
+// The largest symbol of a point reaches this far, in millimetres.
+constexpr float SymbolRadius = 3;
+
+QOR3DBoundingSphere SphereAround(const float* points, int count, float radiusMM = 0) {
+  if (!points || count <= 0) return {};
+  float centre[3], radius;
+  CreateBoundingSphere(centre, radius, points, 3 * count);
+  return {QORMathPointf(centre), radius, radiusMM};
+}
+
+HRESULT HasNone(bool outputIsSet) {
+  return outputIsSet ? E_INVALIDARG : E_NOTIMPL;
+}
+
+}  // namespace
+
+QOR3DGeomRep::~QOR3DGeomRep() = default;
+
+void* QOR3DGeomRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSG3DBodyAdapter>(size);
+}
+void QOR3DGeomRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR3DGeomRep::QueryInterface(const IID& iid, void** out) {
+  const bool isOwn = iid == IID_IVisSG3DBody || iid == IID_IVisSG3DPrimitiveIterator;
+  return QOR3DRep::QueryInterface(isOwn ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG3DBody* QOR3DGeomRep::GetIVisSG3DBody() const {
+  return static_cast<IVisSG3DBody*>(GetInterface());
+}
+
+unsigned QOR3DGeomRep::GetSizeInBytes(int mode) {
+  return QORSizeInBytes(mode, sizeof(QOR3DGeomRep), 0, _identificators ? sizeof _identificators : 0,
+                        [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
+vDrawInformation* QOR3DGeomRep::GetDrawInformation() {
+  return QORRepDrawInfoServices::GetDrawInformation(*this);
+}
+
+void QOR3DGeomRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  for (const float tolerance : {_sag, _angle, _step}) streamer.WriteFloat(tolerance);
+  streamer.WriteInt(_scale);
+  streamer.WriteUShort(_regularization);
+  streamer.WriteUShort(_adaptiveQuality);
+  streamer.WriteUInt(_maxTriangles);
+}
+
+void QOR3DGeomRep::UnStream(QORStreamer& streamer) {
+  QOR3DRep::UnStream(streamer);
+  float tolerances[3];
+  streamer.ReadFloat(tolerances, 3);
+  SetGeomSag(tolerances[0]);
+  SetGeomAngle(tolerances[1]);
+  SetGeomStep(tolerances[2]);
+  int scale;
+  streamer.ReadInt(scale);
+  _scale =
+      IsQORZRWScaleCategoryAllowed(scale) ? static_cast<QORZRWScaleCategory>(scale) : QORZRWScaleUndefined;
+  streamer.ReadUShort(_regularization);
+  streamer.ReadUShort(_adaptiveQuality);
+  streamer.ReadUInt(_maxTriangles);
+}
+
+HRESULT QOR3DGeomRep::GetGeomFaceMaterial(int, QORGraphicMaterial*& material) const {
+  return HasNone(material);
+}
+HRESULT QOR3DGeomRep::GetGeomFaceMappingOperator(int, QORMappingOperator*& mapping) const {
+  return HasNone(mapping);
+}
+HRESULT QOR3DGeomRep::GetGeomFaceMaterialApplication(int, QORMaterialApplication*& application) const {
+  return HasNone(application);
+}
+HRESULT QOR3DGeomRep::GetGeomFaceListOfMaterialApplication(int,
+                                                           list<QORMaterialApplication>& applications) const {
+  return HasNone(applications.Size() != 0);
+}
+HRESULT QOR3DGeomRep::GetGroupOfFacesWithMaterials(unsigned, QORGroupOfFacesWithMaterials*& group) const {
+  return HasNone(group);
+}
+
+HRESULT QOR3DGeomRep::Refuse(QORGraphicPrimitive* gp, Attributes* attributes) {
+  QORGraphicPrimitive::Destroy(gp);
+  std::free(attributes);
+  return E_FAIL;
+}
+
+void QOR3DGeomRep::GeometryChanged() {
+  ClearDrawInformation(0, true);
+  VisSGOccurrenceUpdateData change;
+  change.kind = VisSGFeature_Geometry;
+  change.parameter = 1;
+  VisSGOccurrenceHook::FeatureModified(*this, change);
+}
+
+void QOR3DGeomRep::AttributesChanged() {
+  ClearDrawInformation(0, true);
+  VisSGOccurrenceUpdateData change;
+  change.kind = VisSGFeature_Attributes;
+  change.flag1 = 1;
+  VisSGOccurrenceHook::FeatureModified(*this, change);
+}
+
+void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp) {
+  const float* points;
+  int count;
+  if (const auto* const surface = QORSysDynamicCast<QOR3DBoundingGP>(gp)) {
+    AddBoundingElement(
+        {QORMathPointf(surface->GetBoxCenter()), QORMathVectorf(surface->GetBoxDimensions()).Norm()});
+  } else if (const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp)) {
+    QOR3DBoundingGP *first, *second;
+    edge->GetBoundingGPs(&first, &second);
+    AddBoundsOf(first);
+  } else if (const auto* const volume = QORSysDynamicCast<QOR3DVolumeGP>(gp)) {
+    for (const QOR3DFaceGP* const face : volume->GetFaceList()) AddBoundsOf(face);
+  } else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp)) {
+    QORSymbolType symbol;
+    marker->GetReadOnly(&points, &count, &symbol);
+    AddBoundingElement(SphereAround(points, count, SymbolRadius));
+  } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
+             line && line->GetTessStatus() != TessInfinite) {
+    int kind;
+    line->GetReadOnly(&points, &count, &kind);
+    AddBoundingElement(SphereAround(points, count));
+  } else if (gp) {
+    QOR3DBoundingSphere everywhere;
+    everywhere.SetInfinite();
+    AddBoundingElement(everywhere);
+  }
+}
+
+bool QOR3DGeomRep::IsShownOnPath(const QORRender& render) const {
+  const bool hidden = GetRepGAS().GetShowMode();
+  const bool belongsHere = IsShowFree() || render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
+  return !IsFiltered() && (belongsHere || HighlightsHidden(render));
+}

@@ -1,0 +1,332 @@
+// How renders draw a surfacic rep.
+#include <algorithm>
+#include <mutex>
+
+#include "composites/QORSGDrawOverride.h"
+#include "culling/QORLightSourceRender.h"
+#include "graph/QORRepPath.h"
+#include "mesh/QORBodyLook.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "settings/QORVisualizationSettings.h"
+#include "surfacic/QORSurfacicRepExtras.h"
+
+using namespace QORBodyLook;
+
+// One visit of a render. Each primitive is announced with its number, by which picks and paths know it.
+class QORSurfacicRep::Painter {
+ public:
+  Painter(QORSurfacicRep& rep, QORRender& render) : _rep(rep), _render(render) {}
+
+  bool IsClippedAway() const;
+  void DrawAll() const;
+  void DrawWholeOnPath(bool furtive) const;
+  void DrawOneOnPath(int number, bool furtive) const;
+
+ private:
+  // A list of primitives, and the number of its first one.
+  struct Numbered {
+    QORGeomGPSet& set;
+    QORVizGeomType type;
+    int first;
+  };
+
+  // Edges and typed elements, as far as they are not empty.
+  void ForEachSet(auto&& action) const {
+    int first = _rep._faces->GetSize();
+    for (QORGeomGPSet* set = _rep._edges.get(); set; first += set->GetSize(), set = _rep.GetSetAfter(*set)) {
+      if (set->GetSize() == 0 || set->GetType() >= QORVolumeElement) continue;
+      action(Numbered{
+          *set, set == _rep._edges.get() ? QORVizEdge : static_cast<QORVizGeomType>(set->GetType()), first});
+    }
+  }
+  bool HasEdges() const;
+  // Whether highlighted faces are drawn as polygons of lines, there being no edges to show.
+  bool ShowsWires() const {
+    return !HasEdges() && !QORGetNoZBufferSelectionMode() && !_render.IsAPickingRender();
+  }
+  bool ShowsFaces() const {
+    return QORGetNoZBufferSelectionMode() || _render.IsAPickingRender() || !HasEdges();
+  }
+
+  int FindLevel() const;
+  void DrawFaces() const;
+  void DrawFullFaces() const;
+  void DrawFace(int index) const;
+  void DrawSet(const Numbered& list, auto&& getLook) const;
+  EdgeLook GetLookOfEdge(const Attributes* attributes, QORVizGeomType type) const;
+  void DrawLines(const Numbered& list) const;
+  void DrawEdges(bool withHidden) const;
+  void DrawWireEdges() const;
+  void DrawIsos() const;
+  void DrawPlain(const Numbered& list) const;
+  void DrawPoints() const;
+  void DrawOther() const;
+
+  QORSurfacicRep& _rep;
+  QORRender& _render;
+};
+
+namespace {
+
+QORGraphicAttributeSet OrDefault(const QORGraphicAttributeSet* attributes) {
+  return attributes ? *attributes : QORGraphicAttributeSet();
+}
+
+QORGraphicAttributeSet MarkFace(const QORGraphicAttributeSet& attributes, const QOR3DFaceGP& face) {
+  int owned;
+  const QORViz3DFace* const indices =
+      QORVisBaseEnv::IsDebugLightSceneGraph() ? face.GetVizPrimitive(owned) : nullptr;
+  return indices ? Mark(attributes, QORVizFace, indices->GetNormalReadOnly() != nullptr) : attributes;
+}
+
+// The coordinates for the face's own material, when it is first drawn with that.
+void MapOnce(QOR3DFaceGP& face, const QORMappingOperator& mapping) {
+  static constinit std::mutex mutex;
+  QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
+  if (!buffer || buffer->GetShareCount() != 1) return;
+  const std::lock_guard lock(mutex);
+  if (buffer->TCsHaveBeenUpdated() || !buffer->HasVertices() || !buffer->HasTextures()) return;
+  face.ComputeTextureCoordinates(mapping);
+  buffer->SetTCsHaveBeenUpdated(1);
+}
+
+}  // namespace
+
+bool QORSurfacicRep::Painter::HasEdges() const {
+  bool hasEdges = false;
+  ForEachSet([&](const Numbered& list) { hasEdges |= IsEdgeType(list.type); });
+  return hasEdges;
+}
+
+// Whether a clipping box takes away every primitive.
+bool QORSurfacicRep::Painter::IsClippedAway() const {
+  if (!HasClippingBox(_render)) return false;
+  const auto reachesIn = [this](const QORGeomGPSet* set) {
+    for (int i = set ? set->GetSize() : 0; i-- > 0;) {
+      if (set->GetGP(i) && set->GetGP(i)->DetailCulling(&_render)) return true;
+    }
+    return false;
+  };
+  for (const QORGeomGPSet* set = _rep._faces.get(); set; set = _rep.GetSetAfter(*set)) {
+    if (reachesIn(set)) return false;
+  }
+  return _rep.GeomNumberOfFaces() != 0 || !reachesIn(_rep.FindLevels());
+}
+
+void QORSurfacicRep::Painter::DrawAll() const {
+  DrawFaces();
+  DrawEdges(true);
+  if (_render.IsAPickingRender()) {
+    DrawPoints();
+    DrawWireEdges();
+  } else {
+    DrawWireEdges();
+    DrawIsos();
+    DrawPoints();
+  }
+  DrawOther();
+}
+
+// Faces.
+
+// 0 for the faces themselves, which a pick always gets: a level has no number.
+int QORSurfacicRep::Painter::FindLevel() const {
+  const int count = _rep.NumberOfLODs(), finest = _rep.GeomNumberOfFaces() != 0 ? 0 : 1;
+  if (count == 0 || (_render.IsAPickingRender() && finest == 0)) return 0;
+  thread_local std::vector<float> sags;
+  sags.assign(1, _rep.GeomSag());
+  sags.insert(sags.end(), _rep._extras->sags.begin(), _rep._extras->sags.end());
+  return std::clamp(_render.Get3DLODNumber(_rep.GetBoundingElement(), count + 1, sags.data()), finest, count);
+}
+
+void QORSurfacicRep::Painter::DrawFaces() const {
+  const bool asWires = !_render.ViewMode(QORViewFaces) && _render.ViewMode(QORViewEdges) && !HasEdges();
+  if (!_render.ViewMode(QORViewFaces | QORViewOutlines) && !asWires) return;
+  const ElementType type(_render, QORVizEdges, asWires, DefaultElement);
+  const Polygons polygons(_render, asWires);
+  const int level = FindLevel();
+  if (level == 0) return DrawFullFaces();
+  QOR3DFaceGP& face = *_rep.LODFace(level - 1);
+  if (_render.IsDrawable(MarkFace(OrDefault(_rep.FindLevels()->GetGAS(level - 1)), face))) face.Draw(_render);
+}
+
+void QORSurfacicRep::Painter::DrawFullFaces() const {
+  const auto& faces = static_cast<const QORGeomGPSetPerGAS&>(*_rep._faces);
+  const int count = faces.GetSize();
+  // Beside transparent faces, opaque ones of a solid count as skins.
+  bool splits = false;
+  for (int i = 0; _rep.GetRepGAS().GetType() == QORTypeVolume && !splits && i < count; ++i)
+    splits = OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)).GetTransparentMode() != 0;
+  for (int i = 0; i < count; ++i) {
+    constexpr int Ahead = 4;
+    __builtin_prefetch(faces.GetGP(i + Ahead));
+    Attributes attributes = OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i));
+    if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
+    if (_render.IsDrawable(MarkFace(attributes, *static_cast<QOR3DFaceGP*>(faces.GetGP(i))), i, 0))
+      DrawFace(i);
+  }
+}
+
+void QORSurfacicRep::Painter::DrawFace(int index) const {
+  auto& face = *static_cast<QOR3DFaceGP*>(_rep._faces->GetGP(index));
+  const QORVisAppliedMaterial* const own = _rep._extras ? _rep.FindMaterials(index) : nullptr;
+  if (!own || !own->GetGraphicMaterial() || _render.IsAPickingRender() || !_render.ViewMode(QORViewMaterials))
+    return face.Draw(_render);
+  QORGraphicMaterial* const former = _render.GetCurrentMaterial();
+  _render.SetCurrentMaterial(own->GetGraphicMaterial());
+  if (own->GetMappingOperator()) MapOnce(face, *own->GetMappingOperator());
+  face.Draw(_render);
+  _render.SetCurrentMaterial(former);
+}
+
+// Lines and points.
+
+// `getLook` answers what the attributes of a primitive, which may be null, are drawn as.
+void QORSurfacicRep::Painter::DrawSet(const Numbered& list, auto&& getLook) const {
+  const bool isAlike = !Place{&list.set}.HasOwnAttributes();
+  const EdgeLook common = isAlike ? getLook(list.set.GetGAS()) : EdgeLook();
+  for (int i = 0; i < list.set.GetSize(); ++i) {
+    QORGraphicPrimitive* const gp = list.set.GetGP(i);
+    if (!gp) continue;
+    const EdgeLook look = isAlike ? common : getLook(list.set.GetGAS(i));
+    const ElementType scope(_render, QORVizSmoothEdges, look.isTransparent);
+    if (_render.IsDrawable(look.attributes, list.first + i, 0)) gp->Draw(_render);
+  }
+}
+
+EdgeLook QORSurfacicRep::Painter::GetLookOfEdge(const Attributes* attributes, QORVizGeomType type) const {
+  const Attributes* const faces = ShowsSurfaces(_render) ? nullptr : _rep.DominantAttribute();
+  return GetEdgeLook(attributes, type, _render, _rep._edges->GetGAS(), faces);
+}
+
+void QORSurfacicRep::Painter::DrawLines(const Numbered& list) const {
+  DrawSet(list, [&](const Attributes* attributes) {
+    EdgeLook look = GetLookOfEdge(attributes, list.type);
+    look.attributes = Mark(look.attributes, list.type);
+    return look;
+  });
+}
+
+void QORSurfacicRep::Painter::DrawEdges(bool withHidden) const {
+  if (!_render.ViewMode(QORViewEdges | QORViewHiddenEdges)) return;
+  ForEachSet([&](const Numbered& list) {
+    if (!IsEdgeType(list.type)) return;
+    if (_render.ViewMode(QORViewEdges)) {
+      if (IsLeftOut(list.type, _render)) return;
+      DrawLines(list);
+    }
+    if (!withHidden || !_render.ViewMode(QORViewHiddenEdges)) return;
+    const ElementType type(_render, QORVizHiddenEdges);
+    DrawSet(list,
+            [&](const Attributes* attributes) { return AsHidden(GetLookOfEdge(attributes, list.type)); });
+  });
+}
+
+void QORSurfacicRep::Painter::DrawWireEdges() const {
+  if (!_rep._elements || _render.ViewMode(QORViewWithoutWires)) return;
+  ForEachSet([&](const Numbered& list) {
+    if (list.type == QORVizWireEdge) DrawLines(list);
+  });
+}
+
+void QORSurfacicRep::Painter::DrawIsos() const {
+  if (!_rep._extras || !_render.ViewMode(QORViewEdges)) return;
+  for (const Extras::Iso& iso : _rep._extras->isos) {
+    if (!_render.IsDrawable(Mark(OrDefault(iso.set->GetGAS()), QORVizIsopar))) continue;
+    for (int i = 0; i < iso.set->GetSize(); ++i) iso.set->GetGP(i)->Draw(_render);
+  }
+}
+
+void QORSurfacicRep::Painter::DrawPlain(const Numbered& list) const {
+  DrawSet(list,
+          [&](const Attributes* attributes) { return EdgeLook{Mark(OrDefault(attributes), list.type)}; });
+}
+
+void QORSurfacicRep::Painter::DrawPoints() const {
+  if (!_rep._elements) return;
+  const bool hasWires = _rep.GeomNumberOfElt(QORWireEdge) != 0;
+  ForEachSet([&](const Numbered& list) {
+    if (ShowsPoints(list.type, _render, hasWires)) DrawPlain(list);
+  });
+}
+
+void QORSurfacicRep::Painter::DrawOther() const {
+  if (!_rep._elements) return;
+  ForEachSet([&](const Numbered& list) {
+    if (list.type == QORVizOtherGeom) DrawPlain(list);
+  });
+}
+
+// Highlighted parts.
+
+void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
+  if (!furtive && ShowsFaces()) {
+    const ElementType type(_render, ShowsWires() ? QORVizEdges : QORVizSkins);
+    const Polygons polygons(_render, ShowsWires());
+    DrawFaces();
+  }
+  _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
+  {
+    const EdgesShown shown(_render);
+    DrawEdges(!furtive);
+    DrawWireEdges();
+    DrawPoints();
+  }
+  _render.InheritElementType(DefaultElement, 1);
+  DrawOther();
+}
+
+void QORSurfacicRep::Painter::DrawOneOnPath(int number, bool furtive) const {
+  const Place place = _rep.Locate(number);
+  if (!place.GetGP()) return;
+  _render.IsDrawable(number);
+  const auto draw = [&] {
+    if (_render.IsDrawable(OrDefault(place.FindAttributes()))) place.GetGP()->Draw(_render);
+  };
+  const bool picking = _render.IsAPickingRender();
+  const int edgeType = furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges;
+  if (place.set == _rep._faces.get()) {
+    const int faceType = ShowsWires() ? QORVizEdges : QORVizSkins;
+    const ElementType type(_render, !furtive && ShowsFaces() ? faceType : picking ? QORVizVolumes : edgeType);
+    const Polygons polygons(_render, ShowsWires());
+    return draw();
+  }
+  const bool isEdge = place.set->GetType() <= QORInternalSmoothEdge;
+  _render.InheritElementType(picking ? QORVizEdges : edgeType, 1);
+  if (isEdge) draw();
+  _render.InheritElementType(DefaultElement, !picking);
+  if (!isEdge) draw();
+}
+
+// The rep.
+
+void QORSurfacicRep::DrawShading(QORRender& render, int inherited) {
+  int inside = inherited, decision = -1;
+  if (QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
+  if (!(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
+  render.SetInside(inside);
+  const Painter painter(*this, render);
+  if (inherited || !painter.IsClippedAway()) {
+    painter.DrawAll();
+    if (render.ViewMode(QORViewHiddenLines) && GeomNumberOfFaces() != 0) render.AddInstance(this);
+  }
+  render.SetInside(inherited);
+}
+
+void QORSurfacicRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (QORSGDrawPathOverride(this, &render, inside, path) || !IsShownOnPath(render)) return;
+  if (render.AreSpritesActivated()) return DrawShading(render, inside);
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) DrawPath_Legacy(render, inside, path);
+  render.EndDrawRepresentation(*this, context);
+}
+
+void QORSurfacicRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
+  const Painter painter(*this, render);
+  const list<int>& numbers = path.GetSubElementList();
+  if (numbers.Size() == 0) painter.DrawWholeOnPath(path.GetFurtive());
+  for (int i = numbers.Size(); i-- > 0;) painter.DrawOneOnPath(*numbers[i], path.GetFurtive());
+  const auto isFace = [this](const int* number) { return GeomFace(*number) != nullptr; };
+  QORLightSourceRender::SetFlag(numbers.Size() == 0 || std::any_of(numbers.begin(), numbers.end(), isFace));
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "materials/QORGroupOfFacesWithMaterials.h"
+#include "materials/QORVisAppliedMaterial.h"
+#include "surfacic/QORSurfacicRep.h"
+
+// What most bodies don't have. Only the sources of the rep and of its record include this.
+struct QORSurfacicRep::Extras {
+  struct Iso {
+    std::unique_ptr<QORGeomGPSet> set;
+    std::vector<QOR3DLineGP*> lines;  // the same, as GeomIso shows them
+  };
+
+  std::vector<Iso> isos;
+  std::unique_ptr<QORGeomGPSet> levels;
+  std::vector<float> sags;                                        // of the levels
+  std::vector<std::unique_ptr<QORVisAppliedMaterial>> materials;  // by face, up to the last that has any
+  std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>> groups;
+};

@@ -1,0 +1,217 @@
+// What a surfacic rep does with the vertices of its faces.
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <unordered_map>
+
+#include "graph/QORRepCallbackManager.h"
+#include "mesh/QORBodyLook.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizExplodeGeometry.h"
+#include "mesh/QORVizRenumbering.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DVolumeGP.h"
+#include "surfacic/QORSurfacicRepExtras.h"
+
+namespace {
+
+using Entry = QORVizEditModeList_;
+using View = QORViz3DFaceView;
+
+QORVizPtrList<Entry> PointAt(std::vector<Entry>& entries) {
+  QORVizPtrList<Entry> pointers;
+  for (Entry& entry : entries) pointers.AppendItem(&entry);
+  return pointers;
+}
+
+// Faces, one behind the other, each with the vertices that it uses.
+struct JoinedFaces {
+  // False for indices that lie outside the buffer.
+  bool Add(const QOR3DFaceGP& face) {
+    const QORViz3DFace* const own = QORVizRenumbering::GetIndices(face);
+    const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
+    View view;
+    if (!own || !buffer || !own->GetView(view)) return true;
+    if (!QORVizRenumbering::CanChange(nullptr, *own, *buffer)) return false;
+    _used.clear();
+    QORVizRenumbering::CollectVertices(*own, _used);
+    std::ranges::sort(_used);
+    _used.erase(std::unique(_used.begin(), _used.end()), _used.end());
+
+    const size_t first = vertices.size();
+    for (const size_t vertex : _used) {
+      constexpr float None[3] = {};
+      const float* const position = buffer->GetVerticesReadOnly() + 3 * vertex;
+      const bool hasNormal = buffer->HasNormals() && vertex < buffer->GetNumberOfNormals();
+      const float* const normal = view.normal ? view.normal
+                                  : hasNormal ? buffer->GetNormalsReadOnly() + 3 * vertex
+                                              : None;
+      vertices.insert(vertices.end(), position, position + 3);
+      normals.insert(normals.end(), normal, normal + 3);
+    }
+    for (const auto section : {View::Triangles, View::Strips, View::Fans}) {
+      if (view.lengths[section])
+        lengths[section].insert(lengths[section].end(), view.lengths[section],
+                                view.lengths[section] + view.count[section]);
+      for (unsigned i = 0, count = view.GetIndexCount(section); i < count; ++i) {
+        const size_t place = std::ranges::lower_bound(_used, view.At(section, i)) - _used.begin();
+        indices[section].push_back(static_cast<int>(first + 3 * place));
+      }
+    }
+    return true;
+  }
+
+  std::vector<float> vertices, normals;
+  std::vector<int> indices[3], lengths[3];
+
+ private:
+  std::vector<unsigned> _used;
+};
+
+// From malloc; null when it is empty.
+template <class T>
+T* CopyOut(const std::vector<T>& values) {
+  if (values.empty()) return nullptr;
+  void* const array = std::malloc(sizeof(T) * values.size());
+  if (!array) throw std::bad_alloc();
+  return static_cast<T*>(std::memcpy(array, values.data(), sizeof(T) * values.size()));
+}
+
+}  // namespace
+
+// The shared buffer.
+
+void QORSurfacicRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
+  if (buffer == _buffer.get()) return;
+  _buffer = QORHold(buffer);
+  GeometryChanged();
+}
+
+const float* QORSurfacicRep::GetVertices() const {
+  return _buffer ? _buffer->GetVerticesReadOnly() : nullptr;
+}
+
+int QORSurfacicRep::GetNumberOfVertices() const {
+  return _buffer ? 3 * static_cast<int>(_buffer->GetNumberOfVertices()) : 0;
+}
+
+// Edit mode.
+
+// Each face once, also those that only a volume has, with the edges on its vertices.
+std::vector<Entry> QORSurfacicRep::ListFaces() const {
+  std::vector<Entry> entries;
+  std::unordered_map<const QOR3DBoundingGP*, size_t> places;
+  const auto add = [&](QOR3DFaceGP* face, int level) {
+    QORViz3DFace* const indices = QORVizRenumbering::GetIndices(*face);
+    if (indices && face->GetVertexBuffer() && places.emplace(face, entries.size()).second)
+      entries.push_back({indices, face, level, {}, face->GetVertexBuffer()});
+  };
+  for (int i = 0; i < GeomNumberOfFaces(); ++i) add(GeomFace(i), 0);
+  for (int i = 0; i < NumberOfLODs(); ++i) add(LODFace(i), i + 1);
+  for (int i = 0; i < GeomNumberOfElt(QORVolumeElement); ++i) {
+    const auto* const volume = QORSysDynamicCast<QOR3DVolumeGP>(GeomElt(QORVolumeElement, i));
+    for (int k = 0; volume && k < volume->GetFaceList().Size(); ++k) add(volume->GetFaceList()[k], 0);
+  }
+  for (const QORGeomGPSet* set = _edges.get(); set; set = GetSetAfter(*set)) {
+    for (int i = 0; i < set->GetSize(); ++i) {
+      auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(set->GetGP(i));
+      QOR3DBoundingGP *first = nullptr, *second;
+      if (edge) edge->GetBoundingGPs(&first, &second);
+      if (const auto place = places.find(first); place != places.end())
+        entries[place->second].edges.AppendItem(edge);
+    }
+  }
+  return entries;
+}
+
+HRESULT QORSurfacicRep::SetEditMode(int on) {
+  if ((on != 0) == (EditMode() != 0)) return S_OK;
+  return on ? ExplodeGeometry(1) : StripGeometry(1);
+}
+
+HRESULT QORSurfacicRep::ExplodeGeometry(int redraw) {
+  std::vector<Entry> entries = ListFaces();
+  std::erase_if(entries, [this](const Entry& entry) { return entry.vertexBuffer != _buffer.get(); });
+  const HRESULT result = QORVizExplodeGeometry(PointAt(entries), _buffer.get(), redraw);
+  if (FAILED(result)) return result;
+  for (const Entry& entry : entries) {
+    const QORHolder<QORVizVertexBuffer> own(entry.vertexBuffer);
+    if (own) QORVizRenumbering::SetVertexBuffer(*entry.faceGP, *own, true);
+  }
+  _buffer.reset();
+  BuffersChanged();
+  return S_OK;
+}
+
+HRESULT QORSurfacicRep::StripGeometry(int redraw) {
+  std::vector<Entry> entries = ListFaces();
+  QORVizVertexBuffer* welded = nullptr;
+  const HRESULT result = QORVizStripGeometry(PointAt(entries), welded, redraw);
+  if (FAILED(result)) return result;
+  _buffer.reset(welded);
+  for (const Entry& entry : entries) {
+    if (entry.vertexBuffer != welded && entry.vertexBuffer->HasVertices())
+      QORVizRenumbering::SetVertexBuffer(*entry.faceGP, *welded, false);
+  }
+  BuffersChanged();
+  return S_OK;
+}
+
+void QORSurfacicRep::BuffersChanged() {
+  GeometryChanged();
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QORSurfacicRepModified,
+                                                                             this);
+}
+
+// Texture coordinates.
+
+void QORSurfacicRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
+  constexpr unsigned AnyLayer = 0xFFFFFFFF;
+  UpdateTextureCoordinatesWithLegacy(mapping, AnyLayer, 0, QORVisTextureCoordinateSet::s_DefaultTCSet);
+}
+
+void QORSurfacicRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperator* mapping, unsigned layer,
+                                                        unsigned inheritance, const QORUnicodeString& set) {
+  constexpr unsigned TextureCoordinatesChanged = 3, AllChanged = 1;
+  if (!mapping || GeomNumberOfFaces() + NumberOfLODs() == 0) return;
+  // A frame may be under way, which asks for no further one.
+  if (!EditMode() && FAILED(ExplodeGeometry(0))) return;
+  const auto map = [&](QOR3DFaceGP& face, const QORMappingOperator& chosen) {
+    face.ComputeTextureCoordinates(chosen, set);
+    if (QORVizVertexBuffer* const buffer = face.GetVertexBuffer()) buffer->SetTCsHaveBeenUpdated(1);
+  };
+  for (int i = 0; i < GeomNumberOfFaces(); ++i) {
+    const QORVisAppliedMaterial* const own = FindMaterials(i);
+    const bool hasOwn = QORBodyLook::WinsOverInherited(own, layer, inheritance) && own->GetMappingOperator();
+    map(*GeomFace(i), hasOwn ? *own->GetMappingOperator() : *mapping);
+  }
+  for (int i = 0; i < NumberOfLODs(); ++i) map(*LODFace(i), *mapping);
+  ClearDrawInformation(0);
+  NotifyObservers(TextureCoordinatesChanged);
+  NotifyObservers(AllChanged);
+}
+
+// All faces as one.
+
+HRESULT QORSurfacicRep::GroupFaces(float*& vertices, int& vertexFloats, float*& normals, int& normalFloats,
+                                   int*& triangles, int& triangleCount, int*& strips, int& stripCount,
+                                   int*& stripLengths, int*& fans, int& fanCount, int*& fanLengths) const {
+  JoinedFaces joined;
+  bool isSound = true;
+  for (int i = 0; isSound && i < GeomNumberOfFaces(); ++i) isSound = joined.Add(*GeomFace(i));
+  if (!isSound) joined = {};
+  vertices = CopyOut(joined.vertices);
+  normals = CopyOut(joined.normals);
+  vertexFloats = normalFloats = static_cast<int>(joined.vertices.size());
+  triangles = CopyOut(joined.indices[View::Triangles]);
+  triangleCount = static_cast<int>(joined.indices[View::Triangles].size() / 3);
+  strips = CopyOut(joined.indices[View::Strips]);
+  stripLengths = CopyOut(joined.lengths[View::Strips]);
+  stripCount = static_cast<int>(joined.lengths[View::Strips].size());
+  fans = CopyOut(joined.indices[View::Fans]);
+  fanLengths = CopyOut(joined.lengths[View::Fans]);
+  fanCount = static_cast<int>(joined.lengths[View::Fans].size());
+  return isSound ? S_OK : E_FAIL;
+}
