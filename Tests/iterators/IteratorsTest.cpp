@@ -321,6 +321,24 @@ TEST(Iterators, FacesKnowTheirPlaneBoundsAndOwnVertices) {
   EXPECT_EQ(copy->normals.back(), 1);
 }
 
+TEST(Iterators, ByHandTheSameTrianglesComeAndIterationsMayNest) {
+  const Item item = Open(MakeFaceGP(MakeBoxFace<uint16_t>(true)));
+  auto& face = *static_cast<QORVizFaceIterator*>(item.GetPrimitive());
+  void* handle;
+  ASSERT_EQ(face.StartIteration(handle, QORVizIterateVertices), S_OK);
+  double volume = 0;
+  Triangle triangle;
+  while (SUCCEEDED(face.GetNext(handle, triangle))) {
+    float center[3], half[3];
+    face.ComputeBoundingBox(center, half);
+    const auto corner = [&](int i) { return QORMathPoint(triangle.vertices[i]) - QORMathPoint(center); };
+    volume += corner(0) * (corner(1) ^ corner(2)) / 6;
+  }
+  EXPECT_NEAR(volume, Volume, 1e-9);
+  EXPECT_TRUE(face.GetNext(handle, triangle) == E_FAIL && !triangle.vertices[0]);
+  face.EndIteration(handle);
+}
+
 TEST(Iterators, WildIndicesAndNaNGiveNoTriangle) {
   QOR3DFaceGP* const damaged = MakeTriangles({0, 1, 9, 0, 8, 1, 0, 1, 2, 255, 0, 1});
   const Scene<QORRep> rep(MakeRep(QORHold(damaged).release(), {}));

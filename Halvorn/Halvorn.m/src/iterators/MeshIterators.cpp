@@ -7,6 +7,7 @@
 #include "iterators/IterationState.h"
 #include "iterators/IteratorOnGP.h"
 #include "iterators/PrimitiveIterators.h"
+#include "iterators/QORVizIteratorVisitor.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 
@@ -39,29 +40,52 @@ class TriangleWalk : public IterationState {
     if (mesh.view.indices[View::Triangles]) _end = 3 * size_t{mesh.view.count[View::Triangles]};
   }
 
-  bool Next(Item& item) {
-    switch (_mesh.view.indexType) {
-      case VisDataType_UInt8:
-        return Next<uint8_t>(item);
-      case VisDataType_UInt16:
-        return Next<uint16_t>(item);
-      default:
-        return Next<uint32_t>(item);
-    }
+  // Hands triangles to `take` as long as it answers true. False when they ran out first.
+  template <class Take>
+  bool GoOn(Take take) {
+    const unsigned type = _mesh.view.indexType;
+    do {
+      const bool hasStopped = type == VisDataType_UInt8    ? GoOnInRun<uint8_t>(take)
+                              : type == VisDataType_UInt16 ? GoOnInRun<uint16_t>(take)
+                                                           : GoOnInRun<uint32_t>(take);
+      if (hasStopped) return true;
+    } while (NextRun());
+    return false;
+  }
+
+  bool Next(Item& next) {
+    return GoOn([&](const Item& item) {
+      next = item;
+      if (!(_flags & QORVizIterateVertices)) std::ranges::fill(next.vertices, nullptr);
+      if (!(_flags & QORVizIterateNormals)) std::ranges::fill(next.normals, nullptr);
+      return false;
+    });
   }
 
  private:
-  template <class Index>
-  bool Next(Item& item) {
-    const size_t stride = _mesh.view.packed ? 3 : 1;
-    while (_third < _end || NextRun()) {
-      const Index* const index = static_cast<const Index*>(_mesh.view.indices[_section]);
-      const size_t odd = _section == View::Strips ? (_third - _start) % 2 : 0;
-      const size_t a = stride * index[_section == View::Fans ? _start : _third - 2];
-      const size_t b = stride * index[_third - 1 + odd], c = stride * index[_third - odd];
-      _third += _section == View::Triangles ? 3 : 1;
-      if (Fill(item, a, b, c)) return true;
+  template <class Index, class Take>
+  bool GoOnInRun(Take take) {
+    if (_section == View::Triangles) return GoOnInRun<Index, View::Triangles>(take);
+    return _section == View::Strips ? GoOnInRun<Index, View::Strips>(take)
+                                    : GoOnInRun<Index, View::Fans>(take);
+  }
+
+  template <class Index, View::Section section, class Take>
+  bool GoOnInRun(Take take) {
+    constexpr size_t Step = section == View::Triangles ? 3 : 1;
+    const Index* const index = static_cast<const Index*>(_mesh.view.indices[section]);
+    const size_t stride = _mesh.view.packed ? 3 : 1, end = _end;
+    Item item;
+    for (size_t third = _third; third < end; third += Step) {
+      const size_t first = section == View::Fans ? _start : third - 2;
+      const size_t odd = section == View::Strips ? (third - _start) % 2 : 0;
+      if (!Fill(item, stride * index[first], stride * index[third - 1 + odd], stride * index[third - odd]) ||
+          take(item))
+        continue;
+      _third = third + Step;
+      return true;
     }
+    _third = end;
     return false;
   }
 
@@ -83,15 +107,18 @@ class TriangleWalk : public IterationState {
     return _mesh.view.indices[_section] && _mesh.view.lengths[_section] ? _mesh.view.count[_section] : 0;
   }
 
-  bool Fill(Item& item, size_t a, size_t b, size_t c) const {
-    if (std::max({a, b, c}) + 3 > _mesh.vertexFloats) return false;
+  [[gnu::always_inline]] bool Fill(Item& item, size_t a, size_t b, size_t c) const {
+    const size_t needed = std::max(a, std::max(b, c)) + 3;
+    if (needed > _mesh.vertexFloats) return false;
     const float *const p = _mesh.vertices + a, *const q = _mesh.vertices + b, *const r = _mesh.vertices + c;
     if (std::isunordered(p[0], p[1]) || std::isunordered(p[2], q[0]) || std::isunordered(q[1], q[2]) ||
         std::isunordered(r[0], r[1]) || std::isnan(r[2]))
       return false;
-    item = {{p, q, r}, {_mesh.GetNormal(a), _mesh.GetNormal(b), _mesh.GetNormal(c)}};
-    if (!(_flags & QORVizIterateVertices)) std::ranges::fill(item.vertices, nullptr);
-    if (!(_flags & QORVizIterateNormals)) std::ranges::fill(item.normals, nullptr);
+    if (needed <= _mesh.normalFloats && !_mesh.view.normal) {
+      item = {{p, q, r}, {_mesh.normals + a, _mesh.normals + b, _mesh.normals + c}};
+    } else {
+      item = {{p, q, r}, {_mesh.GetNormal(a), _mesh.GetNormal(b), _mesh.GetNormal(c)}};
+    }
     return true;
   }
 
@@ -118,6 +145,13 @@ class TriangleIterator : public Interface {
 
  protected:
   virtual Mesh GetMesh() = 0;
+
+  void AcceptTriangles(QORVizIteratorVisitor& visitor) override {
+    TriangleWalk(GetMesh(), visitor.GetIterationFlags()).GoOn([&](Item& item) {
+      visitor.VisitTriangle(item);
+      return !visitor.IsStopped();
+    });
+  }
 };
 
 // Some primitives build their arrays for each reader: that waits until somebody wants the triangles.

@@ -13,14 +13,6 @@ QORVizImplementIterator(QORVizCurveIterator, QORVizPrimitiveIterator, QORVizMeta
 QORVizImplementIterator(QORVizEdgeIterator, QORVizCurveIterator, QORVizMetaIteratorEdge);
 QORVizImplementIterator(QORVizPointIterator, QORVizPrimitiveIterator, QORVizMetaIteratorPoint);
 
-static void VisitTriangles(QORVizMeshIterator& mesh, QORVizIteratorVisitor& visitor) {
-  void* handle;
-  if (!visitor.VisitTriangles() || FAILED(mesh.StartIteration(handle, visitor.GetIterationFlags()))) return;
-  QORVizMeshIterator::QORVizMeshItem item;
-  while (!visitor.IsStopped() && SUCCEEDED(mesh.GetNext(handle, item))) visitor.VisitTriangle(item);
-  mesh.EndIteration(handle);
-}
-
 // Calls `take` with each corner of each triangle, and with how many came before it.
 template <class Take>
 static HRESULT ForEachCorner(QORVizMeshIterator& mesh, Take take) {
@@ -47,7 +39,15 @@ HRESULT QORVizPrimitiveIterator::IsOnPlaneSupport(const QORMathPointf&, const QO
 
 void QORVizMeshIterator::Accept(QORVizIteratorVisitor& visitor, void*) {
   visitor.VisitMesh(*this);
-  VisitTriangles(*this, visitor);
+  if (visitor.VisitTriangles() && !visitor.IsStopped()) AcceptTriangles(visitor);
+}
+
+void QORVizMeshIterator::AcceptTriangles(QORVizIteratorVisitor& visitor) {
+  void* handle;
+  if (FAILED(StartIteration(handle, visitor.GetIterationFlags()))) return;
+  for (QORVizMeshItem item; !visitor.IsStopped() && SUCCEEDED(GetNext(handle, item));)
+    visitor.VisitTriangle(item);
+  EndIteration(handle);
 }
 
 HRESULT QORVizMeshIterator::GetBoundingSphere(QOR3DBoundingSphere&) {
@@ -102,7 +102,7 @@ QORVizMeshData* QORVizMeshIterator::GetPrivateCopy() {
 
 void QORVizFaceIterator::Accept(QORVizIteratorVisitor& visitor, void*) {
   visitor.VisitFace(*this);
-  VisitTriangles(*this, visitor);
+  if (visitor.VisitTriangles() && !visitor.IsStopped()) AcceptTriangles(visitor);
 }
 
 HRESULT QORVizFaceIterator::GetPlane(QORMathPointf&, QORMathVectorf&) {

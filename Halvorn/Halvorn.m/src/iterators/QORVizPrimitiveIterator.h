@@ -67,6 +67,10 @@ class QOR_EXPORT QORVizMeshIterator : public QORVizPrimitiveIterator {
 
   // The caller deletes it. Only faces have one, unless an index of theirs is wrong.
   virtual QORVizMeshData* GetPrivateCopy();
+
+ protected:
+  // Shows the visitor each triangle, through an iteration unless a class knows a quicker way.
+  virtual void AcceptTriangles(QORVizIteratorVisitor& visitor);
 };
 
 class QOR_EXPORT QORVizFaceIterator : public QORVizMeshIterator {
