@@ -348,6 +348,12 @@ int QORVisBaseEnv::IsDebugLightSceneGraphStack() {
 bool QORVisBaseEnv::GetVisMaterialDebugMode(const char* name) {
   return _InitVisMaterialDebugMode() & MaterialDebugBit(name);
 }
+unsigned QORVisBaseEnv::GetVisMaterialDebugBit(const char* name) {
+  return MaterialDebugBit(name);
+}
+unsigned QORVisBaseEnv::GetVisMaterialDebugBits() {
+  return _InitVisMaterialDebugMode();
+}
 void QORVisBaseEnv::SetVisMaterialDebugMode(const char* name, bool on) {
   if (on) {
     _InitVisMaterialDebugMode() |= MaterialDebugBit(name);

@@ -70,6 +70,9 @@ class QOR_EXPORT QORVisBaseEnv {
   // By the name that the variable VisMaterialDebug lists, such as "Traces".
   static bool GetVisMaterialDebugMode(const char* name);
   static void SetVisMaterialDebugMode(const char* name, bool on);
+  // For those who ask often: the bit of a mode, and the bits of all that are on.
+  static unsigned GetVisMaterialDebugBit(const char* name);
+  static unsigned GetVisMaterialDebugBits();
 
   // Versions of features, which follow a recorded session.
   static int GetDrawVersion();

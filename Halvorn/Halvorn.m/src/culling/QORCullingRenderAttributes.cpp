@@ -8,6 +8,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialStack.h"
 #include "materials/QORVisMaterialIterator.h"
+#include "materials/VisMaterial.h"
 #include "materials/l_QORGraphicMaterial.h"
 #include "textures/IVisTexture.h"
 
@@ -229,9 +230,8 @@ int QORCullingRender::GetOwnListOfMaterial() const {
   return _currentMaterial->GetLetter().ContainsSparseTexture() ? QORVizSparseElements : 0;
 }
 
-// A material without a model is opaque, and none has a model yet.
-bool QORCullingRender::IsMaterialInDLTranspart(VisMaterial*) {
-  return false;
+bool QORCullingRender::IsMaterialInDLTranspart(VisMaterial* material) {
+  return material && material->IsTransparent();
 }
 
 void QORCullingRender::SetCurrentMaterial(QORGraphicMaterial* material) {

@@ -67,8 +67,8 @@ QORGraphicMaterial::QORGraphicMaterial(const float* ambient, const float* diffus
 
 QORGraphicMaterial::QORGraphicMaterial(const QORGraphicMaterial& source)
     : QOREventSubscriber(source),
-      _lighting(source._lighting),
       _propertiesActivation(source._propertiesActivation),
+      _lighting(source._lighting),
       _materialType(source._materialType),
       _streamable(source._streamable),
       _isPLMMaterial(source._isPLMMaterial),

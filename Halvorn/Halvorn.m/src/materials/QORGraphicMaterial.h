@@ -161,6 +161,8 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
  protected:
   ~QORGraphicMaterial() override;
 
+  int32_t _propertiesActivation = 0;
+
  private:
   static constexpr int LightingColorCount = 3;
   static constexpr int CoefficientCount = 6;
@@ -190,7 +192,6 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
 
   Lighting _lighting;
   Sampling _sampling;
-  int32_t _propertiesActivation = 0;
   QORGraphicMaterialType _materialType = QORPlainMaterial;
   unsigned char _streamable = 1;
   unsigned char _isPLMMaterial = 0;

@@ -14,25 +14,10 @@ namespace {
 using UVSlot = VisMaterialEnum::UVSlot;
 constexpr int NoMapping = VisMaterialMapping::InvalidMappingID;
 
-constexpr const char* SlotNames[VisMaterialEnum::NB_UV_SLOTS] = {
-    "", "Default", "Lightmap", "Reserved", "Sticker", "Custom1", "Custom2", "Custom3", "Custom4"};
-constexpr const char* OperatorNames[VisMaterialEnum::NB_MAPPING_OPERATOR] = {
-    "",
-    "PLANAR",
-    "SPHERICAL",
-    "SPHERICAL_NORMALIZED",
-    "CUBIC",
-    "CYLINDRICAL",
-    "INFINITE_CYLINDRICAL",
-    "INFINITE_CYLINDRICAL_NORMALIZED",
-    "INFINITE_CYLINDRICAL_NORM_ANGLE_PRES"};
-
-VisMaterialEnum::MappingOperator FindOperator(const std::string& name) {
-  if (name == "FINITE_CYLINDRICAL") return VisMaterialEnum::eMappingCylindrical;
-  const auto found = std::ranges::find(OperatorNames, name);
-  return found == std::end(OperatorNames)
-             ? VisMaterialEnum::eMappingNone
-             : static_cast<VisMaterialEnum::MappingOperator>(found - OperatorNames);
+std::string GetName(auto value) {
+  QORUnicodeString name;
+  VisMaterialEnum::Convert(value, name);
+  return name.ConvertToChar();
 }
 
 VisJSONValue ToList(const auto& numbers) {
@@ -76,7 +61,7 @@ void VisMaterialSerializer::StreamMappingInfo(const VisMaterialApplication* ipMa
     const int id = ipMatApp->GetMappingOnUVSlot(UVSlot{slot});
     if (id == NoMapping) continue;
     const auto position = std::ranges::find(ids, id) - ids.begin();
-    slots[SlotNames[slot]] = position;
+    slots[GetName(UVSlot{slot})] = position;
     if (position < std::ssize(ids)) continue;
     ids.push_back(id);
     mappings[position] = _WriteMappingValue(ipMatApp->GetMapping(id));
@@ -97,7 +82,7 @@ bool VisMaterialSerializer::UnStreamMappingInfo(VisMaterialApplication* opMat) {
   for (unsigned i = 0; i < mappings.Size(); ++i)
     ids.push_back(opMat->AddMapping(_ReadMappingValue(mappings[i], semantic), static_cast<int>(i)));
   for (int slot = 0; slot < VisMaterialEnum::NB_UV_SLOTS; ++slot) {
-    const VisJSONValue& position = slots[SlotNames[slot]];
+    const VisJSONValue& position = slots[GetName(UVSlot{slot})];
     const bool isBound = position.IsInt() && position.AsInt() >= 0 && position.AsInt() < std::ssize(ids);
     opMat->SetMappingOnUVSlot(UVSlot{slot}, isBound ? ids[position.AsInt()] : NoMapping);
   }
@@ -110,7 +95,7 @@ VisJSONValue VisMaterialSerializer::_WriteMappingValue(const VisMappingOperatorI
   if (!info.m_TCName.IsEmpty()) node["slot"] = info.m_TCName.ConvertToChar();
   if (info.m_ImplicitMOP != VisMaterialEnum::eMappingNone &&
       info.m_ImplicitMOP < VisMaterialEnum::NB_MAPPING_OPERATOR)
-    node["operator"]["type"] = OperatorNames[info.m_ImplicitMOP];
+    node["operator"]["type"] = GetName(info.m_ImplicitMOP);
   if (!info.m_Projection.IsIdentity())
     node["operator"]["transform"] = ToList(std::span(info.m_Projection.GetElements(), 16));
   if (!info.m_UVTransform.IsIdentity()) {
@@ -125,7 +110,7 @@ VisJSONValue VisMaterialSerializer::_WriteMappingValue(const VisMappingOperatorI
 VisMappingOperatorInfo VisMaterialSerializer::_ReadMappingValue(const VisJSONValue& node,
                                                                 int& uvTrfSemantic) {
   VisMappingOperatorInfo info(QORUnicodeString(node["slot"].AsString()));
-  info.m_ImplicitMOP = FindOperator(node["operator"]["type"].AsString());
+  VisMaterialEnum::Convert(QORUnicodeString(node["operator"]["type"].AsString()), info.m_ImplicitMOP);
   if (const VisJSONValue& values = node["operator"]["transform"]; values.IsArray()) {
     double elements[16];
     for (int i = 0; i < 16; ++i) elements[i] = values[i].AsDouble();

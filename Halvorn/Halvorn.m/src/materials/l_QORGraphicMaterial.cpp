@@ -23,6 +23,7 @@ l_QORGraphicMaterial::~l_QORGraphicMaterial() = default;
 
 void l_QORGraphicMaterial::Reset() {
   SetVisuTexture(nullptr);
+  _isSticker = 0;
   _containsSparseTexture = false;
 }
 

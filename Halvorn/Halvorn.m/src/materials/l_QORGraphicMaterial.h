@@ -20,6 +20,8 @@ class QOR_EXPORT l_QORGraphicMaterial {
   void SetVisuTexture(QORVisuTexture* texture);
   bool ContainsSparseTexture() const { return _containsSparseTexture; }
   void SetContainsSparseTexture(bool on) { _containsSparseTexture = on; }
+  unsigned IsSticker() const { return _isSticker; }
+  void SetSticker(unsigned on) { _isSticker = on; }
 
   // A material made of others is transparent when all of them are.
   int IsTransparent() const;
@@ -27,5 +29,6 @@ class QOR_EXPORT l_QORGraphicMaterial {
  private:
   QORGraphicMaterial* const _owner;
   QORHandler<QORVisuTexture> _visuTexture;
+  unsigned _isSticker = 0;
   bool _containsSparseTexture = false;
 };

@@ -1,0 +1,82 @@
+#include "materialmodels/VisMaterialPerformanceTranslator.h"
+
+#include <cmath>
+
+#include "System/QORCheck.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialModel.h"
+#include "materials/l_VisMaterialModel.h"
+#include "textures/IVisTexture.h"
+
+namespace VisMaterialPerformanceTranslator {
+namespace {
+
+const VisMaterialParameter& Describe(const VisMaterial& material, int index) {
+  return material.GetMaterialModel()->GetLetter()->GetParam(index);
+}
+
+void TranslateSampler(const VisMaterial& inputMaterial, VisMaterial& outputMaterial, int inputParamId,
+                      int outputParamIndex) {
+  const VisMaterialParameter& inputParam = Describe(inputMaterial, inputParamId);
+  QORCheckTrue(inputParam.IsTexturable());
+  VisMaterialTextureSampler inputTextureSampler;
+  inputMaterial.GetParameterSampler(inputParamId, inputTextureSampler);
+  QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterSampler(outputParamIndex, inputTextureSampler)));
+}
+
+}  // namespace
+
+void TranslateTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial, int inputParamId,
+                      int outputParamIndex) {
+  IVisTexturePtr inputTexture, inputPerfTexture;
+  inputMaterial.GetParameterTexture(inputParamId, inputTexture);
+  inputMaterial.GetParameterPerformanceTexture(inputParamId, inputPerfTexture);
+  QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterTexture(outputParamIndex, inputTexture)));
+  QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterPerformanceTexture(outputParamIndex, inputPerfTexture)));
+  TranslateSampler(inputMaterial, outputMaterial, inputParamId, outputParamIndex);
+}
+
+void TranslateOverrideTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial, int inputParamId,
+                              int outputParamIndex, const IVisTexturePtr& overrideTexture) {
+  QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterTexture(outputParamIndex, overrideTexture)));
+  TranslateSampler(inputMaterial, outputMaterial, inputParamId, outputParamIndex);
+}
+
+void TranslateMADModifier1f(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
+                            int inputParamIndex, int outputParamIndex, float factor, float offset) {
+  float mult = 1, adder = 0;
+  if (Describe(inputMaterial, inputParamIndex).IsMADSupported())
+    QORCheckTrue(SUCCEEDED(inputMaterial.GetParameterMADModifier1f(inputParamIndex, mult, adder)));
+  mult *= factor;
+  adder += offset;
+  QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterMADModifier1f(outputParamIndex, mult, adder)));
+}
+
+void TranslateMADModifier3f(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
+                            int inputParamIndex, int outputParamIndex, const QORMathVectorf& factor,
+                            const QORMathVectorf& offset) {
+  QORMathVectorf mult(1, 1, 1), adder(0, 0, 0);
+  if (Describe(inputMaterial, inputParamIndex).IsMADSupported())
+    QORCheckTrue(SUCCEEDED(inputMaterial.GetParameterMADModifier3f(inputParamIndex, mult, adder)));
+  mult = {mult.x * factor.x, mult.y * factor.y, mult.z * factor.z};
+  adder = adder + offset;
+  QORCheckTrue(SUCCEEDED(outputMaterial.SetParameterMADModifier3f(outputParamIndex, mult, adder)));
+}
+
+void ApplyGammaCorrection(const VisMaterial& inputMaterial, int inputParamIndex, float* opValue) {
+  constexpr float InverseGamma = 1.0f / 2.2f;
+  if (!QORCheckPointer(opValue)) return;
+  const VisMaterialParameter& parameter = Describe(inputMaterial, inputParamIndex);
+  const int valueLength = parameter.GetNumberOfElements();
+  if (!QORCheckTrue(valueLength == 3) || !parameter.IsGammaCorrection() || !IsGammaCorrectionAvailable())
+    return;
+  for (int i = 0; i < valueLength; ++i) opValue[i] = std::pow(opValue[i], InverseGamma);
+}
+
+float GetReflectance(float ior) {
+  const float amplitude = (ior - 1.0f) / (ior + 1.0f);
+  return amplitude * amplitude;
+}
+
+}  // namespace VisMaterialPerformanceTranslator

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Math/QORMathPoint.h"
+#include "System/QORExport.h"
+
+class IVisTexturePtr;
+class VisMaterial;
+
+// What passes from a parameter of a material to one of its performance material, beside the value. Failures
+// are reported, and the rest goes on.
+namespace VisMaterialPerformanceTranslator {
+
+// Texture, performance texture and sampler; the output ends with a sampler in any case.
+QOR_EXPORT void TranslateTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
+                                 int inputParamId, int outputParamIndex);
+// Another texture, with the input's sampler.
+QOR_EXPORT void TranslateOverrideTexture(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
+                                         int inputParamId, int outputParamIndex,
+                                         const IVisTexturePtr& overrideTexture);
+// The input's multiplier times `mult`, and its addend plus `adder`.
+QOR_EXPORT void TranslateMADModifier1f(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
+                                       int inputParamIndex, int outputParamIndex, float mult, float adder);
+QOR_EXPORT void TranslateMADModifier3f(const VisMaterial& inputMaterial, VisMaterial& outputMaterial,
+                                       int inputParamIndex, int outputParamIndex, const QORMathVectorf& mult,
+                                       const QORMathVectorf& adder);
+// Converts three floats, where the parameter asks for it and the graphics driver corrects gamma.
+QOR_EXPORT void ApplyGammaCorrection(const VisMaterial& inputMaterial, int inputParamIndex, float* opValue);
+
+// The share of light that a surface with this index of refraction reflects straight back.
+QOR_EXPORT float GetReflectance(float ior);
+
+}  // namespace VisMaterialPerformanceTranslator

@@ -1,0 +1,3 @@
+#include "materials/VisMaterialNotification.h"
+
+QORImplementClass(VisMaterialNotification, QORMaterialNotification);
