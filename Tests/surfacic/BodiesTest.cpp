@@ -6,6 +6,10 @@
 #include "graph/QORRepPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORGroupOfFacesWithMaterials.h"
+#include "materials/QORMappingOperator.h"
+#include "picking/QORPickPath.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DSemanticBagRep.h"
@@ -98,6 +102,47 @@ TEST(SurfacicRep, HighlightsItsEdgesOrTheElementOfANumber) {
   EXPECT_TRUE(Hue(whole, Columns[1], Upper) == White && Hue(whole, Columns[1], Middle) == Black);
   EXPECT_TRUE(Hue(face, Columns[2], Middle) == Blue && Hue(face, Columns[1], Middle) == Black);
   EXPECT_TRUE(Hue(edge, Columns[0], Upper) == White && Hue(edge, Columns[1], Upper) == Black);
+}
+
+TEST(SurfacicRep, IsPickedByTheNumberOfItsElementWhateverIsShown) {
+  Stage stage;
+  QORSurfacicRep* const body = MakeBody().release();
+  body->AddLOD(MakeFace(-1.5f, 3), nullptr, 1e-6f);
+  body->AddGeomElt(QORWireEdge, MakeLine(-1), QORAllocateAttributes(LineLook(White)));
+  body->SetEditMode(0);
+  stage.Add(body);
+  for (const auto& [y, number] : {std::pair(Middle, 1), {Upper - 1, 4}, {125, 6}}) {
+    QORPickPathList hits;
+    QORPickingRender render(stage.GetSupport(), Columns[1], y, 2, 2, hits);
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_EQ(std::ranges::count(hits.GetPickPathList(), number, &QORPickPath::GetCurrentSubElement), 1)
+        << number;
+  }
+}
+
+TEST(SurfacicRep, MapsEachFaceByTheOperatorThatWins) {
+  struct Constant : QORMappingOperator {
+    explicit Constant(float u) : u(u) {}
+    using QORMappingOperator::ComputeTextureCoordinates;
+    void ComputeTextureCoordinates(const float*, int count, const float*, int, const float*, int,
+                                   float* textures) const override {
+      std::fill_n(textures, 3 * count, u);
+    }
+    const float u;
+  };
+  const Held<Constant> inherited(new Constant(1)), own(new Constant(2));
+  const auto body = MakeBody();
+  body->SetGeomFaceMaterial(1, Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1);
+  body->SetGeomFaceMappingOperator(1, own.get());
+  body->SetEditMode(0);
+  body->UpdateTextureCoordinates(inherited.get());
+  // Vertices with other coordinates stay apart.
+  ASSERT_EQ(body->SetEditMode(0), S_OK);
+  EXPECT_EQ(body->GetNumberOfVertices(), 3 * 12);
+  for (int i = 0; i < 3; ++i) {
+    const unsigned vertex = QORVizRenumbering::GetIndices(*body->GeomFace(i))->GetMinIndex();
+    EXPECT_EQ(body->GetVertexBuffer()->GetTexturesReadOnly()[3 * vertex], i == 1 ? 2 : 1);
+  }
 }
 
 TEST(SurfacicRep, HoldsWiresAndPointsInItsSphere) {

@@ -4,6 +4,7 @@
 #include <bit>
 #include <memory>
 #include <numeric>
+#include <utility>
 
 #include "System/QORHolder.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
@@ -18,11 +19,36 @@ uint32_t SortKey(float value) {
   return bits & sign ? ~bits : bits | sign;
 }
 
-// Most comparisons end at the positions, which therefore travel with the vertex.
+// The position travels with the vertex, so that sorting looks nothing up.
 struct SortedVertex {
+  bool HasPositionOf(const SortedVertex& other) const { return xy == other.xy && z == other.z; }
+
   uint64_t xy;
   uint32_t z, vertex;
 };
+
+// By the bytes of the keys, from the lowest on; equal positions keep their order.
+void SortByPosition(std::vector<SortedVertex>& vertices) {
+  constexpr int Bytes = 12;
+  const auto byteOf = [](const SortedVertex& v, int byte) -> uint8_t {
+    return static_cast<uint8_t>(byte < 4 ? v.z >> 8 * byte : v.xy >> 8 * (byte - 4));
+  };
+  uint32_t counts[Bytes][256] = {};
+  for (const SortedVertex& vertex : vertices) {
+    for (int byte = 0; byte < Bytes; ++byte) ++counts[byte][byteOf(vertex, byte)];
+  }
+  std::vector<SortedVertex> other(vertices.size());
+  for (int byte = 0; byte < Bytes && !vertices.empty(); ++byte) {
+    uint32_t* const places = counts[byte];
+    if (places[byteOf(vertices[0], byte)] == vertices.size()) continue;
+    for (uint32_t value = 0, place = 0; value < 256; ++value) {
+      const uint32_t count = std::exchange(places[value], place);
+      place += count;
+    }
+    for (const SortedVertex& vertex : vertices) other[places[byteOf(vertex, byte)]++] = vertex;
+    vertices.swap(other);
+  }
+}
 
 }  // namespace
 
@@ -103,24 +129,41 @@ std::vector<QORVizVertexWelder::Welded> QORVizVertexWelder::FindEqualVertices() 
     const float* const p = Get(i, Position).values;
     sorted[i] = {uint64_t{SortKey(p[0])} << 32 | SortKey(p[1]), SortKey(p[2]), i};
   }
-  std::sort(sorted.begin(), sorted.end(), [this](const SortedVertex& a, const SortedVertex& b) {
-    if (a.xy != b.xy) return a.xy < b.xy;
-    if (a.z != b.z) return a.z < b.z;
-    const int order = CompareAttributes(a.vertex, b.vertex);
-    return order != 0 ? order < 0 : a.vertex < b.vertex;
-  });
+  SortByPosition(sorted);
 
   std::vector<Welded> welded;
+  std::vector<unsigned> run;
   _numbers.resize(sorted.size());
   for (size_t i = 0; i < sorted.size(); ++i) {
-    const unsigned vertex = sorted[i].vertex;
-    if (i == 0 || sorted[i].xy != sorted[i - 1].xy || !AreEqual(welded.back().vertex, vertex))
+    constexpr size_t Ahead = 16;
+    if (i + 2 * Ahead < sorted.size()) {
+      __builtin_prefetch(&_vertices[sorted[i + 2 * Ahead].vertex]);
+      const unsigned next = sorted[i + Ahead].vertex;
+      __builtin_prefetch(Get(next, Position).values);
+      __builtin_prefetch(Get(next, Normal).values);
+      __builtin_prefetch(&_numbers[next]);
+    }
+    run.push_back(sorted[i].vertex);
+    if (i + 1 < sorted.size() && sorted[i + 1].HasPositionOf(sorted[i])) continue;
+    WeldAtOnePosition(run, welded);
+    run.clear();
+  }
+  return welded;
+}
+
+void QORVizVertexWelder::WeldAtOnePosition(std::vector<unsigned>& vertices, std::vector<Welded>& welded) {
+  const auto isBefore = [this](unsigned a, unsigned b) {
+    const int order = CompareAttributes(a, b);
+    return order != 0 ? order < 0 : a < b;
+  };
+  if (!std::ranges::is_sorted(vertices, isBefore)) std::ranges::sort(vertices, isBefore);
+  for (const unsigned vertex : vertices) {
+    if (vertex == vertices.front() || !AreEqual(welded.back().vertex, vertex))
       welded.push_back({vertex, 0, false});
     welded.back().priority = std::max(welded.back().priority, _vertices[vertex].priority);
     welded.back().needsNormal |= _vertices[vertex].needsNormal;
     _numbers[vertex] = static_cast<unsigned>(welded.size() - 1);
   }
-  return welded;
 }
 
 unsigned QORVizVertexWelder::PutInOrder(std::vector<Welded>& welded) {
