@@ -36,9 +36,10 @@ Color Ambient(const QORSupport& support) {
 }
 
 class BlueSky : public QORVisInfiniteEnvironmentOverload {
+  using QORVisInfiniteEnvironmentOverload::Overload;
   void Overload(QORVisInfiniteEnvironmentExtendedData& data) const override {
-    data.overloadBg = QORVisInfiniteEnvironmentExtendedData::MainColor;
-    data.overloadBgColor = {0, 0, 255, 255};
+    data.SetOverloadBg(QORVisInfiniteEnvironmentExtendedData::MainColor);
+    data.SetOverloadBgColor({0, 0, 255, 255});
   }
 };
 
@@ -69,7 +70,11 @@ class EnvironmentTest : public testing::Test {
 
 TEST_F(EnvironmentTest, TheSupportsOwnSettingsWaitUntilItGoes) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
-  red->SetGlobalIllumination({._coef = 0.5f, ._automaticColor = 0, ._color = {255, 0, 255, 255}});
+  QORVisUniformGIEnvData illumination;
+  illumination._coef = 0.5f;
+  illumination._automaticColor = 0;
+  illumination._color = {255, 0, 255, 255};
+  red->SetGlobalIllumination(illumination);
   support.SetGlobalAmbientLight(0.1f, 0.2f, 0.3f);
   support.SetAmbientActivation(0);
   support.SetInfiniteEnvironment(red.get());
@@ -128,7 +133,7 @@ TEST_F(EnvironmentTest, OverloadsChangeACopy) {
   support.PushOverloadInfiniteEnvironment(sky);
   sky->Release();
   EXPECT_EQ(Background(support), (Color{0, 0, 1}));
-  EXPECT_EQ(red->GetExtendedData()->overloadBgColor, QORVisColor(255, 0, 0, 255));
+  EXPECT_EQ(red->GetExtendedData()->GetOverloadBgColor(), QORVisColor(255, 0, 0, 255));
   sky->DeActivate(1);
   stage.Draw();
   EXPECT_EQ(stage.At(5, 5), 0xFF0000FF);

@@ -1,27 +1,21 @@
 #pragma once
 
-#include <cstdint>
+#include "ambiance/QORVisEnvBlock.h"
 
 // The glow around bright pixels, an effect of an environment. Each technique has a class of its own.
-class QORVisBloomData {
+class QOR_EXPORT QORVisBloomData : public QORVisEnvBlock {
  public:
-  enum EType : int { None = 0, Basic = 1 };
-
-  QORVisBloomData() = default;
-  QORVisBloomData(const QORVisBloomData&) = default;
-  QORVisBloomData& operator=(const QORVisBloomData&) = default;
-  virtual ~QORVisBloomData() = default;
-
- protected:
-  bool operator==(const QORVisBloomData&) const = default;
+  enum EType : uint32_t { None = 0, Basic = 1 };
 };
 
-class QORVisBloomBasicData : public QORVisBloomData {
+class QOR_EXPORT QORVisBloomBasicData : public QORVisBloomData {
  public:
-  bool operator==(const QORVisBloomBasicData&) const = default;
+  static constexpr EType Type = Basic;
 
-  float _intensity = 0.022f;
+  QORVisFields Fields() override;
+
   float _threshold = 0;  // of the light that blooms
+  float _intensity = 0.022f;
   bool _filterFireFly = true;
   int32_t _texturesLevel = 4;  // how often the picture is halved
   int32_t _downscaleQuality = 1;

@@ -9,8 +9,8 @@
 QORImplementClass(QORVisInfiniteEnvironment, QORVizBaseIUnknown);
 QORImplementEvent(QORVisInfiniteEnvironment, AMBIANCE_MODIFED);
 
-QORVisInfiniteEnvironment::QORVisInfiniteEnvironment(QORVisInfiniteEnvironmentExtendedData data)
-    : _data(std::move(data)) {}
+QORVisInfiniteEnvironment::QORVisInfiniteEnvironment(QORVisInfiniteEnvironmentExtendedData* data)
+    : _data(decltype(_data)::Adopt(data)) {}
 
 QORVisInfiniteEnvironment::~QORVisInfiniteEnvironment() = default;
 
@@ -18,9 +18,9 @@ QORVisInfiniteEnvironment* QORVisInfiniteEnvironment::Create(const QORString& na
   if (name == "None" || name == "Basic" || name == "") return nullptr;
   if (QORVisInfiniteEnvironment* const predefined = QORVisInfiniteEnvironmentFactory::Create(name))
     return predefined;
-  QORVisInfiniteEnvironmentExtendedData data;
-  data.id = name;
-  return new QORVisInfiniteEnvironment(std::move(data));
+  auto* const data = QORVisInfiniteEnvironmentExtendedData::Create();
+  data->SetID(name);
+  return new QORVisInfiniteEnvironment(data);
 }
 
 QORVisInfiniteEnvironment* QORVisInfiniteEnvironment::Create() {
@@ -28,70 +28,70 @@ QORVisInfiniteEnvironment* QORVisInfiniteEnvironment::Create() {
 }
 
 QORVisInfiniteEnvironment* QORVisInfiniteEnvironment::Clone() const {
-  return new QORVisInfiniteEnvironment(_data);
+  return new QORVisInfiniteEnvironment(_data->Clone());
 }
 
 void QORVisInfiniteEnvironment::SetBackgroundMainColor(const QORVisColor& color) {
-  _data.overloadBg = QORVisInfiniteEnvironmentExtendedData::MainColor;
-  _data.overloadBgColor = color;
+  _data->SetOverloadBg(QORVisInfiniteEnvironmentExtendedData::MainColor);
+  _data->SetOverloadBgColor(color);
   _stacks.SetModify();
 }
 
 int QORVisInfiniteEnvironment::AddLight(const QORVisLightEnvData& light) {
-  _data.lights.push_back(light);
+  _data->AddLight(new QORVisLightEnvExtendedData(light, QORVisLightEnvData::BasicLight));
   _stacks.SetModify();
-  return static_cast<int>(_data.lights.size()) - 1;
+  return static_cast<int>(_data->Lights().size()) - 1;
 }
 
 HRESULT QORVisInfiniteEnvironment::GetLightData(unsigned index, QORVisLightEnvData& light) const {
-  if (index >= _data.lights.size()) return E_FAIL;
-  light = _data.lights[index];
+  if (index >= _data->Lights().size()) return E_FAIL;
+  light = *_data->Light(index);
   return S_OK;
 }
 
 void QORVisInfiniteEnvironment::RemoveAllLights() {
-  _data.lights.clear();
+  _data->EmptyLights();
   _stacks.SetModify();
 }
 
 void QORVisInfiniteEnvironment::SetGlobalIllumination(const QORVisUniformGIEnvData& illumination) {
-  _data.globalIllumination = illumination;
-  _data.overloadGlobalIllumination = true;
+  _data->GlobalLighting().SetGlobalIllumination(illumination);
+  _data->GlobalLighting().SetOverloadGlobalIllumination(1);
   _stacks.SetModify();
 }
 
 void QORVisInfiniteEnvironment::RemoveGlobalIllumination() {
-  _data.globalIllumination.reset();
-  _data.overloadGlobalIllumination = true;
+  _data->GlobalLighting().RemoveGlobalIllumination();
+  _data->GlobalLighting().SetOverloadGlobalIllumination(1);
   _stacks.SetModify();
 }
 
 void QORVisInfiniteEnvironment::SetPlane(const QORVisPlaneEnvData& plane) {
-  _data.plane = plane;
+  _data->Plane(0).Modify(plane);
   _stacks.SetModify();
 }
 
 HRESULT QORVisInfiniteEnvironment::GetPlaneData(QORVisPlaneEnvData& plane) const {
-  plane = _data.plane;
+  plane = _data->Plane(0);
   return S_OK;
 }
 
 // A light with mixed shadows counts for every type.
 int QORVisInfiniteEnvironment::CountShadowingLights(QORVisLightEnvData::ShadowType type) const {
   constexpr auto Mixed = QORVisLightEnvData::MixShadows;
-  return static_cast<int>(std::ranges::count_if(_data.lights, [type](const QORVisLightEnvData& light) {
-    return light._shadowActivation &&
-           (type == Mixed || light._shadowType == Mixed || light._shadowType == type);
+  return static_cast<int>(std::ranges::count_if(_data->Lights(), [type](const auto& light) {
+    return light->_shadowActivation &&
+           (type == Mixed || light->_shadowType == Mixed || light->_shadowType == type);
   }));
 }
 
 int QORVisInfiniteEnvironment::IsActivated(EProperty property) const {
-  const QORVisPlaneEnvData& plane = _data.plane;
+  const QORVisPlaneEnvExtendedData& plane = _data->Plane(0);
   switch (property) {
     case DefaultBackground:
       return 1;  // no pictures or skies are drawn in its place
     case DefaultLights:
-      return !_data.overloadLights;
+      return !_data->GetOverloadLights();
     case MirrorOnPlane:
       return plane._activation && plane._mirrorCoef != 0;
     case ShadowInterObjects:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "System/QORHandler.h"
 #include "ambiance/QORVisAttachedStacks.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
 #include "base/QORVizBaseIUnknown.h"
@@ -36,8 +37,8 @@ class QOR_EXPORT QORVisInfiniteEnvironment : public QORVizBaseIUnknown {
   QORVisInfiniteEnvironment* Clone() const;
   QORVisInfiniteEnvironment& operator=(const QORVisInfiniteEnvironment&) = delete;
 
-  const QORString& GetID() const { return _data.id; }
-  const QORVisInfiniteEnvironmentExtendedData* GetExtendedData() const { return &_data; }
+  const QORString& GetID() const { return _data->GetID(1); }
+  const QORVisInfiniteEnvironmentExtendedData* GetExtendedData() const { return _data; }
 
   void SetBackgroundMainColor(const QORVisColor& color);
 
@@ -63,11 +64,11 @@ class QOR_EXPORT QORVisInfiniteEnvironment : public QORVizBaseIUnknown {
   friend class QORVisInfiniteEnvironmentFactory;
   friend class QORVisInfiniteEnvironmentStack;
 
-  explicit QORVisInfiniteEnvironment(QORVisInfiniteEnvironmentExtendedData data);
+  explicit QORVisInfiniteEnvironment(QORVisInfiniteEnvironmentExtendedData* data);
 
   int IsActivated(EProperty property) const;
   int CountShadowingLights(QORVisLightEnvData::ShadowType type) const;
 
-  QORVisInfiniteEnvironmentExtendedData _data;
+  QORHandler<QORVisInfiniteEnvironmentExtendedData> _data;
   QORVisAttachedStacks _stacks;
 };

@@ -5,19 +5,20 @@
 #include "ambiance/QORVisInfiniteEnvironment.h"
 
 QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentFactory::Create(const QORString& name) {
-  QORVisInfiniteEnvironmentExtendedData data;
-  data.id = name;
-  data.overloadBg = QORVisInfiniteEnvironmentExtendedData::SupportsBackground;
-  data.overloadLights = false;
+  if (name != "Neutral" && name != "DefaultGrid") return nullptr;
+  auto* const data = QORVisInfiniteEnvironmentExtendedData::Create();
+  data->SetID(name);
+  data->SetOverloadBg(QORVisInfiniteEnvironmentExtendedData::SupportsBackground);
+  data->SetOverloadLights(0);
+  QORVisPlaneEnvData& plane = data->Plane(0);
   if (name == "Neutral") {
-    data.plane._activation = 0;
-  } else if (name == "DefaultGrid") {
-    data.plane._positionMode = QORVisPlaneEnvData::QORVisPositionAutomatic;
-    data.plane._gridNum = 30;
-    data.plane._subGridNum = 3;
-    data.lights.emplace_back()._geometryActivation = 0;
+    plane._activation = 0;
   } else {
-    return nullptr;
+    plane._positionMode = QORVisPlaneEnvData::QORVisPositionAutomatic;
+    plane._gridNum = 30;
+    plane._subGridNum = 3;
+    data->AddLight(new QORVisLightEnvExtendedData({}, QORVisLightEnvData::BasicLight));
+    data->Light(0)->_geometryActivation = 0;
   }
-  return new QORVisInfiniteEnvironment(std::move(data));
+  return new QORVisInfiniteEnvironment(data);
 }

@@ -24,23 +24,24 @@ QORHandler<Env> CreatePredefined(const char* name) {
 // Environments are described with z upwards.
 void TurnYUp(Data& data) {
   const auto turn = [](auto& v) { v = {v.x, v.z, -v.y}; };
-  turn(data.plane._origin);
-  turn(data.plane._normal);
-  turn(data.plane._direction);
-  for (QORVisLightEnvData& light : data.lights) {
-    if (light._lampSwitch) turn(light._direction);
+  turn(data.Plane(0)._origin);
+  turn(data.Plane(0)._normal);
+  turn(data.Plane(0)._direction);
+  for (const auto& light : data.Lights()) {
+    if (light->_lampSwitch) turn(light->_direction);
   }
 }
 
 QORVisColorf ComputeAmbientLight(const Data& data, const QORVisColorf& background) {
-  if (!data.globalIllumination || !data.globalIllumination->_activation) return {};
-  const QORVisUniformGIEnvData& illumination = *data.globalIllumination;
+  const QORVisGlobalIlluminationEnvData* const held = data.GlobalLighting().GetGIData();
+  if (!held || !held->_activation) return {};
+  const QORVisGlobalIlluminationEnvData& illumination = *held;
   if (!illumination._automaticColor) return QORVisColorf(illumination._color) * illumination._coef;
   float brightness = 0;
-  for (const QORVisLightEnvData& light : data.lights) {
-    const bool fromBelow = light._lampSwitch && data.plane._normal * light._direction >= 0;
+  for (const auto& light : data.Lights()) {
+    const bool fromBelow = light->_lampSwitch && data.Plane(0)._normal * light->_direction >= 0;
     if (!fromBelow)
-      brightness += QORVisColorf(light._color).Luminance() * 0.5f * light._kDiff * light._intensity;
+      brightness += QORVisColorf(light->_color).Luminance() * 0.5f * light->_kDiff * light->_intensity;
   }
   return (QORVisColorf(0.3f, 0.3f, 0.3f, 1) + background) * brightness * illumination._coef;
 }
@@ -51,7 +52,7 @@ QORVisInfiniteEnvironmentStack::QORVisInfiniteEnvironmentStack(QORSupport& suppo
 
 QORVisInfiniteEnvironmentStack::~QORVisInfiniteEnvironmentStack() {
   if (_current) _current->_stacks.Detach(this);
-  for (QORVisInfiniteEnvironmentOverload* const overload : _overloads) overload->_stacks.Detach(this);
+  for (QORVisInfiniteEnvironmentOverload* const overload : _overloads) overload->Detach(this);
 }
 
 QORVisInfiniteEnvironmentStack* QORVisInfiniteEnvironmentStack::Create(QORSupport* support) {
@@ -122,7 +123,7 @@ void QORVisInfiniteEnvironmentStack::_UpdateCurrentEnv() {
 void QORVisInfiniteEnvironmentStack::PushOverload(QORVisInfiniteEnvironmentOverload* overload) {
   if (!overload) return;
   _overloads.emplace_back(overload);
-  overload->_stacks.Attach(this);
+  overload->Attach(this);
   if (overload->IsActivated()) _SetModify();
 }
 
@@ -133,8 +134,7 @@ void QORVisInfiniteEnvironmentStack::PopOverload(QORVisInfiniteEnvironmentOverlo
   const QORHandler<QORVisInfiniteEnvironmentOverload> popped = *found;
   _overloads.erase(std::next(found).base());
   // It may have been pushed twice.
-  if (std::find(_overloads.begin(), _overloads.end(), popped.Get()) == _overloads.end())
-    popped->_stacks.Detach(this);
+  if (std::find(_overloads.begin(), _overloads.end(), popped.Get()) == _overloads.end()) popped->Detach(this);
   if (popped->IsActivated()) _SetModify();
 }
 
@@ -186,9 +186,9 @@ const QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::Generate(int) {
 QORVisInfiniteEnvironmentStack::Environment QORVisInfiniteEnvironmentStack::MakeResult() const {
   if (_overloads.empty() && _orientation != QORVisYUp) return _current;
   const Environment result = _current ? Environment::Adopt(_current->Clone()) : CreatePredefined("Neutral");
-  if (_orientation == QORVisYUp) TurnYUp(result->_data);
+  if (_orientation == QORVisYUp) TurnYUp(*result->_data);
   for (const QORVisInfiniteEnvironmentOverload* const overload : _overloads)
-    overload->ApplicateOverload(result->_data);
+    overload->ApplicateOverload(*result->_data);
   return result;
 }
 
@@ -272,7 +272,7 @@ void QORVisInfiniteEnvironmentStack::ActivateDefaultGrid(int on) {
 void QORVisInfiniteEnvironmentStack::ActivateDefaultGrid(int on, const QORMathDirectionf& normal,
                                                          const QORMathDirectionf& direction) {
   ActivateDefaultGrid(on);
-  QORVisPlaneEnvData plane = _defaultGrid->_data.plane;
+  QORVisPlaneEnvData plane = _defaultGrid->_data->Plane(0);
   plane._activation = on != 0;
   plane._normal = normal;
   plane._direction = direction;
@@ -281,7 +281,7 @@ void QORVisInfiniteEnvironmentStack::ActivateDefaultGrid(int on, const QORMathDi
 
 void QORVisInfiniteEnvironmentStack::ModifyDefaultGrid(int automatic, const QORMathPointf& origin,
                                                        float radius) {
-  QORVisPlaneEnvData plane = _CreateDefaultGridEnv()._data.plane;
+  QORVisPlaneEnvData plane = _CreateDefaultGridEnv()._data->Plane(0);
   plane._positionMode =
       automatic ? QORVisPlaneEnvData::QORVisPositionAutomatic : QORVisPlaneEnvData::QORVisPositionManual;
   plane._origin = origin;
@@ -372,11 +372,11 @@ int QORVisInfiniteEnvironmentStack::SetSupportMaterial(QORGraphicMaterial* mater
 
 unsigned QORVisInfiniteEnvironmentStack::_ComputeOverloadFlags() const {
   if (!_result) return 0;
-  const Data& data = _result->_data;
+  const Data& data = *_result->_data;
   unsigned governed = 0;
-  if (data.overloadGlobalIllumination) governed |= AmbientLight;
-  if (data.overloadLights) governed |= Lights;
-  if (data.overloadBg == Data::MainColor) governed |= Background;
+  if (data.GlobalLighting().GetOverloadGlobalIllumination()) governed |= AmbientLight;
+  if (data.GetOverloadLights()) governed |= Lights;
+  if (data.GetOverloadBg() == Data::MainColor) governed |= Background;
   return governed;
 }
 
@@ -416,10 +416,10 @@ void QORVisInfiniteEnvironmentStack::_RestorePropertiesOnSupport() {
 
 void QORVisInfiniteEnvironmentStack::_ApplyPropertiesOnSupport() {
   if (!_governed) return;
-  const Data& data = _result->_data;
+  const Data& data = *_result->_data;
   _recording = false;
   if (_governed & Background) {
-    const QORVisColorf color(data.overloadBgColor);
+    const QORVisColorf color(data.GetOverloadBgColor());
     _support.SetBackgroundColor(color.Red(), color.Green(), color.Blue());
   }
   if (_governed & AmbientLight) {

@@ -154,7 +154,7 @@ void QORSupport::LockInfiniteEnvGroundUpdate(int lock) {
 
 bool QORSupport::HasAutomaticGround() const {
   const Environment* const shown = _environments ? _environments->GetInfEnv(Stack::Result) : nullptr;
-  return shown && shown->GetExtendedData()->plane.IsAutomaticPosition();
+  return shown && shown->GetExtendedData()->Plane(0).IsAutomaticPosition();
 }
 
 void QORSupport::UpdateIntrospection() {
