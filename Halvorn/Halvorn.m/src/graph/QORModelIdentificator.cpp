@@ -1,0 +1,3 @@
+#include "graph/QORModelIdentificator.h"
+
+QORImplementRootClass(QORModelIdentificator);
