@@ -26,6 +26,7 @@
 #include "graph/QORRep.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "scenegraph/QORSGAnnotations.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
@@ -160,6 +161,7 @@ int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const Q
     const int status =
         WriteScene(file, *root, settings, sceneGraph ? sceneGraph->GetSGExtendedData() : nullptr, uvOptions);
     if (status != File::Success) return status;
+    if (sceneGraph) QORSGAnnotations::Write(file, *root, *sceneGraph);
     WriteHeader(file, header);
     return file.Save(output...);
   });
@@ -245,6 +247,7 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
   ExtendedData data = extras.sceneGraph ? extras.sceneGraph->GetSGExtendedData() : nullptr;
   if (data && data->IsStreamable()) data = nullptr;
   auto header = extras.header ? std::make_unique<QORQmvHeader>() : nullptr;
+  QORSGAnnotations annotations;
   const int status = Guard([&]() -> int {
     File::Status opened;
     const std::unique_ptr<File> file = source.Open(opened, threadCount);
@@ -255,13 +258,17 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
     if (extras.uvOptions && !ReadEnvelope(*file, extras)) return File::UnknownVersion;
     // What the streamers keep is complete when the file goes, before anybody sees the root.
     root = ReadScene(*file, threadCount, data, extras.uvOptions);
-    return root ? File::Success : File::Damaged;
+    return root && (!extras.sceneGraph || annotations.Read(*file, *root)) ? File::Success : File::Damaged;
   });
-  if (status != File::Success) return {status, nullptr};
+  if (status != File::Success) {
+    if (root) root->Destroy();
+    return {status, nullptr};
+  }
   if (header) *extras.header = header.release();
   if (extras.sceneGraph) {
     extras.sceneGraph->AttachTo(root);
     extras.sceneGraph->SetSGExtendedData(data.Get());
+    annotations.MoveTo(*extras.sceneGraph);
   }
   return {status, root};
 }

@@ -9,6 +9,7 @@
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVizBaseAbstractManager.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGObserver.h"
 
@@ -77,7 +78,10 @@ QORRep::~QORRep() {
 // From here on no weak reference comes back to the rep.
 void QORRep::UnreferenceWeakRef() {
   const Lock lock(attachmentsMutex);
-  if (QORRepWeakRef* const weakRef = GetAttachments()->weakRef) weakRef->KillRef();
+  if (QORRepWeakRef* const weakRef = GetAttachments()->weakRef) {
+    weakRef->KillRef();
+    QORGraphRevision::WeakReferences.Change();
+  }
 }
 
 QORRep* QORRep::CreateRep() {
@@ -204,6 +208,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
   // The parent may have dropped the rep from its list already.
   const int index = parents ? parents->FindUnique(&parent) : QORRep::GetRepParents(0) == &parent ? 0 : -1;
   if (index < 0) return false;
+  QORGraphRevision::Structure.Change();
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   if (GetParentList()) {
     ParentsAsList().RemoveAt(index);
@@ -214,6 +219,7 @@ bool QORRep::UnlinkParent(QORRep& parent) {
 }
 
 void QORRep::TellNewParent(QORRep& parent) {
+  QORGraphRevision::Structure.Change();
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.RegisterSceneGraphEdge(parent, *this); });
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) AddRef();
 }

@@ -13,6 +13,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORGraphRevision.h"
 #include "graph/QORRepCallbackManager.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "stream/QORStreamer.h"
@@ -227,6 +228,7 @@ void QOR3DBagRep::ResetMatrix() {
 }
 
 HRESULT QOR3DBagRep::SetUuid(const QORUuid& uuid) {
+  QORGraphRevision::Structure.Change();
   if (_uuid) {
     *_uuid = uuid;
   } else {
@@ -321,6 +323,7 @@ void QOR3DBagRep::SortGraphicAttributeSet() {
       sorted, {}, [](const QORRep* child) { return __builtin_bswap32(child->GetRepGAS().GetFirstWord()); });
   _children.Empty();
   for (QORRep* const child : sorted) _children.AppendItem(child);
+  QORGraphRevision::Structure.Change();
 }
 
 int QOR3DBagRep::IsUVMeshToCompute() const {

@@ -9,6 +9,7 @@
 #include "adapters/VisSG3DNodeAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORGraphRevision.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -90,6 +91,7 @@ QOR3DRep& QOR3DRep::operator=(const QOR3DRep& source) {
   if (this == &source) return *this;
   QORRep::operator=(source);
   _zrwId = source._zrwId;
+  QORGraphRevision::Structure.Change();
   _sphere = source._sphere;
   _layer = source._layer;
   _viewModeIndex = source._viewModeIndex;
@@ -402,6 +404,7 @@ int QOR3DRep::IsUVMeshToCompute() const {
 
 void QOR3DRep::SetZRWId(unsigned id) {
   _zrwId = id;
+  QORGraphRevision::Structure.Change();
 }
 unsigned QOR3DRep::GetZRWId() {
   return _zrwId;

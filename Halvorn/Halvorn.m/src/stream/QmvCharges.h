@@ -18,6 +18,12 @@ constexpr uint64_t Composite = 384;
 // A buffer, or the description of a component or of indices.
 constexpr uint64_t PieceOfPrimitive = 256;
 constexpr uint64_t Filter = 2560;
+constexpr uint64_t IndexEntry = 192;
+
+// The pairs of one rep.
+constexpr uint64_t Metadata(uint64_t pairs) {
+  return 192 + 96 * pairs;
+}
 
 // A text that is laid out or parsed when it is read. That memory is given back at once, so only long ones
 // count.

@@ -24,10 +24,38 @@ QORRep* QORSceneGraph::GetRootRep() const {
   return _impl->GetRootRep();
 }
 
+HRESULT QORSceneGraph::CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction) {
+  return _impl->CreateReadOnlyTransaction(transaction);
+}
+
+HRESULT QORSceneGraph::CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction) {
+  return _impl->CreateReadWriteTransaction(transaction);
+}
+
+HRESULT QORSceneGraph::CloseTransaction(QORSGReadOnlyTransaction*& transaction) {
+  return _impl->CloseTransaction(transaction);
+}
+
+HRESULT QORSceneGraph::CloseTransaction(QORSGReadWriteTransaction*& transaction) {
+  return _impl->CloseTransaction(transaction);
+}
+
 HRESULT QORSceneGraph::LoadFromQMV(const QORUnicodeString& path) {
   return _impl->LoadFromQMV(path);
 }
 
 HRESULT QORSceneGraph::SaveToQMV(const QORUnicodeString& path) {
   return _impl->SaveToQMV(path);
+}
+
+HRESULT QORSceneGraph::ExportToFile(const QORUnicodeString& path) {
+  return _impl->ExportToFile(path);
+}
+
+QORSceneGraphIndex* QORSceneGraph::GetIndex() const {
+  return _impl->GetIndex();
+}
+
+QORSceneGraphMetaDataManager* QORSceneGraph::GetMetadataManager() const {
+  return _impl->GetMetadataManager();
 }

@@ -3,6 +3,8 @@
 #include "System/QORSysTypes.h"
 
 class QORRep;
+class QORSGReadOnlyTransaction;
+class QORSGReadWriteTransaction;
 class QORSceneGraphImpl;
 class QORSceneGraphIndex;
 class QORSceneGraphMetaDataManager;
@@ -23,14 +25,22 @@ class QOR_EXPORT QORSceneGraph {
   HRESULT Clear();
   QORRep* GetRootRep() const;
 
-  // Tessellated-geometry files. A failed load keeps the root, a failed save the former file; a model without
-  // root is saved as nothing.
+  // Closing sets the pointer to null, and discards what was not committed.
+  HRESULT CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction);
+  HRESULT CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction);
+  HRESULT CloseTransaction(QORSGReadOnlyTransaction*& transaction);
+  HRESULT CloseTransaction(QORSGReadWriteTransaction*& transaction);
+
+  // Tessellated-geometry files, with index and metadata. A failed load changes nothing, a failed save keeps
+  // the former file; a model without root is saved as nothing.
   HRESULT LoadFromQMV(const QORUnicodeString& path);
   HRESULT SaveToQMV(const QORUnicodeString& path);
+  // Fails: there is no format to export to.
+  HRESULT ExportToFile(const QORUnicodeString& path);
 
-  // Null while the model has none.
-  QORSceneGraphIndex* GetIndex() const { return nullptr; }
-  QORSceneGraphMetaDataManager* GetMetadataManager() const { return nullptr; }
+  // They end when the root goes.
+  QORSceneGraphIndex* GetIndex() const;
+  QORSceneGraphMetaDataManager* GetMetadataManager() const;
   QORVisScene* GetVisScene() const { return nullptr; }
 
   QORSceneGraphImpl* GetImpl() const { return _impl; }

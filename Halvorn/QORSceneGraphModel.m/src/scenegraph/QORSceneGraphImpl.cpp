@@ -1,5 +1,6 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 
+#include <new>
 #include <utility>
 
 #include "System/QORUnicodeString.h"
@@ -7,9 +8,18 @@
 #include "format/QORDescribeQmv.h"
 #include "format/QORReadWriteQmv.h"
 #include "graph/QORRep.h"
+#include "reps/QOR3DBagRep.h"
+#include "scenegraph/QORSGElementPaths.h"
+#include "scenegraph/QORSGReadWriteTransaction.h"
+#include "scenegraph/QORSGRepLinks.h"
+#include "scenegraph/QORSceneGraphIndex.h"
+#include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "scenegraph/_SGLogger.h"
 #include "stream/QORSGExtendedData.h"
 
 static constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High);
+
+QORSceneGraphImpl::QORSceneGraphImpl() = default;
 
 QORSceneGraphImpl::~QORSceneGraphImpl() {
   Clear();
@@ -32,6 +42,9 @@ HRESULT QORSceneGraphImpl::DetachFrom(QORRep* root) {
 }
 
 HRESULT QORSceneGraphImpl::Clear() {
+  _index.reset();
+  _metadata.reset();
+  _paths.reset();
   SetSGExtendedData(nullptr);
   QORRep* const root = std::exchange(_root, nullptr);
   if (!root) return S_OK;
@@ -46,6 +59,85 @@ void QORSceneGraphImpl::SetSGExtendedData(QORSGExtendedData* data) {
   if (data) data->AddRef();
   if (_extendedData) _extendedData->Release();
   _extendedData = data;
+}
+
+QORSceneGraphIndex* QORSceneGraphImpl::GetIndex() {
+  if (!_index) _index = std::make_unique<QORSceneGraphIndex>(this);
+  return _index.get();
+}
+
+QORSceneGraphMetaDataManager* QORSceneGraphImpl::GetMetadataManager() {
+  if (!_metadata) _metadata = std::make_unique<QORSceneGraphMetaDataManager>(this);
+  return _metadata.get();
+}
+
+bool QORSceneGraphImpl::IsA(const QORRep* rep, const char* className) {
+  return rep && rep->IsAKindOf(className);
+}
+
+bool QORSceneGraphImpl::IsAQOR3DBagRep(const QORRep* rep) {
+  return rep && rep->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject());
+}
+
+// Transactions.
+
+template <class Transaction>
+HRESULT QORSceneGraphImpl::Create(Transaction*& transaction) {
+  transaction = new (std::nothrow) Transaction(this);
+  return transaction ? S_OK : E_OUTOFMEMORY;
+}
+
+template <class Transaction>
+HRESULT QORSceneGraphImpl::Close(Transaction*& transaction) {
+  if (!transaction) return E_INVALIDARG;
+  delete std::exchange(transaction, nullptr);
+  return S_OK;
+}
+
+HRESULT QORSceneGraphImpl::CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction) {
+  return Create(transaction);
+}
+
+HRESULT QORSceneGraphImpl::CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction) {
+  return Create(transaction);
+}
+
+HRESULT QORSceneGraphImpl::CloseTransaction(QORSGReadOnlyTransaction*& transaction) {
+  return Close(transaction);
+}
+
+HRESULT QORSceneGraphImpl::CloseTransaction(QORSGReadWriteTransaction*& transaction) {
+  return Close(transaction);
+}
+
+// Element identifiers.
+
+bool QORSceneGraphImpl::ContainsRep(QORRep* rep) const {
+  return _root && QORSGLeadsUpTo(rep, _root);
+}
+
+QORSGElementPaths& QORSceneGraphImpl::GetElementPaths() {
+  if (!_paths) _paths = std::make_unique<QORSGElementPaths>(_root);
+  _paths->Refresh();
+  return *_paths;
+}
+
+HRESULT QORSceneGraphImpl::GetElementID(QORUnicodeString& id, QORRep* rep) {
+  std::string text;
+  const HRESULT result = GetElementPaths().GetID(rep, text);
+  id = QORUnicodeString(text);
+  return result;
+}
+
+HRESULT QORSceneGraphImpl::GetElementFromID(const QORUnicodeString& id, QORRep*& rep) {
+  rep = GetElementPaths().FindRepFromPath(id.ConvertToChar());
+  return rep ? S_OK : E_FAIL;
+}
+
+unsigned QORSceneGraphImpl::GetElementIndex(QORRep* rep, QOR3DBagRep* bag) {
+  if (!rep || !bag) return 0;
+  const list<QORRep>& children = *bag->GetChildren();
+  return children.Size() - 1 - children.FindUnique(rep);
 }
 
 // Files.
@@ -83,12 +175,15 @@ HRESULT QORSceneGraphImpl::SaveToQMV(const QORUnicodeString& path, QORQMVSetting
              : E_FAIL;
 }
 
-HRESULT QORSceneGraphImpl::SaveToQMV(char*& buffer, int& size, QORQMVSetting& settings, QORSettingQmv* unused,
-                                     QORVizTargetQMV target, QORQmvHeader* header,
+HRESULT QORSceneGraphImpl::SaveToQMV(char*& buffer, unsigned& size, QORQMVSetting& settings,
+                                     QORSettingQmv* unused, QORVizTargetQMV target, QORQmvHeader* header,
                                      QORVizQMVAccessMode accessMode) {
   if (!_root) return E_FAIL;
-  unsigned written;
-  const int status = QmvWriteMain(_root, accessMode, target, buffer, written, settings, unused, header, this);
-  size = static_cast<int>(written);
+  const int status = QmvWriteMain(_root, accessMode, target, buffer, size, settings, unused, header, this);
   return status == 0 ? S_OK : E_FAIL;
+}
+
+HRESULT QORSceneGraphImpl::ExportToFile(const QORUnicodeString&) {
+  const _SGLogger::Group group("ExportToFile");
+  return E_FAIL;
 }

@@ -1,17 +1,25 @@
 #pragma once
 
+#include <memory>
+
 #include "System/QORSysTypes.h"
 #include "stream/QORQMVSetting.h"
 
+class QOR3DBagRep;
 class QORQmvHeader;
 class QORRep;
+class QORSGElementPaths;
 class QORSGExtendedData;
+class QORSGReadOnlyTransaction;
+class QORSGReadWriteTransaction;
+class QORSceneGraphIndex;
+class QORSceneGraphMetaDataManager;
 class QORUnicodeString;
 
 // What stands behind a QORSceneGraph, for transactions, readers and writers.
 class QOR_EXPORT QORSceneGraphImpl {
  public:
-  QORSceneGraphImpl() = default;
+  QORSceneGraphImpl();
   QORSceneGraphImpl(const QORSceneGraphImpl&) = delete;
   QORSceneGraphImpl& operator=(const QORSceneGraphImpl&) = delete;
   virtual ~QORSceneGraphImpl();
@@ -21,7 +29,25 @@ class QOR_EXPORT QORSceneGraphImpl {
   HRESULT Clear();
   QORRep* GetRootRep() const { return _root; }
 
-  // Tessellated-geometry files, see QORSceneGraph. A file that can't be read leaves the root as it is.
+  HRESULT CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction);
+  HRESULT CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction);
+  HRESULT CloseTransaction(QORSGReadOnlyTransaction*& transaction);
+  HRESULT CloseTransaction(QORSGReadWriteTransaction*& transaction);
+
+  // Made at the first call.
+  QORSceneGraphIndex* GetIndex();
+  QORSceneGraphMetaDataManager* GetMetadataManager();
+
+  bool ContainsRep(QORRep* rep) const;
+  // Element identifiers, see QORSGElementPaths.
+  HRESULT GetElementID(QORUnicodeString& id, QORRep* rep);
+  HRESULT GetElementFromID(const QORUnicodeString& id, QORRep*& rep);
+  // The position of a child; the number of children for another rep.
+  static unsigned GetElementIndex(QORRep* rep, QOR3DBagRep* bag);
+  // Good until the graph changes.
+  QORSGElementPaths& GetElementPaths();
+
+  // Tessellated-geometry files, see QORSceneGraph. A file that can't be read changes nothing.
   HRESULT LoadFromQMV(const QORUnicodeString& path, QORVizQMVAccessMode accessMode = QORQMVCompoundStorage);
   HRESULT LoadFromQMV(const char* buffer, int size, QORVizQMVAccessMode accessMode = QORQMVCompoundStorage);
   HRESULT SaveToQMV(const QORUnicodeString& path);
@@ -30,9 +56,10 @@ class QOR_EXPORT QORSceneGraphImpl {
   HRESULT SaveToQMV(const QORUnicodeString& path, QORQMVSetting& settings, QORSettingQmv* unused,
                     QORVizTargetQMV target, QORQmvHeader* header = nullptr,
                     QORVizQMVAccessMode accessMode = QORQMVCompoundStorage);
-  HRESULT SaveToQMV(char*& buffer, int& size, QORQMVSetting& settings, QORSettingQmv* unused,
+  HRESULT SaveToQMV(char*& buffer, unsigned& size, QORQMVSetting& settings, QORSettingQmv* unused,
                     QORVizTargetQMV target, QORQmvHeader* header = nullptr,
                     QORVizQMVAccessMode accessMode = QORQMVCompoundStorage);
+  HRESULT ExportToFile(const QORUnicodeString& path);
 
   void SetDisplayed(unsigned char displayed) { _displayed = displayed; }
   unsigned char IsDisplayed() const { return _displayed; }
@@ -40,9 +67,46 @@ class QOR_EXPORT QORSceneGraphImpl {
   void SetSGExtendedData(QORSGExtendedData* data);
   QORSGExtendedData* GetSGExtendedData() const { return _extendedData; }
 
+  // Whether the rep is of this class or of one derived from it; null is not.
+  static bool IsA(const QORRep* rep, const char* className);
+  static bool IsAQOR3DBagRep(const QORRep* rep);
+  static bool IsAQOR2DBagRep(const QORRep* rep) { return IsA(rep, "QOR2DBagRep"); }
+  static bool IsAQOR2DCustomRep(const QORRep* rep) { return IsA(rep, "QOR2DCustomRep"); }
+  static bool IsAQOR2DTo3DRep(const QORRep* rep) { return IsA(rep, "QOR2DTo3DRep"); }
+  static bool IsAQOR3DAxisRep(const QORRep* rep) { return IsA(rep, "QOR3DAxisRep"); }
+  static bool IsAQOR3DBagRepWithToleranceScale(const QORRep* rep) {
+    return IsA(rep, "QOR3DBagRepWithToleranceScale");
+  }
+  static bool IsAQOR3DCanonicalRep(const QORRep* rep) { return IsA(rep, "QOR3DCanonicalRep"); }
+  static bool IsAQOR3DCuboidRep(const QORRep* rep) { return IsA(rep, "QOR3DCuboidRep"); }
+  static bool IsAQOR3DCurveRep(const QORRep* rep) { return IsA(rep, "QOR3DCurveRep"); }
+  static bool IsAQOR3DCurvedPipeRep(const QORRep* rep) { return IsA(rep, "QOR3DCurvedPipeRep"); }
+  static bool IsAQOR3DCustomRep(const QORRep* rep) { return IsA(rep, "QOR3DCustomRep"); }
+  static bool IsAQOR3DCylinderRep(const QORRep* rep) { return IsA(rep, "QOR3DCylinderRep"); }
+  static bool IsAQOR3DFilterBagRep(const QORRep* rep) { return IsA(rep, "QOR3DFilterBagRep"); }
+  static bool IsAQOR3DGeomRep(const QORRep* rep) { return IsA(rep, "QOR3DGeomRep"); }
+  static bool IsAQOR3DLineRep(const QORRep* rep) { return IsA(rep, "QOR3DLineRep"); }
+  static bool IsAQOR3DPlanRep(const QORRep* rep) { return IsA(rep, "QOR3DPlanRep"); }
+  static bool IsAQOR3DPointCloudRep(const QORRep* rep) { return IsA(rep, "QOR3DPointCloudRep"); }
+  static bool IsAQOR3DPointRep(const QORRep* rep) { return IsA(rep, "QOR3DPointRep"); }
+  static bool IsAQOR3DRep(const QORRep* rep) { return IsA(rep, "QOR3DRep"); }
+  static bool IsAQOR3DSemanticBagRep(const QORRep* rep) { return IsA(rep, "QOR3DSemanticBagRep"); }
+  static bool IsAQOR3DSimpleSphereRep(const QORRep* rep) { return IsA(rep, "QOR3DSimpleSphereRep"); }
+  static bool IsAQORMonoWireRep(const QORRep* rep) { return IsA(rep, "QORMonoWireRep"); }
+  static bool IsAQORSurfacicRep(const QORRep* rep) { return IsA(rep, "QORSurfacicRep"); }
+  static bool IsAQORVisActor(const QORRep* rep) { return IsA(rep, "QORVisActor"); }
+  static bool IsAVisPrimitiveGroupRep(const QORRep* rep) { return IsA(rep, "VisPrimitiveGroupRep"); }
+
  private:
   HRESULT TakeRoot(QORRep* root);
+  template <class Transaction>
+  HRESULT Create(Transaction*& transaction);
+  template <class Transaction>
+  static HRESULT Close(Transaction*& transaction);
 
+  std::unique_ptr<QORSceneGraphIndex> _index;
+  std::unique_ptr<QORSceneGraphMetaDataManager> _metadata;
+  std::unique_ptr<QORSGElementPaths> _paths;
   QORRep* _root = nullptr;
   QORSGExtendedData* _extendedData = nullptr;
   unsigned char _displayed = 0;

@@ -1,0 +1,4 @@
+#include "graph/QORGraphRevision.h"
+
+constinit QORGraphRevision QORGraphRevision::Structure;
+constinit QORGraphRevision QORGraphRevision::WeakReferences;

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "scenegraph/QORSGReadOnlyTransaction.h"
+
+class QORSGReadWriteTransactionImpl;
+class QORSceneGraph;
+
+// Records edits of a scene graph, and applies them at Commit. The cursor sees the recorded structure at once,
+// appended children after the others, and goes on seeing it after a rollback. It knows no element
+// identifiers, names and values: those answer E_NOTIMPL.
+//
+// A null rep or parent stands for the current rep. Only through the cursor can a rep that isn't committed yet
+// get names, metadata and primitives. What is recorded must live until the commit.
+class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
+ public:
+  // The parent must be a 3D bag, and must not lie below the child.
+  HRESULT AppendChildRep(QORRep* child, QORRep* parent = nullptr);
+  // The root of the other graph itself, with its names and metadata.
+  HRESULT AppendChildScene(const QORSceneGraph& scene, QORRep* parent = nullptr);
+  // From all its parents. Reps that leave the graph lose their names and metadata; a cursor on one of them
+  // goes to the root.
+  HRESULT RemoveRep(QORRep* rep, unsigned char destroy);
+
+  // Of a 3D custom rep.
+  HRESULT AddGPToRep(QORGraphicPrimitive* gp, QORRep* rep = nullptr);
+  HRESULT RemoveGPFromRep(QORGraphicPrimitive* gp, QORRep* rep = nullptr);
+  HRESULT SetRepIndexID(const QORUnicodeString& id, QORRep* rep = nullptr);
+  HRESULT SetRepMetadata(const QORUnicodeString& key, const QORUnicodeString& value, QORRep* rep = nullptr);
+  HRESULT ComputeBoundingElement(int mode, QORRep* rep = nullptr);
+
+  // Stops at the first edit that fails. Those before it stay applied, and all stay recorded: roll back or
+  // close then.
+  HRESULT Commit();
+  HRESULT Rollback();
+
+ protected:
+  friend class QORSceneGraphImpl;
+
+  explicit QORSGReadWriteTransaction(QORSceneGraphImpl* sceneGraph);
+  ~QORSGReadWriteTransaction() override = default;
+
+ private:
+  QORSGReadWriteTransactionImpl& GetEditor() const;
+};

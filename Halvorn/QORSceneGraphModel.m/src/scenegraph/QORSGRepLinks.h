@@ -1,0 +1,67 @@
+#pragma once
+
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "graph/QORRep.h"
+#include "graph/QORRepWeakRef.h"
+
+// How the scene model remembers reps and gets from one to another.
+
+// A rep that may be destroyed elsewhere. Its address stays known, since tables are ordered by it.
+class QORSGRepLink {
+ public:
+  explicit QORSGRepLink(QORRep* rep = nullptr) : _address(rep), _weak(rep) {}
+
+  QORRep* GetAddress() const { return _address; }
+  bool IsGone() const { return _weak.GiveRep() != _address; }
+
+ private:
+  QORRep* _address;
+  QORRep_WR _weak;
+};
+
+inline unsigned QORSGCountChildren(QORRep& rep) {
+  const list<QORRep>* const children = rep.GetChildren();
+  return children ? children->Size() : 0;
+}
+
+// Positions count as a bag's iteration does, from the child that was added last. Null beyond the children.
+inline QORRep* QORSGGetChild(QORRep& rep, unsigned position) {
+  const list<QORRep>* const children = rep.GetChildren();
+  const unsigned count = children ? children->Size() : 0;
+  return position < count ? (*children)[static_cast<int>(count - 1 - position)] : nullptr;
+}
+
+// Whether `ancestor` is the rep or lies above it. `nextParent(rep, cursor)` gives the parents of a rep one by
+// one, for a cursor that starts at 0, and then null. No rep is met twice.
+bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor, auto&& nextParent) {
+  // Nearly always the first parents lead there.
+  constexpr int UsualDepth = 64;
+  QORRep* above = rep;
+  for (int depth = 0; above && depth < UsualDepth; ++depth) {
+    if (above == ancestor) return true;
+    int cursor = 0;
+    above = nextParent(*above, cursor);
+  }
+  if (!rep) return false;
+  std::vector<std::pair<QORRep*, int>> path{{rep, 0}};
+  std::unordered_set<const QORRep*> seen;
+  while (!path.empty()) {
+    QORRep* const parent = nextParent(*path.back().first, path.back().second);
+    if (!parent) {
+      path.pop_back();
+    } else if (parent == ancestor) {
+      return true;
+    } else if (seen.insert(parent).second) {
+      path.emplace_back(parent, 0);
+    }
+  }
+  return false;
+}
+
+inline bool QORSGLeadsUpTo(QORRep* rep, const QORRep* ancestor) {
+  return QORSGLeadsUpTo(rep, ancestor,
+                        [](QORRep& below, int& cursor) { return below.GetRepParents(cursor++); });
+}

@@ -1,0 +1,159 @@
+#include "scenegraph/QORSceneGraphIndexImpl.h"
+
+#include "graph/QORGraphRevision.h"
+#include "scenegraph/QORSGElementPaths.h"
+#include "scenegraph/QORSGEntryStream.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "scenegraph/_SGLogger.h"
+#include "stream/QmvCharges.h"
+
+using namespace QORSGEntryStream;
+
+void QORSceneGraphIndexImpl::Add(QORRep* rep, std::string_view key) {
+  // Files and other indexes bring their keys in order.
+  auto place =
+      _entries.empty() || _entries.rbegin()->first < key ? _entries.end() : _entries.lower_bound(key);
+  if (place != _entries.end() && place->first == key) {
+    if (!place->second.IsGone()) return;
+    place = Erase(place);
+  }
+  place = _entries.emplace_hint(place, key, rep);
+  if (_keysByRep) _keysByRep->emplace(rep, place->first);
+  _repsInOrder.clear();
+}
+
+QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::Erase(Entries::iterator entry) {
+  if (_keysByRep) _keysByRep->erase({entry->second.GetAddress(), entry->first});
+  _repsInOrder.clear();
+  return _entries.erase(entry);
+}
+
+QORSceneGraphIndexImpl::Entries::iterator QORSceneGraphIndexImpl::FindFirst(QORRep* rep) {
+  if (!_keysByRep) {
+    _keysByRep.emplace();
+    for (const auto& [key, link] : _entries) _keysByRep->emplace(link.GetAddress(), key);
+  }
+  // The address may have been that of a rep that is gone.
+  for (;;) {
+    const auto first = _keysByRep->lower_bound({rep, {}});
+    if (first == _keysByRep->end() || first->first != rep) return _entries.end();
+    const auto entry = _entries.find(first->second);
+    if (!entry->second.IsGone()) return entry;
+    Erase(entry);
+  }
+}
+
+void QORSceneGraphIndexImpl::DropDestroyed() {
+  const uint64_t revision = QORGraphRevision::WeakReferences.Get();
+  if (std::exchange(_checkedRevision, revision) == revision) return;
+  for (auto entry = _entries.begin(); entry != _entries.end();)
+    entry = entry->second.IsGone() ? Erase(entry) : std::next(entry);
+}
+
+HRESULT QORSceneGraphIndexImpl::AddRepToIndex(QORRep* rep, const QORUnicodeString& id) {
+  Add(rep, id.ConvertToChar());
+  return S_OK;
+}
+
+HRESULT QORSceneGraphIndexImpl::Insert(const QORSceneGraphIndexImpl* other) {
+  if (!other) return E_INVALIDARG;
+  for (const auto& [key, link] : other->_entries) {
+    if (!link.IsGone()) Add(link.GetAddress(), key);
+  }
+  return S_OK;
+}
+
+void QORSceneGraphIndexImpl::TakeEntries(QORSceneGraphIndexImpl& other) {
+  Clear();
+  _entries.swap(other._entries);
+  _checkedRevision = 0;
+  other.Clear();
+}
+
+HRESULT QORSceneGraphIndexImpl::RemoveRep(const QORUnicodeString& id) {
+  const auto entry = _entries.find(std::string_view(id.ConvertToChar()));
+  if (entry == _entries.end()) return E_FAIL;
+  const bool wasGone = entry->second.IsGone();
+  Erase(entry);
+  return wasGone ? E_FAIL : S_OK;
+}
+
+HRESULT QORSceneGraphIndexImpl::RemoveRep(QORRep* rep) {
+  const auto entry = FindFirst(rep);
+  if (entry == _entries.end()) return E_FAIL;
+  Erase(entry);
+  return S_OK;
+}
+
+HRESULT QORSceneGraphIndexImpl::Clear() {
+  _keysByRep.reset();
+  _repsInOrder.clear();
+  _entries.clear();
+  return S_OK;
+}
+
+QORRep* QORSceneGraphIndexImpl::GetRep(const QORUnicodeString& id) const {
+  const auto entry = _entries.find(std::string_view(id.ConvertToChar()));
+  return entry == _entries.end() || entry->second.IsGone() ? nullptr : entry->second.GetAddress();
+}
+
+HRESULT QORSceneGraphIndexImpl::GetRepID(QORRep* rep, QORUnicodeString& id) {
+  const auto entry = FindFirst(rep);
+  if (entry == _entries.end()) return E_FAIL;
+  id = QORUnicodeString(entry->first);
+  return S_OK;
+}
+
+unsigned QORSceneGraphIndexImpl::GetIndexSize() {
+  DropDestroyed();
+  return static_cast<unsigned>(_entries.size());
+}
+
+QORRep* QORSceneGraphIndexImpl::GetIndexedRep(unsigned position) {
+  if (position >= GetIndexSize()) return nullptr;
+  if (position == 0) return _entries.begin()->second.GetAddress();
+  if (_repsInOrder.empty()) {
+    for (const auto& [key, link] : _entries) _repsInOrder.push_back(link.GetAddress());
+  }
+  return _repsInOrder[position];
+}
+
+HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer* streamer) {
+  return streamer && _owner ? Stream(*streamer, _owner->GetElementPaths()) : E_INVALIDARG;
+}
+
+HRESULT QORSceneGraphIndexImpl::UnStream(QORStreamer* streamer) {
+  Clear();
+  return streamer && _owner ? UnStream(*streamer, _owner->GetElementPaths()) : E_INVALIDARG;
+}
+
+HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
+  WriteHead(streamer, GetIndexSize());
+  std::string element;
+  for (const auto& [key, link] : _entries) {
+    const bool isNamed = SUCCEEDED(paths.GetID(link.GetAddress(), element));
+    if (!isNamed) {
+      g_Logger.Log(_SGLogger::Warning,
+                   "SG Index Stream: could not retrieve the ID of a rep. This index entry will be lost");
+    }
+    streamer.Charge(QmvCharges::IndexEntry);
+    streamer.WriteString(isNamed ? key.c_str() : "");
+    streamer.WriteString(element.c_str());
+  }
+  return S_OK;
+}
+
+HRESULT QORSceneGraphIndexImpl::UnStream(QORStreamer& streamer, QORSGElementPaths& paths) {
+  Clear();
+  for (int left = ReadHead(streamer); left > 0; --left) {
+    const std::string_view key = ReadText(streamer);
+    const std::string_view element = ReadText(streamer);
+    if (!streamer.Charge(QmvCharges::IndexEntry) || streamer.IsCorrupted()) break;
+    if (QORRep* const rep = paths.FindRepFromPath(element)) {
+      Add(rep, key);
+    } else {
+      g_Logger.Log(_SGLogger::Warning, "SG Index UnStream: could not retrieve the rep from its ID");
+    }
+  }
+  return streamer.IsCorrupted() ? E_FAIL : S_OK;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "scenegraph/QORSGRepLinks.h"
+
+class QORSGElementPaths;
+class QORSceneGraphImpl;
+class QORStreamer;
+
+// What stands behind a QORSceneGraphIndex.
+class QOR_EXPORT QORSceneGraphIndexImpl {
+ public:
+  explicit QORSceneGraphIndexImpl(QORSceneGraphImpl* owner) : _owner(owner) {}
+  QORSceneGraphIndexImpl(const QORSceneGraphIndexImpl&) = delete;
+  QORSceneGraphIndexImpl& operator=(const QORSceneGraphIndexImpl&) = delete;
+  virtual ~QORSceneGraphIndexImpl() = default;
+
+  HRESULT AddRepToIndex(QORRep* rep, const QORUnicodeString& id);
+  // Names that are taken keep their reps.
+  HRESULT Insert(const QORSceneGraphIndexImpl* other);
+  // In place of its own; the other is left empty.
+  void TakeEntries(QORSceneGraphIndexImpl& other);
+  HRESULT RemoveRep(const QORUnicodeString& id);
+  // Only the first name of the rep.
+  HRESULT RemoveRep(QORRep* rep);
+  HRESULT Clear();
+
+  QORRep* GetRep(const QORUnicodeString& id) const;
+  HRESULT GetRepID(QORRep* rep, QORUnicodeString& id);
+  unsigned GetIndexSize();
+  QORRep* GetIndexedRep(unsigned position);
+
+  // Reps go by their element identifiers: in the owner's graph, or along the given paths. Entries without one
+  // are lost and logged. E_FAIL for a damaged stream.
+  HRESULT Stream(QORStreamer* streamer);
+  HRESULT UnStream(QORStreamer* streamer);
+  HRESULT Stream(QORStreamer& streamer, QORSGElementPaths& paths);
+  HRESULT UnStream(QORStreamer& streamer, QORSGElementPaths& paths);
+
+ private:
+  using Entries = std::map<std::string, QORSGRepLink, std::less<>>;
+
+  void Add(QORRep* rep, std::string_view key);
+  Entries::iterator Erase(Entries::iterator entry);
+  Entries::iterator FindFirst(QORRep* rep);
+  void DropDestroyed();
+
+  QORSceneGraphImpl* const _owner;
+  Entries _entries;
+  uint64_t _checkedRevision = 0;
+  // Both are made when first needed. The keys are kept up to date from then on, the order is made again.
+  std::optional<std::set<std::pair<QORRep*, std::string_view>>> _keysByRep;
+  std::vector<QORRep*> _repsInOrder;
+};

@@ -1,0 +1,417 @@
+#include <cstring>
+#include <gmock/gmock.h>
+#include <random>
+#include <set>
+
+#include "System/QORUuid.h"
+#include "base/QORVisBaseEnv.h"
+#include "graph/QORRepWeakRef.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "reps/QOR3DBagRep.h"
+#include "scenegraph/QORSGReadWriteTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "scenegraph/QORSceneGraphIndex.h"
+#include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "support/ForgedFile.h"
+#include "support/OwnProcess.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+
+namespace {
+
+QOR3DBagRep* Bag(QORRep* parent = nullptr, unsigned id = 0) {
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  bag->SetZRWId(id);
+  if (parent) parent->AddChild(bag);
+  return bag;
+}
+
+QORRep* Leaf(QORRep* parent = nullptr, unsigned id = 0) {
+  QORRep* const leaf = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+  leaf->SetZRWId(id);
+  if (parent) parent->AddChild(leaf);
+  return leaf;
+}
+
+// A graph that owns its root, with transactions that are closed in the end.
+struct Model : QORSceneGraph {
+  Model() {
+    AttachTo(root);
+    if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->Release();
+  }
+  ~Model() override {
+    CloseTransaction(reader);
+    CloseTransaction(editor);
+  }
+
+  QORSGReadOnlyTransaction& Read() {
+    CloseTransaction(reader);
+    CreateReadOnlyTransaction(reader);
+    return *reader;
+  }
+  QORSGReadWriteTransaction& Edit() {
+    CloseTransaction(editor);
+    CreateReadWriteTransaction(editor);
+    return *editor;
+  }
+  std::string ID(QORRep* rep) {
+    QORUnicodeString id;
+    GetImpl()->GetElementID(id, rep);
+    return id.ConvertToChar();
+  }
+  QORRep* Find(const std::string& id) {
+    QORRep* rep;
+    GetImpl()->GetElementFromID(id.c_str(), rep);
+    return rep;
+  }
+  std::string Value(QORRep* rep, const char* key) {
+    QORUnicodeString value = "none";
+    GetMetadataManager()->GetData(rep, key, value);
+    return value.ConvertToChar();
+  }
+
+  QORRep* const root = Bag();
+  QORSGReadOnlyTransaction* reader = nullptr;
+  QORSGReadWriteTransaction* editor = nullptr;
+};
+
+TEST(ElementIDs, HaveTheirFormsAndLeadBack) {
+  Model model;
+  QORRep* const shadowed = Leaf(model.root, 17);
+  QOR3DBagRep* const bag = Bag(model.root);
+  QORRep* const inner = Leaf(bag, 17);
+  QORRep* const plain = Leaf(bag);
+  QOR3DBagRep *const twin = Bag(bag), *const unique = Bag(bag);
+  const QORUuid uuid;
+  twin->SetUuid(uuid);
+  unique->SetUuid(uuid);
+  const std::string text = uuid.ToString().ConvertToChar();
+  const std::pair<QORRep*, std::string> ids[] = {
+      {model.root, "rootrep"},           {shadowed, "rootrep/reps[1]"},
+      {inner, "rootrep/reps[0]/#17"},    {plain, "rootrep/reps[0]/reps[2]"},
+      {twin, "rootrep/reps[0]/reps[1]"}, {Leaf(unique, 4), "#" + text + "/#4"}};
+  for (const auto& [rep, id] : ids) {
+    EXPECT_EQ(model.ID(rep), id);
+    EXPECT_EQ(model.Find(id), rep) << id;
+  }
+  EXPECT_EQ(model.Find("rootrep/"), model.root);
+  EXPECT_EQ(model.Find("#0"), plain);
+  for (const char* wrong :
+       {"", "/rootrep", "reps[-1]", "reps[x]", "reps[", "reps[2]", "#017", "#", "rootrep//"})
+    EXPECT_FALSE(model.Find(wrong)) << wrong;
+
+  std::string endless;
+  for (int i = 0; i < 500000; ++i) endless += "rootrep/#17/";
+  EXPECT_EQ(model.Find(endless), inner);
+
+  QORRep* const outside = Bag();
+  QORRep* const stranger = Leaf(outside);
+  model.root->AddChild(stranger);
+  QORUnicodeString id = "old";
+  EXPECT_TRUE(model.GetImpl()->ContainsRep(stranger));
+  EXPECT_EQ(model.GetImpl()->GetElementID(id, stranger), E_INVALIDARG);
+  EXPECT_TRUE(id.IsEmpty());
+  outside->Destroy();
+}
+
+TEST(ElementIDs, LeadBackWhileALargeGraphChanges) {
+  Model model;
+  std::mt19937 random(1);
+  std::vector<QORRep*> bags{model.root}, reps;
+  for (int step = 0; step < 600; ++step) {
+    QORRep* const parent = bags[random() % std::min<size_t>(bags.size(), 5)];
+    const unsigned id = random() % 60;
+    reps.push_back(step % 9 ? Leaf(parent, id) : bags.emplace_back(Bag(parent, id)));
+    for (int edit = 0; edit < 3; ++edit) {
+      QORRep* const rep = reps[random() % reps.size()];
+      if (edit == 1) rep->SetZRWId(random() % 60);
+      if (edit == 2 && step % 5 == 0) bags[random() % bags.size()]->AddChild(rep);
+      for (int i = 0; i < 8; ++i) {
+        QORRep* const asked = i ? reps[random() % reps.size()] : rep;
+        ASSERT_EQ(model.Find(model.ID(asked)), asked) << model.ID(asked);
+      }
+    }
+  }
+}
+
+TEST(SceneGraph, MeetsSharedRepsOnce) {
+  Model model, other;
+  QORRep* bottom = model.root;
+  for (int level = 0; level < 60; ++level) {
+    QORRep *const left = Bag(bottom), *const right = Bag(bottom);
+    right->AddChild(bottom = Bag(left));
+  }
+  EXPECT_FALSE(other.GetImpl()->ContainsRep(bottom));
+  EXPECT_FALSE(model.Find("#5"));
+  EXPECT_EQ(other.Edit().MoveToRep(bottom), E_FAIL);
+  EXPECT_EQ(model.Edit().AppendChildRep(model.root, bottom), E_INVALIDARG);
+}
+
+TEST(ReadOnlyTransaction, MovesAndTellsOfTheCurrentRep) {
+  Model model;
+  QORRep *const first = Bag(model.root), *const second = Bag(model.root), *const part = Leaf(first);
+  second->AddChild(part);
+  QORRep* const beside = Leaf(second);
+  model.GetIndex()->AddRepToIndex(part, "part");
+  model.GetMetadataManager()->SetData(part, "mass", "3");
+
+  QORSGReadOnlyTransaction& cursor = model.Read();
+  EXPECT_EQ(cursor.GetChildRepCount(), 2u);
+  EXPECT_EQ(cursor.MoveToChildRep(2), E_FAIL);
+  EXPECT_EQ(cursor.MoveToChildRep(0), S_OK);
+  EXPECT_EQ(cursor.MoveToPrevSibling(), E_FAIL);
+  EXPECT_EQ(cursor.GetCurrentRep(), second);
+  EXPECT_EQ(cursor.MoveToNextSibling(), S_OK);
+  EXPECT_EQ(cursor.MoveToNextSibling(), E_FAIL);
+  EXPECT_EQ(cursor.GetCurrentRep(), first);
+  EXPECT_EQ(cursor.MoveToRep(part), S_OK);
+  EXPECT_EQ(cursor.MoveToPrevSibling(second), S_OK);
+  EXPECT_EQ(cursor.GetCurrentRep(), beside);
+
+  EXPECT_EQ(cursor.MoveToRep("rootrep/reps[1]/reps[0]"), S_OK);
+  EXPECT_TRUE(cursor.IsCurrentAQOR3DCustomRep() && !cursor.IsCurrentAQOR3DBagRep());
+  EXPECT_EQ(cursor.GetPrimitiveCount(), 1u);
+  EXPECT_EQ(cursor.GetPrimitive(0), part->GetGeomElement(0));
+  QORUnicodeString name, value;
+  EXPECT_TRUE(cursor.GetRepIndexID(name) == S_OK && name == "part");
+  EXPECT_TRUE(cursor.GetRepMetadata("mass", value) == S_OK && value == "3");
+  QORRep* const clone = cursor.CloneCurrentRep();
+  EXPECT_TRUE(clone->GetGeomElement(0));
+  EXPECT_EQ(cursor.MoveToRep(clone), E_FAIL);
+  clone->Destroy();
+  EXPECT_EQ(cursor.MoveToParentRep(2), E_FAIL);
+  EXPECT_EQ(cursor.MoveToParentRep(1), S_OK);
+  EXPECT_EQ(cursor.GetCurrentRep(), second);
+
+  model.Clear();
+  EXPECT_EQ(model.Read().GetRepDimension(), -1);
+  EXPECT_EQ(model.Read().MoveToChildRep(0), E_FAIL);
+  EXPECT_EQ(model.Edit().SetRepIndexID("nothing"), E_FAIL);
+}
+
+TEST(ReadWriteTransaction, AppliesAtCommitAndStopsAtAFailure) {
+  Model model;
+  QORRep *const old = Leaf(model.root), *const bag = Bag(), *const part = QOR3DCustomRep::CreateRep();
+  QORGraphicPrimitive* const gp = old->GetGeomElement(0);
+  gp->AddRef();
+  QORSGReadWriteTransaction& edit = model.Edit();
+  edit.AppendChildRep(bag);
+  edit.AppendChildRep(part, bag);
+  EXPECT_EQ(edit.SetRepIndexID("part", part), E_FAIL);
+  edit.MoveToChildRep(1);
+  EXPECT_EQ(edit.MoveToPrevSibling(), S_OK);
+  EXPECT_EQ(edit.GetCurrentRep(), old);
+  edit.MoveToRep(part);
+  edit.SetRepIndexID("part");
+  edit.AddGPToRep(gp);
+  EXPECT_EQ(bag->GetNbParents(), 0);
+  EXPECT_EQ(edit.Commit(), S_OK);
+  EXPECT_EQ(model.ID(model.GetIndex()->GetRep("part")), "rootrep/reps[0]/reps[0]");
+  EXPECT_EQ(part->GetGeomElement(0), gp);
+
+  edit.SetRepMetadata("before", "1");
+  edit.RemoveGPFromRep(gp, bag);
+  edit.SetRepMetadata("after", "1");
+  EXPECT_EQ(edit.Commit(), E_FAIL);
+  EXPECT_TRUE(edit.HasRepMetadata("before") && !edit.HasRepMetadata("after"));
+  edit.Rollback();
+
+  QORRep* const dropped = Leaf();
+  edit.AppendChildRep(dropped, bag);
+  edit.Rollback();
+  edit.MoveToRep(bag);
+  EXPECT_EQ(edit.GetChildRepCount(), 2u);
+  dropped->Destroy();
+  EXPECT_EQ(edit.MoveToChildRep(1), E_FAIL);
+  EXPECT_EQ(bag->GetChildren()->Size(), 1);
+}
+
+TEST(ReadWriteTransaction, ForgetsOnlyRepsThatLeave) {
+  Model model;
+  QORRep *const left = Bag(model.root), *const right = Bag(model.root);
+  QORRep *const shared = Leaf(left), *const own = Leaf(left);
+  right->AddChild(shared);
+  const std::pair<QORRep*, const char*> names[] = {{shared, "shared"}, {own, "a"}, {own, "b"}};
+  for (const auto& [rep, name] : names) {
+    model.GetIndex()->AddRepToIndex(rep, name);
+    model.GetMetadataManager()->SetData(rep, "name", name);
+  }
+  QORSGReadWriteTransaction& edit = model.Edit();
+  edit.MoveToRep(own);
+  edit.RemoveRep(left, 0);
+  EXPECT_EQ(edit.GetCurrentRep(), model.root);
+  EXPECT_EQ(edit.Commit(), S_OK);
+  EXPECT_EQ(model.GetIndex()->GetIndexSize(), 1u);
+  EXPECT_EQ(model.Value(own, "name"), "none");
+  EXPECT_EQ(model.Value(shared, "name"), "shared");
+
+  const QORRep_WR watched(shared);
+  edit.AppendChildRep(left);
+  edit.RemoveRep(shared, 1);
+  EXPECT_EQ(edit.Commit(), S_OK);
+  EXPECT_FALSE(watched.GiveRep());
+  EXPECT_EQ(left->GetChildren()->Size(), 1);
+}
+
+// Bags by number; the plain model is the set of their links.
+void EditAtRandom() {
+  Model model;
+  std::mt19937 random(2);
+  std::vector<QORRep*> reps{model.root};
+  using Links = std::set<std::pair<size_t, size_t>>;
+  Links committed;
+  const auto below = [](const Links& links, size_t top) {
+    std::set<size_t> found{top};
+    for (size_t size = 0; std::exchange(size, found.size()) != found.size();) {
+      for (const auto& [parent, child] : links) {
+        if (found.contains(parent)) found.insert(child);
+      }
+    }
+    return found;
+  };
+  while (reps.size() < 14) reps.push_back(Bag());
+  for (int round = 0; round < 300; ++round) {
+    Links links = committed;
+    QORSGReadWriteTransaction& edit = model.Edit();
+    for (int step = 0; step < 8; ++step) {
+      const size_t parent = random() % reps.size(), child = 1 + random() % (reps.size() - 1);
+      const std::set<size_t> inside = below(links, 0);
+      if (random() % 5 == 0) {
+        ASSERT_EQ(edit.RemoveRep(reps[child], 0) == S_OK, inside.contains(child));
+        std::erase_if(links, [&](auto link) { return link.second == child && inside.contains(link.first); });
+      } else if (!links.contains({parent, child})) {
+        const bool isSound = inside.contains(parent) && !below(links, child).contains(parent);
+        ASSERT_EQ(edit.AppendChildRep(reps[child], reps[parent]) == S_OK, isSound);
+        if (isSound) links.insert({parent, child});
+      }
+      if (SUCCEEDED(edit.MoveToRep(reps[parent]))) {
+        ASSERT_EQ(edit.GetChildRepCount(), std::ranges::count(links, parent, &Links::value_type::first));
+      }
+      if (random() % 4 == 0) {
+        ASSERT_EQ(edit.Commit(), S_OK);
+        committed = links;
+      }
+    }
+    Links real;
+    for (size_t parent = 0; parent < reps.size(); ++parent) {
+      for (QORRep* const child : *reps[parent]->GetChildren())
+        real.insert({parent, std::ranges::find(reps, child) - reps.begin()});
+    }
+    ASSERT_EQ(real, committed);
+  }
+  for (size_t i = 1; i < reps.size(); ++i) reps[i]->Empty();
+  for (size_t i = 1; i < reps.size(); ++i) reps[i]->Destroy();
+}
+
+TEST(ReadWriteTransaction, AgreesWithAPlainModel) {
+  EditAtRandom();
+  ExpectNoFailureWith("QORRep_AddRef_Release", "0", EditAtRandom);
+}
+
+TEST(IndexAndMetadata, KeepTheirOrderAndDropDestroyedReps) {
+  Model model;
+  QORSceneGraphIndex& index = *model.GetIndex();
+  QORSceneGraphMetaDataManager& metadata = *model.GetMetadataManager();
+  QORRep *const b = Leaf(model.root), *const a = Leaf(model.root), *const ab = Leaf(model.root);
+  for (const auto& [rep, name] : {std::pair{b, "b"}, {a, "a"}, {ab, "ab"}, {b, "a"}, {b, "c"}}) {
+    index.AddRepToIndex(rep, name);
+    metadata.SetData(rep, name, "1");
+  }
+  QORUnicodeString key, value;
+  EXPECT_TRUE(index.GetRepID(b, key) == S_OK && key == "b");
+  EXPECT_EQ(index.GetRep("a"), a);
+  EXPECT_EQ(index.GetIndexedRep(1), ab);
+  EXPECT_TRUE(metadata.GetData(b, 1, key, value) == S_OK && key == "b");
+  std::vector<QORRep*> selected;
+  metadata.SimpleSelect(selected, "a", "1");
+  EXPECT_THAT(selected, testing::UnorderedElementsAre(a, b));
+  EXPECT_TRUE(metadata.GetElement(2));
+
+  ab->Destroy();
+  QORRep* const successor = Leaf(model.root);  // likely at the same address
+  EXPECT_EQ(index.GetRepID(successor, key), E_FAIL);
+  EXPECT_EQ(metadata.GetDataCount(successor), 0u);
+  EXPECT_EQ(index.GetIndexedRep(1), b);
+  EXPECT_FALSE(metadata.GetElement(2));
+  a->Destroy();
+  index.AddRepToIndex(successor, "a");
+  EXPECT_EQ(index.GetRep("a"), successor);
+}
+
+TEST(SceneFiles, HoldNamesAndMetadataUnlessDamaged) {
+  const TemporaryDirectory directory;
+  const QORUnicodeString path = directory.Path("scene.qmv").c_str();
+  {
+    Model model, grafted;
+    QORRep *const bolt = Leaf(model.root, 17), *const nut = Leaf(grafted.root, 17), *const stray = Leaf();
+    model.GetIndex()->AddRepToIndex(bolt, "болт");
+    model.GetIndex()->AddRepToIndex(stray, "stray");
+    model.GetMetadataManager()->SetData(stray, "名前", "lost");
+    model.GetMetadataManager()->SetData(bolt, "名前", "βίδα");
+    grafted.GetIndex()->AddRepToIndex(nut, "nut");
+    for (int i = 0; i < 66000; ++i)
+      grafted.GetMetadataManager()->SetData(nut, std::to_string(100000 + i).c_str(), "");
+    model.Edit().AppendChildScene(grafted);
+    ASSERT_EQ(model.editor->Commit(), S_OK);
+    ASSERT_EQ(model.SaveToQMV(path), S_OK);
+    stray->Destroy();
+  }
+  Model loaded;
+  ASSERT_EQ(loaded.LoadFromQMV(path), S_OK);
+  const auto check = [&] {
+    EXPECT_EQ(loaded.GetIndex()->GetIndexSize(), 2u);
+    EXPECT_EQ(loaded.ID(loaded.GetIndex()->GetRep("болт")), "rootrep/reps[1]");
+    EXPECT_EQ(loaded.Value(loaded.GetIndex()->GetRep("болт"), "名前"), "βίδα");
+    EXPECT_EQ(loaded.GetMetadataManager()->GetDataCount(loaded.GetIndex()->GetRep("nut")), 65535u);
+  };
+  check();
+
+  for (const std::string container : {"SGIndex", "SGMetadata"}) {
+    for (const bool isCut : {true, false}) {
+      const std::string forged =
+          Forge(directory.Read("scene.qmv"), [&](const std::string& at, std::string& bytes) {
+            if (at != container + "/MainDataStream") return;
+            if (isCut) return bytes.pop_back();
+            // Millions of empty entries, which the size of the file doesn't pay for.
+            const int count = 2000000;
+            bytes.assign(5 + 3 * count, 0);
+            std::memcpy(&bytes[1], &count, sizeof count);
+          });
+      EXPECT_EQ(loaded.GetImpl()->LoadFromQMV(forged.data(), static_cast<int>(forged.size())), E_FAIL);
+      check();
+    }
+  }
+}
+
+// Whatever searched the bag for each part would take minutes.
+TEST(SceneGraph, HandlesALargeBagInLinearTime) {
+  constexpr unsigned Count = 100000;
+  const TemporaryDirectory directory;
+  const QORUnicodeString path = directory.Path("large.qmv").c_str();
+  Model model, loaded;
+  for (unsigned i = 0; i < Count; ++i) {
+    QORRep* const part = Bag(nullptr, i % 2 ? i : 0);
+    QORSGReadWriteTransaction& edit = model.Edit();
+    edit.AppendChildRep(part);
+    edit.MoveToRep(part);
+    edit.SetRepIndexID(std::to_string(i * 7919 % Count).c_str());
+    edit.SetRepMetadata("number", std::to_string(i).c_str());
+    ASSERT_EQ(edit.Commit(), S_OK);
+  }
+  ASSERT_EQ(model.SaveToQMV(path), S_OK);
+  ASSERT_EQ(loaded.LoadFromQMV(path), S_OK);
+  QORSGReadOnlyTransaction& cursor = loaded.Read();
+  unsigned i = Count;
+  for (HRESULT moved = cursor.MoveToChildRep(0); moved == S_OK; moved = cursor.MoveToNextSibling()) {
+    QORUnicodeString name;
+    cursor.GetRepIndexID(name);
+    ASSERT_EQ(name.ConvertToChar(), std::to_string(--i * 7919 % Count));
+    ASSERT_EQ(loaded.Value(cursor.GetCurrentRep(), "number"), std::to_string(i));
+    QORRep* const indexed = loaded.GetIndex()->GetIndexedRep(i);
+    ASSERT_EQ(loaded.Find(loaded.ID(indexed)), indexed);
+  }
+  EXPECT_EQ(i, 0u);
+}
+
+}  // namespace
