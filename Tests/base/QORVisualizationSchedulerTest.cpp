@@ -8,9 +8,9 @@
 #include "base/QORVisualizationScheduler.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawing/QORCacheOfDestroyedElements.h"
+#include "linetypes/QORACADdata.h"
 #include "materials/VisMaterial.h"
 #include "primitives/QOR3DLineGP.h"
-#include "primitives/QORACADdata.h"
 
 namespace {
 

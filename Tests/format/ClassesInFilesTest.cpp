@@ -20,6 +20,7 @@
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORViz3DFace.h"
 #include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLightSourceGP.h"
 #include "primitives/VisGPGPUPrimitive.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
@@ -38,6 +39,7 @@
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/IVisTexture.h"
+#include "textures/QORTexturePixelImage.h"
 #include "textures/VisTextureFactory.h"
 
 namespace {
@@ -128,6 +130,34 @@ TEST(ClassesInFiles, AllComeBack) {
     if ((base != "QORRep" && base != "QORGraphicPrimitive") || inNoScene.contains(name)) continue;
     EXPECT_EQ(became[name], substitutes.contains(name) ? substitutes.at(name) : name) << name;
   }
+}
+
+TEST(ClassesInFiles, ALightKeepsAllItsParameters) {
+  const auto describe = [](QORRep& rep) {
+    auto& light = dynamic_cast<QOR3DLightSourceRep&>(rep);
+    const _LightsParameters& p = static_cast<QOR3DLightSourceGP*>(light.GetGeomElement(0))->GetParameters();
+    return std::tuple(p.type, p.areaType, p.position.y, p.up.y, p.right.x, p.areaSize, p.falloff,
+                      p.innerAngle, p.power, p.diffuse, int{p.profile->GetPixelsToRead()[0]},
+                      light.IsActive(), light.GetNear(), light.GetShadowColor()[2],
+                      light.GetApplicativeMode());
+  };
+  const unsigned char texel = 7;
+  const float color[] = {0.1f, 0.2f, 0.3f, 0.4f};
+  QOR3DLightSourceRep* const light =
+      QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {1, 2, 3}, {0, 0, 1}, 30);
+  const Root root(light);
+  light->SetPhysicalPower(40);
+  light->SetActive(0);
+  light->SetNear(5);
+  light->SetApplicativeMode(9);
+  light->SetShadowColor(color);
+  light->SetColorParameters(nullptr, color, nullptr);
+  light->SetUpAndRightParameters({0, 1, 0}, {1, 0, 0});
+  light->SetFalloffParameters(6, 7);
+  light->SetSpotLightInnerParameters(10);
+  light->SetTubeArea(2, 3);
+  light->SetProfile(Held<QORTexturePixelImage>(new QORTexturePixelImage(1, 1, L, &texel)).get());
+  EXPECT_EQ(describe(*Copy(*light)), describe(*light));
 }
 
 TEST(ClassesInFiles, EachLossIsToldOnce) {

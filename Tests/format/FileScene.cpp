@@ -413,6 +413,12 @@ QOR3DBagRep* MakeGroups() {
 QOR3DLightSourceRep* MakeLight() {
   QOR3DLightSourceRep* const light = QOR3DLightSourceRep::CreateRep();
   light->SetShadowFlag(1);
+  light->SetUpAndRightParameters({0, 1, 0}, {1, 0, 0});
+  light->SetRectangleArea(2, 3);
+  QORTexturePixelImage* const profile =
+      new QORTexturePixelImage(1, 1, L, std::array<unsigned char, 1>{7}.data());
+  light->SetProfile(profile);
+  profile->Release();
   return light;
 }
 

@@ -2,13 +2,18 @@
 #include "System/QORISysSettingController.h"
 #include "System/QORInstantiateComponent.h"
 #include "System/QOROMModule.h"
+#include "environment/QORIVisAddOns.h"
 #include "format/QORExtIPixelImageStreaming.h"
+#include "format/QORIQMV.h"
+#include "materials/QORIMaterialUnstreamRequestHandler.h"
+#include "reps/QORILDHEventSubscriber.h"
 #include "settings/QORIGeomVisuTessParamAccess.h"
 #include "settings/QORIVizSmartLoadingSettingAtt.h"
 #include "settings/QORIVizVisualizationSettingAtt.h"
 #include "settings/QORVizSmartLoadingSettingCtrl.h"
 #include "settings/QORVizVisualizationSettingCtrl.h"
 #include "settings/QORVizVisualizationSettingCtrlExt.h"
+#include "silhouettes/QORIHLR.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewpointTies.h"
@@ -40,6 +45,20 @@ QOROMModule* Declare() {
     Answer<QORIPixelImageStreaming, QORExtIPixelImageStreaming,
            CreateBOAQORIPixelImageStreamingQORExtIPixelImageStreaming>,
     Declare<QORIGeomVisuTessParamAccess>,
+    Declare<QORIQMVContainer>,
+    Declare<QORIQMVDocument>,
+    Declare<QORIQMVErrorReporter>,
+    Declare<QORIQMVModel>,
+    Declare<QORIQMVResourceProvider>,
+    Declare<QORIDmuStream>,
+    Declare<QORIHLRExact>,
+    Declare<QORIHLRPlaneView>,
+    Declare<QORILDHEventSubscriber>,
+    Declare<QORIMaterialUnstreamRequestHandler>,
+    Declare<QORIUVRContainerUnstream>,
+    Declare<QORIVisMoreAmbiances>,
+    Declare<QORIVisRayTracerFactory>,
+    Declare<QORIVisRayTracingWarningPanelFactory>,
     Declare<QORIVizSmartLoadingSettingAtt>,
     Declare<QORIVizVisualizationSettingAtt>,
     Answer<QORICreateInstance, QORVizSmartLoadingSettingCtrlExt,

@@ -1,4 +1,4 @@
-#include "primitives/QORACADdata.h"
+#include "linetypes/QORACADdata.h"
 
 #include "base/QORVisualizationScheduler.h"
 

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "System/QORBaseUnknown.h"
+#include "System/QORHandler.h"
+
+class QORCommand;
+class QORViewer;
+class QORVisRayTracer;
+
+// Components of other libraries, which are found by name.
+
+// Offers a viewer further ambiances.
+class QOR_EXPORT QORIVisMoreAmbiances : public QORBaseUnknown {
+  QORDeclareClass;
+
+  virtual bool AreMoreAmbiancesActivated(QORViewer* viewer) = 0;
+  virtual void GenerateMoreAmbiances(QORViewer* viewer) = 0;
+};
+using QORIVisMoreAmbiances_var = QORHandler<QORIVisMoreAmbiances>;
+
+class QOR_EXPORT QORIVisRayTracerFactory : public QORBaseUnknown {
+  QORDeclareClass;
+
+  // With a reference for the caller, or null. Several supports may get the same one.
+  virtual QORVisRayTracer* GetRayTracer() = 0;
+};
+using QORIVisRayTracerFactory_var = QORHandler<QORIVisRayTracerFactory>;
+
+class QOR_EXPORT QORIVisRayTracingWarningPanelFactory : public QORBaseUnknown {
+  QORDeclareClass;
+
+  // Whether the user wants to go on.
+  virtual bool ShowPanel(QORCommand* parent) = 0;
+};
+using QORIVisRayTracingWarningPanelFactory_var = QORHandler<QORIVisRayTracingWarningPanelFactory>;

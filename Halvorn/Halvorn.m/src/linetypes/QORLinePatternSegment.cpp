@@ -1,0 +1,65 @@
+#include "linetypes/QORLinePatternSegment.h"
+
+#include <algorithm>
+
+#include "json/QORJSONObject.h"
+#include "json/QORJSONParser.h"
+
+namespace {
+
+QORLineShape* Copy(const QORLineShape& shape) {
+  if (const auto* const triangles = shape.SafeCastToQORLineShapeTriangles())
+    return new QORLineShapeTriangles(*triangles);
+  const auto* const polylines = shape.SafeCastToQORLineShapePolylines();
+  return polylines ? new QORLineShapePolylines(*polylines) : nullptr;
+}
+
+bool AreEqual(const QORLineShape* a, const QORLineShape* b) {
+  if (!a || !b) return a == b;
+  const auto areEqual = [](const auto* x, const auto* y) { return x && y && x->IsEqual(*y); };
+  return areEqual(a->SafeCastToQORLineShapeTriangles(), b->SafeCastToQORLineShapeTriangles()) ||
+         areEqual(a->SafeCastToQORLineShapePolylines(), b->SafeCastToQORLineShapePolylines());
+}
+
+}  // namespace
+
+void QORLinePatternSegment::GetLineShape(QORLineShape*& shape) const {
+  shape = _shape ? Copy(*_shape) : nullptr;
+}
+
+void QORLinePatternSegment::SetLineShape(const QORLineShape& shape) {
+  _shape.reset(Copy(shape));
+}
+
+bool QORLinePatternSegment::IsEqual(const QORLinePatternSegment& other) const {
+  return _length == other._length && _isUpRight == other._isUpRight &&
+         std::equal(_matrix.GetMatrix(), _matrix.GetMatrix() + 16, other._matrix.GetMatrix()) &&
+         AreEqual(_shape.get(), other._shape.get());
+}
+
+HRESULT QORLinePatternSegment::Stream(QORJSONObject& parent, float version) const {
+  if (!_shape) return E_FAIL;
+  QORJSONObject& object = parent.AddNewChild(MemberName);
+  object.AddFloat("Length", _length);
+  _shape->Stream(object, version);
+  object.AddMatrix("3x3Matrix", _matrix).AddBool("UpRight", _isUpRight);
+  return S_OK;
+}
+
+HRESULT QORLinePatternSegment::UnStream(const QORJSONParser& parser, uint32_t token, float version) {
+  const uint32_t second = parser.GetNext(parser.GetFirstChild(token));
+  std::shared_ptr<QORLineShape> shape;
+  if (parser.HasName(second, QORLineShapeTriangles::MemberName))
+    shape = std::make_shared<QORLineShapeTriangles>();
+  if (parser.HasName(second, QORLineShapePolylines::MemberName))
+    shape = std::make_shared<QORLineShapePolylines>();
+  QORLinePatternSegment read;
+  if (!shape || FAILED(shape->UnStream(parser, second, version)) ||
+      FAILED(parser.GetFloat(token, "Length", read._length)) ||
+      FAILED(parser.GetMatrix(token, "3x3Matrix", read._matrix)) ||
+      FAILED(parser.GetBool(token, "UpRight", read._isUpRight)))
+    return E_FAIL;
+  read._shape = std::move(shape);
+  *this = read;
+  return S_OK;
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "System/QORHandler.h"
+
+class QORStreamer;
+class QORTexturePixelImage;
+
+// The picture of a material or a light in its record; null is allowed. Shared ones stay shared.
+namespace QORTextureImageStream {
+
+void Write(QORStreamer& streamer, QORTexturePixelImage* image);
+QORHandler<QORTexturePixelImage> Read(QORStreamer& streamer);
+
+// Before, pictures stood in the records of their owners, and there were no shaders.
+bool HasResources(const QORStreamer& streamer);
+
+}  // namespace QORTextureImageStream
