@@ -3,7 +3,8 @@
 #include <algorithm>
 
 #include "System/QORCheck.h"
-#include "materials/QORGraphicMaterial.h"
+#include "materialmodels/VisPhysicalMaterialReader.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialValues.h"
 #include "textures/IVisTexture.h"
@@ -122,9 +123,14 @@ void l_VisSpecularGlossinessModel::InitMaterial(VisMaterial* pMat,
   SetInt(*pMat, eIsAlphaTestEnabled, 0);
   Dim(*pMat, _ids[eFlakesColor], 0.12f);
   Dim(*pMat, _ids[ePearlFlakesColor], 0.08f);
-  if (ipOriginMat && ipOriginMat->GetMatType() != REPhysicalMaterial)
+  if (!ipOriginMat) return;
+  if (ipOriginMat->GetMatType() != REPhysicalMaterial) {
     Check_TRUE_Failed__("QORGraphicMaterial given for initialization is NOT of type REPhysicalMaterial",
                         __FILE__, __LINE__);
+  } else if (const auto* const source =
+                 static_cast<const QORPhysicalMaterialHolder*>(ipOriginMat)->GetMaterial()) {
+    VisPhysicalMaterialReader::ReadMaterial(*source, *pMat);
+  }
 }
 
 void l_VisSpecularGlossinessModel::DrvInitLegacyMaterial(const VisMaterial* pVisMat,

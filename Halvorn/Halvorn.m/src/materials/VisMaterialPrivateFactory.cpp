@@ -5,6 +5,9 @@
 #include "System/QORCheck.h"
 #include "System/QORHolder.h"
 #include "base/QORVisBaseEnv.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
+#include "materialmodels/VisPhysicalMaterialReader.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialHolder.h"
@@ -23,6 +26,24 @@ constinit std::mutex translationMutex;
 VisMaterial* Initialize(VisMaterial* material, const QORGraphicMaterial* origin) {
   if (material) material->GetMaterialModel()->GetLetter()->InitMaterial(material, origin);
   return material;
+}
+
+// Puts the material's mapping on the default slot.
+bool TakeMapping(const QORIPhysicalMaterial* material, VisMaterialApplication& application) {
+  constexpr int InvalidMappingID = VisMaterialMapping::InvalidMappingID;
+  constexpr VisMaterialEnum::UVSlot Slot = VisMaterialEnum::eUVSlot_Default;
+  VisMappingOperatorInfo mapping = application.GetMapping(application.GetMappingOnUVSlot(Slot));
+  if (material && material->GetMappingOperator() != KLT::MappingOperator::eNone) {
+    VisMappingOperatorInfo own(DefaultCoordinateSet);
+    own.m_ImplicitMOP = VisPhysicalMaterialReader::Convert(material->GetMappingOperator());
+    if (SUCCEEDED(material->GetObjectTransformation(own.m_Projection)) &&
+        SUCCEEDED(material->GetUvTransformation(own.m_UVTransform)))
+      mapping = own;
+  }
+  const int mappingID = application.AddMapping(mapping, InvalidMappingID);
+  if (!QORCheckTrue(mappingID != InvalidMappingID)) return false;
+  application.SetMappingOnUVSlot(Slot, mappingID);
+  return true;
 }
 
 }  // namespace
@@ -53,6 +74,9 @@ void VisMaterialPrivateFactory::ConvertMaterialApplication(VisMaterialApplicatio
   if (!converted) return;
   if (QORMappingOperator* const mappingOperator = legacy->GetMappingOperator())
     application->AddTCProjector({DefaultCoordinateSet, mappingOperator});
+  if (isPhysical &&
+      !TakeMapping(static_cast<const QORPhysicalMaterialHolder*>(legacy)->GetMaterial(), *application))
+    return;
   const QORHolder<QORGraphicMaterial> wrapper(CreateGraphicMaterialWrapper(converted.get()));
   application->SetGraphicMaterial(wrapper.get());
 }
