@@ -49,8 +49,11 @@ Enum ReadEnum(QORStreamer& streamer) {
 
 struct Component {
   bool IsPerVertex() const { return cardinality == VisVerticesDescriptionCardinality_PerVertex; }
+  uint64_t GetSize() const {
+    return uint64_t{multiplicity} * static_cast<unsigned>(VisDataTypeSizeInBytes(type));
+  }
   bool LiesInBuffer() const {
-    const uint64_t size = uint64_t{multiplicity} * static_cast<unsigned>(VisDataTypeSizeInBytes(type));
+    const uint64_t size = GetSize();
     if (count == 0 || size == 0 || size > UINT32_MAX) return false;
     return GetBytes(buffer.get(), offset, (IsPerVertex() ? count - 1 : 0) * (stride ? stride : size) + size);
   }
@@ -100,6 +103,18 @@ struct Content {
     });
   }
 
+  // What single values take once they are copied to every vertex. A description has done that before it is
+  // written, so this is 0 for all that the writer makes.
+  uint64_t GetSizeOfCopies() const {
+    const auto positions = std::ranges::find(components, VisVertexComponent_Position, &Component::name);
+    uint64_t size = 0;
+    for (const Component& c : components) {
+      const uint64_t copies = c.count > 1 ? c.count : positions != components.end() ? positions->count : 0;
+      if (!c.IsPerVertex()) size += std::min<uint64_t>(copies * c.GetSize(), UINT32_MAX);
+    }
+    return size;
+  }
+
   std::vector<Component> components;
   std::vector<IndexSet> sets;
 };
@@ -135,6 +150,7 @@ VisPrimitive* NewPrimitive(const Content& content) {
   if (!primitive) throw std::bad_alloc();
   if (!content.components.empty()) {
     const QORHolder<VisVerticesDescription> vertices(new l_VisVerticesDescription);
+    if (!vertices) throw std::bad_alloc();
     for (const Component& c : content.components) {
       if (FAILED(vertices->SetComponent(c.name, c.buffer.get(), c.count, c.multiplicity, c.type, c.offset,
                                         c.cardinality, c.stride)))
@@ -147,6 +163,7 @@ VisPrimitive* NewPrimitive(const Content& content) {
   }
   for (const IndexSet& set : content.sets) {
     const QORHolder<VisIndicesDescription> indices(set.count ? new l_VisIndicesDescription : nullptr);
+    if (set.count && !indices) throw std::bad_alloc();
     if (indices) indices->SetIndices(set.buffer.get(), set.count, set.type, set.offset);
     primitive->StoreIndicesDescription(indices.get(), set.drawType);
   }
@@ -214,7 +231,8 @@ VisPrimitive* VisPrimitiveStream::ReadPrimitive(QORStreamer& streamer) {
   streamer.ReadUInt(count);
   if (streamer.CheckCount(count, 8)) streamer.Charge(QmvCharges::PieceOfPrimitive * 2 * count);
   for (; count > 0 && !streamer.IsCorrupted(); --count) content.sets.push_back(ReadIndexSet(streamer));
-  return !streamer.IsCorrupted() && content.IsSound() ? NewPrimitive(content) : nullptr;
+  if (streamer.IsCorrupted() || !content.IsSound()) return nullptr;
+  return streamer.Charge(content.GetSizeOfCopies()) ? NewPrimitive(content) : nullptr;
 }
 
 void VisPrimitiveStream::Write(QORStreamer& streamer, VisRawBuffer* buffer) {

@@ -3,25 +3,28 @@
 #include "Engine/VisCore.h"
 #include "System/QORFatalError.h"
 #include "System/QORReferenceCount.h"
-#include "adapters/VisSGAdapter.h"
+#include "adapters/VisSGCustomPrimitiveAdapter.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
+#include "primitives/VisPrimitiveItem.h"
 #include "render/QORRender.h"
 
 namespace {
 
-class Adapter final : public VisSGPrimitiveAdapter<IVisSGCustomPrimitive, VisPrimitive> {
+class Adapter final : public VisSGCustomPrimitiveAdapter<IVisSGCustomPrimitive, VisPrimitive> {
  public:
-  HRESULT GetVerticesDescription(VisVerticesDescription*& vertices) override {
-    return Adapted()->GetVerticesDescription(vertices);
+  HRESULT StartIteration(void*& state, unsigned mask) override {
+    return Adapted()->StartIteration(state, mask);
   }
-  HRESULT GetNumberOfIndicesDescription(unsigned& count) override {
-    return Adapted()->GetNumberOfIndicesDescription(count);
+  HRESULT GetNext(void*& state, VisSGPrimitiveItem*& item) override {
+    return Adapted()->GetNext(state, item);
   }
-  HRESULT RetrieveIndicesDescription(unsigned index, VisIndicesDescription*& indices,
-                                     unsigned& drawType) override {
-    return Adapted()->RetrieveIndicesDescription(index, indices, drawType);
-  }
+  HRESULT EndIteration(void*& state) override { return Adapted()->EndIteration(state); }
+};
+
+struct Cursor {
+  size_t remaining;
+  unsigned mask;
 };
 
 }  // namespace
@@ -34,13 +37,13 @@ void VisPrimitive::operator delete(void* primitive) {
 }
 
 VisPrimitive::~VisPrimitive() {
-  QORAssertFatal(_references == 1);
+  QORAssertFatal(_uiRefCounter == 1);
   if (_vertices) _vertices->Release();
   for (const IndexSet& set : _indexSets) {
     if (set.indices) set.indices->Release();
   }
-  constexpr unsigned PrimitiveSpace = 2;
-  if (_storage != 0) QORVisGPUStorageManager::sFreeStorageInAllManagers(_storage, PrimitiveSpace);
+  if (_storage != 0)
+    QORVisGPUStorageManager::sFreeStorageInAllManagers(_storage, QORVisGPUStorageManager::s_PrimitiveType);
 }
 
 HRESULT VisPrimitive::QueryInterface(const GUID& iid, void** out) {
@@ -53,9 +56,13 @@ HRESULT VisPrimitive::QueryInterface(const GUID& iid, void** out) {
 }
 
 uint32_t VisPrimitive::Release() {
-  if (const uint32_t left = QORReleaseUnlessLast(_references)) return left;
-  if (!QORVisualizationScheduler::DestroyVisPrimitive(this)) delete this;
+  if (const uint32_t left = QORReleaseUnlessLast(_uiRefCounter)) return left;
+  Destroy();
   return 0;
+}
+
+void VisPrimitive::Destroy() {
+  if (!QORVisualizationScheduler::DestroyVisPrimitive(this)) delete this;
 }
 
 IVisSGObject* VisPrimitive::GetInterface() const {
@@ -102,5 +109,29 @@ HRESULT VisPrimitive::RetrieveIndicesDescription(unsigned index, VisIndicesDescr
   indices = _indexSets[index].indices;
   drawType = _indexSets[index].drawType;
   if (indices) indices->AddRef();
+  return S_OK;
+}
+
+HRESULT VisPrimitive::StartIteration(void*& cursor, unsigned mask) const {
+  if (!_vertices || _indexSets.empty()) return E_FAIL;
+  cursor = new Cursor{_indexSets.size(), mask};
+  return S_OK;
+}
+
+HRESULT VisPrimitive::GetNext(void*& cursor, VisSGPrimitiveItem*& item) const {
+  if (!cursor) return E_INVALIDARG;
+  auto& [remaining, mask] = *static_cast<Cursor*>(cursor);
+  while (remaining > 0) {
+    const IndexSet& set = _indexSets[--remaining];
+    if (!(set.drawType & mask)) continue;
+    item = new VisPrimitiveItem(set.indices, _vertices, set.drawType);
+    return S_OK;
+  }
+  return E_FAIL;
+}
+
+HRESULT VisPrimitive::EndIteration(void*& cursor) const {
+  if (!cursor) return E_INVALIDARG;
+  delete static_cast<Cursor*>(cursor);
   return S_OK;
 }

@@ -10,12 +10,22 @@ class IVisSGCustomPrimitive;
 class IVisSGObject;
 class QORRender;
 class VisIndicesDescription;
+class VisRawBuffer;
+class VisSGPrimitiveItem;
 class VisVerticesDescription;
+
+// Draws whose arguments the device finds in a buffer.
+struct VisDrawIndirectInfo {
+  unsigned drawCount = 0;
+  VisRawBuffer* buffer = nullptr;
+};
 
 // Geometry of the render engine: vertices that any number of index sets connect, each in its own way. It is
 // built once, by one thread, and then only read.
 class QOR_EXPORT VisPrimitive {
  public:
+  enum GeomType { StoredGeometry = 0, ComputedGeometry = 1 };
+
   static void* operator new(size_t size) noexcept;
   static void operator delete(void* primitive);
 
@@ -24,14 +34,26 @@ class QOR_EXPORT VisPrimitive {
   VisPrimitive& operator=(const VisPrimitive&) = delete;
 
   virtual HRESULT QueryInterface(const GUID& iid, void** out);
-  virtual uint32_t AddRef() { return ++_references; }
+  virtual uint32_t AddRef() { return ++_uiRefCounter; }
   virtual uint32_t Release();
   virtual IVisSGObject* GetInterface() const;
   IVisSGCustomPrimitive* GetIVisSGCustomPrimitive() const;
-  virtual void Draw(QORRender& render);
-  // Destruction goes through Release: a frame under way may still need the primitive.
+  // For the only holder. A frame under way may still need the primitive: it is never deleted directly.
+  void Destroy();
   virtual ~VisPrimitive();
+
+  virtual void Draw(QORRender& render);
+  virtual int GetGeomType() const { return StoredGeometry; }
+  // For derived primitives that the device computes or draws by itself.
+  virtual void AddToGPGPU(QORRender&) {}
+  virtual void ImmediateDraw(QORRender&) {}
+  virtual const VisDrawIndirectInfo* GetDrawIndirectInfo() const { return nullptr; }
+
+  // As graphic primitives answer.
   unsigned GetId() const { return 0; }
+  int DetailCulling(QORRender*) const { return 1; }
+  void Empty() {}
+  void ResetDLs() {}
 
   HRESULT SetVerticesDescription(VisVerticesDescription* vertices);
   // Both descriptions come with a reference for the caller.
@@ -41,6 +63,12 @@ class QOR_EXPORT VisPrimitive {
   // The draw type is one of VisDrawType. Without indices the vertices follow one another.
   HRESULT StoreIndicesDescription(VisIndicesDescription* indices, unsigned drawType);
   HRESULT GetNumberOfIndicesDescription(unsigned& count) const;
+
+  // The index sets whose draw type is in the mask, from the last to the first, each as an item that the
+  // caller deletes. GetNext answers E_FAIL at the end.
+  HRESULT StartIteration(void*& cursor, unsigned mask) const;
+  HRESULT GetNext(void*& cursor, VisSGPrimitiveItem*& item) const;
+  HRESULT EndIteration(void*& cursor) const;
 
   // Where a render keeps its copy, 0 for nowhere.
   unsigned GetStorageID() const { return _storage; }
@@ -57,7 +85,7 @@ class QOR_EXPORT VisPrimitive {
 
   VisVerticesDescription* _vertices = nullptr;
   std::vector<IndexSet> _indexSets;
-  std::atomic<uint32_t> _references{1};  // the groups that share it may be read on several threads
+  std::atomic<uint32_t> _uiRefCounter{1};  // the groups that share it may be read on several threads
   unsigned _storage = 0;
   unsigned _version = 0;
 };

@@ -14,6 +14,7 @@
 #include "graph/QORVisRenderingStyleSet.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "passes/CustomPassManager.h"
 #include "support/QORSupport.h"
 
 QORImplementClass(l_QORSupport, QOREventSubscriber);
@@ -58,7 +59,8 @@ struct l_QORSupport::StartUpSwitches {
 
 l_QORSupport::l_QORSupport(QORSupport& support)
     : _support(support),
-      _defaultMaterialApplication(QORHandler<VisMaterialApplication>::Adopt(new VisMaterialApplication)) {
+      _defaultMaterialApplication(QORHandler<VisMaterialApplication>::Adopt(new VisMaterialApplication)),
+      _customPasses(std::make_shared<CustomPassManager>()) {
   _InitQualityInfo();
   _algos[2] = _algos[QORVisAlgo::GammaCorrection] = true;
   float width, height;
@@ -84,6 +86,7 @@ void l_QORSupport::Copy(const l_QORSupport& source) {
   _gasLookMaterials = source._gasLookMaterials;
   _customRenderingStyle = source._customRenderingStyle;
   _subSupportData = source._subSupportData;
+  _customPasses->Copy(source._customPasses.get());
   _cullingServices.SetCullingResultsService(nullptr);
   _algos = source._algos;
   _sensorUpdateInfo = source._sensorUpdateInfo;

@@ -17,6 +17,7 @@
 #include "support/QORVisDeferredDrawStack.h"
 #include "support/VisSubSupportData.h"
 
+class CustomPassManager;
 class QORGraphicMaterial;
 class QORSupport;
 class QORViewpoint;
@@ -59,6 +60,9 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   ~l_QORSupport() override;
   // Makes this support draw like the other one.
   void Copy(const l_QORSupport& source);
+
+  // The passes that the application adds to the frames.
+  std::shared_ptr<CustomPassManager> GetCustomPassManager() const { return _customPasses; }
 
   QORSupport& GetSupport() const { return _support; }
 
@@ -267,6 +271,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   bool _rayTracingViewModeEnabled = false;
   int _viewModeBeforeRayTracing = 0;
 
+  std::shared_ptr<CustomPassManager> _customPasses;
   VisSubSupportData _subSupportData;
   VisSGCullingServicesHandler _cullingServices;
   std::array<bool, QORVisAlgo::Count> _algos{};

@@ -21,12 +21,14 @@ class VisCoreFactoryImpl final : public VisCoreFactory {
     return l_VisGPUOnlyRawBuffer::AllocateGPUOnlyRawBuffer(size, mode, hint, data, out);
   }
   HRESULT CreateVerticesDescription(VisVerticesDescription** out) override {
-    if (out) *out = new l_VisVerticesDescription;
-    return out ? S_OK : E_INVALIDARG;
+    if (!out) return E_INVALIDARG;
+    *out = new l_VisVerticesDescription;
+    return *out ? S_OK : E_OUTOFMEMORY;
   }
   HRESULT CreateIndicesDescription(VisIndicesDescription** out) override {
-    if (out) *out = new l_VisIndicesDescription;
-    return out ? S_OK : E_INVALIDARG;
+    if (!out) return E_INVALIDARG;
+    *out = new l_VisIndicesDescription;
+    return *out ? S_OK : E_OUTOFMEMORY;
   }
 };
 

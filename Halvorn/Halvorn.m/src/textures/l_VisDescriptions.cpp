@@ -1,6 +1,7 @@
 #include "textures/l_VisDescriptions.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "System/QORCheck.h"
 #include "textures/l_VisRawBuffer.h"
@@ -21,10 +22,15 @@ bool IsKnown(_VisVertexComponent component) {
   return component >= VisVertexComponent_Position && component <= VisVertexComponent_Custom3;
 }
 
+std::vector<uint8_t> Repeat(const void* value, size_t size, size_t count) {
+  std::vector<uint8_t> copies(size * count);
+  for (size_t at = 0; at < copies.size(); at += size) std::memcpy(&copies[at], value, size);
+  return copies;
+}
+
 }  // namespace
 
 HRESULT l_VisVerticesDescription::Record::Check() const {
-  if (!QORCheckTrue(GetElementSize() % 4 == 0)) return l_VisRawBuffer::BadAlignment;
   if (component >= VisVertexComponent_Custom0) return S_OK;
   const unsigned count = GetComponentCount();
   const int kind = VisDataTypeScalarKind(type);
@@ -35,22 +41,54 @@ HRESULT l_VisVerticesDescription::Record::Check() const {
     return kind == VisDataType_Float || kind == VisDataType_UInt8 ? S_OK : BadScalarKind;
   }
   if (count < (component == VisVertexComponent_Position ? 2 : 1) || count > 4) return BadComponentCount;
-  if (cardinality != VisVerticesDescriptionCardinality_PerVertex) return BadCardinality;
+  if (IsSingle()) return BadCardinality;
   return kind == VisDataType_Float ? S_OK : BadScalarKind;
+}
+
+HRESULT l_VisVerticesDescription::Record::Expand(unsigned count) {
+  const uint64_t size = GetElementSize();
+  void* value = nullptr;
+  if (offset + size > buffer->GetSizeInBytes() || FAILED(buffer->GetDataPointer(offset, value)) || !value)
+    return E_FAIL;
+  if (size * count > UINT32_MAX) return E_OUTOFMEMORY;
+  VisRawBuffer* made = nullptr;
+  const HRESULT result = l_VisCPUGPURawBuffer::AllocateCPUGPURawBuffer(
+      static_cast<unsigned>(size * count), VisRawBufferAllocation_Derived, VisRawBufferContent_Vertices,
+      Repeat(value, size, count).data(), &made);
+  if (FAILED(result)) return result == E_OUTOFMEMORY ? result : BadCardinality;
+  buffer.reset(made);
+  vertexCount = count, offset = 0, cardinality = VisVerticesDescriptionCardinality_PerVertex;
+  if (stride != size) stride = 0;
+  return S_OK;
 }
 
 HRESULT l_VisVerticesDescription::SetComponent(Component component, VisRawBuffer* buffer,
                                                unsigned vertexCount, unsigned multiplicity, _VisDataType type,
                                                unsigned offset, Cardinality cardinality, unsigned stride) {
-  if (vertexCount == 0 || !IsKnown(component) || !MayHold(buffer, VisRawBufferContent_Vertices))
-    return E_INVALIDARG;
+  if (!buffer || vertexCount == 0 || !IsKnown(component)) return E_INVALIDARG;
   Record record{component, QORHold(buffer), vertexCount, multiplicity, type, offset, cardinality, stride};
-  const HRESULT result = record.Check();
-  if (FAILED(result)) return result;
+  const uint64_t sizeInBytes = record.GetElementSize();
+  if (!QORCheckTrue(sizeInBytes % 4 == 0, "The memory alignement is not good !"))
+    return l_VisRawBuffer::BadAlignment;
   unsigned index;
-  (SUCCEEDED(GetComponentIndex(component, index)) ? _records[index] : _records.emplace_back()) =
-      std::move(record);
+  const bool hasPositions = SUCCEEDED(GetComponentIndex(VisVertexComponent_Position, index));
+  if (record.IsSingle() && (vertexCount > 1 || hasPositions)) {
+    const HRESULT result = record.Expand(vertexCount > 1 ? vertexCount : _records[index].vertexCount);
+    if (FAILED(result)) return result;
+  }
+  if (const HRESULT result = record.Check(); FAILED(result)) return result;
+  if (!MayHold(record.buffer.get(), VisRawBufferContent_Vertices)) return E_INVALIDARG;
+
+  Record& stored = SUCCEEDED(GetComponentIndex(component, index)) ? _records[index] : _records.emplace_back();
+  stored = std::move(record);
+  if (component == VisVertexComponent_Position) _UpdateForLegacyCardinality(stored.vertexCount);
   return S_OK;
+}
+
+void l_VisVerticesDescription::_UpdateForLegacyCardinality(unsigned vertexCount) {
+  for (Record& record : _records) {
+    if (record.IsSingle() && FAILED(record.Expand(vertexCount))) return;
+  }
 }
 
 HRESULT l_VisVerticesDescription::GetNumberOfComponents(unsigned& count) {
@@ -110,7 +148,7 @@ HRESULT l_VisVerticesDescription::GetComponentValue(unsigned vertex, unsigned in
   const Record& record = _records[index];
   const unsigned size = VisDataTypeSizeInBytes(type), count = VisDataTypeComponentCount(type);
   if (size != record.GetElementSize() || count != record.GetComponentCount()) return E_INVALIDARG;
-  if (record.cardinality != VisVerticesDescriptionCardinality_PerVertex) vertex = 0;
+  if (record.IsSingle()) vertex = 0;
   const uint64_t offset = record.offset + uint64_t{vertex} * (record.stride ? record.stride : size);
   if (vertex >= record.vertexCount || offset + size > record.buffer->GetSizeInBytes()) return E_INVALIDARG;
   return record.buffer->GetData(value, size, static_cast<unsigned>(offset));

@@ -4,12 +4,16 @@
 
 #include "Engine/VisCore.h"
 #include "System/QORHolder.h"
+#include "base/QORVizAllocator.h"
 
 // The descriptions of vertices and indices that the core factory makes. One thread builds them.
 
 template <class Description>
 class l_VisDescription : public Description {
  public:
+  static void* operator new(size_t size) noexcept { return QORVizAllocator::PermanentAllocate(size); }
+  static void operator delete(void* description) { QORVizAllocator::PermanentDeallocate(description); }
+
   HRESULT QueryInterface(const GUID&, void**) override { return E_FAIL; }
   uint32_t AddRef() override { return ++_references; }
   uint32_t Release() override {
@@ -22,7 +26,8 @@ class l_VisDescription : public Description {
   uint32_t _references = 1;
 };
 
-// A component with one value for all vertices stays so: readers go by its cardinality.
+// One value for all vertices is copied to each of them as soon as their number is known: it is given with the
+// value, or it is that of the positions.
 class l_VisVerticesDescription final : public l_VisDescription<VisVerticesDescription> {
  public:
   using Component = _VisVertexComponent;
@@ -49,8 +54,11 @@ class l_VisVerticesDescription final : public l_VisDescription<VisVerticesDescri
  private:
   struct Record {
     unsigned GetComponentCount() const { return VisDataTypeComponentCount(type) * multiplicity; }
-    unsigned GetElementSize() const { return VisDataTypeSizeInBytes(type) * multiplicity; }
+    uint64_t GetElementSize() const { return uint64_t{multiplicity} * VisDataTypeSizeInBytes(type); }
+    bool IsSingle() const { return cardinality != VisVerticesDescriptionCardinality_PerVertex; }
     HRESULT Check() const;
+    // Makes a buffer of so many copies of the single value.
+    HRESULT Expand(unsigned count);
 
     Component component;
     QORHolder<VisRawBuffer> buffer;
@@ -61,6 +69,7 @@ class l_VisVerticesDescription final : public l_VisDescription<VisVerticesDescri
     unsigned stride;
   };
 
+  void _UpdateForLegacyCardinality(unsigned vertexCount);
   template <class T>
   HRESULT Get(unsigned index, T Record::*field, T& value) const;
 

@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include "passes/CustomPassManager.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
+
+namespace {
+
+CustomPassRenderSGDesc* MakePass(int priority, const std::vector<unsigned>& filters = {}) {
+  auto* const pass = new CustomPassRenderSGDesc;
+  pass->SetPriority(priority);
+  for (const unsigned filter : filters) pass->PushCustomPassFilter(filter);
+  return pass;
+}
+
+std::vector<int> Priorities(const CustomPassManager& manager) {
+  std::vector<int> priorities;
+  for (const CustomPassDesc* pass : manager.GetPassesAtLocation(CustomPassDesc::DefaultLocation))
+    priorities.push_back(pass->GetPriority());
+  return priorities;
+}
+
+}  // namespace
+
+TEST(CustomPassManager, AGroupTakesBackOnlyWhatIsStillItsOwn) {
+  CustomPassManager manager;
+  manager.BeginGroup("Outline");
+  for (const int priority : {3, -1, 2}) manager.AddCustomPass(MakePass(priority));
+  CustomRenderTargetDesc target;
+  target.name = "Depth";
+  EXPECT_EQ(manager.GenerateRenderTarget(target), 0u);
+  target.width = 9;
+  EXPECT_EQ(manager.GenerateRenderTarget(target), 0u);
+  EXPECT_EQ(manager.GetRenderTarget(0)->name, "Outline_Depth");
+  EXPECT_EQ(manager.GetRenderTarget(0)->width, 9u);
+  EXPECT_EQ(manager.GetRenderTarget(manager.GenerateRenderTarget({}))->name, "Outline_CustomRendeTarget_1");
+  manager.EnableSkipFlag(manager.GenerateSkipFlag(), true);
+  manager.EndGroup();
+  EXPECT_EQ(Priorities(manager), (std::vector{-1, 2, 3}));
+
+  EXPECT_EQ(manager.RemoveCustomPass(1), 0);
+  EXPECT_EQ(Priorities(manager), (std::vector{2, 3})) << "no list keeps a deleted pass";
+  EXPECT_EQ(manager.RemoveCustomPass(3), -1);
+  EXPECT_EQ(manager.AddCustomPass(MakePass(7)), 1u);
+  CustomPassManager copy(manager);
+  for (CustomPassManager* each : {&manager, &copy}) {
+    each->Clean("Outline");
+    each->Prepare();
+    EXPECT_EQ(Priorities(*each), std::vector{7});
+    EXPECT_EQ(each->GetRenderTarget(0), nullptr);
+    for (unsigned flag = 1; flag <= 32; ++flag) EXPECT_EQ(each->GenerateSkipFlag(), flag);
+    EXPECT_EQ(each->GenerateSkipFlag(), 0u);
+  }
+  EXPECT_EQ(manager.GetSkipFlags(), 1);
+  EXPECT_THROW(manager.EnableSkipFlag(33, true), std::out_of_range);
+}
+
+TEST(CustomPassManager, TellsTheEngineWhatChanged) {
+  Stage stage;
+  const auto manager = stage.GetSupport().GetLetter().GetCustomPassManager();
+  auto* const blit = new CustomPassBlitDesc;
+  CustomPassRenderSGDesc* const pass = MakePass(0, {7, 3});
+  for (CustomPassDesc* each : std::initializer_list<CustomPassDesc*>{blit, pass, MakePass(0, {3, 9})})
+    manager->AddCustomPass(each);
+  manager->UpdateCustomFiltersMap();
+  EXPECT_EQ(manager->GetCustomFiltersMap(), (std::map<unsigned, unsigned>{{7, 0}, {3, 1}, {9, 2}}));
+  for (const bool firstTime : {true, false}) {
+    manager->ResetUpdate();
+    pass->SetClearColor({1, 1, 1, 1});
+    EXPECT_EQ(manager->NeedGenerate(), firstTime);
+  }
+  blit->SetDestination(CustomPassDesc::NormalMapTarget, 0);
+  EXPECT_FALSE(manager->IsNormalMapNeeded());
+  blit->SetSource(CustomPassDesc::NormalMapTarget, 0);
+  EXPECT_TRUE(manager->IsNormalMapNeeded());
+
+  const unsigned camera = manager->AddCamera(&stage.GetViewpoint(), {}, {});
+  manager->ResetUpdateCamera();
+  EXPECT_FALSE(manager->NeedUpdateCamera());
+  stage.GetViewpoint().SetZoom(3);
+  EXPECT_TRUE(manager->NeedUpdateCamera());
+  const double in[16] = {5};
+  double out[2][16] = {};
+  EXPECT_EQ(manager->NotifyCameraPassThrough(camera + 1, in, in, out[0], out[1]), 0);
+  EXPECT_EQ(manager->NotifyCameraPassThrough(camera, in, in, out[0], out[1]), 1);
+  EXPECT_EQ(out[1][0], 5);
+}
+
+TEST(CustomPassManager, RepsKeepTheirFiltersAlive) {
+  QORRep* const rep = QORRep::CreateRep();
+  EXPECT_TRUE(CustomPassManager::GetRepCustomFilters(rep).empty());
+  CustomPassManager::ApplyCustomPassInfoOnRep(rep, {5, 0, 5});
+  EXPECT_EQ(CustomPassManager::GetRepCustomFilters(rep).size(), 3u);
+  EXPECT_EQ(CustomPassFilter::GetUsedFilterNumber(), 2u);
+  CustomPassManager::ApplyCustomFilterOnRep(rep, CustomPassFilter::Generate());
+  EXPECT_EQ(CustomPassManager::GetRepCustomFilters(rep).at(0).Value(), 1u);
+  CustomPassManager::RemoveAllCustomFiltersOnRep(rep);
+  EXPECT_EQ(CustomPassFilter::GetUsedFilterNumber(), 0u);
+  rep->Destroy();
+}
