@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "passes/CustomPassManager.h"
+#include "passes/CustomPassPostProcessDesc.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 
@@ -97,4 +98,23 @@ TEST(CustomPassManager, RepsKeepTheirFiltersAlive) {
   CustomPassManager::RemoveAllCustomFiltersOnRep(rep);
   EXPECT_EQ(CustomPassFilter::GetUsedFilterNumber(), 0u);
   rep->Destroy();
+}
+
+TEST(CustomPassPostProcessDesc, ParametersNeedLessThanOptionsAndSlots) {
+  CustomPassPostProcessDesc pass;
+  const auto dirty = [&] {
+    const auto mode = pass.GetDirtyMode();
+    pass.ResetDirty();
+    return mode;
+  };
+  EXPECT_EQ(pass.SetParamValue("radius", 0.5f, 0u), S_OK);
+  EXPECT_EQ(dirty(), CustomPassDesc::ParametersChanged);
+  EXPECT_EQ(pass.SetParamValue("radius", 0.5f, 0u), S_FALSE);
+  pass.SetParamTexture("normals", 0);
+  EXPECT_EQ(dirty(), CustomPassDesc::Clean);
+  pass.SetParamShaderOption("blur", true, 1u);
+  pass.SetParamBool("soft", true, 0u);
+  EXPECT_EQ(dirty(), CustomPassDesc::NeedsGeneration);
+  pass.SetParamTexture("normals", CustomPassDesc::NormalMapTarget);
+  EXPECT_TRUE(std::unique_ptr<CustomPassDesc>(pass.Clone())->IsNormalMapNeeded());
 }

@@ -221,7 +221,7 @@ void QORCullingRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
   if (!_displayList || _displayList->GetCurVAssembly(_currentElementType) == assembly) return;
   _displayList->SetCurVAssembly(_currentElementType, assembly);
   RecordState(const_cast<vIVertexAssembly*>(assembly), Code::VertexAssembly);
-  SetDrawInfoShaderOption(assembly ? assembly->GetShaderOption() : 0);
+  SetDrawInfoShaderOption(assembly ? assembly->GetShaderOptionsFlags() : 0);
 }
 
 void QORCullingRender::SetDrawInfoShaderOption(unsigned option) {

@@ -8,6 +8,7 @@
 #include "System/QORFatalError.h"
 #include "culling/QORDisplayList.h"
 #include "culling/QORMultipipe.h"
+#include "drawinfo/vIndexBufferRange.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "filters/l_QORVisClippingVolumesFilter.h"
 #include "geometry/QOR3DViewport.h"

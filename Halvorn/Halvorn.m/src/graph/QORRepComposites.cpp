@@ -1,5 +1,7 @@
 // The components that are attached to a rep.
 #include "composites/QORSGCompositeRing.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vIVertexAssembly.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -37,12 +39,15 @@ void QORRep::ClearDrawInformation(unsigned unused) {
   ClearDrawInformation(unused, true);
 }
 
-// Nothing in draw information can be touched yet.
-void QORRep::ClearDrawInformation(unsigned, bool) {
+// A recorded frame may still have to draw the assemblies that it touched.
+void QORRep::ClearDrawInformation(unsigned, bool touched) {
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
-  if (QORRepDrawInfoServices::GetDrawInformation(*this) &&
-      QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations))
-    informations->ClearVDrawInformations();
+  vDrawInformation* const info = QORRepDrawInfoServices::GetDrawInformation(*this);
+  if (!info || !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations)) return;
+  for (unsigned i = 0; touched && info->GetVertexAssembly(i); ++i) {
+    if (info->GetVertexAssembly(i)->IsTouched()) info->GetVertexAssembly(i)->PreserveGeometry(info, i);
+  }
+  informations->ClearVDrawInformations();
 }
 
 bool QORRep::IsObserved() {

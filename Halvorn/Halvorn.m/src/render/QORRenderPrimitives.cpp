@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "drawinfo/vIVertexAssembly.h"
 #include "mesh/QORVizPrimitive.h"
 #include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizUV3DPrimitives.h"
@@ -223,6 +224,9 @@ void QORRender::DrawPrimitiveSet(QORVizPrimitiveSet* set) {
 }
 
 void QORRender::SetDrawInfoShaderOption(unsigned) {}
+void QORRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
+  if (assembly) assembly->Touch();
+}
 void QORRender::PushSimpleDraw(const vIndexBufferRange&) {}
 void QORRender::PushDrawWithGP(const vIndexBufferRange&, QORGraphicPrimitive& gp, const QORVizMetaClass&) {
   gp.Draw(*this);
@@ -267,7 +271,6 @@ void QORRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
 // Kinds that the library does not have yet: to be turned into simpler calls when they come.
 
 void QORRender::Draw3DMirror(QOR3DMirrorGP&) {}
-void QORRender::SetVertexAssembly(const vIVertexAssembly*) {}
 void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep&) {}
 void QORRender::Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep&) {}
 void QORRender::Draw3DCanonicalCurvedPipe(QOR3DCanonicalCurvedPipeRep&) {}

@@ -1,0 +1,55 @@
+#include "drawinfo/vDrawDesc.h"
+
+#include <algorithm>
+
+DrawListHeader* LODListHeader::GetPackedRecord(unsigned level) {
+  if (lodCount == 0) return reinterpret_cast<DrawListHeader*>(this + 1);
+  if (level >= lodCount) return nullptr;
+  return reinterpret_cast<DrawListHeader*>(reinterpret_cast<char*>(this) + GetLevels()[level].offset);
+}
+
+const DrawListHeader* SelectDrawInfoLodBlock(const LODListHeader* header, float value) {
+  const auto levels = header->GetLevels();
+  unsigned level = 0;
+  while (value > 0 && level + 1 < levels.size() && levels[level + 1].threshold <= value) ++level;
+  return header->GetPackedRecord(level);
+}
+
+LODListHeader* vDrawDesc::AddDraws(ViewModeKey key, unsigned lodCount, const unsigned* drawCounts) {
+  if (!drawCounts) return nullptr;
+  const size_t start = _stream.size();
+  _entries.push_back({key, static_cast<uint32_t>(start)});
+  _stream.resize(start + 1 + size_t{2} * lodCount);
+  _stream[start] = lodCount;
+  for (size_t level = 0; level < std::max(lodCount, 1u); ++level) {
+    const size_t list = _stream.size();
+    if (lodCount > 0)
+      _stream[start + 1 + 2 * level] = static_cast<uint32_t>((list - start) * sizeof(uint32_t));
+    _stream.resize(list + 1 + drawCounts[level] * (sizeof(DrawRecord) / sizeof(uint32_t)));
+    _stream[list] = drawCounts[level];
+  }
+  return reinterpret_cast<LODListHeader*>(&_stream[start]);
+}
+
+DrawListHeader* vDrawDesc::AddDraw(ViewModeKey key, unsigned drawCount) {
+  return AddDraws(key, 0, &drawCount)->GetPackedRecord(0);
+}
+
+const LODListHeader* vDrawDesc::NextDraw(unsigned& cursor, ViewModeKey& key) const {
+  if (cursor >= _entries.size()) return nullptr;
+  const Entry& entry = _entries[cursor++];
+  key = entry.key;
+  return reinterpret_cast<const LODListHeader*>(&_stream[entry.offset]);
+}
+
+const LODListHeader* vDrawDesc::NextDraw(unsigned& cursor, uint32_t viewMode) const {
+  ViewModeKey key;
+  while (const LODListHeader* const header = NextDraw(cursor, key)) {
+    if (key.Matches(viewMode)) return header;
+  }
+  return nullptr;
+}
+
+uint64_t vDrawDesc::GetSizeInBytes() const {
+  return _entries.size() * sizeof(Entry) + _stream.size() * sizeof(uint32_t);
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "System/QORExport.h"
+#include "drawinfo/vIndexBufferRange.h"
+
+// The draw lists of a rep, by view mode and level of detail. They lie in one stream of words, which renders
+// walk in place in every frame; the records below are views of it.
+
+// Fits the view modes that have these values in these bits.
+struct ViewModeKey {
+  uint32_t mask = 0;
+  uint32_t value = 0;
+
+  bool Matches(uint32_t viewMode) const { return (viewMode & mask) == value; }
+  friend bool operator==(const ViewModeKey&, const ViewModeKey&) = default;
+};
+
+struct [[gnu::may_alias]] DrawRecord {
+  // Where the look of the draw lies. Other values count as NoPool: the rep's own attributes.
+  enum Pool : uint32_t { NoPool = 0, GASPool = 1, MaterialPool = 2, PointPool = 3, SGXaPool = 4 };
+  enum Flag : uint8_t {
+    HiddenEdges = 1 << 0,  // drawn with the edges that faces hide
+    Surface = 1 << 2,      // of the faces of a body
+    AsEdges = 1 << 3,      // triangles of which only the sides are drawn
+    Filled = 1 << 5        // also where the view mode shows the sides of polygons
+  };
+
+  Pool GetPool() const { return static_cast<Pool>(attribute & 7); }
+  uint32_t GetPoolIndex() const { return attribute >> 3; }
+  void SetAttribute(Pool pool, uint32_t index) { attribute = index << 3 | pool; }
+
+  vIndexBufferRange range;
+  uint32_t attribute;
+  uint8_t kind;  // a vDrawableSemantic
+  uint8_t flags;
+};
+static_assert(sizeof(DrawRecord) == 24);
+
+// Its draws follow it.
+struct [[gnu::may_alias]] DrawListHeader {
+  std::span<DrawRecord> GetDraws() { return {reinterpret_cast<DrawRecord*>(this + 1), drawCount}; }
+  std::span<const DrawRecord> GetDraws() const { return const_cast<DrawListHeader*>(this)->GetDraws(); }
+
+  uint32_t drawCount;
+};
+
+// A table of levels follows it, from the finest; without any, the only list does.
+struct [[gnu::may_alias]] LODListHeader {
+  struct [[gnu::may_alias]] Level {
+    uint32_t offset;  // of its list, in bytes from the header
+    float threshold;  // from which value on it is good enough; that of the first level is not read
+  };
+
+  std::span<Level> GetLevels() { return {reinterpret_cast<Level*>(this + 1), lodCount}; }
+  std::span<const Level> GetLevels() const { return const_cast<LODListHeader*>(this)->GetLevels(); }
+  // Null beyond the last level; the only list answers for every level.
+  QOR_EXPORT DrawListHeader* GetPackedRecord(unsigned level);
+  const DrawListHeader* GetPackedRecord(unsigned level) const {
+    return const_cast<LODListHeader*>(this)->GetPackedRecord(level);
+  }
+
+  uint32_t lodCount;
+};
+
+// The coarsest list that is good enough for a value, such as the sag that the screen allows.
+QOR_EXPORT const DrawListHeader* SelectDrawInfoLodBlock(const LODListHeader* header, float value);
+
+class QOR_EXPORT vDrawDesc {
+ public:
+  // Both append lists of zeroed draws. Fill them at once: the next call may move the stream. Without levels
+  // one count is read; without counts the answer is null.
+  LODListHeader* AddDraws(ViewModeKey key, unsigned lodCount, const unsigned* drawCounts);
+  DrawListHeader* AddDraw(ViewModeKey key, unsigned drawCount);
+
+  // The next lists that fit the view mode, or the next ones at all; null at the end. A cursor starts at 0.
+  const LODListHeader* NextDraw(unsigned& cursor, uint32_t viewMode) const;
+  const LODListHeader* NextDraw(unsigned& cursor, ViewModeKey& key) const;
+
+  const std::vector<uint32_t>& GetDrawDescPool() const { return _stream; }
+  // Of what it holds.
+  uint64_t GetSizeInBytes() const;
+
+ private:
+  struct Entry {
+    ViewModeKey key;
+    uint32_t offset;  // in words
+  };
+
+  std::vector<Entry> _entries;
+  std::vector<uint32_t> _stream;
+};

@@ -1,0 +1,14 @@
+#include "drawinfo/vDrawableData.h"
+
+#include "drawinfo/vImplDrawableUtils.h"
+
+QOR3DCustomRepDrawableData* QOR3DCustomRepDrawableData::Retrieve(const QORRep& rep) {
+  return dynamic_cast<QOR3DCustomRepDrawableData*>(vImplDrawableUtils::GetRepDrawableData(rep));
+}
+
+QOR3DCustomRepDrawableData* QOR3DCustomRepDrawableData::RetrieveOrCreate(const QORRep& rep) {
+  QORCompDrawInformations* const composite = vImplDrawableUtils::GetComposite(rep);
+  if (composite && !composite->GetIDrawableData())
+    composite->SetIDrawableData(new QOR3DCustomRepDrawableData);
+  return Retrieve(rep);
+}

@@ -1,0 +1,43 @@
+#include "drawinfo/vIDrawInfoStreamBaseAdaptor.h"
+
+#include <algorithm>
+
+#include "System/QORCheck.h"
+
+vIDrawInfoStreamBaseAdaptor::vIDrawInfoStreamBaseAdaptor(unsigned sizeInBytes, unsigned attributeCount,
+                                                         const AttributeDesc* attributes)
+    : _size(sizeInBytes) {
+  for (unsigned i = 0; i < attributeCount; ++i) _declaration.push_back(attributes[i]);
+}
+
+void vIDrawInfoStreamBaseAdaptor::ReleaseStream() {
+  if (--_references == 0) delete this;
+}
+
+void vIDrawInfoStreamBaseAdaptor::GetLayout(LayoutVisitor& visitor) const {
+  for (const AttributeDesc& attribute : _declaration) visitor.Visit(attribute);
+}
+
+// An element takes a stride in each of its buffers. The attributes of one buffer have one stride, or none.
+unsigned vIDrawInfoStreamBaseAdaptor::GetCount() const {
+  uint64_t elementSize = 0;
+  uint32_t strides[MaxStreams] = {};
+  for (const AttributeDesc& attribute : _declaration) {
+    uint32_t& maxStride = strides[attribute.stream % MaxStreams];
+    if (attribute.stride == 0 || attribute.stride > maxStride)
+      static_cast<void>(QORCheckTrue(maxStride == 0));
+    if (attribute.stride == 0) elementSize += attribute.GetSize();
+    maxStride = std::max(maxStride, attribute.stride);
+  }
+  for (const uint32_t stride : strides) elementSize += stride;
+  return elementSize ? static_cast<unsigned>(_size / elementSize) : 0;
+}
+
+void vIDrawInfoStreamBaseAdaptor::SetDataStrategy(vIDrawInfoDataStrategy* strategy) {
+  if (strategy != _strategy.get()) _strategy.reset(strategy);
+}
+
+bool vIDrawInfoStreamBaseAdaptor::CopyBufferData(void* destination, size_t start, size_t size,
+                                                 unsigned baseVertex, const VBDesc* layout) {
+  return _strategy && _strategy->CopyBufferData(*this, destination, start, size, baseVertex, layout);
+}

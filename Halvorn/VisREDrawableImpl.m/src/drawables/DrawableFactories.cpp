@@ -1,0 +1,40 @@
+// Which drawable serves which class of rep, and those below it. A render engine doesn't link against
+// drawables: it finds the function that makes one by the name of the class.
+
+#include "base/QORVizStaticCodeExtension.h"
+#include "drawables/vExtIDrawable.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalRep.h"
+#include "surfacic/QORSurfacicRep.h"
+
+#define DRAWABLES(Row)                                                                                     \
+  Row(QOR3DBagRep, vExtIDrawable) Row(QOR3DCanonicalRep, vExtIDrawable) Row(QOR3DCustomRep, vExtIDrawable) \
+      Row(QORSurfacicRep, vExtIDrawable) Row(VisPrimitiveGroupRep, vExtIDrawable)
+
+#define DEFINE_FACTORY(Rep, Drawable)                                  \
+  extern "C" QOR_EXPORT QORBaseUnknown* RetrievevIDrawableFor##Rep() { \
+    return new Drawable;                                               \
+  }
+DRAWABLES(DEFINE_FACTORY)
+
+namespace {
+
+void Register(const QORMetaClass* meta, const char* entry, QORBaseUnknown* (*factory)()) {
+  constexpr const char* Library = "Halvorn";
+  const char* const className = meta->GetMetaName();
+  QORRegisterEntryPoint(Library, entry, reinterpret_cast<void*>(factory));
+  QORRegisterCatalogEntry(className, vIDrawable::ClassName(), Library);
+  QORVizStaticCodeExtensionDictionary::RegisterStaticCodeExtension(
+      std::make_shared<QORVizStaticCodeExtension<vIDrawable>>(className, vIDrawable::ClassName()), meta,
+      vIDrawable::MetaObject());
+}
+
+[[gnu::constructor]] void RegisterDrawables() {
+#define REGISTER(Rep, Drawable) \
+  Register(Rep::MetaObject(), "RetrievevIDrawableFor" #Rep, RetrievevIDrawableFor##Rep);
+  DRAWABLES(REGISTER)
+}
+
+}  // namespace
