@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "render/QORUpdateActiveLightSourceRender.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "reps/QORVid3DBagRep.h"
 #include "support/Stage.h"
 #include "twod/QOR2DBagRep.h"
@@ -60,6 +62,28 @@ TEST(QORSightsRep, MarksTheCornersOnly) {
   };
   EXPECT_TRUE(isMarked(60, 25) && isMarked(50, 35) && isMarked(140, 125) && isMarked(150, 115));
   EXPECT_FALSE(isMarked(100, 25) || isMarked(50, 75) || isMarked(100, 75));
+}
+
+TEST(QORUpdateActiveLightSourceRender, SwitchesOnTheFirstLightsWhereverTheyAre) {
+  struct Limit : QORSupport {
+    using QORSupport::_MaxNbLight;
+  };
+  Stage stage;
+  QOR3DLightSourceRep* lights[4];
+  for (QOR3DLightSourceRep*& light : lights) {
+    light = QOR3DLightSourceRep::CreateRep();
+    light->SetActive(&light - lights == 3);
+    QOR3DBagRep* const farAway =
+        MakeBag(QOR4x4Matrix(QORMathVectorf(1e6f, 0, 0)), MakeSquare(0, 0, 0, 1e-3f, Red));
+    farAway->AddChild(light);
+    stage.Add(farAway);
+  }
+  const int usual = std::exchange(Limit::_MaxNbLight, 2);
+  QORSupport& support = stage.GetSupport();
+  support.ResetLight();
+  QORUpdateActiveLightSourceRender(support).Draw(support.GetListOfViewpoint(), 0, 0);
+  Limit::_MaxNbLight = usual;
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(lights[i]->IsActive(), i < 2) << i;
 }
 
 }  // namespace
