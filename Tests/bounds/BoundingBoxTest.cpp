@@ -17,6 +17,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DPointCloudRep.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/EnginePrimitives.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "twod/QOR2DBagRep.h"
@@ -286,6 +287,28 @@ TEST_F(BoundingBox, IsThatOfWhatFiltersKeep) {
       }
     }
   }
+}
+
+TEST_F(BoundingBox, EnginePrimitivesAreCutRunByRun) {
+  // Only what joins the first three points to the last three crosses the plane.
+  const std::vector<float> points{0, 0, 0, -1, 0, 0, 0, -1, 0, 2, 0, 0, 0, 2, 0, 0, 0, 2};
+  const Held<QORVisFilter> filter(new SlantFilter(false));
+  const std::vector<uint16_t> twoRuns{0, 1, 2, 0xFFFF, 3, 4, 5};
+  render.DrawVisPrimitive(*MakeVisPrimitive(points, VisDrawType_TriangleFanRestart, twoRuns));
+  ExpectBox(render, {{-1, -1, 0}, {2, 2, 2}});
+
+  render.SetFiltersApply(1);
+  render.PushFilter(filter.get());
+  for (const unsigned type : {VisDrawType_LineStripRestart, VisDrawType_LineLoopRestart,
+                              VisDrawType_TriangleStripRestart, VisDrawType_TriangleFanRestart}) {
+    render.Reset();
+    render.DrawVisPrimitive(*MakeVisPrimitive(points, type, twoRuns));
+    ExpectBox(render, {{-1, -1, 0}, {0, 0, 0}});
+  }
+  render.Reset();
+  render.DrawVisPrimitive(*MakeVisPrimitive(points, VisDrawType_Triangles, {0, 3, 4}));
+  ExpectBox(render, {{0, 0, 0}, {0.5, 0.5, 0}});
+  render.PopFilter(filter.get());
 }
 
 TEST_F(BoundingBox, NothingComesOfNothingNorOfDamage) {

@@ -183,6 +183,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   void Draw3DMarker(QOR3DMarkerGP& gp) override;
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
   virtual void DrawPointCloud(QOR3DPointCloudRep& cloud);
   virtual void DrawBlockCloud(QOR3DBlockCloudRep& cloud);
   void Draw2DMarker(QOR2DMarkerGP& gp) override;
