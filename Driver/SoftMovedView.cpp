@@ -7,6 +7,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
+#include "viewpoint/QORMoveViews.h"
 
 SoftMovedView::~SoftMovedView() {
   // Raw copies are no objects to destroy.
@@ -19,14 +20,11 @@ bool SoftMovedView::Move(QORViewpoint& source, const SoftMatrix& model) {
   if (source.GetViewport()) source.GetViewport()->Clone(&viewport);
   if (!viewpoint || !viewport) return false;
   if (source.Is3D()) {
-    QOR4x4Matrix inverse;
-    QOR4x4Matrix(&model.m[0][0]).GetInvertedMatrix(inverse);
-    static_cast<QOR3DViewpoint&>(*viewpoint) *= inverse;
-    static_cast<QOR3DViewport&>(*viewport) *= inverse;
+    QORMoveViewsInto(QOR4x4Matrix(&model.m[0][0]), static_cast<QOR3DViewpoint*>(viewpoint),
+                     static_cast<QOR3DViewport*>(viewport));
   } else {
-    const QOR3x3Matrix inverse = model.GetPlane().GetInvertedMatrix();
-    static_cast<QOR2DViewpoint&>(*viewpoint) *= inverse;
-    static_cast<QOR2DViewport&>(*viewport) *= inverse;
+    QORMoveViewsInto(model.GetPlane(), static_cast<QOR2DViewpoint*>(viewpoint),
+                     static_cast<QOR2DViewport*>(viewport));
   }
   return true;
 }
