@@ -26,6 +26,7 @@
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointCloudRep.h"
 #include "reps/QORVizBasePathElementRep.h"
+#include "reps/Vis3DBillboardRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "scenegraph/QORSGVisuData.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -124,6 +125,8 @@ TEST(ClassesInFiles, AllComeBack) {
   for (const char* const ofHosts : {"QORVisViewpointUpdate", "QORVid3DBagRep"}) bases.erase(ofHosts);
   // So they do with reps that only show others again.
   for (const char* const name : {"QORVizBasePathElementRep", "QORVizBasePathElement2DRep"}) bases.erase(name);
+  // And with the flat groups of the render engine.
+  for (const char* const name : {"Vis2DFixedSizeNodeGroupRep", "Vis2DPrimitiveGroupRep"}) bases.erase(name);
   ASSERT_TRUE(bases.contains("QOR3DBagRep"));
   for (auto [name, base] : bases) {
     while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);
@@ -198,6 +201,8 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          group->AddVisPrimitive(new VisGPGPUPrimitive, *Held<VisAttribute>(new VisAttribute));
          return group;
        }},
+      {"without their settings", "Vis3DBillboardRep",
+       [] { return Vis3DBillboardRep::CreateRep(Vis3DBillboardType_Spherical); }},
       {"Light maps", "QOR3DCustomRep", [] { return MakeLit(MakeLightMap()); }},
       {"decals", "QOR3DCustomRep",
        [] {
@@ -325,6 +330,7 @@ TEST(ClassesInFiles, PrimitiveGroupsKeepWhatTheyShare) {
   second.GetPrimitiveAttribute(reinterpret_cast<void*>(1), VisAttributeID_InstanceCount, VisDataType_UInt32,
                                &instanceCount);
   EXPECT_EQ(instanceCount, 4u);
+  EXPECT_EQ(Held<VisAttribute>(second.GetAttribut(1))->GetTextureMatrix()->GetElements()[13], 2);
   EXPECT_TRUE(CountHits(*copy, 70, 100, 1) == 2 && CountHits(*copy, 130, 50, 1) == 2) << "both triangles";
 
   // Renders don't look at indices.

@@ -52,6 +52,8 @@
 #include "reps/QOR3DPointCloudRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
@@ -330,6 +332,9 @@ QOR3DBagRep* MakeOthers() {
   others->AddChild(*QOR3DBagRepWithBox::CreateRep());
   others->AddChild(*QORQMVRep::CreateRep("elsewhere.qmv"));
   others->AddChild(*MakeWires());
+  others->AddChild(*Vis3DNodeGroupRep::CreateRep());
+  others->AddChild(*Vis3DFixedSizeNodeGroupRep::CreateRep());
+  others->AddChild(*Vis3DBillboardRep::CreateRep());
   others->AddChild(*QOR3DBoundingBoxRep::CreateRep());
   return others;
 }
@@ -395,6 +400,9 @@ QOR3DBagRep* MakeGroups() {
   instanced->SetGAS(LineLook(0x654321FF));
   uint32_t instanceCount = 4;
   VisRawBuffer* instances = points.get();
+  QOR4x4Matrix textureMatrix(QORMathVectorf(1, 2, 3));
+  instanced->SetValue(VisAttributeID_TextureMatrix, VisDataType_Matrix4x4Object, &textureMatrix);
+  instanced->SetValue(VisAttributeID_PointType, VisDataType_UInt32, &instanceCount);
   instanced->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &instanceCount);
   instanced->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &instances);
   QOR3DBagRep* const both = QOR3DBagRep::CreateRep();

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "adapters/VisSG3DNodeAdapter.h"
+#include "adapters/VisSGNodeGroupAdapter.h"
 
-// Adapter of a bag.
-class VisSG3DNodeGroupAdapter : public VisSG3DNodeAdapter<IVisSG3DNodeGroup> {
- public:
-  HRESULT AddChild(IVisSGNode*) override { return E_NOTIMPL; }
-  HRESULT RemoveChild(IVisSGNode*) override { return E_NOTIMPL; }
-};
+// Adapter of a 3D bag, for IVisSG3DNodeGroup and the interfaces below it.
+template <class Interface>
+using VisSG3DGroupAdapter = VisSGNodeGroupAdapter<VisSG3DNodeAdapter<Interface>>;
+using VisSG3DNodeGroupAdapter = VisSG3DGroupAdapter<IVisSG3DNodeGroup>;

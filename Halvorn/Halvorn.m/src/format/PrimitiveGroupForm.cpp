@@ -3,9 +3,17 @@
 #include <new>
 
 #include "format/VisPrimitiveStream.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
+
+namespace {
+
+// Of the first byte of an attribute.
+enum Content : unsigned char { HasSet = 1, HasFurtherValues = 2 };
+
+}  // namespace
 
 const char* PrimitiveGroupForm::GetExtendedClass() const {
   return VisPrimitiveGroupRep::ClassName();
@@ -40,18 +48,41 @@ void PrimitiveGroupForm::UnStream(QORStreamer& streamer, void** object) const {
 
 // Each value stands behind whether it was set.
 void PrimitiveGroupForm::Write(QORStreamer& streamer, const VisAttribute& attribute) {
-  streamer.WriteBoolean(attribute._set.has_value());
+  const bool hasFurtherValues = attribute._renderingMode || attribute._pointType || attribute._pointSize ||
+                                attribute._fixedSize || attribute._textureMatrix;
+  streamer.WriteUChar((attribute._set ? HasSet : 0) | (hasFurtherValues ? HasFurtherValues : 0));
   if (attribute._set) streamer.WriteAttribute(*attribute._set);
   streamer.WriteBoolean(attribute._instanceCount.has_value());
   if (attribute._instanceCount) streamer.WriteUInt(*attribute._instanceCount);
   streamer.WriteBoolean(attribute._instanceBuffer.has_value());
   if (attribute._instanceBuffer) VisPrimitiveStream::Write(streamer, attribute._instanceBuffer->get());
+  if (!hasFurtherValues) return;
+  for (const auto& word : {attribute._renderingMode, attribute._pointType, attribute._pointSize}) {
+    streamer.WriteBoolean(word.has_value());
+    if (word) streamer.WriteUInt(*word);
+  }
+  streamer.WriteBoolean(attribute._fixedSize.has_value());
+  if (attribute._fixedSize) streamer.WriteFloat(*attribute._fixedSize);
+  streamer.WriteBoolean(attribute._textureMatrix != nullptr);
+  if (attribute._textureMatrix) attribute._textureMatrix->Stream(streamer, 0);
 }
 
 VisAttribute* PrimitiveGroupForm::ReadAttribute(QORStreamer& streamer) {
   QORHolder<VisAttribute> attribute(new VisAttribute);
-  if (streamer.ReadBoolean()) streamer.ReadAttribute(attribute->_set.emplace());
+  unsigned char content;
+  streamer.ReadUChar(content);
+  if (content & HasSet) streamer.ReadAttribute(attribute->_set.emplace());
   if (streamer.ReadBoolean()) streamer.ReadUInt(attribute->_instanceCount.emplace());
   if (streamer.ReadBoolean()) attribute->_instanceBuffer = QORHold(VisPrimitiveStream::ReadBuffer(streamer));
+  if (!(content & HasFurtherValues)) return attribute.release();
+  for (auto* const word : {&attribute->_renderingMode, &attribute->_pointType, &attribute->_pointSize}) {
+    if (streamer.ReadBoolean()) streamer.ReadUInt(word->emplace());
+  }
+  if (streamer.ReadBoolean()) streamer.ReadFloat(attribute->_fixedSize.emplace());
+  if (streamer.ReadBoolean()) {
+    attribute->_textureMatrix.reset(new QOR4x4Matrix);
+    if (!attribute->_textureMatrix) throw std::bad_alloc();
+    attribute->_textureMatrix->UnStream(streamer);
+  }
   return attribute.release();
 }

@@ -20,11 +20,15 @@
 #include "reps/QOR3DPointCloudRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "stream/QORStreamer.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLeafReps.h"
 #include "twod/QOR2DScissorBagRep.h"
 #include "twod/QOR2DTo3DRep.h"
+#include "twod/Vis2DFixedSizeNodeGroupRep.h"
+#include "twod/Vis2DPrimitiveGroupRep.h"
 
 QORImplementClass(QORProtocolDmuStream, QORVizBaseCodeExtension);
 
@@ -90,6 +94,43 @@ class LeafForm : public RepForm<Rep> {
   }
 };
 
+// Whether a group has more than the record of a bag holds.
+bool HasSettings(const Vis3DNodeGroupRep& group) {
+  return group.GetVisAttribute();
+}
+bool HasSettings(const Vis3DFixedSizeNodeGroupRep& group) {
+  return group.GetVisAttribute() || group.GetScaleFactor() != 1 || group.GetInvariantPoint();
+}
+bool HasSettings(const Vis3DBillboardRep& group) {
+  return group.GetBillboardType() != Vis3DBillboardType_Cylindrical;
+}
+bool HasSettings(const Vis2DFixedSizeNodeGroupRep&) {
+  return true;
+}
+
+// The bounds depend on those settings, so the reader must compute its own.
+template <class Group, class Stored = Group>
+class NodeGroupForm : public RepForm<Group> {
+ public:
+  const char* GetStreamedClass() const override { return Stored::ClassName(); }
+  void Stream(QORStreamer& streamer) override {
+    if (HasSettings(this->GetRep())) {
+      streamer.ReportLoss("Files keep node groups without their settings", Group::ClassName());
+      this->GetRep().SetInvalid();
+    }
+    RepForm<Group>::Stream(streamer);
+  }
+};
+
+class Group2DForm : public LeafForm<QOR2DRep, QOR2DCustomRep> {
+ public:
+  const char* GetExtendedClass() const override { return Vis2DPrimitiveGroupRep::ClassName(); }
+  void Stream(QORStreamer& streamer) override {
+    streamer.ReportLoss("Files keep 2D primitive groups without their primitives", GetExtendedClass());
+    LeafForm::Stream(streamer);
+  }
+};
+
 // 2D reps of one primitive.
 template <class Rep>
 class SinglePrimitiveForm : public FormOf<Rep> {
@@ -147,6 +188,11 @@ bool RegisterAll() {
   Register<RepForm<QOR3DFilterBagRep>>("QOR3DFilterBagRepDmuStream");
   Register<RepForm<QOR3DLightSourceRep>>("QOR3DLightSourceRepDmuStream");
   Register<RepForm<QOR3DPointCloudRep>>("QOR3DPointCloudRepDmuStream");
+  Register<NodeGroupForm<Vis3DNodeGroupRep>>("Vis3DNodeGroupRepDmuStream");
+  Register<NodeGroupForm<Vis3DBillboardRep>>("Vis3DBillboardRepDmuStream");
+  Register<NodeGroupForm<Vis3DFixedSizeNodeGroupRep>>("Vis3DFixedSizeNodeGroupRepDmuStream");
+  Register<NodeGroupForm<Vis2DFixedSizeNodeGroupRep, QOR2DBagRep>>("Vis2DFixedSizeNodeGroupRepDmuStream");
+  Register<Group2DForm>("Vis2DPrimitiveGroupRepDmuStream");
   Register<PrimitiveGroupForm>("VisPrimitiveGroupRepDmuStream");
   Register<RepForm<QORQMVRep>>("QORQMVRepDmuStream");
   Register<SurfacicRepForm>("QORSurfacicRepDmuStream");

@@ -72,6 +72,13 @@ IVisSGCustomPrimitive* VisPrimitive::GetIVisSGCustomPrimitive() const {
   return static_cast<IVisSGCustomPrimitive*>(GetInterface());
 }
 
+VisPrimitive* VisPrimitive::From(IVisSGObject* object) {
+  void* found = nullptr;
+  if (!object || FAILED(object->QueryInterface(IID_IVisSGCustomPrimitive, &found))) return nullptr;
+  object->Release();
+  return static_cast<VisPrimitive*>(object->GetObject());
+}
+
 void VisPrimitive::Draw(QORRender& render) {
   render.DrawVisPrimitive(*this);
 }

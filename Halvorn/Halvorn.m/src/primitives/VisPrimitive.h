@@ -38,6 +38,8 @@ class QOR_EXPORT VisPrimitive {
   virtual uint32_t Release();
   virtual IVisSGObject* GetInterface() const;
   IVisSGCustomPrimitive* GetIVisSGCustomPrimitive() const;
+  // The one behind an interface, without a reference; null when there is something else, or nothing.
+  static VisPrimitive* From(IVisSGObject* object);
   // For the only holder. A frame under way may still need the primitive: it is never deleted directly.
   void Destroy();
   virtual ~VisPrimitive();

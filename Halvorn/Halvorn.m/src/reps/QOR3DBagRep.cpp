@@ -11,6 +11,7 @@
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/VisMatrixValue.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORGraphRevision.h"
@@ -246,40 +247,16 @@ HRESULT QOR3DBagRep::GetUuid(QORUuid& uuid) {
 HRESULT QOR3DBagRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
   if (!data) return E_INVALIDARG;
   if (id != VisAttributeID_Matrix) return QOR3DRep::GetAttribute(id, type, data);
-  const QOR4x4Matrix identity;
-  const QOR4x4Matrix& matrix = _matrix ? *_matrix : identity;
-  switch (type) {
-    case VisDataType_Float4x4:
-      matrix.GetMatrixInFloat(static_cast<float*>(data));
-      return S_OK;
-    case VisDataType_Double4x4:
-      matrix.GetMatrix(static_cast<double*>(data));
-      return S_OK;
-    case VisDataType_Matrix4x4Object:
-      *static_cast<QOR4x4Matrix*>(data) = matrix;
-      return S_OK;
-    default:
-      return E_INVALIDARG;
-  }
+  if (!VisIsMatrix4x4(type)) return E_INVALIDARG;
+  VisWriteMatrix(_matrix ? *_matrix : QOR4x4Matrix(), type, data);
+  return S_OK;
 }
 
 HRESULT QOR3DBagRep::SetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
   if (!data) return E_INVALIDARG;
   if (id != VisAttributeID_Matrix) return QOR3DRep::SetAttribute(id, type, data);
-  QOR4x4Matrix matrix;
-  switch (type) {
-    case VisDataType_Float4x4:
-      matrix.SetElements(static_cast<const float*>(data));
-      break;
-    case VisDataType_Double4x4:
-      matrix.SetElements(static_cast<const double*>(data));
-      break;
-    case VisDataType_Matrix4x4Object:
-      matrix = *static_cast<const QOR4x4Matrix*>(data);
-      break;
-    default:
-      return E_INVALIDARG;
-  }
+  if (!VisIsMatrix4x4(type)) return E_INVALIDARG;
+  const QOR4x4Matrix matrix = VisReadMatrix(type, data);
   if (matrix.IsIdentity()) {
     ResetMatrix();
   } else {
@@ -357,6 +334,20 @@ void QOR3DBagRep::UpdateBoundingElement(const QOR3DBoundingSphere& sphere) {
       parent->SetInvalid();
     }
   }
+}
+
+QOR3DBoundingSphere QOR3DBagRep::WithExtent(const QOR3DBoundingSphere& like, const QORMathPointf& center,
+                                            float radius, float radiusMM) {
+  QOR3DBoundingSphere sphere(center, radius, radiusMM);
+  if (like.IsEmpty()) sphere.SetEmpty();
+  if (like.IsInfinite()) sphere.SetInfinite();
+  if (like.IsContain()) {
+    QOR3DBoundingSphere infinite;
+    infinite.SetInfinite();
+    sphere += infinite;
+  }
+  if (like.IsInvalid()) sphere.SetInvalid();
+  return sphere;
 }
 
 void QOR3DBagRep::Gather(const QOR3DBoundingSphere& sphere) {

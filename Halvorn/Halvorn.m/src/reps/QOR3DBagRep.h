@@ -78,6 +78,10 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   // Widens the bounds of the bag and of those above it by a sphere in the children's frame.
   void UpdateBoundingElement(const QOR3DBoundingSphere& sphere);
 
+  // A sphere that is as empty, infinite and valid as the given one.
+  static QOR3DBoundingSphere WithExtent(const QOR3DBoundingSphere& like, const QORMathPointf& center,
+                                        float radius, float radiusMM);
+
   // The steps of DrawShading and DrawPath, for bags that enter a render in their own way.
   void DrawChildren(QORRender& render, int outerInside, int inside);
   bool IsHiddenFromPaths(const QORRender& render) const;

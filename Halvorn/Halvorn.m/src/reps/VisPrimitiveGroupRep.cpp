@@ -1,51 +1,27 @@
 #include "reps/VisPrimitiveGroupRep.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "adapters/VisSG3DNodeAdapter.h"
-#include "graph/QORSupportTypes.h"
-#include "occurrence/VisSGObservableStatus.h"
-#include "render/QORRender.h"
+#include "adapters/VisSGIndexIteration.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "occurrence/VisSGFeatureChange.h"
+#include "reps/VisPickingAlgorithm.h"
 
 QORImplementClass(VisPrimitiveGroupRep, QOR3DRep);
 
+using VisSGIndexIteration::ToIndex;
+
 namespace {
 
-void* ToEntry(intptr_t index) {
-  return reinterpret_cast<void*>(index);
-}
-
-VisPrimitive* ToPrimitive(IVisSGPrimitive* primitive) {
-  void* found = nullptr;
-  if (!primitive || FAILED(primitive->QueryInterface(IID_IVisSGCustomPrimitive, &found))) return nullptr;
-  primitive->Release();
-  return static_cast<VisPrimitive*>(primitive->GetObject());
-}
-
-// Iterates from the last primitive to the first.
 class Adapter final : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
  public:
-  HRESULT StartIteration(void*& state) override {
-    state = ToEntry(Group().GetVisPrimitiveSize());
-    return S_OK;
-  }
-  HRESULT GetNext(void*& state, void*& entry) override {
-    const intptr_t left =
-        std::min<intptr_t>(reinterpret_cast<intptr_t>(state), Group().GetVisPrimitiveSize());
-    if (left <= 0) return E_FAIL;
-    state = entry = ToEntry(left - 1);
-    return S_OK;
-  }
-  HRESULT EndIteration(void*& state) override {
-    state = ToEntry(-1);
-    return S_OK;
-  }
+  HRESULT StartIteration(void*& state) override { return Group().StartIteration(state); }
+  HRESULT GetNext(void*& state, void*& entry) override { return Group().GetNext(state, entry); }
+  HRESULT EndIteration(void*& state) override { return Group().EndIteration(state); }
   HRESULT GetPrimitive(void* entry, IVisSGPrimitive*& out) override {
-    const VisPrimitive* const primitive =
-        Group().GetVisPrimitive(static_cast<int>(reinterpret_cast<intptr_t>(entry)));
-    if (primitive) out = primitive->GetIVisSGCustomPrimitive();
-    return primitive ? S_OK : E_FAIL;
+    return Group().GetPrimitive(entry, out);
   }
   HRESULT GetPrimitiveAttribute(void* entry, _VisAttributeID id, _VisDataType type, void* value) override {
     return Group().GetPrimitiveAttribute(entry, id, type, value);
@@ -54,19 +30,9 @@ class Adapter final : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
     return Group().SetPrimitiveAttribute(entry, id, type, value);
   }
   HRESULT AddPrimitive(IVisSGPrimitive* added, void*& entry) override {
-    VisPrimitive* const primitive = ToPrimitive(added);
-    if (!primitive) return added ? E_FAIL : E_INVALIDARG;
-    entry = ToEntry(Group().GetVisPrimitiveSize());
-    Group().AddVisPrimitive(QORHold(primitive).release(), *QORHolder<VisAttribute>(new VisAttribute));
-    return S_OK;
+    return Group().AddPrimitive(added, entry);
   }
-  HRESULT RemovePrimitive(IVisSGPrimitive* removed) override {
-    const int count = Group().GetVisPrimitiveSize();
-    Group().RemoveVisPrimitive(ToPrimitive(removed));
-    if (Group().GetVisPrimitiveSize() == count) return removed ? E_FAIL : E_INVALIDARG;
-    removed->Release();
-    return S_OK;
-  }
+  HRESULT RemovePrimitive(IVisSGPrimitive* removed) override { return Group().RemovePrimitive(removed); }
   HRESULT SetBoundingElement(const QOR3DBoundingSphere& sphere) override {
     Group().SetBoundingElement(sphere);
     return S_OK;
@@ -76,19 +42,23 @@ class Adapter final : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
   VisPrimitiveGroupRep& Group() { return *static_cast<VisPrimitiveGroupRep*>(Rep()); }
 };
 
-// Kinds of elements: 0 is drawn in every view mode, 1 with edges, the others with surfaces.
-bool IsInViewMode(const QORRender& render, unsigned kind) {
-  return kind == 0 || render.ViewMode(kind == 1 ? QORViewEdges : QORViewFaces);
-}
-
 }  // namespace
 
 VisPrimitiveGroupRep::VisPrimitiveGroupRep() = default;
-VisPrimitiveGroupRep::~VisPrimitiveGroupRep() = default;
+VisPrimitiveGroupRep::~VisPrimitiveGroupRep() {
+  QORRep::ClearDrawInformation();
+}
 
 VisPrimitiveGroupRep* VisPrimitiveGroupRep::CreateRep() {
   auto* const rep = new VisPrimitiveGroupRep;
-  if (rep) VisSGObservableStatus::SetObservable(*rep, 1);
+  if (rep) vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+  return rep;
+}
+
+VisPrimitiveGroupRep* VisPrimitiveGroupRep::CreateRep(VisPrimitive* primitive,
+                                                      const VisAttribute& attribute) {
+  VisPrimitiveGroupRep* const rep = CreateRep();
+  if (rep) rep->AddVisPrimitive(primitive, attribute);
   return rep;
 }
 
@@ -108,6 +78,24 @@ IVisSG3DPrimitiveGroup* VisPrimitiveGroupRep::GetIVisSG3DPrimitiveGroup() const 
   return static_cast<IVisSG3DPrimitiveGroup*>(GetInterface());
 }
 
+void VisPrimitiveGroupRep::Destroy() {
+  ClearDrawInformation();
+  _entries.clear();
+  QOR3DRep::Destroy();
+}
+
+// Entries.
+
+auto VisPrimitiveGroupRep::FindEntry(int index) const -> const Entry* {
+  return static_cast<size_t>(index) < _entries.size() ? &_entries[index] : nullptr;
+}
+
+auto VisPrimitiveGroupRep::FindLastEntry(const VisPrimitive* primitive) -> Entry* {
+  const auto found = std::find_if(_entries.rbegin(), _entries.rend(),
+                                  [&](const Entry& entry) { return entry.primitive.get() == primitive; });
+  return found != _entries.rend() ? &*found : nullptr;
+}
+
 void VisPrimitiveGroupRep::AddVisPrimitive(VisPrimitive* primitive, const VisAttribute& attribute) {
   if (!primitive) return;
   _entries.push_back({QORHolder<VisPrimitive>(primitive), QORHold(const_cast<VisAttribute*>(&attribute))});
@@ -115,44 +103,126 @@ void VisPrimitiveGroupRep::AddVisPrimitive(VisPrimitive* primitive, const VisAtt
 }
 
 void VisPrimitiveGroupRep::RemoveVisPrimitive(VisPrimitive* primitive) {
-  const auto entry = std::ranges::find(_entries | std::views::reverse, primitive,
-                                       [](const Entry& other) { return other.primitive.get(); });
-  if (entry == _entries.rend()) return;
+  Entry* const entry = FindLastEntry(primitive);
+  if (!entry) return;
   static_cast<void>(entry->primitive.release());
-  _entries.erase(std::next(entry).base());
+  _entries.erase(_entries.begin() + (entry - _entries.data()));
+  ClearDrawInformation();
+}
+
+void VisPrimitiveGroupRep::Modify(VisPrimitive* oldPrimitive, VisPrimitive* newPrimitive,
+                                  VisAttribute* attribute) {
+  Entry* const entry = newPrimitive ? FindLastEntry(oldPrimitive) : nullptr;
+  if (!entry) return;
+  static_cast<void>(entry->primitive.release());
+  entry->primitive.reset(newPrimitive);
+  if (attribute) entry->attribute = QORHold(attribute);
   ClearDrawInformation();
 }
 
 VisPrimitive* VisPrimitiveGroupRep::GetVisPrimitive(int index) const {
-  return index >= 0 && index < GetVisPrimitiveSize() ? QORHold(_entries[index].primitive.get()).release()
-                                                     : nullptr;
+  const Entry* const entry = FindEntry(index);
+  return entry ? QORHold(entry->primitive.get()).release() : nullptr;
 }
 
-VisAttribute* VisPrimitiveGroupRep::FindAttribute(const void* entry) const {
-  const auto index = reinterpret_cast<uintptr_t>(entry);
-  return index < _entries.size() ? _entries[index].attribute.get() : nullptr;
+VisAttribute* VisPrimitiveGroupRep::GetAttribut(int index) const {
+  if (_entries.empty()) return VisAttribute::GetDefault();
+  return QORHold(_entries[FindEntry(index) ? index : 0].attribute.get()).release();
 }
+
+HRESULT VisPrimitiveGroupRep::StartIteration(void*& state) const {
+  return VisSGIndexIteration::Start(state, GetVisPrimitiveSize());
+}
+
+HRESULT VisPrimitiveGroupRep::GetNext(void*& state, void*& entry) const {
+  return VisSGIndexIteration::GetNext(state, GetVisPrimitiveSize(), entry);
+}
+
+HRESULT VisPrimitiveGroupRep::EndIteration(void*& state) const {
+  return VisSGIndexIteration::End(state);
+}
+
+HRESULT VisPrimitiveGroupRep::GetPrimitive(const void* entry, IVisSGPrimitive*& primitive) const {
+  const VisPrimitive* const held = GetVisPrimitive(ToIndex(entry));
+  if (held) primitive = held->GetIVisSGCustomPrimitive();
+  return held ? S_OK : E_FAIL;
+}
+
+HRESULT VisPrimitiveGroupRep::AddPrimitive(IVisSGPrimitive* primitive, void*& entry) {
+  VisPrimitive* const added = VisPrimitive::From(primitive);
+  if (!added) return primitive ? E_FAIL : E_INVALIDARG;
+  entry = VisSGIndexIteration::ToItem(GetVisPrimitiveSize());
+  AddVisPrimitive(QORHold(added).release(), *QORHolder<VisAttribute>(new VisAttribute));
+  return S_OK;
+}
+
+HRESULT VisPrimitiveGroupRep::RemovePrimitive(IVisSGPrimitive* primitive) {
+  const int count = GetVisPrimitiveSize();
+  RemoveVisPrimitive(VisPrimitive::From(primitive));
+  if (GetVisPrimitiveSize() == count) return primitive ? E_FAIL : E_INVALIDARG;
+  primitive->Release();
+  return S_OK;
+}
+
+// Attributes.
 
 HRESULT VisPrimitiveGroupRep::GetPrimitiveAttribute(const void* entry, _VisAttributeID id, _VisDataType type,
                                                     void* value) const {
-  const VisAttribute* const attribute = FindAttribute(entry);
-  return attribute ? attribute->GetValue(id, type, value) : E_FAIL;
+  const Entry* const found = FindEntry(ToIndex(entry));
+  return found ? found->attribute->GetValue(id, type, value) : E_FAIL;
 }
 
 HRESULT VisPrimitiveGroupRep::SetPrimitiveAttribute(const void* entry, _VisAttributeID id, _VisDataType type,
                                                     void* value) {
-  VisAttribute* const attribute = FindAttribute(entry);
-  const HRESULT result = attribute ? attribute->SetValue(id, type, value) : E_FAIL;
-  if (SUCCEEDED(result) && id != VisAttributeID_InstanceCount) ClearDrawInformation();
+  const Entry* const found = FindEntry(ToIndex(entry));
+  if (!found) return E_FAIL;
+  const HRESULT result = found->attribute->SetValue(id, type, value);
+  if (id == VisAttributeID_TextureMatrix) {
+    VisSGNotifyChange(*this, VisSGFeature_TextureMatrix);
+  } else if (id == VisAttributeID_RenderingMode) {
+    VisSGNotifyChange(*this, VisSGFeature_Attributes);
+  } else if (id == VisAttributeID_InstanceCount) {
+    FollowInstanceCount(ToIndex(entry));
+  } else {
+    if (id <= VisAttributeID_Transparent && id != VisAttributeID_ElementKind && id != VisAttributeID_NoShow)
+      VisSGNotifyChange(*this, VisSGFeature_Attributes);
+    ClearDrawInformation();
+  }
   return result;
 }
 
-void VisPrimitiveGroupRep::DrawShading(QORRender& render, int inside) {
-  if (!OkToDraw(render, &inside)) return;
-  for (int i = 0; i < GetVisPrimitiveSize(); ++i) {
-    const auto& [primitive, attribute] = _entries[i];
-    const QORGraphicAttributeSet& set = *attribute->GetGAS();
-    if (IsInViewMode(render, set.GetType()) && render.IsDrawable(set, i) && render.IsDrawable(*attribute, i))
-      primitive->Draw(render);
+// Animations change the count in every frame: the draw information stays.
+void VisPrimitiveGroupRep::FollowInstanceCount(int index) {
+  if (vDrawInformation* const info = vImplDrawableUtils::GetRepDrawInformation(*this, 0)) {
+    if (static_cast<size_t>(index) >= info->GetPoolSize(DrawRecord::SGXaPool)) return ClearDrawInformation();
+    _entries[index].attribute->GetValue(VisAttributeID_InstanceCount, VisDataType_UInt32,
+                                        &info->GetSGXaAttribPool()[index].instanceCount);
   }
+  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+}
+
+void VisPrimitiveGroupRep::SetPickMode(unsigned unpickable) {
+  QORGraphicAttributeSet attributes = GetRepGAS();
+  attributes.SetPickMode(unpickable);
+  SetGraphicAttributeSet(attributes);
+  for (const Entry& entry : _entries)
+    entry.attribute->SetValue(VisAttributeID_PickMode, VisDataType_UInt32, &unpickable);
+}
+
+void VisPrimitiveGroupRep::SetPickingAlgorithm(VisPickingAlgorithm* algorithm) {
+  _pickingAlgorithm = QORHold(algorithm);
+}
+
+void VisPrimitiveGroupRep::SetBoundingElement(const QOR3DBoundingSphere& sphere) {
+  QOR3DRep::SetBoundingElement(sphere);
+  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+}
+
+void VisPrimitiveGroupRep::ClearDrawInformation() {
+  QORRep::ClearDrawInformation();
+  VisSGNotifyChange(*this, VisSGFeature_Geometry);
+}
+
+vDrawInformation* VisPrimitiveGroupRep::GetDrawInformation() {
+  return vImplDrawableUtils::GetRepDrawInformation(*this, 0);
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "adapters/VisSG2DNodeAdapter.h"
+#include "adapters/VisSGNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "base/QORVisBaseEnv.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -16,11 +17,7 @@ QORImplementClass(QOR2DBagRep, QOR2DRep);
 
 namespace {
 
-class GroupAdapter : public VisSG2DNodeAdapter<IVisSG2DNodeGroup> {
- public:
-  HRESULT AddChild(IVisSGNode*) override { return E_NOTIMPL; }
-  HRESULT RemoveChild(IVisSGNode*) override { return E_NOTIMPL; }
-};
+using GroupAdapter = VisSGNodeGroupAdapter<VisSG2DNodeAdapter<IVisSG2DNodeGroup>>;
 
 QOR2DRep& As2D(QORRep* child) {
   return *static_cast<QOR2DRep*>(child);
@@ -184,6 +181,11 @@ int QOR2DBagRep::IsOkToDraw(QORRender& render, int inside) {
   return OkToDraw(render, inside);
 }
 
+QORRender* QOR2DBagRep::PushPlacement(QORRender& render, bool& pushed) {
+  pushed = IsMoved();
+  return pushed ? render.PushMatrix(*_matrix) : &render;
+}
+
 void QOR2DBagRep::Draw(QORRender& render, int inside) {
   DrawBag(render, inside);
 }
@@ -194,8 +196,8 @@ void QOR2DBagRep::DrawShading(QORRender& render, int inside) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
   render.SetInside(wholeInside);
-  const bool moved = IsMoved();
-  QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
+  bool moved;
+  QORRender* const target = PushPlacement(render, moved);
   if (target) {
     target->PushReference();
     for (int i = 0; QORRep* const child = _children[i]; ++i) child->Draw(*target, wholeInside);
@@ -229,8 +231,8 @@ void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 void QOR2DBagRep::DrawChildOnPath(QORRender& render, int inside, QORRepPath& path, QORRep& child) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
-  const bool moved = IsMoved();
-  QORRender* const target = moved ? render.PushMatrix(*_matrix) : &render;
+  bool moved;
+  QORRender* const target = PushPlacement(render, moved);
   if (!target) return;
   target->PushReference();
   if (target->IsTraverseDrawPath() && !child.GetMetaObject()->IsAKindOf(QOR2DBagRep::MetaObject())) {

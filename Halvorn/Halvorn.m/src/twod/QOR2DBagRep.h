@@ -58,6 +58,9 @@ class QOR_EXPORT QOR2DBagRep : public QOR2DRep {
   QOR2DBagRep(QORModelIdentificator& identificator, void* unused);
   ~QOR2DBagRep() override;
 
+  // The render for the children, null when it refuses their matrix; tells whether one was pushed.
+  virtual QORRender* PushPlacement(QORRender& render, bool& pushed);
+
  private:
   HRESULT Link(QORRep* child);
   bool IsMoved() const;

@@ -1,11 +1,24 @@
-// The scene-graph factory of the process. It makes primitives and groups of them in 3D.
+// The scene-graph factory of the process.
 #include <utility>
 #include <vector>
 
 #include "Engine/IVisSG.h"
 #include "Engine/VisCore.h"
 #include "Engine/VisSceneGraphFactory.h"
+#include "System/QOROMModule.h"
+#include "base/QORVizBaseCodeExtensionID.h"
+#include "primitives/VisGPGPUPrimitive.h"
+#include "reps/Vis3DBillboardRep.h"
+#include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "scenegraph/VisSGFactoryCodeExtension.h"
+#include "twod/Vis2DPrimitiveGroupRep.h"
+
+QORVizBaseCodeExtensionID* VisSGFactoryCodeExtension::ClassID() {
+  static auto* const _VisSGFactoryCodeExtensionID =
+      new QORVizBaseCodeExtensionID(nullptr, nullptr, Protocol, nullptr);
+  return _VisSGFactoryCodeExtensionID;
+}
 
 namespace {
 
@@ -60,6 +73,35 @@ HRESULT Fill(VisPrimitive& primitive, VisSGPrimitiveDescription& description) {
   return count ? S_OK : E_FAIL;
 }
 
+template <class Primitive>
+HRESULT MakePrimitive(VisSGPrimitiveDescription* description, IVisSGObject** out) {
+  if (!description || !out) return E_INVALIDARG;
+  QORHolder<VisPrimitive> primitive(new Primitive);
+  *out =
+      primitive && SUCCEEDED(Fill(*primitive, *description)) ? primitive.release()->GetInterface() : nullptr;
+  return *out ? S_OK : E_FAIL;
+}
+
+template <class Rep>
+HRESULT MakeRep(IVisSGObject** out) {
+  if (!out) return E_INVALIDARG;
+  const Rep* const rep = Rep::CreateRep();
+  *out = rep ? rep->GetInterface() : nullptr;
+  return rep ? S_OK : E_FAIL;
+}
+
+HRESULT MakeByExtension(const IID& iid, void* data, IVisSGObject** out) {
+  const char* const name = QueryDicoIIDNameByIID(iid);
+  if (!name) return E_NOINTERFACE;
+  const QORHolder<QORVizBaseCodeExtension> extension(QORVizBaseCodeExtension::GetExt(
+      VisSGFactoryCodeExtension::ClassID(), ("IID_" + std::string(name)).c_str()));
+  if (!extension) return E_NOINTERFACE;
+  IVisSGObject* object = nullptr;
+  const HRESULT result = static_cast<VisSGFactoryCodeExtension&>(*extension).CreateObject(data, &object);
+  if (SUCCEEDED(result)) *out = object;
+  return result;
+}
+
 class VisSceneGraphFactoryImpl final : public VisSceneGraphFactory {
  public:
   HRESULT CreatePrimitiveDescription(VisSGPrimitiveDescription** out) override {
@@ -68,36 +110,33 @@ class VisSceneGraphFactoryImpl final : public VisSceneGraphFactory {
   }
 
   HRESULT CreatePrimitive(VisSGPrimitiveDescription* description, IVisSGObject** out) override {
-    if (!description || !out) return E_INVALIDARG;
-    QORHolder<VisPrimitive> primitive(new VisPrimitive);
-    *out = primitive && SUCCEEDED(Fill(*primitive, *description)) ? primitive.release()->GetInterface()
-                                                                  : nullptr;
-    return *out ? S_OK : E_FAIL;
+    return MakePrimitive<VisPrimitive>(description, out);
+  }
+  HRESULT CreateGPGPUPrimitive(VisSGPrimitiveDescription* description, IVisSGObject** out) override {
+    return MakePrimitive<VisGPGPUPrimitive>(description, out);
   }
 
-  HRESULT Create3DPrimitiveGroup(IVisSGObject** out) override {
-    if (!out) return E_INVALIDARG;
-    const VisPrimitiveGroupRep* const rep = VisPrimitiveGroupRep::CreateRep();
-    *out = rep ? rep->GetInterface() : nullptr;
-    return rep ? S_OK : E_FAIL;
+  HRESULT Create3DNodeGroup(IVisSGObject** out) override { return MakeRep<Vis3DNodeGroupRep>(out); }
+  HRESULT Create3DFixedSizeNodeGroup(IVisSGObject** out) override {
+    return MakeRep<Vis3DFixedSizeNodeGroupRep>(out);
   }
+  HRESULT Create3DBillboard(IVisSGObject** out) override { return MakeRep<Vis3DBillboardRep>(out); }
+  HRESULT Create3DPrimitiveGroup(IVisSGObject** out) override { return MakeRep<VisPrimitiveGroupRep>(out); }
+  HRESULT Create2DPrimitiveGroup(IVisSGObject** out) override { return MakeRep<Vis2DPrimitiveGroupRep>(out); }
+  HRESULT Create2DNodeGroup(IVisSGObject**) override { return E_NOTIMPL; }
 
   HRESULT CreateObject(const IID& iid, void* data, IVisSGObject** out) override {
     if (!out) return E_INVALIDARG;
     *out = nullptr;
+    if (iid == IID_IVisSG3DNodeGroup) return Create3DNodeGroup(out);
     if (iid == IID_IVisSG3DPrimitiveGroup) return Create3DPrimitiveGroup(out);
+    if (iid == IID_IVisSG2DNodeGroup) return Create2DNodeGroup(out);
+    if (iid == IID_IVisSG2DPrimitiveGroup) return Create2DPrimitiveGroup(out);
+    if (iid == IID_IVisSG3DFixedSizeNodeGroup) return Create3DFixedSizeNodeGroup(out);
     if (iid == IID_IVisSGCustomPrimitive)
       return CreatePrimitive(static_cast<VisSGPrimitiveDescription*>(data), out);
-    return E_NOINTERFACE;
+    return MakeByExtension(iid, data, out);
   }
-
-  // The library has no classes for these.
-  HRESULT Create3DNodeGroup(IVisSGObject**) override { return E_NOTIMPL; }
-  HRESULT Create3DFixedSizeNodeGroup(IVisSGObject**) override { return E_NOTIMPL; }
-  HRESULT Create3DBillboard(IVisSGObject**) override { return E_NOTIMPL; }
-  HRESULT CreateGPGPUPrimitive(VisSGPrimitiveDescription*, IVisSGObject**) override { return E_NOTIMPL; }
-  HRESULT Create2DNodeGroup(IVisSGObject**) override { return E_NOTIMPL; }
-  HRESULT Create2DPrimitiveGroup(IVisSGObject**) override { return E_NOTIMPL; }
 };
 
 // Its base makes it known. It never ends.

@@ -7,11 +7,14 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
+#include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "twod/Vis2DPrimitiveGroupRep.h"
 
 #define DRAWABLES(Row)                                                                                     \
   Row(QOR3DBagRep, vExtIDrawable) Row(QOR3DCanonicalRep, vExtIDrawable) Row(QOR3DCustomRep, vExtIDrawable) \
-      Row(QORSurfacicRep, vExtIDrawable) Row(VisPrimitiveGroupRep, vExtIDrawable)
+      Row(QORMonoWireRep, vExtIDrawable) Row(QORSurfacicRep, vExtIDrawable)                                \
+          Row(Vis2DPrimitiveGroupRep, vExtIDrawable) Row(VisPrimitiveGroupRep, vExtIDrawable)
 
 #define DEFINE_FACTORY(Rep, Drawable)                                  \
   extern "C" QOR_EXPORT QORBaseUnknown* RetrievevIDrawableFor##Rep() { \

@@ -1,0 +1,124 @@
+#include "reps/Vis3DNodeGroupRep.h"
+
+#include "base/QORSizeInBytes.h"
+#include "geometry/VisMatrixValue.h"
+#include "graph/QORSupportTypes.h"
+#include "occurrence/VisSGFeatureChange.h"
+#include "occurrence/VisSGObservableStatus.h"
+#include "render/QORRender.h"
+
+QORImplementClass(Vis3DNodeGroupRep, QOR3DBagRep);
+
+namespace {
+
+constexpr int RenderingModeBits = 0xFFFF;
+
+bool IsOwn(_VisAttributeID id) {
+  return id == VisAttributeID_TextureMatrix || id == VisAttributeID_RenderingMode ||
+         id == VisAttributeID_FixedSize;
+}
+
+void SetRenderingMode(QORRender& render, int mode) {
+  render.SetViewMode(RenderingModeBits, 0);
+  render.SetViewMode(mode, 1);
+  render.SetRenderingMode(static_cast<unsigned>(mode));
+}
+
+}  // namespace
+
+Vis3DNodeGroupRep::Vis3DNodeGroupRep() = default;
+Vis3DNodeGroupRep::~Vis3DNodeGroupRep() = default;
+
+Vis3DNodeGroupRep::Vis3DNodeGroupRep(const Vis3DNodeGroupRep& source)
+    : QOR3DBagRep(source), _attribute(QORHold(source._attribute.get())) {}
+
+Vis3DNodeGroupRep& Vis3DNodeGroupRep::operator=(const Vis3DNodeGroupRep& source) {
+  QOR3DBagRep::operator=(source);
+  _attribute = QORHold(source._attribute.get());
+  return *this;
+}
+
+Vis3DNodeGroupRep* Vis3DNodeGroupRep::CreateRep() {
+  auto* const group = new Vis3DNodeGroupRep;
+  if (group) VisSGObservableStatus::SetObservable(*group, 1);
+  return group;
+}
+
+unsigned Vis3DNodeGroupRep::GetSizeInBytes(int mode) {
+  return QORSizeInBytes(mode, sizeof(*this), 0, _attribute ? sizeof(VisAttribute) : 0,
+                        [this](int m) { return QOR3DBagRep::GetSizeInBytes(m); });
+}
+
+HRESULT Vis3DNodeGroupRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
+  if (!data || !IsOwn(id)) return QOR3DBagRep::GetAttribute(id, type, data);
+  return _attribute ? _attribute->GetValue(id, type, data) : E_FAIL;
+}
+
+HRESULT Vis3DNodeGroupRep::SetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
+  if (!data || !IsOwn(id)) return QOR3DBagRep::SetAttribute(id, type, data);
+  if (!_attribute) _attribute.reset(new VisAttribute);
+  const HRESULT result = _attribute->SetValue(id, type, data);
+  if (id == VisAttributeID_FixedSize) SetInvalid();
+  _NotifyObservers(id);
+  return result;
+}
+
+void Vis3DNodeGroupRep::_NotifyObservers(_VisAttributeID id) {
+  VisSGNotifyChange(
+      *this, id == VisAttributeID_TextureMatrix ? VisSGFeature_TextureMatrix : VisSGFeature_Attributes);
+}
+
+std::optional<float> Vis3DNodeGroupRep::GetFixedSize() const {
+  float size;
+  if (!_attribute || FAILED(_attribute->GetValue(VisAttributeID_FixedSize, VisDataType_Float, &size)))
+    return {};
+  return size;
+}
+
+// An infinite sphere keeps its centre and its radius.
+void Vis3DNodeGroupRep::ComputeBoundingElement(int show) {
+  QOR3DBagRep::ComputeBoundingElement(show);
+  if (GetFixedSize()) GetSphere().SetInfinite();
+}
+
+QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(const QORMathPointf& center, float scale) {
+  const double s = scale, rest = 1 - s;
+  return QOR4x4Matrix(QORMathVector(s, 0, 0), QORMathVector(0, s, 0), QORMathVector(0, 0, s),
+                      QORMathVector(rest * center.x, rest * center.y, rest * center.z));
+}
+
+void Vis3DNodeGroupRep::DrawAtFixedSize(QORRender& render, auto&& draw) {
+  const std::optional<float> size = GetFixedSize();
+  if (!size) return draw(render);
+  const QOR3DBoundingSphere& sphere = GetBoundingElement();
+  if (!sphere.IsInfinite()) GetSphere().SetInfinite();
+  const float scale = *size * render.GetMMFromModelRatio(sphere.GetCenter()) / (2 * sphere.GetRadius());
+  QOR4x4Matrix scaling = GetScalingAbout(sphere.GetCenter(), std::isnormal(scale) ? scale : 1);
+  QORRender* const scaled = render.PushMatrix(scaling);
+  if (!scaled) return;
+  draw(*scaled);
+  render.PopMatrix(scaled);
+}
+
+void Vis3DNodeGroupRep::DrawShading(QORRender& render, int inside) {
+  if (!_attribute) return QOR3DBagRep::DrawShading(render, inside);
+  if (int wholeInside = inside; !OkToDraw(render, &wholeInside)) return;
+  uint32_t mode = 0;
+  _attribute->GetValue(VisAttributeID_RenderingMode, VisDataType_UInt32, &mode);
+  const int outerMode = render.ViewMode(RenderingModeBits);
+  const bool leavesPolygons = mode != 0 && outerMode & QORViewPolygons;
+  QOR4x4Matrix* const texture = _attribute->GetTextureMatrix();
+  const bool movesTextures = texture && !texture->IsIdentity();
+
+  if (leavesPolygons) render.SetPolygonMode(0);
+  if (mode != 0) SetRenderingMode(render, static_cast<int>(mode));
+  if (movesTextures) render.PushTextureMatrix(*texture);
+  DrawAtFixedSize(render, [&](QORRender& target) { QOR3DBagRep::DrawShading(target, inside); });
+  if (movesTextures) render.PopTextureMatrix();
+  if (leavesPolygons) render.SetPolygonMode(1);
+  if (mode != 0) SetRenderingMode(render, outerMode);
+}
+
+void Vis3DNodeGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  DrawAtFixedSize(render, [&](QORRender& target) { QOR3DBagRep::DrawPath(target, inside, path); });
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "graph/VisAttribute.h"
+#include "reps/QOR3DBagRep.h"
+
+// A bag with three more attributes, which hold for all that lies below it: a texture matrix, a rendering mode
+// that takes the place of the view mode, and a fixed size, the millimetres that the diameter of its content
+// covers on the screen. Files keep none of them.
+class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
+  QORDeclareClass;
+
+  static Vis3DNodeGroupRep* CreateRep();
+  // The copy shares these attributes.
+  Vis3DNodeGroupRep(const Vis3DNodeGroupRep& source);
+  Vis3DNodeGroupRep& operator=(const Vis3DNodeGroupRep& source);
+  unsigned GetSizeInBytes(int mode) override;
+
+  // Null until one of the three is written.
+  VisAttribute* GetVisAttribute() const { return _attribute.get(); }
+  HRESULT GetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
+  HRESULT SetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
+
+  // With a fixed size the bounds are infinite: the extent depends on the view.
+  void ComputeBoundingElement(int show) override;
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+
+ protected:
+  Vis3DNodeGroupRep();
+  ~Vis3DNodeGroupRep() override;
+
+  static QOR4x4Matrix GetScalingAbout(const QORMathPointf& center, float scale);
+
+ private:
+  std::optional<float> GetFixedSize() const;
+  void DrawAtFixedSize(QORRender& render, auto&& draw);
+  void _NotifyObservers(_VisAttributeID id);
+
+  QORHolder<VisAttribute> _attribute;
+};

@@ -1,0 +1,104 @@
+// How renders draw and pick the primitives of a group.
+#include "graph/QORRepPath.h"
+#include "graph/QORVizElementType.h"
+#include "picking/QORPickingRender.h"
+#include "reps/VisPickingAlgorithm.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+
+namespace {
+
+// What the type of a primitive's attributes says.
+enum ElementKind : unsigned { Plain = 0, Wire = 1, Skin = 2, Volume = 3 };
+
+constexpr int OwnElementType = QORVizElementTypeCount;  // that which follows from the attributes
+constexpr auto RaytracingFilterOfGroups = static_cast<QORRepRender::ERaytracingFilterMode>(2);
+constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
+
+// Also makes the attributes current.
+bool IsDrawable(QORRender& render, VisAttribute& attribute, int index) {
+  return render.IsDrawable(attribute, index) && !(render.IsShowSpace() && attribute.GetGAS()->GetShowMode());
+}
+
+}  // namespace
+
+void VisPrimitiveGroupRep::PickByAlgorithm(QORRender& render) {
+  auto& picking = static_cast<QORPickingRender&>(render);
+  float x, y, dx, dy, width, height, depth = 0;
+  picking.GetPickCoordinates(&x, &y, &dx, &dy);
+  render.GetWidthAndHeight(width, height);
+  QORMathPoint point;
+  QORMathVectorf normal(1, 0, 0);
+  int dimension = 0, id = 0;
+  if (_pickingAlgorithm->Pick(this, render.Get3DViewpoint(), x, y, width, height, render.GetMMInSupportUnit(),
+                              render.GetPixelRatioWH(), point, normal, depth, dimension, id) != 1)
+    return;
+  picking.SetPickPath(point, QORMathDirectionf(normal), depth, static_cast<float>(dimension), id);
+  picking.AddPickPath();
+}
+
+void VisPrimitiveGroupRep::DrawShading(QORRender& render, int inside) {
+  if (!OkToDraw(render, &inside)) return;
+  if (_pickingAlgorithm && render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject()))
+    return PickByAlgorithm(render);
+  auto* const repRender = dynamic_cast<QORRepRender*>(&render);
+  if (repRender) repRender->ActivateRayTracingFilter(RaytracingFilterOfGroups);
+  const bool faces = render.ViewMode(QORViewFaces), edges = render.ViewMode(QORViewEdges);
+  for (int i = 0; const Entry* const entry = FindEntry(i); ++i) {
+    const unsigned kind = entry->attribute->GetGAS()->GetType();
+    if ((kind == Wire && !edges) || (kind >= Skin && !faces && !edges)) continue;
+    const bool asPolygon = kind >= Skin && !faces;
+    if (asPolygon) {
+      render.InheritElementType(QORVizEdges, 1);
+      render.SetPolygonMode(1);
+    }
+    if (IsDrawable(render, *entry->attribute, i)) entry->primitive->Draw(render);
+    if (asPolygon) {
+      render.SetPolygonMode(0);
+      render.InheritElementType(OwnElementType, 0);
+    }
+  }
+  if (repRender) repRender->ActivateRayTracingFilter(QORRepRender::RaytracingFilterOff);
+}
+
+void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  const bool hidden = GetRepGAS().GetShowMode();
+  const bool belongsHere = render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
+  if (IsFiltered() || (!IsShowFree() && !belongsHere && !HighlightsHidden(render))) return;
+  if (render.FilterRepresentation(*this)) return;
+  const QORSupport* const support = render.GetSupport();
+  const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
+  const QORGraphicAttributeSet defaults;
+  if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+  if (OkToDraw(render, &inside)) {
+    const int inheritance = GetPathInheritance();
+    render.InheritAttributes(&GetRepGAS(), inheritance);
+    DrawEntriesOnPath(render, path);
+    render.InheritElementType(OwnElementType, 1);
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+  }
+  if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
+  render.EndFilterRepresentation(*this);
+}
+
+// Surfaces are highlighted by the sides of their polygons, unless they are drawn over everything anyway.
+void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath& path) const {
+  constexpr int typeOfKind[] = {OwnElementType, QORVizEdges, QORVizSkins, QORVizVolumes};
+  const bool furtive = path.GetFurtive();
+  const bool outlinesSurfaces = !QORGetNoZBufferSelectionMode() && !render.IsAPickingRender();
+  const list<int>& listed = path.GetSubElementList();
+  for (int place = 0; place < (listed.Size() ? listed.Size() : GetVisPrimitiveSize()); ++place) {
+    const int i = listed.Size() ? *listed[place] : place;
+    const Entry* const entry = FindEntry(i);
+    if (!entry) continue;
+    const unsigned kind = entry->attribute->GetGAS()->GetType();
+    if ((furtive && kind >= Skin) || !render.IsDrawable(*entry->attribute, i)) continue;
+    const bool asPolygon = kind >= Skin && outlinesSurfaces;
+    render.InheritElementType(
+        furtive && kind == Wire ? QORVizFurtiveEdges : typeOfKind[asPolygon ? Wire : kind], 1);
+    if (asPolygon) render.SetPolygonMode(1);
+    entry->primitive->Draw(render);
+    if (asPolygon) render.SetPolygonMode(0);
+  }
+}
