@@ -11,4 +11,14 @@ class VisSG3DNodeAdapter : public VisSGNodeAdapter<Interface> {
     sphere = static_cast<QOR3DRep*>(this->Rep())->GetBoundingElement();
     return S_OK;
   }
+
+  HRESULT PrepareVisit(VisSGVisitor& visitor) override {
+    return VisSGVisit::Prepare(*this, visitor, std::derived_from<Interface, IVisSG3DNodeGroup>);
+  }
+  HRESULT Visit(VisSGVisitor& visitor, bool& goOn) override {
+    if constexpr (std::derived_from<Interface, IVisSG3DPrimitiveIterator>)
+      return VisSGVisit::NodeAndPrimitives(*this, visitor, goOn);
+    else
+      return VisSGVisit::NodeAndChildren(*this, visitor, goOn);
+  }
 };

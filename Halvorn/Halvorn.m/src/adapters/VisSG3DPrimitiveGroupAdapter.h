@@ -2,19 +2,22 @@
 
 #include "adapters/VisSG3DNodeAdapter.h"
 
-// Adapter of a rep that holds primitives.
-class VisSG3DPrimitiveGroupAdapter : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
+class QOR3DCustomRep;
+
+// Adapter of a custom rep. An item is the index of a primitive; they come from the last to the first. The rep
+// has a reference of its own on what is added here.
+class QOR_EXPORT VisSG3DPrimitiveGroupAdapter : public VisSG3DNodeAdapter<IVisSG3DPrimitiveGroup> {
  public:
-  HRESULT StartIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT GetNext(void*&, void*&) override { return E_NOTIMPL; }
-  HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT GetPrimitive(void*, IVisSGPrimitive*&) override { return E_NOTIMPL; }
-  HRESULT GetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
-  HRESULT AddPrimitive(IVisSGPrimitive*, void*&) override { return E_NOTIMPL; }
-  HRESULT SetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
-  HRESULT RemovePrimitive(IVisSGPrimitive*) override { return E_NOTIMPL; }
-  HRESULT SetBoundingElement(const QOR3DBoundingSphere& sphere) override {
-    static_cast<QOR3DRep*>(Rep())->SetBoundingElement(sphere);
-    return S_OK;
-  }
+  HRESULT StartIteration(void*& state) override;
+  HRESULT GetNext(void*& state, void*& item) override;
+  HRESULT EndIteration(void*& state) override;
+  HRESULT GetPrimitive(void* item, IVisSGPrimitive*& primitive) override;
+  HRESULT GetPrimitiveAttribute(void* item, _VisAttributeID id, _VisDataType type, void* value) override;
+  HRESULT SetPrimitiveAttribute(void* item, _VisAttributeID id, _VisDataType type, void* value) override;
+  HRESULT AddPrimitive(IVisSGPrimitive* primitive, void*& item) override;
+  HRESULT RemovePrimitive(IVisSGPrimitive* primitive) override;
+  HRESULT SetBoundingElement(const QOR3DBoundingSphere& sphere) override;
+
+ private:
+  QOR3DCustomRep& Own();
 };

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <concepts>
 #include <new>
 
 #include "Engine/IVisSG.h"
+#include "adapters/VisSGItems.h"
+#include "adapters/VisSGVisit.h"
 #include "base/QORVizAllocator.h"
 
 // The scene-graph interface of a rep or a primitive is an adapter of one pointer that lies right before the
@@ -25,6 +28,21 @@ inline IVisSGObject* VisSGInterfaceOf(const void* object) {
   return reinterpret_cast<IVisSGObject*>(static_cast<void**>(const_cast<void*>(object)) - 1);
 }
 
+// The interface of a graphic or a packed primitive, with a reference for the caller; E_FAIL for null.
+inline HRESULT VisSGHandOut(const void* primitive, IVisSGPrimitive*& out) {
+  if (!primitive) return E_FAIL;
+  (out = static_cast<IVisSGPrimitive*>(VisSGInterfaceOf(primitive)))->AddRef();
+  return S_OK;
+}
+
+// Without a reference; null for other primitives. All graphic primitives, and only they, pass as 2D ones.
+inline QORGraphicPrimitive* VisSGGraphicPrimitiveOf(IVisSGPrimitive& primitive) {
+  void* found = nullptr;
+  if (FAILED(primitive.QueryInterface(IID_IVisSG2DPrimitive, &found))) return nullptr;
+  primitive.Release();
+  return static_cast<QORGraphicPrimitive*>(primitive.GetObject());
+}
+
 // What every adapter does: counting and questions go to the object.
 template <class Interface, class Object>
 class VisSGAdapter : public Interface {
@@ -38,7 +56,7 @@ class VisSGAdapter : public Interface {
   Object* Adapted() { return reinterpret_cast<Object*>(reinterpret_cast<void**>(this) + 1); }
 };
 
-// Of a primitive without items.
+// Of a primitive. Meshes, curves and 3D points have items.
 template <class Interface, class Primitive>
 class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
  public:
@@ -50,12 +68,29 @@ class VisSGPrimitiveAdapter : public VisSGAdapter<Interface, Primitive> {
     }
     return S_OK;
   }
-  HRESULT StartIteration(void*&, unsigned) override { return E_NOTIMPL; }
-  HRESULT GetNext(void*&, VisSGPrimitiveItem*&) override { return E_NOTIMPL; }
-  HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT Accept(VisSGVisitor&) override { return E_NOTIMPL; }
-  HRESULT BeginVisit(VisSGVisitor&, bool&) override { return E_NOTIMPL; }
-  HRESULT PrepareVisit(VisSGVisitor&) override { return E_NOTIMPL; }
-  HRESULT Visit(VisSGVisitor&, bool&) override { return E_NOTIMPL; }
-  HRESULT EndVisit(VisSGVisitor&) override { return E_NOTIMPL; }
+  HRESULT StartIteration([[maybe_unused]] void*& state, [[maybe_unused]] unsigned mask) override {
+    if constexpr (HasItems) return VisSGItems::StartIteration(*this->Adapted(), state, mask);
+    return E_NOTIMPL;
+  }
+  HRESULT GetNext(void*& state, VisSGPrimitiveItem*& item) override {
+    return HasItems ? VisSGItems::GetNext(state, item) : E_NOTIMPL;
+  }
+  HRESULT EndIteration(void*& state) override {
+    return HasItems ? VisSGItems::EndIteration(state) : E_NOTIMPL;
+  }
+
+  HRESULT Accept(VisSGVisitor& visitor) override { return VisSGVisit::Accept(*this, visitor); }
+  HRESULT BeginVisit(VisSGVisitor& visitor, bool& goOn) override {
+    return VisSGVisit::Begin(*this, visitor, goOn);
+  }
+  HRESULT PrepareVisit(VisSGVisitor& visitor) override { return VisSGVisit::Prepare(*this, visitor); }
+  HRESULT Visit(VisSGVisitor& visitor, bool& goOn) override {
+    return IVisSGPrimitiveVisit(*this, visitor, goOn);
+  }
+  HRESULT EndVisit(VisSGVisitor& visitor) override { return VisSGVisit::End(*this, visitor); }
+
+ private:
+  static constexpr bool HasItems = std::derived_from<Interface, IVisSG3DMesh> ||
+                                   std::derived_from<Interface, IVisSG3DCurve> ||
+                                   std::derived_from<Interface, IVisSG3DPoint>;
 };

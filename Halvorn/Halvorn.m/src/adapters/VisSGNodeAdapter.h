@@ -23,7 +23,15 @@ class VisSGNodeAdapter : public VisSGAdapter<Interface, QORRep> {
   HRESULT SetAttribute(_VisAttributeID id, _VisDataType type, void* value) override {
     return Rep()->SetAttribute(id, type, value);
   }
-  HRESULT Accept(VisSGVisitor&) override { return E_NOTIMPL; }
+
+  // Its steps are those of a primitive. Here the node is visited alone.
+  HRESULT Accept(VisSGVisitor& visitor) override { return VisSGVisit::Accept(*this, visitor); }
+  virtual HRESULT BeginVisit(VisSGVisitor& visitor, bool& goOn) {
+    return VisSGVisit::Begin(*this, visitor, goOn);
+  }
+  virtual HRESULT PrepareVisit(VisSGVisitor&) { return S_OK; }
+  virtual HRESULT Visit(VisSGVisitor& visitor, bool& goOn) { return VisSGVisit::Node(*this, visitor, goOn); }
+  virtual HRESULT EndVisit(VisSGVisitor& visitor) { return VisSGVisit::End(*this, visitor); }
 
  protected:
   QORRep* Rep() { return this->Adapted(); }

@@ -7,7 +7,7 @@
 
 #include "Math/QORTolerance.h"
 #include "System/QORUnicodeString.h"
-#include "adapters/VisSG3DBodyAdapter.h"
+#include "adapters/VisSGBodyAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
@@ -56,7 +56,7 @@ QORVizVertexBufferRep* QORVizVertexBufferRep::CreateRep(QORVizVertexBuffer* buff
 }
 
 void* QORVizVertexBufferRep::operator new(size_t size) noexcept {
-  return VisSGAllocate<VisSG3DBodyAdapter>(size);
+  return VisSGAllocate<VisSGVertexBufferRepAdapter>(size);
 }
 void QORVizVertexBufferRep::operator delete(void* rep) {
   VisSGFree(rep);

@@ -6,6 +6,7 @@
 
 #include "Engine/VisSGFilterVisitor.h"
 #include "System/QORGetEnv.h"
+#include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "composites/QORSGDrawOverride.h"
 #include "filters/QORFilterNotification.h"
@@ -21,6 +22,7 @@
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "render/QORRender.h"
+#include "visit/VisSGVisitor.h"
 
 QORImplementClass(QOR3DFilterBagRep, QOR3DBagRep);
 
@@ -143,6 +145,28 @@ QOR3DFilterBagRep* QOR3DFilterBagRep::CreateRep() {
   auto* const bag = new QOR3DFilterBagRep;
   if (bag) VisSGObservableStatus::SetObservable(*bag, 1);
   return bag;
+}
+
+// The filters hold from the visit of the bag to the last of its children.
+class QOR3DFilterBagRep::Adapter final : public VisSG3DNodeGroupAdapter {
+ public:
+  HRESULT Visit(VisSGVisitor& visitor, bool& goOn) override {
+    std::vector<QORHolder<QORVisFilter>> filters;  // the visitor may change those of the bag
+    for (const auto& filter : static_cast<QOR3DFilterBagRep*>(Rep())->_filters)
+      filters.push_back(QORHold(filter.get()));
+    VisSGVisitorContext& context = visitor.GetVisitorContext();
+    for (const auto& filter : filters) context.AddFilter(*filter->GetIVisSGFilter());
+    const HRESULT result = VisSG3DNodeGroupAdapter::Visit(visitor, goOn);
+    for (; !filters.empty(); filters.pop_back()) context.RemoveFilter(*filters.back()->GetIVisSGFilter());
+    return result;
+  }
+};
+
+void* QOR3DFilterBagRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<Adapter>(size);
+}
+void QOR3DFilterBagRep::operator delete(void* rep) {
+  VisSGFree(rep);
 }
 
 void QOR3DFilterBagRep::Hold(QORVisFilter& filter) {

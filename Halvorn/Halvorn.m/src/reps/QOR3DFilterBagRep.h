@@ -19,6 +19,8 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   enum ZModeFilterEnum : int { NoZModeFilter = -1, ZModeOn = 0, ZModeOff = 1 };
 
   static QOR3DFilterBagRep* CreateRep();
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* rep);
   // The copy has the same filters. Assignment takes nothing but those.
   QOR3DFilterBagRep(const QOR3DFilterBagRep& source);
   QOR3DFilterBagRep& operator=(const QOR3DFilterBagRep& source);
@@ -67,6 +69,8 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void CheckFiltersForObserver();
 
  private:
+  class Adapter;
+
   void Hold(QORVisFilter& filter);
   QORHolder<QORVisFilter> Drop(size_t index);
   void SetForceShowCount(int count);

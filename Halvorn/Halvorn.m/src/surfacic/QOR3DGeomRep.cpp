@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "Math/QORTolerance.h"
-#include "adapters/VisSG3DBodyAdapter.h"
+#include "adapters/VisSGBodyAdapter.h"
 #include "base/QORSizeInBytes.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepDrawInfoServices.h"
@@ -39,7 +39,7 @@ HRESULT HasNone(bool outputIsSet) {
 QOR3DGeomRep::~QOR3DGeomRep() = default;
 
 void* QOR3DGeomRep::operator new(size_t size) noexcept {
-  return VisSGAllocate<VisSG3DBodyAdapter>(size);
+  return VisSGAllocate<VisSGGeomRepAdapter>(size);
 }
 void QOR3DGeomRep::operator delete(void* rep) {
   VisSGFree(rep);

@@ -10,6 +10,7 @@ QORImplementClass(QOR2DCustomRep, QOR2DRep);
 
 namespace {
 
+// Primitives can only be added here; the rep takes over the reference of the caller.
 class PrimitiveGroupAdapter : public VisSG2DNodeAdapter<IVisSG2DPrimitiveGroup> {
  public:
   HRESULT StartIteration(void*&) override { return E_NOTIMPL; }
@@ -17,8 +18,12 @@ class PrimitiveGroupAdapter : public VisSG2DNodeAdapter<IVisSG2DPrimitiveGroup> 
   HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
   HRESULT GetPrimitive(void*, IVisSGPrimitive*&) override { return E_NOTIMPL; }
   HRESULT GetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
-  HRESULT AddPrimitive(IVisSGPrimitive*, const QORGraphicAttributeSet&) override { return E_NOTIMPL; }
-  HRESULT RemovePrimitive(IVisSGPrimitive*) override { return E_NOTIMPL; }
+  HRESULT AddPrimitive(IVisSGPrimitive* primitive, const QORGraphicAttributeSet& attributes) override {
+    if (!primitive) return E_INVALIDARG;
+    QORGraphicPrimitive* const gp = VisSGGraphicPrimitiveOf(*primitive);
+    return gp ? static_cast<QOR2DCustomRep*>(Rep())->AddGP(gp, attributes) : E_FAIL;
+  }
+  HRESULT RemovePrimitive(IVisSGPrimitive* primitive) override { return primitive ? E_FAIL : E_INVALIDARG; }
   HRESULT SetBoundingElement(const QOR2DBoundingBox& box) override {
     static_cast<QOR2DRep*>(Rep())->SetBoundingElement(box);
     return S_OK;

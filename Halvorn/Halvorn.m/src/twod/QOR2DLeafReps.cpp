@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "adapters/VisSG2DNodeAdapter.h"
+#include "adapters/VisSGLeafAdapter.h"
 #include "render/QORRender.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -19,14 +20,7 @@ QORImplementClass(QOR2DAnnotationTextRep, QOR2DRep);
 
 namespace {
 
-class PrimitiveAdapter : public VisSG2DNodeAdapter<IVisSG2DPrimitiveIterator> {
- public:
-  HRESULT StartIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT GetNext(void*&, void*&) override { return E_NOTIMPL; }
-  HRESULT EndIteration(void*&) override { return E_NOTIMPL; }
-  HRESULT GetPrimitive(void*, IVisSGPrimitive*&) override { return E_NOTIMPL; }
-  HRESULT GetPrimitiveAttribute(void*, _VisAttributeID, _VisDataType, void*) override { return E_NOTIMPL; }
-};
+using PrimitiveAdapter = VisSGLeafAdapter<VisSG2DNodeAdapter<IVisSG2DPrimitiveIterator>>;
 
 QOR2DBoundingBox GetBoxOf(const float* points, int count, float sizeMM) {
   QOR2DBoundingBox box;

@@ -7,6 +7,21 @@
 
 QORImplementClass(QOR2DRep, QORRep);
 
+namespace {
+
+// A 2D node of no particular kind shows nothing but its box.
+class PlainAdapter final : public VisSG2DNodeAdapter<IVisSG2DNode> {
+ public:
+  HRESULT GetNextParent(void*&, IVisSGNode*& parent) override {
+    parent = nullptr;
+    return E_FAIL;
+  }
+  HRESULT GetAttribute(_VisAttributeID, _VisDataType, void*) override { return E_INVALIDARG; }
+  HRESULT SetAttribute(_VisAttributeID, _VisDataType, void*) override { return E_INVALIDARG; }
+};
+
+}  // namespace
+
 QOR2DRep::QOR2DRep(QORModelIdentificator& identificator, void* unused) : QORRep(identificator, unused) {}
 QOR2DRep::~QOR2DRep() = default;
 
@@ -15,7 +30,7 @@ QOR2DRep* QOR2DRep::CreateRep() {
 }
 
 void* QOR2DRep::operator new(size_t size) noexcept {
-  return VisSGAllocate<VisSG2DNodeAdapter<IVisSG2DNode>>(size);
+  return VisSGAllocate<PlainAdapter>(size);
 }
 void QOR2DRep::operator delete(void* rep) {
   VisSGFree(rep);
