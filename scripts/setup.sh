@@ -13,6 +13,7 @@ tests=(
   clang-format
   imagemagick
   libbenchmark-dev
+  libgeos-dev
   libgmock-dev
   libgtest-dev
   libosmesa6-dev

@@ -1,8 +1,10 @@
 #include <array>
 #include <gtest/gtest.h>
 
+#include "Engine/QORPathElement.h"
 #include "culling/QORCullingRender.h"
 #include "filters/QORVisAlphaFilter.h"
+#include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingSphereFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisFurtiveFilter.h"
@@ -12,6 +14,7 @@
 #include "filters/QORVisViewportFilter.h"
 #include "filters/QORVisZModeFilter.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "occurrence/VisSGObserver.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DLineGP.h"
@@ -182,6 +185,54 @@ TEST_F(FilterBag, AnswersByKindAndIsObservableOnlyWithFiltersThatAnEngineKnows) 
   EXPECT_EQ(1, hidden[7]);
   copy->Destroy();
   layers->Modify(nullptr, QORVisFilterCombine);  // nobody listens any more
+}
+
+TEST_F(FilterBag, TellsObserversOfItsFiltersAndOfTheirChanges) {
+  // Writes the kind of each change, then its parameter and its action.
+  struct Observer : VisSGObserver {
+    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
+    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData& change) override {
+      heard += std::to_string(change.kind) + std::to_string(change.parameter + change.objectValue) +
+               (change.filterSeen[2] ? "c " : " ");
+    }
+    std::string heard;
+  } observer;
+  struct Strategy : QORVisAnnotationStrategy {
+    HRESULT BuildRepPath(QORRepPath&, const QORPathElement&) override { return E_FAIL; }
+  };
+  const auto hear = [&] { return std::exchange(observer.heard, {}); };
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  stage.Add(bag);
+  observer.RegisterRootRep(*bag);
+
+  const Held<QORVisZModeFilter> zMode(QORVisZModeFilter::Create(0));
+  bag->AddFilter(zMode.get());
+  zMode->SetZMode(1);
+  EXPECT_EQ("20 82 20 81 ", hear());
+  const float values[6] = {};
+  const unsigned count = 2;
+  const Held<QORVisFilter> curves(QORVisCurveClippingFilter::Create(1, &count, values, values, false, 0));
+  bag->AddFilter(curves.get());
+  bag->RemoveFilter(curves.get());
+  EXPECT_EQ("60c 82 61c 84 ", hear());
+
+  QORVisAnnotation* annotation = nullptr;
+  QORVisAnnotation::Create(annotation, Held<Strategy>(new Strategy).get(), QORVisAnnotation::Plain);
+  QORPathElement path;
+  path.AddChildElement(Held<QORBaseUnknown>(new QORPathElement).get());
+  annotation->AddPath(&path, {});
+  bag->AddFilter(annotation);
+  annotation->AddPath(&path, {});
+  annotation->RemovePath(&path);
+  annotation->Clear();
+  bag->RemoveFilter(Held<QORVisFilter>(annotation).get());
+  EXPECT_EQ("31 34 37 35 36 32 ", hear());
+
+  bag->EmptyFilters();
+  zMode->SetZMode(0);
+  EXPECT_EQ("62 84 ", hear());
+  observer.DetachFromSceneGraph();
 }
 
 TEST(ClippingCarriers, RefuseWhatTheyCannotHoldAndKeepWhatTheyHave) {

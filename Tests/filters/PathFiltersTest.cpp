@@ -164,6 +164,7 @@ TEST_F(Paths, ForceShowBringsOneHiddenOccurrenceBack) {
   annotation.Initialize();
   EXPECT_TRUE(bag->HasAFForceShowMode());
   EXPECT_EQ("xx.xxx", Pick());
+  EXPECT_EQ("RR.RRR", See());
   bag->RemoveFilter(&annotation);
   EXPECT_EQ("xx.xx.", Pick());
 }

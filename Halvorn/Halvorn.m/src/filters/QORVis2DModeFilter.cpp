@@ -165,9 +165,7 @@ class Letter : public l_QORVisFilter {
 
   using l_QORVisFilter::IsFiltered;
   int IsFiltered(QORRep& rep, QORRender& render) override {
-    const bool leavesOut =
-        render.IsAPickingRender() ? _type != QORVis2DModeLowlight : _type == QORVis2DModeHide;
-    return leavesOut && render.Get2DModeState() != InPlane &&
+    return LeavesOut(render.IsAPickingRender()) && render.Get2DModeState() != InPlane &&
            Locate(rep, _planes.back().Below(rep.GetPlacement()), render) == OffPlane;
   }
 
@@ -202,11 +200,11 @@ class Letter : public l_QORVisFilter {
     return _type == QORVis2DModeOff ? S_OK : l_QORVisFilter::Pop(visitor, stack);
   }
 
-  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor&, int& filtered) override {
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override {
     QORRep* const rep = QORVisRepOfNode(node);
     if (!rep) return E_FAIL;
     filtered = 0;
-    if (_type != QORVis2DModeHide) return S_OK;
+    if (!LeavesOut(QORVisVisitorPicks(visitor))) return S_OK;
     QORRender withoutView(QORFallbackSupport::GetInstance());
     filtered = Locate(*rep, _planes.back().Below(rep->GetPlacement()), withoutView) == OffPlane;
     return S_OK;
@@ -232,6 +230,9 @@ class Letter : public l_QORVisFilter {
   }
 
  private:
+  bool LeavesOut(bool picks) const {
+    return picks ? _type != QORVis2DModeLowlight : _type == QORVis2DModeHide;
+  }
   bool Lowlights(const QORRender& render) const {
     return !render.IsAPickingRender() &&
            (_type == QORVis2DModeLowlight || _type == QORVis2DModeLowlightNoPick);

@@ -2,7 +2,7 @@
 
 #include "filters/QORVisFilter.h"
 
-class l_QORVisClippingFilter;
+class IVisSGClippingFilter;
 
 // Cuts what lies below it with up to six planes, and keeps the side that their normals point to. Points and
 // normals are 3 floats for each plane, in the frame of the filter's holder; flags are those of
@@ -11,6 +11,12 @@ class QOR_EXPORT QORVisClippingFilter : public QORVisFilter {
  public:
   static QORVisClippingFilter* Create(int count, const float* points, const float* normals, const int* flags,
                                       const int* options, unsigned commonFlags);
+  QORVisClippingFilter(const QORVisClippingFilter& other);
+  QORVisClippingFilter& operator=(const QORVisClippingFilter&) = delete;
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* filter);
+  HRESULT QueryInterface(const GUID& iid, void** out) override;
+  IVisSGClippingFilter* GetIVisSGClippingFilter() const;
 
   static constexpr unsigned _sQORVisClippingFilterType = 5;
   static unsigned GetFilterType() { return _sQORVisClippingFilterType; }
@@ -20,21 +26,20 @@ class QOR_EXPORT QORVisClippingFilter : public QORVisFilter {
 
   void SetClippingPlane(int count, const float* points, const float* normals, const int* flags,
                         const int* options, unsigned commonFlags);
+  // The filter's own storage; each output may be null.
+  void GetClippingPlane(int** count, float** points, float** normals, int** flags, int** options) const;
 
   // A pick also finds the cap where a capped plane cuts a solid.
-  void ActivateCappingPicking() { _cappingPicking = true; }
-  void DeactivateCappingPicking() { _cappingPicking = false; }
-  bool IsCappingPickingActivated() const { return _cappingPicking; }
+  void ActivateCappingPicking();
+  void DeactivateCappingPicking();
+  bool IsCappingPickingActivated() const;
   // A pick also finds the outline of the cut through faces that are seen edge-on.
-  void ActivateContourPicking() { _contourPicking = true; }
-  void DeactivateContourPicking() { _contourPicking = false; }
-  bool IsContourPickingActivated() const { return _contourPicking; }
+  void ActivateContourPicking();
+  void DeactivateContourPicking();
+  bool IsContourPickingActivated() const;
 
  protected:
-  QORVisClippingFilter();
+  QORVisClippingFilter(int count, const float* points, const float* normals, const int* flags,
+                       const int* options, unsigned commonFlags);
   ~QORVisClippingFilter() override;
-
- private:
-  bool _cappingPicking = false;
-  bool _contourPicking = false;
 };

@@ -8,6 +8,7 @@ struct VisClipPlaneDesc {
   static constexpr int32_t MaxPlanes = 6;
   // Of the first flags: the set doesn't cut what an annotation marks as uncut.
   static constexpr uint32_t SparesUncut = 0x40;
+  static constexpr uint32_t CutsAllLines = 0x3C;
 
   int32_t count;
   float points[6][3];

@@ -244,11 +244,12 @@ void l_QORVisPathFilter::EndFilterRepresentation(QORRep& rep, QORRender& render)
   if (const QORVisPathDataNode* const node = Ascend(rep)) Leave(node->entry, render);
 }
 
-HRESULT l_QORVisPathFilter::TestNode(IVisSGNode& node, VisSGVisitor&, bool onlyChosen, int& filtered) {
+HRESULT l_QORVisPathFilter::TestNode(IVisSGNode& node, VisSGVisitor& visitor, bool onlyChosen,
+                                     int& filtered) {
   filtered = 1;
   QORRep* const rep = QORVisRepOfNode(node);
   if (!rep) return E_FAIL;
-  const Place place = Meet(*rep, false);
+  const Place place = Meet(*rep, QORVisVisitorPicks(visitor));
   filtered =
       place == Invisible || place == NotPickable || (onlyChosen && place == BesidePaths && !IsBelowChosen());
   return S_OK;

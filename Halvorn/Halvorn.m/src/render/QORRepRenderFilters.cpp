@@ -9,6 +9,7 @@
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisFiltersStack.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 namespace {
@@ -38,6 +39,9 @@ int QORRepRender::FilterRepresentation(QORRep& rep) {
 bool QORRepRender::IsWhollyObserved(QORRep& rep) const {
   VisSGOccurrenceHook* const hook = rep.GetObserverHook();
   if (!hook || (_showSpace && _annotationCounter != 0)) return false;
+  if (rep.GetMetaObject()->IsAKindOf(QOR3DFilterBagRep::MetaObject()) &&
+      static_cast<QOR3DFilterBagRep&>(rep).HasAFForceShowMode())
+    return false;
   return std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {
     return !hook->HasUnobservedNodeInHierarchy(observer, _showSpace) &&
            !hook->HasAFForceShowNodeInHierarchy(observer) &&
@@ -95,8 +99,7 @@ void QORRepRender::CountAnnotation(const QORVisFilter& filter, int step) {
 
 // Hidden reps come this far under such annotations. Of a hidden rep's content only what they show counts.
 bool QORRepRender::EntersUnderAnnotations(QORRep& rep, uint32_t& word) {
-  if (!_showSpace || !(IsAPickingRender() || IsAOutlineCullingRender() || IsA3DBoundingBoxRender()))
-    return true;
+  if (!_showSpace || !(IsAPickingRender() || IsACullingRender() || IsA3DBoundingBoxRender())) return true;
   const bool hidden = rep.IsHidden();
   if (hidden && !_belowShownRep &&
       (_filteringReason == VisFiltering_ForceShowOnPath ||

@@ -322,6 +322,11 @@ void QOR3DFilterBagRep::ComputeBoundingElement(int show) {
   QOR3DBagRep::ComputeBoundingElement(HasAFForceShowMode() ? AllAnew : show);
 }
 
+const QOR3DBoundingSphere& QOR3DFilterBagRep::GetShowBoundingElement() {
+  int hasHidden = 0;
+  return HasAFForceShowMode() ? GetNoshowBoundingElement(hasHidden) : QOR3DBagRep::GetShowBoundingElement();
+}
+
 unsigned QOR3DFilterBagRep::GetSizeInBytes(int mode) {
   constexpr size_t PerFilter = 20;  // its pointer and its subscription
   return QORSizeInBytes(mode, sizeof(QOR3DFilterBagRep), _filters.size() * PerFilter, 0,

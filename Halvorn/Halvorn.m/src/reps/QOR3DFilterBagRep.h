@@ -53,6 +53,7 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   void ComputeBoundingElement(int show) override;
+  const QOR3DBoundingSphere& GetShowBoundingElement() override;
   unsigned GetSizeInBytes(int mode) override;
 
  protected:

@@ -1,7 +1,9 @@
 // Filter bags in streams. After the bag come its filters, each as its record or, where another bag has
 // brought it, as its index; then whether the bag is that of a product.
+#include "filters/QORVisCircularScissorFilter.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisLayerFilter.h"
+#include "filters/QORVisPolygonalScissorFilter.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
@@ -25,9 +27,17 @@ Maker FindMaker(unsigned char code) {
       };
     case QORVisLayerFilter::Kind:
       return []() -> QORVisFilter* { return QORVisLayerFilter::Create(nullptr, QORVisFilterReplace); };
+    case QORVisPolygonalScissorFilter::Kind:
+      return
+          []() -> QORVisFilter* { return QORVisPolygonalScissorFilter::Create(0, nullptr, {}, {}, {}, {}); };
     default:
       return nullptr;
   }
+}
+
+// A round scissor is written as its polygon.
+bool HasRecord(const QORVisFilter& filter) {
+  return FindMaker(filter.GetType()) || filter.IsATypeOfFilter(QORVisCircularScissorFilter::GetFilterType());
 }
 
 bool WriteFilter(QORStreamer& streamer, QORVisFilter& filter) {
@@ -63,7 +73,7 @@ void QOR3DFilterBagRep::Stream(QORStreamer& streamer, int writeTag) {
   int count = 0;
   for (const QORHolder<QORVisFilter>& filter : _filters) {
     if (!filter->IsStreamingActive()) continue;
-    if (FindMaker(filter->GetType()) && WriteFilter(streamer, *filter))
+    if (HasRecord(*filter) && WriteFilter(streamer, *filter))
       ++count;
     else
       streamer.ReportLoss("The file can't hold all filters: bags are saved without them", IsA());

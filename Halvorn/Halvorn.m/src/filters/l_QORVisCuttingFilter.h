@@ -1,0 +1,43 @@
+#pragma once
+
+#include <span>
+
+#include "Math/QORMathPoint.h"
+#include "filters/l_QORVisFilter.h"
+
+class QOR3DBoundingBoxRender;
+class QOR4x4Matrix;
+
+// Base of the letters that cut geometry themselves, for bounding-box renders and visitors. Their tests work
+// in global coordinates: those of the box, or of the visitor's root. A letter takes its place there when it
+// is pushed, so only one thread may use it at a time.
+class QOR_EXPORT l_QORVisCuttingFilter : public l_QORVisFilter {
+ public:
+  using l_QORVisFilter::IsFiltered;
+  // By their spheres.
+  int IsFiltered(QORRep& rep, QORRender& render) override;
+  HRESULT IsFiltered(IVisSGNode& node, VisSGVisitor& visitor, int& filtered) override;
+  // Visitors get elements whole or not at all. E_FAIL unless the points are three floats or doubles.
+  HRESULT IsSGPointFiltered(_VisDataType type, const void* point, VisSGVisitor& visitor,
+                            int& filtered) override;
+  HRESULT IsSGLineFiltered(_VisDataType type, const void* p1, const void* p2, VisSGVisitor& visitor,
+                           int& filtered) override;
+  HRESULT IsSGTriangleFiltered(_VisDataType type, const void* p1, const void* p2, const void* p3,
+                               VisSGVisitor& visitor, int& filtered) override;
+
+ protected:
+  virtual bool IsSphereFiltered(const QORMathPoint& center, double radius) const = 0;
+  virtual bool IsElementFiltered(std::span<const QORMathPoint> corners) const = 0;
+
+  // Null for other renders, and while its filters don't apply.
+  static QOR3DBoundingBoxRender* AsMeasuring(QORRender& render);
+  static QOR4x4Matrix GetCurrentMatrix(QORRender& render);
+  static QOR4x4Matrix Inverse(const QOR4x4Matrix& matrix);
+  // Hands segments or triangles, of so many corners each, to the caller of a test.
+  static int HandOver(std::span<const QORMathPoint> points, int corners, const QOR4x4Matrix& toCaller,
+                      QORMathPointf*& cutPoints, int& cutCount);
+
+ private:
+  HRESULT TestElement(_VisDataType type, std::initializer_list<const void*> points, VisSGVisitor& visitor,
+                      int& filtered) const;
+};

@@ -1,0 +1,3 @@
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(GEOS REQUIRED IMPORTED_TARGET geos)
+target_link_libraries(filtersTests PRIVATE PkgConfig::GEOS)
