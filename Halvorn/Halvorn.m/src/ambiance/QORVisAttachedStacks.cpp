@@ -12,7 +12,7 @@ void QORVisAttachedStacks::Detach(QORVisInfiniteEnvironmentStack* stack) {
   std::erase(_stacks, stack);
 }
 
-void QORVisAttachedStacks::SetModify() const {
+void QORVisAttachedStacks::SetModify(bool recomputeDeferredDraw) const {
   // A subscriber of one support may change which stacks there are.
-  for (size_t i = 0; i < _stacks.size(); ++i) _stacks[i]->SetModify(false);
+  for (size_t i = 0; i < _stacks.size(); ++i) _stacks[i]->SetModify(recomputeDeferredDraw);
 }

@@ -6,12 +6,13 @@
 
 class QORVisInfiniteEnvironmentStack;
 
-// The stacks that show an environment or an overload, and so must hear of its changes. They are not owned.
+// The stacks that show an environment, an ambiance or an overload, and so must hear of its changes. They are
+// not owned.
 class QOR_EXPORT QORVisAttachedStacks {
  public:
   void Attach(QORVisInfiniteEnvironmentStack* stack);
   void Detach(QORVisInfiniteEnvironmentStack* stack);
-  void SetModify() const;
+  void SetModify(bool recomputeDeferredDraw = false) const;
 
  private:
   std::vector<QORVisInfiniteEnvironmentStack*> _stacks;

@@ -66,8 +66,8 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
 
   QORSupport& GetSupport() const { return _support; }
 
-  // The first steps of a frame. Scene graphs have no cameras or ambiances yet that the support would follow.
-  void RefreshFromScene() {}
+  // The first steps of a frame. Main viewpoints follow the active cameras of their scenes.
+  void RefreshFromScene();
   void UpdateIntrospectionData();
   // Asks the next frame to find out anew what it must know of the scene.
   void UpdateIntrospection() { _introspectionRequested = true; }

@@ -9,8 +9,13 @@
 #include "System/QORRecord.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "scenegraph/QORVisCamera.h"
+#include "scenegraph/QORVisSceneImpl.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -35,6 +40,16 @@ bool SessionAllowsGPUPicking() {
 }  // namespace
 
 // The scene.
+
+void l_QORSupport::RefreshFromScene() {
+  for (int i = 0; QORViewpoint* const any = _support.GetListOfViewpoint()[i]; ++i) {
+    QOR3DViewpoint* const viewpoint = QOR3DViewpoint::AsMain(any);
+    QORSceneGraph* const graph = viewpoint ? viewpoint->GetSceneGraph() : nullptr;
+    const QORVisSceneImpl* const scene = graph ? graph->GetImpl()->GetVisSceneImpl() : nullptr;
+    if (const auto camera = QORHold(scene ? scene->GetCameraFromID(scene->GetActiveCamera()) : nullptr))
+      camera->ApplyTo(*viewpoint);
+  }
+}
 
 void l_QORSupport::UpdateIntrospectionData() {
   GetResultInfEnv();

@@ -100,6 +100,9 @@ class QOR_EXPORT IVisTexture : public VKL::vSmartPtrObject {
   ~IVisTexture() override = default;
 
  private:
+  friend class QORVisReflectionProbe;
+  friend class QORVisSceneImpl;
+
   // Another texture with the same texels: an update of one changes both.
   virtual IVisTexture* ShareLink() const = 0;
   virtual HRESULT DeleteD3DTextureInterop() = 0;

@@ -9,7 +9,7 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORSceneGraphIndex.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
-#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QOR3DGeomRep.h"
 #include "twod/QOR2DCustomRep.h"
 
 using Cursor = QORSGReadOnlyTransactionImpl;
@@ -19,7 +19,7 @@ namespace {
 // So many children are searched quickly enough.
 constexpr unsigned FewChildren = 16;
 
-unsigned CountElements(const QORSurfacicRep& body) {
+unsigned CountElements(const QOR3DGeomRep& body) {
   int count = body.GeomNumberOfFaces() + body.GeomNumberOfEdges();
   for (int type = QORBoundaryEdge; type <= QORVolumeElement; ++type)
     count += body.GeomNumberOfElt(static_cast<QORGeomType>(type));
@@ -112,12 +112,8 @@ unsigned Cursor::GetPrimitiveCount() const {
   if (IsCurrentAVisPrimitiveGroupRep())
     return static_cast<VisPrimitiveGroupRep*>(_current)->GetVisPrimitiveSize();
   if (IsCurrentAQOR3DPointRep() || IsCurrentAQOR3DPlanRep()) return 1;
-  if (IsCurrentAQORSurfacicRep()) return CountElements(static_cast<QORSurfacicRep&>(*_current));
-  unsigned count = 0;
-  if (IsCurrentAQORMonoWireRep()) {
-    while (GetPrimitive(count)) ++count;
-  }
-  return count;
+  const bool isBody = IsCurrentAQORSurfacicRep() || IsCurrentAQORMonoWireRep();
+  return isBody ? CountElements(static_cast<QOR3DGeomRep&>(*_current)) : 0;
 }
 
 QORGraphicPrimitive* Cursor::GetPrimitive(unsigned position) const {

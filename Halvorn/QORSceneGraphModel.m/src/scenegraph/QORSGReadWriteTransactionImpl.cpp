@@ -7,6 +7,8 @@
 #include "scenegraph/QORSceneGraphIndexImpl.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
 #include "scenegraph/QORSceneGraphMetaDataManagerImpl.h"
+#include "scenegraph/QORVisActor.h"
+#include "scenegraph/QORVisSceneImpl.h"
 #include "scenegraph/_SGLogger.h"
 
 using Editor = QORSGReadWriteTransactionImpl;
@@ -26,6 +28,11 @@ QORGraphicAttributeSet GetLookOfAddedGPs() {
   look.SetColorRGBA(200, 200, 255, 255);
   look.SetType(QORTypeSkin);
   return look;
+}
+
+// Null for other reps.
+QORVisSceneImpl* GetSceneOfActor(QORSceneGraphImpl& sceneGraph, const QORRep& rep) {
+  return rep.GetMetaObject()->IsAKindOf(QORVisActor::MetaObject()) ? sceneGraph.GetVisSceneImpl() : nullptr;
 }
 
 HRESULT EditGPs(const QORSGOperation& operation) {
@@ -189,7 +196,9 @@ HRESULT Editor::Graft(QORSceneGraphImpl& other, QORRep& parent) {
 }
 
 HRESULT Editor::AddChild(QORRep& child, QORRep& parent) {
-  return parent.AddChild(&child);
+  const HRESULT result = parent.AddChild(&child);
+  QORVisSceneImpl* const scene = SUCCEEDED(result) ? GetSceneOfActor(_sceneGraph, child) : nullptr;
+  return scene && !scene->AddActor(static_cast<QORVisActor*>(&child)) ? E_FAIL : result;
 }
 
 HRESULT Editor::RemoveChild(const Operation& operation, const Operation& next) {
@@ -200,6 +209,8 @@ HRESULT Editor::RemoveChild(const Operation& operation, const Operation& next) {
   if (FAILED(result) || link.IsGone()) return result;
   const bool leavesFurtherParents = next.GetVerb() == SGOpRemove && next.GetObject() == rep;
   if (leavesFurtherParents || _sceneGraph.ContainsRep(rep)) return result;
+  if (QORVisSceneImpl* const scene = GetSceneOfActor(_sceneGraph, *rep))
+    scene->RemoveActor(static_cast<QORVisActor*>(rep));
   ForgetWhatLeft(*rep);
   if (operation.GetObjectLifeCycle() == Operation::SGLifeDestroy) rep->Destroy();
   return result;

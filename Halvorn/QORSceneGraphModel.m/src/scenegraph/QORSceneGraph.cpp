@@ -32,11 +32,19 @@ HRESULT QORSceneGraph::CreateReadWriteTransaction(QORSGReadWriteTransaction*& tr
   return _impl->CreateReadWriteTransaction(transaction);
 }
 
+HRESULT QORSceneGraph::CreateVisuTransaction(QORSGVisuTransaction*& transaction) {
+  return _impl->CreateVisuTransaction(transaction);
+}
+
 HRESULT QORSceneGraph::CloseTransaction(QORSGReadOnlyTransaction*& transaction) {
   return _impl->CloseTransaction(transaction);
 }
 
 HRESULT QORSceneGraph::CloseTransaction(QORSGReadWriteTransaction*& transaction) {
+  return _impl->CloseTransaction(transaction);
+}
+
+HRESULT QORSceneGraph::CloseTransaction(QORSGVisuTransaction*& transaction) {
   return _impl->CloseTransaction(transaction);
 }
 
@@ -58,4 +66,8 @@ QORSceneGraphIndex* QORSceneGraph::GetIndex() const {
 
 QORSceneGraphMetaDataManager* QORSceneGraph::GetMetadataManager() const {
   return _impl->GetMetadataManager();
+}
+
+QORVisScene* QORSceneGraph::GetVisScene() const {
+  return _impl->GetVisScene();
 }

@@ -5,6 +5,7 @@
 class QORRep;
 class QORSGReadOnlyTransaction;
 class QORSGReadWriteTransaction;
+class QORSGVisuTransaction;
 class QORSceneGraphImpl;
 class QORSceneGraphIndex;
 class QORSceneGraphMetaDataManager;
@@ -28,8 +29,10 @@ class QOR_EXPORT QORSceneGraph {
   // Closing sets the pointer to null, and discards what was not committed.
   HRESULT CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction);
   HRESULT CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction);
+  HRESULT CreateVisuTransaction(QORSGVisuTransaction*& transaction);
   HRESULT CloseTransaction(QORSGReadOnlyTransaction*& transaction);
   HRESULT CloseTransaction(QORSGReadWriteTransaction*& transaction);
+  HRESULT CloseTransaction(QORSGVisuTransaction*& transaction);
 
   // Tessellated-geometry files, with index and metadata. A failed load changes nothing, a failed save keeps
   // the former file; a model without root is saved as nothing.
@@ -41,7 +44,8 @@ class QOR_EXPORT QORSceneGraph {
   // They end when the root goes.
   QORSceneGraphIndex* GetIndex() const;
   QORSceneGraphMetaDataManager* GetMetadataManager() const;
-  QORVisScene* GetVisScene() const { return nullptr; }
+  // Null until the graph is displayed, as that of a 3D viewpoint is.
+  QORVisScene* GetVisScene() const;
 
   QORSceneGraphImpl* GetImpl() const { return _impl; }
 

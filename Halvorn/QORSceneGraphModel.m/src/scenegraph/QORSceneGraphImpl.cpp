@@ -12,8 +12,10 @@
 #include "scenegraph/QORSGElementPaths.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSGRepLinks.h"
+#include "scenegraph/QORSGVisuTransaction.h"
 #include "scenegraph/QORSceneGraphIndex.h"
 #include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "scenegraph/QORVisScene.h"
 #include "scenegraph/_SGLogger.h"
 #include "stream/QORSGExtendedData.h"
 
@@ -36,12 +38,21 @@ HRESULT QORSceneGraphImpl::AttachTo(QORRep* root) {
 
 HRESULT QORSceneGraphImpl::DetachFrom(QORRep* root) {
   if (!root || root != _root) return E_FAIL;
+  DestroyScene();
   // Without counted links Clear would destroy the rep, which the caller keeps.
   if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) _root = nullptr;
   return Clear();
 }
 
+// First of all, and still in its place: it deletes its actors by transactions.
+void QORSceneGraphImpl::DestroyScene() {
+  delete _scene;
+  _scene = nullptr;
+  _self.reset();
+}
+
 HRESULT QORSceneGraphImpl::Clear() {
+  DestroyScene();
   _index.reset();
   _metadata.reset();
   _paths.reset();
@@ -69,6 +80,20 @@ QORSceneGraphIndex* QORSceneGraphImpl::GetIndex() {
 QORSceneGraphMetaDataManager* QORSceneGraphImpl::GetMetadataManager() {
   if (!_metadata) _metadata = std::make_unique<QORSceneGraphMetaDataManager>(this);
   return _metadata.get();
+}
+
+QORVisScene* QORSceneGraphImpl::GetVisScene() {
+  if (!_scene && _displayed) _scene = new QORVisScene;
+  return _scene;
+}
+
+QORVisSceneImpl* QORSceneGraphImpl::GetVisSceneImpl() {
+  return GetVisScene() ? _scene->GetImpl() : nullptr;
+}
+
+std::weak_ptr<QORSceneGraphImpl> QORSceneGraphImpl::GetWeakPointer() {
+  if (!_self) _self.reset(this, [](QORSceneGraphImpl*) {});
+  return _self;
 }
 
 bool QORSceneGraphImpl::IsA(const QORRep* rep, const char* className) {
@@ -102,11 +127,19 @@ HRESULT QORSceneGraphImpl::CreateReadWriteTransaction(QORSGReadWriteTransaction*
   return Create(transaction);
 }
 
+HRESULT QORSceneGraphImpl::CreateVisuTransaction(QORSGVisuTransaction*& transaction) {
+  return Create(transaction);
+}
+
 HRESULT QORSceneGraphImpl::CloseTransaction(QORSGReadOnlyTransaction*& transaction) {
   return Close(transaction);
 }
 
 HRESULT QORSceneGraphImpl::CloseTransaction(QORSGReadWriteTransaction*& transaction) {
+  return Close(transaction);
+}
+
+HRESULT QORSceneGraphImpl::CloseTransaction(QORSGVisuTransaction*& transaction) {
   return Close(transaction);
 }
 

@@ -12,9 +12,12 @@ class QORSGElementPaths;
 class QORSGExtendedData;
 class QORSGReadOnlyTransaction;
 class QORSGReadWriteTransaction;
+class QORSGVisuTransaction;
 class QORSceneGraphIndex;
 class QORSceneGraphMetaDataManager;
 class QORUnicodeString;
+class QORVisScene;
+class QORVisSceneImpl;
 
 // What stands behind a QORSceneGraph, for transactions, readers and writers.
 class QOR_EXPORT QORSceneGraphImpl {
@@ -31,12 +34,19 @@ class QOR_EXPORT QORSceneGraphImpl {
 
   HRESULT CreateReadOnlyTransaction(QORSGReadOnlyTransaction*& transaction);
   HRESULT CreateReadWriteTransaction(QORSGReadWriteTransaction*& transaction);
+  HRESULT CreateVisuTransaction(QORSGVisuTransaction*& transaction);
   HRESULT CloseTransaction(QORSGReadOnlyTransaction*& transaction);
   HRESULT CloseTransaction(QORSGReadWriteTransaction*& transaction);
+  HRESULT CloseTransaction(QORSGVisuTransaction*& transaction);
 
   // Made at the first call.
   QORSceneGraphIndex* GetIndex();
   QORSceneGraphMetaDataManager* GetMetadataManager();
+  // The same, but only while the graph is displayed.
+  QORVisScene* GetVisScene();
+  QORVisSceneImpl* GetVisSceneImpl();
+  // For reps that may outlive their place here: it expires when the root goes.
+  std::weak_ptr<QORSceneGraphImpl> GetWeakPointer();
 
   bool ContainsRep(QORRep* rep) const;
   // Element identifiers, see QORSGElementPaths.
@@ -98,6 +108,7 @@ class QOR_EXPORT QORSceneGraphImpl {
   static bool IsAVisPrimitiveGroupRep(const QORRep* rep) { return IsA(rep, "VisPrimitiveGroupRep"); }
 
  private:
+  void DestroyScene();
   HRESULT TakeRoot(QORRep* root);
   template <class Transaction>
   HRESULT Create(Transaction*& transaction);
@@ -107,6 +118,8 @@ class QOR_EXPORT QORSceneGraphImpl {
   std::unique_ptr<QORSceneGraphIndex> _index;
   std::unique_ptr<QORSceneGraphMetaDataManager> _metadata;
   std::unique_ptr<QORSGElementPaths> _paths;
+  QORVisScene* _scene = nullptr;
+  std::shared_ptr<QORSceneGraphImpl> _self;  // owns nothing
   QORRep* _root = nullptr;
   QORSGExtendedData* _extendedData = nullptr;
   unsigned char _displayed = 0;
