@@ -193,37 +193,6 @@ class QOR_EXPORT vDDSImage {
   bool m_volume = false;
 };
 
-// A Basis Universal or KTX2 file, to be transcoded. This is the place for a transcoder: there is none yet, so
-// load and isValidHeader refuse such files with a line in the log, and loaders answer no texture.
-class QOR_EXPORT vBasisImage {
- public:
-  virtual ~vBasisImage() = default;
-
-  bool load(const char* fileName);
-  void setBasisFileRawData(const vSharedBytes& bytes, size_t count);
-  bool isValidHeader() const;
-  const vSharedBytes& getBasisFileRawData() const { return m_fileBytes; }
-  size_t getBasisFileRawDataSize() const { return m_fileSize; }
-
-  // Of all images of all levels once transcoded.
-  virtual size_t getTextureFullSize(EUsageFormat) const { return 0; }
-  virtual unsigned getWidth() const { return 0; }
-  virtual unsigned getHeight() const { return 0; }
-  virtual unsigned getNumMipLevels() const { return 0; }
-  virtual unsigned getNumSlices() const { return 0; }  // layers × faces, or the depth of a volume
-  virtual bool isCubemap() const { return false; }
-  virtual bool isVolume() const { return false; }
-  virtual bool isEncodedWithYFlip() const { return false; }
-  virtual bool isKTX2() const { return false; }
-  // Transcodes one image into the destination, which holds at least its size.
-  virtual bool getImage(unsigned /*level*/, unsigned /*slice*/, void* /*destination*/, EUsageFormat,
-                        bool /*flip*/) const {
-    return false;
-  }
-
- private:
-  vSharedBytes m_fileBytes;
-  size_t m_fileSize = 0;
-};
+class vBasisImage;
 
 }  // namespace VKL

@@ -1,10 +1,10 @@
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <string>
 #include <string_view>
 
 #include "Image/QORPixelImageCodec.h"
+#include "Image/QORRGBE.h"
 
 // Radiance pictures: three mantissas and a common exponent a pixel.
 namespace {
@@ -27,7 +27,7 @@ class Reader {
     for (int y = 0; y < m_Height; ++y) {
       if (!ReadRow(row.data())) return nullptr;
       const int to = m_IsFromTop ? m_Height - 1 - y : y;
-      Decode(row.data(), image->GetFloatingPixelsToModify() + size_t(to) * m_Width * 3);
+      QORRGBE::Decode(row.data(), m_Width, image->GetFloatingPixelsToModify() + size_t(to) * m_Width * 3);
     }
     return image.HandOn();
   }
@@ -46,7 +46,7 @@ class Reader {
     std::string_view line;
     do {
       if (!ReadLine(line)) return false;
-      if (line.starts_with("FORMAT=") && line != "FORMAT=32-bit_rle_rgbe") return false;
+      if (line.starts_with("FORMAT=") && line != QORRGBE::FormatLine) return false;
     } while (!line.empty());
     if (!ReadLine(line) || line.size() > 40) return false;
     char ySign, xSign;
@@ -97,27 +97,10 @@ class Reader {
     return true;
   }
 
-  void Decode(const unsigned char* row, float* out) const {
-    for (int x = 0; x < m_Width; ++x, row += 4) {
-      const float unit = row[3] ? std::ldexp(1.f, row[3] - 136) : 0;
-      for (int k = 0; k < 3; ++k) *out++ = row[k] * unit;
-    }
-  }
-
   const unsigned char *m_At, *m_End;
   int m_Width = 0, m_Height = 0;
   bool m_IsFromTop = true;
 };
-
-void Encode(const float* colour, unsigned char* out) {
-  const float largest = std::max({colour[0], colour[1], colour[2]});
-  std::fill_n(out, 4, static_cast<unsigned char>(0));
-  if (!(largest > 1e-32f) || !std::isfinite(largest)) return;
-  int exponent;
-  const float factor = static_cast<float>(std::frexp(double{largest}, &exponent) * 256.0 / largest);
-  for (int k = 0; k < 3; ++k) out[k] = colour[k] > 0 ? static_cast<unsigned char>(colour[k] * factor) : 0;
-  out[3] = static_cast<unsigned char>(exponent + 128);
-}
 
 bool WriteHDR(const QORPixelImage& image, std::vector<unsigned char>& bytes) {
   const int channels = image.GetFormat() == RGB_f ? 3 : image.GetFormat() == RGBA_f ? 4 : 0;
@@ -125,12 +108,10 @@ bool WriteHDR(const QORPixelImage& image, std::vector<unsigned char>& bytes) {
   if (channels == 0 || !pixels) return false;
   int width, height;
   image.GetSize(width, height);
-  const std::string header = "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y " + std::to_string(height) + " +X " +
-                             std::to_string(width) + "\n";
+  const std::string header = QORRGBE::MakeHeader(width, height);
   bytes.resize(header.size() + size_t(width) * height * 4);
   unsigned char* out = std::copy(header.begin(), header.end(), bytes.data());
-  for (int y = height - 1; y >= 0; --y)
-    for (int x = 0; x < width; ++x, out += 4) Encode(pixels + (size_t(y) * width + x) * channels, out);
+  QORRGBE::EncodePicture(pixels, width, height, channels, out);
   return true;
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <memory>
 
+#include "Engine/VKLBasisImage.h"
 #include "TextureSupport.h"
 #include "base/QORVisualizationScheduler.h"
 #include "support/ImageSupport.h"

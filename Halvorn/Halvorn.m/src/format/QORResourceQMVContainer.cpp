@@ -1,5 +1,6 @@
 #include "format/QORResourceQMVContainer.h"
 
+#include "Engine/VKLBasisHeader.h"
 #include "System/QORGetEnv.h"
 #include "textures/IVisTexture.h"
 #include "textures/IVisTextureExporter.h"
@@ -143,10 +144,13 @@ void QORResourceQMVContainer::RemoveResource(QORTexturePixelImage* image) {
 
 // Textures.
 
-// False when the file's budget has no room for what the picture becomes in memory. Only a PNG is smaller.
+// False when the file's budget has no room for what the picture becomes in memory. A DDS file is no smaller.
 bool QORResourceQMVContainer::SpendOnTexture(std::string_view picture) {
   constexpr size_t WidthPlace = 16, HeightPlace = 20;
   if (picture.starts_with("DDS ")) return true;
+  if (const auto basis =
+          VKL::vBasisHeader::Read({reinterpret_cast<const uint8_t*>(picture.data()), picture.size()}))
+    return Spend(4 * basis->texelCount);
   if (!picture.starts_with("\x89PNG") || picture.size() < HeightPlace + 4) return false;
   int width, height;
   QORStreamer::ConvertInt(width, &picture[WidthPlace]);
@@ -168,7 +172,7 @@ int QORResourceQMVContainer::AddTexture(const IVisTexturePtr& texture, int& begi
     uint64_t size = 0;
     IVisTextureExporter::ImageType type;
     const HRESULT result = IVisTextureExporter::Export(texture, bytes, size, type);
-    if (SUCCEEDED(result) && type == IVisTextureExporter::ePNG) SpendOnTexture({bytes, size});
+    if (SUCCEEDED(result)) SpendOnTexture({bytes, size});
     const bool isExported = SUCCEEDED(result) && size <= INT32_MAX;
     const auto kind = static_cast<unsigned char>(isExported ? type + 1 : 0);
     resources.WriteUChar(kind);

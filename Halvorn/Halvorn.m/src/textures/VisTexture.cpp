@@ -5,6 +5,7 @@
 #include <limits>
 #include <new>
 
+#include "Engine/VKLBasisImage.h"
 #include "Engine/VKLHash.h"
 #include "Engine/VKLTexture.h"
 #include "base/QORVisualizationScheduler.h"
@@ -96,6 +97,7 @@ uint64_t VisTexture::GetDataSize(const IVisTextureHeader& header, unsigned mipLe
 
 void VisTexture::UpdateBasisCPUData(CPUDataWithHeader& target, const VKL::vBasisImage& image,
                                     VKL::EUsageFormat usage) {
+  usage = image.getPossibleUsage(usage);
   const size_t size = image.getTextureFullSize(usage);
   IVisTextureHeader header;
   header.width = image.getWidth();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Engine/VKLBasisImage.h"
 #include "Image/QORPixelImageIO.h"
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
