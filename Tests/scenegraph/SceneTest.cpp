@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "ambiance/QORVisAmbiance.h"
+#include "format/QORReadWriteQmv.h"
 #include "graph/QORRepWeakRef.h"
 #include "picking/PickSupport.h"
 #include "reps/QOR3DBagRep.h"
@@ -18,6 +19,7 @@
 #include "support/Held.h"
 #include "support/ImageSupport.h"
 #include "support/OwnProcess.h"
+#include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
@@ -321,6 +323,19 @@ TEST(Actors, MoveTheirRepsInThePicture) {
   edit.graph.GetImpl()->GetElementID(id, green);
   edit.graph.GetImpl()->GetElementFromID(id, found);
   EXPECT_EQ(found, green);
+
+  {
+    ReportCapture reports;
+    char* bytes;
+    int size;
+    ASSERT_EQ(QORWriteQmv(edit.graph.GetRootRep(), bytes, size, 0, nullptr, 0), 0);
+    EXPECT_EQ(reports.Texts().size(), 1u);
+    Stage loaded;
+    loaded.Add(static_cast<QOR3DRep*>(QORReadQmv(bytes, size)));
+    std::free(bytes);
+    loaded.Draw();
+    EXPECT_TRUE(loaded.GetPixels() == stage.GetPixels());
+  }
 
   QORVisActorProperties properties;
   properties.SetGeometryMode(QORVisActorProperties::EGeometryMode{3});

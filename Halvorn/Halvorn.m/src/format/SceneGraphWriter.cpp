@@ -7,6 +7,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
+#include "scenegraph/QORVisActor.h"
 #include "stream/QORQMVSetting.h"
 #include "stream/QmvCharges.h"
 #include "twod/QOR2DBagRep.h"
@@ -41,14 +42,18 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
     _streamer->Reserve(2 * FullStream);
   }
   const uint32_t number = _recordCount++;
+  const bool isActor = rep.GetMetaObject() == QORVisActor::MetaObject();
   bool isLeftOut = IsLeftOut(rep);
-  if (!isLeftOut && IsLeafWithoutForm(rep)) {
+  if (!isLeftOut && !isActor && IsLeafWithoutForm(rep)) {
     _streamer->ReportLoss("Files can't hold reps of this class: they are left out", rep.IsA());
     isLeftOut = true;
   }
   const list<QORRep>* const children = isLeftOut ? nullptr : rep.GetChildren();
   const int childCount = children ? children->Size() : 0;
-  if (!(isLeftOut ? WriteEmptyBag(rep) : WriteRecord(rep, childCount))) return {};
+  if (!(isLeftOut ? WriteEmptyBag(rep)
+        : isActor ? WriteActor(static_cast<QORVisActor&>(rep), childCount)
+                  : WriteRecord(rep, childCount)))
+    return {};
 
   Extent extent;
   for (int i = 0; i < childCount; ++i) {
@@ -70,6 +75,18 @@ bool SceneGraphWriter::WriteRecord(QORRep& rep, int childCount) {
   form.extension->Stream(*_streamer);
   _streamer->EndPart(part);
   return true;
+}
+
+bool SceneGraphWriter::WriteActor(QORVisActor& actor, int childCount) {
+  _streamer->ReportLoss("Files hold no scene: an actor becomes a bag in its place", actor.IsA());
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  if (!bag) return false;
+  bag->QOR3DRep::operator=(actor);
+  bag->SetMatrix(actor.GetGlobalTransform());
+  bag->SetBoundingElement(actor.GetBoundingElement());
+  const bool isWritten = WriteRecord(*bag, childCount);
+  bag->Destroy();
+  return isWritten;
 }
 
 // It keeps the place: other files count children.

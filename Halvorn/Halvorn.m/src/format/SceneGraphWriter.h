@@ -8,6 +8,7 @@
 class QORMetaClass;
 class QORProtocolDmuStream;
 class QORRep;
+class QORVisActor;
 
 // Writes a rep and all below it, see SceneGraphRecords.
 class SceneGraphWriter {
@@ -34,6 +35,7 @@ class SceneGraphWriter {
   // Nothing when it fails.
   std::optional<Extent> Write(QORRep& rep, uint32_t depth);
   bool WriteRecord(QORRep& rep, int childCount);
+  bool WriteActor(QORVisActor& actor, int childCount);
   bool WriteEmptyBag(QORRep& leftOut);
   Form& GetForm(const QORRep& rep);
   bool IsLeftOut(QORRep& rep) const;
