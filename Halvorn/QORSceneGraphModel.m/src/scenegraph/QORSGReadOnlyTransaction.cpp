@@ -81,6 +81,15 @@ QORRep* QORSGReadOnlyTransaction::CloneCurrentRep() const {
   return _impl ? _impl->CloneCurrentRep() : nullptr;
 }
 
+HRESULT QORSGReadOnlyTransaction::CreatePrimitiveReadOnlyTransaction(
+    QORSGPrimitiveReadOnlyTransaction*& transaction, unsigned position) {
+  return _impl ? _impl->CreatePrimitiveReadOnlyTransaction(transaction, position) : E_FAIL;
+}
+
+HRESULT QORSGReadOnlyTransaction::ClosePrimitiveTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction) {
+  return _impl ? _impl->ClosePrimitiveTransaction(transaction) : E_FAIL;
+}
+
 bool QORSGReadOnlyTransaction::IsCurrentA(const char* className) const {
   return _impl ? _impl->IsCurrentA(className) : false;
 }

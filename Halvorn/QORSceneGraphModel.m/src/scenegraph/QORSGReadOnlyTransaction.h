@@ -6,6 +6,7 @@
 
 class QORGraphicPrimitive;
 class QORRep;
+class QORSGPrimitiveReadOnlyTransaction;
 class QORSGReadOnlyTransactionImpl;
 class QORUnicodeString;
 class VisPrimitive;
@@ -42,6 +43,10 @@ class QOR_EXPORT QORSGReadOnlyTransaction : public QORSGTransaction {
   HRESULT GetRepMetadata(const QORUnicodeString& key, QORUnicodeString& value) const;
   // A copy for the caller of all that a file holds of it.
   QORRep* CloneCurrentRep() const;
+  // On one of its primitives; E_INVALIDARG when there is none at this position.
+  HRESULT CreatePrimitiveReadOnlyTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction,
+                                             unsigned position);
+  HRESULT ClosePrimitiveTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction);
 
   bool IsCurrentAQOR2DBagRep() const { return IsCurrentA("QOR2DBagRep"); }
   bool IsCurrentAQOR2DCustomRep() const { return IsCurrentA("QOR2DCustomRep"); }

@@ -1,10 +1,12 @@
 #include "scenegraph/QORSGReadOnlyTransactionImpl.h"
 
 #include <cstdlib>
+#include <new>
 
 #include "format/QORReadWriteQmv.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "scenegraph/QORSGPrimitiveReadOnlyTransactionImpl.h"
 #include "scenegraph/QORSGRepLinks.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORSceneGraphIndex.h"
@@ -162,4 +164,19 @@ QORRep* Cursor::CloneCurrentRep() const {
   QORRep* const clone = isWritten ? QORReadQmv(bytes, size) : nullptr;
   std::free(bytes);
   return clone;
+}
+
+HRESULT Cursor::CreatePrimitiveReadOnlyTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction,
+                                                   unsigned position) {
+  if (!_current) return E_INVALIDARG;
+  auto impl = std::make_unique<QORSGPrimitiveReadOnlyTransactionImpl>(_sceneGraph, *_current);
+  if (FAILED(impl->Attach(position))) return E_INVALIDARG;
+  transaction = new (std::nothrow) QORSGPrimitiveReadOnlyTransaction(std::move(impl));
+  return transaction ? S_OK : E_OUTOFMEMORY;
+}
+
+HRESULT Cursor::ClosePrimitiveTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction) {
+  if (!transaction) return E_INVALIDARG;
+  delete std::exchange(transaction, nullptr);
+  return S_OK;
 }

@@ -7,6 +7,7 @@
 class QOR3DBoundingSphere;
 class QORGraphicPrimitive;
 class QORRep;
+class QORSGPrimitiveReadOnlyTransaction;
 class QORUnicodeString;
 class VisPrimitive;
 
@@ -36,6 +37,9 @@ class QOR_EXPORT QORSGReadOnlyTransactionImpl : public QORSGTransactionImpl {
   bool HasRepMetadata(const QORUnicodeString& key) const;
   virtual HRESULT GetRepMetadata(const QORUnicodeString& key, QORUnicodeString& value) const;
   QORRep* CloneCurrentRep() const;
+  HRESULT CreatePrimitiveReadOnlyTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction,
+                                             unsigned position);
+  HRESULT ClosePrimitiveTransaction(QORSGPrimitiveReadOnlyTransaction*& transaction);
 
   bool IsCurrentA(const char* className) const;
   bool IsCurrentAQOR2DBagRep() const { return IsCurrentA("QOR2DBagRep"); }
