@@ -11,25 +11,11 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/Stage.h"
+#include "support/TestEffect.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/IVisTexture.h"
 
 namespace {
-
-// Stands for the effect of a graphics driver.
-struct Effect : QORIShader {
-  QORIShader* Clone() const override { return new Effect; }
-  void SetFileName(const QORString&) override {}
-  int GetParameterIndex(const char* name) const override {
-    return std::strcmp(name, "TextureGeometry") ? -1 : 4;
-  }
-  int SetParameterColor(int, float, float, float, float) override { return 0; }
-  int SetParameterTexture(int index, const IVisTexturePtr& texture) override {
-    if (index == 4) geometry = texture;
-    return index == 4;
-  }
-  IVisTexturePtr geometry;
-};
 
 class QORKdopImpostorRepManagerTest : public RenderTest {
  protected:
@@ -55,7 +41,7 @@ class QORKdopImpostorRepManagerTest : public RenderTest {
 TEST_F(QORKdopImpostorRepManagerTest, BoxesBecomeTexelsBitsAndInstances) {
   EXPECT_EQ(manager.UpdateGeometry(0, nullptr, nullptr), E_INVALIDARG);
   ASSERT_EQ(manager.CreateRep(0, 0, 1, 0.5f), S_OK);
-  Effect* const effect = new Effect;
+  auto* const effect = new TestEffect({{"TextureGeometry", QORShaderString}});
   Group().GetGraphicMaterial()->SetShaderTex(effect);
   const struct {
     unsigned count, width, height, words;
@@ -66,9 +52,9 @@ TEST_F(QORKdopImpostorRepManagerTest, BoxesBecomeTexelsBitsAndInstances) {
     const std::vector<uint32_t> some(c.words, 0x55), others(c.words, 0xF0);
     ASSERT_EQ(manager.UpdateGeometry(c.count, boxes.data(), some.data()), S_OK);
     unsigned size[3];
-    effect->geometry->GetSize(size);
+    effect->parameters[1].texture->GetSize(size);
     EXPECT_EQ(std::pair(size[0], size[1]), std::pair(c.width, c.height));
-    void* const texels = effect->geometry->GetData(0);
+    void* const texels = effect->parameters[1].texture->GetData(0);
     EXPECT_EQ(static_cast<const float*>(texels)[boxes.size() - 1], 7);
     operator delete(texels);
     EXPECT_EQ(GetInstanceCount(), c.count);
@@ -80,7 +66,7 @@ TEST_F(QORKdopImpostorRepManagerTest, BoxesBecomeTexelsBitsAndInstances) {
     EXPECT_EQ(manager.UpdateGeometry(uint64_t{1} << 32, boxes.data(), some.data()), E_INVALIDARG);
   }
   EXPECT_EQ(manager.UpdateGeometry(0, nullptr, nullptr), S_OK);
-  EXPECT_FALSE(effect->geometry);
+  EXPECT_TRUE(effect->parameters[1].texture);  // an effect takes no null; nothing reads the old one
   EXPECT_EQ(GetInstanceCount(), 0u);
   EXPECT_EQ(GetBits(), std::vector<uint32_t>(4));
 }

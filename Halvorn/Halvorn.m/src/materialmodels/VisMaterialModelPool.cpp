@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <atomic>
+#include <map>
 #include <mutex>
 
+#include "System/QORMutex.h"
+#include "drawing/QORGraphicsDriver.h"
 #include "materialmodels/VisMIAModels.h"
 #include "materialmodels/l_VisBasicMaterialModel.h"
 #include "materialmodels/l_VisKVPBRModel.h"
 #include "materialmodels/l_VisMDLModel.h"
+#include "materialmodels/l_VisShaderMaterialModel.h"
 #include "materialmodels/l_VisSpecularGlossinessModel.h"
 #include "materials/VisMaterialModel.h"
 
@@ -68,5 +72,15 @@ const VisMaterialModel* VisMaterialModelPool::GetModel(const TypeDesc& desc) {
     const std::lock_guard lock(mutex);
     if (!model) model = NewModel(desc);
   }
+  return model;
+}
+
+const VisMaterialModel* VisMaterialModelPool::GetShaderModel(const QORUnicodeString& effect) {
+  static auto& models = *new std::map<QORUnicodeString, const VisMaterialModel*>;
+  // Not the pool's lock, since a letter asks for its base model; and no new one, since readers of files come
+  // here with this one held.
+  const std::lock_guard lock(s_MutexForCreateKVFX0Effect);
+  const VisMaterialModel*& model = models[effect];
+  if (!model) model = new VisMaterialModel(std::make_unique<l_VisShaderMaterialModel>(effect));
   return model;
 }

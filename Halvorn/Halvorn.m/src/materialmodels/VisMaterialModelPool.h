@@ -9,4 +9,6 @@ class VisMaterialModelPool {
  public:
   // Null when there is no such model.
   static const VisMaterialModel* GetModel(const VisMaterialModelVersion::TypeDesc& desc);
+  // One for each effect file.
+  static const VisMaterialModel* GetShaderModel(const QORUnicodeString& effect);
 };

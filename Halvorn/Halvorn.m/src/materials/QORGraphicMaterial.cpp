@@ -30,6 +30,11 @@ bool IsBelow(int selector, int count) {
   return selector >= 0 && selector < count;
 }
 
+bool NamesAnEffect(std::string_view path) {
+  const std::string_view extension = path.substr(std::min(path.rfind('.'), path.size()));
+  return extension.starts_with(".fx") || extension.starts_with(".cgfx");
+}
+
 }  // namespace
 
 QORGraphicMaterial::QORGraphicMaterial() : _letter(new l_QORGraphicMaterial(this)) {
@@ -101,9 +106,10 @@ QORGraphicMaterial& QORGraphicMaterial::operator=(const QORGraphicMaterial& sour
 void QORGraphicMaterial::TakeTexture(const QORGraphicMaterial& source) {
   _sampling = source._sampling;
   _shader.reset(source._shader ? source._shader->Clone() : nullptr);
+  _shaderMode = source._shaderMode;
   _letter->SetVisuTexture(source._letter->GetVisuTexture());
   _animatedTexture = source._animatedTexture;
-  SetTextureImage(source._textureImage);
+  if (Hold(_textureImage, source._textureImage.Get())) TextureChanged();  // the effect is not loaded anew
   SetMappingOperator(source._mappingOperator);
 }
 
@@ -134,6 +140,7 @@ void QORGraphicMaterial::Clean() {
 void QORGraphicMaterial::InitializeNoTexture() {
   _sampling = {};
   _shader.reset();
+  _shaderMode = QORNoShader;
   Hold<QORTexturePixelImage>(_textureImage, nullptr);
   Hold<QORMappingOperator>(_mappingOperator, nullptr);
   _animatedTexture = nullptr;
@@ -159,6 +166,10 @@ void QORGraphicMaterial::GetColor(QORColorType type, float& r, float& g, float& 
 
 void QORGraphicMaterial::SetCoefficient(QORCoefficientType type, float value) {
   if (IsBelow(type, CoefficientCount)) _lighting.coefficients[type] = Clamp(value);
+  QORIShader* const shader = type == QORShininess || type == QORReflectivity ? IsShader() : nullptr;
+  const int index =
+      shader ? shader->GetParameterIndex(type == QORShininess ? "Shininess" : "Reflectivity") : -1;
+  if (index >= 0) shader->SetParameterFloat(index, Clamp(value));
   SendMaterialNotification(QORMaterialChanged);
 }
 
@@ -187,7 +198,12 @@ bool QORGraphicMaterial::Hold(QORHandler<Part>& held, Part* part) {
 void QORGraphicMaterial::SetTextureImage(QORTexturePixelImage* image) {
   if (auto* const animated = QORSysDynamicCast<QORVizAnimatedTexture>(image))
     return SetAnimatedTextureImage(animated);
-  if (Hold(_textureImage, image)) TextureChanged();
+  if (!Hold(_textureImage, image)) return;
+  if (image && NamesAnEffect(image->GetPathName().CastToCharPtr())) {
+    setShaderFileName(image->GetPathName(), nullptr);
+    GenerateShader();
+  }
+  TextureChanged();
 }
 
 void QORGraphicMaterial::SetAnimatedTextureImage(QORVizAnimatedTexture* texture) {

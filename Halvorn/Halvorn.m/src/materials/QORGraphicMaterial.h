@@ -8,10 +8,13 @@
 #include "materials/QORMaterialNotification.h"
 #include "textures/QORVisuTextureParameters.h"
 
+class IVisTexture;
 class QORMappingOperator;
+class QORPixelImage;
 class QORStreamer;
 class QORTexturePixelImage;
 class QORVisMaterialApplication;
+class QORVisMaterialCollection;
 class QORVisMaterialIterator;
 class QORVizAnimatedTexture;
 class l_QORGraphicMaterial;
@@ -44,6 +47,7 @@ enum QORMappingFunction : int {
   QORSphericalMapping = 2,
   QORSphericalNormalizedMapping = 3
 };
+enum QORShaderType : int { QORNoShader = 0, QORShaderFromFile = 7 };
 enum QORGraphicMaterialType : int {
   QORPlainMaterial = 0,
   QORFrontBackMaterial = 1,
@@ -89,7 +93,8 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   virtual void SetMaterialPropertiesActivation(int on);
   int GetMaterialPropertiesActivation() const { return _propertiesActivation; }
 
-  // The image of an animated texture is its first frame.
+  // The image of an animated texture is its first frame. One that is named like an effect file loads that
+  // effect.
   virtual void SetTextureImage(QORTexturePixelImage* image);
   virtual QORTexturePixelImage* GetTextureImage() const;
   virtual void SetAnimatedTextureImage(QORVizAnimatedTexture* texture);
@@ -128,6 +133,7 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   virtual HRESULT Add(QORGraphicMaterial* material);
   virtual HRESULT Remove(QORGraphicMaterial* material);
   virtual QORVisMaterialIterator* CreateIterator();
+  virtual QORVisMaterialCollection* GetChildren() { return nullptr; }
 
   // The kind of the class, and a kind that the application noted.
   virtual QORGraphicMaterialType GetMatType() const;
@@ -146,14 +152,55 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   // The effect that draws the material. It stays without one where the graphics driver has no effects; then
   // there are no parameters either.
   void setShaderFileName(const QORString& path, const char* unused);
+  // Makes the effect ready, or drops it. Answers it, as does setShaderMode.
+  QORIShader* GenerateShader();
+  // QORNoShader drops the effect.
+  QORIShader* setShaderMode(QORShaderType mode);
+  QORShaderType getShaderMode() const { return _shaderMode; }
+  static QORShaderType GetShaderImplementation() { return QORShaderFromFile; }
   // The material takes it over.
   void SetShaderTex(QORIShader* shader);
-  QORIShader* IsShader() const { return _shader.get(); }
+  // Null unless it can be used.
+  virtual QORIShader* IsShader() const { return _shader && _shader->IsUsable() ? _shader.get() : nullptr; }
+  const QORString& GetFileName() const;
+  const char* getShaderBuffer() const;
+  void setShaderManualEnvironmentMap(const char* path);
+  bool HasAutomaticEnvironmentMap() const;
   virtual bool IsAlphaTestEnabled() const { return _shader && _shader->IsAlphaTestEnabled(); }
+  virtual bool IsPostOpaque() const { return false; }
+
+  // The parameters of the effect, see QORIShader. Setters notify before the change.
+  int getNumParameters() const;
   // -1 for an unknown name.
   int getParameter(const char* name) const;
+  QORShaderParameterType getParameterType(int index) const;
+  const char* getParameterName(int index) const;
+  int getParameterFloat(int index, float& x) const;
+  int getParameterFloat2(int index, float& x, float& y) const;
+  int getParameterFloat3(int index, float& x, float& y, float& z) const;
+  int getParameterColor(int index, float& r, float& g, float& b, float& a) const;
+  int getParameterMatrix(int index, float* values) const;
+  int getParameterString(int index, const char*& text) const;
+  int getParameterFloatMinMaxStep(int index, float& min, float& max, float& step, char** label,
+                                  char** help) const;
+  int setParameterFloat(int index, float x);
+  int setParameterFloat2(int index, float x, float y);
+  int setParameterFloat3(int index, float x, float y, float z);
   int setParameterColor(int index, float r, float g, float b, float a);
+  int setParameterMatrix(int index, const float* values);
+  int setParameterString(int index, const char* text, int reuse);
+  // After these two the material is not streamable.
   void SetParameterTexture(int index, const IVisTexturePtr& texture);
+  void SetParameterTexture(int index, IVisTexture* texture);
+  // Gives the QORPixelImageManager a copy under the name, and the effect the name. Only with `reuse` does it
+  // replace an image of that name.
+  void SetParameterTexture(int index, const QORPixelImage* image, const char* name, int reuse);
+
+  // For older applications; they do nothing.
+  void setShaderBuffer(const char*) {}
+  void setShaderBuffer(const char*, const char*, const char*) {}
+  QORIShader* GetShaderTex(const int*) const { return nullptr; }
+  static void Reset() {}
 
   l_QORGraphicMaterial& GetLetter() const { return *_letter; }
   virtual void SendMaterialNotification(QORMaterialNotificationType type);
@@ -189,10 +236,12 @@ class QOR_EXPORT QORGraphicMaterial : public QOREventSubscriber {
   bool Hold(QORHandler<Part>& held, Part* part);
   void TakeTexture(const QORGraphicMaterial& source);
   void TextureChanged();
+  bool AnnounceShaderChange();
 
   Lighting _lighting;
   Sampling _sampling;
   QORGraphicMaterialType _materialType = QORPlainMaterial;
+  QORShaderType _shaderMode = QORNoShader;
   unsigned char _streamable = 1;
   unsigned char _isPLMMaterial = 0;
   QORHandler<QORTexturePixelImage> _textureImage;

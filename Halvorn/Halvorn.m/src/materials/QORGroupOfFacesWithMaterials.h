@@ -36,6 +36,10 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   unsigned GetNumberOfMaterialApplication() const { return _materials.GetNumberOfMaterialApplication(); }
   QORMaterialApplication* GetMaterialApplication() const { return _materials.GetMaterialApplication(); }
 
+  // The owner's, which may note a subscription here.
+  void SetMaterialCallback(const int& callback) { _materialCallback = callback; }
+  int GetMaterialCallback() const { return _materialCallback; }
+
   // With applications: whether any material is. Without: whether it has faces or a name.
   bool GetStreamable() const;
   void Stream(QORStreamer& streamer) const;
@@ -45,4 +49,5 @@ class QOR_EXPORT QORGroupOfFacesWithMaterials {
   QORRawCollint _faces;
   QORVisAppliedMaterial _materials;
   QORUnicodeString _name;
+  int _materialCallback = 0;
 };

@@ -4,6 +4,7 @@
 
 class QORGraphicMaterial;
 class QORMappingOperator;
+class QORMaterialApplicationImpl;
 class QORStreamer;
 class VisMaterialApplication;
 
@@ -18,6 +19,8 @@ class QOR_EXPORT QORMaterialApplication {
   virtual ~QORMaterialApplication();
 
   VisMaterialApplication* GetVisuImpl() const { return _pMatAppImpl; }
+  // For older applications.
+  QORMaterialApplicationImpl* GetImpl() const { return nullptr; }
 
   QORGraphicMaterial* GetGraphicMaterial() const;
   void SetGraphicMaterial(QORGraphicMaterial* material);

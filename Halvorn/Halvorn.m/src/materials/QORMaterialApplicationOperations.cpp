@@ -4,8 +4,11 @@
 #include <cmath>
 
 #include "System/QORCheck.h"
+#include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialMapping.h"
+#include "materials/VisMaterialModel.h"
 
 using Operations = QORMaterialApplicationOperations;
 
@@ -28,6 +31,25 @@ void ChangeMappingOf(VisMaterialApplication* impl, VisMaterialEnum::UVSlot slot,
       id = VisMaterialMapping::InvalidMappingID;
   }
   impl->SetMappingOnUVSlot(slot, impl->AddMapping(info, id));
+}
+
+VisMaterial* GetVisMaterial(const QORGraphicMaterial* pMat) {
+  if (!QORCheckPointer(pMat) || !QORCheckTrue(pMat->GetMatType() == REVisMaterial)) return nullptr;
+  return static_cast<const VisMaterialHolder*>(pMat)->GetVisMaterial();
+}
+
+bool _CheckTexturable(const VisMaterial* pVisMat, int iParamID) {
+  VisMaterialParameter oParam;
+  return QORCheckTrue(SUCCEEDED(pVisMat->GetMaterialModel()->GetParameter(iParamID, oParam))) &&
+         QORCheckTrue(oParam.IsTexturable());
+}
+
+// Calls the action with the material, if it has this parameter and that takes a texture.
+HRESULT WithTexturable(Operations::Application* application, int iParamID, auto&& action) {
+  if (!Operations::GetImpl(application)) return E_FAIL;
+  VisMaterial* const pVisMat = GetVisMaterial(application->GetGraphicMaterial());
+  if (!QORCheckPointer(pVisMat)) return E_INVALIDARG;
+  return QORCheckTrue(_CheckTexturable(pVisMat, iParamID)) ? action(pVisMat) : S_FALSE;
 }
 
 }  // namespace
@@ -193,4 +215,51 @@ void Operations::SetUVTransform(Application* application, float u, float v, floa
   impl->SetUVTranslation(u, v);
   impl->SetUVRotation(rotation);
   impl->SetUVScale(scale);
+}
+
+HRESULT Operations::SetUVTrfSemantic(Application* application,
+                                     const VisMaterialEnum::UVTrfSemantic& semantic) {
+  VisMaterialApplication* const impl = GetImpl(application);
+  if (impl) impl->SetUVTrfSemantic(semantic);
+  return impl ? S_OK : E_FAIL;
+}
+
+HRESULT Operations::GetUVTrfSemantic(Application* application, VisMaterialEnum::UVTrfSemantic& semantic) {
+  const VisMaterialApplication* const impl = GetImpl(application);
+  if (impl) semantic = impl->GetUVTrfSemantic();
+  return impl ? S_OK : E_FAIL;
+}
+
+HRESULT Operations::SetParameterUVSlot(Application* application, int parameter, UVSlot slot) {
+  return WithTexturable(application, parameter, [&](VisMaterial*) {
+    application->GetVisuImpl()->SetParameterUVSlot(parameter, slot);
+    return S_OK;
+  });
+}
+
+HRESULT Operations::GetParameterUVSlot(Application* application, int parameter, UVSlot& slot) {
+  return WithTexturable(application, parameter, [&](VisMaterial*) {
+    slot = application->GetVisuImpl()->GetParameterUVSlot(parameter);
+    return S_OK;
+  });
+}
+
+HRESULT Operations::SetParameterUVTransform(Application* application, int iParamID,
+                                            const UVTransformation& transformation) {
+  return WithTexturable(application, iParamID, [&](VisMaterial* pVisMat) {
+    VisMaterialTextureSampler oldSampler;
+    if (!QORCheckTrue(SUCCEEDED(pVisMat->GetParameterSampler(iParamID, oldSampler)))) return E_FAIL;
+    VisMaterialTextureSamplerWithTransform iSampler(oldSampler);
+    iSampler.SetTransform(transformation.GetMatrix());
+    return QORCheckTrue(SUCCEEDED(pVisMat->SetParameterSampler(iParamID, iSampler))) ? S_OK : E_FAIL;
+  });
+}
+
+HRESULT Operations::GetParameterUVTransform(Application* application, int iParamID, QOR3x3Matrix& matrix) {
+  return WithTexturable(application, iParamID, [&](VisMaterial* pVisMat) {
+    VisMaterialTextureSampler oSampler;
+    if (!QORCheckTrue(SUCCEEDED(pVisMat->GetParameterSampler(iParamID, oSampler)))) return S_FALSE;
+    matrix = oSampler.GetTransform();
+    return matrix.IsIdentity() ? S_FALSE : S_OK;
+  });
 }

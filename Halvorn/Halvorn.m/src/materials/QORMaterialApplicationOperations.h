@@ -73,6 +73,14 @@ class QOR_EXPORT QORMaterialApplicationOperations {
                                  const QOR4x4Matrix& projection);
   static VisMaterialEnum::MappingOperator GetMappingOperatorInfo(Application* application, UVSlot slot,
                                                                  QOR4x4Matrix& projection);
+  static void SetGPUMapping(Application* application, UVSlot slot, VisMaterialEnum::MappingOperator kind,
+                            const QOR4x4Matrix& projection) {
+    SetMappingOperator(application, slot, kind, projection);
+  }
+  static VisMaterialEnum::MappingOperator GetGPUMappingInfo(Application* application, UVSlot slot,
+                                                            QOR4x4Matrix& projection) {
+    return GetMappingOperatorInfo(application, slot, projection);
+  }
   static void SetUVTransform(Application* application, UVSlot slot, const UVTransformation& transformation);
   static QOR3x3Matrix GetUVTransform(Application* application, UVSlot slot);
   static void ResetMapping(Application* application, UVSlot iSlot);
@@ -80,4 +88,16 @@ class QOR_EXPORT QORMaterialApplicationOperations {
   // For all slots.
   static void SetUVTransform(Application* application, float u, float v, float rotation, float scale,
                              QORRep* rep);
+  static HRESULT SetUVTrfSemantic(Application* application, const VisMaterialEnum::UVTrfSemantic& semantic);
+  static HRESULT GetUVTrfSemantic(Application* application, VisMaterialEnum::UVTrfSemantic& semantic);
+
+  // For one parameter of a physically based material. E_INVALIDARG for other materials, S_FALSE for a
+  // parameter that takes no texture.
+  static HRESULT SetParameterUVSlot(Application* application, int parameter, UVSlot slot);
+  static HRESULT GetParameterUVSlot(Application* application, int parameter, UVSlot& slot);
+  // It lies in the sampler of the material, which must have one. The getter answers S_FALSE for the identity
+  // too.
+  static HRESULT SetParameterUVTransform(Application* application, int iParamID,
+                                         const UVTransformation& transformation);
+  static HRESULT GetParameterUVTransform(Application* application, int iParamID, QOR3x3Matrix& matrix);
 };

@@ -45,8 +45,11 @@ unsigned char QORVisAppliedMaterial::AddMaterialApplication(const QORMaterialApp
 unsigned char QORVisAppliedMaterial::RemoveMaterialApplication(const QORMaterialApplication& application) {
   const auto same = std::ranges::find_if(
       _applications, [&](const QORMaterialApplication* held) { return AreSame(*held, application); });
-  if (same == _applications.end()) return 0;
-  QORMaterialApplication* const removed = *same;
+  return same != _applications.end() ? RemoveMaterialApplication(*same) : 0;
+}
+
+unsigned char QORVisAppliedMaterial::RemoveMaterialApplication(QORMaterialApplication* removed) {
+  if (std::ranges::find(_applications, removed) == _applications.end()) return 0;
   const bool wasOnTop = removed == GetMaterialApplication();
   _applications.RemoveItem(removed);
   delete removed;
@@ -88,6 +91,13 @@ QORGraphicMaterial* QORVisAppliedMaterial::GetGraphicMaterial() const {
 unsigned QORVisAppliedMaterial::GetMaterialInheritance() const {
   const QORMaterialApplication* const top = GetMaterialApplication();
   return top ? top->GetMaterialInheritance() : 1;
+}
+
+void QORVisAppliedMaterial::SetMaterialInheritance(unsigned inheritance) {
+  if (QORMaterialApplication* const top = GetMaterialApplication())
+    top->SetMaterialInheritance(inheritance);
+  else
+    AddMaterialApplication(QORMaterialApplication(nullptr, inheritance, VisMaterialApplication::NoLayer));
 }
 
 void QORVisAppliedMaterial::SetGraphicMaterial(QORGraphicMaterial* material) {

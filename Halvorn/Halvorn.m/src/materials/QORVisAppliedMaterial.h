@@ -21,6 +21,8 @@ class QOR_EXPORT QORVisAppliedMaterial {
   // computed anew.
   unsigned char AddMaterialApplication(const QORMaterialApplication& application);
   unsigned char RemoveMaterialApplication(const QORMaterialApplication& application);
+  // The very object, of those that it holds.
+  unsigned char RemoveMaterialApplication(QORMaterialApplication* application);
   void RemoveAllMaterialApplication();
   void SetListOfMaterialApplication(const list<QORMaterialApplication>& applications);
   const list<QORMaterialApplication>& GetListOfMaterialApplication() const { return _applications; }
@@ -30,6 +32,8 @@ class QOR_EXPORT QORVisAppliedMaterial {
   QORMaterialApplication* GetMaterialApplication() const;
   QORGraphicMaterial* GetGraphicMaterial() const;
   unsigned GetMaterialInheritance() const;
+  // Leaves the order. Without an application it adds one without material.
+  void SetMaterialInheritance(unsigned inheritance);
   // Drops the applications of other materials.
   void SetGraphicMaterial(QORGraphicMaterial* material);
   // Follows the material on top, and has a reference.

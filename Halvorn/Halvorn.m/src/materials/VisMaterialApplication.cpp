@@ -3,17 +3,36 @@
 #include <algorithm>
 #include <atomic>
 
+#include "Engine/VisJSON.h"
 #include "System/QORCallbackManager.h"
 #include "System/QORCheck.h"
 #include "base/QORVisualizationScheduler.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialIBLParameters.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialHolder.h"
 #include "materials/VisMaterialMapping.h"
 #include "materials/VisMaterialNotifDispatcher.h"
 #include "textures/IVisTexture.h"
 
 QORImplementClass(VisMaterialApplication, QORVizBaseIUnknown);
+
+namespace {
+
+// Null unless it holds a physically based material.
+const VisMaterialHolder* AsFilledHolder(const QORGraphicMaterial* material) {
+  if (!material || material->GetMatType() != REVisMaterial) return nullptr;
+  const auto* const holder = static_cast<const VisMaterialHolder*>(material);
+  return holder->GetVisMaterial() ? holder : nullptr;
+}
+
+const VisMaterialModel* GetDrawnModel(const QORGraphicMaterial* material) {
+  const VisMaterialHolder* const holder = AsFilledHolder(material);
+  return holder ? holder->GetPerformanceMaterial()->GetMaterialModel() : nullptr;
+}
+
+}  // namespace
 
 VisMaterialApplication::VisMaterialApplication() {
   VisMaterialNotifDispatcher::GetInstance().MaterialApplicationCreated(this);
@@ -70,10 +89,23 @@ void VisMaterialApplication::Change(T& member, T value) {
 
 void VisMaterialApplication::SetGraphicMaterial(QORGraphicMaterial* material) {
   if (material == _material) return;
+  if (m_MappingInfo && !m_MappingInfo->GetParameterUVSlots().empty() &&
+      GetDrawnModel(material) != GetDrawnModel(_material))
+    m_MappingInfo->ClearParameterUVSlots();
   Listen(false);
   _material = material;
   Listen(true);
   MaterialApplicationModified(QORMaterialChanged);
+}
+
+const VisMaterial* VisMaterialApplication::GetNonPerformanceMaterial() const {
+  const VisMaterialHolder* const holder = AsFilledHolder(_material);
+  return holder ? holder->GetVisMaterial() : nullptr;
+}
+
+const VisMaterial* VisMaterialApplication::GetPerformanceMaterial() const {
+  const VisMaterialHolder* const holder = AsFilledHolder(_material);
+  return holder ? holder->GetPerformanceMaterial() : nullptr;
 }
 
 void VisMaterialApplication::SetLayer(uint32_t layer) {
@@ -176,6 +208,26 @@ void VisMaterialApplication::ResetMappingOnUVSlot(UVSlot slot) {
   if (m_MappingInfo) SetMappingOnUVSlot(slot, m_MappingInfo->GetStandardMapping(slot));
 }
 
+void VisMaterialApplication::SetParameterUVSlot(int parameter, UVSlot iSlot) {
+  if (!QORCheckTrue(iSlot >= VisMaterialEnum::eUVSlot_None && iSlot < VisMaterialEnum::NB_UV_SLOTS) ||
+      GetParameterUVSlot(parameter) == iSlot)
+    return;
+  GetOwnMapping().SetParameterUVSlot(parameter, iSlot);
+  MaterialApplicationModified(QORMaterialMappingChanged);
+}
+
+VisMaterialEnum::UVSlot VisMaterialApplication::GetParameterUVSlot(int parameter, bool) const {
+  const auto& slots = _GetMapping().GetParameterUVSlots();
+  const auto found = slots.find(parameter);
+  return found != slots.end() ? found->second : VisMaterialEnum::eUVSlot_Default;
+}
+
+std::vector<int> VisMaterialApplication::GetParameterListWithModifiedUVSlot(bool) const {
+  std::vector<int> parameters;
+  for (const auto& [parameter, slot] : _GetMapping().GetParameterUVSlots()) parameters.push_back(parameter);
+  return parameters;
+}
+
 HRESULT VisMaterialApplication::AddTCProjector(const VisTCProjector& iProjector, int) {
   if (!QORCheckTrue(iProjector.GetName().GetLengthInChar() > 0)) return E_INVALIDARG;
   const auto old = std::ranges::find(_projectors, iProjector.GetName(), &VisTCProjector::GetName);
@@ -199,6 +251,41 @@ const VisTCProjector& VisMaterialApplication::GetTCProjector(const QORUnicodeStr
 
 QORMappingOperator* VisMaterialApplication::GetExplicitMappingOperator(UVSlot slot) const {
   return GetTCProjector(GetMapping(GetMappingOnUVSlot(slot)).m_TCName).GetApplicativeMOP();
+}
+
+// Descriptions.
+
+HRESULT VisMaterialApplication::Serialize(QORUnicodeString& text) const {
+  constexpr uint32_t DecalAttached = 4, DecalApplied = 8, LightMapModeOn = 16;
+  VisJSONValue json(VisJSONValue::recordKind);
+  json["class"] = "VisMaterialApplication";
+  json["hasDecal"] = _decal.Get() != nullptr;
+  json["hasLightmap"] = _lightMap != nullptr;
+  json["hasDefaultMapping"] = _IsDefaultMappingInfo();
+  json["layer"] = _layer;
+  json["flags"] = _inheritance | _decalAttached * DecalAttached | _decalApplied * DecalApplied |
+                  _lightMapMode * LightMapModeOn;
+  if (_material) json["material"] = VisJSONValue();
+  if (const VisMaterialHolder* const holder = AsFilledHolder(_material)) holder->Serialize(json["material"]);
+  text = VisCompactJSONWriter::Write(json).c_str();
+  return S_OK;
+}
+
+HRESULT VisMaterialApplication::CompareSerialization(const VisMaterialApplication& other, int& result) const {
+  QORUnicodeString own, others;
+  Serialize(own);
+  other.Serialize(others);
+  result = (own > others) - (own < others);
+  return S_OK;
+}
+
+uint32_t VisMaterialApplication::GetSizeInBytes(bool includeOwn) const {
+  constexpr uint32_t Own = 128, Projector = 16, Operator = 40;
+  uint32_t size = (includeOwn ? Own : 0) + VisMaterialMapping::GetDefault().GetSizeInBytes(includeOwn);
+  for (const VisTCProjector& projector : _projectors)
+    size +=
+        Projector + projector.GetName().GetLengthInByte() + (projector.GetApplicativeMOP() ? Operator : 0);
+  return size + (m_MappingInfo ? m_MappingInfo->GetSizeInBytes(includeOwn) : 0);
 }
 
 // Notifications.

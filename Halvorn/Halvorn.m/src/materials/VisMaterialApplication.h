@@ -18,6 +18,7 @@ class QORDecalProjector;
 class QORGraphicMaterial;
 class QORMaterialIBLParameters;
 class QORStreamer;
+class VisMaterial;
 class VisMaterialMapping;
 struct VisMappingOperatorInfo;
 
@@ -51,6 +52,9 @@ class QOR_EXPORT VisTCProjector {
   void SetName(const QORUnicodeString& name) { _name = name; }
   QORMappingOperator* GetApplicativeMOP() const { return _operator; }
   void SetApplicativeMOP(QORMappingOperator* mappingOperator) { _operator = mappingOperator; }
+  bool operator==(const VisTCProjector& other) const {
+    return _name == other._name && _operator.Get() == other._operator.Get();
+  }
 
  private:
   QORHandler<QORMappingOperator> _operator;
@@ -84,6 +88,9 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
 
   void SetGraphicMaterial(QORGraphicMaterial* material);
   QORGraphicMaterial* GetGraphicMaterial() const { return _material; }
+  // What a holder of a physically based material holds, and what is drawn of that; else null.
+  const VisMaterial* GetNonPerformanceMaterial() const;
+  const VisMaterial* GetPerformanceMaterial() const;
   // The lower layer wins.
   void SetLayer(uint32_t layer);
   uint32_t GetLayer() const { return _layer; }
@@ -126,6 +133,11 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   int GetMappingOnUVSlot(UVSlot slot) const;
   void SetMappingOnUVSlot(UVSlot slot, int id);
   void ResetMappingOnUVSlot(UVSlot slot);
+  // The slot from which the texture of a parameter takes its coordinates, at first the default one. A
+  // material that is drawn by another model forgets them all.
+  void SetParameterUVSlot(int parameter, UVSlot iSlot);
+  UVSlot GetParameterUVSlot(int parameter, bool unused = false) const;
+  std::vector<int> GetParameterListWithModifiedUVSlot(bool unused = false) const;
   bool _IsDefaultMappingInfo() const { return !m_MappingInfo; }
   const VisMaterialMapping& _GetMapping() const;
 
@@ -139,6 +151,12 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
 
   // Made at the first call.
   QORCallbackManager* GetCallbackManager();
+
+  // A summary in JSON, for people to read; and -1, 0 or 1 as those of two applications are ordered.
+  HRESULT Serialize(QORUnicodeString& text) const;
+  HRESULT CompareSerialization(const VisMaterialApplication& other, int& result) const;
+  // The nominal memory, by which applications are accounted for.
+  uint32_t GetSizeInBytes(bool includeOwn) const;
 
   // Whether it has a material that this streamer takes; without one, owners don't ask for the material.
   bool HasStreamableMaterial(const QORStreamer& streamer) const;

@@ -74,6 +74,10 @@ VisMaterial* VisMaterialFactory::CreateMaterial(const VisMaterialModel* model) c
   return WithDefaults(new VisSpecularGlossinessMaterial(model, false));
 }
 
+VisMaterial* VisMaterialFactory::CreateMaterialShader(const QORUnicodeString& effect) const {
+  return CreateMaterial(VisMaterialModelPool::GetShaderModel(effect));
+}
+
 VisMaterial* VisMaterialFactory::CreateMaterialFromREPhysicalMaterial(const VisMaterialModel* model) const {
   if (!model || model->GetTypeDesc().GetType() != eSpecularGlossiness) return nullptr;
   return WithDefaults(new VisSpecularGlossinessMaterial(model, true));

@@ -28,6 +28,9 @@ class QOR_EXPORT VisMaterialFactory {
 
   // With the defaults of the model.
   VisMaterial* CreateMaterial(const VisMaterialModel* model) const;
+  // Of the model of this effect file, with the effect's values. Where the graphics driver has no effects, the
+  // model has no custom shader and only the common parameters.
+  VisMaterial* CreateMaterialShader(const QORUnicodeString& effect) const;
   // Only of the specular-glossiness model.
   VisMaterial* CreateMaterialFromREPhysicalMaterial(const VisMaterialModel* model) const;
 

@@ -46,7 +46,8 @@ void VisMaterialHolder::Follow(VisMaterial* material) {
 void VisMaterialHolder::SetVisMaterial(VisMaterial* material) {
   if (material == m_pVisMaterial) return;
   Follow(material);
-  SetStreamable(true);
+  const VisMaterialModel* const model = material ? material->GetMaterialModel() : nullptr;
+  SetStreamable(l_QORGraphicMaterial::IsStreamable(model ? model->GetCustomShader() : nullptr));
   SendMaterialNotification(QORMaterialChanged);
 }
 

@@ -1,7 +1,9 @@
 #include "materials/VisMaterialMapping.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "Math/QORMathConstant.h"
 #include "System/QORCheck.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 
@@ -11,7 +13,20 @@ bool IsPlain(const VisMappingOperatorInfo& info) {
   return info.m_UVTransform.IsIdentity() && info.m_Projection.IsIdentity();
 }
 
+template <class T>
+bool AreClose(const T* a, const T* b) {
+  constexpr int ElementCount = 16;
+  return std::equal(a, a + ElementCount, b,
+                    [](float x, float y) { return std::abs(double{x} - y) <= QOREpsilon; });
+}
+
 }  // namespace
+
+bool VisMappingOperatorInfo::operator==(const VisMappingOperatorInfo& other) const {
+  return m_TCName == other.m_TCName && m_ImplicitMOP == other.m_ImplicitMOP &&
+         AreClose(m_UVTransform.GetMatrix(), other.m_UVTransform.GetMatrix()) &&
+         AreClose(m_Projection.GetElements(), other.m_Projection.GetElements());
+}
 
 VisMaterialMapping::VisMaterialMapping() {
   _bindings.fill(InvalidMappingID);
@@ -81,4 +96,14 @@ void VisMaterialMapping::CollectExplicitMappings() {
     const QORUnicodeString& name = GetMapping(_bindings[slot]).m_TCName;
     if (name.GetLengthInChar() > 0) _explicit[_explicitCount++] = {name, slot};
   }
+}
+
+uint32_t VisMaterialMapping::GetSizeInBytes(bool includeOwn) const {
+  constexpr size_t Table = 128, ParameterSlot = 8, Entry = 32, UVTransform = 104, Projection = 184;
+  size_t size =
+      (includeOwn ? Table + Entry * m_MappingInfo.size() : 0) + ParameterSlot * _parameterSlots.size();
+  for (const VisMappingOperatorInfo& info : m_MappingInfo)
+    size += info.m_TCName.GetLengthInByte() + (info.m_UVTransform.IsIdentity() ? 0 : UVTransform) +
+            (info.m_Projection.IsIdentity() ? 0 : Projection);
+  return static_cast<uint32_t>(size);
 }

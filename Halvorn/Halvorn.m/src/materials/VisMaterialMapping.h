@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <span>
 #include <vector>
 
@@ -14,6 +15,8 @@
 struct QOR_EXPORT VisMappingOperatorInfo {
   VisMappingOperatorInfo() = default;
   explicit VisMappingOperatorInfo(const QORUnicodeString& name) : m_TCName(name) {}
+  // The matrices within QOREpsilon.
+  bool operator==(const VisMappingOperatorInfo& other) const;
 
   QORUnicodeString m_TCName;
   QOR3x3Matrix m_UVTransform;
@@ -49,9 +52,17 @@ class QOR_EXPORT VisMaterialMapping {
   // The slots whose mappings have a name, rising.
   std::span<const UVKeyPair> GetExplicitMappings() const { return {_explicit.data(), _explicitCount}; }
 
+  // The slots of those parameters of the material's model that were given one.
+  const std::map<int, UVSlot>& GetParameterUVSlots() const { return _parameterSlots; }
+  void SetParameterUVSlot(int parameter, UVSlot slot) { _parameterSlots[parameter] = slot; }
+  void ClearParameterUVSlots() { _parameterSlots.clear(); }
+
+  uint32_t GetSizeInBytes(bool includeOwn) const;
+
  private:
   void CollectExplicitMappings();
 
+  std::map<int, UVSlot> _parameterSlots;
   std::vector<VisMappingOperatorInfo> m_MappingInfo;
   std::array<int, VisMaterialEnum::NB_UV_SLOTS> _bindings;
   std::array<UVKeyPair, VisMaterialEnum::NB_UV_SLOTS - 1> _explicit;  // kept, so that traversals copy nothing

@@ -80,36 +80,34 @@ void Dispatcher::MaterialApplicationDeleted(VisMaterialApplication* application)
                      [&](Subscriber& to) { to.OnMaterialApplicationDeleted(application); });
 }
 
-void Dispatcher::Subscriber::SubscribeForAllMaterialUpdates() const {
-  GetInstance().ApplyToRegisteredSubscriber(this, [](auto& entry) { entry.materials = {true, {}}; });
+void Dispatcher::SubscribeForAllMaterialUpdates(const Subscriber* subscriber) {
+  ApplyToRegisteredSubscriber(subscriber, [](auto& entry) { entry.materials = {true, {}}; });
 }
 
-void Dispatcher::Subscriber::SubscribeForAllMaterialApplicationUpdates() const {
-  GetInstance().ApplyToRegisteredSubscriber(this, [](auto& entry) { entry.applications = {true, {}}; });
+void Dispatcher::SubscribeForAllMaterialApplicationUpdates(const Subscriber* subscriber) {
+  ApplyToRegisteredSubscriber(subscriber, [](auto& entry) { entry.applications = {true, {}}; });
 }
 
-void Dispatcher::Subscriber::SubscribeForMaterialUpdates(const QORGraphicMaterial* material) const {
-  GetInstance().ApplyToRegisteredSubscriber(this,
-                                            [&](auto& entry) { entry.materials.some.insert(material); });
+void Dispatcher::SubscribeForMaterialUpdates(const Subscriber* subscriber,
+                                             const QORGraphicMaterial* material) {
+  ApplyToRegisteredSubscriber(subscriber, [&](auto& entry) { entry.materials.some.insert(material); });
 }
 
-void Dispatcher::Subscriber::SubscribeForMaterialApplicationUpdates(
-    const VisMaterialApplication* application) const {
-  GetInstance().ApplyToRegisteredSubscriber(
-      this, [&](auto& entry) { entry.applications.some.insert(application); });
+void Dispatcher::SubscribeForMaterialApplicationUpdates(const Subscriber* subscriber,
+                                                        const VisMaterialApplication* application) {
+  ApplyToRegisteredSubscriber(subscriber, [&](auto& entry) { entry.applications.some.insert(application); });
 }
 
-void Dispatcher::Subscriber::UnsubscribeForMaterialUpdates(const QORGraphicMaterial* material) const {
-  GetInstance().ApplyToRegisteredSubscriber(this, [&](auto& entry) { entry.materials.some.erase(material); });
+void Dispatcher::UnsubscribeForMaterialUpdates(const Subscriber* subscriber,
+                                               const QORGraphicMaterial* material) {
+  ApplyToRegisteredSubscriber(subscriber, [&](auto& entry) { entry.materials.some.erase(material); });
 }
 
-void Dispatcher::Subscriber::UnsubscribeForMaterialApplicationUpdates(
-    const VisMaterialApplication* application) const {
-  GetInstance().ApplyToRegisteredSubscriber(this,
-                                            [&](auto& entry) { entry.applications.some.erase(application); });
+void Dispatcher::UnsubscribeForMaterialApplicationUpdates(const Subscriber* subscriber,
+                                                          const VisMaterialApplication* application) {
+  ApplyToRegisteredSubscriber(subscriber, [&](auto& entry) { entry.applications.some.erase(application); });
 }
 
-void Dispatcher::Subscriber::UnsubscribeForAllUpdates() const {
-  GetInstance().ApplyToRegisteredSubscriber(this,
-                                            [](auto& entry) { entry.materials = entry.applications = {}; });
+void Dispatcher::UnsubscribeForAllUpdates(const Subscriber* subscriber) {
+  ApplyToRegisteredSubscriber(subscriber, [](auto& entry) { entry.materials = entry.applications = {}; });
 }

@@ -31,14 +31,24 @@ class QOR_EXPORT VisMaterialNotifDispatcher {
     virtual void OnMaterialDeleted(QORGraphicMaterial*) {}
     virtual void OnMaterialApplicationDeleted(VisMaterialApplication*) {}
 
-    void SubscribeForAllMaterialUpdates() const;
-    void SubscribeForAllMaterialApplicationUpdates() const;
-    void SubscribeForMaterialUpdates(const QORGraphicMaterial* material) const;
-    void SubscribeForMaterialApplicationUpdates(const VisMaterialApplication* application) const;
+    void SubscribeForAllMaterialUpdates() const { GetInstance().SubscribeForAllMaterialUpdates(this); }
+    void SubscribeForAllMaterialApplicationUpdates() const {
+      GetInstance().SubscribeForAllMaterialApplicationUpdates(this);
+    }
+    void SubscribeForMaterialUpdates(const QORGraphicMaterial* material) const {
+      GetInstance().SubscribeForMaterialUpdates(this, material);
+    }
+    void SubscribeForMaterialApplicationUpdates(const VisMaterialApplication* application) const {
+      GetInstance().SubscribeForMaterialApplicationUpdates(this, application);
+    }
     // These two don't take back a subscription for all.
-    void UnsubscribeForMaterialUpdates(const QORGraphicMaterial* material) const;
-    void UnsubscribeForMaterialApplicationUpdates(const VisMaterialApplication* application) const;
-    void UnsubscribeForAllUpdates() const;
+    void UnsubscribeForMaterialUpdates(const QORGraphicMaterial* material) const {
+      GetInstance().UnsubscribeForMaterialUpdates(this, material);
+    }
+    void UnsubscribeForMaterialApplicationUpdates(const VisMaterialApplication* application) const {
+      GetInstance().UnsubscribeForMaterialApplicationUpdates(this, application);
+    }
+    void UnsubscribeForAllUpdates() const { GetInstance().UnsubscribeForAllUpdates(this); }
 
    protected:
     ~Subscriber() { GetInstance().UnregisterSubscriber(this); }
@@ -48,6 +58,16 @@ class QOR_EXPORT VisMaterialNotifDispatcher {
 
   void RegisterSubscriber(Subscriber* subscriber);
   void UnregisterSubscriber(const Subscriber* subscriber);
+  // They ignore a subscriber that is not registered.
+  void SubscribeForAllMaterialUpdates(const Subscriber* subscriber);
+  void SubscribeForAllMaterialApplicationUpdates(const Subscriber* subscriber);
+  void SubscribeForMaterialUpdates(const Subscriber* subscriber, const QORGraphicMaterial* material);
+  void SubscribeForMaterialApplicationUpdates(const Subscriber* subscriber,
+                                              const VisMaterialApplication* application);
+  void UnsubscribeForMaterialUpdates(const Subscriber* subscriber, const QORGraphicMaterial* material);
+  void UnsubscribeForMaterialApplicationUpdates(const Subscriber* subscriber,
+                                                const VisMaterialApplication* application);
+  void UnsubscribeForAllUpdates(const Subscriber* subscriber);
 
   void MaterialCreated(QORGraphicMaterial* material);
   void MaterialUpdated(QORGraphicMaterial* material, const QORNotification* notification);

@@ -51,6 +51,8 @@ bool TakeMapping(const QORIPhysicalMaterial* material, VisMaterialApplication& a
 VisMaterial* VisMaterialPrivateFactory::ConvertGraphicMaterial(const QORGraphicMaterial* ipOriginMat) const {
   if (!QORCheckPointer(ipOriginMat)) return nullptr;
   const QORGraphicMaterialType type = ipOriginMat->GetMatType();
+  if ((type == QORPlainMaterial || type == REPhysicalMaterial) && ipOriginMat->IsShader())
+    return Initialize(CreateMaterialShader(ipOriginMat->GetFileName().CastToCharPtr()), ipOriginMat);
   switch (type) {
     case QORPlainMaterial:
       return Initialize(CreateMaterial(GetBasicMaterialModel()), ipOriginMat);

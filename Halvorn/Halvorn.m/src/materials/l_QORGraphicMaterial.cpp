@@ -1,13 +1,22 @@
 #include "materials/l_QORGraphicMaterial.h"
 
+#include <algorithm>
+#include <fstream>
+
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORIShaderDesc.h"
 #include "materials/QORVisMaterialIterator.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/QORVisuTexture.h"
 
 namespace {
 
+constexpr std::string_view BuiltInEffects[] = {"VisSMAHvc.xml", "VisSMAHvcFrontBack.xml",
+                                               "VisSMAHvcPoints.xml", "VisSMAHvcStreamAnim.xml",
+                                               "VisSMAMpaFrontBackTranslucent.xml"};
+
 bool IsItselfTransparent(const QORGraphicMaterial& material) {
+  if (const QORIShader* const shader = material.IsShader(); shader && shader->IsTransparent()) return true;
   if (material.GetMaterialPropertiesActivation() == 1 && material.GetCoefficient(QORTransparency) > 0)
     return true;
   if (material.GetTextureFunction() == QORTextureDecal) return false;
@@ -23,6 +32,7 @@ l_QORGraphicMaterial::~l_QORGraphicMaterial() = default;
 
 void l_QORGraphicMaterial::Reset() {
   SetVisuTexture(nullptr);
+  _shaderDesc.reset();
   _isSticker = 0;
   _containsSparseTexture = false;
 }
@@ -42,4 +52,23 @@ int l_QORGraphicMaterial::IsTransparent() const {
     if (!IsItselfTransparent(*part)) return 0;
   }
   return 1;
+}
+
+void l_QORGraphicMaterial::DumpShaderCode(const char* path) const {
+  const char* const code = _owner->getShaderBuffer();
+  if (code && path) std::ofstream(path) << code;
+}
+
+bool l_QORGraphicMaterial::IsStreamable(const QORIShader* shader) {
+  if (!shader) return true;
+  const std::string_view path = shader->GetFileName().CastToCharPtr();
+  return std::ranges::count(BuiltInEffects, path.substr(path.find_last_of("/\\") + 1)) == 0;
+}
+
+void l_QORGraphicMaterial::SetShaderDesc(std::unique_ptr<QORIShaderDesc> description) {
+  _shaderDesc = std::move(description);
+}
+
+std::unique_ptr<QORIShaderDesc> l_QORGraphicMaterial::TakeShaderDesc() {
+  return std::move(_shaderDesc);
 }

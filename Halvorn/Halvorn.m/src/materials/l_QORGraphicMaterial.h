@@ -1,10 +1,14 @@
 #pragma once
 
+#include <memory>
+
 #include "System/QORExport.h"
 #include "System/QORHandler.h"
 
 class QORGraphicMaterial;
+class QORIShader;
 class QORVisuTexture;
+struct QORIShaderDesc;
 
 // What renders and drivers know of a material beyond its public face. It belongs to its material.
 class QOR_EXPORT l_QORGraphicMaterial {
@@ -26,9 +30,18 @@ class QOR_EXPORT l_QORGraphicMaterial {
   // A material made of others is transparent when all of them are.
   int IsTransparent() const;
 
+  // Writes the code of the material's effect, if there is any, into a file.
+  void DumpShaderCode(const char* path) const;
+  // False for the effects that are built in.
+  static bool IsStreamable(const QORIShader* shader);
+  // What a file said of the effect, until the reader of the application takes it for conversion.
+  void SetShaderDesc(std::unique_ptr<QORIShaderDesc> description);
+  std::unique_ptr<QORIShaderDesc> TakeShaderDesc();
+
  private:
   QORGraphicMaterial* const _owner;
   QORHandler<QORVisuTexture> _visuTexture;
+  std::unique_ptr<QORIShaderDesc> _shaderDesc;
   unsigned _isSticker = 0;
   bool _containsSparseTexture = false;
 };

@@ -5,6 +5,7 @@
 #include "environment/QORIVisAddOns.h"
 #include "format/QORExtIPixelImageStreaming.h"
 #include "format/QORIQMV.h"
+#include "materials/QORExtIGraphicMaterial.h"
 #include "materials/QORIMaterialUnstreamRequestHandler.h"
 #include "reps/QORILDHEventSubscriber.h"
 #include "settings/QORIGeomVisuTessParamAccess.h"
@@ -44,6 +45,7 @@ QOROMModule* Declare() {
     Answer<QORIVisRootNode, QOR2DViewpoint, CreateTIEQORIVisRootNodeQOR2DViewpoint>,
     Answer<QORIPixelImageStreaming, QORExtIPixelImageStreaming,
            CreateBOAQORIPixelImageStreamingQORExtIPixelImageStreaming>,
+    Answer<QORIGraphicMaterial, QORExtIGraphicMaterial, CreateTIEQORIGraphicMaterialQORExtIGraphicMaterial>,
     Declare<QORIGeomVisuTessParamAccess>,
     Declare<QORIQMVContainer>,
     Declare<QORIQMVDocument>,

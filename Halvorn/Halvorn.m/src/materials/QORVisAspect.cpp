@@ -1,0 +1,3 @@
+#include "materials/QORVisAspect.h"
+
+QORImplementClass(QORVisAspect, QORBaseUnknown);
