@@ -199,22 +199,111 @@ TEST(VisMaterialModel, EachChangeGivesWhatAFullTranslationGives) {
   ReportCapture reports;
   for (const TypeDesc& desc : TypeDesc::supportedMaterialModelVersions) {
     const auto material = Create(desc.GetLabel());
-    if (!material) continue;
+    ASSERT_TRUE(material) << desc.GetLabel().ConvertToChar();
     const l_VisMaterialModel& letter = *material->GetMaterialModel()->GetLetter();
+    // The exceptions, see QBKKindsLeaveSomeChangesToTheNextFullTranslation: amounts are never 0, the diffuse
+    // alpha is not used, and one change is not looked at.
+    const auto change = [&](int i, float value) {
+      if (i != l_VisMaterialModel::eUseAlphaDiffuseChannel)
+        Set(*material, i, {value, 0.75f * value, 0.25f, 1});
+    };
+    const int exception =
+        desc.GetType() == eQBKSoftPlastic ? letter.GetParamIndex("default_generic_brdf_ior") : -1;
+    for (int i = 0; i < letter.GetNbParams(); ++i) change(i, 2);
     const VisMaterial* const kept = factory.GetPerformanceMaterial(*material, false);
     factory.GetPerformanceMaterial(*material, true);
     ASSERT_EQ(kept == material.get(), desc.GetFamily() == eVisu);
-    for (int i = 0; i < letter.GetNbParams() && kept != material.get(); ++i) {
-      const float value = 1.25f + i / 64.0f;
-      Set(*material, i, {value, 0.5f, 0.25f, 1});
-      if (letter.GetParam(i).IsTexturable()) material->SetParameterTexture(i, MakeTexture(i));
-      const Held<VisMaterial> full(factory.CreateMaterial(kept->GetMaterialModel()));
-      letter.UpdatePerformanceMaterial(*material, *full, l_VisMaterialModel::AllParameters);
-      ASSERT_EQ(Describe(*kept), Describe(*full))
-          << letter.GetType().ConvertToChar() << " " << letter.GetParamName(i).ConvertToChar();
+    for (const float base : {1.25f, 0.0625f, 0.25f}) {
+      for (int i = 0; i < letter.GetNbParams() && kept != material.get(); ++i) {
+        change(i, base + i / 128.0f);
+        if (letter.GetParam(i).IsTexturable()) material->SetParameterTexture(i, MakeTexture(i));
+        if (i == exception) continue;
+        const Held<VisMaterial> full(factory.CreateMaterial(kept->GetMaterialModel()));
+        letter.UpdatePerformanceMaterial(*material, *full, l_VisMaterialModel::AllParameters);
+        ASSERT_EQ(Describe(*kept), Describe(*full))
+            << letter.GetType().ConvertToChar() << " " << letter.GetParamName(i).ConvertToChar();
+      }
     }
   }
   EXPECT_THAT(reports.Texts(), IsEmpty());
+}
+
+TEST(VisMaterialModel, QBKKindsLeaveSomeChangesToTheNextFullTranslation) {
+  const auto material = Create("QBK.SoftPlastic");
+  const auto at = [](const auto& of, const char* name) { return of->GetParameterIndex(name); };
+  SetColor(*material, at(material, "default_slot_specular_color"), {1, 1, 1});
+  SetInt(*material, l_VisMaterialModel::eUseAlphaDiffuseChannel, 1);
+  SetFloat(*material, at(material, "default_slot_specular_glossiness"), 0.5f);
+  const VisMaterial* const drawn = factory.GetPerformanceMaterial(*material, false);
+  material->SetParameterTexture(at(material, "default_slot_normal"), MakeTexture(1));
+  material->SetParameterTexture(at(material, "default_slot_opacity"), MakeTexture(1));
+  SetFloat(*material, at(material, "default_generic_brdf_ior"), 1.5f);
+  const auto look = [&](const VisMaterial* of) {
+    return std::tuple(GetDrawnTexture(*of, at(of, "normalMap")) != nullptr,
+                      GetInt(*of, l_VisMaterialModel::eUseAlphaDiffuseChannel),
+                      GetModifiedFloat(*of, at(of, "glossiness")));
+  };
+  EXPECT_EQ(look(drawn), std::tuple(false, 1, 0.0f));
+  factory.SetCustomPerformanceMaterial(*material, nullptr);
+  EXPECT_EQ(look(factory.GetPerformanceMaterial(*material, false)), std::tuple(true, 0, 0.5f));
+}
+
+TEST(VisMaterialModel, ComputesWhatIsDrawn) {
+  constexpr const char *Ior = "default_generic_brdf_ior", *Gloss = "default_slot_specular_glossiness",
+                       *Specular = "default_slot_specular_color", *Diffuse = "default_slot_diffuse_color";
+  const struct {
+    const char* label;
+    std::vector<std::pair<const char*, float>> inputs;
+    const char* target;
+    float drawn;  // the first element, with its modifier
+  } cases[] = {
+      {"MIA.ColoredGlass", {{"refr_ior", 1.5f}, {"reflectivity", 0.5f}}, "fresnelCoefficient", 0.02f},
+      {"MIA.Diamond", {{"refr_ior", 2.42f}, {"refl_color", 1}}, "fresnelCoefficient", 2.42f},
+      {"MIA.PolishedMetal",
+       {{"diffuse", 0.5f}, {"reflectivity", 0.8f}, {"refr_ior", 1.5f}},
+       "fresnelCoefficient",
+       0.016f},
+      {"MIP.CarPaint@17x", {{"spec_exp", 128}}, "glossiness", 66.22f * 0.004f},
+      {"MIP.CarPaint", {{"spec_exp", 128}}, "glossiness", 128 * 0.004f},
+      {"MIP.CarPaint", {{"reflection_base_weight", 0.5f}}, "coatingFresnelCoefficient", 1.2f},
+      {"QBK.Basic@17x", {}, "glossiness", 0.7396517f},
+      {"QBK.Basic@17x", {{Gloss, 0.05f}}, "glossiness", 0.0125791f},
+      {"QBK.Basic", {{"default_slot_transparency", 0.02f}, {"default_vp_color", 0.5f}}, "diffuse", 0.5f},
+      {"QBK.AnisotropicMetal", {{Diffuse, 1}, {Ior, 10}}, "diffuse", 0.4522915f},
+      {"QBK.AnisotropicMetal", {{Diffuse, 1}, {Gloss, 0.96f}, {Specular, 0.9f}}, "diffuse", 0.9f},
+      {"QBK.PolishedPlastic", {{Specular, 1}, {Ior, 1.19f}}, "glossiness", 0},
+      {"QBK.PolishedPlastic", {{Specular, 1}, {Ior, 1.2f}}, "glossiness", 1},
+      {"QBK.Complex", {{Diffuse, 1}, {"default_generic_brdf_specular_weight", 0.75f}}, "diffuse", 0.98f},
+      {"QBK.Complex", {{Diffuse, 1}, {"default_generic_brdf_specular_weight", 2}}, "diffuse", 0.96f},
+      {"QBK.CarPaint",
+       {{"flake_density", 0.5f}, {"flake_flop_color_bias", 0.4f}},
+       "pearlFlakesDensity",
+       0.2f},
+      {"QBK.Emissive", {}, "emissive", 1000}};
+  for (const auto& c : cases) {
+    const auto material = Create(c.label);
+    for (const auto& [name, value] : c.inputs)
+      Set(*material, material->GetParameterIndex(name), {value, value, value});
+    const VisMaterial& drawn = *factory.GetPerformanceMaterial(*material, false);
+    const int index = drawn.GetParameterIndex(c.target);
+    const bool isColor = drawn.GetMaterialModel()->GetLetter()->GetParam(index).GetNumberOfElements() == 3;
+    EXPECT_NEAR(isColor ? GetModifiedColor(drawn, index).x : GetModifiedFloat(drawn, index), c.drawn, 3e-5)
+        << c.label << " " << c.target;
+  }
+
+  const auto old = Create("QBK.Basic@17x");
+  old->SetParameterTexture(old->GetParameterIndex(Gloss), MakeTexture(128));
+  const VisMaterial& drawn = *factory.GetPerformanceMaterial(*old, false);
+  EXPECT_TRUE(GetDrawnTexture(drawn, drawn.GetParameterIndex("glossiness")) == MakeTexture(66));
+
+  const auto complex = Create("QBK.Complex");
+  const VisMaterial& alternative = *factory.GetPerformanceMaterial(*complex, true);
+  SetFloat(*complex, complex->GetParameterIndex("default_vp_absorption"), 2);
+  SetFloat(*complex, complex->GetParameterIndex("default_vp_scattering_distance"), 3);
+  EXPECT_EQ(GetFloat(alternative, alternative.GetParameterIndex("attenuationDistance")), 2);
+  EXPECT_EQ(
+      complex->GetMaterialModel()->GetLetter()->UpdatePerformanceMaterial(*complex, *Create("Visu.Basic"), 0),
+      E_UNEXPECTED);
 }
 
 TEST(VisMaterialModel, FactorsGoIntoTheModifierAndOtherOutputsAreReachedToo) {

@@ -23,7 +23,41 @@ Step::Factor Reflectance(const VisTranslation& t) {
 Step::Factor WeightedReflectance(const VisTranslation& t) {
   return t.GetFloat("reflectivity") * Reflectance(t).x;
 }
+Step::Factor Reflectivity(const VisTranslation& t) {
+  return t.GetFloat("reflectivity");
+}
+Step::Factor RefractiveIndex(const VisTranslation& t) {
+  return t.GetFloat("refr_ior");
+}
+Step::Factor TintedReflectance(const VisTranslation& t) {
+  return t.GetStoredColor("diffuse") * Reflectance(t).x;
+}
+Step::Factor TranslucencyWeight(const VisTranslation& t) {
+  return t.GetFloat("refr_trans_weight");
+}
 
+constexpr auto NoLayers = std::to_array<Setting>({{eBumpScale},
+                                                  {eEdgeColor},
+                                                  {eEdgeColorBias},
+                                                  {eDisplacement},
+                                                  {eFlakesWeight},
+                                                  {eFlakesStrength},
+                                                  {eFlakesScale},
+                                                  {eCoating},
+                                                  {eFlakes}});
+constexpr auto Isotropic =
+    VisTranslatedModel::Join(NoLayers, {{eAnisotropy}, {eAnisotropyAngle}, {eFlakesColor}, {eOpacity, {1}}});
+constexpr auto GlassSettings =
+    VisTranslatedModel::Join(Isotropic, {{eGlossiness, {1}}, {eTransparency, {1}}, {eDiffuse}});
+constexpr auto PolishedSettings = VisTranslatedModel::Join(Isotropic, {{eGlossiness, {1}}, {eTransparency}});
+constexpr auto MattSettings = VisTranslatedModel::Join(Isotropic, {{eTransparency}});
+
+constexpr Step Glossiness = {"refl_gloss", eGlossiness};
+constexpr Step FalloffColor = {"refr_falloff_color", eDiffuse};
+constexpr Step GlassFresnel = {
+    .source = "refr_ior", .target = eFresnelCoefficient, .passing = WithTexture, .value = Reflectance};
+constexpr Step Specular = {
+    "refl_color", eFresnelCoefficient, WithTexture, WeightedReflectance, {"refr_ior", "reflectivity"}};
 constexpr Step WeightedDiffuse = {"diffuse", eDiffuse, WithoutTexture, DiffuseWeight, {"diffuse_weight"}};
 constexpr Step Emissive = {
     "emissive_color", eEmissive, WithoutTexture, EmissiveIntensity, {"emissive_intensity"}};
@@ -37,14 +71,8 @@ constexpr VisMaterialKind::Parameter DiffuseParameters[] = {
     {"bump",               eTexture,    3},
 };
 // clang-format on
-constexpr Setting DiffuseSettings[] = {{eGlossiness},      {eAnisotropy},
-                                       {eAnisotropyAngle}, {eBumpScale},
-                                       {eTransparency},    {eOpacity, {1}},
-                                       {eEdgeColor},       {eEdgeColorBias},
-                                       {eDisplacement},    {eFlakesColor},
-                                       {eFlakesWeight},    {eFlakesStrength},
-                                       {eFlakesScale},     {eFresnelCoefficient, {0.04f, 0.04f, 0.04f}},
-                                       {eCoating},         {eFlakes}};
+constexpr auto DiffuseSettings =
+    VisTranslatedModel::Join(MattSettings, {{eGlossiness}, {eFresnelCoefficient, {0.04f, 0.04f, 0.04f}}});
 constexpr Step DiffuseSteps[] = {{"diffuse", eDiffuse, WithTexture, Step::One}, Emissive};
 
 // clang-format off
@@ -69,12 +97,10 @@ constexpr VisMaterialKind::Parameter AnisotropicMetalParameters[] = {
     {"bump",               eTexture,    3},
 };
 // clang-format on
-constexpr Setting AnisotropicMetalSettings[] = {
-    {eBumpScale},     {eAnisotropyAngle}, {eTransparency}, {eOpacity, {1}}, {eEdgeColor},
-    {eEdgeColorBias}, {eDisplacement},    {eFlakesColor},  {eFlakesWeight}, {eFlakesStrength},
-    {eFlakesScale},   {eCoating},         {eFlakes}};
+constexpr auto AnisotropicMetalSettings = VisTranslatedModel::Join(
+    NoLayers, {{eAnisotropyAngle}, {eTransparency}, {eOpacity, {1}}, {eFlakesColor}});
 constexpr Step AnisotropicMetalSteps[] = {
-    {"refl_gloss", eGlossiness},
+    Glossiness,
     {"anisotropy", eAnisotropy, WithTexture},
     WeightedDiffuse,
     {"refl_color", eFresnelCoefficient, WithTexture, Reflectance, {"refr_ior"}},
@@ -152,18 +178,185 @@ constexpr VisMaterialKind::Parameter ComplexParameters[] = {
     {"mode",                   eInt},
 };
 // clang-format on
-constexpr Setting ComplexSettings[] = {
-    {eBumpScale},    {eEdgeColor},      {eEdgeColorBias}, {eDisplacement}, {eFlakesColor, {1, 1, 1}},
-    {eFlakesWeight}, {eFlakesStrength}, {eFlakesScale},   {eCoating},      {eFlakes}};
-constexpr Step ComplexSteps[] = {
-    {"refl_gloss", eGlossiness},
-    {"anisotropy", eAnisotropy},
-    {"anisotropy_rotation", eAnisotropyAngle},
-    {"transparency", eTransparency},
-    {"cutout_opacity", eOpacity},
-    WeightedDiffuse,
-    {"refl_color", eFresnelCoefficient, WithTexture, WeightedReflectance, {"refr_ior", "reflectivity"}},
+constexpr auto ComplexSettings = VisTranslatedModel::Join(NoLayers, {{eFlakesColor, {1, 1, 1}}});
+constexpr Step ComplexSteps[] = {Glossiness,
+                                 {"anisotropy", eAnisotropy},
+                                 {"anisotropy_rotation", eAnisotropyAngle},
+                                 {"transparency", eTransparency},
+                                 {"cutout_opacity", eOpacity},
+                                 WeightedDiffuse,
+                                 Specular,
+                                 Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter ClearGlassParameters[] = {
+    {"refr_ior",               eFloatParam},
+    {"thin_walled",            eInt},
+    {"do_refractive_caustics", eInt},
+    {"emissive_color",         eFloatParam, 3, Gamma},
+    {"emissive_intensity",     eFloatParam},
+    {"bump",                   eTexture,    3},
+};
+// clang-format on
+constexpr Step ClearGlassSteps[] = {GlassFresnel, Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter ColoredGlassParameters[] = {
+    {"refr_falloff_color",     eFloatParam, 3, Gamma},
+    {"refr_falloff_dist",      eFloatParam},
+    {"refr_ior",               eFloatParam},
+    {"reflectivity",           eFloatParam},
+    {"thin_walled",            eInt},
+    {"do_refractive_caustics", eInt},
+    {"emissive_color",         eFloatParam, 3, Gamma},
+    {"emissive_intensity",     eFloatParam},
+    {"bump",                   eTexture,    3},
+};
+// clang-format on
+constexpr Step ColoredGlassSteps[] = {
+    FalloffColor,
+    {"refr_ior", eFresnelCoefficient, WithTexture, Reflectivity, {"reflectivity"}, Reflectance},
     Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter FrostedGlassParameters[] = {
+    {"refr_falloff_color",     eFloatParam, 3, Gamma},
+    {"refr_falloff_dist",      eFloatParam},
+    {"refr_ior",               eFloatParam},
+    {"thin_walled",            eInt},
+    {"refr_gloss",             eFloatParam},
+    {"refr_gloss_samples",     eInt},
+    {"do_refractive_caustics", eInt},
+    {"refr_interpolate",       eInt},
+    {"intr_grid_density",      eInt},
+    {"intr_refr_samples",      eInt},
+    {"emissive_color",         eFloatParam, 3, Gamma},
+    {"emissive_intensity",     eFloatParam},
+    {"bump",                   eTexture,    3},
+};
+// clang-format on
+constexpr Step FrostedGlassSteps[] = {FalloffColor, GlassFresnel, Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter DiamondParameters[] = {
+    {"refr_ior",    eFloatParam},
+    {"abbe_number", eFloatParam},
+    {"refl_color",  eFloatParam, 3, Gamma},
+    {"refr_color",  eFloatParam, 3, Gamma},
+};
+// clang-format on
+constexpr auto DiamondSettings =
+    VisTranslatedModel::Join(Isotropic, {{eGlossiness, {1}}, {eTransparency, {1}}, {eEmissive}});
+constexpr Step DiamondSteps[] = {
+    {"refr_color", eDiffuse, WithTexture},
+    {"refl_color", eFresnelCoefficient, WithoutTexture, RefractiveIndex, {"refr_ior"}}};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter ReflectiveTranslucentParameters[] = {
+    {"diffuse",            eFloatParam, 3, Gamma},
+    {"refr_trans_color",   eFloatParam, 3, Gamma},
+    {"transparency",       eFloatParam},
+    {"refr_trans_weight",  eFloatParam},
+    {"refl_color",         eFloatParam, 3, Gamma},
+    {"reflectivity",       eFloatParam},
+    {"refr_ior",           eFloatParam},
+    {"refl_gloss",         eFloatParam},
+    {"refl_gloss_samples", eInt},
+    {"refl_interpolate",   eInt},
+    {"intr_grid_density",  eInt},
+    {"intr_refl_samples",  eInt},
+    {"intr_refl_ddist_on", eInt},
+    {"intr_refl_ddist",    eInt},
+    {"emissive_color",     eFloatParam, 3, Gamma},
+    {"emissive_intensity", eFloatParam},
+    {"bump",               eTexture,    3},
+};
+// clang-format on
+constexpr auto ReflectiveTranslucentSettings =
+    VisTranslatedModel::Join(ComplexSettings, {{eAnisotropy}, {eAnisotropyAngle}});
+constexpr Step ReflectiveTranslucentSteps[] = {
+    Glossiness,
+    {"transparency", eTransparency, WithoutTexture, TranslucencyWeight, {"refr_trans_weight"}},
+    {"diffuse", eDiffuse},
+    Specular,
+    Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter PolishedMetalParameters[] = {
+    {"diffuse",            eFloatParam, 3, Gamma},
+    {"diffuse_weight",     eFloatParam},
+    {"reflectivity",       eFloatParam},
+    {"refr_ior",           eFloatParam},
+    {"emissive_color",     eFloatParam, 3, Gamma},
+    {"emissive_intensity", eFloatParam},
+    {"bump",               eTexture,    3},
+};
+// clang-format on
+// Its colour is that of the reflection, over a grey.
+constexpr Step PolishedMetalSteps[] = {
+    {"diffuse_weight", eDiffuse},
+    {"reflectivity", eFresnelCoefficient, WithoutTexture, TintedReflectance, {"diffuse", "refr_ior"}},
+    Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter SatinatedMetalParameters[] = {
+    {"diffuse",            eFloatParam, 3, Gamma},
+    {"diffuse_weight",     eFloatParam},
+    {"reflectivity",       eFloatParam},
+    {"refr_ior",           eFloatParam},
+    {"refl_gloss",         eFloatParam},
+    {"refl_gloss_samples", eInt},
+    {"refl_interpolate",   eInt},
+    {"intr_grid_density",  eInt},
+    {"intr_refl_samples",  eInt},
+    {"intr_refl_ddist_on", eInt},
+    {"intr_refl_ddist",    eInt},
+    {"emissive_color",     eFloatParam, 3, Gamma},
+    {"emissive_intensity", eFloatParam},
+    {"bump",               eTexture,    3},
+};
+// clang-format on
+constexpr Step SatinatedMetalSteps[] = {
+    Glossiness,
+    WeightedDiffuse,
+    {"reflectivity", eFresnelCoefficient, WithoutTexture, Reflectance, {"refr_ior"}},
+    Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter PolishedPlasticParameters[] = {
+    {"diffuse",            eFloatParam, 3, Gamma},
+    {"diffuse_weight",     eFloatParam},
+    {"refl_color",         eFloatParam, 3, Gamma},
+    {"reflectivity",       eFloatParam},
+    {"refr_ior",           eFloatParam},
+    {"emissive_color",     eFloatParam, 3, Gamma},
+    {"emissive_intensity", eFloatParam},
+    {"bump",               eTexture,    3},
+};
+// clang-format on
+constexpr Step PolishedPlasticSteps[] = {WeightedDiffuse, Specular, Emissive};
+
+// clang-format off
+constexpr VisMaterialKind::Parameter SoftPlasticParameters[] = {
+    {"diffuse",            eFloatParam, 3, Gamma},
+    {"diffuse_weight",     eFloatParam},
+    {"refl_color",         eFloatParam, 3, Gamma},
+    {"reflectivity",       eFloatParam},
+    {"refr_ior",           eFloatParam},
+    {"refl_gloss",         eFloatParam},
+    {"refr_gloss_samples", eInt},
+    {"refl_interpolate",   eInt},
+    {"intr_grid_density",  eInt},
+    {"intr_refl_samples",  eInt},
+    {"intr_refl_ddist_on", eInt},
+    {"intr_refl_ddist",    eInt},
+    {"emissive_color",     eFloatParam, 3, Gamma},
+    {"emissive_intensity", eFloatParam},
+    {"bump",               eTexture,    3},
+};
+// clang-format on
+constexpr Step SoftPlasticSteps[] = {
+    Glossiness, WeightedDiffuse, Specular, Emissive, {"bump", eNormalMap, WithTexture}};
 
 }  // namespace
 
@@ -175,5 +368,25 @@ constinit const VisTranslatedModel::Tables AnisotropicMetal = {
     {AnisotropicMetalParameters, "diffuse", "diffuse"}, AnisotropicMetalSettings, AnisotropicMetalSteps};
 constinit const VisTranslatedModel::Tables Complex = {
     {ComplexParameters, "diffuse", "diffuse", "transparency"}, ComplexSettings, ComplexSteps};
+constinit const VisTranslatedModel::Tables ClearGlass = {
+    {ClearGlassParameters, "emissive_color", "emissive_color"}, GlassSettings, ClearGlassSteps};
+constinit const VisTranslatedModel::Tables ColoredGlass = {
+    {ColoredGlassParameters, "refr_falloff_color", "refr_falloff_color"}, GlassSettings, ColoredGlassSteps};
+constinit const VisTranslatedModel::Tables FrostedGlass = {
+    {FrostedGlassParameters, "refr_falloff_color", "refr_falloff_color"}, GlassSettings, FrostedGlassSteps};
+constinit const VisTranslatedModel::Tables Diamond = {
+    {DiamondParameters, "refr_color", "refr_color"}, DiamondSettings, DiamondSteps};
+constinit const VisTranslatedModel::Tables ReflectiveTranslucent = {
+    {ReflectiveTranslucentParameters, "diffuse", "diffuse", "transparency"},
+    ReflectiveTranslucentSettings,
+    ReflectiveTranslucentSteps};
+constinit const VisTranslatedModel::Tables PolishedMetal = {
+    {PolishedMetalParameters, "diffuse", "diffuse"}, PolishedSettings, PolishedMetalSteps};
+constinit const VisTranslatedModel::Tables SatinatedMetal = {
+    {SatinatedMetalParameters, "diffuse", "diffuse"}, MattSettings, SatinatedMetalSteps};
+constinit const VisTranslatedModel::Tables PolishedPlastic = {
+    {PolishedPlasticParameters, "diffuse", "diffuse"}, PolishedSettings, PolishedPlasticSteps};
+constinit const VisTranslatedModel::Tables SoftPlastic = {
+    {SoftPlasticParameters, "diffuse", "diffuse"}, MattSettings, SoftPlasticSteps};
 
 }  // namespace VisMIATables

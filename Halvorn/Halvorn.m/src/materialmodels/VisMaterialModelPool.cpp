@@ -8,6 +8,8 @@
 #include "System/QORMutex.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "materialmodels/VisMIAModels.h"
+#include "materialmodels/VisPaintModels.h"
+#include "materialmodels/VisQBKModels.h"
 #include "materialmodels/l_VisBasicMaterialModel.h"
 #include "materialmodels/l_VisKVPBRModel.h"
 #include "materialmodels/l_VisMDLModel.h"
@@ -42,9 +44,36 @@ constexpr Maker Makers[] = {
     {eBasic, New<l_VisBasicMaterialModel>},
     {eSpecularGlossiness, New<l_VisSpecularGlossinessModel>},
     {eKVPBR, NewKVPBR},
+    {eQBKComplex, New<l_VisQBKComplexModel>},
+    {eQBKAnisotropicMetal, New<l_VisQBKAnisotropicMetalModel>},
+    {eQBKBasic, New<l_VisQBKBasicModel>},
+    {eQBKCarPaint, New<l_VisQBKCarPaintModel>},
+    {eQBKClearGlass, New<l_VisQBKClearGlassModel>},
+    {eQBKColoredGlass, New<l_VisQBKColoredGlassModel>},
+    {eQBKDiamond, New<l_VisQBKDiamondModel>},
+    {eQBKDiffuse, New<l_VisQBKDiffuseModel>},
+    {eQBKEmissive, New<l_VisQBKEmissiveModel>},
+    {eQBKFrostedGlass, New<l_VisQBKFrostedGlassModel>},
+    {eQBKPolishedMetal, New<l_VisQBKPolishedMetalModel>},
+    {eQBKPolishedPlastic, New<l_VisQBKPolishedPlasticModel>},
+    {eQBKSatinatedMetal, New<l_VisQBKSatinatedMetalModel>},
+    {eQBKSoftPlastic, New<l_VisQBKSoftPlasticModel>},
+    {eQBKTranslucent, New<l_VisQBKTranslucentModel>},
     {eMIAComplex, New<l_VisMIAComplexModel>},
     {eMIADiffuse, New<l_VisMIADiffuseModel>},
     {eMIAAnisotropicMetal, New<l_VisMIAAnisotropicMetalModel>},
+    {eMIAClearGlass, New<l_VisMIAClearGlassModel>},
+    {eMIAColoredGlass, New<l_VisMIAColoredGlassModel>},
+    {eMIAFrostedGlass, New<l_VisMIAFrostedGlassModel>},
+    {eMIADiamond, New<l_VisMIADiamondModel>},
+    {eMIAReflectiveTranslucent, New<l_VisMIAReflectiveTranslucentModel>},
+    {eMIAPolishedMetal, New<l_VisMIAPolishedMetalModel>},
+    {eMIASatinatedMetal, New<l_VisMIASatinatedMetalModel>},
+    {eMIAPolishedPlastic, New<l_VisMIAPolishedPlasticModel>},
+    {eMIASoftPlastic, New<l_VisMIASoftPlasticModel>},
+    {eMIPCarPaint, New<l_VisMIPCarPaintModel>},
+    {eMIPMetallicPaint, New<l_VisMIPMetallicPaintModel>},
+    {eXRiteCarPaint2, New<l_VisAxfModel>},
     {eMDLGeneric, New<l_VisMDLModel>},
 };
 

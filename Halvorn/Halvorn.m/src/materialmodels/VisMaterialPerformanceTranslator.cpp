@@ -1,9 +1,11 @@
 #include "materialmodels/VisMaterialPerformanceTranslator.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "System/QORCheck.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "materialmodels/VisTexels.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialModel.h"
 #include "materials/l_VisMaterialModel.h"
@@ -77,6 +79,25 @@ void ApplyGammaCorrection(const VisMaterial& inputMaterial, int inputParamIndex,
 float GetReflectance(float ior) {
   const float amplitude = (ior - 1.0f) / (ior + 1.0f);
   return amplitude * amplitude;
+}
+
+float RemapLegacyGlossiness(float glossiness) {
+  const double g = glossiness;
+  if (!(g >= 0 && g <= 1)) return 1;
+  const auto curved = static_cast<float>(g <= 0.1   ? g * 0.5
+                                         : g <= 0.9 ? g - 0.05
+                                                    : std::log(g * 2.0457) * 1.403);
+  return 1 - std::sqrt(std::clamp(1 - curved, 0.0f, 1.0f));
+}
+
+IVisTexturePtr RemapLegacyGlossinessImage(const IVisTexturePtr& texture) {
+  const VisTexels texels(texture, VisTexels::Linear);
+  if (!texels) return texture;
+  std::array<unsigned char, 256> remapped;
+  for (size_t byte = 0; byte < remapped.size(); ++byte)
+    remapped[byte] = VisToByte(RemapLegacyGlossiness(VisFromByte(byte)));
+  for (unsigned char& byte : texels.GetBytes()) byte = remapped[byte];
+  return texels.MakeTexture();
 }
 
 }  // namespace VisMaterialPerformanceTranslator

@@ -28,5 +28,9 @@ QOR_EXPORT void ApplyGammaCorrection(const VisMaterial& inputMaterial, int input
 
 // The share of light that a surface with this index of refraction reflects straight back.
 QOR_EXPORT float GetReflectance(float ior);
+// From the scale of the first release to today's. A texture gives a new one with all channels remapped, or
+// itself when it is null or compressed.
+QOR_EXPORT float RemapLegacyGlossiness(float glossiness);
+QOR_EXPORT IVisTexturePtr RemapLegacyGlossinessImage(const IVisTexturePtr& texture);
 
 }  // namespace VisMaterialPerformanceTranslator

@@ -8,6 +8,7 @@
 #include "materials/VisMaterialFactory.h"
 #include "materials/VisMaterialModel.h"
 #include "materials/VisMaterialValues.h"
+#include "textures/IVisTexture.h"
 
 namespace Translator = VisMaterialPerformanceTranslator;
 namespace Values = VisMaterialValues;
@@ -67,17 +68,24 @@ void VisTranslation::SetColor(Target target, const QORMathVectorf& color) const 
   Values::SetColor(output, _pId(target), color);
 }
 
+void VisTranslation::SetValue(Target target, const QORMathVectorf& value) const {
+  const VisMaterialParameter& parameter = GetLetter(output).GetParam(_pId(target));
+  if (parameter.GetType() == VisMaterialParameter::eTexture) return;
+  if (parameter.GetType() == VisMaterialParameter::eInt) return SetInt(target, static_cast<int>(value.x));
+  parameter.GetNumberOfElements() == 1 ? SetFloat(target, value.x) : SetColor(target, value);
+}
+
 void VisTranslation::PassValue(const char* name, Target target) const {
   const VisMaterialParameter& parameter = GetLetter(input).GetParam(GetIndex(name));
   if (parameter.GetType() == VisMaterialParameter::eTexture) return;
   if (parameter.GetType() == VisMaterialParameter::eInt) return SetInt(target, GetInt(name));
-  if (parameter.GetNumberOfElements() == 1) return SetFloat(target, GetFloat(name));
-  SetColor(target, GetColor(name));
+  using Factor = VisTranslatedModel::Step::Factor;
+  SetValue(target, parameter.GetNumberOfElements() == 1 ? Factor(GetFloat(name)) : Factor(GetColor(name)));
 }
 
 void VisTranslation::PassModifier(const char* name, Target target, const QORMathVectorf& factor) const {
   const int index = GetIndex(name);
-  if (GetLetter(input).GetParam(index).GetNumberOfElements() == 1)
+  if (GetLetter(output).GetParam(_pId(target)).GetNumberOfElements() == 1)
     Translator::TranslateMADModifier1f(input, output, index, _pId(target), factor.x, 0);
   else
     Translator::TranslateMADModifier3f(input, output, index, _pId(target), factor, {0, 0, 0});
@@ -90,7 +98,19 @@ void VisTranslation::PassTexture(const char* name, Target target) const {
 void VisTranslatedModel::Step::Pass(const VisTranslation& translation) const {
   if (factor) translation.PassModifier(source, target, factor(translation));
   if (passing == WithTexture) translation.PassTexture(source, target);
-  translation.PassValue(source, target);
+  value ? translation.SetValue(target, value(translation)) : translation.PassValue(source, target);
+}
+
+void VisTranslatedModel::Step::PassGlossinessUpTo(float full, const VisTranslation& t) const {
+  const l_VisMaterialModel& letter = GetLetter(t.input);
+  const bool isLegacy = !letter.GetParam(letter.GetColorParameterIndex()).IsGammaCorrection();
+  t.PassModifier(source, target, factor(t));
+  const float glossiness = t.GetFloat(source);
+  t.SetFloat(target, isLegacy ? full * Translator::RemapLegacyGlossiness(glossiness / full) : glossiness);
+  IVisTexturePtr texture;
+  t.input.GetParameterTexture(t.GetIndex(source), texture);
+  if (isLegacy) texture = Translator::RemapLegacyGlossinessImage(texture);
+  Translator::TranslateOverrideTexture(t.input, t.output, t.GetIndex(source), t._pId(target), texture);
 }
 
 HRESULT VisTranslatedModel::UpdatePerformanceMaterial(const VisMaterial& ipMat, VisMaterial& opPerfMat,

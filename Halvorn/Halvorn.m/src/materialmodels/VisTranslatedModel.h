@@ -29,7 +29,9 @@ class QOR_EXPORT VisTranslation {
   void SetFloat(Target target, float value) const;
   void SetColor(Target target, const QORMathVectorf& color) const;
 
-  // As the parameter's type says; one that is only a texture has no value.
+  // As the target's type says: a number takes the first of the three, and a texture has no value.
+  void SetValue(Target target, const QORMathVectorf& value) const;
+  // A single value becomes a grey, where the target is a colour.
   void PassValue(const char* name, Target target) const;
   // The input's modifier, its multiplier scaled. A single value takes the first factor.
   void PassModifier(const char* name, Target target, const QORMathVectorf& factor) const;
@@ -56,6 +58,15 @@ class QOR_EXPORT VisTranslatedModel : public l_VisMaterialModel {
     What what = Value;
   };
 
+  // The settings that kinds share, and those of one kind.
+  template <size_t M, size_t N>
+  static constexpr std::array<Setting, M + N> Join(const std::array<Setting, M>& shared,
+                                                   const Setting (&own)[N]) {
+    std::array<Setting, M + N> all = {};
+    for (size_t i = 0; i < all.size(); ++i) all[i] = i < M ? shared[i] : own[i - M];
+    return all;
+  }
+
   // Runs in a full translation, and when its source or one of its other triggers has changed. The value
   // passes as it is; a factor goes into the multiplier of the target's modifier.
   struct Step {
@@ -69,10 +80,17 @@ class QOR_EXPORT VisTranslatedModel : public l_VisMaterialModel {
     Target target;
     Passing passing = WithoutTexture;
     Factor (*factor)(const VisTranslation&) = nullptr;  // without one no modifier passes
-    std::array<const char*, 4> otherTriggers = {};
+    std::array<const char*, 7> otherTriggers = {};
+    Factor (*value)(const VisTranslation&) = nullptr;           // in place of the source's
     void (*run)(const VisTranslation&, const Step&) = nullptr;  // in place of Pass
 
     void Pass(const VisTranslation& translation) const;
+    // For `run`: the first release had another scale of glossiness, on which the value is full at `Full`.
+    template <int Full>
+    static void PassGlossiness(const VisTranslation& translation, const Step& step) {
+      step.PassGlossinessUpTo(Full, translation);
+    }
+    void PassGlossinessUpTo(float full, const VisTranslation& translation) const;
     // The factor with which the input's modifier passes unchanged.
     static Factor One(const VisTranslation&) { return 1.0f; }
   };

@@ -87,13 +87,16 @@ void Set(VisMaterial& material, int index, const VisMaterialKind::Values& values
   const VisMaterialModel* const pModel = material.GetMaterialModel();
   if (!QORCheckPointer(pModel)) return;
   const VisMaterialParameter& parameter = pModel->GetLetter()->GetParam(index);
-  const int count = std::min<int>(parameter.GetNumberOfElements(), values.size());
+  constexpr int MaxElementCount = 64;
+  const int count = std::min(parameter.GetNumberOfElements(), MaxElementCount);
   if (parameter.GetType() == VisMaterialParameter::eInt) {
-    std::array<int, VisMaterialKind::Values().size()> numbers;
-    std::ranges::copy(values, numbers.begin());
-    Check(material.SetParameterValuesi(index, numbers.data(), count), "SetParameterValuesi", material, index);
+    int numbers[MaxElementCount] = {};
+    std::ranges::copy(values, numbers);
+    Check(material.SetParameterValuesi(index, numbers, count), "SetParameterValuesi", material, index);
   } else if (parameter.GetType() != VisMaterialParameter::eTexture) {
-    Check(material.SetParameterValuesf(index, values.data(), count), "SetParameterValuesf", material, index);
+    float numbers[MaxElementCount] = {};
+    std::ranges::copy(values, numbers);
+    Check(material.SetParameterValuesf(index, numbers, count), "SetParameterValuesf", material, index);
   }
 }
 

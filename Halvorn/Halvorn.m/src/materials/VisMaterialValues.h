@@ -24,7 +24,7 @@ QOR_EXPORT IVisTexturePtr GetDrawnTexture(const VisMaterial& material, int index
 QOR_EXPORT void SetInt(VisMaterial& material, int index, int value);
 QOR_EXPORT void SetFloat(VisMaterial& material, int index, float value);
 QOR_EXPORT void SetColor(VisMaterial& material, int index, const QORMathVectorf& color);
-// As many as the parameter has, of its type. One that is only a texture has none.
+// As many as the parameter has, of its type, with zeros after the last. One that is only a texture has none.
 QOR_EXPORT void Set(VisMaterial& material, int index, const VisMaterialKind::Values& values);
 
 // Whether the call succeeded.
