@@ -4,8 +4,8 @@
 
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingVolume.h"
+#include "filters/QORVisClippingVolumesFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
-#include "filters/l_QORVisClippingVolumesFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
 #include "picking/QORVisFilterPickPath.h"
@@ -133,12 +133,12 @@ TEST_F(PickedCuts, VolumesKeepTheirOutsideOrTheirInside) {
   for (const auto& side : Sides)
     triangles.insert(triangles.end(), {{{side[0], side[1], side[2]}}, {{side[0], side[2], side[3]}}});
   const Held<QORVisClippingVolume> cube(QORVisClippingVolume::Create(points.data(), 8, triangles.data(), 12));
-  auto* const volumes = new l_QORVisClippingVolumesFilter;
-  const Held<Filter> filter(new Filter(volumes));
-  volumes->AddVolume(cube.get());
+  using Volumes = QORVisClippingVolumesFilter;
+  const Held<Volumes> filter(Volumes::Create(Volumes::TriangleListMethod, 0));
+  filter->AddVolume(cube.get());
   EXPECT_EQ(PickAt(0, 0, {filter.get()}), (Heights{20, -20}));
   EXPECT_EQ(PickAt(1.5f, 0, {filter.get()}), (Heights{20, 0, -20}));
-  volumes->SetClippingDirectionMode(l_QORVisClippingVolumesFilter::KeepsInside);
+  filter->SetClippingDirectionMode(Volumes::KeepsInside);
   EXPECT_EQ(PickAt(0.3f, 0, {filter.get()}), Heights{0});
 }
 

@@ -1,41 +1,54 @@
 #pragma once
 
-#include <vector>
+#include <cstdint>
 
 #include "Math/QORMathPoint.h"
+#include "System/QORSysTypes.h"
 
-// A closed mesh of triangles that a filter clips with. A new volume has one reference.
+class l_QORVisClippingVolume;
+
+// A closed mesh of triangles that a filter clips with; they turn counter-clockwise when seen from outside.
+// It never changes. A new volume has one reference.
 class QOR_EXPORT QORVisClippingVolume {
  public:
   struct TriangleIndices {
     unsigned indices[3];
   };
   struct Triangle {
-    QORMathDirection normal;  // against the right-hand rule
-    unsigned indices[3];
+    QORMathDirection normal;  // against the right-hand rule: inwards
+    unsigned indices[3] = {};
+    uint32_t padding = 0;  // check values cover it
   };
+  // As the versions of exported data.
+  enum CheckMode : unsigned { CheckBySum = 0, CheckByHash = 1 };
 
   // Null without triangles, and when one of them has no area or a corner that isn't among the points.
   static QORVisClippingVolume* Create(const QORMathPoint* points, unsigned pointCount,
                                       const TriangleIndices* triangles, unsigned triangleCount);
-  QORVisClippingVolume(const QORVisClippingVolume&) = delete;
-  QORVisClippingVolume& operator=(const QORVisClippingVolume&) = delete;
+  // A copy shares the mesh.
+  QORVisClippingVolume(const QORVisClippingVolume& other);
+  QORVisClippingVolume& operator=(const QORVisClippingVolume& other);
   void AddRef() { ++_references; }
   void Release();
 
-  unsigned GetVerticesCount() const { return static_cast<unsigned>(_vertices.size()); }
-  const QORMathPoint* GetVertices() const { return _vertices.data(); }
-  unsigned GetTrianglesCount() const { return static_cast<unsigned>(_triangles.size()); }
-  const Triangle* GetTriangles() const { return _triangles.data(); }
+  unsigned GetVerticesCount() const;
+  const QORMathPoint* GetVertices() const;
+  unsigned GetTrianglesCount() const;
+  const Triangle* GetTriangles() const;
+  // E_INVALIDARG behind the last one.
+  HRESULT GetVertex(unsigned index, QORMathPoint& vertex) const;
+  HRESULT GetTriangle(unsigned index, Triangle& triangle) const;
+
+  // The same for the same mesh in every process; 0 for an unknown mode.
+  uint32_t ComputeCheckValue(unsigned mode) const;
 
  protected:
-  QORVisClippingVolume() = default;
+  QORVisClippingVolume();
   virtual ~QORVisClippingVolume();
 
- private:
-  bool AddTriangle(const unsigned (&indices)[3]);
+  l_QORVisClippingVolume* GetLetter() const { return _letter; }
 
-  std::vector<QORMathPoint> _vertices;
-  std::vector<Triangle> _triangles;
+ private:
+  l_QORVisClippingVolume* _letter;
   int _references = 1;
 };

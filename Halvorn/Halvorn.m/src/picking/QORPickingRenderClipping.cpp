@@ -127,7 +127,7 @@ void CollectCrossings(const QORVisClippingVolume& volume, const QORMathPoint& or
   std::vector<std::pair<bool, float>> crossings;  // whether with the normal, and where
   const QORMathPoint* const vertices = volume.GetVertices();
   for (unsigned i = 0; i < volume.GetTrianglesCount(); ++i) {
-    const auto& [normal, corners] = volume.GetTriangles()[i];
+    const auto& [normal, corners, padding] = volume.GetTriangles()[i];
     float depth, u, v;
     if (QORVisIntersectLineTriangle(&origin.x, &ray.x, &vertices[corners[0]].x, &vertices[corners[1]].x,
                                     &vertices[corners[2]].x, &depth, &u, &v))

@@ -13,6 +13,7 @@
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisClippingVolumesFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
 #include "filters/QORVisLayerFilter.h"
@@ -67,6 +68,7 @@ bool CanBeObserved(const QORHolder<QORVisFilter>& held) {
   }();
   QORVisFilter* const filter = held.get();
   if (As<QORVisAnnotation>(filter)) return !annotationsCount;
+  if (const auto* const volumes = As<QORVisClippingVolumesFilter>(filter)) return volumes->IsObservable();
   return ActsOnAttributes(filter) || As<QORVisClippingFilter>(filter) ||
          As<QORVisClippingSphereFilter>(filter) || As<QORVisCurveClippingFilter>(filter);
 }
