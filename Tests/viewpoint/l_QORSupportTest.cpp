@@ -76,7 +76,7 @@ TEST_F(Letter, APictureTakesAsManyFramesAsItsGreediestEffect) {
   EXPECT_EQ(CountFramesOfAPicture(), 1);
   letter.ActivateGPUPicking(true, {});
   EXPECT_EQ(CountFramesOfAPicture(), 4);
-  support->SetAntiAliasingInfo({.PostProcessAA = VisAntialiasingInfo::TAA});
+  support->SetAntiAliasingInfo({.PostProcessAA = VisAntialiasingInfo::Technique::TAA});
   letter.ComputeDeferredDraw();
   support->Draw();  // a frame of its own is no step
   EXPECT_EQ(CountFramesOfAPicture(), 8);

@@ -172,6 +172,7 @@ void QORSupport::DrawFrame(QORViewpoint* viewpoint, short flag, short forceSprit
 
 void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   _letter->RefreshFromScene();
+  _letter->UpdatePrecision();
   QORVisualizationScheduler::LockCachedDestructions();
   _letter->LockDeferredDraw();
   _letter->UpdateIntrospectionData();

@@ -80,7 +80,10 @@ l_QORSupport::l_QORSupport(QORSupport& support)
 l_QORSupport::~l_QORSupport() = default;
 
 void l_QORSupport::Copy(const l_QORSupport& source) {
-  _qualities = source._qualities;
+  CopyQualityData(source);
+  _precisionFromQuality = source._precisionFromQuality;
+  _occlusionInfo = source._occlusionInfo;
+  _downsamplingInfo = source._downsamplingInfo;
   _shadowsInfo = source._shadowsInfo;
   _highlightRendering = source._highlightRendering;
   _gasLookMaterials = source._gasLookMaterials;

@@ -94,8 +94,8 @@ void l_QORSupport::ComputeDeferredDraw() {
   needs(_support.HasAutomaticGround(), 1);
   needs(still.Occlusion || _gpuPicking, 4);
   needs(_sectionProfile.on, 6);
-  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::TAA, 8);
-  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Upscaling, 16);
+  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Technique::TAA, 8);
+  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Technique::Upscaling, 16);
   _deferredDraw.ComputeSteps();
 
   QORVisualizationDeferredScheduler* scheduler = nullptr;
@@ -168,9 +168,8 @@ void l_QORSupport::ActivateRayTracingViewMode(bool on) {
 bool l_QORSupport::IsRayTracingActivatedInCurrentMode() const {
   const QORVisRayTracingProperties& properties = _rayTracer.GetProperties();
   if (!IsRayTracingActivated() || properties.usage == QORVisRayTracingProperties::Unused) return false;
-  int moving = 0;
-  HalvornToVisuFConnectTool::IsDynamicMode(this, moving);
-  return (moving ? properties.dynamicQuality : properties.staticQuality).state == QORVisRayTracingQuality::On;
+  return (IsViewMoving() ? properties.dynamicQuality : properties.staticQuality).state ==
+         QORVisRayTracingQuality::On;
 }
 
 void l_QORSupport::SetClapRayTracingProperties(const QORVisRayTracingProperties& properties) {

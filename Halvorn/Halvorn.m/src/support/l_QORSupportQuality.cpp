@@ -3,8 +3,14 @@
 #include <algorithm>
 
 #include "System/QORCheck.h"
+#include "System/QORGetEnv.h"
 #include "ambiance/QORVisGraphicsOptimizerSettings.h"
+#include "ambiance/QORVisInfiniteEnvironment.h"
+#include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
+#include "base/HalvornToVisuFConnectTool.h"
+#include "base/QORVisBaseEnv.h"
 #include "environment/QORVisRenderingQualityManager.h"
+#include "quality/VisQualityTools.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 
@@ -15,18 +21,48 @@ bool HasEntry(VisQuality::RenderMode mode) {
 }
 
 size_t IndexOf(VisQuality::RenderMode mode) {
-  if (mode == VisQuality::GIVirtualReality) mode = VisQuality::GIStatic;
   return HasEntry(mode) ? mode - VisQuality::Static : 0;
+}
+
+bool IsLinkedWithGI(VisQuality::RenderMode mode) {
+  return mode == VisQuality::GIStatic || mode == VisQuality::GIDynamic;
+}
+
+float GetOcclusionFactor(VisQualityData::Strategy strategy) {
+  return strategy == VisQualityData::Strategy::Fast      ? 1.6f
+         : strategy == VisQualityData::Strategy::Optimal ? 1.25f
+                                                         : 1;
+}
+
+// The moving view shares some parameters with the still one, and has no shadows that it lacks.
+void Follow(const VisQualityData& still, VisQualityData& moving) {
+  static const QORListValQORUnicodeString& shared = *[] {
+    auto* const names = new QORListValQORUnicodeString;
+    VisQualityTools* const tools = VisQualityTools::GetTools(VisQualityTools::DynamicTools);
+    for (const QORUnicodeString& name : VisQualityTools::GetParameterList()) {
+      if (tools && tools->IsParamDisabled(name)) names->Append(name);
+    }
+    return names;
+  }();
+  for (const QORUnicodeString& name : shared) moving.CopyValue(name, still);
+  moving.DownsamplingFactor = still.DownsamplingFactor;
+  moving.AllowGroundShadow &= still.AllowGroundShadow;
+  moving.AllowInterObjShadow &= still.AllowInterObjShadow;
 }
 
 }  // namespace
 
 l_QORSupport::QualityEntry& l_QORSupport::GetQualityEntry(VisQuality::RenderMode mode) {
-  return _qualities[IndexOf(mode)];
+  return _quality.entries[IndexOf(mode)];
 }
 
 const l_QORSupport::QualityEntry& l_QORSupport::GetQualityEntry(VisQuality::RenderMode mode) const {
-  return _qualities[IndexOf(mode)];
+  return _quality.entries[IndexOf(mode)];
+}
+
+const l_QORSupport::QualityEntry& l_QORSupport::GetEntryInForce(VisQuality::RenderMode mode) const {
+  if (mode == VisQuality::GIVirtualReality) return GetQualityEntry(VisQuality::GIStatic);
+  return GetQualityEntry(_renderModeVR ? VisQuality::VirtualReality : mode);
 }
 
 void l_QORSupport::_InitQualityInfo() {
@@ -34,12 +70,14 @@ void l_QORSupport::_InitQualityInfo() {
   still.AllowOutline = true;
   still.AllowGroundShadow = still.AllowInterObjShadow = still.UseBoundingBox = true;
   still.MaxShadowMapSize = 8192;
+  still.ShadowFilteringQuality = VisQualityData::Level::High;
   still.GroundReflMode = VisQuality::Mirror;
   still.AllowSSAO = true;
   still.SSAOMaxSampling = 64;
+  still.AOBlurMode = VisQualityData::AOBlur::AccurateEdgesFromZAndNormal;
   still.SSAOMaxBlurLevel = 10;
-  still.AllowDoF = still.AllowBloom = true;
-  still.MaxBloomQuality = 10;
+  still.AllowDoF = still.AllowBloom = still.EnableMultiColorCapping = true;
+  still.SetBloomQuality(10);
 
   VisQualityData moving = still;
   moving.CullMinPixelSize = 3;
@@ -48,42 +86,146 @@ void l_QORSupport::_InitQualityInfo() {
   moving.SSAOMaxSampling = 16;
   moving.SSAOMaxBlurLevel = 5;
 
-  GetQualityEntry(VisQuality::VirtualReality) = {VisQuality::Init, still};
-  GetQualityEntry(VisQuality::Dynamic) = {VisQuality::Init, moving};
+  const auto start = [this](VisQuality::RenderMode mode, const VisQualityData& quality) {
+    GetQualityEntry(mode).preset = VisQuality::Init;
+    GetQualityEntry(mode).quality = quality;
+  };
+  start(VisQuality::VirtualReality, still);
+  start(VisQuality::Dynamic, moving);
   still.AntiAliasing.AAFactor = 0;
-  GetQualityEntry(VisQuality::Static) = {VisQuality::Init, still};
+  start(VisQuality::Static, still);
 }
 
 const VisQualityData& l_QORSupport::GetCurrentQuality(bool isStatic) const {
   if (IsRayTracingActivated())
-    return GetQualityEntry(isStatic ? VisQuality::GIStatic : VisQuality::GIDynamic).quality;
-  return GetQualityEntry(isStatic ? VisQuality::Static : VisQuality::Dynamic).quality;
+    return GetEntryInForce(isStatic ? VisQuality::GIStatic : VisQuality::GIDynamic).quality;
+  return GetEntryInForce(isStatic ? VisQuality::Static : VisQuality::Dynamic).quality;
 }
 
 VisQuality::PresetID l_QORSupport::GetCurrentQuality(VisQuality::RenderMode mode,
                                                      VisQualityData& quality) const {
-  const QualityEntry& entry = GetQualityEntry(mode);
+  const QualityEntry& entry = GetEntryInForce(mode);
   quality = entry.quality;
   return entry.preset;
 }
 
+bool l_QORSupport::IsCustomQualitySet(VisQuality::RenderMode mode, VisQualityData& quality) const {
+  const QualityEntry& entry = GetQualityEntry(_renderModeVR ? VisQuality::VirtualReality : mode);
+  quality = entry.custom;
+  return entry.hasCustom;
+}
+
 void l_QORSupport::SetCurrentQuality(VisQuality::RenderMode mode, VisQuality::PresetID preset,
-                                     const VisQualityData& quality) {
+                                     const VisQualityData& quality, bool applyOverrides) {
+  if (_renderModeVR && !VisQuality::IsGI(mode)) mode = VisQuality::VirtualReality;
   if (!HasEntry(mode)) return;
-  GetQualityEntry(mode) = {preset, quality};
-  // The moving view has no shadows that the still one lacks.
-  const VisQualityData& still = GetQualityEntry(VisQuality::Static).quality;
-  VisQualityData& moving = GetQualityEntry(VisQuality::Dynamic).quality;
-  moving.AllowGroundShadow &= still.AllowGroundShadow;
-  moving.AllowInterObjShadow &= still.AllowInterObjShadow;
-  Propagate(&l_QORSupport::SetCurrentQuality, mode, preset, quality);
+  const VisQualityData given = quality;  // which may be one of the entries
+  if (const float factor = GetOcclusionFactor(given.OcclusionStrategy);
+      given.Occlusion && factor != _occlusionInfo.factor) {
+    SetOcclusionInfo({factor, _occlusionInfo.option});
+  }
+
+  QualityEntry& entry = GetQualityEntry(mode);
+  const bool isOverridden = applyOverrides && preset != VisQuality::Init &&
+                            mode != VisQuality::VirtualReality && mode != VisQuality::GIBatch;
+  const VisQualityTools* const tools = isOverridden ? VisQualityTools::GetToolsOf(mode) : nullptr;
+  entry.preset = preset;
+  entry.quality = tools ? tools->ApplyOverrideOnData(given) : given;
+  // Under an override mode the custom preset stands for other values, and must come back when that mode ends.
+  if (preset == VisQuality::Custom && !(entry.hasCustom && !GetOverrideMode().IsEmpty())) {
+    entry.hasCustom = true;
+    entry.custom = given;
+  }
+
+  if (mode == VisQuality::Static || mode == VisQuality::Dynamic) {
+    const QualityEntry& still = GetQualityEntry(VisQuality::Static);
+    QualityEntry& moving = GetQualityEntry(VisQuality::Dynamic);
+    Follow(still.quality, moving.quality);
+    if (still.hasCustom) Follow(still.custom, moving.custom);
+  } else if (IsLinkedWithGI(mode) && IsRayTracingActivated()) {
+    UpdateRaytracingProperties();
+  }
+  Propagate(&l_QORSupport::SetCurrentQuality, mode, preset, given, true);
 }
 
 void l_QORSupport::ModifyQuality(VisQuality::RenderMode mode, const VisQualityData& quality) {
-  const QualityEntry& entry = GetQualityEntry(mode);
-  if (quality == entry.quality) return;
+  const QualityEntry& entry = GetEntryInForce(mode);
+  if (quality.HasSameValues(entry.quality)) return;
   const bool cameFromPreset = entry.preset != VisQuality::Init && entry.preset != VisQuality::Invalid;
-  SetCurrentQuality(mode, cameFromPreset ? VisQuality::Modified : entry.preset, quality);
+  SetCurrentQuality(mode, cameFromPreset ? VisQuality::Modified : entry.preset, quality, false);
+  if (VisQualityTools* const tools = VisQualityTools::GetToolsOf(mode))
+    tools->Dispatch(VisQualityTools::PRESET_MODIFIED());
+}
+
+void l_QORSupport::ModifyQuality(VisQuality::RenderMode mode, const QORUnicodeString& parameter,
+                                 const QORUnicodeString& value) {
+  VisQualityData quality = GetEntryInForce(mode).quality;
+  if (quality.ChangeValue(parameter, value)) ModifyQuality(mode, quality);
+}
+
+template <class Change>
+void l_QORSupport::ChangeStillQuality(bool applyOverrides, Change change) {
+  VisQualityData quality;
+  const VisQuality::PresetID preset = GetCurrentQuality(VisQuality::Static, quality);
+  change(quality);
+  SetCurrentQuality(VisQuality::Static, preset, quality, applyOverrides);
+}
+
+void l_QORSupport::InvalidatePasses() {
+  _support.SetUpdatePassAlgoFlag(1);
+  SetUpdateSpritesMapsFlag(1);
+}
+
+bool l_QORSupport::IsViewMoving() const {
+  int moving = 0;
+  HalvornToVisuFConnectTool::IsDynamicMode(this, moving);
+  return moving;
+}
+
+void l_QORSupport::TakePrecisionFromQuality() {
+  _precisionFromQuality.emplace(-1, 0.f);
+  UpdatePrecision();
+}
+
+void l_QORSupport::UpdatePrecision() {
+  if (!_precisionFromQuality) return;
+  const VisQualityData& quality = GetCurrentQuality(!IsViewMoving());
+  const std::pair precision(quality.CullMinPixelSize, quality.LODQuality);
+  if (std::exchange(*_precisionFromQuality, precision) == precision) return;
+  _support.SetCullingPrecision(quality.CullMinPixelSize);
+  _support.SetSagPrecision(quality.LODQuality);
+}
+
+// Modes.
+
+void l_QORSupport::SetRenderModeVR(bool on) {
+  _renderModeVR = on;
+  Propagate(&l_QORSupport::SetRenderModeVR, on);
+}
+
+void l_QORSupport::SetRenderModeLinked(bool linked, VisQuality::RenderMode mode) {
+  (IsLinkedWithGI(mode) ? _quality.linkedGI : _quality.linked) = linked;
+  Propagate(&l_QORSupport::SetRenderModeLinked, linked, mode);
+}
+
+bool l_QORSupport::IsRenderModeLinked(VisQuality::RenderMode mode) const {
+  return IsLinkedWithGI(mode) ? _quality.linkedGI : _quality.linked;
+}
+
+void l_QORSupport::PushOverrideMode(const QORString& name) {
+  _quality.overrideModes.push_back(name);
+  Propagate(&l_QORSupport::PushOverrideMode, name);
+}
+
+QORString l_QORSupport::PopOverrideMode() {
+  QORString name = GetOverrideMode();
+  if (!_quality.overrideModes.empty()) _quality.overrideModes.pop_back();
+  Propagate(&l_QORSupport::PopOverrideMode);
+  return name;
+}
+
+QORString l_QORSupport::GetOverrideMode() const {
+  return _quality.overrideModes.empty() ? QORString() : _quality.overrideModes.back();
 }
 
 // The moving view.
@@ -93,6 +235,12 @@ void l_QORSupport::SetDynamicRenderingQuality(const QORVisDynamicRenderingQualit
   _usesDefaultDynamicQuality = false;
   ModifyDynamicQuality(quality);
   Propagate(&l_QORSupport::SetDynamicRenderingQuality, quality);
+}
+
+void l_QORSupport::SetDefaultDynamicRenderingQuality() {
+  _usesDefaultDynamicQuality = true;
+  ModifyDynamicQuality(GetDynamicRenderingQuality());
+  Propagate(&l_QORSupport::SetDefaultDynamicRenderingQuality);
 }
 
 const QORVisDynamicRenderingQualityData& l_QORSupport::GetDynamicRenderingQuality() const {
@@ -108,9 +256,10 @@ void l_QORSupport::ModifyDynamicQuality(const QORVisDynamicRenderingQualityData&
   const QORVisAAQualityData& allowed = limits.antiAliasing;
   smoothing.AAFactor = allowed.off ? 1 : std::min<uint32_t>(still.AntiAliasing.AAFactor, allowed.factor);
   if (allowed.offOnSSAO) smoothing.UseAAOnSSAO = 0;
-  smoothing.PostProcessAA = allowed.fxaa ? VisAntialiasingInfo::FXAA : VisAntialiasingInfo::NoPostProcess;
-  smoothing.FXAAQuality = allowed.fxaaQuality;
-  smoothing.SuperSamplingAA = allowed.superSampling;
+  smoothing.PostProcessAA =
+      allowed.fxaa ? VisAntialiasingInfo::Technique::FXAA : VisAntialiasingInfo::Technique::None;
+  smoothing.FXAAQuality = VisAntialiasingInfo::FXAA::Quality(allowed.fxaaQuality);
+  smoothing.SuperSamplingAA = VisAntialiasingInfo::SSAA(allowed.superSampling);
 
   if (limits.outlineOff) moving.AllowOutline = false;
   if (limits.shadow.offOnGround) moving.AllowGroundShadow = false;
@@ -128,16 +277,24 @@ void l_QORSupport::ModifyDynamicQuality(const QORVisDynamicRenderingQualityData&
   if (limits.bloom.off)
     moving.AllowBloom = false;
   else
-    moving.MaxBloomQuality = limits.bloom.quality;
+    moving.SetBloomQuality(limits.bloom.quality);
   ModifyQuality(VisQuality::Dynamic, moving);
+}
+
+bool l_QORSupport::IsOutlineAllowed() const {
+  if (!IsViewMoving()) return true;
+  return QORVisBaseEnv::IsNewQualityMgtActive() ? GetCurrentQuality(false).AllowOutline
+                                                : !GetDynamicRenderingQuality().outlineOff;
 }
 
 // Anti-aliasing.
 
+void l_QORSupport::InitAntialisingInfo() {
+  ChangeStillQuality(true, [](VisQualityData& quality) { quality.AntiAliasing = {.AAFactor = 0}; });
+}
+
 void l_QORSupport::SetAntiAliasingInfo(const VisAntialiasingInfo& info) {
-  QualityEntry entry = GetQualityEntry(VisQuality::Static);
-  entry.quality.AntiAliasing = info;
-  SetCurrentQuality(VisQuality::Static, entry.preset, entry.quality);
+  ChangeStillQuality(false, [&info](VisQualityData& quality) { quality.AntiAliasing = info; });
 }
 
 void l_QORSupport::SetAAFactor(unsigned factor) {
@@ -152,7 +309,7 @@ void l_QORSupport::SetAAFactor(unsigned factor) {
 }
 
 unsigned l_QORSupport::IsAAEnabledOnSSAO() const {
-  return GetCurrentQuality(true).AntiAliasing.UseAAOnSSAO == 1 && IsAAEnable();
+  return GetAAOnSSAO() == 1 && IsAAEnable();
 }
 
 void l_QORSupport::SetAAOnSSAO(unsigned iActivateAA) {
@@ -163,4 +320,65 @@ void l_QORSupport::SetAAOnSSAO(unsigned iActivateAA) {
   SetAntiAliasingInfo(info);
   _support.InvalidInfiniteEnv(1);
   _support.InvalidatePicture();
+}
+
+VisPostProcessAntialisingInfo l_QORSupport::GetPostProcessAA() const {
+  const VisAntialiasingInfo& info = GetCurrentQuality(true).AntiAliasing;
+  return {info.PostProcessAA, info.FXAAQuality};
+}
+
+void l_QORSupport::SetPostProcessAA(const VisPostProcessAntialisingInfo& postProcess) {
+  VisAntialiasingInfo info = GetCurrentQuality(true).AntiAliasing;
+  info.PostProcessAA = postProcess.PostProcessAA;
+  info.FXAAQuality = postProcess.FXAAQuality;
+  SetAntiAliasingInfo(info);
+}
+
+void l_QORSupport::SetSSAAInfo(VisAntialiasingInfo::SSAA superSampling) {
+  VisAntialiasingInfo info = GetCurrentQuality(true).AntiAliasing;
+  info.SuperSamplingAA = superSampling;
+  SetAntiAliasingInfo(info);
+}
+
+// Other parameters of the still view.
+
+void l_QORSupport::SetDepthOffsetMode(VisQuality::DepthOffset offset) {
+  ChangeStillQuality(true, [offset](VisQualityData& quality) { quality.DepthOffset = offset; });
+  InvalidatePasses();
+}
+
+void l_QORSupport::SetZMode(ZMode::Mode mode) {
+  ChangeStillQuality(true, [mode](VisQualityData& quality) { quality.DepthMode = mode; });
+  InvalidatePasses();
+}
+
+void l_QORSupport::SetMultiColorCapping(bool on) {
+  static const bool alwaysLowlight = QORGetEnv("CAPPING_LOWLIGHT") != nullptr;
+  VisQualityData quality = GetCurrentQuality(true);
+  quality.EnableMultiColorCapping = on && !alwaysLowlight;
+  ModifyQuality(VisQuality::Static, quality);
+}
+
+void l_QORSupport::SetDownsamplingInfo(const VisDownsamplingInfo& info) {
+  _downsamplingInfo = info;
+  if (VisQualityData quality = GetCurrentQuality(true); quality.DownsamplingFactor != info.factor) {
+    quality.DownsamplingFactor = info.factor;
+    ModifyQuality(VisQuality::Static, quality);
+  }
+  InvalidatePasses();
+  Propagate(&l_QORSupport::SetDownsamplingInfo, info);
+}
+
+void l_QORSupport::SetOcclusionInfo(const VisOcclusionInfo& info) {
+  _occlusionInfo = info;
+  Propagate(&l_QORSupport::SetOcclusionInfo, info);
+  _support.SetUpdatePassAlgoFlag(1);
+}
+
+bool l_QORSupport::_ComputeIBLShadowsActivation(const VisQualityData& quality, const QORSupport&,
+                                                const QORVisInfiniteEnvironment* environment) {
+  const QORVisInfiniteEnvironmentExtendedData* const data =
+      environment ? environment->GetExtendedData() : nullptr;
+  return data && data->GlobalLighting().GetSSAOData() && quality.AllowSSAO &&
+         (quality.AOMode == VisQualityData::AO::HQAO || quality.AOMode == VisQualityData::AO::HQAOWithIBL);
 }
