@@ -33,7 +33,7 @@ TEST(Ambiance, HoldsOneKindOfEachAndComparesByContent) {
   const Held<Ambiance> clone(ambiance->Clone());
   EXPECT_TRUE(clone->GetID() == "Custom" && *clone == *ambiance);
   clone->SetAmbientOcclusion({.radius = 2});
-  clone->SetAmbientOcclusion({});
+  clone->SetAmbientOcclusion(QORVisAmbiance::RenderSettings::AmbientOcclusion{});
   EXPECT_TRUE(*clone != *ambiance);
 }
 

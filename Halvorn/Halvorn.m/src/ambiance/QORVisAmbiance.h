@@ -14,6 +14,8 @@
 #include "textures/IVisTexturePtr.h"
 
 class QORPixelImage;
+class QORVisParameters;
+class QORVisStreamer;
 
 // The surroundings of a scene, in the compact form in which they are exchanged: background, ground, lights
 // and a few render settings. Each member is a value that is read and set as a whole.
@@ -34,6 +36,9 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
     const IVisTexturePtr& GetTexturePtr() const { return _texture; }
     // The path is gone afterwards, also when it led to nothing.
     void LoadIVisTexture();
+    // To and from the texture parameter of that name.
+    void GetParameter(const QORString& name, QORVisParameters& bag) const;
+    void SetParameter(const QORString& name, const QORVisParameters& bag);
 
    private:
     QORString _path;
@@ -165,6 +170,8 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
 
   // With default content, whatever the identifier; that of null and of clones is "Custom".
   static QORVisAmbiance* Create(const char* id);
+  // With default content when nothing is stored under the name.
+  static QORVisAmbiance* CreateFromSettings(const char* name);
   QORVisAmbiance* Clone() const;
   const QORString& GetID() const { return _id; }
   // Only the content is assigned and compared. An assignment tells nobody.
@@ -251,6 +258,39 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
   double CalculateAmbianceIlluminance() const;
   double CalculateImageIlluminance(const QORPixelImage* image) const;
 
+  // Each member as a bag of parameters, for editors and stores. What a bag lacks is set to its default. The
+  // index is that of a light.
+  enum EObjectType : int {
+    eTransformation = 1,
+    eName,
+    eBackground,
+    eBackgroundGeometry,
+    eGround,
+    eLight,
+    eEnvironmentLight,
+    eAmbientOcclusion,
+    eReflections,
+    eSkyLight
+  };
+  void Get(EObjectType type, unsigned index, QORVisParameters& bag) const;
+  void Set(EObjectType type, unsigned index, const QORVisParameters& bag);
+  void GetBackground(QORVisParameters& bag) const;
+  void SetBackground(const QORVisParameters& bag);
+  void GetBackgroundGeometry(QORVisParameters& bag) const;
+  void SetBackgroundGeometry(const QORVisParameters& bag);
+  void GetGround(QORVisParameters& bag) const;
+  void SetGround(const QORVisParameters& bag);
+  void GetEnvironmentLight(QORVisParameters& bag) const;
+  void SetEnvironmentLight(const QORVisParameters& bag);
+  void GetSkyLight(QORVisParameters& bag) const;
+  void SetSkyLight(const QORVisParameters& bag);
+  void GetAmbientOcclusion(QORVisParameters& bag) const;
+  void SetAmbientOcclusion(const QORVisParameters& bag);
+  void GetReflections(QORVisParameters& bag) const;
+  void SetReflections(const QORVisParameters& bag);
+  void GetLight(unsigned index, QORVisParameters& bag) const;
+  void ModifyLight(unsigned index, const QORVisParameters& bag);
+
  private:
   friend class QORVisInfiniteEnvironment;
   friend class QORVisInfiniteEnvironmentStack;
@@ -296,6 +336,7 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
     if (const Kind* const set = std::get_if<Kind>(&current)) kind = *set;
   }
 
+  void _Write(QORVisStreamer& streamer, const QORString& name) const;
   void _Attach(QORVisInfiniteEnvironmentStack* stack) {
     if (stack) _stacks.Attach(stack);
   }

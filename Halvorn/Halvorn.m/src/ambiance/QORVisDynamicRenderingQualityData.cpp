@@ -2,6 +2,11 @@
 
 #include "ambiance/QORVisGraphicsOptimizerSettings.h"
 #include "base/QORVisBaseEnv.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+
+QORVisDynamicRenderingQualityData::QORVisDynamicRenderingQualityData(const QORSupport& support)
+    : QORVisDynamicRenderingQualityData(support.GetLetter().GetDynamicRenderingQuality()) {}
 
 void QORVisDynamicRenderingQualityData::ApplicateCustomization() {
   QORVisSSAOQuality affordable = QORVisSSAOFull;

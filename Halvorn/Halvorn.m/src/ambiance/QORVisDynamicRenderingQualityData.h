@@ -4,6 +4,8 @@
 
 #include "System/QORExport.h"
 
+class QORSupport;
+
 struct QORVisAAQualityData {
   uint32_t off : 1 = 1;
   uint32_t factor : 5 = 16;
@@ -48,8 +50,43 @@ struct QORVisGlowQualityData {
   bool operator==(const QORVisGlowQualityData&) const = default;
 };
 
+struct QORVisBloomQualityData {
+  uint32_t off : 1 = 1;
+  uint32_t quality : 5 = 31;
+
+  bool operator==(const QORVisBloomQualityData&) const = default;
+};
+
+struct QORVisDoFQualityData {
+  uint32_t off : 1 = 1;
+
+  bool operator==(const QORVisDoFQualityData&) const = default;
+};
+
+struct QORVisPlaneQualityData {
+  uint32_t off : 1 = 1;
+
+  bool operator==(const QORVisPlaneQualityData&) const = default;
+};
+
+struct QORVisEnvMapQualityData {
+  uint32_t off : 1 = 0;
+
+  bool operator==(const QORVisEnvMapQualityData&) const = default;
+};
+
+struct QORVisOutlineQualityData {
+  uint32_t off : 1 = 0;
+
+  bool operator==(const QORVisOutlineQualityData&) const = default;
+};
+
 // What may be left out of the picture while the view moves.
 struct QORVisDynamicRenderingQualityData {
+  QORVisDynamicRenderingQualityData() = default;
+  // The one that the support has now.
+  QOR_EXPORT explicit QORVisDynamicRenderingQualityData(const QORSupport& support);
+
   uint32_t inForce = 0;
   QORVisAAQualityData antiAliasing{0, 31, 0, 0, 1, 0};
   QORVisMirrorQualityData mirror;

@@ -32,6 +32,8 @@ struct ParameterWriter {
   void operator()(const QORMathVectorf* value) const { bag.SetParamVector(field.key, *value); }
   void operator()(const QORMathPoint* value) const { bag.SetParamPosition(field.key, *value); }
   void operator()(const QOR4x4Matrix* value) const { bag.SetParamMatrix(field.key, *value); }
+  void operator()(const QORMathDirectionf* value) const { bag.SetParamDirection(field.key, *value); }
+  void operator()(const IVisTexturePtr* value) const { bag.SetParamTexture(field.key, *value); }
   void operator()(const void*) const {}
 
   void SetInteger(int value) const {
@@ -61,6 +63,10 @@ struct ParameterReader {
   }
   void operator()(QORMathPoint* value) const { bag.GetParamPosition(field.key, *value); }
   void operator()(QOR4x4Matrix* value) const { bag.GetParamMatrix(field.key, *value); }
+  void operator()(QORMathDirectionf* value) const { bag.GetParamDirection(field.key, *value); }
+  void operator()(IVisTexturePtr* value) const {
+    if (IVisTexturePtr found; SUCCEEDED(bag.GetParamTexture(field.key, found))) *value = found;
+  }
   void operator()(void*) const {}
 
   int GetInteger(int value) const {

@@ -47,7 +47,7 @@ struct QOR_EXPORT QORVisField {
     return bounds = {lower, upper, step}, *this;
   }
   QORVisField& States(const char* names) { return states = names, *this; }
-  // What is none of the codes becomes `other`, or else is neither written nor read.
+  // What is none of the codes becomes `other`, or else is written as it is and not read.
   QORVisField& Coded(std::span<const Code> all, const Code* other = nullptr) {
     return codes = all, otherCode = other, *this;
   }
@@ -83,13 +83,13 @@ class QOR_EXPORT QORVisEnvBlock {
 
   static QORVisFields Join(std::initializer_list<QORVisFields> lists);
   static bool AreEqual(const QORVisFields& a, const QORVisFields& b);
+  // The fields that have a key. Those that a bag lacks stay as they are.
+  static void ToParameters(const QORVisFields& fields, QORVisParameters& parameters);
+  static void FromParameters(const QORVisFields& fields, const QORVisParameters& parameters);
 
  protected:
   // For those who only read through them.
   QORVisFields ConstFields() const { return const_cast<QORVisEnvBlock*>(this)->Fields(); }
-  // The fields that have a key. Those that a bag lacks stay as they are.
-  static void ToParameters(const QORVisFields& fields, QORVisParameters& parameters);
-  static void FromParameters(const QORVisFields& fields, const QORVisParameters& parameters);
 };
 
 // By the fields of the class that the two are seen as. Numbers are compared exactly.
