@@ -19,6 +19,8 @@
 #include "primitives/QORCharacterFont.h"
 #include "settings/QORLinetypeRepository.h"
 #include "settings/QORThicknessRepository.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -350,12 +352,12 @@ void SoftDrawRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
 
 void SoftDrawRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
   Prepare();
-  _tubes.Draw(gp, _shading.GetShader(nullptr));
+  _tubes.Draw(gp);
 }
 
 void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
   Prepare();
-  _tubes.Draw(gp, _shading.GetShader(nullptr));
+  _tubes.Draw(gp);
 }
 
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {

@@ -63,7 +63,11 @@ class SoftDrawRender : public QORDrawRender {
   void Draw3DBufferedFace1DTexture(QOR3DFaceGP& gp, int index) override;
   void Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int index) override;
   void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCylinder1DTexture(QOR3DCylinderGP& gp, int facing) override { Draw3DCylinder(gp, facing); }
+  void Draw3DCylinder2DTexture(QOR3DCylinderGP& gp, int facing) override { Draw3DCylinder(gp, facing); }
   void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
+  void Draw3DCurvedPipe1DTexture(QOR3DCurvedPipeGP& gp) override { Draw3DCurvedPipe(gp); }
+  void Draw3DCurvedPipe2DTexture(QOR3DCurvedPipeGP& gp) override { Draw3DCurvedPipe(gp); }
   void Draw3DEdge(QOR3DEdgeGP& gp) override;
   void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
   void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
@@ -128,7 +132,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftState _state{_raster, _geometry};
   SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
-  SoftTubes _tubes{_geometry};
+  SoftTubes _tubes{_geometry, _shading};
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry};
   SoftTexts _texts{_raster, _geometry};

@@ -150,9 +150,20 @@ SoftCoordinates SoftShading::GetCoordinates(const QORVizVertexBuffer& buffer) co
   return {set->GetCoordinates(), set->GetDimension(), set->GetNumberOfVertices()};
 }
 
-const SoftShader* SoftShading::PrepareShader(const QORVizVertexBuffer* buffer) {
+SoftMapping& SoftShading::NeedMapping() {
   SoftMapping& mapping = _textured->GetMapping();
   if (std::exchange(_mappingChanged, false)) FindMapping(mapping);
-  mapping.coordinates = buffer ? GetCoordinates(*buffer) : SoftCoordinates();
-  return mapping.Covers(buffer ? buffer->GetNumberOfVertices() : 0) ? &*_textured : nullptr;
+  return mapping;
+}
+
+const SoftShader* SoftShading::PrepareShader(const QORVizVertexBuffer& buffer) {
+  // It tells which set of coordinates is meant.
+  NeedMapping();
+  return PrepareShader(GetCoordinates(buffer), buffer.GetNumberOfVertices());
+}
+
+const SoftShader* SoftShading::PrepareShader(const SoftCoordinates& coordinates, size_t vertexCount) {
+  SoftMapping& mapping = NeedMapping();
+  mapping.coordinates = coordinates;
+  return mapping.Covers(vertexCount) ? &*_textured : nullptr;
 }

@@ -31,11 +31,18 @@ class SoftShading {
   // For the faces over a buffer, or those that have no coordinates. Null when they need none; valid until the
   // next call.
   const SoftShader* GetShader(const QORVizVertexBuffer* buffer) {
-    return _textured ? PrepareShader(buffer) : nullptr;
+    if (!_textured) return nullptr;
+    return buffer ? PrepareShader(*buffer) : GetShader(SoftCoordinates());
+  }
+  // For vertices that lie in no buffer.
+  const SoftShader* GetShader(const SoftCoordinates& coordinates) {
+    return _textured ? PrepareShader(coordinates, coordinates.count) : nullptr;
   }
 
  private:
-  const SoftShader* PrepareShader(const QORVizVertexBuffer* buffer);
+  const SoftShader* PrepareShader(const QORVizVertexBuffer& buffer);
+  const SoftShader* PrepareShader(const SoftCoordinates& coordinates, size_t vertexCount);
+  SoftMapping& NeedMapping();
   void FindMapping(SoftMapping& mapping) const;
   SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer) const;
 

@@ -18,6 +18,7 @@ QORRender* SoftSupport::CreateCullingRender() {
   QORCullingRender* const render = new QORCullingRender(*this);
   // Batches of index ranges have no meaning here.
   render->SetEnableVDrawInfo(false);
+  render->SetPrimitiveCacheBehavior(VizPrimitiveCacheFill);
   return render;
 }
 

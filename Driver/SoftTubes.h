@@ -1,22 +1,17 @@
 #pragma once
 
-class QOR3DCurvedPipeGP;
-class QOR3DCylinderGP;
+class QOR3DTubeGP;
 class SoftGeometry;
-class SoftShader;
+class SoftShading;
 
-// Makes faces of cylinders and pipes. The shader may be null.
+// Makes faces of cylinders and pipes.
 class SoftTubes {
  public:
-  explicit SoftTubes(SoftGeometry& geometry) : _geometry(geometry) {}
+  SoftTubes(SoftGeometry& geometry, SoftShading& shading) : _geometry(geometry), _shading(shading) {}
 
-  void Draw(QOR3DCylinderGP& gp, const SoftShader* shader);
-  void Draw(QOR3DCurvedPipeGP& gp, const SoftShader* shader);
+  void Draw(const QOR3DTubeGP& gp);
 
  private:
-  // Rings of as many points each, with their normals, and a cap at both ends.
-  void DrawTube(const float* points, const float* normals, int ringCount, int ringSize,
-                const SoftShader* shader);
-
   SoftGeometry& _geometry;
+  SoftShading& _shading;
 };

@@ -129,6 +129,12 @@ TEST(ClassesInFiles, AllComeBack) {
   for (const char* const name : {"QORVizBasePathElementRep", "QORVizBasePathElement2DRep"}) bases.erase(name);
   // And with the flat groups of the render engine.
   for (const char* const name : {"Vis2DFixedSizeNodeGroupRep", "Vis2DPrimitiveGroupRep"}) bases.erase(name);
+  // Shapes come back as custom reps of their primitives, and canonical ones, which have none, are told as
+  // lost.
+  for (const char* const name : {"QOR3DCuboidRep", "QOR3DCurvedPipeRep", "QOR3DCylinderRep",
+                                 "QOR3DSimpleConeRep", "QOR3DSimpleSphereRep", "QOR3DTorusRep"})
+    bases.erase(name);
+  std::erase_if(bases, [](const auto& entry) { return entry.second == "QOR3DCanonicalRep"; });
   ASSERT_TRUE(bases.contains("QOR3DBagRep"));
   for (auto [name, base] : bases) {
     while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);

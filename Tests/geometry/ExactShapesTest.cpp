@@ -59,12 +59,13 @@ TEST(CylinderNormals, AreSharedByOppositeAxesAndTurnTheSameWay) {
   const float up[] = {0, 0, 1}, down[] = {0, 0, -1}, u[] = {2, 0, 0}, v[] = {0, 3, 0};
   QORCylinderNormalCollector collector;
   EXPECT_EQ(collector.AddNormalSet(up, u, v, 8), 0);
-  EXPECT_EQ(collector.AddNormalSet(down, v, u, 8), 0);
+  EXPECT_EQ(collector.AddNormalSet(down, u, v, 8), 0);
   EXPECT_EQ(collector.AddNormalSet(down, u, v, 16), 1);
   EXPECT_TRUE(IsNear(collector.GetNormalSet(0) + 3 * 2, {0, 1, 0}));
   EXPECT_TRUE(IsNear(collector.GetNormalSet(1) + 3 * 4, {0, -1, 0}));
   EXPECT_EQ(collector.GetSizeInBytes(0), 368u);
   EXPECT_EQ(collector.GetNormalSet(2), nullptr);
+  EXPECT_EQ(collector.AddNormalSet(up, v, u, 8), 2) << "its ring starts elsewhere";
   EXPECT_EQ(collector.GetNormalSet(collector.AddNormalSet(up, u, v, 0)), nullptr);
 }
 

@@ -22,6 +22,7 @@
 #include "reps/QOR3DVoxelVolumeRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
+#include "shapes/QOR3DCuboidRep.h"
 #include "stream/QORStreamer.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLeafReps.h"
@@ -79,6 +80,16 @@ class RepForm : public FormOf<Rep> {
   }
 };
 
+std::vector<QORGraphicPrimitive*> GetShownElements(QORRep& rep) {
+  if (const auto* const cuboid = QORSysDynamicCast<QOR3DCuboidRep>(&rep)) return cuboid->GetShownElements();
+  std::vector<QORGraphicPrimitive*> shown;
+  for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i) {
+    // A pipe answers its finest level for each.
+    if (shown.empty() || shown.back() != gp) shown.push_back(gp);
+  }
+  return shown;
+}
+
 // Leaves of all other classes become custom reps with what they show.
 template <class Rep, class CustomRep>
 class LeafForm : public RepForm<Rep> {
@@ -87,8 +98,7 @@ class LeafForm : public RepForm<Rep> {
   void Stream(QORStreamer& streamer) override {
     Rep& rep = this->GetRep();
     std::vector<QORGPSlot> slots;
-    for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i)
-      slots.push_back({gp, rep.GetRepGAS()});
+    for (QORGraphicPrimitive* const gp : GetShownElements(rep)) slots.push_back({gp, rep.GetRepGAS()});
     rep.Rep::Stream(streamer, 0);
     QORPrimitiveStream::Write(streamer, slots);
   }

@@ -44,8 +44,14 @@ bool QORPickingRender::PickCap(const float* ring, int count, const float* normal
   return hit;
 }
 
-// The triangles all turn as the first ring does, seen from the second one: then they face outwards.
+// The triangles face outwards when the first ring turns counter-clockwise, seen from the second one.
 bool QORPickingRender::PickBand(const float* first, const float* second, int count) {
+  const auto getTurn = [count](const float* ring) {
+    const QORMathPoint start(ring);
+    return (QORMathPoint(ring + count / 3 * 3) - start) ^ (QORMathPoint(ring + 2 * count / 3 * 3) - start);
+  };
+  if ((getTurn(first) + getTurn(second)) * (QORMathPoint(second) - QORMathPoint(first)) < 0)
+    std::swap(first, second);
   bool hit = false;
   for (size_t i = 0; i < size_t(count); ++i) {
     const size_t here = 3 * i, next = 3 * ((i + 1) % count);

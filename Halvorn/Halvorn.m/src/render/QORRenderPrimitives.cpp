@@ -11,6 +11,8 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORRender.h"
+#include "shapes/Draw3DCanonicalRepDefault.h"
+#include "shapes/QOR3DCanonicalShapes.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DLineGP.h"
@@ -271,12 +273,30 @@ void QORRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
 // Kinds that the library does not have yet: to be turned into simpler calls when they come.
 
 void QORRender::Draw3DMirror(QOR3DMirrorGP&) {}
-void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep&) {}
-void QORRender::Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep&) {}
-void QORRender::Draw3DCanonicalCurvedPipe(QOR3DCanonicalCurvedPipeRep&) {}
-void QORRender::Draw3DCanonicalCylinder(QOR3DCanonicalCylinderRep&) {}
-void QORRender::Draw3DCanonicalPartialSphere(QOR3DCanonicalPartialSphereRep&) {}
-void QORRender::Draw3DCanonicalPartialTorus(QOR3DCanonicalPartialTorusRep&) {}
-void QORRender::Draw3DCanonicalSphere(QOR3DCanonicalSphereRep&) {}
-void QORRender::Draw3DCanonicalTorus(QOR3DCanonicalTorusRep&) {}
-void QORRender::Draw3DCanonicalRep(QOR3DCanonicalRep&) {}
+void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalCuboid(QOR3DCanonicalCuboidRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalCurvedPipe(QOR3DCanonicalCurvedPipeRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalCylinder(QOR3DCanonicalCylinderRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalPartialSphere(QOR3DCanonicalPartialSphereRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalPartialTorus(QOR3DCanonicalPartialTorusRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalSphere(QOR3DCanonicalSphereRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalTorus(QOR3DCanonicalTorusRep& rep) {
+  Draw3DCanonicalRep(rep);
+}
+void QORRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  Draw3DCanonicalRepDefault(*this, rep, nullptr, VizPrimitiveCacheNone);
+}

@@ -6,6 +6,7 @@
 
 #include "Math/QORMathPlane.h"
 #include "System/QORCheck.h"
+#include "System/QORGetEnv.h"
 #include "System/list.h"
 #include "filters/QORVisFilter.h"
 #include "filters/QORVisFiltersStack.h"
@@ -19,6 +20,7 @@
 #include "materials/QORMaterialStack.h"
 #include "render/QORWorldScale.h"
 #include "settings/QORVisualizationSettings.h"
+#include "shapes/Draw3DCanonicalRepDefault.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -87,7 +89,9 @@ void QORRepRender::ReleaseFilters() {
 void QORRepRender::Clean(const QORSupport& support) {
   LeaveMatrices();
   QORRender::Clean(support);
+  const VizPrimitiveCacheBehavior behavior = _primitiveCacheBehavior;
   static_cast<QORRepRenderState&>(*this) = QORRepRenderState();
+  _primitiveCacheBehavior = behavior;
   m_DrawDataStackPos = 0;
   m_MaterialStack.reset();
   m_DecalStack.reset();
@@ -606,3 +610,13 @@ void QORRepRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter*) {}
 void QORRepRender::AddCurveClipping(l_QORVisCurveClippingFilter*) {}
 void QORRepRender::RemoveCurveClipping(l_QORVisCurveClippingFilter*) {}
 void QORRepRender::RemoveCurveClipping(float*) {}
+
+VizPrimitiveCacheBehavior QORRepRenderState::GetDefaultCacheBehavior() {
+  static const char* const text = QORGetEnv("VizPrimitiveCacheDefautBehavior");
+  static const auto behavior = static_cast<VizPrimitiveCacheBehavior>(text ? std::atoi(text) : 0);
+  return behavior;
+}
+
+void QORRepRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  Draw3DCanonicalRepDefault(*this, rep, nullptr, _primitiveCacheBehavior);
+}

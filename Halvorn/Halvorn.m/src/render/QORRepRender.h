@@ -7,6 +7,7 @@
 #include "graph/QORVisPLMRenderingStyleData.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "render/QORRender.h"
+#include "render/VizPrimitiveCacheBehavior.h"
 #include "textures/IVisTexturePtr.h"
 
 class QORDecalProjector;
@@ -104,6 +105,9 @@ struct QORRepRenderState {
   int _currentRepFatherIndex = 0;
   int _disableLook = 0;
   int _isPlmInheritModeOn = 0;
+
+  QOR_EXPORT static VizPrimitiveCacheBehavior GetDefaultCacheBehavior();
+  VizPrimitiveCacheBehavior _primitiveCacheBehavior = GetDefaultCacheBehavior();
 };
 
 // The render that walks the reps of viewpoints, base of those that cull, pick and measure. Whatever a rep
@@ -289,8 +293,13 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void SetDisableLook(int disable) { _disableLook = disable; }
   int GetIsPlmInheritModeOn() const { return _isPlmInheritModeOn; }
   void SetIsPlmInheritModeOn(int on) { _isPlmInheritModeOn = on; }
+  // For canonical reps. It outlasts Clean, and starts as VizPrimitiveCacheDefautBehavior in the environment
+  // says.
+  VizPrimitiveCacheBehavior GetPrimitiveCacheBehavior() const { return _primitiveCacheBehavior; }
+  void SetPrimitiveCacheBehavior(VizPrimitiveCacheBehavior behavior) { _primitiveCacheBehavior = behavior; }
 
  protected:
+  void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
   void DrawViewpoint(QORViewpoint* viewpoint);
   void DrawFurtiveViewpoint(QORViewpoint* viewpoint);
   void DrawRepList(list<QORRep>& reps);

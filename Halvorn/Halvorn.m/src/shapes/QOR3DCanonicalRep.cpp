@@ -1,8 +1,20 @@
 #include "shapes/QOR3DCanonicalRep.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <cmath>
 #include <cstdlib>
 #include <numeric>
+
+#include "System/QORGetEnv.h"
+#include "composites/QORCompVizPrimitiveCache.h"
+#include "composites/QORSGManager.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepPath.h"
+#include "settings/SGUseCanonicalReps.h"
+#include "shapes/Draw3DCanonicalRepDefault.h"
+#include "shapes/QORShapeDrawing.h"
+#include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DCanonicalRep, QOR3DRep);
 
@@ -31,6 +43,22 @@ HRESULT Mesh::GetTriangles(const int*& triangles, int& triangleCount, const int*
   return S_OK;
 }
 
+HRESULT Mesh::GetVisuEdges(int& count, const int*& lengths, const int*& indices) const {
+  count = static_cast<int>(_arrays.edgeLengths.size());
+  lengths = _arrays.edgeLengths.data();
+  indices = _arrays.edges.data();
+  return S_OK;
+}
+
+unsigned Mesh::GetSizeInBytes(int mode) const {
+  const auto& [vertices, normals, strips, stripLengths, edges, edgeLengths] = _arrays;
+  const size_t arrays =
+      (vertices.size() + normals.size()) * sizeof(float) +
+      (strips.size() + stripLengths.size() + edges.size() + edgeLengths.size()) * sizeof(int);
+  return static_cast<unsigned>((mode == 0 || mode == 1 ? arrays : 0) +
+                               (mode == 1 || mode == 3 ? sizeof *this : 0));
+}
+
 HRESULT ConvertToCoordIndices(int count, const int* indices, const int*& offsets) {
   offsets = nullptr;
   if (count <= 0) return S_OK;
@@ -49,16 +77,90 @@ HRESULT ConvertToCoordIndices(int groupCount, const int* groupSizes, const int* 
 
 }  // namespace QOR3DCanonical
 
-QOR3DCanonicalRep::~QOR3DCanonicalRep() = default;
+using QOR3DCanonical::Mesh;
 
-HRESULT QOR3DCanonicalRep::GetMesh(QOR3DCanonical::Mesh*& mesh) {
-  mesh = nullptr;
-  if (!m_mesh) {
-    QOR3DCanonical::Mesh::Arrays arrays;
-    const HRESULT result = BuildMesh(arrays);
-    if (FAILED(result)) return result;
-    m_mesh.reset(new QOR3DCanonical::Mesh(std::move(arrays)));
+QOR3DCanonicalRep::QOR3DCanonicalRep() {
+  QORShapeDrawing::SetType(*this, QORTypeVolume);
+}
+
+QOR3DCanonicalRep::~QOR3DCanonicalRep() {
+  DropMesh();
+}
+
+void QOR3DCanonicalRep::DropMesh() {
+  if (Mesh* const mesh = m_mesh.exchange(nullptr)) mesh->Release();
+}
+
+void QOR3DCanonicalRep::InitDrawInformation(QORRep* rep) {
+  if (rep) vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+}
+
+HRESULT QOR3DCanonicalRep::GetMesh(Mesh*& mesh) {
+  static const bool keepsNone = QORGetEnv("NO_CANONICAL_MESH") != nullptr;
+  mesh = m_mesh.load(std::memory_order_acquire);
+  if (!mesh) {
+    Mesh::Arrays arrays;
+    if (const HRESULT result = BuildMesh(arrays); FAILED(result)) return result;
+    auto* const built = new Mesh(std::move(arrays));
+    if (keepsNone) return mesh = built, S_OK;
+    if (m_mesh.compare_exchange_strong(mesh, built))
+      mesh = built;
+    else
+      built->Release();
   }
-  mesh = QORHold(m_mesh.get()).release();
+  mesh->AddRef();
   return S_OK;
+}
+
+HRESULT QOR3DCanonicalRep::GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const {
+  return QORSGManager::ConvertBE(GetBoundingElement(), min, max, 0);
+}
+
+void QOR3DCanonicalRep::_SetBoundingElement(const QOR3DBoundingSphere& sphere) {
+  QOR3DRep::SetBoundingElement(sphere);
+}
+
+void QOR3DCanonicalRep::SetSphere(const QORMathPoint& center, double radius) {
+  _SetBoundingElement({QORMathPointf(center), std::nextafter(static_cast<float>(radius), FLT_MAX)});
+}
+
+void QOR3DCanonicalRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (!OkToDraw(render, &inside)) return;
+  if (!path.HasSubElement()) return QORRep::DrawPath(render, inside, path);
+  Draw3DCanonicalRepDefault(render, *this, &path, VizPrimitiveCacheNone);
+}
+
+vDrawInformation* QOR3DCanonicalRep::GetDrawInformation() {
+  return QORShapeDrawing::NeedDrawInformation(*this);
+}
+
+unsigned QOR3DCanonicalRep::GetSizeInBytes(int mode) {
+  const auto object = static_cast<unsigned>(GetLayout().objectSize);
+  if (mode != 0 && mode != 1) return mode == 2 ? QOR3DRep::GetSizeInBytes(2) : mode == 3 ? object : 0;
+  Mesh* found = nullptr;
+  if (SGUseCanonicalReps::ForceMeshInGetSize() || m_mesh.load()) GetMesh(found);
+  const QORHolder<Mesh> mesh(found);
+  return QOR3DRep::GetSizeInBytes(0) + (mesh ? mesh->GetSizeInBytes(0) : 0) + (mode == 1 ? object : 0);
+}
+
+void QOR3DCanonicalRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  StreamShape(streamer);
+}
+
+void QOR3DCanonicalRep::UnStream(QORStreamer& streamer) {
+  if (m_mesh.load()) RemoveVizPrimitiveCacheFromRep(this);
+  DropMesh();
+  QOR3DRep::UnStream(streamer);
+  UnStreamShape(streamer);
+}
+
+void QOR3DCanonicalRep::StreamShape(QORStreamer& streamer) {
+  const std::span<float> parameters = GetLayout().parameters;
+  streamer.WriteFloat(parameters.data(), static_cast<int>(parameters.size()));
+}
+
+void QOR3DCanonicalRep::UnStreamShape(QORStreamer& streamer) {
+  const std::span<float> parameters = GetLayout().parameters;
+  streamer.ReadFloat(parameters.data(), static_cast<int>(parameters.size()));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <span>
 #include <vector>
 
 #include "System/QORHolder.h"
@@ -8,12 +9,14 @@
 
 namespace QOR3DCanonical {
 
-// The triangles of a shape, as strips of vertex numbers. It never changes. A new one has one reference.
+// The triangles of a shape, as strips of vertex numbers, and the polylines that are drawn as its edges. It
+// never changes. A new one has one reference.
 class QOR_EXPORT Mesh {
  public:
   struct Arrays {
     std::vector<float> vertices, normals;  // three floats a vertex each
     std::vector<int> strips, stripLengths;
+    std::vector<int> edges = {}, edgeLengths = {};
   };
 
   explicit Mesh(Arrays arrays) : _arrays(std::move(arrays)) {}
@@ -28,6 +31,11 @@ class QOR_EXPORT Mesh {
   HRESULT GetTriangles(const int*& triangles, int& triangleCount, const int*& strips, int& stripCount,
                        const int*& stripLengths, const int*& fans, int& fanCount,
                        const int*& fanLengths) const;
+  HRESULT GetVisuEdges(int& count, const int*& lengths, const int*& indices) const;
+  // All of these at once.
+  const Arrays& GetArrays() const { return _arrays; }
+  // 0 the arrays, 3 the object, 1 both.
+  unsigned GetSizeInBytes(int mode) const;
 
  private:
   ~Mesh() = default;
@@ -43,20 +51,77 @@ QOR_EXPORT HRESULT ConvertToCoordIndices(int groupCount, const int* groupSizes, 
 
 }  // namespace QOR3DCanonical
 
-// Base of the leaves that hold a shape as a few parameters. A shape makes its triangles in BuildMesh, when
-// somebody first needs them.
+enum QOR3DCanonicalRepType : int {
+  QOR3DCanonicalNone = 0,
+  QOR3DCanonicalCuboid = 1,
+  QOR3DCanonicalSphere = 2,
+  QOR3DCanonicalPartialSphere = 3,
+  QOR3DCanonicalCylinder = 4,
+  QOR3DCanonicalCone = 5,
+  QOR3DCanonicalTorus = 6,
+  QOR3DCanonicalPartialTorus = 7,
+  QOR3DCanonicalCurvedPipe = 8
+};
+
+// Base of the leaves that hold a shape as a few parameters, which never change. A shape makes its triangles
+// in BuildMesh, when somebody first needs them. Picks and paths number its edges, then its faces, as
+// QOR3DCanonicalTopologyIterator does.
 class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   QORDeclareClass;
 
-  // With a reference for the caller.
+  virtual QOR3DCanonicalRepType GetCanonicalType() const { return QOR3DCanonicalNone; }
+  // Here the box of the sphere.
+  virtual HRESULT GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const;
+  // With a reference for the caller. The rep keeps it too, unless NO_CANONICAL_MESH is set.
   virtual HRESULT GetMesh(QOR3DCanonical::Mesh*& mesh);
 
+  // Only the shape sets its sphere.
+  void SetBoundingElement(const QOR3DBoundingSphere&) override {}
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  vDrawInformation* GetDrawInformation() override;
+  // Modes 0 to 3; others answer 0.
+  unsigned GetSizeInBytes(int mode) override;
+  // What is read is not checked: building the mesh does that.
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+
  protected:
-  QOR3DCanonicalRep() = default;
+  // The floats that a shape streams, and the size of its object.
+  struct Layout {
+    std::span<float> parameters;
+    size_t objectSize;
+  };
+
+  QOR3DCanonicalRep();
+  QOR3DCanonicalRep(const QOR3DCanonicalRep&) = delete;
   ~QOR3DCanonicalRep() override;
 
+  // The last step of each creation; null is allowed.
+  static void InitDrawInformation(QORRep* rep);
+  // Ends the creation of a rep, which may be null; after a failure it is released.
+  template <class Rep>
+  static Rep* Finish(Rep* rep, const auto&... parameters) {
+    if constexpr (sizeof...(parameters) != 0) {
+      if (rep && FAILED(rep->Modify(parameters...))) return rep->Release(), nullptr;
+    }
+    InitDrawInformation(rep);
+    return rep;
+  }
+  // For parameters that are a record of nothing but floats.
+  static Layout MakeLayout(auto& parameters, size_t objectSize) {
+    return {{reinterpret_cast<float*>(&parameters), sizeof parameters / sizeof(float)}, objectSize};
+  }
+
+  virtual void _SetBoundingElement(const QOR3DBoundingSphere& sphere);
+  // Rounds the radius up.
+  void SetSphere(const QORMathPoint& center, double radius);
   virtual HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) = 0;
+  virtual Layout GetLayout() { return {{}, sizeof(QOR3DCanonicalRep)}; }
+  virtual void StreamShape(QORStreamer& streamer);
+  virtual void UnStreamShape(QORStreamer& streamer);
 
  private:
-  QORHolder<QOR3DCanonical::Mesh> m_mesh;
+  void DropMesh();
+
+  std::atomic<QOR3DCanonical::Mesh*> m_mesh{nullptr};  // one reference; renders on several threads ask
 };

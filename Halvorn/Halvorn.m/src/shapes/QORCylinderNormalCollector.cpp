@@ -43,30 +43,30 @@ int GetCell(float coordinate, float offset = 0) {
   return static_cast<int>((std::abs(coordinate) + offset) * CellsPerUnit);
 }
 
-// Opposite axes answer differently, so that both get a ring that turns the same way.
-bool PointsForward(const QORMathDirectionf& axis) {
-  const auto least = static_cast<float>(std::sqrt(2 * QORGetDefaultTolerance().GetEpsilon()));
-  for (int k = 0; k < 3; ++k) {
-    if (std::abs(axis[k]) >= least) return axis[k] > 0;
-  }
-  return false;
-}
-
 }  // namespace
+
+int QORCylinderNormalCollector::GetLeadingComponent(const float* unitAxis) {
+  const auto least = static_cast<float>(std::sqrt(2 * QORGetDefaultTolerance().GetEpsilon()));
+  return std::abs(unitAxis[0]) >= least ? 0 : std::abs(unitAxis[1]) >= least ? 1 : 2;
+}
 
 struct QORCylinderNormalCollector::Set {
   Set(const float* givenAxis, const float* givenU, const float* givenV, int count)
       : axis(givenAxis), u(givenU), v(givenV), normals(count) {
-    const bool forward = PointsForward(QORMathDirectionf(axis));
+    // Opposite axes differ here, so that both get a ring that turns the same way.
+    const bool forward = axis[GetLeadingComponent(givenAxis)] > 0;
     for (int i = 0; i < count; ++i) {
       const double angle = (forward ? QOR2PI : -QOR2PI) * i / count;
       normals[i] = u * static_cast<float>(std::cos(angle)) + v * static_cast<float>(std::sin(angle));
     }
   }
 
-  bool Fits(const float* otherAxis, size_t count) const {
+  // Axes that are nearly the same may yet begin their rings at different places.
+  bool Fits(const float* otherAxis, const float* otherU, size_t count) const {
+    constexpr float SameStart = 0.999f;
     const auto leastCosine = static_cast<float>(1 - QORGetDefaultTolerance().GetEpsilon());
-    return normals.size() == count && std::abs(axis * QORMathVectorf(otherAxis)) > leastCosine;
+    return normals.size() == count && std::abs(axis * QORMathVectorf(otherAxis)) > leastCosine &&
+           u * QORMathDirectionf(otherU) > SameStart;
   }
 
   QORMathVectorf axis;
@@ -80,7 +80,7 @@ QORCylinderNormalCollector::~QORCylinderNormalCollector() = default;
 int QORCylinderNormalCollector::AddNormalSet(const float* axis, const float* u, const float* v, int count) {
   count = std::max(count, 0);
   const std::lock_guard lock(_mutex);
-  if (const int index = NormalSetIndex(axis, count); index >= 0) return index;
+  if (const int index = NormalSetIndex(axis, u, count); index >= 0) return index;
   try {
     return AddNormalSet2(axis, u, v, count);
   } catch (const std::bad_alloc&) {
@@ -88,24 +88,25 @@ int QORCylinderNormalCollector::AddNormalSet(const float* axis, const float* u, 
   }
 }
 
-int QORCylinderNormalCollector::NormalSetIndex(const float* axis, int count) const {
-  if (UsesCells() && _allAxesAreUnit && IsUnit(axis)) return SearchCells(axis, count);
+int QORCylinderNormalCollector::NormalSetIndex(const float* axis, const float* u, int count) const {
+  if (UsesCells() && _allAxesAreUnit && IsUnit(axis)) return SearchCells(axis, u, count);
   // With cells the oldest set that fits counts, without them the newest.
   const int size = static_cast<int>(_sets.size());
   for (int i = 0; i < size; ++i) {
     const int index = UsesCells() ? i : size - 1 - i;
-    if (_sets[index]->Fits(axis, count)) return index;
+    if (_sets[index]->Fits(axis, u, count)) return index;
   }
   return -1;
 }
 
-int QORCylinderNormalCollector::SearchCells(const float* axis, int count) const {
+int QORCylinderNormalCollector::SearchCells(const float* axis, const float* u, int count) const {
   int oldest = -1;
   for (int x = GetCell(axis[0], -Reach); x <= GetCell(axis[0], Reach); ++x) {
     for (int y = GetCell(axis[1], -Reach); y <= GetCell(axis[1], Reach); ++y) {
       const auto cell = _cells.find({count, x, y});
       if (cell == _cells.end()) continue;
-      const auto fit = std::ranges::find_if(cell->second, [&](int i) { return _sets[i]->Fits(axis, count); });
+      const auto fit =
+          std::ranges::find_if(cell->second, [&](int i) { return _sets[i]->Fits(axis, u, count); });
       if (fit != cell->second.end() && (oldest < 0 || *fit < oldest)) oldest = *fit;
     }
   }

@@ -17,8 +17,11 @@ class QOR_EXPORT QORCylinderNormalCollector : public QORBaseUnknown {
   QORCylinderNormalCollector& operator=(const QORCylinderNormalCollector&) = delete;
   ~QORCylinderNormalCollector() override;
 
-  // The number of a set that fits the unit axis. A new one starts at u and turns towards v, or away from it
-  // when the axis points to the negative side. Throws a QORResourceError when there is no memory.
+  // The first coordinate that is not nearly 0. Its sign is the side that the axis points to.
+  static int GetLeadingComponent(const float* unitAxis);
+
+  // The number of a set that fits the unit axis and u. A new one starts at u and turns towards v, or away
+  // from it when the axis points to the negative side. Throws a QORResourceError when there is no memory.
   int AddNormalSet(const float* axis, const float* u, const float* v, int count);
 
   // For a number that is no set's: null, and outputs as they were.
@@ -40,8 +43,8 @@ class QOR_EXPORT QORCylinderNormalCollector : public QORBaseUnknown {
 
   Set* Find(int index) const;
   // -1 for none.
-  int NormalSetIndex(const float* axis, int count) const;
-  int SearchCells(const float* axis, int count) const;
+  int NormalSetIndex(const float* axis, const float* u, int count) const;
+  int SearchCells(const float* axis, const float* u, int count) const;
   int AddNormalSet2(const float* axis, const float* u, const float* v, int count);
 
   mutable std::shared_mutex _mutex;

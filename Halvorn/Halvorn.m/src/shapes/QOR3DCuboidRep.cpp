@@ -1,0 +1,178 @@
+#include "shapes/QOR3DCuboidRep.h"
+
+#include <bit>
+
+#include "Math/QORTolerance.h"
+#include "composites/QORSGDrawOverride.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepPath.h"
+#include "mesh/QORBodyLook.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "shapes/QOR3DCanonicalMeshBuilders.h"
+#include "shapes/QORShapeDrawing.h"
+
+QORImplementClass(QOR3DCuboidRep, QOR3DRep);
+
+using namespace QORShapeDrawing;
+
+QOR3DCuboidRep::QOR3DCuboidRep(const QORMathPointf& corner, const QORMathVectorf& u, const QORMathVectorf& v,
+                               const QORMathVectorf& w, int mask)
+    : _corner(corner), _edges{u, v, w}, _mask(mask) {
+  SetType(*this, QORTypeVolume);
+  BuildFaces();
+}
+
+QOR3DCuboidRep::~QOR3DCuboidRep() {
+  ClearDrawInformation();
+}
+
+QOR3DCuboidRep* QOR3DCuboidRep::CreateRep(const QORMathPointf& corner, const QORMathVectorf& u,
+                                          const QORMathVectorf& v, const QORMathVectorf& w, int color) {
+  if (!QOR3DCanonical::IsFinite(QORMathPoint(corner + u + v + w))) return nullptr;
+  auto* const rep = new QOR3DCuboidRep(corner, u, v, w, AllSides);
+  if (!rep) return nullptr;
+  rep->SetColor(static_cast<unsigned>(color));
+  vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+  return rep;
+}
+
+QOR3DCuboidRep* QOR3DCuboidRep::CreateRep(int mask) {
+  auto* const rep = new QOR3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, mask);
+  if (rep) vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+  return rep;
+}
+
+void QOR3DCuboidRep::Modify(const QORMathPointf& corner) {
+  Modify(corner, _edges[0], _edges[1], _edges[2]);
+}
+
+void QOR3DCuboidRep::Modify(const QORMathPointf& corner, const QORMathVectorf& u, const QORMathVectorf& v,
+                            const QORMathVectorf& w) {
+  if (!QOR3DCanonical::IsFinite(QORMathPoint(corner + u + v + w))) return;
+  ClearDrawInformation();
+  _corner = corner;
+  _edges[0] = u, _edges[1] = v, _edges[2] = w;
+  BuildFaces();
+  GeometryChanged(*this, Primitives);
+}
+
+QOR3DCuboidRep::Side QOR3DCuboidRep::GetSide(int side) const {
+  const QORMathVectorf &next = _edges[(side + 1) % 3], &last = _edges[(side + 2) % 3];
+  if (side < 3) return {_corner, last, next};
+  return {_corner + _edges[0] + _edges[1] + _edges[2], -next, -last};
+}
+
+// The diagonals of a skew box differ.
+void QOR3DCuboidRep::SetSphere() {
+  const QORMathVectorf diagonal = _edges[0] + _edges[1] + _edges[2];
+  float longest = diagonal.Norm();
+  for (const QORMathVectorf& edge : _edges) longest = std::max(longest, (diagonal - edge * 2).Norm());
+  QOR3DRep::SetBoundingElement({_corner + diagonal / 2, longest / 2});
+}
+
+void QOR3DCuboidRep::BuildFaces() {
+  SetSphere();
+  for (int side = 0, count = 0; side < SideCount; ++side) {
+    if (!(_mask & 1 << side)) continue;
+    const auto [origin, a, b] = GetSide(side);
+    const QORMathPointf points[] = {origin, origin + a, origin + b, origin + a + b};
+    const QORMathDirectionf normal(a ^ b);
+    const int strip[] = {0, 3, 6, 9}, length = 4;
+    _faces[count++].reset(new QOR3DPlanarFaceGP(&points[0].x, 12, &normal.x, nullptr, 0, strip, 1, &length,
+                                                nullptr, 0, nullptr, nullptr, 3, QORCopyArrays, nullptr,
+                                                nullptr));
+  }
+  for (int i = 0; i < EdgeCount; ++i) {
+    const int along = i / 4;
+    const QORMathPointf start =
+        _corner + _edges[(along + 2) % 3] * (i / 2 % 2) + _edges[(along + 1) % 3] * (i % 2);
+    const QORMathPointf ends[] = {start, start + _edges[along]};
+    _lines[i].reset(new QOR3DLineGP(&ends[0].x, 2, QORCopyPoints, QORLineSegments));
+  }
+}
+
+int QOR3DCuboidRep::GetNumberOfElt(int kind) const {
+  return kind == Faces   ? std::popcount(static_cast<unsigned>(_mask & AllSides))
+         : kind == Edges ? EdgeCount
+                         : 0;
+}
+
+QORGraphicPrimitive* QOR3DCuboidRep::GetElement(int kind, int index) const {
+  return index >= 0 && index < GetNumberOfElt(kind) ? (kind == Faces ? _faces[index] : _lines[index]).get()
+                                                    : nullptr;
+}
+
+QORGraphicPrimitive* QOR3DCuboidRep::GetGeomElement(int index) {
+  return index < SideCount ? GetElement(Faces, index) : GetElement(Edges, index - SideCount);
+}
+
+int QOR3DCuboidRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
+  int index = gp ? SideCount + EdgeCount - 1 : -1;
+  while (index >= 0 && GetGeomElement(index) != gp) --index;
+  return index;
+}
+
+std::vector<QORGraphicPrimitive*> QOR3DCuboidRep::GetShownElements() const {
+  std::vector<QORGraphicPrimitive*> shown;
+  for (const auto& face : _faces) {
+    if (face) shown.push_back(face.get());
+  }
+  for (int i = 0; i < EdgeCount; ++i) {
+    if (_lines[i] && ShowsEdge(_mask, i)) shown.push_back(_lines[i].get());
+  }
+  return shown;
+}
+
+void QOR3DCuboidRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
+  if (!mapping) return;
+  if (GetGraphicMaterial()) GeometryChanged(*this, TextureCoordinates);
+  for (const auto& face : _faces) {
+    if (face) face->ComputeTextureCoordinates(*mapping);
+  }
+}
+
+vDrawInformation* QOR3DCuboidRep::GetDrawInformation() {
+  return NeedDrawInformation(*this);
+}
+
+void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int mask) {
+  if (!render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, GetGraphicMaterial())) return;
+  float scale = 1;
+  render.GetToleranceScale(scale);
+  const double least = 0.01 * scale * QORGetDefaultTolerance().GetResolution();
+  for (int side = 0, next = 0; side < SideCount; ++side) {
+    if (!(mask & 1 << side)) continue;
+    QORGraphicPrimitive* const face = _faces[next++].get();
+    if (face && _edges[(side + 1) % 3].Norm() > least && _edges[(side + 2) % 3].Norm() > least)
+      face->Draw(render);
+  }
+  for (int i = 0; i < EdgeCount; ++i) {
+    if (_lines[i] && ShowsEdge(mask, i)) _lines[i]->Draw(render);
+  }
+}
+
+void QOR3DCuboidRep::DrawShading(QORRender& render, int inside) {
+  if (QORSGDrawShadingOverride(this, &render, inside, nullptr)) return;
+  const vDrawInformation* const info = FindDrawLists(render, *this);
+  if (!info) return DrawShading_Legacy(render, _mask);
+  if (!render.ViewMode(~0)) return;
+  PushDraws(render, *info, render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Push& push) {
+    QORGraphicAttributeSet look = GetRepGAS();
+    if (draw.kind == vDrawableSemantic::kLine) {
+      look = {look.GetFirstWord() & ~look.Transparent, look.GetSecondWord() | 0xFF};
+      look.SetType(QORTypeEdge);
+    }
+    if (render.IsDrawable(look)) push();
+  });
+}
+
+void QOR3DCuboidRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (IsFiltered()) return;
+  const bool furtive = path.GetFurtive();
+  const QORBodyLook::ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizVolumes,
+                                      furtive || GetRepGAS().GetType() >= QORTypeSkin);
+  if (!QORSGDrawShadingOverride(this, &render, inside, nullptr))
+    DrawShading_Legacy(render, furtive ? int{AllEdges} : _mask);
+}

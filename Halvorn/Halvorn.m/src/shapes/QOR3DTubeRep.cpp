@@ -1,0 +1,103 @@
+#include "shapes/QOR3DTubeRep.h"
+
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "base/QORSizeInBytes.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "primitives/QOR3DBoundingGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "shapes/QORShapeDrawing.h"
+
+using namespace QORShapeDrawing;
+
+QOR3DTubeRep::QOR3DTubeRep() {
+  SetType(*this, QORTypeVolume);
+}
+
+QOR3DTubeRep::QOR3DTubeRep(QORModelIdentificator& identificator, void* unused)
+    : QOR3DRep(identificator, unused) {
+  SetType(*this, QORTypeVolume);
+}
+
+QOR3DTubeRep::~QOR3DTubeRep() {
+  ClearDrawInformation();
+  DropLevels();
+}
+
+void QOR3DTubeRep::PrepareForRenderEngine(QOR3DTubeRep* rep) {
+  if (rep && UsesRenderEngine()) vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+}
+
+void QOR3DTubeRep::DropLevels() {
+  for (QORGraphicPrimitive*& level : _levels) QORGraphicPrimitive::Destroy(std::exchange(level, nullptr));
+  _levelCount = 0;
+}
+
+void QOR3DTubeRep::ComputeSag(float radius) {
+  DropLevels();
+  if (!(radius > 0 && std::isfinite(radius))) return;
+  for (const int chords : {16, 8, 4})
+    _sags[_levelCount++] = radius * (1 - std::cos(std::numbers::pi_v<float> / chords));
+  _sags[_levelCount++] = radius;
+}
+
+void QOR3DTubeRep::ComputeSag(float sag, float radius) {
+  DropLevels();
+  if (!(radius > 0 && std::isfinite(radius) && sag >= 0)) return;
+  if (sag >= radius) sag = radius / 10;
+  _sags[_levelCount++] = sag;
+  for (float angle = 2 * std::acos(1 - sag / radius); _levelCount < MaxLevels - 1; angle *= 2) {
+    const float next = radius * (1 - std::cos(angle));
+    if (next >= radius) break;
+    _sags[_levelCount++] = next;
+  }
+  _sags[_levelCount++] = radius;
+}
+
+void QOR3DTubeRep::LevelsChanged() {
+  if (UsesRenderEngine()) GeometryChanged(*this, Levels);
+}
+
+void QOR3DTubeRep::TakeBoundsOfFinestLevel() {
+  if (const auto* const gp = QORSysDynamicCast<QOR3DBoundingGP>(_levels[0]))
+    QOR3DRep::SetBoundingElement({QORMathPointf(gp->GetSphereCenter()), gp->GetSphereRadius()});
+}
+
+QORGraphicPrimitive* QOR3DTubeRep::GetCurvedGeomElement(int level) const {
+  return level == 0 || (level > 0 && level < _levelCount - 1) ? _levels[level] : nullptr;
+}
+
+QOR3DLineGP* QOR3DTubeRep::GetLastLod() const {
+  return _levelCount == 0 ? nullptr : QORSysDynamicCast<QOR3DLineGP>(_levels[_levelCount - 1]);
+}
+
+void QOR3DTubeRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
+  if (!mapping) return;
+  if (UsesRenderEngine() && GetGraphicMaterial()) GeometryChanged(*this, TextureCoordinates);
+  for (int i = _levelCount - 2; i >= 0; --i) {
+    if (_levels[i]) _levels[i]->ComputeTextureCoordinates(*mapping);
+  }
+}
+
+vDrawInformation* QOR3DTubeRep::GetDrawInformation() {
+  return NeedDrawInformation(*this);
+}
+
+// The tables lie in the object.
+unsigned QOR3DTubeRep::GetSizeOfLevels(int mode, size_t object) {
+  size_t owned = 0;
+  for (const QORGraphicPrimitive* const level : _levels) owned += level ? level->GetSizeInBytes(1) : 0;
+  return QORSizeInBytes(mode, object, 0, owned, [this](int m) { return QOR3DRep::GetSizeInBytes(m); });
+}
+
+bool QOR3DTubeRep::IsDegenerate(float) const {
+  return false;
+}
+
+bool QOR3DTubeRep::IsDegenerateFor(QORRender& render) const {
+  float scale = 1;
+  render.GetToleranceScale(scale);
+  return _levelCount == 0 || IsDegenerate(scale);
+}

@@ -1,0 +1,270 @@
+// How renders draw cylinders and pipes.
+#include "System/QORHolder.h"
+#include "composites/QORSGDrawOverride.h"
+#include "culling/QORCullingDelegateRender.h"
+#include "culling/QORCullingRender.h"
+#include "drawinfo/vDrawInformation.h"
+#include "graph/QORRepPath.h"
+#include "graph/sVolatilGP.h"
+#include "mesh/QORBodyLook.h"
+#include "primitives/QOR3DLineGP.h"
+#include "settings/QORVisualizationSettings.h"
+#include "shapes/QOR3DTubeRep.h"
+#include "shapes/QORShapeDrawing.h"
+
+using namespace QORShapeDrawing;
+using QORBodyLook::ElementType;
+using Attributes = QORGraphicAttributeSet;
+
+namespace {
+
+Attributes WithType(Attributes attributes, QORAttributeType type) {
+  attributes.SetType(type);
+  return attributes;
+}
+
+// For lines on shaded faces.
+Attributes Dim(Attributes attributes) {
+  attributes.SetType(QORTypeEdge);
+  attributes.SetColor(QORBodyLook::InheritedColor);
+  attributes.SetThickness(2);
+  return attributes;
+}
+
+Attributes AsHidden(Attributes attributes) {
+  constexpr unsigned Dotted = 2;
+  attributes.SetThickness(1);
+  attributes.SetLineType(Dotted);
+  return attributes;
+}
+
+Attributes GetLook(const vDrawInformation& info, const DrawRecord& draw) {
+  const unsigned index = draw.GetPoolIndex();
+  switch (index < info.GetPoolSize(draw.GetPool()) ? draw.GetPool() : DrawRecord::NoPool) {
+    case DrawRecord::GASPool:
+      return info.GetGAS(index).gas;
+    case DrawRecord::MaterialPool:
+      return info.GetMatAttrib(index)->gas;
+    case DrawRecord::PointPool:
+      return info.GetPointAttrib(index).gas;
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+// One visit of a render. With draw information and a place on the GPU the render gets lists of draws; with
+// draw information alone its delegate finds the ranges of each primitive; else it gets the primitives.
+class QOR3DTubeRep::Painter {
+ public:
+  Painter(QOR3DTubeRep& rep, QORRender& render);
+  Painter(const Painter&) = delete;
+  ~Painter() {
+    if (_delegate) _delegate->SetVertexAssembly(nullptr);
+  }
+
+  bool PushesLists() const { return _info && _render.GetGPUStorageManager(); }
+  void PushShadedLists() const;
+  void PushListsOnPath(bool furtive) const;
+  void DrawShading_Legacy(int inside) const;
+  void DrawPath_Legacy(bool furtive) const;
+
+ private:
+  bool Shows(int viewMode) const { return _render.ViewMode(viewMode) != 0; }
+  // Whether lines stand for the faces, and take their colour.
+  bool ShowsOnlyLines() const {
+    return Shows(QORViewHiddenLines | QORViewMonochromeFaces) || !Shows(QORViewFaces);
+  }
+  bool HighlightsFaces(bool furtive) const {
+    return QORGetNoZBufferSelectionMode() && !Shows(QORViewHiddenLines) && !furtive;
+  }
+  // Outlines without faces would keep a draw from being seen.
+  ViewModeBit HideLoneOutlines() const {
+    return {_render, QORViewOutlines, Shows(QORViewOutlines) && Shows(QORViewFaces)};
+  }
+  Attributes GetLineLook() const;
+  int FindLevel() const;
+  bool IsCenterLine(int level) const { return level == _rep._levelCount - 1; }
+
+  void DrawRange(QORGraphicPrimitive& gp, unsigned index, bool isLevel) const;
+  void DrawEndCircles(const Attributes& look, bool withHidden) const;
+  // Runs the action in the look, and once more for what faces hide.
+  void DrawSeenAndHidden(const Attributes& look, bool withHidden, auto&& action) const;
+  void DrawOutlines(const Attributes& look, bool withHidden, bool withInstance) const;
+  void DrawLevel(int level, const Attributes& look) const;
+  void FilterRayTracing(QORRepRender::ERaytracingFilterMode mode) const {
+    if (_repRender) _repRender->ActivateRayTracingFilter(mode);
+  }
+
+  QOR3DTubeRep& _rep;
+  QORRender& _render;
+  QORRepRender* const _repRender;
+  vDrawInformation* _info = nullptr;
+  QORCullingDelegateRender* _delegate = nullptr;
+};
+
+QOR3DTubeRep::Painter::Painter(QOR3DTubeRep& rep, QORRender& render)
+    : _rep(rep),
+      _render(render),
+      _repRender(render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())
+                     ? static_cast<QORRepRender*>(&render)
+                     : nullptr) {
+  const auto* const culling =
+      render.IsACullingRender() ? static_cast<QORCullingRender*>(_repRender) : nullptr;
+  if (!culling || !culling->IsVDrawInfoEnabled() || !UsesRenderEngine()) return;
+  _info = rep.GetDrawInformation();
+  _delegate = _info ? culling->GetVDrawInfoRender() : nullptr;
+  if (_delegate) _delegate->SetDrawInformation(_info);
+}
+
+Attributes QOR3DTubeRep::Painter::GetLineLook() const {
+  if (ShowsOnlyLines()) return WithType(_rep.GetRepGAS(), QORTypeEdge);
+  return Shows(QORViewEdges | QORViewOutlines) ? Dim({}) : Attributes();
+}
+
+int QOR3DTubeRep::Painter::FindLevel() const {
+  const int level = _render.Get3DLODNumber(_rep.GetBoundingElement(), _rep._levelCount, _rep._sags);
+  return std::clamp(level, 0, _rep._levelCount - 1);
+}
+
+void QOR3DTubeRep::Painter::DrawRange(QORGraphicPrimitive& gp, unsigned index, bool isLevel) const {
+  if (!_delegate) return gp.Draw(_render);
+  _delegate->SetGPIndex(index);
+  _delegate->SetLODFlag(isLevel);
+  gp.Draw(*_delegate);
+}
+
+void QOR3DTubeRep::Painter::DrawSeenAndHidden(const Attributes& look, bool withHidden, auto&& action) const {
+  if (!_render.IsDrawable(look)) return;
+  action();
+  if (!withHidden || !Shows(QORViewHiddenEdges)) return;
+  const ElementType hidden(_render, QORVizHiddenEdges);
+  _render.SetCurrentAttribute(AsHidden(look));
+  action();
+}
+
+void QOR3DTubeRep::Painter::DrawEndCircles(const Attributes& look, bool withHidden) const {
+  const int level = FindLevel();
+  if (IsCenterLine(level) || !_rep._levels[level]) return;
+  std::vector<float> points[2];
+  _rep.GetEndCircles(*_rep._levels[level], points[0], points[1]);
+  if (points[0].empty()) return;
+  if (_delegate) _delegate->SelectGPMap(vDrawableSemantic::kLine, 2, 0);
+  const ViewModeBit outlines = HideLoneOutlines();
+  DrawSeenAndHidden(look, withHidden, [&] {
+    for (unsigned i = 0; i < 2; ++i) {
+      const QORHolder<QOR3DLineGP> circle(new QOR3DLineGP(
+          points[i].data(), static_cast<int>(points[i].size() / 3), QORCopyPoints, QORLineClosed));
+      if (circle) DrawRange(*circle, i, false);
+    }
+  });
+}
+
+// They are found on the finest level.
+void QOR3DTubeRep::Painter::DrawOutlines(const Attributes& look, bool withHidden, bool withInstance) const {
+  if (!Shows(QORViewOutlines) || !_rep._levels[0]) return;
+  const ViewModeBit faces(_render, QORViewFaces, false);
+  DrawSeenAndHidden(look, withHidden, [&] {
+    _rep._levels[0]->Draw(_render);
+    if (withInstance) _render.AddInstance(&_rep);
+  });
+}
+
+void QOR3DTubeRep::Painter::DrawLevel(int level, const Attributes& look) const {
+  QORGraphicPrimitive* const gp = _rep._levels[level];
+  if (!gp || !_render.IsDrawable(IsCenterLine(level) ? WithType(look, QORTypeEdge) : look)) return;
+  if (IsCenterLine(level)) return gp->Draw(_render);
+  if (_delegate) _delegate->SelectGPMap(vDrawableSemantic::kFace, 1, _rep._levelCount - 2);
+  DrawRange(*gp, std::max(level - 1, 0), level > 0);
+}
+
+void QOR3DTubeRep::Painter::DrawShading_Legacy(int inside) const {
+  if (_repRender && !inside && QORBodyLook::HasClippingBox(_render)) {
+    QORGraphicPrimitive* const gp = _rep._levels[FindLevel()];
+    if (!gp || !gp->DetailCulling(&_render)) return;
+  }
+  FilterRayTracing(QORRepRender::RaytracingFilterOn);
+  sVolatilGP.store(1, std::memory_order_relaxed);
+  const Attributes lines = GetLineLook();
+  if (Shows(QORViewEdges)) DrawEndCircles(lines, true);
+  DrawOutlines(lines, true, false);
+  if (Shows(QORViewHiddenLines | QORViewOutlines))
+    DrawSeenAndHidden(lines, Shows(QORViewOutlines), [this] { _render.AddInstance(&_rep); });
+  if (Shows(QORViewFaces)) {
+    const ViewModeBit outlines(_render, QORViewOutlines, false);
+    DrawLevel(FindLevel(), WithType(_rep.GetRepGAS(), QORTypeVolume));
+  }
+  FilterRayTracing(QORRepRender::RaytracingFilterOff);
+  sVolatilGP.store(0, std::memory_order_relaxed);
+}
+
+void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
+  const int type = furtive ? QORVizFurtiveEdges : QORVizEdges;
+  Attributes lines = WithType(_rep.GetRepGAS(), QORTypeEdge);
+  if (Shows(QORViewEdges | QORViewOutlines)) lines = ShowsOnlyLines() ? _rep.GetRepGAS() : Dim(lines);
+  _render.InheritElementType(type, 1);
+  if (Shows(QORViewEdges) || furtive || !QORGetNoZBufferSelectionMode()) DrawEndCircles(lines, !furtive);
+  _render.InheritElementType(type, 1);
+  DrawOutlines(lines, !furtive, true);
+  if (HighlightsFaces(furtive)) {
+    const ViewModeBit outlines(_render, QORViewOutlines, false), faces(_render, QORViewFaces, true);
+    const int level = FindLevel();
+    if (!IsCenterLine(level)) _render.InheritElementType(QORVizVolumes, 1);
+    DrawLevel(level, _rep.GetRepGAS());
+  }
+}
+
+void QOR3DTubeRep::Painter::PushShadedLists() const {
+  const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
+  PushDraws(_render, *_info, _render.ViewMode(~0), sag, [this](const DrawRecord& draw, const Push& push) {
+    const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
+    if (!_render.IsDrawable(GetLook(*_info, draw))) return;
+    const ViewModeBit outlines = HideLoneOutlines();
+    push();
+  });
+  DrawOutlines(GetLineLook(), true, true);
+  FilterRayTracing(QORRepRender::RaytracingFilterOn);
+}
+
+void QOR3DTubeRep::Painter::PushListsOnPath(bool furtive) const {
+  int viewMode = _render.ViewMode(~0);
+  if (furtive) viewMode = (viewMode & ~(QORViewFaces | QORViewOutlines)) | QORViewEdges;
+  if (furtive || !QORGetNoZBufferSelectionMode() || !Shows(QORViewHiddenLines) || Shows(QORViewEdges)) {
+    const float sag = _render.Get3DModelSag(_rep.GetBoundingElement());
+    PushDraws(_render, *_info, viewMode, sag, [&](const DrawRecord& draw, const Push& push) {
+      if (HighlightsFaces(furtive)) _render.InheritElementType(QORVizVolumes, 1);
+      _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizEdges, 1);
+      const ElementType hidden(_render, QORVizHiddenEdges, !furtive && draw.flags & DrawRecord::HiddenEdges);
+      if (!_render.IsDrawable(GetLook(*_info, draw))) return;
+      const ViewModeBit outlines = HideLoneOutlines();
+      push();
+    });
+  }
+  DrawOutlines(GetLineLook(), true, true);
+}
+
+void QOR3DTubeRep::DrawShading(QORRender& render, int inside) {
+  int decision = -1;
+  if (UsesRenderEngine() && QORSGDrawShadingOverride(this, &render, inside, &decision)) return;
+  if (IsDegenerateFor(render) || !(decision == -1 ? OkToDraw(render, &inside) : decision)) return;
+  const Painter painter(*this, render);
+  painter.PushesLists() ? painter.PushShadedLists() : painter.DrawShading_Legacy(inside);
+}
+
+void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (UsesRenderEngine() && QORSGDrawPathOverride(this, &render, inside, path)) return;
+  if (IsDegenerateFor(render) || IsFiltered()) return;
+  const bool hidden = GetRepGAS().GetShowMode();
+  const bool belongsHere =
+      IsShowFree() || (render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden());
+  if (!belongsHere && !(UsesRenderEngine() && HighlightsHidden(render))) return;
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context)) {
+    const Painter painter(*this, render);
+    const bool furtive = path.GetFurtive();
+    painter.PushesLists() ? painter.PushListsOnPath(furtive) : painter.DrawPath_Legacy(furtive);
+    render.InheritElementType(QORBodyLook::DefaultElement, 1);
+  }
+  render.EndDrawRepresentation(*this, context);
+}

@@ -1,0 +1,71 @@
+#include "shapes/QORShapeDrawing.h"
+
+#include <cstring>
+#include <mutex>
+
+#include "System/QORGetEnv.h"
+#include "base/QORVizStaticCodeExtension.h"
+#include "culling/QORCullingRender.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vIDrawable.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRep.h"
+#include "occurrence/VisSGOccurrenceHook.h"
+
+namespace QORShapeDrawing {
+
+bool UsesRenderEngine() {
+  static const bool on = [] {
+    const char* const value = QORGetEnv("QORDevForOVL");
+    return !value || std::strcmp(value, "1") != 0;
+  }();
+  return on;
+}
+
+void GeometryChanged(QORRep& rep, Change change) {
+  rep.ClearDrawInformation();
+  VisSGOccurrenceUpdateData data;
+  data.kind = VisSGFeature_Geometry;
+  data.parameter = change;
+  VisSGOccurrenceHook::FeatureModified(rep, data);
+}
+
+vDrawInformation* NeedDrawInformation(QORRep& rep) {
+  static auto& mutex = *new std::recursive_mutex;
+  const std::lock_guard lock(mutex);
+  vDrawInformation* info = vImplDrawableUtils::GetRepDrawInformation(rep, 0);
+  if (info || !vImplDrawableUtils::GetComposite(rep)) return info;
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, &rep);
+  return drawable && SUCCEEDED(drawable->ComputeDrawInfo(rep, 0, info)) ? info : nullptr;
+}
+
+const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep) {
+  const auto* const culling =
+      render.GetGPUStorageManager() ? dynamic_cast<QORCullingRender*>(&render) : nullptr;
+  return culling && culling->IsVDrawInfoEnabled() ? rep.GetDrawInformation() : nullptr;
+}
+
+void PushDraws(QORRender& render, const vDrawInformation& info, int viewMode, float sag,
+               const std::function<void(const DrawRecord&, const Push&)>& surround) {
+  unsigned cursor = 0;
+  while (const LODListHeader* const lists = info.NextDraw(cursor, static_cast<uint32_t>(viewMode))) {
+    for (const DrawRecord& draw : SelectDrawInfoLodBlock(lists, sag)->GetDraws()) {
+      const vIVertexAssembly* const assembly = info.GetVertexAssembly(draw.range.assembly);
+      const auto push = [&] {
+        render.SetVertexAssembly(assembly);
+        render.PushSimpleDraw(draw.range);
+      };
+      if (assembly) surround(draw, std::cref(push));
+    }
+  }
+  render.SetVertexAssembly(nullptr);
+}
+
+void SetType(QORRep& rep, QORAttributeType type) {
+  QORGraphicAttributeSet attributes = rep.GetRepGAS();
+  attributes.SetType(type);
+  rep.SetGraphicAttributeSet(attributes);
+}
+
+}  // namespace QORShapeDrawing

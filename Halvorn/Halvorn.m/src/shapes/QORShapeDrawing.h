@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+
+#include "render/QORRender.h"
+
+class vDrawInformation;
+struct DrawRecord;
+
+// What the reps of shapes share in their dealings with renders and observers.
+namespace QORShapeDrawing {
+
+// What VisSGOccurrenceUpdateData says has changed of the geometry.
+enum Change : uint32_t { Levels = 0, Primitives = 1, TextureCoordinates = 3 };
+
+// False when QORDevForOVL is 1: cylinders and pipes then have neither draw information nor observers.
+bool UsesRenderEngine();
+// Drops the draw information and tells the observers.
+void GeometryChanged(QORRep& rep, Change change);
+// Computed by the drawable of the rep's class when it is missing; null without one.
+vDrawInformation* NeedDrawInformation(QORRep& rep);
+
+// The draw information, if the render culls for an engine that keeps it on the GPU.
+const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep);
+// Pushes the draws for a view mode at the level that a sag allows. `surround` gets each with the action that
+// pushes it, which it calls unless the draw is to be left out.
+using Push = std::function<void()>;
+void PushDraws(QORRender& render, const vDrawInformation& info, int viewMode, float sag,
+               const std::function<void(const DrawRecord&, const Push&)>& surround);
+
+// Sets or clears one bit of the view mode while it lives.
+class ViewModeBit {
+ public:
+  ViewModeBit(QORRender& render, int bit, bool on)
+      : _render(render), _bit(bit), _wasOn(render.QORRender::ViewMode(bit) != 0) {
+    render.SetViewMode(bit, on);
+  }
+  ViewModeBit(const ViewModeBit&) = delete;
+  ViewModeBit& operator=(const ViewModeBit&) = delete;
+  ~ViewModeBit() { _render.SetViewMode(_bit, _wasOn); }
+
+ private:
+  QORRender& _render;
+  const int _bit;
+  const bool _wasOn;
+};
+
+// Reps of shapes are solids from the start.
+void SetType(QORRep& rep, QORAttributeType type);
+
+}  // namespace QORShapeDrawing
