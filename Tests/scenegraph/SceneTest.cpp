@@ -233,6 +233,24 @@ void TellInOrderAndEndWhole() {
   EXPECT_FALSE(emptyBag.GiveRep());
 }
 
+TEST(Scene, ItsAmbianceCoversTheEnvironmentOfTheSupport) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  const Editing edit(stage);
+  const auto shown = [&stage] {
+    stage.Draw();
+    return stage.GetSupport().GetInfiniteEnvironmentRootName();
+  };
+  stage.GetSupport().SetInfiniteEnvironment("Icy");
+  for (const char* id : {"Mine", "Neon"}) {
+    edit->SetActiveAmbiance(edit->RegisterAmbiance(Held<QORVisAmbiance>(QORVisAmbiance::Create(id)).get()));
+    EXPECT_EQ(shown(), id);
+    EXPECT_EQ(shown(), id);
+  }
+  edit->DeactivateAmbiance();
+  EXPECT_EQ(shown(), "Icy");
+}
+
 TEST(Scene, TellsInOrderAndEndsWhole) {
   TellInOrderAndEndWhole();
   ExpectNoFailureWith("QORRep_AddRef_Release", "0", TellInOrderAndEndWhole);

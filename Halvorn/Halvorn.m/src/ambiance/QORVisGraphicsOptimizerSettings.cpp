@@ -5,6 +5,7 @@
 
 #include "System/QORSysPreferenceRepository.h"
 #include "base/QORVisBaseEnv.h"
+#include "quality/VisQualityTools.h"
 
 namespace {
 
@@ -32,6 +33,20 @@ const QORSysPreferenceRepository* GetRepository() {
   return QORSysPreferenceRepository::GetPreferenceRepository("GraphicsOptimizer_Parameters_OVL");
 }
 
+// What stands in for a preference under the newer quality management; for environments, the fallbacks.
+unsigned AskQualityTools(int question) {
+  VisQualityTools* const tools = VisQualityTools::GetTools(VisQualityTools::StaticTools);
+  if (question == Environment) {
+    unsigned fallbacks = Settings::NoEffects;
+    if (tools && !tools->IsParamDisabled("AllowGroundShadow")) fallbacks |= Settings::NoShadows;
+    if (tools && !tools->IsParamDisabled("AllowMirror")) fallbacks |= Settings::NoMirror;
+    return fallbacks;
+  }
+  if (question == AntiAliasing) return !tools || !tools->IsParamDisabled("AASetting");
+  constexpr unsigned NoOcclusionAtAll = 3 * QORVisSSAOFull + QORVisSSAONone;
+  return tools && tools->IsParamDisabled("AllowSSAO") ? NoOcclusionAtAll : Questions[Occlusion].initial;
+}
+
 }  // namespace
 
 HRESULT Settings::InitializeParametersRepository() {
@@ -50,11 +65,13 @@ HRESULT Settings::ReadValueFromSettings(const char* key, unsigned& value) {
 
 unsigned Settings::GetAnswer(int question) {
   std::optional<unsigned>& answer = answers[question];
-  if (!answer) {
-    answer = Questions[question].initial;
-    if (question < AntiAliasing || !QORVisBaseEnv::IsNewQualityMgtActive())
-      ReadValueFromSettings(Questions[question].key, *answer);
-  }
+  if (answer) return *answer;
+  const bool managed = question >= AntiAliasing && QORVisBaseEnv::IsNewQualityMgtActive();
+  unsigned value = managed ? AskQualityTools(question) : Questions[question].initial;
+  if (!managed && FAILED(ReadValueFromSettings(Questions[question].key, value)))
+    value = Questions[question].initial;
+  constexpr unsigned fallbacks[] = {NoEffects | NoShadows | NoMirror, NoShadows | NoMirror, NoMirror, 0};
+  answer = question == Environment && !managed ? fallbacks[std::min(value, 3u)] : value;
   return *answer;
 }
 
@@ -84,9 +101,7 @@ HRESULT Settings::IsGenericDriverUsed(unsigned char& used) {
 }
 
 HRESULT Settings::GetEnvironmentFallbacks(unsigned& fallbacks) {
-  constexpr unsigned byLevel[] = {NoEffects | NoShadows | NoMirror, NoShadows | NoMirror, NoMirror, 0};
-  fallbacks =
-      QORVisBaseEnv::IsNewQualityMgtActive() ? NoEffects : byLevel[std::min(GetAnswer(Environment), 3u)];
+  fallbacks = GetAnswer(Environment);
   return S_OK;
 }
 

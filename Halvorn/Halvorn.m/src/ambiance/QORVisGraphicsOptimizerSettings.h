@@ -6,7 +6,7 @@
 enum QORVisSSAOQuality : int { QORVisSSAONone = 0, QORVisSSAOStatic = 1, QORVisSSAOFull = 2 };
 
 // What the graphics hardware may do, as the preferences of the graphics optimizer tell. Under the newer
-// quality management those of anti-aliasing, occlusion and environments don't count. Each answer is read
+// quality management its tools decide on anti-aliasing, occlusion and environments. Each answer is read
 // once, until InvalidateSettings.
 class QOR_EXPORT QORVisGraphicsOptimizerSettings {
  public:

@@ -82,6 +82,16 @@ void Data::RemoveLight(unsigned index) {
   if (Light(index)) _lights.erase(_lights.begin() + index);
 }
 
+float Data::GetGroundScale() const {
+  float scale = 1;
+  for (const auto& background : _backgrounds) {
+    const QORVisShaderBackgroundEnvData* const shader = background->GetShaderData();
+    if (shader && shader->_shaderFile.FindPosition("Ambiance_Background_Dome") >= 0)
+      shader->_parameters.GetParamValue("u_GroundScale", scale);
+  }
+  return scale * Plane(0)._groundRadiusRatio;
+}
+
 QORVisHDRData::EMode Data::GetHDRMode(bool resolve) const {
   if (!resolve || _values.hdrMode != QORVisHDRData::Automatic) return _values.hdrMode;
   const QORVisColorProcessingEnvExtendedData& colors = ColorProcessing();

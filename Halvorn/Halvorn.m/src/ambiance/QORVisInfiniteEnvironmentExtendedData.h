@@ -88,6 +88,8 @@ class QOR_EXPORT QORVisInfiniteEnvironmentExtendedData : public QORVizBaseIUnkno
   // Plane 0 is the ground; the other is off at first.
   QORVisPlaneEnvExtendedData& Plane(unsigned index) { return _values.planes[index != 0]; }
   const QORVisPlaneEnvExtendedData& Plane(unsigned index) const { return _values.planes[index != 0]; }
+  // How much larger than its radius the ground is drawn; a dome has a say in that.
+  float GetGroundScale() const;
   QORVisGlobalLightingEnvExtendedData& GlobalLighting() { return _values.lighting; }
   const QORVisGlobalLightingEnvExtendedData& GlobalLighting() const { return _values.lighting; }
   QORVisEffectsEnvExtendedData& Effects() { return _values.effects; }

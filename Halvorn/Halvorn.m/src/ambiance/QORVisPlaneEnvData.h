@@ -120,6 +120,7 @@ class QOR_EXPORT QORVisPlaneEnvExtendedData : public QORVisPlaneEnvData {
   void Modify(const QORVisPlaneEnvData& base) { QORVisPlaneEnvData::operator=(base); }
 
   QORVisPlaneTextureType GetTextureType() const { return _texture.GetType(); }
+  QORVisPlaneTextureEnvData* GetTextureData() const { return _texture.GetAny(); }
   QORVisPlaneShaderEnvData* GetShaderData() const { return _texture.Get<QORVisPlaneShaderEnvData>(); }
   QORVisPlaneFacticeCatcherEnvData* GetFacticeCatcherData() const {
     return _texture.Get<QORVisPlaneFacticeCatcherEnvData>();

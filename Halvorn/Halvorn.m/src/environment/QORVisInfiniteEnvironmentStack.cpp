@@ -4,13 +4,18 @@
 #include <string_view>
 #include <utility>
 
+#include "ambiance/QORVisAmbiance.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisualizationScheduler.h"
+#include "environment/QORVisInfiniteEnvFallbackOverload.h"
+#include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
-#include "environment/QORVisInfiniteEnvironmentOverload.h"
+#include "environment/QORVisStyle.h"
+#include "graph/QORSGHelper.h"
 #include "materials/QORGraphicMaterial.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -21,15 +26,50 @@ QORHandler<Env> CreatePredefined(const char* name) {
   return QORHandler<Env>::Adopt(QORVisInfiniteEnvironmentFactory::Create(name));
 }
 
-// Environments are described with z upwards.
-void TurnYUp(Data& data) {
-  const auto turn = [](auto& v) { v = {v.x, v.z, -v.y}; };
-  turn(data.Plane(0)._origin);
-  turn(data.Plane(0)._normal);
-  turn(data.Plane(0)._direction);
-  for (const auto& light : data.Lights()) {
-    if (light->_lampSwitch) turn(light->_direction);
+// Whether a support need not tell the two apart.
+bool HaveEqualAmbiances(const Env* a, const Env* b) {
+  if (!a || !b || !a->GetAmbiance() || !b->GetAmbiance() || *a->GetAmbiance() != *b->GetAmbiance())
+    return false;
+  const QORVisPostEffects *const first = a->GetPostEffects(), *const second = b->GetPostEffects();
+  return first && second ? *first == *second : first == second;
+}
+
+QORVisColorf BlendBackgrounds(const Data& data) {
+  QORVisColorf color(0, 0, 0, 0);
+  for (const auto& background : data.Backgrounds()) {
+    const QORVisSkyEnvData* const sky = background->GetSkyData();
+    color.AlphaBlend(sky ? sky->_skyLineCol : background->_color);
   }
+  return color;
+}
+
+// The colour of the ground where it meets the sky.
+QORVisColorf ComputeHorizon(const Data& data, const QORVisColorf& ambient) {
+  const QORVisPlaneEnvData& plane = data.Plane(0);
+  const QORVisColorf own = plane._colorBackgound;
+  if (!plane._lightColorActivation) return own;
+  QORVisColorf direct;
+  for (const auto& light : data.Lights()) {
+    const float slope = -(plane._normal * light->_direction);
+    if (slope > 0)
+      direct +=
+          QORVisColorf(light->_color) * (light->_kDiff * light->_intensity * (1 - (1 - slope) * (1 - slope)));
+  }
+  QORVisColorf lit = direct * own * plane._kDiff + ambient * plane._kAmb;
+  lit.SetAlpha(own.Alpha());
+  return lit;
+}
+
+void GetGround(const QORVisAmbiance& ambiance, QORMathPoint& origin, QORMathVector& normal, float& radius) {
+  QORVisAmbiance::Ground ground;
+  QORVisAmbiance::BackgroundGeometry geometry;
+  QORMathTransformation frame;
+  ambiance.GetGround(ground);
+  ambiance.GetBackgroundGeometry(geometry);
+  ambiance.GetTransformation(frame);
+  origin = frame * (origin + QORMathVector(0, 0, ground.height));
+  normal = frame * QORMathVector(0, 0, 1);
+  if (ambiance.GetBackgroundGeometryType()) radius = geometry.size;
 }
 
 QORVisColorf ComputeAmbientLight(const Data& data, const QORVisColorf& background) {
@@ -51,8 +91,10 @@ QORVisColorf ComputeAmbientLight(const Data& data, const QORVisColorf& backgroun
 QORVisInfiniteEnvironmentStack::QORVisInfiniteEnvironmentStack(QORSupport& support) : _support(support) {}
 
 QORVisInfiniteEnvironmentStack::~QORVisInfiniteEnvironmentStack() {
-  if (_current) _current->_stacks.Detach(this);
+  if (_current) _current->Detach(this);
   for (QORVisInfiniteEnvironmentOverload* const overload : _overloads) overload->Detach(this);
+  if (_mainOverload) _mainOverload->Detach(this);
+  if (_style) _style->Detach(this);
 }
 
 QORVisInfiniteEnvironmentStack* QORVisInfiniteEnvironmentStack::Create(QORSupport* support) {
@@ -71,8 +113,10 @@ QORVisInfiniteEnvironmentStack* QORVisInfiniteEnvironmentStack::Create(
   if (withOverloads) {
     for (QORVisInfiniteEnvironmentOverload* const overload : source->_overloads)
       stack->PushOverload(overload);
-    stack->_orientation = source->_orientation;
+    stack->_mainOverload = source->_mainOverload;
+    if (stack->_mainOverload) stack->_mainOverload->Attach(stack);
   }
+  stack->SetStyle(source->_style);
   stack->_governed = source->_governed;
   stack->_saved = source->_saved;
   stack->_SetModify();
@@ -92,8 +136,10 @@ void QORVisInfiniteEnvironmentStack::SetRoot(const QORString& name) {
 }
 
 void QORVisInfiniteEnvironmentStack::SetRoot(QORVisInfiniteEnvironment* environment) {
+  if (environment == _root) return;
+  const bool changed = !HaveEqualAmbiances(_root, environment);
   _root = environment;
-  _UpdateCurrentEnv();
+  _UpdateCurrentEnv(changed);
 }
 
 void QORVisInfiniteEnvironmentStack::Push(const QORString& name) {
@@ -101,7 +147,7 @@ void QORVisInfiniteEnvironmentStack::Push(const QORString& name) {
 }
 
 void QORVisInfiniteEnvironmentStack::Push(QORVisInfiniteEnvironment* environment) {
-  _pushed.push_back(environment ? Environment(environment) : CreatePredefined("Neutral"));
+  _pushed.push_back(environment ? Environment(environment) : _CreateNeutralEnv());
   _UpdateCurrentEnv();
 }
 
@@ -110,14 +156,29 @@ void QORVisInfiniteEnvironmentStack::Pop() {
   _UpdateCurrentEnv();
 }
 
-void QORVisInfiniteEnvironmentStack::_UpdateCurrentEnv() {
+void QORVisInfiniteEnvironmentStack::Pop(const QORVisInfiniteEnvironment* environment) {
+  const auto found = std::find_if(_pushed.rbegin(), _pushed.rend(), [environment](const Env* pushed) {
+    return pushed == environment ||
+           (environment && environment->GetAmbiance() && pushed->GetAmbiance() == environment->GetAmbiance());
+  });
+  if (found == _pushed.rend()) return;
+  _pushed.erase(std::next(found).base());
+  _UpdateCurrentEnv();
+}
+
+QORVisInfiniteEnvironmentStack::Environment QORVisInfiniteEnvironmentStack::_CreateNeutralEnv() {
+  return CreatePredefined("Neutral");
+}
+
+void QORVisInfiniteEnvironmentStack::_UpdateCurrentEnv(bool changed) {
   Env* candidate = _pushed.empty() ? _root : _pushed.back();
   if (!candidate && _showsDefaultGrid) candidate = _defaultGrid;
-  if (candidate == _current) return;
-  if (_current) _current->_stacks.Detach(this);
+  // The root may be pushed as well, and then goes without the style.
+  if (candidate == _current) return _style && changed ? _SetModify() : void();
+  if (_current) _current->Detach(this);
   _current = candidate;
-  if (_current) _current->_stacks.Attach(this);
-  _SetModify();
+  if (_current) _current->Attach(this);
+  if (changed) _SetModify();
 }
 
 void QORVisInfiniteEnvironmentStack::PushOverload(QORVisInfiniteEnvironmentOverload* overload) {
@@ -138,8 +199,40 @@ void QORVisInfiniteEnvironmentStack::PopOverload(QORVisInfiniteEnvironmentOverlo
   if (popped->IsActivated()) _SetModify();
 }
 
+bool QORVisInfiniteEnvironmentStack::IsOverloaded(
+    QORVisInfiniteEnvironmentOverload::EProperty property) const {
+  return std::ranges::any_of(_overloads,
+                             [property](const auto& overload) { return overload->IsOverloaded(property); });
+}
+
+void QORVisInfiniteEnvironmentStack::SetStyle(QORVisStyle* style) {
+  if (style == _style) return _SetModify(false);
+  if (_style) _style->Detach(this);
+  _style = style;
+  if (_style) _style->Attach(this);
+  _SetModify();
+}
+
+const QORString& QORVisInfiniteEnvironmentStack::GetStyle() const {
+  static const QORString& none = *new QORString;
+  return _style ? _style->GetID() : none;
+}
+
+QORVisInfiniteEnvMainOverload* QORVisInfiniteEnvironmentStack::GenerateMainOverload() {
+  if (!_mainOverload) {
+    const auto made =
+        QORHandler<QORVisInfiniteEnvMainOverload>::Adopt(QORVisInfiniteEnvMainOverload::Create());
+    made->UpdateGround(_support);
+    _mainOverload = made;
+    made->Attach(this);
+  }
+  _mainOverload->AddRef();
+  return _mainOverload;
+}
+
 void QORVisInfiniteEnvironmentStack::SetWorldOrientation(QORVisWorldOrientation orientation) {
-  if (std::exchange(_orientation, orientation) != orientation) _SetModify();
+  if (orientation == QORVisYUp) GenerateMainOverload()->Release();
+  if (_mainOverload) _mainOverload->SetWorldOrientation(orientation);
 }
 
 // Changes.
@@ -153,8 +246,8 @@ void QORVisInfiniteEnvironmentStack::SetModifyViewpoint() {
   _Draw();
 }
 
-void QORVisInfiniteEnvironmentStack::_SetModify() {
-  _modified = true;
+void QORVisInfiniteEnvironmentStack::_SetModify(bool changed) {
+  _modified |= changed;
   _support.GetLetter().InvalidAmbiance();
   _support.DispatchCallbacks(Env::AMBIANCE_MODIFED(), nullptr, &_support);
   _Draw();
@@ -184,11 +277,21 @@ const QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::Generate(int) {
 }
 
 QORVisInfiniteEnvironmentStack::Environment QORVisInfiniteEnvironmentStack::MakeResult() const {
-  if (_overloads.empty() && _orientation != QORVisYUp) return _current;
-  const Environment result = _current ? Environment::Adopt(_current->Clone()) : CreatePredefined("Neutral");
-  if (_orientation == QORVisYUp) TurnYUp(*result->_data);
-  for (const QORVisInfiniteEnvironmentOverload* const overload : _overloads)
-    overload->ApplicateOverload(*result->_data);
+  std::vector<QORVisInfiniteEnvironmentOverload*> overloads(_overloads.begin(), _overloads.end());
+  if (_mainOverload) overloads.insert(overloads.begin(), _mainOverload);
+  const bool needsFallback = QORVisInfiniteEnvFallbackOverload::IsNeeded();
+  if (overloads.empty() && !_style && !needsFallback) {
+    if (_current) _current->Update();
+    return _current;
+  }
+  const Environment result = _current ? Environment::Adopt(_current->Clone()) : _CreateNeutralEnv();
+  for (QORVisInfiniteEnvironmentOverload* const overload : overloads)
+    result->ApplicateOverload(*overload, true);
+  result->Update();
+  if (_style && _pushed.empty()) overloads.push_back(_style);
+  if (needsFallback) overloads.push_back(&QORVisInfiniteEnvFallbackOverload::Get());
+  for (QORVisInfiniteEnvironmentOverload* const overload : overloads)
+    result->ApplicateOverload(*overload, false);
   return result;
 }
 
@@ -199,6 +302,20 @@ const QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::GetInfEnv(EType
          : type == Root    ? _root.Get()
          : type == Current ? _current.Get()
                            : nullptr;
+}
+
+const QORVisAmbiance* QORVisInfiniteEnvironmentStack::GetAmbiance(EType type) const {
+  return GetInfEnv(type) ? GetInfEnv(type)->GetAmbiance() : nullptr;
+}
+
+const QORVisPostEffects* QORVisInfiniteEnvironmentStack::GetPostEffects(EType type) const {
+  return GetInfEnv(type) ? GetInfEnv(type)->GetPostEffects() : nullptr;
+}
+
+int QORVisInfiniteEnvironmentStack::GetBackgroundColor(QORVisColorf& color, bool afterModifiers) const {
+  if (!(_governed & Background)) return 0;
+  color = afterModifiers ? _appliedBackground : _computedBackground;
+  return 1;
 }
 
 QORString QORVisInfiniteEnvironmentStack::GetInfEnvName(EType type) const {
@@ -212,7 +329,7 @@ QORVisInfiniteEnvironment* QORVisInfiniteEnvironmentStack::CloneCurrentEnvironme
 }
 
 unsigned QORVisInfiniteEnvironmentStack::IsActivated(EProperty property) {
-  if (property == Env::Update) return IsUpdated();
+  if (property == Env::UpToDate) return IsUpdated();
   Generate();
   switch (property) {
     case Env::AnyEnvironment:
@@ -244,7 +361,7 @@ unsigned QORVisInfiniteEnvironmentStack::IsActivated(const char* property) {
       {"ShadowInterObjects", Env::ShadowInterObjects},
       {"ShadowOnPlane", Env::ShadowOnPlane},
       {"Shadow", Env::Shadow},
-      {"Update", Env::Update}};
+      {"Update", Env::UpToDate}};
   if (!property) return IsActivated(Env::AnyEnvironment);
   for (const auto& [name, value] : names) {
     if (name == property) return IsActivated(value);
@@ -291,7 +408,40 @@ void QORVisInfiniteEnvironmentStack::ModifyDefaultGrid(int automatic, const QORM
 
 // The ground.
 
+const QORVisInfiniteEnvironmentStack::SceneExtent& QORVisInfiniteEnvironmentStack::MeasureScene() {
+  // Shadows may have the scene measured while the ground is locked.
+  if (_scene && IsGroundUpdateLocked()) return *_scene;
+  SceneExtent scene;
+  _support.GetLetter().UpdateIntrospectionData();
+  _support.GetLetter().GetBoundingBox(scene.min, scene.max);
+  if (QOR3DViewpoint* const main = QORSGHelper::GetMain3DViewpoint(&_support))
+    scene.sphere = main->GetBoundingSphere();
+  return _scene.emplace(scene);
+}
+
+void QORVisInfiniteEnvironmentStack::ComputeGroundProperties(EType type, bool& found, QORMathPoint& origin,
+                                                             QORMathVector& normal, float& radius) {
+  found = false;
+  Generate();
+  const Environment environment = const_cast<Env*>(GetInfEnv(type));
+  if (!environment) return;
+  if (const QORVisAmbiance* const ambiance = environment->GetAmbiance()) {
+    found = ambiance->GetGroundType() != QORVisAmbiance::Ground::eNone;
+    if (found) GetGround(*ambiance, origin, normal, radius);
+    return;
+  }
+  const QORVisPlaneEnvExtendedData& plane = environment->Ground();
+  found = plane.IsShown();
+  if (!found) return;
+  const SceneExtent& scene = MeasureScene();
+  QORMathVector min, max, first, second;
+  plane.ComputeBoundingBox(min, max, QORMathVector(scene.min), QORMathVector(scene.max), scene.sphere);
+  plane.ComputePosition(origin, normal, first, second, radius, min, max);
+  radius *= environment->_data->GetGroundScale();
+}
+
 void QORVisInfiniteEnvironmentStack::LockAutoGroundUpdate(int lock) {
+  if (lock && _result && _result->Ground().IsShown()) MeasureScene();  // where it is to stay
   if (lock)
     ++_groundLocks;
   else if (_groundLocks > 0)
@@ -376,7 +526,8 @@ unsigned QORVisInfiniteEnvironmentStack::_ComputeOverloadFlags() const {
   unsigned governed = 0;
   if (data.GlobalLighting().GetOverloadGlobalIllumination()) governed |= AmbientLight;
   if (data.GetOverloadLights()) governed |= Lights;
-  if (data.GetOverloadBg() == Data::MainColor) governed |= Background;
+  if (data.GetOverloadBg() != Data::SupportsBackground || data.BgColorModifierNum() > 0)
+    governed |= Background;
   return governed;
 }
 
@@ -416,18 +567,36 @@ void QORVisInfiniteEnvironmentStack::_RestorePropertiesOnSupport() {
 
 void QORVisInfiniteEnvironmentStack::_ApplyPropertiesOnSupport() {
   if (!_governed) return;
-  const Data& data = *_result->_data;
+  Data& data = *_result->_data;
   _recording = false;
-  if (_governed & Background) {
-    const QORVisColorf color(data.GetOverloadBgColor());
-    _support.SetBackgroundColor(color.Red(), color.Green(), color.Blue());
-  }
+  const bool blends = data.GetOverloadBg() == Data::BlendedBackgrounds;
+  QORVisColorf background, ambient;
+  float* const rgb = background.RGBA();
+  if (!(_governed & Background))
+    _support.GetBackgroundColor(&rgb[0], &rgb[1], &rgb[2]);
+  else if (blends)
+    background = BlendBackgrounds(data);
+  else if (data.GetOverloadBg() == Data::MainColor)
+    background = data.GetOverloadBgColor();
+  else
+    std::ranges::copy(_saved.background, rgb);
+
   if (_governed & AmbientLight) {
-    float red, green, blue;
-    _support.GetBackgroundColor(&red, &green, &blue);
-    const QORVisColorf light = ComputeAmbientLight(data, {red, green, blue, 1});
+    ambient = ComputeAmbientLight(data, background);
     _support.SetAmbientActivation(1);
-    _support.SetGlobalAmbientLight(light.Red(), light.Green(), light.Blue());
+    _support.SetGlobalAmbientLight(ambient.Red(), ambient.Green(), ambient.Blue());
+  } else {
+    _support.GetGlobalAmbientLight(&ambient.RGBA()[0], &ambient.RGBA()[1], &ambient.RGBA()[2]);
+  }
+  data.GlobalLighting()._ambientColor = ambient;
+
+  if (_governed & Background) {
+    if (blends && data.Plane(0)._activation && data.Plane(0)._backgroundGeneration)
+      background.AlphaBlend(ComputeHorizon(data, ambient));
+    _computedBackground = background;
+    for (unsigned i = 0; i < data.BgColorModifierNum(); ++i) data.BgColorModifier(i)->Apply(background);
+    _appliedBackground = background;
+    _support.SetBackgroundColor(background.Red(), background.Green(), background.Blue());
   }
   if (_governed & Lights) {
     _support.SetGraphicMaterial(nullptr);

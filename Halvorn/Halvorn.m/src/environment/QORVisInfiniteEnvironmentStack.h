@@ -1,17 +1,22 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "System/QORHandler.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
+#include "environment/QORVisInfiniteEnvironmentOverload.h"
+#include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORSupportTypes.h"
 
 class QORGraphicMaterial;
 class QORSupport;
-class QORVisInfiniteEnvironmentOverload;
+class QORVisInfiniteEnvMainOverload;
+class QORVisStyle;
 
 // Decides which environment a support shows, and applies it. The current one is the last that was pushed,
-// else the root, else the default grid; the result is that one with all overloads applied.
+// else the root, else the default grid; the result is that one with all overloads applied: the
+// main one, those that were pushed, the style and the fallback.
 //
 // While the result governs a setting of the support, the stack keeps the support's own value and puts it back
 // afterwards. The support therefore offers every such value to the stack first.
@@ -36,9 +41,17 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   void Push(const QORString& name);
   void Push(QORVisInfiniteEnvironment* environment);
   void Pop();
+  // The last one that is this one or has its ambiance.
+  void Pop(const QORVisInfiniteEnvironment* environment);
   void PushOverload(QORVisInfiniteEnvironmentOverload* overload);
   // Null for the last one.
   void PopOverload(QORVisInfiniteEnvironmentOverload* overload);
+  bool IsOverloaded(QORVisInfiniteEnvironmentOverload::EProperty property) const;
+  // It rests while an environment is pushed.
+  void SetStyle(QORVisStyle* style);
+  const QORString& GetStyle() const;
+  // There is one, made at the first call; with a reference for the caller.
+  QORVisInfiniteEnvMainOverload* GenerateMainOverload();
   void SetWorldOrientation(QORVisWorldOrientation orientation);
 
   // Changes take effect with the next Generate, which answers the result and costs nothing without any.
@@ -47,12 +60,16 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   const QORVisInfiniteEnvironment* Generate(int = 0);
 
   const QORVisInfiniteEnvironment* GetInfEnv(EType type) const;
+  const QORVisAmbiance* GetAmbiance(EType type) const;
+  const QORVisPostEffects* GetPostEffects(EType type) const;
   QORString GetInfEnvName(EType type) const;
   // With a reference for the caller.
   QORVisInfiniteEnvironment* CloneCurrentEnvironment();
   unsigned IsActivated(EProperty property);
   unsigned IsActivated(const char* property);
   unsigned IsUpdated() const;
+  // 0 while the support shows its own.
+  int GetBackgroundColor(QORVisColorf& color, bool afterModifiers) const;
 
   // The grid that is shown for want of an environment.
   void ActivateDefaultGrid(int on);
@@ -61,6 +78,9 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   int IsDefaultGridActivated() const { return _showsDefaultGrid; }
 
   // The ground and its shadows follow the scene, except while they are locked. Locks nest.
+  // The origin of an ambiance's ground is moved from where the caller gives it.
+  void ComputeGroundProperties(EType type, bool& found, QORMathPoint& origin, QORMathVector& normal,
+                               float& radius);
   void LockAutoGroundUpdate(int lock);
   bool IsGroundUpdateLocked() const { return _groundLocks > 0; }
   void InvalidPosition();
@@ -90,14 +110,22 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
     QORHandler<QORGraphicMaterial> material;
   };
 
+  struct SceneExtent {
+    QORMathPoint min, max;
+    QOR3DBoundingSphere sphere;
+  };
+
   explicit QORVisInfiniteEnvironmentStack(QORSupport& support);
   ~QORVisInfiniteEnvironmentStack();
 
-  void _SetModify();
+  // Without a change the support only hears of it.
+  void _SetModify(bool changed = true);
   void _Draw();
-  void _UpdateCurrentEnv();
+  void _UpdateCurrentEnv(bool changed = true);
+  static Environment _CreateNeutralEnv();
   QORVisInfiniteEnvironment& _CreateDefaultGridEnv();
   Environment MakeResult() const;
+  const SceneExtent& MeasureScene();
 
   bool Keeps(Governed property) const { return _recording && _governed & property; }
   unsigned _ComputeOverloadFlags() const;
@@ -112,16 +140,20 @@ class QOR_EXPORT QORVisInfiniteEnvironmentStack {
   Environment _defaultGrid;
   std::vector<Environment> _pushed;
   std::vector<QORHandler<QORVisInfiniteEnvironmentOverload>> _overloads;
-  QORVisWorldOrientation _orientation = QORVisZUp;
+  QORHandler<QORVisInfiniteEnvMainOverload> _mainOverload;
+  QORHandler<QORVisStyle> _style;
   bool _showsDefaultGrid = false;
   bool _modified = false;
 
   unsigned _groundLocks = 0;
+  std::optional<SceneExtent> _scene;  // what the ground was last placed by
   bool _positionPending = false;
   bool _shadowsPending = false;
   bool _shadowsInvalid = false;
 
   unsigned _governed = 0;
   SupportProperties _saved;
-  bool _recording = true;  // off while the stack itself sets the support
+  QORVisColorf _computedBackground{1, 1, 1, 1},
+      _appliedBackground{1, 1, 1, 1};  // before and after the modifiers
+  bool _recording = true;              // off while the stack itself sets the support
 };

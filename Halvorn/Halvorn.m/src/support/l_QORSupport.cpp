@@ -10,12 +10,16 @@
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "environment/QORVisInfiniteEnvGroundOverload.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
+#include "environment/QORVisIntrospectionData.h"
+#include "environment/QORVisStyle.h"
 #include "graph/QORVisRenderingStyleSet.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "passes/CustomPassManager.h"
 #include "support/QORSupport.h"
+#include "support/QORSupportEnvironmentBinding.h"
 
 QORImplementClass(l_QORSupport, QOREventSubscriber);
 
@@ -112,6 +116,51 @@ l_QORSupport* l_QORSupport::GetSlave(int index) const {
 
 const QORVisInfiniteEnvironment* l_QORSupport::GetResultInfEnv() {
   return _support._environments ? _support._environments->Generate() : nullptr;
+}
+
+const QORVisInfiniteEnvironment* l_QORSupport::GetCurrentInfEnv() const {
+  return _support._environments ? _support._environments->GetInfEnv(QORVisInfiniteEnvironmentStack::Current)
+                                : nullptr;
+}
+
+const QORVisInfiniteEnvironment* l_QORSupport::GetRootInfEnv() const {
+  return _support._environments ? _support._environments->GetInfEnv(QORVisInfiniteEnvironmentStack::Root)
+                                : nullptr;
+}
+
+void l_QORSupport::ComputeResultGroundProperties(bool& found, QORMathPoint& origin, QORMathVector& normal,
+                                                 float& radius) {
+  if (_support._environments)
+    _support._environments->ComputeGroundProperties(QORVisInfiniteEnvironmentStack::Result, found, origin,
+                                                    normal, radius);
+}
+
+void l_QORSupport::ComputeCurrentGroundProperties(bool& found, QORMathPoint& origin, QORMathVector& normal,
+                                                  float& radius) {
+  if (_support._environments)
+    _support._environments->ComputeGroundProperties(QORVisInfiniteEnvironmentStack::Current, found, origin,
+                                                    normal, radius);
+}
+
+QORVisInfiniteEnvMainOverload* l_QORSupport::GenerateMainOverload() {
+  return _support._environments ? _support._environments->GenerateMainOverload() : nullptr;
+}
+
+void l_QORSupport::SetGroundOverload(QORVisInfiniteEnvGroundOverload* overload) {
+  _groundOverload = overload;
+}
+
+void l_QORSupport::SetStyle(const QORString& id) {
+  SetStyle(QORHandler<QORVisStyle>::Adopt(QORVisStyle::Create(id)));
+}
+
+void l_QORSupport::SetStyle(QORVisStyle* style) {
+  if (_support._environments) _support._environments->SetStyle(style);
+}
+
+const QORString& l_QORSupport::GetStyle() const {
+  static const QORString& none = *new QORString;
+  return _support._environments ? _support._environments->GetStyle() : none;
 }
 
 void l_QORSupport::CloneInfiniteEnvironment(const QORSupport& source, unsigned withOverloads) {

@@ -23,7 +23,14 @@ class CustomPassManager;
 class QORGraphicMaterial;
 class QORSupport;
 class QORViewpoint;
+class QORMathPoint;
+class QORMathVector;
+class QORSupportEnvironmentBinding;
+class QORVisInfiniteEnvGroundOverload;
+class QORVisInfiniteEnvMainOverload;
 class QORVisInfiniteEnvironment;
+class QORVisIntrospectionData;
+class QORVisStyle;
 class QORVisRenderingStyleSet;
 class VisMaterialApplication;
 struct vDirectStats;
@@ -82,13 +89,17 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
 
   QORSupport& GetSupport() const { return _support; }
 
-  // The first steps of a frame. Main viewpoints follow the active cameras of their scenes.
+  // The first steps of a frame. Main viewpoints follow the active cameras of their scenes, and the
+  // support shows the active ambiance of the first.
   void RefreshFromScene();
   void UpdateIntrospectionData();
   // Asks the next frame to find out anew what it must know of the scene.
   void UpdateIntrospection() { _introspectionRequested = true; }
   void DefineIntrospection(unsigned bits, unsigned alsoInDynamic);
   void IntrospectionType(unsigned& bits, unsigned& alsoInDynamic) const;
+  // What was last measured; null and E_FAIL before that.
+  const QORVisIntrospectionData* GetIntrospectionData() const { return _introspectionData; }
+  HRESULT GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const;
 
   // Whether what was derived from the scene still holds; the products are those of QORSupportUpdateWatcher.
   bool GetUpToDateFlag(int product) const { return _watcher.IsUpToDate(product); }
@@ -188,6 +199,21 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
 
   // The environment, see QORVisInfiniteEnvironmentStack.
   const QORVisInfiniteEnvironment* GetResultInfEnv();
+  const QORVisInfiniteEnvironment* GetCurrentInfEnv() const;
+  const QORVisInfiniteEnvironment* GetRootInfEnv() const;
+  void ComputeResultGroundProperties(bool& found, QORMathPoint& origin, QORMathVector& normal, float& radius);
+  void ComputeCurrentGroundProperties(bool& found, QORMathPoint& origin, QORMathVector& normal,
+                                      float& radius);
+  // With a reference for the caller.
+  QORVisInfiniteEnvMainOverload* GenerateMainOverload();
+  QORVisInfiniteEnvGroundOverload* GetGroundOverload() const { return _groundOverload; }
+  void SetGroundOverload(QORVisInfiniteEnvGroundOverload* overload);
+  void SetStyle(const QORString& id);
+  void SetStyle(QORVisStyle* style);
+  const QORString& GetStyle() const;
+  // Each type of window has a default environment of its own.
+  void GetInfEnvWindowType(QORString& type) const { type = _infEnvWindowType; }
+  void SetInfEnvWindowType(const QORString& type) { _infEnvWindowType = type; }
   void CloneInfiniteEnvironment(const QORSupport& source, unsigned withOverloads);
   void SetWorldOrientation(QORVisWorldOrientation orientation);
   bool IsGroundUpdateLocked() const;
@@ -322,6 +348,10 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   bool _introspectionRequested = true;
   unsigned _introspection = 0;
   unsigned _introspectionInDynamic = 0;
+  QORHandler<QORVisIntrospectionData> _introspectionData;
+  QORHandler<QORVisInfiniteEnvGroundOverload> _groundOverload;
+  std::unique_ptr<QORSupportEnvironmentBinding> _sceneAmbiance;
+  QORString _infEnvWindowType;
   QORVisDeferredDrawStack _deferredDraw;
 
   int _spritesActivated = 0;

@@ -7,13 +7,17 @@
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "ambiance/QORVisAmbiance.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "environment/QORVisIntrospectionRender.h"
+#include "graph/QORSGHelper.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORVisCamera.h"
 #include "scenegraph/QORVisSceneImpl.h"
 #include "support/QORSupport.h"
+#include "support/QORSupportEnvironmentBinding.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -42,22 +46,48 @@ bool SessionAllowsGPUPicking() {
 // The scene.
 
 void l_QORSupport::RefreshFromScene() {
+  const QORVisSceneImpl* first = nullptr;
   for (int i = 0; QORViewpoint* const any = _support.GetListOfViewpoint()[i]; ++i) {
     QOR3DViewpoint* const viewpoint = QOR3DViewpoint::AsMain(any);
     QORSceneGraph* const graph = viewpoint ? viewpoint->GetSceneGraph() : nullptr;
     const QORVisSceneImpl* const scene = graph ? graph->GetImpl()->GetVisSceneImpl() : nullptr;
+    if (!first) first = scene;
     if (const auto camera = QORHold(scene ? scene->GetCameraFromID(scene->GetActiveCamera()) : nullptr))
       camera->ApplyTo(*viewpoint);
+  }
+  if (!first) return;
+  if (const auto ambiance = QORHold(first->GetAmbianceFromID(first->GetActiveAmbiance()))) {
+    if (!_sceneAmbiance) _sceneAmbiance = std::make_unique<QORSupportEnvironmentBinding>(_support, nullptr);
+    _sceneAmbiance->Show(*ambiance);
+  } else if (const auto ended = std::move(_sceneAmbiance)) {
+    ended->Apply();
   }
 }
 
 void l_QORSupport::UpdateIntrospectionData() {
   GetResultInfEnv();
-  if (!_introspectionRequested) return;
-  const unsigned former = _introspection;
-  _support.UpdateIntrospection();
-  if (_introspection != former) ForceFlagToUpdate(QORSupportUpdateWatcher::Introspection);
-  _introspectionRequested = false;
+  if (_introspectionRequested) {
+    const unsigned former = _introspection;
+    _support.UpdateIntrospection();
+    if (_introspection != former) ForceFlagToUpdate(QORSupportUpdateWatcher::Introspection);
+    _introspectionRequested = false;
+  }
+  if (!_introspection) return;
+  _InvalidViewpointList();  // a viewpoint may have become the main one since it was added
+  if (_introspectionData && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
+  int moving = 0;
+  HalvornToVisuFConnectTool::IsDynamicMode(this, moving);
+  if (moving && !_introspectionInDynamic) return;
+  QORVisIntrospectionRender render(_support, static_cast<int>(_introspection));
+  render.DrawViewpoint(QORSGHelper::GetMain3DViewpoint(&_support));
+  _introspectionData = render.UpdateData();
+  SetUpToDateFlag(QORSupportUpdateWatcher::Introspection);
+}
+
+HRESULT l_QORSupport::GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const {
+  if (!_introspectionData) return E_FAIL;
+  _introspectionData->GetBB(min, max);
+  return S_OK;
 }
 
 void l_QORSupport::DefineIntrospection(unsigned bits, unsigned alsoInDynamic) {

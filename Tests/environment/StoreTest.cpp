@@ -1,0 +1,255 @@
+// Predefined environments and styles, and how they are stored.
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+#include "../settings/StoredSettings.h"
+#include "System/QORRecord.h"
+#include "System/QORReportSink.h"
+#include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisInfiniteEnvironment.h"
+#include "ambiance/QORVisStreamer.h"
+#include "environment/QORVisInfiniteEnvironmentFactory.h"
+#include "environment/QORVisStyle.h"
+#include "environment/QORVisStyleFactory.h"
+#include "support/Held.h"
+
+namespace {
+
+using Env = QORVisInfiniteEnvironment;
+using Factory = QORVisInfiniteEnvironmentFactory;
+
+int reports = 0;
+
+class StoreTest : public StoredSettings {
+ protected:
+  StoreTest() { reports = 0; }
+  ~StoreTest() override { QORSetReportSink(former); }
+
+  // A store of that version with the keys that `write` gives it.
+  static Held<Env> ReadOld(unsigned version, void (*write)(QORVisStreamer&)) {
+    {
+      QORVisStreamer streamer(QORVisStreamer::EnvironmentRepository);
+      streamer.RemoveName("Old");
+      streamer.AddName("Old");
+      const QORVisStreamer::Level level(streamer, "Old");
+      if (version) streamer.WriteUInt("Version", version);
+      write(streamer);
+    }
+    return Held<Env>(Env::Create("Old"));
+  }
+
+  const QORReportSink former = QORSetReportSink([](const QORReport&) { ++reports; });
+};
+
+template <class Object>
+std::string Dump(const Object& object) {
+  QORUnicodeString code;
+  object.DumpCCode(code);
+  return code.ConvertToChar();
+}
+
+TEST_F(StoreTest, EveryPresetComesBack) {
+  QORListValQORString names = Factory::GetPredefinedList("All");
+  for (const char* name :
+       {"Neutral", "DefaultGrid", "DarkBlueForTKZ", "Heat", "OutdoorOVL", "WhiteExperience"})
+    names.Append(name);
+  int count = 0;
+  for (const QORString& name : names) {
+    const Held<Env> preset(Factory::Create(name));
+    if (!preset) continue;
+    ++count;
+    SCOPED_TRACE(name.CastToCharPtr());
+    preset->SaveToSettings("My.copy");
+    StartAgain();
+    const Held<Env> read(Env::Create("My.copy"));
+    // What a store lacks: the lamp switch of lights and the size of the correction; and, which isn't looked
+    // at here, the main colour and what is taken over from the support.
+    if (QORVisIBLData lighting; SUCCEEDED(preset->GetSkyLightingData(lighting))) {
+      lighting._correctionShapeSize = {1, 1, 1};
+      preset->SetSkyLighting(lighting);
+    }
+    QORVisLightEnvData light, other;
+    for (unsigned i = 0; SUCCEEDED(preset->GetLightData(i, light)); ++i) {
+      ASSERT_EQ(read->GetLightData(i, other), S_OK);
+      other._lampSwitch = light._lampSwitch;
+      EXPECT_TRUE(light == other);
+    }
+    EXPECT_TRUE(read->GetExtendedData()->Plane(0) == preset->GetExtendedData()->Plane(0));
+    EXPECT_EQ(Dump(*read), Dump(*preset));
+  }
+  EXPECT_EQ(count, 89);
+  EXPECT_EQ(Env::GetEnvNumberInSettings(), 1u);
+  EXPECT_EQ(reports, 0);
+}
+
+TEST_F(StoreTest, NamesAndModesChooseThePreset) {
+  for (const char* name : {"Basic", "None", "studio", "shiny", "Shiny studio", ""})
+    EXPECT_FALSE(Factory::Create(name)) << name;
+  EXPECT_TRUE(Held<Env>(Factory::Create("OVL_unheard_of"))->GetSkyLightingType());
+  EXPECT_TRUE(Factory::IsAPredefinedAmbiance("none", "PELMORAOther"));
+  EXPECT_FALSE(Factory::IsAPredefinedAmbiance("Neutral", "All"));
+  EXPECT_EQ(&Factory::GetPredefinedList("all"), &Factory::GetPredefinedList(""));
+  Env::SetDefaultEnv("Icy");
+  EXPECT_EQ(Held<Env>(Env::Create("Default"))->GetID(), "Icy");
+  Env::SetDefaultEnv("None");
+  EXPECT_FALSE(Env::Create("Default"));
+
+  const Held<Env> normal(Factory::Create("Shiny"));
+  QORRecord::StartCapture();
+  const Held<Env> recorded(Factory::Create("Shiny"));
+  for (const QORString& name : Factory::GetPredefinedList("All")) Held<Env>{Factory::Create(name)};
+  QORRecord::Stop();
+  EXPECT_EQ(normal->GetExtendedData()->Lights().size(), 1u);
+  EXPECT_EQ(recorded->GetExtendedData()->Lights().size(), 4u);
+  EXPECT_TRUE(normal->GetSkyLightingType() && !recorded->GetSkyLightingType());
+  EXPECT_EQ(reports, 0);
+}
+
+TEST_F(StoreTest, BlocksThatNoPresetHasComeBackOrAreReported) {
+  const Held<Env> env(Env::Create());
+  QORVisVoxelAOData voxels;
+  voxels._size = 2;
+  QORVisDOFShaderData blur;
+  blur._shaderFile[1] = "second.fx";
+  QORVisPlaneEnvData plane;
+  plane._positionMode = QORVisPlaneEnvData::QORVisPositionAutomaticRadiusManualWithZBuffer;
+  env->SetAmbOcclusion(voxels);
+  env->SetAmbOcclusion(QORVisHQAOData());
+  env->SetSkyLighting(QORVisProceduralIBLData());
+  env->SetDOF(blur);
+  env->SetPlane(plane);
+  env->SetPlaneTexture(QORVisPlaneInvisibleEnvData());
+  env->SetExposure(QORVisExposureAutomaticHistogramData());
+  env->SetColorGrading(QORVisColorGradingSMHData());
+  env->SetToneMapping(QORVisToneMappingReinhardData());
+  env->AddEffect({});
+  env->Add2DTexturedBackground({}, {});
+  env->AddBasicBackground({});
+  env->SaveToSettings("Rare");
+  EXPECT_EQ(reports, 1);
+  env->RemoveBackground(0);
+  EXPECT_EQ(Dump(*Held<Env>(Env::Create("Rare"))), Dump(*env));
+}
+
+TEST_F(StoreTest, AnAmbianceComesBackWithItsEffects) {
+  const Held<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Mine"));
+  const Held<QORVisPostEffects> effects(QORVisPostEffects::Create());
+  QORVisAmbiance::Background::LatLong picture;
+  picture.image = QORString("sky.hdr");
+  QORVisAmbiance::Light light;
+  light.SetDirection({0, 1, 0});
+  ambiance->SetBackground(picture);
+  ambiance->SetGround(QORVisAmbiance::Ground::Physical());
+  ambiance->SetRotationAngles(10, 20, 30);
+  ambiance->AddLight(light);
+  effects->SetToneMapping(QORVisPostEffects::ToneMapping::Photographic());
+  effects->SetMotionBlur({3});
+  const Held<Env> env(Env::Create(ambiance.get(), effects.get()));
+  env->SetInfoName("Shown");
+  env->SaveToSettings("Kept");
+  StartAgain();
+  QORString name, info;
+  Env::EInternalType type;
+  ASSERT_EQ(Env::GetCustomEnvNameFromSettings(0, name, info, type), S_OK);
+  EXPECT_EQ(info, "Shown");
+  EXPECT_EQ(type, Env::Ambiance);
+  const Held<Env> read(Env::Create(name));
+  EXPECT_TRUE(*read->GetAmbiance() == *ambiance);
+  EXPECT_TRUE(*read->GetPostEffects() == *effects);
+}
+
+TEST_F(StoreTest, Version0HasFewerLevelsAndMayHaveGaps) {
+  const auto env = ReadOld(0, [](QORVisStreamer& s) {
+    s.WriteDirection("Light0.Direction", {1, 0, 0});
+    s.WriteFloat("Light0.Angle", 3);
+    s.WriteDirection("Light2.Direction", {0, 1, 0});
+    s.WriteUInt("Light2.ShadowActivation", 1);
+    s.WriteUInt("Plane.Activation", 1);
+    s.WriteFloat("Plane.Mirror.Coef", 0.5f);
+    s.WriteFloat("Plane.Ground.RadiusRatio", 2);
+    s.WriteUInt("Plane.SkyLineFading", 7);
+    s.WriteUInt("Plane.Grid.Num", 9);
+    s.WriteUInt("Plane.Texture.Type", 1);
+  });
+  const auto& data = *env->GetExtendedData();
+  ASSERT_EQ(data.Lights().size(), 2u);
+  EXPECT_EQ(data.Light(0)->GetSunData()->_angle, 3);
+  EXPECT_TRUE(data.Light(1)->_shadowActivation);
+  const QORVisPlaneEnvData& plane = data.Plane(0);
+  EXPECT_EQ(std::tuple(plane._mirrorCoef, plane._groundRadiusRatio, plane._skyLineFading, plane._gridNum),
+            std::tuple(0.5f, 2.f, 7u, 9u));
+  EXPECT_EQ(data.GetOverloadBg(), 0);
+  EXPECT_EQ(reports, 2);
+}
+
+TEST_F(StoreTest, LaterVersionsAreConverted) {
+  const auto write = [](QORVisStreamer& s) {
+    s.WriteDirection("Lights.Light0.Direction", {1, 0, 0});
+    s.WriteUInt("Lights.Light0.Shadow.MapSize", 1);
+    s.WriteUInt("SkyLighting.Type", 2);
+    s.WriteUInt("SkyLighting.ProceduralIBLSpecularSize", 64);
+    s.WriteInt("SkyLighting.ProceduralIBLType", 1);
+    s.WriteUInt("Plane.Activation", 1);
+    s.WriteUInt("Plane.Ground.Texture.Type", 8);
+    const QORVisStreamer::Level background(s, "Backgrounds.Background0");
+    s.WriteDirection("Direction", {1, 0, 0});
+    s.WriteUInt("BackgroundType", 3);
+    const QORVisStreamer::Level shader(s, "ShaderSky");
+    s.WriteString("ShaderFile", "Ambiance_Background_CylinderMap");
+    QORVisParameters bag;
+    bag.SetParamTexture("skyMap", QORString("sky.png"));
+    s.WriteParameters(bag);
+  };
+  for (const unsigned version : {3, 7, 8, 9}) {
+    SCOPED_TRACE(version);
+    const auto env = ReadOld(version, write);
+    const auto& data = *env->GetExtendedData();
+    const QORVisShaderBackgroundEnvData& shader = *data.Background(0)->GetShaderData();
+    const QORVisProceduralIBLData& lighting = *data.GlobalLighting().GetProceduralIBLData();
+    EXPECT_EQ(data.Light(0)->_shadowMapSize, version == 3 ? 3u : 1u);
+    EXPECT_EQ(shader._shaderFile == "Ambiance_Background_LatLong", version <= 7);
+    EXPECT_EQ(shader._parameters.IsParamAvailable("s_SkyMap") != 0, version <= 7);
+    EXPECT_EQ(lighting._specularSize == 64 && lighting._inputType == 1, version <= 8);
+    EXPECT_EQ(data.Plane(0).GetShaderData()->_shaderFile, "Ambiance_Ground_Tessellation");
+  }
+}
+
+TEST_F(StoreTest, ADamagedStoreGivesAUsableEnvironment) {
+  const auto env = ReadOld(9, [](QORVisStreamer& s) {
+    for (const char* count :
+         {"Lights.Num", "Backgrounds.Num", "Effects.Num", "Exposure.Num", "Bloom.Type", "Plane.PositionMode"})
+      s.WriteUInt(count, ~0u);
+    s.WriteUInt("Exposure.Type", 2);
+    s.WriteDirection("Lights.Light3.Direction", {1, 0, 0});
+    s.WriteFloat("Lights.Light3.Intensity", NAN);
+    s.WriteUInt("Plane.Activation", 1);
+    s.WriteString("Plane.Radius", "wide");
+  });
+  const auto& data = *env->GetExtendedData();
+  ASSERT_EQ(data.Lights().size(), 1u);
+  EXPECT_EQ(data.Light(0)->_intensity, 1);
+  EXPECT_TRUE(data.Plane(0) == QORVisPlaneEnvExtendedData());
+  EXPECT_TRUE(data.Effects().CustomEffects().empty());
+}
+
+TEST_F(StoreTest, EveryStyleComesBack) {
+  QORListValQORString ids = QORVisStyleFactory::GetPredefinedList("All");
+  ids.RemoveValue("None");
+  ids.Append("Parchment");
+  ids.Append("ColorBoost");
+  for (const QORString& id : ids) {
+    const Held<QORVisStyle> style(QORVisStyle::Create(id));
+    EXPECT_EQ(style->SwapEffects(0, 1), S_OK);
+    EXPECT_EQ(style->SwapEffects(0, 9), E_FAIL);
+    style->SaveToSettings("Mine");
+    StartAgain();
+    EXPECT_EQ(Dump(*Held<QORVisStyle>(QORVisStyle::Create("Mine"))), Dump(*style));
+  }
+  QORVisStyle::DeleteInSettings("Mine");
+  QORVisEffectData effect;
+  EXPECT_EQ(Held<QORVisStyle>(QORVisStyle::Create("Mine"))->GetEffectData(0, effect), E_FAIL);
+  EXPECT_EQ(reports, 0);
+}
+
+}  // namespace
