@@ -77,6 +77,12 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  using QORDrawRender::DrawQORVizUV3DEdge;
+  using QORDrawRender::DrawQORVizUV3DFace;
+  using QORDrawRender::DrawQORVizUV3DLine;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
+  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
   using QORDrawRender::DrawDynamicGP;
   void DrawDynamicGP(QORDynamicGP& gp) override;

@@ -135,6 +135,8 @@ TEST(ClassesInFiles, AllComeBack) {
                                  "QOR3DSimpleConeRep", "QOR3DSimpleSphereRep", "QOR3DTorusRep"})
     bases.erase(name);
   std::erase_if(bases, [](const auto& entry) { return entry.second == "QOR3DCanonicalRep"; });
+  // A UV body comes back as its coarse mesh; a UV wire and a rep that names a file are told as lost.
+  for (const char* const name : {"QORVizUV3DRep", "QORVizMonoWireRep", "QORVizUVRRep"}) bases.erase(name);
   ASSERT_TRUE(bases.contains("QOR3DBagRep"));
   for (auto [name, base] : bases) {
     while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);

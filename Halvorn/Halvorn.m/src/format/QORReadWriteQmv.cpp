@@ -31,6 +31,7 @@
 #include "serialization/QORSGSerializationScope.h"
 #include "serialization/QORSGStreamDefaultImpl.h"
 #include "stream/QORSGExtendedData.h"
+#include "surfacic/QORVizUVRepConversion.h"
 #include "threading/QORThreadingServices.h"
 
 namespace {
@@ -285,6 +286,8 @@ void ReadAll(int count, int threadCount, qmvFileStatus* results, auto&& getSourc
 HRESULT ReadUVR(const Source& source, QORVizUVRStreamOptions& options, QORRep*& rep) {
   HRESULT result = E_FAIL;
   rep = Read(source, GetThreadCount(0), {.uvOptions = &options, .uvResult = &result}).root;
+  static const char* const convert = QORGetEnv("SG_PREVENT_ADAPTATIVE_UV_STREAMING");
+  if (rep && convert && convert[0] == '1') QORVizReplaceAllUVRep(rep);
   return rep || FAILED(result) ? result : E_FAIL;
 }
 

@@ -104,6 +104,12 @@ void QORViz3DMarker::Empty() {
   _list = {nullptr, 0, 0};
 }
 
+void QORViz3DMarker::SetPoint(float x, float y, float z) {
+  QORViz3DMarker::Empty();
+  _several = 0;
+  _point[0] = x, _point[1] = y, _point[2] = z;
+}
+
 void QORViz3DMarker::GetReadOnly(const float** points, int* count, QORSymbolType* symbol) const {
   *points = _several ? _list.points : _point;
   *count = _several ? _list.count : 1;

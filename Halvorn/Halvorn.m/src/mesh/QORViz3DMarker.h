@@ -41,6 +41,8 @@ class QOR_EXPORT QORViz3DMarker : public QORVizPrimitive {
 
  protected:
   ~QORViz3DMarker() override;
+  // In place of all that it had.
+  void SetPoint(float x, float y, float z);
 
  private:
   struct PointList {

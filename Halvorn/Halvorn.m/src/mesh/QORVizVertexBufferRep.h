@@ -120,12 +120,15 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   virtual int IsAProxy() const { return 0; }
   virtual int GetRepPosInStreamer() const { return -1; }
   virtual void SetRepPosInStreamer(int) {}
-  // For those that tessellate anew as the view changes; answers whether it did.
+  // For those that tessellate anew as the view changes; answers an HRESULT.
   virtual int ActivateRefinement(QORRender&, int) { return 0; }
 
  protected:
   QORVizVertexBufferRep() = default;
   ~QORVizVertexBufferRep() override;
+
+  bool IsExploded() const { return _isExploded; }
+  void SetExploded() { _isExploded = true; }
 
  private:
   friend class VertexBufferRepForm;

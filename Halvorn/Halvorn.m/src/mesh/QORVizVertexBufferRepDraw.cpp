@@ -72,6 +72,7 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   int inside = inherited;
   if (!OkToDraw(render, &inside)) return;
   render.SetInside(inside);
+  ActivateRefinement(render, inside);
   render.SetCurrentVertexBuffer(_buffer);
   if (inherited || !IsClippedAway(render)) {
     unsigned index = 0;
@@ -248,6 +249,7 @@ void QORVizVertexBufferRep::OutlinesAttribute(QORRender& render, QORGraphicAttri
 // Highlighted parts.
 
 void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  ActivateRefinement(render, inside);
   render.SetCurrentVertexBuffer(_buffer);
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {

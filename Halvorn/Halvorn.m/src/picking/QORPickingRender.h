@@ -210,6 +210,12 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
+  using QORRepRender::DrawQORVizUV3DEdge;
+  using QORRepRender::DrawQORVizUV3DFace;
+  using QORRepRender::DrawQORVizUV3DLine;
+  void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
+  void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
   void DrawVisPrimitive(VisPrimitive& primitive) override;
   void DrawDynamicGP(QORDynamicGP& gp) override;

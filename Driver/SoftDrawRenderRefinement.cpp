@@ -1,0 +1,39 @@
+// How the driver draws UV primitives: refined for each frame, where their rep asks for it.
+#include "SoftDrawRender.h"
+#include "mesh/QORVizUV3DPrimitives.h"
+#include "surfacic/QORRefinementEngine.h"
+
+using Engine = QORRefinementEngine;
+
+void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  const auto draw = [this](const Engine::_MeshCBData_& mesh) {
+    QORViz3DFaceView view;
+    view.indices[view.Triangles] = mesh.indices;
+    view.count[view.Triangles] = mesh.triangleCount;
+    view.indexType = mesh.indexType;
+    view.packed = true;
+    Prepare();
+    const SoftCoordinates coordinates =
+        mesh.textures ? SoftCoordinates{mesh.textures, 3, mesh.vertexCount} : SoftCoordinates();
+    _geometry.DrawFace(mesh.vertices, mesh.vertexCount, mesh.normals, mesh.vertexCount, view,
+                       _shading.GetShader(coordinates));
+  };
+  QORVizVertexBuffer* const own = face->GetVertexBuffer();
+  if (!_refinement || !Engine::Refine(face, own ? own : GetCurrentVertexBuffer(), _quality, draw))
+    DrawQORViz3DFace(face);
+}
+
+void SoftDrawRender::DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) {
+  const auto draw = [this](const Engine::BarsCBData& bars) {
+    ImmediateDraw3DLine(bars.vertices, static_cast<int>(bars.vertexCount), bars.kind, TessNone);
+  };
+  if (!_refinement || edge->IsSeam() || !Engine::Refine(edge, GetCurrentVertexBuffer(), _quality, draw))
+    DrawQORViz3DEdge(edge);
+}
+
+void SoftDrawRender::DrawQORVizUV3DLine(QORVizUV3DLine* line) {
+  const auto draw = [this](const Engine::BarsCBData& bars) {
+    ImmediateDraw3DLine(bars.vertices, static_cast<int>(bars.vertexCount), bars.kind, TessNone);
+  };
+  if (!_refinement || !Engine::Refine(line, _quality, draw)) DrawQORViz3DLine(line);
+}

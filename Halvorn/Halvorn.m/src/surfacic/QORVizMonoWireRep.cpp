@@ -1,0 +1,56 @@
+#include "surfacic/QORVizMonoWireRep.h"
+
+#include "graph/QORRepCallbackManager.h"
+#include "graph/QORSupportTypes.h"
+#include "render/QORRender.h"
+#include "surfacic/QORVizUV3DRep.h"
+
+QORImplementClass(QORVizMonoWireRep, QOR3DRep);
+
+QORVizMonoWireRep* QORVizMonoWireRep::CreateRep() {
+  return new QORVizMonoWireRep;
+}
+
+QORVizMonoWireRep::~QORVizMonoWireRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(
+      RepEvent::QORVizMonoWireRepDeleted, this);
+}
+
+// What they replace goes back to the caller.
+void QORVizMonoWireRep::SetWireEdge(QORViz3DLine* edge, const QORGraphicAttributeSet& attributes) {
+  _edge.release();
+  _edge.reset(edge);
+  _edgeAttributes = attributes;
+}
+
+void QORVizMonoWireRep::SetWirePoints(QORViz3DMarker* first, QORViz3DMarker* last,
+                                      const QORGraphicAttributeSet& attributes) {
+  _points[0].release(), _points[1].release();
+  _points[0].reset(first), _points[1].reset(last);
+  _pointAttributes = attributes;
+}
+
+QORVizPrimitive* QORVizMonoWireRep::RetrievePrimitiveFromDrawingIndex(unsigned index) const {
+  if (index == WireEdge) return _edge.get();
+  return index <= LastPoint ? _points[index].get() : nullptr;
+}
+
+HRESULT QORVizMonoWireRep::ActivateRefinement(QORRender& render, int inside) {
+  return QORVizActivateRefinement(render, GetBoundingElement(), _mesh0Quality, inside);
+}
+
+void QORVizMonoWireRep::DrawShading(QORRender& render, int inherited) {
+  constexpr int WithoutVertices = 0x8000, AnyMode = 0xFFFFF;
+  int inside = inherited;
+  if (render.ViewMode(QORViewWithoutWires) || !render.ViewMode(AnyMode) || !OkToDraw(render, &inside)) return;
+  render.SetInside(inside);
+  ActivateRefinement(render, inside);
+  if (render.ViewMode(QORViewEdges | QORViewHiddenLines) && !render.ViewMode(WithoutVertices) &&
+      render.IsDrawable(_pointAttributes)) {
+    for (const int index : {FirstPoint, LastPoint}) {
+      if (_points[index] && render.IsDrawable(index)) _points[index]->Draw(render);
+    }
+  }
+  if (_edge && render.IsDrawable(_edgeAttributes) && render.IsDrawable(int{WireEdge})) _edge->Draw(render);
+  render.SetInside(inherited);
+}

@@ -1,0 +1,64 @@
+#include "surfacic/QORVizUVRRep.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "System/QORGetEnv.h"
+#include "format/QORReadWriteQmv.h"
+#include "mesh/QORVizUVRStreamOptions.h"
+#include "stream/QORStreamer.h"
+
+QORImplementClass(QORVizUVRRep, QOR3DRep);
+
+namespace {
+
+constexpr int ReservedWords = 6;
+constexpr size_t MaxDepth = 16;
+
+}  // namespace
+
+QORVizUVRRep::QORVizUVRRep(const char* url) {
+  if (url) _url = url;
+}
+
+QORVizUVRRep::~QORVizUVRRep() {
+  if (_loaded) _loaded->Destroy();
+}
+
+QORVizUVRRep* QORVizUVRRep::CreateRep(const char* url) {
+  return new QORVizUVRRep(url);
+}
+
+void QORVizUVRRep::DrawShading(QORRender& render, int inside) {
+  if (_loaded && OkToDraw(render, &inside) && GetBoundingElement().GetRadius() != 0)
+    _loaded->DrawShading(render, inside);
+}
+
+void QORVizUVRRep::Stream(QORStreamer& streamer, int) {
+  QOR3DRep::Stream(streamer, 0);
+  streamer.WriteString(_url.value_or("").c_str());
+  for (int i = 0; i < ReservedWords; ++i) streamer.WriteFloat(0.f);
+}
+
+void QORVizUVRRep::UnStream(QORStreamer& streamer) {
+  static const bool loadsLater = QORGetEnv("SmartLoadingNew") != nullptr;
+  QOR3DRep::UnStream(streamer);
+  _url = streamer.ReadString().ConvertToChar();
+  float reserved[ReservedWords];
+  streamer.ReadFloat(reserved, ReservedWords);
+  if (_loaded) std::exchange(_loaded, nullptr)->Destroy();
+  if (!loadsLater && !streamer.IsCorrupted()) Load(streamer.GetUVR());
+}
+
+void QORVizUVRRep::Load(const QORVizUVRStreamOptions* outer) {
+  std::error_code error;
+  const std::string path = std::filesystem::canonical(*_url, error);
+  QORVizUVRStreamOptions options;
+  std::vector<std::string>& way = options._values.filesOnTheWay;
+  if (outer) way = outer->_values.filesOnTheWay;
+  if (error || !std::filesystem::is_regular_file(path, error) || way.size() >= MaxDepth ||
+      std::ranges::count(way, path) != 0)
+    return;
+  way.push_back(path);
+  QORReadUVR(QORUnicodeString(path.c_str()), options, _loaded);
+}

@@ -1,0 +1,268 @@
+#include <gtest/gtest.h>
+#include <map>
+#include <numbers>
+
+#include "Bodies.h"
+#include "format/QORReadWriteQmv.h"
+#include "materials/QORMappingOperator.h"
+#include "mesh/QORVizOptimizedVertexBuffer.h"
+#include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizUVRStreamOptions.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "reps/QOR3DBagRep.h"
+#include "sections/QORVisMeasurableGP.h"
+#include "stream/QORStreamer.h"
+#include "support/TemporaryDirectory.h"
+#include "surfacic/QORRefinementEngine.h"
+#include "surfacic/QORVizMonoWireRep.h"
+#include "surfacic/QORVizUV3DRep.h"
+#include "surfacic/QORVizUVRRep.h"
+#include "surfacic/QORVizUVRepConversion.h"
+#include "surfacic/QORVizUVShapePrimitives.h"
+
+namespace {
+
+using Picture = std::vector<uint32_t>;
+constexpr uint32_t Black = 0xFF;
+constexpr double Pi = std::numbers::pi;
+constexpr unsigned Sides = 6;
+constexpr float Sag = 0.134f;
+
+QORVizPrimitiveSet* MakeSet(QORVizGeomType type, QORGraphicAttributeSet look,
+                            const std::vector<QORVizPrimitive*>& primitives) {
+  auto** const array = static_cast<QORVizPrimitive**>(std::malloc(primitives.size() * sizeof(void*)));
+  std::ranges::copy(primitives, array);
+  auto* const set =
+      new QORVizSimplePrimitiveSet(static_cast<unsigned>(primitives.size()), array, &look, type, 0);
+  for (QORVizPrimitive* const primitive : primitives) primitive->Release();
+  return set;
+}
+
+// Of radius 1 along z from -1 to 0, with six sides: the side, both caps, the circles between them, and a
+// point. The caps have vertices of their own. With `tangents` the circles are known only by these.
+QORVizUV3DRep* MakeCylinder(bool tangents = false) {
+  std::vector<QORMathVectorf> points, normals;
+  std::vector<unsigned> strip, rings[4];
+  for (unsigned i = 0; i < 4 * Sides; ++i) {
+    const double angle = 2 * Pi * (i % Sides) / Sides;
+    normals.emplace_back(std::cos(angle), std::sin(angle), 0);
+    points.push_back(normals.back() - QORMathVectorf(0, 0, i / Sides % 2 == 0));
+    rings[i / Sides].push_back(i);
+  }
+  for (unsigned i = 0; i <= Sides; ++i) strip.insert(strip.end(), {Sides + i % Sides, i % Sides});
+  const auto makeFace = [](const std::vector<unsigned>& corners, const float* normal, QORUVGeometry* shape) {
+    const auto length = static_cast<unsigned>(corners.size());
+    return new QORVizUV3DCanonicalFace(nullptr, 0, corners.data(), !normal, &length, corners.data(),
+                                       normal != nullptr, &length, 2, normal, 1, 0, nullptr,
+                                       Held<QORUVGeometry>(shape).get());
+  };
+  const float down[] = {0, 0, -1}, up[] = {0, 0, 1};
+  QORVizUV3DFace* const faces[] = {
+      makeFace(strip, nullptr, new QORUVCylinder({}, {0, 0, 1}, 1)),
+      makeFace({rings[2].rbegin(), rings[2].rend()}, down, new QORUVPlane(0, 0, 1, 1)),
+      makeFace(rings[3], up, new QORUVPlane(0, 0, 1, 0))};
+  std::vector<QORVizPrimitive*> edges;
+  for (std::vector<unsigned>& ring : rings) ring.push_back(ring[0]);
+  for (unsigned end = 0; end < 2; ++end) {
+    QORVizUV3DEdge* edge;
+    if (tangents) {
+      auto* const standard = new QORVizUV3DStdEdge(rings[end].data(), Sides + 1, 2, 1, 1, 1, 0);
+      auto* const all = static_cast<QORMathVectorf*>(QORVizArrayPool::AllocateArray(12 * (Sides + 1)));
+      for (unsigned i = 0; i <= Sides; ++i) all[i] = QORMathVectorf(up) ^ normals[i];
+      standard->SetTangents(&all->x);
+      edge = standard;
+    } else {
+      auto* const canonical = new QORVizUV3DCanonicalEdge(rings[end].data(), Sides + 1, 2, 1, 1, 1, 0);
+      canonical->SetGeometry(Held<QORUVGeometry>(new QORUVCircle({0, 0, end - 1.f}, {0, 0, 1}, 1)).get());
+      edge = canonical;
+    }
+    for (QORVizUV3DFace* const face : {faces[0], faces[1 + end]}) edge->AddFace(face), face->AddEdge(edge);
+    edge->ChangeIndicesInFace2(rings[2 + end].data(), 2);
+    edge->SetId(10 + end);
+    edges.push_back(edge);
+  }
+  QORVizPrimitiveSet* const sets[] = {
+      MakeSet(QORVizFace, FaceLook(Red), {faces[0], faces[1], faces[2]}),
+      MakeSet(QORVizInternalSharpEdge, LineLook(White), edges),
+      MakeSet(QORVizSurfacicPoint, LineLook(White), {new QORVizUVIndexed3DMarker(3 * Sides + 1, DOT)})};
+  QORVizUV3DRep* const rep = QORVizUV3DRep::CreateRep();
+  rep->SetVertexBuffer(Held<QORVizVertexBuffer>(new QORVizOptimizedMutableVertexBuffer(
+                                                    4 * Sides, 2 * Sides, &points[0].x, &normals[0].x,
+                                                    nullptr, 0, nullptr, nullptr))
+                           .get());
+  rep->SetSets(3, sets);
+  rep->SetBoundingElement({{0, 0, -0.5f}, 1.2f});
+  rep->SetMesh0Quality(Sag);
+  return rep;
+}
+
+// Sets the UV quality for a test.
+struct Quality {
+  explicit Quality(float pixels) { QORVizSetUVQuality(pixels); }
+  ~Quality() { QORVizSetUVQuality(4); }
+};
+
+Picture Draw(QOR3DRep& rep, int viewMode = QORViewFaces) {
+  Stage stage;
+  stage.GetSupport().SetViewMode(viewMode, 1);
+  stage.GetSupport().SetViewMode((QORViewFaces | QORViewEdges | QORViewWithoutWires) & ~viewMode, 0);
+  stage.Add(&rep);
+  stage.Draw();
+  stage.GetViewpoint().RemoveRep(&rep);
+  return stage.GetPixels();
+}
+
+double GetArea(const Picture& picture) {
+  return double(std::ssize(picture) - std::ranges::count(picture, Black)) / Stage::PixelsPerUnit /
+         Stage::PixelsPerUnit;
+}
+
+TEST(UVBody, TurnsRoundWhenItsSagIsSeenAndIsPickedSo) {
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    for (const auto& [pixels, isRound] : {std::pair(16.f, false), {0.2f, true}}) {
+      const Quality quality(pixels);
+      Stage stage(projection);
+      stage.Add(MakeCylinder());
+      stage.Draw();
+      EXPECT_NEAR(GetArea(stage.GetPixels()), isRound ? Pi : 2.6, 0.12);
+      // Between the chord and the arc.
+      QORPickPathList hits;
+      QORPickingRender(stage.GetSupport(), 100, 28, 0.5f, 0.5f, hits)
+          .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+      EXPECT_EQ(hits.GetPathCount() != 0, isRound);
+    }
+  }
+  const Quality quality(0.2f);
+  const Picture wires = Draw(*Held<QOR3DRep>(MakeCylinder(true)), QORViewEdges);
+  EXPECT_TRUE(wires[25 * Stage::Width + 100] != Black || wires[26 * Stage::Width + 100] != Black);
+}
+
+TEST(RefinementEngine, LeavesNoCrackAndQuartersTheErrorWithTwiceTheSteps) {
+  for (const bool tangents : {false, true}) {
+    const Held<QORVizUV3DRep> rep(MakeCylinder(tangents));
+    for (const int steps : {1, 2, 4, 7, 16}) {
+      std::map<std::array<float, 6>, int> sides;
+      double volume = 0;
+      for (unsigned i = 0; i < 3; ++i) {
+        auto* const face = static_cast<QORVizUV3DFace*>(rep->GetSet(QORVizFace)->GetPrimitive(i));
+        ASSERT_TRUE(
+            QORRefinementEngine::Refine(face, rep->GetVertexBuffer(), 4.f * steps * steps, [&](auto& mesh) {
+              for (unsigned k = 0; k < 3 * mesh.triangleCount; ++k) {
+                const auto corner = [&](unsigned n) {
+                  return QORMathVectorf(mesh.vertices + 3 * static_cast<const unsigned*>(
+                                                                mesh.indices)[k - k % 3 + (k + n) % 3]);
+                };
+                const QORMathVectorf a = corner(0), b = corner(1);
+                ++sides[{a.x, a.y, a.z, b.x, b.y, b.z}], --sides[{b.x, b.y, b.z, a.x, a.y, a.z}];
+                volume += (a ^ b) * corner(2) / 18;
+              }
+            }));
+      }
+      EXPECT_TRUE(std::ranges::all_of(sides, [](const auto& side) { return side.second == 0; })) << steps;
+      EXPECT_NEAR(volume, Pi, 0.65 / (steps * steps) + (tangents ? 0.05 : 1e-4)) << steps;
+    }
+  }
+}
+
+TEST(UVBody, KeepsItsShapeWhenItsFacesGetVerticesOfTheirOwn) {
+  const Quality quality(0.2f);
+  const Picture before = Draw(*Held<QOR3DRep>(MakeCylinder()), QORViewFaces | QORViewEdges);
+  for (const bool intoOwnBuffers : {false, true}) {
+    const Held<QORVizUV3DRep> rep(MakeCylinder());
+    if (!intoOwnBuffers)
+      rep->UpdateTextureCoordinates(Held<QORMappingOperator>(new QORMappingOperator).get());
+    ASSERT_EQ(rep->RealExplode(), S_OK);
+    EXPECT_EQ(rep->GetVertexBuffer() == nullptr, intoOwnBuffers);
+    EXPECT_TRUE(Draw(*rep, QORViewFaces | QORViewEdges) == before);
+    float sag;
+    const Held<QORRep> converted(QORVizConvertUVRepToStdRep(*rep, sag));
+    EXPECT_NEAR(static_cast<QOR3DBoundingGP*>(converted->GetGeomElement(2))->GetSphereRadius(), 1, 0.45);
+  }
+  const Held<QORVizUV3DRep> wild(MakeCylinder());
+  static_cast<QORVizIndexed3DMarker*>(wild->GetSet(QORVizSurfacicPoint)->GetPrimitive(0))->SetIndex(1000);
+  EXPECT_EQ(wild->Explode(), E_FAIL);
+  unsigned index = 0;
+  EXPECT_TRUE(wild->GetIndex(11, index) == S_OK && index == 4);
+}
+
+TEST(UVBody, BecomesASurfacicRepInAllItsBags) {
+  const Held<QOR3DBagRep> root(QOR3DBagRep::CreateRep());
+  QOR3DBagRep* const inner = QOR3DBagRep::CreateRep();
+  QORVizUV3DRep* const shared = MakeCylinder();
+  root->AddChild(*inner), root->AddChild(*shared), inner->AddChild(*shared);
+  QORVizRepInfo info;
+  EXPECT_TRUE(QORVizGetRepInfo(*shared, info) == S_OK && info.faces == 1 && info.planarFaces == 2 &&
+              info.internalSharpEdges == 2);
+  ASSERT_EQ(QORVizReplaceAllUVRep(root.get()), S_OK);
+  auto* const body = QORSysDynamicCast<QORSurfacicRep>((*root->GetChildren())[1]);
+  ASSERT_TRUE(body && body == (*inner->GetChildren())[0]);
+  EXPECT_NEAR(GetArea(Draw(*root)), Pi, 0.03);
+  EXPECT_EQ(body->GeomNumberOfElt(QORSurfacicPoint), 1);
+  const std::vector<float> circle = Points(body->GeomElt(QORInternalSharpeEdge, 1));
+  ASSERT_EQ(circle.size(), 3 * (8 * Sides + 1));
+  for (size_t i = 0; i < circle.size(); i += 3) EXPECT_NEAR(QORMathVectorf(&circle[i]).Norm(), 1, 1e-6);
+  for (int i = 0; const auto wanted : {QORVisMeasurableCylinder, QORVisMeasurablePlane, QORVisMeasurablePlane,
+                                       QORVisMeasurableCircle}) {
+    QORVisMeasurableType type;
+    EXPECT_TRUE(QORVisMeasurableGP(body->GetGeomElement(i++)).GetType(type) == S_OK && type == wanted);
+  }
+}
+
+TEST(UVEdge, KeepsItsFacesAndBothItsLists) {
+  const unsigned char first[] = {1, 2}, changed[] = {100, 7};
+  Held<QORVizUV3DEdge> edge(new QORVizUV3DEdge(first, 2, 0, 1, 1, 1, 0));
+  Held<QORVizUV3DFace> faces[3];
+  for (auto& face : faces)
+    face.reset(new QORVizUV3DFace), face->AddEdge(edge.get()), edge->AddFace(face.get());
+  EXPECT_EQ(edge->ChangeIndices(changed, 1, 0), E_FAIL);
+  ASSERT_EQ(edge->ChangeIndices(changed, 2, 0), S_OK);
+  edge->Unpack();
+  const Held<QORVizUV3DEdge> copy(static_cast<QORVizUV3DEdge*>(edge->Duplicate()));
+  EXPECT_EQ(copy->GetVerticesInFace(faces[0].get()), (std::vector{100u, 7u}));
+  EXPECT_EQ(copy->GetVerticesInFace(faces[1].get()), (std::vector{1u, 2u}));
+  faces[1].reset();
+  EXPECT_TRUE(copy->GetNumberOfFaces() == 2 && copy->GetFace2() == faces[2].get());
+  edge.reset();
+  EXPECT_EQ(faces[0]->GetEdges()->Size(), 1u);
+}
+
+TEST(UVWire, IsRefinedOnceItHasAQuality) {
+  const float corners[] = {-1, 0, 0, 0, 1, 0, 1, 0, 0};
+  auto* const line = new QORVizUV3DCanonicalLine(corners, 3, QORLineOpen, QORCopyPoints, 0);
+  line->SetGeometry(Held<QORUVGeometry>(new QORUVCircle({}, {0, 0, 1}, 1)).get());
+  const Held<QORVizMonoWireRep> wire(QORVizMonoWireRep::CreateRep());
+  wire->SetWireEdge(line, LineLook(White));
+  wire->SetBoundingElement({{}, 1});
+  const auto showsArc = [](QORRep& rep) {
+    const Picture picture = Draw(static_cast<QOR3DRep&>(rep));
+    for (int y = 37; y < 44; ++y) {
+      if (picture[y * Stage::Width + 135] != Black) return true;
+    }
+    return false;
+  };
+  EXPECT_FALSE(showsArc(*wire));
+  wire->SetMesh0Quality(3);
+  EXPECT_TRUE(showsArc(*wire));
+  float sag;
+  EXPECT_TRUE(showsArc(*Held<QORRep>(QORVizConvertUVRepToStdRep(*wire, sag))));
+}
+
+TEST(UVRRep, LoadsTheLocalFileThatItNames) {
+  const TemporaryDirectory directory;
+  QORVizUVRStreamOptions options;
+  const std::string path = directory.Path("square");
+  ASSERT_EQ(QORWriteUVR(path.c_str(), options, Held<QORRep>(MakeSquare(0, 0, 0, 0.5f, Red)).get()), S_OK);
+  for (const auto& [url, area] : {std::pair(path.c_str(), 1), {"/dev/zero", 0}}) {
+    const Held<QORVizUVRRep> written(QORVizUVRRep::CreateRep(url)), read(QORVizUVRRep::CreateRep());
+    written->SetBoundingElement({{}, 1});
+    QORStreamer out;
+    written->Stream(out, 0);
+    QORStreamer in(out.GetBuffer(), out.GetLength(), out.GetCurrentVersion());
+    read->UnStream(in);
+    EXPECT_STREQ(read->GetUrl(), url);
+    EXPECT_NEAR(GetArea(Draw(*read)), area, 0.05);
+  }
+}
+
+}  // namespace
