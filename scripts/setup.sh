@@ -19,6 +19,7 @@ tests=(
   libosmesa6-dev
 )
 peers=(
+  libcitygml-dev
 )
 case ${1:-} in
   tests) packages+=("${tests[@]}") ;;

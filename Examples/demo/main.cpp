@@ -1,9 +1,10 @@
 // Draws pictures into a folder, and saves a scene there:   demo FOLDER
-// Draws a saved scene:                                     demo SCENE PICTURE
+// Draws a saved scene, or a city model ("gml"):            demo SCENE PICTURE
 #include <cstdio>
 #include <cstdlib>
 #include <string>
 
+#include "City.h"
 #include "Gallery.h"
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
@@ -83,7 +84,8 @@ bool DrawTitle(const std::string& folder) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc == 3) return DrawFile(argv[1], argv[2]) ? 0 : 1;
+  if (argc == 3)
+    return (std::string(argv[1]).ends_with(".gml") ? DrawCity : DrawFile)(argv[1], argv[2]) ? 0 : 1;
   if (argc != 2) {
     std::fprintf(stderr, "demo FOLDER\ndemo SCENE PICTURE\n");
     return 2;

@@ -273,7 +273,10 @@ Set& QORViz3DFaceVertexBuffer::NeedSet(size_t index) {
   auto& sets = NeedExtras().sets;
   if (sets.empty()) {
     sets.reserve(StandardSetCount);
-    for (const char* name : StandardNames) sets.push_back(new Set(name));
+    // All buffers share the texts of the names.
+    static const auto& names =
+        *new std::vector<QORUnicodeString>(std::begin(StandardNames), std::end(StandardNames));
+    for (const QORUnicodeString& name : names) sets.push_back(new Set(name));
   }
   return *sets[index];
 }

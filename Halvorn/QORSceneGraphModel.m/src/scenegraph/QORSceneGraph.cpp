@@ -56,6 +56,10 @@ HRESULT QORSceneGraph::SaveToQMV(const QORUnicodeString& path) {
   return _impl->SaveToQMV(path);
 }
 
+HRESULT QORSceneGraph::ImportFromFile(const QORUnicodeString& path) {
+  return _impl->ImportFromFile(path);
+}
+
 HRESULT QORSceneGraph::ExportToFile(const QORUnicodeString& path) {
   return _impl->ExportToFile(path);
 }

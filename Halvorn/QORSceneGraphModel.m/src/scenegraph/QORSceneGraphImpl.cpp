@@ -1,10 +1,13 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 
+#include <filesystem>
 #include <new>
 #include <utility>
 
+#include "System/QORFiles.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVisBaseEnv.h"
+#include "citygml/QORReadWriteCityGML.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORReadWriteQmv.h"
 #include "graph/QORRep.h"
@@ -214,6 +217,20 @@ HRESULT QORSceneGraphImpl::SaveToQMV(char*& buffer, unsigned& size, QORQMVSettin
   if (!_root) return E_FAIL;
   const int status = QmvWriteMain(_root, accessMode, target, buffer, size, settings, unused, header, this);
   return status == 0 ? S_OK : E_FAIL;
+}
+
+HRESULT QORSceneGraphImpl::ImportFromFile(const QORUnicodeString& path) {
+  const _SGLogger::Group group("ImportFromFile");
+  const std::filesystem::path file = QORNativePath(path);
+  if (std::error_code error; !std::filesystem::is_regular_file(file, error)) {
+    g_Logger.Log(_SGLogger::Error, "ImportFromFile: the path is either missing or not a file: " + path);
+    return E_FAIL;
+  }
+  QORUnicodeString extension = QORUnicodeString(file.extension().c_str()).GetSubString(1);
+  extension.ToLower();
+  if (extension == "gml") return CityGMLImport(path, this);
+  g_Logger.Log(_SGLogger::Error, "ImportFromFile: unsupported extension: " + extension);
+  return E_FAIL;
 }
 
 HRESULT QORSceneGraphImpl::ExportToFile(const QORUnicodeString&) {

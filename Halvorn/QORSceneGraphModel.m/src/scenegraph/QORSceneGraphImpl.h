@@ -69,6 +69,7 @@ class QOR_EXPORT QORSceneGraphImpl {
   HRESULT SaveToQMV(char*& buffer, unsigned& size, QORQMVSetting& settings, QORSettingQmv* unused,
                     QORVizTargetQMV target, QORQmvHeader* header = nullptr,
                     QORVizQMVAccessMode accessMode = QORQMVCompoundStorage);
+  HRESULT ImportFromFile(const QORUnicodeString& path);
   HRESULT ExportToFile(const QORUnicodeString& path);
 
   void SetDisplayed(unsigned char displayed) { _displayed = displayed; }

@@ -1,0 +1,32 @@
+#include "City.h"
+
+#include <cstdio>
+
+#include "Canvas.h"
+#include "System/QORUnicodeString.h"
+#include "reps/QOR3DRep.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+bool DrawCity(const std::string& file, const std::string& picture) {
+  constexpr int Width = 1200, Height = 900;
+  Canvas canvas(Width, Height);
+  QORSupport* const support = canvas.GetSupport();
+  QORSceneGraph city;
+  if (!support || FAILED(city.ImportFromFile(file.c_str()))) {
+    std::fprintf(stderr, "demo: cannot draw %s\n", file.c_str());
+    return false;
+  }
+  support->SetViewMode(QORViewMaterials, 1);
+  QORRep* const root = city.GetRootRep();
+  root->AddRef();
+  city.DetachFrom(root);
+
+  auto* const viewpoint = new QOR3DViewpoint({0, 0, 0}, {0.5f, 0.75f, -0.4f}, {0, 0, 1}, 0.1f, 1000,
+                                             QORProjectionPerspective, 50);
+  viewpoint->AddRep(static_cast<QOR3DRep*>(root));
+  viewpoint->Reframe(Width, Height, support->GetMMInSupportUnit(), support->GetRatioWH());
+  canvas.Add(viewpoint, 0, 0, Width, Height);
+  return canvas.Save(picture);
+}

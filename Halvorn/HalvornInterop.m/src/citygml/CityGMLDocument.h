@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "System/QORHandler.h"
+#include "materials/QORGraphicMaterial.h"
+
+// What the import keeps of a file. Reps are made of it only when the whole file has been read, since textures
+// may come after their polygons, and a damaged file must change nothing.
+// It is a few flat arrays: small blocks among those of the XML parser would double the time of an import.
+struct CityGMLDocument {
+  static constexpr size_t None = -1;
+
+  struct Range {
+    size_t first = None, count = 0;
+  };
+  // The outer ring of a polygon, without its closing point.
+  struct Ring {
+    Range id, coordinates;
+    size_t previous;  // in the same element
+  };
+  // An element of the namespace of buildings, or the model as a whole.
+  struct Element {
+    Range tag, id;
+    QORHandler<QORGraphicMaterial> material;
+    size_t lastRing = None;
+    size_t afterLastRing = None;  // the element that follows it
+    size_t end = 0;               // the element after its descendants
+  };
+
+  bool IsEmpty(size_t element) const {
+    return elements[element].lastRing == None && elements[element].end == element + 1;
+  }
+  std::string_view GetText(Range range) const {
+    return std::string_view(texts).substr(range.first, range.count);
+  }
+
+  std::vector<Element> elements{1};  // in the order of the file, the model first
+  std::vector<Ring> rings;
+  std::string texts;
+  std::vector<float> coordinates;  // from the origin
+  // Not 0 for a model so far out that floats would lose its walls.
+  std::array<double, 3> origin{};
+  // Two a point, by the identifier of their polygon.
+  std::unordered_map<std::string, std::vector<float>> textureCoordinates;
+};

@@ -1,0 +1,119 @@
+#include "citygml/QORReadWriteCityGML.h"
+
+#include <cfloat>
+#include <span>
+
+#include "System/QORUuid.h"
+#include "base/QORVisBaseEnv.h"
+#include "citygml/CityGMLFace.h"
+#include "citygml/CityGMLReader.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "scenegraph/QORSceneGraphImpl.h"
+#include "scenegraph/QORSceneGraphIndex.h"
+#include "scenegraph/QORSceneGraphIndexImpl.h"
+#include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "scenegraph/QORSceneGraphMetaDataManagerImpl.h"
+#include "scenegraph/_SGLogger.h"
+
+namespace {
+
+constexpr size_t None = CityGMLDocument::None;
+
+// Makes the reps of a document.
+class RepBuilder {
+ public:
+  RepBuilder(CityGMLDocument& document, QORSceneGraphImpl& sceneGraph)
+      : _document(document),
+        _index(*sceneGraph.GetIndex()->GetImpl()),
+        _metadata(*sceneGraph.GetMetadataManager()->GetImpl()) {}
+
+  QOR3DBagRep* MakeModel() {
+    QOR3DBagRep* const bag = MakeBag(0);
+    if (const auto [x, y, z] = _document.origin; x != 0 || y != 0 || z != 0) {
+      bag->SetMatrix(QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1),
+                                  QORMathVector(x, y, z)));
+      // So far out, the centre of a sphere is rounded by as much as a wall is thick.
+      const QOR3DBoundingSphere sphere = bag->GetBoundingElement();
+      const auto rounding = static_cast<float>(FLT_EPSILON * std::hypot(x, y, z));
+      bag->SetBoundingElement(QOR3DBoundingSphere(sphere.GetCenter(), sphere.GetRadius() + 2 * rounding));
+    }
+    for (const auto& [id, unused] : _document.textureCoordinates) {
+      g_Logger.Log(_SGLogger::Warning, QORUnicodeString("Apply Material: could not retrieve rep # "),
+                   QORUnicodeString(std::string_view(id)));
+    }
+    return bag;
+  }
+
+ private:
+  void Index(QORRep* rep, CityGMLDocument::Range id) {
+    _index.AddRepToIndex(rep, QORUnicodeString(_document.GetText(id)));
+  }
+
+  QOR3DBagRep* MakeBag(size_t at) {
+    const CityGMLDocument::Element& element = _document.elements[at];
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    if (element.tag.first != None) {
+      _metadata.SetData(bag, _tagKey, QORUnicodeString(_document.GetText(element.tag)));
+      if (element.id.first != None) Index(bag, element.id);
+      bag->SetUuid(QORUuid());
+    }
+    if (element.material) {
+      bag->SetMaterialInheritance(1);
+      bag->SetGraphicMaterial(element.material);
+    }
+    for (size_t child = at + 1;; child = _document.elements[child].end) {
+      if (child == element.afterLastRing) bag->AddChildren(*MakeFaces(element.lastRing));
+      if (child == element.end) break;
+      if (!_document.IsEmpty(child)) bag->AddChildren(*MakeBag(child));
+    }
+    bag->SetInvalid();
+    return bag;
+  }
+
+  // The last polygon is the first face.
+  QOR3DCustomRep* MakeFaces(size_t lastRing) {
+    static constexpr auto LightBlue = QORGraphicAttributeSet::FromRGBA(0xC8C8FFFF, QORTypeSkin);
+    QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+    if (_document.rings[lastRing].id.count > 0) Index(rep, _document.rings[lastRing].id);
+    _points.clear();
+    for (size_t at = lastRing; at != None; at = _document.rings[at].previous) {
+      const CityGMLDocument::Ring& ring = _document.rings[at];
+      const auto points =
+          std::span(_document.coordinates).subspan(ring.coordinates.first, ring.coordinates.count);
+      rep->AddGP(CityGMLBuildPlanarFace(points, TakeTextureCoordinates(ring.id)), LightBlue);
+      _points.insert(_points.end(), points.begin(), points.end());
+    }
+    float centre[3], radius;
+    CreateBoundingSphere(centre, radius, _points.data(), static_cast<int>(_points.size()), 1);
+    rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(centre[0], centre[1], centre[2]), radius));
+    return rep;
+  }
+
+  std::vector<float> TakeTextureCoordinates(CityGMLDocument::Range id) {
+    if (id.count == 0 || _document.textureCoordinates.empty()) return {};
+    auto found = _document.textureCoordinates.extract(std::string(_document.GetText(id)));
+    return found ? std::move(found.mapped()) : std::vector<float>();
+  }
+
+  CityGMLDocument& _document;
+  QORSceneGraphIndexImpl& _index;
+  QORSceneGraphMetaDataManagerImpl& _metadata;
+  const QORUnicodeString _tagKey = "CityGmlTag";
+  std::vector<float> _points;
+};
+
+}  // namespace
+
+HRESULT CityGMLImport(const QORUnicodeString& path, QORSceneGraphImpl* sceneGraph) {
+  CityGMLDocument document;
+  if (!sceneGraph || FAILED(CityGMLReader(path, document).ReadDocument())) return E_FAIL;
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  sceneGraph->AttachTo(root);
+  if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->Release();
+  if (!document.IsEmpty(0)) root->AddChild(RepBuilder(document, *sceneGraph).MakeModel());
+  return S_OK;
+}
