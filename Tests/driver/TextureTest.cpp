@@ -331,6 +331,12 @@ TEST(Texture, TakesCoordinatesFromMappingsAndTransforms) {
   other.Add(Wear(MakeSquare(0, 0, 0, 1, Black), computed));
   EXPECT_EQ(other.DrawQuarters(), (Colors{Red, Green, Blue, White})) << "an operator";
 
+  MaterialStage tube;
+  auto* const mapped = new QOR3DCylinderGP(base, axis, 1, 0.01f);
+  mapped->ComputeTextureCoordinates(*QORHolder<QORMappingOperator>(new QORMappingOperator));
+  tube.Add(Wear(MakeRep(mapped, FaceLook(Black)), MakeMaterial(MakeQuarters())));
+  EXPECT_EQ(tube.DrawQuarters(), (Colors{Red, Green, Blue, White})) << "a cylinder's own";
+
   MaterialStage third;
   third.Add(Wear(MakeBall(0, 0, 0, 1, Black),
                  MakeMaterial(MakeImage(4, 1, {Red, Green, Blue, White}), QORSphericalNormalizedMapping)));

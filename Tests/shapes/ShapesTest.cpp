@@ -5,6 +5,8 @@
 
 #include "composites/QORCompMeshUtils.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "iterators/QORVizCollectionIterator.h"
+#include "iterators/QORVizSceneGraphIterator.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORViz3DFace.h"
 #include "picking/QORPickPath.h"
@@ -435,6 +437,19 @@ TEST(CurvedPipeRep, DrawsOnlyTheLevelsThatItHas) {
   for (const int level : {2, 3}) pipe->AddLOD(level, QORHold(line.get()).release());
   pipe->Modify(line.get(), QORHold(other.get()).release());
   EXPECT_TRUE(line->GetRefCount() == 1 && other->GetRefCount() == 3 && pipe->GetLastLod() == other.get());
+}
+
+TEST(CurvedPipeRep, IsIteratedAsOneMesh) {
+  const Held<QOR3DRep> torus(QOR3DTorusRep::CreateRep({}, 3, 1, 0, 1, 0.1));
+  const Held<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(*torus));
+  ASSERT_TRUE(node);
+  const Held<QORVizCollectionIterator> items(node->GetCollectionIterator());
+  void* state;
+  QORVizCollectionIterator::QORVizCollectionItem item;
+  items->StartIteration(state, 0);
+  EXPECT_EQ(items->GetNext(state, item), S_OK);
+  EXPECT_EQ(items->GetNext(state, item), E_FAIL);
+  items->EndIteration(state);
 }
 
 TEST(Shapes, AreImportedAsMeshes) {

@@ -3,9 +3,14 @@
 #include <numbers>
 
 #include "Bodies.h"
+#include "Engine/IVisSG.h"
 #include "format/QORReadWriteQmv.h"
+#include "iterators/QORVizBodyIterator.h"
+#include "iterators/QORVizSceneGraphIterator.h"
 #include "materials/QORMappingOperator.h"
+#include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
+#include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "picking/QORPickPathList.h"
@@ -209,6 +214,47 @@ TEST(UVBody, BecomesASurfacicRepInAllItsBags) {
   }
 }
 
+TEST(UVBody, IsIteratedAsFineAsAskedFor) {
+  const Held<QORVizUV3DRep> rep(MakeCylinder());
+  for (auto [sag, steps] : {std::pair(FLT_MAX, 1u), {Sag / 8, 3u}}) {
+    const Held<QORVizBodyIterator> body(CreateBodyIterator(*rep, sag));
+    ASSERT_TRUE(body && body->GetNbFaces() == 3);
+    EXPECT_TRUE(Held<QORVizFaceIterator>(body->GetFaceIterator(2)));
+    QORVizRefinementLevel level;
+    ASSERT_EQ(rep->RefineToLevel(rep->FindLevelForSag(sag), level), S_OK);
+    EXPECT_EQ(level.GetFace(0)->GetNVert(), 3 * 2 * Sides * steps * steps);
+  }
+}
+
+TEST(RefinementEngine, FollowsSpheresToriAndPolarTangents) {
+  const float points[] = {3, 0, 0, 0, 3, 0, 2, 0, 1};
+  const Held<QORVizVertexBuffer> buffer(
+      new QORVizOptimizedMutableVertexBuffer(3, 0, points, nullptr, nullptr, 0, nullptr, nullptr));
+  const unsigned corners[] = {0, 3, 6};
+  for (const bool isTorus : {false, true}) {
+    const Held<QORUVGeometry> shape(isTorus ? static_cast<QORUVGeometry*>(new QORUVTore({}, {0, 0, 1}, 1, 2))
+                                            : new QORUVSphere({0, 0, -2}, {0, 0, 1}, std::sqrt(13.f)));
+    const Held<QORVizUV3DFace> face(new QORVizUV3DCanonicalFace(corners, 1, nullptr, 0, nullptr, nullptr, 0,
+                                                                nullptr, nullptr, 0, nullptr, shape.get()));
+    EXPECT_TRUE(QORRefinementEngine::Refine(face.get(), buffer.get(), 100, [&](auto& mesh) {
+      EXPECT_EQ(mesh.triangleCount, 25u);
+      for (const float* p = mesh.vertices; p < mesh.vertices + 3 * mesh.vertexCount; p += 3)
+        EXPECT_NEAR(std::hypot(std::hypot(p[0], p[1]) - 2 * isTorus, p[2] + 2 * !isTorus),
+                    isTorus ? 1 : std::sqrt(13), 1e-5);
+    }));
+  }
+  const float tangents[] = {0, 1, 0, -1, 0, 0};
+  auto* const codes = static_cast<unsigned short*>(QORVizArrayPool::AllocateArray(12));
+  EncodePolarVector35(2, tangents, reinterpret_cast<unsigned char*>(codes + 4), codes);
+  const Held<QORVizUV3DStdEdgeWithPolarTangents> edge(
+      new QORVizUV3DStdEdgeWithPolarTangents(corners, 2, 2, 1));
+  edge->SetTangents(codes);
+  const Held<QORVizUV3DEdge> copy(static_cast<QORVizUV3DEdge*>(edge->Duplicate()));
+  EXPECT_TRUE(QORRefinementEngine::Refine(copy.get(), buffer.get(), 16, [](auto& bars) {
+    EXPECT_NEAR(QORMathVectorf(bars.vertices + 3).Norm(), 3, 0.15);
+  }));
+}
+
 TEST(UVEdge, KeepsItsFacesAndBothItsLists) {
   const unsigned char first[] = {1, 2}, changed[] = {100, 7};
   Held<QORVizUV3DEdge> edge(new QORVizUV3DEdge(first, 2, 0, 1, 1, 1, 0));
@@ -241,6 +287,9 @@ TEST(UVWire, IsRefinedOnceItHasAQuality) {
     }
     return false;
   };
+  IVisSGPrimitive* element = nullptr;
+  ASSERT_EQ(wire->GetIVisSG3DBody()->GetElement(QORWireEdge, 0, element), S_OK);
+  element->Release();
   EXPECT_FALSE(showsArc(*wire));
   wire->SetMesh0Quality(3);
   EXPECT_TRUE(showsArc(*wire));

@@ -4,6 +4,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizMonoWireRep.h"
 
 HRESULT VisSGBodyAdapter::StartIteration(void*& state) {
   state = new Cursor;
@@ -119,4 +120,28 @@ HRESULT VisSGVertexBufferRepAdapter::GetElement(int kind, unsigned index, IVisSG
   if (kind < 0 || kind > EdgeKind) return E_INVALIDARG;
   const auto* const set = static_cast<QORVizVertexBufferRep*>(Rep())->GetSet(QORVizGeomType{kind});
   return VisSGHandOut(set ? set->GetPrimitive(index) : nullptr, primitive);
+}
+
+// Packed wires.
+
+void VisSGVizMonoWireRepAdapter::Advance(Cursor& cursor) {
+  const auto& rep = static_cast<QORVizMonoWireRep&>(*Rep());
+  const QORVizPrimitive* const elements[] = {rep.GetWireEdge(), rep.GetFirstPoint(), rep.GetLastPoint()};
+  for (; !cursor.element && cursor.index < std::size(elements); ++cursor.index) {
+    cursor.element = elements[cursor.index];
+    cursor.attributes = cursor.index == 0 ? rep.GetWireEdgeAttributes() : rep.GetWirePointsAttributes();
+  }
+}
+
+HRESULT VisSGVizMonoWireRepAdapter::GetNumberOfElements(int kind, unsigned& count) {
+  count = kind == QORWireEdge ? 1 : kind == QORBoundaryPoint ? 2 : 0;
+  return count == 0 ? E_INVALIDARG : S_OK;
+}
+
+HRESULT VisSGVizMonoWireRepAdapter::GetElement(int kind, unsigned index, IVisSGPrimitive*& primitive) {
+  const auto& rep = static_cast<QORVizMonoWireRep&>(*Rep());
+  const unsigned drawingIndex = index == 0 && kind == QORWireEdge        ? rep.WireEdge
+                                : index == 0 && kind == QORBoundaryPoint ? rep.FirstPoint
+                                                                         : rep.LastPoint;
+  return VisSGHandOut(rep.RetrievePrimitiveFromDrawingIndex(drawingIndex), primitive);
 }

@@ -50,3 +50,13 @@ class QOR_EXPORT VisSGVertexBufferRepAdapter final : public VisSGBodyAdapter {
  private:
   void Advance(Cursor& cursor) override;
 };
+
+// The wire edge comes first, then the points at its ends.
+class QOR_EXPORT VisSGVizMonoWireRepAdapter final : public VisSGBodyAdapter {
+ public:
+  HRESULT GetNumberOfElements(int kind, unsigned& count) override;
+  HRESULT GetElement(int kind, unsigned index, IVisSGPrimitive*& primitive) override;
+
+ private:
+  void Advance(Cursor& cursor) override;
+};

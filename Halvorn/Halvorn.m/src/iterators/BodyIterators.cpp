@@ -3,10 +3,12 @@
 #include "iterators/AttributeIterators.h"
 #include "iterators/PrimitiveIterators.h"
 #include "mesh/QORVizPrimitive.h"
+#include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "surfacic/QOR3DGeomRep.h"
+#include "surfacic/QORVizUV3DRep.h"
 
 namespace {
 
@@ -22,6 +24,13 @@ bool HoldsPoints(QORVizBodyList list) {
 template <class Type>
 Type GetElementType(QORVizBodyList list) {
   return static_cast<Type>(list - QORVizBodyBoundaryEdges);
+}
+
+// For any list.
+QORVizGeomType GetPackedType(QORVizBodyList list) {
+  return list == QORVizBodyFaces   ? QORVizFace
+         : list == QORVizBodyEdges ? QORVizEdge
+                                   : GetElementType<QORVizGeomType>(list);
 }
 
 // The element is a graphic primitive, or a packed one and its buffer.
@@ -119,13 +128,37 @@ class QORVizVertexBufferRepBodyIterator final : public RepBodyIterator<QORVizVer
 
  private:
   QORVizPrimitiveSet* FindSet(QORVizBodyList list) const {
-    if (list == QORVizBodyFaces) return _rep.GetSet(QORVizFace);
-    if (list == QORVizBodyEdges) return _rep.GetSet(QORVizEdge);
-    return IsList(list) ? _rep.GetSet(GetElementType<QORVizGeomType>(list)) : nullptr;
+    return IsList(list) ? _rep.GetSet(GetPackedType(list)) : nullptr;
   }
 };
 
+// It knows no attributes.
+class QORVizRefinementLevelBodyIterator final : public QORVizBodyIterator {
+ public:
+  QORVizRefinementLevelBodyIterator(const QORVizRefinementLevel& level, float sag)
+      : _level(level), _sag(sag) {}
+
+  float GetSag() const override { return _sag; }
+  unsigned GetNbElements(QORVizBodyList list) const override {
+    return IsList(list) ? _level.GetNbPrimitives(GetPackedType(list)) : 0;
+  }
+  QORVizPrimitiveIterator* GetElementIterator(QORVizBodyList list, unsigned index) override {
+    if (index >= GetNbElements(list) || HoldsPoints(list)) return nullptr;
+    return CreateElement(list, _level.GetPrimitive(GetPackedType(list), index), _level.GetVertexBuffer());
+  }
+
+ private:
+  const QORVizRefinementLevel _level;
+  const float _sag;
+};
+
 }  // namespace
+
+QORVizBodyIterator* CreateRefinedBody(QORVizUV3DRep& rep, float sag) {
+  QORVizRefinementLevel level;
+  if (FAILED(rep.RefineToLevel(rep.FindLevelForSag(sag), level))) return nullptr;
+  return new QORVizRefinementLevelBodyIterator(level, sag);
+}
 
 QORVizBodyIterator* CreateBody(QOR3DGeomRep& rep) {
   return new QOR3DGeomRepBodyIterator(rep);

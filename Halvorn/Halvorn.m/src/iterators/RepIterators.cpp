@@ -14,7 +14,9 @@
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "reps/QOR3DCustomRep.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
 #include "surfacic/QOR3DGeomRep.h"
+#include "surfacic/QORVizUV3DRep.h"
 #include "twod/QOR2DTo3DRep.h"
 
 namespace {
@@ -135,6 +137,27 @@ class QOR3DCustomRepCollectionIterator final : public QORVizIndexedCollectionIte
   QOR3DCustomRep& _rep;
 };
 
+// One item: the mesh of its finest level.
+class QOR3DCurvedPipeRepCollectionIterator final : public QORVizIndexedCollectionIterator {
+ public:
+  explicit QOR3DCurvedPipeRepCollectionIterator(QOR3DCurvedPipeRep& rep) : _rep(rep) {}
+
+  unsigned GetID() override { return _rep.GetDIZId(); }
+
+ private:
+  bool HasItem(unsigned index) override {
+    return index == 0 && _rep.GetGeomElement(0) && _rep.GetGeomElement(0)->IsAKindOf(QORVizMetaBounding);
+  }
+  QORVizPrimitiveIterator* CreatePrimitive(unsigned) override {
+    return CreateMeshIterator(_rep.GetGeomElement(0));
+  }
+  QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned) override {
+    return CreateSurfaceProperties(_rep.GetRepGAS());
+  }
+
+  QOR3DCurvedPipeRep& _rep;
+};
+
 template <class Rep, class Collection>
 class CollectionNodeIterator : public QOR3DRepSceneGraphIterator<Rep> {
  public:
@@ -168,6 +191,21 @@ class BodyNodeIterator : public QOR3DRepSceneGraphIterator<Rep> {
   QORHolder<QORVizBodyIterator> _body;
 };
 
+// The largest sag asks for the coarse mesh.
+class QORVizUV3DRepSceneGraphIterator final : public BodyNodeIterator<QORVizUV3DRep> {
+ public:
+  using BodyNodeIterator::BodyNodeIterator;
+
+  QORVizBodyIterator* GetBodyIterator(float& sag) override {
+    if (float unused; sag == FLT_MAX) return BodyNodeIterator::GetBodyIterator(unused);
+    const std::lock_guard lock(lazyWorkMutex);
+    return CreateRefinedBody(_rep, sag);
+  }
+  QORVizCollectionIterator* GetCollectionIterator() override { return nullptr; }
+};
+
+using QOR3DCurvedPipeRepSceneGraphIterator =
+    CollectionNodeIterator<QOR3DCurvedPipeRep, QOR3DCurvedPipeRepCollectionIterator>;
 using QOR3DCustomRepSceneGraphIterator =
     CollectionNodeIterator<QOR3DCustomRep, QOR3DCustomRepCollectionIterator>;
 using QOR3DGeomRepSceneGraphIterator = BodyNodeIterator<QOR3DGeomRep>;
@@ -179,9 +217,11 @@ using QORVizVertexBufferRepSceneGraphIterator = BodyNodeIterator<QORVizVertexBuf
       #Rep "SceneGraphIteratorFactory")
   RegisterFactory(QOR2DTo3DRep);
   RegisterFactory(QOR3DBagRep);
+  RegisterFactory(QOR3DCurvedPipeRep);
   RegisterFactory(QOR3DCustomRep);
   RegisterFactory(QOR3DGeomRep);
   RegisterFactory(QORQMVRep);
+  RegisterFactory(QORVizUV3DRep);
   RegisterFactory(QORVizVertexBufferRep);
 #undef RegisterFactory
 }
@@ -195,7 +235,8 @@ QORVizSceneGraphIterator* CreateSceneGraphIterator(QORRep& rep) {
 
 QORVizBodyIterator* CreateBodyIterator(QORRep& rep, float& sag) {
   if (auto* const body = QORSysDynamicCast<QOR3DGeomRep>(&rep)) return CreateBody(*body);
-  if (auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(&rep)) return CreateBody(*body);
+  auto* const packed = QORSysDynamicCast<QORVizVertexBufferRep>(&rep);
+  if (packed && !QORSysDynamicCast<QORVizUV3DRep>(&rep)) return CreateBody(*packed);
   const QORHolder<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(rep));
   return node ? node->GetBodyIterator(sag) : nullptr;
 }

@@ -1,5 +1,6 @@
 #include "surfacic/QORVizMonoWireRep.h"
 
+#include "adapters/VisSGBodyAdapter.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/QORSupportTypes.h"
 #include "render/QORRender.h"
@@ -14,6 +15,22 @@ QORVizMonoWireRep* QORVizMonoWireRep::CreateRep() {
 QORVizMonoWireRep::~QORVizMonoWireRep() {
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(
       RepEvent::QORVizMonoWireRepDeleted, this);
+}
+
+void* QORVizMonoWireRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSGVizMonoWireRepAdapter>(size);
+}
+void QORVizMonoWireRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QORVizMonoWireRep::QueryInterface(const IID& iid, void** out) {
+  const bool isOwn = iid == IID_IVisSG3DBody || iid == IID_IVisSG3DPrimitiveIterator;
+  return QOR3DRep::QueryInterface(isOwn ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG3DBody* QORVizMonoWireRep::GetIVisSG3DBody() const {
+  return static_cast<IVisSG3DBody*>(GetInterface());
 }
 
 // What they replace goes back to the caller.

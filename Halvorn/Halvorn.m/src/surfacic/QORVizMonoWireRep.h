@@ -5,6 +5,8 @@
 #include "mesh/QORViz3DMarker.h"
 #include "reps/QOR3DRep.h"
 
+class IVisSG3DBody;
+
 // One wire with the points at its ends, refined as UV bodies are once it has a quality. It takes over the
 // references on its primitives, which may be null; its maker sets the sphere.
 class QOR_EXPORT QORVizMonoWireRep : public QOR3DRep {
@@ -13,6 +15,11 @@ class QOR_EXPORT QORVizMonoWireRep : public QOR3DRep {
   enum DrawingIndex : unsigned { FirstPoint = 0, LastPoint = 1, WireEdge = 2 };
 
   static QORVizMonoWireRep* CreateRep();
+  static void* operator new(size_t size) noexcept;
+  static void operator delete(void* rep);
+  using QOR3DRep::QueryInterface;
+  HRESULT QueryInterface(const IID& iid, void** out) override;
+  IVisSG3DBody* GetIVisSG3DBody() const;
 
   void SetWireEdge(QORViz3DLine* edge, const QORGraphicAttributeSet& attributes);
   void SetWirePoints(QORViz3DMarker* first, QORViz3DMarker* last, const QORGraphicAttributeSet& attributes);

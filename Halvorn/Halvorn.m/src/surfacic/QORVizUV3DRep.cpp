@@ -10,11 +10,13 @@
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVizArrays.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
+#include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizUV3DPrimitives.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 #include "render/QORRender.h"
 #include "support/QORSupport.h"
+#include "surfacic/QORMeshRefiner.h"
 #include "surfacic/QORRefinementEngine.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -231,6 +233,17 @@ HRESULT QORVizActivateRefinement(QORRender& render, const QOR3DBoundingSphere& s
   return S_OK;
 }
 
+HRESULT QORVizRefine(const QORVizRefinementLevel& input, unsigned level, QORVizRefinementLevel& output) {
+  QORMeshRefiner* const refiner = QORMeshRefiner::GetRefiner();
+  if (!refiner) return E_FAIL;
+  float quality = 0;
+  void* data = nullptr;
+  QORRep* unused = nullptr;
+  const HRESULT result = refiner->RefineMesh(0, level, input, output, quality, data, unused);
+  if (data) refiner->ReleaseRefinementData(data);
+  return result;
+}
+
 QORVizUV3DRep* QORVizUV3DRep::CreateRep() {
   return new QORVizUV3DRep;
 }
@@ -256,6 +269,22 @@ void QORVizUV3DRep::SetQualities(unsigned count, const float* qualities) {
 
 int QORVizUV3DRep::ActivateRefinement(QORRender& render, int inside) {
   return QORVizActivateRefinement(render, GetBoundingElement(), _mesh0Quality, inside);
+}
+
+HRESULT QORVizUV3DRep::RefineToLevel(unsigned level, QORVizRefinementLevel& output) const {
+  QORVizRefinementLevel input;
+  input.SetVertexBuffer(GetVertexBuffer());
+  for (const QORVizGeomType type : {QORVizBoundaryEdge, QORVizInternalSharpEdge, QORVizInternalSmoothEdge,
+                                    QORVizWireEdge, QORVizOtherGeom, QORVizFace, QORVizEdge})
+    ForEachPrimitive(GetSet(type), [&](QORVizPrimitive& coarse) { input.AddPrimitive(type, &coarse); });
+  return QORVizRefine(input, level, output);
+}
+
+unsigned QORVizUV3DRep::FindLevelForSag(float sag) const {
+  constexpr unsigned Finest = 7;
+  unsigned level = 0;
+  while (level < Finest && !(_mesh0Quality / ((level + 1) * (level + 1)) <= sag)) ++level;
+  return level;
 }
 
 HRESULT QORVizUV3DRep::Explode() {

@@ -12,6 +12,9 @@ class QORVizRefinementLevel;
 HRESULT QORVizActivateRefinement(QORRender& render, const QOR3DBoundingSphere& sphere, float mesh0Quality,
                                  int inside);
 
+// Through the refiner of the process; E_FAIL without one.
+HRESULT QORVizRefine(const QORVizRefinementLevel& input, unsigned level, QORVizRefinementLevel& output);
+
 // A body of UV primitives. It keeps only their coarse mesh, "mesh 0": renders refine it when the eye is near.
 class QOR_EXPORT QORVizUV3DRep : public QORVizVertexBufferRep {
   QORDeclareClass;
@@ -25,6 +28,10 @@ class QOR_EXPORT QORVizUV3DRep : public QORVizVertexBufferRep {
   // It keeps the first.
   void SetQualities(unsigned count, const float* qualities);
   int ActivateRefinement(QORRender& render, int inside) override;
+  // All but its points and isoparametric lines, once; the rep stays as it is.
+  HRESULT RefineToLevel(unsigned level, QORVizRefinementLevel& output) const;
+  // The first level that is as exact, as far as levels go.
+  unsigned FindLevelForSag(float sag) const;
 
   // Each gives all faces vertices of their own, once: in one new buffer, or in one for each face. The second
   // keeps the rep's buffer only for what lies on no face. S_FALSE without faces; E_FAIL, and no change, for

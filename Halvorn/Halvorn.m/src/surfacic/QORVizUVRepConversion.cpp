@@ -14,7 +14,6 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "sections/QORVisMeasurableGP.h"
-#include "surfacic/QORMeshRefiner.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "surfacic/QORUVGeometry.h"
@@ -23,17 +22,7 @@
 
 namespace {
 
-HRESULT Refine(const QORVizRefinementLevel& input, QORVizRefinementLevel& output) {
-  constexpr unsigned Level = 7;
-  QORMeshRefiner* const refiner = QORMeshRefiner::GetRefiner();
-  if (!refiner) return E_FAIL;
-  float quality = 0;
-  void* data = nullptr;
-  QORRep* unused = nullptr;
-  const HRESULT result = refiner->RefineMesh(0, Level, input, output, quality, data, unused);
-  if (data) refiner->ReleaseRefinementData(data);
-  return result;
-}
+constexpr unsigned Level = 7;
 
 HRESULT SetMeasurableGeometry(QORVizPrimitive& source, QORGraphicPrimitive* gp) {
   const QORHolder<QORUVGeometry> shape(source.GetGeometry());
@@ -178,12 +167,7 @@ void SurfacicMaker::AddElements(QORVizGeomType type) {
 }
 
 QORRep* SurfacicMaker::Make() {
-  QORVizRefinementLevel input;
-  input.SetVertexBuffer(_source.GetVertexBuffer());
-  for (const QORVizGeomType type : {QORVizBoundaryEdge, QORVizInternalSharpEdge, QORVizInternalSmoothEdge,
-                                    QORVizWireEdge, QORVizOtherGeom, QORVizFace, QORVizEdge})
-    ForEach(type, [&](QORVizPrimitive& coarse, auto&&...) { input.AddPrimitive(type, &coarse); });
-  if (FAILED(Refine(input, _level))) return nullptr;
+  if (FAILED(_source.RefineToLevel(Level, _level))) return nullptr;
   _body.reset(QORSurfacicRep::CreateRep());
   if (!_body) return nullptr;
   AddFaces();
@@ -199,7 +183,8 @@ QORRep* ToMonoWireRep(QORVizMonoWireRep& source) {
   QORVizRefinementLevel input, level;
   QORVizPrimitive* const coarse = source.GetWireEdge();
   input.AddPrimitive(QORVizWireEdge, coarse);
-  QORMonoWireRep* const wire = SUCCEEDED(Refine(input, level)) ? QORMonoWireRep::CreateRep() : nullptr;
+  QORMonoWireRep* const wire =
+      SUCCEEDED(QORVizRefine(input, Level, level)) ? QORMonoWireRep::CreateRep() : nullptr;
   if (!wire) return nullptr;
   if (coarse) {
     QORVizPrimitive* const refined = level.GetPrimitive(QORVizWireEdge, 0);
