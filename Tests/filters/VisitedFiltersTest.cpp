@@ -6,12 +6,15 @@
 #include "filters/QORVis2DModeFilter.h"
 #include "filters/QORVisCircularScissorFilter.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisClippingVolumesFilter.h"
 #include "filters/QORVisContextFilter.h"
 #include "filters/QORVisLayerFilter.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "sections/QORVisClippingProfile.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "visit/VisSGVisitor.h"
@@ -78,6 +81,11 @@ TEST(VisitedFilters, EachKindTakesItsShareAndNothingBesideItsBag) {
     return filter;
   };
   const float point[] = {1.5f, 0, 0}, normal[] = {1, 0, 0}, center[] = {3, 0};
+  const float wall[] = {1.5f, 0, 0, 1.5f, 1, 0};
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 0, 1}, 1));
+  profile->SetPolygon(2, wall);
+  QORVisClippingSectionsFilter* const sections = QORVisClippingSectionsFilter::Create();
+  sections->AddClippingGeom(profile.get());
   const unsigned char noLayers[1024] = {};
   const struct {
     const char* name;
@@ -87,6 +95,8 @@ TEST(VisitedFilters, EachKindTakesItsShareAndNothingBesideItsBag) {
                {"scissor", QORVisCircularScissorFilter::Create(center, 0.5f, {}, {1, 0, 0}, {0, 1, 0}, {}),
                 "49", "49"},
                {"spheres", QORVisClippingSphereFilter::Create(0), "2349", "2349"},
+               {"volumes", QORVisClippingVolumesFilter::Create({}, 0), "2349", "2349"},
+               {"sections", sections, "349", "349"},
                {"layers", QORVisLayerFilter::Create(noLayers, QORVisFilterReplace), "349", "349"},
                {"2D mode", QORVis2DModeFilter::Create(QORMathPlane(), QORVis2DModeNoPick), "2349", "249"},
                {"context", context(0, {0, 1, 0}), "2349", "249"},

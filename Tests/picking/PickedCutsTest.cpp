@@ -3,14 +3,15 @@
 #include <gtest/gtest.h>
 
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSectionsFilter.h"
 #include "filters/QORVisClippingVolume.h"
 #include "filters/QORVisClippingVolumesFilter.h"
-#include "filters/l_QORVisClippingSectionsFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
 #include "picking/QORVisFilterPickPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "sections/QORVisClippingProfile.h"
 #include "support/Held.h"
 
 namespace {
@@ -35,15 +36,6 @@ QOR3DCustomRep* MakeCube() {
   rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2));
   return rep;
 }
-
-// The envelope of any letter, whose reference it takes over.
-class Filter : public QORVisFilter {
- public:
-  explicit Filter(l_QORVisFilter* letter) {
-    SetLetter(letter);
-    letter->Release();
-  }
-};
 
 class PickedCuts : public testing::Test {
  protected:
@@ -144,11 +136,15 @@ TEST_F(PickedCuts, VolumesKeepTheirOutsideOrTheirInside) {
 
 TEST_F(PickedCuts, SectionsKeepTheirFullZones) {
   for (const float z : {-0.5f, 0.5f, 4.f}) stage.Add(MakeSquare(0, 0, z, 2, Red));
-  const QORMathPoint a(-1, -1, 0), b(1, -1, 0), c(0, 1, 0);
-  auto* const sections = new l_QORVisClippingSectionsFilter;
-  const Held<Filter> filter(new Filter(sections));
-  sections->GetSectionManager().SetMesh({{a, b, c, {0, 0, 2}, 1}, {a, b, c, {0, 0, -2}, 2}}, {false, true});
+  const float step[] = {-1, 0, 0, 1, 0, 0, 1, 0, 2, 2, 0, 2};
+  const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, -1, 0}, 1));
+  profile->SetPolygon(4, step);
+  const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
+  filter->AddClippingGeom(profile.get());
   EXPECT_EQ(PickAt(0, 0, {filter.get()}), Heights{-5});
+  EXPECT_EQ(PickAt(1.5f, 0.3f, {filter.get()}), (Heights{5, -5}));
+  profile->SetClippingOrientation(-1);
+  EXPECT_EQ(PickAt(0, 0, {filter.get()}), (Heights{40, 5}));
 }
 
 TEST_F(PickedCuts, PlanesOfTheSupport) {

@@ -10,6 +10,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORPooledDisplayList.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/QORViewport.h"
@@ -395,6 +396,12 @@ void QORDrawRender::DrawSubClippingSectionsPass2(l_QORVisClippingSectionsFilter*
 void QORDrawRender::EndDrawSubClippingSections(l_QORVisClippingSectionsFilter*) {}
 int QORDrawRender::IsClippingSectionsPass2Activated() {
   return 0;
+}
+void QORDrawRender::GetClippingVolumeDomains(float*& vertices, float*& normals, int& floatCount,
+                                             int*& indices, int*& zoneTriangleCounts, int& zoneCount) {
+  if (_sectionsFilter)
+    _sectionsFilter->GetClippingVolumeDomains(vertices, normals, floatCount, indices, zoneTriangleCounts,
+                                              zoneCount);
 }
 void QORDrawRender::DrawClippingVolumes(l_QORVisClippingVolumesFilter*) {}
 void QORDrawRender::EndDrawClippingVolumes(l_QORVisClippingVolumesFilter*) {}

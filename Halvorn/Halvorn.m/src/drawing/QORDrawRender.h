@@ -201,6 +201,10 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   virtual void EndDrawSubClippingSections(l_QORVisClippingSectionsFilter* filter);
   // Non-zero: what lies between clipping sections is replayed once more.
   virtual int IsClippingSectionsPass2Activated();
+  // The surfaces of the full zones of the sections in force, see QORVisProfileSectionManager. Without
+  // sections nothing is written.
+  virtual void GetClippingVolumeDomains(float*& vertices, float*& normals, int& floatCount, int*& indices,
+                                        int*& zoneTriangleCounts, int& zoneCount);
   virtual void DrawClippingVolumes(l_QORVisClippingVolumesFilter* filter);
   virtual void EndDrawClippingVolumes(l_QORVisClippingVolumesFilter* filter);
   virtual void DrawClippingSpheres(l_QORVisClippingSphereFilter* filter);

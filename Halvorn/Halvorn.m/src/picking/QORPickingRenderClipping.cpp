@@ -370,10 +370,12 @@ std::vector<const QORVisTetrahedron*> QORPickingRender::GetTetrahedraSelectionZo
     return true;
   };
   std::vector<const QORVisTetrahedron*> zone;
-  for (const QORVisTetrahedron& tetrahedron : filter.GetSectionManager().GetTetrahedra()) {
+  list<QORVisTetrahedron> mesh;
+  filter.GetTetraedronList(mesh);
+  for (const QORVisTetrahedron* const tetrahedron : mesh) {
     int plane = 0;
-    while (plane < count && !isBeyond(tetrahedron, plane)) ++plane;
-    if (plane == count) zone.push_back(&tetrahedron);
+    while (plane < count && !isBeyond(*tetrahedron, plane)) ++plane;
+    if (plane == count) zone.push_back(tetrahedron);
   }
   return zone;
 }

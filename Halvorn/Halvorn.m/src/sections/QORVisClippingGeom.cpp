@@ -1,0 +1,15 @@
+#include "sections/QORVisClippingGeom.h"
+
+QORVisClippingShape::~QORVisClippingShape() = default;
+
+void QORVisClippingShape::Release() {
+  if (--_references == 0) delete this;
+}
+
+unsigned QORVisClippingGeom::GetBiggestCoordinate() const {
+  return _letter ? _letter->GetBiggestCoordinate() : 0;
+}
+
+unsigned QORVisClippingGeom::GetRevision() const {
+  return _letter ? _letter->GetRevision() : 0;
+}

@@ -1,0 +1,124 @@
+#include "sections/QORVisMeshCoarsener.h"
+
+#include <span>
+
+#include "Math/QORTolerance.h"
+
+namespace {
+
+using Cell = QORVisTetrahedron;
+using Vertex = QORVisPolyhedronVertex;
+using Cells = std::vector<Cell*>;
+
+// The far ends of those edges at the vertex where the faces on this wall end.
+std::vector<const Vertex*> FindBorder(const Vertex* vertex, const Cells& around, QORVisSectionId wall) {
+  std::vector<const Vertex*> ends;
+  for (const Cell* const cell : around) {
+    for (int face = 0; face < 4; ++face) {
+      const Cell::Face corners = cell->GetFace(face);
+      if (cell->GetVertices()[face] == vertex ||
+          std::less<const Cell*>()(cell, cell->GetAdjacentTetrahedronFromFace(face)) ||
+          !std::ranges::all_of(corners, [&](const Vertex* corner) { return corner->IsInsideSection(wall); }))
+        continue;
+      for (const Vertex* const corner : corners)
+        if (corner != vertex && std::erase(ends, corner) == 0) ends.push_back(corner);
+    }
+  }
+  return ends;
+}
+
+bool LiesBetween(const Vertex* vertex, const Vertex* a, const Vertex* b) {
+  const QORMathVector toA = a->GetVertex() - vertex->GetVertex(), toB = b->GetVertex() - vertex->GetVertex();
+  return toA * toB < 0 && (toA ^ toB).Norm() <= QORGetDefaultTolerance().GetEpsilon() * (toA - toB).Norm();
+}
+
+// Whether all its walls keep their shape when the vertex slides to the target.
+bool KeepsWalls(const Vertex* vertex, const Vertex* target, const Cells& around) {
+  const QORVisSectionIds& walls = vertex->GetSections();
+  return std::ranges::all_of(walls, [&](QORVisSectionId wall) { return target->IsInsideSection(wall); }) &&
+         std::ranges::all_of(walls, [&](QORVisSectionId wall) {
+           const std::vector<const Vertex*> border = FindBorder(vertex, around, wall);
+           return border.empty() || (border.size() == 2 && std::ranges::count(border, target) &&
+                                     LiesBetween(vertex, border[0], border[1]));
+         });
+}
+
+// 0 where rounding may have decided its sign.
+double HeightOver(const Vertex* a, const Vertex* b, const Vertex* c, const Vertex* top) {
+  constexpr double Rounding = 1e-14;
+  const QORMathPoint& origin = a->GetVertex();
+  const QORMathVector u = b->GetVertex() - origin, v = c->GetVertex() - origin, w = top->GetVertex() - origin;
+  const double volume = (u ^ v) * w, lengths = u.Norm() * v.Norm();
+  const bool isSure = std::abs(volume) > Rounding * lengths * (w.Norm() + QORMathVector(origin).Norm());
+  return isSure ? volume / (u ^ v).Norm() : 0;
+}
+
+// Whether none of the cells that remain turns over or becomes flat, and none that goes leaves a notch.
+bool KeepsCells(const Vertex* vertex, const Vertex* target, const Cells& around) {
+  return std::ranges::all_of(around, [&](const Cell* cell) {
+    if (cell->IsAdjacentToVertex(target))
+      return cell->GetAdjacentTetrahedronFromOppositeVertex(vertex) ||
+             cell->GetAdjacentTetrahedronFromOppositeVertex(target);
+    const auto [a, b, c] = cell->GetFace(cell->IndexOf(vertex));
+    const double before = HeightOver(a, b, c, vertex), after = HeightOver(a, b, c, target);
+    return before * after > 0 && std::abs(after) >= std::min(std::abs(before) / 2, Vertex::OnPlaneDistance);
+  });
+}
+
+}  // namespace
+
+void QORVisMeshCoarsener::Examine(Cell& cell) {
+  for (const Vertex* const vertex : std::span(cell.GetVertices(), 4))
+    if (_cellOfQueued.insert_or_assign(vertex, &cell).second) _queue.push_back(vertex);
+}
+
+void QORVisMeshCoarsener::Run() {
+  for (; !_queue.empty(); _queue.pop_front()) {
+    const Vertex* const vertex = _queue.front();
+    const Cells around = _cellOfQueued.extract(vertex).mapped()->GetCellsAround(vertex);
+    if (Vertex* const target = FindTarget(vertex, around)) CollapseEdge(target, vertex, around);
+  }
+}
+
+// The nearest one that it can join. Of two that nearly meet, that with more walls stays.
+QORVisPolyhedronVertex* QORVisMeshCoarsener::FindTarget(const Vertex* vertex, const Cells& around) {
+  const auto distance = [&](const Vertex* other) {
+    return other->GetVertex().DistanceTo(vertex->GetVertex());
+  };
+  std::vector<Vertex*> targets;
+  for (const Cell* const cell : around) {
+    for (Vertex* const other : cell->GetFace(cell->IndexOf(vertex))) {
+      if (other->GetGeomAndSectionNumCount() >= vertex->GetGeomAndSectionNumCount() &&
+          std::ranges::find(targets, other) == targets.end())
+        targets.push_back(other);
+    }
+  }
+  std::ranges::stable_sort(targets, {}, distance);
+  for (Vertex* const target : targets) {
+    if ((distance(target) < Vertex::OnPlaneDistance || KeepsWalls(vertex, target, around)) &&
+        KeepsCells(vertex, target, around))
+      return target;
+  }
+  return nullptr;
+}
+
+void QORVisMeshCoarsener::CollapseEdge(Vertex* kept, const Vertex* merged, const Cells& around) {
+  const QORHolder<const Vertex> alive = QORHold(merged);
+  kept->AddGeomAndSectionNum(merged);
+  Cells changed;
+  for (Cell* const cell : around) {
+    if (!cell->IsAdjacentToVertex(kept)) {
+      cell->ReplacePoint(merged, kept);
+      changed.push_back(cell);
+      continue;
+    }
+    Cell* const inner = cell->GetAdjacentTetrahedronFromOppositeVertex(kept);
+    Cell* const outer = cell->GetAdjacentTetrahedronFromOppositeVertex(merged);
+    if (inner) inner->ReplaceAdjacentTetrahedron(cell, outer);
+    if (outer) outer->ReplaceAdjacentTetrahedron(cell, inner);
+    if (outer) changed.push_back(outer);
+    cell->SetInvalidAndRemoved();
+  }
+  // A vertex that was in the way may be free now.
+  for (Cell* const cell : changed) Examine(*cell);
+}

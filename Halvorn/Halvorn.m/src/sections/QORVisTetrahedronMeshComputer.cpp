@@ -1,0 +1,202 @@
+#include "sections/QORVisTetrahedronMeshComputer.h"
+
+#include <set>
+#include <span>
+
+#include "Math/QORMathPlane.h"
+#include "sections/QORVisMeshCoarsener.h"
+#include "sections/QORVisPentahedron.h"
+
+namespace {
+
+using Cell = QORVisTetrahedron;
+using Vertex = QORVisPolyhedronVertex;
+
+constexpr int MaxCells = 2'000'000;
+
+// A corner's number has bit 0 for -y, bit 1 for -z, bit 2 for -x.
+constexpr int BoxCells[5][4] = {{1, 4, 5, 7}, {2, 4, 6, 7}, {1, 2, 4, 7}, {0, 1, 2, 4}, {1, 2, 3, 7}};
+enum BoxSide { PlusX, MinusX, MinusY, PlusY, PlusZ, MinusZ };
+
+// The children of a cut cell. Its vertices are ranked by their cut edges, the one with most first.
+class Divider {
+ public:
+  explicit Divider(Cell& parent) : _parent(parent) {
+    std::ranges::stable_sort(_ranks, std::greater(),
+                             [&](int index) { return parent.CountEdgePointsAt(index); });
+  }
+
+  void CutOffCorner() {
+    AddTetrahedron(At(0), Between(0, 1), Between(0, 2), Between(0, 3));
+    AddPentahedron({Between(0, 1), Between(0, 2), Between(0, 3)}, {At(1), At(2), At(3)});
+  }
+
+  void BuildTwoPentahedra() {
+    std::swap(_ranks[1], _ranks[!Between(0, 1) ? 1 : !Between(0, 2) ? 2 : 3]);  // the first two stay together
+    AddPentahedron({At(0), Between(0, 2), Between(0, 3)}, {At(1), Between(1, 2), Between(1, 3)});
+    AddPentahedron({At(2), Between(0, 2), Between(1, 2)}, {At(3), Between(0, 3), Between(1, 3)});
+  }
+
+  // A pyramid remains, whose base takes the diagonal that the neighbour has.
+  void CutThroughCorner() {
+    if (_parent.GetSubTetraForFace(Between(0, 1), Between(0, 2), At(2))) std::swap(_ranks[1], _ranks[2]);
+    AddTetrahedron(At(3), Between(0, 1), Between(0, 2), At(0));
+    AddTetrahedron(At(3), Between(0, 1), Between(0, 2), At(1));
+    AddTetrahedron(At(3), At(2), Between(0, 2), At(1));
+  }
+
+  void CutThroughEdge() {
+    for (const int end : {0, 1}) AddTetrahedron(At(2), At(3), Between(0, 1), At(end));
+  }
+
+ private:
+  Vertex* At(int rank) const { return _parent.GetVertices()[_ranks[rank]]; }
+  Vertex* Between(int a, int b) const { return _parent.GetEdgePoint(_ranks[a], _ranks[b]); }
+
+  void AddTetrahedron(Vertex* a, Vertex* b, Vertex* c, Vertex* d) {
+    _parent.SetNewSubdivision(QORHolder<Cell>(Cell::Create(a, b, c, d)).get());
+  }
+  void AddPentahedron(const QORVisPentahedron::Base& a, const QORVisPentahedron::Base& b) {
+    const QORHolder<QORVisPentahedron> prism(QORVisPentahedron::Create(a, b));
+    prism->DivideInTetrahedron(_parent);
+    _parent.SetNewSubdivision(prism.get());
+  }
+
+  Cell& _parent;
+  std::array<int, 4> _ranks{0, 1, 2, 3};
+};
+
+// False when the cut fails.
+bool ApplySubdivision(Cell& parent, Cell::CutResult result) {
+  if (result != Cell::Undecided) parent.SetTested();
+  if (result == Cell::CornerCutOff) Divider(parent).CutOffCorner();
+  if (result == Cell::EdgeCutOff) Divider(parent).BuildTwoPentahedra();
+  if (result == Cell::ThroughCorner) Divider(parent).CutThroughCorner();
+  if (result == Cell::ThroughEdge) Divider(parent).CutThroughEdge();
+  if (result == Cell::InPlane) parent.SetInvalid();
+  return result != Cell::CutFailed;
+}
+
+int CountSections(const QORVisClippingGeom* geom) {
+  int count = 0;
+  return SUCCEEDED(geom->GetSectionCount(count)) ? count : 0;
+}
+
+}  // namespace
+
+HRESULT QORVisTetrahedronMeshComputer::Compute(QORVisHeldList<Cell>& mesh) {
+  const HRESULT result = _mesh.IsEmpty() ? BuildMesh() : S_OK;
+  if (FAILED(result)) _mesh.Empty();
+  mesh = _mesh;
+  return result;
+}
+
+HRESULT QORVisTetrahedronMeshComputer::BuildMesh() {
+  int most = 0;
+  for (const QORVisClippingGeom* const geom : _geoms) most = std::max(most, CountSections(geom));
+  if (most == 0 || most > QORVisSectionId::MaxSection || _geoms.Size() > QORVisSectionId::MaxGeom)
+    return E_FAIL;
+  BuildBox();
+  for (int geom = 0; geom < _geoms.Size(); ++geom)
+    for (int section = 0; section < CountSections(_geoms[geom]); ++section)
+      if (_mesh.Size() > MaxCells || FAILED(CutWithSection(geom, section))) return E_FAIL;
+  return S_OK;
+}
+
+void QORVisTetrahedronMeshComputer::BuildBox() {
+  unsigned biggest = 0;
+  for (const QORVisClippingGeom* const geom : _geoms)
+    biggest = std::max(biggest, geom->GetBiggestCoordinate());
+  const double half = (biggest / 10 + 1) * 1000.0;
+  QORVisHeldList<Vertex> corners;
+  for (int i = 0; i < 8; ++i) {
+    const bool lowX = i & 4, lowY = i & 1, lowZ = i & 2;
+    Vertex* const corner =
+        corners.Adopt(new Vertex({lowX ? -half : half, lowY ? -half : half, lowZ ? -half : half}));
+    for (const int side : {lowX ? MinusX : PlusX, lowY ? MinusY : PlusY, lowZ ? MinusZ : PlusZ})
+      corner->AddGeomAndSectionNum(_geoms.Size(), side);
+  }
+  for (const auto [a, b, c, d] : BoxCells) {
+    Cell* const cell = _mesh.Adopt(Cell::Create(corners[a], corners[b], corners[c], corners[d]));
+    for (Cell* const other : _mesh) cell->LinkWith(*other);
+  }
+}
+
+HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
+  QORMathPlane plane;
+  if (QORMathVector normal; FAILED(_geoms[geom]->GetSectionPlane(section, plane, normal))) return S_OK;
+  if (FAILED(Subdivide(*_geoms[geom], plane, {geom, section}))) return E_FAIL;
+
+  QORVisMeshCoarsener coarsener;
+  QORVisHeldList<Cell> cutMesh;
+  for (Cell* const cell : _mesh) {
+    if (cell->GetSubdivisionType() == QORVisNoSubdivision) {
+      cutMesh.Append(cell);
+      continue;
+    }
+    for (Cell* const piece : cell->GetPieces()) {
+      cutMesh.Append(piece);
+      coarsener.Examine(*piece);
+    }
+  }
+  _mesh = std::move(cutMesh);
+  for (Cell* const cell : ForgetPlanesBesideWalls(geom)) coarsener.Examine(*cell);
+  coarsener.Run();
+  _mesh.RemoveIf([](const Cell* cell) { return cell->IsRemoved(); });
+  return S_OK;
+}
+
+// Gives the cells their children, and those their neighbours.
+HRESULT QORVisTetrahedronMeshComputer::Subdivide(const QORVisClippingGeom& geom, const QORMathPlane& plane,
+                                                 QORVisSectionId id) {
+  for (Cell* const cell : _mesh) cell->InitForSubdivision();
+  Cells undecided;
+  for (Cell* const cell : _mesh) {
+    if (!ApplySubdivision(*cell, cell->IntersectWithPlane(&geom, plane, id))) return E_FAIL;
+    if (!cell->IsTested()) undecided.push_back(cell);
+  }
+  // A point that one of them adds may call for more in another.
+  int changed = 0;
+  for (bool again = true; std::exchange(again, false);) {
+    for (Cell* const cell : undecided) {
+      cell->IntersectWithPlaneForLimitrophTetrahedron(plane, id, changed);
+      again |= changed;
+    }
+  }
+  for (Cell* const cell : undecided)
+    if (!ApplySubdivision(*cell, cell->IntersectWithPlaneForLimitrophTetrahedron(plane, id, changed)))
+      return E_FAIL;
+  for (Cell* const cell : _mesh)
+    if (FAILED(cell->ComputeNeighbourForChildren())) return E_FAIL;
+  return S_OK;
+}
+
+// Cuts run on beyond the ends of their walls. Vertices out there need not stay on the plane, nor stay at all.
+// Answers cells that have such vertices.
+QORVisTetrahedronMeshComputer::Cells QORVisTetrahedronMeshComputer::ForgetPlanesBesideWalls(int geom) {
+  std::set<std::pair<const Vertex*, int>> onWalls;
+  for (const Cell* const cell : _mesh) {
+    for (int face = 0; face < 4; ++face) {
+      if (std::less<const Cell*>()(cell, cell->GetAdjacentTetrahedronFromFace(face)))
+        continue;  // once is enough
+      const auto [a, b, c] = cell->GetFace(face);
+      for (const QORVisSectionId id : a->GetSections()) {
+        if (id.geom == geom && b->IsInsideSection(id) &&
+            _geoms[geom]->IsTriangleInsideSection(geom, id.section, a, b, c))
+          onWalls.insert({{a, id.section}, {b, id.section}, {c, id.section}});
+      }
+    }
+  }
+  Cells freed;
+  for (Cell* const cell : _mesh) {
+    for (Vertex* const vertex : std::span(cell->GetVertices(), 4)) {
+      for (int i = vertex->GetGeomAndSectionNumCount(); i-- > 0;) {
+        const QORVisSectionId id = vertex->GetSections()[i];
+        if (id.geom != geom || onWalls.contains({vertex, id.section})) continue;
+        vertex->RemoveSection(id);
+        freed.push_back(cell);
+      }
+    }
+  }
+  return freed;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "sections/QORVisClippingGeom.h"
+#include "sections/QORVisTetrahedron.h"
+
+// Divides a box around the origin, far larger than the clipping geometries, into tetrahedra that no wall
+// passes through. The sections of the box are +x, -x, -y, +y, +z and -z.
+class QOR_EXPORT QORVisTetrahedronMeshComputer {
+ public:
+  explicit QORVisTetrahedronMeshComputer(const QORVisHeldList<QORVisClippingGeom>& geoms) : _geoms(geoms) {}
+
+  // E_FAIL without sections, and when the mesh grows too large.
+  HRESULT Compute(QORVisHeldList<QORVisTetrahedron>& mesh);
+
+ private:
+  using Cells = std::vector<QORVisTetrahedron*>;
+
+  HRESULT BuildMesh();
+  void BuildBox();
+  HRESULT CutWithSection(int geom, int section);
+  HRESULT Subdivide(const QORVisClippingGeom& geom, const QORMathPlane& plane, QORVisSectionId id);
+  Cells ForgetPlanesBesideWalls(int geom);
+
+  const QORVisHeldList<QORVisClippingGeom>& _geoms;
+  QORVisHeldList<QORVisTetrahedron> _mesh;
+};

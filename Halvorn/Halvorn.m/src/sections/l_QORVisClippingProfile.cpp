@@ -1,0 +1,155 @@
+#include "sections/l_QORVisClippingProfile.h"
+
+#include <climits>
+#include <cstdlib>
+#include <span>
+
+#include "base/QORVisualizationScheduler.h"
+#include "sections/QORVisTetrahedron.h"
+
+namespace {
+
+using Profile = l_QORVisClippingProfile;
+
+constexpr double LeastOverlap = 0.1;
+
+// Walls that meet at a flat angle can't be told apart for a long way, and both must reach all of that.
+double OverlapOf(const QORMathPlane& a, const QORMathPlane& b) {
+  return LeastOverlap + 2 * QORVisPolyhedronVertex::OnJointDistance / (a.GetNormal() ^ b.GetNormal()).Norm();
+}
+
+// A frame in flight may still read it.
+void FreePolygon(float* polygon) {
+  if (polygon && !QORVisualizationScheduler::DestroyMallocedFloat(polygon)) std::free(polygon);
+}
+
+}  // namespace
+
+Profile::~l_QORVisClippingProfile() {
+  FreePolygon(_polygon);
+}
+
+void Profile::SetPolygon(int count, const float* points) {
+  const size_t floats = count > 0 && points ? size_t{3} * count : 0;
+  if (auto* const copy = static_cast<float*>(floats ? std::malloc(floats * sizeof(float)) : nullptr)) {
+    std::copy_n(points, floats, copy);
+    FreePolygon(std::exchange(_polygon, copy));
+    _pointCount = count;
+  }
+  ComputeSections();
+}
+
+void Profile::GetPolygon(int& count, const float*& points) const {
+  count = _pointCount;
+  points = _polygon;
+}
+
+void Profile::SetClippingOrientation(int orientation) {
+  _orientation = orientation;
+  ComputeSections();
+}
+
+unsigned Profile::GetBiggestCoordinate() const {
+  double biggest = 0;
+  for (const float coordinate : std::span(_polygon, size_t{3} * _pointCount))
+    if (std::isfinite(coordinate)) biggest = std::max<double>(biggest, std::abs(coordinate));
+  return static_cast<unsigned>(std::min<double>(biggest, UINT_MAX));
+}
+
+void Profile::ComputeSections() {
+  ++_revision;
+  _sections.clear();
+  const auto isFinite = [](float coordinate) { return std::isfinite(coordinate); };
+  if (_orientation == 0 || _pointCount < 2 ||
+      !std::all_of(_polygon, _polygon + size_t{3} * _pointCount, isFinite))
+    return;
+  _sections.resize(_pointCount - 1);
+  const QORMathVector direction(_direction);
+  for (int i = 0, previous = None; i < _pointCount - 1; ++i) {
+    const QORMathPoint start(_polygon + size_t{3} * i);
+    const QORMathVector segment = QORMathPoint(_polygon + size_t{3} * (i + 1)) - start;
+    if (!((direction ^ segment).Norm() > QORMathParallelSine * segment.Norm())) continue;
+    Section& section = _sections[i];
+    section.plane = QORMathPlane(start, direction, segment);
+    section.normal = (direction ^ QORMathDirection(segment)) * _orientation;
+    section.length = segment * section.plane.GetSecondDirection();
+    section.joined[Start] = previous;
+    if (previous != None) {
+      _sections[previous].joined[Finish] = i;
+      _sections[previous].overlap[Finish] = section.overlap[Start] =
+          OverlapOf(_sections[previous].plane, section.plane);
+    }
+    previous = i;
+  }
+}
+
+double Profile::Section::Beyond(End end, const QORMathPoint& point) const {
+  const double along = (point - plane.GetOrigin()) * plane.GetSecondDirection();
+  return end == Start ? -along : along - length;
+}
+
+const Profile::Section* Profile::FindSection(int index) const {
+  return index >= 0 && index < std::ssize(_sections) && _sections[index].length > 0 ? &_sections[index]
+                                                                                    : nullptr;
+}
+
+HRESULT Profile::GetSectionCount(int& count) const {
+  count = _pointCount - 1;
+  return S_OK;
+}
+
+HRESULT Profile::GetSectionPlane(int index, QORMathPlane& plane, QORMathVector& normal) const {
+  const Section* const section = FindSection(index);
+  if (!section) return E_FAIL;
+  plane = section->plane;
+  normal = section->normal;
+  return S_OK;
+}
+
+int Profile::AreIntersectionPointsInsideSection(int index, const Vertex* const points[4]) const {
+  const Section* const section = FindSection(index);
+  const auto lieBeyond = [&](End end) {
+    return section->joined[end] != None && std::all_of(points, points + 4, [&](const Vertex* point) {
+             return !point || section->Beyond(end, point->GetVertex()) > section->overlap[end];
+           });
+  };
+  return !section || !(lieBeyond(Start) || lieBeyond(Finish));
+}
+
+int Profile::IsTetrahedronIntersectingSection(int index, const QORVisTetrahedron* cell, double& d0,
+                                              double& d1, double& d2, double& d3) const {
+  const Section* const section = FindSection(index);
+  if (!cell) return 0;
+  const auto offset = [&](int i) {
+    return section ? (cell->GetCorner(i) - section->plane.GetOrigin()) * section->normal : 0;
+  };
+  d0 = offset(0), d1 = offset(1), d2 = offset(2), d3 = offset(3);
+  return !AreFarFromPlane(d0, d1, d2, d3) && AreIntersectionPointsInsideSection(index, cell->GetVertices());
+}
+
+int Profile::IsTriangleInsideSection(int geom, int index, const Vertex* a, const Vertex* b,
+                                     const Vertex* c) const {
+  const Section* const section = FindSection(index);
+  const std::array face{a, b, c};
+  const auto isOnPlane = [&](const Vertex* vertex) { return vertex && vertex->IsInsideSection(geom, index); };
+  return section && std::ranges::all_of(face, isOnPlane) && ReachesBefore(Start, *section, face) &&
+         ReachesBefore(Finish, *section, face);
+}
+
+// A gap in a wall would join two zones, so a face counts unless it surely lies beyond the end. Only vertices
+// off the plane of the next wall can tell. Where that wall goes straight on, both end where it ends.
+bool Profile::ReachesBefore(End end, const Section& section, const std::array<const Vertex*, 3>& face) const {
+  for (const Section* wall = &section; wall->joined[end] != None; wall = &_sections[wall->joined[end]]) {
+    const Section& next = _sections[wall->joined[end]];
+    const auto isOffNext = [&](const Vertex* vertex) {
+      return next.plane.DistanceTo(vertex->GetVertex()) >= Vertex::OnJointDistance;
+    };
+    const auto beyond = [&](const Vertex* vertex) { return wall->Beyond(end, vertex->GetVertex()); };
+    if (std::ranges::any_of(face, isOffNext))
+      return std::ranges::any_of(
+          face, [&](const Vertex* vertex) { return isOffNext(vertex) && beyond(vertex) < 0; });
+    if (wall->normal * next.normal < 0)
+      return std::ranges::any_of(face, [&](const Vertex* vertex) { return beyond(vertex) <= LeastOverlap; });
+  }
+  return true;
+}
