@@ -1,0 +1,198 @@
+#include <algorithm>
+#include <climits>
+#include <cstdio>
+#include <cstring>
+
+#include "Image/QORPixelImageIO.h"
+#include "System/QORCheck.h"
+#include "System/QORFiles.h"
+#include "System/QORGetEnv.h"
+#include "exchange/QORStrovTemplate.h"
+#include "exchange/StrovJSON.h"
+#include "textures/IVisTexture.h"
+#include "textures/IVisTextureExporter.h"
+#include "textures/QORVizDDS.h"
+#include "textures/VisTextureFactory.h"
+
+using namespace strov;
+
+namespace {
+
+IVisTexturePtr TextureOfFile(QORStrovTemplate::Bytes bytes, int usage) {
+  if (bytes.empty() || bytes.size() > INT_MAX) return {};
+  return VisTextureFactory::CreateTextureFromBuffer(bytes.data(), static_cast<int>(bytes.size()), true, true,
+                                                    static_cast<VKL::EUsageFormat>(usage));
+}
+
+std::vector<char> Taken(void* bytes, uint64_t size) {
+  std::vector<char> copy(static_cast<char*>(bytes), static_cast<char*>(bytes) + (bytes ? size : 0));
+  ::operator delete(bytes);
+  return copy;
+}
+
+std::vector<char> EncodePNG(const QORPixelImage& image) {
+  unsigned char* bytes = nullptr;
+  int size = 0;
+  WriteToMemoryPNGPixelImage(image, bytes, size);
+  return Taken(bytes, size);
+}
+
+std::vector<char> EncodeTexture(const IVisTexturePtr& texture, bool keepAlpha) {
+  if (texture->GetTextureFileType() != IVisTexture::eNoFile) {
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    const HRESULT rc = IVisTextureExporter::ExportBasis(texture, bytes, size);
+    QORCheckTrue(SUCCEEDED(rc), "IVisTextureExporter::Export failed");
+    return Taken(bytes, size);
+  }
+  const auto pImg = QORHolder<QORPixelImage>(IVisTextureExporter::Export(texture));
+  if (!QORCheckTrue(pImg)) return {};
+  if (pImg->GetFormat() == RGB_f || (pImg->GetFormat() == RGBA && !keepAlpha))
+    if (!QORCheckTrue(pImg->ChangeFormat(RGB) == S_OK)) return {};
+  if (std::vector<char> bytes = EncodePNG(*pImg); !bytes.empty()) return bytes;
+
+  std::printf("ERROR: Texture type not supported...writing dummy image!\n");
+  unsigned char magenta[] = {255, 0, 255, 255, 0, 255, 255, 0, 255, 255, 0, 255};
+  return EncodePNG(*QORHolder<QORPixelImage>(new QORPixelImage(2, 2, RGB, magenta, QORPixelsKeep)));
+}
+
+}  // namespace
+
+IVisTexturePtr QORStrovTemplate::GetTexture(int index, bool keepAlpha) {
+  const QORStrovImageRecord* image = ImageAt(index);
+  const QORStrovBinaryRecord* binary = image ? BinaryAt(image->m_Binary) : nullptr;
+  if (!binary) return {};
+  const auto [place, isNew] = m_TextureCache.try_emplace({index, keepAlpha});
+  if (!isNew) return place->second;
+
+  QORStrovTextureNotification notification{
+      binary->m_Uri.c_str(), image->m_ByteOffset, image->m_ByteLength, keepAlpha, {}};
+  if (m_Handler) m_Handler->OnTextureLoading(notification);
+  if (notification.texture) return place->second = notification.texture;
+  place->second = notification.texture = MakeTexture(index, keepAlpha);
+  if (m_Handler) m_Handler->OnTextureLoaded(notification);
+  return place->second;
+}
+
+IVisTexturePtr QORStrovTemplate::MakeTexture(int index, bool keepAlpha) const {
+  if (IsDDSImage(index)) return LoadDDSTexture(index);
+  if (IsBasisImage(index)) return LoadBasisTexture(index);
+  const auto image = QORHolder<QORPixelImage>(DecodeImage(index, keepAlpha));
+  return image ? VisTextureFactory::CreateTexture(image.get(), true, true) : IVisTexturePtr();
+}
+
+IVisTexturePtr QORStrovTemplate::LoadBasisTexture(int image) const {
+  return IsBasisImage(image) ? TextureOfFile(GetImageBytes(image), m_Images[image].m_Usage)
+                             : IVisTexturePtr();
+}
+
+IVisTexturePtr QORStrovTemplate::LoadDDSTexture(int image) const {
+  return IsDDSImage(image) ? TextureOfFile(GetImageBytes(image), VKL::eUsageNone) : IVisTexturePtr();
+}
+
+QORPixelImage* QORStrovTemplate::DecodeImage(int index, bool keepAlpha) const {
+  const Bytes bytes = GetImageBytes(index);
+  if (bytes.empty()) return nullptr;
+  const int format = m_Images[index].m_Format;
+  if (format != PNG && format != JPEG && format != HDR) return nullptr;
+  // Other programs label all kinds of pictures "png"; only a Targa one can't be told by its first bytes.
+  QORPixelImage* image = ReadMemGenericPixelImage(bytes.data(), bytes.size());
+  if (!image && format == PNG) image = ReadImageFromTemporaryFile(bytes, "tga");
+  if (image && !keepAlpha && image->GetFormat() == RGBA) image->ChangeFormat(RGB);
+  return image;
+}
+
+QORPixelImage* QORStrovTemplate::GetTexturePixelImage(int texture, bool keepAlpha) {
+  if (!TextureAt(texture)) return nullptr;
+  const int image = m_Textures[texture].m_Image;
+  const auto [place, isNew] = m_PixelImageCache.try_emplace({image, keepAlpha});
+  if (isNew) place->second = QORHolder<QORPixelImage>(DecodeImage(image, keepAlpha));
+  return QORHold(place->second.get()).release();
+}
+
+QORTexturePixelImage* QORStrovTemplate::GetTextureImage(int texture, bool keepAlpha) {
+  const auto pixels = QORHolder<QORPixelImage>(GetTexturePixelImage(texture, keepAlpha));
+  if (!pixels) return nullptr;
+  auto& image = m_TextureImageCache[{m_Textures[texture].m_Image, keepAlpha}];
+  if (!image) image = QORHolder<QORTexturePixelImage>(QORTexturePixelImage::Create(*pixels));
+  return QORHold(image.get()).release();
+}
+
+QORPixelImage* QORStrovTemplate::ReadImageFile(const std::string& path) {
+  std::string name = path;
+  for (char& c : name) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+  if (name.ends_with("dds")) return CreateTextureFromDDSFile(path.c_str(), 1);
+  for (const char* extension : {"png", "jpg", "jpeg", "bmp", "tif", "tiff", "hdr"})
+    if (name.ends_with(extension)) return QORPixelImage::CreateFromFileEx(path.c_str(), QORReadOnly);
+  return nullptr;
+}
+
+std::string QORStrovTemplate::WriteTemporaryFile(Bytes bytes, const char* extension) const {
+  const char* chosen = QORGetEnv("QORTemp");
+  const QORUnicodeString directory = chosen && *chosen ? chosen : QORGetTempDirectory();
+  QORUnicodeString path;
+  if (QORCreateDirectoryR(directory) < 0 ||
+      QORCreateTemporaryFile(directory, (std::string("strxtmp.") + extension).c_str(), path) != 0)
+    return {};
+  m_TemporaryFiles.emplace_back(path.ConvertToChar());
+  const QORFileHolder file(QOROpenFile(path, "wbp"));
+  const bool isWhole = file && std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size() &&
+                       std::fflush(file.get()) == 0;
+  return isWhole ? m_TemporaryFiles.back() : std::string();
+}
+
+QORPixelImage* QORStrovTemplate::ReadImageFromTemporaryFile(Bytes bytes, const char* extension) const {
+  const std::string path = WriteTemporaryFile(bytes, extension);
+  if (path.empty()) return nullptr;
+  QORPixelImage* image = QORPixelImage::CreateFromFileEx(path.c_str());
+  QORDeleteFile(path.c_str());
+  m_TemporaryFiles.pop_back();
+  return image;
+}
+
+int QORStrovTemplate::AddImageFromTexture(const IVisTexturePtr& pTex, bool keepAlpha, VisJSONValue& images,
+                                          const QORStrovImageNotification& notification) {
+  if (!QORCheckTrue(pTex)) return -1;
+  const bool isBasis = pTex->GetTextureFileType() != IVisTexture::eNoFile;
+  QORStrovImageRecord image;
+  image.m_Uid = notification.uid;
+  image.m_Format = isBasis ? Basis : notification.handled && notification.isJPEG ? JPEG : PNG;
+  image.m_Usage = pTex->GetTextureUsage();
+  if (notification.handled) return AddImageEntry(image, {}, images);
+
+  for (auto [same, end] = m_ImageOfTexture.equal_range(image.m_Uid); same != end; ++same) {
+    const WrittenTexture& written = same->second;
+    if (written.keepAlpha == keepAlpha && written.texture->GetFormat() == pTex->GetFormat() &&
+        written.texture == pTex)
+      return written.image;
+  }
+  const std::vector<char> bytes = EncodeTexture(pTex, keepAlpha);
+  if (bytes.empty()) return -1;
+  const int index = AddImageEntry(image, bytes, images);
+  m_ImageOfTexture.emplace(image.m_Uid, WrittenTexture{pTex, keepAlpha, index});
+  return index;
+}
+
+int QORStrovTemplate::AddImageEntry(QORStrovImageRecord image, Bytes bytes, VisJSONValue& images) {
+  if (!QORCheckTrue(bytes.size() <= INT32_MAX)) return -1;
+  const int count = GetImageCount();
+  image.m_Name = "img_" + std::to_string(count);
+  if (!bytes.empty()) {
+    QORStrovBufferRecord buffer{.m_Size = std::ssize(bytes), .m_Kind = ImageData};
+    std::ranges::copy(bytes, AddBinaryBuffer(buffer));
+    image.m_Binary = buffer.m_Binary;
+    image.m_ByteOffset = 0;
+    image.m_ByteLength = static_cast<int32_t>(bytes.size());
+  }
+  if (const int index = AddImage(image); index < count) return index;
+
+  VisJSONValue& entry = Append(images);
+  entry["name"] = image.m_Name;
+  if (const char* format = WordOf(imageFormatWords, image.m_Format)) entry["format"] = format;
+  if (image.m_Format == Basis) entry["usage"] = WordOf(usageWords, image.m_Usage, "");
+  WriteIndex(entry, "binary", image.m_Binary);
+  WriteIndex(entry, "byteLength", image.m_ByteLength);
+  WriteIndex(entry, "byteOffset", image.m_ByteOffset);
+  entry["uid"] = image.m_Uid;
+  return count;
+}

@@ -1,0 +1,125 @@
+#include <cstdio>
+#include <cstring>
+
+#include "Engine/VisJSON.h"
+#include "exchange/QORStrovJSONReaderHelper.h"
+#include "exchange/QORStrovPhysicalMaterialCB.h"
+#include "exchange/QORStrovTemplate.h"
+
+namespace {
+
+void Borrow(QORStrovBinaryRecord& binary, const void* bytes) {
+  binary.m_Data = static_cast<char*>(const_cast<void*>(bytes));
+  binary.m_IsBorrowed = true;
+}
+
+}  // namespace
+
+bool QORStrovTemplate::ReadFromEntries(std::span<const StrovBlock> entries) {
+  const auto manifest = std::ranges::find(entries, StrovManifestName, &StrovBlock::name);
+  VisJSONValue root;
+  return manifest != entries.end() && manifest->data &&
+         VisJSONReader::Parse({static_cast<const char*>(manifest->data), manifest->size}, root) &&
+         ReadFromJSON(root, entries);
+}
+
+bool QORStrovTemplate::ReadFromJSON(const VisJSONValue& root, std::span<const StrovBlock> entries) {
+  for (const StrovBlock& entry : entries) m_PackageSize += entry.data ? entry.size : 0;
+  ReadSections(root, entries, nullptr);
+  return true;
+}
+
+bool QORStrovTemplate::ReadFromStream(const char* stream, uint64_t size) {
+  uint32_t length;
+  if (!stream || size < sizeof length) return false;
+  std::memcpy(&length, stream, sizeof length);
+  if (length > size - sizeof length) return false;
+
+  const Bytes area(stream + sizeof length, length);
+  std::string text(length - std::ranges::count(area, 0) + 1, 0);
+  char* next = text.data();
+  for (const char c : area) *next = c, next += c != 0;
+  text.pop_back();
+  VisJSONValue root;
+  if (!VisJSONReader::Parse(text, root)) return false;
+
+  m_PackageSize = size;
+  const Bytes blocks = Bytes(stream, size).subspan(std::min(size, StrovPadded(sizeof length + length)));
+  ReadSections(root, {}, &blocks);
+  return true;
+}
+
+void QORStrovTemplate::ReadSections(const VisJSONValue& root, std::span<const StrovBlock> entries,
+                                    const Bytes* stream) {
+  QORStrovJSONReaderHelper helper(root, *this);
+  QORStrovPhysicalMaterialCB textures(*this);
+  helper.SetMaterialCB(&textures);
+  helper.ReadRoot();
+  helper.ReadHeader();
+  helper.ReadBinaries();
+  helper.ReadBuffers();
+  // Materials need the bytes of their images.
+  if (stream)
+    ResolveBinaries(*stream);
+  else
+    ResolveBinaries(entries);
+  helper.ReadVertexLayouts();
+  helper.ReadImages();
+  helper.ReadTextures();
+  helper.ReadNodes();
+  helper.ReadDecalProjectors();
+  helper.ReadMappingDescriptions();
+  helper.ReadMaterialApplications();
+  helper.ReadMaterials();
+  helper.ReadGeometries();
+  helper.ReadLightInstances();
+  helper.ReadLights();
+  helper.ReadCameras();
+  helper.ReadRenderFrames();
+  helper.ReadActiveRenderFrame();
+  helper.ReadAmbiance();
+  PrintStrovProblems(helper.GetMessages());
+}
+
+void QORStrovTemplate::ResolveBinaries(std::span<const StrovBlock> entries) {
+  std::unordered_map<std::string_view, const StrovBlock*> named;
+  for (const StrovBlock& entry : entries) named.try_emplace(entry.name, &entry);
+  for (QORStrovBinaryRecord& binary : m_Binaries) {
+    if (!binary.m_ExtUri.empty()) {
+      ResolveExternalBinary(binary);
+    } else if (const auto found = named.find(binary.m_Uri); found != named.end() && binary.m_ByteLength > 0) {
+      binary.m_ByteLength = std::min<uint64_t>(binary.m_ByteLength, found->second->size);
+      Borrow(binary, found->second->data);
+    }
+  }
+}
+
+void QORStrovTemplate::ResolveBinaries(Bytes stream) {
+  for (QORStrovBinaryRecord& binary : m_Binaries) {
+    if (!binary.m_ExtUri.empty()) {
+      ResolveExternalBinary(binary);
+    } else if (binary.m_ByteLength < 0 || binary.m_ByteLength > std::ssize(stream)) {
+      stream = {};  // nobody knows where the later ones begin
+    } else {
+      Borrow(binary, stream.data());
+      stream = stream.subspan(std::min(stream.size(), StrovPadded(binary.m_ByteLength)));
+    }
+  }
+}
+
+void QORStrovTemplate::ResolveExternalBinary(QORStrovBinaryRecord& binary) {
+  binary.m_Uri = binary.m_ExtUri;
+  if (!m_Handler) {
+    std::printf(
+        "ERROR: External URI in specfied in binary, but no callback provided to handle external data "
+        "loading.");
+    return;
+  }
+  QORStrovBinaryBuffer request{nullptr, 0, binary.m_ExtUri.c_str()};
+  m_Handler->OnExternalDataRequest(request);
+  if (!request.data || request.size == 0) return;
+  binary.m_Data = static_cast<char*>(::operator new(request.size));
+  binary.m_ByteLength = static_cast<int64_t>(request.size);
+  std::memcpy(binary.m_Data, request.data, request.size);
+  m_PackageSize += request.size;
+}
