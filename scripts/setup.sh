@@ -7,7 +7,7 @@ set -euo pipefail
 packages=(g++ cmake ninja-build ccache mold pkg-config
   libgsf-1-dev libzip-dev libxml2-dev libpng-dev libjpeg-dev libtiff-dev zlib1g-dev
   libtbb-dev libfreetype-dev libfontconfig-dev libfribidi-dev libglu1-mesa-dev
-  nlohmann-json3-dev robin-map-dev
+  nlohmann-json3-dev robin-map-dev libmeshoptimizer-dev
   fonts-dejavu-core fonts-dejavu-extra fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
 tests=(
   clang-format

@@ -35,6 +35,21 @@ DrawListHeader* vDrawDesc::AddDraw(ViewModeKey key, unsigned drawCount) {
   return AddDraws(key, 0, &drawCount)->GetPackedRecord(0);
 }
 
+void vDrawDesc::AddDraws(ViewModeKey key, std::span<const Level> levels) {
+  if (levels.size() == 1) return AddDraw(key, levels[0].draws);
+  std::vector<unsigned> counts;
+  for (const Level& level : levels) counts.push_back(static_cast<unsigned>(level.draws.size()));
+  LODListHeader* const header = AddDraws(key, static_cast<unsigned>(counts.size()), counts.data());
+  for (unsigned i = 0; i < counts.size(); ++i) {
+    header->GetLevels()[i].threshold = levels[i].threshold;
+    std::ranges::copy(levels[i].draws, header->GetPackedRecord(i)->GetDraws().begin());
+  }
+}
+
+void vDrawDesc::AddDraw(ViewModeKey key, std::span<const DrawRecord> draws) {
+  std::ranges::copy(draws, AddDraw(key, static_cast<unsigned>(draws.size()))->GetDraws().begin());
+}
+
 const LODListHeader* vDrawDesc::NextDraw(unsigned& cursor, ViewModeKey& key) const {
   if (cursor >= _entries.size()) return nullptr;
   const Entry& entry = _entries[cursor++];

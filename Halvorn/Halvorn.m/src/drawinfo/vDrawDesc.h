@@ -23,8 +23,9 @@ struct [[gnu::may_alias]] DrawRecord {
   enum Pool : uint32_t { NoPool = 0, GASPool = 1, MaterialPool = 2, PointPool = 3, SGXaPool = 4 };
   enum Flag : uint8_t {
     HiddenEdges = 1 << 0,  // drawn with the edges that faces hide
-    Surface = 1 << 2,      // of the faces of a body
+    Transparent = 1 << 2,  // some faces of its rep or its primitive are
     AsEdges = 1 << 3,      // triangles of which only the sides are drawn
+    Unlit = 1 << 4,        // lines of a primitive that stands by itself
     Filled = 1 << 5        // also where the view mode shows the sides of polygons
   };
 
@@ -70,10 +71,18 @@ QOR_EXPORT const DrawListHeader* SelectDrawInfoLodBlock(const LODListHeader* hea
 
 class QOR_EXPORT vDrawDesc {
  public:
+  struct Level {
+    float threshold;
+    std::vector<DrawRecord> draws;
+  };
+
   // Both append lists of zeroed draws. Fill them at once: the next call may move the stream. Without levels
   // one count is read; without counts the answer is null.
   LODListHeader* AddDraws(ViewModeKey key, unsigned lodCount, const unsigned* drawCounts);
   DrawListHeader* AddDraw(ViewModeKey key, unsigned drawCount);
+  // The same with their draws. One level makes a list without levels.
+  void AddDraws(ViewModeKey key, std::span<const Level> levels);
+  void AddDraw(ViewModeKey key, std::span<const DrawRecord> draws);
 
   // The next lists that fit the view mode, or the next ones at all; null at the end. A cursor starts at 0.
   const LODListHeader* NextDraw(unsigned& cursor, uint32_t viewMode) const;

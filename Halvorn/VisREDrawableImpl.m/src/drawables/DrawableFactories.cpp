@@ -2,7 +2,7 @@
 // drawables: it finds the function that makes one by the name of the class.
 
 #include "base/QORVizStaticCodeExtension.h"
-#include "drawables/vExtIDrawable.h"
+#include "drawables/vImplDrawable_Bodies.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -13,7 +13,7 @@
 
 #define DRAWABLES(Row)                                                                                     \
   Row(QOR3DBagRep, vExtIDrawable) Row(QOR3DCanonicalRep, vExtIDrawable) Row(QOR3DCustomRep, vExtIDrawable) \
-      Row(QORMonoWireRep, vExtIDrawable) Row(QORSurfacicRep, vExtIDrawable)                                \
+      Row(QORMonoWireRep, vExtIDrawable) Row(QORSurfacicRep, vImplDrawable_QORSurfacicRep)                                \
           Row(Vis2DPrimitiveGroupRep, vExtIDrawable) Row(VisPrimitiveGroupRep, vExtIDrawable)
 
 #define DEFINE_FACTORY(Rep, Drawable)                                  \

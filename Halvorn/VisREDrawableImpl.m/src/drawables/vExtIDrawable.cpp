@@ -124,3 +124,15 @@ HRESULT vExtIDrawable::GetGeomBE(QORRep& rep, unsigned lod, QOR3DBoundingSphere&
                                                 : pRep->GetBoundingElement();
   return S_OK;
 }
+
+vDrawInformation* vExtIDrawable::FindKept(const QORRep& rep, DrawInfoLifecycle lifecycle) {
+  return lifecycle == KeptByRep ? Utils::GetRepDrawInformation(rep, 0) : nullptr;
+}
+
+HRESULT vExtIDrawable::ClearWithData(QORRep& rep) {
+  QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  if (!composite) return E_FAIL;
+  composite->SetIDrawableData(nullptr);
+  rep.ClearDrawInformation();
+  return S_OK;
+}

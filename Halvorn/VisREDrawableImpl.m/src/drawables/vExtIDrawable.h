@@ -35,6 +35,11 @@ class QOR_EXPORT vExtIDrawable : public vIDrawable {
   bool SkipDrawsForViewMode(uint32_t) override { return false; }
 
  protected:
+  // What a build with this lifecycle answers without building; null for none.
+  static vDrawInformation* FindKept(const QORRep& rep, DrawInfoLifecycle lifecycle);
+  // Also drops the drawable's data. E_FAIL for a rep that has no place for either.
+  static HRESULT ClearWithData(QORRep& rep);
+
   // What IsCompilable answers as long as nothing is stored with the rep.
   virtual HRESULT IsRepObservable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable,
                                   vDrawableData*& data);

@@ -40,6 +40,12 @@ unsigned vDrawInfoAdapter::GetLODGPMap(uint32_t id, const vIndexBufferRange*& ra
   return HandOut(map.m_LODIdxMap, map.m_SecondLODIdxMap, ranges, second);
 }
 
+std::span<const vIndexBufferRange> vDrawInfoAdapter::GetRanges(uint32_t id, bool ofLODs) const {
+  const vIndexBufferRange *ranges = nullptr, *second = nullptr;
+  const unsigned count = ofLODs ? GetLODGPMap(id, ranges, second) : GetGPMap(id, ranges, second);
+  return {ranges, count};
+}
+
 vDrawInformation* GetRepDrawInfo(const QORRepWeakRef* rep, unsigned index) {
   const QORRep* const living = rep ? rep->GiveRep() : nullptr;
   if (!living) return nullptr;

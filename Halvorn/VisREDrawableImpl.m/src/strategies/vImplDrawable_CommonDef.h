@@ -2,9 +2,11 @@
 
 #include <map>
 #include <mutex>
+#include <span>
 #include <tuple>
 
 #include "drawinfo/vDrawInformation.h"
+#include "strategies/vAttributePools.h"
 
 class QORRepWeakRef;
 
@@ -29,6 +31,20 @@ struct PrimitivesInfo {
 
 // Of the elements of one look: first how many indices they have, later where those begin.
 struct IdxOffsets {
+  // Both are for lines and lists. The first counts the range, the second puts it here and moves on.
+  void Count(const vIndexBufferRange& range) {
+    if (range.primitive == vTopology_LineStrips)
+      strip += range.count + (strip != 0);
+    else
+      list += range.count;
+  }
+  void Place(vIndexBufferRange& range) {
+    const bool isStrip = range.primitive == vTopology_LineStrips;
+    uint32_t& cursor = isStrip ? strip : list;
+    range.first = cursor;
+    cursor += range.count + isStrip;
+  }
+
   uint32_t list = 0;
   uint32_t strip = 0;
 };
@@ -75,13 +91,47 @@ using UniqueGASMap = std::map<UniqueGASMapKey, IdxOffsets>;
 using UniqueMatMap = std::map<UniqueMatMapKey, IdxOffsets>;
 using UniquePtMap = std::map<UniquePtMapKey, uint32_t>;  // the number of points
 
+// What the group of that look counts; a new look gets the next ordinal.
+template <class Key, class Counts>
+Counts& EnterGroup(std::map<Key, Counts>& groups, Key key) {
+  key.ordinal = static_cast<uint32_t>(groups.size());
+  return groups[key];
+}
+
+// 0 for a look that has no group.
+template <class Key, class Counts>
+uint32_t GetOrdinal(const std::map<Key, Counts>& groups, const Key& key) {
+  const auto found = groups.find(key);
+  return found != groups.end() ? found->first.ordinal : 0;
+}
+
+template <class Key, class Counts>
+std::vector<std::pair<Key, Counts>> SortByOrdinal(const std::map<Key, Counts>& groups) {
+  std::vector<std::pair<Key, Counts>> sorted(groups.size());
+  for (const auto& group : groups) sorted[group.first.ordinal] = group;
+  return sorted;
+}
+
+// Where each group begins, by ordinal, when they follow one another from the cursor on, which moves. The
+// strips of a group are followed by the place for a restart.
+template <class Key>
+std::vector<IdxOffsets> LayOutGroups(const std::map<Key, IdxOffsets>& groups, IdxOffsets& cursor) {
+  std::vector<IdxOffsets> starts;
+  for (const auto& [key, counts] : SortByOrdinal(groups)) {
+    starts.push_back(cursor);
+    cursor.list += counts.list;
+    cursor.strip += counts.strip + (counts.strip != 0);
+  }
+  return starts;
+}
+
 // What one build writes into; all of it is the drawable's.
 struct TemporaryDrawInfo {
   static constexpr uint32_t Undeclared = 0xFFFFFFFF;
 
-  TemporaryDrawInfo(std::vector<vGfxAttribGAS>& gasPool, vDrawInformation::DrawDesc& drawDesc,
+  TemporaryDrawInfo(vAttributePools& pools, vDrawInformation::DrawDesc& drawDesc,
                     std::vector<GPIdxMap>& primitivesMap, unsigned slotCount)
-      : gasPool(gasPool),
+      : pools(pools),
         drawDesc(drawDesc),
         primitivesMap(primitivesMap),
         assemblyIndices(slotCount, Undeclared),
@@ -89,12 +139,12 @@ struct TemporaryDrawInfo {
 
   bool IsHighCurvatureStepEdgesCountInitialized() const { return highCurvatureStepEdgesCount >= 0; }
 
-  std::vector<vGfxAttribGAS>& gasPool;
+  vAttributePools& pools;
   vDrawInformation::DrawDesc& drawDesc;
   std::vector<GPIdxMap>& primitivesMap;   // by the drawable's numbers of its semantics
   std::vector<uint32_t> assemblyIndices;  // for each of its slots, the assembly that it declared
   const uint32_t assemblySlotCount;
-  int32_t highCurvatureStepEdgesCount = -1;  // so many come first among the internal smooth edges
+  int32_t highCurvatureStepEdgesCount = -1;  // their indices come first among those of smooth edges
 };
 
 // Reads the ranges of primitives alike from finished draw information and from a build under way.
@@ -107,6 +157,7 @@ class QOR_EXPORT vDrawInfoAdapter {
   // As those of vDrawInformation.
   unsigned GetGPMap(uint32_t id, const vIndexBufferRange*& ranges, const vIndexBufferRange*& second) const;
   unsigned GetLODGPMap(uint32_t id, const vIndexBufferRange*& ranges, const vIndexBufferRange*& second) const;
+  std::span<const vIndexBufferRange> GetRanges(uint32_t id, bool ofLODs = false) const;
 
  private:
   const GPIdxMap& FindMap(uint32_t id) const;

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <vector>
+
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vIDrawable.h"
+#include "strategies/vVertexArrays.h"
+
+class vAttributePools;
+
+// The options that drawables set on their assemblies.
+enum vShaderOption : unsigned {
+  vShader_VertexColors = 0,
+  vShader_Unlit = 1,
+  vShader_PackedUnitVectors = 6,
+  vShader_FixedSize = 7,
+  vShader_Arrow = 8,
+  vShader_ArrowText = 9
+};
+
+// Has a factory make the streams and assemblies of one build. What no draw information has taken over ends
+// with it. Where the factory refuses, that is reported with the name and the answer is null.
+class QOR_EXPORT vAssemblyBuilder {
+ public:
+  using Factory = vIDrawable::BufferFactory;
+  using VBDesc = vIDrawInfoStream::VBDesc;
+
+  explicit vAssemblyBuilder(Factory& factory) : factory(factory) {}
+  vAssemblyBuilder(const vAssemblyBuilder&) = delete;
+  vAssemblyBuilder& operator=(const vAssemblyBuilder&) = delete;
+  ~vAssemblyBuilder();
+
+  // Offsets and strides are computed here.
+  vIDrawInfoStream* AddVertexStream(VBDesc layout, const char* name);
+  vIDrawInfoStream* AddTextureStream(const vTextureSet& set, uint32_t vertexCount, uint8_t buffer, const char* name);
+  // Of 32 bits.
+  vIDrawInfoStream* AddIndexStream(uint64_t count, const char* name);
+  // The indices may be null.
+  vIVertexAssembly* AddAssembly(vIDrawInfoStream* vertices, vIDrawInfoStream* indices,
+                                std::span<vIDrawInfoStream* const> textures = {});
+  uint32_t GetAssemblyCount() const { return static_cast<uint32_t>(_assemblies.size()); }
+
+  // Null without memory.
+  vDrawInformation* Finish(const std::vector<GPIdxMap>& maps, vAttributePools& pools, vDrawDesc& draws);
+
+  Factory& factory;
+
+ private:
+  vIDrawInfoStream* Hold(vIDrawInfoStream* stream, const char* name, const char* message);
+
+  std::vector<vIDrawInfoStream*> _streams;
+  std::vector<vIVertexAssembly*> _assemblies;
+};

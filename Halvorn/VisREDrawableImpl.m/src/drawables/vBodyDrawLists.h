@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+
+#include "strategies/vBodyView.h"
+#include "strategies/vImplDrawable_CommonDef.h"
+
+// Lists the draws of all that a body has beside its faces, for each view mode that shows it and with the look
+// that it has there. The strategies have laid out the ranges.
+class vBodyDrawLists {
+ public:
+  // The dominant attributes, from which edges take their colour, may be null.
+  vBodyDrawLists(const vBodyView& body, TemporaryDrawInfo& build, const QORGraphicAttributeSet* dominant);
+
+  void AddAll();
+
+  // The draws over a semantic's ranges; neighbours in a stream that look alike make one.
+  // `lookOf` answers the attribute word of an element, or nothing to leave it out.
+  static std::vector<DrawRecord> Gather(const GPIdxMap& map, uint8_t flags,
+                                        const std::function<std::optional<uint32_t>(size_t)>& lookOf);
+  // Thin dashes.
+  static void MakeHidden(QORGraphicAttributeSet& attributes);
+
+ private:
+  using Attributes = QORGraphicAttributeSet;
+
+  void AddEdges(vBodySemantic semantic, ViewModeKey key);
+  void AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey key, const Attributes& look);
+  void AddPoints(vBodySemantic semantic, ViewModeKey key);
+  void AddByOwnLooks(vBodySemantic semantic, ViewModeKey key);
+  void ForEachPass(ViewModeKey key, const Attributes& look, auto add);
+
+  ViewModeKey HideWithWires(ViewModeKey key) const;
+  Attributes GetPlainEdgeLook(uint32_t viewMode) const;
+  Attributes GetElementLook(vBodySemantic semantic, uint32_t viewMode) const;
+  Attributes GetLookFromFaces(vBodySemantic semantic, const vBodyView::Element& edge, Attributes look);
+
+  const vBodyView& _body;
+  TemporaryDrawInfo& _build;
+  const Attributes _dominant;
+  std::unordered_map<const QOR3DBoundingGP*, Attributes> _faceLooks;  // filled when first needed
+};
