@@ -24,9 +24,9 @@ vIDrawInfoStream* vAssemblyBuilder::AddVertexStream(VBDesc layout, const char* n
   return Hold(factory.CreateVertexBuffer(layout), name, "unable to create vertex buffer");
 }
 
-vIDrawInfoStream* vAssemblyBuilder::AddTextureStream(const vTextureSet& set, uint32_t vertexCount, uint8_t buffer, const char* name) {
+vIDrawInfoStream* vAssemblyBuilder::AddTextureStream(const vTextureSet& set, uint32_t vertexCount, const char* name) {
   VBDesc layout;
-  layout.AddAttrib({vIDrawInfoStream::eUV, vIDrawInfoStream::eFloat, set.dimension, buffer});
+  layout.AddAttrib({vIDrawInfoStream::eUV, vIDrawInfoStream::eFloat, set.dimension});
   layout.ComputeOffsetsAndStrides();
   layout.vertexCount = vertexCount;
   return Hold(factory.CreateNamedVertexBuffer(layout, set.name), name, "unable to create vertex buffer");

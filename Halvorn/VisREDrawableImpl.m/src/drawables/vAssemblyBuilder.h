@@ -32,7 +32,7 @@ class QOR_EXPORT vAssemblyBuilder {
 
   // Offsets and strides are computed here.
   vIDrawInfoStream* AddVertexStream(VBDesc layout, const char* name);
-  vIDrawInfoStream* AddTextureStream(const vTextureSet& set, uint32_t vertexCount, uint8_t buffer, const char* name);
+  vIDrawInfoStream* AddTextureStream(const vTextureSet& set, uint32_t vertexCount, const char* name);
   // Of 32 bits.
   vIDrawInfoStream* AddIndexStream(uint64_t count, const char* name);
   // The indices may be null.

@@ -101,7 +101,7 @@ bool vBodyBuild::CreateFaceStreams(bool ofLODs, FaceStreams& streams) {
                                      areInside ? TextureSetup::Coordinates3D : TextureSetup::None);
   if (!streams.vertices || areInside) return streams.vertices;
   return std::ranges::all_of(sets, [&](const auto& set) {
-    Stream* const stream = _assemblies.AddTextureStream({set.second, set.first}, layout.vertexCount, 0, "pTextureStream");
+    Stream* const stream = _assemblies.AddTextureStream({set.second, set.first}, layout.vertexCount, "pTextureStream");
     return streams.textures.emplace_back(PrepareVertices(stream, kTriangle, ofLODs, TextureSetup::SeparateSet, set.first.ComputeHashKey()));
   });
 }
