@@ -9,6 +9,7 @@
 #include "SoftTexture.h"
 #include "SoftTextureFactory.h"
 #include "System/QORSysTypes.h"
+#include "drawinfo/vIVertexAssembly.h"
 #include "textures/QORVisuContextManager.h"
 
 #define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
@@ -50,6 +51,10 @@ DRIVER_ENTRY QORVisuContextFactory* Driver_SpecificCreateVisuContextFactory() {
 
 DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {
   return S_OK;
+}
+
+DRIVER_ENTRY long long Driver_DrawMenb(int feature) {
+  return feature == QORDriverDrawsRanges;
 }
 
 // Drawing needs no screen whose size would matter.

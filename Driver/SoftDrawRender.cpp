@@ -419,6 +419,18 @@ void SoftDrawRender::ImmediateDraw3DLine(const float* points, int count, int kin
   _geometry.DrawLine(points, count, kind);
 }
 
+// Draw information.
+
+void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
+  if (range.primitive == vTopology_Points) {
+    const std::span<const float> points = _streams.GetPoints(range);
+    return ImmediateDraw3DMarker(points.data(), static_cast<int>(points.size() / 3),
+                                 static_cast<QORSymbolType>(_pointType));
+  }
+  Prepare();
+  _streams.Draw(range, _shading);
+}
+
 // Markers and pictures.
 
 void SoftDrawRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {

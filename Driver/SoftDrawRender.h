@@ -7,6 +7,7 @@
 #include "SoftMovedView.h"
 #include "SoftSprites.h"
 #include "SoftState.h"
+#include "SoftStreams.h"
 #include "SoftTexts.h"
 #include "SoftTubes.h"
 #include "drawing/QORDrawRender.h"
@@ -84,6 +85,8 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
   void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override { _streams.SetAssembly(assembly); }
+  void PushSimpleDraw(const vIndexBufferRange& range) override;
   using QORDrawRender::DrawDynamicGP;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   using QORDrawRender::DrawQORVizDynamicPrimitive;
@@ -139,6 +142,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
   SoftTubes _tubes{_geometry, _shading};
+  SoftStreams _streams{_geometry};
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry};
   SoftTexts _texts{_raster, _geometry};

@@ -16,8 +16,10 @@ SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
 
 QORRender* SoftSupport::CreateCullingRender() {
   QORCullingRender* const render = new QORCullingRender(*this);
-  // Batches of index ranges have no meaning here.
-  render->SetEnableVDrawInfo(false);
+  const bool isCompiled = GetLetter().GetCurrentQuality(true).ForceCompiledPath;
+  if (isCompiled && !_storages) _storages = std::make_unique<QORVisGPUStorageManager>();
+  if (isCompiled) render->SetGPUStorageManager(_storages.get());
+  render->SetEnableVDrawInfo(isCompiled);
   render->SetPrimitiveCacheBehavior(VizPrimitiveCacheFill);
   return render;
 }

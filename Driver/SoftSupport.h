@@ -1,7 +1,10 @@
 #pragma once
 
+#include <memory>
+
 #include "SoftGeometry.h"
 #include "SoftRaster.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "support/QORSupport.h"
 
 // A support that draws into a picture in memory.
@@ -27,6 +30,7 @@ class SoftSupport : public QORSupport {
   void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override;
 
  private:
+  std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
 };

@@ -23,7 +23,8 @@ void QORCullingDelegateRender::SetDrawInformation(const vDrawInformation* inform
 int QORCullingDelegateRender::PrepareGPMaps(unsigned kind, unsigned count, unsigned lodCount) {
   _map = _lodMap = {};
   const vIndexBufferRange* ranges = nullptr;
-  if (count == 0 || !_drawInformation || _drawInformation->GetGPMap(kind, ranges, _map.second) < count) return 0;
+  if (count == 0 || !_drawInformation || _drawInformation->GetGPMap(kind, ranges, _map.second) < count)
+    return 0;
   _map.ranges = {ranges, count};
   if (_drawInformation->GetLODGPMap(kind, ranges, _lodMap.second) < lodCount) return 0;
   _lodMap.ranges = {ranges, lodCount};

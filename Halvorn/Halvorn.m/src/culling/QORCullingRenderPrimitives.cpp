@@ -3,6 +3,7 @@
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vIVertexAssembly.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QORViewport.h"
 #include "graph/QORSupportTypes.h"
@@ -13,6 +14,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DRep.h"
+#include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -208,6 +210,8 @@ void QORCullingRender::DrawLightSource(QOR3DLightSourceGP& gp) {
 
 // Its edges are recorded as such, and need no search for outlines.
 void QORCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  if (IsVDrawInfoEnabled() && GetGPUStorageManager() && rep.GetDrawInformation())
+    return vImplDrawableUtils::RenderDrawInformation(*this, rep);
   const int wasOn = ViewMode(QORViewOutlines);
   SetViewMode(QORViewOutlines, 0);
   QORRepRender::Draw3DCanonicalRep(rep);

@@ -54,20 +54,23 @@ bool IsValid(uint64_t identifier) {
 float GetInitialMemory() {
   constexpr unsigned Reserve = 64 << 20;
   float given = 0;
-  if (const char* const text = QORGetEnv("QORGFXMEM")) return std::from_chars(text, text + std::strlen(text), given), given;
+  if (const char* const text = QORGetEnv("QORGFXMEM"))
+    return std::from_chars(text, text + std::strlen(text), given), given;
   unsigned bytes = 0;
   if (!HalvornToVisuFConnectTool::IsNonVisuMode()) HalvornToVisuFConnectTool::GetVideoMemory(bytes);
   return bytes >= 2 * Reserve ? static_cast<float>(bytes - Reserve) : 0;
 }
 
 void FreeAll(std::vector<unsigned long long>& batch) {
-  if (std::ranges::any_of(batch, std::identity())) DeleteRenderAllData(batch.data(), static_cast<unsigned>(batch.size()));
+  if (std::ranges::any_of(batch, std::identity()))
+    DeleteRenderAllData(batch.data(), static_cast<unsigned>(batch.size()));
 }
 
 }  // namespace
 
 Manager::QORVisGPUStorageManager(QORVisuContext* context) : _memFree(GetInitialMemory()), _context(context) {
-  TRACE("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", static_cast<void*>(this), static_cast<void*>(context));
+  TRACE("\n\nCreating a GPU Storage Manager (%p) associated to the VisuContext %p", static_cast<void*>(this),
+        static_cast<void*>(context));
   TRACE("\n\tIt has a Internal Memory of %f bytes free to create storages", _memFree);
   Locked()->managers.push_back(this);
 }
@@ -79,13 +82,16 @@ Manager::~QORVisGPUStorageManager() {
   if (shared->managers.empty()) {
     TRACE("\n\tDestroying static array(s) handling reusable storage IDs");
     for (int i = 0; Numbers & space : shared->spaces) {
-      TRACE("\n\t\t%d unused ID(s) were left inside for memory space number %d", static_cast<int>(space.reusable.size()), i++);
+      TRACE("\n\t\t%d unused ID(s) were left inside for memory space number %d",
+            static_cast<int>(space.reusable.size()), i++);
       space = {space.last, {}, {}};
     }
   }
   TRACE("\n\tDestroying array(s) handling storage IDs");
-  for (int i = 0; const Space& space : _spaces) TRACE("\n\t\t%d ID(s) were left inside for memory space number %d", space.count, i++);
-  TRACE("\n\nThe GPU Storage Manager %p associated to the VisuContext %p is now destroyed.\n", static_cast<void*>(this), static_cast<void*>(_context));
+  for (int i = 0; const Space& space : _spaces)
+    TRACE("\n\t\t%d ID(s) were left inside for memory space number %d", space.count, i++);
+  TRACE("\n\nThe GPU Storage Manager %p associated to the VisuContext %p is now destroyed.\n",
+        static_cast<void*>(this), static_cast<void*>(_context));
 }
 
 void Manager::SetNumberOfMemorySpaceToManage(unsigned count) {
@@ -112,20 +118,24 @@ unsigned Manager::CheckForStorageReallocation(unsigned capacity, unsigned needed
 unsigned Manager::CreateStorage(unsigned requested, unsigned space) {
   const Locked shared;
   if (space >= shared->spaces.size()) return 0;
-  TRACE("\n\nStorage creation started in GPU Storage Manager %p, Memory Space %d", static_cast<void*>(this), space);
+  TRACE("\n\nStorage creation started in GPU Storage Manager %p, Memory Space %d", static_cast<void*>(this),
+        space);
   Numbers& numbers = shared->spaces[space];
   if (!numbers.reusable.empty()) {
     const unsigned reused = numbers.reusable.back();
     numbers.reusable.pop_back();
-    TRACE("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", reused, static_cast<void*>(this), static_cast<int>(numbers.reusable.size()));
+    TRACE("\n\n\tReusing Storage ID=%d in Manager %p - %d Storages are left to reuse", reused,
+          static_cast<void*>(this), static_cast<int>(numbers.reusable.size()));
     return reused;
   }
   _spaces.resize(shared->spaces.size());
   Space& own = _spaces[space];
   if (numbers.last >= own.storages.size())
-    own.storages.resize(CheckForStorageReallocation(static_cast<unsigned>(own.storages.size()), numbers.last));
+    own.storages.resize(
+        CheckForStorageReallocation(static_cast<unsigned>(own.storages.size()), numbers.last));
   own.count = requested ? numbers.last : ++numbers.last;
-  requested ? TRACE("\n\n\tUsing Storage ID=%d", requested) : TRACE("\n\n\tCreating new Storage ID=%d", own.count);
+  requested ? TRACE("\n\n\tUsing Storage ID=%d", requested)
+            : TRACE("\n\n\tCreating new Storage ID=%d", own.count);
   TRACE("\nStorage creation ended in GPU Storage Manager %p", static_cast<void*>(this));
   return requested ? requested : own.count;
 }
@@ -151,14 +161,16 @@ void Manager::DestroyStorage(QORVisGPUStorage* storage) {
 }
 
 void Manager::DestroyStorage(unsigned identifier, unsigned space) {
-  TRACE("\nDestroying the Storage ID=%d (memory space %d) stored in the GPU Manager %p", identifier, space, static_cast<void*>(this));
+  TRACE("\nDestroying the Storage ID=%d (memory space %d) stored in the GPU Manager %p", identifier, space,
+        static_cast<void*>(this));
   DestroyStorage(GetStorage(identifier, space));
 }
 
 void Manager::DestroyAllStorages() {
   std::vector<unsigned long long> batch;
   for (unsigned space = 0; space < _spaces.size(); ++space) {
-    TRACE("\nDestroying all the storages from memory space %d of GPU Manager %p", space, static_cast<void*>(this));
+    TRACE("\nDestroying all the storages from memory space %d of GPU Manager %p", space,
+          static_cast<void*>(this));
     for (unsigned i = 1; i <= _spaces[space].count; ++i) batch.push_back(Empty(*GetStorage(i, space)));
   }
   FreeAll(batch);
@@ -168,9 +180,11 @@ void Manager::DestroyAllStorages() {
 
 void Manager::DestroyAllUnusedStorages() {
   for (unsigned space = 0; space < _spaces.size(); ++space) {
-    TRACE("\nDestroying all the unused Storages stored in the memory space %d of GPU Manager %p", space, static_cast<void*>(this));
+    TRACE("\nDestroying all the unused Storages stored in the memory space %d of GPU Manager %p", space,
+          static_cast<void*>(this));
     for (unsigned i = 1; i <= _spaces[space].count; ++i) {
-      if (QORVisGPUStorage* const storage = GetStorage(i, space); storage->GetFrame() == 0) DestroyStorage(storage);
+      if (QORVisGPUStorage* const storage = GetStorage(i, space); storage->GetFrame() == 0)
+        DestroyStorage(storage);
     }
   }
 }
@@ -193,18 +207,21 @@ void Manager::sFreeStorageInAllManagers() {
   for (unsigned space = 0; space < shared->spaces.size(); ++space) {
     Numbers& numbers = shared->spaces[space];
     for (const unsigned identifier : std::exchange(numbers.toDestroy, {})) {
-      for (Manager* const manager : shared->managers) batch.push_back(manager->Empty(*manager->GetStorage(identifier, space)));
+      for (Manager* const manager : shared->managers)
+        batch.push_back(manager->Empty(*manager->GetStorage(identifier, space)));
       numbers.reusable.push_back(identifier);
       TRACE("\n\tStorage ID=%d is set as reusable in all the GPU Storage Manager", identifier);
     }
-    TRACE("\n\t%d Storages can be reused in memory space %d", static_cast<int>(numbers.reusable.size()), space);
+    TRACE("\n\t%d Storages can be reused in memory space %d", static_cast<int>(numbers.reusable.size()),
+          space);
   }
   FreeAll(batch);
 }
 
 void Manager::sResetStorageInAllManagers(unsigned storage, unsigned space) {
   if (!IsValid(storage)) return;
-  TRACE("\nStorage ID=%d (in memory space %d) has asked to be reseted in all the GPU Storage Manager\n", storage, space);
+  TRACE("\nStorage ID=%d (in memory space %d) has asked to be reseted in all the GPU Storage Manager\n",
+        storage, space);
   const Locked shared;
   for (Manager* const manager : shared->managers) manager->GetStorage(storage, space)->SetFrame(0);
 }
@@ -227,11 +244,13 @@ uint16_t Manager::GetFrame() const {
 
 void Manager::UpdateFrameCounterOnStorage(unsigned identifier, unsigned space) {
   if (QORVisBaseEnv::IsNewVisu()) return;
-  if (QORVisGPUStorage* const storage = GetStorage(identifier, space); storage->GetFrame() != 0) storage->SetFrame(GetFrame());
+  if (QORVisGPUStorage* const storage = GetStorage(identifier, space); storage->GetFrame() != 0)
+    storage->SetFrame(GetFrame());
 }
 
 void Manager::IncreaseMemFree(float size) {
-  static const bool deviceTells = IsOpenGLExtensionPresent("GL_ATI_meminfo") || IsOpenGLExtensionPresent("GL_NVX_gpu_memory_info");
+  static const bool deviceTells =
+      IsOpenGLExtensionPresent("GL_ATI_meminfo") || IsOpenGLExtensionPresent("GL_NVX_gpu_memory_info");
   if (!deviceTells) _memFree += size;
 }
 
@@ -242,7 +261,8 @@ float Manager::CheckMemFree(float requested) const {
 unsigned Manager::Sum(unsigned space, unsigned (*of)(const QORVisGPUStorage&)) const {
   unsigned sum = 0;
   if (space >= _spaces.size()) return sum;
-  for (const QORVisGPUStorage& storage : _spaces[space].storages) sum += IsValid(storage.GetID()) ? of(storage) : 0;
+  for (const QORVisGPUStorage& storage : _spaces[space].storages)
+    sum += IsValid(storage.GetID()) ? of(storage) : 0;
   return sum;
 }
 

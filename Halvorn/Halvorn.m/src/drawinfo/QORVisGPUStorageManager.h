@@ -38,7 +38,8 @@ class QORVisGPUStorage {
 class QOR_EXPORT QORVisGPUStorageManager {
  public:
   // What a storage holds.
-  static constexpr unsigned s_VertexStreamType = 0, s_IndexStreamType = 1, s_PrimitiveType = 2, s_RawBufferType = 3;
+  static constexpr unsigned s_VertexStreamType = 0, s_IndexStreamType = 1, s_PrimitiveType = 2,
+                            s_RawBufferType = 3;
 
   // The free memory is that of the environment variable QORGFXMEM, or what the host tells less a reserve.
   explicit QORVisGPUStorageManager(QORVisuContext* context = nullptr);

@@ -7,7 +7,7 @@ QOR3DCustomRepDrawableData* QOR3DCustomRepDrawableData::Retrieve(const QORRep& r
 }
 
 QOR3DCustomRepDrawableData* QOR3DCustomRepDrawableData::RetrieveOrCreate(const QORRep& rep) {
-  QORCompDrawInformations* const composite = vImplDrawableUtils::GetComposite(rep);
+  QORCompDrawInformations* const composite = vImplDrawableUtils::NeedComposite(const_cast<QORRep&>(rep));
   if (composite && !composite->GetIDrawableData())
     composite->SetIDrawableData(new QOR3DCustomRepDrawableData);
   return Retrieve(rep);

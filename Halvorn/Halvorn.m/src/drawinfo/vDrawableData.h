@@ -71,10 +71,15 @@ class QOR_EXPORT vPriorityDrawableData : public vDrawableData {
 
 class QOR_EXPORT QOR3DCustomRepDrawableData final : public vPriorityDrawableData {
  public:
-  // Between a custom rep and its drawable. The second is set at first.
-  enum DrawPathFlag : uint16_t { FirstDrawPathFlag = 1 << 4, SecondDrawPathFlag = 1 << 5 };
+  // Whether all primitives of the rep can be compiled. The drawable finds out, and the rep keeps it right.
+  enum SupportFlag : uint16_t { Unsupported = 1 << 4, NotEvaluated = 1 << 5 };
 
-  QOR3DCustomRepDrawableData() : vPriorityDrawableData(true, true) { SetFlag(SecondDrawPathFlag, true); }
+  QOR3DCustomRepDrawableData() : vPriorityDrawableData(true, true) { SetFlag(NotEvaluated, true); }
+
+  void SetSupported(bool supported) {
+    SetFlag(Unsupported, !supported);
+    SetFlag(NotEvaluated, false);
+  }
 
   // The rep keeps it. Null for a rep that has no place for draw information, or data of another kind there.
   static QOR3DCustomRepDrawableData* Retrieve(const QORRep& rep);

@@ -18,7 +18,8 @@ void vGPSetSupportVisitor::Visit3DFaceGP(const QOR3DFaceGP& gp) {
   constexpr int NeedsAllArrays = 0x40;
   const int mode = gp.GetAllocMode();
   const int needed = mode & NeedsAllArrays ? int{QORCopyArrays}
-                                           : (gp.HasVertices() ? QORCopyPositions : 0) | (gp.HasNormals() ? QORCopyNormals : 0) |
+                                           : (gp.HasVertices() ? QORCopyPositions : 0) |
+                                                 (gp.HasNormals() ? QORCopyNormals : 0) |
                                                  (gp.HasTextures() ? QORCopyTextureCoordinates : 0);
   _isSupported &= (mode & needed) == needed;
 }

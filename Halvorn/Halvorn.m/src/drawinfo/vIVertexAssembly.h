@@ -10,6 +10,19 @@ class QORUnicodeString;
 class vDrawInformation;
 class vIDrawInfoStream;
 
+// The options that drawables set on their assemblies.
+enum vShaderOption : unsigned {
+  vShader_VertexColors = 0,
+  vShader_Unlit = 1,
+  vShader_PackedUnitVectors = 6,
+  vShader_FixedSize = 7,
+  vShader_Arrow = 8,
+  vShader_ArrowText = 9
+};
+
+// The feature of DrawMenb by which a driver says that it draws ranges of assemblies.
+inline constexpr int QORDriverDrawsRanges = 200;
+
 // The streams that are bound for a draw: vertices, perhaps indices, and further vertex streams by name, such
 // as sets of texture coordinates. A buffer factory derives its own kind.
 class QOR_EXPORT vIVertexAssembly {

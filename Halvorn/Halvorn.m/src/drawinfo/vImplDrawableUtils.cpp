@@ -1,13 +1,24 @@
 #include "drawinfo/vImplDrawableUtils.h"
 
+#include <mutex>
+
+#include "base/QORVizStaticCodeExtension.h"
 #include "composites/QORSGCompositeRingOVL.h"
+#include "culling/QORCullingRender.h"
 #include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vIDrawable.h"
+#include "drawinfo/vIVertexAssembly.h"
+#include "drawing/QORGraphicsDriver.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "graph/QORSupportTypes.h"
 #include "graph/QORVizElementType.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRepRender.h"
+#include "reps/QOR3DCustomRep.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QOR3DGeomRep.h"
 
 void vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(QORRep& rep) {
   if (!GetComposite(rep)) {
@@ -52,23 +63,21 @@ vDrawableData* vImplDrawableUtils::GetRepDrawableData(const QORRep& rep) {
 
 namespace {
 
-struct Look {
-  QORGraphicAttributeSet attributes;
-  const VisMaterialApplication* material = nullptr;
-  const vGfxAttribSGXa* extras = nullptr;
-};
+using Look = vImplDrawableUtils::Look;
 
-Look GetLook(const vDrawInformation& info, const DrawRecord& draw, const QORRep& rep) {
+Look GetLook(const vDrawInformation& info, const DrawRecord& draw, const QORGraphicAttributeSet& fallback) {
   const unsigned index = draw.GetPoolIndex();
   switch (index < info.GetPoolSize(draw.GetPool()) ? draw.GetPool() : DrawRecord::NoPool) {
     case DrawRecord::GASPool:
       return {info.GetGAS(index).gas};
     case DrawRecord::MaterialPool:
       return {info.GetMatAttrib(index)->gas, info.GetMatAttrib(index)->GetMaterial()};
+    case DrawRecord::PointPool:
+      return {info.GetPointAttrib(index).gas, nullptr, &info.GetGASPointPool()[index]};
     case DrawRecord::SGXaPool:
-      return {info.GetSGXaAttrib(index)->gas, nullptr, info.GetSGXaAttrib(index)};
+      return {info.GetSGXaAttrib(index)->gas, nullptr, nullptr, info.GetSGXaAttrib(index)};
     default:
-      return {rep.GetRepGAS()};
+      return {fallback};
   }
 }
 
@@ -125,7 +134,8 @@ void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord&
 void Render(QORRender& render, const QORRep& rep, const vDrawInformation& info, const DrawRecord& draw) {
   const vIVertexAssembly* const assembly = info.GetVertexAssembly(draw.range.assembly);
   if (!assembly) return;
-  const Look look = GetLook(info, draw, rep);
+  const Look look =
+      draw.GetPool() == DrawRecord::PointPool ? Look{rep.GetRepGAS()} : GetLook(info, draw, rep.GetRepGAS());
   const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && rep.GetRepGAS().GetType() != 0;
   if (isEdge) render.InheritElementType(QORVizEdges, 1);
   if (look.extras) SetExtras(render, *look.extras);
@@ -146,4 +156,60 @@ void vImplDrawableUtils::RenderDrawInformation(QORRender& render, QORRep& rep) {
     for (const DrawRecord& draw : lists->GetPackedRecord(0)->GetDraws()) Render(render, rep, *info, draw);
   }
   render.SetVertexAssembly(nullptr);
+}
+
+QORCompDrawInformations* vImplDrawableUtils::NeedComposite(QORRep& rep) {
+  if (QORCompDrawInformations* const composite = GetComposite(rep)) return composite;
+  if (!rep.IsObservable() || !(dynamic_cast<QOR3DCustomRep*>(&rep) || dynamic_cast<QOR3DGeomRep*>(&rep)))
+    return nullptr;
+  QORSGGetRenderRing(&rep, true)
+      ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationSingle), QORRingSilent);
+  return GetComposite(rep);
+}
+
+vDrawInformation* vImplDrawableUtils::NeedDrawInformation(QORRep& rep) {
+  static auto& mutex = *new std::recursive_mutex;
+  const std::lock_guard lock(mutex);
+  vDrawInformation* info = GetRepDrawInformation(rep, 0);
+  if (info || !NeedComposite(rep)) return info;
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, &rep);
+  return drawable && SUCCEEDED(drawable->ComputeDrawInfo(rep, 0, info)) ? info : nullptr;
+}
+
+QORCullingRender* vImplDrawableUtils::AsRecorder(QORRender& render) {
+  auto* const culling =
+      render.IsACullingRender() && render.GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject())
+          ? static_cast<QORCullingRender*>(&render)
+          : nullptr;
+  return culling && culling->IsVDrawInfoEnabled() ? culling : nullptr;
+}
+
+bool vImplDrawableUtils::DriverDrawsRanges() {
+  static const bool draws = DrawMenb(QORDriverDrawsRanges) == 1;
+  return draws;
+}
+
+bool vImplDrawableUtils::IsCompiledPathForced(const QORRender& render) {
+  return render.GetSupport() && render.GetSupport()->GetLetter().GetCurrentQuality(true).ForceCompiledPath;
+}
+
+void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
+                                     const std::function<void(const DrawRecord&, Look&)>& action) {
+  for (unsigned cursor = 0;
+       const LODListHeader* const lists = info.NextDraw(cursor, static_cast<uint32_t>(viewMode));) {
+    for (const DrawRecord& draw : SelectDrawInfoLodBlock(lists, sag)->GetDraws()) {
+      Look look = GetLook(info, draw, {});
+      if (info.GetVertexAssembly(draw.range.assembly)) action(draw, look);
+    }
+  }
+}
+
+void vImplDrawableUtils::PushDraw(QORRender& render, const vDrawInformation& info, const DrawRecord& draw,
+                                  const Look& look) {
+  if (look.point) {
+    render.SetPointSizeAttribute(look.point->pointSize);
+    render.SetPointTypeAttribute(look.point->pointType);
+  }
+  Push(render, info.GetVertexAssembly(draw.range.assembly), draw, look.material);
 }

@@ -1,8 +1,13 @@
 #pragma once
 
+#include <functional>
+
 #include "composites/QORCompDrawInformations.h"
+#include "drawinfo/vDrawDesc.h"
+#include "drawinfo/vGfxAttrib.h"
 #include "graph/QORRepWeakRef.h"
 
+class QORCullingRender;
 class QORRender;
 class QORSGCompositeRing;
 
@@ -14,6 +19,12 @@ class QOR_EXPORT vImplDrawableUtils {
 
   // Gives the rep an empty place for draw information, and lets observers see it.
   static void MarkRepAsObservableAndCreateDrawInfo(QORRep& rep);
+
+  // Observable custom reps and bodies come in millions, so they get their place only when it is first wanted.
+  // Null for other reps without one.
+  static QORCompDrawInformations* NeedComposite(QORRep& rep);
+  // Computed by the drawable of the rep's class when it is missing, for one rep at a time; null without one.
+  static vDrawInformation* NeedDrawInformation(QORRep& rep);
 
   // Null where the rep has none.
   static QORCompDrawInformations* GetComposite(const QORRep& rep);
@@ -27,6 +38,25 @@ class QOR_EXPORT vImplDrawableUtils {
                                      vDrawInformation** info, vDrawableData** data, const QORRep& rep,
                                      unsigned lod);
 
+  // Null unless the render culls and may record draw information.
+  static QORCullingRender* AsRecorder(QORRender& render);
+  static bool DriverDrawsRanges();
+  // By the quality of the render's support.
+  static bool IsCompiledPathForced(const QORRender& render);
+
+  struct Look {
+    QORGraphicAttributeSet attributes;
+    const VisMaterialApplication* material = nullptr;
+    const vGfxAttribPoint* point = nullptr;
+    const vGfxAttribSGXa* extras = nullptr;
+  };
+  // Those that have an assembly, of the lists that fit the view mode, at the level that the sag allows. A
+  // draw without a look has the default attributes.
+  static void ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
+                          const std::function<void(const DrawRecord&, Look&)>& action);
+  // With the symbol and the material of its look, whose attributes are current already.
+  static void PushDraw(QORRender& render, const vDrawInformation& info, const DrawRecord& draw,
+                       const Look& look);
   // The finest level of all lists that fit the render's view mode, each draw with its look.
   static void RenderDrawInformation(QORRender& render, QORRep& rep);
 };

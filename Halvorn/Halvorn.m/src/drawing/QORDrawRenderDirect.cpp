@@ -186,7 +186,7 @@ void QORDrawRender::BindStorage(VisRawBuffer* buffer, const char* failure, Bind 
     const QORVisGPUStorage* const storage =
         _gpuStorageManager->GetStorage(own->GetStorageID(), hint != VisRawBufferContent_Indices);
     if (!storage) report("Storage is NULL !");
-    if (!storage || FAILED(bind(storage->ID))) report(failure);
+    if (!storage || FAILED(bind(static_cast<unsigned>(storage->GetID())))) report(failure);
   }
   if (buffer) buffer->Release();
 }

@@ -77,11 +77,16 @@ EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType ty
     const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
     TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});
   } else if (type == QORVizInternalSmoothEdge && render.ViewMode(QORViewTransparentSmoothEdges)) {
-    constexpr uint32_t Alpha = 64;
-    own = {own.GetFirstWord() | QORGraphicAttributeSet::Transparent, (own.GetSecondWord() & ~0xFFu) | Alpha};
+    own = AsFaint(own);
     look.isTransparent = true;
   }
   return look;
+}
+
+QORGraphicAttributeSet AsFaint(const QORGraphicAttributeSet& attributes) {
+  constexpr uint32_t Alpha = 64;
+  return {attributes.GetFirstWord() | QORGraphicAttributeSet::Transparent,
+          (attributes.GetSecondWord() & ~0xFFu) | Alpha};
 }
 
 EdgeLook AsHidden(EdgeLook look) {

@@ -46,6 +46,8 @@ struct EdgeLook {
 // faces. All three may be null.
 EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, const QORRender& render,
                      const QORGraphicAttributeSet* plain, const QORGraphicAttributeSet* faces);
+// As a smooth edge that is shown faintly.
+QORGraphicAttributeSet AsFaint(const QORGraphicAttributeSet& attributes);
 // Thin dashes, which show where faces hide the edge.
 EdgeLook AsHidden(EdgeLook look);
 

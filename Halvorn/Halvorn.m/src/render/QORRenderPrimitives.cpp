@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "drawinfo/QORVisGPUStorageManager.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "mesh/QORVizPrimitive.h"
 #include "mesh/QORVizPrimitiveSet.h"
@@ -268,7 +269,9 @@ void QORRender::ImmediateDrawOcclusionBox(float, float, float, float, float, flo
 void QORRender::ImmediateDrawTriangle(float*, float*, float*) {}
 void QORRender::ReadFrontBuffer(const int*, QORPixelImage*) {}
 
-void QORRender::UpdateFrameCounterOnGPUStorage(unsigned, unsigned) {}
+void QORRender::UpdateFrameCounterOnGPUStorage(unsigned storage, unsigned space) {
+  if (_gpuStorageManager) _gpuStorageManager->UpdateFrameCounterOnStorage(storage, space);
+}
 
 // Kinds that the library does not have yet: to be turned into simpler calls when they come.
 

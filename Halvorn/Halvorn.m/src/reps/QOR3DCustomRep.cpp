@@ -1,13 +1,18 @@
 #include "reps/QOR3DCustomRep.h"
 
+#include <algorithm>
 #include <cstdlib>
 
+#include "System/QORGetEnv.h"
 #include "adapters/VisSG3DPrimitiveGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
+#include "drawinfo/vDrawableData.h"
+#include "drawinfo/vGPSetSupportVisitor.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepCallbackManager.h"
-#include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORIGPVisitor.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -29,6 +34,14 @@ class VisGPFeatureCollector : public QORGPDefaultVisitor {
 
   bool hasText = false;
 };
+
+int GetAttributeRule() {
+  static const int rule = [] {
+    const char* const value = QORGetEnv("VisSGObserver_3DCustomRep_GP");
+    return value ? std::atoi(value) : 0;
+  }();
+  return rule;
+}
 
 }  // namespace
 
@@ -105,6 +118,35 @@ void QOR3DCustomRep::UnStream(QORStreamer& streamer) {
   ClearDrawInformation(0, true);
 }
 
+bool QOR3DCustomRep::IsGPCompilable(int index) const {
+  const QORGPSlot& slot = Slots()[index];
+  return vGPSetSupportVisitor::Supports(*slot.gp) &&
+         (GetAttributeRule() == 0 || slot.attributes.GetType() != QORTypeOverlay ||
+          (GetAttributeRule() > 1 && _count == 1 && slot.gp->GetMetaObject() == QOR3DMarkerGP::MetaObject()));
+}
+
+bool QOR3DCustomRep::AreGPsCompilable() const {
+  for (int i = 0; i < _count; ++i) {
+    if (!IsGPCompilable(i)) return false;
+  }
+  return true;
+}
+
+// Observers follow only reps that the render engine can draw whole.
+void QOR3DCustomRep::UpdateSupport(int first, int count, bool hasLost) {
+  using Data = QOR3DCustomRepDrawableData;
+  Data* const data = Data::Retrieve(*this);
+  if (!data || data->HasFlag(Data::NotEvaluated)) return;
+  const bool was = !data->HasFlag(Data::Unsupported);
+  bool is =
+      was ? first != 1 || IsGPCompilable(0) : hasLost && AreGPsCompilable();  // a marker may be alone no more
+  for (int i = std::max(first, 0); was && is && i < std::min(first + count, _count); ++i)
+    is = IsGPCompilable(i);
+  if (is == was) return;
+  data->SetSupported(is);
+  if (data->IsCompilable()) VisSGObservableStatus::SetObservable(*this, is);
+}
+
 void QOR3DCustomRep::GPsChanged(QORGraphicPrimitive* const* added, int addedCount,
                                 QORGraphicPrimitive* const* removed, int removedCount) {
   ClearDrawInformation(0, true);
@@ -139,6 +181,7 @@ void QOR3DCustomRep::AttributesChanged() {
 HRESULT QOR3DCustomRep::AddGP(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& attributes) {
   const QORGraphicAttributeSet* const own = &attributes;
   if (!Slots().Add(&gp, &own, 1)) return E_FAIL;
+  UpdateSupport(_count - 1, 1, false);
   GPsChanged(&gp, 1, nullptr, 0);
   return S_OK;
 }
@@ -147,12 +190,14 @@ HRESULT QOR3DCustomRep::AddListOfGPs(QORGraphicPrimitive** gps, QORGraphicAttrib
                                      int count) {
   if (!Slots().Add(gps, attributes, count)) return E_FAIL;
   for (int i = 0; i < count; ++i) std::free(attributes[i]);
+  UpdateSupport(_count - count, count, false);
   GPsChanged(gps, count, nullptr, 0);
   return S_OK;
 }
 
 HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
   if (!Slots().Remove(gp)) return E_FAIL;
+  UpdateSupport(0, 0, true);
   GPsChanged(nullptr, 0, &gp, 1);
   return S_OK;
 }
@@ -160,6 +205,7 @@ HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
 HRESULT QOR3DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                                const QORGraphicAttributeSet* attributes) {
   if (!Slots().Replace(oldGP, newGP, attributes)) return E_FAIL;
+  UpdateSupport(0, _count, true);
   GPsChanged(&newGP, 1, &oldGP, 1);
   return S_OK;
 }
@@ -190,7 +236,9 @@ HRESULT QOR3DCustomRep::GetAttribut(int index, QORGraphicAttributeSet& attribute
 }
 
 HRESULT QOR3DCustomRep::SetAttribut(int index, const QORGraphicAttributeSet& attributes) {
-  if (Slots().SetAttributes(index, attributes)) AttributesChanged();
+  if (!Slots().SetAttributes(index, attributes)) return S_OK;
+  if (GetAttributeRule() != 0) UpdateSupport(index, 1, true);
+  AttributesChanged();
   return S_OK;
 }
 
@@ -211,5 +259,5 @@ void QOR3DCustomRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 }
 
 vDrawInformation* QOR3DCustomRep::GetDrawInformation() {
-  return QORRepDrawInfoServices::GetDrawInformation(*this);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }

@@ -41,6 +41,11 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   virtual HRESULT GetAttribut(int index, QORGraphicAttributeSet& attributes) const;
   virtual HRESULT SetAttribut(int index, const QORGraphicAttributeSet& attributes);
 
+  // Whether all primitives can become draw information. With the environment variable
+  // VisSGObserver_3DCustomRep_GP at 1 those that are painted over everything can't; at 2 a marker can all the
+  // same, when it is alone.
+  bool AreGPsCompilable() const;
+
   // Also sets the primitives.
   void SetPickMode(unsigned unpickable) override;
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
@@ -69,6 +74,8 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   };
 
  private:
+  class Road;
+
   QORGPSlots Slots() const {
     QOR3DCustomRep& self = const_cast<QOR3DCustomRep&>(*this);
     return {self._count, self._slots};
@@ -77,12 +84,15 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   void GPsChanged(QORGraphicPrimitive* const* added, int addedCount, QORGraphicPrimitive* const* removed,
                   int removedCount);
   void AttributesChanged();
+  bool IsGPCompilable(int index) const;
+  // After the slots from `first` on, so many, got their content, and perhaps others lost theirs.
+  void UpdateSupport(int first, int count, bool hasLost);
 
   bool IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const;
   bool IsClippedAway(QORRender& render) const;
-  void DrawGPs(QORRender& render, bool facesAsEdges) const;
-  void DrawByKind(QORRender& render);
-  void DrawGPsOnPath(QORRender& render, const QORRepPath& path) const;
+  void DrawGPs(QORRender& render, const Road& road, bool facesAsEdges) const;
+  void DrawByKind(QORRender& render, const Road& road);
+  void DrawGPsOnPath(QORRender& render, const Road& road, const QORRepPath& path) const;
 
   int32_t _count = 0;
   QORGPSlotStorage _slots;

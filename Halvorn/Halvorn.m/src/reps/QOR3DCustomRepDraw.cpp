@@ -1,8 +1,19 @@
 // How renders draw the primitives of a custom rep.
+#include <cstdlib>
+#include <string_view>
 #include <vector>
 
+#include "System/QORGetEnv.h"
 #include "base/QORShuffle.h"
 #include "composites/QORSGDrawOverride.h"
+#include "culling/QORCullingDelegateRender.h"
+#include "culling/QORCullingRender.h"
+#include "drawables/vCustomRepGPKindVisitor.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vDrawableData.h"
+#include "drawinfo/vGPSetSupportVisitor.h"
+#include "drawinfo/vIVertexAssembly.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -79,10 +90,11 @@ bool HasOwnPass(const QORGraphicPrimitive& gp) {
 
 // A highlighted primitive on a path: faces and their edges as polygons of lines, unless they are drawn over
 // everything anyway. False when a furtive path leaves it out.
-bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon) {
+bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon, bool hasPriority) {
   if (furtive) {
     if (type == EdgeOfFace || type == Face) return false;
-    render.InheritElementType(type == Plain ? DefaultElement : FurtiveWire, 1);
+    render.InheritElementType(type == Plain ? DefaultElement : FurtiveWire,
+                              type == Plain && hasPriority ? 2 : 1);
     return true;
   }
   if (type == Plain) {
@@ -96,7 +108,92 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon)
   return true;
 }
 
+bool IsDrawInformationForced() {
+  static const bool forced = [] {
+    const char *const number = QORGetEnv("VolUseDI_3DCustomRep"),
+                      *const text = QORGetEnv("VisForceDrawInfoUsageInVolatileFor3DCustomRep");
+    return (number && std::atoi(number) != 0) || (text && std::string_view(text) != "0");
+  }();
+  return forced;
+}
+
+// Surrounds what is drawn with attributes of this type.
+void DrawWithType(QORRender& render, unsigned type, bool hasPriority, bool facesAsEdges, auto draw) {
+  const bool byPriority = hasPriority && type == Plain,
+             asPolygon = facesAsEdges && (type == EdgeOfFace || type == Face);
+  if (byPriority) render.InheritElementType(DefaultElement, 2);
+  if (asPolygon) {
+    render.InheritElementType(HighlightedWire, 1);
+    render.SetPolygonMode(1);
+  }
+  draw();
+  if (asPolygon) render.SetPolygonMode(0);
+  if (asPolygon || byPriority) render.InheritElementType(DefaultElement, 0);
+}
+
 }  // namespace
+
+// How the primitives get into a render during one visit: as they are, as the draws of the rep's draw
+// information where the render has a storage manager, or else one by one as ranges of it.
+class QOR3DCustomRep::Road {
+ public:
+  Road(QOR3DCustomRep& rep, QORRender& render) : _rep(rep), _render(render) {
+    const auto* const data = rep.GetCompositeRing() ? QOR3DCustomRepDrawableData::Retrieve(rep) : nullptr;
+    hasPriority = data && data->GetGASPrioUsageForNoneType();
+    _priority = data && dynamic_cast<QORCullingRender*>(&render) ? data->GetRepPriority() : 0;
+    if (_priority != 0) static_cast<QORCullingRender&>(render).SetDrawPriority(_priority);
+    QORCullingRender* const recorder = Utils::AsRecorder(render);
+    if (!recorder || (data && !data->IsCompilable())) return;
+    const bool isWanted = (data && data->IsCompilationForcedMode()) || IsDrawInformationForced() ||
+                          (Utils::IsCompiledPathForced(render) && Utils::DriverDrawsRanges());
+    if (isWanted && (_info = rep.GetDrawInformation()))
+      (_delegate = recorder->GetVDrawInfoRender())->SetDrawInformation(_info);
+  }
+  Road(const Road&) = delete;
+  ~Road() {
+    if (_info) _render.SetVertexAssembly(nullptr);
+    if (_priority != 0) static_cast<QORCullingRender&>(_render).SetDrawPriority(0);
+  }
+
+  // `surround` gets the attributes of each draw, and what pushes it. Planes and arrows size themselves by the
+  // view, and are left to do so.
+  void DrawItems(auto surround) const {
+    if (!HasItems()) return;
+    Utils::ForEachDraw(*_info, _render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
+      const vIVertexAssembly& assembly = *_info->GetVertexAssembly(draw.range.assembly);
+      if (!assembly.HasShaderOption(vShader_FixedSize) && !assembly.HasShaderOption(vShader_Arrow))
+        surround(look.attributes, [&] { Utils::PushDraw(_render, *_info, draw, look); });
+    });
+  }
+  bool IsAmongItems(const QORGPSlot& slot) const {
+    return HasItems() && !slot.attributes.GetShowMode() && GetKind(*slot.gp) > 0;
+  }
+  void Draw(QORGraphicPrimitive& gp, int index) const {
+    const int kind = _info ? GetKind(gp) : 0;
+    if (kind <= 0 || !_delegate->SelectGPMap(kind, _rep._count, 0)) return gp.Draw(_render);
+    _delegate->SetLODFlag(0);
+    _delegate->SetGPIndex(index);
+    gp.Draw(*_delegate);
+  }
+
+  bool hasPriority;  // whether that of the attributes holds for what is painted over everything
+
+ private:
+  using Utils = vImplDrawableUtils;
+
+  bool HasItems() const { return _info && _render.GetGPUStorageManager(); }
+  static int GetKind(const QORGraphicPrimitive& gp) {
+    vCustomRepGPKindVisitor visitor;
+    if (vGPSetSupportVisitor::Supports(gp)) gp.Visit(visitor);
+    return visitor.GetKind();
+  }
+
+  const QOR3DCustomRep& _rep;
+  QORRender& _render;
+  const vDrawInformation* _info = nullptr;
+  QORCullingDelegateRender* _delegate = nullptr;
+  unsigned _priority;
+};
 
 bool QOR3DCustomRep::IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const {
   if (const_cast<QOR3DCustomRep*>(this)->GetNamingContext() != 2) return false;
@@ -133,45 +230,42 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   if (!inside && IsClippedAway(render)) return;
   if (!render.ViewMode(QORViewAnyBits)) return;
   const bool facesAsEdges = !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
+  const Road road(*this, render);
   const RayTracingFilter filter(render);
   if (render.ViewMode(QORViewOutlines)) {
     {
       const ViewModeWithout surfaces(render, QORViewFaces);
-      DrawGPs(render, false);
+      DrawGPs(render, road, false);
     }
     if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
   } else if (render.ViewMode(QORViewHiddenLines) && render.IsDrawable(QORGraphicAttributeSet())) {
-    DrawByKind(render);
+    DrawByKind(render, road);
     return;
   }
   const ViewModeWithout wireFrame(render, QORViewOutlines);
-  DrawGPs(render, facesAsEdges);
+  DrawGPs(render, road, facesAsEdges);
 }
 
-void QOR3DCustomRep::DrawGPs(QORRender& render, bool facesAsEdges) const {
+void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, bool facesAsEdges) const {
+  road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
+    if (render.IsDrawable(attributes))
+      DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
+  });
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   shuffle.Visit(_count, [&](int i) {
     if (i >= _count) return;
     constexpr int Ahead = 4;
     if (i + Ahead < _count) __builtin_prefetch(Slots()[i + Ahead].gp);
     const QORGPSlot slot = Slots()[i];
-    if (IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i)) return;
-    const unsigned type = slot.attributes.GetType();
-    const bool asPolygon = facesAsEdges && (type == EdgeOfFace || type == Face);
-    if (asPolygon) {
-      render.InheritElementType(HighlightedWire, 1);
-      render.SetPolygonMode(1);
-    }
-    slot.gp->Draw(render);
-    if (asPolygon) {
-      render.SetPolygonMode(0);
-      render.InheritElementType(DefaultElement, 0);
-    }
+    if (road.IsAmongItems(slot) || IsLeftOut(render, *slot.gp) || !IsDrawable(render, slot.attributes, i))
+      return;
+    DrawWithType(render, slot.attributes.GetType(), road.hasPriority, facesAsEdges,
+                 [&] { road.Draw(*slot.gp, i); });
   });
 }
 
 // For a search of hidden lines: symbols are drawn as they are, shapes go as one instance.
-void QOR3DCustomRep::DrawByKind(QORRender& render) {
+void QOR3DCustomRep::DrawByKind(QORRender& render, const Road& road) {
   std::vector<int> others, plain;
   bool hasShapes = false;
   for (int i = 0; i < _count; ++i) {
@@ -189,7 +283,9 @@ void QOR3DCustomRep::DrawByKind(QORRender& render) {
       const QORGPSlot slot = Slots()[i];
       const bool drawable =
           render.IsShowSpace() ? IsDrawable(render, slot.attributes, i) : render.IsDrawable(slot.attributes);
-      if (drawable) slot.gp->Draw(render);
+      if (drawable)
+        DrawWithType(render, slot.attributes.GetType(), road.hasPriority, false,
+                     [&] { road.Draw(*slot.gp, i); });
     }
   };
   draw(others);
@@ -214,7 +310,7 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
     if (OkToDraw(render, &inside)) {
       const int inheritance = GetPathInheritance();
       render.InheritAttributes(&GetRepGAS(), inheritance);
-      DrawGPsOnPath(render, path);
+      DrawGPsOnPath(render, Road(*this, render), path);
       render.InheritElementType(DefaultElement, 1);
       if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
     }
@@ -223,22 +319,31 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   render.EndDrawRepresentation(*this, context);
 }
 
-void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const QORRepPath& path) const {
+void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QORRepPath& path) const {
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   const bool overAll = QORGetNoZBufferSelectionMode(), vetoed = render.GetPolygonMode();
   const bool furtive = path.GetFurtive();
   const list<int>& subElements = path.GetSubElementList();
   const bool listed = subElements.Size() != 0;
+  const auto surround = [&](unsigned type, auto draw) {
+    const bool asPolygon =
+        !furtive && !overAll && ((type == Face && !vetoed) || (type == EdgeOfFace && !(vetoed && listed)));
+    if (!BeginOnPath(render, type, furtive, asPolygon, road.hasPriority)) return;
+    draw();
+    if (asPolygon) render.SetPolygonMode(0);
+  };
+  if (!listed) {
+    road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
+      if (render.IsDrawable(attributes)) surround(attributes.GetType(), push);
+    });
+  }
   shuffle.Visit(listed ? subElements.Size() : _count, [&](int place) {
     const int i = listed ? *subElements[place] : place;
     if (i < 0 || i >= _count) return;
     const QORGPSlot slot = Slots()[i];
-    if (!render.IsDrawable(slot.attributes, i) || IsLeftOut(render, *slot.gp)) return;
-    const unsigned type = slot.attributes.GetType();
-    const bool asPolygon =
-        !furtive && !overAll && ((type == Face && !vetoed) || (type == EdgeOfFace && !(vetoed && listed)));
-    if (!BeginOnPath(render, type, furtive, asPolygon)) return;
-    slot.gp->Draw(render);
-    if (asPolygon) render.SetPolygonMode(0);
+    if ((!listed && road.IsAmongItems(slot)) || !render.IsDrawable(slot.attributes, i) ||
+        IsLeftOut(render, *slot.gp))
+      return;
+    surround(slot.attributes.GetType(), [&] { road.Draw(*slot.gp, i); });
   });
 }

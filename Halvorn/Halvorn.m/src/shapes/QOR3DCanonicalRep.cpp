@@ -131,7 +131,7 @@ void QOR3DCanonicalRep::DrawPath(QORRender& render, int inside, QORRepPath& path
 }
 
 vDrawInformation* QOR3DCanonicalRep::GetDrawInformation() {
-  return QORShapeDrawing::NeedDrawInformation(*this);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
 unsigned QOR3DCanonicalRep::GetSizeInBytes(int mode) {

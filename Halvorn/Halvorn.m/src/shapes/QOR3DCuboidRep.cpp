@@ -134,7 +134,7 @@ void QOR3DCuboidRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 }
 
 vDrawInformation* QOR3DCuboidRep::GetDrawInformation() {
-  return NeedDrawInformation(*this);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
 void QOR3DCuboidRep::DrawShading_Legacy(QORRender& render, int mask) {

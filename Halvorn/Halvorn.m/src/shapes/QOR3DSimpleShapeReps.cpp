@@ -136,7 +136,7 @@ void QOR3DSimpleSphereRep::UpdateTextureCoordinates(QORMappingOperator* mapping)
 }
 
 vDrawInformation* QOR3DSimpleSphereRep::GetDrawInformation() {
-  return NeedDrawInformation(*this);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
 // Most spheres are handles that live for a few frames: lists of draws are made for them only on request.

@@ -82,7 +82,7 @@ void QOR3DTubeRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 }
 
 vDrawInformation* QOR3DTubeRep::GetDrawInformation() {
-  return NeedDrawInformation(*this);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
 // The tables lie in the object.

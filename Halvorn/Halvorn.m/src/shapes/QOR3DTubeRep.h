@@ -19,6 +19,9 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   QORGraphicPrimitive* GetCurvedGeomElement(int level) const;
   // Null when the last level is no line.
   QOR3DLineGP* GetLastLod() const;
+  // The points of the first and the last ring of a level, which stay empty when it has none.
+  virtual void GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,
+                             std::vector<float>& last) const = 0;
 
   void UpdateTextureCoordinates(QORMappingOperator* mapping) override;
   vDrawInformation* GetDrawInformation() override;
@@ -45,9 +48,6 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
 
   // Whether there is nothing to be seen at this scale of tolerances.
   virtual bool IsDegenerate(float toleranceScale) const;
-  // The points of the first and the last ring of a level, which stay empty when it has none.
-  virtual void GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,
-                             std::vector<float>& last) const = 0;
 
   int _levelCount = 0;
   float _sags[MaxLevels] = {};

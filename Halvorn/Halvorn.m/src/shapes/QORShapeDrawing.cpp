@@ -1,13 +1,10 @@
 #include "shapes/QORShapeDrawing.h"
 
 #include <cstring>
-#include <mutex>
 
 #include "System/QORGetEnv.h"
-#include "base/QORVizStaticCodeExtension.h"
 #include "culling/QORCullingRender.h"
 #include "drawinfo/vDrawInformation.h"
-#include "drawinfo/vIDrawable.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRep.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -28,16 +25,6 @@ void GeometryChanged(QORRep& rep, Change change) {
   data.kind = VisSGFeature_Geometry;
   data.parameter = change;
   VisSGOccurrenceHook::FeatureModified(rep, data);
-}
-
-vDrawInformation* NeedDrawInformation(QORRep& rep) {
-  static auto& mutex = *new std::recursive_mutex;
-  const std::lock_guard lock(mutex);
-  vDrawInformation* info = vImplDrawableUtils::GetRepDrawInformation(rep, 0);
-  if (info || !vImplDrawableUtils::GetComposite(rep)) return info;
-  std::shared_ptr<vIDrawable> drawable;
-  RetrievevIDrawable(drawable, &rep);
-  return drawable && SUCCEEDED(drawable->ComputeDrawInfo(rep, 0, info)) ? info : nullptr;
 }
 
 const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep) {

@@ -18,8 +18,6 @@ enum Change : uint32_t { Levels = 0, Primitives = 1, TextureCoordinates = 3 };
 bool UsesRenderEngine();
 // Drops the draw information and tells the observers.
 void GeometryChanged(QORRep& rep, Change change);
-// Computed by the drawable of the rep's class when it is missing; null without one.
-vDrawInformation* NeedDrawInformation(QORRep& rep);
 
 // The draw information, if the render culls for an engine that keeps it on the GPU.
 const vDrawInformation* FindDrawLists(QORRender& render, QORRep& rep);

@@ -5,8 +5,8 @@
 #include "Math/QORTolerance.h"
 #include "adapters/VisSGBodyAdapter.h"
 #include "base/QORSizeInBytes.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/CreateBoundingSphere.h"
-#include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -60,7 +60,7 @@ unsigned QOR3DGeomRep::GetSizeInBytes(int mode) {
 }
 
 vDrawInformation* QOR3DGeomRep::GetDrawInformation() {
-  return QORRepDrawInfoServices::GetDrawInformation(*this);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }
 
 void QOR3DGeomRep::Stream(QORStreamer& streamer, int writeTag) {

@@ -4,8 +4,10 @@
 
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORLightSourceRender.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
+#include "mesh/QORBodyReplay.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "settings/QORVisualizationSettings.h"
@@ -41,6 +43,8 @@ class QORSurfacicRep::Painter {
     }
   }
   bool HasEdges() const;
+  // Null unless the render takes it in place of the primitives.
+  const vDrawInformation* FindDrawInformation() const;
   // Whether highlighted faces are drawn as polygons of lines, there being no edges to show.
   bool ShowsWires() const {
     return !HasEdges() && !QORGetNoZBufferSelectionMode() && !_render.IsAPickingRender();
@@ -114,7 +118,22 @@ bool QORSurfacicRep::Painter::IsClippedAway() const {
   return _rep.GeomNumberOfFaces() != 0 || !reachesIn(_rep.FindLevels());
 }
 
+// The coordinates for the materials of single faces must be there before the streams are sized.
+const vDrawInformation* QORSurfacicRep::Painter::FindDrawInformation() const {
+  if (!QORBodyReplay::IsWanted(_render)) return nullptr;
+  if (_rep._extras && _render.ViewMode(QORViewMaterials) &&
+      !vImplDrawableUtils::GetRepDrawInformation(_rep, 0)) {
+    for (int i = 0; i < _rep.GeomNumberOfFaces(); ++i) {
+      const QORVisAppliedMaterial* const own = _rep.FindMaterials(i);
+      if (own && own->GetMappingOperator()) MapOnce(*_rep.GeomFace(i), *own->GetMappingOperator());
+    }
+  }
+  return _rep.GetDrawInformation();
+}
+
 void QORSurfacicRep::Painter::DrawAll() const {
+  if (const vDrawInformation* const info = FindDrawInformation())
+    return QORBodyReplay(_render, _rep, *info).Draw();
   DrawFaces();
   DrawEdges(true);
   if (_render.IsAPickingRender()) {
@@ -261,6 +280,8 @@ void QORSurfacicRep::Painter::DrawOther() const {
 // Highlighted parts.
 
 void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
+  if (const vDrawInformation* const info = FindDrawInformation())
+    return QORBodyReplay(_render, _rep, *info).DrawOnPath(furtive, HasEdges());
   if (!furtive && ShowsFaces()) {
     const ElementType type(_render, ShowsWires() ? QORVizEdges : QORVizSkins);
     const Polygons polygons(_render, ShowsWires());

@@ -3,18 +3,32 @@
 
 #include "base/QORVizStaticCodeExtension.h"
 #include "drawables/vImplDrawable_Bodies.h"
+#include "drawables/vImplDrawable_GPReps.h"
+#include "drawables/vImplDrawable_Tubes.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
+#include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "twod/Vis2DPrimitiveGroupRep.h"
 
-#define DRAWABLES(Row)                                                                                     \
-  Row(QOR3DBagRep, vExtIDrawable) Row(QOR3DCanonicalRep, vExtIDrawable) Row(QOR3DCustomRep, vExtIDrawable) \
-      Row(QORMonoWireRep, vExtIDrawable) Row(QORSurfacicRep, vImplDrawable_QORSurfacicRep)                                \
-          Row(Vis2DPrimitiveGroupRep, vExtIDrawable) Row(VisPrimitiveGroupRep, vExtIDrawable)
+// clang-format off
+#define DRAWABLES(Row) \
+  Row(QOR3DBagRep, vExtIDrawable) \
+  Row(QOR3DCanonicalRep, vExtIDrawable) \
+  Row(QOR3DCuboidRep, vImplDrawable_QOR3DCuboidRep) \
+  Row(QOR3DCurvedPipeRep, vImplDrawable_QOR3DCurvedPipeRep) \
+  Row(QOR3DCustomRep, vImplDrawable_QOR3DCustomRep) \
+  Row(QOR3DCylinderRep, vImplDrawable_QOR3DCylinderRep) \
+  Row(QORMonoWireRep, vImplDrawable_QORMonoWireRep) \
+  Row(QORSurfacicRep, vImplDrawable_QORSurfacicRep) \
+  Row(Vis2DPrimitiveGroupRep, vExtIDrawable) \
+  Row(VisPrimitiveGroupRep, vExtIDrawable)
+// clang-format on
 
 #define DEFINE_FACTORY(Rep, Drawable)                                  \
   extern "C" QOR_EXPORT QORBaseUnknown* RetrievevIDrawableFor##Rep() { \

@@ -17,12 +17,15 @@ VKL::vBoxVolume GetBox(const QORGraphicPrimitive& gp, const vGPPart& part) {
   } else if (!bounded || !bounds.Add(*bounded)) {
     bounds.Add(isSymbol ? part.vertices[eFixedSizeOriginAndLengthInMM] : positions);
   }
-  return bounds.GetBox(isSymbol || part.topology == vTopology_Points ? 2 * VKL::vTConstants<float>::kEpsilon : 0);
+  return bounds.GetBox(isSymbol || part.topology == vTopology_Points ? 2 * VKL::vTConstants<float>::kEpsilon
+                                                                     : 0);
 }
 
 }  // namespace
 
-std::unique_ptr<VisGPDrawInfoAnalyzer> VisGPDrawInfoAnalyzer::Create(uint32_t vertexFormat, FIndexOptions indexOptions, uint32_t analysisOptions) {
+std::unique_ptr<VisGPDrawInfoAnalyzer> VisGPDrawInfoAnalyzer::Create(uint32_t vertexFormat,
+                                                                     FIndexOptions indexOptions,
+                                                                     uint32_t analysisOptions) {
   if (!(analysisOptions & Vertices)) return nullptr;
   auto analyzer = std::make_unique<VisGPDrawInfoAnalyzer>();
   analyzer->_vertexFormat = vertexFormat;
@@ -36,7 +39,8 @@ void VisGPDrawInfoAnalyzer::Reset(const QORGraphicAttributeSet* attributes) {
   _attributes = attributes;
 }
 
-void VisGPDrawInfoAnalyzer::DescribeVertices(const QORGraphicPrimitive& gp, const vGPPart& part, vGPPartInfo& info) const {
+void VisGPDrawInfoAnalyzer::DescribeVertices(const QORGraphicPrimitive& gp, const vGPPart& part,
+                                             vGPPartInfo& info) const {
   const vVertexArrays& vertices = part.vertices;
   info.layout.roles = 0;
   for (uint8_t role = ePosition; role < vVertexArrays::RoleCount; ++role) {

@@ -31,7 +31,8 @@ class QOR_EXPORT VisGPDrawInfoAnalyzer final : public QORGPDefaultVisitor {
   enum AnalysisOption : uint32_t { Vertices = 1, IndexCounts = 2, Boxes = 4, Everything = 7 };
 
   // Null without the option Vertices.
-  static std::unique_ptr<VisGPDrawInfoAnalyzer> Create(uint32_t vertexFormat, FIndexOptions indexOptions, uint32_t analysisOptions);
+  static std::unique_ptr<VisGPDrawInfoAnalyzer> Create(uint32_t vertexFormat, FIndexOptions indexOptions,
+                                                       uint32_t analysisOptions);
 
   // Without one, parts have no entries.
   void SetAnalyzer(std::unique_ptr<vGPAnalyzer> analyzer) { _analyzer = std::move(analyzer); }

@@ -14,7 +14,8 @@ using VertexStrategy = vImplDrawable_GPVertexStrategy;
 
 class VisGPSetDrawInfoGenerator::State {
  public:
-  State(vIDrawable::BufferFactory& factory, unsigned gpCount, std::unique_ptr<vGPAnalyzer> analyzer) : _builder(factory) {
+  State(vIDrawable::BufferFactory& factory, unsigned gpCount, std::unique_ptr<vGPAnalyzer> analyzer)
+      : _builder(factory) {
     _analyzer->SetAnalyzer(analyzer ? std::move(analyzer) : std::make_unique<vGPAnalyzer>());
     _maps.reserve(gpCount);
     _parts.reserve(gpCount);
@@ -38,7 +39,8 @@ class VisGPSetDrawInfoGenerator::State {
   };
 
   Layout& NeedLayout(const vGPPartInfo& part);
-  static uint32_t PlaceVertices(Layout& layout, const QORGraphicPrimitive& gp, const vGPPartInfo& part, unsigned index);
+  static uint32_t PlaceVertices(Layout& layout, const QORGraphicPrimitive& gp, const vGPPartInfo& part,
+                                unsigned index);
   std::vector<DrawRecord> PlaceIndices(const vGPPartInfo& part, uint32_t baseVertex, GPIdxMap& map);
   uint32_t Refer(const vGPDrawEntry::Look& look, const QORGraphicAttributeSet* own);
   bool CreateStreams(const LayoutKey& key, Layout& layout);
@@ -63,21 +65,25 @@ auto VisGPSetDrawInfoGenerator::State::NeedLayout(const vGPPartInfo& part) -> La
   if (!layout.strategies.empty()) return layout;
   layout.attributes = part.layout;
   layout.strategies.push_back(VertexStrategy::Create(part.layout, true));
-  for (const vTextureSet& set : part.textureSets) layout.strategies.push_back(VertexStrategy::Create(set.name, set.dimension, true));
+  for (const vTextureSet& set : part.textureSets)
+    layout.strategies.push_back(VertexStrategy::Create(set.name, set.dimension, true));
   return layout;
 }
 
 // Answers the number of the first.
-uint32_t VisGPSetDrawInfoGenerator::State::PlaceVertices(Layout& layout, const QORGraphicPrimitive& gp, const vGPPartInfo& part, unsigned index) {
+uint32_t VisGPSetDrawInfoGenerator::State::PlaceVertices(Layout& layout, const QORGraphicPrimitive& gp,
+                                                         const vGPPartInfo& part, unsigned index) {
   if (part.vertexKey) {
     const auto [place, isNew] = layout.bases.try_emplace(part.vertexKey, layout.vertexCount);
     if (!isNew) return place->second;
   }
-  for (const auto& strategy : layout.strategies) strategy->AddGraphicPrimitive(part.vertexSource ? *part.vertexSource : gp, index);
+  for (const auto& strategy : layout.strategies)
+    strategy->AddGraphicPrimitive(part.vertexSource ? *part.vertexSource : gp, index);
   return std::exchange(layout.vertexCount, layout.vertexCount + part.vertexCount);
 }
 
-std::vector<DrawRecord> VisGPSetDrawInfoGenerator::State::PlaceIndices(const vGPPartInfo& part, uint32_t baseVertex, GPIdxMap& map) {
+std::vector<DrawRecord> VisGPSetDrawInfoGenerator::State::PlaceIndices(const vGPPartInfo& part,
+                                                                       uint32_t baseVertex, GPIdxMap& map) {
   const auto assembly = static_cast<uint32_t>(_parts.size());
   std::vector<DrawRecord> draws;
   const auto add = [&](std::vector<vIndexBufferRange>& ranges, uint32_t count, vPrimitiveTopology topology) {
@@ -87,11 +93,13 @@ std::vector<DrawRecord> VisGPSetDrawInfoGenerator::State::PlaceIndices(const vGP
   };
   add(map.m_IdxMap, part.isIndexed ? part.listIndexCount : part.vertexCount, part.topology);
   for (const uint32_t count : part.stripIndexCounts)
-    add(map.m_SecondIdxMap, count, part.topology == vTopology_Triangles ? vTopology_TriangleStrips : vTopology_LineStrip);
+    add(map.m_SecondIdxMap, count,
+        part.topology == vTopology_Triangles ? vTopology_TriangleStrips : vTopology_LineStrip);
   return draws;
 }
 
-uint32_t VisGPSetDrawInfoGenerator::State::Refer(const vGPDrawEntry::Look& look, const QORGraphicAttributeSet* own) {
+uint32_t VisGPSetDrawInfoGenerator::State::Refer(const vGPDrawEntry::Look& look,
+                                                 const QORGraphicAttributeSet* own) {
   const auto refer = [&]<class Look>(const Look& each) -> uint32_t {
     if constexpr (std::is_same_v<Look, vGPDrawEntry::OfRep>)
       return DrawRecord::NoPool;
@@ -103,7 +111,8 @@ uint32_t VisGPSetDrawInfoGenerator::State::Refer(const vGPDrawEntry::Look& look,
   return std::visit(refer, look);
 }
 
-void VisGPSetDrawInfoGenerator::State::Add(const QORGraphicPrimitive& gp, const QORGraphicAttributeSet* attributes, uint32_t semantic) {
+void VisGPSetDrawInfoGenerator::State::Add(const QORGraphicPrimitive& gp,
+                                           const QORGraphicAttributeSet* attributes, uint32_t semantic) {
   if (!vGPSetSupportVisitor::Supports(gp)) return;
   _analyzer->Reset(attributes);
   _analyzer->VisitGraphicPrimitive(gp);
@@ -111,7 +120,8 @@ void VisGPSetDrawInfoGenerator::State::Add(const QORGraphicPrimitive& gp, const 
   map.m_GPId = semantic;
   for (unsigned index = 0; index < _analyzer->GetParts().size(); ++index) {
     const vGPPartInfo& part = _analyzer->GetParts()[index];
-    if (part.entries.empty() || (part.isIndexed && part.listIndexCount == 0 && part.stripIndexCounts.empty())) continue;
+    if (part.entries.empty() || (part.isIndexed && part.listIndexCount == 0 && part.stripIndexCounts.empty()))
+      continue;
     Layout& layout = NeedLayout(part);
     const uint32_t baseVertex = PlaceVertices(layout, gp, part, index);
     std::vector<DrawRecord> draws = PlaceIndices(part, baseVertex, map);
@@ -120,7 +130,8 @@ void VisGPSetDrawInfoGenerator::State::Add(const QORGraphicPrimitive& gp, const 
       const uint32_t word = Refer(entry.look, attributes);
       const bool isTransparent = attributes && attributes->GetTransparentMode();
       for (DrawRecord& draw : draws)
-        draw = {draw.range, word, static_cast<uint8_t>(entry.kind), static_cast<uint8_t>(entry.flags | (isTransparent ? DrawRecord::Transparent : 0))};
+        draw = {draw.range, word, static_cast<uint8_t>(entry.kind),
+                static_cast<uint8_t>(entry.flags | (isTransparent ? DrawRecord::Transparent : 0))};
       _draws.AddDraw(entry.key, draws);
     }
     _box.Add(part.box);
@@ -129,11 +140,13 @@ void VisGPSetDrawInfoGenerator::State::Add(const QORGraphicPrimitive& gp, const 
 }
 
 bool VisGPSetDrawInfoGenerator::State::CreateStreams(const LayoutKey& key, Layout& layout) {
-  Stream::VBDesc description = layout.attributes.GetVBDesc(_builder.factory.GetFactoryOption(vIDrawable::BufferFactory::UniquePositionBuffer));
+  Stream::VBDesc description = layout.attributes.GetVBDesc(
+      _builder.factory.GetFactoryOption(vIDrawable::BufferFactory::UniquePositionBuffer));
   description.vertexCount = layout.vertexCount;
   description.secondCount = description.tags[1] = 1;
   for (size_t i = 0; i < layout.strategies.size(); ++i) {
-    Stream* const stream = i == 0 ? _builder.AddVertexStream(description, "vb") : _builder.AddTextureStream(key.second[i - 1], layout.vertexCount, "vb");
+    Stream* const stream = i == 0 ? _builder.AddVertexStream(description, "vb")
+                                  : _builder.AddTextureStream(key.second[i - 1], layout.vertexCount, "vb");
     if (!stream) return false;
     layout.streams.emplace_back(stream)->SetDataStrategy(layout.strategies[i].release());
   }
@@ -141,12 +154,14 @@ bool VisGPSetDrawInfoGenerator::State::CreateStreams(const LayoutKey& key, Layou
 }
 
 bool VisGPSetDrawInfoGenerator::State::CreateAssembly(const Part& part, Stream* indices) {
-  constexpr std::pair<Stream::AttributeRole, vShaderOption> Options[] = {{Stream::eColor, vShader_VertexColors},
-                                                                         {Stream::eFixedSizeOriginAndLengthInMM, vShader_FixedSize},
-                                                                         {Stream::eArrowXAxisAndXValue, vShader_Arrow},
-                                                                         {Stream::eArrowTextScreenAndTextureCoord, vShader_ArrowText}};
+  constexpr std::pair<Stream::AttributeRole, vShaderOption> Options[] = {
+      {Stream::eColor, vShader_VertexColors},
+      {Stream::eFixedSizeOriginAndLengthInMM, vShader_FixedSize},
+      {Stream::eArrowXAxisAndXValue, vShader_Arrow},
+      {Stream::eArrowTextScreenAndTextureCoord, vShader_ArrowText}};
   const Layout& layout = *part.layout;
-  vIVertexAssembly* const assembly = _builder.AddAssembly(layout.streams[0], part.isIndexed ? indices : nullptr, std::span(layout.streams).subspan(1));
+  vIVertexAssembly* const assembly = _builder.AddAssembly(
+      layout.streams[0], part.isIndexed ? indices : nullptr, std::span(layout.streams).subspan(1));
   if (!assembly) return false;
   for (const auto& [role, option] : Options) {
     if (layout.attributes.Has(role)) assembly->SetShaderOption(option);
@@ -171,12 +186,15 @@ vDrawInformation* VisGPSetDrawInfoGenerator::State::Generate() {
   return info;
 }
 
-VisGPSetDrawInfoGenerator::VisGPSetDrawInfoGenerator(vIDrawable::BufferFactory& factory, unsigned gpCount, std::unique_ptr<vGPAnalyzer> analyzer)
+VisGPSetDrawInfoGenerator::VisGPSetDrawInfoGenerator(vIDrawable::BufferFactory& factory, unsigned gpCount,
+                                                     std::unique_ptr<vGPAnalyzer> analyzer)
     : _state(std::make_unique<State>(factory, gpCount, std::move(analyzer))) {}
 
 VisGPSetDrawInfoGenerator::~VisGPSetDrawInfoGenerator() = default;
 
-void VisGPSetDrawInfoGenerator::AddGraphicPrimitive(const QORGraphicPrimitive& gp, const QORGraphicAttributeSet& attributes, uint32_t semantic) {
+void VisGPSetDrawInfoGenerator::AddGraphicPrimitive(const QORGraphicPrimitive& gp,
+                                                    const QORGraphicAttributeSet& attributes,
+                                                    uint32_t semantic) {
   _state->Add(gp, &attributes, semantic);
 }
 

@@ -13,12 +13,14 @@ class vGPAnalyzer;
 class QOR_EXPORT VisGPSetDrawInfoGenerator {
  public:
   // The analyzer may be null, for the plain one.
-  VisGPSetDrawInfoGenerator(vIDrawable::BufferFactory& factory, unsigned gpCount, std::unique_ptr<vGPAnalyzer> analyzer);
+  VisGPSetDrawInfoGenerator(vIDrawable::BufferFactory& factory, unsigned gpCount,
+                            std::unique_ptr<vGPAnalyzer> analyzer);
   ~VisGPSetDrawInfoGenerator();
 
   // The semantic names its ranges. Without attributes it has those of the rep. What vGPSetSupportVisitor
   // refuses is left out.
-  void AddGraphicPrimitive(const QORGraphicPrimitive& gp, const QORGraphicAttributeSet& attributes, uint32_t semantic);
+  void AddGraphicPrimitive(const QORGraphicPrimitive& gp, const QORGraphicAttributeSet& attributes,
+                           uint32_t semantic);
   void AddGraphicPrimitive(const QORGraphicPrimitive& gp, uint32_t semantic);
   // Once. Null after a failure.
   HRESULT GenerateDrawInformation(vDrawInformation*& info);

@@ -24,7 +24,8 @@ vIDrawInfoStream* vAssemblyBuilder::AddVertexStream(VBDesc layout, const char* n
   return Hold(factory.CreateVertexBuffer(layout), name, "unable to create vertex buffer");
 }
 
-vIDrawInfoStream* vAssemblyBuilder::AddTextureStream(const vTextureSet& set, uint32_t vertexCount, const char* name) {
+vIDrawInfoStream* vAssemblyBuilder::AddTextureStream(const vTextureSet& set, uint32_t vertexCount,
+                                                     const char* name) {
   VBDesc layout;
   layout.AddAttrib({vIDrawInfoStream::eUV, vIDrawInfoStream::eFloat, set.dimension});
   layout.ComputeOffsetsAndStrides();
@@ -34,7 +35,9 @@ vIDrawInfoStream* vAssemblyBuilder::AddTextureStream(const vTextureSet& set, uin
 
 vIDrawInfoStream* vAssemblyBuilder::AddIndexStream(uint64_t count, const char* name) {
   const uint64_t size = count * sizeof(uint32_t);
-  return Hold(size > UINT32_MAX ? nullptr : factory.CreateIndexBuffer(static_cast<unsigned>(size), vIDrawInfoStream::eUInt, nullptr),
+  return Hold(size > UINT32_MAX
+                  ? nullptr
+                  : factory.CreateIndexBuffer(static_cast<unsigned>(size), vIDrawInfoStream::eUInt, nullptr),
               name, "unable to create index buffer");
 }
 
@@ -48,11 +51,13 @@ vIVertexAssembly* vAssemblyBuilder::AddAssembly(vIDrawInfoStream* vertices, vIDr
   return _assemblies.emplace_back(assembly);
 }
 
-vDrawInformation* vAssemblyBuilder::Finish(const std::vector<GPIdxMap>& maps, vAttributePools& pools, vDrawDesc& draws) {
+vDrawInformation* vAssemblyBuilder::Finish(const std::vector<GPIdxMap>& maps, vAttributePools& pools,
+                                           vDrawDesc& draws) {
   vDrawInformation* const info = pools.CreateDrawInformation(maps, draws);
   if (!info) return nullptr;
   const bool areFactorys = factory.GetFactoryOption(Factory::OwnAssemblies);
-  for (unsigned i = 0; i < _assemblies.size(); ++i) info->PushVertexAssembly(areFactorys ? factory.GetAssembly(i) : _assemblies[i]);
+  for (unsigned i = 0; i < _assemblies.size(); ++i)
+    info->PushVertexAssembly(areFactorys ? factory.GetAssembly(i) : _assemblies[i]);
   _assemblies.clear();
   for (vIDrawInfoStream* const stream : _streams) stream->SetDrawInfo(info);
   return info;

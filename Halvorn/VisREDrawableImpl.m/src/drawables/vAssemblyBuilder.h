@@ -4,19 +4,10 @@
 
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vIDrawable.h"
+#include "drawinfo/vIVertexAssembly.h"
 #include "strategies/vVertexArrays.h"
 
 class vAttributePools;
-
-// The options that drawables set on their assemblies.
-enum vShaderOption : unsigned {
-  vShader_VertexColors = 0,
-  vShader_Unlit = 1,
-  vShader_PackedUnitVectors = 6,
-  vShader_FixedSize = 7,
-  vShader_Arrow = 8,
-  vShader_ArrowText = 9
-};
 
 // Has a factory make the streams and assemblies of one build. What no draw information has taken over ends
 // with it. Where the factory refuses, that is reported with the name and the answer is null.

@@ -16,7 +16,8 @@ namespace {
 std::map<QORUnicodeString, uint8_t> GetTextureSets(const vBodyView::VertexTable& table) {
   std::map<QORUnicodeString, uint8_t> sets;
   for (const auto& [vertices, base] : table.buffers) {
-    if (vertices.Has(Stream::eUV)) sets.emplace(QORVisTextureCoordinateSet::s_DefaultTCSet, vertices[Stream::eUV].dimension);
+    if (vertices.Has(Stream::eUV))
+      sets.emplace(QORVisTextureCoordinateSet::s_DefaultTCSet, vertices[Stream::eUV].dimension);
     for (const vTextureSet& set : vertices.GetFurtherTextureSets()) sets.emplace(set.name, set.dimension);
   }
   return sets;
@@ -29,18 +30,21 @@ vBodyBuild::vBodyBuild(QORRep& rep, Factory& factory)
       _body(rep),
       _assemblies(factory),
       _restart(Has(Factory::PrimitiveRestart)),
-      _unitVectors(Has(Factory::PackedUnitVectors) && _body.repClass != vBodyView::Tube ? UnitVectorSetup::Octahedral16
-                                                                                       : UnitVectorSetup::Floats),
+      _unitVectors(Has(Factory::PackedUnitVectors) && _body.repClass != vBodyView::Tube
+                       ? UnitVectorSetup::Octahedral16
+                       : UnitVectorSetup::Floats),
       _maps(eNumSemantic),
       _build(_pools, _draws, _maps, _body.slots.count) {
-  for (unsigned i = 0; i < eNumSemantic; ++i) _maps[i].m_GPId = SurfacicSemanticToDrawSemantic(static_cast<vBodySemantic>(i));
+  for (unsigned i = 0; i < eNumSemantic; ++i)
+    _maps[i].m_GPId = SurfacicSemanticToDrawSemantic(static_cast<vBodySemantic>(i));
   Manager::GetFaceStrategy(_restart)._AnalyseFaces(_body, _build, _faces);
   Manager::GetEdgeStrategy(_restart)._AnalyseEdges(_body, _build, _wireGroups, _edges);
   _lineVertexCount = Manager::GetLineStrategy(_restart)._AnalyseLines(_body, _build, _lineGroups, _lines);
   _pointCount = Manager::GetMarkerStrategy(_restart)._AnalysePoints(_body, _build, _pointGroups);
 }
 
-Stream* vBodyBuild::PrepareVertices(Stream* stream, Type semantic, bool isLOD, TextureSetup texture, uint32_t uvKey) {
+Stream* vBodyBuild::PrepareVertices(Stream* stream, Type semantic, bool isLOD, TextureSetup texture,
+                                    uint32_t uvKey) {
   if (!stream) return nullptr;
   stream->SetLazyLoadingData(&_rep, semantic, isLOD, _restart, uvKey, texture,
                              semantic == kTriangle ? _unitVectors : UnitVectorSetup::Floats);
@@ -53,22 +57,26 @@ Stream* vBodyBuild::AddPositions(Type semantic, uint32_t count, bool isLOD, cons
   layout.AddAttrib({Stream::ePosition, Stream::eFloat, 3});
   layout.vertexCount = count;
   layout.secondCount = semantic == kPoint ? PointStream : LineStream;
-  layout.tags[0] = isLOD, layout.tags[1] = semantic == kPoint, layout.tags[2] = static_cast<uint8_t>(_unitVectors);
+  layout.tags[0] = isLOD, layout.tags[1] = semantic == kPoint,
+  layout.tags[2] = static_cast<uint8_t>(_unitVectors);
   return PrepareVertices(_assemblies.AddVertexStream(layout, name), semantic, isLOD);
 }
 
-Stream* vBodyBuild::AddIndices(Type semantic, uint32_t count, size_t lodStart, size_t lodCount, const char* name) {
+Stream* vBodyBuild::AddIndices(Type semantic, uint32_t count, size_t lodStart, size_t lodCount,
+                               const char* name) {
   Stream* const stream = _assemblies.AddIndexStream(count, name);
   if (!stream) return nullptr;
-  stream->SetLazyLoadingData(&_rep, semantic, static_cast<uint8_t>(lodStart), static_cast<uint8_t>(lodCount), _restart, 0,
-                             TextureSetup::None, UnitVectorSetup::Floats);
+  stream->SetLazyLoadingData(&_rep, semantic, static_cast<uint8_t>(lodStart), static_cast<uint8_t>(lodCount),
+                             _restart, 0, TextureSetup::None, UnitVectorSetup::Floats);
   if (!Has(Factory::OwnAssemblies)) stream->SetDataStrategy(new vImplDrawable_CSRIndexStrategy);
   return stream;
 }
 
 // Only points go without indices.
-bool vBodyBuild::Declare(unsigned slot, const FaceStreams& streams, Stream* indices, std::optional<vShaderOption> option) {
-  if (!streams.vertices || (!indices && streams.vertices->GetLazyLoadingData().GetSemantic() != kPoint)) return false;
+bool vBodyBuild::Declare(unsigned slot, const FaceStreams& streams, Stream* indices,
+                         std::optional<vShaderOption> option) {
+  if (!streams.vertices || (!indices && streams.vertices->GetLazyLoadingData().GetSemantic() != kPoint))
+    return false;
   _build.assemblyIndices[slot] = _assemblies.GetAssemblyCount();
   vIVertexAssembly* const assembly = _assemblies.AddAssembly(streams.vertices, indices, streams.textures);
   if (assembly && option) assembly->SetShaderOption(*option);
@@ -79,14 +87,18 @@ bool vBodyBuild::CreateFaceStreams(bool ofLODs, FaceStreams& streams) {
   const vBodyView::VertexTable& table = _body.GetVertices(ofLODs);
   const uint32_t expanded = ofLODs ? 0 : _faces.expandedVertexCount;
   const auto sets = GetTextureSets(table);
-  const bool areInside = Has(Factory::OwnAssemblies) && sets.size() == 1 && sets.contains(QORVisTextureCoordinateSet::s_DefaultTCSet);
+  const bool areInside = Has(Factory::OwnAssemblies) && sets.size() == 1 &&
+                         sets.contains(QORVisTextureCoordinateSet::s_DefaultTCSet);
   const uint8_t buffer = Has(Factory::UniquePositionBuffer);
 
   Stream::VBDesc layout;
   const auto addUnitVector = [&](Stream::AttributeRole role, bool isNeeded = false) {
-    if (!isNeeded && std::ranges::none_of(table.buffers, [&](const auto& each) { return each.vertices.Has(role); })) return;
-    layout.AddAttrib(_unitVectors == UnitVectorSetup::Floats ? Stream::AttributeDesc(role, Stream::eFloat, 3, buffer)
-                                                             : Stream::AttributeDesc(role, Stream::eUInt, 1, buffer));
+    if (!isNeeded &&
+        std::ranges::none_of(table.buffers, [&](const auto& each) { return each.vertices.Has(role); }))
+      return;
+    layout.AddAttrib(_unitVectors == UnitVectorSetup::Floats
+                         ? Stream::AttributeDesc(role, Stream::eFloat, 3, buffer)
+                         : Stream::AttributeDesc(role, Stream::eUInt, 1, buffer));
   };
   layout.AddAttrib({Stream::ePosition, Stream::eFloat, 3});
   addUnitVector(Stream::eNormal, expanded != 0);
@@ -95,14 +107,17 @@ bool vBodyBuild::CreateFaceStreams(bool ofLODs, FaceStreams& streams) {
   addUnitVector(Stream::eBiNormal);
   layout.vertexCount = table.vertexCount + expanded;
   layout.secondCount = FaceStream;
-  layout.tags[0] = ofLODs, layout.tags[1] = !areInside && !sets.empty(), layout.tags[2] = static_cast<uint8_t>(_unitVectors);
+  layout.tags[0] = ofLODs, layout.tags[1] = !areInside && !sets.empty(),
+  layout.tags[2] = static_cast<uint8_t>(_unitVectors);
 
   streams.vertices = PrepareVertices(_assemblies.AddVertexStream(layout, "pVBStream"), kTriangle, ofLODs,
                                      areInside ? TextureSetup::Coordinates3D : TextureSetup::None);
   if (!streams.vertices || areInside) return streams.vertices;
   return std::ranges::all_of(sets, [&](const auto& set) {
-    Stream* const stream = _assemblies.AddTextureStream({set.second, set.first}, layout.vertexCount, "pTextureStream");
-    return streams.textures.emplace_back(PrepareVertices(stream, kTriangle, ofLODs, TextureSetup::SeparateSet, set.first.ComputeHashKey()));
+    Stream* const stream =
+        _assemblies.AddTextureStream({set.second, set.first}, layout.vertexCount, "pTextureStream");
+    return streams.textures.emplace_back(
+        PrepareVertices(stream, kTriangle, ofLODs, TextureSetup::SeparateSet, set.first.ComputeHashKey()));
   });
 }
 
@@ -114,18 +129,23 @@ bool vBodyBuild::CreateFaceBuffers() {
   if ((faceCount != 0 || edgeCount != 0 || lodsShare) && !CreateFaceStreams(false, main)) return false;
   if (hasLODs && !lodsShare && !CreateFaceStreams(true, own)) return false;
 
-  const auto option = _unitVectors == UnitVectorSetup::Floats ? std::nullopt : std::optional(vShader_PackedUnitVectors);
-  if (faceCount != 0 && !Declare(vBodyView::Slots::faces, main, AddIndices(kTriangle, faceCount, 0, 0, "newStream"), option))
+  const auto option =
+      _unitVectors == UnitVectorSetup::Floats ? std::nullopt : std::optional(vShader_PackedUnitVectors);
+  if (faceCount != 0 &&
+      !Declare(vBodyView::Slots::faces, main, AddIndices(kTriangle, faceCount, 0, 0, "newStream"), option))
     return false;
   for (unsigned level = 0; level < _body.slots.lodCount; ++level) {
     const uint32_t count = _faces.level[level].TotalIndexCount();
     const size_t levels = level + 1 < _body.slots.lodCount ? 1 : _body.lods.size() - level;
-    if (count != 0 && !Declare(_body.GetLODSlot(level), lodsShare ? main : own, AddIndices(kTriangle, count, level, levels, "newStream"), option))
+    if (count != 0 && !Declare(_body.GetLODSlot(level), lodsShare ? main : own,
+                               AddIndices(kTriangle, count, level, levels, "newStream"), option))
       return false;
   }
   Manager::GetFaceStrategy(_restart)._AssignRange(_body, _faces, _build);
   if (edgeCount == 0) return true;
-  if (!Declare(_body.slots.edges, {main.vertices, {}}, AddIndices(kEdge, edgeCount, 0, 0, "newStream"), vShader_Unlit)) return false;
+  if (!Declare(_body.slots.edges, {main.vertices, {}}, AddIndices(kEdge, edgeCount, 0, 0, "newStream"),
+               vShader_Unlit))
+    return false;
   Manager::GetEdgeStrategy(_restart)._AssignRange(_body, _wireGroups, _build);
   return true;
 }
@@ -134,7 +154,8 @@ bool vBodyBuild::CreateLineAndPointBuffers() {
   const auto declareLines = [&](unsigned slot, uint32_t vertexCount, uint32_t indexCount, bool isLOD) {
     if (indexCount == 0) return true;
     Stream* const vertices = AddPositions(kLine, vertexCount, isLOD, "lineVB");
-    return vertices && Declare(slot, {vertices, {}}, AddIndices(kLine, indexCount, 0, isLOD, "lineIB"), vShader_Unlit);
+    return vertices &&
+           Declare(slot, {vertices, {}}, AddIndices(kLine, indexCount, 0, isLOD, "lineIB"), vShader_Unlit);
   };
   if (!declareLines(_body.slots.lines, _lineVertexCount, _lines.TotalIndexCount(), false)) return false;
   for (const vIndexBufferRange& range : _maps[eSemanticEdge].m_LODIdxMap) {
@@ -142,7 +163,8 @@ bool vBodyBuild::CreateLineAndPointBuffers() {
   }
   Manager::GetLineStrategy(_restart)._AssignRange(_body, _lineGroups, _build, _lines);
   if (_pointCount == 0) return true;
-  if (!Declare(_body.slots.points, {AddPositions(kPoint, _pointCount, false, "pointVB"), {}}, nullptr, {})) return false;
+  if (!Declare(_body.slots.points, {AddPositions(kPoint, _pointCount, false, "pointVB"), {}}, nullptr, {}))
+    return false;
   Manager::GetMarkerStrategy(_restart)._AssignRange(_body, _pointGroups, _build);
   return true;
 }
@@ -152,7 +174,8 @@ bool vBodyBuild::CreateAssemblies() {
 }
 
 void vBodyBuild::CreateFaceCommands() {
-  if (_faces.running.TotalIndexCount() != 0 || std::ranges::any_of(_faces.level, &PrimitivesInfo::TotalIndexCount))
+  if (_faces.running.TotalIndexCount() != 0 ||
+      std::ranges::any_of(_faces.level, &PrimitivesInfo::TotalIndexCount))
     Manager::GetFaceStrategy(_restart)._CreateOptimizedCommands(_body, _faces, _build);
 }
 

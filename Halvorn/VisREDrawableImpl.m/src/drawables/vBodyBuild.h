@@ -32,15 +32,19 @@ class vBodyBuild {
     std::vector<vIDrawInfoStream*> textures;
   };
 
-  bool Has(Factory::FactoryPropertyOption option) const { return _assemblies.factory.GetFactoryOption(option); }
+  bool Has(Factory::FactoryPropertyOption option) const {
+    return _assemblies.factory.GetFactoryOption(option);
+  }
   bool CreateFaceBuffers();
   bool CreateLineAndPointBuffers();
   bool CreateFaceStreams(bool ofLODs, FaceStreams& streams);
   vIDrawInfoStream* AddPositions(Type semantic, uint32_t count, bool isLOD, const char* name);
-  vIDrawInfoStream* AddIndices(Type semantic, uint32_t count, size_t lodStart, size_t lodCount, const char* name);
+  vIDrawInfoStream* AddIndices(Type semantic, uint32_t count, size_t lodStart, size_t lodCount,
+                               const char* name);
   vIDrawInfoStream* PrepareVertices(vIDrawInfoStream* stream, Type semantic, bool isLOD,
                                     TextureSetup texture = TextureSetup::None, uint32_t uvKey = 0);
-  bool Declare(unsigned slot, const FaceStreams& streams, vIDrawInfoStream* indices, std::optional<vShaderOption> option);
+  bool Declare(unsigned slot, const FaceStreams& streams, vIDrawInfoStream* indices,
+               std::optional<vShaderOption> option);
 
   QORRep& _rep;
   const vBodyView _body;

@@ -15,8 +15,9 @@ using QORBodyLook::TakeColor;
 
 namespace {
 
-constexpr uint32_t Faces = QORViewFaces, Edges = QORViewEdges, Mono = QORViewMonochromeFaces, Hidden = QORViewHiddenEdges,
-                   Faint = QORViewTransparentSmoothEdges, NoSmooth = QORViewWithoutSmoothEdges;
+constexpr uint32_t Faces = QORViewFaces, Edges = QORViewEdges, Mono = QORViewMonochromeFaces,
+                   Hidden = QORViewHiddenEdges, Faint = QORViewTransparentSmoothEdges,
+                   NoSmooth = QORViewWithoutSmoothEdges;
 constexpr uint32_t Isopars = 1 << 8, NoVertices = 1 << 15, Colored = 1 << 16, OnlyStepEdges = 1 << 29;
 
 constexpr ViewModeKey EdgeKeys[] = {{Colored | Mono | Edges, Edges},
@@ -25,8 +26,10 @@ constexpr ViewModeKey EdgeKeys[] = {{Colored | Mono | Edges, Edges},
                                     {Hidden | Mono | Edges, Hidden | Mono | Edges},
                                     {Colored, Colored}};
 constexpr ViewModeKey VertexKey = {NoVertices | Edges, Edges};
-constexpr ViewModeKey SurfacicPointKeys[] = {{NoVertices | Faint | Edges, Edges}, {NoVertices | Faint | Edges, Faint | Edges}};
-constexpr ViewModeKey FreePointKey = {QORViewWithoutPoints, 0}, WireKey = {QORViewWithoutWires, 0}, IsoparKey = {Isopars, Isopars};
+constexpr ViewModeKey SurfacicPointKeys[] = {{NoVertices | Faint | Edges, Edges},
+                                             {NoVertices | Faint | Edges, Faint | Edges}};
+constexpr ViewModeKey FreePointKey = {QORViewWithoutPoints, 0}, WireKey = {QORViewWithoutWires, 0},
+                      IsoparKey = {Isopars, Isopars};
 
 // Those of edges, once for plain smooth edges and once for faint ones.
 std::vector<ViewModeKey> GetSmoothEdgeKeys(bool withStepEdges) {
@@ -73,10 +76,12 @@ vBodyDrawLists::vBodyDrawLists(const vBodyView& body, TemporaryDrawInfo& build, 
 void vBodyDrawLists::AddAll() {
   const auto has = [&](vBodySemantic semantic) { return !_body.elements[semantic].empty(); };
   for (const vBodySemantic semantic : {eSemanticEdge, eSemanticBEdge, eSemanticISHAEdge}) {
-    for (const ViewModeKey key : std::span(EdgeKeys).first(has(semantic) ? std::size(EdgeKeys) : 0)) AddEdges(semantic, key);
+    for (const ViewModeKey key : std::span(EdgeKeys).first(has(semantic) ? std::size(EdgeKeys) : 0))
+      AddEdges(semantic, key);
   }
   if (has(eSemanticISMEdge)) {
-    for (const ViewModeKey key : GetSmoothEdgeKeys(_build.IsHighCurvatureStepEdgesCountInitialized())) AddEdges(eSemanticISMEdge, key);
+    for (const ViewModeKey key : GetSmoothEdgeKeys(_build.IsHighCurvatureStepEdgesCountInitialized()))
+      AddEdges(eSemanticISMEdge, key);
   }
   for (const vBodySemantic semantic : {eSemanticBPoint, eSemanticISHPoint, eSemanticISMPoint}) {
     if (has(semantic)) AddPoints(semantic, VertexKey);
@@ -96,11 +101,14 @@ std::vector<DrawRecord> vBodyDrawLists::Gather(const GPIdxMap& map, uint8_t flag
     if (const auto look = map.m_IdxMap[i].count != 0 ? lookOf(i) : std::nullopt)
       pieces.push_back({map.m_IdxMap[i], *look, static_cast<uint8_t>(map.m_GPId), flags});
   }
-  const auto place = [](const DrawRecord& draw) { return uint64_t{draw.range.assembly} << 32 | draw.range.first; };
+  const auto place = [](const DrawRecord& draw) {
+    return uint64_t{draw.range.assembly} << 32 | draw.range.first;
+  };
   if (!std::ranges::is_sorted(pieces, {}, place)) std::ranges::sort(pieces, {}, place);
   std::vector<DrawRecord> draws;
   for (const DrawRecord& piece : pieces) {
-    vIndexBufferRange* const run = draws.empty() || draws.back().attribute != piece.attribute ? nullptr : &draws.back().range;
+    vIndexBufferRange* const run =
+        draws.empty() || draws.back().attribute != piece.attribute ? nullptr : &draws.back().range;
     const bool restarts = piece.range.primitive == vTopology_LineStrips;
     if (run && run->assembly == piece.range.assembly && run->primitive == piece.range.primitive &&
         run->first + run->count + restarts == piece.range.first)
@@ -136,7 +144,8 @@ auto vBodyDrawLists::GetElementLook(vBodySemantic semantic, uint32_t viewMode) c
   const auto &own = _body.attributes[semantic], &plain = _body.attributes[eSemanticEdge];
   Attributes look = own.value_or(GetColorlessLook());
   const bool followsWires = _body.faces.empty() == (_body.repClass == vBodyView::Surfacic);
-  if (const auto model = plain || !followsWires ? plain : _body.attributes[eSemanticWireEdge]; model && !own) {
+  if (const auto model = plain || !followsWires ? plain : _body.attributes[eSemanticWireEdge];
+      model && !own) {
     look.SetThickness(model->GetThickness());
     look.SetLineType(model->GetLineType());
   }
@@ -151,7 +160,8 @@ auto vBodyDrawLists::GetElementLook(vBodySemantic semantic, uint32_t viewMode) c
 
 // What has no colour of its own takes that of the faces where these aren't shown.
 void vBodyDrawLists::ForEachPass(ViewModeKey key, const Attributes& look, auto add) {
-  const bool takesColor = look.GetColor() == InheritedColor || (InheritsColor(look) && !(key.value & (Colored | Mono)));
+  const bool takesColor =
+      look.GetColor() == InheritedColor || (InheritsColor(look) && !(key.value & (Colored | Mono)));
   if (!takesColor && (key.value & (Faint | Mono)) != Faint) return add(key, look);
   Attributes alone = look;
   if (takesColor) TakeColor(alone, _dominant);
@@ -161,7 +171,8 @@ void vBodyDrawLists::ForEachPass(ViewModeKey key, const Attributes& look, auto a
 
 void vBodyDrawLists::AddEdges(vBodySemantic semantic, ViewModeKey key) {
   const std::vector<Element>& edges = _body.elements[semantic];
-  Attributes look = semantic == eSemanticEdge ? GetPlainEdgeLook(key.value) : GetElementLook(semantic, key.value);
+  Attributes look =
+      semantic == eSemanticEdge ? GetPlainEdgeLook(key.value) : GetElementLook(semantic, key.value);
   if (semantic != eSemanticEdge) key = HideWithWires(key);
   if (key.value & Colored && (semantic == eSemanticEdge || edges[0].kind != Element::Line)) {
     const auto differ = [](const auto& a, const auto& b) { return a.attributes != b.attributes; };
@@ -171,21 +182,28 @@ void vBodyDrawLists::AddEdges(vBodySemantic semantic, ViewModeKey key) {
   }
   ForEachPass(key, look, [&](ViewModeKey pass, const Attributes& attributes) {
     const uint32_t word = _build.pools.Refer(attributes);
-    const auto lookOf = [&](size_t i) { return IsLeftOut(semantic, key, edges[i]) ? std::nullopt : std::optional(word); };
-    _build.drawDesc.AddDraw(pass, Gather(_build.primitivesMap[semantic], key.value & Hidden ? DrawRecord::HiddenEdges : 0, lookOf));
+    const auto lookOf = [&](size_t i) {
+      return IsLeftOut(semantic, key, edges[i]) ? std::nullopt : std::optional(word);
+    };
+    _build.drawDesc.AddDraw(pass, Gather(_build.primitivesMap[semantic],
+                                         key.value & Hidden ? DrawRecord::HiddenEdges : 0, lookOf));
   });
 }
 
 // Of two faces the smaller one colours the edge. The edges of a vertex-buffer rep don't know their faces.
-auto vBodyDrawLists::GetLookFromFaces(vBodySemantic semantic, const Element& edge, Attributes look) -> Attributes {
-  if (_body.repClass != vBodyView::Surfacic) return edge.kind == Element::Edge && edge.hasOwnAttributes ? edge.attributes : look;
+auto vBodyDrawLists::GetLookFromFaces(vBodySemantic semantic, const Element& edge, Attributes look)
+    -> Attributes {
+  if (_body.repClass != vBodyView::Surfacic)
+    return edge.kind == Element::Edge && edge.hasOwnAttributes ? edge.attributes : look;
   if (semantic == eSemanticBEdge && !(edge.faces[0] && edge.faces[1])) return look;
   if (_faceLooks.empty()) {
     for (const vBodyView::Face& face : _body.faces) _faceLooks.emplace(face.gp, face.attributes);
     _faceLooks.erase(nullptr);
   }
-  const auto first = _faceLooks.find(edge.faces[0]), second = _faceLooks.find(edge.faces[1]), none = _faceLooks.end();
-  const bool isSecond = second != none && (first == none || edge.faces[1]->GetSphereRadius() <= edge.faces[0]->GetSphereRadius());
+  const auto first = _faceLooks.find(edge.faces[0]), second = _faceLooks.find(edge.faces[1]),
+             none = _faceLooks.end();
+  const bool isSecond = second != none && (first == none || edge.faces[1]->GetSphereRadius() <=
+                                                                edge.faces[0]->GetSphereRadius());
   if (const auto face = isSecond ? second : first; face != none) {
     if (face->second.GetColor() == Attributes::RGBAColor) TakeColor(look, face->second);
     look.SetColor(face->second.GetColor());
@@ -193,26 +211,31 @@ auto vBodyDrawLists::GetLookFromFaces(vBodySemantic semantic, const Element& edg
   return look;
 }
 
-void vBodyDrawLists::AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey key, const Attributes& look) {
-  _build.drawDesc.AddDraw(key, Gather(_build.primitivesMap[semantic], 0, [&](size_t i) -> std::optional<uint32_t> {
-    const Element& edge = _body.elements[semantic][i];
-    if (IsLeftOut(semantic, key, edge)) return {};
-    return _build.pools.Refer(GetLookFromFaces(semantic, edge, look));
-  }));
+void vBodyDrawLists::AddEdgesInColorsOfFaces(vBodySemantic semantic, ViewModeKey key,
+                                             const Attributes& look) {
+  _build.drawDesc.AddDraw(key,
+                          Gather(_build.primitivesMap[semantic], 0, [&](size_t i) -> std::optional<uint32_t> {
+                            const Element& edge = _body.elements[semantic][i];
+                            if (IsLeftOut(semantic, key, edge)) return {};
+                            return _build.pools.Refer(GetLookFromFaces(semantic, edge, look));
+                          }));
 }
 
 void vBodyDrawLists::AddPoints(vBodySemantic semantic, ViewModeKey key) {
-  ForEachPass(HideWithWires(key), GetElementLook(semantic, key.value), [&](ViewModeKey pass, const Attributes& look) {
-    _build.drawDesc.AddDraw(pass, Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
-      return _build.pools.Refer(vGfxAttribPoint{look, static_cast<uint32_t>(_body.elements[semantic][i].symbol)});
-    }));
-  });
+  ForEachPass(
+      HideWithWires(key), GetElementLook(semantic, key.value), [&](ViewModeKey pass, const Attributes& look) {
+        _build.drawDesc.AddDraw(pass, Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
+                                  return _build.pools.Refer(vGfxAttribPoint{
+                                      look, static_cast<uint32_t>(_body.elements[semantic][i].symbol)});
+                                }));
+      });
 }
 
 void vBodyDrawLists::AddByOwnLooks(vBodySemantic semantic, ViewModeKey key) {
   const std::vector<DrawRecord> draws = Gather(_build.primitivesMap[semantic], 0, [&](size_t i) {
     const Element& element = _body.elements[semantic][i];
-    return element.kind == Element::Points ? _build.pools.Refer(vGfxAttribPoint{element.attributes, static_cast<uint32_t>(element.symbol)})
+    return element.kind == Element::Points ? _build.pools.Refer(vGfxAttribPoint{
+                                                 element.attributes, static_cast<uint32_t>(element.symbol)})
                                            : _build.pools.Refer(element.attributes);
   });
   if (!draws.empty()) _build.drawDesc.AddDraw(key, draws);

@@ -53,7 +53,7 @@ HRESULT vExtIDrawable::IsCompilable(QORRep& rep, bool checkRoot, bool& compilabl
   compilable = observable = false;
   data = nullptr;
   if (!As3DRep(rep)) return E_FAIL;
-  QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  QORCompDrawInformations* const composite = Utils::NeedComposite(rep);
   if (composite && (data = composite->GetIDrawableData())) {
     compilable = observable = data->IsCompilable();
     return S_OK;
@@ -70,7 +70,7 @@ HRESULT vExtIDrawable::GetNumberOfGeometries(QORRep& rep, DrawInfoLifecycle life
   count = 0, matrices = nullptr, spheres = nullptr, data = nullptr;
   QOR3DRep* const pRep = As3DRep(rep);
   QORAssertFatal(pRep != nullptr);
-  QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  QORCompDrawInformations* const composite = Utils::NeedComposite(rep);
   if (!composite && lifecycle != KeptByCaller) return E_FAIL;
 
   vDrawableData* stored = Utils::GetRepDrawableData(rep);
@@ -94,7 +94,7 @@ HRESULT vExtIDrawable::GetNumberOfGeometries(QORRep& rep, DrawInfoLifecycle life
 
 HRESULT vExtIDrawable::ComputeDrawInfo(QORRep& rep, unsigned lod, vDrawInformation*& info) {
   info = nullptr;
-  QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  QORCompDrawInformations* const composite = Utils::NeedComposite(rep);
   if (lod != 0 || !composite) return E_FAIL;
   const vDrawableData* const data = composite->GetIDrawableData();
   if (data && !data->IsCompilable()) return E_FAIL;
@@ -109,7 +109,7 @@ HRESULT vExtIDrawable::ComputeDrawInfo(QORRep& rep, unsigned lod, vDrawInformati
 }
 
 HRESULT vExtIDrawable::ClearDrawInformation(QORRep& rep) {
-  QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  QORCompDrawInformations* const composite = Utils::NeedComposite(rep);
   if (composite) composite->ClearVDrawInformations();
   return composite ? S_OK : E_FAIL;
 }
@@ -118,7 +118,7 @@ HRESULT vExtIDrawable::GetGeomBE(QORRep& rep, unsigned lod, QOR3DBoundingSphere&
   if (lod != 0) return E_FAIL;
   QOR3DRep* const pRep = As3DRep(rep);
   QORAssertFatal(pRep);
-  const QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  const QORCompDrawInformations* const composite = Utils::NeedComposite(rep);
   if (!composite) return E_FAIL;
   sphere = Utils::GetRepDrawInformation(rep, 0) ? *composite->GetBoundingElementsList()
                                                 : pRep->GetBoundingElement();
@@ -130,7 +130,7 @@ vDrawInformation* vExtIDrawable::FindKept(const QORRep& rep, DrawInfoLifecycle l
 }
 
 HRESULT vExtIDrawable::ClearWithData(QORRep& rep) {
-  QORCompDrawInformations* const composite = Utils::GetComposite(rep);
+  QORCompDrawInformations* const composite = Utils::NeedComposite(rep);
   if (!composite) return E_FAIL;
   composite->SetIDrawableData(nullptr);
   rep.ClearDrawInformation();

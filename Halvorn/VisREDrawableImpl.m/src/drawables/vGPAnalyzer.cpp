@@ -7,7 +7,8 @@
 
 using enum vDrawableSemantic::Type;
 
-auto vGPAnalyzer::Analyze(const QORGraphicPrimitive& gp, const QORGraphicAttributeSet* attributes) -> Entries {
+auto vGPAnalyzer::Analyze(const QORGraphicPrimitive& gp, const QORGraphicAttributeSet* attributes)
+    -> Entries {
   _attributes = attributes;
   gp.Visit(*this);
   return std::exchange(_entries, {});

@@ -11,7 +11,8 @@
 struct vGPDrawEntry {
   struct OfRep {};
   struct OfPrimitive {};
-  using Look = std::variant<OfRep, OfPrimitive, QORGraphicAttributeSet, vGfxAttribMat, vGfxAttribPoint, vGfxAttribSGXa>;
+  using Look = std::variant<OfRep, OfPrimitive, QORGraphicAttributeSet, vGfxAttribMat, vGfxAttribPoint,
+                            vGfxAttribSGXa>;
 
   ViewModeKey key;
   Look look;
@@ -35,7 +36,9 @@ class QOR_EXPORT vGPAnalyzer : public QORGPDefaultVisitor {
   void Visit3DIndexedLineGP(const QOR3DIndexedLineGP&) override { MakeLineEntries(_entries); }
   void Visit3DMarkerGP(const QOR3DMarkerGP& gp) override;
   void Visit3DFixedPlanGP(const QOR3DFixedPlanGP&) override { MakeSymbolEntries(_entries, 0); }
-  void Visit3DFixedArrowGP(const QOR3DFixedArrowGP&) override { MakeSymbolEntries(_entries, DrawRecord::Filled); }
+  void Visit3DFixedArrowGP(const QOR3DFixedArrowGP&) override {
+    MakeSymbolEntries(_entries, DrawRecord::Filled);
+  }
   void Visit3DArrowGP(const QOR3DArrowGP&) override { MakeSymbolEntries(_entries, DrawRecord::Filled); }
 
  protected:

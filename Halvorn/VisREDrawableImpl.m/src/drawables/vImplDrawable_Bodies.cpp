@@ -22,13 +22,14 @@ std::string_view GetSwitch(const char* name) {
 
 }  // namespace
 
-HRESULT vImplDrawable_Body::IsCompilable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable, vDrawableData*& data) {
+HRESULT vImplDrawable_Body::IsCompilable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable,
+                                         vDrawableData*& data) {
   static const bool trustsIdentifiers = !GetSwitch("VisUseZRWIdForObservation").starts_with('0');
   static const bool isForced = GetSwitch("VisForceSurfacicRepObservationForOffscreenRaytracing") != "0";
   data = nullptr;
   compilable = observable = trustsIdentifiers && rep.GetZRWId() != 0;
   if (compilable) return S_OK;
-  QORCompDrawInformations* const composite = vImplDrawableUtils::GetComposite(rep);
+  QORCompDrawInformations* const composite = vImplDrawableUtils::NeedComposite(rep);
   if (!Serves(rep) || (checkRoot && !composite)) return E_FAIL;
   const HRESULT result = IsRepObservable(rep, checkRoot, compilable, observable, data);
   if (FAILED(result) || !compilable || isForced) return result;
@@ -47,8 +48,9 @@ HRESULT vImplDrawable_Body::ComputeDrawInfo(QORRep& rep, unsigned lod, vDrawInfo
   return compilable ? vExtIDrawable::ComputeDrawInfo(rep, lod, info) : E_FAIL;
 }
 
-HRESULT vImplDrawable_Body::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInformation*& info, BufferFactory& factory,
-                                                       DrawInfoLifecycle lifecycle, vDrawableData*) {
+HRESULT vImplDrawable_Body::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInformation*& info,
+                                                       BufferFactory& factory, DrawInfoLifecycle lifecycle,
+                                                       vDrawableData*) {
   info = nullptr;
   const QORRep* const surfacicRepPtr = Serves(rep) ? &rep : nullptr;
   if (!QORCheckPointer(surfacicRepPtr)) return E_FAIL;
@@ -65,7 +67,8 @@ HRESULT vImplDrawable_Body::EnumerateMaterials(QORRep& rep, MaterialEnumerator& 
   const vBodyView body(rep);
   std::unordered_set<const QORGraphicMaterial*> met = {nullptr};
   for (const vBodyView::Face& face : body.faces) {
-    if (face.material && met.insert(face.material->GetGraphicMaterial()).second) enumerator.EnumerateMaterialsCallback(face.material);
+    if (face.material && met.insert(face.material->GetGraphicMaterial()).second)
+      enumerator.EnumerateMaterialsCallback(face.material);
   }
   return S_OK;
 }

@@ -10,10 +10,12 @@ class QOR_EXPORT vImplDrawable_Body : public vExtIDrawable {
   // Not with elements that only the rep can draw, unless the environment variable
   // VisForceSurfacicRepObservationForOffscreenRaytracing is set. With VisUseZRWIdForObservation, every rep
   // that has a modeller's identifier is.
-  HRESULT IsCompilable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable, vDrawableData*& data) override;
+  HRESULT IsCompilable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable,
+                       vDrawableData*& data) override;
   HRESULT ComputeDrawInfo(QORRep& rep, unsigned lod, vDrawInformation*& info) override;
-  HRESULT ComputeDrawInfoWithFactory(QORRep& rep, unsigned lod, vDrawInformation*& info, BufferFactory& factory,
-                                     DrawInfoLifecycle lifecycle, vDrawableData* data) override;
+  HRESULT ComputeDrawInfoWithFactory(QORRep& rep, unsigned lod, vDrawInformation*& info,
+                                     BufferFactory& factory, DrawInfoLifecycle lifecycle,
+                                     vDrawableData* data) override;
   HRESULT ClearDrawInformation(QORRep& rep) override { return Serves(rep) ? ClearWithData(rep) : E_FAIL; }
   // One application for each material of the faces.
   HRESULT EnumerateMaterials(QORRep& rep, MaterialEnumerator& enumerator) override;

@@ -27,7 +27,8 @@ class vCustomRepGPAnalyzer final : public vGPAnalyzer {
   // In a wire frame the sides of the triangles stand for a face.
   void MakeFaceEntries(Entries& entries) override {
     vGPAnalyzer::MakeFaceEntries(entries);
-    entries.push_back({{FacesAndEdges, QORViewEdges}, GetOwnLook(), kTriangle, DrawRecord::AsEdges | DrawRecord::Unlit});
+    entries.push_back(
+        {{FacesAndEdges, QORViewEdges}, GetOwnLook(), kTriangle, DrawRecord::AsEdges | DrawRecord::Unlit});
     if (!GetCurrentAttribute() || GetCurrentAttribute()->GetType() != QORTypeVolume) return;
     QORGraphicAttributeSet look = *GetCurrentAttribute();
     look.SetType(QORTypeSkin);
@@ -40,7 +41,8 @@ class vCustomRepGPAnalyzer final : public vGPAnalyzer {
   }
   void MakeDefaultMarkerEntries(Entries& entries) override {
     constexpr int OfConstruction = 2;
-    entries.push_back({{_namingContext == OfConstruction ? uint32_t{QORViewWithoutPoints} : 0, 0}, GetOwnLook()});
+    entries.push_back(
+        {{_namingContext == OfConstruction ? uint32_t{QORViewWithoutPoints} : 0, 0}, GetOwnLook()});
   }
   void MakeSymbolEntries(Entries& entries, uint8_t flags) override {
     vGPAnalyzer::MakeSymbolEntries(entries, flags);
@@ -53,7 +55,9 @@ class vCustomRepGPAnalyzer final : public vGPAnalyzer {
 };
 
 class vMonoWireRepGPAnalyzer final : public vGPAnalyzer {
-  void MakeDefaultLineEntries(Entries& entries) override { entries.push_back({{QORViewWithoutWires, 0}, GetOwnLook()}); }
+  void MakeDefaultLineEntries(Entries& entries) override {
+    entries.push_back({{QORViewWithoutWires, 0}, GetOwnLook()});
+  }
   void MakeDefaultMarkerEntries(Entries& entries) override {
     constexpr uint32_t WithoutVertices = 1 << 15, Edges = QORViewEdges, HiddenLines = QORViewHiddenLines;
     for (const uint32_t shown : {Edges, HiddenLines, Edges | HiddenLines})
@@ -63,13 +67,18 @@ class vMonoWireRepGPAnalyzer final : public vGPAnalyzer {
 
 // All in every view mode, and with the look of the rep.
 class vCuboidRepGPAnalyzer final : public vGPAnalyzer {
-  void MakeFaceEntries(Entries& entries) override { entries.push_back({{}, vGPDrawEntry::OfRep(), kTriangle}); }
-  void MakeLineEntries(Entries& entries) override { entries.push_back({{}, vGPDrawEntry::OfRep(), kLine, DrawRecord::Unlit}); }
+  void MakeFaceEntries(Entries& entries) override {
+    entries.push_back({{}, vGPDrawEntry::OfRep(), kTriangle});
+  }
+  void MakeLineEntries(Entries& entries) override {
+    entries.push_back({{}, vGPDrawEntry::OfRep(), kLine, DrawRecord::Unlit});
+  }
 };
 
 }  // namespace
 
-HRESULT vImplDrawable_QOR3DCustomRep::IsCompilable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable, vDrawableData*& data) {
+HRESULT vImplDrawable_QOR3DCustomRep::IsCompilable(QORRep& rep, bool checkRoot, bool& compilable,
+                                                   bool& observable, vDrawableData*& data) {
   compilable = observable = false;
   data = nullptr;
   const auto* const custom = dynamic_cast<QOR3DCustomRep*>(&rep);
@@ -87,8 +96,10 @@ HRESULT vImplDrawable_QOR3DCustomRep::IsCompilable(QORRep& rep, bool checkRoot, 
   return S_OK;
 }
 
-HRESULT vImplDrawable_QOR3DCustomRep::GetNumberOfGeometries(QORRep& rep, DrawInfoLifecycle lifecycle, unsigned& count,
-                                                            const QOR4x4Matrix*& matrices, const QOR3DBoundingSphere*& spheres, vDrawableData*& data) {
+HRESULT vImplDrawable_QOR3DCustomRep::GetNumberOfGeometries(QORRep& rep, DrawInfoLifecycle lifecycle,
+                                                            unsigned& count, const QOR4x4Matrix*& matrices,
+                                                            const QOR3DBoundingSphere*& spheres,
+                                                            vDrawableData*& data) {
   const HRESULT result = vExtIDrawable::GetNumberOfGeometries(rep, lifecycle, count, matrices, spheres, data);
   if (FAILED(result) || vImplDrawableUtils::GetComposite(rep)) return result;
   auto* const own = new Data;
@@ -97,12 +108,16 @@ HRESULT vImplDrawable_QOR3DCustomRep::GetNumberOfGeometries(QORRep& rep, DrawInf
   return S_OK;
 }
 
-HRESULT vImplDrawable_QOR3DCustomRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInformation*& info, BufferFactory& factory,
-                                                                 DrawInfoLifecycle lifecycle, vDrawableData*) {
+HRESULT vImplDrawable_QOR3DCustomRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
+                                                                 vDrawInformation*& info,
+                                                                 BufferFactory& factory,
+                                                                 DrawInfoLifecycle lifecycle,
+                                                                 vDrawableData*) {
   auto* const pCRep = dynamic_cast<QOR3DCustomRep*>(&rep);
   QORAssertFatal(pCRep != nullptr);
   if ((info = FindKept(rep, lifecycle))) return S_OK;
-  VisGPSetDrawInfoGenerator generator(factory, pCRep->GetGPSize(), std::make_unique<vCustomRepGPAnalyzer>(rep.GetNamingContext()));
+  VisGPSetDrawInfoGenerator generator(factory, pCRep->GetGPSize(),
+                                      std::make_unique<vCustomRepGPAnalyzer>(rep.GetNamingContext()));
   for (int i = 0; i < pCRep->GetGPSize(); ++i) {
     const QORGraphicPrimitive* const gp = pCRep->GetGP(i);
     QORGraphicAttributeSet attributes;
@@ -125,15 +140,19 @@ bool vImplDrawable_QOR3DCustomRep::SkipDrawsForViewMode(uint32_t viewMode) {
   return !(viewMode & QORViewAnyBits);
 }
 
-HRESULT vImplDrawable_QORMonoWireRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInformation*& info, BufferFactory& factory,
-                                                                 DrawInfoLifecycle lifecycle, vDrawableData*) {
+HRESULT vImplDrawable_QORMonoWireRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
+                                                                 vDrawInformation*& info,
+                                                                 BufferFactory& factory,
+                                                                 DrawInfoLifecycle lifecycle,
+                                                                 vDrawableData*) {
   info = nullptr;
   const auto* const pRep = dynamic_cast<QORMonoWireRep*>(&rep);
   if (!QORCheckPointer(pRep)) return E_FAIL;
   if ((info = FindKept(rep, lifecycle))) return S_OK;
   factory.AttachMemento(rep, nullptr);
-  VisGPSetDrawInfoGenerator generator(factory, pRep->GeomNumberOfElt(QORBoundaryPoint) + pRep->GeomNumberOfElt(QORWireEdge),
-                                      std::make_unique<vMonoWireRepGPAnalyzer>());
+  VisGPSetDrawInfoGenerator generator(
+      factory, pRep->GeomNumberOfElt(QORBoundaryPoint) + pRep->GeomNumberOfElt(QORWireEdge),
+      std::make_unique<vMonoWireRepGPAnalyzer>());
   QORGraphicAttributeSet attributes;
   for (const QORGeomType type : {QORBoundaryPoint, QORWireEdge}) {
     for (int i = pRep->GeomNumberOfElt(type); i-- > 0;) {
@@ -150,8 +169,11 @@ bool vImplDrawable_QORMonoWireRep::SkipDrawsForViewMode(uint32_t viewMode) {
   return !(viewMode & ~QORViewWithoutWires);
 }
 
-HRESULT vImplDrawable_QOR3DCuboidRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned, vDrawInformation*& info, BufferFactory& factory,
-                                                                 DrawInfoLifecycle lifecycle, vDrawableData*) {
+HRESULT vImplDrawable_QOR3DCuboidRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
+                                                                 vDrawInformation*& info,
+                                                                 BufferFactory& factory,
+                                                                 DrawInfoLifecycle lifecycle,
+                                                                 vDrawableData*) {
   info = nullptr;
   const auto* const pRep = dynamic_cast<QOR3DCuboidRep*>(&rep);
   if (!QORCheckPointer(pRep)) return E_FAIL;
@@ -160,7 +182,8 @@ HRESULT vImplDrawable_QOR3DCuboidRep::ComputeDrawInfoWithFactory(QORRep& rep, un
   const int faceCount = pRep->GetNumberOfElt(QOR3DCuboidRep::Faces);
   if (faceCount + pRep->GetNumberOfElt(QOR3DCuboidRep::Edges) == 0) return E_FAIL;
   const std::vector<QORGraphicPrimitive*> shown = pRep->GetShownElements();
-  VisGPSetDrawInfoGenerator generator(factory, static_cast<unsigned>(shown.size()), std::make_unique<vCuboidRepGPAnalyzer>());
+  VisGPSetDrawInfoGenerator generator(factory, static_cast<unsigned>(shown.size()),
+                                      std::make_unique<vCuboidRepGPAnalyzer>());
   for (int i = 0; const QORGraphicPrimitive* const gp : shown) {
     if (!QORCheckPointer(gp)) return E_FAIL;
     generator.AddGraphicPrimitive(*gp, i++ < faceCount ? kFace : kLine);

@@ -30,10 +30,12 @@ AttributesInfo::AttributesInfo(const Stream::VBDesc& layout) : roles(0) {
 
 Stream::VBDesc AttributesInfo::GetVBDesc(bool positionsApart) const {
   Stream::VBDesc layout;
-  for (const Role role : {ePosition, eColor, eNormal, eUV, eTangent, eBiNormal, eFixedSizeOriginAndLengthInMM,
-                          eArrowXAxisAndXValue, eArrowOriginAndYValue, eArrowTextScreenAndTextureCoord, eCurveParameter}) {
+  for (const Role role :
+       {ePosition, eColor, eNormal, eUV, eTangent, eBiNormal, eFixedSizeOriginAndLengthInMM,
+        eArrowXAxisAndXValue, eArrowOriginAndYValue, eArrowTextScreenAndTextureCoord, eCurveParameter}) {
     if (!Has(role)) continue;
-    Stream::AttributeDesc attribute(role, Stream::eFloat, 4, positionsApart && Has(ePosition) && role != ePosition);
+    Stream::AttributeDesc attribute(role, Stream::eFloat, 4,
+                                    positionsApart && Has(ePosition) && role != ePosition);
     if (Get2DBit(role)) attribute.count = format & Get2DBit(role) ? 2 : 3;
     if (role == eUV) attribute.count = GetTextureDimension();
     if (role == eCurveParameter) attribute.count = 1;

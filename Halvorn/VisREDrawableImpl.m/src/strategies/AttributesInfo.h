@@ -24,7 +24,8 @@ struct QOR_EXPORT AttributesInfo {
   void Set(Format bit, bool on) { format = static_cast<uint16_t>(on ? format | bit : format & ~bit); }
   uint8_t GetTextureDimension() const { return static_cast<uint8_t>(format >> DimensionShift); }
   void SetTextureDimension(unsigned dimension) {
-    format = static_cast<uint16_t>((format & ~(0xFF << DimensionShift)) | (dimension & 0xFF) << DimensionShift);
+    format =
+        static_cast<uint16_t>((format & ~(0xFF << DimensionShift)) | (dimension & 0xFF) << DimensionShift);
   }
   // With `positionsApart` all other attributes lie in a second buffer.
   vIDrawInfoStream::VBDesc GetVBDesc(bool positionsApart = false) const;

@@ -15,7 +15,8 @@ constexpr int Winding = 1, CacheMethod = 1, OverdrawMethod = 4;
 constexpr float FastAlpha = 0.75f;
 
 // Answers whether the context wants anything.
-bool Measure(Context& context, const Mesh& mesh, Context::Statistics& sums, const char* stage, const char* array) {
+bool Measure(Context& context, const Mesh& mesh, Context::Statistics& sums, const char* stage,
+             const char* array) {
   const Context::EntryPoints& library = context.GetEntryPoints();
   float value = 0, maximum = 0;
   if (context.measuresCacheEfficiency) {
@@ -24,8 +25,9 @@ bool Measure(Context& context, const Mesh& mesh, Context::Statistics& sums, cons
     sums.cacheEfficiency += std::exchange(value, 0);
   }
   if (context.measuresOverdraw) {
-    library.TootleMeasureOverdraw(mesh.vertices, mesh.indices, mesh.vertexCount, mesh.indexCount / 3, mesh.vertexStride,
-                                  Viewpoints, ViewpointCount, Winding, &value, &maximum, OverdrawMethod);
+    library.TootleMeasureOverdraw(mesh.vertices, mesh.indices, mesh.vertexCount, mesh.indexCount / 3,
+                                  mesh.vertexStride, Viewpoints, ViewpointCount, Winding, &value, &maximum,
+                                  OverdrawMethod);
     context.Print("Face%sOverDraw = %g\n", stage, value);
     sums.overdraw += value;
   }
@@ -38,13 +40,16 @@ int ReorderTriangles(const Context& context, Mesh& mesh) {
   const unsigned faces = mesh.indexCount / 3;
   switch (context.algorithm) {
     case Context::VertexCacheOnly:
-      return library.TootleOptimizeVCache(mesh.indices, faces, mesh.vertexCount, CacheSize, mesh.indices, nullptr, CacheMethod);
+      return library.TootleOptimizeVCache(mesh.indices, faces, mesh.vertexCount, CacheSize, mesh.indices,
+                                          nullptr, CacheMethod);
     case Context::Full:
-      return library.TootleOptimize(mesh.vertices, mesh.indices, mesh.vertexCount, faces, mesh.vertexStride, CacheSize,
-                                    Viewpoints, ViewpointCount, Winding, mesh.indices, nullptr, CacheMethod, OverdrawMethod);
+      return library.TootleOptimize(mesh.vertices, mesh.indices, mesh.vertexCount, faces, mesh.vertexStride,
+                                    CacheSize, Viewpoints, ViewpointCount, Winding, mesh.indices, nullptr,
+                                    CacheMethod, OverdrawMethod);
     case Context::Fast:
-      return library.TootleFastOptimize(mesh.vertices, mesh.indices, mesh.vertexCount, faces, mesh.vertexStride, CacheSize,
-                                        Winding, mesh.indices, nullptr, FastAlpha);
+      return library.TootleFastOptimize(mesh.vertices, mesh.indices, mesh.vertexCount, faces,
+                                        mesh.vertexStride, CacheSize, Winding, mesh.indices, nullptr,
+                                        FastAlpha);
     default:
       return VisTootleFailure;
   }
@@ -58,8 +63,9 @@ void ReorderVertices(Context& context, Mesh& mesh, int& result) {
   };
   log("IBufferB4VBRemap", "VBufferB4VBRemap");
   if (mesh.vertexRemap[0] == Mesh::RemapWanted)
-    result = context.GetEntryPoints().TootleOptimizeVertexMemory(mesh.vertices, mesh.indices, mesh.vertexCount, mesh.indexCount / 3,
-                                                                 mesh.vertexStride, mesh.vertices, mesh.indices, mesh.vertexRemap);
+    result = context.GetEntryPoints().TootleOptimizeVertexMemory(
+        mesh.vertices, mesh.indices, mesh.vertexCount, mesh.indexCount / 3, mesh.vertexStride, mesh.vertices,
+        mesh.indices, mesh.vertexRemap);
   else
     QORTootleOptimizer::TootleRemapIndexBuffer(mesh);
   log("IBufferAfterVBRemap", "VBufferAfterVBRemap");
@@ -72,11 +78,13 @@ int QORTootleOptimizer::TootleOptimizeGP(Mesh& mesh) {
   constexpr size_t RuleLength = 110;
   Context& context = Context::GetInstance();
   if (!mesh.indices || !mesh.vertices || !context.GetTootleEnabled()) return NotDone;
-  if (Measure(context, mesh, context.original, "Orig", "OriginalIndexBuffer")) context.Print("------------------------\n");
+  if (Measure(context, mesh, context.original, "Orig", "OriginalIndexBuffer"))
+    context.Print("------------------------\n");
   int result = ReorderTriangles(context, mesh);
   if (Measure(context, mesh, context.optimized, "Optim", "OptimizedIndexBuffer"))
     context.Print("%s\n", std::string(RuleLength, '=').c_str());
-  if (context.reordersVertices && mesh.vertexRemap && mesh.vertexCount != 0) ReorderVertices(context, mesh, result);
+  if (context.reordersVertices && mesh.vertexRemap && mesh.vertexCount != 0)
+    ReorderVertices(context, mesh, result);
   return result == VisTootleSuccess ? Done : NotDone;
 }
 
@@ -95,12 +103,14 @@ int QORTootleOptimizer::TootleOptimizeRanges(Mesh& mesh, std::span<const vIndexB
 int QORTootleOptimizer::TootleOptimizeRep(Mesh& mesh, const vDrawInfoAdapter& ranges, bool byLOD) {
   const Context& context = Context::GetInstance();
   if (!context.GetTootleEnabled() || context.granularity != Context::ByRep) return NotDone;
-  return byLOD ? TootleOptimizeRanges(mesh, ranges.GetRanges(vDrawableSemantic::kFace, true)) : TootleOptimizeGP(mesh);
+  return byLOD ? TootleOptimizeRanges(mesh, ranges.GetRanges(vDrawableSemantic::kFace, true))
+               : TootleOptimizeGP(mesh);
 }
 
 int QORTootleOptimizer::TootleRemapIndexBuffer(Mesh& mesh) {
   const Context& context = Context::GetInstance();
-  if (!context.GetTootleEnabled() || !context.reordersVertices || !mesh.vertexRemap || !mesh.indices) return NotDone;
+  if (!context.GetTootleEnabled() || !context.reordersVertices || !mesh.vertexRemap || !mesh.indices)
+    return NotDone;
   for (uint32_t& index : std::span(mesh.indices, mesh.indexCount)) {
     if (index < mesh.vertexCount) index = mesh.vertexRemap[index];
   }

@@ -41,7 +41,8 @@ void IndexFiller::Write(const QORGraphicPrimitive& gp) {
   bool isFirstStrip = true;
   part.ForEachIndex([&](uint32_t vertex) { put(base + (vertex < vertexCount ? vertex : 0)); },
                     [&](uint32_t) {
-                      if (!std::exchange(isFirstStrip, false) && _options & vGPPart::JoinStrips) put(vRestartIndex);
+                      if (!std::exchange(isFirstStrip, false) && _options & vGPPart::JoinStrips)
+                        put(vRestartIndex);
                     });
   _cursor += std::min(count, room) * sizeof(Index);
   _ignored += count - std::min(count, room);
@@ -60,7 +61,8 @@ std::unique_ptr<VertexFiller> VertexFiller::Create(const Stream::VBDesc& layout,
   return filler;
 }
 
-std::unique_ptr<VertexFiller> VertexFiller::Create(const QORUnicodeString& set, uint8_t dimension, bool lineStripsAllowed) {
+std::unique_ptr<VertexFiller> VertexFiller::Create(const QORUnicodeString& set, uint8_t dimension,
+                                                   bool lineStripsAllowed) {
   Stream::VBDesc layout;
   layout.AddAttrib({Stream::eUV, Stream::eFloat, dimension});
   std::unique_ptr<VertexFiller> filler = Create(layout, lineStripsAllowed);

@@ -31,7 +31,8 @@ class QOR_EXPORT VisGPDrawInfoFiller : public QORGPDefaultVisitor {
 class QOR_EXPORT VisGPDrawInfoIBufferFiller final : public VisGPDrawInfoFiller {
  public:
   // With the index options of vGPPart. Null for a type that is no integer.
-  static std::unique_ptr<VisGPDrawInfoIBufferFiller> Create(vIDrawInfoStream::AttributeType type, uint32_t options);
+  static std::unique_ptr<VisGPDrawInfoIBufferFiller> Create(vIDrawInfoStream::AttributeType type,
+                                                            uint32_t options);
 
   size_t GetIgnoredIndexCount() const { return _ignored; }
   uint32_t GetBaseVertex() const { return _baseVertex; }
@@ -39,7 +40,8 @@ class QOR_EXPORT VisGPDrawInfoIBufferFiller final : public VisGPDrawInfoFiller {
   void VisitGraphicPrimitive(const QORGraphicPrimitive& gp) override;
 
  private:
-  VisGPDrawInfoIBufferFiller(unsigned width, uint32_t options) : VisGPDrawInfoFiller(width), _options(options) {}
+  VisGPDrawInfoIBufferFiller(unsigned width, uint32_t options)
+      : VisGPDrawInfoFiller(width), _options(options) {}
   template <class Index>
   void Write(const QORGraphicPrimitive& gp);
 
@@ -49,11 +51,14 @@ class QOR_EXPORT VisGPDrawInfoIBufferFiller final : public VisGPDrawInfoFiller {
 class QOR_EXPORT VisGPDrawInfoVBufferFiller final : public VisGPDrawInfoFiller {
  public:
   // Null for vertices without a size. The last writes nothing but one set of texture coordinates.
-  static std::unique_ptr<VisGPDrawInfoVBufferFiller> Create(const vIDrawInfoStream::VBDesc& layout, bool lineStripsAllowed);
-  static std::unique_ptr<VisGPDrawInfoVBufferFiller> Create(AttributesInfo attributes, bool lineStripsAllowed) {
+  static std::unique_ptr<VisGPDrawInfoVBufferFiller> Create(const vIDrawInfoStream::VBDesc& layout,
+                                                            bool lineStripsAllowed);
+  static std::unique_ptr<VisGPDrawInfoVBufferFiller> Create(AttributesInfo attributes,
+                                                            bool lineStripsAllowed) {
     return Create(attributes.GetVBDesc(), lineStripsAllowed);
   }
-  static std::unique_ptr<VisGPDrawInfoVBufferFiller> Create(const QORUnicodeString& set, uint8_t dimension, bool lineStripsAllowed);
+  static std::unique_ptr<VisGPDrawInfoVBufferFiller> Create(const QORUnicodeString& set, uint8_t dimension,
+                                                            bool lineStripsAllowed);
 
   size_t GetIgnoredVertexCount() const { return _ignored; }
   void VisitGraphicPrimitive(const QORGraphicPrimitive& gp) override;

@@ -1,10 +1,9 @@
 #include "strategies/VisTootleContext.h"
 
-#include <fcntl.h>
-#include <unistd.h>
-
 #include <cstdarg>
+#include <fcntl.h>
 #include <filesystem>
+#include <unistd.h>
 
 #include "System/QORFiles.h"
 #include "System/QORNumericLocale.h"
@@ -33,11 +32,12 @@ VisTootleContext::~VisTootleContext() {
 }
 
 bool VisTootleContext::LoadTootleLib() {
-#define FIND(name) \
-  (_entries.name = reinterpret_cast<decltype(_entries.name)>(QORThrLibraryManager::GetFunctionAddress("VisTootle.dll", #name)))
-  if (!(FIND(TootleOptimizeVertexMemory) && FIND(TootleMeasureCacheEfficiency) && FIND(TootleMeasureOverdraw) &&
-        FIND(TootleOptimizeVCache) && FIND(TootleOptimize) && FIND(TootleFastOptimize) && FIND(TootleInit) &&
-        FIND(TootleCleanup)))
+#define FIND(name)                                            \
+  (_entries.name = reinterpret_cast<decltype(_entries.name)>( \
+       QORThrLibraryManager::GetFunctionAddress("VisTootle.dll", #name)))
+  if (!(FIND(TootleOptimizeVertexMemory) && FIND(TootleMeasureCacheEfficiency) &&
+        FIND(TootleMeasureOverdraw) && FIND(TootleOptimizeVCache) && FIND(TootleOptimize) &&
+        FIND(TootleFastOptimize) && FIND(TootleInit) && FIND(TootleCleanup)))
     return false;
 #undef FIND
   _entries.TootleInit();
@@ -106,6 +106,8 @@ void VisTootleContext::LogArray(const char* name, std::span<const float> values)
   LogValues(name, values.size(), [&](size_t i) { Print("%f,", values[i]); });
 }
 
-void VisTootleContext::LogArrayVpos(const char* name, const float* vertices, uint32_t count, uint32_t stride) {
-  LogValues(name, size_t{3} * count, [&](size_t i) { Print("%f,", vertices[i / 3 * (stride / sizeof(float)) + i % 3]); });
+void VisTootleContext::LogArrayVpos(const char* name, const float* vertices, uint32_t count,
+                                    uint32_t stride) {
+  LogValues(name, size_t{3} * count,
+            [&](size_t i) { Print("%f,", vertices[i / 3 * (stride / sizeof(float)) + i % 3]); });
 }

@@ -35,9 +35,10 @@ uint32_t vAttributePools::Refer(const vGfxAttribSGXa& extras) {
   return Refer({DrawRecord::SGXaPool, extras.gas, _extras.size()}, _extras, extras);
 }
 
-vDrawInformation* vAttributePools::CreateDrawInformation(const std::vector<GPIdxMap>& maps, vDrawDesc& draws) {
-  vDrawInformation* const info =
-      vDrawInformation::Create(maps, !_attributes.empty(), !_materials.empty(), !_points.empty(), !_extras.empty());
+vDrawInformation* vAttributePools::CreateDrawInformation(const std::vector<GPIdxMap>& maps,
+                                                         vDrawDesc& draws) {
+  vDrawInformation* const info = vDrawInformation::Create(maps, !_attributes.empty(), !_materials.empty(),
+                                                          !_points.empty(), !_extras.empty());
   if (!info) return nullptr;
   info->AdoptDrawDesc(draws);
   if (!_attributes.empty()) info->GetGASPool().swap(_attributes);

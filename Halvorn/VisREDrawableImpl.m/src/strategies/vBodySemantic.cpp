@@ -8,9 +8,18 @@ using enum vBodySemantic;
 
 vDrawableSemantic::Type SurfacicSemanticToDrawSemantic(vBodySemantic semanticType) {
   using enum vDrawableSemantic::Type;
-  constexpr vDrawableSemantic::Type Types[eNumSemantic] = {
-      kFace, kEdge, kBoundaryEdge, kInternalSharpEdge, kInternalSmoothEdge, kBoundaryPoint, kInternalSharpPoint,
-      kInternalSmoothPoint, kSurfacicPoint, kFreePoint, kWireEdge, kIsopar};
+  constexpr vDrawableSemantic::Type Types[eNumSemantic] = {kFace,
+                                                           kEdge,
+                                                           kBoundaryEdge,
+                                                           kInternalSharpEdge,
+                                                           kInternalSmoothEdge,
+                                                           kBoundaryPoint,
+                                                           kInternalSharpPoint,
+                                                           kInternalSmoothPoint,
+                                                           kSurfacicPoint,
+                                                           kFreePoint,
+                                                           kWireEdge,
+                                                           kIsopar};
   QORAssertFatal(semanticType < eNumSemantic);
   return Types[semanticType];
 }
@@ -37,10 +46,11 @@ vBodySemantic VBRepGeomTypeToSemantic(QORVizGeomType geomType) {
 }
 
 QORVizGeomType VBRepSemanticToGeomType(vBodySemantic semanticType) {
-  return semanticType == eSemanticFace     ? QORVizFace
-         : semanticType == eSemanticEdge   ? QORVizEdge
-         : semanticType == eSemanticIsopar ? QORVizIsopar
-                                           : static_cast<QORVizGeomType>(SurfacicSemanticToGeomType(semanticType));
+  return semanticType == eSemanticFace   ? QORVizFace
+         : semanticType == eSemanticEdge ? QORVizEdge
+         : semanticType == eSemanticIsopar
+             ? QORVizIsopar
+             : static_cast<QORVizGeomType>(SurfacicSemanticToGeomType(semanticType));
 }
 
 bool IsHCSSEStepEdgeActive() {

@@ -83,11 +83,13 @@ uint32_t vBodyView::Enter(VertexTable& table, const QORVizVertexBuffer* buffer) 
   return place->second;
 }
 
-auto vBodyView::ReadFace(VertexTable& table, const QORViz3DFace* face, const QORVizVertexBuffer* buffer) -> Face {
+auto vBodyView::ReadFace(VertexTable& table, const QORViz3DFace* face, const QORVizVertexBuffer* buffer)
+    -> Face {
   Face read;
   if (!face) return read;
   read.buffer = Enter(table, face->GetVertexBuffer() ? face->GetVertexBuffer() : buffer);
-  if (read.buffer == NoBuffer || table.buffers[read.buffer].vertices.count == 0 || !face->GetView(read.indices))
+  if (read.buffer == NoBuffer || table.buffers[read.buffer].vertices.count == 0 ||
+      !face->GetView(read.indices))
     read.indices = {};
   return read;
 }
@@ -143,7 +145,8 @@ Element vBodyView::ReadElement(const QORVizPrimitive* primitive, const QORVizVer
 
 // The shared buffer is the first of both tables, so that the levels' number for it stays right.
 void vBodyView::ShareLODVertices(const QORVizVertexBuffer* shared) {
-  if (_lodVertices.buffers.size() == 1 && _lodVertices.buffers[0].vertices.buffer == shared) _lodVertices = {};
+  if (_lodVertices.buffers.size() == 1 && _lodVertices.buffers[0].vertices.buffer == shared)
+    _lodVertices = {};
 }
 
 void vBodyView::Read(QORSurfacicRep& rep) {
@@ -156,7 +159,8 @@ void vBodyView::Read(QORSurfacicRep& rep) {
   const auto readFace = [&](VertexTable& table, const QOR3DFaceGP* face) {
     if (!QORCheckPointer(face)) return Face();
     int owned = 0;
-    Face read = ReadFace(table, face->GetVizPrimitive(owned), face->GetVertexBuffer() ? face->GetVertexBuffer() : shared);
+    Face read = ReadFace(table, face->GetVizPrimitive(owned),
+                         face->GetVertexBuffer() ? face->GetVertexBuffer() : shared);
     read.gp = face;
     return read;
   };
@@ -229,7 +233,8 @@ void vBodyView::Read(QORVizVertexBufferRep& rep) {
     if (!set || set->GetNumberOfPrimitives() == 0) continue;
     if (const auto* const common = set->GetGraphicAttributeSet()) attributes[semantic] = *common;
     for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i) {
-      Element& element = elements[semantic].emplace_back(ReadElement(set->GetPrimitive(i), bufferOf(*set, i)));
+      Element& element =
+          elements[semantic].emplace_back(ReadElement(set->GetPrimitive(i), bufferOf(*set, i)));
       const auto* const own = set->GetGraphicAttributeSet(i);
       if ((element.hasOwnAttributes = own)) element.attributes = *own;
     }

@@ -69,7 +69,9 @@ class QOR_EXPORT vBodyView {
   // Of class None for any other rep.
   explicit vBodyView(QORRep& rep);
 
-  const VertexTable& GetVertices(bool ofLODs) const { return ofLODs && HasLODVertices() ? _lodVertices : _vertices; }
+  const VertexTable& GetVertices(bool ofLODs) const {
+    return ofLODs && HasLODVertices() ? _lodVertices : _vertices;
+  }
   // Otherwise the levels of detail lie in the vertices of the faces.
   bool HasLODVertices() const { return !_lodVertices.buffers.empty(); }
   unsigned GetLODSlot(size_t level) const {

@@ -155,8 +155,10 @@ void vGPPart::Reader::Visit3DFixedPlanGP(const QOR3DFixedPlanGP& gp) {
   if (plan && owned) plan->Release();
   if (mode != Square && mode != Corner) return;
   using Steps = std::vector<std::array<float, 2>>;
-  for (const auto [a, b] : mode == Square ? Steps{{1, 0}, {0, 1}, {-1, 0}, {0, -1}} : Steps{{1.5f, 0.5f}, {1, 0}, {1.5f, -0.5f}}) {
-    AddValues(QORMathPointf(origin.x + a * u.x + b * v.x, origin.y + a * u.y + b * v.y, origin.z + a * u.z + b * v.z));
+  for (const auto [a, b] : mode == Square ? Steps{{1, 0}, {0, 1}, {-1, 0}, {0, -1}}
+                                          : Steps{{1.5f, 0.5f}, {1, 0}, {1.5f, -0.5f}}) {
+    AddValues(QORMathPointf(origin.x + a * u.x + b * v.x, origin.y + a * u.y + b * v.y,
+                            origin.z + a * u.z + b * v.z));
     AddValues(origin, {length});
   }
   SetOwnVertices({ePosition, eFixedSizeOriginAndLengthInMM});
@@ -172,18 +174,21 @@ void vGPPart::Reader::ReadArrow(const Arrow& arrow) {
     SetOwnVertices({eArrowXAxisAndXValue, eArrowOriginAndYValue});
     return SetOwnIndices({0, 1, 2, 3, 4, 1}, QORLineOpen);
   }
-  vICharacterFont* const fonts = _index == 1 && arrow.text.GetLengthInChar() != 0 ? GetGlobalCharacterFont() : nullptr;
+  vICharacterFont* const fonts =
+      _index == 1 && arrow.text.GetLengthInChar() != 0 ? GetGlobalCharacterFont() : nullptr;
   vITextureFont* const font = fonts ? fonts->GetTextureFont(0) : nullptr;
   std::vector<vITextureFont::Corner> corners;
   if (font) font->AddCharacters(arrow.text);
   if (!font || FAILED(font->LayOut(arrow.text, corners)) || corners.empty()) return;
   for (const vITextureFont::Corner& corner : corners) {
     add(base, 3 * width);
-    _part._values.insert(_part._values.end(), {corner.position[0], corner.position[1], corner.uv[0], corner.uv[1]});
+    _part._values.insert(_part._values.end(),
+                         {corner.position[0], corner.position[1], corner.uv[0], corner.uv[1]});
   }
   SetOwnVertices({eArrowXAxisAndXValue, eArrowOriginAndYValue, eArrowTextScreenAndTextureCoord});
   std::vector<uint32_t> quads;
-  for (uint32_t k = 0; k + 4 <= corners.size(); k += 4) quads.insert(quads.end(), {k, k + 1, k + 2, k + 2, k + 1, k + 3});
+  for (uint32_t k = 0; k + 4 <= corners.size(); k += 4)
+    quads.insert(quads.end(), {k, k + 1, k + 2, k + 2, k + 1, k + 3});
   SetOwnIndices(std::move(quads), QORLineSegments);
   _part.topology = vTopology_Triangles;
 }

@@ -25,7 +25,9 @@ class QOR_EXPORT vGPPart {
   vGPPart& operator=(const vGPPart&) = delete;
 
   // In the stream.
-  uint32_t GetVertexCount() const { return order.empty() ? vertices.count : static_cast<uint32_t>(order.size()); }
+  uint32_t GetVertexCount() const {
+    return order.empty() ? vertices.count : static_cast<uint32_t>(order.size());
+  }
 
   // Hands each index of the list to `put`, then announces each strip with its length and hands over its
   // indices. What is too short to be seen has none.
@@ -50,11 +52,12 @@ class QOR_EXPORT vGPPart {
     }
   }
 
-  vPrimitiveTopology topology = vTopology_Nothing;  // of the list, or of the vertices where there are no indices
+  vPrimitiveTopology topology =
+      vTopology_Nothing;  // of the list, or of the vertices where there are no indices
   bool isIndexed = false;
-  bool hasFixedSize = false;                         // of an arrow
+  bool hasFixedSize = false;  // of an arrow
   vVertexArrays vertices;
-  std::vector<uint32_t> order;                       // of the vertices in the stream, unless it is their own
+  std::vector<uint32_t> order;                        // of the vertices in the stream, unless it is their own
   const QORGraphicPrimitive* vertexSource = nullptr;  // the face whose vertices an edge has
   vLineIndices line;
 

@@ -25,17 +25,20 @@ bool Fill(vIDrawInfoStream& stream, auto fill) {
 }  // namespace
 
 bool vImplDrawable_CSRIndexStrategy::CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start,
-                                                    size_t size, unsigned baseVertex, const vIDrawInfoStream::VBDesc*) {
+                                                    size_t size, unsigned baseVertex,
+                                                    const vIDrawInfoStream::VBDesc*) {
   const vIDrawInfoStream::vLazyLoadingData& data = stream.GetLazyLoadingData();
   if (!data.GetRep().GiveRep())
     return Check_Pointer_Failed__("lazyLoadingData.m_pRep", __FILE__, __LINE__,
                                   "No rep set in Lazy Loading Data for vImplDrawable_CSRIndexStrategy");
   if (!destination || start > size) return false;
-  const std::span out(reinterpret_cast<uint32_t*>(static_cast<char*>(destination) + start), (size - start) / sizeof(uint32_t));
+  const std::span out(reinterpret_cast<uint32_t*>(static_cast<char*>(destination) + start),
+                      (size - start) / sizeof(uint32_t));
   const bool restart = data.GetPrimitiveRestart();
   return Fill(stream, [&](const vBodyView& body, const vDrawInfoAdapter& ranges) {
     if (data.GetSemantic() == kTriangle)
-      Manager::GetFaceStrategy(restart)._CopyIndex(body, ranges, out, baseVertex, data.GetLODStart(), data.GetLODCount());
+      Manager::GetFaceStrategy(restart)._CopyIndex(body, ranges, out, baseVertex, data.GetLODStart(),
+                                                   data.GetLODCount());
     else if (data.GetSemantic() == kEdge)
       Manager::GetEdgeStrategy(restart)._CopyIndex(body, ranges, out, baseVertex);
     else if (data.GetSemantic() == kLine)
@@ -43,17 +46,20 @@ bool vImplDrawable_CSRIndexStrategy::CopyBufferData(vIDrawInfoStream& stream, vo
   });
 }
 
-bool vImplDrawable_CSRVertexStrategy::CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start,
-                                                     size_t size, unsigned, const vIDrawInfoStream::VBDesc* layout) {
+bool vImplDrawable_CSRVertexStrategy::CopyBufferData(vIDrawInfoStream& stream, void* destination,
+                                                     size_t start, size_t size, unsigned,
+                                                     const vIDrawInfoStream::VBDesc* layout) {
   if (!destination || start > size) return false;
   const vIDrawInfoStream::vLazyLoadingData& data = stream.GetLazyLoadingData();
   const std::span bytes(static_cast<std::byte*>(destination), size);
-  const vVertexWriter out(layout ? *layout : stream.GetVBDesc(), data.GetSemantic() == kPoint ? bytes : bytes.subspan(start),
+  const vVertexWriter out(layout ? *layout : stream.GetVBDesc(),
+                          data.GetSemantic() == kPoint ? bytes : bytes.subspan(start),
                           data.GetUnitVectorSetup());
   const bool restart = data.GetPrimitiveRestart();
   return Fill(stream, [&](const vBodyView& body, const vDrawInfoAdapter& ranges) {
     if (data.GetSemantic() == kTriangle || data.GetSemantic() == kEdge)
-      Manager::GetFaceStrategy(restart)._CopyVertex(body, out, data.IsLOD(), data.GetTextureSetup(), data.GetUVKey());
+      Manager::GetFaceStrategy(restart)._CopyVertex(body, out, data.IsLOD(), data.GetTextureSetup(),
+                                                    data.GetUVKey());
     else if (data.GetSemantic() == kLine)
       Manager::GetLineStrategy(restart)._CopyVertex(body, data.IsLOD(), out);
     else if (data.GetSemantic() == kPoint)

@@ -7,13 +7,13 @@
 
 class QOR_EXPORT vImplDrawable_CSRIndexStrategy final : public vIDrawInfoDataStrategy {
  public:
-  bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size, unsigned baseVertex,
-                      const vIDrawInfoStream::VBDesc* layout) override;
+  bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size,
+                      unsigned baseVertex, const vIDrawInfoStream::VBDesc* layout) override;
 };
 
 // Points go where their ranges say, counted from the destination and not from the start.
 class QOR_EXPORT vImplDrawable_CSRVertexStrategy final : public vIDrawInfoDataStrategy {
  public:
-  bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size, unsigned baseVertex,
-                      const vIDrawInfoStream::VBDesc* layout) override;
+  bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size,
+                      unsigned baseVertex, const vIDrawInfoStream::VBDesc* layout) override;
 };

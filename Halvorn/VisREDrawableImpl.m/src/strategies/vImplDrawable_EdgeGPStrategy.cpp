@@ -8,8 +8,10 @@ using Element = vBodyView::Element;
 namespace {
 
 using Order = std::array<vBodySemantic, 5>;
-constexpr Order ListOrder = {eSemanticEdge, eSemanticBEdge, eSemanticISHAEdge, eSemanticISMEdge, eSemanticWireEdge};
-constexpr Order StripOrder = {eSemanticEdge, eSemanticBEdge, eSemanticISMEdge, eSemanticISHAEdge, eSemanticWireEdge};
+constexpr Order ListOrder = {eSemanticEdge, eSemanticBEdge, eSemanticISHAEdge, eSemanticISMEdge,
+                             eSemanticWireEdge};
+constexpr Order StripOrder = {eSemanticEdge, eSemanticBEdge, eSemanticISMEdge, eSemanticISHAEdge,
+                              eSemanticWireEdge};
 
 // With the range of each edge that has one.
 void ForEachEdge(const vBodyView& body, vBodySemantic semantic, auto&& ranges, auto action) {
@@ -23,7 +25,9 @@ void ForEachEdge(const vBodyView& body, vBodySemantic semantic, auto&& ranges, a
 
 PrimitivesInfo vImplDrawable_EdgeGPStrategy::_CountIndices(const Element& edge) const {
   const uint32_t count = edge.indices.count;
-  return count == 0 ? PrimitivesInfo() : _strips ? PrimitivesInfo{0, 1, count} : PrimitivesInfo{2 * count - 2};
+  return count == 0 ? PrimitivesInfo()
+         : _strips  ? PrimitivesInfo{0, 1, count}
+                    : PrimitivesInfo{2 * count - 2};
 }
 
 void vImplDrawable_EdgeGPStrategy::_AnalyseEdges(const vBodyView& body, TemporaryDrawInfo& build,
@@ -59,10 +63,11 @@ void vImplDrawable_EdgeGPStrategy::_AssignRange(const vBodyView& body, const Uni
   const uint32_t assembly = build.assemblyIndices[body.slots.edges];
   uint32_t end = 0;
   for (const vBodySemantic semantic : std::span(ListOrder).first(ListOrder.size() - 1)) {
-    ForEachEdge(body, semantic, build.primitivesMap[semantic].m_IdxMap, [&](const Element&, vIndexBufferRange& range) {
-      if (range.count != 0) range.assembly = assembly;
-      end = std::max(end, range.first + range.count);
-    });
+    ForEachEdge(body, semantic, build.primitivesMap[semantic].m_IdxMap,
+                [&](const Element&, vIndexBufferRange& range) {
+                  if (range.count != 0) range.assembly = assembly;
+                  end = std::max(end, range.first + range.count);
+                });
   }
   IdxOffsets cursor = {end, end};
   std::vector<IdxOffsets> starts = LayOutGroups(wireGroups, cursor);
@@ -82,7 +87,9 @@ void vImplDrawable_EdgeGPStrategy::_CopyIndex(const vBodyView& body, const vDraw
       ForEachEdge(body, semantic, ranges.GetRanges(SurfacicSemanticToDrawSemantic(semantic)), action);
   };
   uint32_t end = 0;
-  forAll([&](const Element&, const vIndexBufferRange& range) { end = std::max(end, range.first + range.count); });
+  forAll([&](const Element&, const vIndexBufferRange& range) {
+    end = std::max(end, range.first + range.count);
+  });
   forAll([&](const Element& edge, const vIndexBufferRange& range) {
     if (range.count == 0) return;
     const auto& [vertices, base] = body.GetVertices(false).buffers[edge.buffer];
@@ -90,7 +97,8 @@ void vImplDrawable_EdgeGPStrategy::_CopyIndex(const vBodyView& body, const vDraw
     const uint32_t offset = baseVertex + base;
     vIndexWriter out(destination, range);
     if (_strips) {
-      for (uint32_t k = 0; k < edge.indices.count; ++k) out.Put(isThere(k) ? offset + edge.indices[k] : vRestartIndex);
+      for (uint32_t k = 0; k < edge.indices.count; ++k)
+        out.Put(isThere(k) ? offset + edge.indices[k] : vRestartIndex);
       if (range.first + range.count < end) out.PutRestart();
       return;
     }

@@ -10,8 +10,12 @@
 class QOR_EXPORT vImplDrawable_EdgeGPStrategy {
  public:
   constexpr explicit vImplDrawable_EdgeGPStrategy(bool strips) : _strips(strips) {}
-  static const auto& GetLineListStrategy() { return *vStrategyManager::s_EdgeStrategies[vStrategyManager::EdgeLineList]; }
-  static const auto& GetLineStripStrategy() { return *vStrategyManager::s_EdgeStrategies[vStrategyManager::EdgeLineStrip]; }
+  static const auto& GetLineListStrategy() {
+    return *vStrategyManager::s_EdgeStrategies[vStrategyManager::EdgeLineList];
+  }
+  static const auto& GetLineStripStrategy() {
+    return *vStrategyManager::s_EdgeStrategies[vStrategyManager::EdgeLineStrip];
+  }
 
   PrimitivesInfo _CountIndices(const vBodyView::Element& edge) const;
   void _AnalyseEdges(const vBodyView& body, TemporaryDrawInfo& build, UniqueGASMap& wireGroups,

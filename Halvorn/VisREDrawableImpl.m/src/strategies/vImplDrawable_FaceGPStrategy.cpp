@@ -70,9 +70,11 @@ void Walk(const View& face, bool newestFirst, auto number, auto triangle) {
   face.indexType == 0 ? walk(uint8_t()) : face.indexType == 1 ? walk(uint16_t()) : walk(uint32_t());
 }
 
-void CopyShared(const Face& face, const vBodyView::VertexTable& table, unsigned baseVertex, vIndexWriter out) {
+void CopyShared(const Face& face, const vBodyView::VertexTable& table, unsigned baseVertex,
+                vIndexWriter out) {
   if (face.buffer == vBodyView::NoBuffer) return;
-  const uint32_t count = table.buffers[face.buffer].vertices.count, base = baseVertex + table.buffers[face.buffer].base;
+  const uint32_t count = table.buffers[face.buffer].vertices.count,
+                 base = baseVertex + table.buffers[face.buffer].base;
   Walk(face.indices, false, std::identity(), [&out, count, base](uint32_t a, uint32_t b, uint32_t c) {
     if (std::max({a, b, c}) >= count) a = b = c = 0;
     out.Put(base + a, base + b, base + c);
@@ -97,14 +99,18 @@ uint32_t ReferToMaterial(vAttributePools& pools, const UniqueMatMapKey& group) {
 }
 
 // Groups that follow one another and look alike make one draw.
-std::vector<DrawRecord> ListGroups(const UniqueMatMap& groups, bool withMaterials, uint8_t flags, TemporaryDrawInfo& build) {
+std::vector<DrawRecord> ListGroups(const UniqueMatMap& groups, bool withMaterials, uint8_t flags,
+                                   TemporaryDrawInfo& build) {
   std::vector<DrawRecord> draws;
   uint32_t first = 0;
   for (const auto& [key, counts] : SortByOrdinal(groups)) {
     if (counts.list == 0) continue;
     const uint32_t look = withMaterials ? ReferToMaterial(build.pools, key) : build.pools.Refer(key.gas);
     if (draws.empty() || draws.back().attribute != look)
-      draws.push_back({{first, 0, build.assemblyIndices[vBodyView::Slots::faces], vTopology_Triangles}, look, vDrawableSemantic::kFace, flags});
+      draws.push_back({{first, 0, build.assemblyIndices[vBodyView::Slots::faces], vTopology_Triangles},
+                       look,
+                       vDrawableSemantic::kFace,
+                       flags});
     draws.back().range.count += counts.list;
     first += counts.list;
   }
@@ -116,29 +122,35 @@ std::vector<DrawRecord> ListGroups(const UniqueMatMap& groups, bool withMaterial
 PrimitivesInfo Strategy::_CountIndices(const View& face, uint32_t* expandedVertexCount) const {
   View runs = face;
   uint32_t indices = 3 * std::exchange(runs.count[View::Triangles], 0), corners = indices;
-  Walk(runs, false, [&](uint32_t) { return corners++; }, [&](auto...) { indices += 3; });
+  Walk(
+      runs, false, [&](uint32_t) { return corners++; }, [&](auto...) { indices += 3; });
   if (face.normal && expandedVertexCount) *expandedVertexCount += corners;
   return {indices};
 }
 
-void Strategy::_AnalyseFaces(const vBodyView& body, TemporaryDrawInfo& build, PrimitivesInfoData& found) const {
+void Strategy::_AnalyseFaces(const vBodyView& body, TemporaryDrawInfo& build,
+                             PrimitivesInfoData& found) const {
   GPIdxMap& map = build.primitivesMap[eSemanticFace];
-  const auto record = [](std::vector<vIndexBufferRange>& ranges, PrimitivesInfo& total, const PrimitivesInfo& own) {
+  const auto record = [](std::vector<vIndexBufferRange>& ranges, PrimitivesInfo& total,
+                         const PrimitivesInfo& own) {
     ranges.push_back({total.listIndexCount, own.listIndexCount, 0, vTopology_Triangles});
     total += own;
   };
   for (size_t i = 0; i < body.lods.size(); ++i)
-    record(map.m_LODIdxMap, found.level[body.GetLODSlot(i) - vBodyView::Slots::firstLOD], _CountIndices(body.lods[i].indices));
+    record(map.m_LODIdxMap, found.level[body.GetLODSlot(i) - vBodyView::Slots::firstLOD],
+           _CountIndices(body.lods[i].indices));
   map.m_IdxMap.reserve(body.faces.size());
   for (const Face& face : body.faces) {
     record(map.m_IdxMap, found.running, _CountIndices(face.indices, &found.expandedVertexCount));
     found.transparentFaceCount += face.attributes.GetTransparentMode();
     EnterGroup(found.attributeGroups, {face.attributes}).Count(map.m_IdxMap.back());
-    if (body.hasMaterials) EnterGroup(found.materialGroups, {face.attributes, face.material}).Count(map.m_IdxMap.back());
+    if (body.hasMaterials)
+      EnterGroup(found.materialGroups, {face.attributes, face.material}).Count(map.m_IdxMap.back());
   }
 }
 
-void Strategy::_AssignRange(const vBodyView& body, const PrimitivesInfoData& found, TemporaryDrawInfo& build) const {
+void Strategy::_AssignRange(const vBodyView& body, const PrimitivesInfoData& found,
+                            TemporaryDrawInfo& build) const {
   GPIdxMap& map = build.primitivesMap[eSemanticFace];
   const UniqueMatMap groups = GetGroups(body, found);
   IdxOffsets cursor;
@@ -147,18 +159,22 @@ void Strategy::_AssignRange(const vBodyView& body, const PrimitivesInfoData& fou
     starts[GetOrdinal(groups, {body.faces[i].attributes, body.faces[i].material})].Place(map.m_IdxMap[i]);
     map.m_IdxMap[i].assembly = build.assemblyIndices[vBodyView::Slots::faces];
   }
-  for (size_t i = 0; i < body.lods.size(); ++i) map.m_LODIdxMap[i].assembly = build.assemblyIndices[body.GetLODSlot(i)];
+  for (size_t i = 0; i < body.lods.size(); ++i)
+    map.m_LODIdxMap[i].assembly = build.assemblyIndices[body.GetLODSlot(i)];
 }
 
-void Strategy::_CreateOptimizedCommands(const vBodyView& body, const PrimitivesInfoData& found, TemporaryDrawInfo& build) const {
+void Strategy::_CreateOptimizedCommands(const vBodyView& body, const PrimitivesInfoData& found,
+                                        TemporaryDrawInfo& build) const {
   const UniqueMatMap groups = GetGroups(body, found);
   const auto addPass = [&](ViewModeKey key, bool withMaterials, uint8_t flags) {
     if (found.transparentFaceCount != 0) flags |= DrawRecord::Transparent;
     std::vector<vDrawDesc::Level> levels = {{body.sag, ListGroups(groups, withMaterials, flags, build)}};
     for (size_t i = 0; i < body.lods.size(); ++i) {
       levels.push_back({body.lods[i].sag, {}});
-      if (const vIndexBufferRange& range = build.primitivesMap[eSemanticFace].m_LODIdxMap[i]; range.count != 0)
-        levels.back().draws = {{range, build.pools.Refer(body.lods[i].attributes), vDrawableSemantic::kFace, flags}};
+      if (const vIndexBufferRange& range = build.primitivesMap[eSemanticFace].m_LODIdxMap[i];
+          range.count != 0)
+        levels.back().draws = {
+            {range, build.pools.Refer(body.lods[i].attributes), vDrawableSemantic::kFace, flags}};
     }
     if (body.lastLine.points.count != 0) levels.push_back({body.lastLineSag, {}});
     build.drawDesc.AddDraws(key, levels);
@@ -172,13 +188,15 @@ void Strategy::_CreateOptimizedCommands(const vBodyView& body, const PrimitivesI
     addPass({QORViewFaces | QORViewEdges | QORViewOutlines, QORViewEdges}, false, DrawRecord::AsEdges);
 }
 
-void Strategy::_CopyIndex(const vBodyView& body, const vDrawInfoAdapter& adapter, std::span<uint32_t> destination,
-                          unsigned baseVertex, unsigned lodStart, unsigned lodCount) const {
+void Strategy::_CopyIndex(const vBodyView& body, const vDrawInfoAdapter& adapter,
+                          std::span<uint32_t> destination, unsigned baseVertex, unsigned lodStart,
+                          unsigned lodCount) const {
   const bool isLOD = lodCount != 0;
   const auto ranges = adapter.GetRanges(vDrawableSemantic::kFace, isLOD);
   const vBodyView::VertexTable& table = body.GetVertices(isLOD);
   if (isLOD) {
-    for (size_t i = lodStart; i < std::min({size_t{lodStart} + lodCount, ranges.size(), body.lods.size()}); ++i)
+    for (size_t i = lodStart; i < std::min({size_t{lodStart} + lodCount, ranges.size(), body.lods.size()});
+         ++i)
       CopyShared(body.lods[i], table, baseVertex, {destination, ranges[i]});
     return;
   }
@@ -192,20 +210,23 @@ void Strategy::_CopyIndex(const vBodyView& body, const vDrawInfoAdapter& adapter
     }
     // The vertex of a corner that the buffer lacks is skipped, and no triangle names it.
     const uint32_t count = table.buffers[face.buffer].vertices.count;
-    Walk(face.indices, true, [&](uint32_t vertex) { return ++expanded, vertex < count ? expanded - 1 : vRestartIndex; },
-         [&](uint32_t a, uint32_t b, uint32_t c) {
-           if (std::max({a, b, c}) == vRestartIndex) a = b = c = baseVertex;
-           out.Put(a, b, c);
-         });
+    Walk(
+        face.indices, true,
+        [&](uint32_t vertex) { return ++expanded, vertex < count ? expanded - 1 : vRestartIndex; },
+        [&](uint32_t a, uint32_t b, uint32_t c) {
+          if (std::max({a, b, c}) == vRestartIndex) a = b = c = baseVertex;
+          out.Put(a, b, c);
+        });
   }
 }
 
-HRESULT Strategy::_CopyVertex(const vBodyView& body, const vVertexWriter& out, bool isLOD, TextureSetup texture,
-                              uint32_t uvKey) const {
+HRESULT Strategy::_CopyVertex(const vBodyView& body, const vVertexWriter& out, bool isLOD,
+                              TextureSetup texture, uint32_t uvKey) const {
   if (out.GetStride() == 0) return E_FAIL;
   const vBodyView::VertexTable& table = body.GetVertices(isLOD);
   const auto select = [&](vVertexArrays vertices) {
-    if (texture == TextureSetup::SeparateSet) vertices[vIDrawInfoStream::eUV] = vertices.FindTextureSet(uvKey);
+    if (texture == TextureSetup::SeparateSet)
+      vertices[vIDrawInfoStream::eUV] = vertices.FindTextureSet(uvKey);
     return vertices;
   };
   for (const auto& [vertices, base] : table.buffers) out.Write(base, select(vertices));
@@ -215,7 +236,8 @@ HRESULT Strategy::_CopyVertex(const vBodyView& body, const vVertexWriter& out, b
   for (const Face& face : body.faces) {
     if (!face.indices.normal) continue;
     corners.clear();
-    Walk(face.indices, true, [&](uint32_t vertex) { return corners.emplace_back(vertex); }, [](auto...) {});
+    Walk(
+        face.indices, true, [&](uint32_t vertex) { return corners.emplace_back(vertex); }, [](auto...) {});
     vVertexArrays vertices = select(table.buffers[face.buffer].vertices);
     vertices[vIDrawInfoStream::eNormal] = vVertexColumn::Repeat(face.indices.normal);
     out.Write(first, vertices, corners);
@@ -224,9 +246,11 @@ HRESULT Strategy::_CopyVertex(const vBodyView& body, const vVertexWriter& out, b
   return S_OK;
 }
 
-HRESULT Strategy::_TootleOptimizeFaces(const vDrawInfoAdapter& ranges, QORTootleMeshInfo& mesh, bool isLOD) const {
+HRESULT Strategy::_TootleOptimizeFaces(const vDrawInfoAdapter& ranges, QORTootleMeshInfo& mesh,
+                                       bool isLOD) const {
   const VisTootleContext& context = VisTootleContext::GetInstance();
   if (!context.GetTootleEnabled() || context.granularity != VisTootleContext::ByRange) return E_FAIL;
-  const int result = QORTootleOptimizer::TootleOptimizeRanges(mesh, ranges.GetRanges(vDrawableSemantic::kFace, isLOD));
+  const int result =
+      QORTootleOptimizer::TootleOptimizeRanges(mesh, ranges.GetRanges(vDrawableSemantic::kFace, isLOD));
   return result == QORTootleOptimizer::Done ? S_OK : E_FAIL;
 }

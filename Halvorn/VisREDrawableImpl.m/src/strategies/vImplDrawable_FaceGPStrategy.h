@@ -22,17 +22,26 @@ struct PrimitivesInfoData {
 // face that has one normal gets "expanded" vertices of its own, which carry it.
 class QOR_EXPORT vImplDrawable_FaceGPStrategy {
  public:
-  static const auto& GetTriListStrategy() { return *vStrategyManager::s_FaceStrategies[vStrategyManager::TriList]; }
-  static const auto& GetTriStripStrategy() { return *vStrategyManager::s_FaceStrategies[vStrategyManager::TriStrip]; }
-  static const auto& GetTriListAndStripStrategy() { return *vStrategyManager::s_FaceStrategies[vStrategyManager::TriListAndStrip]; }
-  static const auto& GetDegenTriStripStrategy() { return *vStrategyManager::s_FaceStrategies[vStrategyManager::DegenTriStrip]; }
+  static const auto& GetTriListStrategy() {
+    return *vStrategyManager::s_FaceStrategies[vStrategyManager::TriList];
+  }
+  static const auto& GetTriStripStrategy() {
+    return *vStrategyManager::s_FaceStrategies[vStrategyManager::TriStrip];
+  }
+  static const auto& GetTriListAndStripStrategy() {
+    return *vStrategyManager::s_FaceStrategies[vStrategyManager::TriListAndStrip];
+  }
+  static const auto& GetDegenTriStripStrategy() {
+    return *vStrategyManager::s_FaceStrategies[vStrategyManager::DegenTriStrip];
+  }
 
   // Without the triangles of strips that repeat a corner. The expanded vertices are added, if it has any.
   PrimitivesInfo _CountIndices(const QORViz3DFaceView& face, uint32_t* expandedVertexCount = nullptr) const;
   void _AnalyseFaces(const vBodyView& body, TemporaryDrawInfo& build, PrimitivesInfoData& found) const;
   // Once the assemblies are declared.
   void _AssignRange(const vBodyView& body, const PrimitivesInfoData& found, TemporaryDrawInfo& build) const;
-  void _CreateOptimizedCommands(const vBodyView& body, const PrimitivesInfoData& found, TemporaryDrawInfo& build) const;
+  void _CreateOptimizedCommands(const vBodyView& body, const PrimitivesInfoData& found,
+                                TemporaryDrawInfo& build) const;
 
   // Of these levels of detail; with a count of 0, of the faces. A triangle with a corner that its buffer
   // lacks shrinks to a point.

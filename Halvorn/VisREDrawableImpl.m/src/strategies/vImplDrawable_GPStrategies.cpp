@@ -26,8 +26,8 @@ unsigned IndexStrategy::RemoveGraphicPrimitive(const QORGraphicPrimitive* gp) {
   return 0;
 }
 
-bool IndexStrategy::CopyBufferData(vIDrawInfoStream&, void* destination, size_t start, size_t size, unsigned baseVertex,
-                                   const vIDrawInfoStream::VBDesc*) {
+bool IndexStrategy::CopyBufferData(vIDrawInfoStream&, void* destination, size_t start, size_t size,
+                                   unsigned baseVertex, const vIDrawInfoStream::VBDesc*) {
   const auto filler = VisGPDrawInfoIBufferFiller::Create(_type, _options);
   if (!Begin(filler.get(), destination, start, size)) return false;
   for (const Entry& entry : _entries) {
@@ -45,7 +45,8 @@ std::unique_ptr<VertexStrategy> VertexStrategy::Create(AttributesInfo attributes
   return strategy;
 }
 
-std::unique_ptr<VertexStrategy> VertexStrategy::Create(const QORUnicodeString& set, uint8_t dimension, bool lineStripsAllowed) {
+std::unique_ptr<VertexStrategy> VertexStrategy::Create(const QORUnicodeString& set, uint8_t dimension,
+                                                       bool lineStripsAllowed) {
   auto strategy = Create(AttributesInfo(), lineStripsAllowed);
   strategy->_attributes.SetTextureDimension(dimension);
   strategy->_set = set;

@@ -10,11 +10,12 @@ namespace {
 
 // In the order of their vertices.
 void ForEachLine(const vBodyView& body, auto action) {
-  for (const vBodySemantic semantic :
-       {eSemanticEdge, eSemanticBEdge, eSemanticISHAEdge, eSemanticISMEdge, eSemanticWireEdge, eSemanticIsopar}) {
+  for (const vBodySemantic semantic : {eSemanticEdge, eSemanticBEdge, eSemanticISHAEdge, eSemanticISMEdge,
+                                       eSemanticWireEdge, eSemanticIsopar}) {
     const std::vector<Element>& elements = body.elements[semantic];
     for (size_t i = 0; i < elements.size(); ++i) {
-      if (elements[i].kind == Element::Line && elements[i].points.count != 0) action(elements[i], semantic, i);
+      if (elements[i].kind == Element::Line && elements[i].points.count != 0)
+        action(elements[i], semantic, i);
     }
   }
 }
@@ -58,9 +59,11 @@ uint32_t Strategy::_AnalyseLines(const vBodyView& body, TemporaryDrawInfo& build
     ranges[i] = GetRange(line);
     total += _CountIndices(line);
     vertexCount += line.points.count;
-    if (IsGrouped(semantic)) EnterGroup(groups[semantic - eSemanticWireEdge], {line.attributes}).Count(ranges[i]);
+    if (IsGrouped(semantic))
+      EnterGroup(groups[semantic - eSemanticWireEdge], {line.attributes}).Count(ranges[i]);
   });
-  if (body.lastLine.points.count != 0) build.primitivesMap[eSemanticEdge].m_LODIdxMap = {GetRange(body.lastLine)};
+  if (body.lastLine.points.count != 0)
+    build.primitivesMap[eSemanticEdge].m_LODIdxMap = {GetRange(body.lastLine)};
   return vertexCount;
 }
 

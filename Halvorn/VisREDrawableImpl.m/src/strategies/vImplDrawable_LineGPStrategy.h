@@ -14,14 +14,17 @@ class QOR_EXPORT vImplDrawable_LineGPStrategy {
   using Groups = std::array<UniqueGASMap, 2>;  // of wires and of isos
 
   constexpr explicit vImplDrawable_LineGPStrategy(bool strips) : _strips(strips) {}
-  static const auto& GetLineListStrategy() { return *vStrategyManager::s_LineStrategies[vStrategyManager::LineList]; }
+  static const auto& GetLineListStrategy() {
+    return *vStrategyManager::s_LineStrategies[vStrategyManager::LineList];
+  }
   static const auto& GetLineListAndStripStrategy() {
     return *vStrategyManager::s_LineStrategies[vStrategyManager::LineListAndStrip];
   }
 
   PrimitivesInfo _CountIndices(const vBodyView::Element& line) const;
   // Answers the number of vertices.
-  uint32_t _AnalyseLines(const vBodyView& body, TemporaryDrawInfo& build, Groups& groups, PrimitivesInfo& total) const;
+  uint32_t _AnalyseLines(const vBodyView& body, TemporaryDrawInfo& build, Groups& groups,
+                         PrimitivesInfo& total) const;
   // Once the assemblies are declared.
   void _AssignRange(const vBodyView& body, const Groups& groups, TemporaryDrawInfo& build,
                     const PrimitivesInfo& total) const;

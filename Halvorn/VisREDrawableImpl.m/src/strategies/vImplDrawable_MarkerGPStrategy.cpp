@@ -8,8 +8,8 @@ using Strategy = vImplDrawable_MarkerGPStrategy;
 
 namespace {
 
-constexpr vBodySemantic Semantics[] = {eSemanticBPoint, eSemanticISHPoint, eSemanticISMPoint, eSemanticSurfPoint,
-                                       eSemanticFreePoint};
+constexpr vBodySemantic Semantics[] = {eSemanticBPoint, eSemanticISHPoint, eSemanticISMPoint,
+                                       eSemanticSurfPoint, eSemanticFreePoint};
 
 UniquePtMapKey GetKey(const Element& marker) {
   return {marker.attributes, marker.symbol};
@@ -22,7 +22,8 @@ uint32_t Strategy::_AnalysePoints(const vBodyView& body, TemporaryDrawInfo& buil
   for (const vBodySemantic semantic : Semantics) {
     for (const Element& marker : body.elements[semantic]) {
       build.primitivesMap[semantic].m_IdxMap.push_back({0, marker.points.count});
-      if (marker.kind == Element::Points) EnterGroup(groups[semantic - eSemanticBPoint], GetKey(marker)) += marker.points.count;
+      if (marker.kind == Element::Points)
+        EnterGroup(groups[semantic - eSemanticBPoint], GetKey(marker)) += marker.points.count;
       total += marker.points.count;
     }
   }
@@ -34,7 +35,8 @@ void Strategy::_AssignRange(const vBodyView& body, const Groups& groups, Tempora
   for (const vBodySemantic semantic : Semantics) {
     const UniquePtMap& own = groups[semantic - eSemanticBPoint];
     std::vector<IdxOffsets> starts;
-    for (const auto& [key, count] : SortByOrdinal(own)) starts.push_back({std::exchange(cursor, cursor + count)});
+    for (const auto& [key, count] : SortByOrdinal(own))
+      starts.push_back({std::exchange(cursor, cursor + count)});
     for (size_t i = 0; vIndexBufferRange & range : build.primitivesMap[semantic].m_IdxMap) {
       const Element& marker = body.elements[semantic][i++];
       if (range.count == 0) continue;
@@ -44,7 +46,8 @@ void Strategy::_AssignRange(const vBodyView& body, const Groups& groups, Tempora
   }
 }
 
-void Strategy::_CopyVertex(const vBodyView& body, const vDrawInfoAdapter& ranges, const vVertexWriter& out) const {
+void Strategy::_CopyVertex(const vBodyView& body, const vDrawInfoAdapter& ranges,
+                           const vVertexWriter& out) const {
   for (const vBodySemantic semantic : Semantics) {
     const auto own = ranges.GetRanges(SurfacicSemanticToDrawSemantic(semantic));
     for (size_t i = 0; i < std::min(own.size(), body.elements[semantic].size()); ++i) {

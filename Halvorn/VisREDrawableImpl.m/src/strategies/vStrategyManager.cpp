@@ -11,13 +11,16 @@
 namespace {
 
 constexpr vImplDrawable_FaceGPStrategy faces[4];
-constexpr vImplDrawable_EdgeGPStrategy edges[] = {vImplDrawable_EdgeGPStrategy(false), vImplDrawable_EdgeGPStrategy(true)};
-constexpr vImplDrawable_LineGPStrategy lines[] = {vImplDrawable_LineGPStrategy(false), vImplDrawable_LineGPStrategy(true)};
+constexpr vImplDrawable_EdgeGPStrategy edges[] = {vImplDrawable_EdgeGPStrategy(false),
+                                                  vImplDrawable_EdgeGPStrategy(true)};
+constexpr vImplDrawable_LineGPStrategy lines[] = {vImplDrawable_LineGPStrategy(false),
+                                                  vImplDrawable_LineGPStrategy(true)};
 constexpr vImplDrawable_MarkerGPStrategy markers;
 
 }  // namespace
 
-const vImplDrawable_FaceGPStrategy* const vStrategyManager::s_FaceStrategies[] = {faces, faces + 1, faces + 2, faces + 3};
+const vImplDrawable_FaceGPStrategy* const vStrategyManager::s_FaceStrategies[] = {faces, faces + 1, faces + 2,
+                                                                                  faces + 3};
 const vImplDrawable_EdgeGPStrategy* const vStrategyManager::s_EdgeStrategies[] = {edges, edges + 1};
 const vImplDrawable_LineGPStrategy* const vStrategyManager::s_LineStrategies[] = {lines, lines + 1};
 const vImplDrawable_MarkerGPStrategy* const vStrategyManager::s_MarkerStrategies[] = {&markers};

@@ -10,14 +10,17 @@ using Stream = vIDrawInfoStream;
 uint32_t PackUnitVector(const float* vector, UnitVectorSetup setup) {
   const std::array<float, 2> code = EncodeNormalOctahedral({vector[0], vector[1], vector[2]});
   if (setup == UnitVectorSetup::Octahedral8) {
-    const auto byte = [](float x) { return static_cast<uint8_t>(std::lround(std::clamp(x, -1.f, 1.f) * 127)); };
+    const auto byte = [](float x) {
+      return static_cast<uint8_t>(std::lround(std::clamp(x, -1.f, 1.f) * 127));
+    };
     return byte(code[0]) | uint32_t{byte(code[1])} << 8;
   }
   const uint32_t word = PackSnorm16x2(code);
   return setup == UnitVectorSetup::Octahedral12 ? (word >> 4 & 0xFFF) | word >> 20 << 12 : word;
 }
 
-vVertexWriter::vVertexWriter(const VBDesc& layout, std::span<std::byte> destination, UnitVectorSetup unitVectors)
+vVertexWriter::vVertexWriter(const VBDesc& layout, std::span<std::byte> destination,
+                             UnitVectorSetup unitVectors)
     : _layout(layout), _destination(destination.data()), _unitVectors(unitVectors) {
   if (layout.attributes.empty()) return;
   const Stream::AttributeDesc& first = layout.attributes[0];
@@ -35,7 +38,8 @@ void vVertexWriter::Write(size_t first, size_t count, const vVertexArrays& verti
   count = std::min(count, _capacity - first);
   const size_t stride = GetStride();
   for (const Stream::AttributeDesc& attribute : _layout.attributes) {
-    const vVertexColumn column = attribute.role < vVertexArrays::RoleCount ? vertices[attribute.role] : vVertexColumn();
+    const vVertexColumn column =
+        attribute.role < vVertexArrays::RoleCount ? vertices[attribute.role] : vVertexColumn();
     const size_t size = attribute.GetSize();
     const auto forAll = [&](auto write) {
       std::byte* out = _destination + first * stride + attribute.offset;
@@ -54,7 +58,8 @@ void vVertexWriter::Write(size_t first, size_t count, const vVertexArrays& verti
         std::memcpy(out, &word, sizeof word);
       });
     } else {
-      const size_t copied = attribute.type == Stream::eFloat ? std::min(size, column.dimension * sizeof(float)) : 0;
+      const size_t copied =
+          attribute.type == Stream::eFloat ? std::min(size, column.dimension * sizeof(float)) : 0;
       forAll([&](std::byte* out, const float* value) {
         std::memcpy(out, value, copied);
         std::memset(out + copied, 0, size - copied);
@@ -67,9 +72,11 @@ void vVertexWriter::Write(size_t first, size_t count, const vVertexArrays& verti
 void vVertexWriter::Write(size_t first, const vVertexArrays& vertices) const {
   constexpr size_t Block = 512;
   for (size_t start = 0; start < vertices.count; start += Block)
-    Write(first + start, std::min(Block, vertices.count - start), vertices, [start](size_t i) { return start + i; });
+    Write(first + start, std::min(Block, vertices.count - start), vertices,
+          [start](size_t i) { return start + i; });
 }
 
-void vVertexWriter::Write(size_t first, const vVertexArrays& vertices, std::span<const uint32_t> numbers) const {
+void vVertexWriter::Write(size_t first, const vVertexArrays& vertices,
+                          std::span<const uint32_t> numbers) const {
   Write(first, numbers.size(), vertices, [numbers](size_t i) { return numbers[i]; });
 }

@@ -89,9 +89,9 @@ vGPMesh::~vGPMesh() {
   if (!l.allocated) return;
   int allocated = l.allocated;
   QOR3DBoundingGP::ClearUV(&allocated, &l.textures, &l.textureFloats);
-  QOR3DBoundingGP::Clear(&l.allocated, &l.vertices, &l.vertexFloats, &l.normals, &l.normalFloats, &l.triangles,
-                         &l.triangleCount, &l.strips, &l.stripCount, &l.stripLengths, &l.fans, &l.fanCount,
-                         &l.fanLengths);
+  QOR3DBoundingGP::Clear(&l.allocated, &l.vertices, &l.vertexFloats, &l.normals, &l.normalFloats,
+                         &l.triangles, &l.triangleCount, &l.strips, &l.stripCount, &l.stripLengths, &l.fans,
+                         &l.fanCount, &l.fanLengths);
 }
 
 vLineIndices::vLineIndices(const void* indices, unsigned count, unsigned indexType, bool packed)

@@ -1,0 +1,288 @@
+#include "SoftStreams.h"
+
+#include <algorithm>
+#include <cstring>
+#include <mutex>
+#include <numeric>
+
+#include "SoftGeometry.h"
+#include "SoftShading.h"
+#include "System/QORUnicodeString.h"
+#include "base/QORVizBaseCodeExtensionID.h"
+#include "drawinfo/QORIBufferFactory.h"
+#include "drawinfo/vIDrawInfoStreamBaseAdaptor.h"
+#include "drawinfo/vIVertexAssembly.h"
+#include "drawinfo/vRawBufferDataStrategy.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "primitives/QORGPTypes.h"
+
+using Stream = vIDrawInfoStream;
+using NamedStreams = std::vector<std::pair<QORUnicodeString, Stream*>>;
+
+namespace {
+
+constexpr uint32_t Restart = 0xFFFFFFFF;
+
+// One attribute as so many floats a vertex; empty when the stream lacks it.
+std::vector<float> ReadColumn(Stream& stream, Stream::AttributeRole role, uint8_t dimension, size_t count) {
+  const Stream::VBDesc all = stream.GetVBDesc();
+  const Stream::AttributeDesc* const own = all.Find(role);
+  if (!own || own->type != Stream::eFloat || own->count == 0 || all.vertexCount < count) return {};
+  Stream::VBDesc layout;
+  layout.AddAttrib({role, Stream::eFloat, own->count});
+  layout.ComputeOffsetsAndStrides();
+  std::vector<float> values(size_t{all.vertexCount} * own->count);
+  stream.CopyBufferData(values.data(), 0, values.size() * sizeof(float), 0, &layout);
+  if (own->count == dimension) return values;
+  std::vector<float> fitted(count * dimension);
+  for (size_t i = 0; i < count; ++i)
+    std::copy_n(&values[i * own->count], std::min(own->count, dimension), &fitted[i * dimension]);
+  return fitted;
+}
+
+QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& sets) {
+  const unsigned count = stream.GetCount();
+  std::vector<float> positions = ReadColumn(stream, Stream::ePosition, 3, count),
+                     normals = ReadColumn(stream, Stream::eNormal, 3, count),
+                     textures = ReadColumn(stream, Stream::eUV, 3, count), uv;
+  if (positions.empty()) return {};
+  for (const auto& [name, set] : sets) {
+    if (name == QORVisTextureCoordinateSet::s_DefaultTCSet)
+      textures = ReadColumn(*set, Stream::eUV, 3, count);
+    if (name == QORVisTextureCoordinateSet::s_LegacyUVSet) uv = ReadColumn(*set, Stream::eUV, 2, count);
+  }
+  const auto orNull = [](std::vector<float>& values) { return values.empty() ? nullptr : values.data(); };
+  return QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
+      count, normals.empty() ? 0 : count, positions.data(), orNull(normals), orNull(textures),
+      textures.empty() ? 0 : 3, orNull(uv), nullptr, QORCopyArrays));
+}
+
+template <class Index>
+std::vector<uint32_t> ReadIndicesOf(Stream& stream) {
+  constexpr auto Largest = static_cast<Index>(Restart);
+  std::vector<Index> stored(stream.GetCount(), Largest);
+  stream.CopyBufferData(stored.data(), 0, stored.size() * sizeof(Index), 0, nullptr);
+  std::vector<uint32_t> indices(stored.size());
+  std::ranges::transform(stored, indices.begin(),
+                         [](Index index) { return index == Largest ? Restart : index; });
+  return indices;
+}
+
+std::vector<uint32_t> ReadIndices(Stream& stream) {
+  const Stream::VBDesc layout = stream.GetVBDesc();
+  const unsigned width = layout.attributes.empty() ? 0 : layout.attributes[0].GetSize();
+  return width == 1   ? ReadIndicesOf<uint8_t>(stream)
+         : width == 2 ? ReadIndicesOf<uint16_t>(stream)
+                      : ReadIndicesOf<uint32_t>(stream);
+}
+
+class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
+ public:
+  SoftStream(unsigned size, const VBDesc& layout)
+      : vIDrawInfoStreamBaseAdaptor(size, layout.attributes.size(), layout.attributes.data()) {}
+  ~SoftStream() override {
+    for (const auto& set : sets) set.second->ReleaseStream();
+  }
+
+  vDrawInformation* GetDrawInfo(QORRep*) const override { return _info; }
+  void SetDrawInfo(vDrawInformation* info) override { _info = info; }
+  bool PreserveGeometry() override {
+    std::call_once(_filled, [this] {
+      if (GetVBDesc().Has(eIndex))
+        indices = ReadIndices(*this);
+      else
+        vertices = ReadVertices(*this, sets);
+    });
+    return true;
+  }
+
+  bool isRaw = false;
+  QORUnicodeString name;
+  NamedStreams sets;  // that any assembly has beside these vertices
+  QORHolder<QORVizVertexBuffer> vertices;
+  std::vector<uint32_t> indices;
+
+ private:
+  vDrawInformation* _info = nullptr;
+  std::once_flag _filled;
+};
+
+// Null for a stream that keeps nothing.
+const SoftStream* GetFilled(Stream* stream) {
+  auto* const own = dynamic_cast<SoftStream*>(stream);
+  return own && !own->isRaw && own->PreserveGeometry() ? own : nullptr;
+}
+
+class SoftAssembly final : public vIVertexAssembly {
+ public:
+  ~SoftAssembly() override {
+    Set(vertices, nullptr);
+    Set(indices, nullptr);
+    for (SoftStream*& set : sets) Set(set, nullptr);
+  }
+
+  Stream* GetVertexBuffer() const override { return vertices; }
+  Stream* GetIndexBuffer() const override { return indices; }
+  Stream* GetNamedVertexBuffer(unsigned index, QORUnicodeString& name) const override {
+    if (index >= sets.size()) return nullptr;
+    name = sets[index]->name;
+    return sets[index];
+  }
+  void PreserveGeometry(vDrawInformation*, unsigned) override { GetFilled(vertices), GetFilled(indices); }
+
+  static void Set(SoftStream*& place, Stream* stream) {
+    if (stream) stream->AddRefStream();
+    if (SoftStream* const former = std::exchange(place, static_cast<SoftStream*>(stream)))
+      former->ReleaseStream();
+  }
+
+  SoftStream *vertices = nullptr, *indices = nullptr;
+  std::vector<SoftStream*> sets;
+};
+
+class SoftBufferFactory final : public vIDrawable::BufferFactory {
+ public:
+  bool GetFactoryOption(FactoryPropertyOption option) const override { return option == PrimitiveRestart; }
+  void AttachMemento(QORRep&, Memento*) override {}
+  Memento* GetMemento() const override { return nullptr; }
+
+  vIVertexAssembly* CreateAssembly() override { return new SoftAssembly; }
+  SoftStream* CreateVertexBuffer(const VBDesc& description) override {
+    const bool isRaw = vRawBufferDataStrategy::HasRawBuffers(description);
+    const VBDesc layout = isRaw ? vRawBufferDataStrategy::GetStreamLayout(description) : description;
+    return Create(uint64_t{layout.GetStride()} * layout.vertexCount, layout,
+                  isRaw ? new vRawBufferDataStrategy(description) : nullptr);
+  }
+  Stream* CreateNamedVertexBuffer(const VBDesc& description, const QORUnicodeString& name) override {
+    SoftStream* const stream = CreateVertexBuffer(description);
+    if (stream) stream->name = name;
+    return stream;
+  }
+  Stream* CreateIndexBuffer(unsigned size, Stream::AttributeType format, VisRawBuffer* indices) override {
+    if (format < Stream::eUChar || format > Stream::eUInt) return nullptr;
+    VBDesc layout;
+    layout.AddAttrib({Stream::eIndex, format, 1});
+    layout.ComputeOffsetsAndStrides();
+    return Create(size, layout, indices ? new vRawBufferDataStrategy(indices, format) : nullptr);
+  }
+
+  void SetAssemblyVertexBuffer(vIVertexAssembly* assembly, Stream* stream) override {
+    SoftAssembly::Set(static_cast<SoftAssembly*>(assembly)->vertices, stream);
+  }
+  void SetAssemblyIndexBuffer(vIVertexAssembly* assembly, Stream* stream) override {
+    SoftAssembly::Set(static_cast<SoftAssembly*>(assembly)->indices, stream);
+  }
+  void AddAssemblyVertexBuffer(vIVertexAssembly* assembly, Stream* stream) override {
+    auto& own = *static_cast<SoftAssembly*>(assembly);
+    if (!stream) return;
+    SoftAssembly::Set(own.sets.emplace_back(), stream);
+    if (!own.vertices || std::ranges::count(own.vertices->sets, stream, &NamedStreams::value_type::second))
+      return;
+    own.vertices->isRaw |= own.sets.back()->isRaw;
+    own.vertices->sets.emplace_back(own.sets.back()->name, stream).second->AddRefStream();
+  }
+
+ private:
+  static SoftStream* Create(uint64_t size, const VBDesc& layout, vIDrawInfoDataStrategy* raw) {
+    std::unique_ptr<vIDrawInfoDataStrategy> strategy(raw);
+    if (size > UINT32_MAX) return nullptr;
+    auto* const stream = new SoftStream(static_cast<unsigned>(size), layout);
+    stream->isRaw = raw;
+    stream->SetDataStrategy(strategy.release());
+    return stream;
+  }
+};
+
+class SoftFactoryMaker final : public QORIBufferFactory {
+ public:
+  QORVizBaseCodeExtensionID* GetID() const override;
+  vIDrawable::BufferFactory* CreateBufferFactory(QORRep&) override { return new SoftBufferFactory; }
+};
+
+// It never ends.
+auto* const makerID =
+    new QORVizBaseCodeExtensionID("SoftBufferFactory", "vIDrawable", QORIBufferFactory::Protocol,
+                                  []() -> QORVizBaseCodeExtension* { return new SoftFactoryMaker; });
+
+QORVizBaseCodeExtensionID* SoftFactoryMaker::GetID() const {
+  return makerID;
+}
+
+// Each run between two restarts.
+void ForEachStrip(std::span<const uint32_t> indices, auto draw) {
+  while (!indices.empty()) {
+    const size_t length = std::ranges::find(indices, Restart) - indices.begin();
+    draw(indices.first(length));
+    indices = indices.subspan(std::min(length + 1, indices.size()));
+  }
+}
+
+}  // namespace
+
+void SoftStreams::SetAssembly(const vIVertexAssembly* assembly) {
+  _vertices = nullptr, _indices = nullptr;
+  Stream* const vertices = assembly ? assembly->GetVertexBuffer() : nullptr;
+  if (!vertices) return;
+  if (const SoftStream* const filled = GetFilled(vertices)) {
+    _vertices = filled->vertices.get();
+  } else {
+    NamedStreams sets;
+    QORUnicodeString name;
+    for (unsigned i = 0; Stream* const set = assembly->GetNamedVertexBuffer(i, name); ++i)
+      sets.emplace_back(name, set);
+    _vertices = _readVertices.emplace_back(ReadVertices(*vertices, sets)).get();
+  }
+  if (Stream* const indices = assembly->GetIndexBuffer()) {
+    const SoftStream* const filled = GetFilled(indices);
+    _indices = filled ? &filled->indices : &(_readIndices = ReadIndices(*indices));
+  }
+}
+
+std::span<const uint32_t> SoftStreams::GetIndices(const vIndexBufferRange& range) {
+  const size_t size = !_vertices ? 0 : _indices ? _indices->size() : _vertices->GetNumberOfVertices();
+  if (range.first >= size) return {};
+  const size_t count = std::min<size_t>(range.count, size - range.first);
+  if (_indices) return {_indices->data() + range.first, count};
+  _numbers.resize(count);
+  std::iota(_numbers.begin(), _numbers.end(), range.first);
+  return _numbers;
+}
+
+std::span<const float> SoftStreams::GetPoints(const vIndexBufferRange& range) {
+  _points.clear();
+  for (const size_t index : GetIndices(range)) {
+    if (index < _vertices->GetNumberOfVertices())
+      std::copy_n(_vertices->GetVerticesReadOnly() + 3 * index, 3, std::back_inserter(_points));
+  }
+  return _points;
+}
+
+void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading) {
+  const std::span<const uint32_t> indices = GetIndices(range);
+  const bool isFaces = range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips;
+  if (indices.empty() || range.primitive >= vTopology_Nothing || _geometry.IsHidden(*_vertices, !isFaces))
+    return;
+  const auto drawLine = [&](std::span<const uint32_t> line) {
+    _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
+  };
+  const auto drawFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners) {
+    const auto length = static_cast<unsigned>(corners.size());
+    QORViz3DFaceView face;
+    face.packed = true;
+    face.indices[section] = corners.data();
+    face.count[section] = section == QORViz3DFaceView::Strips ? 1 : length / 3;
+    face.lengths[section] = &length;
+    _geometry.DrawFace(*_vertices, face, shading.GetShader(_vertices));
+  };
+  if (range.primitive == vTopology_Triangles) {
+    drawFace(QORViz3DFaceView::Triangles, indices);
+  } else if (isFaces) {
+    ForEachStrip(indices, [&](auto strip) { drawFace(QORViz3DFaceView::Strips, strip); });
+  } else if (range.primitive == vTopology_Lines) {
+    for (size_t i = 0; i + 1 < indices.size(); i += 2) drawLine(indices.subspan(i, 2));
+  } else {
+    ForEachStrip(indices, drawLine);
+  }
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "System/QORHolder.h"
+#include "drawinfo/vIndexBufferRange.h"
+#include "mesh/QORVizVertexBuffer.h"
+
+class SoftGeometry;
+class SoftShading;
+class vIDrawInfoStream;
+class vIVertexAssembly;
+
+// Turns ranges of vertex assemblies into triangles, lines and points. The driver has a buffer factory, whose
+// streams are filled when they are first drawn and then keep their content in the form that the geometry
+// reads. Raw buffers, and the streams of other factories, are read whenever their assembly is set.
+class SoftStreams {
+ public:
+  explicit SoftStreams(SoftGeometry& geometry) : _geometry(geometry) {}
+
+  // Null for none.
+  void SetAssembly(const vIVertexAssembly* assembly);
+  // Triangles or lines. What lies outside the streams is left out.
+  void Draw(const vIndexBufferRange& range, SoftShading& shading);
+  // Until the next call.
+  std::span<const float> GetPoints(const vIndexBufferRange& range);
+
+ private:
+  std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);
+
+  SoftGeometry& _geometry;
+  const QORVizVertexBuffer* _vertices = nullptr;
+  const std::vector<uint32_t>* _indices = nullptr;  // null without an index stream
+
+  // The geometry knows buffers by their address, so none goes before the frame ends.
+  std::vector<QORHolder<QORVizVertexBuffer>> _readVertices;
+  std::vector<uint32_t> _readIndices, _numbers;
+  std::vector<float> _points;
+};

@@ -1,0 +1,71 @@
+#include "mesh/QORBodyReplay.h"
+
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "mesh/QORBodyLook.h"
+#include "reps/QOR3DRep.h"
+#include "settings/QORVisualizationSettings.h"
+
+using enum vDrawableSemantic::Type;
+using QORBodyLook::ElementType;
+using Look = vImplDrawableUtils::Look;
+using Utils = vImplDrawableUtils;
+
+bool QORBodyReplay::IsWanted(QORRender& render) {
+  return render.GetGPUStorageManager() && Utils::AsRecorder(render) && Utils::DriverDrawsRanges();
+}
+
+// Beside transparent faces, the others count as skins.
+void QORBodyReplay::ForEachDraw(int viewMode, auto action) const {
+  const bool areOpaque = _render.ViewMode(QORViewMonochromeFaces) && QORGetOpaqueFaces();
+  Utils::ForEachDraw(_info, viewMode, _render.Get3DModelSag(_rep.GetBoundingElement()),
+                     [&](const DrawRecord& draw, Look& look) {
+                       if (draw.kind == kFace && draw.flags & DrawRecord::Transparent && !areOpaque)
+                         look.attributes.SetType(QORTypeSkin);
+                       action(draw, look);
+                     });
+  _render.SetVertexAssembly(nullptr);
+}
+
+void QORBodyReplay::Draw() const {
+  const int viewMode = _render.ViewMode(~0);
+  if (viewMode == 0) return;
+  _render.BeginDrawSurfacicRep();
+  ForEachDraw(viewMode, [&](const DrawRecord& draw, Look& look) {
+    if (draw.kind == kSurfacicPoint) return;
+    const bool isFaint = draw.kind == kInternalSmoothEdge && viewMode & QORViewTransparentSmoothEdges;
+    const bool asWires = draw.kind == kFace && draw.flags & DrawRecord::AsEdges;
+    if (isFaint) look.attributes = QORBodyLook::AsFaint(look.attributes);
+    const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
+    const QORBodyLook::Polygons polygons(_render, asWires);
+    const ElementType edges(
+        _render, QORVizEdges,
+        asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay));
+    const ElementType faint(_render, QORVizSmoothEdges, isFaint);
+    if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, _info, draw, look);
+  });
+  _render.EndDrawSurfacicRep();
+}
+
+void QORBodyReplay::DrawOnPath(bool furtive, bool hasEdges) const {
+  const bool overAll = QORGetNoZBufferSelectionMode();
+  ForEachDraw(_render.ViewMode(~0) | QORViewFaces | (furtive ? QORViewEdges : 0), [&](const DrawRecord& draw,
+                                                                                      Look& look) {
+    const bool isHidden = draw.flags & DrawRecord::HiddenEdges;
+    const bool bordersFaces = draw.kind >= kEdge && draw.kind <= kSurfacicPoint && draw.kind != kWireEdge;
+    const unsigned type = look.attributes.GetType();
+    if (draw.kind == kFace   ? furtive || (hasEdges && !overAll)
+        : draw.kind == kEdge ? !furtive && !isHidden && overAll
+                             : bordersFaces && isHidden && (furtive || type == QORTypeVolume))
+      return;
+    if (bordersFaces) _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
+    if (draw.kind == kFace)
+      _render.InheritElementType(look.attributes.GetTransparentMode() ? QORVizTransparent
+                                 : type == QORTypeSkin                ? QORVizSkins
+                                                                      : QORVizVolumes,
+                                 1);
+    look.material = nullptr;
+    if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, _info, draw, look);
+    _render.InheritElementType(QORBodyLook::DefaultElement, 1);
+  });
+}
