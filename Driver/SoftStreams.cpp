@@ -219,6 +219,23 @@ void ForEachStrip(std::span<const uint32_t> indices, auto draw) {
   }
 }
 
+// Faces without normals have zeros in a stream that others need normals in. They are lit by their sides.
+void ForEachRunOfTriangles(std::span<const uint32_t> indices, const QORVizVertexBuffer& vertices, auto draw) {
+  const float* const normals = vertices.GetNormalsReadOnly();
+  const size_t normalCount = normals ? vertices.GetNumberOfNormals() : 0;
+  const auto lacksNormal = [&](size_t vertex) {
+    return vertex < normalCount && normals[3 * vertex] == 0 && normals[3 * vertex + 1] == 0 &&
+           normals[3 * vertex + 2] == 0;
+  };
+  while (indices.size() >= 3) {
+    const bool isFlat = lacksNormal(indices[0]);
+    size_t length = 3;
+    while (length + 3 <= indices.size() && lacksNormal(indices[length]) == isFlat) length += 3;
+    draw(indices.first(length), isFlat);
+    indices = indices.subspan(length);
+  }
+}
+
 }  // namespace
 
 void SoftStreams::SetAssembly(const vIVertexAssembly* assembly) {
@@ -267,19 +284,26 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading) {
   const auto drawLine = [&](std::span<const uint32_t> line) {
     _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
   };
-  const auto drawFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners) {
+  const auto drawFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners,
+                            bool isFlat) {
     const auto length = static_cast<unsigned>(corners.size());
     QORViz3DFaceView face;
     face.packed = true;
     face.indices[section] = corners.data();
     face.count[section] = section == QORViz3DFaceView::Strips ? 1 : length / 3;
     face.lengths[section] = &length;
-    _geometry.DrawFace(*_vertices, face, shading.GetShader(_vertices));
+    const SoftShader* const shader = shading.GetShader(_vertices);
+    if (isFlat)
+      _geometry.DrawFace(_vertices->GetVerticesReadOnly(), _vertices->GetNumberOfVertices(), nullptr, 0, face,
+                         shader);
+    else
+      _geometry.DrawFace(*_vertices, face, shader);
   };
   if (range.primitive == vTopology_Triangles) {
-    drawFace(QORViz3DFaceView::Triangles, indices);
+    ForEachRunOfTriangles(indices, *_vertices,
+                          [&](auto run, bool isFlat) { drawFace(QORViz3DFaceView::Triangles, run, isFlat); });
   } else if (isFaces) {
-    ForEachStrip(indices, [&](auto strip) { drawFace(QORViz3DFaceView::Strips, strip); });
+    ForEachStrip(indices, [&](auto strip) { drawFace(QORViz3DFaceView::Strips, strip, false); });
   } else if (range.primitive == vTopology_Lines) {
     for (size_t i = 0; i + 1 < indices.size(); i += 2) drawLine(indices.subspan(i, 2));
   } else {

@@ -60,7 +60,7 @@ void QORBodyReplay::DrawOnPath(bool furtive, bool hasEdges) const {
       return;
     if (bordersFaces) _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
     if (draw.kind == kFace)
-      _render.InheritElementType(look.attributes.GetTransparentMode() ? QORVizTransparent
+      _render.InheritElementType(look.attributes.GetTransparentMode() ? QORVizTransparentElements
                                  : type == QORTypeSkin                ? QORVizSkins
                                                                       : QORVizVolumes,
                                  1);

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 
+#include "System/QORUnicodeString.h"
 #include "primitives/QORIGPVisitor.h"
 #include "strategies/AttributesInfo.h"
 

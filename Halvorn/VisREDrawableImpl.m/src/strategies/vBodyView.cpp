@@ -8,6 +8,7 @@
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"

@@ -1,0 +1,471 @@
+#include <fstream>
+#include <gtest/gtest.h>
+#include <numbers>
+#include <random>
+
+#include "Engine/VKLMath.h"
+#include "batching/VisREIntermediateBatchBufferFactory.h"
+#include "culling/QORCullingDelegateRender.h"
+#include "culling/QORCullingRender.h"
+#include "drawables/vImplDrawable_Bodies.h"
+#include "drawables/vImplDrawable_GPReps.h"
+#include "drawables/vImplDrawable_Tubes.h"
+#include "drawinfo/QORVisGPUStorageManager.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vIVertexAssembly.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "primitives/QOR3DFixedArrowGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "strategies/QORTootleOptimizer.h"
+#include "strategies/vStreamWriters.h"
+#include "support/BoxBodies.h"
+#include "support/ReportCapture.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QORMonoWireRep.h"
+
+namespace {
+
+using namespace BoxBodies;
+using enum vDrawableSemantic::Type;
+using Stream = vIDrawInfoStream;
+using Indices = std::vector<uint32_t>;
+constexpr uint32_t R = vRestartIndex;
+constexpr int Shaded = QORViewFaces | QORViewEdges;
+
+// Has options, and refuses one request.
+struct Factory : vIDrawable::BufferFactory {
+  explicit Factory(std::vector<FactoryPropertyOption> options = {}, int refused = -1)
+      : options(options), countdown(refused) {}
+  bool GetFactoryOption(FactoryPropertyOption option) const override {
+    return std::ranges::count(options, option);
+  }
+  void AttachMemento(QORRep&, Memento*) override {}
+  Memento* GetMemento() const override { return nullptr; }
+  vIVertexAssembly* CreateAssembly() override { return countdown-- ? real.CreateAssembly() : nullptr; }
+  Stream* CreateVertexBuffer(const VBDesc& layout) override {
+    return countdown-- ? real.CreateVertexBuffer(layout) : nullptr;
+  }
+  Stream* CreateNamedVertexBuffer(const VBDesc& layout, const QORUnicodeString& name) override {
+    return countdown-- ? real.CreateNamedVertexBuffer(layout, name) : nullptr;
+  }
+  Stream* CreateIndexBuffer(unsigned size, Stream::AttributeType type, VisRawBuffer* raw) override {
+    return countdown-- ? real.CreateIndexBuffer(size, type, raw) : nullptr;
+  }
+  void SetAssemblyVertexBuffer(vIVertexAssembly* to, Stream* stream) override {
+    real.SetAssemblyVertexBuffer(to, stream);
+  }
+  void SetAssemblyIndexBuffer(vIVertexAssembly* to, Stream* stream) override {
+    real.SetAssemblyIndexBuffer(to, stream);
+  }
+  void AddAssemblyVertexBuffer(vIVertexAssembly* to, Stream* stream) override {
+    real.AddAssemblyVertexBuffer(to, stream);
+  }
+
+  std::vector<FactoryPropertyOption> options;
+  int countdown;
+  VisREIntermediateBatchBufferFactory real{{}, false};
+};
+
+struct Destroyer {
+  void operator()(auto* object) const { object->Destroy(); }
+};
+template <class T>
+using Own = std::unique_ptr<T, Destroyer>;
+
+template <class Drawable>
+Own<vDrawInformation> Build(QORRep& rep, Factory&& factory = Factory()) {
+  vDrawInformation* info = nullptr;
+  const Held<Drawable> drawable(new Drawable);
+  const HRESULT result =
+      drawable->ComputeDrawInfoWithFactory(rep, 0, info, factory, vIDrawable::KeptByCaller, nullptr);
+  EXPECT_EQ(SUCCEEDED(result), info != nullptr);
+  return Own<vDrawInformation>(info);
+}
+
+// Into exactly its size; the word behind must stay.
+template <class Word>
+std::vector<Word> Fill(Stream& stream, unsigned base = 0) {
+  const size_t words = stream.GetCount() * stream.GetVBDesc().GetStride() / sizeof(Word);
+  std::vector<Word> all(words + 1, std::bit_cast<Word>(R));
+  stream.CopyBufferData(all.data(), 0, words * sizeof(Word), base, nullptr);
+  EXPECT_EQ(std::bit_cast<uint32_t>(all.back()), R);
+  all.pop_back();
+  return all;
+}
+
+// What the draws of a view mode show.
+struct Shown {
+  Shown(const vDrawInformation& info, int viewMode, float sag = 0) {
+    vImplDrawableUtils::ForEachDraw(info, viewMode, sag, [&](const DrawRecord& draw, auto& look) {
+      Add(*info.GetVertexAssembly(draw.range.assembly), draw.range, look.attributes.GetSecondWord());
+      ++draws;
+    });
+  }
+  void Add(const vIVertexAssembly& assembly, const vIndexBufferRange& range, uint32_t color) {
+    constexpr unsigned Base = 1000;
+    const std::vector<float> floats = Fill<float>(*assembly.GetVertexBuffer());
+    const size_t stride = assembly.GetVertexBuffer()->GetVBDesc().GetStride() / sizeof(float);
+    const Indices indices =
+        assembly.GetIndexBuffer() ? Fill<uint32_t>(*assembly.GetIndexBuffer(), Base) : Indices();
+    std::vector<VKL::vTVec3<double>> run;
+    for (uint32_t i = range.first; i < range.first + range.count; ++i) {
+      if (!indices.empty() && indices.at(i) == R) {
+        run.clear();
+        continue;
+      }
+      const size_t at = (indices.empty() ? i : indices[i] - Base) * stride;
+      run.emplace_back(floats.at(at), floats.at(at + 1), floats.at(at + 2));
+      const size_t n = run.size();
+      const auto topology = range.primitive;
+      points += topology == vTopology_Points;
+      if (topology == vTopology_Lines
+              ? n % 2 == 0
+              : (topology == vTopology_LineStrip || topology == vTopology_LineStrips) && n > 1)
+        lengths[color] +=
+            std::hypot(run[n - 1].x - run[n - 2].x, run[n - 1].y - run[n - 2].y, run[n - 1].z - run[n - 2].z);
+      if (topology == vTopology_Triangles ? n % 3 == 0 : topology == vTopology_TriangleStrips && n > 2) {
+        const auto &a = run[n - 3], &b = run[n - 2], &c = run[n - 1];
+        const double determinant =
+            a.x * (b.y * c.z - b.z * c.y) + a.y * (b.z * c.x - b.x * c.z) + a.z * (b.x * c.y - b.y * c.x);
+        volume += (topology == vTopology_TriangleStrips && n % 2 == 0 ? -1 : 1) * determinant / 6;
+        ++triangles;
+      }
+    }
+  }
+
+  double volume = 0;
+  std::map<uint32_t, double> lengths;  // by colour
+  int triangles = 0, points = 0, draws = 0;
+};
+
+QORGraphicAttributeSet* Copy(const QORGraphicAttributeSet& look) {
+  return new (std::malloc(sizeof look)) QORGraphicAttributeSet(look);
+}
+
+// A square of two triangles as one strip, or with whatever last corner.
+QOR3DFaceGP* MakePlanar(float z, int last = 9) {
+  const float points[] = {0, 0, z, 1, 0, z, 0, 1, z, 1, 1, z}, normal[] = {0, 0, 1},
+              uv[] = {0, 0, 1, 0, 0, 1, 1, 1};
+  const int strip[] = {0, 3, 6, last}, length = 4;
+  return new QOR3DPlanarFaceGP(points, 12, normal, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr,
+                               nullptr, 0, QORCopyArrays, nullptr, uv);
+}
+
+QOR3DCustomRep* MakeCustomBody() {
+  const int offsets[] = {0, 3, 21};
+  const unsigned numbers[] = {0, 1, 3, 2};
+  QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint16_t>(false));
+  QOR3DCustomRep* const rep = MakeRep(face, FaceLook(0x3080FFFF));
+  rep->AddGP(new QOR3DEdgeGP(face, nullptr, offsets, 3), LineLook(0xFF0000FF));
+  rep->AddGP(new QOR3DLineGP(Corners, 3, QORCopyPoints, QORLineClosed), LineLook(0x00FF00FF));
+  rep->AddGP(new QOR3DIndexedLineGP(Corners + 12, 4, 4, numbers, 1, QORLineClosed, 1), LineLook(0xFFFF00FF));
+  rep->AddGP(new QOR3DMarkerGP(Corners + 18, 2, CROSS, 1), LineLook(0xFF00FFFF));
+  return rep;
+}
+
+TEST(Drawables, StreamsHoldTheGeometryOfEachClassOfBody) {
+  const Own<QORRep> surfacic(MakeSurfacicBody()), packed(MakePackedBody()), custom(MakeCustomBody());
+  const double edge = 1 + std::hypot(2, 3);
+  for (const auto& options : {std::vector<Factory::FactoryPropertyOption>(), {Factory::PrimitiveRestart}}) {
+    for (const auto& info : {Build<vImplDrawable_QORSurfacicRep>(*surfacic, Factory(options)),
+                             Build<vImplDrawable_QORVizSurfacicRepProxy>(*packed, Factory(options))}) {
+      Shown shown(*info, Shaded);
+      EXPECT_EQ(shown.triangles, 12);
+      EXPECT_NEAR(shown.volume, Volume, 1e-9);
+      EXPECT_NEAR(shown.lengths[255], edge + 1, 1e-6);
+      EXPECT_EQ(shown.points, 1);
+      EXPECT_EQ(info->GetOSBoudingBox()->GetHalfSize().z, 1.5f);
+      EXPECT_EQ(Shown(*info, QORViewFaces | QORViewWithoutWires).draws, 1);
+    }
+  }
+  const auto info = Build<vImplDrawable_QOR3DCustomRep>(*custom);
+  Shown shown(*info, Shaded);
+  EXPECT_EQ(shown.triangles, 12);
+  EXPECT_NEAR(shown.volume, Volume, 1e-9);
+  EXPECT_NEAR(shown.lengths[0xFF0000FF], edge, 1e-6);
+  EXPECT_NEAR(shown.lengths[0x00FF00FF], 3 + std::sqrt(5), 1e-6);
+  EXPECT_NEAR(shown.lengths[0xFFFF00FF], 6, 1e-6);
+  EXPECT_EQ(shown.points, 2);
+  EXPECT_EQ(info->GetVertexAssembly(0)->GetVertexBuffer()->GetCount(), 8u + 4 + 4 + 2)
+      << "an edge shares its face's";
+}
+
+TEST(Drawables, PlanarFacesGetVerticesOfTheirOwnInAllStreams) {
+  const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
+  rep->AddGeomFace(MakePlanar(3), Copy(FaceLook(1)));
+  rep->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)), Copy(FaceLook(2)));
+  rep->AddGeomFace(MakePlanar(6, 300), Copy(FaceLook(1)));
+  const auto info = Build<vImplDrawable_QORSurfacicRep>(*rep, Factory({Factory::PackedUnitVectors}));
+  const vIVertexAssembly& faces = *info->GetVertexAssembly(0);
+  const Indices indices = Fill<uint32_t>(*faces.GetIndexBuffer());
+  EXPECT_EQ(Indices(indices.begin(), indices.begin() + 12),
+            (Indices{16, 17, 18, 19, 16, 18, 20, 21, 22, 0, 0, 0}));
+  EXPECT_EQ(Shown(*info, QORViewFaces).draws, 2);
+  EXPECT_NEAR(Shown(*info, QORViewFaces).volume, Volume + 1 + 1, 1e-9);
+  EXPECT_EQ(faces.GetVertexBuffer()->GetVBDesc().GetStride(), 16u);
+  QORUnicodeString name;
+  const std::vector<float> uv = Fill<float>(*faces.GetNamedVertexBuffer(0, name));
+  ASSERT_EQ(uv.size(), 2u * 24);
+  EXPECT_EQ(std::vector(uv.begin() + 32, uv.begin() + 40), (std::vector<float>{0, 1, 0, 0, 1, 0, 1, 1}));
+
+  const float down[] = {0, 0, -1};
+  EXPECT_EQ(PackUnitVector(down, UnitVectorSetup::Octahedral8), 0x7F7Fu);
+  EXPECT_EQ(PackUnitVector(down, UnitVectorSetup::Octahedral12), 0x7FF7FFu);
+  EXPECT_EQ(PackUnitVector(down, UnitVectorSetup::Octahedral16), 0x7FFF7FFFu);
+}
+
+TEST(Drawables, EachDrawOfWiresAndPointsCoversItsOwnLook) {
+  const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
+  QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint8_t>(true));
+  rep->AddGeomFace(face, nullptr);
+  const int offsets[] = {0, 3, 9};
+  rep->AddGeomElt(QORBoundaryEdge, new QOR3DEdgeGP(face, nullptr, offsets, 2), Copy(LineLook(0x300)));
+  rep->AddGeomElt(QORBoundaryEdge, new QOR3DLineGP(Corners, 2, 1, QORLineOpen), Copy(LineLook(0x300)));
+  for (const uint32_t color : {0x100, 0x200, 0x100}) {
+    rep->AddGeomElt(QORWireEdge, new QOR3DEdgeGP(face, nullptr, offsets, 3), Copy(LineLook(color)));
+    rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 3, 1, QORLineSegments), Copy(LineLook(color)));
+    rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, QORLineClosed), Copy(LineLook(color)));
+    rep->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners, 2, CROSS, 1), Copy(LineLook(color)));
+  }
+  for (const bool restart : {false, true}) {
+    const auto info =
+        Build<vImplDrawable_QORSurfacicRep>(*rep, restart ? Factory({Factory::PrimitiveRestart}) : Factory());
+    const Shown shown(*info, Shaded);
+    EXPECT_EQ(shown.lengths, (std::map<uint32_t, double>{{0x100, 12}, {0x200, 6}, {0x300, 2}}));
+    EXPECT_EQ(shown.points, 6);
+    EXPECT_EQ(shown.draws, 1 + 2 + (restart ? 6 : 4) + 2);
+  }
+}
+
+TEST(Drawables, LevelsOfDetailHaveTheirOwnStreams) {
+  const Own<QORSurfacicRep> rep(MakeSurfacicBody());
+  for (float level = 1; level <= 7; ++level) rep->AddLOD(MakePlanar(3 * level), nullptr, level);
+  const auto info = Build<vImplDrawable_QORSurfacicRep>(*rep);
+  for (float level = 1; level <= 7; ++level)
+    EXPECT_NEAR(Shown(*info, QORViewFaces, level + 0.5f).volume, level, 1e-9);
+
+  const float sag = 0.001f;
+  const Own<QORRep> cylinder(QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 0, 2}, 1, &sag));
+  const auto tube = Build<vImplDrawable_QOR3DCylinderRep>(*cylinder, Factory({Factory::PrimitiveRestart}));
+  Shown near(*tube, Shaded), middle(*tube, Shaded, 0.1f), far(*tube, Shaded, 5);
+  EXPECT_NEAR(near.volume, 2 * std::numbers::pi, 0.05);
+  EXPECT_NEAR(near.lengths[255], 4 * std::numbers::pi, 0.05);
+  EXPECT_NEAR(middle.volume, near.volume, 1);
+  EXPECT_LT(middle.triangles, near.triangles);
+  EXPECT_EQ(far.triangles, 0);
+  EXPECT_EQ(far.lengths.begin()->second, 2);
+}
+
+TEST(Drawables, ARefusalOfTheFactoryOrAChangedRepOnlyLosesThePicture) {
+  ReportCapture reports;
+  const Own<QORSurfacicRep> body(MakeSurfacicBody());
+  const Own<QORRep> custom(MakeCustomBody());
+  body->AddLOD(MakePlanar(0), nullptr, 1);
+  int refused = 0;
+  while (!Build<vImplDrawable_QORSurfacicRep>(*body, Factory({}, refused))) ++refused;
+  EXPECT_EQ(refused, 14);
+  for (refused = 0; !Build<vImplDrawable_QOR3DCustomRep>(*custom, Factory({}, refused));) ++refused;
+  EXPECT_EQ(refused, 7);
+
+  const auto info = Build<vImplDrawable_QORSurfacicRep>(*body);
+  body->AddGeomFace(MakePlanar(1), nullptr);
+  body->ReplaceGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 8, 1, QORLineClosed), 0);
+  body->ReplaceGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners, 8, CROSS, 1), 0);
+  for (unsigned i = 0; const vIVertexAssembly* const assembly = info->GetVertexAssembly(i); ++i) {
+    Fill<float>(*assembly->GetVertexBuffer());
+    if (assembly->GetIndexBuffer()) Fill<uint32_t>(*assembly->GetIndexBuffer());
+  }
+}
+
+TEST(Drawables, PlanesAndArrowsAreOutlines) {
+  const Own<QOR3DCustomRep> rep(
+      MakeRep(new QOR3DFixedPlanGP({1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 7), LineLook(1)));
+  rep->AddGP(new QOR3DFixedArrowGP({0, 0, 0}, {1, 0, 0}, 50, 10, 0), LineLook(1));
+  const auto info = Build<vImplDrawable_QOR3DCustomRep>(*rep);
+  EXPECT_EQ(Fill<uint32_t>(*info->GetVertexAssembly(1)->GetIndexBuffer()),
+            (Indices{0, 1, 2, 3, 0, 0, 1, 2, 3, 4, 1}));
+  EXPECT_EQ(Fill<float>(*info->GetVertexAssembly(0)->GetVertexBuffer())[6], 7);
+  const std::vector<float> arrow = Fill<float>(*info->GetVertexAssembly(1)->GetVertexBuffer());
+  EXPECT_EQ((std::vector{arrow[2 * 8 + 3], arrow[2 * 8 + 7], arrow[3 * 8 + 3]}),
+            (std::vector<float>{40, 2, 50}));
+}
+
+TEST(Drawables, ACustomRepIsObservableWhileAllItsPrimitivesCanBeCompiled) {
+  const Own<QOR3DCustomRep> rep(MakeCustomBody());
+  const Held<vIDrawable> drawable(new vImplDrawable_QOR3DCustomRep);
+  const auto isCompilable = [&] {
+    bool compilable = false, observable = false;
+    vDrawableData* data = nullptr;
+    return SUCCEEDED(drawable->IsCompilable(*rep, true, compilable, observable, data)) && compilable;
+  };
+  EXPECT_TRUE(isCompilable());
+  EXPECT_EQ(rep->GetDrawInformation()->GetNumVertexAssembly(), 5u);
+  const Held<QORGraphicPrimitive> borrowed(new QOR3DLineGP(Corners, 2, QORBorrowPoints, QORLineOpen));
+  rep->AddGP(borrowed.get(), {});
+  EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*rep, 0), nullptr);
+  EXPECT_FALSE(isCompilable() || rep->IsObservable());
+  rep->RemoveGP(borrowed.get());
+  EXPECT_TRUE(isCompilable() && rep->IsObservable());
+}
+
+void ForceCompiledPath(Stage& stage, bool on) {
+  l_QORSupport& letter = stage.GetSupport().GetLetter();
+  VisQualityData quality = letter.GetCurrentQuality(true);
+  quality.ForceCompiledPath = on;
+  letter.ModifyQuality(VisQuality::Static, quality);
+}
+
+TEST(CompiledPath, DrawsWhatDisplayListsDraw) {
+  Stage stage;
+  const auto place = [&](float x, float y, QOR3DRep* rep) {
+    const double matrix[] = {0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, x, y, 0, 1};
+    stage.Add(MakeBag(QOR4x4Matrix(matrix), rep));
+    return rep;
+  };
+  QORSurfacicRep* const body = MakeSurfacicBody();
+  body->SetGeomFaceAttribut(0, FaceLook(0x40C040FF));
+  body->AddGeomFace(MakePlanar(4), Copy(FaceLook(0xC04040FF)));
+  body->SetGeomEdgesAttribut(LineLook(0xFFFFFFFF));
+  body->SetGeomEltAttribut(QORWireEdge, 0, LineLook(0xFFFF00FF));
+  QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 4, 1, QORLineOpen), Copy(LineLook(0x00FFFFFF)));
+  wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(Corners, 1, PLUS, 1), Copy(LineLook(0x00FFFFFF)));
+  QOR3DCustomRep* const custom = MakeCustomBody();
+  custom->AddGP(new QOR3DLineGP(Corners + 6, 3, QORBorrowPoints, QORLineOpen), LineLook(0x8080FFFF));
+  custom->AddGP(new QOR3DFixedArrowGP({0, 0, 0}, {-1, 0, 0}, 5, 2, 0), LineLook(0xFFFFFFFF));
+  QOR3DRep* const reps[] = {place(-1.5f, 0.6f, body), place(-0.3f, 0.6f, custom), place(1, 0.6f, wire),
+                            place(-1, -0.8f, MakeBall(0, 0, 0, 1, 0xFF8000FF))};
+  QOR3DRep* const shapes[] = {
+      place(0, -0.8f, QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides)),
+      place(1.2f, -0.8f, QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 1, 1}, 1, nullptr))};
+
+  const auto compare = [&](const char* what) {
+    ForceCompiledPath(stage, false);
+    stage.Draw();
+    const std::vector<uint32_t> expected = stage.GetPixels();
+    ForceCompiledPath(stage, true);
+    stage.Draw();
+    int different = 0;
+    for (size_t i = 0; i < expected.size(); ++i) {
+      const auto isOff = [&](int shift) {
+        return std::abs(int(expected[i] >> shift & 255) - int(stage.GetPixels()[i] >> shift & 255)) > 2;
+      };
+      different += isOff(8) || isOff(16) || isOff(24);
+    }
+    EXPECT_LE(different, Stage::Width * Stage::Height / 1000) << what;
+    EXPECT_GT(std::ranges::count_if(expected, [](uint32_t pixel) { return pixel >> 8; }), 300) << what;
+  };
+  stage.Draw();
+  EXPECT_EQ(vImplDrawableUtils::GetComposite(*custom), nullptr) << "display lists need none";
+  stage.GetSupport().SetViewMode(QORViewEdges, 0);
+  compare("shaded");
+  for (QOR3DRep* const rep : reps)
+    EXPECT_TRUE(
+        vImplDrawableUtils::GetRepDrawInformation(*rep, 0)->GetVertexAssembly(rep == wire)->IsTouched());
+  for (QOR3DRep* const rep : shapes) {
+    EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*rep, 0), nullptr);
+    rep->Destroy();  // their outlines differ between the roads
+  }
+  stage.GetSupport().SetViewMode(QORViewEdges, 1);
+  compare("with edges");
+  custom->SetAttribut(0, FaceLook(0xFFFFFFFF));
+  body->AddGeomFace(MakePlanar(-2), Copy(FaceLook(0x4040C0FF)));
+  compare("edited");
+  stage.GetSupport().SetViewMode(QORViewFaces, 0);
+  compare("wire frame");
+}
+
+TEST(CompiledPath, TheDelegateRecordsRangesForThePrimitivesThatHaveThem) {
+  struct Owner : QORRender {
+    using QORRender::QORRender;
+    void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive&,
+                        const QORVizMetaClass&) override {
+      counts.push_back(range.count);
+    }
+    void Draw3DFace(QOR3DFaceGP&) override { counts.push_back(R); }
+    Indices counts;
+  };
+  Stage stage;
+  Owner owner(stage.GetSupport());
+  const Own<QOR3DCustomRep> rep(MakeRep(MakeFaceGP(MakeBoxFace<uint8_t>(true)), {}));
+  QORCullingDelegateRender delegate(owner);
+  delegate.SetDrawInformation(rep->GetDrawInformation());
+  for (const auto& [count, isLOD] : {std::pair(1, 0), {1, 1}, {2, 0}}) {
+    EXPECT_EQ(delegate.PrepareGPMaps(kTriangle, count, 0), count == 1);
+    delegate.SetLODFlag(static_cast<unsigned char>(isLOD));
+    delegate.Draw3DFace(*static_cast<QOR3DFaceGP*>(rep->GetGP(0)));
+  }
+  EXPECT_EQ(owner.counts, (Indices{24, 9, R, R}));
+}
+
+TEST(GPUStorageManager, ReusesNumbersAndNeverCountsFrame0) {
+  QORVisGPUStorageManager manager, other;
+  const unsigned first = manager.CreateStorage(0, 0);
+  EXPECT_EQ(other.CreateStorage(0, 0), first + 1);
+  EXPECT_EQ(manager.CreateStorage(0, 1), 0u);
+  QORVisGPUStorageManager::sListStorageToDestroy(first, 0);
+  QORVisGPUStorageManager::sFreeStorageInAllManagers();
+  EXPECT_EQ(other.CreateStorage(0, 0), first);
+  EXPECT_EQ(manager.CreateStorage(0, 0), first + 2);
+  for (int i = 0; i < 65535; ++i) manager.IncreaseFrameCounter();
+  EXPECT_EQ(manager.GetFrame(), 1);
+}
+
+TEST(TriangleOrder, AShuffledTorusKeepsItsTrianglesAndMissesTheCacheLess) {
+  constexpr uint32_t N = 60;
+  using Triangle = std::array<uint32_t, 3>;
+  std::vector<float> points;
+  std::vector<Triangle> shuffled;
+  for (uint32_t i = 0; i < N * N; ++i) {
+    const double u = i / N * 2 * std::numbers::pi / N, v = i % N * 2 * std::numbers::pi / N,
+                 r = 3 + std::cos(v);
+    points.insert(points.end(), {float(r * std::cos(u)), float(r * std::sin(u)), float(std::sin(v))});
+    const auto at = [&](uint32_t du, uint32_t dv) { return (i / N + du) % N * N + (i + dv) % N; };
+    shuffled.insert(shuffled.end(), {{i, at(1, 0), at(1, 1)}, {i, at(1, 1), at(0, 1)}});
+  }
+  std::ranges::shuffle(shuffled, std::mt19937(1));
+  const auto corners = [](const std::vector<Triangle>& triangles, const std::vector<float>& positions) {
+    std::multiset<std::vector<float>> all;
+    for (const Triangle& triangle : triangles) {
+      std::vector<float> values;
+      for (const uint32_t corner : triangle)
+        values.insert(values.end(), &positions[3 * corner], &positions[3 * corner] + 3);
+      all.insert(values);
+    }
+    return all;
+  };
+  const TemporaryDirectory folder;
+  VisTootleContext& context = VisTootleContext::GetInstance();
+  context.logPath = folder.Path("log").c_str();
+  context.measuresCacheEfficiency = context.measuresOverdraw = context.reordersVertices = true;
+  for (context.algorithm = 0; context.algorithm <= VisTootleContext::Fast; ++context.algorithm) {
+    std::vector<Triangle> triangles = shuffled;
+    std::vector<float> moved = points;
+    Indices remap(N * N, QORTootleMeshInfo::RemapWanted);
+    QORTootleMeshInfo mesh = {N * N, 12, 6 * N * N, triangles[0].data(), moved.data(), remap.data()};
+    context.SetTootleEnabled(false);
+    EXPECT_EQ(QORTootleOptimizer::TootleOptimizeGP(mesh), QORTootleOptimizer::NotDone);
+    context.SetTootleEnabled(true);
+    context.OpenTootleLog();
+    ASSERT_EQ(QORTootleOptimizer::TootleOptimizeGP(mesh), QORTootleOptimizer::Done);
+    context.CloseTootleLog();
+    EXPECT_GT(context.original.cacheEfficiency, 2.9f);
+    EXPECT_LT(context.optimized.cacheEfficiency, 0.7f);
+    EXPECT_EQ(corners(triangles, moved), corners(shuffled, points));
+    triangles[5][1] = N * N;
+    mesh.vertexRemap = nullptr;
+    EXPECT_EQ(QORTootleOptimizer::TootleOptimizeGP(mesh), QORTootleOptimizer::NotDone);
+  }
+  std::string word;
+  std::ifstream(folder.Path("log")) >> word;
+  EXPECT_EQ(word, "FaceOrigVCacheEfficiency");
+}
+
+}  // namespace
