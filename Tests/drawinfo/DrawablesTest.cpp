@@ -14,11 +14,14 @@
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORRepPath.h"
+#include "materials/QORGraphicMaterial.h"
 #include "primitives/QOR3DFixedArrowGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "strategies/QORTootleOptimizer.h"
@@ -244,6 +247,27 @@ TEST(Drawables, EachDrawOfWiresAndPointsCoversItsOwnLook) {
   }
 }
 
+TEST(Drawables, MaterialsAndColouredEdgesFollowTheFaces) {
+  const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
+  const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+  QOR3DFaceGP *const box = MakeFaceGP(MakeBoxFace<uint8_t>(true)), *const square = MakePlanar(0);
+  rep->AddGeomFace(box, Copy(FaceLook(0x100)), material.get(), nullptr);
+  rep->AddGeomFace(MakePlanar(1), Copy(FaceLook(0x100)));
+  rep->AddGeomFace(square, Copy(FaceLook(0x200)), material.get(), nullptr);
+  const int offsets[] = {0, 3, 9};
+  rep->AddGeomEdge(new QOR3DEdgeGP(box, nullptr, offsets, 3));
+  rep->AddGeomEdge(new QOR3DEdgeGP(box, square, offsets, 2));
+  const auto info = Build<vImplDrawable_QORSurfacicRep>(*rep);
+  EXPECT_EQ(Shown(*info, QORViewFaces).draws, 2);
+  std::vector<bool> withMaterial;
+  vImplDrawableUtils::ForEachDraw(
+      *info, QORViewFaces | QORViewMaterials, 0,
+      [&](const DrawRecord&, auto& look) { withMaterial.push_back(look.material); });
+  EXPECT_EQ(withMaterial, (std::vector{true, false, true}));
+  constexpr int ColoredEdges = 1 << 16;
+  EXPECT_EQ(Shown(*info, ColoredEdges).lengths, (std::map<uint32_t, double>{{0x100, 3}, {0x200, 1}}));
+}
+
 TEST(Drawables, LevelsOfDetailHaveTheirOwnStreams) {
   const Own<QORSurfacicRep> rep(MakeSurfacicBody());
   for (float level = 1; level <= 7; ++level) rep->AddLOD(MakePlanar(3 * level), nullptr, level);
@@ -380,6 +404,13 @@ TEST(CompiledPath, DrawsWhatDisplayListsDraw) {
   compare("edited");
   stage.GetSupport().SetViewMode(QORViewFaces, 0);
   compare("wire frame");
+  for (QOR3DRep* const rep : {reps[0], reps[1], reps[2]}) {
+    const Held<QORRepPath> path(new QORRepPath);
+    path->AddRep(*rep, 0);
+    place(rep == body ? 0.f : rep == wire ? 0.7f : 1.4f, -0.8f, new QORVizBasePathElementRep(path.get(), 0));
+  }
+  stage.GetSupport().SetViewMode(QORViewFaces, 1);
+  compare("on paths");
 }
 
 TEST(CompiledPath, TheDelegateRecordsRangesForThePrimitivesThatHaveThem) {
@@ -403,6 +434,25 @@ TEST(CompiledPath, TheDelegateRecordsRangesForThePrimitivesThatHaveThem) {
     delegate.Draw3DFace(*static_cast<QOR3DFaceGP*>(rep->GetGP(0)));
   }
   EXPECT_EQ(owner.counts, (Indices{24, 9, R, R}));
+}
+
+TEST(CompiledPath, WithoutAStorageManagerABodyRecordsARangeForEachPrimitive) {
+  struct Recorder : QORCullingRender {
+    using QORCullingRender::QORCullingRender;
+    void PushDrawWithGP(const vIndexBufferRange& range, QORGraphicPrimitive&,
+                        const QORVizMetaClass&) override {
+      counts.push_back(range.count);
+    }
+    Indices counts;
+  };
+  Stage stage;
+  stage.GetSupport().SetViewMode(Shaded, 1);
+  QORSurfacicRep* const body = MakeSurfacicBody();
+  stage.Add(body);
+  ASSERT_NE(body->GetDrawInformation(), nullptr);
+  Recorder render(stage.GetSupport());
+  render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  EXPECT_EQ(render.counts, (Indices{36, 3, 2, 1}));
 }
 
 TEST(GPUStorageManager, ReusesNumbersAndNeverCountsFrame0) {

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "composites/QORSGDrawOverride.h"
+#include "culling/QORCullingDelegateRender.h"
 #include "culling/QORLightSourceRender.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
@@ -11,6 +12,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "settings/QORVisualizationSettings.h"
+#include "strategies/vBodySemantic.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 
 using namespace QORBodyLook;
@@ -18,7 +20,9 @@ using namespace QORBodyLook;
 // One visit of a render. Each primitive is announced with its number, by which picks and paths know it.
 class QORSurfacicRep::Painter {
  public:
-  Painter(QORSurfacicRep& rep, QORRender& render) : _rep(rep), _render(render) {}
+  Painter(QORSurfacicRep& rep, QORRender& render);
+  Painter(const Painter&) = delete;
+  ~Painter();
 
   bool IsClippedAway() const;
   void DrawAll() const;
@@ -53,6 +57,9 @@ class QORSurfacicRep::Painter {
     return QORGetNoZBufferSelectionMode() || _render.IsAPickingRender() || !HasEdges();
   }
 
+  // What this primitive of a list is drawn into.
+  QORRender& GetTarget(QORVizGeomType type, int index, bool isLevel = false) const;
+
   int FindLevel() const;
   void DrawFaces() const;
   void DrawFullFaces() const;
@@ -69,6 +76,8 @@ class QORSurfacicRep::Painter {
 
   QORSurfacicRep& _rep;
   QORRender& _render;
+  // Makes ranges of primitives, where the rep has draw information and the render no storage manager.
+  QORCullingDelegateRender* _delegate = nullptr;
 };
 
 namespace {
@@ -84,15 +93,16 @@ QORGraphicAttributeSet MarkFace(const QORGraphicAttributeSet& attributes, const 
   return indices ? Mark(attributes, QORVizFace, indices->GetNormalReadOnly() != nullptr) : attributes;
 }
 
-// The coordinates for the face's own material, when it is first drawn with that.
-void MapOnce(QOR3DFaceGP& face, const QORMappingOperator& mapping) {
+// The coordinates for the face's own material, when it is first drawn with that; answers whether that is now.
+bool MapOnce(QOR3DFaceGP& face, const QORMappingOperator& mapping) {
   static constinit std::mutex mutex;
   QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
-  if (!buffer || buffer->GetShareCount() != 1) return;
+  if (!buffer || buffer->GetShareCount() != 1) return false;
   const std::lock_guard lock(mutex);
-  if (buffer->TCsHaveBeenUpdated() || !buffer->HasVertices() || !buffer->HasTextures()) return;
+  if (buffer->TCsHaveBeenUpdated() || !buffer->HasVertices() || !buffer->HasTextures()) return false;
   face.ComputeTextureCoordinates(mapping);
   buffer->SetTCsHaveBeenUpdated(1);
+  return true;
 }
 
 }  // namespace
@@ -118,17 +128,40 @@ bool QORSurfacicRep::Painter::IsClippedAway() const {
   return _rep.GeomNumberOfFaces() != 0 || !reachesIn(_rep.FindLevels());
 }
 
-// The coordinates for the materials of single faces must be there before the streams are sized.
+// Coordinates for the materials of single faces are computed late, and must get into the streams.
 const vDrawInformation* QORSurfacicRep::Painter::FindDrawInformation() const {
   if (!QORBodyReplay::IsWanted(_render)) return nullptr;
-  if (_rep._extras && _render.ViewMode(QORViewMaterials) &&
-      !vImplDrawableUtils::GetRepDrawInformation(_rep, 0)) {
+  if (_rep.HasGeomFaceMaterials() && _render.ViewMode(QORViewMaterials)) {
     for (int i = 0; i < _rep.GeomNumberOfFaces(); ++i) {
       const QORVisAppliedMaterial* const own = _rep.FindMaterials(i);
-      if (own && own->GetMappingOperator()) MapOnce(*_rep.GeomFace(i), *own->GetMappingOperator());
+      if (own && own->GetMappingOperator() && MapOnce(*_rep.GeomFace(i), *own->GetMappingOperator()))
+        _rep.ClearDrawInformation();
     }
   }
   return _rep.GetDrawInformation();
+}
+
+QORSurfacicRep::Painter::Painter(QORSurfacicRep& rep, QORRender& render) : _rep(rep), _render(render) {
+  QORCullingRender* const recorder = rep.GetCompositeRing() && !render.GetGPUStorageManager()
+                                         ? vImplDrawableUtils::AsRecorder(render)
+                                         : nullptr;
+  if (const vDrawInformation* const info =
+          recorder ? vImplDrawableUtils::GetRepDrawInformation(rep, 0) : nullptr)
+    (_delegate = recorder->GetVDrawInfoRender())->SetDrawInformation(info);
+}
+
+QORSurfacicRep::Painter::~Painter() {
+  if (_delegate) _render.SetVertexAssembly(nullptr);
+}
+
+QORRender& QORSurfacicRep::Painter::GetTarget(QORVizGeomType type, int index, bool isLevel) const {
+  if (!_delegate || type == QORVizOtherGeom) return _render;
+  const unsigned needed = index + 1;
+  _delegate->PrepareGPMaps(SurfacicSemanticToDrawSemantic(VBRepGeomTypeToSemantic(type)),
+                           isLevel ? 1 : needed, isLevel ? needed : 0);
+  _delegate->SetLODFlag(isLevel);
+  _delegate->SetGPIndex(index);
+  return *_delegate;
 }
 
 void QORSurfacicRep::Painter::DrawAll() const {
@@ -167,7 +200,8 @@ void QORSurfacicRep::Painter::DrawFaces() const {
   const int level = FindLevel();
   if (level == 0) return DrawFullFaces();
   QOR3DFaceGP& face = *_rep.LODFace(level - 1);
-  if (_render.IsDrawable(MarkFace(OrDefault(_rep.FindLevels()->GetGAS(level - 1)), face))) face.Draw(_render);
+  if (_render.IsDrawable(MarkFace(OrDefault(_rep.FindLevels()->GetGAS(level - 1)), face)))
+    face.Draw(GetTarget(QORVizFace, level - 1, true));
 }
 
 void QORSurfacicRep::Painter::DrawFullFaces() const {
@@ -191,7 +225,7 @@ void QORSurfacicRep::Painter::DrawFace(int index) const {
   auto& face = *static_cast<QOR3DFaceGP*>(_rep._faces->GetGP(index));
   const QORVisAppliedMaterial* const own = _rep._extras ? _rep.FindMaterials(index) : nullptr;
   if (!own || !own->GetGraphicMaterial() || _render.IsAPickingRender() || !_render.ViewMode(QORViewMaterials))
-    return face.Draw(_render);
+    return face.Draw(GetTarget(QORVizFace, index));
   QORGraphicMaterial* const former = _render.GetCurrentMaterial();
   _render.SetCurrentMaterial(own->GetGraphicMaterial());
   if (own->GetMappingOperator()) MapOnce(face, *own->GetMappingOperator());
@@ -210,7 +244,7 @@ void QORSurfacicRep::Painter::DrawSet(const Numbered& list, auto&& getLook) cons
     if (!gp) continue;
     const EdgeLook look = isAlike ? common : getLook(list.set.GetGAS(i));
     const ElementType scope(_render, QORVizSmoothEdges, look.isTransparent);
-    if (_render.IsDrawable(look.attributes, list.first + i, 0)) gp->Draw(_render);
+    if (_render.IsDrawable(look.attributes, list.first + i, 0)) gp->Draw(GetTarget(list.type, i));
   }
 }
 
