@@ -2,14 +2,19 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string_view>
 
 #include "Image/QORPixelImage.h"
+#include "SoftEffect.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftTexture.h"
 #include "SoftTextureFactory.h"
 #include "System/QORSysTypes.h"
 #include "drawinfo/vIVertexAssembly.h"
+#include "materialmodels/QORSGPhysicalMaterial.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialValues.h"
 #include "textures/QORVisuContextManager.h"
 
 #define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
@@ -43,6 +48,31 @@ DRIVER_ENTRY VisTextureFactoryImpl* Driver_CreateTextureFactory() {
 
 DRIVER_ENTRY void Driver_RemoveTextureImage(const QORTexturePixelImage* image) {
   SoftTexture::Forget(image);
+}
+
+// Textures that others share are decoded again when they are next drawn.
+DRIVER_ENTRY void Driver_RemoveVisMaterial(const VisMaterial* material) {
+  for (int index = 0; material->GetMaterialModel() && index < material->GetNumberOfParameters(); ++index) {
+    bool isTexturable = false;
+    material->IsParameterTexturable(index, isTexturable);
+    if (!isTexturable) continue;
+    if (const IVisTexturePtr texture = VisMaterialValues::GetDrawnTexture(*material, index))
+      SoftTexture::Forget(texture.Get());
+  }
+}
+
+DRIVER_ENTRY QORIPhysicalMaterial* Driver_CreatePhysicalMaterial(QORPhysicalMaterialHolder* holder) {
+  return new QORSGPhysicalMaterial(holder);
+}
+
+DRIVER_ENTRY QORIShader* Driver_CreateKVFX0Effect() {
+  return new SoftEffect;
+}
+
+// Those by which the library decides that materials may have effects.
+DRIVER_ENTRY unsigned short Driver_IsOpenGLExtensionPresent(const char* extension) {
+  const std::string_view name = extension ? extension : "";
+  return name == "GL_ARB_fragment_program" || name == "GL_ARB_vertex_program";
 }
 
 DRIVER_ENTRY QORVisuContextFactory* Driver_SpecificCreateVisuContextFactory() {

@@ -70,6 +70,8 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   GetGLViewport(viewpoint, x, y, width, height);
   const SoftView view(viewpoint, _raster.FromBottom(x, y, width, height),
                       {_width, _height, _mmInSupportUnit, _pixelRatioWH});
+  _shading.BeginView();
+  _lookChanged = true;
   _cuts.BeginView(view.shown);
   _geometry.SetView(view.toEye, view.toClip, view.area);
   ChangeModel();
@@ -254,11 +256,21 @@ void SoftDrawRender::SetLineAttributes(const int& thickness, const int& lineType
 
 void SoftDrawRender::SetCurrentMaterial(QORGraphicMaterial* material) {
   QORDrawRender::SetCurrentMaterial(material);
+  ChangeMaterial(material, nullptr);
+}
+
+void SoftDrawRender::SetCurrentVisMaterial(VisMaterial* material) {
+  QORDrawRender::SetCurrentVisMaterial(material);
+  ChangeMaterial(nullptr, material);
+}
+
+void SoftDrawRender::ChangeMaterial(QORGraphicMaterial* material, VisMaterial* visMaterial) {
   _material = material;
+  _visMaterial = visMaterial;
   _lookChanged = true;
   // Both follow the material that they belong to.
   _shading.SetApplication(nullptr);
-  _shading.SetCoordinateSet({});
+  _shading.ForgetCoordinateSets();
 }
 
 void SoftDrawRender::SetCurrentVisMaterialApplication(const VisMaterialApplication* application) {
@@ -266,7 +278,7 @@ void SoftDrawRender::SetCurrentVisMaterialApplication(const VisMaterialApplicati
 }
 
 void SoftDrawRender::SetUVAssoc(unsigned slot, unsigned keyHash) {
-  if (slot == VisMaterialEnum::eUVSlot_Default) _shading.SetCoordinateSet(keyHash);
+  _shading.SetCoordinateSet(slot, keyHash);
 }
 
 void SoftDrawRender::SetUVTransform(const float* transform) {
@@ -281,12 +293,36 @@ void SoftDrawRender::PopTextureMatrix() {
   _shading.PopTextureMatrix();
 }
 
+void SoftDrawRender::SetLightingProperties(unsigned, unsigned flags) {
+  constexpr unsigned LightMapOn = 0x80;
+  _shading.SwitchLightMap(flags & LightMapOn);
+  _lookChanged = true;
+}
+
+void SoftDrawRender::SetChannelTexture(unsigned channel, IVisTexture* texture) {
+  if (channel == VisMaterialEnum::eUVSlot_Lightmap) _shading.SetLightMap(texture);
+  _lookChanged = true;
+}
+
+void SoftDrawRender::PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material,
+                               const QOR4x4Matrix& matrix, const float* parameters) {
+  _shading.PushDecal(*projector, *material, matrix, parameters);
+  _lookChanged = true;
+}
+
+void SoftDrawRender::PopDecal(const QORDecalProjector*) {
+  _shading.PopDecal();
+  _lookChanged = true;
+}
+
 // With what the base class keeps, and tells no hook.
 void SoftDrawRender::CompleteLook() {
   const QORGraphicAttributeSet& attributes = GetCurrentAttribute();
   const bool isHighlighted =
       attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
-  _look.material = ViewMode(QORViewMaterials) && !isHighlighted ? _material : nullptr;
+  _look.showsMaterials = ViewMode(QORViewMaterials) && !isHighlighted;
+  _look.material = _look.showsMaterials ? _material : nullptr;
+  _look.visMaterial = _look.showsMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;
   _look.alphaFactor = GetAlphaFilterValue();
   GetGlobalAmbientLight(_look.ambientLight[0], _look.ambientLight[1], _look.ambientLight[2]);

@@ -41,11 +41,17 @@ class SoftDrawRender : public QORDrawRender {
   void SetColor(float red, float green, float blue, float alpha) override;
   void SetLineAttributes(const int& thickness, const int& lineType) override;
   void SetCurrentMaterial(QORGraphicMaterial* material) override;
+  void SetCurrentVisMaterial(VisMaterial* material) override;
   void SetCurrentVisMaterialApplication(const VisMaterialApplication* application) override;
   void SetUVAssoc(unsigned slot, unsigned keyHash) override;
   void SetUVTransform(const float* transform) override;
   void PushTextureMatrix(QOR4x4Matrix& matrix) override;
   void PopTextureMatrix() override;
+  void SetLightingProperties(unsigned value, unsigned flags) override;
+  void SetChannelTexture(unsigned channel, IVisTexture* texture) override;
+  void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
+                 const float* parameters) override;
+  void PopDecal(const QORDecalProjector* projector) override;
   void SetPolygonMode(int mode) override;
   void SetPolygonOffset(int offset) override;
   void SetBackFaceCullingMode(unsigned mode) override;
@@ -122,6 +128,7 @@ class SoftDrawRender : public QORDrawRender {
   };
 
   void ChangeModel();
+  void ChangeMaterial(QORGraphicMaterial* material, VisMaterial* visMaterial);
   // Bring the geometry up to date with what has changed since the last primitive.
   void PrepareModel();
   void Prepare();
@@ -161,6 +168,7 @@ class SoftDrawRender : public QORDrawRender {
 
   SoftLook _look;
   QORGraphicMaterial* _material = nullptr;
+  VisMaterial* _visMaterial = nullptr;
   bool _lookChanged = true;
 
   QORViewpoint* _frameViewpoint = nullptr;

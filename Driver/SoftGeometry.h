@@ -29,6 +29,8 @@ class SoftGeometry {
   void SetModel(const SoftMatrix& model);
   // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);
+  bool HasPerspective() const { return _hasPerspective; }
+  const SoftMatrix& GetWorldToEye() const { return _toEye; }
   const SoftMatrix& GetModelToEye() const { return _modelToEye; }
   // In pixels, before the division by w.
   const SoftMatrix& GetModelToPicture() const { return _modelToPicture; }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 #include <cstring>
 
@@ -28,6 +29,18 @@ void Store(void* to, Vector vector) {
 inline bool IsAny(Ints mask) {
   const auto halves = std::bit_cast<std::array<uint64_t, 2>>(mask);
   return (halves[0] | halves[1]) != 0;
+}
+
+// Of vectors in the first three lanes.
+inline float Dot(Floats a, Floats b) {
+  const Floats products = a * b;
+  return products[0] + products[1] + products[2];
+}
+
+// What has no length points along the third axis.
+inline Floats Normalize(Floats vector) {
+  const float square = Dot(vector, vector);
+  return square > 0 ? vector * (1 / std::sqrt(square)) : Floats{0, 0, 1, 0};
 }
 
 // The channels of a colour, from 0 to 1. Each is converted where it stands, but for the alpha.

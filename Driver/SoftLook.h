@@ -5,6 +5,7 @@
 #include "graph/QORGraphicAttributeSet.h"
 
 class QORGraphicMaterial;
+class VisMaterial;
 
 // How the next elements look, once inheritance, highlight and view mode have had their say.
 struct SoftLook {
@@ -13,7 +14,9 @@ struct SoftLook {
   float color[4] = {0, 0, 0, 1};
   QORGraphicAttributeSet attributes;  // that the colour comes from
   const QORGraphicMaterial* material = nullptr;
-  float alphaFactor = 1;  // for the material; the colour has it already
+  const VisMaterial* visMaterial = nullptr;  // in its place
+  bool showsMaterials = false;               // and decals and light maps
+  float alphaFactor = 1;                     // for the material; the colour has it already
 
   bool isLit = true;
   float ambientLight[3] = {};

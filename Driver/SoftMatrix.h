@@ -37,6 +37,22 @@ struct SoftMatrix {
       }
   }
 
+  // False for a matrix that flattens.
+  bool GetAffineInverse(SoftMatrix& inverse) const {
+    double cofactors[3][3];
+    GetCofactors(cofactors);
+    const double determinant =
+        m[0][0] * cofactors[0][0] + m[0][1] * cofactors[0][1] + m[0][2] * cofactors[0][2];
+    if (!(determinant * determinant > 0)) return false;
+    inverse = {};
+    for (int column = 0; column < 3; ++column)
+      for (int row = 0; row < 3; ++row) {
+        inverse.m[row][column] = cofactors[column][row] / determinant;
+        inverse.m[3][column] -= m[3][row] * inverse.m[row][column];
+      }
+    return true;
+  }
+
   // The image of a point before the division by its last component.
   void Map(const float* point, double* image) const {
     for (int column = 0; column < 4; ++column)

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "materials/VisMaterialHelper.h"
+
 using namespace SoftLanes;
 
 namespace {
@@ -39,7 +41,8 @@ Floats Log2(Floats values) {
 }
 
 // Brings coordinates to 0..1, or near to that where there is a border.
-Floats Wrap(Floats place, QORTextureWrapping wrapping) {
+Floats Wrap(Floats place, QORTextureWrapping wrapping, bool mirrorsOnce) {
+  if (mirrorsOnce) return Clamp(place < 0 ? -place : place, 0, 1);
   if (wrapping == QORTextureRepeat) return GetFraction(place);
   if (wrapping == QORTextureClampToBorder) return Clamp(place, -1, 2);
   if (wrapping != QORTextureMirror) return Clamp(place, 0, 1);
@@ -88,9 +91,22 @@ SoftSampler::SoftSampler(std::shared_ptr<const SoftTexture> texture, QORTextureF
   _height = isRow ? 0 : static_cast<float>(first.height);
 }
 
+SoftSampler::SoftSampler(std::shared_ptr<const SoftTexture> texture, const VisMaterialTextureSampler& sampler)
+    : SoftSampler(std::move(texture),
+                  VisMaterialHelper::ToLegacyTextureFilter(sampler.magFilter, sampler.eNone),
+                  VisMaterialHelper::ToLegacyTextureFilter(sampler.minFilter, sampler.mipFilter),
+                  VisMaterialHelper::ToLegacyTextureWrapping(sampler.wrapU),
+                  VisMaterialHelper::ToLegacyTextureWrapping(sampler.wrapV)) {
+  _mirrorsOnce[0] = sampler.wrapU == sampler.eMirrorOnce;
+  _mirrorsOnce[1] = sampler.wrapV == sampler.eMirrorOnce;
+  if (sampler.wrapU == sampler.eClampToBorder || sampler.wrapV == sampler.eClampToBorder)
+    _border = Load<Floats>(sampler.borderColor.RGBA());
+}
+
 // Sums of the channels as they stand in a texel; the alpha as if it stood in the lowest byte.
 struct SoftSampler::Colors {
   Floats red{}, green{}, blue{}, alpha{};
+  Floats inside{};  // the share that is not the border's
 };
 
 inline void SoftSampler::AddLevel(Ints level, Floats s, Floats t, Ints isLinear, Floats share,
@@ -100,6 +116,7 @@ inline void SoftSampler::AddLevel(Ints level, Floats s, Floats t, Ints isLinear,
   const Ints widths = {levels[0]->width, levels[1]->width, levels[2]->width, levels[3]->width};
   const Ints heights = {levels[0]->height, levels[1]->height, levels[2]->height, levels[3]->height};
   const Neighbours columns(s, widths, isLinear, _wrappings[0]), rows(t, heights, isLinear, _wrappings[1]);
+  colors.inside += share * (rows.shares[0] + rows.shares[1]) * (columns.shares[0] + columns.shares[1]);
   for (int y = 0; y < 2; ++y) {
     const uint32_t* lines[Lanes];
     for (int i = 0; i < Lanes; ++i)
@@ -136,8 +153,8 @@ inline void SoftSampler::SampleFour(const SoftTriangle::Sample* const (&places)[
   const Ints level = __builtin_convertvector(_levels == Levels::Nearest ? detail + 0.5f : detail, Ints);
   const Floats coarser = _levels == Levels::Mixed ? detail - ToFloats(level) : Floats{};
 
-  const Floats s = Wrap(get(&Sample::value, 0), _wrappings[0]),
-               t = Wrap(get(&Sample::value, 1), _wrappings[1]);
+  const Floats s = Wrap(get(&Sample::value, 0), _wrappings[0], _mirrorsOnce[0]),
+               t = Wrap(get(&Sample::value, 1), _wrappings[1], _mirrorsOnce[1]);
   AddLevel(level, s, t, isLinear, 1 - coarser, colors);
   if (const Ints mixes = coarser > 0; IsAny(mixes)) AddLevel(level - mixes, s, t, isLinear, coarser, colors);
 }
@@ -148,6 +165,13 @@ inline void SoftSampler::SampleFour(const SoftTriangle::Sample* const (&places)[
     const auto at = [&](int lane) { return places + std::min(first + lane, count - 1); };
     Colors sums;
     SampleFour({at(0), at(1), at(2), at(3)}, sums);
+    if (IsAny(_border != 0)) {
+      const Floats outside = Clamp(1 - sums.inside, 0, 1) * 255;
+      sums.red += outside * _border[0];
+      sums.green += outside * (_border[1] * 0x1p8f);
+      sums.blue += outside * (_border[2] * 0x1p16f);
+      sums.alpha += outside * _border[3];
+    }
     if (!HasAlpha()) sums.alpha = Floats{} + 255;
     constexpr Floats Scales = Floats{1, 0x1p-8f, 0x1p-16f, 1} / 255;
     for (int i = 0; i < Lanes && first + i < count; ++i)

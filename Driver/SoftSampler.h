@@ -6,11 +6,16 @@
 #include "SoftTexture.h"
 #include "textures/QORVisuTextureParameters.h"
 
-// A texture with its filters and wraps. The border is black, and clear where the texture has an alpha.
+class VisMaterialTextureSampler;
+
+// A texture with its filters and wraps.
 class SoftSampler {
  public:
+  // The border is black, and clear where the texture has an alpha.
   SoftSampler(std::shared_ptr<const SoftTexture> texture, QORTextureFilter magnification,
               QORTextureFilter minification, QORTextureWrapping wrappingS, QORTextureWrapping wrappingT);
+  // Without the transform.
+  SoftSampler(std::shared_ptr<const SoftTexture> texture, const VisMaterialTextureSampler& sampler);
 
   bool HasAlpha() const { return _texture->HasAlpha(); }
   // The colours, from 0 to 1, at places whose first two numbers are texture coordinates.
@@ -30,5 +35,7 @@ class SoftSampler {
   bool _magnifiesLinearly, _minifiesLinearly;
   Levels _levels;
   QORTextureWrapping _wrappings[2];
+  bool _mirrorsOnce[2] = {};  // about 0, before the wrapping
+  SoftLanes::Floats _border = {};
   float _width, _height;  // in texels
 };

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "SoftMatrix.h"
+
 using namespace SoftLanes;
 
 // The inverse of the matrix of places, which holds also for corners behind the eye.
@@ -35,6 +37,13 @@ SoftTriangle::Run::Run(const SoftTriangle& triangle, int x, int y, const Floats 
     *sums[i] = second * static_cast<float>(shares[i][1]) + third * static_cast<float>(shares[i][2]);
     _perW[i] = static_cast<float>(shares[i][0] + shares[i][1] + shares[i][2]);
   }
+}
+
+SoftTriangle::Run SoftTriangle::GetPoints(const SoftMatrix& matrix, int x, int y) const {
+  Floats points[3] = {};
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) points[i][j] = static_cast<float>(matrix.Get(corners[i].point, j));
+  return {*this, x, y, points};
 }
 
 void SoftTriangle::GetColors(int x, int y, int count, uint32_t* colors) const {

@@ -2,8 +2,11 @@
 
 #include <cstddef>
 
+#include "SoftColor.h"
 #include "SoftLanes.h"
 #include "SoftRaster.h"
+
+struct SoftMatrix;
 
 // A triangle as a shader sees it: whole, even where only a part of it is in the picture.
 struct SoftTriangle {
@@ -39,6 +42,8 @@ struct SoftTriangle {
 
   // From the places of the corners in the picture: x, y and w before the division.
   void FindWeights(const double (&places)[3][3]);
+  // Its points under a matrix, along the pixels from (x, y) to the right.
+  Run GetPoints(const SoftMatrix& matrix, int x, int y) const;
   // Those of its paint, for the pixels from (x, y) to the right.
   void GetColors(int x, int y, int count, uint32_t* colors) const;
 
@@ -46,6 +51,14 @@ struct SoftTriangle {
   SoftRaster::Paint paint;  // the colours that it has without a shader
   double weights[3][3];     // the share of each corner, divided by w, is a x + b y + c
 };
+
+// What becomes of the alpha that a shader finds.
+enum class SoftAlpha { Ignored, Blends, Cuts };
+
+inline uint32_t UseAlpha(uint32_t color, SoftAlpha use) {
+  if (use == SoftAlpha::Blends) return color;
+  return use == SoftAlpha::Cuts && SoftColor::GetAlpha(color) < 128 ? 0 : color | SoftColor::Opaque;
+}
 
 // Colours faces pixel by pixel. It is asked only for pixels that have passed the depth test and all cuts. The
 // answer depends on nothing but the arguments, so that rows may be shaded in any order and on any thread.

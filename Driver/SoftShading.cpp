@@ -2,49 +2,50 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
+#include <ranges>
 
 #include "SoftGeometry.h"
 #include "SoftLook.h"
-#include "materials/QORGraphicMaterial.h"
+#include "materials/QORDecalProjector.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBuffer.h"
-#include "textures/QORTexturePixelImage.h"
+
+using namespace SoftLanes;
 
 namespace {
 
-uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type, bool isTextured) {
+uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type, bool hasOtherAlpha) {
   constexpr uint32_t DefaultTransparentAlpha = 179;
   const uint32_t alpha = SoftColor::ToByte(look.color[3]);
-  // Its texture alone may have put it among the transparent ones.
-  if (isTextured && !look.attributes.Has(QORGraphicAttributeSet::Transparent)) return alpha;
+  // Its material alone may have put it among the transparent ones.
+  if (hasOtherAlpha && !look.attributes.Has(QORGraphicAttributeSet::Transparent)) return alpha;
   // A transparent element whose colour comes from the colour map has no alpha of its own.
   const bool isMapped = look.attributes.GetColor() != QORGraphicAttributeSet::RGBAColor;
   return type == QORVizTransparentElements && alpha == 255 && isMapped ? DefaultTransparentAlpha : alpha;
 }
 
-SoftSurface GetSurface(const SoftLook& look, uint32_t alpha) {
+SoftSurface GetSurface(const SoftLook& look, const SoftMaterial& material, uint32_t alpha) {
   SoftSurface surface;
   surface.alpha = alpha;
   float ambient = look.ambient, diffuse = look.diffuse, specular = 0;
-  const QORGraphicMaterial* const material = look.material;
-  if (material && material->GetMaterialPropertiesActivation()) {
-    material->GetColor(QORAmbientColor, surface.ambient[0], surface.ambient[1], surface.ambient[2]);
-    material->GetColor(QORDiffuseColor, surface.diffuse[0], surface.diffuse[1], surface.diffuse[2]);
-    material->GetColor(QORSpecularColor, surface.specular[0], surface.specular[1], surface.specular[2]);
-    ambient = material->GetCoefficient(QORAmbientCoefficient);
-    diffuse = material->GetCoefficient(QORDiffuseCoefficient);
-    specular = material->GetCoefficient(QORSpecularCoefficient);
+  if (const SoftLegacyMaterial& legacy = material.legacy; legacy.isActive) {
+    std::copy_n(legacy.colors[QORAmbientColor], 3, surface.ambient);
+    std::copy_n(legacy.colors[QORDiffuseColor], 3, surface.diffuse);
+    std::copy_n(legacy.colors[QORSpecularColor], 3, surface.specular);
+    ambient = legacy.coefficients[QORAmbientCoefficient];
+    diffuse = legacy.coefficients[QORDiffuseCoefficient];
+    specular = legacy.coefficients[QORSpecularCoefficient];
     constexpr float SharpestGloss = 128;
-    surface.shininess = material->GetCoefficient(QORShininess) * SharpestGloss;
-    if (const float transparency = material->GetCoefficient(QORTransparency); transparency > 0)
+    surface.shininess = legacy.coefficients[QORShininess] * SharpestGloss;
+    if (const float transparency = legacy.coefficients[QORTransparency]; transparency > 0)
       surface.alpha = SoftColor::ToByte((1 - transparency) * look.alphaFactor);
   } else {
     std::copy_n(look.color, 3, surface.ambient);
     std::copy_n(look.color, 3, surface.diffuse);
   }
+  if (material.alpha < 1) surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * material.alpha);
   for (int i = 0; i < 3; ++i) {
     surface.ambient[i] *= look.ambientLight[i] * ambient;
     surface.diffuse[i] *= (1 - look.ambientLight[i]) * diffuse;
@@ -53,117 +54,202 @@ SoftSurface GetSurface(const SoftLook& look, uint32_t alpha) {
   return surface;
 }
 
-SoftTextureShader::Alpha GetAlphaUse(QORVizElementType type) {
-  using Alpha = SoftTextureShader::Alpha;
-  if (type == QORVizAlphaTestedElements) return Alpha::Cuts;
-  return type == QORVizTransparentElements ? Alpha::Blends : Alpha::Ignored;
+SoftAlpha GetAlphaUse(QORVizElementType type) {
+  if (type == QORVizAlphaTestedElements) return SoftAlpha::Cuts;
+  return type == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
 }
 
-// The planar projection has the planes of the material for its axes.
-void TakeMapping(const QORGraphicMaterial& material, SoftMapping& mapping) {
-  const QORMappingFunction function = material.GetMappingFunction();
-  if (function == QORSphericalMapping) mapping.projection = VisMaterialEnum::eMappingSpherical;
-  if (function == QORSphericalNormalizedMapping)
-    mapping.projection = VisMaterialEnum::eMappingSphericalNormalized;
-  if (function != QORPlanarMapping) return;
-  mapping.projection = VisMaterialEnum::eMappingPlanar;
-  for (const QORComposanteName axis : {QORComposanteS, QORComposanteT}) {
-    float plane[4] = {};
-    material.GetPlanar(axis, plane[0], plane[1], plane[2], plane[3]);
-    for (int row = 0; row < 4; ++row) mapping.toProjector.m[row][axis] = plane[row];
-  }
+SoftMatrix GetUVMatrix(const float* transform) {
+  const double cosine = std::cos(transform[2]) * transform[3], sine = std::sin(transform[2]) * transform[3];
+  SoftMatrix matrix;
+  auto& m = matrix.m;
+  m[0][0] = cosine, m[0][1] = sine;
+  m[1][0] = -sine, m[1][1] = cosine;
+  m[3][0] = transform[0], m[3][1] = transform[1];
+  return matrix;
 }
 
 }  // namespace
 
+void SoftShading::BeginView() {
+  _layer.reset();
+  _material = &_none;
+  _materials.clear();
+  _decals.clear();
+  _lightMapTexture = nullptr;
+}
+
+SoftMaterial& SoftShading::FindMaterial(const SoftLook& look) {
+  if (look.visMaterial) return _materials.try_emplace(look.visMaterial, *look.visMaterial).first->second;
+  if (!look.material) return _none;
+  if (!SoftMaterial::IsDear(*look.material)) return _legacy = SoftMaterial(*look.material);
+  return _materials.try_emplace(look.material, *look.material).first->second;
+}
+
+// One light along the sight, which brings what the ambient light lacks of white.
+void SoftShading::SetLights(const SoftLook& look) {
+  _lighting.isOn = look.isLit;
+  _lighting.ambient = Floats{look.ambientLight[0], look.ambientLight[1], look.ambientLight[2], 0};
+  _lighting.lights.assign(1, {Floats{0, 0, 1, 0}, 1 - _lighting.ambient});
+}
+
 void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isTypeLit) {
   // Without diffuse light the colours of the picture are identifiers that somebody wants back.
   const bool isShaded = isTypeLit && look.diffuse != 0;
-  _material = look.material;
-  QORTexturePixelImage* const image = _material && isShaded ? _material->GetTextureImage() : nullptr;
-  _textured.reset();
-  if (auto texture = image ? SoftTexture::Get(*image) : nullptr)
-    _textured.emplace(*_material, std::move(texture), GetAlphaUse(type));
-  _mappingChanged = true;
-
-  const SoftSurface surface = GetSurface(look, GetOwnAlpha(look, type, _textured.has_value()));
+  _layer.reset();
+  _material = &FindMaterial(look);
+  const SoftMaterial& material = *_material;
+  const bool isByPixel = isShaded && (material.physical || material.legacy.sampler);
+  const SoftSurface surface =
+      GetSurface(look, material, GetOwnAlpha(look, type, isByPixel || material.alpha < 1));
   _geometry.SetLit(isShaded && look.isLit);
   _geometry.SetSurface(surface);
   _geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
+
+  const bool hasLightMap = _lightMapTexture && _isLightMapOn;
+  if (!isByPixel && !(isShaded && look.showsMaterials && (hasLightMap || !_decals.empty()))) return;
+  SetLights(look);
+  // The colour of a material replaces that of the attributes, and with it their transparency.
+  const bool hasOwnColor = material.physical && !material.physical->usesAttributeColor &&
+                           !look.attributes.Has(QORGraphicAttributeSet::Transparent);
+  const float alpha = hasOwnColor ? material.alpha * look.alphaFactor : surface.alpha / 255.0f;
+  _layer.emplace(*_material, _lighting, _sight, Floats{look.color[0], look.color[1], look.color[2], alpha},
+                 GetAlphaUse(type));
+  for (Decal& decal : _decals) PrepareDecal(decal, look);
+  _lightMap.sampler.reset();
+  if (auto texture = hasLightMap ? SoftTexture::Get(*_lightMapTexture) : nullptr) {
+    _lightMap.coding = texture->IsLinear() ? SoftChannel::Coding::Linear : SoftChannel::Coding::Gamma;
+    _lightMap.multiplier[3] = 0, _lightMap.addend[3] = 1;
+    _lightMap.sampler.emplace(std::move(texture), QORTextureLinear, QORTextureLinearMipMapLinear,
+                              QORTextureClampToEdge, QORTextureClampToEdge);
+  }
+}
+
+// Decals.
+
+void SoftShading::PushDecal(const QORDecalProjector& projector, const QORGraphicMaterial& material,
+                            const QOR4x4Matrix& frame, const float* uvTransform) {
+  Decal& decal = _decals.emplace_back();
+  QOR4x4Matrix placement;
+  projector.GetMatrix(placement);
+  // A flat box holds nothing, and stays in the list for its pop.
+  if (!(SoftMatrix(placement) * SoftMatrix(frame) * _geometry.GetWorldToEye())
+           .GetAffineInverse(decal.eyeToBox))
+    return;
+  decal.source = &material;
+  if (projector.GetBoundingGeom() == QORDecalProjector::eBoundingCylinder)
+    decal.shape = Decal::Shape::Cylinder;
+  if (projector.GetBoundingGeom() == QORDecalProjector::eBoundingSphere) decal.shape = Decal::Shape::Sphere;
+  const double scales[] = {projector.GetImplicitScaleU(), projector.GetImplicitScaleV()};
+  for (int axis = 0; axis < 2; ++axis) {
+    decal.toTexture.m[axis][axis] = scales[axis] / (2 * Decal::HalfSize);
+    decal.toTexture.m[3][axis] = scales[axis] / 2;
+  }
+  if (uvTransform) decal.toTexture = decal.toTexture * GetUVMatrix(uvTransform);
+}
+
+void SoftShading::PopDecal() {
+  if (!_decals.empty()) _decals.pop_back();
+}
+
+// Not before a face needs it: every list hears of every decal.
+void SoftShading::PrepareDecal(Decal& decal, const SoftLook& look) {
+  if (!decal.source) return;
+  if (!decal.material) decal.material.emplace(*decal.source);
+  SoftLook white = look;
+  std::fill_n(white.color, 4, 1);
+  decal.surface = GetSurface(white, *decal.material, 255);
+  decal.isLit = look.isLit;
+  decal.layer.emplace(*decal.material, _lighting, _sight, Floats{1, 1, 1, decal.material->alpha},
+                      SoftAlpha::Blends);
 }
 
 // Texture coordinates.
 
-void SoftShading::SetApplication(const VisMaterialApplication* application) {
-  _application = application;
-  _mappingChanged = true;
+void SoftShading::SetCoordinateSet(unsigned slot, unsigned key) {
+  if (slot < _setKeys.size()) _setKeys[slot] = key;
 }
 
 void SoftShading::SetUVTransform(const float* transform) {
-  const double cosine = std::cos(transform[2]) * transform[3], sine = std::sin(transform[2]) * transform[3];
-  auto& m = _uvTransform.m;
-  m[0][0] = cosine, m[0][1] = sine;
-  m[1][0] = -sine, m[1][1] = cosine;
-  m[3][0] = transform[0], m[3][1] = transform[1];
-  _mappingChanged = true;
+  _uvTransform = GetUVMatrix(transform);
 }
 
 void SoftShading::PushTextureMatrix(const SoftMatrix& matrix) {
   _textureMatrices.push_back(matrix * _textureMatrices.back());
-  _mappingChanged = true;
 }
 
 void SoftShading::PopTextureMatrix() {
   if (_textureMatrices.size() > 1) _textureMatrices.pop_back();
-  _mappingChanged = true;
 }
 
-void SoftShading::FindMapping(SoftMapping& mapping) const {
-  mapping = {};
-  if (_application) {
-    const VisMappingOperatorInfo& info =
-        _application->GetMapping(_application->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default));
-    mapping.toTexture = SoftMatrix(info.m_UVTransform);
-    mapping.projection = info.m_ImplicitMOP;
-    if (mapping.projection != VisMaterialEnum::eMappingNone)
+// A light map lies on the geometry, whatever moves the textures of the material.
+bool SoftShading::FindMapping(UVSlot slot, const Vertices& vertices, SoftMapping& mapping) const {
+  const bool isLightMap = slot == VisMaterialEnum::eUVSlot_Lightmap;
+  mapping = isLightMap ? SoftMapping() : _material->mapping;
+  if (const int id = _application ? _application->GetMappingOnUVSlot(slot) : -1; id >= 0) {
+    const VisMappingOperatorInfo& info = _application->GetMapping(id);
+    mapping.toTexture = mapping.toTexture * SoftMatrix(info.m_UVTransform);
+    if (info.m_ImplicitMOP != VisMaterialEnum::eMappingNone) {
+      mapping.projection = info.m_ImplicitMOP;
       mapping.toProjector = SoftMatrix(info.m_Projection);
+    }
   }
-  if (mapping.projection == VisMaterialEnum::eMappingNone) TakeMapping(*_material, mapping);
-  mapping.toTexture = mapping.toTexture * _uvTransform * _textureMatrices.back();
+  if (!isLightMap) mapping.toTexture = mapping.toTexture * _uvTransform * _textureMatrices.back();
+  const QORVizVertexBuffer* const buffer = vertices.buffer;
+  mapping.coordinates = buffer ? GetCoordinates(*buffer, _setKeys[slot]) : vertices.coordinates;
+  return mapping.Covers(buffer ? buffer->GetNumberOfVertices() : vertices.coordinates.count);
 }
 
 // The default set stands in for one that the buffer lacks.
-SoftCoordinates SoftShading::GetCoordinates(const QORVizVertexBuffer& buffer) const {
+SoftCoordinates SoftShading::GetCoordinates(const QORVizVertexBuffer& buffer,
+                                            std::optional<unsigned> key) const {
   using Set = QORVisTextureCoordinateSet;
   static const auto& defaultName = *new QORUnicodeString(Set::s_DefaultTCSet);
   static const auto& uvName = *new QORUnicodeString(Set::s_LegacyUVSet);
   static const unsigned defaultKey = defaultName.ComputeHashKey(), uvKey = uvName.ComputeHashKey();
-  const Set* set = _setKey == uvKey ? buffer.GetTextureCoordinateSetConst(uvName) : nullptr;
+  const Set* set = key == uvKey ? buffer.GetTextureCoordinateSetConst(uvName) : nullptr;
   const unsigned extraCount =
-      _setKey.value_or(defaultKey) != defaultKey ? buffer.GetNumberOfExtraTextureCoordinateSets() : 0;
+      key.value_or(defaultKey) != defaultKey ? buffer.GetNumberOfExtraTextureCoordinateSets() : 0;
   for (unsigned i = 0; i < extraCount && !set; ++i) {
     const Set* const extra = buffer.GetExtraTextureCoordinateSetConst(i);
-    if (extra && _setKey == extra->GetIdentifier().ComputeHashKey()) set = extra;
+    if (extra && key == extra->GetIdentifier().ComputeHashKey()) set = extra;
   }
   if (!set || !set->HasCoordinates()) set = buffer.GetTextureCoordinateSetConst(defaultName);
   if (!set) return {};
   return {set->GetCoordinates(), set->GetDimension(), set->GetNumberOfVertices()};
 }
 
-SoftMapping& SoftShading::NeedMapping() {
-  SoftMapping& mapping = _textured->GetMapping();
-  if (std::exchange(_mappingChanged, false)) FindMapping(mapping);
-  return mapping;
+const SoftShader* SoftShading::PrepareShader(const Vertices& vertices) {
+  bool isNeeded = _layer->Lay([this, &vertices](int parameter, SoftMapping& mapping) {
+    const bool hasSlot = _application && parameter >= 0;
+    return FindMapping(
+        hasSlot ? _application->GetParameterUVSlot(parameter) : VisMaterialEnum::eUVSlot_Default, vertices,
+        mapping);
+  });
+  _lightMap.isLaid =
+      _lightMap.sampler && FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, _lightMap.mapping);
+  for (Decal& decal : _decals) {
+    if (!decal.layer) continue;
+    decal.modelToBox = _geometry.GetModelToEye() * decal.eyeToBox;
+    decal.layer->Lay([&decal](int, SoftMapping& mapping) {
+      mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture};
+      return true;
+    });
+    isNeeded = true;
+  }
+  _sight = {_geometry.GetModelToEye(), _geometry.HasPerspective()};
+  return isNeeded || _lightMap.isLaid ? this : nullptr;
 }
 
-const SoftShader* SoftShading::PrepareShader(const QORVizVertexBuffer& buffer) {
-  // It tells which set of coordinates is meant.
-  NeedMapping();
-  return PrepareShader(GetCoordinates(buffer), buffer.GetNumberOfVertices());
-}
-
-const SoftShader* SoftShading::PrepareShader(const SoftCoordinates& coordinates, size_t vertexCount) {
-  SoftMapping& mapping = NeedMapping();
-  mapping.coordinates = coordinates;
-  return mapping.Covers(vertexCount) ? &*_textured : nullptr;
+void SoftShading::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
+  Floats factors[SoftRaster::Painter::MostPixels];
+  const Floats* const lightMap = _lightMap.isLaid ? factors : nullptr;
+  if (lightMap) {
+    SoftTriangle::Sample places[SoftRaster::Painter::MostPixels];
+    _lightMap.Get(triangle, x, y, count, factors, places);
+  }
+  if (_layer->NeedsLitColors()) triangle.GetColors(x, y, count, colors);
+  _layer->Shade(triangle, x, y, count, lightMap, colors);
+  for (const Decal& decal : _decals | std::views::reverse)
+    if (decal.layer) decal.Shade(triangle, x, y, count, lightMap, _sight, colors);
 }

@@ -1,58 +1,96 @@
 #pragma once
 
+#include <list>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
-#include "SoftTextureShader.h"
+#include "SoftLayer.h"
 #include "graph/QORVizElementType.h"
 
+class IVisTexture;
+class QORDecalProjector;
 class QORVizVertexBuffer;
 class SoftGeometry;
 class VisMaterialApplication;
 struct SoftLook;
 
 // The stage that decides which colours the pixels of faces get. Where these depend on nothing but the angle
-// to the light, it is enough to give the geometry a surface; for all else it makes a shader.
-class SoftShading {
+// to the light, it is enough to give the geometry a surface; for all else it is the shader: the material,
+// under its decals, in the light of its light map.
+class SoftShading final : private SoftShader {
  public:
   explicit SoftShading(SoftGeometry& geometry) : _geometry(geometry) {}
 
+  // Materials may have changed since the last view.
+  void BeginView();
   void SetLook(const SoftLook& look, QORVizElementType type, bool isTypeLit);
+  // What the material of that look demands.
+  std::optional<bool> HidesBackFaces() const { return _material->hidesBackFaces; }
 
-  // How textures are laid on: by the application's mapping, which may be null, or else the material's; with
-  // the set of coordinates whose name has this hash key; and then moved by the transform and the matrices.
-  void SetApplication(const VisMaterialApplication* application);
-  void SetCoordinateSet(std::optional<unsigned> key) { _setKey = key; }
+  // How textures are laid on: by the application's mappings, or else the material's; with the set of
+  // coordinates whose name has the hash key of their slot; and then moved by the transform and the matrices.
+  void SetApplication(const VisMaterialApplication* application) { _application = application; }
+  void SetCoordinateSet(unsigned slot, unsigned key);
+  void ForgetCoordinateSets() { _setKeys = {}; }
   // Offsets along u and v, rotation in radians, scale.
   void SetUVTransform(const float* transform);
   void PushTextureMatrix(const SoftMatrix& matrix);
   void PopTextureMatrix();
 
+  // These hold from the next look on. The texture, which may be null, and the material outlive the view.
+  void SetLightMap(const IVisTexture* texture) { _lightMapTexture = texture; }
+  void SwitchLightMap(bool on) { _isLightMapOn = on; }
+  // In the frame of the rep that the projector is attached to. Of two decals the first lies above.
+  void PushDecal(const QORDecalProjector& projector, const QORGraphicMaterial& material,
+                 const QOR4x4Matrix& frame, const float* uvTransform);
+  void PopDecal();
+
   // For the faces over a buffer, or those that have no coordinates. Null when they need none; valid until the
   // next call.
   const SoftShader* GetShader(const QORVizVertexBuffer* buffer) {
-    if (!_textured) return nullptr;
-    return buffer ? PrepareShader(*buffer) : GetShader(SoftCoordinates());
+    return _layer ? PrepareShader({buffer, {}}) : nullptr;
   }
   // For vertices that lie in no buffer.
   const SoftShader* GetShader(const SoftCoordinates& coordinates) {
-    return _textured ? PrepareShader(coordinates, coordinates.count) : nullptr;
+    return _layer ? PrepareShader({nullptr, coordinates}) : nullptr;
   }
 
  private:
-  const SoftShader* PrepareShader(const QORVizVertexBuffer& buffer);
-  const SoftShader* PrepareShader(const SoftCoordinates& coordinates, size_t vertexCount);
-  SoftMapping& NeedMapping();
-  void FindMapping(SoftMapping& mapping) const;
-  SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer) const;
+  using UVSlot = VisMaterialEnum::UVSlot;
+  struct Vertices {
+    const QORVizVertexBuffer* buffer;
+    SoftCoordinates coordinates;  // without a buffer
+  };
+  struct Decal : SoftDecal {
+    const QORGraphicMaterial* source = nullptr;
+    std::optional<SoftMaterial> material;  // its own, since it is laid in its own way
+  };
+
+  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+  SoftMaterial& FindMaterial(const SoftLook& look);
+  void SetLights(const SoftLook& look);
+  void PrepareDecal(Decal& decal, const SoftLook& look);
+  const SoftShader* PrepareShader(const Vertices& vertices);
+  bool FindMapping(UVSlot slot, const Vertices& vertices, SoftMapping& mapping) const;
+  SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer, std::optional<unsigned> key) const;
 
   SoftGeometry& _geometry;
-  const QORGraphicMaterial* _material = nullptr;
-  std::optional<SoftTextureShader> _textured;
+  SoftLighting _lighting;
+  SoftSight _sight;
+
+  std::unordered_map<const void*, SoftMaterial> _materials;  // of holders, for one view
+  SoftMaterial _none, _legacy;
+  SoftMaterial* _material = &_none;
+  std::optional<SoftLayer> _layer;  // none when the surface is all
+  std::list<Decal> _decals;
+
+  const IVisTexture* _lightMapTexture = nullptr;
+  bool _isLightMapOn = false;
+  SoftChannel _lightMap;
 
   const VisMaterialApplication* _application = nullptr;
-  std::optional<unsigned> _setKey;
+  std::array<std::optional<unsigned>, VisMaterialEnum::NB_UV_SLOTS> _setKeys;
   SoftMatrix _uvTransform;
   std::vector<SoftMatrix> _textureMatrices{1};
-  bool _mappingChanged = true;
 };

@@ -76,7 +76,8 @@ void SoftState::SetFaceSteps(int steps) {
 
 void SoftState::SetLook(const SoftLook& look) {
   _shading.SetLook(look, _type, GetPixelState(_type).isLit);
-  _geometry.SetBackFacesHidden(look.hidesBackFaces && _type == QORVizVolumes);
+  _geometry.SetBackFacesHidden(
+      _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
 
   const bool isOpaque = look.hasOpaqueLines && _type < QORViz2DElements;
   _geometry.SetLineColor(look.GetColor() | (isOpaque ? SoftColor::Opaque : 0));

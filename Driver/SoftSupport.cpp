@@ -6,6 +6,7 @@
 #include "Image/QORPixelImage.h"
 #include "SoftColor.h"
 #include "SoftDrawRender.h"
+#include "SoftTexture.h"
 #include "culling/QORCullingRender.h"
 #include "support/l_QORSupport.h"
 
@@ -43,6 +44,7 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
     _raster.Resize(pixelWidth, pixelHeight);
   GetLetter().GetResultInfEnv();  // an environment that has changed may bring another background
   _raster.Clear(GetBackground());
+  SoftTexture::BeginFrame();
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }
 

@@ -8,7 +8,9 @@
 
 #include "SoftColor.h"
 #include "System/QORHolder.h"
+#include "textures/IVisTextureExporter.h"
 #include "textures/QORVizTextureWithMipMap.h"
+#include "textures/VisTexture.h"
 
 namespace {
 
@@ -18,7 +20,14 @@ struct Store {
     std::shared_ptr<const SoftTexture> texture;
   };
 
+  struct HashedEntry {
+    uint64_t hash = 0, frame = 0;  // in which it was last asked for
+    std::shared_ptr<const SoftTexture> texture;
+  };
+
   std::mutex mutex;
+  uint64_t frame = 1;
+  std::unordered_map<const void*, HashedEntry> hashedEntries;
   std::unordered_map<const QORTexturePixelImage*, Entry> entries;
 };
 
@@ -26,6 +35,10 @@ struct Store {
 Store& GetStore() {
   static Store& store = *new Store;
   return store;
+}
+
+uint64_t GetLayoutHash(uint64_t width, uint64_t height, int format) {
+  return (width << 40 ^ height << 16 ^ static_cast<uint16_t>(format)) * 0x9E3779B97F4A7C15;
 }
 
 float ReadFloat(const unsigned char* bytes) {
@@ -109,10 +122,68 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(QORTexturePixelImage& image)
   const auto [place, isNew] = store.entries.try_emplace(&image);
   Store::Entry& entry = place->second;
   if (isNew || image.GetStorageID() == 0 || entry.format != image.GetFormat()) {
-    entry = {image.GetFormat(), std::shared_ptr<const SoftTexture>(new SoftTexture(image))};
+    entry = {image.GetFormat(), std::shared_ptr<const SoftTexture>(new SoftTexture(&image))};
     image.SetStorageID(1);
   }
   return entry.texture->_levels.empty() ? nullptr : entry.texture;
+}
+
+// Textures and images don't change during a frame.
+std::shared_ptr<const SoftTexture> SoftTexture::GetHashed(const void* source, auto&& hash, auto&& make) {
+  Store& store = GetStore();
+  std::unique_lock lock(store.mutex);
+  Store::HashedEntry entry = store.hashedEntries[source];
+  if (entry.frame != store.frame) {
+    const uint64_t former = std::exchange(entry.hash, hash());
+    entry.frame = store.frame;
+    if (!entry.texture || entry.hash != former) {
+      lock.unlock();  // an image that ends tells the driver
+      entry.texture.reset(new SoftTexture(make().get()));
+      lock.lock();
+    }
+    store.hashedEntries[source] = entry;
+  }
+  return entry.texture->_levels.empty() ? nullptr : entry.texture;
+}
+
+std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture) {
+  const auto hash = [&] {
+    unsigned texels = 0, width, height;
+    texture.ComputeHash(texels);
+    texture.GetSize(width, height);
+    return texels ^ GetLayoutHash(width, height, texture.GetFormat());
+  };
+  return GetHashed(&texture, hash,
+                   [&] { return QORHolder<QORPixelImage>(IVisTextureExporter::Export(texture)); });
+}
+
+std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image) {
+  if (auto* const telling = QORSysDynamicCast<QORTexturePixelImage>(&image)) return Get(*telling);
+  const auto hash = [&] {
+    const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
+    if (!buffer) return uint64_t{0};
+    int width, height;
+    image.GetSize(width, height);
+    return std::hash<std::string_view>()(
+               {reinterpret_cast<const char*>(buffer->GetBufferForRead()), buffer->GetSize()}) ^
+           GetLayoutHash(width, height, image.GetFormat());
+  };
+  return GetHashed(&image, hash, [&] { return QORHold(&image); });
+}
+
+void SoftTexture::BeginFrame() {
+  constexpr uint64_t Patience = 256;  // frames, of all supports
+  Store& store = GetStore();
+  const std::lock_guard lock(store.mutex);
+  if (++store.frame % Patience != 0) return;
+  std::erase_if(store.hashedEntries,
+                [&](const auto& entry) { return entry.second.frame + Patience < store.frame; });
+}
+
+void SoftTexture::Forget(const IVisTexture* texture) {
+  Store& store = GetStore();
+  const std::lock_guard lock(store.mutex);
+  store.hashedEntries.erase(texture);
 }
 
 void SoftTexture::Forget(const QORTexturePixelImage* image) {
@@ -122,15 +193,19 @@ void SoftTexture::Forget(const QORTexturePixelImage* image) {
 }
 
 // The levels that the image brings, and means for the rest.
-SoftTexture::SoftTexture(const QORTexturePixelImage& image)
-    : _hasAlpha(std::ranges::count(FormatsWithAlpha, image.GetFormat()) != 0) {
-  if (image.GetTextureType() == QORTextureWithMipMap) {
-    const auto& group = static_cast<const QORVizTextureWithMipMap&>(image);
+SoftTexture::SoftTexture(const QORPixelImage* image) {
+  if (!image) return;
+  const QORPixelImageFormat format = image->GetFormat();
+  _hasAlpha = std::ranges::count(FormatsWithAlpha, format) != 0;
+  _isLinear = VisTexture::_IsFloat32Format(format) || VisTexture::_IsFloat16Format(format);
+  const auto* const texture = dynamic_cast<const QORTexturePixelImage*>(image);
+  if (!texture || texture->GetTextureType() == QORPlainTexture) {
+    AddLevel(image);
+  } else if (texture->GetTextureType() == QORTextureWithMipMap) {
+    const auto& group = static_cast<const QORVizTextureWithMipMap&>(*texture);
     for (unsigned level = 1; AddLevel(group.GetMipMap(level));) ++level;
-  } else if (image.GetTextureType() == QORPlainTexture) {
-    AddLevel(&image);
   } else {
-    AddLevel(QORHolder<QORPixelImage>(ExtractPixelImageFromTexture(&image)).get());
+    AddLevel(QORHolder<QORPixelImage>(ExtractPixelImageFromTexture(texture)).get());
   }
   while (!_levels.empty() && _levels.back().texels.size() > 1) AddHalf();
 }

@@ -1,27 +1,22 @@
 #pragma once
 
-#include "SoftMapping.h"
-#include "SoftSampler.h"
-#include "materials/QORGraphicMaterial.h"
+#include "SoftMaterial.h"
 
-// Combines the lit colour of a face with the texture of a graphic material.
-class SoftTextureShader final : public SoftShader {
+// Combines the lit colour of a face with the texture of a legacy material.
+class SoftTextureShader {
  public:
-  // What becomes of the alpha that results.
-  enum class Alpha { Ignored, Blends, Cuts };
-
-  SoftTextureShader(const QORGraphicMaterial& material, std::shared_ptr<const SoftTexture> texture,
-                    Alpha alpha);
+  // The material has a texture, and outlives the shader.
+  SoftTextureShader(const SoftLegacyMaterial& material, SoftAlpha alpha)
+      : _material(material), _alpha(alpha) {}
 
   SoftMapping& GetMapping() { return _mapping; }
-  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+  // To the lit colours of the pixels from (x, y) to the right.
+  void Apply(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
 
  private:
   SoftLanes::Floats Combine(SoftLanes::Floats surface, SoftLanes::Floats texel) const;
 
-  SoftSampler _sampler;
+  const SoftLegacyMaterial& _material;
   SoftMapping _mapping;
-  QORTextureFunction _function;
-  SoftLanes::Floats _color;
-  Alpha _alpha;
+  SoftAlpha _alpha;
 };

@@ -8,6 +8,7 @@
 #include "Gallery.h"
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
+#include "Materials.h"
 #include "Scenes.h"
 #include "Specimen.h"
 #include "System/QORString.h"
@@ -91,7 +92,7 @@ int main(int argc, char** argv) {
     return 2;
   }
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
-  const bool areDrawn =
-      DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) & DrawSpecimen(argv[1]);
+  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
+                        DrawSpecimen(argv[1]) & DrawMaterials(argv[1]);
   return areDrawn ? 0 : 1;
 }

@@ -44,8 +44,8 @@ class VisTexels {
 };
 
 // The sRGB transfer functions, clamped to 0 to 1.
-float gamma_to_linear_sRGB(float value);
-float linear_to_gamma_sRGB(float value);
+QOR_EXPORT float gamma_to_linear_sRGB(float value);
+QOR_EXPORT float linear_to_gamma_sRGB(float value);
 // Between 0 to 1 and a byte; towards it values are clamped and truncated.
 inline float VisFromByte(unsigned char byte) {
   return byte / 255.0f;

@@ -10,7 +10,7 @@
 class QOR_EXPORT QORDecalProjector {
  public:
   enum Projector_t : int {};
-  enum BoundingShape_t : int {};
+  enum BoundingShape_t : int { eBoundingBox = 0, eBoundingCylinder = 1, eBoundingSphere = 2 };
   enum Mode_t : int {};
 
   QORDecalProjector();

@@ -4,11 +4,22 @@
 #include <cstdio>
 #include <cstring>
 
+#include "Engine/VKLKernel.h"
 #include "System/QORCheck.h"
+
+namespace {
+
+bool HasLevel(bool hasLevel, const char* operation) {
+  if (!hasLevel)
+    VKL::LogDefault(VKL::vLogLevel_Error, "QORDecalStack: %s failure (missing decal attach?)", operation);
+  return hasLevel;
+}
+
+}  // namespace
 
 void QORDecalStack::InstantiateDecal(const QORDecalProjector* projector, VisMaterialApplication* application,
                                      const QOR4x4Matrix& matrix, const float (&)[4], void* userData) {
-  if (!QORCheckTrue(!_levels.empty())) return;
+  if (!HasLevel(!_levels.empty(), "InstantiateDecal")) return;
   if (!m_DecalMap.try_emplace(projector, matrix, application, userData).second) {
     std::fputs("WARNING : Several instantiation of same projector in current path\n", stderr);
     return;
@@ -18,7 +29,7 @@ void QORDecalStack::InstantiateDecal(const QORDecalProjector* projector, VisMate
 
 void QORDecalStack::ApplyDecal(const QORDecalProjector* projector, uint32_t layer,
                                const float (&placement)[4]) {
-  if (!QORCheckTrue(!_levels.empty())) return;
+  if (!HasLevel(!_levels.empty(), "ApplyDecal")) return;
   const auto next = std::find_if(m_CurrentStack.begin(), m_CurrentStack.end(), [&](const Entry& entry) {
     return entry.layer > layer || (entry.layer == layer && projector && !entry.projector);
   });
@@ -32,7 +43,7 @@ void QORDecalStack::ApplyDecal(const QORDecalProjector* projector, uint32_t laye
 }
 
 void QORDecalStack::ApplyMaterial(uint32_t layer) {
-  if (!QORCheckTrue(!_levels.empty())) return;
+  if (!HasLevel(!_levels.empty(), "ApplyMaterial")) return;
   const auto next = std::find_if(m_CurrentStack.begin(), m_CurrentStack.end(),
                                  [&](const Entry& entry) { return entry.layer > layer; });
   Insert(next - m_CurrentStack.begin(), {nullptr, {}, layer}, MaterialApplied);
@@ -44,14 +55,14 @@ void QORDecalStack::Insert(size_t position, const Entry& entry, Kind kind) {
 }
 
 bool QORDecalStack::CommitOperation(Visitor& visitor) {
-  if (!QORCheckTrue(!_levels.empty()) || _levels.back().empty()) return false;
+  if (!HasLevel(!_levels.empty(), "CommitOperation") || _levels.back().empty()) return false;
   if (m_PreviousStack.size() != m_CurrentStack.size()) Tell(visitor);
   _levels.emplace_back();
   return true;
 }
 
 void QORDecalStack::PopOperation(Visitor& visitor) {
-  if (!QORCheckTrue(_levels.size() > 1)) return;
+  if (!HasLevel(_levels.size() > 1, "PopOperation")) return;
   _levels.pop_back();
   // The last one first: each then finds its entry where it put it.
   std::vector<Operation>& operations = _levels.back();

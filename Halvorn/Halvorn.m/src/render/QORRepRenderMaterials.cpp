@@ -184,18 +184,19 @@ void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplicatio
 // cover the reps that apply them.
 void QORRepRender::PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications,
                                  uint32_t& word) {
-  if (m_DecalStack && word & MaterialPushed) m_DecalStack->ApplyMaterial(m_MaterialStack->Top().layer);
+  for (int i = 0; !m_DecalStack && i < applications.Size(); ++i)
+    if (applications[i]->GetVisuImpl()->GetDecalProjector()) m_DecalStack.reset(new QORDecalStack);
+  if (!m_DecalStack) return;
+  if (word & MaterialPushed) m_DecalStack->ApplyMaterial(m_MaterialStack->Top().layer);
   for (const QORMaterialApplication* item : applications) {
     VisMaterialApplication* const application = item->GetVisuImpl();
     const QORDecalProjector* const projector = application->GetDecalProjector();
     if (!projector) continue;
-    if (!m_DecalStack) m_DecalStack.reset(new QORDecalStack);
     constexpr float identity[] = {0, 0, 0, 1};
     if (application->IsDecalAttached() && application->GetGraphicMaterial())
       m_DecalStack->InstantiateDecal(projector, application, GetFrameOf(rep), identity, nullptr);
     if (application->IsDecalApplied()) m_DecalStack->ApplyDecal(projector, application->GetLayer(), identity);
   }
-  if (!m_DecalStack) return;
   DecalVisitor visitor(*this);
   if (m_DecalStack->CommitOperation(visitor)) word |= DecalsActive;
 }

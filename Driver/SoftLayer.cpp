@@ -1,0 +1,69 @@
+#include "SoftLayer.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace SoftLanes;
+
+SoftLayer::SoftLayer(SoftMaterial& material, const SoftLighting& lighting, const SoftSight& sight,
+                     Floats color, SoftAlpha alpha)
+    : _material(material) {
+  if (material.physical)
+    _physical.emplace(*material.physical, lighting, sight, color, alpha);
+  else if (material.legacy.sampler)
+    _textured.emplace(material.legacy, alpha);
+}
+
+bool SoftLayer::Lay(const Placer& place) {
+  const auto lay = [&](int parameter, const SoftMatrix& transform, SoftMapping& mapping) {
+    if (!place(parameter, mapping)) return false;
+    mapping.toTexture = mapping.toTexture * transform;
+    return true;
+  };
+  if (_textured)
+    _isLaid = lay(_material.legacy.parameter, _material.legacy.transform, _textured->GetMapping());
+  if (!_physical) return _isLaid;
+  for (SoftChannel& channel : _material.physical->channels)
+    channel.isLaid = channel.sampler && lay(channel.parameter, channel.transform, channel.mapping);
+  return true;
+}
+
+void SoftLayer::Shade(const SoftTriangle& triangle, int x, int y, int count, const Floats* lightMap,
+                      uint32_t* colors) const {
+  if (_physical) return _physical->Shade(triangle, x, y, count, lightMap, colors);
+  if (_isLaid) _textured->Apply(triangle, x, y, count, colors);
+  // Legacy colours are not in linear light.
+  for (int i = 0; lightMap && i < count; ++i)
+    colors[i] = ToColor(ToChannels(colors[i]) * SoftGamma::EncodePixel(lightMap[i]));
+}
+
+void SoftDecal::Shade(const SoftTriangle& triangle, int x, int y, int count, const Floats* lightMap,
+                      const SoftSight& sight, uint32_t* colors) const {
+  constexpr int MostPixels = SoftRaster::Painter::MostPixels;
+  const SoftTriangle::Run points = triangle.GetPoints(modelToBox, x, y);
+  bool isInside[MostPixels];
+  for (int i = 0; i < count; ++i) {
+    const Floats point = points.At(i).value, squares = point * point;
+    const float across = shape == Shape::Box ? std::max(squares[0], squares[1]) : squares[0] + squares[1];
+    isInside[i] =
+        (shape == Shape::Sphere ? across + squares[2] : std::max(across, squares[2])) <= HalfSize * HalfSize;
+  }
+  if (std::count(isInside, isInside + count, true) == 0) return;
+
+  uint32_t own[MostPixels];
+  if (layer->NeedsLitColors()) {
+    const SoftTriangle::Run normals = sight.GetNormals(triangle, x, y);
+    for (int i = 0; i < count; ++i)
+      own[i] = surface.GetColor(isLit ? std::abs(Normalize(normals.At(i).value)[2]) : 1);
+  }
+  layer->Shade(triangle, x, y, count, lightMap, own);
+  for (int i = 0; i < count; ++i) {
+    const Floats below = ToChannels(colors[i]), above = ToChannels(own[i]);
+    // What is cut out of the face stays so.
+    if (!isInside[i] || below[3] == 0) continue;
+    const float alpha = above[3] + below[3] * (1 - above[3]);
+    Floats mixed = below + (above - below) * (above[3] / alpha);
+    mixed[3] = alpha;
+    colors[i] = ToColor(mixed);
+  }
+}

@@ -1,0 +1,154 @@
+#include "SoftPhysicalShader.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SoftColor.h"
+
+using namespace SoftLanes;
+using enum SoftPhysicalMaterial::Channel;
+
+namespace {
+
+constexpr Floats Ones = {1, 1, 1, 1};
+// Lights have no size: a sharper highlight would fall between the pixels.
+constexpr float LeastRoughness = 0.14f;
+
+// What is no number gives 0.
+float Saturate(float value) {
+  return value > 0 ? std::min(value, 1.0f) : 0;
+}
+
+Floats Saturate(Floats values) {
+  return values > 0 ? values < 1 ? values : Ones : Floats{};
+}
+
+float GetLargest(Floats color) {
+  return std::max({color[0], color[1], color[2]});
+}
+
+// Blending can't tint what lies behind glass: the deeper its colour, the more of that shows in its place.
+float GetClarity(Floats color) {
+  const float largest = GetLargest(color);
+  return largest > 0 ? (1 + std::min({color[0], color[1], color[2]}) / largest) / 2 : 1;
+}
+
+float GetFresnelWeight(float cosine) {
+  const float rest = 1 - cosine, square = rest * rest;
+  return square * square * rest;
+}
+
+// The GGX distribution with its height-correlated visibility, times pi as the units of lights ask.
+float GetLobe(float width, float toLight, float toEye, float toHalf) {
+  const float square = width * width, spread = toHalf * toHalf * (square - 1) + 1;
+  const auto shadowing = [&](float a, float b) { return a * std::sqrt(b * b * (1 - square) + square); };
+  return square / (spread * spread) * 0.5f / (shadowing(toLight, toEye) + shadowing(toEye, toLight));
+}
+
+// A mirror in even light has no shape, so reflections show the ambient light as a bright sky over a dark
+// ground. Rough surfaces see the mean, which is 1.
+float GetSurroundings(float height, float roughness) {
+  const float side = std::clamp(height / (0.04f + roughness), -1.0f, 1.0f);
+  return 1 + side * (0.9f - 0.45f * std::abs(height)) * (1 - roughness * roughness);
+}
+
+// The axes of a normal map follow the texture over the surface.
+Floats Bend(Floats normal, Floats direction, const SoftTriangle::Sample& point,
+            const SoftTriangle::Sample& place) {
+  const float determinant = place.perX[0] * place.perY[1] - place.perY[0] * place.perX[1];
+  if (!(std::abs(determinant) > 0)) return normal;
+  const auto getAxis = [&](Floats along) {
+    return Normalize((along - normal * Dot(along, normal)) / determinant);
+  };
+  const Floats alongU = getAxis(point.perX * place.perY[1] - point.perY * place.perX[1]);
+  const Floats alongV = getAxis(point.perY * place.perX[0] - point.perX * place.perY[0]);
+  return Normalize(alongU * direction[0] + alongV * direction[1] + normal * direction[2]);
+}
+
+}  // namespace
+
+struct SoftPhysicalShader::Pixel {
+  Floats normal, toEye;
+  Floats diffuse;
+  Floats headOn;  // what is reflected there, and at the rim
+  float grazing;
+  float roughness;
+
+  Floats GetReflected(float cosine, float atRim) const {
+    return headOn + (std::max(atRim, GetLargest(headOn)) - headOn) * GetFresnelWeight(cosine);
+  }
+  Floats GetMirrored() const { return GetReflected(Saturate(Dot(normal, toEye)), grazing * (1 - roughness)); }
+};
+
+SoftPhysicalShader::SoftPhysicalShader(const SoftPhysicalMaterial& material, const SoftLighting& lighting,
+                                       const SoftSight& sight, Floats color, SoftAlpha alpha)
+    : _material(material),
+      _lighting(lighting),
+      _sight(sight),
+      _color(material.usesAttributeColor ? SoftGamma::DecodePixel(color) : color),
+      _alpha(alpha) {}
+
+inline Floats SoftPhysicalShader::Light(const Pixel& pixel, Floats factor) const {
+  if (!_lighting.isOn) return (pixel.diffuse + pixel.headOn) * factor;
+  const float toEye = std::max(Dot(pixel.normal, pixel.toEye), 1e-3f);
+  const float height = 2 * toEye * pixel.normal[1] - pixel.toEye[1];  // of the mirrored sight
+  Floats sum =
+      _lighting.ambient * (pixel.diffuse + pixel.GetMirrored() * GetSurroundings(height, pixel.roughness));
+  const float roughness = std::max(pixel.roughness, LeastRoughness);
+  for (const SoftLighting::Light& light : _lighting.lights) {
+    const float toLight = Dot(pixel.normal, light.direction);
+    if (!(toLight > 0)) continue;
+    const Floats half = Normalize(light.direction + pixel.toEye);
+    const float lobe = GetLobe(roughness * roughness, toLight, toEye, Saturate(Dot(pixel.normal, half)));
+    sum += light.color * toLight *
+           (pixel.diffuse + pixel.GetReflected(Saturate(Dot(half, pixel.toEye)), pixel.grazing) * lobe);
+  }
+  return sum * factor;
+}
+
+void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int count, const Floats* lightMap,
+                               uint32_t* colors) const {
+  constexpr int MostPixels = SoftRaster::Painter::MostPixels;
+  static_assert(Normal == ChannelCount - 1, "its places are those that stay");
+  SoftTriangle::Sample places[MostPixels];
+  Floats values[ChannelCount][MostPixels];
+  for (int channel = 0; channel < ChannelCount; ++channel)
+    _material.channels[channel].Get(triangle, x, y, count, values[channel], places);
+  const bool isBent = _material.channels[Normal].IsTextured();
+  const bool hasBaseTexture = _material.channels[BaseColor].IsTextured();
+  const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
+                          normals = _sight.GetNormals(triangle, x, y);
+
+  for (int i = 0; i < count; ++i) {
+    const auto get = [&](int channel) { return Saturate(values[channel][i][0]); };
+    Floats base = Saturate(values[BaseColor][i]);
+    const float cover = get(Opacity) * (_material.usesBaseAlpha && hasBaseTexture ? base[3] : 1) * _color[3];
+    if (_material.usesAttributeColor) base = hasBaseTexture ? base * _color : _color;
+
+    Pixel pixel;
+    const SoftTriangle::Sample point = points.At(i);
+    pixel.toEye = _sight.hasPerspective ? Normalize(-point.value) : Floats{0, 0, 1, 0};
+    pixel.normal = Normalize(normals.At(i).value);
+    if (Dot(pixel.normal, pixel.toEye) < 0) pixel.normal = -pixel.normal;
+    if (isBent) pixel.normal = Bend(pixel.normal, values[Normal][i], point, places[i]);
+
+    const float metallic = get(Metallic);
+    const Floats reflectance = Saturate(values[Reflectance][i]) * get(Specular);
+    pixel.headOn = reflectance + (base - reflectance) * metallic;
+    // Nothing real reflects less than 2 %: what does is meant to be matt, at the rim too.
+    pixel.grazing = Saturate(50 * GetLargest(pixel.headOn));
+    pixel.roughness = get(Roughness);
+    const float clear =
+        _alpha == SoftAlpha::Blends ? get(Transparency) * (1 - metallic) * GetClarity(base) : 0;
+    pixel.diffuse = base * (1 - metallic - clear) * (1 - GetLargest(reflectance));
+
+    Floats light = Light(pixel, lightMap ? lightMap[i] : Ones) + values[Emission][i];
+    // A highlight hides what lies behind it.
+    const float solid =
+        clear > 0 ? Saturate(std::max(1 - clear * (1 - GetLargest(pixel.GetMirrored())), GetLargest(light)))
+                  : 1;
+    light /= std::max(solid, 1e-6f);
+    light[3] = Saturate(solid * cover);
+    colors[i] = UseAlpha(ToColor(SoftGamma::EncodePixel(light)), _alpha);
+  }
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "SoftLighting.h"
+#include "SoftMaterial.h"
+
+// Shades a physically based material pixel by pixel, in linear light, with one GGX lobe. All that it is given
+// outlives it.
+class SoftPhysicalShader {
+ public:
+  // The colour is that of the attributes; all is multiplied by its alpha.
+  SoftPhysicalShader(const SoftPhysicalMaterial& material, const SoftLighting& lighting,
+                     const SoftSight& sight, SoftLanes::Floats color, SoftAlpha alpha);
+
+  // As SoftShader::Shade. The light map, which may be null, has a factor for the light of each pixel.
+  void Shade(const SoftTriangle& triangle, int x, int y, int count, const SoftLanes::Floats* lightMap,
+             uint32_t* colors) const;
+
+ private:
+  struct Pixel;
+
+  SoftLanes::Floats Light(const Pixel& pixel, SoftLanes::Floats factor) const;
+
+  const SoftPhysicalMaterial& _material;
+  const SoftLighting& _lighting;
+  const SoftSight& _sight;
+  SoftLanes::Floats _color;
+  SoftAlpha _alpha;
+};

@@ -1,0 +1,288 @@
+// Physically based materials, light maps, decals and effects in the frames of the software driver.
+
+#include <cmath>
+#include <fstream>
+#include <gtest/gtest.h>
+
+#include "System/QORHolder.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
+#include "materialmodels/VisTexels.h"
+#include "materials/QORDecalProjector.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORPhysicalMaterialHolder.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialMapping.h"
+#include "materials/VisMaterialPrivateFactory.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/ReportCapture.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+#include "textures/IVisTexture.h"
+#include "textures/QORTexturePixelImage.h"
+#include "textures/VisTextureFactory.h"
+
+namespace {
+
+using Material = QORHolder<VisMaterial>;
+using Colors = std::vector<uint32_t>;
+using Sampler = VisMaterialTextureSampler;
+
+constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF, Blue = 0x0000FFFF, White = 0xFFFFFFFF,
+                   Black = 0x000000FF;
+constexpr int CenterX = Stage::Width / 2, CenterY = Stage::Height / 2, Half = Stage::PixelsPerUnit / 2;
+
+const VisMaterialPrivateFactory factory;
+
+// Of 2 by 2 texels.
+QORHolder<QORTexturePixelImage> MakeImage(const Colors& colors) {
+  std::vector<uint32_t> bytes;
+  for (const uint32_t color : colors) bytes.push_back(__builtin_bswap32(color));
+  return QORHolder<QORTexturePixelImage>(
+      new QORTexturePixelImage(2, 2, RGBA, reinterpret_cast<const unsigned char*>(bytes.data())));
+}
+
+IVisTexturePtr MakeTexture(const Colors& colors) {
+  return VisTextureFactory::CreateTexture(MakeImage(colors).get(), true, true);
+}
+
+void Set(const Material& material, const char* name, std::vector<float> values) {
+  material->SetParameterValuesf(material->GetParameterIndex(name), values.data(), values.size());
+}
+
+void SetInt(const Material& material, const char* name, int value) {
+  material->SetParameterValue1i(material->GetParameterIndex(name), value);
+}
+
+void SetTexture(const Material& material, const char* name, const IVisTexturePtr& texture,
+                Sampler sampler = {}) {
+  sampler.minFilter = sampler.magFilter = Sampler::eNearest;
+  material->SetParameterTexture(material->GetParameterIndex(name), texture);
+  material->SetParameterSampler(material->GetParameterIndex(name), sampler);
+}
+
+// Facing the light it has the colour of its albedo.
+Material MakeMatt(std::vector<float> albedo = {1, 1, 1}) {
+  Material material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+  Set(material, "albedo", albedo);
+  Set(material, "specular", {0});
+  return material;
+}
+
+QORMaterialApplication Apply(const Material& material, uint32_t layer = 5) {
+  return {QORHolder<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get())).get(), 1,
+          layer};
+}
+
+// A square over the middle of the stage, whose normal may lean to the right.
+struct Tile : Stage {
+  explicit Tile(const std::vector<QORMaterialApplication>& applications, float lean = 0, float shift = 0) {
+    const float points[] = {-1 - shift, -1, 0, 1 - shift, -1, 0, 1 - shift, 1, 0, -1 - shift, 1, 0};
+    const float normal[] = {std::sin(lean), 0, std::cos(lean)}, coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    QOR3DRep* const rep =
+        MakeRep(new QOR3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                coordinates, 2, QORCopyArrays, nullptr, nullptr),
+                FaceLook(0xFF00FFFF));
+    for (const QORMaterialApplication& application : applications) rep->AddMaterialApplication(application);
+    Add(MakeBag(QOR4x4Matrix(QORMathVectorf(shift, 0, 0)), rep));
+    GetSupport().SetViewMode(QORViewMaterials, 1);
+  }
+  uint32_t DrawCenter() { return Draw(), At(CenterX, CenterY); }
+  // In the order of texels.
+  Colors DrawQuarters() {
+    Draw();
+    return {At(CenterX - Half, CenterY + Half), At(CenterX + Half, CenterY + Half),
+            At(CenterX - Half, CenterY - Half), At(CenterX + Half, CenterY - Half)};
+  }
+};
+
+float GetRed(uint32_t color) {
+  return static_cast<float>(color >> 24);
+}
+
+// Half of the light is ambient.
+float GetLambert(float lean) {
+  return 255 * linear_to_gamma_sRGB(0.5f + 0.5f * std::cos(lean));
+}
+
+TEST(PhysicalShading, MattFollowsTheCosineLawAndEmissionNeedsNoLight) {
+  for (const float lean : {0.0f, 0.5f, 1.0f, 1.4f})
+    EXPECT_NEAR(GetRed(Tile({Apply(MakeMatt())}, lean).DrawCenter()), GetLambert(lean), 0.6f) << lean;
+
+  const Material lamp = MakeMatt();
+  Set(lamp, "emissionColor", {0.2f, 0.4f, 0.8f});
+  Set(lamp, "emissionValue", {1});
+  const QORMaterialApplication dark = Apply(lamp);
+  dark.GetVisuImpl()->SetLightMapTexture(MakeTexture(Colors(4, Black)));
+  dark.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  EXPECT_EQ(Tile({dark}).DrawCenter(), 0x3366CCFFu);
+}
+
+TEST(PhysicalShading, NormalMapsTurnTheSurface) {
+  const Material material = MakeMatt();
+  // Leaning 45 degrees to the right and to the left, on a face that leans as much to the right.
+  SetTexture(material, "normal", MakeTexture({0xDA80DAFF, 0x2580DAFF, 0x8080FFFF, 0x8080FFFF}));
+  const Colors colors = Tile({Apply(material)}, M_PI / 4).DrawQuarters();
+  EXPECT_NEAR(GetRed(colors[0]), GetLambert(M_PI / 2), 2);
+  EXPECT_NEAR(GetRed(colors[1]), GetLambert(0), 2);
+  EXPECT_NEAR(GetRed(colors[2]), GetLambert(M_PI / 4), 2);
+}
+
+TEST(PhysicalShading, ChangesShowInTheNextFrameAndInTheRightList) {
+  const Material material = MakeMatt({1, 0, 0});
+  Tile tile({Apply(material)});
+  tile.Add(MakeSquare(0, 0, -1, 2, Blue));
+  EXPECT_EQ(tile.DrawCenter(), Red);
+  SetInt(material, "UseGASColor", 1);
+  EXPECT_EQ(tile.DrawCenter(), 0xFF00FFFFu);
+  SetInt(material, "UseGASColor", 0);
+  Set(material, "AlphaCoefficient", {0.5f});
+  EXPECT_EQ(tile.DrawCenter(), 0x80007EFFu);
+  Set(material, "AlphaCoefficient", {1});
+  Set(material, "albedo", {1, 1, 1});
+  Set(material, "transparency", {1});
+  EXPECT_EQ(tile.DrawCenter(), Blue);
+  Set(material, "transparency", {0});
+
+  const IVisTexturePtr texture = MakeTexture({Red, Green, Black, White});
+  SetTexture(material, "albedo", texture);
+  EXPECT_EQ(tile.DrawQuarters(), Colors({Red, Green, Black, White}));
+  texture->Update(MakeImage({Green, Red, White, Black}).get(), 0, false, false);
+  EXPECT_EQ(tile.DrawQuarters(), Colors({Green, Red, White, Black}));
+
+  // Half a turn to the left, where the wrapping decides.
+  VisMaterialTextureSamplerWithTransform moved{Sampler()};
+  moved.SetTransform(Sampler::Components{1, 0, 0, 1, -0.5f, 0});
+  moved.borderColor = {1, 1, 0, 1};
+  for (const auto& [wrapping, color] : {std::pair(Sampler::eRepeat, Red),
+                                        {Sampler::eMirrorOnce, Green},
+                                        {Sampler::eClampToBorder, 0xFFFF00FF}}) {
+    moved.wrapU = wrapping;
+    SetTexture(material, "albedo", texture, moved);
+    EXPECT_EQ(tile.DrawQuarters()[0], color) << wrapping;
+  }
+
+  SetTexture(material, "albedo", nullptr);
+  SetTexture(material, "cutoutOpacity", MakeTexture({White, 0x707070FF, 0x909090FF, Black}));
+  SetInt(material, "IsAlphaTestEnabled", 1);
+  EXPECT_EQ(tile.DrawQuarters(), Colors({White, Blue, White, Blue}));
+}
+
+TEST(PhysicalShading, ApplicationsProjectAndMaterialsHideBackFaces) {
+  const Material material = MakeMatt();
+  SetTexture(material, "albedo", MakeTexture({Red, Green, Blue, White}));
+  const QORMaterialApplication application = Apply(material);
+  VisMappingOperatorInfo planar;
+  planar.m_ImplicitMOP = VisMaterialEnum::eMappingPlanar;
+  planar.m_UVTransform.SetComponents(QORMathVector2Df(0.5f, 0), QORMathVector2Df(0, 0.5f), QORMathPoint2Df());
+  VisMaterialApplication& impl = *application.GetVisuImpl();
+  impl.SetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Custom1, impl.AddMapping(planar, -1));
+  impl.SetParameterUVSlot(material->GetParameterIndex("albedo"), VisMaterialEnum::eUVSlot_Custom1);
+  Tile tile({application});
+  EXPECT_EQ(tile.DrawQuarters(), Colors({White, Blue, Green, Red}));
+
+  tile.GetViewpoint().SetOrigin(QORMathPointf(0, 0, -10));
+  tile.GetViewpoint().SetSightDirection(QORMathDirectionf(0, 0, 1));
+  SetInt(material, "BackFaceCullingForced", 2);
+  EXPECT_NE(tile.DrawCenter(), Black);
+  SetInt(material, "BackFaceCullingForced", 1);
+  EXPECT_EQ(tile.DrawCenter(), Black);
+}
+
+TEST(PhysicalShading, ConversionsLookLikeTheirOriginals) {
+  const auto compare = [](QORGraphicMaterial& original) {
+    Tile before({QORMaterialApplication(&original, 1, 0)}, 0.4f);
+    Tile after({Apply(Material(factory.ConvertGraphicMaterial(&original)))}, 0.4f);
+    const Colors colors = before.DrawQuarters();
+    after.Draw();
+    EXPECT_NE(colors[0], colors[1]);
+    EXPECT_TRUE(before.GetPixels() == after.GetPixels());
+  };
+  const auto image = MakeImage({Red, 0x40C080FF, 0x2040FF80, White});
+  const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
+  legacy->SetMaterialPropertiesActivation(1);
+  legacy->SetCoefficient(QORShininess, 0.2f);
+  legacy->SetTextureImage(image.get());
+  for (const QORTextureFunction function : {QORTextureModulate, QORTextureReplace}) {
+    legacy->SetTextureFunction(function);
+    compare(*legacy);
+  }
+
+  const QORHolder<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  QORIPhysicalMaterial* const physical = holder->GetMaterial();
+  ASSERT_TRUE(physical);
+  const QORHolder<QORPixelImage> plain(new QORPixelImage(*image));
+  physical->SetParameter(KLT::ParameterFloat3::eDiffuse, plain.get());
+  physical->SetParameterMode(KLT::ParameterFloat3::eDiffuse, KLT::ParameterMode::eTexture);
+  physical->SetParameter(KLT::ParameterFloat::eOpacity, 1.0f);
+  physical->SetParameter(KLT::ParameterFloat::eGlossiness, 0.3f);
+  compare(*holder);
+  plain->GetPixelsToModify()[1] = 200;
+  compare(*holder);
+}
+
+TEST(LightMaps, MultiplyTheLightWhileTheyAreOn) {
+  const QORHolder<QORGraphicMaterial> attributes(new QORGraphicMaterial);
+  for (const auto& application :
+       {Apply(MakeMatt({1, 0, 1})), QORMaterialApplication(attributes.get(), 1, 0)}) {
+    application.GetVisuImpl()->SetLightMapTexture(MakeTexture(Colors(4, 0x80FF4000)));
+    EXPECT_EQ(Tile({application}).DrawCenter(), 0xFF00FFFFu);
+    application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+    EXPECT_EQ(Tile({application}).DrawCenter(), 0x800040FFu);
+  }
+}
+
+TEST(Decals, LieInTheirBoxesByLayerInTheFrameOfTheirRep) {
+  constexpr float Shift = 3;
+  const auto project = [](QORMaterialApplication application, float x, float y) {
+    const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+    projector->SetMatrix(QOR4x4Matrix(QORMathVectorf(x - Shift, y, 0)));
+    application.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+    return application;
+  };
+  const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
+  legacy->SetTextureImage(MakeImage({Red, Red, 0, Red}).get());
+  legacy->SetTextureFilter(QORTextureNearest, QORTextureNearest);
+  Tile tile(
+      {Apply(MakeMatt()), project(Apply(MakeMatt({0, 1, 0}), 2), 0, 0),
+       project({legacy.get(), 1, 1}, 0.5f, -0.25f), project(Apply(MakeMatt({0, 0, 1}), 9), -0.5f, 0.5f)},
+      0, Shift);
+  tile.Draw();
+  const auto at = [&](float x, float y) {
+    return tile.At(CenterX + x * Stage::PixelsPerUnit, CenterY - y * Stage::PixelsPerUnit);
+  };
+  EXPECT_EQ(at(-0.3f, 0), Green);
+  EXPECT_EQ(at(0.25f, -0.4f), Red) << "the lower layer lies above";
+  EXPECT_EQ(at(0.25f, 0), Green) << "and has a hole";
+  EXPECT_EQ(at(0.75f, 0), Red);
+  EXPECT_EQ(at(-0.75f, 0.75f), White) << "the material hides higher layers";
+}
+
+TEST(Effects, HoldWhatTheyDeclareAndDrawAsTheirBase) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("glow.json");
+  std::ofstream(path) << R"({"inherits": "EVisuPBR", "techniques": ["Day", "Night"], "parameters": [
+    {"name": "gain", "type": "float", "default": 2}, {"name": "tint", "type": "color", "default": [1, 0, 0.5, 1]}]})";
+  const Material material(factory.CreateMaterialShader(path.c_str()));
+  float gain = 0;
+  material->GetParameterValue1f(material->GetParameterIndex("gain"), gain);
+  EXPECT_EQ(gain, 2);
+  EXPECT_EQ(material->SetActiveTechnique("Night"), S_OK);
+  Set(material, "albedo", {0, 1, 0});
+  Set(material, "specular", {0});
+  EXPECT_EQ(Tile({Apply(material)}).DrawCenter(), Green);
+
+  const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
+  for (const char* const wrong :
+       {"[]", "{", R"({"parameters": 3})", R"({"parameters": [{"name": "a", "type": "x"}]})",
+        R"({"parameters": [{"name": "a", "type": "color", "default": [1]}]})"}) {
+    std::ofstream(path) << wrong;
+    const ReportCapture reports;
+    legacy->setShaderFileName(path.c_str(), nullptr);
+    EXPECT_FALSE(legacy->GenerateShader()) << wrong;
+  }
+}
+
+}  // namespace
