@@ -45,6 +45,7 @@ struct CityGMLDocument {
   std::vector<float> coordinates;  // from the origin
   // Not 0 for a model so far out that floats would lose its walls.
   std::array<double, 3> origin{};
+  bool hasTextures = false;
   // Two a point, by the identifier of their polygon.
   std::unordered_map<std::string, std::vector<float>> textureCoordinates;
 };

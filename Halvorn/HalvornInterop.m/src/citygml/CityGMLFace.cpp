@@ -77,7 +77,7 @@ std::vector<int> Tessellate(std::span<const float> points, const Vector& area) {
 }  // namespace
 
 QOR3DPlanarFaceGP* CityGMLBuildPlanarFace(std::span<const float> points,
-                                          std::span<const float> textureCoordinates) {
+                                          std::span<const float> textureCoordinates, bool needsTexture) {
   const int count = static_cast<int>(points.size() / 3);
   const Vector area = GetArea(points);
   float normal[] = {0, 0, 1};
@@ -93,12 +93,15 @@ QOR3DPlanarFaceGP* CityGMLBuildPlanarFace(std::span<const float> points,
   }
 
   const bool isTextured = std::ssize(textureCoordinates) >= 2 * count;
-  const std::vector<float> zeros(isTextured ? 0 : points.size());
-  auto* const face = new QOR3DPlanarFaceGP(
-      points.data(), 3 * count, normal, isFan ? nullptr : offsets.data(),
-      isFan ? 0 : static_cast<int>(offsets.size() / 3), nullptr, 0, nullptr, isFan ? offsets.data() : nullptr,
-      isFan, isFan ? &count : nullptr, isTextured ? textureCoordinates.data() : zeros.data(),
-      isTextured ? 2 : 3, QORCopyArrays, nullptr, nullptr);
+  const std::vector<float> zeros(needsTexture && !isTextured ? points.size() : 0);
+  auto* const face =
+      new QOR3DPlanarFaceGP(points.data(), 3 * count, normal, isFan ? nullptr : offsets.data(),
+                            isFan ? 0 : static_cast<int>(offsets.size() / 3), nullptr, 0, nullptr,
+                            isFan ? offsets.data() : nullptr, isFan, isFan ? &count : nullptr,
+                            isTextured     ? textureCoordinates.data()
+                            : needsTexture ? zeros.data()
+                                           : nullptr,
+                            isTextured ? 2 : 3, QORCopyArrays, nullptr, nullptr);
   if (face) face->ComputeBox();
   return face;
 }

@@ -191,6 +191,7 @@ void CityGMLReader::ReadAppearance(QORGraphicMaterial& material, bool isInTextur
       const std::vector<double>& numbers = ReadNumbers();
       material.SetCoefficient(QORShininess, numbers.empty() ? 0 : static_cast<float>(numbers[0]));
     } else if (name == "imageURI") {
+      _document.hasTextures = true;
       material.SetTextureImage(FindImage(ReadText()));
     } else if (name == "textureCoordinates") {
       const std::vector<double>& numbers = ReadNumbers();

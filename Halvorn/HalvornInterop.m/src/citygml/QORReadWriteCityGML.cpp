@@ -84,7 +84,8 @@ class RepBuilder {
       const CityGMLDocument::Ring& ring = _document.rings[at];
       const auto points =
           std::span(_document.coordinates).subspan(ring.coordinates.first, ring.coordinates.count);
-      rep->AddGP(CityGMLBuildPlanarFace(points, TakeTextureCoordinates(ring.id)), LightBlue);
+      rep->AddGP(CityGMLBuildPlanarFace(points, TakeTextureCoordinates(ring.id), _document.hasTextures),
+                 LightBlue);
       _points.insert(_points.end(), points.begin(), points.end());
     }
     float centre[3], radius;
