@@ -431,7 +431,7 @@ TEST(BoundingElementRender, AnswersForWhatTheBoxOfTheSupportShows) {
     list<QORViewpoint> viewpoints;
     viewpoints.AppendItem(&stage.GetViewpoint());
     render.Draw(viewpoints, 0, 0);
-    stage.GetViewpoint().ResetFilledDisplayListList();
+    stage.GetViewpoint().ResetFilledDisplayList();
     return render.GetBoundingElement();
   };
   EXPECT_NEAR(measure().GetRadius(), 1.3, 1e-4);

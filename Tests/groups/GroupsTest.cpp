@@ -114,6 +114,9 @@ TEST(PrimitiveGroup, EntriesAreReplacedAndRemoved) {
   group->RemoveVisPrimitive(right.get());
   EXPECT_EQ(CountVertices(stage), 4u);
   EXPECT_EQ(group->GetVisPrimitive(1), nullptr);
+  // The references that the group gave back.
+  left->Release();
+  right->Release();
 }
 
 TEST(PrimitiveGroup, APathShowsTheEntriesItNames) {

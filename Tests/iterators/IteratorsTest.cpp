@@ -6,7 +6,9 @@
 #include "Math/QORMathPlane.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "base/QORVizMetaClass.h"
+#include "format/QORDescribeQmv.h"
 #include "format/QORQMVRep.h"
+#include "format/QORQmvHeader.h"
 #include "format/QORReadWriteQmv.h"
 #include "iterators/QORVizBodyIterator.h"
 #include "iterators/QORVizIteratorFactory.h"
@@ -141,8 +143,12 @@ Item Open(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look = {}) {
 
 std::string Saved(QORRep& rep) {
   char* buffer = nullptr;
-  int size = 0;
-  EXPECT_EQ(QORWriteQmv(&rep, buffer, size, QORSettingQmv(), nullptr, 0), 0);
+  unsigned size = 0;
+  QORQmvHeader header;  // without the time of day
+  QORQMVSetting settings;
+  EXPECT_EQ(QmvWriteMain(&rep, QORQMVCompoundStorage, QORDescribeQmv::GetCurrentVersion(), buffer, size,
+                         settings, nullptr, &header, nullptr),
+            0);
   const std::string bytes(buffer, size);
   std::free(buffer);
   return bytes;

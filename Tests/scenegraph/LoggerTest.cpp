@@ -1,7 +1,6 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <nlohmann/json.hpp>
-#include <regex>
 #include <thread>
 
 #include "format/QORReadWriteQmv.h"
@@ -28,9 +27,10 @@ void InOwnProcess(void check(const TemporaryDirectory&)) {
   });
 }
 
-int Count(const std::string& text, const char* pattern) {
-  const std::regex expression(pattern);
-  return static_cast<int>(std::distance(std::sregex_iterator(text.begin(), text.end(), expression), {}));
+int Count(const std::string& text, const std::string& part) {
+  int count = 0;
+  for (size_t at = 0; (at = text.find(part, at)) != text.npos; ++at) ++count;
+  return count;
 }
 
 TEST(Logger, WritesLinesToTheConsole) {
@@ -92,7 +92,8 @@ TEST(Logger, KeepsThreadsApartAndAppendsToAnOlderPage) {
     }
     const std::string page = directory.Read("log.html");
     EXPECT_THAT(page, testing::StartsWith("older<div"));
-    EXPECT_EQ(Count(page, "'green'>(000|111|222|333)</font>"), 200);
+    for (const char digit : {'0', '1', '2', '3'})
+      EXPECT_EQ(Count(page, "'green'>" + std::string(3, digit) + "</font>"), 50);
   });
 }
 

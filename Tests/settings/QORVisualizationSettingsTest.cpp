@@ -50,7 +50,7 @@ TEST_F(VisualizationSettings, HaveDefaultsWithoutStoredOnes) {
                  {QORGetGhostedTransparencyValue, 90},
                  {QORGetTransparencyMode, 1},
                  {QORGetBackFaceCullingMode, 0},
-                 {QORGetShaderMode, 0},
+                 {QORGetShaderMode, 1},  // since the driver can
                  {QORGetTwoSideLightingMode, 1},
                  {QORGetHighlightActivation, 1},
                  {QORGetPickingWindowSize, 4},

@@ -2,9 +2,10 @@
 
 #include "System/QORSettingRepository.h"
 
-// Read by the address checker: fontconfig keeps parts of its configuration for good.
+// Read by the address checker: fontconfig and the reference rasteriser keep parts of their configuration for
+// good.
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
-  return "leak:libfontconfig\n";
+  return "leak:libfontconfig\nleak:libOSMesa\n";
 }
 
 int main(int argc, char** argv) {
