@@ -5,13 +5,15 @@
 #include "Engine/VKLKernel.h"
 #include "Engine/VisJSON.h"
 #include "System/QORFiles.h"
+#include "System/QORHolder.h"
+#include "materials/QORShaderAbstraction.h"
 #include "textures/IVisTexture.h"
 
 namespace {
 
 // Scenes name effect files, which may be anything.
 constexpr uint64_t LargestFile = 1 << 18;
-constexpr unsigned MostEntries = 256;
+constexpr unsigned MostEntries = 256, LongestName = 256;
 
 constexpr std::pair<std::string_view, QORShaderParameterType> Types[] = {
     {"float", QORShaderFloat}, {"float2", QORShaderFloat2}, {"float3", QORShaderFloat3},
@@ -61,7 +63,9 @@ bool SoftEffect::Read(const VisJSONValue& declaration) {
 bool SoftEffect::ReadParameter(const VisJSONValue& declaration) {
   const std::string name = declaration["name"].AsString(), typeName = declaration["type"].AsString();
   const auto type = std::ranges::find_if(Types, [&](const auto& entry) { return entry.first == typeName; });
-  if (name.empty() || GetParameterIndex(name.c_str()) >= 0 || type == std::end(Types)) return false;
+  if (name.empty() || name.size() > LongestName || GetParameterIndex(name.c_str()) >= 0 ||
+      type == std::end(Types))
+    return false;
   Parameter& parameter = _parameters.emplace_back(name, type->second);
   parameter.min = declaration["min"].AsFloat();
   if (declaration["max"].IsFloat()) parameter.max = declaration["max"].AsFloat();
@@ -80,6 +84,18 @@ bool SoftEffect::ReadParameter(const VisJSONValue& declaration) {
 HRESULT SoftEffect::GetInheritedEffect(QORString& name) const {
   if (_inherited.empty()) return S_FALSE;
   name = _inherited.c_str();
+  return S_OK;
+}
+
+HRESULT SoftEffect::GetAbstraction(QORShaderAbstraction& abstraction) const {
+  if (!_isUsable) return E_FAIL;
+  for (int index = 0; const Parameter& parameter : _parameters) {
+    const auto& v = parameter.values;
+    abstraction.AddParameter(index++, parameter.type, parameter.name.c_str(), v[0], v[1], v[2], v[3],
+                             parameter.file.c_str());
+  }
+  const QORHolder<QORIShaderEffect> effect(new QORStreamShaderEffect(_fileName.CastToCharPtr()));
+  abstraction.SetEffect(QORShaderEffectAbstraction(effect.get()));
   return S_OK;
 }
 

@@ -26,6 +26,7 @@ class SoftEffect final : public QORIShader {
   bool Generate() override { return _isUsable; }
   bool IsUsable() const override { return _isUsable; }
   HRESULT GetInheritedEffect(QORString& name) const override;
+  HRESULT GetAbstraction(QORShaderAbstraction& abstraction) const override;
 
   bool IsTransparent() const override { return _isTransparent; }
   bool IsAlphaTestEnabled() const override { return _isAlphaTested; }

@@ -10,3 +10,5 @@ build/dev/bin/demo build/demo
 # Another process draws the same from the saved scene.
 build/dev/bin/demo build/demo/gears.qmv build/demo/gears-loaded.png
 cmp build/demo/gears.png build/demo/gears-loaded.png
+build/dev/bin/demo --materials build/demo/materials.qmv build/demo/materials-loaded.png
+cmp build/demo/materials.png build/demo/materials-loaded.png

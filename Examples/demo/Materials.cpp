@@ -10,6 +10,7 @@
 #include "Image/QORPixelImage.h"
 #include "Solid.h"
 #include "System/QORHolder.h"
+#include "format/QORReadWriteQmv.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
@@ -249,5 +250,15 @@ bool Draw(QOR3DBagRep& scene, const std::string& path) {
 bool DrawMaterials(const std::string& folder) {
   const std::string effect = folder + "/effect.json";
   std::ofstream(effect) << R"({"inherits": "EVisuPBR"})";
-  return Draw(*MakeScene(effect), folder + "/materials.png");
+  QOR3DBagRep* const scene = MakeScene(effect);
+  const std::string file = folder + "/materials.qmv";
+  const bool isSaved = QORWriteQmv(scene, file.c_str(), 0, nullptr, 0) == QORQmvSuccess;
+  if (!isSaved) std::fprintf(stderr, "demo: cannot write %s\n", file.c_str());
+  return Draw(*scene, folder + "/materials.png") && isSaved;
+}
+
+bool DrawMaterialsFile(const std::string& file, const std::string& picture) {
+  auto* const scene = QORSysDynamicCast<QOR3DBagRep>(QORReadQmv(file.c_str(), 0, QORQMVCompoundStorage));
+  if (!scene) std::fprintf(stderr, "demo: cannot read %s\n", file.c_str());
+  return scene && Draw(*scene, picture);
 }

@@ -1,5 +1,5 @@
 // Draws pictures into a folder, and saves a scene there:   demo FOLDER
-// Draws a saved scene, or a city model ("gml"):            demo SCENE PICTURE
+// Draws a saved scene, or a city model ("gml"):            demo [--materials] SCENE PICTURE
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -85,10 +85,11 @@ bool DrawTitle(const std::string& folder) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc == 4 && argv[1] == std::string("--materials")) return DrawMaterialsFile(argv[2], argv[3]) ? 0 : 1;
   if (argc == 3)
     return (std::string(argv[1]).ends_with(".gml") ? DrawCity : DrawFile)(argv[1], argv[2]) ? 0 : 1;
   if (argc != 2) {
-    std::fprintf(stderr, "demo FOLDER\ndemo SCENE PICTURE\n");
+    std::fprintf(stderr, "demo FOLDER\ndemo [--materials] SCENE PICTURE\n");
     return 2;
   }
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read

@@ -2,6 +2,10 @@
 
 #include "Engine/VKLBasisHeader.h"
 #include "System/QORGetEnv.h"
+#include "System/QORHolder.h"
+#include "System/QORInstantiateComponent.h"
+#include "materials/QORShaderEffectAbstraction.h"
+#include "stream/QmvCharges.h"
 #include "textures/IVisTexture.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORVizAnimatedTexture.h"
@@ -142,7 +146,55 @@ void QORResourceQMVContainer::RemoveResource(QORTexturePixelImage* image) {
   _imagePositions.erase(image);
 }
 
+// Effects.
+
+void QORResourceQMVContainer::AddResource(QORStreamer& streamer, const QORShaderEffectAbstraction& effect) {
+  streamer.WriteBoolean(effect.GetEffect() != nullptr);
+  if (!effect.GetEffect()) return;
+  streamer.Charge(QmvCharges::Material);
+  QORStreamer& resources = GetWriter();
+  const auto [place, isNew] =
+      _effectPositions.try_emplace(effect.GetName().ConvertToChar(), resources.GetLength());
+  streamer.WriteInt(place->second);
+  if (!isNew) return;
+  resources.WriteBoolean(!effect.GetProviderName().IsEmpty());
+  if (effect.GetProviderName().IsEmpty()) return effect.Stream(resources);
+  resources.WriteString(effect.GetProviderName().ConvertToChar());
+  resources.WriteString(effect.GetUUID().ConvertToChar());
+}
+
+void QORResourceQMVContainer::GetResource(QORStreamer& streamer, QORShaderEffectAbstraction& effect) {
+  if (!streamer.ReadBoolean()) return;
+  int position;
+  streamer.ReadInt(position);
+  QORStreamer* const resources = GetResourceStreamer();
+  if (!streamer.Charge(QmvCharges::Material) || !resources || position < 0 ||
+      static_cast<unsigned>(position) >= resources->GetLength())
+    return streamer.SetCorrupted();
+  QORStreamer record(resources->GetBuffer() + position, resources->GetLength() - position, *resources);
+  if (record.ReadBoolean()) {
+    const QORUnicodeString name = record.ReadString(), uuid = record.ReadString();
+    void* found = nullptr;
+    QORInstantiateComponent(name.ConvertToChar(), QORIShaderEffectProvider::ClassId(), &found);
+    const QORHolder<QORIShaderEffectProvider> provider(static_cast<QORIShaderEffectProvider*>(found));
+    effect.SetEffect(QORHolder<QORIShaderEffect>(provider ? provider->GetEffect(uuid) : nullptr).get());
+  } else {
+    effect.SetEffect(QORHolder<QORIShaderEffect>(new QORStreamShaderEffect).get());
+    effect.Unstream(record);
+  }
+  if (record.IsCorrupted() || effect.GetName().GetLengthInByte() > QmvCharges::LongestName)
+    streamer.SetCorrupted();
+}
+
 // Textures.
+
+IVisTexturePtr QORResourceQMVContainer::GetTextureOf(QORPixelImage& image) {
+  const std::lock_guard lock(_mutex);
+  auto& [held, texture] = _imageTextures[&image];
+  if (!held) texture = VisTextureFactory::CreateTexture(&image, true, true);
+  held = &image;  // its address stays taken
+  return texture;
+}
 
 // False when the file's budget has no room for what the picture becomes in memory. A DDS file is no smaller.
 bool QORResourceQMVContainer::SpendOnTexture(std::string_view picture) {

@@ -11,6 +11,7 @@
 #include "textures/IVisTexturePtr.h"
 #include "textures/QORTexturePixelImage.h"
 
+class QORShaderEffectAbstraction;
 class QORString;
 
 // Where a file keeps what several materials share: each object once, and references to it in the streams of
@@ -41,11 +42,17 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
     return QORTexturePixelImage::GetImage(fileName, state);
   }
 
+  // The same for an effect, of which each reader gets its own object.
+  void AddResource(QORStreamer& streamer, const QORShaderEffectAbstraction& effect);
+  void GetResource(QORStreamer& streamer, QORShaderEffectAbstraction& effect);
+
   // Stores a texture as a file of the kind `extension`, at [begin, end) of the resource streamer. Answers how
   // many were stored before it, -1 for none.
   int AddTexture(const IVisTexturePtr& texture, int& begin, int& end, QORString& extension);
   // Empty when there is no readable texture; false when that is because the file is damaged.
   bool GetTexture(int begin, int end, IVisTexturePtr& texture);
+  // One for all that ask with this image of the file.
+  IVisTexturePtr GetTextureOf(QORPixelImage& image);
 
  private:
   static constexpr char ResourceStream[] = "MainQMVResourceStreamer";
@@ -76,11 +83,14 @@ class QOR_EXPORT QORResourceQMVContainer : public QORQMVContainer {
 
   ImagePtr _blankImage;
   std::unordered_map<const QORTexturePixelImage*, int> _imagePositions;
+  std::unordered_map<std::string, int> _effectPositions;  // by name
   std::vector<StoredTexture> _storedTextures;
   std::unordered_map<const IVisTexture*, int> _textureIndices;
 
   std::mutex _mutex;  // of the maps when reading
   Resources<ImagePtr> _images;
   Resources<IVisTexturePtr> _textures;
+  std::unordered_map<const QORPixelImage*, std::pair<QORCompositeTPtr<QORPixelImage>, IVisTexturePtr>>
+      _imageTextures;
   std::atomic<int64_t> _bytesRead{0};
 };

@@ -4,6 +4,7 @@
 #include "System/QORCheck.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/QORPhysicalConfiguration.h"
+#include "materials/QORShaderAbstractionManager.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialMapping.h"
 #include "textures/IVisTexture.h"
@@ -179,7 +180,7 @@ void TakeTexture(const QORIPhysicalMaterial& source, Channel channel, const Targ
   if (const QORPixelImage* const image = source.GetPixelImage(channel))
     texture = VisTextureFactory::CreateTexture(image, true, true);
   else if (QORString path; SUCCEEDED(source.GetParameter(channel, path)) && !path.IsEmpty())
-    texture = VisTextureFactory::CreateTextureFromFile(path.CastToCharPtr(), true, true);
+    texture = QORShaderAbstractionManager::CreateTexture(path);
   if (!texture) return;
   TextureSampler sampler;
   if (FAILED(source.GetParameterSampling(channel, sampler))) {

@@ -4,6 +4,7 @@
 #include "System/QORMutex.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORShaderAbstractionManager.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialFactory.h"
 #include "materials/VisMaterialModel.h"
@@ -11,7 +12,6 @@
 #include "textures/IVisTexture.h"
 #include "textures/QORPixelImageManager.h"
 #include "textures/QORVisPixelImage.h"
-#include "textures/VisTextureFactory.h"
 #include "textures/l_QORVisPixelImage.h"
 
 namespace {
@@ -32,7 +32,7 @@ const VisMaterialModel* FindBaseModel(const QORIShader& effect) {
 IVisTexturePtr GetTexture(const char* path) {
   const std::string_view name = path;
   if (!name.ends_with(".procedural") && !name.ends_with(".proc"))
-    return VisTextureFactory::CreateTextureFromFile(path, true, true);
+    return QORShaderAbstractionManager::CreateTexture(path);
   QORVisPixelImage* const image = QORPixelImageManager::GetVisImage(path);
   return image && image->GetLetter() ? image->GetLetter()->GetTexture() : IVisTexturePtr();
 }

@@ -1,7 +1,4 @@
 // The effect of a material.
-#include <cstring>
-
-#include "System/QORHolder.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORShaderManager.h"
 #include "materials/ShaderPossible.h"
@@ -9,29 +6,6 @@
 #include "textures/IVisTexture.h"
 #include "textures/IVisTexturePtr.h"
 #include "textures/QORPixelImageManager.h"
-
-namespace {
-
-bool HaveSameLayout(const QORPixelImage& a, const QORPixelImage& b) {
-  int sizeA[2], sizeB[2];
-  a.GetSize(sizeA[0], sizeA[1]);
-  b.GetSize(sizeB[0], sizeB[1]);
-  return sizeA[0] == sizeB[0] && sizeA[1] == sizeB[1] && a.GetFormat() == b.GetFormat();
-}
-
-// Between images of one layout.
-void CopyPixels(const QORPixelImage& source, QORPixelImage& target) {
-  if (&source == &target) return;
-  const QORMMPIBuffer* const pixels = source.GetPixelsBufferToRead();
-  void* const room = source.GetFloatingPixelsToRead() ? static_cast<void*>(target.GetFloatingPixelsToModify())
-                                                      : target.GetPixelsToModify();
-  if (pixels && room && source.GetbytesPerPixel() > 0)
-    std::memcpy(room, pixels->GetBufferForRead(), pixels->GetSize());
-  else
-    target = source;
-}
-
-}  // namespace
 
 void QORGraphicMaterial::setShaderFileName(const QORString& path, const char*) {
   if (!ShaderPossible()) return;
@@ -169,19 +143,7 @@ void QORGraphicMaterial::SetParameterTexture(int index, IVisTexture* texture) {
 void QORGraphicMaterial::SetParameterTexture(int index, const QORPixelImage* image, const char* name,
                                              int reuse) {
   if (!_shader || !image || !name) return;
-  QORHolder<QORPixelImage> published = QORHold(reuse ? QORPixelImageManager::GetImage(name) : nullptr);
-  if (published && !HaveSameLayout(*published, *image)) {
-    QORPixelImageManager::RemoveImage(name);
-    published.reset();
-  }
-  if (!published) {
-    int width, height;
-    image->GetSize(width, height);
-    published.reset(QORPixelImageManager::GenerateImage(name, width, height, image->GetFormat()));
-  }
-  if (published && HaveSameLayout(*published, *image)) {
-    CopyPixels(*image, *published);
-    QORPixelImageManager::InvalidateImage(name);
-  }
+  QORPixelImageManager::Publish(name, *image,
+                                reuse ? QORPixelImageManager::Replace : QORPixelImageManager::Keep);
   setParameterString(index, name, reuse);
 }

@@ -1,6 +1,10 @@
 // Materials in streams.
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORShaderAbstraction.h"
+#include "materials/QORShaderAbstractionManager.h"
 #include "materials/QORTextureImageStream.h"
+#include "materials/ShaderPossible.h"
+#include "materials/l_QORGraphicMaterial.h"
 #include "stream/QORStreamer.h"
 #include "textures/QORTexturePixelImage.h"
 
@@ -36,8 +40,16 @@ void QORGraphicMaterial::Stream(QORStreamer& streamer, int) {
     streamer.WriteInt(value);
   streamer.WriteFloat(_sampling.color, 3);
   for (const float* const plane : t.planes) streamer.WriteFloat(plane, 4);
-  constexpr bool HasShader = false;
-  if (HasResources(streamer)) streamer.WriteBoolean(HasShader);
+  QORShaderAbstraction abstraction;
+  const bool hasShader = HasResources(streamer) && IsShader() && ShaderPossible() &&
+                         QORShaderAbstractionManager::CheckKvfxToStreamAuthorization(this) &&
+                         SUCCEEDED(IsShader()->GetAbstraction(abstraction));
+  if (IsShader() && !(hasShader && streamer.GetResourceQMVContainer()))
+    streamer.ReportLoss("Only files of newer versions hold effects, and only those below QORInstallPath");
+  if (HasResources(streamer)) streamer.WriteBoolean(hasShader);
+  if (!hasShader) return;
+  streamer.WriteInt(_shaderMode);
+  abstraction.Stream(streamer);
 }
 
 void QORGraphicMaterial::UnStream(QORStreamer& streamer) {
@@ -51,7 +63,12 @@ void QORGraphicMaterial::UnStream(QORStreamer& streamer) {
            t.wrappings[0], t.wrappings[1], t.addedComponents);
   streamer.ReadFloat(_sampling.color, 3);
   for (float* const plane : t.planes) streamer.ReadFloat(plane, 4);
-  // The record of a shader has no length to pass it by.
-  if (HasResources(streamer) && streamer.ReadBoolean()) streamer.SetCorrupted();
+  if (HasResources(streamer) && streamer.ReadBoolean()) {
+    int mode;  // the effect sets it when it is made
+    streamer.ReadInt(mode);
+    QORShaderAbstraction abstraction;
+    abstraction.Unstream(streamer);
+    if (ShaderPossible() && !streamer.IsCorrupted()) _letter->CaptureShaderDesc(abstraction);
+  }
   SendMaterialNotification(QORMaterialChanged);
 }

@@ -12,7 +12,6 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/VisMaterialHelper.h"
-#include "stream/QORStreamer.h"
 
 QORImplementClass(QORPhysicalMaterialHolder, QORGraphicMaterial);
 
@@ -127,11 +126,6 @@ void QORPhysicalMaterialHolder::SetCoefficient(QORCoefficientType, float) {
 
 bool QORPhysicalMaterialHolder::IsAlphaTestEnabled() const {
   return _material && _material->IsAlphaTestEnabled();
-}
-
-void QORPhysicalMaterialHolder::Stream(QORStreamer& streamer, int unused) {
-  if (_material && GetStreamable()) streamer.ReportLoss("The channels of a physical material are left out");
-  QORGraphicMaterial::Stream(streamer, unused);
 }
 
 HRESULT QORPhysicalMaterialHolder::GetParameterFromConfig(Text config, Text key, float& r, float& g,

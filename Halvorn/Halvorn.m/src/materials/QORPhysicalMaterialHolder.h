@@ -34,8 +34,11 @@ class QOR_EXPORT QORPhysicalMaterialHolder : public QORGraphicMaterial {
   void SetCoefficient(QORCoefficientType type, float value) override;
   bool IsAlphaTestEnabled() const override;
 
-  // Only the legacy material.
+  // The legacy record and the QORPhysicalSection; in old versions the legacy material that comes nearest.
   void Stream(QORStreamer& streamer, int unused) override;
+  void UnStream(QORStreamer& streamer) override;
+  // While it is on, this thread reads sections that stand alone.
+  static void SetSkipLegacyUnStream(bool on);
 
  protected:
   // With the material that this function makes.
@@ -52,5 +55,7 @@ class QOR_EXPORT QORPhysicalMaterialHolder : public QORGraphicMaterial {
                                  QORTextureWrapping& wrapU, QORTextureWrapping& wrapV) const;
 
  private:
+  void _AdaptGraphicMaterial(const QORIPhysicalMaterial* material, QORStreamer& streamer) const;
+
   std::unique_ptr<QORIPhysicalMaterial> _material;
 };

@@ -63,7 +63,10 @@ void Write(QORStreamer& streamer, QORTexturePixelImage* image) {
 
 Image Read(QORStreamer& streamer) {
   if (!streamer.ReadBoolean()) return nullptr;
-  if (!HasResources(streamer)) return ReadImageInPlace(streamer);
+  return HasResources(streamer) ? ReadResource(streamer) : ReadImageInPlace(streamer);
+}
+
+Image ReadResource(QORStreamer& streamer) {
   QORResourceQMVContainer* const resources = streamer.GetResourceQMVContainer();
   QORTexturePixelImage* read = nullptr;
   if (resources) resources->GetResource(streamer, read);

@@ -2,9 +2,13 @@
 #include "System/QORGetEnv.h"
 #include "System/QORString.h"
 #include "format/QORResourceQMVContainer.h"
-#include "materials/QORGraphicMaterial.h"
+#include "materials/QORCgfxKvfxConverter.h"
+#include "materials/QORPhysicalMaterialHolder.h"
+#include "materials/QORPhysicalSection.h"
 #include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialPhysMaterialHolder.h"
 #include "materials/VisMaterialSerializer.h"
+#include "materials/l_QORGraphicMaterial.h"
 #include "scenegraph/QORSGVisuData.h"
 #include "stream/QORQMVSetting.h"
 #include "stream/QORStreamer.h"
@@ -21,6 +25,8 @@ constexpr int LightMapVersion = 210042320;
 // And with the kind before a material, and with materials outside of the stream.
 constexpr int KindVersion = 210021320;
 constexpr int ExternalVersion = 210042320;
+// The one in which a physical section may follow any material.
+constexpr int LooseSectionVersion = 1101860;
 
 enum LightMapPlace { NoLightMap, ExternalLightMap, LightMapInResources };
 
@@ -76,15 +82,64 @@ Material ReadSide(QORStreamer& streamer) {
   return material;
 }
 
+bool ConvertsPhysicalMaterials() {
+  static const bool converts = !QORGetEnv("QORDontUnstreamPhysMatToVisMat");
+  return converts;
+}
+
+bool IsEmptyHolder(const QORGraphicMaterial& material) {
+  if (material.GetMatType() == REPhysicalMaterial)
+    return !static_cast<const QORPhysicalMaterialHolder&>(material).GetMaterial();
+  return material.GetMatType() == REVisMaterial &&
+         !static_cast<const VisMaterialHolder&>(material).GetVisMaterial();
+}
+
+// The kind tells which record follows; all but those of holders are legacy ones.
+void WriteMaterial(QORStreamer& streamer, QORGraphicMaterial& material) {
+  if (IsEmptyHolder(material)) {
+    streamer.ReportLoss("A holder without a material is written as a default material");
+    return WriteMaterial(streamer, *Material::Adopt(new QORGraphicMaterial));
+  }
+  const int version = streamer.GetCurrentVersion();
+  const QORGraphicMaterialType kind = material.GetMatType();
+  const bool isLegacy = kind == QORFrontBackMaterial ||
+                        (kind == REPhysicalMaterial && version < QORPhysicalSection::FirstVersion) ||
+                        (kind == REVisMaterial && version < VisMaterialHolder::DocumentVersion);
+  if (version >= KindVersion) streamer.WriteInt(isLegacy ? QORPlainMaterial : kind);
+  material.Stream(streamer, 0);
+}
+
+QORGraphicMaterial* CreateMaterial(int kind) {
+  if (kind == REVisMaterial) return new VisMaterialHolder;
+  if (kind != REPhysicalMaterial) return new QORGraphicMaterial;
+  if (ConvertsPhysicalMaterials()) return new VisMaterialPhysMaterialHolder;
+  return new QORPhysicalMaterialHolder;
+}
+
 Material ReadMaterial(QORStreamer& streamer) {
   int kind = QORPlainMaterial;
   if (streamer.GetCurrentVersion() >= KindVersion) streamer.ReadInt(kind);
-  // Their records are documents that nobody here reads.
-  if (kind == REPhysicalMaterial || kind == REVisMaterial) streamer.SetCorrupted();
-  if (kind != QORFrontBackMaterial) return ReadPlainMaterial(streamer);
-  const Material front = ReadSide(streamer);
-  ReadSide(streamer);
-  return front;
+  Material material = Material::Adopt(CreateMaterial(kind));
+  if (kind == QORFrontBackMaterial) {
+    if (const Material front = ReadSide(streamer)) material = front;
+    ReadSide(streamer);
+  } else {
+    material->UnStream(streamer);
+  }
+  const std::unique_ptr<QORIShaderDesc> effect = material->GetLetter().TakeShaderDesc();
+  return effect ? streamer.GetCgfxKvfxConverter()->Add(std::move(*effect), *material) : material;
+}
+
+void SkipLooseSection(QORStreamer& streamer) {
+  if (streamer.GetCurrentVersion() != LooseSectionVersion || !QORPhysicalSection::Follows(streamer)) return;
+  QORPhysicalMaterialHolder::SetSkipLegacyUnStream(true);
+  Material::Adopt(new QORPhysicalMaterialHolder)->UnStream(streamer);
+  QORPhysicalMaterialHolder::SetSkipLegacyUnStream(false);
+}
+
+bool IsIgnored(const QORGraphicMaterial* material) {
+  static const char* const ignores = QORGetEnv("VisuIgnorePLMMaterial");
+  return ignores && *ignores == '1' && material && material->IsPLMMaterial();
 }
 
 std::unique_ptr<VisMaterialSerializer> NewSerializer(QORStreamer& streamer) {
@@ -111,8 +166,7 @@ void VisMaterialApplication::_StreamMaterial(QORStreamer& streamer) const {
   const bool isShared = QORStreamer::IsShared(*_material);
   streamer.WriteUChar(isShared ? Shared : InPlace);
   if (isShared && !streamer.WriteSharedIndex(_material.Get())) return;
-  if (version >= KindVersion) streamer.WriteInt(QORPlainMaterial);
-  _material->Stream(streamer, 0);
+  WriteMaterial(streamer, *_material);
 }
 
 void VisMaterialApplication::_UnstreamMaterial(QORStreamer& streamer) {
@@ -122,14 +176,20 @@ void VisMaterialApplication::_UnstreamMaterial(QORStreamer& streamer) {
   if (place == External) streamer.ReadString();
   int index = -1;
   if (place == External || place == Shared) streamer.ReadInt(index);
+  Material material;
   if (place == External) {
-    const QORSGVisuData* const outside = streamer.GetVisuData();
-    return SetGraphicMaterial(outside ? outside->GetMaterialAt(index) : nullptr);
+    if (const QORSGVisuData* const outside = streamer.GetVisuData()) material = outside->GetMaterialAt(index);
+  } else if (place == Shared && streamer.IsValidIndex(index)) {
+    material = streamer.GetMultiRefObject<QORGraphicMaterial>(index);
+  } else {
+    material = ReadMaterial(streamer);
+    if (place == Shared) streamer.AddMultiRefObject(IsIgnored(material) ? nullptr : material.Get(), index);
+    SkipLooseSection(streamer);
   }
-  if (place == Shared && streamer.IsValidIndex(index))
-    return SetGraphicMaterial(streamer.GetMultiRefObject<QORGraphicMaterial>(index));
-  SetGraphicMaterial(ReadMaterial(streamer).Get());
-  if (place == Shared) streamer.AddMultiRefObject(_material.Get(), index);
+  if (IsIgnored(material)) return;
+  SetGraphicMaterial(material);
+  if (const auto* const converted = dynamic_cast<VisMaterialPhysMaterialHolder*>(material.Get()))
+    SetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default, AddMapping(converted->GetMapping(), 0));
 }
 
 bool VisMaterialApplication::IsLightmapStreamed(const QORStreamer& streamer) const {
@@ -196,6 +256,8 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
   }
   if (settings & QORStreamMapping && version >= MappingVersion) {
     streamer.WriteBoolean(_IsDefaultMappingInfo());
+    if (!GetParameterListWithModifiedUVSlot().empty())
+      streamer.ReportLoss("Files don't hold the UV slots of parameters");
     if (!_IsDefaultMappingInfo()) NewSerializer(streamer)->StreamMappingInfo(this);
   }
   if (settings & QORStreamLightMap && version >= LightMapVersion) StreamLightMap(streamer);
@@ -217,8 +279,11 @@ void VisMaterialApplication::Unstream(QORStreamer& streamer, uint32_t settings) 
     SetUVRotation(transform[2]);
     SetUVScale(transform[3]);
   }
-  if (settings & QORStreamMapping && version >= MappingVersion && !streamer.ReadBoolean() &&
-      !NewSerializer(streamer)->UnStreamMappingInfo(this))
-    streamer.SetCorrupted();
+  if (settings & QORStreamMapping && version >= MappingVersion) {
+    if (!ConvertsPhysicalMaterials()) m_MappingInfo.reset();
+    if (!streamer.ReadBoolean() && !NewSerializer(streamer)->UnStreamMappingInfo(this))
+      streamer.SetCorrupted();
+  }
   if (settings & QORStreamLightMap && version >= LightMapVersion) UnstreamLightMap(streamer);
+  MaterialApplicationModified(QORMaterialChanged);
 }

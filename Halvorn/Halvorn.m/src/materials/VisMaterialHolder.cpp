@@ -8,10 +8,12 @@
 #include "materials/VisMaterialModel.h"
 #include "materials/VisMaterialNotification.h"
 #include "materials/VisMaterialPrivateFactory.h"
+#include "materials/VisMaterialSerializer.h"
 #include "materials/VisMaterialValues.h"
 #include "materials/l_QORGraphicMaterial.h"
 #include "materials/l_VisMaterialModel.h"
 #include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 QORImplementClass(VisMaterialHolder, QORGraphicMaterial);
 
@@ -92,11 +94,43 @@ void VisMaterialHolder::SetMaterialPropertiesActivation(int on) {
   QORCheckTrue(SUCCEEDED(pMat->SetParameterValuesi(l_VisMaterialModel::eUseGASColor, &useGASColor, 1)));
 }
 
-void VisMaterialHolder::Stream(QORStreamer& streamer, int unused) {
-  if (!GetStreamable()) return;
+void VisMaterialHolder::StreamAsLegacy(QORStreamer& streamer) const {
   streamer.ReportLoss("A physically based material is written as the legacy material that comes nearest");
   const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
   if (m_pVisMaterial) GetPerformanceMaterial()->ConvertToLegacyMaterial(legacy.get());
   legacy->SetPLMMaterial(IsPLMMaterial());
-  legacy->Stream(streamer, unused);
+  legacy->Stream(streamer, 0);
+}
+
+void VisMaterialHolder::Stream(QORStreamer& streamer, int) {
+  if (!GetStreamable()) return;
+  if (streamer.GetCurrentVersion() < DocumentVersion) return StreamAsLegacy(streamer);
+  constexpr int None = -1;
+  if (!QORCheckPointer(m_pVisMaterial)) return streamer.WriteInt(None);
+  VisMaterialValues::SetInt(*m_pVisMaterial, l_VisMaterialModel::eIsPLMMaterial, IsPLMMaterial() != 0);
+  static const unsigned streamOriginal = QORVisBaseEnv::GetVisMaterialDebugBit("StreamOriginalMat");
+  const VisMaterial* const pMatToStream = QORVisBaseEnv::GetVisMaterialDebugBits() & streamOriginal
+                                              ? m_pVisMaterial.Get()
+                                              : GetPerformanceMaterial();
+  if (pMatToStream != m_pVisMaterial.Get())
+    streamer.ReportLoss("A material of another family than Visu is written as its performance material");
+  constexpr int LongForm = 1;
+  if (const int known = streamer.FindIndex(pMatToStream); known >= 0)
+    return streamer.WriteInt(known, LongForm);
+  streamer.WriteInt(streamer.RegisterObject(const_cast<VisMaterial*>(pMatToStream)));
+  streamer.Charge(QmvCharges::Material);
+  std::unique_ptr<VisMaterialSerializer>(VisMaterialSerializer::ForQMV(&streamer))->Stream(pMatToStream);
+}
+
+void VisMaterialHolder::UnStream(QORStreamer& streamer) {
+  if (streamer.GetCurrentVersion() < DocumentVersion) return QORGraphicMaterial::UnStream(streamer);
+  SetVisMaterial(streamer.ReadShared<VisMaterial>([](QORStreamer& from) {
+    VisMaterial* material = nullptr;
+    if (from.Charge(QmvCharges::Material))
+      std::unique_ptr<VisMaterialSerializer>(VisMaterialSerializer::ForQMV(&from))->UnStream(material);
+    return material;
+  }));
+  if (!m_pVisMaterial) return;
+  SetPLMMaterial(VisMaterialValues::GetInt(*m_pVisMaterial, l_VisMaterialModel::eIsPLMMaterial) == 1);
+  _propertiesActivation = VisMaterialValues::GetInt(*m_pVisMaterial, l_VisMaterialModel::eUseGASColor) == 0;
 }

@@ -37,13 +37,16 @@ class QOR_EXPORT VisMaterialHolder : public QORGraphicMaterial {
   HRESULT Remove(QORGraphicMaterial*) override { return E_FAIL; }
   QORVisMaterialIterator* CreateIterator() override { return nullptr; }
 
-  // As the legacy material that comes nearest.
+  // The document of the performance material; before this version the legacy material that comes nearest.
+  static constexpr int DocumentVersion = 210042100;
   void Stream(QORStreamer& streamer, int unused) override;
+  void UnStream(QORStreamer& streamer) override;
 
  protected:
   ~VisMaterialHolder() override;
 
  private:
+  void StreamAsLegacy(QORStreamer& streamer) const;
   void Follow(VisMaterial* material);
   void OnVisMaterialModifiedCB(const char*, void*, QORNotification* notification, void*, int);
 

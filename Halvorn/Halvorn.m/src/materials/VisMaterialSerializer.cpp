@@ -4,10 +4,12 @@
 #include <span>
 
 #include "System/QORCheck.h"
+#include "format/QORResourceQMVContainer.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
+#include "textures/IVisTexture.h"
 
 namespace {
 
@@ -37,9 +39,35 @@ class VisMaterialQMVSerializer final : public VisMaterialSerializer {
     _streamer.WriteString(text.c_str());
   }
   void DrvReadRoot(VisJSONValue& root) override {
-    const std::string text = _streamer.ReadString().ConvertToChar();
-    if (_streamer.Charge(QmvCharges::Text(text.size()))) VisJSONReader::Parse(text.c_str(), root);
+    const std::string strJSON = _streamer.ReadString().ConvertToChar();
+    if (!_streamer.Charge(QmvCharges::Text(strJSON.size())) || VisJSONReader::Parse(strJSON, root)) return;
+    Check_TRUE_Failed__("reader.Parse(strJSON, iRootNode)", __FILE__, __LINE__);
+    _streamer.SetCorrupted();
   }
+  int DrvStoreImageData(const IVisTexturePtr& texture, unsigned& begin, unsigned& end,
+                        QORString& format) override {
+    QORResourceQMVContainer* const pResourceCont = _streamer.GetResourceQMVContainer();
+    if (!QORCheckPointer(pResourceCont)) return -1;
+    int first, last;
+    const int index = pResourceCont->AddTexture(texture, first, last, format);
+    begin = first, end = last;
+    if (format.IsEmpty()) _streamer.ReportLoss("A texture that no kind of file takes is left out");
+    if (_GetNode(eBinaries, 0).IsNULL()) _AddNode(eBinaries, VisJSONValue::recordKind);
+    VisJSONValue& binary = _GetNode(eBinaries, 0);
+    binary["uri"] = "QORResourceQMVContainer";
+    const QORStreamer* const bytes = pResourceCont->GetResourceStreamer();
+    binary["byteLength"] = bytes ? bytes->GetLength() : 0;
+    return index;
+  }
+  IVisTexturePtr DrvLoadImageData(unsigned begin, unsigned end) override {
+    IVisTexturePtr texture;
+    QORResourceQMVContainer* const pResourceCont = _streamer.GetResourceQMVContainer();
+    if (QORCheckPointer(pResourceCont) &&
+        !pResourceCont->GetTexture(static_cast<int>(begin), static_cast<int>(end), texture))
+      _streamer.SetCorrupted();
+    return texture;
+  }
+  bool StreamPerformanceTexture() const override { return true; }
 
   QORStreamer& _streamer;
 };
@@ -87,6 +115,7 @@ bool VisMaterialSerializer::UnStreamMappingInfo(VisMaterialApplication* opMat) {
     opMat->SetMappingOnUVSlot(UVSlot{slot}, isBound ? ids[position.AsInt()] : NoMapping);
   }
   opMat->SetUVTrfSemantic(static_cast<VisMaterialEnum::UVTrfSemantic>(semantic));
+  UnstreamUVTransform(opMat);
   return true;
 }
 

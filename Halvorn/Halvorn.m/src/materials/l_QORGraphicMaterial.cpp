@@ -5,6 +5,7 @@
 
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORIShaderDesc.h"
+#include "materials/QORShaderAbstraction.h"
 #include "materials/QORVisMaterialIterator.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/QORVisuTexture.h"
@@ -65,8 +66,21 @@ bool l_QORGraphicMaterial::IsStreamable(const QORIShader* shader) {
   return std::ranges::count(BuiltInEffects, path.substr(path.find_last_of("/\\") + 1)) == 0;
 }
 
-void l_QORGraphicMaterial::SetShaderDesc(std::unique_ptr<QORIShaderDesc> description) {
-  _shaderDesc = std::move(description);
+void l_QORGraphicMaterial::CaptureShaderDesc(const QORShaderAbstraction& abstraction) {
+  _shaderDesc = std::make_unique<QORIShaderDesc>();
+  for (int position = 0; position < abstraction.GetNbParameters(); ++position) {
+    int index = position;
+    QORShaderParameterType type = QORShaderNoParameter;
+    QORString name, texture;
+    std::array<float, 4> v = {};
+    abstraction.GetParameter(position, index, type, name, v[0], v[1], v[2], v[3], texture);
+    abstraction.GetParameterName(index, name);
+    _shaderDesc->parameters.push_back({name.CastToCharPtr(), static_cast<ShaderDescParameter::Type>(type), v,
+                                       type == QORShaderString ? texture.CastToCharPtr() : ""});
+  }
+  QORShaderEffectAbstraction effect;
+  abstraction.GetEffect(effect);
+  _shaderDesc->name = effect.GetName().ConvertToChar();
 }
 
 std::unique_ptr<QORIShaderDesc> l_QORGraphicMaterial::TakeShaderDesc() {

@@ -7,6 +7,7 @@
 
 class QORGraphicMaterial;
 class QORIShader;
+class QORShaderAbstraction;
 class QORVisuTexture;
 struct QORIShaderDesc;
 
@@ -35,7 +36,7 @@ class QOR_EXPORT l_QORGraphicMaterial {
   // False for the effects that are built in.
   static bool IsStreamable(const QORIShader* shader);
   // What a file said of the effect, until the reader of the application takes it for conversion.
-  void SetShaderDesc(std::unique_ptr<QORIShaderDesc> description);
+  void CaptureShaderDesc(const QORShaderAbstraction& abstraction);
   std::unique_ptr<QORIShaderDesc> TakeShaderDesc();
 
  private:

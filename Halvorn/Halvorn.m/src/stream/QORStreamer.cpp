@@ -59,6 +59,7 @@ QORStreamer::~QORStreamer() {
 }
 
 QORStreamer::SharedObjects::~SharedObjects() {
+  converter.reset();
   *hasEnded = true;
   for (const SharedObject& shared : list) {
     if (shared.release) shared.release(shared.object);

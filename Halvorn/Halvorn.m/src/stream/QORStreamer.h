@@ -13,6 +13,7 @@
 #include "stream/QORStreamerClassNames.h"
 
 class QOR3DRep;
+class QORCgfxKvfxConverter;
 class QORGraphicAttributeSet;
 class QORQMVContainer;
 class QORQMVSetting;
@@ -248,6 +249,8 @@ class QOR_EXPORT QORStreamer {
   QORSGVisuData* GetVisuData() const;
   // Where the file keeps pictures and the like; made when it is missing. Null without a file.
   QORResourceQMVContainer* GetResourceQMVContainer();
+  // Completes the materials that came with effects, when the first of the streamers of a scene ends.
+  QORCgfxKvfxConverter* GetCgfxKvfxConverter();
 
   // Whether a rep is written with its scene: all are, unless the form of a rep before them says otherwise.
   int RepToSave(const QORRep* rep) const;
@@ -326,6 +329,7 @@ class QOR_EXPORT QORStreamer {
     std::unordered_map<const void*, int> indices;  // for writers
     std::unordered_map<const QORRep*, int> repsToSave;
     std::vector<std::string> losses;
+    std::shared_ptr<QORCgfxKvfxConverter> converter;  // flushed as it goes
     const std::shared_ptr<std::atomic<bool>> hasEnded = std::make_shared<std::atomic<bool>>(false);
   };
 

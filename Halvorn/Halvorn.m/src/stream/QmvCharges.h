@@ -19,6 +19,11 @@ constexpr uint64_t Composite = 384;
 constexpr uint64_t PieceOfPrimitive = 256;
 constexpr uint64_t Filter = 2560;
 constexpr uint64_t IndexEntry = 192;
+// A physically based one, with its holder.
+constexpr uint64_t Material = 8192;
+// Names of effects, their parameters and their textures are copied for all that refer to them.
+constexpr int LongestName = 1024;
+constexpr uint64_t EffectParameter = 2 * LongestName;
 
 // The pairs of one rep.
 constexpr uint64_t Metadata(uint64_t pairs) {

@@ -1,10 +1,12 @@
 #include "textures/QORPixelImageManager.h"
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 #include <utility>
 #include <vector>
 
+#include "System/QORHolder.h"
 #include "System/QORMutex.h"
 #include "System/QORString.h"
 #include "textures/QORVisPixelImage.h"
@@ -70,4 +72,43 @@ void QORPixelImageManager::Update() {
     image->Update();
     if (image->GetUpdated()) GetChangedImages().Add(name);  // another state of it waits
   }
+}
+
+namespace {
+
+bool HaveSameLayout(const QORPixelImage& a, const QORPixelImage& b) {
+  int sizeA[2], sizeB[2];
+  a.GetSize(sizeA[0], sizeA[1]);
+  b.GetSize(sizeB[0], sizeB[1]);
+  return sizeA[0] == sizeB[0] && sizeA[1] == sizeB[1] && a.GetFormat() == b.GetFormat();
+}
+
+// Between images of one layout.
+void CopyPixels(const QORPixelImage& source, QORPixelImage& target) {
+  if (&source == &target) return;
+  const QORMMPIBuffer* const pixels = source.GetPixelsBufferToRead();
+  void* const room = source.GetFloatingPixelsToRead() ? static_cast<void*>(target.GetFloatingPixelsToModify())
+                                                      : target.GetPixelsToModify();
+  if (pixels && room && source.GetbytesPerPixel() > 0)
+    std::memcpy(room, pixels->GetBufferForRead(), pixels->GetSize());
+  else
+    target = source;
+}
+
+}  // namespace
+
+void QORPixelImageManager::Publish(const QORString& name, const QORPixelImage& image, Existing existing) {
+  QORHolder<QORPixelImage> published = QORHold(existing != Keep ? GetImage(name) : nullptr);
+  if (published && existing == Replace && !HaveSameLayout(*published, image)) {
+    RemoveImage(name);
+    published.reset();
+  }
+  if (!published) {
+    int width, height;
+    image.GetSize(width, height);
+    published.reset(GenerateImage(name, width, height, image.GetFormat()));
+  }
+  if (!published || !HaveSameLayout(*published, image)) return;
+  CopyPixels(image, *published);
+  InvalidateImage(name);
 }

@@ -16,6 +16,11 @@ class QOR_EXPORT QORPixelImageManager {
   static QORPixelImage* GetImage(const QORString& name);
   static QORVisPixelImage* GetVisImage(const QORString& name);
   static void RemoveImage(const QORString& name);
+  // What becomes of a picture that has the name already: it stays as it is; it gets the pixels if it has
+  // their size and format; or it gets them in any case.
+  enum Existing { Keep, Overwrite, Replace };
+  // A copy of the image under this name.
+  static void Publish(const QORString& name, const QORPixelImage& image, Existing existing);
 
   // Tells that the picture changed.
   static void InvalidateImage(const QORString& name);
