@@ -11,6 +11,7 @@ packages=(g++ cmake ninja-build ccache mold pkg-config
   fonts-dejavu-core fonts-dejavu-extra fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
 tests=(
   clang-format
+  graphviz
   imagemagick
   libbenchmark-dev
   libgeos-dev

@@ -231,7 +231,7 @@ TEST_F(FilterBag, TellsObserversOfItsFiltersAndOfTheirChanges) {
 
   bag->EmptyFilters();
   zMode->SetZMode(0);
-  EXPECT_EQ("62 84 ", hear());
+  EXPECT_EQ("20 84 62 84 ", hear());
   observer.DetachFromSceneGraph();
 }
 

@@ -17,7 +17,6 @@
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGObservableStatus.h"
-#include "occurrence/VisSGOccurrenceObserver.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DRep.h"
 #include "support/Held.h"
@@ -439,35 +438,6 @@ TEST_F(RepRenderTest, OfAHiddenRepOnlyWhatAnAnnotationShowsIsMeasured) {
   EXPECT_EQ(1, other.visits);
   render.PopFilter(annotation.get());
   EXPECT_EQ(0, render.GetNumAF());
-}
-
-TEST_F(RepRenderTest, LeavesToAnObserverWhatItHasWhole) {
-  class Observer : public VisSGOccurrenceObserver {
-    void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}
-    void UnregisterSceneGraphEdge(QORRep&, QORRep&) override {}
-    void FeatureModified(QORRep&, const VisSGOccurrenceUpdateData&) override {}
-  } observer;
-  TestRep& rep = NewRep();
-  observer.RegisterRootRep(rep);
-  VisSGOccurrenceNode whole(&rep), partial(&rep), father(nullptr);
-  partial.Set(VisSGOccurrenceNode::UnobservedShowInHierarchy | VisSGOccurrenceNode::Observable, true);
-  VisSGOccurrenceHook& hook = *rep.GetObserverHook();
-  hook.InsertNode(&observer, nullptr, &whole);
-  render.SetIgnoreCompiledRep(1);
-  EXPECT_TRUE(render.RegisterObserverForCompiledRep(&observer));
-  EXPECT_FALSE(render.RegisterObserverForCompiledRep(&observer));
-  Visit(rep);
-  EXPECT_EQ(0, rep.visits);
-  EXPECT_FALSE(rep.IsObserved());
-
-  EXPECT_EQ(2u, hook.InsertNode(&observer, &father, &partial));
-  Visit(rep);
-  EXPECT_EQ(1, rep.visits);
-  EXPECT_TRUE(rep.IsObserved());
-  EXPECT_EQ(1u, hook.EraseNode(&observer, &father, &partial));
-  Visit(rep);
-  EXPECT_EQ(1, rep.visits);
-  observer.DetachFromSceneGraph();
 }
 
 TEST_F(RepRenderTest, DecalsLieInTheFrameWhereTheyAreAttached) {

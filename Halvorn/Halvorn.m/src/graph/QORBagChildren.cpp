@@ -6,6 +6,7 @@
 
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
+#include "occurrence/VisSGEdgeEdit.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ bool QORBagChildren::IsBelow(const QORRep& bag, QORRep& rep) {
 }
 
 void QORBagChildren::Empty(QORRep& bag, list<QORRep>& children) {
+  const VisSGEdgeEdit edit(bag);
   for (int i = 0; QORRep* const child = children[i]; ++i) child->RemoveParent(bag);
   children.Empty();
 }
@@ -72,6 +74,7 @@ void QORBagChildren::Destroy(QORRep& bag, list<QORRep>& children) {
 }
 
 void QORBagChildren::Clear(QORRep& bag, list<QORRep>& children) {
+  const VisSGEdgeEdit edit(bag);
   const bool counted = QORVisBaseEnv::IsQORRepAddRefReleaseMode();
   std::vector<QORRep*> orphans;
   for (int i = 0; QORRep* const child = children[i]; ++i) {

@@ -11,6 +11,7 @@
 #include "base/QORVizBaseAbstractManager.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepWeakRef.h"
+#include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
 
 QORImplementClass(QORRep, QORBaseUnknown);
@@ -113,6 +114,7 @@ IVisSGNode* QORRep::GetIVisSGNode() const {
 }
 
 void QORRep::DestroyInternal() {
+  const VisSGEdgeEdit edit(*this);
   ForEachObserver(*this, [this](VisSGObserver& observer) { observer.UnregisterRep(*this); });
   for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
     if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveAt(siblings->FindUnique(this));
@@ -203,18 +205,20 @@ bool QORRep::LinkParent(QORRep* parent) {
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
-  const Lock lock(graphMutex);
-  list<QORRep>* const parents = GetParentList();
-  // The parent may have dropped the rep from its list already.
-  const int index = parents ? parents->FindUnique(&parent) : QORRep::GetRepParents(0) == &parent ? 0 : -1;
-  if (index < 0) return false;
-  QORGraphRevision::Structure.Change();
-  ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
-  if (GetParentList()) {
-    ParentsAsList().RemoveAt(index);
-  } else {
-    _parents.store(0, std::memory_order_release);
+  {
+    const Lock lock(graphMutex);
+    list<QORRep>* const parents = GetParentList();
+    // The parent may have dropped the rep from its list already.
+    const int index = parents ? parents->FindUnique(&parent) : QORRep::GetRepParents(0) == &parent ? 0 : -1;
+    if (index < 0) return false;
+    QORGraphRevision::Structure.Change();
+    if (parents) {
+      parents->RemoveAt(index);
+    } else {
+      _parents.store(0, std::memory_order_release);
+    }
   }
+  ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   return true;
 }
 
@@ -255,6 +259,7 @@ uint32_t QORRep::ReleaseParentLink() {
 }
 
 HRESULT QORRep::RemoveParent(QORRep& parent, uint32_t* count) {
+  const VisSGEdgeEdit edit(parent);
   const bool wasParent = UnlinkParent(parent);
   const uint32_t left = wasParent ? ReleaseParentLink() : GetRefCount();
   if (count) *count = left;

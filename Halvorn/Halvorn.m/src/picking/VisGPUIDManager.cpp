@@ -2,7 +2,9 @@
 
 #include "System/QORCheck.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 VisGPUIDManager* VisGPUIDManager::GetInstance() {
@@ -12,6 +14,19 @@ VisGPUIDManager* VisGPUIDManager::GetInstance() {
 
 VisGPUIDManager::~VisGPUIDManager() {
   for (QOR3DViewpoint* const viewpoint : m_VpMap) RemoveSubscriberCallbacks(this, viewpoint);
+}
+
+void VisGPUIDManager::GPUPick(const QORSupport& support, QOR3DViewpoint& viewpoint, int x, int y,
+                              int halfWidth, int halfHeight, QORPickPathList& paths, Result& result) {
+  using Handler = VisSGUniqueOccurrenceIDHandler;
+  const Handler* const idMgr = support.GetLetter().GetUniqueOccurrenceIDManager();
+  if (!QORCheckPointer(idMgr)) return;
+  Identifiers ids;
+  result = ReadIdentifiers(support, viewpoint, x, y, halfWidth, halfHeight, ids);
+  if (result != eSuccess || ids.empty()) return;
+  const auto resolve = support.GetLetter().GetGPUPickingData().fast ? &Handler::GetRepPathFromID
+                                                                    : &Handler::GetGPPickPathFromID;
+  (idMgr->*resolve)(viewpoint, ids, x, y, halfWidth, halfHeight, ids.contains(BackgroundID), paths, result);
 }
 
 auto VisGPUIDManager::ReadIdentifiers(const QORSupport& support, QOR3DViewpoint& viewpoint, int x, int y,

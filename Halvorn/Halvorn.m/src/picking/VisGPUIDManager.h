@@ -7,6 +7,7 @@
 
 class QOR3DViewpoint;
 class QORNotification;
+class QORPickPathList;
 class QORSupport;
 
 // Picks from a picture in which every pixel holds the identifier of the occurrence that it shows. The driver
@@ -32,6 +33,10 @@ class QOR_EXPORT VisGPUIDManager {
   VisGPUIDManager& operator=(const VisGPUIDManager&) = delete;
   virtual ~VisGPUIDManager();
 
+  // The paths of what ReadIdentifiers finds: down to the reps where the support picks fast, else to
+  // primitives.
+  void GPUPick(const QORSupport& support, QOR3DViewpoint& viewpoint, int x, int y, int halfWidth,
+               int halfHeight, QORPickPathList& paths, Result& result);
   // What lies in a window of the support, given by its centre, counted from the top, and half its size.
   // eSuccess: the identifiers, if any, are to be turned into paths.
   Result ReadIdentifiers(const QORSupport& support, QOR3DViewpoint& viewpoint, int x, int y, int halfWidth,

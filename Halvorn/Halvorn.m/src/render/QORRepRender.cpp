@@ -134,6 +134,10 @@ void QORRepRender::Draw(list<QORViewpoint>& viewpoints, int, float) {
   for (int i = 0; QORViewpoint* const viewpoint = viewpoints[i]; ++i) DrawViewpoint(viewpoint);
 }
 
+void QORRepRender::DrawViewpointReps(QORViewpoint& viewpoint) {
+  DrawRepList(viewpoint.GetRepList());
+}
+
 void QORRepRender::DrawRepList(list<QORRep>& reps) {
   for (int i = 0; QORRep* const rep = reps[i]; ++i) {
     if (rep->IsInvalid()) rep->ComputeBoundingElement(_showSpace);
@@ -156,7 +160,7 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
   const bool transparent = ViewMode(QORViewTransparent);
   if (transparent) ImposeTransparency(true);
 
-  DrawRepList(viewpoint->GetRepList());
+  DrawViewpointReps(*viewpoint);
   const QORVisHighlightRenderingData& highlight = _support->GetHighlightRenderingData();
   if (highlight.IsPlain() && highlight.multiColor && IsMain3D(*viewpoint))
     DrawRepList(static_cast<QOR3DViewpoint*>(viewpoint)->GetMultiColorHighlightRepList());

@@ -302,6 +302,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
   void DrawViewpoint(QORViewpoint* viewpoint);
   void DrawFurtiveViewpoint(QORViewpoint* viewpoint);
+  // The reps of the viewpoint itself, without its highlights.
+  virtual void DrawViewpointReps(QORViewpoint& viewpoint);
   void DrawRepList(list<QORRep>& reps);
   void ImposeTransparency(bool on);
   void MoveViews() const override;

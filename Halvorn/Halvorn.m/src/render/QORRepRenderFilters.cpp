@@ -42,6 +42,8 @@ bool QORRepRender::IsWhollyObserved(QORRep& rep) const {
   if (rep.GetMetaObject()->IsAKindOf(QOR3DFilterBagRep::MetaObject()) &&
       static_cast<QOR3DFilterBagRep&>(rep).HasAFForceShowMode())
     return false;
+  const auto* const bag = QORSysDynamicCast<QOR3DFilterBagRep>(&rep);
+  if (bag && bag->HasAFForceShowMode()) return false;
   return std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {
     return !hook->HasUnobservedNodeInHierarchy(observer, _showSpace) &&
            !hook->HasAFForceShowNodeInHierarchy(observer) &&
@@ -156,7 +158,15 @@ int QORRepRender::DrawCompiledRep(QORRep& rep) {
       if (_compiledRepObservers.empty()) return !compiled;
       if (!compiled && VKL::IsDrawOrderActivated()) return 1;
       const auto observes = [&](const VisSGObserver* observer) { return rep.IsObservable(*observer); };
-      if (compiled && std::ranges::any_of(_compiledRepObservers, observes)) return 0;
+      if (compiled && std::ranges::any_of(_compiledRepObservers, observes)) {
+        // What is recorded next comes behind what the engines draw of the rep.
+        if (!VKL::IsDrawOrderActivated() || !GetMetaObject()->IsAKindOf(QORCullingRender::MetaObject()))
+          return 0;
+        const int current = _drawOrder;
+        for (const VisSGObserver* const observer : _compiledRepObservers)
+          _drawOrder = std::max(_drawOrder, rep.GetObserverHook()->GetNextDrawOrder(observer, current));
+        return 0;
+      }
     }
   }
   // Below a rep that no engine knows, all are visited.

@@ -16,7 +16,9 @@
 #include "graph/QORBagNesting.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepCallbackManager.h"
+#include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
+#include "occurrence/VisSGObserver.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBagRep, QOR3DRep);
@@ -134,6 +136,7 @@ HRESULT QOR3DBagRep::AddChild(QORRep* child) {
   if (!child || child == this || !child->IsA3DRep()) return E_INVALIDARG;
   if (QORBagChildren::IsBelow(*this, *child)) return E_INVALIDARG;
   if (Holds(*child)) return E_FAIL;
+  const VisSGEdgeEdit edit(*this);
   const HRESULT result = child->AddParent(this);
   if (FAILED(result)) return result;
   _children.AppendItem(child);
@@ -152,6 +155,7 @@ HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
   if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1) return E_FAIL;
   if (QORBagChildren::IsBelow(*this, child)) return E_INVALIDARG;
   if (Holds(child)) return E_FAIL;
+  const VisSGEdgeEdit edit(*this);
   const int parents = child.GetNbParents();
   child.AddParent(*this);
   if (child.GetNbParents() == parents) return E_FAIL;
@@ -301,6 +305,9 @@ void QOR3DBagRep::SortGraphicAttributeSet() {
   _children.Empty();
   for (QORRep* const child : sorted) _children.AppendItem(child);
   QORGraphRevision::Structure.Change();
+  for (const auto* view = GetObserverHook() ? GetObserverHook()->GetObservers() : nullptr; view;
+       view = view->GetNext())
+    view->GetObserver()->ChildrenReordered(*this);
 }
 
 int QOR3DBagRep::IsUVMeshToCompute() const {

@@ -36,7 +36,8 @@ constexpr int WithoutHidden = 1, AllAnew = 2;
 struct Change {
   uint32_t property, action;
 };
-constexpr Change Added{0, 2}, Removed{1, 4}, AllRemoved{2, 4}, Modified{3, 1};
+constexpr Change Added{0, VisSGFilter_Added}, Removed{1, VisSGFilter_Removed},
+    AllRemoved{2, VisSGFilter_Removed}, Modified{3, VisSGFilter_Edited};
 
 template <class Filter>
 Filter* As(QORVisFilter* filter) {
@@ -73,21 +74,6 @@ bool CanBeObserved(const QORHolder<QORVisFilter>& held) {
          As<QORVisClippingSphereFilter>(filter) || As<QORVisCurveClippingFilter>(filter);
 }
 
-// The cuts that an engine prepares for: sections, volumes by the full screen, curves.
-struct CutFinder : VisSGFilterVisitor {
-  static constexpr unsigned FullScreenMethod = 3;
-
-  explicit CutFinder(bool (&seen)[3]) : seen(seen) {}
-  void VisitClippingSections() override { seen[0] = true; }
-  void BeginClippingVolumes(const void*, unsigned method, unsigned,
-                            const QORVisClippingVolumesDataComputer*) override {
-    seen[1] |= method == FullScreenMethod;
-  }
-  void VisitClippingCurve(int, const float*, const float*, int) override { seen[2] = true; }
-
-  bool (&seen)[3];
-};
-
 // Of any filter but an annotation; null stands for all.
 void Report(QORRep& bag, QORVisFilter* filter, Change change) {
   if (!bag.GetObserverHook()) return;
@@ -96,14 +82,10 @@ void Report(QORRep& bag, QORVisFilter* filter, Change change) {
     effect.kind = VisSGFeature_Attributes;
     effect.flag2 = 1;
   } else {
-    effect.kind = VisSGFeature_RenderProperties;
-    effect.parameter = change.property;
-    CutFinder finder(effect.filterSeen);
-    if (filter) filter->Visit(finder);
+    effect = VisSGOccurrenceUpdateData::MakeRenderPropUpdate(change.property, filter);
   }
   VisSGOccurrenceHook::FeatureModified(bag, effect);
-  VisSGOccurrenceUpdateData cause;
-  cause.kind = VisSGFeature_Filter;
+  VisSGOccurrenceUpdateData cause = VisSGOccurrenceUpdateData::MakeFilterUpdate();
   cause.object = filter;
   cause.objectValue = change.action;
   VisSGOccurrenceHook::FeatureModified(bag, cause);
@@ -117,6 +99,17 @@ void ReportAnnotation(QORRep& bag, const QORVisAnnotation& annotation, QORFilter
   change.parameter = (type == QORFilterCleared ? QORFilterAllPathsRemoved : type) - QORFilterAddedToBag + 1;
   change.object = &annotation;
   VisSGOccurrenceHook::FeatureModified(bag, change);
+}
+
+// For filters that come or go together: the kinds that a report of all of them leaves out.
+void ReportOtherKinds(QORRep& bag, const std::vector<QORHolder<QORVisFilter>>& filters, bool added) {
+  for (const QORHolder<QORVisFilter>& filter : filters) {
+    if (const QORVisAnnotation* const annotation = As<QORVisAnnotation>(filter.get())) {
+      ReportAnnotation(bag, *annotation, added ? QORFilterAddedToBag : QORFilterRemovedFromBag);
+    } else if (added || ActsOnAttributes(filter.get())) {
+      Report(bag, filter.get(), added ? Added : Removed);
+    }
+  }
 }
 
 }  // namespace
@@ -136,6 +129,7 @@ QOR3DFilterBagRep& QOR3DFilterBagRep::operator=(const QOR3DFilterBagRep& source)
   for (const auto& filter : source._filters) Hold(*filter);
   SetForceShowCount(source._forceShowCount);
   CheckFiltersForObserver();
+  ReportOtherKinds(*this, _filters, true);
   return *this;
 }
 
@@ -216,9 +210,11 @@ HRESULT QOR3DFilterBagRep::RemoveFilter(QORVisFilter* filter) {
 
 void QOR3DFilterBagRep::EmptyFilters() {
   if (_filters.empty()) return;
-  while (!_filters.empty()) Drop(_filters.size() - 1);
+  std::vector<QORHolder<QORVisFilter>> dropped;
+  while (!_filters.empty()) dropped.push_back(Drop(_filters.size() - 1));
   SetForceShowCount(0);
   CheckFiltersForObserver();
+  ReportOtherKinds(*this, dropped, false);
   Report(*this, nullptr, AllRemoved);
 }
 

@@ -33,6 +33,7 @@ class QORVisIntrospectionData;
 class QORVisStyle;
 class QORVisRenderingStyleSet;
 class VisMaterialApplication;
+class VisSGUniqueOccurrenceIDHandler;
 struct vDirectStats;
 struct vGPUMemoryStat;
 
@@ -237,6 +238,8 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   void SetCustomRenderingStyle(QORVisRenderingStyleSet* style);
 
   void ActivateGPUPicking(bool on, const QORVisGPUPickingData& data);
+  // Null until it is first activated.
+  VisSGUniqueOccurrenceIDHandler* GetUniqueOccurrenceIDManager() const { return _occurrenceIds.get(); }
   bool IsGPUPickingActivated() const { return _gpuPicking; }
   const QORVisGPUPickingData& GetGPUPickingData() const { return _gpuPickingData; }
 
@@ -377,6 +380,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
 
   bool _gpuPicking = false;
   QORVisGPUPickingData _gpuPickingData;
+  std::shared_ptr<VisSGUniqueOccurrenceIDHandler> _occurrenceIds;
   QORVisSupportRayTracer _rayTracer;
   bool _rayTracingViewModeEnabled = false;
   int _viewModeBeforeRayTracing = 0;

@@ -12,6 +12,7 @@
 #include "drawing/QORGraphicsDriver.h"
 #include "environment/QORVisIntrospectionRender.h"
 #include "graph/QORSGHelper.h"
+#include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORVisCamera.h"
@@ -180,6 +181,8 @@ void l_QORSupport::ActivateGPUPicking(bool on, const QORVisGPUPickingData& data)
   if (!SessionAllowsGPUPicking()) return;
   _gpuPickingData = data;
   if (std::exchange(_gpuPicking, on) == on) return;
+  if (on && !_occurrenceIds) _occurrenceIds = std::make_shared<VisSGUniqueOccurrenceIDHandler>(_support);
+  if (_occurrenceIds) _occurrenceIds->Reset();
   _support.SetUpdatePassAlgoFlag(1);
   ComputeDeferredDraw();
 }

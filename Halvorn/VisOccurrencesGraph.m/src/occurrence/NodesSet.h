@@ -2,31 +2,58 @@
 
 #include <algorithm>
 #include <functional>
-#include <memory>
-#include <unordered_map>
 
-#include "System/QORExport.h"
 #include "occurrence/VisSGOccurrenceNode.h"
 
-// The occurrences of one rep, at most one under each father. Most reps occur once, which takes no map.
+// The occurrences of one rep, at most one under each father. Most reps occur once, which takes two pointers
+// and no map. Insert and Erase spoil a walk.
 class QOR_EXPORT NodesSet {
  public:
   using Node = VisSGOccurrenceNode;
+  enum EraseBehavior { Shrink = 0, KeepMap = 1 };
+
+  NodesSet() = default;
+  NodesSet(const NodesSet&) = delete;
+  NodesSet& operator=(const NodesSet&) = delete;
+  ~NodesSet() { Clear(); }
 
   // The root has no father. A father that has its node keeps it.
-  void Insert(Node* father, Node* node);
-  bool Erase(Node* father, Node* node);
-  void Clear() { *this = NodesSet(); }
+  void Insert(const Node* father, Node* node);
+  bool Erase(const Node* father, Node* node, EraseBehavior behavior = Shrink);
+  void Reserve(size_t count);
+  void Clear();
 
-  size_t InstancesCount() const { return (_first != nullptr) + (_others ? _others->size() : 0); }
-  bool IsEmpty() const { return InstancesCount() == 0; }
+  Node* FindOccurrenceChildOf(const Node* father) const;
+  Node* FindOccurrenceWithoutParent() const;
+  Node* FirstOccurrence() const { return IsEmpty() ? nullptr : *begin(); }
+  Node* FirstParent() const { return IsEmpty() ? nullptr : (*begin())->GetFather(); }
+  Node* const* begin() const { return GetNodes().data(); }
+  Node* const* end() const { return begin() + InstancesCount(); }
   bool Any(auto&& test) const {
-    const auto passes = [&](const auto& entry) { return std::invoke(test, *entry.second); };
-    return (_first && std::invoke(test, *_first)) || (_others && std::ranges::any_of(*_others, passes));
+    return std::ranges::any_of(GetNodes(), [&](const Node* node) { return std::invoke(test, *node); });
   }
 
+  size_t InstancesCount() const { return GetNodes().size(); }
+  int InstancesCountInt() const { return static_cast<int>(InstancesCount()); }
+  bool IsEmpty() const { return InstancesCount() == 0; }
+  size_t DeadInstancesCount() const { return std::ranges::count_if(GetNodes(), &Node::IsMarkedForDeletion); }
+  size_t AliveInstancesCount() const { return InstancesCount() - DeadInstancesCount(); }
+  bool InstancesAreAllAlive() const { return !Any(&Node::IsMarkedForDeletion); }
+  bool IsTwoPointersImplementation() const { return _key; }
+  bool IsMapImplementation() const { return !_key; }
+  // Whether each node is found under its father.
+  bool SanityCheck() const;
+  size_t getSizeInBytes() const;
+
  private:
-  const Node* _firstKey = nullptr;
-  Node* _first = nullptr;
-  std::unique_ptr<std::unordered_map<const Node*, Node*>> _others;
+  struct Map;
+  Node::Sons GetNodes() const { return _key ? Node::Sons(&_node, 1) : GetMapNodes(); }
+  Node::Sons GetMapNodes() const;
+  Map& MakeMap();
+
+  const Node* _key = nullptr;  // of the only node: its father, or itself
+  union {
+    Node* _node;
+    Map* _map = nullptr;
+  };
 };

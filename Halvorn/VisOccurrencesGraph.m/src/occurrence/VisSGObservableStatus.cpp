@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "System/QORCheck.h"
+#include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
 
 static constinit thread_local bool isAuthorised = false;
@@ -21,6 +22,7 @@ void ForEachObservedParent(QORRep& rep, const VisSGObserver& observer, auto&& ac
 
 void VisSGObservableStatus::SetObservable(QORRep& rep, int observable) {
   if (rep.IsObservable() == (observable != 0)) return;
+  const VisSGEdgeEdit edit(rep);
   // An observer may take its view off the hook while its edges go.
   std::vector<VisSGObserver*> observers;
   const VisSGOccurrenceHook* const hook = rep.GetObserverHook();
@@ -35,8 +37,10 @@ void VisSGObservableStatus::SetObservable(QORRep& rep, int observable) {
   rep.SetObservable(observable);
   isAuthorised = false;
   for (VisSGObserver* observer : observers) {
-    ForEachObservedParent(rep, *observer,
-                          [&](QORRep& parent) { observer->RegisterSceneGraphEdge(parent, rep); });
+    ForEachObservedParent(rep, *observer, [&](QORRep& parent) {
+      observer->RegisterSceneGraphEdge(parent, rep);
+      observer->ChildrenReordered(parent);
+    });
   }
 }
 

@@ -28,6 +28,11 @@ void VisSGObserver::UnregisterRep(QORRep& rep) {
   if (rootRep_ == &rep) rootRep_ = nullptr;
 }
 
+QORRep& VisSGObserver::GetRootRepRef() const {
+  QORAssertFatal(rootRep_ != nullptr);
+  return *rootRep_;
+}
+
 void VisSGObserver::DetachFromSceneGraph() {
   if (rootRep_) UnregisterRep(*rootRep_);
 }
@@ -50,17 +55,12 @@ void VisSGObserver::DetachHook(QORRep& rep) {
 
 void VisSGObserver::AddObserverToRepRecursively(QORRep& rep) {
   CreateHookAndAttach(rep);
-  const list<QORRep>* const children = GetChildren(rep);
-  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i)
-    AddObserverToRepRecursively(*child);
+  ForEachChild(rep, [this](QORRep& child) { AddObserverToRepRecursively(child); });
 }
 
 void VisSGObserver::RemoveObserverFromRepRecursively(QORRep& rep) {
   if (!rep.GetObserverHook()) return;
-  const list<QORRep>* const children = GetChildren(rep);
-  for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) {
-    RemoveObserverFromRepRecursively(*child);
-  }
+  ForEachChild(rep, [this](QORRep& child) { RemoveObserverFromRepRecursively(child); });
   DetachAndDeleteHook(rep);
 }
 

@@ -16,6 +16,8 @@ class QOR_EXPORT VisSGObserver {
 
   virtual void RegisterSceneGraphEdge(QORRep& parent, QORRep& child) = 0;
   virtual void UnregisterSceneGraphEdge(QORRep& parent, QORRep& child) = 0;
+  // The children may stand in another order than that in which their edges were registered.
+  virtual void ChildrenReordered(QORRep&) {}
   virtual void FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& change) = 0;
   virtual void RegisterRootRep(QORRep& rep);
   virtual void UnregisterRep(QORRep& rep);
@@ -26,6 +28,8 @@ class QOR_EXPORT VisSGObserver {
   void RegisterRep(QORRep& rep) { RegisterRootRep(rep); }
   QORRep* GetRootRep() const { return rootRep_; }
   bool HasRootRep() const { return rootRep_; }
+  QORRep& GetRootRepRef() const;
+  bool IsRootRepObservable() const { return GetRootRepRef().IsObservable(); }
   void SetRootRep(QORRep* rep) { rootRep_ = rep; }
 
   // How new views start.
@@ -42,6 +46,15 @@ class QOR_EXPORT VisSGObserver {
   VisSGOccurrenceHook::ObserverView* GetObserverView(QORRep& rep) const;
   // All children, also those that a lower semantic level would leave out.
   static list<QORRep>* GetChildren(QORRep& rep);
+  static void ForEachChild(QORRep& rep, auto&& action) {
+    const list<QORRep>* const children = GetChildren(rep);
+    for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) action(*child);
+  }
+  // Null when the view's observer is of another type.
+  static VisSGObserver* GetObserverOfTypeImpl(const VisSGOccurrenceHook::ObserverView& view,
+                                              ObserverType type) {
+    return view.GetObserver() && view.GetObserver()->GetObserverType() == type ? view.GetObserver() : nullptr;
+  }
 
  private:
   QORRep* rootRep_ = nullptr;

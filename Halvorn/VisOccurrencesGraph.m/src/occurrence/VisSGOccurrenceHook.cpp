@@ -1,8 +1,27 @@
 #include "occurrence/VisSGOccurrenceHook.h"
 
 #include "System/QORFatalError.h"
+#include "filters/QORVisFilter.h"
+#include "occurrence/VisSGCutCounter.h"
 #include "occurrence/VisSGObservableStatus.h"
-#include "occurrence/VisSGObserver.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
+
+VisSGOccurrenceUpdateData VisSGOccurrenceUpdateData::MakeRenderPropUpdate(uint32_t propertyId,
+                                                                          const QORVisFilter* filter) {
+  VisSGOccurrenceUpdateData change;
+  change.kind = VisSGFeature_RenderProperties;
+  change.parameter = propertyId;
+  VisSGCutCounter cuts;
+  if (filter) filter->Visit(cuts);
+  std::ranges::copy(cuts.counts, change.filterSeen);
+  return change;
+}
+
+VisSGOccurrenceUpdateData VisSGOccurrenceUpdateData::MakeFilterUpdate() {
+  VisSGOccurrenceUpdateData change;
+  change.kind = VisSGFeature_Filter;
+  return change;
+}
 
 VisSGOccurrenceHook::~VisSGOccurrenceHook() {
   while (_views) RemoveObserver(_views->_observer);
@@ -25,10 +44,11 @@ void VisSGOccurrenceHook::FeatureModified(QORRep& rep, const VisSGOccurrenceUpda
 
 VisSGOccurrenceHook::ObserverView* VisSGOccurrenceHook::AddObserver(VisSGObserver* observer,
                                                                     bool observable) {
-  ObserverView* const view = new ObserverView;
+  ObserverView* const view = observer && !_ownView._observer ? &_ownView : new ObserverView;
   view->_observer = observer;
   view->_next = _views;
-  view->SetFlag(ObserverView::Observable, observable);
+  view->_flags.store(ObserverView::AllStale | (observable ? ObserverView::Observable : 0u),
+                     std::memory_order_relaxed);
   return _views = view;
 }
 
@@ -36,7 +56,9 @@ void VisSGOccurrenceHook::RemoveObserver(const VisSGObserver* observer) {
   for (ObserverView** link = &_views; ObserverView* const view = *link; link = &view->_next) {
     if (view->_observer != observer) continue;
     *link = view->_next;
-    delete view;
+    view->_observer = nullptr;
+    view->_nodes.Clear();
+    if (view != &_ownView) delete view;
     return;
   }
 }
@@ -113,4 +135,19 @@ bool VisSGOccurrenceHook::HasAFForceShowNodeInHierarchy(const VisSGObserver* obs
 bool VisSGOccurrenceHook::HasMissingChildInOccurrenceGraph(const VisSGObserver* observer) {
   return AnyNodeHas(observer, VisSGOccurrenceNode::MissingChildInOccurrenceGraph, ObserverView::MissingChild,
                     ObserverView::MissingChildStale);
+}
+
+int VisSGOccurrenceHook::GetNextDrawOrder(const VisSGObserver* iObs, int drawOrder) const {
+  QORAssertFatal(iObs != nullptr);
+  QORAssertFatal(iObs->GetObserverType() == VisSGObserver::ObserverType::OccurrenceGraphObserver);
+  const auto& observer = static_cast<const VisSGOccurrenceObserver&>(*iObs);
+  const NodesSet* const nodes = GetOccurrencesNodesForObserver(iObs);
+  int next = -1;
+  if (!nodes || !observer.IsDrawOrderActivated()) return next;
+  for (VisSGOccurrenceNode* const node : *nodes) {
+    if (node->IsLeaf() || node->GetNbLeafNodesSafe() == 0) return drawOrder;
+    const int end = static_cast<int>(observer.getDrawOrder(node->GetLastLeafNodeSafe(), true));
+    if (end >= drawOrder && (next < 0 || end < next)) next = end;
+  }
+  return next;
 }

@@ -7,31 +7,38 @@
 #include "occurrence/NodesSet.h"
 
 class QORRep;
+class QORVisFilter;
 class VisSGObserver;
 
-// What changed on a rep; also the index of the observer's handler.
-enum VisSGFeatureType : uint32_t {
-  VisSGFeature_Matrix = 0,
-  VisSGFeature_Material = 1,
-  VisSGFeature_Attributes = 2,
-  VisSGFeature_AnnotationFilter = 3,
-  VisSGFeature_Geometry = 4,
-  VisSGFeature_AnnotationValue = 5,
-  VisSGFeature_RenderProperties = 6,
-  VisSGFeature_TextureMatrix = 7,
-  VisSGFeature_Filter = 8,
-  VisSGFeature_LayerPriority = 9,
+// The parameter of a change of geometry; any other value says only that it changed.
+enum VisSGGeometryUpdate : uint32_t {
+  VisSGGeometry_Changed = 1,
+  VisSGGeometry_TCInvalid = 2,
+  VisSGGeometry_TCValid = 3,
+  VisSGGeometry_Materials = 4
 };
+// The value beside the filter of a change of filters.
+enum VisSGFilterOperation : uint32_t {
+  VisSGFilter_Edited = 1,
+  VisSGFilter_Added = 2,
+  VisSGFilter_Removed = 4
+};
+// The selector of a change of priority.
+enum VisSGPriorityKind : uint32_t { VisSGPriority_Iso = 0, VisSGPriority_Draw = 1 };
 
 // Report of a change. What the fields mean depends on the kind; they are zero when the kind has no use for
 // them.
-struct VisSGOccurrenceUpdateData {
+struct QOR_EXPORT VisSGOccurrenceUpdateData {
+  // Notes which cuts the filter makes, if there is one.
+  static VisSGOccurrenceUpdateData MakeRenderPropUpdate(uint32_t propertyId, const QORVisFilter* filter);
+  static VisSGOccurrenceUpdateData MakeFilterUpdate();
+
   VisSGFeatureType kind = VisSGFeature_Matrix;
   uint8_t dropDrawInformation : 1 = 0;
   uint8_t flag1 : 1 = 0;
   uint8_t flag2 : 1 = 0;
   uint32_t parameter = 0;
-  uint32_t selector = 0;  // of the layer priority: 0 iso, 1 draw priority
+  uint32_t selector = 0;
   bool filterSeen[3] = {};
   const void* object = nullptr;
   uint32_t objectValue = 0;
@@ -65,13 +72,15 @@ class QOR_EXPORT VisSGOccurrenceHook {
     ObserverView* GetNext() const { return _next; }
     bool IsObservable() const { return GetFlag(Observable); }
     bool GetFlag(uint32_t mask) const { return _flags & mask; }
-    void SetFlag(uint32_t mask, bool on) { on ? _flags |= mask : _flags &= ~mask; }
+    void SetFlag(uint32_t mask, bool on) {
+      if ((_flags & mask) != (on ? mask : 0)) on ? _flags |= mask : _flags &= ~mask;
+    }
     const NodesSet& GetNodes() const { return _nodes; }
 
    private:
     friend class VisSGOccurrenceHook;
-    VisSGObserver* _observer;
-    ObserverView* _next;
+    VisSGObserver* _observer = nullptr;
+    ObserverView* _next = nullptr;
     NodesSet _nodes;
     std::atomic<uint32_t> _flags{AllStale};  // renders of several threads keep their answers here
   };
@@ -96,6 +105,9 @@ class QOR_EXPORT VisSGOccurrenceHook {
   // The occurrences of the rep that the observer made, which it owns; null without a view. Both changes
   // answer how many there are afterwards.
   const NodesSet* GetOccurrencesNodesForObserver(const VisSGObserver* observer) const;
+  const NodesSet* GetPayloads(const VisSGObserver* observer) const {
+    return GetOccurrencesNodesForObserver(observer);
+  }
   size_t InsertNode(const VisSGObserver* observer, VisSGOccurrenceNode* father, VisSGOccurrenceNode* node);
   size_t EraseNode(const VisSGObserver* observer, VisSGOccurrenceNode* father, VisSGOccurrenceNode* node);
   void EraseAllNodes(const VisSGObserver* observer, bool removeObserver);
@@ -105,9 +117,12 @@ class QOR_EXPORT VisSGOccurrenceHook {
   bool HasUnobservedNodeInHierarchy(const VisSGObserver* observer, int mode);
   bool HasAFForceShowNodeInHierarchy(const VisSGObserver* observer);
   bool HasMissingChildInOccurrenceGraph(const VisSGObserver* observer);
+  // The first place in the draw order, from this one on, at which an occurrence of the rep ends; -1 for none.
+  int GetNextDrawOrder(const VisSGObserver* iObs, int drawOrder) const;
 
  private:
   bool AnyNodeHas(const VisSGObserver* observer, uint64_t nodeFlags, uint32_t answer, uint32_t stale);
 
   ObserverView* _views = nullptr;
+  ObserverView _ownView;  // most reps have one observer; free while it names none
 };

@@ -1,0 +1,80 @@
+#include "culling/VisSGOccurrenceRender.h"
+
+#include <ranges>
+
+#include "geometry/QOR3DBoundingSphere.h"
+#include "graph/QORBagNesting.h"
+#include "graph/QORInsideHidden.h"
+#include "occurrence/VisSGBBoxPP.h"
+#include "occurrence/VisSGMatrixFeature.h"
+#include "occurrence/VisSGObserverManager.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
+#include "occurrence/VisSGRepClass.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "viewpoint/QORViewpoint.h"
+
+// Other bags choose among their children, or draw them in ways of their own.
+static bool DrawsAllSons(const VisSGOccurrenceNode& node) {
+  const QORRep& rep = *node.GetSGNode();
+  return (rep.GetMetaObject() == QOR3DBagRep::MetaObject() ||
+          rep.GetMetaObject() == QOR3DFilterBagRep::MetaObject()) &&
+         !rep.GetCompositeRing() && !node.HasMissingChildInOccurrenceGraph();
+}
+
+void VisSGOccurrenceRender::DrawViewpointReps(QORViewpoint& viewpoint) {
+  VisSGOccurrenceObserver* const observer = VisSGObserverManager::GetObserver(viewpoint);
+  if (!observer || !observer->HasRootNode()) return QORCullingRender::DrawViewpointReps(viewpoint);
+  observer->UpdatePostProcess();
+  VisSGOccurrenceNode* const root = observer->GetRootNode();
+  for (int i = 0; QORRep* const rep = viewpoint.GetRepList()[i]; ++i) {
+    if (rep->IsInvalid()) rep->ComputeBoundingElement(_showSpace);
+    VisSGOccurrenceNode* const node =
+        rep == root->GetSGNode() ? root : observer->RetrieveMatchingOccurrenceNode(*observer, *rep, root);
+    node ? DrawOccurrence(*node, !_unfiltered) : rep->Draw(*this, 0);
+  }
+}
+
+// A box has only what is observed and shown.
+bool VisSGOccurrenceRender::IsOutOfSight(const VisSGOccurrenceNode& node) {
+  const bool isWhole = node.IsFullyCompiled() && _showSpace && _annotationCounter == 0 &&
+                       !node.Has(node.AFForceShow | node.AFForceShowInHierarchy);
+  const VisSGBBoxPP* const box = isWhole ? VisSGBBoxPP::GetFirstBBox(node) : nullptr;
+  if (!box) return false;
+  const QORMathVectorf diagonal = box->max - box->min;
+  const QOR3DBoundingSphere sphere(
+      QORMathPointf(box->min.x + diagonal.x / 2, box->min.y + diagonal.y / 2, box->min.z + diagonal.z / 2),
+      diagonal.Norm());
+  return IsToSmall(sphere) || IsOutside(sphere);
+}
+
+void VisSGOccurrenceRender::DrawOccurrence(VisSGOccurrenceNode& node, bool filtered) {
+  QORRep* const rep = node.GetSGNode();
+  if (!rep || rep->IsFiltered() || IsOutOfSight(node)) return;
+  if (filtered && node.IsObservable() && (node.IsCullable() || node.IsFullyCompiled())) return;
+  if (node.IsCullable() || !node.IsObservable() || (!filtered && !DrawsAllSons(node)))
+    return rep->Draw(*this, 0);
+  const bool hidden = rep->GetRepGAS().GetShowMode();
+  if (hidden && (rep->IsShowFree() || _showSpace) && _annotationCounter == 0) return;
+  const QORInsideHidden marker(*this, hidden && !_showSpace);
+  // The rep imposes its attributes and its material as it does on any render.
+  void* context = nullptr;
+  if (DrawRepresentation(*rep, 0, context) && rep->IsOkToDraw(*this, 0)) DrawSons(node, filtered);
+  EndDrawRepresentation(*rep, context);
+}
+
+void VisSGOccurrenceRender::DrawSons(VisSGOccurrenceNode& node, bool filtered) {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
+  QORRep& rep = *node.GetSGNode();
+  const QOR4x4Matrix* const matrix = VisSGMatrixHandler::GetLocalMatrix(rep);
+  QORRender* const moved = matrix ? PushMatrix(const_cast<QOR4x4Matrix&>(*matrix)) : this;
+  if (!moved) return;
+  std::span<const QORHolder<QORVisFilter>> filters;
+  if (VisSGRepClass::Of(rep).isFilterBag) filters = static_cast<QOR3DFilterBagRep&>(rep).GetFilters();
+  for (const auto& filter : filters) PushFilter(filter.get());
+  PushReference();
+  node.ForEachAliveSon([&](VisSGOccurrenceNode& son) { DrawOccurrence(son, filtered); });
+  PopReference();
+  for (const auto& filter : filters | std::views::reverse) PopFilter(filter.get());
+  if (matrix) PopMatrix(moved);
+}

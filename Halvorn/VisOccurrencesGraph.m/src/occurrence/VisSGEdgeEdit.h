@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+#include "graph/QORRep.h"
+
+class VisSGOccurrenceObserver;
+
+// Held while an edge is in one of its two reps only. Observers are told meanwhile, but their deferred tasks,
+// which may edit the graph, wait until it is whole. Costs a test where nobody observes the rep.
+class QOR_EXPORT VisSGEdgeEdit {
+ public:
+  explicit VisSGEdgeEdit(QORRep& rep) : _isObserved(rep.GetObserverHook()) {
+    if (_isObserved) Begin();
+  }
+  VisSGEdgeEdit(const VisSGEdgeEdit&) = delete;
+  VisSGEdgeEdit& operator=(const VisSGEdgeEdit&) = delete;
+  ~VisSGEdgeEdit() {
+    if (_isObserved) End();
+  }
+
+  // False when no edit is under way on this thread; else the observer's tasks run at its end.
+  static bool Postpone(VisSGOccurrenceObserver& observer);
+
+ private:
+  void Begin();
+  void End();
+
+  const bool _isObserved;
+  std::vector<VisSGOccurrenceObserver*> _waiting;  // in the outermost, each with a reference
+};

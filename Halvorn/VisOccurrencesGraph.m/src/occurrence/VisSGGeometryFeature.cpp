@@ -1,0 +1,68 @@
+#include "occurrence/VisSGGeometryFeature.h"
+
+#include "base/QORVizStaticCodeExtension.h"
+#include "drawinfo/vIDrawable.h"
+#include "occurrence/VisSGMaterialUpdateSubscriber.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
+
+namespace {
+
+// Takes a use of each material.
+struct VisSGGeomMaterialEnumerator final : vIDrawable::MaterialEnumerator {
+  VisSGGeomMaterialEnumerator(VisSGOccurrenceObserver& observer, std::vector<uint32_t>& ids)
+      : observer(observer), ids(ids) {}
+  void EnumerateMaterialsCallback(VisMaterialApplication* application) override {
+    ids.push_back(observer.GetMaterialUpdateSubscriber()->AddRefMat(observer, application));
+  }
+
+  VisSGOccurrenceObserver& observer;
+  std::vector<uint32_t>& ids;
+};
+
+}  // namespace
+
+auto VisSGGeometryHandler::_CreateFeature(QORRep& rep, Node* father, bool, bool) -> Feature* {
+  std::shared_ptr<vIDrawable> drawable;
+  if (father) RetrievevIDrawable(drawable, &rep);
+  if (!drawable) return nullptr;
+  VisSGGeometryFeature* const feature = VisSGGeometryFeature::Create(GetObserver());
+  VisSGGeomMaterialEnumerator enumerator(GetObserver(), feature->_materials);
+  if (SUCCEEDED(drawable->EnumerateMaterials(rep, enumerator))) return feature;
+  DestroyFeature(*feature);
+  return VisSGGeometryFeature::Create(GetObserver());
+}
+
+void VisSGGeometryHandler::DestroyFeature(Feature& feature) {
+  for (const uint32_t id : static_cast<VisSGGeometryFeature&>(feature)._materials)
+    GetObserver().GetMaterialUpdateSubscriber()->ReleaseMat(GetObserver(), id);
+  VisSGHandlerOf::DestroyFeature(feature);
+}
+
+uint64_t VisSGGeometryHandler::GetFeatureSize(const Feature& feature) const {
+  return sizeof(VisSGGeometryFeature) +
+         static_cast<const VisSGGeometryFeature&>(feature).NumMaterials() * sizeof(uint32_t);
+}
+
+void VisSGGeometryHandler::UpdateFeature(const VisSGOccurrenceUpdateData& change, QORRep& rep) {
+  ForEachOccurrence(rep, [&](Node& node) { UpdateFeature_Recurse(change.parameter, node); });
+}
+
+void VisSGGeometryHandler::UpdateFeature_Recurse(uint32_t update, Node& node) {
+  if (!node.IsCullable()) return node.ForEachAliveSon([&](Node& son) { UpdateFeature_Recurse(update, son); });
+  Flags flags = VisSGFeature_Geometry;
+  flags.SetGeomUpdate(update == VisSGGeometry_Changed);
+  flags.SetGeomMaterialUpdate(update == VisSGGeometry_Materials);
+  flags.SetGeomTCUpdate(update == VisSGGeometry_TCInvalid || update == VisSGGeometry_Materials);
+  if (const auto* const former = node.Own<VisSGGeometryFeature>()) {
+    const bool upToDate =
+        update == VisSGGeometry_TCValid || (former->AreTCUpToDate() && !flags.HasGeomTCUpdate());
+    // Primitives come and go with their materials.
+    if (update != VisSGGeometry_TCValid && update != VisSGGeometry_TCInvalid) {
+      const std::vector<uint32_t> ids = former->_materials;
+      Refresh(node);
+      if (node.Own<VisSGGeometryFeature>()->NeedRebuild(ids)) flags.SetGeomMaterialUpdate();
+    }
+    node.Own<VisSGGeometryFeature>()->SetTCUpToDate(upToDate);
+  }
+  if (node.IsObservable()) GetObserver().SendUpdateNotification(node, flags);
+}

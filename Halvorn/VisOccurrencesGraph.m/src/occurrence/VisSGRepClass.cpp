@@ -1,0 +1,73 @@
+#include "occurrence/VisSGRepClass.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "System/QORGetEnv.h"
+#include "graph/QORRep.h"
+
+namespace {
+
+// By name: the classes lie in all layers.
+constexpr const char* LeafOrNodeClasses[] = {"QOR3DBagRep",
+                                             "QOR3DLDHBagRep",
+                                             "QOR3DLodBagRep",
+                                             "QOR3DBagRepWithToleranceScale",
+                                             "QOR3DFilterBagRepWithToleranceScale",
+                                             "Vis3DNodeGroupRep",
+                                             "QORVisActor"};
+constexpr const char* LeafOrNodeFamilies[] = {"QOR3DFinalBagRep", "QOR3DFilterBagRep", "QOR3DPLMBagRep"};
+constexpr const char* LeafClasses[] = {"QOR3DLDHGeomRep",      "QORSurfacicRep",   "QORVizSurfacicRepProxy",
+                                       "VisPrimitiveGroupRep", "QOR3DCylinderRep", "QOR3DCurvedPipeRep"};
+constexpr const char* LeafFamilies[] = {"QOR3DCanonicalRep", "QOR3DReferencePlaneRep"};
+
+bool IsSet(const char* variable) {
+  const char* const value = QORGetEnv(variable);
+  return value && std::atoi(value) != 0;
+}
+
+VisSGRepClass Classify(const QORMetaClass& meta) {
+  static const bool observesCustomReps =
+      IsSet("VisSGObserver_3DCustomRep") || IsSet("VisSGObserver_3DCustomRep_GP");
+  static const bool entersAllBags = [] {
+    const char* const value = QORGetEnv("VisNoOccurrenceGraph");
+    return value && std::string_view(value) == "0";
+  }();
+  const auto is = [&](std::string_view name) { return name == meta.GetMetaName(); };
+  const auto isKindOf = [&](const char* name) { return meta.IsAKindOf(name) != 0; };
+  using enum VisSGOccurrenceNode::RegisteredTypes;
+  const bool isEither =
+      std::ranges::any_of(LeafOrNodeClasses, is) || std::ranges::any_of(LeafOrNodeFamilies, isKindOf);
+  return {.registeredType = isKindOf("QOR3DBagRep")           ? Bag
+                            : isKindOf("QORVisActor")         ? Actor
+                            : isKindOf("QOR3DLightSourceRep") ? LightSource
+                                                              : Other,
+          .mayBeLeaf = isEither || std::ranges::any_of(LeafClasses, is) ||
+                       std::ranges::any_of(LeafFamilies, isKindOf) ||
+                       (observesCustomReps && is("QOR3DCustomRep")),
+          .mayBeNode = isEither || is("QORQMVRep"),
+          .isLeftOut = isKindOf("QOR2DRep") || (!entersAllBags && isKindOf("QOR3DNoOccObsPLMBagRep")),
+          .getsSonsLate = isKindOf("QOR3DLDHBagRep"),
+          .isFilterBag = isKindOf("QOR3DFilterBagRep"),
+          .isPLMBag = isKindOf("QOR3DPLMBagRep"),
+          .isCustomRep = isKindOf("QOR3DCustomRep")};
+}
+
+}  // namespace
+
+// Culling threads ask too. A scene has few classes; the oldest answer gives way.
+VisSGRepClass VisSGRepClass::Of(const QORRep& rep) {
+  constexpr unsigned Size = 32;
+  static constinit thread_local struct {
+    const QORMetaClass* metas[Size];
+    VisSGRepClass classes[Size];
+    unsigned count;
+  } known{};
+  const QORMetaClass* const meta = rep.GetMetaObject();
+  const auto found = std::ranges::find(known.metas, meta);
+  if (found != std::end(known.metas)) return known.classes[found - known.metas];
+  const unsigned slot = known.count++ % Size;
+  known.metas[slot] = meta;
+  return known.classes[slot] = Classify(*meta);
+}
