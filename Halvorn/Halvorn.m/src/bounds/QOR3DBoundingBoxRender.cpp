@@ -7,6 +7,7 @@
 #include "System/QORFatalError.h"
 #include "System/QORGetEnv.h"
 #include "bounds/QORMeasuredSurface.h"
+#include "bounds/vBoundingBoxCmdPool.h"
 #include "filters/QORVisFilter.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORRep.h"
@@ -53,9 +54,10 @@ QOR3DBoundingBoxRender::QOR3DBoundingBoxRender(const QORSupport& support, const 
 QOR3DBoundingBoxRender::QOR3DBoundingBoxRender(const QOR3DBoundingBoxRender& source)
     : QORRepRender(source),
       _options(source._options),
-      _box(source._box),
-      _box3D(source._box3D),
+      _letterMatrices(source._letterMatrices),
       _ownPlanes(QORHold(source._ownPlanes.get())) {
+  source.CollectCommands();
+  _box = source._box, _box3D = source._box3D;
   for (const auto& letter : source._letters) _letters.push_back(QORHold(letter.get()));
 }
 
@@ -64,24 +66,29 @@ QOR3DBoundingBoxRender::~QOR3DBoundingBoxRender() = default;
 // Results.
 
 HRESULT QOR3DBoundingBoxRender::GetBoundingBox(QORMathPoint& min, QORMathPoint& max) const {
+  CollectCommands();
   return Answer(_box, GetAxis() < 0, min, max);
 }
 
 HRESULT QOR3DBoundingBoxRender::GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const {
+  CollectCommands();
   return Answer(_box, GetAxis() < 0, min, max);
 }
 
 HRESULT QOR3DBoundingBoxRender::GetBoundingBox3D(QORMathPointf& min, QORMathPointf& max) const {
+  CollectCommands();
   return Answer(_box3D, _options.constraint == BoxAndBox3D, min, max);
 }
 
 HRESULT QOR3DBoundingBoxRender::GetBoundingBoxMinAlongAxis(double& min) const {
+  CollectCommands();
   const bool exists = GetAxis() >= 0 && std::isfinite(_box.min[GetAxis()]);
   min = exists ? _box.min[GetAxis()] : 0;
   return exists ? S_OK : E_FAIL;
 }
 
 void QOR3DBoundingBoxRender::Reset() {
+  CollectCommands();
   _box = _box3D = {};
   _coarseRoot = nullptr;
   _hasDeferred = _isSecondPass = _isNextFaceExact = false;
@@ -98,9 +105,10 @@ void QOR3DBoundingBoxRender::SetUseCoarseLod(bool use) {
 }
 
 void QOR3DBoundingBoxRender::SetOptimizationMode(int mode) {
-  static const bool hasThreads = ReadNumber("SET_BBRENDER_NUM_THREADS", 5) != 0;
+  static const int threadCount = ReadNumber("SET_BBRENDER_NUM_THREADS", 5);
+  EnableMultithreading(mode == OnePass || mode == TwoPasses ? 0 : threadCount);
   _options.hasTwoPasses = mode == TwoPasses || mode == TwoPassesWithThreads ||
-                          (mode != OnePass && mode != OnePassWithThreads && !hasThreads);
+                          (mode != OnePass && mode != OnePassWithThreads && threadCount == 0);
 }
 
 // Negative unless only the least coordinate along it is sought.

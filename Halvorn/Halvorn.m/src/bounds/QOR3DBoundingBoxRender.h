@@ -16,6 +16,8 @@ class QOR3DPointCloudRep;
 class QORMathTransformation;
 class QORMeasuredSurface;
 class l_QORVisClippingFilter;
+class vBoundingBoxCmdPool;
+class vBoundingBoxFilterStack;
 
 // Measures the exact box of what would be drawn, along the axes of a chosen frame:
 //   QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
@@ -83,6 +85,10 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   bool GetUseCoarseLOD() const { return _options.usesCoarseLOD; }
   // At first that of the environment variable BBoxOptimizeMode.
   void SetOptimizationMode(int mode);
+  // With the caller's thread; the modes with threads take SET_BBRENDER_NUM_THREADS, or 5. Primitives must not
+  // change between their drawing and the next result, which waits for the workers.
+  void EnableMultithreading(int threadCount);
+  void DisableMultithreading() { EnableMultithreading(0); }
   void DisableDynamicElements() { _options.hasDynamics = false; }
   void DisableMarkerElements() { _options.hasMarkers = false; }
   void DisableLineicElements() { _options.hasLines = false; }
@@ -241,6 +247,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
     bool hasDynamics = true, hasMarkers = true, hasLines = true, has2DReps = false;
     bool filtersApply = false;
     bool hasTwoPasses = false;
+    int threadCount = 0;
   };
   struct Placement {
     QOR4x4Matrix matrix;
@@ -282,10 +289,19 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
 
   // What remains to be done for a primitive once its bounds have been looked at.
   enum Work { Nothing, Vertices, Triangles };
-  Work JudgeBounds(const QOR3DBoundingGP& gp);
+  Work JudgeBounds(const QOR3DBoundingGP& gp, QORExtent& bounds);
   bool Defer();
   template <class GP>
   void AddBounded(GP& gp);
+
+  // True when a worker will do it. The bounds may be empty.
+  bool Draw3DFace_MT(QOR3DFaceGP& face, size_t size, const QORExtent& bounds, bool isCut);
+  bool DrawQORViz3DFace_MT(QORViz3DFace* face, size_t size);
+  bool Draw3DMarker_MT(QOR3DMarkerGP& marker, size_t size);
+  template <class Command, class... Arguments>
+  bool Submit(size_t size, bool isCut, Arguments&... arguments);
+  // Waits for the workers, and adds what they have found.
+  void CollectCommands() const;
 
   void AddLetter(l_QORVisFilter* letter);
   void RemoveLetter(l_QORVisFilter* letter);
@@ -296,7 +312,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   VisFilterResult GetBoxFiltered(QORExtent& extent);
 
   Options _options;
-  QORExtent _box, _box3D;
+  mutable QORExtent _box, _box3D;
   std::vector<Placement> _placements{1};  // those up to _level are in use
   size_t _level = 0;
   std::unique_ptr<QORRender> _disabledRender;  // for 2D content while that is off
@@ -307,6 +323,10 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   bool _isSecondPass = false;
 
   std::vector<QORHolder<l_QORVisFilter>> _letters;
+  std::vector<QOR4x4Matrix> _letterMatrices;  // under which each came
   QORHolder<QORVisFilter> _ownPlanes;
+  std::unique_ptr<vBoundingBoxCmdPool> _commands;
+  mutable const vBoundingBoxFilterStack* _workerFilters =
+      nullptr;                                   // copies of the letters, once a command needs them
   Vis3DOptimizedPolygon _polygon, _keptPolygon;  // work space
 };

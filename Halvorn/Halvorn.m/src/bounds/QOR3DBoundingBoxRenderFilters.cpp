@@ -124,13 +124,20 @@ void QOR3DBoundingBoxRender::RemoveClippingSections(l_QORVisClippingSectionsFilt
 }
 
 void QOR3DBoundingBoxRender::AddLetter(l_QORVisFilter* letter) {
-  if (letter && _options.filtersApply) _letters.push_back(QORHold(letter));
+  if (!letter || !_options.filtersApply) return;
+  _letters.push_back(QORHold(letter));
+  _letterMatrices.push_back(Here().matrix);
+  _workerFilters = nullptr;
 }
 
 void QOR3DBoundingBoxRender::RemoveLetter(l_QORVisFilter* letter) {
   const auto last = std::find_if(_letters.rbegin(), _letters.rend(),
                                  [&](const auto& held) { return held.get() == letter; });
-  if (_options.filtersApply && last != _letters.rend()) _letters.erase(std::next(last).base());
+  if (!_options.filtersApply || last == _letters.rend()) return;
+  const auto index = _letters.rend() - last - 1;
+  _letters.erase(_letters.begin() + index);
+  _letterMatrices.erase(_letterMatrices.begin() + index);
+  _workerFilters = nullptr;
 }
 
 // Their tests.
@@ -164,6 +171,7 @@ VisFilterResult QOR3DBoundingBoxRender::GetBoxFiltered(QORExtent& extent) {
 
 void QOR3DBoundingBoxRender::InitializeExtremities(const float* points, int offset) {
   if (IsPointFiltered(QORMathPointf(points + offset))) return;
+  CollectCommands();
   _box = _box3D = {};
   EvaluateAsNewExtremityPoint(points, offset);
 }
@@ -184,11 +192,7 @@ void QOR3DBoundingBoxRender::AddPoints(const float* points, int count, Kind kind
 
 // Of a surface that the filters keep whole.
 void QOR3DBoundingBoxRender::AddVertices(const QORMeasuredSurface& surface) {
-  const QOR4x4Matrix& matrix = Here().matrix;
-  QORExtent extent;
-  surface.ForEachVertex([&](const float* vertex) { extent.Add(matrix * QORMathPoint(vertex)); });
-  if (extent.IsFinite()) return UpdateGlobalBox(extent, Surface);
-  surface.ForEachVertex([&](const float* vertex) { AddPoint(QORMathPoint(vertex), Surface); });
+  UpdateGlobalBox(surface.GetExtent(Here().matrix), Surface);
 }
 
 // Segments are cut in the current frame.

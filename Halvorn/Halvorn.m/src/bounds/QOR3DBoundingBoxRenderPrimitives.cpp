@@ -52,14 +52,18 @@ void ForEachRun(const VisPrimitive& primitive, F f) {
 
 // Surfaces.
 
-QOR3DBoundingBoxRender::Work QOR3DBoundingBoxRender::JudgeBounds(const QOR3DBoundingGP& gp) {
+// Also gives the bounds in the frame of the box; empty ones where they tell nothing.
+QOR3DBoundingBoxRender::Work QOR3DBoundingBoxRender::JudgeBounds(const QOR3DBoundingGP& gp,
+                                                                 QORExtent& bounds) {
   const bool isExact = std::exchange(_isNextFaceExact, false);
   if (_options.constraint == NoBound) return Nothing;
   const float *const centre = gp.GetBoxCenter(), *const half = gp.GetBoxDimensions();
-  QORExtent bounds = Here().Map(centre, half);
+  bounds = Here().Map(centre, half);
   // Bounds without size are also those of a primitive without vertices.
-  if (isExact || !bounds.IsFinite() || bounds.min == bounds.max)
+  if (isExact || !bounds.IsFinite() || bounds.min == bounds.max) {
+    bounds = {};
     return GetfiltersComputing() ? Triangles : Vertices;
+  }
 
   const bool isTight = Here().KeepsAxes();
   if (!isTight && gp.GetSphereRadius() > 0)
@@ -80,9 +84,14 @@ QOR3DBoundingBoxRender::Work QOR3DBoundingBoxRender::JudgeBounds(const QOR3DBoun
 
 template <class GP>
 void QOR3DBoundingBoxRender::AddBounded(GP& gp) {
-  const Work work = JudgeBounds(gp);
-  if (work == Vertices) AddVertices(QORMeasuredSurface(gp));
-  if (work == Triangles) AddTriangles(QORMeasuredSurface(gp));
+  QORExtent bounds;
+  const Work work = JudgeBounds(gp, bounds);
+  if (work == Nothing) return;
+  const QORMeasuredSurface surface(gp);
+  if constexpr (std::is_same_v<GP, QOR3DFaceGP>) {
+    if (Draw3DFace_MT(gp, surface.GetSize(), bounds, work == Triangles)) return;
+  }
+  work == Vertices ? AddVertices(surface) : AddTriangles(surface);
 }
 
 void QOR3DBoundingBoxRender::Draw3DFace(QOR3DFaceGP& gp) {
@@ -102,7 +111,9 @@ void QOR3DBoundingBoxRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 }
 
 void QOR3DBoundingBoxRender::DrawQORViz3DFace(QORViz3DFace* face) {
-  if (IsFirstLook()) AddSurface(QORMeasuredSurface(face, GetCurrentVertexBuffer()));
+  if (!IsFirstLook()) return;
+  const QORMeasuredSurface surface(face, GetCurrentVertexBuffer());
+  if (!DrawQORViz3DFace_MT(face, surface.GetSize())) AddSurface(surface);
 }
 
 void QOR3DBoundingBoxRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
@@ -187,7 +198,7 @@ void QOR3DBoundingBoxRender::Draw3DMarker(QOR3DMarkerGP& gp) {
   int count;
   QORSymbolType symbol;
   gp.GetReadOnly(&points, &count, &symbol);
-  AddPoints(points, count, Marker);
+  if (!Draw3DMarker_MT(gp, std::max(count, 0))) AddPoints(points, count, Marker);
 }
 
 void QOR3DBoundingBoxRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -56,6 +57,17 @@ QORMeasuredSurface::QORMeasuredSurface(QOR3DCanonicalRep& shape) {
   _vertices = _ownVertices.data();
   _vertexCount = _ownVertices.size() / 3;
   ViewOwnStrips();
+}
+
+QORExtent QORMeasuredSurface::GetExtent(const QOR4x4Matrix& matrix) const {
+  QORExtent all, finite;
+  ForEachVertex([&](const float* vertex) { all.Add(matrix * QORMathPoint(vertex)); });
+  if (all.IsFinite()) return all;
+  ForEachVertex([&](const float* vertex) {
+    if (const QORExtent placed = QORExtent::Of(matrix * QORMathPoint(vertex)); placed.IsFinite())
+      finite.Add(placed);
+  });
+  return finite;
 }
 
 void QORMeasuredSurface::SetFace(const QORViz3DFace* face, const QORVizVertexBuffer* buffer) {

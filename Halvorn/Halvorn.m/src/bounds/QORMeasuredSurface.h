@@ -2,12 +2,14 @@
 
 #include <vector>
 
+#include "bounds/QORExtent.h"
 #include "mesh/QORViz3DFace.h"
 
 class QOR3DCanonicalRep;
 class QOR3DCurvedPipeGP;
 class QOR3DCylinderGP;
 class QOR3DFaceGP;
+class QOR4x4Matrix;
 
 // The surface of any kind of primitive, as the renders that measure read it. Faces are read in place and not
 // rewritten, so several threads may measure one scene. Indices that name no vertex are passed over.
@@ -20,6 +22,10 @@ class QORMeasuredSurface {
   explicit QORMeasuredSurface(QOR3DCurvedPipeGP& pipe);
   explicit QORMeasuredSurface(QOR3DCanonicalRep& shape);
   QORMeasuredSurface(const QORMeasuredSurface&) = delete;
+
+  // How many vertices there are to read, and the box of the finite ones under a matrix.
+  size_t GetSize() const { return _hasAllVertices ? _vertexCount : _view.GetIndexCount(); }
+  QORExtent GetExtent(const QOR4x4Matrix& matrix) const;
 
   // Points are three floats. Vertices of a shared buffer come once for each index that names them.
   template <class F>

@@ -22,6 +22,9 @@ class QOR_EXPORT l_QORVisClippingFilter : public l_QORVisCuttingFilter {
   virtual void GetClippingPlane(int** count, float** points, float** normals, int** flags, int** options);
   // Places the planes for the tests, as a push under this matrix does.
   void TransformPlanes(const QOR4x4Matrix& matrix);
+  // A push takes that of its render.
+  void SetToleranceScale(float scale) { _toleranceScale = scale; }
+  float GetToleranceScale() const { return _toleranceScale; }
 
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override;
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
