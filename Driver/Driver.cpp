@@ -87,6 +87,10 @@ DRIVER_ENTRY long long Driver_DrawMenb(int feature) {
   return feature == QORDriverDrawsRanges;
 }
 
+DRIVER_ENTRY unsigned Driver_IsClippingSectionsSupported() {
+  return 1;
+}
+
 // Drawing needs no screen whose size would matter.
 DRIVER_ENTRY unsigned short Driver_IsInitWithOSMesa() {
   return 1;

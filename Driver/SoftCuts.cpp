@@ -2,19 +2,33 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <ranges>
 
 #include "SoftAreas.h"
+#include "SoftCutCurves.h"
+#include "SoftCutMesh.h"
+#include "SoftCutSpheres.h"
 #include "SoftTessellation.h"
+#include "SoftView.h"
+#include "filters/QORVisClippingVolume.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
+#include "filters/l_QORVisClippingSphereFilter.h"
+#include "filters/l_QORVisClippingVolumesFilter.h"
+#include "filters/l_QORVisCurveClippingFilter.h"
+
+using namespace SoftLanes;
 
 namespace {
 
-SoftGeometry::Plane Place(const float* point, const float* normal, const SoftMatrix& model) {
+template <class Number>
+SoftPlane Place(const Number* point, const Number* normal, const SoftMatrix& model) {
   double normals[3][3];
   model.GetCofactors(normals);
   const double determinant =
       model.m[0][0] * normals[0][0] + model.m[0][1] * normals[0][1] + model.m[0][2] * normals[0][2];
-  SoftGeometry::Plane plane{};
+  SoftPlane plane{};
   for (int i = 0; i < 3; ++i) {
     const double component =
         normal[0] * normals[0][i] + normal[1] * normals[1][i] + normal[2] * normals[2][i];
@@ -24,37 +38,269 @@ SoftGeometry::Plane Place(const float* point, const float* normal, const SoftMat
   return plane;
 }
 
+// A filter that begins again behind an uncut part has come back to its place by another way.
+bool IsSamePlace(const SoftMatrix& a, const SoftMatrix& b) {
+  const std::span first(&a.m[0][0], 15), second(&b.m[0][0], 15);
+  double largest = 0;
+  for (const double element : first) largest = std::max(largest, std::abs(element));
+  return std::ranges::equal(first, second,
+                            [&](double x, double y) { return std::abs(x - y) <= 1e-12 * largest; });
+}
+
+// Gives the triangles that lie in one plane one wall. The largest tell best where that is.
+std::vector<SoftCaps::Wall> FindWalls(const float* points, std::vector<SoftCutMesh::Triangle>& triangles,
+                                      const SoftMatrix& model) {
+  const auto at = [&](unsigned vertex) { return QORMathPoint(points + 3 * size_t{vertex}); };
+  const auto getNormal = [&](const SoftCutMesh::Triangle& triangle) {
+    const auto [a, b, c] = triangle.corners;
+    return (at(b) - at(a)) ^ (at(c) - at(a));
+  };
+  std::erase_if(triangles, [&](const auto& triangle) { return !std::isnormal(getNormal(triangle).Norm()); });
+  std::ranges::stable_sort(triangles, std::greater(),
+                           [&](const auto& triangle) { return getNormal(triangle).Norm(); });
+  double tolerance = 0;
+  for (const auto& triangle : triangles) {
+    for (const unsigned vertex : triangle.corners)
+      tolerance = std::max(tolerance, 4e-7 * QORMathVector(at(vertex)).Norm());
+  }
+  QORMathVector margin;
+  for (int i = 0; i < 9; ++i) margin[i % 3] += tolerance * std::abs(model.m[i / 3][i % 3]);
+
+  std::vector<SoftPlane> planes;
+  std::vector<SoftCaps::Wall> walls;
+  for (SoftCutMesh::Triangle& triangle : triangles) {
+    const auto holds = [&](const SoftPlane& plane) {
+      return std::ranges::all_of(triangle.corners, [&](size_t vertex) {
+        return std::abs(plane.GetHeight(points + 3 * vertex)) <= tolerance;
+      });
+    };
+    triangle.wall = static_cast<int>(std::ranges::find_if(planes, holds) - planes.begin());
+    if (triangle.wall == std::ssize(planes)) {
+      const QORMathVector normal = getNormal(triangle) / getNormal(triangle).Norm();
+      const QORMathPoint point = at(triangle.corners[0]);
+      planes.push_back(Place(&point.x, &normal.x, SoftMatrix()));
+      walls.push_back({Place(&point.x, &normal.x, model), {}});
+    }
+    for (const size_t vertex : triangle.corners) {
+      double placed[4];
+      model.Map(points + 3 * vertex, placed);
+      walls[triangle.wall].bounds.Add(QORExtent::Around(QORMathPoint(placed), margin));
+    }
+  }
+  return walls;
+}
+
 }  // namespace
 
-void SoftCuts::BeginView(const SoftRaster::Rectangle& shown) {
-  _shown = shown;
+void SoftCuts::BeginView(const SoftView& view) {
+  _shown = view.shown.Intersect({0, 0, _raster.GetWidth(), _raster.GetHeight()});
+  _toPicture = _geometry.GetModelToPicture();
+  _caps.SetView(view.toEye, _toPicture);
   _knownPlanes.clear();
+  _recentCuts.clear();
   RemovePlanes();
   RemoveScissor();
 }
 
-void SoftCuts::PushPolygons(const float* polygons) {
+// A replay that is out of time leaves out the ends of its filters.
+void SoftCuts::EndElements() {
+  DrawCaps();
+  if (_pixelCuts.empty()) return;
+  _pixelCuts.clear();
+  Update();
+}
+
+// Scissors.
+
+void SoftCuts::SetScissor(const SoftRaster::Rectangle& scissor) {
+  DrawCaps();
+  _raster.SetClip(_shown.Intersect(scissor));
+}
+
+// Planes cut what is seen through the polygons, not these themselves; and either side of them will do.
+void SoftCuts::PushPolygons(const float* polygons, const SoftMatrix& model) {
+  DrawCaps();
   const int count = static_cast<int>(std::abs(polygons[0]));
   const std::vector<int> lengths(polygons + 1, polygons + 1 + count);
+  const bool isOutlined = _geometry.IsOutlined();
+  _geometry.SetOutlined(false);
+  _geometry.SetBackFacesHidden(false);
+  _geometry.SetPlanes(nullptr, 0);
+  _geometry.SetModel(model);
   _raster.BeginMask();
   SoftAreas(_raster, _geometry)
-      .Draw(SoftTessellation(polygons + 1 + count, count, lengths.data(), SoftTessellation::EvenOdd));
+      .Draw(SoftTessellation(polygons + 1 + count, count, lengths.data(), SoftTessellation::NonZero));
   _raster.EndMask();
+  _geometry.SetOutlined(isOutlined);
+  _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
 }
+
+void SoftCuts::PopPolygons() {
+  DrawCaps();
+  _raster.RemoveMask();
+}
+
+// Planes.
 
 // A set of planes below repeats those from above.
 void SoftCuts::SetPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model) {
-  SoftGeometry::Plane planes[SoftGeometry::MaxPlanes];
-  const int count = std::clamp(set.count, 0, SoftGeometry::MaxPlanes);
-  for (int i = 0; i < count; ++i) {
+  DrawCaps();
+  _planes.clear();
+  _cappedPlanes.clear();
+  for (int i = 0; i < std::min(set.count, SoftGeometry::MaxPlanes); ++i) {
     const int id = set.runIds[i];
     const auto known = id < 0 ? _knownPlanes.end() : std::ranges::find(_knownPlanes, id, &KnownPlane::id);
     if (known != _knownPlanes.end()) {
-      planes[i] = known->plane;
+      _planes.push_back(known->plane);
     } else {
-      planes[i] = Place(set.points[i], set.normals[i], model);
-      _knownPlanes.push_back({id, planes[i]});
+      _planes.push_back(Place(set.points[i], set.normals[i], model));
+      _knownPlanes.push_back({id, _planes.back()});
+    }
+    if (set.flags[i] & VisClipPlaneDesc::Capped) _cappedPlanes.push_back(_planes.back());
+  }
+  Update();
+}
+
+void SoftCuts::RemovePlanes() {
+  SetPlanes({}, {});
+}
+
+// Cuts by pixel.
+
+template <class Letter>
+void SoftCuts::Push(Letter* letter, const SoftMatrix& model) {
+  if (!letter) return;
+  DrawCaps();
+  const auto recent = std::ranges::find_if(
+      _recentCuts, [&](const auto& cut) { return cut->letter == letter && IsSamePlace(cut->model, model); });
+  if (recent != _recentCuts.end()) {
+    _pixelCuts.push_back(*recent);
+  } else {
+    constexpr size_t MostRecentCuts = 16;
+    const auto cut = std::make_shared<PixelCut>(letter, model);
+    Build(*cut, *letter);
+    if (_recentCuts.size() == MostRecentCuts) _recentCuts.pop_back();
+    _recentCuts.push_back(cut);
+    _pixelCuts.push_back(cut);
+  }
+  Update();
+}
+template void SoftCuts::Push(l_QORVisClippingSectionsFilter*, const SoftMatrix&);
+template void SoftCuts::Push(l_QORVisClippingVolumesFilter*, const SoftMatrix&);
+template void SoftCuts::Push(l_QORVisClippingSphereFilter*, const SoftMatrix&);
+template void SoftCuts::Push(l_QORVisCurveClippingFilter*, const SoftMatrix&);
+
+void SoftCuts::PopLast(auto&& isIt) {
+  const auto last = std::ranges::find_if(_pixelCuts | std::views::reverse, isIt);
+  if (last == _pixelCuts.rend()) return;
+  DrawCaps();
+  _pixelCuts.erase(std::next(last).base());
+  Update();
+}
+
+void SoftCuts::Pop(const void* letter) {
+  PopLast([letter](const auto& cut) { return cut->letter == letter; });
+}
+
+void SoftCuts::PopCurves() {
+  PopLast([](const auto& cut) { return cut->isCurves; });
+}
+
+void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const {
+  float *points, *normals;
+  int floatCount, *indices, *triangleCounts, zoneCount;
+  if (FAILED(
+          letter.GetClippingVolumeDomains(points, normals, floatCount, indices, triangleCounts, zoneCount))) {
+    // Without a wall between what is kept and what isn't, any point tells of all.
+    if (letter.GetSectionManager().IsCut(QORMathPoint())) cut.cutter = std::make_unique<SoftCutSpheres>();
+    return;
+  }
+  const std::unique_ptr<float[]> heldPoints(points), heldNormals(normals);
+  const std::unique_ptr<int[]> heldIndices(indices), heldCounts(triangleCounts);
+  const SoftMatrix toPicture = cut.model * _toPicture;
+  std::vector<SoftCutMesh::Corner> corners(floatCount / 3);
+  for (size_t i = 0; i < corners.size(); ++i) toPicture.Map(points + 3 * i, corners[i].data());
+  std::vector<SoftCutMesh::Triangle> triangles(std::reduce(triangleCounts, triangleCounts + zoneCount));
+  for (size_t i = 0; i < 3 * triangles.size(); ++i) triangles[i / 3].corners[i % 3] = indices[i] / 3;
+  cut.walls = FindWalls(points, triangles, cut.model);
+  cut.cutter = std::make_unique<SoftCutMesh>(corners, triangles, SoftCutMesh::KeepsWound, _shown);
+}
+
+// Whatever the method: the mesh is all that it takes.
+void SoftCuts::Build(PixelCut& cut, l_QORVisClippingVolumesFilter& letter) const {
+  const SoftMatrix toPicture = cut.model * _toPicture;
+  std::vector<SoftCutMesh::Corner> corners;
+  std::vector<SoftCutMesh::Triangle> triangles;
+  for (unsigned i = 0; const QORVisClippingVolume* const volume = letter.GetVolume(i); ++i) {
+    const unsigned first = static_cast<unsigned>(corners.size());
+    for (const QORMathPoint& point : std::span(volume->GetVertices(), volume->GetVerticesCount()))
+      toPicture.Map(&point.x, corners.emplace_back().data());
+    for (const auto& [normal, at, padding] : std::span(volume->GetTriangles(), volume->GetTrianglesCount()))
+      triangles.push_back({{first + at[0], first + at[1], first + at[2]}});
+  }
+  const bool keepsInside = letter.GetClippingDirectionMode() == l_QORVisClippingVolumesFilter::KeepsInside;
+  cut.cutter = std::make_unique<SoftCutMesh>(
+      corners, triangles, keepsInside ? SoftCutMesh::KeepsOdd : SoftCutMesh::KeepsEven, _shown);
+}
+
+void SoftCuts::Build(PixelCut& cut, l_QORVisClippingSphereFilter& letter) const {
+  SoftMatrix fromPicture;
+  if (letter.GetNumClippingSpheres() == 0 || !(cut.model * _toPicture).GetInverse(fromPicture)) return;
+  auto spheres = std::make_unique<SoftCutSpheres>();
+  QORMathPoint center;
+  float radius;
+  for (unsigned i = 0; letter.GetClippingSphereInfo(i, center, radius); ++i)
+    spheres->Add(&center.x, radius, fromPicture);
+  cut.cutter = std::move(spheres);
+}
+
+void SoftCuts::Build(PixelCut& cut, l_QORVisCurveClippingFilter& letter) const {
+  cut.isCurves = true;
+  const l_QORVisCurveClippingFilter::Curves& data = letter.GetCurves();
+  SoftMatrix fromPicture;
+  if (data.count == 0 || !(data.option ? cut.model * _toPicture : _toPicture).GetInverse(fromPicture)) return;
+  auto curves = std::make_unique<SoftCutCurves>();
+  const float* points = data.points;
+  for (unsigned i = 0; i < data.count; points += 3 * data.pointCounts[i++])
+    curves->Add(points, data.pointCounts[i], data.vectors + 3 * i, fromPicture);
+  cut.cutter = std::move(curves);
+}
+
+// A cap lies on the very border of its own cut, which only says where the wall is.
+Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) const {
+  for (const auto& cut : _pixelCuts) {
+    if (_cappedWall >= 0 && _wallOwners[_cappedWall].cut == cut.get())
+      asked &= static_cast<const SoftCutMesh&>(*cut->cutter).Crosses(x, y, _wallOwners[_cappedWall].number);
+    else if (cut->cutter)
+      asked = cut->cutter->Keeps(x, y, asked, nearest, farthest);
+  }
+  return asked;
+}
+
+bool SoftCuts::CutsAll(const SoftRaster::Rectangle& area, float nearest, float farthest) const {
+  return std::ranges::any_of(_pixelCuts, [&](const auto& cut) {
+    return cut->cutter && cut->cutter->CutsAll(area, nearest, farthest);
+  });
+}
+
+// All kinds.
+
+void SoftCuts::DrawCaps() {
+  _caps.Draw(_planes, _cappedWall);
+  _cappedWall = -1;
+}
+
+void SoftCuts::Update() {
+  _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
+  _raster.SetCutter(_pixelCuts.empty() ? nullptr : static_cast<const SoftCutter*>(this));
+  std::vector<SoftCaps::Wall> walls;
+  for (const SoftPlane& plane : _cappedPlanes) walls.push_back({plane});
+  _wallOwners.assign(walls.size(), {});
+  for (const auto& cut : _pixelCuts) {
+    for (int number = 0; const SoftCaps::Wall& wall : cut->walls) {
+      walls.push_back(wall);
+      _wallOwners.push_back({cut.get(), number++});
     }
   }
-  _geometry.SetPlanes(planes, count);
+  _caps.SetWalls(walls);
 }

@@ -1,41 +1,91 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
+#include "SoftCaps.h"
+#include "SoftCutter.h"
 #include "SoftGeometry.h"
 
+class l_QORVisClippingSectionsFilter;
+class l_QORVisClippingSphereFilter;
+class l_QORVisClippingVolumesFilter;
+class l_QORVisCurveClippingFilter;
+struct SoftView;
 struct VisClipPlaneDesc;
 
-// The stage that knows what is cut away, and leaves each cut to the stage that makes it cheapest: rectangles
-// and polygons to the raster, planes to the geometry.
-class SoftCuts {
+// The stage that knows what is cut away, and leaves each cut to the stage that makes it cheapest: planes to
+// the geometry; rectangles and polygons to the raster, which asks it about all others pixel by pixel. Caps
+// wait until the cuts change, or the kind of the elements.
+class SoftCuts : private SoftCutter {
  public:
   SoftCuts(SoftRaster& raster, SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
+  ~SoftCuts() override { _raster.SetCutter(nullptr); }
 
-  // Forgets the scissor and the planes of the view before.
-  void BeginView(const SoftRaster::Rectangle& shown);
+  // Forgets the cuts of the view before. The geometry has the new one, and no model yet.
+  void BeginView(const SoftView& view);
+  void EndElements();
+  SoftCaps& GetCaps() { return _caps; }
 
-  void SetScissor(const SoftRaster::Rectangle& scissor) { _raster.SetClip(_shown.Intersect(scissor)); }
-  void RemoveScissor() { _raster.SetClip(_shown); }
+  void SetScissor(const SoftRaster::Rectangle& scissor);
+  void RemoveScissor() { SetScissor(_shown); }
 
-  // Polygons in the plane of the current model: their number, negative without outlines, the number of points
-  // of each, and two coordinates a point.
-  void PushPolygons(const float* polygons);
-  void PopPolygons() { _raster.RemoveMask(); }
+  // Polygons in the plane of the model: their number, negative without outlines, the number of points of
+  // each, and two coordinates a point. Kept is what they wind around.
+  void PushPolygons(const float* polygons, const SoftMatrix& model);
+  void PopPolygons();
 
   // Planes stand where the filter is that holds them. They hold from the geometry's next model on.
   void SetPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model);
-  void RemovePlanes() { _geometry.SetPlanes(nullptr, 0); }
+  void RemovePlanes();
+
+  // Letters of sections, volumes, spheres and curves; null adds nothing.
+  template <class Letter>
+  void Push(Letter* letter, const SoftMatrix& model);
+  // Each ends the last of its kind.
+  void Pop(const void* letter);
+  void PopCurves();
 
  private:
   // A plane keeps the place where it was first seen, below the view.
   struct KnownPlane {
     int id;
-    SoftGeometry::Plane plane;
+    SoftPlane plane;
   };
+  // A filter in its place.
+  struct PixelCut {
+    const void* letter;
+    SoftMatrix model;
+    std::unique_ptr<SoftCutter> cutter;  // null keeps all
+    std::vector<SoftCaps::Wall> walls;   // by their numbers in a mesh
+    bool isCurves = false;
+  };
+  // Of a wall with caps; null for a plane.
+  struct WallOwner {
+    const PixelCut* cut;
+    int number;
+  };
+
+  void Build(PixelCut& cut, l_QORVisClippingSectionsFilter& letter) const;
+  void Build(PixelCut& cut, l_QORVisClippingVolumesFilter& letter) const;
+  void Build(PixelCut& cut, l_QORVisClippingSphereFilter& letter) const;
+  void Build(PixelCut& cut, l_QORVisCurveClippingFilter& letter) const;
+  void PopLast(auto&& isIt);
+  void DrawCaps();
+  void Update();
+  SoftLanes::Ints Keeps(int x, int y, SoftLanes::Ints asked, SoftLanes::Floats nearest,
+                        SoftLanes::Floats farthest) const override;
+  bool CutsAll(const SoftRaster::Rectangle& area, float nearest, float farthest) const override;
 
   SoftRaster& _raster;
   SoftGeometry& _geometry;
+  SoftCaps _caps{_raster};
   SoftRaster::Rectangle _shown = {};
+  SoftMatrix _toPicture;
   std::vector<KnownPlane> _knownPlanes;
+  std::vector<SoftPlane> _planes, _cappedPlanes;
+  std::vector<std::shared_ptr<const PixelCut>> _pixelCuts;
+  std::vector<std::shared_ptr<const PixelCut>> _recentCuts;  // each kind of element brings them again
+  std::vector<WallOwner> _wallOwners;
+  int _cappedWall = -1;  // while its caps are drawn
 };

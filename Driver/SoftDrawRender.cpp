@@ -21,6 +21,7 @@
 #include "settings/QORThicknessRepository.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "support/l_QORSupport.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -72,8 +73,8 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
                       {_width, _height, _mmInSupportUnit, _pixelRatioWH});
   _shading.BeginView();
   _lookChanged = true;
-  _cuts.BeginView(view.shown);
   _geometry.SetView(view.toEye, view.toClip, view.area);
+  _cuts.BeginView(view);
   ChangeModel();
   // Each view lies over the ones before; its furtive elements belong to it.
   if (!_isFurtivePass) _raster.ClearDepth(view.area);
@@ -97,9 +98,9 @@ void SoftDrawRender::UnsetScissor() {
 
 // The outlines come last, over what shows within.
 void SoftDrawRender::DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) {
-  _polygons.push_back({polygons, attributes});
-  Prepare();
-  _cuts.PushPolygons(polygons);
+  _polygons.push_back({polygons, attributes, _models.back()});
+  _cuts.PushPolygons(polygons, _models.back());
+  ChangeCuts();
 }
 
 void SoftDrawRender::EndDrawScissor() {
@@ -110,6 +111,8 @@ void SoftDrawRender::EndDrawScissor() {
   if (!(polygons.data[0] > 0)) return;
   const QORGraphicAttributeSet current = GetCurrentAttribute();
   SetCurrentAttribute(polygons.look);
+  _models.push_back(polygons.model);
+  ChangeModel();
   const int count = static_cast<int>(polygons.data[0]);
   const float* contour = polygons.data + 1 + count;
   for (int i = 1; i <= count; ++i) {
@@ -117,17 +120,80 @@ void SoftDrawRender::EndDrawScissor() {
     ImmediateDraw2DLine(contour, length, 2, TessNone);
     contour += 2 * length;
   }
+  PopMatrix(this);
   SetCurrentAttribute(current);
 }
 
 void SoftDrawRender::DrawClippingPlanes(float* planes) {
   _cuts.SetPlanes(*reinterpret_cast<const VisClipPlaneDesc*>(planes), _models.back());
-  _modelChanged = true;
+  ChangeCuts();
 }
 
 void SoftDrawRender::EndDrawClippingPlanes(float*) {
   _cuts.RemovePlanes();
-  _modelChanged = true;
+  ChangeCuts();
+}
+
+void SoftDrawRender::DrawClippingSections(l_QORVisClippingSectionsFilter* filter) {
+  QORDrawRender::DrawClippingSections(filter);
+  _cuts.Push(filter, _models.back());
+  ChangeCuts();
+}
+
+void SoftDrawRender::EndDrawClippingSections(l_QORVisClippingSectionsFilter* filter) {
+  QORDrawRender::EndDrawClippingSections(filter);
+  _cuts.Pop(filter);
+  ChangeCuts();
+}
+
+void SoftDrawRender::DrawClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
+  _cuts.Push(filter, _models.back());
+  ChangeCuts();
+}
+
+void SoftDrawRender::EndDrawClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
+  _cuts.Pop(filter);
+  ChangeCuts();
+}
+
+void SoftDrawRender::DrawClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  _cuts.Push(filter, _models.back());
+  ChangeCuts();
+}
+
+void SoftDrawRender::EndDrawClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  _cuts.Pop(filter);
+  ChangeCuts();
+}
+
+void SoftDrawRender::DrawCurveClipping(l_QORVisCurveClippingFilter* filter) {
+  _cuts.Push(filter, _models.back());
+  ChangeCuts();
+}
+
+void SoftDrawRender::EndDrawCurveClipping() {
+  _cuts.PopCurves();
+  ChangeCuts();
+}
+
+// Solids that are painted over everything get no caps.
+void SoftDrawRender::PrepareCaps() {
+  const bool isSolid =
+      _elementType == QORVizVolumes || (_elementType > QORVizSkins && _elementType <= QORVizSparseElements &&
+                                        _look.attributes.GetType() == QORTypeVolume);
+  if (!isSolid || _cappingDisabled || _geometry.IsOutlined()) return _caps.SetSurface(nullptr);
+  const bool hasOwnColor = GetSupport()->GetLetter().GetMultiColorCapping();
+  if (!hasOwnColor) {
+    constexpr int LowlightColor = 252;
+    SoftLook lowlighted = _look;
+    lowlighted.material = nullptr;
+    lowlighted.visMaterial = nullptr;
+    ReadColor(LowlightColor, lowlighted.color);
+    _state.SetLook(lowlighted);
+  }
+  const SoftSurface surface = _geometry.GetFlatSurface();
+  _caps.SetSurface(&surface);
+  if (!hasOwnColor) _state.SetLook(_look);
 }
 
 // Element types.
@@ -160,6 +226,7 @@ int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values
 }
 
 void SoftDrawRender::EndDrawDL(QORVizElementType) {
+  _cuts.EndElements();
   _state.EndElements();
 }
 
@@ -177,6 +244,7 @@ void SoftDrawRender::SetPolygonOffset(int offset) {
 
 void SoftDrawRender::SetPolygonMode(int mode) {
   _geometry.SetOutlined(mode == 1);
+  if (_caps.HasWalls()) _lookChanged = true;
 }
 
 void SoftDrawRender::SetBackFaceCullingMode(unsigned mode) {
@@ -233,6 +301,7 @@ void SoftDrawRender::PrepareModel() {
   if (!_modelChanged) return;
   _modelChanged = false;
   _geometry.SetModel(_models.back());
+  if (_caps.HasWalls()) _caps.SetModel(_models.back());
 }
 
 // Looks.
@@ -339,19 +408,31 @@ void SoftDrawRender::Prepare() {
   _lookChanged = false;
   CompleteLook();
   _state.SetLook(_look);
+  if (_caps.HasWalls()) PrepareCaps();
 }
 
 // Faces.
 
-void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
+// Most faces are never looked at. A hidden one may still bound a cap that shows.
+void SoftDrawRender::DrawFace(const QORVizVertexBuffer* buffer, auto&& getFace) {
   Prepare();
-  const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
-  if (!buffer || _geometry.IsHidden(*buffer, false)) return;
-  int owned = 0;
-  QORVizPrimitive* const primitive = gp.GetVizPrimitive(owned);
+  if (!buffer) return;
+  const bool isCapped =
+      _caps.IsGathering() && _caps.MayMeet(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices());
+  const bool isHidden = _geometry.IsHidden(*buffer, false);
+  if (isHidden && !isCapped) return;
+  const QORViz3DFace* const face = getFace();
   QORViz3DFaceView view;
-  if (primitive && static_cast<const QORViz3DFace*>(primitive)->GetView(view))
-    _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
+  if (!face || !face->GetView(view)) return;
+  if (isCapped) _caps.AddFace(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view);
+  if (!isHidden) _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
+}
+
+void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
+  int owned = 0;
+  QORVizPrimitive* primitive = nullptr;
+  DrawFace(gp.GetVertexBuffer(),
+           [&] { return static_cast<const QORViz3DFace*>(primitive = gp.GetVizPrimitive(owned)); });
   if (owned) primitive->Release();
 }
 
@@ -373,11 +454,7 @@ void SoftDrawRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int) {
 
 void SoftDrawRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const own = face->HasVertexBuffer() ? face->GetVertexBuffer() : nullptr;
-  const QORVizVertexBuffer* const buffer = own ? own : GetCurrentVertexBuffer();
-  Prepare();
-  QORViz3DFaceView view;
-  if (buffer && !_geometry.IsHidden(*buffer, false) && face->GetView(view))
-    _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
+  DrawFace(own ? own : GetCurrentVertexBuffer(), [face] { return face; });
 }
 void SoftDrawRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
   DrawQORViz3DFace(face);
@@ -399,6 +476,8 @@ void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
   Prepare();
   _geometry.DrawTriangle(a, b, c);
+  const float corners[] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
+  if (_caps.IsGathering()) _caps.AddTriangles(corners, 1);
 }
 
 // Lines.
@@ -464,7 +543,7 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
                                  static_cast<QORSymbolType>(_pointType));
   }
   Prepare();
-  _streams.Draw(range, _shading);
+  _streams.Draw(range, _shading, _caps);
 }
 
 // Markers and pictures.

@@ -63,6 +63,15 @@ class SoftDrawRender : public QORDrawRender {
   void EndDrawScissor() override;
   void DrawClippingPlanes(float* planes) override;
   void EndDrawClippingPlanes(float* planes) override;
+  void DrawClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void EndDrawClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void DrawClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void EndDrawClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void DrawClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  void EndDrawClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  void DrawCurveClipping(l_QORVisCurveClippingFilter* filter) override;
+  void EndDrawCurveClipping() override;
+  void BeginDrawSurfacicRep() override { _caps.EndSolid(); }
 
   void Draw3DFace(QOR3DFaceGP& gp) override;
   void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
@@ -125,6 +134,7 @@ class SoftDrawRender : public QORDrawRender {
   struct ScissorPolygons {
     const float* data;
     QORGraphicAttributeSet look;
+    SoftMatrix model;
   };
 
   void ChangeModel();
@@ -133,12 +143,15 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareModel();
   void Prepare();
   void CompleteLook();
+  void PrepareCaps();
+  void ChangeCuts() { _modelChanged = _lookChanged = true; }
 
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
   void InMovedView(auto&& draw);
   void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
+  void DrawFace(const QORVizVertexBuffer* buffer, auto&& getFace);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   const float* To3D(const float* points, int count);
@@ -148,8 +161,9 @@ class SoftDrawRender : public QORDrawRender {
   SoftState _state{_raster, _geometry};
   SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
-  SoftTubes _tubes{_geometry, _shading};
   SoftStreams _streams{_geometry};
+  SoftCaps& _caps = _cuts.GetCaps();
+  SoftTubes _tubes{_geometry, _shading, _caps};
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry};
   SoftTexts _texts{_raster, _geometry};

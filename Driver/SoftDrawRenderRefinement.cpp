@@ -17,6 +17,7 @@ void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
         mesh.textures ? SoftCoordinates{mesh.textures, 3, mesh.vertexCount} : SoftCoordinates();
     _geometry.DrawFace(mesh.vertices, mesh.vertexCount, mesh.normals, mesh.vertexCount, view,
                        _shading.GetShader(coordinates));
+    if (_caps.IsGathering()) _caps.AddFace(mesh.vertices, mesh.vertexCount, view);
   };
   QORVizVertexBuffer* const own = face->GetVertexBuffer();
   if (!_refinement || !Engine::Refine(face, own ? own : GetCurrentVertexBuffer(), _quality, draw))

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cmath>
 
-#include "SoftLanes.h"
+#include "SoftBox.h"
 #include "SoftShader.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -76,18 +76,19 @@ void SoftGeometry::SetModel(const SoftMatrix& model) {
     _modelToEye.GetCofactors(_normalToEye);
   }
 
-  for (int i = 0; i < _planeCount; ++i) {
-    const double* const plane = _planes[i].equation;
-    for (int row = 0; row < 4; ++row)
-      _modelPlanes[i].equation[row] = model.m[row][0] * plane[0] + model.m[row][1] * plane[1] +
-                                      model.m[row][2] * plane[2] + model.m[row][3] * plane[3];
-  }
+  for (int i = 0; i < _planeCount; ++i) _modelPlanes[i] = _planes[i].Before(model);
   Forget();
 }
 
 void SoftGeometry::SetPlanes(const Plane* planes, int count) {
   _planeCount = std::clamp(count, 0, MaxPlanes);
   std::copy_n(planes, _planeCount, _planes);
+}
+
+SoftSurface SoftGeometry::GetFlatSurface() const {
+  if (_lit) return _surface;
+  const Floats color = ToChannels(_faceColor);
+  return {.ambient = {color[0], color[1], color[2]}, .alpha = _faceColor >> 24};
 }
 
 // Vertices.
@@ -139,9 +140,7 @@ float SoftGeometry::GetCosine(const float* normal) const {
 uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& projected) const {
   uint32_t codes = 0;
   for (int i = 0; i < _planeCount; ++i) {
-    const double* const plane = _modelPlanes[i].equation;
-    if (!(point[0] * plane[0] + point[1] * plane[1] + point[2] * plane[2] + plane[3] >= 0))
-      codes |= FirstPlane << i;
+    if (!(_modelPlanes[i].GetHeight(point) >= 0)) codes |= FirstPlane << i;
   }
   double image[4];
   _modelToPicture.Map(point, image);
@@ -180,19 +179,8 @@ void SoftGeometry::FindExtent() {
   _extent.isBounded = false;
   constexpr size_t MostVertices = 1024;  // of more, a face may use but a few
   if (_pointCount == 0 || _pointCount > MostVertices) return;
-  // The fourth number belongs to the next point, which the last one has not.
-  const float* const last = _points + 3 * (_pointCount - 1);
-  Floats low = {last[0], last[1], last[2]}, high = low;
-  for (const float* point = _points; point != last; point += 3) {
-    const Floats next = Load<Floats>(point);
-    low = next < low ? next : low;
-    high = next > high ? next : high;
-  }
-  double center[3], half[3];
-  for (int axis = 0; axis < 3; ++axis) {
-    center[axis] = (double{high[axis]} + low[axis]) / 2;
-    half[axis] = (double{high[axis]} - low[axis]) / 2;
-  }
+  const SoftBox box(_points, _pointCount);
+  const double *const center = box.center, *const half = box.half;
   const auto& m = _modelToPicture.m;
   const double w = _modelToPicture.Get(center, 3);
   const double leastW =
@@ -212,6 +200,7 @@ void SoftGeometry::FindExtent() {
              middle[0] + reach[0],
              middle[1] + reach[1],
              static_cast<float>(middle[2] - reach[2] - Rounding),
+             static_cast<float>(middle[2] + reach[2] + Rounding),
              true,
              _stamp};
 }
@@ -224,7 +213,7 @@ bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
   const double margin = asLines || _outlined ? _lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
   return _raster.IsHidden({Round(_extent.left - margin), Round(_extent.top - margin),
                            Round(_extent.right + margin), Round(_extent.bottom + margin)},
-                          _extent.z);
+                          _extent.z, _extent.farthest);
 }
 
 // Faces.
@@ -386,11 +375,8 @@ SoftGeometry::CutVertex SoftGeometry::GetCutVertex(size_t index) const {
   CutVertex vertex;
   _modelToPicture.Map(point, vertex.values);
   vertex.values[4] = _vertices[index].raster.light;
-  for (int i = 0; i < MaxPlanes; ++i) {
-    const double* const plane = _modelPlanes[i].equation;
-    vertex.values[5 + i] =
-        i < _planeCount ? point[0] * plane[0] + point[1] * plane[1] + point[2] * plane[2] + plane[3] : 0;
-  }
+  for (int i = 0; i < MaxPlanes; ++i)
+    vertex.values[5 + i] = i < _planeCount ? _modelPlanes[i].GetHeight(point) : 0;
   return vertex;
 }
 

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <vector>
 
-#include "SoftMatrix.h"
+#include "SoftPlane.h"
 #include "SoftRaster.h"
 #include "SoftShades.h"
 
@@ -17,9 +17,7 @@ struct QORViz3DFaceView;
 class SoftGeometry {
  public:
   static constexpr int MaxPlanes = 6;
-  struct Plane {
-    double equation[4];  // kept: x a + y b + z c + d >= 0, in the coordinates below the view
-  };
+  using Plane = SoftPlane;  // in the coordinates below the view
 
   explicit SoftGeometry(SoftRaster& raster) : _raster(raster) {}
 
@@ -44,6 +42,9 @@ class SoftGeometry {
   void SetOutlined(bool outlined) { _outlined = outlined; }
   void SetBackFacesHidden(bool hidden) { _backFacesHidden = hidden; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
+  bool IsOutlined() const { return _outlined; }
+  // What flat faces now look like, at any angle.
+  SoftSurface GetFlatSurface() const;
 
   // True only when no face or line over the vertices of the buffer can be seen. Most parts of a large model
   // lie behind others, and this costs a fraction of drawing them.
@@ -170,10 +171,11 @@ class SoftGeometry {
   size_t _normalCount = 0;
   std::vector<Vertex> _vertices;
   uint32_t _stamp = 1;
-  // Where in the picture they all lie, and their least depth; unbounded when that is not worth knowing.
+  // Where in the picture they all lie, and their least and greatest depth; unbounded when that is not worth
+  // knowing.
   struct Extent {
     double left, top, right, bottom;
-    float z;
+    float z, farthest;
     bool isBounded;
     uint32_t stamp = 0;
   };

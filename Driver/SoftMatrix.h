@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Engine/VKLMath.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 
@@ -20,6 +21,9 @@ struct SoftMatrix {
                                  m[row][2] * b.m[2][column] + m[row][3] * b.m[3][column];
     return product;
   }
+
+  // False, and nothing written, when there is none.
+  bool GetInverse(SoftMatrix& inverse) const { return VKL::MatrixInverse(&inverse.m[0][0], &m[0][0], 0.0); }
 
   // The first two axes.
   QOR3x3Matrix GetPlane() const {
@@ -54,7 +58,8 @@ struct SoftMatrix {
   }
 
   // The image of a point before the division by its last component.
-  void Map(const float* point, double* image) const {
+  template <class Number>
+  void Map(const Number* point, double* image) const {
     for (int column = 0; column < 4; ++column)
       image[column] =
           point[0] * m[0][column] + point[1] * m[1][column] + point[2] * m[2][column] + m[3][column];

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "SoftColor.h"
-#include "SoftLanes.h"
+#include "SoftCutter.h"
 
 using namespace SoftLanes;
 using SoftColor::Opaque;
@@ -25,6 +25,14 @@ uint32_t Mix(uint32_t below, uint32_t above) {
   const uint32_t redBlue = ((below & 0xFF00FF) * rest + (above & 0xFF00FF) * alpha) >> 8 & 0xFF00FF;
   const uint32_t green = ((below & 0x00FF00) * rest + (above & 0x00FF00) * alpha) >> 8 & 0x00FF00;
   return (below & Opaque) | redBlue | green;
+}
+
+constexpr double LeastPush = 0x1p-20;
+
+// A face that lies on a cut stays, however its corners were rounded.
+Ints Keeps(const SoftCutter& cutter, int x, int y, Ints asked, Floats z, float pushed) {
+  const float margin = pushed / 128 + 0x1p-23f;
+  return cutter.Keeps(x, y, asked, z - (pushed + margin), z - (pushed - margin));
 }
 
 struct FlatShade {
@@ -83,7 +91,7 @@ class EdgeBound {
 struct SoftRaster::Setup {
   int left, top, right, bottom;  // the last two are outside
   int64_t edge[3], edgeX[3], edgeY[3];
-  float z = 0, zX = 0, zY = 0;
+  float z = 0, zX = 0, zY = 0, pushed = 0;
   float light = 0, lightX = 0, lightY = 0;
 
   template <class Visit>
@@ -128,15 +136,20 @@ void SoftRaster::SetClip(const Rectangle& clip) {
   _clip.bottom = std::clamp(clip.bottom, _clip.top, _height);
 }
 
-bool SoftRaster::Passes(size_t place, float z) const {
-  if (_maskCount != 0 && _mask[place] != _maskCount) return false;
-  if (_test == DepthTest::None) return true;
-  return (z <= _depths[place]) == (_test == DepthTest::Nearer);
+bool SoftRaster::IsKept(size_t place, float z, float pushed) const {
+  const uint32_t index = static_cast<uint32_t>(place), width = _width;
+  return Keeps(*_cutter, index % width, index / width, Lane == 0, Floats{} + z, pushed)[0];
 }
 
-inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
+bool SoftRaster::Passes(size_t place, float z, float pushed) const {
+  if (_maskCount != 0 && _mask[place] != _maskCount) return false;
+  if (_test != DepthTest::None && (z <= _depths[place]) != (_test == DepthTest::Nearer)) return false;
+  return !_cutter || IsKept(place, z, pushed);
+}
+
+inline void SoftRaster::Write(size_t place, float z, uint32_t color, float pushed) {
   if (_isPlain) {
-    if (z <= _depths[place]) {
+    if (z <= _depths[place] && (!_cutter || IsKept(place, z, pushed))) {
       _depths[place] = z;
       _colors[place] = color | Opaque;
     }
@@ -146,13 +159,13 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color) {
     if (_mask[place] + 1 == _maskCount) _mask[place] = _maskCount;
     return;
   }
-  if (!Passes(place, z)) return;
+  if (!Passes(place, z, pushed)) return;
   if (_keepsLayers) return KeepFragment(place, z, color);
   if (_writeDepth) _depths[place] = z;
   _colors[place] = _blend ? Mix(_colors[place], color) : color | Opaque;
 }
 
-bool SoftRaster::IsHidden(const Rectangle& area, float z) const {
+bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const {
   const int left = std::max(area.left, _clip.left), right = std::min(area.right, _clip.right);
   const int top = std::max(area.top, _clip.top), bottom = std::min(area.bottom, _clip.bottom);
   if (left >= right || top >= bottom) return true;
@@ -160,11 +173,19 @@ bool SoftRaster::IsHidden(const Rectangle& area, float z) const {
   if (_test != DepthTest::Nearer || _drawsMask || (right - left) * (bottom - top) > LargestArea) return false;
   const int last = left + (right - left - 1) / Lanes * Lanes;
   const Ints isInArea = Lane + last < right;
+  bool isFirstSeen = true;
   for (int y = top; y < bottom; ++y) {
     const float* const depths = &_depths[static_cast<size_t>(y) * _width];
     Ints isSeen = isInArea & (z <= Load<Floats>(depths + last));
     for (int x = left; x < last; x += Lanes) isSeen |= z <= Load<Floats>(depths + x);
-    if (IsAny(isSeen)) return false;
+    if (!IsAny(isSeen)) continue;
+    if (!_cutter) return false;
+    if (std::exchange(isFirstSeen, false) && _cutter->CutsAll({left, y, right, bottom}, z, farthest))
+      return true;
+    for (int x = left; x < right; x += Lanes) {
+      const Ints asked = (Lane + x < right) & (z <= Load<Floats>(depths + x));
+      if (IsAny(asked) && IsAny(_cutter->Keeps(x, y, asked, Floats{} + z, Floats{} + farthest))) return false;
+    }
   }
   return true;
 }
@@ -277,7 +298,9 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   if (_faceOffset != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
     const double range = std::max({zB, zC, 0.0}) - std::min({zB, zC, 0.0});
-    z += _faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + 0x1p-20);
+    const double pushed = _faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
+    z += pushed;
+    s.pushed = static_cast<float>(pushed);
   }
   s.z = static_cast<float>(z);
   s.zX = static_cast<float>(zX);
@@ -306,8 +329,10 @@ inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Sh
   const Floats fromX = __builtin_convertvector(Lane + (x - s.left), Floats);
   const float fromY = static_cast<float>(y - s.top);
   const Floats z = s.z + s.zY * fromY + s.zX * fromX, depths = Load<Floats>(&_depths[place]);
-  const Ints passes = covered & (z <= depths);
+  Ints passes = covered & (z <= depths);
   if (!IsAny(passes)) return;
+  if (_cutter) [[unlikely]]
+    passes = Keeps(*_cutter, x, y, passes, z, s.pushed);
   Store(&_depths[place], passes ? z : depths);
   const Ints colors = shade.At(s.light + s.lightY * fromY + s.lightX * fromX) | static_cast<int32_t>(Opaque);
   Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));
@@ -375,7 +400,8 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
   const float z = s.z + s.zY * fromY, light = s.light + s.lightY * fromY;
   for (int x = left; x < right; ++x) {
     const float fromX = static_cast<float>(x - s.left);
-    Write(static_cast<size_t>(y) * _width + x, z + s.zX * fromX, shade.At(light + s.lightX * fromX));
+    Write(static_cast<size_t>(y) * _width + x, z + s.zX * fromX, shade.At(light + s.lightX * fromX),
+          s.pushed);
   }
 }
 
@@ -387,12 +413,28 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
   uint32_t colors[Painter::MostPixels];
   for (int x = left; x < right;) {
     int count = 0;
-    while (count < Painter::MostPixels && x + count < right && Passes(row + x + count, getDepth(x + count)))
+    while (count < Painter::MostPixels && x + count < right &&
+           Passes(row + x + count, getDepth(x + count), s.pushed))
       ++count;
     if (count != 0) painter->GetColors(x, y, count, colors);
     for (int i = 0; i < count; ++i)
-      if (colors[i] & Opaque) Write(row + x + i, getDepth(x + i), colors[i]);
+      if (colors[i] & Opaque) Write(row + x + i, getDepth(x + i), colors[i], s.pushed);
     x += std::max(count, 1);
+  }
+}
+
+// Depths count from fixed columns, so that all runs in one plane give a pixel the same one.
+void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color) {
+  if (y < _clip.top || y >= _clip.bottom) return;
+  constexpr int Block = 64;
+  left = std::max(left, _clip.left), right = std::min(right, _clip.right);
+  Setup s;
+  s.top = y;
+  s.pushed = static_cast<float>(_faceOffset * (std::max(std::fabs(zX), std::fabs(zY)) + LeastPush));
+  s.zX = static_cast<float>(zX);
+  for (s.left = left / Block * Block; s.left < right; s.left += Block) {
+    s.z = static_cast<float>(z + zX * (s.left + 0.5) + s.pushed);
+    Span(y, std::max(left, s.left), std::min(right, s.left + Block), s, FlatShade{color});
   }
 }
 

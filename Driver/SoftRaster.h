@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+class SoftCutter;
+
 // The last stage: a colour picture with a depth buffer, and what fills it: triangles, lines and single
 // pixels. Row 0 is the top row. All steps are exact or in a fixed order, so that the same calls give the same
 // bytes everywhere.
@@ -97,6 +99,8 @@ class SoftRaster {
   void BeginMask();
   void EndMask() { _drawsMask = false; }
   void RemoveMask();
+  // Only what it keeps is drawn; null for none.
+  void SetCutter(const SoftCutter* cutter) { _cutter = cutter; }
 
   void SetDepthTest(DepthTest test, bool write) {
     _test = test;
@@ -115,8 +119,8 @@ class SoftRaster {
   // Steps by which faces are pushed back, so that lines on them show.
   void SetFaceOffset(int steps) { _faceOffset = steps; }
 
-  // True only when nothing can be drawn in this area at this depth or behind it.
-  bool IsHidden(const Rectangle& area, float z) const;
+  // True only when nothing can be drawn in this area between these depths.
+  bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
 
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint);
@@ -125,6 +129,8 @@ class SoftRaster {
   void Pixel(int x, int y, float z, uint32_t color);
   // The same for a run of pixels to the right.
   void Run(int x, int y, int count, float z, uint32_t color);
+  // A run of a face, by its depth at the left border of the picture and the growth along both axes.
+  void FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color);
 
  private:
   struct Setup;
@@ -142,10 +148,12 @@ class SoftRaster {
   void FindPlainState();
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
   void Disc(const Vertex& center, double radius, uint32_t color);
-  bool Passes(size_t place, float z) const;
+  // Cuts go by the depth that a face had before it was pushed back.
+  bool Passes(size_t place, float z, float pushed) const;
+  bool IsKept(size_t place, float z, float pushed) const;
   void KeepFragment(size_t place, float z, uint32_t color);
   void MixFragments();
-  void Write(size_t place, float z, uint32_t color);
+  void Write(size_t place, float z, uint32_t color, float pushed = 0);
 
   // What waits for one pixel; 0 ends the chain.
   struct Fragment {
@@ -162,6 +170,7 @@ class SoftRaster {
   std::vector<uint8_t> _mask;  // how many masks cover a pixel; empty for none
   uint8_t _maskCount = 0;
   bool _drawsMask = false;
+  const SoftCutter* _cutter = nullptr;
   DepthTest _test = DepthTest::Nearer;
   bool _writeDepth = true;
   bool _blend = false;
@@ -171,3 +180,11 @@ class SoftRaster {
   std::vector<Fragment> _fragments;      // the first one stands for none
   std::vector<uint32_t> _lastFragments;  // of each pixel
 };
+
+// The first pixel from `low` on whose centre, or other sample, lies at or behind the coordinate; `high` at
+// most.
+inline int SoftFirstPixel(double coordinate, int low, int high, double sample = 0.5) {
+  const double pixel = coordinate - sample;
+  if (!(pixel > low)) return low;
+  return pixel < high ? high - static_cast<int>(high - pixel) : high;
+}

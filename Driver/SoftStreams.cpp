@@ -5,6 +5,7 @@
 #include <mutex>
 #include <numeric>
 
+#include "SoftCaps.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "System/QORUnicodeString.h"
@@ -276,11 +277,14 @@ std::span<const float> SoftStreams::GetPoints(const vIndexBufferRange& range) {
   return _points;
 }
 
-void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading) {
+void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps) {
   const std::span<const uint32_t> indices = GetIndices(range);
   const bool isFaces = range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips;
-  if (indices.empty() || range.primitive >= vTopology_Nothing || _geometry.IsHidden(*_vertices, !isFaces))
-    return;
+  if (indices.empty() || range.primitive >= vTopology_Nothing) return;
+  const float* const points = _vertices->GetVerticesReadOnly();
+  const bool isCapped =
+      isFaces && caps.IsGathering() && caps.MayMeet(points, _vertices->GetNumberOfVertices());
+  if (!isCapped && _geometry.IsHidden(*_vertices, !isFaces)) return;
   const auto drawLine = [&](std::span<const uint32_t> line) {
     _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
   };
@@ -292,10 +296,10 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading) {
     face.indices[section] = corners.data();
     face.count[section] = section == QORViz3DFaceView::Strips ? 1 : length / 3;
     face.lengths[section] = &length;
+    if (isCapped) caps.AddFace(points, _vertices->GetNumberOfVertices(), face);
     const SoftShader* const shader = shading.GetShader(_vertices);
     if (isFlat)
-      _geometry.DrawFace(_vertices->GetVerticesReadOnly(), _vertices->GetNumberOfVertices(), nullptr, 0, face,
-                         shader);
+      _geometry.DrawFace(points, _vertices->GetNumberOfVertices(), nullptr, 0, face, shader);
     else
       _geometry.DrawFace(*_vertices, face, shader);
   };

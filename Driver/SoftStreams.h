@@ -7,6 +7,7 @@
 #include "drawinfo/vIndexBufferRange.h"
 #include "mesh/QORVizVertexBuffer.h"
 
+class SoftCaps;
 class SoftGeometry;
 class SoftShading;
 class vIDrawInfoStream;
@@ -22,7 +23,7 @@ class SoftStreams {
   // Null for none.
   void SetAssembly(const vIVertexAssembly* assembly);
   // Triangles or lines. What lies outside the streams is left out.
-  void Draw(const vIndexBufferRange& range, SoftShading& shading);
+  void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps);
   // Until the next call.
   std::span<const float> GetPoints(const vIndexBufferRange& range);
 

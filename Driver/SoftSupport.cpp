@@ -8,6 +8,7 @@
 #include "SoftDrawRender.h"
 #include "SoftTexture.h"
 #include "culling/QORCullingRender.h"
+#include "filters/QORVisBeforeDrawData.h"
 #include "support/l_QORSupport.h"
 
 SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
@@ -42,6 +43,7 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   const int pixelHeight = std::clamp(static_cast<int>(height), 1, MaxSize);
   if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
     _raster.Resize(pixelWidth, pixelHeight);
+  QORVisBeforeDrawDataManager::GetManager()->Run();
   GetLetter().GetResultInfEnv();  // an environment that has changed may bring another background
   _raster.Clear(GetBackground());
   SoftTexture::BeginFrame();

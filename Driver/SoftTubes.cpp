@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "Math/QORMathPoint.h"
+#include "SoftCaps.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "mesh/QORViz3DFace.h"
@@ -29,6 +30,7 @@ void SoftTubes::Draw(const QOR3DTubeGP& gp) {
   const size_t count = floats / 3;
   const SoftCoordinates coordinates = textures ? SoftCoordinates{textures, 3, count} : SoftCoordinates();
   _geometry.DrawFace(points, count, normals, count, face, _shading.GetShader(coordinates));
+  if (_caps.IsGathering()) _caps.AddFace(points, count, face);
   QOR3DBoundingGP::Clear(&allocated, &points, &floats, &normals, &normalFloats, &triangles, &triangleCount,
                          &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
   std::free(const_cast<float*>(textures));

@@ -100,9 +100,9 @@ void Solid::AddBox(float width, float depth, float height) {
   AddPrism({{-x, -y}, {x, -y}, {x, y}, {-x, y}}, {}, -height / 2, height);
 }
 
-QOR3DCustomRep* Solid::CreateRep(uint32_t color) {
+QOR3DCustomRep* Solid::CreateRep(uint32_t color, QORAttributeType type) {
   constexpr uint32_t Black = 0x000000FF;
-  auto faceLook = QORGraphicAttributeSet::FromRGBA(color, QORTypeSkin);
+  auto faceLook = QORGraphicAttributeSet::FromRGBA(color, type);
   faceLook.SetTransparentMode(faceLook.GetAlpha() != 255);
   auto edgeLook = QORGraphicAttributeSet::FromRGBA(Black, QORTypeEdge);
   edgeLook.SetThickness(1);

@@ -24,8 +24,8 @@ class Solid {
   void AddBox(float width, float depth, float height);
 
   // With the faces and edges so far, which it takes over. The colour is 0xRRGGBBAA; a transparent one needs
-  // an alpha below 255.
-  QOR3DCustomRep* CreateRep(uint32_t color);
+  // an alpha below 255. Only volumes get caps where they are cut.
+  QOR3DCustomRep* CreateRep(uint32_t color, QORAttributeType type = QORTypeSkin);
 
  private:
   using Points = std::vector<float>;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "City.h"
+#include "Cuts.h"
 #include "Gallery.h"
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
@@ -94,6 +95,6 @@ int main(int argc, char** argv) {
   }
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
   const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
-                        DrawSpecimen(argv[1]) & DrawMaterials(argv[1]);
+                        DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawMaterials(argv[1]);
   return areDrawn ? 0 : 1;
 }

@@ -9,6 +9,8 @@
 #include "culling/QORLightSourceRender.h"
 #include "culling/QORPooledDisplayList.h"
 #include "drawing/QORDrawRender.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
+#include "filters/l_QORVisClippingSphereFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/l_QORGraphicMaterial.h"
@@ -282,6 +284,45 @@ TEST_F(CullingTest, ClippingPlanesNest) {
   }
   EXPECT_THAT(counts, ElementsAre(1, 2, 3, 4, 5, 6, 5, 4, 3, 2, 1));
   EXPECT_EQ(11, Count(list, QORVizEdges, Code::EndClippingPlanes));
+}
+
+TEST_F(CullingTest, TransparentFacesCarryTheirSectionsAndFurtiveClippingIsAnnounced) {
+  const QORHolder<l_QORVisClippingSectionsFilter> sections(l_QORVisClippingSectionsFilter::Create());
+  const QORHolder<l_QORVisClippingSphereFilter> spheres(l_QORVisClippingSphereFilter::Create());
+  QORGraphicAttributeSet glass = Volume;
+  glass.SetTransparentMode(1);
+  QOR3DRep* const rep = MakeRep(glass);
+  viewpoint->AddRep(rep);
+  support->SetTransparencyMode(1);
+  QORCullingRender render(*support);
+  render.BeginDraw(*viewpoint);
+  render.AddClippingSections(sections.get());
+  rep->Draw(render, 1);
+  render.RemoveClippingSections(sections.get());
+  render.SetFurtive(1);
+  render.SetDrawType(1);
+  render.AddClippingSpheres(spheres.get());
+  render.AddClippingSections(sections.get());
+  render.RemoveClippingSections(sections.get());
+  render.RemoveClippingSpheres(spheres.get());
+  render.EndDraw(*viewpoint);
+
+  const auto records = [list = viewpoint->GetFilledDisplayList()[0]](int type) {
+    std::vector<int> codes;
+    for (int i = 0; i < list->GetNbElem(type); ++i) {
+      const int code = *list->GetTypes(type, i);
+      if (code == Code::Face3D || code == Code::Furtive ||
+          (code >= Code::EndScissor && code <= Code::ClippingSpheres))
+        codes.push_back(code);
+    }
+    return codes;
+  };
+  EXPECT_THAT(
+      records(QORVizTransparentElements),
+      ElementsAre(Code::ClippingSections, Code::ElementSections, Code::Face3D, Code::EndElementSections,
+                  Code::ElementSections, Code::EndElementSections, Code::EndClippingSections));
+  EXPECT_THAT(records(QORVizFurtiveEdges),
+              ElementsAre(Code::Furtive, Code::ClippingSpheres, Code::EndClippingSpheres, Code::Furtive));
 }
 
 // A wire frame switches the polygon mode for each face.

@@ -96,10 +96,10 @@ TEST_F(Clipping, RectanglesCountFromBelow) {
   EXPECT_TRUE(IsDrawn(0, 0.5));
 }
 
-// Two polygons, the second one a hole in the first.
+// Two polygons, the second one a hole in the first: it turns the other way.
 TEST_F(Clipping, Polygons) {
-  float polygons[] = {-2,   4,     4,     -0.8f, -0.8f, 0.8f, -0.8f, 0.8f,  0.8f, -0.8f,
-                      0.8f, -0.4f, -0.4f, 0.4f,  -0.4f, 0.4f, 0.4f,  -0.4f, 0.4f};
+  float polygons[] = {-2,   4,     4,     -0.8f, -0.8f, 0.8f, -0.8f, 0.8f, 0.8f, -0.8f,
+                      0.8f, -0.4f, -0.4f, -0.4f, 0.4f,  0.4f, 0.4f,  0.4f, -0.4f};
   _render->DrawScissor(polygons, QORGraphicAttributeSet());
   DrawSquare();
   EXPECT_FALSE(IsDrawn(0, 0));

@@ -60,11 +60,6 @@ Value With(Value::fAnnProp property) {
   return value;
 }
 
-void Draw(Stage& stage) {
-  QORVisBeforeDrawDataManager::GetManager()->Run();
-  stage.Draw();
-}
-
 // One red square, shared by two rows (upper, lower) that share their three places (left to right).
 class Paths : public testing::Test {
  protected:
@@ -108,7 +103,7 @@ class Paths : public testing::Test {
   static int Y(int cell) { return 50 + 50 * (cell / 3); }
   // A letter for the strongest colour of each of the six, small where it is faint; "." for none.
   std::string See() {
-    Draw(stage);
+    stage.Draw();
     std::string seen;
     for (int cell = 0; cell < 6; ++cell) {
       const uint32_t pixel = stage.At(X(cell), Y(cell));
@@ -235,8 +230,8 @@ TEST_F(Paths, RandomNestedValuesLookLikeAttributesSetByHand) {
       copy->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
       byHand.Add(copy);
     }
-    Draw(stage);
-    Draw(byHand);
+    stage.Draw();
+    byHand.Draw();
     for (int cell = 0; cell < 6; ++cell)
       ASSERT_EQ(byHand.At(X(cell), Y(cell)), stage.At(X(cell), Y(cell)))
           << "round " << round << " cell " << cell;

@@ -8,6 +8,14 @@
 #include <random>
 
 #include "Image/QORPixelImage.h"
+#include "Math/QORMathTransformation.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisClippingVolume.h"
+#include "filters/QORVisClippingVolumesFilter.h"
+#include "filters/QORVisCurveClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
@@ -21,7 +29,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
-#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
 #include "twod/QOR2DAnnotationTextGP.h"
@@ -65,6 +73,32 @@ class HostileScene {
     rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), Below(4) ? 3 : Number(), 0));
     const auto vector = [this] { return QORMathVector(Point()); };
     return MakeBag(Below(3) ? QOR4x4Matrix() : QOR4x4Matrix{vector(), vector(), vector(), vector()}, rep);
+  }
+
+  QORVisFilter* MakeCut() {
+    const std::vector<float> points = Numbers(12), vectors = Numbers(6);
+    switch (Below(4)) {
+      case 0: {
+        QORVisClippingSphereFilter* const spheres = QORVisClippingSphereFilter::Create(0);
+        spheres->AddClippingSphere(QORMathPoint(points.data()), vectors[0]);
+        return spheres;
+      }
+      case 1: {
+        const unsigned count = 4;
+        return QORVisCurveClippingFilter::Create(1, &count, points.data(), vectors.data(), true, 0);
+      }
+      case 2: {
+        const QORMathPoint corners[] = {Point(), Point(), Point(), Point()};
+        const QORVisClippingVolume::TriangleIndices sides[] = {{0, 2, 1}, {0, 1, 3}, {1, 2, 3}, {2, 0, 3}};
+        QORVisClippingVolumesFilter* const volumes = QORVisClippingVolumesFilter::Create({}, 0);
+        if (const Held<QORVisClippingVolume> volume{QORVisClippingVolume::Create(corners, 4, sides, 4)})
+          volumes->AddVolume(volume.get());
+        return volumes;
+      }
+      default:
+        return QORVisClippingFilter::Create(2, points.data(), vectors.data(), nullptr, nullptr,
+                                            VisClipPlaneDesc::Capped);
+    }
   }
 
   QOR2DBagRep* MakeSheet() {
@@ -250,6 +284,28 @@ TEST(HostileScene, IsDrawnAndPickedWithoutHarm) {
     }
   }
   EXPECT_GT(hits, 300);
+}
+
+TEST(HostileScene, IsCutAndMeasuredWithoutHarm) {
+  for (unsigned seed = 0; seed < 300; ++seed) {
+    SCOPED_TRACE(seed);
+    HostileScene scene(seed);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    for (int i = 0; i < 2; ++i) bag->AddFilter(Held<QORVisFilter>(scene.MakeCut()).get());
+    bag->AddChild(*scene.MakeSpace());
+    const QORMathVector axis{scene.Number(), scene.Number(), scene.Number()};
+    bag->AddChild(*MakeBag(QOR4x4Matrix(axis, {0, 1, 0}, {0, 0, 1}, {}), MakeBall(0, 0, 0, 1, 0xFF0000FF)));
+    Stage stage(seed % 2 ? QORProjectionParallel : QORProjectionPerspective);
+    stage.Add(bag);
+    stage.Draw();
+    QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(),
+                                  QOR3DBoundingBoxRender::BoxOnly, false);
+    render.SetFiltersApply(1);
+    bag->Draw(render, 0);
+    QORMathPoint min, max;
+    render.GetBoundingBox(min, max);
+    EXPECT_TRUE(std::isfinite(min.DistanceTo(max)));
+  }
 }
 
 TEST(HostileScene, AnArcOfManyTurnsIsACircle) {

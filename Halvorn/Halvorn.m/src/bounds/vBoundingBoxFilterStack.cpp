@@ -84,18 +84,26 @@ bool vBoundingBoxFilterStack::IsPointFiltered(const QORMathPoint& point) const {
   });
 }
 
-// From letter to letter go triangles: a concave scissor takes nothing else, and leaves several pieces.
+// From letter to letter goes one polygon; or triangles, as a concave scissor takes nothing else and leaves
+// several pieces.
 QORExtent vBoundingBoxFilterStack::ClipTriangle(const QORMathPoint* corners, WorkSpace& space) const {
-  auto& [triangles, kept, in, out] = space;
+  auto& [pieces, kept, in, out] = space;
   VisFilterContext context;
-  triangles.Clear();
-  for (int i = 0; i < 3; ++i) triangles.AddPoint(ToPoint4(corners[i]));
+  const bool isOnePolygon = std::ranges::none_of(_entries, &Entry::leavesTriangles);
+  pieces.Clear();
+  for (int i = 0; i < 3; ++i) pieces.AddPoint(ToPoint4(corners[i]));
   for (const Entry& entry : _entries | std::views::reverse) {
-    if (!entry.filter) continue;
+    if (!entry.filter || pieces.GetNumPoints() == 0) continue;
     kept.Clear();
-    for (unsigned i = 0; i < triangles.GetNumPoints(); i += 3) {
+    if (isOnePolygon) {
+      const VisFilterResult result = entry.filter->IsPolygonFiltered(pieces, kept, context);
+      if (result == VisFilterResult_Filtered) return {};
+      if (result == VisFilterResult_Cut) pieces.Swap(kept);
+      continue;
+    }
+    for (unsigned i = 0; i < pieces.GetNumPoints(); i += 3) {
       in.Clear(), out.Clear();
-      in.AddTriangle(&triangles.GetPoint(i));
+      in.AddTriangle(&pieces.GetPoint(i));
       const VisFilterResult result = entry.filter->IsPolygonFiltered(in, out, context);
       if (result == VisFilterResult_Kept) kept.AddBufferVerts(in);
       if (result != VisFilterResult_Cut) continue;
@@ -104,9 +112,9 @@ QORExtent vBoundingBoxFilterStack::ClipTriangle(const QORMathPoint* corners, Wor
           kept.AddPoint(out.GetPoint(corner));
       }
     }
-    triangles.Swap(kept);
+    pieces.Swap(kept);
   }
   QORExtent extent;
-  for (const auto& point : triangles.GetPoints()) extent.Add(QORMathPoint(point.x, point.y, point.z));
+  for (const auto& point : pieces.GetPoints()) extent.Add(QORMathPoint(point.x, point.y, point.z));
   return extent;
 }

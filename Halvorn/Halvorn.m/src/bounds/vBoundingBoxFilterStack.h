@@ -25,7 +25,7 @@ class QOR_EXPORT vBoundingBoxFilterStack {
 
   // The memory that cuts work in, for one thread.
   struct WorkSpace {
-    VisPrimitiveContainer triangles, kept, in, out;
+    VisPrimitiveContainer pieces, kept, in, out;
   };
   bool IsPointFiltered(const QORMathPoint& point) const;
   // Of what is kept.

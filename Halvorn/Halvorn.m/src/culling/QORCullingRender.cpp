@@ -359,6 +359,7 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, true);
   _currentRep = &rep;
+  _listsWithRep = 0;
   _depthRecorded = false;
   return QORRepRender::DrawRepresentation(rep, mode, data);
 }
@@ -397,6 +398,7 @@ int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
   if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
   _currentRep = nullptr;
+  _listsWithRep = 0;
   _depthRecorded = false;
   return result;
 }

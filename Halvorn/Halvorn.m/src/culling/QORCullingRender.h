@@ -64,6 +64,20 @@ struct QORCullingRenderState {
   bool _isUncut = false;
   bool _addedOwnPlanes = false;
 
+  // The sections, volumes, spheres and curves around the current rep, the outermost first.
+  struct ClippingFilter {
+    void* letter;
+    int opcode, endOpcode;
+    bool sparesUncut;
+    QOR4x4Matrix placement;
+  };
+  std::vector<ClippingFilter> _clippingFilters;
+  int _activeClippings = 0;           // of all kinds
+  int _cappingClippings = 0;          // those of them that close the solids they cut
+  unsigned _listsWithRep = 0;         // a bit for each list that knows where the current rep begins
+  std::vector<void*> _sections;       // in force
+  bool _elementSectionsOpen = false;  // the innermost ones stand around the next transparent primitive
+
   QOR4x4Matrix _viewProjection;
   float _near = 1;
   float _far = 1;
@@ -208,7 +222,18 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // Clipping planes; the argument is a VisClipPlaneDesc.
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
-  // While it is on, the planes that allow for it don't cut.
+  // The other kinds; the display list names their letters.
+  void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
+  void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override { RemoveFilter(filter); }
+  void AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) override;
+  void RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filter) override { RemoveFilter(filter); }
+  void AddClippingSpheres(l_QORVisClippingSphereFilter* filter) override;
+  void RemoveClippingSpheres(l_QORVisClippingSphereFilter* filter) override { RemoveFilter(filter); }
+  using QORRepRender::AddCurveClipping;
+  using QORRepRender::RemoveCurveClipping;
+  void AddCurveClipping(l_QORVisCurveClippingFilter* filter) override;
+  void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override { RemoveFilter(filter); }
+  // While it is on, the planes and filters that allow for it don't cut.
   virtual void SetUncutMode(int on);
   bool IsUncut() const { return _isUncut; }
 
@@ -370,6 +395,17 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void ApplyPlanes(VisClipPlaneDesc& planes);
   void EndTopPlanes();
   void RecordPlanes(const VisClipPlaneDesc& planes, int opcode);
+  bool Cuts(const ClippingFilter& filter) const { return !_isUncut || !filter.sparesUncut; }
+  void AddFilter(void* letter, int opcode, int endOpcode, bool sparesUncut);
+  void RemoveFilter(const void* letter);
+  void BeginFilter(const ClippingFilter& filter);
+  void BeginFilterAgain(const ClippingFilter& filter);
+  void EndFilter(const ClippingFilter& filter);
+  void RecordClipping(void* value, int opcode);
+  void CountClipping(int step, bool caps);
+  void BeginElementSections();
+  void EndElementSections();
+  [[gnu::noinline]] void RecordCapped(const void* gp, int opcode);
   void RecordState(void* value, int opcode);
   void RecordStateOfAll(void* value, int opcode);
   void RecordOnElements(void* value, int opcode);

@@ -1,15 +1,45 @@
-// Clipping planes become records around the primitives that they cut; the driver does the cutting.
+// Clipping filters become records around the primitives that they cut; the driver does the cutting.
 
 #include <algorithm>
+#include <ranges>
 
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "filters/QORVisFilter.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
+#include "filters/l_QORVisClippingSphereFilter.h"
+#include "filters/l_QORVisClippingVolumesFilter.h"
+#include "filters/l_QORVisCurveClippingFilter.h"
+#include "support/QORSupport.h"
+
+using Code = QORDLOpcode;
 
 namespace {
 
 constexpr size_t MaxPlaneSets = 6;
-constexpr uint32_t CutsSurfacicReps = 1;  // in the flags of a plane
+constexpr unsigned FilterSparesUncut = 0x10;  // in the flags of volumes, spheres and curves
+
+// While the draw type asks for it, furtive elements are clipped whatever the flags say.
+constexpr int ClipsFurtiveElements = 1;
+constexpr int FurtiveClipped = 3, FurtiveUnclipped = 0;
+
+constexpr int SectionLists[] = {QORVizVolumes,
+                                QORVizSkins,
+                                QORVizAlphaTestedElements,
+                                QORVizSparseElements,
+                                QORVizTransparentElements,
+                                QORVizOutlines,
+                                QORVizEdges,
+                                QORVizHighlightedEdges,
+                                QORVizHiddenEdges,
+                                QORVizSmoothEdges,
+                                QORVizHighlightedElements,
+                                QORVizDefaultElements};
+
+bool HasCaps(const VisClipPlaneDesc& planes) {
+  return std::any_of(planes.flags, planes.flags + std::clamp(planes.count, 0, planes.MaxPlanes),
+                     [](uint32_t flags) { return flags & VisClipPlaneDesc::Capped; });
+}
 
 }  // namespace
 
@@ -57,9 +87,10 @@ void QORCullingRender::ApplyPlanes(VisClipPlaneDesc& planes) {
     int32_t& id = planes.runIds[i - outerCount];
     if (id < 0) id = _nextPlaneId++;
     merged.runIds[i] = id;
-    _planesCutSurfacicReps |= merged.flags[i] & CutsSurfacicReps;
+    _planesCutSurfacicReps |= merged.flags[i] & VisClipPlaneDesc::Capped;
   }
   _planeStack.push_back(merged);
+  CountClipping(1, HasCaps(merged));
   RecordPlanes(merged, QORDLOpcode::ClippingPlanes);
 }
 
@@ -74,21 +105,9 @@ void QORCullingRender::RemoveClippingPlanes(float*) {
   _planeHistory.pop_back();
 }
 
-void QORCullingRender::SetUncutMode(int on) {
-  const bool changesPlanes = _displayList && _isUncut != (on != 0) &&
-                             std::ranges::any_of(_planeHistory, [](const VisClipPlaneDesc& planes) {
-                               return planes.flags[0] & VisClipPlaneDesc::SparesUncut;
-                             });
-  _isUncut = on != 0;
-  if (!changesPlanes) return;
-  while (!_planeStack.empty()) EndTopPlanes();
-  for (VisClipPlaneDesc& planes : _planeHistory) {
-    if (Cuts(planes)) ApplyPlanes(planes);
-  }
-}
-
 void QORCullingRender::EndTopPlanes() {
   RecordPlanes(_planeStack.back(), QORDLOpcode::EndClippingPlanes);
+  CountClipping(-1, HasCaps(_planeStack.back()));
   _planeStack.pop_back();
   if (_planeStack.empty())
     _planesCutSurfacicReps = false;
@@ -97,8 +116,153 @@ void QORCullingRender::EndTopPlanes() {
 }
 
 void QORCullingRender::RecordPlanes(const VisClipPlaneDesc& planes, int opcode) {
-  void* const copy = _displayList->Duplicate(planes);
-  if (!_furtive) return _displayList->AddSpecialGeometry(copy, opcode);
+  RecordClipping(_displayList->Duplicate(planes), opcode);
+}
+
+// The other kinds.
+
+void QORCullingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filter) {
+  if (!filter) return;
+  int count = 0;
+  filter->GetClippingGeomCount(count);
+  AddFilter(filter, Code::ClippingSections, Code::EndClippingSections, count >= 1);
+}
+
+void QORCullingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter) {
+  if (filter)
+    AddFilter(filter, Code::ClippingVolumes, Code::EndClippingVolumes,
+              filter->GetClippingDescFlags() & FilterSparesUncut);
+}
+
+void QORCullingRender::AddClippingSpheres(l_QORVisClippingSphereFilter* filter) {
+  if (filter)
+    AddFilter(filter, Code::ClippingSpheres, Code::EndClippingSpheres,
+              filter->GetClippingDescFlags() & FilterSparesUncut);
+}
+
+void QORCullingRender::AddCurveClipping(l_QORVisCurveClippingFilter* filter) {
+  if (filter)
+    AddFilter(filter, Code::CurveClipping, Code::EndCurveClipping,
+              filter->GetClippingDescFlags() & FilterSparesUncut);
+}
+
+void QORCullingRender::AddFilter(void* letter, int opcode, int endOpcode, bool sparesUncut) {
+  if (!_displayList) return;
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  _clippingFilters.push_back({letter, opcode, endOpcode, sparesUncut, top ? *top : QOR4x4Matrix()});
+  if (Cuts(_clippingFilters.back())) BeginFilter(_clippingFilters.back());
+}
+
+// A bag may end its filters in any order.
+void QORCullingRender::RemoveFilter(const void* letter) {
+  const auto last =
+      std::ranges::find(_clippingFilters | std::views::reverse, letter, &ClippingFilter::letter);
+  if (!_displayList || last == _clippingFilters.rend()) return;
+  if (Cuts(*last)) EndFilter(*last);
+  _clippingFilters.erase(std::next(last).base());
+}
+
+void QORCullingRender::BeginFilter(const ClippingFilter& filter) {
+  const bool isSections = filter.opcode == Code::ClippingSections;
+  if (isSections) EndElementSections();
+  CountClipping(1, isSections);
+  RecordClipping(filter.letter, filter.opcode);
+  if (!isSections) return;
+  _sections.push_back(filter.letter);
+  BeginElementSections();
+}
+
+// A filter stands where its record does, so that goes back to the frame of its bag.
+void QORCullingRender::BeginFilterAgain(const ClippingFilter& filter) {
+  QOR4x4Matrix fromRoot;
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) top->GetInvertedMatrix(fromRoot);
+  _displayList->PushMatrix(filter.placement * fromRoot);
+  BeginFilter(filter);
+  _displayList->PopMatrix();
+}
+
+void QORCullingRender::EndFilter(const ClippingFilter& filter) {
+  const bool isSections = filter.opcode == Code::ClippingSections;
+  if (isSections) {
+    EndElementSections();
+    _sections.erase(std::next(std::ranges::find(_sections | std::views::reverse, filter.letter)).base());
+  }
+  RecordClipping(filter.letter, filter.endOpcode);
+  CountClipping(-1, isSections);
+}
+
+// Each transparent primitive carries its sections, for drivers that sort them.
+void QORCullingRender::BeginElementSections() {
+  if (_sections.empty() || _furtive || _viewMode & QORViewMonochromeFaces || !_support ||
+      !(_viewMode & QORViewMaterials || _support->GetTransparencyMode() != 0))
+    return;
+  _displayList->AddSpecialGeometry(QORVizTransparentElements, _sections.back(), Code::ElementSections);
+  _elementSectionsOpen = true;
+}
+
+void QORCullingRender::EndElementSections() {
+  if (std::exchange(_elementSectionsOpen, false))
+    _displayList->AddSpecialGeometry(QORVizTransparentElements, _sections.back(), Code::EndElementSections);
+}
+
+// All kinds.
+
+void QORCullingRender::SetUncutMode(int on) {
+  if (_isUncut == (on != 0)) return;
+  const bool changesPlanes =
+      _displayList && std::ranges::any_of(_planeHistory, [](const VisClipPlaneDesc& planes) {
+        return planes.flags[0] & VisClipPlaneDesc::SparesUncut;
+      });
+  // Cuts end in the order of their nesting: those within one that changes end too, and begin again.
+  const std::span filters(_displayList ? std::ranges::find_if(_clippingFilters, &ClippingFilter::sparesUncut)
+                                       : _clippingFilters.end(),
+                          _clippingFilters.end());
+  while (changesPlanes && !_planeStack.empty()) EndTopPlanes();
+  for (const ClippingFilter& filter : filters | std::views::reverse) {
+    if (Cuts(filter)) EndFilter(filter);
+  }
+  _isUncut = on != 0;
+  for (VisClipPlaneDesc& planes : _planeHistory) {
+    if (changesPlanes && Cuts(planes)) ApplyPlanes(planes);
+  }
+  for (const ClippingFilter& filter : filters) {
+    if (Cuts(filter)) BeginFilterAgain(filter);
+  }
+}
+
+void QORCullingRender::RecordClipping(void* value, int opcode) {
+  const bool isSections = opcode == Code::ClippingSections || opcode == Code::EndClippingSections;
+  if (_furtive) {
+    if (!isSections) _displayList->AddSpecialGeometry(QORVizFurtiveEdges, value, opcode);
+    _displayList->AddSpecialGeometry(QORVizFurtiveElements, value, opcode);
+  } else if (isSections) {
+    for (const int type : SectionLists) _displayList->AddSpecialGeometry(type, value, opcode);
+  } else {
+    _displayList->AddSpecialGeometry(value, opcode);
+  }
+}
+
+// Before the record of a beginning, and behind that of an end.
+void QORCullingRender::CountClipping(int step, bool caps) {
+  const bool wasClipped = _activeClippings > 0;
+  _activeClippings += step;
+  if (caps) _cappingClippings += step;
+  if (!_furtive || _drawType != ClipsFurtiveElements || wasClipped == (_activeClippings > 0)) return;
   for (const int type : {QORVizFurtiveEdges, QORVizFurtiveElements})
-    _displayList->AddSpecialGeometry(type, copy, opcode);
+    _displayList->AddState(type, QORDLValue::From(wasClipped ? FurtiveUnclipped : FurtiveClipped),
+                           Code::Furtive);
+}
+
+// The driver must know which faces make one solid.
+void QORCullingRender::RecordCapped(const void* gp, int opcode) {
+  const int type = _currentElementType;
+  const bool isFace = (opcode >= Code::Face3D && opcode < Code::Mirror3D) || opcode == Code::NewPrimitive;
+  if (type <= QORVizSparseElements && !(_listsWithRep & 1u << type)) {
+    _listsWithRep |= 1u << type;
+    _displayList->AddState(type, nullptr, Code::BeginSurfacicRep);
+  }
+  _displayList->AddGeometry(type, const_cast<void*>(gp), opcode);
+  if (!isFace || type != QORVizTransparentElements) return;
+  EndElementSections();
+  BeginElementSections();
 }

@@ -48,6 +48,7 @@ void QORCullingRender::PushDepth(const float* center) {
 void QORCullingRender::Record(const void* gp, int opcode, const float* center) {
   if (!Records()) return;
   PushDepth(center);
+  if (_cappingClippings > 0) return RecordCapped(gp, opcode);
   _displayList->AddGeometry(_currentElementType, const_cast<void*>(gp), opcode);
 }
 

@@ -112,7 +112,7 @@ struct QORDLOpcode {
     BoneCount = 107,            // number
     BonePositions = 108,        // VisRawBuffer
     BoneInstanceCount = 109,    // number
-    BeginSurfacicRep = 110,
+    BeginSurfacicRep = 110,     // below cuts with caps also before the faces of any other rep
     EndSurfacicRep = 111,
     IndirectDrawCount = 112,   // number
     IndirectDrawBuffer = 113,  // VisRawBuffer

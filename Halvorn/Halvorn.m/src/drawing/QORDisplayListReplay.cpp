@@ -10,7 +10,10 @@
 #include "culling/QORMultipipe.h"
 #include "drawinfo/vIndexBufferRange.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "filters/l_QORVisClippingSectionsFilter.h"
+#include "filters/l_QORVisClippingSphereFilter.h"
 #include "filters/l_QORVisClippingVolumesFilter.h"
+#include "filters/l_QORVisCurveClippingFilter.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -95,6 +98,27 @@ T* To(void* value) {
 template <class T>
 T& As(void* value) {
   return *static_cast<T*>(value);
+}
+
+unsigned GetClippingFlags(int opcode, void* filter) {
+  if (!filter) return 0;
+  switch (opcode) {
+    case Opcode::ClippingSections:
+    case Opcode::EndClippingSections:
+    case Opcode::ElementSections:
+    case Opcode::EndElementSections:
+      return As<l_QORVisClippingSectionsFilter>(filter).GetClippingDescFlags();
+    case Opcode::ClippingVolumes:
+    case Opcode::EndClippingVolumes:
+      return As<l_QORVisClippingVolumesFilter>(filter).GetClippingDescFlags();
+    case Opcode::ClippingSpheres:
+    case Opcode::EndClippingSpheres:
+      return As<l_QORVisClippingSphereFilter>(filter).GetClippingDescFlags();
+    case Opcode::CurveClipping:
+    case Opcode::EndCurveClipping:
+      return As<l_QORVisCurveClippingFilter>(filter).GetClippingDescFlags();
+  }
+  return 0;
 }
 
 int Int(const void* value) {
@@ -578,15 +602,10 @@ void QORDisplayListReplay::ReplayClipping(int opcode, void* value) {
       return opcode == Opcode::ClippingPlanes ? render.DrawClippingPlanes(To<float>(value))
                                               : EndPlanes(To<float>(value));
   }
-  if (_type >= QORViz2DModeElements) {
-    // Of the other filters only volumes say that they clip more than faces and edges.
-    const bool isVolume = opcode == Opcode::ClippingVolumes || opcode == Opcode::EndClippingVolumes;
-    if (!isVolume || !value ||
-        !QORDrawRender::IsClippingAllowed(_type,
-                                          As<l_QORVisClippingVolumesFilter>(value).GetClippingDescFlags(),
-                                          render._furtive == ClippingFurtive))
-      return;
-  }
+  if (_type >= QORViz2DModeElements &&
+      !QORDrawRender::IsClippingAllowed(_type, GetClippingFlags(opcode, value),
+                                        render._furtive == ClippingFurtive))
+    return;
   switch (opcode) {
     case Opcode::ClippingSections:
       return BeginSections(To<l_QORVisClippingSectionsFilter>(value));
@@ -630,7 +649,9 @@ constexpr int NoElementSections = -1;
 }  // namespace
 
 bool QORDisplayListReplay::HasGeometryBefore(int opcode, bool orImpositions) const {
-  for (int i = 0; i < _count - _index && _opcodes[i] != opcode; ++i) {
+  for (int i = 1, nested = 0; i < _count - _index; ++i) {
+    if (_opcodes[i] == *_opcodes) ++nested;
+    if (_opcodes[i] == opcode && nested-- == 0) break;
     if (IsCut(_opcodes[i])) return true;
     if (orImpositions &&
         (_opcodes[i] == Opcode::InheritedAttribute || _opcodes[i] == Opcode::InheritAttributes))
@@ -648,6 +669,11 @@ void QORDisplayListReplay::RewindTo(int index) {
 void QORDisplayListReplay::BeginSections(l_QORVisClippingSectionsFilter* filter) {
   int& mark = _render._sectionsMark;
   int& state = _render._sectionsState;
+  // Sections within others have one pass.
+  if (mark != NoSections && !Current().IsClippingSectionsPass2Activated()) {
+    _outerSections.push_back(Current()._sectionsFilter);
+    return Current().DrawClippingSections(filter);
+  }
   if (mark != NoSections || state != Idle || !HasGeometryBefore(Opcode::EndClippingSections, false)) return;
   mark = _index;
   Current().DrawClippingSections(filter);
@@ -657,6 +683,11 @@ void QORDisplayListReplay::BeginSections(l_QORVisClippingSectionsFilter* filter)
 void QORDisplayListReplay::EndSections(l_QORVisClippingSectionsFilter* filter) {
   int& mark = _render._sectionsMark;
   int& state = _render._sectionsState;
+  if (!_outerSections.empty()) {
+    Current().EndDrawClippingSections(filter);
+    Current()._sectionsFilter = _outerSections.back();
+    return _outerSections.pop_back();
+  }
   if (mark == NoSections || (state != Sections && state != SecondPass && state != ElementsDone)) return;
   if (state == Sections && Current().IsClippingSectionsPass2Activated()) {
     Current().DrawClippingSectionsPass2(filter);

@@ -77,5 +77,6 @@ class QORDisplayListReplay {
   QORGraphicAttributeSet _imposed;
   int _bufferIndex = -1;
   int _dialog = 0;
+  std::vector<l_QORVisClippingSectionsFilter*> _outerSections;
   int _rewoundFrom = -1;  // matrices before it were pushed already
 };

@@ -253,6 +253,9 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   // The part of the viewpoint's rectangle that lies in the sub-support, and its offset in there.
   void GetGLViewportInSubSupportContext(QORViewpoint* viewpoint, int& x, int& y, int& width, int& height,
                                         int& offsetX, int& offsetY);
+  // Components from 0 to 1; false without a colour map.
+  bool ReadColor(int index, float* color) const;
+
   static bool IsClippingAllowed(QORVizElementType type, unsigned flags, bool furtive);
   static bool IsClippingPlanesAllowed(QORVizElementType type, const VisClipPlaneDescWithID* planes,
                                       bool furtive);
@@ -297,8 +300,6 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void BindStorage(VisRawBuffer* buffer, const char* failure, Bind bind);
   void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
-  // Components from 0 to 1; false without a colour map.
-  bool ReadColor(int index, float* color) const;
   void SendForeground(int index);
   void SendForeground(const float* color);
   void SendImposedForeground(int index);

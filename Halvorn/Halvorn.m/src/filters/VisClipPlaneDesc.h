@@ -6,6 +6,8 @@
 // that the normals point to.
 struct VisClipPlaneDesc {
   static constexpr int32_t MaxPlanes = 6;
+  // Of each plane: it closes the solids that it cuts.
+  static constexpr uint32_t Capped = 1;
   // Of the first flags: the set doesn't cut what an annotation marks as uncut.
   static constexpr uint32_t SparesUncut = 0x40;
   static constexpr uint32_t CutsAllLines = 0x3C;
@@ -13,7 +15,7 @@ struct VisClipPlaneDesc {
   int32_t count;
   float points[6][3];
   float normals[6][3];
-  // Bit 0: surfacic reps as a whole. Bits 2 to 5 of the first word: which kinds of lines, by the rules of
+  // Bits 2 to 5 of the first word: which kinds of lines, by the rules of
   // QORDrawRender::IsClippingAllowed.
   uint32_t flags[6];
   int32_t options[6];  // identifiers given by the caller, 0 for none

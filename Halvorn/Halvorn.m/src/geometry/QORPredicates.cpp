@@ -110,8 +110,8 @@ int IsLeft(const QORMathPoint2Df& from, const QORMathPoint2Df& to, const QORMath
   return (side > 0) - (side < 0);
 }
 
-bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int count) {
-  if (count < 3) return false;
+int GetWindingNumber2D(const QORMathPoint2Df& point, const float* polygon, int count) {
+  if (count < 3) return 0;
   int winding = 0;
   for (int i = 0; i < count; ++i) {
     const QORMathPoint2Df from(polygon + 2 * i), to(polygon + 2 * ((i + 1) % count));
@@ -121,5 +121,9 @@ bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int c
     else
       winding -= to.y <= point.y && side < 0;
   }
-  return winding != 0;
+  return winding;
+}
+
+bool IsInsidePolygon2D(const QORMathPoint2Df& point, const float* polygon, int count) {
+  return GetWindingNumber2D(point, polygon, count) != 0;
 }

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int MaxLevels = 6;
-constexpr uint32_t Capped = 1;          // a flag of each plane
 constexpr unsigned VolumesClipAll = 4;  // also what is drawn over everything
 constexpr float CapDimension = 2 + 3;   // a face, through a filter
 constexpr float SameDepth = 1e-6f;
@@ -231,7 +230,7 @@ void QORPickingRender::RemoveBasicClippingPlanes(float*) {
 }
 
 bool QORPickingRender::AreCutsCapped() const {
-  return !_planeLevels.empty() && _filterClippingFlags & Capped;
+  return !_planeLevels.empty() && _filterClippingFlags & VisClipPlaneDesc::Capped;
 }
 
 bool QORPickingRender::ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const {

@@ -224,11 +224,11 @@ QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
 }
 
 bool QORPickingRender::IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const {
-  const auto holds = [&pixel](const Polygon& polygon) {
-    return IsInsidePolygon2D(pixel, polygon.data(), static_cast<int>(polygon.size() / 2));
-  };
-  return std::ranges::any_of(_scissorPolygon, [&holds](const std::vector<Polygon>& polygons) {
-    return !polygons.empty() && std::ranges::count_if(polygons, holds) % 2 == 0;
+  return std::ranges::any_of(_scissorPolygon, [&pixel](const std::vector<Polygon>& polygons) {
+    int winding = 0;
+    for (const Polygon& polygon : polygons)
+      winding += GetWindingNumber2D(pixel, polygon.data(), static_cast<int>(polygon.size() / 2));
+    return !polygons.empty() && winding == 0;
   });
 }
 

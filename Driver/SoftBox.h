@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstddef>
+
+#include "SoftLanes.h"
+
+// The box around one point or more, of three floats each.
+struct SoftBox {
+  SoftBox(const float* points, size_t count) {
+    using namespace SoftLanes;
+    // The fourth number belongs to the next point, which the last one has not.
+    const float* const last = points + 3 * (count - 1);
+    Floats low = {last[0], last[1], last[2]}, high = low;
+    for (const float* point = points; point != last; point += 3) {
+      const Floats next = Load<Floats>(point);
+      low = next < low ? next : low;
+      high = next > high ? next : high;
+    }
+    for (int axis = 0; axis < 3; ++axis) {
+      center[axis] = (double{high[axis]} + low[axis]) / 2;
+      half[axis] = (double{high[axis]} - low[axis]) / 2;
+    }
+  }
+
+  double center[3], half[3];
+};

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "SoftPlane.h"
+#include "SoftRaster.h"
+#include "SoftShades.h"
+#include "bounds/QORExtent.h"
+
+struct QORViz3DFaceView;
+
+// Closes solids where walls cut them. The triangles that a wall passes through give the outline of the cut,
+// which is filled row by row; all others cost a look at the box of their face.
+class SoftCaps {
+ public:
+  // Below the view. The whole plane gives outlines; caps beyond the bounds are dropped.
+  struct Wall {
+    SoftPlane plane;
+    QORExtent bounds{{-QORExtent::Infinite, -QORExtent::Infinite, -QORExtent::Infinite},
+                     {QORExtent::Infinite, QORExtent::Infinite, QORExtent::Infinite}};
+  };
+
+  explicit SoftCaps(SoftRaster& raster) : _raster(raster) {}
+
+  void SetView(const SoftMatrix& toEye, const SoftMatrix& toPicture);
+  // What was gathered must have been drawn.
+  void SetWalls(const std::vector<Wall>& walls);
+  bool HasWalls() const { return !_walls.empty(); }
+
+  // The next faces are those of a solid with caps of this surface; null for others.
+  void SetSurface(const SoftSurface* surface);
+  bool IsGathering() const { return _isGathering; }
+  void SetModel(const SoftMatrix& model) { _model = model; }
+  // False when no face over these points can add anything.
+  bool MayMeet(const float* points, size_t count);
+  void AddFace(const float* points, size_t count, const QORViz3DFaceView& face);
+  // Nine floats each.
+  void AddTriangles(const float* corners, size_t count);
+  void EndSolid();
+
+  // Draws all caps so far as far as the planes keep them, and tells in `wall` whose it is at.
+  void Draw(std::span<const SoftPlane> planes, int& wall);
+
+ private:
+  struct Segment {
+    QORMathPoint from, to;
+  };
+  struct OpenWall : Wall {
+    std::vector<Segment> outline;  // of the solid at hand
+    uint32_t color = 0;
+  };
+  struct Cap {
+    size_t first, count;  // of its segments
+    int wall;
+    uint32_t color;
+    double size;
+  };
+  struct Crossing {
+    int row, column, step;
+    auto operator<=>(const Crossing&) const = default;
+  };
+
+  bool FindWallsThrough(const float* points, size_t count);
+  uint32_t GetColor(const SoftPlane& plane) const;
+  void FindCrossings(std::span<const Segment> outline);
+  void AddEdge(const double* from, const double* to);
+  void Fill(const Cap& cap, std::span<const SoftPlane> planes);
+
+  SoftRaster& _raster;
+  SoftMatrix _toPicture, _fromPicture, _fromEye, _model;
+  SoftSurface _surface;
+  bool _isGathering = false;
+  std::vector<OpenWall> _walls;
+  std::vector<int> _metWalls;
+  bool _hasOutlines = false;
+  std::vector<Cap> _caps;
+  std::vector<Segment> _segments;
+  std::vector<Crossing> _crossings;
+  std::vector<SoftPlane> _limits;  // in the picture
+};
