@@ -101,6 +101,8 @@ TEST_F(Measurable, TheBytesOfEachVersion) {
       EXPECT_EQ(shape.GetTorus(point, axis, size, minor), E_FAIL);
     }
   }
+  SetBytes("48" + std::string(64, '\xFF'));
+  EXPECT_EQ(shape.GetTorus(point, axis, size, minor), E_FAIL);
   for (const std::string& bytes : {"39"s, "\0\0\0\1\0\0\0\6"s}) {
     SetBytes(bytes);
     EXPECT_EQ(shape.GetType(type), E_FAIL);

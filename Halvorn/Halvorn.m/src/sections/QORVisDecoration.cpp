@@ -32,8 +32,8 @@ struct Kind {
 constexpr Kind Kinds[] = {
     {1, '1', 0, 0, true},
     {2, '2', Point | Axis, 0, false},
-    {3, '3', Point | Axis | Size, Point | PackedAxis | Size, true},
-    {4, '4', Point | Axis | Size, Point | PackedAxis | Size, true},
+    {3, '3', Point | Axis | Size, Point | PackedAxis | Size, false},
+    {4, '4', Point | Axis | Size, Point | PackedAxis | Size, false},
     {5, '5', Point | Size, Point | Size, true},
     {7, '6', Point | Axis, 0, false},
     {8, '7', Point | Axis | Size, Point | Size, false},
@@ -62,6 +62,21 @@ std::vector<double*> ValuesOf(QORVisDecoration& shape, unsigned fields) {
   if (fields & Size) values.push_back(&shape.size);
   if (fields & MinorRadius) values.push_back(&shape.minorRadius);
   return values;
+}
+
+double UnpackZ(double x, double y) {
+  return std::sqrt(std::max(0.0, 1 - x * x - y * y));
+}
+
+// Where z is near 0, the last bit of x or y moves it by 0.0003: a neighbouring float may serve much better.
+void RoundForPacking(QORMathVector& axis) {
+  constexpr double GoodEnough = 1e-5;
+  const auto x = static_cast<float>(axis.x), y = static_cast<float>(axis.y);
+  const auto error = [&](double a, double b) { return std::abs(UnpackZ(a, b) - std::abs(axis.z)); };
+  axis.x = x, axis.y = y;
+  for (const float a : {x, std::nextafter(x, -2.f), std::nextafter(x, 2.f)})
+    for (const float b : {y, std::nextafter(y, -2.f), std::nextafter(y, 2.f)})
+      if (error(a, b) + GoodEnough < error(axis.x, axis.y)) axis.x = a, axis.y = b;
 }
 
 template <class T>
@@ -95,6 +110,7 @@ std::string QORVisDecoration::Write(int asVersion) const {
   QORVisDecoration stored = *this;
   if (fields & PackedAxis) {
     stored.axis.Normalize();
+    RoundForPacking(stored.axis);
     if (stored.axis.z < 0) stored.size = -size;
   }
   for (const double* value : ValuesOf(stored, fields))
@@ -126,8 +142,9 @@ bool QORVisDecoration::ReadValues(std::string_view bytes) {
     return false;
   bytes.remove_prefix(HeaderSize(version));
   for (double* value : values) *value = version == Floats ? Take<float>(bytes) : Take<double>(bytes);
+  if (!std::ranges::all_of(values, [](const double* value) { return std::isfinite(*value); })) return false;
   if (fields & PackedAxis) {
-    axis.z = std::sqrt(std::max(0.0, 1 - axis.x * axis.x - axis.y * axis.y));
+    axis.z = UnpackZ(axis.x, axis.y);
     if (std::signbit(size)) axis.z = -axis.z, size = -size;
   }
   isWhole = version == Floats ? Kinds[type].areFloatsWhole : version != KindOnly;

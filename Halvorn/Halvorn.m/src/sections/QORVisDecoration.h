@@ -21,6 +21,6 @@ struct QORVisDecoration {
   std::string Write(int asVersion) const;
   // Version and kind only.
   bool ReadHeader(std::string_view bytes);
-  // After the header. False when the bytes are too few, or the version doesn't exist.
+  // After the header. False when the bytes are too few, a value isn't finite, or the version doesn't exist.
   bool ReadValues(std::string_view bytes);
 };

@@ -4,10 +4,11 @@
 #include <utility>
 
 #include "Math/QORMathPlane.h"
-#include "mesh/QORVizVertexBuffer.h"
-#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QORGraphicPrimitive.h"
 #include "sections/QORSGDecorationOptions.h"
 #include "sections/QORVisDecoration.h"
+#include "sections/QORVisFacetPoints.h"
+#include "sections/QORVisShapeFitting.h"
 
 namespace {
 
@@ -18,36 +19,6 @@ bool GetBytes(const QORGraphicPrimitive* primitive, std::string& bytes) {
   if (copy) bytes.assign(copy, length);
   std::free(copy);
   return true;
-}
-
-// Position and normal of the first corner of the first triangle of a face.
-HRESULT GetFirstVertexPlane(const QORGraphicPrimitive* primitive, QORMathPoint& origin,
-                            QORMathVector& normal) {
-  if (!primitive) return E_INVALIDARG;
-  if (!primitive->GetMetaObject()->IsAKindOf(QOR3DFaceGP::MetaObject())) return E_FAIL;
-  const auto& face = static_cast<const QOR3DFaceGP&>(*primitive);
-  int isOwned;
-  const QORViz3DFace* const indices = face.GetVizPrimitive(isOwned);
-  const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
-  QORViz3DFaceView view;
-  if (!indices || !buffer || !buffer->GetVerticesReadOnly() || !indices->GetView(view)) return E_FAIL;
-  for (const auto section : {view.Triangles, view.Strips, view.Fans}) {
-    if (view.GetIndexCount(section) == 0) continue;
-    const size_t vertex = view.At(section, 0), normalAt = buffer->GetNumberOfNormals() == 1 ? 0 : vertex;
-    const bool hasNormal = buffer->GetNormalsReadOnly() && normalAt < buffer->GetNumberOfNormals();
-    if (vertex >= buffer->GetNumberOfVertices() || (!view.normal && !hasNormal)) break;
-    origin = QORMathPoint(buffer->GetVerticesReadOnly() + 3 * vertex);
-    normal = QORMathVector(view.normal ? view.normal : buffer->GetNormalsReadOnly() + 3 * normalAt);
-    return S_OK;
-  }
-  return E_FAIL;
-}
-
-// Finds in the facets what the decoration doesn't hold.
-HRESULT Complete(const QORGraphicPrimitive* primitive, QORVisDecoration& shape) {
-  if (shape.isWhole) return S_OK;
-  if (shape.type == QORVisMeasurablePlane) return GetFirstVertexPlane(primitive, shape.point, shape.axis);
-  return E_FAIL;
 }
 
 }  // namespace
@@ -86,8 +57,8 @@ HRESULT QORVisMeasurableGP::SetLine(const QORMathPoint& first, const QORMathPoin
 HRESULT QORVisMeasurableGP::SetPlane(const QORMathPlane& plane) {
   QORMathPoint corner;
   QORMathVector facing;
-  const bool isReversed =
-      SUCCEEDED(GetFirstVertexPlane(_primitive, corner, facing)) && facing * plane.GetNormal() < 0;
+  const bool isReversed = SUCCEEDED(QORVisFacetPoints::GetFirstVertexPlane(_primitive, corner, facing)) &&
+                          facing * plane.GetNormal() < 0;
   return Set({QORVisMeasurablePlane, plane.GetOrigin(), isReversed ? -plane.GetNormal() : plane.GetNormal()});
 }
 
@@ -125,46 +96,60 @@ HRESULT QORVisMeasurableGP::GetType(QORVisMeasurableType& type) const {
   return S_OK;
 }
 
-template <class Take>
-HRESULT QORVisMeasurableGP::Get(QORVisMeasurableType type, Take take) const {
+HRESULT QORVisMeasurableGP::Get(QORVisMeasurableType type, QORMathPoint& point, QORMathVector& axis,
+                                double& size, double& minorRadius) const {
   std::string bytes;
-  QORVisDecoration shape;
+  QORVisDecoration shape{type, point, axis, size, minorRadius};
   if (!GetBytes(_primitive, bytes) || !shape.ReadHeader(bytes)) return E_FAIL;
   if (shape.type != type) return S_OK;
-  if (!shape.ReadValues(bytes) || FAILED(Complete(_primitive, shape))) return E_FAIL;
-  take(shape);
-  return S_OK;
+  if (!shape.ReadValues(bytes)) return E_FAIL;
+  const HRESULT result = QORVisCompleteShape(*_primitive, shape);
+  point = shape.point, axis = shape.axis, size = shape.size, minorRadius = shape.minorRadius;
+  return result;
 }
 
 HRESULT QORVisMeasurableGP::GetLine(QORMathPoint& first, QORMathPoint& second) const {
-  return Get(QORVisMeasurableLine, [&](const auto& s) { first = s.point, second = QORMathPoint(s.axis); });
+  QORMathVector end(second);
+  double none = 0;
+  const HRESULT result = Get(QORVisMeasurableLine, first, end, none, none);
+  second = QORMathPoint(end);
+  return result;
 }
 
 HRESULT QORVisMeasurableGP::GetPlane(QORMathPlane& plane) const {
-  return Get(QORVisMeasurablePlane, [&](const auto& s) { plane = QORMathPlane(s.point, s.axis); });
+  QORMathPoint origin;
+  QORMathVector normal;
+  double none = 0;
+  const HRESULT result = Get(QORVisMeasurablePlane, origin, normal, none, none);
+  if (QORVisMeasurableType type; FAILED(result) || FAILED(GetType(type)) || type != QORVisMeasurablePlane)
+    return result;
+  if (!(normal.SquareNorm() > 0)) return E_FAIL;
+  plane = QORMathPlane(origin, normal);
+  return S_OK;
 }
 
 HRESULT QORVisMeasurableGP::GetCircle(QORMathPoint& centre, QORMathVector& normal, double& radius) const {
-  return Get(QORVisMeasurableCircle,
-             [&](const auto& s) { centre = s.point, normal = s.axis, radius = s.size; });
+  double none = 0;
+  return Get(QORVisMeasurableCircle, centre, normal, radius, none);
 }
 
 HRESULT QORVisMeasurableGP::GetSphere(QORMathPoint& centre, double& radius) const {
-  return Get(QORVisMeasurableSphere, [&](const auto& s) { centre = s.point, radius = s.size; });
+  QORMathVector noAxis;
+  double none = 0;
+  return Get(QORVisMeasurableSphere, centre, noAxis, radius, none);
 }
 
 HRESULT QORVisMeasurableGP::GetCylinder(QORMathPoint& point, QORMathVector& axis, double& radius) const {
-  return Get(QORVisMeasurableCylinder,
-             [&](const auto& s) { point = s.point, axis = s.axis, radius = s.size; });
+  double none = 0;
+  return Get(QORVisMeasurableCylinder, point, axis, radius, none);
 }
 
 HRESULT QORVisMeasurableGP::GetCone(QORMathPoint& apex, QORMathVector& axis, double& angle) const {
-  return Get(QORVisMeasurableCone, [&](const auto& s) { apex = s.point, axis = s.axis, angle = s.size; });
+  double none = 0;
+  return Get(QORVisMeasurableCone, apex, axis, angle, none);
 }
 
 HRESULT QORVisMeasurableGP::GetTorus(QORMathPoint& centre, QORMathVector& axis, double& majorRadius,
                                      double& minorRadius) const {
-  return Get(QORVisMeasurableTorus, [&](const auto& s) {
-    centre = s.point, axis = s.axis, majorRadius = s.size, minorRadius = s.minorRadius;
-  });
+  return Get(QORVisMeasurableTorus, centre, axis, majorRadius, minorRadius);
 }

@@ -44,6 +44,8 @@ class QOR_EXPORT QORVisMeasurableGP {
   // E_FAIL without a decoration, or with one that can't be read.
   HRESULT GetType(QORVisMeasurableType& type) const;
   // Ask for the type first: on a shape of another kind these answer S_OK and leave their outputs alone.
+  // What versions 3 and 5 don't store comes from the facets, or the answer is E_FAIL. There the axis of a
+  // cylinder spans it from its base, and that of a cone leads from the apex to one of its rims.
   HRESULT GetLine(QORMathPoint& first, QORMathPoint& second) const;
   HRESULT GetPlane(QORMathPlane& plane) const;
   HRESULT GetCircle(QORMathPoint& centre, QORMathVector& normal, double& radius) const;
@@ -54,9 +56,9 @@ class QOR_EXPORT QORVisMeasurableGP {
 
  private:
   HRESULT Set(const QORVisDecoration& shape);
-  // Hands the shape to `take` when it is of that kind.
-  template <class Take>
-  HRESULT Get(QORVisMeasurableType type, Take take) const;
+  // Changes only the values that the kind has, and that were read or found.
+  HRESULT Get(QORVisMeasurableType type, QORMathPoint& point, QORMathVector& axis, double& size,
+              double& minorRadius) const;
 
   QORGraphicPrimitive* _primitive;
 };
