@@ -2,8 +2,14 @@
 
 #include <algorithm>
 
+#include "System/QORGetEnv.h"
 #include "exchange/QORStrovJSONReaderHelper.h"
+#include "exchange/StrovMappings.h"
+#include "exchange/VisMaterialStrovSerializer.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/QORPhysicalMaterialCB.h"
+#include "materialmodels/QORSGPhysicalMaterialSerializer2.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 
 using namespace strov;
 using Helper = QORStrovJSONReaderHelper;
@@ -21,6 +27,16 @@ constexpr const char* numberKeys[] = {"opacity",        "alphaTest",           "
                                       "clearCoat",      "clearCoatGlossiness", "anisotropy",
                                       "anisotropyAngle"};
 constexpr const char* colorKeys[] = {"ambient", "diffuse", "color", "specular", "emissive"};
+
+// Null with a driver that has no physical materials.
+std::unique_ptr<QORMaterialApplication> ReadPhysicalMaterial(const VisJSONValue& entry,
+                                                             QORPhysicalMaterialCB& textures) {
+  const QORHolder<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  if (!holder->GetMaterial()) return nullptr;
+  holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eOpacity, 1.f);
+  QORSGPhysicalMaterialSerializer2::LoadConfiguration(entry, *holder->GetMaterial(), textures);
+  return std::make_unique<QORMaterialApplication>(holder.get(), Inherit, NoLayer);
+}
 
 }  // namespace
 
@@ -53,7 +69,10 @@ bool Helper::ReadMapping(Json entry, QORStrovMappingRecord& mapping) {
     mapping.m_HasOperator = true;
     ReadOperator(projection, mapping.m_Operator);
   }
-  GetFloatArray(entry, "uvTransform", mapping.m_UVTransform);
+  if (Matrix4 wide = identity4; entry["uvTransform"].Size() != wide.size())
+    GetFloatArray(entry, "uvTransform", mapping.m_UVTransform);
+  else if (GetFloatArray(entry, "uvTransform", wide))
+    mapping.m_UVTransform = ToPlane(wide.data());
   return true;
 }
 
@@ -123,7 +142,16 @@ bool Helper::ReadMaterial(Json entry, QORStrovMaterialRecord& material, bool inE
 
   if (type == ShaderMaterial) GetInt(entry, "baseMaterial", material.m_BaseMaterial);
   if (type == Phong) ReadPhongAttributes(entry, material);
-  if (type < Phong) ReadParameters(entry, material);
+  if (type < Phong) {
+    ReadParameters(entry, material);
+  } else if (type == Physical && m_MaterialCB && QORGetEnv("_STROV_USE_PHYSICALMATERIAL")) {
+    material.m_pPhysicalMaterial = ReadPhysicalMaterial(entry, *m_MaterialCB);
+  } else if (type != ShaderMaterial) {
+    material.m_pMaterial = std::make_unique<QORMaterialApplication>();
+    VisMaterialStrovSerializer::UnStreamApplication(entry, type, m_StrxTemplate,
+                                                    *material.m_pMaterial->GetVisuImpl());
+    material.m_pMaterial->SetMaterialInheritance(Inherit);
+  }
   return true;
 }
 

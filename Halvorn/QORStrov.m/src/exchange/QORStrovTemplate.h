@@ -117,6 +117,7 @@ class QOR_EXPORT QORStrovTemplate {
   int FindAttributeMaterial(const QORGraphicAttributeSet& attributes, int kind, float size) const;
   int AddMaterialObject(QORGraphicMaterial* material, bool twoSided);
   int FindMaterialObject(const QORGraphicMaterial* material, bool twoSided) const;
+  int NewMaterialNumber() { return m_MaterialIdCount++; }
   int GetMaterialIdCount() const { return m_MaterialIdCount; }
 
   // Small buffers of one kind and format share a binary, which stays below this size.
@@ -131,10 +132,11 @@ class QOR_EXPORT QORStrovTemplate {
   // Without, the blocks are somebody else's to free with `::operator delete`.
   void SetOwnsBinaryData(bool owns) { m_OwnsBinaryData = owns; }
 
-  // Writes the texture as PNG, or as the Basis file that it came from, unless the handler has taken it over.
+  // Writes the texture, unless the handler has taken it over: in this format, or in the one that it needs.
   // Equal textures share an image. -1 for a failure.
   int AddImageFromTexture(const IVisTexturePtr& texture, bool keepAlpha, VisJSONValue& images,
-                          const QORStrovImageNotification& notification);
+                          const QORStrovImageNotification& notification,
+                          strov::ImageFormat format = strov::PNG);
   // Stores the bytes, if any, and gives a new image its name and its entry.
   int AddImageEntry(QORStrovImageRecord image, Bytes bytes, VisJSONValue& images);
 

@@ -1,16 +1,15 @@
 #include <algorithm>
 #include <climits>
 #include <cstdio>
-#include <cstring>
 
 #include "Image/QORPixelImageIO.h"
 #include "System/QORCheck.h"
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
 #include "exchange/QORStrovTemplate.h"
+#include "exchange/StrovImageCodes.h"
 #include "exchange/StrovJSON.h"
 #include "textures/IVisTexture.h"
-#include "textures/IVisTextureExporter.h"
 #include "textures/QORVizDDS.h"
 #include "textures/VisTextureFactory.h"
 
@@ -22,38 +21,6 @@ IVisTexturePtr TextureOfFile(QORStrovTemplate::Bytes bytes, int usage) {
   if (bytes.empty() || bytes.size() > INT_MAX) return {};
   return VisTextureFactory::CreateTextureFromBuffer(bytes.data(), static_cast<int>(bytes.size()), true, true,
                                                     static_cast<VKL::EUsageFormat>(usage));
-}
-
-std::vector<char> Taken(void* bytes, uint64_t size) {
-  std::vector<char> copy(static_cast<char*>(bytes), static_cast<char*>(bytes) + (bytes ? size : 0));
-  ::operator delete(bytes);
-  return copy;
-}
-
-std::vector<char> EncodePNG(const QORPixelImage& image) {
-  unsigned char* bytes = nullptr;
-  int size = 0;
-  WriteToMemoryPNGPixelImage(image, bytes, size);
-  return Taken(bytes, size);
-}
-
-std::vector<char> EncodeTexture(const IVisTexturePtr& texture, bool keepAlpha) {
-  if (texture->GetTextureFileType() != IVisTexture::eNoFile) {
-    char* bytes = nullptr;
-    uint64_t size = 0;
-    const HRESULT rc = IVisTextureExporter::ExportBasis(texture, bytes, size);
-    QORCheckTrue(SUCCEEDED(rc), "IVisTextureExporter::Export failed");
-    return Taken(bytes, size);
-  }
-  const auto pImg = QORHolder<QORPixelImage>(IVisTextureExporter::Export(texture));
-  if (!QORCheckTrue(pImg)) return {};
-  if (pImg->GetFormat() == RGB_f || (pImg->GetFormat() == RGBA && !keepAlpha))
-    if (!QORCheckTrue(pImg->ChangeFormat(RGB) == S_OK)) return {};
-  if (std::vector<char> bytes = EncodePNG(*pImg); !bytes.empty()) return bytes;
-
-  std::printf("ERROR: Texture type not supported...writing dummy image!\n");
-  unsigned char magenta[] = {255, 0, 255, 255, 0, 255, 255, 0, 255, 255, 0, 255};
-  return EncodePNG(*QORHolder<QORPixelImage>(new QORPixelImage(2, 2, RGB, magenta, QORPixelsKeep)));
 }
 
 }  // namespace
@@ -119,11 +86,10 @@ QORTexturePixelImage* QORStrovTemplate::GetTextureImage(int texture, bool keepAl
 }
 
 QORPixelImage* QORStrovTemplate::ReadImageFile(const std::string& path) {
-  std::string name = path;
-  for (char& c : name) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-  if (name.ends_with("dds")) return CreateTextureFromDDSFile(path.c_str(), 1);
-  for (const char* extension : {"png", "jpg", "jpeg", "bmp", "tif", "tiff", "hdr"})
-    if (name.ends_with(extension)) return QORPixelImage::CreateFromFileEx(path.c_str(), QORReadOnly);
+  const std::string extension = ExtensionOf(path);
+  if (extension == "dds") return CreateTextureFromDDSFile(path.c_str(), 1);
+  for (const char* known : {"png", "jpg", "jpeg", "bmp", "tif", "tiff", "hdr"})
+    if (extension == known) return QORPixelImage::CreateFromFileEx(path.c_str(), QORReadOnly);
   return nullptr;
 }
 
@@ -151,7 +117,7 @@ QORPixelImage* QORStrovTemplate::ReadImageFromTemporaryFile(Bytes bytes, const c
 }
 
 int QORStrovTemplate::AddImageFromTexture(const IVisTexturePtr& pTex, bool keepAlpha, VisJSONValue& images,
-                                          const QORStrovImageNotification& notification) {
+                                          const QORStrovImageNotification& notification, ImageFormat format) {
   if (!QORCheckTrue(pTex)) return -1;
   const bool isBasis = pTex->GetTextureFileType() != IVisTexture::eNoFile;
   QORStrovImageRecord image;
@@ -166,7 +132,8 @@ int QORStrovTemplate::AddImageFromTexture(const IVisTexturePtr& pTex, bool keepA
         written.texture == pTex)
       return written.image;
   }
-  const std::vector<char> bytes = EncodeTexture(pTex, keepAlpha);
+  const std::vector<char> bytes = EncodeTexture(pTex, keepAlpha, format);
+  image.m_Format = format;
   if (bytes.empty()) return -1;
   const int index = AddImageEntry(image, bytes, images);
   m_ImageOfTexture.emplace(image.m_Uid, WrittenTexture{pTex, keepAlpha, index});

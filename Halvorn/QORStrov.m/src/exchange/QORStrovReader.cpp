@@ -1,0 +1,208 @@
+#include "exchange/QORStrovReader.h"
+
+#include <new>
+
+#include "Engine/VisJSON.h"
+#include "System/QORFiles.h"
+#include "System/QORSysZipFile.h"
+#include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisPostEffects.h"
+#include "exchange/QORStrovSceneGraphBuilder.h"
+#include "reps/QOR3DBagRep.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+using Builder = QORStrovSceneGraphBuilder;
+
+namespace {
+
+// All entries of a zip file, inflated. One that is damaged has no data.
+class Package {
+ public:
+  explicit Package(const char* path) {
+    QORSysZipFile zip;
+    std::vector<std::string> names;
+    std::vector<uint64_t> sizes;
+    QORFileInfo file;
+    isZip = path && QORGetFileInfo(path, file) == 0 && SUCCEEDED(zip.OpenZip(path, QORSysZipFile::Read)) &&
+            SUCCEEDED(zip.BrowseZip(names, sizes));
+    uint64_t left = file.size * MaxInflation;
+    for (uint32_t i = 0; i < names.size(); ++i) {
+      std::unique_ptr<char[]> bytes(sizes[i] <= left ? new (std::nothrow) char[sizes[i]] : nullptr);
+      left -= bytes ? sizes[i] : 0;
+      if (bytes && (FAILED(zip.OpenEntry(i)) || FAILED(zip.ReadBufferInZip(bytes.get(), sizes[i]))))
+        bytes.reset();
+      zip.CloseFileInZip();
+      entries.push_back({names[i], bytes.get(), sizes[i]});
+      _bytes.push_back(std::move(bytes));
+    }
+  }
+
+  bool isZip;
+  std::vector<StrovBlock> entries;
+
+ private:
+  static constexpr uint64_t MaxInflation = 1032;  // deflate can't do more
+
+  std::vector<std::unique_ptr<char[]>> _bytes;
+};
+
+template <class Items>
+using Build = bool (Builder::*)(Items&);
+
+template <class Items>
+bool Load(Build<Items> build, Items& items, const VisJSONValue& manifest,
+          const QORStrovReader::Buffers& buffers = {}, QORIStrovHandler* handler = nullptr) {
+  std::vector<StrovBlock> entries;
+  for (const auto& buffer : buffers)
+    entries.push_back({buffer.name.ConvertToChar(), buffer.data, buffer.size});
+  QORStrovTemplate document;
+  document.m_Handler = handler;
+  return document.ReadFromJSON(manifest, entries) && (Builder(document).*build)(items);
+}
+
+template <class Items>
+bool LoadText(Build<Items> build, Items& items, const QORUnicodeString& text,
+              const QORStrovReader::Buffers& buffers = {}, QORIStrovHandler* handler = nullptr) {
+  VisJSONValue manifest;
+  return VisJSONReader::Parse(text.ConvertToChar(), manifest) &&
+         Load(build, items, manifest, buffers, handler);
+}
+
+template <class Items>
+bool LoadFile(Build<Items> build, Items& items, const char* path) {
+  const Package package(path);
+  QORStrovTemplate document;
+  return document.ReadFromEntries(package.entries) && (Builder(document).*build)(items);
+}
+
+}  // namespace
+
+QORStrovReader::QORStrovReader() = default;
+
+QORStrovReader::QORStrovReader(const char* path, QORRep*& root) {
+  Open(path, root);
+}
+
+QORStrovReader::~QORStrovReader() = default;
+
+void QORStrovReader::SetAmbiance(QORVisAmbiance* ambiance) {
+  _ambiance = ambiance;
+}
+
+void QORStrovReader::SetViewpoint(QOR3DViewpoint* viewpoint) {
+  _viewpoint = viewpoint;
+}
+
+bool QORStrovReader::ReadScene(auto&& read, QORRep*& root) {
+  QORStrovTemplate document;
+  document.m_Handler = _observer;
+  if (!read(document)) return false;
+  QOR3DBagRep* bag = nullptr;
+  QORVisAmbiance* ambiance = nullptr;
+  QOR3DViewpoint* viewpoint = nullptr;
+  QORVisPostEffects* effects = nullptr;
+  Builder(document).BuildScene(bag, ambiance, viewpoint, effects);
+  root = bag;
+  SetAmbiance(QORHolder<QORVisAmbiance>(ambiance).get());
+  SetViewpoint(QORHolder<QOR3DViewpoint>(viewpoint).get());
+  _postEffects = QORHolder<QORVisPostEffects>(effects).get();
+  return true;
+}
+
+bool QORStrovReader::WithOutputs(auto&& open, QORVisAmbiance*& ambiance, QOR3DViewpoint*& viewpoint) {
+  SetViewpoint(viewpoint);
+  SetAmbiance(ambiance);
+  const bool result = open();
+  viewpoint = QORHold(_viewpoint.Get()).release();
+  ambiance = QORHold(_ambiance.Get()).release();
+  return result;
+}
+
+bool QORStrovReader::Open(const char* path, QORRep*& root) {
+  const Package package(path);
+  if (!package.isZip) return OpenC(path, root);
+  return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromEntries(package.entries); },
+                   root);
+}
+
+bool QORStrovReader::OpenC(const char* path, QORRep*& root) {
+  std::vector<char> stream;
+  return path && QORReadFile(path, stream) == 0 && Open(stream.data(), stream.size(), root);
+}
+
+bool QORStrovReader::Open(const char* stream, uint64_t size, QORRep*& root) {
+  return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromStream(stream, size); }, root);
+}
+
+bool QORStrovReader::Open(const QORUnicodeString* names, const char* const* entries, const uint64_t* sizes,
+                          uint32_t count, QORRep*& root) {
+  std::vector<StrovBlock> blocks;
+  for (uint32_t i = 0; i < count; ++i) blocks.push_back({names[i].ConvertToChar(), entries[i], sizes[i]});
+  return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromEntries(blocks); }, root);
+}
+
+bool QORStrovReader::Open(const char* path, QORRep*& root, QORVisAmbiance*& ambiance,
+                          QOR3DViewpoint*& viewpoint) {
+  return WithOutputs([&] { return Open(path, root); }, ambiance, viewpoint);
+}
+
+bool QORStrovReader::Open(const char* stream, uint64_t size, QORRep*& root, QORVisAmbiance*& ambiance,
+                          QOR3DViewpoint*& viewpoint) {
+  return WithOutputs([&] { return Open(stream, size, root); }, ambiance, viewpoint);
+}
+
+bool QORStrovReader::Open(const QORUnicodeString* names, const char* const* entries, const uint64_t* sizes,
+                          uint32_t count, QORRep*& root, QORVisAmbiance*& ambiance,
+                          QOR3DViewpoint*& viewpoint) {
+  return WithOutputs([&] { return Open(names, entries, sizes, count, root); }, ambiance, viewpoint);
+}
+
+bool QORStrovReader::Open(const char* path, QORRep*& root, QORVisAmbiance*& ambiance,
+                          QOR3DViewpoint*& viewpoint, QORVisPostEffects*& effects) {
+  if (!Open(path, root, ambiance, viewpoint)) return false;
+  if (_postEffects) effects = QORHold(_postEffects.Get()).release();
+  _postEffects = nullptr;
+  return true;
+}
+
+bool QORStrovReader::LoadCamera(std::vector<QOR2DViewpoint*>& viewpoints, const QORUnicodeString& manifest) {
+  return LoadText(&Builder::Build2DViewpoints, viewpoints, manifest);
+}
+
+bool QORStrovReader::LoadCamera(std::vector<QOR2DViewpoint*>& viewpoints, const VisJSONValue& manifest) {
+  return Load(&Builder::Build2DViewpoints, viewpoints, manifest);
+}
+
+bool QORStrovReader::LoadCamera(std::vector<QOR3DViewpoint*>& viewpoints, const QORUnicodeString& manifest) {
+  return LoadText(&Builder::Build3DViewpoints, viewpoints, manifest);
+}
+
+bool QORStrovReader::LoadCamera(std::vector<QOR3DViewpoint*>& viewpoints, const VisJSONValue& manifest) {
+  return Load(&Builder::Build3DViewpoints, viewpoints, manifest);
+}
+
+bool QORStrovReader::LoadCamera(const char* path, std::vector<QOR3DViewpoint*>& viewpoints) {
+  return LoadFile(&Builder::Build3DViewpoints, viewpoints, path);
+}
+
+bool QORStrovReader::LoadLight(std::vector<QOR3DLightSourceRep*>& lights, const QORUnicodeString& manifest) {
+  return LoadText(&Builder::BuildLights, lights, manifest);
+}
+
+bool QORStrovReader::LoadLight(std::vector<QOR3DLightSourceRep*>& lights, const VisJSONValue& manifest) {
+  return Load(&Builder::BuildLights, lights, manifest);
+}
+
+bool QORStrovReader::LoadLight(const char* path, std::vector<QOR3DLightSourceRep*>& lights) {
+  return LoadFile(&Builder::BuildLights, lights, path);
+}
+
+bool QORStrovReader::LoadMaterials(std::vector<QORMaterialApplication*>& applications,
+                                   const QORUnicodeString& manifest, const Buffers& buffers) {
+  return LoadText(&Builder::BuildMaterialApplications, applications, manifest, buffers, _observer);
+}
+
+bool QORStrovReader::LoadTexture(std::vector<IVisTexturePtr>& textures, const QORUnicodeString& manifest,
+                                 const Buffers& buffers) {
+  return LoadText(&Builder::BuildTextures, textures, manifest, buffers);
+}

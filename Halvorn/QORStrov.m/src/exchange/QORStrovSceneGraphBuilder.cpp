@@ -1,0 +1,262 @@
+#include "exchange/QORStrovSceneGraphBuilder.h"
+
+#include <cmath>
+
+#include "System/QORGetEnv.h"
+#include "exchange/QORStrovJSONReaderHelper.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "materials/QORMaterialApplicationOperations.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "textures/VisTextureFactory.h"
+
+using namespace strov;
+using Builder = QORStrovSceneGraphBuilder;
+using Operations = QORMaterialApplicationOperations;
+
+namespace {
+
+constexpr float millimetres[] = {1, 1000, 25.4f};  // by unit
+constexpr uint64_t PrimitiveCharge = 256;
+
+// From strov::Edge on.
+constexpr QORGeomType edgeTypes[] = {QORBoundaryEdge, QORBoundaryEdge, QORInternalSharpeEdge,
+                                     QORInternalSmoothEdge, QORWireEdge};
+
+// Writers give radius 0 to a sphere that they don't know.
+bool HasSphere(const QORStrovBounds& bounds) {
+  const auto& [x, y, z] = bounds.m_Center;
+  return bounds.m_HasBoundingSphere && bounds.m_Radius > 0 && std::isfinite(bounds.m_Radius + x + y + z);
+}
+
+std::optional<uint32_t> GetLightMapMode() {
+  const char* text = QORGetEnv("STROV_LightMapMode");
+  if (!text) text = QORGetEnv("Strov_LightMapMode");
+  if (!text) return {};
+  return std::atoi(text) ? VisMaterialEnum::eLightMapModeOn : VisMaterialEnum::eLightMapModeOff;
+}
+
+}  // namespace
+
+Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
+    : _document(document), _budget(document.GetPackageSize()) {}
+
+Builder::~QORStrovSceneGraphBuilder() {
+  if (_budget.IsSpent()) _problems.insert("Geometry that is far larger than its package is left out");
+  PrintStrovProblems({_problems.begin(), _problems.end()});
+}
+
+bool Builder::BuildScene(QOR3DBagRep*& root, QORVisAmbiance*& ambiance, QOR3DViewpoint*& viewpoint,
+                         QORVisPostEffects*& effects) {
+  root = BuildRoot();
+  // Frame i shows camera i.
+  if (const int camera = _document.m_ActiveRenderFrame; camera >= 0) {
+    viewpoint = Build3DViewpoint(camera);
+    effects = BuildPostEffects(camera);
+  }
+  return BuildAmbiance(ambiance);
+}
+
+QOR3DBagRep* Builder::BuildRoot() {
+  QOR3DBagRep* root = QOR3DBagRep::CreateRep();
+  const double s = _unitScale = millimetres[_document.m_Header.m_Unit];
+  const double scaling[] = {s, 0, 0, 0, 0, s, 0, 0, 0, 0, s, 0, 0, 0, 0, 1};
+  root->SetMatrix(QOR4x4Matrix(scaling));
+  for (const QORStrovLightInstanceRecord& instance : _document.m_LightInstances) {
+    if (QOR3DLightSourceRep* light = CreateLightRep(instance)) {
+      QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+      bag->AddChild(*light);
+      root->AddChild(*bag);
+    }
+  }
+
+  _nodes.resize(_document.GetNodeCount());
+  const int index = std::max(_document.m_Root, 0);
+  const QORStrovNodeRecord* node = _document.GetNode(index);
+  if (node && !node->m_IsMesh) {
+    _nodes[index].state = BuiltNode::Begun;
+    BuildGroup(*node, *root, 0);
+  } else if (const BuiltNode* mesh = BuildNode(index, 0)) {
+    root->AddChild(*mesh->rep);
+  }
+  return root;
+}
+
+const Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
+  const QORStrovNodeRecord* node = _document.GetNode(index);
+  if (!node) return nullptr;
+  BuiltNode& built = _nodes[index];
+  if (built.state == BuiltNode::Begun || depth + built.height >= MaxDepth) {
+    _problems.insert(built.state == BuiltNode::Begun ? "A node that contains itself is left out there"
+                                                     : "Nodes that are nested too deeply are left out");
+    return nullptr;
+  }
+  if (built.state == BuiltNode::Waiting) {
+    built.state = BuiltNode::Begun;
+    if (node->m_IsMesh) {
+      built.rep = BuildMesh(*node);
+    } else {
+      QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+      built.height = BuildGroup(*node, *bag, depth);
+      built.rep = bag;
+    }
+    built.state = BuiltNode::Done;
+  }
+  return built.rep ? &built : nullptr;
+}
+
+// Answers its height.
+int Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth) {
+  if (!node.m_IsIdentity) bag.SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
+  const bool endsMaterial = ApplyMaterial(node.m_Material, bag);
+  int height = 0;
+  for (const int index : node.m_Entries) {
+    if (const BuiltNode* child = BuildNode(index, depth + 1)) {
+      bag.AddChild(*child->rep);
+      height = std::max(height, child->height + 1);
+    }
+  }
+  if (endsMaterial) _inheritsMaterial = false;
+  return height;
+}
+
+QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
+  if (node.m_Entries.empty()) return nullptr;
+  QORSurfacicRep* rep = QORSurfacicRep::CreateRep();
+  if (ApplyMaterial(node.m_Material, *rep)) _inheritsMaterial = false;
+  const StrovMesh& mesh =
+      _meshes.try_emplace(StrovMesh::KeyOf(_document, node), _document, node, _budget).first->second;
+  if (mesh.GetBuffer()) {
+    rep->SetVertexBuffer(mesh.GetBuffer());
+    for (size_t place = 0; place < node.m_Entries.size(); ++place)
+      if (const auto* geometry = _document.GeometryAt(node.m_Entries[place]))
+        BuildGeometry(mesh, place, *geometry, *rep);
+    ApplyLightMap(node, *rep);
+  } else {
+    _problems.insert("A mesh without readable vertices is left empty");
+  }
+  if (HasSphere(node)) rep->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
+  if (node.m_IsIdentity) return rep;
+
+  QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+  bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
+  bag->AddChild(*rep);
+  return bag;
+}
+
+bool Builder::ApplyMaterial(int index, QOR3DRep& rep) {
+  if (index < 0) return false;
+  if (!_inheritsMaterial) {
+    const QORMaterialApplication* application = GetMaterialApplication(index);
+    if (!application) {
+      QORGraphicAttributeSet attributes = rep.GetRepGAS();
+      SetAttributesFromMaterial(attributes, index);
+      rep.SetGraphicAttributeSet(attributes);
+      if (_document.MaterialAt(index)) rep.SetInheritanceMode(QORInheritColor | QORInheritAlpha);
+      return false;
+    }
+    rep.AddMaterialApplication(*application);
+  }
+  rep.SetMaterialInheritance(Inherit);
+  return _inheritsMaterial = true;
+}
+
+void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep) {
+  if (node.m_Lightmaps.empty()) return;
+  const QORHolder<QORTexturePixelImage> image(_document.GetTextureImage(node.m_Lightmaps.front(), false));
+  if (!image) return;
+  IVisTexturePtr& texture = _lightMaps[image.get()];
+  if (!texture) texture = VisTextureFactory::CreateTexture(image.get(), true, true);
+
+  QORMaterialApplication application;
+  if (const QORMaterialApplication* own = rep.GetMaterialApplication()) application = *own;
+  rep.RemoveAllMaterialApplication();
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Lightmap;
+  Operations::SetExplicitMapping(&application, slot, QORVisTextureCoordinateSet::s_ExternalTCSet0, nullptr);
+  Operations::SetChannelTexture(&application, slot, texture);
+  static const std::optional<uint32_t> mode = GetLightMapMode();
+  if (mode && texture)
+    Operations::SetPropertyValue(&application, VisMaterialEnum::ePropertyLightMapMode, *mode);
+  rep.AddMaterialApplication(application);
+}
+
+void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
+                            QORSurfacicRep& rep) {
+  std::vector<QORStrovPrimitiveRecord> primitives;
+  for (const QORStrovDrawingGroupRecord& group : geometry.m_DrawingGroups) {
+    if (!_budget.Take(PrimitiveCharge + _document.GetBufferBytes(group.m_Primitives).size())) return;
+    int type = group.m_GeometricType;
+    if (!HasVertexLayouts(_document.m_Header.m_Version)) {
+      const QORStrovBufferRecord* buffer = _document.BufferAt(group.m_Primitives);
+      if (!buffer) continue;
+      type = buffer->m_Format == Face && group.m_Mode == Lines ? WireEdge : buffer->m_Format;
+    }
+    if (type < Face || type > WireEdge || group.m_Mode == Points) continue;
+
+    const auto build = [&](uint32_t id, int64_t start, int64_t count, const QORStrovBounds* bounds) {
+      if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
+        _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
+      if (_offsets.empty() || !_budget.Take(PrimitiveCharge)) return;
+      type == Face ? BuildFace(mesh, group, id, bounds, rep) : BuildEdge(mesh, group, id, type, rep);
+    };
+    primitives.clear();
+    _document.ReadPrimitiveRecords(group.m_Primitives, primitives);
+    std::erase_if(primitives, [](const auto& primitive) { return primitive.m_Count == 0; });
+    for (const auto& primitive : primitives)
+      build(primitive.m_Id, primitive.m_Start, primitive.m_Count, nullptr);
+    if (primitives.empty()) build(0, std::max<int64_t>(group.m_Start, 0), group.m_Count, &geometry);
+  }
+}
+
+// The bounds are those of the geometry, for a face that is a whole group.
+void Builder::BuildFace(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id,
+                        const QORStrovBounds* bounds, QORSurfacicRep& rep) {
+  auto* face = new QOR3DFaceGP(mesh.GetBuffer(), _offsets.data(), static_cast<int>(_offsets.size() / 3),
+                               nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
+  face->SetZRWId(id);
+  if (bounds && bounds->m_HasBoundingBox) {
+    Float3 center, half;
+    for (int axis = 0; axis < 3; ++axis) {
+      center[axis] = (bounds->m_BoxMin[axis] + bounds->m_BoxMax[axis]) / 2;
+      half[axis] = (bounds->m_BoxMax[axis] - bounds->m_BoxMin[axis]) / 2;
+    }
+    face->SetBoxCenter(center.data());
+    face->SetBoxDimensions(half.data());
+  }
+  if (bounds && HasSphere(*bounds)) {
+    face->SetSphereCenter(bounds->m_Center.data());
+    face->SetSphereRadius(bounds->m_Radius);
+  }
+  auto* attributes = new QORGraphicAttributeSet;
+  SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
+  static const bool forcesSkins = QORGetEnv("_PLQ_STROV_FORCE_FACETYPE2") != nullptr;
+  if (bounds && forcesSkins) attributes->SetType(QORTypeSkin);
+
+  if (QORMaterialApplication* application = GetMaterialApplication(group.m_Material)) {
+    list<QORMaterialApplication> applications;
+    applications.AppendItem(application);
+    rep.AddGeomFace(face, attributes, applications, nullptr);
+  } else {
+    rep.AddGeomFace(face, attributes);
+  }
+}
+
+void Builder::BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
+                        QORSurfacicRep& rep) {
+  if (!_budget.Take(_offsets.size() * sizeof(Float3))) return;
+  const float* positions = mesh.GetBuffer()->GetVerticesReadOnly();
+  std::vector<float> points;
+  points.reserve(3 * _offsets.size());
+  for (const int offset : _offsets) points.insert(points.end(), positions + offset, positions + offset + 3);
+  auto* line =
+      new QOR3DLineGP(points.data(), static_cast<int>(_offsets.size()), QORCopyPoints, QORLineSegments);
+  line->SetZRWId(id);
+  auto* attributes = new QORGraphicAttributeSet;
+  SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
+  rep.AddGeomElt(edgeTypes[type - Edge], line, attributes);
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <set>
+#include <unordered_map>
+
+#include "exchange/StrovMesh.h"
+
+class QOR2DViewpoint;
+class QOR3DBagRep;
+class QOR3DLightSourceRep;
+class QOR3DRep;
+class QOR3DViewpoint;
+class QORSurfacicRep;
+class QORVisAmbiance;
+class QORVisPostEffects;
+
+// Makes reps, lights, viewpoints, materials and an ambiance from a document that was read. One serves one
+// call; all that it hands out is the caller's. What it must leave out is printed when it ends.
+class QOR_EXPORT QORStrovSceneGraphBuilder {
+ public:
+  // Of nodes within nodes.
+  static constexpr int MaxDepth = 1000;
+
+  explicit QORStrovSceneGraphBuilder(QORStrovTemplate& document);
+  ~QORStrovSceneGraphBuilder();
+
+  // What the document doesn't have is left alone. True when it has an ambiance.
+  bool BuildScene(QOR3DBagRep*& root, QORVisAmbiance*& ambiance, QOR3DViewpoint*& viewpoint,
+                  QORVisPostEffects*& effects);
+
+  // Each appends. A light instance that is no rep gives null.
+  bool Build3DViewpoints(std::vector<QOR3DViewpoint*>& viewpoints);
+  bool Build2DViewpoints(std::vector<QOR2DViewpoint*>& viewpoints);
+  bool BuildLights(std::vector<QOR3DLightSourceRep*>& lights);
+  bool BuildMaterialApplications(std::vector<QORMaterialApplication*>& applications);
+  bool BuildTextures(std::vector<IVisTexturePtr>& textures);
+
+ private:
+  struct BuiltNode {
+    QOR3DRep* rep = nullptr;
+    int height = 0;  // the levels of nodes in it
+    enum : uint8_t { Waiting, Begun, Done } state = Waiting;
+  };
+
+  QOR3DBagRep* BuildRoot();
+  // Null for one that is left out.
+  const BuiltNode* BuildNode(int index, int depth);
+  int BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth);
+  QOR3DRep* BuildMesh(const QORStrovNodeRecord& node);
+  // True when the inherited material ends with this node.
+  bool ApplyMaterial(int index, QOR3DRep& rep);
+  void ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep);
+
+  void BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
+                     QORSurfacicRep& rep);
+  void BuildFace(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id,
+                 const QORStrovBounds* bounds, QORSurfacicRep& rep);
+  void BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
+                 QORSurfacicRep& rep);
+
+  // The document's; null for a material that acts through graphic attributes.
+  QORMaterialApplication* GetMaterialApplication(int index) const;
+  void SetAttributesFromMaterial(QORGraphicAttributeSet& attributes, int index) const;
+
+  QOR3DLightSourceRep* CreateLightRep(const QORStrovLightInstanceRecord& instance) const;
+  QOR3DViewpoint* Build3DViewpoint(int index) const;
+  QOR2DViewpoint* Build2DViewpoint(int index) const;
+  QORVisPostEffects* BuildPostEffects(int index);
+  bool BuildAmbiance(QORVisAmbiance*& ambiance);
+  void BuildBackground(const QORStrovAmbianceRecord& record, QORVisAmbiance& ambiance);
+  void BuildGround(const QORStrovAmbianceRecord& record, QORVisAmbiance& ambiance);
+  void BuildAmbianceLights(const QORStrovAmbianceRecord& record, QORVisAmbiance& ambiance);
+
+  QORStrovTemplate& _document;
+  float _unitScale = 1;  // millimetres
+  bool _inheritsMaterial = false;
+  StrovBudget _budget;
+  std::vector<BuiltNode> _nodes;
+  std::unordered_map<std::string, StrovMesh> _meshes;
+  std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;
+  std::vector<int> _offsets;  // of the primitive in hand
+  std::set<std::string_view> _problems;
+};

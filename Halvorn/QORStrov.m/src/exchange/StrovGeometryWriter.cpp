@@ -1,0 +1,374 @@
+#include "exchange/StrovGeometryWriter.h"
+
+#include <cstring>
+#include <numeric>
+#include <set>
+
+#include "base/QORVizStaticCodeExtension.h"
+#include "batching/VisREIntermediateBatchBufferFactory.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vDrawableData.h"
+#include "drawinfo/vIDrawInfoStreamBaseAdaptor.h"
+#include "drawinfo/vIVertexAssembly.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "exchange/StrovVertexCodes.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "reps/QOR3DBagRep.h"
+
+using namespace strov;
+using Stream = vIDrawInfoStream;
+
+namespace {
+
+constexpr uint32_t ShadedWithEdges = 11;  // the view mode whose draws are written
+constexpr vDrawInformation::LODMode AllLevelsAreDrawn{1};
+constexpr uint32_t Restart = UINT32_MAX;
+
+// By vPrimitiveTopology.
+constexpr DrawMode drawModes[] = {Points, Lines, Lines, Triangles, Triangles, Triangles, Lines, Points};
+
+struct Destroyer {
+  void operator()(auto* object) const { object->Destroy(); }
+};
+
+// One attribute in the bytes of its stream.
+struct Values {
+  Values(const Stream::AttributeDesc& attribute, const std::vector<char>& bytes)
+      : data(bytes.data() + attribute.offset),
+        stride(attribute.stride ? attribute.stride : attribute.GetSize()),
+        components(std::min<int>(attribute.count, 3)),
+        isDouble(attribute.type == Stream::eDouble) {
+    const size_t end = attribute.offset + size_t{attribute.GetSize()};
+    if ((isDouble || attribute.type == Stream::eFloat) && stride > 0 && end <= bytes.size())
+      count = (bytes.size() - end) / stride + 1;
+  }
+
+  // Zeros for what is missing.
+  Float3 operator[](size_t vertex) const {
+    Float3 value{};
+    if (vertex >= count) return value;
+    if (!isDouble && components == 3) return std::memcpy(&value, data + vertex * stride, sizeof value), value;
+    for (int c = 0; c < components; ++c) {
+      double wide;
+      if (isDouble)
+        std::memcpy(&wide, data + vertex * stride + c * sizeof wide, sizeof wide),
+            value[c] = static_cast<float>(wide);
+      else
+        std::memcpy(&value[c], data + vertex * stride + c * sizeof(float), sizeof(float));
+    }
+    return value;
+  }
+
+  const char* data;
+  size_t stride, count = 0;
+  int components;
+  bool isDouble;
+};
+
+void Encode(const Values& values, size_t count, char* out, auto code) {
+  for (size_t v = 0; v < count; ++v) {
+    const auto element = code(values[v]);
+    std::memcpy(out + v * sizeof element, &element, sizeof element);
+  }
+}
+
+// The cube around the sphere, or the box of the vertices where that doesn't hold them.
+void ChooseBox(const Values& positions, size_t count, const QOR3DBoundingSphere& sphere,
+               QORStrovBounds& box) {
+  Float3 min{INFINITY, INFINITY, INFINITY}, max{-INFINITY, -INFINITY, -INFINITY};
+  for (size_t v = 0; v < count; ++v) {
+    const Float3 p = positions[v];
+    for (int a = 0; a < 3; ++a)
+      if (std::isfinite(p[a])) min[a] = std::min(min[a], p[a]), max[a] = std::max(max[a], p[a]);
+  }
+  const Float3 center{sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
+  bool holds = !sphere.IsEmpty() && !sphere.IsInfinite() && !sphere.IsContain();
+  for (int a = 0; a < 3; ++a) {
+    if (min[a] > max[a]) min[a] = max[a] = 0;
+    box.m_BoxMin[a] = center[a] - 1.01f * sphere.GetRadius();
+    box.m_BoxMax[a] = center[a] + 1.01f * sphere.GetRadius();
+    holds &= box.m_BoxMin[a] <= min[a] && max[a] <= box.m_BoxMax[a];
+  }
+  if (!holds) box.m_BoxMin = min, box.m_BoxMax = max;
+}
+
+// -1 for one that documents don't hold. Slot 0 is the main stream.
+int AttributeOf(Stream::AttributeRole role, int slot) {
+  if (role == Stream::eUV) return slot == 2 ? eUV1 : eUV0;
+  if (slot != 0) return -1;
+  return role == Stream::ePosition   ? ePosition
+         : role == Stream::eNormal   ? eNormal
+         : role == Stream::eTangent  ? eTangent
+         : role == Stream::eBiNormal ? eBinormal
+                                     : -1;
+}
+
+void Fill(Stream& stream, char blank, std::vector<char>& bytes) {
+  bytes.assign(static_cast<vIDrawInfoStreamBaseAdaptor&>(stream).GetSizeInBytes(), blank);
+  stream.CopyBufferData(bytes.data(), 0, bytes.size(), 0, nullptr);
+}
+
+template <class Index>
+void Widen(const std::vector<char>& bytes, std::vector<uint32_t>& indices) {
+  const auto* narrow = reinterpret_cast<const Index*>(bytes.data());
+  indices.resize(bytes.size() / sizeof(Index));
+  for (size_t i = 0; i < indices.size(); ++i)
+    indices[i] = narrow[i] == static_cast<Index>(Restart) ? Restart : narrow[i];
+}
+
+// Appends the triangles or segments of a run. An index that is no vertex ends a strip.
+void Expand(std::span<const uint32_t> run, vPrimitiveTopology topology, uint32_t vertexCount,
+            std::vector<uint32_t>& lists) {
+  const size_t corners = drawModes[topology] == Triangles ? 3 : 2;
+  const bool isList = topology == vTopology_Triangles || topology == vTopology_Lines;
+  if (isList && !run.empty() && std::ranges::max(run) < vertexCount) {
+    lists.insert(lists.end(), run.begin(), run.end() - run.size() % corners);
+    return;
+  }
+  size_t length = 0;
+  for (size_t i = 0; i < run.size(); ++i) {
+    length = run[i] < vertexCount ? length + 1 : 0;
+    if (length < corners || (isList && (i + 1) % corners != 0)) continue;
+    const uint32_t* c = &run[i + 1 - corners];
+    if (corners == 2) {
+      lists.insert(lists.end(), {c[0], c[1]});
+    } else if (c[0] != c[1] && c[1] != c[2] && c[0] != c[2]) {
+      const bool isTurned = !isList && length % 2 == 0;
+      lists.insert(lists.end(), {c[isTurned], c[!isTurned], c[2]});
+    }
+  }
+}
+
+vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
+  const uint32_t index = draw.GetPoolIndex();
+  if (index < info.GetPoolSize(draw.GetPool())) {
+    switch (draw.GetPool()) {
+      case DrawRecord::GASPool:
+        return vGfxAttribMat(info.GetGAS(index).gas);
+      case DrawRecord::MaterialPool:
+        return *info.GetMatAttrib(index);
+      case DrawRecord::PointPool:
+        return vGfxAttribMat(info.GetPointAttrib(index).gas);
+      case DrawRecord::SGXaPool:
+        return vGfxAttribMat(info.GetSGXaAttrib(index)->gas);
+      default:
+        break;
+    }
+  }
+  return vGfxAttribMat(rep.GetRepGAS());
+}
+
+}  // namespace
+
+// The draw information of one piece.
+struct StrovGeometryWriter::Job {
+  Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet)
+      : info(info), rep(rep), lightMapSet(lightMapSet) {
+    for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
+      for (unsigned level = 0; level < (info.GetLODMode() == AllLevelsAreDrawn ? header->lodCount : 1);
+           ++level)
+        for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws())
+          if (draw.range.primitive < std::size(drawModes) && drawModes[draw.range.primitive] != Points &&
+              !LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden))
+            draws[draw.range.assembly].push_back(draw);
+    for (uint32_t type = Face; !batch && type <= WireEdge; ++type) {
+      const vIndexBufferRange *ranges, *second;
+      for (unsigned i = 0, count = info.GetGPMap(type, ranges, second); i < count; ++i)
+        starts.emplace(ranges[i].assembly, ranges[i].primitive, ranges[i].first);
+    }
+  }
+
+  // Where the face or edge ends that begins at this index of a draw.
+  size_t EndOfPrimitive(const vIndexBufferRange& range, size_t first) const {
+    const size_t end = size_t{range.first} + range.count;
+    if (range.primitive == vTopology_LineStrip || range.primitive == vTopology_TriangleStrip) return end;
+    const auto next = starts.upper_bound({range.assembly, range.primitive, first});
+    return next != starts.end() && *next < Start(range.assembly, range.primitive, end) ? std::get<2>(*next)
+                                                                                       : end;
+  }
+
+  Streams StreamsOf(const vIVertexAssembly& assembly) const {
+    Streams streams{assembly.GetVertexBuffer()};
+    bool isWanted = false;
+    QORUnicodeString name;
+    for (unsigned i = 0; Stream* stream = assembly.GetNamedVertexBuffer(i, name); ++i) {
+      if (name == QORVisTextureCoordinateSet::s_DefaultTCSet) streams[1] = stream;
+      if (name == lightMapSet || (!isWanted && stream != streams[1]))
+        streams[2] = stream, isWanted = name == lightMapSet;
+    }
+    return streams;
+  }
+
+  using Start = std::tuple<uint32_t, vPrimitiveTopology, size_t>;
+
+  const vDrawInformation& info;
+  const QORRep& rep;
+  const QORUnicodeString& lightMapSet;
+  std::map<unsigned, std::vector<DrawRecord>> draws;  // by assembly
+  std::set<Start> starts;
+};
+
+std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
+                                                   const QORUnicodeString& lightMapSet) {
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
+  bool compilable = false, observable = false;
+  vDrawableData* data = nullptr;
+  // Without batching, only a bag that is drawn as a whole is written as one.
+  const bool checkRoot = !batch && rep.GetChildren();
+  if (!drawable || FAILED(drawable->IsCompilable(rep, checkRoot, compilable, observable, data)) ||
+      !compilable)
+    return {};
+  unsigned count = 0;
+  const QOR4x4Matrix* matrices = nullptr;
+  const QOR3DBoundingSphere* spheres = nullptr;
+  if (FAILED(drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByCaller, count, matrices, spheres, data)))
+    return {};
+  const std::unique_ptr<vDrawableData, Destroyer> ownData(
+      data != vImplDrawableUtils::GetRepDrawableData(rep) ? data : nullptr);
+
+  std::vector<StrovPiece> pieces(count);
+  for (unsigned i = 0; i < count; ++i) {
+    if (matrices) pieces[i].matrix = matrices[i];
+    if (spheres) pieces[i].sphere = spheres[i];
+  }
+  VisREIntermediateBatchBufferFactory factory({}, false);
+  bool isDrawn = false;
+  for (unsigned i = 0; i < count; ++i) {
+    vDrawInformation* made = nullptr;
+    drawable->ComputeDrawInfoWithFactory(rep, i, made, factory, vIDrawable::KeptByCaller, data);
+    const std::unique_ptr<vDrawInformation, Destroyer> info(made);
+    if (!info) continue;
+    isDrawn = true;
+    for (unsigned k = 0; k < info->GetNumVertexAssembly(); ++k)
+      if (vIVertexAssembly* assembly = info->GetVertexAssembly(k)) assembly->SetDrawInfo(made);
+    WritePiece(Job(*info, rep, batch, lightMapSet), pieces[i]);
+  }
+  if (!isDrawn) pieces.clear();
+  return pieces;
+}
+
+void StrovGeometryWriter::WritePiece(const Job& job, StrovPiece& piece) {
+  std::map<Streams, QORStrovGeometryRecord> written;
+  for (const auto& [index, draws] : job.draws) {
+    const vIVertexAssembly* assembly = job.info.GetVertexAssembly(index);
+    if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0) continue;
+    const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly));
+    if (isNew) place->second = WriteVertices(place->first, piece.sphere);
+    WriteAssembly(job, index, place->second, piece.geometries.emplace_back());
+    if (piece.geometries.back().looks.empty()) piece.geometries.pop_back();
+  }
+}
+
+void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index,
+                                        const QORStrovGeometryRecord& vertices, StrovGeometry& geometry) {
+  const vIVertexAssembly& assembly = *job.info.GetVertexAssembly(index);
+  const uint32_t vertexCount = assembly.GetVertexBuffer()->GetCount();
+  ReadIndices(assembly.GetIndexBuffer(), vertexCount);
+  geometry.record = vertices;
+  _lists.clear();
+  std::vector<QORStrovPrimitiveRecord> primitives;
+  for (const DrawRecord& draw : job.draws.at(index)) {
+    const size_t start = _lists.size(),
+                 end = std::min(size_t{draw.range.first} + draw.range.count, _indices.size());
+    primitives.clear();
+    for (size_t first = draw.range.first, next; first < end; first = next) {
+      next = std::min(job.EndOfPrimitive(draw.range, first), end);
+      const auto before = static_cast<uint32_t>(_lists.size());
+      Expand(std::span(_indices).subspan(first, next - first), draw.range.primitive, vertexCount, _lists);
+      if (_lists.size() > before)
+        primitives.push_back({0, 0, before, static_cast<uint32_t>(_lists.size() - before)});
+    }
+    if (primitives.empty()) continue;
+    geometry.record.m_DrawingGroups.push_back({.m_Start = static_cast<int64_t>(start),
+                                               .m_Count = static_cast<int32_t>(_lists.size() - start),
+                                               .m_Primitives = WritePrimitives(primitives, draw.kind),
+                                               .m_Mode = drawModes[draw.range.primitive],
+                                               .m_GeometricType = draw.kind});
+    geometry.looks.push_back(LookOf(draw, job.info, job.rep));
+  }
+  if (!_lists.empty()) geometry.record.m_IndexBuffer = WriteIndices(vertexCount > UINT16_MAX);
+}
+
+QORStrovGeometryRecord StrovGeometryWriter::WriteVertices(const Streams& streams,
+                                                          const QOR3DBoundingSphere& sphere) {
+  QORStrovGeometryRecord geometry;
+  geometry.m_PositionQuantized = _context.GetSettings().positionQuantization;
+  geometry.m_NormalsOct24 = _context.GetSettings().normalCompression;
+  QORStrovVertexLayout layout;
+  for (int slot = 0; slot < std::ssize(streams); ++slot)
+    if (streams[slot]) WriteStream(*streams[slot], slot, streams[0]->GetCount(), sphere, geometry, layout);
+  geometry.m_VertexLayout = _context.WriteVertexLayout(layout);
+  return geometry;
+}
+
+void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
+                                      const QOR3DBoundingSphere& sphere, QORStrovGeometryRecord& geometry,
+                                      QORStrovVertexLayout& layout) {
+  Fill(stream, 0, _bytes);
+  const Stream::VBDesc description = stream.GetVBDesc();
+  for (const Stream::AttributeDesc& declared : description.attributes) {
+    const int attribute = AttributeOf(declared.role, slot);
+    if (attribute < 0) continue;
+    const ComponentFormat format = attribute == ePosition && geometry.m_PositionQuantized ? UnsignedShort
+                                   : attribute == eNormal && geometry.m_NormalsOct24      ? UnsignedByte
+                                                                                          : Float;
+    layout.push_back({{attribute, format}});
+    const Values values(declared, _bytes);
+    char* out = AddBuffer(VertexData, GetFlag(attribute), count * 3 * componentSizes[format],
+                          geometry.m_VertexBuffers.emplace_back());
+    if (format == UnsignedShort) {
+      ChooseBox(values, count, sphere, geometry);
+      const Float3 &min = geometry.m_BoxMin, &max = geometry.m_BoxMax;
+      const Quantizer x(min[0], max[0]), y(min[1], max[1]), z(min[2], max[2]);
+      Encode(values, count, out, [&](const Float3& p) {
+        return std::array{x.Encode(p[0]), y.Encode(p[1]), z.Encode(p[2])};
+      });
+    } else if (format == UnsignedByte) {
+      Encode(values, count, out, EncodeOct24Normal);
+    } else {
+      Encode(values, count, out, [](const Float3& value) { return value; });
+    }
+  }
+}
+
+void StrovGeometryWriter::ReadIndices(Stream* stream, size_t vertexCount) {
+  if (!stream) {
+    _indices.resize(vertexCount);
+    std::iota(_indices.begin(), _indices.end(), 0);
+    return;
+  }
+  Fill(*stream, static_cast<char>(0xFF), _bytes);
+  const Stream::AttributeType type =
+      static_cast<vIDrawInfoStreamBaseAdaptor*>(stream)->GetDeclaration()[0].type;
+  (type == Stream::eUChar    ? Widen<uint8_t>
+   : type == Stream::eUShort ? Widen<uint16_t>
+                             : Widen<uint32_t>)(_bytes, _indices);
+}
+
+int StrovGeometryWriter::WriteIndices(bool wide) {
+  int index;
+  if (wide)
+    std::ranges::copy(_lists, reinterpret_cast<uint32_t*>(
+                                  AddBuffer(IndexData, Index32, _lists.size() * sizeof(uint32_t), index)));
+  else
+    std::ranges::copy(_lists, reinterpret_cast<uint16_t*>(
+                                  AddBuffer(IndexData, Index16, _lists.size() * sizeof(uint16_t), index)));
+  return index;
+}
+
+// Primitives of all types share their blocks.
+int StrovGeometryWriter::WritePrimitives(std::span<const QORStrovPrimitiveRecord> primitives, int type) {
+  int index;
+  std::memcpy(AddBuffer(PrimitiveData, 0, primitives.size_bytes(), index), primitives.data(),
+              primitives.size_bytes());
+  _document.GetBuffer(index)->m_Format = type;
+  return index;
+}
+
+char* StrovGeometryWriter::AddBuffer(BufferKind kind, int format, size_t size, int& index) {
+  QORStrovBufferRecord buffer{.m_Size = static_cast<int64_t>(size), .m_Kind = kind, .m_Format = format};
+  char* bytes = _document.AddBinaryBuffer(buffer);
+  index = _document.AddBuffer(buffer);
+  return bytes;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "drawinfo/vGfxAttrib.h"
+#include "exchange/SerializerCtx.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR4x4Matrix.h"
+
+class QOR3DRep;
+class vDrawInformation;
+class vIDrawInfoStream;
+class vIVertexAssembly;
+
+// A geometry whose buffers are written. Its groups still lack their materials, which depend on the path to
+// the rep.
+struct StrovGeometry {
+  QORStrovGeometryRecord record;
+  std::vector<vGfxAttribMat> looks;         // one for each drawing group
+  std::map<std::vector<int>, int> written;  // the geometries of the document, by their materials
+};
+
+// A part of a rep that has a placement of its own.
+struct StrovPiece {
+  QOR4x4Matrix matrix;
+  QOR3DBoundingSphere sphere;
+  std::vector<StrovGeometry> geometries;
+};
+
+// Asks the drawable of a rep for its draws, and writes their vertices, indices and primitives into the
+// document. All draws become indexed lists of triangles or segments.
+class StrovGeometryWriter {
+ public:
+  explicit StrovGeometryWriter(SerializerCtx& context)
+      : _context(context), _document(context.m_StrovTemplate) {}
+
+  // None for a rep that has no geometry of its own. The second set of texture coordinates is the named one,
+  // if the rep has it.
+  std::vector<StrovPiece> Write(QOR3DRep& rep, bool batch, const QORUnicodeString& lightMapSet);
+
+ private:
+  struct Job;
+  using Streams = std::array<vIDrawInfoStream*, 3>;  // vertices, and two sets of texture coordinates
+
+  void WritePiece(const Job& job, StrovPiece& piece);
+  void WriteAssembly(const Job& job, unsigned index, const QORStrovGeometryRecord& vertices,
+                     StrovGeometry& geometry);
+  QORStrovGeometryRecord WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere);
+  void WriteStream(vIDrawInfoStream& stream, int slot, size_t count, const QOR3DBoundingSphere& sphere,
+                   QORStrovGeometryRecord& geometry, QORStrovVertexLayout& layout);
+  void ReadIndices(vIDrawInfoStream* stream, size_t vertexCount);
+  int WriteIndices(bool wide);
+  int WritePrimitives(std::span<const QORStrovPrimitiveRecord> primitives, int type);
+  // Answers where its bytes go.
+  char* AddBuffer(strov::BufferKind kind, int format, size_t size, int& index);
+
+  SerializerCtx& _context;
+  QORStrovTemplate& _document;
+  // Of the stream in hand; they keep their memory from rep to rep.
+  std::vector<char> _bytes;
+  std::vector<uint32_t> _indices, _lists;
+};

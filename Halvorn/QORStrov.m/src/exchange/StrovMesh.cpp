@@ -1,0 +1,215 @@
+#include "exchange/StrovMesh.h"
+
+#include <bit>
+#include <climits>
+#include <cstring>
+
+#include "exchange/StrovVertexCodes.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
+
+using namespace strov;
+
+namespace {
+
+constexpr unsigned TakeAllArrays = 32;
+constexpr int MaxDimension = 4;
+
+// Where one attribute of a geometry lies.
+struct Source {
+  template <class T>
+  T At(size_t vertex, size_t component = 0) const {
+    T value;
+    std::memcpy(&value, data + vertex * stride + component * sizeof value, sizeof value);
+    return value;
+  }
+
+  const char* data = nullptr;
+  size_t stride = 0, count = 0;
+  int format = Float, dimension = 0;
+};
+using Sources = std::array<Source, AttributeCount>;
+
+void AddSources(QORStrovTemplate::Bytes bytes, std::span<const QORStrovVertexAttributeRecord> attributes,
+                Sources& sources) {
+  size_t stride = 0, offset = 0;
+  for (const auto& attribute : attributes) {
+    if (attribute.m_Dimension < 1 || attribute.m_Dimension > MaxDimension) return;
+    stride += componentSizes[attribute.m_Format] * attribute.m_Dimension;
+  }
+  if (bytes.size() < stride) return;
+  for (const auto& [attribute, format, dimension] : attributes) {
+    sources[attribute] = {bytes.data() + offset, stride, bytes.size() / stride, format, dimension};
+    offset += componentSizes[format] * dimension;
+  }
+}
+
+// Without layouts, a buffer holds three floats of one attribute.
+Sources FindSources(const QORStrovTemplate& document, const QORStrovGeometryRecord* geometry,
+                    StrovBudget& budget) {
+  Sources sources;
+  if (!geometry) return sources;
+  const std::vector<int32_t>& buffers = geometry->m_VertexBuffers;
+  const QORStrovVertexLayout* layout = document.VertexLayoutAt(geometry->m_VertexLayout);
+  if (HasVertexLayouts(document.m_Header.m_Version) && (!layout || layout->size() != buffers.size()))
+    return sources;
+  for (size_t i = 0;
+       i < buffers.size() && budget.Take(sizeof(Source) * (layout ? 1 + (*layout)[i].size() : 1)); ++i) {
+    const QORStrovTemplate::Bytes bytes = document.GetBufferBytes(buffers[i]);
+    if (layout) {
+      AddSources(bytes, (*layout)[i], sources);
+    } else if (const QORStrovBufferRecord* buffer = document.BufferAt(buffers[i]);
+               buffer && buffer->m_Kind == VertexData) {
+      const QORStrovVertexAttributeRecord attribute{std::countr_zero<uint32_t>(buffer->m_Format)};
+      if (attribute.m_Attribute < AttributeCount) AddSources(bytes, {&attribute, 1}, sources);
+    }
+  }
+  return sources;
+}
+
+// What the source lacks stays as it is.
+void Decode(const Source& source, int attribute, const QORStrovBounds& box, size_t vertices, int width,
+            float* out) {
+  const size_t count = std::min(vertices, source.count);
+  const auto each = [&](auto value) {
+    for (size_t v = 0; v < count; ++v)
+      for (int c = 0; c < std::min(width, source.dimension); ++c) out[v * width + c] = value(v, c);
+  };
+  if (source.format == Float && source.dimension == width && source.stride == width * sizeof(float)) {
+    std::memcpy(out, source.data, count * source.stride);
+  } else if (source.format == Float) {
+    each([&](size_t v, int c) { return source.At<float>(v, c); });
+  } else if (source.format == Double) {
+    each([&](size_t v, int c) { return static_cast<float>(source.At<double>(v, c)); });
+  } else if (source.format == UnsignedShort && attribute == ePosition) {
+    const Float3 &min = box.m_BoxMin, &max = box.m_BoxMax;
+    const Quantizer axes[] = {{min[0], max[0]}, {min[1], max[1]}, {min[2], max[2]}};
+    each([&](size_t v, int c) { return axes[c].Decode(source.At<uint16_t>(v, c)); });
+  } else if (source.format == UnsignedShort && attribute == eUV0) {
+    each([&](size_t v, int c) { return source.At<uint16_t>(v, c) / 65535.f; });
+  } else if (source.format == UnsignedByte && attribute == eNormal && source.dimension >= 3) {
+    for (size_t v = 0; v < count; ++v) std::ranges::copy(DecodeOct24Normal(source.At<Oct24>(v)), out + 3 * v);
+  }
+}
+
+struct Free {
+  void operator()(float* array) const { std::free(array); }
+};
+using Floats = std::unique_ptr<float, Free>;
+
+// Keeps those of which every corner is a vertex.
+template <size_t Corners>
+void Gather(auto indexAt, size_t count, size_t vertices, size_t first, std::vector<int>& offsets) {
+  offsets.resize(count);
+  int* next = offsets.data();
+  for (size_t i = 0; i < count; i += Corners) {
+    bool isWhole = true;
+    for (size_t k = 0; k < Corners; ++k) {
+      const size_t index = indexAt(i + k);
+      isWhole &= index < vertices;
+      next[k] = static_cast<int>(3 * (first + index));
+    }
+    next += isWhole ? Corners : 0;
+  }
+  offsets.resize(next - offsets.data());
+}
+
+}  // namespace
+
+std::string StrovMesh::KeyOf(const QORStrovTemplate& document, const QORStrovNodeRecord& node) {
+  std::string key;
+  const auto add = [&](const auto& value) {
+    key.append(reinterpret_cast<const char*>(&value), sizeof value);
+  };
+  for (const int index : node.m_Entries) {
+    const QORStrovGeometryRecord* geometry = document.GeometryAt(index);
+    // One with more buffers than attributes goes by its index.
+    const bool isUsual = geometry && geometry->m_VertexBuffers.size() <= AttributeCount;
+    add(isUsual ? static_cast<int>(geometry->m_VertexBuffers.size()) : -1);
+    add(isUsual ? geometry->m_VertexLayout : index);
+    if (!isUsual) continue;
+    for (const int buffer : geometry->m_VertexBuffers) add(buffer);
+    add(geometry->m_BoxMin), add(geometry->m_BoxMax);
+  }
+  return key;
+}
+
+StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord& node, StrovBudget& budget)
+    : _document(document), _budget(budget), _firstVertex{0} {
+  if (!budget.Take(node.m_Entries.size() * sizeof(Sources))) return;
+  std::vector<Sources> sources;
+  int dimensions[AttributeCount] = {};
+  for (const int index : node.m_Entries) {
+    sources.push_back(FindSources(document, document.GeometryAt(index), budget));
+    _firstVertex.push_back(_firstVertex.back() + sources.back()[ePosition].count);
+    for (int a = 0; a < AttributeCount; ++a)
+      dimensions[a] = std::clamp(sources.back()[a].dimension, dimensions[a], 3);
+  }
+  const size_t count = _firstVertex.back();
+  if (count == 0 || count > INT_MAX / 6) return;
+
+  // The binormals lie behind the tangents.
+  const auto decode = [&](std::initializer_list<int> attributes, int width) {
+    const size_t floats = count * width;
+    if (!dimensions[*attributes.begin()] || !budget.Take(attributes.size() * floats * sizeof(float)))
+      return Floats();
+    Floats array(static_cast<float*>(std::calloc(attributes.size() * floats, sizeof(float))));
+    for (size_t a = 0; array && a < attributes.size(); ++a) {
+      const int attribute = attributes.begin()[a];
+      for (size_t g = 0; g < sources.size(); ++g)
+        if (sources[g][attribute].data)
+          Decode(sources[g][attribute], attribute, *document.GeometryAt(node.m_Entries[g]),
+                 sources[g][ePosition].count, width, array.get() + a * floats + _firstVertex[g] * width);
+    }
+    return array;
+  };
+  Floats positions = decode({ePosition}, 3), normals = decode({eNormal}, 3),
+         tangents = decode({eTangent, eBinormal}, 3);
+  Floats textures = decode({eUV0}, dimensions[eUV0]), lightMap = decode({eUV1}, dimensions[eUV1]);
+  if (!positions) return;
+  const auto vertexCount = static_cast<unsigned>(count), normalCount = normals ? vertexCount : 0;
+  const int textureDimension = textures ? dimensions[eUV0] : 0;
+  _buffer.reset(new QORViz3DFaceMutableVertexBuffer(vertexCount, normalCount, positions.release(),
+                                                    normals.release(), textures.release(), textureDimension,
+                                                    nullptr, tangents.release(), TakeAllArrays));
+  QORVizVertexBufferEditHelper edit;
+  if (!lightMap || FAILED(edit.Reset(_buffer.get(), nullptr))) return;
+  if (auto* set = QORVisTextureCoordinateSet::Build(vertexCount, dimensions[eUV1], lightMap.get())) {
+    set->SetIdentifier(QORVisTextureCoordinateSet::s_ExternalTCSet0);
+    edit.AddTextureCoordinateSet(set);
+  }
+}
+
+StrovMesh::~StrovMesh() = default;
+
+bool StrovMesh::GetOffsets(size_t place, const QORStrovGeometryRecord& geometry, int64_t start, int64_t count,
+                           int corners, std::vector<int>& offsets) const {
+  offsets.clear();
+  if (count < corners) return true;
+  const size_t first = _firstVertex[place], vertices = _firstVertex[place + 1] - first;
+  const size_t wanted = count - count % corners;
+  const auto gather = [&](size_t available, size_t limit, auto indexAt) {
+    if (start < 0 || static_cast<size_t>(start) > available || wanted > available - start ||
+        !_budget.Take(wanted * sizeof(int)))
+      return false;
+    const auto from = [&](size_t i) -> size_t { return indexAt(start + i); };
+    corners == 3 ? Gather<3>(from, wanted, limit, first, offsets)
+                 : Gather<2>(from, wanted, limit, first, offsets);
+    return offsets.size() == wanted;
+  };
+  if (geometry.m_IndexBuffer < 0) return gather(vertices, vertices, [](size_t i) { return i; });
+
+  const QORStrovBufferRecord* buffer = _document.BufferAt(geometry.m_IndexBuffer);
+  if (!buffer || buffer->m_Kind != IndexData) return false;
+  const QORStrovTemplate::Bytes bytes = _document.GetBufferBytes(geometry.m_IndexBuffer);
+  // The largest value of a format stands for no vertex.
+  const auto indexed = [&]<class Index>(Index none) {
+    const Source indices{bytes.data(), sizeof none};
+    return gather(bytes.size() / sizeof none, std::min<size_t>(vertices, none),
+                  [&](size_t i) { return indices.At<Index>(i); });
+  };
+  return buffer->m_Format == Index8    ? indexed(uint8_t{UINT8_MAX})
+         : buffer->m_Format == Index16 ? indexed(uint16_t{UINT16_MAX})
+                                       : indexed(uint32_t{UINT32_MAX});
+}

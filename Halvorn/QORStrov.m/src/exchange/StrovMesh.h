@@ -1,0 +1,48 @@
+#pragma once
+
+#include <vector>
+
+#include "exchange/QORStrovTemplate.h"
+
+class QORVizVertexBuffer;
+
+// What may still be allocated for a document. Its records can name the same bytes any number of times.
+class StrovBudget {
+ public:
+  explicit StrovBudget(uint64_t packageSize) : _left((uint64_t{64} << 20) + 256 * packageSize) {}
+
+  bool Take(uint64_t bytes) {
+    _isSpent |= bytes > _left;
+    _left = _isSpent ? 0 : _left - bytes;
+    return !_isSpent;
+  }
+  bool IsSpent() const { return _isSpent; }
+
+ private:
+  uint64_t _left;
+  bool _isSpent = false;
+};
+
+// The vertices of the geometries of a mesh node, decoded into one buffer.
+class StrovMesh {
+ public:
+  // Equal for nodes whose geometries have the same vertices.
+  static std::string KeyOf(const QORStrovTemplate& document, const QORStrovNodeRecord& node);
+
+  StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord& node, StrovBudget& budget);
+  ~StrovMesh();
+
+  // Null without vertices.
+  QORVizVertexBuffer* GetBuffer() const { return _buffer.get(); }
+
+  // The corners of the triangles or segments in a range of the geometry at this place of the node, as float
+  // offsets into the buffer. One that lacks a vertex is left out. False when something was.
+  bool GetOffsets(size_t place, const QORStrovGeometryRecord& geometry, int64_t start, int64_t count,
+                  int corners, std::vector<int>& offsets) const;
+
+ private:
+  const QORStrovTemplate& _document;
+  StrovBudget& _budget;
+  QORHolder<QORVizVertexBuffer> _buffer;
+  std::vector<size_t> _firstVertex;  // of each geometry, and behind the last
+};

@@ -1,0 +1,238 @@
+#include "exchange/StrovSceneWriter.h"
+
+#include <unordered_set>
+
+#include "ambiance/QORVisAmbiance.h"
+#include "exchange/StrovGeometryWriter.h"
+#include "graph/QORBagNesting.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialMapping.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "surfacic/QORSurfacicRep.h"
+
+using namespace strov;
+
+namespace {
+
+// What the reps above hand down.
+struct Inherited {
+  QORGraphicAttributeSet attributes;
+  unsigned mode = QORInheritNothing;                 // which of them
+  const VisMaterialApplication* material = nullptr;  // of equal ones always the same
+  const VisMaterialApplication* lightMap = nullptr;
+  bool batch = true;
+
+  auto Tie() const {
+    return std::tuple(attributes.GetFirstWord(), attributes.GetSecondWord(), mode, material, lightMap, batch);
+  }
+
+  QORGraphicAttributeSet Impose(QORGraphicAttributeSet own) const {
+    const QORGraphicAttributeSet& color = mode & QORInheritColor ? attributes : own;
+    const QORGraphicAttributeSet& alpha = mode & QORInheritAlpha ? attributes : own;
+    QORGraphicAttributeSet result(own.GetFirstWord(), (color.GetSecondWord() & ~0xFFu) | alpha.GetAlpha());
+    result.SetColor(color.GetColor());
+    if (mode & QORInheritAlpha) result.SetTransparentMode(attributes.GetTransparentMode());
+    return result;
+  }
+};
+
+bool IsTwoSided(const QORGraphicAttributeSet& attributes) {
+  return attributes.GetType() == QORTypeSkin;
+}
+
+void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
+  if (sphere.IsEmpty() || sphere.IsInfinite() || sphere.IsContain()) return;
+  node.m_Center = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
+  node.m_Radius = sphere.GetRadius();
+}
+
+void SetMatrix(const QOR4x4Matrix& matrix, QORStrovNodeRecord& node) {
+  matrix.GetMatrix(node.m_Matrix.data());
+  node.m_IsIdentity = false;
+}
+
+const VisMaterialApplication* ImplOf(const QORMaterialApplication* application) {
+  return application ? application->GetVisuImpl() : nullptr;
+}
+
+class SceneWriter {
+ public:
+  explicit SceneWriter(SerializerCtx& context)
+      : _context(context), _document(context.m_StrovTemplate), _geometry(context) {}
+
+  // Answers its node, or -1.
+  int ExportRep(QORRep& rep, const Inherited& inherited);
+  // One for each path. False when there is none below this rep.
+  bool ExportLights(QORRep& rep, const QOR4x4Matrix& placement);
+
+ private:
+  int ExportNode(QOR3DRep& rep, Inherited inherited);
+  void Inherit(QOR3DRep& rep, Inherited& inherited);
+  void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
+                    QORStrovNodeRecord& node);
+  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace);
+
+  SerializerCtx& _context;
+  QORStrovTemplate& _document;
+  StrovGeometryWriter _geometry;
+  // Only reps with several parents, and those below them, can be met again.
+  int _sharedAbove = 0;
+  std::map<std::pair<const QORRep*, decltype(Inherited().Tie())>, int> _nodes;
+  std::map<std::tuple<const QORRep*, bool, std::string>, std::vector<StrovPiece>> _pieces;
+  std::map<std::tuple<std::string, uint32_t, uint32_t>, const VisMaterialApplication*> _materials;
+  std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
+  std::unordered_set<const QORRep*> _withoutLights;
+};
+
+int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
+  if (rep.GetRepGAS().Has(QORGraphicAttributeSet::Hidden) || !rep.IsA3DRep() ||
+      QORSysDynamicCast<QOR3DLightSourceRep>(&rep))
+    return -1;
+  if (rep.GetNbParents() < 2) return ExportNode(static_cast<QOR3DRep&>(rep), inherited);
+  const auto [place, isNew] = _nodes.try_emplace({&rep, inherited.Tie()});
+  if (isNew) {
+    ++_sharedAbove;
+    place->second = ExportNode(static_cast<QOR3DRep&>(rep), inherited);
+    --_sharedAbove;
+  }
+  return place->second;
+}
+
+void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
+  if (const unsigned added =
+          rep.GetInheritanceMode() & (QORInheritColor | QORInheritAlpha) & ~inherited.mode) {
+    const QORGraphicAttributeSet own = Inherited{rep.GetRepGAS(), added}.Impose({});
+    inherited.attributes = inherited.Impose(own);
+    inherited.mode |= added;
+  }
+  const VisMaterialApplication* own = ImplOf(rep.GetMaterialApplication());
+  if (!own) return;
+  if (own->GetLightMapTexture())
+    inherited.lightMap = SerializerCtx::SelectMaterialApplication(own, inherited.lightMap);
+  // A leaf shows its own material also when it doesn't hand it down.
+  if (!own->GetGraphicMaterial() || (!rep.GetMaterialInheritance() && rep.GetChildren())) return;
+  if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
+    inherited.material =
+        _materials.try_emplace({SerializerCtx::KeyOf(*own), own->GetLayer(), own->GetInheritance()}, own)
+            .first->second;
+}
+
+int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return -1;
+  Inherit(rep, inherited);
+  QORStrovNodeRecord node;
+  SetSphere(rep.GetBoundingElement(), node);
+  const auto* bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
+  if (bag && bag->GetMatrix()) SetMatrix(*bag->GetMatrix(), node);
+
+  QORUnicodeString set;
+  if (const VisMaterialApplication* lit = inherited.lightMap)
+    set = lit->GetMapping(lit->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Lightmap)).m_TCName;
+  std::vector<StrovPiece> once;
+  auto& pieces = _sharedAbove ? _pieces[{&rep, inherited.batch, set.ConvertToChar()}] : once;
+  if (pieces.empty()) pieces = _geometry.Write(rep, inherited.batch, set);
+  if (!pieces.empty()) {
+    if (set.IsNull()) inherited.lightMap = nullptr;
+    ExportPieces(rep, pieces, inherited, node);
+  } else if (list<QORRep>* children = rep.GetChildren()) {
+    if (bag && rep.IsCompiledHierarchy()) inherited.batch = false;
+    for (int i = 0; QORRep* child = (*children)[i]; ++i)
+      if (const int index = ExportRep(*child, inherited); index >= 0) node.m_Entries.push_back(index);
+  }
+  return _document.AddNode(std::move(node));
+}
+
+void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
+                               QORStrovNodeRecord& node) {
+  const auto* body = QORSysDynamicCast<QORSurfacicRep>(&rep);
+  const bool byFace = body && body->HasGeomFaceMaterials();
+  int lightMap = -1;
+  if (inherited.lightMap) {
+    const auto [place, isNew] = _lightMaps.try_emplace(inherited.lightMap);
+    if (isNew) place->second = _context.WriteLightMap(inherited.lightMap->GetLightMapTexture());
+    lightMap = place->second;
+  }
+  const bool isItselfTheMesh = pieces.size() == 1 && pieces[0].matrix.IsIdentity() && !rep.GetChildren();
+  for (StrovPiece& piece : pieces) {
+    if (piece.geometries.empty()) continue;
+    QORStrovNodeRecord own;
+    QORStrovNodeRecord& mesh = isItselfTheMesh ? node : own;
+    mesh.m_IsMesh = true;
+    for (StrovGeometry& geometry : piece.geometries)
+      mesh.m_Entries.push_back(ExportGeometry(geometry, inherited, byFace));
+    if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
+    if (isItselfTheMesh) break;
+    SetSphere(piece.sphere, mesh);
+    if (!piece.matrix.IsIdentity()) SetMatrix(piece.matrix, mesh);
+    node.m_Entries.push_back(_document.AddNode(std::move(mesh)));
+  }
+  // An inherited colour is in the attributes of the groups already.
+  if (!byFace && inherited.material)
+    node.m_Material = _context.WriteMaterialApplication(inherited.material, IsTwoSided(rep.GetRepGAS()));
+}
+
+int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace) {
+  const VisMaterialApplication* applied = inherited.material;
+  std::vector<int> materials;
+  for (size_t i = 0; i < geometry.looks.size(); ++i) {
+    const vGfxAttribMat& look = geometry.looks[i];
+    const VisMaterialApplication* material = look.GetMaterial();
+    if (material && !material->GetGraphicMaterial()) material = nullptr;
+    if (applied && (material ? material->GetLayer() > applied->GetLayer() : byFace)) material = applied;
+    materials.push_back(_context.WriteAttributeMaterial(inherited.Impose(look.gas),
+                                                        geometry.record.m_DrawingGroups[i].m_Mode));
+    materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
+  }
+  const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));
+  if (!isNew) return place->second;
+  auto next = place->first.begin();
+  for (QORStrovDrawingGroupRecord& group : geometry.record.m_DrawingGroups)
+    group.m_GraphicAttributes = *next++, group.m_Material = *next++;
+  return place->second = _document.AddGeometry(geometry.record);
+}
+
+bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
+  if (rep.GetRepGAS().Has(QORGraphicAttributeSet::Hidden)) return false;
+  list<QORRep>* children = rep.GetChildren();
+  if (!children) return _context.WriteLight(&rep, placement);
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep() || _withoutLights.contains(&rep)) return false;
+  const auto* bag = QORSysDynamicCast<QOR3DBagRep>(&rep);
+  const QOR4x4Matrix inside = bag && bag->GetMatrix() ? *bag->GetMatrix() * placement : placement;
+  bool found = false;
+  for (int i = 0; QORRep* child = (*children)[i]; ++i) found |= ExportLights(*child, inside);
+  if (!found && rep.GetNbParents() > 1) _withoutLights.insert(&rep);
+  return found;
+}
+
+void WriteRecords(SerializerCtx& context) {
+  const QORStrovTemplate& document = context.m_StrovTemplate;
+  VisJSONValue& root = context.m_RootJson;
+  root["binaries"];
+  VisJSONValue &buffers = root["buffers"], &geometries = root["geometries"], &nodes = root["nodes"];
+  for (const auto& buffer : document.m_Buffers)
+    WriteBufferJSON(buffer, Append(buffers), context.GetVersion());
+  for (const auto& geometry : document.m_Geometries)
+    WriteGeometryJSON(geometry, Append(geometries), context.GetVersion());
+  for (const auto& node : document.m_Nodes) WriteNodeJSON(node, Append(nodes));
+  if (HasLightsAndCameras(context.GetVersion()) && document.GetRenderFrameCount() > 0)
+    root["activeRenderFrame"] = 0;
+}
+
+}  // namespace
+
+void ExportStrovScene(QORRep* root, QORSupport* support, SerializerCtx& context) {
+  QORStrovNodeRecord top;
+  if (root) {
+    SceneWriter writer(context);
+    Inherited nothing;
+    nothing.batch = context.GetSettings().visuBatch;
+    if (const int node = writer.ExportRep(*root, nothing); node >= 0) top.m_Entries.push_back(node);
+    writer.ExportLights(*root, {});
+  }
+  context.m_RootJson["root"] = context.m_StrovTemplate.AddNode(top);
+  if (support) context.WriteCameras(*support);
+  WriteRecords(context);
+}

@@ -1,0 +1,298 @@
+#include <gmock/gmock.h>
+
+#include "Engine/VisJSON.h"
+#include "ambiance/QORVisAmbiance.h"
+#include "exchange/RoundTrip.h"
+#include "exchange/StrovMappings.h"
+#include "materials/QORDecalProjector.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialFactory.h"
+#include "materials/VisMaterialMapping.h"
+#include "materials/VisMaterialModel.h"
+#include "materials/VisMaterialTextureSampler.h"
+#include "materials/VisMaterialValues.h"
+#include "materials/l_VisMaterialModel.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/BoxBodies.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+#include "textures/IVisTexture.h"
+#include "textures/VisTextureFactory.h"
+#include "viewpoint/QOR2DViewpoint.h"
+
+using Operations = QORMaterialApplicationOperations;
+namespace Version = VisMaterialModelVersion;
+
+namespace {
+
+IVisTexturePtr MakeTexture(int seed, QORPixelImageFormat format = RGBA) {
+  const QORHolder<QORPixelImage> image(new QORPixelImage(4, 4, RGBA));
+  for (int i = 0; i < 64; ++i) image->GetPixelsToModify()[i] = static_cast<unsigned char>(seed + 3 * i);
+  if (format == RGBA_S3TC_DXT5) image->Modify(4, 4, format, nullptr, QORPixelsKeep);
+  if (format == RGB || format == RGB_f) image->ChangeFormat(format);
+  return VisTextureFactory::CreateTexture(image.get(), true, true);
+}
+
+struct Document {
+  ~Document() {
+    for (const auto& block : blocks) ::operator delete(block.data);
+  }
+  std::unique_ptr<QORMaterialApplication> LoadMaterial(QORStrovReader&& reader = {}) const {
+    const Printed quiet;
+    std::vector<QORMaterialApplication*> read;
+    EXPECT_TRUE(reader.LoadMaterials(read, manifest, blocks));
+    return std::unique_ptr<QORMaterialApplication>(read.at(0));
+  }
+
+  QORUnicodeString manifest;
+  QORExportToStrov::Buffers blocks;
+};
+
+QORMaterialApplication Apply(VisMaterial* material) {
+  return {QORHolder<QORGraphicMaterial>(VisMaterialFactory().CreateGraphicMaterialWrapper(material)).get(), 1,
+          VisMaterialApplication::NoLayer};
+}
+
+// Sets every parameter off its default, and answers the names of those that don't come back.
+std::string LostParameters(const VisMaterialModel* model, float version) {
+  const QORHolder<VisMaterial> material(VisMaterialFactory().CreateMaterial(model));
+  VisMaterialTextureSampler sampler;
+  sampler.minFilter = sampler.mipFilter = sampler.eNearest;
+  sampler.wrapU = sampler.eClampToBorder;
+  sampler.borderColor = {0.25f, 0.5f, 0.75f, 1};
+  const l_VisMaterialModel& letter = *model->GetLetter();
+  for (int i = 0; i < letter.GetNbParams(); ++i) {
+    const float x = 0.0078125f * (i + 1);
+    VisMaterialValues::Set(
+        *material, i,
+        {letter.GetParam(i).GetType() == VisMaterialParameter::eInt ? 1 : x, 0.25f, 0.125f, 0.5f, x, x});
+    if (!letter.GetParam(i).IsTexturable()) continue;
+    material->SetParameterTexture(i, MakeTexture(i));
+    material->SetParameterSampler(i, sampler);
+    if (letter.GetParam(i).IsMADSupported() && letter.GetParam(i).GetNumberOfElements() == 1)
+      material->SetParameterMADModifier1f(i, x, 0.5f);
+  }
+  QORMaterialApplication application = Apply(material.get());
+  QORStrovExportSettings settings;
+  settings.version = version;
+  Document document;
+  EXPECT_EQ(QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, settings),
+            S_OK);
+  const auto read = document.LoadMaterial();
+
+  const auto describe = [&](const QORMaterialApplication& holder, int i) {
+    const VisMaterial& of = *holder.GetVisuImpl()->GetNonPerformanceMaterial();
+    const VisMaterialParameter& parameter = letter.GetParam(i);
+    std::array<float, 8> numbers{};
+    VisMaterialTextureSampler found;
+    if (parameter.GetType() == parameter.eInt)
+      numbers[0] = VisMaterialValues::GetInt(of, i);
+    else if (parameter.GetType() != parameter.eTexture)
+      of.GetParameterValuesf(i, numbers.data(), 6);
+    if (parameter.IsMADSupported() && parameter.GetNumberOfElements() == 1)
+      of.GetParameterMADModifier1f(i, numbers[6], numbers[7]);
+    if (parameter.IsTexturable()) of.GetParameterSampler(i, found);
+    return std::tuple(
+        numbers, found,
+        parameter.IsTexturable() ? VisMaterialValues::GetDrawnTexture(of, i) : IVisTexturePtr());
+  };
+  EXPECT_EQ(read->GetVisuImpl()->GetNonPerformanceMaterial()->GetMaterialModel(), model);
+  std::string lost;
+  for (int i = 0; i < letter.GetNbParams(); ++i)
+    if (i != letter.ePLMID && !(describe(application, i) == describe(*read, i)))
+      lost += letter.GetParamName(i).ConvertToChar() + std::string(" ");
+  return lost;
+}
+
+TEST(StrovMaterials, EveryParameterComesBackButThoseWithoutAKey) {
+  const VisMaterialFactory factory;
+  const std::string common = "IsPLMMaterial AlphaCoefficient BackFaceCullingForced MateriaUID ";
+  for (const float version : {3.1f, 3.2f, 4.0f}) {
+    for (const auto release : {Version::e19x, Version::e21x, Version::e22x})
+      EXPECT_EQ(LostParameters(factory.GetKVPBRModel_Versioned(release), version), "UseGASColor " + common)
+          << version;
+    EXPECT_EQ(LostParameters(factory.GetSpecularGlossinessModel_Versioned(Version::e21x), version),
+              "UseGASColor " + common +
+                  "edgeColor edgeColorUvTransform edgeColorBias edgeColorBiasUvTransform "
+                  "coatingFresnelCoefficient ")
+        << version;
+  }
+  EXPECT_EQ(LostParameters(factory.GetBasicMaterialModel(), 4),
+            "UseGASColor IsAlphaTestEnabled UseAlphaDiffuseChannel " + common +
+                "ProjectionPlaneR ProjectionPlaneQ ");
+}
+
+TEST(StrovMaterials, AnApplicationKeepsLayerDecalAndMapping) {
+  const QORHolder<VisMaterial> material(
+      VisMaterialFactory().CreateMaterial(VisMaterialFactory().GetKVPBRModel_Latest()));
+  const int albedo = material->GetParameterIndex("albedo");
+  material->SetParameterTexture(albedo, MakeTexture(1, RGB));
+  QORMaterialApplication application = Apply(material.get());
+  application.SetLayer(3);
+  const QORHolder<QORDecalProjector> decal(new QORDecalProjector);
+  decal->SetProjector(QORDecalProjector::Projector_t{4});
+  decal->SetImplicitScaleV(2);
+  Operations::AddDecalProjector(&application, decal.get(), true, false, nullptr);
+  constexpr auto slot = VisMaterialEnum::eUVSlot_Default;
+  const QOR4x4Matrix projection(QORMathVectorf(1, 2, 3));
+  const strov::Matrix3 transform{2, 0, 0, 0, 3, 0, 0.5f, 0, 1};
+  Operations::SetMappingOperator(&application, slot, VisMaterialEnum::eMappingCylindrical, projection);
+  Operations::SetUVTransform(&application, slot, strov::ToMatrix(transform));
+  for (const float version : {3.2f, 4.0f}) {
+    QORStrovExportSettings settings;
+    settings.version = version;
+    Document document;
+    ASSERT_EQ(
+        QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, settings),
+        S_OK);
+    const auto read = document.LoadMaterial();
+    QOR4x4Matrix found;
+    EXPECT_EQ(Operations::GetMappingOperatorInfo(read.get(), slot, found),
+              VisMaterialEnum::eMappingCylindrical);
+    EXPECT_TRUE(found.IsEqualTo(projection));
+    QOR3x3Matrix own;
+    Operations::GetParameterUVTransform(read.get(), albedo, own);
+    EXPECT_EQ(strov::ToNumbers(Operations::GetUVTransform(read.get(), slot) * own), transform);
+    if (version < 4) continue;
+    EXPECT_EQ(read->GetLayer(), 3u);
+    ASSERT_TRUE(Operations::GetDecalProjector(read.get()));
+    EXPECT_EQ(Operations::GetDecalProjector(read.get())->GetProjector(), decal->GetProjector());
+    EXPECT_EQ(Operations::GetDecalProjector(read.get())->GetImplicitScaleV(), 2);
+    EXPECT_FALSE(Operations::IsDecalAttached(read.get()));
+  }
+}
+
+TEST(StrovMaterials, ASceneHandsDownALegacyMaterialAndALightMap) {
+  const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
+  legacy->SetColor(QORDiffuseColor, 0.5f, 0.25f, 1);
+  legacy->SetCoefficient(QORDiffuseCoefficient, 1);
+  QORMaterialApplication application(legacy.get(), 1, VisMaterialApplication::NoLayer);
+  Operations::SetChannelTexture(&application, VisMaterialEnum::eUVSlot_Lightmap, MakeTexture(9, RGB));
+  Operations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, "EXTERNAL_TC_SET_0",
+                                 nullptr);
+  const Scene scene(MakeBag({}, BoxBodies::MakeSurfacicBody()));
+  scene->AddMaterialApplication(application);
+  for (const auto& [version, parameter] : {std::pair{3.2f, "albedo"}, {4.0f, "DiffuseColor"}}) {
+    QORStrovExportSettings settings;
+    settings.version = version;
+    const Scene read = FromStream(ToStream(scene.get(), settings));
+    const QORMaterialApplication* found = Leaves<QORSurfacicRep>(*read).at(0)->GetMaterialApplication();
+    ASSERT_TRUE(found && found->GetGraphicMaterial());
+    const VisMaterial& material = *found->GetVisuImpl()->GetNonPerformanceMaterial();
+    EXPECT_EQ(VisMaterialValues::GetColor(material, material.GetParameterIndex(parameter)).y, 0.25f);
+    EXPECT_TRUE(found->GetVisuImpl()->GetLightMapTexture() == MakeTexture(9, RGB));
+  }
+}
+
+TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
+  const std::vector<IVisTexturePtr> textures{MakeTexture(1), MakeTexture(1, RGBA_S3TC_DXT5),
+                                             MakeTexture(1, RGB_f), MakeTexture(1)};
+  Document document;
+  ASSERT_EQ(QORExportToStrov().ExportTexture(textures, document.manifest, document.blocks, {}), S_OK);
+  EXPECT_EQ(document.blocks.size(), 3u);
+  std::vector<IVisTexturePtr> read;
+  {
+    const Printed quiet;
+    ASSERT_TRUE(QORStrovReader().LoadTexture(read, document.manifest, document.blocks));
+  }
+  ASSERT_EQ(read.size(), 4u);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(read[i]->GetFormat(), textures[i]->GetFormat()) << i;
+  EXPECT_TRUE(read[0] == textures[0] && read[1] == textures[1]);
+}
+
+TEST(StrovTextures, AHandlerKeepsOneOutsideAndSuppliesItAgain) {
+  struct Handler : QORIStrovHandler {
+    void OnTextureExport(QORStrovImageNotification& image) override {
+      if (image.name == "albedo") image.externalUri = "far/albedo.png", kept = image.texture;
+    }
+    void OnTextureLoading(QORStrovTextureNotification& image) override {
+      if (image.uri == "far/albedo.png") image.texture = kept;
+    }
+    IVisTexturePtr kept;
+  } handler;
+  const QORHolder<VisMaterial> material(
+      VisMaterialFactory().CreateMaterial(VisMaterialFactory().GetKVPBRModel_Latest()));
+  const int places[] = {material->GetParameterIndex("albedo"), material->GetParameterIndex("normal")};
+  for (const int place : places) material->SetParameterTexture(place, MakeTexture(place, RGB));
+  QORMaterialApplication application = Apply(material.get());
+  QORExportToStrov exporter;
+  exporter.RegisterCallBack(handler);
+  Document document;
+  ASSERT_EQ(exporter.ExportMaterials({&application}, document.manifest, document.blocks, {}), S_OK);
+  EXPECT_EQ(document.blocks.size(), 1u);
+  QORStrovReader reader;
+  reader.RegisterCallBack(handler);
+  const auto read = document.LoadMaterial(std::move(reader));
+  for (const int place : places)
+    EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(*read->GetVisuImpl()->GetNonPerformanceMaterial(),
+                                                   place) == MakeTexture(place, RGB));
+}
+
+TEST(StrovViews, AnAmbianceKeepsItsValues) {
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Studio of mine"));
+  QORVisAmbiance::EnvironmentLight around;
+  around.image = MakeTexture(4, RGB);
+  around.type = around.eLatLong;
+  around.value = 3;
+  ambiance->SetEnvironmentLight(around);
+  ambiance->SetBackground(QORVisAmbiance::Background::GradientWithHorizon{.horizonHeight = 0.25f});
+  ambiance->SetGround(QORVisAmbiance::Ground::Transparent{0.5f, 0.25f, 0.75f});
+  ambiance->SetGround(QORVisAmbiance::Ground{-4});
+  ambiance->SetAmbientOcclusion({.radius = 7});
+  QORVisAmbiance::Light light;
+  light.SetDirection({0, 1, 0});
+  light.value = 2;
+  light.axis = light.eCamera;
+  ambiance->AddLight(light);
+
+  const TemporaryDirectory directory;
+  ASSERT_EQ(QORExportToStrov().ExportAmbiance(directory.Path("a").c_str(), *ambiance, {}), S_OK);
+  Printed quiet;
+  QORRep* root = nullptr;
+  QORVisAmbiance* read = nullptr;
+  QOR3DViewpoint* camera = nullptr;
+  ASSERT_TRUE(QORStrovReader().Open(directory.Path("a").c_str(), root, read, camera));
+  quiet.Take();
+  const Scene scene(root);
+  const QORHolder<QORVisAmbiance> held(read);
+  EXPECT_FALSE(camera);
+  EXPECT_STREQ(read->GetID().CastToCharPtr(), "Studio of mine");
+  // Ambiances are equal only with the same texture object.
+  QORVisAmbiance::EnvironmentLight found;
+  read->GetEnvironmentLight(found);
+  EXPECT_TRUE(found.image.GetTexturePtr() == around.image.GetTexturePtr());
+  around.image = found.image;
+  ambiance->SetEnvironmentLight(around);
+  EXPECT_TRUE(*read == *ambiance);
+}
+
+TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
+  Stage stage(QORProjectionPerspective);
+  stage.GetViewpoint().SetProjectionDirectionAs({-0.2f, -0.1f, -1});
+  const QORHolder<QOR2DViewpoint> sheet(new QOR2DViewpoint({3, 4}, 2.5f));
+  VisJSONValue spatial;
+  QORUnicodeString flat;
+  ASSERT_EQ(QORExportToStrov().ExportCamera({&stage.GetViewpoint()}, stage.GetSupport(), spatial, {}), S_OK);
+  ASSERT_EQ(QORExportToStrov().ExportCamera({sheet.get()}, stage.GetSupport(), flat, {}), S_OK);
+  std::vector<QOR3DViewpoint*> cameras;
+  std::vector<QOR2DViewpoint*> sheets;
+  {
+    const Printed quiet;
+    ASSERT_TRUE(QORStrovReader().LoadCamera(cameras, spatial) && QORStrovReader().LoadCamera(sheets, flat));
+  }
+  const std::pair<QORViewpoint*, QORViewpoint*> pairs[] = {{&stage.GetViewpoint(), cameras.at(0)},
+                                                           {sheet.get(), sheets.at(0)}};
+  for (const auto& [written, read] : pairs) {
+    QORMathPoint2Df wanted, found;
+    written->ComputePixelFromModel({1, -0.7f, 0.5f}, wanted, Stage::Width, Stage::Height, 1, 1);
+    read->ComputePixelFromModel({1, -0.7f, 0.5f}, found, Stage::Width, Stage::Height, 1, 1);
+    EXPECT_NEAR(found.x, wanted.x, 0.01);
+    EXPECT_NEAR(found.y, wanted.y, 0.01);
+    read->Release();
+  }
+}
+
+}  // namespace

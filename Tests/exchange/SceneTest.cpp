@@ -1,0 +1,319 @@
+#include <gmock/gmock.h>
+#include <random>
+
+#include "ambiance/QORVisAmbiance.h"
+#include "exchange/RoundTrip.h"
+#include "exchange/StrovContainer.h"
+#include "exchange/StrovVertexCodes.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "shapes/QOR3DCuboidRep.h"
+#include "support/BoxBodies.h"
+#include "support/ReportCapture.h"
+#include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
+
+using testing::HasSubstr;
+
+namespace {
+
+struct Truth {
+  double area = 0, volume = 0, length = 0;
+};
+
+void Measure(QORRep& rep, QOR4x4Matrix placement, Truth& truth) {
+  if (auto* bag = dynamic_cast<QOR3DBagRep*>(&rep)) {
+    if (bag->GetMatrix()) placement = *bag->GetMatrix() * placement;
+    for (int i = 0; QORRep* child = (*bag->GetChildren())[i]; ++i) Measure(*child, placement, truth);
+  }
+  auto* body = dynamic_cast<QORSurfacicRep*>(&rep);
+  if (!body) return;
+  const auto at = [&](const float* p) { return QORMathVector(placement * QORMathPoint(p[0], p[1], p[2])); };
+  for (int f = 0; f < body->GeomNumberOfFaces(); ++f) {
+    int allocated, floats, normalFloats, count, strips, fans;
+    const float *points, *normals;
+    const int *triangles, *unused;
+    body->GeomFace(f)->GetReadOnly(&allocated, &points, &floats, &normals, &normalFloats, &triangles, &count,
+                                   &unused, &strips, &unused, &unused, &fans, &unused);
+    for (const int* t = triangles; t < triangles + 3 * count; t += 3) {
+      const QORMathVector a = at(points + t[0]), normal = (at(points + t[1]) - a) ^ (at(points + t[2]) - a);
+      truth.area += normal.Norm() / 2;
+      truth.volume += a * normal / 6;
+    }
+  }
+  for (const QORGeomType type :
+       {QORBoundaryEdge, QORInternalSharpeEdge, QORInternalSmoothEdge, QORWireEdge}) {
+    for (int e = 0; e < body->GeomNumberOfElt(type); ++e) {
+      const float* points;
+      int count, kind;
+      static_cast<QOR3DLineGP*>(body->GeomElt(type, e))->GetReadOnly(&points, &count, &kind);
+      for (int i = 0; i + 1 < count; i += 2)
+        truth.length += (at(points + 3 * i + 3) - at(points + 3 * i)).Norm();
+    }
+  }
+}
+
+Truth Measure(const Scene& scene) {
+  Truth truth;
+  if (scene) Measure(*scene, {}, truth);
+  return truth;
+}
+
+QOR4x4Matrix Moved(float x, float y, float z) {
+  return QOR4x4Matrix(QORMathVectorf(x, y, z));
+}
+
+QOR3DRep* MakeCustomBox() {
+  QOR3DCustomRep* rep =
+      MakeRep(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), FaceLook(0xFF0000FF));
+  rep->AddGP(new QOR3DLineGP(BoxBodies::Corners, 3, QORCopyPoints, QORLineOpen), LineLook(0x00FF00FF));
+  return rep;
+}
+
+std::string StreamOf(const std::string& manifest, const std::string& bytes) {
+  char* stream;
+  uint64_t size;
+  BuildStrovStreamBuffer(manifest, {{{"b", bytes.data(), bytes.size()}}}, stream, size);
+  std::string copy(stream, size);
+  ::operator delete(stream);
+  return copy;
+}
+
+TEST(StrovScene, ABoxKeepsItsMeasuresInEveryClassVersionAndForm) {
+  const double mirror[] = {-2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1};
+  const double edgeAndWire = 1 + std::sqrt(13) + 1;
+  const std::pair<QOR3DRep* (*)(), double> classes[] = {
+      {[]() -> QOR3DRep* { return BoxBodies::MakeSurfacicBody(); }, edgeAndWire},
+      {[]() -> QOR3DRep* {
+         return QOR3DCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}, 1);
+       },
+       0},
+      {MakeCustomBox, 1 + std::sqrt(5)}};
+  const TemporaryDirectory directory;
+  for (const auto& [make, length] : classes) {
+    const Scene scene(MakeBag(Moved(5, 6, 7), MakeBag(QOR4x4Matrix(mirror), make())));
+    for (const float version : {2.9f, 3.0f, 3.1f, 3.2f, 4.0f}) {
+      for (int form = 0; form < 4; ++form) {
+        SCOPED_TRACE(testing::Message()
+                     << (*(*scene->GetChildren())[0]->GetChildren())[0]->GetMetaObject()->GetMetaName() << ' '
+                     << version << ' ' << form);
+        QORStrovExportSettings settings;
+        settings.version = version;
+        settings.writeZipPackage = settings.visuBatch = form % 2;
+        settings.positionQuantization = settings.normalCompression = form / 2;
+        const std::string path = directory.Path("scene");
+        ASSERT_EQ(QORExportToStrov().Export(path.c_str(), scene.get(), settings), S_OK);
+        Printed quiet;
+        QORRep* root = nullptr;
+        const bool isRead = QORStrovReader().Open(path.c_str(), root);
+        quiet.Take();
+        ASSERT_TRUE(isRead);
+        const Truth truth = Measure(Scene(root));
+        ASSERT_NEAR(truth.area, 4 * BoxBodies::Area, 0.05);
+        ASSERT_NEAR(truth.volume, -8 * BoxBodies::Volume, 0.05);
+        ASSERT_NEAR(truth.length, 2 * length, 0.01);
+      }
+    }
+  }
+}
+
+TEST(StrovScene, ManyVerticesTakeWideIndicesAndTravelAsEntries) {
+  constexpr int Count = 3 * 30000;
+  std::vector<float> points;
+  std::vector<int> offsets;
+  for (int i = 0; i < Count; ++i) {
+    points.insert(points.end(), {static_cast<float>(i % 3 == 1), static_cast<float>(i % 3 == 2),
+                                 static_cast<float>(i / 3)});
+    offsets.push_back(3 * i);
+  }
+  const float normal[] = {0, 0, 1};
+  const Scene scene(MakeRep(new QOR3DFaceGP(points.data(), 3 * Count, normal, 3, offsets.data(), Count / 3,
+                                            {}, 0, {}, {}, 0, {}, {}, 0, QORCopyArrays, {}, {}),
+                            FaceLook(0xFF)));
+  char* manifest;
+  QORStrovBinaryBuffer* blocks;
+  uint32_t count;
+  ASSERT_EQ(QORExportToStrov().Export(scene.get(), {}, manifest, blocks, count), S_OK);
+  EXPECT_THAT(manifest, HasSubstr("UNSIGNED_INT"));
+  std::vector<QORUnicodeString> names{StrovManifestName};
+  std::vector<const char*> entries{manifest};
+  std::vector<uint64_t> sizes{std::strlen(manifest)};
+  for (const auto& block : std::span(blocks, count))
+    names.push_back(block.name), entries.push_back(block.data), sizes.push_back(block.size);
+  const Printed quiet;
+  QORRep* root = nullptr;
+  ASSERT_TRUE(QORStrovReader().Open(names.data(), entries.data(), sizes.data(), count + 1, root));
+  EXPECT_EQ(Measure(Scene(root)).area, Count / 3 / 2);
+  for (const auto& block : std::span(blocks, count)) ::operator delete(block.data);
+  delete[] blocks;
+  delete[] manifest;
+}
+
+TEST(StrovScene, ASharedPartKeepsEachColourAndItsVerticesOnceAndIsSeenThroughTheCamera) {
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    QOR3DBagRep* root = QOR3DBagRep::CreateRep();
+    QOR3DCustomRep* ball = MakeBall(0, 0, 0, 0.4f, 0xFFFFFFFF);
+    for (int i = 0; i < 3; ++i) {
+      QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+      bag->SetMatrix(Moved(i - 1.f, 0.5f * i - 0.5f, 0));
+      bag->SetGraphicAttributeSet(FaceLook(i == 1 ? 0x0033FFFF : 0xFF7F00FF));
+      bag->SetInheritanceMode(QORInheritColor);
+      bag->AddChild(*ball);
+      root->AddChild(*bag);
+    }
+    QOR3DCustomRep* hidden = MakeSquare(0, 0, 1, 1, 0x00FF00FF);
+    hidden->SetShowMode(1, 0);
+    root->AddChild(*hidden);
+    Stage before(projection), after(projection);
+    before.Add(root);
+    before.GetViewpoint().SetMain3DViewpoint(1);
+    before.Draw();
+    const std::string stream = ToStream(root, {}, &before.GetSupport());
+
+    Printed quiet;
+    QORRep* read = nullptr;
+    QORVisAmbiance* ambiance = nullptr;
+    QOR3DViewpoint* camera = nullptr;
+    ASSERT_TRUE(QORStrovReader().Open(stream.data(), stream.size(), read, ambiance, camera));
+    quiet.Take();
+    const QORHolder<QORVisAmbiance> heldAmbiance(ambiance);
+    const QORHolder<QOR3DViewpoint> heldCamera(camera);
+    const auto bodies = Leaves<QORSurfacicRep>(*read);
+    ASSERT_EQ(bodies.size(), 3u);
+    EXPECT_EQ(bodies[0], bodies[2]);
+    EXPECT_NE(bodies[0], bodies[1]);
+    EXPECT_EQ(bodies[0]->GetVertexBuffer(), bodies[1]->GetVertexBuffer());
+    after.Add(static_cast<QOR3DRep*>(read));
+    after.Draw();
+    int lit = 0, different = 0;
+    for (size_t i = 0; i < before.GetPixels().size(); ++i)
+      lit += before.GetPixels()[i] != 0xFF, different += before.GetPixels()[i] != after.GetPixels()[i];
+    EXPECT_GT(lit, 3000);
+    EXPECT_LT(different, lit / 50);
+
+    ASSERT_TRUE(camera);
+    QORMathPoint2Df wanted, found;
+    before.GetViewpoint().ComputePixelFromModel({1, -0.7f, 0.5f}, wanted, Stage::Width, Stage::Height, 1, 1);
+    camera->ComputePixelFromModel({1, -0.7f, 0.5f}, found, Stage::Width, Stage::Height, 1, 1);
+    EXPECT_NEAR(found.x, wanted.x, 0.01);
+    EXPECT_NEAR(found.y, wanted.y, 0.01);
+  }
+}
+
+TEST(StrovScene, EveryKindOfLightShinesOnEachOfItsPaths) {
+  const std::function<void(QOR3DLightSourceRep&)> kinds[] = {
+      [](auto& light) { light.SetType(QORDirectionalLight); },
+      [](auto&) {},
+      [](auto& light) { light.SetSpotLightParameters(40, 1); },
+      [](auto& light) { light.SetSphereArea(2); },
+      [](auto& light) { light.SetDiskArea(3); },
+      [](auto& light) { light.SetTubeArea(4, 5); },
+      [](auto& light) { light.SetRectangleArea(6, 7); }};
+  const auto describe = [](const QOR3DLightSourceRep& light) {
+    QORLightSourceType type;
+    QORMathPointf place;
+    QORMathDirectionf way;
+    float a = 0, b = 0, angle, intensity;
+    light.GetType(type), light.GetLocationParameters(place, way),
+        light.GetSpotLightParameters(angle, intensity);
+    light.GetSphereAreaSize(a) || light.GetDiskAreaSize(a) || light.GetTubeAreaSize(a, b) ||
+        light.GetRectangleAreaSize(a, b);
+    return std::vector<float>{place.x,
+                              place.y,
+                              place.z,
+                              way.x,
+                              way.y,
+                              way.z,
+                              a,
+                              b,
+                              angle,
+                              light.GetPhysicalPower(),
+                              static_cast<float>(type),
+                              static_cast<float>(light.GetAreaType())};
+  };
+  for (const auto& shape : kinds) {
+    auto* light =
+        QOR3DLightSourceRep::CreateRep(QORPositionalLight, QORLightSourceMode{1}, {1, 2, 3}, {-1, 0, 0}, 180);
+    shape(*light);
+    light->SetPhysicalPower(12);
+    QOR3DBagRep *shared = MakeBag({}, light), *root = MakeBag({}, shared), *moved = QOR3DBagRep::CreateRep();
+    moved->SetMatrix(Moved(10, 0, 0));
+    moved->AddChild(*shared);
+    root->AddChild(*moved);
+    const Scene scene(root), read = FromStream(ToStream(root));
+    const auto lights = Leaves<QOR3DLightSourceRep>(*read);
+    ASSERT_EQ(lights.size(), 2u);
+    std::vector<float> wanted = describe(*light);
+    EXPECT_THAT(describe(*lights[0]), testing::Pointwise(testing::FloatNear(1e-4f), wanted));
+    wanted[0] += 10;
+    EXPECT_THAT(describe(*lights[1]), testing::Pointwise(testing::FloatNear(1e-4f), wanted));
+  }
+}
+
+TEST(StrovScene, CompressedVerticesStayClose) {
+  for (const auto& [min, max] : {std::pair{-3.f, 5.f}, {1e6f, 1e6f + 10}, {7.f, 7.f}})
+    for (int i = 0; i <= 100; ++i) {
+      const strov::Quantizer axis(min, max);
+      const float value = min + (max - min) * i / 100;
+      EXPECT_NEAR(axis.Decode(axis.Encode(value)), value, (max - min) / 65535);
+    }
+  EXPECT_EQ(strov::EncodeOct24Normal({0, 0, 1}), (strov::Oct24{0x80, 0x08, 0}));
+  std::mt19937 random;
+  std::normal_distribution<float> any;
+  for (int i = 0; i < 1000; ++i) {
+    const QORMathDirectionf n(any(random), any(random), any(random));
+    EXPECT_LT((QORMathVectorf(strov::DecodeOct24Normal(strov::EncodeOct24Normal({n.x, n.y, n.z})).data()) - n)
+                  .Norm(),
+              0.0035);
+  }
+}
+
+TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
+  // Doubles between floats; byte indices of which one is no vertex, and no indices at all; inches.
+  struct [[gnu::packed]] Vertex {
+    float uv[2];
+    double position[3];
+  } vertices[] = {{{}, {0, 0, 0}}, {{}, {1, 0, 0}}, {{}, {0, 2, 0}}};
+  std::string printed;
+  const Scene scene = FromStream(StreamOf(R"({"header": {"version": 3, "unit": "inch"}, "root": 0,
+    "binaries": [{"uri": "b", "byteLength": 102}],
+    "buffers": [{"binary": 0, "byteOffset": 0, "byteLength": 96}, {"binary": 0, "byteOffset": 96, "byteLength": 6, "format": "UNSIGNED_BYTE"}],
+    "vertexLayouts": [[[{"attribute": "TEX_COORD_0", "format": "FLOAT", "dimension": 2}, {"attribute": "POSITION", "format": "DOUBLE", "dimension": 3}]]],
+    "geometries": [{"vertexLayout": 0, "vertexBuffers": [0], "indexBuffer": 1, "drawingGroups": [{"start": 0, "count": 6, "mode": "TRIANGLES"}]},
+                   {"vertexLayout": 0, "vertexBuffers": [0], "drawingGroups": [{"start": 0, "count": 3, "mode": "TRIANGLES"},
+                                                                               {"start": 0, "count": 2, "mode": "LINES", "geometricType": "UNKNOWN"}]}],
+    "nodes": [{"type": "Node3D", "children": [1, 2, 0]}, {"type": "Node3D", "children": [2]},
+              {"type": "Mesh3D", "geometries": [0, 1], "matrix": [2,0,0,0, 0,2,0,0, 0,0,2,0, 0,0,0,1]}]})",
+                                          std::string(reinterpret_cast<char*>(vertices), sizeof vertices) +
+                                              std::string("\0\1\2\0\1\3", 6)),
+                                 &printed);
+  EXPECT_NEAR(Measure(scene).area, 2 * 2 * 4 * 25.4 * 25.4, 0.01);
+  EXPECT_NEAR(Measure(scene).length, 2 * 2 * 25.4, 0.001);
+  EXPECT_THAT(printed, HasSubstr("contains itself"));
+  EXPECT_THAT(printed, HasSubstr("vertices are missing"));
+}
+
+TEST(StrovScene, SurvivesDamageAndEndlessChains) {
+  std::string chain = R"({"root": 0, "nodes": [)", printed;
+  for (int i = 1; i < 100000; ++i) chain += R"({"type": "Node3D", "children": [)" + std::to_string(i) + "]},";
+  EXPECT_TRUE(FromStream(StreamOf(chain + "{}]}", ""), &printed));
+  EXPECT_THAT(printed, HasSubstr("too deeply"));
+
+  const Scene scene(MakeBag(Moved(1, 2, 3), MakeCustomBox()));
+  const std::string whole = ToStream(scene.get());
+  const ReportCapture reports;
+  std::mt19937 random;
+  for (size_t length = 0; length < whole.size(); length += length + 600 < whole.size() ? 499 : 7)
+    Measure(FromStream(whole.substr(0, length)));
+  for (size_t at = 0; at < whole.size(); ++at) {
+    const bool isDigit = std::isdigit(static_cast<unsigned char>(whole[at]));
+    if (!isDigit && at > 4 && at + 600 < whole.size()) continue;
+    std::string damaged = whole;
+    damaged[at] = static_cast<char>(isDigit ? '0' + random() % 10 : random());
+    if (isDigit && at > 4 && damaged[at - 2] == ' ') damaged[at - 2] = "-9 "[random() % 3];
+    Measure(FromStream(damaged));
+  }
+}
+
+}  // namespace
