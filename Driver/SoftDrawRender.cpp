@@ -22,7 +22,7 @@
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/l_QORSupport.h"
-#include "viewpoint/QORViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
@@ -50,7 +50,10 @@ struct EdgeIndices {
 }  // namespace
 
 SoftDrawRender::SoftDrawRender(SoftSupport& support)
-    : QORDrawRender(support), _raster(support.GetRaster()), _geometry(support.GetGeometry()) {
+    : QORDrawRender(support),
+      _softSupport(support),
+      _raster(support.GetRaster()),
+      _geometry(support.GetGeometry()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
 }
 
@@ -58,6 +61,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
 
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
+  if (QOR3DViewpoint::AsMain(viewpoints[0])) _softSupport.ComposeTracedPicture(_area);
   _isFurtivePass = true;
   DrawFurtive(viewpoints, stereoMode, stereoValue);
   _isFurtivePass = false;
@@ -71,6 +75,7 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   GetGLViewport(viewpoint, x, y, width, height);
   const SoftView view(viewpoint, _raster.FromBottom(x, y, width, height),
                       {_width, _height, _mmInSupportUnit, _pixelRatioWH});
+  _area = view.area;
   _shading.BeginView();
   _lookChanged = true;
   _geometry.SetView(view.toEye, view.toClip, view.area);

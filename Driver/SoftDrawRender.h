@@ -156,6 +156,7 @@ class SoftDrawRender : public QORDrawRender {
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   const float* To3D(const float* points, int count);
 
+  SoftSupport& _softSupport;
   SoftRaster& _raster;
   SoftGeometry& _geometry;
   SoftState _state{_raster, _geometry};
@@ -172,6 +173,7 @@ class SoftDrawRender : public QORDrawRender {
   int _recordCount = 0;
   int _fetched = 0;
 
+  SoftRaster::Rectangle _area{};  // of the view
   bool _isFirstView = true;
   bool _isFurtivePass = false;
   std::vector<ScissorPolygons> _polygons;

@@ -47,6 +47,7 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   GetLetter().GetResultInfEnv();  // an environment that has changed may bring another background
   _raster.Clear(GetBackground());
   SoftTexture::BeginFrame();
+  _traced.BeginFrame();
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }
 

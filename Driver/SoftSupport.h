@@ -4,6 +4,7 @@
 
 #include "SoftGeometry.h"
 #include "SoftRaster.h"
+#include "SoftTracedPictures.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "support/QORSupport.h"
 
@@ -20,6 +21,9 @@ class SoftSupport : public QORSupport {
   // As the raster has it.
   uint32_t GetBackground() const;
 
+  // Lays what a ray tracer made of the next main viewpoint of the frame over what was drawn of it.
+  void ComposeTracedPicture(const SoftRaster::Rectangle& area) { _traced.ComposeNext(area); }
+
   QORRender* CreateCullingRender() override;
   QORDrawRender* CreateDrawingRender() override;
   // The rectangle counts from the lower left corner. Without an image it makes one, which the caller owns.
@@ -33,4 +37,5 @@ class SoftSupport : public QORSupport {
   std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
+  SoftTracedPictures _traced{*this, _raster};
 };

@@ -26,6 +26,15 @@ class SoftTextureFactory final : public VisTextureFactoryImpl {
   IVisTexturePtr CreateTexture(const QORPixelImage* image, bool flag, bool) override {
     return Base::CreateTexture(image, flag, true);
   }
+  IVisTexturePtr CreateTextureGPUOnly(IVisTextureFormat::Type format, unsigned width, unsigned height,
+                                      unsigned) override {
+    Content content{
+        .header{.width = width, .height = height, .type = IVisTextureType::eTexture2D, .format = format},
+        .data{},
+        .lastTexels{}};
+    const uint64_t size = VisTexture::GetDataSize(content.header, 0);
+    return size > 0 && content.Allocate(size) ? _CreateTexture(content) : IVisTexturePtr();
+  }
   IVisTexturePtr CreateTextureFromFile(const char* fileName, bool flag, bool,
                                        VKL::EUsageFormat usage) override {
     return Base::CreateTextureFromFile(fileName, flag, true, usage);

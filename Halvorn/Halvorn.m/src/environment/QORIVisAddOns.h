@@ -2,12 +2,21 @@
 
 #include "System/QORBaseUnknown.h"
 #include "System/QORHandler.h"
+#include "System/QORInstantiateComponent.h"
 
 class QORCommand;
 class QORViewer;
 class QORVisRayTracer;
 
 // Components of other libraries, which are found by name.
+
+// Null when it is not installed.
+template <class Interface>
+QORHandler<Interface> QORFindAddOn(const char* component) {
+  void* addOn = nullptr;
+  QORInstantiateComponent(component, Interface::ClassId(), &addOn);
+  return QORHandler<Interface>::Adopt(static_cast<Interface*>(addOn));
+}
 
 // Offers a viewer further ambiances.
 class QOR_EXPORT QORIVisMoreAmbiances : public QORBaseUnknown {

@@ -6,7 +6,6 @@
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
-#include "System/QORInstantiateComponent.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "drawing/QORGraphicsDriver.h"
@@ -129,9 +128,7 @@ bool IsRecording() {
 }
 
 QORHandler<QORIVisMoreAmbiances> MakeAddOn() {
-  void* addOn = nullptr;
-  QORInstantiateComponent("QORVisMoreAmbiances", QORIVisMoreAmbiances::ClassId(), &addOn);
-  return QORHandler<QORIVisMoreAmbiances>::Adopt(static_cast<QORIVisMoreAmbiances*>(addOn));
+  return QORFindAddOn<QORIVisMoreAmbiances>("QORVisMoreAmbiances");
 }
 
 }  // namespace

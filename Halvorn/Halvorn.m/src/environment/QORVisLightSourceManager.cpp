@@ -1,7 +1,10 @@
 #include "environment/QORVisLightSourceManager.h"
 
 #include <iterator>
+#include <set>
 
+#include "Engine/VKLMath.h"
+#include "geometry/QOR4x4Matrix.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
@@ -11,16 +14,37 @@ constinit std::atomic<unsigned> QORVisLightSourceManager::s_Ref{0};
 
 namespace {
 
-// Whether some way leads from the rep up to the viewpoint on which it is shown.
-bool IsShown(const QOR3DViewpoint& viewpoint, QORRep& rep, bool shownSoFar) {
-  if (rep.IsHidden() && (rep.IsShowFree() || viewpoint.IsShowSpace())) return false;
-  const bool shown = shownSoFar || rep.IsShowFree() || rep.IsHidden();
-  if (&rep == viewpoint.GetBag() || &rep == viewpoint.GetBagDialog()) return shown;
-  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) {
-    if (IsShown(viewpoint, *parent, shown)) return true;
+// The search for a way from one light up to the viewpoint, on which it is shown.
+class WayUp {
+ public:
+  explicit WayUp(const QOR3DViewpoint& viewpoint) : _viewpoint(viewpoint) {}
+
+  bool _CheckLight(QORRep& rep, bool shownSoFar) {
+    if (rep.IsHidden() && (rep.IsShowFree() || _viewpoint.IsShowSpace())) return false;
+    const bool shown = shownSoFar || rep.IsShowFree() || rep.IsHidden();
+    if (&rep == _viewpoint.GetBag() || &rep == _viewpoint.GetBagDialog()) return shown;
+    if (_deadEnds.contains({&rep, shown})) return false;
+    for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) {
+      if (!_CheckLight(*parent, shown)) continue;
+      const auto* const bag = dynamic_cast<const QOR3DBagRep*>(parent);
+      if (bag && bag->GetMatrix()) _placement = *bag->GetMatrix() * _placement;
+      return true;
+    }
+    _deadEnds.insert({&rep, shown});
+    return false;
   }
-  return false;
-}
+
+  VKL::vTMatrix44<double> GetPlacement() const {
+    VKL::vTMatrix44<double> placement;
+    _placement.GetMatrix(placement.GetData());
+    return placement;
+  }
+
+ private:
+  const QOR3DViewpoint& _viewpoint;
+  std::set<std::pair<const QORRep*, bool>> _deadEnds;
+  QOR4x4Matrix _placement;
+};
 
 }  // namespace
 
@@ -46,24 +70,35 @@ QORVisLightSourceManager::Lights::iterator QORVisLightSourceManager::Add(QOR3DLi
 void QORVisLightSourceManager::Remove(Lights::iterator place) {
   const std::lock_guard lock(_mutex);
   _lights.erase(place);
+  _cursorIndex = SIZE_MAX;
 }
 
 QOR3DLightSourceRep* QORVisLightSourceManager::GetLight(unsigned index) const {
   const std::lock_guard lock(_mutex);
-  return index < _lights.size() ? *std::next(_lights.begin(), index) : nullptr;
+  if (index >= _lights.size()) return nullptr;
+  _cursor =
+      _cursorIndex <= index ? std::next(_cursor, index - _cursorIndex) : std::next(_lights.begin(), index);
+  _cursorIndex = index;
+  return *_cursor;
 }
 
 void QORVisLightSourceManager::GetLightList(QOR3DViewpoint& viewpoint,
-                                            std::vector<QOR3DLightSourceRep*>& lights) const {
+                                            std::vector<QOR3DLightSourceRep*>& lights,
+                                            Placements* placements) const {
   const std::lock_guard lock(_mutex);
   for (QOR3DLightSourceRep* const light : _lights) {
-    if (!light->IsBeingRead() && IsShown(viewpoint, *light, viewpoint.IsShowSpace())) lights.push_back(light);
+    WayUp way(viewpoint);
+    if (light->IsBeingRead() || !way._CheckLight(*light, viewpoint.IsShowSpace())) continue;
+    lights.push_back(light);
+    if (placements) placements->push_back(way.GetPlacement());
   }
 }
 
 void QORVisLightSourceManager::GetLightFromMain3DViewpoint(const QORSupport& support,
-                                                           std::vector<QOR3DLightSourceRep*>& lights) const {
+                                                           std::vector<QOR3DLightSourceRep*>& lights,
+                                                           Placements* placements) const {
   for (QORViewpoint* const viewpoint : support.GetListOfViewpoint()) {
-    if (QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint)) return GetLightList(*main, lights);
+    if (QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint))
+      return GetLightList(*main, lights, placements);
   }
 }

@@ -9,6 +9,8 @@ class QORVisInfiniteEnvironment;
 // While a support shows the ambiance of its scene, this keeps the environment that comes back afterwards.
 class QORSupportEnvironmentBinding {
  public:
+  enum Event : int { AmbianceEnds = 0 };
+
   QORSupportEnvironmentBinding(QORSupport& support, QORVisInfiniteEnvironment* environment);
   ~QORSupportEnvironmentBinding();
 
@@ -18,6 +20,9 @@ class QORSupportEnvironmentBinding {
   void SetEnvironment(QORVisInfiniteEnvironment* environment);
   // Gives the kept environment back to the support.
   void Apply() const;
+  void OnNotification(Event event) const {
+    if (event == AmbianceEnds && _ambiance) Apply();
+  }
 
  private:
   QORSupport& _support;

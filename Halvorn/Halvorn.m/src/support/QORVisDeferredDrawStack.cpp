@@ -74,7 +74,7 @@ int QORVisDeferredDrawStack::EndStep() {
   if (!IsActivated()) return 1;
   Step* const step = FindCurrentStep();
   if (std::exchange(_forceFinish, false) && step) step->progress = step->count;
-  if (!std::ranges::all_of(_steps, &Step::IsFinished)) return 0;
+  if (_forceDraw || !std::ranges::all_of(_steps, &Step::IsFinished)) return 0;
   _current = None;
   return 1;
 }

@@ -5,6 +5,8 @@
 
 #include "System/QORExport.h"
 
+class QORSupport;
+
 // Counts the frames of a picture that needs several, such as one that gathers samples over time. The steps
 // take turns until each has run as often as it must. Whoever draws asks NextStep before a frame and EndStep
 // after it, and calls InitSteps when the picture must start anew.
@@ -28,7 +30,7 @@ class QOR_EXPORT QORVisDeferredDrawStack {
   void InitSteps();
   // Answers the number of the step, counted from 0.
   int NextStep(bool& draw);
-  // 1 when the picture is complete.
+  // 1 when the picture is complete, and no frame is owed.
   int EndStep();
   void ForceDrawOnNextStep();
   void ForceStepToFinish() { _forceFinish = true; }
@@ -72,4 +74,13 @@ class QOR_EXPORT QORVisDeferredDrawStack {
   int _counter = -1;
   EType _currentType = NoStep;
   unsigned _currentFlags = Init;
+};
+
+// The steps of a support's stack.
+class QOR_EXPORT QORVisDeferredTools {
+ public:
+  QORVisDeferredTools() = delete;
+
+  static void InitDeferredDraw(QORSupport& support);
+  static void NextDeferredStep(QORSupport& support, bool& draw);
 };

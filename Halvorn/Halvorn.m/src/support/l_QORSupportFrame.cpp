@@ -1,22 +1,24 @@
-// What a support's letter does around the frames: it watches the scene, counts the frames of a picture, and
-// keeps the state of sprites, of picking on the GPU and of ray tracing.
+// What a support's letter does around the frames: it watches the scene, and keeps the state of sprites, of
+// picking on the GPU and of ray tracing.
 
 #include <cstdlib>
 #include <mutex>
 #include <utility>
 
+#include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
-#include "base/HalvornToVisuFConnectTool.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "environment/QORVisIntrospectionRender.h"
 #include "graph/QORSGHelper.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
+#include "quality/VisQualityTools.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORVisCamera.h"
 #include "scenegraph/QORVisSceneImpl.h"
+#include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 #include "support/QORSupportEnvironmentBinding.h"
 #include "support/l_QORSupport.h"
@@ -75,10 +77,10 @@ void l_QORSupport::UpdateIntrospectionData() {
   }
   if (!_introspection) return;
   _InvalidViewpointList();  // a viewpoint may have become the main one since it was added
-  if (_introspectionData && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
-  int moving = 0;
-  HalvornToVisuFConnectTool::IsDynamicMode(this, moving);
-  if (moving && !_introspectionInDynamic) return;
+  if (!_introspectionEachFrame) {
+    if (_introspectionData && GetUpToDateFlag(QORSupportUpdateWatcher::Introspection)) return;
+    if (!_introspectionInDynamic && IsDynamicMode()) return;
+  }
   QORVisIntrospectionRender render(_support, static_cast<int>(_introspection));
   render.DrawViewpoint(QORSGHelper::GetMain3DViewpoint(&_support));
   _introspectionData = render.UpdateData();
@@ -113,26 +115,7 @@ void l_QORSupport::UnlockUpdateWatcher() {
 
 void l_QORSupport::_InvalidViewpointList() {
   _watcher.Refresh(_support.GetListOfViewpoint());
-}
-
-void l_QORSupport::ComputeDeferredDraw() {
-  _deferredDraw.ResetSteps();
-  const auto needs = [this](bool condition, unsigned frames) {
-    if (condition) _deferredDraw.SetMinimumDraw(frames);
-  };
-  const VisQualityData& still = GetQualityEntry(VisQuality::Static).quality;
-  needs(still != GetQualityEntry(VisQuality::Dynamic).quality, 1);
-  needs(_support.HasAutomaticGround(), 1);
-  needs(still.Occlusion || _gpuPicking, 4);
-  needs(_sectionProfile.on, 6);
-  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Technique::TAA, 8);
-  needs(still.AntiAliasing.PostProcessAA == VisAntialiasingInfo::Technique::Upscaling, 16);
-  _deferredDraw.ComputeSteps();
-
-  QORVisualizationDeferredScheduler* scheduler = nullptr;
-  HalvornToVisuFConnectTool::Get_QORVisualizationDeferredScheduler(scheduler);
-  if (scheduler && _deferredDraw.IsActivated())
-    HalvornToVisuFConnectTool::AddDeferredWindow(scheduler, &_support);
+  _rayTracer.InvalidViewpoints();
 }
 
 // Sprites; they need a driver with rectangular textures.
@@ -170,6 +153,26 @@ void l_QORSupport::SetUpdateSpritesMapsFlag(short flag) {
   Propagate(&l_QORSupport::SetUpdateSpritesMapsFlag, flag);
 }
 
+bool l_QORSupport::AreSpritesStale() const {
+  return _updateSpritesMaps || !GetUpToDateFlag(QORSupportUpdateWatcher::Sprites);
+}
+
+int l_QORSupport::AreSpritesUpToDate() const {
+  if (!AreSpritesActivated() || !GetStayReadyForSpriteFlag() || AreSpritesStale()) return 0;
+  for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
+    if (QOR3DViewpoint::AsMain(viewpoint) && (viewpoint->IsAnimated() || !viewpoint->GetSpriteUpToDateFlag()))
+      return 0;
+  }
+  return 1;
+}
+
+void l_QORSupport::CheckSprites(bool force) {
+  force |= AreSpritesStale();
+  for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
+    if (force || viewpoint->IsAnimated()) viewpoint->SetSpriteUpToDateFlag(0);
+  }
+}
+
 // Picking on the GPU.
 
 void l_QORSupport::ActivateGPUPicking(bool on, const QORVisGPUPickingData& data) {
@@ -187,25 +190,89 @@ void l_QORSupport::ActivateGPUPicking(bool on, const QORVisGPUPickingData& data)
   ComputeDeferredDraw();
 }
 
+void l_QORSupport::PushActivateGPUPicking(bool on, const QORVisGPUPickingData& data) {
+  m_GPUPickingStack.emplace_back(on, data);
+  ActivateGPUPicking(on, data);
+}
+
+void l_QORSupport::PopActivateGPUPicking() {
+  if (!QORCheckTrue(m_GPUPickingStack.size())) return;
+  m_GPUPickingStack.pop_back();
+  if (m_GPUPickingStack.empty())
+    ActivateGPUPicking(QORGetGPUPicking() != 0, {});
+  else
+    ActivateGPUPicking(m_GPUPickingStack.back().first, m_GPUPickingStack.back().second);
+}
+
 // Ray tracing.
 
-void l_QORSupport::ActivateRayTracingViewMode(bool on) {
+void l_QORSupport::EnableRTVM() {
+  using Tools = VisQualityTools;
+  if (Tools* const tools = Tools::GetTools(Tools::GIStaticTools)) {
+    tools->Dispatch(Tools::RENDERMODE_MODIFIED());
+    tools->UpdateGIPresetWithOVL(VisQuality::Static);
+  }
+  for (const Tools::ToolsType type : {Tools::GIDynamicTools, Tools::GIBatchTools}) {
+    if (Tools* const tools = Tools::GetTools(type)) tools->UpdateGIPresetWithOVL(VisQuality::Dynamic);
+  }
+  _rayTracingViewModeEnabled = true;
+}
+
+void l_QORSupport::ActivateRayTracing(bool on, QORVisSupportRayTracer::EMode mode) {
   const bool wasActivated = IsRayTracingActivated();
-  _rayTracer.Activate(on, QORVisSupportRayTracer::ViewMode, _support);
+  _rayTracer.Activate(on, mode, _support);
   if (IsRayTracingActivated() == wasActivated) return;
   // Its pictures reach the window as sprites.
   ForceSpritesGeneration(!wasActivated);
   ForceSpritesActivation(!wasActivated);
 }
 
+void l_QORSupport::ActivateRayTracingClapMode(bool on) {
+  ActivateRayTracing(on, QORVisSupportRayTracer::ClapMode);
+  UpdateDefaultMaterialApplication();
+}
+
+void l_QORSupport::SetClapRayTracingFactoryName(const char* name) {
+  _rayTracer.SetClapFactoryName(name);
+  _rayTracer.UpdateRayTracer(_support);
+}
+
+void l_QORSupport::ComputeRayTracing(bool deferred) {
+  if (!IsRayTracingActivated()) return;
+  _InvalidViewpointList();  // a viewpoint may have become the main one since it was added
+  if (!GetUpToDateFlag(QORSupportUpdateWatcher::RayTracingGeometry)) {
+    _rayTracer.InvalidGeometry();
+    SetUpToDateFlag(QORSupportUpdateWatcher::RayTracingGeometry);
+  }
+  if (deferred && GetCurrentDeferredStep() != QORVisDeferredDrawStack::RayTracingStep) return;
+  const bool dynamic = !deferred || _deferredDraw.IsDynamicStep(),
+             init = !deferred || _deferredDraw.IsInitStep();
+  const bool complete = _rayTracer.Compute(deferred, dynamic, dynamic, init, _support, _subSupportData);
+  if (!deferred) return;
+  // Else the host would wait for ever for a picture that doesn't come.
+  const bool ends = complete || _rayTracer.HasFailed() ||
+                    GetRayTracingProperties().staticQuality.state != QORVisRayTracingQuality::On;
+  if (ends) _deferredDraw.ForceStepToFinish();
+  if (ends || _rayTracer.IsVisuRefreshNecessary()) {
+    _deferredDraw.ForceDrawOnNextStep();
+    _deferredDraw.UnlockCurrentStep();
+  }
+}
+
+bool l_QORSupport::IsPipeliningActivated() const {
+  return _pipelining && !(IsRayTracingActivated() &&
+                          GetRayTracingProperties().dynamicQuality.state == QORVisRayTracingQuality::On);
+}
+
 bool l_QORSupport::IsRayTracingActivatedInCurrentMode() const {
   const QORVisRayTracingProperties& properties = _rayTracer.GetProperties();
   if (!IsRayTracingActivated() || properties.usage == QORVisRayTracingProperties::Unused) return false;
-  return (IsViewMoving() ? properties.dynamicQuality : properties.staticQuality).state ==
+  return (IsDynamicMode() ? properties.dynamicQuality : properties.staticQuality).state ==
          QORVisRayTracingQuality::On;
 }
 
 void l_QORSupport::SetClapRayTracingProperties(const QORVisRayTracingProperties& properties) {
   _rayTracer.SetClapProperties(properties);
   UpdateRaytracingProperties();
+  if (IsRayTracingActivated()) ComputeDeferredDraw();
 }

@@ -7,7 +7,6 @@
 #include "ambiance/QORVisGraphicsOptimizerSettings.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
-#include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
 #include "environment/QORVisRenderingQualityManager.h"
 #include "quality/VisQualityTools.h"
@@ -176,12 +175,6 @@ void l_QORSupport::InvalidatePasses() {
   SetUpdateSpritesMapsFlag(1);
 }
 
-bool l_QORSupport::IsViewMoving() const {
-  int moving = 0;
-  HalvornToVisuFConnectTool::IsDynamicMode(this, moving);
-  return moving;
-}
-
 void l_QORSupport::TakePrecisionFromQuality() {
   _precisionFromQuality.emplace(-1, 0.f);
   UpdatePrecision();
@@ -189,7 +182,7 @@ void l_QORSupport::TakePrecisionFromQuality() {
 
 void l_QORSupport::UpdatePrecision() {
   if (!_precisionFromQuality) return;
-  const VisQualityData& quality = GetCurrentQuality(!IsViewMoving());
+  const VisQualityData& quality = GetCurrentQuality(!IsDynamicMode());
   const std::pair precision(quality.CullMinPixelSize, quality.LODQuality);
   if (std::exchange(*_precisionFromQuality, precision) == precision) return;
   _support.SetCullingPrecision(quality.CullMinPixelSize);
@@ -282,7 +275,7 @@ void l_QORSupport::ModifyDynamicQuality(const QORVisDynamicRenderingQualityData&
 }
 
 bool l_QORSupport::IsOutlineAllowed() const {
-  if (!IsViewMoving()) return true;
+  if (!IsDynamicMode()) return true;
   return QORVisBaseEnv::IsNewQualityMgtActive() ? GetCurrentQuality(false).AllowOutline
                                                 : !GetDynamicRenderingQuality().outlineOff;
 }

@@ -1,0 +1,174 @@
+#include <cstring>
+#include <gtest/gtest.h>
+
+#include "Image/QORPixelImage.h"
+#include "System/QORHolder.h"
+#include "System/QORInstantiateComponent.h"
+#include "environment/QORIVisAddOns.h"
+#include "environment/QORVisRayTracer.h"
+#include "environment/QORVisRenderingQualityManager.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
+#include "textures/IVisTexture.h"
+#include "textures/QORVisuTextureData.h"
+#include "textures/VisTextureFactory.h"
+
+namespace {
+
+using Manager = QORVisRenderingQualityManager;
+
+// Its pictures are green in the lower half and blue above, and brighter with each of three passes.
+struct Tracer : QORVisRayTracer {
+  void SetScene(QOR3DBagRep* root) override { log += root ? "scene " : "noscene "; }
+  void UpdateAmbiance(const QORVisAmbiance&) override { log += "ambiance "; }
+  void UpdateQuality(const VisQualityData::CorvanePreciseData&) override { log += "quality "; }
+  void DefineEnvironmentPlane(int active, const QORMathPointf&, const QORMathDirectionf&, float) override {
+    if (active) log += "ground ";
+  }
+  using QORVisRayTracer::AddViewpoint;
+  void AddViewpoint(unsigned, unsigned, float, float, const QOR3DViewpoint& eye, unsigned x, unsigned y,
+                    unsigned width, unsigned height) override {
+    views.push_back({x, y, width, height});
+    eyes.push_back(eye.GetOrigin().x);
+  }
+  void RemoveAllViewpoints() override { views.clear(), eyes.clear(); }
+  void StartComputation() override { steps = 0; }
+  void StopComputation() override {}
+  int ComputeStep(int, int* view, int* part) override {
+    if (steps == failsAt) return failed = true, 0;
+    *view = static_cast<int>(steps++ % views.size()), *part = 0;
+    return steps >= 3 * views.size();
+  }
+  bool ErrorOccured() override { return failed; }
+  float GetComputingRatio(int, unsigned, int) override { return 1; }
+  QORVisuTextureData* GetResultTextureData(int, unsigned view, int) override {
+    const auto [x, y, width, height] = views[view];
+    auto* const data =
+        QORVisuTextureData::Create(width, height, QORTextureFormatRGB, QORVisuTextureData::UnsignedByte, 0);
+    const size_t passes = (steps + views.size() - 1) / views.size();
+    for (unsigned i = 0; i < width * height; ++i)
+      data->GetBuffer(0)[3 * i + (i / width < height / 2 ? 1 : 2)] = static_cast<uint8_t>(85 * passes);
+    return data;
+  }
+
+  std::string log;
+  std::vector<std::array<unsigned, 4>> views;
+  std::vector<float> eyes;
+  size_t steps = 0, failsAt = 1000;
+  bool failed = false;
+};
+
+class RayTracing : public testing::Test {
+ protected:
+  RayTracing() {
+    struct Factory : QORIVisRayTracerFactory {
+      QORVisRayTracer* GetRayTracer() override { return current->AddRef(), current; }
+    };
+    current = tracer.get();
+    QORRegisterComponent("TestTracer", []() -> QORBaseUnknown* { return new Factory; });
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+    stage.Draw();
+    rasterised = stage.GetPixels();
+  }
+  ~RayTracing() override { QORRegisterComponent("TestTracer", nullptr); }
+
+  void Start(bool alsoWhileMoving) {
+    QORVisRayTracingProperties properties;
+    if (alsoWhileMoving) properties.dynamicQuality.state = QORVisRayTracingQuality::On;
+    Manager::SetRayTracingProperties(support, properties);
+    Manager::ActivateRayTracing(support, "TestTracer");
+  }
+  // As a host does it; answers what each frame shows in its lower half.
+  std::vector<uint32_t> DrawDeferred() {
+    std::vector<uint32_t> frames;
+    letter.InitDeferredDraw();
+    for (int step = 0; step < 100; ++step) {
+      bool draw;
+      letter.NextDeferredStep(draw);
+      if (draw) stage.Draw(), frames.push_back(stage.At(100, 100) >> 8);
+      if (letter.EndDeferredDraw()) return frames;
+    }
+    ADD_FAILURE() << "it never rests";
+    return frames;
+  }
+
+  static inline Tracer* current;
+  const QORHolder<Tracer> tracer = QORHold(new Tracer);
+  Stage stage;
+  QORSupport& support = stage.GetSupport();
+  l_QORSupport& letter = support.GetLetter();
+  std::vector<uint32_t> rasterised;
+};
+
+TEST_F(RayTracing, ABlockingPictureIsTheFrameAndOnlyChangesAreHandedOver) {
+  support.SetInfiniteEnvironment("Shiny");
+  Start(true);
+  stage.Draw();
+  EXPECT_EQ(std::exchange(tracer->log, ""), "quality ambiance scene ground ");
+  EXPECT_EQ(tracer->views, (std::vector<std::array<unsigned, 4>>{{0, 0, 80, 60}}));
+  EXPECT_EQ(std::pair(stage.At(0, 0) >> 8, stage.At(199, 149) >> 8), std::pair(0xFFu, 0xFF00u));
+  EXPECT_FALSE(Manager::IsRayTracerWorking(support));
+  stage.Draw();
+  EXPECT_EQ(std::exchange(tracer->log, ""), "ground ");
+  stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  support.SetInfiniteEnvironment("None");
+  stage.Draw();
+  EXPECT_EQ(std::exchange(tracer->log, ""), "ambiance scene ");
+
+  Manager::ActivateRayTracing(support, nullptr);
+  stage.Draw();
+  EXPECT_EQ(tracer->log, "noscene ");
+  EXPECT_EQ(stage.GetPixels(), rasterised);
+}
+
+TEST_F(RayTracing, AProgressivePictureIsShownAfterEachPassOfBothEyes) {
+  Start(false);
+  const std::vector<uint32_t> passes{0x5500, 0xAA00, 0xFF00};
+  EXPECT_EQ(DrawDeferred(), passes);
+  support.SetStereoMode(1, 0.5f);
+  EXPECT_EQ(DrawDeferred(), passes);
+  ASSERT_EQ(tracer->eyes.size(), 2u);
+  EXPECT_NE(tracer->eyes[0], tracer->eyes[1]);
+}
+
+TEST_F(RayTracing, AfterAFailureOrWithoutARayTracerTheSceneIsRasterised) {
+  tracer->failsAt = 1;
+  for (const bool blocking : {true, false}) {
+    tracer->failed = false;
+    Start(blocking);
+    blocking ? stage.Draw() : void(DrawDeferred());
+    EXPECT_TRUE(tracer->failed);
+    EXPECT_EQ(stage.At(0, 0), rasterised[0]);
+    EXPECT_FALSE(Manager::IsRayTracerWorking(support));
+  }
+  Manager::ActivateRayTracing(support, "Absent");
+  DrawDeferred();
+  EXPECT_EQ(stage.At(0, 0), rasterised[0]);
+}
+
+TEST_F(RayTracing, ASubSupportTracesItsShareOfTheView) {
+  stage.GetViewpoint().SetGLViewport(20, 0, 100, 100);
+  letter.SetAsSubSupport(1);
+  letter.SetSubSupportPositionAndSize(70, -10, 200, 50);
+  Start(false);
+  DrawDeferred();
+  EXPECT_EQ(tracer->views, (std::vector<std::array<unsigned, 4>>{{50, 0, 50, 40}}));
+}
+
+TEST_F(RayTracing, AFakePictureIsShownAndGivenBack) {
+  const auto image = QORHold(new QORPixelImage(Stage::Width, Stage::Height, RGBA));
+  const size_t size = 4 * Stage::Width * Stage::Height;
+  for (size_t i = 0; i < size; ++i)
+    image->GetPixelsToModify()[i] = i % 4 == 3 ? 255 : static_cast<uint8_t>(i % 251);
+  EXPECT_EQ(Manager::GenerateRayTracingPicture(support, 0), nullptr);
+  Manager::ActivateFakeRayTracing(support, VisTextureFactory::CreateTexture(image.get(), false, true));
+  stage.Draw();
+  EXPECT_EQ(stage.At(0, Stage::Height - 1), 0x000102FFu);
+  const auto picture = QORHold(Manager::GenerateRayTracingPicture(support, 0));
+  support.SetViewMode(QORViewRayTracing, 0);
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(std::memcmp(picture->GetPixelsToRead(), image->GetPixelsToRead(), size), 0);
+}
+
+}  // namespace
