@@ -9,6 +9,7 @@
 #include "culling/QORCullingRender.h"
 #include "drawables/vImplDrawable_Bodies.h"
 #include "drawables/vImplDrawable_GPReps.h"
+#include "drawables/vImplDrawable_Symbols.h"
 #include "drawables/vImplDrawable_Tubes.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "drawinfo/vDrawInformation.h"
@@ -24,9 +25,11 @@
 #include "reps/QORVizBasePathElementRep.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "strategies/QORTootleOptimizer.h"
 #include "strategies/vStreamWriters.h"
 #include "support/BoxBodies.h"
+#include "support/HelperReps.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -411,6 +414,26 @@ TEST(CompiledPath, DrawsWhatDisplayListsDraw) {
   }
   stage.GetSupport().SetViewMode(QORViewFaces, 1);
   compare("on paths");
+}
+
+TEST(SymbolDrawables, AxesGoWithTheirViewModeAndPlanesStay) {
+  using namespace HelperReps;
+  const auto countDraws = [](QORRep* made) {
+    const Own<QORRep> rep(made);
+    std::pair<int, int> draws;
+    if (const vDrawInformation* const info = vImplDrawableUtils::NeedDrawInformation(*rep)) {
+      vImplDrawableUtils::ForEachDraw(*info, Shaded, 0, [&](auto&, auto&) { ++draws.first; });
+      vImplDrawableUtils::ForEachDraw(*info, Shaded | QORViewWithoutAxes, 0,
+                                      [&](auto&, auto&) { ++draws.second; });
+    }
+    return std::pair(draws.first > 0, draws.second > 0);
+  };
+  EXPECT_EQ(countDraws(QOR3DAxisRep::CreateRep(QOR4x4Matrix(), 10, 2)), std::pair(true, false));
+  EXPECT_EQ(countDraws(QOR3DAxisSystemRep::CreateRep({}, X, Y, Z)), std::pair(true, false));
+  EXPECT_EQ(countDraws(QOR3DAxisSystemRep::CreateRep({}, X, Y, Z, 3)), std::pair(true, false));
+  EXPECT_TRUE(countDraws(QOR3DPlanRep::CreateRep({}, X, Y, 10)).first);
+  const Own<QORRep> sphere(QOR3DSimpleSphereRep::CreateRep({}, 1, 8));
+  EXPECT_GT(Shown(*Build<vImplDrawable_QOR3DSimpleSphereRep>(*sphere), Shaded).draws, 0);
 }
 
 TEST(CompiledPath, TheDelegateRecordsRangesForThePrimitivesThatHaveThem) {

@@ -35,6 +35,7 @@
 #include "stream/QORStreamer.h"
 #include "support/ForgedFile.h"
 #include "support/Held.h"
+#include "support/HelperReps.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
@@ -142,6 +143,18 @@ TEST(ClassesInFiles, AllComeBack) {
     while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);
     if ((base != "QORRep" && base != "QORGraphicPrimitive") || inNoScene.contains(name)) continue;
     EXPECT_EQ(became[name], substitutes.contains(name) ? substitutes.at(name) : name) << name;
+  }
+}
+
+TEST(ClassesInFiles, HelpersDrawTheSamePicture) {
+  // The older version has no record for reference planes.
+  for (const QORVizTargetQMV target : {0, 210041800}) {
+    for (const HelperReps::Kind& kind : HelperReps::kinds) {
+      const Root rep(kind.make()), copy(Load(Save(*rep, target)).root);
+      ASSERT_TRUE(copy) << kind.name << target;
+      EXPECT_STREQ(copy->IsA(), rep->IsA());
+      EXPECT_TRUE(Draw(*copy) == Draw(*rep)) << kind.name << target;
+    }
   }
 }
 

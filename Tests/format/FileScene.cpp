@@ -49,6 +49,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DFinalRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DMirrorRep.h"
 #include "reps/QOR3DPointCloudRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
@@ -58,6 +59,7 @@
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Held.h"
+#include "support/HelperReps.h"
 #include "support/Stage.h"
 #include "support/TextFormat.h"
 #include "surfacic/QORMonoWireRep.h"
@@ -326,6 +328,16 @@ QOR3DBagRep* MakeWires() {
   return bag;
 }
 
+// Hidden: old files can't hold all of them.
+QOR3DBagRep* MakeHelpers() {
+  QOR3DBagRep* const helpers = QOR3DBagRep::CreateRep();
+  for (const HelperReps::Kind& kind : HelperReps::kinds) helpers->AddChild(kind.make());
+  helpers->AddChild(
+      QOR3DMirrorRep::CreateRep(Quad, 12, Up, Triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr));
+  helpers->SetShowMode(1, 0);
+  return helpers;
+}
+
 // Bags without a record of their own, one of a file, and one of wires.
 QOR3DBagRep* MakeOthers() {
   QOR3DBagRep* const others = QOR3DFinalBagRep::CreateRep();
@@ -336,6 +348,7 @@ QOR3DBagRep* MakeOthers() {
   others->AddChild(*Vis3DFixedSizeNodeGroupRep::CreateRep());
   others->AddChild(*Vis3DBillboardRep::CreateRep());
   others->AddChild(*QOR3DBoundingBoxRep::CreateRep());
+  others->AddChild(*MakeHelpers());
   return others;
 }
 

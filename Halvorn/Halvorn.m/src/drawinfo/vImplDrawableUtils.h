@@ -61,6 +61,13 @@ class QOR_EXPORT vImplDrawableUtils {
   static void RenderDrawInformation(QORRender& render, QORRep& rep);
 };
 
+// For creation functions: a new rep, or null, after MarkRepAsObservableAndCreateDrawInfo.
+template <class Rep>
+Rep* QORWithDrawInfo(Rep* rep) {
+  if (rep) vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+  return rep;
+}
+
 // How the objects of drawables refer to the rep that owns them.
 class vCycleBreakerWeakRefPointer : public QORRep_WR {
  public:

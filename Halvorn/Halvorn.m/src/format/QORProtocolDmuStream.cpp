@@ -13,13 +13,26 @@
 #include "graph/QORGPSlots.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORPrimitiveStream.h"
+#include "reps/QOR3DArcEllipseRep.h"
+#include "reps/QOR3DAxisRep.h"
+#include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRepWithToleranceScale.h"
+#include "reps/QOR3DCloudOfPointsRep.h"
+#include "reps/QOR3DCurveRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DLineRep.h"
+#include "reps/QOR3DMirrorRep.h"
+#include "reps/QOR3DPlanRep.h"
 #include "reps/QOR3DPointCloudRep.h"
+#include "reps/QOR3DPointRep.h"
+#include "reps/QOR3DProjectionBagRep.h"
+#include "reps/QOR3DReferencePlaneRep.h"
+#include "reps/QOR3DScalePlaneRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
+#include "reps/QORGroundRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "shapes/QOR3DCuboidRep.h"
@@ -50,7 +63,7 @@ Rep* Create(const QORStreamer& streamer) {
   Rep* rep;
   if constexpr (std::is_same_v<Rep, QOR2DTo3DRep>) {
     rep = Rep::CreateRep(nullptr, QORMathPointf(), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 0);
-  } else if constexpr (std::is_same_v<Rep, QOR3DLightSourceRep>) {
+  } else if constexpr (requires { Rep::CreateRep(streamer); }) {
     rep = Rep::CreateRep(streamer);
   } else {
     rep = Rep::CreateRep();
@@ -197,6 +210,20 @@ bool RegisterAll() {
   Register<RepForm<QOR3DBagRepWithToleranceScale>>("QOR3DBagRepWithToleranceScaleDmuStream");
   Register<RepForm<QOR3DFilterBagRep>>("QOR3DFilterBagRepDmuStream");
   Register<RepForm<QOR3DLightSourceRep>>("QOR3DLightSourceRepDmuStream");
+  Register<RepForm<QOR3DArcCircleRep>>("QOR3DArcCircleRepDmuStream");
+  Register<RepForm<QOR3DArcEllipseRep>>("QOR3DArcEllipseRepDmuStream");
+  Register<RepForm<QOR3DAxisRep>>("QOR3DAxisRepDmuStream");
+  Register<RepForm<QOR3DAxisSystemRep>>("QOR3DAxisSystemRepDmuStream");
+  Register<RepForm<QOR3DCloudOfPointsRep>>("QOR3DCloudOfPointsRepDmuStream");
+  Register<RepForm<QOR3DCurveRep>>("QOR3DCurveRepDmuStream");
+  Register<RepForm<QOR3DLineRep>>("QOR3DLineRepDmuStream");
+  Register<RepForm<QOR3DMirrorRep>>("QOR3DMirrorRepDmuStream");
+  Register<RepForm<QOR3DPlanRep>>("QOR3DPlanRepDmuStream");
+  Register<RepForm<QOR3DPointRep>>("QOR3DPointRepDmuStream");
+  Register<RepForm<QOR3DProjectionBagRep>>("QOR3DProjectionBagRepDmuStream");
+  Register<RepForm<QOR3DReferencePlaneRep>>("QOR3DReferencePlaneRepDmuStream");
+  Register<RepForm<QOR3DScalePlaneRep>>("QOR3DScalePlaneRepDmuStream");
+  Register<RepForm<QORGroundRep>>("QORGroundRepDmuStream");
   Register<RepForm<QOR3DPointCloudRep>>("QOR3DPointCloudRepDmuStream");
   Register<NodeGroupForm<Vis3DNodeGroupRep>>("Vis3DNodeGroupRepDmuStream");
   Register<NodeGroupForm<Vis3DBillboardRep>>("Vis3DBillboardRepDmuStream");

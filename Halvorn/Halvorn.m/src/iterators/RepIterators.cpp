@@ -12,8 +12,13 @@
 #include "iterators/PrimitiveIterators.h"
 #include "iterators/QORVizSceneGraphIterator.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QORGraphicPrimitive.h"
+#include "reps/QOR3DAxisSystemRep.h"
+#include "reps/QOR3DCurveRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLineRep.h"
+#include "reps/QOR3DPlanRep.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
 #include "surfacic/QOR3DGeomRep.h"
 #include "surfacic/QORVizUV3DRep.h"
@@ -158,6 +163,25 @@ class QOR3DCurvedPipeRepCollectionIterator final : public QORVizIndexedCollectio
   QOR3DCurvedPipeRep& _rep;
 };
 
+// One item: a segment, or the finest level of a curve.
+class WireCollectionIterator final : public QORVizIndexedCollectionIterator {
+ public:
+  explicit WireCollectionIterator(QOR3DRep& rep) : _rep(rep) {}
+
+  unsigned GetID() override { return _rep.GetDIZId(); }
+
+ private:
+  bool HasItem(unsigned index) override { return index == 0 && _rep.GetGeomElement(0); }
+  QORVizPrimitiveIterator* CreatePrimitive(unsigned) override {
+    return QORVizCreatePrimitiveIterator(_rep.GetGeomElement(0));
+  }
+  QORVizGraphicPropertiesIterator* CreateGraphicProperties(unsigned) override {
+    return CreateCurveProperties(_rep.GetRepGAS());
+  }
+
+  QOR3DRep& _rep;
+};
+
 template <class Rep, class Collection>
 class CollectionNodeIterator : public QOR3DRepSceneGraphIterator<Rep> {
  public:
@@ -204,6 +228,36 @@ class QORVizUV3DRepSceneGraphIterator final : public BodyNodeIterator<QORVizUV3D
   QORVizCollectionIterator* GetCollectionIterator() override { return nullptr; }
 };
 
+HRESULT IsSymbolOnPlane(const QORGraphicPrimitive* gp, const QORMathPointf& point,
+                        const QORMathVectorf& normal) {
+  if (!gp) return S_FALSE;
+  QORMathPointf origin;
+  QORMathDirectionf u, v;
+  static_cast<const QOR3DFixedPlanGP*>(gp)->Get(origin, u, v);
+  return IsPlaneOnPlane(origin, u, v, point, normal);
+}
+
+class QOR3DAxisSystemRepSceneGraphIterator final
+    : public CollectionNodeIterator<QOR3DAxisSystemRep, QOR3DCustomRepCollectionIterator> {
+ public:
+  using CollectionNodeIterator::CollectionNodeIterator;
+
+  HRESULT IsOnPlaneSupport(const QORMathPointf& point, const QORMathVectorf& normal) override {
+    return IsSymbolOnPlane(_rep.GetPlane(), point, normal);
+  }
+};
+
+class QOR3DPlanRepSceneGraphIterator final : public QOR3DRepSceneGraphIterator<QOR3DPlanRep> {
+ public:
+  using QOR3DRepSceneGraphIterator::QOR3DRepSceneGraphIterator;
+
+  HRESULT IsOnPlaneSupport(const QORMathPointf& point, const QORMathVectorf& normal) override {
+    return IsSymbolOnPlane(_rep.GetGeomElement(0), point, normal);
+  }
+};
+
+using QOR3DCurveRepSceneGraphIterator = CollectionNodeIterator<QOR3DCurveRep, WireCollectionIterator>;
+using QOR3DLineRepSceneGraphIterator = CollectionNodeIterator<QOR3DLineRep, WireCollectionIterator>;
 using QOR3DCurvedPipeRepSceneGraphIterator =
     CollectionNodeIterator<QOR3DCurvedPipeRep, QOR3DCurvedPipeRepCollectionIterator>;
 using QOR3DCustomRepSceneGraphIterator =
@@ -216,10 +270,14 @@ using QORVizVertexBufferRepSceneGraphIterator = BodyNodeIterator<QORVizVertexBuf
   IteratorFactory<QORVizSceneGraphIteratorFactory, Rep, Rep##SceneGraphIterator>::Register( \
       #Rep "SceneGraphIteratorFactory")
   RegisterFactory(QOR2DTo3DRep);
+  RegisterFactory(QOR3DAxisSystemRep);
   RegisterFactory(QOR3DBagRep);
+  RegisterFactory(QOR3DCurveRep);
   RegisterFactory(QOR3DCurvedPipeRep);
   RegisterFactory(QOR3DCustomRep);
   RegisterFactory(QOR3DGeomRep);
+  RegisterFactory(QOR3DLineRep);
+  RegisterFactory(QOR3DPlanRep);
   RegisterFactory(QORQMVRep);
   RegisterFactory(QORVizUV3DRep);
   RegisterFactory(QORVizVertexBufferRep);

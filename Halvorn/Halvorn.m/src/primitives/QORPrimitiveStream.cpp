@@ -13,6 +13,7 @@
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DArcEllipseGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFixedArrowGP.h"
@@ -23,6 +24,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QOR3DReferencePlaneGP.h"
 #include "primitives/QOR3DVolumeGP.h"
 #include "primitives/QORFreeTypeTextGP.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
@@ -81,6 +83,9 @@ constexpr std::array<Creation, 256> GetCreations() {
   creations[119] = Create<QOR3DArrowGP>;
   creations[134] = Create<QOR3DInternalSmoothEdgeGP>;
   creations[QOR3DLightSourceGP::Tag] = Create<QOR3DLightSourceGP>;
+  creations[QOR3DArcEllipseGP::Tag] = Create<QOR3DArcEllipseGP>;
+  creations[QOR3DArcCircleGP::Tag] = Create<QOR3DArcCircleGP>;
+  creations[QOR3DReferencePlaneGP::Tag] = Create<QOR3DReferencePlaneGP>;
   creations[160] = Create<QOR3DImagePixelGP>;
   creations[162] = Create<QOR3DEdgeGPWithCrvParams>;
   creations[QORFreeTypeTextGP::Tag] = Create<QORFreeTypeTextGP>;
@@ -231,6 +236,20 @@ QORGraphicPrimitive* QORPrimitiveStream::Read(QORStreamer& streamer) {
   }
   streamer.LeaveFrame(frame);
   return gp;
+}
+
+void QORPrimitiveStream::WriteOptional(QORStreamer& streamer, QORGraphicPrimitive* gp) {
+  streamer.WriteBoolean(gp != nullptr);
+  if (gp) Write(streamer, *gp);
+}
+
+QORGraphicPrimitive* QORPrimitiveStream::ReadOptional(QORStreamer& streamer, const QORMetaClass* meta) {
+  if (!streamer.ReadBoolean()) return nullptr;
+  QORGraphicPrimitive* const gp = Read(streamer);
+  if (gp->GetMetaObject()->IsAKindOf(meta)) return gp;
+  if (gp->GetMetaObject() != QOR3DFaceGP::MetaObject()) streamer.SetCorrupted();
+  gp->Release();
+  return nullptr;
 }
 
 void QORPrimitiveStream::Write(QORStreamer& streamer, std::span<const QORGPSlot> slots) {

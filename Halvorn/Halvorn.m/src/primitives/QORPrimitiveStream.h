@@ -5,6 +5,7 @@
 struct QORGPSlot;
 class QORGPSlots;
 class QORGraphicPrimitive;
+class QORMetaClass;
 class QORStreamer;
 class QORViz3DEdge;
 class QORViz3DFace;
@@ -23,6 +24,14 @@ class QORPrimitiveStream {
   // the writer reports the latter.
   static void Write(QORStreamer& streamer, QORGraphicPrimitive& gp);
   static QORGraphicPrimitive* Read(QORStreamer& streamer);
+  // The same for a rep that holds one of a certain class, or null. One of another class is damage; one that
+  // the version couldn't hold comes back as null.
+  static void WriteOptional(QORStreamer& streamer, QORGraphicPrimitive* gp);
+  static QORGraphicPrimitive* ReadOptional(QORStreamer& streamer, const QORMetaClass* meta);
+  template <class GP>
+  static GP* ReadOptional(QORStreamer& streamer) {
+    return static_cast<GP*>(ReadOptional(streamer, GP::MetaObject()));
+  }
 
   // A buffer, or null. Only the first of those that share it brings its vertices, whole or as the header of
   // parts; the answer is whether this one does. The buffer that is read has a reference for the caller.

@@ -9,7 +9,7 @@
 #include "settings/QORGeomVisuTessParamHelper.h"
 
 static int CountPoints(QORRender& render, double radius, double sweep, bool fixedCount) {
-  constexpr double FixedPointsPerTurn = 400;
+  constexpr double FixedPointsPerTurn = 400, MostPerTurn = 100000;
   constexpr double MostPoints = std::numeric_limits<int>::max() / 3;
   float scale = 1;
   render.GetToleranceScale(scale);
@@ -17,7 +17,7 @@ static int CountPoints(QORRender& render, double radius, double sweep, bool fixe
   if (radius == 0 || sag > QOR2PI * radius) return 0;
   const double halfStep = fixedCount ? 0 : std::acos(1 - std::min(radius, sag) / radius);
   const double perTurn = halfStep == 0 ? FixedPointsPerTurn : std::floor(QORPI / halfStep + 0.5);
-  const double count = perTurn * sweep / QOR2PI + 2.5;
+  const double count = std::min(perTurn, MostPerTurn) * sweep / QOR2PI + 2.5;
   return count >= 2 && count <= MostPoints ? static_cast<int>(count) : 0;
 }
 

@@ -10,6 +10,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DMirrorGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORRender.h"
 #include "shapes/Draw3DCanonicalRepDefault.h"
@@ -275,7 +276,9 @@ void QORRender::UpdateFrameCounterOnGPUStorage(unsigned storage, unsigned space)
 
 // Kinds that the library does not have yet: to be turned into simpler calls when they come.
 
-void QORRender::Draw3DMirror(QOR3DMirrorGP&) {}
+void QORRender::Draw3DMirror(QOR3DMirrorGP& gp) {
+  Draw3DPlanarFace(gp);
+}
 void QORRender::Draw3DCanonicalCone(QOR3DCanonicalConeRep& rep) {
   Draw3DCanonicalRep(rep);
 }

@@ -20,6 +20,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
 
@@ -205,8 +206,7 @@ bool QOR3DCustomRep::IsLeftOut(const QORRender& render, const QORGraphicPrimitiv
 
 // Whether a clipping box takes away every primitive.
 bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
-  const QORSupport* const support = render.GetSupport();
-  if (!support || support->GetBoxNbPlane() != 6 || !AsRepRender(render)) return false;
+  if (!QORHasClippingBox(render)) return false;
   for (int i = 0; i < _count; ++i) {
     const QORGPSlot& slot = Slots()[i];
     if (IsDrawable(render, slot.attributes, i) && slot.gp->DetailCulling(&render)) return false;

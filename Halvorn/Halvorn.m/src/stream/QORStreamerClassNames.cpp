@@ -71,9 +71,14 @@ constexpr unsigned char Codes[QORStreamerClassNames::Count] = {
     115, 116, 117, 118, 120, 121, 122, 123, 124, 125, 126, 127, 128, 129, 130, 131, 132, 133, 135,
     136, 255, 137, 138, 139, 140, 141, 142, 143, 145, 147, 148, 149, 150, 151, 152, 153};
 
-// Lights are not in the table.
-constexpr char LightName[] = "QOR3DLightSourceRep";
-constexpr unsigned char LightCode = 189;
+// Classes outside the table, with codes that it leaves free.
+struct Further {
+  const char* name;
+  unsigned char code;
+};
+constexpr Further FurtherClasses[] = {{"QOR3DLightSourceRep", 189},   {"QORGroundRep", 210},
+                                      {"QOR3DMirrorRep", 211},        {"QOR3DScalePlaneRep", 212},
+                                      {"QOR3DProjectionBagRep", 213}, {"QOR3DCloudOfPointsRep", 214}};
 
 }  // namespace
 
@@ -86,7 +91,10 @@ unsigned char QORStreamerClassNames::GetCode(const char* className) {
   for (int i = 0; i < Count; ++i) {
     if (wanted == Names[i]) return Codes[i];
   }
-  return wanted == LightName ? LightCode : Undefined;
+  for (const Further& further : FurtherClasses) {
+    if (wanted == further.name) return further.code;
+  }
+  return Undefined;
 }
 
 const char* QORStreamerClassNames::GetClassName(unsigned char code) {
@@ -94,5 +102,8 @@ const char* QORStreamerClassNames::GetClassName(unsigned char code) {
   for (int i = 0; i < Count; ++i) {
     if (Codes[i] == code) return Names[i];
   }
-  return code == LightCode ? LightName : Names[UndefinedIndex];
+  for (const Further& further : FurtherClasses) {
+    if (further.code == code) return further.name;
+  }
+  return Names[UndefinedIndex];
 }

@@ -4,26 +4,35 @@
 #include "base/QORVizStaticCodeExtension.h"
 #include "drawables/vImplDrawable_Bodies.h"
 #include "drawables/vImplDrawable_GPReps.h"
+#include "drawables/vImplDrawable_Symbols.h"
 #include "drawables/vImplDrawable_Tubes.h"
+#include "reps/QOR3DAxisRep.h"
+#include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DPlanRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCurvedPipeRep.h"
 #include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "twod/Vis2DPrimitiveGroupRep.h"
 
 // clang-format off
 #define DRAWABLES(Row) \
+  Row(QOR3DAxisRep, vImplDrawable_QOR3DAxisRep) \
+  Row(QOR3DAxisSystemRep, vImplDrawable_QOR3DAxisSystemRep) \
   Row(QOR3DBagRep, vExtIDrawable) \
   Row(QOR3DCanonicalRep, vExtIDrawable) \
   Row(QOR3DCuboidRep, vImplDrawable_QOR3DCuboidRep) \
   Row(QOR3DCurvedPipeRep, vImplDrawable_QOR3DCurvedPipeRep) \
   Row(QOR3DCustomRep, vImplDrawable_QOR3DCustomRep) \
   Row(QOR3DCylinderRep, vImplDrawable_QOR3DCylinderRep) \
+  Row(QOR3DPlanRep, vImplDrawable_QOR3DPlanRep) \
+  Row(QOR3DSimpleSphereRep, vImplDrawable_QOR3DSimpleSphereRep) \
   Row(QORMonoWireRep, vImplDrawable_QORMonoWireRep) \
   Row(QORSurfacicRep, vImplDrawable_QORSurfacicRep) \
   Row(Vis2DPrimitiveGroupRep, vExtIDrawable) \

@@ -10,6 +10,7 @@
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DCustomRep.h"
 #include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "surfacic/QORMonoWireRep.h"
 
 using enum vDrawableSemantic::Type;
@@ -188,5 +189,22 @@ HRESULT vImplDrawable_QOR3DCuboidRep::ComputeDrawInfoWithFactory(QORRep& rep, un
     if (!QORCheckPointer(gp)) return E_FAIL;
     generator.AddGraphicPrimitive(*gp, i++ < faceCount ? kFace : kLine);
   }
+  return generator.GenerateDrawInformation(info);
+}
+
+HRESULT vImplDrawable_QOR3DSimpleSphereRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
+                                                                       vDrawInformation*& info,
+                                                                       BufferFactory& factory,
+                                                                       DrawInfoLifecycle lifecycle,
+                                                                       vDrawableData*) {
+  info = nullptr;
+  auto* const pRep = dynamic_cast<QOR3DSimpleSphereRep*>(&rep);
+  if (!QORCheckPointer(pRep)) return E_FAIL;
+  if ((info = FindKept(rep, lifecycle))) return S_OK;
+  factory.AttachMemento(rep, nullptr);
+  const QORGraphicPrimitive* const gp = pRep->GetGeomElement(0);
+  if (!QORCheckPointer(gp)) return E_FAIL;
+  VisGPSetDrawInfoGenerator generator(factory, 1, std::make_unique<vGPAnalyzer>());
+  generator.AddGraphicPrimitive(*gp, kTriangle);
   return generator.GenerateDrawInformation(info);
 }

@@ -4,7 +4,7 @@
 
 // The drawables of reps that are plain lists of primitives, which they hand to a VisGPSetDrawInfoGenerator.
 
-class QOR_EXPORT vImplDrawable_QOR3DCustomRep final : public vExtIDrawable {
+class QOR_EXPORT vImplDrawable_QOR3DCustomRep : public vExtIDrawable {
  public:
   // When all its primitives are. That is found out once; from then on the rep keeps the answer right.
   HRESULT IsCompilable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable,
@@ -30,6 +30,13 @@ class QOR_EXPORT vImplDrawable_QORMonoWireRep final : public vExtIDrawable {
 };
 
 class QOR_EXPORT vImplDrawable_QOR3DCuboidRep final : public vExtIDrawable {
+ public:
+  HRESULT ComputeDrawInfoWithFactory(QORRep& rep, unsigned lod, vDrawInformation*& info,
+                                     BufferFactory& factory, DrawInfoLifecycle lifecycle,
+                                     vDrawableData* data) override;
+};
+
+class QOR_EXPORT vImplDrawable_QOR3DSimpleSphereRep final : public vExtIDrawable {
  public:
   HRESULT ComputeDrawInfoWithFactory(QORRep& rep, unsigned lod, vDrawInformation*& info,
                                      BufferFactory& factory, DrawInfoLifecycle lifecycle,

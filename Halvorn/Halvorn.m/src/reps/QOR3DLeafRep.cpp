@@ -1,0 +1,94 @@
+#include "reps/QOR3DLeafRep.h"
+
+#include <utility>
+
+#include "adapters/VisSG3DNodeAdapter.h"
+#include "adapters/VisSGLeafAdapter.h"
+#include "occurrence/VisSGOccurrenceHook.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QORPrimitiveStream.h"
+#include "render/QORRepRender.h"
+#include "shapes/QORShapeDrawing.h"
+#include "stream/QORStreamer.h"
+#include "support/QORSupport.h"
+
+bool QORHasClippingBox(const QORRender& render) {
+  const QORSupport* const support = render.GetSupport();
+  return support && support->GetBoxNbPlane() == 6 &&
+         render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject());
+}
+
+bool QORIsClippedAway(QORRender& render, const QOR3DBoundingSphere& sphere, QORGraphicPrimitive& gp) {
+  return QORHasClippingBox(render) && !render.IsInside(sphere) && !gp.DetailCulling(&render);
+}
+
+QOR3DLeafRep::QOR3DLeafRep(const QOR3DLeafRep& source) : QOR3DRep(source), _gp(source._gp) {
+  if (_gp) _gp->AddRef();
+}
+
+QOR3DLeafRep& QOR3DLeafRep::operator=(const QOR3DLeafRep& source) {
+  if (this == &source) return *this;
+  QOR3DRep::operator=(source);
+  if (source._gp) source._gp->AddRef();
+  ReplacePrimitive(source._gp);
+  return *this;
+}
+
+QOR3DLeafRep::~QOR3DLeafRep() {
+  QORGraphicPrimitive::Destroy(_gp);
+}
+
+void* QOR3DLeafRep::operator new(size_t size) noexcept {
+  return VisSGAllocate<VisSGLeafAdapter<VisSG3DNodeAdapter<IVisSG3DPrimitiveIterator>>>(size);
+}
+void QOR3DLeafRep::operator delete(void* rep) {
+  VisSGFree(rep);
+}
+
+HRESULT QOR3DLeafRep::QueryInterface(const IID& iid, void** out) {
+  return QOR3DRep::QueryInterface(iid == IID_IVisSG3DPrimitiveIterator ? IID_IVisSGNode : iid, out);
+}
+
+IVisSG3DPrimitiveIterator* QOR3DLeafRep::GetIVisSG3DPrimitiveIterator() const {
+  return static_cast<IVisSG3DPrimitiveIterator*>(GetInterface());
+}
+
+void QOR3DLeafRep::ReplacePrimitive(QORGraphicPrimitive* gp) {
+  QORGraphicPrimitive* const old = std::exchange(_gp, gp);
+  ClearDrawInformation();
+  if (GetObserverHook()) {
+    VisSGOccurrenceUpdateData change;
+    change.kind = VisSGFeature_Geometry;
+    change.parameter = QORShapeDrawing::Primitives;
+    if (_gp) change.object = &_gp, change.objectValue = 1;
+    if (old) change.object2 = &old, change.objectValue2 = 1;
+    VisSGOccurrenceHook::FeatureModified(*this, change);
+  }
+  QORGraphicPrimitive::Destroy(old);
+}
+
+void QOR3DLeafRep::FetchContent(bool whereItLies) const {
+  if (!whereItLies) __builtin_prefetch(_gp);
+}
+
+void QOR3DLeafRep::DrawShading(QORRender& render, int) {
+  if (render.ViewMode(~0)) DrawPrimitive(render, 0);
+}
+
+void QOR3DLeafRep::DrawPrimitive(QORRender& render, int inside) {
+  if (!_gp) return;
+  const bool isWanted = inside ? render.IsDrawable(GetRepGAS(), *this, nullptr)
+                               : render.IsDrawable(GetRepGAS(), GetBoundingElement(), *this, nullptr) &&
+                                     !QORIsClippedAway(render, GetSphere(), *_gp);
+  if (isWanted) _gp->Draw(render);
+}
+
+void QOR3DLeafRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  QORPrimitiveStream::WriteOptional(streamer, _gp);
+}
+
+void QOR3DLeafRep::ReadRecord(QORStreamer& streamer, const QORMetaClass* meta) {
+  QOR3DRep::UnStream(streamer);
+  ReplacePrimitive(QORPrimitiveStream::ReadOptional(streamer, meta));
+}
