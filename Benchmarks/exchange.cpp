@@ -41,7 +41,7 @@ QORSurfacicRep* MakePart(int columns, int rows) {
   QORSurfacicRep* part = QORSurfacicRep::CreateRep();
   part->AddGeomFace(new QOR3DFaceGP(points.data(), floats, normals.data(), floats, offsets.data(),
                                     2 * columns * rows, {}, 0, {}, {}, 0, {}, {}, 0, QORCopyArrays, {}, {}),
-                    new QORGraphicAttributeSet);
+                    QORAllocateAttributes({}));
   return part;
 }
 

@@ -2,11 +2,14 @@
 
 #include "Engine/VisJSON.h"
 #include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisPostEffects.h"
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovMappings.h"
+#include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplicationOperations.h"
+#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialFactory.h"
@@ -15,10 +18,13 @@
 #include "materials/VisMaterialTextureSampler.h"
 #include "materials/VisMaterialValues.h"
 #include "materials/l_VisMaterialModel.h"
+#include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/BoxBodies.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -44,6 +50,7 @@ struct Document {
     const Printed quiet;
     std::vector<QORMaterialApplication*> read;
     EXPECT_TRUE(reader.LoadMaterials(read, manifest, blocks));
+    EXPECT_EQ(read.size(), 1u);
     return std::unique_ptr<QORMaterialApplication>(read.at(0));
   }
 
@@ -187,6 +194,99 @@ TEST(StrovMaterials, ASceneHandsDownALegacyMaterialAndALightMap) {
   }
 }
 
+TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
+  const QORHolder<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  const QORHolder<QORPixelImage> image(new QORPixelImage(2, 2, RGB));
+  holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eGlossiness, 0.25f);
+  holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eDiffuse, image.get());
+  holder->GetMaterial()->SetParameterMode(KLT::ParameterFloat3::eDiffuse, KLT::ParameterMode::eTexture);
+  QORMaterialApplication application(holder.get(), 1, VisMaterialApplication::NoLayer);
+  for (const float version : {3.2f, 4.0f}) {
+    QORStrovExportSettings settings;
+    settings.version = version;
+    Document document;
+    ASSERT_EQ(
+        QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, settings),
+        S_OK);
+    const auto asModel = document.LoadMaterial();
+    const VisMaterial& material = *asModel->GetVisuImpl()->GetNonPerformanceMaterial();
+    EXPECT_EQ(VisMaterialValues::GetFloat(material, material.GetParameterIndex("glossiness")), 0.25f);
+    EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(material, material.GetParameterIndex("diffuse")));
+
+    setenv("_STROV_USE_PHYSICALMATERIAL", "1", 1);
+    const auto asItWas = document.LoadMaterial();
+    unsetenv("_STROV_USE_PHYSICALMATERIAL");
+    ASSERT_EQ(asItWas->GetGraphicMaterial()->GetMatType(), REPhysicalMaterial);
+    float glossiness = 0;
+    static_cast<QORPhysicalMaterialHolder*>(asItWas->GetGraphicMaterial())
+        ->GetMaterial()
+        ->GetParameter(KLT::ParameterFloat::eGlossiness, glossiness);
+    EXPECT_EQ(glossiness, 0.25f);
+  }
+}
+
+TEST(StrovMaterials, AShaderComesBackAsItsBaseMaterial) {
+  const TemporaryDirectory directory;
+  directory.Write("glow.json", R"({"inherits": "EVisuPBR",
+    "parameters": [{"name": "gain", "type": "float", "default": 2}]})");
+  const QORHolder<VisMaterial> material(
+      VisMaterialFactory().CreateMaterialShader(directory.Path("glow.json").c_str()));
+  ASSERT_TRUE(material->GetMaterialModel()->GetBaseMaterialModel());
+  material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.125f);
+  QORMaterialApplication application = Apply(material.get());
+  Document document;
+  ASSERT_EQ(QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, {}), S_OK);
+  VisJSONValue root;
+  VisJSONReader::Parse(document.manifest.ConvertToChar(), root);
+  EXPECT_EQ(root["materials"][1]["shaderName"].AsString(), "glow");
+  EXPECT_EQ(root["materials"][1]["shaderParameters"][0]["parameterValue"].AsFloat(), 2);
+  const auto read = document.LoadMaterial();
+  const VisMaterial& base = *read->GetVisuImpl()->GetNonPerformanceMaterial();
+  EXPECT_EQ(VisMaterialValues::GetFloat(base, base.GetParameterIndex("roughness")), 0.125f);
+}
+
+TEST(StrovMaterials, ATexturedFaceLooksTheSameAndKeepsItsSecondCoordinates) {
+  float points[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+  float uv[] = {0, 0, 1, 0, 1, 1, 0, 1}, second[] = {0.25f, 0.5f, 1, 0, 1, 1, 0, 1};
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  const QORHolder<QORVizVertexBuffer> buffer(
+      new QORViz3DFaceMutableVertexBuffer(4, 4, points, normals, uv, 2, nullptr, nullptr, QORCopyArrays));
+  {
+    QORVizVertexBufferEditHelper edit;
+    edit.Reset(buffer.get(), nullptr);
+    auto* set = QORVisTextureCoordinateSet::Build(4, 2, second);
+    set->SetIdentifier(set->s_ExternalTCSet0);
+    edit.AddTextureCoordinateSet(set);
+  }
+  const QORHolder<VisMaterial> material(
+      VisMaterialFactory().CreateMaterial(VisMaterialFactory().GetKVPBRModel_Latest()));
+  material->SetParameterTexture(material->GetParameterIndex("albedo"), MakeTexture(1, RGB));
+  material->SetParameterValue1f(material->GetParameterIndex("specular"), 0);
+  QORMaterialApplication application = Apply(material.get());
+  Operations::SetChannelTexture(&application, VisMaterialEnum::eUVSlot_Lightmap, MakeTexture(2, RGB));
+  Operations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, "EXTERNAL_TC_SET_0",
+                                 nullptr);
+  QORSurfacicRep* body = QORSurfacicRep::CreateRep();
+  body->SetVertexBuffer(buffer.get());
+  body->AddGeomFace(new QOR3DFaceGP(buffer.get(), triangles, 2, {}, 0, {}, {}, 0, {}, {}),
+                    QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+  body->AddMaterialApplication(application);
+  Stage before, after;
+  before.Add(body);
+  Scene read = FromStream(ToStream(body));
+  const auto* set = Leaves<QORSurfacicRep>(*read).at(0)->GetVertexBuffer()->GetTextureCoordinateSetConst(
+      "EXTERNAL_TC_SET_0");
+  ASSERT_TRUE(set);
+  EXPECT_EQ(set->GetCoordinates()[1], 0.5f);
+  after.Add(static_cast<QOR3DRep*>(read.release()));
+  for (Stage* stage : {&before, &after}) {
+    stage->GetSupport().SetViewMode(QORViewMaterials, 1);
+    stage->Draw();
+  }
+  EXPECT_NE(before.At(70, 100), before.At(100, 100));
+  EXPECT_TRUE(before.GetPixels() == after.GetPixels());
+}
+
 TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
   const std::vector<IVisTexturePtr> textures{MakeTexture(1), MakeTexture(1, RGBA_S3TC_DXT5),
                                              MakeTexture(1, RGB_f), MakeTexture(1)};
@@ -267,6 +367,42 @@ TEST(StrovViews, AnAmbianceKeepsItsValues) {
   around.image = found.image;
   ambiance->SetEnvironmentLight(around);
   EXPECT_TRUE(*read == *ambiance);
+}
+
+TEST(StrovViews, ASupportSendsItsAmbianceAndEffects) {
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create(nullptr));
+  ambiance->SetBackground(QORVisAmbiance::Background::Color{{0.25f, 0.5f, 0.75f, 1}});
+  const QORHolder<QORVisPostEffects> effects(QORVisPostEffects::Create());
+  QORVisPostEffects::ToneMapping::Photographic mapping, foundMapping;
+  mapping.exposure = 1.5f;
+  mapping.vignetting = mapping.saturation = 0.5f;
+  mapping.autoExposure = {true, -2, 3, MakeTexture(5, RGB)};
+  effects->SetToneMapping(mapping);
+  effects->SetBloom({0.5f, 2});
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().GetLetter().SetAmbiance(ambiance.get(), effects.get());
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene");
+  ASSERT_EQ(QORExportToStrov().Export(path.c_str(), stage.GetViewpoint().GetBag(), &stage.GetSupport(), {}),
+            S_OK);
+
+  Printed quiet;
+  QORRep* root = nullptr;
+  QORVisAmbiance* read = nullptr;
+  QOR3DViewpoint* camera = nullptr;
+  QORVisPostEffects* found = nullptr;
+  QORStrovReader().Open(path.c_str(), root, read, camera, found);
+  quiet.Take();
+  ASSERT_TRUE(root && read && camera && found);
+  QORVisAmbiance::Background::Color background;
+  read->GetBackground(background);
+  EXPECT_EQ(background.color.Blue(), 0.75f);
+  QORVisPostEffects::Bloom::Basic bloom;
+  EXPECT_TRUE(found->GetBloom(bloom) && bloom.intensityThreshold == 2);
+  EXPECT_TRUE(found->GetToneMapping(foundMapping) && foundMapping == mapping);
+  root->Destroy();
+  read->Release(), camera->Release(), found->Release();
 }
 
 TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {

@@ -1,18 +1,25 @@
 #include <gmock/gmock.h>
+#include <latch>
+#include <mutex>
 #include <random>
+#include <thread>
 
 #include "ambiance/QORVisAmbiance.h"
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovContainer.h"
 #include "exchange/StrovVertexCodes.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "support/BoxBodies.h"
+#include "support/CommaLocale.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "textures/QORTexturePixelImage.h"
 
 using testing::HasSubstr;
 
@@ -116,6 +123,46 @@ TEST(StrovScene, ABoxKeepsItsMeasuresInEveryClassVersionAndForm) {
       }
     }
   }
+}
+
+TEST(StrovScene, FacesOfOneLookMergeOnlyWhenBatched) {
+  QORSurfacicRep* body = QORSurfacicRep::CreateRep();
+  const Scene scene(body);
+  for (const uint32_t color : {0xFF0000FFu, 0xFF0000FFu, 0x0000FF80u}) {
+    auto* look = QORAllocateAttributes(FaceLook(color));
+    look->SetTransparentMode(look->GetAlpha() < 255);
+    body->AddGeomFace(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), look);
+  }
+  for (const bool batch : {true, false}) {
+    QORStrovExportSettings settings;
+    settings.visuBatch = batch;
+    const Scene read = FromStream(ToStream(body, settings));
+    const QORSurfacicRep& found = *Leaves<QORSurfacicRep>(*read).at(0);
+    std::multiset<uint32_t> colors;
+    for (int i = 0; i < found.GeomNumberOfFaces(); ++i) {
+      QORGraphicAttributeSet look;
+      found.GetGeomFaceAttribut(i, look);
+      colors.insert(look.GetSecondWord());
+    }
+    EXPECT_EQ(colors.count(0xFF0000FF), batch ? 1u : 2u);
+    EXPECT_EQ(colors.count(0x0000FF80), 1u);
+    EXPECT_NEAR(Measure(read).volume, 3 * BoxBodies::Volume, 1e-4);
+  }
+}
+
+TEST(StrovScene, TwoThreadsWriteTheSameBytesWithADecimalComma) {
+  const auto write = [] { return ToStream(Scene(MakeBag(Moved(0.5f, 0.25f, 0), MakeCustomBox())).get()); };
+  const std::string wanted = write();
+  std::mutex environment;  // making the locale changes it
+  std::latch ready(2);
+  const auto work = [&] {
+    environment.lock();
+    const CommaLocale comma;
+    environment.unlock();
+    ready.arrive_and_wait();
+    for (int i = 0; i < 20; ++i) EXPECT_TRUE(write() == wanted);
+  };
+  const std::jthread first(work), second(work);
 }
 
 TEST(StrovScene, ManyVerticesTakeWideIndicesAndTravelAsEntries) {
@@ -301,7 +348,13 @@ TEST(StrovScene, SurvivesDamageAndEndlessChains) {
   EXPECT_THAT(printed, HasSubstr("too deeply"));
 
   const Scene scene(MakeBag(Moved(1, 2, 3), MakeCustomBox()));
-  const std::string whole = ToStream(scene.get());
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  material->SetTextureImage(QORHolder<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGB)).get());
+  scene->AddMaterialApplication({material.get(), 1, 0});
+  scene->AddChild(QOR3DLightSourceRep::CreateRep());
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  const std::string whole = ToStream(scene.get(), {}, &stage.GetSupport());
   const ReportCapture reports;
   std::mt19937 random;
   for (size_t length = 0; length < whole.size(); length += length + 600 < whole.size() ? 499 : 7)

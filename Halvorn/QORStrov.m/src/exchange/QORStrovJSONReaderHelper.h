@@ -123,6 +123,7 @@ class QOR_EXPORT QORStrovJSONReaderHelper {
   void ReadRenderSettings(Json entry, QORStrovAmbianceRecord& ambiance);
 
   std::vector<std::string> m_Messages;
+  std::map<int, QORHolder<QORTexturePixelImage>> m_LightMaps;  // by image, of those that come through files
   float m_FormatVersion = 0;
   QORPhysicalMaterialCB* m_MaterialCB = nullptr;
   QORStrovTemplate& m_StrxTemplate;

@@ -176,9 +176,12 @@ void Helper::ReadPhongAttributes(Json entry, QORStrovMaterialRecord& material) {
 
 QORTexturePixelImage* Helper::ReadLightMap(Json entry, bool keepAlpha) {
   Json texture = entry["lightMap"];
-  if (!m_MaterialCB || !texture.IsInt()) return nullptr;
+  if (!m_MaterialCB || !texture.IsInt() || !m_StrxTemplate.TextureAt(texture.AsInt())) return nullptr;
   if (QORTexturePixelImage* image = m_StrxTemplate.GetTextureImage(texture.AsInt(), keepAlpha)) return image;
-  const auto image = QORHolder<QORPixelImage>(
+  const auto [place, isNew] = m_LightMaps.try_emplace(m_StrxTemplate.TextureAt(texture.AsInt())->m_Image);
+  if (!isNew) return QORHold(place->second.get()).release();
+  const QORHolder<QORPixelImage> image(
       QORStrovTemplate::ReadImageFile(m_MaterialCB->ResolveTexturePath(std::to_string(texture.AsInt()))));
-  return image ? QORTexturePixelImage::Create(*image) : nullptr;
+  if (image) place->second.reset(QORTexturePixelImage::Create(*image));
+  return QORHold(place->second.get()).release();
 }

@@ -38,13 +38,14 @@ QORPixelImage* QORStrovPhysicalMaterialCB::ResolveTextureImage(const std::string
 
 std::string QORStrovPhysicalMaterialCB::ResolveTexturePath(const std::string& id) {
   const QORStrovTextureRecord* texture = Find(id);
-  const QORStrovTemplate::Bytes bytes = _document.GetImageBytes(texture ? texture->m_Image : -1);
-  if (bytes.empty()) return {};
+  if (!texture || !_document.ImageAt(texture->m_Image)) return {};
   const int format = _document.ImageAt(texture->m_Image)->m_Format;
   if (format == HDR || format == OtherImage) return {};
-  std::string& path = _files[texture->m_Image];
-  if (path.empty()) path = _document.WriteTemporaryFile(bytes, imageFormatWords[format]);
-  return path;
+  const auto [place, isNew] = _files.try_emplace(texture->m_Image);
+  const QORStrovTemplate::Bytes bytes =
+      isNew ? _document.GetBytesToDecode(texture->m_Image) : QORStrovTemplate::Bytes();
+  if (!bytes.empty()) place->second = _document.WriteTemporaryFile(bytes, imageFormatWords[format]);
+  return place->second;
 }
 
 KLT::TextureSampler QORStrovPhysicalMaterialCB::ResolveTextureSampler(const std::string& id) {

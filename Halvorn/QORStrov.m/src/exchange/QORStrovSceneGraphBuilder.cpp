@@ -232,7 +232,7 @@ void Builder::BuildFace(const StrovMesh& mesh, const QORStrovDrawingGroupRecord&
     face->SetSphereCenter(bounds->m_Center.data());
     face->SetSphereRadius(bounds->m_Radius);
   }
-  auto* attributes = new QORGraphicAttributeSet;
+  auto* attributes = QORAllocateAttributes({});
   SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
   static const bool forcesSkins = QORGetEnv("_PLQ_STROV_FORCE_FACETYPE2") != nullptr;
   if (bounds && forcesSkins) attributes->SetType(QORTypeSkin);
@@ -256,7 +256,7 @@ void Builder::BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord&
   auto* line =
       new QOR3DLineGP(points.data(), static_cast<int>(_offsets.size()), QORCopyPoints, QORLineSegments);
   line->SetZRWId(id);
-  auto* attributes = new QORGraphicAttributeSet;
+  auto* attributes = QORAllocateAttributes({});
   SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
   rep.AddGeomElt(edgeTypes[type - Edge], line, attributes);
 }

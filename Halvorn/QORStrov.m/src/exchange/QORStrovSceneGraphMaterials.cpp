@@ -84,9 +84,13 @@ bool Builder::BuildMaterialApplications(std::vector<QORMaterialApplication*>& oM
   }
   if (oMatApp.size() > before) return true;
 
-  const size_t nbMat = before + _document.GetMaterialCount();
+  // The base of a shader comes once, in the shader's place.
+  std::set<int> bases;
+  for (const QORStrovMaterialRecord& material : _document.m_Materials)
+    if (_document.MaterialAt(material.m_BaseMaterial)) bases.insert(material.m_BaseMaterial);
+  const size_t nbMat = before + _document.GetMaterialCount() - bases.size();
   for (int i = 0; i < _document.GetMaterialCount(); ++i)
-    if (const QORMaterialApplication* source = GetMaterialApplication(i))
+    if (const QORMaterialApplication* source = bases.contains(i) ? nullptr : GetMaterialApplication(i))
       oMatApp.push_back(new QORMaterialApplication(*source));
   QORCheckTrue(nbMat == oMatApp.size());
   return true;

@@ -77,6 +77,9 @@ class QOR_EXPORT QORStrovTemplate {
   // lie at any address.
   Bytes GetBufferBytes(int buffer) const;
   Bytes GetImageBytes(int image) const;
+  // Also empty once the package has been decoded many times over: any number of images may name the same
+  // bytes.
+  Bytes GetBytesToDecode(int image) const;
   bool ReadPrimitiveRecords(int buffer, std::vector<QORStrovPrimitiveRecord>& records) const;
 
   // Images as textures; empty when there is none. The handler may supply one first.
@@ -188,6 +191,7 @@ class QOR_EXPORT QORStrovTemplate {
   static int AddOnce(Section<Record>& section, const Record& record, Map& index, const Key& key);
 
   Bytes GetBytes(int binary, int64_t offset, int64_t length) const;
+
   IVisTexturePtr MakeTexture(int image, bool keepAlpha) const;
   QORPixelImage* ReadImageFromTemporaryFile(Bytes bytes, const char* extension) const;
 
@@ -210,6 +214,7 @@ class QOR_EXPORT QORStrovTemplate {
   bool m_OwnsBinaryData = true;
 
   uint64_t m_PackageSize = 0;
+  mutable uint64_t m_DecodedBytes = 0;
   std::map<ImageKey, IVisTexturePtr> m_TextureCache;
   std::map<ImageKey, QORHolder<QORPixelImage>> m_PixelImageCache;
   std::map<ImageKey, QORHolder<QORTexturePixelImage>> m_TextureImageCache;

@@ -41,6 +41,13 @@ IVisTexturePtr QORStrovTemplate::GetTexture(int index, bool keepAlpha) {
   return place->second;
 }
 
+QORStrovTemplate::Bytes QORStrovTemplate::GetBytesToDecode(int image) const {
+  constexpr uint64_t MaxRepeats = 8;
+  const Bytes bytes = GetImageBytes(image);
+  m_DecodedBytes += bytes.size();
+  return QORCheckTrue(m_DecodedBytes <= MaxRepeats * m_PackageSize, "An image is left out") ? bytes : Bytes();
+}
+
 IVisTexturePtr QORStrovTemplate::MakeTexture(int index, bool keepAlpha) const {
   if (IsDDSImage(index)) return LoadDDSTexture(index);
   if (IsBasisImage(index)) return LoadBasisTexture(index);
@@ -49,19 +56,18 @@ IVisTexturePtr QORStrovTemplate::MakeTexture(int index, bool keepAlpha) const {
 }
 
 IVisTexturePtr QORStrovTemplate::LoadBasisTexture(int image) const {
-  return IsBasisImage(image) ? TextureOfFile(GetImageBytes(image), m_Images[image].m_Usage)
+  return IsBasisImage(image) ? TextureOfFile(GetBytesToDecode(image), m_Images[image].m_Usage)
                              : IVisTexturePtr();
 }
 
 IVisTexturePtr QORStrovTemplate::LoadDDSTexture(int image) const {
-  return IsDDSImage(image) ? TextureOfFile(GetImageBytes(image), VKL::eUsageNone) : IVisTexturePtr();
+  return IsDDSImage(image) ? TextureOfFile(GetBytesToDecode(image), VKL::eUsageNone) : IVisTexturePtr();
 }
 
 QORPixelImage* QORStrovTemplate::DecodeImage(int index, bool keepAlpha) const {
-  const Bytes bytes = GetImageBytes(index);
+  const int format = ImageAt(index) ? m_Images[index].m_Format : OtherImage;
+  const Bytes bytes = format == PNG || format == JPEG || format == HDR ? GetBytesToDecode(index) : Bytes();
   if (bytes.empty()) return nullptr;
-  const int format = m_Images[index].m_Format;
-  if (format != PNG && format != JPEG && format != HDR) return nullptr;
   // Other programs label all kinds of pictures "png"; only a Targa one can't be told by its first bytes.
   QORPixelImage* image = ReadMemGenericPixelImage(bytes.data(), bytes.size());
   if (!image && format == PNG) image = ReadImageFromTemporaryFile(bytes, "tga");

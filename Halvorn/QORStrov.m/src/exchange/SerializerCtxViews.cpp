@@ -95,6 +95,8 @@ void SerializerCtx::WriteCameras(const QORSupport& support) {
 
 void SerializerCtx::Write3DCamera(const QORSupport& support, QOR3DViewpoint& viewpoint) {
   VisJSONValue& entry = Append(m_RootJson["cameras"]);
+  if (const QORVisPostEffects* effects = support.GetLetter().GetResultPostEffects())
+    WritePostEffects(entry, *effects);
   float width, height;
   support.GetWidthAndHeight(width, height);
   entry["shutterSpeed"] = viewpoint.GetShutterSpeed();

@@ -9,6 +9,8 @@
 #include "materials/VisMaterialMapping.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
 
 using namespace strov;
@@ -52,8 +54,12 @@ void SetMatrix(const QOR4x4Matrix& matrix, QORStrovNodeRecord& node) {
   node.m_IsIdentity = false;
 }
 
-const VisMaterialApplication* ImplOf(const QORMaterialApplication* application) {
-  return application ? application->GetVisuImpl() : nullptr;
+// Scenes hold no decals.
+const VisMaterialApplication* GetTopApplication(const QORRep& rep) {
+  const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
+  for (int i = applications.Size(); i-- > 0;)
+    if (!applications[i]->GetVisuImpl()->GetDecalProjector()) return applications[i]->GetVisuImpl();
+  return nullptr;
 }
 
 class SceneWriter {
@@ -106,12 +112,11 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
     inherited.attributes = inherited.Impose(own);
     inherited.mode |= added;
   }
-  const VisMaterialApplication* own = ImplOf(rep.GetMaterialApplication());
+  const VisMaterialApplication* own = GetTopApplication(rep);
   if (!own) return;
   if (own->GetLightMapTexture())
     inherited.lightMap = SerializerCtx::SelectMaterialApplication(own, inherited.lightMap);
-  // A leaf shows its own material also when it doesn't hand it down.
-  if (!own->GetGraphicMaterial() || (!rep.GetMaterialInheritance() && rep.GetChildren())) return;
+  if (!own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
   if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
     inherited.material =
         _materials.try_emplace({SerializerCtx::KeyOf(*own), own->GetLayer(), own->GetInheritance()}, own)
@@ -207,6 +212,14 @@ bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
   return found;
 }
 
+void WriteSupport(const QORSupport& support, SerializerCtx& context) {
+  context.WriteCameras(support);
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create(nullptr));
+  support.GetLetter().GetAmbiance(*ambiance, l_QORSupport::FallbackAmbiance::Translated);
+  context.WriteAmbiance(*ambiance);
+  if (context.GetSettings().exportPreconvolvedIBL) context.WritePreconvolvedIBL(*ambiance);
+}
+
 void WriteRecords(SerializerCtx& context) {
   const QORStrovTemplate& document = context.m_StrovTemplate;
   VisJSONValue& root = context.m_RootJson;
@@ -233,6 +246,6 @@ void ExportStrovScene(QORRep* root, QORSupport* support, SerializerCtx& context)
     writer.ExportLights(*root, {});
   }
   context.m_RootJson["root"] = context.m_StrovTemplate.AddNode(top);
-  if (support) context.WriteCameras(*support);
+  if (support) WriteSupport(*support, context);
   WriteRecords(context);
 }
