@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <thread>
 
 #include "Math/QORMathPlane.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
@@ -114,13 +115,17 @@ std::vector<Case> PlainCases() {
           {"the same wall twice", {step, step}}};
 }
 
-// With ten random ones, or as many as the environment asks for.
+// Among the random ones, those whose flat joints are hardest on the mesh.
+constexpr int HardRounds[] = {208, 343, 758, 833, 893, 1583, 2083, 2373, 2643};
+
+// With these and ten more, or as many as the environment asks for.
 std::vector<Case> AllCases() {
   std::vector<Case> cases = PlainCases();
   std::mt19937 random(3);
   std::uniform_real_distribution<float> any(-1, 1);
   const char* const rounds = std::getenv("HALVORN_TEST_ROUNDS");
-  for (int i = 0; i < (rounds ? std::atoi(rounds) : 10); ++i) {
+  const int count = rounds ? std::atoi(rounds) : 10;
+  for (int i = 0; i < std::max(count, std::ranges::max(HardRounds) + 1); ++i) {
     Case& added = cases.emplace_back("random " + std::to_string(i));
     for (int k = 0; k <= i % 2; ++k) {
       const QOR4x4Matrix turn(QORMathVectorf{any(random), any(random), any(random)} * (k ? 1 : i % 3),
@@ -134,8 +139,9 @@ std::vector<Case> AllCases() {
         profile.points.push_back(turn * QORMathPointf(j * 0.4f - 1, y, 0));
       }
     }
+    if (i >= count && !std::ranges::count(HardRounds, i)) cases.pop_back();
   }
-  for (size_t i = 0, count = cases.size(); i < count; ++i) cases.push_back(cases[i].Scaled(100000));
+  for (size_t i = 0, plain = cases.size(); i < plain; ++i) cases.push_back(cases[i].Scaled(100000));
   return cases;
 }
 
@@ -356,7 +362,10 @@ struct Partition {
         const auto height = [&](const QORMathPoint& point) {
           return QORMathVector(plane + 4 * k) * QORMathVector(point) + plane[4 * k + 3];
         };
-        if (std::abs(height(from) / (height(from) - height(to)) - depths[k]) > 1e-3) return false;
+        // Along a ray that grazes a wall, the least shift of it is a long way.
+        if (std::abs(height(from) / (height(from) - height(to)) - depths[k]) > 1e-3 &&
+            std::abs(height(from + (to - from) * depths[k])) > 1e-4)
+          return false;
       }
       ++found;
     }
@@ -398,7 +407,7 @@ TEST(Sections, TheScreenListsTheWallsThatARayMeets) {
                      << test.name << ", projection " << projection << ", place " << place++);
         const Partition partition(manager, viewpoint, matrix);
         if (QORRawCollint zones; SUCCEEDED(manager.GetFullZones(zones)) && !zones.Locate(1)) continue;
-        EXPECT_NEAR(partition.GetArea(), Stage::Width * Stage::Height, 0.1);
+        EXPECT_NEAR(partition.GetArea(), Stage::Width * Stage::Height, 0.3);  // an edge is sure to 0.001
         QOR4x4Matrix back;
         matrix.GetInvertedMatrix(back);
         int wrong = 0;
@@ -442,6 +451,22 @@ TEST(Sections, AFilterFollowsItsProfilesWithoutAFrame) {
   EXPECT_EQ(extent(), std::pair(39, 41));
   EXPECT_EQ(filter->RemoveClippingGeom(profile.get()), S_OK);
   EXPECT_EQ(extent(), std::pair(19, 41));
+}
+
+TEST(Sections, ThreadsMayAskAFreshLetterAndACopyGoesItsOwnWay) {
+  using Letter = l_QORVisClippingSectionsFilter;
+  const Held<Letter> letter(Letter::Create());
+  letter->AddClippingGeom(PlainCases()[1].profiles[0].Make().get());
+  const auto cutsAbove = [](const Letter& asked) {
+    return asked.GetSectionManager().IsCut({0, 1, 0}) && !asked.GetSectionManager().IsCut({0, -1, 0});
+  };
+  {
+    std::jthread askers[4];
+    for (std::jthread& asker : askers) asker = std::jthread([&] { EXPECT_TRUE(cutsAbove(*letter)); });
+  }
+  const Held<Letter> copy(new Letter(*letter));
+  letter->RemoveAllClippingGeom();
+  EXPECT_TRUE(cutsAbove(*copy) && !cutsAbove(*letter));
 }
 
 }  // namespace

@@ -32,6 +32,8 @@ class QOR_EXPORT QORVisClippingShape {
   // Whether the face lies on the wall, if only in part; `geom` is the number that vertices know the shape by.
   virtual int IsTriangleInsideSection(int geom, int section, const Vertex* a, const Vertex* b,
                                       const Vertex* c) const = 0;
+  // The plane across the end of a wall that the next one meets at a flat angle; E_FAIL for other walls.
+  virtual HRESULT GetFlatJoint(int /*section*/, QORMathPlane& /*across*/) const { return E_FAIL; }
   virtual unsigned GetBiggestCoordinate() const { return 0; }
   // Grows with every change of the walls.
   virtual unsigned GetRevision() const { return 0; }
@@ -55,6 +57,7 @@ class QOR_EXPORT l_QORVisClippingGeom : public QORVisClippingShape {};
 // A shape that a QORVisClippingSectionsFilter cuts with. A new one has one reference.
 class QOR_EXPORT QORVisClippingGeom : public QORVisClippingShape {
  public:
+  HRESULT GetFlatJoint(int section, QORMathPlane& across) const override;
   unsigned GetBiggestCoordinate() const override;
   unsigned GetRevision() const override;
 

@@ -1,5 +1,8 @@
 #include "sections/QORVisFullZonesComputer.h"
 
+#include <map>
+#include <ranges>
+
 #include "Math/QORMathPlane.h"
 
 namespace {
@@ -7,6 +10,15 @@ namespace {
 using Cell = QORVisTetrahedron;
 
 constexpr double Thin = QORVisPolyhedronVertex::OnJointDistance;
+constexpr double ThickestSliver = 0.05;
+
+// How far the cells of a zone stand out from the walls of one geometry, on either side.
+struct Reach {
+  double before = 0, behind = 0;
+
+  void Add(double height) { before = std::max(before, height), behind = std::max(behind, -height); }
+  bool IsCutSide() const { return before >= std::clamp(behind, Thin, ThickestSliver); }
+};
 
 std::vector<Cell*> Flood(Cell* first, int zone) {
   std::vector<Cell*> cells{first};
@@ -46,9 +58,10 @@ HRESULT QORVisFullZonesComputer::Compute(QORRawCollint& fullZones) const {
 }
 
 // Where walls meet at a flat angle, slivers remain. A face that is one tells no side; a zone that is one is
-// empty.
+// empty. And one that hangs on a zone, between two walls that overlap, does not outweigh the rest of it.
 bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
   double volume = 0, surface = 0;
+  std::map<int, Reach> reaches;
   for (const Cell* const cell : zone) {
     volume += cell->GetVolume();
     for (int face = 0; face < 4; ++face) {
@@ -57,23 +70,25 @@ bool QORVisFullZonesComputer::IsFull(const Cells& zone) const {
       const QORMathVector u = b->GetVertex() - a->GetVertex(), v = c->GetVertex() - a->GetVertex();
       const double area = (u ^ v).Norm() / 2;
       surface += area;
-      if (area > Thin * (u.Norm() + v.Norm()) && IsBeforeWall(*cell, face, u ^ v)) return false;
+      if (area <= Thin * (u.Norm() + v.Norm())) continue;
+      for (const QORVisSectionId wall : cell->GetFaceSections(face))
+        reaches[wall.geom].Add(GetHeightBeforeWall(*cell, face, u ^ v, wall));
     }
   }
-  return volume > Thin * surface;
+  return volume > Thin * surface && std::ranges::none_of(reaches | std::views::values, &Reach::IsCutSide);
 }
 
-// Plane and face must agree: a long cell may reach to where the wall has bent, and a narrow face may be
-// tilted.
-bool QORVisFullZonesComputer::IsBeforeWall(const Cell& cell, int face,
-                                           const QORMathVector& faceNormal) const {
+// Negative behind it. 0 unless plane and face agree: a long cell may reach to where the wall has bent, and a
+// narrow face may be tilted.
+double QORVisFullZonesComputer::GetHeightBeforeWall(const Cell& cell, int face,
+                                                    const QORMathVector& faceNormal,
+                                                    QORVisSectionId wall) const {
+  QORMathPlane plane;
+  QORMathVector normal;
+  if (wall.geom >= _geoms.Size() || FAILED(_geoms[wall.geom]->GetSectionPlane(wall.section, plane, normal)))
+    return 0;
   const QORMathPoint& top = cell.GetCorner(face);
   const QORMathVector inwards = faceNormal * (faceNormal * (top - cell.GetCorner((face + 1) % 4)));
-  return std::ranges::any_of(cell.GetFaceSections(face), [&](QORVisSectionId id) {
-    QORMathPlane plane;
-    QORMathVector normal;
-    return id.geom < _geoms.Size() &&
-           SUCCEEDED(_geoms[id.geom]->GetSectionPlane(id.section, plane, normal)) && normal * inwards > 0 &&
-           (top - plane.GetOrigin()) * QORMathDirection(normal) >= Thin;
-  });
+  const double height = (top - plane.GetOrigin()) * QORMathDirection(normal);
+  return normal * inwards * height > 0 ? height : 0;
 }

@@ -43,13 +43,15 @@ bool KeepsWalls(const Vertex* vertex, const Vertex* target, const Cells& around)
          });
 }
 
-// 0 where rounding may have decided its sign.
+// 0 where rounding may have decided its sign. An error in a corner counts by the area opposite, so one short
+// edge leaves the volume as unsure as the long ones make it.
 double HeightOver(const Vertex* a, const Vertex* b, const Vertex* c, const Vertex* top) {
   constexpr double Rounding = 1e-14;
   const QORMathPoint& origin = a->GetVertex();
   const QORMathVector u = b->GetVertex() - origin, v = c->GetVertex() - origin, w = top->GetVertex() - origin;
-  const double volume = (u ^ v) * w, lengths = u.Norm() * v.Norm();
-  const bool isSure = std::abs(volume) > Rounding * lengths * (w.Norm() + QORMathVector(origin).Norm());
+  const double volume = (u ^ v) * w, areas = (u ^ v).Norm() + (v ^ w).Norm() + (w ^ u).Norm();
+  const double reach = QORMathVector(origin).Norm() + std::max({u.Norm(), v.Norm(), w.Norm()});
+  const bool isSure = std::abs(volume) > Rounding * (areas * reach + u.Norm() * v.Norm() * w.Norm());
   return isSure ? volume / (u ^ v).Norm() : 0;
 }
 

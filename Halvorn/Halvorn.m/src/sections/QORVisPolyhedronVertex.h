@@ -31,9 +31,9 @@ QOR_EXPORT HRESULT QORVisJoinSectionIds(const QORRawCollint& geoms, const QORRaw
 class QOR_EXPORT QORVisPolyhedronVertex : public QORVisCounted<QORVisPolyhedronVertex> {
  public:
   // Up to this far from a wall's plane a vertex lies on it. Walls are only as flat as that.
-  static constexpr double OnPlaneDistance = 1e-4;
-  // The same for one that lies on another wall of the geometry: walls that meet at a flat angle must not miss
-  // each other by their unevenness.
+  static constexpr double OnPlaneDistance = 1e-6;
+  // The same for one that lies on another wall of the geometry: the next wall must not miss the joint where
+  // an uneven one ends.
   static constexpr double OnJointDistance = 4 * OnPlaneDistance;
 
   explicit QORVisPolyhedronVertex(const QORMathPoint& point) : _point(point) {}

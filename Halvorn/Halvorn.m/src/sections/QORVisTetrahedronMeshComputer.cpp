@@ -77,6 +77,15 @@ bool ApplySubdivision(Cell& parent, Cell::CutResult result) {
   return result != Cell::CutFailed;
 }
 
+// Whether an edge that lies on the wall goes from one side of the plane to the other.
+bool HasEdgeAcross(const Cell& cell, QORVisSectionId wall, const QORMathPlane& plane) {
+  bool hasBefore = false, hasBehind = false;
+  for (const Vertex* const vertex : std::span(cell.GetVertices(), 4))
+    if (vertex->IsInsideSection(wall))
+      (plane.GetNormal() * (vertex->GetVertex() - plane.GetOrigin()) > 0 ? hasBefore : hasBehind) = true;
+  return hasBefore && hasBehind;
+}
+
 int CountSections(const QORVisClippingGeom* geom) {
   int count = 0;
   return SUCCEEDED(geom->GetSectionCount(count)) ? count : 0;
@@ -125,34 +134,35 @@ void QORVisTetrahedronMeshComputer::BuildBox() {
 HRESULT QORVisTetrahedronMeshComputer::CutWithSection(int geom, int section) {
   QORMathPlane plane;
   if (QORMathVector normal; FAILED(_geoms[geom]->GetSectionPlane(section, plane, normal))) return S_OK;
-  if (FAILED(Subdivide(*_geoms[geom], plane, {geom, section}))) return E_FAIL;
+  const QORVisSectionId wall(geom, section), noWall(geom, QORVisSectionId::MaxSection);
+  const auto cutByWall = [&](Cell& cell) { return cell.IntersectWithPlane(_geoms[geom], plane, wall); };
+  Cells pieces;
+  if (FAILED(Subdivide(plane, wall, cutByWall, pieces))) return E_FAIL;
+
+  // Where two planes meet at a flat angle, rounding would decide where they do, if at all. A cut across the
+  // wall gives the next one edges to start from.
+  if (QORMathPlane end; SUCCEEDED(_geoms[geom]->GetFlatJoint(section, end))) {
+    const auto cutAtEnd = [&](Cell& cell) {
+      return HasEdgeAcross(cell, wall, end) ? cell.IntersectWithPlane(nullptr, end, noWall) : Cell::Undecided;
+    };
+    if (FAILED(Subdivide(end, noWall, cutAtEnd, pieces))) return E_FAIL;
+  }
 
   QORVisMeshCoarsener coarsener;
-  QORVisHeldList<Cell> cutMesh;
-  for (Cell* const cell : _mesh) {
-    if (cell->GetSubdivisionType() == QORVisNoSubdivision) {
-      cutMesh.Append(cell);
-      continue;
-    }
-    for (Cell* const piece : cell->GetPieces()) {
-      cutMesh.Append(piece);
-      coarsener.Examine(*piece);
-    }
-  }
-  _mesh = std::move(cutMesh);
+  for (Cell* const piece : pieces) coarsener.Examine(*piece);
   for (Cell* const cell : ForgetPlanesBesideWalls(geom)) coarsener.Examine(*cell);
   coarsener.Run();
   _mesh.RemoveIf([](const Cell* cell) { return cell->IsRemoved(); });
   return S_OK;
 }
 
-// Gives the cells their children, and those their neighbours.
-HRESULT QORVisTetrahedronMeshComputer::Subdivide(const QORVisClippingGeom& geom, const QORMathPlane& plane,
-                                                 QORVisSectionId id) {
+// Replaces the cells that are cut by their children. Those join `pieces`, and the cells leave it.
+HRESULT QORVisTetrahedronMeshComputer::Subdivide(const QORMathPlane& plane, QORVisSectionId id,
+                                                 const Intersect& intersect, Cells& pieces) {
   for (Cell* const cell : _mesh) cell->InitForSubdivision();
   Cells undecided;
   for (Cell* const cell : _mesh) {
-    if (!ApplySubdivision(*cell, cell->IntersectWithPlane(&geom, plane, id))) return E_FAIL;
+    if (!ApplySubdivision(*cell, intersect(*cell))) return E_FAIL;
     if (!cell->IsTested()) undecided.push_back(cell);
   }
   // A point that one of them adds may call for more in another.
@@ -168,7 +178,25 @@ HRESULT QORVisTetrahedronMeshComputer::Subdivide(const QORVisClippingGeom& geom,
       return E_FAIL;
   for (Cell* const cell : _mesh)
     if (FAILED(cell->ComputeNeighbourForChildren())) return E_FAIL;
+  ReplaceByChildren(pieces);
   return S_OK;
+}
+
+void QORVisTetrahedronMeshComputer::ReplaceByChildren(Cells& pieces) {
+  const auto isCut = [](const Cell* cell) { return cell->GetSubdivisionType() != QORVisNoSubdivision; };
+  std::erase_if(pieces, isCut);
+  QORVisHeldList<Cell> cutMesh;
+  for (Cell* const cell : _mesh) {
+    if (!isCut(cell)) {
+      cutMesh.Append(cell);
+      continue;
+    }
+    for (Cell* const piece : cell->GetPieces()) {
+      cutMesh.Append(piece);
+      pieces.push_back(piece);
+    }
+  }
+  _mesh = std::move(cutMesh);
 }
 
 // Cuts run on beyond the ends of their walls. Vertices out there need not stay on the plane, nor stay at all.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "sections/QORVisClippingGeom.h"
 #include "sections/QORVisTetrahedron.h"
 
@@ -14,11 +16,13 @@ class QOR_EXPORT QORVisTetrahedronMeshComputer {
 
  private:
   using Cells = std::vector<QORVisTetrahedron*>;
+  using Intersect = std::function<QORVisTetrahedron::CutResult(QORVisTetrahedron&)>;
 
   HRESULT BuildMesh();
   void BuildBox();
   HRESULT CutWithSection(int geom, int section);
-  HRESULT Subdivide(const QORVisClippingGeom& geom, const QORMathPlane& plane, QORVisSectionId id);
+  HRESULT Subdivide(const QORMathPlane& plane, QORVisSectionId id, const Intersect& intersect, Cells& pieces);
+  void ReplaceByChildren(Cells& pieces);
   Cells ForgetPlanesBesideWalls(int geom);
 
   const QORVisHeldList<QORVisClippingGeom>& _geoms;

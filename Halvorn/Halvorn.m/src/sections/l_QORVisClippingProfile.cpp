@@ -11,11 +11,18 @@ namespace {
 
 using Profile = l_QORVisClippingProfile;
 
-constexpr double LeastOverlap = 0.1;
+constexpr double Overlap = 0.1;  // so far beyond its ends a wall still cuts cells
+constexpr double FlatSine = 0.5;
+// So far from its place the tolerances of two walls may put a joint that isn't flat.
+constexpr double JointWidth = 2 * QORVisPolyhedronVertex::OnJointDistance / FlatSine;
 
-// Walls that meet at a flat angle can't be told apart for a long way, and both must reach all of that.
-double OverlapOf(const QORMathPlane& a, const QORMathPlane& b) {
-  return LeastOverlap + 2 * QORVisPolyhedronVertex::OnJointDistance / (a.GetNormal() ^ b.GetNormal()).Norm();
+// A wall that leaves the plane of the one before it by hardly more than the tolerance would be on that plane
+// here and off it there. It goes straight on instead.
+QORMathPoint Straighten(const QORMathPlane& before, const QORMathPoint& start, const QORMathPoint& end) {
+  constexpr double MostShift = 50 * QORVisPolyhedronVertex::OnPlaneDistance, MostSine = 1e-3;
+  const double height = (end - start) * before.GetNormal();
+  const double limit = std::min(MostShift, MostSine * std::abs((end - start) * before.GetSecondDirection()));
+  return std::abs(height) < limit ? end - before.GetNormal() * height : end;
 }
 
 // A frame in flight may still read it.
@@ -65,20 +72,21 @@ void Profile::ComputeSections() {
     return;
   _sections.resize(_pointCount - 1);
   const QORMathVector direction(_direction);
+  QORMathPoint end(_polygon);
   for (int i = 0, previous = None; i < _pointCount - 1; ++i) {
-    const QORMathPoint start(_polygon + size_t{3} * i);
-    const QORMathVector segment = QORMathPoint(_polygon + size_t{3} * (i + 1)) - start;
+    const QORMathPoint start = end;
+    const float* const next = _polygon + size_t{3} * (i + 1);
+    if (std::equal(next - 3, next, next)) continue;
+    end = QORMathPoint(next);
+    if (previous != None) end = Straighten(_sections[previous].plane, start, end);
+    const QORMathVector segment = end - start;
     if (!((direction ^ segment).Norm() > QORMathParallelSine * segment.Norm())) continue;
     Section& section = _sections[i];
     section.plane = QORMathPlane(start, direction, segment);
     section.normal = (direction ^ QORMathDirection(segment)) * _orientation;
     section.length = segment * section.plane.GetSecondDirection();
     section.joined[Start] = previous;
-    if (previous != None) {
-      _sections[previous].joined[Finish] = i;
-      _sections[previous].overlap[Finish] = section.overlap[Start] =
-          OverlapOf(_sections[previous].plane, section.plane);
-    }
+    if (previous != None) _sections[previous].joined[Finish] = i;
     previous = i;
   }
 }
@@ -110,7 +118,7 @@ int Profile::AreIntersectionPointsInsideSection(int index, const Vertex* const p
   const Section* const section = FindSection(index);
   const auto lieBeyond = [&](End end) {
     return section->joined[end] != None && std::all_of(points, points + 4, [&](const Vertex* point) {
-             return !point || section->Beyond(end, point->GetVertex()) > section->overlap[end];
+             return !point || section->Beyond(end, point->GetVertex()) > Overlap;
            });
   };
   return !section || !(lieBeyond(Start) || lieBeyond(Finish));
@@ -132,24 +140,23 @@ int Profile::IsTriangleInsideSection(int geom, int index, const Vertex* a, const
   const Section* const section = FindSection(index);
   const std::array face{a, b, c};
   const auto isOnPlane = [&](const Vertex* vertex) { return vertex && vertex->IsInsideSection(geom, index); };
-  return section && std::ranges::all_of(face, isOnPlane) && ReachesBefore(Start, *section, face) &&
-         ReachesBefore(Finish, *section, face);
+  return section && std::ranges::all_of(face, isOnPlane) && section->ReachesBefore(Start, face) &&
+         section->ReachesBefore(Finish, face);
 }
 
-// A gap in a wall would join two zones, so a face counts unless it surely lies beyond the end. Only vertices
-// off the plane of the next wall can tell. Where that wall goes straight on, both end where it ends.
-bool Profile::ReachesBefore(End end, const Section& section, const std::array<const Vertex*, 3>& face) const {
-  for (const Section* wall = &section; wall->joined[end] != None; wall = &_sections[wall->joined[end]]) {
-    const Section& next = _sections[wall->joined[end]];
-    const auto isOffNext = [&](const Vertex* vertex) {
-      return next.plane.DistanceTo(vertex->GetVertex()) >= Vertex::OnJointDistance;
-    };
-    const auto beyond = [&](const Vertex* vertex) { return wall->Beyond(end, vertex->GetVertex()); };
-    if (std::ranges::any_of(face, isOffNext))
-      return std::ranges::any_of(
-          face, [&](const Vertex* vertex) { return isOffNext(vertex) && beyond(vertex) < 0; });
-    if (wall->normal * next.normal < 0)
-      return std::ranges::any_of(face, [&](const Vertex* vertex) { return beyond(vertex) <= LeastOverlap; });
-  }
-  return true;
+// A gap in a wall would join two zones, so a face counts unless it surely lies beyond the end.
+bool Profile::Section::ReachesBefore(End end, const std::array<const Vertex*, 3>& face) const {
+  if (joined[end] == None) return true;
+  const auto [least, most] =
+      std::minmax({Beyond(end, face[0]->GetVertex()), Beyond(end, face[1]->GetVertex()),
+                   Beyond(end, face[2]->GetVertex())});
+  return least < -JointWidth || most <= JointWidth;
+}
+
+HRESULT Profile::GetFlatJoint(int index, QORMathPlane& across) const {
+  const Section* const section = FindSection(index);
+  const Section* const next = section ? FindSection(section->joined[Finish]) : nullptr;
+  if (!next || (section->plane.GetNormal() ^ next->plane.GetNormal()).Norm() >= FlatSine) return E_FAIL;
+  across = QORMathPlane(next->plane.GetOrigin(), section->plane.GetSecondDirection());
+  return S_OK;
 }

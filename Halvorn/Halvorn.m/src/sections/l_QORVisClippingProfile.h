@@ -24,6 +24,7 @@ class l_QORVisClippingProfile : public l_QORVisClippingGeom {
   int AreIntersectionPointsInsideSection(int section, const Vertex* const points[4]) const override;
   int IsTriangleInsideSection(int geom, int section, const Vertex* a, const Vertex* b,
                               const Vertex* c) const override;
+  HRESULT GetFlatJoint(int section, QORMathPlane& across) const override;
   unsigned GetBiggestCoordinate() const override;
   unsigned GetRevision() const override { return _revision; }
 
@@ -36,17 +37,16 @@ class l_QORVisClippingProfile : public l_QORVisClippingGeom {
     QORMathVector normal;
     double length = 0;             // none for a segment that sweeps no area
     int joined[2] = {None, None};  // the walls at its ends
-    double overlap[2] = {};        // so far beyond them it still cuts cells
 
     // How far the point lies beyond an end.
     double Beyond(End end, const QORMathPoint& point) const;
+    bool ReachesBefore(End end, const std::array<const Vertex*, 3>& face) const;
   };
 
   ~l_QORVisClippingProfile() override;
 
   void ComputeSections();
   const Section* FindSection(int index) const;
-  bool ReachesBefore(End end, const Section& section, const std::array<const Vertex*, 3>& face) const;
 
   QORMathPointf _origin;
   QORMathDirectionf _direction;
