@@ -361,6 +361,20 @@ TEST(HLRClippingVolumes, TellWhereARepIs) {
   EXPECT_EQ(QORMathPointf(1, -1, -2), QORMathPointf(vertices + 3 * count + 3));
   free(vertices);
 
+  // In perspective the profile widens from the eye, and decides nothing.
+  Stage perspective(QORProjectionPerspective);
+  const Held<QORVisHLRClippingVolumeBy2DProfile> fromEye(new QORVisHLRClippingVolumeBy2DProfile(
+      6, LShape.data(), QOR4x4Matrix(), sphere, perspective.GetViewpoint()));
+  int place = -1;
+  EXPECT_TRUE(fromEye->Visibility(rep, nullptr, place) == S_OK && place == Volume::AcrossOrUnknown);
+  ASSERT_EQ(S_OK, fromEye->ComputeVertex(vertices, count));
+  for (const int z : {2, -2}) {
+    const double part = 1 - z / double{perspective.GetViewpoint().GetOrigin().z};
+    EXPECT_LT(QORMathPoint(vertices + (z > 0 ? 3 : 3 * count + 3)).DistanceTo(QORMathPoint(part, -part, z)),
+              1e-5);
+  }
+  free(vertices);
+
   QORVisFilter* filter;
   QOR3DBoundingSphere same;
   byPlanes->ComputeEquivalentFilter(filter, same);

@@ -2,15 +2,19 @@
 #include <gtest/gtest.h>
 
 #include "Engine/QORPathElement.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "culling/QORCullingRender.h"
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingSphereFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
+#include "filters/QORVisDynamicModeFilter.h"
 #include "filters/QORVisFurtiveFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
 #include "filters/QORVisLayerFilter.h"
 #include "filters/QORVisPolygonOffsetFilter.h"
+#include "filters/QORVisRepTypeFilter.h"
+#include "filters/QORVisRepViewModeFilter.h"
 #include "filters/QORVisViewportFilter.h"
 #include "filters/QORVisZModeFilter.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -77,16 +81,56 @@ TEST_F(FilterBag, OneAlphaFilterInNestedBagsFadesTwiceAndNotBesideThem) {
 }
 
 TEST_F(FilterBag, AGASFilterFreesItsRepsFromAnImposedColor) {
-  QORVisGASInheritFilter* const filter = QORVisGASInheritFilter::Create();
-  filter->SetColoInheritance({}, QOREndInheritance(QORInheritColor));
-  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), Square(-1));
-  bag->AddChild(*Filtered(filter, {Square(0)}));
-  bag->AddChild(*Square(1));
-  bag->SetColorRGBA(0, 255, 0, 255);
-  bag->SetInheritanceMode(QORInheritColor);
-  stage.Add(bag);
+  for (const int imposed : {QORInheritColor, QORInheritASMColor}) {
+    QORVisGASInheritFilter* const filter = QORVisGASInheritFilter::Create();
+    if (imposed == QORInheritColor)
+      filter->SetColoInheritance({}, QOREndInheritance(imposed));
+    else
+      filter->SetASMInheritance({}, QOREndInheritance(imposed));
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), Square(-1));
+    bag->AddChild(*Filtered(filter, {Square(0)}));
+    bag->AddChild(*Square(1));
+    bag->SetColorRGBA(0, 255, 0, 255);
+    bag->SetInheritanceMode(imposed);
+    stage.Add(bag);
+    stage.Draw();
+    EXPECT_EQ((std::array{Green, Red, Green}), (std::array{At(-1), At(0), At(1)})) << imposed;
+    bag->Destroy();
+  }
+}
+
+TEST_F(FilterBag, ARepTypeFilterLeavesOutAClassAndItsHeirsInsideItsBag) {
+  QOR3DFilterBagRep* const heir = QOR3DFilterBagRep::CreateRep();
+  heir->AddChild(*Square(-1));
+  stage.Add(Filtered(QORVisRepTypeFilter::Create("QOR3DBagRep"), {heir, Square(0)}));
+  stage.Add(MakeBag(QOR4x4Matrix(), Square(1)));
   stage.Draw();
-  EXPECT_EQ((std::array{Green, Red, Green}), (std::array{At(-1), At(0), At(1)}));
+  EXPECT_EQ((std::array{Black, Red, Red}), (std::array{At(-1), At(0), At(1)}));
+  EXPECT_EQ((std::array{false, true, true}), (std::array{Picks(50, 75), Picks(100, 75), Picks(150, 75)}));
+}
+
+TEST_F(FilterBag, AViewModeFilterActsInsideItsBagWhereTheViewerAllowsForIt) {
+  stage.Add(Square(-1));
+  stage.Add(Filtered(QORVisRepViewModeFilter::Create(QORViewEdges), {Square(0)}));
+  stage.Add(Square(1));
+  for (const int isAllowed : {0, 1}) {
+    stage.GetSupport().SetViewMode(QORViewRepModes, isAllowed);
+    stage.Draw();
+    EXPECT_EQ((std::array{Red, isAllowed ? Black : Red, Red}), (std::array{At(-1), At(0), At(1)}));
+  }
+}
+
+TEST_F(FilterBag, ADynamicModeFilterKeepsItsRepsFromPicksWhileTheViewMoves) {
+  struct Host : HalvornToVisuFConnectTool {
+    bool IsDynamicModeImpl(const l_QORSupport*, int& dynamic) override { return dynamic = moves, true; }
+    int moves = 0;
+  } host;
+  stage.Add(Filtered(QORVisDynamicModeFilter::Create(), {Square(0)}));
+  stage.Add(Square(1));
+  for (; host.moves < 2; ++host.moves) {
+    stage.Draw();
+    EXPECT_EQ(std::tuple(Red, !host.moves, true), std::tuple(At(0), Picks(100, 75), Picks(150, 75)));
+  }
 }
 
 TEST_F(FilterBag, AZModeFilterPutsFreeLinesBehindFaces) {
@@ -139,6 +183,8 @@ TEST_F(FilterBag, AFurtiveFilterActsOnlyInThatPass) {
   render.SetFurtive(0);
   EXPECT_EQ(0, render.FilterRepresentation(*rep));
   render.PopFilter(filter.get());
+  render.SetFurtive(1);
+  EXPECT_EQ(0, render.FilterRepresentation(*rep));
 }
 
 TEST_F(FilterBag, LayerFiltersMergeAndFollowUpdatesByTheirMode) {
@@ -150,6 +196,9 @@ TEST_F(FilterBag, LayerFiltersMergeAndFollowUpdatesByTheirMode) {
   QORVisLayerFilter* const filter = QORVisLayerFilter::Create(nullptr, QORVisFilterReplace);
   QOR3DFilterBagRep* const inner = Filtered(filter, {ofLayer(-1), ofLayer(0), ofLayer(1)});
   stage.Add(Filtered(QORVisLayerFilter::Create(AllBut(1).data(), QORVisFilterReplace), {inner}));
+  QOR3DRep* const beside = MakeSquare(0, 1, 0, 0.3f, Green);
+  beside->SetLayerNumber(2);
+  stage.Add(beside);
   // The outer filter hides the left one, the inner one the middle, the update the right one.
   for (const auto& [mode, shown] : {std::pair(QORVisFilterReplace, "x.x"),
                                     {QORVisFilterCombine, "..x"},
@@ -158,6 +207,7 @@ TEST_F(FilterBag, LayerFiltersMergeAndFollowUpdatesByTheirMode) {
     filter->Modify(AllBut(2).data(), mode);
     inner->UpdateLayerFilter(AllBut(3).data());
     stage.Draw();
+    EXPECT_EQ(Green, stage.At(100, 25));
     for (int x = -1; x <= 1; ++x) {
       EXPECT_EQ(shown[x + 1] == 'x' ? Red : Black, At(x)) << mode << " " << x;
       EXPECT_EQ(shown[x + 1] == 'x', Picks(100 + 50 * x, 75)) << mode << " " << x;

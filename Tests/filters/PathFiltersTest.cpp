@@ -14,6 +14,7 @@
 #include "graph/QORRepPath.h"
 #include "graph/QORRepWeakRef.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -236,6 +237,86 @@ TEST_F(Paths, RandomNestedValuesLookLikeAttributesSetByHand) {
       ASSERT_EQ(byHand.At(X(cell), Y(cell)), stage.At(X(cell), Y(cell)))
           << "round " << round << " cell " << cell;
   }
+}
+
+// The four modes of annotations, then a plain and a negative context filter.
+TEST_F(Paths, RandomNestedValuesHideAndColorTheOccurrencesBelowThem) {
+  struct Entry {
+    bool isThere, hides, isNotPicked, isGreen, isBlue;
+  };
+  std::mt19937 random(6);
+  for (int round = 0; round < 360; ++round) {
+    const int kind = round % 6;
+    const bool isNegative = kind == 5,
+               showsOnlyPaths = isNegative || kind == QORVisAnnotation::InvertInvisibilityNoPick;
+    bag->EmptyFilters();
+    QORVisAnnotation* const annotation =
+        kind < 4 ? &Annotate(QORVisAnnotation::fAnnotationMode(kind)) : nullptr;
+    QORVisContextFilter* const context = annotation ? nullptr : &AddContext(isNegative);
+    std::map<Reps, Entry> entries;
+    const auto entryOf = [&](const Reps& reps) {
+      const Entry entry{random() % 3 == 0, random() % 5 == 0, random() % 4 == 0, random() % 3 == 0,
+                        random() % 3 == 0};
+      const auto [place, isNew] = entries.try_emplace(reps, entry);
+      if (!isNew || !entry.isThere) return place->second;
+      QORVisContextFilterValue inContext(entry.hides, entry.isNotPicked, 0);
+      Value value = entry.isGreen ? Colored(Green) : entry.isBlue ? Colored(Blue) : Value();
+      if (entry.isGreen || entry.isBlue)
+        inContext.OverloadColorRGB(0, 255 * entry.isGreen, 255 * !entry.isGreen);
+      if (entry.hides) value.OverloadProperty(Value::PropInvisibility);
+      if (entry.isNotPicked) value.OverloadProperty(Value::PropNoPick);
+      EXPECT_EQ(S_OK, annotation ? annotation->AddPath(Path(reps), value)
+                                 : context->AddPath(Path(reps), inContext));
+      return entry;
+    };
+    std::string seen, picked;
+    for (int cell = 0; cell < 6; ++cell) {
+      Reps reps;
+      bool isOnPath = false, isShown = true, isPicked = true;
+      char color = 'R';
+      for (QORRep* const rep : Reps{rows[cell / 3], places[cell % 3], square}) {
+        reps.push_back(rep);
+        const Entry entry = entryOf(reps);
+        if (!entry.isThere) continue;
+        isOnPath = true, isShown &= !entry.hides || isNegative, isPicked &= !entry.isNotPicked;
+        if (color == 'R') color = entry.isGreen ? 'G' : entry.isBlue ? 'B' : 'R';
+      }
+      isShown &= isOnPath || !showsOnlyPaths;
+      seen += isShown ? color : '.';
+      picked += isShown && isPicked && (isOnPath || kind != QORVisAnnotation::InvertNoPick) ? 'x' : '.';
+    }
+    ASSERT_EQ(seen, See()) << "round " << round << ", kind " << kind;
+    ASSERT_EQ(picked, Pick()) << "round " << round << ", kind " << kind;
+  }
+}
+
+TEST_F(Paths, AColorReplacesThatOfAnAssemblyAndGivesItBack) {
+  rows[0]->SetGraphicAttributeSet(FaceLook(Blue));
+  rows[0]->SetInheritanceMode(QORInheritASMColor);
+  EXPECT_EQ("BBBRRR", See());
+  Annotate().AddPath(Path({rows[0], places[1]}), Colored(Green));
+  EXPECT_EQ("BGBRRR", See());
+}
+
+TEST_F(Paths, OfTwoApplicationsTheLowerLayerWinsAndThenTheHigherInheritance) {
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+  QORVisAnnotation& annotation = Annotate();
+  const auto paint = [&](const Reps& reps, bool isGreen, unsigned inheritance, unsigned layer) {
+    const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+    material->SetMaterialPropertiesActivation(1);
+    for (const auto kind : {QORAmbientColor, QORDiffuseColor}) material->SetColor(kind, 0, isGreen, !isGreen);
+    Value value = With(Value::PropMaterial);
+    value.SetMaterialApplication({material.get(), inheritance, layer});
+    annotation.AddPath(Path(reps), value);
+  };
+  for (QORRep* const row : rows) paint({row}, false, 1, 5);
+  paint({rows[0], places[0]}, true, 0, 4);
+  paint({rows[0], places[1]}, true, 2, 6);
+  paint({rows[0], places[2]}, true, 2, 5);
+  paint({rows[1], places[0]}, true, 1, 5);
+  std::string seen = See();
+  std::ranges::transform(seen, seen.begin(), toupper);
+  EXPECT_EQ("GBGBBB", seen);
 }
 
 TEST_F(Paths, ViewModesMaterialsAndCutsEndWithTheirRep) {

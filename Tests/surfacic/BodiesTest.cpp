@@ -17,6 +17,7 @@
 #include "reps/QOROldRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "stream/QORStreamer.h"
+#include "support/l_QORSupport.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORVisAlternateRepManager.h"
 
@@ -199,6 +200,31 @@ TEST(SurfacicRep, PassesAttributesMaterialsAndGroupsToItsAlternate) {
                 inheritance == 2);
     EXPECT_EQ(rep->GetGeomFaceMaterial(2, found), E_INVALIDARG);
     EXPECT_TRUE(rep->GetGroupOfFacesWithMaterials(0, stored) == S_OK && stored->GetNumberOfFaces() == 1);
+  }
+}
+
+TEST(SurfacicRep, IsDrawnAndHighlightedAsItsAlternateWhileTheSwitchIsOn) {
+  const auto body = MakeBody(), twin = MakeBody();
+  ASSERT_EQ(QORVisAlternateRepManager::SetAlternateRep(body.get(), twin.get()), S_OK);
+  twin->SetGeomFaceAttribut(0, FaceLook(Blue));
+  body->SetGeomFaceAttribut(1, FaceLook(Red));
+  const Held<QORRepPath> path(new QORRepPath);
+  path->AddRep(*body, 0);
+  int faces[] = {0, 1};
+  list<int> subElements;
+  for (int& face : faces) subElements.AppendItem(&face);
+  path->SetSubElementList(subElements);
+  const Held<QOR3DRep> element(new QORVizBasePathElementRep(path.get(), 0));
+  for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(body.get()), element.get()}) {
+    Stage stage;
+    stage.Add(rep);
+    for (const bool isOn : {true, false}) {
+      stage.GetSupport().GetLetter().ActivateAlternateRepVisu(isOn);
+      stage.Draw();
+      EXPECT_EQ(Hue(stage.GetPixels(), Columns[0], Middle), isOn ? Blue : Red);
+      EXPECT_EQ(Hue(stage.GetPixels(), Columns[1], Middle), Red);
+    }
+    stage.GetViewpoint().RemoveRep(rep);
   }
 }
 

@@ -31,6 +31,7 @@ constexpr QORGraphicAttributeSet DefaultAttributes;
 
 // Modes that no rep replaces.
 constexpr int FixedViewModes = QORViewFixedBits | 0x10000000;
+constexpr int FilterAsksForViewMode = 1;
 
 // Bits of the background view mode: any of the first shows reps outside the 3D background in another way, or,
 // with the second one, those inside.
@@ -366,7 +367,16 @@ int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data)
 
 int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   InitDrawRepresentation(rep);
-  if (!_inheritedViewModeOwner) {
+  if (!_inheritedViewModeOwner && _filterViewModeState == FilterAsksForViewMode) {
+    // Each topmost rep below the filter takes its mode, as if it were the rep's own.
+    _inheritedViewModeOwner = _filterViewModeRep = &rep;
+    _viewModeBeforeOwner = _viewMode;
+    if (!(_viewMode & FixedViewModes)) {
+      _viewMode = (_viewMode & ~QORViewAnyBits) |
+                  (_filterViewMode & QORViewNothing ? 0 : _filterViewMode & QORViewAnyBits);
+      if (_viewMode & QORViewPolygons) RecordPolygonMode(1);
+    }
+  } else if (!_inheritedViewModeOwner) {
     int flag = 0;
     const int viewMode = rep.ViewMode(QORViewRepBits, &flag);
     if (viewMode != 0 && (!flag || _viewMode & QORViewRepModes)) {
@@ -410,7 +420,11 @@ void QORCullingRender::ExitEndDrawRepresentation(QORRep& rep) {
 int QORCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const int result = InitEndDrawRepresentation(rep, data);
   if (!result) return 0;
-  if (_inheritedViewModeOwner == &rep) {
+  if (_filterViewModeRep == &rep) {
+    if (_viewMode & ~_viewModeBeforeOwner & QORViewPolygons) RecordPolygonMode(0);
+    _viewMode = _viewModeBeforeOwner;
+    _inheritedViewModeOwner = _filterViewModeRep = nullptr;
+  } else if (_inheritedViewModeOwner == &rep) {
     _viewMode = (_viewMode & ~QORViewRepBits) | _viewModeBeforeOwner;
     _inheritedViewModeOwner = nullptr;
     int flag = 0;

@@ -77,10 +77,13 @@ void Replace(QORCullingRender& render, int flag, const Imposition& from, const I
 }
 
 void ChangeLook(QORCullingRender& render, const Look& from, const Look& to) {
+  // The colour of an assembly comes into force only while no other is.
+  const Imposition meanwhile = from.asmColor == to.asmColor ? from.color : Imposition{};
+  Replace(render, QORInheritColor, from.color, meanwhile);
   render.SetInheritAFColorMode(0);
   Replace(render, QORInheritASMColor, from.asmColor, to.asmColor);
   render.SetInheritAFColorMode(to.ignoresASMColor);
-  Replace(render, QORInheritColor, from.color, to.color);
+  Replace(render, QORInheritColor, meanwhile, to.color);
   Replace(render, QORInheritAlpha, from.alpha, to.alpha);
   render.SetViewMode(AllViewBits, 0);
   render.SetViewMode(to.viewMode, 1);
