@@ -15,6 +15,7 @@
 #include "materialmodels/QORSGPhysicalMaterial.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialValues.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "textures/QORVisuContextManager.h"
 
 #define DRIVER_ENTRY extern "C" __attribute__((visibility("default")))
@@ -84,7 +85,7 @@ DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {
 }
 
 DRIVER_ENTRY long long Driver_DrawMenb(int feature) {
-  return feature == QORDriverDrawsRanges;
+  return feature == QORDriverDrawsRanges || feature == QORDriverDrawsGroups;
 }
 
 DRIVER_ENTRY unsigned Driver_IsClippingSectionsSupported() {

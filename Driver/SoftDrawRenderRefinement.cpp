@@ -1,7 +1,7 @@
 // How the driver draws UV primitives: refined for each frame, where their rep asks for it.
 #include "SoftDrawRender.h"
-#include "mesh/QORVizUV3DPrimitives.h"
 #include "surfacic/QORRefinementEngine.h"
+#include "surfacic/QORVizUVShapePrimitives.h"
 
 using Engine = QORRefinementEngine;
 
@@ -28,6 +28,16 @@ void SoftDrawRender::DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) {
   const auto draw = [this](const Engine::BarsCBData& bars) {
     ImmediateDraw3DLine(bars.vertices, static_cast<int>(bars.vertexCount), bars.kind, TessNone);
   };
+  // Merged edges are single segments.
+  if (dynamic_cast<QORVizUV3DStdEdgeVBO*>(edge)) {
+    const float* const points = edge->GetVertexBuffer()->GetVerticesReadOnly();
+    const std::vector<unsigned> ends = edge->GetVerticesInFace(nullptr);
+    std::vector<float> segments;
+    for (size_t i = 0; points && i < ends.size(); ++i)
+      segments.insert(segments.end(), points + size_t{3} * ends[i], points + size_t{3} * ends[i] + 3);
+    return ImmediateDraw3DLine(segments.data(), static_cast<int>(segments.size() / 3), QORLineSegments,
+                               TessNone);
+  }
   if (!_refinement || edge->IsSeam() || !Engine::Refine(edge, GetCurrentVertexBuffer(), _quality, draw))
     DrawQORViz3DEdge(edge);
 }

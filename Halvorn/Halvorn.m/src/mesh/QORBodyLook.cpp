@@ -1,5 +1,6 @@
 #include "mesh/QORBodyLook.h"
 
+#include "graph/QORRep.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
@@ -93,6 +94,21 @@ EdgeLook AsHidden(EdgeLook look) {
   look.attributes.SetThickness(1);
   look.attributes.SetLineType(2);
   return look;
+}
+
+QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes) {
+  attributes.SetType(QORTypeEdge);
+  TakeColor(attributes, {InheritedColor << 24, attributes.GetSecondWord()});
+  attributes.SetThickness(2);
+  attributes.SetLineType(1);
+  return attributes;
+}
+
+bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden) {
+  const bool hidden = rep.GetRepGAS().GetShowMode();
+  const bool belongsHere =
+      rep.IsShowFree() || render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
+  return !rep.IsFiltered() && (belongsHere || alsoWhenHidden);
 }
 
 bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance) {

@@ -51,6 +51,11 @@ QORGraphicAttributeSet AsFaint(const QORGraphicAttributeSet& attributes);
 // Thin dashes, which show where faces hide the edge.
 EdgeLook AsHidden(EdgeLook look);
 
+// For the outlines of a body without edges.
+QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes);
+// Whether a rep that lies on a path is drawn in the space that the render shows.
+bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden);
+
 // Whether a face has a material that wins over the one that comes from above.
 bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance);
 
@@ -86,6 +91,24 @@ class ElementType {
   QORRender& _render;
   const int _type;
   const bool _isOn;
+};
+
+// Makes the material of a face, if it has one, the current one while it lives.
+class OwnMaterial {
+ public:
+  OwnMaterial(QORRender& render, QORGraphicMaterial* material)
+      : _render(material ? &render : nullptr), _former(render.GetCurrentMaterial()) {
+    if (material) render.SetCurrentMaterial(material);
+  }
+  OwnMaterial(const OwnMaterial&) = delete;
+  OwnMaterial& operator=(const OwnMaterial&) = delete;
+  ~OwnMaterial() {
+    if (_render) _render->SetCurrentMaterial(_former);
+  }
+
+ private:
+  QORRender* const _render;
+  QORGraphicMaterial* const _former;
 };
 
 // Faces as polygons of lines.

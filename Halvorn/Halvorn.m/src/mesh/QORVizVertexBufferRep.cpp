@@ -26,6 +26,21 @@ QORViz3DFace* FaceAt(QORVizPrimitiveSet& set, unsigned index) {
   return static_cast<QORViz3DFace*>(set.GetPrimitive(index));
 }
 
+// Null for a face that lies in the buffer of its rep.
+QORVizVertexBuffer* GetOwnBuffer(const QORViz3DFace* face, const QORVizVertexBuffer* ofRep) {
+  return face && face->GetVertexBuffer() != ofRep ? face->GetVertexBuffer() : nullptr;
+}
+
+void MapOwnBuffer(const QORViz3DFace& face, const QORMappingOperator& mapping, const QORUnicodeString& set) {
+  QORVizVertexBuffer* const own = face.GetVertexBuffer();
+  if (!own->HasTextures()) {
+    l_QORVizVertexBufferEditHelper(own).EnsureCapacity(own->GetNumberOfVertices(), own->GetNumberOfNormals(),
+                                                       1, 3, own->HasUV(), own->HasTangents());
+  }
+  own->ComputeTextures(mapping, set, nullptr, face.GetNormalReadOnly());
+  own->SetTCsHaveBeenUpdated(1);
+}
+
 }  // namespace
 
 QORVizVertexBufferRep::~QORVizVertexBufferRep() {
@@ -70,6 +85,7 @@ void QORVizVertexBufferRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
   if (buffer) buffer->AddRef();
   if (_buffer) _buffer->Release();
   _buffer = buffer;
+  DropGroups();
 }
 
 // Sets.
@@ -140,6 +156,13 @@ void QORVizVertexBufferRep::SetLevels(const std::vector<float>& sags) {
   _levels->sags.insert(_levels->sags.end(), sags.begin(), sags.end());
 }
 
+void QORVizVertexBufferRep::SetLevel(unsigned level, QORViz3DFace* face,
+                                     const QORGraphicAttributeSet& attributes) {
+  QORViz3DFace* const former = std::exchange(_levels->faces[level], face);
+  if (former && _ownsPrimitives) former->Release();
+  _levels->attributes[level] = attributes;
+}
+
 void QORVizVertexBufferRep::AddLOD(QORViz3DFace* face, float sag, const QORGraphicAttributeSet& attributes) {
   if (!face) return;
   if (NumberOfLODs() == MaxLevels) {
@@ -207,13 +230,15 @@ const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
   if (!faces->WithGAS()) return _dominantAttribute = faces->GetGraphicAttributeSet();
   const unsigned count = faces->GetNumberOfPrimitives();
   if (count == 1) return _dominantAttribute = faces->GetGraphicAttributeSet(0);
-  if (count == 0 || !_buffer) return nullptr;
 
   QORBodyLook::ColorWeights weights;
   for (unsigned i = 0; i < count; ++i) {
     const QORGraphicAttributeSet* const attributes = faces->GetGraphicAttributeSet(i);
     QORViz3DFace* const face = FaceAt(*faces, i);
-    if (attributes && face) weights.Add(static_cast<int>(i), *attributes, GetRadius(*face, *_buffer));
+    const QORVizVertexBuffer* const buffer =
+        face && face->GetVertexBuffer() ? face->GetVertexBuffer() : _buffer;
+    if (attributes && face && buffer)
+      weights.Add(static_cast<int>(i), *attributes, GetRadius(*face, *buffer));
   }
   const int heaviest = weights.GetHeaviest();
   return _dominantAttribute = heaviest < 0 ? nullptr : faces->GetGraphicAttributeSet(heaviest);
@@ -233,7 +258,7 @@ HRESULT QORVizVertexBufferRep::Explode() {
   for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
     QORViz3DFace* const face = FaceAt(*faces, i);
     const float* const faceNormal = face ? face->GetNormalReadOnly() : nullptr;
-    if (!faceNormal) continue;
+    if (!faceNormal || GetOwnBuffer(face, _buffer)) continue;
     const float normal[] = {faceNormal[0], faceNormal[1], faceNormal[2]};
     const size_t start = origins.size();
     QORViz3DFaceTrianglesIterator corners(face);
@@ -274,7 +299,8 @@ HRESULT QORVizVertexBufferRep::Explode() {
     copy(normals.data(), normals.size(), edit.GetNormals() + floats);
   }
   for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
-    if (QORViz3DFace* const face = FaceAt(*faces, i)) face->SetVertexBuffer(exploded);
+    QORViz3DFace* const face = FaceAt(*faces, i);
+    if (face && !GetOwnBuffer(face, _buffer)) face->SetVertexBuffer(exploded);
   }
   SetVertexBuffer(exploded);
   exploded->Release();
@@ -302,23 +328,21 @@ void QORVizVertexBufferRep::UpdateTextureCoordinatesWithLegacy(QORMappingOperato
   QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
   if (!mapping || (!faces && NumberOfLODs() == 0)) return;
   Explode();
-  for (unsigned i = 0; _buffer && faces && i < faces->GetNumberOfPrimitives(); ++i) {
+  for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
     const QORViz3DFace* const face = FaceAt(*faces, i);
     const QORMappingOperator* const own = GetOwnMapping(*faces, i, layer, inheritance);
-    if (face) _buffer->ComputeTextures(*(own ? own : mapping), set, nullptr, face->GetNormalReadOnly());
+    if (GetOwnBuffer(face, _buffer)) {
+      MapOwnBuffer(*face, *(own ? own : mapping), set);
+    } else if (face && _buffer) {
+      _buffer->ComputeTextures(*(own ? own : mapping), set, nullptr, face->GetNormalReadOnly());
+    }
   }
   if (_buffer) _buffer->SetTCsHaveBeenUpdated(1);
   for (unsigned level = 0; level < NumberOfLODs(); ++level) {
     const QORViz3DFace* const face = _levels->faces[level];
-    QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
-    if (!own) continue;
-    if (!own->HasTextures()) {
-      l_QORVizVertexBufferEditHelper(own).EnsureCapacity(
-          own->GetNumberOfVertices(), own->GetNumberOfNormals(), 1, 3, own->HasUV(), own->HasTangents());
-    }
-    own->ComputeTextures(*mapping, set, nullptr, face->GetNormalReadOnly());
-    own->SetTCsHaveBeenUpdated(1);
+    if (face && face->GetVertexBuffer()) MapOwnBuffer(*face, *mapping, set);
   }
+  DropGroups();
   ClearDrawInformation(0);
   NotifyObservers(TextureCoordinatesChanged);
   NotifyObservers(AllChanged);

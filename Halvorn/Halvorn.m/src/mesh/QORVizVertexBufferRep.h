@@ -8,12 +8,19 @@
 
 class IVisSG3DBody;
 class QORRepPath;
+class QORVisGPUStorageManager;
 class QORViz3DFace;
+class QORVizUV3DFaceVBO;
+class QORVizUV3DStdEdgeVBO;
 class QORVizVertexBuffer;
 enum QORZRWScaleCategory : int32_t;
 namespace QORBodyLook {
 struct EdgeLook;
 }
+
+// The feature of DrawMenb by which a driver says that it draws the merged primitives of sets, for renders
+// that have a storage manager.
+inline constexpr int QORDriverDrawsGroups = 110;
 
 // Takes the pieces of a rep that is read while it is drawn, for the rep to get them at once later. The arrays
 // come from malloc; they and what they hold belong to the owner of this record.
@@ -80,6 +87,10 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   // Whether its sets may be merged for drawing.
   bool IsVBODrawable() const { return _isVBODrawable; }
   void SetVBODrawable(bool on) { _isVBODrawable = on; }
+  // Whether the storage of a merged primitive, or of its buffer, must be filled again.
+  static bool DoUpdateVBOEdges(QORVisGPUStorageManager* manager, QORVizUV3DStdEdgeVBO* edge);
+  static bool DoUpdateVBOFaces(QORVisGPUStorageManager* manager, QORVizUV3DFaceVBO* face);
+  static bool DoUpdateVBOVertexBuffers(QORVisGPUStorageManager* manager, QORVizVertexBuffer* buffer);
 
   // The attributes that cover most of the faces, from which edges take their colour. Kept from the first call
   // on; null without faces.
@@ -129,6 +140,18 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
 
   bool IsExploded() const { return _isExploded; }
   void SetExploded() { _isExploded = true; }
+  // Takes it over, also when there is no room for it.
+  void AddSet(QORVizPrimitiveSet* set);
+  // In place of the face that the level had.
+  void SetLevel(unsigned level, QORViz3DFace* face, const QORGraphicAttributeSet& attributes);
+  bool HasEdges() const;
+  // Computes the texture coordinates that faces with a buffer and a mapping of their own still lack; answers
+  // whether there were any.
+  bool MapFaces() const;
+  // After a change of the geometry.
+  void DropGroups() const;
+  // Not for picks. Here they are not drawn.
+  virtual void DrawIsopars(QORRender&) const {}
 
  private:
   friend class VertexBufferRepForm;
@@ -142,12 +165,17 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
 
   // Levels without faces, which UnStreamLODLevel brings.
   void SetLevels(const std::vector<float>& sags);
-  void AddSet(QORVizPrimitiveSet* set);
   void UnStreamSet(QORStreamer& streamer, bool withTag, _TemporarySwitchData* data);
   // Without a tag it is one with attributes for each primitive. Null, and a corrupted streamer, for a tag
   // that stands for nothing.
   static void WriteSet(QORStreamer& streamer, QORVizPrimitiveSet& set, bool withTag);
   static std::unique_ptr<QORVizPrimitiveSet> ReadSet(QORStreamer& streamer, bool withTag = true);
+
+  bool MayDrawGroups(QORRender& render) const;
+  // Whether the render gets the merged primitives of the set, which are built when they are missing.
+  bool PrepareGroups(QORRender& render, QORVizPrimitiveSet& set) const;
+  void DrawGroup(QORRender& render, QORVizPrimitive& merged) const;
+  void DrawEdgeGroups(QORRender& render, QORVizPrimitiveSet& set);
 
   unsigned FindLevel(QORRender& render) const;
   void DrawLevel(QORRender& render, unsigned level, unsigned& index) const;
@@ -163,7 +191,6 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   bool DrawFaceOnPath(QORRender& render, unsigned& index, bool asBorder) const;
   QORBodyLook::EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
                                     QORRender& render);
-  bool HasEdges() const;
   bool IsClippedAway(QORRender& render) const;
 
   QORVizVertexBuffer* _buffer = nullptr;

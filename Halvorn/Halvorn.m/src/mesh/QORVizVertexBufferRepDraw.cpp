@@ -1,10 +1,12 @@
 // How renders draw the sets of a vertex-buffer rep.
 #include <algorithm>
+#include <mutex>
 
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "settings/QORVisualizationSettings.h"
 
@@ -17,6 +19,32 @@ const QORGraphicAttributeSet& GetAttributes(QORVizPrimitiveSet& set, unsigned in
   const QORGraphicAttributeSet* attributes = set.GetGraphicAttributeSet(index);
   if (!attributes) attributes = set.GetGraphicAttributeSet();
   return attributes ? *attributes : defaults;
+}
+
+const QORGraphicAttributeSet* GetGroupAttributes(QORVizPrimitiveSet& set, unsigned index) {
+  const QORGraphicAttributeSet* const attributes = set.GetVBOGraphicAttributeSet(index);
+  return attributes ? attributes : set.GetGraphicAttributeSet();
+}
+
+// Merging moves the arrays of a set: while that may happen, one render at a time draws such reps.
+std::unique_lock<std::mutex> LockGroups(bool mayChange) {
+  static constinit std::mutex mutex;
+  return mayChange ? std::unique_lock(mutex) : std::unique_lock<std::mutex>();
+}
+
+// The coordinates for the face's own material, when it is first drawn with that.
+bool MapOnce(QORVizPrimitiveSet& faces, unsigned index) {
+  static constinit std::mutex mutex;
+  auto* const face = static_cast<QORViz3DFace*>(faces.GetPrimitive(index));
+  QORVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
+  const QORMappingOperator* const mapping = buffer ? faces.GetMappingOperator(index) : nullptr;
+  if (!mapping) return false;
+  const std::lock_guard lock(mutex);
+  if (buffer->TCsHaveBeenUpdated() || !buffer->HasVertices() || !buffer->HasTextures()) return false;
+  buffer->ComputeTextures(*mapping, nullptr, face->GetNormalReadOnly());
+  buffer->ComputeTangentBinormal(face);
+  buffer->SetTCsHaveBeenUpdated(1);
+  return true;
 }
 
 // Draws a set as a whole, or primitive by primitive where they differ or get picked. `getLook` answers the
@@ -71,6 +99,7 @@ bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
 void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   int inside = inherited;
   if (!OkToDraw(render, &inside)) return;
+  const auto lock = LockGroups(_isVBODrawable);
   render.SetInside(inside);
   ActivateRefinement(render, inside);
   render.SetCurrentVertexBuffer(_buffer);
@@ -83,6 +112,7 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
       DrawWireEdges(render, index);
     } else {
       DrawWireEdges(render, index);
+      DrawIsopars(render);
       DrawPoints(render, index);
     }
     DrawOther(render, index);
@@ -114,8 +144,17 @@ void QORVizVertexBufferRep::DrawLevel(QORRender& render, unsigned level, unsigne
   if (render.IsDrawable(attributes, static_cast<int>(index++), 0)) face->Draw(render);
 }
 
+bool QORVizVertexBufferRep::MapFaces() const {
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  bool any = false;
+  for (unsigned i = 0; faces && faces->WithGraphicMaterial() && i < faces->GetNumberOfPrimitives(); ++i)
+    any |= MapOnce(*faces, i);
+  return any;
+}
+
 void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index) const {
-  if (!set.WithGAS() && !render.IsAPickingRender()) {
+  const bool isMerged = PrepareGroups(render, set);
+  if (!isMerged && !set.WithGAS() && !render.IsAPickingRender()) {
     const QORGraphicAttributeSet* const attributes = set.GetGraphicAttributeSet();
     if (attributes && render.IsDrawable(*attributes)) render.DrawPrimitiveSet(&set);
     return;
@@ -125,14 +164,28 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
   bool splits = false;
   for (unsigned i = 0; GetRepGAS().GetType() == QORTypeVolume && !splits && i < count; ++i)
     splits = GetAttributes(set, i).GetTransparentMode() != 0;
-  for (unsigned i = 0; i < count; ++i) {
-    auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
-    QORGraphicAttributeSet attributes = GetAttributes(set, i);
+  const auto getLook = [=](QORGraphicAttributeSet attributes) {
     if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
-    attributes = Mark(attributes, QORVizFace, face && face->GetNormalReadOnly());
+    return attributes;
+  };
+  const bool withMaterials =
+      set.WithGraphicMaterial() && !render.IsAPickingRender() && render.ViewMode(QORViewMaterials);
+  for (unsigned i = 0; isMerged && i < set.GetNumberOfVBOPrimitives(); ++i) {
+    const QORGraphicAttributeSet* const look = GetGroupAttributes(set, i);
+    if (!look || !set.GetVBOPrimitive(i) || !render.IsDrawable(getLook(*look))) continue;
+    const OwnMaterial material(render, withMaterials ? set.GetVBOGraphicMaterial(i) : nullptr);
+    DrawGroup(render, *set.GetVBOPrimitive(i));
+  }
+  for (unsigned i = 0; !isMerged && i < count; ++i) {
+    auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
+    const QORGraphicAttributeSet look =
+        Mark(getLook(GetAttributes(set, i)), QORVizFace, face && face->GetNormalReadOnly());
     QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
     render.SetCurrentVertexBuffer(own ? own : _buffer);
-    if (render.IsDrawable(attributes, static_cast<int>(index++), 0) && face) face->Draw(render);
+    if (!render.IsDrawable(look, static_cast<int>(index++), 0) || !face) continue;
+    const OwnMaterial material(render, withMaterials ? set.GetGraphicMaterial(i) : nullptr);
+    if (withMaterials) MapOnce(set, i);
+    face->Draw(render);
   }
 }
 
@@ -147,6 +200,7 @@ void QORVizVertexBufferRep::DrawFaces(QORRender& render, unsigned& index) const 
   } else {
     DrawLevel(render, level - 1, index);
   }
+  render.SetCurrentVertexBuffer(_buffer);
 }
 
 // Edges.
@@ -158,6 +212,15 @@ EdgeLook QORVizVertexBufferRep::GetEdgeLook(const QORGraphicAttributeSet* attrib
                                   ShowsSurfaces(render) ? nullptr : DominantAttribute());
 }
 
+void QORVizVertexBufferRep::DrawEdgeGroups(QORRender& render, QORVizPrimitiveSet& set) {
+  for (unsigned i = 0; i < set.GetNumberOfVBOPrimitives(); ++i) {
+    const EdgeLook look = GetEdgeLook(GetGroupAttributes(set, i), set.GetGeomType(), render);
+    const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
+    if (set.GetVBOPrimitive(i) && render.IsDrawable(look.attributes))
+      DrawGroup(render, *set.GetVBOPrimitive(i));
+  }
+}
+
 void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool withHidden) {
   if (!render.ViewMode(QORViewEdges | QORViewHiddenEdges)) return;
   unsigned hiddenIndex = index;
@@ -166,11 +229,13 @@ void QORVizVertexBufferRep::DrawEdges(QORRender& render, unsigned& index, bool w
     if (!IsEdgeType(type)) continue;
     if (render.ViewMode(QORViewEdges)) {
       if (IsLeftOut(type, render)) continue;
-      DrawSet(render, *_sets[i], index, [&](const QORGraphicAttributeSet* attributes) {
+      const auto getLook = [&](const QORGraphicAttributeSet* attributes) {
         EdgeLook look = GetEdgeLook(attributes, type, render);
         look.attributes = Mark(look.attributes, type);
         return look;
-      });
+      };
+      PrepareGroups(render, *_sets[i]) ? DrawEdgeGroups(render, *_sets[i])
+                                       : DrawSet(render, *_sets[i], index, getLook);
     }
     if (withHidden && render.ViewMode(QORViewHiddenEdges)) DrawHiddenEdges(render, *_sets[i], hiddenIndex);
   }
@@ -233,14 +298,7 @@ void QORVizVertexBufferRep::OutlinesAttribute(QORRender& render, QORGraphicAttri
     QORVizPrimitiveSet* const set = edges ? nullptr : GetSet(type);
     if (set) edges = set->GetGraphicAttributeSet();
   }
-  if (edges) {
-    attributes = *edges;
-  } else {
-    attributes.SetType(1);
-    TakeColor(attributes, {InheritedColor << 24, attributes.GetSecondWord()});
-    attributes.SetThickness(2);
-    attributes.SetLineType(1);
-  }
+  attributes = edges ? *edges : AsPlainOutline(attributes);
   const bool followsFaces = render.ViewMode(QORViewMonochromeFaces) || !render.ViewMode(QORViewFaces);
   if (const QORGraphicAttributeSet* const faces = followsFaces ? DominantAttribute() : nullptr)
     TakeColor(attributes, *faces);
@@ -249,6 +307,7 @@ void QORVizVertexBufferRep::OutlinesAttribute(QORRender& render, QORGraphicAttri
 // Highlighted parts.
 
 void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  const auto lock = LockGroups(_isVBODrawable);
   ActivateRefinement(render, inside);
   render.SetCurrentVertexBuffer(_buffer);
   void* context = nullptr;
@@ -256,6 +315,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
     if (path.HasSubElement()) {
       const list<int>& subElements = path.GetSubElementList();
       for (int i = subElements.Size() - 1; i >= 0; --i) {
+        render.SetCurrentVertexBuffer(_buffer);
         render.IsDrawable(*subElements[i]);
         DrawSubElement(render, path, static_cast<unsigned>(*subElements[i]));
       }

@@ -145,10 +145,7 @@ int QORVizVertexBufferRep::UnStreamLODLevel(QORStreamer& streamer, int, unsigned
       Append(data->lodAttributes, data->lodCount, attributes);
       ++data->lodCount;
     } else {
-      const unsigned level = NumberOfLODs() - known - i - 1;
-      if (_levels->faces[level]) _levels->faces[level]->Release();
-      _levels->faces[level] = face;
-      _levels->attributes[level] = attributes;
+      SetLevel(NumberOfLODs() - known - i - 1, face, attributes);
     }
   }
   return count;

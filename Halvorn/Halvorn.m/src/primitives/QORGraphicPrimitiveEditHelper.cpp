@@ -6,6 +6,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DCustomRep.h"
+#include "surfacic/QOR3DGeomRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -110,5 +111,6 @@ void QORGraphicPrimitiveEditHelper::ClearDrawInfo() {
   QORRepWeakRef* const held = std::exchange(_rep, nullptr);
   if (!held) return;
   if (QORRep* const rep = held->GiveRep()) rep->ClearDrawInformation();
+  if (auto* const body = QORSysDynamicCast<QOR3DGeomRep>(held->GiveRep())) body->DropMergedPrimitives();
   held->Release();
 }

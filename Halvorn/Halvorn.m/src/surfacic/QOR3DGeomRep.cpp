@@ -7,6 +7,7 @@
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/CreateBoundingSphere.h"
+#include "mesh/QORBodyLook.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -112,6 +113,7 @@ HRESULT QOR3DGeomRep::Refuse(QORGraphicPrimitive* gp, Attributes* attributes) {
 }
 
 void QOR3DGeomRep::GeometryChanged() {
+  DropMergedPrimitives();
   ClearDrawInformation(0, true);
   VisSGOccurrenceUpdateData change;
   change.kind = VisSGFeature_Geometry;
@@ -120,6 +122,7 @@ void QOR3DGeomRep::GeometryChanged() {
 }
 
 void QOR3DGeomRep::AttributesChanged() {
+  DropMergedPrimitives();
   ClearDrawInformation(0, true);
   VisSGOccurrenceUpdateData change;
   change.kind = VisSGFeature_Attributes;
@@ -156,7 +159,5 @@ void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp) {
 }
 
 bool QOR3DGeomRep::IsShownOnPath(const QORRender& render) const {
-  const bool hidden = GetRepGAS().GetShowMode();
-  const bool belongsHere = IsShowFree() || render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
-  return !IsFiltered() && (belongsHere || HighlightsHidden(render));
+  return QORBodyLook::IsShownOnPath(*this, render, HighlightsHidden(render));
 }

@@ -108,6 +108,9 @@ class QOR_EXPORT QOR3DGeomRep : public QOR3DRep {
   virtual unsigned GetNumberOfGroups() const { return 0; }
   virtual HRESULT GetGroupOfFacesWithMaterials(unsigned index, QORGroupOfFacesWithMaterials*& group) const;
 
+  // Those that it has made for drawing. Every change of its primitives or their attributes does it.
+  virtual void DropMergedPrimitives() {}
+
  protected:
   QOR3DGeomRep() = default;
   QOR3DGeomRep(QORModelIdentificator& identificator, void* unused) : QOR3DRep(identificator, unused) {}

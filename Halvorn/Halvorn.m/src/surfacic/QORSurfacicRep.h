@@ -123,6 +123,16 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   // From 0 for a point to 3 for a volume; -1 when there is none or it is unknown.
   int GetGPDimension(int index) const;
 
+  // Merge faces, the edges or lines of a type, and the plain edges. Until the next change, frames that take
+  // no draw information get the merged ones; picks never do. E_FAIL for what can't be merged: faces with
+  // materials or of more than 20 looks, lines that differ in kind or look. The first of the two for types is
+  // for those with one attribute set for all.
+  HRESULT RenderVBO_UpdateFaces(QORRender& render);
+  HRESULT RenderVBO_UpdateEdgeOneGAForAll(QORGeomType type);
+  HRESULT RenderVBO_UpdateEdgeOneGAPreEdge(QORGeomType type);
+  HRESULT RenderVBO_UpdateDMUEdge();
+  void DropMergedPrimitives() override;
+
   void ComputeBoundingElement(int show) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
@@ -175,6 +185,7 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   // Makes the change on the alternate rep and on the one of that, then on this one.
   HRESULT ChangeWithAlternate(auto&& change);
   void MappingChanged(int face);
+  HRESULT MergeLines(const QORGeomGPSet* set, bool sameAttribute);
 
   std::vector<QORVizEditModeList_> ListFaces() const;
   HRESULT ExplodeGeometry(int redraw);

@@ -60,6 +60,9 @@ class QORSurfacicRep::Painter {
   // What this primitive of a list is drawn into.
   QORRender& GetTarget(QORVizGeomType type, int index, bool isLevel = false) const;
 
+  bool TakesMerged() const {
+    return _rep._extras && _render.IsACullingRender() && !_render.IsAPickingRender();
+  }
   int FindLevel() const;
   void DrawFaces() const;
   void DrawFullFaces() const;
@@ -211,11 +214,21 @@ void QORSurfacicRep::Painter::DrawFullFaces() const {
   bool splits = false;
   for (int i = 0; _rep.GetRepGAS().GetType() == QORTypeVolume && !splits && i < count; ++i)
     splits = OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)).GetTransparentMode() != 0;
+  const auto getLook = [=](Attributes attributes) {
+    if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
+    return attributes;
+  };
+  if (TakesMerged() && !_rep._extras->mergedFaces.empty() && !_render.ViewMode(QORViewOutlines) &&
+      _render.ViewMode(QORViewFaces)) {
+    for (const auto& [face, attributes] : _rep._extras->mergedFaces) {
+      if (_render.IsDrawable(getLook(attributes))) face->Draw(_render);
+    }
+    return;
+  }
   for (int i = 0; i < count; ++i) {
     constexpr int Ahead = 4;
     __builtin_prefetch(faces.GetGP(i + Ahead));
-    Attributes attributes = OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i));
-    if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
+    const Attributes attributes = getLook(OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)));
     if (_render.IsDrawable(MarkFace(attributes, *static_cast<QOR3DFaceGP*>(faces.GetGP(i))), i, 0))
       DrawFace(i);
   }
@@ -226,11 +239,9 @@ void QORSurfacicRep::Painter::DrawFace(int index) const {
   const QORVisAppliedMaterial* const own = _rep._extras ? _rep.FindMaterials(index) : nullptr;
   if (!own || !own->GetGraphicMaterial() || _render.IsAPickingRender() || !_render.ViewMode(QORViewMaterials))
     return face.Draw(GetTarget(QORVizFace, index));
-  QORGraphicMaterial* const former = _render.GetCurrentMaterial();
-  _render.SetCurrentMaterial(own->GetGraphicMaterial());
+  const OwnMaterial material(_render, own->GetGraphicMaterial());
   if (own->GetMappingOperator()) MapOnce(face, *own->GetMappingOperator());
   face.Draw(_render);
-  _render.SetCurrentMaterial(former);
 }
 
 // Lines and points.
@@ -239,8 +250,11 @@ void QORSurfacicRep::Painter::DrawFace(int index) const {
 void QORSurfacicRep::Painter::DrawSet(const Numbered& list, auto&& getLook) const {
   const bool isAlike = !Place{&list.set}.HasOwnAttributes();
   const EdgeLook common = isAlike ? getLook(list.set.GetGAS()) : EdgeLook();
-  for (int i = 0; i < list.set.GetSize(); ++i) {
-    QORGraphicPrimitive* const gp = list.set.GetGP(i);
+  QORGraphicPrimitive* merged = nullptr;
+  if (TakesMerged() && _rep._extras->mergedLines.contains(&list.set))
+    merged = _rep._extras->mergedLines.at(&list.set).get();
+  for (int i = 0; i < (merged ? 1 : list.set.GetSize()); ++i) {
+    QORGraphicPrimitive* const gp = merged ? merged : list.set.GetGP(i);
     if (!gp) continue;
     const EdgeLook look = isAlike ? common : getLook(list.set.GetGAS(i));
     const ElementType scope(_render, QORVizSmoothEdges, look.isTransparent);

@@ -74,19 +74,10 @@ class Surface {
 class Curve {
  public:
   explicit Curve(QORVizUV3DEdge& edge) : _circle(FindCircle(edge)) {
-    if (_circle || !edge.HasExplicitTangents()) return;
-    auto* const polar = dynamic_cast<QORVizUV3DStdEdgeWithPolarTangents*>(&edge);
-    TakeTangents([&](auto&... out) {
-      return polar ? polar->DecodeTangents(out..., nullptr, 1, 1)
-                   : edge.ComputeTangents(out..., nullptr, 1, nullptr);
-    });
+    if (!_circle && edge.HasExplicitTangents()) TakeTangents(QORVizGetTangents(edge, nullptr, nullptr));
   }
   explicit Curve(QORVizUV3DLine& line) : _circle(FindCircle(line)) {
-    if (_circle || dynamic_cast<QORVizUV3DCanonicalLine*>(&line)) return;
-    auto* const polar = dynamic_cast<QORVizUV3DStdLineWithPolarTangents*>(&line);
-    TakeTangents([&](auto&... out) {
-      return polar ? polar->DecodeTangents(out..., 1, 1) : line.ComputeTangents(out..., 1);
-    });
+    if (!_circle && !dynamic_cast<QORVizUV3DCanonicalLine*>(&line)) TakeTangents(QORVizGetTangents(line));
   }
 
   bool IsCurved() const { return _circle || !_tangents.empty(); }
@@ -112,13 +103,8 @@ class Curve {
     const QORHolder<QORUVGeometry> shape(primitive.GetGeometry());
     return shape ? shape->GetCircle() : nullptr;
   }
-  void TakeTangents(auto&& get) {
-    float* tangents = nullptr;
-    unsigned count = 0, mustFree = 0;
-    const HRESULT result = get(tangents, count, mustFree);
-    for (size_t i = 0; SUCCEEDED(result) && tangents && i < count; ++i)
-      _tangents.emplace_back(tangents + 3 * i);
-    if (mustFree) std::free(tangents);
+  void TakeTangents(const std::vector<float>& tangents) {
+    for (size_t i = 0; i < tangents.size(); i += 3) _tangents.emplace_back(&tangents[i]);
   }
 
   QORHolder<QORUVCircle> _circle;

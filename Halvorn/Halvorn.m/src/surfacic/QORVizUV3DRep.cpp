@@ -345,6 +345,7 @@ void QORVizUV3DRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
   });
   buffer.SetTCsHaveBeenUpdated(1);
   if (!mapping) return;
+  DropGroups();
   ClearDrawInformation(0);
   NotifyObservers(TextureCoordinatesChanged);
   NotifyObservers(AllChanged);

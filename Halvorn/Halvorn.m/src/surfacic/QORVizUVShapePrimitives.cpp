@@ -34,6 +34,16 @@ HRESULT Decode(const unsigned short* codes, unsigned count, T*& tangents, unsign
   return result;
 }
 
+std::vector<float> TakeTangents(auto&& compute) {
+  float* tangents = nullptr;
+  unsigned count = 0, mustFree = 0;
+  std::vector<float> taken;
+  if (SUCCEEDED(compute(tangents, count, mustFree)) && tangents)
+    taken.assign(tangents, tangents + size_t{3} * count);
+  if (mustFree) std::free(tangents);
+  return taken;
+}
+
 }  // namespace
 
 QORVizUVStorage::~QORVizUVStorage() {
@@ -167,4 +177,19 @@ HRESULT QORVizUV3DStdLineWithPolarTangents::DecodeTangents(double*& tangents, un
 HRESULT QORVizUV3DStdLineWithPolarTangents::DecodeTangents(float*& tangents, unsigned& count,
                                                            unsigned& mustFree, int allocate, int normalize) {
   return Decode(_codes.get(), count = GetPointCount(), tangents, mustFree, allocate, normalize);
+}
+
+std::vector<float> QORVizGetTangents(QORVizUV3DEdge& edge, QORVizVertexBuffer* buffer, QORViz3DFace* face) {
+  auto* const polar = dynamic_cast<PolarEdge*>(&edge);
+  return TakeTangents([&](auto&... out) {
+    return polar ? polar->DecodeTangents(out..., nullptr, 1, 1)
+                 : edge.ComputeTangents(out..., buffer, 1, face);
+  });
+}
+
+std::vector<float> QORVizGetTangents(QORVizUV3DLine& line) {
+  auto* const polar = dynamic_cast<QORVizUV3DStdLineWithPolarTangents*>(&line);
+  return TakeTangents([&](auto&... out) {
+    return polar ? polar->DecodeTangents(out..., 1, 1) : line.ComputeTangents(out..., 1);
+  });
 }

@@ -195,3 +195,9 @@ class QOR_EXPORT QORVizUV3DStdLineWithPolarTangents : public QORVizUV3DLine {
  private:
   QORVizPooledArray<unsigned short> _codes;
 };
+
+// Three floats for each point, whichever way the primitive knows them; none where it doesn't. Only canonical
+// edges need the buffer of the face.
+QOR_EXPORT std::vector<float> QORVizGetTangents(QORVizUV3DEdge& edge, QORVizVertexBuffer* buffer,
+                                                QORViz3DFace* face);
+QOR_EXPORT std::vector<float> QORVizGetTangents(QORVizUV3DLine& line);

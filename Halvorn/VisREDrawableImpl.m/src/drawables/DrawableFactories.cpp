@@ -19,6 +19,7 @@
 #include "shapes/QOR3DSimpleShapeReps.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 #include "twod/Vis2DPrimitiveGroupRep.h"
 
 // clang-format off
@@ -35,6 +36,7 @@
   Row(QOR3DSimpleSphereRep, vImplDrawable_QOR3DSimpleSphereRep) \
   Row(QORMonoWireRep, vImplDrawable_QORMonoWireRep) \
   Row(QORSurfacicRep, vImplDrawable_QORSurfacicRep) \
+  Row(QORVizSurfacicRepProxy, vImplDrawable_QORVizSurfacicRepProxy) \
   Row(Vis2DPrimitiveGroupRep, vExtIDrawable) \
   Row(VisPrimitiveGroupRep, vExtIDrawable)
 // clang-format on

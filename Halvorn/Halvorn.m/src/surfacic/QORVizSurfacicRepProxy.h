@@ -1,0 +1,68 @@
+#pragma once
+
+#include <vector>
+
+#include "System/QORHolder.h"
+#include "mesh/QORVizPrimitive.h"
+#include "mesh/QORVizVertexBufferRep.h"
+#include "stream/QORQMVSetting.h"
+
+class QOR3DGeomRep;
+class QORQMVRep;
+
+// Stands in for a surfacic rep of a file: the same tessellation without graphic primitives, which shows and
+// is picked alike. The file rep above it brings the full rep on request.
+class QOR_EXPORT QORVizSurfacicRepProxy : public QORVizVertexBufferRep {
+  QORDeclareClass;
+
+  static QORVizSurfacicRepProxy* CreateRep();
+  // Only while it has no sets. With mode 1 it copies the indices, with 0 it shares them with the source; the
+  // vertices are always shared. A primitive without a packed form leaves a gap.
+  void BuildFrom(QOR3DGeomRep* source, int allocMode);
+  // Takes over levels, sets and buffer; the arrays stay the caller's.
+  void CommitSwitch(_TemporarySwitchData* data);
+
+  int IsAProxy() const override { return 1; }
+  int GetRepPosInStreamer() const override { return _position; }
+  void SetRepPosInStreamer(int position) override { _position = position; }
+  // The nearest one above it, by first parents; or null.
+  QORQMVRep* GetQMVRep() const;
+  // Both may end the proxy. The second answers what its weak reference names afterwards, which is the proxy
+  // still when the file fails; null without a file rep.
+  void SwitchTo(QORVizSemanticLevel level);
+  QORRep* SwitchToFull();
+
+  HRESULT Explode() override;
+  unsigned GetSizeInBytes(int mode) override;
+  vDrawInformation* GetDrawInformation() override;
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+
+ protected:
+  using Attributes = QORGraphicAttributeSet;
+
+  QORVizSurfacicRepProxy() = default;
+  ~QORVizSurfacicRepProxy() override = default;
+
+  // `dominant` is the colour of the faces, which they find out when it is null and they need it.
+  void DrawOutlines(QORRender& render, const Attributes& attributes, const Attributes*& dominant);
+  Attributes GeomDrawingEdgeAttribute(QORRender& render, QORVizGeomType type, const Attributes*& dominant);
+  // What outlines look like where no kind of edges says it.
+  void ComputeAttDMU(QORRender& render, Attributes& attributes, const Attributes*& dominant);
+  void MergeColorsInFirst(Attributes& attributes, const Attributes*& dominant);
+  // 1 when a face is drawn transparent, -1 when none is, 0 without attributes of faces.
+  int HasTransparencyFace(QORRender& render) const;
+
+ private:
+  class Builder;
+
+  // Null when it has no primitives.
+  QORVizPrimitiveSet* GetFilledSet(QORVizGeomType type) const;
+  const Attributes* FindLook(QORVizGeomType type) const;
+  // Null unless the render takes it in place of the primitives.
+  const vDrawInformation* FindDrawInformation(QORRender& render);
+  void DrawIsopars(QORRender& render) const override;
+
+  std::vector<QORHolder<QORVizPrimitive>> _held;  // what its sets and levels have no reference on
+  int _position = -1;
+};
