@@ -72,6 +72,7 @@ void Compare(QORRep& original, QORRep& copy, Names& became) {
     for (int i = 0; i < children->Size(); ++i) Compare(Child(original, i), Child(copy, i), became);
     return;
   }
+  if (original.GetMetaObject() != copy.GetMetaObject() && original.IsA3DRep()) return;
   for (int i = 0; QORGraphicPrimitive* const gp = original.GetGeomElement(i); ++i)
     became[gp->IsA()] = copy.GetGeomElement(i) ? copy.GetGeomElement(i)->IsA() : "nothing";
 }
@@ -108,7 +109,10 @@ TEST(ClassesInFiles, AllComeBack) {
       {"QOR2DAnnotationTextRep", "QOR2DCustomRep"}, {"QOR3DBagRepWithBox", "QOR3DBagRep"},
       {"QOR3DFinalBagRep", "QOR3DBagRep"},          {"QOR3DFinalRep", "QOR3DCustomRep"},
       {"QOR3DIndexedLineGP", "QOR3DLineGP"},        {"QOR3DIndexedLineGPVBO", "QOR3DLineGP"},
-      {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"},  {"QOR3DBoundingBoxRep", "QOR3DBagRep"}};
+      {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"},  {"QOR3DBoundingBoxRep", "QOR3DBagRep"},
+      {"QOR3DTorusRep", "QOR3DCurvedPipeRep"},      {"QOR3DCuboidRep", "QOR3DCustomRep"},
+      {"QOR3DSimpleConeRep", "QOR3DCustomRep"},     {"QOR3DSimpleSphereRep", "QOR3DCustomRep"},
+      {"QORVizUV3DRep", "QORSurfacicRep"},          {"QORVizMonoWireRep", "QORMonoWireRep"}};
   // Bases for others to derive from, and the bag of a viewpoint's highlights.
   const std::set<std::string> inNoScene = {"QOR2DRep",          "QOR3DBlockCloudRep", "QOR3DBoundingGP",
                                            "QOR3DCanonicalRep", "QOR3DGeomRep",       "QOR3DRep",
@@ -130,14 +134,6 @@ TEST(ClassesInFiles, AllComeBack) {
   for (const char* const name : {"QORVizBasePathElementRep", "QORVizBasePathElement2DRep"}) bases.erase(name);
   // And with the flat groups of the render engine.
   for (const char* const name : {"Vis2DFixedSizeNodeGroupRep", "Vis2DPrimitiveGroupRep"}) bases.erase(name);
-  // Shapes come back as custom reps of their primitives, and canonical ones, which have none, are told as
-  // lost.
-  for (const char* const name : {"QOR3DCuboidRep", "QOR3DCurvedPipeRep", "QOR3DCylinderRep",
-                                 "QOR3DSimpleConeRep", "QOR3DSimpleSphereRep", "QOR3DTorusRep"})
-    bases.erase(name);
-  std::erase_if(bases, [](const auto& entry) { return entry.second == "QOR3DCanonicalRep"; });
-  // A UV body comes back as its coarse mesh; a UV wire and a rep that names a file are told as lost.
-  for (const char* const name : {"QORVizUV3DRep", "QORVizMonoWireRep", "QORVizUVRRep"}) bases.erase(name);
   ASSERT_TRUE(bases.contains("QOR3DBagRep"));
   for (auto [name, base] : bases) {
     while (base != "QORRep" && base != "QORGraphicPrimitive" && bases.contains(base)) base = bases.at(base);

@@ -5,6 +5,7 @@
 
 #include "Engine/VisCore.h"
 #include "Image/QORPixelImage.h"
+#include "Math/QORMathTransformation.h"
 #include "System/QORUuid.h"
 #include "bounds/QOR3DBoundingBoxRep.h"
 #include "composites/QORCompPolyhedralFlags.h"
@@ -56,14 +57,24 @@
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalRepConverter.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
+#include "shapes/QOR3DTorusRep.h"
 #include "support/Held.h"
 #include "support/HelperReps.h"
 #include "support/Stage.h"
 #include "support/TextFormat.h"
+#include "support/UVCylinder.h"
 #include "surfacic/QORMonoWireRep.h"
 #include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizMonoWireRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+#include "surfacic/QORVizUVRRep.h"
 #include "textures/QORTexturePixelImage.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
@@ -443,6 +454,61 @@ QOR3DLightSourceRep* MakeLight() {
   return light;
 }
 
+// Small ones, in a row from this height on.
+QOR3DBagRep* MakeRow(float y, std::initializer_list<QOR3DRep*> reps) {
+  constexpr float Scale = 0.1f;
+  QOR3DBagRep* const row = QOR3DBagRep::CreateRep();
+  for (float x = -1.8f; QOR3DRep* const rep : reps) {
+    row->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(Scale, 0, 0), QORMathVectorf(0, Scale, 0),
+                                        QORMathVectorf(0, 0, Scale), QORMathVectorf(x, y, 3)),
+                           rep));
+    x += 0.26f;
+  }
+  return row;
+}
+
+QOR3DBagRep* MakeShapes() {
+  const QORMathAxis axis;
+  QOR3DCurvedPipeRep* const pipe = QOR3DCurvedPipeRep::CreateRep(0.5f, 0.05f);
+  const float base[] = {0, -1, 0}, along[] = {0, 2, 0};
+  pipe->AddLOD(0, new QOR3DCylinderGP(base, along, 0.5f, 0.05f));
+  return MakeRow(1.37f, {QOR3DCylinderRep::CreateRep({0, -1, 0}, {0, 1, 0}, 1, nullptr), pipe,
+                         QOR3DTorusRep::CreateRep(axis, 0.8, 0.3, 0, 3, 0.05),
+                         QOR3DCuboidRep::CreateRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3),
+                         QOR3DSimpleConeRep::CreateRep({0, -1, 0}, {0, 1, 0}, 1, 6),
+                         QOR3DSimpleSphereRep::CreateRep({}, 1, 4),
+                         QOR3DCanonicalCuboidRep::CreateRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                         QOR3DCanonicalSphereRep::CreateRep({}, 1),
+                         QOR3DCanonicalPartialSphereRep::CreateRep(axis, 1, 0, 3, 0, 1),
+                         QOR3DCanonicalCylinderRep::CreateRep({0, -1, 0}, {0, 1, 0}, 1),
+                         QOR3DCanonicalConeRep::CreateRep({0, -1, 0}, {0, 1, 0}, 1, 0.5),
+                         QOR3DCanonicalTorusRep::CreateRep({}, {0, 0, 1}, 0.3, 0.8),
+                         QOR3DCanonicalPartialTorusRep::CreateRep(axis, 0.3, 0.8, 2),
+                         QOR3DCanonicalCurvedPipeRep::CreateRep({{-1, 0, 0}, {0, 0, 0}, {1, 1, 0}}, 0.3,
+                                                                {-1, 0, 0}, {1, 1, 0})});
+}
+
+// A UV body, a UV wire, a proxy, and a rep that names a file.
+QOR3DBagRep* MakeBodies() {
+  const float arc[] = {1, 0, 0, 0, 1, 0};
+  auto* const line = new QORVizUV3DCanonicalLine(arc, 2, 1, 1, 0);
+  line->SetGeometry(Held<QORUVGeometry>(new QORUVCircle({}, {0, 0, 1}, 1)).get());
+  QORVizMonoWireRep* const wire = QORVizMonoWireRep::CreateRep();
+  wire->SetWireEdge(line, LineLook(0x00FF00FF));
+  wire->SetWirePoints(new QORVizUV3DMarker(arc, 1, DOT, 1), nullptr, LineLook(0x00FF00FF));
+  wire->SetMesh0Quality(0.3f);
+  wire->SetBoundingElement({{}, 1.5f});
+  QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
+  QORSurfacicRep* full;
+  QOR3DCanonicalRepConverter::ConvertToSurfacicRepWithTopology(
+      *Held<QOR3DCanonicalRep>(QOR3DCanonicalConeRep::CreateRep({0, -1, 0}, {0, 1, 0}, 1, 0.5)), full, true);
+  proxy->BuildFrom(Held<QORSurfacicRep>(full).get(), 1);
+  // Files refine them, which a frame does only from near by, so they are hidden.
+  QORVizUV3DRep* const body = UVCylinder::MakeCylinder();
+  for (QOR3DRep* const rep : std::initializer_list<QOR3DRep*>{body, wire}) rep->SetShowMode(1, 0);
+  return MakeRow(-1.37f, {body, wire, proxy, QORVizUVRRep::CreateRep("elsewhere.uvr")});
+}
+
 }  // namespace
 
 FileScene::FileScene() {
@@ -470,11 +536,27 @@ FileScene::FileScene() {
   QOR3DBagRep* const body = MakeBag(QOR4x4Matrix(QORMathVectorf(-1, -1, 0.5f)), MakeBody(buffer));
   QORVizVertexBufferRep* const sameBuffer = MakeBody(buffer);
   buffer->Release();
-  for (QORRep* const child : std::initializer_list<QORRep*>{
-           wrapped, MakeBag(QOR4x4Matrix(), part), MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part),
-           primitives, same, scaled, MakeSheet(), plain, body, sameBuffer,
-           MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()), MakeOthers(), MakeSurfacic(),
-           MakeClipped(), MakeTextureText(), MakeGroups(), MakeLight(), QOR3DPointCloudRep::CreateRep()})
+  for (QORRep* const child :
+       std::initializer_list<QORRep*>{wrapped,
+                                      MakeBag(QOR4x4Matrix(), part),
+                                      MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), part),
+                                      primitives,
+                                      same,
+                                      scaled,
+                                      MakeSheet(),
+                                      plain,
+                                      body,
+                                      sameBuffer,
+                                      MakeBag(QOR4x4Matrix(QORMathVectorf(-1.5f, 0, -1)), MakePainted()),
+                                      MakeOthers(),
+                                      MakeSurfacic(),
+                                      MakeClipped(),
+                                      MakeTextureText(),
+                                      MakeGroups(),
+                                      MakeLight(),
+                                      QOR3DPointCloudRep::CreateRep(),
+                                      MakeShapes(),
+                                      MakeBodies()})
     all->AddChild(*child);
 }
 

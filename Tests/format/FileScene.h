@@ -37,7 +37,9 @@ struct FileScene {
     TextureText,
     Groups,
     Light,
-    Cloud
+    Cloud,
+    Shapes,
+    Bodies
   };
 };
 

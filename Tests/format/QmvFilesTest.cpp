@@ -222,8 +222,6 @@ TEST(QmvFiles, DoWithoutWhatTheSettingsSay) {
   EXPECT_TRUE(painted.NumberOfLODs() == 0 && !painted.GetSet(QORVizIsopar) && painted.GetSet(QORVizWireEdge));
   EXPECT_TRUE(!painted.GetGraphicMaterial() && !painted.GetSet(QORVizFace)->WithGraphicMaterial());
 
-  written.SetStreamingFormat(1);
-  EXPECT_EQ(QORWriteUVR(path, written, scene.root.get()), E_FAIL) << "there is no coder of UV geometry";
   directory.Write("scene", Save(*scene.root));
   EXPECT_TRUE(QORReadUVR(path, read, rep) == E_FAIL && !rep) << "without envelope";
 }

@@ -11,6 +11,7 @@
 #include "format/SurfacicRepForm.h"
 #include "format/VertexBufferRepForm.h"
 #include "graph/QORGPSlots.h"
+#include "mesh/QORVizUVRStreamOptions.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "reps/QOR3DArcEllipseRep.h"
@@ -35,8 +36,14 @@
 #include "reps/QORGroundRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "stream/QORStreamer.h"
+#include "surfacic/QORVizMonoWireRep.h"
+#include "surfacic/QORVizUV3DRep.h"
+#include "surfacic/QORVizUVRRep.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLeafReps.h"
 #include "twod/QOR2DScissorBagRep.h"
@@ -96,10 +103,7 @@ class RepForm : public FormOf<Rep> {
 std::vector<QORGraphicPrimitive*> GetShownElements(QORRep& rep) {
   if (const auto* const cuboid = QORSysDynamicCast<QOR3DCuboidRep>(&rep)) return cuboid->GetShownElements();
   std::vector<QORGraphicPrimitive*> shown;
-  for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i) {
-    // A pipe answers its finest level for each.
-    if (shown.empty() || shown.back() != gp) shown.push_back(gp);
-  }
+  for (int i = 0; QORGraphicPrimitive* const gp = rep.GetGeomElement(i); ++i) shown.push_back(gp);
   return shown;
 }
 
@@ -175,6 +179,26 @@ class SinglePrimitiveForm : public FormOf<Rep> {
   }
 };
 
+// Only in files that code UV geometry, which a library of its own does.
+template <class Rep>
+class UVForm : public FormOf<Rep> {
+ public:
+  void Stream(QORStreamer& streamer) override {
+    if (!Codes(streamer) || FAILED(streamer.GetUVR()->WriteUVBody(streamer, &this->GetRep(), 0, 0)))
+      streamer.SetCorrupted();
+  }
+  void UnStream(QORStreamer& streamer, void** object) const override {
+    QORRep* rep = nullptr;
+    if (!Codes(streamer) || FAILED(streamer.GetUVR()->ReadUVBody(streamer, rep))) streamer.SetCorrupted();
+    *object = rep;
+  }
+
+ private:
+  static bool Codes(const QORStreamer& streamer) {
+    return streamer.GetUVR() && streamer.GetUVR()->GetStreamingFormat() == QORVizUVRFormatUVGeometry;
+  }
+};
+
 class HeaderForm : public QORProtocolDmuStream {
  public:
   const char* GetExtendedClass() const override { return "QORQmvHeader"; }
@@ -237,6 +261,20 @@ bool RegisterAll() {
   Register<RepForm<QOR3DSemanticBagRep>>("QOR3DSemanticBagRepDmuStream");
   Register<RepForm<QOR3DVoxelVolumeRep>>("QOR3DVoxelVolumeRepDmuStream");
   Register<VertexBufferRepForm>("QORVizVertexBufferRepDmuStream");
+  Register<ProxyForm>("QORVizSurfacicRepProxyDmuStream");
+  Register<UVForm<QORVizUV3DRep>>("QORVizUV3DRepDmuStream");
+  Register<UVForm<QORVizMonoWireRep>>("QORVizMonoWireRepDmuStream");
+  Register<RepForm<QORVizUVRRep>>("QORVizUVRRepDmuStream");
+  Register<RepForm<QOR3DCylinderRep>>("QOR3DCylinderRepDmuStream");
+  Register<RepForm<QOR3DCurvedPipeRep>>("QOR3DCurvedPipeRepDmuStream");
+  Register<RepForm<QOR3DCanonicalConeRep>>("QOR3DCanonicalConeRepDmuStream");
+  Register<RepForm<QOR3DCanonicalCuboidRep>>("QOR3DCanonicalCuboidRepDmuStream");
+  Register<RepForm<QOR3DCanonicalCurvedPipeRep>>("QOR3DCanonicalCurvedPipeRepDmuStream");
+  Register<RepForm<QOR3DCanonicalCylinderRep>>("QOR3DCanonicalCylinderRepDmuStream");
+  Register<RepForm<QOR3DCanonicalPartialSphereRep>>("QOR3DCanonicalPartialSphereRepDmuStream");
+  Register<RepForm<QOR3DCanonicalPartialTorusRep>>("QOR3DCanonicalPartialTorusRepDmuStream");
+  Register<RepForm<QOR3DCanonicalSphereRep>>("QOR3DCanonicalSphereRepDmuStream");
+  Register<RepForm<QOR3DCanonicalTorusRep>>("QOR3DCanonicalTorusRepDmuStream");
   Register<RepForm<QOR2DTo3DRep>>("QOR2DTo3DRepDmuStream");
   Register<LeafForm<QOR2DRep, QOR2DCustomRep>>("QOR2DRepDmuStream");
   Register<RepForm<QOR2DCustomRep>>("QOR2DCustomRepDmuStream");

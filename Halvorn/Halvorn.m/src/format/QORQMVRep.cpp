@@ -1,5 +1,6 @@
 #include "format/QORQMVRep.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <deque>
 #include <utility>
@@ -8,6 +9,7 @@
 #include "System/QORILockBytes2.h"
 #include "System/QORUuid.h"
 #include "format/QORReadWriteQmv.h"
+#include "format/RepSubstitutes.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "materials/QORMaterialApplication.h"
@@ -64,25 +66,34 @@ void QORQMVRep::SetUrl(const char* url) {
 
 HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   _neededLevel = static_cast<int>(level);
-  const HRESULT result = Load();
+  const bool isFull = level >= QORVizSemanticLevel::High;
+  HRESULT result = Load(!isFull);
+  if (SUCCEEDED(result) && isFull) result = ReplaceProxies();
   if (SUCCEEDED(result)) _currentLevel = _neededLevel;
   return result;
 }
 
 list<QORRep>* QORQMVRep::SafeGetChildren() {
-  Load();
+  Load(false);
   return _children.Size() ? &_children : nullptr;
 }
 
-HRESULT QORQMVRep::Load() {
-  if (_isLoaded || _children.Size() != 0) return S_OK;
-  if (!_store && _url.empty()) return E_FAIL;
+QORRep* QORQMVRep::ReadSource() const {
+  if (!_store && _url.empty()) return nullptr;
   const char* const path = _url.c_str();
   qmvFileStatus* const read = ReadQmvFilesMonothread(_store ? &_store : nullptr, nullptr, nullptr, &path, 1,
                                                      0, 0, QORQMVCompoundStorage);
   QORRep* const root = read->root;
   std::free(read);
+  return root;
+}
+
+HRESULT QORQMVRep::Load(bool withProxies) {
+  if (_isLoaded || _children.Size() != 0) return S_OK;
+  QORRep* const root = ReadSource();
   if (!root) return E_FAIL;
+  const std::vector<QORRep*> bodies =
+      withProxies ? RepSubstitutes::FindBodies(*root) : std::vector<QORRep*>();
   HRESULT result = S_OK;
   if (_isRootOfFile && root->GetMetaObject() == QOR3DBagRep::MetaObject()) {
     for (QORRep* const child : *root->GetChildren()) AddChild(*child);
@@ -91,7 +102,43 @@ HRESULT QORQMVRep::Load() {
   }
   if (root->GetNbParents() == 0) root->Destroy();
   _isLoaded = SUCCEEDED(result);
+  if (_isLoaded) MakeProxies(bodies);
   return result;
+}
+
+void QORQMVRep::MakeProxies(const std::vector<QORRep*>& bodies) {
+  std::vector<RepSubstitutes::Replacement> replacements;
+  std::vector<QORRep*> proxies;
+  for (QORRep* const body : bodies) {
+    proxies.push_back(RepSubstitutes::MakeProxy(*body, static_cast<int>(proxies.size())));
+    if (proxies.back()) replacements.push_back({body, proxies.back()});
+  }
+  RepSubstitutes::Replace(replacements);
+  _proxies.assign(proxies.begin(), proxies.end());
+}
+
+HRESULT QORQMVRep::ReplaceProxies() {
+  const auto isInUse = [](const QORRep_WR& proxy) {
+    return proxy.GiveRep() && proxy.GiveRep()->GetNbParents() != 0;
+  };
+  if (std::ranges::none_of(_proxies, isInUse)) return S_OK;
+  QORRep* const root = ReadSource();
+  if (!root) return E_FAIL;
+  const std::vector<QORRep*> bodies = RepSubstitutes::FindBodies(*root);
+  std::vector<RepSubstitutes::Replacement> replacements;
+  bool fits = bodies.size() == _proxies.size();
+  for (size_t i = 0; fits && i < bodies.size(); ++i) {
+    if (!isInUse(_proxies[i])) continue;
+    fits = RepSubstitutes::IsFullRep(*bodies[i], *_proxies[i].GiveRep());
+    replacements.push_back({_proxies[i].GiveRep(), bodies[i]});
+  }
+  if (fits) {
+    RepSubstitutes::Replace(replacements);
+    _proxies.clear();
+  }
+  // What has found another parent stays.
+  if (root->GetNbParents() == 0) root->Destroy();
+  return fits ? S_OK : E_FAIL;
 }
 
 void QORQMVRep::GetBoundingBox(QORMathPointf& min, QORMathPointf& max) const {
@@ -177,12 +224,16 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
   if (!header) return nullptr;
   header->SetCurrentLevel(LevelOfFiles);
   const AllLevels levels;
-  if (rep->GetMetaObject() != QOR3DBagRep::MetaObject()) {
+  const bool canReadAgain = !descriptor.buffer && (descriptor.lockBytes || descriptor.fileName);
+  const std::vector<QORRep*> bodies =
+      canReadAgain ? RepSubstitutes::FindBodies(*rep) : std::vector<QORRep*>();
+  if (rep->GetMetaObject() == QOR3DBagRep::MetaObject()) {
+    header->TakePlaceOf(static_cast<QOR3DBagRep&>(*rep));
+    rep->Destroy();
+  } else {
     header->AddChild(*rep);
-    return header;
   }
-  header->TakePlaceOf(static_cast<QOR3DBagRep&>(*rep));
-  rep->Destroy();
+  header->MakeProxies(bodies);
   return header;
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
+#include "graph/QORRepWeakRef.h"
 #include "reps/QOR3DBagRep.h"
 #include "stream/QORQMVSetting.h"
 
@@ -9,7 +11,9 @@ class QORILockBytes2;
 struct QORVizReadQMVSingleDescriptor;
 
 // A bag that knows the tessellated-geometry file its content comes from, and reads it when it is asked for a
-// level while it is empty.
+// level while it is empty. Below the level High proxies stand in for the surfacic reps that it reads; for
+// High it reads the file again, and fails, with the proxies in their places, when that is gone or holds
+// others.
 class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
   QORDeclareClass;
 
@@ -46,12 +50,18 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
  private:
   friend QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
 
-  HRESULT Load();
+  // Null when it can't be read.
+  QORRep* ReadSource() const;
+  HRESULT Load(bool withProxies);
+  // The bodies are all those of the file.
+  void MakeProxies(const std::vector<QORRep*>& bodies);
+  HRESULT ReplaceProxies();
   // Content, placement and look of the root of its file become its own.
   void TakePlaceOf(QOR3DBagRep& bag);
 
   QORILockBytes2* _store = nullptr;
   std::string _url;
+  std::vector<QORRep_WR> _proxies;  // by their positions; empty handles for bodies that stayed
   int _currentLevel = 0;
   int _neededLevel = 0;
   QORMathPointf _boxMin, _boxMax;
@@ -61,7 +71,8 @@ class QOR_EXPORT QORQMVRep : public QOR3DBagRep {
 };
 
 // Puts a rep that was read below a rep that knows its source, and gives that back; plain bags are merged into
-// it, and 2D reps stay as they are. Null when that fails.
+// it, and 2D reps stay as they are. Null when that fails. It gets proxies unless the file lay in memory, from
+// where it can't be read again.
 QOR_EXPORT QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep* rep);
 // Asks the highest ones of these reps in the graph for a level.
 QOR_EXPORT void QORSwitchToQMVReps(QORRep* rep, QORVizSemanticLevel level);

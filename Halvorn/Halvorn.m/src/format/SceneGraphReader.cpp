@@ -8,6 +8,7 @@
 #include "base/QORVizAllocator.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"
+#include "format/RepSubstitutes.h"
 #include "geometry/QORBoundingElement.h"
 #include "graph/QORRep.h"
 #include "serialization/QORSGSerializationScope.h"
@@ -32,6 +33,9 @@ QORRep* SceneGraphReader::Read() {
   try {
     if (FindRecords()) {
       ReadRecords();
+      if (!_isDamaged && RepSubstitutes::ActsOnReading()) {
+        for (Record& record : _records) record.rep = RepSubstitutes::AfterReading(*record.rep);
+      }
       if (!_isDamaged) Link();
       if (!_isDamaged) return _records[0].rep;
     }

@@ -4,6 +4,7 @@
 
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "format/QORProtocolDmuStream.h"
+#include "format/RepSubstitutes.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
@@ -19,6 +20,7 @@ SceneGraphWriter::SceneGraphWriter(QORQMVContainer& container, QORStreamer& stre
     : _container(container), _streamer(&streamer) {}
 
 SceneGraphWriter::~SceneGraphWriter() {
+  for (QORRep* const rep : _substitutes) rep->Destroy();
   for (const auto& [meta, form] : _forms) {
     if (form.extension) form.extension->Release();
   }
@@ -64,7 +66,9 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
   return extent;
 }
 
-bool SceneGraphWriter::WriteRecord(QORRep& rep, int childCount) {
+bool SceneGraphWriter::WriteRecord(QORRep& original, int childCount) {
+  QORRep* const substitute = childCount == 0 ? RepSubstitutes::ForWriting(original, *_streamer) : nullptr;
+  QORRep& rep = substitute ? *_substitutes.emplace_back(substitute) : original;
   const Form& form = GetForm(rep);
   if (!form.extension || form.code == QORStreamerClassNames::Undefined) return false;
   _streamer->Charge(QmvCharges::Rep);

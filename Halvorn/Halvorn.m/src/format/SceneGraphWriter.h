@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include "format/SceneGraphRecords.h"
 
@@ -47,4 +48,6 @@ class SceneGraphWriter {
   uint32_t _recordCount = 0;
   std::unordered_map<const QORRep*, Known> _known;  // those with several parents
   std::unordered_map<const QORMetaClass*, Form> _forms;
+  // They live to the end: the streamer knows what they hold by its address.
+  std::vector<QORRep*> _substitutes;
 };

@@ -14,6 +14,7 @@
 #include "primitives/QORPrimitiveStream.h"
 #include "stream/QORQMVSetting.h"
 #include "stream/QORStreamer.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ bool Fits(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer) {
     return QORPrimitiveStream::Fits(*face, GetOwnBuffer(face) ? GetOwnBuffer(face) : buffer);
   }
   if (const auto* const edge = dynamic_cast<const QORViz3DEdge*>(primitive))
-    return QORPrimitiveStream::Fits(*edge, buffer);
+    return QORPrimitiveStream::Fits(*edge, edge->GetVertexBuffer() ? edge->GetVertexBuffer() : buffer);
   const auto* const marker = dynamic_cast<const QORVizIndexed3DMarker*>(primitive);
   unsigned vertex = 0;
   if (marker) marker->Get(vertex, nullptr);
@@ -88,6 +89,14 @@ void WriteOwnBuffers(QORStreamer& streamer, std::span<QORViz3DFace* const> faces
   }
 }
 
+template <class Rep>
+Rep& Create(void** object) {
+  Rep* const rep = Rep::CreateRep();
+  if (!rep) throw std::bad_alloc();
+  *object = static_cast<QORRep*>(rep);
+  return *rep;
+}
+
 }  // namespace
 
 const char* VertexBufferRepForm::GetExtendedClass() const {
@@ -95,7 +104,10 @@ const char* VertexBufferRepForm::GetExtendedClass() const {
 }
 
 void VertexBufferRepForm::Stream(QORStreamer& streamer) {
-  auto& rep = static_cast<QORVizVertexBufferRep&>(*static_cast<QORBaseUnknown*>(GetImpl()));
+  Write(streamer, static_cast<QORVizVertexBufferRep&>(*static_cast<QORBaseUnknown*>(GetImpl())));
+}
+
+void VertexBufferRepForm::Write(QORStreamer& streamer, QORVizVertexBufferRep& rep) {
   // No reader would take it back.
   if (!HasOnlyFacesAsFaces(rep) || !AllFit(rep)) return streamer.SetCorrupted();
   rep.Stream(streamer, 0);
@@ -135,32 +147,35 @@ void VertexBufferRepForm::WritePieces(QORStreamer& streamer, QORVizVertexBufferR
 }
 
 void VertexBufferRepForm::UnStream(QORStreamer& streamer, void** object) const {
-  QORVizVertexBufferRep* const rep = QORVizVertexBufferRep::CreateRep();
-  if (!rep) throw std::bad_alloc();
-  *object = static_cast<QORRep*>(rep);
-  rep->UnStream(streamer);
+  Read(streamer, Create<QORVizVertexBufferRep>(object));
+}
+
+void VertexBufferRepForm::Read(QORStreamer& streamer, QORVizVertexBufferRep& rep,
+                               const std::function<void()>& complete) {
+  rep.UnStream(streamer);
   float sag;
   int scale;
   streamer.ReadFloat(sag);
   streamer.ReadInt(scale);
-  rep->SetSag(sag);
-  rep->SetScale(static_cast<QORZRWScaleCategory>(scale));
-  const bool withVertices = QORPrimitiveStream::Read(streamer, rep->_buffer, QORPrimitiveStream::Header);
+  rep.SetSag(sag);
+  rep.SetScale(static_cast<QORZRWScaleCategory>(scale));
+  const bool withVertices = QORPrimitiveStream::Read(streamer, rep._buffer, QORPrimitiveStream::Header);
 
   unsigned char levelCount;
   streamer.ReadUChar(levelCount);
   std::vector<float> sags(levelCount);
   streamer.ReadFloat(sags.data(), levelCount);
-  if (levelCount != 0) rep->SetLevels(sags);
+  if (levelCount != 0) rep.SetLevels(sags);
 
   unsigned vertexCount;
   streamer.ReadUInt(vertexCount);
   streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
-  if (!streamer.IsCorrupted()) ReadPieces(streamer, *rep, withVertices);
+  if (!streamer.IsCorrupted()) ReadPieces(streamer, rep, withVertices);
   streamer.SetNumberOfVertices(0);
-  if (streamer.IsCorrupted() || !HasOnlyFacesAsFaces(*rep)) return streamer.SetCorrupted();
-  ReadOwnBuffers(streamer, GetFaces(*rep, levelCount));
-  if (!AllFit(*rep)) streamer.SetCorrupted();
+  if (streamer.IsCorrupted() || !HasOnlyFacesAsFaces(rep)) return streamer.SetCorrupted();
+  ReadOwnBuffers(streamer, GetFaces(rep, levelCount));
+  if (complete && !streamer.IsCorrupted()) complete();
+  if (!AllFit(rep)) streamer.SetCorrupted();
 }
 
 void VertexBufferRepForm::ReadPieces(QORStreamer& streamer, QORVizVertexBufferRep& rep, bool withVertices) {
@@ -195,4 +210,12 @@ void VertexBufferRepForm::ReadOwnBuffers(QORStreamer& streamer, std::span<QORViz
     faces[index]->SetVertexBuffer(buffer);
     if (buffer) buffer->Release();
   }
+}
+
+const char* ProxyForm::GetExtendedClass() const {
+  return QORVizSurfacicRepProxy::ClassName();
+}
+
+void ProxyForm::UnStream(QORStreamer& streamer, void** object) const {
+  Read(streamer, Create<QORVizSurfacicRepProxy>(object));
 }

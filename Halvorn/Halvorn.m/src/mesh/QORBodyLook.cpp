@@ -55,6 +55,7 @@ EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType ty
   if (attributes) {
     own = *attributes;
   } else {
+    own.SetType(QORTypeEdge);
     own.SetLineType(plain ? plain->GetLineType() : 1);
     own.SetThickness(!plain                                                          ? 2
                      : plain->GetThickness() > QORGraphicAttributeSet::LastThickness ? 1

@@ -13,8 +13,10 @@
 #include "graph/QORRepPath.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/Draw3DCanonicalRepDefault.h"
+#include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
+#include "stream/QmvCharges.h"
 
 QORImplementClass(QOR3DCanonicalRep, QOR3DRep);
 
@@ -146,6 +148,7 @@ unsigned QOR3DCanonicalRep::GetSizeInBytes(int mode) {
 void QOR3DCanonicalRep::Stream(QORStreamer& streamer, int writeTag) {
   QOR3DRep::Stream(streamer, writeTag);
   StreamShape(streamer);
+  ChargeMesh(streamer);
 }
 
 void QOR3DCanonicalRep::UnStream(QORStreamer& streamer) {
@@ -153,6 +156,18 @@ void QOR3DCanonicalRep::UnStream(QORStreamer& streamer) {
   DropMesh();
   QOR3DRep::UnStream(streamer);
   UnStreamShape(streamer);
+  ChargeMesh(streamer);
+}
+
+double QOR3DCanonicalRep::CountSteps(double radius) {
+  constexpr double UsualSag = 0.2, LeastStep = 0.001, LeastCount = 8;
+  if (!(radius > 10 * UsualSag)) return LeastCount;
+  return std::ceil(2 * std::numbers::pi / std::max(LeastStep, std::sqrt(8 * UsualSag / radius))) + 1;
+}
+
+void QOR3DCanonicalRep::ChargeMesh(QORStreamer& streamer) const {
+  const double count = std::min<double>(QOR3DCanonical::MaxVertices, EstimateVertexCount());
+  streamer.Charge(QmvCharges::VertexOfShape * static_cast<uint64_t>(count));
 }
 
 void QOR3DCanonicalRep::StreamShape(QORStreamer& streamer) {

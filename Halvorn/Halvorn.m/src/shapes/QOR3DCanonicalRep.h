@@ -117,11 +117,16 @@ class QOR_EXPORT QOR3DCanonicalRep : public QOR3DRep {
   void SetSphere(const QORMathPoint& center, double radius);
   virtual HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays& arrays) = 0;
   virtual Layout GetLayout() { return {{}, sizeof(QOR3DCanonicalRep)}; }
+  // About how many its mesh has, for the budget of a file. Writer and reader must agree, so it is by the
+  // usual accuracy, as are the steps around a circle.
+  virtual double EstimateVertexCount() const { return 24; }
+  static double CountSteps(double radius);
   virtual void StreamShape(QORStreamer& streamer);
   virtual void UnStreamShape(QORStreamer& streamer);
 
  private:
   void DropMesh();
+  void ChargeMesh(QORStreamer& streamer) const;
 
   std::atomic<QOR3DCanonical::Mesh*> m_mesh{nullptr};  // one reference; renders on several threads ask
 };

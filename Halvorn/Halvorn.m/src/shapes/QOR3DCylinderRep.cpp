@@ -1,5 +1,6 @@
 #include "shapes/QOR3DCylinderRep.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Math/QORTolerance.h"
@@ -69,6 +70,14 @@ void QOR3DCylinderRep::Build(QORMathPointf base, QORMathPointf top, float radius
 
 QOR3DCylinderGP* QOR3DCylinderRep::GeomCylinder() const {
   return static_cast<QOR3DCylinderGP*>(_levels[0]);
+}
+
+bool QOR3DCylinderRep::HasSoundLevels() const {
+  const auto isCylinder = [](QORGraphicPrimitive* gp) {
+    return QORSysDynamicCast<QOR3DCylinderGP>(gp) != nullptr;
+  };
+  return _levelCount == 0 ||
+         (_levelCount > 1 && GetLastLod() && std::all_of(_levels, _levels + _levelCount - 1, isCylinder));
 }
 
 bool QOR3DCylinderRep::IsDegenerate(float toleranceScale) const {

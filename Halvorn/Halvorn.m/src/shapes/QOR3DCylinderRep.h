@@ -27,6 +27,7 @@ class QOR_EXPORT QOR3DCylinderRep : public QOR3DTubeRep {
                    const QORMathPointf& top, float radius, const float* sag);
   ~QOR3DCylinderRep() override;
 
+  bool HasSoundLevels() const override;
   bool IsDegenerate(float toleranceScale) const override;
   void GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,
                      std::vector<float>& last) const override;

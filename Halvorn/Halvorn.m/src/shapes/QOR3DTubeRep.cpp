@@ -1,14 +1,19 @@
 #include "shapes/QOR3DTubeRep.h"
 
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <utility>
 
+#include "System/QORHolder.h"
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORGPSlots.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "shapes/QORShapeDrawing.h"
+#include "stream/QORStreamer.h"
 
 using namespace QORShapeDrawing;
 
@@ -83,6 +88,42 @@ void QOR3DTubeRep::UpdateTextureCoordinates(QORMappingOperator* mapping) {
 
 vDrawInformation* QOR3DTubeRep::GetDrawInformation() {
   return vImplDrawableUtils::NeedDrawInformation(*this);
+}
+
+// The sags, one bit for each level that isn't empty, and those as the primitives of a custom rep.
+void QOR3DTubeRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  streamer.WriteUChar(static_cast<unsigned char>(_levelCount));
+  streamer.WriteFloat(_sags, _levelCount);
+  std::vector<QORGPSlot> slots;
+  unsigned filled = 0;
+  for (int i = 0; i < _levelCount; ++i) {
+    if (_levels[i]) slots.push_back({_levels[i], {}}), filled |= 1u << i;
+  }
+  streamer.WriteUChar(static_cast<unsigned char>(filled));
+  QORPrimitiveStream::Write(streamer, slots);
+}
+
+void QOR3DTubeRep::UnStream(QORStreamer& streamer) {
+  DropLevels();
+  ClearDrawInformation();
+  QOR3DRep::UnStream(streamer);
+  unsigned char levelCount, filled;
+  streamer.ReadUChar(levelCount);
+  if (levelCount > MaxLevels) return streamer.SetCorrupted();
+  streamer.ReadFloat(_sags, levelCount);
+  streamer.ReadUChar(filled);
+  int32_t count = 0;
+  QORGPSlotStorage storage;
+  QORGPSlots slots(count, storage);
+  QORPrimitiveStream::Read(streamer, slots);
+  _levelCount = levelCount;
+  for (int i = 0, next = 0; i < _levelCount; ++i) {
+    if (filled >> i & 1) _levels[i] = QORHold(slots.GetGP(next++)).release();
+  }
+  if (std::popcount(filled) != count || !HasSoundLevels()) streamer.SetCorrupted();
+  slots.ReleaseAll();
+  if (streamer.IsCorrupted()) DropLevels();
 }
 
 // The tables lie in the object.

@@ -27,6 +27,8 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   vDrawInformation* GetDrawInformation() override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
 
  protected:
   static constexpr int MaxLevels = 5;
@@ -46,6 +48,8 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   void TakeBoundsOfFinestLevel();
   unsigned GetSizeOfLevels(int mode, size_t object);
 
+  // Whether the class could have made the levels that were read.
+  virtual bool HasSoundLevels() const { return true; }
   // Whether there is nothing to be seen at this scale of tolerances.
   virtual bool IsDegenerate(float toleranceScale) const;
 

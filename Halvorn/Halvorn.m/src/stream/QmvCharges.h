@@ -19,6 +19,8 @@ constexpr uint64_t Composite = 384;
 constexpr uint64_t PieceOfPrimitive = 256;
 constexpr uint64_t Filter = 2560;
 constexpr uint64_t IndexEntry = 192;
+// Of the mesh that a canonical rep builds when it is drawn.
+constexpr uint64_t VertexOfShape = 32;
 // A physically based one, with its holder.
 constexpr uint64_t Material = 8192;
 // Names of effects, their parameters and their textures are copied for all that refer to them.

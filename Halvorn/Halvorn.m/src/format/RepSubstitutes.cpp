@@ -1,0 +1,158 @@
+#include "format/RepSubstitutes.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "format/QORQMVRep.h"
+#include "graph/QORRepWeakRef.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORVizUVRStreamOptions.h"
+#include "occurrence/VisSGObservableStatus.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFixedPlanGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "settings/SGUseCanonicalReps.h"
+#include "shapes/QOR3DCanonicalRep.h"
+#include "shapes/QOR3DCanonicalRepConverter.h"
+#include "stream/QORStreamer.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+#include "surfacic/QORVizUVRepConversion.h"
+
+namespace RepSubstitutes {
+
+namespace {
+
+using Converter = QOR3DCanonicalRepConverter;
+using Switches = SGUseCanonicalReps;
+
+// All that 3D reps have in common. Null is allowed.
+QORRep* WithLookOf(QORRep& source, QORRep* made) {
+  if (!made) return nullptr;
+  const bool isObservable = made->IsObservable();
+  static_cast<QOR3DRep&>(*made) = static_cast<QOR3DRep&>(source);
+  VisSGObservableStatus::SetObservable(*made, isObservable);
+  return made;
+}
+
+// With both switches a tube takes both steps.
+QORRep* ConvertShape(QORRep& rep, bool toCanonical, int toSurfacic) {
+  QOR3DCanonicalRep* recognized = nullptr;
+  if (toCanonical) Converter::ConvertToCanonicalRep(rep, recognized);
+  QORHolder<QOR3DCanonicalRep> made(recognized);
+  auto* const shape =
+      made || toSurfacic == Converter::NoConversion ? made.get() : QORSysDynamicCast<QOR3DCanonicalRep>(&rep);
+  QORSurfacicRep* body = nullptr;
+  if (shape) Converter::ConvertToSurfacicRepAccordingToSettings(toSurfacic, *shape, body);
+  return WithLookOf(rep, body ? static_cast<QORRep*>(body) : made.release());
+}
+
+// Those of derived classes may draw otherwise.
+bool HasPackedForm(const QORGraphicPrimitive* gp) {
+  if (!gp || QORSysDynamicCast<QOR3DEdgeGP>(gp)) return true;
+  if (gp->GetMetaObject() == QOR3DLineGP::MetaObject()) {
+    const float* points;
+    int count, kind;
+    static_cast<const QOR3DLineGP*>(gp)->GetReadOnly(&points, &count, &kind);
+    return static_cast<unsigned>(count) <= QORViz3DLine::MaxPoints;
+  }
+  return gp->GetMetaObject() == QOR3DMarkerGP::MetaObject() ||
+         gp->GetMetaObject() == QOR3DFixedPlanGP::MetaObject();
+}
+
+}  // namespace
+
+QORRep* ForWriting(QORRep& rep, const QORStreamer& streamer) {
+  if (FAILED(QORVizIsABody(rep)))
+    return ConvertShape(rep, Switches::Stream_ConvertToCanonical(), Switches::Stream_ConvertToSurfacic());
+  if (streamer.GetUVR() && streamer.GetUVR()->GetStreamingFormat() == QORVizUVRFormatUVGeometry)
+    return nullptr;
+  float sag;
+  return WithLookOf(rep, QORVizConvertUVRepToStdRep(rep, sag));
+}
+
+bool ActsOnReading() {
+  return Switches::UnStream_ConvertToCanonical() || Switches::UnStream_ConvertToSurfacic() != 0 ||
+         Switches::ForceMeshInUnstream();
+}
+
+QORRep* AfterReading(QORRep& read) {
+  QORRep* rep =
+      ConvertShape(read, Switches::UnStream_ConvertToCanonical(), Switches::UnStream_ConvertToSurfacic());
+  if (rep && read.GetCompositeRing()) rep->SetCompositeRing(read.GetCompositeRing());
+  rep ? read.Destroy() : static_cast<void>(rep = &read);
+  QOR3DCanonical::Mesh* mesh = nullptr;
+  if (auto* const shape =
+          Switches::ForceMeshInUnstream() ? QORSysDynamicCast<QOR3DCanonicalRep>(rep) : nullptr)
+    shape->GetMesh(mesh);
+  if (mesh) mesh->Release();
+  return rep;
+}
+
+std::vector<QORRep*> FindBodies(QORRep& root) {
+  std::vector<QORRep*> bodies, pending{&root};
+  std::unordered_set<QORRep*> shared;
+  while (!pending.empty()) {
+    QORRep* const rep = pending.back();
+    pending.pop_back();
+    if ((rep->GetNbParents() > 1 && !shared.insert(rep).second) || QORSysDynamicCast<QORQMVRep>(rep))
+      continue;
+    if (rep->GetMetaObject() == QORSurfacicRep::MetaObject()) bodies.push_back(rep);
+    if (const list<QORRep>* const children = rep->GetChildren())
+      pending.insert(pending.end(), children->begin(), children->end());
+  }
+  return bodies;
+}
+
+QORRep* MakeProxy(QORRep& rep, int position) {
+  auto& body = static_cast<QORSurfacicRep&>(rep);
+  for (int i = body.GeomNumberOfFaces(); const QORGraphicPrimitive* const gp = body.GetGeomElement(i); ++i) {
+    if (!HasPackedForm(gp)) return nullptr;
+  }
+  QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
+  if (!proxy) return nullptr;
+  proxy->BuildFrom(&body, 1);
+  proxy->SetRepPosInStreamer(position);
+  if (body.GetCompositeRing()) proxy->SetCompositeRing(body.GetCompositeRing());
+  return proxy;
+}
+
+bool IsFullRep(QORRep& body, QORRep& proxy) {
+  const auto& full = static_cast<QORSurfacicRep&>(body);
+  const auto count = [&](QORVizGeomType type) {
+    const QORVizPrimitiveSet* const set = static_cast<QORVizSurfacicRepProxy&>(proxy).GetSet(type);
+    return set ? static_cast<int>(set->GetNumberOfPrimitives()) : 0;
+  };
+  return count(QORVizFace) == full.GeomNumberOfFaces() && count(QORVizEdge) == full.GeomNumberOfEdges();
+}
+
+// Bag by bag: each of its children is looked at once, however many of them change.
+void Replace(const std::vector<Replacement>& replacements) {
+  std::unordered_map<QORRep*, QORRep*> successors;
+  std::unordered_set<QORRep*> bags;
+  for (const auto& [former, made] : replacements) {
+    successors[former] = WithLookOf(*former, made);
+    for (int i = 0; QORRep* const bag = former->GetRepParents(i); ++i) bags.insert(bag);
+    QORHolder<QORRepWeakRef>(former->GetRepWeakRef())->SetRep(made);
+  }
+  for (QORRep* const bag : bags) {
+    if (!bag->GetChildren()) continue;
+    const QORGraphicAttributeSet attributes = bag->GetRepGAS();
+    list<QORRep> children;
+    for (QORRep* const child : *bag->GetChildren()) {
+      const auto found = successors.find(child);
+      children.AppendItem(found == successors.end() ? child : found->second);
+      if (found != successors.end()) found->second->AddParent(*bag);
+    }
+    bag->GetChildren()->swap(children);
+    for (QORRep* const child : children) {
+      if (successors.contains(child)) child->RemoveParent(*bag);
+    }
+    bag->SetGraphicAttributeSet(attributes);
+    bag->SetInvalid();
+  }
+  for (const auto& [former, made] : replacements) former->Destroy();
+}
+
+}  // namespace RepSubstitutes

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+class QORRep;
+class QORStreamer;
+
+// Reps that take the place of others on their way into a file or out of it.
+namespace RepSubstitutes {
+
+// A new rep, or null where the rep itself will do. UV reps become surfacic or mono-wire ones unless the file
+// codes UV geometry; shapes follow the switches of SGUseCanonicalReps.
+QORRep* ForWriting(QORRep& rep, const QORStreamer& streamer);
+// Whether a switch asks for anything.
+bool ActsOnReading();
+// The rep, which has no parents yet, or the one that it has been destroyed for.
+QORRep* AfterReading(QORRep& rep);
+
+// The surfacic reps of what a file holds, each once, in an order that only depends on the file. Those of
+// other file reps within it don't count.
+std::vector<QORRep*> FindBodies(QORRep& root);
+// Null for a body that no proxy would show whole.
+QORRep* MakeProxy(QORRep& body, int position);
+// Whether the body has what the proxy was made of.
+bool IsFullRep(QORRep& body, QORRep& proxy);
+
+struct Replacement {
+  QORRep *former, *made;
+};
+// Each new rep gets the attributes of the former one, its places in all bags and its weak reference. The
+// former ones are destroyed.
+void Replace(const std::vector<Replacement>& replacements);
+
+}  // namespace RepSubstitutes

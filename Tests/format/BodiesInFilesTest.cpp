@@ -1,0 +1,160 @@
+#include <gtest/gtest.h>
+#include <random>
+
+#include "FileScene.h"
+#include "format/QORQMVRep.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "io/QORVizReadQMVDescriptor.h"
+#include "mesh/QORVizUVRStreamOptions.h"
+#include "settings/SGUseCanonicalReps.h"
+#include "shapes/QOR3DCanonicalRepConverter.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "support/ForgedFile.h"
+#include "support/TemporaryDirectory.h"
+#include "support/UVCylinder.h"
+#include "surfacic/QORRefinementEngine.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+
+namespace {
+
+QORSurfacicRep* MakeBody(double x) {
+  QORSurfacicRep* body;
+  QOR3DCanonicalRepConverter::ConvertToSurfacicRepWithTopology(
+      *Held<QOR3DCanonicalRep>(QOR3DCanonicalCylinderRep::CreateRep({x, -1, 0}, {x, 1, 1}, 0.3)), body, true);
+  return body;
+}
+
+TEST(BodiesInFiles, ShapesShowTheSame) {
+  const FileScene scene;
+  QORRep& shapes = Child(*scene.root, FileScene::Shapes);
+  const std::vector<uint32_t> picture = Draw(shapes);
+  EXPECT_GT(std::ssize(picture) - std::ranges::count(picture, 0xFFu), 500);
+  EXPECT_TRUE(Draw(*Root(Load(Save(shapes)).root)) == picture);
+}
+
+TEST(BodiesInFiles, SwitchesConvertShapes) {
+  using Switches = SGUseCanonicalReps;
+  const struct {
+    std::function<void(Switches&)> set;
+    const char *tube, *shape;
+  } cases[] = {
+      {[](Switches& s) { s.Set_Stream_ConvertToCanonical(true); }, "QOR3DCanonicalCylinderRep",
+       "QOR3DCanonicalSphereRep"},
+      {[](Switches& s) { s.Set_UnStream_ConvertToCanonical(true); }, "QOR3DCanonicalCylinderRep",
+       "QOR3DCanonicalSphereRep"},
+      {[](Switches& s) { s.Set_Stream_ConvertToSurfacic(1); }, "QOR3DCylinderRep", "QORSurfacicRep"},
+      {[](Switches& s) { s.Set_UnStream_ConvertToSurfacic(3); }, "QOR3DCylinderRep", "QORSurfacicRep"},
+      {[](Switches& s) { s.Set_Stream_ConvertToCanonical(true), s.Set_Stream_ConvertToSurfacic(2); },
+       "QORSurfacicRep", "QORSurfacicRep"}};
+  const Root scene(MakeBag(QOR4x4Matrix(), QOR3DCylinderRep::CreateRep({}, {0, 1, 0}, 1, nullptr)));
+  scene->AddChild(*QOR3DCanonicalSphereRep::CreateRep({}, 1));
+  for (const int i : {0, 1}) Child(*scene, i).SetLayerNumber(5);
+  for (const auto& [set, tube, shape] : cases) {
+    QOR3DCanonicalRepSettings settings;
+    set(settings.switches);
+    const Root copy(Load(Save(*scene)).root);
+    ASSERT_TRUE(copy);
+    EXPECT_STREQ(Child(*copy, 0).IsA(), tube);
+    EXPECT_STREQ(Child(*copy, 1).IsA(), shape);
+    EXPECT_TRUE(Child(*copy, 0).GetLayerNumber() == 5 && Child(*copy, 1).GetLayerNumber() == 5);
+  }
+  const auto measure = [&] { return Child(*Root(Load(Save(*scene)).root), 1).GetSizeInBytes(0); };
+  const unsigned withoutMesh = measure();
+  QOR3DCanonicalRepSettings settings;
+  settings.switches.Set_ForceMeshInUnstream(true);
+  EXPECT_GT(measure(), withoutMesh + 1000);
+}
+
+TEST(BodiesInFiles, TheMeshesOfShapesAreCharged) {
+  const std::string file = Save(*Root(QOR3DCanonicalSphereRep::CreateRep({}, 1e6)));
+  EXPECT_TRUE(Root(Load(file).root));
+  const auto cutPadding = [](const std::string& path, std::string& bytes) {
+    if (path == "Padding") bytes.resize(bytes.size() / 2);
+  };
+  EXPECT_EQ(Load(Forge(file, cutPadding)).status, Damaged);
+}
+
+TEST(BodiesInFiles, ProxiesStandInUntilTheFullRepsAreAskedFor) {
+  const TemporaryDirectory directory;
+  QORSurfacicRep* const shared = MakeBody(0);
+  const Root scene(MakeBag(QOR4x4Matrix(), MakeBody(-1)));
+  scene->AddChild(*shared);
+  scene->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 0)), shared));
+  const std::string path = directory.Path("scene"), bytes = Save(*scene);
+  directory.Write("scene", bytes);
+  const std::vector<uint32_t> picture = Draw(*scene);
+
+  int status;
+  const Root file(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
+  ASSERT_TRUE(file);
+  ASSERT_STREQ(Child(*file, 1).IsA(), "QORVizSurfacicRepProxy");
+  auto& proxy = Child<QORVizSurfacicRepProxy>(*file, 1);
+  EXPECT_EQ(&Child(Child(*file, 2), 0), &proxy);
+  EXPECT_TRUE(Draw(*file) == picture);
+  EXPECT_EQ(CountHits(*file, 100, 75, 1), CountHits(*scene, 100, 75, 1));
+
+  directory.Write("scene", Save(*Root(MakeBody(0))));
+  EXPECT_EQ(proxy.SwitchToFull(), &proxy) << "the file holds another scene";
+  directory.Write("scene", bytes);
+  proxy.SetLayerNumber(9);
+  const QORRep_WR remembered(&proxy);
+  QORRep* const full = proxy.SwitchToFull();
+  ASSERT_TRUE(full == &Child(*file, 1) && full == &Child(Child(*file, 2), 0) && remembered == full);
+  EXPECT_TRUE(full->GetLayerNumber() == 9 && full->GetNbParents() == 2);
+  for (const int i : {0, 1}) EXPECT_STREQ(Child(*file, i).IsA(), "QORSurfacicRep");
+  EXPECT_TRUE(Draw(*file) == picture);
+
+  directory.Write("scene", Save(*Root(MakeBody(0))));
+  QORQMVRep* const empty = QORQMVRep::CreateRep(path.c_str());
+  const Root owner(empty);
+  EXPECT_EQ(empty->SwitchTo(QORVizSemanticLevel::LSG), S_OK);
+  EXPECT_STREQ(Child(*empty, 0).IsA(), "QORVizSurfacicRepProxy");
+  EXPECT_EQ(empty->SwitchToFull(), S_OK);
+  EXPECT_STREQ(Child(*empty, 0).IsA(), "QORSurfacicRep");
+}
+
+TEST(BodiesInFiles, UVRepsStayThemselvesInTheirOwnFormat) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("bodies");
+  const FileScene scene;
+  const Root bodies(MakeBag(QOR4x4Matrix(), UVCylinder::MakeCylinder(true)));
+  QORVizUV3DRep* const exploded = UVCylinder::MakeCylinder();
+  exploded->RealExplode();
+  bodies->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(1, 0, 1)), exploded));
+  QORRep& wire = Child(Child(*scene.root, FileScene::Bodies), 1);
+  Child(wire, 0).SetShowMode(0, 0);
+  bodies->AddChild(wire);
+  QORVizSetUVQuality(0.2f);
+  const std::vector<uint32_t> picture = Draw(*bodies);
+  QORVizUVRStreamOptions options(QORVizUVRFormatUVGeometry);
+  for (const bool byOptions : {true, false}) {
+    ASSERT_EQ(byOptions ? QORWriteUVR(path.c_str(), options, bodies.get())
+                        : QORWriteUV(path.c_str(), bodies.get(), 0.1f, 0),
+              S_OK);
+    const Root copy(QORReadUV(path.c_str()));
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(Draw(*copy) == picture);
+    EXPECT_STREQ(Child(Child(*copy, 2), 0).IsA(), "QORVizMonoWireRep");
+    unsigned index = 0;
+    EXPECT_TRUE(Child<QORVizUV3DRep>(*copy, 0).GetIndex(11, index) == S_OK && index == 4);
+  }
+
+  // What a forger makes a reader accept can be drawn, picked and converted.
+  const std::string file = directory.Read("bodies");
+  std::minstd_rand random(5);
+  int accepted = 0;
+  for (int round = 0; round < 300; ++round) {
+    directory.Write("bodies", Forge(file, [&](const std::string& name, std::string& bytes) {
+                      if (name == "SceneGraph/MainDataStream")
+                        bytes[random() % bytes.size()] ^= static_cast<char>(1 << random() % 8);
+                    }));
+    if (const Root root{QORReadUV(path.c_str())})
+      ++accepted, Draw(*root), CountHits(*root, 100, 75, 70), Save(*root);
+  }
+  EXPECT_TRUE(accepted > 0 && accepted < 300);
+  QORVizSetUVQuality(4);
+}
+
+}  // namespace
