@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <latch>
 #include <mutex>
+#include <numbers>
 #include <random>
 #include <thread>
 
@@ -14,6 +15,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/CommaLocale.h"
 #include "support/ReportCapture.h"
@@ -123,6 +125,14 @@ TEST(StrovScene, ABoxKeepsItsMeasuresInEveryClassVersionAndForm) {
       }
     }
   }
+}
+
+TEST(StrovScene, ACylinderKeepsItsVolumeAndAMissingFolderFails) {
+  const float sag = 0.001f;
+  const Scene scene(QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 0, 3}, 1, &sag));
+  EXPECT_NEAR(Measure(FromStream(ToStream(scene.get()))).volume, 3 * std::numbers::pi, 0.05);
+  const TemporaryDirectory directory;
+  EXPECT_EQ(QORExportToStrov().Export(directory.Path("none/scene").c_str(), scene.get()), E_FAIL);
 }
 
 TEST(StrovScene, FacesOfOneLookMergeOnlyWhenBatched) {
@@ -321,7 +331,7 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
   struct [[gnu::packed]] Vertex {
     float uv[2];
     double position[3];
-  } vertices[] = {{{}, {0, 0, 0}}, {{}, {1, 0, 0}}, {{}, {0, 2, 0}}};
+  } vertices[] = {{{}, {0, 0, 0}}, {{0.5f, 0.25f}, {1, 0, 0}}, {{}, {0, 2, 0}}};
   std::string printed;
   const Scene scene = FromStream(StreamOf(R"({"header": {"version": 3, "unit": "inch"}, "root": 0,
     "binaries": [{"uri": "b", "byteLength": 102}],
@@ -337,6 +347,8 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
                                  &printed);
   EXPECT_NEAR(Measure(scene).area, 2 * 2 * 4 * 25.4 * 25.4, 0.01);
   EXPECT_NEAR(Measure(scene).length, 2 * 2 * 25.4, 0.001);
+  const float* coordinates = Leaves<QORSurfacicRep>(*scene).at(0)->GetVertexBuffer()->GetTexturesReadOnly();
+  EXPECT_TRUE(coordinates && coordinates[4] == 0.25f);
   EXPECT_THAT(printed, HasSubstr("contains itself"));
   EXPECT_THAT(printed, HasSubstr("vertices are missing"));
 }

@@ -8,12 +8,12 @@
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
+#include "primitives/QORGPTypes.h"
 
 using namespace strov;
 
 namespace {
 
-constexpr unsigned TakeAllArrays = 32;
 constexpr int MaxDimension = 4;
 
 // Where one attribute of a geometry lies.
@@ -166,13 +166,13 @@ StrovMesh::StrovMesh(const QORStrovTemplate& document, const QORStrovNodeRecord&
   };
   Floats positions = decode({ePosition}, 3), normals = decode({eNormal}, 3),
          tangents = decode({eTangent, eBinormal}, 3);
-  Floats textures = decode({eUV0}, dimensions[eUV0]), lightMap = decode({eUV1}, dimensions[eUV1]);
+  Floats textures = decode({eUV0}, 3), lightMap = decode({eUV1}, dimensions[eUV1]);
   if (!positions) return;
   const auto vertexCount = static_cast<unsigned>(count), normalCount = normals ? vertexCount : 0;
-  const int textureDimension = textures ? dimensions[eUV0] : 0;
+  const int textureDimension = textures ? 3 : 0;  // a buffer takes over no other
   _buffer.reset(new QORViz3DFaceMutableVertexBuffer(vertexCount, normalCount, positions.release(),
                                                     normals.release(), textures.release(), textureDimension,
-                                                    nullptr, tangents.release(), TakeAllArrays));
+                                                    nullptr, tangents.release(), QORAdoptArrays));
   QORVizVertexBufferEditHelper edit;
   if (!lightMap || FAILED(edit.Reset(_buffer.get(), nullptr))) return;
   if (auto* set = QORVisTextureCoordinateSet::Build(vertexCount, dimensions[eUV1], lightMap.get())) {
