@@ -4,7 +4,6 @@
 #include <chrono>
 
 #include "TouchedMemory.h"
-#include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -37,7 +36,6 @@ QORSurfacicRep* MakeBody() {
   body->AddGeomFace(new QOR3DFaceGP(vertices, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
                                     nullptr, nullptr, 0, 0x15, nullptr, nullptr),
                     QORAllocateAttributes(QORGraphicAttributeSet(0xFD040430, 255)));
-  vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*body);
   return body;
 }
 
@@ -74,6 +72,8 @@ void Observe(benchmark::State& state) {
     state.counters["occurrences"] = client.count;
     state.counters["bytes/scene"] = (GetTouchedMemory() - scene) / (scene - empty);
     state.counters["register/build"] = registering / building;
+    state.counters["bytes/leaf"] = (GetTouchedMemory() - scene) / leaves;
+    state.counters["register_ns/leaf"] = 1e9 * registering / leaves;
     state.counters["update/build"] = firstUpdate / building;
     state.counters["move/register"] =
         Seconds([&] { place->SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, 5))), client.CatchUp(); }) /
@@ -91,6 +91,45 @@ BENCHMARK(Observe)
     ->Args({1'000'000, 0})
     ->Args({10'000, 1})
     ->Args({100'000, 1})
+    ->UseManualTime()
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
+
+// One body is placed again and again while the observer watches, and each place is then removed.
+void PlaceAndRemove(benchmark::State& state) {
+  const int count = static_cast<int>(state.range(0));
+  for (auto _ : state) {
+    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    QORSurfacicRep* const body = MakeBody();
+    std::vector<QOR3DBagRep*> places(count);
+    Client client;
+    VisSGOccurrenceObserver* const observer = VisSGOccurrenceObserver::CreateObserver(nullptr, false);
+    observer->ListenToAllFeatures();
+    client.SetObserver(observer, true);
+    observer->RegisterRootRep(*root);
+    const double adding = Seconds([&] {
+      for (QOR3DBagRep*& place : places) {
+        root->AddChild(place = QOR3DBagRep::CreateRep());
+        place->AddChild(body);
+      }
+      client.CatchUp();
+    });
+    state.counters["occurrences"] = client.count;
+    const double removing = Seconds([&] {
+      for (QOR3DBagRep* const place : places) root->RemoveChild(place);
+      client.CatchUp();
+    });
+    state.counters["add_ns/place"] = 1e9 * adding / count;
+    state.counters["remove_ns/place"] = 1e9 * removing / count;
+    state.SetIterationTime(adding + removing);
+    observer->Release();
+    for (QOR3DBagRep* const place : places) place->Destroy();
+    root->Destroy();
+  }
+}
+BENCHMARK(PlaceAndRemove)
+    ->Arg(10'000)
+    ->Arg(100'000)
     ->UseManualTime()
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);

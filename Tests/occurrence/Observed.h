@@ -35,7 +35,7 @@ inline QOR4x4Matrix Shift(float x, float y = 0, float z = 0) {
 class Observed : public IVisSGOccurrenceNotifier {
  public:
   struct Options {
-    bool lateMatrices = true, lateNotifier = true, drawOrder = true;
+    bool lateMatrices = true, lateNotifier = true, drawOrder = true, plainStatus = true;
   };
   struct Entry {
     Node* node;
@@ -45,7 +45,8 @@ class Observed : public IVisSGOccurrenceNotifier {
 
   Observed(QORRep& root, Options options) {
     const PlainStatus status;
-    observer.reset(VisSGOccurrenceObserver::CreateObserver(&status, options.drawOrder));
+    observer.reset(
+        VisSGOccurrenceObserver::CreateObserver(options.plainStatus ? &status : nullptr, options.drawOrder));
     observer->ListenToMatrixFeature(options.lateMatrices);
     observer->ListenToAttributesFeature();
     observer->ListenToMaterialFeature();

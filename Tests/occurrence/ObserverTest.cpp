@@ -12,22 +12,44 @@
 #include "materials/QORMaterialApplicationOperations.h"
 #include "occurrence/VisSGBBoxPP.h"
 #include "occurrence/VisSGClippingStores.h"
+#include "occurrence/VisSGGeometryFeature.h"
+#include "occurrence/VisSGLayerPriorityFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
+#include "occurrence/VisSGMaterialUpdateSubscriber.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGObserverManager.h"
+#include "occurrence/VisSGRenderPropFeature.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DReferencePlaneRep.h"
+#include "scenegraph/QORSGVisuRepTransaction.h"
+#include "scenegraph/QORSGVisuTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORVisActor.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "support/l_QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
 constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF;
+
+QORSurfacicRep* MakeBody(QORGraphicMaterial* material = nullptr) {
+  const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+  const int triangle[] = {0, 3, 6};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(new QOR3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                    nullptr, nullptr, 0, 5, nullptr, nullptr),
+                    QORAllocateAttributes(FaceLook(Red)));
+  if (material) body->SetGeomFaceMaterial(0, material, 1);
+  return body;
+}
 
 // One part below two bags, in the viewpoint of a stage.
 class TwoPlaces : public testing::Test {
@@ -96,6 +118,15 @@ TEST_F(TwoPlaces, ABranchThatComesBackKeepsItsOccurrences) {
   EXPECT_EQ(observed.entries.at(1).order, 4u);
 }
 
+TEST_F(TwoPlaces, ARootThatIsNoLongerObservableLosesItsOccurrences) {
+  Observed observed(root);
+  for (const int observable : {0, 1}) {
+    VisSGObservableStatus::SetObservable(root, observable);
+    observed.CatchUp();
+    EXPECT_EQ(observed.entries.size(), observable ? 2u : 0u);
+  }
+}
+
 TEST_F(TwoPlaces, TasksRunWhenTheEdgeIsWholeAndMayEdit) {
   struct Task : VisSGObserverDeferedTask {
     void Execute() override { action(); }
@@ -122,6 +153,13 @@ TEST_F(TwoPlaces, BoxesHoldWhatIsDrawnAndSpareWhatIsNot) {
   EXPECT_NEAR(box.max.y, 0.4 * std::sqrt(2), 1e-6);
   EXPECT_FALSE(VisSGBBoxPP::GetFirstBBox(*observed.At({&root, empty})));
   EXPECT_FALSE(VisSGBBoxPP::GetFirstBBox(*observed.At({&root, broken})));
+}
+
+TEST_F(TwoPlaces, ABagThatLosesItsMatrixStaysInTheBoxAbove) {
+  Observed observed(root);
+  left->ResetMatrix();
+  observed.CatchUp();
+  EXPECT_NEAR(VisSGBBoxPP::GetFirstBBox(*observed.observer->GetRoot())->min.x, -0.4, 1e-6);
 }
 
 TEST_F(TwoPlaces, PlanesMoveAndScaleWithTheirBag) {
@@ -243,11 +281,171 @@ TEST_F(TwoPlaces, IdentifiersLeadBackToPaths) {
   right->SetManipulator(nullptr);
 }
 
+TEST_F(TwoPlaces, APictureOfIdentifiersIsPickedFrom) {
+  struct Picture : VisGPUIDManager {
+    bool _GetOutputData(QOR3DViewpoint&, Identifiers& identifiers, int, int, int, int) override {
+      return identifiers = shown, true;
+    }
+    Identifiers shown;
+  } picture;
+  const Observed observed(root);
+  l_QORSupport& letter = stage.GetSupport().GetLetter();
+  letter.ActivateGPUPicking(true, {.fast = 1});
+  VisSGUniqueOccurrenceIDHandler& handler = *letter.GetUniqueOccurrenceIDManager();
+  handler.RegisterObserverForCompiledRep(observed.observer.get());
+  const uint32_t id = handler.Push(observed.observer.get(), observed.At({&root, right, part}));
+  right->SetManipulator(reinterpret_cast<QORManipulator*>(this));
+  const std::tuple<Picture::Identifiers, Picture::Result, int> cases[] = {
+      {{id}, Picture::eHit, 1},
+      {{id, Picture::BackgroundID}, Picture::eHitAndBackground, 1},
+      {{Picture::BackgroundID}, Picture::eBackground, 0},
+      {{id, Picture::InvalidID}, Picture::eFailure, 0}};
+  for (const auto& [shown, expected, count] : cases) {
+    picture.shown = shown;
+    QORPickPathList paths;
+    auto result = Picture::eUndefined;
+    picture.GPUPick(stage.GetSupport(), stage.GetViewpoint(), 150, 75, 1, 1, paths, result);
+    EXPECT_EQ(result, expected);
+    EXPECT_EQ(paths.GetPathCount(), count);
+  }
+  right->SetManipulator(nullptr);
+}
+
+TEST_F(TwoPlaces, ARepTransactionHandsACustomRepToTheEngine) {
+  Observed observed(root, {.plainStatus = false});
+  EXPECT_TRUE(observed.entries.empty());
+  QORSceneGraph graph;
+  QORSGVisuTransaction* visu;
+  graph.CreateVisuTransaction(visu);
+  QORSGVisuRepTransaction* edit = nullptr;
+  ASSERT_EQ(visu->CreateRepTransaction(edit, part), S_OK);
+  EXPECT_EQ(visu->CreateRepTransaction(edit, part), S_FALSE);
+  EXPECT_EQ(visu->CreateRepTransaction(edit, left), E_INVALIDARG);
+  EXPECT_EQ(QORSGVisuRepTransaction(*left).SetOptimizedMode(1), E_UNEXPECTED);
+  EXPECT_FALSE(edit->IsInOptimizedMode());
+  EXPECT_EQ(edit->SetOptimizedMode(1), S_OK);
+  observed.CatchUp();
+  EXPECT_EQ(observed.entries.size(), 2u);
+
+  for (auto& [key, entry] : observed.entries) entry.heard.Clear();
+  EXPECT_EQ(edit->GetImpl()->SetDrawingPriority(7), S_OK);
+  EXPECT_EQ(edit->GetImpl()->SetDrawingPriority(7), S_FALSE);
+  EXPECT_EQ(edit->GetImpl()->SetAttributePriorityUsageForNoneType(1), S_OK);
+  observed.CatchUp();
+  for (const auto& [key, entry] : observed.entries) {
+    const auto& priority = *entry.node->Own<VisSGLayerPriorityFeature>();
+    EXPECT_TRUE(entry.heard.HasLayerPriorityUpdate() && priority.IsDrawPriority());
+    EXPECT_EQ(priority.GetDrawPriority(), 7);
+  }
+  edit->SetOptimizedMode(0);
+  observed.CatchUp();
+  EXPECT_TRUE(observed.entries.empty());
+  EXPECT_EQ(visu->CloseRepTransaction(edit), S_OK);
+  graph.CloseTransaction(visu);
+}
+
+TEST(Observer, KnowsTheMaterialsOfFacesInEveryPlace) {
+  constexpr size_t Places = 100'000;
+  const Held<QORGraphicMaterial> first(new QORGraphicMaterial), second(new QORGraphicMaterial);
+  QORSurfacicRep* const body = MakeBody(first.get());
+  QOR3DBagRep *const group = QOR3DBagRep::CreateRep(), *const root = QOR3DBagRep::CreateRep();
+  for (size_t i = 0; i < Places / 1000; ++i) group->AddChild(MakeBag(Shift(1), body));
+  for (size_t i = 0; i < 1000; ++i) root->AddChild(MakeBag(Shift(1), group));
+  Observed observed(*root, {.drawOrder = false, .plainStatus = false});
+  const VisSGMaterialUpdateSubscriber& materials = *observed.observer->GetMaterialUpdateSubscriber();
+  const auto countWith = [&](const QORGraphicMaterial* material) -> size_t {
+    return std::ranges::count_if(observed.entries, [&](const auto& known) {
+      const auto& geometry = *known.second.node->template Own<VisSGGeometryFeature>();
+      return known.second.heard.HasGeomMaterialUpdate() && geometry.NumMaterials() == 1 &&
+             materials.GetMaterial(geometry.GetMaterials()[0]) == material;
+    });
+  };
+  EXPECT_EQ(countWith(first.get()), Places);
+  for (auto& [key, entry] : observed.entries) entry.heard.Clear();
+  body->SetGeomFaceMaterial(0, second.get(), 1);
+  observed.CatchUp();
+  EXPECT_EQ(countWith(second.get()), Places);
+  EXPECT_FALSE(materials.GetMaterial(1));
+  root->Destroy();
+  EXPECT_FALSE(materials.GetMaterial(2));
+}
+
+TEST(Observer, ForcesTooManyReferencePlanesToWireframe) {
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  std::vector<QOR3DReferencePlaneRep*> planes(102);
+  for (auto*& plane : planes) plane = QOR3DReferencePlaneRep::CreateRep();
+  const auto countForced = [&] {
+    return std::ranges::count_if(planes, [](const QOR3DReferencePlaneRep* plane) {
+      QOR3DReferencePlaneProperties properties;
+      plane->GetReferencePlaneProperties(properties);
+      return properties.GetRenderingProperties().GetForceWireframeMode();
+    });
+  };
+  for (int i = 0; i < 100; ++i) root->AddChild(planes[i]);
+  for (const bool lateNotifier : {false, true}) {
+    {
+      Observed observed(*root, {.lateNotifier = lateNotifier, .plainStatus = false});
+      const std::tuple<bool, int, int> steps[] = {
+          {true, 100, 101}, {true, 101, 102}, {false, 101, 101}, {false, 100, 0}, {true, 100, 101}};
+      EXPECT_EQ(countForced(), 0);
+      for (const auto& [adds, index, forced] : steps) {
+        adds ? void(root->AddChild(planes[index])) : void(root->RemoveChild(planes[index]));
+        observed.CatchUp();
+        EXPECT_EQ(countForced(), forced);
+      }
+    }
+    EXPECT_EQ(countForced(), 0);
+    root->RemoveChild(planes[100]);
+  }
+  root->AddChild(planes[100]), root->AddChild(planes[101]);
+  const Observed observed(*root, {.plainStatus = false});
+  EXPECT_EQ(countForced(), 102);
+  root->Destroy();
+}
+
+TEST(Observer, FollowsActors) {
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  QORSurfacicRep* const body = MakeBody();
+  {
+    QORSceneGraph graph;
+    graph.AttachTo(root);
+    Observed observed(*root, {.plainStatus = false});
+    QORVisActor *const parent = QORVisActor::Create(graph.GetImpl(), "parent"), *const actor =
+                                                                                    QORVisActor::Create(
+                                                                                        graph.GetImpl(), body,
+                                                                                        "child");
+    actor->AttachTo(parent);
+    actor->SetLocalTransform(Shift(1));
+    observed.CatchUp();
+    ASSERT_EQ(observed.entries.size(), 1u);
+    auto& [node, heard, order] = observed.entries.begin()->second;
+    heard.Clear();
+
+    parent->SetLocalTransform(Shift(2));
+    QORVisActorProperties properties = actor->GetProperties();
+    properties.SetShadowMode(false, true);
+    properties.SetLightChannels(5);
+    actor->SetProperties(properties);
+    observed.CatchUp();
+    EXPECT_TRUE(heard.HasMatrixUpdate() && heard.HasRenderPropUpdate());
+    const uint32_t matrix = Node::Nearest<VisSGMatrixFeature>(node)->GetPoolId();
+    EXPECT_EQ(observed.observer->GetMatrixPool()->GetMatrix(matrix).GetElement(3, 0), 3);
+    EXPECT_FALSE(Node::Nearest<VisSGRenderPropFeature>(node)->castShadows());
+    EXPECT_EQ(Node::Nearest<VisSGRenderPropFeature>(node)->GetLightChannels(), 5u);
+
+    QORVisActor::Delete(actor);
+    observed.CatchUp();
+    EXPECT_TRUE(observed.entries.empty());
+  }
+  root->Destroy();
+  body->Destroy();
+}
+
 TEST(Observer, MakesLeavesOfWhatHasDrawInformation) {
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
   QOR3DBagRep *const unit = MakeBag(Shift(1), body), *const root = MakeBag(Shift(2), unit);
   root->AddChild(MakeSquare(0, 0, 0, 1, Red));
-  for (QORRep* const rep : Path{body, unit}) vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*rep);
+  vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*unit);
   const Held<VisSGOccurrenceObserver> observer(VisSGOccurrenceObserver::CreateObserver(nullptr, false));
   observer->ListenToAllFeatures();
   observer->RegisterRootRep(*root);

@@ -6,11 +6,11 @@
 #include "Engine/QORPathElement.h"
 #include "Engine/VisSGTypes.h"
 #include "Observed.h"
-#include "drawinfo/vDrawableData.h"
-#include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisClippingVolume.h"
+#include "filters/QORVisClippingVolumesFilter.h"
 #include "filters/QORVisCurveClippingFilter.h"
 #include "filters/QORVisZModeFilter.h"
 #include "graph/QORRepPath.h"
@@ -21,7 +21,8 @@
 #include "occurrence/VisSGAnnotationValueFeature.h"
 #include "occurrence/VisSGAttributesFeature.h"
 #include "occurrence/VisSGBBoxPP.h"
-#include "occurrence/VisSGClippingStores.h"
+#include "occurrence/VisSGClippingVolumes.h"
+#include "occurrence/VisSGFeatureChange.h"
 #include "occurrence/VisSGLayerPriorityFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGMaterialUpdateSubscriber.h"
@@ -30,6 +31,8 @@
 #include "occurrence/VisSGTextureMatrixFeature.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "scenegraph/QORSGVisuRepTransaction.h"
+#include "support/OwnProcess.h"
 #include "support/Stage.h"
 
 namespace {
@@ -62,13 +65,6 @@ struct Strategy : QORVisAnnotationStrategy {
     return S_OK;
   }
 };
-
-void Send(QORRep& rep, VisSGFeatureType kind, uint32_t selector = 0) {
-  VisSGOccurrenceUpdateData change;
-  change.kind = kind;
-  change.selector = selector;
-  VisSGOccurrenceHook::FeatureModified(rep, change);
-}
 
 // Owns the references of its reps' creation.
 class Scene {
@@ -133,12 +129,9 @@ class Scene {
       case 19:
         return AddDecal(rep);
       case 20:
-        return bag.textureShift = Below(3), Send(bag, VisSGFeature_TextureMatrix);
+        return bag.textureShift = Below(3), VisSGNotifyChange(bag, VisSGFeature_TextureMatrix);
       case 21:
-        vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(leaf);
-        if (auto* const data = QOR3DCustomRepDrawableData::RetrieveOrCreate(leaf))
-          data->SetRepPriority(Below(9));
-        return Send(leaf, VisSGFeature_LayerPriority, VisSGPriority_Draw);
+        return void(QORSGVisuRepTransactionImpl(leaf).SetDrawingPriority(Below(9)));
       case 22:
         return rep.SetWorldScalable(Below(3) != 0);
       case 23:
@@ -177,12 +170,17 @@ class Scene {
     const float points[] = {float(Below(3)), 0, 0, 1, 1, 1}, normal[] = {0, 0, 1};
     const unsigned count = 2;
     Held<QORVisFilter> filter;
-    if (const unsigned kind = Below(4); kind == 0) {
+    if (const unsigned kind = Below(5); kind == 0) {
       filter.reset(QORVisClippingFilter::Create(1, points, normal, nullptr, nullptr, 0));
     } else if (kind == 1) {
       filter.reset(QORVisClippingSphereFilter::Create(0));
     } else if (kind == 2) {
       filter.reset(QORVisZModeFilter::Create(Below(2)));
+    } else if (kind == 3) {
+      auto* const volumes =
+          QORVisClippingVolumesFilter::Create(QORVisClippingVolumesFilter::TriangleListMethod, 0);
+      filter.reset(volumes);
+      volumes->SetOctreeDepth(1);
     } else if (&bag == &Root() && bag.GetFilters().size() < VisSGClippingCurves::MaxCurves) {
       filter.reset(QORVisCurveClippingFilter::Create(1, &count, points, normal, true, 0));
     }
@@ -193,7 +191,18 @@ class Scene {
     for (const auto& filter : bag.GetFilters()) {
       if (filter->IsATypeOfFilter(QORVisClippingSphereFilter::GetFilterType()))
         static_cast<QORVisClippingSphereFilter&>(*filter).AddClippingSphere(QORMathPoint(Below(3), 0, 0), 1);
+      if (filter->IsATypeOfFilter(QORVisClippingVolumesFilter::GetFilterType()))
+        EditVolumes(static_cast<QORVisClippingVolumesFilter&>(*filter));
     }
+  }
+  void EditVolumes(QORVisClippingVolumesFilter& filter) {
+    const QORMathPoint corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const QORVisClippingVolume::TriangleIndices sides[] = {
+        {{0, 2, 1}}, {{0, 1, 3}}, {{1, 2, 3}}, {{2, 0, 3}}};
+    filter.SetClippingDirectionMode(Below(2) ? filter.KeepsInside : filter.KeepsOutside);
+    Below(4) ? filter.AddVolume(
+                   Held<QORVisClippingVolume>(QORVisClippingVolume::Create(corners, 4, sides, 4)).get())
+             : filter.RemoveAllVolumes();
   }
   void Annotate(Bag& bag) {
     QORVisAnnotation* annotation = nullptr;
@@ -261,7 +270,10 @@ std::string MatrixText(const QOR4x4Matrix& matrix) {
 // What applies to an occurrence, by kind, in words that don't depend on the observer.
 using Look = std::array<std::string, VisSGFeature_None>;
 
-struct Cuts : VisSGClippingVisitor {
+struct Cuts : VisSGClippingVisitor, VisSGClippingVolumes::MatrixIterator {
+  void VisitMatrix(uint32_t index, const QOR4x4Matrix& matrix) override {
+    volumes[index] = MatrixText(matrix);
+  }
   void VisitPlane(uint32_t id, Float4 e) override { planes[id] = Text(e[0], e[1], e[2], e[3]); }
   void VisitSphere(uint32_t id, const double* c, double radius) override {
     spheres[id] = Text(c[0], c[1], c[2], radius);
@@ -269,7 +281,7 @@ struct Cuts : VisSGClippingVisitor {
   void VisitCurves(const std::vector<Float4>&, const std::map<uint32_t, QOR4x4Matrix>& matrices) override {
     for (const auto& [id, matrix] : matrices) curves[id] = MatrixText(matrix);
   }
-  std::map<uint32_t, std::string> planes, spheres, curves;
+  std::map<uint32_t, std::string> planes, spheres, curves, volumes;
 };
 
 std::string CutsText(const VisSGOccurrenceObserver& observer, const VisSGFilterFeature* feature) {
@@ -277,6 +289,7 @@ std::string CutsText(const VisSGOccurrenceObserver& observer, const VisSGFilterF
   observer.GetClippingPlanes()->VisitPlanes(cuts);
   observer.GetClippingSpheres()->VisitSpheres(cuts);
   observer.GetClippingCurves()->VisitCurves(cuts);
+  observer.GetClippingVolumes()->IterateOnMatrices(cuts);
   std::string text;
   for (; feature; feature = feature->GetEnclosingFeature()) {
     for (const uint32_t id :
@@ -288,6 +301,10 @@ std::string CutsText(const VisSGOccurrenceObserver& observer, const VisSGFilterF
     for (const uint32_t id :
          observer.GetClippingCurves()->GetCollectionIdentifiers(feature->GetCollection(feature->Curves)))
       text += "c" + cuts.curves.at(id);
+    if (const int index = feature->GetCollection(feature->Volumes); index >= 0) {
+      const auto& volume = observer.GetClippingVolumes()->GetCollection(index);
+      text += Text("v", volume.volumeKey, volume.computer.Get(), volume.mode, cuts.volumes.at(index));
+    }
   }
   return text;
 }
@@ -434,19 +451,32 @@ TEST_P(RandomEdits, AgainstAPlainWalk) {
 
 TEST_P(RandomEdits, AgainstAFreshObserver) {
   std::array<bool, VisSGFeature_None> wasMet{};
+  bool hadVolumes = false;
   Run(true, [&](Scene& scene, Observed& observed) {
     const Observed fresh(scene.Root(), {std::get<0>(GetParam())});
     ExpectSame(*observed.observer, *observed.observer->GetRoot(), *fresh.observer,
                *fresh.observer->GetRoot());
     EXPECT_EQ(observed.observer->GetClippingPlanes()->GetNumPlanes(),
               fresh.observer->GetClippingPlanes()->GetNumPlanes());
+    hadVolumes |= fresh.observer->GetClippingVolumes()->HasCollections();
     for (const auto& [key, entry] : fresh.entries) {
       for (size_t kind = 0; const std::string& text : LookOf(*fresh.observer, entry.node))
         wasMet[kind++] |= !text.empty();
     }
   });
+  EXPECT_TRUE(hadVolumes);
   wasMet[VisSGFeature_Geometry] |= !std::get<0>(GetParam());  // boxes come with late matrices
   EXPECT_EQ(wasMet, (std::array{true, true, true, true, true, true, true, true, true, true}));
+}
+
+TEST_P(RandomEdits, WithLazyFilters) {
+  ExpectNoFailureWith("VisSGFilterFeatureLazyness", "1", [&] {
+    Run(true, [&](Scene& scene, Observed& observed) {
+      const Observed fresh(scene.Root(), {std::get<0>(GetParam())});
+      ExpectSame(*observed.observer, *observed.observer->GetRoot(), *fresh.observer,
+                 *fresh.observer->GetRoot());
+    });
+  });
 }
 
 TEST_P(RandomEdits, TheClientKnowsAll) {

@@ -10,6 +10,7 @@
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "occurrence/VisSGObservableStatus.h"
+#include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -267,6 +268,7 @@ HRESULT QORSurfacicRep::SetGeomFaceMaterial(int index, QORGraphicMaterial* mater
     own.RemoveAllMaterialApplication();
     material ? static_cast<void>(own.AddMaterialApplication(application)) : own.SetMappingOperator(nullptr);
     rep.MappingChanged(index);
+    rep.NotifyObservers(VisSGGeometry_Materials);
     return S_OK;
   });
 }
@@ -312,6 +314,7 @@ HRESULT QORSurfacicRep::AddGroupOfFacesWithMaterials(const QORGroupOfFacesWithMa
     AddInTheirOrder(group->GetListOfMaterialApplication(), *copy);
     rep.NeedExtras().groups.push_back(std::move(copy));
     rep.AttributesChanged();
+    rep.NotifyObservers(VisSGGeometry_Materials);
     return S_OK;
   });
 }

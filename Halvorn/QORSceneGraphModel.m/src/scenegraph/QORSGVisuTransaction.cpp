@@ -50,3 +50,11 @@ HRESULT QORSGVisuTransaction::CreateSceneTransaction(QORSGVisuSceneTransaction*&
 HRESULT QORSGVisuTransaction::CloseSceneTransaction(QORSGVisuSceneTransaction*& transaction) {
   return _impl->CloseSceneTransaction(transaction);
 }
+
+HRESULT QORSGVisuTransaction::CreateRepTransaction(QORSGVisuRepTransaction*& transaction, QORRep* rep) {
+  return _impl->CreateRepTransaction(transaction, rep);
+}
+
+HRESULT QORSGVisuTransaction::CloseRepTransaction(QORSGVisuRepTransaction*& transaction) {
+  return _impl->CloseRepTransaction(transaction);
+}

@@ -6,6 +6,8 @@
 
 class QOR3DRep;
 class QOR4x4Matrix;
+class QORRep;
+class QORSGVisuRepTransaction;
 class QORSGVisuSceneTransaction;
 class QORSGVisuTransactionImpl;
 class QORVisActorProperties;
@@ -29,6 +31,9 @@ class QOR_EXPORT QORSGVisuTransaction : public QORSGTransaction {
   // of this scene already.
   HRESULT CreateSceneTransaction(QORSGVisuSceneTransaction*& transaction);
   HRESULT CloseSceneTransaction(QORSGVisuSceneTransaction*& transaction);
+  // Likewise for one rep, or with null for the root. It needs no scene.
+  HRESULT CreateRepTransaction(QORSGVisuRepTransaction*& transaction, QORRep* rep);
+  HRESULT CloseRepTransaction(QORSGVisuRepTransaction*& transaction);
 
   QORSGVisuTransactionImpl* GetImpl() const { return _impl.get(); }
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <new>
 
+#include "scenegraph/QORSGVisuRepTransaction.h"
 #include "scenegraph/QORSGVisuSceneTransaction.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "scenegraph/QORVisSceneImpl.h"
@@ -75,6 +76,20 @@ HRESULT Transaction::CreateSceneTransaction(SceneTransaction*& transaction) {
 }
 
 HRESULT Transaction::CloseSceneTransaction(SceneTransaction*& transaction) {
+  if (!transaction) return E_INVALIDARG;
+  delete std::exchange(transaction, nullptr);
+  return S_OK;
+}
+
+HRESULT Transaction::CreateRepTransaction(QORSGVisuRepTransaction*& transaction, QORRep* rep) {
+  if (!rep) rep = _sceneGraph.GetRootRep();
+  if (!rep) return E_FAIL;
+  if (transaction) return &transaction->GetImpl()->GetRep() == rep ? S_FALSE : E_INVALIDARG;
+  transaction = new (std::nothrow) QORSGVisuRepTransaction(*rep);
+  return transaction ? S_OK : E_OUTOFMEMORY;
+}
+
+HRESULT Transaction::CloseRepTransaction(QORSGVisuRepTransaction*& transaction) {
   if (!transaction) return E_INVALIDARG;
   delete std::exchange(transaction, nullptr);
   return S_OK;

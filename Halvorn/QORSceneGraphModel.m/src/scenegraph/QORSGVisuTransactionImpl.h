@@ -26,6 +26,8 @@ class QOR_EXPORT QORSGVisuTransactionImpl : public QORSGTransactionImpl {
 
   HRESULT CreateSceneTransaction(QORSGVisuSceneTransaction*& transaction);
   HRESULT CloseSceneTransaction(QORSGVisuSceneTransaction*& transaction);
+  HRESULT CreateRepTransaction(QORSGVisuRepTransaction*& transaction, QORRep* rep);
+  HRESULT CloseRepTransaction(QORSGVisuRepTransaction*& transaction);
 
  private:
   // An operation of a scene transaction, or the answer for a graph without scene.

@@ -53,8 +53,9 @@ static QORMathPointf Outward(const double (&corner)[3], float bound) {
 
 const VisSGBBoxPP* VisSGBBoxPP::GetFirstBBox(const VisSGOccurrenceNode& node) {
   const VisSGOccurrenceNode* holder = &node;
+  // The rep is asked for its matrix: while boxes are measured, the feature of a former one is still there.
   while (holder && !holder->HasPostProc(FeatureId))
-    holder = holder->AliveSonsCount() == 1 && !holder->HasFeatureId(VisSGFeature_Matrix)
+    holder = holder->AliveSonsCount() == 1 && !VisSGMatrixHandler::GetLocalMatrix(*holder->GetSGNode())
                  ? holder->GetFirstAliveSon()
                  : nullptr;
   return holder ? static_cast<const VisSGBBoxPP*>(holder->GetPostProc(FeatureId)) : nullptr;

@@ -22,8 +22,32 @@ struct VisSGGeomMaterialEnumerator final : vIDrawable::MaterialEnumerator {
 }  // namespace
 
 auto VisSGGeometryHandler::_CreateFeature(QORRep& rep, Node* father, bool, bool) -> Feature* {
+  if (!father) return nullptr;
+  // The faces of a part are read once, however often it is placed.
+  const NodesSet* const nodes = GetObserver().GetOccurrencesNodes(rep);
+  const Node* const first = nodes ? nodes->FirstOccurrence() : nullptr;
+  const auto* const known =
+      first && !first->IsMarkedForDeletion() ? first->Own<VisSGGeometryFeature>() : nullptr;
+  if (!known) return Enumerate(rep);
+  VisSGGeometryFeature* const feature = VisSGGeometryFeature::Create(GetObserver());
+  VisSGGeomMaterialEnumerator enumerator(GetObserver(), feature->_materials);
+  for (const uint32_t id : known->_materials)
+    enumerator.EnumerateMaterialsCallback(
+        GetObserver().GetMaterialUpdateSubscriber()->GetMaterialApplication(id));
+  return feature;
+}
+
+bool VisSGGeometryHandler::Refresh(Node& node) {
+  if (!node.HasFeatureId(GetFeatureId())) return false;
+  // The new one first: what both use keeps its id.
+  Feature* const fresh = Enumerate(*node.GetSGNode());
+  EraseFeature(node);
+  return node.AddFeature(fresh);
+}
+
+VisSGGeometryFeature* VisSGGeometryHandler::Enumerate(QORRep& rep) {
   std::shared_ptr<vIDrawable> drawable;
-  if (father) RetrievevIDrawable(drawable, &rep);
+  RetrievevIDrawable(drawable, &rep);
   if (!drawable) return nullptr;
   VisSGGeometryFeature* const feature = VisSGGeometryFeature::Create(GetObserver());
   VisSGGeomMaterialEnumerator enumerator(GetObserver(), feature->_materials);

@@ -35,5 +35,7 @@ class QOR_EXPORT VisSGGeometryHandler : public VisSGHandlerOf<VisSGGeometryFeatu
  private:
   Feature* _CreateFeature(QORRep& rep, Node* father, bool, bool) override;
   void DestroyFeature(Feature& feature) override;
+  bool Refresh(Node& node) override;
+  VisSGGeometryFeature* Enumerate(QORRep& rep);
   void UpdateFeature_Recurse(uint32_t update, Node& node);
 };

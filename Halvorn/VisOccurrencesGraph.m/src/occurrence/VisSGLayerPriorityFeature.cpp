@@ -13,7 +13,8 @@ auto VisSGLayerPriorityHandler::_CreateFeature(QORRep& rep, Node*, bool, bool) -
       !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(rep, informations))
     return nullptr;
   const auto* const data = dynamic_cast<const vPriorityDrawableData*>(informations->GetIDrawableData());
-  if (!data) return nullptr;
+  // Data with the defaults comes into being unannounced, so it counts as none.
+  if (!data || (data->GetRepPriority() == 0 && !data->GetGASPrioUsageForNoneType())) return nullptr;
   Own* const feature = Own::Create(GetObserver());
   feature->SetDrawPriority(data->GetGASPrioUsageForNoneType(), data->GetRepPriority());
   return feature;

@@ -29,13 +29,19 @@ void VisSGObservableStatus::SetObservable(QORRep& rep, int observable) {
   for (const auto* view = hook ? hook->GetObservers() : nullptr; view; view = view->GetNext()) {
     observers.push_back(view->GetObserver());
   }
+  // No edge leads to a root: its whole tree is made anew.
+  std::vector<VisSGObserver*> ofRoot;
   for (VisSGObserver* observer : observers) {
+    if (observer->GetRootRep() == &rep &&
+        observer->GetObserverType() == VisSGObserver::ObserverType::OccurrenceGraphObserver)
+      ofRoot.emplace_back(observer)->UnregisterRep(rep);
     ForEachObservedParent(rep, *observer,
                           [&](QORRep& parent) { observer->UnregisterSceneGraphEdge(parent, rep); });
   }
   isAuthorised = true;
   rep.SetObservable(observable);
   isAuthorised = false;
+  for (VisSGObserver* observer : ofRoot) observer->RegisterRootRep(rep);
   for (VisSGObserver* observer : observers) {
     ForEachObservedParent(rep, *observer, [&](QORRep& parent) {
       observer->RegisterSceneGraphEdge(parent, rep);

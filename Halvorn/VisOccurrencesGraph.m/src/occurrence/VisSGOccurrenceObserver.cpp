@@ -22,6 +22,7 @@
 #include "occurrence/VisSGMatrixFeature.h"
 #include "occurrence/VisSGNotifTable.h"
 #include "occurrence/VisSGObserverManager.h"
+#include "occurrence/VisSGReferencePlanes.h"
 #include "occurrence/VisSGRenderPropFeature.h"
 #include "occurrence/VisSGRepClass.h"
 #include "occurrence/VisSGTextureMatrixFeature.h"
@@ -49,6 +50,7 @@ Observer::VisSGOccurrenceObserver(const Statuses* statusHandler, bool drawOrder)
     : _hasDefaultStatus(!statusHandler),
       m_StatusHandler(statusHandler ? statusHandler->Duplicate() : new VisSGObserverDefaultRepStatusHandler),
       m_NotifTable(std::make_unique<VisSGNotifTable>(*this, _counters)),
+      _referencePlanes(std::make_unique<VisSGReferencePlanes>(*this)),
       _decalTree(new QORDecalTree),
       _materials(new VisSGMaterialUpdateSubscriber(false)),
       _decals(new VisSGDecalUpdateSubscriber(*_decalTree)),
@@ -65,6 +67,7 @@ Observer::~VisSGOccurrenceObserver() {
   m_NotifTable->SetNotifier(nullptr, false);
   VisSGObserverManager::Forget(this);
   DetachFromSceneGraph();
+  _referencePlanes->SetRefPlaneForceWireframeMode();
   for (auto& handler : _postProcesses) handler.reset();
   for (auto& handler : _handlers) handler.reset();
 }
@@ -223,6 +226,7 @@ void Observer::CreateBranch(QORRep& rep, VisSGOccurrenceBag* father, Flags inher
                                                             : Leaf,
                                     status != Statuses::NotObserved);
   node.SetObservable(observed);
+  if (repClass.isReferencePlane) _referencePlanes->AddRefPlaneToList(node);
   if (!terminal) {
     node.SetMultiFather(father);
     return CreateSons(node.NodeAsBagRef(), inherited | CreateFeatures(node));
@@ -311,6 +315,7 @@ void Observer::DeleteOccurrenceNotification(Node& node) {
 }
 
 void Observer::CleanupOccurrenceNode(Node& node) {
+  _referencePlanes->RemoveRefPlaneFromList(node);
   for (const auto& handler : _handlers) {
     if (handler && node.HasFeatureId(handler->GetFeatureId())) handler->EraseFeature(node);
   }

@@ -20,6 +20,7 @@ class VisSGMaterialUpdateSubscriber;
 class VisSGNotifTable;
 class VisSGOccurrenceFeatureGenericHandler;
 class VisSGPostProcessHandler;
+class VisSGReferencePlanes;
 struct VisSGDrawOrderTable;
 
 // Runs when the observer's current operation, or its next dispatch, has ended. It may edit the scene.
@@ -176,6 +177,7 @@ class QOR_EXPORT VisSGOccurrenceObserver : public VisSGOccurrenceGraphBuilder {
   std::vector<std::unique_ptr<VisSGObserverDeferedTask>> _tasks;
   std::unique_ptr<VisSGObserverRepStatusHandler> m_StatusHandler;
   std::unique_ptr<VisSGNotifTable> m_NotifTable;
+  std::unique_ptr<VisSGReferencePlanes> _referencePlanes;
   std::unique_ptr<VisSGDrawOrderTable> _drawOrder;
   QORHolder<QORDecalTree> _decalTree;
   QORHolder<VisSGMaterialUpdateSubscriber> _materials;

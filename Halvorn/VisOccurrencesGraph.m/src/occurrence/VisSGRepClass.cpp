@@ -51,7 +51,8 @@ VisSGRepClass Classify(const QORMetaClass& meta) {
           .getsSonsLate = isKindOf("QOR3DLDHBagRep"),
           .isFilterBag = isKindOf("QOR3DFilterBagRep"),
           .isPLMBag = isKindOf("QOR3DPLMBagRep"),
-          .isCustomRep = isKindOf("QOR3DCustomRep")};
+          .isCustomRep = isKindOf("QOR3DCustomRep"),
+          .isReferencePlane = isKindOf("QOR3DReferencePlaneRep")};
 }
 
 }  // namespace
