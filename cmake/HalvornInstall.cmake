@@ -13,7 +13,8 @@ endforeach()
 file(GLOB header_folders ${CMAKE_SOURCE_DIR}/Halvorn/*.m/src)
 foreach(folder IN LISTS header_folders ITEMS ${CMAKE_SOURCE_DIR}/Platform
     ${CMAKE_SOURCE_DIR}/Halvorn/ProtectedInterfaces ${CMAKE_SOURCE_DIR}/Halvorn/PrivateInterfaces)
-  install(DIRECTORY ${folder}/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/halvorn FILES_MATCHING PATTERN "*.h")
+  install(DIRECTORY ${folder}/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/halvorn FILES_MATCHING PATTERN "*.h"
+    REGEX "/units/Unit(JSON|Document)\\.h$" EXCLUDE)  # they name the JSON library, which users need not have
 endforeach()
 
 set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Halvorn)
