@@ -53,7 +53,8 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
     : QORDrawRender(support),
       _softSupport(support),
       _raster(support.GetRaster()),
-      _geometry(support.GetGeometry()) {
+      _geometry(support.GetGeometry()),
+      _environment(support.GetEnvironment()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
 }
 
@@ -61,7 +62,10 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
 
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
-  if (QOR3DViewpoint::AsMain(viewpoints[0])) _softSupport.ComposeTracedPicture(_area);
+  if (QOR3DViewpoint::AsMain(viewpoints[0])) {
+    _environment.EndView();
+    _softSupport.ComposeTracedPicture(_area);
+  }
   _isFurtivePass = true;
   DrawFurtive(viewpoints, stereoMode, stereoValue);
   _isFurtivePass = false;
@@ -82,13 +86,21 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   _cuts.BeginView(view);
   ChangeModel();
   // Each view lies over the ones before; its furtive elements belong to it.
-  if (!_isFurtivePass) _raster.ClearDepth(view.area);
+  if (!_isFurtivePass) {
+    _raster.ClearDepth(view.area);
+    _environment.BeginView(view, viewpoint);
+  }
   SetPolygonMode(GetSupport()->GetPolygonMode());
   if (!_isFirstView) return;
   _isFirstView = false;
   // The first attributes are the current ones already, so that nobody would tell what they mean.
   SetForeground(QORGraphicAttributeSet::DefaultColor);
   SetLineAttributes(0, 1);
+}
+
+void SoftDrawRender::SetIBLParameters(const QORMaterialIBLParameters* parameters) {
+  _environment.SetLocalSky(parameters);
+  _lookChanged = true;
 }
 
 // Cuts.
@@ -207,6 +219,7 @@ void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
   _elementType = type;
   _worldScale = QORNoWorldScale;
   _lookChanged = true;
+  _environment.SetLocalSky(nullptr);
   _state.BeginElements(type);
 }
 

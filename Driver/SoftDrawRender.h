@@ -4,6 +4,7 @@
 
 #include "SoftAreas.h"
 #include "SoftCuts.h"
+#include "SoftEnvironment.h"
 #include "SoftMovedView.h"
 #include "SoftSprites.h"
 #include "SoftState.h"
@@ -48,6 +49,7 @@ class SoftDrawRender : public QORDrawRender {
   void PushTextureMatrix(QOR4x4Matrix& matrix) override;
   void PopTextureMatrix() override;
   void SetLightingProperties(unsigned value, unsigned flags) override;
+  void SetIBLParameters(const QORMaterialIBLParameters* parameters) override;
   void SetChannelTexture(unsigned channel, IVisTexture* texture) override;
   void PushDecal(const QORDecalProjector* projector, QORGraphicMaterial* material, const QOR4x4Matrix& matrix,
                  const float* parameters) override;
@@ -159,7 +161,8 @@ class SoftDrawRender : public QORDrawRender {
   SoftSupport& _softSupport;
   SoftRaster& _raster;
   SoftGeometry& _geometry;
-  SoftState _state{_raster, _geometry};
+  SoftEnvironment& _environment;
+  SoftState _state{_raster, _geometry, _environment.GetLighting()};
   SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
   SoftStreams _streams{_geometry};

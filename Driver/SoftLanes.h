@@ -43,6 +43,11 @@ inline Floats Normalize(Floats vector) {
   return square > 0 ? vector * (1 / std::sqrt(square)) : Floats{0, 0, 1, 0};
 }
 
+// To between 0 and 1; what is no number gives 0.
+inline Floats Saturate(Floats values) {
+  return values > 0 ? values < 1 ? values : Floats{1, 1, 1, 1} : Floats{};
+}
+
 // The channels of a colour, from 0 to 1. Each is converted where it stands, but for the alpha.
 inline Floats ToChannels(uint32_t color) {
   constexpr Ints Masks = {0xFF, 0xFF00, 0xFF0000, 0xFF0000};

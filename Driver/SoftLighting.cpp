@@ -1,19 +1,83 @@
 #include "SoftLighting.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "SoftShades.h"
+
 using namespace SoftLanes;
+
+float SoftLighting::Light::Reach(Floats point, Floats& toLight) const {
+  toLight = direction;
+  if (!place) return 1;
+  const Floats way = place->position - point;
+  const float square = Dot(way, way);
+  toLight = Normalize(way);
+  const float spot = (Dot(toLight, direction) - place->outerCosine) /
+                     std::max(place->innerCosine - place->outerCosine, 1e-6f);
+  return std::clamp(spot, 0.f, 1.f) /
+         std::max(Dot(place->attenuation, Floats{1, std::sqrt(square), square, 0}), 1e-6f);
+}
+
+void SoftLighting::SetAmbient(Floats light) {
+  ambient = light;
+  if (hasHeadlight) lights.assign(1, {Floats{0, 0, 1, 0}, 1 - ambient, 1 - ambient});
+}
+
+bool SoftLighting::IsEvenOn(const SoftSurface& surface) const {
+  return !(surface.shininess > 0) &&
+         std::ranges::none_of(lights, [](const Light& light) { return light.place.has_value(); });
+}
+
+Floats SoftLighting::GetDiffuse(Floats point, Floats normal, float ambientFactor, float factor) const {
+  Floats sum = sky ? sky.GetDiffuse(normal) * factor : ambient * ambientFactor;
+  for (const Light& light : lights) {
+    Floats toLight;
+    const float share = light.Reach(point, toLight);
+    sum += light.color * (share * factor * std::max(Dot(normal, toLight), 0.f));
+  }
+  return sum;
+}
+
+uint32_t SoftLighting::Shade(const SoftSurface& surface, Floats point, Floats normal, Floats toEye) const {
+  const bool isGlossy = surface.shininess > 0;
+  Floats diffuse = sky ? sky.GetDiffuse(normal) : Floats{}, gloss = {};
+  // A Phong lobe is about as wide as that of GGX with this roughness. It mirrors little, or its colour would
+  // drown.
+  constexpr float Mirroring = 0.2f;
+  if (sky && isGlossy)
+    gloss = sky.GetReflection(normal, toEye, std::pow(2 / (surface.shininess + 2), 0.25f)) * Mirroring;
+  for (const Light& light : lights) {
+    Floats toLight;
+    const float share = light.Reach(point, toLight), cosine = Dot(normal, toLight);
+    if (!(cosine > 0)) continue;
+    diffuse += light.color * (share * cosine);
+    if (isGlossy)
+      gloss += light.specular *
+               (share * std::pow(std::max(Dot(normal, Normalize(toLight + toEye)), 0.f), surface.shininess));
+  }
+  const auto get = [this](const float(&own)[3]) {
+    return tone.PrepareLegacy(Floats{own[0], own[1], own[2], 0});
+  };
+  Floats color = get(surface.diffuse) * diffuse + get(surface.specular) * gloss;
+  if (!sky) color += get(surface.ambient) * ambient;
+  return SoftColor::WithAlpha(ToColor(tone.ShowLegacy(color)), surface.alpha);
+}
 
 SoftTriangle::Run SoftSight::GetPoints(const SoftTriangle& triangle, int x, int y) const {
   return triangle.GetPoints(toEye, x, y);
 }
 
+Floats SoftSight::GetNormal(const SoftTriangle::Corner& corner) const {
+  const float* const own = corner.normal;
+  Floats normal = {};
+  for (int j = 0; j < 3; ++j)
+    normal[j] = static_cast<float>(own[0] * normalToEye[0][j] + own[1] * normalToEye[1][j] +
+                                   own[2] * normalToEye[2][j]);
+  return Normalize(normal);
+}
+
 SoftTriangle::Run SoftSight::GetNormals(const SoftTriangle& triangle, int x, int y) const {
-  Floats normals[3] = {};
-  for (int i = 0; i < 3; ++i) {
-    const float* const normal = triangle.corners[i].normal;
-    for (int j = 0; j < 3; ++j)
-      normals[i][j] = static_cast<float>(normal[0] * normalToEye[0][j] + normal[1] * normalToEye[1][j] +
-                                         normal[2] * normalToEye[2][j]);
-    normals[i] = Normalize(normals[i]);
-  }
-  return {triangle, x, y, normals};
+  const auto& [a, b, c] = triangle.corners;
+  return {triangle, x, y, {GetNormal(a), GetNormal(b), GetNormal(c)}};
 }

@@ -1,21 +1,69 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "SoftLanes.h"
 #include "SoftMatrix.h"
 #include "SoftShader.h"
+#include "SoftSkyMaps.h"
+#include "SoftTone.h"
+
+struct SoftSurface;
+
+// Light from pictures of the surroundings.
+struct SoftSkyLight {
+  explicit operator bool() const { return map != nullptr; }
+  SoftLanes::Floats GetDiffuse(SoftLanes::Floats normal) const {
+    return (diffuseMap ? diffuseMap->Look(toMap(normal)) : map->GetDiffuse(toMap(normal))) * diffuseScale;
+  }
+  SoftLanes::Floats GetReflection(SoftLanes::Floats normal, SoftLanes::Floats toEye, float roughness) const {
+    return map->GetReflection(toMap(normal * (2 * SoftLanes::Dot(normal, toEye)) - toEye), roughness) *
+           specularScale;
+  }
+
+  const SoftSkyMap* map = nullptr;
+  const SoftSkyMap* diffuseMap = nullptr;  // filtered by its maker
+  float diffuseScale = 1, specularScale = 1;
+  SoftTurn toMap;
+};
 
 // The light of a view, in linear units: 1 makes a white surface that faces it white. Directions are those of
 // the eye, which looks along -z.
 struct SoftLighting {
+  // Of a light that is not infinitely far. A spot fades between the cosines of two angles.
+  struct Place {
+    SoftLanes::Floats position = {};
+    SoftLanes::Floats attenuation = {};  // constant, linear, quadratic
+    float outerCosine = -2, innerCosine = -1;
+  };
   struct Light {
-    SoftLanes::Floats direction;  // towards it, of length 1
-    SoftLanes::Floats color;
+    // The share of it that arrives at a point, and the direction from there towards it.
+    float Reach(SoftLanes::Floats point, SoftLanes::Floats& toLight) const;
+
+    SoftLanes::Floats direction;  // against that in which it shines, of length 1
+    SoftLanes::Floats color, specular;
+    std::optional<Place> place{};
   };
 
+  // The headlight comes along the sight, and brings what the ambient light lacks of white.
+  void SetAmbient(SoftLanes::Floats light);
+  // Whether the colour of a legacy surface depends on nothing but its angle to the sight.
+  bool IsPlain() const { return hasHeadlight && !sky && tone.IsNeutral(); }
+  // Whether a flat face of it has one colour.
+  bool IsEvenOn(const SoftSurface& surface) const;
+  // What a matt surface gets of the ambient light and of the others, by these factors.
+  SoftLanes::Floats GetDiffuse(SoftLanes::Floats point, SoftLanes::Floats normal, float ambientFactor,
+                               float factor) const;
+  // The colour of a legacy surface, whose own values hold no light.
+  uint32_t Shade(const SoftSurface& surface, SoftLanes::Floats point, SoftLanes::Floats normal,
+                 SoftLanes::Floats toEye) const;
+
   SoftLanes::Floats ambient = {};
+  SoftSkyLight sky;  // takes its place
   std::vector<Light> lights;
+  bool hasHeadlight = true;  // as the only one
+  SoftTone tone;
   bool isOn = true;  // else surfaces show their own colours
 };
 
@@ -30,6 +78,11 @@ struct SoftSight {
   // Along the pixels from (x, y) to the right. The normals have any length.
   SoftTriangle::Run GetPoints(const SoftTriangle& triangle, int x, int y) const;
   SoftTriangle::Run GetNormals(const SoftTriangle& triangle, int x, int y) const;
+  // Of length 1.
+  SoftLanes::Floats GetNormal(const SoftTriangle::Corner& corner) const;
+  SoftLanes::Floats GetWayToEye(SoftLanes::Floats point) const {
+    return hasPerspective ? SoftLanes::Normalize(-point) : SoftLanes::Floats{0, 0, 1, 0};
+  }
 
   SoftMatrix toEye;
   double normalToEye[3][3] = {};

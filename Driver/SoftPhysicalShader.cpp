@@ -14,13 +14,11 @@ constexpr Floats Ones = {1, 1, 1, 1};
 // Lights have no size: a sharper highlight would fall between the pixels.
 constexpr float LeastRoughness = 0.14f;
 
+using SoftLanes::Saturate;
+
 // What is no number gives 0.
 float Saturate(float value) {
   return value > 0 ? std::min(value, 1.0f) : 0;
-}
-
-Floats Saturate(Floats values) {
-  return values > 0 ? values < 1 ? values : Ones : Floats{};
 }
 
 float GetLargest(Floats color) {
@@ -68,7 +66,7 @@ Floats Bend(Floats normal, Floats direction, const SoftTriangle::Sample& point,
 }  // namespace
 
 struct SoftPhysicalShader::Pixel {
-  Floats normal, toEye;
+  Floats point, normal, toEye;
   Floats diffuse;
   Floats headOn;  // what is reflected there, and at the rim
   float grazing;
@@ -92,16 +90,21 @@ inline Floats SoftPhysicalShader::Light(const Pixel& pixel, Floats factor) const
   if (!_lighting.isOn) return (pixel.diffuse + pixel.headOn) * factor;
   const float toEye = std::max(Dot(pixel.normal, pixel.toEye), 1e-3f);
   const float height = 2 * toEye * pixel.normal[1] - pixel.toEye[1];  // of the mirrored sight
-  Floats sum =
-      _lighting.ambient * (pixel.diffuse + pixel.GetMirrored() * GetSurroundings(height, pixel.roughness));
+  const SoftSkyLight& sky = _lighting.sky;
+  Floats sum = sky ? pixel.diffuse * sky.GetDiffuse(pixel.normal) +
+                         pixel.GetMirrored() * sky.GetReflection(pixel.normal, pixel.toEye, pixel.roughness)
+                   : _lighting.ambient *
+                         (pixel.diffuse + pixel.GetMirrored() * GetSurroundings(height, pixel.roughness));
   const float roughness = std::max(pixel.roughness, LeastRoughness);
   for (const SoftLighting::Light& light : _lighting.lights) {
-    const float toLight = Dot(pixel.normal, light.direction);
+    Floats direction;
+    const float share = light.Reach(pixel.point, direction), toLight = Dot(pixel.normal, direction);
     if (!(toLight > 0)) continue;
-    const Floats half = Normalize(light.direction + pixel.toEye);
+    const Floats half = Normalize(direction + pixel.toEye);
     const float lobe = GetLobe(roughness * roughness, toLight, toEye, Saturate(Dot(pixel.normal, half)));
-    sum += light.color * toLight *
-           (pixel.diffuse + pixel.GetReflected(Saturate(Dot(half, pixel.toEye)), pixel.grazing) * lobe);
+    sum += (light.color * pixel.diffuse +
+            light.specular * pixel.GetReflected(Saturate(Dot(half, pixel.toEye)), pixel.grazing) * lobe) *
+           (share * toLight);
   }
   return sum * factor;
 }
@@ -127,7 +130,8 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
 
     Pixel pixel;
     const SoftTriangle::Sample point = points.At(i);
-    pixel.toEye = _sight.hasPerspective ? Normalize(-point.value) : Floats{0, 0, 1, 0};
+    pixel.point = point.value;
+    pixel.toEye = _sight.GetWayToEye(point.value);
     pixel.normal = Normalize(normals.At(i).value);
     if (Dot(pixel.normal, pixel.toEye) < 0) pixel.normal = -pixel.normal;
     if (isBent) pixel.normal = Bend(pixel.normal, values[Normal][i], point, places[i]);
@@ -149,6 +153,6 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
                   : 1;
     light /= std::max(solid, 1e-6f);
     light[3] = Saturate(solid * cover);
-    colors[i] = UseAlpha(ToColor(SoftGamma::EncodePixel(light)), _alpha);
+    colors[i] = UseAlpha(ToColor(_lighting.tone.Show(light)), _alpha);
   }
 }

@@ -26,7 +26,9 @@ uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type, bool hasOther
   return type == QORVizTransparentElements && alpha == 255 && isMapped ? DefaultTransparentAlpha : alpha;
 }
 
-SoftSurface GetSurface(const SoftLook& look, const SoftMaterial& material, uint32_t alpha) {
+// With the ambient light and the headlight worked in, or without any light.
+SoftSurface GetSurface(const SoftLook& look, const SoftMaterial& material, uint32_t alpha,
+                       bool withLight = true) {
   SoftSurface surface;
   surface.alpha = alpha;
   float ambient = look.ambient, diffuse = look.diffuse, specular = 0;
@@ -47,8 +49,8 @@ SoftSurface GetSurface(const SoftLook& look, const SoftMaterial& material, uint3
   }
   if (material.alpha < 1) surface.alpha = SoftColor::ToByte(surface.alpha / 255.0f * material.alpha);
   for (int i = 0; i < 3; ++i) {
-    surface.ambient[i] *= look.ambientLight[i] * ambient;
-    surface.diffuse[i] *= (1 - look.ambientLight[i]) * diffuse;
+    surface.ambient[i] *= (withLight ? look.ambientLight[i] : 1) * ambient;
+    surface.diffuse[i] *= (withLight ? 1 - look.ambientLight[i] : 1) * diffuse;
     surface.specular[i] *= specular;
   }
   return surface;
@@ -86,11 +88,9 @@ SoftMaterial& SoftShading::FindMaterial(const SoftLook& look) {
   return _materials.try_emplace(look.material, *look.material).first->second;
 }
 
-// One light along the sight, which brings what the ambient light lacks of white.
 void SoftShading::SetLights(const SoftLook& look) {
   _lighting.isOn = look.isLit;
-  _lighting.ambient = Floats{look.ambientLight[0], look.ambientLight[1], look.ambientLight[2], 0};
-  _lighting.lights.assign(1, {Floats{0, 0, 1, 0}, 1 - _lighting.ambient});
+  _lighting.SetAmbient(Floats{look.ambientLight[0], look.ambientLight[1], look.ambientLight[2], 0});
 }
 
 void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isTypeLit) {
@@ -107,7 +107,13 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   _geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
 
   const bool hasLightMap = _lightMapTexture && _isLightMapOn;
-  if (!isByPixel && !(isShaded && look.showsMaterials && (hasLightMap || !_decals.empty()))) return;
+  _surface.reset();
+  if (isShaded && look.isLit && !material.physical && !_lighting.IsPlain()) {
+    _surface = GetSurface(look, material, 0, false);
+    _surface->alpha = surface.alpha;
+  }
+  if (!isByPixel && !_surface && !(isShaded && look.showsMaterials && (hasLightMap || !_decals.empty())))
+    return;
   SetLights(look);
   // The colour of a material replaces that of the attributes, and with it their transparency.
   const bool hasOwnColor = material.physical && !material.physical->usesAttributeColor &&
@@ -238,7 +244,26 @@ const SoftShader* SoftShading::PrepareShader(const Vertices& vertices) {
     isNeeded = true;
   }
   _sight = {_geometry.GetModelToEye(), _geometry.HasPerspective()};
-  return isNeeded || _lightMap.isLaid ? this : nullptr;
+  return isNeeded || _surface || _lightMap.isLaid ? this : nullptr;
+}
+
+void SoftShading::LightSurface(const SoftTriangle& triangle, int x, int y, int count,
+                               uint32_t* colors) const {
+  const auto shade = [this](Floats point, Floats normal) {
+    const Floats toEye = _sight.GetWayToEye(point);
+    return _lighting.Shade(*_surface, point, Dot(normal, toEye) < 0 ? -normal : normal, toEye);
+  };
+  const auto& [a, b, c] = triangle.corners;
+  if (std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal) &&
+      _lighting.IsEvenOn(*_surface)) {
+    Floats point = {};
+    for (int i = 0; i < 3; ++i) point[i] = static_cast<float>(_sight.toEye.Get(a.point, i));
+    std::fill_n(colors, count, shade(point, _sight.GetNormal(a)));
+    return;
+  }
+  const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
+                          normals = _sight.GetNormals(triangle, x, y);
+  for (int i = 0; i < count; ++i) colors[i] = shade(points.At(i).value, Normalize(normals.At(i).value));
 }
 
 void SoftShading::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
@@ -248,7 +273,10 @@ void SoftShading::Shade(const SoftTriangle& triangle, int x, int y, int count, u
     SoftTriangle::Sample places[SoftRaster::Painter::MostPixels];
     _lightMap.Get(triangle, x, y, count, factors, places);
   }
-  if (_layer->NeedsLitColors()) triangle.GetColors(x, y, count, colors);
+  if (_surface)
+    LightSurface(triangle, x, y, count, colors);
+  else if (_layer->NeedsLitColors())
+    triangle.GetColors(x, y, count, colors);
   _layer->Shade(triangle, x, y, count, lightMap, colors);
   for (const Decal& decal : _decals | std::views::reverse)
     if (decal.layer) decal.Shade(triangle, x, y, count, lightMap, _sight, colors);

@@ -20,7 +20,7 @@ struct SoftLook;
 // under its decals, in the light of its light map.
 class SoftShading final : private SoftShader {
  public:
-  explicit SoftShading(SoftGeometry& geometry) : _geometry(geometry) {}
+  SoftShading(SoftGeometry& geometry, SoftLighting& lighting) : _geometry(geometry), _lighting(lighting) {}
 
   // Materials may have changed since the last view.
   void BeginView();
@@ -68,6 +68,7 @@ class SoftShading final : private SoftShader {
   };
 
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+  void LightSurface(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
   SoftMaterial& FindMaterial(const SoftLook& look);
   void SetLights(const SoftLook& look);
   void PrepareDecal(Decal& decal, const SoftLook& look);
@@ -76,7 +77,8 @@ class SoftShading final : private SoftShader {
   SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer, std::optional<unsigned> key) const;
 
   SoftGeometry& _geometry;
-  SoftLighting _lighting;
+  SoftLighting& _lighting;
+  std::optional<SoftSurface> _surface;  // of a legacy material that is lit pixel by pixel
   SoftSight _sight;
 
   std::unordered_map<const void*, SoftMaterial> _materials;  // of holders, for one view

@@ -10,7 +10,8 @@ class SoftGeometry;
 // and how the geometry and the shading colour them.
 class SoftState {
  public:
-  SoftState(SoftRaster& raster, SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
+  SoftState(SoftRaster& raster, SoftGeometry& geometry, SoftLighting& lighting)
+      : _raster(raster), _geometry(geometry), _shading(geometry, lighting) {}
 
   // Transparent elements show only at the end. The look has to be set anew.
   void BeginElements(QORVizElementType type);
@@ -30,7 +31,7 @@ class SoftState {
 
   SoftRaster& _raster;
   SoftGeometry& _geometry;
-  SoftShading _shading{_geometry};
+  SoftShading _shading;
   QORVizElementType _type{};
   int _faceSteps = 0;
   bool _forcesDepthTest = false;

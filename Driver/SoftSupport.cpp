@@ -44,9 +44,12 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
     _raster.Resize(pixelWidth, pixelHeight);
   QORVisBeforeDrawDataManager::GetManager()->Run();
-  GetLetter().GetResultInfEnv();  // an environment that has changed may bring another background
+  // An environment that has changed may bring another background.
+  GetLetter().RefreshFromScene();
+  GetLetter().GetResultInfEnv();
   _raster.Clear(GetBackground());
   SoftTexture::BeginFrame();
+  _environment.BeginFrame();
   _traced.BeginFrame();
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "SoftEnvironment.h"
 #include "SoftGeometry.h"
 #include "SoftRaster.h"
 #include "SoftTracedPictures.h"
@@ -18,6 +19,7 @@ class SoftSupport : public QORSupport {
 
   SoftRaster& GetRaster() { return _raster; }
   SoftGeometry& GetGeometry() { return _geometry; }
+  SoftEnvironment& GetEnvironment() { return _environment; }
   // As the raster has it.
   uint32_t GetBackground() const;
 
@@ -37,5 +39,6 @@ class SoftSupport : public QORSupport {
   std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
+  SoftEnvironment _environment{*this, _raster};
   SoftTracedPictures _traced{*this, _raster};
 };

@@ -10,6 +10,7 @@
 #include "System/QORHolder.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORVizTextureWithMipMap.h"
+#include "textures/QORWideTexels.h"
 #include "textures/VisTexture.h"
 
 namespace {
@@ -41,56 +42,24 @@ uint64_t GetLayoutHash(uint64_t width, uint64_t height, int format) {
   return (width << 40 ^ height << 16 ^ static_cast<uint16_t>(format)) * 0x9E3779B97F4A7C15;
 }
 
-float ReadFloat(const unsigned char* bytes) {
-  float value;
-  std::memcpy(&value, bytes, sizeof value);
-  return value;
-}
-
-float ReadShort(const unsigned char* bytes) {
-  return static_cast<float>(bytes[0] | bytes[1] << 8) / 0xFFFF;
-}
-
-// What is negative stays so, and what is infinite large.
-float ReadHalf(const unsigned char* bytes) {
-  const int exponent = bytes[1] >> 2 & 31, fraction = (bytes[1] & 3) << 8 | bytes[0];
-  const float size =
-      std::ldexp(static_cast<float>(exponent == 0 ? 2 * fraction : 1024 + fraction), exponent - 25);
-  return bytes[1] & 128 ? -size : size;
-}
-
-// Formats with more than a byte a channel. A single channel is grey.
-struct WideFormat {
-  QORPixelImageFormat format;
-  int channelCount, channelSize;
-  float (*read)(const unsigned char*);
-};
-constexpr WideFormat WideFormats[] = {
-    {R_f, 1, 4, ReadFloat},  {RGB_f, 3, 4, ReadFloat},  {RGBA_f, 4, 4, ReadFloat},
-    {R_16f, 1, 2, ReadHalf}, {RGB_16f, 3, 2, ReadHalf}, {RGBA_16f, 4, 2, ReadHalf},
-    {R_16, 1, 2, ReadShort}, {RGB_16, 3, 2, ReadShort}, {RGBA_16, 4, 2, ReadShort}};
-
 constexpr QORPixelImageFormat FormatsWithAlpha[] = {
     LA, RGBA, RGBA_S3TC_DXT1, RGBA_S3TC_DXT3, RGBA_S3TC_DXT5, RGBA_f, B8G8R8A8, RGBA_16f, RGBA_16};
 
-std::vector<uint32_t> ReadWide(const QORPixelImage& image, const WideFormat& format, size_t count) {
+std::vector<uint32_t> ReadWide(const QORPixelImage& image, const QORWideTexels& format, size_t count) {
   const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
-  if (!buffer || buffer->GetSize() < count * format.channelCount * format.channelSize) return {};
+  if (!buffer || buffer->GetSize() < count * format.GetSize()) return {};
   std::vector<uint32_t> texels(count);
   const unsigned char* bytes = buffer->GetBufferForRead();
   for (uint32_t& texel : texels) {
-    float color[4] = {0, 0, 0, 1};
-    for (int i = 0; i < format.channelCount; ++i, bytes += format.channelSize) color[i] = format.read(bytes);
-    if (format.channelCount == 1) color[1] = color[2] = color[0];
-    texel = SoftColor::FromRGBA(color);
+    texel = SoftColor::FromRGBA(format.Read(bytes).data());
+    bytes += format.GetSize();
   }
   return texels;
 }
 
 std::vector<uint32_t> Read(const QORPixelImage& image, size_t count) {
   const QORPixelImageFormat format = image.GetFormat();
-  const auto wide = std::ranges::find(WideFormats, format, &WideFormat::format);
-  if (wide != std::end(WideFormats)) return ReadWide(image, *wide, count);
+  if (const QORWideTexels* const wide = QORWideTexels::Find(format)) return ReadWide(image, *wide, count);
   if (format != RGBA) {
     const QORHolder<QORPixelImage> copy(image.QORPixelImage::Duplicate(format == RGB_S3TC_DXT1 ? RGB : RGBA));
     return copy ? Read(*copy, count) : std::vector<uint32_t>();

@@ -6,6 +6,7 @@
 
 #include "City.h"
 #include "Cuts.h"
+#include "Environments.h"
 #include "Gallery.h"
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
@@ -83,6 +84,17 @@ bool DrawTitle(const std::string& folder) {
   return isSaved;
 }
 
+bool SaveEnvironments(const std::string& folder) {
+  const QORScreenFont font({"sans-serif", -12});
+  QORPixelImage* const picture =
+      DrawEnvironments([&font](QORPixelImage& sheet, int x, int y, const QORString& name) {
+        DrawText(sheet, font, x, y, name.ConvertToUnicode(), {255, 255, 255});
+      });
+  const bool isSaved = picture && Save(*picture, folder + "/environments.png");
+  if (picture) picture->Release();
+  return isSaved;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -94,7 +106,8 @@ int main(int argc, char** argv) {
     return 2;
   }
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
-  const bool areDrawn = DrawTitle(argv[1]) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
-                        DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawMaterials(argv[1]);
+  const bool areDrawn = DrawTitle(argv[1]) & SaveEnvironments(argv[1]) & DrawScenes(argv[1]) &
+                        DrawGallery(argv[1]) & DrawSpecimen(argv[1]) & DrawCuts(argv[1]) &
+                        DrawMaterials(argv[1]);
   return areDrawn ? 0 : 1;
 }

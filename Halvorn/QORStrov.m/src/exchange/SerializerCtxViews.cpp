@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "Engine/QOREnvMapGenerator.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisPostEffects.h"
 #include "exchange/SerializerCtx.h"
@@ -11,6 +10,7 @@
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTextureExporter.h"
+#include "textures/QOREnvMapGenerator.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/VisTextureFactory.h"
 #include "viewpoint/QOR2DViewpoint.h"

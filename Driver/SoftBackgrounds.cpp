@@ -1,0 +1,179 @@
+#include "SoftBackgrounds.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "SoftSkyMaps.h"
+#include "SoftTone.h"
+#include "ambiance/QORVisInfiniteEnvironmentExtendedData.h"
+#include "geometry/QORToMatrix.h"
+#include "textures/QORTexturePixelImage.h"
+
+using namespace SoftLanes;
+
+namespace {
+
+unsigned GetOption(const QORVisParameters& bag, const char* name) {
+  bool on = false;
+  unsigned value = 0;
+  bag.GetParamShaderOption(name, on, value);
+  return on ? value : 0;
+}
+
+float GetValue(const QORVisParameters& bag, const char* name, float otherwise) {
+  bag.GetParamValue(name, otherwise);
+  return otherwise;
+}
+
+Floats Mix(Floats from, Floats to, float share) {
+  return from + (to - from) * std::clamp(share, 0.f, 1.f);
+}
+
+struct Painter {
+  // How a flat picture meets a view of another shape.
+  enum Scaling : unsigned { Stretch = 0, BestFit = 1, FitWidth = 3, FitHeight = 4 };
+
+  void Draw(const QORVisBackgroundEnvExtendedData& background) const;
+  void DrawSky(const QORVisBackgroundEnvData& base, const QORVisSkyEnvData& sky) const;
+  void DrawShader(const QORVisShaderBackgroundEnvData& shader) const;
+  void DrawGradient(const QORVisParameters& bag, const SoftTurn& turn, float intensity) const;
+  void DrawMap(const SoftSkyMap* map, const SoftTurn& turn, float intensity, bool isOpaque) const;
+  void DrawPicture(const SoftSkyMap* map, unsigned scaling, float intensity, bool isOpaque) const;
+  void DrawUniform(Floats color) const;
+
+  Floats GetColor(QORVisColorf color, float intensity) const {
+    for (unsigned i = 0; i < environment.BgColorModifierNum(); ++i)
+      environment.BgColorModifier(i)->Apply(color);
+    return Saturate(Load<Floats>(color.RGBA()) * Floats{intensity, intensity, intensity, 1});
+  }
+  Floats Show(Floats texel, float intensity, bool isOpaque) const {
+    Floats light = texel * intensity;
+    light[3] = isOpaque ? 1 : std::min(texel[3], 1.f);
+    return tone.Show(light);
+  }
+  SoftSkyMap* GetMap(const QORVisParameters& bag, const char* name) const {
+    IVisTexturePtr texture;
+    QORString file;
+    bag.GetParamTexture(name, texture);
+    bag.GetParamTexture(name, file);
+    return maps.Get(texture, file);
+  }
+  // From the eye to the frame of the environment.
+  SoftTurn GetTurn() const {
+    QORMathTransformation placement;
+    environment.GetGlobalTransfo(placement);
+    return SoftTurn(rays.toWorld * SoftMatrix(QORInverse(QORToMatrix(placement))));
+  }
+
+  const QORVisInfiniteEnvironmentExtendedData& environment;
+  const SoftRays& rays;
+  const SoftTone& tone;
+  SoftSkyMaps& maps;
+  SoftRaster& raster;
+};
+
+void Painter::Draw(const QORVisBackgroundEnvExtendedData& background) const {
+  if (const auto* const sky = background.GetSkyData()) return DrawSky(background, *sky);
+  if (const auto* const shader = background.GetShaderData()) return DrawShader(*shader);
+  if (const auto* const cube = background.GetTexturedData())
+    return DrawMap(maps.GetCube(cube->_textureFiles), GetTurn(), cube->_intensity, false);
+  if (const auto* const picture = background.GetTextured2DData())
+    return DrawPicture(maps.Get({}, picture->_textureFile), Stretch, 1, false);
+  if (const auto* const cube = background.GetCubeMapData()) {
+    std::array<const QORTexturePixelImage*, 6> faces;
+    std::ranges::copy(cube->_faces, faces.begin());
+    return DrawMap(maps.GetCube(faces), GetTurn(), 1, false);
+  }
+  const auto* const uniform = background.GetUniformData();
+  DrawUniform(GetColor(background._color, uniform ? uniform->_intensity : 1));
+}
+
+void Painter::DrawUniform(Floats color) const {
+  const SoftRaster::Rectangle& shown = rays.view.shown;
+  for (int y = shown.top; y < shown.bottom; ++y)
+    raster.Run(shown.left, y, shown.right - shown.left, 1, ToColor(color));
+}
+
+// The direction of its base points down. The haze of the horizon reaches a share of the way to the zenith.
+void Painter::DrawSky(const QORVisBackgroundEnvData& base, const QORVisSkyEnvData& sky) const {
+  const Floats up = -Normalize(
+      SoftTurn(rays.view.toEye)(Floats{base._direction.x, base._direction.y, base._direction.z, 0}));
+  const Floats horizon = GetColor(sky._skyLineCol, sky._skyIntensity),
+               zenith = GetColor(sky._color, sky._skyIntensity);
+  if (sky._skyLineType == 0 || !(sky._skyLineRatio > 0)) return DrawUniform(zenith);
+  rays.Paint(raster, true, [&](int x, int y) {
+    const float haze =
+        1 - std::clamp(Dot(rays.GetSkyDirection(x, y), up) * 100 / sky._skyLineRatio, 0.f, 1.f);
+    return Mix(zenith, horizon, sky._skyLineType == 1 ? haze : haze * haze);
+  });
+}
+
+void Painter::DrawShader(const QORVisShaderBackgroundEnvData& shader) const {
+  const QORVisParameters& bag = shader._parameters;
+  std::string_view name = shader._shaderFile.CastToCharPtr();
+  name = name.substr(0, name.rfind('.'));
+  QOR4x4Matrix matrix;
+  bag.GetParamMatrix("u_Matrix", matrix);
+  const SoftTurn turn(rays.toWorld * SoftMatrix(matrix));
+  const float intensity = GetValue(bag, "u_Intensity", 1);
+  const bool isOpaque = GetOption(bag, "FORCE_NOALPHA") != 0;
+  if (name.ends_with("_CubeMap") || name.ends_with("_LatLong"))
+    DrawMap(GetMap(bag, "s_SkyMap"), turn, intensity, isOpaque);
+  else if (name.ends_with("Background_Picture"))
+    DrawPicture(GetMap(bag, "s_Picture"), GetOption(bag, "SCALE_MODE"), intensity, isOpaque);
+  else if (name.ends_with("Background_Generic"))
+    DrawGradient(bag, turn, intensity);
+}
+
+// One colour; or a gradient above the horizon, whose height is the sine of an angle, and maybe one below.
+void Painter::DrawGradient(const QORVisParameters& bag, const SoftTurn& turn, float intensity) const {
+  const auto get = [&](const char* name) {
+    QORVisColorf color;
+    if (FAILED(bag.GetParamColor(name, color))) bag.GetParamColor("u_Color", color);
+    if (GetOption(bag, "FORCE_NOALPHA")) color.SetAlpha(1);
+    return GetColor(color, intensity);
+  };
+  const Floats bottom = get("u_Color"), top = get("u_ColorTop");
+  const Floats groundBottom = get("u_ColorGround"), groundTop = get("u_ColorGroundTop");
+  const float horizon = std::clamp(GetValue(bag, "u_HorizonHeight", -1), -1.f, 1.f);
+  rays.Paint(raster, true, [&](int x, int y) {
+    const float height = Normalize(turn(rays.GetSkyDirection(x, y)))[2];
+    return height > horizon ? Mix(bottom, top, (height - horizon) / std::max(1 - horizon, 1e-6f))
+                            : Mix(groundBottom, groundTop, (height + 1) / std::max(horizon + 1, 1e-6f));
+  });
+}
+
+void Painter::DrawMap(const SoftSkyMap* map, const SoftTurn& turn, float intensity, bool isOpaque) const {
+  if (map)
+    rays.Paint(raster, false, [&](int x, int y) {
+      return Show(map->Look(turn(rays.GetSkyDirection(x, y))), intensity, isOpaque);
+    });
+}
+
+void Painter::DrawPicture(const SoftSkyMap* map, unsigned scaling, float intensity, bool isOpaque) const {
+  if (!map) return;
+  const QOREnvironmentMap& picture = map->GetPicture();
+  const float wider = rays.GetAspect() * picture.GetHeight() / picture.GetWidth();
+  Floats scale = {1, 1, 0, 0};
+  if (scaling == BestFit) scaling = wider > 1 ? FitWidth : FitHeight;
+  if (scaling == FitWidth) scale[1] = 1 / wider;
+  if (scaling == FitHeight) scale[0] = wider;
+  rays.Paint(raster, false, [&](int x, int y) {
+    const Floats place = (rays.GetPlace(x, y) - 0.5f) * scale + 0.5f;
+    if (IsAny((place < 0) | (place > 1))) return Floats{};
+    return Show(std::bit_cast<Floats>(picture.At(place[0], place[1])), intensity, isOpaque);
+  });
+}
+
+}  // namespace
+
+void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
+                         QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
+                         const SoftTone& tone, SoftSkyMaps& maps, SoftRaster& raster) {
+  if (environment.GetOverloadBg() == QORVisInfiniteEnvironmentExtendedData::SupportsBackground) return;
+  const SoftRaster::Blending blending(raster);
+  raster.SetDepthTest(SoftRaster::DepthTest::None, false);
+  for (const auto& background : environment.Backgrounds()) {
+    if (background->_position == position) Painter{environment, rays, tone, maps, raster}.Draw(*background);
+  }
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "SoftRays.h"
+#include "ambiance/QORVisBackgroundEnvData.h"
+
+class QORVisInfiniteEnvironmentExtendedData;
+class SoftSkyMaps;
+class SoftTone;
+
+// Lays the backgrounds of an environment over a view, each by its alpha. One whose picture or shader is not
+// there is left out. The tone applies to pictures; plain colours are shown as they were chosen.
+void SoftDrawBackgrounds(const QORVisInfiniteEnvironmentExtendedData& environment,
+                         QORVisBackgroundEnvData::QORVisBackgroundPosition position, const SoftRays& rays,
+                         const SoftTone& tone, SoftSkyMaps& maps, SoftRaster& raster);

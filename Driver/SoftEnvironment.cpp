@@ -1,0 +1,150 @@
+#include "SoftEnvironment.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "Engine/VKLMath.h"
+#include "SoftBackgrounds.h"
+#include "SoftGround.h"
+#include "ambiance/QORVisInfiniteEnvironment.h"
+#include "environment/QORVisLightSourceManager.h"
+#include "materials/QORMaterialIBLParameters.h"
+#include "primitives/QOR3DLightSourceGP.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+using namespace SoftLanes;
+
+namespace {
+
+Floats ToLanes(const QORMathVectorf& vector) {
+  return Floats{vector.x, vector.y, vector.z, 0};
+}
+
+float GetCosine(float degrees) {
+  return std::cos(degrees * std::numbers::pi_v<float> / 180);
+}
+
+// A diffuse map is filtered already. Without one, the other gives both kinds of light.
+SoftSkyLight MakeSky(SoftSkyMap* diffuse, SoftSkyMap* specular, float diffuseScale, float specularScale,
+                     const SoftMatrix& eyeToMap) {
+  if (!specular) specular = diffuse ? diffuse : &SoftSkyMap::GetStudio();
+  specular->Filter();
+  return {specular, diffuse, diffuseScale, specularScale, SoftTurn(eyeToMap)};
+}
+
+}  // namespace
+
+SoftEnvironment::SoftEnvironment(QORSupport& support, SoftRaster& raster)
+    : _support(support), _raster(raster) {}
+
+SoftEnvironment::~SoftEnvironment() = default;
+
+void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint) {
+  l_QORSupport& letter = _support.GetLetter();
+  _shown = QOR3DViewpoint::AsMain(&viewpoint)
+               ? const_cast<QORVisInfiniteEnvironment*>(letter.GetResultInfEnv())
+               : nullptr;
+  _rays.emplace(view);
+  _lighting = {};
+  _sky = {};
+  if (_shown && _shown->GetExtendedData()->GetOverloadLights())
+    AddOwnLights();
+  else if (viewpoint.Is3D())
+    AddSceneLights(static_cast<QOR3DViewpoint&>(viewpoint));
+  if (!_shown) return;
+
+  const QORVisInfiniteEnvironmentExtendedData& data = *_shown->GetExtendedData();
+  _lighting.tone = SoftTone(data.ColorProcessing());
+  _lighting.sky = _sky = FindSky();
+  float ambient[4] = {};
+  _support.GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
+  _lighting.SetAmbient(Load<Floats>(ambient));
+
+  SoftDrawBackgrounds(data, QORVisBackgroundEnvData::BehindBackground, *_rays, _lighting.tone, _maps,
+                      _raster);
+  SoftGround(data.Plane(0), _shown->GetAmbiance() != nullptr, letter, *_rays, _lighting).Draw(_raster);
+}
+
+void SoftEnvironment::EndView() {
+  if (_shown)
+    SoftDrawBackgrounds(*_shown->GetExtendedData(), QORVisBackgroundEnvData::FrontBackground, *_rays,
+                        _lighting.tone, _maps, _raster);
+}
+
+void SoftEnvironment::AddOwnLights() {
+  _lighting.hasHeadlight = false;
+  const SoftTurn toEye(_rays->view.toEye);
+  for (const auto& source : _shown->GetExtendedData()->Lights()) {
+    if (!source->_geometryActivation || !(source->_intensity > 0)) continue;
+    const bool followsEye = source->GetType() == QORVisLightEnvData::MinerLamp;
+    const Floats direction = ToLanes(source->_direction);
+    const Floats color = Load<Floats>(QORVisColorf(source->_color).RGBA()) * source->_intensity;
+    _lighting.lights.push_back({Normalize(-(followsEye ? direction : toEye(direction))),
+                                color * source->_kDiff, color * source->_kSpec});
+  }
+}
+
+SoftSkyLight SoftEnvironment::FindSky() {
+  const QORVisGlobalLightingEnvExtendedData& lighting = _shown->GetExtendedData()->GlobalLighting();
+  const auto make = [this](const QORVisBaseIBLData& data, SoftSkyMap* diffuse, SoftSkyMap* specular) {
+    return MakeSky(diffuse, specular, data._diffuseScaleFactor, data._specularScaleFactor,
+                   _rays->toWorld * SoftMatrix(data._transfoMatrix));
+  };
+  if (const QORVisIBLData* const maps = lighting.GetIBLData())
+    return make(*maps, _maps.Get(maps->GetDiffuseMap(), maps->_diffuseMap),
+                _maps.Get(maps->GetSpecularMap(), maps->_specularMap));
+  if (const QORVisProceduralIBLData* const source = lighting.GetProceduralIBLData())
+    return make(*source, nullptr, _maps.Get(source->GetInputMap(), source->_inputMap));
+  return {};
+}
+
+void SoftEnvironment::SetLocalSky(const QORMaterialIBLParameters* parameters) {
+  const auto find = [this](const VisTextureReference& texture) {
+    return texture.GetGPUTexture() ? _maps.Get(texture.GetGPUTexture(), {})
+                                   : _maps.Get(texture.GetCPUTexture());
+  };
+  SoftSkyMap* const diffuse = parameters ? find(parameters->GetLocalDiffuseTexture()) : nullptr;
+  SoftSkyMap* const specular = parameters ? find(parameters->GetLocalSpecularTexture()) : nullptr;
+  _lighting.sky = diffuse || specular
+                      ? MakeSky(diffuse, specular, parameters->GetLocalDiffuseFactor(),
+                                parameters->GetLocalSpecularFactor(),
+                                _rays->toWorld * SoftMatrix(parameters->GetLocalTransformation()))
+                      : _sky;
+}
+
+// Not those of the display list, which lacks the lights that lie outside the view.
+void SoftEnvironment::AddSceneLights(QOR3DViewpoint& viewpoint) {
+  std::vector<QOR3DLightSourceRep*> lights;
+  QORVisLightSourceManager::Placements placements;
+  if (const QORVisLightSourceManager* const manager = QORVisLightSourceManager::Get())
+    manager->GetLightList(viewpoint, lights, &placements);
+  for (size_t i = 0; i < lights.size(); ++i) {
+    if (!lights[i]->IsActive()) continue;
+    const auto* const gp = static_cast<const QOR3DLightSourceGP*>(lights[i]->GetGeomElement(0));
+    AddLight(gp->GetParameters(), SoftMatrix(QOR4x4Matrix(placements[i].GetData())) * _rays->view.toEye);
+  }
+  _lighting.hasHeadlight = _lighting.lights.empty();
+}
+
+// Lights with an area or a profile shine as points, and all by their colours and attenuation.
+void SoftEnvironment::AddLight(const _LightsParameters& source, const SoftMatrix& modelToEye) {
+  SoftLighting::Light light{Normalize(-SoftTurn(modelToEye)(ToLanes(source.direction))),
+                            Load<Floats>(source.diffuse.data()), Load<Floats>(source.specular.data())};
+  if (source.type != QORDirectionalLight) {
+    SoftLighting::Place& place = light.place.emplace();
+    const float position[] = {source.position.x, source.position.y, source.position.z};
+    for (int i = 0; i < 3; ++i) {
+      place.position[i] = static_cast<float>(modelToEye.Get(position, i));
+      place.attenuation[i] = source.attenuation[i];
+    }
+    if (source.spotAngle < 180) {
+      place.outerCosine = GetCosine(source.spotAngle);
+      place.innerCosine = GetCosine(std::min(source.innerAngle, source.spotAngle));
+    }
+  }
+  _lighting.lights.push_back(light);
+}

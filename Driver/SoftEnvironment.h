@@ -1,0 +1,46 @@
+#pragma once
+
+#include <optional>
+
+#include "SoftLighting.h"
+#include "SoftRays.h"
+#include "SoftSkyMaps.h"
+#include "System/QORHandler.h"
+
+class QOR3DViewpoint;
+class QORMaterialIBLParameters;
+class QORSupport;
+class QORVisInfiniteEnvironment;
+struct _LightsParameters;
+
+// The stage that knows what lies around the scene: it draws backgrounds and ground of the support's
+// environment in main 3D views, and gathers the light that the shading uses.
+class SoftEnvironment {
+ public:
+  SoftEnvironment(QORSupport& support, SoftRaster& raster);
+  ~SoftEnvironment();
+
+  void BeginFrame() { _maps.BeginFrame(); }
+  // Before and after the elements of a view.
+  void BeginView(const SoftView& view, QORViewpoint& viewpoint);
+  void EndView();
+
+  // Takes the place of the sky lighting until null is given.
+  void SetLocalSky(const QORMaterialIBLParameters* parameters);
+  // Its ambient light is left to the caller.
+  SoftLighting& GetLighting() { return _lighting; }
+
+ private:
+  void AddOwnLights();
+  void AddSceneLights(QOR3DViewpoint& viewpoint);
+  void AddLight(const _LightsParameters& light, const SoftMatrix& modelToEye);
+  SoftSkyLight FindSky();
+
+  QORSupport& _support;
+  SoftRaster& _raster;
+  SoftSkyMaps _maps;
+  QORHandler<QORVisInfiniteEnvironment> _shown;  // in this view
+  std::optional<SoftRays> _rays;
+  SoftLighting _lighting;
+  SoftSkyLight _sky;
+};

@@ -1,0 +1,134 @@
+#include "SoftGround.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SoftLighting.h"
+#include "ambiance/QORVisPlaneEnvData.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+
+using namespace SoftLanes;
+using Plane = QORVisPlaneEnvData;
+
+namespace {
+
+Floats ToLanes(const QORVisColorf& color) {
+  return Load<Floats>(color.RGBA());
+}
+
+Floats Cross(Floats a, Floats b) {
+  return Floats{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0], 0};
+}
+
+Floats Fade(Floats color, float share) {
+  return color * Saturate(Floats{1, 1, 1, share});
+}
+
+// The background, moved by this share towards black or white, whichever is further.
+Floats Contrast(const QORSupport& support, float share, float alpha) {
+  QORVisColorf background;
+  support.GetBackgroundColor(background.RGBA(), background.RGBA() + 1, background.RGBA() + 2);
+  Floats color = ToLanes(background);
+  color += ((background.Luminance() < 0.5f ? 1.f : 0.f) - color) * share;
+  color[3] = alpha;
+  return color;
+}
+
+}  // namespace
+
+SoftGround::SoftGround(const QORVisPlaneEnvExtendedData& plane, bool isOfAmbiance, l_QORSupport& letter,
+                       const SoftRays& rays, const SoftLighting& lighting)
+    : _plane(plane), _rays(rays) {
+  bool isShown = false;
+  QORMathPoint origin;
+  QORMathVector normal = plane._normal;
+  letter.ComputeResultGroundProperties(isShown, origin, normal, _radius);
+  if (isOfAmbiance && _radius == 0) _radius = INFINITY;
+  const double coordinates[] = {origin.x, origin.y, origin.z};
+  for (int i = 0; i < 3; ++i) _origin[i] = static_cast<float>(rays.view.toEye.Get(coordinates, i));
+  const auto toEye = [turn = SoftTurn(rays.view.toEye)](const QORMathVectorf& v) {
+    return turn(Floats{v.x, v.y, v.z, 0});
+  };
+  _normal = Normalize(toEye(QORMathVectorf(normal)));
+  _axes[1] = Normalize(Cross(_normal, toEye(plane._direction)));
+  _axes[0] = Cross(_axes[1], _normal);
+  if (!plane._activation) return;
+
+  const Floats light = lighting.GetDiffuse(_origin, _normal, plane._kAmb, plane._kDiff);
+  const auto shade = [&](const QORVisColorf& own) {
+    const Floats color = ToLanes(own);
+    Floats shown =
+        plane._lightColorActivation
+            ? lighting.tone.ShowLegacy(lighting.tone.PrepareLegacy(color) * light * plane._intensity)
+            : Saturate(color * plane._intensity);
+    shown[3] = color[3];
+    return shown;
+  };
+  const bool isAutomatic = plane._colorMode == Plane::QORVisColorAutomatic;
+  const bool isCatcher = plane.GetFacticeCatcherData() || plane.GetInvisibleData();
+  if (isShown && plane._groundActivation && !isCatcher && !letter.IsGroundFiltered())
+    _color = isAutomatic ? Contrast(letter.GetSupport(), 0.1f, 1) : shade(plane._color);
+  if (isShown && plane._gridActivation && !letter.IsGridFiltered())
+    _gridColor = isAutomatic ? Contrast(letter.GetSupport(), 0.5f, 1) : ToLanes(plane._gridCol);
+  if (plane._backgroundGeneration && !isAutomatic && !letter.IsGroundFiltered())
+    _landColor = shade(plane._colorMode == Plane::QORVisBiColorManual ? plane._colorBackgound : plane._color);
+}
+
+SoftGround::Hit SoftGround::Cast(int x, int y) const {
+  const Floats start = _rays.GetOrigin(x, y) - _origin, direction = _rays.GetDirection(x, y);
+  const float distance = -Dot(start, _normal) / Dot(direction, _normal);
+  const Floats point = start + direction * distance;
+  const Floats place = {Dot(point, _axes[0]), Dot(point, _axes[1]), 0, 0};
+  return {place, distance > 0 || !_rays.hasPerspective ? std::sqrt(Dot(place, place)) / _radius : INFINITY};
+}
+
+// By the distance from the middle, as a share of the radius. It is whole up to some hundredths of that.
+float SoftGround::GetFading(float share) const {
+  const float whole = std::min(_plane._radialRatioFading, 99u) / 100.f;
+  if (!(share < 1)) return 0;
+  if (share <= whole || _plane._fadingStrength == 0) return 1;
+  const float rest = (1 - share) / (1 - whole);
+  return std::pow(rest * rest * (3 - 2 * rest), static_cast<float>(_plane._fadingStrength));
+}
+
+// Lines are a pixel wide, and vanish where they come too close to be told apart.
+float SoftGround::GetGridCover(const Hit& hit, int x, int y) const {
+  const float perUnit = static_cast<float>(_plane._gridNum) / _radius;
+  const Floats toRight = Cast(x + 1, y).place - hit.place, toBelow = Cast(x, y + 1).place - hit.place;
+  float cover = 0;
+  for (int i = 0; i < 2; ++i) {
+    const float line = hit.place[i] * perUnit;
+    const float perPixel = std::sqrt(toRight[i] * toRight[i] + toBelow[i] * toBelow[i]) * perUnit;
+    const float own =
+        (1 - std::abs(line - std::nearbyint(line)) / perPixel) * std::max(1 - 3 * perPixel, 0.f);
+    if (own > cover) cover = own;
+  }
+  return cover;
+}
+
+// It fades into the sky over some hundredths of the way down.
+void SoftGround::DrawLand(SoftRaster& raster) const {
+  const float sharpness = 100 / std::max(static_cast<float>(_plane._skyLineFading), 0.01f);
+  _rays.Paint(raster, true, [&](int x, int y) {
+    return Fade(_landColor, -Dot(_rays.GetSkyDirection(x, y), _normal) * sharpness);
+  });
+}
+
+void SoftGround::Draw(SoftRaster& raster) const {
+  const SoftRaster::Blending blending(raster);
+  raster.SetDepthTest(SoftRaster::DepthTest::None, false);
+  if (_landColor[3] > 0) DrawLand(raster);
+  const bool isAbove = _rays.hasPerspective ? Dot(_origin, _normal) < 0 : _normal[2] > 0;
+  if (!isAbove && !_plane._backFaceActivation) return;
+  if (_color[3] > 0)
+    _rays.Paint(raster, true, [this](int x, int y) {
+      return Fade(_color, GetFading(Cast(x, y).share / _plane._groundRadiusRatio));
+    });
+  if (_gridColor[3] == 0) return;
+  _rays.Paint(raster, false, [this](int x, int y) {
+    const Hit hit = Cast(x, y);
+    const float cover = hit.share < 1 ? GetGridCover(hit, x, y) : 0;
+    return cover > 0 ? Fade(_gridColor, cover * GetFading(hit.share)) : Floats{};
+  });
+}

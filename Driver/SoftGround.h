@@ -1,0 +1,37 @@
+#pragma once
+
+#include "SoftRays.h"
+
+class QORVisPlaneEnvExtendedData;
+class l_QORSupport;
+struct SoftLighting;
+
+// The ground of an environment with its grid, and the land beyond it up to the horizon. It is found along the
+// ray of each pixel, so that no near or far plane cuts it, and it hides nothing of the scene. All is in the
+// frame of the eye.
+class SoftGround {
+ public:
+  // The ground of an ambiance has no edge unless a sphere gives it one.
+  SoftGround(const QORVisPlaneEnvExtendedData& plane, bool isOfAmbiance, l_QORSupport& letter,
+             const SoftRays& rays, const SoftLighting& lighting);
+
+  void Draw(SoftRaster& raster) const;
+
+ private:
+  struct Hit {
+    SoftLanes::Floats place;  // along the two axes of the grid
+    float share;              // of the radius; infinite for a ray that misses the plane
+  };
+
+  Hit Cast(int x, int y) const;
+  float GetFading(float share) const;
+  float GetGridCover(const Hit& hit, int x, int y) const;
+  void DrawLand(SoftRaster& raster) const;
+
+  const QORVisPlaneEnvExtendedData& _plane;
+  const SoftRays& _rays;
+  SoftLanes::Floats _origin = {}, _normal, _axes[2];
+  float _radius = 0;
+  // Without alpha where they are not shown.
+  SoftLanes::Floats _color = {}, _gridColor = {}, _landColor = {};
+};

@@ -1,0 +1,149 @@
+#include "SoftSkyMaps.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "System/QORHolder.h"
+#include "System/QORString.h"
+#include "materials/QORVisMaterialServices.h"
+#include "textures/IVisTexture.h"
+#include "textures/IVisTextureExporter.h"
+#include "textures/QORVizCubicEnvMap.h"
+#include "textures/VisTextureFactory.h"
+
+using namespace SoftLanes;
+
+namespace {
+
+Floats Sample(const QOREnvironmentMap& map, Floats direction) {
+  return std::bit_cast<Floats>(map.Toward({direction[0], direction[1], direction[2]}));
+}
+
+float Step(float from, float to, float value) {
+  const float share = std::clamp((value - from) / (to - from), 0.f, 1.f);
+  return share * share * (3 - 2 * share);
+}
+
+QOREnvironmentMap::Color LightStudio(const QORMathVectorf& direction) {
+  const QORMathVectorf key(0.58f, -0.5f, 0.643f), fill(-0.62f, 0.6f, 0.505f);
+  const float light = 0.2f + 0.22f * Step(-0.15f, 0.05f, direction.z) + 0.3f * Step(0, 1, direction.z) +
+                      4.5f * Step(0.92f, 0.96f, direction * key) + 2 * Step(0.92f, 0.96f, direction * fill);
+  return {light, light, light, 1};
+}
+
+QORHolder<QORPixelImage> ToImage(const IVisTexturePtr& texture) {
+  return QORHolder<QORPixelImage>(texture ? IVisTextureExporter::Export(texture) : nullptr);
+}
+
+QORHolder<QORPixelImage> ReadImage(QORString file) {
+  if (FAILED(QORVisMaterialServices::FindTextureFullPath(file, QORVisMaterialServices::Texture))) return {};
+  return ToImage(VisTextureFactory::CreateTextureFromFile(file.CastToCharPtr(), false, true));
+}
+
+QOREnvironmentMap Unfold(const auto& images) {
+  return QOREnvironmentMap({{{images(0), {0, 0, 1}, {0, -1, 0}, {-1, 0, 0}},
+                             {images(1), {0, 0, -1}, {0, -1, 0}, {1, 0, 0}},
+                             {images(2), {1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
+                             {images(3), {-1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                             {images(4), {0, -1, 0}, {-1, 0, 0}, {0, 0, 1}},
+                             {images(5), {0, 1, 0}, {1, 0, 0}, {0, 0, 1}}}},
+                           1e6f);
+}
+
+// By what it shows, since an image may change, and another one come to lie at its address.
+std::string GetKey(const QORPixelImage* image) {
+  if (!image) return "none";
+  if (const auto* const cube = dynamic_cast<const QORVizCubicEnvMap*>(image)) {
+    std::string key;
+    for (int side = 0; side < 6; ++side) key += GetKey(cube->GetFace(QORViz_CubeMap{side}));
+    return key;
+  }
+  const QORMMPIBuffer* const buffer = image->GetPixelsBufferToRead();
+  const std::string_view bytes =
+      buffer ? std::string_view(reinterpret_cast<const char*>(buffer->GetBufferForRead()), buffer->GetSize())
+             : "";
+  return "image " + std::to_string(reinterpret_cast<uintptr_t>(image) ^ std::hash<std::string_view>()(bytes));
+}
+
+}  // namespace
+
+SoftTurn::SoftTurn(const SoftMatrix& matrix) {
+  for (int row = 0; row < 3; ++row)
+    for (int column = 0; column < 3; ++column) rows[row][column] = static_cast<float>(matrix.m[row][column]);
+}
+
+SoftSkyMap& SoftSkyMap::GetStudio() {
+  static SoftSkyMap& studio = *[] {
+    auto* const map = new SoftSkyMap(QOREnvironmentMap(128, LightStudio));
+    map->Filter();
+    return map;
+  }();
+  return studio;
+}
+
+void SoftSkyMap::Filter() {
+  constexpr int DiffuseHeight = 32, BlurredHeight = 64, SampleCount = 96;
+  if (!_diffuse.IsEmpty()) return;
+  _diffuse = _picture.ConvolveLambert(DiffuseHeight);
+  for (size_t i = 0; i < _blurred.size(); ++i)
+    _blurred[i] = _picture.ConvolveGGX((i + 1.f) / _blurred.size(), BlurredHeight, SampleCount);
+}
+
+Floats SoftSkyMap::Look(Floats direction) const {
+  return Sample(_picture, direction);
+}
+
+Floats SoftSkyMap::GetDiffuse(Floats normal) const {
+  return Sample(_diffuse, normal);
+}
+
+Floats SoftSkyMap::GetReflection(Floats direction, float roughness) const {
+  const float place = roughness > 0 ? std::min(roughness, 1.f) * _blurred.size() : 0;
+  const size_t level = std::min(static_cast<size_t>(place), _blurred.size() - 1);
+  const Floats sharper = Sample(level == 0 ? _picture : _blurred[level - 1], direction);
+  return sharper + (Sample(_blurred[level], direction) - sharper) * (place - level);
+}
+
+void SoftSkyMaps::BeginFrame() {
+  std::erase_if(_entries, [](const auto& entry) { return !entry.second.isUsed; });
+  for (auto& [key, entry] : _entries) entry.isUsed = false;
+}
+
+SoftSkyMap* SoftSkyMaps::Find(const std::string& key, auto&& read) {
+  const auto [place, isNew] = _entries.try_emplace(key);
+  Entry& entry = place->second;
+  entry.isUsed = true;
+  if (QOREnvironmentMap picture = isNew ? read() : QOREnvironmentMap(); !picture.IsEmpty())
+    entry.map = std::make_unique<SoftSkyMap>(std::move(picture));
+  return entry.map.get();
+}
+
+SoftSkyMap* SoftSkyMaps::Get(const IVisTexturePtr& texture, const QORString& file) {
+  if (!texture)
+    return Find(std::string("file ") + file.CastToCharPtr(),
+                [&] { return QOREnvironmentMap(ReadImage(file).get()); });
+  unsigned hash = 0;
+  texture->ComputeHash(hash);
+  return Find(
+      "texture " + std::to_string(reinterpret_cast<uintptr_t>(texture.Get())) + " " + std::to_string(hash),
+      [&] { return QOREnvironmentMap(ToImage(texture).get()); });
+}
+
+SoftSkyMap* SoftSkyMaps::Get(const QORTexturePixelImage* image) {
+  return Find(GetKey(image), [image] { return QOREnvironmentMap(image); });
+}
+
+SoftSkyMap* SoftSkyMaps::GetCube(const QORString (&files)[6]) {
+  std::string key = "files";
+  for (const QORString& file : files) key += std::string("\n") + file.CastToCharPtr();
+  return Find(key, [&files] {
+    QORHolder<QORPixelImage> images[6];
+    return Unfold([&](int i) { return (images[i] = ReadImage(files[i])).get(); });
+  });
+}
+
+SoftSkyMap* SoftSkyMaps::GetCube(const std::array<const QORTexturePixelImage*, 6>& faces) {
+  std::string key = "faces";
+  for (const QORTexturePixelImage* const face : faces) key += GetKey(face);
+  return Find(key, [&faces] { return Unfold([&faces](int i) { return faces[i]; }); });
+}

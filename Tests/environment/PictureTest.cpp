@@ -1,0 +1,245 @@
+// What the driver makes of environments, against closed forms.
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+#include "System/QORHolder.h"
+#include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisInfiniteEnvironment.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
+#include "materials/QORMaterialIBLParameters.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
+#include "textures/IVisTexture.h"
+#include "textures/QOREnvMapGenerator.h"
+#include "textures/QOREnvironmentMap.h"
+#include "textures/QORVizCubicEnvMap.h"
+#include "textures/QORVizTextureWithMipMap.h"
+#include "textures/VisTextureFactory.h"
+
+namespace {
+
+using Color = QOREnvironmentMap::Color;
+
+QORHolder<QORPixelImage> MakeLatLong(const std::function<Color(const QORMathVectorf&)>& light) {
+  const QOREnvironmentMap map(64, light);
+  auto image = QORHold(new QORPixelImage(map.GetWidth(), map.GetHeight(), RGBA_f));
+  float* pixels = image->GetFloatingPixelsToModify();
+  for (const Color& texel : map.GetTexels()) pixels = std::ranges::copy(texel, pixels).out;
+  return image;
+}
+
+IVisTexturePtr ToTexture(const QORHolder<QORPixelImage>& image) {
+  return VisTextureFactory::CreateTexture(image.get(), false, true);
+}
+
+Color WhiteAbove(const QORMathVectorf& to) {
+  return to.z > 0 ? Color{1, 1, 1, 1} : Color{0, 0, 0, 1};
+}
+
+// By the faces of a cube map.
+constexpr uint32_t SixColors[] = {0xFF0000, 0x00FFFF, 0x00FF00, 0xFF00FF, 0x0000FF, 0xFFFF00};
+
+Color SixSides(const QORMathVectorf& to) {
+  const float sides[] = {to.x, -to.x, to.y, -to.y, to.z, -to.z};
+  const uint32_t color = SixColors[std::ranges::max_element(sides) - sides];
+  return {static_cast<float>(color >> 23), static_cast<float>(color >> 15 & 1), static_cast<float>(color & 1),
+          1};
+}
+
+TEST(EnvMapGenerator, AConstantStaysAndAWhiteHalfFollowsTheCosine) {
+  const auto constant = MakeLatLong([](const QORMathVectorf&) { return Color{3, 2000, 0, 1}; });
+  void* handle;
+  QORVizTextureWithMipMap* result;
+  ASSERT_EQ(QOREnvMapGenerator::Begin({.source = constant.get(), .height = 50}, 64, handle), S_OK);
+  QOREnvMapGenerator::StepLatLong(handle, result);
+  ASSERT_EQ(result->GetMipMapCount(), 6u);
+  for (unsigned level = 1; level <= 6; ++level) {
+    const QOREnvironmentMap map(result->GetMipMap(level));
+    for (const Color& texel : map.GetTexels())
+      ASSERT_NEAR(texel[0] + texel[1] / 1000 + texel[2], 4, 1e-4) << level;
+  }
+  QOREnvMapGenerator::End(handle);
+
+  const auto half = MakeLatLong(WhiteAbove);
+  QOREnvMapGenerator::Begin(
+      {.source = half.get(), .convolution = QOREnvMapGeneratorDesc::Lambert, .height = 32, .levelCount = 1},
+      4096, handle);
+  QOREnvMapGenerator::StepLatLong(handle, result);
+  const QOREnvironmentMap lambert(result);
+  for (float angle = 0; angle < 3.2f; angle += 0.3f)
+    EXPECT_NEAR(lambert.Toward({std::sin(angle), 0, std::cos(angle)})[0], (1 + std::cos(angle)) / 2, 0.005);
+  QOREnvMapGenerator::End(handle);
+  EXPECT_EQ(QOREnvMapGenerator::Begin({.height = 32}, 1, handle), E_INVALIDARG);
+
+  const QOREnvironmentMap source(half.get());
+  const QORMathVectorf low(1, 0, 0.3f);
+  EXPECT_GT(source.ConvolveGGX(0.2f, 64, 256).Toward(low)[0], 0.95f);
+  EXPECT_NEAR(source.ConvolveGGX(1, 64, 256).Toward(low)[0], lambert.Toward(low)[0], 0.03f);
+}
+
+// A white ball of radius 1, seen from +z, in an environment without any light.
+class EnvironmentPicture : public testing::Test {
+ protected:
+  EnvironmentPicture() {
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    stage.Add(ball);
+    environment->RemoveAllLights();
+    environment->RemovePlane();
+    environment->RemoveGlobalIllumination();
+    environment->RemoveAllBackgrounds();
+    support.SetInfiniteEnvironment(environment.get());
+  }
+  // The red of the ball where its normal has these x and y, from 0 to 1.
+  float RedAt(float x, float y) const { return (ColorAt(x, y) >> 16) / 255.f; }
+  uint32_t ColorAt(float x, float y) const {
+    return stage.At(static_cast<int>(100 + 50 * x), static_cast<int>(75 - 50 * y)) >> 8;
+  }
+  static QORVisLightEnvData MakeLight(const QORMathDirectionf& direction) {
+    QORVisLightEnvData light;
+    light._direction = direction;
+    light._kDiff = 1;
+    return light;
+  }
+  void LookFromTheSide() {
+    stage.GetViewpoint().SetOrigin({-10, 0, 0});
+    stage.GetViewpoint().SetSightDirection({1, 0, 0});
+    stage.GetViewpoint().SetUpDirection({0, 0, 1});
+  }
+  void LightBy(const IVisTexturePtr& map) {
+    QORVisProceduralIBLData sky;
+    sky.SetInputMap(map);
+    environment->SetSkyLighting(sky);
+  }
+
+  Stage stage;
+  QORSupport& support = stage.GetSupport();
+  QOR3DCustomRep* const ball = MakeBall(0, 0, 0, 1, 0xFFFFFFFF);
+  const QORHolder<QORVisInfiniteEnvironment> environment{QORVisInfiniteEnvironment::Create()};
+};
+
+TEST_F(EnvironmentPicture, ALightFollowsTheCosineLawAndALampTheEye) {
+  environment->AddLight(MakeLight({-1, 0, 0}));
+  stage.Draw();
+  for (const float x : {-0.5f, 0.25f, 0.75f}) EXPECT_NEAR(RedAt(x, 0.2f), std::max(x, 0.f), 0.02f);
+  LookFromTheSide();
+  stage.Draw();
+  EXPECT_EQ(RedAt(0.5f, 0), 0);
+
+  environment->AddMinerLamp(MakeLight({-1, 0, 0}));
+  stage.Draw();
+  EXPECT_NEAR(RedAt(0.5f, 0), 0.5f, 0.02f);
+}
+
+TEST_F(EnvironmentPicture, TheScenesLightsShineUnlessTheEnvironmentHasTakenOver) {
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(1000, 0, 0)),
+                    QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {0, 0, 0}, {0, 0, -1}, 180)));
+  stage.Draw();
+  EXPECT_EQ(RedAt(0.6f, 0), 0);
+  support.SetInfiniteEnvironment("None");
+  stage.Draw();
+  EXPECT_NEAR(RedAt(0.6f, 0) - RedAt(-0.6f, 0), 0.6f * 0.5f, 0.02f);
+}
+
+TEST_F(EnvironmentPicture, ASkyLightsByTheNormalUnlessARepHasItsOwn) {
+  LookFromTheSide();
+  LightBy(ToTexture(MakeLatLong(WhiteAbove)));
+  stage.Draw();
+  for (const float z : {-0.8f, 0.f, 0.5f}) EXPECT_NEAR(RedAt(0.1f, z), (1 + z) / 2, 0.02f);
+
+  const auto local = QORHold(new QORMaterialIBLParameters);
+  local->SetLocalDiffuseTexture(ToTexture(MakeLatLong([](const QORMathVectorf&) {
+    return Color{1, 0, 0, 1};
+  })));
+  const auto material = QORHold(new QORGraphicMaterial);
+  material->SetMaterialPropertiesActivation(0);
+  QORMaterialApplication application(material.get(), 1, 0);
+  QORMaterialApplicationOperations::AddIBLParameters(&application, local.get(), nullptr);
+  ball->AddMaterialApplication(application);
+  support.SetViewMode(QORViewMaterials, 1);
+  stage.Draw();
+  EXPECT_EQ(ColorAt(0, -0.8f), 0xFF0000u);
+}
+
+TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap) {
+  const auto cube = QORHold(new QORVizCubicEnvMap(4, 4, RGB));
+  for (int side = 0; side < 6; ++side) {
+    const auto face = QORHold(new QORVizFacePixelImage(4, 4, QORViz_CubeMap{side}, RGB));
+    for (int i = 0; i < 48; ++i)
+      face->GetPixelsToModify()[i] = static_cast<uint8_t>(SixColors[side] >> (16 - 8 * (i % 3)));
+    cube->AddFace(face.get());
+  }
+  support.SetViewMode(QORViewMaterials, 1);
+  support.GetLetter().ActivateAppearance({.type = VisAppearance::CustomMetal, .shininess = 1});
+  for (const IVisTexturePtr& map :
+       {VisTextureFactory::CreateTexture(cube.get(), false, true), ToTexture(MakeLatLong(SixSides))}) {
+    LightBy(map);
+    stage.Draw();
+    const float places[6][2] = {{0.7f, 0}, {-0.7f, 0}, {0, 0.7f}, {0, -0.7f}, {0, 0}, {0.68f, 0.68f}};
+    for (int side = 0; side < 6; ++side)
+      EXPECT_EQ(ColorAt(places[side][0], places[side][1]), SixColors[side]) << side;
+  }
+}
+
+TEST_F(EnvironmentPicture, ExposureAndTheFilmicCurveComeBeforeTheCut) {
+  environment->AddLight(MakeLight({0, 0, -1}));
+  QORVisExposureFixData exposure;
+  exposure._value = 1;
+  environment->SetExposure(exposure);
+  environment->SetToneMapping(QORVisToneMappingFilmicALUData());
+  QORVisGammaCorrectionData gamma;
+  gamma._activation = 1;
+  gamma._value = 1;
+  environment->SetGammaCorrection(gamma);
+  stage.Draw();
+  EXPECT_NEAR(RedAt(0, 0), (0.942 / 1.54 - 1 / 30.0) / (27.9348 / 31.0168 - 1 / 30.0), 0.01);
+}
+
+TEST_F(EnvironmentPicture, BackgroundsTurnWithTheAmbianceAndOneInFrontIsBlended) {
+  QORVisBackgroundEnvData veil;
+  veil._color = {255, 0, 0, 128};
+  veil._position = QORVisBackgroundEnvData::FrontBackground;
+  environment->AddBasicBackground(veil);
+  stage.Draw();
+  EXPECT_NEAR(RedAt(0, 0), 0.5f, 0.01f);
+
+  LookFromTheSide();
+  const auto ambiance = QORHold(QORVisAmbiance::Create("Own"));
+  QORVisAmbiance::Background::LatLong background;
+  background.image = ToTexture(MakeLatLong(SixSides));
+  ambiance->SetBackground(background);
+  support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
+  stage.Draw();
+  EXPECT_EQ(stage.At(20, 60) >> 8, SixColors[QORVizPositiveX]);
+  ambiance->SetRotationAngles(0, 0, 90);
+  stage.Draw();
+  EXPECT_EQ(stage.At(20, 60) >> 8, SixColors[QORVizNegativeY]);
+}
+
+TEST_F(EnvironmentPicture, TheGroundLiesBeyondTheFarPlaneAndItsGridMayBeOfAnySize) {
+  QORVisPlaneEnvData ground;
+  ground._positionMode = QORVisPlaneEnvData::QORVisPositionManual;
+  ground._origin = {0, 0, -1000};
+  ground._radius = 1.9f;
+  ground._radialRatioFading = 95;
+  ground._lightColorActivation = ground._backgroundGeneration = 0;
+  ground._color = {0, 255, 0, 255};
+  ground._gridNum = 1000000000;
+  environment->SetPlane(ground);
+  stage.Draw();
+  EXPECT_EQ(std::tuple(ColorAt(0, 0), ColorAt(1.5f, 0), ColorAt(1.95f, 0)), std::tuple(0u, 0x00FF00u, 0u));
+  ground._gridNum = 4;
+  environment->SetPlane(ground);
+  stage.Draw();
+  EXPECT_LT(ColorAt(1.425f, 0.2f), 0x00A000u);
+  EXPECT_EQ(ColorAt(1.2f, 0.2f), 0x00FF00u);
+  support.GetLetter().FilterGround(1);
+  stage.Draw();
+  EXPECT_EQ(ColorAt(1.2f, 0.2f), 0u);
+}
+
+}  // namespace
