@@ -21,6 +21,8 @@
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
@@ -265,21 +267,24 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
   const struct {
     const char* name;
     std::vector<Cut> cuts;  // the innermost first
-  } cases[] = {{"a plane", {Planes({Slant})}},
-               {"a plane without caps", {Planes({Slant}, false)}},
-               {"six planes", {Planes(Inwards(Core))}},
-               {"a step", {Step(-0.25f, 0.2f, -0.1f)}},
-               {"a step in a step", {Step(-0.25f, 0.2f, -0.1f), Step(0.5f, 0.1f, -0.2f)}},
-               {"outside a volume", {Volume(Corner, false, 1)}},
-               {"inside a volume", {Volume(Core, true, 3)}},
-               {"spheres", {Spheres({-0.8, 0, 0}, {0.5, 0.3, 0}, 0.75f)}},
-               {"a curve", {Curve()}},
-               {"a round scissor in a plane", {RoundScissor(), Planes({Slant})}},
-               {"a plane in a wound scissor", {Planes({Slant}), WoundScissor()}},
-               {"a plane in a volume", {Planes({Slant}), Volume(Corner, false, 2)}},
-               {"all in one",
-                {Spheres({-0.8, 0, 0}, {0.5, 0, 0}, 0.9f), Step(-0.25f, 0.2f, -0.1f), Curve(),
-                 Volume(Corner, false), Planes({{{0, -0.35, 0}, {0, 1, 0.1}}})}}};
+  } cases[] = {
+      {"a plane", {Planes({Slant})}},
+      {"a plane without caps", {Planes({Slant}, false)}},
+      {"a bare plane in a capped one", {Planes({{{0.5, 0, 0}, {-1, 0, -0.6}}}, false), Planes({Slant})}},
+      {"a capped plane in a bare one", {Planes({Slant}), Planes({{{0.5, 0, 0}, {-1, 0, -0.6}}}, false)}},
+      {"six planes", {Planes(Inwards(Core))}},
+      {"a step", {Step(-0.25f, 0.2f, -0.1f)}},
+      {"a step in a step", {Step(-0.25f, 0.2f, -0.1f), Step(0.5f, 0.1f, -0.2f)}},
+      {"outside a volume", {Volume(Corner, false, 1)}},
+      {"inside a volume", {Volume(Core, true, 3)}},
+      {"spheres", {Spheres({-0.8, 0, 0}, {0.5, 0.3, 0}, 0.75f)}},
+      {"a curve", {Curve()}},
+      {"a round scissor in a plane", {RoundScissor(), Planes({Slant})}},
+      {"a plane in a wound scissor", {Planes({Slant}), WoundScissor()}},
+      {"a plane in a volume", {Planes({Slant}), Volume(Corner, false, 2)}},
+      {"all in one",
+       {Spheres({-0.8, 0, 0}, {0.5, 0, 0}, 0.9f), Step(-0.25f, 0.2f, -0.1f), Curve(), Volume(Corner, false),
+        Planes({{{0, -0.35, 0}, {0, 1, 0.1}}})}}};
   const QOR4x4Matrix placements[] = {
       Turned, QOR4x4Matrix(Vector(-1, 0, 0), {0, 1, 0}, {0, 0, 1}, {0.1, 0, 0}) * Turned,
       Turned * QOR4x4Matrix(Vector(1.2, 0, 0), {0, 0.7, 0}, {0, 0, 2}, {}),
@@ -339,8 +344,6 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
           render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
           const QORPickPath* nearest = nullptr;
           for (const QORPickPath* const hit : hits.GetPickPathList()) {
-            // To a pick, a closed skin is a solid too.
-            if (hit->HasFilter() && (*hit)[hit->Size() - 1] == reps.back()) continue;
             if (!nearest || hit->GetDeep() < nearest->GetDeep()) nearest = hit;
           }
           if (!nearest || seen.part < 0)
@@ -399,6 +402,23 @@ TEST(DrawnCuts, CapsMayBeLowlightedOrTransparent) {
   stage.Draw();
   EXPECT_NE(Green, stage.At(125, 75));
   EXPECT_NE(Black, stage.At(125, 75));
+}
+
+TEST(DrawnCuts, ReadyMadeSolidsHaveCapsThatArePicked) {
+  const float sag = 0.01f;
+  for (QOR3DRep* const rep :
+       std::initializer_list<QOR3DRep*>{QOR3DCylinderRep::CreateRep({-1, 0, 0}, {1, 0, 0}, 0.8f, &sag),
+                                        QOR3DCanonicalSphereRep::CreateRep({}, 0.8)}) {
+    rep->SetColorRGBA(0, 255, 0, 255);
+    Stage stage;
+    stage.Add(Below(Planes({{{}, {0, 0, -1}}}).make(), rep));
+    stage.Draw();
+    EXPECT_EQ(Green, stage.At(103, 45)) << rep->IsA();
+    QORPickPathList hits;
+    QORPickingRender(stage.GetSupport(), 103, 45, 1, 1, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_TRUE(std::ranges::any_of(hits.GetPickPathList(), &QORPickPath::HasFilter)) << rep->IsA();
+  }
 }
 
 TEST(DrawnCuts, LinesAndMarkersAreCutAndOverlaysAsTheFlagsSay) {

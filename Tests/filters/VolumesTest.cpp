@@ -343,6 +343,9 @@ TEST(ClippingVolumes, ForeignAndDamagedDataIsRefused) {
     return SUCCEEDED(filter->ImportData(forged.data(), forged.size()));
   };
   ASSERT_TRUE(importsWith(mesh, 0));
+  Bytes old(bytes.begin() + 8, bytes.end());  // without method and depth
+  QORVisBlockWriter(old.data()).WriteWords(0, 1, Wedge()->ComputeCheckValue(0));
+  EXPECT_EQ(filter->ImportData(old.data(), old.size()), S_OK);
   const size_t firstCorner = mesh + 44 + 8 * 24 + 12, firstLeaf = octree + 24 + 2 * 8;
   for (const size_t offset :
        {mesh + 8, firstCorner, octree + 8, octree + 24, firstLeaf, firstLeaf + 4, firstLeaf + 28})

@@ -139,7 +139,8 @@ void QORVisFilter::MergeClippingPlanes(VisClipPlaneDesc* destination, const VisC
   if (!destination || !source || destination->count < 0 || source->count < 0) return;
   const int room = VisClipPlaneDesc::MaxPlanes - destination->count;
   if (room <= 0) return;
-  destination->flags[0] |= source->flags[0];
+  // The first flags stand for the whole set, but a cap belongs to its plane.
+  destination->flags[0] |= source->flags[0] & ~VisClipPlaneDesc::Capped;
   for (int i = 0; i < std::min(source->count, room); ++i) {
     const int place = destination->count++;
     std::copy_n(source->points[i], 3, destination->points[place]);

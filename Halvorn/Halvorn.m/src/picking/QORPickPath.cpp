@@ -25,6 +25,7 @@ void QORPickPath::CopyHit(const QORPickPath& other) {
   _deep = other._deep;
   _distance = other._distance;
   _zBuffer = other._zBuffer;
+  _isOnSkin = other._isOnSkin;
   _id = other._id;
   _priority = other._priority;
   _intersection = other._intersection;

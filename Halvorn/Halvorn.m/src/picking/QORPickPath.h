@@ -74,6 +74,9 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   // 1 for an element that others may hide, which is sorted by its depth.
   int GetZBuffer() const { return _zBuffer; }
   void SetZBuffer(int on) { _zBuffer = on; }
+  // A face of the type QORTypeSkin: it bounds no solid, and so gets no cap.
+  bool IsOnSkin() const { return _isOnSkin; }
+  void SetOnSkin(bool on) { _isOnSkin = on; }
   // The number that the element has within its primitive.
   int GetId() const { return _id; }
   void SetId(int id) { _id = id; }
@@ -120,6 +123,7 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   int _primitiveItem = -1;
   unsigned _primitiveKind = 0;
   Hidden _hidden;
+  bool _isOnSkin = false;
   unsigned char _transientCloud = 0;
   float _cloudFrustum[6][4] = {};
 };

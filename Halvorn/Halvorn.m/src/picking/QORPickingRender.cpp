@@ -504,6 +504,7 @@ void QORPickingRender::AddPickPath(int kind) {
   if (!_pickingEnabled || !GetUnmovedViewpoint()) return;
   const QORMathPoint& point = path.GetIntersectionPoint();
   if (!std::isfinite(point.x + point.y + point.z)) return path.ForgetHit();  // below a senseless matrix
+  path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
   if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
   if (isFull && !path.GetZBuffer()) _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);

@@ -220,6 +220,7 @@ void QORPickingRender::AddBasicClippingPlanes(float* description) {
   }
   _filterClipping = QOR3DViewport(count, points, outwards);
   _filterClippingFlags = planes.flags[0];
+  for (int i = 1; i < count; ++i) _filterClippingFlags |= planes.flags[i] & VisClipPlaneDesc::Capped;
   _trapIsHere = false;
 }
 
@@ -247,6 +248,7 @@ QORPickPath QORPickingRender::MakeFacePath(const QORMathDirectionf& normal, floa
   path.SetNormal(normal);
   path.SetDeep(depth);
   path.SetDimension(2);
+  path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
   path.SetFrontSide(QORMathVector(normal) * _trap._pickRay <= 0);
   path.SetPriority(ComputePriority(0));
   return path;
@@ -274,13 +276,15 @@ void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) 
   // One plane can't cut away both sides of a solid that it cuts through.
   if (planes.count == 1 && surfaces.empty()) return;
   for (const QORPickPath& path : level._rejectedByClippingPlane) surfaces.push_back(&path);
+  std::erase_if(surfaces, [](const QORPickPath* surface) { return surface->IsOnSkin(); });
   std::ranges::sort(surfaces, {}, &QORPickPath::GetDeep);
   surfaces.erase(std::unique(surfaces.begin(), surfaces.end(), IsSameCrossing), surfaces.end());
 
   const QORMathVector ray = _ray.end - _ray.begin;
   const PlaneCrossings crossings = CollectClippingPlaneCrossings(planes, _ray.begin, ray);
   for (const auto [depth, plane] : {crossings.entry, crossings.exit}) {
-    const QORPickPath* const solid = plane >= 0 ? FindSolidAt(surfaces, depth) : nullptr;
+    const bool isCapped = plane >= 0 && planes.flags[plane] & VisClipPlaneDesc::Capped;
+    const QORPickPath* const solid = isCapped ? FindSolidAt(surfaces, depth) : nullptr;
     if (!solid) continue;
     QORVisFilterPickPath* const cap = new QORVisFilterPickPath(*solid);
     SetGlobalIntersection(*cap, _ray.begin + ray * depth, depth);
