@@ -115,6 +115,37 @@ void SoftGround::DrawLand(SoftRaster& raster) const {
   });
 }
 
+// Not when the pixels around its corners all miss the plane, lie in one cell, or lie beyond one side of the
+// grid.
+bool SoftGround::MayShowGrid(const SoftRaster::Rectangle& tile) const {
+  Floats least = Floats{} + INFINITY, most = -least;
+  int misses = 0;
+  for (const int y : {tile.top - 1, tile.bottom}) {
+    for (const int x : {tile.left - 1, tile.right}) {
+      const Hit hit = Cast(x, y);
+      misses += !(hit.share < INFINITY);
+      least = hit.place < least ? hit.place : least;
+      most = hit.place > most ? hit.place : most;
+    }
+  }
+  if (misses > 0) return misses < 4;
+  if (IsAny((least > _radius) | (most < -_radius))) return false;
+  const float perUnit = static_cast<float>(_plane._gridNum) / _radius;
+  const auto crosses = [&](int i) { return std::floor(least[i] * perUnit) != std::floor(most[i] * perUnit); };
+  return crosses(0) || crosses(1);
+}
+
+void SoftGround::DrawGrid(SoftRaster& raster, const SoftRaster::Rectangle& tile) const {
+  if (!MayShowGrid(tile)) return;
+  for (int y = tile.top; y < tile.bottom; ++y) {
+    for (int x = tile.left; x < tile.right; ++x) {
+      const Hit hit = Cast(x, y);
+      if (const float cover = hit.share < 1 ? GetGridCover(hit, x, y) : 0; cover > 0)
+        raster.Pixel(x, y, 1, ToColor(Fade(_gridColor, cover * GetFading(hit.share))));
+    }
+  }
+}
+
 void SoftGround::Draw(SoftRaster& raster) const {
   const SoftRaster::Blending blending(raster);
   raster.SetDepthTest(SoftRaster::DepthTest::None, false);
@@ -126,9 +157,9 @@ void SoftGround::Draw(SoftRaster& raster) const {
       return Fade(_color, GetFading(Cast(x, y).share / _plane._groundRadiusRatio));
     });
   if (_gridColor[3] == 0) return;
-  _rays.Paint(raster, false, [this](int x, int y) {
-    const Hit hit = Cast(x, y);
-    const float cover = hit.share < 1 ? GetGridCover(hit, x, y) : 0;
-    return cover > 0 ? Fade(_gridColor, cover * GetFading(hit.share)) : Floats{};
-  });
+  constexpr int Side = 8;
+  const SoftRaster::Rectangle shown = _rays.view.shown.Intersect(raster.GetClip());
+  for (int y = shown.top; y < shown.bottom; y += Side)
+    for (int x = shown.left; x < shown.right; x += Side)
+      DrawGrid(raster, shown.Intersect({x, y, x + Side, y + Side}));
 }

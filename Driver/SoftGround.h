@@ -26,7 +26,9 @@ class SoftGround {
   Hit Cast(int x, int y) const;
   float GetFading(float share) const;
   float GetGridCover(const Hit& hit, int x, int y) const;
+  bool MayShowGrid(const SoftRaster::Rectangle& tile) const;
   void DrawLand(SoftRaster& raster) const;
+  void DrawGrid(SoftRaster& raster, const SoftRaster::Rectangle& tile) const;
 
   const QORVisPlaneEnvExtendedData& _plane;
   const SoftRays& _rays;
