@@ -5,7 +5,10 @@
 
 #include "Engine/QORPathElement.h"
 #include "Math/QORMathTransformation.h"
+#include "base/QORVisualizationScheduler.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
+#include "culling/QORCullingRender.h"
+#include "drawing/QORDrawRender.h"
 #include "filters/QORVisAnnotation.h"
 #include "filters/QORVisCircularScissorFilter.h"
 #include "filters/QORVisClippingFilter.h"
@@ -418,6 +421,40 @@ TEST(DrawnCuts, ReadyMadeSolidsHaveCapsThatArePicked) {
     QORPickingRender(stage.GetSupport(), 103, 45, 1, 1, hits)
         .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
     EXPECT_TRUE(std::ranges::any_of(hits.GetPickPathList(), &QORPickPath::HasFilter)) << rep->IsA();
+  }
+}
+
+TEST(DrawnCuts, ARenderMayDoWithoutCaps) {
+  for (const bool hasCaps : {true, false}) {
+    Stage stage;
+    stage.Draw();
+    stage.Add(Below(Planes({{{}, {0, 0, -1}}}).make(), Part{{{{-1, -1, -1}, {1, 1, 1}}}, Red}.Make()));
+    stage.Add(MakeSquare(0, 0, -0.5f, 0.5f, Green));
+    list<QORViewpoint> viewpoints;
+    viewpoints.AppendItem(&stage.GetViewpoint());
+    QORVisualizationScheduler::LockCachedDestructions();
+    QORCullingRender(stage.GetSupport()).Draw(viewpoints, 0, 0);
+    const std::unique_ptr<QORDrawRender> render(stage.GetSupport().CreateDrawingRender());
+    if (!hasCaps) render->DisableCappingPloygon();
+    render->SetWidthAndHeight(Stage::Width, Stage::Height);
+    render->Draw(viewpoints, 0, 0);
+    stage.GetViewpoint().ResetFilledDisplayList();
+    QORVisualizationScheduler::UnlockCachedDestructions();
+    stage.Grab();
+    EXPECT_EQ(hasCaps ? Red : Green, stage.At(100, 75));
+  }
+}
+
+TEST(DrawnCuts, HighlightedFacesAreCutToo) {
+  for (const Cut& cut : {Volume({{-1.3, -1, -1}, {0, 1, 1}}, true, 0, CutsOverlays),
+                         Spheres({-0.6, 0, 0}, {-0.7, 0, 0}, 0.7f, CutsOverlays)}) {
+    QOR3DRep* const rep = MakeSquare(0, 0, 0, 1, Red);
+    rep->SetHighlightMode(1, 0);
+    Stage stage;
+    stage.Add(Below(cut.make(), rep));
+    stage.Draw();
+    EXPECT_TRUE(stage.At(75, 70) != Black && stage.At(75, 70) != Red);
+    EXPECT_EQ(Black, stage.At(125, 70));
   }
 }
 
