@@ -14,6 +14,7 @@
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "materials/VisMaterialPrivateFactory.h"
+#include "materials/VisMaterialPropertiesHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/ReportCapture.h"
@@ -223,6 +224,21 @@ TEST(PhysicalShading, ConversionsLookLikeTheirOriginals) {
   compare(*holder);
 }
 
+TEST(PhysicalShading, ShowsWhatTheHelperSetsOnAPhysicalMaterial) {
+  const QORHolder<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
+  holder->SetMaterialPropertiesActivation(1);
+  holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eOpacity, 1.0f);
+  holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eFresnelCoefficient, KLT::Float3{0, 0, 0});
+  VisMaterialPropertiesHelper helper;
+  ASSERT_EQ(helper.SetMaterial(holder.get()), S_OK);
+  Tile tile({QORMaterialApplication(holder.get(), 1, 0)});
+  tile.Add(MakeSquare(0, 0, -1, 2, Blue));
+  EXPECT_EQ(helper.SetColor(0, 1, 0), S_OK);
+  EXPECT_EQ(tile.DrawCenter(), Green);
+  EXPECT_EQ(helper.SetAlphaCoefficient(0), S_OK);
+  EXPECT_EQ(tile.DrawCenter(), Blue);
+}
+
 TEST(LightMaps, MultiplyTheLightWhileTheyAreOn) {
   const QORHolder<QORGraphicMaterial> attributes(new QORGraphicMaterial);
   for (const auto& application :
@@ -258,6 +274,28 @@ TEST(Decals, LieInTheirBoxesByLayerInTheFrameOfTheirRep) {
   EXPECT_EQ(at(0.25f, 0), Green) << "and has a hole";
   EXPECT_EQ(at(0.75f, 0), Red);
   EXPECT_EQ(at(-0.75f, 0.75f), White) << "the material hides higher layers";
+}
+
+TEST(Effects, ComeWithTheImageThatNamesThemAndKeepTheirValuesInConversion) {
+  const TemporaryDirectory directory;
+  directory.Write("glow.fx", R"({"inherits": "BaseShaded", "transparent": true,
+                                 "parameters": [{"name": "gain", "type": "float", "default": 2}]})");
+  const auto image = MakeImage(Colors(4, White));
+  image->SetPathName(directory.Path("glow.fx").c_str());
+  const QORHolder<QORGraphicMaterial> legacy(new QORGraphicMaterial);
+  legacy->SetMaterialPropertiesActivation(1);
+  legacy->SetCoefficient(QORShininess, 0.25f);
+  legacy->SetTextureImage(image.get());
+  ASSERT_TRUE(legacy->setParameterFloat(legacy->getParameter("gain"), 5));
+
+  const Material converted(factory.ConvertGraphicMaterial(legacy.get()));
+  ASSERT_TRUE(converted);
+  float gain = 0, shininess = 0;
+  converted->GetParameterValue1f(converted->GetParameterIndex("gain"), gain);
+  converted->GetParameterValue1f(converted->GetParameterIndex("ShininessCoeff"), shininess);
+  EXPECT_EQ(gain, 5);
+  EXPECT_EQ(shininess, 0.25f);
+  EXPECT_TRUE(converted->IsTransparent());
 }
 
 TEST(Effects, HoldWhatTheyDeclareAndDrawAsTheirBase) {

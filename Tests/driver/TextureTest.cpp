@@ -12,6 +12,7 @@
 #include "materials/QORMappingOperator.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Stage.h"
 #include "textures/QORVizTextureWithMipMap.h"
@@ -336,6 +337,20 @@ TEST(Texture, TakesCoordinatesFromMappingsAndTransforms) {
   mapped->ComputeTextureCoordinates(*QORHolder<QORMappingOperator>(new QORMappingOperator));
   tube.Add(Wear(MakeRep(mapped, FaceLook(Black)), MakeMaterial(MakeQuarters())));
   EXPECT_EQ(tube.DrawQuarters(), (Colors{Red, Green, Blue, White})) << "a cylinder's own";
+
+  // A square pipe that points at the eye.
+  const auto copy = [](std::initializer_list<float> values) {
+    auto* const array = static_cast<float*>(std::malloc(values.size() * sizeof(float)));
+    return std::ranges::copy(values, array), array;
+  };
+  MaterialStage pipe;
+  auto* const bent = new QOR3DCurvedPipeGP(
+      copy({0, 0, -1, 0, 0, 0}), 2,
+      copy({-1, -1, -1, 1, -1, -1, 1, 1, -1, -1, 1, -1, -1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}), 4, base,
+      axis, 1.5f);
+  bent->ComputeTextureCoordinates(*QORHolder<QORMappingOperator>(new QORMappingOperator));
+  pipe.Add(Wear(MakeRep(bent, FaceLook(Black)), MakeMaterial(MakeQuarters())));
+  EXPECT_EQ(pipe.DrawQuarters(), (Colors{Red, Green, Blue, White})) << "a pipe's own";
 
   MaterialStage third;
   third.Add(Wear(MakeBall(0, 0, 0, 1, Black),

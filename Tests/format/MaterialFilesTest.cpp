@@ -2,13 +2,17 @@
 
 #include <gmock/gmock.h>
 #include <random>
+#include <set>
 
 #include "FileScene.h"
+#include "System/QORInstantiateComponent.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/QORPhysicalSection.h"
 #include "materials/QORShaderAbstractionManager.h"
+#include "materials/QORShaderEffectAbstraction.h"
+#include "materials/QORVisFrontBackMaterial.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialHolder.h"
@@ -26,6 +30,7 @@
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/IVisTexture.h"
+#include "textures/QORPixelImageManager.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/VisTextureFactory.h"
 
@@ -154,16 +159,20 @@ struct Scene {
     MakeImage(200)->WriteToFile("PNG", picture.c_str());
     directory.Write("glow.json", R"({"inherits": "BaseShaded", "parameters": [
         {"name": "tint", "type": "float3"}, {"name": "map", "type": "texture"}]})");
+    AddRow(0);
+  }
+  ~Scene() { unsetenv("QORInstallPath"); }
 
+  // With materials of its own, which bear its number. All rows show the same pictures.
+  void AddRow(float number) {
     const Held<QORGraphicMaterial> legacy(new QORGraphicMaterial), effect(new QORGraphicMaterial);
     legacy->SetMaterialPropertiesActivation(1);
     effect->setShaderFileName(directory.Path("glow.json").c_str(), nullptr);
-    effect->setParameterFloat3(effect->getParameter("tint"), 1, 2, 3);
+    effect->setParameterFloat3(effect->getParameter("tint"), 1 + number, 2, 3);
     effect->setParameterString(effect->getParameter("map"), picture.c_str(), 0);
 
     const Held<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
     QORIPhysicalMaterial& physical = *holder->GetMaterial();
-    const Held<QORPixelImage> image = MakeImage(90);
     physical.SetParameter(KLT::ParameterFloat3::eDiffuse, picture.c_str());
     physical.SetParameter(KLT::ParameterFloat3::eEmissive, image.get());
     physical.SetParameter(KLT::ParameterFloat3::eFresnelCoefficient, image.get());
@@ -171,18 +180,19 @@ struct Scene {
                                KLT::ParameterFloat3::eFresnelCoefficient})
       physical.SetParameterMode(channel, KLT::ParameterMode::eTexture);
     physical.SetParameter(KLT::ParameterFloat::eOpacity, 1.0f);
+    physical.SetParameter(KLT::ParameterFloat::eBumpScale, number);
     physical.SetMappingOperator(KLT::MappingOperator::ePlanar);
 
     const Held<VisMaterial> layered(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
     SetColor(*layered, layered->GetParameterIndex("albedo"), {0.2f, 0.4f, 0.6f});
-    layered->SetParameterTexture(layered->GetParameterIndex("normal"), MakeTexture(128));
+    SetFloat(*layered, layered->GetParameterIndex("abbeNumber"), number);
+    layered->SetParameterTexture(layered->GetParameterIndex("normal"), bumps);
     for (int place = 0; place < 2 * Count; ++place) {
       const Held<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(layered.get()));
       QORGraphicMaterial* const materials[] = {legacy.get(), holder.get(), wrapper.get(), effect.get()};
       Add(materials[place % Count], place);
     }
   }
-  ~Scene() { unsetenv("QORInstallPath"); }
 
   void Add(QORGraphicMaterial* material, int place) {
     QOR3DRep* const square = MakeSquare(place * 0.4f - 1.5f, 0, 0, 0.2f, 0x808080FF);
@@ -192,6 +202,8 @@ struct Scene {
 
   const TemporaryDirectory directory;
   const std::string picture = directory.Path("wood.png");
+  const Held<QORPixelImage> image = MakeImage(90);
+  const IVisTexturePtr bumps = MakeTexture(128);
   const Root root;
 };
 
@@ -261,6 +273,61 @@ TEST(MaterialFiles, KeepPhysicalMaterialsOnRequest) {
   ExpectNoFailureWith("QORDontUnstreamPhysMatToVisMat", "", [] { CheckVersions(REPhysicalMaterial); });
 }
 
+// Small files are read by one thread, however many are allowed.
+void CheckLargeScene(bool converts) {
+  constexpr int Rows = 400, RowLength = 2 * Scene::Count;
+  Scene scene;
+  for (int row = 1; row < Rows; ++row) scene.AddRow(row);
+  const std::string file = Save(*scene.root);
+  ASSERT_GT(file.size(), 1u << 20);
+  std::filesystem::remove(scene.picture);
+  QORTexturePixelImage::EmptyList();
+  ReportCapture reports;
+  const Root root(Load(file, 4).root);
+  ASSERT_TRUE(root);
+
+  std::set<const void*> materials, pictures;
+  for (int row = 0; row < Rows; ++row) {
+    const int first = row * RowLength;
+    for (int place = first; place < first + RowLength; ++place)
+      materials.insert(Worn(*root, place).GetMatType() == REVisMaterial
+                           ? static_cast<void*>(Wrapped(*root, place))
+                           : &Worn(*root, place));
+    const VisMaterial& layered = *Wrapped(*root, first + Scene::Layered);
+    ASSERT_EQ(GetFloat(layered, layered.GetParameterIndex("abbeNumber")), row);
+    pictures.insert(GetDrawnTexture(layered, layered.GetParameterIndex("normal")).Get());
+
+    const QORGraphicMaterial& effect = Worn(*root, first + Scene::Effect);
+    float number = -1, y, z;
+    effect.getParameterFloat3(effect.getParameter("tint"), number, y, z);
+    ASSERT_EQ(number, 1 + row);
+
+    QORGraphicMaterial& worn = Worn(*root, first + Scene::Physical);
+    ASSERT_EQ(worn.GetMatType(), converts ? REVisMaterial : REPhysicalMaterial);
+    if (converts) {
+      const VisMaterial& converted = *Wrapped(*root, first + Scene::Physical);
+      number = GetFloat(converted, converted.GetParameterIndex("bumpScale"));
+      pictures.insert(GetDrawnTexture(converted, converted.GetParameterIndex("emissive")).Get());
+    } else {
+      const QORIPhysicalMaterial& physical = *static_cast<QORPhysicalMaterialHolder&>(worn).GetMaterial();
+      physical.GetParameter(KLT::ParameterFloat::eBumpScale, number);
+      pictures.insert(physical.GetPixelImage(KLT::ParameterFloat3::eEmissive));
+    }
+    ASSERT_EQ(number, row);
+  }
+  EXPECT_EQ(materials.size(), size_t{Rows} * Scene::Count);
+  EXPECT_THAT(pictures, AllOf(SizeIs(2), Not(Contains(nullptr))));
+  EXPECT_THAT(reports.Texts(), IsEmpty());
+}
+
+TEST(MaterialFiles, ThreadsKeepMaterialsApartAndPicturesShared) {
+  CheckLargeScene(true);
+}
+
+TEST(MaterialFiles, ThreadsDoSoWithoutConversionToo) {
+  ExpectNoFailureWith("QORDontUnstreamPhysMatToVisMat", "", [] { CheckLargeScene(false); });
+}
+
 TEST(MaterialFiles, ReportWhatTheyLeaveOut) {
   Scene scene;
   setenv("QORInstallPath", "/nowhere;", 1);
@@ -271,6 +338,14 @@ TEST(MaterialFiles, ReportWhatTheyLeaveOut) {
   ASSERT_TRUE(root);
   EXPECT_FALSE(Worn(*root, Scene::Effect).IsShader());
   EXPECT_EQ(Worn(*root, 8).GetMatType(), QORPlainMaterial);
+
+  Scene sided;
+  sided.Add(Held<QORGraphicMaterial>(new QORVisFrontBackMaterial).get(), 8);
+  sided.AddRow(1);
+  const Root plain(Load(Save(*sided.root)).root);
+  EXPECT_THAT(reports.Texts(), Contains(HasSubstr("written as a default material")));
+  ASSERT_TRUE(plain);
+  EXPECT_EQ(Worn(*plain, 8).GetMatType(), QORPlainMaterial);
 
   ExpectNoFailureWith("VisuIgnorePLMMaterial", "1", [] {
     const Scene marked;
@@ -305,13 +380,15 @@ TEST(MaterialFiles, TemplatesComeOutAsPhysicalMaterials) {
   EXPECT_EQ(DrawMaterials(*root)[Stage::Height / 2 * Stage::Width + 185], 0x00FF00FFu);
 }
 
+const char* GetMap(QORRep& root) {
+  const QORGraphicMaterial& effect = Worn(root, Scene::Effect);
+  const char* map = "";
+  return effect.getParameterString(effect.getParameter("map"), map), map;
+}
+
 TEST(MaterialFiles, TheCacheKeepsPicturesApartAndLosesOnlyItsOwn) {
   const auto readName = [](const Scene& scene) {
-    const Root root(Load(Save(*scene.root)).root);
-    const QORGraphicMaterial& effect = Worn(*root, Scene::Effect);
-    const char* map = "";
-    effect.getParameterString(effect.getParameter("map"), map);
-    return std::string(map);
+    return std::string(GetMap(*Root(Load(Save(*scene.root)).root)));
   };
   const TemporaryDirectory cache;
   setenv("QORTemp", cache.Path().c_str(), 1);
@@ -333,6 +410,89 @@ TEST(MaterialFiles, TheCacheKeepsPicturesApartAndLosesOnlyItsOwn) {
        {std::pair("a.jpg", "JPEG"), {"img.png.2", "PNG"}, {"img.2", "2"}, {"img", ""}})
     EXPECT_STREQ(QORShaderAbstractionManager::ShaderParamRetrieveTextureExtension(name).ConvertToChar(),
                  format);
+}
+
+TEST(MaterialFiles, ASourceThatChangedSinceItWasCachedWins) {
+  const TemporaryDirectory cache;
+  const Scene scene;
+  const std::string file = Save(*scene.root);
+  setenv("QORTemp", cache.Path().c_str(), 1);
+  const auto readTexture = [&] {
+    return QORShaderAbstractionManager::CreateTexture(GetMap(*Root(Load(file).root)));
+  };
+  EXPECT_TRUE(readTexture() == MakeTexture(200));
+  MakeImage(7)->WriteToFile("PNG", scene.picture.c_str());
+  std::filesystem::last_write_time(scene.picture,
+                                   std::filesystem::last_write_time(scene.picture) + std::chrono::hours(1));
+  for (int again = 0; again < 3; ++again) EXPECT_TRUE(readTexture() == MakeTexture(7)) << again;
+  unsetenv("QORTemp");
+}
+
+TEST(MaterialFiles, ProceduralTexturesFillOnlyPicturesOfTheirSize) {
+  constexpr char Name[] = "noise.proc";
+  const TemporaryDirectory cache;
+  const Scene scene;
+  QORGraphicMaterial& effect = Worn(*scene.root, Scene::Effect);
+  const Held<QORTexturePixelImage> noise(new QORTexturePixelImage(*MakeImage(33)));
+  noise->SetPathName(Name);
+  QORTexturePixelImage::AddList(noise.get());
+  effect.setParameterString(effect.getParameter("map"), Name, 0);
+  const std::string file = Save(*scene.root);
+  setenv("QORTemp", cache.Path().c_str(), 1);
+  for (const unsigned side : {2, 1}) {
+    QORTexturePixelImage::EmptyList();
+    QORPixelImageManager::RemoveImage(Name);
+    const Held<QORPixelImage> existing(QORPixelImageManager::GenerateImage(Name, side, side, RGB));
+    existing->GetPixelsToModify()[0] = 1;
+    const Root root(Load(file).root);
+    EXPECT_STREQ(GetMap(*root), Name);
+    EXPECT_EQ(existing->GetPixelsToRead()[0], side == 2 ? 33 : 1);
+  }
+  QORPixelImageManager::RemoveImage(Name);
+  unsetenv("QORTemp");
+}
+
+TEST(MaterialFiles, EffectsMayComeFromAProvider) {
+  struct Provider : QORIShaderEffectProvider {
+    QORIShaderEffect* GetEffect(const QORUnicodeString& uuid) override {
+      return new QORStreamShaderEffect((QORUnicodeString("/") + uuid).ConvertToChar());
+    }
+  };
+  const Scene scene;
+  const std::string path = scene.directory.Path("glow.json");
+  const auto record = [](bool hasProvider, const std::string& first, const std::string& second) {
+    QORStreamer writer;
+    writer.WriteBoolean(hasProvider), writer.WriteString(first.c_str()), writer.WriteString(second.c_str());
+    return std::string(reinterpret_cast<const char*>(writer.GetBuffer()), writer.GetLength());
+  };
+  // The provider's name and the UUID take the room of the effect's name.
+  const std::string own = record(false, path, ""), provided = record(true, "P", path.substr(1));
+  const std::string file = Forge(Save(*scene.root), [&](const std::string&, std::string& bytes) {
+    if (const size_t place = bytes.find(own); place != bytes.npos) bytes.replace(place, own.size(), provided);
+  });
+  const ReportCapture reports;
+  EXPECT_FALSE(Worn(*Root(Load(file).root), Scene::Effect).IsShader());
+  QORRegisterComponent("P", []() -> QORBaseUnknown* { return new Provider; });
+  EXPECT_GT(Worn(*Root(Load(file).root), Scene::Effect).getParameter("tint"), 0);
+  QORRegisterComponent("P", nullptr);
+}
+
+TEST(MaterialFiles, TemplatesCleanTheCacheOnRequest) {
+  ExpectNoFailureWith("PHYSICAL_MAT_CLEAN_CACHE_AFTER_UNSTREAM", "", [] {
+    const TemporaryDirectory cache;
+    const Scene scene;
+    scene.directory.Write("QBK_basic", R"({"parameters": [{"name": "map", "type": "texture"}]})");
+    QORGraphicMaterial& material = Worn(*scene.root, Scene::Effect);
+    std::filesystem::current_path(scene.directory.Path());
+    material.setShaderFileName("QBK_basic", nullptr);
+    material.setParameterString(material.getParameter("map"), scene.picture.c_str(), 0);
+    setenv("QORInstallPath", "QBK", 1);
+    setenv("QORTemp", cache.Path().c_str(), 1);
+    const Root root(Load(Save(*scene.root)).root);
+    EXPECT_EQ(Worn(*root, Scene::Effect).GetMatType(), REPhysicalMaterial);
+    EXPECT_TRUE(std::filesystem::is_empty(cache.Path("QMVResources")));
+    EXPECT_TRUE(std::filesystem::exists(scene.picture));
+  });
 }
 
 TEST(MaterialFiles, SectionsWithoutAVersionAreDamageAndLooseOnesAreSkipped) {

@@ -18,6 +18,13 @@
 
 QORImplementClass(VisMaterialApplication, QORVizBaseIUnknown);
 
+// Subscribers tell it from the manager of a material by its class.
+class VisMaterialApplicationCallbackManager final : public QORCallbackManager {
+  QORDeclareClass;
+};
+
+QORImplementClass(VisMaterialApplicationCallbackManager, QORCallbackManager);
+
 namespace {
 
 // Null unless it holds a physically based material.
@@ -292,7 +299,7 @@ uint32_t VisMaterialApplication::GetSizeInBytes(bool includeOwn) const {
 
 QORCallbackManager* VisMaterialApplication::GetCallbackManager() {
   if (!_callbackManager) {
-    _callbackManager = new QORCallbackManager;
+    _callbackManager = new VisMaterialApplicationCallbackManager;
     Listen(true);
   }
   return _callbackManager;
