@@ -6,6 +6,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "SoftBlocks.h"
 #include "SoftColor.h"
 #include "System/QORHolder.h"
 #include "textures/IVisTextureExporter.h"
@@ -122,8 +123,10 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture) 
     texture.GetSize(width, height);
     return texels ^ GetLayoutHash(width, height, texture.GetFormat());
   };
-  return GetHashed(&texture, hash,
-                   [&] { return QORHolder<QORPixelImage>(IVisTextureExporter::Export(texture)); });
+  return GetHashed(&texture, hash, [&] {
+    QORPixelImage* const image = SoftBlocks::ReadFirstPicture(texture);
+    return QORHolder<QORPixelImage>(image ? image : IVisTextureExporter::Export(texture));
+  });
 }
 
 std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image) {

@@ -3,6 +3,7 @@
 #include <GL/osmesa.h>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <random>
 
 #include "SoftMapping.h"
 #include "SoftTexture.h"
@@ -15,7 +16,9 @@
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Stage.h"
+#include "textures/IVisTexture.h"
 #include "textures/QORVizTextureWithMipMap.h"
+#include "textures/VisTextureFactory.h"
 
 namespace {
 
@@ -412,6 +415,69 @@ TEST(Texture, ReadsEveryFormat) {
     ASSERT_TRUE(texture) << format;
     EXPECT_EQ(__builtin_bswap32(texture->GetLevels()[0].texels[0]), color) << format;
     SoftTexture::Forget(image.get());
+  }
+}
+
+// From a DDS file with the extended header, which has the top row first.
+IVisTexturePtr LoadDDS(uint32_t format, uint32_t width, uint32_t height, const std::vector<uint32_t>& data) {
+  std::vector<uint32_t> file = {0x20534444, 124, 0x1007, height, width};
+  file.resize(19);
+  file.insert(file.end(), {32, 4, 0x30315844, 0, 0, 0, 0, 0, 0x1000, 0, 0, 0, 0, format, 3, 0, 1, 0});
+  file.insert(file.end(), data.begin(), data.end());
+  return VisTextureFactory::CreateTextureFromBuffer(file.data(), 4 * file.size(), true, true);
+}
+
+// Random blocks, enough for each partition in each mode.
+TEST(Texture, DecodesFilesAsOpenGLDoes) {
+  const struct {
+    uint32_t inFile;
+    GLenum inOpenGL;
+    int blockSize, channelCount;
+  } formats[] = {{80, GL_COMPRESSED_RED_RGTC1, 8, 1},
+                 {83, GL_COMPRESSED_RG_RGTC2, 16, 2},
+                 {95, GL_COMPRESSED_RGB_BPTC_UNSIGNED_FLOAT, 16, 3},
+                 {98, GL_COMPRESSED_RGBA_BPTC_UNORM, 16, 4}};
+  const OSMesaContext context = OSMesaCreateContext(OSMESA_RGBA, nullptr);
+  uint32_t pixel;
+  OSMesaMakeCurrent(context, &pixel, GL_UNSIGNED_BYTE, 1, 1);
+  std::mt19937 random(7);
+  for (const auto& [inFile, inOpenGL, blockSize, channelCount] : formats)
+    for (const auto& [width, height] : {std::pair(510, 513), {8, 8}, {3, 2}}) {
+      std::vector<uint32_t> data((width + 3) / 4 * ((height + 3) / 4) * blockSize / 4);
+      std::ranges::generate(data, std::ref(random));
+      glCompressedTexImage2D(GL_TEXTURE_2D, 0, inOpenGL, width, height, 0, 4 * data.size(), data.data());
+      std::vector<float> theirs(4 * width * height);
+      glGetTexImage(GL_TEXTURE_2D, 0, GL_RGBA, GL_FLOAT, theirs.data());
+
+      const IVisTexturePtr texture = LoadDDS(inFile, width, height, data);
+      ASSERT_TRUE(texture) << inFile;
+      const auto ours = SoftTexture::Get(*texture);
+      SoftTexture::Forget(texture.Get());
+      ASSERT_TRUE(ours) << inFile;
+      float worst = 0;
+      for (int i = 0; i < width * height; ++i) {
+        const uint32_t texel = ours->GetLevels()[0].texels[(height - 1 - i / width) * width + i % width];
+        for (int c = 0; c < channelCount; ++c)
+          worst = std::max(worst, std::abs((texel >> 8 * c & 255) - 255 * std::min(theirs[4 * i + c], 1.0f)));
+      }
+      EXPECT_LT(worst, 2.5f) << inFile << ", " << width << " wide";
+    }
+  OSMesaDestroyContext(context);
+}
+
+TEST(Texture, ReadsHalfFloatsVolumesAndNormalsOfTwoChannels) {
+  constexpr uint32_t HalfFloats = 10, TwoChannels = 83;
+  const Image front = MakeImage(1, 1, {Green}), back = MakeImage(1, 1, {Red});
+  const QORPixelImage* const slices[] = {front.get(), back.get()};
+  const std::pair<IVisTexturePtr, uint32_t> cases[] = {
+      {LoadDDS(HalfFloats, 1, 1, {0x38003C00, 0x34000000}), 0xFF800040},
+      {LoadDDS(TwoChannels, 1, 1, {0xDA, 0, 0x80, 0}), 0xDA80D9FF},
+      {VisTextureFactory::CreateTexture3D(slices, 2, true, true), Green}};
+  for (const auto& [texture, color] : cases) {
+    const auto read = SoftTexture::Get(*texture);
+    SoftTexture::Forget(texture.Get());
+    ASSERT_TRUE(read) << color;
+    EXPECT_EQ(__builtin_bswap32(read->GetLevels()[0].texels[0]), color);
   }
 }
 
