@@ -105,14 +105,26 @@ const VisMaterialApplication& GetApplication(QORRep& rep) {
 
 // A new class of reps or primitives belongs into FileScene, where all tests of files meet it.
 TEST(ClassesInFiles, AllComeBack) {
-  const Names substitutes = {
-      {"QOR2DAnnotationTextRep", "QOR2DCustomRep"}, {"QOR3DBagRepWithBox", "QOR3DBagRep"},
-      {"QOR3DFinalBagRep", "QOR3DBagRep"},          {"QOR3DFinalRep", "QOR3DCustomRep"},
-      {"QOR3DIndexedLineGP", "QOR3DLineGP"},        {"QOR3DIndexedLineGPVBO", "QOR3DLineGP"},
-      {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"},  {"QOR3DBoundingBoxRep", "QOR3DBagRep"},
-      {"QOR3DTorusRep", "QOR3DCurvedPipeRep"},      {"QOR3DCuboidRep", "QOR3DCustomRep"},
-      {"QOR3DSimpleConeRep", "QOR3DCustomRep"},     {"QOR3DSimpleSphereRep", "QOR3DCustomRep"},
-      {"QORVizUV3DRep", "QORSurfacicRep"},          {"QORVizMonoWireRep", "QORMonoWireRep"}};
+  const Names substitutes = {{"QOR2DAnnotationTextRep", "QOR2DCustomRep"},
+                             {"QOR3DBagRepWithBox", "QOR3DBagRep"},
+                             {"QOR3DFinalBagRep", "QOR3DBagRep"},
+                             {"QOR3DFinalRep", "QOR3DCustomRep"},
+                             {"QOR3DIndexedLineGP", "QOR3DLineGP"},
+                             {"QOR3DIndexedLineGPVBO", "QOR3DLineGP"},
+                             {"QOR3DLineGPWithCrvParams", "QOR3DLineGP"},
+                             {"QOR3DBoundingBoxRep", "QOR3DBagRep"},
+                             {"QOR3DTorusRep", "QOR3DCurvedPipeRep"},
+                             {"QOR3DCuboidRep", "QOR3DCustomRep"},
+                             {"QOR3DSimpleConeRep", "QOR3DCustomRep"},
+                             {"QOR3DSimpleSphereRep", "QOR3DCustomRep"},
+                             {"QORVizUV3DRep", "QORSurfacicRep"},
+                             {"QORVizMonoWireRep", "QORMonoWireRep"},
+                             {"QOR3DFinalFilterBagRep", "QOR3DFilterBagRep"},
+                             {"QOR3DFinalPLMBagRep", "QOR3DPLMBagRep"},
+                             {"QOR3DFinalLightSourceRep", "QOR3DLightSourceRep"},
+                             {"QOR3DNoOccObsPLMBagRep", "QOR3DPLMBagRep"},
+                             {"QOR3DLDHBagRep", "QOR3DPLMBagRep"},
+                             {"QOR3DLDHGeomRep", "QOR3DCustomRep"}};
   // Bases for others to derive from, and the bag of a viewpoint's highlights.
   const std::set<std::string> inNoScene = {"QOR2DRep",          "QOR3DBlockCloudRep", "QOR3DBoundingGP",
                                            "QOR3DCanonicalRep", "QOR3DGeomRep",       "QOR3DRep",

@@ -9,6 +9,7 @@
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLodBagRep.h"
 #include "stream/QmvCharges.h"
 #include "support/ForgedFile.h"
 #include "support/Held.h"
@@ -208,4 +209,30 @@ TEST(DamagedFiles, PicturesFollowTheSizeOfTheFile) {
   };
   EXPECT_TRUE(isRead(file));
   EXPECT_FALSE(isRead(CutPadding(file)));
+}
+
+// A level has one owner, who destroys it.
+TEST(DamagedFiles, LevelsOfDetailAreAllThereAndStandNowhereElse) {
+  QOR3DLodBagRep* const bag = QOR3DLodBagRep::CreateRep();
+  const Root root(bag);
+  bag->AddChild(QOR3DBagRep::CreateRep());
+  for (const float sag : {1.f, 2.f}) bag->AddLodRep(QOR3DBagRep::CreateRep(), sag);
+  size_t recordSize = 0;
+  Forge(Save(Child(*bag, 0)), [&](const std::string& path, std::string& bytes) {
+    if (path == SceneStream) recordSize = bytes.size() - 1;
+  });
+  // So many records are cut off the end.
+  const auto load = [&](int cut, char childCount, const std::string& more) {
+    const qmvFileStatus read = Load(Forge(Save(*bag), [&](const std::string& path, std::string& bytes) {
+      if (path != SceneStream) return;
+      bytes = bytes.substr(0, bytes.size() - cut * recordSize) + more;
+      bytes[2] = childCount;
+    }));
+    return Root(read.root) != nullptr;
+  };
+  const auto known = [](char number) { return std::string{'\x9A', number, 0, 0, 0}; };
+  EXPECT_TRUE(load(1, 2, ""));
+  EXPECT_FALSE(load(2, 1, ""));
+  EXPECT_FALSE(load(1, 3, known(1)));
+  EXPECT_FALSE(load(1, 3, known(2)));
 }

@@ -49,11 +49,16 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DFinalRep.h"
+#include "reps/QOR3DFinalReps.h"
+#include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DLodBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/QOR3DMirrorRep.h"
 #include "reps/QOR3DPointCloudRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -349,6 +354,28 @@ QOR3DBagRep* MakeHelpers() {
   return helpers;
 }
 
+// Their coarse levels are shown, and share a square.
+QOR3DBagRep* MakeProducts() {
+  QOR3DRep* const square = MakeSquare(-1.7f, -1.2f, 2, 0.1f, 0x40C0FFFF);
+  QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();
+  levels->AddLod(MakeSquare(-1.7f, -1.2f, 2, 0.2f, 0xFF0000FF), 0);
+  levels->AddLod(MakeBag({}, square), 1e-9f);
+  QOR3DLodBagRep* const levelBag = QOR3DLodBagRep::CreateRep();
+  levelBag->SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0.4f, 0)));
+  levelBag->AddChild(MakeSquare(-1.7f, -1.2f, 2, 0.2f, 0xFF0000FF));
+  levelBag->AddLodRep(MakeBag({}, square), 1e-9f);
+  QOR3DFilterBagRepWithToleranceScale* const scaled = QOR3DFilterBagRepWithToleranceScale::CreateRep();
+  scaled->SetToleranceScale(2);
+  QOR3DPLMBagRep* const product = QOR3DPLMBagRep::CreateRep();
+  product->SetPLMRenderingStyle(3, 300);
+  for (QORRep* const child : std::initializer_list<QORRep*>{
+           levels, levelBag, scaled, QOR3DNoOccObsPLMBagRep::CreateRep(), QOR3DFinalFilterBagRep::CreateRep(),
+           QOR3DFinalPLMBagRep::CreateRep(), QOR3DFinalLightSourceRep::CreateRep(),
+           QOR3DLDHBagRep::CreateRep(), QOR3DLDHGeomRep::CreateRep(), QORISO3DBagRep::CreateRep(0)})
+    product->AddChild(child);
+  return product;
+}
+
 // Bags without a record of their own, one of a file, and one of wires.
 QOR3DBagRep* MakeOthers() {
   QOR3DBagRep* const others = QOR3DFinalBagRep::CreateRep();
@@ -360,6 +387,7 @@ QOR3DBagRep* MakeOthers() {
   others->AddChild(*Vis3DBillboardRep::CreateRep());
   others->AddChild(*QOR3DBoundingBoxRep::CreateRep());
   others->AddChild(*MakeHelpers());
+  others->AddChild(*MakeProducts());
   return others;
 }
 

@@ -25,6 +25,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DReferencePlaneRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "scenegraph/QORSGVisuTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -459,6 +460,27 @@ TEST(Observer, MakesLeavesOfWhatHasDrawInformation) {
   ASSERT_EQ(sons[0]->GetSons().size(), 2u);
   EXPECT_EQ(sons[0]->GetNodeId(), 0u);
   EXPECT_NE(sons[0]->GetSons()[0]->GetNodeId(), 0u);
+  root->Destroy();
+}
+
+TEST(Observer, GivesLayeredBagsTheirLayerAndLaterSiblingsTheNext) {
+  QOR3DBagRep* const root = MakeBag({}, MakeSquare(0, 0, 0, 1, Red));
+  QORISO3DBagRep* const layered = QORISO3DBagRep::CreateRep(2);
+  layered->AddChild(MakeSquare(0, 0, 0, 1, Red));
+  root->AddChild(layered), root->AddChild(MakeSquare(0, 0, 0, 1, Red));
+  Observed observed(*root);
+  const auto getLayers = [&] {
+    observed.CatchUp();
+    std::vector<unsigned> layers;
+    for (Node* const son : observed.observer->GetRoot()->GetSons()) {
+      const auto* const feature = Node::Nearest<VisSGLayerPriorityFeature>(son);
+      layers.push_back(feature ? feature->GetIsoPriority() : 9);
+    }
+    return layers;
+  };
+  EXPECT_EQ(getLayers(), (std::vector<unsigned>{1, 2, 3}));
+  layered->SetDrawLayer(1);
+  EXPECT_EQ(getLayers(), (std::vector<unsigned>{1, 1, 2}));
   root->Destroy();
 }
 

@@ -24,7 +24,10 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DLineRep.h"
+#include "reps/QOR3DLodBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/QOR3DMirrorRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DPlanRep.h"
 #include "reps/QOR3DPointCloudRep.h"
 #include "reps/QOR3DPointRep.h"
@@ -34,6 +37,7 @@
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
 #include "reps/QORGroundRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -97,6 +101,14 @@ class RepForm : public FormOf<Rep> {
     Rep* const rep = Create<Rep>(streamer);
     *object = static_cast<QORRep*>(rep);
     rep->UnStream(streamer);
+  }
+};
+
+template <class Rep>
+class LodForm : public RepForm<Rep> {
+ public:
+  std::span<QOR3DRep*> GetLevels(QORRep& rep) const override {
+    return static_cast<Rep&>(rep).GetLevels().GetReps();
   }
 };
 
@@ -233,6 +245,11 @@ bool RegisterAll() {
   Register<RepForm<QOR3DBagRep>>("QOR3DBagRepDmuStream");
   Register<RepForm<QOR3DBagRepWithToleranceScale>>("QOR3DBagRepWithToleranceScaleDmuStream");
   Register<RepForm<QOR3DFilterBagRep>>("QOR3DFilterBagRepDmuStream");
+  Register<RepForm<QOR3DPLMBagRep>>("QOR3DPLMBagRepDmuStream");
+  Register<RepForm<QOR3DFilterBagRepWithToleranceScale>>("QOR3DFilterBagRepWithToleranceScaleDmuStream");
+  Register<RepForm<QORISO3DBagRep>>("QORISO3DBagRepDmuStream");
+  Register<LodForm<QOR3DLodRep>>("QOR3DLodRepDmuStream");
+  Register<LodForm<QOR3DLodBagRep>>("QOR3DLodBagRepDmuStream");
   Register<RepForm<QOR3DLightSourceRep>>("QOR3DLightSourceRepDmuStream");
   Register<RepForm<QOR3DArcCircleRep>>("QOR3DArcCircleRepDmuStream");
   Register<RepForm<QOR3DArcEllipseRep>>("QOR3DArcEllipseRepDmuStream");

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <span>
+
 #include "base/QORVizBaseCodeExtension.h"
 
+class QOR3DRep;
+class QORRep;
 class QORStreamer;
 
 // How a class stands in tessellated-geometry streams. A library that brings a class of reps registers an
@@ -21,6 +25,9 @@ class QOR_EXPORT QORProtocolDmuStream : public QORVizBaseCodeExtension {
   virtual void Stream(QORStreamer& streamer) = 0;
   // Answers a new object: of a class of reps it is a QORRep. Several threads may call it at once.
   virtual void UnStream(QORStreamer& streamer, void** object) const = 0;
+  // Reps that one of the class owns without being their parent. Their records follow those of its children;
+  // UnStream leaves a null for each.
+  virtual std::span<QOR3DRep*> GetLevels(QORRep&) const { return {}; }
 
   void Bind(QORBaseUnknown* object) { SetImpl(object); }
   QORVizBaseCodeExtensionID* GetID() const override;

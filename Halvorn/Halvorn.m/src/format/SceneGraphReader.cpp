@@ -10,7 +10,7 @@
 #include "format/QORProtocolDmuStream.h"
 #include "format/RepSubstitutes.h"
 #include "geometry/QORBoundingElement.h"
-#include "graph/QORRep.h"
+#include "reps/QOR3DRep.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "stream/QmvCharges.h"
 
@@ -37,6 +37,7 @@ QORRep* SceneGraphReader::Read() {
         for (Record& record : _records) record.rep = RepSubstitutes::AfterReading(*record.rep);
       }
       if (!_isDamaged) Link();
+      if (!_isDamaged) LinkLevels();
       if (!_isDamaged) return _records[0].rep;
     }
   } catch (...) {
@@ -215,6 +216,9 @@ void SceneGraphReader::ReadRecord(QORStreamer& streamer, Record& record) {
   streamer.EnterPart(record.part);
   _forms[record.code]->UnStream(streamer, &keeper.object);
   if (!keeper.object || streamer.IsCorrupted() || streamer.GetRemaining() != 0) _isDamaged = true;
+  if (!keeper.object) return;
+  if (const size_t count = _forms[record.code]->GetLevels(*static_cast<QORRep*>(keeper.object)).size())
+    _levelCount += count;
 }
 
 // Putting together.
@@ -224,6 +228,7 @@ struct SceneGraphReader::OpenBag {
   uint32_t missingChildren;
   QORGraphicAttributeSet attributes;
   bool isValid;
+  std::span<QOR3DRep*> levels;
 };
 
 // The reps have left the caches since they were read.
@@ -261,17 +266,34 @@ void SceneGraphReader::Link() {
 void SceneGraphReader::Link(const Place& place, std::vector<OpenBag>& open) {
   QORRep* rep = _records[place.record].rep;
   if (place.childCount != 0)
-    return open.push_back({rep, place.childCount, rep->GetRepGAS(), !rep->IsInvalid()});
+    return open.push_back({rep, place.childCount, rep->GetRepGAS(), !rep->IsInvalid(),
+                           _forms[_records[place.record].code]->GetLevels(*rep)});
   // A bag gets its children before it becomes one: nobody looks for cycles above it then.
   for (; !open.empty(); open.pop_back()) {
     OpenBag& bag = open.back();
-    if (FAILED(bag.rep->AddChildren(*rep))) _isDamaged = true;
+    if (bag.missingChildren <= bag.levels.size()) {
+      const std::lock_guard lock(_levelsMutex);
+      _levels.push_back({rep, &bag.levels[bag.levels.size() - bag.missingChildren]});
+    } else if (FAILED(bag.rep->AddChildren(*rep))) {
+      _isDamaged = true;
+    }
     if (_isDamaged || --bag.missingChildren != 0) return;
     // Children change what the bag brought along.
     bag.rep->SetGraphicAttributeSet(bag.attributes);
     if (bag.isValid) bag.rep->GetBoundingCube()->SetValid();
     rep = bag.rep;
   }
+}
+
+void SceneGraphReader::LinkLevels() {
+  std::ranges::sort(_levels, {}, &Level::rep);
+  const auto isUnfit = [](const Level& level) {
+    return !level.rep->IsA3DRep() || level.rep->GetNbParents() != 0;
+  };
+  _isDamaged = _levels.size() != _levelCount || std::ranges::any_of(_levels, isUnfit) ||
+               std::ranges::adjacent_find(_levels, {}, &Level::rep) != _levels.end();
+  if (_isDamaged) return;
+  for (const Level& level : _levels) *level.place = static_cast<QOR3DRep*>(level.rep);
 }
 
 // Shared reps leave all their parents first, from the last one on: in an order that a forger has chosen, each

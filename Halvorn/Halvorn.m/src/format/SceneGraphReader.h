@@ -3,6 +3,7 @@
 #include <atomic>
 #include <deque>
 #include <exception>
+#include <mutex>
 #include <span>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "format/SceneGraphRecords.h"
 #include "serialization/QORCompSerializationContext.h"
 
+class QOR3DRep;
 class QORProtocolDmuStream;
 class QORRep;
 
@@ -67,6 +69,7 @@ class SceneGraphReader {
   void FetchBranch(size_t branch, bool withChild) const;
   // Puts the rep of one place into its bag, or opens it as one.
   void Link(const Place& place, std::vector<OpenBag>& open);
+  void LinkLevels();
   void CutSharedReps();
   void Discard();
 
@@ -79,6 +82,15 @@ class SceneGraphReader {
   QORLargeVector<Record> _records;
   QORLargeVector<Place> _places;
   QORLargeVector<Branch> _branches;
+  // Levels of detail have no parents, by which a damaged scene is taken apart: they get into their places
+  // last.
+  struct Level {
+    QORRep* rep;
+    QOR3DRep** place;
+  };
+  std::vector<Level> _levels;
+  std::mutex _levelsMutex;
+  std::atomic<size_t> _levelCount{0};  // that the records announce
   std::atomic<bool> _isDamaged{false};
   std::exception_ptr _error;  // the first one; set by the thread that makes _hasError true
   std::atomic<bool> _hasError{false};

@@ -11,6 +11,7 @@
 //   code of the class, number of children, the rep itself as a part (see QORStreamer)
 // or, for a rep that stands before in another place too:
 //   `KnownRep`, its number as 4 bytes, counting the records of the first kind
+// The levels of detail of a rep count as its last children, and stand in no other place.
 // So a reader finds all records without looking into them, and several threads read them.
 namespace SceneGraphRecords {
 

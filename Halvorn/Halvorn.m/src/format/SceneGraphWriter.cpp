@@ -8,6 +8,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFinalRep.h"
+#include "reps/QOR3DLDHReps.h"
 #include "scenegraph/QORVisActor.h"
 #include "stream/QORQMVSetting.h"
 #include "stream/QmvCharges.h"
@@ -30,9 +31,9 @@ bool SceneGraphWriter::Write(QORRep& root) {
   return Write(root, 0).has_value();
 }
 
-std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
+std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth, bool isLevel) {
   if (depth == MaxDepth || _streamer->IsCorrupted()) return {};
-  const bool isShared = rep.GetNbParents() > 1;
+  const bool isShared = !isLevel && rep.GetNbParents() > 1;
   if (const auto known = isShared ? _known.find(&rep) : _known.end(); known != _known.end()) {
     _streamer->WriteUChar(KnownRep);
     _streamer->WriteLong(static_cast<int>(known->second.number));
@@ -51,7 +52,10 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
     isLeftOut = true;
   }
   const list<QORRep>* const children = isLeftOut ? nullptr : rep.GetChildren();
-  const int childCount = children ? children->Size() : 0;
+  const QORProtocolDmuStream* const form = isLeftOut ? nullptr : GetForm(rep).extension;
+  const std::span<QOR3DRep*> levels = form ? form->GetLevels(rep) : std::span<QOR3DRep*>();
+  const int firstLevel = children ? children->Size() : 0,
+            childCount = firstLevel + static_cast<int>(levels.size());
   if (!(isLeftOut ? WriteEmptyBag(rep)
         : isActor ? WriteActor(static_cast<QORVisActor&>(rep), childCount)
                   : WriteRecord(rep, childCount)))
@@ -59,7 +63,8 @@ std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth) {
 
   Extent extent;
   for (int i = 0; i < childCount; ++i) {
-    const std::optional<Extent> below = Write(*(*children)[i], depth + 1);
+    const std::optional<Extent> below =
+        i < firstLevel ? Write(*(*children)[i], depth + 1) : Write(*levels[i - firstLevel], depth + 1, true);
     if (!below || !extent.AddChild(*below)) return {};
   }
   if (isShared) _known.emplace(&rep, Known{number, extent});
@@ -132,7 +137,8 @@ bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
 // have nothing to lose.
 bool SceneGraphWriter::IsLeafWithoutForm(QORRep& rep) {
   const QORMetaClass* const meta = rep.GetMetaObject();
-  if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject() || meta == QOR2DRep::MetaObject())
+  if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject() ||
+      meta == QOR3DLDHGeomRep::MetaObject() || meta == QOR2DRep::MetaObject())
     return false;
   return GetForm(rep).isOfPrimitives && !rep.GetGeomElement(0);
 }

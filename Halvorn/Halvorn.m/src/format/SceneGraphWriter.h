@@ -34,7 +34,7 @@ class SceneGraphWriter {
   };
 
   // Nothing when it fails.
-  std::optional<Extent> Write(QORRep& rep, uint32_t depth);
+  std::optional<Extent> Write(QORRep& rep, uint32_t depth, bool isLevel = false);
   bool WriteRecord(QORRep& rep, int childCount);
   bool WriteActor(QORVisActor& actor, int childCount);
   bool WriteEmptyBag(QORRep& leftOut);

@@ -1,29 +1,10 @@
 #include "reps/QOR3DBagRepWithToleranceScale.h"
 
 #include "occurrence/VisSGObservableStatus.h"
-#include "render/QORRender.h"
+#include "render/QORToleranceScaleScope.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DBagRepWithToleranceScale, QOR3DBagRep);
-
-namespace {
-
-class ToleranceScale {
- public:
-  ToleranceScale(QORRender& render, float scale) : _render(render) {
-    render.GetToleranceScale(_outer);
-    render.PushToleranceScale(scale);
-  }
-  ToleranceScale(const ToleranceScale&) = delete;
-  ToleranceScale& operator=(const ToleranceScale&) = delete;
-  ~ToleranceScale() { _render.PopToleranceScale(_outer); }
-
- private:
-  QORRender& _render;
-  float _outer = 1;
-};
-
-}  // namespace
 
 QOR3DBagRepWithToleranceScale::~QOR3DBagRepWithToleranceScale() = default;
 
@@ -52,14 +33,14 @@ void QOR3DBagRepWithToleranceScale::UnStream(QORStreamer& streamer) {
 }
 
 void QOR3DBagRepWithToleranceScale::Draw(QORRender& render, int inside) {
-  const ToleranceScale scope(render, _toleranceScale);
+  const QORToleranceScaleScope scope(render, _toleranceScale);
   QOR3DBagRep::Draw(render, inside);
 }
 void QOR3DBagRepWithToleranceScale::DrawShading(QORRender& render, int inside) {
-  const ToleranceScale scope(render, _toleranceScale);
+  const QORToleranceScaleScope scope(render, _toleranceScale);
   QOR3DBagRep::DrawShading(render, inside);
 }
 void QOR3DBagRepWithToleranceScale::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  const ToleranceScale scope(render, _toleranceScale);
+  const QORToleranceScaleScope scope(render, _toleranceScale);
   QOR3DBagRep::DrawPath(render, inside, path);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "System/QORHolder.h"
@@ -68,6 +69,8 @@ class QOR_EXPORT QOR3DFilterBagRep : public QOR3DBagRep {
   void UpdateFilter(QORVisFilter* filter, QORFilterNotification* notification);
   // The bag is observable only while a render engine can do what its filters do.
   void CheckFiltersForObserver();
+  // The rendering styles in its record, which only bags of products have.
+  virtual std::span<unsigned> GetStyles() { return {}; }
 
  private:
   class Adapter;

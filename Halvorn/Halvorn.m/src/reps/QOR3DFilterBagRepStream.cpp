@@ -1,5 +1,5 @@
 // Filter bags in streams. After the bag come its filters, each as its record or, where another bag has
-// brought it, as its index; then whether the bag is that of a product.
+// brought it, as its index; then whether the bag is that of a product, and its styles.
 #include "filters/QORVisCircularScissorFilter.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisLayerFilter.h"
@@ -80,7 +80,8 @@ void QOR3DFilterBagRep::Stream(QORStreamer& streamer, int writeTag) {
   }
   if (count > MaxFilters) streamer.SetCorrupted();
   streamer.WriteUChar(NoMoreFilters);
-  streamer.WriteBoolean(false);
+  streamer.WriteBoolean(!GetStyles().empty());
+  for (const unsigned style : GetStyles()) streamer.WriteUInt(style);
 }
 
 void QOR3DFilterBagRep::UnStream(QORStreamer& streamer) {
@@ -91,5 +92,6 @@ void QOR3DFilterBagRep::UnStream(QORStreamer& streamer) {
       streamer.SetCorrupted();
   }
   const bool isProduct = streamer.ReadBoolean();
-  if (isProduct) streamer.SetCorrupted();
+  if (isProduct == GetStyles().empty()) streamer.SetCorrupted();
+  for (unsigned& style : GetStyles()) streamer.ReadUInt(style);
 }

@@ -7,7 +7,7 @@
 #include "format/QORIQMV.h"
 #include "materials/QORExtIGraphicMaterial.h"
 #include "materials/QORIMaterialUnstreamRequestHandler.h"
-#include "reps/QORILDHEventSubscriber.h"
+#include "reps/QORLDHEventSubscriberPriv.h"
 #include "settings/QORIGeomVisuTessParamAccess.h"
 #include "settings/QORIVizSmartLoadingSettingAtt.h"
 #include "settings/QORIVizVisualizationSettingAtt.h"
@@ -45,6 +45,8 @@ QOROMModule* Declare() {
     Answer<QORIVisRootNode, QOR2DViewpoint, CreateTIEQORIVisRootNodeQOR2DViewpoint>,
     Answer<QORIPixelImageStreaming, QORExtIPixelImageStreaming,
            CreateBOAQORIPixelImageStreamingQORExtIPixelImageStreaming>,
+    Answer<QORILDHEventSubscriber, QORLDHEventSubscriberPriv,
+           CreateBOAQORILDHEventSubscriberQORLDHEventSubscriberPriv>,
     Answer<QORIGraphicMaterial, QORExtIGraphicMaterial, CreateTIEQORIGraphicMaterialQORExtIGraphicMaterial>,
     Declare<QORIGeomVisuTessParamAccess>,
     Declare<QORIQMVContainer>,
@@ -55,7 +57,6 @@ QOROMModule* Declare() {
     Declare<QORIDmuStream>,
     Declare<QORIHLRExact>,
     Declare<QORIHLRPlaneView>,
-    Declare<QORILDHEventSubscriber>,
     Declare<QORIMaterialUnstreamRequestHandler>,
     Declare<QORIUVRContainerUnstream>,
     Declare<QORIVisMoreAmbiances>,

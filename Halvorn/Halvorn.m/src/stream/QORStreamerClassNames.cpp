@@ -79,7 +79,8 @@ struct Further {
 constexpr Further FurtherClasses[] = {{"QOR3DLightSourceRep", 189},   {"QORGroundRep", 210},
                                       {"QOR3DMirrorRep", 211},        {"QOR3DScalePlaneRep", 212},
                                       {"QOR3DProjectionBagRep", 213}, {"QOR3DCloudOfPointsRep", 214},
-                                      {"QORVizUV3DRep", 198},         {"QORVizMonoWireRep", 199}};
+                                      {"QORVizUV3DRep", 198},         {"QORVizMonoWireRep", 199},
+                                      {"QORISO3DBagRep", 215},        {"QOR3DPLMBagRep", 216}};
 
 }  // namespace
 

@@ -1,13 +1,41 @@
 #include "occurrence/VisSGLayerPriorityFeature.h"
 
+#include <optional>
+
 #include "drawinfo/vDrawableData.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "occurrence/VisSGRepClass.h"
+#include "reps/QORISO3DBagRep.h"
 
 using Own = VisSGLayerPriorityFeature;
 
-auto VisSGLayerPriorityHandler::_CreateFeature(QORRep& rep, Node*, bool, bool) -> Feature* {
+// The layer of an ISO bag, or the one after that of the last such sibling before the rep.
+static std::optional<unsigned> FindLayer(QORRep& rep, VisSGOccurrenceNode* father) {
+  if (const auto* const bag = dynamic_cast<QORISO3DBagRep*>(&rep)) return bag->GetDrawLayer();
+  const Own* const above = father ? father->Own<Own>() : nullptr;
+  const list<QORRep>* const siblings =
+      above && above->IsIsoPriority() && father->GetSGNode() ? father->GetSGNode()->GetChildren() : nullptr;
+  std::optional<unsigned> layer;
+  for (int i = 0; siblings && i < siblings->Size() && (*siblings)[i] != &rep; ++i) {
+    if (const auto* const bag = dynamic_cast<QORISO3DBagRep*>((*siblings)[i]))
+      layer = bag->GetDrawLayer() + 1;
+  }
+  return layer;
+}
+
+auto VisSGLayerPriorityHandler::_CreateFeature(QORRep& rep, Node* father, bool, bool) -> Feature* {
+  const auto isLayered = [](QORRep* bag) { return dynamic_cast<QORISO3DBagRep*>(bag) != nullptr; };
+  if (father && isLayered(&rep) && !isLayered(father->GetSGNode())) _SetIsoPriority(*father, 1);
+  Own* feature = CreateDrawPriority(rep);
+  if (const std::optional<unsigned> layer = FindLayer(rep, father)) {
+    if (!feature) feature = Own::Create(GetObserver());
+    feature->SetIsoPriority(true, *layer & 3);
+  }
+  return feature;
+}
+
+Own* VisSGLayerPriorityHandler::CreateDrawPriority(QORRep& rep) {
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
   if (!VisSGRepClass::Of(rep).isCustomRep ||
       !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(rep, informations))

@@ -32,6 +32,7 @@ class QOR_EXPORT VisSGLayerPriorityHandler : public VisSGHandlerOf<VisSGLayerPri
 
  private:
   Feature* _CreateFeature(QORRep& rep, Node* father, bool, bool) override;
+  VisSGLayerPriorityFeature* CreateDrawPriority(QORRep& rep);
   bool Refresh(Node& node) override;
   VisSGLayerPriorityFeature& MakeFeature(Node& node);
   void _SetIsoPriority(Node& node, unsigned priority);

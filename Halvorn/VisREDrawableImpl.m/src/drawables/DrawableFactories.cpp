@@ -4,12 +4,14 @@
 #include "base/QORVizStaticCodeExtension.h"
 #include "drawables/vImplDrawable_Bodies.h"
 #include "drawables/vImplDrawable_GPReps.h"
+#include "drawables/vImplDrawable_LDHReps.h"
 #include "drawables/vImplDrawable_Symbols.h"
 #include "drawables/vImplDrawable_Tubes.h"
 #include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPlanRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
@@ -32,6 +34,8 @@
   Row(QOR3DCurvedPipeRep, vImplDrawable_QOR3DCurvedPipeRep) \
   Row(QOR3DCustomRep, vImplDrawable_QOR3DCustomRep) \
   Row(QOR3DCylinderRep, vImplDrawable_QOR3DCylinderRep) \
+  Row(QOR3DLDHBagRep, vImplDrawable_QOR3DLDHBagRep) \
+  Row(QOR3DLDHGeomRep, vImplDrawable_QOR3DLDHGeomRep) \
   Row(QOR3DPlanRep, vImplDrawable_QOR3DPlanRep) \
   Row(QOR3DSimpleSphereRep, vImplDrawable_QOR3DSimpleSphereRep) \
   Row(QORMonoWireRep, vImplDrawable_QORMonoWireRep) \

@@ -1,0 +1,116 @@
+#include "reps/QOR3DLodBagRep.h"
+
+#include <algorithm>
+
+#include "System/QORFatalError.h"
+#include "base/QORSizeInBytes.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepCallbackManager.h"
+#include "graph/QORRepPath.h"
+#include "occurrence/VisSGObservableStatus.h"
+#include "render/QORRender.h"
+
+QORImplementClass(QOR3DLodBagRep, QOR3DBagRep);
+
+QOR3DLodBagRep::~QOR3DLodBagRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QOR3DLodBagRepDeleted,
+                                                                             this);
+}
+
+QOR3DLodBagRep* QOR3DLodBagRep::CreateRep() {
+  auto* const bag = new QOR3DLodBagRep;
+  if (bag) bag->UpdateObservable();
+  return bag;
+}
+
+void QOR3DLodBagRep::UpdateObservable() {
+  VisSGObservableStatus::SetObservable(*this, GetLodRepCount() == 0);
+}
+
+void QOR3DLodBagRep::CheckIndex(unsigned iIndex) const {
+  const unsigned _lodCount = GetLodRepCount();
+  QORAssertFatal(iIndex < _lodCount);
+}
+
+void QOR3DLodBagRep::AddLodRep(QOR3DRep* ipRep, float sag) {
+  QORAssertFatal(ipRep != NULL);
+  unsigned index = 0;
+  while (index < GetLodRepCount() && !(_levels.GetSag(index) > sag)) ++index;
+  _levels.Insert(index, ipRep, sag);
+  UpdateObservable();
+}
+
+QOR3DRep* QOR3DLodBagRep::GetLodRep(unsigned index) const {
+  CheckIndex(index);
+  return _levels.GetRep(index);
+}
+
+float QOR3DLodBagRep::GetLodRepSag(unsigned index) const {
+  CheckIndex(index);
+  return _levels.GetSag(index);
+}
+
+void QOR3DLodBagRep::RemoveLodRep(unsigned index) {
+  CheckIndex(index);
+  _levels.Remove(index);
+  UpdateObservable();
+}
+
+void QOR3DLodBagRep::RemoveLodRep(const QOR3DRep& rep) {
+  for (unsigned i = 0; i < GetLodRepCount(); ++i) {
+    if (_levels.GetRep(i) == &rep) return RemoveLodRep(i);
+  }
+  QORAssertFatal(false);
+}
+
+void QOR3DLodBagRep::RemoveAllLodReps() {
+  _levels.DestroyAll();
+  UpdateObservable();
+}
+
+unsigned QOR3DLodBagRep::GetSizeInBytes(int mode) {
+  size_t owned = 0;
+  for (QOR3DRep* const rep : _levels.GetReps()) owned += mode == 2 || mode == 3 ? 0 : rep->GetSizeInBytes(1);
+  return QORSizeInBytes(mode, sizeof(QOR3DLodBagRep),
+                        sizeof(float) + GetLodRepCount() * (sizeof(float) + sizeof(void*)), owned,
+                        [this](int m) { return QOR3DBagRep::GetSizeInBytes(m); });
+}
+
+bool QOR3DLodBagRep::DrawLevel(QORRender& render, auto draw) {
+  const int level =
+      render.Get3DLODNumber(GetBoundingElement(), static_cast<int>(GetLodRepCount() + 1), _levels.GetSags());
+  if (level <= 0) return false;
+  const bool isMoved = _matrix && !_matrix->IsIdentity();
+  QORRender* const target = isMoved ? render.PushMatrix(*_matrix) : &render;
+  if (target) draw(static_cast<unsigned>(level - 1), *target);
+  if (target && isMoved) render.PopMatrix(target);
+  return true;
+}
+
+void QOR3DLodBagRep::DrawShading(QORRender& render, int inside) {
+  if (!DrawLevel(render, [&](unsigned level, QORRender& target) { _levels.Draw(level, target, inside); }))
+    QOR3DBagRep::DrawShading(render, inside);
+}
+
+void QOR3DLodBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (IsFiltered() || DrawLevel(render, [&](unsigned level, QORRender& target) {
+        _levels.DrawPath(level, target, inside, path);
+      }))
+    return;
+  if (!_levels.IsNextOn(path)) return QOR3DBagRep::DrawPath(render, inside, path);
+  QORRepPath whole(path);
+  whole.Empty();
+  whole.SetSubElementList({});
+  QOR3DBagRep::DrawPath(render, inside, whole);
+}
+
+void QOR3DLodBagRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DBagRep::Stream(streamer, writeTag);
+  _levels.Stream(streamer);
+}
+
+void QOR3DLodBagRep::UnStream(QORStreamer& streamer) {
+  QOR3DBagRep::UnStream(streamer);
+  _levels.UnStream(streamer);
+  UpdateObservable();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "reps/QOR3DBagRep.h"
+#include "reps/QORLodLevels.h"
+
+// A bag whose children are the finest level of an object. Further reps, which its matrix places too, stand in
+// for them from their sags on. It is observable only without such reps. A wrong argument is fatal.
+class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
+  QORDeclareClass;
+
+  static QOR3DLodBagRep* CreateRep();
+
+  // It takes the rep over, and keeps all in the order of their sags.
+  void AddLodRep(QOR3DRep* ipRep, float sag);
+  unsigned GetLodRepCount() const { return _levels.GetCount(); }
+  QOR3DRep* GetLodRep(unsigned index) const;
+  float GetLodRepSag(unsigned index) const;
+  // Both hand the rep back.
+  void RemoveLodRep(unsigned index);
+  void RemoveLodRep(const QOR3DRep& rep);
+  // Destroys them.
+  void RemoveAllLodReps();
+  QORLodLevels& GetLevels() { return _levels; }
+
+  unsigned GetSizeInBytes(int mode) override;
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+
+ protected:
+  QOR3DLodBagRep() = default;
+  ~QOR3DLodBagRep() override;
+
+ private:
+  void CheckIndex(unsigned iIndex) const;
+  void UpdateObservable();
+  // False when it is the children's turn.
+  bool DrawLevel(QORRender& render, auto draw);
+
+  QORLodLevels _levels;
+};

@@ -1,0 +1,50 @@
+#include "reps/QOR3DLodRep.h"
+
+#include <algorithm>
+
+#include "graph/QORRepCallbackManager.h"
+#include "render/QORRender.h"
+
+QORImplementClass(QOR3DLodRep, QOR3DRep);
+
+QOR3DLodRep::~QOR3DLodRep() {
+  QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QOR3DLodRepDeleted,
+                                                                             this);
+}
+
+int QOR3DLodRep::AddLod(QOR3DRep* rep, float sag) {
+  if (!rep || rep == this || std::ranges::count(_levels.GetReps(), rep)) return -1;
+  _levels.Insert(NbLods(), rep, sag);
+  SetBoundingElement(GetLod(0)->GetBoundingElement());
+  return static_cast<int>(NbLods() - 1);
+}
+
+void QOR3DLodRep::SuppressLod(unsigned index) {
+  if (!GetLod(index)) return;
+  _levels.Remove(index)->Destroy();
+  if (NbLods() == 0) SetBoundingElement({});
+}
+
+unsigned QOR3DLodRep::ChooseLevel(QORRender& render) {
+  return static_cast<unsigned>(
+      render.Get3DLODNumber(GetBoundingElement(), static_cast<int>(NbLods()), _levels.GetSags() + 1));
+}
+
+void QOR3DLodRep::DrawShading(QORRender& render, int inside) {
+  int wholeInside = inside;
+  if (NbLods() != 0 && OkToDraw(render, &wholeInside)) _levels.Draw(ChooseLevel(render), render, inside);
+}
+
+void QOR3DLodRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (NbLods() != 0 && !IsFiltered()) _levels.DrawPath(ChooseLevel(render), render, inside, path);
+}
+
+void QOR3DLodRep::Stream(QORStreamer& streamer, int writeTag) {
+  QOR3DRep::Stream(streamer, writeTag);
+  _levels.Stream(streamer);
+}
+
+void QOR3DLodRep::UnStream(QORStreamer& streamer) {
+  QOR3DRep::UnStream(streamer);
+  _levels.UnStream(streamer);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "reps/QOR3DRep.h"
+#include "reps/QORLodLevels.h"
+
+// Draws the one of its levels that fits the sag of the view. Its bounds are those that the first level had.
+class QOR_EXPORT QOR3DLodRep : public QOR3DRep {
+  QORDeclareClass;
+
+  static QOR3DLodRep* CreateRep() { return new QOR3DLodRep; }
+
+  // From fine to coarse. It takes the rep over and answers its index; -1 for null and for one that it has.
+  int AddLod(QOR3DRep* rep, float sag);
+  // Destroys it.
+  void SuppressLod(unsigned index);
+  unsigned NbLods() const { return _levels.GetCount(); }
+  // Null and 0 beyond the count.
+  QOR3DRep* GetLod(unsigned index) const { return _levels.GetRep(index); }
+  float GetLodSag(unsigned index) const { return _levels.GetSag(index); }
+  QORLodLevels& GetLevels() { return _levels; }
+
+  void DrawShading(QORRender& render, int inside) override;
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  void Stream(QORStreamer& streamer, int writeTag) override;
+  void UnStream(QORStreamer& streamer) override;
+
+ protected:
+  QOR3DLodRep() = default;
+  ~QOR3DLodRep() override;
+
+ private:
+  unsigned ChooseLevel(QORRender& render);
+
+  QORLodLevels _levels;
+};
