@@ -14,10 +14,13 @@
 #include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/CommaLocale.h"
+#include "support/EnginePrimitives.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -125,6 +128,38 @@ TEST(StrovScene, ABoxKeepsItsMeasuresInEveryClassVersionAndForm) {
       }
     }
   }
+}
+
+TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
+  QOR3DRep* const shared = QOR3DCanonicalSphereRep::CreateRep({}, 1);
+  QOR3DRep* const hidden = QOR3DCanonicalSphereRep::CreateRep({}, 2);
+  QORGraphicAttributeSet unseen;
+  unseen.SetShowMode(1);
+  hidden->SetGraphicAttributeSet(unseen);
+  QOR3DBagRep* const bag = MakeBag(Moved(1, 0, 0), MakeBag(Moved(2, 0, 0), shared));
+  const Scene scene(bag);
+  for (QOR3DRep* child : std::initializer_list<QOR3DRep*>{
+           shared, hidden, QOR3DCanonicalSphereRep::CreateRep({}, 3), BoxBodies::MakePackedBody(),
+           VisPrimitiveGroupRep::CreateRep(
+               MakeVisPrimitive({0, 0, 0, 1, 0, 0, 0, 1, 0}, VisDrawType_Triangles).release(),
+               *Held<VisAttribute>(new VisAttribute)),
+           BoxBodies::MakeSurfacicBody(), QOR3DBagRep::CreateRep(), QORSurfacicRep::CreateRep()})
+    bag->AddChild(*child);
+  for (const bool batch : {false, true}) {
+    QORStrovExportSettings settings;
+    settings.visuBatch = batch;
+    Printed printed;
+    const std::string stream = ToStream(bag, settings);
+    const std::string line = "Reps whose geometry can't be exported are left out: ";
+    EXPECT_EQ(printed.Take(), "Problem in Strov json\n" + line + "2 of class QOR3DCanonicalSphereRep\n" +
+                                  line + "1 of class QORVizVertexBufferRep\n" + line +
+                                  "1 of class VisPrimitiveGroupRep\n");
+    EXPECT_NEAR(Measure(FromStream(stream)).area, BoxBodies::Area, 0.05);
+  }
+  const Scene whole(MakeBag(Moved(1, 0, 0), MakeCustomBox()));
+  Printed printed;
+  ToStream(whole.get());
+  EXPECT_EQ(printed.Take(), "");
 }
 
 TEST(StrovScene, ACylinderKeepsItsVolumeAndAMissingFolderFails) {

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "ambiance/QORVisAmbiance.h"
+#include "exchange/QORStrovJSONReaderHelper.h"
 #include "exchange/StrovGeometryWriter.h"
 #include "graph/QORBagNesting.h"
 #include "materials/VisMaterialApplication.h"
@@ -54,6 +55,11 @@ void SetMatrix(const QOR4x4Matrix& matrix, QORStrovNodeRecord& node) {
   node.m_IsIdentity = false;
 }
 
+// The sphere doesn't tell: many reps have geometry and no sphere yet.
+bool IsEmptyBody(QOR3DRep& rep) {
+  return QORSysDynamicCast<QORSurfacicRep>(&rep) && !rep.GetGeomElement(0);
+}
+
 // Scenes hold no decals.
 const VisMaterialApplication* GetTopApplication(const QORRep& rep) {
   const list<QORMaterialApplication>& applications = rep.GetListOfMaterialApplication();
@@ -71,6 +77,8 @@ class SceneWriter {
   int ExportRep(QORRep& rep, const Inherited& inherited);
   // One for each path. False when there is none below this rep.
   bool ExportLights(QORRep& rep, const QOR4x4Matrix& placement);
+  // One line for each class of the leaves that gave no geometry.
+  void PrintProblems() const;
 
  private:
   int ExportNode(QOR3DRep& rep, Inherited inherited);
@@ -89,6 +97,7 @@ class SceneWriter {
   std::map<std::tuple<std::string, uint32_t, uint32_t>, const VisMaterialApplication*> _materials;
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
   std::unordered_set<const QORRep*> _withoutLights;
+  std::map<std::string, std::unordered_set<const QORRep*>> _leftOut;  // by class
 };
 
 int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
@@ -145,6 +154,8 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
     if (bag && rep.IsCompiledHierarchy()) inherited.batch = false;
     for (int i = 0; QORRep* child = (*children)[i]; ++i)
       if (const int index = ExportRep(*child, inherited); index >= 0) node.m_Entries.push_back(index);
+  } else if (!IsEmptyBody(rep)) {
+    _leftOut[rep.GetMetaObject()->GetMetaName()].insert(&rep);
   }
   return _document.AddNode(std::move(node));
 }
@@ -212,6 +223,14 @@ bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
   return found;
 }
 
+void SceneWriter::PrintProblems() const {
+  std::vector<std::string> problems;
+  for (const auto& [name, reps] : _leftOut)
+    problems.push_back("Reps whose geometry can't be exported are left out: " + std::to_string(reps.size()) +
+                       " of class " + name);
+  PrintStrovProblems(problems);
+}
+
 void WriteSupport(const QORSupport& support, SerializerCtx& context) {
   context.WriteCameras(support);
   const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create(nullptr));
@@ -244,6 +263,7 @@ void ExportStrovScene(QORRep* root, QORSupport* support, SerializerCtx& context)
     nothing.batch = context.GetSettings().visuBatch;
     if (const int node = writer.ExportRep(*root, nothing); node >= 0) top.m_Entries.push_back(node);
     writer.ExportLights(*root, {});
+    writer.PrintProblems();
   }
   context.m_RootJson["root"] = context.m_StrovTemplate.AddNode(top);
   if (support) WriteSupport(*support, context);
