@@ -128,6 +128,29 @@ TEST_F(TwoPlaces, ARootThatIsNoLongerObservableLosesItsOccurrences) {
   }
 }
 
+TEST_F(TwoPlaces, WhatFollowsALayeredBagHasTheNextLayer) {
+  QORISO3DBagRep* const layered = QORISO3DBagRep::CreateRep(2);
+  root.RemoveChild(right);
+  stage.Add(layered);
+  root.AddChild(right);
+  Observed observed(root);
+  const auto layers = [&] {
+    observed.CatchUp();
+    std::string text;
+    for (const Node* const son : observed.observer->GetRoot()->GetSons()) {
+      const auto* const feature = son->Own<VisSGLayerPriorityFeature>();
+      text += feature ? std::to_string(feature->GetIsoPriority()) : "-";
+    }
+    return text;
+  };
+  EXPECT_EQ(layers(), "-23");
+  layered->SetDrawLayer(0);
+  EXPECT_EQ(layers(), "-01");
+  layered->Destroy();
+  EXPECT_EQ(layers(), "--");
+  EXPECT_FALSE(observed.observer->GetRoot()->HasFeatureId(VisSGFeature_LayerPriority));
+}
+
 TEST_F(TwoPlaces, TasksRunWhenTheEdgeIsWholeAndMayEdit) {
   struct Task : VisSGObserverDeferedTask {
     void Execute() override { action(); }

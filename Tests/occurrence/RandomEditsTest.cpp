@@ -31,6 +31,7 @@
 #include "occurrence/VisSGTextureMatrixFeature.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "support/OwnProcess.h"
 #include "support/Stage.h"
@@ -73,9 +74,11 @@ class Scene {
     for (auto& material : _materials) material.reset(new QORGraphicMaterial);
     for (auto& projector : _projectors) projector.reset(new QORDecalProjector);
     for (size_t i = 0; i < Bags + Leaves; ++i) Renew(i);
+    for (auto& bag : _layered) bag = QORISO3DBagRep::CreateRep(0);
     for (int i = 0; i < 24; ++i) Link();
   }
   ~Scene() {
+    for (QOR3DRep* const bag : _layered) End(*bag);
     std::ranges::shuffle(_reps, _random);
     for (QOR3DRep* const rep : _reps) End(*rep);
   }
@@ -86,7 +89,7 @@ class Scene {
     Bag& bag = static_cast<Bag&>(*_reps[Below(Bags)]);
     auto& leaf = static_cast<QOR3DCustomRep&>(*_reps[Bags + Below(Leaves)]);
     QORRep* const child = (*bag.GetChildren())[Below(2)];
-    switch (Below(_withAllKinds ? 26 : 13)) {
+    switch (Below(_withAllKinds ? 28 : 13)) {
       case 0:
       case 1:
         return Link();
@@ -138,6 +141,11 @@ class Scene {
         return &rep == &Root() ? void() : VisSGObservableStatus::SetObservable(rep, Below(4) != 0);
       case 24:
         return rep.SetLowlightMode(Below(4) == 0);
+      case 25:
+        _layered[Below(2)]->AddChild(&leaf);
+        return void(bag.AddChild(_layered[Below(2)]));
+      case 26:
+        return _layered[Below(2)]->SetDrawLayer(Below(4));
       default:
         return EditFilter(bag);
     }
@@ -251,6 +259,7 @@ class Scene {
   std::mt19937 _random;
   const bool _withAllKinds;
   std::array<QOR3DRep*, Bags + Leaves> _reps{};
+  QORISO3DBagRep* _layered[2];
   Held<QORGraphicMaterial> _materials[3];
   Held<QORDecalProjector> _projectors[Bags + Leaves];
 };
@@ -356,7 +365,8 @@ Look LookOf(const VisSGOccurrenceObserver& observer, const Node* node) {
     look[VisSGFeature_TextureMatrix] = MatrixText(*own->GetTextureMatrix());
   look[VisSGFeature_Filter] = CutsText(observer, Node::Nearest<VisSGFilterFeature>(node));
   if (const auto* const own = Node::Nearest<VisSGLayerPriorityFeature>(node))
-    look[VisSGFeature_LayerPriority] = Text(own->GetDrawPriority());
+    look[VisSGFeature_LayerPriority] =
+        Text(own->GetDrawPriority(), own->IsIsoPriority(), own->GetIsoPriority());
   return look;
 }
 

@@ -1,6 +1,7 @@
 #include "occurrence/VisSGCompilePostProcess.h"
 
 #include "occurrence/VisSGDrawOrderTable.h"
+#include "occurrence/VisSGLayerPriorityFeature.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 
 namespace {
@@ -54,6 +55,8 @@ class CompilePostProcess : public VisSGPostProcessHandler {
     });
     bag.SetDrawOrderData(first, last, count);
     bag.SetFullyCompiled(allCompiled);
+    if (auto* const priorities = GetObserver().GetFeatureHandler(VisSGFeature_LayerPriority))
+      static_cast<VisSGLayerPriorityHandler*>(priorities)->UpdateIsoPriorities(bag);
   }
 
   static void KeepOrder(const Context& context, Node& clean) {

@@ -1,83 +1,88 @@
 #include "occurrence/VisSGLayerPriorityFeature.h"
 
-#include <optional>
-
 #include "drawinfo/vDrawableData.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "occurrence/VisSGRepClass.h"
 #include "reps/QORISO3DBagRep.h"
 
+namespace {
+
 using Own = VisSGLayerPriorityFeature;
 
-// The layer of an ISO bag, or the one after that of the last such sibling before the rep.
-static std::optional<unsigned> FindLayer(QORRep& rep, VisSGOccurrenceNode* father) {
-  if (const auto* const bag = dynamic_cast<QORISO3DBagRep*>(&rep)) return bag->GetDrawLayer();
-  const Own* const above = father ? father->Own<Own>() : nullptr;
-  const list<QORRep>* const siblings =
-      above && above->IsIsoPriority() && father->GetSGNode() ? father->GetSGNode()->GetChildren() : nullptr;
-  std::optional<unsigned> layer;
-  for (int i = 0; siblings && i < siblings->Size() && (*siblings)[i] != &rep; ++i) {
-    if (const auto* const bag = dynamic_cast<QORISO3DBagRep*>((*siblings)[i]))
-      layer = bag->GetDrawLayer() + 1;
-  }
-  return layer;
-}
-
-auto VisSGLayerPriorityHandler::_CreateFeature(QORRep& rep, Node* father, bool, bool) -> Feature* {
-  const auto isLayered = [](QORRep* bag) { return dynamic_cast<QORISO3DBagRep*>(bag) != nullptr; };
-  if (father && isLayered(&rep) && !isLayered(father->GetSGNode())) _SetIsoPriority(*father, 1);
-  Own* feature = CreateDrawPriority(rep);
-  if (const std::optional<unsigned> layer = FindLayer(rep, father)) {
-    if (!feature) feature = Own::Create(GetObserver());
-    feature->SetIsoPriority(true, *layer & 3);
-  }
-  return feature;
-}
-
-Own* VisSGLayerPriorityHandler::CreateDrawPriority(QORRep& rep) {
+// Data with the defaults comes into being unannounced, so it counts as none.
+const vPriorityDrawableData* FindPriority(QORRep& rep) {
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
   if (!VisSGRepClass::Of(rep).isCustomRep ||
       !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(rep, informations))
     return nullptr;
   const auto* const data = dynamic_cast<const vPriorityDrawableData*>(informations->GetIDrawableData());
-  // Data with the defaults comes into being unannounced, so it counts as none.
-  if (!data || (data->GetRepPriority() == 0 && !data->GetGASPrioUsageForNoneType())) return nullptr;
+  return data && (data->GetRepPriority() != 0 || data->GetGASPrioUsageForNoneType()) ? data : nullptr;
+}
+
+std::optional<unsigned> FindLayer(const QORRep& rep) {
+  if (!VisSGRepClass::Of(rep).isIsoBag) return {};
+  return static_cast<const QORISO3DBagRep&>(rep).GetDrawLayer();
+}
+
+}  // namespace
+
+auto VisSGLayerPriorityHandler::_CreateFeature(QORRep& rep, Node*, bool, bool) -> Feature* {
+  const vPriorityDrawableData* const data = FindPriority(rep);
+  const std::optional<unsigned> layer = FindLayer(rep);
+  if (!data && !layer) return nullptr;
   Own* const feature = Own::Create(GetObserver());
-  feature->SetDrawPriority(data->GetGASPrioUsageForNoneType(), data->GetRepPriority());
+  if (data) feature->SetDrawPriority(data->GetGASPrioUsageForNoneType(), data->GetRepPriority());
+  if (layer) feature->SetIsoPriority(true, *layer);
   return feature;
 }
 
-Own& VisSGLayerPriorityHandler::MakeFeature(Node& node) {
-  if (!node.HasFeatureId(GetFeatureId())) node.AddFeature(Own::Create(GetObserver()));
-  return *node.Own<VisSGLayerPriorityFeature>();
+bool VisSGLayerPriorityHandler::Change(Node& node, auto&& change) {
+  if (!Serves(node)) return false;
+  Own wanted;
+  Own* feature = node.Own<VisSGLayerPriorityFeature>();
+  if (feature) wanted.Put(Own::AllBits, feature->_bits);
+  const uint64_t before = wanted._bits;
+  change(wanted);
+  if (wanted._bits == before) return false;
+  if (!feature) node.AddFeature(feature = Own::Create(GetObserver()));
+  feature->Put(Own::AllBits, wanted._bits);
+  if (!feature->Has(Own::AllBits)) EraseFeature(node);
+  return true;
 }
 
 bool VisSGLayerPriorityHandler::Refresh(Node& node) {
-  const Own* const former = node.Own<VisSGLayerPriorityFeature>();
-  const bool hasIso = former && former->IsIsoPriority();
-  const unsigned iso = hasIso ? former->GetIsoPriority() : 0;
-  const bool differs = VisSGHandlerOf::Refresh(node);
-  if (hasIso) MakeFeature(node).SetIsoPriority(true, iso);
-  return differs;
+  const vPriorityDrawableData* const data = FindPriority(*node.GetSGNode());
+  return Change(node, [&](Own& feature) {
+    feature.SetDrawPriority(data && data->GetGASPrioUsageForNoneType(), data ? data->GetRepPriority() : 0);
+  });
 }
 
-void VisSGLayerPriorityHandler::_SetIsoPriority(Node& node, unsigned priority) {
-  if (node.IsMarkedForDeletion() || !Serves(node)) return;
-  MakeFeature(node).SetIsoPriority(true, priority);
-  Notify(node);
+void VisSGLayerPriorityHandler::_SetIsoPriority(Node& node, std::optional<unsigned> priority) {
+  if (Change(node, [&](Own& feature) { feature.SetIsoPriority(priority.has_value(), priority.value_or(0)); }))
+    Notify(node);
+}
+
+void VisSGLayerPriorityHandler::UpdateIsoPriorities(Node& bag) {
+  std::optional<unsigned> next;
+  const auto settle = [&](Node& node, std::optional<unsigned> otherwise) {
+    const Own* const own = node.Own<VisSGLayerPriorityFeature>();
+    if (!own && !otherwise) return std::optional<unsigned>();
+    const std::optional<unsigned> layer = own ? FindLayer(*node.GetSGNode()) : std::nullopt;
+    _SetIsoPriority(node, layer ? layer : own && own->Has(Own::HasIsoSons) ? Own::DefaultIso : otherwise);
+    return layer;
+  };
+  bag.ForEachAliveSon([&](Node& son) {
+    if (const std::optional<unsigned> layer = settle(son, next)) next = *layer + 1;
+  });
+  Change(bag, [&](Own& feature) { feature.Set(Own::HasIsoSons, next.has_value()); });
+  if (bag.IsRootNode()) settle(bag, {});
 }
 
 void VisSGLayerPriorityHandler::UpdateFeature(const VisSGOccurrenceUpdateData& change, QORRep& rep) {
   if (change.selector == VisSGPriority_Draw) VisSGHandlerOf::UpdateFeature(change, rep);
   if (change.selector != VisSGPriority_Iso) return;
   ForEachOccurrence(rep, [&](Node& node) {
-    _SetIsoPriority(node, change.parameter);
-    if (node.IsRootNode()) return;
-    const Node::Sons siblings = node.GetFather()->GetSons();
-    for (Node* const later : Node::Sons(std::ranges::find(siblings, &node) + 1, siblings.end())) {
-      if (later->GetSGNode() && later->GetSGNode()->IsAKindOf("QORISO3DBagRep")) break;
-      _SetIsoPriority(*later, change.parameter + 1);
-    }
+    node.IsRootNode() ? _SetIsoPriority(node, FindLayer(rep)) : UpdateIsoPriorities(*node.GetFather());
   });
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "occurrence/VisSGOccurrenceFeatureGenericHandler.h"
 
 // When an occurrence is painted: by the priority of its custom rep, or by the layer of an ISO bag.
@@ -7,7 +9,7 @@ class VisSGLayerPriorityFeature : public VisSGFeatureOf<VisSGLayerPriorityFeatur
                                                         VisSGObserverAllocationTable::LayerPriorities> {
  public:
   bool IsIsoPriority() const { return Has(HasIso); }
-  unsigned GetIsoPriority() const { return IsIsoPriority() ? _bits >> IsoShift & 3 : 1; }
+  unsigned GetIsoPriority() const { return IsIsoPriority() ? _bits >> IsoShift & 3 : DefaultIso; }
   void SetIsoPriority(bool on, unsigned priority) {
     Put(HasIso | 3 << IsoShift, on ? HasIso | priority << IsoShift : 0);
   }
@@ -18,22 +20,26 @@ class VisSGLayerPriorityFeature : public VisSGFeatureOf<VisSGLayerPriorityFeatur
   }
 
  private:
-  static constexpr uint64_t HasIso = 1 << 5, HasDraw = 1 << 6;
-  static constexpr unsigned IsoShift = 7, DrawShift = 9;
+  friend class VisSGLayerPriorityHandler;
+  static constexpr uint64_t HasIso = 1 << 5, HasDraw = 1 << 6, HasIsoSons = 1 << 25,
+                            AllBits = (2 * HasIsoSons - 1) & ~KindMask;
+  static constexpr unsigned IsoShift = 7, DrawShift = 9, DefaultIso = 1;
 };
 
-// The selector of a change is a VisSGPriorityKind; its parameter is the layer of an ISO bag, whose later
-// siblings get the next one, up to the next such bag.
+// The selector of a change is a VisSGPriorityKind. An ISO bag has its layer, its later siblings the next one,
+// up to the next such bag, and its father the default.
 class QOR_EXPORT VisSGLayerPriorityHandler : public VisSGHandlerOf<VisSGLayerPriorityFeature> {
  public:
   explicit VisSGLayerPriorityHandler(VisSGOccurrenceObserver& observer)
       : VisSGHandlerOf(observer, OnlyObserved) {}
   void UpdateFeature(const VisSGOccurrenceUpdateData& change, QORRep& rep) override;
+  // Of the bag's sons. They go by their order, so the compile post-process calls it, from the leaves up.
+  void UpdateIsoPriorities(Node& bag);
 
  private:
   Feature* _CreateFeature(QORRep& rep, Node* father, bool, bool) override;
-  VisSGLayerPriorityFeature* CreateDrawPriority(QORRep& rep);
   bool Refresh(Node& node) override;
-  VisSGLayerPriorityFeature& MakeFeature(Node& node);
-  void _SetIsoPriority(Node& node, unsigned priority);
+  // The node has a feature while that says anything. False when it stays the same.
+  bool Change(Node& node, auto&& change);
+  void _SetIsoPriority(Node& node, std::optional<unsigned> priority);
 };

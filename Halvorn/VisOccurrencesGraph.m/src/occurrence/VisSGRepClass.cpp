@@ -52,7 +52,8 @@ VisSGRepClass Classify(const QORMetaClass& meta) {
           .isFilterBag = isKindOf("QOR3DFilterBagRep"),
           .isPLMBag = isKindOf("QOR3DPLMBagRep"),
           .isCustomRep = isKindOf("QOR3DCustomRep"),
-          .isReferencePlane = isKindOf("QOR3DReferencePlaneRep")};
+          .isReferencePlane = isKindOf("QOR3DReferencePlaneRep"),
+          .isIsoBag = isKindOf("QORISO3DBagRep")};
 }
 
 }  // namespace

@@ -10,5 +10,5 @@ struct VisSGRepClass {
   bool mayBeLeaf, mayBeNode;
   bool isLeftOut;     // the graph ends above it
   bool getsSonsLate;  // a bag of large data
-  bool isFilterBag, isPLMBag, isCustomRep, isReferencePlane;
+  bool isFilterBag, isPLMBag, isCustomRep, isReferencePlane, isIsoBag;
 };
