@@ -11,8 +11,10 @@
 #include "picking/QORVisFilterPickPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "support/Held.h"
+#include "support/OwnProcess.h"
 
 namespace {
 
@@ -152,4 +154,22 @@ TEST_F(PickedCuts, PlanesOfTheSupport) {
   float point[] = {0, 0, 0}, normal[] = {0, 0, -1};
   stage.GetSupport().AddClippingPlane(1, point, normal, 0);
   EXPECT_EQ(PickAt(0.5f, 0.2f, {}), Heights{-10});
+}
+
+// The nearest square lies outside the filter, and the next two are clipped away.
+TEST_F(PickedCuts, AListOfBestHitsFillsUpInsideASection) {
+  ExpectNoFailureWith("PICKPATH_PSEUDO_SORT", "1", [this] {
+    const float step[] = {-1, 0, 0, 1, 0, 0, 1, 0, 2, 2, 0, 2};
+    const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, -1, 0}, 1));
+    profile->SetPolygon(4, step);
+    const Held<QORVisClippingSectionsFilter> filter(QORVisClippingSectionsFilter::Create());
+    filter->AddClippingGeom(profile.get());
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter.get());
+    for (const float z : {2.f, -3.f, 1.f, -1.f, -2.f}) bag->AddChild(MakeSquare(0, 0, z, 1, Red));
+    for (const float z : {3.f, -4.f}) stage.Add(MakeSquare(0, 0, z, 1, Red));
+    stage.Add(bag);
+    hits.SetMaxPickLimit(3);
+    EXPECT_EQ(PickAt(0.1f, 0, {}), (Heights{30, -10, -20}));
+  });
 }

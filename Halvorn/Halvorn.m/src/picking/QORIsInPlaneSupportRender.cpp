@@ -2,7 +2,10 @@
 
 #include <cmath>
 
+#include "System/QORHolder.h"
 #include "graph/QORSupportTypes.h"
+#include "iterators/QORVizIteratorFactory.h"
+#include "iterators/QORVizPrimitiveIterator.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizDynamicPrimitive.h"
@@ -55,7 +58,12 @@ void QORIsInPlaneSupportRender::DrawInView(auto& primitive) {
 }
 
 void QORIsInPlaneSupportRender::DrawDynamicGP(QORDynamicGP& gp) {
-  DrawInView(gp);
+  const QORHolder<QORVizPrimitiveIteratorFactory> factory(QORVizPrimitiveIteratorFactory::For(gp));
+  const QORHolder<QORVizPrimitiveIterator> iterator(factory ? factory->CreateIterator() : nullptr);
+  const HRESULT answer = iterator ? iterator->IsOnPlaneSupport(_point, _normal) : E_NOTIMPL;
+  if (answer == E_NOTIMPL) return DrawInView(gp);
+  _dynamicMet = true;
+  (answer == S_OK ? _pointInPlane : _forced) = true;
 }
 
 void QORIsInPlaneSupportRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {

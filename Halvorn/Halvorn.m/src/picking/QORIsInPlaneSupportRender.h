@@ -4,7 +4,7 @@
 
 // Tells whether a leaf rep lies in a plane: give it the plane, let the rep draw itself into it, and ask for
 // the verdict. A render serves one test.
-class QORIsInPlaneSupportRender : public QORRender {
+class QOR_EXPORT QORIsInPlaneSupportRender : public QORRender {
   QORDeclareClass;
 
   static constexpr float Tolerance = 0.005f;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Math/QORTolerance.h"
 #include "System/QORGetEnv.h"
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -93,7 +94,8 @@ QORPickingRender::QORPickingRender(const QORPickingRender& source)
       _ray{source._trap._pickOrigin, source._trap._pickFarPoint},
       _supportPlanesViewport(source._supportPlanesViewport),
       _outerMatrix(_current_path->GetMatrix()),
-      _outerSheetMatrix(ToSpace(_current_path->Get2DMatrix())) {
+      _outerSheetMatrix(ToSpace(_current_path->Get2DMatrix())),
+      _outerFlattening(source._trap.flattening) {
   _isPicking = 1;
   if (source.GetTopMatrix()) _supportPlanesViewport.MoveInto(*source.GetTopMatrix());
   for (int i = 0; i < 4; ++i) {
@@ -391,12 +393,29 @@ void QORPickingRender::PopReference() {
 
 int QORPickingRender::GetCurrentMatrix(QOR4x4Matrix& matrix) {
   matrix = GetCurrentPath().GetMatrix();
+  if (_trap.flattening && !IsOnSheet()) matrix = *_trap.flattening * matrix;
   return 1;
+}
+
+// By the shape of the matrix, as its inverse has it.
+bool QORPickingRender::IsFlattened() const {
+  if (_outerFlattening) return true;
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  if (!top) return false;
+  const double* const m = top->GetElements();
+  const double volume = top->GetDeterminant(), least = QORGetDefaultTolerance().GetDeterminant();
+  return !(volume * volume > least * least * QORMathVector(m).SquareNorm() *
+                                 QORMathVector(m + 4).SquareNorm() * QORMathVector(m + 8).SquareNorm());
 }
 
 void QORPickingRender::MoveTrap() const {
   _trapIsHere = true;
-  const QOR4x4Matrix* const top = GetTopMatrix();
+  const QOR4x4Matrix* top = GetTopMatrix();
+  _trap.flattening = _outerFlattening;
+  if (top && IsFlattened()) {
+    _trap.flattening = _outerFlattening ? *top * *_outerFlattening : *top;
+    top = nullptr;
+  }
   QOR4x4Matrix toElement;
   if (top) top->GetInvertedMatrix(toElement);
   const auto place = [&toElement](const Ray& ray, QORMathPoint& origin, QORMathVector& direction) {
@@ -507,23 +526,50 @@ void QORPickingRender::AddPickPath(int kind) {
   path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
   if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
-  if (isFull && !path.GetZBuffer()) _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);
+  if (isFull && !path.GetZBuffer() && !(KeepsBestHits() && _judgingFilters))
+    _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);
   path.SetPriority(priority);
   if (_allElementInZMode) path.SetZBuffer(1);
 
   // The walk goes on from here with a path of its own.
   _current_path = new QORPickPath(path);
   _current_path->ForgetHit();
+  Keep(&path);
+}
+
+// Takes over the reference. Inside a filter no hit takes the place of another: the filter knows its hits by
+// their places in the list, and may yet clip the better one away.
+void QORPickingRender::Keep(QORPickPath* path) {
   list<QORPickPath>& paths = _pickPathList.GetPickPathList();
+  if (KeepsBestHits() && _judgingFilters) {
+    paths.AppendItem(path);
+    return;
+  }
   if (paths.Size() < _pickPathList.GetMaxPickLimit()) {
     _pickPathList += path;
     if (KeepsBestHits() && paths.Size() == _pickPathList.GetMaxPickLimit()) QORPickPathMoveWorstToEnd(paths);
     return;
   }
   QORPickPath* const worst = paths[paths.Size() - 1];
-  if (worst && QORPickPathIsBetter(*worst, path)) {
-    *worst = path;
+  if (KeepsBestHits() && worst && QORPickPathIsBetter(*worst, *path)) {
+    // Not by assignment: a cap is a path of another class.
+    paths.RemoveAt(paths.Size() - 1);
+    paths.AppendItem(path);
+    path = worst;
     QORPickPathMoveWorstToEnd(paths);
   }
-  path.Release();
+  path->Release();
+}
+
+// What the outermost filter has left now competes for the room in the list.
+void QORPickingRender::EndJudging(int firstPath) {
+  list<QORPickPath>& paths = _pickPathList.GetPickPathList();
+  if (--_judgingFilters != 0 || !KeepsBestHits() || paths.Size() <= firstPath) return;
+  const std::vector<QORPickPath*> left(paths.begin() + firstPath, paths.end());
+  while (paths.Size() > firstPath) paths.RemoveAt(paths.Size() - 1);
+  for (QORPickPath* const path : left) {
+    if (paths.Size() >= _pickPathList.GetMaxPickLimit() && !path->GetZBuffer())
+      _pickPathList.SetMaxPickLimit(paths.Size() + 1);
+    Keep(path);
+  }
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "filters/VisClipPlaneDesc.h"
@@ -32,6 +34,7 @@ struct QORPickingRenderState {
   int _useWindowSizeForFaces = 0;
   bool _pickOOCPointCloud = true;
   bool _traversesDrawPath = false;
+  int _judgingFilters = 0;  // under way, which look at the hits made inside them when they end
 
   // What the current attributes say: 3 sorted by depth, 30 drawn over everything, 50 on a sheet.
   int _depthTestKind = 3;
@@ -63,7 +66,8 @@ struct QORPickingRenderState {
 // The walk passes over whatever lies outside the window. Primitives are taken apart into the tests
 // PickPoint…, PickLine… and PickTriangle…, which derived renders replace; a test that hits stores the hit in
 // the current path, and AddPickPath puts that into the list. All points are those of the frame of the
-// element.
+// element. A matrix that flattens has no way back into that frame: below it the tests take their points to
+// the root, and the path holds the hit there, with a matrix to match.
 class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRenderState {
   QORDeclareClass;
 
@@ -218,6 +222,9 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
   void DrawVisPrimitive(VisPrimitive& primitive) override;
+  // By its glyphs, or by its applicative rectangle when it has one: then the id of the hit holds the caret in
+  // its upper 16 bits and the character in the lower ones.
+  void Draw2DGeometricText(QOR2DGeometricTextGP& gp) override;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   void DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) override;
   void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol) override;
@@ -263,6 +270,11 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
  protected:
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
+  // True in renders that want reps outside the window too: bags then pass over none of their children.
+  virtual bool LooksBeyondWindow() const { return false; }
+  // The points of an indexed line come by number, null where there is none. Here the first hit ends the line.
+  virtual void PickIndexedLine(int count, int kind, const std::function<const float*(int)>& getPoint);
+
   // The tests answer 1 for a hit, even when a nearer one is known. The dimension is that of the hit to store,
   // the id the number of the element within its primitive; normals and tangents may be null.
   virtual int PickPoint3D(const double* point, float dimension, const float* normal, int id);
@@ -297,6 +309,16 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
     QORMathVector _pickRay;
     QORMathPoint cornerOrigins[4];
     QORMathVector cornerRays[4];
+    // A matrix without an inverse, from the element to the root. The trap has then stayed at the root.
+    std::optional<QOR4x4Matrix> flattening;
+
+    QORMathPoint Place(const QORMathPoint& point) const { return flattening ? *flattening * point : point; }
+    // The point itself, or else `room` with the point in the frame of the trap.
+    const float* Place(const float* point, QORMathPointf& room) const {
+      if (!flattening || !point) return point;
+      room = *flattening * QORMathPointf(point);
+      return &room.x;
+    }
   };
   const Trap& GetTrap() const {
     if (!_trapIsHere) MoveTrap();
@@ -310,13 +332,30 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   bool IsOnSheet() const { return GetUnmovedViewport() && !GetUnmovedViewport()->Is3D(); }
   void RecordLine() { AddPickPath(_depthTestKind == 30 ? 2 : 0); }
 
-  QORPickPathList& _pickPathList;
+  // Whether the trap has a flattening; it isn't moved for the answer.
+  bool IsFlattened() const;
+  // Derived renders move what they add to the trap here, after the base.
+  virtual void MoveTrap() const;
 
- private:
   // In the frame of the root, from begin to end.
   struct Ray {
     QORMathPoint begin, end;
   };
+  Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
+  QORMathVector2Df GetPictureSize() const;
+  // These take points of the element.
+  QORMathPoint2Df ToPixel(const QORMathPointf& point) const;
+  QORMathPoint2Df ToSheet(float x, float y) const;
+  // These work in the frame of the trap. The depth runs from 0 to 1 along the ray; false outside.
+  bool GetDepth(const QORMathPoint& point, float& depth) const;
+  bool IsEdgeOn(const QORMathVector& plane);
+  void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
+  bool IsPickable(const QORGraphicAttributeSet& attributes) const;
+  int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
+
+  QORPickPathList& _pickPathList;
+
+ private:
   // The depths between which the ray runs in its plane.
   struct EdgeOnTriangle {
     float first, second;
@@ -338,13 +377,11 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
     int _stopAfterFirstPickBeforeVolumes;
   };
 
-  void MoveTrap() const;
   template <class Matrix>
   QORRender* PushFrame(Matrix& matrix);
   void PopFrame();
-  bool IsEdgeOn(const QORMathVector& plane);
-  QORMathVector2Df GetPictureSize() const;
-  Ray ComputeRay(QORViewpoint& viewpoint, float x, float y) const;
+  void Keep(QORPickPath* path);
+  void EndJudging(int firstPath);
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
                        const QORMathDirectionf& normal, int id);
   void WidenWindow(const QORRep& rep, float sign);
@@ -352,14 +389,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void UpdatePickingEnabled() { _pickingEnabled = _noPickDepth <= 0 && !_isBesideView; }
   void EnterBackground(const QORRep& rep, bool enter);
   int ComputePriority(int kind) const;
-  bool IsPickable(const QORGraphicAttributeSet& attributes) const;
-  int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool ApplyInMode(const QORGraphicAttributeSet& attributes, int mode);
-  // Where on the ray, from 0 to 1; false outside.
-  bool GetDepth(const QORMathPoint& point, float& depth) const;
-  QORMathPoint2Df ToPixel(const QORMathPointf& point) const;
   bool IsPixelClipped(const QORMathPoint2Df& pixel) const;
-  QORMathPoint2Df ToSheet(float x, float y) const;
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
 
   void CheckClippingIsOver() const;
@@ -382,7 +413,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void PickPolyline(int count, bool closed, GetPoint getPoint);
   template <class Primitive>
   void PickDynamic(Primitive& primitive);
-  void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
+  void PickCharacter(const QOR2DGeometricTextGP& gp);
   void PickPixelRectangle(const QORMathPoint& position, float left, float bottom, int width, int height,
                           float sheetDimension);
   bool PickWideSymbol(const float* point);
@@ -410,10 +441,11 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   std::vector<VolumeLevel> _volumeLevels;
   std::vector<int> _pathCountAtSections;
 
-  std::vector<int> _outerViewModes;    // replaced by the pick modes of reps
-  QOR4x4Matrix _outerMatrix;           // from the root to where the path begins
-  QOR4x4Matrix _outerSheetMatrix;      // the same on a sheet
-  std::vector<int> _multipliedDepths;  // of the matrices that came by operator*=
+  std::vector<int> _outerViewModes;              // replaced by the pick modes of reps
+  QOR4x4Matrix _outerMatrix;                     // from the root to where the path begins
+  QOR4x4Matrix _outerSheetMatrix;                // the same on a sheet
+  std::optional<QOR4x4Matrix> _outerFlattening;  // of the render that this is a copy of
+  std::vector<int> _multipliedDepths;            // of the matrices that came by operator*=
   bool _isPushing = false;
   // The size of the whole picture, while the base holds that of a viewpoint's part of it; else 0.
   QORMathVector2Df _dynamicPrimitiveWindow;

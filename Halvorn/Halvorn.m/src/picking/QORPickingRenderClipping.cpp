@@ -95,13 +95,6 @@ void SetGlobalNormal(QORPickPath& path, const QORMathVector& normal) {
   path.SetNormal(QORMathDirectionf(QORMathVectorf(QORMathVector(u * normal, v * normal, w * normal))));
 }
 
-void Append(QORPickPathList& hits, QORPickPath* path) {
-  if (hits.GetPathCount() < hits.GetMaxPickLimit())
-    hits += path;
-  else
-    path->Release();
-}
-
 // A ray through an edge meets the triangles on both sides of it.
 bool IsSameCrossing(const QORPickPath* a, const QORPickPath* b) {
   return std::abs(a->GetDeep() - b->GetDeep()) <= SameDepth && a->IsFrontSide() == b->IsFrontSide() &&
@@ -189,6 +182,7 @@ void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippin
     RemoveBasicClippingPlanes(outer.GetPlanes());
   }
   level._pickPathCountBeforeClippingPlane = _pickPathList.GetPathCount();
+  ++_judgingFilters;
   level._stopAfterFirstPickBeforePlanes = _stopAfterFirstPick;
   AddBasicClippingPlanes(_planeLevels.emplace_back(std::move(level)).GetPlanes());
   if (filter && filter->IsContourPickingActivated()) _contourPickingActive = true;
@@ -202,6 +196,7 @@ void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClip
   if (filter && filter->IsCappingPickingActivated()) ProcessCappingForClippingPlanes(level);
   RemoveBasicClippingPlanes(level.GetPlanes());
   _stopAfterFirstPick = level._stopAfterFirstPickBeforePlanes;
+  EndJudging(level._pickPathCountBeforeClippingPlane);
   _planeLevels.pop_back();
   if (_planeLevels.empty())
     _contourPickingActive = false;
@@ -235,8 +230,17 @@ bool QORPickingRender::AreCutsCapped() const {
 }
 
 bool QORPickingRender::ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const {
-  QORMathPoint from(a), to(b);
-  if (!GetTrap().clipping.ClipSegment(from, to)) return false;
+  const Trap& trap = GetTrap();
+  const QORMathPoint start = trap.Place(QORMathPoint(a)), end = trap.Place(QORMathPoint(b));
+  QORMathPoint from = start, to = end;
+  if (!trap.clipping.ClipSegment(from, to)) return false;
+  if (trap.flattening) {
+    const double length = start.DistanceTo(end);
+    if (length == 0) return true;
+    const QORMathVector step = (QORMathPoint(b) - QORMathPoint(a)) / length;
+    from = QORMathPoint(a) + step * start.DistanceTo(from);
+    to = QORMathPoint(a) + step * start.DistanceTo(to);
+  }
   a = QORMathPointf(from);
   b = QORMathPointf(to);
   return true;
@@ -293,7 +297,7 @@ void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) 
     cap->Load(-1);
     cap->SetFilter(level._clipPlaneData[plane]);
     cap->SetDimension(CapDimension);
-    Append(_pickPathList, cap);
+    Keep(cap);
   }
 }
 
@@ -307,7 +311,7 @@ void QORPickingRender::ProcessPickingOfSectionProfile(const PlaneLevel& level) {
     if (depth < nearer || depth > farther) continue;
     QORPickPath* const profile = new QORPickPath(triangle.path);
     SetGlobalIntersection(*profile, _ray.begin + ray * depth, depth);
-    Append(_pickPathList, profile);
+    Keep(profile);
   }
 }
 
@@ -318,6 +322,7 @@ void QORPickingRender::AddClippingVolumes(l_QORVisClippingVolumesFilter* filter)
     QORCheckTrue(false);
     return;
   }
+  ++_judgingFilters;
   _volumeLevels.push_back({_pickPathList.GetPathCount(), std::exchange(_stopAfterFirstPick, 0)});
 }
 
@@ -329,7 +334,7 @@ void QORPickingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filt
   const VolumeLevel level = Pop(_volumeLevels);
   _stopAfterFirstPick = level._stopAfterFirstPickBeforeVolumes;
   const int first = level._pickPathCountBeforeVolumeClipping;
-  if (_pickPathList.GetPathCount() <= first) return;
+  if (_pickPathList.GetPathCount() <= first) return EndJudging(first);
 
   std::vector<float> crossings;
   for (unsigned i = 0; i < filter->GetVolumesCount(); ++i)
@@ -340,24 +345,28 @@ void QORPickingRender::RemoveClippingVolumes(l_QORVisClippingVolumesFilter* filt
     const bool inside = std::ranges::count_if(crossings, [&](float t) { return t < path.GetDeep(); }) % 2;
     return (clipsAll || path.GetZBuffer()) && inside != keepsInside;
   });
+  EndJudging(first);
 }
 
 void QORPickingRender::AddClippingSections(l_QORVisClippingSectionsFilter* filter) {
-  if (filter) _pathCountAtSections.push_back(_pickPathList.GetPathCount());
+  if (!filter) return;
+  ++_judgingFilters;
+  _pathCountAtSections.push_back(_pickPathList.GetPathCount());
 }
 
 void QORPickingRender::RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) {
   if (!filter || _pathCountAtSections.empty()) return;
   const int first = Pop(_pathCountAtSections);
-  if (_pickPathList.GetPathCount() <= first) return;
+  if (_pickPathList.GetPathCount() <= first) return EndJudging(first);
   const std::vector<const QORVisTetrahedron*> tetrahedra = GetTetrahedraSelectionZone(*filter);
-  if (tetrahedra.empty()) return;
+  if (tetrahedra.empty()) return EndJudging(first);
   QOR4x4Matrix toFilter;
   GetCurrentPath().GetMatrix().GetInvertedMatrix(toFilter);
   RemovePathsIf(_pickPathList, first, [&](const QORPickPath& path) {
     return !IsInFullZone(toFilter * path.GetGlobalIntersectionPoint(), filter->GetSectionManager(),
                          tetrahedra);
   });
+  EndJudging(first);
 }
 
 // Those that no side of the window cuts away whole.

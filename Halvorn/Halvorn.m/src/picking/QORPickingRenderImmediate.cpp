@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <utility>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
-#include "geometry/QOR2DBoundingBox.h"
-#include "geometry/QOR2DViewport.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QORCharacterFont.h"
@@ -73,7 +72,7 @@ void QORPickingRender::GetPixelAxes(const QORMathPoint& position, QORMathVector&
               bottom = GetPictureSize().y - (isPart ? static_cast<float>(y) : 0);
   const Ray rays[] = {ComputeRay(viewpoint, left, bottom), ComputeRay(viewpoint, left + size.x, bottom),
                       ComputeRay(viewpoint, left, bottom - size.y)};
-  const QOR4x4Matrix toRoot = GetTopMatrix() ? *GetTopMatrix() : QOR4x4Matrix();
+  const QOR4x4Matrix toRoot = GetTopMatrix() && !IsFlattened() ? *GetTopMatrix() : QOR4x4Matrix();
   const QORMathVector sight = (rays[1].begin - rays[0].begin) ^ (rays[2].begin - rays[0].begin);
   const double depth =
       IsOnSheet() ? 0 : (toRoot * position - rays[0].begin) * sight / ((rays[0].end - rays[0].begin) * sight);
@@ -89,8 +88,11 @@ void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float le
                                           int height, float sheetDimension) {
   if (!GetOuterViewpoint() || width <= 0 || height <= 0) return;
   QORMathVector right, up;
-  GetPixelAxes(position, right, up);
-  const QORMathPoint corner = position + right * left + up * bottom;
+  const QORMathPoint anchor = GetTrap().Place(position);
+  GetPixelAxes(anchor, right, up);
+  // Only the anchor is flattened: the corners lie in the frame of the trap already.
+  const std::optional<QOR4x4Matrix> flattening = std::exchange(_trap.flattening, std::nullopt);
+  const QORMathPoint corner = anchor + right * left + up * bottom;
   const QORMathPointf a(corner), b(corner + right * width), c(corner + right * width + up * height),
       d(corner + up * height);
   if (!IsOnSheet()) {
@@ -101,6 +103,7 @@ void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float le
     _current_path->SetDimension(sheetDimension);
     AddPickPath();
   }
+  _trap.flattening = flattening;
 }
 
 void QORPickingRender::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
@@ -154,11 +157,9 @@ bool QORPickingRender::PickWideSymbol(const float* point) {
   constexpr float HalfSize = 7;
   const QORMathPoint2Df pixel = ToPixel(QORMathPointf(point));
   if (!std::isfinite(pixel.x + pixel.y)) return false;
-  const QORMathPoint a = ComputeRay(*GetViewpoint(), pixel.x - HalfSize, pixel.y - HalfSize).begin;
-  const QORMathPoint b = ComputeRay(*GetViewpoint(), pixel.x + HalfSize, pixel.y + HalfSize).begin;
-  const QOR2DBoundingBox box(static_cast<float>(a.x), static_cast<float>(b.x), static_cast<float>(a.y),
-                             static_cast<float>(b.y));
-  if (Get2DViewport()->IsOutside(box, 1) || IsCursorOutsideClipped2DViewport()) return false;
+  if (std::abs(pixel.x - _pickWindow.x) > HalfSize + _pickWindow.dx ||
+      std::abs(pixel.y - _pickWindow.y) > HalfSize + _pickWindow.dy || IsCursorOutsideClipped2DViewport())
+    return false;
   SetPickPath(GetTrap()._pickOrigin, 0);
   return true;
 }
@@ -232,9 +233,14 @@ void QORPickingRender::ImmediateDraw2DPolygon(const float* points, int count, in
 // As areas are filled: where a way out of the polygon crosses its outline an odd number of times.
 bool QORPickingRender::IsCursorInPolygon(const float* points, int count) const {
   const Trap& trap = GetTrap();
-  const QORMathPoint cursor = IsOnSheet()
-                                  ? trap._pickOrigin
-                                  : trap._pickOrigin - trap._pickRay * (trap._pickOrigin.z / trap._pickRay.z);
+  // Where the ray meets the plane z = 0 of the element.
+  const QORMathPoint origin = trap.Place(QORMathPoint());
+  const QORMathVector u = trap.Place(QORMathPoint(1, 0, 0)) - origin,
+                      v = trap.Place(QORMathPoint(0, 1, 0)) - origin;
+  const QORMathVector ray = IsOnSheet() ? QORMathVector(0, 0, 1) : trap._pickRay,
+                      way = trap._pickOrigin - origin;
+  const double volume = (u ^ v) * ray;
+  const QORMathPoint cursor((way ^ v) * ray / volume, (u ^ way) * ray / volume, 0);
   bool inside = false;
   for (size_t i = 0; i < size_t(count); ++i) {
     const float *const a = points + 2 * i, *const b = points + 2 * ((i + 1) % count);

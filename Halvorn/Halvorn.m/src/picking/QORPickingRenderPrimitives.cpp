@@ -178,7 +178,7 @@ void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
   const Vertices points{vertices, 3 * size_t{buffer->GetNumberOfVertices()},
                         Indices{indices, type, edge->IsPacked() != 0}};
   const int last = static_cast<int>(count) - 1;
-  if (!IsOnSheet() && MayReach(GetTrap().window, points, last + 1))
+  if (!IsOnSheet() && (GetTrap().flattening || MayReach(GetTrap().window, points, last + 1)))
     PickPolyline(last + 1, false, [&](int i) { return points(last - i); });
 }
 
@@ -189,9 +189,9 @@ void QORPickingRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
   unsigned char packed;
   gp.GetVertices(vertices, vertexCount);
   gp.GetIndices(indices, count, packed, type);
-  if (!vertices || !indices) return;
-  PickLines(static_cast<int>(count), gp.GetLineType(),
-            Vertices{vertices, 3 * size_t{vertexCount}, Indices{indices, type, packed != 0}});
+  if (_skipDepth || !vertices || !indices) return;
+  PickIndexedLine(static_cast<int>(count), gp.GetLineType(),
+                  Vertices{vertices, 3 * size_t{vertexCount}, Indices{indices, type, packed != 0}});
 }
 
 void QORPickingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
@@ -211,6 +211,11 @@ void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
     RecordLine();
     if (!(_subSubElementsMode & Segments)) return;
   }
+}
+
+void QORPickingRender::PickIndexedLine(int count, int kind,
+                                       const std::function<const float*(int)>& getPoint) {
+  PickLines(count, kind, std::cref(getPoint));
 }
 
 void QORPickingRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) {

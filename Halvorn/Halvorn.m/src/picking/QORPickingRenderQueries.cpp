@@ -128,7 +128,8 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
 
 // A rep may leave the scale of the world, or widen the window.
 int QORPickingRender::FindNextInReach(const list<QORRep>& reps, int first) {
-  return _worldScaled || _widensForHandles ? first : SkipRepsOutside(reps, first);
+  const bool visitsAll = _worldScaled || _widensForHandles || LooksBeyondWindow() || IsFlattened();
+  return visitsAll ? first : SkipRepsOutside(reps, first);
 }
 
 int QORPickingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
@@ -171,7 +172,7 @@ int QORPickingRender::IsInside3DViewport(const float* center, const float& radiu
 }
 
 int QORPickingRender::IsInside3DViewport(const QOR3DBoundingSphere& sphere) {
-  return QORRepRender::IsInside(sphere);
+  return !IsFlattened() && QORRepRender::IsInside(sphere);
 }
 
 int QORPickingRender::IsOutside3DViewport(const float* center, const float& radius) {
@@ -179,13 +180,25 @@ int QORPickingRender::IsOutside3DViewport(const float* center, const float& radi
 }
 
 int QORPickingRender::IsOutside3DViewport(const QOR3DBoundingSphere& sphere) {
-  return IsSphereOutside(sphere) || IsOutsideSupportPlanes(sphere);
+  if (!IsFlattened() || IsOnSheet() || sphere.IsEmpty())
+    return IsSphereOutside(sphere) || IsOutsideSupportPlanes(sphere);
+  if (sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() != 0) return 0;
+  // No direction is stretched by more than the three axes together.
+  const Trap& trap = GetTrap();
+  const double* const m = trap.flattening->GetElements();
+  const double stretch =
+      std::hypot(QORMathVector(m).Norm(), QORMathVector(m + 4).Norm(), QORMathVector(m + 8).Norm());
+  const QORMathPoint center = trap.Place(QORMathPoint(sphere.GetCenter()));
+  const double radius = sphere.GetRadius() * stretch;
+  return trap.window.IsOutside(center, radius) ||
+         (!_outerFlattening && _supportPlanesViewport.IsOutside(center, radius));
 }
 
 // The window on a sheet. It lies in the frame of the root, where it is a rectangle: points are taken there.
 
 QORMathPoint2Df QORPickingRender::ToSheet(float x, float y) const {
-  return GetCurrentPath().Get2DMatrix() * QORMathPoint2Df(x, y);
+  const QORMathPointf point(GetTrap().Place(QORMathPoint(x, y, 0)));
+  return GetCurrentPath().Get2DMatrix() * QORMathPoint2Df(point.x, point.y);
 }
 
 int QORPickingRender::IsOutside2DViewport(const QORMathPoint2Df& point) {
@@ -201,7 +214,7 @@ int QORPickingRender::IsOutside2DViewport(float x, float y) {
 
 int QORPickingRender::IsOutside2DViewport(const QOR2DBoundingBox& box) {
   const QOR2DViewport* const viewport = Get2DViewport();
-  return viewport && viewport->IsOutside(box, GetMMFromModelRatio());
+  return viewport && !IsFlattened() && viewport->IsOutside(box, GetMMFromModelRatio());
 }
 
 int QORPickingRender::IsInside2DViewport(const float* point) {
@@ -210,7 +223,7 @@ int QORPickingRender::IsInside2DViewport(const float* point) {
 
 int QORPickingRender::IsInside2DViewport(const QOR2DBoundingBox& box, float ratio) {
   const QOR2DViewport* const viewport = Get2DViewport();
-  return viewport && viewport->IsInside(box, ratio) &&
+  return viewport && (IsFlattened() || viewport->IsInside(box, ratio)) &&
          AllCorners(box, [this](float x, float y) { return !IsOutside2DViewport(x, y); });
 }
 
@@ -219,7 +232,10 @@ int QORPickingRender::IsInside2DViewport(const QOR2DBoundingBox& box, float rati
 QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
   QORMathPoint2Df pixel;
   const QORMathVector2Df size = GetPictureSize();
-  GetViewpoint()->ComputePixelFromModel(point, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
+  const bool isFlat = IsFlattened();
+  const QORMathPointf placed = isFlat ? *GetTrap().flattening * point : point;
+  (isFlat ? GetOuterViewpoint() : GetViewpoint())
+      ->ComputePixelFromModel(placed, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
   return pixel;
 }
 

@@ -12,11 +12,12 @@
 namespace {
 
 // Where the line from `from` along `ray` leaves the box, and through which side; false when it misses.
-bool QORPickingSegmentBoxExit(const QORMathBox& box, const QORMathPoint& from, const QORMathVector& ray,
-                              QORMathPoint& point, QORMathDirectionf& normal, float& depth) {
+bool QORPickingSegmentBoxExit(const QORMathPoint& lowest, const QORMathPoint& highest,
+                              const QORMathPoint& from, const QORMathVector& ray, QORMathPoint& point,
+                              QORMathDirectionf& normal, float& depth) {
   double enter = -std::numeric_limits<double>::infinity(), leave = -enter;
   for (int axis = 0; axis < 3; ++axis) {
-    const double low = box.GetLowLimit()[axis] - from[axis], high = box.GetHighLimit()[axis] - from[axis];
+    const double low = lowest[axis] - from[axis], high = highest[axis] - from[axis];
     if (ray[axis] == 0) {
       if (!(low <= 0 && high >= 0)) return false;
       continue;
@@ -109,13 +110,25 @@ void QORPickingRender::DrawPointCloud(QOR3DPointCloudRep& cloud, const QORMathBo
   QORMathPoint exit, point;
   QORMathDirectionf normal;
   float depth;
-  if (!QORPickingSegmentBoxExit(box, GetTrap()._pickOrigin, GetTrap()._pickRay, exit, normal, depth)) return;
+  const Trap& trap = GetTrap();
+  QORMathPoint low = trap.Place(box.GetLowLimit()), high = low;
+  for (int i = 1; i < 8; ++i) {
+    QORMathPoint corner;
+    for (int axis = 0; axis < 3; ++axis)
+      corner[axis] = (i >> axis & 1 ? box.GetHighLimit() : box.GetLowLimit())[axis];
+    corner = trap.Place(corner);
+    for (int axis = 0; axis < 3; ++axis) {
+      low[axis] = std::min(low[axis], corner[axis]);
+      high[axis] = std::max(high[axis], corner[axis]);
+    }
+  }
+  if (!QORPickingSegmentBoxExit(low, high, trap._pickOrigin, trap._pickRay, exit, normal, depth)) return;
   const HRESULT result = helper->GetPickedPoint(cloud, point);
   if (SUCCEEDED(result))
     cloud.SetFrustumType(QOR3DPointCloudRep::PickedFrustum);
   else if (result != E_ABORT)
     return;
   // The far side may lie behind the far plane, where no hit would be taken.
-  SetPickPath(SUCCEEDED(result) ? point : exit, normal, std::min(depth, 1.f), 0, 0);
+  SetPickPath(SUCCEEDED(result) ? trap.Place(point) : exit, normal, std::min(depth, 1.f), 0, 0);
   AddPickPath();
 }

@@ -72,8 +72,10 @@ bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
 
 int QORPickingRender::PickPoint3D(const float* point, float dimension, const float* normal,
                                   const float* tangent, int id) {
-  if (!point || IsOnSheet() || !GetTrap().window.IsInside(point) || !GetTrap().clipping.IsInside(point))
-    return 0;
+  if (!point || IsOnSheet()) return 0;
+  QORMathPointf room;
+  point = GetTrap().Place(point, room);
+  if (!GetTrap().window.IsInside(point) || !GetTrap().clipping.IsInside(point)) return 0;
   const QORMathPoint position(point);
   float depth;
   if (!GetDepth(position, depth)) return 0;
@@ -98,14 +100,17 @@ int QORPickingRender::PickPoint3D(const double* point, float dimension, const fl
 // drawn, and must not take the click from what is.
 int QORPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* normal,
                                  int id) {
-  if (!a || !b || IsOnSheet() || std::equal(a, a + 3, b)) return 0;
-  QORMathPoint from(a), to(b);
+  if (!a || !b || IsOnSheet()) return 0;
+  QORMathPointf room[2];
+  const float *const start = GetTrap().Place(a, room[0]), *const end = GetTrap().Place(b, room[1]);
+  if (std::equal(start, start + 3, end)) return 0;
+  QORMathPoint from(start), to(end);
   if (!GetTrap().window.ClipSegment(from, to) || !GetTrap().clipping.ClipSegment(from, to)) return 0;
   const QORMathPoint middle = from + (to - from) * 0.5;
   float depth;
   if (!GetDepth(middle, depth)) return 0;
 
-  const QORMathDirectionf tangent{QORMathPointf(a), QORMathPointf(b)};
+  const QORMathDirectionf tangent{QORMathPointf(start), QORMathPointf(end)};
   const QORMathDirectionf across = normal ? QORMathDirectionf(normal) : tangent;
   if (PickPoint3D(a, dimension, &across.x, &tangent.x, id) ||
       PickPoint3D(b, dimension, &across.x, &tangent.x, id))
@@ -121,38 +126,48 @@ int QORPickingRender::PickLine3D(const double* a, const double* b, float dimensi
 
 void QORPickingRender::SetPickPathLineNormal(const float* a, const float* b, const float* before,
                                              const float* after) {
-  _current_path->SetNormal(ComputeLineNormal(a, b, before, after));
+  const Trap& trap = GetTrap();
+  QORMathPointf room[4];
+  _current_path->SetNormal(ComputeLineNormal(trap.Place(a, room[0]), trap.Place(b, room[1]),
+                                             trap.Place(before, room[2]), trap.Place(after, room[3])));
 }
 
 void QORPickingRender::SetPickPathLineNormal(const double* a, const double* b, const double* before,
                                              const double* after) {
+  float rounded[4][3];
+  if (GetTrap().flattening)
+    return SetPickPathLineNormal(Round(a, 3, rounded[0]), Round(b, 3, rounded[1]),
+                                 Round(before, 3, rounded[2]), Round(after, 3, rounded[3]));
   _current_path->SetNormal(ComputeLineNormal(a, b, before, after));
 }
 
-// Whether the ray runs in the plane with this normal, whose length is an area. In a model of another scale
-// only the angle tells.
+// Whether the ray runs in the plane with this normal. Only the angle tells, whatever the size of things.
 bool QORPickingRender::IsEdgeOn(const QORMathVector& plane) {
   const QORTolerance& tolerance = QORGetDefaultTolerance();
   const QORMathVector& ray = GetTrap()._pickRay;
-  float scale = 1, dot;
+  float scale = 1;
   GetToleranceScale(scale);
-  if (scale == 1) return std::abs(plane * ray) <= tolerance.GetDeterminant();
-  return IsOrthogonalVector(QORMathVectorf(ray), QORMathVectorf(plane),
-                            static_cast<float>(tolerance.GetEpsilon()), dot) == 1;
+  const double sine = scale == 1 ? tolerance.GetAlignment() : tolerance.GetEpsilon(), dot = plane * ray;
+  return dot * dot <= sine * sine * plane.SquareNorm() * ray.SquareNorm();
 }
 
 int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal,
                                      int id) {
   if (!a || !b || !c || IsOnSheet()) return 0;
   const Trap& trap = GetTrap();
-  if (!trap.window.IsInsideTriangle(a, b, c)) return 0;
+  QORMathPointf room[3];
+  const float *const p = trap.Place(a, room[0]), *const q = trap.Place(b, room[1]),
+                     *const r = trap.Place(c, room[2]);
+  if (!trap.window.IsInsideTriangle(p, q, r)) return 0;
 
-  const QORMathPoint corner(a);
-  const QORMathVector ab = QORMathPoint(b) - corner, ac = QORMathPoint(c) - corner, plane = ab ^ ac;
-  const QORMathDirectionf across =
-      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathVectorf(plane));
+  const QORMathPoint corner(p);
+  const QORMathVector ab = QORMathPoint(q) - corner, ac = QORMathPoint(r) - corner, plane = ab ^ ac;
+  const double area = plane.Norm();  // may be too small for a float
+  const QORMathDirectionf across = normal && !trap.flattening
+                                       ? QORMathDirectionf(normal)
+                                       : QORMathDirectionf(QORMathVectorf(area > 0 ? plane / area : plane));
   if (IsEdgeOn(plane)) {
-    RecordEdgeOnTriangle(a, b, c, across);
+    RecordEdgeOnTriangle(p, q, r, across);
     return 0;
   }
   const std::optional<double> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
@@ -259,8 +274,12 @@ int QORPickingRender::PickTriangle2D(const float* a, const float* b, const float
   }
   if (edgesFirst == 1 && (PickLine2D(a, b, 2) || PickLine2D(a, c, 2) || PickLine2D(b, c, 2))) return 1;
   const QORMathPoint& cursor = GetTrap()._pickOrigin;
-  const QORMathPoint2D corner(a[0], a[1]);
-  const QORMathVector2D ab = QORMathPoint2D(b[0], b[1]) - corner, ac = QORMathPoint2D(c[0], c[1]) - corner,
+  const auto place = [this](const float* point) {
+    const QORMathPoint placed = _trap.Place(QORMathPoint(point[0], point[1], 0));
+    return QORMathPoint2D(placed.x, placed.y);
+  };
+  const QORMathPoint2D corner = place(a);
+  const QORMathVector2D ab = place(b) - corner, ac = place(c) - corner,
                         toCursor = QORMathPoint2D(cursor.x, cursor.y) - corner;
   const double determinant = ab ^ ac;
   if (determinant == 0) return 0;

@@ -1,0 +1,106 @@
+// How the picking render tests geometric texts.
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+#include "Math/QORTolerance.h"
+#include "System/QORMutex.h"
+#include "fonts/QORFont.h"
+#include "picking/QORPickingRender.h"
+#include "twod/QOR2DGeometricTextGP.h"
+
+namespace {
+
+constexpr float LeastFilledHeightInMM = 1.5f;
+constexpr int ShowTriangles = 0, ShowPolylines = 2;  // modes of fonts
+constexpr int CaretShift = 16;
+
+// Whether a point lies on the same side as the middle, for each side that is more than `least` off the
+// middle.
+bool IsInQuadrangle(const QORMathPoint2D& point, const QORMathPoint2D (&corners)[4],
+                    const QORMathPoint2D& middle, double least) {
+  for (int i = 0; i < 4; ++i) {
+    const QORMathVector2D side = corners[(i + 1) % 4] - corners[i];
+    const double inwards = side ^ (middle - corners[i]);
+    if (!(std::abs(inwards) > least && (side ^ (point - corners[i])) / inwards >= 0)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+void QORPickingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
+  if (_skipDepth) return;
+  if (gp.GetApplicativePickingRectangle()) return PickCharacter(gp);
+  int length;
+  const char16_t* text;
+  QORFont* font;
+  QOR2DGeomTextAttributeSet* attributes;
+  QOR2DGeomTextBoundingBox* box;
+  gp.Get(length, text, font, attributes, box);
+  if (!font || length <= 0 || !GetUnmovedViewpoint()) return;
+  if (font->CanBeFilled() && !font->m_pSubstituteData) {
+    const float pixels = (ToPixel(QORMathPointf(0, attributes->height, 0)) - ToPixel(QORMathPointf())).Norm();
+    if (pixels / _mmInSupportUnit < LeastFilledHeightInMM) gp.GetStroke(length, text, font, attributes, box);
+    if (!font) return;
+  }
+
+  const std::lock_guard lock(s_MutexForQORFont);
+  const bool fill = font->CanBeFilled() && QORFont::sTextFill;
+  const void* const shown =
+      font->Show2DText(fill ? ShowTriangles : ShowPolylines, nullptr, length, text, *attributes, *box);
+  if (!shown) return;
+  if (fill) {
+    const auto& glyphs = *static_cast<const QOR2DGeomTextTriPrimitiveList*>(shown);
+    return ImmediateDraw2DPolygon(glyphs.vertices, 0, 1, glyphs.primitiveCount, glyphs.primitiveKinds,
+                                  glyphs.primitiveIndexCounts, glyphs.indices, TessNone);
+  }
+  const auto& lines = *static_cast<const QOR2DGeomTextPolylineList*>(shown);
+  const float* points = lines.points;
+  for (int i = 0; i < lines.polylineCount; points += 2 * lines.polylinePointCounts[i++])
+    ImmediateDraw2DPolyline(points, lines.polylinePointCounts[i], TessNone);
+}
+
+// The rectangle counts as wider by the size of the window on each side.
+void QORPickingRender::PickCharacter(const QOR2DGeometricTextGP& gp) {
+  const QOR2DGeometricTextGP::PickingRectangle& rectangle = *gp.GetApplicativePickingRectangle();
+  if (!IsOnSheet() || rectangle.last < rectangle.first) return;
+  const Trap& trap = GetTrap();
+  const auto place = [&trap](const float* line, int i) {
+    const QORMathPoint point = trap.Place(QORMathPoint(line[2 * i], line[2 * i + 1], 0));
+    return QORMathPoint2D(point.x, point.y);
+  };
+  const auto border = [&](int i) { return place(rectangle.bottomLine, i); };
+  const int cells = rectangle.last - rectangle.first + 1;
+  const QORMathPoint2D start = border(0), end = border(cells), cursor(trap._pickOrigin.x, trap._pickOrigin.y);
+  const QORMathVector2D baseline = end - start, height = place(rectangle.topLine, cells) - end;
+
+  float scale = 1;
+  GetToleranceScale(scale);
+  const double tolerance = scale * QORGetDefaultTolerance().GetEpsilon() * 1000;
+  for (const QORMathVector2D& side : {baseline, height})
+    if (std::abs(side.x) < tolerance && std::abs(side.y) < tolerance) return;
+  float xmin = 0, xmax = 0, ymin = 0, ymax = 0;
+  Get2DPickingSquare(&xmin, &xmax, &ymin, &ymax);
+  const double margin = std::max(std::abs(xmax - xmin), std::abs(ymax - ymin));
+  const QORMathVector2D along = baseline * (margin / baseline.Norm()), up = height * (margin / height.Norm());
+  const QORMathPoint2D corners[] = {start - along - up, end + along - up, end + height + along + up,
+                                    place(rectangle.topLine, 0) - along + up};
+  if (!IsInQuadrangle(cursor, corners, start + (baseline + height) * 0.5,
+                      scale == 1 ? tolerance : tolerance * tolerance) ||
+      IsCursorOutsideClipped2DViewport())
+    return;
+
+  const QORMathPoint2D foot = start + baseline * ((cursor - start) * baseline / baseline.SquareNorm());
+  int cell = 0;
+  if (cells > 1 && !((border(1) - start) * (border(1) - foot) > 0)) {
+    cell = 1;
+    while (cell + 1 < cells && (border(cell) - foot) * (border(cell + 1) - foot) > 0) ++cell;
+  }
+  const bool before = (border(cell) - foot).SquareNorm() < (border(cell + 1) - foot).SquareNorm();
+  const auto character = static_cast<unsigned>(rectangle.first + cell), caret = character + (before ? 0 : 1);
+  if (!SetPickPath(trap._pickOrigin, 2)) return;
+  _current_path->SetId(static_cast<int>((caret << CaretShift) + character));
+  AddPickPath();
+}
