@@ -1,0 +1,92 @@
+#include "units/UnitExport.h"
+
+#include <iostream>
+#include <nlohmann/json.hpp>
+#include <span>
+
+#include "support/QORSupport.h"
+#include "textures/IVisTexture.h"
+#include "units/UnitConverters.h"
+#include "units/UnitDocument.h"
+
+namespace vis::unit {
+namespace {
+
+HRESULT Finish(ContentType content, Json sections, ExportContext& context, const ExportSettings& settings,
+               SerializedData& data) {
+  if (!context.images.empty()) sections["images"] = context.images;
+  PrintDocument({.content = content, .version = settings.version}, std::move(sections), context.binaries,
+                data);
+  context.DisownBlocks();
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT ToStrov(const QORVisAmbiance& ambiance, SerializedData& data, CallbackHandler* handler,
+                const ExportSettings& settings) {
+  ExportContext context(handler);
+  std::vector<Light> lights;
+  Json sections;
+  sections["ambiance"] = ConvertAmbiance(ambiance, lights, context);
+  if (!lights.empty()) sections["lights"] = lights;
+  return Finish(ContentType::Ambiance, std::move(sections), context, settings, data);
+}
+
+HRESULT ToStrov(Position<QOR2DViewpoint*> begin, Position<QOR2DViewpoint*> end, SerializedData& data,
+                const ExportSettings& settings) {
+  ExportContext context;
+  std::vector<Camera2D> cameras;
+  for (const QOR2DViewpoint* viewpoint : std::span(begin, end))
+    if (viewpoint) cameras.push_back(ConvertCamera2D(*viewpoint));
+  return Finish(ContentType::Camera, {{"cameras", cameras}}, context, settings, data);
+}
+
+HRESULT ToStrov(Position<QOR3DLightSourceRep*> begin, Position<QOR3DLightSourceRep*> end,
+                SerializedData& data, const ExportSettings& settings) {
+  ExportContext context;
+  std::vector<Light> lights;
+  std::vector<LightInstance> instances;
+  for (const QOR3DLightSourceRep* rep : std::span(begin, end)) {
+    if (!rep) continue;
+    const auto records = ConvertLightSource(*rep, context);
+    if (!records) {
+      std::cerr << "Error: Failed to serialize QOR3DLightSourceRep" << std::endl;
+      return E_FAIL;
+    }
+    instances.emplace_back(records->first).light = static_cast<Index>(lights.size());
+    lights.push_back(records->second);
+  }
+  return Finish(ContentType::Light, {{"lights", lights}, {"lightInstances", instances}}, context, settings,
+                data);
+}
+
+HRESULT ToStrov(Position<QOR3DViewpoint*> begin, Position<QOR3DViewpoint*> end, const QORSupport& support,
+                SerializedData& data, CallbackHandler* handler, const ExportSettings& settings) {
+  ExportContext context(handler);
+  std::vector<Camera> cameras;
+  std::vector<RenderFrame> frames;
+  float width, height;
+  support.GetWidthAndHeight(width, height);
+  for (QOR3DViewpoint* viewpoint : std::span(begin, end)) {
+    if (!viewpoint) continue;
+    RenderFrame& frame = frames.emplace_back();
+    frame.camera = static_cast<Index>(cameras.size());
+    frame.resolution = {static_cast<int32_t>(width), static_cast<int32_t>(height)};
+    cameras.push_back(ConvertCamera(*viewpoint, support, context));
+  }
+  return Finish(ContentType::Camera, {{"cameras", cameras}, {"renderFrames", frames}}, context, settings,
+                data);
+}
+
+HRESULT ToStrov(Position<IVisTexturePtr> begin, Position<IVisTexturePtr> end, SerializedData& data,
+                CallbackHandler* handler, const ExportSettings& settings) {
+  ExportContext context(handler);
+  context.imageSettings = settings.image;
+  for (const IVisTexturePtr& texture : std::span(begin, end))
+    if (texture && !context.AddImage(texture))
+      std::cout << "Warning: Failed to serialize IVisTexture" << std::endl;
+  return Finish(ContentType::Texture, Json::object(), context, settings, data);
+}
+
+}  // namespace vis::unit

@@ -1,0 +1,129 @@
+#include "units/UnitImport.h"
+
+#include <iostream>
+#include <nlohmann/json.hpp>
+
+#include "textures/IVisTexture.h"
+#include "units/UnitConverters.h"
+#include "units/UnitDocument.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace vis::unit {
+namespace {
+
+// What becomes of an image whose bytes didn't come with the document.
+enum class Absent { Fails, StaysEmpty };
+
+void Dump(const Json& element) {
+  std::cout << element.dump(2) << std::endl;
+}
+
+HRESULT ReadTexture(const Json& element, const std::vector<Binary>& binaries, CallbackHandler* handler,
+                    Absent absent, IVisTexturePtr& texture) {
+  const auto image = element.get<Image>();
+  if (handler) texture = handler->GetTexture(std::to_string(image.uid));
+  if (texture) return S_OK;
+  const Index index = image.binary.value_or(NoIndex);
+  if (index < 0 || index >= std::ssize(binaries)) {
+    std::cerr << "Error: Invalid binary buffer index: " << index << std::endl;
+    return E_FAIL;
+  }
+  const Binary& binary = binaries[index];
+  if (handler) texture = handler->GetTexture(binary.uri);
+  if (texture || (!binary.data && absent == Absent::StaysEmpty)) return S_OK;
+  texture = CreateTextureFromImage(image, binary);
+  if (!texture) {
+    std::cerr << "Error: Failed to parse texture" << std::endl;
+    Dump(element);
+    return E_FAIL;
+  }
+  if (handler) handler->OnTextureCreated(texture);
+  return S_OK;
+}
+
+HRESULT ReadTextures(const Json& root, const SerializedData& data, CallbackHandler* handler, Absent absent,
+                     std::vector<IVisTexturePtr>& textures) {
+  const bool hasBinaries = HasArrayMember(root, "binaries");
+  if (!HasArrayMember(root, "images") || (!hasBinaries && !handler)) return S_OK;
+  std::vector<Binary> binaries;
+  if (hasBinaries) root.at("binaries").get_to(binaries);
+  ResolveBinaries(binaries, data.binaries, handler);
+  for (const Json& element : root.at("images")) {
+    IVisTexturePtr texture;
+    if (FAILED(ReadTexture(element, binaries, handler, absent, texture))) return E_FAIL;
+    textures.push_back(texture);
+  }
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT FromStrov(const SerializedData& data, QORVisAmbiance*& ambiance, CallbackHandler* handler) {
+  const Json root = ParseDocument(data);
+  if (!root.contains("ambiance")) return E_FAIL;
+  std::vector<Light> lights;
+  if (HasArrayMember(root, "lights")) root.at("lights").get_to(lights);
+  // An ambiance is of use without its images.
+  std::vector<IVisTexturePtr> textures;
+  ReadTextures(root, data, handler, Absent::Fails, textures);
+  ambiance = DeserializeAmbiance(root.at("ambiance").get<Ambiance>(), lights, textures);
+  return S_OK;
+}
+
+HRESULT FromStrov(const SerializedData& data, std::vector<QOR2DViewpoint*>& viewpoints) {
+  const Json root = ParseDocument(data);
+  if (!HasArrayMember(root, "cameras")) return E_FAIL;
+  for (const Json& element : root.at("cameras"))
+    if (const auto record = element.get<Camera2D>(); record.type == "2DCamera")
+      DeserializeCamera2D(record, *viewpoints.emplace_back(new QOR2DViewpoint));
+  return S_OK;
+}
+
+HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DViewpoint*>& viewpoints) {
+  const Json root = ParseDocument(data);
+  if (!HasArrayMember(root, "cameras")) return E_FAIL;
+  for (const Json& element : root.at("cameras")) {
+    if (const auto record = element.get<Camera>();
+        record.type == "perspective" || record.type == "orthographic")
+      DeserializeCamera(record, *viewpoints.emplace_back(new QOR3DViewpoint), 1);
+    else
+      std::cout << "Warning: 3D camera that is neither of type perspective, nor orthographic is ignored "
+                   "during parsing"
+                << std::endl;
+  }
+  return S_OK;
+}
+
+HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DLightSourceRep*>& lights) {
+  const Json root = ParseDocument(data);
+  if (!HasArrayMember(root, "lights") || !HasArrayMember(root, "lightInstances")) return E_FAIL;
+  std::vector<IVisTexturePtr> textures;
+  if (FAILED(ReadTextures(root, data, nullptr, Absent::StaysEmpty, textures))) return E_FAIL;
+  const Json& definitions = root.at("lights");
+  for (const Json& element : root.at("lightInstances")) {
+    const auto instance = element.get<LightInstance>();
+    if (instance.light < 0 || instance.light >= std::ssize(definitions)) {
+      std::cout << "Warning: Invalid light index in lightInstance" << std::endl;
+      Dump(element);
+      continue;
+    }
+    const Json& definition = definitions[instance.light];
+    QOR3DLightSourceRep* rep = DeserializeLight(definition.get<Light>(), instance, textures, 1);
+    if (!rep) {
+      std::cerr << "Error: Failed to parse light" << std::endl;
+      Dump(definition);
+      Dump(element);
+      return E_FAIL;
+    }
+    lights.push_back(rep);
+  }
+  return S_OK;
+}
+
+HRESULT FromStrov(const SerializedData& data, std::vector<IVisTexturePtr>& textures,
+                  CallbackHandler* handler) {
+  return ReadTextures(ParseDocument(data), data, handler, Absent::Fails, textures);
+}
+
+}  // namespace vis::unit

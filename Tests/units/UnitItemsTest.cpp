@@ -1,0 +1,270 @@
+#include <gmock/gmock.h>
+#include <nlohmann/json.hpp>
+
+#include "Engine/VKLBasisProgram.h"
+#include "System/QORHolder.h"
+#include "ambiance/QORVisAmbiance.h"
+#include "materials/VisMaterialTextureSampler.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "support/QORSupport.h"
+#include "textures/IVisTexture.h"
+#include "textures/QORTexturePixelImage.h"
+#include "textures/VisTextureFactory.h"
+#include "units/UnitDocument.h"
+#include "units/UnitExportContext.h"
+#include "units/UnitImport.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+using namespace vis::unit;
+
+namespace {
+
+using Textures = std::vector<IVisTexturePtr>;
+using Lamp = QOR3DLightSourceRep;
+
+struct Document : SerializedData {
+  explicit Document(const std::string& text = "") { json = text.c_str(); }
+  ~Document() {
+    for (const BinaryBuffer& block : binaries) ::operator delete(block.data);
+  }
+  Json Root() const { return ParseDocument(*this); }
+};
+
+template <class T>
+struct Items : std::vector<T*> {
+  ~Items() {
+    for (T* item : *this)
+      if (item) item->Release();
+  }
+};
+
+IVisTexturePtr MakeTexture(int width, int height, QORPixelImageFormat format, int step = 1) {
+  std::vector<unsigned char> bytes(4 * width * height);
+  for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<unsigned char>(i * step);
+  const QORHolder<QORPixelImage> image(new QORPixelImage(width, height, format, bytes.data(), QORPixelsKeep));
+  return VisTextureFactory::CreateTexture(image.get(), false, true);
+}
+
+void ExpectNear(const auto& a, const auto& b) {
+  EXPECT_LT(std::hypot(a.x - b.x, a.y - b.y, a.z - b.z), 1e-5);
+}
+
+// Keeps one texture, as number 7.
+struct Host : CallbackHandler {
+  uint32_t GetExternalImageId(const IVisTexturePtr& texture, std::string&) override {
+    return texture == kept ? 7 : 0;
+  }
+  bool IsExternalImage(uint32_t, const IVisTexturePtr&) override { return false; }
+  IVisTexturePtr GetTexture(const std::string& key) override { return key == "7" ? kept : IVisTexturePtr(); }
+  void OnTextureCreated(const IVisTexturePtr&) override { ++created; }
+  BinaryBuffer ResolveExternalBinary(const std::string&) override { return {}; }
+  void AdjustImageExportSettings(QORGraphicMaterial*, ImageExportSettings*) override {}
+
+  IVisTexturePtr kept = MakeTexture(2, 2, RGB);
+  int created = 0;
+};
+
+TEST(UnitTextures, KeepEveryTexelAndShareOnlyEqualImages) {
+  const Textures sent{MakeTexture(2, 8, RGBA), MakeTexture(4, 4, RGBA), MakeTexture(3, 5, RGB),
+                      IVisTexturePtr(), MakeTexture(4, 4, RGBA)};
+  Document document;
+  ASSERT_EQ(ToStrov(sent.begin(), sent.end(), document, nullptr, {}), S_OK);
+  EXPECT_EQ(document.Root()["header"]["content"], "texture");
+  Textures back;
+  ASSERT_EQ(FromStrov(document, back, nullptr), S_OK);
+  ASSERT_EQ(back.size(), 3u);
+  for (size_t i = 0; i < back.size(); ++i) EXPECT_TRUE(back[i] == sent[i]) << i;
+}
+
+TEST(UnitTextures, TakeTheFormatThatSettingsAndTexelsAskFor) {
+  float floats[48] = {0.5f};
+  const QORHolder<QORPixelImage> bright(new QORPixelImage(4, 4, RGB_f, floats, QORPixelsKeep));
+  const IVisTexturePtr hdr = VisTextureFactory::CreateTexture(bright.get(), false, true);
+  const QORHolder<QORPixelImage> slice(new QORPixelImage(4, 4, RGBA));
+  std::fill_n(slice->GetPixelsToModify(), 64, 9);
+  const QORPixelImage* const slices[] = {slice.get(), slice.get()};
+  const struct {
+    IVisTexturePtr texture;
+    ImageExportSettings settings;
+    const char* format;
+  } cases[] = {
+      {MakeTexture(4, 4, RGB), {.imageFormat = 2}, "jpg"},
+      {MakeTexture(4, 4, RGBA), {.imageFormat = 2}, "png"},
+      {MakeTexture(4, 4, RGBA), {.imageFormat = 3}, "jpg"},
+      {MakeTexture(8, 8, RGB), {.imageFormat = 1}, VKL::vBasisProgram().IsAvailable() ? "ktx2" : "png"},
+      {hdr, {}, "hdr"},
+      {hdr, {.convertFloatImages = true}, "png"},
+      {VisTextureFactory::CreateTexture3D(slices, 2, false, true), {.imageFormat = 3}, "dds"}};
+  for (const auto& [texture, settings, format] : cases) {
+    const Textures sent{texture};
+    Document document;
+    ToStrov(sent.begin(), sent.end(), document, nullptr, {.image = settings});
+    EXPECT_EQ(document.Root()["images"][0]["format"], format);
+    Textures back;
+    ASSERT_EQ(FromStrov(document, back, nullptr), S_OK) << format;
+    unsigned before[3], after[3];
+    texture->GetSize(before), back.at(0)->GetSize(after);
+    EXPECT_THAT(after, testing::ElementsAreArray(before)) << format;
+  }
+}
+
+TEST(UnitTextures, OfTheHostStayWithTheHost) {
+  Host host;
+  for (const Textures& sent : {Textures{host.kept}, Textures{host.kept, MakeTexture(4, 4, RGB)}}) {
+    Document document;
+    ToStrov(sent.begin(), sent.end(), document, &host, {});
+    EXPECT_EQ(document.Root()["images"][0], Json::parse(R"({"format":"png","uid":7})"));
+    Textures back;
+    EXPECT_EQ(FromStrov(document, back, &host), S_OK);
+    EXPECT_TRUE(back == sent);
+  }
+  EXPECT_EQ(host.created, 1);
+}
+
+TEST(UnitTextures, AreNotReadOutsideTheirBinary) {
+  const Textures sent{MakeTexture(4, 4, RGB)};
+  for (const auto& [key, value] :
+       {std::pair{"byteOffset", 1}, {"byteOffset", -1}, {"byteLength", INT32_MAX}, {"binary", 1}}) {
+    Document document;
+    ToStrov(sent.begin(), sent.end(), document, nullptr, {});
+    Json root = document.Root();
+    root["images"][0][key] = value;
+    document.json = root.dump().c_str();
+    Textures back;
+    EXPECT_EQ(FromStrov(document, back, nullptr), E_FAIL) << key;
+  }
+}
+
+TEST(UnitTextures, HaveARecordForEachUse) {
+  ExportContext context;
+  VisMaterialTextureSampler sampler;
+  std::string name;
+  context.AddTexture(MakeTexture(2, 2, RGB), sampler, false, name, {});
+  sampler.wrapU = sampler.eClampToBorder, sampler.minFilter = sampler.eNearest,
+  sampler.mipFilter = sampler.eNone;
+  EXPECT_EQ(context.AddTexture(MakeTexture(2, 2, RGB), sampler, false, name, {}), std::pair(1, 0));
+  EXPECT_EQ(Json(context.textures), Json::parse(R"([
+    {"image":0,"uWrap":"REPEAT","vWrap":"REPEAT","minFilter":"LINEAR_MIPMAP_LINEAR","magFilter":"LINEAR"},
+    {"image":0,"uWrap":"CLAMP_TO_BORDER","vWrap":"REPEAT","minFilter":"NEAREST","magFilter":"LINEAR",
+     "borderColor":[0,0,0,1]}])"));
+}
+
+TEST(UnitCameras, ProjectPointsToTheSamePixels) {
+  const QORHolder<QORSupport> support(new QORSupport(300, 200, nullptr));
+  Items<QOR3DViewpoint> sent, back;
+  for (const QORProjectionType type : {QORProjectionPerspective, QORProjectionParallel}) {
+    sent.push_back(new QOR3DViewpoint({1, 2, 30}, {0, 0.6f, -0.8f}, {0, 0.8f, 0.6f}, 1, 100, type, 25));
+    sent.back()->SetAngle(22);
+    sent.back()->SetSensorSize(10);
+  }
+  Document document;
+  ASSERT_EQ(ToStrov(sent.begin(), sent.end(), *support, document, nullptr, {}), S_OK);
+  EXPECT_EQ(document.Root()["renderFrames"][1], Json::parse(R"({"camera":1,"resolution":[300,200]})"));
+  ASSERT_EQ(FromStrov(document, back), S_OK);
+  ASSERT_EQ(back.size(), 2u);
+  for (size_t i = 0; i < back.size(); ++i) {
+    QORMathPoint2Df before, after;
+    sent[i]->ComputePixelFromModel(QORMathPointf(4, 20, 9), before, 300, 200, 1, 1);
+    back[i]->ComputePixelFromModel(QORMathPointf(4, 20, 9), after, 300, 200, 1, 1);
+    EXPECT_LT(std::hypot(before.x - after.x, before.y - after.y), 0.01) << i;
+    EXPECT_FALSE(back[i]->IsProjectionDirection());
+  }
+}
+
+TEST(UnitCameras, OfSheetsComeBack) {
+  const std::string cameras =
+      R"([{"type":"2DCamera","origin":[3,4],"zoom":2,"zoomRatio":1.5,"zoomType":"HalfWindowHeightBased"}])";
+  const Document written(R"({"cameras":)" + cameras + "}");
+  Items<QOR2DViewpoint> sheets;
+  ASSERT_EQ(FromStrov(written, sheets), S_OK);
+  EXPECT_EQ(sheets.at(0)->GetZoomType(), QORZoomRelative);
+  Document again;
+  ToStrov(sheets.begin(), sheets.end(), again, {});
+  EXPECT_EQ(again.Root()["cameras"], Json::parse(cameras));
+  Items<QOR3DViewpoint> none;
+  EXPECT_THROW(FromStrov(written, none), Json::out_of_range);
+  EXPECT_EQ(FromStrov(Document("[]"), none), E_FAIL);
+}
+
+TEST(UnitLights, KeepPlaceDirectionPowerSizeAndProfile) {
+  Items<Lamp> sent, back, withoutBlocks;
+  const auto add = [&](QORLightSourceType type, float angle = 180) {
+    const QORLightSourceMode mode{static_cast<int>(sent.size() % 2)};
+    Lamp* lamp = sent.emplace_back(Lamp::CreateRep(type, mode, {1, 2, 3}, {-1, 0, 0}, angle));
+    lamp->SetPhysicalPower(79);
+    return lamp;
+  };
+  add(QORDirectionalLight), add(QORPositionalLight), add(QORPositionalLight, 30);
+  add(QORPositionalLight)->SetSphereArea(2);
+  add(QORPositionalLight)->SetDiskArea(3);
+  add(QORPositionalLight)->SetRectangleArea(4, 5);
+  add(QORPositionalLight)->SetTubeArea(6, 7);
+  const unsigned char pixels[12] = {1, 2, 3};
+  add(QORPositionalLight)
+      ->SetProfile(QORHolder<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGB, pixels)).get());
+  Document document, again;
+  ASSERT_EQ(ToStrov(sent.begin(), sent.end(), document, {}), S_OK);
+  EXPECT_EQ(document.Root()["lights"][6]["radius"], 7);
+  ASSERT_EQ(FromStrov(document, back), S_OK);
+  ASSERT_EQ(back.size(), sent.size());
+  for (const Lamp* lamp : back) {
+    QORMathPointf position;
+    QORMathDirectionf direction;
+    lamp->GetLocationParameters(position, direction);
+    ExpectNear(position, QORMathPointf(1, 2, 3));
+    ExpectNear(direction, QORMathPointf(-1, 0, 0));
+    EXPECT_FLOAT_EQ(lamp->GetPhysicalPower(), 79);
+  }
+  ToStrov(back.begin(), back.end(), again, {});
+  EXPECT_EQ(again.Root(), document.Root());
+  EXPECT_TRUE(back.back()->GetProfile());
+
+  ASSERT_EQ(FromStrov(Document(document.json.ConvertToChar()), withoutBlocks), S_OK);
+  EXPECT_FALSE(withoutBlocks.back()->GetProfile());
+}
+
+TEST(UnitLights, SkipBadIndicesAndStopAtAnEnvironment) {
+  const Document document(R"({"lightInstances":[{"light":5},{"light":0},{"light":1},{"light":0}],"lights":[
+    {"type":"point","emissionColor":[1,1,1],"emissionValue":100,"emissionMode":"LUMINOUS_INTENSITY"},
+    {"type":"environment","emissionColor":[1,1,1],"emissionValue":1,"image":-1,"projection":"latlong"}]})");
+  Items<Lamp> lamps;
+  EXPECT_EQ(FromStrov(document, lamps), E_FAIL);
+  ASSERT_EQ(lamps.size(), 1u);
+  EXPECT_FLOAT_EQ(lamps[0]->GetPhysicalPower(), 1256.6371f);
+}
+
+TEST(UnitAmbiance, ComesBackWithEachBackground) {
+  using Scene = QORVisAmbiance;
+  using Kind = Scene::Background;
+  const QORHolder<Scene> sent(Scene::Create("studio"));
+  const auto expectSame = [&] {
+    Document document;
+    ASSERT_EQ(ToStrov(*sent, document, nullptr, {}), S_OK);
+    Scene* made = nullptr;
+    ASSERT_EQ(FromStrov(document, made, nullptr), S_OK);
+    const QORHolder<Scene> back(made);
+    EXPECT_STREQ(back->GetID().CastToCharPtr(), "studio");
+    EXPECT_TRUE(*back == *sent) << document.Root();
+  };
+  // Ambiances compare images by content only where those are a single texel.
+  Scene::EnvironmentLight around;
+  around.value = 2, around.type = around.eLatLong, around.image = MakeTexture(1, 1, RGB);
+  Scene::Light sun;
+  sun.value = 3, sun.castShadows = true, sun.axis = sun.eCamera, sun.color = {1, 0.5f, 0, 1};
+  sent->SetAmbientOcclusion(Scene::RenderSettings::AmbientOcclusion{.radius = 5, .activation = false});
+  expectSame();
+  sent->SetEnvironmentLight(around);
+  sent->AddLight(sun);
+  sent->SetTranslation({1, 2, 3});
+  sent->SetGround(Scene::Ground{4});
+  sent->SetGround(Scene::Ground::Transparent{0.5f, 0.25f, 0.75f});
+  sent->SetBackgroundGeometry(Scene::BackgroundGeometry::Sphere());
+  const auto withEach = [&](const auto&... kinds) { ((sent->SetBackground(kinds), expectSame()), ...); };
+  withEach(Kind::Color{sun.color}, Kind::Gradient{sun.color},
+           Kind::GradientWithHorizon{.groundTop = sun.color, .horizonHeight = 0.5f},
+           Kind::CubeMap{around.image}, Kind::LatLong{around.image},
+           Kind::BackPlate{around.image, Kind::BackPlate::eFitHeight});
+}
+
+}  // namespace
