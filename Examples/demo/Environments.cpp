@@ -45,7 +45,7 @@ IVisTexturePtr MakeSky() {
     const float glow = std::exp(-6 * to.z) * (1 - 0.5f * to.x);
     return {0.25f + glow, 0.4f + 0.3f * glow, 0.9f - 0.4f * glow, 1};
   });
-  const auto image = QORHold(new QORPixelImage(map.GetWidth(), map.GetHeight(), RGBA_f));
+  const QORHolder<QORPixelImage> image(new QORPixelImage(map.GetWidth(), map.GetHeight(), RGBA_f));
   float* pixels = image->GetFloatingPixelsToModify();
   for (const auto& texel : map.GetTexels()) pixels = std::ranges::copy(texel, pixels).out;
   return VisTextureFactory::CreateTexture(image.get(), false, true);
@@ -57,7 +57,7 @@ void ShowAmbiance(QORSupport& support) {
   background.image = light.image = MakeSky();
   light.type = QORVisAmbiance::EnvironmentLight::eLatLong;
   light.value = 1.5f;
-  const auto ambiance = QORHold(QORVisAmbiance::Create("Dusk"));
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Dusk"));
   ambiance->SetBackground(background);
   ambiance->SetEnvironmentLight(light);
   support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
@@ -84,8 +84,9 @@ QORPixelImage* DrawEnvironments(
     isAmbiance ? ShowAmbiance(*support) : support->SetInfiniteEnvironment(names[i]);
     support->Draw();
     const int x = i % Columns * Width, y = (rows - 1 - i / Columns) * (Height + LabelHeight);
-    sheet->InsertPixelImage(x, y + LabelHeight,
-                            QORHold(support->GrabPixelImage(0, 0, Width, Height, nullptr, 0)).get());
+    sheet->InsertPixelImage(
+        x, y + LabelHeight,
+        QORHolder<QORPixelImage>(support->GrabPixelImage(0, 0, Width, Height, nullptr, 0)).get());
     label(*sheet, x + 4, y + 5, isAmbiance ? QORString("An ambiance") : names[i]);
   }
   return sheet;

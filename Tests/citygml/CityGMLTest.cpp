@@ -166,7 +166,6 @@ TEST_F(CityGML, ADamagedFileChangesNothing) {
 TEST_F(CityGML, FarFromTheOriginACornerIsDrawnAndPickedCloseUp) {
   ASSERT_EQ(Import(House), S_OK);
   QORRep* const root = graph.GetRootRep();
-  root->AddRef();
   Stage stage;
   stage.Add(static_cast<QOR3DRep*>(root));
   stage.GetViewpoint().SetFocus(0.1f);

@@ -27,7 +27,7 @@ using Color = QOREnvironmentMap::Color;
 
 QORHolder<QORPixelImage> MakeLatLong(const std::function<Color(const QORMathVectorf&)>& light) {
   const QOREnvironmentMap map(64, light);
-  auto image = QORHold(new QORPixelImage(map.GetWidth(), map.GetHeight(), RGBA_f));
+  QORHolder<QORPixelImage> image(new QORPixelImage(map.GetWidth(), map.GetHeight(), RGBA_f));
   float* pixels = image->GetFloatingPixelsToModify();
   for (const Color& texel : map.GetTexels()) pixels = std::ranges::copy(texel, pixels).out;
   return image;
@@ -151,11 +151,11 @@ TEST_F(EnvironmentPicture, ASkyLightsByTheNormalUnlessARepHasItsOwn) {
   stage.Draw();
   for (const float z : {-0.8f, 0.f, 0.5f}) EXPECT_NEAR(RedAt(0.1f, z), (1 + z) / 2, 0.02f);
 
-  const auto local = QORHold(new QORMaterialIBLParameters);
+  const QORHolder<QORMaterialIBLParameters> local(new QORMaterialIBLParameters);
   local->SetLocalDiffuseTexture(ToTexture(MakeLatLong([](const QORMathVectorf&) {
     return Color{1, 0, 0, 1};
   })));
-  const auto material = QORHold(new QORGraphicMaterial);
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetMaterialPropertiesActivation(0);
   QORMaterialApplication application(material.get(), 1, 0);
   QORMaterialApplicationOperations::AddIBLParameters(&application, local.get(), nullptr);
@@ -166,9 +166,9 @@ TEST_F(EnvironmentPicture, ASkyLightsByTheNormalUnlessARepHasItsOwn) {
 }
 
 TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap) {
-  const auto cube = QORHold(new QORVizCubicEnvMap(4, 4, RGB));
+  const QORHolder<QORVizCubicEnvMap> cube(new QORVizCubicEnvMap(4, 4, RGB));
   for (int side = 0; side < 6; ++side) {
-    const auto face = QORHold(new QORVizFacePixelImage(4, 4, QORViz_CubeMap{side}, RGB));
+    const QORHolder<QORVizFacePixelImage> face(new QORVizFacePixelImage(4, 4, QORViz_CubeMap{side}, RGB));
     for (int i = 0; i < 48; ++i)
       face->GetPixelsToModify()[i] = static_cast<uint8_t>(SixColors[side] >> (16 - 8 * (i % 3)));
     cube->AddFace(face.get());
@@ -208,7 +208,7 @@ TEST_F(EnvironmentPicture, BackgroundsTurnWithTheAmbianceAndOneInFrontIsBlended)
   EXPECT_NEAR(RedAt(0, 0), 0.5f, 0.01f);
 
   LookFromTheSide();
-  const auto ambiance = QORHold(QORVisAmbiance::Create("Own"));
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
   QORVisAmbiance::Background::LatLong background;
   background.image = ToTexture(MakeLatLong(SixSides));
   ambiance->SetBackground(background);

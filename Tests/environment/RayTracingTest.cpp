@@ -94,7 +94,7 @@ class RayTracing : public testing::Test {
   }
 
   static inline Tracer* current;
-  const QORHolder<Tracer> tracer = QORHold(new Tracer);
+  const QORHolder<Tracer> tracer{new Tracer};
   Stage stage;
   QORSupport& support = stage.GetSupport();
   l_QORSupport& letter = support.GetLetter();
@@ -157,7 +157,7 @@ TEST_F(RayTracing, ASubSupportTracesItsShareOfTheView) {
 }
 
 TEST_F(RayTracing, AFakePictureIsShownAndGivenBack) {
-  const auto image = QORHold(new QORPixelImage(Stage::Width, Stage::Height, RGBA));
+  const QORHolder<QORPixelImage> image(new QORPixelImage(Stage::Width, Stage::Height, RGBA));
   const size_t size = 4 * Stage::Width * Stage::Height;
   for (size_t i = 0; i < size; ++i)
     image->GetPixelsToModify()[i] = i % 4 == 3 ? 255 : static_cast<uint8_t>(i % 251);
@@ -165,7 +165,7 @@ TEST_F(RayTracing, AFakePictureIsShownAndGivenBack) {
   Manager::ActivateFakeRayTracing(support, VisTextureFactory::CreateTexture(image.get(), false, true));
   stage.Draw();
   EXPECT_EQ(stage.At(0, Stage::Height - 1), 0x000102FFu);
-  const auto picture = QORHold(Manager::GenerateRayTracingPicture(support, 0));
+  const QORHolder<QORPixelImage> picture(Manager::GenerateRayTracingPicture(support, 0));
   support.SetViewMode(QORViewRayTracing, 0);
   ASSERT_TRUE(picture);
   EXPECT_EQ(std::memcmp(picture->GetPixelsToRead(), image->GetPixelsToRead(), size), 0);

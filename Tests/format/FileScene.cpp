@@ -607,7 +607,7 @@ qmvFileStatus Load(const std::string& file, int maxThreads) {
 
 std::vector<uint32_t> Draw(QORRep& root) {
   Stage stage;
-  root.AddRef();
+  if (root.GetNbParents() == 0) root.AddRef();  // which the stage gives back as its last parent
   stage.Add(static_cast<QOR3DRep*>(&root));
   stage.Draw();
   return stage.GetPixels();

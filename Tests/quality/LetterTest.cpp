@@ -70,7 +70,7 @@ class Letter : public StoredSettings, public HalvornToVisuFConnectTool {
 };
 
 TEST_F(Letter, APictureTakesTheFramesOfItsSlowestEffect) {
-  const auto environment = QORHold(QORVisInfiniteEnvironment::Create());
+  const QORHolder<QORVisInfiniteEnvironment> environment(QORVisInfiniteEnvironment::Create());
   support.SetInfiniteEnvironment(environment.get());
   letter.ModifyQuality(VisQuality::Static, "Occlusion", "true");
   EXPECT_EQ(CountFrames(), 4);
@@ -155,8 +155,8 @@ TEST_F(Letter, PushesOfPickingAndHighlightComeUndone) {
 }
 
 TEST_F(Letter, AnAmbianceIsHeldOrTranslated) {
-  const auto read = QORHold(QORVisAmbiance::Create(nullptr));
-  const auto effects = QORHold(QORVisPostEffects::Create());
+  const QORHolder<QORVisAmbiance> read(QORVisAmbiance::Create(nullptr));
+  const QORHolder<QORVisPostEffects> effects(QORVisPostEffects::Create());
   EXPECT_EQ(Manager::GetAmbiance(support, *read, Manager::FallbackAmbiance::EType{5}), E_FAIL);
   EXPECT_EQ(Manager::GetAmbiance(support, *read, Manager::FallbackAmbiance::Translated), S_OK);
   EXPECT_TRUE(read->GetID() == "Basic");
@@ -166,7 +166,7 @@ TEST_F(Letter, AnAmbianceIsHeldOrTranslated) {
   EXPECT_EQ(letter.GetResultPostEffects(*effects, false), E_FAIL);
   EXPECT_EQ(Manager::GetPostEffects(support, *effects), S_OK);
 
-  const auto own = QORHold(QORVisAmbiance::Create("Mine"));
+  const QORHolder<QORVisAmbiance> own(QORVisAmbiance::Create("Mine"));
   own->SetRotationAngles(0, 0, 1);
   Manager::SetAmbiance(viewer, own.get(), effects.get());
   EXPECT_TRUE(Manager::IsPLMAmbiance(support));

@@ -222,7 +222,11 @@ class QOR_EXPORT QORVisAmbiance : public QORVizBaseIUnknown {
   void SetGround(const Ground& common) { Change(_content.ground, common); }
   void SetGround(const Ground::Transparent& kind) { Change(_content.groundKind, kind); }
   void SetGround(const Ground::Physical& kind) { Change(_content.groundKind, kind); }
-  void RemoveGround() { Change(_content.groundKind, {}); }
+  void RemoveGround() {
+    if (std::holds_alternative<std::monostate>(_content.groundKind)) return;
+    _content.groundKind.emplace<std::monostate>();
+    _SetModify(false);
+  }
 
   unsigned GetNumLights() const { return static_cast<unsigned>(_content.lights.size()); }
   void GetLight(unsigned index, Light& light) const;

@@ -20,7 +20,8 @@ struct Generation {
 };
 
 void AddLevel(QORVizTextureWithMipMap& texture, const QOREnvironmentMap& map) {
-  const auto level = QORHold(new QORVizMipMapPixelImage(map.GetWidth(), map.GetHeight(), RGB_f));
+  const QORHolder<QORVizMipMapPixelImage> level(
+      new QORVizMipMapPixelImage(map.GetWidth(), map.GetHeight(), RGB_f));
   float* pixels = level->GetFloatingPixelsToModify();
   if (!pixels) return;
   for (const QOREnvironmentMap::Color& texel : map.GetTexels())
