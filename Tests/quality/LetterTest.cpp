@@ -227,7 +227,7 @@ TEST_F(Letter, EveryAppearanceGivesAPictureAndACopyDrawsTheSame) {
     }
   }
   letter.ActivateAppearance({.type = VisAppearance::Plaster});
-  const auto copy = QORHold(createSupport(&support, nullptr, nullptr));
+  const QORHolder<QORSupport> copy(createSupport(&support, nullptr, nullptr));
   EXPECT_TRUE(copy->GetLetter().IsAppearanceActivated() &&
               copy->GetLetter().GetAppearance() == letter.GetAppearance());
   VisViewModeServices::RemoveAppearance(viewer);
