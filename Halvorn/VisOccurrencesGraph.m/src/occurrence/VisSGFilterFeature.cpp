@@ -100,12 +100,16 @@ void VisSGFilterHandler::RemoveCollection(Own& feature, Own::Kind kind) {
 }
 
 auto VisSGFilterHandler::Fill(Own& feature, const Cuts& cuts, QORRep& rep, Node* father) -> Flags {
-  static constexpr void (Flags::*Deleted[])(bool) = {
-      &Flags::SetFilterClippingPlaneDeletion, &Flags::SetFilterClippingSphereDeletion,
-      &Flags::SetFilterClippingVolumeDeletion, &Flags::SetFilterClippingCurveDeletion};
-  static constexpr void (Flags::*Edited[])(bool) = {
-      &Flags::SetFilterClippingPlaneEdition, &Flags::SetFilterClippingSphereEdition,
-      &Flags::SetFilterClippingVolumeEdition, &Flags::SetFilterClippingCurveEdition};
+  const auto tellChange = [](Flags& flags, Own::Kind kind, bool stays) {
+    if (kind == Own::Planes)
+      stays ? flags.SetFilterClippingPlaneEdition(true) : flags.SetFilterClippingPlaneDeletion(true);
+    if (kind == Own::Spheres)
+      stays ? flags.SetFilterClippingSphereEdition(true) : flags.SetFilterClippingSphereDeletion(true);
+    if (kind == Own::Volumes)
+      stays ? flags.SetFilterClippingVolumeEdition(true) : flags.SetFilterClippingVolumeDeletion(true);
+    if (kind == Own::Curves)
+      stays ? flags.SetFilterClippingCurveEdition(true) : flags.SetFilterClippingCurveDeletion(true);
+  };
   feature._enclosing = Node::Nearest<Own>(father);
   _sections += cuts.isSection - std::exchange(feature._isSection, cuts.isSection);
   const QOR4x4Matrix world = VisSGMatrixHandler::ComputeWorldMatrix(rep, father);
@@ -113,7 +117,7 @@ auto VisSGFilterHandler::Fill(Own& feature, const Cuts& cuts, QORRep& rep, Node*
   const auto fill = [&](Own::Kind kind, auto& store, bool hasRoom, auto&& add) {
     int32_t& index = feature._collections[kind];
     const bool isWanted = cuts.GetKinds()[kind] && (index >= 0 || hasRoom);
-    if (index >= 0) (details.*(isWanted ? Edited : Deleted)[kind])(true);
+    if (index >= 0) tellChange(details, kind, isWanted);
     feature._modes[kind] = isWanted ? cuts.modes[kind] : 0;
     if (!isWanted) return RemoveCollection(feature, kind);
     if (index < 0) index = store.CreateCollection(&feature), details.SetFilterCreation();
