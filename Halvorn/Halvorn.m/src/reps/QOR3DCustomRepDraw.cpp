@@ -118,8 +118,10 @@ bool IsDrawInformationForced() {
   return forced;
 }
 
-// Surrounds what is drawn with attributes of this type.
-void DrawWithType(QORRender& render, unsigned type, bool hasPriority, bool facesAsEdges, auto draw) {
+// Surrounds what is drawn with attributes of this type. A call for each primitive would cost a tenth of
+// culling.
+[[gnu::always_inline]] inline void DrawWithType(QORRender& render, unsigned type, bool hasPriority,
+                                                bool facesAsEdges, const auto& draw) {
   const bool byPriority = hasPriority && type == Plain,
              asPolygon = facesAsEdges && (type == EdgeOfFace || type == Face);
   if (byPriority) render.InheritElementType(DefaultElement, 2);
@@ -139,16 +141,8 @@ void DrawWithType(QORRender& render, unsigned type, bool hasPriority, bool faces
 class QOR3DCustomRep::Road {
  public:
   Road(QOR3DCustomRep& rep, QORRender& render) : _rep(rep), _render(render) {
-    const auto* const data = rep.GetCompositeRing() ? QOR3DCustomRepDrawableData::Retrieve(rep) : nullptr;
-    hasPriority = data && data->GetGASPrioUsageForNoneType();
-    _priority = data && dynamic_cast<QORCullingRender*>(&render) ? data->GetRepPriority() : 0;
-    if (_priority != 0) static_cast<QORCullingRender&>(render).SetDrawPriority(_priority);
-    QORCullingRender* const recorder = Utils::AsRecorder(render);
-    if (!recorder || (data && !data->IsCompilable())) return;
-    const bool isWanted = (data && data->IsCompilationForcedMode()) || IsDrawInformationForced() ||
-                          (Utils::IsCompiledPathForced(render) && Utils::DriverDrawsRanges());
-    if (isWanted && (_info = rep.GetDrawInformation()))
-      (_delegate = recorder->GetVDrawInfoRender())->SetDrawInformation(_info);
+    if (rep.GetCompositeRing() || IsDrawInformationForced() || Utils::IsCompiledPathForced(render))
+      Choose(rep);
   }
   Road(const Road&) = delete;
   ~Road() {
@@ -177,11 +171,24 @@ class QOR3DCustomRep::Road {
     gp.Draw(*_delegate);
   }
 
-  bool hasPriority;  // whether that of the attributes holds for what is painted over everything
+  bool hasPriority = false;  // whether that of the attributes holds for what is painted over everything
 
  private:
   using Utils = vImplDrawableUtils;
 
+  // Out of line: most reps go into the render as they are.
+  [[gnu::noinline]] void Choose(QOR3DCustomRep& rep) {
+    const auto* const data = rep.GetCompositeRing() ? QOR3DCustomRepDrawableData::Retrieve(rep) : nullptr;
+    hasPriority = data && data->GetGASPrioUsageForNoneType();
+    _priority = data && dynamic_cast<QORCullingRender*>(&_render) ? data->GetRepPriority() : 0;
+    if (_priority != 0) static_cast<QORCullingRender&>(_render).SetDrawPriority(_priority);
+    QORCullingRender* const recorder = Utils::AsRecorder(_render);
+    if (!recorder || (data && !data->IsCompilable())) return;
+    const bool isWanted = (data && data->IsCompilationForcedMode()) || IsDrawInformationForced() ||
+                          (Utils::IsCompiledPathForced(_render) && Utils::DriverDrawsRanges());
+    if (isWanted && (_info = rep.GetDrawInformation()))
+      (_delegate = recorder->GetVDrawInfoRender())->SetDrawInformation(_info);
+  }
   bool HasItems() const { return _info && _render.GetGPUStorageManager(); }
   static int GetKind(const QORGraphicPrimitive& gp) {
     vCustomRepGPKindVisitor visitor;
@@ -193,7 +200,7 @@ class QOR3DCustomRep::Road {
   QORRender& _render;
   const vDrawInformation* _info = nullptr;
   QORCullingDelegateRender* _delegate = nullptr;
-  unsigned _priority;
+  unsigned _priority = 0;
 };
 
 bool QOR3DCustomRep::IsLeftOut(const QORRender& render, const QORGraphicPrimitive& gp) const {
