@@ -151,10 +151,6 @@ struct Shown {
   int triangles = 0, points = 0, draws = 0;
 };
 
-QORGraphicAttributeSet* Copy(const QORGraphicAttributeSet& look) {
-  return new (std::malloc(sizeof look)) QORGraphicAttributeSet(look);
-}
-
 // A square of two triangles as one strip, or with whatever last corner.
 QOR3DFaceGP* MakePlanar(float z, int last = 9) {
   const float points[] = {0, 0, z, 1, 0, z, 0, 1, z, 1, 1, z}, normal[] = {0, 0, 1},
@@ -205,9 +201,9 @@ TEST(Drawables, StreamsHoldTheGeometryOfEachClassOfBody) {
 
 TEST(Drawables, PlanarFacesGetVerticesOfTheirOwnInAllStreams) {
   const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
-  rep->AddGeomFace(MakePlanar(3), Copy(FaceLook(1)));
-  rep->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)), Copy(FaceLook(2)));
-  rep->AddGeomFace(MakePlanar(6, 300), Copy(FaceLook(1)));
+  rep->AddGeomFace(MakePlanar(3), QORAllocateAttributes(FaceLook(1)));
+  rep->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)), QORAllocateAttributes(FaceLook(2)));
+  rep->AddGeomFace(MakePlanar(6, 300), QORAllocateAttributes(FaceLook(1)));
   const auto info = Build<vImplDrawable_QORSurfacicRep>(*rep, Factory({Factory::PackedUnitVectors}));
   const vIVertexAssembly& faces = *info->GetVertexAssembly(0);
   const Indices indices = Fill<uint32_t>(*faces.GetIndexBuffer());
@@ -232,13 +228,19 @@ TEST(Drawables, EachDrawOfWiresAndPointsCoversItsOwnLook) {
   QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint8_t>(true));
   rep->AddGeomFace(face, nullptr);
   const int offsets[] = {0, 3, 9};
-  rep->AddGeomElt(QORBoundaryEdge, new QOR3DEdgeGP(face, nullptr, offsets, 2), Copy(LineLook(0x300)));
-  rep->AddGeomElt(QORBoundaryEdge, new QOR3DLineGP(Corners, 2, 1, QORLineOpen), Copy(LineLook(0x300)));
+  rep->AddGeomElt(QORBoundaryEdge, new QOR3DEdgeGP(face, nullptr, offsets, 2),
+                  QORAllocateAttributes(LineLook(0x300)));
+  rep->AddGeomElt(QORBoundaryEdge, new QOR3DLineGP(Corners, 2, 1, QORLineOpen),
+                  QORAllocateAttributes(LineLook(0x300)));
   for (const uint32_t color : {0x100, 0x200, 0x100}) {
-    rep->AddGeomElt(QORWireEdge, new QOR3DEdgeGP(face, nullptr, offsets, 3), Copy(LineLook(color)));
-    rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 3, 1, QORLineSegments), Copy(LineLook(color)));
-    rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, QORLineClosed), Copy(LineLook(color)));
-    rep->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners, 2, CROSS, 1), Copy(LineLook(color)));
+    rep->AddGeomElt(QORWireEdge, new QOR3DEdgeGP(face, nullptr, offsets, 3),
+                    QORAllocateAttributes(LineLook(color)));
+    rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 3, 1, QORLineSegments),
+                    QORAllocateAttributes(LineLook(color)));
+    rep->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, QORLineClosed),
+                    QORAllocateAttributes(LineLook(color)));
+    rep->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Corners, 2, CROSS, 1),
+                    QORAllocateAttributes(LineLook(color)));
   }
   for (const bool restart : {false, true}) {
     const auto info =
@@ -254,9 +256,9 @@ TEST(Drawables, MaterialsAndColouredEdgesFollowTheFaces) {
   const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   QOR3DFaceGP *const box = MakeFaceGP(MakeBoxFace<uint8_t>(true)), *const square = MakePlanar(0);
-  rep->AddGeomFace(box, Copy(FaceLook(0x100)), material.get(), nullptr);
-  rep->AddGeomFace(MakePlanar(1), Copy(FaceLook(0x100)));
-  rep->AddGeomFace(square, Copy(FaceLook(0x200)), material.get(), nullptr);
+  rep->AddGeomFace(box, QORAllocateAttributes(FaceLook(0x100)), material.get(), nullptr);
+  rep->AddGeomFace(MakePlanar(1), QORAllocateAttributes(FaceLook(0x100)));
+  rep->AddGeomFace(square, QORAllocateAttributes(FaceLook(0x200)), material.get(), nullptr);
   const int offsets[] = {0, 3, 9};
   rep->AddGeomEdge(new QOR3DEdgeGP(box, nullptr, offsets, 3));
   rep->AddGeomEdge(new QOR3DEdgeGP(box, square, offsets, 2));
@@ -358,12 +360,14 @@ TEST(CompiledPath, DrawsWhatDisplayListsDraw) {
   };
   QORSurfacicRep* const body = MakeSurfacicBody();
   body->SetGeomFaceAttribut(0, FaceLook(0x40C040FF));
-  body->AddGeomFace(MakePlanar(4), Copy(FaceLook(0xC04040FF)));
+  body->AddGeomFace(MakePlanar(4), QORAllocateAttributes(FaceLook(0xC04040FF)));
   body->SetGeomEdgesAttribut(LineLook(0xFFFFFFFF));
   body->SetGeomEltAttribut(QORWireEdge, 0, LineLook(0xFFFF00FF));
   QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
-  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 4, 1, QORLineOpen), Copy(LineLook(0x00FFFFFF)));
-  wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(Corners, 1, PLUS, 1), Copy(LineLook(0x00FFFFFF)));
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 4, 1, QORLineOpen),
+                   QORAllocateAttributes(LineLook(0x00FFFFFF)));
+  wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(Corners, 1, PLUS, 1),
+                   QORAllocateAttributes(LineLook(0x00FFFFFF)));
   QOR3DCustomRep* const custom = MakeCustomBody();
   custom->AddGP(new QOR3DLineGP(Corners + 6, 3, QORBorrowPoints, QORLineOpen), LineLook(0x8080FFFF));
   custom->AddGP(new QOR3DFixedArrowGP({0, 0, 0}, {-1, 0, 0}, 5, 2, 0), LineLook(0xFFFFFFFF));
@@ -403,7 +407,7 @@ TEST(CompiledPath, DrawsWhatDisplayListsDraw) {
   stage.GetSupport().SetViewMode(QORViewEdges, 1);
   compare("with edges");
   custom->SetAttribut(0, FaceLook(0xFFFFFFFF));
-  body->AddGeomFace(MakePlanar(-2), Copy(FaceLook(0x4040C0FF)));
+  body->AddGeomFace(MakePlanar(-2), QORAllocateAttributes(FaceLook(0x4040C0FF)));
   compare("edited");
   stage.GetSupport().SetViewMode(QORViewFaces, 0);
   compare("wire frame");

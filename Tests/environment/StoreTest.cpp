@@ -5,7 +5,6 @@
 
 #include "../settings/StoredSettings.h"
 #include "System/QORRecord.h"
-#include "System/QORReportSink.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
 #include "ambiance/QORVisStreamer.h"
@@ -13,19 +12,15 @@
 #include "environment/QORVisStyle.h"
 #include "environment/QORVisStyleFactory.h"
 #include "support/Held.h"
+#include "support/ReportCapture.h"
 
 namespace {
 
 using Env = QORVisInfiniteEnvironment;
 using Factory = QORVisInfiniteEnvironmentFactory;
 
-int reports = 0;
-
 class StoreTest : public StoredSettings {
  protected:
-  StoreTest() { reports = 0; }
-  ~StoreTest() override { QORSetReportSink(former); }
-
   // A store of that version with the keys that `write` gives it.
   static Held<Env> ReadOld(unsigned version, void (*write)(QORVisStreamer&)) {
     {
@@ -39,7 +34,7 @@ class StoreTest : public StoredSettings {
     return Held<Env>(Env::Create("Old"));
   }
 
-  const QORReportSink former = QORSetReportSink([](const QORReport&) { ++reports; });
+  ReportCapture reports;
 };
 
 template <class Object>
@@ -80,7 +75,7 @@ TEST_F(StoreTest, EveryPresetComesBack) {
   }
   EXPECT_EQ(count, 89);
   EXPECT_EQ(Env::GetEnvNumberInSettings(), 1u);
-  EXPECT_EQ(reports, 0);
+  EXPECT_EQ(reports.Texts().size(), 0u);
 }
 
 TEST_F(StoreTest, NamesAndModesChooseThePreset) {
@@ -103,7 +98,7 @@ TEST_F(StoreTest, NamesAndModesChooseThePreset) {
   EXPECT_EQ(normal->GetExtendedData()->Lights().size(), 1u);
   EXPECT_EQ(recorded->GetExtendedData()->Lights().size(), 4u);
   EXPECT_TRUE(normal->GetSkyLightingType() && !recorded->GetSkyLightingType());
-  EXPECT_EQ(reports, 0);
+  EXPECT_EQ(reports.Texts().size(), 0u);
 }
 
 TEST_F(StoreTest, BlocksThatNoPresetHasComeBackOrAreReported) {
@@ -127,7 +122,7 @@ TEST_F(StoreTest, BlocksThatNoPresetHasComeBackOrAreReported) {
   env->Add2DTexturedBackground({}, {});
   env->AddBasicBackground({});
   env->SaveToSettings("Rare");
-  EXPECT_EQ(reports, 1);
+  EXPECT_EQ(reports.Texts().size(), 1u);
   env->RemoveBackground(0);
   EXPECT_EQ(Dump(*Held<Env>(Env::Create("Rare"))), Dump(*env));
 }
@@ -180,7 +175,7 @@ TEST_F(StoreTest, Version0HasFewerLevelsAndMayHaveGaps) {
   EXPECT_EQ(std::tuple(plane._mirrorCoef, plane._groundRadiusRatio, plane._skyLineFading, plane._gridNum),
             std::tuple(0.5f, 2.f, 7u, 9u));
   EXPECT_EQ(data.GetOverloadBg(), 0);
-  EXPECT_EQ(reports, 2);
+  EXPECT_EQ(reports.Texts().size(), 2u);
 }
 
 TEST_F(StoreTest, LaterVersionsAreConverted) {
@@ -249,7 +244,7 @@ TEST_F(StoreTest, EveryStyleComesBack) {
   QORVisStyle::DeleteInSettings("Mine");
   QORVisEffectData effect;
   EXPECT_EQ(Held<QORVisStyle>(QORVisStyle::Create("Mine"))->GetEffectData(0, effect), E_FAIL);
-  EXPECT_EQ(reports, 0);
+  EXPECT_EQ(reports.Texts().size(), 0u);
 }
 
 }  // namespace

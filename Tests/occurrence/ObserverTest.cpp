@@ -434,10 +434,8 @@ TEST(Observer, FollowsActors) {
     QORSceneGraph graph;
     graph.AttachTo(root);
     Observed observed(*root, {.plainStatus = false});
-    QORVisActor *const parent = QORVisActor::Create(graph.GetImpl(), "parent"), *const actor =
-                                                                                    QORVisActor::Create(
-                                                                                        graph.GetImpl(), body,
-                                                                                        "child");
+    QORVisActor* const parent = QORVisActor::Create(graph.GetImpl(), "parent");
+    QORVisActor* const actor = QORVisActor::Create(graph.GetImpl(), body, "child");
     actor->AttachTo(parent);
     actor->SetLocalTransform(Shift(1));
     observed.CatchUp();

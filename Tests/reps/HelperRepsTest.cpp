@@ -57,7 +57,10 @@ TEST(HelperReps, AreDrawnPickedAndShownOnPaths) {
       EXPECT_GT(lit.size(), 8u);
       size_t hits = 0, tries = 0;
       for (size_t i = 0; i < lit.size(); i += 1 + lit.size() / 20, ++tries) hits += IsHit(stage, lit[i], rep);
-      kind.traits& NotPickable ? [&] { EXPECT_EQ(hits, 0u); }() : [&] { EXPECT_GT(hits, tries / 2); }();
+      if (kind.traits & NotPickable)
+        EXPECT_EQ(hits, 0u);
+      else
+        EXPECT_GT(hits, tries / 2);
 
       const Held<QORRepPath> path(new QORRepPath);
       path->AddRep(*bag, 0), path->AddRep(*rep, 0);

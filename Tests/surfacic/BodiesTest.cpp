@@ -39,15 +39,18 @@ Picture Draw(QOR3DRep& rep, int viewMode = Shaded) {
   return stage.GetPixels();
 }
 
-Picture DrawPath(QOR3DRep& rep, std::initializer_list<int> numbers) {
+Held<QOR3DRep> MakePathElement(QOR3DRep& rep, std::initializer_list<int> numbers) {
   const Held<QORRepPath> path(new QORRepPath);
   path->AddRep(rep, 0);
   std::vector<int> values(numbers);
   list<int> subElements;
   for (int& value : values) subElements.AppendItem(&value);
   path->SetSubElementList(subElements);
-  const Held<QOR3DRep> element(new QORVizBasePathElementRep(path.get(), 0));
-  return Draw(*element);
+  return Held<QOR3DRep>(new QORVizBasePathElementRep(path.get(), 0));
+}
+
+Picture DrawPath(QOR3DRep& rep, std::initializer_list<int> numbers) {
+  return Draw(*MakePathElement(rep, numbers));
 }
 
 // Each component is full or 0, whatever the light.
@@ -208,13 +211,7 @@ TEST(SurfacicRep, IsDrawnAndHighlightedAsItsAlternateWhileTheSwitchIsOn) {
   ASSERT_EQ(QORVisAlternateRepManager::SetAlternateRep(body.get(), twin.get()), S_OK);
   twin->SetGeomFaceAttribut(0, FaceLook(Blue));
   body->SetGeomFaceAttribut(1, FaceLook(Red));
-  const Held<QORRepPath> path(new QORRepPath);
-  path->AddRep(*body, 0);
-  int faces[] = {0, 1};
-  list<int> subElements;
-  for (int& face : faces) subElements.AppendItem(&face);
-  path->SetSubElementList(subElements);
-  const Held<QOR3DRep> element(new QORVizBasePathElementRep(path.get(), 0));
+  const Held<QOR3DRep> element = MakePathElement(*body, {0, 1});
   for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(body.get()), element.get()}) {
     Stage stage;
     stage.Add(rep);

@@ -13,6 +13,7 @@
 #include "sections/QORVisMeasurableGP.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
 #include "settings/SGUseCanonicalReps.h"
+#include "shapes/QOR3DCanonicalMeshBuilders.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "shapes/QOR3DTorusRep.h"
@@ -23,6 +24,7 @@ namespace {
 using Point = QORMathPoint;
 using Vector = QORMathVector;
 using Unit = QORMathDirection;
+using QOR3DCanonical::FloatGreaterOrEqual;
 
 constexpr QORGraphicAttributeSet LookOf(QORAttributeType type) {
   QORGraphicAttributeSet look;
@@ -50,10 +52,6 @@ bool IsFinite(const Point& p) {
 }
 bool AreFinite(const auto&... values) {
   return (IsFinite(values) && ...);
-}
-
-bool Reaches(double angle, double whole) {
-  return static_cast<float>(angle) >= static_cast<float>(whole);
 }
 
 // One that is computed suits the size of the solid and stays small against the detail.
@@ -370,7 +368,8 @@ QOR3DRep* CreateVis3DSphere(const QORMathAxis& axis, double radius, double longi
     return nullptr;
   if (SGUseCanonicalReps::VisBasicCreation()) {
     QOR3DRep* rep = nullptr;
-    if (Reaches(longitudeEnd - longitudeStart, QOR2PI) && Reaches(latitudeEnd - latitudeStart, QORPI))
+    if (FloatGreaterOrEqual(longitudeEnd - longitudeStart, QOR2PI) &&
+        FloatGreaterOrEqual(latitudeEnd - latitudeStart, QORPI))
       rep = QOR3DCanonicalSphereRep::CreateRep(axis.GetOrigin(), radius);
     else
       rep = QOR3DCanonicalPartialSphereRep::CreateRep(axis, radius, longitudeStart, longitudeEnd,
@@ -390,7 +389,7 @@ QOR3DRep* CreateVis3DTorus(const QORMathAxis& axis, double majorRadius, double m
   const Unit x = axis.GetFirstDirection(), y = axis.GetSecondDirection(), z = axis.GetThirdDirection();
   if (SGUseCanonicalReps::VisBasicCreation()) {
     QOR3DRep* rep;
-    if (Reaches(endAngle - startAngle, QOR2PI))
+    if (FloatGreaterOrEqual(endAngle - startAngle, QOR2PI))
       rep = QOR3DCanonicalTorusRep::CreateRep(center, z, minorRadius, majorRadius);
     else
       rep = QOR3DCanonicalPartialTorusRep::CreateRep(

@@ -53,9 +53,11 @@ bool IsValid(uint64_t identifier) {
 
 float GetInitialMemory() {
   constexpr unsigned Reserve = 64 << 20;
-  float given = 0;
-  if (const char* const text = QORGetEnv("QORGFXMEM"))
-    return std::from_chars(text, text + std::strlen(text), given), given;
+  if (const char* const text = QORGetEnv("QORGFXMEM")) {
+    float given = 0;
+    std::from_chars(text, text + std::strlen(text), given);
+    return given;
+  }
   unsigned bytes = 0;
   if (!HalvornToVisuFConnectTool::IsNonVisuMode()) HalvornToVisuFConnectTool::GetVideoMemory(bytes);
   return bytes >= 2 * Reserve ? static_cast<float>(bytes - Reserve) : 0;

@@ -34,10 +34,6 @@ HRESULT Attach(std::atomic<VisMaterial*>& held, VisMaterial* material) {
   return S_OK;
 }
 
-bool AreSame(const QORMathVectorf& a, const QORMathVectorf& b) {
-  return a.x == b.x && a.y == b.y && a.z == b.z;
-}
-
 }  // namespace
 
 VisMaterial::VisMaterial(const VisMaterialModel* model)
@@ -347,8 +343,7 @@ HRESULT VisMaterial::SetParameterMADModifier3f(int iIndex, const QORMathVectorf&
   if (const HRESULT result = CheckModifiable(iIndex); FAILED(result)) return result;
   QORMathVectorf oMCoef, oACoef;
   if (!QORCheckTrue(SUCCEEDED(GetParameterMADModifier3f(iIndex, oMCoef, oACoef)))) return E_FAIL;
-  return AreSame(oMCoef, multiplier) && AreSame(oACoef, addend) ? S_FALSE
-                                                                : StoreModifier(iIndex, multiplier, addend);
+  return oMCoef == multiplier && oACoef == addend ? S_FALSE : StoreModifier(iIndex, multiplier, addend);
 }
 
 HRESULT VisMaterial::CheckTexturable(int index) const {

@@ -260,9 +260,7 @@ bool CustomPassManager::ApplyCustomFiltersOnRep(QORRep* rep, const std::vector<C
   if (!FindFilters(ring.Get()))
     ring->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompCustomPassFilterImpl), QORRingAnnounce);
   FindFilters(ring.Get())->SetFilters(filters);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_RenderProperties;
-  change.parameter = CustomPassFiltersProperty;
+  const auto change = VisSGOccurrenceUpdateData::MakeRenderPropUpdate(CustomPassFiltersProperty, nullptr);
   VisSGOccurrenceHook::FeatureModified(*rep, change);
   return true;
 }

@@ -47,9 +47,7 @@ void QOR3DPLMBagRep::SetPLMRenderingStyle(unsigned index, unsigned style) {
       !isObserved)
     return;
   VisSGNotifyChange(*this, VisSGFeature_Material);
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_RenderProperties;
-  change.parameter = MaterialProperty;
+  const auto change = VisSGOccurrenceUpdateData::MakeRenderPropUpdate(MaterialProperty, nullptr);
   VisSGOccurrenceHook::FeatureModified(*this, change);
 }
 

@@ -1,7 +1,7 @@
 #include "reps/QOR3DSemanticBagRep.h"
 
 #include "graph/QORSupportTypes.h"
-#include "occurrence/VisSGOccurrenceHook.h"
+#include "occurrence/VisSGFeatureChange.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
@@ -12,9 +12,7 @@ QOR3DSemanticBagRep::~QOR3DSemanticBagRep() = default;
 void QOR3DSemanticBagRep::SetType(unsigned char type) {
   if (type == _type) return;
   _type = type;
-  VisSGOccurrenceUpdateData change;
-  change.kind = VisSGFeature_Attributes;
-  VisSGOccurrenceHook::FeatureModified(*this, change);
+  VisSGNotifyChange(*this, VisSGFeature_Attributes);
 }
 
 int QOR3DSemanticBagRep::GetHidingMode() const {

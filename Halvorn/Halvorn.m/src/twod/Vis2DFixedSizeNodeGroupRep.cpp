@@ -77,7 +77,7 @@ void Group::SetScaleFactor(float factor) {
 }
 
 void Group::SetInvariantPoint(const QORMathPoint2Df& point) {
-  if (_invariantPoint && _invariantPoint->x == point.x && _invariantPoint->y == point.y) return;
+  if (_invariantPoint == point) return;
   _invariantPoint = point;
   Changed();
 }

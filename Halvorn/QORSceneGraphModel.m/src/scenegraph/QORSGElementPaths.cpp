@@ -159,7 +159,9 @@ QORRep* QORSGElementPaths::Find(QORRep& start, const Key& key) {
   Search& search = known->second;
   QORRep* found = search.Known(key);
   if (found) return found;
-  while ((found = search.Advance()) && (++tables.searched, !Matches(*found, key))) {
+  while ((found = search.Advance())) {
+    ++tables.searched;
+    if (Matches(*found, key)) break;
   }
   tables.longestSearch = std::max(tables.longestSearch, search.size);
   return found;

@@ -291,9 +291,8 @@ void TakePlacement(Context& context, const char* title, std::span<float> numbers
   if (names.empty())
     return context.Error("Error while parsing configuration { catalog = %s, key = %s, value = %s }",
                          context.catalog.c_str(), key.c_str(), value.c_str());
-  const Parameter *const first = context.FindShaderParameter(names.front()), *const last =
-                                                                                 context.FindShaderParameter(
-                                                                                     names.back());
+  const Parameter* const first = context.FindShaderParameter(names.front());
+  const Parameter* const last = context.FindShaderParameter(names.back());
   if (!first || !last) {
     const std::string missing = names.size() == 1 ? names[0] : "( " + names[0] + ", " + names[1] + " )";
     return context.Warning("Parameter %s as Mapping%s not found", missing.c_str(), title);
@@ -328,8 +327,8 @@ void TakeWraps(Context& context) {
   if (uName.empty() || vName.empty())
     return context.Error("Error while parsing configuration for wrapping { catalog = %s }",
                          context.catalog.c_str());
-  const Parameter *const u = context.FindShaderParameter(uName[0]), *const v =
-                                                                        context.FindShaderParameter(vName[0]);
+  const Parameter* const u = context.FindShaderParameter(uName[0]);
+  const Parameter* const v = context.FindShaderParameter(vName[0]);
   if (!u || !v)
     return context.Warning("Parameter ( %s, %s ) as Wrapping Mode not found", uName[0].c_str(),
                            vName[0].c_str());

@@ -1,7 +1,6 @@
 #include "drawables/vBodyDrawLists.h"
 
 #include <algorithm>
-#include <span>
 
 #include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DBoundingGP.h"
@@ -76,8 +75,8 @@ vBodyDrawLists::vBodyDrawLists(const vBodyView& body, TemporaryDrawInfo& build, 
 void vBodyDrawLists::AddAll() {
   const auto has = [&](vBodySemantic semantic) { return !_body.elements[semantic].empty(); };
   for (const vBodySemantic semantic : {eSemanticEdge, eSemanticBEdge, eSemanticISHAEdge}) {
-    for (const ViewModeKey key : std::span(EdgeKeys).first(has(semantic) ? std::size(EdgeKeys) : 0))
-      AddEdges(semantic, key);
+    if (!has(semantic)) continue;
+    for (const ViewModeKey key : EdgeKeys) AddEdges(semantic, key);
   }
   if (has(eSemanticISMEdge)) {
     for (const ViewModeKey key : GetSmoothEdgeKeys(_build.IsHighCurvatureStepEdgesCountInitialized()))

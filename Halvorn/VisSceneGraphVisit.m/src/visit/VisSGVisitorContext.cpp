@@ -8,9 +8,6 @@
 
 namespace {
 
-// Of an inheritance mode.
-enum Imposition : uint32_t { ImposesColor = 0x4 | 0x1000, ImposesThickness = 0x10, ImposesLineType = 0x40 };
-
 constexpr int FirstReadableFreeSlot = 20, LastReadableFreeSlot = 23;
 constexpr double FullChannel = 255;
 
@@ -90,10 +87,10 @@ void VisSGVisitorContext::Store(int id, _VisDataType type, const void* value) {
 }
 
 bool VisSGVisitorContext::IsLocked(_VisAttributeID id) const {
-  const uint32_t imposition = id <= VisAttributeID_Color       ? uint32_t{ImposesColor}
-                              : id == VisAttributeID_LineType  ? uint32_t{ImposesLineType}
-                              : id == VisAttributeID_Thickness ? uint32_t{ImposesThickness}
-                                                               : 0;
+  const int imposition = id <= VisAttributeID_Color       ? QORInheritColor | QORInheritAlpha
+                         : id == VisAttributeID_LineType  ? QORInheritLineType
+                         : id == VisAttributeID_Thickness ? QORInheritThickness
+                                                          : QORInheritNothing;
   return _state.lockMask & imposition &&
          _define.IsAttributeApply(VisSGVisitorStrategy_AttributeApply_Inheritance);
 }
