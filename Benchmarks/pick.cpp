@@ -9,13 +9,15 @@
 #include "base/QORVisualizationScheduler.h"
 #include "geometry/QOR3DViewport.h"
 #include "picking/QORPickPathList.h"
+#include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORPickingRender.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
 
-constexpr float Pixels = 1000, HalfWindow = 0.5f;
+constexpr float Pixels = 1000, HalfWindow = 0.5f, Radius = 5;
 
 struct View {
   explicit View(int leaves) : scene(leaves), support(new QORSupport(Pixels, Pixels, nullptr)) {
@@ -36,9 +38,31 @@ struct View {
   list<QORViewpoint> viewpoints;
 };
 
+template <float HalfSize>
 int Pick(View& view, float x, float y) {
   QORPickPathList hits;
-  QORPickingRender pick(*view.support, x, y, HalfWindow, HalfWindow, hits);
+  QORPickingRender pick(*view.support, x, y, HalfSize, HalfSize, hits);
+  pick.Draw(view.viewpoints, 0, 0);
+  return hits.GetPathCount() != 0;
+}
+
+// With its confirmation.
+int PickNear(View& view, float x, float y) {
+  QORPickPathList hits;
+  QORPickingNeighbourhoodRender pick(*view.support, x, y, Radius, hits);
+  pick.Draw(view.viewpoints, 0, 0);
+  return hits.GetPathCount() != 0;
+}
+
+// A ball as large as the window, where the scene lies.
+int Touch(View& view, float x, float y) {
+  QORMathPoint from, to;
+  view.viewpoint->ComputeModelFromPixel(x, y, from, to, Pixels, Pixels, view.support->GetMMInSupportUnit(),
+                                        1);
+  const QORMathPoint center = from + (to - from) * (from.z / (from.z - to.z));
+  const float radius = Radius * 2 * static_cast<float>(view.scene.side) / Pixels;
+  QORPickPathList hits;
+  QORPickingContactRender pick(*view.support, x, y, 1, hits, center, radius, QORMathDirectionf());
   pick.Draw(view.viewpoints, 0, 0);
   return hits.GetPathCount() != 0;
 }
@@ -79,7 +103,7 @@ void PickAndWalk(benchmark::State& state) {
   View view(static_cast<int>(state.range(0)));
   Sweep picks, walks;
   for (auto _ : state) {
-    picks.Run(view, Pick);
+    picks.Run(view, Pick<HalfWindow>);
     walks.Run(view, Walk);
   }
   const auto average = [](double sum) { return benchmark::Counter(sum, benchmark::Counter::kAvgIterations); };
@@ -95,6 +119,20 @@ BENCHMARK(PickAndWalk)
     ->Range(1000, 1000000)
     ->Iterations(50)
     ->Unit(benchmark::kMillisecond);
+
+// What looks for the nearest or the touched, beside plain picks with that window.
+void PickNearAndTouch(benchmark::State& state) {
+  View view(static_cast<int>(state.range(0)));
+  Sweep picks, near, touches;
+  for (auto _ : state) {
+    picks.Run(view, Pick<Radius>);
+    near.Run(view, PickNear);
+    touches.Run(view, Touch);
+  }
+  state.counters = {{"near/pick", near.microseconds / picks.microseconds},
+                    {"touch/pick", touches.microseconds / picks.microseconds}};
+}
+BENCHMARK(PickNearAndTouch)->Arg(1000000)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -14,6 +14,7 @@ tests=(
   graphviz
   imagemagick
   libbenchmark-dev
+  libembree-dev
   libgeos-dev
   libgmock-dev
   libgtest-dev

@@ -6,6 +6,8 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "mesh/QORVizUVRStreamOptions.h"
+#include "picking/PickSupport.h"
+#include "picking/QORSmartLoadingModelForSubElement.h"
 #include "settings/SGUseCanonicalReps.h"
 #include "shapes/QOR3DCanonicalRepConverter.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -113,6 +115,43 @@ TEST(BodiesInFiles, ProxiesStandInUntilTheFullRepsAreAskedFor) {
   EXPECT_STREQ(Child(*empty, 0).IsA(), "QORVizSurfacicRepProxy");
   EXPECT_EQ(empty->SwitchToFull(), S_OK);
   EXPECT_STREQ(Child(*empty, 0).IsA(), "QORSurfacicRep");
+}
+
+TEST(BodiesInFiles, ModelsOfPickedElementsLoadTheFullRep) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene");
+  const Root scene(MakeBag(QOR4x4Matrix(), MakeBody(0)));
+  directory.Write("scene", Save(*scene));
+  const auto look = [&](QORLightModelForSubElement& model, bool isSmart) {
+    int status;
+    const Root file(QORReadQMVRepSync(path.c_str(), status, QORQMVCompoundStorage));
+    auto& proxy = Child<QORVizSurfacicRepProxy>(*file, 0);
+    Stage stage;
+    stage.Add(static_cast<QOR3DRep*>(QORHold(file.get()).release()));
+    const Pick pick(stage.GetSupport(), 100, 75, 1);
+    ASSERT_TRUE(pick.Best());
+    const int number = pick.Best()->GetCurrentSubElement();
+    // The smart one may be off, as long as it knows where the element was seen.
+    model.SetIndex(isSmart ? 1000 : number);
+    model.SetRepWeakRef(QORHandler<QORRepWeakRef>::Adopt(proxy.GetRepWeakRef()));
+    model.SetMatrix(pick.Best()->GetMatrix());
+    model.SetIntersection(pick.Best()->GetGlobalIntersection());
+    EXPECT_EQ(model.GetPrimitive() == nullptr, isSmart);
+    const Held<QORGraphicPrimitive> gp(model.GetGraphicalObject());
+    ASSERT_STREQ(Child(*file, 0).IsA(), "QORSurfacicRep");
+    EXPECT_EQ(gp.get(), Child<QORSurfacicRep>(*file, 0).GetGeomElement(number));
+    EXPECT_EQ(model.GetIndex(), number);
+  };
+  QORLightModelForSubElement light;
+  look(light, false);
+  QORSmartLoadingModelForSubElement smart;
+  Stage stage;
+  smart.Set3DViewpoint(&stage.GetViewpoint());
+  smart.SetSupportWidthAndHeight(Stage::Width, Stage::Height);
+  smart.SetMMInSupportUnit(stage.GetSupport().GetMMInSupportUnit());
+  smart.SetPickingWindowSize(1);
+  look(smart, true);
+  EXPECT_EQ(smart.Get3DViewpoint(), nullptr);
 }
 
 TEST(BodiesInFiles, UVRepsStayThemselvesInTheirOwnFormat) {

@@ -19,6 +19,11 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
+#include "picking/QORCollisionRender.h"
+#include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
+#include "picking/QORPickingNormalRender.h"
+#include "picking/QORPickingVolumeRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -261,6 +266,30 @@ bool IsSound(const QORPickPath& hit) {
          std::isfinite(point.x + point.y + point.z);
 }
 
+// With the renders that look for more than a pixel; answers how much they found.
+int PickOtherwise(Stage& stage, float x, float y, float size) {
+  QORSupport& support = stage.GetSupport();
+  list<QORViewpoint>& viewpoints = support.GetListOfViewpoint();
+  QORPickPathList near, touched, normals, volumes;
+  QORPickingNeighbourhoodRender(support, x, y, size, near).Draw(viewpoints, 0, 0);
+  QORPickingContactRender(support, x, y, size, touched, {x / 100, y / 100, 0}, size / 10, {})
+      .Draw(viewpoints, 0, 0);
+  QORPickingNormalRender(support, x, y, size, size, normals).Draw(viewpoints, 0, 0);
+  QORPickingVolumeRender(support, x, y, size, size, volumes).Draw(viewpoints, 0, 0);
+  QORCollisionRender probe(support);
+  probe.SetRangeGainDevice(std::min(size, 200.f), 1);
+  for (QORRep* const rep : viewpoints[0]->GetRepList()) rep->Draw(probe, 0);
+  QORMathVectorf force;
+  probe.GetResultRendering(1, force);
+  EXPECT_TRUE(std::isfinite(force.x + force.y + force.z));
+  int count = 0;
+  for (const QORPickPathList* const hits : {&near, &touched, &normals, &volumes}) {
+    count += hits->GetPathCount();
+    for (const QORPickPath* const hit : hits->GetPickPathList()) EXPECT_TRUE(IsSound(*hit));
+  }
+  return count;
+}
+
 }  // namespace
 
 TEST(HostileScene, IsDrawnAndPickedWithoutHarm) {
@@ -281,6 +310,7 @@ TEST(HostileScene, IsDrawnAndPickedWithoutHarm) {
       const Pick pick(stage.GetSupport(), x, y, halfSize);
       hits += pick.Count();
       for (const QORPickPath* hit : pick.All()) EXPECT_TRUE(IsSound(*hit));
+      hits += PickOtherwise(stage, x, y, halfSize);
     }
   }
   EXPECT_GT(hits, 300);

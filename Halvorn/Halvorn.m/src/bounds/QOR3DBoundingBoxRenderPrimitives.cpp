@@ -12,43 +12,13 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
-#include "primitives/VisPrimitive.h"
-#include "primitives/VisPrimitiveItem.h"
+#include "primitives/VisPrimitiveRuns.h"
 #include "reps/QOR3DPointCloudRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DPolygonGP.h"
 #include "twod/QOR2DRectangleGP.h"
-
-namespace {
-
-// Calls f(draw type, points, count) for each run of each index set: restarts end a run.
-template <class F>
-void ForEachRun(const VisPrimitive& primitive, F f) {
-  void* cursor = nullptr;
-  if (FAILED(primitive.StartIteration(cursor, VisDrawTypeMask_All))) return;
-  std::vector<QORMathPointf> points;
-  for (VisSGPrimitiveItem* next = nullptr; SUCCEEDED(primitive.GetNext(cursor, next)) && next;
-       next = nullptr) {
-    const std::unique_ptr<VisPrimitiveItem> item(static_cast<VisPrimitiveItem*>(next));
-    std::vector<unsigned> ends = item->GetRestarts();
-    ends.push_back(item->GetNumberOfVertices() - static_cast<unsigned>(ends.size()));
-    unsigned vertex = 0;
-    for (const unsigned end : ends) {
-      points.clear();
-      for (QORMathPointf point; vertex < end; points.push_back(point)) {
-        if (FAILED(
-                item->GetVertexComponent(vertex++, VisVertexComponent_Position, VisDataType_Floatx3, &point)))
-          point.x = NAN;
-      }
-      if (!points.empty()) f(item->GetConnectivityType(), &points[0].x, static_cast<int>(points.size()));
-    }
-  }
-  primitive.EndIteration(cursor);
-}
-
-}  // namespace
 
 // Surfaces.
 
@@ -134,7 +104,7 @@ void QOR3DBoundingBoxRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud) {
 
 void QOR3DBoundingBoxRender::DrawVisPrimitive(VisPrimitive& primitive) {
   if (!IsFirstLook()) return;
-  ForEachRun(primitive, [this](unsigned type, const float* points, int count) {
+  ForEachRun(primitive, VisDrawTypeMask_All, [this](unsigned type, const float* points, int count) {
     if (!GetfiltersComputing()) return AddPoints(points, count, Surface);
     if (type & VisDrawTypeMask_Points) return AddPoints(points, count, Marker);
     if (type & VisDrawTypeMask_Lines) {
@@ -145,9 +115,8 @@ void QOR3DBoundingBoxRender::DrawVisPrimitive(VisPrimitive& primitive) {
                                                : QORLineOpen,
                      Line);
     }
-    const bool isFan = type & (VisDrawType_TriangleFan | VisDrawType_TriangleFanRestart);
-    for (size_t i = 0; i + 2 < static_cast<size_t>(count); i += type == VisDrawType_Triangles ? 3 : 1)
-      EvaluateAsExtremityTriangle(points + (isFan ? 0 : 3 * i), points + 3 * i + 3, points + 3 * i + 6);
+    ForEachTriangleOfRun(type, points, count,
+                         [this](auto... corners) { EvaluateAsExtremityTriangle(corners...); });
   });
 }
 

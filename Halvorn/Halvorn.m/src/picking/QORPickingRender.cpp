@@ -519,10 +519,10 @@ void QORPickingRender::AddPickPath() {
 void QORPickingRender::AddPickPath(int kind) {
   QORPickPath& path = GetCurrentPath();
   const bool isFull = _pickPathList.GetPathCount() >= _pickPathList.GetMaxPickLimit();
-  if (isFull && path.GetZBuffer() && !KeepsBestHits()) return path.ForgetHit();
+  if (isFull && path.GetZBuffer() && !KeepsBestHits()) return ForgetHit(path);
   if (!_pickingEnabled || !GetUnmovedViewpoint()) return;
   const QORMathPoint& point = path.GetIntersectionPoint();
-  if (!std::isfinite(point.x + point.y + point.z)) return path.ForgetHit();  // below a senseless matrix
+  if (!std::isfinite(point.x + point.y + point.z)) return ForgetHit(path);  // below a senseless matrix
   path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
   if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
@@ -533,7 +533,7 @@ void QORPickingRender::AddPickPath(int kind) {
 
   // The walk goes on from here with a path of its own.
   _current_path = new QORPickPath(path);
-  _current_path->ForgetHit();
+  ForgetHit(*_current_path);
   Keep(&path);
 }
 

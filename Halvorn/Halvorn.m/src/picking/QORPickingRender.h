@@ -15,6 +15,7 @@ class QORMathBox;
 class QORPickPathList;
 class QORVisClippingFilter;
 class QORVisTetrahedron;
+struct QORViz3DFaceView;
 
 // What a picking render copies when it is copied, beside the state of its base.
 struct QORPickingRenderState {
@@ -272,6 +273,13 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
   // True in renders that want reps outside the window too: bags then pass over none of their children.
   virtual bool LooksBeyondWindow() const { return false; }
+  // True in renders that test all elements of a primitive before they put the current path into the list.
+  // Others stop at the first point, segment or area that is hit.
+  virtual bool TestsAllElements() const { return false; }
+  // True in renders that look at _vertexNormals.
+  virtual bool WantsNormals() const { return false; }
+  // The path stays where it is and becomes ready for another hit.
+  virtual void ForgetHit(QORPickPath& path) const { path.ForgetHit(); }
   // The points of an indexed line come by number, null where there is none. Here the first hit ends the line.
   virtual void PickIndexedLine(int count, int kind, const std::function<const float*(int)>& getPoint);
 
@@ -350,10 +358,18 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   bool GetDepth(const QORMathPoint& point, float& depth) const;
   bool IsEdgeOn(const QORMathVector& plane);
   void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
+  // A mesh of so many floats, at least one vertex; the normals may be null.
+  void PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count, const float* normals);
   bool IsPickable(const QORGraphicAttributeSet& attributes) const;
+  bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
 
   QORPickPathList& _pickPathList;
+  QORPickPath* _current_path;
+  // The normals of the vertices of the face under test, three floats each, or null; and where in there those
+  // of the corners of the triangle under test lie.
+  const float* _vertexNormals = nullptr;
+  size_t _corners[3] = {};
 
  private:
   // The depths between which the ray runs in its plane.
@@ -391,7 +407,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   int ComputePriority(int kind) const;
   bool ApplyInMode(const QORGraphicAttributeSet& attributes, int mode);
   bool IsPixelClipped(const QORMathPoint2Df& pixel) const;
-  bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
 
   void CheckClippingIsOver() const;
   bool AreCutsCapped() const;
@@ -416,13 +431,12 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void PickCharacter(const QOR2DGeometricTextGP& gp);
   void PickPixelRectangle(const QORMathPoint& position, float left, float bottom, int width, int height,
                           float sheetDimension);
+  bool PickQuadrangle(const float* a, const float* b, const float* c, const float* d, int edgesFirst);
   bool PickWideSymbol(const float* point);
   bool IsCursorInPolygon(const float* points, int count) const;
   bool PickPolygon(const float* points, int count);
   bool PickPrimitives(const float* points, int count, int primitiveCount, const int* kinds,
                       const int* lengths, const int* indices);
-
-  QORPickPath* _current_path;
 
   // In the frame of the root.
   QOR3DViewport _window;

@@ -83,6 +83,18 @@ void QORPickingRender::GetPixelAxes(const QORMathPoint& position, QORMathVector&
   up = toElement * (atDepth(2) - atDepth(0)) / size.y;
 }
 
+// The corners come in their order around it.
+bool QORPickingRender::PickQuadrangle(const float* a, const float* b, const float* c, const float* d,
+                                      int edgesFirst) {
+  if (IsOnSheet() && IsCursorOutsideClipped2DViewport()) return false;
+  const auto pick = [&](const float* second, const float* third) {
+    return (IsOnSheet() ? PickTriangle2D(a, second, third, edgesFirst)
+                        : PickTriangle3D(a, second, third, nullptr, 0)) != 0;
+  };
+  const bool hit = pick(b, c);
+  return hit && !TestsAllElements() ? hit : pick(c, d) || hit;
+}
+
 // A rectangle of the screen at the depth of a point: the offset of its lower left corner, and its size.
 void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float left, float bottom, int width,
                                           int height, float sheetDimension) {
@@ -95,12 +107,8 @@ void QORPickingRender::PickPixelRectangle(const QORMathPoint& position, float le
   const QORMathPoint corner = anchor + right * left + up * bottom;
   const QORMathPointf a(corner), b(corner + right * width), c(corner + right * width + up * height),
       d(corner + up * height);
-  if (!IsOnSheet()) {
-    if (PickTriangle3D(&a.x, &b.x, &c.x, nullptr, 0) || PickTriangle3D(&a.x, &c.x, &d.x, nullptr, 0))
-      AddPickPath();
-  } else if (!IsCursorOutsideClipped2DViewport() &&
-             (PickTriangle2D(&a.x, &b.x, &c.x, 0) || PickTriangle2D(&a.x, &c.x, &d.x, 0))) {
-    _current_path->SetDimension(sheetDimension);
+  if (PickQuadrangle(&a.x, &b.x, &c.x, &d.x, 0)) {
+    if (IsOnSheet() && !TestsAllElements()) _current_path->SetDimension(sheetDimension);
     AddPickPath();
   }
   _trap.flattening = flattening;
@@ -132,25 +140,23 @@ void QORPickingRender::ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) {
   gp->GetBoundingBox(low, high);
   if (low.x == high.x || low.y == high.y) return;
   const float a[] = {low.x, low.y, low.z}, b[] = {high.x, low.y, low.z};
-  const float c[] = {low.x, high.y, low.z}, d[] = {high.x, high.y, low.z};
-  const bool hit = IsOnSheet() ? !IsCursorOutsideClipped2DViewport() &&
-                                     (PickTriangle2D(a, b, c, 1) || PickTriangle2D(b, c, d, 1))
-                               : PickTriangle3D(a, b, c, nullptr, 0) || PickTriangle3D(b, d, c, nullptr, 0);
-  if (hit) AddPickPath();
+  const float c[] = {high.x, high.y, low.z}, d[] = {low.x, high.y, low.z};
+  if (PickQuadrangle(a, b, c, d, 1)) AddPickPath();
 }
 
 // On sheets. Shown in space, they lie in the plane z = 0.
 
 void QORPickingRender::ImmediateDraw2DMarker(const float* points, int count, QORSymbolType symbol) {
   constexpr int WideSymbol = 33;
-  for (int i = 0; points && i < count; ++i) {
+  bool hit = false;
+  for (int i = 0; points && i < count && (!hit || TestsAllElements()); ++i) {
     const float* const point = points + 2 * size_t(i);
     const float inSpace[] = {point[0], point[1], 0};
-    const bool hit = !IsOnSheet()           ? PickPoint3D(inSpace, 0, nullptr, 0)
-                     : symbol == WideSymbol ? PickWideSymbol(inSpace)
-                                            : PickPoint2D(point, 0);
-    if (hit) return AddPickPath();
+    hit |= (!IsOnSheet()                                  ? PickPoint3D(inSpace, 0, nullptr, 0)
+            : symbol == WideSymbol && !TestsAllElements() ? PickWideSymbol(inSpace)
+                                                          : PickPoint2D(point, 0)) != 0;
   }
+  if (hit) AddPickPath();
 }
 
 bool QORPickingRender::PickWideSymbol(const float* point) {
@@ -171,9 +177,14 @@ void QORPickingRender::ImmediateDraw2DLine(const float* points, int count, int k
     for (int i = 0; i < count; ++i) inSpace.insert(inSpace.end(), {points[2 * i], points[2 * i + 1], 0});
     return ImmediateDraw3DLine(inSpace.data(), count, kind, flag);
   }
+  bool hit = false;
   for (int i = 0; i + 1 < count; i += kind == 0 ? 2 : 1) {
-    if (PickLine2D(points + 2 * size_t(i), points + 2 * size_t(i + 1), 1)) AddPickPath();
+    hit |= PickLine2D(points + 2 * size_t(i), points + 2 * size_t(i + 1), 1) != 0;
+    if (!hit || TestsAllElements()) continue;
+    AddPickPath();
+    hit = false;
   }
+  if (hit) AddPickPath();
 }
 
 void QORPickingRender::ImmediateDraw2DAnnotationText(const float* position, const QORUnicodeString& text,
@@ -225,7 +236,7 @@ void QORPickingRender::ImmediateDraw2DPolygon(const float* points, int count, in
                                       : PickPolygon(points, count);
   if (!hit) return;
   if (IsTestCursorOutsideClipped2DViewportActive() && IsCursorOutsideClipped2DViewport())
-    _current_path->ForgetHit();
+    ForgetHit(*_current_path);
   else
     AddPickPath();
 }
@@ -254,12 +265,13 @@ bool QORPickingRender::IsCursorInPolygon(const float* points, int count) const {
 bool QORPickingRender::PickPolygon(const float* points, int count) {
   if (count < 3) return false;
   const auto corner = [&](int i) { return points + 2 * size_t(i % count); };
-  for (int i = 0; IsOnSheet() && i < count; ++i)
-    if (PickLine2D(corner(i), corner(i + 1), 2)) return true;
-  if (!IsCursorInPolygon(points, count)) return false;
-  for (int i = 2; i < count; ++i)
-    if (PickTriangle2D(points, corner(i - 1), corner(i), 1)) return true;
-  return false;
+  bool hit = false;
+  const auto goesOn = [&] { return !hit || TestsAllElements(); };
+  for (int i = 0; IsOnSheet() && i < count && goesOn(); ++i)
+    hit |= PickLine2D(corner(i), corner(i + 1), 2) != 0;
+  if (!goesOn() || !IsCursorInPolygon(points, count)) return hit;
+  for (int i = 2; i < count && goesOn(); ++i) hit |= PickTriangle2D(points, corner(i - 1), corner(i), 1) != 0;
+  return hit;
 }
 
 // Triangles (4), strips (5) and fans (6) whose indices start at 1. Those who trust their indices, as
@@ -271,21 +283,24 @@ bool QORPickingRender::PickPrimitives(const float* points, int count, int primit
   const auto corner = [&](int index) {
     return index >= 1 && (index <= count || count == 0) ? points + 2 * size_t(index - 1) : nullptr;
   };
+  bool hit = false;
   for (int i = 0; i < primitiveCount && lengths[i] >= 0; indices += lengths[i++]) {
     if (kinds[i] < Triangles || kinds[i] > Fan) continue;
     for (int last = 2; last < lengths[i]; last += kinds[i] == Triangles ? 3 : 1) {
       const int first = kinds[i] == Fan ? 0 : last - 2;
-      if (PickTriangle2D(corner(indices[first]), corner(indices[last - 1]), corner(indices[last]), 1))
-        return true;
+      hit |= PickTriangle2D(corner(indices[first]), corner(indices[last - 1]), corner(indices[last]), 1) != 0;
+      if (hit && !TestsAllElements()) return true;
     }
   }
-  return false;
+  return hit;
 }
 
 void QORPickingRender::ImmediateDraw2DQuadStrip(const float* points, int count, const float*) {
   if (_skipDepth || !points || IsCursorOutsideClipped2DViewport()) return;
-  for (int i = 0; i + 2 < count; ++i) {
+  bool hit = false;
+  for (int i = 0; i + 2 < count && (!hit || TestsAllElements()); ++i) {
     const float* const corner = points + 2 * size_t(i);
-    if (PickTriangle2D(corner, corner + 2, corner + 4, 1)) return AddPickPath();
+    hit |= PickTriangle2D(corner, corner + 2, corner + 4, 1) != 0;
   }
+  if (hit) AddPickPath();
 }

@@ -119,11 +119,20 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   QORViz3DFaceView view;
-  if (_skipDepth || !vertices || !face || !face->GetView(view)) return;
-  const size_t count = 3 * size_t{buffer->GetNumberOfVertices()};
+  if (!vertices || !face || !face->GetView(view)) return;
+  const unsigned count = buffer->GetNumberOfVertices();
+  const bool hasNormals = WantsNormals() && buffer->GetNumberOfNormals() == count;
+  PickFace(view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr);
+}
+
+void QORPickingRender::PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count,
+                                const float* normals) {
+  if (_skipDepth) return;
+  _vertexNormals = normals;
   bool hit = false;
   const auto test = [&](size_t a, size_t b, size_t c, int element) {
-    if (std::max({a, b, c}) + 3 > count) return true;
+    if (std::max({a, b, c}) > count - 3) return true;
+    _corners[0] = a, _corners[1] = b, _corners[2] = c;
     if (!PickTriangle3D(vertices + a, vertices + b, vertices + c, nullptr, element)) return true;
     hit = true;
     return !_stopAfterFirstPick;
@@ -139,6 +148,7 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
     ForEachTriangle<uint16_t>(view, test, endElement);
   else
     ForEachTriangle<uint32_t>(view, test, endElement);
+  _vertexNormals = nullptr;
   if (hit) AddPickPath();
 }
 
@@ -151,7 +161,6 @@ void QORPickingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   SetCurrentVertexBuffer(outer);
 }
 
-// The first segment in the window is the hit.
 template <class GetPoint>
 void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
   const int segments = closed ? count : count - 1;
@@ -159,12 +168,16 @@ void QORPickingRender::PickPolyline(int count, bool closed, GetPoint getPoint) {
     if (closed) return getPoint((i + count) % count);
     return i >= 0 && i < count ? getPoint(i) : nullptr;
   };
+  bool hit = false;
   for (int i = 0; i < segments; ++i) {
     const float *const a = getPoint(i), *const b = neighbour(i + 1);
     if (!a || !b || !PickLine3D(a, b, 1, nullptr, 0)) continue;
+    hit = true;
+    if (TestsAllElements()) continue;
     SetPickPathLineNormal(a, b, neighbour(i - 1), neighbour(i + 2));
-    return RecordLine();
+    break;
   }
+  if (hit) RecordLine();
 }
 
 void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
@@ -178,7 +191,8 @@ void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
   const Vertices points{vertices, 3 * size_t{buffer->GetNumberOfVertices()},
                         Indices{indices, type, edge->IsPacked() != 0}};
   const int last = static_cast<int>(count) - 1;
-  if (!IsOnSheet() && (GetTrap().flattening || MayReach(GetTrap().window, points, last + 1)))
+  if (IsOnSheet()) return;
+  if (LooksBeyondWindow() || GetTrap().flattening || MayReach(GetTrap().window, points, last + 1))
     PickPolyline(last + 1, false, [&](int i) { return points(last - i); });
 }
 
@@ -204,13 +218,17 @@ template <class GetPoint>
 void QORPickingRender::PickLines(int count, int kind, GetPoint getPoint) {
   if (_skipDepth || count < 2) return;
   if (kind != 0) return PickPolyline(count, kind >= 2, getPoint);
+  bool hit = false;
   for (int i = 0; i + 1 < count; i += 2) {
     const float *const a = getPoint(i), *const b = getPoint(i + 1);
     if (!a || !b || !PickLine3D(a, b, 1, nullptr, i / 2 + 1)) continue;
+    hit = TestsAllElements();
+    if (hit) continue;
     _current_path->SetNormal(QORMathDirectionf(1, 0, 0));
     RecordLine();
     if (!(_subSubElementsMode & Segments)) return;
   }
+  if (hit) RecordLine();
 }
 
 void QORPickingRender::PickIndexedLine(int count, int kind,
@@ -231,11 +249,16 @@ void QORPickingRender::DrawQORViz3DLine(QORViz3DLine* line) {
 }
 
 void QORPickingRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) {
+  const int kind = _depthTestKind == 30 ? 1 : 0;
+  bool hit = false;
   for (int i = 0; points && i < count; ++i) {
     if (!PickPoint3D(points + 3 * size_t(i), 0, nullptr, i + 1)) continue;
-    AddPickPath(_depthTestKind == 30 ? 1 : 0);
+    hit = TestsAllElements();
+    if (hit) continue;
+    AddPickPath(kind);
     if (!(_subSubElementsMode & Points)) return;
   }
+  if (hit) AddPickPath(kind);
 }
 
 void QORPickingRender::DrawQORViz3DMarker(QORViz3DMarker* marker) {

@@ -233,7 +233,7 @@ QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
   QORMathPoint2Df pixel;
   const QORMathVector2Df size = GetPictureSize();
   const bool isFlat = IsFlattened();
-  const QORMathPointf placed = isFlat ? *GetTrap().flattening * point : point;
+  const QORMathPointf placed = isFlat ? QORMathPointf(GetTrap().Place(QORMathPoint(point))) : point;
   (isFlat ? GetOuterViewpoint() : GetViewpoint())
       ->ComputePixelFromModel(placed, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
   return pixel;

@@ -9,15 +9,18 @@ using Engine = QORRefinementEngine;
 void QORPickingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
   const auto test = [this](const Engine::_MeshCBData_& mesh) {
     bool hit = false;
+    _vertexNormals = mesh.normals;
     for (unsigned i = 0; i < mesh.triangleCount; ++i) {
-      const auto corner = [&](unsigned k) {
-        return mesh.vertices + size_t{3} * QORVizIndices::Get(mesh.indices, mesh.indexType, 3 * i + k);
-      };
-      if (!PickTriangle3D(corner(0), corner(1), corner(2), nullptr, static_cast<int>(i))) continue;
+      for (unsigned k = 0; k < 3; ++k)
+        _corners[k] = size_t{3} * QORVizIndices::Get(mesh.indices, mesh.indexType, 3 * i + k);
+      if (!PickTriangle3D(mesh.vertices + _corners[0], mesh.vertices + _corners[1],
+                          mesh.vertices + _corners[2], nullptr, static_cast<int>(i)))
+        continue;
       hit = !(_subSubElementsMode & Triangles);
       if (!hit) AddPickPath();
       if (_stopAfterFirstPick) break;
     }
+    _vertexNormals = nullptr;
     if (hit) AddPickPath();
   };
   if (_skipDepth) return;

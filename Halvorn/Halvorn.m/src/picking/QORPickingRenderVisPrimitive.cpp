@@ -1,8 +1,10 @@
 // How the picking render takes the primitives of the render engine apart.
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <optional>
+#include <vector>
 
 #include "Engine/VisCore.h"
 #include "System/QORHolder.h"
@@ -37,13 +39,14 @@ struct Run {
   }
 };
 
-struct Positions : Run {
+// Positions or normals.
+struct Component : Run {
   unsigned dimension = 0;
   bool isDouble = false;
 };
 
-// False unless there is one position for each vertex, in floats or doubles.
-bool GetPrimitivePositionComponent(const VisPrimitive& primitive, Positions& positions) {
+// False unless there is one for each vertex, in floats or doubles.
+bool ReadComponent(const VisPrimitive& primitive, _VisVertexComponent name, Component& component) {
   VisVerticesDescription* description = nullptr;
   if (FAILED(primitive.GetVerticesDescription(description))) return false;
   const QORHolder<VisVerticesDescription> hold(description);
@@ -51,15 +54,28 @@ bool GetPrimitivePositionComponent(const VisPrimitive& primitive, Positions& pos
   unsigned multiplicity, offset;
   _VisDataType type;
   _VisVerticesDescriptionCardinality cardinality;
-  if (FAILED(description->GetComponentByName(VisVertexComponent_Position, buffer, positions.count,
-                                             multiplicity, type, offset, cardinality, positions.stride)))
+  if (FAILED(description->GetComponentByName(name, buffer, component.count, multiplicity, type, offset,
+                                             cardinality, component.stride)))
     return false;
   const int kind = VisDataTypeScalarKind(type);
-  positions.isDouble = kind == VisDataType_Double;
-  positions.dimension = static_cast<unsigned>(VisDataTypeComponentCount(type)) * multiplicity;
-  return positions.Find(buffer, offset, size_t(VisDataTypeSizeInBytes(type)) * multiplicity) &&
+  component.isDouble = kind == VisDataType_Double;
+  component.dimension = static_cast<unsigned>(VisDataTypeComponentCount(type)) * multiplicity;
+  return component.Find(buffer, offset, size_t(VisDataTypeSizeInBytes(type)) * multiplicity) &&
          cardinality == VisVerticesDescriptionCardinality_PerVertex &&
-         (kind == VisDataType_Float || positions.isDouble) && positions.dimension >= 2;
+         (kind == VisDataType_Float || component.isDouble) && component.dimension >= 2;
+}
+
+// None unless each of so many vertices has one in space.
+std::vector<float> ReadNormals(const VisPrimitive& primitive, unsigned vertexCount) {
+  Component normals;
+  std::vector<float> floats;
+  if (!ReadComponent(primitive, VisVertexComponent_Normal, normals) || normals.dimension != 3 ||
+      normals.isDouble || normals.count != vertexCount)
+    return floats;
+  for (unsigned i = 0; i < vertexCount; ++i)
+    floats.insert(floats.end(),
+                  {normals.Get<float>(i, 0), normals.Get<float>(i, 1), normals.Get<float>(i, 2)});
+  return floats;
 }
 
 struct IndexRun : Run {
@@ -91,7 +107,7 @@ struct IndexRun : Run {
 template <class Number>
 class QORPickingRender::IndexSetPicker {
  public:
-  IndexSetPicker(QORPickingRender& render, const Positions& positions, const IndexRun& indices,
+  IndexSetPicker(QORPickingRender& render, const Component& positions, const IndexRun& indices,
                  bool recordsEach)
       : _render(render), _positions(positions), _indices(indices), _recordsEach(recordsEach) {}
 
@@ -159,7 +175,7 @@ class QORPickingRender::IndexSetPicker {
     if (!from.exists || !to.exists) return;
     if (IsFlat()) return Count(_render.PickLine2D(from.at, to.at, 1));
     if (!_render.PickLine3D(from.at, to.at, 1, nullptr, _element)) return;
-    if (!HoldsThisElement()) return Count(true);
+    if (_render.TestsAllElements() || !HoldsThisElement()) return Count(true);
     const Point previous = GetPrimitiveItemVertexPosition(before),
                 next = GetPrimitiveItemVertexPosition(after);
     _render.SetPickPathLineNormal(from.at, to.at, before != a && previous.exists ? previous.at : nullptr,
@@ -172,6 +188,8 @@ class QORPickingRender::IndexSetPicker {
                              GetPrimitiveItemVertexPosition(c)};
     ++_element;
     if (!corners[0].exists || !corners[1].exists || !corners[2].exists) return;
+    std::ranges::transform(std::array{a, b, c}, _render._corners,
+                           [this](unsigned i) { return size_t{3} * _indices[i]; });
     const Number *const p = corners[0].at, *const q = corners[1].at, *const r = corners[2].at;
     Count(IsFlat() ? _render.PickTriangle2D(p, q, r, 1) : _render.PickTriangle3D(p, q, r, nullptr, _element));
   }
@@ -206,7 +224,7 @@ class QORPickingRender::IndexSetPicker {
   }
 
   QORPickingRender& _render;
-  const Positions& _positions;
+  const Component& _positions;
   const IndexRun& _indices;
   const bool _recordsEach;
   int _element = 0;
@@ -216,8 +234,10 @@ class QORPickingRender::IndexSetPicker {
 
 // Triangles come first, then lines, then points: at one place the last one is the hit.
 void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
-  Positions positions;
-  if (_skipDepth || !GetPrimitivePositionComponent(primitive, positions)) return;
+  Component positions;
+  if (_skipDepth || !ReadComponent(primitive, VisVertexComponent_Position, positions)) return;
+  const std::vector<float> normals =
+      WantsNormals() ? ReadNormals(primitive, positions.count) : std::vector<float>();
   unsigned setCount = 0;
   primitive.GetNumberOfIndicesDescription(setCount);
 
@@ -225,6 +245,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     bool hit = false;
     _visPrimitiveKind = kind;
     _visPrimitiveItem = 0;
+    _vertexNormals = normals.empty() ? nullptr : normals.data();
     for (unsigned i = 0; i < setCount && !(hit && _stopAfterFirstPick == 1); ++i) {
       VisIndicesDescription* description = nullptr;
       unsigned drawType = 0;
@@ -240,6 +261,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     }
     _visPrimitiveItem = -1;
     _visPrimitiveKind = 0;
+    _vertexNormals = nullptr;
     return hit;
   };
 
@@ -249,7 +271,7 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
                                   {VisDrawTypeMask_Lines, Segments},
                                   {VisDrawTypeMask_Points, Points}}) {
     const bool recordsEach = _subSubElementsMode & bit;
-    if (shared && recordsEach) _current_path->ForgetHit();
+    if (shared && recordsEach) ForgetHit(*_current_path);
     const bool hit = pickPass(kind, recordsEach);
     if (hit && _stopAfterFirstPick == 1) return;
     if (hit && !recordsEach)

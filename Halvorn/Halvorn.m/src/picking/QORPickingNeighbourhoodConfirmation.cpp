@@ -1,0 +1,227 @@
+// How the neighbourhood render tells what can be seen among its hits. It looks at small neighbourhoods again,
+// and only at what it has found.
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+#include <vector>
+
+#include "System/QORHolder.h"
+#include "graph/QORRep.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
+#include "support/QORSupport.h"
+#include "viewpoint/QORViewpoint.h"
+
+class QORPickingNeighbourhoodRender::Confirmation {
+ public:
+  Confirmation(const QORPickingNeighbourhoodRender& render, list<QORViewpoint>& viewpoints)
+      : _render(render),
+        _viewpoints(viewpoints),
+        _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
+        _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {}
+
+  void Run() {
+    GetPickPathesByViewpoint();
+    if (_sorted.size() < 2) return;
+    GetPickPathesByType();
+    GetVisibleFaces();
+    Indices visible = _others, hidden;
+    visible.insert(visible.end(), _faces.begin(), _faces.end());
+    const size_t before = visible.size();
+    for (const auto& [pixel, points] : GetIntersectionList(_points))
+      GetVisiblePointsOnIntersection(pixel, points, visible, hidden);
+    if (visible.size() == before)
+      for (const auto& [pixel, lines] : GetIntersectionList(_lines))
+        GetVisibleLinesOnIntersection(pixel, lines, visible, hidden);
+    Rebuild(visible, hidden);
+  }
+
+ private:
+  // Places in the list of hits.
+  using Indices = std::vector<int>;
+  using Pixel = std::pair<float, float>;
+  static constexpr QORVizPickPathHiddenMode NotHidden{0}, HiddenByOthers{1}, OutOfQuestion{2};
+
+  static Indices Join(Indices first, const Indices& second) {
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
+  }
+  static bool Has(const Indices& indices, int index) { return std::ranges::count(indices, index) != 0; }
+  bool IsPoint(int i) const { return _paths[i]->GetDimension() < 0.5f; }
+  bool IsFace(int i) const { return _paths[i]->GetDimension() >= 1.5f; }
+
+  // What depth sorts, viewpoint after viewpoint, and what it doesn't.
+  void GetPickPathesByViewpoint() {
+    const int count = static_cast<int>(_paths.size());
+    for (int i = 0; i < count; ++i)
+      if (!_paths[i]->GetZBuffer()) _others.push_back(i);
+    for (QORViewpoint* const viewpoint : _viewpoints)
+      for (int i = 0; i < count; ++i)
+        if (_paths[i]->GetZBuffer() && _paths[i]->GetViewpoint() == viewpoint) _sorted.push_back(i);
+  }
+
+  void GetPickPathesByType() {
+    for (const int i : _sorted) {
+      QORVizPickPathHiddenMode mode;
+      if (_paths[i]->IsHidden(mode) && mode == OutOfQuestion) continue;
+      (IsFace(i) ? _faces : IsPoint(i) ? _points : _lines).push_back(i);
+    }
+  }
+
+  // Keeps the faces that are in front somewhere in the neighbourhood.
+  void GetVisibleFaces() {
+    constexpr float Reach = 3;
+    const Indices all = std::exchange(_faces, {});
+    for (const Pixel& sample : GetSamples()) {
+      if (!PickOnIntersection(sample, _faces, Reach).empty()) continue;
+      const Indices found = PickOnIntersection(sample, all, Reach);
+      if (!found.empty()) _faces.push_back(found[0]);
+    }
+  }
+
+  // A grid over the part of the disc that lies in the picture, wider in large ones. A disc that is too small
+  // for it has its middle.
+  std::vector<Pixel> GetSamples() const {
+    constexpr float Step = 5, MostSteps = 64;
+    const auto [x, dx, y, dy] = _render._pickWindow;
+    const float radius = std::ceil(dx);
+    const auto getSteps = [&](float middle, float half, float size) {
+      const float first = std::trunc(std::max(-half, -middle)),
+                  last = std::ceil(std::min(half, size - middle));
+      const float step = std::max(Step, std::ceil((last - first) / MostSteps));
+      std::vector<float> steps;
+      for (float offset = first; offset < last; offset += step) steps.push_back(offset);
+      return steps;
+    };
+    std::vector<Pixel> samples;
+    for (const float iy : getSteps(y, dy, _render._height))
+      for (const float ix : getSteps(x, dx, _render._width))
+        if (ix * ix + iy * iy <= radius * radius)
+          samples.emplace_back(std::trunc(x + ix), std::trunc(y + iy));
+    if (samples.empty()) samples.emplace_back(x, y);
+    return samples;
+  }
+
+  // Hits by the pixel at which they are seen.
+  std::map<Pixel, Indices> GetIntersectionList(const Indices& hits) const {
+    std::map<Pixel, Indices> pixels;
+    for (const int i : hits) {
+      QORMathPoint2Df pixel;
+      _paths[i]->GetViewpoint()->ComputePixelFromModel(_paths[i]->GetGlobalIntersection(), pixel,
+                                                       _render._width, _render._height,
+                                                       _render._mmInSupportUnit, _render._pixelRatioWH);
+      pixels[{pixel.x, pixel.y}].push_back(i);
+    }
+    return pixels;
+  }
+
+  void GetVisiblePointsOnIntersection(const Pixel& pixel, const Indices& points, Indices& visible,
+                                      Indices& hidden) const {
+    constexpr size_t ManyLines = 200;
+    const Indices candidates = Join(points, _faces);
+    Indices inFront, behind;
+    GetVisiblePickPathes(PickOnIntersection(pixel, candidates, 1), points, inFront, behind);
+    if (inFront.empty()) return;
+    if (_lines.size() >= ManyLines)
+      visible = Join(std::move(visible), inFront);
+    else
+      GetVisiblePickPathes(PickOnIntersection(pixel, Join(candidates, _lines), 1), points, visible, hidden);
+  }
+
+  void GetVisibleLinesOnIntersection(const Pixel& pixel, const Indices& lines, Indices& visible,
+                                     Indices& hidden) const {
+    GetVisiblePickPathes(PickOnIntersection(pixel, Join(lines, _faces), 1), lines, visible, hidden);
+  }
+
+  // Of the group, what comes before the first face. Other points and lines hide a point.
+  void GetVisiblePickPathes(const Indices& ordered, const Indices& group, Indices& visible,
+                            Indices& hidden) const {
+    const bool allPoints = std::ranges::all_of(group, [this](int i) { return IsPoint(i); });
+    for (const int i : ordered) {
+      const bool isWanted = Has(group, i);
+      if (IsFace(i)) {
+        if (isWanted) visible.push_back(i);
+        return;
+      }
+      if (isWanted && IsPoint(i))
+        (i == ordered[0] ? visible : hidden).push_back(i);
+      else if (isWanted && !allPoints)
+        visible.push_back(i);
+    }
+  }
+
+  // The candidates that are near a pixel, the first one in front.
+  Indices PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) const {
+    using Key = std::tuple<float, float, float>;
+    std::vector<std::pair<Key, int>> found;
+    QORPickPathList hits;
+    QORPickingNeighbourhoodRender probe(*_render._support, pixel.first, pixel.second, radius, hits);
+    probe._ignoreNoPickFlag = _render._ignoreNoPickFlag;
+    probe._viewMode = _render._viewMode;
+    for (QORViewpoint* const viewpoint : _viewpoints) {
+      const auto isHere = [&](int i) { return _paths[i]->GetViewpoint() == viewpoint; };
+      if (std::ranges::none_of(candidates, isHere)) continue;
+      probe._showSpace = viewpoint->IsShowSpace();
+      probe.BeginDraw(*viewpoint, 0);
+      for (const int i : candidates) {
+        if (!isHere(i)) continue;
+        probe.DrawAgain(*_paths[i]);
+        std::vector<Key> keys;
+        for (const QORPickPath* const hit : hits.GetPickPathList()) keys.push_back(GetKey(*hit));
+        if (!keys.empty()) found.emplace_back(*std::ranges::min_element(keys), i);
+        hits.Reset();
+      }
+      probe.EndDraw(*viewpoint);
+    }
+    std::ranges::sort(found);
+    Indices ordered;
+    for (const auto& [key, i] : found) ordered.push_back(i);
+    return ordered;
+  }
+
+  // At one depth points come before lines, and these before faces.
+  std::tuple<float, float, float> GetKey(const QORPickPath& hit) const {
+    constexpr float Step = 1e-5f;
+    const float dimension = hit.GetDimension(), priority = static_cast<float>(hit.GetPriority());
+    const float depth = hit.GetDeep() - (dimension < 0.5f ? 2 * Step : dimension < 1.5f ? Step : 0);
+    return _thinnestFirst ? std::tuple(dimension, priority, depth) : std::tuple(depth, priority, dimension);
+  }
+
+  void Rebuild(const Indices& visible, const Indices& hidden) {
+    list<QORPickPath>& kept = _render._pickPathList.GetPickPathList();
+    kept.Empty();
+    const auto keep = [&](const Indices& indices, bool isHidden) {
+      for (const int i : indices) {
+        QORPickPath* const path = std::exchange(_paths[i], nullptr);
+        if (!path) continue;
+        path->SetAsHidden(isHidden, isHidden ? HiddenByOthers : NotHidden);
+        kept.AppendItem(path);
+      }
+    };
+    keep(visible, false);
+    keep(hidden, true);
+    for (QORPickPath* const path : _paths)
+      if (path) path->Release();
+  }
+
+  const QORPickingNeighbourhoodRender& _render;
+  list<QORViewpoint>& _viewpoints;
+  std::vector<QORPickPath*> _paths;
+  const bool _thinnestFirst;
+  Indices _sorted, _others;
+  Indices _points, _lines, _faces;
+};
+
+void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
+  const int furtive = path.GetFurtive();
+  if (furtive) SetFurtive(1);
+  path.InitToTopRep();
+  if (QORRep* const top = path.NextElement()) top->DrawPath(*this, 0, path);
+  if (furtive) SetFurtive(0);
+}
+
+void QORPickingNeighbourhoodRender::ConfirmPickPath(list<QORViewpoint>& viewpoints) {
+  Confirmation(*this, viewpoints).Run();
+}

@@ -1,0 +1,268 @@
+#include "picking/QORPickingNeighbourhoodRender.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "System/QORGetEnv.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QORIntersections.h"
+#include "picking/QORClippedPolygon.h"
+#include "picking/QORPickPathList.h"
+#include "viewpoint/QOR2DViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+QORImplementClass(QORPickingNeighbourhoodRender, QORPickingRender);
+
+namespace {
+
+// Narrows a part of the way between two coordinates to what lies between the bounds; false when nothing does.
+bool ClipToInterval(double from, double to, double low, double high, double& first, double& last) {
+  if (from == to) return from >= low && from <= high;
+  const auto [enter, leave] = std::minmax({(low - from) / (to - from), (high - from) / (to - from)});
+  first = std::max(first, enter);
+  last = std::min(last, leave);
+  return first <= last;
+}
+
+}  // namespace
+
+QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& support, float x, float y,
+                                                             float radius, QORPickPathList& hits)
+    : QORPickingDistanceRender(support, x, y, radius, hits) {
+  constexpr int NoLimit = 100000000, AnyLevel = -1;
+  _cullingPrecision *= 4;
+  hits.SetMaxPickLimit(NoLimit);
+  SetSemanticLevel(AnyLevel);
+}
+
+// Traversal.
+
+void QORPickingNeighbourhoodRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  if (_pickPathList.GetPathCount() > 0) return;
+  QORPickingDistanceRender::Draw(viewpoints, stereoMode, stereoValue);
+  ConfirmPickPath(viewpoints);
+}
+
+void QORPickingNeighbourhoodRender::DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode,
+                                               float stereoValue) {
+  const float radius = std::exchange(_pickWindow.dx, 1.f);
+  QORPickingDistanceRender::DrawDialog(viewpoints, stereoMode, stereoValue);
+  _pickWindow.dx = radius;
+}
+
+void QORPickingNeighbourhoodRender::BeginDraw(QORViewpoint& viewpoint) {
+  QORPickingDistanceRender::BeginDraw(viewpoint);
+  if (IsCursorOutsideClippedViewport()) {
+    _isBesideView = true;
+    _pickingEnabled = 0;
+  }
+  auto [x, dx, y, dy] = _pickWindow;
+  float left = x - dx, right = x + dx, bottom = y + dy, top = y - dy;
+  QORMathPoint2Df lowerLeft, upperRight;
+  if (Get2DViewpoint() && Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight)) {
+    left = std::max(left, lowerLeft.x);
+    right = std::min(right, upperRight.x);
+    bottom = std::min(bottom, lowerLeft.y);
+    top = std::max(top, upperRight.y);
+  }
+  _squareCorners[0] = ComputeRay(viewpoint, left, bottom).begin;
+  _squareCorners[1] = ComputeRay(viewpoint, right, top).begin;
+}
+
+void QORPickingNeighbourhoodRender::Get2DPickingSquare(float* x1, float* x2, float* y1, float* y2) {
+  if (!x1 || !x2 || !y1 || !y2) return;
+  QOR4x4Matrix toElement;
+  if (GetTopMatrix() && !IsFlattened()) GetTopMatrix()->GetInvertedMatrix(toElement);
+  const QORMathPointf first(toElement * _squareCorners[0]), second(toElement * _squareCorners[1]);
+  *x1 = first.x, *y1 = first.y;
+  *x2 = second.x, *y2 = second.y;
+}
+
+int QORPickingNeighbourhoodRender::IsCursorOutsideClippedViewport() {
+  const QOR2DViewpoint* const viewpoint = Get2DViewpoint();
+  QORMathPoint2Df a, b;
+  if (!viewpoint || !viewpoint->GetClippedViewport(a, b)) return 0;
+  const auto [x, dx, y, dy] = _pickWindow;
+  const auto overlaps = [](float pixel, float half, float from, float to) {
+    return std::abs(to - from) / 2 + half > std::abs(pixel - (from + to) / 2);
+  };
+  return !(overlaps(x, dx, a.x, b.x) && overlaps(y, dy, a.y, b.y));
+}
+
+// Large parts that have all but vanished in the distance are passed over.
+int QORPickingNeighbourhoodRender::IsToSmall(const QOR3DBoundingSphere& sphere) {
+  constexpr float LargeRadius = 5;
+  constexpr double FewPixels = 4;
+  if (const int small = QORPickingDistanceRender::IsToSmall(sphere)) return small;
+  if (!(sphere.GetRadius() >= LargeRadius) || sphere.GetRadiusMM() != 0 || IsOnSheet() || IsFlattened())
+    return 0;
+  const QORMathPoint center(sphere.GetCenter());
+  const QORMathVector& ray = GetTrap()._pickRay;
+  if (!(ray.SquareNorm() > 0)) return 0;
+  QORMathVector across = center - GetTrap()._pickOrigin;
+  across -= ray * (across * ray / ray.SquareNorm());
+  across.Normalize();
+  const QORMathPoint2D middle = Project(center), rim = Project(center + across * sphere.GetRadius());
+  const QORMathPoint2D behindEye;
+  return !(middle == behindEye) && !(rim == behindEye) && middle.DistanceTo(rim) <= FewPixels;
+}
+
+// Tests in space.
+
+QORMathPoint2D QORPickingNeighbourhoodRender::Project(const QORMathPoint& point) const {
+  const QOR4x4Matrix* const top = GetTrap().flattening ? nullptr : GetTopMatrix();
+  const QORMathVector2Df size = GetPictureSize();
+  QORMathPoint2D pixel;
+  static_cast<QOR3DViewpoint*>(GetOuterViewpoint())
+      ->ComputePixelFromModel(top ? *top * point : point, pixel, size.x, size.y, _mmInSupportUnit,
+                              _pixelRatioWH);
+  return pixel;
+}
+
+QORPickingNeighbourhoodRender::Nearest QORPickingNeighbourhoodRender::FindNearest(const QORMathPoint2D& pixel,
+                                                                                  const QORMathPoint2D& from,
+                                                                                  const QORMathPoint2D& to,
+                                                                                  double first, double last) {
+  const QORMathVector2D line = to - from;
+  const double square = line.SquareNorm();
+  const double position = square > 0 ? std::clamp((pixel - from) * line / square, first, last) : first;
+  const QORMathPoint2D nearest = from + line * position;
+  return {pixel.DistanceTo(nearest), position, nearest};
+}
+
+// The point of a line that is seen at a pixel.
+QORMathPoint QORPickingNeighbourhoodRender::FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from,
+                                                        const QORMathPoint& to, bool isEndless) const {
+  const QOR4x4Matrix* const top = GetTrap().flattening ? nullptr : GetTopMatrix();
+  const QOR4x4Matrix toRoot = top ? *top : QOR4x4Matrix();
+  const Ray ray = ComputeRay(*GetOuterViewpoint(), static_cast<float>(pixel.x), static_cast<float>(pixel.y));
+  const QORMathVector sight = ray.end - ray.begin, start = (toRoot * from - ray.begin) ^ sight,
+                      way = (toRoot * (to - from)) ^ sight;
+  if (way.SquareNorm() == 0) return from;
+  const double position = -(start * way) / way.SquareNorm();
+  return from + (to - from) * (isEndless ? position : std::clamp(position, 0., 1.));
+}
+
+int QORPickingNeighbourhoodRender::Store(const QORMathPoint& point, const float* normal, float dimension,
+                                         int id, double distance, bool fromBehind) {
+  float depth;
+  if (!GetDepth(point, depth)) return 0;
+  const QORMathDirectionf direction =
+      normal ? QORMathDirectionf(normal) : QORMathDirectionf(QORMathDirection(point - GetTrap()._pickOrigin));
+  if (SetPickPath(point, direction, depth, dimension, id, static_cast<float>(distance)))
+    _current_path->SetFrontSide(!fromBehind);
+  return 1;
+}
+
+int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimension, const float* normal,
+                                               int id) {
+  if (!point || IsOnSheet() || !GetOuterViewpoint()) return 0;
+  const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
+  float depth;
+  if (!GetTrap().clipping.IsInside(place, 0) || !GetDepth(place, depth)) return 0;
+  const double distance = Project(place).DistanceTo(GetPixel());
+  return IsInRange(distance) && Store(place, normal, dimension, id, distance);
+}
+
+int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, float dimension,
+                                              const float* normal, int id) {
+  return PickLine3D(a, b, dimension, normal, id, TessNone);
+}
+
+int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, float dimension,
+                                              const float* normal, int id, TessFlag flag) {
+  if (!a || !b || IsOnSheet() || !GetOuterViewpoint()) return 0;
+  const Trap& trap = GetTrap();
+  QORMathPoint from = trap.Place(QORMathPoint(a)), to = trap.Place(QORMathPoint(b));
+  const bool isEndless = flag == TessInfinite && QORGetEnv("VUV_NEIGHBOUR_INFINITE_LINE_PICKING");
+  if (!isEndless && !(trap.window.ClipSegment(from, to) && trap.clipping.ClipSegment(from, to))) return 0;
+  const QORMathPoint2D start = Project(from), end = Project(to), behindEye;
+  if (start == end || (isEndless && (start == behindEye || end == behindEye))) return 0;
+  constexpr double Far = std::numeric_limits<double>::max();
+  const Nearest nearest =
+      isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
+  return IsInRange(nearest.distance) &&
+         Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
+}
+
+int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b, const float* c,
+                                                  const float* normal, int id) {
+  if (!a || !b || !c || IsOnSheet() || !GetOuterViewpoint()) return 0;
+  const Trap& trap = GetTrap();
+  QORMathPointf room[3];
+  const float* const placed[] = {trap.Place(a, room[0]), trap.Place(b, room[1]), trap.Place(c, room[2])};
+  if (!trap.window.IsInsideTriangle(placed[0], placed[1], placed[2])) return 0;
+  const QORMathPoint p(placed[0]), q(placed[1]), r(placed[2]);
+  const QORMathVector plane = (q - p) ^ (r - p);
+  if (IsEdgeOn(plane)) return 0;
+  const QORMathDirectionf across{QORMathDirection(plane)};
+  const float* const direction = normal && !trap.flattening ? normal : &across.x;
+  const bool fromBehind = QORMathVector(direction) * trap._pickRay > 0;
+
+  float position, u, v;
+  if (QORVisIntersectLineTriangle(&trap._pickOrigin.x, &trap._pickRay.x, &p.x, &q.x, &r.x, &position, &u,
+                                  &v)) {
+    const QORMathPoint hit = p + (q - p) * u + (r - p) * v;
+    if (trap.clipping.IsInside(hit, 0) && Store(hit, direction, 2, id, 0, fromBehind)) return 1;
+  }
+  QORClippedPolygon polygon(p, q, r);
+  polygon.Clip(trap.window);
+  polygon.Clip(trap.clipping);
+  Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
+  int side = 0;
+  for (int i = 0; i < polygon.GetCount(); ++i) {
+    const Nearest next = FindNearest(GetPixel(), Project(polygon[i]), Project(polygon[i + 1]));
+    if (!(next.distance < nearest.distance)) continue;
+    nearest = next;
+    side = i;
+  }
+  return polygon.GetCount() != 0 && IsInRange(nearest.distance) &&
+         Store(FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false), normal, 2, id,
+               nearest.distance, fromBehind);
+}
+
+// Tests on a sheet, where pixels and points keep the same proportions.
+
+int QORPickingNeighbourhoodRender::PickPoint2D(const float* point, float dimension) {
+  if (!point || !IsOnSheet() || IsOutsideClipped2DViewport(point)) return 0;
+  const QORMathPointf place(point[0], point[1], 0);
+  const double distance = QORMathPoint2D(ToPixel(place)).DistanceTo(GetPixel());
+  if (!IsInRange(distance)) return 0;
+  SetPickPath(GetTrap().Place(QORMathPoint(place)), dimension, static_cast<float>(distance));
+  return 1;
+}
+
+int QORPickingNeighbourhoodRender::PickLine2D(const float* a, const float* b, float dimension) {
+  if (!a || !b || !IsOnSheet()) return 0;
+  const QORMathPoint from(a[0], a[1], 0), to(b[0], b[1], 0);
+  const QORMathPoint2D start(ToPixel(QORMathPointf(from))), end(ToPixel(QORMathPointf(to)));
+  double first = 0, last = 1;
+  QORMathPoint2Df lowerLeft, upperRight;
+  if (Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight) &&
+      !(ClipToInterval(start.x, end.x, lowerLeft.x, upperRight.x, first, last) &&
+        ClipToInterval(start.y, end.y, upperRight.y, lowerLeft.y, first, last)))
+    return 0;
+  const Nearest nearest = FindNearest(GetPixel(), start, end, first, last);
+  if (start == end || !IsInRange(nearest.distance)) return 0;
+  SetPickPath(GetTrap().Place(from + (to - from) * nearest.position), dimension,
+              static_cast<float>(nearest.distance));
+  return 1;
+}
+
+int QORPickingNeighbourhoodRender::PickTriangle2D(const float* a, const float* b, const float* c, int) {
+  if (!a || !b || !c) return 0;
+  if (!IsOnSheet()) return QORPickingDistanceRender::PickTriangle2D(a, b, c, 0);
+  if (!QORPickingRender::IsCursorOutsideClipped2DViewport()) {
+    const QORMathPoint2D pixel = GetPixel();
+    const auto turn = [&](const float* from, const float* to) {
+      const QORMathPoint2D start(ToPixel(QORMathPointf(from[0], from[1], 0)));
+      return (QORMathPoint2D(ToPixel(QORMathPointf(to[0], to[1], 0))) - start) ^ (pixel - start);
+    };
+    const double turns[] = {turn(a, b), turn(b, c), turn(c, a)};
+    const auto [least, most] = std::ranges::minmax(turns);
+    if (least > 0 || most < 0) return SetPickPath(GetTrap()._pickOrigin, 2, 0), 1;
+  }
+  const bool first = PickLine2D(a, b, 2), second = PickLine2D(b, c, 2), third = PickLine2D(c, a, 2);
+  return first || second || third;
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "picking/QORPickingDistanceRender.h"
+
+// Finds what passes near a pixel, for cursors that snap. Each hit holds its distance from there in pixels;
+// sort them with QORPickClosest.
+//
+// Draw ends with a confirmation: of what depth sorts, those faces stay that are seen somewhere in the
+// neighbourhood, the points in front of them, and lines when there is no such point. Points that only a line
+// or another point hides stay too, marked as hidden.
+class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender {
+  QORDeclareClass;
+
+ public:
+  QORPickingNeighbourhoodRender(const QORSupport& support, float x, float y, float radius,
+                                QORPickPathList& hits);
+  QORPickingNeighbourhoodRender(const QORPickingNeighbourhoodRender& source) = default;
+
+  // Only for a list that is empty: what the dialogs gave comes first.
+  void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  void DrawFurtive(list<QORViewpoint>&, int, float) override {}
+  // With a neighbourhood of one pixel, and without confirmation.
+  void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
+  using QORPickingDistanceRender::BeginDraw;
+  void BeginDraw(QORViewpoint& viewpoint) override;
+
+  using QORPickingDistanceRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere& sphere) override;
+  // Two opposite corners of the window in the current frame.
+  void Get2DPickingSquare(float* x1, float* x2, float* y1, float* y2) override;
+  // Whether the clipped view of a drawing holds nothing of the window.
+  virtual int IsCursorOutsideClippedViewport();
+  int IsCursorOutsideClipped2DViewport() override { return IsCursorOutsideClippedViewport(); }
+
+ protected:
+  using QORPickingDistanceRender::PickLine2D;
+  using QORPickingDistanceRender::PickLine3D;
+  using QORPickingDistanceRender::PickPoint2D;
+  using QORPickingDistanceRender::PickPoint3D;
+  using QORPickingDistanceRender::PickTriangle2D;
+  using QORPickingDistanceRender::PickTriangle3D;
+  int PickPoint3D(const float* point, float dimension, const float* normal, int id) override;
+  int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id) override;
+  int PickLine3D(const float* a, const float* b, float dimension, const float* normal, int id,
+                 TessFlag flag) override;
+  int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id) override;
+  int PickPoint2D(const float* point, float dimension) override;
+  int PickLine2D(const float* a, const float* b, float dimension) override;
+  int PickTriangle2D(const float* a, const float* b, const float* c, int edgesFirst) override;
+
+ private:
+  class Confirmation;
+
+  // What of a line is seen nearest to the pixel.
+  struct Nearest {
+    double distance;
+    double position;  // on the screen, from 0 at the first end to 1 at the second
+    QORMathPoint2D pixel;
+  };
+  QORMathPoint2D GetPixel() const { return {_pickWindow.x, _pickWindow.y}; }
+  static Nearest FindNearest(const QORMathPoint2D& pixel, const QORMathPoint2D& from,
+                             const QORMathPoint2D& to, double first = 0, double last = 1);
+  bool IsInRange(double distance) const { return static_cast<float>(distance) <= _pickWindow.dx; }
+  // These take points of the trap's frame.
+  QORMathPoint2D Project(const QORMathPoint& point) const;
+  QORMathPoint FindPointAt(const QORMathPoint2D& pixel, const QORMathPoint& from, const QORMathPoint& to,
+                           bool isEndless) const;
+  int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
+            bool fromBehind = false);
+
+  void DrawAgain(QORPickPath& path);
+  void ConfirmPickPath(list<QORViewpoint>& viewpoints);
+
+  QORMathPoint _squareCorners[2];  // in the frame of the root
+};

@@ -1,0 +1,100 @@
+#include "picking/QORPickingNormalRender.h"
+
+#include <utility>
+
+#include "geometry/QORIntersections.h"
+#include "mesh/QORViz3DFace.h"
+#include "picking/QORPickPathList.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
+
+QORImplementClass(QORPickingNormalRender, QORPickingRender);
+
+QORPickingNormalRender::QORPickingNormalRender(const QORSupport& support, float x, float y, float dx,
+                                               float dy, QORPickPathList& hits)
+    : QORPickingRender(support, x, y, dx, dy, hits) {
+  constexpr int NoLimit = 100000000;
+  hits.SetMaxPickLimit(NoLimit);
+}
+
+void QORPickingNormalRender::DrawQORViz3DFace(QORViz3DFace* face) {
+  QORViz3DFaceView view;
+  _faceNormal = face && face->GetView(view) ? view.normal : nullptr;
+  QORPickingRender::DrawQORViz3DFace(face);
+  _faceNormal = nullptr;
+}
+
+void QORPickingNormalRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
+  PickTube(gp);
+}
+
+void QORPickingNormalRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  PickTube(gp);
+}
+
+void QORPickingNormalRender::PickTube(const QOR3DTubeGP& gp) {
+  int isBuilt, vertexFloats, normalFloats, triangleCount, stripCount, fanCount;
+  const float *vertices, *normals;
+  const int *triangles, *strips, *stripLengths, *fans, *fanLengths;
+  gp.GetReadOnly(&isBuilt, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
+                 &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
+                 nullptr);
+  DoThePickingStuff(vertices, normals, triangleCount, stripCount, fanCount, triangles, strips, fans,
+                    stripLengths, fanLengths);
+  if (isBuilt)
+    QOR3DBoundingGP::Clear(&isBuilt, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
+                           &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount,
+                           &fanLengths);
+}
+
+void QORPickingNormalRender::DoThePickingStuff(const float* vertices, const float* normals, int triangleCount,
+                                               int stripCount, int fanCount, const int* triangles,
+                                               const int* strips, const int* fans, const int* stripLengths,
+                                               const int* fanLengths) {
+  if (!vertices || !normals) return;
+  const auto toUnsigned = [](const int* array) { return reinterpret_cast<const unsigned*>(array); };
+  QORViz3DFaceView view;
+  view.indices[view.Triangles] = triangles;
+  view.indices[view.Strips] = strips;
+  view.indices[view.Fans] = fans;
+  view.lengths[view.Strips] = toUnsigned(stripLengths);
+  view.lengths[view.Fans] = toUnsigned(fanLengths);
+  view.count[view.Triangles] = static_cast<unsigned>(triangleCount);
+  view.count[view.Strips] = static_cast<unsigned>(stripCount);
+  view.count[view.Fans] = static_cast<unsigned>(fanCount);
+  PickFace(view, vertices, SIZE_MAX, normals);
+}
+
+// By how much of the corners b and c there is in the place.
+QORMathVector QORPickingNormalRender::MixNormals(double u, double v) const {
+  const auto normal = [this](int corner) { return QORMathVector(_vertexNormals + _corners[corner]); };
+  return normal(0) * (1 - u - v) + normal(1) * u + normal(2) * v;
+}
+
+int QORPickingNormalRender::PickTriangle3D(const float* a, const float* b, const float* c,
+                                           const float* normal, int id) {
+  if (const float* const flat = normal ? normal : _faceNormal)
+    return QORPickingRender::PickTriangle3D(a, b, c, flat, id);
+  if (!a || !b || !c || IsOnSheet()) return 0;
+  const Trap& trap = GetTrap();
+  QORMathPointf room[3];
+  const float *const p = trap.Place(a, room[0]), *const q = trap.Place(b, room[1]),
+                     *const r = trap.Place(c, room[2]);
+  if (!trap.window.IsInsideTriangle(p, q, r)) return 0;
+  const QORMathPoint corner(p), second(q), third(r);
+  const QORMathVector ab = second - corner, ac = third - corner, plane = ab ^ ac;
+  float position, u, v, depth;
+  if (IsEdgeOn(plane) || !QORVisIntersectLineTriangle(&trap._pickOrigin.x, &trap._pickRay.x, &corner.x,
+                                                      &second.x, &third.x, &position, &u, &v))
+    return 0;
+  const QORMathPoint hit = corner + ab * u + ac * v;
+  if (!GetDepth(hit, depth) || !trap.clipping.IsInside(hit, 0)) return 0;
+
+  const bool isMixed = _vertexNormals && !trap.flattening;
+  const QORMathVector across = isMixed ? MixNormals(u, v) : plane;
+  SetPickPath(hit, QORMathDirectionf(QORMathDirection(across)), depth, 2, id);
+  // Whoever wants one triangle only puts it into the list, and stops there.
+  if (!isMixed || _stopAfterFirstPick) return 1;
+  AddPickPath();
+  return 0;
+}

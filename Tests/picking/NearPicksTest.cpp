@@ -1,0 +1,211 @@
+// What passes near a pixel, and what of it can be seen there.
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <random>
+
+#include "picking/PickSupport.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DPolygonGP.h"
+
+namespace {
+
+constexpr float CenterX = Stage::Width / 2.f, CenterY = Stage::Height / 2.f;
+constexpr int NumberOfKinds = 3;  // markers, segments, triangles: by their number of points
+
+class Neighbourhood {
+ public:
+  Neighbourhood(QORSupport& support, float x, float y, float radius, bool confirms = true) {
+    QORPickingNeighbourhoodRender render(support, x, y, radius, _hits);
+    if (confirms)
+      render.Draw(support.GetListOfViewpoint(), 0, 0);
+    else
+      render.QORRepRender::Draw(support.GetListOfViewpoint(), 0, 0);
+  }
+  // Null when the rep was not found.
+  QORPickPath* Find(const QORRep* rep) const {
+    for (QORPickPath* const hit : _hits.GetPickPathList())
+      if (GetLeaf(*hit) == rep) return hit;
+    return nullptr;
+  }
+  int Count() const { return _hits.GetPathCount(); }
+
+ private:
+  QORPickPathList _hits;
+};
+
+QOR3DCustomRep* MakeSimplex(const std::vector<QORMathPointf>& points) {
+  const int triangle[] = {0, 3, 6}, floats = static_cast<int>(3 * points.size());
+  const float* const all = &points[0].x;
+  switch (points.size()) {
+    case 1:
+      return MakeRep(new QOR3DMarkerGP(all, 1, DOT, 1), LineLook(0xFFFFFFFF));
+    case 2:
+      return MakeRep(new QOR3DLineGP(all, 2, 1, QORLineOpen), LineLook(0xFFFFFFFF));
+    default:
+      return MakeRep(new QOR3DFaceGP(all, floats, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                     nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                     FaceLook(0xFFFFFFFF));
+  }
+}
+
+// From a pixel to a point, a segment or a triangle on the screen.
+double GetDistance(const QORMathPoint2D& pixel, const std::vector<QORMathPoint2D>& corners) {
+  const size_t count = corners.size();
+  double nearest = pixel.DistanceTo(corners[0]);
+  int left = 0, right = 0;
+  for (size_t i = 0; count > 1 && i < count; ++i) {
+    const QORMathPoint2D& from = corners[i];
+    const QORMathVector2D way = corners[(i + 1) % count] - from;
+    const double position = std::clamp((pixel - from) * way / way.SquareNorm(), 0., 1.);
+    nearest = std::min(nearest, pixel.DistanceTo(from + way * position));
+    ((way ^ (pixel - from)) > 0 ? left : right) += 1;
+  }
+  return count == 3 && (left == 0 || right == 0) ? 0 : nearest;
+}
+
+}  // namespace
+
+// Small parts all over the picture, below a bag that turns, mirrors and scales.
+TEST(NearPicks, DistancesAreThoseOnTheScreen) {
+  std::mt19937 random(1);
+  const auto roll = [&](float range) { return std::uniform_real_distribution<float>(-range, range)(random); };
+  int found = 0;
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    Stage stage(projection);
+    const QOR4x4Matrix mirror(QORMathVector(-0.5, 0, 0), QORMathVector(0, 0.5, 0), QORMathVector(0, 0, 0.5),
+                              {});
+    const QOR4x4Matrix placement =
+        mirror * QOR4x4Matrix(QORMathVectorf(0.3f, 0.2f, 1), QORMathVectorf(1, 0.4f, 0), QORMathPointf());
+    struct Part {
+      QOR3DCustomRep* rep;
+      std::vector<QORMathPoint2D> corners;
+    };
+    std::vector<Part> parts;
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    bag->SetMatrix(placement);
+    for (int i = 0; i < 90; ++i) {
+      const QORMathPointf middle(roll(3), roll(2), roll(2));
+      std::vector<QORMathPointf> points;
+      for (int k = 0; k <= i % NumberOfKinds; ++k)
+        points.push_back(middle + QORMathVectorf(roll(0.8f), roll(0.8f), roll(0.8f)));
+      Part& part = parts.emplace_back(Part{MakeSimplex(points), {}});
+      for (const QORMathPointf& point : points)
+        stage.GetViewpoint().ComputePixelFromModel(
+            placement * QORMathPoint(point), part.corners.emplace_back(), Stage::Width, Stage::Height,
+            stage.GetSupport().GetMMInSupportUnit(), stage.GetSupport().GetRatioWH());
+      bag->AddChild(*part.rep);
+    }
+    stage.Add(bag);
+    for (int i = 0; i < 400; ++i) {
+      const float x = CenterX + roll(90), y = CenterY + roll(65), radius = i % 2 ? 3.f : 12.f;
+      const Neighbourhood hits(stage.GetSupport(), x, y, radius, false);
+      for (const Part& part : parts) {
+        const double distance = GetDistance({x, y}, part.corners);
+        const QORPickPath* const hit = hits.Find(part.rep);
+        EXPECT_TRUE(std::abs(distance - radius) < 0.01 || (hit != nullptr) == (distance < radius))
+            << distance;
+        if (!hit) continue;
+        ++found;
+        EXPECT_NEAR(hit->GetDistance(), distance, 0.01);
+        EXPECT_EQ(hit->GetDimension(), part.corners.size() - 1.f);
+        // The point is seen that far from the pixel, and lies on the part.
+        QORMathPoint2D pixel;
+        stage.GetViewpoint().ComputePixelFromModel(hit->GetGlobalIntersectionPoint(), pixel, Stage::Width,
+                                                   Stage::Height, stage.GetSupport().GetMMInSupportUnit(),
+                                                   stage.GetSupport().GetRatioWH());
+        EXPECT_NEAR(pixel.DistanceTo({x, y}), distance, 0.01);
+        EXPECT_LT(GetDistance(pixel, part.corners), 0.01);
+      }
+    }
+  }
+  EXPECT_GT(found, 1000);
+}
+
+TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
+  Stage stage;
+  QOR3DCustomRep* const wall = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+  QOR3DCustomRep* const hiddenWall = MakeSquare(0, 0, -1, 1, 0xFF0000FF);
+  QOR3DCustomRep* const farWall = MakeSquare(0, 0, -2, 2, 0xFF0000FF);  // seen around the others
+  const auto marker = [](float x, float z) { return MakeSimplex({{x, 0, z}}); };
+  const auto line = [](float x, float z) { return MakeSimplex({{x, -2, z}, {x, 2, z}}); };
+  QOR3DCustomRep *const front = marker(0, 1), *const onWall = marker(0.04f, 0),
+                        *const second = marker(0, 0.5f), *const behind = marker(-0.04f, -0.5f),
+                        *const frontLine = line(0.5f, 1), *const lineOnWall = line(0.54f, 0),
+                        *const hiddenLine = line(0.46f, -0.5f);
+  for (QOR3DCustomRep* const rep :
+       {hiddenWall, farWall, behind, hiddenLine, second, front, onWall, frontLine, lineOnWall, wall})
+    stage.Add(rep);
+
+  const Neighbourhood points(stage.GetSupport(), CenterX, CenterY, 5);
+  QORVizPickPathHiddenMode mode;
+  for (QOR3DCustomRep* const rep : {front, onWall, wall}) {
+    ASSERT_TRUE(points.Find(rep));
+    EXPECT_FALSE(points.Find(rep)->IsHidden(mode));
+  }
+  ASSERT_TRUE(points.Find(second));  // another marker hides it, no face
+  EXPECT_TRUE(points.Find(second)->IsHidden(mode));
+  EXPECT_EQ(points.Count(), 4);
+
+  const Neighbourhood lines(stage.GetSupport(), CenterX + 25, CenterY, 5);
+  for (QOR3DCustomRep* const rep : {frontLine, lineOnWall, wall}) EXPECT_TRUE(lines.Find(rep));
+  EXPECT_EQ(lines.Count(), 3);
+
+  // Both walls are seen somewhere at the rim; a radius without a grid looks at its middle.
+  const Neighbourhood rim(stage.GetSupport(), CenterX + 50, CenterY + 30, 6);
+  EXPECT_TRUE(rim.Find(wall) && rim.Find(farWall) && !rim.Find(hiddenWall));
+  EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
+}
+
+// A line that is drawn 6 pixels wide, by each pixel that shows it.
+TEST(NearPicks, WideLinesAreFoundWhereverTheyShow) {
+  constexpr unsigned Width = 6;
+  Stage stage;
+  const float points[] = {-1.3f, -0.7f, 0, 1.1f, 0.9f, 0.5f};
+  QORGraphicAttributeSet look = LineLook(0xFFFFFFFF);
+  look.SetThickness(Width);
+  QOR3DCustomRep* const line = MakeRep(new QOR3DLineGP(points, 2, 1, QORLineOpen), look);
+  stage.Add(line);
+  stage.Draw();
+  int shown = 0;
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x) {
+      if (stage.At(x, y) != 0xFFFFFFFF) continue;
+      ++shown;
+      // Pixels whose middle is covered are shown, and the ends reach half a pixel further.
+      EXPECT_EQ(Neighbourhood(stage.GetSupport(), x + 0.5f, y + 0.5f, Width / 2.f + 0.5f).Count(), 1)
+          << x << " " << y;
+    }
+  EXPECT_GT(shown, 500);
+}
+
+// On a sheet, before the confirmation.
+TEST(NearPicks, SheetsGiveDistancesToo) {
+  Stage stage;
+  const float point[] = {10, 0}, line[] = {-30, 5, 30, 5}, hollow[] = {-20, -20, 20, -20, 0, -10, 0, 20};
+  QOR2DCustomRep* const marker =
+      QOR2DCustomRep::CreateRep(new QOR2DMarkerGP(point, 1, DOT, 1), LineLook(0xFF));
+  QOR2DCustomRep* const segment =
+      QOR2DCustomRep::CreateRep(new QOR2DLineGP(line, 2, 1, QORLineOpen), LineLook(0xFF));
+  QOR2DCustomRep* const polygon = QOR2DCustomRep::CreateRep(
+      new QOR2DPolygonGP(hollow, 4, 1, 0, nullptr, nullptr, nullptr), FaceLook(0xFF));
+  QOR2DViewpoint& sheet = AddSheet(stage, marker);
+  sheet.AddRep(segment);
+  sheet.AddRep(polygon);
+  const Neighbourhood hits(stage.GetSupport(), CenterX + 3, CenterY - 3, 8, false);
+  EXPECT_TRUE(hits.Find(marker));
+  EXPECT_TRUE(hits.Find(segment));
+  ASSERT_TRUE(hits.Find(polygon));
+  EXPECT_NEAR(hits.Find(marker)->GetDistance(), std::hypot(7, 3), 0.01);
+  EXPECT_NEAR(hits.Find(segment)->GetDistance(), 2, 0.01);
+  EXPECT_NEAR(hits.Find(segment)->GetIntersection().x, 3, 0.01);
+  EXPECT_NEAR(hits.Find(polygon)->GetDistance(), 3, 0.01);
+  EXPECT_FALSE(Neighbourhood(stage.GetSupport(), CenterX + 3, CenterY - 3, 7, false).Find(marker));
+}
