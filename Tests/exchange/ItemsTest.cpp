@@ -58,78 +58,115 @@ struct Document {
   QORExportToStrov::Buffers blocks;
 };
 
+// Single items travel as unit documents, or in the form of scenes.
+constexpr bool UnitRoad = false, LegacyRoad = true;
+struct Road {
+  explicit Road(bool isLegacy) {
+    if (isLegacy) setenv(Variable, "1", 1);
+  }
+  ~Road() { unsetenv(Variable); }
+  static constexpr char Variable[] = "ZEDUVOVAZA_USE_LEGACY_API";
+};
+
 QORMaterialApplication Apply(VisMaterial* material) {
   return {QORHolder<QORGraphicMaterial>(VisMaterialFactory().CreateGraphicMaterialWrapper(material)).get(), 1,
           VisMaterialApplication::NoLayer};
 }
 
-// Sets every parameter off its default, and answers the names of those that don't come back.
-std::string LostParameters(const VisMaterialModel* model, float version) {
-  const QORHolder<VisMaterial> material(VisMaterialFactory().CreateMaterial(model));
+// Sets every parameter off its default.
+void ChangeAll(VisMaterial& material, bool withTextures) {
   VisMaterialTextureSampler sampler;
   sampler.minFilter = sampler.mipFilter = sampler.eNearest;
   sampler.wrapU = sampler.eClampToBorder;
   sampler.borderColor = {0.25f, 0.5f, 0.75f, 1};
-  const l_VisMaterialModel& letter = *model->GetLetter();
+  const l_VisMaterialModel& letter = *material.GetMaterialModel()->GetLetter();
   for (int i = 0; i < letter.GetNbParams(); ++i) {
+    if (i == letter.ePLMID) continue;
+    const VisMaterialParameter& parameter = letter.GetParam(i);
     const float x = 0.0078125f * (i + 1);
     VisMaterialValues::Set(
-        *material, i,
-        {letter.GetParam(i).GetType() == VisMaterialParameter::eInt ? 1 : x, 0.25f, 0.125f, 0.5f, x, x});
-    if (!letter.GetParam(i).IsTexturable()) continue;
-    material->SetParameterTexture(i, MakeTexture(i));
-    material->SetParameterSampler(i, sampler);
-    if (letter.GetParam(i).IsMADSupported() && letter.GetParam(i).GetNumberOfElements() == 1)
-      material->SetParameterMADModifier1f(i, x, 0.5f);
-  }
-  QORMaterialApplication application = Apply(material.get());
-  QORStrovExportSettings settings;
-  settings.version = version;
-  Document document;
-  EXPECT_EQ(QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, settings),
-            S_OK);
-  const auto read = document.LoadMaterial();
-
-  const auto describe = [&](const QORMaterialApplication& holder, int i) {
-    const VisMaterial& of = *holder.GetVisuImpl()->GetNonPerformanceMaterial();
-    const VisMaterialParameter& parameter = letter.GetParam(i);
-    std::array<float, 8> numbers{};
-    VisMaterialTextureSampler found;
-    if (parameter.GetType() == parameter.eInt)
-      numbers[0] = VisMaterialValues::GetInt(of, i);
-    else if (parameter.GetType() != parameter.eTexture)
-      of.GetParameterValuesf(i, numbers.data(), 6);
+        material, i,
+        {parameter.GetType() == parameter.eInt ? 1.f - VisMaterialValues::GetInt(material, i) : x, 0.25f,
+         0.125f, 0.5f, x, x});
+    if (parameter.IsTexturable() && withTextures) {
+      material.SetParameterTexture(i, MakeTexture(i));
+      material.SetParameterSampler(i, sampler);
+    }
     if (parameter.IsMADSupported() && parameter.GetNumberOfElements() == 1)
-      of.GetParameterMADModifier1f(i, numbers[6], numbers[7]);
-    if (parameter.IsTexturable()) of.GetParameterSampler(i, found);
-    return std::tuple(
-        numbers, found,
-        parameter.IsTexturable() ? VisMaterialValues::GetDrawnTexture(of, i) : IVisTexturePtr());
-  };
-  EXPECT_EQ(read->GetVisuImpl()->GetNonPerformanceMaterial()->GetMaterialModel(), model);
-  std::string lost;
-  for (int i = 0; i < letter.GetNbParams(); ++i)
-    if (i != letter.ePLMID && !(describe(application, i) == describe(*read, i)))
-      lost += letter.GetParamName(i).ConvertToChar() + std::string(" ");
-  return lost;
+      material.SetParameterMADModifier1f(i, x, 0.5f);
+    else if (parameter.IsMADSupported() && (withTextures || parameter.GetType() != parameter.eTexture))
+      material.SetParameterMADModifier3f(i, {x, 1, 2}, {0.5f, 0, x});
+  }
+}
+
+// What is drawn of a parameter: a texture hides its value.
+auto Describe(const VisMaterial& material, int index) {
+  const VisMaterialParameter& parameter = material.GetMaterialModel()->GetLetter()->GetParam(index);
+  std::array<float, 6> numbers{};
+  QORMathVectorf times, plus;
+  VisMaterialTextureSampler sampler;
+  IVisTexturePtr texture;
+  if (parameter.IsTexturable()) texture = VisMaterialValues::GetDrawnTexture(material, index);
+  if (parameter.GetType() == parameter.eInt)
+    numbers[0] = VisMaterialValues::GetInt(material, index);
+  else if (!texture && parameter.GetType() != parameter.eTexture)
+    material.GetParameterValuesf(index, numbers.data(), 6);
+  if (parameter.IsMADSupported() && parameter.GetNumberOfElements() == 1)
+    material.GetParameterMADModifier1f(index, times.x, plus.x);
+  else if (parameter.IsMADSupported())
+    material.GetParameterMADModifier3f(index, times, plus);
+  if (texture) material.GetParameterSampler(index, sampler);
+  return std::tuple(numbers, times, plus, sampler, texture);
+}
+
+// The names of the parameters that don't come back, with or without textures.
+std::string LostParameters(const VisMaterialModel* model, float version) {
+  std::set<int> lost;
+  for (const bool withTextures : {false, true}) {
+    const QORHolder<VisMaterial> material(VisMaterialFactory().CreateMaterial(model));
+    ChangeAll(*material, withTextures);
+    QORMaterialApplication application = Apply(material.get());
+    QORStrovExportSettings settings;
+    settings.version = version;
+    Document document;
+    EXPECT_EQ(
+        QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, settings),
+        S_OK);
+    const auto read = document.LoadMaterial();
+    const VisMaterial& found = *read->GetVisuImpl()->GetNonPerformanceMaterial();
+    EXPECT_EQ(found.GetMaterialModel(), model);
+    for (int i = 0; i < material->GetNumberOfParameters(); ++i)
+      if (i != l_VisMaterialModel::ePLMID && !(Describe(*material, i) == Describe(found, i))) lost.insert(i);
+  }
+  std::string names;
+  for (const int i : lost) names += model->GetParameterName(i).ConvertToChar() + std::string(" ");
+  return names;
 }
 
 TEST(StrovMaterials, EveryParameterComesBackButThoseWithoutAKey) {
   const VisMaterialFactory factory;
-  const std::string common = "IsPLMMaterial AlphaCoefficient BackFaceCullingForced MateriaUID ";
+  const VisMaterialModel* const basic = factory.GetBasicMaterialModel();
+  const VisMaterialModel* const physical = factory.GetSpecularGlossinessModel_Versioned(Version::e21x);
+  const std::string common = "IsPLMMaterial AlphaCoefficient BackFaceCullingForced MateriaUID ",
+                    edge = "edgeColor edgeColorUvTransform edgeColorBias edgeColorBiasUvTransform ";
   for (const float version : {3.1f, 3.2f, 4.0f}) {
-    for (const auto release : {Version::e19x, Version::e21x, Version::e22x})
-      EXPECT_EQ(LostParameters(factory.GetKVPBRModel_Versioned(release), version), "UseGASColor " + common)
-          << version;
-    EXPECT_EQ(LostParameters(factory.GetSpecularGlossinessModel_Versioned(Version::e21x), version),
-              "UseGASColor " + common +
-                  "edgeColor edgeColorUvTransform edgeColorBias edgeColorBiasUvTransform "
-                  "coatingFresnelCoefficient ")
-        << version;
+    for (const auto release : {Version::e19x, Version::e21x, Version::e22x}) {
+      const VisMaterialModel* const model = factory.GetKVPBRModel_Versioned(release);
+      EXPECT_EQ(LostParameters(model, version), "IsAlphaTestEnabled " + common) << version;
+      const Road road(LegacyRoad);
+      EXPECT_EQ(LostParameters(model, version), "UseGASColor " + common) << version;
+    }
+    EXPECT_EQ(LostParameters(basic, version),
+              "IsAlphaTestEnabled UseAlphaDiffuseChannel " + common + "ProjectionPlaneR ProjectionPlaneQ ");
+    EXPECT_EQ(LostParameters(physical, version),
+              common + edge + "RepeatU RepeatV flakesWeight flakesStrength heightMap heightMapUvTransform ");
+    const Road road(LegacyRoad);
+    EXPECT_EQ(LostParameters(physical, version),
+              "UseGASColor " + common + edge + "RepeatU RepeatV coatingFresnelCoefficient ");
   }
-  EXPECT_EQ(LostParameters(factory.GetBasicMaterialModel(), 4),
-            "UseGASColor IsAlphaTestEnabled UseAlphaDiffuseChannel " + common +
-                "ProjectionPlaneR ProjectionPlaneQ ");
+  const Road road(LegacyRoad);
+  EXPECT_EQ(LostParameters(basic, 4), "UseGASColor IsAlphaTestEnabled UseAlphaDiffuseChannel " + common +
+                                          "ProjectionPlaneR ProjectionPlaneQ ");
 }
 
 TEST(StrovMaterials, AnApplicationKeepsLayerDecalAndMapping) {
@@ -148,7 +185,9 @@ TEST(StrovMaterials, AnApplicationKeepsLayerDecalAndMapping) {
   const strov::Matrix3 transform{2, 0, 0, 0, 3, 0, 0.5f, 0, 1};
   Operations::SetMappingOperator(&application, slot, VisMaterialEnum::eMappingCylindrical, projection);
   Operations::SetUVTransform(&application, slot, strov::ToMatrix(transform));
-  for (const float version : {3.2f, 4.0f}) {
+  for (const auto& [version, isLegacy] :
+       {std::pair(3.2f, UnitRoad), {4.0f, UnitRoad}, {3.2f, LegacyRoad}, {4.0f, LegacyRoad}}) {
+    const Road road(isLegacy);
     QORStrovExportSettings settings;
     settings.version = version;
     Document document;
@@ -201,7 +240,9 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
   holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eDiffuse, image.get());
   holder->GetMaterial()->SetParameterMode(KLT::ParameterFloat3::eDiffuse, KLT::ParameterMode::eTexture);
   QORMaterialApplication application(holder.get(), 1, VisMaterialApplication::NoLayer);
-  for (const float version : {3.2f, 4.0f}) {
+  for (const auto& [version, isLegacy] :
+       {std::pair(3.2f, UnitRoad), {4.0f, UnitRoad}, {3.2f, LegacyRoad}, {4.0f, LegacyRoad}}) {
+    const Road road(isLegacy);
     QORStrovExportSettings settings;
     settings.version = version;
     Document document;
@@ -213,6 +254,7 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
     EXPECT_EQ(VisMaterialValues::GetFloat(material, material.GetParameterIndex("glossiness")), 0.25f);
     EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(material, material.GetParameterIndex("diffuse")));
 
+    if (!isLegacy) continue;
     setenv("_STROV_USE_PHYSICALMATERIAL", "1", 1);
     const auto asItWas = document.LoadMaterial();
     unsetenv("_STROV_USE_PHYSICALMATERIAL");
@@ -234,15 +276,19 @@ TEST(StrovMaterials, AShaderComesBackAsItsBaseMaterial) {
   ASSERT_TRUE(material->GetMaterialModel()->GetBaseMaterialModel());
   material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.125f);
   QORMaterialApplication application = Apply(material.get());
-  Document document;
-  ASSERT_EQ(QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, {}), S_OK);
-  VisJSONValue root;
-  VisJSONReader::Parse(document.manifest.ConvertToChar(), root);
-  EXPECT_EQ(root["materials"][1]["shaderName"].AsString(), "glow");
-  EXPECT_EQ(root["materials"][1]["shaderParameters"][0]["parameterValue"].AsFloat(), 2);
-  const auto read = document.LoadMaterial();
-  const VisMaterial& base = *read->GetVisuImpl()->GetNonPerformanceMaterial();
-  EXPECT_EQ(VisMaterialValues::GetFloat(base, base.GetParameterIndex("roughness")), 0.125f);
+  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+    const Road road(isLegacy);
+    Document document;
+    ASSERT_EQ(QORExportToStrov().ExportMaterials({&application}, document.manifest, document.blocks, {}),
+              S_OK);
+    VisJSONValue root;
+    VisJSONReader::Parse(document.manifest.ConvertToChar(), root);
+    EXPECT_EQ(root["materials"][1]["shaderName"].AsString(), "glow");
+    EXPECT_EQ(root["materials"][1]["shaderParameters"][0]["parameterValue"].AsFloat(), 2);
+    const auto read = document.LoadMaterial();
+    const VisMaterial& base = *read->GetVisuImpl()->GetNonPerformanceMaterial();
+    EXPECT_EQ(VisMaterialValues::GetFloat(base, base.GetParameterIndex("roughness")), 0.125f);
+  }
 }
 
 TEST(StrovMaterials, ATexturedFaceLooksTheSameAndKeepsItsSecondCoordinates) {
@@ -288,6 +334,7 @@ TEST(StrovMaterials, ATexturedFaceLooksTheSameAndKeepsItsSecondCoordinates) {
 }
 
 TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
+  const Road road(LegacyRoad);
   const std::vector<IVisTexturePtr> textures{MakeTexture(1), MakeTexture(1, RGBA_S3TC_DXT5),
                                              MakeTexture(1, RGB_f), MakeTexture(1)};
   Document document;
@@ -306,10 +353,14 @@ TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
 TEST(StrovTextures, AHandlerKeepsOneOutsideAndSuppliesItAgain) {
   struct Handler : QORIStrovHandler {
     void OnTextureExport(QORStrovImageNotification& image) override {
-      if (image.name == "albedo") image.externalUri = "far/albedo.png", kept = image.texture;
+      if (image.name != "albedo") return;
+      kept = image.texture;
+      image.handled = !std::getenv(Road::Variable);  // unit documents know it by number
+      image.uid = 7;
+      image.externalUri = "far/albedo.png";
     }
     void OnTextureLoading(QORStrovTextureNotification& image) override {
-      if (image.uri == "far/albedo.png") image.texture = kept;
+      if (image.uri == "far/albedo.png" || image.uri == "7") image.texture = kept;
     }
     IVisTexturePtr kept;
   } handler;
@@ -318,17 +369,20 @@ TEST(StrovTextures, AHandlerKeepsOneOutsideAndSuppliesItAgain) {
   const int places[] = {material->GetParameterIndex("albedo"), material->GetParameterIndex("normal")};
   for (const int place : places) material->SetParameterTexture(place, MakeTexture(place, RGB));
   QORMaterialApplication application = Apply(material.get());
-  QORExportToStrov exporter;
-  exporter.RegisterCallBack(handler);
-  Document document;
-  ASSERT_EQ(exporter.ExportMaterials({&application}, document.manifest, document.blocks, {}), S_OK);
-  EXPECT_EQ(document.blocks.size(), 1u);
-  QORStrovReader reader;
-  reader.RegisterCallBack(handler);
-  const auto read = document.LoadMaterial(std::move(reader));
-  for (const int place : places)
-    EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(*read->GetVisuImpl()->GetNonPerformanceMaterial(),
-                                                   place) == MakeTexture(place, RGB));
+  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+    const Road road(isLegacy);
+    QORExportToStrov exporter;
+    exporter.RegisterCallBack(handler);
+    Document document;
+    ASSERT_EQ(exporter.ExportMaterials({&application}, document.manifest, document.blocks, {}), S_OK);
+    EXPECT_EQ(document.blocks.size(), 1u);
+    QORStrovReader reader;
+    reader.RegisterCallBack(handler);
+    const auto read = document.LoadMaterial(std::move(reader));
+    for (const int place : places)
+      EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(*read->GetVisuImpl()->GetNonPerformanceMaterial(),
+                                                     place) == MakeTexture(place, RGB));
+  }
 }
 
 TEST(StrovViews, AnAmbianceKeepsItsValues) {
@@ -409,26 +463,49 @@ TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
   Stage stage(QORProjectionPerspective);
   stage.GetViewpoint().SetProjectionDirectionAs({-0.2f, -0.1f, -1});
   const QORHolder<QOR2DViewpoint> sheet(new QOR2DViewpoint({3, 4}, 2.5f));
-  VisJSONValue spatial;
-  QORUnicodeString flat;
-  ASSERT_EQ(QORExportToStrov().ExportCamera({&stage.GetViewpoint()}, stage.GetSupport(), spatial, {}), S_OK);
-  ASSERT_EQ(QORExportToStrov().ExportCamera({sheet.get()}, stage.GetSupport(), flat, {}), S_OK);
-  std::vector<QOR3DViewpoint*> cameras;
-  std::vector<QOR2DViewpoint*> sheets;
-  {
-    const Printed quiet;
-    ASSERT_TRUE(QORStrovReader().LoadCamera(cameras, spatial) && QORStrovReader().LoadCamera(sheets, flat));
+  const TemporaryDirectory directory;
+  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+    const Road road(isLegacy);
+    VisJSONValue spatial;
+    QORUnicodeString flat;
+    const std::string package = directory.Path("camera");
+    ASSERT_EQ(QORExportToStrov().ExportCamera({&stage.GetViewpoint()}, stage.GetSupport(), spatial, {}),
+              S_OK);
+    ASSERT_EQ(QORExportToStrov().Export(package.c_str(), spatial, {}, {}), S_OK);
+    ASSERT_EQ(QORExportToStrov().ExportCamera({sheet.get()}, stage.GetSupport(), flat, {}), S_OK);
+    std::vector<QOR3DViewpoint*> cameras;
+    std::vector<QOR2DViewpoint*> sheets;
+    {
+      const Printed quiet;
+      ASSERT_TRUE(QORStrovReader().LoadCamera(cameras, spatial));
+      ASSERT_TRUE(QORStrovReader().LoadCamera(package.c_str(), cameras));
+      ASSERT_TRUE(QORStrovReader().LoadCamera(sheets, flat));
+    }
+    const std::pair<QORViewpoint*, QORViewpoint*> pairs[] = {{&stage.GetViewpoint(), cameras.at(0)},
+                                                             {&stage.GetViewpoint(), cameras.at(1)},
+                                                             {sheet.get(), sheets.at(0)}};
+    for (const auto& [written, read] : pairs) {
+      QORMathPoint2Df wanted, found;
+      written->ComputePixelFromModel({1, -0.7f, 0.5f}, wanted, Stage::Width, Stage::Height, 1, 1);
+      read->ComputePixelFromModel({1, -0.7f, 0.5f}, found, Stage::Width, Stage::Height, 1, 1);
+      EXPECT_NEAR(found.x, wanted.x, 0.01);
+      EXPECT_NEAR(found.y, wanted.y, 0.01);
+      read->Release();
+    }
   }
-  const std::pair<QORViewpoint*, QORViewpoint*> pairs[] = {{&stage.GetViewpoint(), cameras.at(0)},
-                                                           {sheet.get(), sheets.at(0)}};
-  for (const auto& [written, read] : pairs) {
-    QORMathPoint2Df wanted, found;
-    written->ComputePixelFromModel({1, -0.7f, 0.5f}, wanted, Stage::Width, Stage::Height, 1, 1);
-    read->ComputePixelFromModel({1, -0.7f, 0.5f}, found, Stage::Width, Stage::Height, 1, 1);
-    EXPECT_NEAR(found.x, wanted.x, 0.01);
-    EXPECT_NEAR(found.y, wanted.y, 0.01);
-    read->Release();
-  }
+}
+
+TEST(StrovViews, ADamagedUnitDocumentLoadsNothing) {
+  const Printed quiet;
+  std::vector<QOR3DLightSourceRep*> lights;
+  const std::string good =
+      R"({"type": "point", "emissionColor": [1, 1, 1], "emissionValue": 1, "emissionMode": "LUMINOUS_POWER"})";
+  for (const std::string bad : {R"({"type": "point"})", R"({"type": "sky"})"})
+    EXPECT_FALSE(QORStrovReader().LoadLight(
+        lights, QORUnicodeString((R"({"header": {"generator": "ZedUvovAza"}, "lights": [)" + good + ", " +
+                                  bad + R"(], "lightInstances": [{"light": 0}, {"light": 1}]})")
+                                     .c_str())));
+  EXPECT_TRUE(lights.empty());
 }
 
 }  // namespace

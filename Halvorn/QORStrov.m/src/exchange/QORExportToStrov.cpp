@@ -2,11 +2,17 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 
 #include "System/QORCheck.h"
 #include "System/QORGetEnv.h"
+#include "exchange/QORStrovUnitCallbackHandler.h"
 #include "exchange/StrovSceneWriter.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "textures/IVisTexture.h"
+
+using vis::unit::SerializedData;
 
 namespace {
 
@@ -100,8 +106,84 @@ void HandOut(SerializerCtx& context, HRESULT result, QORUnicodeString& manifest)
   manifest = text.c_str();
 }
 
-HRESULT ToMemory(auto& manifest, QORExportToStrov::Buffers* blocks, SerializerCtx&& context,
-                 const auto&... items) {
+// The same as unit documents, for whose image settings and handler only materials and textures ask.
+
+vis::unit::ExportSettings ToUnitSettings(const QORStrovExportSettings& settings, float newForm = 3.3f) {
+  vis::unit::ExportSettings result;
+  if (settings.version < newForm) result.version = vis::unit::FormatVersion::V3_2;
+  return result;
+}
+
+HRESULT WriteUnits(SerializedData& data, const QORStrovExportSettings&, vis::unit::CallbackHandler*,
+                   const QORVisAmbiance& ambiance) {
+  return ToStrov(ambiance, data, nullptr, {});
+}
+
+HRESULT WriteUnits(SerializedData& data, const QORStrovExportSettings& settings, vis::unit::CallbackHandler*,
+                   const QORExportToStrov::Cameras2D& cameras, const QORSupport&) {
+  return ToStrov(cameras.begin(), cameras.end(), data, ToUnitSettings(settings));
+}
+
+HRESULT WriteUnits(SerializedData& data, const QORStrovExportSettings& settings, vis::unit::CallbackHandler*,
+                   const QORExportToStrov::Cameras3D& cameras, const QORSupport& support) {
+  return ToStrov(cameras.begin(), cameras.end(), support, data, nullptr, ToUnitSettings(settings));
+}
+
+HRESULT WriteUnits(SerializedData& data, const QORStrovExportSettings& settings, vis::unit::CallbackHandler*,
+                   const std::vector<QORRep*>& reps) {
+  std::vector<QOR3DLightSourceRep*> lights;
+  for (QORRep* rep : reps) lights.push_back(QORSysDynamicCast<QOR3DLightSourceRep>(rep));
+  return ToStrov(lights.begin(), lights.end(), data, ToUnitSettings(settings));
+}
+
+HRESULT WriteUnits(SerializedData& data, const QORStrovExportSettings& settings,
+                   vis::unit::CallbackHandler* handler,
+                   const std::vector<QORMaterialApplication*>& applications) {
+  vis::unit::ExportSettings unitSettings = ToUnitSettings(settings);
+  unitSettings.image = settings.imageSettings;
+  return ToStrov(applications.begin(), applications.end(), data, handler, unitSettings);
+}
+
+HRESULT WriteUnits(SerializedData& data, const QORStrovExportSettings& settings,
+                   vis::unit::CallbackHandler* handler, const std::vector<IVisTexturePtr>& textures) {
+  vis::unit::ExportSettings unitSettings = ToUnitSettings(settings, 3.5f);
+  unitSettings.image = settings.imageSettings;
+  return ToStrov(textures.begin(), textures.end(), data, handler, unitSettings);
+}
+
+void HandOut(const SerializedData& data, QORUnicodeString& manifest) {
+  manifest = data.json;
+}
+
+void HandOut(const SerializedData& data, VisJSONValue& manifest) {
+  VisJSONReader::Parse(data.json.ConvertToChar(), manifest);
+}
+
+HRESULT ToUnits(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStrovExportSettings& settings,
+                QORIStrovHandler* observer, const auto&... items) try {
+  SerializedData data;
+  const auto handler = observer ? std::make_unique<QORStrovUnitCallbackHandler>(*observer) : nullptr;
+  const HRESULT result = WriteUnits(data, settings, handler.get(), items...);
+  if (FAILED(result)) return result;
+  HandOut(data, manifest);
+  for (const vis::unit::BinaryBuffer& block : data.binaries) {
+    if (blocks)
+      blocks->push_back({block.data, block.size, block.name.c_str()});
+    else
+      ::operator delete(block.data);
+  }
+  return result;
+} catch (const std::exception& problem) {  // a name that isn't UTF-8
+  CheckFailure__(problem.what(), __FILE__, __LINE__);
+  return E_FAIL;
+}
+
+HRESULT ToMemory(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStrovExportSettings& settings,
+                 QORIStrovHandler* observer, const auto&... items) {
+  if constexpr (requires(SerializedData & data) { WriteUnits(data, settings, nullptr, items...); })
+    if (!QORGetEnv("ZEDUVOVAZA_USE_LEGACY_API"))
+      return ToUnits(manifest, blocks, settings, observer, items...);
+  SerializerCtx context(settings, observer);
   const HRESULT result = Write(context, items...);
   HandOut(context, result, manifest);
   if (blocks) context.TakeBlocks(*blocks);
@@ -165,34 +247,32 @@ HRESULT QORExportToStrov::ExportAmbiance(const QORUnicodeString& path, const QOR
 
 HRESULT QORExportToStrov::ExportAmbiance(const QORVisAmbiance& ambiance, VisJSONValue& manifest,
                                          Buffers& blocks, const Settings& settings) {
-  blocks.clear();
-  return ToMemory(manifest, &blocks, SerializerCtx(settings, _observer), ambiance);
+  return ToMemory(manifest, &blocks, settings, _observer, ambiance);
 }
 
 HRESULT QORExportToStrov::ExportAmbiance(const QORVisAmbiance& ambiance, QORUnicodeString& manifest,
                                          Buffers& blocks, const Settings& settings) {
-  blocks.clear();
-  return ToMemory(manifest, &blocks, SerializerCtx(settings, _observer), ambiance);
+  return ToMemory(manifest, &blocks, settings, _observer, ambiance);
 }
 
 HRESULT QORExportToStrov::ExportCamera(const Cameras2D& cameras, const QORSupport& support,
                                        VisJSONValue& manifest, const Settings& settings) {
-  return ToMemory(manifest, nullptr, SerializerCtx(settings, _observer), cameras, support);
+  return ToMemory(manifest, nullptr, settings, _observer, cameras, support);
 }
 
 HRESULT QORExportToStrov::ExportCamera(const Cameras2D& cameras, const QORSupport& support,
                                        QORUnicodeString& manifest, const Settings& settings) {
-  return ToMemory(manifest, nullptr, SerializerCtx(settings, _observer), cameras, support);
+  return ToMemory(manifest, nullptr, settings, _observer, cameras, support);
 }
 
 HRESULT QORExportToStrov::ExportCamera(const Cameras3D& cameras, const QORSupport& support,
                                        VisJSONValue& manifest, const Settings& settings) {
-  return ToMemory(manifest, nullptr, SerializerCtx(settings, _observer), cameras, support);
+  return ToMemory(manifest, nullptr, settings, _observer, cameras, support);
 }
 
 HRESULT QORExportToStrov::ExportCamera(const Cameras3D& cameras, const QORSupport& support,
                                        QORUnicodeString& manifest, const Settings& settings) {
-  return ToMemory(manifest, nullptr, SerializerCtx(settings, _observer), cameras, support);
+  return ToMemory(manifest, nullptr, settings, _observer, cameras, support);
 }
 
 HRESULT QORExportToStrov::ExportCamera(const QORUnicodeString& path, const Cameras3D& cameras,
@@ -207,33 +287,38 @@ HRESULT QORExportToStrov::ExportLight(const QORUnicodeString& path, const std::v
 
 HRESULT QORExportToStrov::ExportLight(const std::vector<QORRep*>& lights, VisJSONValue& manifest,
                                       const Settings& settings) {
-  return ToMemory(manifest, nullptr, SerializerCtx(settings, _observer), lights);
+  return ToMemory(manifest, nullptr, settings, _observer, lights);
 }
 
 HRESULT QORExportToStrov::ExportLight(const std::vector<QORRep*>& lights, QORUnicodeString& manifest,
                                       const Settings& settings) {
-  return ToMemory(manifest, nullptr, SerializerCtx(settings, _observer), lights);
+  return ToMemory(manifest, nullptr, settings, _observer, lights);
 }
 
 HRESULT QORExportToStrov::ExportMaterial(const QORUnicodeString& path, QORMaterialApplication* application,
                                          const Settings& settings) {
-  return ToFile(path, SerializerCtx(settings, _observer), std::vector{application});
+  QORUnicodeString manifest;
+  Buffers blocks;
+  HRESULT result = ExportMaterials({application}, manifest, blocks, settings);
+  if (SUCCEEDED(result)) result = Export(path, manifest, blocks, settings);
+  for (const BinaryBuffer& block : blocks) ::operator delete(block.data);
+  return result;
 }
 
 HRESULT QORExportToStrov::ExportMaterials(const std::vector<QORMaterialApplication*>& applications,
                                           QORUnicodeString& manifest, Buffers& blocks,
                                           const Settings& settings) {
   blocks.clear();
-  return ToMemory(manifest, &blocks, SerializerCtx(settings, _observer), applications);
+  return ToMemory(manifest, &blocks, settings, _observer, applications);
 }
 
 HRESULT QORExportToStrov::ExportTexture(const std::vector<IVisTexturePtr>& textures,
                                         QORUnicodeString& manifest, Buffers& blocks,
                                         const Settings& settings) {
-  return ToMemory(manifest, &blocks, SerializerCtx(settings, _observer), textures);
+  return ToMemory(manifest, &blocks, settings, _observer, textures);
 }
 
 HRESULT QORExportToStrov::ExportTexture(const std::vector<QORPixelImage*>& images, QORUnicodeString& manifest,
                                         Buffers& blocks, const Settings& settings) {
-  return ToMemory(manifest, &blocks, SerializerCtx(settings, _observer), images);
+  return ToMemory(manifest, &blocks, settings, _observer, images);
 }

@@ -54,7 +54,9 @@ class QOR_EXPORT QORExportToStrov {
   HRESULT Export(const QORUnicodeString& path, const VisJSONValue& manifest, const Buffers& blocks,
                  const Settings& settings);
 
-  // Single items, as files or in memory. A null camera or light fails.
+  // Single items. In memory they become unit documents, which have no null items, and not the form of scenes
+  // unless the environment variable ZEDUVOVAZA_USE_LEGACY_API asks for it, where a null camera or light
+  // fails.
   using Cameras2D = std::vector<QOR2DViewpoint*>;
   using Cameras3D = std::vector<QOR3DViewpoint*>;
   HRESULT ExportAmbiance(const QORUnicodeString& path, const QORVisAmbiance& ambiance,
@@ -82,7 +84,7 @@ class QOR_EXPORT QORExportToStrov {
                          const Settings& settings);
   HRESULT ExportMaterials(const std::vector<QORMaterialApplication*>& applications,
                           QORUnicodeString& manifest, Buffers& blocks, const Settings& settings);
-  // These two append their blocks, also after a failure; the others replace them.
+  // These two append their blocks, as ExportAmbiance does.
   HRESULT ExportTexture(const std::vector<IVisTexturePtr>& textures, QORUnicodeString& manifest,
                         Buffers& blocks, const Settings& settings);
   HRESULT ExportTexture(const std::vector<QORPixelImage*>& images, QORUnicodeString& manifest,

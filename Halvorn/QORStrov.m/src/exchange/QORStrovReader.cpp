@@ -1,5 +1,6 @@
 #include "exchange/QORStrovReader.h"
 
+#include <iostream>
 #include <new>
 
 #include "Engine/VisJSON.h"
@@ -8,7 +9,13 @@
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisPostEffects.h"
 #include "exchange/QORStrovSceneGraphBuilder.h"
+#include "exchange/QORStrovUnitCallbackHandler.h"
+#include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "textures/IVisTexture.h"
+#include "units/UnitImport.h"
+#include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 using Builder = QORStrovSceneGraphBuilder;
@@ -49,30 +56,73 @@ class Package {
 template <class Items>
 using Build = bool (Builder::*)(Items&);
 
+template <class Item>
+void Drop(Item* item) {
+  if (item) item->Release();
+}
+void Drop(QORMaterialApplication* application) {
+  delete application;
+}
+void Drop(const IVisTexturePtr&) {}
+
+// Of a unit document, which raises exceptions for what is damaged. All of the items are read, or none.
+template <class Items>
+bool LoadUnits(const std::string& text, std::span<const StrovBlock> entries, QORIStrovHandler* handler,
+               Items& items) {
+  vis::unit::SerializedData data{text.c_str(), {}};
+  for (const StrovBlock& entry : entries)
+    data.binaries.push_back({entry.name, static_cast<char*>(const_cast<void*>(entry.data)), entry.size});
+  const size_t before = items.size();
+  try {
+    if constexpr (requires { vis::unit::FromStrov(data, items); }) {
+      if (SUCCEEDED(vis::unit::FromStrov(data, items))) return true;
+    } else {
+      auto adapter = handler ? std::make_unique<QORStrovUnitCallbackHandler>(*handler) : nullptr;
+      if (SUCCEEDED(vis::unit::FromStrov(data, items, adapter.get()))) return true;
+    }
+  } catch (const std::exception& problem) {
+    std::cerr << problem.what() << std::endl;
+  }
+  for (; items.size() > before; items.pop_back()) Drop(items.back());
+  return false;
+}
+
+bool IsUnitDocument(const VisJSONValue& manifest) {
+  return manifest["header"]["generator"].AsString() == strov::UnitGenerator;
+}
+
 template <class Items>
 bool Load(Build<Items> build, Items& items, const VisJSONValue& manifest,
-          const QORStrovReader::Buffers& buffers = {}, QORIStrovHandler* handler = nullptr) {
-  std::vector<StrovBlock> entries;
-  for (const auto& buffer : buffers)
-    entries.push_back({buffer.name.ConvertToChar(), buffer.data, buffer.size});
+          std::span<const StrovBlock> entries = {}, QORIStrovHandler* handler = nullptr) {
+  if (IsUnitDocument(manifest))
+    return LoadUnits(VisCompactJSONWriter::Write(manifest), entries, handler, items);
   QORStrovTemplate document;
   document.m_Handler = handler;
   return document.ReadFromJSON(manifest, entries) && (Builder(document).*build)(items);
 }
 
 template <class Items>
-bool LoadText(Build<Items> build, Items& items, const QORUnicodeString& text,
-              const QORStrovReader::Buffers& buffers = {}, QORIStrovHandler* handler = nullptr) {
+bool LoadText(Build<Items> build, Items& items, const std::string& text,
+              std::span<const StrovBlock> entries = {}, QORIStrovHandler* handler = nullptr) {
   VisJSONValue manifest;
-  return VisJSONReader::Parse(text.ConvertToChar(), manifest) &&
-         Load(build, items, manifest, buffers, handler);
+  if (!VisJSONReader::Parse(text, manifest)) return false;
+  return IsUnitDocument(manifest) ? LoadUnits(text, entries, handler, items)
+                                  : Load(build, items, manifest, entries, handler);
 }
 
 template <class Items>
 bool LoadFile(Build<Items> build, Items& items, const char* path) {
   const Package package(path);
-  QORStrovTemplate document;
-  return document.ReadFromEntries(package.entries) && (Builder(document).*build)(items);
+  const auto manifest = std::ranges::find(package.entries, StrovManifestName, &StrovBlock::name);
+  return manifest != package.entries.end() && manifest->data &&
+         LoadText(build, items, {static_cast<const char*>(manifest->data), manifest->size}, package.entries);
+}
+
+std::vector<StrovBlock> ToBlocks(const QORStrovReader::Buffers& buffers) {
+  std::vector<StrovBlock> blocks;
+  for (const auto& buffer : buffers)
+    blocks.push_back({buffer.name.ConvertToChar(), buffer.data, buffer.size});
+  return blocks;
 }
 
 }  // namespace
@@ -166,7 +216,7 @@ bool QORStrovReader::Open(const char* path, QORRep*& root, QORVisAmbiance*& ambi
 }
 
 bool QORStrovReader::LoadCamera(std::vector<QOR2DViewpoint*>& viewpoints, const QORUnicodeString& manifest) {
-  return LoadText(&Builder::Build2DViewpoints, viewpoints, manifest);
+  return LoadText(&Builder::Build2DViewpoints, viewpoints, manifest.ConvertToChar());
 }
 
 bool QORStrovReader::LoadCamera(std::vector<QOR2DViewpoint*>& viewpoints, const VisJSONValue& manifest) {
@@ -174,7 +224,7 @@ bool QORStrovReader::LoadCamera(std::vector<QOR2DViewpoint*>& viewpoints, const 
 }
 
 bool QORStrovReader::LoadCamera(std::vector<QOR3DViewpoint*>& viewpoints, const QORUnicodeString& manifest) {
-  return LoadText(&Builder::Build3DViewpoints, viewpoints, manifest);
+  return LoadText(&Builder::Build3DViewpoints, viewpoints, manifest.ConvertToChar());
 }
 
 bool QORStrovReader::LoadCamera(std::vector<QOR3DViewpoint*>& viewpoints, const VisJSONValue& manifest) {
@@ -186,7 +236,7 @@ bool QORStrovReader::LoadCamera(const char* path, std::vector<QOR3DViewpoint*>& 
 }
 
 bool QORStrovReader::LoadLight(std::vector<QOR3DLightSourceRep*>& lights, const QORUnicodeString& manifest) {
-  return LoadText(&Builder::BuildLights, lights, manifest);
+  return LoadText(&Builder::BuildLights, lights, manifest.ConvertToChar());
 }
 
 bool QORStrovReader::LoadLight(std::vector<QOR3DLightSourceRep*>& lights, const VisJSONValue& manifest) {
@@ -199,10 +249,11 @@ bool QORStrovReader::LoadLight(const char* path, std::vector<QOR3DLightSourceRep
 
 bool QORStrovReader::LoadMaterials(std::vector<QORMaterialApplication*>& applications,
                                    const QORUnicodeString& manifest, const Buffers& buffers) {
-  return LoadText(&Builder::BuildMaterialApplications, applications, manifest, buffers, _observer);
+  return LoadText(&Builder::BuildMaterialApplications, applications, manifest.ConvertToChar(),
+                  ToBlocks(buffers), _observer);
 }
 
 bool QORStrovReader::LoadTexture(std::vector<IVisTexturePtr>& textures, const QORUnicodeString& manifest,
                                  const Buffers& buffers) {
-  return LoadText(&Builder::BuildTextures, textures, manifest, buffers);
+  return LoadText(&Builder::BuildTextures, textures, manifest.ConvertToChar(), ToBlocks(buffers));
 }

@@ -16,6 +16,7 @@
 #include "materials/VisMaterialModel.h"
 #include "materials/l_VisMaterialModel.h"
 #include "support/QORColorMap.h"
+#include "units/UnitMaterials.h"
 
 using namespace strov;
 
@@ -45,18 +46,10 @@ QOR4x4Matrix GetProjection(const QORIPhysicalMaterial& material) {
   return matrix;
 }
 
-// The low half of the FNV-1a hash of its address.
-uint32_t UidOf(const QORDecalProjector& projector) {
-  uint64_t hash = 14695981039346656037u;
-  for (int shift = 0; shift < 64; shift += 8)
-    hash = (hash ^ (reinterpret_cast<uintptr_t>(&projector) >> shift & 0xFF)) * 1099511628211u;
-  return static_cast<uint32_t>(hash);
-}
-
 void WriteDecalProjector(const QORDecalProjector& projector, VisJSONValue& entry) {
   if (const char* shape = WordOf(boundingShapeWords, projector.GetBoundingGeom()))
     entry["boundingShape"] = shape;
-  entry["uid"] = UidOf(projector);
+  entry["uid"] = vis::unit::ConvertDecalProjector(projector).uid;
   entry["mode"] = WordOf(decalModeWords, projector.GetMode(), decalModeWords[0]);
   entry["implicitScale"] = ArrayOf(Float2{projector.GetImplicitScaleU(), projector.GetImplicitScaleV()});
   for (int type = Planar; type < std::ssize(decalProjectors); ++type)
@@ -64,39 +57,6 @@ void WriteDecalProjector(const QORDecalProjector& projector, VisJSONValue& entry
   QOR4x4Matrix matrix;
   projector.GetMatrix(matrix);
   entry["operator"]["transform"] = ArrayOf(std::span(matrix.GetElements(), 16));
-}
-
-// The projection of a physical material becomes the default mapping of its application.
-void TakeMapping(const QORIPhysicalMaterial& material, VisMaterialApplication& application) {
-  VisMappingOperatorInfo mapping = application.GetMapping(0);
-  QOR3x3Matrix uvTransform;
-  material.GetUvTransformation(uvTransform);
-  mapping.m_Projection *= GetProjection(material);
-  mapping.m_UVTransform *= uvTransform;
-  int32_t projection = NoOperator;
-  Translate(operatorsOfPhysical, material.GetMappingOperator(), projection);
-  if (projection != NoOperator) mapping.m_ImplicitMOP = mappingOperators[projection];
-  application.SetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default,
-                                 application.AddMapping(mapping, VisMaterialMapping::InvalidMappingID));
-}
-
-// Gives the application the model that stands for its plain or physical material.
-void ConvertToModel(VisMaterialApplication& application) {
-  const VisMaterialFactory factory;
-  const QORGraphicMaterial* legacy = application.GetGraphicMaterial();
-  const VisMaterialModel* model =
-      legacy->GetMatType() == QORPlainMaterial ? factory.GetBasicMaterialModel() : nullptr;
-  if (legacy->GetMatType() == REPhysicalMaterial) {
-    const QORIPhysicalMaterial* pMat = static_cast<const QORPhysicalMaterialHolder*>(legacy)->GetMaterial();
-    if (!QORCheckPointer(pMat)) return;
-    TakeMapping(*pMat, application);
-    model = factory.GetSpecularGlossinessModel_Versioned(VisMaterialModelVersion::e21x);
-  }
-  if (!model) return;
-  const QORHolder<VisMaterial> material(factory.CreateMaterial(model));
-  model->GetLetter()->InitMaterial(material.get(), legacy);
-  application.SetGraphicMaterial(
-      QORHolder<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get())).get());
 }
 
 }  // namespace
@@ -240,7 +200,7 @@ int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, 
   const auto [place, isNew] = _visMaterials.try_emplace(KeyOf(*iMat));
   if (!isNew && !std::as_const(m_RootJson)["materialApplications"]) return place->second;
   const QORHolder<VisMaterialApplication> copy(new VisMaterialApplication(*iMat));
-  if (converts) ConvertToModel(*copy);
+  if (converts) vis::unit::ConvertToModel(*copy);
   return place->second = AppendMaterial(VisMaterialStrovSerializer::Write(*copy, *this));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "exchange/StrovWords.h"
+#include "units/UnitEnumerations.h"
 
 // How the parameters of the material models stand in a "materials" entry.
 namespace strov {
@@ -26,13 +27,12 @@ struct MaterialKey {
   Words words = {};
 };
 
-inline constexpr const char* functionWords[] = {"MODULATE", "BLEND", "DECAL", "REPLACE"};
-inline constexpr const char* textureMappingWords[] = {"User", "ObjectLinearPlanar", "EyeLinearPlanar",
-                                                      "Environment"};
+// Unit documents have the same words.
+inline constexpr const auto& functionWords = vis::unit::Words<vis::unit::TextureFunction>;
+inline constexpr const auto& textureMappingWords = vis::unit::Words<vis::unit::TextureMappingMode>;
+inline constexpr const auto& subtypeWords = vis::unit::Words<vis::unit::MaterialSubtype>;
 constexpr int EnvironmentMapping = 3;
 inline constexpr const char* emittanceWords[] = {"LUMINOUS_EMITTANCE", "LUMINOUS_POWER"};
-inline constexpr const char* subtypeWords[] = {"Generic", "Metal",     "Glass",    "Plastic", "Textile",
-                                               "Leather", "Car Paint", "Emissive", "Basic",   "Wood"};
 // By QORShaderParameterType.
 inline constexpr const char* shaderParameterWords[] = {
     nullptr,           "ParamTypeFloat1", "ParamTypeFloat4", "ParamTypeMatrix4", "ParamTypeTexture",

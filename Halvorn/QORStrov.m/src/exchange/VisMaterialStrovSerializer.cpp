@@ -17,6 +17,7 @@
 #include "materials/VisMaterialValues.h"
 #include "materials/l_VisMaterialModel.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "units/UnitMaterials.h"
 
 using namespace strov;
 namespace Version = VisMaterialModelVersion;
@@ -89,15 +90,6 @@ bool KeepsAlpha(const VisMaterial& material) {
   if (Get(material, "UseAlphaDiffuseChannel")[0] != 0 || Get(material, "IsAlphaTestEnabled")[0] != 0)
     return true;
   return Get(material, "TransparencyCoeff")[0] != 0 || Get(material, "transparency")[0] != 0;
-}
-
-// The semantics other than the default add the origins, about (0, 0) or about the middle.
-QOR3x3Matrix ComposeUVTransform(uint32_t semantic, const QOR3x3Matrix& mapping, const QOR3x3Matrix& texture) {
-  if (semantic == VisMaterialEnum::eUVTrfSemanticDefault) return mapping * texture;
-  const QORMathVector2Df centre = semantic == 2 ? QORMathVector2Df(0.5f, 0.5f) : QORMathVector2Df(0, 0);
-  QOR3x3Matrix result = texture * mapping;
-  result.SetTranslation(result * (mapping.GetTranslation() + texture.GetTranslation() - centre) + centre);
-  return result;
 }
 
 class Writer {
@@ -234,10 +226,10 @@ class Writer {
                         ? sampler.GetTransform()
                         : MatrixOf(Get(_material, key.parameter + std::string("UvTransform"))));
     else
-      mapping.m_UVTransform =
-          ToNumbers(sampler.HasTransform() ? ComposeUVTransform(_application.GetUVTrfSemantic(),
-                                                                info.m_UVTransform, sampler.GetTransform())
-                                           : info.m_UVTransform);
+      mapping.m_UVTransform = ToNumbers(
+          sampler.HasTransform() ? vis::unit::ComputeUVTransform(_application.GetUVTrfSemantic(),
+                                                                 info.m_UVTransform, sampler.GetTransform())
+                                 : info.m_UVTransform);
     return mapping;
   }
 
@@ -304,19 +296,15 @@ void SetTextureTransform(VisMaterial& material, const std::string& parameter, co
   material.SetParameterSampler(index, transformed);
 }
 
+// Unit documents number filters and wrappings alike.
 Sampler SamplerOf(const QORStrovTextureRecord& texture) {
-  constexpr Sampler::Filtering mipFilters[] = {Sampler::eNone, Sampler::eNearest, Sampler::eLinear};
-  constexpr Sampler::Wrapping wraps[] = {Sampler::eRepeat, Sampler::eMirror, Sampler::eClampToEdge,
-                                         Sampler::eClampToBorder};
-  Sampler sampler;
-  sampler.minFilter = texture.m_MinFilter < Linear ? Sampler::eNearest : Sampler::eLinear;
-  sampler.magFilter = texture.m_MagFilter < Linear ? Sampler::eNearest : Sampler::eLinear;
-  sampler.mipFilter = mipFilters[texture.m_MinFilter % std::size(mipFilters)];
-  sampler.wrapU = wraps[texture.m_WrapS];
-  sampler.wrapV = wraps[texture.m_WrapT];
-  const auto& [red, green, blue, alpha] = texture.m_BorderColor;
-  if (texture.m_HasBorderColor) sampler.borderColor = {red, green, blue, alpha};
-  return sampler;
+  vis::unit::Texture record;
+  record.uWrap = vis::unit::WrapMode{texture.m_WrapS};
+  record.vWrap = vis::unit::WrapMode{texture.m_WrapT};
+  record.minFilter = vis::unit::Filter{texture.m_MinFilter};
+  record.magFilter = vis::unit::Filter{texture.m_MagFilter};
+  record.borderColor = texture.m_HasBorderColor ? texture.m_BorderColor : vis::unit::Float4{0, 0, 0, 1};
+  return MakeTextureSampler(record);
 }
 
 class Reader {

@@ -1,13 +1,17 @@
 #include "units/UnitExport.h"
 
 #include <iostream>
+#include <map>
 #include <nlohmann/json.hpp>
 #include <span>
 
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "support/QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "units/UnitConverters.h"
 #include "units/UnitDocument.h"
+#include "units/UnitMaterials.h"
 
 namespace vis::unit {
 namespace {
@@ -18,6 +22,42 @@ HRESULT Finish(ContentType content, Json sections, ExportContext& context, const
   PrintDocument({.content = content, .version = settings.version}, std::move(sections), context.binaries,
                 data);
   context.DisownBlocks();
+  return S_OK;
+}
+
+// The sections that material applications fill, beside those of the context.
+struct MaterialSections {
+  std::vector<MaterialApplication> applications;
+  std::vector<DecalProjector> projectors;
+  std::vector<Material> materials;
+  std::map<const QORDecalProjector*, Index> projectorIndices = {};
+};
+
+HRESULT Fail(const char* subject) {
+  std::cerr << "ERROR: Parsing " << subject << " failed" << std::endl;
+  return E_FAIL;
+}
+
+HRESULT AddMaterialApplication(const QORMaterialApplication& application, ExportContext& context,
+                               MaterialSections& sections) {
+  MaterialApplication record = StreamMaterialApplication(application);
+  if (*record.isDecalApplied || *record.isDecalAttached) {
+    const QORDecalProjector* const projector = application.GetVisuImpl()->GetDecalProjector();
+    if (!projector) return Fail("QORDecalProjector");
+    const auto [place, isNew] = sections.projectorIndices.try_emplace(projector);
+    if (isNew) place->second = Append(sections.projectors, ConvertDecalProjector(*projector));
+    record.decalProjector = place->second;
+  }
+  std::vector<TextureMapping> mappings;
+  std::optional<Material> material = StreamApplicationMaterial(application, mappings, context);
+  if (!material) return Fail("Material");
+  if (auto* const shader = std::get_if<ShaderMaterial>(&*material); shader && shader->embeddedBaseMaterial)
+    shader->baseMaterial =
+        std::visit([&](const auto& base) { return Append<Material>(sections.materials, base); },
+                   *shader->embeddedBaseMaterial);
+  record.material = Append(sections.materials, std::move(*material));
+  if (!mappings.empty()) record.textureMappings = std::move(mappings);
+  sections.applications.push_back(std::move(record));
   return S_OK;
 }
 
@@ -77,6 +117,32 @@ HRESULT ToStrov(Position<QOR3DViewpoint*> begin, Position<QOR3DViewpoint*> end, 
   }
   return Finish(ContentType::Camera, {{"cameras", cameras}, {"renderFrames", frames}}, context, settings,
                 data);
+}
+
+HRESULT ToStrov(Position<QORMaterialApplication*> begin, Position<QORMaterialApplication*> end,
+                SerializedData& data, CallbackHandler* handler, const ExportSettings& settings) {
+  ExportContext context(handler);
+  context.imageSettings = settings.image;
+  MaterialSections records;
+  for (const QORMaterialApplication* application : std::span(begin, end)) {
+    if (!application) continue;
+    if (QORGraphicMaterial* const material = application->GetGraphicMaterial(); handler && material) {
+      context.imageSettings = settings.image;
+      handler->AdjustImageExportSettings(material, &context.imageSettings);
+    }
+    if (FAILED(AddMaterialApplication(*application, context, records))) return E_FAIL;
+  }
+  Json sections{{"materials", records.materials}};
+  const bool hasApplications = settings.version != Version::V3_2;
+  if (hasApplications) {
+    sections["materialApplications"] = records.applications;
+    if (!records.projectors.empty()) sections["decalProjectors"] = records.projectors;
+    if (!context.mappingDescriptions.empty()) sections["mappingDescriptions"] = context.mappingDescriptions;
+    for (Texture& texture : context.textures) texture.mapping.reset();
+  }
+  if (!context.textures.empty()) sections["textures"] = context.textures;
+  return Finish(hasApplications ? ContentType::MaterialApplication : ContentType::Material,
+                std::move(sections), context, settings, data);
 }
 
 HRESULT ToStrov(Position<IVisTexturePtr> begin, Position<IVisTexturePtr> end, SerializedData& data,

@@ -54,7 +54,7 @@ struct ExportSettings {
   bool exportPreconvolvedIBL = false;
   uint32_t iblLambertParameter = 4096;
   uint32_t iblGGXParameter = 1024;
-  ImageExportSettings image;
+  ImageExportSettings image = {};
 };
 
 // Lets a host keep images outside a document, and supply them again. Called on the caller's thread.

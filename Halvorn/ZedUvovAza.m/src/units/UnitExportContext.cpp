@@ -7,12 +7,6 @@
 namespace vis::unit {
 namespace {
 
-template <class Record>
-Index Append(std::vector<Record>& section, Record record) {
-  section.push_back(std::move(record));
-  return static_cast<Index>(section.size() - 1);
-}
-
 bool MakeOneImage(const IVisTexture& a, const IVisTexture& b) {
   return a.GetFormat() == b.GetFormat() && a.GetType() == b.GetType() &&
          a.GetMipmapLevelCount() == b.GetMipmapLevelCount() && a.GetTextureUsage() == b.GetTextureUsage() &&
@@ -28,17 +22,15 @@ ExportContext::~ExportContext() = default;
 Index ExportContext::AddImage(const IVisTexturePtr& texture, bool normalMap, std::string& name) {
   if (!texture) return NoIndex;
   if (const auto known = _embeddedByAddress.find(&*texture); known != _embeddedByAddress.end())
-    return known->second.image;
+    return known->second;
   if (const Index external = AddExternalImageByTexture(texture, name); external != NoIndex) return external;
 
   unsigned hash = 0;
   texture->ComputeHash(hash);
-  Index image = FindEqualImage(texture, hash);
-  if (image == NoIndex) {
-    if (const Index external = AddExternalImageByHash(texture, hash); external != NoIndex) return external;
-    image = Embed(texture, hash, normalMap);
-  }
-  if (image != NoIndex) _embeddedByAddress.emplace(&*texture, Embedded{texture, image});
+  if (const Index equal = FindEqualImage(texture, hash); equal != NoIndex) return equal;
+  if (const Index external = AddExternalImageByHash(texture, hash); external != NoIndex) return external;
+  const Index image = Embed(texture, hash, normalMap);
+  if (image != NoIndex) _embeddedByAddress.emplace(&*texture, image);
   return image;
 }
 

@@ -48,8 +48,8 @@ class QOR_EXPORT ExportContext {
 
   CallbackHandler* const _handler;
   std::map<uint32_t, Index> _externalByUid;
-  std::map<const IVisTexture*, Embedded> _embeddedByAddress;
   std::multimap<uint32_t, Embedded> _embeddedByHash;
+  std::map<const IVisTexture*, Index> _embeddedByAddress;  // the others keep them alive
   std::vector<Block> _blocks;
 };
 

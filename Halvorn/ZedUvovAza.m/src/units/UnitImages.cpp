@@ -192,6 +192,29 @@ Texture ConvertTextureSampler(const VisMaterialTextureSampler& sampler) {
   return record;
 }
 
+VisMaterialTextureSampler MakeTextureSampler(const Texture& record) {
+  // By WrapMode, and by what a filter does between levels.
+  constexpr Sampler::Wrapping wrappings[] = {Sampler::eRepeat, Sampler::eMirror, Sampler::eClampToEdge,
+                                             Sampler::eClampToBorder};
+  constexpr Sampler::Filtering betweenLevels[] = {Sampler::eNone, Sampler::eNearest, Sampler::eLinear};
+  const auto wrap = [&](const auto& mode) {
+    return wrappings[static_cast<size_t>(mode.value_or(WrapMode::ClampToEdge))];
+  };
+  const auto within = [](const auto& filter) {
+    return filter < Filter::Linear ? Sampler::eNearest : Sampler::eLinear;
+  };
+  const Filter minFilter = record.minFilter.value_or(Filter::LinearMipmapLinear);
+  Sampler sampler;
+  sampler.wrapU = wrap(record.uWrap);
+  sampler.wrapV = wrap(record.vWrap);
+  sampler.minFilter = within(minFilter);
+  sampler.magFilter = within(record.magFilter.value_or(Filter::Linear));
+  sampler.mipFilter = betweenLevels[static_cast<size_t>(minFilter) % std::size(betweenLevels)];
+  const auto [red, green, blue, alpha] = record.borderColor.value_or(Float4{});
+  sampler.borderColor = {red, green, blue, alpha};
+  return sampler;
+}
+
 IVisTexturePtr CreateTextureFromImage(const Image& image, const Binary& binary) {
   const int32_t offset = image.byteOffset.value_or(0), length = image.byteLength.value_or(0);
   if (!binary.data || offset < 0 || length <= 0 ||
@@ -204,7 +227,8 @@ IVisTexturePtr CreateTextureFromImage(const Image& image, const Binary& binary) 
 }
 
 IVisTexturePtr TextureAt(const std::vector<IVisTexturePtr>& textures, std::optional<Index> index) {
-  return index && *index >= 0 && *index < std::ssize(textures) ? textures[*index] : IVisTexturePtr();
+  const IVisTexturePtr* const texture = At(textures, index);
+  return texture ? *texture : IVisTexturePtr();
 }
 
 }  // namespace vis::unit

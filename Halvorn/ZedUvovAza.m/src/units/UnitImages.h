@@ -30,6 +30,8 @@ QOR_EXPORT void GetTextureImageFormat(const IVisTexturePtr& texture, ImageFormat
                                       std::optional<ImageUsage>& usage);
 // Without image and mapping.
 QOR_EXPORT Texture ConvertTextureSampler(const VisMaterialTextureSampler& sampler);
+// Where the record says nothing it is trilinear and clamped to the edge, with a transparent border.
+QOR_EXPORT VisMaterialTextureSampler MakeTextureSampler(const Texture& record);
 
 // Empty when the image doesn't lie within the binary, or can't be decoded.
 QOR_EXPORT IVisTexturePtr CreateTextureFromImage(const Image& image, const Binary& binary);

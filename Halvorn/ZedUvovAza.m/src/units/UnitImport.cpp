@@ -2,10 +2,13 @@
 
 #include <iostream>
 #include <nlohmann/json.hpp>
+#include <set>
 
+#include "materials/QORMaterialApplication.h"
 #include "textures/IVisTexture.h"
 #include "units/UnitConverters.h"
 #include "units/UnitDocument.h"
+#include "units/UnitMaterials.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -55,6 +58,26 @@ HRESULT ReadTextures(const Json& root, const SerializedData& data, CallbackHandl
     textures.push_back(texture);
   }
   return S_OK;
+}
+
+template <class Record>
+std::vector<Record> ReadSection(const Json& root, const char* key) {
+  const auto found = root.find(key);
+  return found == root.end() ? std::vector<Record>() : found->get<std::vector<Record>>();
+}
+
+// One for each material that is no other's base.
+std::vector<MaterialApplication> ApplyEach(const std::vector<Material>& materials) {
+  std::set<Index> bases;
+  for (const Material& material : materials)
+    if (const auto* const shader = std::get_if<ShaderMaterial>(&material))
+      if (const Material* const base = At(materials, shader->baseMaterial);
+          base && !std::holds_alternative<ShaderMaterial>(*base))
+        bases.insert(*shader->baseMaterial);
+  std::vector<MaterialApplication> applications;
+  for (Index i = 0; i < std::ssize(materials); ++i)
+    if (!bases.contains(i)) applications.emplace_back().material = i;
+  return applications;
 }
 
 }  // namespace
@@ -117,6 +140,38 @@ HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DLightSourceRep*>&
       return E_FAIL;
     }
     lights.push_back(rep);
+  }
+  return S_OK;
+}
+
+HRESULT FromStrov(const SerializedData& data, std::vector<QORMaterialApplication*>& applications,
+                  CallbackHandler* handler) {
+  const Json root = ParseDocument(data);
+  if (!HasArrayMember(root, "materials")) return E_FAIL;
+  const auto header = root.value("header", Json()).get<Header>();
+  if (header.version == Version::V4_0 && !HasArrayMember(root, "materialApplications")) return E_FAIL;
+  std::vector<IVisTexturePtr> images;
+  if (FAILED(ReadTextures(root, data, handler, Absent::Fails, images))) return E_FAIL;
+
+  const auto materials = ReadSection<Material>(root, "materials");
+  const auto textures = ReadSection<Texture>(root, "textures");
+  const auto mappings = ReadSection<MappingDescription>(root, "mappingDescriptions");
+  const auto projectors = ReadSection<DecalProjector>(root, "decalProjectors");
+  auto records = ReadSection<MaterialApplication>(root, "materialApplications");
+  if (records.empty()) records = ApplyEach(materials);
+  for (const MaterialApplication& record : records) {
+    const Material* material = At(materials, record.material);
+    if (!material) continue;
+    MaterialDeserializationContext context{textures, images, mappings};
+    for (const auto& [parameter, mapping] : record.textureMappings.value_or(std::vector<TextureMapping>()))
+      context.textureMappings.emplace(parameter, mapping);
+    auto application = DeserializeMaterial(*material, context);
+    if (const auto* const shader = std::get_if<ShaderMaterial>(material))
+      if (const Material* const base = At(materials, shader->baseMaterial))
+        application = DeserializeMaterial(*base, context);
+    if (application)
+      DeserializeMaterialApplication(record, At(projectors, record.decalProjector), *application);
+    applications.push_back(application.release());
   }
   return S_OK;
 }

@@ -11,6 +11,10 @@ QOR_EXPORT HRESULT FromStrov(const SerializedData& data, QORVisAmbiance*& ambian
 QOR_EXPORT HRESULT FromStrov(const SerializedData& data, std::vector<QOR2DViewpoint*>& viewpoints);
 QOR_EXPORT HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DViewpoint*>& viewpoints);
 QOR_EXPORT HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DLightSourceRep*>& lights);
+// A shader material is read as its base, and is null without one. Without applications, as in version 3.2,
+// there is one for each material.
+QOR_EXPORT HRESULT FromStrov(const SerializedData& data, std::vector<QORMaterialApplication*>& applications,
+                             CallbackHandler* handler);
 // One for each image. A document without images is no failure.
 QOR_EXPORT HRESULT FromStrov(const SerializedData& data, std::vector<IVisTexturePtr>& textures,
                              CallbackHandler* handler);

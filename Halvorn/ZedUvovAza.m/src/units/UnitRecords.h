@@ -25,6 +25,18 @@ using Matrix4 = std::array<float, 16>;
 using Index = int32_t;
 inline constexpr Index NoIndex = -1;
 
+// Null for an index that names none.
+template <class Record>
+const Record* At(const std::vector<Record>& section, std::optional<Index> index) {
+  return index && *index >= 0 && *index < std::ssize(section) ? &section[*index] : nullptr;
+}
+// Answers where the record is.
+template <class Record>
+Index Append(std::vector<Record>& section, Record record) {
+  section.push_back(std::move(record));
+  return static_cast<Index>(section.size() - 1);
+}
+
 struct Header {
   ContentType content = ContentType::Camera;
   std::string generator = "ZedUvovAza";
@@ -260,15 +272,15 @@ struct RenderFrame {
 
 // The coefficients of a parameter are its multipliers, then its addends.
 struct ScalarMaterialParameter {
-  std::optional<float> value;
-  std::optional<Index> texture;
-  std::optional<Float2> MADCoefficients;
+  std::optional<float> value = {};
+  std::optional<Index> texture = {};
+  std::optional<Float2> MADCoefficients = {};
 };
 
 struct ColorMaterialParameter {
-  std::optional<Float3> value;
-  std::optional<Index> texture;
-  std::optional<Float6> MADCoefficients;
+  std::optional<Float3> value = {};
+  std::optional<Index> texture = {};
+  std::optional<Float6> MADCoefficients = {};
 };
 
 struct TextureMaterialParameter {
