@@ -6,6 +6,7 @@
 #include "SoftTessellation.h"
 #include "SoftView.h"
 #include "culling/QORDisplayList.h"
+#include "drawinfo/vIVertexAssembly.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
@@ -553,6 +554,15 @@ void SoftDrawRender::ImmediateDraw3DLine(const float* points, int count, int kin
 }
 
 // Draw information.
+
+void SoftDrawRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
+  if (!assembly || !assembly->HasShaderOption(vShader_FixedSize)) return _streams.SetAssembly(assembly);
+  const QOR4x4Matrix model(&_models.back().m[0][0]);
+  _streams.SetAssembly(assembly, [&](const float* point) {
+    return GetMMFromModelRatio(QORMathPointf(model * QORMathPoint(point[0], point[1], point[2]))) /
+           model.GetScaling();
+  });
+}
 
 void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
   if (range.primitive == vTopology_Points) {

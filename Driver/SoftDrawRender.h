@@ -102,7 +102,7 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
   void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
-  void SetVertexAssembly(const vIVertexAssembly* assembly) override { _streams.SetAssembly(assembly); }
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
   void PushSimpleDraw(const vIndexBufferRange& range) override;
   using QORDrawRender::DrawDynamicGP;
   void DrawDynamicGP(QORDynamicGP& gp) override;

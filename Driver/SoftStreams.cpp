@@ -60,6 +60,21 @@ QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& s
       textures.empty() ? 0 : 3, orNull(uv), nullptr, QORCopyArrays));
 }
 
+// Each corner tells the centre of its symbol, and the length of the symbol in millimetres.
+QORHolder<QORVizVertexBuffer> ReadSymbols(Stream& stream, const SoftStreams::Measure& measure) {
+  const unsigned count = stream.GetCount();
+  std::vector<float> corners = ReadColumn(stream, Stream::ePosition, 3, count);
+  const std::vector<float> centers = ReadColumn(stream, Stream::eFixedSizeOriginAndLengthInMM, 4, count);
+  if (corners.empty() || centers.empty()) return {};
+  for (size_t i = 0; i < count; ++i) {
+    const float* const center = &centers[4 * i];
+    const auto half = static_cast<float>(measure(center) * center[3] / 2);
+    for (int k = 0; k < 3; ++k) corners[3 * i + k] = center[k] + (corners[3 * i + k] - center[k]) * half;
+  }
+  return QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
+      count, 0, corners.data(), nullptr, nullptr, 0, nullptr, nullptr, QORCopyArrays));
+}
+
 template <class Index>
 std::vector<uint32_t> ReadIndicesOf(Stream& stream) {
   constexpr auto Largest = static_cast<Index>(Restart);
@@ -239,11 +254,13 @@ void ForEachRunOfTriangles(std::span<const uint32_t> indices, const QORVizVertex
 
 }  // namespace
 
-void SoftStreams::SetAssembly(const vIVertexAssembly* assembly) {
+void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& measure) {
   _vertices = nullptr, _indices = nullptr;
   Stream* const vertices = assembly ? assembly->GetVertexBuffer() : nullptr;
   if (!vertices) return;
-  if (const SoftStream* const filled = GetFilled(vertices)) {
+  if (measure) {
+    _vertices = _readVertices.emplace_back(ReadSymbols(*vertices, measure)).get();
+  } else if (const SoftStream* const filled = GetFilled(vertices)) {
     _vertices = filled->vertices.get();
   } else {
     NamedStreams sets;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -20,8 +21,10 @@ class SoftStreams {
  public:
   explicit SoftStreams(SoftGeometry& geometry) : _geometry(geometry) {}
 
-  // Null for none.
-  void SetAssembly(const vIVertexAssembly* assembly);
+  // How many units of the model a millimetre on the screen is, at a point.
+  using Measure = std::function<double(const float*)>;
+  // Null for none. Symbols that keep their size are laid out by the measure.
+  void SetAssembly(const vIVertexAssembly* assembly, const Measure& measure = {});
   // Triangles or lines. What lies outside the streams is left out.
   void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps);
   // Until the next call.

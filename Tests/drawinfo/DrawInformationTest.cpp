@@ -256,7 +256,7 @@ TEST(vImplDrawableUtils, EachDrawHasItsLookAndLeavesNoState) {
   vImplDrawableUtils::RenderDrawInformation(render, *rep);
   EXPECT_EQ(render.log,
             "mode1 +9 draw1:69999 mode0 -9 "
-            "mode0 mode1 "
+            "mode0 mode0 "
             "+9 +10 draw3:5 -10 -9 "
             "x4 draw4:8 x0 ");
 }

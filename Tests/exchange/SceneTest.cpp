@@ -14,6 +14,7 @@
 #include "materials/QORMaterialApplication.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DPointRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
@@ -130,20 +131,33 @@ TEST(StrovScene, ABoxKeepsItsMeasuresInEveryClassVersionAndForm) {
   }
 }
 
+TEST(StrovScene, ShapesGroupsAndBareVertexBuffersKeepTheirFaces) {
+  const Held<VisAttribute> look(new VisAttribute);
+  look->SetGAS(FaceLook(0x40C040FF));
+  const auto triangle = [&] { return MakeVisPrimitive({0, 0, 0, 1, 0, 0, 0, 1, 0}, VisDrawType_Triangles); };
+  for (const auto& [made, area] : std::initializer_list<std::pair<QOR3DRep*, double>>{
+           {QOR3DCanonicalCuboidRep::CreateRep({}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}), BoxBodies::Area},
+           {VisPrimitiveGroupRep::CreateRep(triangle().release(), *look), 0.5},
+           {BoxBodies::MakePackedBody(), BoxBodies::Area}}) {
+    const Scene scene(made);
+    Printed printed;
+    const std::string stream = ToStream(made);
+    EXPECT_EQ(printed.Take(), "");
+    EXPECT_NEAR(Measure(FromStream(stream)).area, area, 0.05) << made->GetMetaObject()->GetMetaName();
+  }
+}
+
 TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
-  QOR3DRep* const shared = QOR3DCanonicalSphereRep::CreateRep({}, 1);
-  QOR3DRep* const hidden = QOR3DCanonicalSphereRep::CreateRep({}, 2);
+  const auto makePoint = [] { return QOR3DPointRep::CreateRep({1, 2, 3}, STAR); };
+  QOR3DRep *const shared = makePoint(), *const hidden = makePoint();
   QORGraphicAttributeSet unseen;
   unseen.SetShowMode(1);
   hidden->SetGraphicAttributeSet(unseen);
   QOR3DBagRep* const bag = MakeBag(Moved(1, 0, 0), MakeBag(Moved(2, 0, 0), shared));
   const Scene scene(bag);
   for (QOR3DRep* child : std::initializer_list<QOR3DRep*>{
-           shared, hidden, QOR3DCanonicalSphereRep::CreateRep({}, 3), BoxBodies::MakePackedBody(),
-           VisPrimitiveGroupRep::CreateRep(
-               MakeVisPrimitive({0, 0, 0, 1, 0, 0, 0, 1, 0}, VisDrawType_Triangles).release(),
-               *Held<VisAttribute>(new VisAttribute)),
-           BoxBodies::MakeSurfacicBody(), QOR3DBagRep::CreateRep(), QORSurfacicRep::CreateRep()})
+           shared, hidden, makePoint(), QOR3DCustomRep::CreateRep(), BoxBodies::MakeSurfacicBody(),
+           QOR3DBagRep::CreateRep(), QORSurfacicRep::CreateRep()})
     bag->AddChild(*child);
   for (const bool batch : {false, true}) {
     QORStrovExportSettings settings;
@@ -151,9 +165,7 @@ TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
     Printed printed;
     const std::string stream = ToStream(bag, settings);
     const std::string line = "Reps whose geometry can't be exported are left out: ";
-    EXPECT_EQ(printed.Take(), "Problem in Strov json\n" + line + "2 of class QOR3DCanonicalSphereRep\n" +
-                                  line + "1 of class QORVizVertexBufferRep\n" + line +
-                                  "1 of class VisPrimitiveGroupRep\n");
+    EXPECT_EQ(printed.Take(), "Problem in Strov json\n" + line + "2 of class QOR3DPointRep\n");
     EXPECT_NEAR(Measure(FromStream(stream)).area, BoxBodies::Area, 0.05);
   }
   const Scene whole(MakeBag(Moved(1, 0, 0), MakeCustomBox()));

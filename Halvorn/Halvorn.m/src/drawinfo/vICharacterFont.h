@@ -19,6 +19,7 @@ class QOR_EXPORT vITextureFont : public QORBaseUnknown {
   // Brings the glyphs of the text into the texture.
   virtual HRESULT AddCharacters(const QORUnicodeString& text) = 0;
   virtual float GetHeight() const = 0;
+  virtual float GetDescent() const = 0;
   virtual void GetStringSize(const QORUnicodeString& text, float& width, float& height) const = 0;
   // Four corners a character, from the start of the base line.
   virtual HRESULT LayOut(const QORUnicodeString& text, std::vector<Corner>& corners) = 0;

@@ -14,10 +14,14 @@ class vIDrawInfoStream;
 enum vShaderOption : unsigned {
   vShader_VertexColors = 0,
   vShader_Unlit = 1,
+  vShader_Bones = 2,
+  vShader_BoneInstances = 3,
   vShader_PackedUnitVectors = 6,
   vShader_FixedSize = 7,
   vShader_Arrow = 8,
-  vShader_ArrowText = 9
+  vShader_ArrowText = 9,
+  vShader_BackColors = 10,  // the colours of the vertices are those of the back
+  vShader_Label = 11
 };
 
 // The feature of DrawMenb by which a driver says that it draws ranges of assemblies.

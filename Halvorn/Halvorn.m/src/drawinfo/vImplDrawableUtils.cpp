@@ -81,27 +81,28 @@ Look GetLook(const vDrawInformation& info, const DrawRecord& draw, const QORGrap
   }
 }
 
-void SetExtras(QORRender& render, const vGfxAttribSGXa& extras) {
-  render.SetPointTypeAttribute(extras.pointType);
-  render.SetPointSizeAttribute(extras.pointSize);
-  if (extras.instanceCount != 0) {
-    render.SetCurrentVisAttributeNumInstance(extras.instanceCount);
-    render.SetCurrentVisAttributeInstanceBuffer(extras.instanceBuffer);
-  }
-  if (extras.indirectDrawCount != 0) {
-    render.SetCurrentDrawIndirectDrawCount(extras.indirectDrawCount);
-    render.SetCurrentDrawIndirectBuffer(extras.indirectDrawBuffer);
-  }
-}
-
-void ResetExtras(QORRender& render, const vGfxAttribSGXa& extras) {
-  if (extras.indirectDrawCount != 0) {
-    render.SetCurrentDrawIndirectDrawCount(0);
-    render.SetCurrentDrawIndirectBuffer(nullptr);
+// Makes them current, or takes them back.
+void SetExtras(QORRender& render, const vGfxAttribSGXa& extras, bool on) {
+  if (on) {
+    render.SetPointTypeAttribute(extras.pointType);
+    render.SetPointSizeAttribute(extras.pointSize);
   }
   if (extras.instanceCount != 0) {
-    render.SetCurrentVisAttributeNumInstance(0);
-    render.SetCurrentVisAttributeInstanceBuffer(nullptr);
+    render.SetCurrentVisAttributeNumInstance(on ? extras.instanceCount : 0);
+    render.SetCurrentVisAttributeInstanceBuffer(on ? extras.instanceBuffer : nullptr);
+  }
+  if (extras.boneTransformationBuffer) {
+    render.SetCurrentVisAttributeBoneTransformationBuffer(on ? extras.boneTransformationBuffer : nullptr);
+    if (auto* const culling = dynamic_cast<QORCullingRender*>(&render))
+      culling->SetCurrentVisAttributeNumBone(on ? extras.boneCount : 0);
+  }
+  if (extras.boneInstanceCount > 1 && extras.bonePositionsBuffer) {
+    render.SetCurrentVisAttributeNumBoneInstance(on ? extras.boneInstanceCount : 0);
+    render.SetCurrentVisAttributeBonePositionsBuffer(on ? extras.bonePositionsBuffer : nullptr);
+  }
+  if (extras.indirectDrawCount != 0) {
+    render.SetCurrentDrawIndirectDrawCount(on ? extras.indirectDrawCount : 0);
+    render.SetCurrentDrawIndirectBuffer(on ? extras.indirectDrawBuffer : nullptr);
   }
 }
 
@@ -109,7 +110,7 @@ void ResetExtras(QORRender& render, const vGfxAttribSGXa& extras) {
 void ApplyFlags(QORRender& render, const DrawRecord& draw, int on) {
   if (draw.flags & DrawRecord::HiddenEdges) render.InheritElementType(QORVizHiddenEdges, on);
   if (draw.flags & DrawRecord::Filled) {
-    render.SetPolygonMode(!on);
+    render.SetPolygonMode(!on && render.ViewMode(QORViewPolygons));
   } else if (draw.flags & DrawRecord::AsEdges && vDrawableSemantic::IsTriangles(draw.kind)) {
     render.SetPolygonMode(on);
     render.InheritElementType(QORVizEdges, on);
@@ -132,18 +133,15 @@ void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord&
 }
 
 void Render(QORRender& render, const QORRep& rep, const vDrawInformation& info, const DrawRecord& draw) {
-  const vIVertexAssembly* const assembly = info.GetVertexAssembly(draw.range.assembly);
-  if (!assembly) return;
+  if (!info.GetVertexAssembly(draw.range.assembly)) return;
   const Look look =
       draw.GetPool() == DrawRecord::PointPool ? Look{rep.GetRepGAS()} : GetLook(info, draw, rep.GetRepGAS());
   const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && rep.GetRepGAS().GetType() != 0;
   if (isEdge) render.InheritElementType(QORVizEdges, 1);
-  if (look.extras) SetExtras(render, *look.extras);
   ApplyFlags(render, draw, 1);
-  if (render.IsDrawable(look.attributes)) Push(render, assembly, draw, look.material);
+  if (render.IsDrawable(look.attributes)) vImplDrawableUtils::PushDraw(render, info, draw, look);
   ApplyFlags(render, draw, 0);
   if (isEdge) render.InheritElementType(QORVizEdges, 0);
-  if (look.extras) ResetExtras(render, *look.extras);
 }
 
 }  // namespace
@@ -211,5 +209,7 @@ void vImplDrawableUtils::PushDraw(QORRender& render, const vDrawInformation& inf
     render.SetPointSizeAttribute(look.point->pointSize);
     render.SetPointTypeAttribute(look.point->pointType);
   }
+  if (look.extras) SetExtras(render, *look.extras, true);
   Push(render, info.GetVertexAssembly(draw.range.assembly), draw, look.material);
+  if (look.extras) SetExtras(render, *look.extras, false);
 }

@@ -54,7 +54,7 @@ class QOR_EXPORT vImplDrawableUtils {
   // draw without a look has the default attributes.
   static void ForEachDraw(const vDrawInformation& info, int viewMode, float sag,
                           const std::function<void(const DrawRecord&, Look&)>& action);
-  // With the symbol and the material of its look, whose attributes are current already.
+  // With the symbol, the material and the buffers of its look, whose attributes are current already.
   static void PushDraw(QORRender& render, const vDrawInformation& info, const DrawRecord& draw,
                        const Look& look);
   // The finest level of all lists that fit the render's view mode, each draw with its look.

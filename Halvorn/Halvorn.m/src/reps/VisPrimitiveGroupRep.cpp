@@ -224,5 +224,5 @@ void VisPrimitiveGroupRep::ClearDrawInformation() {
 }
 
 vDrawInformation* VisPrimitiveGroupRep::GetDrawInformation() {
-  return vImplDrawableUtils::GetRepDrawInformation(*this, 0);
+  return vImplDrawableUtils::NeedDrawInformation(*this);
 }

@@ -75,7 +75,9 @@ class QOR_EXPORT VisPrimitiveGroupRep : public QOR3DRep {
   Entry* FindLastEntry(const VisPrimitive* primitive);
   void FollowInstanceCount(int index);
   void PickByAlgorithm(QORRender& render);
-  void DrawEntriesOnPath(QORRender& render, const QORRepPath& path) const;
+  void DrawCompiled(QORRender& render);
+  void DrawEntries(QORRender& render);
+  void DrawEntriesOnPath(QORRender& render, const QORRepPath& path);
 
   std::vector<Entry> _entries;
   QORHolder<VisPickingAlgorithm> _pickingAlgorithm;

@@ -1,4 +1,8 @@
 // How renders draw and pick the primitives of a group.
+#include "Engine/VisCore.h"
+#include "base/HalvornToVisuFConnectTool.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORVizElementType.h"
 #include "picking/QORPickingRender.h"
@@ -16,9 +20,62 @@ constexpr int OwnElementType = QORVizElementTypeCount;  // that which follows fr
 constexpr auto RaytracingFilterOfGroups = static_cast<QORRepRender::ERaytracingFilterMode>(2);
 constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
 
+// Sides of polygons stand for surfaces where only edges are shown.
+class AsPolygon {
+ public:
+  AsPolygon(QORRender& render, bool on) : _render(on ? &render : nullptr) {
+    if (!_render) return;
+    _render->InheritElementType(QORVizEdges, 1);
+    _render->SetPolygonMode(1);
+  }
+  AsPolygon(const AsPolygon&) = delete;
+  AsPolygon& operator=(const AsPolygon&) = delete;
+  ~AsPolygon() {
+    if (!_render) return;
+    _render->SetPolygonMode(0);
+    _render->InheritElementType(OwnElementType, 0);
+  }
+
+ private:
+  QORRender* const _render;
+};
+
 // Also makes the attributes current.
 bool IsDrawable(QORRender& render, VisAttribute& attribute, int index) {
   return render.IsDrawable(attribute, index) && !(render.IsShowSpace() && attribute.GetGAS()->GetShowMode());
+}
+
+// The host's polite highlight may leave surfaces out.
+bool IsLeftOutByHost(QORRender& render, const VisPrimitive& primitive, QORGraphicAttributeSet& attributes) {
+  using Host = HalvornToVisuFConnectTool;
+  constexpr int ShownInAnyCase = 2;
+  QORMetaClass* polite = nullptr;
+  if (!Host::MetaObject_QORPolitnessHighlightCullingRender(polite) ||
+      !render.GetMetaObject()->IsAKindOf(polite))
+    return false;
+  unsigned drawType = 0;
+  VisIndicesDescription* indices = nullptr;
+  primitive.RetrieveIndicesDescription(0, indices, drawType);
+  const QORHolder<VisIndicesDescription> held(indices);
+  int alpha = 0, faceMode = 0;
+  Host::ComputePoliteAlpha(&render, &attributes, 0, alpha);
+  Host::GetPoliteFaceMode(&render, faceMode);
+  return !(drawType & VisDrawTypeMask_Lines) && alpha == 0 && faceMode != ShownInAnyCase;
+}
+
+// All that is drawn of one entry.
+void PushRanges(QORRender& render, const vDrawInformation& info, int entry) {
+  const auto number = static_cast<uint32_t>(entry);
+  const vIndexBufferRange *ranges = nullptr, *second = nullptr;
+  const unsigned count = info.GetGPMap(number, ranges, second);
+  if (number >= info.GetPoolSize(DrawRecord::SGXaPool)) return;
+  vImplDrawableUtils::Look look;
+  look.extras = info.GetSGXaAttrib(number);
+  for (unsigned i = 0; i < count; ++i) {
+    if (info.GetVertexAssembly(ranges[i].assembly))
+      vImplDrawableUtils::PushDraw(render, info, {ranges[i], 0, 0, 0}, look);
+  }
+  render.SetVertexAssembly(nullptr);
 }
 
 }  // namespace
@@ -44,22 +101,36 @@ void VisPrimitiveGroupRep::DrawShading(QORRender& render, int inside) {
     return PickByAlgorithm(render);
   auto* const repRender = dynamic_cast<QORRepRender*>(&render);
   if (repRender) repRender->ActivateRayTracingFilter(RaytracingFilterOfGroups);
+  if (render.GetGPUStorageManager() && !render.IsAPickingRender())
+    DrawCompiled(render);
+  else
+    DrawEntries(render);
+  if (repRender) repRender->ActivateRayTracingFilter(QORRepRender::RaytracingFilterOff);
+}
+
+void VisPrimitiveGroupRep::DrawCompiled(QORRender& render) {
+  for (const Entry& entry : _entries) entry.primitive->AddToGPGPU(render);
+  const vDrawInformation* const info = GetDrawInformation();
+  if (!info) return;
+  vImplDrawableUtils::ForEachDraw(
+      *info, render.ViewMode(-1), 0, [&](const DrawRecord& draw, const vImplDrawableUtils::Look& look) {
+        const AsPolygon asPolygon(render,
+                                  look.attributes.GetType() >= Skin && !render.ViewMode(QORViewFaces));
+        const bool isHidden = render.IsShowSpace() && look.attributes.GetShowMode();
+        if (render.IsDrawable(look.attributes) && !isHidden)
+          vImplDrawableUtils::PushDraw(render, *info, draw, look);
+      });
+  render.SetVertexAssembly(nullptr);
+}
+
+void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {
   const bool faces = render.ViewMode(QORViewFaces), edges = render.ViewMode(QORViewEdges);
   for (int i = 0; const Entry* const entry = FindEntry(i); ++i) {
     const unsigned kind = entry->attribute->GetGAS()->GetType();
     if ((kind == Wire && !edges) || (kind >= Skin && !faces && !edges)) continue;
-    const bool asPolygon = kind >= Skin && !faces;
-    if (asPolygon) {
-      render.InheritElementType(QORVizEdges, 1);
-      render.SetPolygonMode(1);
-    }
+    const AsPolygon asPolygon(render, kind >= Skin && !faces);
     if (IsDrawable(render, *entry->attribute, i)) entry->primitive->Draw(render);
-    if (asPolygon) {
-      render.SetPolygonMode(0);
-      render.InheritElementType(OwnElementType, 0);
-    }
   }
-  if (repRender) repRender->ActivateRayTracingFilter(QORRepRender::RaytracingFilterOff);
 }
 
 void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
@@ -83,10 +154,13 @@ void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& p
 }
 
 // Surfaces are highlighted by the sides of their polygons, unless they are drawn over everything anyway.
-void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath& path) const {
+void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath& path) {
   constexpr int typeOfKind[] = {OwnElementType, QORVizEdges, QORVizSkins, QORVizVolumes};
   const bool furtive = path.GetFurtive();
   const bool outlinesSurfaces = !QORGetNoZBufferSelectionMode() && !render.IsAPickingRender();
+  const bool isCompiled = render.GetGPUStorageManager() && !render.IsAPickingRender();
+  const vDrawInformation* const info = isCompiled ? GetDrawInformation() : nullptr;
+  if (isCompiled && !info) return;
   const list<int>& listed = path.GetSubElementList();
   for (int place = 0; place < (listed.Size() ? listed.Size() : GetVisPrimitiveSize()); ++place) {
     const int i = listed.Size() ? *listed[place] : place;
@@ -98,7 +172,13 @@ void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath
     render.InheritElementType(
         furtive && kind == Wire ? QORVizFurtiveEdges : typeOfKind[asPolygon ? Wire : kind], 1);
     if (asPolygon) render.SetPolygonMode(1);
-    entry->primitive->Draw(render);
+    if (info) {
+      if (IsLeftOutByHost(render, *entry->primitive, *entry->attribute->GetGAS())) return;
+      PushRanges(render, *info, i);
+      entry->primitive->AddToGPGPU(render);
+    } else {
+      entry->primitive->Draw(render);
+    }
     if (asPolygon) render.SetPolygonMode(0);
   }
 }

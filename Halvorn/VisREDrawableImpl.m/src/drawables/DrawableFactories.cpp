@@ -5,14 +5,19 @@
 #include "drawables/vImplDrawable_Bodies.h"
 #include "drawables/vImplDrawable_GPReps.h"
 #include "drawables/vImplDrawable_LDHReps.h"
+#include "drawables/vImplDrawable_PrimitiveGroups.h"
+#include "drawables/vImplDrawable_QOR3DCanonicalRep.h"
+#include "drawables/vImplDrawable_QOR3DReferencePlaneRep.h"
 #include "drawables/vImplDrawable_Symbols.h"
 #include "drawables/vImplDrawable_Tubes.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "reps/QOR3DAxisRep.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLDHReps.h"
 #include "reps/QOR3DPlanRep.h"
+#include "reps/QOR3DReferencePlaneRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCuboidRep.h"
@@ -29,7 +34,7 @@
   Row(QOR3DAxisRep, vImplDrawable_QOR3DAxisRep) \
   Row(QOR3DAxisSystemRep, vImplDrawable_QOR3DAxisSystemRep) \
   Row(QOR3DBagRep, vExtIDrawable) \
-  Row(QOR3DCanonicalRep, vExtIDrawable) \
+  Row(QOR3DCanonicalRep, vImplDrawable_QOR3DCanonicalRep) \
   Row(QOR3DCuboidRep, vImplDrawable_QOR3DCuboidRep) \
   Row(QOR3DCurvedPipeRep, vImplDrawable_QOR3DCurvedPipeRep) \
   Row(QOR3DCustomRep, vImplDrawable_QOR3DCustomRep) \
@@ -37,12 +42,14 @@
   Row(QOR3DLDHBagRep, vImplDrawable_QOR3DLDHBagRep) \
   Row(QOR3DLDHGeomRep, vImplDrawable_QOR3DLDHGeomRep) \
   Row(QOR3DPlanRep, vImplDrawable_QOR3DPlanRep) \
+  Row(QOR3DReferencePlaneRep, vImplDrawable_QOR3DReferencePlaneRep) \
   Row(QOR3DSimpleSphereRep, vImplDrawable_QOR3DSimpleSphereRep) \
   Row(QORMonoWireRep, vImplDrawable_QORMonoWireRep) \
   Row(QORSurfacicRep, vImplDrawable_QORSurfacicRep) \
   Row(QORVizSurfacicRepProxy, vImplDrawable_QORVizSurfacicRepProxy) \
-  Row(Vis2DPrimitiveGroupRep, vExtIDrawable) \
-  Row(VisPrimitiveGroupRep, vExtIDrawable)
+  Row(QORVizVertexBufferRep, vImplDrawable_QORVizVertexBufferRep) \
+  Row(Vis2DPrimitiveGroupRep, vImplDrawable_Vis2DPrimitiveGroupRep) \
+  Row(VisPrimitiveGroupRep, vImplDrawable_VisPrimitiveGroupRep)
 // clang-format on
 
 #define DEFINE_FACTORY(Rep, Drawable)                                  \

@@ -3,6 +3,7 @@
 #include "System/QORCheck.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "strategies/vAttributePools.h"
+#include "textures/l_VisRawBuffer.h"
 
 vAssemblyBuilder::~vAssemblyBuilder() {
   if (!factory.GetFactoryOption(Factory::OwnAssemblies)) {
@@ -39,6 +40,27 @@ vIDrawInfoStream* vAssemblyBuilder::AddIndexStream(uint64_t count, const char* n
                   ? nullptr
                   : factory.CreateIndexBuffer(static_cast<unsigned>(size), vIDrawInfoStream::eUInt, nullptr),
               name, "unable to create index buffer");
+}
+
+vIDrawInfoStream* vAssemblyBuilder::AddRawVertexStream(const VBDesc& description, const char* name) {
+  return Hold(factory.CreateVertexBuffer(description), name, "iFactory.CreateVertexBuffer");
+}
+
+vIDrawInfoStream* vAssemblyBuilder::AddRawIndexStream(VisRawBuffer* indices,
+                                                      vIDrawInfoStream::AttributeType format,
+                                                      unsigned sizeInBytes, const char* name) {
+  return Hold(indices ? factory.CreateIndexBuffer(sizeInBytes, format, indices) : nullptr, name,
+              "iFactory.CreateIndexBuffer");
+}
+
+QORHolder<VisRawBuffer> vAssemblyBuilder::MakeRawBuffer(const void* values, size_t size,
+                                                        _VisRawBufferContentHint content) {
+  VisRawBuffer* buffer = nullptr;
+  if (size > UINT32_MAX ||
+      FAILED(l_VisCPUGPURawBuffer::AllocateCPUGPURawBuffer(
+          static_cast<unsigned>(size), VisRawBufferAllocation_Default, content, values, &buffer)))
+    return nullptr;
+  return QORHolder<VisRawBuffer>(buffer);
 }
 
 vIVertexAssembly* vAssemblyBuilder::AddAssembly(vIDrawInfoStream* vertices, vIDrawInfoStream* indices,

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "Engine/VisCore.h"
+#include "System/QORHolder.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vIDrawable.h"
 #include "drawinfo/vIVertexAssembly.h"
@@ -26,6 +28,16 @@ class QOR_EXPORT vAssemblyBuilder {
   vIDrawInfoStream* AddTextureStream(const vTextureSet& set, uint32_t vertexCount, const char* name);
   // Of 32 bits.
   vIDrawInfoStream* AddIndexStream(uint64_t count, const char* name);
+  // For values that lie in raw buffers, where offsets and strides are those of the buffers.
+  vIDrawInfoStream* AddRawVertexStream(const VBDesc& description, const char* name);
+  vIDrawInfoStream* AddRawIndexStream(VisRawBuffer* indices, vIDrawInfoStream::AttributeType format,
+                                      unsigned sizeInBytes, const char* name);
+  // With a copy of the values; null without memory.
+  template <class T>
+  static QORHolder<VisRawBuffer> MakeRawBuffer(const std::vector<T>& values,
+                                               _VisRawBufferContentHint content) {
+    return MakeRawBuffer(values.data(), values.size() * sizeof(T), content);
+  }
   // The indices may be null.
   vIVertexAssembly* AddAssembly(vIDrawInfoStream* vertices, vIDrawInfoStream* indices,
                                 std::span<vIDrawInfoStream* const> textures = {});
@@ -37,6 +49,8 @@ class QOR_EXPORT vAssemblyBuilder {
   Factory& factory;
 
  private:
+  static QORHolder<VisRawBuffer> MakeRawBuffer(const void* values, size_t size,
+                                               _VisRawBufferContentHint content);
   vIDrawInfoStream* Hold(vIDrawInfoStream* stream, const char* name, const char* message);
 
   std::vector<vIDrawInfoStream*> _streams;

@@ -97,3 +97,10 @@ bool vImplDrawable_QORVizSurfacicRepProxy::HasOtherElements(QORRep& rep) const {
 const QORGraphicAttributeSet* vImplDrawable_QORVizSurfacicRepProxy::GetDominantAttribute(QORRep& rep) const {
   return static_cast<QORVizVertexBufferRep&>(rep).DominantAttribute();
 }
+
+HRESULT vImplDrawable_QORVizVertexBufferRep::IsRepObservable(QORRep& rep, bool, bool& compilable,
+                                                             bool& observable, vDrawableData*&) {
+  compilable = true;
+  observable = rep.IsObservable();
+  return S_OK;
+}

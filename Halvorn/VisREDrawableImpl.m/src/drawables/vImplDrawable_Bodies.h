@@ -35,9 +35,16 @@ class QOR_EXPORT vImplDrawable_QORSurfacicRep final : public vImplDrawable_Body 
 };
 
 // It needs no more of a proxy than that it is a vertex-buffer rep.
-class QOR_EXPORT vImplDrawable_QORVizSurfacicRepProxy final : public vImplDrawable_Body {
+class QOR_EXPORT vImplDrawable_QORVizSurfacicRepProxy : public vImplDrawable_Body {
  protected:
   bool Serves(QORRep& rep) const override;
   bool HasOtherElements(QORRep& rep) const override;
   const QORGraphicAttributeSet* GetDominantAttribute(QORRep& rep) const override;
+};
+
+// No observer follows a bare vertex-buffer rep, but exports ask for what it shows.
+class QOR_EXPORT vImplDrawable_QORVizVertexBufferRep final : public vImplDrawable_QORVizSurfacicRepProxy {
+ protected:
+  HRESULT IsRepObservable(QORRep& rep, bool checkRoot, bool& compilable, bool& observable,
+                          vDrawableData*& data) override;
 };

@@ -1,0 +1,139 @@
+#include "drawables/vImplDrawable_QOR3DCanonicalRep.h"
+
+#include <algorithm>
+
+#include "System/QORCheck.h"
+#include "drawables/vAssemblyBuilder.h"
+#include "graph/QORSupportTypes.h"
+#include "mesh/QORBodyLook.h"
+#include "shapes/QOR3DCanonicalRep.h"
+#include "strategies/vAttributePools.h"
+#include "strategies/vStreamWriters.h"
+
+using QOR3DCanonical::Mesh;
+using Stream = vIDrawInfoStream;
+using enum vDrawableSemantic::Type;
+
+namespace {
+
+constexpr uint32_t Faces = QORViewFaces, Edges = QORViewEdges, Mono = QORViewMonochromeFaces,
+                   Hidden = QORViewHiddenEdges, Outlines = QORViewOutlines;
+constexpr unsigned Dashed = 2;
+
+// What edges look like. Shaded faces have them in one colour, else they are the rep's.
+enum EdgeLook { OwnSolid, CommonSolid, CommonDashed, OwnDashed, LookCount };
+
+constexpr struct {
+  ViewModeKey key;
+  EdgeLook look;
+  uint8_t flags;
+} edgeLists[] = {
+    {{Faces | Edges, Edges}, OwnSolid, 0},
+    {{Faces | Edges | Mono, Faces | Edges}, CommonSolid, 0},
+    {{Edges | Mono, Edges | Mono}, OwnSolid, 0},
+    {{Edges | Mono | Hidden, Edges | Hidden}, CommonDashed, DrawRecord::HiddenEdges},
+    {{Edges | Mono | Hidden, Edges | Mono | Hidden}, OwnDashed, DrawRecord::HiddenEdges},
+};
+
+QORGraphicAttributeSet GetEdgeLook(EdgeLook look, QORGraphicAttributeSet attributes) {
+  const bool isDashed = look == CommonDashed || look == OwnDashed;
+  if (look == CommonSolid || look == CommonDashed) {
+    attributes = {};
+    attributes.SetColor(QORBodyLook::InheritedColor);
+  }
+  attributes.SetType(QORTypeEdge);
+  attributes.SetLineType(isDashed ? Dashed : QORSolidLine);
+  if (!isDashed) attributes.SetThickness(2);
+  return attributes;
+}
+
+std::vector<uint32_t> Join(const std::vector<int>& indices, const std::vector<int>& lengths) {
+  std::vector<uint32_t> joined;
+  joined.reserve(indices.size() + lengths.size());
+  for (auto next = indices.begin(); const int length : lengths) {
+    joined.insert(joined.end(), next, next + length);
+    joined.push_back(vRestartIndex);
+    next += length;
+  }
+  return joined;
+}
+
+class ShapeBuild {
+ public:
+  ShapeBuild(const Mesh::Arrays& mesh, vIDrawable::BufferFactory& factory) : _assemblies(factory) {
+    using enum Stream::AttributeRole;
+    const auto vertices = vAssemblyBuilder::MakeRawBuffer(mesh.vertices, VisRawBufferContent_Vertices),
+               normals = vAssemblyBuilder::MakeRawBuffer(mesh.normals, VisRawBufferContent_Vertices);
+    Stream::VBDesc layout;
+    layout.vertexCount = static_cast<uint32_t>(mesh.vertices.size() / 3);
+    constexpr uint32_t stride = 3 * sizeof(float);
+    layout.AddAttrib({ePosition, Stream::eFloat, 3, 0, stride, vertices.get()});
+    if (!mesh.normals.empty()) layout.AddAttrib({eNormal, Stream::eFloat, 3, 0, stride, normals.get()});
+    _vertices = vertices ? _assemblies.AddRawVertexStream(layout, "pVertexStream") : nullptr;
+  }
+
+  // False when the factory refuses something.
+  bool Add(vDrawableSemantic::Type semantic, vPrimitiveTopology topology,
+           const std::vector<uint32_t>& indices) {
+    if (indices.empty()) return true;
+    vIDrawInfoStream* const stream = _assemblies.AddRawIndexStream(
+        vAssemblyBuilder::MakeRawBuffer(indices, VisRawBufferContent_Indices).get(), Stream::eUInt,
+        static_cast<unsigned>(indices.size() * sizeof(uint32_t)), "pIndexStream");
+    vIVertexAssembly* const assembly =
+        _vertices && stream ? _assemblies.AddAssembly(_vertices, stream) : nullptr;
+    if (!assembly) return false;
+    if (semantic == kEdge) assembly->SetShaderOption(vShader_Unlit);
+    GPIdxMap& map = _maps.emplace_back();
+    map.m_GPId = semantic;
+    map.m_IdxMap = {{0, static_cast<uint32_t>(indices.size()), _assemblies.GetAssemblyCount() - 1, topology}};
+    return true;
+  }
+
+  // Draws all that has this meaning.
+  void List(vDrawableSemantic::Type semantic, ViewModeKey key, uint32_t attribute, uint8_t flags) {
+    for (const GPIdxMap& map : _maps) {
+      const DrawRecord draw{map.m_IdxMap[0], attribute, static_cast<uint8_t>(semantic), flags};
+      if (map.m_GPId == semantic) _draws.AddDraw(key, std::span(&draw, 1));
+    }
+  }
+
+  vDrawInformation* Finish(const QORGraphicAttributeSet& attributes) {
+    uint32_t looks[LookCount];
+    for (int look = 0; look < LookCount; ++look)
+      looks[look] = _pools.Refer(GetEdgeLook(static_cast<EdgeLook>(look), attributes));
+    List(kTriangle, {Faces, Faces}, DrawRecord::NoPool, 0);
+    for (const auto& [key, look, flags] : edgeLists) List(kEdge, key, looks[look], flags);
+    if (std::ranges::none_of(_maps, [](const GPIdxMap& map) { return map.m_GPId == kEdge; }))
+      List(kTriangle, {Faces | Edges | Outlines, Edges}, DrawRecord::NoPool, DrawRecord::AsEdges);
+    return _assemblies.Finish(_maps, _pools, _draws);
+  }
+
+ private:
+  vAssemblyBuilder _assemblies;
+  vIDrawInfoStream* _vertices = nullptr;
+  std::vector<GPIdxMap> _maps;
+  vAttributePools _pools;
+  vDrawDesc _draws;
+};
+
+}  // namespace
+
+HRESULT vImplDrawable_QOR3DCanonicalRep::ComputeDrawInfoWithFactory(QORRep& rep, unsigned,
+                                                                    vDrawInformation*& info,
+                                                                    BufferFactory& factory, DrawInfoLifecycle,
+                                                                    vDrawableData*) {
+  info = nullptr;
+  factory.AttachMemento(rep, nullptr);
+  auto* const pCanonicalRep = dynamic_cast<QOR3DCanonicalRep*>(&rep);
+  if (!QORCheckPointer(pCanonicalRep)) return E_FAIL;
+  Mesh* opMesh = nullptr;
+  if (!QORCheckTrue(SUCCEEDED(pCanonicalRep->GetMesh(opMesh))) || !QORCheckPointer(opMesh)) return E_FAIL;
+  const QORHolder<Mesh> held(opMesh);
+  const Mesh::Arrays& mesh = opMesh->GetArrays();
+  if (mesh.vertices.empty()) return S_FALSE;
+  ShapeBuild build(mesh, factory);
+  if (!build.Add(kTriangle, vTopology_TriangleStrips, Join(mesh.strips, mesh.stripLengths)) ||
+      !build.Add(kEdge, vTopology_LineStrips, Join(mesh.edges, mesh.edgeLengths)))
+    return E_FAIL;
+  return (info = build.Finish(rep.GetRepGAS())) ? S_OK : E_FAIL;
+}
