@@ -14,10 +14,10 @@
 #include "System/list.h"
 #include "TouchedMemory.h"
 #include "base/QORVisualizationScheduler.h"
-#include "culling/QORCullingRender.h"
 #include "drawing/QORDrawRender.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
+#include "silhouettes/QOROutlineCullingRender.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -104,7 +104,7 @@ bool Measure(int leaves) {
   const double walk = Time(passes, [&] { benchmark::DoNotOptimize(CountLeaves(*scene.root)); });
   const double cull = Time(passes, [&] {
     viewpoint->ResetFilledDisplayList();
-    QORCullingRender(*support).Draw(viewpoints, 0, 0);
+    QOROutlineCullingRender(*support).Draw(viewpoints, 0, 0);
   });
   int faces = 0;
   const double replay = Time(passes, [&] {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "SoftAreas.h"
@@ -13,6 +14,7 @@
 #include "SoftTubes.h"
 #include "drawing/QORDrawRender.h"
 #include "render/QORWorldScale.h"
+#include "silhouettes/QOROutlineBuilder.h"
 
 class QOR3DBoundingGP;
 class SoftSupport;
@@ -99,6 +101,9 @@ class SoftDrawRender : public QORDrawRender {
   using QORDrawRender::DrawQORVizUV3DFace;
   using QORDrawRender::DrawQORVizUV3DLine;
   void DrawQORVizUV3DFace(QORVizUV3DFace* face) override;
+  void ActivateOutlineComputation(unsigned on) override;
+  void DrawQORVizUV3DFace_Outline(QORVizUV3DFace* face, QOR3DViewpoint* viewpoint,
+                                  QOR3DViewport* viewport) override;
   void DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) override;
   void DrawQORVizUV3DLine(QORVizUV3DLine* line) override;
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
@@ -195,6 +200,8 @@ class SoftDrawRender : public QORDrawRender {
   bool _movedViewIsStale = true;
   size_t _movedViewDepth = 0;  // the number of matrices above the one that is drawing itself, else 0
   SoftMovedView _innerView;    // below the matrices that it pushes
+
+  std::unique_ptr<QOROutlineBuilder> _outlineBuilder;  // of the rep whose refined faces come
 
   std::vector<float> _points;  // scratch
 };

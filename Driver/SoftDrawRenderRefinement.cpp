@@ -2,16 +2,26 @@
 #include "SoftDrawRender.h"
 #include "surfacic/QORRefinementEngine.h"
 #include "surfacic/QORVizUVShapePrimitives.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 using Engine = QORRefinementEngine;
 
+namespace {
+
+QORViz3DFaceView GetView(const Engine::_MeshCBData_& mesh) {
+  QORViz3DFaceView view;
+  view.indices[view.Triangles] = mesh.indices;
+  view.count[view.Triangles] = mesh.triangleCount;
+  view.indexType = mesh.indexType;
+  view.packed = true;
+  return view;
+}
+
+}  // namespace
+
 void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
   const auto draw = [this](const Engine::_MeshCBData_& mesh) {
-    QORViz3DFaceView view;
-    view.indices[view.Triangles] = mesh.indices;
-    view.count[view.Triangles] = mesh.triangleCount;
-    view.indexType = mesh.indexType;
-    view.packed = true;
+    const QORViz3DFaceView view = GetView(mesh);
     Prepare();
     const SoftCoordinates coordinates =
         mesh.textures ? SoftCoordinates{mesh.textures, 3, mesh.vertexCount} : SoftCoordinates();
@@ -22,6 +32,35 @@ void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
   QORVizVertexBuffer* const own = face->GetVertexBuffer();
   if (!_refinement || !Engine::Refine(face, own ? own : GetCurrentVertexBuffer(), _quality, draw))
     DrawQORViz3DFace(face);
+}
+
+// The faces of one rep come between two calls; what they make together is drawn at its end.
+void SoftDrawRender::ActivateOutlineComputation(unsigned on) {
+  if (!on && _outlineBuilder) {
+    const float* points;
+    const void* const* tags;
+    int count;
+    _outlineBuilder->ComputeOutlines();
+    _outlineBuilder->GetOutlines(points, count, tags);
+    if (count != 0) ImmediateDraw3DLine(points, 2 * count, QORLineSegments, TessNone);
+  }
+  _outlineBuilder.reset();
+}
+
+void SoftDrawRender::DrawQORVizUV3DFace_Outline(QORVizUV3DFace* face, QOR3DViewpoint*, QOR3DViewport*) {
+  if (!_outlineBuilder) {
+    if (!MoveView()) return;
+    _outlineBuilder = std::make_unique<QOROutlineBuilder>();
+    _outlineBuilder->SetView(*this, static_cast<QOR3DViewpoint&>(*_movedView.viewpoint));
+  }
+  QORVizVertexBuffer* const own = face->GetVertexBuffer();
+  QORVizVertexBuffer* const buffer = own ? own : GetCurrentVertexBuffer();
+  const auto add = [&](const Engine::_MeshCBData_& mesh) {
+    _outlineBuilder->AddTesselation(mesh.vertices, mesh.vertexCount, GetView(mesh), face);
+  };
+  QORViz3DFaceView view;
+  if ((!_refinement || !Engine::Refine(face, buffer, _quality, add)) && buffer && face->GetView(view))
+    _outlineBuilder->AddTesselation(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view, face);
 }
 
 void SoftDrawRender::DrawQORVizUV3DEdge(QORVizUV3DEdge* edge) {

@@ -7,8 +7,8 @@
 #include "SoftColor.h"
 #include "SoftDrawRender.h"
 #include "SoftTexture.h"
-#include "culling/QORCullingRender.h"
 #include "filters/QORVisBeforeDrawData.h"
+#include "silhouettes/QOROutlineCullingRender.h"
 #include "support/l_QORSupport.h"
 
 SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
@@ -17,7 +17,7 @@ SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
 }
 
 QORRender* SoftSupport::CreateCullingRender() {
-  QORCullingRender* const render = new QORCullingRender(*this);
+  QOROutlineCullingRender* const render = new QOROutlineCullingRender(*this);
   const bool isCompiled = GetLetter().GetCurrentQuality(true).ForceCompiledPath;
   if (isCompiled && !_storages) _storages = std::make_unique<QORVisGPUStorageManager>();
   if (isCompiled) render->SetGPUStorageManager(_storages.get());

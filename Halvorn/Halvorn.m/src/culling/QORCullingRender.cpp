@@ -30,7 +30,7 @@ namespace {
 constexpr QORGraphicAttributeSet DefaultAttributes;
 
 // Modes that no rep replaces.
-constexpr int FixedViewModes = QORViewFixedBits | 0x10000000;
+constexpr int FixedViewModes = (QORViewFixedBits & ~QORViewOutlines) | 0x10000000;
 constexpr int FilterAsksForViewMode = 1;
 
 // Bits of the background view mode: any of the first shows reps outside the 3D background in another way, or,
@@ -367,33 +367,36 @@ int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data)
 
 int QORCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   InitDrawRepresentation(rep);
-  if (!_inheritedViewModeOwner && _filterViewModeState == FilterAsksForViewMode) {
-    // Each topmost rep below the filter takes its mode, as if it were the rep's own.
-    _inheritedViewModeOwner = _filterViewModeRep = &rep;
-    _viewModeBeforeOwner = _viewMode;
-    if (!(_viewMode & FixedViewModes)) {
-      _viewMode = (_viewMode & ~QORViewAnyBits) |
-                  (_filterViewMode & QORViewNothing ? 0 : _filterViewMode & QORViewAnyBits);
-      if (_viewMode & QORViewPolygons) RecordPolygonMode(1);
-    }
-  } else if (!_inheritedViewModeOwner) {
-    int flag = 0;
-    const int viewMode = rep.ViewMode(QORViewRepBits, &flag);
-    if (viewMode != 0 && (!flag || _viewMode & QORViewRepModes)) {
-      _inheritedViewModeOwner = &rep;
-      _viewModeBeforeOwner = _viewMode & QORViewRepBits;
-      ApplyRepViewMode(viewMode);
-    }
-  }
+  if (!_inheritedViewModeOwner) TakeViewMode(rep);
   return ExitDrawRepresentation(rep, mode, data);
 }
 
-void QORCullingRender::ApplyRepViewMode(int viewMode) {
-  if (_viewModeBeforeOwner & FixedViewModes) return;
-  _viewMode &= ~QORViewRepBits;
-  if (viewMode == QORViewNothing) return;
-  _viewMode |= viewMode == QORViewPolygons ? QORViewPolygons | QORViewFaces : viewMode;
-  if (viewMode == QORViewPolygons) RecordPolygonMode(1);
+// A rep may have a mode of its own. Each topmost rep below a filter takes that of the filter. None brings
+// outlines into a view without them, and while a moving view does without its own, the rep does so too.
+void QORCullingRender::TakeViewMode(QORRep& rep) {
+  const bool isFiltered = _filterViewModeState == FilterAsksForViewMode;
+  const int replaced = isFiltered ? QORViewAnyBits : QORViewRepBits;
+  int flag = 0, viewMode = isFiltered ? _filterViewMode : rep.ViewMode(replaced, &flag);
+  if (viewMode == 0 || (flag && !(_viewMode & QORViewRepModes))) return;
+  if (!(_viewMode & QORViewOutlines) && _support->ViewMode(QORViewOutlines)) viewMode &= ~QORViewOutlines;
+  _inheritedViewModeOwner = &rep;
+  _viewModeBeforeOwner = _viewMode;
+  if (_viewMode & FixedViewModes) return;
+  if (viewMode & QORViewNothing)
+    viewMode = 0;
+  else if (viewMode & ~_viewMode & QORViewOutlines)
+    return;
+  if (viewMode == QORViewPolygons) viewMode |= QORViewFaces;
+  _viewMode = (_viewMode & ~replaced) | (viewMode & replaced);
+  if (_displayList) _displayList->SetRepViewMode(viewMode);
+  if (viewMode & QORViewPolygons) RecordPolygonMode(1);
+}
+
+void QORCullingRender::GiveViewModeBack() {
+  if (_viewMode != _viewModeBeforeOwner && _displayList) _displayList->SetRepViewMode(-1);
+  if (_viewMode & ~_viewModeBeforeOwner & QORViewPolygons) RecordPolygonMode(0);
+  _viewMode = _viewModeBeforeOwner;
+  _inheritedViewModeOwner = nullptr;
 }
 
 void QORCullingRender::RecordPolygonMode(int on) {
@@ -420,16 +423,7 @@ void QORCullingRender::ExitEndDrawRepresentation(QORRep& rep) {
 int QORCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const int result = InitEndDrawRepresentation(rep, data);
   if (!result) return 0;
-  if (_filterViewModeRep == &rep) {
-    if (_viewMode & ~_viewModeBeforeOwner & QORViewPolygons) RecordPolygonMode(0);
-    _viewMode = _viewModeBeforeOwner;
-    _inheritedViewModeOwner = _filterViewModeRep = nullptr;
-  } else if (_inheritedViewModeOwner == &rep) {
-    _viewMode = (_viewMode & ~QORViewRepBits) | _viewModeBeforeOwner;
-    _inheritedViewModeOwner = nullptr;
-    int flag = 0;
-    if (rep.ViewMode(QORViewRepBits, &flag) == QORViewPolygons) RecordPolygonMode(0);
-  }
+  if (_inheritedViewModeOwner == &rep) GiveViewModeBack();
   ExitEndDrawRepresentation(rep);
   return result;
 }

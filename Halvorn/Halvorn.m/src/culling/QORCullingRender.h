@@ -355,7 +355,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void MeasureSlavePixel(QOR3DViewpoint& viewpoint);
   void MarkRayTracing(QORRep& rep, bool enter);
   void ChangeBackground(QORRep& rep, bool enter);
-  void ApplyRepViewMode(int viewMode);
+  void TakeViewMode(QORRep& rep);
+  void GiveViewModeBack();
   void RecordPolygonMode(int on);
 
   // The choice of the element type.

@@ -17,6 +17,7 @@
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
+#include "silhouettes/QOROutlineBuilder.h"
 
 QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
 
@@ -42,6 +43,8 @@ void MapOwnBuffer(const QORViz3DFace& face, const QORMappingOperator& mapping, c
 }
 
 }  // namespace
+
+QORVizVertexBufferRep::QORVizVertexBufferRep() = default;
 
 QORVizVertexBufferRep::~QORVizVertexBufferRep() {
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(
@@ -75,6 +78,11 @@ void* QORVizVertexBufferRep::operator new(size_t size) noexcept {
 }
 void QORVizVertexBufferRep::operator delete(void* rep) {
   VisSGFree(rep);
+}
+
+QOROutlineBuilder* QORVizVertexBufferRep::GetOutlineBuilder() {
+  if (!_outlineBuilder) _outlineBuilder = std::make_unique<QOROutlineBuilder>();
+  return _outlineBuilder.get();
 }
 
 IVisSG3DBody* QORVizVertexBufferRep::GetIVisSG3DBody() const {

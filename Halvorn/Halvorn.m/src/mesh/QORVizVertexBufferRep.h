@@ -102,6 +102,8 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
                                           const QORUnicodeString& set) override;
   unsigned GetSizeInBytes(int mode) override;
 
+  // Made when it is first asked for.
+  QOROutlineBuilder* GetOutlineBuilder() override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   // What outlines look like.
@@ -135,7 +137,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   virtual int ActivateRefinement(QORRender&, int) { return 0; }
 
  protected:
-  QORVizVertexBufferRep() = default;
+  QORVizVertexBufferRep();
   ~QORVizVertexBufferRep() override;
 
   bool IsExploded() const { return _isExploded; }
@@ -150,6 +152,9 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   bool MapFaces() const;
   // After a change of the geometry.
   void DropGroups() const;
+  // For a render that finds outlines: it gets the faces, and draws what it found.
+  bool DrawsOutlines(const QORRender& render) const;
+  void DrawOutlines(QORRender& render);
   // Not for picks. Here they are not drawn.
   virtual void DrawIsopars(QORRender&) const {}
 
@@ -189,6 +194,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   void DrawOnPath(QORRender& render, const QORRepPath& path);
   void DrawSubElement(QORRender& render, const QORRepPath& path, unsigned index);
   bool DrawFaceOnPath(QORRender& render, unsigned& index, bool asBorder) const;
+  void StartDynamicInstance(QORRender& render);
   QORBodyLook::EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type,
                                     QORRender& render);
   bool IsClippedAway(QORRender& render) const;
@@ -197,6 +203,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   QORVizPrimitiveSet** _sets = nullptr;  // from malloc
   std::unique_ptr<Levels> _levels;
   const QORGraphicAttributeSet* _dominantAttribute = nullptr;  // of a set
+  std::unique_ptr<QOROutlineBuilder> _outlineBuilder;
   float _sag = 0;
   QORZRWScaleCategory _scale{};
   uint8_t _setCount = 0;

@@ -4,13 +4,17 @@
 
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
+#include "mesh/QORBodyOutline.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "settings/QORVisualizationSettings.h"
+#include "shapes/QORShapeDrawing.h"
+#include "silhouettes/QOROutlineCullingRender.h"
 
 using namespace QORBodyLook;
+using QORShapeDrawing::ViewModeBit;
 
 namespace {
 
@@ -25,6 +29,23 @@ const QORGraphicAttributeSet* GetGroupAttributes(QORVizPrimitiveSet& set, unsign
   const QORGraphicAttributeSet* const attributes = set.GetVBOGraphicAttributeSet(index);
   return attributes ? attributes : set.GetGraphicAttributeSet();
 }
+
+class Elements : public QORBodyElements {
+ public:
+  explicit Elements(QORVizVertexBufferRep& rep) : _rep(rep) {}
+
+  bool HasElements(QORVizGeomType type) const override {
+    const QORVizPrimitiveSet* const set = _rep.GetSet(type);
+    return set && set->GetNumberOfPrimitives() != 0;
+  }
+  const Attributes* FindLook(QORVizGeomType type) const override {
+    return HasElements(type) ? _rep.GetSet(type)->GetGraphicAttributeSet(0) : nullptr;
+  }
+  const Attributes* FindDominantLook() const override { return _rep.DominantAttribute(); }
+
+ private:
+  QORVizVertexBufferRep& _rep;
+};
 
 // Merging moves the arrays of a set: while that may happen, one render at a time draws such reps.
 std::unique_lock<std::mutex> LockGroups(bool mayChange) {
@@ -104,8 +125,11 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
   ActivateRefinement(render, inside);
   render.SetCurrentVertexBuffer(_buffer);
   if (inherited || !IsClippedAway(render)) {
+    const bool withOutlines = DrawsOutlines(render);
+    if (withOutlines) StartDynamicInstance(render);
     unsigned index = 0;
     DrawFaces(render, index);
+    if (withOutlines) static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
     DrawEdges(render, index, true);
     if (render.IsAPickingRender()) {
       DrawPoints(render, index);
@@ -116,6 +140,7 @@ void QORVizVertexBufferRep::DrawShading(QORRender& render, int inherited) {
       DrawPoints(render, index);
     }
     DrawOther(render, index);
+    if (withOutlines) QORBodyLook::DrawOutlines(render, *this, Elements(*this));
     const QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
     if (render.ViewMode(QORViewHiddenLines) && faces && faces->GetNumberOfPrimitives() != 0)
       render.AddInstance(this);
@@ -304,6 +329,31 @@ void QORVizVertexBufferRep::OutlinesAttribute(QORRender& render, QORGraphicAttri
     TakeColor(attributes, *faces);
 }
 
+bool QORVizVertexBufferRep::DrawsOutlines(const QORRender& render) const {
+  return render.ViewMode(QORViewOutlines) && render.IsAOutlineCullingRender();
+}
+
+// The driver finds the outlines of refined faces, the render those of all others.
+void QORVizVertexBufferRep::StartDynamicInstance(QORRender& render) {
+  QORGraphicAttributeSet look;
+  OutlinesAttribute(render, look);
+  static_cast<QOROutlineCullingRender&>(render).StartDynamicInstance(look);
+}
+
+void QORVizVertexBufferRep::DrawOutlines(QORRender& render) {
+  if (!DrawsOutlines(render)) return;
+  {
+    // The render only looks at the faces.
+    const ViewModeBit faces(render, QORViewFaces, false), edges(render, QORViewEdges, false);
+    unsigned index = 0;
+    render.SetCurrentVertexBuffer(_buffer);
+    StartDynamicInstance(render);
+    DrawFaces(render, index);
+    static_cast<QOROutlineCullingRender&>(render).StopDynamicInstance();
+  }
+  QORBodyLook::DrawOutlines(render, *this, Elements(*this));
+}
+
 // Highlighted parts.
 
 void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
@@ -330,6 +380,11 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
 void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path) {
   const bool furtive = path.GetFurtive(), overAll = QORGetNoZBufferSelectionMode(),
              picking = render.IsAPickingRender(), asWires = !HasEdges() && !overAll && !picking;
+  if (DrawsOutlines(render)) {
+    const ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
+    DrawOutlines(render);
+  }
+  const ViewModeBit rest(render, QORViewOutlines, !DrawsOutlines(render) && render.ViewMode(QORViewOutlines));
   unsigned index = 0;
   if (!furtive && (overAll || picking || asWires)) {
     const ElementType type(render, asWires ? QORVizEdges : QORVizSkins);

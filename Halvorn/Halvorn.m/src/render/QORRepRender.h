@@ -71,7 +71,6 @@ struct QORRepRenderState {
   int _filterViewModeState = 0;
   int _filterViewMode = 0;
   int _filterViewModeCounter = 0;
-  QORRep* _filterViewModeRep = nullptr;
   int _oldViewMode = 0;
 
   bool _hasCheckBox = false;

@@ -4,6 +4,7 @@
 
 #include "graph/QORRepCallbackManager.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
+#include "silhouettes/QOR3DCurvedPipeOutlineBuilder.h"
 
 QORImplementClass(QOR3DCurvedPipeRep, QOR3DRep);
 
@@ -50,6 +51,13 @@ QOR3DCurvedPipeGP* QOR3DCurvedPipeRep::GeomCurvedPipe() const {
 
 QORGraphicPrimitive* QOR3DCurvedPipeRep::GetGeomElement(int index) {
   return index >= 0 && index < _levelCount ? _levels[0] : nullptr;
+}
+
+std::unique_ptr<QOROutlineBuilder> QOR3DCurvedPipeRep::MakeOutlineBuilder() const {
+  if (!GeomCurvedPipe()) return nullptr;
+  auto builder = std::make_unique<QOR3DCurvedPipeOutlineBuilder>();
+  builder->AddTesselation(*GeomCurvedPipe());
+  return builder;
 }
 
 void QOR3DCurvedPipeRep::GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,

@@ -32,6 +32,7 @@ class QOR_EXPORT QOR3DCurvedPipeRep : public QOR3DTubeRep {
   QOR3DCurvedPipeRep(float radius, float sag) { ComputeSag(sag, radius); }
   ~QOR3DCurvedPipeRep() override;
 
+  std::unique_ptr<QOROutlineBuilder> MakeOutlineBuilder() const override;
   void GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,
                      std::vector<float>& last) const override;
 };

@@ -7,6 +7,7 @@
 #include "graph/QORRepCallbackManager.h"
 #include "primitives/QOR3DLineGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "silhouettes/QOR3DCylinderOutlineBuilder.h"
 
 QORImplementClass(QOR3DCylinderRep, QOR3DRep);
 
@@ -88,6 +89,13 @@ bool QOR3DCylinderRep::IsDegenerate(float toleranceScale) const {
   const auto least = static_cast<float>(toleranceScale * QORGetDefaultTolerance().GetResolution());
   const auto isShort = [&](int k) { return std::abs(ends[3 + k] - ends[k]) <= least; };
   return count == 2 && isShort(0) && isShort(1) && isShort(2);
+}
+
+std::unique_ptr<QOROutlineBuilder> QOR3DCylinderRep::MakeOutlineBuilder() const {
+  if (!GeomCylinder()) return nullptr;
+  auto builder = std::make_unique<QOR3DCylinderOutlineBuilder>();
+  builder->AddTesselation(*GeomCylinder());
+  return builder;
 }
 
 void QOR3DCylinderRep::GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,

@@ -29,6 +29,7 @@ class QOR_EXPORT QOR3DCylinderRep : public QOR3DTubeRep {
 
   bool HasSoundLevels() const override;
   bool IsDegenerate(float toleranceScale) const override;
+  std::unique_ptr<QOROutlineBuilder> MakeOutlineBuilder() const override;
   void GetEndCircles(QORGraphicPrimitive& level, std::vector<float>& first,
                      std::vector<float>& last) const override;
 

@@ -13,6 +13,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORPrimitiveStream.h"
 #include "shapes/QORShapeDrawing.h"
+#include "silhouettes/QOROutlineBuilder.h"
 #include "stream/QORStreamer.h"
 
 using namespace QORShapeDrawing;
@@ -36,6 +37,7 @@ void QOR3DTubeRep::PrepareForRenderEngine(QOR3DTubeRep* rep) {
 }
 
 void QOR3DTubeRep::DropLevels() {
+  _outlineBuilder.reset();
   for (QORGraphicPrimitive*& level : _levels) QORGraphicPrimitive::Destroy(std::exchange(level, nullptr));
   _levelCount = 0;
 }
@@ -61,7 +63,13 @@ void QOR3DTubeRep::ComputeSag(float sag, float radius) {
   _sags[_levelCount++] = radius;
 }
 
+QOROutlineBuilder* QOR3DTubeRep::GetOutlineBuilder() {
+  if (!_outlineBuilder) _outlineBuilder = MakeOutlineBuilder();
+  return _outlineBuilder.get();
+}
+
 void QOR3DTubeRep::LevelsChanged() {
+  _outlineBuilder.reset();
   if (UsesRenderEngine()) GeometryChanged(*this, Levels);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "reps/QOR3DRep.h"
@@ -27,6 +28,8 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   vDrawInformation* GetDrawInformation() override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  // Made when it is first asked for, and anew after a change of the levels.
+  QOROutlineBuilder* GetOutlineBuilder() override;
   void Stream(QORStreamer& streamer, int writeTag) override;
   void UnStream(QORStreamer& streamer) override;
 
@@ -48,6 +51,8 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
   void TakeBoundsOfFinestLevel();
   unsigned GetSizeOfLevels(int mode, size_t object);
 
+  // One that has the finest level; null for an empty rep.
+  virtual std::unique_ptr<QOROutlineBuilder> MakeOutlineBuilder() const = 0;
   // Whether the class could have made the levels that were read.
   virtual bool HasSoundLevels() const { return true; }
   // Whether there is nothing to be seen at this scale of tolerances.
@@ -59,6 +64,8 @@ class QOR_EXPORT QOR3DTubeRep : public QOR3DRep {
 
  private:
   class Painter;
+
+  std::unique_ptr<QOROutlineBuilder> _outlineBuilder;
 
   void DropLevels();
   bool IsDegenerateFor(QORRender& render) const;

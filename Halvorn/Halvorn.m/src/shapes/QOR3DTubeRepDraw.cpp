@@ -11,6 +11,7 @@
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QOR3DTubeRep.h"
 #include "shapes/QORShapeDrawing.h"
+#include "silhouettes/QOROutlineBuilder.h"
 
 using namespace QORShapeDrawing;
 using QORBodyLook::ElementType;
@@ -92,6 +93,7 @@ class QOR3DTubeRep::Painter {
   // Runs the action in the look, and once more for what faces hide.
   void DrawSeenAndHidden(const Attributes& look, bool withHidden, auto&& action) const;
   void DrawOutlines(const Attributes& look, bool withHidden, bool withInstance) const;
+  void DrawSilhouette(const Attributes& look, bool furtive) const;
   void DrawLevel(int level, const Attributes& look) const;
   void FilterRayTracing(QORRepRender::ERaytracingFilterMode mode) const {
     if (_repRender) _repRender->ActivateRayTracingFilter(mode);
@@ -171,6 +173,18 @@ void QOR3DTubeRep::Painter::DrawOutlines(const Attributes& look, bool withHidden
   });
 }
 
+// Shows a highlighted shape, which has no edges along its side, where outlines don't.
+void QOR3DTubeRep::Painter::DrawSilhouette(const Attributes& look, bool furtive) const {
+  if (Shows(QORViewOutlines) || !(Shows(QORViewEdges) || furtive || !QORGetNoZBufferSelectionMode())) return;
+  const QOR3DViewpoint* const viewpoint = _render.Get3DViewpoint();
+  QOROutlineBuilder* const builder = viewpoint ? _rep.GetOutlineBuilder() : nullptr;
+  if (!builder || !_render.IsDrawable(look)) return;
+  builder->SetView(_render, *viewpoint);
+  builder->ComputeOutlines();
+  builder->DrawOutlines(_render);
+  builder->ClearOutlines();
+}
+
 void QOR3DTubeRep::Painter::DrawLevel(int level, const Attributes& look) const {
   QORGraphicPrimitive* const gp = _rep._levels[level];
   if (!gp || !_render.IsDrawable(IsCenterLine(level) ? WithType(look, QORTypeEdge) : look)) return;
@@ -204,6 +218,7 @@ void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
   Attributes lines = WithType(_rep.GetRepGAS(), QORTypeEdge);
   if (Shows(QORViewEdges | QORViewOutlines)) lines = ShowsOnlyLines() ? _rep.GetRepGAS() : Dim(lines);
   _render.InheritElementType(type, 1);
+  DrawSilhouette(lines, furtive);
   if (Shows(QORViewEdges) || furtive || !QORGetNoZBufferSelectionMode()) DrawEndCircles(lines, !furtive);
   _render.InheritElementType(type, 1);
   DrawOutlines(lines, !furtive, true);
@@ -228,6 +243,7 @@ void QOR3DTubeRep::Painter::PushShadedLists() const {
 }
 
 void QOR3DTubeRep::Painter::PushListsOnPath(bool furtive) const {
+  DrawSilhouette(GetLineLook(), furtive);
   int viewMode = _render.ViewMode(~0);
   if (furtive) viewMode = (viewMode & ~(QORViewFaces | QORViewOutlines)) | QORViewEdges;
   if (furtive || !QORGetNoZBufferSelectionMode() || !Shows(QORViewHiddenLines) || Shows(QORViewEdges)) {

@@ -14,7 +14,6 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizDisplayContext.h"
-#include "culling/QORCullingRender.h"
 #include "drawing/QORDrawRender.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
 #include "environment/QORVisRenderingQualityManager.h"
@@ -23,6 +22,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QORCharacterFont.h"
 #include "settings/QORVisualizationSettings.h"
+#include "silhouettes/QOROutlineCullingRender.h"
 #include "support/QORColorMap.h"
 #include "support/l_QORSupport.h"
 #include "textures/VisResourceManager.h"
@@ -223,7 +223,7 @@ void QORSupport::ResetDL(list<QORViewpoint>& viewpoints) {
 }
 
 QORRender* QORSupport::CreateCullingRender() {
-  return new QORCullingRender(*this);
+  return new QOROutlineCullingRender(*this);
 }
 
 QORDrawRender* QORSupport::CreateDrawingRender() {
@@ -231,7 +231,11 @@ QORDrawRender* QORSupport::CreateDrawingRender() {
 }
 
 void QORSupport::CleanCullingRender(QORRender* render) {
-  if (render) static_cast<QORCullingRender*>(render)->Clean(*this);
+  if (!render) return;
+  if (render->IsAOutlineCullingRender())
+    static_cast<QOROutlineCullingRender*>(render)->Clean(*this);
+  else
+    static_cast<QORCullingRender*>(render)->Clean(*this);
 }
 
 void QORSupport::FillRenderWithFilter(QORRepRender& render) const {

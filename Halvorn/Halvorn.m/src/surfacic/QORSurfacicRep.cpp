@@ -14,6 +14,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "silhouettes/QOROutlineBuilder.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 #include "surfacic/QORVisAlternateRepManager.h"
 
@@ -88,6 +89,12 @@ QORSurfacicRep::Extras& QORSurfacicRep::NeedExtras() {
   return *_extras;
 }
 
+QOROutlineBuilder* QORSurfacicRep::GetOutlineBuilder() {
+  auto& builder = NeedExtras().outlineBuilder;
+  if (!builder) builder = std::make_unique<QOROutlineBuilder>();
+  return builder.get();
+}
+
 QORGeomGPSet* QORSurfacicRep::GetSetAfter(const QORGeomGPSet& set) const {
   return &set == _faces.get() ? _edges.get() : &set == _edges.get() ? _elements.get() : set.GetNext();
 }
@@ -122,6 +129,7 @@ HRESULT QORSurfacicRep::Append(QORGeomGPSet& set, QORGraphicPrimitive* gp, Attri
 HRESULT QORSurfacicRep::ContentChanged(HRESULT result) {
   if (FAILED(result)) return result;
   _dominantFace = NotComputed;
+  if (_extras) _extras->outlineBuilder.reset();
   SetInvalid();
   GeometryChanged();
   return result;

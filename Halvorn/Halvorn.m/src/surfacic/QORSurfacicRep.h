@@ -134,6 +134,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   void DropMergedPrimitives() override;
 
   void ComputeBoundingElement(int show) override;
+  // Made when it is first asked for.
+  QOROutlineBuilder* GetOutlineBuilder() override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
 

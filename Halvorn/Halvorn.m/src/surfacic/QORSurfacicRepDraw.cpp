@@ -8,17 +8,20 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
+#include "mesh/QORBodyOutline.h"
 #include "mesh/QORBodyReplay.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "settings/QORVisualizationSettings.h"
+#include "shapes/QORShapeDrawing.h"
 #include "strategies/vBodySemantic.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 
 using namespace QORBodyLook;
+using QORShapeDrawing::ViewModeBit;
 
 // One visit of a render. Each primitive is announced with its number, by which picks and paths know it.
-class QORSurfacicRep::Painter {
+class QORSurfacicRep::Painter : private QORBodyElements {
  public:
   Painter(QORSurfacicRep& rep, QORRender& render);
   Painter(const Painter&) = delete;
@@ -76,6 +79,24 @@ class QORSurfacicRep::Painter {
   void DrawPlain(const Numbered& list) const;
   void DrawPoints() const;
   void DrawOther() const;
+  bool DrawsOutlines() const {
+    return _render.ViewMode(QORViewOutlines) && _render.IsAOutlineCullingRender();
+  }
+  void DrawOutlines() const;
+
+  QORGeomGPSet* FindSet(QORVizGeomType type) const {
+    return type == QORVizFace   ? _rep._faces.get()
+           : type == QORVizEdge ? _rep._edges.get()
+                                : _rep.FindSet(static_cast<QORGeomType>(type));
+  }
+  bool HasElements(QORVizGeomType type) const override {
+    const QORGeomGPSet* const set = FindSet(type);
+    return set && set->GetSize() != 0;
+  }
+  const Attributes* FindLook(QORVizGeomType type) const override {
+    return HasElements(type) ? Place{FindSet(type)}.FindAttributes() : nullptr;
+  }
+  const Attributes* FindDominantLook() const override { return _rep.DominantAttribute(); }
 
   QORSurfacicRep& _rep;
   QORRender& _render;
@@ -168,6 +189,8 @@ QORRender& QORSurfacicRep::Painter::GetTarget(QORVizGeomType type, int index, bo
 }
 
 void QORSurfacicRep::Painter::DrawAll() const {
+  if (DrawsOutlines()) DrawOutlines();
+  const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).Draw();
   DrawFaces();
@@ -325,9 +348,26 @@ void QORSurfacicRep::Painter::DrawOther() const {
   });
 }
 
+// Outlines. Without QORViewFaces the render only looks at the faces.
+
+void QORSurfacicRep::Painter::DrawOutlines() const {
+  {
+    const ViewModeBit faces(_render, QORViewFaces, false);
+    const int level = FindLevel();
+    if (level != 0) _rep.LODFace(level - 1)->Draw(_render);
+    for (int i = 0; level == 0 && i < _rep.GeomNumberOfFaces(); ++i) _rep.GeomFace(i)->Draw(_render);
+  }
+  QORBodyLook::DrawOutlines(_render, _rep, *this);
+}
+
 // Highlighted parts.
 
 void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
+  if (DrawsOutlines()) {
+    const ElementType type(_render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
+    DrawOutlines();
+  }
+  const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).DrawOnPath(furtive, HasEdges());
   if (!furtive && ShowsFaces()) {

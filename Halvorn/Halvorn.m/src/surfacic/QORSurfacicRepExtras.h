@@ -25,4 +25,5 @@ struct QORSurfacicRep::Extras {
   std::vector<std::unique_ptr<QORGroupOfFacesWithMaterials>> groups;
   std::vector<MergedFace> mergedFaces;
   std::map<const QORGeomGPSet*, QORHolder<QORGraphicPrimitive>> mergedLines;
+  std::unique_ptr<QOROutlineBuilder> outlineBuilder;
 };

@@ -13,6 +13,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DVolumeGP.h"
+#include "silhouettes/QOROutlineBuilder.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 
 namespace {
@@ -160,6 +161,7 @@ HRESULT QORSurfacicRep::StripGeometry(int redraw) {
 }
 
 void QORSurfacicRep::BuffersChanged() {
+  if (_extras) _extras->outlineBuilder.reset();
   GeometryChanged();
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QORSurfacicRepModified,
                                                                              this);

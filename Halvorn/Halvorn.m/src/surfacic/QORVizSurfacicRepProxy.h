@@ -44,11 +44,7 @@ class QOR_EXPORT QORVizSurfacicRepProxy : public QORVizVertexBufferRep {
   QORVizSurfacicRepProxy() = default;
   ~QORVizSurfacicRepProxy() override = default;
 
-  // `dominant` is the colour of the faces, which they find out when it is null and they need it.
-  void DrawOutlines(QORRender& render, const Attributes& attributes, const Attributes*& dominant);
-  Attributes GeomDrawingEdgeAttribute(QORRender& render, QORVizGeomType type, const Attributes*& dominant);
-  // What outlines look like where no kind of edges says it.
-  void ComputeAttDMU(QORRender& render, Attributes& attributes, const Attributes*& dominant);
+  // `dominant` is the colour of the faces, found out when it is null.
   void MergeColorsInFirst(Attributes& attributes, const Attributes*& dominant);
   // 1 when a face is drawn transparent, -1 when none is, 0 without attributes of faces.
   int HasTransparencyFace(QORRender& render) const;
@@ -56,9 +52,6 @@ class QOR_EXPORT QORVizSurfacicRepProxy : public QORVizVertexBufferRep {
  private:
   class Builder;
 
-  // Null when it has no primitives.
-  QORVizPrimitiveSet* GetFilledSet(QORVizGeomType type) const;
-  const Attributes* FindLook(QORVizGeomType type) const;
   // Null unless the render takes it in place of the primitives.
   const vDrawInformation* FindDrawInformation(QORRender& render);
   void DrawIsopars(QORRender& render) const override;

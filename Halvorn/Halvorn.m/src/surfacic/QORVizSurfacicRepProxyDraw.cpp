@@ -1,67 +1,14 @@
 // How renders draw a proxy: by its draw information where they take that, else as any vertex-buffer rep.
-#include "System/QORRecord.h"
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORBodyReplay.h"
 #include "settings/QORVisualizationSettings.h"
-#include "shapes/QORShapeDrawing.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 
 using namespace QORBodyLook;
 using Proxy = QORVizSurfacicRepProxy;
-
-namespace {
-
-// Old recordings of a user's work were made with points that faces hide.
-bool DrawsPointsOverAll() {
-  static const bool overAll = [] {
-    const QORRecord* const record = QORRecord::GetMain();
-    if (!record || !record->IsReplay()) return true;
-    int level = 0;
-    record->GetSoftwareRecordLevel("IADRecordLevel", level);
-    return level > 1;
-  }();
-  return overAll;
-}
-
-}  // namespace
-
-QORVizPrimitiveSet* Proxy::GetFilledSet(QORVizGeomType type) const {
-  QORVizPrimitiveSet* const set = GetSet(type);
-  return set && set->GetNumberOfPrimitives() != 0 ? set : nullptr;
-}
-
-const QORGraphicAttributeSet* Proxy::FindLook(QORVizGeomType type) const {
-  QORVizPrimitiveSet* const set = GetFilledSet(type);
-  return set ? set->GetGraphicAttributeSet(0) : nullptr;
-}
-
-QORGraphicAttributeSet Proxy::GeomDrawingEdgeAttribute(QORRender& render, QORVizGeomType type,
-                                                       const Attributes*& dominant) {
-  constexpr Attributes Border(0xFF014410, 255);
-  if (type == QORVizBoundaryEdge && QORGetBorderEdgesMode())
-    return QORBodyLook::GetEdgeLook(&Border, type, render, nullptr, nullptr).attributes;
-  const Attributes *const own = FindLook(type), *plain = FindLook(QORVizEdge);
-  if (!own && !plain && !GetFilledSet(QORVizFace)) plain = FindLook(QORVizWireEdge);
-  if (!dominant && !ShowsSurfaces(render) && !render.HighlightInheritance()) dominant = DominantAttribute();
-  // As plain edges they are neither darkened nor faint.
-  Attributes look = QORBodyLook::GetEdgeLook(own, QORVizEdge, render, plain, dominant).attributes;
-  const bool isEnd = type >= QORVizBoundaryPoint && type <= QORVizInternalSmoothPoint;
-  look.SetType(isEnd && DrawsPointsOverAll() ? QORTypeOverlay : QORTypeEdge);
-  return look;
-}
-
-void Proxy::ComputeAttDMU(QORRender& render, Attributes& attributes, const Attributes*& dominant) {
-  if (render.ViewMode(QORViewEdges | QORViewOutlines | QORViewHiddenLines)) {
-    const Attributes* const plain = FindLook(QORVizEdge);
-    attributes = plain ? *plain : AsPlainOutline(attributes);
-  }
-  if (ShowsSurfaces(render) || !InheritsColor(attributes)) return;
-  if (!dominant) dominant = DominantAttribute();
-  if (dominant) TakeColor(attributes, *dominant);
-}
 
 void Proxy::MergeColorsInFirst(Attributes& attributes, const Attributes*& dominant) {
   if (!dominant) dominant = DominantAttribute();
@@ -82,32 +29,6 @@ int Proxy::HasTransparencyFace(QORRender& render) const {
     if (look) answer = -1;
   }
   return answer;
-}
-
-void Proxy::DrawOutlines(QORRender& render, const Attributes& attributes, const Attributes*& dominant) {
-  QORVizPrimitiveSet* const faces = GetFilledSet(QORVizFace);
-  if (!faces) return;
-  Attributes look = attributes;
-  for (const auto type : {QORVizBoundaryEdge, QORVizInternalSharpEdge, QORVizInternalSmoothEdge}) {
-    if (GetFilledSet(QORVizEdge)) break;
-    if (!GetFilledSet(type) || (type == QORVizBoundaryEdge && QORGetBorderEdgesMode())) continue;
-    look = GeomDrawingEdgeAttribute(render, type, dominant);
-    break;
-  }
-  const QORShapeDrawing::ViewModeBit unshaded(render, QORViewFaces, false);
-  if (render.IsDrawable(look)) {
-    for (unsigned i = faces->GetNumberOfPrimitives(); i-- > 0;) {
-      render.SetCurrentVertexBuffer(GetVertexBuffer());
-      if (QORVizPrimitive* const face = faces->GetPrimitive(i)) face->Draw(render);
-    }
-    render.SetCurrentVertexBuffer(nullptr);
-    render.AddInstance(this);
-  }
-  if (!render.ViewMode(QORViewHiddenEdges)) return;
-  const ElementType hidden(render, QORVizHiddenEdges);
-  look.SetType(QORTypeOverlay);
-  render.IsDrawable(AsHidden({look}).attributes);
-  render.AddInstance(this);
 }
 
 // As the full rep does; they have no number.
@@ -135,15 +56,11 @@ void Proxy::DrawShading(QORRender& render, int inherited) {
   if (!info) return QORVizVertexBufferRep::DrawShading(render, inherited);
   render.SetInside(inside);
   QORBodyReplay(render, *this, *info).Draw();
-  if (render.ViewMode(QORViewOutlines | QORViewHiddenLines)) {
-    Attributes look;
-    const Attributes* dominant = nullptr;
-    ComputeAttDMU(render, look, dominant);
-    if (render.ViewMode(QORViewOutlines)) {
-      DrawOutlines(render, look, dominant);
-    } else if (GetFilledSet(QORVizFace) && render.IsDrawable(look)) {
-      render.AddInstance(this);
-    }
+  DrawOutlines(render);
+  Attributes look;
+  if (render.ViewMode(QORViewHiddenLines) && GetSet(QORVizFace)) {
+    OutlinesAttribute(render, look);
+    if (render.IsDrawable(look)) render.AddInstance(this);
   }
   render.SetInside(inherited);
 }
@@ -156,7 +73,9 @@ void Proxy::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   const vDrawInformation* const info = path.HasSubElement() ? nullptr : FindDrawInformation(render);
   if (!info) return QORVizVertexBufferRep::DrawPath(render, inside, path);
   void* context = nullptr;
-  if (render.DrawRepresentation(*this, inside, context))
+  if (render.DrawRepresentation(*this, inside, context)) {
+    DrawOutlines(render);
     QORBodyReplay(render, *this, *info).DrawOnPath(path.GetFurtive(), HasEdges());
+  }
   render.EndDrawRepresentation(*this, context);
 }

@@ -1,0 +1,435 @@
+#include "silhouettes/QOROutlineBuilder.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+#include <limits>
+#include <numeric>
+#include <span>
+#include <utility>
+
+#include "Math/QORTolerance.h"
+#include "mesh/QORViz3DFace.h"
+#include "primitives/QOR3DLineGP.h"
+#include "render/QORRender.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+struct Vector {
+  double x, y, z;
+};
+
+Vector Subtract(const float a[3], const float b[3]) {
+  return {double{a[0]} - b[0], double{a[1]} - b[1], double{a[2]} - b[2]};
+}
+
+double Dot(const Vector& u, const Vector& v) {
+  return u.x * v.x + u.y * v.y + u.z * v.z;
+}
+
+Vector GetNormal(const float a[3], const float b[3], const float c[3]) {
+  const Vector u = Subtract(b, a), v = Subtract(c, b);
+  return {u.y * v.z - u.z * v.y, u.z * v.x - u.x * v.z, u.x * v.y - u.y * v.x};
+}
+
+// By the angle, so that neither the size of a triangle nor the distance of the eye counts.
+bool IsAgainst(const Vector& sight, const Vector& normal) {
+  const double product = Dot(sight, normal);
+  return product < 0 && product * product > QORGetDefaultTolerance().GetSquareEpsilon() * Dot(sight, sight) *
+                                                Dot(normal, normal);
+}
+
+// Three floats as they are stored; a rotation for each corner keeps them apart.
+uint64_t GetBits(const float point[3]) {
+  uint64_t xy;
+  uint32_t z;
+  std::memcpy(&xy, point, sizeof xy);
+  std::memcpy(&z, point + 2, sizeof z);
+  return xy + std::rotl(uint64_t{z}, 29);
+}
+
+void AddTo(uint64_t& content, const float a[3], const float b[3], const float c[3]) {
+  content =
+      (content ^ (GetBits(a) + std::rotl(GetBits(b), 17) + std::rotl(GetBits(c), 41))) * 0x9E3779B97F4A7C15;
+}
+
+// Gives points that lie closer than a distance to each other one number.
+class PointIndex {
+ public:
+  using Point = std::array<float, 3>;
+
+  PointIndex(std::vector<Point>& points, size_t expected, double distance, double extent)
+      : _points(points),
+        _distance(distance),
+        _scale(1 / std::max({CellSize * distance, extent / MostCells, std::numeric_limits<double>::min()})),
+        _cells(std::bit_ceil(expected + 1), None) {}
+
+  int Add(const Point& point) {
+    // The cells around the point, and a bit for each axis along which there are two.
+    int64_t cells[2][3];
+    int straddled = 0;
+    for (int i = 0; i < 3; ++i) {
+      cells[0][i] = GetCell(point[i] - _distance);
+      cells[1][i] = GetCell(point[i] + _distance);
+      if (cells[0][i] != cells[1][i]) straddled |= 1 << i;
+    }
+    for (int corner = 0; corner < 8; ++corner) {
+      if (corner & ~straddled) continue;
+      const int found = Find(point, cells[corner & 1][0], cells[corner >> 1 & 1][1], cells[corner >> 2][2]);
+      if (found != None) return found;
+    }
+    int& first = GetFirst(GetCell(point[0]), GetCell(point[1]), GetCell(point[2]));
+    _points.push_back(point);
+    _next.push_back(first);
+    return first = static_cast<int>(_points.size() - 1);
+  }
+
+ private:
+  static constexpr int None = -1;
+  static constexpr double CellSize = 64;  // distances, so that most points look into one cell
+
+  static constexpr double MostCells = 1e9;  // from the origin
+
+  // Round coordinates, which are common, lie well inside a cell.
+  int64_t GetCell(double coordinate) const {
+    return static_cast<int64_t>(std::floor(coordinate * _scale + 0.37));
+  }
+  int& GetFirst(int64_t x, int64_t y, int64_t z) {
+    const uint64_t hash = x * 0x9E3779B97F4A7C15 + y * 0xC2B2AE3D27D4EB4F + z * 0x165667B19E3779F9;
+    return _cells[(hash ^ hash >> 32) & (_cells.size() - 1)];
+  }
+  int Find(const Point& point, int64_t x, int64_t y, int64_t z) {
+    for (int i = GetFirst(x, y, z); i != None; i = _next[i]) {
+      const Point& other = _points[i];
+      if (std::abs(point[0] - other[0]) <= _distance && std::abs(point[1] - other[1]) <= _distance &&
+          std::abs(point[2] - other[2]) <= _distance)
+        return i;
+    }
+    return None;
+  }
+
+  std::vector<Point>& _points;
+  const double _distance, _scale;
+  std::vector<int> _cells, _next;
+};
+
+}  // namespace
+
+QOROutlineBuilder::QOROutlineBuilder() = default;
+QOROutlineBuilder::~QOROutlineBuilder() = default;
+
+void QOROutlineBuilder::SetViewingParameters(const float eye[3], const float sight[3], int perspective) {
+  std::copy_n(eye, 3, _eye);
+  std::copy_n(sight, 3, _sight);
+  _isPerspective = perspective != 0;
+  // The faces of a view that never got its outlines.
+  if (!_hasTable) DropFacesFrom(0);
+  _nextFace = 0;
+}
+
+void QOROutlineBuilder::SetView(QORRender& render, const QOR3DViewpoint& viewpoint) {
+  float scale = 1;
+  render.GetToleranceScale(scale);
+  SetToleranceScale(scale);
+  SetViewingParameters(&viewpoint.GetOrigin().x, &viewpoint.GetSightDirection().x,
+                       viewpoint.GetProjectionType() == QORProjectionPerspective);
+}
+
+void QOROutlineBuilder::SightVector(const float point[3], float sight[3]) const {
+  for (int i = 0; i < 3; ++i) sight[i] = _isPerspective ? point[i] - _eye[i] : _sight[i];
+}
+
+void QOROutlineBuilder::TriangleNormalDirection(const float a[3], const float b[3], const float c[3],
+                                                float normal[3]) {
+  const Vector direction = GetNormal(a, b, c);
+  normal[0] = static_cast<float>(direction.x);
+  normal[1] = static_cast<float>(direction.y);
+  normal[2] = static_cast<float>(direction.z);
+}
+
+bool QOROutlineBuilder::IsFront(const float point[3], const float normal[3]) const {
+  float sight[3];
+  SightVector(point, sight);
+  return IsAgainst({sight[0], sight[1], sight[2]}, {normal[0], normal[1], normal[2]});
+}
+
+// Faces.
+
+// Nearly all triangles are decided in single precision.
+inline QOROutlineBuilder::Facing QOROutlineBuilder::GetFacing(const float a[3], const float b[3],
+                                                              const float c[3]) const {
+  struct Vector {
+    float x, y, z;
+    float GetSize() const { return std::abs(x) + std::abs(y) + std::abs(z); }
+  };
+  const Vector u{b[0] - a[0], b[1] - a[1], b[2] - a[2]}, v{c[0] - a[0], c[1] - a[1], c[2] - a[2]};
+  const Vector sight = _isPerspective ? Vector{a[0] - _eye[0], a[1] - _eye[1], a[2] - _eye[2]}
+                                      : Vector{_sight[0], _sight[1], _sight[2]};
+  const float facing = (u.y * v.z - u.z * v.y) * sight.x + (u.z * v.x - u.x * v.z) * sight.y +
+                       (u.x * v.y - u.y * v.x) * sight.z;
+  constexpr float Rounding = 1e-6f;
+  if (std::abs(facing) > Rounding * sight.GetSize() * u.GetSize() * v.GetSize()) [[likely]]
+    return facing < 0 ? Towards : Away;
+  return LookClosely(a, b, c);
+}
+
+QOROutlineBuilder::Facing QOROutlineBuilder::LookClosely(const float a[3], const float b[3],
+                                                         const float c[3]) const {
+  const Vector normal = GetNormal(a, b, c);
+  if (!std::isfinite(Dot(normal, normal))) return Unsound;
+  const Vector sight = _isPerspective ? Subtract(a, _eye) : Vector{_sight[0], _sight[1], _sight[2]};
+  return IsAgainst(sight, normal) ? Towards : Away;
+}
+
+void QOROutlineBuilder::ForEachTriangle(const float* vertices, unsigned vertexCount,
+                                        const QORViz3DFaceView& face, auto f) const {
+  const auto look = [&](size_t a, size_t b, size_t c) {
+    if (a >= vertexCount || b >= vertexCount || c >= vertexCount) return;
+    const float *const p = vertices + 3 * a, *const q = vertices + 3 * b, *const r = vertices + 3 * c;
+    if (const Facing facing = GetFacing(p, q, r); facing != Unsound) f(p, q, r, facing == Towards);
+  };
+  // Large meshes are lists of plain numbers.
+  if (face.packed && face.indexType == 2 && face.count[face.Strips] + face.count[face.Fans] == 0) {
+    const auto* const indices = static_cast<const uint32_t*>(face.indices[face.Triangles]);
+    for (size_t i = 0; i < size_t{3} * face.count[face.Triangles]; i += 3)
+      look(indices[i], indices[i + 1], indices[i + 2]);
+  } else {
+    face.ForEachTriangle(look);
+  }
+}
+
+void QOROutlineBuilder::AddTesselation(const float* vertices, unsigned vertexCount,
+                                       const QORViz3DFaceView& view, const void* tag) {
+  if (!vertices || vertexCount == 0) return;
+  if (_hasTable && _nextFace < _faces.size() && TurnFace(vertices, vertexCount, view)) {
+    _faces[_nextFace++].tag = tag;
+    return;
+  }
+  DropFacesFrom(_nextFace++);
+  Face face{tag, _triangles.size(), 0};
+  // The triangles of the face share the points of its vertices.
+  size_t first = vertexCount, last = 0;
+  view.ForEachTriangle([&](size_t a, size_t b, size_t c) {
+    first = std::min({first, a, b, c});
+    last = std::max({last, a, b, c});
+  });
+  last = std::min<size_t>(last, vertexCount - 1);
+  const bool isDense = first <= last && last - first < size_t{8} * view.GetIndexCount();
+  std::vector<int> numbers(isDense ? last - first + 1 : 0, None);
+  const auto add = [&](const float* corner) {
+    int own = None;
+    int& number = isDense ? numbers[(corner - vertices) / 3 - first] : own;
+    if (number == None) {
+      number = static_cast<int>(_points.size());
+      _points.push_back({corner[0], corner[1], corner[2]});
+    }
+    return number;
+  };
+  ForEachTriangle(vertices, vertexCount, view,
+                  [&](const float* a, const float* b, const float* c, bool isFront) {
+                    _triangles.push_back({add(a), add(b), add(c)});
+                    _isFront.push_back(isFront);
+                    AddTo(face.content, a, b, c);
+                  });
+  _faces.push_back(face);
+}
+
+void QOROutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
+                                       const int* strips, const int* stripLengths, int stripCount,
+                                       const int* fans, const int* fanLengths, int fanCount,
+                                       const void* tag) {
+  QORViz3DFaceView view;
+  const int* const indices[] = {triangles, strips, fans};
+  const int* const lengths[] = {nullptr, stripLengths, fanLengths};
+  const int counts[] = {triangleCount, stripCount, fanCount};
+  for (int i = 0; i < 3; ++i) {
+    if (!indices[i] || counts[i] <= 0) continue;
+    view.indices[i] = indices[i];
+    view.lengths[i] = reinterpret_cast<const unsigned*>(lengths[i]);
+    view.count[i] = counts[i];
+  }
+  AddTesselation(vertices, std::numeric_limits<int>::max() / 3, view, tag);
+}
+
+// Looks at the next face again. False when it is another one than in the last view.
+bool QOROutlineBuilder::TurnFace(const float* vertices, unsigned vertexCount, const QORViz3DFaceView& view) {
+  const size_t end = _nextFace + 1 < _faces.size() ? _faces[_nextFace + 1].firstTriangle : _triangles.size();
+  size_t triangle = _faces[_nextFace].firstTriangle;
+  uint64_t content = 0;
+  ForEachTriangle(vertices, vertexCount, view,
+                  [&](const float* a, const float* b, const float* c, bool isFront) {
+                    if (triangle < end) _isFront[triangle] = isFront;
+                    ++triangle;
+                    AddTo(content, a, b, c);
+                  });
+  return triangle == end && content == _faces[_nextFace].content;
+}
+
+void QOROutlineBuilder::DropFacesFrom(size_t face) {
+  if (face < _faces.size()) {
+    _triangles.resize(_faces[face].firstTriangle);
+    _isFront.resize(_triangles.size());
+    _faces.resize(face);
+  }
+  if (face == 0) _points.clear();
+  _edges = {};
+  _hasTable = false;
+}
+
+const void* QOROutlineBuilder::GetTag(int triangle) const {
+  if (triangle == None) return nullptr;
+  const auto isAfter = [](size_t number, const Face& face) { return number < face.firstTriangle; };
+  return std::upper_bound(_faces.begin(), _faces.end(), static_cast<size_t>(triangle), isAfter)[-1].tag;
+}
+
+// The table.
+
+// Points coincide when the rounding of coordinates may have parted them.
+void QOROutlineBuilder::WeldPoints() {
+  double extent = 0;
+  for (const auto& triangle : _triangles) {
+    for (const int point : triangle) {
+      for (const float coordinate : _points[point]) extent = std::max(extent, std::abs(double{coordinate}));
+    }
+  }
+  constexpr double Rounding = 4 * std::numeric_limits<float>::epsilon();
+  const double distance =
+      std::min(Rounding * extent, QORGetDefaultTolerance().GetResolution() * _toleranceScale);
+
+  std::vector<Point> points;
+  PointIndex index(points, _triangles.size(), distance, extent);
+  std::vector<int> numbers(_points.size(), None);
+  for (auto& triangle : _triangles) {
+    for (int& point : triangle) {
+      int& number = numbers[point];
+      if (number == None) number = index.Add(_points[point]);
+      point = number;
+    }
+  }
+  points.shrink_to_fit();
+  _points = std::move(points);
+}
+
+// The sides of the triangles are sorted by their lower point, then by the other one. Of more than two on one
+// edge the odd one is left out.
+void QOROutlineBuilder::FindEdges() {
+  struct Side {
+    int other, triangle;
+  };
+  const auto forEachSide = [this](auto f) {
+    for (size_t i = 0; i < _triangles.size(); ++i) {
+      const auto [a, b, c] = _triangles[i];
+      if (a == b || b == c || c == a) continue;
+      for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
+        f(std::min(from, to), Side{std::max(from, to), static_cast<int>(i)});
+    }
+  };
+  std::vector<size_t> ends(_points.size() + 1);
+  forEachSide([&](int point, const Side&) { ++ends[point + 1]; });
+  std::partial_sum(ends.begin(), ends.end(), ends.begin());
+  std::vector<Side> sides(ends.back());
+  forEachSide([&](int point, const Side& side) { sides[ends[point]++] = side; });
+
+  _edges.clear();
+  _edges.reserve(sides.size() / 2);
+  size_t first = 0;
+  for (int point = 0; point < static_cast<int>(_points.size()); first = ends[point++]) {
+    const std::span<Side> own(sides.begin() + first, sides.begin() + ends[point]);
+    std::ranges::sort(own, {}, [](const Side& side) { return std::pair(side.other, side.triangle); });
+    for (size_t i = 0, start = 0; i < own.size(); ++i) {
+      if (own[i].other != own[start].other) start = i;
+      const bool isPair = i + 1 < own.size() && own[i + 1].other == own[i].other;
+      if (isPair)
+        _edges.push_back({{own[i].triangle, own[i + 1].triangle}, {point, own[i].other}}), ++i;
+      else if (i == start)
+        _edges.push_back({{own[i].triangle, None}, {point, own[i].other}});
+    }
+  }
+  _edges.shrink_to_fit();
+}
+
+// A triangle without area faces as the one beyond its longest side does.
+void QOROutlineBuilder::FindSlivers() {
+  const auto getSquareLength = [this](int a, int b) {
+    const Vector side = Subtract(_points[a].data(), _points[b].data());
+    return Dot(side, side);
+  };
+  const auto isLongestSideOfSliver = [&](const Edge& edge, int triangle) {
+    const auto [a, b, c] = _triangles[triangle];
+    const Vector normal = GetNormal(_points[a].data(), _points[b].data(), _points[c].data());
+    const double sides[] = {getSquareLength(a, b), getSquareLength(b, c), getSquareLength(c, a)};
+    const double longest = *std::ranges::max_element(sides);
+    return Dot(normal, normal) <= QORGetDefaultTolerance().GetSquareEpsilon() * longest * longest &&
+           getSquareLength(edge.points[0], edge.points[1]) == longest;
+  };
+  _slivers.clear();
+  for (const Edge& edge : _edges) {
+    const auto [a, b] = edge.triangles;
+    if (b == None) continue;
+    if (isLongestSideOfSliver(edge, a))
+      _slivers.push_back({a, b});
+    else if (isLongestSideOfSliver(edge, b))
+      _slivers.push_back({b, a});
+  }
+}
+
+void QOROutlineBuilder::BuildTable() {
+  WeldPoints();
+  FindEdges();
+  FindSlivers();
+  _hasTable = true;
+}
+
+void QOROutlineBuilder::ClearOutlinesTables() {
+  _faces = {};
+  _nextFace = 0;
+  _points = {};
+  _triangles = {};
+  _isFront = {};
+  _edges = {};
+  _slivers = {};
+  _hasTable = false;
+}
+
+// Outlines.
+
+void QOROutlineBuilder::ComputeOutlines() {
+  ClearOutlines();
+  // Without faces in this view, those of the last one stand.
+  if (_nextFace != 0 && _nextFace < _faces.size()) DropFacesFrom(_nextFace);
+  _nextFace = 0;
+  if (!_hasTable) BuildTable();
+  for (const auto& [sliver, neighbour] : _slivers) _isFront[sliver] = _isFront[neighbour];
+  for (const auto& [triangles, points] : _edges) {
+    const auto [a, b] = triangles;
+    if (b == None ? _showsBoundary : _isFront[a] != _isFront[b])
+      AddSegment(_points[points[0]].data(), _points[points[1]].data(), GetTag(a), GetTag(b));
+  }
+}
+
+void QOROutlineBuilder::AddSegment(const float a[3], const float b[3], const void* tagA, const void* tagB) {
+  _segments.insert(_segments.end(), a, a + 3);
+  _segments.insert(_segments.end(), b, b + 3);
+  _tags.insert(_tags.end(), {tagA, tagB});
+}
+
+void QOROutlineBuilder::GetOutlines(const float*& points, int& count, const void* const*& tags) const {
+  points = _segments.data();
+  count = static_cast<int>(_segments.size() / 6);
+  tags = _tags.data();
+}
+
+void QOROutlineBuilder::DrawOutlines(QORRender& render) const {
+  if (_segments.empty()) return;
+  auto* const lines = new QOR3DLineGP(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
+                                      QORLineSegments);
+  lines->Draw(render);
+  QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
+}
+
+void QOROutlineBuilder::ClearOutlines() {
+  _segments = {};
+  _tags = {};
+}

@@ -1,0 +1,289 @@
+#include "silhouettes/QOROutlineCullingRender.h"
+
+#include <cmath>
+#include <utility>
+
+#include "culling/QORDisplayList.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "mesh/QORVizVertexBufferRep.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "settings/QORVisualizationSettings.h"
+#include "shapes/QOR3DCanonicalRep.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "silhouettes/QOR3DCurvedPipeOutlineBuilder.h"
+#include "silhouettes/QOR3DCylinderOutlineBuilder.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QORVizUVShapePrimitives.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+QORImplementClass(QOROutlineCullingRender, QORCullingRender);
+
+namespace {
+
+// The bag lets no engine draw it as a whole.
+bool IsUnobservedFilterBag(QORRep& rep) {
+  return rep.GetMetaObject()->IsAKindOf(QOR3DFilterBagRep::MetaObject()) && !rep.IsObserved();
+}
+
+}  // namespace
+
+QOROutlineCullingRender::QOROutlineCullingRender(const QORSupport& support) : QORCullingRender(support) {
+  SetCloneViewpointAtBeginDraw(false);  // the support draws clones
+  ReadSupport();
+}
+
+QOROutlineCullingRender::~QOROutlineCullingRender() = default;
+
+void QOROutlineCullingRender::Clean(const QORSupport& support) {
+  QORCullingRender::Clean(support);
+  _outlineRep = nullptr;
+  _nesting = 0;
+  _lastFaceNumber = 0;
+  _filtersOutlines = _forcesRepOutlines = false;
+  ReadSupport();
+}
+
+// A view that moves may do without outlines.
+void QOROutlineCullingRender::ReadSupport() {
+  if (!_support->GetLetter().IsOutlineAllowed()) SetViewMode(QORViewOutlines, 0);
+  _numbersFaces =
+      ViewMode(QORViewOutlines) && ViewMode(QORViewMonochromeFaces) && !ViewMode(QORViewHiddenEdges);
+}
+
+// Traversal.
+
+void QOROutlineCullingRender::DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  ++_nesting;
+  QORCullingRender::DrawFurtive(viewpoints, stereoMode, stereoValue);
+  --_nesting;
+}
+
+void QOROutlineCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  ++_nesting;
+  QORCullingRender::DrawDialog(viewpoints, stereoMode, stereoValue);
+  --_nesting;
+}
+
+int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
+  if (ViewMode(QORViewOutlines)) {
+    _outlineRep = &rep;
+    _isBuilderReady = _hasOutlines = false;
+    if (IsUnobservedFilterBag(rep)) ++_nesting;
+  }
+  return QORCullingRender::DrawRepresentation(rep, mode, data);
+}
+
+int QOROutlineCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
+  const int result = QORCullingRender::EndDrawRepresentation(rep, data);
+  if (ViewMode(QORViewOutlines)) {
+    _outlineRep = nullptr;
+    if (IsUnobservedFilterBag(rep)) --_nesting;
+  }
+  return result;
+}
+
+bool QOROutlineCullingRender::IsWithoutTransparentFace(const QORGraphicAttributeSet& attributes) const {
+  return ViewMode(QORViewMonochromeFaces) && !_mainDialog && attributes.GetTransparentMode() &&
+         attributes.GetType() >= QORTypeSkin && !_opaqueFaces;
+}
+
+int QOROutlineCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes) {
+  return !IsWithoutTransparentFace(attributes) && QORCullingRender::IsDrawable(attributes);
+}
+
+int QOROutlineCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, int index) {
+  return !IsWithoutTransparentFace(attributes) && QORCullingRender::IsDrawable(attributes, index);
+}
+
+int QOROutlineCullingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const float* center,
+                                        float radius, int option) {
+  return !IsWithoutTransparentFace(attributes) &&
+         QORCullingRender::IsDrawable(attributes, center, radius, option);
+}
+
+// Faces.
+
+QOROutlineBuilder* QOROutlineCullingRender::FindBuilder() const {
+  if (_canonicalBuilder) return _canonicalBuilder.get();
+  return _outlineRep && _outlineRep->IsA3DRep() ? static_cast<QOR3DRep*>(_outlineRep)->GetOutlineBuilder()
+                                                : nullptr;
+}
+
+QOROutlineBuilder* QOROutlineCullingRender::PrepareBuilder() {
+  const QOR3DViewpoint* const viewpoint = _hasOutlines ? nullptr : Get3DViewpoint();
+  QOROutlineBuilder* const builder = viewpoint ? FindBuilder() : nullptr;
+  if (!builder || std::exchange(_isBuilderReady, true)) return builder;
+  builder->SetView(*this, *viewpoint);
+  return builder;
+}
+
+void QOROutlineCullingRender::FeedFace(const QORViz3DFace* face, const QORVizVertexBuffer* buffer,
+                                       const void* tag) {
+  QORViz3DFaceView view;
+  if (!ViewMode(QORViewOutlines) || !face || !buffer || !face->GetView(view)) return;
+  if (QOROutlineBuilder* const builder = PrepareBuilder())
+    builder->AddTesselation(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view, tag);
+}
+
+void QOROutlineCullingRender::FeedFace(const QOR3DFaceGP& gp) {
+  int isOwned;
+  FeedFace(gp.GetVizPrimitive(isOwned), gp.GetVertexBuffer(), &gp);
+}
+
+void QOROutlineCullingRender::FeedMesh(const QOR3DBoundingGP& gp, QOROutlineBuilder& builder) {
+  int allocated = 0, vertexFloats = 0, normalFloats = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
+  const float *vertices = nullptr, *normals = nullptr;
+  const int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr,
+            *fanLengths = nullptr;
+  gp.GetReadOnly(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
+                 &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
+                 nullptr);
+  builder.AddTesselation(vertices, triangles, triangleCount, strips, stripLengths, stripCount, fans,
+                         fanLengths, fanCount, &gp);
+  QOR3DBoundingGP::Clear(&allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles,
+                         &triangleCount, &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+}
+
+// The builder of a rep of another kind gets the mesh.
+template <class Builder>
+void QOROutlineCullingRender::FeedTube(auto& gp) {
+  QOROutlineBuilder* const builder = ViewMode(QORViewOutlines) ? PrepareBuilder() : nullptr;
+  if (!builder) return;
+  if (auto* const own = dynamic_cast<Builder*>(builder))
+    own->AddTesselation(gp);
+  else
+    FeedMesh(gp, *builder);
+}
+
+void QOROutlineCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
+  FeedFace(gp);
+  if (RecordsFaces()) QORCullingRender::Draw3DFace(gp);
+}
+
+void QOROutlineCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
+  if (RecordsFaces()) QORCullingRender::Draw3DBufferedFace(gp, index);
+}
+
+void QOROutlineCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  FeedFace(gp);
+  if (RecordsFaces()) QORCullingRender::Draw3DPlanarFace(gp);
+}
+
+void QOROutlineCullingRender::DrawQORViz3DFace(QORViz3DFace* face) {
+  FeedFace(face, GetCurrentVertexBuffer(), face);
+  if (RecordsFaces()) QORCullingRender::DrawQORViz3DFace(face);
+}
+
+void QOROutlineCullingRender::Draw3DCylinder(QOR3DCylinderGP& gp, int facing) {
+  FeedTube<QOR3DCylinderOutlineBuilder>(gp);
+  if (RecordsFaces()) QORCullingRender::Draw3DCylinder(gp, facing);
+}
+
+void QOROutlineCullingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  FeedTube<QOR3DCurvedPipeOutlineBuilder>(gp);
+  if (RecordsFaces()) QORCullingRender::Draw3DCurvedPipe(gp);
+}
+
+// Its members come one by one where each matters.
+void QOROutlineCullingRender::DrawPrimitiveSet(QORVizPrimitiveSet* set) {
+  ViewMode(QORViewOutlines) ? QORRender::DrawPrimitiveSet(set) : QORCullingRender::DrawPrimitiveSet(set);
+}
+
+void QOROutlineCullingRender::PushSimpleDraw(const vIndexBufferRange& range) {
+  if (_forcesRepOutlines && _nesting == 0) return;
+  if (!ViewMode(QORViewOutlines) || ViewMode(QORViewFaces)) QORCullingRender::PushSimpleDraw(range);
+}
+
+// Outlines.
+
+void QOROutlineCullingRender::AddInstance(QORRep* rep) {
+  if (!rep || rep != _outlineRep || !_isBuilderReady) return;
+  QOROutlineBuilder& builder = *FindBuilder();
+  if (!_hasOutlines) builder.ComputeOutlines();
+  const bool hasOwnList = _elementTypeMode == 0;
+  if (hasOwnList) InheritElementType(QORVizOutlines, 1);
+  builder.DrawOutlines(*this);
+  if (hasOwnList) InheritElementType(QORVizOutlines, 0);
+  _hasOutlines = !_hasOutlines && ViewMode(QORViewHiddenEdges);
+  if (!_hasOutlines) builder.ClearOutlines();
+}
+
+void QOROutlineCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
+  QORCullingRender::Draw3DCanonicalRep(rep);
+  if (!ViewMode(QORViewOutlines)) return;
+  _canonicalBuilder = std::make_unique<QOROutlineBuilder>();
+  QORRepRender::Draw3DCanonicalRep(rep);
+  AddInstance(&rep);
+  _canonicalBuilder.reset();
+}
+
+// The outlines of faces that are refined when they are drawn.
+
+void QOROutlineCullingRender::StartDynamicInstance(const QORGraphicAttributeSet& attributes) {
+  if (!_displayList || !_outlineRep ||
+      !_outlineRep->GetMetaObject()->IsAKindOf(QORVizVertexBufferRep::MetaObject()))
+    return;
+  SetDynOutlineFiltering(static_cast<QOR3DRep&>(*_outlineRep));
+  constexpr unsigned WithVertexBuffer = 1, WithoutVertexBuffer = 2;
+  const bool hasBuffer = static_cast<QORVizVertexBufferRep*>(_outlineRep)->GetVertexBuffer() != nullptr;
+  _displayList->SetAttribute(QORVizOutlines, attributes);
+  _displayList->AddState(QORVizOutlines, QORDLValue::From(hasBuffer ? WithVertexBuffer : WithoutVertexBuffer),
+                         QORDLOpcode::OutlineComputation);
+}
+
+void QOROutlineCullingRender::StopDynamicInstance() {
+  if (_displayList)
+    _displayList->AddState(QORVizOutlines, QORDLValue::From(0), QORDLOpcode::OutlineComputation);
+}
+
+// A colour by which the driver may tell the face from its neighbours.
+void QOROutlineCullingRender::RecordFaceNumber() {
+  const unsigned number = ++_lastFaceNumber;
+  const uint32_t color = (number & 0xFF) << 24 | (number >> 8 & 0xFF) << 16 | (number >> 16 & 0xFF) << 8;
+  _displayList->SetAttribute(
+      _currentElementType,
+      {_currentAttribute.GetFirstWord() | QORGraphicAttributeSet::RGBAColor << 24, color});
+}
+
+void QOROutlineCullingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  if (!ViewMode(QORViewOutlines)) return QORCullingRender::DrawQORVizUV3DFace(face);
+  if (!_displayList) return;
+  if (_numbersFaces) RecordFaceNumber();
+  if (_numbersFaces || ViewMode(QORViewFaces)) QORCullingRender::DrawQORVizUV3DFace(face);
+  if (_numbersFaces) _displayList->SetAttribute(_currentElementType, _currentAttribute);
+  if (_filtersOutlines) return;
+  SaveViewpointViewport();
+  _displayList->AddGeometry(QORVizOutlines, face, QORDLOpcode::VizUVFace3D);
+}
+
+HRESULT QOROutlineCullingRender::ComputeBEOnScreen(const QOR3DBoundingSphere& sphere, QORMathPoint2Df& center,
+                                                   unsigned& size) {
+  QOR3DViewpoint* const viewpoint = Get3DViewpoint();
+  if (!viewpoint) return E_FAIL;
+  const auto project = [&](const QORMathPointf& point) {
+    QORMathPoint2Df pixel;
+    viewpoint->ComputePixelFromModel(point, pixel, _width, _height, 0, _pixelRatioWH);
+    return pixel;
+  };
+  center = project(sphere.GetCenter());
+  const float side = project(sphere.GetCenter() + viewpoint->GetRightDirection() * sphere.GetRadius()).x;
+  size = static_cast<int>(side) - static_cast<int>(center.x) + 1;
+  return S_OK;
+}
+
+// Small ones go first, and those far from the centre.
+void QOROutlineCullingRender::SetDynOutlineFiltering(QOR3DRep& rep) {
+  constexpr float LargestAtCorner = 10;
+  const QORViewpoint* const viewpoint = GetViewpoint();
+  _filtersOutlines = viewpoint && viewpoint->IsAnimated() && !_numbersFaces;
+  if (!_filtersOutlines) return;
+  QORMathPoint2Df center;
+  unsigned size = 0;
+  ComputeBEOnScreen(rep.GetBoundingElement(), center, size);
+  const float x = _width / 2, y = _height / 2;
+  const float distance = std::hypot(center.x - x, center.y - y) / std::hypot(x, y);
+  _filtersOutlines = size <= static_cast<unsigned>((distance + 1) * 0.5f * LargestAtCorner);
+}

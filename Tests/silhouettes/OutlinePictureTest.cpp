@@ -1,0 +1,184 @@
+#include <gtest/gtest.h>
+
+#include "Math/QORMathTransformation.h"
+#include "Meshes.h"
+#include "base/HalvornToVisuFConnectTool.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "quality/VisQualityData.h"
+#include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DTorusRep.h"
+#include "support/UVCylinder.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xFF0000FF;
+constexpr int Width = Stage::Width, Height = Stage::Height;
+
+Held<QORSurfacicRep> MakeBody(const Mesh& mesh) {
+  std::vector<int> triangles;
+  for (const Mesh::Triangle& triangle : mesh.triangles)
+    for (const int point : triangle) triangles.push_back(3 * point);
+  std::vector<float> normals;
+  for (const QORMathPointf& point : mesh.points) normals.insert(normals.end(), {point.x, point.y, point.z});
+  const int floats = static_cast<int>(3 * mesh.points.size());
+  Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  body->AddGeomFace(new QOR3DFaceGP(&mesh.points[0].x, floats, normals.data(), floats, triangles.data(),
+                                    static_cast<int>(mesh.triangles.size()), nullptr, 0, nullptr, nullptr, 0,
+                                    nullptr, nullptr, 0, 0x15, nullptr, nullptr),
+                    QORAllocateAttributes(FaceLook(Red)));
+  return body;
+}
+
+template <class T>
+T* InRed(T* rep) {
+  rep->SetGraphicAttributeSet(FaceLook(Red));
+  return rep;
+}
+
+struct Kind {
+  const char* name;
+  QOR3DRep* (*make)();
+  bool isConvex = true;
+};
+const Kind kinds[] = {
+    {"surfacic", []() -> QOR3DRep* { return MakeBody(MakeRound(48, 24, false)).release(); }},
+    {"proxy",
+     []() -> QOR3DRep* {
+       auto* const proxy = QORVizSurfacicRepProxy::CreateRep();
+       proxy->BuildFrom(MakeBody(MakeRound(48, 24, false)).get(), 1);
+       proxy->SetBoundingElement({{}, 1});
+       return proxy;
+     }},
+    {"UV cylinder", []() -> QOR3DRep* { return UVCylinder::MakeCylinder(); }},
+    {"cylinder",
+     []() -> QOR3DRep* {
+       return InRed(QOR3DCylinderRep::CreateRep({-0.5f, 0, 0}, {0.5f, 0.2f, 0.3f}, 0.5f, nullptr));
+     }},
+    {"canonical cylinder",
+     []() -> QOR3DRep* {
+       return InRed(QOR3DCanonicalCylinderRep::CreateRep({-0.5, 0, 0}, {0.5, 0.2, 0.3}, 0.5));
+     }},
+    {"canonical cuboid",
+     []() -> QOR3DRep* {
+       return InRed(
+           QOR3DCanonicalCuboidRep::CreateRep({-0.5, -0.4, -0.3}, {1, 0, 0}, {0, 0.8, 0}, {0, 0, 0.6}));
+     }},
+    {"torus",
+     []() -> QOR3DRep* {
+       return InRed(
+           QOR3DTorusRep::CreateRep(QORMathAxis(QORMathPoint(), QORMathDirection(1, 0, 0),
+                                                QORMathDirection(0, 1, 0), QORMathDirection(0, 0, 1)),
+                                    0.7, 0.25, 0, 2 * std::numbers::pi, 0.01));
+     },
+     false},
+};
+
+using Picture = std::vector<bool>;
+
+Picture GetDifferences(const std::vector<uint32_t>& pixels, const std::vector<uint32_t>& others) {
+  Picture picture(pixels.size());
+  for (size_t i = 0; i < pixels.size(); ++i) picture[i] = pixels[i] != others[i];
+  return picture;
+}
+
+// What is covered and has an open neighbour.
+Picture GetBorder(const Picture& covered) {
+  Picture border(covered.size());
+  for (int i = Width + 1; i < Width * (Height - 1) - 1; ++i)
+    border[i] = covered[i] && !(covered[i - 1] && covered[i + 1] && covered[i - Width] && covered[i + Width]);
+  return border;
+}
+
+// The share of the first picture's pixels that lie more than a pixel from any of the other's.
+double GetStrayShare(const Picture& pixels, const Picture& others) {
+  int count = 0, strays = 0;
+  for (int y = 2; y < Height - 2; ++y) {
+    for (int x = 2; x < Width - 2; ++x) {
+      if (!pixels[y * Width + x]) continue;
+      ++count;
+      bool isNear = false;
+      for (int i = -2; i <= 2; ++i)
+        for (int j = -2; j <= 2; ++j) isNear |= i * i + j * j <= 5 && others[(y + i) * Width + x + j];
+      strays += !isNear;
+    }
+  }
+  return count == 0 ? 1 : double(strays) / count;
+}
+
+std::vector<uint32_t> DrawIn(Stage& stage, int viewMode) {
+  constexpr int Shown = QORViewFaces | QORViewEdges | QORViewOutlines | QORViewMaterials;
+  stage.GetSupport().SetViewMode(Shown & ~viewMode, 0);
+  stage.GetSupport().SetViewMode(viewMode, 1);
+  stage.Draw();
+  return stage.GetPixels();
+}
+
+TEST(OutlinePicture, EveryKindOfRepIsEdgedWhereItsFacesEnd) {
+  const QOR4x4Matrix left(QORMathVector(0.3, 0.5, 0.1), QORMathVector(-0.5, 0.4, 0.2),
+                          QORMathVector(0.1, -0.2, 0.6), QORMathVector(-1, 0, 0));
+  const QOR4x4Matrix mirrored(QORMathVector(0.6, 0, 0.2), QORMathVector(0.2, 0.7, 0),
+                              QORMathVector(0.1, 0.1, -0.5), QORMathVector(1, 0.1, 0));
+  for (const Kind& kind : kinds) {
+    for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+      SCOPED_TRACE(testing::Message() << kind.name << ", projection " << projection);
+      Stage stage(projection);
+      QOR3DRep* const rep = kind.make();
+      rep->AddRef();
+      stage.Add(MakeBag(left, rep));
+      stage.Add(MakeBag(mirrored, rep));
+      stage.GetSupport().SetBackgroundColor(0, 0, 1);
+      const auto shaded = DrawIn(stage, QORViewFaces);
+      const std::vector<uint32_t> empty(shaded.size(), shaded[0]);
+      const Picture covered = GetDifferences(shaded, empty), border = GetBorder(covered);
+      ASSERT_GT(std::ranges::count(covered, true), 1500);
+      for (const int mode : {int(QORViewOutlines), QORViewFaces | QORViewOutlines}) {
+        const auto outlined = DrawIn(stage, mode);
+        const Picture lines = GetDifferences(outlined, mode & QORViewFaces ? shaded : empty);
+        EXPECT_LT(GetStrayShare(border, lines), 0.01) << "mode " << mode;
+        EXPECT_LT(kind.isConvex ? GetStrayShare(lines, border) : 0, 0.01) << "mode " << mode;
+        EXPECT_TRUE(DrawIn(stage, mode) == outlined) << "the second time";
+      }
+    }
+  }
+}
+
+TEST(OutlinePicture, AMovingViewMayDoWithoutOutlines) {
+  struct Host : HalvornToVisuFConnectTool {
+    bool IsDynamicModeImpl(const l_QORSupport*, int& dynamic) override { return dynamic = moves, true; }
+    int moves = 0;
+  } host;
+  Stage stage;
+  stage.Add(MakeBody(MakeRound(48, 24, false)).release());
+  const auto shaded = DrawIn(stage, QORViewFaces), outlined = DrawIn(stage, QORViewFaces | QORViewOutlines);
+  for (const bool isAllowed : {false, true}) {
+    VisQualityData quality = stage.GetSupport().GetLetter().GetCurrentQuality(false);
+    quality.AllowOutline = isAllowed;
+    stage.GetSupport().GetLetter().ModifyQuality(VisQuality::Dynamic, quality);
+    host.moves = 1;
+    stage.Draw();
+    EXPECT_TRUE(stage.GetPixels() == (isAllowed ? outlined : shaded)) << isAllowed;
+    host.moves = 0;
+    stage.Draw();
+    EXPECT_TRUE(stage.GetPixels() == outlined);
+  }
+}
+
+TEST(OutlinePicture, ARepMayHaveFacesWithoutOutlinesButNotTheOtherWayRound) {
+  Stage stage;
+  QOR3DRep* const rep = MakeBody(MakeRound(48, 24, false)).release();
+  stage.Add(rep);
+  const auto shaded = DrawIn(stage, QORViewFaces);
+  EXPECT_FALSE(DrawIn(stage, QORViewFaces | QORViewOutlines) == shaded);
+  rep->SetViewMode(QORViewFaces, 1, 0);
+  EXPECT_TRUE(DrawIn(stage, QORViewFaces | QORViewOutlines) == shaded);
+  rep->SetViewMode(QORViewOutlines, 1, 0);
+  EXPECT_TRUE(DrawIn(stage, QORViewFaces) == shaded);
+}
+
+}  // namespace
