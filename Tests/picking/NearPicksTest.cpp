@@ -180,7 +180,7 @@ TEST(NearPicks, WideLinesAreFoundWhereverTheyShow) {
       if (stage.At(x, y) != 0xFFFFFFFF) continue;
       ++shown;
       // Pixels whose middle is covered are shown, and the ends reach half a pixel further.
-      EXPECT_EQ(Neighbourhood(stage.GetSupport(), x + 0.5f, y + 0.5f, Width / 2.f + 0.5f).Count(), 1)
+      EXPECT_EQ(Neighbourhood(stage.GetSupport(), x + 0.5f, y + 0.5f, Width / 2.f).Count(), 1)
           << x << " " << y;
     }
   EXPECT_GT(shown, 500);

@@ -7,6 +7,8 @@
 #include "picking/QORModelForRep.h"
 #include "picking/QORModelForSubElement.h"
 #include "picking/QORModelForSubElements.h"
+#include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORPickingNormalRender.h"
 #include "picking/QORPickingVolumeRender.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -55,6 +57,33 @@ TEST(PickedModels, NormalsOfABallPointAwayFromItsMiddle) {
       }
     }
   EXPECT_GT(hitCount, 200);
+}
+
+// A square of a thousandth of a unit, and one that a matrix without an inverse makes flat.
+TEST(PickedModels, EveryRenderFindsWhatIsTinyOrFlattened) {
+  const QOR4x4Matrix enlarged(QORMathVector(1e6, 0, 0), QORMathVector(0, 1e6, 0), QORMathVector(0, 0, 1e6),
+                              {}),
+      flattened(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 0),
+                QORMathVector(0.1, 0, 0.5));
+  for (const bool isTiny : {true, false}) {
+    SCOPED_TRACE(isTiny);
+    Stage stage;
+    stage.Add(MakeBag(isTiny ? enlarged : flattened, MakeSquare(0, 0, 0, isTiny ? 1e-6f : 1, 0xFF)));
+    QORSupport& support = stage.GetSupport();
+    list<QORViewpoint>& views = support.GetListOfViewpoint();
+    const float x = CenterX + 20, y = CenterY + 30;
+    QORPickPathList near, touched, normals;
+    QORPickingNeighbourhoodRender(support, x, y, 3, near).Draw(views, 0, 0);
+    QORPickingContactRender(support, x, y, 3, touched, {0.4, -0.6, isTiny ? 0.1 : 0.6}, 0.2f, {})
+        .Draw(views, 0, 0);
+    QORPickingNormalRender(support, x, y, 3, 3, normals).Draw(views, 0, 0);
+    for (const QORPickPathList* const hits : {&near, &touched, &normals}) {
+      ASSERT_EQ(hits->GetPathCount(), 1);
+      const QORPickPath& hit = *hits->GetPickPathList()[0];
+      EXPECT_LT(hit.GetGlobalIntersectionPoint().DistanceTo({0.4, -0.6, isTiny ? 0. : 0.5}), 0.1);
+      EXPECT_LT(GetDegrees(hit.GetGlobalNormal(), QORMathVector(0, 0, 1)), 0.1);
+    }
+  }
 }
 
 TEST(PickedModels, NormalsOfCylindersAndFlatFaces) {

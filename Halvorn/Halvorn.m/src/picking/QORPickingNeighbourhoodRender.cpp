@@ -6,7 +6,6 @@
 
 #include "System/QORGetEnv.h"
 #include "geometry/QOR3DBoundingSphere.h"
-#include "geometry/QORIntersections.h"
 #include "picking/QORClippedPolygon.h"
 #include "picking/QORPickPathList.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -35,6 +34,10 @@ QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& s
   hits.SetMaxPickLimit(NoLimit);
   SetSemanticLevel(AnyLevel);
 }
+
+QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORPickingNeighbourhoodRender& source)
+    : QORPickingDistanceRender(source),
+      _squareCorners{source.GetSquareCorner(0), source.GetSquareCorner(1)} {}
 
 // Traversal.
 
@@ -70,13 +73,17 @@ void QORPickingNeighbourhoodRender::BeginDraw(QORViewpoint& viewpoint) {
   _squareCorners[1] = ComputeRay(viewpoint, right, top).begin;
 }
 
-void QORPickingNeighbourhoodRender::Get2DPickingSquare(float* x1, float* x2, float* y1, float* y2) {
-  if (!x1 || !x2 || !y1 || !y2) return;
+QORMathPoint QORPickingNeighbourhoodRender::GetSquareCorner(int i) const {
   QOR4x4Matrix toElement;
   if (GetTopMatrix() && !IsFlattened()) GetTopMatrix()->GetInvertedMatrix(toElement);
-  const QORMathPointf first(toElement * _squareCorners[0]), second(toElement * _squareCorners[1]);
-  *x1 = first.x, *y1 = first.y;
-  *x2 = second.x, *y2 = second.y;
+  return toElement * _squareCorners[i];
+}
+
+void QORPickingNeighbourhoodRender::Get2DPickingSquare(float* x1, float* x2, float* y1, float* y2) {
+  if (!x1 || !x2 || !y1 || !y2) return;
+  const QORMathPoint first = GetSquareCorner(0), second = GetSquareCorner(1);
+  *x1 = static_cast<float>(first.x), *y1 = static_cast<float>(first.y);
+  *x2 = static_cast<float>(second.x), *y2 = static_cast<float>(second.y);
 }
 
 int QORPickingNeighbourhoodRender::IsCursorOutsideClippedViewport() {
@@ -194,16 +201,14 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   const float* const placed[] = {trap.Place(a, room[0]), trap.Place(b, room[1]), trap.Place(c, room[2])};
   if (!trap.window.IsInsideTriangle(placed[0], placed[1], placed[2])) return 0;
   const QORMathPoint p(placed[0]), q(placed[1]), r(placed[2]);
-  const QORMathVector plane = (q - p) ^ (r - p);
+  const QORMathVector pq = q - p, pr = r - p, plane = pq ^ pr;
   if (IsEdgeOn(plane)) return 0;
   const QORMathDirectionf across{QORMathDirection(plane)};
   const float* const direction = normal && !trap.flattening ? normal : &across.x;
   const bool fromBehind = QORMathVector(direction) * trap._pickRay > 0;
 
-  float position, u, v;
-  if (QORVisIntersectLineTriangle(&trap._pickOrigin.x, &trap._pickRay.x, &p.x, &q.x, &r.x, &position, &u,
-                                  &v)) {
-    const QORMathPoint hit = p + (q - p) * u + (r - p) * v;
+  if (const auto crossing = Intersect(trap._pickOrigin, trap._pickRay, p, pq, pr)) {
+    const QORMathPoint hit = p + pq * crossing->u + pr * crossing->v;
     if (trap.clipping.IsInside(hit, 0) && Store(hit, direction, 2, id, 0, fromBehind)) return 1;
   }
   QORClippedPolygon polygon(p, q, r);

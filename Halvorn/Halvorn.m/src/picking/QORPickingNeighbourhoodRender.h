@@ -14,7 +14,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
  public:
   QORPickingNeighbourhoodRender(const QORSupport& support, float x, float y, float radius,
                                 QORPickPathList& hits);
-  QORPickingNeighbourhoodRender(const QORPickingNeighbourhoodRender& source) = default;
+  QORPickingNeighbourhoodRender(const QORPickingNeighbourhoodRender& source);
 
   // Only for a list that is empty: what the dialogs gave comes first.
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
@@ -68,6 +68,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 
+  // In the current frame.
+  QORMathPoint GetSquareCorner(int i) const;
   void DrawAgain(QORPickPath& path);
   void ConfirmPickPath(list<QORViewpoint>& viewpoints);
 

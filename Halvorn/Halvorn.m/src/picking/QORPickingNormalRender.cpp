@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "geometry/QORIntersections.h"
 #include "mesh/QORViz3DFace.h"
 #include "picking/QORPickPathList.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
@@ -81,17 +80,17 @@ int QORPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
   const float *const p = trap.Place(a, room[0]), *const q = trap.Place(b, room[1]),
                      *const r = trap.Place(c, room[2]);
   if (!trap.window.IsInsideTriangle(p, q, r)) return 0;
-  const QORMathPoint corner(p), second(q), third(r);
-  const QORMathVector ab = second - corner, ac = third - corner, plane = ab ^ ac;
-  float position, u, v, depth;
-  if (IsEdgeOn(plane) || !QORVisIntersectLineTriangle(&trap._pickOrigin.x, &trap._pickRay.x, &corner.x,
-                                                      &second.x, &third.x, &position, &u, &v))
-    return 0;
-  const QORMathPoint hit = corner + ab * u + ac * v;
+  const QORMathPoint corner(p);
+  const QORMathVector ab = QORMathPoint(q) - corner, ac = QORMathPoint(r) - corner, plane = ab ^ ac;
+  if (IsEdgeOn(plane)) return 0;
+  const std::optional<Crossing> crossing = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
+  if (!crossing) return 0;
+  const QORMathPoint hit = corner + ab * crossing->u + ac * crossing->v;
+  float depth;
   if (!GetDepth(hit, depth) || !trap.clipping.IsInside(hit, 0)) return 0;
 
   const bool isMixed = _vertexNormals && !trap.flattening;
-  const QORMathVector across = isMixed ? MixNormals(u, v) : plane;
+  const QORMathVector across = isMixed ? MixNormals(crossing->u, crossing->v) : plane;
   SetPickPath(hit, QORMathDirectionf(QORMathDirection(across)), depth, 2, id);
   // Whoever wants one triangle only puts it into the list, and stops there.
   if (!isMixed || _stopAfterFirstPick) return 1;

@@ -357,6 +357,13 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // These work in the frame of the trap. The depth runs from 0 to 1 along the ray; false outside.
   bool GetDepth(const QORMathPoint& point, float& depth) const;
   bool IsEdgeOn(const QORMathVector& plane);
+  // Where a ray meets the plane of a triangle, when that is within the triangle: at a + ab u + ac v.
+  struct Crossing {
+    double depth, u, v;
+  };
+  static std::optional<Crossing> Intersect(const QORMathPoint& origin, const QORMathVector& ray,
+                                           const QORMathPoint& a, const QORMathVector& ab,
+                                           const QORMathVector& ac);
   void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
   // A mesh of so many floats, at least one vertex; the normals may be null.
   void PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count, const float* normals);

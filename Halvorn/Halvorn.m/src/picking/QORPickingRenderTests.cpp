@@ -44,18 +44,6 @@ QORMathDirectionf ComputeLineNormal(const Number* a, const Number* b, const Numb
                                   : QORMathDirectionf(QORMathVectorf(normal));
 }
 
-// Where the ray meets the plane of a triangle, when that is within the triangle.
-std::optional<double> Intersect(const QORMathPoint& origin, const QORMathVector& ray, const QORMathPoint& a,
-                                const QORMathVector& ab, const QORMathVector& ac) {
-  const QORMathVector normal = ac ^ ab, toOrigin = origin - a;
-  const double determinant = normal * ray;
-  if (determinant == 0) return {};
-  const QORMathVector q = toOrigin ^ ray;
-  const double u = q * ac / determinant, v = -(q * ab) / determinant;
-  if (!(u >= 0 && v >= 0 && u + v <= 1)) return {};
-  return -(toOrigin * normal) / determinant;
-}
-
 }  // namespace
 
 bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
@@ -141,6 +129,20 @@ void QORPickingRender::SetPickPathLineNormal(const double* a, const double* b, c
   _current_path->SetNormal(ComputeLineNormal(a, b, before, after));
 }
 
+std::optional<QORPickingRender::Crossing> QORPickingRender::Intersect(const QORMathPoint& origin,
+                                                                      const QORMathVector& ray,
+                                                                      const QORMathPoint& a,
+                                                                      const QORMathVector& ab,
+                                                                      const QORMathVector& ac) {
+  const QORMathVector normal = ac ^ ab, toOrigin = origin - a;
+  const double determinant = normal * ray;
+  if (determinant == 0) return {};
+  const QORMathVector q = toOrigin ^ ray;
+  const double u = q * ac / determinant, v = -(q * ab) / determinant;
+  if (!(u >= 0 && v >= 0 && u + v <= 1)) return {};
+  return Crossing{-(toOrigin * normal) / determinant, u, v};
+}
+
 // Whether the ray runs in the plane with this normal. Only the angle tells, whatever the size of things.
 bool QORPickingRender::IsEdgeOn(const QORMathVector& plane) {
   const QORTolerance& tolerance = QORGetDefaultTolerance();
@@ -170,21 +172,21 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
     RecordEdgeOnTriangle(p, q, r, across);
     return 0;
   }
-  const std::optional<double> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
-  std::optional<double> position = middle;
+  const std::optional<Crossing> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
+  std::optional<Crossing> position = middle;
   if (_useWindowSizeForFaces == 1 && !GetUnmovedViewpoint()->IsMainDialogViewpoint())
     for (int i = 0; i < 4 && !position; ++i)
       position = Intersect(trap.cornerOrigins[i], trap.cornerRays[i], corner, ab, ac);
   if (!position) return 0;
 
   // A hit at a corner of the window is taken to the plane from the middle.
-  QORMathPoint hit = trap._pickOrigin + trap._pickRay * *position;
+  QORMathPoint hit = trap._pickOrigin + trap._pickRay * position->depth;
   hit -= plane * ((hit - corner) * plane / plane.SquareNorm());
   float depth;
   if (!GetDepth(hit, depth) || !trap.clipping.IsInside(hit, 0)) {
     if (middle && AreCutsCapped() && _pickingEnabled)
       _planeLevels.back()._rejectedByClippingPlane.push_back(
-          MakeFacePath(across, static_cast<float>(*middle)));
+          MakeFacePath(across, static_cast<float>(middle->depth)));
     return 0;
   }
   if (!PickNearestEdge(a, b, c, hit, across, id)) SetPickPath(hit, across, depth, 2, id);
