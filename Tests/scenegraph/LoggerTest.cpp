@@ -65,7 +65,7 @@ TEST(Logger, WritesAPageWithNestedGroupsAndSavedReps) {
     square->Destroy();
 
     const std::string page = directory.Read("log.html");
-    EXPECT_THAT(page, ContainsRegex("^<html>.*SG_LOG.*outer.*grp0.*&lt;inner&gt;.*grp1.*"
+    EXPECT_THAT(page, ContainsRegex("^<html>.*SG_LOG.*outer.*grp[0-9]+-0.*&lt;inner&gt;.*grp[0-9]+-1.*"
                                     "'red'>- &lt;script&gt;&#39;&amp;<a href='[^']*/out2.qmv'>.* ms.* ms.*"
                                     "'orange'>after</font></div>\r\n$"));
     EXPECT_THAT(page, Not(HasSubstr("http")));

@@ -1,5 +1,6 @@
 #include "scenegraph/_SGLogger.h"
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
@@ -27,6 +28,8 @@ constexpr QORSettingQmv DumpSetting = 55;
 struct State {
   const QORUnicodeString target = QORGetEnv("SG_LOGS");
   const bool isConsole = target == "[CONSOLE]";
+  // Tells the groups of this process from those of others in the same page.
+  const std::string run = std::to_string(std::chrono::system_clock::now().time_since_epoch().count()) + "-";
 
   QORMutex mutex;
   std::map<std::thread::id, std::string> entries;
@@ -171,12 +174,12 @@ void _SGLogger::StartGroup(const QORUnicodeString& name, const QORUnicodeString&
   const Lock lock(state.mutex);
   state.groupStarts.push_back(QORSG::GetTickTime());
   if (state.isConsole) return RawLog(state, ("================= START " + name).ConvertToChar());
-  const std::string number = std::to_string(state.counter++);
-  const std::string toggle = "onclick='switchVisible(\"" + number + "\")'";
+  const std::string id = state.run + std::to_string(state.counter++);
+  const std::string toggle = "onclick='switchVisible(\"" + id + "\")'";
   RawLog(state, "<div class=\"accordion\" " + toggle + " title=\"" + Place(sourceFile, line) + "\"><i>" +
                     Now() + "</i>&nbsp;&nbsp;<font color='black'><b> LOG GROUP: " + Escape(name) +
                     "</b></font>\n<span class=\"expand-button\" " + toggle + "></span></div><div id=\"grp" +
-                    number + "\" class=\"panel\" style=\"display:none\">\n");
+                    id + "\" class=\"panel\" style=\"display:none\">\n");
 }
 
 void _SGLogger::EndGroup(const QORUnicodeString& name) {
