@@ -7,6 +7,8 @@ cd "$(dirname "$0")/.."
 cmake --build build/dev -j "${HALVORN_JOBS:-$(nproc)}" --target demo
 mkdir -p build/demo
 build/dev/bin/demo build/demo
+# Materials, lamp and camera of the second went through documents.
+cmp build/demo/documents-sent.png build/demo/documents.png
 # Another process draws the same from the saved scene.
 build/dev/bin/demo build/demo/gears.qmv build/demo/gears-loaded.png
 cmp build/demo/gears.png build/demo/gears-loaded.png

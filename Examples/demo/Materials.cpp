@@ -32,7 +32,7 @@ namespace {
 using Color = std::array<float, 4>;
 using Material = QORHolder<VisMaterial>;
 
-constexpr int Columns = 7, Rows = 6, Width = 1540, Height = 1080;
+constexpr int Columns = 7, Rows = 6;
 constexpr float CellWidth = 3.3f, CellHeight = 2.7f, Distance = 60, Turn = 2 * M_PI;
 
 const VisMaterialPrivateFactory factory;
@@ -194,7 +194,34 @@ void AddCell(QOR3DBagRep& scene, int place, const QORUnicodeString& name,
 
 constexpr int LastRow = Columns * (Rows - 1);
 
-QOR3DBagRep* MakeScene(const std::string& effect) {
+// Files hold neither light maps nor decals.
+void AddUnsaved(QOR3DBagRep& scene) {
+  const QORMaterialApplication lit = Apply(MakePlastic());
+  lit.GetVisuImpl()->SetLightMapTexture(MakeTexture(Blinds));
+  lit.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
+  AddCell(scene, LastRow + 4, "Light map", {lit});
+
+  const Material sticker = MakePlastic("albedo", Target);
+  SetSwitch(*sticker, "UseAlphaDiffuseChannel");
+  const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+  projector->SetMatrix(QOR4x4Matrix(QORMathVectorf(0.25f, 0.2f, 0.8f)));
+  const QORMaterialApplication decal = Apply(sticker, 0);
+  decal.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+  AddCell(scene, LastRow + 5, "Decal", {Apply(MakePlastic()), decal});
+}
+
+// Takes over the scene.
+bool Draw(QOR3DBagRep& scene, const std::string& path) {
+  AddUnsaved(scene);
+  Canvas canvas(MaterialsWidth, MaterialsHeight);
+  canvas.Add(LookAtMaterials(scene), 0, 0, MaterialsWidth, MaterialsHeight);
+  if (QORSupport* const support = canvas.GetSupport()) support->SetViewMode(QORViewMaterials, 1);
+  return canvas.Save(path);
+}
+
+}  // namespace
+
+QOR3DBagRep* MakeMaterials(const std::string& effect) {
   using namespace VisMaterialModelVersion;
   std::map<Type, TypeDesc> latest;
   for (const TypeDesc& desc : TypeDesc::supportedMaterialModelVersions) latest[desc.GetType()] = desc;
@@ -215,42 +242,19 @@ QOR3DBagRep* MakeScene(const std::string& effect) {
   return scene;
 }
 
-// Files hold neither light maps nor decals.
-void AddUnsaved(QOR3DBagRep& scene) {
-  const QORMaterialApplication lit = Apply(MakePlastic());
-  lit.GetVisuImpl()->SetLightMapTexture(MakeTexture(Blinds));
-  lit.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
-  AddCell(scene, LastRow + 4, "Light map", {lit});
-
-  const Material sticker = MakePlastic("albedo", Target);
-  SetSwitch(*sticker, "UseAlphaDiffuseChannel");
-  const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
-  projector->SetMatrix(QOR4x4Matrix(QORMathVectorf(0.25f, 0.2f, 0.8f)));
-  const QORMaterialApplication decal = Apply(sticker, 0);
-  decal.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
-  AddCell(scene, LastRow + 5, "Decal", {Apply(MakePlastic()), decal});
-}
-
-// Takes over the scene.
-bool Draw(QOR3DBagRep& scene, const std::string& path) {
-  AddUnsaved(scene);
-  QOR3DViewpoint* const viewpoint =
+QOR3DViewpoint* LookAtMaterials(QOR3DBagRep& scene) {
+  auto* const viewpoint =
       new QOR3DViewpoint(QORMathPointf(0, 0, Distance), QORMathDirectionf(0, 0, -1),
                          QORMathDirectionf(0, 1, 0), 0.1f, 100, QORProjectionPerspective, Distance);
   viewpoint->SetAngle(std::atan(Rows * CellHeight / 2 / Distance) * 360 / Turn);
   viewpoint->AddRep(&scene);
-  Canvas canvas(Width, Height);
-  canvas.Add(viewpoint, 0, 0, Width, Height);
-  if (QORSupport* const support = canvas.GetSupport()) support->SetViewMode(QORViewMaterials, 1);
-  return canvas.Save(path);
+  return viewpoint;
 }
-
-}  // namespace
 
 bool DrawMaterials(const std::string& folder) {
   const std::string effect = folder + "/effect.json";
   std::ofstream(effect) << R"({"inherits": "EVisuPBR"})";
-  QOR3DBagRep* const scene = MakeScene(effect);
+  QOR3DBagRep* const scene = MakeMaterials(effect);
   const std::string file = folder + "/materials.qmv";
   const bool isSaved = QORWriteQmv(scene, file.c_str(), 0, nullptr, 0) == QORQmvSuccess;
   if (!isSaved) std::fprintf(stderr, "demo: cannot write %s\n", file.c_str());

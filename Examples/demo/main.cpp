@@ -6,6 +6,7 @@
 
 #include "City.h"
 #include "Cuts.h"
+#include "Documents.h"
 #include "Environments.h"
 #include "Gallery.h"
 #include "Image/QORPixelImage.h"
@@ -108,6 +109,6 @@ int main(int argc, char** argv) {
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
   const bool areDrawn = DrawTitle(argv[1]) & SaveEnvironments(argv[1]) & DrawScenes(argv[1]) &
                         DrawGallery(argv[1]) & DrawSpecimen(argv[1]) & DrawCuts(argv[1]) &
-                        DrawMaterials(argv[1]);
+                        DrawMaterials(argv[1]) & DrawDocuments(argv[1]);
   return areDrawn ? 0 : 1;
 }

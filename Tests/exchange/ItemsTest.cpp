@@ -152,7 +152,7 @@ TEST(StrovMaterials, EveryParameterComesBackButThoseWithoutAKey) {
   for (const float version : {3.1f, 3.2f, 4.0f}) {
     for (const auto release : {Version::e19x, Version::e21x, Version::e22x}) {
       const VisMaterialModel* const model = factory.GetKVPBRModel_Versioned(release);
-      EXPECT_EQ(LostParameters(model, version), "IsAlphaTestEnabled " + common) << version;
+      EXPECT_EQ(LostParameters(model, version), common) << version;
       const Road road(LegacyRoad);
       EXPECT_EQ(LostParameters(model, version), "UseGASColor " + common) << version;
     }

@@ -8,10 +8,12 @@
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "textures/IVisTexture.h"
+#include "textures/IVisTextureExporter.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/VisTextureFactory.h"
 #include "units/UnitDocument.h"
 #include "units/UnitExportContext.h"
+#include "units/UnitImages.h"
 #include "units/UnitImport.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -106,6 +108,39 @@ TEST(UnitTextures, TakeTheFormatThatSettingsAndTexelsAskFor) {
     unsigned before[3], after[3];
     texture->GetSize(before), back.at(0)->GetSize(after);
     EXPECT_THAT(after, testing::ElementsAreArray(before)) << format;
+  }
+}
+
+TEST(UnitTextures, StayCloseToASmoothPicture) {
+  constexpr int size = 1024;
+  const QORHolder<QORPixelImage> picture(new QORPixelImage(size, size, RGB));
+  unsigned char* byte = picture->GetPixelsToModify();
+  for (int y = 0; y < size; ++y)
+    for (int x = 0; x < size; ++x)
+      for (const int channel : {x * 255 / size, y * 255 / size, (x + y) * 99 / size})
+        *byte++ = static_cast<unsigned char>(channel);
+  const IVisTexturePtr texture = VisTextureFactory::CreateTexture(picture.get(), false, true);
+  const struct {
+    uint32_t format;
+    bool isNormalMap;
+    const char* word;
+    double decibels;
+  } cases[] = {{3, false, "jpg", 30}, {1, false, "ktx2", 30}, {1, true, "ktx2", 40}};
+  for (const auto& [format, isNormalMap, word, decibels] : cases) {
+    if (format == ImageExportSettings::BasisKTX2 && !VKL::vBasisProgram().IsAvailable()) continue;
+    auto coded = SerializeTextureImage(texture, {.imageFormat = format}, isNormalMap);
+    ASSERT_TRUE(coded);
+    EXPECT_STREQ(WordOf(coded->image.format), word);
+    Binary binary;
+    binary.byteLength = coded->size, binary.data = coded->bytes.get();
+    const QORHolder<QORPixelImage> exported(
+        IVisTextureExporter::Export(CreateTextureFromImage(coded->image, binary))),
+        read(exported ? exported->Duplicate(RGB) : nullptr);
+    ASSERT_TRUE(read);
+    double squares = 0;
+    for (int i = 0; i < 3 * size * size; ++i)
+      squares += std::pow(read->GetPixelsToRead()[i] - picture->GetPixelsToRead()[i], 2);
+    EXPECT_GT(10 * std::log10(255. * 255 * 3 * size * size / squares), decibels) << word;
   }
 }
 

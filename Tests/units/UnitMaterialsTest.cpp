@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <nlohmann/json.hpp>
 
+#include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
+#include "System/QORSysZipFile.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplicationOperations.h"
@@ -11,7 +13,7 @@
 #include "materials/VisMaterialModel.h"
 #include "materials/VisMaterialTextureSampler.h"
 #include "materials/VisMaterialValues.h"
-#include "support/ImageSupport.h"
+#include "support/TemporaryDirectory.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
 #include "units/UnitDocument.h"
@@ -233,6 +235,66 @@ TEST(UnitMaterials, TakeOverLegacyOnesAndShareDecals) {
   EXPECT_EQ(root["decalProjectors"].size(), 1u);
   EXPECT_EQ(root["materialApplications"][1]["decalProjector"], 0);
   EXPECT_EQ(sent[0]->GetGraphicMaterial(), legacy.get());
+}
+
+// What a program that knows only the two forms of files finds in them.
+void ReadZip(const std::string& path, Document& document) {
+  QORSysZipFile zip;
+  std::vector<std::string> names;
+  std::vector<uint64_t> sizes;
+  ASSERT_EQ(zip.OpenZip(path.c_str(), QORSysZipFile::Read), S_OK);
+  ASSERT_EQ(zip.BrowseZip(names, sizes), S_OK);
+  for (uint32_t i = 0; i < names.size(); ++i) {
+    char* const bytes = static_cast<char*>(::operator new(sizes[i]));
+    document.binaries.push_back({names[i], bytes, sizes[i]});
+    ASSERT_EQ(zip.OpenEntry(i), S_OK);
+    ASSERT_EQ(zip.ReadBufferInZip(bytes, sizes[i]), S_OK);
+    zip.CloseFileInZip();
+    if (names[i] == "manifest.json") document.json = std::string(bytes, sizes[i]).c_str();
+  }
+}
+
+void ReadStream(const std::string& stream, Document& document) {
+  uint32_t length;
+  std::memcpy(&length, stream.data(), sizeof length);
+  std::string text;
+  for (uint32_t i = 0; i < length; i += 2) text += stream[sizeof length + i];
+  document.json = text.c_str();
+  size_t at = sizeof length + length;
+  const Json root = document.Root();
+  for (const Json& binary : root["binaries"]) {
+    const uint64_t size = binary["byteLength"];
+    at = (at + 3) / 4 * 4;
+    char* const bytes = static_cast<char*>(::operator new(size));
+    document.binaries.push_back({binary["uri"], bytes, size});
+    ASSERT_EQ(stream.copy(bytes, size, at), size);
+    at += size;
+  }
+}
+
+TEST(UnitMaterials, ComeBackThroughBothFiles) {
+  const VisMaterialFactory factory;
+  VisMaterial* const material = factory.CreateMaterial(factory.GetKVPBRModel_Latest());
+  const int albedo = material->GetParameterIndex("albedo");
+  material->SetParameterTexture(albedo, MakeTexture());
+  Applications sent;
+  sent.push_back(Apply(material));
+  const TemporaryDirectory directory;
+  for (const Version version : {Version::V3_2, Version::V4_0}) {
+    Document document, fromZip, fromStream;
+    Write(sent, document, {.version = version});
+    ASSERT_EQ(WriteStrovStreamToFile(document, directory.Path("zip").c_str(), FileExportMode::ZipPackage),
+              S_OK);
+    ASSERT_EQ(WriteStrovStreamToFile(document, directory.Path("one").c_str(), FileExportMode::SingleStream),
+              S_OK);
+    ReadZip(directory.Path("zip"), fromZip);
+    ReadStream(directory.Read("one"), fromStream);
+    for (const Document* read : {&fromZip, &fromStream}) {
+      Applications found;
+      ASSERT_EQ(Read(*read, found), S_OK);
+      EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(found.Material(0), albedo) == MakeTexture());
+    }
+  }
 }
 
 // Any value may be missing or be of another kind: that is a code or an exception, and never worse.

@@ -48,7 +48,7 @@ class MaterialReader {
   template <class Record>
   std::unique_ptr<QORMaterialApplication> Read(Record& record) {
     constexpr float leastThreshold = 1e-5f;
-    if constexpr (std::same_as<Record, PhysicalMaterial>)
+    if constexpr (requires { record.alphaTest; })
       if (record.alphaTest.value_or(0) >= leastThreshold)
         VisMaterialValues::SetInt(*_material, l_VisMaterialModel::eIsAlphaTestEnabled, 1);
     TakeParameters(record, *this);

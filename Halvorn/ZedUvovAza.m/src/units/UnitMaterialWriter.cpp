@@ -82,6 +82,9 @@ class MaterialWriter {
   Record Write() {
     Record record;
     TakeParameters(record, *this);
+    if constexpr (requires { record.alphaTest; })
+      if (VisMaterialValues::GetInt(_material, l_VisMaterialModel::eIsAlphaTestEnabled))
+        record.alphaTest = 0.5f;
     return record;
   }
 
@@ -217,7 +220,6 @@ BasicMaterial MaterialWriter::StreamBasicMaterial() {
 
 PhysicalMaterial MaterialWriter::StreamPhysicalMaterial() {
   auto record = Write<PhysicalMaterial>();
-  if (VisMaterialValues::GetInt(_material, l_VisMaterialModel::eIsAlphaTestEnabled)) record.alphaTest = 0.5f;
   record.uv0Transform = ToNumbers(GetMapping(VisMaterialEnum::eUVSlot_Default).m_UVTransform);
   return record;
 }
