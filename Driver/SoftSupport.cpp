@@ -18,6 +18,7 @@ SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
 
 QORRender* SoftSupport::CreateCullingRender() {
   QOROutlineCullingRender* const render = new QOROutlineCullingRender(*this);
+  render->DisableFaceNumbers();
   const bool isCompiled = GetLetter().GetCurrentQuality(true).ForceCompiledPath;
   if (isCompiled && !_storages) _storages = std::make_unique<QORVisGPUStorageManager>();
   if (isCompiled) render->SetGPUStorageManager(_storages.get());

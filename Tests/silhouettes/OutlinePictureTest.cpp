@@ -4,9 +4,11 @@
 #include "Meshes.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORRepPath.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "quality/VisQualityData.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "shapes/QOR3DTorusRep.h"
@@ -125,9 +127,13 @@ TEST(OutlinePicture, EveryKindOfRepIsEdgedWhereItsFacesEnd) {
   const QOR4x4Matrix mirrored(QORMathVector(0.6, 0, 0.2), QORMathVector(0.2, 0.7, 0),
                               QORMathVector(0.1, 0.1, -0.5), QORMathVector(1, 0.1, 0));
   for (const Kind& kind : kinds) {
-    for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
-      SCOPED_TRACE(testing::Message() << kind.name << ", projection " << projection);
+    for (const bool isCompiled : {false, true}) {
+      const auto projection = isCompiled ? QORProjectionPerspective : QORProjectionParallel;
+      SCOPED_TRACE(testing::Message() << kind.name << (isCompiled ? ", from its draw information" : ""));
       Stage stage(projection);
+      VisQualityData quality = stage.GetSupport().GetLetter().GetCurrentQuality(true);
+      quality.ForceCompiledPath = isCompiled;
+      stage.GetSupport().GetLetter().ModifyQuality(VisQuality::Static, quality);
       QOR3DRep* const rep = kind.make();
       rep->AddRef();
       stage.Add(MakeBag(left, rep));
@@ -179,6 +185,46 @@ TEST(OutlinePicture, ARepMayHaveFacesWithoutOutlinesButNotTheOtherWayRound) {
   EXPECT_TRUE(DrawIn(stage, QORViewFaces | QORViewOutlines) == shaded);
   rep->SetViewMode(QORViewOutlines, 1, 0);
   EXPECT_TRUE(DrawIn(stage, QORViewFaces) == shaded);
+}
+
+TEST(OutlinePicture, EdgesWhatIsHighlighted) {
+  for (const Kind& kind : kinds) {
+    for (const int mode : {int(QORViewFaces), QORViewFaces | QORViewOutlines, int(QORViewOutlines)}) {
+      if (mode == QORViewFaces && std::string_view(kind.name) != "cylinder")
+        continue;  // it has no other edges
+      SCOPED_TRACE(testing::Message() << kind.name << ", mode " << mode);
+      const Held<QOR3DRep> rep(kind.make());
+      const Held<QORRepPath> path(new QORRepPath);
+      path->AddRep(*rep, 0);
+      Stage stage, shadedStage;
+      for (Stage* const each : {&stage, &shadedStage}) each->GetSupport().SetBackgroundColor(0, 0, 1);
+      stage.Add(new QORVizBasePathElementRep(path.get(), 0));
+      rep->AddRef();
+      shadedStage.Add(rep.get());
+      const auto shaded = DrawIn(shadedStage, QORViewFaces), lines = DrawIn(stage, mode);
+      const std::vector<uint32_t> empty(shaded.size(), shaded[0]);
+      EXPECT_LT(GetStrayShare(GetBorder(GetDifferences(shaded, empty)), GetDifferences(lines, empty)), 0.01);
+    }
+  }
+}
+
+TEST(OutlinePicture, ShowsTheWholeOfAHighlightedFace) {
+  for (auto [kind, face] : {std::pair("surfacic", 0), {"proxy", 0}, {"canonical cuboid", 12}}) {
+    const auto found = std::ranges::find(kinds, std::string_view(kind), &Kind::name);
+    const Held<QOR3DRep> rep(found->make());
+    const Held<QORRepPath> path(new QORRepPath);
+    path->AddRep(*rep, 0);
+    list<int> numbers;
+    numbers.AppendItem(&face);
+    path->SetSubElementList(numbers);
+    Stage stage;
+    stage.GetSupport().SetBackgroundColor(0, 0, 1);
+    stage.Add(new QORVizBasePathElementRep(path.get(), 0));
+    const auto shaded = DrawIn(stage, QORViewFaces);
+    EXPECT_GT(std::ranges::count(GetDifferences(shaded, std::vector(shaded.size(), shaded[0])), true), 300)
+        << kind;
+    EXPECT_TRUE(DrawIn(stage, QORViewOutlines) == shaded) << kind;
+  }
 }
 
 }  // namespace

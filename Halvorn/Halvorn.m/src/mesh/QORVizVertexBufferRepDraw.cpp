@@ -363,6 +363,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
     if (path.HasSubElement()) {
+      const ViewModeBit outlines(render, QORViewOutlines, false);
       const list<int>& subElements = path.GetSubElementList();
       for (int i = subElements.Size() - 1; i >= 0; --i) {
         render.SetCurrentVertexBuffer(_buffer);

@@ -65,6 +65,9 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, Q
 void Draw3DCanonicalRepDefault(QORRender& render, QOR3DCanonicalRep& rep, const QORRepPath* path,
                                VizPrimitiveCacheBehavior behavior) {
   const list<int>* const chosen = path && path->HasSubElement() ? &path->GetSubElementList() : nullptr;
+  // A chosen face shows as a whole.
+  const QORShapeDrawing::ViewModeBit search(render, QORViewOutlines,
+                                            !chosen && render.ViewMode(QORViewOutlines));
   const bool outlines = render.ViewMode(QORViewOutlines);
   const bool faces = outlines || chosen || render.ViewMode(QORViewFaces);
   const bool edges = !outlines && (chosen || render.ViewMode(QORViewEdges));

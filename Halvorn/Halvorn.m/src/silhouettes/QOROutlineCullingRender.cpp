@@ -49,8 +49,7 @@ void QOROutlineCullingRender::Clean(const QORSupport& support) {
 // A view that moves may do without outlines.
 void QOROutlineCullingRender::ReadSupport() {
   if (!_support->GetLetter().IsOutlineAllowed()) SetViewMode(QORViewOutlines, 0);
-  _numbersFaces =
-      ViewMode(QORViewOutlines) && ViewMode(QORViewMonochromeFaces) && !ViewMode(QORViewHiddenEdges);
+  _numbersFaces = ShowsOutlines() && ViewMode(QORViewMonochromeFaces) && !ViewMode(QORViewHiddenEdges);
 }
 
 // Traversal.
@@ -68,7 +67,7 @@ void QOROutlineCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int ste
 }
 
 int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
-  if (ViewMode(QORViewOutlines)) {
+  if (ShowsOutlines()) {
     _outlineRep = &rep;
     _isBuilderReady = _hasOutlines = false;
     if (IsUnobservedFilterBag(rep)) ++_nesting;
@@ -78,7 +77,7 @@ int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& da
 
 int QOROutlineCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   const int result = QORCullingRender::EndDrawRepresentation(rep, data);
-  if (ViewMode(QORViewOutlines)) {
+  if (ShowsOutlines()) {
     _outlineRep = nullptr;
     if (IsUnobservedFilterBag(rep)) --_nesting;
   }
@@ -86,7 +85,7 @@ int QOROutlineCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
 }
 
 bool QOROutlineCullingRender::IsWithoutTransparentFace(const QORGraphicAttributeSet& attributes) const {
-  return ViewMode(QORViewMonochromeFaces) && !_mainDialog && attributes.GetTransparentMode() &&
+  return _viewMode & QORViewMonochromeFaces && !_mainDialog && attributes.GetTransparentMode() &&
          attributes.GetType() >= QORTypeSkin && !_opaqueFaces;
 }
 
@@ -123,7 +122,7 @@ QOROutlineBuilder* QOROutlineCullingRender::PrepareBuilder() {
 void QOROutlineCullingRender::FeedFace(const QORViz3DFace* face, const QORVizVertexBuffer* buffer,
                                        const void* tag) {
   QORViz3DFaceView view;
-  if (!ViewMode(QORViewOutlines) || !face || !buffer || !face->GetView(view)) return;
+  if (!face || !buffer || !face->GetView(view)) return;
   if (QOROutlineBuilder* const builder = PrepareBuilder())
     builder->AddTesselation(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view, tag);
 }
@@ -150,7 +149,7 @@ void QOROutlineCullingRender::FeedMesh(const QOR3DBoundingGP& gp, QOROutlineBuil
 // The builder of a rep of another kind gets the mesh.
 template <class Builder>
 void QOROutlineCullingRender::FeedTube(auto& gp) {
-  QOROutlineBuilder* const builder = ViewMode(QORViewOutlines) ? PrepareBuilder() : nullptr;
+  QOROutlineBuilder* const builder = ShowsOutlines() ? PrepareBuilder() : nullptr;
   if (!builder) return;
   if (auto* const own = dynamic_cast<Builder*>(builder))
     own->AddTesselation(gp);
@@ -159,7 +158,7 @@ void QOROutlineCullingRender::FeedTube(auto& gp) {
 }
 
 void QOROutlineCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
-  FeedFace(gp);
+  if (ShowsOutlines()) FeedFace(gp);
   if (RecordsFaces()) QORCullingRender::Draw3DFace(gp);
 }
 
@@ -168,12 +167,12 @@ void QOROutlineCullingRender::Draw3DBufferedFace(QOR3DFaceGP& gp, int index) {
 }
 
 void QOROutlineCullingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
-  FeedFace(gp);
+  if (ShowsOutlines()) FeedFace(gp);
   if (RecordsFaces()) QORCullingRender::Draw3DPlanarFace(gp);
 }
 
 void QOROutlineCullingRender::DrawQORViz3DFace(QORViz3DFace* face) {
-  FeedFace(face, GetCurrentVertexBuffer(), face);
+  if (ShowsOutlines()) FeedFace(face, GetCurrentVertexBuffer(), face);
   if (RecordsFaces()) QORCullingRender::DrawQORViz3DFace(face);
 }
 
@@ -189,12 +188,12 @@ void QOROutlineCullingRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 
 // Its members come one by one where each matters.
 void QOROutlineCullingRender::DrawPrimitiveSet(QORVizPrimitiveSet* set) {
-  ViewMode(QORViewOutlines) ? QORRender::DrawPrimitiveSet(set) : QORCullingRender::DrawPrimitiveSet(set);
+  ShowsOutlines() ? QORRender::DrawPrimitiveSet(set) : QORCullingRender::DrawPrimitiveSet(set);
 }
 
 void QOROutlineCullingRender::PushSimpleDraw(const vIndexBufferRange& range) {
   if (_forcesRepOutlines && _nesting == 0) return;
-  if (!ViewMode(QORViewOutlines) || ViewMode(QORViewFaces)) QORCullingRender::PushSimpleDraw(range);
+  if (!ShowsOutlines() || ViewMode(QORViewFaces)) QORCullingRender::PushSimpleDraw(range);
 }
 
 // Outlines.
@@ -213,7 +212,7 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
 
 void QOROutlineCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
   QORCullingRender::Draw3DCanonicalRep(rep);
-  if (!ViewMode(QORViewOutlines)) return;
+  if (!ShowsOutlines()) return;
   _canonicalBuilder = std::make_unique<QOROutlineBuilder>();
   QORRepRender::Draw3DCanonicalRep(rep);
   AddInstance(&rep);
@@ -249,7 +248,7 @@ void QOROutlineCullingRender::RecordFaceNumber() {
 }
 
 void QOROutlineCullingRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
-  if (!ViewMode(QORViewOutlines)) return QORCullingRender::DrawQORVizUV3DFace(face);
+  if (!ShowsOutlines()) return QORCullingRender::DrawQORVizUV3DFace(face);
   if (!_displayList) return;
   if (_numbersFaces) RecordFaceNumber();
   if (_numbersFaces || ViewMode(QORViewFaces)) QORCullingRender::DrawQORVizUV3DFace(face);

@@ -51,6 +51,9 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   virtual void StartDynamicInstance(const QORGraphicAttributeSet& attributes);
   virtual void StopDynamicInstance();
 
+  // With monochrome faces, refined ones get colours by which a driver may tell them apart in its picture. One
+  // that finds outlines in another way wants none.
+  void DisableFaceNumbers() { _numbersFaces = false; }
   // While it is on, an engine that draws whole reps is to show their outlines: neither faces nor, outside
   // furtive and dialog drawing and filter bags, index ranges are recorded.
   void SetForceRepOutlinesAttFlag() { _forcesRepOutlines = true; }
@@ -67,9 +70,8 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
  private:
   void ReadSupport();
   bool IsWithoutTransparentFace(const QORGraphicAttributeSet& attributes) const;
-  bool RecordsFaces() const {
-    return !ViewMode(QORViewOutlines) || (ViewMode(QORViewFaces) && !_forcesRepOutlines);
-  }
+  bool ShowsOutlines() const { return _viewMode & QORViewOutlines; }
+  bool RecordsFaces() const { return !ShowsOutlines() || (_viewMode & QORViewFaces && !_forcesRepOutlines); }
   QOROutlineBuilder* FindBuilder() const;
   // The one for the faces of the rep at hand, ready for this view; null when there is none.
   QOROutlineBuilder* PrepareBuilder();

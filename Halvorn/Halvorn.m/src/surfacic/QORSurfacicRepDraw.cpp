@@ -390,6 +390,7 @@ void QORSurfacicRep::Painter::DrawOneOnPath(int number, bool furtive) const {
   const Place place = _rep.Locate(number);
   if (!place.GetGP()) return;
   _render.IsDrawable(number);
+  const ViewModeBit outlines(_render, QORViewOutlines, false);
   const auto draw = [&] {
     if (_render.IsDrawable(OrDefault(place.FindAttributes()))) place.GetGP()->Draw(_render);
   };
