@@ -181,9 +181,19 @@ TEST(OutlineBuilder, FollowsFacesThatComeGoAndChange) {
   Mesh dented = moved;
   dented.points.back().z = 0.5f;
   const View view{{}, {0.1f, 0.2f, -1}, false};
-  const std::vector<std::vector<const Mesh*>> visits = {
-      {&ball, &moved},          {&ball, &moved}, {&ball},   {&ball, &torus, &moved},
-      {&ball, &torus, &dented}, {&moved},        {&dented}, {&dented, &torus}};
+  const std::vector<std::vector<const Mesh*>> visits = {{&ball, &moved},
+                                                        {&ball, &moved},
+                                                        {&ball},
+                                                        {&ball, &torus, &moved},
+                                                        {&ball, &torus, &dented},
+                                                        {&moved},
+                                                        {&dented},
+                                                        {&dented, &torus},
+                                                        {&ball},
+                                                        {&dented},
+                                                        {&ball, &moved},
+                                                        {&torus},
+                                                        {&ball}};
   QOROutlineBuilder builder;
   for (const auto& faces : visits) {
     std::multiset<Segment> expected;

@@ -125,7 +125,7 @@ void QOROutlineBuilder::SetViewingParameters(const float eye[3], const float sig
   std::copy_n(sight, 3, _sight);
   _isPerspective = perspective != 0;
   // The faces of a view that never got its outlines.
-  if (!_hasTable) DropFacesFrom(0);
+  if (!_table.isBuilt) DropFacesFrom(0);
   _nextFace = 0;
 }
 
@@ -203,12 +203,16 @@ void QOROutlineBuilder::ForEachTriangle(const float* vertices, unsigned vertexCo
 void QOROutlineBuilder::AddTesselation(const float* vertices, unsigned vertexCount,
                                        const QORViz3DFaceView& view, const void* tag) {
   if (!vertices || vertexCount == 0) return;
-  if (_hasTable && _nextFace < _faces.size() && TurnFace(vertices, vertexCount, view)) {
-    _faces[_nextFace++].tag = tag;
+  if (_table.isBuilt && _nextFace < _table.faces.size() && TurnFace(vertices, vertexCount, view)) {
+    _table.faces[_nextFace++].tag = tag;
+    return;
+  }
+  if (_nextFace == 0 && TakeOtherTable(vertices, vertexCount, view)) {
+    _table.faces[_nextFace++].tag = tag;
     return;
   }
   DropFacesFrom(_nextFace++);
-  Face face{tag, _triangles.size(), 0};
+  Face face{tag, _table.triangles.size(), 0};
   // The triangles of the face share the points of its vertices.
   size_t first = vertexCount, last = 0;
   view.ForEachTriangle([&](size_t a, size_t b, size_t c) {
@@ -222,18 +226,18 @@ void QOROutlineBuilder::AddTesselation(const float* vertices, unsigned vertexCou
     int own = None;
     int& number = isDense ? numbers[(corner - vertices) / 3 - first] : own;
     if (number == None) {
-      number = static_cast<int>(_points.size());
-      _points.push_back({corner[0], corner[1], corner[2]});
+      number = static_cast<int>(_table.points.size());
+      _table.points.push_back({corner[0], corner[1], corner[2]});
     }
     return number;
   };
   ForEachTriangle(vertices, vertexCount, view,
                   [&](const float* a, const float* b, const float* c, bool isFront) {
-                    _triangles.push_back({add(a), add(b), add(c)});
-                    _isFront.push_back(isFront);
+                    _table.triangles.push_back({add(a), add(b), add(c)});
+                    _table.isFront.push_back(isFront);
                     AddTo(face.content, a, b, c);
                   });
-  _faces.push_back(face);
+  _table.faces.push_back(face);
 }
 
 void QOROutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
@@ -255,33 +259,54 @@ void QOROutlineBuilder::AddTesselation(const float* vertices, const int* triangl
 
 // Looks at the next face again. False when it is another one than in the last view.
 bool QOROutlineBuilder::TurnFace(const float* vertices, unsigned vertexCount, const QORViz3DFaceView& view) {
-  const size_t end = _nextFace + 1 < _faces.size() ? _faces[_nextFace + 1].firstTriangle : _triangles.size();
-  size_t triangle = _faces[_nextFace].firstTriangle;
+  const size_t end = _nextFace + 1 < _table.faces.size() ? _table.faces[_nextFace + 1].firstTriangle
+                                                         : _table.triangles.size();
+  size_t triangle = _table.faces[_nextFace].firstTriangle;
   uint64_t content = 0;
   ForEachTriangle(vertices, vertexCount, view,
                   [&](const float* a, const float* b, const float* c, bool isFront) {
-                    if (triangle < end) _isFront[triangle] = isFront;
+                    if (triangle < end) _table.isFront[triangle] = isFront;
                     ++triangle;
                     AddTo(content, a, b, c);
                   });
-  return triangle == end && content == _faces[_nextFace].content;
+  return triangle == end && content == _table.faces[_nextFace].content;
+}
+
+// One that begins with this face. When there is none, the one at hand makes room.
+bool QOROutlineBuilder::TakeOtherTable(const float* vertices, unsigned vertexCount,
+                                       const QORViz3DFaceView& view) {
+  constexpr size_t MostOthers = 3;
+  if (!_table.isBuilt || _table.faces.empty()) return false;
+  _otherTables.insert(_otherTables.begin(), std::exchange(_table, {}));
+  for (size_t i = 1; i < _otherTables.size(); ++i) {
+    std::swap(_table, _otherTables[i]);
+    if (TurnFace(vertices, vertexCount, view)) {
+      _otherTables.erase(_otherTables.begin() + i);
+      return true;
+    }
+    std::swap(_table, _otherTables[i]);
+  }
+  if (_otherTables.size() > MostOthers) _otherTables.pop_back();
+  return false;
 }
 
 void QOROutlineBuilder::DropFacesFrom(size_t face) {
-  if (face < _faces.size()) {
-    _triangles.resize(_faces[face].firstTriangle);
-    _isFront.resize(_triangles.size());
-    _faces.resize(face);
+  if (face < _table.faces.size()) {
+    _table.triangles.resize(_table.faces[face].firstTriangle);
+    _table.isFront.resize(_table.triangles.size());
+    _table.faces.resize(face);
   }
-  if (face == 0) _points.clear();
-  _edges = {};
-  _hasTable = false;
+  if (face == 0) _table.points.clear();
+  _table.edges = {};
+  _table.isBuilt = false;
 }
 
 const void* QOROutlineBuilder::GetTag(int triangle) const {
   if (triangle == None) return nullptr;
   const auto isAfter = [](size_t number, const Face& face) { return number < face.firstTriangle; };
-  return std::upper_bound(_faces.begin(), _faces.end(), static_cast<size_t>(triangle), isAfter)[-1].tag;
+  return std::upper_bound(_table.faces.begin(), _table.faces.end(), static_cast<size_t>(triangle),
+                          isAfter)[-1]
+      .tag;
 }
 
 // The table.
@@ -289,9 +314,10 @@ const void* QOROutlineBuilder::GetTag(int triangle) const {
 // Points coincide when the rounding of coordinates may have parted them.
 void QOROutlineBuilder::WeldPoints() {
   double extent = 0;
-  for (const auto& triangle : _triangles) {
+  for (const auto& triangle : _table.triangles) {
     for (const int point : triangle) {
-      for (const float coordinate : _points[point]) extent = std::max(extent, std::abs(double{coordinate}));
+      for (const float coordinate : _table.points[point])
+        extent = std::max(extent, std::abs(double{coordinate}));
     }
   }
   constexpr double Rounding = 4 * std::numeric_limits<float>::epsilon();
@@ -299,17 +325,17 @@ void QOROutlineBuilder::WeldPoints() {
       std::min(Rounding * extent, QORGetDefaultTolerance().GetResolution() * _toleranceScale);
 
   std::vector<Point> points;
-  PointIndex index(points, _triangles.size(), distance, extent);
-  std::vector<int> numbers(_points.size(), None);
-  for (auto& triangle : _triangles) {
+  PointIndex index(points, _table.triangles.size(), distance, extent);
+  std::vector<int> numbers(_table.points.size(), None);
+  for (auto& triangle : _table.triangles) {
     for (int& point : triangle) {
       int& number = numbers[point];
-      if (number == None) number = index.Add(_points[point]);
+      if (number == None) number = index.Add(_table.points[point]);
       point = number;
     }
   }
   points.shrink_to_fit();
-  _points = std::move(points);
+  _table.points = std::move(points);
 }
 
 // The sides of the triangles are sorted by their lower point, then by the other one. Of more than two on one
@@ -319,59 +345,60 @@ void QOROutlineBuilder::FindEdges() {
     int other, triangle;
   };
   const auto forEachSide = [this](auto f) {
-    for (size_t i = 0; i < _triangles.size(); ++i) {
-      const auto [a, b, c] = _triangles[i];
+    for (size_t i = 0; i < _table.triangles.size(); ++i) {
+      const auto [a, b, c] = _table.triangles[i];
       if (a == b || b == c || c == a) continue;
       for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
         f(std::min(from, to), Side{std::max(from, to), static_cast<int>(i)});
     }
   };
-  std::vector<size_t> ends(_points.size() + 1);
+  std::vector<size_t> ends(_table.points.size() + 1);
   forEachSide([&](int point, const Side&) { ++ends[point + 1]; });
   std::partial_sum(ends.begin(), ends.end(), ends.begin());
   std::vector<Side> sides(ends.back());
   forEachSide([&](int point, const Side& side) { sides[ends[point]++] = side; });
 
-  _edges.clear();
-  _edges.reserve(sides.size() / 2);
+  _table.edges.clear();
+  _table.edges.reserve(sides.size() / 2);
   size_t first = 0;
-  for (int point = 0; point < static_cast<int>(_points.size()); first = ends[point++]) {
+  for (int point = 0; point < static_cast<int>(_table.points.size()); first = ends[point++]) {
     const std::span<Side> own(sides.begin() + first, sides.begin() + ends[point]);
     std::ranges::sort(own, {}, [](const Side& side) { return std::pair(side.other, side.triangle); });
     for (size_t i = 0, start = 0; i < own.size(); ++i) {
       if (own[i].other != own[start].other) start = i;
       const bool isPair = i + 1 < own.size() && own[i + 1].other == own[i].other;
       if (isPair)
-        _edges.push_back({{own[i].triangle, own[i + 1].triangle}, {point, own[i].other}}), ++i;
+        _table.edges.push_back({{own[i].triangle, own[i + 1].triangle}, {point, own[i].other}}), ++i;
       else if (i == start)
-        _edges.push_back({{own[i].triangle, None}, {point, own[i].other}});
+        _table.edges.push_back({{own[i].triangle, None}, {point, own[i].other}});
     }
   }
-  _edges.shrink_to_fit();
+  _table.edges.shrink_to_fit();
 }
 
 // A triangle without area faces as the one beyond its longest side does.
 void QOROutlineBuilder::FindSlivers() {
   const auto getSquareLength = [this](int a, int b) {
-    const Vector side = Subtract(_points[a].data(), _points[b].data());
+    const Vector side = Subtract(_table.points[a].data(), _table.points[b].data());
     return Dot(side, side);
   };
   const auto isLongestSideOfSliver = [&](const Edge& edge, int triangle) {
-    const auto [a, b, c] = _triangles[triangle];
-    const Vector normal = GetNormal(_points[a].data(), _points[b].data(), _points[c].data());
+    const auto [a, b, c] = _table.triangles[triangle];
+    const Vector normal =
+        GetNormal(_table.points[a].data(), _table.points[b].data(), _table.points[c].data());
     const double sides[] = {getSquareLength(a, b), getSquareLength(b, c), getSquareLength(c, a)};
     const double longest = *std::ranges::max_element(sides);
     return Dot(normal, normal) <= QORGetDefaultTolerance().GetSquareEpsilon() * longest * longest &&
            getSquareLength(edge.points[0], edge.points[1]) == longest;
   };
-  _slivers.clear();
-  for (const Edge& edge : _edges) {
+  _table.slivers.clear();
+  for (const Edge& edge : _table.edges) {
     const auto [a, b] = edge.triangles;
     if (b == None) continue;
     if (isLongestSideOfSliver(edge, a))
-      _slivers.push_back({a, b});
+      _table.slivers.push_back({a, b});
     else if (isLongestSideOfSliver(edge, b))
-      _slivers.push_back({b, a});
+      _table.slivers.push_back({b, a});
   }
 }
 
@@ -379,18 +406,13 @@ void QOROutlineBuilder::BuildTable() {
   WeldPoints();
   FindEdges();
   FindSlivers();
-  _hasTable = true;
+  _table.isBuilt = true;
 }
 
 void QOROutlineBuilder::ClearOutlinesTables() {
-  _faces = {};
+  _table = {};
+  _otherTables = {};
   _nextFace = 0;
-  _points = {};
-  _triangles = {};
-  _isFront = {};
-  _edges = {};
-  _slivers = {};
-  _hasTable = false;
 }
 
 // Outlines.
@@ -398,14 +420,14 @@ void QOROutlineBuilder::ClearOutlinesTables() {
 void QOROutlineBuilder::ComputeOutlines() {
   ClearOutlines();
   // Without faces in this view, those of the last one stand.
-  if (_nextFace != 0 && _nextFace < _faces.size()) DropFacesFrom(_nextFace);
+  if (_nextFace != 0 && _nextFace < _table.faces.size()) DropFacesFrom(_nextFace);
   _nextFace = 0;
-  if (!_hasTable) BuildTable();
-  for (const auto& [sliver, neighbour] : _slivers) _isFront[sliver] = _isFront[neighbour];
-  for (const auto& [triangles, points] : _edges) {
+  if (!_table.isBuilt) BuildTable();
+  for (const auto& [sliver, neighbour] : _table.slivers) _table.isFront[sliver] = _table.isFront[neighbour];
+  for (const auto& [triangles, points] : _table.edges) {
     const auto [a, b] = triangles;
-    if (b == None ? _showsBoundary : _isFront[a] != _isFront[b])
-      AddSegment(_points[points[0]].data(), _points[points[1]].data(), GetTag(a), GetTag(b));
+    if (b == None ? _showsBoundary : _table.isFront[a] != _table.isFront[b])
+      AddSegment(_table.points[points[0]].data(), _table.points[points[1]].data(), GetTag(a), GetTag(b));
   }
 }
 

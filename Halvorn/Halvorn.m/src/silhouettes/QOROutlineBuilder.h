@@ -73,12 +73,23 @@ class QOR_EXPORT QOROutlineBuilder {
     int points[2];
   };
 
+  struct Table {
+    std::vector<Face> faces;
+    std::vector<Point> points;
+    std::vector<std::array<int, 3>> triangles;  // of points
+    std::vector<uint8_t> isFront;               // for each triangle
+    std::vector<Edge> edges;                    // once it is built
+    std::vector<std::pair<int, int>> slivers;   // with the triangle that each follows
+    bool isBuilt = false;
+  };
+
   // Calls `f` with the corners of each sound triangle and whether it is seen from its front.
   void ForEachTriangle(const float* vertices, unsigned vertexCount, const QORViz3DFaceView& face,
                        auto f) const;
   enum Facing : int8_t { Away, Towards, Unsound };
   Facing GetFacing(const float a[3], const float b[3], const float c[3]) const;
   Facing LookClosely(const float a[3], const float b[3], const float c[3]) const;
+  bool TakeOtherTable(const float* vertices, unsigned vertexCount, const QORViz3DFaceView& view);
   void DropFacesFrom(size_t face);
   bool TurnFace(const float* vertices, unsigned vertexCount, const QORViz3DFaceView& view);
   void WeldPoints();
@@ -93,14 +104,10 @@ class QOR_EXPORT QOROutlineBuilder {
   bool _showsBoundary = true;
   float _toleranceScale = 1;
 
-  std::vector<Face> _faces;
+  Table _table;
+  // Of a rep that is seen at several levels of detail; the last one used comes first.
+  std::vector<Table> _otherTables;
   size_t _nextFace = 0;  // the one that AddTesselation gets next in this view
-  std::vector<Point> _points;
-  std::vector<std::array<int, 3>> _triangles;  // of points
-  std::vector<uint8_t> _isFront;               // for each triangle
-  std::vector<Edge> _edges;                    // once the table is built
-  std::vector<std::pair<int, int>> _slivers;   // with the triangle that each follows
-  bool _hasTable = false;
 
   std::vector<float> _segments;
   std::vector<const void*> _tags;
