@@ -5,6 +5,7 @@
 #include <random>
 
 #include "picking/PickSupport.h"
+#include "picking/QORPickingContactRender.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -184,6 +185,25 @@ TEST(NearPicks, WideLinesAreFoundWhereverTheyShow) {
           << x << " " << y;
     }
   EXPECT_GT(shown, 500);
+}
+
+// Two points may stand for the line through them.
+TEST(NearPicks, EndlessLinesAreFoundBeyondTheirPoints) {
+  const float points[] = {-1.5f, 0, 0, -1, 0, 0.1f};
+  auto* const gp = new QOR3DLineGP(points, 2, 1, QORLineSegments);
+  gp->SetTessStatus(TessInfinite);
+  Stage stage(QORProjectionPerspective);
+  stage.Add(MakeRep(gp, LineLook(0xFF)));
+  const auto pick = [&] { return Neighbourhood(stage.GetSupport(), CenterX + 40, CenterY + 3, 5).Count(); };
+  EXPECT_EQ(pick(), 0);
+  setenv("VUV_NEIGHBOUR_INFINITE_LINE_PICKING", "1", 1);
+  EXPECT_EQ(pick(), 1);
+  unsetenv("VUV_NEIGHBOUR_INFINITE_LINE_PICKING");
+  QORPickPathList touched;
+  QORPickingContactRender(stage.GetSupport(), 0, 0, 1, touched, {1, 0.1, 0.5}, 0.2f, {})
+      .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  ASSERT_EQ(touched.GetPathCount(), 1);
+  EXPECT_NEAR(touched.GetPickPathList()[0]->GetDistance(), 0.1, 0.0011);
 }
 
 // On a sheet, before the confirmation.

@@ -8,8 +8,11 @@
 #include "filters/QORVisClippingVolumesFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
+#include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORVisFilterPickPath.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
@@ -172,4 +175,37 @@ TEST_F(PickedCuts, AListOfBestHitsFillsUpInsideASection) {
     hits.SetMaxPickLimit(3);
     EXPECT_EQ(PickAt(0.1f, 0, {}), (Heights{30, -10, -20}));
   });
+}
+
+TEST_F(PickedCuts, WhatIsNearOrTouchedEndsAtTheCut) {
+  stage.Add(MakeSquare(0, 0, 0, 1, Red));
+  list<QORViewpoint>& viewpoints = stage.GetSupport().GetListOfViewpoint();
+  const auto pickNear = [&](float x, float radius, QORVisFilter& filter) {
+    hits.Reset();
+    QORPickingNeighbourhoodRender render(stage.GetSupport(), Stage::Width / 2.f + x * Stage::PixelsPerUnit,
+                                         Stage::Height / 2.f, radius, hits);
+    render.AddFilterForMainViewpoints(&filter);
+    render.Draw(viewpoints, 0, 0);
+    return hits.GetPathCount();
+  };
+  const Held<QORVisClippingFilter> left = MakePlane({0.2f, 0, 0}, {-1, 0, 0});
+  ASSERT_EQ(pickNear(0.3f, 8, *left), 1);
+  EXPECT_NEAR(hits.GetPickPathList()[0]->GetDistance(), 5, 0.01);
+
+  for (const float radius : {0.25f, 0.15f}) {
+    hits.Reset();
+    QORPickingContactRender ball(stage.GetSupport(), 0, 0, 1, hits, {0.4, 0.3, 0}, radius, {});
+    ball.AddFilterForMainViewpoints(left.get());
+    ball.Draw(viewpoints, 0, 0);
+    EXPECT_EQ(hits.GetPathCount(), radius > 0.2f);
+    for (const QORPickPath* const hit : hits.GetPickPathList())
+      EXPECT_LT(hit->GetIntersectionPoint().DistanceTo({0.2, 0.3, 0}), 1e-5);
+  }
+
+  // What is cut away hides nothing.
+  const float point[] = {0, 0, 0.2f};
+  stage.Add(MakeRep(new QOR3DMarkerGP(point, 1, DOT, 1), LineLook(Red)));
+  stage.Add(MakeSquare(0, 0, 0.5f, 1, Red));
+  EXPECT_EQ(pickNear(0, 5, *MakePlane({0, 0, 0.3f}, {0, 0, -1})), 2);
+  EXPECT_EQ(pickNear(0, 5, *MakePlane({0, 0, 0.7f}, {0, 0, -1})), 1);
 }

@@ -16,6 +16,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/BoxBodies.h"
+#include "support/OwnProcess.h"
 
 namespace {
 
@@ -164,6 +165,21 @@ TEST(PickedModels, AModelOutlivesItsRep) {
   rep->Destroy();
   EXPECT_EQ(successor->GiveRep(), nullptr);
   EXPECT_EQ(element.GetGraphicalObject(), nullptr);
+}
+
+TEST(PickedModels, AModelMayKeepItsRepAlive) {
+  ExpectNoFailureWith("QORModelForRepLifecycle", "2", [] {
+    const QORRep_WR rep(MakeSquare(0, 0, 0, 1, 0xFF));
+    Held<QORModelForRep> model(new QORModelForRep);
+    model->SetRep(rep.GiveRep());
+    {
+      QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), static_cast<QOR3DRep*>(rep.GiveRep()));
+      bag->Destroy();
+    }
+    ASSERT_TRUE(rep.GiveRep());
+    EXPECT_EQ(model->GiveRep(), rep.GiveRep());
+    model.reset();
+  });
 }
 
 TEST(PickedModels, ModelsOfSeveralElementsKeepBothKinds) {

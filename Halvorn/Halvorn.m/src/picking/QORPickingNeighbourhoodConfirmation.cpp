@@ -16,8 +16,9 @@
 
 class QORPickingNeighbourhoodRender::Confirmation {
  public:
-  Confirmation(const QORPickingNeighbourhoodRender& render, list<QORViewpoint>& viewpoints)
+  Confirmation(QORPickingNeighbourhoodRender& render, list<QORViewpoint>& viewpoints)
       : _render(render),
+        _window(render._pickWindow),
         _viewpoints(viewpoints),
         _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
         _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {}
@@ -25,6 +26,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   void Run() {
     GetPickPathesByViewpoint();
     if (_sorted.size() < 2) return;
+    _render._pickPathList.GetPickPathList().Empty();
     GetPickPathesByType();
     GetVisibleFaces();
     Indices visible = _others, hidden;
@@ -35,6 +37,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
     if (visible.size() == before)
       for (const auto& [pixel, lines] : GetIntersectionList(_lines))
         GetVisibleLinesOnIntersection(pixel, lines, visible, hidden);
+    _render._pickWindow = _window;
     Rebuild(visible, hidden);
   }
 
@@ -85,7 +88,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   // for it has its middle.
   std::vector<Pixel> GetSamples() const {
     constexpr float Step = 5, MostSteps = 64;
-    const auto [x, dx, y, dy] = _render._pickWindow;
+    const auto [x, dx, y, dy] = _window;
     const float radius = std::ceil(dx);
     const auto getSteps = [&](float middle, float half, float size) {
       const float first = std::trunc(std::max(-half, -middle)),
@@ -118,7 +121,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   }
 
   void GetVisiblePointsOnIntersection(const Pixel& pixel, const Indices& points, Indices& visible,
-                                      Indices& hidden) const {
+                                      Indices& hidden) {
     constexpr size_t ManyLines = 200;
     const Indices candidates = Join(points, _faces);
     Indices inFront, behind;
@@ -131,7 +134,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   }
 
   void GetVisibleLinesOnIntersection(const Pixel& pixel, const Indices& lines, Indices& visible,
-                                     Indices& hidden) const {
+                                     Indices& hidden) {
     GetVisiblePickPathes(PickOnIntersection(pixel, Join(lines, _faces), 1), lines, visible, hidden);
   }
 
@@ -152,28 +155,27 @@ class QORPickingNeighbourhoodRender::Confirmation {
     }
   }
 
-  // The candidates that are near a pixel, the first one in front.
-  Indices PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) const {
+  // The candidates that are near a pixel, the first one in front. The render looks for them itself: it has
+  // its filters and options. Its list is empty meanwhile.
+  Indices PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
     using Key = std::tuple<float, float, float>;
     std::vector<std::pair<Key, int>> found;
-    QORPickPathList hits;
-    QORPickingNeighbourhoodRender probe(*_render._support, pixel.first, pixel.second, radius, hits);
-    probe._ignoreNoPickFlag = _render._ignoreNoPickFlag;
-    probe._viewMode = _render._viewMode;
+    QORPickPathList& hits = _render._pickPathList;
+    _render._pickWindow = {pixel.first, radius, pixel.second, radius};
     for (QORViewpoint* const viewpoint : _viewpoints) {
       const auto isHere = [&](int i) { return _paths[i]->GetViewpoint() == viewpoint; };
       if (std::ranges::none_of(candidates, isHere)) continue;
-      probe._showSpace = viewpoint->IsShowSpace();
-      probe.BeginDraw(*viewpoint, 0);
+      _render._showSpace = viewpoint->IsShowSpace();
+      _render.BeginDraw(*viewpoint, 0);
       for (const int i : candidates) {
         if (!isHere(i)) continue;
-        probe.DrawAgain(*_paths[i]);
+        _render.DrawAgain(*_paths[i]);
         std::vector<Key> keys;
         for (const QORPickPath* const hit : hits.GetPickPathList()) keys.push_back(GetKey(*hit));
         if (!keys.empty()) found.emplace_back(*std::ranges::min_element(keys), i);
         hits.Reset();
       }
-      probe.EndDraw(*viewpoint);
+      _render.EndDraw(*viewpoint);
     }
     std::ranges::sort(found);
     Indices ordered;
@@ -191,7 +193,6 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   void Rebuild(const Indices& visible, const Indices& hidden) {
     list<QORPickPath>& kept = _render._pickPathList.GetPickPathList();
-    kept.Empty();
     const auto keep = [&](const Indices& indices, bool isHidden) {
       for (const int i : indices) {
         QORPickPath* const path = std::exchange(_paths[i], nullptr);
@@ -206,7 +207,8 @@ class QORPickingNeighbourhoodRender::Confirmation {
       if (path) path->Release();
   }
 
-  const QORPickingNeighbourhoodRender& _render;
+  QORPickingNeighbourhoodRender& _render;
+  const PickWindow _window;
   list<QORViewpoint>& _viewpoints;
   std::vector<QORPickPath*> _paths;
   const bool _thinnestFirst;
