@@ -62,6 +62,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
 // Views.
 
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
+  const SoftEngine::Presentation presentation(_softSupport.GetEngine(), viewpoints[0]);
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
   if (QOR3DViewpoint::AsMain(viewpoints[0])) {
     _environment.EndView();

@@ -104,13 +104,14 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
 
   vDrawInformation* GetDrawInfo(QORRep*) const override { return _info; }
   void SetDrawInfo(vDrawInformation* info) override { _info = info; }
+  // Once; what lies in raw buffers also after each change.
   bool PreserveGeometry() override {
-    std::call_once(_filled, [this] {
-      if (GetVBDesc().Has(eIndex))
-        indices = ReadIndices(*this);
-      else
-        vertices = ReadVertices(*this, sets);
-    });
+    if (!isRaw) {
+      std::call_once(_filled, [this] { Fill(); });
+      return true;
+    }
+    const std::optional<uint64_t> revision = GetRevision();
+    if (!revision || revision != std::exchange(_revision, revision)) Fill();
     return true;
   }
 
@@ -121,19 +122,38 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   std::vector<uint32_t> indices;
 
  private:
+  // Of the raw buffers; none where one doesn't tell of its changes.
+  std::optional<uint64_t> GetRevision() const {
+    const auto* const raw = dynamic_cast<const vRawBufferDataStrategy*>(GetDataStrategy());
+    std::optional<uint64_t> sum = raw ? raw->GetRevision() : std::optional<uint64_t>(0);
+    for (const auto& [setName, set] : sets) {
+      const auto more = static_cast<const SoftStream*>(set)->GetRevision();
+      sum = sum && more ? std::optional(*sum + *more) : std::nullopt;
+    }
+    return sum;
+  }
+  void Fill() {
+    if (GetVBDesc().Has(eIndex))
+      indices = ReadIndices(*this);
+    else
+      vertices = ReadVertices(*this, sets);
+  }
+
   vDrawInformation* _info = nullptr;
   std::once_flag _filled;
+  std::optional<uint64_t> _revision;
 };
 
-// Null for a stream that keeps nothing.
+// Null for one of another factory.
 const SoftStream* GetFilled(Stream* stream) {
   auto* const own = dynamic_cast<SoftStream*>(stream);
-  return own && !own->isRaw && own->PreserveGeometry() ? own : nullptr;
+  return own && own->PreserveGeometry() ? own : nullptr;
 }
 
 class SoftAssembly final : public vIVertexAssembly {
  public:
   ~SoftAssembly() override {
+    for (const SoftStreams::Mark& mark : marks) *mark = true;
     Set(vertices, nullptr);
     Set(indices, nullptr);
     for (SoftStream*& set : sets) Set(set, nullptr);
@@ -156,6 +176,7 @@ class SoftAssembly final : public vIVertexAssembly {
 
   SoftStream *vertices = nullptr, *indices = nullptr;
   std::vector<SoftStream*> sets;
+  mutable std::vector<SoftStreams::Mark> marks;
 };
 
 class SoftBufferFactory final : public vIDrawable::BufferFactory {
@@ -254,6 +275,13 @@ void ForEachRunOfTriangles(std::span<const uint32_t> indices, const QORVizVertex
 
 }  // namespace
 
+void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) {
+  const auto* const own = dynamic_cast<const SoftAssembly*>(&assembly);
+  if (!own || std::ranges::count(own->marks, mark)) return;
+  std::erase_if(own->marks, [](const Mark& each) { return each.use_count() == 1; });
+  own->marks.push_back(mark);
+}
+
 void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& measure) {
   _vertices = nullptr, _indices = nullptr;
   Stream* const vertices = assembly ? assembly->GetVertexBuffer() : nullptr;
@@ -262,6 +290,7 @@ void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& m
     _vertices = _readVertices.emplace_back(ReadSymbols(*vertices, measure)).get();
   } else if (const SoftStream* const filled = GetFilled(vertices)) {
     _vertices = filled->vertices.get();
+    if (filled->isRaw && _vertices) _readVertices.push_back(QORHold(filled->vertices.get()));
   } else {
     NamedStreams sets;
     QORUnicodeString name;

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -16,10 +18,15 @@ class vIVertexAssembly;
 
 // Turns ranges of vertex assemblies into triangles, lines and points. The driver has a buffer factory, whose
 // streams are filled when they are first drawn and then keep their content in the form that the geometry
-// reads. Raw buffers, and the streams of other factories, are read whenever their assembly is set.
+// reads. What lies in raw buffers is read again when those have changed, and the streams of other factories
+// whenever their assembly is set.
 class SoftStreams {
  public:
   explicit SoftStreams(SoftGeometry& geometry) : _geometry(geometry) {}
+
+  // Sets the mark when the assembly ends, which those of other factories don't tell.
+  using Mark = std::shared_ptr<std::atomic<bool>>;
+  static void MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark);
 
   // How many units of the model a millimetre on the screen is, at a point.
   using Measure = std::function<double(const float*)>;

@@ -16,14 +16,19 @@ SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
   SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
 }
 
+QORVisGPUStorageManager& SoftSupport::GetStorages() {
+  if (!_storages) _storages = std::make_unique<QORVisGPUStorageManager>();
+  return *_storages;
+}
+
 QORRender* SoftSupport::CreateCullingRender() {
   QOROutlineCullingRender* const render = new QOROutlineCullingRender(*this);
   render->DisableFaceNumbers();
   const bool isCompiled = GetLetter().GetCurrentQuality(true).ForceCompiledPath;
-  if (isCompiled && !_storages) _storages = std::make_unique<QORVisGPUStorageManager>();
-  if (isCompiled) render->SetGPUStorageManager(_storages.get());
+  if (isCompiled) render->SetGPUStorageManager(&GetStorages());
   render->SetEnableVDrawInfo(isCompiled);
   render->SetPrimitiveCacheBehavior(VizPrimitiveCacheFill);
+  if (_engine) _engine->LeaveOut(*render);
   return render;
 }
 
@@ -52,6 +57,11 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   SoftTexture::BeginFrame();
   _environment.BeginFrame();
   _traced.BeginFrame();
+  if (!GetLetter().IsOptimizedRenderingForced())
+    _engine.reset();
+  else if (!_engine)
+    _engine = std::make_unique<SoftEngine>();
+  if (_engine) _engine->BeginFrame(*this, GetStorages());
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }
 

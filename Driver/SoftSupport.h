@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "SoftEngine.h"
 #include "SoftEnvironment.h"
 #include "SoftGeometry.h"
 #include "SoftRaster.h"
@@ -20,6 +21,8 @@ class SoftSupport : public QORSupport {
   SoftRaster& GetRaster() { return _raster; }
   SoftGeometry& GetGeometry() { return _geometry; }
   SoftEnvironment& GetEnvironment() { return _environment; }
+  // Null while the library draws everything by display lists.
+  const SoftEngine* GetEngine() const { return _engine.get(); }
   // As the raster has it.
   uint32_t GetBackground() const;
 
@@ -36,7 +39,10 @@ class SoftSupport : public QORSupport {
   void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override;
 
  private:
+  QORVisGPUStorageManager& GetStorages();
+
   std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted
+  std::unique_ptr<SoftEngine> _engine;
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
   SoftEnvironment _environment{*this, _raster};

@@ -14,7 +14,7 @@
 #include "viewpoint/QORViewpoint.h"
 
 // Other bags choose among their children, or draw them in ways of their own.
-static bool DrawsAllSons(const VisSGOccurrenceNode& node) {
+bool VisSGOccurrenceRender::DrawsAllSons(const VisSGOccurrenceNode& node) {
   const QORRep& rep = *node.GetSGNode();
   return (rep.GetMetaObject() == QOR3DBagRep::MetaObject() ||
           rep.GetMetaObject() == QOR3DFilterBagRep::MetaObject()) &&
@@ -53,27 +53,32 @@ void VisSGOccurrenceRender::DrawOccurrence(VisSGOccurrenceNode& node, bool filte
   if (filtered && node.IsObservable() && (node.IsCullable() || node.IsFullyCompiled())) return;
   if (node.IsCullable() || !node.IsObservable() || (!filtered && !DrawsAllSons(node)))
     return rep->Draw(*this, 0);
-  const bool hidden = rep->GetRepGAS().GetShowMode();
-  if (hidden && (rep->IsShowFree() || _showSpace) && _annotationCounter == 0) return;
+  DrawInside(node,
+             [&] { node.ForEachAliveSon([&](VisSGOccurrenceNode& son) { DrawOccurrence(son, filtered); }); });
+}
+
+void VisSGOccurrenceRender::DrawInside(VisSGOccurrenceNode& bag, const std::function<void()>& draw) {
+  QORRep& rep = *bag.GetSGNode();
+  const bool hidden = rep.GetRepGAS().GetShowMode();
+  if (hidden && (rep.IsShowFree() || _showSpace) && _annotationCounter == 0) return;
   const QORInsideHidden marker(*this, hidden && !_showSpace);
   // The rep imposes its attributes and its material as it does on any render.
   void* context = nullptr;
-  if (DrawRepresentation(*rep, 0, context) && rep->IsOkToDraw(*this, 0)) DrawSons(node, filtered);
-  EndDrawRepresentation(*rep, context);
+  if (DrawRepresentation(rep, 0, context) && rep.IsOkToDraw(*this, 0)) EnterFrame(rep, draw);
+  EndDrawRepresentation(rep, context);
 }
 
-void VisSGOccurrenceRender::DrawSons(VisSGOccurrenceNode& node, bool filtered) {
+void VisSGOccurrenceRender::EnterFrame(QORRep& bag, const std::function<void()>& draw) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
-  QORRep& rep = *node.GetSGNode();
-  const QOR4x4Matrix* const matrix = VisSGMatrixHandler::GetLocalMatrix(rep);
+  const QOR4x4Matrix* const matrix = VisSGMatrixHandler::GetLocalMatrix(bag);
   QORRender* const moved = matrix ? PushMatrix(const_cast<QOR4x4Matrix&>(*matrix)) : this;
   if (!moved) return;
   std::span<const QORHolder<QORVisFilter>> filters;
-  if (VisSGRepClass::Of(rep).isFilterBag) filters = static_cast<QOR3DFilterBagRep&>(rep).GetFilters();
+  if (VisSGRepClass::Of(bag).isFilterBag) filters = static_cast<QOR3DFilterBagRep&>(bag).GetFilters();
   for (const auto& filter : filters) PushFilter(filter.get());
   PushReference();
-  node.ForEachAliveSon([&](VisSGOccurrenceNode& son) { DrawOccurrence(son, filtered); });
+  draw();
   PopReference();
   for (const auto& filter : filters | std::views::reverse) PopFilter(filter.get());
   if (matrix) PopMatrix(moved);

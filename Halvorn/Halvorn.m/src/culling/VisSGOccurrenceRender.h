@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "culling/QORCullingRender.h"
 
 class VisSGOccurrenceNode;
@@ -16,11 +18,18 @@ class QOR_EXPORT VisSGOccurrenceRender : public QORCullingRender {
   void DrawOccurrenceGraph(VisSGOccurrenceNode& node) { DrawOccurrence(node, false); }
   void DrawOccurrenceGraph_Filtered(VisSGOccurrenceNode& node) { DrawOccurrence(node, true); }
 
+ protected:
+  // Whether the node's rep does no more to what is below it than its placement, its attributes and its
+  // filters say.
+  static bool DrawsAllSons(const VisSGOccurrenceNode& node);
+  // Calls `draw` within the bag, under all that it imposes, unless nothing in it shows.
+  void DrawInside(VisSGOccurrenceNode& bag, const std::function<void()>& draw);
+
  private:
   void DrawViewpointReps(QORViewpoint& viewpoint) override;
   bool IsOutOfSight(const VisSGOccurrenceNode& node);
   void DrawOccurrence(VisSGOccurrenceNode& node, bool filtered);
-  void DrawSons(VisSGOccurrenceNode& node, bool filtered);
+  void EnterFrame(QORRep& bag, const std::function<void()>& draw);
 
   const bool _unfiltered;
 };

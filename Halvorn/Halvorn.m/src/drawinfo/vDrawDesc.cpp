@@ -1,6 +1,7 @@
 #include "drawinfo/vDrawDesc.h"
 
 #include <algorithm>
+#include <cmath>
 
 DrawListHeader* LODListHeader::GetPackedRecord(unsigned level) {
   if (lodCount == 0) return reinterpret_cast<DrawListHeader*>(this + 1);
@@ -8,11 +9,27 @@ DrawListHeader* LODListHeader::GetPackedRecord(unsigned level) {
   return reinterpret_cast<DrawListHeader*>(reinterpret_cast<char*>(this) + GetLevels()[level].offset);
 }
 
-const DrawListHeader* SelectDrawInfoLodBlock(const LODListHeader* header, float value) {
+static unsigned SelectLevel(const LODListHeader* header, float value) {
   const auto levels = header->GetLevels();
   unsigned level = 0;
   while (value > 0 && level + 1 < levels.size() && levels[level + 1].threshold <= value) ++level;
-  return header->GetPackedRecord(level);
+  return level;
+}
+
+const DrawListHeader* SelectDrawInfoLodBlock(const LODListHeader* header, float value) {
+  return header->GetPackedRecord(SelectLevel(header, value));
+}
+
+std::pair<float, float> vDrawDesc::GetLevelRange(float value) const {
+  std::pair range(-HUGE_VALF, HUGE_VALF);
+  for (const Entry& entry : _entries) {
+    const auto* const header = reinterpret_cast<const LODListHeader*>(&_stream[entry.offset]);
+    const auto levels = header->GetLevels();
+    const unsigned level = SelectLevel(header, value);
+    if (level > 0) range.first = std::max(range.first, levels[level].threshold);
+    if (level + 1 < levels.size()) range.second = std::min(range.second, levels[level + 1].threshold);
+  }
+  return range;
 }
 
 LODListHeader* vDrawDesc::AddDraws(ViewModeKey key, unsigned lodCount, const unsigned* drawCounts) {

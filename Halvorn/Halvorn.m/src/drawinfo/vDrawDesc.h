@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "System/QORExport.h"
@@ -87,6 +88,9 @@ class QOR_EXPORT vDrawDesc {
   // The next lists that fit the view mode, or the next ones at all; null at the end. A cursor starts at 0.
   const LODListHeader* NextDraw(unsigned& cursor, uint32_t viewMode) const;
   const LODListHeader* NextDraw(unsigned& cursor, ViewModeKey& key) const;
+
+  // The values from `first` up to, but without, `second` choose the same levels as this one.
+  std::pair<float, float> GetLevelRange(float value) const;
 
   const std::vector<uint32_t>& GetDrawDescPool() const { return _stream; }
   // Of what it holds.

@@ -5,6 +5,8 @@
 #include <limits>
 #include <span>
 
+#include "textures/l_VisRawBuffer.h"
+
 using AttributeDesc = vIDrawInfoStream::AttributeDesc;
 
 namespace {
@@ -71,6 +73,16 @@ vRawBufferDataStrategy::vRawBufferDataStrategy(const VBDesc& description) {
 vRawBufferDataStrategy::vRawBufferDataStrategy(VisRawBuffer* indices, vIDrawInfoStream::AttributeType format)
     : _isIndices(true) {
   _sources.push_back({AttributeDesc(vIDrawInfoStream::eIndex, format, 1), QORHold(indices)});
+}
+
+std::optional<uint64_t> vRawBufferDataStrategy::GetRevision() const {
+  uint64_t sum = 0;
+  for (const Source& source : _sources) {
+    const auto* const buffer = dynamic_cast<const l_VisRawBuffer*>(source.buffer.get());
+    if (source.buffer && !buffer) return {};
+    sum += buffer ? buffer->GetRevision() : 0;
+  }
+  return sum;
 }
 
 // Attributes of one role go by their order.

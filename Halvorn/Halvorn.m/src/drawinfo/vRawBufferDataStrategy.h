@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "Engine/VisCore.h"
 #include "System/QORHolder.h"
 #include "drawinfo/vIDrawInfoStream.h"
@@ -19,6 +21,8 @@ class QOR_EXPORT vRawBufferDataStrategy final : public vIDrawInfoDataStrategy {
   explicit vRawBufferDataStrategy(const VBDesc& description);
   vRawBufferDataStrategy(VisRawBuffer* indices, vIDrawInfoStream::AttributeType format);
 
+  // Another one after each change of a buffer; none where a buffer doesn't tell of its changes.
+  std::optional<uint64_t> GetRevision() const;
   bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size,
                       unsigned baseVertex, const VBDesc* layout) override;
 

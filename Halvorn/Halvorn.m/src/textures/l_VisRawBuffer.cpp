@@ -61,6 +61,7 @@ HRESULT l_VisRawBuffer::GetContentHint(_VisRawBufferContentHint& hint) const {
 
 HRESULT l_VisRawBuffer::TransferData(std::shared_ptr<uint8_t[]>&& block) {
   _blob = std::move(block);
+  ++_revision;
   return S_OK;
 }
 
@@ -84,6 +85,7 @@ HRESULT l_VisRawBuffer::StartUpdate() {
 }
 
 HRESULT l_VisRawBuffer::EndUpdate() {
+  ++_revision;
   VisRawBufferNotifDispatcher::GetInstance()->VisRawBufferUpdated(this);
   if (_storage == 0 || _status == WaitingForUpload) return S_OK;
   _status = Queuing;
@@ -119,6 +121,7 @@ HRESULT l_VisCPUGPURawBuffer::SetData(const void* iData, unsigned iSizeInBytes, 
   if (!QORCheckTrue(iSizeInBytes % 4 == 0, "The memory alignement is not good !")) return BadAlignment;
   const std::lock_guard lock(_mutex);
   VKL::ParallelMemCpy(_blob.get() + iOffset, iData, iSizeInBytes);
+  ++_revision;
   return S_OK;
 }
 

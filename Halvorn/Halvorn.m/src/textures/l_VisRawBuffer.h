@@ -24,6 +24,8 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
   uint32_t ReleaseTS() { return Release(); }
 
   unsigned GetSizeInBytes() const override { return _size; }
+  // Grows with every change of the content.
+  uint32_t GetRevision() const { return _revision; }
   HRESULT GetContentHint(_VisRawBufferContentHint& hint) const override;
   bool IsDynamicBuffer() const { return _mode == VisRawBufferAllocation_Dynamic; }
   // Of its copy on the graphics device, 0 without one.
@@ -58,6 +60,7 @@ class QOR_EXPORT l_VisRawBuffer : public VisRawBuffer {
 
   std::shared_ptr<uint8_t[]> _blob;
   uint8_t* _mapped = nullptr;
+  std::atomic<uint32_t> _revision{0};
 
  private:
   const _VisRawBufferAllocationMode _mode;

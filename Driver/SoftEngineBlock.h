@@ -1,0 +1,32 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "culling/QORPooledDisplayList.h"
+#include "geometry/QOR3DBoundingSphere.h"
+
+// Some hundred occurrences of a SoftEngineView, recorded as they are drawn. They stay so until one of them
+// changes, or the view comes so near or so far that one shows another level of detail.
+struct SoftEngineBlock {
+  static constexpr size_t Capacity = 1000;
+  static constexpr uint32_t NoRow = 0xFFFFFFFF;
+
+  // An occurrence with levels of detail, in the frame of the world: those shown are good for sags in a range.
+  struct Levels {
+    QOR3DBoundingSphere sphere;
+    float scale;
+    std::pair<float, float> range;
+  };
+
+  void MarkStale() { *isStale = true; }
+
+  std::vector<uint32_t> rows;  // of the view's table; NoRow where one has gone
+  bool isSeen = false;         // in this frame
+  QORPooledDisplayList displayList{DisplayList3D, nullptr, 0};
+  // The assemblies that are in the display list know it, and set it when they end.
+  std::shared_ptr<std::atomic<bool>> isStale = std::make_shared<std::atomic<bool>>(true);
+  QOR3DBoundingSphere sphere;  // around all of them, in the frame of the world
+  std::vector<Levels> levels;
+};

@@ -1,0 +1,122 @@
+#include "SoftEngineRecorder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SoftEngineBlock.h"
+#include "SoftStreams.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
+#include "reps/QOR3DRep.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+SoftEngineRecorder::SoftEngineRecorder(const QORSupport& support, QORVisGPUStorageManager& storages)
+    : VisSGOccurrenceRender(support, true) {
+  SetGPUStorageManager(&storages);
+  SetEnableVDrawInfo(true);
+}
+
+VisSGOccurrenceNode& SoftEngineRecorder::GetUnit(VisSGOccurrenceNode& node) {
+  VisSGOccurrenceNode* unit = &node;
+  for (VisSGOccurrenceNode* bag = node.GetFather(); bag; bag = bag->GetFather()) {
+    if (!DrawsAllSons(*bag)) unit = bag;
+  }
+  return *unit;
+}
+
+// Views.
+
+void SoftEngineRecorder::BeginView(QOR3DViewpoint& viewpoint) {
+  _viewpoint = &viewpoint;
+  _showSpace = viewpoint.IsShowSpace();
+  BeginDraw(viewpoint, 0);
+}
+
+void SoftEngineRecorder::EndView() {
+  EndDraw(*_viewpoint);
+}
+
+bool SoftEngineRecorder::Sees(const SoftEngineBlock& block) const {
+  return !IsSphereOutside(block.sphere);
+}
+
+bool SoftEngineRecorder::HasOtherLevels(const SoftEngineBlock& block) const {
+  return std::ranges::any_of(block.levels, [this](const SoftEngineBlock::Levels& levels) {
+    const float sag = VisSGOccurrenceRender::Get3DModelSag(levels.sphere) / levels.scale;
+    return sag < levels.range.first || sag >= levels.range.second;
+  });
+}
+
+// Recording.
+
+void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint,
+                                const VisSGOccurrenceObserver& observer, VisSGOccurrenceNode& root,
+                                Nodes units) {
+  *block.isStale = false;
+  block.displayList.Reset();
+  block.sphere = {};
+  block.levels.clear();
+  _block = &block;
+  _observer = &observer;
+  viewpoint.SetDisplayListToFill(&block.displayList);
+  BeginView(viewpoint);
+  const bool transparent = ViewMode(QORViewTransparent);
+  if (transparent) ImposeTransparency(true);
+  if (!units.empty()) DrawBelow(root, units);
+  if (transparent) ImposeTransparency(false);
+  block.isSeen = Sees(block);
+  EndView();
+  viewpoint.GetFilledDisplayList().RemoveItem(&block.displayList);
+  _block = nullptr;
+}
+
+static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurrenceNode& descendant) {
+  VisSGOccurrenceNode* son = &descendant;
+  while (son->GetFather() != &node) son = son->GetFather();
+  return *son;
+}
+
+// Those of one bag come one after the other.
+void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
+  if (units.front() == &node) return DrawUnit(node);
+  DrawInside(node, [&] {
+    for (size_t first = 0, last; first < units.size(); first = last) {
+      VisSGOccurrenceNode& son = FindSon(node, *units[first]);
+      for (last = first + 1; last < units.size() && &FindSon(node, *units[last]) == &son;) ++last;
+      DrawBelow(son, units.subspan(first, last - first));
+    }
+  });
+}
+
+void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
+  auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
+  if (rep.IsInvalid()) rep.ComputeBoundingElement(_showSpace);
+  _sag = 0;
+  rep.Draw(*this, 0);
+  QOR3DBoundingSphere sphere = rep.GetBoundingElement();
+  if (const QOR4x4Matrix* const frame = GetTopMatrix()) sphere *= *frame;
+  _block->sphere += sphere;
+  if (_sag != 0) AddLevels(rep, sphere);
+}
+
+void SoftEngineRecorder::AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere) {
+  const vDrawInformation* const info = vImplDrawableUtils::GetRepDrawInformation(rep, 0);
+  const auto range = info ? info->GetLevelRange(_sag) : std::pair(0.0f, 0.0f);
+  if (range == std::pair(-HUGE_VALF, HUGE_VALF)) return;
+  const QOR4x4Matrix* const frame = GetTopMatrix();
+  _block->levels.push_back({sphere, frame ? static_cast<float>(frame->GetScaling()) : 1, range});
+}
+
+float SoftEngineRecorder::Get3DModelSag(const QOR3DBoundingSphere& sphere) const {
+  return _sag = VisSGOccurrenceRender::Get3DModelSag(sphere);
+}
+
+int SoftEngineRecorder::DrawCompiledRep(QORRep& rep) {
+  return rep.IsObservable(*_observer);
+}
+
+void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {
+  if (assembly) SoftStreams::MarkAtEnd(*assembly, _block->isStale);
+  VisSGOccurrenceRender::SetVertexAssembly(assembly);
+}

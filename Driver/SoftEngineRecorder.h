@@ -1,0 +1,59 @@
+#pragma once
+
+#include <span>
+
+#include "culling/VisSGOccurrenceRender.h"
+#include "geometry/QOR3DBoundingSphere.h"
+
+class QOR3DViewpoint;
+class VisSGOccurrenceObserver;
+struct SoftEngineBlock;
+
+// Records occurrences as the culling pass would record their reps, but wherever they stand: the path of each
+// imposes what it does on any render, and what is drawn is the draw information of the rep.
+class SoftEngineRecorder final : public VisSGOccurrenceRender {
+ public:
+  using Nodes = std::span<VisSGOccurrenceNode* const>;
+
+  SoftEngineRecorder(const QORSupport& support, QORVisGPUStorageManager& storages);
+
+  // Occurrences are drawn one by one, but for those in bags that choose among their children, or draw them in
+  // a way of their own: there the outermost such bag is drawn as a whole.
+  static VisSGOccurrenceNode& GetUnit(VisSGOccurrenceNode& node);
+
+  // Looks from the viewpoint, which stays the caller's.
+  void BeginView(QOR3DViewpoint& viewpoint);
+  void EndView();
+  bool Sees(const SoftEngineBlock& block) const;
+  bool HasOtherLevels(const SoftEngineBlock& block) const;
+
+  void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, const VisSGOccurrenceObserver& observer,
+              VisSGOccurrenceNode& root, Nodes units);
+
+  using VisSGOccurrenceRender::IsDrawable;
+  int IsDrawable(const QORGraphicAttributeSet& attributes, const QOR3DBoundingSphere& sphere,
+                 const QORRep& rep, QORGraphicMaterial* material) override {
+    return !sphere.IsEmpty() && IsDrawable(attributes, rep, material);
+  }
+  using VisSGOccurrenceRender::IsInside;
+  int IsInside(const QOR3DBoundingSphere&) override { return 1; }
+  using VisSGOccurrenceRender::IsOutside;
+  int IsOutside(const QOR3DBoundingSphere&) override { return 0; }
+  using VisSGOccurrenceRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
+  float Get3DModelSag(const QOR3DBoundingSphere& sphere) const override;
+  // What no observer follows is left to the frame.
+  int DrawCompiledRep(QORRep& rep) override;
+  void EndDrawCompiledRep(QORRep&) override {}
+  void SetVertexAssembly(const vIVertexAssembly* assembly) override;
+
+ private:
+  void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
+  void DrawUnit(VisSGOccurrenceNode& node);
+  void AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere);
+
+  SoftEngineBlock* _block = nullptr;
+  const VisSGOccurrenceObserver* _observer = nullptr;
+  QOR3DViewpoint* _viewpoint = nullptr;
+  mutable float _sag = 0;  // that the current unit was asked for
+};

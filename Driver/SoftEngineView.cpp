@@ -1,0 +1,139 @@
+#include "SoftEngineView.h"
+
+#include "SoftEngineRecorder.h"
+#include "occurrence/VisSGObserverManager.h"
+#include "reps/QOR3DBagRep.h"
+#include "settings/QORVisualizationSettings.h"
+#include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+SoftEngineView::SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, QOR3DBagRep& bag)
+    : _support(support),
+      _storages(storages),
+      _observer(VisSGOccurrenceObserver::CreateObserver(nullptr, false)) {
+  _observer->ListenToAllFeatures();
+  SetObserver(_observer.get(), true);
+  _observer->RegisterRootRep(bag);
+}
+
+SoftEngineView::~SoftEngineView() = default;
+
+// The table.
+
+uint32_t SoftEngineView::AddRow(VisSGOccurrenceNode& unit) {
+  if (_freeRows.empty()) _freeRows.push_back(static_cast<uint32_t>(_rows.size())), _rows.emplace_back();
+  const uint32_t number = _freeRows.back();
+  _freeRows.pop_back();
+  if (_openBlock == _blocks.size() || _blocks[_openBlock]->rows.size() == SoftEngineBlock::Capacity) {
+    // Preferably one that many have left.
+    const auto block = std::ranges::find_if(
+        _blocks, [](const auto& each) { return each->rows.size() < SoftEngineBlock::Capacity / 2; });
+    _openBlock = static_cast<uint32_t>(block - _blocks.begin());
+    if (block == _blocks.end()) _blocks.push_back(std::make_unique<SoftEngineBlock>());
+  }
+  SoftEngineBlock& block = *_blocks[_openBlock];
+  _rows[number] = {&unit, _openBlock, static_cast<uint32_t>(block.rows.size()), 0};
+  block.rows.push_back(number);
+  return number;
+}
+
+void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurrenceNode* node,
+                                          const VisSGOccurrenceModifiedFlags&) {
+  VisSGOccurrenceNode& unit = SoftEngineRecorder::GetUnit(*node);
+  uint32_t number;
+  if (&unit == node) {
+    number = AddRow(unit);
+  } else {
+    const auto [place, isNew] = _bags.try_emplace(&unit, 0);
+    if (isNew) place->second = AddRow(unit);
+    number = place->second;
+  }
+  ++_rows[number].users;
+  _blocks[_rows[number].block]->MarkStale();
+  return reinterpret_cast<void*>(uintptr_t{number} + 1);
+}
+
+void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userData) {
+  const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(userData) - 1);
+  Row& row = _rows[number];
+  SoftEngineBlock& block = *_blocks[row.block];
+  block.MarkStale();
+  if (--row.users != 0) return;
+  block.rows[row.place] = SoftEngineBlock::NoRow;
+  _bags.erase(row.unit);
+  row = {};
+  _freeRows.push_back(number);
+}
+
+void SoftEngineView::OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurrenceNode*,
+                                          const VisSGOccurrenceModifiedFlags&, void* userData) {
+  _blocks[_rows[reinterpret_cast<uintptr_t>(userData) - 1].block]->MarkStale();
+}
+
+void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType, unsigned, unsigned) {
+  MarkAllStale();
+}
+
+void SoftEngineView::MarkAllStale() {
+  for (const auto& block : _blocks) block->MarkStale();
+}
+
+void SoftEngineView::CatchUp() {
+  // Several supports may show the bag, and only one observer stands for it.
+  VisSGOccurrenceObserver* known;
+  if (FAILED(VisSGObserverManager::GetObserver(_observer->GetRootRep(), known)))
+    VisSGObserverManager::RegisterObserver(_observer->GetRootRep(), _observer.get());
+  _observer->UpdatePostProcess();
+  _observer->DispatchNotification(this);
+}
+
+// Frames.
+
+auto SoftEngineView::GetCircumstances(const QOR3DViewpoint& viewpoint) const -> Circumstances {
+  const l_QORSupport& letter = _support.GetLetter();
+  const auto address = [](const void* object) { return reinterpret_cast<intptr_t>(object); };
+  return {{_support.ViewMode(~0), _support.GetBackground3DViewMode(), viewpoint.IsShowSpace(),
+           viewpoint.IsMain3DViewpoint(), viewpoint.GetPLMViewMode(),
+           address(letter.GetCustomRenderingStyle()), address(letter.GetDefaultMaterialApplication()),
+           QORGetAllZBufferElementMode(), QORGetOpaqueFaces()}};
+}
+
+void SoftEngineView::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {
+  std::erase(block.rows, SoftEngineBlock::NoRow);
+  _units.clear();
+  for (uint32_t place = 0; const uint32_t number : block.rows) {
+    _rows[number].place = place++;
+    _units.push_back(_rows[number].unit);
+  }
+  recorder.Record(block, viewpoint, *_observer, *_observer->GetRootNode(), _units);
+}
+
+void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
+  const Circumstances circumstances = GetCircumstances(viewpoint);
+  if (!(std::exchange(_circumstances, circumstances) == circumstances)) MarkAllStale();
+  const std::lock_guard lock(QORCullingRender::GetCullingMutex());
+  SoftEngineRecorder recorder(_support, _storages);
+  recorder.BeginView(viewpoint);
+  for (const auto& block : _blocks) {
+    block->isSeen = recorder.Sees(*block);
+    if (block->isSeen && recorder.HasOtherLevels(*block)) block->MarkStale();
+  }
+  recorder.EndView();
+  for (const auto& block : _blocks) {
+    if (*block->isStale) Record(*block, viewpoint, recorder);
+  }
+
+  list<QORPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
+  _others.assign(displayLists.begin(), displayLists.end());
+  displayLists.Empty();
+  for (const auto& block : _blocks) {
+    if (block->isSeen) displayLists.AppendItem(&block->displayList);
+  }
+  for (QORPooledDisplayList* const other : _others) displayLists.AppendItem(other);
+}
+
+void SoftEngineView::Hide(QOR3DViewpoint& viewpoint) {
+  viewpoint.GetFilledDisplayList().Empty();
+  for (QORPooledDisplayList* const other : _others) viewpoint.GetFilledDisplayList().AppendItem(other);
+}

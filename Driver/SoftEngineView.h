@@ -1,0 +1,69 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "SoftEngineBlock.h"
+#include "System/QORHolder.h"
+#include "occurrence/VisSGOccurrenceObserver.h"
+
+class QOR3DBagRep;
+class QOR3DViewpoint;
+class QORSupport;
+class QORVisGPUStorageManager;
+class SoftEngineRecorder;
+
+// The scene of one 3D viewpoint as its observer tells it: a table of the occurrences, in blocks that are
+// recorded when something in them has changed, and drawn as they are until then.
+class SoftEngineView final : public IVisSGOccurrenceNotifier {
+ public:
+  SoftEngineView(QORSupport& support, QORVisGPUStorageManager& storages, QOR3DBagRep& bag);
+  ~SoftEngineView() override;
+
+  const VisSGOccurrenceObserver& GetObserver() const { return *_observer; }
+  // Whether it still follows this bag.
+  bool Follows(const QORRep& bag) const { return _observer->GetRootRep() == &bag; }
+  void CatchUp();
+  // Puts the blocks that are seen before the display lists of the viewpoint, a clone of the original, and
+  // takes them out again.
+  void Show(QOR3DViewpoint& viewpoint);
+  void Hide(QOR3DViewpoint& viewpoint);
+
+  void* OnOccurrenceCreated(VisSGOccurrenceObserver* observer, VisSGOccurrenceNode* node,
+                            const VisSGOccurrenceModifiedFlags& flags) override;
+  void OnOccurrenceDeleted(VisSGOccurrenceObserver* observer, void* userData) override;
+  void OnOccurrenceModified(VisSGOccurrenceObserver* observer, VisSGOccurrenceNode* node,
+                            const VisSGOccurrenceModifiedFlags& flags, void* userData) override;
+  void OnResourcesModified(VisSGOccurrenceObserver* observer, VisSGFeatureType kind, unsigned begin,
+                           unsigned end) override;
+
+ private:
+  // What is drawn as a unit; usually one occurrence.
+  struct Row {
+    VisSGOccurrenceNode* unit = nullptr;
+    uint32_t block = 0;
+    uint32_t place = 0;  // in the block
+    uint32_t users = 0;  // occurrences
+  };
+  // All that the choice and the look of what is drawn depends on, beside the scene.
+  struct Circumstances {
+    bool operator==(const Circumstances&) const = default;
+    std::array<int64_t, 12> values{};
+  };
+
+  Circumstances GetCircumstances(const QOR3DViewpoint& viewpoint) const;
+  uint32_t AddRow(VisSGOccurrenceNode& unit);
+  void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
+  void MarkAllStale();
+
+  QORSupport& _support;
+  QORVisGPUStorageManager& _storages;
+  QORHolder<VisSGOccurrenceObserver> _observer;
+  std::vector<Row> _rows;
+  std::vector<uint32_t> _freeRows;
+  std::unordered_map<const VisSGOccurrenceNode*, uint32_t> _bags;  // the rows of those drawn as a unit
+  std::vector<std::unique_ptr<SoftEngineBlock>> _blocks;
+  uint32_t _openBlock = 0;  // takes new rows
+  Circumstances _circumstances;
+  std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
+  std::vector<VisSGOccurrenceNode*> _units;    // scratch
+};

@@ -1,0 +1,211 @@
+#include <gtest/gtest.h>
+
+#include "culling/QORPooledDisplayList.h"
+#include "filters/QORVisClippingFilter.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "scenegraph/QORSGVisuRepTransaction.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "support/BoxBodies.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+// One scene is drawn by display lists, from draw information and by the engine, and looks the same.
+
+namespace {
+
+using namespace BoxBodies;
+
+enum Road { DisplayLists, DrawInformation, Engine };
+constexpr const char* roadNames[] = {"display lists", "draw information", "engine"};
+
+void Take(Stage& stage, Road road) {
+  l_QORSupport& letter = stage.GetSupport().GetLetter();
+  VisQualityData quality = letter.GetCurrentQuality(true);
+  quality.ForceCompiledPath = road == DrawInformation;
+  letter.ModifyQuality(VisQuality::Static, quality);
+  letter.ForceActivateOptimizedRendering(road == Engine);
+}
+
+int CountDifferences(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+  int count = 0;
+  for (size_t i = 0; i < a.size(); ++i) {
+    const auto isOff = [&](int shift) {
+      return std::abs(int(a[i] >> shift & 255) - int(b[i] >> shift & 255)) > 2;
+    };
+    count += isOff(8) || isOff(16) || isOff(24);
+  }
+  return count;
+}
+
+void ExpectAllRoadsAgree(Stage& stage, const char* what) {
+  Take(stage, DisplayLists);
+  stage.Draw();
+  const std::vector<uint32_t> expected = stage.GetPixels();
+  EXPECT_GT(std::ranges::count_if(expected, [](uint32_t pixel) { return pixel >> 8; }), 300) << what;
+  for (const Road road : {DrawInformation, Engine}) {
+    Take(stage, road);
+    stage.Draw();
+    EXPECT_LE(CountDifferences(expected, stage.GetPixels()), Stage::Width * Stage::Height / 1000)
+        << what << " by " << roadNames[road];
+  }
+}
+
+QOR4x4Matrix Placement(float x, float y, float mirror = 1) {
+  const double matrix[] = {0.3 * mirror, 0,     -0.1 * mirror, 0, 0.05, 0.28, 0.15, 0,
+                           0.09,         -0.15, 0.27,          0, x,    y,    0,    1};
+  return QOR4x4Matrix(matrix);
+}
+
+// Every class of rep that an observer takes as a leaf.
+struct Parts {
+  Parts() {
+    QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint16_t>(false));
+    const int offsets[] = {0, 3, 21};
+    surfacic->AddGeomFace(face, QORAllocateAttributes(FaceLook(0x40C040FF)));
+    surfacic->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, offsets, 3));
+    surfacic->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, 1), nullptr);
+    surfacic->SetGeomEdgesAttribut(LineLook(0xFFFFFFFF));
+    surfacic->SetGeomEltAttribut(QORWireEdge, 0, LineLook(0xFFFF00FF));
+    proxy->BuildFrom(surfacic, 1);
+    proxy->SetBoundingElement(surfacic->GetBoundingElement());
+    custom->AddGP(new QOR3DLineGP(Corners, 4, QORCopyPoints, QORLineOpen), LineLook(0xFFFF00FF));
+    QORSGVisuRepTransaction(*custom).SetOptimizedMode(1);
+    for (QOR3DRep* const shape : {cuboid, cylinder}) shape->SetGraphicAttributeSet(FaceLook(0xFF8000FF));
+  }
+  // Their draw information has edges of its own look.
+  void HideShapes() const {
+    QORGraphicAttributeSet hidden;
+    hidden.SetShowMode(1);
+    for (QOR3DRep* const shape : {cuboid, cylinder}) shape->SetGraphicAttributeSet(hidden);
+  }
+  std::vector<QOR3DRep*> GetAll() const { return {surfacic, proxy, custom, tube, cuboid, cylinder}; }
+
+  QORSurfacicRep* surfacic = QORSurfacicRep::CreateRep();
+  QORVizSurfacicRepProxy* proxy = QORVizSurfacicRepProxy::CreateRep();
+  QOR3DCustomRep* custom = MakeRep(MakeFaceGP(MakeBoxFace<uint16_t>(false)), FaceLook(0x3080FFFF));
+  QOR3DRep* tube = QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 1, 1}, 1, nullptr);
+  QOR3DRep* cuboid = QOR3DCanonicalCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3});
+  QOR3DRep* cylinder = QOR3DCanonicalCylinderRep::CreateRep({0, 0, 0}, {0, 1, 2}, 0.8);
+};
+
+// In rows: each class by itself; shared and mirrored, below bags that impose something; and one that only the
+// display lists draw.
+struct Scene {
+  Scene() {
+    for (int i = 0; QOR3DRep* const part : parts.GetAll()) {
+      stage.Add(MakeBag(Placement(-1.6f + 0.65f * float(i), 0.9f), part));
+      ++i;
+    }
+    colored->SetInheritanceMode(QORInheritColor);
+    colored->SetGraphicAttributeSet(FaceLook(0xC040C0FF));
+    QORGraphicAttributeSet transparent = FaceLook(0xFFFFFF60);
+    transparent.SetTransparentMode(1);
+    faint->SetInheritanceMode(QORInheritAlpha);
+    faint->SetGraphicAttributeSet(transparent);
+    const float point[] = {0.5f, 1, 1.5f}, normal[] = {1, 0, 0};
+    clipped->AddFilter(
+        Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0)).get());
+    clipped->SetMatrix(Placement(0.4f, -0.3f));
+    clipped->AddChild(*parts.surfacic);
+    clipped->AddChild(*parts.cylinder);
+    for (QOR3DBagRep* const bag : {colored, faint, static_cast<QOR3DBagRep*>(clipped)}) stage.Add(bag);
+    stage.Add(MakeSquare(1.5f, -1, -1, 0.3f, 0x808080FF));
+  }
+
+  Stage stage;
+  const Parts parts;
+  QOR3DBagRep* const colored = MakeBag(Placement(-1.2f, -0.3f, -1), parts.surfacic);
+  QOR3DBagRep* const faint = MakeBag(Placement(-0.4f, -0.3f), parts.custom);
+  QOR3DFilterBagRep* const clipped = QOR3DFilterBagRep::CreateRep();
+};
+
+TEST(Roads, ShowTheSamePicture) {
+  Scene scene;
+  QORSupport& support = scene.stage.GetSupport();
+  support.SetViewMode(QORViewEdges, 0);
+  ExpectAllRoadsAgree(scene.stage, "shaded");
+  scene.parts.HideShapes();
+  support.SetViewMode(QORViewEdges, 1);
+  ExpectAllRoadsAgree(scene.stage, "edges");
+  support.SetViewMode(QORViewFaces, 0);
+  ExpectAllRoadsAgree(scene.stage, "wire");
+}
+
+// By a culling pass of its own.
+bool AreListsFilled(Stage& stage) {
+  list<QORViewpoint> viewpoints;
+  viewpoints.AppendItem(&stage.GetViewpoint());
+  stage.GetSupport().Culling(viewpoints);
+  const bool areFilled =
+      std::ranges::any_of(stage.GetViewpoint().GetFilledDisplayList(), [](const QORPooledDisplayList* lists) {
+        return lists->ContainsGeometry(QORVizVolumes) != 0;
+      });
+  stage.GetViewpoint().ResetFilledDisplayList();
+  return areFilled;
+}
+
+// The scene is shared by a support that draws it with display lists and one whose engine has seen it before.
+TEST(Engine, FollowsEachEdit) {
+  Stage lists, engine;
+  Take(engine, Engine);
+  QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
+  lists.Add(scene);
+  engine.Add(scene);
+  for (Stage* const stage : {&lists, &engine}) stage->GetSupport().SetViewMode(QORViewEdges, 0);
+  const Parts parts;
+  std::vector<QOR3DBagRep*> bags;
+  for (QOR3DRep* const part : parts.GetAll()) {
+    scene->AddChild(*bags.emplace_back(MakeBag(Placement(-1.6f + 0.65f * float(bags.size()), 0.5f), part)));
+  }
+  const auto compare = [&](const char* edit) {
+    lists.Draw();
+    engine.Draw();
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
+  };
+  compare("added");
+  EXPECT_TRUE(AreListsFilled(lists));
+  EXPECT_FALSE(AreListsFilled(engine));
+  bags[0]->SetMatrix(Placement(-1, -1));
+  compare("moved");
+  parts.surfacic->SetGeomFaceAttribut(0, FaceLook(0xFF0000FF));
+  parts.custom->SetAttribut(0, FaceLook(0x00FF00FF));
+  parts.cuboid->SetGraphicAttributeSet(FaceLook(0x00FFFFFF));
+  compare("recoloured");
+  QORGraphicAttributeSet hidden = bags[2]->GetRepGAS();
+  hidden.SetShowMode(1);
+  bags[2]->SetGraphicAttributeSet(hidden);
+  compare("hidden");
+  bags[1]->SetInheritanceMode(QORInheritColor);
+  bags[1]->SetGraphicAttributeSet(FaceLook(0x8000FFFF));
+  compare("imposed");
+  parts.surfacic->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)),
+                              QORAllocateAttributes(FaceLook(0x0000FFFF)));
+  compare("changed");
+  parts.surfacic->AddLOD(MakeFaceGP(MakeBoxFace<uint8_t>(true)), QORAllocateAttributes(FaceLook(0xFFFFFFFF)),
+                         0.15f);
+  for (const float factor : {0.5f, 4.0f, 0.5f}) {
+    for (Stage* const stage : {&lists, &engine})
+      stage->GetViewpoint().SetAngle(stage->GetViewpoint().GetAngle() * factor);
+    compare("with another level");
+  }
+  parts.custom->SetHighlightMode(1, 0);
+  compare("highlighted");
+  scene->AddChild(*MakeBag(Placement(0.5f, -1, -1), parts.surfacic));
+  scene->AddChild(*MakeSquare(1, 0, 3, 0.2f, 0xFFFFFFFF));
+  compare("shared");
+  bags[4]->Destroy();
+  parts.cylinder->Destroy();
+  compare("removed");
+  bags[3]->AddChild(*QOR3DCanonicalSphereRep::CreateRep({}, 1));
+  compare("filled");
+  engine.GetSupport().SetViewMode(QORViewFaces, 0), lists.GetSupport().SetViewMode(QORViewFaces, 0);
+  engine.GetSupport().SetViewMode(QORViewEdges, 1), lists.GetSupport().SetViewMode(QORViewEdges, 1);
+  parts.tube->Destroy();
+  compare("wire frame");
+}
+
+}  // namespace
