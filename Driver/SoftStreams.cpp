@@ -75,25 +75,6 @@ QORHolder<QORVizVertexBuffer> ReadSymbols(Stream& stream, const SoftStreams::Mea
       count, 0, corners.data(), nullptr, nullptr, 0, nullptr, nullptr, QORCopyArrays));
 }
 
-template <class Index>
-std::vector<uint32_t> ReadIndicesOf(Stream& stream) {
-  constexpr auto Largest = static_cast<Index>(Restart);
-  std::vector<Index> stored(stream.GetCount(), Largest);
-  stream.CopyBufferData(stored.data(), 0, stored.size() * sizeof(Index), 0, nullptr);
-  std::vector<uint32_t> indices(stored.size());
-  std::ranges::transform(stored, indices.begin(),
-                         [](Index index) { return index == Largest ? Restart : index; });
-  return indices;
-}
-
-std::vector<uint32_t> ReadIndices(Stream& stream) {
-  const Stream::VBDesc layout = stream.GetVBDesc();
-  const unsigned width = layout.attributes.empty() ? 0 : layout.attributes[0].GetSize();
-  return width == 1   ? ReadIndicesOf<uint8_t>(stream)
-         : width == 2 ? ReadIndicesOf<uint16_t>(stream)
-                      : ReadIndicesOf<uint32_t>(stream);
-}
-
 class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
  public:
   SoftStream(unsigned size, const VBDesc& layout)
@@ -134,7 +115,7 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   }
   void Fill() {
     if (GetVBDesc().Has(eIndex))
-      indices = ReadIndices(*this);
+      indices = ReadIndices();
     else
       vertices = ReadVertices(*this, sets);
   }
@@ -300,7 +281,7 @@ void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& m
   }
   if (Stream* const indices = assembly->GetIndexBuffer()) {
     const SoftStream* const filled = GetFilled(indices);
-    _indices = filled ? &filled->indices : &(_readIndices = ReadIndices(*indices));
+    _indices = filled ? &filled->indices : &(_readIndices = indices->ReadIndices());
   }
 }
 

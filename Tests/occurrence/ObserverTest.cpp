@@ -3,6 +3,7 @@
 
 #include "Observed.h"
 #include "base/QORVisualizationScheduler.h"
+#include "composites/QORSGCompositeRingOVL.h"
 #include "culling/VisSGOccurrenceRender.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "drawing/QORDrawRender.h"
@@ -30,6 +31,7 @@
 #include "scenegraph/QORSGVisuTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORVisActor.h"
+#include "support/BoxBodies.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
@@ -464,20 +466,22 @@ TEST(Observer, FollowsActors) {
 }
 
 TEST(Observer, MakesLeavesOfWhatHasDrawInformation) {
-  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  QOR3DBagRep *const unit = MakeBag(Shift(1), body), *const root = MakeBag(Shift(2), unit);
+  QOR3DBagRep *const unit = MakeBag(Shift(1), BoxBodies::MakeSurfacicBody()), *const root =
+                                                                                  MakeBag(Shift(2), unit);
   root->AddChild(MakeSquare(0, 0, 0, 1, Red));
-  vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(*unit);
+  QORSGGetRenderRing(unit, true)
+      ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
   const Held<VisSGOccurrenceObserver> observer(VisSGOccurrenceObserver::CreateObserver(nullptr, false));
   observer->ListenToAllFeatures();
   observer->RegisterRootRep(*root);
-  const Node::Sons sons = observer->GetRoot()->GetSons();
+  Node::Sons sons = observer->GetRoot()->GetSons();
   ASSERT_EQ(sons.size(), 2u);
   EXPECT_TRUE(sons[0]->IsLeaf() && sons[0]->GetNodeId() && sons[0]->HasFeatureId(VisSGFeature_Geometry));
   EXPECT_FALSE(sons[1]->IsObservable() || sons[1]->GetNodeId());
 
   // A leaf that gets a child is a bag from then on, with its former children too.
   unit->AddChild(QOR3DBagRep::CreateRep());
+  sons = observer->GetRoot()->GetSons();
   ASSERT_EQ(sons[0]->GetSons().size(), 2u);
   EXPECT_EQ(sons[0]->GetNodeId(), 0u);
   EXPECT_NE(sons[0]->GetSons()[0]->GetNodeId(), 0u);

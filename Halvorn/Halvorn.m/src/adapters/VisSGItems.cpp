@@ -39,11 +39,7 @@ struct Vertices {
 // Without indices the vertices follow one another.
 struct Run {
   unsigned At(unsigned i) const {
-    if (!indices) return i;
-    uint32_t index = 0;
-    std::memcpy(&index, static_cast<const char*>(indices) + (size_t{first + i} << indexType),
-                size_t{1} << indexType);
-    return packed ? index : index / 3;
+    return indices ? QORViz3DFaceView::At(indices, indexType, packed, first + i) : i;
   }
 
   unsigned type = 0;  // a VisDrawType

@@ -132,9 +132,7 @@ unsigned Manager::CreateStorage(unsigned requested, unsigned space) {
   }
   _spaces.resize(shared->spaces.size());
   Space& own = _spaces[space];
-  if (numbers.last >= own.storages.size())
-    own.storages.resize(
-        CheckForStorageReallocation(static_cast<unsigned>(own.storages.size()), numbers.last));
+  if (numbers.last >= own.capacity) own.capacity = CheckForStorageReallocation(own.capacity, numbers.last);
   own.count = requested ? numbers.last : ++numbers.last;
   requested ? TRACE("\n\n\tUsing Storage ID=%d", requested)
             : TRACE("\n\n\tCreating new Storage ID=%d", own.count);
@@ -260,20 +258,12 @@ float Manager::CheckMemFree(float requested) const {
   return QORVisBaseEnv::IsVBOInSharedAllowed() ? requested : requested > _memFree ? 0 : _memFree;
 }
 
-unsigned Manager::Sum(unsigned space, unsigned (*of)(const QORVisGPUStorage&)) const {
-  unsigned sum = 0;
-  if (space >= _spaces.size()) return sum;
-  for (const QORVisGPUStorage& storage : _spaces[space].storages)
-    sum += IsValid(storage.GetID()) ? of(storage) : 0;
-  return sum;
+void Manager::GetMemoryUsed(unsigned* bytes, unsigned) const {
+  if (bytes) *bytes = 0;
 }
 
-void Manager::GetMemoryUsed(unsigned* bytes, unsigned space) const {
-  if (bytes) *bytes = Sum(space, [](const QORVisGPUStorage& storage) { return storage.GetSize(); });
-}
-
-void Manager::GetNbVBO(unsigned* count, unsigned space) const {
-  if (count) *count = Sum(space, [](const QORVisGPUStorage&) { return 1u; });
+void Manager::GetNbVBO(unsigned* count, unsigned) const {
+  if (count) *count = 0;
 }
 
 void Manager::CommitRefreshIfNeeded() {

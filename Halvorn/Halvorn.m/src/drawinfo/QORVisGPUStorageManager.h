@@ -78,6 +78,7 @@ class QOR_EXPORT QORVisGPUStorageManager {
   void setMemFree(float size) { _memFree = size; }
   // 0 when the request doesn't fit.
   float CheckMemFree(float requested) const;
+  // Both are 0: the render engine accounts for its buffers itself.
   void GetMemoryUsed(unsigned* bytes, unsigned space) const;
   void GetNbVBO(unsigned* count, unsigned space) const;
 
@@ -98,13 +99,12 @@ class QOR_EXPORT QORVisGPUStorageManager {
  private:
   enum Refresh { NoRefresh, Requested, Cancelled };
   struct Space {
-    std::vector<QORVisGPUStorage> storages;
+    unsigned capacity = 0;
     unsigned count = 0;  // the highest number in use
   };
 
   // Answers the driver's identifier, which the caller frees.
   uint64_t Empty(QORVisGPUStorage& storage);
-  unsigned Sum(unsigned space, unsigned (*of)(const QORVisGPUStorage&)) const;
 
   float _memFree = 0;
   Refresh _refresh = NoRefresh;

@@ -22,7 +22,12 @@ class QOR_EXPORT vDrawInformation {
   using DrawListHeader = ::DrawListHeader;
   using LODListHeader = ::LODListHeader;
   using ViewModeKey = ::ViewModeKey;
-  enum LODMode : int { DefaultLODMode = 0 };  // further values are between drawable and engine
+  enum LODMode : int {
+    DefaultLODMode = 0,  // one level is drawn
+    // All are: each holds other parts, of which the largest has the threshold for its radius. An engine may
+    // leave out those that are too small to be seen.
+    SizeClasses = 1
+  };
   static constexpr unsigned MaxLODRanges = 15;
   static constexpr uint32_t NoShaderOption = 0xFFFFFFFF;
 

@@ -171,6 +171,8 @@ class QOR_EXPORT vIDrawInfoStream {
   virtual void SetDataStrategy(vIDrawInfoDataStrategy* strategy);
   virtual bool CopyBufferData(void* destination, size_t start, size_t size, unsigned baseVertex,
                               const VBDesc* layout) = 0;
+  // The content of an index stream, of whatever width; restarts have all bits.
+  std::vector<uint32_t> ReadIndices();
   // So many vertices of one of its buffers.
   bool FillVertexStream(void* destination, unsigned stream, unsigned count, vIDrawInfoDataStrategy* strategy);
   void SetLazyLoadingData(QORRep* rep, uint32_t semantic, uint8_t lodStart, uint8_t lodCount,

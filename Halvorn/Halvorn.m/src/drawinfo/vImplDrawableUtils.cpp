@@ -61,11 +61,8 @@ vDrawableData* vImplDrawableUtils::GetRepDrawableData(const QORRep& rep) {
   return composite ? composite->GetIDrawableData() : nullptr;
 }
 
-namespace {
-
-using Look = vImplDrawableUtils::Look;
-
-Look GetLook(const vDrawInformation& info, const DrawRecord& draw, const QORGraphicAttributeSet& fallback) {
+auto vImplDrawableUtils::GetLook(const vDrawInformation& info, const DrawRecord& draw,
+                                 const QORGraphicAttributeSet& fallback) -> Look {
   const unsigned index = draw.GetPoolIndex();
   switch (index < info.GetPoolSize(draw.GetPool()) ? draw.GetPool() : DrawRecord::NoPool) {
     case DrawRecord::GASPool:
@@ -80,6 +77,10 @@ Look GetLook(const vDrawInformation& info, const DrawRecord& draw, const QORGrap
       return {fallback};
   }
 }
+
+namespace {
+
+using Look = vImplDrawableUtils::Look;
 
 // Makes them current, or takes them back.
 void SetExtras(QORRender& render, const vGfxAttribSGXa& extras, bool on) {
@@ -134,8 +135,9 @@ void Push(QORRender& render, const vIVertexAssembly* assembly, const DrawRecord&
 
 void Render(QORRender& render, const QORRep& rep, const vDrawInformation& info, const DrawRecord& draw) {
   if (!info.GetVertexAssembly(draw.range.assembly)) return;
-  const Look look =
-      draw.GetPool() == DrawRecord::PointPool ? Look{rep.GetRepGAS()} : GetLook(info, draw, rep.GetRepGAS());
+  const Look look = draw.GetPool() == DrawRecord::PointPool
+                        ? Look{rep.GetRepGAS()}
+                        : vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
   const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && rep.GetRepGAS().GetType() != 0;
   if (isEdge) render.InheritElementType(QORVizEdges, 1);
   ApplyFlags(render, draw, 1);
@@ -196,9 +198,16 @@ void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode,
                                      const std::function<void(const DrawRecord&, Look&)>& action) {
   for (unsigned cursor = 0;
        const LODListHeader* const lists = info.NextDraw(cursor, static_cast<uint32_t>(viewMode));) {
-    for (const DrawRecord& draw : SelectDrawInfoLodBlock(lists, sag)->GetDraws()) {
-      Look look = GetLook(info, draw, {});
-      if (info.GetVertexAssembly(draw.range.assembly)) action(draw, look);
+    const auto act = [&](const DrawListHeader& draws) {
+      for (const DrawRecord& draw : draws.GetDraws()) {
+        Look look = GetLook(info, draw, {});
+        if (info.GetVertexAssembly(draw.range.assembly)) action(draw, look);
+      }
+    };
+    if (info.GetLODMode() != vDrawInformation::SizeClasses) {
+      act(*SelectDrawInfoLodBlock(lists, sag));
+    } else {
+      for (unsigned i = 0; i < std::max(lists->lodCount, 1u); ++i) act(*lists->GetPackedRecord(i));
     }
   }
 }

@@ -50,6 +50,9 @@ class QOR_EXPORT vImplDrawableUtils {
     const vGfxAttribPoint* point = nullptr;
     const vGfxAttribSGXa* extras = nullptr;
   };
+  // The fallback is for a draw that names none.
+  static Look GetLook(const vDrawInformation& info, const DrawRecord& draw,
+                      const QORGraphicAttributeSet& fallback);
   // Those that have an assembly, of the lists that fit the view mode, at the level that the sag allows. A
   // draw without a look has the default attributes.
   static void ForEachDraw(const vDrawInformation& info, int viewMode, float sag,

@@ -48,6 +48,13 @@ bool InheritsColor(const QORGraphicAttributeSet& attributes) {
          (attributes.GetColor() == QORGraphicAttributeSet::RGBAColor && attributes.GetSecondWord() >> 8 == 0);
 }
 
+void TakeBorderLook(QORGraphicAttributeSet& attributes) {
+  unsigned red = 0, green = 0, blue = 0;
+  QORGetBorderEdgesRGB(&red, &green, &blue);
+  attributes.SetColorRGBA(red, green, blue, 255);
+  attributes.SetThickness(static_cast<unsigned>(QORGetBorderEdgesThickness()));
+}
+
 EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType type, const QORRender& render,
                      const QORGraphicAttributeSet* plain, const QORGraphicAttributeSet* faces) {
   EdgeLook look;
@@ -68,13 +75,7 @@ EdgeLook GetEdgeLook(const QORGraphicAttributeSet* attributes, QORVizGeomType ty
   }
 
   if (type == QORVizBoundaryEdge && QORGetBorderEdgesMode()) {
-    unsigned color[3];
-    QORGetBorderEdgesRGB(&color[0], &color[1], &color[2]);
-    const auto part = [&](int i) { return color[i] > 255 ? 0 : color[i]; };
-    TakeColor(own,
-              {QORGraphicAttributeSet::RGBAColor << 24, part(0) << 24 | part(1) << 16 | part(2) << 8 | 255});
-    const int thickness = QORGetBorderEdgesThickness();
-    own.SetThickness(thickness > static_cast<int>(QORGraphicAttributeSet::LastThickness) ? 1 : thickness);
+    TakeBorderLook(own);
   } else if (type == QORVizInternalSharpEdge) {
     const uint32_t half = own.GetRed() / 2 << 24 | own.GetGreen() / 2 << 16 | own.GetBlue() / 2 << 8;
     TakeColor(own, {QORGraphicAttributeSet::RGBAColor << 24, half | 255});

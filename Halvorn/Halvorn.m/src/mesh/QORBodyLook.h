@@ -38,6 +38,9 @@ void TakeColor(QORGraphicAttributeSet& attributes, const QORGraphicAttributeSet&
 // Black counts as no colour of its own.
 bool InheritsColor(const QORGraphicAttributeSet& attributes);
 
+// Colour and thickness that the user's settings have for the borders of bodies.
+void TakeBorderLook(QORGraphicAttributeSet& attributes);
+
 struct EdgeLook {
   QORGraphicAttributeSet attributes;
   bool isTransparent = false;

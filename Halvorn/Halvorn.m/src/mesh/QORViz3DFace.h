@@ -31,10 +31,12 @@ struct QORViz3DFaceView {
   }
 
   // The vertex number of an index, counted within its section.
-  unsigned At(Section section, unsigned i) const {
-    const unsigned stored = indexType == 0   ? static_cast<const uint8_t*>(indices[section])[i]
-                            : indexType == 1 ? static_cast<const uint16_t*>(indices[section])[i]
-                                             : static_cast<const uint32_t*>(indices[section])[i];
+  unsigned At(Section section, unsigned i) const { return At(indices[section], indexType, packed, i); }
+  // The same for any indices that are stored so.
+  static unsigned At(const void* indices, unsigned indexType, bool packed, unsigned i) {
+    const unsigned stored = indexType == 0   ? static_cast<const uint8_t*>(indices)[i]
+                            : indexType == 1 ? static_cast<const uint16_t*>(indices)[i]
+                                             : static_cast<const uint32_t*>(indices)[i];
     return packed ? stored : stored / 3;
   }
 

@@ -21,7 +21,6 @@ using Stream = vIDrawInfoStream;
 namespace {
 
 constexpr uint32_t ShadedWithEdges = 11;  // the view mode whose draws are written
-constexpr vDrawInformation::LODMode AllLevelsAreDrawn{1};
 constexpr uint32_t Restart = UINT32_MAX;
 
 // By vPrimitiveTopology.
@@ -103,17 +102,9 @@ int AttributeOf(Stream::AttributeRole role, int slot) {
                                      : -1;
 }
 
-void Fill(Stream& stream, char blank, std::vector<char>& bytes) {
-  bytes.assign(static_cast<vIDrawInfoStreamBaseAdaptor&>(stream).GetSizeInBytes(), blank);
+void Fill(Stream& stream, std::vector<char>& bytes) {
+  bytes.assign(static_cast<vIDrawInfoStreamBaseAdaptor&>(stream).GetSizeInBytes(), 0);
   stream.CopyBufferData(bytes.data(), 0, bytes.size(), 0, nullptr);
-}
-
-template <class Index>
-void Widen(const std::vector<char>& bytes, std::vector<uint32_t>& indices) {
-  const auto* narrow = reinterpret_cast<const Index*>(bytes.data());
-  indices.resize(bytes.size() / sizeof(Index));
-  for (size_t i = 0; i < indices.size(); ++i)
-    indices[i] = narrow[i] == static_cast<Index>(Restart) ? Restart : narrow[i];
 }
 
 // Appends the triangles or segments of a run. An index that is no vertex ends a strip.
@@ -165,8 +156,8 @@ struct StrovGeometryWriter::Job {
   Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet)
       : info(info), rep(rep), lightMapSet(lightMapSet) {
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
-      for (unsigned level = 0; level < (info.GetLODMode() == AllLevelsAreDrawn ? header->lodCount : 1);
-           ++level)
+      for (unsigned level = 0;
+           level < (info.GetLODMode() == vDrawInformation::SizeClasses ? header->lodCount : 1); ++level)
         for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws())
           if (draw.range.primitive < std::size(drawModes) && drawModes[draw.range.primitive] != Points &&
               !LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden))
@@ -305,7 +296,7 @@ QORStrovGeometryRecord StrovGeometryWriter::WriteVertices(const Streams& streams
 void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
                                       const QOR3DBoundingSphere& sphere, QORStrovGeometryRecord& geometry,
                                       QORStrovVertexLayout& layout) {
-  Fill(stream, 0, _bytes);
+  Fill(stream, _bytes);
   const Stream::VBDesc description = stream.GetVBDesc();
   for (const Stream::AttributeDesc& declared : description.attributes) {
     const int attribute = AttributeOf(declared.role, slot);
@@ -333,17 +324,12 @@ void StrovGeometryWriter::WriteStream(Stream& stream, int slot, size_t count,
 }
 
 void StrovGeometryWriter::ReadIndices(Stream* stream, size_t vertexCount) {
-  if (!stream) {
+  if (stream) {
+    _indices = stream->ReadIndices();
+  } else {
     _indices.resize(vertexCount);
     std::iota(_indices.begin(), _indices.end(), 0);
-    return;
   }
-  Fill(*stream, static_cast<char>(0xFF), _bytes);
-  const Stream::AttributeType type =
-      static_cast<vIDrawInfoStreamBaseAdaptor*>(stream)->GetDeclaration()[0].type;
-  (type == Stream::eUChar    ? Widen<uint8_t>
-   : type == Stream::eUShort ? Widen<uint16_t>
-                             : Widen<uint32_t>)(_bytes, _indices);
 }
 
 int StrovGeometryWriter::WriteIndices(bool wide) {

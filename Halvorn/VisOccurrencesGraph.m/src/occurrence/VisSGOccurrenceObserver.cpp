@@ -135,14 +135,18 @@ void Observer::ListenToMatrixFeature(bool asynchronous) {
                   {VisSGFeature_Matrix, VisSGFeature_Geometry, VisSGFeature_Attributes});
 }
 
-void Observer::ListenToMaterialFeature() {
-  _AddHandler(new VisSGMaterialHandler(*this, VisSGMaterialHandler::Deferred));
+void Observer::ListenToMaterialFeature(bool asynchronous) {
+  using Handler = VisSGMaterialHandler;
+  _AddHandler(new Handler(*this, asynchronous ? Handler::Deferred : Handler::Immediate));
+  if (!asynchronous) return;
   _AddPostProcess(new VisSGDeferredPostProcess(*this, VisSGPostProcess_Material, VisSGFeature_Material),
                   VisSGFeature_Material);
 }
 
-void Observer::ListenToAttributesFeature() {
-  _AddHandler(new VisSGAttributesHandler(*this, VisSGAttributesHandler::Deferred));
+void Observer::ListenToAttributesFeature(bool asynchronous) {
+  using Handler = VisSGAttributesHandler;
+  _AddHandler(new Handler(*this, asynchronous ? Handler::Deferred : Handler::Immediate));
+  if (!asynchronous) return;
   _AddPostProcess(CreateAsyncAttributesPostProcess(*this), VisSGFeature_Attributes);
 }
 
@@ -341,7 +345,14 @@ VisSGFeatureFlags Observer::GetOccurrenceFeatures(const Node* node, const Flags&
 void Observer::FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& change) {
   const NodesSet* const nodes = GetOccurrencesNodes(rep);
   if (!nodes || change.kind >= VisSGFeature_None) return;
-  const Busy busy(*this);
+  {
+    const Busy busy(*this);
+    UpdateFeatures(rep, change, *nodes);
+  }
+  FlushDeferredTasks();
+}
+
+void Observer::UpdateFeatures(QORRep& rep, const VisSGOccurrenceUpdateData& change, const NodesSet& nodes) {
   if (const auto& handler = _handlers[change.kind]) handler->UpdateFeature(change, rep);
   // A bag that gets or loses an annotation also changes for the ray tracer.
   constexpr uint32_t AnnotationAdded = 1, AnnotationRemoved = 2;
@@ -351,7 +362,7 @@ void Observer::FeatureModified(QORRep& rep, const VisSGOccurrenceUpdateData& cha
     handler->UpdateFeature(change, rep);
   for (const auto& handler : _postProcesses) {
     if (!handler || !_triggers[handler->GetPPShift()].HasFeatureId(change.kind)) continue;
-    for (Node* const node : *nodes) {
+    for (Node* const node : nodes) {
       if (handler->Applicable(*node)) node->SetDirtyUptoRoot(handler->GetPPShift());
     }
   }

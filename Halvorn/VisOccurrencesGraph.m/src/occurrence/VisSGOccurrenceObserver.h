@@ -54,12 +54,13 @@ class QOR_EXPORT VisSGOccurrenceObserver : public VisSGOccurrenceGraphBuilder {
   // Null for the view of another kind of observer.
   static VisSGOccurrenceObserver* GetFromView(const VisSGOccurrenceHook::ObserverView& view);
 
-  // What to keep; before the root is registered. Asynchronous matrices follow at the next UpdatePostProcess,
-  // as attributes, materials and annotations do, and bring the bounding boxes with them.
+  // What to keep; before the root is registered. Asynchronous features follow at the next UpdatePostProcess,
+  // as annotations do. Matrices then bring the bounding boxes with them, and attributes tell where reps are
+  // that the observer leaves to the renders.
   void ListenToAllFeatures();
   void ListenToMatrixFeature(bool asynchronous);
-  void ListenToMaterialFeature();
-  void ListenToAttributesFeature();
+  void ListenToMaterialFeature(bool asynchronous = true);
+  void ListenToAttributesFeature(bool asynchronous = true);
   void ListenToAnnotationFilterFeature();
   void ListenToAnnotationValueFeature();
   void ListenToGeometryFeature();
@@ -149,6 +150,7 @@ class QOR_EXPORT VisSGOccurrenceObserver : public VisSGOccurrenceGraphBuilder {
   void _AddHandler(VisSGOccurrenceFeatureGenericHandler* handler);
   void _AddPostProcess(VisSGPostProcessHandler* handler, VisSGFeatureFlags triggers);
 
+  void UpdateFeatures(QORRep& rep, const VisSGOccurrenceUpdateData& change, const NodesSet& nodes);
   VisSGOccurrenceBag* RegisterRep_Internal(QORRep& rep, Node* father, Flags inherited) override;
   void CreateBranch(QORRep& rep, VisSGOccurrenceBag* father, Flags inherited);
   void CreateSons(VisSGOccurrenceBag& bag, Flags inherited);

@@ -2,6 +2,7 @@
 // drawables: it finds the function that makes one by the name of the class.
 
 #include "base/QORVizStaticCodeExtension.h"
+#include "batching/vImplDrawable_QOR3DBagRep.h"
 #include "drawables/vImplDrawable_Bodies.h"
 #include "drawables/vImplDrawable_GPReps.h"
 #include "drawables/vImplDrawable_LDHReps.h"
@@ -33,7 +34,7 @@
 #define DRAWABLES(Row) \
   Row(QOR3DAxisRep, vImplDrawable_QOR3DAxisRep) \
   Row(QOR3DAxisSystemRep, vImplDrawable_QOR3DAxisSystemRep) \
-  Row(QOR3DBagRep, vExtIDrawable) \
+  Row(QOR3DBagRep, vImplDrawable_QOR3DBagRep) \
   Row(QOR3DCanonicalRep, vImplDrawable_QOR3DCanonicalRep) \
   Row(QOR3DCuboidRep, vImplDrawable_QOR3DCuboidRep) \
   Row(QOR3DCurvedPipeRep, vImplDrawable_QOR3DCurvedPipeRep) \

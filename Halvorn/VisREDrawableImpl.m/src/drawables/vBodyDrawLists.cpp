@@ -53,13 +53,10 @@ QORGraphicAttributeSet GetColorlessLook() {
 }
 
 QORGraphicAttributeSet GetBorderLook() {
-  unsigned red = 0, green = 0, blue = 0;
-  QORGetBorderEdgesRGB(&red, &green, &blue);
   QORGraphicAttributeSet look;
-  look.SetColorRGBA(red, green, blue, 255);
   look.SetType(QORTypeEdge);
   look.SetLineType(0);
-  look.SetThickness(QORGetBorderEdgesThickness());
+  QORBodyLook::TakeBorderLook(look);
   return look;
 }
 

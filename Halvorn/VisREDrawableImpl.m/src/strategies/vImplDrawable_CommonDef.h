@@ -134,16 +134,14 @@ struct TemporaryDrawInfo {
       : pools(pools),
         drawDesc(drawDesc),
         primitivesMap(primitivesMap),
-        assemblyIndices(slotCount, Undeclared),
-        assemblySlotCount(slotCount) {}
+        assemblyIndices(slotCount, Undeclared) {}
 
   bool IsHighCurvatureStepEdgesCountInitialized() const { return highCurvatureStepEdgesCount >= 0; }
 
   vAttributePools& pools;
   vDrawInformation::DrawDesc& drawDesc;
-  std::vector<GPIdxMap>& primitivesMap;   // by the drawable's numbers of its semantics
-  std::vector<uint32_t> assemblyIndices;  // for each of its slots, the assembly that it declared
-  const uint32_t assemblySlotCount;
+  std::vector<GPIdxMap>& primitivesMap;      // by the drawable's numbers of its semantics
+  std::vector<uint32_t> assemblyIndices;     // for each of its slots, the assembly that it declared
   int32_t highCurvatureStepEdgesCount = -1;  // their indices come first among those of smooth edges
 };
 

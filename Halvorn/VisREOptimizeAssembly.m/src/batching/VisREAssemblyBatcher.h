@@ -1,0 +1,80 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "System/QORHolder.h"
+#include "composites/QORCompDrawInformations.h"
+#include "drawinfo/vDrawableData.h"
+#include "drawinfo/vIDrawable.h"
+#include "graph/QORRepWeakRef.h"
+#include "occurrence/IVisSGOccurrenceNotifier.h"
+
+class BatchPlan;
+class VisSGOccurrenceObserver;
+
+// Draws the many small parts below a bag as a few batches. It is what the bag's drawable keeps with the bag,
+// and follows the parts by an observer of its own. A batch can't take up an edit: after the first one, the
+// bag is drawn part by part for good. It may move as a whole.
+class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVisSGOccurrenceNotifier {
+ public:
+  using BatchingParameters = QORCompDrawInformations::BatchingParameters;
+
+  // Null for what can't be merged; the log tells why. Merged parts that occur several times are as many
+  // copies, which not every caller wants.
+  static VisREAssemblyBatcher* CreateAndBatch(QORRep& rep, const BatchingParameters& parameters,
+                                              bool mayCopy = true);
+  // Within their limits.
+  static BatchingParameters Clamp(BatchingParameters parameters);
+  size_t GetSizeInBytes() const override { return sizeof(*this); }
+
+  // False after an edit.
+  bool CheckBatching() const { return !_isDisabled; }
+  unsigned GetBatchCount() const { return static_cast<unsigned>(_matrices.size()); }
+  // One for each batch.
+  const QOR4x4Matrix* GetMatrices() const { return _matrices.data(); }
+  const QOR3DBoundingSphere* GetSpheres() const { return _spheres.data(); }
+  // For the caller, who can have it once. Null when the factory refuses something.
+  vDrawInformation* GetBatchDrawInfo(unsigned batch, vIDrawable::BufferFactory& factory);
+  void EnumerateMaterials(vIDrawable::MaterialEnumerator& enumerator) const;
+
+  // Has all observers look into the bag. Its composite must have the batcher.
+  void Unbatch();
+
+ private:
+  using Observer = VisSGOccurrenceObserver;
+  using Node = VisSGOccurrenceNode;
+  using Flags = VisSGOccurrenceModifiedFlags;
+  struct Occurrence {
+    const Node* node;
+    QOR4x4Matrix placement;  // below the bag
+  };
+
+  VisREAssemblyBatcher(QORRep& rep, const BatchingParameters& parameters);
+  ~VisREAssemblyBatcher() override;
+
+  // Of reps that are drawn where they are, which all their occurrences share.
+  using UnmovedInfos = std::map<const QORRep*, std::shared_ptr<vDrawInformation>>;
+
+  // Both are false when something can't be merged.
+  bool CollectAssemblies(bool mayCopy);
+  bool Collect(const Occurrence& occurrence, UnmovedInfos& unmoved);
+  QOR4x4Matrix GetPlacement(const Node& node) const;
+
+  void* OnOccurrenceCreated(Observer* observer, Node* node, const Flags& flags) override;
+  void OnOccurrenceDeleted(Observer* observer, void* userData) override;
+  void OnOccurrenceModified(Observer* observer, Node* node, const Flags& flags, void* userData) override;
+  void OnResourcesModified(Observer* observer, VisSGFeatureType kind, unsigned begin, unsigned end) override;
+  void RequestUnbatch();
+
+  QORRep_WR _rep;
+  const BatchingParameters _parameters;
+  QORHolder<Observer> _observer;
+  std::vector<Occurrence> _occurrences;
+  std::unique_ptr<BatchPlan> _plan;  // until all batches are built
+  std::vector<QOR4x4Matrix> _matrices;
+  std::vector<QOR3DBoundingSphere> _spheres;
+  unsigned _unbuiltCount = 0;
+  bool _isBatched = false, _hasUnsupported = false, _isUnbatching = false, _isDisabled = false;
+};
