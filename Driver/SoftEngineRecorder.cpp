@@ -5,8 +5,12 @@
 
 #include "SoftEngineBlock.h"
 #include "SoftStreams.h"
+#include "base/QORVizStaticCodeExtension.h"
 #include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vDrawableData.h"
+#include "drawinfo/vIDrawable.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "mesh/QORBodyReplay.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "reps/QOR3DRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -93,11 +97,37 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
   if (rep.IsInvalid()) rep.ComputeBoundingElement(_showSpace);
   _sag = 0;
-  rep.Draw(*this, 0);
+  if (!DrawBatches(node)) rep.Draw(*this, 0);
   QOR3DBoundingSphere sphere = rep.GetBoundingElement();
   if (const QOR4x4Matrix* const frame = GetTopMatrix()) sphere *= *frame;
   _block->sphere += sphere;
   if (_sag != 0) AddLevels(rep, sphere);
+}
+
+bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
+  auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
+  if (!node.IsCullable() || !rep.GetChildren()) return false;
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
+  unsigned count = 0;
+  const QOR4x4Matrix* matrices = nullptr;
+  const QOR3DBoundingSphere* spheres = nullptr;
+  vDrawableData* data = nullptr;
+  if (!drawable ||
+      FAILED(drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByRep, count, matrices, spheres, data)) ||
+      count == 0)
+    return false;
+  DrawInside(node, [&] {
+    for (unsigned i = 0; i < count; ++i) {
+      vDrawInformation* info = nullptr;
+      if (FAILED(drawable->ComputeDrawInfo(rep, i, info))) continue;
+      QORRender* const moved = PushMatrix(const_cast<QOR4x4Matrix&>(matrices[i]));
+      if (!moved) continue;
+      QORBodyReplay(*this, rep, *info).Draw();
+      PopMatrix(moved);
+    }
+  });
+  return true;
 }
 
 void SoftEngineRecorder::AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere) {
@@ -113,7 +143,13 @@ float SoftEngineRecorder::Get3DModelSag(const QOR3DBoundingSphere& sphere) const
 }
 
 int SoftEngineRecorder::DrawCompiledRep(QORRep& rep) {
-  return rep.IsObservable(*_observer);
+  const vDrawableData* const data = rep.GetChildren() ? vImplDrawableUtils::GetRepDrawableData(rep) : nullptr;
+  if (_batchedDepth == 0 && !(data && data->IsCompilable())) return rep.IsObservable(*_observer);
+  return ++_batchedDepth;
+}
+
+void SoftEngineRecorder::EndDrawCompiledRep(QORRep&) {
+  if (_batchedDepth != 0) --_batchedDepth;
 }
 
 void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {

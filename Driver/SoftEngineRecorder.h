@@ -42,18 +42,21 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   using VisSGOccurrenceRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
   float Get3DModelSag(const QOR3DBoundingSphere& sphere) const override;
-  // What no observer follows is left to the frame.
+  // What no observer follows is left to the frame, but for the parts of a batched bag.
   int DrawCompiledRep(QORRep& rep) override;
-  void EndDrawCompiledRep(QORRep&) override {}
+  void EndDrawCompiledRep(QORRep& rep) override;
   void SetVertexAssembly(const vIVertexAssembly* assembly) override;
 
  private:
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
   void DrawUnit(VisSGOccurrenceNode& node);
+  // False for what is no batched bag.
+  bool DrawBatches(VisSGOccurrenceNode& node);
   void AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere);
 
   SoftEngineBlock* _block = nullptr;
   const VisSGOccurrenceObserver* _observer = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
   mutable float _sag = 0;  // that the current unit was asked for
+  int _batchedDepth = 0;   // below a batched bag that is drawn part by part
 };

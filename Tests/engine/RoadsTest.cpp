@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "composites/QORSGCompositeRingOVL.h"
 #include "culling/QORPooledDisplayList.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisClippingFilter.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -60,16 +62,22 @@ QOR4x4Matrix Placement(float x, float y, float mirror = 1) {
   return QOR4x4Matrix(matrix);
 }
 
+// Without a free point, which draw information also shows where edges aren't.
+QORSurfacicRep* MakeColoredBody(uint32_t color) {
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint16_t>(false));
+  const int offsets[] = {0, 3, 21};
+  body->AddGeomFace(face, QORAllocateAttributes(FaceLook(color)));
+  body->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, offsets, 3));
+  body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, 1), nullptr);
+  body->SetGeomEdgesAttribut(LineLook(0xFFFFFFFF));
+  body->SetGeomEltAttribut(QORWireEdge, 0, LineLook(0xFFFF00FF));
+  return body;
+}
+
 // Every class of rep that an observer takes as a leaf.
 struct Parts {
   Parts() {
-    QOR3DFaceGP* const face = MakeFaceGP(MakeBoxFace<uint16_t>(false));
-    const int offsets[] = {0, 3, 21};
-    surfacic->AddGeomFace(face, QORAllocateAttributes(FaceLook(0x40C040FF)));
-    surfacic->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, offsets, 3));
-    surfacic->AddGeomElt(QORWireEdge, new QOR3DLineGP(Corners, 2, 1, 1), nullptr);
-    surfacic->SetGeomEdgesAttribut(LineLook(0xFFFFFFFF));
-    surfacic->SetGeomEltAttribut(QORWireEdge, 0, LineLook(0xFFFF00FF));
     proxy->BuildFrom(surfacic, 1);
     proxy->SetBoundingElement(surfacic->GetBoundingElement());
     custom->AddGP(new QOR3DLineGP(Corners, 4, QORCopyPoints, QORLineOpen), LineLook(0xFFFF00FF));
@@ -84,7 +92,7 @@ struct Parts {
   }
   std::vector<QOR3DRep*> GetAll() const { return {surfacic, proxy, custom, tube, cuboid, cylinder}; }
 
-  QORSurfacicRep* surfacic = QORSurfacicRep::CreateRep();
+  QORSurfacicRep* surfacic = MakeColoredBody(0x40C040FF);
   QORVizSurfacicRepProxy* proxy = QORVizSurfacicRepProxy::CreateRep();
   QOR3DCustomRep* custom = MakeRep(MakeFaceGP(MakeBoxFace<uint16_t>(false)), FaceLook(0x3080FFFF));
   QOR3DRep* tube = QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 1, 1}, 1, nullptr);
@@ -135,15 +143,54 @@ TEST(Roads, ShowTheSamePicture) {
   ExpectAllRoadsAgree(scene.stage, "wire");
 }
 
+// Bodies in bags that place them, of which one imposes its colour.
+TEST(Roads, BatchesShowTheSamePictureInFewerDraws) {
+  Stage stage;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  std::vector<QORSurfacicRep*> bodies;
+  std::vector<QOR3DBagRep*> bags;
+  for (int i = 0; i < 12; ++i) {
+    QORSurfacicRep* const body = bodies.emplace_back(MakeColoredBody(i % 2 ? 0x40C040FF : 0x4080FFFF));
+    bag->AddChild(*bags.emplace_back(
+        MakeBag(Placement(-1.5f + 0.9f * float(i % 4), 0.7f - 0.8f * float(i / 4)), body)));
+  }
+  bags[5]->SetInheritanceMode(QORInheritColor);
+  bags[5]->SetGraphicAttributeSet(FaceLook(0xC040C0FF));
+  QORSGGetRenderRing(bag, true)->AddComposite(
+      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  stage.Add(bag);
+  const auto countDraws = [&] {
+    vDrawInformation* const info = vImplDrawableUtils::GetRepDrawInformation(*bag, 0);
+    int draws = 0;
+    if (info) vImplDrawableUtils::ForEachDraw(*info, QORViewFaces, 0, [&](auto&, auto&) { ++draws; });
+    return draws;
+  };
+  QORSupport& support = stage.GetSupport();
+  support.SetViewMode(QORViewEdges, 0);
+  ExpectAllRoadsAgree(stage, "shaded");
+  EXPECT_GT(countDraws(), 0);
+  EXPECT_LE(countDraws(), 5) << "faces and wires by colour";
+  support.SetViewMode(QORViewEdges, 1);
+  ExpectAllRoadsAgree(stage, "edges");
+  support.SetViewMode(QORViewFaces, 0);
+  ExpectAllRoadsAgree(stage, "wire");
+  support.SetViewMode(QORViewFaces, 1);
+  bag->SetMatrix(Placement(0.2f, 0.1f, 2));
+  ExpectAllRoadsAgree(stage, "moved as a whole");
+  EXPECT_GT(countDraws(), 0);
+  bodies[2]->SetGeomFaceAttribut(0, FaceLook(0xFF0000FF));
+  ExpectAllRoadsAgree(stage, "edited");
+  EXPECT_EQ(countDraws(), 0) << "it is drawn part by part";
+}
+
 // By a culling pass of its own.
 bool AreListsFilled(Stage& stage) {
   list<QORViewpoint> viewpoints;
   viewpoints.AppendItem(&stage.GetViewpoint());
   stage.GetSupport().Culling(viewpoints);
-  const bool areFilled =
-      std::ranges::any_of(stage.GetViewpoint().GetFilledDisplayList(), [](const QORPooledDisplayList* lists) {
-        return lists->ContainsGeometry(QORVizVolumes) != 0;
-      });
+  const bool areFilled = std::ranges::any_of(
+      stage.GetViewpoint().GetFilledDisplayList(),
+      [](const QORPooledDisplayList* lists) { return lists->ContainsGeometry(QORVizVolumes) != 0; });
   stage.GetViewpoint().ResetFilledDisplayList();
   return areFilled;
 }

@@ -49,7 +49,9 @@ class QOR_EXPORT vDrawInformation {
   // Draws.
   const DrawDesc& GetDrawDesc() const { return _drawDesc; }
   const std::vector<uint32_t>& GetDrawDescPool() const { return _drawDesc.GetDrawDescPool(); }
-  std::pair<float, float> GetLevelRange(float value) const { return _drawDesc.GetLevelRange(value); }
+  std::pair<float, float> GetLevelRange(float value) const {
+    return _lodMode == SizeClasses ? DrawDesc().GetLevelRange(value) : _drawDesc.GetLevelRange(value);
+  }
   LODListHeader* AddDraws(ViewModeKey key, unsigned lodCount, const unsigned* drawCounts) {
     return _drawDesc.AddDraws(key, lodCount, drawCounts);
   }

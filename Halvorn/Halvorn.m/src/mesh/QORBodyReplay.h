@@ -1,12 +1,14 @@
 #pragma once
 
+#include "System/QORExport.h"
+
 class QOR3DRep;
 class QORRender;
 class vDrawInformation;
 
 // Hands a render the draw information of a modelled body in place of its primitives, whichever class of rep
 // holds them.
-class QORBodyReplay {
+class QOR_EXPORT QORBodyReplay {
  public:
   // Whether the render records draw information, and the driver draws it.
   static bool IsWanted(QORRender& render);
