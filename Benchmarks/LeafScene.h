@@ -23,7 +23,8 @@ struct LeafScene {
     return rep;
   }
 
-  explicit LeafScene(int leaves) : root(QOR3DBagRep::CreateRep()) {
+  // All are one rep when it is given.
+  explicit LeafScene(int leaves, QOR3DRep* shared = nullptr) : root(QOR3DBagRep::CreateRep()) {
     constexpr int GroupSide = 10;
     while (side * side < leaves) side += GroupSide;
     const int groupsInARow = side / GroupSide;
@@ -37,7 +38,7 @@ struct LeafScene {
       const int column = block % groupsInARow * GroupSide + inBlock % GroupSide;
       const int row = block / groupsInARow * GroupSide + inBlock / GroupSide;
       QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
-      place->AddChild(*MakeLeaf());
+      place->AddChild(shared ? *shared : *MakeLeaf());
       place->SetMatrix(
           QOR4x4Matrix(QORMathVectorf(2 * static_cast<float>(column), 2 * static_cast<float>(row), 0)));
       group->AddChildren(*place);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "SoftEdgeIndices.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftView.h"
@@ -33,20 +34,6 @@ void Fetch(const void* value) {
   __builtin_prefetch(value);
   __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(value) + CacheLine));
 }
-
-// Indices of an edge, as vertex numbers.
-struct EdgeIndices {
-  const void* indices;
-  unsigned type;
-  bool packed;
-
-  size_t operator()(int i) const {
-    const size_t stored = type == 0   ? static_cast<const uint8_t*>(indices)[i]
-                          : type == 1 ? static_cast<const uint16_t*>(indices)[i]
-                                      : static_cast<const uint32_t*>(indices)[i];
-    return packed ? stored : stored / 3;
-  }
-};
 
 }  // namespace
 
@@ -519,23 +506,18 @@ void SoftDrawRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
 void SoftDrawRender::DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer) {
   Prepare();
   if (_geometry.IsHidden(buffer, true) || edge.IsSeam()) return;
-  const void* indices;
-  unsigned count, type;
-  edge.GetReadOnly(indices, count, type, 0);
-  _geometry.DrawLine(buffer, static_cast<int>(count), EdgeIndices{indices, type, edge.IsPacked() != 0});
+  const SoftEdgeIndices indices(edge);
+  _geometry.DrawLine(buffer, indices.count, indices);
 }
 
 void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
   float* points;
-  void* indices;
-  unsigned pointCount, count, type;
-  unsigned char packed;
+  unsigned pointCount;
   gp.GetVertices(points, pointCount);
-  gp.GetIndices(indices, count, packed, type);
-  if (!points || !indices) return;
+  const SoftEdgeIndices indices(gp);
+  if (!points || indices.count == 0) return;
   Prepare();
-  _geometry.DrawLine(points, pointCount, static_cast<int>(count), gp.GetLineType(),
-                     EdgeIndices{indices, type, packed != 0});
+  _geometry.DrawLine(points, pointCount, indices.count, gp.GetLineType(), indices);
 }
 
 void SoftDrawRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {

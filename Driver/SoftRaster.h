@@ -122,6 +122,12 @@ class SoftRaster {
   // True only when nothing can be drawn in this area between these depths.
   bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
 
+  // Whether a pixel within the clip would be drawn at this depth.
+  bool IsSeen(int x, int y, float z) const {
+    return x >= _clip.left && x < _clip.right && y >= _clip.top && y < _clip.bottom &&
+           Passes(static_cast<size_t>(y) * _width + x, z, 0);
+  }
+
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint);
   // Includes both ends; without length there is nothing.

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "System/QORClassNames.h"
+
 // Meta-classes serve until the last destructor ran: neither they nor this table are ever destroyed.
 struct QORMetaClassRegistry {
   std::mutex mutex;  // innermost: a class asks for its base before it comes here
@@ -57,6 +59,12 @@ QORMetaClass::QORMetaClass(const char* name, int kind, QORMetaClass* base, const
   m_line = new const QORMetaClass*[m_depth + 1];
   const QORMetaClass* ancestor = this;
   for (uint32_t depth = m_depth + 1; depth-- > 0; ancestor = ancestor->m_base) m_line[depth] = ancestor;
+}
+
+bool QORIsClassKnown(const char* name) {
+  QORMetaClassRegistry& registry = QORMetaClassRegistry::Get();
+  const std::lock_guard lock(registry.mutex);
+  return registry.classes.contains(name);
 }
 
 int QORMetaClass::IsAKindOf(const char* className) const {

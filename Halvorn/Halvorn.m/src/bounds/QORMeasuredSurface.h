@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "System/QORExport.h"
 #include "bounds/QORExtent.h"
 #include "mesh/QORViz3DFace.h"
 
@@ -13,7 +14,7 @@ class QOR4x4Matrix;
 
 // The surface of any kind of primitive, as the renders that measure read it. Faces are read in place and not
 // rewritten, so several threads may measure one scene. Indices that name no vertex are passed over.
-class QORMeasuredSurface {
+class QOR_EXPORT QORMeasuredSurface {
  public:
   // Either may be null.
   QORMeasuredSurface(const QORViz3DFace* face, const QORVizVertexBuffer* buffer);

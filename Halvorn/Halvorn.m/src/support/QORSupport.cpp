@@ -22,6 +22,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "primitives/QORCharacterFont.h"
 #include "settings/QORVisualizationSettings.h"
+#include "silhouettes/QORHLRFrame.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 #include "support/QORColorMap.h"
 #include "support/l_QORSupport.h"
@@ -182,7 +183,11 @@ void QORSupport::_PerformDraw(QORViewpoint*, short, short forceSprites) {
   for (QORViewpoint* const viewpoint : _viewpoints) {
     if (QORViewpoint* const clone = viewpoint->FullClone()) clones.AppendItem(clone);
   }
-  CullClones(clones);
+  QORHLRFrame hiddenLines(*this);
+  if (!_seeThruMode && ViewMode(QORViewHiddenLines))
+    hiddenLines.Cull(clones);
+  else
+    CullClones(clones);
   DrawClones(clones);
   ResetDL(clones);
   VisResourceManager::GetInstance()->Clean();

@@ -1,0 +1,337 @@
+#include "SoftHiddenLines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include "SoftEdgeIndices.h"
+#include "SoftView.h"
+#include "bounds/QORMeasuredSurface.h"
+#include "filters/QORVisFilter.h"
+#include "graph/QORRep.h"
+#include "graph/QORSupportTypes.h"
+#include "mesh/QORViz3DLine.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DPlanarFaceGP.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "support/QORFallbackSupport.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+// Pixels of the depth picture for one of the other, as long as it doesn't get too large.
+constexpr float Fineness = 2;
+constexpr float MostPixels = 1 << 25;
+// What is shorter than this is the work of rounding, unless the line itself is.
+constexpr double ShortestPiece = 1.5 * Fineness;
+constexpr double SmallestW = 1e-12;
+
+SoftRaster MakeRaster(const QOR3DViewpoint& viewpoint, float width, float height) {
+  int x, y, viewWidth, viewHeight;
+  viewpoint.GetGLViewport(x, y, viewWidth, viewHeight);
+  if (viewWidth > 0 && viewHeight > 0) {
+    width = static_cast<float>(viewWidth);
+    height = static_cast<float>(viewHeight);
+  }
+  const float fineness = std::min(Fineness, std::sqrt(MostPixels / std::max(width * height, 1.0f)));
+  return SoftRaster(static_cast<int>(width * fineness), static_cast<int>(height * fineness));
+}
+
+}  // namespace
+
+SoftHiddenLines::SoftHiddenLines(QOR3DViewpoint& viewpoint, float width, float height, float pixelRatio)
+    : QORRepRender(QORFallbackSupport::GetInstance()),
+      _raster(MakeRaster(viewpoint, width, height)),
+      _viewedFrom(viewpoint) {
+  const SoftRaster::Rectangle whole{0, 0, _raster.GetWidth(), _raster.GetHeight()};
+  const SoftView view(viewpoint, whole, {width, height, GetMMInSupportUnit(), pixelRatio});
+  _geometry.SetView(view.toEye, view.toClip, view.area);
+  _geometry.SetLit(false);
+  _cuts.BeginView(view);
+  _raster.SetFaceOffset(1);
+  SetWidthAndHeight(width, height);
+  BeginDraw(viewpoint);
+}
+
+SoftHiddenLines::~SoftHiddenLines() {
+  SetVolumes({});
+  EndDraw(_viewedFrom);
+}
+
+int SoftHiddenLines::IsAKindOf(const char* className) const {
+  return std::string_view(className) == "QORHardHLRCullingRender" || QORRepRender::IsAKindOf(className);
+}
+
+// Cuts.
+
+void SoftHiddenLines::SetVolumes(Volumes volumes) {
+  if (std::ranges::equal(volumes, _volumes)) return;
+  while (!_volumeFilters.empty()) {
+    PopFilter(_volumeFilters.back().get());
+    _volumeFilters.pop_back();
+  }
+  _volumes.assign(volumes.begin(), volumes.end());
+  for (const auto& volume : _volumes) {
+    QORVisFilter* filter = nullptr;
+    QOR3DBoundingSphere sphere;
+    if (FAILED(volume->ComputeEquivalentFilter(filter, sphere)) || !filter) continue;
+    _volumeFilters.emplace_back(filter);
+    PushFilter(filter);
+  }
+}
+
+void SoftHiddenLines::AddClippingPlanes(float* planes) {
+  VisClipPlaneDesc all = _planes.empty() ? VisClipPlaneDesc{} : _planes.back();
+  QORVisFilter::MergeClippingPlanes(&all, reinterpret_cast<const VisClipPlaneDesc*>(planes));
+  _planes.push_back(all);
+  _cuts.SetPlanes(all, SoftMatrix());
+}
+
+void SoftHiddenLines::RemoveClippingPlanes(float*) {
+  _planes.pop_back();
+  _cuts.SetPlanes(_planes.empty() ? VisClipPlaneDesc{} : _planes.back(), SoftMatrix());
+}
+
+void SoftHiddenLines::DrawScissor(float* polygons, const QORGraphicAttributeSet&) {
+  const QOR4x4Matrix* const top = GetTopMatrix();
+  _cuts.PushPolygons(polygons, top ? SoftMatrix(*top) : SoftMatrix());
+}
+
+// Reps.
+
+void SoftHiddenLines::Read(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes, int viewMode) {
+  SetVolumes(volumes);
+  _hasRead = false;
+  _position = position;
+  _geometry.SetModel(SoftMatrix(position));
+  _viewMode = viewMode;
+  constexpr int Inside = 1;  // the culling pass has seen it
+  PushMatrix(_position);
+  rep.DrawShading(*this, Inside);
+  PopMatrix(this);
+}
+
+void SoftHiddenLines::AddFaces(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes) {
+  _followsLines = false;
+  Read(rep, position, volumes, QORViewFaces);
+}
+
+std::vector<SoftHiddenLines::Piece>& SoftHiddenLines::FindLines(QORRep& rep, const QOR4x4Matrix& position,
+                                                                Volumes volumes) {
+  _followsLines = true;
+  _pieces.clear();
+  Read(rep, position, volumes, QORViewFaces | QORViewEdges);
+  return _pieces;
+}
+
+// Faces.
+
+void SoftHiddenLines::AddFace(const QORVizVertexBuffer* buffer, const QORViz3DFace* face) {
+  _hasRead = true;
+  QORViz3DFaceView view;
+  if (_followsLines || !buffer || !face || _geometry.IsHidden(*buffer, false) || !face->GetView(view)) return;
+  _geometry.DrawFace(*buffer, view);
+}
+
+void SoftHiddenLines::Draw3DFace(QOR3DFaceGP& gp) {
+  int isOwned = 0;
+  QORVizPrimitive* const face = gp.GetVizPrimitive(isOwned);
+  AddFace(gp.GetVertexBuffer(), static_cast<const QORViz3DFace*>(face));
+  if (isOwned) face->Release();
+}
+
+void SoftHiddenLines::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
+  Draw3DFace(gp);
+}
+
+void SoftHiddenLines::DrawQORViz3DFace(QORViz3DFace* face) {
+  AddFace(face->HasVertexBuffer() ? face->GetVertexBuffer() : GetCurrentVertexBuffer(), face);
+}
+
+void SoftHiddenLines::AddTube(auto& gp) {
+  _hasRead = true;
+  if (_followsLines) return;
+  QORMeasuredSurface(gp).ForEachTriangle(
+      [this](const float* a, const float* b, const float* c) { _geometry.DrawTriangle(a, b, c); });
+}
+
+void SoftHiddenLines::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
+  AddTube(gp);
+}
+void SoftHiddenLines::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
+  AddTube(gp);
+}
+
+// Lines.
+
+void SoftHiddenLines::Draw3DEdge(QOR3DEdgeGP& gp) {
+  int isOwned = 0;
+  QORViz3DEdge* const edge = gp.GetVizPrimitive(isOwned);
+  if (!edge) return;
+  FollowEdge(*edge, gp.GetVertexBuffer());
+  if (isOwned) edge->Release();
+}
+
+void SoftHiddenLines::DrawQORViz3DEdge(QORViz3DEdge* edge) {
+  FollowEdge(*edge, GetCurrentVertexBuffer());
+}
+
+void SoftHiddenLines::FollowEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer) {
+  _hasRead = true;
+  if (!_followsLines || !buffer || edge.IsSeam() || _geometry.IsHidden(*buffer, true)) return;
+  const SoftEdgeIndices indices(edge);
+  const float* const points = buffer->GetVerticesReadOnly();
+  const size_t pointCount = points ? buffer->GetNumberOfVertices() : 0;
+  Follow(indices.count, QORLineOpen, [&](int i) {
+    const size_t vertex = indices(i);
+    return vertex < pointCount ? points + 3 * vertex : nullptr;
+  });
+}
+
+void SoftHiddenLines::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
+  float* points;
+  unsigned pointCount;
+  gp.GetVertices(points, pointCount);
+  const SoftEdgeIndices indices(gp);
+  Follow(points ? indices.count : 0, gp.GetLineType(), [&](int i) {
+    const size_t vertex = indices(i);
+    return vertex < pointCount ? points + 3 * vertex : nullptr;
+  });
+}
+
+void SoftHiddenLines::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
+  Draw3DIndexedLine(gp);
+}
+
+void SoftHiddenLines::DrawQORViz3DLine(QORViz3DLine* line) {
+  const float* points;
+  unsigned count, kind;
+  line->GetReadOnly(&points, &count, &kind);
+  ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(kind), TessNone);
+}
+
+void SoftHiddenLines::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) {
+  Follow(points ? count : 0, kind, [points](int i) { return points + 3 * i; });
+}
+
+// Indices may name no vertex; the line is broken there.
+template <class GetPoint>
+void SoftHiddenLines::Follow(int count, int kind, GetPoint getPoint) {
+  _hasRead = true;
+  if (!_followsLines || count < 2) return;
+  _isWhole = true;
+  const bool isClosed = kind >= QORLineClosed;
+  const float* before = nullptr;
+  Vertex a;
+  for (int i = 0; i < count + isClosed; ++i) {
+    const float* const point = getPoint(i == count ? 0 : i);
+    const Vertex b = point ? Project(point) : Vertex();
+    const bool isSegment = before && point && (kind != QORLineSegments || i % 2 != 0);
+    if (isSegment)
+      Follow(a, b);
+    else
+      EndPiece();
+    before = point;
+    a = b;
+  }
+  EndPiece();
+}
+
+SoftHiddenLines::Vertex SoftHiddenLines::Project(const float* point) const {
+  Vertex vertex;
+  _geometry.GetModelToPicture().Map(point, vertex.picture);
+  vertex.point = _position * QORMathPoint(point);
+  return vertex;
+}
+
+// Leaves what lies in the view and on the kept side of the planes.
+bool SoftHiddenLines::Clip(const Vertex& a, const Vertex& b, double& from, double& to) const {
+  from = 0, to = 1;
+  const auto keep = [&](auto getHeight) {
+    const double start = getHeight(a), end = getHeight(b);
+    if (!(start >= 0 || end >= 0)) return false;
+    if (start < 0) from = std::max(from, start / (start - end));
+    if (end < 0) to = std::min(to, start / (start - end));
+    return from < to;
+  };
+  const double width = _raster.GetWidth(), height = _raster.GetHeight();
+  if (!keep([](const Vertex& v) { return v.picture[3] - SmallestW; }) ||
+      !keep([](const Vertex& v) { return v.picture[2]; }) ||
+      !keep([](const Vertex& v) { return v.picture[3] - v.picture[2]; }) ||
+      !keep([](const Vertex& v) { return v.picture[0]; }) ||
+      !keep([](const Vertex& v) { return v.picture[1]; }) ||
+      !keep([=](const Vertex& v) { return width * v.picture[3] - v.picture[0]; }) ||
+      !keep([=](const Vertex& v) { return height * v.picture[3] - v.picture[1]; }))
+    return false;
+  for (int i = 0; !_planes.empty() && i < _planes.back().count; ++i) {
+    const QORMathPoint origin(_planes.back().points[i]);
+    const QORMathVector normal(_planes.back().normals[i]);
+    if (!keep([&](const Vertex& v) { return (v.point - origin) * normal; })) return false;
+  }
+  return true;
+}
+
+void SoftHiddenLines::Follow(const Vertex& a, const Vertex& b) {
+  double from, to;
+  if (!Clip(a, b, from, to)) {
+    _isWhole = false;
+    return EndPiece();
+  }
+  if (from > 0) {
+    _isWhole = false;
+    EndPiece();
+  }
+  double start[4], end[4];  // the last one is w, the others are divided by it
+  for (int i = 3; i >= 0; --i) {
+    const double step = b.picture[i] - a.picture[i];
+    start[i] = a.picture[i] + step * from;
+    end[i] = a.picture[i] + step * to;
+    if (i < 3) start[i] /= start[3], end[i] /= end[3];
+  }
+  const double length = std::max(std::abs(end[0] - start[0]), std::abs(end[1] - start[1]));
+  const int steps = std::max(1, static_cast<int>(std::ceil(length)));
+  const auto isSeen = [&](int step) {
+    const double part = (step + 0.5) / steps;
+    const auto at = [&](int i) { return start[i] + (end[i] - start[i]) * part; };
+    return _raster.IsSeen(static_cast<int>(at(0)), static_cast<int>(at(1)), static_cast<float>(at(2)));
+  };
+  // Places in the picture are not those on the line, where it recedes.
+  const auto getPoint = [&](int step) {
+    const double part = static_cast<double>(step) / steps;
+    const double onLine = part * start[3] / (end[3] + (start[3] - end[3]) * part);
+    return a.point + (b.point - a.point) * (from + (to - from) * onLine);
+  };
+  for (int i = 0; i < steps; ++i) {
+    // A single pixel makes no gap.
+    const bool seen = isSeen(i) || (!_piece.empty() && i + 1 < steps && isSeen(i + 1));
+    if (seen) {
+      if (_piece.empty()) Extend(getPoint(i));
+      _pieceLength += length / steps;
+    } else {
+      _isWhole = false;
+      if (!_piece.empty()) {
+        if (i != 0) Extend(getPoint(i));
+        EndPiece();
+      }
+    }
+  }
+  if (!_piece.empty()) Extend(getPoint(steps));
+  if (to < 1) {
+    _isWhole = false;
+    EndPiece();
+  }
+}
+
+void SoftHiddenLines::Extend(const QORMathPoint& point) {
+  for (int axis = 0; axis < 3; ++axis) _piece.push_back(static_cast<float>(point[axis]));
+}
+
+void SoftHiddenLines::EndPiece() {
+  if (_piece.size() > 3 && (_isWhole || _pieceLength >= ShortestPiece))
+    _pieces.emplace_back(GetCurrentAttribute(), std::move(_piece));
+  _piece.clear();
+  _pieceLength = 0;
+}

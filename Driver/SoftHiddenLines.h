@@ -1,0 +1,90 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "SoftCuts.h"
+#include "filters/QORVisHLRClippingVolume.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "render/QORRepRender.h"
+
+// Finds which pieces of the lines of reps can be seen. All faces come first, into a depth picture twice as
+// fine as the one that the lines are for; then the lines are followed over it, pixel by pixel. Reps of any
+// class draw themselves into this render, and each primitive is read as a surface or as a line.
+class SoftHiddenLines : public QORRepRender {
+ public:
+  using Volumes = std::span<const QORHandler<QORVisHLRClippingVolume>>;
+  struct Piece {
+    QORGraphicAttributeSet look;
+    std::vector<float> points;  // in the frame of the viewpoint
+  };
+
+  // The size of the picture in pixels, of which the viewpoint may fill a part.
+  SoftHiddenLines(QOR3DViewpoint& viewpoint, float width, float height, float pixelRatio);
+  ~SoftHiddenLines() override;
+
+  void AddFaces(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes);
+  // They are gone with the next call.
+  std::vector<Piece>& FindLines(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes);
+  // Whether the last rep had anything that could be read.
+  bool HasRead() const { return _hasRead; }
+
+  // What the filters that stand for volumes tell.
+  void AddClippingPlanes(float* planes) override;
+  void RemoveClippingPlanes(float* planes) override;
+  void DrawScissor(float* polygons, const QORGraphicAttributeSet& attributes) override;
+  void EndDrawScissor() override { _cuts.PopPolygons(); }
+  using QORRepRender::IsToSmall;
+  int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
+  // Inner smooth edges show themselves only where hidden lines are removed.
+  using QORRepRender::IsAKindOf;
+  int IsAKindOf(const char* className) const override;
+
+  void Draw3DFace(QOR3DFaceGP& gp) override;
+  void Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) override;
+  void DrawQORViz3DFace(QORViz3DFace* face) override;
+  void Draw3DCylinder(QOR3DCylinderGP& gp, int facing) override;
+  void Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) override;
+  void Draw3DEdge(QOR3DEdgeGP& gp) override;
+  void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
+  void Draw3DIndexedLine(QOR3DIndexedLineGP& gp) override;
+  void Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) override;
+  void DrawQORViz3DLine(QORViz3DLine* line) override;
+  void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
+
+ private:
+  // A vertex in pixels, before the division by w, and in the frame of the viewpoint.
+  struct Vertex {
+    double picture[4];
+    QORMathPoint point;
+  };
+
+  void SetVolumes(Volumes volumes);
+  void Read(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes, int viewMode);
+  void AddFace(const QORVizVertexBuffer* buffer, const QORViz3DFace* face);
+  void AddTube(auto& gp);
+  void FollowEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer);
+  template <class GetPoint>
+  void Follow(int count, int kind, GetPoint getPoint);
+  Vertex Project(const float* point) const;
+  bool Clip(const Vertex& a, const Vertex& b, double& from, double& to) const;
+  void Follow(const Vertex& a, const Vertex& b);
+  void Extend(const QORMathPoint& point);
+  void EndPiece();
+
+  SoftRaster _raster;
+  SoftGeometry _geometry{_raster};
+  SoftCuts _cuts{_raster, _geometry};
+  QOR3DViewpoint& _viewedFrom;
+  std::vector<QORHandler<QORVisHLRClippingVolume>> _volumes;
+  std::vector<QORHolder<QORVisFilter>> _volumeFilters;
+  std::vector<VisClipPlaneDesc> _planes;  // each set with those around it
+
+  bool _followsLines = false;
+  bool _hasRead = false;
+  QOR4x4Matrix _position;
+  std::vector<Piece> _pieces;
+  std::vector<float> _piece;  // the one at hand; empty while the line is hidden
+  double _pieceLength = 0;    // in pixels of the depth picture
+  bool _isWhole = false;      // nothing of the line was hidden yet
+};

@@ -1,0 +1,397 @@
+#include <cmath>
+#include <embree3/rtcore.h>
+#include <gtest/gtest.h>
+#include <map>
+#include <memory>
+#include <optional>
+#include <random>
+
+#include "base/QORVizBaseCodeExtensionID.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisPolygonalScissorFilter.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRepWithToleranceScale.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
+#include "shapes/QOR3DCuboidRep.h"
+#include "silhouettes/QORHLRCullingRender.h"
+#include "silhouettes/QORHLROutputMaker.h"
+#include "silhouettes/QORHLRPlaneView.h"
+#include "support/Stage.h"
+
+namespace {
+
+using Line = std::vector<QORMathPoint>;
+
+// Notes the lines that a computation finds.
+class Collector : public QORHLROutputMaker {
+ public:
+  std::vector<Line> lines;
+  std::vector<QORGraphicAttributeSet> looks;
+  std::vector<int> unread;
+
+  void CreateOutputVectors(int, int count, float* points, const QORGraphicAttributeSet& look, int,
+                           TessFlag) override {
+    lines.emplace_back();
+    looks.push_back(look);
+    for (int i = 0; i < count; ++i) lines.back().emplace_back(points + 3 * i);
+  }
+  void CreateOutput2DVectors(int, int, float*, const QORGraphicAttributeSet&, QORMathPlane, int,
+                             TessFlag) override {}
+  void CreateOutputNurbs(int, int, float*, int, float*, int, float, float, float*, unsigned char*, int,
+                         QORMathPlane, const QORGraphicAttributeSet&) override {}
+  void AddNonHandledRep(QOR3DRep*, const QOR4x4Matrix*) override {}
+  void AddNonHandledRep(int index) override { unread.push_back(index); }
+  void StartNewResult() override {}
+  void StopCurrentResult() override {}
+  void ActivateFilterOnCurrentResult(QORVisFilter*) override {}
+};
+
+// Records what the stage shows.
+void Record(Stage& stage, QORHLRCullingRender& render) {
+  list<QORViewpoint> viewpoints;
+  viewpoints.AppendItem(&stage.GetViewpoint());
+  render.Draw(viewpoints, 0, 0);
+  stage.GetViewpoint().ResetFilledDisplayList();
+}
+
+Collector FindLines(Stage& stage) {
+  Collector found;
+  const std::unique_ptr<QORHLRPlaneView> view(
+      QORProtocolHLRPlaneView::FindPlaneView(stage.GetViewpoint().GetRepList()));
+  if (!view) return found;
+  QORHLRCullingRender render(stage.GetSupport());
+  Record(stage, render);
+  view->SetPictureSize(Stage::Width, Stage::Height, 1);
+  view->SetViewPoint(&stage.GetViewpoint());
+  view->SetDisplayList(render.GetHLRDisplayList());
+  view->SetOutputMaker(&found);
+  view->ComputeHLR();
+  return found;
+}
+
+double GetLength(const Line& line) {
+  double length = 0;
+  for (size_t i = 1; i < line.size(); ++i) length += line[i].DistanceTo(line[i - 1]);
+  return length;
+}
+
+double GetLength(const std::vector<Line>& lines) {
+  double length = 0;
+  for (const Line& line : lines) length += GetLength(line);
+  return length;
+}
+
+QOR4x4Matrix Turn(double x, double y, double z, const QORMathVectorf& shift = {}) {
+  return QOR4x4Matrix(QORMathVectorf(static_cast<float>(x), 0, 0), QORMathPointf()) *
+         QOR4x4Matrix(QORMathVectorf(0, static_cast<float>(y), 0), QORMathPointf()) *
+         QOR4x4Matrix(QORMathVectorf(0, 0, static_cast<float>(z)), QORMathPointf()) * QOR4x4Matrix(shift);
+}
+
+QOR4x4Matrix Scale(double x, double y, double z) {
+  return QOR4x4Matrix(QORMathVector(x, 0, 0), QORMathVector(0, y, 0), QORMathVector(0, 0, z),
+                      QORMathVector());
+}
+
+// From -1 to 1, as the next one.
+QOR3DRep* MakeCuboid() {
+  return QOR3DCuboidRep::CreateRep(QOR3DCuboidRep::AllSides | QOR3DCuboidRep::AllEdges);
+}
+
+// A cube as a face with lines for its edges.
+QOR3DRep* MakeCubeOfPrimitives() {
+  std::vector<float> corners;
+  for (int corner = 0; corner < 8; ++corner) {
+    for (int axis = 0; axis < 3; ++axis) corners.push_back(corner >> axis & 1 ? 1.0f : -1.0f);
+  }
+  const int strips[] = {0, 3, 6, 9, 18, 21, 12, 15, 0, 3, 6, 18, 0, 12, 3, 9, 15, 21}, lengths[] = {10, 4, 4};
+  QOR3DCustomRep* const rep =
+      MakeRep(new QOR3DFaceGP(corners.data(), 24, nullptr, 0, nullptr, 0, strips, 3, lengths, nullptr, 0,
+                              nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+              FaceLook(0x808080FF));
+  for (int corner = 0; corner < 8; ++corner) {
+    for (int axis = 0; axis < 3; ++axis) {
+      const int other = corner | 1 << axis;
+      if (other == corner) continue;
+      std::vector<float> ends(&corners[3 * corner], &corners[3 * corner] + 3);
+      ends.insert(ends.end(), &corners[3 * other], &corners[3 * other] + 3);
+      rep->AddGP(new QOR3DLineGP(ends.data(), 2, QORCopyPoints, QORLineSegments), LineLook(0xFFFFFFFF));
+    }
+  }
+  return rep;
+}
+
+TEST(HiddenLines, ACubeShowsTheEdgesOfItsNearSides) {
+  const std::pair<const char*, QOR3DRep* (*)()> cubes[] = {
+      {"primitives", MakeCubeOfPrimitives},
+      {"cuboid", MakeCuboid},
+  };
+  for (const auto& [name, make] : cubes) {
+    for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+      SCOPED_TRACE(name);
+      Stage corner(projection), front(projection);
+      corner.Add(MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2), make()));
+      const Collector seen = FindLines(corner);
+      EXPECT_EQ(seen.lines.size(), 9u);
+      EXPECT_NEAR(GetLength(seen.lines), 9, 1e-4);
+      if (projection == QORProjectionParallel) continue;  // there the far edges lie under the near ones
+      front.Add(make());
+      EXPECT_EQ(FindLines(front).lines.size(), 4u);
+    }
+  }
+}
+
+// Rays towards the eye.
+class Rays {
+ public:
+  explicit Rays(const std::vector<QORMathPoint>& triangles) : _device(rtcNewDevice(nullptr)) {
+    _scene = rtcNewScene(_device);
+    const RTCGeometry mesh = rtcNewGeometry(_device, RTC_GEOMETRY_TYPE_TRIANGLE);
+    const unsigned count = static_cast<unsigned>(triangles.size());
+    auto* const vertices = static_cast<float*>(rtcSetNewGeometryBuffer(
+        mesh, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, 3 * sizeof(float), count));
+    auto* const indices = static_cast<unsigned*>(rtcSetNewGeometryBuffer(
+        mesh, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(unsigned), count / 3));
+    for (unsigned i = 0; i < count; ++i) {
+      for (int axis = 0; axis < 3; ++axis) vertices[3 * i + axis] = static_cast<float>(triangles[i][axis]);
+      indices[i] = i;
+    }
+    rtcCommitGeometry(mesh);
+    rtcAttachGeometry(_scene, mesh);
+    rtcReleaseGeometry(mesh);
+    rtcSetSceneFlags(_scene, RTC_SCENE_FLAG_ROBUST);
+    rtcCommitScene(_scene);
+  }
+  Rays(const Rays&) = delete;
+  ~Rays() {
+    rtcReleaseScene(_scene);
+    rtcReleaseDevice(_device);
+  }
+
+  bool IsSeen(const QORMathPoint& point, const QORMathPoint& eye) const {
+    RTCRay ray{};
+    const QORMathVector way = eye - point;
+    ray.org_x = static_cast<float>(point.x), ray.org_y = static_cast<float>(point.y);
+    ray.org_z = static_cast<float>(point.z);
+    ray.dir_x = static_cast<float>(way.x), ray.dir_y = static_cast<float>(way.y);
+    ray.dir_z = static_cast<float>(way.z);
+    ray.tnear = 1e-4f, ray.tfar = 1, ray.mask = ~0u;
+    RTCIntersectContext context;
+    rtcInitIntersectContext(&context);
+    rtcOccluded1(_scene, &context, &ray);
+    return ray.tfar > 0;
+  }
+
+ private:
+  RTCDevice _device;
+  RTCScene _scene;
+};
+
+// What is drawn, as points in pixels from the middle of the picture.
+class Plot {
+ public:
+  void Add(double x, double y) {
+    if (std::abs(x) < Stage::Width / 2 && std::abs(y) < Stage::Height / 2)
+      _cells[GetCell(x, y)].push_back({x, y});
+  }
+  size_t GetSize() const {
+    size_t size = 0;
+    for (const auto& [cell, points] : _cells) size += points.size();
+    return size;
+  }
+  // The largest distance of a point from the nearest one of the other plot. Points at the border don't count.
+  double GetDistance(const Plot& other) const {
+    double largest = 0;
+    for (const auto& [cell, points] : _cells) {
+      for (const QORMathPoint2D& point : points) {
+        if (std::abs(point.x) > Stage::Width / 2 - 3 || std::abs(point.y) > Stage::Height / 2 - 3) continue;
+        double nearest = 10;
+        for (int dx = -3; dx <= 3; ++dx) {
+          for (int dy = -3; dy <= 3; ++dy) {
+            const auto near = other._cells.find(GetCell(point.x + dx, point.y + dy));
+            if (near == other._cells.end()) continue;
+            for (const QORMathPoint2D& mark : near->second)
+              nearest = std::min(nearest, point.DistanceTo(mark));
+          }
+        }
+        largest = std::max(largest, nearest);
+      }
+    }
+    return largest;
+  }
+
+ private:
+  static std::pair<int, int> GetCell(double x, double y) {
+    return {static_cast<int>(std::floor(x)), static_cast<int>(std::floor(y))};
+  }
+
+  std::map<std::pair<int, int>, std::vector<QORMathPoint2D>> _cells;
+};
+
+TEST(HiddenLines, InAnAssemblyLinesEndWhereRaysSaySo) {
+  const QORMathPoint eye(0, 0, 10);
+  Stage stage(QORProjectionPerspective);
+  std::vector<QORMathPoint> triangles;
+  std::vector<std::pair<QORMathPoint, QORMathPoint>> edges;
+  std::mt19937 random(7);
+  const auto pick = [&](double low, double high) {
+    return low + (high - low) * static_cast<double>(random()) / static_cast<double>(random.max());
+  };
+  for (int box = 0; box < 40; ++box) {
+    const QORMathVectorf shift(static_cast<float>(pick(-1.5, 1.5)), static_cast<float>(pick(-1, 1)),
+                               static_cast<float>(pick(-3, 2)));
+    const QOR4x4Matrix placement = Scale(pick(0.05, 0.5), pick(0.05, 0.5), pick(0.05, 0.5)) *
+                                   Turn(pick(0, 3), pick(0, 3), pick(0, 3), shift);
+    stage.Add(MakeBag(placement, MakeCuboid()));
+    const auto getCorner = [&](int corner) {
+      return placement * QORMathPoint(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
+    };
+    for (int axis = 0; axis < 3; ++axis) {
+      const int u = 1 << (axis + 1) % 3, v = 1 << (axis + 2) % 3;
+      for (const int side : {0, 1 << axis}) {
+        for (const int corner : {side, side | u, side | u | v, side, side | u | v, side | v})
+          triangles.push_back(getCorner(corner));
+      }
+      for (const int corner : {0, u, v, u | v})
+        edges.emplace_back(getCorner(corner), getCorner(corner | 1 << axis));
+    }
+  }
+  const Rays rays(triangles);
+  const Collector found = FindLines(stage);
+
+  Plot byRays, byLines;
+  const auto sample = [&](const QORMathPoint& from, const QORMathPoint& to, Plot& plot, auto isSeen) {
+    const int count = 2 + static_cast<int>(from.DistanceTo(to) * 10 * Stage::PixelsPerUnit);
+    for (int i = 0; i < count; ++i) {
+      const QORMathPoint point = from + (to - from) * ((i + 0.5) / count);
+      const double scale = eye.z * Stage::PixelsPerUnit / (eye.z - point.z);
+      if (isSeen(point)) plot.Add(point.x * scale, point.y * scale);
+    }
+  };
+  for (const auto& [from, to] : edges)
+    sample(from, to, byRays, [&](const QORMathPoint& point) { return rays.IsSeen(point, eye); });
+  for (const Line& line : found.lines) {
+    for (size_t i = 1; i < line.size(); ++i)
+      sample(line[i - 1], line[i], byLines, [](const QORMathPoint&) { return true; });
+  }
+  EXPECT_GT(byRays.GetSize(), 20000u);
+  EXPECT_LE(byRays.GetDistance(byLines), 2);
+  EXPECT_LE(byLines.GetDistance(byRays), 2);
+}
+
+// Takes over the references.
+QOR3DRep* Below(QORVisFilter* filter, std::initializer_list<QOR3DRep*> children) {
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(filter);
+  filter->Release();
+  for (QOR3DRep* const child : children) bag->AddChild(*child);
+  return bag;
+}
+
+// Keeps what lies to the left.
+QORVisFilter* CutAt(float x) {
+  const float point[] = {x, 0, 0}, normal[] = {-1, 0, 0};
+  return QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::CutsAllLines);
+}
+
+TEST(HiddenLines, EndWhereTheirInstanceIsCut) {
+  const float triangle[] = {-3, -3, 0.25f, -3, 0.25f, 3}, hole[] = {-3, -3, 3, -3, 3, 3, -3, 3};
+  const auto cutByPolygon = [](int count, const float* points) {
+    return QORVisPolygonalScissorFilter::Create(count, points, QORMathPointf(), {1, 0, 0}, {0, 1, 0}, {});
+  };
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    const auto findLimit = [&](QORVisFilter* filter) {
+      Stage stage(projection);
+      stage.Add(Below(filter, {MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2), MakeCuboid())}));
+      double limit = -10;
+      for (const Line& line : FindLines(stage).lines) {
+        for (const QORMathPoint& point : line) limit = std::max(limit, point.x * 10 / (10 - point.z));
+      }
+      return limit;
+    };
+    const double whole = findLimit(cutByPolygon(4, hole));
+    EXPECT_GT(whole, 0.7);
+    EXPECT_NEAR(findLimit(CutAt(0.25f)), 0.25, 0.03);
+    // At its tip the triangle is as narrow as a line.
+    EXPECT_LT(findLimit(cutByPolygon(3, triangle)), 0.27);
+  }
+}
+
+TEST(HiddenLines, InstancesAreRecordedOnceWithWhatCutsThem) {
+  Stage stage;
+  QOR3DRep* const cube = MakeCuboid();
+  const auto place = [&](float x, QOR3DRep* rep) { return MakeBag(Turn(0, 0, 0, {x, 0, 0}), rep); };
+  for (const float x : {0.0f, 0.0f, 1e-8f, 1e-3f}) stage.Add(place(x, cube));
+  // The inner plane takes nothing away, and must not end the cut around it.
+  stage.Add(Below(CutAt(0), {Below(CutAt(50), {MakeCuboid()}), MakeCuboid(), place(1.5f, MakeCuboid())}));
+  QORHLRCullingRender render(stage.GetSupport());
+  Record(stage, render);
+  QORHLRDisplayList& instances = *render.GetHLRDisplayList();
+  ASSERT_EQ(instances.NbInstances(), 4);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(instances.GetInstanceClippingVolume(i).size(), i < 2 ? 0u : 1u);
+  EXPECT_FALSE(instances.IsClipping());
+  EXPECT_EQ(instances.GetNbViews(), 1u);
+
+  const QORHLRDisplayList copy = instances;
+  render.ReleasePendingElements();
+  EXPECT_EQ(instances.NbInstances(), 0);
+  EXPECT_EQ(copy.GetInstanceRep(0), cube);
+}
+
+// Of a bag that stands for one object, the first part does so.
+TEST(HiddenLines, AnObjectIsOneInstanceUnderItsIdentifier) {
+  constexpr unsigned char ClippedObject = 2;
+  Stage stage;
+  QOR3DSemanticBagRep* const bag = QOR3DSemanticBagRep::CreateRep(ClippedObject);
+  QORModelIdentificator id(4711);
+  bag->SetNewId(id);
+  for (int i = 0; i < 3; ++i) bag->AddChild(*MakeCuboid());
+  QOR3DBagRepWithToleranceScale* const scaled = QOR3DBagRepWithToleranceScale::CreateRep();
+  scaled->SetToleranceScale(0.1f);
+  scaled->AddChild(*MakeCuboid());
+  stage.Add(bag);
+  stage.Add(scaled);
+  QORHLRCullingRender render(stage.GetSupport());
+  Record(stage, render);
+  const QORHLRDisplayList& instances = *render.GetHLRDisplayList();
+  ASSERT_EQ(instances.NbInstances(), 2);
+  EXPECT_EQ(instances.GetInstanceModelId(0)->GetIntId(), 4711);
+  EXPECT_EQ(instances.GetInstanceModelId(1), nullptr);
+  EXPECT_FLOAT_EQ(render.GetSceneToleranceScale(), 0.1f);
+}
+
+// Stands in the way of the driver's computation.
+class NoComputation : public QORProtocolHLRPlaneView {
+ public:
+  QORVizBaseCodeExtensionID* GetID() const override { return GetProtocolID(); }
+  QORHLRPlaneView* GetPlaneView() override { return nullptr; }
+};
+
+TEST(HiddenLines, AFrameShowsThemAndSymbolsAsTheyAre) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.GetSupport().SetViewMode(QORViewHiddenLines, 1);
+  const float behind[] = {-1.5f, 0.5f, -3, 1.5f, 0.5f, -3}, center[] = {0, -0.5f, -3};
+  stage.Add(MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  stage.Add(MakeRep(new QOR3DLineGP(behind, 2, QORCopyPoints, QORLineOpen), LineLook(0x00FF00FF)));
+  stage.Add(MakeRep(new QOR3DMarkerGP(center, 1, FULLSQUARE, 1), {0xFF040400, 0x0000FFFF}));
+  const auto look = [&](int x, int y) {
+    return std::max({stage.At(x, y - 1), stage.At(x, y), stage.At(x, y + 1)});
+  };
+  for (const bool isComputed : {true, false, true}) {
+    std::optional<QORVizBaseCodeExtensionID> none;
+    if (!isComputed) {
+      none.emplace("NoComputation", "QORRep", QORProtocolHLRPlaneView::Protocol,
+                   []() -> QORVizBaseCodeExtension* { return new NoComputation; });
+    }
+    stage.Draw();
+    EXPECT_EQ(look(40, 50), 0x00FF00FF);
+    EXPECT_EQ(look(100, 50), isComputed ? 0x000000FF : 0x00FF00FF);
+    EXPECT_EQ(stage.At(100, 100), 0x0000FFFF);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,2 @@
+find_package(embree 3 REQUIRED)
+target_link_libraries(silhouettesTests PRIVATE embree)
