@@ -396,7 +396,7 @@ void SoftDrawRender::CompleteLook() {
   const QORGraphicAttributeSet& attributes = GetCurrentAttribute();
   const bool isHighlighted =
       attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
-  _look.showsMaterials = ViewMode(QORViewMaterials) && !isHighlighted;
+  _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !isHighlighted;
   _look.material = _look.showsMaterials ? _material : nullptr;
   _look.visMaterial = _look.showsMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;

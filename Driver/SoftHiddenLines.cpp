@@ -1,7 +1,9 @@
 #include "SoftHiddenLines.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <numeric>
 #include <string_view>
 
 #include "SoftEdgeIndices.h"
@@ -28,6 +30,17 @@ constexpr float MostPixels = 1 << 25;
 // What is shorter than this is the work of rounding, unless the line itself is.
 constexpr double ShortestPiece = 1.5 * Fineness;
 constexpr double SmallestW = 1e-12;
+
+// The same from either end.
+uint64_t Identify(const float* a, const float* b) {
+  const auto hash = [](const float* point) {
+    uint64_t value = 0;
+    for (int axis = 0; axis < 3; ++axis)
+      value = (value ^ std::bit_cast<uint32_t>(point[axis] + 0.0f)) * 0x9E3779B97F4A7C15u;
+    return value ^ value >> 29;
+  };
+  return hash(a) + hash(b);
+}
 
 SoftRaster MakeRaster(const QOR3DViewpoint& viewpoint, float width, float height) {
   int x, y, viewWidth, viewHeight;
@@ -110,7 +123,9 @@ void SoftHiddenLines::Read(QORRep& rep, const QOR4x4Matrix& position, Volumes vo
   _viewMode = viewMode;
   constexpr int Inside = 1;  // the culling pass has seen it
   PushMatrix(_position);
+  if (_followsLines) _outlines.SetView(*this, *Get3DViewpoint());
   rep.DrawShading(*this, Inside);
+  if (_followsLines) FollowOutlines();
   PopMatrix(this);
 }
 
@@ -123,6 +138,8 @@ std::vector<SoftHiddenLines::Piece>& SoftHiddenLines::FindLines(QORRep& rep, con
                                                                 Volumes volumes) {
   _followsLines = true;
   _pieces.clear();
+  _segments.clear();
+  _lineLook = {};
   Read(rep, position, volumes, QORViewFaces | QORViewEdges);
   return _pieces;
 }
@@ -132,8 +149,12 @@ std::vector<SoftHiddenLines::Piece>& SoftHiddenLines::FindLines(QORRep& rep, con
 void SoftHiddenLines::AddFace(const QORVizVertexBuffer* buffer, const QORViz3DFace* face) {
   _hasRead = true;
   QORViz3DFaceView view;
-  if (_followsLines || !buffer || !face || _geometry.IsHidden(*buffer, false) || !face->GetView(view)) return;
-  _geometry.DrawFace(*buffer, view);
+  if (!buffer || !face || !face->GetView(view)) return;
+  // An outline lies between two faces, so a hidden one counts as well.
+  if (_followsLines)
+    _outlines.AddTesselation(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view, face);
+  else if (!_geometry.IsHidden(*buffer, false))
+    _geometry.DrawFace(*buffer, view);
 }
 
 void SoftHiddenLines::Draw3DFace(QOR3DFaceGP& gp) {
@@ -153,9 +174,21 @@ void SoftHiddenLines::DrawQORViz3DFace(QORViz3DFace* face) {
 
 void SoftHiddenLines::AddTube(auto& gp) {
   _hasRead = true;
-  if (_followsLines) return;
-  QORMeasuredSurface(gp).ForEachTriangle(
-      [this](const float* a, const float* b, const float* c) { _geometry.DrawTriangle(a, b, c); });
+  std::vector<float> corners;
+  QORMeasuredSurface(gp).ForEachTriangle([&](const float* a, const float* b, const float* c) {
+    for (const float* const corner : {a, b, c}) corners.insert(corners.end(), corner, corner + 3);
+  });
+  const unsigned count = static_cast<unsigned>(corners.size() / 3);
+  std::vector<unsigned> indices(count);
+  std::iota(indices.begin(), indices.end(), 0);
+  QORViz3DFaceView view;
+  view.packed = true;
+  view.indices[view.Triangles] = indices.data();
+  view.count[view.Triangles] = count / 3;
+  if (_followsLines)
+    _outlines.AddTesselation(corners.data(), count, view, &gp);
+  else
+    _geometry.DrawFace(corners.data(), count, nullptr, 0, view);
 }
 
 void SoftHiddenLines::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
@@ -223,6 +256,7 @@ void SoftHiddenLines::Follow(int count, int kind, GetPoint getPoint) {
   _hasRead = true;
   if (!_followsLines || count < 2) return;
   _isWhole = true;
+  _lineLook = GetCurrentAttribute();
   const bool isClosed = kind >= QORLineClosed;
   const float* before = nullptr;
   Vertex a;
@@ -230,14 +264,40 @@ void SoftHiddenLines::Follow(int count, int kind, GetPoint getPoint) {
     const float* const point = getPoint(i == count ? 0 : i);
     const Vertex b = point ? Project(point) : Vertex();
     const bool isSegment = before && point && (kind != QORLineSegments || i % 2 != 0);
-    if (isSegment)
+    if (isSegment) {
+      _segments.insert(Identify(before, point));
       Follow(a, b);
-    else
+    } else {
       EndPiece();
+    }
     before = point;
     a = b;
   }
   EndPiece();
+}
+
+// They look like the lines of the rep.
+void SoftHiddenLines::FollowOutlines() {
+  _outlines.ComputeOutlines();
+  const float* ends = nullptr;
+  const void* const* tags = nullptr;
+  int count = 0;
+  _outlines.GetOutlines(ends, count, tags);
+  const size_t lineCount = _pieces.size();
+  _followsOutlines = true;
+  for (const float* const last = ends + 6 * size_t(count); ends != last; ends += 6) {
+    if (_segments.contains(Identify(ends, ends + 3))) continue;
+    _isWhole = true;
+    Follow(Project(ends), Project(ends + 3));
+    EndPiece();
+  }
+  _followsOutlines = false;
+  if (_pieces.size() == lineCount) return;
+  Piece outline{_lineLook, QORLineSegments, {}};
+  for (size_t i = lineCount; i < _pieces.size(); ++i)
+    outline.points.insert(outline.points.end(), _pieces[i].points.begin(), _pieces[i].points.end());
+  _pieces.resize(lineCount);
+  _pieces.push_back(std::move(outline));
 }
 
 SoftHiddenLines::Vertex SoftHiddenLines::Project(const float* point) const {
@@ -296,7 +356,11 @@ void SoftHiddenLines::Follow(const Vertex& a, const Vertex& b) {
   const auto isSeen = [&](int step) {
     const double part = (step + 0.5) / steps;
     const auto at = [&](int i) { return start[i] + (end[i] - start[i]) * part; };
-    return _raster.IsSeen(static_cast<int>(at(0)), static_cast<int>(at(1)), static_cast<float>(at(2)));
+    const int x = static_cast<int>(at(0)), y = static_cast<int>(at(1));
+    const float z = static_cast<float>(at(2));
+    if (_raster.IsSeen(x, y, z)) return true;
+    return _followsOutlines && (_raster.IsSeen(x - 1, y, z) || _raster.IsSeen(x + 1, y, z) ||
+                                _raster.IsSeen(x, y - 1, z) || _raster.IsSeen(x, y + 1, z));
   };
   // Places in the picture are not those on the line, where it recedes.
   const auto getPoint = [&](int step) {
@@ -331,7 +395,7 @@ void SoftHiddenLines::Extend(const QORMathPoint& point) {
 
 void SoftHiddenLines::EndPiece() {
   if (_piece.size() > 3 && (_isWhole || _pieceLength >= ShortestPiece))
-    _pieces.emplace_back(GetCurrentAttribute(), std::move(_piece));
+    _pieces.emplace_back(GetCurrentAttribute(), QORLineOpen, std::move(_piece));
   _piece.clear();
   _pieceLength = 0;
 }

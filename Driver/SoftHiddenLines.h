@@ -1,21 +1,25 @@
 #pragma once
 
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "SoftCuts.h"
 #include "filters/QORVisHLRClippingVolume.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "render/QORRepRender.h"
+#include "silhouettes/QOROutlineBuilder.h"
 
-// Finds which pieces of the lines of reps can be seen. All faces come first, into a depth picture twice as
-// fine as the one that the lines are for; then the lines are followed over it, pixel by pixel. Reps of any
-// class draw themselves into this render, and each primitive is read as a surface or as a line.
+// Finds which pieces of the lines and outlines of reps can be seen. All faces come first, into a depth
+// picture twice as fine as the one that the lines are for; then the lines are followed over it, pixel by
+// pixel. Reps of any class draw themselves into this render, and each primitive is read as a surface or as a
+// line.
 class SoftHiddenLines : public QORRepRender {
  public:
   using Volumes = std::span<const QORHandler<QORVisHLRClippingVolume>>;
   struct Piece {
     QORGraphicAttributeSet look;
+    int kind;                   // a QORLineKind
     std::vector<float> points;  // in the frame of the viewpoint
   };
 
@@ -64,6 +68,7 @@ class SoftHiddenLines : public QORRepRender {
   void AddFace(const QORVizVertexBuffer* buffer, const QORViz3DFace* face);
   void AddTube(auto& gp);
   void FollowEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer);
+  void FollowOutlines();
   template <class GetPoint>
   void Follow(int count, int kind, GetPoint getPoint);
   Vertex Project(const float* point) const;
@@ -81,10 +86,17 @@ class SoftHiddenLines : public QORRepRender {
   std::vector<VisClipPlaneDesc> _planes;  // each set with those around it
 
   bool _followsLines = false;
+  // Where the surface turns away it hides its own outline, but not the pixel beside that.
+  bool _followsOutlines = false;
   bool _hasRead = false;
   QOR4x4Matrix _position;
   std::vector<Piece> _pieces;
   std::vector<float> _piece;  // the one at hand; empty while the line is hidden
   double _pieceLength = 0;    // in pixels of the depth picture
   bool _isWhole = false;      // nothing of the line was hidden yet
+
+  // One builder keeps its table as long as the same rep comes again.
+  QOROutlineBuilder _outlines;
+  std::unordered_set<uint64_t> _segments;  // of the lines, which outlines don't repeat
+  QORGraphicAttributeSet _lineLook;        // of the last one
 };

@@ -52,7 +52,7 @@ class SoftPlaneView final : public QORHLRPlaneView {
       _outputMaker->CreateOutputVectors(0, static_cast<int>(piece.points.size() / 3), piece.points.data(),
                                         GetLook(piece.look, _displayList->GetInstanceAttribute(instance),
                                                 _displayList->GetInstanceGasInheritanceMode(instance)),
-                                        QORLineOpen, TessNone);
+                                        piece.kind, TessNone);
     }
     _outputMaker->StopCurrentResult();
   }

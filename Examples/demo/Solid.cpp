@@ -6,6 +6,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -113,4 +114,14 @@ QOR3DCustomRep* Solid::CreateRep(uint32_t color, QORAttributeType type) {
   _faces.clear();
   _edges.clear();
   return rep;
+}
+
+QORSurfacicRep* Solid::CreateBody(uint32_t color) {
+  const auto look = QORGraphicAttributeSet::FromRGBA(color, QORTypeVolume);
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (QORGraphicPrimitive* const face : _faces) body->AddGeomFace(face, QORAllocateAttributes(look));
+  for (QORGraphicPrimitive* const edge : _edges) body->AddGeomEdge(edge);
+  _faces.clear();
+  _edges.clear();
+  return body;
 }

@@ -4,6 +4,8 @@
 
 #include "reps/QOR3DCustomRep.h"
 
+class QORSurfacicRep;
+
 // A solid in the making: tessellated faces and the edges between them.
 //   Solid shaft;
 //   shaft.AddRevolved({{{0, 0}, {1, 0}}, {{1, 0}, {1, 5}}, {{1, 5}, {0, 5}}});
@@ -26,6 +28,8 @@ class Solid {
   // With the faces and edges so far, which it takes over. The colour is 0xRRGGBBAA; a transparent one needs
   // an alpha below 255. Only volumes get caps where they are cut.
   QOR3DCustomRep* CreateRep(uint32_t color, QORAttributeType type = QORTypeSkin);
+  // The same as one body, which also has outlines.
+  QORSurfacicRep* CreateBody(uint32_t color);
 
  private:
   using Points = std::vector<float>;

@@ -11,6 +11,7 @@
 #include "Gallery.h"
 #include "Image/QORPixelImage.h"
 #include "Image/QORScreenFont.h"
+#include "Looks.h"
 #include "Materials.h"
 #include "Scenes.h"
 #include "Specimen.h"
@@ -85,13 +86,14 @@ bool DrawTitle(const std::string& folder) {
   return isSaved;
 }
 
-bool SaveEnvironments(const std::string& folder) {
+// A sheet of small pictures with their names.
+bool SaveSheet(const std::string& path,
+               QORPixelImage* draw(const std::function<void(QORPixelImage&, int, int, const QORString&)>&)) {
   const QORScreenFont font({"sans-serif", -12});
-  QORPixelImage* const picture =
-      DrawEnvironments([&font](QORPixelImage& sheet, int x, int y, const QORString& name) {
-        DrawText(sheet, font, x, y, name.ConvertToUnicode(), {255, 255, 255});
-      });
-  const bool isSaved = picture && Save(*picture, folder + "/environments.png");
+  QORPixelImage* const picture = draw([&font](QORPixelImage& sheet, int x, int y, const QORString& name) {
+    DrawText(sheet, font, x, y, name.ConvertToUnicode(), {255, 255, 255});
+  });
+  const bool isSaved = picture && Save(*picture, path);
   if (picture) picture->Release();
   return isSaved;
 }
@@ -107,8 +109,9 @@ int main(int argc, char** argv) {
     return 2;
   }
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
-  const bool areDrawn = DrawTitle(argv[1]) & SaveEnvironments(argv[1]) & DrawScenes(argv[1]) &
-                        DrawGallery(argv[1]) & DrawSpecimen(argv[1]) & DrawCuts(argv[1]) &
-                        DrawMaterials(argv[1]) & DrawDocuments(argv[1]);
+  const bool areDrawn =
+      DrawTitle(argv[1]) & SaveSheet(argv[1] + std::string("/environments.png"), DrawEnvironments) &
+      SaveSheet(argv[1] + std::string("/looks.png"), DrawLooks) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
+      DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawMaterials(argv[1]) & DrawDocuments(argv[1]);
   return areDrawn ? 0 : 1;
 }

@@ -1,6 +1,9 @@
+#include <cstring>
+#include <functional>
 #include <gtest/gtest.h>
 
 #include "Engine/VKLMath.h"
+#include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
@@ -211,6 +214,7 @@ TEST_F(Letter, ShadowsAreCustomizedWithinTheirRanges) {
 }
 
 TEST_F(Letter, EveryAppearanceGivesAPictureAndACopyDrawsTheSame) {
+  stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.Add(MakeBall(0, 0, 0, 1, 0xFF0000FF));
   stage.Draw();
   const std::vector<uint32_t> plain = stage.GetPixels();
@@ -218,6 +222,8 @@ TEST_F(Letter, EveryAppearanceGivesAPictureAndACopyDrawsTheSame) {
     VisViewModeServices::ActivateAppearance(viewer, {.type = VisAppearance::Type{type}});
     stage.Draw();
     EXPECT_NE(stage.At(100, 75), stage.At(0, 0)) << type;
+    const bool isPlain = type == VisAppearance::Basic || type == VisAppearance::QAAutomation;
+    EXPECT_EQ(stage.GetPixels() == plain, isPlain) << type;
     if (type < VisAppearance::CastAluminum || type > VisAppearance::Brass) continue;
     const VisMaterial& material = *letter.GetDefaultMaterialApplication()->GetNonPerformanceMaterial();
     for (const char* name : {"albedo", "roughness"}) {
@@ -233,6 +239,34 @@ TEST_F(Letter, EveryAppearanceGivesAPictureAndACopyDrawsTheSame) {
   VisViewModeServices::RemoveAppearance(viewer);
   stage.Draw();
   EXPECT_EQ(stage.GetPixels(), plain);
+}
+
+TEST_F(Letter, ACopiedSupportDrawsTheSameBytes) {
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.Add(MakeBall(0, 0, 0, 1, 0xFF0000FF));
+  float point[] = {0, 0.3f, 0}, normal[] = {0, -1, 0};
+  const std::function<void()> settings[] = {
+      [&] { support.SetGlobalAmbientLight(0.9f, 0.1f, 0.1f); },
+      [&] { support.AddClippingPlane(1, point, normal, 0); },
+      [&] { support.SetInfiniteEnvironment("Shiny"); },
+      [&] { letter.ActivateAppearance({.type = VisAppearance::Copper}); },
+      [&] { support.SetViewMode(QORViewHiddenLines, 1); },
+  };
+  std::vector<uint32_t> before;
+  for (size_t i = 0; i < std::size(settings); ++i) {
+    settings[i]();
+    stage.Draw();
+    EXPECT_TRUE(stage.GetPixels() != before) << i;
+    before = stage.GetPixels();
+    const QORHolder<QORSupport> copy(createSupport(&support, nullptr, nullptr));
+    copy->Draw();
+    const QORHolder<QORPixelImage> picture(
+        copy->GrabPixelImage(0, 0, Stage::Width, Stage::Height, nullptr, 0)),
+        own(support.GrabPixelImage(0, 0, Stage::Width, Stage::Height, nullptr, 0));
+    EXPECT_EQ(
+        std::memcmp(picture->GetPixelsToRead(), own->GetPixelsToRead(), 4 * Stage::Width * Stage::Height), 0)
+        << i;
+  }
 }
 
 TEST_F(Letter, AViewModeAndItsAppearanceComeBackFromTheSettings) {

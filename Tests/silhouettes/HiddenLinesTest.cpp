@@ -30,14 +30,14 @@ using Line = std::vector<QORMathPoint>;
 class Collector : public QORHLROutputMaker {
  public:
   std::vector<Line> lines;
-  std::vector<QORGraphicAttributeSet> looks;
   std::vector<int> unread;
 
-  void CreateOutputVectors(int, int count, float* points, const QORGraphicAttributeSet& look, int,
+  void CreateOutputVectors(int, int count, float* points, const QORGraphicAttributeSet&, int kind,
                            TessFlag) override {
-    lines.emplace_back();
-    looks.push_back(look);
-    for (int i = 0; i < count; ++i) lines.back().emplace_back(points + 3 * i);
+    for (int i = 0; i < count; ++i) {
+      if (i == 0 || (kind == QORLineSegments && i % 2 == 0)) lines.emplace_back();
+      lines.back().emplace_back(points + 3 * i);
+    }
   }
   void CreateOutput2DVectors(int, int, float*, const QORGraphicAttributeSet&, QORMathPlane, int,
                              TessFlag) override {}
@@ -141,6 +141,21 @@ TEST(HiddenLines, ACubeShowsTheEdgesOfItsNearSides) {
       front.Add(make());
       EXPECT_EQ(FindLines(front).lines.size(), 4u);
     }
+  }
+}
+
+TEST(HiddenLines, ARoundBodyShowsItsOutlineWhereNothingLiesBeforeIt) {
+  for (const bool isHalfHidden : {false, true}) {
+    Stage stage;
+    stage.Add(MakeBall(0, 0, 0, 1, 0xFF0000FF));
+    if (isHalfHidden) stage.Add(MakeSquare(2, 0, 2, 2, 0x00FF00FF));
+    double length = 0;
+    for (const Line& line : FindLines(stage).lines) {
+      const bool isOnBall = line.front().z < 1.5;
+      if (isOnBall) length += GetLength(line);
+      EXPECT_FALSE(isOnBall && isHalfHidden && line.front().x > 0.03);
+    }
+    EXPECT_NEAR(length, isHalfHidden ? M_PI : 2 * M_PI, 0.1);
   }
 }
 
