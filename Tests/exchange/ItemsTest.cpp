@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "Engine/VKLBasisProgram.h"
 #include "Engine/VisJSON.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisPostEffects.h"
@@ -348,6 +349,31 @@ TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
   ASSERT_EQ(read.size(), 4u);
   for (int i = 0; i < 4; ++i) EXPECT_EQ(read[i]->GetFormat(), textures[i]->GetFormat()) << i;
   EXPECT_TRUE(read[0] == textures[0] && read[1] == textures[1]);
+}
+
+TEST(StrovTextures, OfBasisKeepTheirFile) {
+  if (!VKL::vBasisProgram().IsAvailable()) GTEST_SKIP() << "No basisu: see scripts/get_basisu.sh";
+  const std::string folder = std::string(std::getenv("HALVORN_TEST_DATA")) + "/textures/data/";
+  std::vector<IVisTexturePtr> sent;
+  for (const char* name : {"cube.basis", "cube.ktx2", "layers.ktx2", "volume.basis"})
+    sent.push_back(
+        VisTextureFactory::CreateTextureFromFile((folder + name).c_str(), false, true, VKL::eUsageRGBA));
+  const auto fileOf = [](const IVisTexturePtr& texture) {
+    return std::string(static_cast<const char*>(texture->GetFileBuffer()), texture->GetFileBufferSize());
+  };
+  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+    const Road road(isLegacy);
+    Document document;
+    ASSERT_EQ(QORExportToStrov().ExportTexture(sent, document.manifest, document.blocks, {}), S_OK);
+    std::vector<IVisTexturePtr> read;
+    const Printed quiet;
+    ASSERT_TRUE(QORStrovReader().LoadTexture(read, document.manifest, document.blocks));
+    ASSERT_EQ(read.size(), sent.size());
+    for (size_t i = 0; i < sent.size(); ++i) {
+      EXPECT_EQ(fileOf(read[i]), fileOf(sent[i])) << i;
+      EXPECT_EQ(read[i]->GetTextureUsage(), sent[i]->GetTextureUsage()) << i;
+    }
+  }
 }
 
 TEST(StrovTextures, AHandlerKeepsOneOutsideAndSuppliesItAgain) {

@@ -1,17 +1,13 @@
 #include <gmock/gmock.h>
-#include <nlohmann/json.hpp>
 
 #include "Engine/VKLBasisProgram.h"
-#include "System/QORHolder.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "materials/VisMaterialTextureSampler.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
-#include "textures/IVisTexture.h"
 #include "textures/IVisTextureExporter.h"
 #include "textures/QORTexturePixelImage.h"
-#include "textures/VisTextureFactory.h"
-#include "units/UnitDocument.h"
+#include "units/Documents.h"
 #include "units/UnitExportContext.h"
 #include "units/UnitImages.h"
 #include "units/UnitImport.h"
@@ -24,14 +20,6 @@ namespace {
 
 using Textures = std::vector<IVisTexturePtr>;
 using Lamp = QOR3DLightSourceRep;
-
-struct Document : SerializedData {
-  explicit Document(const std::string& text = "") { json = text.c_str(); }
-  ~Document() {
-    for (const BinaryBuffer& block : binaries) ::operator delete(block.data);
-  }
-  Json Root() const { return ParseDocument(*this); }
-};
 
 template <class T>
 struct Items : std::vector<T*> {
@@ -300,6 +288,46 @@ TEST(UnitAmbiance, ComesBackWithEachBackground) {
            Kind::GradientWithHorizon{.groundTop = sun.color, .horizonHeight = 0.5f},
            Kind::CubeMap{around.image}, Kind::LatLong{around.image},
            Kind::BackPlate{around.image, Kind::BackPlate::eFitHeight});
+  sent->SetBackground(Kind{0.5f});
+  sent->SetGround(Scene::Ground::Physical());
+  expectSame();
+  // A sky takes the place of the surroundings.
+  sent->SetEnvironmentLight(Scene::EnvironmentLight());
+  sent->SetSkyLight(Scene::SkyLight{{0, 0.6f, 0.8f}, 2, 3, true});
+  expectSame();
+}
+
+TEST(UnitDocuments, SurviveDamage) {
+  const QORHolder<QORSupport> support(new QORSupport(300, 200, nullptr));
+  Items<QOR3DViewpoint> cameras;
+  cameras.push_back(new QOR3DViewpoint);
+  Items<Lamp> lamps;
+  for (const QORLightSourceType type : {QORDirectionalLight, QORPositionalLight})
+    lamps.push_back(Lamp::CreateRep(type, QORLightSourceMode{1}, {1, 2, 3}, {-1, 0, 0}, 30));
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("studio"));
+  QORVisAmbiance::EnvironmentLight around;
+  around.type = around.eLatLong, around.image = MakeTexture(1, 1, RGB);
+  ambiance->SetEnvironmentLight(around);
+  ambiance->SetBackground(QORVisAmbiance::Background::LatLong{around.image});
+  ambiance->SetGround(QORVisAmbiance::Ground::Transparent{0.5f, 0.25f, 0.75f});
+  Document views, lights, surroundings;
+  ASSERT_EQ(ToStrov(cameras.begin(), cameras.end(), *support, views, nullptr, {}), S_OK);
+  ASSERT_EQ(ToStrov(lamps.begin(), lamps.end(), lights, {}), S_OK);
+  ASSERT_EQ(ToStrov(*ambiance, surroundings, nullptr, {}), S_OK);
+  DamageEachValue(views, [&] {
+    Items<QOR3DViewpoint> found;
+    return FromStrov(views, found);
+  });
+  DamageEachValue(lights, [&] {
+    Items<Lamp> found;
+    return FromStrov(lights, found);
+  });
+  DamageEachValue(surroundings, [&] {
+    QORVisAmbiance* found = nullptr;
+    const HRESULT result = FromStrov(surroundings, found, nullptr);
+    const QORHolder<QORVisAmbiance> held(found);
+    return result;
+  });
 }
 
 }  // namespace

@@ -1,8 +1,5 @@
 #include <gmock/gmock.h>
-#include <nlohmann/json.hpp>
 
-#include "Image/QORPixelImage.h"
-#include "System/QORHolder.h"
 #include "System/QORSysZipFile.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORGraphicMaterial.h"
@@ -14,9 +11,7 @@
 #include "materials/VisMaterialTextureSampler.h"
 #include "materials/VisMaterialValues.h"
 #include "support/TemporaryDirectory.h"
-#include "textures/IVisTexture.h"
-#include "textures/VisTextureFactory.h"
-#include "units/UnitDocument.h"
+#include "units/Documents.h"
 #include "units/UnitImport.h"
 
 using namespace vis::unit;
@@ -25,14 +20,6 @@ namespace {
 
 using Operations = QORMaterialApplicationOperations;
 constexpr auto DefaultSlot = VisMaterialEnum::eUVSlot_Default;
-
-struct Document : SerializedData {
-  explicit Document(const std::string& text = "") { json = text.c_str(); }
-  ~Document() {
-    for (const BinaryBuffer& block : binaries) ::operator delete(block.data);
-  }
-  Json Root() const { return ParseDocument(*this); }
-};
 
 struct Applications : std::vector<QORMaterialApplication*> {
   ~Applications() {
@@ -297,7 +284,6 @@ TEST(UnitMaterials, ComeBackThroughBothFiles) {
   }
 }
 
-// Any value may be missing or be of another kind: that is a code or an exception, and never worse.
 TEST(UnitMaterials, SurviveDamage) {
   Applications sent;
   const VisMaterialFactory factory;
@@ -311,21 +297,10 @@ TEST(UnitMaterials, SurviveDamage) {
   Operations::SetUVTransform(sent[0], 3, 4, 0, 2, nullptr);
   Document document;
   Write(sent, document);
-  const Json whole = document.Root(), places = whole.flatten();
-  ASSERT_GT(places.size(), 100u);
-  int readable = 0;
-  for (const auto& place : places.items())
-    for (const char* value : {"null", "-7", "1e30", "99", "\"x\"", "[]", "{}", "true"}) {
-      Json damaged = whole;
-      damaged[Json::json_pointer(place.key())] = Json::parse(value);
-      document.json = damaged.dump().c_str();
-      Applications found;
-      try {
-        readable += SUCCEEDED(Read(document, found));
-      } catch (const Json::exception&) {
-      }
-    }
-  EXPECT_GT(readable, 0);
+  DamageEachValue(document, [&] {
+    Applications found;
+    return FromStrov(document, found, nullptr);
+  });
 }
 
 }  // namespace
