@@ -310,6 +310,9 @@ SoftHiddenLines::Vertex SoftHiddenLines::Project(const float* point) const {
 // Leaves what lies in the view and on the kept side of the planes.
 bool SoftHiddenLines::Clip(const Vertex& a, const Vertex& b, double& from, double& to) const {
   from = 0, to = 1;
+  const double all =
+      std::accumulate(a.picture, a.picture + 4, 0.0) + std::accumulate(b.picture, b.picture + 4, 0.0);
+  if (!std::isfinite(all)) return false;
   const auto keep = [&](auto getHeight) {
     const double start = getHeight(a), end = getHeight(b);
     if (!(start >= 0 || end >= 0)) return false;

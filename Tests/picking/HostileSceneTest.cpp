@@ -327,7 +327,11 @@ TEST(HostileScene, IsCutAndMeasuredWithoutHarm) {
     bag->AddChild(*MakeBag(QOR4x4Matrix(axis, {0, 1, 0}, {0, 0, 1}, {}), MakeBall(0, 0, 0, 1, 0xFF0000FF)));
     Stage stage(seed % 2 ? QORProjectionParallel : QORProjectionPerspective);
     stage.Add(bag);
-    stage.Draw();
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    for (const int mode : {QORViewFaces, QORViewOutlines, QORViewHiddenLines}) {
+      stage.GetSupport().SetViewMode(mode, 1);
+      stage.Draw();
+    }
     QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(),
                                   QOR3DBoundingBoxRender::BoxOnly, false);
     render.SetFiltersApply(1);
