@@ -13,6 +13,7 @@
 #include "Image/QORScreenFont.h"
 #include "Looks.h"
 #include "Materials.h"
+#include "Roads.h"
 #include "Scenes.h"
 #include "Specimen.h"
 #include "System/QORString.h"
@@ -108,6 +109,7 @@ int main(int argc, char** argv) {
     std::fprintf(stderr, "demo FOLDER\ndemo [--materials] SCENE PICTURE\n");
     return 2;
   }
+  if (!DrawRoads(argv[1])) return 1;
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
   const bool areDrawn =
       DrawTitle(argv[1]) & SaveSheet(argv[1] + std::string("/environments.png"), DrawEnvironments) &

@@ -1,7 +1,6 @@
 #include "batching/VisREAssemblyBatcher.h"
 
 #include <algorithm>
-#include <set>
 
 #include "Engine/VKLKernel.h"
 #include "base/QORVizStaticCodeExtension.h"
@@ -103,7 +102,6 @@ Batcher::VisREAssemblyBatcher(QORRep& rep, const BatchingParameters& parameters)
   _observer->ListenToLayerPriorityFeature();
   SetObserver(_observer.get(), false);
   _observer->RegisterRootRep(rep);
-  _observer->UpdatePostProcess();
 }
 
 Batcher::~VisREAssemblyBatcher() {
@@ -129,13 +127,20 @@ QOR4x4Matrix Batcher::GetPlacement(const Node& node) const {
   return placement;
 }
 
+bool Batcher::IsShared(const Occurrence& occurrence) {
+  for (const Node* node = occurrence.node; !node->IsRootNode(); node = node->GetFather()) {
+    if (node->GetSGNode()->GetNbParents() > 1) return true;
+  }
+  return false;
+}
+
 bool Batcher::CollectAssemblies(bool mayCopy) {
+  if (!mayCopy && std::ranges::any_of(_occurrences, IsShared))
+    return Refuse("some parts occur several times");
+  _observer->UpdatePostProcess();
   const Node* const root = _observer->GetRoot();
   if (!root || root->IsCullable() || !root->IsFullyCompiled() || _occurrences.empty()) return false;
   if (_hasUnsupported) return Refuse("some parts are cut, lit or painted in ways of their own");
-  std::set<const QORRep*> reps;
-  for (const Occurrence& occurrence : _occurrences) reps.insert(occurrence.node->GetSGNode());
-  if (!mayCopy && reps.size() < _occurrences.size()) return Refuse("some parts occur several times");
   _plan = std::make_unique<BatchPlan>(_parameters);
   UnmovedInfos unmoved;
   for (Occurrence& occurrence : _occurrences) {

@@ -21,8 +21,8 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
  public:
   using BatchingParameters = QORCompDrawInformations::BatchingParameters;
 
-  // Null for what can't be merged; the log tells why. Merged parts that occur several times are as many
-  // copies, which not every caller wants.
+  // Null for what can't be merged; the log tells why. Of parts that also stand elsewhere a batch has copies,
+  // which not every caller wants.
   static VisREAssemblyBatcher* CreateAndBatch(QORRep& rep, const BatchingParameters& parameters,
                                               bool mayCopy = true);
   // Within their limits.
@@ -57,6 +57,8 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   // Of reps that are drawn where they are, which all their occurrences share.
   using UnmovedInfos = std::map<const QORRep*, std::shared_ptr<vDrawInformation>>;
 
+  // Whether it, or a bag around it, also stands elsewhere.
+  static bool IsShared(const Occurrence& occurrence);
   // Both are false when something can't be merged.
   bool CollectAssemblies(bool mayCopy);
   bool Collect(const Occurrence& occurrence, UnmovedInfos& unmoved);
