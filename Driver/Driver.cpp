@@ -6,6 +6,8 @@
 
 #include "Image/QORPixelImage.h"
 #include "SoftEffect.h"
+#include "SoftIdentifiers.h"
+#include "SoftLabelFont.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftTexture.h"
@@ -78,6 +80,15 @@ DRIVER_ENTRY unsigned short Driver_IsOpenGLExtensionPresent(const char* extensio
 
 DRIVER_ENTRY QORVisuContextFactory* Driver_SpecificCreateVisuContextFactory() {
   return new QORVisuContextFactory;
+}
+
+// As the texture factory.
+DRIVER_ENTRY VisGPUIDManager* Driver_CreateGPUIDManager() {
+  return new SoftIdentifiers;
+}
+
+DRIVER_ENTRY vICharacterFont* Driver_GetGlobalCharacterFont() {
+  return &SoftCharacterFont::Get();
 }
 
 DRIVER_ENTRY HRESULT Driver_InitializeRenderEngine() {

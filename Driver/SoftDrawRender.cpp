@@ -414,6 +414,7 @@ void SoftDrawRender::Prepare() {
   if (!_lookChanged) return;
   _lookChanged = false;
   CompleteLook();
+  AdaptLook(_look);
   _state.SetLook(_look);
   if (_caps.HasWalls()) PrepareCaps();
 }
@@ -538,16 +539,36 @@ void SoftDrawRender::ImmediateDraw3DLine(const float* points, int count, int kin
 
 // Draw information.
 
-void SoftDrawRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
-  if (!assembly || !assembly->HasShaderOption(vShader_FixedSize)) return _streams.SetAssembly(assembly);
-  const QOR4x4Matrix model(&_models.back().m[0][0]);
-  _streams.SetAssembly(assembly, [&](const float* point) {
+SoftStreams::Measure SoftDrawRender::GetMeasure() {
+  return [this, model = QOR4x4Matrix(&_models.back().m[0][0])](const float* point) {
     return GetMMFromModelRatio(QORMathPointf(model * QORMathPoint(point[0], point[1], point[2]))) /
            model.GetScaling();
-  });
+  };
+}
+
+void SoftDrawRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
+  const bool hasFixedSize = assembly && assembly->HasShaderOption(vShader_FixedSize);
+  _streams.SetAssembly(assembly, hasFixedSize ? GetMeasure() : nullptr);
+  _assembly = assembly && assembly->HasShaderOption(vShader_BackColors) ? assembly : nullptr;
 }
 
 void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
+  if (!_assembly) return DrawRange(range);
+  PrepareModel();
+  const SoftStreams::Measure measure = _assembly->HasShaderOption(vShader_FixedSize) ? GetMeasure() : nullptr;
+  float front[4];
+  std::ranges::copy(_look.color, front);
+  if (_planeSigns.GetBackColor(*_assembly, measure, _look.color)) _lookChanged = true;
+  Prepare();
+  if (_assembly->HasShaderOption(vShader_ArrowText))
+    _planeSigns.DrawText(*_assembly, _streams.GetIndices(range), measure, _look.GetColor());
+  else
+    DrawRange(range);
+  std::ranges::copy(front, _look.color);
+  _lookChanged = true;
+}
+
+void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   if (range.primitive == vTopology_Points) {
     const std::span<const float> points = _streams.GetPoints(range);
     return ImmediateDraw3DMarker(points.data(), static_cast<int>(points.size() / 3),

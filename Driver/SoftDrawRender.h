@@ -7,6 +7,7 @@
 #include "SoftCuts.h"
 #include "SoftEnvironment.h"
 #include "SoftMovedView.h"
+#include "SoftPlaneSigns.h"
 #include "SoftSprites.h"
 #include "SoftState.h"
 #include "SoftStreams.h"
@@ -136,6 +137,10 @@ class SoftDrawRender : public QORDrawRender {
   void ImmediateDrawTriangle(float* a, float* b, float* c) override;
   void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
+ protected:
+  // The last word on how the next elements look.
+  virtual void AdaptLook(SoftLook&) {}
+
  private:
   // The array lives as long as the display list.
   struct ScissorPolygons {
@@ -151,6 +156,8 @@ class SoftDrawRender : public QORDrawRender {
   void Prepare();
   void CompleteLook();
   void PrepareCaps();
+  SoftStreams::Measure GetMeasure();
+  void DrawRange(const vIndexBufferRange& range);
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
 
   // Brings the moved view up to date; false when the current one serves.
@@ -176,6 +183,9 @@ class SoftDrawRender : public QORDrawRender {
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry};
   SoftTexts _texts{_raster, _geometry};
+  SoftPlaneSigns _planeSigns{_raster, _geometry};
+
+  const vIVertexAssembly* _assembly = nullptr;  // null unless it is that of a reference plane
 
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;

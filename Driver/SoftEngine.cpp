@@ -9,30 +9,54 @@
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
-SoftEngine::SoftEngine() = default;
-SoftEngine::~SoftEngine() = default;
+static std::vector<SoftEngine*> engines;
 
-bool SoftEngine::Serves(const QORSupport& support) {
-  QORMathPointf* points;
-  QORMathDirectionf* normals;
-  return support.GetBoxNbPlane() == 0 && support.Get2DMode() == QORVis2DModeOff &&
-         support.GetSeeThruMode() == 0 && support.GetOcclusionMode() == 0 &&
-         support.GetClippingPlaneInfo(&points, &normals) == 0;
+SoftEngine::SoftEngine(QORSupport& support, QORVisGPUStorageManager& storages)
+    : _support(support), _storages(storages) {
+  engines.push_back(this);
 }
 
-void SoftEngine::BeginFrame(QORSupport& support, QORVisGPUStorageManager& storages) {
+SoftEngine::~SoftEngine() {
+  std::erase(engines, this);
+}
+
+SoftEngine* SoftEngine::Find(const QORViewpoint& viewpoint) {
+  const auto found = std::ranges::find_if(engines, [&](const SoftEngine* engine) {
+    return std::ranges::count(engine->_support.GetListOfViewpoint(), &viewpoint) != 0;
+  });
+  return found == engines.end() ? nullptr : *found;
+}
+
+bool SoftEngine::Serves() const {
+  QORMathPointf* points;
+  QORMathDirectionf* normals;
+  return _support.GetBoxNbPlane() == 0 && _support.Get2DMode() == QORVis2DModeOff &&
+         _support.GetSeeThruMode() == 0 && _support.GetOcclusionMode() == 0 &&
+         _support.GetClippingPlaneInfo(&points, &normals) == 0;
+}
+
+void SoftEngine::BeginFrame() {
   std::vector<std::unique_ptr<SoftEngineView>> followed;
-  for (QORViewpoint* const viewpoint : support.GetListOfViewpoint()) {
+  for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
     QOR3DBagRep* const bag = viewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(viewpoint)->GetBag() : nullptr;
     if (!bag) continue;
     const auto known =
         std::ranges::find_if(_views, [&](const auto& view) { return view && view->Follows(*bag); });
     followed.push_back(known != _views.end() ? std::move(*known)
-                                             : std::make_unique<SoftEngineView>(support, storages, *bag));
+                                             : std::make_unique<SoftEngineView>(_support, _storages, *bag));
   }
   _views = std::move(followed);
-  for (const auto& view : _views) view->CatchUp();
-  _isActive = Serves(support);
+  _isActive = Serves();
+  _picture = 0;
+  CatchUp();
+}
+
+uint64_t SoftEngine::CatchUp() {
+  static uint64_t lastPicture = 0;
+  bool isEdited = _picture == 0;
+  for (const auto& view : _views) isEdited |= view->CatchUp();
+  if (isEdited) _picture = ++lastPicture;
+  return _picture;
 }
 
 void SoftEngine::LeaveOut(QORRepRender& render) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -15,12 +16,20 @@ class SoftEngineView;
 // highlights and the drawings.
 class SoftEngine {
  public:
-  SoftEngine();
+  SoftEngine(QORSupport& support, QORVisGPUStorageManager& storages);
+  SoftEngine(const SoftEngine&) = delete;
   ~SoftEngine();
 
-  // Follows the viewpoints of the support and catches up with the edits; stands aside in modes that cut or
-  // choose reps by a rule of the support.
-  void BeginFrame(QORSupport& support, QORVisGPUStorageManager& storages);
+  // The one that draws the viewpoint in a support, or null.
+  static SoftEngine* Find(const QORViewpoint& viewpoint);
+
+  QORSupport& GetSupport() const { return _support; }
+  // False in modes that cut or choose reps by a rule of the support, where it stands aside.
+  bool IsActive() const { return _isActive; }
+  // Follows the viewpoints of the support.
+  void BeginFrame();
+  // The number of a picture, which another frame and any edit change.
+  uint64_t CatchUp();
   // The render passes over all that the engine draws.
   void LeaveOut(QORRepRender& render) const;
 
@@ -38,8 +47,11 @@ class SoftEngine {
   };
 
  private:
-  static bool Serves(const QORSupport& support);
+  bool Serves() const;
 
+  QORSupport& _support;
+  QORVisGPUStorageManager& _storages;
   std::vector<std::unique_ptr<SoftEngineView>> _views;
   bool _isActive = false;
+  uint64_t _picture = 0;
 };

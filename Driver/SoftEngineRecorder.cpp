@@ -12,6 +12,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "mesh/QORBodyReplay.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
+#include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "reps/QOR3DRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -96,6 +97,10 @@ void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
 void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
   if (rep.IsInvalid()) rep.ComputeBoundingElement(_showSpace);
+  if (_identifiers) {
+    const uint32_t id = node.GetNodeIdSafe() ? _identifiers->GetNodeId(_observer, &node) : 0;
+    _displayList->SetSharedState(QORDisplayList::GeomIndex, QORDLValue::From(id));
+  }
   _sag = 0;
   if (!DrawBatches(node)) rep.Draw(*this, 0);
   QOR3DBoundingSphere sphere = rep.GetBoundingElement();

@@ -7,6 +7,7 @@
 
 class QOR3DViewpoint;
 class VisSGOccurrenceObserver;
+class VisSGUniqueOccurrenceIDHandler;
 struct SoftEngineBlock;
 
 // Records occurrences as the culling pass would record their reps, but wherever they stand: the path of each
@@ -27,6 +28,8 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   bool Sees(const SoftEngineBlock& block) const;
   bool HasOtherLevels(const SoftEngineBlock& block) const;
 
+  // Null for none; else what is drawn carries them as its index.
+  void SetIdentifiers(const VisSGUniqueOccurrenceIDHandler* identifiers) { _identifiers = identifiers; }
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, const VisSGOccurrenceObserver& observer,
               VisSGOccurrenceNode& root, Nodes units);
 
@@ -46,6 +49,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   int DrawCompiledRep(QORRep& rep) override;
   void EndDrawCompiledRep(QORRep& rep) override;
   void SetVertexAssembly(const vIVertexAssembly* assembly) override;
+  void SetDrawGeomIndex() override {}
 
  private:
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
@@ -56,6 +60,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
 
   SoftEngineBlock* _block = nullptr;
   const VisSGOccurrenceObserver* _observer = nullptr;
+  const VisSGUniqueOccurrenceIDHandler* _identifiers = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
   mutable float _sag = 0;  // that the current unit was asked for
   int _batchedDepth = 0;   // below a batched bag that is drawn part by part

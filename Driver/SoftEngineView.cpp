@@ -2,6 +2,7 @@
 
 #include "SoftEngineRecorder.h"
 #include "occurrence/VisSGObserverManager.h"
+#include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "reps/QOR3DBagRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
@@ -17,7 +18,14 @@ SoftEngineView::SoftEngineView(QORSupport& support, QORVisGPUStorageManager& sto
   _observer->RegisterRootRep(bag);
 }
 
-SoftEngineView::~SoftEngineView() = default;
+SoftEngineView::~SoftEngineView() {
+  VisSGUniqueOccurrenceIDHandler* const identifiers = GetIdentifiers();
+  if (!identifiers) return;
+  for (const Row& row : _rows) {
+    if (row.id != 0) identifiers->Remove(row.id);
+  }
+  identifiers->UnregisterObserverForCompiledRep(_observer.get());
+}
 
 // The table.
 
@@ -33,7 +41,7 @@ uint32_t SoftEngineView::AddRow(VisSGOccurrenceNode& unit) {
     if (block == _blocks.end()) _blocks.push_back(std::make_unique<SoftEngineBlock>());
   }
   SoftEngineBlock& block = *_blocks[_openBlock];
-  _rows[number] = {&unit, _openBlock, static_cast<uint32_t>(block.rows.size()), 0};
+  _rows[number] = {&unit, _openBlock, static_cast<uint32_t>(block.rows.size())};
   block.rows.push_back(number);
   return number;
 }
@@ -50,6 +58,7 @@ void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurre
     number = place->second;
   }
   ++_rows[number].users;
+  _isEdited = true;
   _blocks[_rows[number].block]->MarkStale();
   return reinterpret_cast<void*>(uintptr_t{number} + 1);
 }
@@ -59,7 +68,10 @@ void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userDat
   Row& row = _rows[number];
   SoftEngineBlock& block = *_blocks[row.block];
   block.MarkStale();
+  _isEdited = true;
   if (--row.users != 0) return;
+  if (VisSGUniqueOccurrenceIDHandler* const identifiers = row.id ? GetIdentifiers() : nullptr)
+    identifiers->Remove(row.id);
   block.rows[row.place] = SoftEngineBlock::NoRow;
   _bags.erase(row.unit);
   row = {};
@@ -69,6 +81,7 @@ void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userDat
 void SoftEngineView::OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurrenceNode*,
                                           const VisSGOccurrenceModifiedFlags&, void* userData) {
   _blocks[_rows[reinterpret_cast<uintptr_t>(userData) - 1].block]->MarkStale();
+  _isEdited = true;
 }
 
 void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType, unsigned, unsigned) {
@@ -77,15 +90,38 @@ void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureT
 
 void SoftEngineView::MarkAllStale() {
   for (const auto& block : _blocks) block->MarkStale();
+  _isEdited = true;
 }
 
-void SoftEngineView::CatchUp() {
+bool SoftEngineView::CatchUp() {
   // Several supports may show the bag, and only one observer stands for it.
   VisSGOccurrenceObserver* known;
   if (FAILED(VisSGObserverManager::GetObserver(_observer->GetRootRep(), known)))
     VisSGObserverManager::RegisterObserver(_observer->GetRootRep(), _observer.get());
+  FollowIdentifiers();
   _observer->UpdatePostProcess();
   _observer->DispatchNotification(this);
+  return std::exchange(_isEdited, false);
+}
+
+// Identifiers.
+
+VisSGUniqueOccurrenceIDHandler* SoftEngineView::GetIdentifiers() const {
+  const l_QORSupport& letter = _support.GetLetter();
+  VisSGUniqueOccurrenceIDHandler* const identifiers =
+      letter.IsGPUPickingActivated() ? letter.GetUniqueOccurrenceIDManager() : nullptr;
+  const bool knowsThis =
+      identifiers && std::ranges::count(identifiers->GetObserverForCompiledRep(), _observer.get());
+  return knowsThis ? identifiers : nullptr;
+}
+
+// The support forgets them all whenever it changes how it picks.
+void SoftEngineView::FollowIdentifiers() {
+  const l_QORSupport& letter = _support.GetLetter();
+  if (!letter.IsGPUPickingActivated() || GetIdentifiers()) return;
+  letter.GetUniqueOccurrenceIDManager()->RegisterObserverForCompiledRep(_observer.get());
+  for (Row& row : _rows) row.id = 0;
+  MarkAllStale();
 }
 
 // Frames.
@@ -100,12 +136,17 @@ auto SoftEngineView::GetCircumstances(const QOR3DViewpoint& viewpoint) const -> 
 }
 
 void SoftEngineView::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {
+  VisSGUniqueOccurrenceIDHandler* const identifiers = GetIdentifiers();
   std::erase(block.rows, SoftEngineBlock::NoRow);
   _units.clear();
   for (uint32_t place = 0; const uint32_t number : block.rows) {
-    _rows[number].place = place++;
-    _units.push_back(_rows[number].unit);
+    Row& row = _rows[number];
+    row.place = place++;
+    _units.push_back(row.unit);
+    if (identifiers && row.id == 0 && row.unit->GetNodeIdSafe())
+      row.id = identifiers->Push(_observer.get(), row.unit);
   }
+  recorder.SetIdentifiers(identifiers);
   recorder.Record(block, viewpoint, *_observer, *_observer->GetRootNode(), _units);
 }
 

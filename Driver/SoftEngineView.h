@@ -11,6 +11,7 @@ class QOR3DViewpoint;
 class QORSupport;
 class QORVisGPUStorageManager;
 class SoftEngineRecorder;
+class VisSGUniqueOccurrenceIDHandler;
 
 // The scene of one 3D viewpoint as its observer tells it: a table of the occurrences, in blocks that are
 // recorded when something in them has changed, and drawn as they are until then.
@@ -22,7 +23,8 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   const VisSGOccurrenceObserver& GetObserver() const { return *_observer; }
   // Whether it still follows this bag.
   bool Follows(const QORRep& bag) const { return _observer->GetRootRep() == &bag; }
-  void CatchUp();
+  // Whether the scene has changed since it was last asked.
+  bool CatchUp();
   // Puts the blocks that are seen before the display lists of the viewpoint, a clone of the original, and
   // takes them out again.
   void Show(QOR3DViewpoint& viewpoint);
@@ -43,6 +45,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
     uint32_t block = 0;
     uint32_t place = 0;  // in the block
     uint32_t users = 0;  // occurrences
+    uint32_t id = 0;     // under which the support knows it
   };
   // All that the choice and the look of what is drawn depends on, beside the scene.
   struct Circumstances {
@@ -51,6 +54,9 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   };
 
   Circumstances GetCircumstances(const QOR3DViewpoint& viewpoint) const;
+  // Null unless the support picks by them.
+  VisSGUniqueOccurrenceIDHandler* GetIdentifiers() const;
+  void FollowIdentifiers();
   uint32_t AddRow(VisSGOccurrenceNode& unit);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void MarkAllStale();
@@ -64,6 +70,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   std::vector<std::unique_ptr<SoftEngineBlock>> _blocks;
   uint32_t _openBlock = 0;  // takes new rows
   Circumstances _circumstances;
+  bool _isEdited = false;
   std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
   std::vector<VisSGOccurrenceNode*> _units;    // scratch
 };

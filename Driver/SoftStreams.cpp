@@ -26,33 +26,17 @@ namespace {
 
 constexpr uint32_t Restart = 0xFFFFFFFF;
 
-// One attribute as so many floats a vertex; empty when the stream lacks it.
-std::vector<float> ReadColumn(Stream& stream, Stream::AttributeRole role, uint8_t dimension, size_t count) {
-  const Stream::VBDesc all = stream.GetVBDesc();
-  const Stream::AttributeDesc* const own = all.Find(role);
-  if (!own || own->type != Stream::eFloat || own->count == 0 || all.vertexCount < count) return {};
-  Stream::VBDesc layout;
-  layout.AddAttrib({role, Stream::eFloat, own->count});
-  layout.ComputeOffsetsAndStrides();
-  std::vector<float> values(size_t{all.vertexCount} * own->count);
-  stream.CopyBufferData(values.data(), 0, values.size() * sizeof(float), 0, &layout);
-  if (own->count == dimension) return values;
-  std::vector<float> fitted(count * dimension);
-  for (size_t i = 0; i < count; ++i)
-    std::copy_n(&values[i * own->count], std::min(own->count, dimension), &fitted[i * dimension]);
-  return fitted;
-}
-
 QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& sets) {
   const unsigned count = stream.GetCount();
-  std::vector<float> positions = ReadColumn(stream, Stream::ePosition, 3, count),
-                     normals = ReadColumn(stream, Stream::eNormal, 3, count),
-                     textures = ReadColumn(stream, Stream::eUV, 3, count), uv;
+  std::vector<float> positions = SoftStreams::ReadColumn(stream, Stream::ePosition, 3, count),
+                     normals = SoftStreams::ReadColumn(stream, Stream::eNormal, 3, count),
+                     textures = SoftStreams::ReadColumn(stream, Stream::eUV, 3, count), uv;
   if (positions.empty()) return {};
   for (const auto& [name, set] : sets) {
     if (name == QORVisTextureCoordinateSet::s_DefaultTCSet)
-      textures = ReadColumn(*set, Stream::eUV, 3, count);
-    if (name == QORVisTextureCoordinateSet::s_LegacyUVSet) uv = ReadColumn(*set, Stream::eUV, 2, count);
+      textures = SoftStreams::ReadColumn(*set, Stream::eUV, 3, count);
+    if (name == QORVisTextureCoordinateSet::s_LegacyUVSet)
+      uv = SoftStreams::ReadColumn(*set, Stream::eUV, 2, count);
   }
   const auto orNull = [](std::vector<float>& values) { return values.empty() ? nullptr : values.data(); };
   return QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
@@ -63,8 +47,9 @@ QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& s
 // Each corner tells the centre of its symbol, and the length of the symbol in millimetres.
 QORHolder<QORVizVertexBuffer> ReadSymbols(Stream& stream, const SoftStreams::Measure& measure) {
   const unsigned count = stream.GetCount();
-  std::vector<float> corners = ReadColumn(stream, Stream::ePosition, 3, count);
-  const std::vector<float> centers = ReadColumn(stream, Stream::eFixedSizeOriginAndLengthInMM, 4, count);
+  std::vector<float> corners = SoftStreams::ReadColumn(stream, Stream::ePosition, 3, count);
+  const std::vector<float> centers =
+      SoftStreams::ReadColumn(stream, Stream::eFixedSizeOriginAndLengthInMM, 4, count);
   if (corners.empty() || centers.empty()) return {};
   for (size_t i = 0; i < count; ++i) {
     const float* const center = &centers[4 * i];
@@ -255,6 +240,23 @@ void ForEachRunOfTriangles(std::span<const uint32_t> indices, const QORVizVertex
 }
 
 }  // namespace
+
+std::vector<float> SoftStreams::ReadColumn(Stream& stream, Stream::AttributeRole role, uint8_t dimension,
+                                           size_t count) {
+  const Stream::VBDesc all = stream.GetVBDesc();
+  const Stream::AttributeDesc* const own = all.Find(role);
+  if (!own || own->type != Stream::eFloat || own->count == 0 || all.vertexCount < count) return {};
+  Stream::VBDesc layout;
+  layout.AddAttrib({role, Stream::eFloat, own->count});
+  layout.ComputeOffsetsAndStrides();
+  std::vector<float> values(size_t{all.vertexCount} * own->count);
+  stream.CopyBufferData(values.data(), 0, values.size() * sizeof(float), 0, &layout);
+  if (own->count == dimension) return values;
+  std::vector<float> fitted(count * dimension);
+  for (size_t i = 0; i < count; ++i)
+    std::copy_n(&values[i * own->count], std::min(own->count, dimension), &fitted[i * dimension]);
+  return fitted;
+}
 
 void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) {
   const auto* const own = dynamic_cast<const SoftAssembly*>(&assembly);

@@ -7,13 +7,13 @@
 #include <vector>
 
 #include "System/QORHolder.h"
+#include "drawinfo/vIDrawInfoStream.h"
 #include "drawinfo/vIndexBufferRange.h"
 #include "mesh/QORVizVertexBuffer.h"
 
 class SoftCaps;
 class SoftGeometry;
 class SoftShading;
-class vIDrawInfoStream;
 class vIVertexAssembly;
 
 // Turns ranges of vertex assemblies into triangles, lines and points. The driver has a buffer factory, whose
@@ -23,6 +23,10 @@ class vIVertexAssembly;
 class SoftStreams {
  public:
   explicit SoftStreams(SoftGeometry& geometry) : _geometry(geometry) {}
+
+  // One attribute as so many floats a vertex; empty when the stream lacks it.
+  static std::vector<float> ReadColumn(vIDrawInfoStream& stream, vIDrawInfoStream::AttributeRole role,
+                                       uint8_t dimension, size_t count);
 
   // Sets the mark when the assembly ends, which those of other factories don't tell.
   using Mark = std::shared_ptr<std::atomic<bool>>;
@@ -34,12 +38,11 @@ class SoftStreams {
   void SetAssembly(const vIVertexAssembly* assembly, const Measure& measure = {});
   // Triangles or lines. What lies outside the streams is left out.
   void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps);
-  // Until the next call.
+  // Both until the next call.
+  std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);
   std::span<const float> GetPoints(const vIndexBufferRange& range);
 
  private:
-  std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);
-
   SoftGeometry& _geometry;
   const QORVizVertexBuffer* _vertices = nullptr;
   const std::vector<uint32_t>* _indices = nullptr;  // null without an index stream

@@ -60,8 +60,8 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   if (!GetLetter().IsOptimizedRenderingForced())
     _engine.reset();
   else if (!_engine)
-    _engine = std::make_unique<SoftEngine>();
-  if (_engine) _engine->BeginFrame(*this, GetStorages());
+    _engine = std::make_unique<SoftEngine>(*this, GetStorages());
+  if (_engine) _engine->BeginFrame();
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }
 

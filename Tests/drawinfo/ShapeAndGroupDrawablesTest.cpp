@@ -147,6 +147,41 @@ TEST(ReferencePlaneDrawable, APlaneIsFilledUnlessItIsAWireFrame) {
   EXPECT_TRUE(info->GetVertexAssembly(0)->HasShaderOption(vShader_FixedSize));
 }
 
+// White from the front and green from the back, with its label at the upper left corner.
+TEST(CompiledPath, PlanesHaveTwoColorsAndALabel) {
+  for (const bool isZoomable : {true, false}) {
+    for (const float side : {1.f, -1.f}) {
+      Stage stage;
+      ForceCompiledPath(stage, true);
+      QOR3DReferencePlaneProperties properties;
+      QOR3DReferencePlaneRenderingProperties rendering;
+      rendering.SetFrontColor({255, 255, 255});
+      rendering.SetBackColor({0, 255, 0});
+      rendering.SetOpacity(254);
+      rendering.SetOrientationVisibility(0);
+      rendering.SetLabelVisibility(1);
+      properties.SetRenderingProperties(rendering);
+      properties.SetDimensions({0, 0, 0}, 2, 1);
+      properties.SetDirections({side, 0, 0}, {0, 1, 0});
+      properties.SetZoomable(isZoomable);
+      const auto count = [&](const char* label) {
+        properties.SetLabel(QORUnicodeString(label));
+        QOR3DReferencePlaneRep* const plane = QOR3DReferencePlaneRep::CreateRep(properties);
+        stage.Add(plane);
+        stage.Draw();
+        plane->Destroy();
+        return std::ranges::count_if(stage.GetPixels(), [](uint32_t pixel) { return pixel >> 8 != 0; });
+      };
+      const auto bare = count("");
+      EXPECT_EQ(stage.At(100, 75) >> 24 > 100, side > 0);
+      EXPECT_GT(stage.At(100, 75) >> 16 & 255, 100u);
+      const auto labelled = count("Top");
+      EXPECT_GT(labelled, bare + 20);
+      EXPECT_LT(labelled, bare + 300);
+    }
+  }
+}
+
 // The plane fills 3 x 2 units on the left, the symbol keeps its size on the right.
 TEST(CompiledPath, DrawsPlanesShapesAndGroupsWhereTheyAre) {
   Stage stage;

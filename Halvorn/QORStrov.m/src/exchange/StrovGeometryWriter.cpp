@@ -243,7 +243,9 @@ void StrovGeometryWriter::WritePiece(const Job& job, StrovPiece& piece) {
   std::map<Streams, QORStrovGeometryRecord> written;
   for (const auto& [index, draws] : job.draws) {
     const vIVertexAssembly* assembly = job.info.GetVertexAssembly(index);
-    if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0) continue;
+    if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0 ||
+        assembly->HasShaderOption(vShader_ArrowText))
+      continue;
     const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly));
     if (isNew) place->second = WriteVertices(place->first, piece.sphere);
     WriteAssembly(job, index, place->second, piece.geometries.emplace_back());

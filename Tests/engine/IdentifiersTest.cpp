@@ -1,0 +1,108 @@
+#include <array>
+#include <gtest/gtest.h>
+
+#include "picking/QORPickPath.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "picking/VisGPUIDManager.h"
+#include "reps/QOR3DBagRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "support/BoxBodies.h"
+#include "support/Stage.h"
+#include "support/l_QORSupport.h"
+
+namespace {
+
+using namespace BoxBodies;
+
+struct Scene {
+  Scene() {
+    letter.ForceActivateOptimizedRendering(true);
+    letter.ActivateGPUPicking(true, {.fast = true});
+    QORGraphicAttributeSet glass = FaceLook(0x40C04060);
+    glass.SetTransparentMode(1);
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    body->AddGeomFace(MakeFaceGP(MakeBoxFace<uint16_t>(false)), QORAllocateAttributes(glass));
+    QOR3DRep* const sphere = QOR3DCanonicalSphereRep::CreateRep({}, 1);
+    for (int i = 0; i < 9; ++i) {
+      const double matrix[] = {
+          0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, 1.1 * (i % 3) - 1.4, 0.9 * (i / 3) - 1,
+          0,   1};
+      QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(matrix), i % 2 ? sphere : body);
+      bag->SetManipulator(reinterpret_cast<QORManipulator*>(this));
+      stage.Add(bags.emplace_back(bag));
+    }
+    stage.Draw();
+  }
+  ~Scene() {
+    for (QOR3DBagRep* const bag : bags) bag->SetManipulator(nullptr);
+  }
+
+  // Null for the background. The identifiers have to answer.
+  const QORRep* Pick(int x, int y) {
+    QORPickPathList paths;
+    VisGPUIDManager::Result result = VisGPUIDManager::eUndefined;
+    VisGPUIDManager::GetInstance()->GPUPick(stage.GetSupport(), stage.GetViewpoint(), x, y, 1, 1, paths,
+                                            result);
+    EXPECT_EQ(result, paths.GetPathCount() ? VisGPUIDManager::eHit : VisGPUIDManager::eBackground);
+    const QORPickPath* const path = paths.GetPickPathList()[0];
+    return path ? (*path)[path->Size() - 2] : nullptr;
+  }
+  // The bag that is hit first.
+  const QORRep* PickByRay(int x, int y) {
+    QORPickPathList hits;
+    QORPickingRender(stage.GetSupport(), float(x), float(y), 0.5f, 0.5f, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    const QORPickPath* best = nullptr;
+    for (const QORPickPath* const path : hits.GetPickPathList()) {
+      if (!best || path->GetDeep() < best->GetDeep()) best = path;
+    }
+    return best ? (*best)[best->Size() - 2] : nullptr;
+  }
+
+  Stage stage;
+  l_QORSupport& letter = stage.GetSupport().GetLetter();
+  std::vector<QOR3DBagRep*> bags;
+};
+
+TEST(Identifiers, GiveThePathsOfRays) {
+  Scene scene;
+  int hits = 0, misses = 0;
+  for (int y = 3; y < Stage::Height - 3; y += 4) {
+    for (int x = 3; x < Stage::Width - 3; x += 4) {
+      const QORRep* const expected = scene.PickByRay(x, y);
+      const bool isOutline = std::ranges::any_of(std::array{-2, 2}, [&](int step) {
+        return scene.PickByRay(x + step, y) != expected || scene.PickByRay(x, y + step) != expected;
+      });
+      if (isOutline) continue;
+      EXPECT_EQ(scene.Pick(x, y), expected) << x << ' ' << y;
+      ++(expected ? hits : misses);
+    }
+  }
+  EXPECT_GT(hits, 200);
+  EXPECT_GT(misses, 200);
+}
+
+// Edits of what the engine draws need no new frame. What it leaves to the display lists makes identifiers
+// give up.
+TEST(Identifiers, FollowEdits) {
+  Scene scene;
+  const int x = Stage::Width / 2, y = Stage::Height / 2;
+  const auto first = std::ranges::find(scene.bags, scene.PickByRay(x, y));
+  ASSERT_NE(first, scene.bags.end());
+  EXPECT_EQ(scene.Pick(x, y), *first);
+  (*first)->SetManipulator(nullptr);
+  (*first)->Destroy();
+  scene.bags.erase(first);
+  EXPECT_EQ(scene.Pick(x, y), scene.PickByRay(x, y));
+  for (const bool on : {false, true}) scene.letter.ActivateGPUPicking(on, {.fast = true});
+  EXPECT_EQ(scene.Pick(x + 45, y), scene.PickByRay(x + 45, y));
+  scene.stage.Add(MakeSquare(0, 0, 3, 0.2f, 0xFFFFFFFF));
+  scene.stage.Draw();
+  VisGPUIDManager::Identifiers identifiers;
+  EXPECT_EQ(VisGPUIDManager::GetInstance()->ReadIdentifiers(
+                scene.stage.GetSupport(), scene.stage.GetViewpoint(), x, y, 1, 1, identifiers),
+            VisGPUIDManager::eFailure);
+}
+
+}  // namespace
