@@ -22,12 +22,14 @@
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
 #include "support/BoxBodies.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "textures/VisTextureFactory.h"
+#include "units/UnitImport.h"
 #include "viewpoint/QOR2DViewpoint.h"
 
 using Operations = QORMaterialApplicationOperations;
@@ -447,6 +449,19 @@ TEST(StrovViews, AnAmbianceKeepsItsValues) {
   around.image = found.image;
   ambiance->SetEnvironmentLight(around);
   EXPECT_TRUE(*read == *ambiance);
+
+  Document document;
+  ASSERT_EQ(QORExportToStrov().ExportAmbiance(*ambiance, document.manifest, document.blocks, {}), S_OK);
+  vis::unit::SerializedData data{document.manifest, {}};
+  for (const auto& block : document.blocks)
+    data.binaries.push_back({block.name.ConvertToChar(), block.data, block.size});
+  QORVisAmbiance* unit = nullptr;
+  ASSERT_EQ(vis::unit::FromStrov(data, unit, nullptr), S_OK);
+  const QORHolder<QORVisAmbiance> heldUnit(unit);
+  unit->GetEnvironmentLight(found);
+  around.image = found.image;
+  ambiance->SetEnvironmentLight(around);
+  EXPECT_TRUE(*unit == *ambiance);
 }
 
 TEST(StrovViews, ASupportSendsItsAmbianceAndEffects) {
@@ -519,6 +534,49 @@ TEST(StrovViews, ObliqueAnd2DCamerasProjectAlike) {
       read->Release();
     }
   }
+}
+
+TEST(StrovViews, LightsKeepPlaceDirectionPowerAndSize) {
+  using Lamp = QOR3DLightSourceRep;
+  std::vector<QORRep*> sent;
+  for (const QORLightSourceType type : {QORDirectionalLight, QORPositionalLight, QORPositionalLight}) {
+    Lamp* const lamp = Lamp::CreateRep(type, QORLightSourceMode{1}, {1, 2, 3}, {0, 0.6f, -0.8f}, 180);
+    if (sent.size() == 2) lamp->SetRectangleArea(4, 5);
+    lamp->SetPhysicalPower(79);
+    sent.push_back(lamp);
+  }
+  const TemporaryDirectory directory;
+  const std::string package = directory.Path("lights");
+  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+    const Road road(isLegacy);
+    VisJSONValue value;
+    QORUnicodeString text;
+    std::vector<Lamp*> read;
+    {
+      const Printed quiet;
+      ASSERT_EQ(QORExportToStrov().ExportLight(sent, value, {}), S_OK);
+      ASSERT_EQ(QORExportToStrov().ExportLight(sent, text, {}), S_OK);
+      ASSERT_EQ(QORExportToStrov().Export(package.c_str(), text, {}, {}), S_OK);
+      ASSERT_TRUE(QORStrovReader().LoadLight(read, value));
+      ASSERT_TRUE(QORStrovReader().LoadLight(read, text));
+      ASSERT_TRUE(QORStrovReader().LoadLight(package.c_str(), read));
+    }
+    ASSERT_EQ(read.size(), 3 * sent.size());
+    for (size_t i = 0; i < read.size(); ++i) {
+      QORMathPointf position;
+      QORMathDirectionf direction;
+      read[i]->GetLocationParameters(position, direction);
+      EXPECT_NEAR(position.y, 2, 1e-5) << i;
+      EXPECT_NEAR(direction.z, -0.8f, 1e-5) << i;
+      EXPECT_NEAR(read[i]->GetPhysicalPower(), 79, 1e-3) << i;
+      float width = 0, height = 0;
+      const bool isArea = read[i]->GetRectangleAreaSize(width, height);
+      EXPECT_EQ(isArea, i % 3 == 2) << i;
+      EXPECT_EQ(width + 10 * height, isArea ? 54 : 0) << i;
+      read[i]->Release();
+    }
+  }
+  for (QORRep* lamp : sent) lamp->Release();
 }
 
 TEST(StrovViews, ADamagedUnitDocumentLoadsNothing) {
