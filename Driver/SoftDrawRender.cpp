@@ -51,7 +51,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   const SoftEngine::Presentation presentation(_softSupport.GetEngine(), viewpoints[0]);
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
-  if (QOR3DViewpoint::AsMain(viewpoints[0])) {
+  if (QOR3DViewpoint::AsMain(viewpoints[0]) && !_isExact) {
     _environment.EndView();
     _softSupport.ComposeTracedPicture(_area);
   }
@@ -77,7 +77,7 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   // Each view lies over the ones before; its furtive elements belong to it.
   if (!_isFurtivePass) {
     _raster.ClearDepth(view.area);
-    _environment.BeginView(view, viewpoint);
+    _environment.BeginView(view, viewpoint, !_isExact);
   }
   SetPolygonMode(GetSupport()->GetPolygonMode());
   if (!_isFirstView) return;
@@ -317,7 +317,7 @@ void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _look.color[0] = red;
   _look.color[1] = green;
   _look.color[2] = blue;
-  _look.color[3] = alpha * GetAlphaFilterValue();
+  _look.color[3] = _isExact ? 1 : alpha * GetAlphaFilterValue();
   _lookChanged = true;
 }
 
@@ -396,15 +396,15 @@ void SoftDrawRender::CompleteLook() {
   const QORGraphicAttributeSet& attributes = GetCurrentAttribute();
   const bool isHighlighted =
       attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
-  _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !isHighlighted;
+  _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !isHighlighted && !_isExact;
   _look.material = _look.showsMaterials ? _material : nullptr;
   _look.visMaterial = _look.showsMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;
-  _look.alphaFactor = GetAlphaFilterValue();
+  _look.alphaFactor = _isExact ? 1 : GetAlphaFilterValue();
   GetGlobalAmbientLight(_look.ambientLight[0], _look.ambientLight[1], _look.ambientLight[2]);
   float specular;
   GetSupport()->GetDefaultMaterialProperties(_look.ambient, _look.diffuse, specular);
-  _look.isLit = !_lightingDisabled;
+  _look.isLit = !_lightingDisabled && !_isExact;
   _look.hidesBackFaces = _backFaceCullingMode == 1;
   _look.hasOpaqueLines = _lineAlphaDisabled;
 }

@@ -25,6 +25,8 @@ class SoftSupport;
 class SoftDrawRender : public QORDrawRender {
  public:
   explicit SoftDrawRender(SoftSupport& support);
+  // From now on, as SoftSupport::DrawWithDefaultRender says.
+  void DrawExactColors() { _isExact = true; }
 
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void BeginDraw(QORViewpoint& viewpoint) override;
@@ -194,6 +196,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftRaster::Rectangle _area{};  // of the view
   bool _isFirstView = true;
   bool _isFurtivePass = false;
+  bool _isExact = false;
   std::vector<ScissorPolygons> _polygons;
 
   std::vector<SoftMatrix> _models{1};

@@ -43,9 +43,9 @@ SoftEnvironment::SoftEnvironment(QORSupport& support, SoftRaster& raster)
 
 SoftEnvironment::~SoftEnvironment() = default;
 
-void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint) {
+void SoftEnvironment::BeginView(const SoftView& view, QORViewpoint& viewpoint, bool isShown) {
   l_QORSupport& letter = _support.GetLetter();
-  _shown = QOR3DViewpoint::AsMain(&viewpoint)
+  _shown = isShown && QOR3DViewpoint::AsMain(&viewpoint)
                ? const_cast<QORVisInfiniteEnvironment*>(letter.GetResultInfEnv())
                : nullptr;
   _rays.emplace(view);

@@ -21,8 +21,8 @@ class SoftEnvironment {
   ~SoftEnvironment();
 
   void BeginFrame() { _maps.BeginFrame(); }
-  // Before and after the elements of a view.
-  void BeginView(const SoftView& view, QORViewpoint& viewpoint);
+  // Before and after the elements of a view, which may do without its environment.
+  void BeginView(const SoftView& view, QORViewpoint& viewpoint, bool isShown);
   void EndView();
 
   // Takes the place of the sky lighting until null is given.

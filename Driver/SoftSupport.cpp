@@ -42,13 +42,36 @@ uint32_t SoftSupport::GetBackground() const {
   return SoftColor::FromRGB(color, 255);
 }
 
-void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
+void SoftSupport::FitRaster() {
   float width, height;
   GetWidthAndHeight(width, height);
   const int pixelWidth = std::clamp(static_cast<int>(width), 1, MaxSize);
   const int pixelHeight = std::clamp(static_cast<int>(height), 1, MaxSize);
   if (pixelWidth != _raster.GetWidth() || pixelHeight != _raster.GetHeight())
     _raster.Resize(pixelWidth, pixelHeight);
+}
+
+void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
+  FitRaster();
+  _raster.Clear(GetBackground());
+  l_QORSupport& letter = GetLetter();
+  bool isCullingEnabled;
+  letter.IsCullingRenderEnabled(isCullingEnabled);
+  if (isCullingEnabled) std::unique_ptr<QORRender>(CreateCullingRender())->Draw(viewpoints, 0, 0);
+  SoftDrawRender render(*this);
+  render.DrawExactColors();
+  for (QORViewpoint* const viewpoint : viewpoints) {
+    list<QORViewpoint> one;
+    one.AppendItem(viewpoint);
+    render.Draw(one, 0, 0);
+  }
+  l_QORSupport::ViewpointPersistence::Mode mode;
+  letter.GetViewpointPersistence(mode);
+  if (mode != l_QORSupport::ViewpointPersistence::Kept) ResetDL(viewpoints);
+}
+
+void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
+  FitRaster();
   QORVisBeforeDrawDataManager::GetManager()->Run();
   // An environment that has changed may bring another background.
   GetLetter().RefreshFromScene();

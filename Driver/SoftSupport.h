@@ -31,6 +31,9 @@ class SoftSupport : public QORSupport {
 
   QORRender* CreateCullingRender() override;
   QORDrawRender* CreateDrawingRender() override;
+  // Each element in its own colour, to the bit: without light, blending, materials or environment. The
+  // viewpoints bring their filled display lists, unless the letter has its culling enabled.
+  void DrawWithDefaultRender(list<QORViewpoint>& viewpoints) override;
   // The rectangle counts from the lower left corner. Without an image it makes one, which the caller owns.
   QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
                                 int option) override;
@@ -39,6 +42,7 @@ class SoftSupport : public QORSupport {
   void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override;
 
  private:
+  void FitRaster();
   QORVisGPUStorageManager& GetStorages();
 
   std::unique_ptr<QORVisGPUStorageManager> _storages;  // once draw information was wanted

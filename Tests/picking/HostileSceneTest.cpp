@@ -21,8 +21,13 @@
 #include "picking/PickSupport.h"
 #include "picking/QORCollisionRender.h"
 #include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingInsidePolygonRender.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
+#include "picking/QORPickingNoInsideRender.h"
 #include "picking/QORPickingNormalRender.h"
+#include "picking/QORPickingOutsideRender.h"
+#include "picking/QORPickingSubEltsInsideRender.h"
+#include "picking/QORPickingSubEltsNoOutsideRender.h"
 #include "picking/QORPickingVolumeRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArrowGP.h"
@@ -260,6 +265,23 @@ class HostileScene {
   std::mt19937 _random;
 };
 
+// What the renders find that select by window and lasso; the last ones also look for what is hidden.
+int SelectAll(QORSupport& support, HostileScene& scene, float x, float y, float dx, float dy) {
+  QORPickPathList hits;
+  float polygon[10];
+  for (float& number : polygon) number = 100 + 50 * scene.Number();
+  const auto select = [&](QORPickingRender&& render) { render.Draw(support.GetListOfViewpoint(), 0, 0); };
+  select(QORPickingInsideRender(support, x, y, dx, dy, hits));
+  select(QORPickingNoInsideRender(support, x, y, dx, dy, hits));
+  select(QORPickingNoOutsideRender(support, x, y, dx, dy, hits));
+  select(QORPickingOutsideRender(support, x, y, dx, dy, hits));
+  select(QORPickingInsidePolygonRender(support, x, y, dx, dy, polygon, scene.Below(6), hits));
+  select(QORPickingSubEltsInsideRender(support, x, y, dx, dy, hits, QORSubEltsInsideMarkHidden));
+  select(QORPickingSubEltsNoOutsideRender(support, x, y, dx, dy, hits, QORSubEltsNoOutsideVisible));
+  for (const QORPickPath* const hit : hits.GetPickPathList()) EXPECT_TRUE(hit->IsValid());
+  return hits.GetPathCount();
+}
+
 bool IsSound(const QORPickPath& hit) {
   const QORMathPoint& point = hit.GetIntersectionPoint();
   return hit.IsValid() && hit.GetDeep() > -0.01f && hit.GetDeep() <= 1 &&
@@ -293,7 +315,7 @@ int PickOtherwise(Stage& stage, float x, float y, float size) {
 }  // namespace
 
 TEST(HostileScene, IsDrawnAndPickedWithoutHarm) {
-  int hits = 0;
+  int hits = 0, selected = 0;
   for (unsigned seed = 0; seed < 300; ++seed) {
     SCOPED_TRACE(seed);
     HostileScene scene(seed);
@@ -311,9 +333,11 @@ TEST(HostileScene, IsDrawnAndPickedWithoutHarm) {
       hits += pick.Count();
       for (const QORPickPath* hit : pick.All()) EXPECT_TRUE(IsSound(*hit));
       hits += PickOtherwise(stage, x, y, halfSize);
+      selected += SelectAll(stage.GetSupport(), scene, x, y, halfSize, scene.Number());
     }
   }
   EXPECT_GT(hits, 300);
+  EXPECT_GT(selected, 3000);
 }
 
 TEST(HostileScene, IsCutAndMeasuredWithoutHarm) {

@@ -1,2 +1,5 @@
 find_package(embree 3 REQUIRED)
 target_link_libraries(pickingTests PRIVATE embree)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(GEOS REQUIRED IMPORTED_TARGET geos)
+target_link_libraries(pickingTests PRIVATE PkgConfig::GEOS)

@@ -173,10 +173,18 @@ QORPickingRender::Ray QORPickingRender::ComputeRay(QORViewpoint& viewpoint, floa
   return ray;
 }
 
+bool QORPickingRender::HasSensibleWindow() const {
+  return std::isfinite(_pickWindow.x + _pickWindow.y) && !std::isnan(_pickWindow.dx + _pickWindow.dy);
+}
+
+void QORPickingRender::UpdatePickingEnabled() {
+  const bool isInReach = !_isBesideView || (LooksBeyondWindow() && HasSensibleWindow());
+  _pickingEnabled = _noPickDepth <= 0 && isInReach;
+}
+
 // Whether the window misses the viewpoint's part of the picture, whose nearest pixel would stand in for it.
 bool QORPickingRender::IsBeside(QORViewpoint& viewpoint) const {
-  if (!std::isfinite(_pickWindow.x + _pickWindow.y) || std::isnan(_pickWindow.dx + _pickWindow.dy))
-    return true;
+  if (!HasSensibleWindow()) return true;
   int left, bottom, width, height;
   viewpoint.GetGLViewport(left, bottom, width, height);
   const auto misses = [](float middle, float half, int begin, int size) {

@@ -264,9 +264,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // line, 0 anything else.
   virtual void AddPickPath(int kind);
   virtual void AddPickPath();
-  // A rep with a picking algorithm of its own tells renders that judge reps as a whole whether it is
-  // selected.
-  virtual void SetRepAnswer(bool) {}
 
  protected:
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
@@ -280,6 +277,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   virtual bool WantsNormals() const { return false; }
   // The path stays where it is and becomes ready for another hit.
   virtual void ForgetHit(QORPickPath& path) const { path.ForgetHit(); }
+  // True in renders that judge elements as wholes, also where they lie outside the window.
+  virtual bool JudgesWholeElements() const { return false; }
   // The points of an indexed line come by number, null where there is none. Here the first hit ends the line.
   virtual void PickIndexedLine(int count, int kind, const std::function<const float*(int)>& getPoint);
 
@@ -306,9 +305,12 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void SetPickPathLineNormal(const double* a, const double* b, const double* before, const double* after);
   // Shortens the segment to what the clipping planes keep of it; false when that is nothing.
   bool ApplyClippingPlanesToVectors(QORMathPointf& a, QORMathPointf& b) const;
-  // Whether some of the segment is kept by the planes behind the first six, and by the scissor polygon.
-  bool IsSegment3DNotClipped(const QORMathPointf& a, const QORMathPointf& b, float* (&planes)[4], int count);
+  // Whether filters, the support and scissors leave some of the segment, which lies in the frame of the trap.
+  bool IsSegment3DNotClipped(QORMathPoint a, QORMathPoint b) const;
   bool IsPixelOutsideScissorPolygon(const QORMathPoint2Df& pixel) const;
+  // Whether scissors and the clipped view of a drawing show the pixel, or one on the way to another.
+  bool IsPixelShown(const QORMathPoint2Df& pixel) const;
+  bool IsPixelShownBetween(const QORMathPoint2Df& from, const QORMathPoint2Df& to) const;
 
   // The window and the ray through its middle in the frame of the element.
   struct Trap {
@@ -354,7 +356,9 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // These take points of the element.
   QORMathPoint2Df ToPixel(const QORMathPointf& point) const;
   QORMathPoint2Df ToSheet(float x, float y) const;
-  // These work in the frame of the trap. The depth runs from 0 to 1 along the ray; false outside.
+  // These work in the frame of the trap.
+  QORMathPoint2Df PlacedToPixel(const QORMathPointf& point) const;
+  // The depth runs from 0 to 1 along the ray; false outside.
   bool GetDepth(const QORMathPoint& point, float& depth) const;
   bool IsEdgeOn(const QORMathVector& plane);
   // Where a ray meets the plane of a triangle, when that is within the triangle: at a + ab u + ac v.
@@ -367,9 +371,13 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
   // A mesh of so many floats, at least one vertex; the normals may be null.
   void PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count, const float* normals);
-  bool IsPickable(const QORGraphicAttributeSet& attributes) const;
-  bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
+  virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
+  bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
+  // Whether something may cut away a part of what lies in space. The trap isn't moved for the answer.
+  bool MayCut() const {
+    return !_scissorPolygon.empty() || _supportClipping.GetNbPlanes() || _filterClipping.GetNbPlanes();
+  }
 
   QORPickPathList& _pickPathList;
   QORPickPath* _current_path;
@@ -409,7 +417,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
                        const QORMathDirectionf& normal, int id);
   void WidenWindow(const QORRep& rep, float sign);
   bool IsBeside(QORViewpoint& viewpoint) const;
-  void UpdatePickingEnabled() { _pickingEnabled = _noPickDepth <= 0 && !_isBesideView; }
+  bool HasSensibleWindow() const;
+  void UpdatePickingEnabled();
   void EnterBackground(const QORRep& rep, bool enter);
   int ComputePriority(int kind) const;
   bool ApplyInMode(const QORGraphicAttributeSet& attributes, int mode);

@@ -269,7 +269,8 @@ bool QORPickingRender::PickPolygon(const float* points, int count) {
   const auto goesOn = [&] { return !hit || TestsAllElements(); };
   for (int i = 0; IsOnSheet() && i < count && goesOn(); ++i)
     hit |= PickLine2D(corner(i), corner(i + 1), 2) != 0;
-  if (!goesOn() || !IsCursorInPolygon(points, count)) return hit;
+  const bool testsCorners = !IsOnSheet() && JudgesWholeElements();
+  if (!goesOn() || !(testsCorners || IsCursorInPolygon(points, count))) return hit;
   for (int i = 2; i < count && goesOn(); ++i) hit |= PickTriangle2D(points, corner(i - 1), corner(i), 1) != 0;
   return hit;
 }

@@ -192,7 +192,8 @@ void QORPickingRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
                         Indices{indices, type, edge->IsPacked() != 0}};
   const int last = static_cast<int>(count) - 1;
   if (IsOnSheet()) return;
-  if (LooksBeyondWindow() || GetTrap().flattening || MayReach(GetTrap().window, points, last + 1))
+  const bool looksOutside = LooksBeyondWindow() || JudgesWholeElements();
+  if (looksOutside || GetTrap().flattening || MayReach(GetTrap().window, points, last + 1))
     PickPolyline(last + 1, false, [&](int i) { return points(last - i); });
 }
 

@@ -10,7 +10,6 @@
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
-#include "geometry/QORIntersections.h"
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
@@ -36,7 +35,7 @@ bool ReplaysWithoutModes() {
 
 }  // namespace
 
-bool QORPickingRender::IsPickable(const QORGraphicAttributeSet& attributes) const {
+bool QORPickingRender::IsPickable(const QORGraphicAttributeSet& attributes) {
   return _ignoreNoPickFlag || !attributes.Has(QORGraphicAttributeSet::NotPickable);
 }
 
@@ -230,12 +229,14 @@ int QORPickingRender::IsInside2DViewport(const QOR2DBoundingBox& box, float rati
 // The scissor polygon and its like, in pixels.
 
 QORMathPoint2Df QORPickingRender::ToPixel(const QORMathPointf& point) const {
+  return PlacedToPixel(IsFlattened() ? QORMathPointf(GetTrap().Place(QORMathPoint(point))) : point);
+}
+
+QORMathPoint2Df QORPickingRender::PlacedToPixel(const QORMathPointf& point) const {
   QORMathPoint2Df pixel;
   const QORMathVector2Df size = GetPictureSize();
-  const bool isFlat = IsFlattened();
-  const QORMathPointf placed = isFlat ? QORMathPointf(GetTrap().Place(QORMathPoint(point))) : point;
-  (isFlat ? GetOuterViewpoint() : GetViewpoint())
-      ->ComputePixelFromModel(placed, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
+  (IsFlattened() ? GetOuterViewpoint() : GetViewpoint())
+      ->ComputePixelFromModel(point, pixel, size.x, size.y, _mmInSupportUnit, _pixelRatioWH);
   return pixel;
 }
 
@@ -261,23 +262,24 @@ int QORPickingRender::IsInsideScissorPolygon(const QOR2DBoundingBox& box) {
                     [this](float x, float y) { return !IsOutsideScissorPolygon(QORMathPointf(x, y, 0)); });
 }
 
-bool QORPickingRender::IsSegment3DNotClipped(const QORMathPointf& a, const QORMathPointf& b,
-                                             float* (&planes)[4], int count) {
-  QORMathPointf from = a, to = b;
-  if (count > 6 &&
-      !IntersectLineFrustum(planes[0] + 6, planes[1] + 6, planes[2] + 6, planes[3] + 6, count - 6, from, to))
-    return false;
-  if (_scissorPolygon.empty() || !Get3DViewpoint()) return true;
-  const QORMathPoint2Df first = ToPixel(from);
-  const QORMathVector2Df way = ToPixel(to) - first;
+bool QORPickingRender::IsPixelShown(const QORMathPoint2Df& pixel) const {
+  return !IsPixelOutsideScissorPolygon(pixel) && !IsPixelClipped(pixel);
+}
+
+bool QORPickingRender::IsPixelShownBetween(const QORMathPoint2Df& from, const QORMathPoint2Df& to) const {
+  const QORMathVector2Df way = to - from;
   if (!std::isfinite(way.Norm())) return false;
   constexpr float MaxSteps = 1 << 16;  // an end may lie far outside the picture
-  const int steps = static_cast<int>(std::clamp(std::ceil(way.Norm()), 1.f, MaxSteps));
-  for (int i = 0; i <= steps; ++i) {
-    if (!IsPixelOutsideScissorPolygon(first + way * (static_cast<float>(i) / static_cast<float>(steps))))
-      return true;
-  }
+  const float steps = std::min(std::ceil(way.Norm()), MaxSteps);
+  for (float i = 0; i <= steps; ++i)
+    if (IsPixelShown(from + way * (i / std::max(steps, 1.f)))) return true;
   return false;
+}
+
+bool QORPickingRender::IsSegment3DNotClipped(QORMathPoint a, QORMathPoint b) const {
+  return GetTrap().clipping.ClipSegment(a, b) &&
+         (_scissorPolygon.empty() ||
+          IsPixelShownBetween(PlacedToPixel(QORMathPointf(a)), PlacedToPixel(QORMathPointf(b))));
 }
 
 // Polygons come as in QORRep::GetScissorPolygon: how many there are, the number of points of each, the

@@ -1,7 +1,7 @@
 #include "reps/QOR3DPointCloudRep.h"
 
 #include "bounds/QOR3DBoundingBoxRender.h"
-#include "picking/QORPickingRender.h"
+#include "picking/QORPickingInsideRender.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR3DPointCloudRep, QOR3DRep);
@@ -57,7 +57,10 @@ void QOR3DPointCloudRep::ComputeBoundingElement(int show) {
 
 void QOR3DPointCloudRep::DrawShading(QORRender& render, int inside) {
   const bool isPicked = render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject());
-  if (!(isPicked || render.IsA3DBoundingBoxRender()) || !HasPoints() || !OkToDraw(render, &inside)) return;
+  if (!(isPicked || render.IsA3DBoundingBoxRender()) || !HasPoints()) return;
+  // This render looks at the box itself, to select what lies in the window of it.
+  const bool isSelected = render.GetMetaObject()->IsAKindOf(QORPickingInsideRender::MetaObject());
+  if (!isSelected && !OkToDraw(render, &inside)) return;
   auto* const blocks = GetMetaObject()->IsAKindOf(QOR3DBlockCloudRep::MetaObject())
                            ? static_cast<QOR3DBlockCloudRep*>(this)
                            : nullptr;

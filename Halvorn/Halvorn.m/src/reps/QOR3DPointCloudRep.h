@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 
 #include "Math/QORMathBox.h"
@@ -30,6 +31,13 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
   OOCPCPickingHelper* GetOOCPCPickingHelper() const { return _pickingHelper.get(); }
   void SetFrustumType(FrustumType type) { _frustumType = type; }
   FrustumType GetFrustumType() const { return _frustumType; }
+  // Six planes whose normals point inwards.
+  void SetSelectionFrustum(const double (&planes)[6][4]) {
+    std::copy_n(&planes[0][0], 24, &_selection[0][0]);
+  }
+  void GetSelectionFrustum(double (&planes)[6][4]) const {
+    std::copy_n(&_selection[0][0], 24, &planes[0][0]);
+  }
   // Empty here: a class that has points tells theirs.
   virtual QORMathBox GetBoundingBox() const { return {}; }
 
@@ -49,6 +57,7 @@ class QOR_EXPORT QOR3DPointCloudRep : public QOR3DRep {
 
   std::unique_ptr<OOCPCPickingHelper> _pickingHelper;
   FrustumType _frustumType = NoFrustum;
+  double _selection[6][4] = {};
 };
 
 // A cloud whose points are shown as boxes of one size.

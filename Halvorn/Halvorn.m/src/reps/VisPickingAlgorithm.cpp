@@ -19,7 +19,7 @@ unsigned char VisPickingAlgorithm::Pick(QORRep*, QOR3DViewpoint*, float, float, 
 
 VisPickingAlgorithm::ViewpointRelativePosition VisPickingAlgorithm::GetViewpointRelativePosition(
     QORRep*, QOR3DViewpoint*) {
-  return UnknownPosition;
+  return OutsideWindow;
 }
 
 unsigned char VisPickingAlgorithm::IsInsidePolygon(QORRep*, QOR3DViewpoint*, int, const float*) {

@@ -11,8 +11,8 @@ class QORRep;
 class QOR_EXPORT VisPickingAlgorithm : public QORBaseUnknown {
   QORDeclareClass;
 
-  // Other values are those of the strategies.
-  enum ViewpointRelativePosition : int { UnknownPosition = 0 };
+  // Where a rep lies in the window. With any other value it lies on the border.
+  enum ViewpointRelativePosition : int { OutsideWindow = 0, InsideWindow = 2 };
 
   // The six numbers are those that QOR3DViewpoint::ComputeModelFromPixel takes. Non-zero for a hit.
   virtual unsigned char Pick(QORRep* rep, QOR3DViewpoint* viewpoint, float x, float y, float width,

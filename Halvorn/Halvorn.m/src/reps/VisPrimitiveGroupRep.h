@@ -6,6 +6,7 @@
 #include "primitives/VisPrimitive.h"
 #include "reps/QOR3DRep.h"
 
+class QORPickingSelectionRender;
 class VisPickingAlgorithm;
 
 // Leaf that holds primitives of the render engine, each with its attributes, in drawing order. Its bounding
@@ -75,6 +76,7 @@ class QOR_EXPORT VisPrimitiveGroupRep : public QOR3DRep {
   Entry* FindLastEntry(const VisPrimitive* primitive);
   void FollowInstanceCount(int index);
   void PickByAlgorithm(QORRender& render);
+  void PlaceByAlgorithm(QORPickingSelectionRender& render);
   void DrawCompiled(QORRender& render);
   void DrawEntries(QORRender& render);
   void DrawEntriesOnPath(QORRender& render, const QORRepPath& path);

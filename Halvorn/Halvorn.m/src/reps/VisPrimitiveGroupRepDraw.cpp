@@ -5,7 +5,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORVizElementType.h"
-#include "picking/QORPickingRender.h"
+#include "picking/QORPickingInsidePolygonRender.h"
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -80,7 +80,25 @@ void PushRanges(QORRender& render, const vDrawInformation& info, int entry) {
 
 }  // namespace
 
+// For a render that selects by window.
+void VisPrimitiveGroupRep::PlaceByAlgorithm(QORPickingSelectionRender& render) {
+  using Render = QORPickingSelectionRender;
+  QOR3DViewpoint* const viewpoint = render.Get3DViewpoint();
+  if (auto* const lasso = dynamic_cast<QORPickingInsidePolygonRender*>(&render)) {
+    const std::span<const float> polygon = lasso->GetPolygon();
+    const int count = static_cast<int>(polygon.size() / 2);
+    const bool isInside = _pickingAlgorithm->IsInsidePolygon(this, viewpoint, count, polygon.data()) == 1;
+    return render.SetRepPlaces(isInside ? Render::Inside : Render::Outside);
+  }
+  const auto position = _pickingAlgorithm->GetViewpointRelativePosition(this, viewpoint);
+  render.SetRepPlaces(position == VisPickingAlgorithm::InsideWindow    ? Render::Inside
+                      : position == VisPickingAlgorithm::OutsideWindow ? Render::Outside
+                                                                       : Render::Inside | Render::Outside);
+}
+
 void VisPrimitiveGroupRep::PickByAlgorithm(QORRender& render) {
+  if (auto* const selection = dynamic_cast<QORPickingSelectionRender*>(&render))
+    return PlaceByAlgorithm(*selection);
   auto& picking = static_cast<QORPickingRender&>(render);
   float x, y, dx, dy, width, height, depth = 0;
   picking.GetPickCoordinates(&x, &y, &dx, &dy);

@@ -75,7 +75,8 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   // Of these three, hosts and drivers know further values.
   enum EViewerType : int { DefaultViewer = 2 };
   struct ViewpointPersistence {
-    enum Mode : int { Default = 0 };
+    // Kept: their display lists outlast DrawWithDefaultRender.
+    enum Mode : int { Default = 0, Kept = 1 };
   };
   enum l_QORSupportDebugMode : int { DebugSprites = 0 };
   // What a driver wants to know of the scene before it draws.

@@ -1,0 +1,3 @@
+#include "picking/QORPickingNoInsideRender.h"
+
+QORImplementClass(QORPickingNoInsideRender, QORPickingRender);

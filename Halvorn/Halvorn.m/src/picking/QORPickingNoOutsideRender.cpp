@@ -1,0 +1,3 @@
+#include "picking/QORPickingNoOutsideRender.h"
+
+QORImplementClass(QORPickingNoOutsideRender, QORPickingRender);

@@ -1,0 +1,3 @@
+#include "picking/QORPickingOutsideRender.h"
+
+QORImplementClass(QORPickingOutsideRender, QORPickingRender);

@@ -1,0 +1,315 @@
+// Selecting by window and lasso, against a projection of all vertices that GEOS compares with the window.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+#include <span>
+
+#include "graph/VisAttribute.h"
+#include "picking/PickSupport.h"
+#include "picking/PlaneFigures.h"
+#include "picking/QORPickingInsidePolygonRender.h"
+#include "picking/QORPickingNoInsideRender.h"
+#include "picking/QORPickingNoOutsideRender.h"
+#include "picking/QORPickingOutsideRender.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "support/EnginePrimitives.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DLineGP.h"
+#include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DPolygonGP.h"
+
+namespace {
+
+using Path = std::vector<const QORRep*>;
+using Selection = std::multiset<Path>;
+constexpr uint32_t Red = 0xFF0000FF;
+
+struct Window {
+  float x, y, dx, dy;
+};
+
+template <class Render, class... Polygon>
+Selection Select(QORSupport& support, const Window& window, Polygon... polygon) {
+  QORPickPathList hits;
+  Render render(support, window.x, window.y, window.dx, window.dy, polygon..., hits);
+  render.Draw(support.GetListOfViewpoint(), 0, 0);
+  Selection selection;
+  for (QORPickPath* const hit : hits.GetPickPathList()) {
+    Path path;
+    for (int i = 0; i < hit->Size(); ++i) path.push_back((*hit)[i]);
+    selection.insert(path);
+  }
+  return selection;
+}
+
+// A leaf as points in its own frame, or as segments between every two of them.
+struct Leaf {
+  QOR3DRep* rep;
+  std::vector<QORMathPoint> points;
+  bool isLine = false;
+  std::vector<QORMathPoint> edges;  // of its triangles, likewise
+};
+
+// One way to a leaf.
+struct Occurrence {
+  Path path;
+  PlaneFigure figure;
+  PlaneFigure outline;  // with the edges
+};
+
+class Scene {
+ public:
+  Scene(unsigned seed, QORProjectionType projection) : stage(projection), _random(seed) {
+    _isPerspective = projection == QORProjectionPerspective;
+    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    std::vector<Group> groups;
+    for (int i = 0; i < 4; ++i) {
+      Group group{QOR3DBagRep::CreateRep(), MakePlacement(), {}};
+      for (int k = 0; k < 4; ++k) {
+        group.leaves.push_back(MakeLeaf());
+        group.bag->AddChild(*group.leaves.back().rep);
+      }
+      group.bag->SetMatrix(group.placement);
+      groups.push_back(group);
+    }
+    // Each bag also stands below its elder brother.
+    for (size_t last = 0; last < groups.size(); ++last) {
+      root->AddChild(*groups[last].bag);
+      if (last > 0) groups[last - 1].bag->AddChild(*groups[last].bag);
+      for (size_t first = 0; first <= last; ++first)
+        Note(root, std::span(groups).subspan(first, last + 1 - first));
+    }
+    stage.Add(root);
+  }
+
+  float Number(float low, float high) { return std::uniform_real_distribution<float>(low, high)(_random); }
+  int Below(int end) { return static_cast<int>(_random() % static_cast<unsigned>(end)); }
+
+  Stage stage;
+  std::vector<Occurrence> occurrences;
+
+ private:
+  struct Group {
+    QOR3DBagRep* bag;
+    QOR4x4Matrix placement;
+    std::vector<Leaf> leaves;
+  };
+
+  QORMathPoint MakePoint() { return {Number(-1, 1), Number(-1, 1), Number(-1, 1)}; }
+
+  // Turned, maybe mirrored, scaled and moved.
+  QOR4x4Matrix MakePlacement() {
+    const double angle = Number(0, 6), size = Number(0.5f, 1.2f), side = Below(2) ? size : -size;
+    return {{std::cos(angle) * size, std::sin(angle) * size, 0},
+            {-std::sin(angle) * side, std::cos(angle) * side, 0},
+            {0, 0.1 * size, size},
+            QORMathVector(Number(-1, 1), Number(-1, 1), Number(-0.3f, 0.3f))};
+  }
+
+  Leaf MakeLeaf() {
+    const QORMathPoint middle = MakePoint();
+    const int count = 3 + Below(4);
+    std::vector<float> floats;
+    Leaf leaf;
+    for (int i = 0; i < count; ++i) {
+      const QORMathPoint point = middle + (MakePoint() - QORMathPoint()) * 0.3;
+      for (int axis = 0; axis < 3; ++axis) floats.push_back(static_cast<float>(point[axis]));
+      leaf.points.emplace_back(&floats[3 * size_t(i)]);
+    }
+    const auto join = [&](bool isClosed, int step) {
+      const std::vector<QORMathPoint> points = std::exchange(leaf.points, {});
+      for (int i = 0; i + (isClosed ? 0 : 1) < count; i += step) {
+        leaf.points.push_back(points[i]);
+        leaf.points.push_back(points[(i + 1) % count]);
+      }
+      leaf.isLine = true;
+    };
+    const int kind = Below(6);
+    switch (kind) {
+      case 0:
+        leaf.rep = MakeRep(new QOR3DMarkerGP(floats.data(), count, STAR, 1), LineLook(Red));
+        break;
+      case 1: {
+        const int mode = Below(3);
+        leaf.rep = MakeRep(new QOR3DLineGP(floats.data(), count, QORCopyPoints, mode), LineLook(Red));
+        join(mode == 2, mode == 0 ? 2 : 1);
+        break;
+      }
+      case 2: {
+        std::vector<unsigned> indices(count);
+        for (int i = 0; i < count; ++i) indices[i] = static_cast<unsigned>(i);
+        leaf.rep = MakeRep(new QOR3DIndexedLineGP(floats.data(), static_cast<unsigned>(count),
+                                                  static_cast<unsigned>(count), indices.data(), true, 1, 1),
+                           LineLook(Red));
+        join(false, 1);
+        break;
+      }
+      case 3: {
+        leaf.rep = VisPrimitiveGroupRep::CreateRep(MakeVisPrimitive(floats, VisDrawType_LineStrip).release(),
+                                                   *Held<VisAttribute>(VisAttribute::GetDefault()));
+        join(false, 1);
+        break;
+      }
+      default: {
+        // A fan, or a strip.
+        std::vector<int> indices(count);
+        for (int i = 0; i < count; ++i) indices[i] = 3 * i;
+        const int isFan = kind == 4;
+        const float normal[] = {0, 0, 1};
+        leaf.rep = MakeRep(
+            new QOR3DFaceGP(floats.data(), 3 * count, normal, 3, nullptr, 0, indices.data(), !isFan, &count,
+                            indices.data(), isFan, &count, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+            FaceLook(Red));
+        for (int i = 2; i < count; ++i) {
+          const QORMathPoint &a = leaf.points[isFan ? 0 : i - 2], &b = leaf.points[i - 1],
+                             &c = leaf.points[i];
+          leaf.edges.insert(leaf.edges.end(), {a, b, b, c, c, a});
+        }
+      }
+    }
+    double radius = 0;
+    for (const QORMathPoint& point : leaf.points) radius = std::max(radius, middle.DistanceTo(point));
+    leaf.rep->SetBoundingElement(
+        QOR3DBoundingSphere(QORMathPointf(middle), static_cast<float>(radius) * 1.001f + 1e-5f));
+    return leaf;
+  }
+
+  // The leaves of the last group, through all of these.
+  void Note(const QORRep* root, std::span<const Group> groups) {
+    for (const Leaf& leaf : groups.back().leaves) {
+      Path path{root};
+      for (const Group& group : groups) path.push_back(group.bag);
+      path.push_back(leaf.rep);
+      const auto project = [&](const std::vector<QORMathPoint>& points) {
+        PlaneFigure::Points pixels;
+        for (QORMathPoint point : points) {
+          for (size_t i = groups.size(); i-- > 0;) point = groups[i].placement * point;
+          pixels.push_back(Project(point));
+        }
+        return pixels;
+      };
+      const PlaneFigure::Points points = project(leaf.points), edges = project(leaf.edges);
+      const auto make = leaf.isLine ? PlaneFigure::MakeSegments : PlaneFigure::MakePoints;
+      occurrences.push_back(
+          {path, make(points), edges.empty() ? make(points) : PlaneFigure::MakeSegments(edges)});
+    }
+  }
+
+  PlaneFigure::Point Project(const QORMathPoint& point) const {
+    constexpr double Distance = 10;
+    const double scale = Stage::PixelsPerUnit * (_isPerspective ? Distance / (Distance - point.z) : 1);
+    return {Stage::Width / 2.0 + scale * point.x, Stage::Height / 2.0 - scale * point.y};
+  }
+
+  std::mt19937 _random;
+  bool _isPerspective;
+};
+
+constexpr double Doubt = 1e-3;  // of a pixel, beside the border
+
+// `isSelected` gets the area and an occurrence. Leaves out what a hair's breadth decides.
+void Expect(const std::vector<Occurrence>& occurrences, const PlaneFigure& area, const Selection& found,
+            auto isSelected) {
+  const PlaneFigure wider = area.Grow(Doubt), narrower = area.Grow(-Doubt);
+  for (const Occurrence& occurrence : occurrences) {
+    const bool expected = isSelected(area, occurrence);
+    if (isSelected(wider, occurrence) != expected || isSelected(narrower, occurrence) != expected) continue;
+    EXPECT_EQ(found.count(occurrence.path), expected ? 1u : 0u) << "leaf " << &occurrence - &occurrences[0];
+  }
+}
+
+bool IsInside(const PlaneFigure& area, const Occurrence& leaf) {
+  return area.Covers(leaf.figure);
+}
+bool IsTouched(const PlaneFigure& area, const Occurrence& leaf) {
+  return area.Meets(leaf.figure);
+}
+
+// By all four renders; answers how many each selects.
+std::array<size_t, 4> CompareWindow(QORSupport& support, const std::vector<Occurrence>& occurrences,
+                                    const Window& window) {
+  const PlaneFigure area = PlaneFigure::MakeRectangle(window.x, window.y, window.dx, window.dy);
+  const Selection inside = Select<QORPickingInsideRender>(support, window),
+                  notInside = Select<QORPickingNoInsideRender>(support, window),
+                  notOutside = Select<QORPickingNoOutsideRender>(support, window),
+                  outside = Select<QORPickingOutsideRender>(support, window);
+  Expect(occurrences, area, inside, IsInside);
+  Expect(occurrences, area, notInside, std::not_fn(IsInside));
+  Expect(occurrences, area, notOutside, IsTouched);
+  Expect(occurrences, area, outside, std::not_fn(IsTouched));
+  EXPECT_EQ(inside.size() + notInside.size(), occurrences.size());
+  EXPECT_EQ(outside.size() + notOutside.size(), occurrences.size());
+  return {inside.size(), notInside.size(), notOutside.size(), outside.size()};
+}
+
+}  // namespace
+
+int PlaneFigure::CountTurns(const Points& ring, const Point& point) {
+  double sum = 0;
+  for (size_t i = 0; i < ring.size(); ++i) {
+    const Point &from = ring[i], &to = ring[(i + 1) % ring.size()];
+    const double ax = from.x - point.x, ay = from.y - point.y, bx = to.x - point.x, by = to.y - point.y;
+    sum += std::atan2(ax * by - ay * bx, ax * bx + ay * by);
+  }
+  return static_cast<int>(std::lround(sum / (2 * M_PI)));
+}
+
+TEST(Selection, ByRandomWindowsIsWhatGEOSFinds) {
+  std::array<size_t, 4> selected{};
+  for (unsigned seed = 0; seed < 60; ++seed) {
+    SCOPED_TRACE(seed);
+    Scene scene(seed, seed % 2 ? QORProjectionPerspective : QORProjectionParallel);
+    for (int i = 0; i < 10; ++i) {
+      const Window window{scene.Number(0, 200), scene.Number(0, 150), scene.Number(0, 100),
+                          scene.Number(0, 80)};
+      const auto counts = CompareWindow(scene.stage.GetSupport(), scene.occurrences, window);
+      for (int k = 0; k < 4; ++k) selected[k] += counts[k];
+      if (HasFailure()) return;
+    }
+  }
+  for (const size_t count : selected) EXPECT_GT(count, 1000u);
+}
+
+TEST(Selection, ByRandomLassosIsWhatTheyWindAround) {
+  size_t count = 0;
+  for (unsigned seed = 0; seed < 60; ++seed) {
+    SCOPED_TRACE(seed);
+    Scene scene(seed, seed % 2 ? QORProjectionPerspective : QORProjectionParallel);
+    for (int i = 0; i < 10; ++i) {
+      // Around a point in one direction or the other, or criss-cross; some points come twice.
+      const int kind = i % 3, corners = kind == 2 ? 5 : 3 + scene.Below(12);
+      const float x = scene.Number(50, 150), y = scene.Number(40, 110);
+      std::vector<float> polygon;
+      PlaneFigure::Points ring;
+      for (int k = 0; k < corners; ++k) {
+        const double angle = (kind == 1 ? -2 : 2) * M_PI * k / corners, radius = scene.Number(20, 150);
+        const float px = kind == 2 ? scene.Number(0, 200) : x + static_cast<float>(radius * std::cos(angle)),
+                    py = kind == 2 ? scene.Number(0, 150) : y + static_cast<float>(radius * std::sin(angle));
+        ring.push_back({px, py});
+        for (int twice = scene.Below(4) == 0; twice >= 0; --twice) polygon.insert(polygon.end(), {px, py});
+      }
+      const Window window{scene.Number(50, 150), scene.Number(40, 110), scene.Number(50, 200),
+                          scene.Number(50, 200)};
+      const PlaneFigure area =
+          PlaneFigure::MakeWound(ring) & PlaneFigure::MakeRectangle(window.x, window.y, window.dx, window.dy);
+      const Selection found = Select<QORPickingInsidePolygonRender>(
+          scene.stage.GetSupport(), window, polygon.data(), static_cast<int>(polygon.size() / 2));
+      Expect(scene.occurrences, area, found,
+             [](const PlaneFigure& lasso, const Occurrence& leaf) { return lasso.Covers(leaf.outline); });
+      count += found.size();
+      if (HasFailure()) return;
+    }
+  }
+  EXPECT_GT(count, 1000u);
+}
