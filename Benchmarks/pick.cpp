@@ -1,17 +1,26 @@
-// One pick among leaves that are each moved by a matrix of their own, beside what no pick can do without: the
-// walk over the bounding spheres that its ray meets and over their children. Times are those of the
+// Picks among leaves that are each moved by a matrix of their own. One is measured beside what no pick can do
+// without: the walk over the bounding spheres that its ray meets and over their children. Selecting by window
+// is measured beside a culling pass, and by lasso beside the rectangle around it. Times are those of the
 // processor.
 #include <benchmark/benchmark.h>
+#include <cmath>
 #include <ctime>
+#include <map>
+#include <numbers>
 
 #include "LeafScene.h"
 #include "System/list.h"
+#include "TouchedMemory.h"
 #include "base/QORVisualizationScheduler.h"
+#include "culling/QORCullingRender.h"
 #include "geometry/QOR3DViewport.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingContactRender.h"
+#include "picking/QORPickingInsidePolygonRender.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
-#include "picking/QORPickingRender.h"
+#include "picking/QORPickingNoInsideRender.h"
+#include "picking/QORPickingNoOutsideRender.h"
+#include "picking/QORPickingOutsideRender.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -133,6 +142,62 @@ void PickNearAndTouch(benchmark::State& state) {
                     {"touch/pick", touches.microseconds / picks.microseconds}};
 }
 BENCHMARK(PickNearAndTouch)->Arg(1000000)->Iterations(20)->Unit(benchmark::kMillisecond);
+
+double Time(auto&& step) {
+  const std::clock_t start = std::clock();
+  step();
+  return 1e3 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// Around the middle of the picture; answers the milliseconds.
+template <class Render, class... Polygon>
+double Select(View& view, float halfSize, QORPickPathList& hits, Polygon... polygon) {
+  hits.Reset();
+  return Time([&] {
+    Render select(*view.support, Pixels / 2, Pixels / 2, halfSize, halfSize, polygon..., hits);
+    select.Draw(view.viewpoints, 0, 0);
+  });
+}
+
+void SelectAndCull(benchmark::State& state) {
+  View view(static_cast<int>(state.range(0)));
+  constexpr int Corners = 200;
+  constexpr float Reach = Pixels / 3, All = Pixels;
+  float lasso[2 * Corners];
+  for (int i = 0; i < Corners; ++i) {
+    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Corners,
+                radius = i % 2 ? Reach : 0.97f * Reach;
+    lasso[2 * i] = Pixels / 2 + radius * std::cos(angle);
+    lasso[2 * i + 1] = Pixels / 2 + radius * std::sin(angle);
+  }
+  std::map<const char*, double> sums;
+  for (auto _ : state) {
+    sums["cull"] += Time([&] {
+      view.viewpoint->ResetFilledDisplayList();
+      QORCullingRender(*view.support).Draw(view.viewpoints, 0, 0);
+    });
+    view.viewpoint->ResetFilledDisplayList();
+    QORPickPathList hits;
+    sums["not_outside"] += Select<QORPickingNoOutsideRender>(view, All, hits);
+    sums["not_inside"] += Select<QORPickingNoInsideRender>(view, 0, hits);
+    sums["outside"] += Select<QORPickingOutsideRender>(view, 0, hits);
+    hits.Reset();
+    const double bytes = GetTouchedMemory();
+    sums["inside"] += Select<QORPickingInsideRender>(view, All, hits);
+    sums["bytes/path"] += (GetTouchedMemory() - bytes) / hits.GetPathCount();
+    sums["hundredth"] += Select<QORPickingInsideRender>(view, All / 20, hits);
+    sums["rectangle"] += Select<QORPickingInsideRender>(view, Reach, hits);
+    sums["lasso"] += Select<QORPickingInsidePolygonRender>(view, Reach, hits, lasso, Corners);
+  }
+  const auto add = [&](const char* name, double value) { state.counters[name] = value; };
+  for (const char* const name : {"inside", "not_inside", "outside", "not_outside"})
+    add(name, sums[name] / sums["cull"]);
+  add("cull_ms", sums["cull"] / static_cast<double>(state.iterations()));
+  add("bytes/path", sums["bytes/path"] / static_cast<double>(state.iterations()));
+  add("all/hundredth", sums["inside"] / sums["hundredth"]);
+  add("lasso/rectangle", sums["lasso"] / sums["rectangle"]);
+}
+BENCHMARK(SelectAndCull)->Arg(1000000)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

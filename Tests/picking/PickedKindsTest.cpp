@@ -12,6 +12,10 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
+#include "picking/QORPickingInsideRender.h"
+#include "picking/QORPickingNoInsideRender.h"
+#include "picking/QORPickingNoOutsideRender.h"
+#include "picking/QORPickingOutsideRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -92,6 +96,35 @@ void ExpectPicksFollowPicture(Stage& stage, int slack) {
   EXPECT_GT(tally.shown, 0);
   EXPECT_EQ(tally.missed, 0);
   EXPECT_EQ(tally.stray, 0);
+}
+
+// A window around all pixels of the one leaf holds it, one beside them doesn't reach it. Texts are judged by
+// their boxes.
+void ExpectWindowsFollowPicture(Stage& stage, int slack) {
+  int low[] = {Stage::Width, Stage::Height}, high[] = {0, 0};
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x) {
+      if (stage.At(x, y) == Black) continue;
+      low[0] = std::min(low[0], x), low[1] = std::min(low[1], y);
+      high[0] = std::max(high[0], x + 1), high[1] = std::max(high[1], y + 1);
+    }
+  const auto count = [&]<class Render>(float left, float top, float right, float bottom) {
+    QORPickPathList hits;
+    Render render(stage.GetSupport(), (left + right) / 2, (top + bottom) / 2, (right - left) / 2,
+                  (bottom - top) / 2, hits);
+    render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    return hits.GetPathCount();
+  };
+  const auto expect = [&](bool isInside, auto... window) {
+    EXPECT_EQ(count.template operator()<QORPickingInsideRender>(window...), isInside);
+    EXPECT_EQ(count.template operator()<QORPickingNoOutsideRender>(window...), isInside);
+    EXPECT_EQ(count.template operator()<QORPickingNoInsideRender>(window...), !isInside);
+    EXPECT_EQ(count.template operator()<QORPickingOutsideRender>(window...), !isInside);
+  };
+  const float margin = static_cast<float>(slack);
+  expect(true, low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
+  expect(false, -50.f, low[1] - margin, low[0] - margin, high[1] + margin);
+  expect(false, low[0] - margin, high[1] + margin, high[0] + margin, 200.f);
 }
 
 void ExpectNothing(Stage& stage) {
@@ -241,6 +274,7 @@ TEST(PickedKinds, InSpace) {
       stage.GetSupport().DisableLighting(1);
       stage.Add(MakeBag(MakePlacement(), MakeRep(kind.make(), LineLook(White))));
       ExpectPicksFollowPicture(stage, kind.slack);
+      ExpectWindowsFollowPicture(stage, kind.slack);
     }
 }
 
@@ -252,6 +286,7 @@ TEST(PickedKinds, InAPartOfThePicture) {
     stage.GetViewpoint().SetGLViewport(50, 10, 140, 110);
     stage.Add(MakeRep(kind.make(), LineLook(White)));
     ExpectPicksFollowPicture(stage, kind.slack);
+    ExpectWindowsFollowPicture(stage, kind.slack);
   }
 }
 
@@ -264,6 +299,7 @@ TEST(PickedKinds, InAScaledWorld) {
       ScaleWorld(stage, {1.5, 0.7, 2});
       stage.Add(MakeBag(MakePlacement(), MakeRep(kind.make(), LineLook(White))));
       ExpectPicksFollowPicture(stage, kind.slack);
+      ExpectWindowsFollowPicture(stage, kind.slack);
     }
 }
 
@@ -343,6 +379,7 @@ TEST(PickedKinds, OnASheet) {
     Stage stage;
     AddSheet(stage, MakeSheet(kind.make(), 1));
     ExpectPicksFollowPicture(stage, kind.slack);
+    ExpectWindowsFollowPicture(stage, kind.slack + InBox);
   }
 }
 
@@ -352,6 +389,7 @@ TEST(PickedKinds, OnASheetInAPartOfThePicture) {
     Stage stage;
     AddSheet(stage, MakeSheet(kind.make(), 1)).SetGLViewport(40, 10, 150, 120);
     ExpectPicksFollowPicture(stage, kind.slack);
+    ExpectWindowsFollowPicture(stage, kind.slack + InBox);
   }
 }
 

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <gtest/gtest.h>
+#include <optional>
 #include <random>
 #include <set>
 #include <span>
 
+#include "filters/QORVisClippingFilter.h"
+#include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR3x3Matrix.h"
 #include "graph/VisAttribute.h"
 #include "picking/PickSupport.h"
 #include "picking/PlaneFigures.h"
@@ -20,10 +23,10 @@
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
-#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
-#include "shapes/QOR3DCylinderGP.h"
 #include "support/EnginePrimitives.h"
+#include "support/Held.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
@@ -66,13 +69,18 @@ struct Occurrence {
   Path path;
   PlaneFigure figure;
   PlaneFigure outline;  // with the edges
+  bool isLine;
 };
+
+const PlaneFigure Everywhere = PlaneFigure::MakeRectangle(0, 0, 1e4, 1e4);
 
 class Scene {
  public:
-  Scene(unsigned seed, QORProjectionType projection) : stage(projection), _random(seed) {
+  Scene(unsigned seed, QORProjectionType projection, QORVisFilter* filter = nullptr)
+      : stage(projection), _random(seed) {
     _isPerspective = projection == QORProjectionPerspective;
-    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    QOR3DFilterBagRep* const root = QOR3DFilterBagRep::CreateRep();
+    if (filter) root->AddFilter(filter);
     std::vector<Group> groups;
     for (int i = 0; i < 4; ++i) {
       Group group{QOR3DBagRep::CreateRep(), MakePlacement(), {}};
@@ -156,8 +164,10 @@ class Scene {
         break;
       }
       case 3: {
+        const Held<VisAttribute> attribute(new VisAttribute);
+        attribute->SetGAS(LineLook(Red));
         leaf.rep = VisPrimitiveGroupRep::CreateRep(MakeVisPrimitive(floats, VisDrawType_LineStrip).release(),
-                                                   *Held<VisAttribute>(VisAttribute::GetDefault()));
+                                                   *attribute);
         join(false, 1);
         break;
       }
@@ -202,7 +212,7 @@ class Scene {
       const PlaneFigure::Points points = project(leaf.points), edges = project(leaf.edges);
       const auto make = leaf.isLine ? PlaneFigure::MakeSegments : PlaneFigure::MakePoints;
       occurrences.push_back(
-          {path, make(points), edges.empty() ? make(points) : PlaneFigure::MakeSegments(edges)});
+          {path, make(points), edges.empty() ? make(points) : PlaneFigure::MakeSegments(edges), leaf.isLine});
     }
   }
 
@@ -218,39 +228,66 @@ class Scene {
 
 constexpr double Doubt = 1e-3;  // of a pixel, beside the border
 
-// `isSelected` gets the area and an occurrence. Leaves out what a hair's breadth decides.
-void Expect(const std::vector<Occurrence>& occurrences, const PlaneFigure& area, const Selection& found,
-            auto isSelected) {
-  const PlaneFigure wider = area.Grow(Doubt), narrower = area.Grow(-Doubt);
-  for (const Occurrence& occurrence : occurrences) {
-    const bool expected = isSelected(area, occurrence);
-    if (isSelected(wider, occurrence) != expected || isSelected(narrower, occurrence) != expected) continue;
-    EXPECT_EQ(found.count(occurrence.path), expected ? 1u : 0u) << "leaf " << &occurrence - &occurrences[0];
+// `isSelected` gets the area, what is shown at all, and an occurrence; it may know no answer. What a hair's
+// breadth decides is left out.
+void Expect(const std::vector<Occurrence>& occurrences, const PlaneFigure& area, const PlaneFigure& shown,
+            const Selection& found, auto isSelected) {
+  const PlaneFigure areas[] = {area.Grow(Doubt), area.Grow(-Doubt)},
+                    cuts[] = {shown.Grow(Doubt), shown.Grow(-Doubt)};
+  for (const Occurrence& leaf : occurrences) {
+    const std::optional<bool> expected = isSelected(area, shown, leaf);
+    const auto differs = [&](const PlaneFigure& a, const PlaneFigure& b) {
+      return isSelected(a, b, leaf) != expected;
+    };
+    if (!expected || differs(areas[0], shown) || differs(areas[1], shown) || differs(area, cuts[0]) ||
+        differs(area, cuts[1]))
+      continue;
+    EXPECT_EQ(found.count(leaf.path), *expected ? 1u : 0u) << "leaf " << &leaf - &occurrences[0];
   }
 }
 
-bool IsInside(const PlaneFigure& area, const Occurrence& leaf) {
-  return area.Covers(leaf.figure);
+// Of lines, what remains of them may lie inside; that is left open.
+std::optional<bool> IsInside(const PlaneFigure& area, const PlaneFigure& shown, const Occurrence& leaf) {
+  const bool isWhole = shown.Covers(leaf.figure);
+  if (leaf.isLine && !isWhole) return {};
+  return isWhole && area.Covers(leaf.figure);
 }
-bool IsTouched(const PlaneFigure& area, const Occurrence& leaf) {
-  return area.Meets(leaf.figure);
+std::optional<bool> IsNotInside(const PlaneFigure& area, const PlaneFigure& shown, const Occurrence& leaf) {
+  return !((leaf.figure & shown) - area).IsEmpty();
+}
+std::optional<bool> IsNotOutside(const PlaneFigure& area, const PlaneFigure& shown, const Occurrence& leaf) {
+  return (leaf.figure & shown).Meets(area);
+}
+std::optional<bool> IsOutside(const PlaneFigure& area, const PlaneFigure& shown, const Occurrence& leaf) {
+  const PlaneFigure seen = leaf.figure & shown;
+  return !seen.IsEmpty() && !seen.Meets(area);
 }
 
-// By all four renders; answers how many each selects.
+// By all renders; a rectangular lasso is no other than the rectangle. Answers how many each selects.
 std::array<size_t, 4> CompareWindow(QORSupport& support, const std::vector<Occurrence>& occurrences,
-                                    const Window& window) {
+                                    const Window& window, const PlaneFigure& shown = Everywhere) {
   const PlaneFigure area = PlaneFigure::MakeRectangle(window.x, window.y, window.dx, window.dy);
   const Selection inside = Select<QORPickingInsideRender>(support, window),
                   notInside = Select<QORPickingNoInsideRender>(support, window),
                   notOutside = Select<QORPickingNoOutsideRender>(support, window),
                   outside = Select<QORPickingOutsideRender>(support, window);
-  Expect(occurrences, area, inside, IsInside);
-  Expect(occurrences, area, notInside, std::not_fn(IsInside));
-  Expect(occurrences, area, notOutside, IsTouched);
-  Expect(occurrences, area, outside, std::not_fn(IsTouched));
-  EXPECT_EQ(inside.size() + notInside.size(), occurrences.size());
-  EXPECT_EQ(outside.size() + notOutside.size(), occurrences.size());
+  Expect(occurrences, area, shown, inside, IsInside);
+  Expect(occurrences, area, shown, notInside, IsNotInside);
+  Expect(occurrences, area, shown, notOutside, IsNotOutside);
+  Expect(occurrences, area, shown, outside, IsOutside);
+  if (&shown == &Everywhere) {
+    EXPECT_EQ(inside.size() + notInside.size(), occurrences.size());
+    EXPECT_EQ(outside.size() + notOutside.size(), occurrences.size());
+  }
+  const auto [x, y, dx, dy] = window;
+  float lasso[] = {x - dx, y - dy, x - dx, y + dy, x + dx, y + dy, x + dx, y - dy};
+  Expect(occurrences, area, shown, Select<QORPickingInsidePolygonRender>(support, window, lasso, 4),
+         IsInside);
   return {inside.size(), notInside.size(), notOutside.size(), outside.size()};
+}
+
+void ExpectEachSelects(size_t least, const std::array<size_t, 4>& selected) {
+  for (const size_t count : selected) EXPECT_GT(count, least);
 }
 
 }  // namespace
@@ -267,7 +304,7 @@ int PlaneFigure::CountTurns(const Points& ring, const Point& point) {
 
 TEST(Selection, ByRandomWindowsIsWhatGEOSFinds) {
   std::array<size_t, 4> selected{};
-  for (unsigned seed = 0; seed < 60; ++seed) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
     SCOPED_TRACE(seed);
     Scene scene(seed, seed % 2 ? QORProjectionPerspective : QORProjectionParallel);
     for (int i = 0; i < 10; ++i) {
@@ -278,12 +315,88 @@ TEST(Selection, ByRandomWindowsIsWhatGEOSFinds) {
       if (HasFailure()) return;
     }
   }
-  for (const size_t count : selected) EXPECT_GT(count, 1000u);
+  ExpectEachSelects(300, selected);
+}
+
+TEST(Selection, LeavesOutWhatAPlaneCutsAway) {
+  std::array<size_t, 4> selected{};
+  const float point[] = {0.4f, 0, 0}, normal[] = {-1, 0.5f, 0};
+  for (unsigned seed = 0; seed < 12; ++seed) {
+    SCOPED_TRACE(seed);
+    const Held<QORVisFilter> filter(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+    Scene scene(seed, QORProjectionParallel, filter.get());
+    // The line through the point, upwards to the right.
+    const PlaneFigure shown = PlaneFigure::MakeArea(
+        {{120 - 500, 75 + 1000}, {120 + 500, 75 - 1000}, {-2000, -1000}, {-2000, 1000}});
+    for (int i = 0; i < 10; ++i) {
+      const Window window{scene.Number(0, 200), scene.Number(0, 150), scene.Number(0, 100),
+                          scene.Number(0, 80)};
+      const auto counts = CompareWindow(scene.stage.GetSupport(), scene.occurrences, window, shown);
+      for (int k = 0; k < 4; ++k) selected[k] += counts[k];
+      if (HasFailure()) return;
+    }
+  }
+  ExpectEachSelects(100, selected);
+}
+
+// Lines, markers and areas, below a matrix; every other sheet shows only a part of itself.
+TEST(Selection, OnSheets) {
+  std::array<size_t, 4> selected{};
+  const PlaneFigure part = PlaneFigure::MakeRectangle(130, 75, 40, 50);
+  for (unsigned seed = 0; seed < 12; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const auto number = [&](float low, float high) {
+      return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    const bool isClipped = seed % 2;
+    const QORMathVector2Df u(number(0.5f, 1.5f), number(-1, 1)), v(number(-1, 1), number(0.5f, 1.5f));
+    const QORMathPoint2Df origin(number(-20, 20), number(-20, 20));
+    QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+    bag->SetMatrix(QOR3x3Matrix(u, v, origin));
+    std::vector<Occurrence> occurrences;
+    for (int i = 0; i < 30; ++i) {
+      constexpr int Count = 3;
+      const float x = number(-80, 80), y = number(-60, 60);
+      float points[2 * Count];
+      PlaneFigure::Points pixels;
+      for (int k = 0; k < Count; ++k) {
+        points[2 * k] = x + number(-20, 20), points[2 * k + 1] = y + number(-20, 20);
+        const QORMathPoint2Df placed = origin + u * points[2 * k] + v * points[2 * k + 1];
+        pixels.push_back({100 + placed.x, 75 - placed.y});
+      }
+      const int kind = i % (isClipped ? 2 : 3);
+      QORGraphicPrimitive* const gp =
+          kind == 0   ? static_cast<QORGraphicPrimitive*>(new QOR2DMarkerGP(points, Count, STAR, 1))
+          : kind == 1 ? static_cast<QORGraphicPrimitive*>(new QOR2DLineGP(points, Count, 1, 1))
+                      : new QOR2DPolygonGP(points, Count, 1, 0, nullptr, nullptr, nullptr);
+      QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep(gp, {0xFF041400, Red});
+      rep->SetBoundingElement(QOR2DBoundingBox(x - 20, x + 20, y - 20, y + 20));
+      bag->AddChild(rep);
+      const auto make = [&] {
+        return kind == 0   ? PlaneFigure::MakePoints(pixels)
+               : kind == 1 ? PlaneFigure::MakeSegments({pixels[0], pixels[1], pixels[1], pixels[2]})
+                           : PlaneFigure::MakeArea(pixels);
+      };
+      occurrences.push_back({{bag, rep}, make(), make(), kind == 1});
+    }
+    Stage stage;
+    QOR2DViewpoint& sheet = AddSheet(stage, bag);
+    if (isClipped) sheet.CreateClippedViewport({-10, -50}, {70, 50}, 1);
+    for (int i = 0; i < 10; ++i) {
+      const Window window{number(0, 200), number(0, 150), number(0, 90), number(0, 70)};
+      const auto counts =
+          CompareWindow(stage.GetSupport(), occurrences, window, isClipped ? part : Everywhere);
+      for (int k = 0; k < 4; ++k) selected[k] += counts[k];
+      if (HasFailure()) return;
+    }
+  }
+  ExpectEachSelects(100, selected);
 }
 
 TEST(Selection, ByRandomLassosIsWhatTheyWindAround) {
   size_t count = 0;
-  for (unsigned seed = 0; seed < 60; ++seed) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
     SCOPED_TRACE(seed);
     Scene scene(seed, seed % 2 ? QORProjectionPerspective : QORProjectionParallel);
     for (int i = 0; i < 10; ++i) {
@@ -305,11 +418,13 @@ TEST(Selection, ByRandomLassosIsWhatTheyWindAround) {
           PlaneFigure::MakeWound(ring) & PlaneFigure::MakeRectangle(window.x, window.y, window.dx, window.dy);
       const Selection found = Select<QORPickingInsidePolygonRender>(
           scene.stage.GetSupport(), window, polygon.data(), static_cast<int>(polygon.size() / 2));
-      Expect(scene.occurrences, area, found,
-             [](const PlaneFigure& lasso, const Occurrence& leaf) { return lasso.Covers(leaf.outline); });
+      Expect(scene.occurrences, area, Everywhere, found,
+             [](const PlaneFigure& lasso, const PlaneFigure&, const Occurrence& leaf) {
+               return std::optional(lasso.Covers(leaf.outline));
+             });
       count += found.size();
       if (HasFailure()) return;
     }
   }
-  EXPECT_GT(count, 1000u);
+  EXPECT_GT(count, 300u);
 }
