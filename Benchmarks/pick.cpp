@@ -153,6 +153,7 @@ double Time(auto&& step) {
 template <class Render, class... Polygon>
 double Select(View& view, float halfSize, QORPickPathList& hits, Polygon... polygon) {
   hits.Reset();
+  GetTouchedMemory();  // the allocator tidies up outside the measurement
   return Time([&] {
     Render select(*view.support, Pixels / 2, Pixels / 2, halfSize, halfSize, polygon..., hits);
     select.Draw(view.viewpoints, 0, 0);
@@ -171,6 +172,7 @@ void SelectAndCull(benchmark::State& state) {
     lasso[2 * i + 1] = Pixels / 2 + radius * std::sin(angle);
   }
   std::map<const char*, double> sums;
+  double bytes = 0;
   for (auto _ : state) {
     sums["cull"] += Time([&] {
       view.viewpoint->ResetFilledDisplayList();
@@ -178,13 +180,13 @@ void SelectAndCull(benchmark::State& state) {
     });
     view.viewpoint->ResetFilledDisplayList();
     QORPickPathList hits;
+    const double bytesBefore = GetTouchedMemory();
+    sums["inside"] += Select<QORPickingInsideRender>(view, All, hits);
+    // The first time, reps also get what paths hold them by.
+    if (bytes == 0) bytes = (GetTouchedMemory() - bytesBefore) / hits.GetPathCount();
     sums["not_outside"] += Select<QORPickingNoOutsideRender>(view, All, hits);
     sums["not_inside"] += Select<QORPickingNoInsideRender>(view, 0, hits);
     sums["outside"] += Select<QORPickingOutsideRender>(view, 0, hits);
-    hits.Reset();
-    const double bytes = GetTouchedMemory();
-    sums["inside"] += Select<QORPickingInsideRender>(view, All, hits);
-    sums["bytes/path"] += (GetTouchedMemory() - bytes) / hits.GetPathCount();
     sums["hundredth"] += Select<QORPickingInsideRender>(view, All / 20, hits);
     sums["rectangle"] += Select<QORPickingInsideRender>(view, Reach, hits);
     sums["lasso"] += Select<QORPickingInsidePolygonRender>(view, Reach, hits, lasso, Corners);
@@ -193,7 +195,7 @@ void SelectAndCull(benchmark::State& state) {
   for (const char* const name : {"inside", "not_inside", "outside", "not_outside"})
     add(name, sums[name] / sums["cull"]);
   add("cull_ms", sums["cull"] / static_cast<double>(state.iterations()));
-  add("bytes/path", sums["bytes/path"] / static_cast<double>(state.iterations()));
+  add("bytes/path", bytes);
   add("all/hundredth", sums["inside"] / sums["hundredth"]);
   add("lasso/rectangle", sums["lasso"] / sums["rectangle"]);
 }

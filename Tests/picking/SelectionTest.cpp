@@ -9,6 +9,7 @@
 #include <set>
 #include <span>
 
+#include "Math/QORMathBox.h"
 #include "filters/QORVisClippingFilter.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -24,6 +25,8 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DPointCloudRep.h"
+#include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
@@ -427,4 +430,65 @@ TEST(Selection, ByRandomLassosIsWhatTheyWindAround) {
     }
   }
   EXPECT_GT(count, 300u);
+}
+
+TEST(Selection, PrimitiveGroupsAnswerByTheirOwnAlgorithm) {
+  struct Algorithm : VisPickingAlgorithm {
+    ViewpointRelativePosition GetViewpointRelativePosition(QORRep*, QOR3DViewpoint*) override {
+      return position;
+    }
+    unsigned char IsInsidePolygon(QORRep*, QOR3DViewpoint*, int count, const float* polygon) override {
+      return count == 3 && polygon[5] == 200;
+    }
+    ViewpointRelativePosition position;
+  };
+  Stage stage;
+  QOR3DRep* const rep =
+      VisPrimitiveGroupRep::CreateRep(MakeVisPrimitive({0, 0, 0, 9, 9, 9}, VisDrawType_Lines).release(),
+                                      *Held<VisAttribute>(new VisAttribute));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 20));
+  const Held<Algorithm> algorithm(new Algorithm);
+  static_cast<VisPrimitiveGroupRep*>(rep)->SetPickingAlgorithm(algorithm.get());
+  stage.Add(rep);
+  constexpr Window window{100, 75, 20, 20};
+  for (int position = 0; position < 3; ++position) {
+    algorithm->position = static_cast<VisPickingAlgorithm::ViewpointRelativePosition>(position);
+    const bool isInside = position == VisPickingAlgorithm::InsideWindow,
+               isOutside = position == VisPickingAlgorithm::OutsideWindow;
+    QORSupport& support = stage.GetSupport();
+    EXPECT_EQ(Select<QORPickingInsideRender>(support, window).size(), isInside);
+    EXPECT_EQ(Select<QORPickingNoInsideRender>(support, window).size(), !isInside);
+    EXPECT_EQ(Select<QORPickingOutsideRender>(support, window).size(), isOutside);
+    EXPECT_EQ(Select<QORPickingNoOutsideRender>(support, window).size(), !isOutside);
+  }
+  float lasso[] = {0, 0, 200, 0, 200, 200, 0, 200};
+  EXPECT_EQ(Select<QORPickingInsidePolygonRender>(stage.GetSupport(), window, lasso, 3).size(), 1u);
+  EXPECT_EQ(Select<QORPickingInsidePolygonRender>(stage.GetSupport(), window, lasso, 4).size(), 0u);
+}
+
+// The cloud gets the frustum of the window, in a mirrored frame too. A click selects no points.
+TEST(Selection, PointCloudsAreSelectedAsFarAsTheWindowReaches) {
+  struct Cloud : QOR3DPointCloudRep {
+    QORMathBox GetBoundingBox() const override { return QORMathBox({-1, -1, -1}, {1, 1, 1}); }
+  };
+  for (const double side : {0.5, -0.5}) {
+    Stage stage(QORProjectionPerspective);
+    Cloud* const cloud = new Cloud;
+    stage.Add(MakeBag(QOR4x4Matrix({side, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5}, QORMathVector(0.5, 0, 0)), cloud));
+    QORSupport& support = stage.GetSupport();
+    EXPECT_EQ(Select<QORPickingInsideRender>(support, {125, 75, 4, 4}).size(), 0u);
+    EXPECT_EQ(Select<QORPickingInsideRender>(support, {40, 75, 20, 20}).size(), 0u);
+    EXPECT_EQ(Select<QORPickingInsideRender>(support, {125, 75, 100, 70}).size(), 1u);
+    EXPECT_EQ(Select<QORPickingInsideRender>(support, {125, 75, 10, 5}).size(), 1u);
+    EXPECT_EQ(cloud->GetFrustumType(), QOR3DPointCloudRep::SelectionFrustum);
+    double planes[6][4];
+    cloud->GetSelectionFrustum(planes);
+    const auto isInside = [&](double x, double y, double z) {
+      return std::ranges::all_of(planes, [&](const double(&plane)[4]) {
+        return plane[0] * x + plane[1] * y + plane[2] * z + plane[3] >= 0;
+      });
+    };
+    EXPECT_TRUE(isInside(0, 0, 0) && isInside(0.3, 0.15, 0) && isInside(-0.3, -0.15, 0));
+    EXPECT_FALSE(isInside(0.5, 0, 0) || isInside(-0.5, 0, 0) || isInside(0, 0.3, 0) || isInside(0, 0, 30));
+  }
 }

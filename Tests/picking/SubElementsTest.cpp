@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 #include <map>
+#include <optional>
 #include <random>
 #include <set>
 
+#include "mesh/QORVizVertexBuffer.h"
 #include "picking/PickSupport.h"
+#include "picking/QORDecodeFacesInSelectionTrapRender.h"
 #include "picking/QORPickingSubEltsInsideRender.h"
 #include "picking/QORPickingSubEltsNoOutsideRender.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -218,4 +221,57 @@ TEST(SubElements, ThoseCountAsVisibleThatTheFrameShows) {
   }
   EXPECT_GT(seen, 100);
   EXPECT_GT(hidden, 20);
+}
+
+// Whether the path ends at the rep or already at the bag above it.
+TEST(SubElements, FacesAreFoundByTheirVertices) {
+  size_t found = 0;
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    SCOPED_TRACE(seed);
+    RandomFaces random(seed);
+    const QOR4x4Matrix placement({0, 0.8, 0}, {-0.8, 0, 0}, {0, 0, 0.8}, QORMathVector(0.2, -0.1, 0.3));
+    QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+    std::vector<std::vector<QORMathPoint>> faces;
+    for (int i = 0; i < 20; ++i) {
+      QOR3DFaceGP* const face = random.MakeFace().release();
+      std::vector<QORMathPoint>& corners = faces.emplace_back();
+      for (int k = 0; k < 4; ++k)
+        corners.push_back(placement * QORMathPoint(face->GetVertexBuffer()->GetVerticesReadOnly() + 3 * k));
+      rep->AddGP(face, FaceLook(White));
+    }
+    rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 5));
+    QOR3DBagRep* const bag = MakeBag(placement, rep);
+    Stage stage;
+    stage.Add(bag);
+    const float x = random.Number(40, 160), y = random.Number(30, 120), size = random.Number(5, 50);
+    for (const bool endsAtBag : {true, false}) {
+      QORRepPath path(&stage.GetViewpoint());
+      path.AddRep(*bag, 0);
+      if (!endsAtBag) path.AddRep(*rep, 0);
+      QORPickPathList hits;
+      QORDecodeFacesInSelectionTrapRender(stage.GetSupport(), x, y, size, size, hits)
+          .DrawPath(path, stage.GetViewpoint(), 0);
+      QORMathPoint eye, unused;
+      stage.GetViewpoint().ComputeModelFromPixel(x, y, eye, unused, Stage::Width, Stage::Height,
+                                                 stage.GetSupport().GetMMInSupportUnit(), 1);
+      std::map<int, double> heights;
+      for (const QORPickPath* const hit : hits.GetPickPathList())
+        EXPECT_TRUE(heights.emplace(hit->GetCurrentSubElement(), hit->GetGlobalIntersectionPoint().z).second);
+      for (int i = 0; i < 20; ++i) {
+        std::optional<double> nearest;
+        double least = 1e9;
+        for (const QORMathPoint& corner : faces[i]) {
+          const bool isInside =
+              std::abs(100 + 50 * corner.x - x) <= size && std::abs(75 - 50 * corner.y - y) <= size;
+          if (!isInside || corner.DistanceTo(eye) >= least) continue;
+          least = corner.DistanceTo(eye);
+          nearest = corner.z;
+        }
+        ASSERT_EQ(heights.contains(i), nearest.has_value()) << i;
+        EXPECT_NEAR(heights[i], nearest.value_or(0), 1e-5);
+      }
+      found += static_cast<size_t>(hits.GetPathCount());
+    }
+  }
+  EXPECT_GT(found, 50u);
 }
