@@ -7,7 +7,7 @@
 
 QORPickPath::QORPickPath(const QORPickPath& other) : QORRepPath(other), _hidden(other._hidden) {
   CopyHit(other);
-  std::copy_n(other._cloudFrustum[0], 24, _cloudFrustum[0]);
+  _cloudFrustum = other._cloudFrustum;
 }
 
 QORPickPath& QORPickPath::operator=(const QORPickPath& other) {
@@ -79,6 +79,7 @@ void QORPickPath::ForgetHit() {
   _id = 0;
   _primitiveItem = -1;
   _primitiveKind = 0;
+  _cloudFrustum.clear();
   SetFrontSide(1);
 }
 
@@ -127,9 +128,10 @@ unsigned char QORPickPath::IsHidden(QORVizPickPathHiddenMode& mode, unsigned cha
 }
 
 void QORPickPath::SetOOCPCHLfrustum(const float (&planes)[6][4]) {
-  std::copy_n(planes[0], 24, _cloudFrustum[0]);
+  _cloudFrustum.assign(planes[0], planes[0] + 24);
 }
 
 void QORPickPath::GetOOCPCHLfrustum(float (&planes)[6][4]) const {
-  std::copy_n(_cloudFrustum[0], 24, planes[0]);
+  std::fill_n(planes[0], 24, 0.f);
+  std::ranges::copy(_cloudFrustum, planes[0]);
 }

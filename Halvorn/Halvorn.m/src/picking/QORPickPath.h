@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
@@ -125,5 +127,5 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   Hidden _hidden;
   bool _isOnSkin = false;
   unsigned char _transientCloud = 0;
-  float _cloudFrustum[6][4] = {};
+  std::vector<float> _cloudFrustum;  // of the few paths that have one
 };
