@@ -187,7 +187,7 @@ void SelectAndCull(benchmark::State& state) {
     sums["not_outside"] += Select<QORPickingNoOutsideRender>(view, All, hits);
     sums["not_inside"] += Select<QORPickingNoInsideRender>(view, 0, hits);
     sums["outside"] += Select<QORPickingOutsideRender>(view, 0, hits);
-    sums["hundredth"] += Select<QORPickingInsideRender>(view, All / 20, hits);
+    sums["hundredth"] += Select<QORPickingInsideRender>(view, Pixels / 30, hits);
     sums["rectangle"] += Select<QORPickingInsideRender>(view, Reach, hits);
     sums["lasso"] += Select<QORPickingInsidePolygonRender>(view, Reach, hits, lasso, Corners);
   }
