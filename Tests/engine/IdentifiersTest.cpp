@@ -5,7 +5,7 @@
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
 #include "picking/VisGPUIDManager.h"
-#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "support/BoxBodies.h"
 #include "support/Stage.h"
@@ -24,13 +24,15 @@ struct Scene {
     QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
     body->AddGeomFace(MakeFaceGP(MakeBoxFace<uint16_t>(false)), QORAllocateAttributes(glass));
     QOR3DRep* const sphere = QOR3DCanonicalSphereRep::CreateRep({}, 1);
+    QOR3DBagRep* const assembly = QOR3DPLMBagRep::CreateRep();
+    stage.Add(assembly);
     for (int i = 0; i < 9; ++i) {
       const double matrix[] = {
           0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, 1.1 * (i % 3) - 1.4, 0.9 * (i / 3) - 1,
           0,   1};
       QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(matrix), i % 2 ? sphere : body);
       bag->SetManipulator(reinterpret_cast<QORManipulator*>(this));
-      stage.Add(bags.emplace_back(bag));
+      assembly->AddChild(*bags.emplace_back(bag));
     }
     stage.Draw();
   }

@@ -6,10 +6,12 @@
 #include "filters/QORVisClippingFilter.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
+#include "support/EnginePrimitives.h"
 #include "support/Stage.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
@@ -81,6 +83,12 @@ struct Parts {
     proxy->BuildFrom(surfacic, 1);
     proxy->SetBoundingElement(surfacic->GetBoundingElement());
     custom->AddGP(new QOR3DLineGP(Corners, 4, QORCopyPoints, QORLineOpen), LineLook(0xFFFF00FF));
+    custom->AddGP(new QOR3DMarkerGP(Corners + 21, 1, CROSS, 1), LineLook(0xFF00FFFF));
+    const float square[] = {1, 0, 0, 2, 0, 0, 1, 1, 0, 2, 1, 0}, normal[] = {0, 0, 1};
+    const int strip[] = {0, 3, 6, 9}, length = 4;
+    custom->AddGP(new QOR3DPlanarFaceGP(square, 12, normal, nullptr, 0, strip, 1, &length, nullptr, 0,
+                                        nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                  FaceLook(0xE0E000FF));
     QORSGVisuRepTransaction(*custom).SetOptimizedMode(1);
     for (QOR3DRep* const shape : {cuboid, cylinder}) shape->SetGraphicAttributeSet(FaceLook(0xFF8000FF));
   }
@@ -253,6 +261,32 @@ TEST(Engine, FollowsEachEdit) {
   engine.GetSupport().SetViewMode(QORViewEdges, 1), lists.GetSupport().SetViewMode(QORViewEdges, 1);
   parts.tube->Destroy();
   compare("wire frame");
+}
+
+// What lies in a raw buffer changes without an edit of the rep.
+TEST(Engine, DrawsRawBuffersAsTheyAre) {
+  Stage stage;
+  Take(stage, Engine);
+  const std::vector<float> left = {-1, 0, 0, 0, 0, 0, -0.5f, 1, 0}, right = {0, 0, 0, 1, 0, 0, 0.5f, 1, 0};
+  const Held<VisRawBuffer> buffer = MakeRawBuffer(left);
+  VisVerticesDescription* vertices = nullptr;
+  CoreFactory().CreateVerticesDescription(&vertices);
+  vertices->SetComponent(VisVertexComponent_Position, buffer.get(), 3, 3, VisDataType_Float, 0,
+                         VisVerticesDescriptionCardinality_PerVertex, 0);
+  Held<VisPrimitive> triangle(new VisPrimitive);
+  triangle->SetVerticesDescription(Held<VisVerticesDescription>(vertices).get());
+  AddIndexSet(*triangle, VisDrawType_Triangles);
+  const Held<VisAttribute> look(new VisAttribute);
+  look->SetGAS(QORGraphicAttributeSet::FromRGBA(0x0000FFFF, QORTypeSkin));
+  VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(triangle.release(), *look);
+  group->SetBoundingElement({{0, 0, 0}, 2});
+  stage.Add(group);
+  const auto isDrawn = [&](float x) { return stage.At(int(100 + 50 * x), 60) == 0x0000FFFF; };
+  stage.Draw();
+  EXPECT_TRUE(isDrawn(-0.5f) && !isDrawn(0.5f));
+  buffer->SetData(right.data(), static_cast<unsigned>(right.size() * sizeof(float)), 0);
+  stage.Draw();
+  EXPECT_TRUE(!isDrawn(-0.5f) && isDrawn(0.5f));
 }
 
 }  // namespace

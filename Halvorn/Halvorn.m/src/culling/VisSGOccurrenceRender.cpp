@@ -1,5 +1,6 @@
 #include "culling/VisSGOccurrenceRender.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "geometry/QOR3DBoundingSphere.h"
@@ -11,14 +12,16 @@
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "occurrence/VisSGRepClass.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "viewpoint/QORViewpoint.h"
 
 // Other bags choose among their children, or draw them in ways of their own.
 bool VisSGOccurrenceRender::DrawsAllSons(const VisSGOccurrenceNode& node) {
   const QORRep& rep = *node.GetSGNode();
-  return (rep.GetMetaObject() == QOR3DBagRep::MetaObject() ||
-          rep.GetMetaObject() == QOR3DFilterBagRep::MetaObject()) &&
-         !rep.GetCompositeRing() && !node.HasMissingChildInOccurrenceGraph();
+  const auto kinds = {QOR3DBagRep::MetaObject(), QOR3DFilterBagRep::MetaObject(),
+                      QOR3DPLMBagRep::MetaObject()};
+  return std::ranges::count(kinds, rep.GetMetaObject()) != 0 && !rep.GetCompositeRing() &&
+         !node.HasMissingChildInOccurrenceGraph();
 }
 
 void VisSGOccurrenceRender::DrawViewpointReps(QORViewpoint& viewpoint) {
