@@ -414,7 +414,6 @@ void SoftDrawRender::Prepare() {
   if (!_lookChanged) return;
   _lookChanged = false;
   CompleteLook();
-  AdaptLook(_look);
   _state.SetLook(_look);
   if (_caps.HasWalls()) PrepareCaps();
 }

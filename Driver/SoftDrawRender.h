@@ -139,10 +139,6 @@ class SoftDrawRender : public QORDrawRender {
   void ImmediateDrawTriangle(float* a, float* b, float* c) override;
   void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp) override;
 
- protected:
-  // The last word on how the next elements look.
-  virtual void AdaptLook(SoftLook&) {}
-
  private:
   // The array lives as long as the display list.
   struct ScissorPolygons {

@@ -17,7 +17,7 @@ constexpr uint32_t BackgroundColor = 0xFF000000, OthersColor = 0xFFFFFFFF;
 // Each identifier becomes a colour: its place in a table, from 1 on.
 class IdentifierRender : public SoftDrawRender {
  public:
-  using SoftDrawRender::SoftDrawRender;
+  explicit IdentifierRender(SoftSupport& canvas) : SoftDrawRender(canvas) { DrawExactColors(); }
 
   uint32_t GetIdentifier(uint32_t color) const {
     const uint32_t place = color & 0xFFFFFF;
@@ -43,14 +43,6 @@ class IdentifierRender : public SoftDrawRender {
     SoftDrawRender::SetColor(channel(0), channel(8), channel(16), 1);
   }
 
- protected:
-  // Neither light nor materials nor transparency change the colour.
-  void AdaptLook(SoftLook& look) override {
-    look.isLit = look.showsMaterials = false;
-    look.material = nullptr, look.visMaterial = nullptr;
-    look.color[3] = look.alphaFactor = 1;
-  }
-
  private:
   std::vector<uint32_t> _identifiers;
   uint32_t _color = OthersColor & 0xFFFFFF;
@@ -58,7 +50,6 @@ class IdentifierRender : public SoftDrawRender {
 
 std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int width, int height) {
   const QORHolder<SoftSupport> canvas(new SoftSupport(engine.GetSupport(), width, height));
-  canvas->SetInfiniteEnvironment(static_cast<QORVisInfiniteEnvironment*>(nullptr));
   canvas->GetRaster().Clear(BackgroundColor);
   QORVisualizationScheduler::LockCachedDestructions();
   QOR3DViewpoint* const clone = viewpoint.FullClone();

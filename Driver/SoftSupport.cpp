@@ -52,6 +52,8 @@ void SoftSupport::FitRaster() {
 }
 
 void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
+  // The display lists hold all that is to be drawn.
+  std::unique_ptr<SoftEngine> engine = std::move(_engine);
   FitRaster();
   _raster.Clear(GetBackground());
   l_QORSupport& letter = GetLetter();
@@ -68,6 +70,7 @@ void SoftSupport::DrawWithDefaultRender(list<QORViewpoint>& viewpoints) {
   l_QORSupport::ViewpointPersistence::Mode mode;
   letter.GetViewpointPersistence(mode);
   if (mode != l_QORSupport::ViewpointPersistence::Kept) ResetDL(viewpoints);
+  _engine = std::move(engine);
 }
 
 void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) {
