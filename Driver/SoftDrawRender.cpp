@@ -394,9 +394,8 @@ void SoftDrawRender::PopDecal(const QORDecalProjector*) {
 // With what the base class keeps, and tells no hook.
 void SoftDrawRender::CompleteLook() {
   const QORGraphicAttributeSet& attributes = GetCurrentAttribute();
-  const bool isHighlighted =
-      attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
-  _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !isHighlighted && !_isExact;
+  _look.isHighlighted = attributes.Has(QORGraphicAttributeSet::Highlighted) || HighlightInheritance() != 0;
+  _look.showsMaterials = ViewMode(QORViewMaterials | QORViewAppearance) && !_look.isHighlighted && !_isExact;
   _look.material = _look.showsMaterials ? _material : nullptr;
   _look.visMaterial = _look.showsMaterials ? _visMaterial : nullptr;
   _look.attributes = attributes;

@@ -8,6 +8,7 @@
 #include "SoftEnvironment.h"
 #include "SoftMovedView.h"
 #include "SoftPlaneSigns.h"
+#include "SoftPrimitives.h"
 #include "SoftSprites.h"
 #include "SoftState.h"
 #include "SoftStreams.h"
@@ -112,6 +113,18 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
   void SetVertexAssembly(const vIVertexAssembly* assembly) override;
   void PushSimpleDraw(const vIndexBufferRange& range) override;
+  HRESULT SetVisVerticesDescription(VisVerticesDescription* description) override;
+  HRESULT SetVisIndicesDescription(VisIndicesDescription* description) override;
+  void SetPrimitiveType(unsigned type) override { _drawType = type; }
+  void SetCurrentVisAttributeNumInstance(unsigned count) override { _primitives.SetInstanceCount(count); }
+  void SetCurrentVisAttributeInstanceBuffer(VisRawBuffer* buffer) override {
+    _primitives.SetInstanceBuffer(buffer);
+  }
+  void DrawArrays(unsigned) override { DrawIndexSet(nullptr); }
+  void DrawElements(unsigned) override { DrawIndexSet(_setIndices); }
+  void EndDrawVisPrimitive() override { _primitives.ForgetVertices(); }
+  void ImmediateDrawVoxelTree(QORVizVoxelGP* gp, const QORMathPointf* origin, const QORMathDirectionf* sight,
+                              float scale) override;
   using QORDrawRender::DrawDynamicGP;
   void DrawDynamicGP(QORDynamicGP& gp) override;
   using QORDrawRender::DrawQORVizDynamicPrimitive;
@@ -165,6 +178,8 @@ class SoftDrawRender : public QORDrawRender {
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawFace(const QORVizVertexBuffer* buffer, auto&& getFace);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
+  void DrawIndexSet(VisIndicesDescription* indices);
+  void DrawCube(const float* lowestAndHighest);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
   const float* To3D(const float* points, int count);
 
@@ -181,6 +196,9 @@ class SoftDrawRender : public QORDrawRender {
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry};
   SoftTexts _texts{_raster, _geometry};
+  SoftPrimitives _primitives{_geometry, _shading, _caps, _sprites};
+  unsigned _drawType = 0;
+  VisIndicesDescription* _setIndices = nullptr;
   SoftPlaneSigns _planeSigns{_raster, _geometry};
 
   const vIVertexAssembly* _assembly = nullptr;  // null unless it is that of a reference plane

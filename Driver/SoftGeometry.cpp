@@ -97,7 +97,7 @@ void SoftGeometry::Forget() {
   if (++_stamp != 0) return;
   // After a few thousand frames of a large model the stamps come round again.
   for (Vertex& vertex : _vertices) vertex.stamp = 0;
-  _extent.stamp = 0;
+  _extentStamp = 0;
   _stamp = 1;
 }
 
@@ -173,19 +173,13 @@ bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) co
   return !(ProjectPoint(point, projected) & NeedsCut);
 }
 
-// From the box around the vertices themselves: the bounds that primitives keep don't follow edits.
-void SoftGeometry::FindExtent() {
-  _extent.stamp = _stamp;
-  _extent.isBounded = false;
-  constexpr size_t MostVertices = 1024;  // of more, a face may use but a few
-  if (_pointCount == 0 || _pointCount > MostVertices) return;
-  const SoftBox box(_points, _pointCount);
+auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
   const double *const center = box.center, *const half = box.half;
   const auto& m = _modelToPicture.m;
   const double w = _modelToPicture.Get(center, 3);
   const double leastW =
       w - half[0] * std::abs(m[0][3]) - half[1] * std::abs(m[1][3]) - half[2] * std::abs(m[2][3]);
-  if (!(leastW > SmallestW)) return;
+  if (!(leastW > SmallestW)) return {};
   const double perW = 1 / w, perLeastW = 1 / leastW;
   double middle[3], reach[3];
   for (int i = 0; i < 3; ++i) {
@@ -193,27 +187,38 @@ void SoftGeometry::FindExtent() {
     const auto along = [&](int axis) { return half[axis] * std::abs(m[axis][i] - middle[i] * m[axis][3]); };
     reach[i] = (along(0) + along(1) + along(2)) * perLeastW;
   }
-  if (!(std::abs(middle[0]) + std::abs(middle[1]) + reach[0] + reach[1] < PictureLimit)) return;
+  if (!(std::abs(middle[0]) + std::abs(middle[1]) + reach[0] + reach[1] < PictureLimit)) return {};
   constexpr double Rounding = 1e-6;
-  _extent = {middle[0] - reach[0],
-             middle[1] - reach[1],
-             middle[0] + reach[0],
-             middle[1] + reach[1],
-             static_cast<float>(middle[2] - reach[2] - Rounding),
-             static_cast<float>(middle[2] + reach[2] + Rounding),
-             true,
-             _stamp};
+  return {middle[0] - reach[0],
+          middle[1] - reach[1],
+          middle[0] + reach[0],
+          middle[1] + reach[1],
+          static_cast<float>(middle[2] - reach[2] - Rounding),
+          static_cast<float>(middle[2] + reach[2] + Rounding),
+          true};
 }
 
-bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
-  UseBuffer(buffer);
-  if (_extent.stamp != _stamp) FindExtent();
-  if (!_extent.isBounded) return false;
+bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
+  if (!extent.isBounded) return false;
   // A face covers the pixels whose centres it holds, after its corners were rounded.
   const double margin = asLines || _outlined ? _lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
-  return _raster.IsHidden({Round(_extent.left - margin), Round(_extent.top - margin),
-                           Round(_extent.right + margin), Round(_extent.bottom + margin)},
-                          _extent.z, _extent.farthest);
+  return _raster.IsHidden({Round(extent.left - margin), Round(extent.top - margin),
+                           Round(extent.right + margin), Round(extent.bottom + margin)},
+                          extent.z, extent.farthest);
+}
+
+bool SoftGeometry::IsHidden(const SoftBox& box, bool asLines) const {
+  return IsHidden(GetExtent(box), asLines);
+}
+
+// From the box around the vertices themselves: the bounds that primitives keep don't follow edits.
+bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
+  UseBuffer(buffer);
+  constexpr size_t MostVertices = 1024;  // of more, a face may use but a few
+  if (_pointCount == 0 || _pointCount > MostVertices) return false;
+  if (_extentStamp != _stamp) _extent = GetExtent(SoftBox(_points, _pointCount));
+  _extentStamp = _stamp;
+  return IsHidden(_extent, asLines);
 }
 
 // Faces.

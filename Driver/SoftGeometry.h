@@ -9,6 +9,7 @@
 
 class QORVizVertexBuffer;
 class SoftShader;
+struct SoftBox;
 struct QORViz3DFaceView;
 
 // The stage that brings points, lines and faces from model coordinates to the raster: projects, cuts off what
@@ -49,6 +50,8 @@ class SoftGeometry {
   // True only when no face or line over the vertices of the buffer can be seen. Most parts of a large model
   // lie behind others, and this costs a fraction of drawing them.
   bool IsHidden(const QORVizVertexBuffer& buffer, bool asLines);
+  // The same for all that lies in a box of the model.
+  bool IsHidden(const SoftBox& box, bool asLines) const;
   // With a shader, if the colours that were set are not all.
   void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
                 const SoftShader* shader = nullptr);
@@ -104,12 +107,21 @@ class SoftGeometry {
     double values[5 + MaxPlanes];
   };
 
+  // Where something lies in the picture, and its least and greatest depth; unbounded when that is not worth
+  // knowing.
+  struct Extent {
+    double left, top, right, bottom;
+    float z, farthest;
+    bool isBounded;
+  };
+
   class ShadedTriangle;
 
+  Extent GetExtent(const SoftBox& box) const;
+  bool IsHidden(const Extent& extent, bool asLines) const;
   void UseBuffer(const QORVizVertexBuffer& buffer);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
   void Forget();
-  void FindExtent();
   const Vertex& GetVertex(size_t index) {
     Vertex& vertex = _vertices[index];
     if (vertex.stamp != _stamp) ProjectVertex(index, vertex);
@@ -171,15 +183,8 @@ class SoftGeometry {
   size_t _normalCount = 0;
   std::vector<Vertex> _vertices;
   uint32_t _stamp = 1;
-  // Where in the picture they all lie, and their least and greatest depth; unbounded when that is not worth
-  // knowing.
-  struct Extent {
-    double left, top, right, bottom;
-    float z, farthest;
-    bool isBounded;
-    uint32_t stamp = 0;
-  };
-  Extent _extent;
+  Extent _extent;  // of all vertices
+  uint32_t _extentStamp = 0;
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;

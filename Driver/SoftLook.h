@@ -15,8 +15,9 @@ struct SoftLook {
   QORGraphicAttributeSet attributes;  // that the colour comes from
   const QORGraphicMaterial* material = nullptr;
   const VisMaterial* visMaterial = nullptr;  // in its place
-  bool showsMaterials = false;               // and decals and light maps
-  float alphaFactor = 1;                     // for the material; the colour has it already
+  bool isHighlighted = false;
+  bool showsMaterials = false;  // and decals and light maps
+  float alphaFactor = 1;        // for the material; the colour has it already
 
   bool isLit = true;
   float ambientLight[3] = {};

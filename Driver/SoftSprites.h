@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "primitives/QORGPTypes.h"
+#include "SoftSymbol.h"
 
 class QORPixelImage;
 class SoftGeometry;
@@ -13,6 +13,8 @@ class SoftSprites {
  public:
   SoftSprites(SoftRaster& raster, const SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
 
+  void DrawSymbol(const float* point, const std::vector<SoftSymbol::Run>& runs, uint32_t color,
+                  uint32_t background);
   void DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color, uint32_t background);
   // With its centre or its lower left corner at the position, moved by pixels to the right and upwards.
   void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,

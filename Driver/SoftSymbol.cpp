@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 
 namespace {
@@ -126,4 +127,18 @@ const std::vector<SoftSymbol::Run>& SoftSymbol::Get(QORSymbolType symbol) {
     return runs;
   }();
   return symbols[symbol < SymbolCount ? symbol : NOTUSED];
+}
+
+std::vector<SoftSymbol::Run> SoftSymbol::GetSized(QORSymbolType symbol, float size) {
+  constexpr float Largest = 4096;
+  const int width = static_cast<int>(std::clamp(size + 0.5f, 1.0f, Largest)), first = -(width / 2);
+  const bool isRound = symbol == FULLCIRCLE || symbol == FULLCIRCLE2 || symbol == FILLED_CIRCLE;
+  std::vector<Run> runs;
+  for (int row = 0; row < width; ++row) {
+    const double fromMiddle = row + 0.5 - width / 2.0;
+    const double half = std::sqrt(width * width / 4.0 - fromMiddle * fromMiddle);
+    const int indent = isRound ? static_cast<int>(std::ceil(width / 2.0 - half - 0.5)) : 0;
+    runs.push_back({first + indent, first + row, width - 2 * indent, false});
+  }
+  return runs;
 }

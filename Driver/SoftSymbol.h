@@ -13,6 +13,8 @@ class SoftSymbol {
   };
 
   static const std::vector<Run>& Get(QORSymbolType symbol);
+  // A disc for round symbols, else a square, of so many pixels across.
+  static std::vector<Run> GetSized(QORSymbolType symbol, float size);
 
  private:
   enum Pixel { Off, On, Blank };

@@ -220,3 +220,16 @@ int QORVizOctreeIterator::Intersect(const float* query, float tolerance) const {
   const Tree box{{query[0], query[1], query[2]}, {{query[3], 0, 0}, {0, query[4], 0}, {0, 0, query[5]}}, {}};
   return Tree::Overlap(*m_tree, box, tolerance);
 }
+
+void QORVizOctreeIterator::VisitCubes(const Watcher& watcher) const {
+  const auto visit = [&](const auto& self, const Tree::Node& node) -> bool {
+    double halfEdges[9];
+    for (int i = 0; i < 9; ++i) halfEdges[i] = m_tree->halfEdges[i / 3][i % 3] * node.size;
+    const double center[] = {node.center.x, node.center.y, node.center.z};
+    const bool isLast = m_tree->IsLeaf(node);
+    if (watcher(center, halfEdges, isLast) && !isLast)
+      m_tree->AnyChild(node, [&](const Tree::Node& child) { return self(self, child); });
+    return false;
+  };
+  visit(visit, {0, 0, 1, m_tree->center});
+}

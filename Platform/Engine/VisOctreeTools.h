@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 
 #include "System/QORExport.h"
@@ -67,6 +68,11 @@ class QOR_EXPORT QORVizOctreeIterator {
   // centre and its half sizes. A tree counts as full below its last sound level.
   int Intersect(const QORVizOctreeIterator& other, float tolerance) const;
   int Intersect(const float* query, float tolerance) const;
+
+  // Shows the occupied cubes: each before those that it consists of, which are left out when the answer is
+  // false. A cube comes as its centre and half its edges, nine numbers.
+  using Watcher = std::function<bool(const double* center, const double* halfEdges, bool isLast)>;
+  void VisitCubes(const Watcher& watcher) const;
 
  private:
   struct Tree;

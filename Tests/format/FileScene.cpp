@@ -59,6 +59,7 @@
 #include "reps/QOR3DSemanticBagRep.h"
 #include "reps/QOR3DVoxelVolumeRep.h"
 #include "reps/QORISO3DBagRep.h"
+#include "reps/QORVizVoxelRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -332,6 +333,18 @@ QORSurfacicRep* MakeSurfacic() {
   return rep;
 }
 
+QOR3DRep* MakeVoxelTree() {
+  QORVizPtrList<_QORVizOctreeLevel> levels;
+  for (const auto& bytes : {std::vector<uint8_t>{0x41}, std::vector<uint8_t>{0x80, 0x03}}) {
+    auto* const level = new _QORVizOctreeLevel;
+    level->size = static_cast<uint32_t>(bytes.size());
+    level->bytes = new uint8_t[bytes.size()];
+    std::ranges::copy(bytes, level->bytes);
+    levels.AppendItem(level);
+  }
+  return QORVizVoxelRep::CreateRep(QORMathPointf(1, 1, 0), 0.5f, levels);
+}
+
 // A wire, and voxels, in a bag that says so.
 QOR3DBagRep* MakeWires() {
   QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
@@ -341,6 +354,7 @@ QOR3DBagRep* MakeWires() {
   QOR3DBagRep* const bag = QOR3DSemanticBagRep::CreateRep(QOR3DSemanticBagRep::Wires);
   bag->AddChild(*wire);
   bag->AddChild(*QOR3DVoxelVolumeRep::CreateRep(2, 2, 2, IVisTextureFormat::eL8, "a..b...c", "."));
+  bag->AddChild(*MakeVoxelTree());
   return bag;
 }
 

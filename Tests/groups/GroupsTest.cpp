@@ -64,9 +64,7 @@ Held<VisPrimitive> MakeQuad(float x, float size) {
 }
 
 Held<VisAttribute> MakeLook(uint32_t color) {
-  Held<VisAttribute> look(new VisAttribute);
-  look->SetGAS(FaceLook(color));
-  return look;
+  return MakeAttribute(FaceLook(color));
 }
 
 VisPrimitiveGroupRep* MakeTwoQuads() {

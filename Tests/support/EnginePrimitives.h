@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Engine/VisCore.h"
+#include "graph/VisAttribute.h"
 #include "primitives/VisPrimitive.h"
 #include "support/Held.h"
 
@@ -51,4 +52,10 @@ inline Held<VisPrimitive> MakeVisPrimitive(const std::vector<float>& positions, 
   primitive->SetVerticesDescription(MakePositions(positions).get());
   AddIndexSet(*primitive, drawType, indices);
   return primitive;
+}
+
+inline Held<VisAttribute> MakeAttribute(const QORGraphicAttributeSet& look) {
+  Held<VisAttribute> attribute(new VisAttribute);
+  attribute->SetGAS(look);
+  return attribute;
 }

@@ -298,15 +298,17 @@ void QORCullingRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primit
   if (!Has(NoDynamicElements)) RecordWithView(&primitive, Code::VizDynamicPrimitive);
 }
 
+// What the attributes don't say must not come from the primitive before.
 void QORCullingRender::DrawVisPrimitive(VisPrimitive& primitive) {
   if (!Records()) return;
   const auto read = [this](_VisAttributeID id, _VisDataType type, void* value) {
     return _currentVisAttribute && SUCCEEDED(_currentVisAttribute->GetValue(id, type, value));
   };
   unsigned number = 0;
-  if (read(VisAttributeID_PointType, VisDataType_UInt32, &number)) SetPointTypeAttribute(number);
-  if (read(VisAttributeID_PointSize, VisDataType_UInt32, &number))
-    SetPointSizeAttribute(static_cast<float>(number));
+  const bool hasPointType = read(VisAttributeID_PointType, VisDataType_UInt32, &number);
+  if (hasPointType) SetPointTypeAttribute(number);
+  const bool hasPointSize = read(VisAttributeID_PointSize, VisDataType_UInt32, &number);
+  if (hasPointSize) SetPointSizeAttribute(static_cast<float>(number));
   const bool hasInstances = read(VisAttributeID_InstanceCount, VisDataType_UInt32, &number);
   if (hasInstances) {
     SetCurrentVisAttributeNumInstance(number);
@@ -317,6 +319,8 @@ void QORCullingRender::DrawVisPrimitive(VisPrimitive& primitive) {
     }
   }
   RecordFace(&primitive, Code::NewPrimitive);
+  if (hasPointType) SetPointTypeAttribute(0);
+  if (hasPointSize) SetPointSizeAttribute(0);
   if (!hasInstances) return;
   SetCurrentVisAttributeNumInstance(0);
   SetCurrentVisAttributeInstanceBuffer(nullptr);

@@ -38,6 +38,7 @@
 #include "reps/QOR3DVoxelVolumeRep.h"
 #include "reps/QORGroundRep.h"
 #include "reps/QORISO3DBagRep.h"
+#include "reps/QORVizVoxelRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -277,6 +278,7 @@ bool RegisterAll() {
   Register<MonoWireRepForm>("QORMonoWireRepDmuStream");
   Register<RepForm<QOR3DSemanticBagRep>>("QOR3DSemanticBagRepDmuStream");
   Register<RepForm<QOR3DVoxelVolumeRep>>("QOR3DVoxelVolumeRepDmuStream");
+  Register<RepForm<QORVizVoxelRep>>("QORVizVoxelRepDmuStream");
   Register<VertexBufferRepForm>("QORVizVertexBufferRepDmuStream");
   Register<ProxyForm>("QORVizSurfacicRepProxyDmuStream");
   Register<UVForm<QORVizUV3DRep>>("QORVizUV3DRepDmuStream");

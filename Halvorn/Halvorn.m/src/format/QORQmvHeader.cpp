@@ -5,6 +5,8 @@
 #include <memory>
 
 #include "System/QORGetEnv.h"
+#include "format/QORDescribeQmv.h"
+#include "format/QORQMVContainer.h"
 #include "settings/QORGeomVisuTessParamAccess.h"
 #include "stream/QORStreamer.h"
 
@@ -104,4 +106,15 @@ void QORQmvHeader::UnStream(QORStreamer& streamer) {
   _hasBox = streamer.ReadBoolean();
   if (_hasBox) streamer.ReadFloat(_box, 6);
   _data.UnStream(streamer);
+}
+
+bool QORQmvHeader::ReadFrom(QORQMVContainer& file) {
+  const bool isStreamer = file.GetQMVVersion() >= StreamerVersion;
+  const QORQMVContainer* const container = isStreamer ? &file : file.GetChildContainer(Name);
+  QORStreamer* const streamer =
+      container ? container->GetStreamer(isStreamer ? Name : QORQMVContainer::MainStream) : nullptr;
+  if (!streamer) return false;
+  if (isStreamer) QORDescribeQmv::UnStream(*streamer);
+  UnStream(*streamer);
+  return !streamer->IsCorrupted();
 }

@@ -2,6 +2,8 @@
 
 #include "stream/QORSGData.h"
 
+class QORQMVContainer;
+
 // What a tessellated-geometry file says about itself: how fine its tessellation is, when and in which version
 // it was written. Applications compare it with their settings to see whether the file is up to date.
 class QOR_EXPORT QORQmvHeader {
@@ -10,6 +12,11 @@ class QOR_EXPORT QORQmvHeader {
   void FillFromSession(int version);
   void Stream(QORStreamer& streamer) const;
   void UnStream(QORStreamer& streamer);
+  // Where files have it: from a version on in a streamer of this name, before in a container.
+  static constexpr int StreamerVersion = 210042400;
+  static constexpr char Name[] = "Header";
+  // False when the file has no sound one.
+  bool ReadFrom(QORQMVContainer& file);
 
   int GetVersionNumber() const { return _version; }
   void SetVersionNumber(int version) { _version = version; }

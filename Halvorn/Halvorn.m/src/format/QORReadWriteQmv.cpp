@@ -38,12 +38,9 @@ namespace {
 
 using File = QORMainQMVContainer;
 
-// First versions with the composites of reps, with data of the scene graph before its reps, and with the
-// header beside the containers.
+// First versions with the composites of reps, and with data of the scene graph before its reps.
 constexpr int CompositesVersion = 210041910;
 constexpr int ExtendedDataVersion = 210042410;
-constexpr int HeaderStreamVersion = 210042400;
-constexpr char HeaderName[] = "Header";
 constexpr char CompositesName[] = "Composites";
 
 // As many as the process allows.
@@ -119,9 +116,9 @@ int GetTarget(QORVizTargetQMV target) {
 void WriteHeader(File& file, const QORQmvHeader* header) {
   QORQmvHeader own;
   if (!header) own.FillFromSession(file.GetQMVVersion());
-  const bool isStream = file.GetQMVVersion() >= HeaderStreamVersion;
-  QORStreamer& streamer =
-      isStream ? file.CreateStreamer(HeaderName) : *(new QORQMVContainer(&file, HeaderName))->GetStreamer();
+  const bool isStream = file.GetQMVVersion() >= QORQmvHeader::StreamerVersion;
+  QORStreamer& streamer = isStream ? file.CreateStreamer(QORQmvHeader::Name)
+                                   : *(new QORQMVContainer(&file, QORQmvHeader::Name))->GetStreamer();
   if (isStream) QORDescribeQmv::Stream(streamer);
   (header ? *header : own).Stream(streamer);
 }
@@ -169,17 +166,6 @@ int Write(QORRep* root, QORVizTargetQMV target, QORQMVSetting& settings, const Q
 }
 
 // Reading.
-
-bool ReadHeader(File& file, QORQmvHeader& header) {
-  const bool isStream = file.GetQMVVersion() >= HeaderStreamVersion;
-  const QORQMVContainer* const container = isStream ? &file : file.GetChildContainer(HeaderName);
-  QORStreamer* const streamer =
-      container ? container->GetStreamer(isStream ? HeaderName : QORQMVContainer::MainStream) : nullptr;
-  if (!streamer) return false;
-  if (isStream) QORDescribeQmv::UnStream(*streamer);
-  header.UnStream(*streamer);
-  return !streamer->IsCorrupted();
-}
 
 // That of the file takes the place of what the caller has.
 bool ReadExtendedData(QORStreamer& streamer, ExtendedData& data) {
@@ -255,7 +241,7 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
     if (!file) return opened;
     const UnMarshalVersion version(file->GetQMVVersion());
     const ParallelSection section;
-    if (header && !ReadHeader(*file, *header)) return File::Damaged;
+    if (header && !header->ReadFrom(*file)) return File::Damaged;
     if (extras.uvOptions && !ReadEnvelope(*file, extras)) return File::UnknownVersion;
     // What the streamers keep is complete when the file goes, before anybody sees the root.
     root = ReadScene(*file, threadCount, data, extras.uvOptions);

@@ -2,75 +2,32 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <optional>
 #include <vector>
 
-#include "Engine/VisCore.h"
-#include "System/QORHolder.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
+#include "primitives/VisBufferRuns.h"
 #include "primitives/VisPrimitive.h"
 
 namespace {
 
-// A run of elements in a buffer, whose bytes are there.
-struct Run {
-  QORHolder<VisRawBuffer> buffer;
-  const uint8_t* bytes = nullptr;
-  unsigned count = 0;
-  unsigned stride = 0;
-
-  bool Find(VisRawBuffer* held, unsigned offset, size_t elementSize) {
-    buffer.reset(held);
-    if (stride == 0) stride = static_cast<unsigned>(elementSize);
-    const size_t size = buffer->GetSizeInBytes(), end = offset + (count - size_t{1}) * stride + elementSize;
-    void* start = nullptr;
-    if (count == 0 || end > size || FAILED(buffer->GetDataPointer(offset, start))) return false;
-    bytes = static_cast<const uint8_t*>(start);
-    return bytes != nullptr;
-  }
-  // A value of an element, which may lie anywhere.
-  template <class T>
-  T Get(unsigned element, unsigned value = 0) const {
-    T result;
-    std::memcpy(&result, bytes + size_t{element} * stride + value * sizeof(T), sizeof(T));
-    return result;
-  }
-};
-
-// Positions or normals.
-struct Component : Run {
-  unsigned dimension = 0;
-  bool isDouble = false;
-};
-
-// False unless there is one for each vertex, in floats or doubles.
-bool ReadComponent(const VisPrimitive& primitive, _VisVertexComponent name, Component& component) {
+// Positions or normals; false unless there is one for each vertex, in floats or doubles.
+bool ReadComponent(const VisPrimitive& primitive, _VisVertexComponent name, VisComponentRun& component) {
   VisVerticesDescription* description = nullptr;
   if (FAILED(primitive.GetVerticesDescription(description))) return false;
   const QORHolder<VisVerticesDescription> hold(description);
-  VisRawBuffer* buffer = nullptr;
-  unsigned multiplicity, offset;
-  _VisDataType type;
-  _VisVerticesDescriptionCardinality cardinality;
-  if (FAILED(description->GetComponentByName(name, buffer, component.count, multiplicity, type, offset,
-                                             cardinality, component.stride)))
-    return false;
-  const int kind = VisDataTypeScalarKind(type);
-  component.isDouble = kind == VisDataType_Double;
-  component.dimension = static_cast<unsigned>(VisDataTypeComponentCount(type)) * multiplicity;
-  return component.Find(buffer, offset, size_t(VisDataTypeSizeInBytes(type)) * multiplicity) &&
-         cardinality == VisVerticesDescriptionCardinality_PerVertex &&
-         (kind == VisDataType_Float || component.isDouble) && component.dimension >= 2;
+  return component.Read(*description, name) &&
+         (component.kind == VisDataType_Float || component.kind == VisDataType_Double) &&
+         component.dimension >= 2;
 }
 
 // None unless each of so many vertices has one in space.
 std::vector<float> ReadNormals(const VisPrimitive& primitive, unsigned vertexCount) {
-  Component normals;
+  VisComponentRun normals;
   std::vector<float> floats;
   if (!ReadComponent(primitive, VisVertexComponent_Normal, normals) || normals.dimension != 3 ||
-      normals.isDouble || normals.count != vertexCount)
+      normals.kind == VisDataType_Double || normals.count != vertexCount)
     return floats;
   for (unsigned i = 0; i < vertexCount; ++i)
     floats.insert(floats.end(),
@@ -78,54 +35,26 @@ std::vector<float> ReadNormals(const VisPrimitive& primitive, unsigned vertexCou
   return floats;
 }
 
-struct IndexRun : Run {
-  unsigned width = 0;  // in bytes; 0 for an index set without indices, which takes all vertices
-
-  // False for indices that can't be read.
-  bool Read(VisIndicesDescription* description, unsigned vertexCount) {
-    count = vertexCount;
-    if (!description) return true;
-    VisRawBuffer* held = nullptr;
-    unsigned offset;
-    _VisDataType type;
-    if (FAILED(description->GetIndices(held, count, type, offset))) {
-      count = vertexCount;
-      return true;
-    }
-    width = static_cast<unsigned>(VisDataTypeSizeInBytes(type));
-    return Find(held, offset, width) && type <= VisDataType_UInt32;
-  }
-  unsigned operator[](unsigned i) const {
-    return width == 0 ? i : width == 1 ? Get<uint8_t>(i) : width == 2 ? Get<uint16_t>(i) : Get<uint32_t>(i);
-  }
-  unsigned GetRestart() const { return width == 1 ? 0xFF : width == 2 ? 0xFFFF : 0xFFFFFFFF; }
-};
-
 }  // namespace
 
 // Tests the elements of one index set, which are numbered from 1.
 template <class Number>
 class QORPickingRender::IndexSetPicker {
  public:
-  IndexSetPicker(QORPickingRender& render, const Component& positions, const IndexRun& indices,
+  IndexSetPicker(QORPickingRender& render, const VisComponentRun& positions, const VisIndexRun& indices,
                  bool recordsEach)
       : _render(render), _positions(positions), _indices(indices), _recordsEach(recordsEach) {}
 
   // Whether there is a hit.
   bool Pick(unsigned drawType) {
-    constexpr unsigned Restarting = VisDrawType_LineStripRestart | VisDrawType_LineLoopRestart |
-                                    VisDrawType_TriangleStripRestart | VisDrawType_TriangleFanRestart;
-    for (unsigned first = 0, last = 0; last <= _indices.count && !_stopped; ++last) {
-      if (last < _indices.count && !(drawType & Restarting && _indices[last] == _indices.GetRestart()))
-        continue;
+    _indices.ForEachStrip(drawType, [&](unsigned first, unsigned count) {
       if (drawType & VisDrawTypeMask_Triangles)
-        PickTriangleVisPrimitiveItem(drawType, first, last - first);
+        PickTriangleVisPrimitiveItem(drawType, first, count);
       else if (drawType & VisDrawTypeMask_Lines)
-        PickLineVisPrimitiveItem(drawType, first, last - first);
+        PickLineVisPrimitiveItem(drawType, first, count);
       else
-        PickPointVisPrimitiveItem(last);
-      first = last + 1;
-    }
+        PickPointVisPrimitiveItem(count);
+    });
     return _hit;
   }
 
@@ -224,8 +153,8 @@ class QORPickingRender::IndexSetPicker {
   }
 
   QORPickingRender& _render;
-  const Component& _positions;
-  const IndexRun& _indices;
+  const VisComponentRun& _positions;
+  const VisIndexRun& _indices;
   const bool _recordsEach;
   int _element = 0;
   bool _hit = false;
@@ -234,7 +163,7 @@ class QORPickingRender::IndexSetPicker {
 
 // Triangles come first, then lines, then points: at one place the last one is the hit.
 void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
-  Component positions;
+  VisComponentRun positions;
   if (_skipDepth || !ReadComponent(primitive, VisVertexComponent_Position, positions)) return;
   const std::vector<float> normals =
       WantsNormals() ? ReadNormals(primitive, positions.count) : std::vector<float>();
@@ -252,8 +181,8 @@ void QORPickingRender::DrawVisPrimitive(VisPrimitive& primitive) {
       if (FAILED(primitive.RetrieveIndicesDescription(i, description, drawType))) continue;
       const QORHolder<VisIndicesDescription> hold(description);
       if (!(drawType & kind)) continue;
-      if (IndexRun indices; indices.Read(description, positions.count)) {
-        hit |= positions.isDouble
+      if (VisIndexRun indices; indices.Read(description, positions.count)) {
+        hit |= positions.kind == VisDataType_Double
                    ? IndexSetPicker<double>(*this, positions, indices, recordsEach).Pick(drawType)
                    : IndexSetPicker<float>(*this, positions, indices, recordsEach).Pick(drawType);
       }

@@ -1,0 +1,205 @@
+#include "SoftPrimitives.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SoftCaps.h"
+#include "SoftGeometry.h"
+#include "SoftShading.h"
+#include "SoftSprites.h"
+#include "SoftVertexColors.h"
+#include "mesh/QORViz3DFace.h"
+
+using namespace SoftLanes;
+
+namespace {
+
+constexpr unsigned Fans = VisDrawType_TriangleFan | VisDrawType_TriangleFanRestart;
+constexpr unsigned Loops = VisDrawType_LineLoop | VisDrawType_LineLoopRestart;
+constexpr size_t MatrixSize = 16 * sizeof(float), PointSize = 3 * sizeof(float);
+
+}  // namespace
+
+// Arrays.
+
+const float* SoftPrimitives::GetFloats(const VisComponentRun& component, unsigned dimension,
+                                       std::vector<float>& copy) {
+  const bool isAligned = reinterpret_cast<uintptr_t>(component.bytes) % alignof(float) == 0;
+  if (isAligned && component.dimension == dimension && component.stride == dimension * sizeof(float))
+    return reinterpret_cast<const float*>(component.bytes);
+  copy.assign(size_t{component.count} * dimension, 0);
+  float* to = copy.data();
+  for (unsigned vertex = 0; vertex < component.count; ++vertex, to += dimension)
+    for (unsigned i = 0; i < std::min(dimension, component.dimension); ++i)
+      to[i] = component.Get<float>(vertex, i);
+  return copy.data();
+}
+
+bool SoftPrimitives::SetVertices(VisVerticesDescription& vertices) {
+  ForgetVertices();
+  const auto read = [&](VisComponentRun& component, _VisVertexComponent name, bool asBytes = false) {
+    const bool isRead = component.Read(vertices, name) && (component.kind == VisDataType_Float ||
+                                                           (asBytes && component.kind == VisDataType_UInt8));
+    if (!isRead) component = {};
+    return isRead;
+  };
+  if (!read(_positions, VisVertexComponent_Position)) return false;
+  read(_normals, VisVertexComponent_Normal);
+  read(_textures, VisVertexComponent_TexCoord0);
+  read(_colors, VisVertexComponent_Color, true);
+  _points = GetFloats(_positions, 3, _positionCopy);
+  _box.emplace(_points, _positions.count);
+  return true;
+}
+
+void SoftPrimitives::ForgetVertices() {
+  for (VisComponentRun* const component : {&_positions, &_normals, &_textures, &_colors}) *component = {};
+}
+
+bool SoftPrimitives::ReadIndices(unsigned drawType, VisIndicesDescription* indices) {
+  VisIndexRun run;
+  _indices.clear();
+  _lengths.clear();
+  if (!run.Read(indices, _positions.count)) return false;
+  _indices.reserve(run.count);
+  run.ForEachStrip(drawType, [&](unsigned first, unsigned length) {
+    _lengths.push_back(length);
+    for (unsigned i = 0; i < length; ++i) _indices.push_back(run[first + i]);
+  });
+  return true;
+}
+
+// Instances.
+
+void SoftPrimitives::SetInstanceCount(unsigned count) {
+  _instanceCount = count;
+  FindInstances();
+}
+
+void SoftPrimitives::SetInstanceBuffer(VisRawBuffer* buffer) {
+  _instanceBuffer = buffer;
+  FindInstances();
+}
+
+void SoftPrimitives::FindInstances() {
+  _instances = {};
+  if (_instanceCount == 0 || !_instanceBuffer) return;
+  const unsigned size = _instanceBuffer->GetSizeInBytes() / _instanceCount;
+  _instances.count = _instanceCount;
+  _instances.stride = size;
+  if (size < PointSize || !_instances.Find(QORHold(_instanceBuffer).release(), 0, size)) _instances = {};
+}
+
+SoftMatrix SoftPrimitives::GetInstance(unsigned instance) const {
+  SoftMatrix placement;
+  const bool isMatrix = _instances.stride == MatrixSize;
+  for (int row = isMatrix ? 0 : 3; row < 4; ++row)
+    for (int column = 0; column < (isMatrix ? 4 : 3); ++column)
+      placement.m[row][column] = _instances.Get<float>(instance, isMatrix ? 4 * row + column : column);
+  return placement;
+}
+
+// Index sets.
+
+void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model,
+                          const Look& look) {
+  if (!ReadIndices(drawType, indices)) return;
+  if (!HasInstances()) return DrawOnce(drawType, look);
+  for (unsigned i = 0; i < _instanceCount; ++i) {
+    const SoftMatrix placed = GetInstance(i) * model;
+    _geometry.SetModel(placed);
+    if (_caps.HasWalls()) _caps.SetModel(placed);
+    DrawOnce(drawType, look);
+  }
+}
+
+void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look) {
+  if (drawType & VisDrawTypeMask_Triangles)
+    DrawFaces(drawType, look);
+  else if (drawType & VisDrawTypeMask_Lines)
+    DrawLines(drawType, look);
+  else
+    DrawPoints(look);
+}
+
+void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look) {
+  using View = QORViz3DFaceView;
+  const View::Section section = drawType == VisDrawType_Triangles ? View::Triangles
+                                : drawType & Fans                 ? View::Fans
+                                                                  : View::Strips;
+  View face;
+  face.packed = true;
+  face.indices[section] = _indices.data();
+  face.count[section] =
+      static_cast<unsigned>(section == View::Triangles ? _indices.size() / 3 : _lengths.size());
+  face.lengths[section] = _lengths.data();
+  const size_t count = _positions.count;
+  if (_caps.IsGathering() && _caps.MayMeet(_points, count)) _caps.AddFace(_points, count, face);
+  if (_geometry.IsHidden(*_box, false)) return;
+
+  const float* const normals = _normals.bytes ? GetFloats(_normals, 3, _normalCopy) : nullptr;
+  SoftCoordinates coordinates;
+  if (_textures.bytes) {
+    coordinates.dimension = std::min(_textures.dimension, 3u);
+    coordinates.values = GetFloats(_textures, coordinates.dimension, _textureCopy);
+    coordinates.count = _textures.count;
+  }
+  const SoftShader* const shader = _shading.GetShader(coordinates);
+  const SoftVertexColors colored(_colors, shader, look.ownAlpha);
+  _geometry.DrawFace(_points, count, normals, _normals.count, face, look.showsOwnColors ? &colored : shader);
+}
+
+void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
+  if (_geometry.IsHidden(*_box, true)) return;
+  const int kind = drawType == VisDrawType_Lines ? QORLineSegments
+                   : drawType & Loops            ? QORLineClosed
+                                                 : QORLineOpen;
+  const uint32_t* line = _indices.data();
+  for (const unsigned length : _lengths) {
+    if (look.showsOwnColors)
+      DrawColoredLine({line, length}, kind, look.hasOpaqueLines);
+    else
+      _geometry.DrawLine(_points, _positions.count, static_cast<int>(length), kind,
+                         [line](int i) { return line[i]; });
+    line += length;
+  }
+}
+
+void SoftPrimitives::DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque) {
+  const size_t end = kind == QORLineClosed ? line.size() + 1 : line.size();
+  for (size_t i = 0; i + 1 < end; i += kind == QORLineSegments ? 2 : 1)
+    DrawGradient(line[i], line[(i + 1) % line.size()], isOpaque);
+}
+
+// In pieces of one colour each.
+void SoftPrimitives::DrawGradient(size_t from, size_t to, bool isOpaque) {
+  if (std::max(from, to) >= _positions.count) return;
+  const float *const a = _points + 3 * from, *const b = _points + 3 * to;
+  const Floats first = SoftVertexColors::Get(_colors, from);
+  const Floats change = SoftVertexColors::Get(_colors, to) - first;
+  float largest = 0;
+  for (int i = 0; i < Lanes; ++i) largest = std::max(largest, std::abs(change[i]));
+  constexpr float PiecesOfWholeRange = 32;
+  const int count = 1 + static_cast<int>(largest * PiecesOfWholeRange);
+  for (int piece = 0; piece < count; ++piece) {
+    float ends[6];
+    for (int i = 0; i < 6; ++i)
+      ends[i] = std::lerp(a[i % 3], b[i % 3], static_cast<float>(piece + i / 3) / static_cast<float>(count));
+    const float middle = (static_cast<float>(piece) + 0.5f) / static_cast<float>(count);
+    _geometry.SetLineColor(ToColor(first + change * middle) | (isOpaque ? SoftColor::Opaque : 0));
+    _geometry.DrawLine(ends, 2, QORLineSegments);
+  }
+}
+
+void SoftPrimitives::DrawPoints(const Look& look) {
+  const bool isSymbol = look.pointType > NOTUSED && look.pointType <= MANIPULATOR_TRIANGLE;
+  const QORSymbolType symbol = isSymbol ? static_cast<QORSymbolType>(look.pointType) : NOTUSED;
+  const std::vector<SoftSymbol::Run> runs = isSymbol && !(look.pointSize > 0)
+                                                ? SoftSymbol::Get(symbol)
+                                                : SoftSymbol::GetSized(symbol, look.pointSize);
+  for (const uint32_t index : _indices) {
+    if (index >= _positions.count) continue;
+    const uint32_t color = look.showsOwnColors ? ToColor(SoftVertexColors::Get(_colors, index)) : look.color;
+    _sprites.DrawSymbol(_points + 3 * size_t{index}, runs, color, look.background);
+  }
+}

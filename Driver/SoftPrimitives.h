@@ -1,0 +1,78 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "SoftBox.h"
+#include "SoftMatrix.h"
+#include "SoftShader.h"
+#include "primitives/VisBufferRuns.h"
+
+class SoftCaps;
+class SoftGeometry;
+class SoftShading;
+class SoftSprites;
+
+// Draws the index sets of primitives of the render engine, whose arrays lie in raw buffers. Their instances
+// stand where a buffer says: a matrix for each, of 16 floats with the translation last, or else a record that
+// begins with a point.
+class SoftPrimitives {
+ public:
+  struct Look {
+    bool showsOwnColors;         // of the vertices
+    SoftAlpha ownAlpha;          // of faces in these colours
+    bool hasOpaqueLines;         // in these colours
+    uint32_t color, background;  // of points
+    unsigned pointType;          // a QORSymbolType, which also tells the shape of points with a size
+    float pointSize;             // in pixels, 0 for none
+  };
+
+  SoftPrimitives(SoftGeometry& geometry, SoftShading& shading, SoftCaps& caps, SoftSprites& sprites)
+      : _geometry(geometry), _shading(shading), _caps(caps), _sprites(sprites) {}
+
+  // False without positions. The arrays are read until the vertices are forgotten.
+  bool SetVertices(VisVerticesDescription& vertices);
+  void ForgetVertices();
+  bool HasColors() const { return _colors.bytes != nullptr; }
+
+  // A count of 0 ends the instances. The buffer outlives the frame.
+  void SetInstanceCount(unsigned count);
+  void SetInstanceBuffer(VisRawBuffer* buffer);
+  bool HasInstances() const { return _instances.bytes != nullptr; }
+
+  // Without indices the vertices follow one another. Instances move the model, and leave it moved.
+  void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);
+
+ private:
+  bool ReadIndices(unsigned drawType, VisIndicesDescription* indices);
+  void FindInstances();
+  SoftMatrix GetInstance(unsigned instance) const;
+  void DrawOnce(unsigned drawType, const Look& look);
+  void DrawFaces(unsigned drawType, const Look& look);
+  void DrawLines(unsigned drawType, const Look& look);
+  void DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque);
+  void DrawGradient(size_t from, size_t to, bool isOpaque);
+  void DrawPoints(const Look& look);
+
+  // The component as so many floats a vertex, where it lies or else in the copy.
+  static const float* GetFloats(const VisComponentRun& component, unsigned dimension,
+                                std::vector<float>& copy);
+
+  SoftGeometry& _geometry;
+  SoftShading& _shading;
+  SoftCaps& _caps;
+  SoftSprites& _sprites;
+
+  VisComponentRun _positions, _normals, _textures, _colors;
+  std::vector<float> _positionCopy, _normalCopy, _textureCopy;
+  const float* _points = nullptr;
+  std::optional<SoftBox> _box;
+
+  std::vector<uint32_t> _indices;
+  std::vector<unsigned> _lengths;  // of the strips that they make
+
+  unsigned _instanceCount = 0;
+  VisRawBuffer* _instanceBuffer = nullptr;
+  VisBufferRun _instances;
+};

@@ -1,0 +1,147 @@
+// What frames show of primitives: every draw type, arrays of any layout, points with a size, instances.
+#include <algorithm>
+#include <gtest/gtest.h>
+
+#include "primitives/QORGPTypes.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "support/EnginePrimitives.h"
+#include "support/Stage.h"
+
+namespace {
+
+constexpr uint32_t Red = 0xFF0000FF, Green = 0x00FF00FF, Blue = 0x0000FFFF;
+constexpr uint16_t Restart = 0xFFFF;
+
+using Pixels = std::vector<uint32_t>;
+
+Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute) {
+  Stage stage;
+  VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(primitive.release(), attribute);
+  group->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 5, 0));
+  stage.Add(group);
+  stage.Draw();
+  return stage.GetPixels();
+}
+
+int Count(const Pixels& pixels, uint32_t color) {
+  return static_cast<int>(std::ranges::count(pixels, color));
+}
+
+uint32_t At(const Pixels& pixels, float x, float y) {
+  const auto column = static_cast<int>(Stage::Width / 2 + x * Stage::PixelsPerUnit),
+             row = static_cast<int>(Stage::Height / 2 - y * Stage::PixelsPerUnit);
+  return pixels[row * Stage::Width + column];
+}
+
+TEST(DrawTypes, ShowTheSameElementsAsPlainLists) {
+  // A zigzag from left to right.
+  const std::vector<float> points = {-1.5f, -1, 0, -1.5f, 1, 0, 0, -1, 0, 0, 1, 0, 1.5f, -1, 0, 1.5f, 1, 0};
+  const struct {
+    unsigned type;
+    std::vector<uint16_t> indices;
+    unsigned plainType;
+    std::vector<uint16_t> plain;
+  } cases[] = {
+      {VisDrawType_LineStrip, {0, 1, 2, 3}, VisDrawType_Lines, {0, 1, 1, 2, 2, 3}},
+      {VisDrawType_LineLoop, {0, 1, 3, 2}, VisDrawType_Lines, {0, 1, 1, 3, 3, 2, 2, 0}},
+      {VisDrawType_LineStripRestart, {0, 1, Restart, 4, 5}, VisDrawType_Lines, {0, 1, 4, 5}},
+      {VisDrawType_LineLoopRestart,
+       {0, 1, 2, Restart, 3, 5, 4},
+       VisDrawType_Lines,
+       {0, 1, 1, 2, 2, 0, 3, 5, 5, 4, 4, 3}},
+      {VisDrawType_TriangleStrip, {0, 1, 2, 3}, VisDrawType_Triangles, {0, 1, 2, 2, 1, 3}},
+      {VisDrawType_TriangleFan, {0, 1, 3, 2}, VisDrawType_Triangles, {0, 1, 3, 0, 3, 2}},
+      {VisDrawType_TriangleStripRestart,
+       {0, 1, 2, Restart, 3, 4, 5},
+       VisDrawType_Triangles,
+       {0, 1, 2, 3, 4, 5}},
+      {VisDrawType_TriangleFanRestart,
+       {2, 0, 1, 3, Restart, 2, 4, 5},
+       VisDrawType_Triangles,
+       {2, 0, 1, 2, 1, 3, 2, 4, 5}},
+      {VisDrawType_Lines, {0, 1, 2, 3, 4, 5}, VisDrawType_Lines, {}},
+      {VisDrawType_Triangles, {0, 1, 2, 3, 4, 5}, VisDrawType_Triangles, {}},
+      {VisDrawType_Points, {0, 1, 2, 3, 4, 5}, VisDrawType_Points, {}},
+      {VisDrawType_Triangles, {0, 1, 2, 3, 4, 600}, VisDrawType_Triangles, {0, 1, 2}},
+  };
+  for (const auto& each : cases) {
+    const bool isFaces = each.type & VisDrawTypeMask_Triangles;
+    const Held<VisAttribute> look = MakeAttribute(isFaces ? FaceLook(Red) : LineLook(Red));
+    const Pixels shown = Draw(MakeVisPrimitive(points, each.type, each.indices), *look);
+    EXPECT_GT(Count(shown, Red), isFaces ? 3000 : 5) << each.type;
+    EXPECT_EQ(shown, Draw(MakeVisPrimitive(points, each.plainType, each.plain), *look)) << each.type;
+  }
+}
+
+TEST(DrawTypes, VerticesBringTheirColorsInInterleavedArrays) {
+  struct Vertex {
+    uint32_t color;
+    float position[3], unused;
+  };
+  // After a word that belongs to nobody. Bytes lie as red, green, blue and alpha.
+  const std::vector<Vertex> vertices = {
+      {0xFF0000FF, {-1, -1, 0}, 0}, {0xFF00FF00, {1, -1, 0}, 0}, {0xFFFF0000, {-1, 1, 0}, 0}};
+  std::vector<uint32_t> words(1 + vertices.size() * sizeof(Vertex) / 4);
+  std::memcpy(&words[1], vertices.data(), vertices.size() * sizeof(Vertex));
+  const auto buffer = MakeRawBuffer(words);
+  VisVerticesDescription* description = nullptr;
+  CoreFactory().CreateVerticesDescription(&description);
+  const Held<VisVerticesDescription> hold(description);
+  ASSERT_EQ(description->SetComponent(VisVertexComponent_Position, buffer.get(), 3, 3, VisDataType_Float, 8,
+                                      VisVerticesDescriptionCardinality_PerVertex, sizeof(Vertex)),
+            S_OK);
+  ASSERT_EQ(description->SetComponent(VisVertexComponent_Color, buffer.get(), 3, 1, VisDataType_UInt8x4, 4,
+                                      VisVerticesDescriptionCardinality_PerVertex, sizeof(Vertex)),
+            S_OK);
+  const auto make = [&](unsigned drawType) {
+    Held<VisPrimitive> primitive(new VisPrimitive);
+    primitive->SetVerticesDescription(description);
+    AddIndexSet(*primitive, drawType);
+    return primitive;
+  };
+  const auto channel = [](uint32_t color, int place) {
+    return static_cast<int>(color >> (24 - 8 * place) & 255);
+  };
+  const Pixels face = Draw(make(VisDrawType_Triangles), *MakeAttribute(FaceLook(Red)));
+  EXPECT_GT(channel(At(face, -0.95f, -0.95f), 0), 230);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(channel(At(face, -1 / 3.0f, -1 / 3.0f), i), 85, 4);
+  const Pixels line = Draw(make(VisDrawType_LineStrip), *MakeAttribute(LineLook(Red)));
+  EXPECT_NEAR(channel(At(line, 0, -1), 0), 128, 8);
+  EXPECT_NEAR(channel(At(line, 0, -1), 1), 128, 8);
+  const Pixels points = Draw(make(VisDrawType_Points), *MakeAttribute(LineLook(Red)));
+  EXPECT_TRUE(Count(points, Red) == 1 && Count(points, Green) == 1 && Count(points, Blue) == 1);
+}
+
+TEST(DrawTypes, PointsHaveASizeAndAShape) {
+  const auto count = [](uint32_t type, uint32_t size) {
+    const Held<VisAttribute> look = MakeAttribute(LineLook(Red));
+    look->SetValue(VisAttributeID_PointType, VisDataType_UInt32, &type);
+    look->SetValue(VisAttributeID_PointSize, VisDataType_UInt32, &size);
+    return Count(Draw(MakeVisPrimitive({-1, 0, 0, 1, 0, 0}, VisDrawType_Points), *look), Red);
+  };
+  EXPECT_EQ(count(NOTUSED, 7), 2 * 7 * 7);
+  EXPECT_EQ(count(FULLSQUARE, 20), 2 * 20 * 20);
+  EXPECT_NEAR(count(FULLCIRCLE, 20), 2 * 314, 20);
+  EXPECT_EQ(count(DOT, 0), 2 * 3 * 3);
+}
+
+TEST(DrawTypes, InstancesStandWhereTheirBufferSays) {
+  const std::vector<float> square = {-0.2f, -0.2f, 0, 0.2f, -0.2f, 0, 0.2f, 0.2f, 0, -0.2f, 0.2f, 0};
+  const auto draw = [&](const std::vector<float>& places, uint32_t count) {
+    const Held<VisAttribute> look = MakeAttribute(FaceLook(Red));
+    look->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &count);
+    const auto buffer = MakeRawBuffer(places, VisRawBufferContent_Other);
+    VisRawBuffer* held = buffer.get();
+    look->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &held);
+    return Draw(MakeVisPrimitive(square, VisDrawType_TriangleFan), *look);
+  };
+  constexpr int Once = 20 * 20;
+  const Pixels points = draw({-1, 0, 0, 1, 0, 0.5f, 0, 1, 1, 1, 0, 1}, 3);
+  EXPECT_EQ(Count(points, Red), 3 * Once);
+  EXPECT_TRUE(At(points, -1, 0) == Red && At(points, 0, 0.5f) == Red && At(points, 1, 1) == Red);
+  const Pixels matrices = draw(
+      {2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, -1, 0, 0, 1, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 1}, 2);
+  EXPECT_EQ(Count(matrices, Red), 5 * Once);
+}
+
+}  // namespace
