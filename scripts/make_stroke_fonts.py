@@ -221,6 +221,8 @@ def line_types():
         'z': [line(0, 0, 10, 15, 30, -15, 40, 0)],
         '~': [arc(15, 0, 15, 12, 180, 0) + arc(45, 0, 15, 12, 180, 360)],
         'n': [line(0, 0, 15, 0, 15, 15, 45, 15, 45, 0, 60, 0)],
+        '\u00d4': crossed([line(-12, -10, -4, 10), line(4, -10, 12, 10)], 80),
+        '\u00d5': [line(0, 0, 30, 0), line(30, -9, 48, -9, 48, 9, 30, 9, 30, -9), line(48, 0, 78, 0)],
     }
     for letter in 'ABCDEFGHIJKLMNOPQRSTUVWXYZ':
         left, right, _ = extent(GLYPHS[letter])

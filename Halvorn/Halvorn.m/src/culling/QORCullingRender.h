@@ -333,6 +333,10 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
 
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
 
+  // Of 2D lines: the character that the current line type repeats, 0 for other line types, and its height.
+  char16_t GetLineSymbol() const;
+  float GetLineSymbolHeight() const;
+
  private:
   enum ElementFlag {
     NoDynamicElements = 1,
@@ -388,6 +392,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   // texture.
   int GetTextureDimension(int forShader) const;
   void RecordWithView(const void* gp, int opcode);
+  void RecordSymbols(const QOR2DLineGP& gp, char16_t symbol);
+  void RecordArc(const QOR2DArcEllipseGP& gp, int opcode);
   void PushDepth(const float* center);
   const float* RecordNormalColumn();
   int GetFacing(QOR3DCylinderGP& gp);

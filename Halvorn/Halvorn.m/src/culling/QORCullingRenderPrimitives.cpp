@@ -17,9 +17,7 @@
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
-#include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DGeometricTextGP.h"
-#include "twod/QOR2DPolygonGP.h"
 #include "twod/QOR2DRectangleGP.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -349,20 +347,12 @@ void QORCullingRender::Draw2DMarker(QOR2DMarkerGP& gp) {
   if (!Has(NoMarkerElements)) Record(&gp, Code::Marker2D);
 }
 
-void QORCullingRender::Draw2DLine(QOR2DLineGP& gp) {
-  if (!Has(NoLineicElements)) Record(&gp, Code::Line2D);
-}
-
 void QORCullingRender::Draw2DRectangle(QOR2DRectangleGP& gp) {
   if (!Has(NoLineicElements) || gp.IsFilled()) Record(&gp, Code::Rectangle2D);
 }
 
 void QORCullingRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
   Record(&gp, Code::QuadStrip2D);
-}
-
-void QORCullingRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
-  if (!Has(NoLineicElements) || gp.IsFilled()) Record(&gp, Code::Polygon2D);
 }
 
 void QORCullingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
@@ -380,12 +370,4 @@ void QORCullingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
   }
   *_characterCount += length;
   RecordWithView(&gp, Code::GeometricText2D);
-}
-
-void QORCullingRender::Draw2DArcCircle(QOR2DArcCircleGP& gp) {
-  if (!Has(NoLineicElements) || gp.IsFilled()) RecordWithView(&gp, Code::ArcCircle2D);
-}
-
-void QORCullingRender::Draw2DArcEllipse(QOR2DArcEllipseGP& gp) {
-  if (!Has(NoLineicElements) || gp.IsFilled()) RecordWithView(&gp, Code::ArcEllipse2D);
 }
