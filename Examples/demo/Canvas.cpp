@@ -6,8 +6,10 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORString.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "reps/QOR3DCustomRep.h"
 #include "support/QORSupport.h"
-#include "viewpoint/QORViewpoint.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 Canvas::Canvas(int width, int height) : _width(width), _height(height) {
   QORSupport* const description = new QORSupport(width, height, nullptr);
@@ -41,4 +43,20 @@ bool Canvas::Save(const std::string& path, int reduction) {
   std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());
   picture->Release();
   return isSaved;
+}
+
+QOR3DViewpoint* MakeStudio(const char* label, QOR3DRep* rep) {
+  const QORMathPointf place(1.5f, -4, -4.6f);
+  QOR3DCustomRep* const text = QOR3DCustomRep::CreateRep(
+      new QOR3DAnnotationTextGP(place, QORUnicodeString(label), BASECENTER, 0, 0, 0),
+      QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay));
+  text->SetBoundingElement(QOR3DBoundingSphere(place, 5, 0));
+  const QORMathPointf eye(12, -32, 19);
+  const QORMathDirectionf sight(QORMathPointf(0, 0, -0.8f) - eye), up(0, 0, 1);
+  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 10, 100,
+                                             QORProjectionPerspective, 40);
+  viewpoint->SetAngle(8.5f);
+  viewpoint->AddRep(rep);
+  viewpoint->AddRep(text);
+  return viewpoint;
 }

@@ -2,6 +2,8 @@
 
 #include <string>
 
+class QOR3DRep;
+class QOR3DViewpoint;
 class QORSupport;
 class QORViewpoint;
 
@@ -25,3 +27,7 @@ class Canvas {
   int _width, _height;
   QORSupport* _support;
 };
+
+// Looks from above, and a little from the side, at what lies within five units of the origin. Takes over the
+// rep.
+QOR3DViewpoint* MakeStudio(const char* label, QOR3DRep* rep);

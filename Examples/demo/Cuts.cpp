@@ -17,7 +17,6 @@
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
-#include "primitives/QOR3DAnnotationTextGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "sections/QORVisClippingProfile.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -143,19 +142,7 @@ QOR3DViewpoint* MakeView(const char* label, const Assembly& assembly,
   QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
   for (QORVisFilter* const filter : filters) bag->AddFilter(QORHolder<QORVisFilter>(filter).get());
   bag->AddChild(*assembly.root);
-  const QORMathPointf place(1.5f, -4, -4.6f);
-  QOR3DCustomRep* const text = QOR3DCustomRep::CreateRep(
-      new QOR3DAnnotationTextGP(place, QORUnicodeString(label), BASECENTER, 0, 0, 0),
-      QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay));
-  text->SetBoundingElement(QOR3DBoundingSphere(place, 5, 0));
-  const QORMathPointf eye(12, -32, 19);
-  const QORMathDirectionf sight(QORMathPointf(0, 0, -0.8f) - eye);
-  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ Z) ^ sight), 10, 100,
-                                             QORProjectionPerspective, 40);
-  viewpoint->SetAngle(8.5f);
-  viewpoint->AddRep(bag);
-  viewpoint->AddRep(text);
-  return viewpoint;
+  return MakeStudio(label, bag);
 }
 
 }  // namespace
