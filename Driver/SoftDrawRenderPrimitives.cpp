@@ -2,6 +2,7 @@
 
 #include "SoftDrawRender.h"
 #include "SoftSupport.h"
+#include "materials/QORGraphicMaterial.h"
 #include "mesh/QORViz3DFace.h"
 #include "primitives/QORVizVoxelGP.h"
 
@@ -17,6 +18,9 @@ HRESULT SoftDrawRender::SetVisIndicesDescription(VisIndicesDescription* descript
 // Vertices with colours of their own are drawn in white, which these tint, unless the rep is highlighted or
 // the colours of the picture are identifiers.
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
+  // An effect says what the buffer of the instances holds.
+  const bool lacksEffect = _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
+  if (_primitives.HasInstances() && lacksEffect) return;
   Prepare();
   const bool showsOwnColors = _primitives.HasColors() && !_look.isHighlighted && _look.diffuse != 0;
   if (showsOwnColors) {

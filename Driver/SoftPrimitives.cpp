@@ -16,7 +16,8 @@ namespace {
 
 constexpr unsigned Fans = VisDrawType_TriangleFan | VisDrawType_TriangleFanRestart;
 constexpr unsigned Loops = VisDrawType_LineLoop | VisDrawType_LineLoopRestart;
-constexpr size_t MatrixSize = 16 * sizeof(float), PointSize = 3 * sizeof(float);
+constexpr size_t MatrixSize = 16 * sizeof(float), PointSize = 3 * sizeof(float),
+                 HomogeneousSize = 4 * sizeof(float);
 
 }  // namespace
 
@@ -105,7 +106,9 @@ void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, con
                           const Look& look) {
   if (!ReadIndices(drawType, indices)) return;
   if (!HasInstances()) return DrawOnce(drawType, look);
-  for (unsigned i = 0; i < _instanceCount; ++i) {
+  for (unsigned i = 0; i < _instances.count; ++i) {
+    // Four zeros or flags are no point.
+    if (_instances.stride == HomogeneousSize && _instances.Get<float>(i, 3) == 0) continue;
     const SoftMatrix placed = GetInstance(i) * model;
     _geometry.SetModel(placed);
     if (_caps.HasWalls()) _caps.SetModel(placed);

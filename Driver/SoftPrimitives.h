@@ -16,7 +16,7 @@ class SoftSprites;
 
 // Draws the index sets of primitives of the render engine, whose arrays lie in raw buffers. Their instances
 // stand where a buffer says: a matrix for each, of 16 floats with the translation last, or else a record that
-// begins with a point.
+// begins with a point. What a buffer without such records counts is left out.
 class SoftPrimitives {
  public:
   struct Look {
@@ -36,10 +36,10 @@ class SoftPrimitives {
   void ForgetVertices();
   bool HasColors() const { return _colors.bytes != nullptr; }
 
-  // A count of 0 ends the instances. The buffer outlives the frame.
+  // Null ends the instances. The buffer outlives the frame.
   void SetInstanceCount(unsigned count);
   void SetInstanceBuffer(VisRawBuffer* buffer);
-  bool HasInstances() const { return _instances.bytes != nullptr; }
+  bool HasInstances() const { return _instanceBuffer != nullptr; }
 
   // Without indices the vertices follow one another. Instances move the model, and leave it moved.
   void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);
