@@ -22,7 +22,8 @@ void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   const bool lacksEffect = _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
   if (_primitives.HasInstances() && lacksEffect) return;
   Prepare();
-  const bool showsOwnColors = _primitives.HasColors() && !_look.isHighlighted && _look.diffuse != 0;
+  const bool showsOwnColors =
+      _primitives.HasColors() && !_look.isHighlighted && !_isExact && _look.diffuse != 0;
   if (showsOwnColors) {
     SoftLook white = _look;
     std::fill_n(white.color, 3, 1);
