@@ -23,6 +23,9 @@ tests=(
 )
 peers=(
   libcitygml-dev
+  libegl-dev
+  libgl1-mesa-dri
+  libopenscenegraph-dev
 )
 case ${1:-} in
   tests) packages+=("${tests[@]}") ;;
