@@ -30,6 +30,7 @@
 #include "sections/QORVisMeasurableGP.h"
 #include "support/BoxBodies.h"
 #include "support/Held.h"
+#include "support/SceneMeasurer.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "surfacic/QORSurfacicRep.h"
@@ -44,6 +45,7 @@ template <class Rep>
 using Scene = std::unique_ptr<Rep, Destroyer>;
 using Item = QORVizCollectionIterator::QORVizCollectionItem;
 using Triangle = QORVizMeshIterator::QORVizMeshItem;
+using Measurer = SceneMeasurer;
 
 using namespace BoxBodies;
 
@@ -69,33 +71,6 @@ struct BuiltMesh : QOR3DBoundingGP {
     *normals = Copy(Corners + 3, *normalFloats = 3);
     *triangles = Copy(offsets, 3 * (*triangleCount = 3));
   }
-};
-
-// Measures in the frame of the root; mirrored parts count as the others.
-struct Measurer : QORVizIteratorVisitor {
-  explicit Measurer(QORRep& rep) {
-    VisitTriangles(1);
-    Visit(rep);
-  }
-  QORVizIteratorRC VisitSceneGraph(QORVizSceneGraphIterator& node, void*&) override {
-    QOR4x4Matrix own;
-    node.GetMatrix(own);
-    matrices.push_back(own * matrices.back());
-    return QORVizIteratorContinue;
-  }
-  void EndVisitSceneGraph(QORVizSceneGraphIterator&, void*) override { matrices.pop_back(); }
-  void VisitTriangle(Triangle& triangle) override {
-    const auto corner = [&](int i) {
-      return QORMathVector(matrices.back() * QORMathPoint(triangle.vertices[i]));
-    };
-    volume += corner(0) * (corner(1) ^ corner(2)) / (matrices.back().GetDeterminant() < 0 ? -6 : 6);
-    area += ((corner(1) - corner(0)) ^ (corner(2) - corner(0))).Norm() / 2;
-    ++triangles;
-  }
-
-  std::vector<QOR4x4Matrix> matrices{1};
-  double volume = 0, area = 0;
-  int triangles = 0;
 };
 
 // Writes down what it meets, and stops after so many letters.

@@ -3,10 +3,12 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
+#include "meshtools/QORTrianglesCountRender.h"
 #include "reps/QOR3DBagRep.h"
-#include "reps/QORVizBasePathElementRep.h"
+#include "reps/QORTransientPathElementRep.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "surfacic/Bodies.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QORVizBasePathElement2DRep.h"
 
@@ -70,6 +72,54 @@ TEST(PathElementReps, TakeTheBoundsOfFlatReps) {
   EXPECT_EQ(QOR3DBoundingSphere(flat->GetBoundingElement()).GetCenter().x, 5);
   const Held<QOR3DRep> empty(new QORVizBasePathElementRep(MakePath({}).get(), 0));
   EXPECT_TRUE(empty->GetBoundingElement().IsInfinite());
+}
+
+struct ElementCounter : QORTrianglesCountRender {
+  using QORTrianglesCountRender::DrawRepresentation;
+  using QORTrianglesCountRender::QORTrianglesCountRender;
+  void DrawRepresentation(QORRep& rep) override { elements += rep.IsAKindOf("QORVizBasePathElementRep"); }
+  int elements = 0;
+};
+
+TEST(HighlightedElements, AreDrawnTogetherWhenTheyAreMany) {
+  constexpr int Count = 600, Faces = 700;
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (int i = 0; i < Faces; ++i)
+    body->AddGeomFace(MakeFace(0.005f * i - 1.75f, 0.005f), QORAllocateAttributes(FaceLook(Green)));
+  Stage stage;
+  stage.Add(body);
+  std::vector<QOR3DRep*> elements;
+  for (int i = 0; i < Count; ++i) {
+    const Held<QORRepPath> path = MakePath({stage.GetViewpoint().GetBag(), body});
+    int face = i;
+    list<int> faces;
+    faces.AppendItem(&face);
+    path->SetSubElementList(faces);
+    elements.push_back(QORTransientPathElementRep::CreateRep(path.get(), 1));
+    elements.back()->SetGraphicAttributeSet(FaceLook(i < Count / 2 ? Red : Blue));
+    elements.back()->SetInheritanceMode(QORInheritColor);
+    stage.GetViewpoint().AddRepForHighlight(elements.back());
+  }
+  const auto countDrawn = [&] {
+    ElementCounter counter(stage.GetSupport());
+    stage.GetViewpoint().GetBagHighlight()->Draw(counter, 0);
+    return counter.elements;
+  };
+  EXPECT_EQ(countDrawn(), 2);
+  stage.Draw();
+  const std::vector<uint32_t> merged = stage.GetPixels();
+  // Another kind of rep among them keeps them apart.
+  QOR3DRep* const other = QOR3DBagRep::CreateRep();
+  stage.GetViewpoint().AddRepForHighlight(other);
+  EXPECT_EQ(countDrawn(), Count);
+  stage.Draw();
+  EXPECT_TRUE(stage.GetPixels() == merged);
+  stage.GetViewpoint().RemoveRepFromHighlight(other);
+  EXPECT_EQ(countDrawn(), 2);
+  for (int i = 0; i < Count / 3; ++i) stage.GetViewpoint().RemoveRepFromHighlight(elements[i]);
+  EXPECT_EQ(countDrawn(), 2 * Count / 3);
+  stage.GetViewpoint().EndRemoveRepsFromHighlight();
+  EXPECT_TRUE(std::ranges::is_sorted(*stage.GetViewpoint().GetBagHighlight()->GetChildren()));
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "format/QORReadWriteQmv.h"
 #include "format/RepSubstitutes.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORSceneWalk.h"
 #include "io/QORVizReadQMVDescriptor.h"
 #include "materials/QORMaterialApplication.h"
 #include "occurrence/VisSGObservableStatus.h"
@@ -167,22 +168,6 @@ void QORQMVRep::UnStream(QORStreamer& streamer) {
   _isLoaded = true;
 }
 
-namespace {
-
-// All levels of the children are visited meanwhile.
-class AllLevels {
- public:
-  AllLevels() : _former(QORRep::GetSemanticLevel()) { QORRep::SetSemanticLevel(-1); }
-  AllLevels(const AllLevels&) = delete;
-  AllLevels& operator=(const AllLevels&) = delete;
-  ~AllLevels() { QORRep::SetSemanticLevel(_former); }
-
- private:
-  const int _former;
-};
-
-}  // namespace
-
 void QORQMVRep::TakePlaceOf(QOR3DBagRep& bag) {
   constexpr int AnyMode = -1, AnyPickMode = 0xFFFF;
   QORUuid uuid;
@@ -223,7 +208,7 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
                                                  : QORQMVRep::CreateRep(descriptor.fileName);
   if (!header) return nullptr;
   header->SetCurrentLevel(LevelOfFiles);
-  const AllLevels levels;
+  const QORAllSemanticLevels levels;
   const bool canReadAgain = !descriptor.buffer && (descriptor.lockBytes || descriptor.fileName);
   const std::vector<QORRep*> bodies =
       canReadAgain ? RepSubstitutes::FindBodies(*rep) : std::vector<QORRep*>();

@@ -10,32 +10,31 @@
 #include "settings/QORGeomVisuTessParamAccess.h"
 #include "stream/QORStreamer.h"
 
-void QORQmvHeader::FillFromSession(int version) {
+HRESULT QORQmvHeader::FillFromSession(int version, bool overridden) {
+  using Access = QORGeomVisuTessParamAccess;
   using Param = QORGeomVisuTessParam;
   _version = version;
   _timeStamp = static_cast<int>(std::time(nullptr));
   _wireGaps = QORGetEnv("QORTessWYSIWYG") != nullptr;
   _edgeSmoothness = QORGetEnv("QORVisEdgeSmoothness") != nullptr;
-  const std::unique_ptr<QORGeomVisuTessParamAccess> access(
-      QORGeomVisuTessParamAccess::CreateParamAccess(nullptr));
+  const std::unique_ptr<Access> access(Access::CreateParamAccess(nullptr));
   Param parameters;
-  if (!access ||
-      FAILED(access->GetParam(
-          QORGeomVisuTessParamAccess::Overridden,
-          QORGeomVisuTessParamAccess::Accuracies | QORGeomVisuTessParamAccess::MeshQuality, parameters)))
-    return;
-  Param::AccuracyMode mode = Param::Proportional;
-  parameters.GetAccuracyMode(Param::Dimension3D, mode);
-  parameters.GetAccuracy(Param::Dimension3D, mode, _3DSag);
-  _3DMode = mode;
-  parameters.GetAccuracyMode(Param::Dimension2D, mode);
-  parameters.GetAccuracy(Param::Dimension2D, mode, _2DSag);
-  _2DMode = mode;
-  parameters.GetAccuracy(Param::DimensionCurve, Param::Fixed, _curveAccuracy);
-  parameters.GetOptimizedMeshMode(_tessellation[1]);
+  if (!access || FAILED(access->GetParam(overridden ? Access::Overridden : Access::Stored,
+                                         Access::Accuracies | Access::MeshQuality, parameters)))
+    return E_FAIL;
+  Param::AccuracyMode mode3D = Param::Proportional, mode2D = Param::Proportional;
   bool adaptive = false;
-  parameters.GetAdaptiveQualityActivated(adaptive);
+  const HRESULT results[] = {parameters.GetAccuracyMode(Param::Dimension3D, mode3D),
+                             parameters.GetAccuracy(Param::Dimension3D, mode3D, _3DSag),
+                             parameters.GetAccuracyMode(Param::Dimension2D, mode2D),
+                             parameters.GetAccuracy(Param::Dimension2D, mode2D, _2DSag),
+                             parameters.GetAccuracy(Param::DimensionCurve, Param::Fixed, _curveAccuracy),
+                             parameters.GetOptimizedMeshMode(_tessellation[1]),
+                             parameters.GetAdaptiveQualityActivated(adaptive)};
+  _3DMode = mode3D;
+  _2DMode = mode2D;
   _adaptiveQuality = adaptive;
+  return std::ranges::all_of(results, [](HRESULT result) { return SUCCEEDED(result); }) ? S_OK : E_FAIL;
 }
 
 void QORQmvHeader::Get3DSagInformations(int& mode, double& sag, double& curves) const {

@@ -8,8 +8,8 @@ class QORQMVContainer;
 // it was written. Applications compare it with their settings to see whether the file is up to date.
 class QOR_EXPORT QORQmvHeader {
  public:
-  // With the settings of the session.
-  void FillFromSession(int version);
+  // With the settings of the session: those in force, or only the user's own. E_FAIL when some are missing.
+  HRESULT FillFromSession(int version, bool overridden = true);
   void Stream(QORStreamer& streamer) const;
   void UnStream(QORStreamer& streamer);
   // Where files have it: from a version on in a streamer of this name, before in a container.

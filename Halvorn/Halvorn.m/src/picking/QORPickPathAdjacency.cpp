@@ -1,6 +1,12 @@
 #include "picking/QORPickPathAdjacency.h"
 
+#include <algorithm>
+#include <span>
+
 #include "graph/QORRep.h"
+#include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "picking/QORPickPathList.h"
 #include "primitives/QOR3DEdgeGP.h"
 
@@ -13,6 +19,15 @@ bool Bounds(const QORGraphicPrimitive& edge, const QORGraphicPrimitive* face) {
   return face == first || face == second;
 }
 
+bool Bounds(const QORVizPrimitive* edge, QORVizPrimitive* primitive) {
+  auto* const face = dynamic_cast<QORViz3DFace*>(primitive);
+  unsigned count = 0;
+  QORViz3DEdge** edges = nullptr;
+  if (!face || FAILED(face->GetBorderEdges(count, edges)) || !edges) return false;
+  return std::ranges::any_of(std::span(edges, count),
+                             [edge](const QORViz3DEdge* own) { return own == edge; });
+}
+
 }  // namespace
 
 bool CheckForContiguity(QORPickPath* a, QORPickPath* b) {
@@ -22,8 +37,14 @@ bool CheckForContiguity(QORPickPath* a, QORPickPath* b) {
   }
   QORRep* const leaf = (*a)[a->Size() - 1];
   if (!leaf) return false;
-  const QORGraphicPrimitive* const first = leaf->GetGeomElement(a->GetCurrentSubElement());
-  const QORGraphicPrimitive* const second = leaf->GetGeomElement(b->GetCurrentSubElement());
+  const int i = a->GetCurrentSubElement(), j = b->GetCurrentSubElement();
+  if (const auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(leaf)) {
+    QORVizPrimitive* const first = i < 0 ? nullptr : body->RetrievePrimitiveFromDrawingIndex(i);
+    QORVizPrimitive* const second = j < 0 ? nullptr : body->RetrievePrimitiveFromDrawingIndex(j);
+    return first && second && (Bounds(first, second) || Bounds(second, first));
+  }
+  const QORGraphicPrimitive* const first = leaf->GetGeomElement(i);
+  const QORGraphicPrimitive* const second = leaf->GetGeomElement(j);
   return first && second && (Bounds(*first, second) || Bounds(*second, first));
 }
 

@@ -171,13 +171,20 @@ QORHolder<QORVizVertexBuffer> Explosion::MakeBuffer() {
   const HRESULT result =
       edit.Allocate(count, count, 1, 3, _source.HasUV(), _source.HasTangents() && _source.HasBinormals(), 1);
   if (FAILED(result) && count != 0) throw std::bad_alloc();
-  for (size_t i = 0; i < count; ++i) {
-    const size_t origin = _copies[i].origin;
-    std::copy_n(_source.GetVerticesReadOnly() + 3 * origin, 3, edit.GetVertices() + 3 * i);
-    std::copy_n(&_copies[i].normal.x, 3, edit.GetNormals() + 3 * i);
-    if (_source.GetUVReadOnly() && edit.GetUV())
-      std::copy_n(_source.GetUVReadOnly() + 2 * origin, 2, edit.GetUV() + 2 * i);
-  }
+  const auto copy = [&](const float* from, unsigned available, float* to, size_t dimension) {
+    for (size_t i = 0; from && to && i < count; ++i) {
+      if (_copies[i].origin < available)
+        std::copy_n(from + dimension * _copies[i].origin, dimension, to + dimension * i);
+    }
+  };
+  const unsigned all = _source.GetNumberOfVertices();
+  copy(_source.GetVerticesReadOnly(), all, edit.GetVertices(), 3);
+  copy(_source.GetUVReadOnly(), all, edit.GetUV(), 2);
+  copy(_source.GetTangentsReadOnly(), all, edit.GetTangents(), 3);
+  copy(_source.GetBinormalsReadOnly(), all, edit.GetBinormals(), 3);
+  if (_source.GetNumberOfTextureCoordinates() == 3)
+    copy(_source.GetTexturesReadOnly(), all, edit.GetTextures(), 3);
+  for (size_t i = 0; i < count; ++i) std::copy_n(&_copies[i].normal.x, 3, edit.GetNormals() + 3 * i);
   _copies.clear();
   return buffer;
 }

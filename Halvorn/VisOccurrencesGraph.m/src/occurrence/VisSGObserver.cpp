@@ -3,19 +3,7 @@
 #include <utility>
 
 #include "System/QORFatalError.h"
-
-namespace {
-
-class AllSemanticLevels {
- public:
-  AllSemanticLevels() : _level(QORRep::GetSemanticLevel()) { QORRep::SetSemanticLevel(-1); }
-  ~AllSemanticLevels() { QORRep::SetSemanticLevel(_level); }
-
- private:
-  int _level;
-};
-
-}  // namespace
+#include "graph/QORSceneWalk.h"
 
 void VisSGObserver::RegisterRootRep(QORRep& rep) {
   QORAssertFatal(rootRep_ == nullptr);
@@ -76,6 +64,6 @@ VisSGOccurrenceHook::ObserverView* VisSGObserver::GetObserverView(QORRep& rep) c
 }
 
 list<QORRep>* VisSGObserver::GetChildren(QORRep& rep) {
-  const AllSemanticLevels all;
+  const QORAllSemanticLevels all;
   return rep.GetChildren();
 }

@@ -1,0 +1,290 @@
+#include "meshtools/OptimizeSceneGraph.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <vector>
+
+#include "Math/QORMathPoint.h"
+#include "System/QORHolder.h"
+#include "base/QORVisProtocolComputeLODs.h"
+#include "composites/QORSGCompositeRing.h"
+#include "format/QORQMVRep.h"
+#include "graph/QORRepWeakRef.h"
+#include "graph/QORSceneWalk.h"
+#include "io/QORCompOutOfCore.h"
+#include "materials/QORMaterialApplication.h"
+#include "mesh/QORVizRenumbering.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "surfacic/QORGeomGPSet.h"
+#include "surfacic/QORSurfacicRep.h"
+
+namespace {
+
+// Bags.
+
+bool LoadsOnDemand(QORRep& bag) {
+  struct Finder final : QORSGTraverse<QORSGCompositeRing::Ptr> {
+    bool operator()(QORSGCompositeRing::Ptr& ring) override {
+      isFound |= static_cast<bool>(ring->GetView(QORCompOutOfCore::Trait()));
+      return !isFound;
+    }
+    bool isFound = false;
+  } finder;
+  if (QORSysDynamicCast<QORQMVRep>(&bag)) return true;
+  if (const QORSGCompositeRing::Ptr ring(bag.GetCompositeRing()); ring) ring->TraverseChain(finder);
+  return finder.isFound;
+}
+
+bool IsEmptyBag(QORRep& rep) {
+  const auto* const children = QORSysDynamicCast<QOR3DBagRep>(&rep) ? rep.GetChildren() : nullptr;
+  return children && children->Size() == 0 && !LoadsOnDemand(rep);
+}
+
+void RemoveEmptyBagReps(QORRep& root) {
+  std::unordered_set<const QORRep*> below;
+  std::vector<QORRep*> empty;
+  QORVisitEachRepOnce(&root, [&](QORRep& rep) {
+    if (&rep == &root) return true;
+    below.insert(&rep);
+    if (IsEmptyBag(rep)) empty.push_back(&rep);
+    return true;
+  });
+  while (!empty.empty()) {
+    QORRep* const bag = empty.back();
+    empty.pop_back();
+    std::vector<QORRep*> parents;
+    for (int i = 0; QORRep* const parent = bag->GetRepParents(i); ++i) parents.push_back(parent);
+    for (QORRep* const parent : parents) parent->RemoveChild(*bag);
+    bag->Destroy();
+    std::ranges::copy_if(parents, std::back_inserter(empty),
+                         [&](QORRep* parent) { return below.contains(parent) && IsEmptyBag(*parent); });
+  }
+}
+
+// Faces.
+
+using Applications = list<QORMaterialApplication>;
+
+bool AreEqual(const Applications& a, const Applications& b) {
+  return std::ranges::equal(a, b, [](const QORMaterialApplication* one, const QORMaterialApplication* other) {
+    const auto getValues = [](const QORMaterialApplication& application) {
+      struct Values {
+        bool operator==(const Values&) const = default;
+        float rotation = 0, scale = 0, u = 0, v = 0;
+      } values;
+      application.GetUVRotation(values.rotation);
+      application.GetUVScale(values.scale);
+      application.GetUVTranslation(values.u, values.v);
+      return values;
+    };
+    return one->GetGraphicMaterial() == other->GetGraphicMaterial() && one->GetLayer() == other->GetLayer() &&
+           one->GetMaterialInheritance() == other->GetMaterialInheritance() &&
+           one->GetMappingOperator() == other->GetMappingOperator() && getValues(*one) == getValues(*other);
+  });
+}
+
+// Faces that look alike.
+struct FaceGroup {
+  QORGraphicAttributeSet attributes;
+  Applications applications;  // of the rep
+  QORMappingOperator* mapping = nullptr;
+  std::vector<QOR3DFaceGP*> faces;
+};
+
+// By rising attributes.
+std::vector<FaceGroup> GroupFaces(const QORSurfacicRep& rep) {
+  std::vector<FaceGroup> groups;
+  for (int i = 0; i < rep.GeomNumberOfFaces(); ++i) {
+    FaceGroup face;
+    rep.GetGeomFaceAttribut(i, face.attributes);
+    rep.GetGeomFaceListOfMaterialApplication(i, face.applications);
+    rep.GetGeomFaceMappingOperator(i, face.mapping);
+    auto group = std::ranges::find_if(groups, [&](const FaceGroup& other) {
+      return face.attributes == other.attributes && face.mapping == other.mapping &&
+             AreEqual(face.applications, other.applications);
+    });
+    if (group == groups.end()) group = groups.insert(group, std::move(face));
+    group->faces.push_back(rep.GeomFace(i));
+  }
+  std::ranges::stable_sort(groups, {}, [](const FaceGroup& group) {
+    return std::pair(group.attributes.GetFirstWord(), group.attributes.GetSecondWord());
+  });
+  return groups;
+}
+
+// Makes one face of many, with the vertices that their triangles use.
+class MergedFace {
+ public:
+  explicit MergedFace(const std::vector<QOR3DFaceGP*>& faces) {
+    for (const QOR3DFaceGP* const face : faces) {
+      if (const QORVizVertexBuffer* const buffer = face->GetVertexBuffer())
+        _textureDimension = std::max(_textureDimension, buffer->GetNumberOfTextureCoordinates());
+    }
+    for (const QOR3DFaceGP* const face : faces) Add(*face);
+  }
+  // Null without triangles.
+  QOR3DFaceGP* Make() const {
+    if (_triangles.empty()) return nullptr;
+    const int floats = static_cast<int>(3 * _positions.size());
+    return new QOR3DFaceGP(&_positions[0].x, floats, &_normals[0].x, floats, _triangles.data(),
+                           static_cast<int>(_triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                           _textures.empty() ? nullptr : _textures.data(),
+                           static_cast<int>(_textureDimension), QORCopyArrays, nullptr, nullptr);
+  }
+
+ private:
+  void Add(const QOR3DFaceGP& face);
+  void AddVertex(const QORVizVertexBuffer& buffer, size_t vertex, const float* normal);
+  void ComputeNormals(size_t firstVertex, size_t firstIndex);
+
+  unsigned _textureDimension = 0;
+  std::vector<QORMathPointf> _positions;
+  std::vector<QORMathVectorf> _normals;
+  std::vector<float> _textures;
+  std::vector<int> _triangles;  // float offsets
+};
+
+void MergedFace::AddVertex(const QORVizVertexBuffer& buffer, size_t vertex, const float* normal) {
+  _positions.emplace_back(buffer.GetVerticesReadOnly() + 3 * vertex);
+  _normals.push_back(normal ? QORMathVectorf(normal) : QORMathVectorf());
+  const size_t dimension = buffer.GetTexturesReadOnly() ? buffer.GetNumberOfTextureCoordinates() : 0;
+  const size_t end = _textures.size() + _textureDimension;
+  if (dimension != 0)
+    _textures.insert(_textures.end(), buffer.GetTexturesReadOnly() + dimension * vertex,
+                     buffer.GetTexturesReadOnly() + dimension * (vertex + 1));
+  _textures.resize(end);
+}
+
+// The mean of the triangles around each vertex, by their areas.
+void MergedFace::ComputeNormals(size_t firstVertex, size_t firstIndex) {
+  for (size_t i = firstIndex; i < _triangles.size(); i += 3) {
+    const int a = _triangles[i] / 3, b = _triangles[i + 1] / 3, c = _triangles[i + 2] / 3;
+    const QORMathVectorf normal = (_positions[b] - _positions[a]) ^ (_positions[c] - _positions[a]);
+    for (const int corner : {a, b, c}) _normals[corner] += normal;
+  }
+  for (size_t i = firstVertex; i < _normals.size(); ++i) {
+    if (const float length = _normals[i].Norm(); length > 0) _normals[i] /= length;
+  }
+}
+
+void MergedFace::Add(const QOR3DFaceGP& face) {
+  const QORViz3DFace* const indices = QORVizRenumbering::GetIndices(face);
+  const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
+  QORViz3DFaceView view;
+  if (!indices || !buffer || !indices->GetView(view)) return;
+  const size_t available = buffer->GetVerticesReadOnly() ? buffer->GetNumberOfVertices() : 0;
+  std::vector<unsigned> used;
+  view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
+    if (std::max({a, b, c}) < available) used.insert(used.end(), {a, b, c});
+  });
+  std::vector<unsigned> vertices = used;
+  std::ranges::sort(vertices);
+  vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
+
+  const size_t firstVertex = _positions.size(), firstIndex = _triangles.size();
+  const float* const normals = buffer->GetNormalsReadOnly();
+  bool hasNormals = true;
+  for (const size_t vertex : vertices) {
+    const bool hasOwn = normals && vertex < buffer->GetNumberOfNormals();
+    const float* const normal = view.normal ? view.normal : hasOwn ? normals + 3 * vertex : nullptr;
+    hasNormals = hasNormals && normal;
+    AddVertex(*buffer, vertex, normal);
+  }
+  for (const unsigned vertex : used) {
+    const size_t place = std::ranges::lower_bound(vertices, vertex) - vertices.begin();
+    _triangles.push_back(static_cast<int>(3 * (firstVertex + place)));
+  }
+  if (!hasNormals) ComputeNormals(firstVertex, firstIndex);
+}
+
+// Surfaces.
+
+void CopySettings(const QORSurfacicRep& from, QORSurfacicRep& to) {
+  auto& source = const_cast<QORSurfacicRep&>(from);
+  to.SetGraphicAttributeSet(from.GetRepGAS());
+  to.SetInheritanceMode(from.GetInheritanceMode());
+  to.SetLayerNumber(source.GetLayerNumber());
+  for (const QORMaterialApplication* const application : from.GetListOfMaterialApplication())
+    to.AddMaterialApplication(*application);
+  to.SetZRWId(source.GetZRWId());
+  to.SetNamingContext(source.GetNamingContext());
+  if (QORModelIdentificator* const identificator = source.GetIdentificator()) to.SetNewId(*identificator);
+  to.SetGeomSag(from.GeomSag());
+  to.SetGeomAngle(from.GeomAngle());
+  to.SetGeomStep(from.GeomStep());
+  to.SetGeomScale(from.GeomScale());
+}
+
+// Wires and points, which lie on no face.
+void ShareFreeElements(const QORSurfacicRep& from, QORSurfacicRep& to) {
+  for (int i = QORBoundaryEdge; i <= QOROtherElement; ++i) {
+    const auto type = static_cast<QORGeomType>(i);
+    for (int k = 0; k < from.GeomNumberOfElt(type); ++k) {
+      QORGraphicPrimitive* const gp = from.GeomElt(type, k);
+      if (!QORSysDynamicCast<QOR3DLineGP>(gp) && !QORSysDynamicCast<QOR3DMarkerGP>(gp)) continue;
+      QORGraphicAttributeSet attributes;
+      const bool hasOwn = SUCCEEDED(from.GetGeomEltAttribut(type, k, attributes));
+      to.AddGeomElt(type, QORHold(gp).release(), hasOwn ? QORAllocateAttributes(attributes) : nullptr);
+    }
+  }
+}
+
+void OptimizeSurfacicRep(QORSurfacicRep& rep) {
+  double ratios[] = {0.5, 0.75, 0.875, 0.937, 0.968, 0.984, 0.992};
+  QORVisProtocolComputeLODs::sDoComputeLODs(&rep, std::size(ratios), ratios);
+
+  QORSurfacicRep* const merged = QORSurfacicRep::CreateRep();
+  if (!merged) return;
+  CopySettings(rep, *merged);
+  for (const FaceGroup& group : GroupFaces(rep)) {
+    QOR3DFaceGP* const face = MergedFace(group.faces).Make();
+    if (face)
+      merged->AddGeomFace(face, QORAllocateAttributes(group.attributes), group.applications, group.mapping);
+  }
+  if (merged->GeomNumberOfFaces() == 0) {
+    merged->Release();
+    return;
+  }
+  ShareFreeElements(rep, *merged);
+  for (int i = 0; i < rep.NumberOfLODs(); ++i) {
+    QORGraphicAttributeSet attributes;
+    rep.GetLODFaceAttribut(i, attributes);
+    if (QOR3DFaceGP* const level = rep.LODFace(i) ? MergedFace({rep.LODFace(i)}).Make() : nullptr)
+      merged->AddLOD(level, QORAllocateAttributes(attributes), rep.LODSag(i));
+  }
+  merged->SetBoundingElement(std::as_const(rep).GetBoundingElement());
+
+  std::vector<QORRep*> parents;
+  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) parents.push_back(parent);
+  for (QORRep* const parent : parents) {
+    parent->RemoveChild(rep);
+    parent->AddChild(*merged);
+  }
+  rep.Destroy();
+  merged->SetEditMode(0);
+}
+
+}  // namespace
+
+void OptimizeSceneGraph(QORRep* root) {
+  if (!QORSysDynamicCast<QOR3DBagRep>(root)) return;
+  RemoveEmptyBagReps(*root);
+  std::vector<QORRep_WR> surfaces;
+  QORVisitEachRepOnce(root, [&surfaces](QORRep& rep) {
+    if (QORSysDynamicCast<QORSurfacicRep>(&rep)) surfaces.emplace_back(&rep);
+    return true;
+  });
+  for (const QORRep_WR& surface : surfaces) {
+    if (QORRep* const rep = surface.GiveRep()) OptimizeSurfacicRep(static_cast<QORSurfacicRep&>(*rep));
+  }
+}
+
+void RecursiveSetEditMode(QORRep* root, int on) {
+  QORVisitEachRepOnce(root, [on](QORRep& rep) {
+    if (auto* const surface = QORSysDynamicCast<QORSurfacicRep>(&rep)) surface->SetEditMode(on);
+    return true;
+  });
+}
