@@ -44,35 +44,30 @@ int QOR3DBoundingElementRender::Note(int isSeen) {
   return isSeen;
 }
 
-// The box lies in the outermost frame, and primitives bring no matrix along. The tests only read it.
-QOR4x4Matrix* QOR3DBoundingElementRender::Placed(QOR4x4Matrix* matrix) const {
-  return matrix ? matrix : const_cast<QOR4x4Matrix*>(GetTopMatrix());
-}
-
 int QOR3DBoundingElementRender::CheckTriangleVersusBox(const float* triangle, QOR4x4Matrix* matrix,
                                                        float tolerance) {
-  return Note(QORRepRender::CheckTriangleVersusBox(triangle, Placed(matrix), tolerance));
+  return Note(QORRepRender::CheckTriangleVersusBox(triangle, matrix, tolerance));
 }
 
 int QOR3DBoundingElementRender::CheckTriangleStripVersusBox(const float* vertices, int count,
                                                             const void* indices, int indexType,
                                                             QOR4x4Matrix* matrix, float tolerance) {
-  return Note(QORRepRender::CheckTriangleStripVersusBox(vertices, count, indices, indexType, Placed(matrix),
-                                                        tolerance));
+  return Note(
+      QORRepRender::CheckTriangleStripVersusBox(vertices, count, indices, indexType, matrix, tolerance));
 }
 
 int QOR3DBoundingElementRender::CheckTriangleFanVersusBox(const float* vertices, int count,
                                                           const void* indices, int indexType,
                                                           QOR4x4Matrix* matrix, float tolerance) {
-  return Note(QORRepRender::CheckTriangleFanVersusBox(vertices, count, indices, indexType, Placed(matrix),
-                                                      tolerance));
+  return Note(
+      QORRepRender::CheckTriangleFanVersusBox(vertices, count, indices, indexType, matrix, tolerance));
 }
 
 int QOR3DBoundingElementRender::CheckPolylineVersusBox(const float* vertices, int count, int segmentsLeftOut,
                                                        const void* indices, int indexType, int stride,
                                                        QOR4x4Matrix* matrix, float tolerance) {
   return Note(QORRepRender::CheckPolylineVersusBox(vertices, count, segmentsLeftOut, indices, indexType,
-                                                   stride, Placed(matrix), tolerance));
+                                                   stride, matrix, tolerance));
 }
 
 template <class Primitive>

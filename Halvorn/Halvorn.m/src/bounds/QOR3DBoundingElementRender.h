@@ -45,7 +45,6 @@ class QOR_EXPORT QOR3DBoundingElementRender : public QORCullingRender {
 
  private:
   int Note(int isSeen);
-  QOR4x4Matrix* Placed(QOR4x4Matrix* matrix) const;
   template <class Primitive>
   void TestDetailCulling(Primitive* primitive);
 

@@ -115,9 +115,10 @@ void QORViz3DEdge::Draw(QORRender& render) {
 
 int QORViz3DEdge::DetailCulling(QORRender* render) {
   if (_state.seam) return 1;
-  const QORVizVertexBuffer* const buffer = render ? render->GetCurrentVertexBuffer() : nullptr;
+  const QORVizVertexBuffer* buffer = GetVertexBuffer();
+  if (!buffer && render) buffer = render->GetCurrentVertexBuffer();
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
-  if (!vertices) return 0;
+  if (!render || !vertices) return 0;
   // Only these look at single points.
   if (!render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return 1;
   QORRepRender& test = static_cast<QORRepRender&>(*render);

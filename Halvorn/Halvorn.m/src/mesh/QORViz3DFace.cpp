@@ -311,10 +311,11 @@ void QORViz3DFace::Draw(QORRender& render) {
 }
 
 int QORViz3DFace::DetailCulling(QORRender* render) {
-  const QORVizVertexBuffer* const buffer = render ? render->GetCurrentVertexBuffer() : nullptr;
+  const QORVizVertexBuffer* buffer = GetVertexBuffer();
+  if (!buffer && render) buffer = render->GetCurrentVertexBuffer();
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   View view;
-  if (!vertices || !GetView(view)) return 0;
+  if (!render || !vertices || !GetView(view)) return 0;
   if (view.packed) {
     Unpack();
     GetView(view);

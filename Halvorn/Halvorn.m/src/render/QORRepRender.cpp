@@ -519,29 +519,36 @@ void QORRepRender::CheckParallelepipedBox(const float* points, const float* norm
                                                _checkBoxHalfSizes);
 }
 
+// The box lies in the outermost frame, and primitives bring no matrix along. The tests only read it.
+static QOR4x4Matrix* Placed(QOR4x4Matrix* matrix, const QOR4x4Matrix* top) {
+  return matrix ? matrix : const_cast<QOR4x4Matrix*>(top);
+}
+
 int QORRepRender::CheckTriangleVersusBox(const float* triangle, QOR4x4Matrix* matrix, float tolerance) {
   return _hasCheckBox && QORIntersectTriangleBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes, triangle,
-                                                 matrix, tolerance);
+                                                 Placed(matrix, GetTopMatrix()), tolerance);
 }
 
 int QORRepRender::CheckTriangleStripVersusBox(const float* vertices, int count, const void* indices,
                                               int indexType, QOR4x4Matrix* matrix, float tolerance) {
-  return _hasCheckBox && QORIntersectTriangleStripBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes,
-                                                      vertices, count, indices, indexType, matrix, tolerance);
+  return _hasCheckBox &&
+         QORIntersectTriangleStripBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes, vertices, count,
+                                      indices, indexType, Placed(matrix, GetTopMatrix()), tolerance);
 }
 
 int QORRepRender::CheckTriangleFanVersusBox(const float* vertices, int count, const void* indices,
                                             int indexType, QOR4x4Matrix* matrix, float tolerance) {
-  return _hasCheckBox && QORIntersectTriangleFanBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes,
-                                                    vertices, count, indices, indexType, matrix, tolerance);
+  return _hasCheckBox &&
+         QORIntersectTriangleFanBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes, vertices, count,
+                                    indices, indexType, Placed(matrix, GetTopMatrix()), tolerance);
 }
 
 int QORRepRender::CheckPolylineVersusBox(const float* vertices, int count, int segmentsLeftOut,
                                          const void* indices, int indexType, int stride, QOR4x4Matrix* matrix,
                                          float tolerance) {
-  return _hasCheckBox &&
-         QORIntersectPolylineBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes, vertices, count,
-                                 segmentsLeftOut, indices, indexType, stride, matrix, tolerance);
+  return _hasCheckBox && QORIntersectPolylineBox(_checkBoxCenter, _checkBoxAxes, _checkBoxHalfSizes, vertices,
+                                                 count, segmentsLeftOut, indices, indexType, stride,
+                                                 Placed(matrix, GetTopMatrix()), tolerance);
 }
 
 // Other states.
