@@ -1,6 +1,7 @@
 #include "mesh/QORVizVertexWelder.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <memory>
 #include <numeric>
@@ -19,36 +20,42 @@ uint32_t SortKey(float value) {
   return bits & sign ? ~bits : bits | sign;
 }
 
-// The position travels with the vertex, so that sorting looks nothing up.
-struct SortedVertex {
-  bool HasPositionOf(const SortedVertex& other) const { return xy == other.xy && z == other.z; }
+// Numbers positions in the order in which they first appear.
+class PositionTable {
+ public:
+  explicit PositionTable(size_t capacity)
+      : _places(std::bit_ceil(2 * capacity + 1), None), _shift(64 - std::bit_width(_places.size() - 1)) {}
 
-  uint64_t xy;
-  uint32_t z, vertex;
-};
-
-// By the bytes of the keys, from the lowest on; equal positions keep their order.
-void SortByPosition(std::vector<SortedVertex>& vertices) {
-  constexpr int Bytes = 12;
-  const auto byteOf = [](const SortedVertex& v, int byte) -> uint8_t {
-    return static_cast<uint8_t>(byte < 4 ? v.z >> 8 * byte : v.xy >> 8 * (byte - 4));
-  };
-  uint32_t counts[Bytes][256] = {};
-  for (const SortedVertex& vertex : vertices) {
-    for (int byte = 0; byte < Bytes; ++byte) ++counts[byte][byteOf(vertex, byte)];
-  }
-  std::vector<SortedVertex> other(vertices.size());
-  for (int byte = 0; byte < Bytes && !vertices.empty(); ++byte) {
-    uint32_t* const places = counts[byte];
-    if (places[byteOf(vertices[0], byte)] == vertices.size()) continue;
-    for (uint32_t value = 0, place = 0; value < 256; ++value) {
-      const uint32_t count = std::exchange(places[value], place);
-      place += count;
+  unsigned GetNumber(const float* point) {
+    // Adding 0 takes the sign off a zero.
+    const Position position = {std::bit_cast<uint32_t>(point[0] + 0.f),
+                               std::bit_cast<uint32_t>(point[1] + 0.f),
+                               std::bit_cast<uint32_t>(point[2] + 0.f)};
+    size_t place = Hash(position) >> _shift;
+    while (_places[place] != None && _positions[_places[place]] != position)
+      place = (place + 1) & (_places.size() - 1);
+    if (_places[place] == None) {
+      _places[place] = static_cast<unsigned>(_positions.size());
+      _positions.push_back(position);
     }
-    for (const SortedVertex& vertex : vertices) other[places[byteOf(vertex, byte)]++] = vertex;
-    vertices.swap(other);
+    return _places[place];
   }
-}
+  size_t GetCount() const { return _positions.size(); }
+
+ private:
+  using Position = std::array<uint32_t, 3>;
+  static constexpr unsigned None = ~0u;
+
+  // Its upper bits are the best.
+  static uint64_t Hash(const Position& position) {
+    const uint64_t first = (uint64_t{position[0]} << 32 | position[1]) * 0x9E3779B97F4A7C15;
+    return (first ^ first >> 32 ^ position[2]) * 0xD6E8FEB86659FD93;
+  }
+
+  std::vector<unsigned> _places;
+  const int _shift;
+  std::vector<Position> _positions;
+};
 
 }  // namespace
 
@@ -124,34 +131,27 @@ bool QORVizVertexWelder::AreEqual(unsigned a, unsigned b) const {
 }
 
 std::vector<QORVizVertexWelder::Welded> QORVizVertexWelder::FindEqualVertices() {
-  std::vector<SortedVertex> sorted(_vertices.size());
-  for (unsigned i = 0; i < sorted.size(); ++i) {
-    const float* const p = Get(i, Position).values;
-    sorted[i] = {uint64_t{SortKey(p[0])} << 32 | SortKey(p[1]), SortKey(p[2]), i};
+  PositionTable table(_vertices.size());
+  std::vector<unsigned> positions;
+  positions.reserve(_vertices.size());
+  for (const Source& source : _sources) {
+    const Floats& points = source.attributes[Position];
+    for (size_t i = 0; i < points.count; ++i) positions.push_back(table.GetNumber(points.values + 3 * i));
   }
-  SortByPosition(sorted);
+  // The vertices by their positions, where each begins at the end of the one before.
+  std::vector<unsigned> ends(table.GetCount() + 1), vertices(positions.size());
+  for (const unsigned position : positions) ++ends[position + 1];
+  std::partial_sum(ends.begin(), ends.end(), ends.begin());
+  for (unsigned i = 0; i < positions.size(); ++i) vertices[ends[positions[i]]++] = i;
 
   std::vector<Welded> welded;
-  std::vector<unsigned> run;
-  _numbers.resize(sorted.size());
-  for (size_t i = 0; i < sorted.size(); ++i) {
-    constexpr size_t Ahead = 16;
-    if (i + 2 * Ahead < sorted.size()) {
-      __builtin_prefetch(&_vertices[sorted[i + 2 * Ahead].vertex]);
-      const unsigned next = sorted[i + Ahead].vertex;
-      __builtin_prefetch(Get(next, Position).values);
-      __builtin_prefetch(Get(next, Normal).values);
-      __builtin_prefetch(&_numbers[next]);
-    }
-    run.push_back(sorted[i].vertex);
-    if (i + 1 < sorted.size() && sorted[i + 1].HasPositionOf(sorted[i])) continue;
-    WeldAtOnePosition(run, welded);
-    run.clear();
-  }
+  _numbers.resize(vertices.size());
+  for (size_t position = 0, first = 0; position < table.GetCount(); first = ends[position++])
+    WeldAtOnePosition({vertices.data() + first, vertices.data() + ends[position]}, welded);
   return welded;
 }
 
-void QORVizVertexWelder::WeldAtOnePosition(std::vector<unsigned>& vertices, std::vector<Welded>& welded) {
+void QORVizVertexWelder::WeldAtOnePosition(std::span<unsigned> vertices, std::vector<Welded>& welded) {
   const auto isBefore = [this](unsigned a, unsigned b) {
     const int order = CompareAttributes(a, b);
     return order != 0 ? order < 0 : a < b;

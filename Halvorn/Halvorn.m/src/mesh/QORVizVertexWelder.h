@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "System/QORUnicodeString.h"
@@ -56,7 +57,7 @@ class QORVizVertexWelder {
   int CompareAttributes(unsigned a, unsigned b) const;
   bool AreEqual(unsigned a, unsigned b) const;
   std::vector<Welded> FindEqualVertices();
-  void WeldAtOnePosition(std::vector<unsigned>& vertices, std::vector<Welded>& welded);
+  void WeldAtOnePosition(std::span<unsigned> vertices, std::vector<Welded>& welded);
   // Answers how many need normals.
   unsigned PutInOrder(std::vector<Welded>& welded);
   QORVizVertexBuffer* Build(const std::vector<Welded>& welded, unsigned normalCount) const;

@@ -138,6 +138,8 @@ void Refinement::AddOther(QORVizGeomType type, QORVizPrimitive& primitive) {
 
 HRESULT Refinement::Run() {
   _output.Clear(1);
+  _faces.reserve(_input.GetNbFaces());
+  _borders.reserve(2 * _input.GetNbFaces());
   for (unsigned i = 0; i < _input.GetNbFaces(); ++i) AddFace(*_input.GetFace(i));
   for (int number = 0; number <= QORVizEdge; ++number) {
     const auto type = static_cast<QORVizGeomType>(number);

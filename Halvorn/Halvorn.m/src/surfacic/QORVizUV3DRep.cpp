@@ -91,6 +91,10 @@ class Explosion {
 
 Explosion::Explosion(const QORVizVertexBufferRep& rep)
     : _source(*rep.GetVertexBuffer()), _numbers(_source.GetNumberOfVertices(), None) {
+  size_t count = 0;
+  for (unsigned i = 0; i < rep.GetNbSets(); ++i)
+    count += rep.GetSet(i) ? rep.GetSet(i)->GetNumberOfPrimitives() : 0;
+  _known.reserve(count + rep.NumberOfLODs());
   ForEachPrimitive(rep.GetSet(QORVizFace),
                    [this](QORVizPrimitive& face) { AddFace(static_cast<QORViz3DFace&>(face)); });
   _bodyFaceCount = _faces.size();
@@ -190,6 +194,9 @@ QORHolder<QORVizVertexBuffer> Explosion::MakeBuffer() {
 }
 
 QORHolder<QORVizVertexBuffer> Explosion::MoveIntoOneBuffer() {
+  size_t count = _rest.vertices.size();
+  for (const Part& part : _faces) count += part.vertices.size();
+  _copies.reserve(count);
   for (Part& part : _faces) Move(part);
   Move(_rest);
   QORHolder<QORVizVertexBuffer> buffer = MakeBuffer();

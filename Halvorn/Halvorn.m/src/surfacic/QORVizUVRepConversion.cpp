@@ -103,6 +103,7 @@ class SurfacicMaker {
 
 void SurfacicMaker::AddFaces() {
   QORVizPrimitiveSet* const set = _source.GetSet(QORVizFace);
+  _faces.reserve(_level.GetNbFaces());
   ForEach(QORVizFace,
           [&](QORVizPrimitive& coarse, QORVizPrimitive* refined, const auto& look, unsigned place) {
             if (!refined) return;

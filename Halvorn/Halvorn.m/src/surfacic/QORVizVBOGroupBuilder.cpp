@@ -4,7 +4,6 @@
 #include <array>
 #include <map>
 #include <new>
-#include <unordered_map>
 
 #include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
 #include "mesh/QORVizPrimitiveSet.h"
@@ -27,9 +26,12 @@ Triple GetTangent(const std::vector<float>& tangents, size_t i) {
                                  : Triple();
 }
 
-// The vertices and indices of one group.
+// The vertices and indices of one group. The table is by source vertex, and is never cleared: entries of
+// other groups, of other buffers and of flat faces just don't match.
 class Accumulator {
  public:
+  explicit Accumulator(std::vector<unsigned>& latest) : _latest(latest) {}
+
   void AccumulateFace(QORViz3DFace& face, QORVizVertexBuffer& buffer);
   void AccumulateEdge(QORVizUV3DEdge& edge, QORVizVertexBuffer& buffer);
   QORVizPrimitive* MakeFace() const {
@@ -59,14 +61,15 @@ class Accumulator {
 
   std::vector<Vertex> _vertices;
   std::vector<unsigned> _indices;
-  // By source vertex. It is never cleared: entries of other buffers and of flat faces just don't match.
-  std::unordered_map<unsigned, unsigned> _latest;
+  std::vector<unsigned>& _latest;
 };
 
 unsigned Accumulator::FindOrAdd(Vertex vertex) {
-  unsigned& latest = _latest.try_emplace(vertex.number, None).first->second;
-  if (latest != None && _vertices[latest].buffer == vertex.buffer &&
-      _vertices[latest].flatNormal == vertex.flatNormal)
+  if (vertex.number >= _latest.size()) _latest.resize(vertex.buffer->GetNumberOfVertices());
+  unsigned& latest = _latest[vertex.number];
+  const Vertex* const known = latest < _vertices.size() ? &_vertices[latest] : nullptr;
+  if (known && known->buffer == vertex.buffer && known->number == vertex.number &&
+      known->flatNormal == vertex.flatNormal)
     vertex.former = latest;
   for (unsigned i = vertex.former; i != None; i = _vertices[i].former) {
     if (std::ranges::equal(_vertices[i].bars, vertex.bars)) return i;
@@ -171,8 +174,9 @@ unsigned QORVizVBOGroupBuilder::BuildFaceGroups(QORVizPrimitiveSet& set, QORVizV
     return source && source->HasVertices() && (face->GetNormalReadOnly() || source->HasNormals()) &&
            QORPrimitiveStream::Fits(*face, source);
   });
+  std::vector<unsigned> latest;
   for (Group& group : _groups) {
-    Accumulator all;
+    Accumulator all(latest);
     for (const bool flat : {false, true}) {
       for (QORVizPrimitive* const member : group.members) {
         auto& face = static_cast<QORViz3DFace&>(*member);
@@ -190,8 +194,9 @@ unsigned QORVizVBOGroupBuilder::BuildEdgeGroups(QORVizPrimitiveSet& set, QORVizV
     const QORVizVertexBuffer* const source = edge ? GetBuffer(*edge, buffer) : nullptr;
     return source && source->HasVertices() && QORPrimitiveStream::Fits(*edge, source);
   });
+  std::vector<unsigned> latest;
   for (Group& group : _groups) {
-    Accumulator all;
+    Accumulator all(latest);
     for (QORVizPrimitive* const member : group.members) {
       auto& edge = static_cast<QORVizUV3DEdge&>(*member);
       all.AccumulateEdge(edge, *GetBuffer(edge, buffer));
