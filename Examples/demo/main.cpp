@@ -13,6 +13,7 @@
 #include "Image/QORScreenFont.h"
 #include "Looks.h"
 #include "Materials.h"
+#include "Pipes.h"
 #include "Roads.h"
 #include "Scenes.h"
 #include "Shapes.h"
@@ -112,10 +113,10 @@ int main(int argc, char** argv) {
   }
   if (!DrawRoads(argv[1])) return 1;
   setenv("RTL_TEXT_SUPPORT", "visu", 0);  // texts come in the order in which they are read
-  const bool areDrawn = DrawTitle(argv[1]) &
-                        SaveSheet(argv[1] + std::string("/environments.png"), DrawEnvironments) &
-                        SaveSheet(argv[1] + std::string("/looks.png"), DrawLooks) & DrawScenes(argv[1]) &
-                        DrawGallery(argv[1]) & DrawSpecimen(argv[1]) & DrawCuts(argv[1]) &
-                        DrawShapes(argv[1]) & DrawMaterials(argv[1]) & DrawDocuments(argv[1]);
+  const bool areDrawn =
+      DrawTitle(argv[1]) & SaveSheet(argv[1] + std::string("/environments.png"), DrawEnvironments) &
+      SaveSheet(argv[1] + std::string("/looks.png"), DrawLooks) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
+      DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawShapes(argv[1]) & DrawMaterials(argv[1]) &
+      DrawDocuments(argv[1]) & DrawPipes(argv[1]);
   return areDrawn ? 0 : 1;
 }
