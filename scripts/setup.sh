@@ -10,6 +10,7 @@ packages=(g++ cmake ninja-build ccache mold pkg-config
   nlohmann-json3-dev robin-map-dev libmeshoptimizer-dev
   fonts-dejavu-core fonts-dejavu-extra fonts-liberation2 fonts-urw-base35 fonts-lmodern fonts-noto-cjk)
 tests=(
+  admesh
   assimp-testmodels
   clang-format
   graphviz

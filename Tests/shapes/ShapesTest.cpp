@@ -1,7 +1,11 @@
+#include <cstdlib>
 #include <functional>
 #include <gtest/gtest.h>
+#include <iomanip>
 #include <map>
 #include <numbers>
+#include <set>
+#include <sstream>
 
 #include "composites/QORCompMeshUtils.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -30,6 +34,7 @@
 #include "stream/QORStreamer.h"
 #include "support/Held.h"
 #include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
 #include "surfacic/QORSurfacicRep.h"
 
 namespace {
@@ -208,6 +213,43 @@ TEST(Shapes, AreClosedFaceOutwardsAndHaveTheirVolume) {
   }
 }
 
+// The program closes no gap and turns no face unless it must, and then says so.
+TEST(Shapes, AreSolidsToAnotherProgram) {
+  const TemporaryDirectory directory;
+  for (const Case& shape : Cases) {
+    if (!std::set<std::string_view>{"cylinder", "torus", "sphere"}.contains(shape.name)) continue;
+    SCOPED_TRACE(shape.name);
+    constexpr double Size = 10;
+    const Held<QOR3DRep> rep(shape.make(MakeFrame({1, -2, 3}), Size));
+    const auto [points, normals, corners] = GetTriangles(*rep);
+    std::ostringstream file;
+    file << "solid " << shape.name << '\n' << std::setprecision(9);
+    for (const auto& triangle : corners) {
+      const Unit normal((points[triangle[1]] - points[triangle[0]]) ^
+                        (points[triangle[2]] - points[triangle[0]]));
+      file << "facet normal " << normal.x << ' ' << normal.y << ' ' << normal.z << "\nouter loop\n";
+      for (const unsigned corner : triangle)
+        file << "vertex " << points[corner].x << ' ' << points[corner].y << ' ' << points[corner].z << '\n';
+      file << "endloop\nendfacet\n";
+    }
+    directory.Write("shape.stl", file.str() + "endsolid\n");
+    ASSERT_EQ(
+        std::system(
+            ("admesh '" + directory.Path("shape.stl") + "' >'" + directory.Path("report") + "'").c_str()),
+        0);
+    const std::string report = directory.Read("report");
+    const auto read = [&](const std::string& name) {
+      const size_t place = report.find(name), colon = report.find(':', place);
+      return place == std::string::npos ? NAN : std::strtod(report.c_str() + colon + 1, nullptr);
+    };
+    for (const char* const repair :
+         {"Total disconnected facets", "Edges fixed", "Facets added", "Facets reversed", "Backwards edges"})
+      EXPECT_EQ(read(repair), 0) << repair << '\n' << report;
+    EXPECT_EQ(read("Number of parts"), 1);
+    EXPECT_NEAR(read("Volume") / (shape.volume * Size * Size * Size), 0.97, 0.03);
+  }
+}
+
 TEST(Shapes, RefuseWhatIsNoShape) {
   for (const Case& shape : Cases) {
     EXPECT_FALSE(shape.make({}, NAN)) << shape.name;
@@ -287,6 +329,42 @@ TEST(Shapes, ArePickedWhereTheyAreSeen) {
     EXPECT_GT(seen, 3);
     EXPECT_LE(wrong, 2);
   }
+}
+
+TEST(Shapes, RaysHitThemNearTheirExactSurface) {
+  constexpr double Size = 10;
+  constexpr float Scale = 0.05f;
+  // From a point in the frame of the shape, for size 1. The axis is the third coordinate.
+  const std::map<std::string, std::function<double(double, double)>> distances = {
+      {"sphere", [](double r, double z) { return std::hypot(r, z) - 1; }},
+      {"torus", [](double r, double z) { return std::hypot(r - 3, z) - 1; }},
+      {"cylinder", [](double r, double z) { return std::max(r - 1, std::abs(z - 1) - 1); }},
+      {"frustum",
+       [](double r, double z) { return std::max((r + z - 2) / std::sqrt(2), std::abs(z - 0.5) - 0.5); }}};
+  const QORMathAxis frame = MakeFrame({1, -2, 3});
+  int count = 0;
+  for (const Case& shape : Cases) {
+    const auto distance = distances.find(shape.name);
+    if (distance == distances.end()) continue;
+    Stage stage;
+    auto* const rep = static_cast<QOR3DCanonicalRep*>(shape.make(frame, Size));
+    const double sag = QOR3DCanonical::ComputeMeshSAG(*rep);
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(Scale, 0, 0), QORMathVectorf(0, Scale, 0),
+                                   QORMathVectorf(0, 0, Scale), QORMathVectorf()),
+                      rep));
+    for (int x = 5; x < Stage::Width; x += 10) {
+      for (int y = 5; y < Stage::Height; y += 10) {
+        const auto hit = Pick(stage, x, y);
+        if (!hit) continue;
+        const Vector point = Vector(hit->GetGlobalIntersection()) / Scale;
+        const double z = point * frame.GetThirdDirection();
+        const double r = (point - frame.GetThirdDirection() * z).Norm();
+        EXPECT_LE(std::abs(distance->second(r / Size, z / Size)) * Size, 3 * sag) << shape.name;
+        ++count;
+      }
+    }
+  }
+  EXPECT_GT(count, 100);
 }
 
 TEST(Shapes, ACylinderLooksTheSameOnEveryRoad) {
