@@ -7,6 +7,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORTolerance.h"
+#include "geometry/QORAngles.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
@@ -44,12 +45,7 @@ constexpr int MostRingSteps = 1 << 16, MostSphereSteps = 1 << 11;
 bool IsFinite(double value) {
   return std::isfinite(static_cast<float>(value));
 }
-bool IsFinite(const Vector& v) {
-  return IsFinite(v.x) && IsFinite(v.y) && IsFinite(v.z);
-}
-bool IsFinite(const Point& p) {
-  return IsFinite(Vector(p));
-}
+using QOR3DCanonical::IsFinite;
 bool AreFinite(const auto&... values) {
   return (IsFinite(values) && ...);
 }
@@ -67,17 +63,12 @@ float KeepBelowRadius(float sag, double radius) {
   return sag >= radius ? static_cast<float>(radius / 10) : sag;
 }
 
-// Of a chord with this sag.
-double GetAngle(float sag, double radius) {
-  return 2 * std::acos(1 - sag / radius);
-}
-
 int CountSteps(double angle, double step) {
   return static_cast<int>(std::ceil(static_cast<float>(angle) / static_cast<float>(step)));
 }
 
 int CountRingSteps(float sag, double radius) {
-  return CountSteps(QOR2PI, std::clamp(GetAngle(sag, radius), QOR2PI / MostRingSteps, QORPIBY2));
+  return CountSteps(QOR2PI, std::clamp(QORGetChordAngle(sag, radius), QOR2PI / MostRingSteps, QORPIBY2));
 }
 
 Unit GetPerpendicular(const Unit& z) {
@@ -276,7 +267,7 @@ QOR3DRep* BuildSphere(const QORMathAxis& axis, double radius, double west, doubl
   const bool isClosed = east - west == QOR2PI, isWhole = isClosed && north - south == QORPI;
   const float sag = KeepBelowRadius(ChooseSag(givenSag, radius, radius), radius);
   // The sag is that of the diagonal of a cell.
-  const double sine = static_cast<float>(GetAngle(sag, radius)) / std::numbers::sqrt2;
+  const double sine = static_cast<float>(QORGetChordAngle(sag, radius)) / std::numbers::sqrt2;
   const double step = std::max(std::asin(std::min(sine, 1.)), QOR2PI / MostSphereSteps);
   const int steps = CountSteps(east - west, step), bands = CountSteps(north - south, step);
   if (steps <= 0 || bands <= 0) return nullptr;

@@ -7,6 +7,7 @@
 #include "Engine/VisCore.h"
 #include "Math/QORMathPlane.h"
 #include "System/QORCheck.h"
+#include "geometry/QORAngles.h"
 #include "settings/QORVisualizationSettings.h"
 
 namespace VisStreamlineHelper {
@@ -55,9 +56,9 @@ class Mapping {
 int Tube::GetNumberOfSegments(float radius) {
   const float accuracy =
       QORGet3DAccuracyMode() ? QORGet3DFixedAccuracy() : QORGet3DProportionnalAccuracy() * radius;
-  const double halfStep = std::acos(1 - double{accuracy * QORGet3DCurveAccuracy() / radius});
-  if (std::isnan(halfStep)) return FewestSegments;
-  return std::max(FewestSegments, static_cast<int>(FullTurn / std::max(0.001, 2 * halfStep)) + 1);
+  const double step = QORGetChordAngle(accuracy * QORGet3DCurveAccuracy(), radius);
+  if (std::isnan(step)) return FewestSegments;
+  return std::max(FewestSegments, static_cast<int>(FullTurn / std::max(0.001, step)) + 1);
 }
 
 Tube::Tube(size_t iNbLineStripVertices, float iRadius, size_t segments)

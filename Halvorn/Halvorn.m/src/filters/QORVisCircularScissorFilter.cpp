@@ -4,6 +4,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "filters/l_QORVisScissorFilter.h"
+#include "geometry/QORAngles.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
 
 namespace {
@@ -13,7 +14,7 @@ using Letter = l_QORVisScissorFilter;
 int CountVertices(float radius) {
   constexpr int Fewest = 3, Most = 4096;
   const float accuracy = static_cast<float>(QORGeomVisuTessParamHelper::Get2DFixedAccuracy());
-  const double count = QORPI / std::acos(1 - accuracy / radius) + 0.5;
+  const double count = QOR2PI / QORGetChordAngle(accuracy, radius) + 0.5;
   return count >= Most ? Most : count >= Fewest ? static_cast<int>(count) : Fewest;
 }
 

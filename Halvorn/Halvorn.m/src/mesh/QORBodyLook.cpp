@@ -1,12 +1,13 @@
 #include "mesh/QORBodyLook.h"
 
+#include <mutex>
+
 #include "graph/QORRep.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "materials/VisMaterialApplication.h"
-#include "render/QORRepRender.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "settings/QORVisualizationSettings.h"
-#include "support/QORSupport.h"
 
 namespace QORBodyLook {
 
@@ -24,12 +25,6 @@ bool ShowsPoints(QORVizGeomType type, const QORRender& render, bool bodyHasWires
 
 bool ShowsSurfaces(const QORRender& render) {
   return render.ViewMode(QORViewFaces) && !render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces);
-}
-
-bool HasClippingBox(const QORRender& render) {
-  const QORSupport* const support = render.GetSupport();
-  return support && support->GetBoxNbPlane() == 6 &&
-         render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject());
 }
 
 QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat) {
@@ -117,6 +112,21 @@ bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigne
   const QORMaterialApplication* const top = own ? own->GetMaterialApplication() : nullptr;
   return top && VisMaterialApplication::DoesNewMaterialWin(inheritance, layer, top->GetMaterialInheritance(),
                                                            top->GetLayer());
+}
+
+bool MapOnce(QORVizVertexBuffer& buffer, const std::function<void()>& map) {
+  static constinit std::mutex mutex;
+  const std::lock_guard lock(mutex);
+  if (buffer.TCsHaveBeenUpdated() || !buffer.HasVertices() || !buffer.HasTextures()) return false;
+  map();
+  buffer.SetTCsHaveBeenUpdated(1);
+  return true;
+}
+
+HighlightedFaces::HighlightedFaces(const QORRender& render, bool hasEdges) {
+  const bool areForced = QORGetNoZBufferSelectionMode() || render.IsAPickingRender();
+  areShown = areForced || !hasEdges;
+  areWires = areShown && !areForced;
 }
 
 void ColorWeights::Add(int face, const QORGraphicAttributeSet& attributes, float radius) {

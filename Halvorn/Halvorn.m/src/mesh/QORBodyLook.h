@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 
 #include "base/QORVisBaseEnv.h"
@@ -29,8 +30,6 @@ bool IsLeftOut(QORVizGeomType edges, const QORRender& render);
 bool ShowsPoints(QORVizGeomType type, const QORRender& render, bool bodyHasWires);
 // Whether edges lie on shaded faces; if not, they stand for the faces and take their colour.
 bool ShowsSurfaces(const QORRender& render);
-// Whether the render cuts with six planes, against which primitives can be tested.
-bool HasClippingBox(const QORRender& render);
 
 // To see what is drawn as what, when the switch for that is on.
 QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat = false);
@@ -61,6 +60,33 @@ bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidd
 
 // Whether a face has a material that wins over the one that comes from above.
 bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance);
+
+// Beside transparent faces, the opaque ones of a solid count as skins: one sees its inside.
+class SolidFaces {
+ public:
+  // `getLook` answers the attributes of a face.
+  SolidFaces(const QORGraphicAttributeSet& ofRep, int count, auto&& getLook) {
+    for (int i = 0; ofRep.GetType() == QORTypeVolume && !_isOpen && i < count; ++i)
+      _isOpen = getLook(i).GetTransparentMode() != 0;
+  }
+  QORGraphicAttributeSet GetLook(QORGraphicAttributeSet attributes) const {
+    if (_isOpen && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
+    return attributes;
+  }
+
+ private:
+  bool _isOpen = false;
+};
+
+// Computes texture coordinates when they are first needed; answers whether that is now.
+bool MapOnce(QORVizVertexBuffer& buffer, const std::function<void()>& map);
+
+// How the faces of a highlighted body show, whose edges stand for it if it has any.
+struct HighlightedFaces {
+  HighlightedFaces(const QORRender& render, bool hasEdges);
+
+  bool areShown, areWires;
+};
 
 // Finds the colour that covers most of the faces.
 class ColorWeights {

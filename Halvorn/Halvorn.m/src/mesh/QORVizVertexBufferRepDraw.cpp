@@ -9,6 +9,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QORShapeDrawing.h"
 #include "silhouettes/QOROutlineCullingRender.h"
@@ -53,19 +54,15 @@ std::unique_lock<std::mutex> LockGroups(bool mayChange) {
   return mayChange ? std::unique_lock(mutex) : std::unique_lock<std::mutex>();
 }
 
-// The coordinates for the face's own material, when it is first drawn with that.
+// For the face's own material.
 bool MapOnce(QORVizPrimitiveSet& faces, unsigned index) {
-  static constinit std::mutex mutex;
   auto* const face = static_cast<QORViz3DFace*>(faces.GetPrimitive(index));
   QORVizVertexBuffer* const buffer = face ? face->GetVertexBuffer() : nullptr;
   const QORMappingOperator* const mapping = buffer ? faces.GetMappingOperator(index) : nullptr;
-  if (!mapping) return false;
-  const std::lock_guard lock(mutex);
-  if (buffer->TCsHaveBeenUpdated() || !buffer->HasVertices() || !buffer->HasTextures()) return false;
-  buffer->ComputeTextures(*mapping, nullptr, face->GetNormalReadOnly());
-  buffer->ComputeTangentBinormal(face);
-  buffer->SetTCsHaveBeenUpdated(1);
-  return true;
+  return mapping && QORBodyLook::MapOnce(*buffer, [=] {
+           buffer->ComputeTextures(*mapping, nullptr, face->GetNormalReadOnly());
+           buffer->ComputeTangentBinormal(face);
+         });
 }
 
 // Draws a set as a whole, or primitive by primitive where they differ or get picked. `getLook` answers the
@@ -107,7 +104,7 @@ bool QORVizVertexBufferRep::HasEdges() const {
 
 // Whether a clipping box takes away every primitive.
 bool QORVizVertexBufferRep::IsClippedAway(QORRender& render) const {
-  if (!HasClippingBox(render)) return false;
+  if (!QORHasClippingBox(render)) return false;
   for (unsigned i = _setCount; i-- > 0;) {
     for (unsigned k = _sets[i] ? _sets[i]->GetNumberOfPrimitives() : 0; k-- > 0;) {
       QORVizPrimitive* const primitive = _sets[i]->GetPrimitive(k);
@@ -184,27 +181,21 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     if (attributes && render.IsDrawable(*attributes)) render.DrawPrimitiveSet(&set);
     return;
   }
-  // Beside transparent faces, opaque ones of a solid count as skins.
   const unsigned count = set.GetNumberOfPrimitives();
-  bool splits = false;
-  for (unsigned i = 0; GetRepGAS().GetType() == QORTypeVolume && !splits && i < count; ++i)
-    splits = GetAttributes(set, i).GetTransparentMode() != 0;
-  const auto getLook = [=](QORGraphicAttributeSet attributes) {
-    if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
-    return attributes;
-  };
+  const SolidFaces solid(GetRepGAS(), static_cast<int>(count),
+                         [&](int i) { return GetAttributes(set, static_cast<unsigned>(i)); });
   const bool withMaterials =
       set.WithGraphicMaterial() && !render.IsAPickingRender() && render.ViewMode(QORViewMaterials);
   for (unsigned i = 0; isMerged && i < set.GetNumberOfVBOPrimitives(); ++i) {
     const QORGraphicAttributeSet* const look = GetGroupAttributes(set, i);
-    if (!look || !set.GetVBOPrimitive(i) || !render.IsDrawable(getLook(*look))) continue;
+    if (!look || !set.GetVBOPrimitive(i) || !render.IsDrawable(solid.GetLook(*look))) continue;
     const OwnMaterial material(render, withMaterials ? set.GetVBOGraphicMaterial(i) : nullptr);
     DrawGroup(render, *set.GetVBOPrimitive(i));
   }
   for (unsigned i = 0; !isMerged && i < count; ++i) {
     auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
     const QORGraphicAttributeSet look =
-        Mark(getLook(GetAttributes(set, i)), QORVizFace, face && face->GetNormalReadOnly());
+        Mark(solid.GetLook(GetAttributes(set, i)), QORVizFace, face && face->GetNormalReadOnly());
     QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
     render.SetCurrentVertexBuffer(own ? own : _buffer);
     if (!render.IsDrawable(look, static_cast<int>(index++), 0) || !face) continue;
@@ -379,17 +370,16 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
 }
 
 void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path) {
-  const bool furtive = path.GetFurtive(), overAll = QORGetNoZBufferSelectionMode(),
-             picking = render.IsAPickingRender(), asWires = !HasEdges() && !overAll && !picking;
+  const bool furtive = path.GetFurtive();
   if (DrawsOutlines(render)) {
     const ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
     DrawOutlines(render);
   }
   const ViewModeBit rest(render, QORViewOutlines, !DrawsOutlines(render) && render.ViewMode(QORViewOutlines));
   unsigned index = 0;
-  if (!furtive && (overAll || picking || asWires)) {
-    const ElementType type(render, asWires ? QORVizEdges : QORVizSkins);
-    const Polygons polygons(render, asWires);
+  if (const HighlightedFaces faces(render, HasEdges()); !furtive && faces.areShown) {
+    const ElementType type(render, faces.areWires ? QORVizEdges : QORVizSkins);
+    const Polygons polygons(render, faces.areWires);
     DrawFaces(render, index);
   }
   render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
@@ -429,15 +419,15 @@ bool QORVizVertexBufferRep::DrawFaceOnPath(QORRender& render, unsigned& index, b
 }
 
 void QORVizVertexBufferRep::DrawSubElement(QORRender& render, const QORRepPath& path, unsigned index) {
-  const bool furtive = path.GetFurtive(), overAll = QORGetNoZBufferSelectionMode(),
-             picking = render.IsAPickingRender(), asWires = !HasEdges() && !overAll && !picking;
+  const bool furtive = path.GetFurtive(), picking = render.IsAPickingRender();
   const int edgeType = furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges;
   {
-    const bool asFace = !furtive && (overAll || picking || asWires);
-    const int type = asFace ? (asWires ? QORVizEdges : QORVizSkins) : picking ? QORVizVolumes : edgeType;
-    const ElementType scope(render, type);
-    const Polygons polygons(render, asWires);
-    if (DrawFaceOnPath(render, index, !asFace && (furtive || (HasEdges() && !overAll && !picking)))) return;
+    const HighlightedFaces faces(render, HasEdges());
+    const int faceType = faces.areWires ? QORVizEdges : QORVizSkins;
+    const bool asFace = !furtive && faces.areShown;
+    const ElementType scope(render, asFace ? faceType : picking ? QORVizVolumes : edgeType);
+    const Polygons polygons(render, faces.areWires);
+    if (DrawFaceOnPath(render, index, !asFace)) return;
   }
   const auto draw = [&](auto&& isWanted) {
     return std::any_of(_sets, _sets + _setCount, [&](QORVizPrimitiveSet* set) {

@@ -5,6 +5,7 @@
 #include <new>
 
 #include "Math/QORMathConstant.h"
+#include "geometry/QORAngles.h"
 #include "render/QORRender.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
 
@@ -15,8 +16,8 @@ static int CountPoints(QORRender& render, double radius, double sweep, bool fixe
   render.GetToleranceScale(scale);
   const double sag = QORGeomVisuTessParamHelper::GetComputed3DGeomAccuracy(radius, scale);
   if (radius == 0 || sag > QOR2PI * radius) return 0;
-  const double halfStep = fixedCount ? 0 : std::acos(1 - std::min(radius, sag) / radius);
-  const double perTurn = halfStep == 0 ? FixedPointsPerTurn : std::floor(QORPI / halfStep + 0.5);
+  const double step = fixedCount ? 0 : QORGetChordAngle(std::min(radius, sag), radius);
+  const double perTurn = step == 0 ? FixedPointsPerTurn : std::floor(QOR2PI / step + 0.5);
   const double count = std::min(perTurn, MostPerTurn) * sweep / QOR2PI + 2.5;
   return count >= 2 && count <= MostPoints ? static_cast<int>(count) : 0;
 }

@@ -5,6 +5,7 @@
 #include <climits>
 #include <cmath>
 
+#include "geometry/QORAngles.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 
@@ -28,7 +29,7 @@ double GetSag(double sag, double size) {
 }
 
 double GetStep(double sag, double size) {
-  return size > 0 ? std::max(0.001, 2 * std::acos(1 - sag / size)) : Pi;
+  return size > 0 ? std::max(0.001, QORGetChordAngle(sag, size)) : Pi;
 }
 
 void Put(std::vector<float>& floats, size_t vertex, const auto& value) {

@@ -5,6 +5,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "base/QORSizeInBytes.h"
+#include "geometry/QORAngles.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QORIGPVisitor.h"
@@ -23,7 +24,7 @@ enum TextureBlock { BottomCap, TopCap, SideBase, SideTop };
 int CountSides(float radius, float sag) {
   if (sag >= radius) sag = radius / 10;
   if (!(sag > 0)) sag = radius / 100;
-  const double step = std::max(2 * std::acos(1 - double{sag} / radius), 0.0001);
+  const double step = std::max(QORGetChordAngle(sag, radius), 0.0001);
   return std::max(3, static_cast<int>(std::ceil(QOR2PI / step)));
 }
 

@@ -5,6 +5,7 @@
 
 #include "Math/QORMathConstant.h"
 #include "Math/QORMathTransformation.h"
+#include "geometry/QORAngles.h"
 #include "mesh/QORVizArrays.h"
 #include "primitives/QOR3DLineGP.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
@@ -16,8 +17,7 @@ QORImplementClass(QOR3DTorusRep, QOR3DCurvedPipeRep);
 namespace {
 
 double CountPoints(double angle, double radius, double sag) {
-  const double halfStep = std::max(std::acos(std::max(1 - sag / radius, -1.)), 0.0001);
-  return std::max(3., std::ceil(angle / (2 * halfStep)));
+  return std::max(3., std::ceil(angle / std::max(QORGetChordAngle(sag, radius), 0.0002)));
 }
 
 }  // namespace

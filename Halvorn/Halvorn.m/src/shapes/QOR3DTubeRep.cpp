@@ -8,6 +8,7 @@
 #include "System/QORHolder.h"
 #include "base/QORSizeInBytes.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "geometry/QORAngles.h"
 #include "graph/QORGPSlots.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -55,7 +56,8 @@ void QOR3DTubeRep::ComputeSag(float sag, float radius) {
   if (!(radius > 0 && std::isfinite(radius) && sag >= 0)) return;
   if (sag >= radius) sag = radius / 10;
   _sags[_levelCount++] = sag;
-  for (float angle = 2 * std::acos(1 - sag / radius); _levelCount < MaxLevels - 1; angle *= 2) {
+  for (auto angle = static_cast<float>(QORGetChordAngle(sag, radius)); _levelCount < MaxLevels - 1;
+       angle *= 2) {
     const float next = radius * (1 - std::cos(angle));
     if (next >= radius) break;
     _sags[_levelCount++] = next;

@@ -8,6 +8,7 @@
 #include "graph/sVolatilGP.h"
 #include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QOR3DTubeRep.h"
 #include "shapes/QORShapeDrawing.h"
@@ -194,7 +195,7 @@ void QOR3DTubeRep::Painter::DrawLevel(int level, const Attributes& look) const {
 }
 
 void QOR3DTubeRep::Painter::DrawShading_Legacy(int inside) const {
-  if (_repRender && !inside && QORBodyLook::HasClippingBox(_render)) {
+  if (_repRender && !inside && QORHasClippingBox(_render)) {
     QORGraphicPrimitive* const gp = _rep._levels[FindLevel()];
     if (!gp || !gp->DetailCulling(&_render)) return;
   }

@@ -13,6 +13,7 @@
 #include "mesh/QORBodyLook.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DLeafRep.h"
 
 QORImplementClass(QORMonoWireRep, QOR3DGeomRep);
 
@@ -131,7 +132,7 @@ QORGraphicAttributeSet QORMonoWireRep::GeomDrawingEdgeAttribute(QORRender&, QORG
 }
 
 bool QORMonoWireRep::IsClippedAway(QORRender& render) const {
-  return HasClippingBox(render) && std::none_of(_edges.rbegin(), _edges.rend(), [&](const auto& edge) {
+  return QORHasClippingBox(render) && std::none_of(_edges.rbegin(), _edges.rend(), [&](const auto& edge) {
            return edge->DetailCulling(&render);
          });
 }

@@ -12,6 +12,7 @@
 #include "mesh/QORBodyReplay.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QORShapeDrawing.h"
 #include "strategies/vBodySemantic.h"
@@ -52,13 +53,6 @@ class QORSurfacicRep::Painter : private QORBodyElements {
   bool HasEdges() const;
   // Null unless the render takes it in place of the primitives.
   const vDrawInformation* FindDrawInformation() const;
-  // Whether highlighted faces are drawn as polygons of lines, there being no edges to show.
-  bool ShowsWires() const {
-    return !HasEdges() && !QORGetNoZBufferSelectionMode() && !_render.IsAPickingRender();
-  }
-  bool ShowsFaces() const {
-    return QORGetNoZBufferSelectionMode() || _render.IsAPickingRender() || !HasEdges();
-  }
 
   // What this primitive of a list is drawn into.
   QORRender& GetTarget(QORVizGeomType type, int index, bool isLevel = false) const;
@@ -69,7 +63,7 @@ class QORSurfacicRep::Painter : private QORBodyElements {
   int FindLevel() const;
   void DrawFaces() const;
   void DrawFullFaces() const;
-  void DrawFace(int index) const;
+  void DrawWithMaterial(QOR3DFaceGP& face, int index) const;
   void DrawSet(const Numbered& list, auto&& getLook) const;
   EdgeLook GetLookOfEdge(const Attributes* attributes, QORVizGeomType type) const;
   void DrawLines(const Numbered& list) const;
@@ -117,16 +111,11 @@ QORGraphicAttributeSet MarkFace(const QORGraphicAttributeSet& attributes, const 
   return indices ? Mark(attributes, QORVizFace, indices->GetNormalReadOnly() != nullptr) : attributes;
 }
 
-// The coordinates for the face's own material, when it is first drawn with that; answers whether that is now.
+// For the face's own material.
 bool MapOnce(QOR3DFaceGP& face, const QORMappingOperator& mapping) {
-  static constinit std::mutex mutex;
   QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
-  if (!buffer || buffer->GetShareCount() != 1) return false;
-  const std::lock_guard lock(mutex);
-  if (buffer->TCsHaveBeenUpdated() || !buffer->HasVertices() || !buffer->HasTextures()) return false;
-  face.ComputeTextureCoordinates(mapping);
-  buffer->SetTCsHaveBeenUpdated(1);
-  return true;
+  return buffer && buffer->GetShareCount() == 1 &&
+         QORBodyLook::MapOnce(*buffer, [&] { face.ComputeTextureCoordinates(mapping); });
 }
 
 }  // namespace
@@ -139,7 +128,7 @@ bool QORSurfacicRep::Painter::HasEdges() const {
 
 // Whether a clipping box takes away every primitive.
 bool QORSurfacicRep::Painter::IsClippedAway() const {
-  if (!HasClippingBox(_render)) return false;
+  if (!QORHasClippingBox(_render)) return false;
   const auto reachesIn = [this](const QORGeomGPSet* set) {
     for (int i = set ? set->GetSize() : 0; i-- > 0;) {
       if (set->GetGP(i) && set->GetGP(i)->DetailCulling(&_render)) return true;
@@ -233,35 +222,32 @@ void QORSurfacicRep::Painter::DrawFaces() const {
 void QORSurfacicRep::Painter::DrawFullFaces() const {
   const auto& faces = static_cast<const QORGeomGPSetPerGAS&>(*_rep._faces);
   const int count = faces.GetSize();
-  // Beside transparent faces, opaque ones of a solid count as skins.
-  bool splits = false;
-  for (int i = 0; _rep.GetRepGAS().GetType() == QORTypeVolume && !splits && i < count; ++i)
-    splits = OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)).GetTransparentMode() != 0;
-  const auto getLook = [=](Attributes attributes) {
-    if (splits && !attributes.GetTransparentMode()) attributes.SetType(QORTypeSkin);
-    return attributes;
-  };
+  const auto getOwnLook = [&](int i) { return OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)); };
+  const SolidFaces solid(_rep.GetRepGAS(), count, getOwnLook);
   if (TakesMerged() && !_rep._extras->mergedFaces.empty() && !_render.ViewMode(QORViewOutlines) &&
       _render.ViewMode(QORViewFaces)) {
     for (const auto& [face, attributes] : _rep._extras->mergedFaces) {
-      if (_render.IsDrawable(getLook(attributes))) face->Draw(_render);
+      if (_render.IsDrawable(solid.GetLook(attributes))) face->Draw(_render);
     }
     return;
   }
+  const bool withMaterials =
+      _rep._extras && !_render.IsAPickingRender() && _render.ViewMode(QORViewMaterials);
+  const bool showsKinds = QORVisBaseEnv::IsDebugLightSceneGraph();
   for (int i = 0; i < count; ++i) {
-    constexpr int Ahead = 4;
+    constexpr int Ahead = 8;
     __builtin_prefetch(faces.GetGP(i + Ahead));
-    const Attributes attributes = getLook(OrDefault(faces.QORGeomGPSetPerGAS::GetGAS(i)));
-    if (_render.IsDrawable(MarkFace(attributes, *static_cast<QOR3DFaceGP*>(faces.GetGP(i))), i, 0))
-      DrawFace(i);
+    __builtin_prefetch(faces.QORGeomGPSetPerGAS::GetGAS(i + Ahead));
+    auto& face = *static_cast<QOR3DFaceGP*>(faces.GetGP(i));
+    const Attributes attributes = solid.GetLook(getOwnLook(i));
+    if (!_render.IsDrawable(showsKinds ? MarkFace(attributes, face) : attributes, i, 0)) continue;
+    withMaterials ? DrawWithMaterial(face, i) : face.Draw(_delegate ? GetTarget(QORVizFace, i) : _render);
   }
 }
 
-void QORSurfacicRep::Painter::DrawFace(int index) const {
-  auto& face = *static_cast<QOR3DFaceGP*>(_rep._faces->GetGP(index));
-  const QORVisAppliedMaterial* const own = _rep._extras ? _rep.FindMaterials(index) : nullptr;
-  if (!own || !own->GetGraphicMaterial() || _render.IsAPickingRender() || !_render.ViewMode(QORViewMaterials))
-    return face.Draw(GetTarget(QORVizFace, index));
+void QORSurfacicRep::Painter::DrawWithMaterial(QOR3DFaceGP& face, int index) const {
+  const QORVisAppliedMaterial* const own = _rep.FindMaterials(index);
+  if (!own || !own->GetGraphicMaterial()) return face.Draw(GetTarget(QORVizFace, index));
   const OwnMaterial material(_render, own->GetGraphicMaterial());
   if (own->GetMappingOperator()) MapOnce(face, *own->GetMappingOperator());
   face.Draw(_render);
@@ -370,9 +356,9 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
   const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).DrawOnPath(furtive, HasEdges());
-  if (!furtive && ShowsFaces()) {
-    const ElementType type(_render, ShowsWires() ? QORVizEdges : QORVizSkins);
-    const Polygons polygons(_render, ShowsWires());
+  if (const HighlightedFaces faces(_render, HasEdges()); !furtive && faces.areShown) {
+    const ElementType type(_render, faces.areWires ? QORVizEdges : QORVizSkins);
+    const Polygons polygons(_render, faces.areWires);
     DrawFaces();
   }
   _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
@@ -397,9 +383,12 @@ void QORSurfacicRep::Painter::DrawOneOnPath(int number, bool furtive) const {
   const bool picking = _render.IsAPickingRender();
   const int edgeType = furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges;
   if (place.set == _rep._faces.get()) {
-    const int faceType = ShowsWires() ? QORVizEdges : QORVizSkins;
-    const ElementType type(_render, !furtive && ShowsFaces() ? faceType : picking ? QORVizVolumes : edgeType);
-    const Polygons polygons(_render, ShowsWires());
+    const HighlightedFaces faces(_render, HasEdges());
+    const int faceType = faces.areWires ? QORVizEdges : QORVizSkins;
+    const ElementType type(_render, !furtive && faces.areShown ? faceType
+                                    : picking                  ? QORVizVolumes
+                                                               : edgeType);
+    const Polygons polygons(_render, faces.areWires);
     return draw();
   }
   const bool isEdge = place.set->GetType() <= QORInternalSmoothEdge;

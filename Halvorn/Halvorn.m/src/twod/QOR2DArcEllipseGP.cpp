@@ -5,6 +5,7 @@
 #include <limits>
 #include <numbers>
 
+#include "geometry/QORAngles.h"
 #include "primitives/QORIGPVisitor.h"
 #include "settings/QORGeomVisuTessParamHelper.h"
 #include "stream/QORStreamer.h"
@@ -60,7 +61,7 @@ HRESULT QOR2DArcEllipseGP::Tessellate(double accuracy, double smallest,
 
   // As many chords as keep to the accuracy on a circle around the ellipse.
   constexpr int MostChords = 400, MostPoints = 1 << 20;
-  const double angle = std::acos(1 - std::min(accuracy, radius) / radius);
+  const double angle = QORGetChordAngle(std::min(accuracy, radius), radius) / 2;
   const double chords = angle < smallest ? MostChords : std::floor(std::numbers::pi / angle + 0.5);
   // Further turns show nothing new, and filling their overlaps could take hours.
   const double sweep = std::min(_endAngle - _startAngle, turn), count = chords * sweep / turn + 2.5;
