@@ -20,6 +20,7 @@
 #include "stream/QORStreamer.h"
 #include "support/TemporaryDirectory.h"
 #include "support/UVCylinder.h"
+#include "surfacic/QORMeshRefiner.h"
 #include "surfacic/QORRefinementEngine.h"
 #include "surfacic/QORVizMonoWireRep.h"
 #include "surfacic/QORVizUV3DRep.h"
@@ -155,6 +156,24 @@ TEST(UVBody, IsIteratedAsFineAsAskedFor) {
     ASSERT_EQ(rep->RefineToLevel(rep->FindLevelForSag(sag), level), S_OK);
     EXPECT_EQ(level.GetFace(0)->GetNVert(), 3 * 2 * Sides * steps * steps);
   }
+}
+
+TEST(UVBody, StaysAsItIsWhereNothingIsRound) {
+  const float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0};
+  const unsigned corners[] = {0, 1, 2, 0, 2, 3};
+  const Held<QORVizUV3DFace> face(
+      new QORVizUV3DCanonicalFace(corners, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, 2, nullptr, 1, 0,
+                                  nullptr, Held<QORUVGeometry>(new QORUVPlane(0, 0, 1, 0)).get()));
+  QORVizRefinementLevel input, level;
+  input.SetVertexBuffer(Held<QORVizVertexBuffer>(new QORVizOptimizedMutableVertexBuffer(
+                                                     4, 0, points, nullptr, nullptr, 0, nullptr, nullptr))
+                            .get());
+  input.AddFace(face.get());
+  float quality = 0;
+  void* data = nullptr;
+  QORRep* unused = nullptr;
+  ASSERT_EQ(QORMeshRefiner::GetRefiner()->RefineMesh(0, 7, input, level, quality, data, unused), S_OK);
+  EXPECT_EQ(level.GetVertexBuffer()->GetNumberOfVertices(), 4u);
 }
 
 TEST(RefinementEngine, FollowsSpheresToriAndPolarTangents) {

@@ -43,6 +43,7 @@ class Refinement {
 
   const QORVizRefinementLevel& _input;
   const int _steps;
+  bool _hasRoundFaces = false;  // others are exact as they are
   QORVizRefinementLevel& _output;
   QORUVSubdivision::Mesh _mesh;
   std::vector<QORMathPointf> _points;
@@ -59,7 +60,8 @@ uint32_t Refinement::AddVertex(const QORMathPointf& point, const QORMathVectorf&
 void Refinement::AddFace(QORViz3DFace& face) {
   _mesh = {};
   if (const QORVizVertexBuffer* const buffer = FindBuffer(face.GetVertexBuffer()))
-    QORUVSubdivision::RefineFace(face, *buffer, QORUVSubdivision::CanRefine(face) ? _steps : 1, _mesh);
+    QORUVSubdivision::RefineFace(face, *buffer,
+                                 _hasRoundFaces && QORUVSubdivision::CanRefine(face) ? _steps : 1, _mesh);
   std::unordered_map<std::array<float, 6>, uint32_t, BytesHash> welded;
   std::vector<uint32_t> numbers;
   for (size_t i = 0; i < _mesh.points.size(); ++i) {
@@ -140,6 +142,8 @@ HRESULT Refinement::Run() {
   _output.Clear(1);
   _faces.reserve(_input.GetNbFaces());
   _borders.reserve(2 * _input.GetNbFaces());
+  for (unsigned i = 0; !_hasRoundFaces && i < _input.GetNbFaces(); ++i)
+    _hasRoundFaces = QORUVSubdivision::IsRound(*_input.GetFace(i));
   for (unsigned i = 0; i < _input.GetNbFaces(); ++i) AddFace(*_input.GetFace(i));
   for (int number = 0; number <= QORVizEdge; ++number) {
     const auto type = static_cast<QORVizGeomType>(number);

@@ -246,10 +246,14 @@ bool RefinePolyline(const Curve& curve, bool isClosed, int steps, std::vector<QO
 
 }  // namespace
 
-bool CanRefine(QORViz3DFace& face) {
+bool IsRound(QORViz3DFace& face) {
   const auto* const withEdges = dynamic_cast<QORVizUV3DFace*>(&face);
   const auto isCurved = [](QORVizUV3DEdge* edge) { return Curve(*edge).IsCurved(); };
-  return Surface(face).IsKnown() || (withEdges && std::ranges::any_of(*withEdges->GetEdges(), isCurved));
+  return Surface(face).IsRound() || (withEdges && std::ranges::any_of(*withEdges->GetEdges(), isCurved));
+}
+
+bool CanRefine(QORViz3DFace& face) {
+  return Surface(face).IsKnown() || IsRound(face);
 }
 
 void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh) {

@@ -23,7 +23,9 @@ struct Mesh {
   std::vector<uint32_t> triangles;
 };
 
-// Whether anything would move: it knows its surface, or has a curved border.
+// Whether anything would move: its surface or a border is round.
+bool IsRound(QORViz3DFace& face);
+// Flat faces are refined too, as their neighbours may be round.
 bool CanRefine(QORViz3DFace& face);
 void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh);
 // They answer false, with the coarse points, for a primitive that is straight or knows nothing of its curve.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_set>
+#include <tsl/robin_set.h>
 
 #include "System/QORGetEnv.h"
 #include "System/QORHolder.h"
@@ -84,7 +84,7 @@ class Explosion {
   Part _rest;
   size_t _bodyFaceCount = 0;  // levels of detail follow
   bool _needsSource = false;
-  std::unordered_set<const QORVizPrimitive*> _known;
+  tsl::robin_set<const QORVizPrimitive*> _known;
   std::vector<unsigned> _numbers;  // None between two parts
   std::vector<Copy> _copies;
 };
