@@ -13,11 +13,13 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
 #include "support/l_QORSupport.h"
 #include "textures/IVisTexture.h"
 #include "textures/QOREnvMapGenerator.h"
 #include "textures/QOREnvironmentMap.h"
 #include "textures/QORVizCubicEnvMap.h"
+#include "textures/QORVizDDS.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/VisTextureFactory.h"
 
@@ -49,6 +51,17 @@ Color SixSides(const QORMathVectorf& to) {
   const uint32_t color = SixColors[std::ranges::max_element(sides) - sides];
   return {static_cast<float>(color >> 23), static_cast<float>(color >> 15 & 1), static_cast<float>(color & 1),
           1};
+}
+
+QORHolder<QORVizCubicEnvMap> MakeCube() {
+  QORHolder<QORVizCubicEnvMap> cube(new QORVizCubicEnvMap(4, 4, RGB));
+  for (int side = 0; side < 6; ++side) {
+    const QORHolder<QORVizFacePixelImage> face(new QORVizFacePixelImage(4, 4, QORViz_CubeMap{side}, RGB));
+    for (int i = 0; i < 48; ++i)
+      face->GetPixelsToModify()[i] = static_cast<uint8_t>(SixColors[side] >> (16 - 8 * (i % 3)));
+    cube->AddFace(face.get());
+  }
+  return cube;
 }
 
 TEST(EnvMapGenerator, AConstantStaysAndAWhiteHalfFollowsTheCosine) {
@@ -166,13 +179,7 @@ TEST_F(EnvironmentPicture, ASkyLightsByTheNormalUnlessARepHasItsOwn) {
 }
 
 TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap) {
-  const QORHolder<QORVizCubicEnvMap> cube(new QORVizCubicEnvMap(4, 4, RGB));
-  for (int side = 0; side < 6; ++side) {
-    const QORHolder<QORVizFacePixelImage> face(new QORVizFacePixelImage(4, 4, QORViz_CubeMap{side}, RGB));
-    for (int i = 0; i < 48; ++i)
-      face->GetPixelsToModify()[i] = static_cast<uint8_t>(SixColors[side] >> (16 - 8 * (i % 3)));
-    cube->AddFace(face.get());
-  }
+  const auto cube = MakeCube();
   support.SetViewMode(QORViewMaterials, 1);
   support.GetLetter().ActivateAppearance({.type = VisAppearance::CustomMetal, .shininess = 1});
   for (const IVisTexturePtr& map :
@@ -240,6 +247,125 @@ TEST_F(EnvironmentPicture, TheGroundLiesBeyondTheFarPlaneAndItsGridMayBeOfAnySiz
   support.GetLetter().FilterGround(1);
   stage.Draw();
   EXPECT_EQ(ColorAt(1.2f, 0.2f), 0u);
+}
+
+class PicturesFromFiles : public EnvironmentPicture {
+ protected:
+  PicturesFromFiles() { LookFromTheSide(); }
+  // Its left half has the first colour.
+  QORString Write(const char* name, uint32_t left, uint32_t right) const {
+    const QORHolder<QORPixelImage> image(new QORPixelImage(8, 8, RGB));
+    for (int i = 0; i < 192; ++i)
+      image->GetPixelsToModify()[i] =
+          static_cast<uint8_t>((i / 3 % 8 < 4 ? left : right) >> (16 - 8 * (i % 3)));
+    const QORString path(folder.Path(name));
+    EXPECT_EQ(image->WriteToFile("PNG", path), 0);
+    return path;
+  }
+  uint32_t BackgroundAt(int x, int y) {
+    stage.Draw();
+    return stage.At(x, y) >> 8;
+  }
+
+  TemporaryDirectory folder;
+};
+
+TEST_F(PicturesFromFiles, SixOfThemSurroundTheScene) {
+  QORVisTexturedBackgroundEnvData cube;
+  const char* const names[] = {"top.png", "bottom.png", "front.png", "back.png", "right.png", "left.png"};
+  for (int i = 0; i < 6; ++i) cube._textureFiles[i] = Write(names[i], SixColors[i], SixColors[(i + 1) % 6]);
+  environment->AddTexturedBackground({}, cube);
+  const auto expectTwo = [this](uint32_t left, uint32_t right) {
+    EXPECT_EQ(BackgroundAt(20, 75), left);
+    EXPECT_EQ(BackgroundAt(180, 75), right);
+  };
+  expectTwo(SixColors[2], SixColors[3]);
+  stage.GetViewpoint().SetSightDirection({0, -1, 0});
+  expectTwo(SixColors[4], SixColors[5]);
+  stage.GetViewpoint().SetUpDirection({-1, 0, 0});
+  stage.GetViewpoint().SetSightDirection({0, 0, 1});
+  expectTwo(SixColors[0], SixColors[1]);
+}
+
+TEST_F(PicturesFromFiles, OneFillsTheViewOrIsFittedToIt) {
+  QORVisTextured2DBackgroundEnvData flat;
+  flat._textureFile = Write("flat.png", 0xFF0000, 0x0000FF);
+  environment->Add2DTexturedBackground({}, flat);
+  EXPECT_EQ(BackgroundAt(5, 5), 0xFF0000u);
+  EXPECT_EQ(BackgroundAt(195, 145), 0x0000FFu);
+
+  using Plate = QORVisAmbiance::Background::BackPlate;
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
+  Plate plate;
+  plate.image = flat._textureFile;
+  for (const auto& [scaling, corner] :
+       {std::pair{Plate::eFitWidth, 0xFF0000u}, {Plate::eFitHeight, 0u}, {Plate::eBestFit, 0xFF0000u}}) {
+    plate.sizeScaling = scaling;
+    ambiance->SetBackground(plate);
+    support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
+    EXPECT_EQ(BackgroundAt(5, 75), corner) << scaling;
+    EXPECT_EQ(BackgroundAt(30, 5), 0xFF0000u) << scaling;
+  }
+}
+
+TEST_F(PicturesFromFiles, OneLightsAnAmbianceAndIsItsBackground) {
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
+  QORVisAmbiance::EnvironmentLight light;
+  light.type = QORVisAmbiance::EnvironmentLight::eLatLong;
+  light.image = Write("light.png", 0x00FF00, 0x00FF00);
+  QORVisAmbiance::Background::LatLong background;
+  background.image = light.image;
+  ambiance->SetBackground(background);
+  ambiance->SetEnvironmentLight(light);
+  support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
+  EXPECT_EQ(BackgroundAt(5, 5), 0x00FF00u);
+  EXPECT_EQ(ColorAt(0, 0), 0x00FF00u);
+}
+
+TEST_F(PicturesFromFiles, InstalledMapsOfAPresetSurroundAndLightTheScene) {
+  const auto cube = MakeCube();
+  for (const char* const name : {"Road_CubeMap.dds", "Road_IBL_Diffuse.dds", "Road_IBL_Specular.dds"})
+    EXPECT_EQ(SaveTextureIntoDDSFile(QORUnicodeString(folder.Path(name)), cube.get()), S_OK);
+  setenv("QORGraphicPath", folder.Path().c_str(), 1);
+  support.SetInfiniteEnvironment("Road");
+  const uint32_t ahead = BackgroundAt(20, 75), ball = ColorAt(0, 0);
+  unsetenv("QORGraphicPath");
+  EXPECT_TRUE(ahead > 0x800000 && (ahead & 0xFFFF) == 0) << std::hex << ahead;
+  EXPECT_TRUE((ball & 0xFFFF) > 0x8080 && ball >> 16 < 0x20) << std::hex << ball;
+}
+
+TEST_F(EnvironmentPicture, AGradientMeetsTheGroundAtTheHorizon) {
+  LookFromTheSide();
+  QORVisAmbiance::Background::GradientWithHorizon gradient;
+  gradient.top = {0, 0, 1, 1};
+  gradient.bottom = {1, 0, 0, 1};
+  gradient.groundTop = {0, 1, 0, 1};
+  gradient.groundBottom = {0, 0, 0, 1};
+  const QORHolder<QORVisAmbiance> ambiance(QORVisAmbiance::Create("Own"));
+  ambiance->SetBackground(gradient);
+  support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
+  stage.Draw();
+  EXPECT_GT(stage.At(5, 73) >> 24, 0xF0u);
+  EXPECT_GT(stage.At(5, 76) >> 16 & 0xFF, 0xF0u);
+  const uint32_t top = stage.At(100, 0) >> 8;  // 0.2975 high: the lens sees 0.3 up
+  const double height = 0.298 / std::hypot(1, 0.298);
+  EXPECT_NEAR(top & 0xFF, 255 * height, 2);
+  EXPECT_NEAR(top >> 16, 255 * (1 - height), 2);
+}
+
+TEST_F(EnvironmentPicture, ASpotLightsItsCone) {
+  support.SetInfiniteEnvironment("None");
+  stage.Add(MakeSquare(0, 0, -1, 5, 0xFFFFFFFF));
+  QOR3DLightSourceRep* const spot =
+      QOR3DLightSourceRep::CreateRep(QORPositionalLight, {}, {0, 0, 4}, {0, 0, -1}, 20);
+  spot->SetSpotLightInnerParameters(10);
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, 0)), spot));
+  ball->SetShowMode(1, 0);
+  stage.Draw();
+  const float dark = RedAt(1.95f, 0);
+  EXPECT_GT(RedAt(0, 0), dark + 0.4f);
+  EXPECT_GT(RedAt(1.3f, 0), dark + 0.02f);
+  EXPECT_LT(RedAt(1.3f, 0), RedAt(0.8f, 0));
 }
 
 }  // namespace

@@ -1,15 +1,20 @@
 // Ambiances, overloads and styles on a support, its ground, and the way back to an ambiance.
 
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
+#include <random>
 
 #include "../settings/StoredSettings.h"
 #include "System/QORSysPreferenceRepository.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisGraphicsOptimizerSettings.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
+#include "ambiance/QORVisStreamer.h"
 #include "base/QORVisBaseEnv.h"
 #include "environment/QORVisAmbianceTranslator.h"
+#include "environment/QORVisEffectOverload.h"
+#include "environment/QORVisInfiniteEnvGroundOverload.h"
 #include "environment/QORVisInfiniteEnvMainOverload.h"
 #include "environment/QORVisStyle.h"
 #include "reps/QOR3DBagRep.h"
@@ -22,6 +27,29 @@ namespace {
 using Env = QORVisInfiniteEnvironment;
 using Ambiance = QORVisAmbiance;
 using Main = QORVisInfiniteEnvMainOverload;
+
+// The members of all blocks, as source text.
+std::string Describe(const QORVisInfiniteEnvironmentExtendedData& data) {
+  QORVisStreamer streamer;
+  streamer.BeginDump({});
+  const auto add = [&streamer](QORVisEnvBlock* block) {
+    const QORVisStreamer::Level level(streamer, "Block", "Block");
+    if (block) streamer.WriteFields(block->Fields());
+  };
+  QORVisPlaneEnvExtendedData plane = data.Plane(0);
+  for (const auto& light : data.Lights()) add(light.get());
+  for (const auto& background : data.Backgrounds()) add(background.get()), add(background->GetShaderData());
+  const auto& [lighting, effects, colors] =
+      std::tie(data.GlobalLighting(), data.Effects(), data.ColorProcessing());
+  for (QORVisEnvBlock* const block : std::initializer_list<QORVisEnvBlock*>{
+           &plane, lighting.GetGIData(), lighting.GetSSAOData(), lighting.GetHQAOData(),
+           lighting.GetSkyLightingData(), lighting.GetReflectedLightingData(), effects.GetBloomData(),
+           effects.GetDOFData(), effects.GetMotionBlurData(), colors.GetExposureData(),
+           colors.GetToneMappingData(), colors.GetColorGradingData(), data.Media().GetMediaData()})
+    add(block);
+  for (const QORVisEffectData& effect : effects.CustomEffects()) add(&const_cast<QORVisEffectData&>(effect));
+  return streamer.TakeCode({}).ConvertToChar();
+}
 
 class StackTest : public StoredSettings {
  protected:
@@ -225,6 +253,153 @@ TEST_F(StackTest, AStyleColorsTheBackgroundUnlessAnEnvironmentIsPushed) {
   support.SetInfiniteEnvironment("None");
   stage.Draw();
   EXPECT_EQ(stage.GetPixels(), first);
+}
+
+TEST_F(StackTest, EveryChangeIsInTheNextResult) {
+  const auto getResult = [this] {
+    stage.Draw();
+    return Describe(*letter.GetResultInfEnv()->GetExtendedData());
+  };
+  using Changes = std::vector<std::function<void()>>;
+  const auto expectAll = [&](const Changes& changes) {
+    std::string former = getResult();
+    for (size_t i = 0; i < changes.size(); ++i) {
+      changes[i]();
+      EXPECT_NE(std::exchange(former, getResult()), former) << i;
+    }
+  };
+  const Held<Main> main(letter.GenerateMainOverload());
+  main->Activate(Main::eEnvironment, true);
+  main->Activate(Main::eCamera, true);
+  const Changes overloads = {[&] { main->SetGroundMode(Main::Ground::Place); },
+                             [&] {
+                               main->SetGroundOrigin({0, 0, 5});
+                             },
+                             [&] { main->SetGroundRadius(3); },
+                             [&] { main->SetGroundMode(Main::Ground::Remove); },
+                             [&] { main->SetLightSourcesMode(Main::LightSources::Add); },
+                             [&] { main->SetLightSourcesNumber(1); },
+                             [&] { main->SetLightSourcesIntensity(3); },
+                             [&] {
+                               main->SetLightSourceDirection(0, {1, 0, 0});
+                             },
+                             [&] { main->SetEnvLightingMode(Main::EnvLighting::BuiltInMap); },
+                             [&] { main->SetEnvLightingMap(Main::EnvLighting::Neon4); },
+                             [&] { main->SetEnvLightingMainAxis(Main::EnvLighting::ThirdAxis); },
+                             [&] { main->SetEnvLightingIntensity(2); },
+                             [&] { main->SetEnvLightingRotation(30); },
+                             [&] { main->SetAOdMode(Main::AO::Set); },
+                             [&] { main->SetAORadius(7); },
+                             [&] { main->SetAOIntensity(0.5f); },
+                             [&] { main->SetExposureEV(2), main->SetExposuredMode(Main::Exposure::Fixed); },
+                             [&] { main->SetExposuredMode(Main::Exposure::Automatic); },
+                             [&] { main->SetExposureEVC(1); },
+                             [&] { main->SetExposureEVMin(-3); },
+                             [&] { main->SetExposureEVMax(3); }};
+
+  const Held<Env> own(Env::Create());
+  support.SetInfiniteEnvironment(own.get());
+  const Held<QORVisEffectOverload> effect(QORVisEffectOverload::Create({}, 0));
+  const Held<QORVisStyle> style(QORVisStyle::Create("Old"));
+  expectAll(overloads);
+  expectAll({[&] { main->SetBackgroundMode(Main::Background::Sky); },
+             [&] {
+               main->SetBackgroundColor({1, 0, 0, 1}, {0, 1, 0, 1});
+             },
+             [&] { main->SetGlobalMode(Main::Global::Reorient), main->SetGlobalRotation(20); },
+             [&] { main->SetGlobalUpDirection(Main::Global::PlusY); },
+             [&] { main->Activate(Main::eBackground, false); }, [&] { own->AddSky({}, {}); },
+             [&] { own->AddLight({}); }, [&] { own->SetBloom(QORVisBloomBasicData()); },
+             [&] { own->SetMedia(QORVisMediaSkyScatteringData()); },
+             [&] { support.PushOverloadInfiniteEnvironment(effect.get()); },
+             [&] { effect->ModifyParamValue("u_Size", 3.f); }, [&] { letter.SetStyle(style.get()); },
+             [&] { style->ModifyEffectParamValue(0, "u_EdgeStrength", 3.f); },
+             [&] { style->Activate(1, false); },
+             [&] { support.PopOverloadInfiniteEnvironment(effect.get()); }});
+
+  main->Reset(Main::eEnvironment, nullptr);
+  main->Reset(Main::eCamera, nullptr);
+  ambiance->SetGround(Ambiance::Ground::Transparent());
+  ambiance->SetBackgroundGeometry(Ambiance::BackgroundGeometry::Sphere());
+  effects->SetToneMapping(QORVisPostEffects::ToneMapping::Photographic());
+  ShowAmbiance();
+  expectAll(overloads);
+  main->Activate(Main::eEnvironment, false);
+  Ambiance::Light light;
+  Ambiance::EnvironmentLight map;
+  map.type = Ambiance::EnvironmentLight::eCubeMap;
+  expectAll({[&] { ambiance->SetBackground(Ambiance::Background::Color()); },
+             [&] { ambiance->SetBackground(Ambiance::Background{0.5f}); },
+             [&] { ambiance->SetBackground(Ambiance::Background::LatLong()); },
+             [&] {
+               ambiance->SetBackgroundGeometry(Ambiance::BackgroundGeometry{9, {1, 2, 3}});
+             },
+             [&] { ambiance->SetGround(Ambiance::Ground{-2}); },
+             [&] { ambiance->SetGround(Ambiance::Ground::Physical()); },
+             [&] {
+               ambiance->SetTranslation({1, 2, 3});
+             },
+             [&] { ambiance->SetRotationAngles(10, 20, 30); }, [&] { ambiance->AddLight(light); },
+             [&] { ambiance->ModifyLight(0, (light.value = 2, light)); }, [&] { ambiance->EmptyLights(); },
+             [&] { ambiance->SetEnvironmentLight(map); },
+             [&] {
+               ambiance->SetSkyLight(Ambiance::SkyLight{{0, 0, -1}, 0, 1, true});
+             },
+             [&] {
+               ambiance->SetAmbientOcclusion({2, 3, 4, true});
+             },
+             [&] { ambiance->SetReflections({false}); },
+             [&] {
+               effects->SetBloom({0.5f, 0.25f});
+             },
+             [&] { effects->SetDepthOfField({}); }, [&] { effects->SetColorGrading({}); },
+             [&] { effects->UnsetToneMapping(); }});
+}
+
+TEST_F(StackTest, WhateverWasShownTheFirstPictureComesBack) {
+  stage.Add(MakeBall(0, 0, 0, 1, 0xFF8040FF));
+  support.SetBackgroundColor(0.2f, 0.4f, 0.6f);
+  support.SetGlobalAmbientLight(0.1f, 0.2f, 0.3f);
+  stage.Draw();
+  const auto first = stage.GetPixels();
+  ambiance->SetBackground(Ambiance::Background::Gradient());
+  const Held<Env> own(Env::Create(ambiance.get(), effects.get()));
+  const Held<QORVisInfiniteEnvGroundOverload> ground(QORVisInfiniteEnvGroundOverload::Create(support));
+  const Held<QORVisEffectOverload> effect(QORVisEffectOverload::Create({}, 0));
+  const char* const names[] = {"Neon", "Shiny", "Road", "None", "LightBlue", "OVL_studio_panel_1"};
+  std::minstd_rand random(1);
+  const auto change = [&](unsigned kind) {
+    const char* const name = names[random() % std::size(names)];
+    if (kind == 0) support.PushInfiniteEnvironment(name);
+    if (kind == 1) support.PushInfiniteEnvironment(own.get());
+    if (kind == 2 || kind == 3) support.PopInfiniteEnvironment();
+    if (kind == 4) support.SetInfiniteEnvironment(name);
+    if (kind == 5) support.PushOverloadInfiniteEnvironment(ground.get());
+    if (kind == 6) support.PushOverloadInfiniteEnvironment(effect.get());
+    if (kind == 7) support.PopOverloadInfiniteEnvironment(random() % 2 ? ground.get() : nullptr);
+    if (kind == 8)
+      letter.SetStyle(random() % 2 ? Held<QORVisStyle>(QORVisStyle::Create("Old")).get() : nullptr);
+    if (kind == 9) Held<Main>(letter.GenerateMainOverload())->Activate(Main::eEnvironment, random() % 2);
+    if (kind == 10) support.ActivateGridPlane(random() % 2, {0, 0, 1}, {1, 0, 0});
+  };
+  for (int round = 0; round < 8; ++round) {
+    for (int i = 0; i < 12; ++i) {
+      change(random() % 11);
+      if (random() % 3 == 0) stage.Draw();
+    }
+    while (support.IsEnvironmentActivated("PushEnv")) support.PopInfiniteEnvironment();
+    for (int i = 0; i < 12; ++i) support.PopOverloadInfiniteEnvironment(nullptr);
+    letter.SetStyle("None");
+    Held<Main>(letter.GenerateMainOverload())->Activate(Main::eEnvironment, false);
+    support.ActivateGridPlane(0, {0, 0, 1}, {1, 0, 0});
+    support.SetInfiniteEnvironment("None");
+    stage.Draw();
+    ASSERT_EQ(stage.GetPixels(), first) << round;
+    QORVisColorf ambient;
+    support.GetGlobalAmbientLight(ambient.RGBA(), ambient.RGBA() + 1, ambient.RGBA() + 2);
+    EXPECT_EQ(ambient, QORVisColorf(0.1f, 0.2f, 0.3f, ambient.Alpha()));
+    EXPECT_EQ(Background(), QORVisColorf(0.2f, 0.4f, 0.6f, Background().Alpha()));
+  }
 }
 
 TEST_F(StackTest, AWeakMachineGetsAPlainerEnvironment) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "../settings/StoredSettings.h"
+#include "System/QORGetEntryPoint.h"
 #include "System/QORRecord.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "ambiance/QORVisInfiniteEnvironment.h"
@@ -12,6 +13,7 @@
 #include "environment/QORVisStyle.h"
 #include "environment/QORVisStyleFactory.h"
 #include "support/Held.h"
+#include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
 
 namespace {
@@ -44,38 +46,107 @@ std::string Dump(const Object& object) {
   return code.ConvertToChar();
 }
 
-TEST_F(StoreTest, EveryPresetComesBack) {
+// All presets, and ambiances with each kind of background, ground and light.
+std::vector<Held<Env>> MakeAll() {
+  using A = QORVisAmbiance;
+  std::vector<Held<Env>> all;
   QORListValQORString names = Factory::GetPredefinedList("All");
   for (const char* name :
        {"Neutral", "DefaultGrid", "DarkBlueForTKZ", "Heat", "OutdoorOVL", "WhiteExperience"})
     names.Append(name);
-  int count = 0;
   for (const QORString& name : names) {
-    const Held<Env> preset(Factory::Create(name));
-    if (!preset) continue;
-    ++count;
-    SCOPED_TRACE(name.CastToCharPtr());
-    preset->SaveToSettings("My.copy");
-    StartAgain();
-    const Held<Env> read(Env::Create("My.copy"));
-    // What a store lacks: the lamp switch of lights and the size of the correction; and, which isn't looked
-    // at here, the main colour and what is taken over from the support.
-    if (QORVisIBLData lighting; SUCCEEDED(preset->GetSkyLightingData(lighting))) {
-      lighting._correctionShapeSize = {1, 1, 1};
-      preset->SetSkyLighting(lighting);
-    }
-    QORVisLightEnvData light, other;
-    for (unsigned i = 0; SUCCEEDED(preset->GetLightData(i, light)); ++i) {
-      ASSERT_EQ(read->GetLightData(i, other), S_OK);
-      other._lampSwitch = light._lampSwitch;
-      EXPECT_TRUE(light == other);
-    }
-    EXPECT_TRUE(read->GetExtendedData()->Plane(0) == preset->GetExtendedData()->Plane(0));
-    EXPECT_EQ(Dump(*read), Dump(*preset));
+    if (Held<Env> preset(Factory::Create(name)); preset) all.push_back(std::move(preset));
   }
-  EXPECT_EQ(count, 89);
-  EXPECT_EQ(Env::GetEnvNumberInSettings(), 1u);
+  // A store has no size without a sphere, and no height without a ground.
+  const auto add = [&all](auto background, const auto& ground, float size) {
+    const Held<A> ambiance(A::Create("Mine"));
+    const Held<QORVisPostEffects> effects(QORVisPostEffects::Create());
+    if constexpr (requires { background.image; }) background.image = QORString("sky.dds");
+    ambiance->SetBackground(background);
+    ambiance->SetGround(ground);
+    ambiance->SetGround(A::Ground{-size});
+    ambiance->SetBackgroundGeometry(A::BackgroundGeometry::Sphere());
+    ambiance->SetBackgroundGeometry(A::BackgroundGeometry{size, {1, 2, 3}});
+    ambiance->SetTranslation({size, 0, 0});
+    all.emplace_back(Env::Create(ambiance.get(), effects.get()));
+    return ambiance.get();  // the environment has it
+  };
+  A::EnvironmentLight light;
+  light.type = A::EnvironmentLight::eLatLong;
+  light.image = QORString("light.hdr");
+  light.value = 3;
+  A::Light lamp;
+  lamp.axis = A::Light::eCamera;
+  lamp.SetDirection({1, 1, 0});
+  const A::Ground::Transparent clear{0.5f, 0.25f, 0.75f};
+  const A::Ground::Physical solid;
+  add(A::Background::Color(), clear, 1)->SetSkyLight(A::SkyLight{{0, 0, -1}, 5, 2, true});
+  add(A::Background::Gradient(), solid, 2)->SetEnvironmentLight(light);
+  add(A::Background::GradientWithHorizon{.horizonHeight = 0.5f}, clear, 3)->SetReflections({false});
+  add(A::Background::CubeMap(), solid, 4)->SetAmbientOcclusion({2, 3, 4, false});
+  add(A::Background::LatLong(), clear, 5)->SetRotationAngles(10, 20, 30);
+  add(A::Background::BackPlate{{}, A::Background::BackPlate::eFitHeight}, solid, 6)->AddLight(lamp);
+  return all;
+}
+
+QORString StoredName(size_t index) {
+  return QORString("My." + std::to_string(index));
+}
+
+TEST_F(StoreTest, AnotherProcessReadsEveryPresetAndKindOfAmbiance) {
+  const std::vector<Held<Env>> all = MakeAll();
+  ASSERT_EQ(all.size(), 89u + 6);
+  for (size_t i = 0; i < all.size(); ++i) all[i]->SaveToSettings(StoredName(i));
   EXPECT_EQ(reports.Texts().size(), 0u);
+  ExpectNoFailureWith("STORED_IN", user.Path().c_str(), [&] {
+    QORSetSettingRoot(std::getenv("STORED_IN"));
+    EXPECT_EQ(Env::GetEnvNumberInSettings(), all.size());
+    for (size_t i = 0; i < all.size(); ++i) {
+      const Held<Env> read(Env::Create(StoredName(i)));
+      SCOPED_TRACE(all[i]->GetID().CastToCharPtr());
+      if (const QORVisAmbiance* const ambiance = all[i]->GetAmbiance()) {
+        ASSERT_TRUE(read->GetAmbiance());
+        EXPECT_TRUE(*read->GetAmbiance() == *ambiance);
+        continue;
+      }
+      // What a store lacks: the lamp switch of lights and the size of the correction; and, which isn't looked
+      // at here, the main colour and what is taken over from the support.
+      if (QORVisIBLData lighting; SUCCEEDED(all[i]->GetSkyLightingData(lighting))) {
+        lighting._correctionShapeSize = {1, 1, 1};
+        all[i]->SetSkyLighting(lighting);
+      }
+      QORVisLightEnvData light, other;
+      for (unsigned j = 0; SUCCEEDED(all[i]->GetLightData(j, light)); ++j) {
+        ASSERT_EQ(read->GetLightData(j, other), S_OK);
+        other._lampSwitch = light._lampSwitch;
+        EXPECT_TRUE(light == other);
+      }
+      EXPECT_TRUE(read->GetExtendedData()->Plane(0) == all[i]->GetExtendedData()->Plane(0));
+      EXPECT_EQ(Dump(*read), Dump(*all[i]));
+    }
+  });
+}
+
+TEST_F(StoreTest, ADriverWithGammaCorrectionGetsOtherValues) {
+  const auto test = [this](int groundRed, float lighting, float contrast) {
+    MakeAll();
+    EXPECT_EQ(reports.Texts().size(), 0u);
+    const Held<Env> outdoor(Factory::Create("Outdoor")), plaza(Factory::Create("OVL_exterior_plaza_3"));
+    QORVisIBLData sky;
+    QORVisSSAOData occlusion;
+    plaza->GetSkyLightingData(sky);
+    Held<Env>(Factory::Create("Shiny"))->GetAmbOcclusionData(occlusion);
+    EXPECT_EQ(outdoor->GetExtendedData()->Plane(0)._color.Red(), groundRed);
+    EXPECT_FLOAT_EQ(sky._diffuseScaleFactor, lighting);
+    EXPECT_FLOAT_EQ(occlusion._contrast, contrast);
+  };
+  ExpectInOwnProcess([&] {
+    QORRegisterEntryPoint("VisREBase", "Driver_IsGammaCorrectionAvailable",
+                          reinterpret_cast<void*>(+[] { return true; }));
+    test(237, 1.5f, 3);
+    return !HasFailure();
+  });
+  test(125, 0.9f, 2.45f);
 }
 
 TEST_F(StoreTest, NamesAndModesChooseThePreset) {
