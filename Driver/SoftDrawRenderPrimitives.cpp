@@ -1,10 +1,12 @@
 // Primitives of the render engine, and trees of cubes.
 
 #include "SoftDrawRender.h"
+#include "SoftEffect.h"
 #include "SoftSupport.h"
 #include "materials/QORGraphicMaterial.h"
 #include "mesh/QORViz3DFace.h"
 #include "primitives/QORVizVoxelGP.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 HRESULT SoftDrawRender::SetVisVerticesDescription(VisVerticesDescription* description) {
   return description && _primitives.SetVertices(*description) ? S_OK : E_FAIL;
@@ -15,27 +17,34 @@ HRESULT SoftDrawRender::SetVisIndicesDescription(VisIndicesDescription* descript
   return S_OK;
 }
 
-// Vertices with colours of their own are drawn in white, which these tint, unless the rep is highlighted or
-// the colours of the picture are identifiers.
+// What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
+// colours of the picture are identifiers.
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   // An effect says what the buffer of the instances holds.
   const bool lacksEffect = _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
   if (_primitives.HasInstances() && lacksEffect) return;
+  const SoftEffect* const effect = SoftEffect::From(_material);
   Prepare();
-  const bool showsOwnColors =
-      _primitives.HasColors() && !_look.isHighlighted && !_isExact && _look.diffuse != 0;
-  if (showsOwnColors) {
-    SoftLook white = _look;
-    std::fill_n(white.color, 3, 1);
-    _state.SetLook(white);
+  const bool isColored = !_look.isHighlighted && !_isExact && _look.diffuse != 0;
+  const bool showsOwnColors = isColored && _primitives.HasColors();
+  const bool showsEffectColors = isColored && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
+  if (showsOwnColors || showsEffectColors) {
+    SoftLook look = _look;
+    const auto common = showsEffectColors ? effect->GetCommonColor() : std::nullopt;
+    std::ranges::copy(common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]}), look.color);
+    if (showsEffectColors) look.material = nullptr;
+    _state.SetLook(look);
   }
   const bool isFlat = _elementType >= QORViz2DElements;
   const bool blends = isFlat || _elementType == QORVizTransparentElements;
-  _primitives.Draw(_drawType, indices, _models.back(),
-                   {showsOwnColors, blends ? SoftAlpha::Blends : SoftAlpha::Ignored, !isFlat,
-                    _look.GetColor(), _softSupport.GetBackground(), _pointType, _pointSize});
+  auto* const viewpoint = _frameViewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(_frameViewpoint) : nullptr;
+  _primitives.Draw(
+      _drawType, indices, _models.back(),
+      {showsOwnColors, blends ? SoftAlpha::Blends : SoftAlpha::Ignored, !isFlat, _look.GetColor(),
+       _softSupport.GetBackground(), _pointType, _pointSize, effect, showsEffectColors,
+       viewpoint ? viewpoint->GetNearPlane() : 0, viewpoint ? viewpoint->GetFarPlane() : 1});
   _modelChanged |= _primitives.HasInstances();
-  _lookChanged |= showsOwnColors;
+  _lookChanged |= showsOwnColors || showsEffectColors;
 }
 
 // The cubes of the last level.

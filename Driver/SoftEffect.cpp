@@ -6,6 +6,7 @@
 #include "Engine/VisJSON.h"
 #include "System/QORFiles.h"
 #include "System/QORHolder.h"
+#include "materials/QORGraphicMaterial.h"
 #include "materials/QORShaderAbstraction.h"
 #include "textures/IVisTexture.h"
 
@@ -14,6 +15,8 @@ namespace {
 // Scenes name effect files, which may be anything.
 constexpr uint64_t LargestFile = 1 << 18;
 constexpr unsigned MostEntries = 256, LongestName = 256;
+
+constexpr int Technique = 0;  // the first parameter
 
 constexpr std::pair<std::string_view, QORShaderParameterType> Types[] = {
     {"float", QORShaderFloat}, {"float2", QORShaderFloat2}, {"float3", QORShaderFloat3},
@@ -37,7 +40,11 @@ SoftEffect::SoftEffect() : _parameters{{"technique"}} {}
 void SoftEffect::SetFileName(const QORString& path) {
   SoftEffect loaded;
   VisJSONValue declaration;
-  loaded._isUsable = Parse(path.CastToCharPtr(), declaration) && loaded.Read(declaration);
+  std::string builtIn;
+  loaded._builtIn = SoftFindBuiltInEffect(path.CastToCharPtr(), builtIn);
+  const bool isRead = loaded._builtIn != SoftBuiltIn::None ? VisJSONReader::Parse(builtIn, declaration)
+                                                           : Parse(path.CastToCharPtr(), declaration);
+  loaded._isUsable = isRead && loaded.Read(declaration);
   if (!loaded._isUsable) {
     VKL::LogKvfx(VKL::vLogLevel_Error, "%s is no declaration of an effect", path.CastToCharPtr());
     loaded = SoftEffect();
@@ -79,6 +86,32 @@ bool SoftEffect::ReadParameter(const VisJSONValue& declaration) {
   return preset.IsNULL() || (count == 0   ? preset.IsString()
                              : count == 1 ? preset.IsFloat()
                                           : preset.IsArray() && preset.Size() == count);
+}
+
+const SoftEffect* SoftEffect::From(const QORGraphicMaterial* material) {
+  return material ? dynamic_cast<const SoftEffect*>(material->IsShader()) : nullptr;
+}
+
+const std::string& SoftEffect::GetTechnique() const {
+  static const auto& none = *new std::string;
+  const float number = _parameters[Technique].values[0];
+  return number >= 0 && number < static_cast<float>(_techniques.size()) ? _techniques[size_t(number)] : none;
+}
+
+const IVisTexture* SoftEffect::GetTexture(const char* name) const {
+  const int index = GetParameterIndex(name);
+  return index >= 0 ? _parameters[index].texture.Get() : nullptr;
+}
+
+std::optional<std::array<float, 4>> SoftEffect::GetCommonColor() const {
+  if (_builtIn == SoftBuiltIn::Lattice) return Get<4>("color");
+  if (_builtIn == SoftBuiltIn::BoxImpostor) return Get<4>("u_color");
+  return std::nullopt;
+}
+
+bool SoftEffect::IsTransparent() const {
+  const auto color = GetCommonColor();
+  return _isTransparent || (color && (*color)[3] < 1);
 }
 
 HRESULT SoftEffect::GetInheritedEffect(QORString& name) const {
@@ -141,12 +174,22 @@ int SoftEffect::GetParameterFloatMinMaxStep(int index, float& min, float& max, f
 }
 
 int SoftEffect::GetParameterString(int index, const char*& text) const {
+  if (index == Technique && !_techniques.empty()) {
+    text = GetTechnique().c_str();
+    return 1;
+  }
   if (!Is(index, QORShaderString)) return 0;
   text = _parameters[index].file.empty() ? nullptr : _parameters[index].file.c_str();
   return 1;
 }
 
 int SoftEffect::SetParameterString(int index, const char* text, int) {
+  if (index == Technique) {
+    const auto found = std::ranges::find(_techniques, text ? text : "");
+    if (found == _techniques.end()) return 0;
+    _parameters[Technique].values[0] = static_cast<float>(found - _techniques.begin());
+    return 1;
+  }
   if (!Is(index, QORShaderString)) return 0;
   _parameters[index].file = text ? text : "";
   _parameters[index].texture = nullptr;

@@ -1,12 +1,16 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "SoftBuiltInEffects.h"
 #include "materials/QORIShader.h"
 #include "textures/IVisTexturePtr.h"
 
+class QORGraphicMaterial;
 class VisJSONValue;
 
 // An effect of this driver: it holds the values that its file declares and runs no code. Its material is
@@ -14,11 +18,27 @@ class VisJSONValue;
 //   {"inherits": "BaseShaded", "techniques": ["Main"], "transparent": false, "alphaTest": false,
 //    "parameters": [{"name": "gain", "type": "float", "default": 1, "min": 0, "max": 2, "step": 0.1}]}
 // It inherits "BaseShaded", "EVisuPBR" or "GASLook0". The types are "float", "float2", "float3", "color",
-// "matrix" and "texture", whose default is the name of a file.
+// "matrix" and "texture", whose default is the name of a file. A few effects are built in, and need no file.
 class SoftEffect final : public QORIShader {
  public:
   SoftEffect();
   QORIShader* Clone() const override { return new SoftEffect(*this); }
+
+  // Null for a material that is drawn otherwise.
+  static const SoftEffect* From(const QORGraphicMaterial* material);
+  SoftBuiltIn GetBuiltIn() const { return _builtIn; }
+  const std::string& GetTechnique() const;
+  // Zeros and null for unknown names.
+  template <size_t Count>
+  std::array<float, Count> Get(const char* name) const {
+    std::array<float, Count> values = {};
+    if (const int index = GetParameterIndex(name); index >= 0)
+      std::copy_n(_parameters[index].values.data(), Count, values.data());
+    return values;
+  }
+  const IVisTexture* GetTexture(const char* name) const;
+  // Of all that a built-in effect places.
+  std::optional<std::array<float, 4>> GetCommonColor() const;
 
   // A file that is no such declaration is reported, and leaves the effect unusable.
   void SetFileName(const QORString& path) override;
@@ -28,7 +48,7 @@ class SoftEffect final : public QORIShader {
   HRESULT GetInheritedEffect(QORString& name) const override;
   HRESULT GetAbstraction(QORShaderAbstraction& abstraction) const override;
 
-  bool IsTransparent() const override { return _isTransparent; }
+  bool IsTransparent() const override;
   bool IsAlphaTestEnabled() const override { return _isAlphaTested; }
   int GetNbTechniques() const override { return static_cast<int>(_techniques.size()); }
   HRESULT GetTechniqueName(int index, QORUnicodeString& name) const override;
@@ -41,6 +61,7 @@ class SoftEffect final : public QORIShader {
   int SetParameterValues(int index, QORShaderParameterType type, const float* values) override;
   int GetParameterFloatMinMaxStep(int index, float& min, float& max, float& step, char** label,
                                   char** help) const override;
+  // The technique has the text of its name.
   int GetParameterString(int index, const char*& text) const override;
   int SetParameterString(int index, const char* text, int reuse) override;
   int SetParameterTexture(int index, const IVisTexturePtr& texture) override;
@@ -62,6 +83,7 @@ class SoftEffect final : public QORIShader {
   }
 
   QORString _fileName;
+  SoftBuiltIn _builtIn = SoftBuiltIn::None;
   std::string _inherited;
   std::vector<std::string> _techniques;
   std::vector<Parameter> _parameters;

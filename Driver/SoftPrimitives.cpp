@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "SoftCaps.h"
+#include "SoftEffect.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "SoftSprites.h"
@@ -16,8 +17,6 @@ namespace {
 
 constexpr unsigned Fans = VisDrawType_TriangleFan | VisDrawType_TriangleFanRestart;
 constexpr unsigned Loops = VisDrawType_LineLoop | VisDrawType_LineLoopRestart;
-constexpr size_t MatrixSize = 16 * sizeof(float), PointSize = 3 * sizeof(float),
-                 HomogeneousSize = 4 * sizeof(float);
 
 }  // namespace
 
@@ -48,13 +47,15 @@ bool SoftPrimitives::SetVertices(VisVerticesDescription& vertices) {
   read(_normals, VisVertexComponent_Normal);
   read(_textures, VisVertexComponent_TexCoord0);
   read(_colors, VisVertexComponent_Color, true);
+  read(_values, VisVertexComponent_TexCoord2);
   _points = GetFloats(_positions, 3, _positionCopy);
   _box.emplace(_points, _positions.count);
   return true;
 }
 
 void SoftPrimitives::ForgetVertices() {
-  for (VisComponentRun* const component : {&_positions, &_normals, &_textures, &_colors}) *component = {};
+  for (VisComponentRun* const component : {&_positions, &_normals, &_textures, &_colors, &_values})
+    *component = {};
 }
 
 bool SoftPrimitives::ReadIndices(unsigned drawType, VisIndicesDescription* indices) {
@@ -70,50 +71,31 @@ bool SoftPrimitives::ReadIndices(unsigned drawType, VisIndicesDescription* indic
   return true;
 }
 
-// Instances.
-
-void SoftPrimitives::SetInstanceCount(unsigned count) {
-  _instanceCount = count;
-  FindInstances();
-}
-
-void SoftPrimitives::SetInstanceBuffer(VisRawBuffer* buffer) {
-  _instanceBuffer = buffer;
-  FindInstances();
-}
-
-void SoftPrimitives::FindInstances() {
-  _instances = {};
-  if (_instanceCount == 0 || !_instanceBuffer) return;
-  const unsigned size = _instanceBuffer->GetSizeInBytes() / _instanceCount;
-  _instances.count = _instanceCount;
-  _instances.stride = size;
-  if (size < PointSize || !_instances.Find(QORHold(_instanceBuffer).release(), 0, size)) _instances = {};
-}
-
-SoftMatrix SoftPrimitives::GetInstance(unsigned instance) const {
-  SoftMatrix placement;
-  const bool isMatrix = _instances.stride == MatrixSize;
-  for (int row = isMatrix ? 0 : 3; row < 4; ++row)
-    for (int column = 0; column < (isMatrix ? 4 : 3); ++column)
-      placement.m[row][column] = _instances.Get<float>(instance, isMatrix ? 4 * row + column : column);
-  return placement;
-}
-
 // Index sets.
 
 void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model,
                           const Look& look) {
   if (!ReadIndices(drawType, indices)) return;
   if (!HasInstances()) return DrawOnce(drawType, look);
-  for (unsigned i = 0; i < _instances.count; ++i) {
-    // Four zeros or flags are no point.
-    if (_instances.stride == HomogeneousSize && _instances.Get<float>(i, 3) == 0) continue;
-    const SoftMatrix placed = GetInstance(i) * model;
+  _instances.Begin(look.effect);
+  for (unsigned i = 0; i < _instances.GetCount(); ++i) {
+    SoftInstances::Instance instance;
+    if (!_instances.Get(i, instance)) continue;
+    const SoftMatrix placed = instance.placement * model;
     _geometry.SetModel(placed);
     if (_caps.HasWalls()) _caps.SetModel(placed);
+    if (instance.color && look.showsEffectColors) SetInstanceColor(*instance.color);
     DrawOnce(drawType, look);
   }
+  _instanceColors = {};
+}
+
+void SoftPrimitives::SetInstanceColor(uint32_t color) {
+  constexpr unsigned AnyVertex = ~0u;
+  _instanceColor = color;
+  _instanceColors.bytes = reinterpret_cast<const uint8_t*>(&_instanceColor);
+  _instanceColors.count = AnyVertex, _instanceColors.stride = 0;
+  _instanceColors.dimension = 4, _instanceColors.kind = VisDataType_UInt8;
 }
 
 void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look) {
@@ -148,8 +130,10 @@ void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look) {
     coordinates.count = _textures.count;
   }
   const SoftShader* const shader = _shading.GetShader(coordinates);
-  const SoftVertexColors colored(_colors, shader, look.ownAlpha);
-  _geometry.DrawFace(_points, count, normals, _normals.count, face, look.showsOwnColors ? &colored : shader);
+  const bool isInstanceColored = _instanceColors.bytes;
+  const SoftVertexColors colored(isInstanceColored ? _instanceColors : _colors, shader, look.ownAlpha);
+  _geometry.DrawFace(_points, count, normals, _normals.count, face,
+                     look.showsOwnColors || isInstanceColored ? &colored : shader);
 }
 
 void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
@@ -194,7 +178,44 @@ void SoftPrimitives::DrawGradient(size_t from, size_t to, bool isOpaque) {
   }
 }
 
+const std::vector<SoftSymbol::Run>& SoftPrimitives::GetSquare(float size) {
+  constexpr float Largest = 256;
+  const auto width = static_cast<size_t>(std::clamp(size + 0.5f, 1.0f, Largest));
+  if (_squares.size() <= width) _squares.resize(width + 1);
+  if (_squares[width].empty()) _squares[width] = SoftSymbol::GetSized(NOTUSED, static_cast<float>(width));
+  return _squares[width];
+}
+
+// The farther away, the smaller.
+void SoftPrimitives::DrawCloud(const Look& look) {
+  const auto get = [&](const char* name) { return look.effect->Get<1>(name)[0]; };
+  const bool isConic = get("u_ProjectionConic") != 0,
+             hasBytes = _colors.kind == VisDataType_UInt8 && _colors.dimension == 4;
+  const float smallest = get("u_MinPointSize"), largest = get("u_MaxPointSize"),
+              flat = get("u_OrthoPointSize");
+  const SoftCloudColors colors(*look.effect);
+  const SoftMatrix& toEye = _geometry.GetModelToEye();
+  for (const uint32_t index : _indices) {
+    if (index >= _positions.count) continue;
+    const auto at = [&](const VisComponentRun& run) {
+      return index < run.count ? run.bytes + size_t{index} * run.stride : nullptr;
+    };
+    const std::optional<uint32_t> color = colors.Get(hasBytes ? at(_colors) : nullptr, at(_values));
+    if (!color) continue;
+    const float* const point = _points + 3 * size_t{index};
+    float size = flat;
+    if (isConic) {
+      const auto depth = static_cast<float>(-toEye.Get(point, 2));
+      const float part = (depth - look.nearPlane) / (look.farPlane - look.nearPlane);
+      size = std::lerp(largest, smallest, std::clamp(part, 0.0f, 1.0f));
+    }
+    _sprites.DrawSymbol(point, GetSquare(size), look.showsEffectColors ? *color : look.color,
+                        look.background);
+  }
+}
+
 void SoftPrimitives::DrawPoints(const Look& look) {
+  if (look.effect && look.effect->GetBuiltIn() == SoftBuiltIn::PointCloud) return DrawCloud(look);
   const bool isSymbol = look.pointType > NOTUSED && look.pointType <= MANIPULATOR_TRIANGLE;
   const QORSymbolType symbol = isSymbol ? static_cast<QORSymbolType>(look.pointType) : NOTUSED;
   const std::vector<SoftSymbol::Run> runs = isSymbol && !(look.pointSize > 0)

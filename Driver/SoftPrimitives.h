@@ -5,18 +5,19 @@
 #include <vector>
 
 #include "SoftBox.h"
+#include "SoftInstances.h"
 #include "SoftMatrix.h"
 #include "SoftShader.h"
+#include "SoftSymbol.h"
 #include "primitives/VisBufferRuns.h"
 
 class SoftCaps;
+class SoftEffect;
 class SoftGeometry;
 class SoftShading;
 class SoftSprites;
 
-// Draws the index sets of primitives of the render engine, whose arrays lie in raw buffers. Their instances
-// stand where a buffer says: a matrix for each, of 16 floats with the translation last, or else a record that
-// begins with a point. What a buffer without such records counts is left out.
+// Draws the index sets of primitives of the render engine, whose arrays lie in raw buffers.
 class SoftPrimitives {
  public:
   struct Look {
@@ -26,6 +27,9 @@ class SoftPrimitives {
     uint32_t color, background;  // of points
     unsigned pointType;          // a QORSymbolType, which also tells the shape of points with a size
     float pointSize;             // in pixels, 0 for none
+    const SoftEffect* effect;    // that places or colours them, or null
+    bool showsEffectColors;      // of instances and clouds
+    float nearPlane, farPlane;
   };
 
   SoftPrimitives(SoftGeometry& geometry, SoftShading& shading, SoftCaps& caps, SoftSprites& sprites)
@@ -36,24 +40,24 @@ class SoftPrimitives {
   void ForgetVertices();
   bool HasColors() const { return _colors.bytes != nullptr; }
 
-  // Null ends the instances. The buffer outlives the frame.
-  void SetInstanceCount(unsigned count);
-  void SetInstanceBuffer(VisRawBuffer* buffer);
-  bool HasInstances() const { return _instanceBuffer != nullptr; }
+  void SetInstanceCount(unsigned count) { _instances.SetCount(count); }
+  void SetInstanceBuffer(VisRawBuffer* buffer) { _instances.SetBuffer(buffer); }
+  bool HasInstances() const { return _instances.IsOn(); }
 
   // Without indices the vertices follow one another. Instances move the model, and leave it moved.
   void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);
 
  private:
   bool ReadIndices(unsigned drawType, VisIndicesDescription* indices);
-  void FindInstances();
-  SoftMatrix GetInstance(unsigned instance) const;
+  void SetInstanceColor(uint32_t color);
   void DrawOnce(unsigned drawType, const Look& look);
   void DrawFaces(unsigned drawType, const Look& look);
   void DrawLines(unsigned drawType, const Look& look);
   void DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque);
   void DrawGradient(size_t from, size_t to, bool isOpaque);
   void DrawPoints(const Look& look);
+  void DrawCloud(const Look& look);
+  const std::vector<SoftSymbol::Run>& GetSquare(float size);
 
   // The component as so many floats a vertex, where it lies or else in the copy.
   static const float* GetFloats(const VisComponentRun& component, unsigned dimension,
@@ -64,7 +68,7 @@ class SoftPrimitives {
   SoftCaps& _caps;
   SoftSprites& _sprites;
 
-  VisComponentRun _positions, _normals, _textures, _colors;
+  VisComponentRun _positions, _normals, _textures, _colors, _values;
   std::vector<float> _positionCopy, _normalCopy, _textureCopy;
   const float* _points = nullptr;
   std::optional<SoftBox> _box;
@@ -72,7 +76,8 @@ class SoftPrimitives {
   std::vector<uint32_t> _indices;
   std::vector<unsigned> _lengths;  // of the strips that they make
 
-  unsigned _instanceCount = 0;
-  VisRawBuffer* _instanceBuffer = nullptr;
-  VisBufferRun _instances;
+  SoftInstances _instances;
+  uint32_t _instanceColor = 0;
+  VisComponentRun _instanceColors;                     // the same for each vertex
+  std::vector<std::vector<SoftSymbol::Run>> _squares;  // by their width
 };

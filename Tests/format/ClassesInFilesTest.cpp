@@ -8,6 +8,7 @@
 
 #include "FileScene.h"
 #include "Image/QORPixelImage.h"
+#include "clouds/QOR3DBlockCloudRep.h"
 #include "composites/QORCompStreamOptionsForRep.h"
 #include "environment/QORVisLightSourceManager.h"
 #include "filters/QORVisClippingFilter.h"
@@ -24,7 +25,6 @@
 #include "primitives/VisGPGPUPrimitive.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/VisPrimitiveGroupRep.h"

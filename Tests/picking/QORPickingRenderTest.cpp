@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "System/QORHostMode.h"
+#include "clouds/QOR3DPointCloudRep.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
@@ -13,7 +14,6 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 

@@ -10,6 +10,7 @@
 #include <span>
 
 #include "Math/QORMathBox.h"
+#include "clouds/QOR3DPointCloudRep.h"
 #include "filters/QORVisClippingFilter.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -25,7 +26,6 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DFilterBagRep.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/EnginePrimitives.h"

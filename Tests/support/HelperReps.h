@@ -3,6 +3,8 @@
 #include <utility>
 #include <vector>
 
+#include "Math/QORMathTransformation.h"
+#include "clouds/QOR3DUniformLatticeRep.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DArcEllipseGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -50,6 +52,14 @@ inline QOR3DRep* MakeReferencePlane(bool zoomable) {
   return QOR3DReferencePlaneRep::CreateRep(properties);
 }
 
+// A few balls in a row that bends.
+inline QOR3DRep* MakeLattice() {
+  const int cells[] = {0, 0, 0, 1, 0, 0, 2, 0, 0, 2, 1, 0, 2, 1, 1};
+  const QORMathTransformation grid({0.3, 0, 0}, {0, 0.3, 0}, {0, 0, 0.3}, {-0.4, -0.2, 0});
+  const QORHolder<QOR3DCustomRep> ball(MakeBall(0, 0, 0, 0.12f, 0xFF0000FF));
+  return QOR3DUniformLatticeRep::CreateRep(ball.get(), &grid, 5, cells, true);
+}
+
 inline const std::vector<Kind> kinds = {
     {"ellipse",
      []() -> QOR3DRep* { return QOR3DArcEllipseRep::CreateRep(Origin, Z, 0.7f, 0.3f, X, 5.5f, 3, 1); }},
@@ -89,6 +99,7 @@ inline const std::vector<Kind> kinds = {
      }},
     {"scale plane", []() -> QOR3DRep* { return QOR3DScalePlaneRep::CreateRep(13, 30, 20, 5, 5); },
      NotPickable | PlacesItself},
+    {"lattice", [] { return MakeLattice(); }},
     {"projection bag",
      []() -> QOR3DRep* {
        QOR3DProjectionBagRep* const bag = QOR3DProjectionBagRep::CreateRep();

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "FreeTypeSupport.h"
+#include "materials/QORGraphicMaterial.h"
 #include "support/FontEnvironment.h"
 #include "texturefonts/QORFreeTypeDistanceTransform.h"
 #include "texturefonts/QORFreeTypeFontManager.h"
@@ -281,14 +282,17 @@ TEST_F(FontManager, ClosesFacesThatNobodyUses) {
   EXPECT_TRUE(resource.font);
 }
 
-TEST_F(FontManager, TextsGetTheShaderThatTheResourcesHave) {
-  environment.Write("cg/TextureFontText3D.fx", "");
+TEST_F(FontManager, TextsGetTheShaderOfTheApplicationOrElseThatOfTheLibrary) {
+  environment.Write("cg/TextureFontText3D.fx", "{}");
   environment.Set("QORGraphicPath", environment.Path().c_str());
   const Held<QORFreeTypeTextureFontManager> fonts(new QORFreeTypeTextureFontManager);
-  EXPECT_TRUE(fonts->GetRenderingResource(Get("DejaVu Sans", 17, FormatHint3D).get()).shader);
-  const auto plain = fonts->GetRenderingResource(Get("DejaVu Sans", 17).get());
-  EXPECT_FALSE(plain.shader);
-  EXPECT_TRUE(plain.font);
+  for (const FormatHint hint : {FormatHint2D, FormatHint3D}) {
+    const auto resource = fonts->GetRenderingResource(Get("DejaVu Sans", 17, hint).get());
+    ASSERT_TRUE(resource.shader && resource.shader->IsShader());
+    const std::string file = resource.shader->GetFileName().CastToCharPtr();
+    EXPECT_EQ(file.starts_with(environment.Path()), hint == FormatHint3D) << file;
+    EXPECT_TRUE(resource.font);
+  }
 }
 
 TEST_F(FontManager, TextsOfOneFormatShareATextureFont) {

@@ -2,6 +2,7 @@
 
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
+#include "clouds/QOR3DBlockCloudRep.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizDynamicPrimitive.h"
@@ -13,7 +14,6 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/VisPrimitiveRuns.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "twod/QOR2DGeometricTextGP.h"

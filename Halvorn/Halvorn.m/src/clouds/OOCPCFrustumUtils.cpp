@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "Math/QORMath3x3Matrix.h"
+#include "clouds/QOR3DPointCloudRep.h"
 #include "geometry/QOR3DViewport.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {

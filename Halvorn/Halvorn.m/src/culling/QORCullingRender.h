@@ -9,6 +9,7 @@
 #include "graph/QORVizElementType.h"
 #include "render/QORRepRender.h"
 
+class QOR3DBlockCloudRep;
 class QOR3DBoundingGP;
 class QORCullingDelegateRender;
 class QORDisplayList;
@@ -235,6 +236,8 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RemoveCurveClipping(l_QORVisCurveClippingFilter* filter) override { RemoveFilter(filter); }
   // While it is on, the planes and filters that allow for it don't cut.
   virtual void SetUncutMode(int on);
+  // The engine of the cloud cuts its blocks, by the first planes.
+  virtual void DrawBlockCloud(QOR3DBlockCloudRep& cloud);
   bool IsUncut() const { return _isUncut; }
 
   // Other states.

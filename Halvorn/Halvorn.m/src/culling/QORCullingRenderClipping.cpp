@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "clouds/QOR3DBlockCloudRep.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "filters/QORVisFilter.h"
@@ -265,4 +266,10 @@ void QORCullingRender::RecordCapped(const void* gp, int opcode) {
   if (!isFace || type != QORVizTransparentElements) return;
   EndElementSections();
   BeginElementSections();
+}
+
+void QORCullingRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud) {
+  const std::vector<VisClipPlaneDesc>& sets = _planeStack.empty() ? _planeHistory : _planeStack;
+  if (sets.empty()) return cloud.SetClippingPlanes(nullptr, nullptr, 0);
+  cloud.SetClippingPlanes(sets.front().points[0], sets.front().normals[0], sets.front().count);
 }

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "base/QORVizBaseCodeExtensionID.h"
+#include "clouds/QOR3DPointCloudRep.h"
+#include "clouds/QOR3DUniformLatticeRep.h"
 #include "format/PrimitiveGroupForm.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORQMVRep.h"
@@ -29,7 +31,6 @@
 #include "reps/QOR3DMirrorRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/QOR3DPlanRep.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "reps/QOR3DPointRep.h"
 #include "reps/QOR3DProjectionBagRep.h"
 #include "reps/QOR3DReferencePlaneRep.h"
@@ -267,6 +268,7 @@ bool RegisterAll() {
   Register<RepForm<QOR3DScalePlaneRep>>("QOR3DScalePlaneRepDmuStream");
   Register<RepForm<QORGroundRep>>("QORGroundRepDmuStream");
   Register<RepForm<QOR3DPointCloudRep>>("QOR3DPointCloudRepDmuStream");
+  Register<RepForm<QOR3DUniformLatticeRep>>("QOR3DUniformLatticeRepDmuStream");
   Register<NodeGroupForm<Vis3DNodeGroupRep>>("Vis3DNodeGroupRepDmuStream");
   Register<NodeGroupForm<Vis3DBillboardRep>>("Vis3DBillboardRepDmuStream");
   Register<NodeGroupForm<Vis3DFixedSizeNodeGroupRep>>("Vis3DFixedSizeNodeGroupRepDmuStream");

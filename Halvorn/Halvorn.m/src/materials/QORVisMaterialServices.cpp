@@ -77,8 +77,13 @@ QORTexturePixelImage* QORVisMaterialServices::CreateTextureFromRessources(const 
 }
 
 QORGraphicMaterial* QORVisMaterialServices::CreateShaderFromRessources(const char* name) {
+  if (!name || !*name) return nullptr;
+  const std::string file = "cg/" + std::string(name);
   QORString path;
-  if (!name || !*name || !Find("cg/" + std::string(name), "QORGraphicPath", path)) return nullptr;
+  if (!Find(file, "QORGraphicPath", path)) {
+    path = (QORGetResourceDirectory() + "/" + file).c_str();  // those of the library itself
+    if (QORFileAccess(path.ConvertToUnicode(), 4) != 0) return nullptr;
+  }
   auto* const material = new QORGraphicMaterial;
   // Stands in for the picture that the effect will be given.
   const QORHolder<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGB));

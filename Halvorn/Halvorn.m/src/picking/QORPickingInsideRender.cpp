@@ -4,9 +4,9 @@
 
 #include "Math/QORMathBox.h"
 #include "clouds/OOCPCFrustumUtils.h"
+#include "clouds/QOR3DPointCloudRep.h"
 #include "graph/QORSGHelper.h"
 #include "picking/QORPickPath.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QORPickingInsideRender, QORPickingRender);

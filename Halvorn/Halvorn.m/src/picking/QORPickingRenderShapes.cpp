@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "clouds/QOR3DBlockCloudRep.h"
 #include "picking/QORPickingRender.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"

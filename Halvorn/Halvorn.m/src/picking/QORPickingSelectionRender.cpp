@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "Math/QORMathBox.h"
+#include "clouds/QOR3DBlockCloudRep.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPathList.h"
-#include "reps/QOR3DPointCloudRep.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DRep.h"
 #include "viewpoint/QOR2DViewpoint.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Engine/VisSceneGraphFactory.h"
+#include "Engine/IVisSG.h"
 #include "Image/QORPixelImage.h"
 #include "System/QORString.h"
 #include "filters/QORVisRepViewModeFilter.h"
@@ -12,6 +12,7 @@
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/VisPrimitiveGroupBuilder.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "textures/VisTextureFactory.h"
@@ -39,58 +40,20 @@ constexpr float CubePositions[CubeVertexCount][3] = {
 // clang-format on
 constexpr float CubeNormals[6][3] = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}, {0, 0, -1}};
 
-// Null when that fails.
-QORHolder<VisRawBuffer> MakeBuffer(VisCoreFactory& core, _VisRawBufferContentHint content, const auto& data) {
-  VisRawBuffer* buffer = nullptr;
-  core.CreateGPUOnlyRawBuffer(sizeof(data), VisRawBufferAllocation_Default, content, data, &buffer);
-  return QORHolder<VisRawBuffer>(buffer);
-}
-
-HRESULT DescribeVertices(VisCoreFactory& core, VisSGPrimitiveDescription& cube) {
+QOR3DRep* CreateCubes() {
+  constexpr uint32_t Quad[] = {0, 1, 2, 2, 3, 0};
   float normals[CubeVertexCount][3];
   for (unsigned i = 0; i < CubeVertexCount; ++i) std::ranges::copy(CubeNormals[i / 4], normals[i]);
-  VisVerticesDescription* made = nullptr;
-  HRESULT result = core.CreateVerticesDescription(&made);
-  const QORHolder<VisVerticesDescription> vertices(made);
-  const auto set = [&](_VisVertexComponent component, const auto& floats) {
-    return vertices->SetComponent(component, MakeBuffer(core, VisRawBufferContent_Vertices, floats).get(),
-                                  CubeVertexCount, 3, VisDataType_Float, 0,
-                                  VisVerticesDescriptionCardinality_PerVertex, 0);
-  };
-  if (SUCCEEDED(result)) result = set(VisVertexComponent_Position, CubePositions);
-  if (SUCCEEDED(result)) result = set(VisVertexComponent_Normal, normals);
-  return FAILED(result) ? result : cube.SetVerticesDescription(vertices.get());
-}
-
-HRESULT DescribeTriangles(VisCoreFactory& core, VisSGPrimitiveDescription& cube) {
-  constexpr uint32_t Quad[] = {0, 1, 2, 2, 3, 0};
-  uint32_t corners[36];
-  for (uint32_t i = 0; i < std::size(corners); ++i) corners[i] = 4 * (i / 6) + Quad[i % 6];
-  VisIndicesDescription* made = nullptr;
-  HRESULT result = core.CreateIndicesDescription(&made);
-  const QORHolder<VisIndicesDescription> indices(made);
-  if (SUCCEEDED(result)) {
-    result = indices->SetIndices(MakeBuffer(core, VisRawBufferContent_Indices, corners).get(),
-                                 std::size(corners), VisDataType_UInt32, 0);
-  }
-  return FAILED(result) ? result : cube.AddIndicesDescription(indices.get(), VisDrawType_Triangles);
-}
-
-HRESULT AddCube(VisSceneGraphFactory& factory, VisCoreFactory& core, IVisSG3DPrimitiveGroup& group) {
-  VisSGPrimitiveDescription* made = nullptr;
-  HRESULT result = factory.CreatePrimitiveDescription(&made);
-  const std::unique_ptr<VisSGPrimitiveDescription> description(made);
-  if (SUCCEEDED(result)) result = DescribeVertices(core, *description);
-  if (SUCCEEDED(result)) result = DescribeTriangles(core, *description);
-  IVisSGObject* object = nullptr;
-  if (SUCCEEDED(result)) result = factory.CreatePrimitive(description.get(), &object);
-  const QORHolder<IVisSGPrimitive> cube(static_cast<IVisSGPrimitive*>(object));
-  void* entry = nullptr;
-  uint32_t kind = FaceKind;
-  if (SUCCEEDED(result)) result = group.AddPrimitive(cube.get(), entry);
-  return FAILED(result)
-             ? result
-             : group.SetPrimitiveAttribute(entry, VisAttributeID_ElementKind, VisDataType_UInt32, &kind);
+  std::vector<uint32_t> corners;
+  for (uint32_t i = 0; i < 36; ++i) corners.push_back(4 * (i / 6) + Quad[i % 6]);
+  VisPrimitiveGroupBuilder builder;
+  builder.AddComponent(VisVertexComponent_Position, builder.MakeBuffer(CubePositions), CubeVertexCount, 3,
+                       VisDataType_Float);
+  builder.AddComponent(VisVertexComponent_Normal, builder.MakeBuffer(normals), CubeVertexCount, 3,
+                       VisDataType_Float);
+  builder.SetIndices(corners);
+  builder.SetAttribute(VisAttributeID_ElementKind, FaceKind);
+  return builder.CreateRep(VisDrawType_Triangles);
 }
 
 // There is a block of bits even without boxes.
@@ -167,19 +130,15 @@ VisPrimitiveGroupRep* QORKdopImpostorRepManager::GetGroup() const {
 }
 
 HRESULT QORKdopImpostorRepManager::CreateRep(float red, float green, float blue, float alpha) {
-  VisSceneGraphFactory* factory = nullptr;
-  VisCoreFactory* core = nullptr;
-  IVisSGObject* object = nullptr;
-  HRESULT result = VisSceneGraphFactory::GetSceneGraphFactory(factory) | VisCoreFactory::GetCoreFactory(core);
-  if (SUCCEEDED(result)) result = factory->Create3DPrimitiveGroup(&object);
-  QORHolder<IVisSG3DPrimitiveGroup> group(static_cast<IVisSG3DPrimitiveGroup*>(object));
-  if (SUCCEEDED(result)) result = AddCube(*factory, *core, *group);
-  if (SUCCEEDED(result)) result = SetInstances(*group, 0, nullptr);
+  QORHolder<QOR3DRep> cubes(CreateCubes());
+  if (!cubes) return E_FAIL;
+  const HRESULT result =
+      SetInstances(*static_cast<VisPrimitiveGroupRep&>(*cubes).GetIVisSG3DPrimitiveGroup(), 0, nullptr);
   if (FAILED(result)) return result;
   QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
   if (!bag) return E_OUTOFMEMORY;
 
-  auto* const rep = static_cast<QOR3DRep*>(static_cast<QORRep*>(group.release()->GetObject()));
+  QOR3DRep* const rep = cubes.release();
   SetLook(*rep, red, green, blue, alpha);
   VisSGObservableStatus::SetObservable(*rep, 0);
   QOR3DBoundingSphere everywhere;

@@ -25,8 +25,8 @@ class QOR_EXPORT QORKdopImpostorRepManager {
   QORRep* GetRep() const { return _rep.GiveRep(); }
   QORRep* GetBag() const { return _bag.GiveRep(); }
 
-  // Six floats and one bit a box; the bits are read in whole blocks of 128. E_INVALIDARG without a rep, and
-  // for more boxes than a texture has room for.
+  // Six floats and one bit a box: its lowest corner, then its highest. The bits are read in whole blocks of
+  // 128. E_INVALIDARG without a rep, and for more boxes than a texture has room for.
   HRESULT UpdateGeometry(uint64_t count, const float* geometry, const uint32_t* visibility);
   // For as many boxes as before; null hides them all.
   HRESULT UpdateVisibilityOnly(const uint32_t* visibility);

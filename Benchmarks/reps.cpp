@@ -1,0 +1,118 @@
+// What reps cost that show many things at once: a block of a cloud beside a bare copy of its records, a
+// flight over ten times as many points, and lattices of up to a million cells.
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+#include <vector>
+
+#include "TouchedMemory.h"
+#include "clouds/QOR3DPointCloudRender.h"
+#include "clouds/QOR3DUniformLatticeRep.h"
+#include "clouds/QORPointCloudEffect.h"
+#include "culling/QORCullingRender.h"
+#include "io/QORKdopImpostorRepManager.h"
+#include "reps/QOR3DBagRep.h"
+#include "support/QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+// Of processor time, in milliseconds; the least of several runs.
+double Time(int runs, auto step) {
+  double least = 1e9;
+  for (int i = 0; i < runs; ++i) {
+    const std::clock_t start = std::clock();
+    step();
+    least = std::min(least, 1e3 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
+  }
+  return least;
+}
+
+struct Record {
+  double position[3];
+  unsigned char color[4];
+  float value;
+};
+
+struct Builder : QOR3DPointCloudRender {
+  Builder() {
+    SetEffect(new QORPointCloudEffect(
+        "PointCloudEffect", "RGBColor",
+        {{oocpc::visu::LayoutPosition, "DEF_POSITION"}, {oocpc::visu::LayoutColor, "DEF_COLOR"}}));
+    oocpc::visu::MetaData &position = GetInCoreLayout()[0], &color = GetInCoreLayout()[1];
+    position.size = sizeof(Record::position);
+    color.sourceOffset = offsetof(Record, color), color.destinationOffset = 3 * sizeof(float);
+    color.size = sizeof(Record::color);
+    SetInCoreLayout(0, 4 * sizeof(float), true);
+  }
+  Rep Build(const std::vector<Record>& records) {
+    constexpr double nowhere[3] = {};
+    return BuildInCoreRep({records.data(), static_cast<uint32_t>(records.size()), sizeof(Record)}, nowhere,
+                          nowhere);
+  }
+};
+
+void MeasureBlocks() {
+  for (const size_t count : {10'000, 100'000, 1'000'000}) {
+    const std::vector<Record> records(count, Record{{1, 2, 3}, {4, 5, 6, 7}, 8});
+    const double copy = Time(20, [&] {
+      const std::unique_ptr<char[]> bytes(new char[count * sizeof(Record)]);
+      std::memcpy(bytes.get(), records.data(), count * sizeof(Record));
+      benchmark::DoNotOptimize(bytes.get());
+    });
+    Builder builder;
+    const double build = Time(20, [&] { benchmark::DoNotOptimize(builder.Build(records).get()); });
+    std::printf("a block of %zu points: copied in %.3f ms, built in %.3f ms (%.1f times)\n", count, copy,
+                build, build / copy);
+  }
+}
+
+// Solid cubes.
+std::vector<int> MakeCells(int side) {
+  std::vector<int> cells;
+  for (int i = 0; i < side * side * side; ++i)
+    cells.insert(cells.end(), {i % side, i / side % side, i / side / side});
+  return cells;
+}
+
+void MeasureLattices() {
+  QORRep* cube = nullptr;
+  QORKdopImpostorRepManager::CreateCuboid({0, 0, 0}, {1, 1, 1}, 1, 0, 0, 1, cube);
+  auto* const motif = static_cast<QORSurfacicRep*>(cube);
+  double smaller = 0;
+  for (const int side : {46, 100}) {
+    const std::vector<int> cells = MakeCells(side);
+    const auto count = static_cast<unsigned>(cells.size() / 3);
+    QOR3DUniformLatticeRep* lattice = nullptr;
+    const double create = Time(3, [&] {
+      if (lattice) lattice->Destroy();
+      lattice = QOR3DUniformLatticeRep::CreateRep(motif, nullptr, count, cells.data(), true);
+    });
+    QORSupport* const support = new QORSupport(800, 600, nullptr);
+    auto* const viewpoint =
+        new QOR3DViewpoint(QORMathPointf(-300, 50, 50), QORMathDirectionf(1, 0, 0),
+                           QORMathDirectionf(0, 0, 1), 1, 1000, QORProjectionPerspective, 100);
+    viewpoint->AddRep(lattice);
+    support->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
+    const double cull = Time(20, [&] {
+      QORCullingRender render(*support);
+      render.Draw(support->GetListOfViewpoint(), 0, 0);
+    });
+    std::printf("a lattice of %u cells: created in %.1f ms, culled in %.3f ms", count, create, cull);
+    if (smaller > 0) std::printf(" (%.1f times the time of the smaller one)", create / smaller);
+    std::printf("\n");
+    smaller = create;
+    support->Release();
+  }
+  motif->Destroy();
+}
+
+}  // namespace
+
+int main() {
+  MeasureBlocks();
+  MeasureLattices();
+}

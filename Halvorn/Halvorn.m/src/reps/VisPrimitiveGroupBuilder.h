@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Engine/VisCore.h"
+#include "System/QORHolder.h"
+
+class QOR3DRep;
+
+// Makes a rep of one primitive through the factories of the render engine:
+//   VisPrimitiveGroupBuilder builder;
+//   builder.AddComponent(VisVertexComponent_Position, builder.MakeBuffer(points), count, 3,
+//   VisDataType_Float); QOR3DRep* const rep = builder.CreateRep(VisDrawType_Points);
+// After a step that failed there is no rep.
+class QOR_EXPORT VisPrimitiveGroupBuilder {
+ public:
+  using Buffer = QORHolder<VisRawBuffer>;
+
+  VisPrimitiveGroupBuilder();
+
+  // A copy of an array.
+  template <class Array>
+  Buffer MakeBuffer(const Array& values, _VisRawBufferContentHint content = VisRawBufferContent_Vertices) {
+    return CopyBytes(std::data(values), std::size(values) * sizeof *std::data(values), content);
+  }
+  // The block becomes the buffer's.
+  Buffer MakeBuffer(std::shared_ptr<uint8_t[]> block, size_t size, _VisRawBufferContentHint content);
+
+  // A stride of 0 is tightly packed.
+  void AddComponent(_VisVertexComponent component, const Buffer& buffer, size_t count, unsigned dimension,
+                    _VisDataType type, unsigned offset = 0, unsigned stride = 0);
+  // Without indices the vertices follow one another.
+  void SetIndices(const std::vector<uint32_t>& indices);
+  void SetAttribute(_VisAttributeID id, uint32_t value) { _attributes.push_back({id, value}); }
+  void SetInstances(size_t count, Buffer buffer);
+
+  // With the reference of its creation, and an empty sphere.
+  QOR3DRep* CreateRep(unsigned drawType);
+
+ private:
+  struct Attribute {
+    _VisAttributeID id;
+    uint32_t value;
+  };
+
+  Buffer CopyBytes(const void* bytes, size_t size, _VisRawBufferContentHint content);
+  bool Note(HRESULT result) { return _isSound &= result >= 0; }
+
+  VisCoreFactory* _factory = nullptr;
+  bool _isSound = true;
+  QORHolder<VisVerticesDescription> _vertices;
+  QORHolder<VisIndicesDescription> _indices;
+  Buffer _instances;
+  std::vector<Attribute> _attributes;
+};

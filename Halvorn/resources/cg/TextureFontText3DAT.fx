@@ -1,0 +1,1 @@
+{"alphaTest": true}

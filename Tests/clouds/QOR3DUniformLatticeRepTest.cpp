@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include "Math/QORMathTransformation.h"
+#include "clouds/QOR3DUniformLatticeRep.h"
+#include "io/QORKdopImpostorRepManager.h"
+#include "reps/QOR3DBagRep.h"
+#include "stream/QORStreamer.h"
+#include "support/Held.h"
+#include "support/Stage.h"
+#include "surfacic/QORSurfacicRep.h"
+
+namespace {
+
+using Lattice = QOR3DUniformLatticeRep;
+
+QOR3DRep* MakeCube() {
+  QORRep* cube = nullptr;
+  QORKdopImpostorRepManager::CreateCuboid({0, 0, 0}, {0.3f, 0.3f, 0.3f}, 1, 0, 0, 1, cube);
+  return static_cast<QOR3DRep*>(cube);
+}
+
+// Of a cross with an arm that points forward.
+const std::vector<int> Cells = {0, 0, 0, 1, 0, 0, 2, 0, 0, 1, 1, 0, 1, -1, 0, 1, 0, 1, 1, 0, 2, 1, 0, 0};
+
+// The axes of the grid are turned and stretched, those of the motifs aren't.
+const QORMathTransformation Grid(QORMathVector(0.4, 0.1, 0), QORMathVector(-0.1, 0.5, 0),
+                                 QORMathVector(0, 0.1, 0.4), QORMathVector(-0.6, 0.1, 0));
+
+Lattice* MakeLattice(bool instancing) {
+  const Held<QOR3DRep> motif(MakeCube());
+  return Lattice::CreateRep(static_cast<QORSurfacicRep*>(motif.get()), &Grid,
+                            static_cast<unsigned>(Cells.size() / 3), Cells.data(), instancing);
+}
+
+QOR3DRep* MakeBagOfMotifs() {
+  QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
+  for (size_t i = 0; i < Cells.size(); i += 3) {
+    const QORMathPoint place = Grid * QORMathPoint(Cells[i], Cells[i + 1], Cells[i + 2]);
+    all->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(QORMathVector(place))), MakeCube()));
+  }
+  return all;
+}
+
+std::vector<bool> GetCoverage(QOR3DRep* rep, QORProjectionType projection, const QOR4x4Matrix& placement) {
+  Stage stage(projection);
+  stage.Add(MakeBag(placement, rep));
+  stage.Draw();
+  std::vector<bool> covered;
+  for (const uint32_t pixel : stage.GetPixels()) covered.push_back(pixel >> 8 != 0);
+  return covered;
+}
+
+Held<Lattice> Copy(Lattice& lattice) {
+  QORStreamer writer;
+  lattice.Stream(writer, 0);
+  QORStreamer reader(writer.GetBuffer(), writer.GetLength(), writer.GetCurrentVersion());
+  Held<Lattice> copy(Lattice::CreateRep());
+  copy->UnStream(reader);
+  EXPECT_FALSE(reader.IsCorrupted());
+  return copy;
+}
+
+}  // namespace
+
+TEST(QOR3DUniformLatticeRep, CoversWhatABagOfMotifsDoes) {
+  const QOR4x4Matrix placements[] = {
+      QOR4x4Matrix(), QOR4x4Matrix(QORMathVectorf(0.5f, 0.7f, 0.2f), QORMathPointf()),
+      QOR4x4Matrix(QORMathVector(-1.3, 0, 0), {0, 0.8, 0}, {0, 0.3, 1}, {0.1, 0, 0.2})};
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    for (const QOR4x4Matrix& placement : placements) {
+      const auto expected = GetCoverage(MakeBagOfMotifs(), projection, placement);
+      EXPECT_GT(std::ranges::count(expected, true), 1000);
+      EXPECT_EQ(GetCoverage(MakeLattice(false), projection, placement), expected);
+      EXPECT_EQ(GetCoverage(MakeLattice(true), projection, placement), expected);
+      EXPECT_EQ(GetCoverage(Copy(*Held<Lattice>(MakeLattice(false))).release(), projection, placement),
+                expected);
+    }
+  }
+}
