@@ -105,6 +105,7 @@ Floats SoftSkyMap::GetReflection(Floats direction, float roughness) const {
 }
 
 void SoftSkyMaps::BeginFrame() {
+  _ofImages.clear();
   std::erase_if(_entries, [](const auto& entry) { return !entry.second.isUsed; });
   for (auto& [key, entry] : _entries) entry.isUsed = false;
 }
@@ -130,7 +131,9 @@ SoftSkyMap* SoftSkyMaps::Get(const IVisTexturePtr& texture, const QORString& fil
 }
 
 SoftSkyMap* SoftSkyMaps::Get(const QORTexturePixelImage* image) {
-  return Find(GetKey(image), [image] { return QOREnvironmentMap(image); });
+  const auto [place, isNew] = _ofImages.try_emplace(image);
+  if (isNew) place->second = Find(GetKey(image), [image] { return QOREnvironmentMap(image); });
+  return place->second;
 }
 
 SoftSkyMap* SoftSkyMaps::GetCube(const QORString (&files)[6]) {

@@ -65,4 +65,5 @@ class SoftSkyMaps {
   SoftSkyMap* Find(const std::string& key, auto&& read);
 
   std::map<std::string, Entry> _entries;
+  std::map<const QORTexturePixelImage*, SoftSkyMap*> _ofImages;  // in this frame, which may ask for each rep
 };

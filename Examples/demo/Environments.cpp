@@ -8,6 +8,7 @@
 #include "Solid.h"
 #include "System/QORHolder.h"
 #include "ambiance/QORVisAmbiance.h"
+#include "ambiance/QORVisInfiniteEnvironment.h"
 #include "environment/QORVisInfiniteEnvironmentFactory.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/QORSupport.h"
@@ -63,6 +64,21 @@ void ShowAmbiance(QORSupport& support) {
   support.GetLetter().SetAmbiance(ambiance.get(), nullptr);
 }
 
+// All with a look of their own, and some that stand for the many photographs.
+std::vector<QORString> GetNames() {
+  using Factory = QORVisInfiniteEnvironmentFactory;
+  std::vector<QORString> names;
+  for (const QORString& name : Factory::GetPredefinedList("All")) {
+    const bool isPhotograph = std::string_view(name.CastToCharPtr()).starts_with("OVL_");
+    if (!isPhotograph && QORHolder<QORVisInfiniteEnvironment>(Factory::Create(name))) names.push_back(name);
+  }
+  for (const char* const name : {"DarkBlueForTKZ", "Heat", "OutdoorOVL", "WhiteExperience", "DefaultGrid",
+                                 "Neutral", "OVL_exterior_parking", "OVL_exterior_scenic_2",
+                                 "OVL_interior_hall_1", "OVL_studio_blue_large_panel"})
+    names.push_back(name);
+  return names;
+}
+
 }  // namespace
 
 QORPixelImage* DrawEnvironments(
@@ -71,12 +87,7 @@ QORPixelImage* DrawEnvironments(
   canvas.Add(MakeView(), 0, 0, Width, Height);
   QORSupport* const support = canvas.GetSupport();
   if (!support) return nullptr;
-  std::vector<QORString> names;
-  int photographs = 0;
-  for (const QORString& name : QORVisInfiniteEnvironmentFactory::GetPredefinedList("All")) {
-    if (!std::string_view(name.CastToCharPtr()).starts_with("OVL_") || ++photographs <= 4)
-      names.push_back(name);
-  }
+  const std::vector<QORString> names = GetNames();
   const int count = static_cast<int>(names.size()) + 1, rows = (count + Columns - 1) / Columns;
   auto* const sheet = new QORPixelImage(Columns * Width, rows * (Height + LabelHeight), RGB);
   for (int i = 0; i < count; ++i) {

@@ -192,18 +192,28 @@ TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap)
   }
 }
 
-TEST_F(EnvironmentPicture, ExposureAndTheFilmicCurveComeBeforeTheCut) {
+TEST_F(EnvironmentPicture, ExposureAndTheCurvesComeBeforeTheCut) {
   environment->AddLight(MakeLight({0, 0, -1}));
-  QORVisExposureFixData exposure;
-  exposure._value = 1;
-  environment->SetExposure(exposure);
-  environment->SetToneMapping(QORVisToneMappingFilmicALUData());
   QORVisGammaCorrectionData gamma;
   gamma._activation = 1;
   gamma._value = 1;
   environment->SetGammaCorrection(gamma);
-  stage.Draw();
-  EXPECT_NEAR(RedAt(0, 0), (0.942 / 1.54 - 1 / 30.0) / (27.9348 / 31.0168 - 1 / 30.0), 0.01);
+  const auto show = [this](float exponent, const auto& curve) {
+    QORVisExposureFixData exposure;
+    exposure._value = exponent;
+    environment->SetExposure(exposure);
+    environment->SetToneMapping(curve);
+    stage.Draw();
+    return RedAt(0, 0);
+  };
+  EXPECT_NEAR(show(1, QORVisToneMappingFilmicALUData()),
+              (0.942 / 1.54 - 1 / 30.0) / (27.9348 / 31.0168 - 1 / 30.0), 0.01);
+  EXPECT_NEAR(show(1, QORVisToneMappingReinhardData()), 2 / 3.0, 0.01);
+  QORVisToneMappingPhotographicData photographic;
+  photographic._crushBlacks = photographic._burnHighlights = 0;
+  EXPECT_NEAR(show(-1, photographic), 1 / 3.0, 0.01);
+  photographic._burnHighlights = 1;
+  EXPECT_NEAR(show(-1, photographic), 0.5, 0.01);
 }
 
 TEST_F(EnvironmentPicture, BackgroundsTurnWithTheAmbianceAndOneInFrontIsBlended) {

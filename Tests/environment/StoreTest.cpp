@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <set>
 
 #include "../settings/StoredSettings.h"
 #include "System/QORGetEntryPoint.h"
@@ -15,6 +16,7 @@
 #include "support/Held.h"
 #include "support/OwnProcess.h"
 #include "support/ReportCapture.h"
+#include "support/Stage.h"
 
 namespace {
 
@@ -297,6 +299,37 @@ TEST_F(StoreTest, ADamagedStoreGivesAUsableEnvironment) {
   EXPECT_EQ(data.Light(0)->_intensity, 1);
   EXPECT_TRUE(data.Plane(0) == QORVisPlaneEnvExtendedData());
   EXPECT_TRUE(data.Effects().CustomEffects().empty());
+}
+
+TEST_F(StoreTest, AGroundWithoutSenseIsDrawnLikeOneWithoutThoseKeys) {
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  stage.Add(MakeBall(0, 0, 0, 1, 0xFF8040FF));
+  const auto draw = [&stage](void (*write)(QORVisStreamer&)) {
+    stage.GetSupport().SetInfiniteEnvironment(ReadOld(9, write).get());
+    stage.Draw();
+    return stage.GetPixels();
+  };
+  static constexpr auto writeSound = [](QORVisStreamer& s) {
+    s.WriteUInt("Plane.Activation", 1);
+    s.WriteDirection("Lights.Light0.Direction", {0, 0, -1});
+  };
+  const auto sound = draw(writeSound);
+  const auto damaged = draw([](QORVisStreamer& s) {
+    writeSound(s);
+    s.WriteDirection("Plane.Direction", {NAN, 0, 0});
+    s.WriteFloat("Plane.RadiusRatio", INFINITY);
+    s.WriteFloat("Plane.Ground.RadiusRatio", NAN);
+    s.WriteUInt("Plane.Grid.SubGrid.Num", ~0u);
+  });
+  EXPECT_EQ(damaged, sound);
+  draw([](QORVisStreamer& s) {
+    writeSound(s);
+    s.WriteDirection("Plane.Normal", {0, 0, 0});
+    s.WriteUInt("Plane.Grid.MainGrid.Num", 1000000000);
+  });
+  const std::set<uint32_t> colors{0x000000FF, stage.At(5, 5), stage.At(100, 75)};
+  EXPECT_EQ(colors.size(), 3u);
 }
 
 TEST_F(StoreTest, EveryStyleComesBack) {
