@@ -2,8 +2,8 @@
 
 #include <span>
 
-#include "filters/MortonKey.h"
 #include "filters/QORVisClippingVolumeAdditionalData.h"
+#include "geometry/MortonKey.h"
 
 // The cells of a clipping volume's unit box that its surface touches, and the cells above them. Leaves list
 // their triangles; inner nodes know on which side their missing children lie. Operations take the data that

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "filters/MortonKey.h"
+#include "geometry/MortonKey.h"
 
 // Finds the cells of a grid over the unit box that a triangle touches. One that lies on the border of two
 // cells touches both: the tolerance is the fraction by which every test is widened.

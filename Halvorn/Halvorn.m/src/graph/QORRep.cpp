@@ -13,6 +13,7 @@
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
+#include "picking/QORNearElements.h"
 
 QORImplementClass(QORRep, QORBaseUnknown);
 
@@ -68,6 +69,7 @@ QORRep::~QORRep() {
   if (lifecycle == 1) QORAssertFatal(m_cRef == 1 || m_cRef == 0);
   if (lifecycle != 0) m_cRef = 0;
   DestroyInternal();
+  QORNearElements::Forget(this);
   SetCompositeRing(nullptr);
   delete GetParentList();
   if (Attachments* const attachments = GetAttachments()) {
@@ -79,10 +81,11 @@ QORRep::~QORRep() {
 // From here on no weak reference comes back to the rep.
 void QORRep::UnreferenceWeakRef() {
   const Lock lock(attachmentsMutex);
-  if (QORRepWeakRef* const weakRef = GetAttachments()->weakRef) {
-    weakRef->KillRef();
-    QORGraphRevision::WeakReferences.Change();
-  }
+  QORRepWeakRef* const weakRef = GetAttachments()->weakRef;
+  if (!weakRef) return;
+  weakRef->KillRef();
+  if (weakRef->_count > 1) QORGraphRevision::WeakReferences.Change();
+  weakRef->Release();
 }
 
 QORRep* QORRep::CreateRep() {
@@ -365,21 +368,29 @@ void QORRep::AttachRing(QORSGCompositeRing* ring) {
   GetAttachments()->ring = ring;
 }
 
+// Picks ask each rep on their way. The rep keeps a reference of its own, so all but the first need no lock.
 QORRepWeakRef* QORRep::GetRepWeakRef() {
-  const Lock lock(attachmentsMutex);
-  QORRepWeakRef*& weakRef = MakeAttachments().weakRef;
-  if (weakRef) {
-    weakRef->AddRef();
-  } else {
-    weakRef = new QORRepWeakRef(this);
+  if (Attachments* const attachments = GetAttachments()) {
+    QORRepWeakRef* const known = std::atomic_ref(attachments->weakRef).load(std::memory_order_acquire);
+    if (known) {
+      known->AddRef();
+      return known;
+    }
   }
-  return weakRef;
+  const Lock lock(attachmentsMutex);
+  Attachments& attachments = MakeAttachments();
+  if (!attachments.weakRef)
+    std::atomic_ref(attachments.weakRef).store(new QORRepWeakRef(this), std::memory_order_release);
+  attachments.weakRef->AddRef();
+  return attachments.weakRef;
 }
 
 void QORRep::SetWeakRef(QORRepWeakRef* weakRef) {
-  QORRepWeakRef*& own = MakeAttachments().weakRef;
-  if (own && weakRef) own->KillRef();
-  own = weakRef;
+  QORRepWeakRef* const former = std::exchange(MakeAttachments().weakRef, weakRef);
+  if (weakRef) weakRef->AddRef();
+  if (!former) return;
+  if (weakRef) former->KillRef();
+  former->Release();
 }
 
 bool QORRep::AddRefIfAlive() {

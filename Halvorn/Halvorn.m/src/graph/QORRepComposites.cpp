@@ -5,6 +5,7 @@
 #include "graph/QORRep.h"
 #include "graph/QORRepDrawInfoServices.h"
 #include "occurrence/VisSGOccurrenceHook.h"
+#include "picking/QORNearElements.h"
 
 void QORRep::SetCompositeRing(QORSGCompositeRing* ring) {
   QORSGCompositeRing* const attached = GetCompositeRing();
@@ -41,6 +42,7 @@ void QORRep::ClearDrawInformation(unsigned unused) {
 
 // A recorded frame may still have to draw the assemblies that it touched.
 void QORRep::ClearDrawInformation(unsigned, bool touched) {
+  QORNearElements::Forget(this);
   QOROnStackBorrowPtr<QORCompDrawInformations> informations;
   vDrawInformation* const info = QORRepDrawInfoServices::GetDrawInformation(*this);
   if (!info || !QORRepDrawInfoServices::GetCompDrawInformationsBorrow(*this, informations)) return;

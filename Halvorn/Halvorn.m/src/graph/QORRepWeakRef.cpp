@@ -3,20 +3,12 @@
 #include <mutex>
 
 #include "System/QORMutex.h"
-#include "System/QORReferenceCount.h"
 #include "graph/QORRep.h"
 
 using Lock = std::lock_guard<QORMutex>;
 
 void QORRepWeakRef::Release() {
-  if (QORReleaseUnlessLast(_count)) return;
-  {
-    // The rep may hand the reference out again up to this moment.
-    const Lock lock(Mutex());
-    if (_count.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
-    if (QORRep* const rep = GiveRep()) rep->SetWeakRef(nullptr);
-  }
-  delete this;
+  if (_count.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
 }
 
 void QORRepWeakRef::SetRep(QORRep* rep) {

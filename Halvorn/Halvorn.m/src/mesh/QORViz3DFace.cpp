@@ -7,6 +7,7 @@
 #include "base/QORVizAllocator.h"
 #include "base/QORVizMetaClass.h"
 #include "mesh/QORVizArrays.h"
+#include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "render/QORRepRender.h"
 
@@ -178,6 +179,7 @@ void QORViz3DFace::ReplaceBlock(uint8_t* block) const {
 }
 
 void QORViz3DFace::ReleaseBuffer() const {
+  QORVizFaceTree::Forget(*this);
   QORVizVertexBuffer* const buffer = GetVertexBuffer();
   QORVizAllocator::PermanentDeallocate(std::exchange(_block, nullptr));
   if (buffer) buffer->Release();

@@ -12,6 +12,7 @@
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
+#include "picking/QORNearElements.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
 
@@ -74,6 +75,7 @@ QORVizPrimitiveSet::QORVizPrimitiveSet(unsigned count, QORVizPrimitive** primiti
 }
 
 QORVizPrimitiveSet::~QORVizPrimitiveSet() {
+  QORNearElements::Forget(this);
   if (_allocMode) ReleaseAll(_primitives, _count);
   ReleaseAll(_primitives + _count, _vboCount);
   std::free(_primitives);
@@ -84,6 +86,7 @@ void QORVizPrimitiveSet::Destroy() {
 }
 
 void QORVizPrimitiveSet::SetPrimitive(unsigned index, QORVizPrimitive* primitive) {
+  QORNearElements::Forget(this);
   if (index >= _count || (_allocMode && !primitive)) return;
   QORVizPrimitive* const old = std::exchange(_primitives[index], primitive);
   if (_allocMode && old) old->Release();
@@ -133,6 +136,7 @@ void QORVizPrimitiveSet::Stream(QORStreamer& streamer, int) {
 }
 
 void QORVizPrimitiveSet::UnStream(QORStreamer& streamer) {
+  QORNearElements::Forget(this);
   unsigned type, count;
   streamer.ReadUInt(type);
   streamer.ReadUInt(count);

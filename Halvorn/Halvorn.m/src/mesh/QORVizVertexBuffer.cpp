@@ -3,6 +3,18 @@
 #include "base/QORVizAllocator.h"
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "graph/QORRepCallbackManager.h"
+#include "mesh/QORVizFaceTree.h"
+#include "picking/QORNearElements.h"
+
+namespace {
+
+// What picks know of the vertices.
+void ForgetPicks(const QORVizVertexBuffer& buffer) {
+  QORVizFaceTree::Forget(buffer);
+  QORNearElements::Forget(buffer);
+}
+
+}  // namespace
 
 void* QORVizVertexBuffer::operator new(size_t size) noexcept {
   return QORVizAllocator::PermanentAllocate(size);
@@ -12,6 +24,7 @@ void QORVizVertexBuffer::operator delete(void* buffer) {
 }
 
 QORVizVertexBuffer::~QORVizVertexBuffer() {
+  ForgetPicks(*this);
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORVizVertexBufferCallbacks(
       RepEvent::QORVizVertexBufferDeleted, this);
   if (StorageIDisValid()) QORVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), 0);
@@ -34,6 +47,7 @@ unsigned char QORVizVertexBuffer::GetRequestUpdateVBO() const {
   return (_share.load(std::memory_order_relaxed) & UpdateRequested) != 0;
 }
 void QORVizVertexBuffer::SetInEdition(int on) {
+  ForgetPicks(*this);
   on ? _share.fetch_or(InEdition) : _share.fetch_and(~InEdition);
 }
 

@@ -1,6 +1,7 @@
 // How renders draw the sets of a vertex-buffer rep.
 #include <algorithm>
 #include <mutex>
+#include <utility>
 
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
@@ -9,6 +10,7 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "picking/QORNearElements.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QORShapeDrawing.h"
@@ -74,13 +76,23 @@ void DrawSet(QORRender& render, QORVizPrimitiveSet& set, unsigned& index, auto&&
     if (render.IsDrawable(look.attributes)) render.DrawPrimitiveSet(&set);
     return;
   }
-  for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
-    QORVizPrimitive* const primitive = set.GetPrimitive(i);
-    if (!primitive) continue;
-    const auto look = getLook(set.GetGraphicAttributeSet(i));
+  const int count = static_cast<int>(set.GetNumberOfPrimitives());
+  const QORNearElements near(render, &set, count, [&](int i) {
+    return QORNearElements::Element(set.GetPrimitive(static_cast<unsigned>(i)),
+                                    render.GetCurrentVertexBuffer());
+  });
+  int first = static_cast<int>(index);
+  for (int i = near.From(0); i < count; i = near.From(i + 1)) {
+    QORVizPrimitive* const primitive = set.GetPrimitive(static_cast<unsigned>(i));
+    if (!primitive) {
+      --first;  // it has no number
+      continue;
+    }
+    const auto look = getLook(set.GetGraphicAttributeSet(static_cast<unsigned>(i)));
     const ElementType scope(render, QORVizSmoothEdges, look.isTransparent);
-    if (render.IsDrawable(look.attributes, static_cast<int>(index++), 0)) primitive->Draw(render);
+    if (render.IsDrawable(look.attributes, first + i, 0)) primitive->Draw(render);
   }
+  index = static_cast<unsigned>(first + count);
 }
 
 // Whether the primitive of this index is one of the set; if not, the index counts from its end.
@@ -192,13 +204,21 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
     const OwnMaterial material(render, withMaterials ? set.GetVBOGraphicMaterial(i) : nullptr);
     DrawGroup(render, *set.GetVBOPrimitive(i));
   }
-  for (unsigned i = 0; !isMerged && i < count; ++i) {
+  if (isMerged) return;
+  const auto getElement = [&](int i) {
+    auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(static_cast<unsigned>(i)));
+    QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
+    return QORNearElements::Element(face, own ? own : _buffer);
+  };
+  const QORNearElements near(render, &set, static_cast<int>(count), getElement);
+  const unsigned first = std::exchange(index, index + count);
+  for (unsigned i = near.From(0); i < count; i = near.From(static_cast<int>(i) + 1)) {
     auto* const face = static_cast<QORViz3DFace*>(set.GetPrimitive(i));
     const QORGraphicAttributeSet look =
         Mark(solid.GetLook(GetAttributes(set, i)), QORVizFace, face && face->GetNormalReadOnly());
     QORVizVertexBuffer* const own = face ? face->GetVertexBuffer() : nullptr;
     render.SetCurrentVertexBuffer(own ? own : _buffer);
-    if (!render.IsDrawable(look, static_cast<int>(index++), 0) || !face) continue;
+    if (!render.IsDrawable(look, static_cast<int>(first + i), 0) || !face) continue;
     const OwnMaterial material(render, withMaterials ? set.GetGraphicMaterial(i) : nullptr);
     if (withMaterials) MapOnce(set, i);
     face->Draw(render);

@@ -7,6 +7,7 @@
 #include "System/QORError.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizCompressNormal.h"
+#include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "stream/QORSGPlayRepData.h"
 #include "stream/QORStreamer.h"
@@ -212,6 +213,7 @@ void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
 }
 
 void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
+  QORVizFaceTree::Forget(*this);
   unsigned vertexCount, normalCount;
   ReadNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
   char hasTextures, hasUV, hasTangents;
@@ -324,6 +326,7 @@ void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsig
 
 void QORVizVertexBuffer::PartUnStream(QORStreamer& streamer, unsigned& vertexOffset, unsigned& normalOffset,
                                       unsigned vertexCount, unsigned normalCount) {
+  QORVizFaceTree::Forget(*this);
   const uint64_t vertexEnd = uint64_t{vertexOffset} + vertexCount;
   const uint64_t normalEnd = uint64_t{normalOffset} + normalCount;
   if (vertexEnd > GetTotalNumberOfVertices()) streamer.SetCorrupted();

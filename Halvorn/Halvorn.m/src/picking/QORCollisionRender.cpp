@@ -6,6 +6,9 @@
 #include "bounds/QORMeasuredSurface.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORSupportTypes.h"
+#include "mesh/QORVizFaceTree.h"
+#include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORBoxReach.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/VisPrimitiveRuns.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
@@ -108,7 +111,10 @@ QORRender& QORCollisionRender::operator*=(const QOR4x4Matrix& matrix) {
 // Faces.
 
 void QORCollisionRender::Draw3DFace(QOR3DFaceGP& gp) {
-  CalculateFFB(QORMeasuredSurface(gp));
+  int isOwned;
+  const QORViz3DFace* const face = gp.GetVizPrimitive(isOwned);
+  if (face && gp.IsInEdition()) QORVizFaceTree::Forget(*face);
+  CalculateFFB(face, gp.GetVertexBuffer());
 }
 
 void QORCollisionRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
@@ -124,7 +130,7 @@ void QORCollisionRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 }
 
 void QORCollisionRender::DrawQORViz3DFace(QORViz3DFace* face) {
-  CalculateFFB(QORMeasuredSurface(face, GetCurrentVertexBuffer()));
+  CalculateFFB(face, GetCurrentVertexBuffer());
 }
 
 void QORCollisionRender::DrawVisPrimitive(VisPrimitive& primitive) {
@@ -135,6 +141,25 @@ void QORCollisionRender::DrawVisPrimitive(VisPrimitive& primitive) {
 
 void QORCollisionRender::CalculateFFB(const QORMeasuredSurface& surface) {
   surface.ForEachTriangle([this](auto... corners) { EvaluateIntersection(corners...); });
+}
+
+void QORCollisionRender::CalculateFFB(const QORViz3DFace* face, const QORVizVertexBuffer* buffer) {
+  QORViz3DFaceView view;
+  const auto tree = face && buffer && face->GetView(view) ? QORVizFaceTree::Find(view, *buffer) : nullptr;
+  if (!tree) return CalculateFFB(QORMeasuredSurface(face, buffer));
+  const QORBallReach ball(_matrix, _position, _range);
+  std::vector<unsigned> found;
+  tree->GetBoxes().Find([&](const QORBoxTree::Box& box) { return ball.MayTouch(box); }, found);
+  for (const unsigned number : found) {
+    const auto [section, element, first, last] = tree->Locate(number);
+    const auto corner = [&, section = section](unsigned i) {
+      return buffer->GetVerticesReadOnly() + size_t{3} * view.At(section, i);
+    };
+    // As the view turns them.
+    const unsigned odd = section == view.Strips ? (last - first) % 2 : 0;
+    EvaluateIntersection(corner(section == view.Fans ? first : last - 2), corner(last - 1 + odd),
+                         corner(last - odd));
+  }
 }
 
 void QORCollisionRender::EvaluateIntersection(const float* a, const float* b, const float* c) {
@@ -159,6 +184,7 @@ void QORCollisionRender::EvaluateIntersection(const float* a, const float* b, co
   };
   double area = 0;
   for (int i = 0; i < 3; ++i) area += GetSector(flatten(i), flatten(i + 1), radius);
-  if (!(area > 0)) return;
+  constexpr double Rounding = 1e-12;  // what the sectors of a triangle beside the disc may leave
+  if (!(area > Rounding * radius * radius)) return;
   _contacts.push_back({(height < 0 ? -normal : normal) * (_range - std::abs(height)), area});
 }

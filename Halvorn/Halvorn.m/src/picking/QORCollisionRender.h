@@ -67,6 +67,8 @@ class QOR_EXPORT QORCollisionRender : public QORRender {
 
   bool IsInReach(const QORMathPoint& center, double radius) const;
   void CalculateFFB(const QORMeasuredSurface& surface);
+  // Either may be null.
+  void CalculateFFB(const QORViz3DFace* face, const QORVizVertexBuffer* buffer);
   void EvaluateIntersection(const float* a, const float* b, const float* c);
 
   QORMathPoint _position;

@@ -19,6 +19,10 @@ class QOR_EXPORT QORDecodeFacesInSelectionTrapRender : public QORPickingNoOutsid
   bool IsPickable(const QORGraphicAttributeSet& attributes) override;
   // Only faces are recorded.
   void Record(QORRep&) override {}
+  // Only vertices in the window count.
+  bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) override {
+    return QORPickingRender::FindElements(boxes, found);
+  }
   using QORPickingNoOutsideRender::PickTriangle3D;
   int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id) override;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "picking/QORBoxReach.h"
 #include "picking/QORClippedPolygon.h"
 #include "reps/QOR3DRep.h"
 
@@ -97,6 +98,13 @@ int QORPickingContactRender::FindNextInReach(const list<QORRep>& reps, int first
     ++i;
   }
   return i;
+}
+
+bool QORPickingContactRender::FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  if (GetTrap().flattening) return false;
+  const QORBallReach ball(_toBall, _center, _radius);
+  boxes.Find([&](const QORBoxTree::Box& box) { return ball.MayTouch(box); }, found);
+  return true;
 }
 
 // Tests.

@@ -27,6 +27,7 @@ class QOR_EXPORT QORPickingContactRender : public QORPickingDistanceRender {
   int IsDrawable(const QORGraphicAttributeSet&, const QOR2DBoundingBox&, const QORRep&) override { return 0; }
   int IsDrawable(const QORGraphicAttributeSet&, const QOR2DBoundingBox&, int) override { return 0; }
   int FindNextInReach(const list<QORRep>& reps, int first) override;
+  bool FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) override;
   using QORPickingDistanceRender::IsInside;
   int IsInside(const QOR3DBoundingSphere&) override { return 0; }
   using QORPickingDistanceRender::IsOutside3DViewport;

@@ -25,6 +25,9 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
   QORPickingDistanceRender(const QORPickingDistanceRender& source) = default;
 
   bool TestsAllElements() const override { return true; }
+  bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) override {
+    return FindElements(boxes, found);
+  }
   void ForgetHit(QORPickPath& path) const override;
   using QORPickingRender::PickLine3D;
   // With TessInfinite the ends may stand for the line through them.

@@ -11,10 +11,12 @@
 
 class QOR3DBlockCloudRep;
 class QOR3DPointCloudRep;
+class QORBoxTree;
 class QORMathBox;
 class QORPickPathList;
 class QORVisClippingFilter;
 class QORVisTetrahedron;
+class QORVizFaceTree;
 struct QORViz3DFaceView;
 
 // What a picking render copies when it is copied, beside the state of its base.
@@ -174,6 +176,9 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
                  int subElement) override;
   using QORRepRender::IsDrawable;
   int FindNextInReach(const list<QORRep>& reps, int first) override;
+  // Of boxes in the current frame, appends those whose content may be hit, in rising order; false when all
+  // may.
+  virtual bool FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found);
   using QORRepRender::IsToSmall;
   int IsToSmall(const QOR3DBoundingSphere& sphere) override;
   int Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const override;
@@ -369,8 +374,11 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
                                            const QORMathPoint& a, const QORMathVector& ab,
                                            const QORMathVector& ac);
   void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
-  // A mesh of so many floats, at least one vertex; the normals may be null.
-  void PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count, const float* normals);
+  // A mesh of so many floats, at least one vertex; the normals and the tree may be null.
+  void PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count, const float* normals,
+                const QORVizFaceTree* tree = nullptr);
+  // The same as FindElements for the triangles of a face, which are hit in the middle of the window only.
+  virtual bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found);
   virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <span>
 #include <utility>
 
 #include "geometry/QOR4x4Matrix.h"
@@ -10,6 +11,7 @@
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizDynamicPrimitive.h"
+#include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "picking/QORPickPath.h"
@@ -98,6 +100,27 @@ bool ForEachTriangle(const QORViz3DFaceView& view, auto f, auto end) {
   return true;
 }
 
+// The same for some triangles, given by their numbers in a tree.
+bool ForEachFound(const QORViz3DFaceView& view, const QORVizFaceTree& tree, std::span<const unsigned> found,
+                  auto f, auto end) {
+  using View = QORViz3DFaceView;
+  unsigned elementsBefore = 1;
+  for (const auto section : {View::Triangles, View::Fans, View::Strips}) {
+    const std::span<const unsigned> numbers = tree.Select(found, section);
+    for (size_t i = 0; i < numbers.size(); ++i) {
+      const auto [_, element, first, last] = tree.Locate(numbers[i]);
+      const auto corner = [&](unsigned k) { return size_t{3} * view.At(section, k); };
+      const unsigned odd = section == View::Strips ? (last - first) % 2 : 0;
+      if (!f(corner(section == View::Fans ? first : last - 2 + odd), corner(last - 1 - odd), corner(last),
+             static_cast<int>(elementsBefore + element)))
+        return false;
+      if (i + 1 == numbers.size() || tree.Locate(numbers[i + 1]).element != element) end();
+    }
+    elementsBefore += view.count[section];
+  }
+  return true;
+}
+
 }  // namespace
 
 // Faces and edges lie over a vertex buffer.
@@ -106,6 +129,7 @@ void QORPickingRender::Draw3DFace(QOR3DFaceGP& gp) {
   QORVizVertexBuffer* const outer = SetCurrentVertexBuffer(gp.GetVertexBuffer());
   int owned = 0;
   QORViz3DFace* const face = gp.GetVizPrimitive(owned);
+  if (face && gp.IsInEdition()) QORVizFaceTree::Forget(*face);
   DrawQORViz3DFace(face);
   if (owned) face->Release();
   SetCurrentVertexBuffer(outer);
@@ -122,11 +146,12 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
   if (!vertices || !face || !face->GetView(view)) return;
   const unsigned count = buffer->GetNumberOfVertices();
   const bool hasNormals = WantsNormals() && buffer->GetNumberOfNormals() == count;
-  PickFace(view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr);
+  PickFace(view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr,
+           QORVizFaceTree::Find(view, *buffer).get());
 }
 
 void QORPickingRender::PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count,
-                                const float* normals) {
+                                const float* normals, const QORVizFaceTree* tree) {
   if (_skipDepth) return;
   _vertexNormals = normals;
   bool hit = false;
@@ -142,7 +167,10 @@ void QORPickingRender::PickFace(const QORViz3DFaceView& view, const float* verti
     AddPickPath();
     hit = false;
   };
-  if (view.indexType == 0)
+  std::vector<unsigned> found;
+  if (tree && FindTriangles(tree->GetBoxes(), found))
+    ForEachFound(view, *tree, found, test, endElement);
+  else if (view.indexType == 0)
     ForEachTriangle<uint8_t>(view, test, endElement);
   else if (view.indexType == 1)
     ForEachTriangle<uint16_t>(view, test, endElement);

@@ -11,6 +11,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
+#include "picking/QORBoxReach.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
 #include "reps/QOR3DRep.h"
@@ -129,6 +130,27 @@ int QORPickingRender::IsDrawable(const QORGraphicAttributeSet& attributes, const
 int QORPickingRender::FindNextInReach(const list<QORRep>& reps, int first) {
   const bool visitsAll = _worldScaled || _widensForHandles || LooksBeyondWindow() || IsFlattened();
   return visitsAll ? first : SkipRepsOutside(reps, first);
+}
+
+// All but what IsInsideTriangle and ClipSegment refuse.
+bool QORPickingRender::FindElements(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  const Trap& trap = GetTrap();
+  if (trap.flattening || trap.window.GetNbPlanes() < 6) return false;
+  const QORWindowReach window(trap.window);
+  boxes.Find([&](const QORBoxTree::Box& box) { return !window.IsOutside(box); }, found);
+  return true;
+}
+
+bool QORPickingRender::FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  const Trap& trap = GetTrap();
+  // Profiles come from triangles that the ray doesn't meet.
+  if (_useWindowSizeForFaces == 1 || _contourPickingActive || trap.flattening ||
+      trap.window.GetNbPlanes() < 6)
+    return FindElements(boxes, found);
+  const QORLineReach ray(trap._pickOrigin, trap._pickRay, boxes);
+  const QORWindowReach window(trap.window);
+  boxes.Find([&](const QORBoxTree::Box& box) { return ray.MayMeet(box) && !window.IsOutside(box); }, found);
+  return true;
 }
 
 int QORPickingRender::IsToSmall(const QOR3DBoundingSphere& sphere) {

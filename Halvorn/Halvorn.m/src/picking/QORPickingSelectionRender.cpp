@@ -7,6 +7,7 @@
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QORPredicates.h"
+#include "picking/QORBoxReach.h"
 #include "picking/QORPickPathList.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DRep.h"
@@ -209,6 +210,25 @@ QORMathPoint QORPickingSelectionRender::Locate(const float* point, int dimension
   if (!IsOnSheet()) return GetTrap().Place(QORMathPoint(inSpace));
   const QORMathPoint2Df pixel = ToPixel(inSpace);
   return {pixel.x, pixel.y, 0};
+}
+
+// Where many triangles lie in one place, this is noted at once.
+bool QORPickingSelectionRender::FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+  const Trap& trap = GetTrap();
+  if (IsOnSheet() || trap.flattening || trap.window.GetNbPlanes() != 6 || _isBesideView || MayCut())
+    return false;
+  const QORWindowReach window(trap.window);
+  const bool isWhole = IsWindowWhole();
+  boxes.Find(
+      [&](const QORBoxTree::Box& box) {
+        if (IsDecided()) return false;
+        const bool isOutside = window.IsOutside(box);
+        if (!isOutside && !(isWhole && window.IsInside(box))) return true;
+        Note(isOutside ? Outside : Inside);
+        return false;
+      },
+      found);
+  return true;
 }
 
 int QORPickingSelectionRender::PickPoint3D(const float* point, float, const float*, const float*, int) {

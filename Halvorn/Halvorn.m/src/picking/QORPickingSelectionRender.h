@@ -41,6 +41,7 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
                  int subElement) override;
   // Nothing is too small to be selected, and every leaf is asked for its own bounds.
   int IsToSmall(const QOR2DBoundingBox&) override { return 0; }
+  bool FindElements(const QORBoxTree&, std::vector<unsigned>&) override { return false; }
   int IsToSmall(const QOR3DBoundingSphere& sphere) override { return IsBehindSeeThruPlane(sphere); }
   int IsInside(const QOR2DBoundingBox&) override { return 0; }
   int IsInside(const QOR3DBoundingSphere&) override { return 0; }
@@ -79,11 +80,14 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   // Where something within these bounds may lie.
   virtual unsigned PlaceSphere(const QOR3DBoundingSphere& sphere);
   virtual unsigned PlaceBox(const QOR2DBoundingBox& box);
+  // Whether everything within the window lies inside.
+  virtual bool IsWindowWhole() const { return true; }
   // From a point of the element, of two numbers or three.
   QORMathPoint Locate(const float* point, int dimension) const;
 
   bool LooksBeyondWindow() const override { return _verdict.wanted == Outside; }
   bool JudgesWholeElements() const override { return true; }
+  bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) override;
   // What can't be picked is left out; where the whole rep has to agree, it has a part inside.
   bool IsPickable(const QORGraphicAttributeSet& attributes) override;
 

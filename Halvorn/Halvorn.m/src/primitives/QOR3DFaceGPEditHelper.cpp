@@ -7,6 +7,7 @@
 #include "System/QORCheck.h"
 #include "System/QORHolder.h"
 #include "mesh/QORVizExplodeGeometry.h"
+#include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -135,6 +136,7 @@ HRESULT Helper::ResetExtended(QOR3DFaceGP* face, QORRep* rep, unsigned options) 
 }
 
 void Helper::Finish() {
+  if (GetPrimitive()) QORVizFaceTree::Forget(*GetPrimitive());
   if (GetFace() && _updatesBounds) GetFace()->ComputeBox();
   _bufferEdit.reset();
   Detach();

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "graph/QORRepWeakRef.h"
+#include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DCustomRep.h"
@@ -99,7 +100,9 @@ void QORGraphicPrimitiveEditHelper::Detach() {
 void QORGraphicPrimitiveEditHelper::BeginEdition(QORGraphicPrimitive& gp, QORRep* rep) {
   gp.SetInEdition(1);
   ClearDrawInfo();
-  if (rep) _rep = rep->GetRepWeakRef();
+  if (!rep) return;
+  QORNearElements::Forget(rep);
+  _rep = rep->GetRepWeakRef();
 }
 
 void QORGraphicPrimitiveEditHelper::EndEdition(QORGraphicPrimitive& gp) {

@@ -15,6 +15,7 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
+#include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -259,7 +260,7 @@ void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, bool facesAsEd
       DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
   });
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
-  shuffle.Visit(_count, [&](int i) {
+  const auto draw = [&](int i) {
     if (i >= _count) return;
     constexpr int Ahead = 4;
     if (i + Ahead < _count) __builtin_prefetch(Slots()[i + Ahead].gp);
@@ -268,7 +269,11 @@ void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, bool facesAsEd
       return;
     DrawWithType(render, slot.attributes.GetType(), road.hasPriority, facesAsEdges,
                  [&] { road.Draw(*slot.gp, i); });
-  });
+  };
+  if (_count == 1 || !render.IsAPickingRender() || shuffle.IsOn()) return shuffle.Visit(_count, draw);
+  const QORNearElements near(render, static_cast<const QORRep*>(this), _count,
+                             [this](int i) { return QORNearElements::Element(*Slots()[i].gp); });
+  for (int i = near.From(0); i < _count; i = near.From(i + 1)) draw(i);
 }
 
 // For a search of hidden lines: symbols are drawn as they are, shapes go as one instance.

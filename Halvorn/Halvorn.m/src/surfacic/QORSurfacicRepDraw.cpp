@@ -11,6 +11,7 @@
 #include "mesh/QORBodyOutline.h"
 #include "mesh/QORBodyReplay.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -92,8 +93,15 @@ class QORSurfacicRep::Painter : private QORBodyElements {
   }
   const Attributes* FindDominantLook() const override { return _rep.DominantAttribute(); }
 
+  int CountElements() const {
+    int count = _rep._faces->GetSize();
+    ForEachSet([&](const Numbered& list) { count = list.first + list.set.GetSize(); });
+    return count;
+  }
+
   QORSurfacicRep& _rep;
   QORRender& _render;
+  const QORNearElements _near;
   // Makes ranges of primitives, where the rep has draw information and the render no storage manager.
   QORCullingDelegateRender* _delegate = nullptr;
 };
@@ -154,7 +162,13 @@ const vDrawInformation* QORSurfacicRep::Painter::FindDrawInformation() const {
   return _rep.GetDrawInformation();
 }
 
-QORSurfacicRep::Painter::Painter(QORSurfacicRep& rep, QORRender& render) : _rep(rep), _render(render) {
+QORSurfacicRep::Painter::Painter(QORSurfacicRep& rep, QORRender& render)
+    : _rep(rep),
+      _render(render),
+      _near(render, static_cast<QORRep*>(&rep), render.IsAPickingRender() ? CountElements() : 0, [&](int i) {
+        const QORGraphicPrimitive* const gp = rep.Locate(i).GetGP();
+        return gp ? QORNearElements::Element(*gp) : QORNearElements::Element();
+      }) {
   QORCullingRender* const recorder = rep.GetCompositeRing() && !render.GetGPUStorageManager()
                                          ? vImplDrawableUtils::AsRecorder(render)
                                          : nullptr;
@@ -234,7 +248,7 @@ void QORSurfacicRep::Painter::DrawFullFaces() const {
   const bool withMaterials =
       _rep._extras && !_render.IsAPickingRender() && _render.ViewMode(QORViewMaterials);
   const bool showsKinds = QORVisBaseEnv::IsDebugLightSceneGraph();
-  for (int i = 0; i < count; ++i) {
+  for (int i = _near.From(0); i < count; i = _near.From(i + 1)) {
     constexpr int Ahead = 8;
     __builtin_prefetch(faces.GetGP(i + Ahead));
     __builtin_prefetch(faces.QORGeomGPSetPerGAS::GetGAS(i + Ahead));
@@ -262,12 +276,14 @@ void QORSurfacicRep::Painter::DrawSet(const Numbered& list, auto&& getLook) cons
   QORGraphicPrimitive* merged = nullptr;
   if (TakesMerged() && _rep._extras->mergedLines.contains(&list.set))
     merged = _rep._extras->mergedLines.at(&list.set).get();
-  for (int i = 0; i < (merged ? 1 : list.set.GetSize()); ++i) {
+  const int end = list.first + (merged ? 1 : list.set.GetSize());
+  for (int number = _near.From(list.first); number < end; number = _near.From(number + 1)) {
+    const int i = number - list.first;
     QORGraphicPrimitive* const gp = merged ? merged : list.set.GetGP(i);
     if (!gp) continue;
     const EdgeLook look = isAlike ? common : getLook(list.set.GetGAS(i));
     const ElementType scope(_render, QORVizSmoothEdges, look.isTransparent);
-    if (_render.IsDrawable(look.attributes, list.first + i, 0)) gp->Draw(GetTarget(list.type, i));
+    if (_render.IsDrawable(look.attributes, number, 0)) gp->Draw(GetTarget(list.type, i));
   }
 }
 

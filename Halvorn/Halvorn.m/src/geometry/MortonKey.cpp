@@ -1,4 +1,4 @@
-#include "filters/MortonKey.h"
+#include "geometry/MortonKey.h"
 
 namespace {
 

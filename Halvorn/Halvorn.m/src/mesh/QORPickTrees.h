@@ -1,0 +1,106 @@
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <shared_mutex>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+class QORVizVertexBuffer;
+
+// The trees of what has been picked, by its address, for all threads. Constant initialisation, and no end:
+// objects that live as long as the process tell of their own end.
+template <class Tree>
+class QORPickTrees {
+ public:
+  using Held = std::shared_ptr<const Tree>;
+  using Buffers = std::vector<const QORVizVertexBuffer*>;
+
+  constexpr QORPickTrees() = default;
+
+  // Null for the first who asks. The second gets what `make` answers, which may be null for good, and which
+  // lasts as long as the vertices in the buffers that `make` notes; others get null meanwhile.
+  Held Find(const void* owner, auto&& make) {
+    Content& content = GetContent();
+    {
+      const std::shared_lock lock(content.mutex);
+      const auto found = content.entries.find(owner);
+      if (found != content.entries.end() && found->second.isKnown) return found->second.tree;
+    }
+    {
+      const std::lock_guard lock(content.mutex);
+      const auto [entry, isNew] = content.entries.try_emplace(owner);
+      if (isNew || std::exchange(entry->second.isKnown, true)) return entry->second.tree;
+    }
+    Buffers buffers;
+    const Held tree = make(buffers);
+    const std::lock_guard lock(content.mutex);
+    if (const auto entry = content.entries.find(owner); entry != content.entries.end()) {
+      for (const QORVizVertexBuffer* const buffer : buffers) content.owners.emplace(buffer, owner);
+      entry->second.tree = tree;
+      entry->second.buffers = std::move(buffers);
+    }
+    return tree;
+  }
+
+  // Geometry changes and goes by the million, mostly while nothing has been picked.
+  bool IsEmpty() const { return !_content.load(std::memory_order_acquire); }
+  void Forget(const void* owner) {
+    if (IsEmpty()) return;
+    Content& content = GetContent();
+    {
+      const std::shared_lock lock(content.mutex);
+      if (!content.entries.contains(owner)) return;
+    }
+    const std::lock_guard lock(content.mutex);
+    content.Remove(owner);
+  }
+  void Forget(const QORVizVertexBuffer& buffer) {
+    if (IsEmpty()) return;
+    Content& content = GetContent();
+    {
+      const std::shared_lock lock(content.mutex);
+      if (!content.owners.contains(&buffer)) return;
+    }
+    const std::lock_guard lock(content.mutex);
+    for (auto owner = content.owners.find(&buffer); owner != content.owners.end();
+         owner = content.owners.find(&buffer))
+      content.Remove(owner->second);
+  }
+
+ private:
+  struct Entry {
+    bool isKnown = false;  // somebody has asked twice
+    Held tree;
+    Buffers buffers;
+  };
+  struct Content {
+    void Remove(const void* owner) {
+      const auto entry = entries.find(owner);
+      if (entry == entries.end()) return;
+      for (const QORVizVertexBuffer* const buffer : entry->second.buffers) {
+        const auto [first, last] = owners.equal_range(buffer);
+        owners.erase(std::find_if(first, last, [owner](const auto& pair) { return pair.second == owner; }));
+      }
+      entries.erase(entry);
+    }
+
+    std::shared_mutex mutex;
+    std::unordered_map<const void*, Entry> entries;
+    std::unordered_multimap<const QORVizVertexBuffer*, const void*> owners;
+  };
+
+  Content& GetContent() {
+    if (Content* const content = _content.load(std::memory_order_acquire)) return *content;
+    auto* const made = new Content;
+    Content* known = nullptr;
+    if (_content.compare_exchange_strong(known, made)) return *made;
+    delete made;
+    return *known;
+  }
+
+  std::atomic<Content*> _content{nullptr};
+};

@@ -1,0 +1,114 @@
+#include "mesh/QORVizFaceTree.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "mesh/QORPickTrees.h"
+#include "mesh/QORVizArrays.h"
+#include "mesh/QORVizVertexBuffer.h"
+
+namespace {
+
+using View = QORViz3DFaceView;
+
+// With fewer, looking at all triangles takes no longer.
+constexpr unsigned LeastIndices = 3 * 100;
+
+bool IsLarge(const View& face) {
+  size_t indices = size_t{3} * face.count[View::Triangles];
+  for (const auto section : {View::Strips, View::Fans})
+    for (unsigned i = 0; i < face.count[section] && indices < LeastIndices; ++i)
+      indices += face.lengths[section][i];
+  return indices >= LeastIndices;
+}
+
+// The arrays of a face stay where they are until it changes.
+const void* GetOwner(const View& face) {
+  for (const void* const indices : face.indices)
+    if (indices) return indices;
+  return nullptr;
+}
+
+constinit QORPickTrees<QORVizFaceTree> trees;
+
+}  // namespace
+
+std::shared_ptr<const QORVizFaceTree> QORVizFaceTree::Find(const View& face,
+                                                           const QORVizVertexBuffer& buffer) {
+  if (!IsLarge(face) || buffer.IsInEdition()) return nullptr;
+  const void* const owner = GetOwner(face);
+  auto tree = trees.Find(owner, [&](auto& buffers) {
+    buffers.push_back(&buffer);
+    auto made = std::make_shared<const QORVizFaceTree>(face, buffer);
+    return made->_boxes ? made : nullptr;
+  });
+  if (!tree || tree->_vertices == buffer.GetVerticesReadOnly()) return tree;
+  trees.Forget(owner);  // it lies over other vertices now
+  return nullptr;
+}
+
+void QORVizFaceTree::Forget(const QORViz3DFace& face) {
+  View view;
+  if (!trees.IsEmpty() && face.GetView(view)) trees.Forget(GetOwner(view));
+}
+
+void QORVizFaceTree::Forget(const QORVizVertexBuffer& buffer) {
+  trees.Forget(buffer);
+}
+
+QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffer)
+    : _vertices(buffer.GetVerticesReadOnly()), _stripCount(face.count[View::Strips]) {
+  std::vector<unsigned> triangles;
+  unsigned place = 0;
+  _sectionStarts[View::Triangles] = 0;
+  for (unsigned i = 0; i < face.count[View::Triangles]; ++i, place += 3) triangles.push_back(place + 2);
+  for (const auto section : {View::Strips, View::Fans}) {
+    _sectionStarts[section] = place;
+    for (unsigned i = 0; i < face.count[section]; place += face.lengths[section][i++]) {
+      _runStarts.push_back(place);
+      for (unsigned k = 2; k < face.lengths[section][i]; ++k) triangles.push_back(place + k);
+    }
+  }
+  _sectionStarts[View::Fans + 1] = place;
+  triangles.shrink_to_fit();
+  _runStarts.shrink_to_fit();
+
+  const size_t floats = size_t{3} * buffer.GetNumberOfVertices();
+  const auto getCorners = [&](unsigned number) {
+    const auto [section, element, first, last] = Locate(number);
+    const auto at = [&, section = section](unsigned i) {
+      return QORVizIndices::Get(face.indices[section], face.indexType, i) * size_t{face.packed ? 3u : 1u};
+    };
+    return std::array{at(section == View::Fans ? first : last - 2), at(last - 1), at(last)};
+  };
+  const auto isFit = [&](size_t corner) {
+    return corner % 3 == 0 && corner < floats &&
+           std::all_of(_vertices + corner, _vertices + corner + 3, [](float x) { return std::isfinite(x); });
+  };
+  if (!std::ranges::all_of(triangles,
+                           [&](unsigned number) { return std::ranges::all_of(getCorners(number), isFit); }))
+    return;
+  _boxes.emplace(std::move(triangles), [&](unsigned number) {
+    QORBoxTree::Box box;
+    for (const size_t corner : getCorners(number)) box.Add(_vertices + corner);
+    return box;
+  });
+}
+
+std::span<const unsigned> QORVizFaceTree::Select(std::span<const unsigned> numbers,
+                                                 View::Section section) const {
+  return {std::ranges::lower_bound(numbers, _sectionStarts[section]),
+          std::ranges::lower_bound(numbers, _sectionStarts[section + 1])};
+}
+
+QORVizFaceTree::Triangle QORVizFaceTree::Locate(unsigned number) const {
+  if (number < _sectionStarts[View::Strips]) return {View::Triangles, number / 3, number - 2, number};
+  const auto next = std::ranges::upper_bound(_runStarts, number);
+  const auto run = static_cast<unsigned>(next - _runStarts.begin()) - 1;
+  const bool isStrip = run < _stripCount;
+  const View::Section section = isStrip ? View::Strips : View::Fans;
+  const unsigned start = _sectionStarts[section];
+  return {section, isStrip ? run : run - _stripCount, *(next - 1) - start, number - start};
+}

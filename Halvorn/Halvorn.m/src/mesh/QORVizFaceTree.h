@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "geometry/QORBoxTree.h"
+#include "mesh/QORViz3DFace.h"
+
+// Tells picks which triangles of a large face may lie in some place. It is made when somebody asks for it the
+// second time, shared by all who look at the face, on any thread, and ends when the face or its vertices
+// change.
+class QOR_EXPORT QORVizFaceTree {
+ public:
+  using View = QORViz3DFaceView;
+
+  // Null for small faces, for the first who asks, and while the vertices are being edited.
+  static std::shared_ptr<const QORVizFaceTree> Find(const View& face, const QORVizVertexBuffer& buffer);
+  // Whoever changes one of these, or frees it, tells.
+  static void Forget(const QORViz3DFace& face);
+  static void Forget(const QORVizVertexBuffer& buffer);
+
+  QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffer);
+
+  // Triangles are numbered by where the last of their indices lies, among those of all sections.
+  const QORBoxTree& GetBoxes() const { return *_boxes; }
+  // Of numbers in rising order, those of a section.
+  std::span<const unsigned> Select(std::span<const unsigned> numbers, View::Section section) const;
+  struct Triangle {
+    View::Section section;
+    unsigned element;      // the number of the triangle, the strip or the fan in its section
+    unsigned first, last;  // index of the element, and of the triangle, in their section
+  };
+  Triangle Locate(unsigned number) const;
+
+ private:
+  const float* const _vertices;
+  unsigned _sectionStarts[4];        // and the end
+  std::vector<unsigned> _runStarts;  // of the strips, then of the fans
+  unsigned _stripCount;
+  std::optional<QORBoxTree> _boxes;  // none when a triangle has a corner that is missing or not finite
+};

@@ -1,0 +1,124 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "geometry/QOR3DViewport.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "geometry/QORBoxTree.h"
+
+// Where boxes lie beside a window, which has six planes. The answer holds for each point in a box, to the
+// last bit: a plane judges points by the same operations, and rounding keeps their order.
+class QORWindowReach {
+ public:
+  explicit QORWindowReach(const QOR3DViewport& window) {
+    double a[Count], b[Count], c[Count], d[Count];
+    int count = Count;
+    window.GetPlanesEquation(a, b, c, d, count);
+    // Those at the sides tell more than the near and the far one.
+    for (int i = 0; i < Count; ++i) {
+      const int from = (i + 2) % Count;
+      _planes[i] = {a[from], b[from], c[from], d[from], a[from] < 0, b[from] < 0, c[from] < 0};
+    }
+  }
+
+  // Whether one of the planes cuts the box away.
+  bool IsOutside(const QORBoxTree::Box& box) const {
+    for (const Plane& plane : _planes)
+      if (plane.GetDistance(box, 0) > 0) return true;
+    return false;
+  }
+  bool IsInside(const QORBoxTree::Box& box) const {
+    for (const Plane& plane : _planes)
+      if (!(plane.GetDistance(box, 1) <= 0)) return false;
+    return true;
+  }
+
+ private:
+  static constexpr int Count = 6;
+  struct Plane {
+    // Of the corner that lies deepest inside, or farthest outside.
+    double GetDistance(const QORBoxTree::Box& box, int outer) const {
+      return a * box.limits[x ^ outer][0] + b * box.limits[y ^ outer][1] + c * box.limits[z ^ outer][2] + d;
+    }
+
+    double a, b, c, d;
+    int x, y, z;  // the limits at the corner inside
+  };
+
+  Plane _planes[Count];
+};
+
+// Which boxes in a tree a line may meet.
+class QORLineReach {
+ public:
+  QORLineReach(const QORMathPoint& origin, const QORMathVector& line, const QORBoxTree& boxes) {
+    const QORBoxTree::Box bounds = boxes.GetBounds();
+    double farthest = 0;
+    for (int axis = 0; axis < 3; ++axis)
+      for (const auto& corner : bounds.limits)
+        farthest = std::max({farthest, std::abs(corner[axis] - origin[axis]), std::abs(origin[axis])});
+    // So far beside the line rounding may still make a hit of a triangle that is seen almost edge-on.
+    const double margin = 1e-5 * farthest, least = 1e-30 * line.Norm();
+    for (int axis = 0; axis < 3; ++axis) {
+      const double length = std::abs(line[axis]) > least ? line[axis] : least;
+      Axis& to = _axes[axis];
+      to.perUnit = 1 / length;
+      to.entry = length < 0;
+      to.first = -(origin[axis] + std::copysign(margin, length)) / length;
+      to.last = -(origin[axis] - std::copysign(margin, length)) / length;
+    }
+  }
+
+  bool MayMeet(const QORBoxTree::Box& box) const {
+    const auto enter = [&](int i) {
+      return box.limits[_axes[i].entry][i] * _axes[i].perUnit + _axes[i].first;
+    };
+    const auto leave = [&](int i) {
+      return box.limits[1 - _axes[i].entry][i] * _axes[i].perUnit + _axes[i].last;
+    };
+    return !(std::max({enter(0), enter(1), enter(2)}) > std::min({leave(0), leave(1), leave(2)}));
+  }
+
+ private:
+  // Where along the line a limit lies: at limit * perUnit + first for the side where the line enters.
+  struct Axis {
+    double perUnit, first, last;
+    int entry;
+  };
+  Axis _axes[3];
+};
+
+// Which boxes a ball may touch, when a matrix leads from them to the frame of the ball.
+class QORBallReach {
+ public:
+  QORBallReach(const QOR4x4Matrix& toBall, const QORMathPoint& center, double radius)
+      : _toBall(toBall), _center(center), _radius(radius) {}
+
+  bool MayTouch(const QORBoxTree::Box& box) const {
+    const double* const m = _toBall.GetElements();
+    double square = 0, largest = _radius;
+    for (int axis = 0; axis < 3; ++axis) {
+      double middle = m[12 + axis] - _center[axis], half = 0;
+      for (int from = 0; from < 3; ++from) {
+        const double low = box.limits[0][from], high = box.limits[1][from], factor = m[4 * from + axis];
+        middle += factor * (low + high) / 2;
+        half += std::abs(factor) * (high - low) / 2;
+        largest = std::max(largest, std::abs(factor) * std::max(std::abs(low), std::abs(high)));
+      }
+      largest = std::max({largest, std::abs(m[12 + axis]), std::abs(_center[axis])});
+      const double gap = std::max(0., std::abs(middle) - half);
+      square += gap * gap;
+    }
+    // The tests behind this one round on other ways.
+    constexpr double Rounding = 1e-12;
+    const double reach = _radius + Rounding * largest;
+    return !(square > reach * reach);
+  }
+
+ private:
+  QOR4x4Matrix _toBall;
+  QORMathPoint _center;
+  double _radius;
+};
