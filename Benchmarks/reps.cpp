@@ -7,11 +7,15 @@
 #include <ctime>
 #include <vector>
 
+#include "CloudHost.h"
+#include "TerrainEngine.h"
 #include "TouchedMemory.h"
 #include "clouds/QOR3DPointCloudRender.h"
+#include "clouds/QOR3DPointCloudRep.h"
 #include "clouds/QOR3DUniformLatticeRep.h"
 #include "clouds/QORPointCloudEffect.h"
 #include "culling/QORCullingRender.h"
+#include "drawing/QORGraphicsDriver.h"
 #include "io/QORKdopImpostorRepManager.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/QORSupport.h"
@@ -70,6 +74,42 @@ void MeasureBlocks() {
   }
 }
 
+// In megabytes, with the cloud and its frames.
+double Fly(const TerrainEngine::Shape& shape) {
+  const double before = GetTouchedMemory();
+  TerrainEngine engine(shape);
+  QORSupport* const description = new QORSupport(800, 600, nullptr);
+  QORSupport* const support = createSupport(description, nullptr, nullptr);
+  description->Release();
+  auto* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(), QORMathDirectionf(1, 1, -0.6f), QORMathDirectionf(0, 0, 1), 1,
+                         10000, QORProjectionPerspective, 100);
+  viewpoint->SetMain3DViewpoint(1);
+  support->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
+  CloudHost host(*support);
+  QOR3DPointCloudRep* const cloud = QOR3DPointCloudRep::CreateRep(engine, true);
+  cloud->SetRenderingEffect(QOR3DPointCloudRep::ColorRendering, nullptr, oocpc::visu::TypeNative);
+  viewpoint->AddRep(cloud);
+  host.Add(*cloud);
+  for (int i = 0; i < 300; ++i) {
+    const double way = 8 * i;
+    viewpoint->Set(QORMathPoint(way, way, 2300), QORMathDirectionf(1, 1, -0.6f), QORMathDirectionf(0, 0, 1));
+    host.Draw();
+    if (i % 30 == 0) host.Settle();
+  }
+  host.Settle();
+  const double megabytes = (GetTouchedMemory() - before) / 1e6;
+  support->Release();
+  return megabytes;
+}
+
+void MeasureFlights() {
+  Fly({{0, 0, 0}, 4000, 4, 50});  // so that both find the driver loaded
+  const double smaller = Fly({{0, 0, 0}, 4000, 6, 70}), larger = Fly({{0, 0, 0}, 4000, 7, 110});
+  std::printf("flights over 20 and 200 million points end with %.0f and %.0f MB (%.2f times)\n", smaller,
+              larger, larger / smaller);
+}
+
 // Solid cubes.
 std::vector<int> MakeCells(int side) {
   std::vector<int> cells;
@@ -114,5 +154,6 @@ void MeasureLattices() {
 
 int main() {
   MeasureBlocks();
+  MeasureFlights();
   MeasureLattices();
 }

@@ -10,12 +10,16 @@
 #include "builders/QORVizGenerateVoxels.h"
 #include "builders/VisSolids.h"
 #include "builders/VisStreamlineHelper.h"
+#include "clouds/QOR3DUniformLatticeRep.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORSupportTypes.h"
+#include "io/QORKdopImpostorRepManager.h"
 #include "reps/QORVizVoxelRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/Vis3DFixedSizeNodeGroupRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "twod/QOR2DAnnotationTextGP.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DCustomRep.h"
@@ -162,6 +166,44 @@ QOR3DRep* MakeVoxels() {
   return Paint(voxels, Green);
 }
 
+// A corner of the grid is cut off.
+QOR3DRep* MakeLattice() {
+  constexpr int Side = 8;
+  constexpr double Step = 0.7;
+  std::vector<int> cells;
+  for (int i = 0; i < Side * Side * Side; ++i) {
+    const int x = i % Side, y = i / Side % Side, z = i / Side / Side;
+    if (x + y + z < 2 * Side - 2) cells.insert(cells.end(), {x, y, z});
+  }
+  QORRep* motif = nullptr;
+  QORKdopImpostorRepManager::CreateCuboid({}, {0.45f, 0.45f, 0.45f}, 0, 0, 0, 1, motif);
+  const QORMathVector corner(-Step * Side / 2, -Step * Side / 2, -Step * Side / 2);
+  const QORMathTransformation grid({Step, 0, 0}, {0, Step, 0}, {0, 0, Step}, corner);
+  QOR3DRep* const lattice =
+      QOR3DUniformLatticeRep::CreateRep(static_cast<QORSurfacicRep*>(motif), &grid,
+                                        static_cast<unsigned>(cells.size() / 3), cells.data(), true);
+  motif->Destroy();
+  return lattice;
+}
+
+// A winding staircase. The manager lives as long as the picture.
+QOR3DRep* MakeImpostors(QORKdopImpostorRepManager& manager) {
+  constexpr int Count = 48;
+  std::vector<float> boxes;
+  for (int i = 0; i < Count; ++i) {
+    const double angle = Turn * i / 20, x = 2.4 * std::cos(angle), y = 2.4 * std::sin(angle);
+    const double z = 6.0 * i / Count - 3;
+    for (const double coordinate : {x - 0.45, y - 0.45, z - 0.1, x + 0.45, y + 0.45, z + 0.1})
+      boxes.push_back(static_cast<float>(coordinate));
+  }
+  const std::vector<uint32_t> all(4, ~0u);
+  manager.CreateRep(0.85f, 0.65f, 0.3f, 1);
+  manager.UpdateGeometry(Count, boxes.data(), all.data());
+  auto* const bag = static_cast<QOR3DRep*>(manager.GetBag());
+  bag->AddRef();
+  return bag;
+}
+
 // Line types 9 to 19, on a sheet in millimetres.
 bool DrawLineTypes(const std::string& path) {
   constexpr int First = 9, Last = 19;
@@ -204,6 +246,7 @@ bool DrawLineTypes(const std::string& path) {
 
 bool DrawShapes(const std::string& folder) {
   const QORMathPoint bottom(0, 0, -2.5), top(0, 0, 2.5);
+  QORKdopImpostorRepManager boxes;
   QOR3DViewpoint* const views[] = {
       MakeStudio("A cone", Paint(CreateVis3DCone(bottom, top, 3, 1, Sag), Blue)),
       MakeStudio("A cylinder", Paint(CreateVis3DCylinder(bottom, top, 2.5, Sag), Orange)),
@@ -218,10 +261,13 @@ bool DrawShapes(const std::string& folder) {
       MakeStudio("A coloured streamline", MakeStreamline()),
       MakeStudio("Lying, upright, facing you", MakeBillboards()),
       MakeStudio("Shrinking, and of fixed size", MakeFixedSizes()),
-      MakeStudio("The torus as voxels", MakeVoxels())};
-  constexpr int Width = 320, Height = 300, Columns = 5;
-  Canvas canvas(Columns * Width, 2 * Height);
-  for (int i = 0; i < 2 * Columns; ++i)
-    canvas.Add(views[i], i % Columns * Width, (1 - i / Columns) * Height, Width, Height);
+      MakeStudio("The torus as voxels", MakeVoxels()),
+      MakeStudio("A lattice", MakeLattice()),
+      MakeStudio("Boxes that stand for parts", MakeImpostors(boxes))};
+  constexpr int Width = 320, Height = 300, Columns = 4, Rows = 3;
+  Canvas canvas(Columns * Width, Rows * Height);
+  if (QORSupport* const support = canvas.GetSupport()) support->SetViewMode(QORViewMaterials, 1);
+  for (int i = 0; i < Rows * Columns; ++i)
+    canvas.Add(views[i], i % Columns * Width, (Rows - 1 - i / Columns) * Height, Width, Height);
   return canvas.Save(folder + "/shapes.png") & DrawLineTypes(folder + "/linetypes.png");
 }

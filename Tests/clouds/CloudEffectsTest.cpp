@@ -4,16 +4,21 @@
 #include "BlocksEngine.h"
 #include "CloudHost.h"
 #include "CloudPicker.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "clouds/QOR3DBlockCloudRender.h"
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "clouds/QOR3DPointCloudRepImpl.h"
 #include "clouds/QORModify3DPointCloudRep.h"
 #include "clouds/QORPointCloudEffect.h"
 #include "filters/QORVisClippingFilter.h"
+#include "graph/QORRepPath.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/Held.h"
 #include "support/Stage.h"
@@ -266,4 +271,50 @@ TEST(PointCloudEffect, HasRoomForSomeQueriesAndColors) {
   material.getParameterColor(material.getParameter("u_Frustum2"), plane[0], plane[1], plane[2], plane[3]);
   EXPECT_EQ(plane[3], 23);
   EXPECT_EQ(effect.SetParameter("xxxx", Effect::eLayout(11), "u_MinPointSize", Effect::BothShaders), E_FAIL);
+}
+
+TEST(PointCloud, IsPickedMeasuredAndHighlightedAsAWhole) {
+  TerrainEngine engine({{-1, -1, -1}, 2, 2, 16});
+  Stage stage;
+  CloudHost host(stage.GetSupport());
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  Cloud* const cloud = Cloud::CreateRep(engine, true);
+  cloud->SetRenderingEffect(Cloud::ColorRendering, nullptr, oocpc::visu::TypeNative);
+  QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(QORMathVectorf(0.5f, 0, 0)), cloud);
+  stage.Add(bag);
+  host.Add(*cloud);
+  EXPECT_TRUE(host.Settle());
+  stage.Grab();
+  const std::vector<uint32_t> plain = stage.GetPixels();
+  const auto isLit = [&](int x, int y) { return plain[y * Stage::Width + x] >> 8 != 0; };
+  EXPECT_TRUE(isLit(125, 75));
+
+  QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
+                                false);
+  bag->Draw(render, 0);
+  QORMathPoint low, high;
+  EXPECT_EQ(render.GetBoundingBox(low, high), S_OK);
+  EXPECT_EQ(low.x, -0.5);
+  EXPECT_EQ(high.x, 1.5);
+
+  auto* const picker = new CloudPicker(engine, 0.1);
+  cloud->SetOOCPCPickingHelper(picker);
+  picker->Aim({0, 0, 10}, {0, 0, -10});  // in the coordinates of the cloud
+  QORPickPathList hits;
+  QORPickingRender picking(stage.GetSupport(), 125, 75, 4, 4, hits);
+  picking.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  ASSERT_EQ(hits.GetPathCount(), 1);
+  EXPECT_EQ((*hits.GetPickPathList()[0])[1], cloud);
+  EXPECT_LT(std::hypot(picker->GetPoint().x, picker->GetPoint().y), 0.1);
+
+  const Held<QORRepPath> path(new QORRepPath);
+  for (QOR3DRep* const rep : {static_cast<QOR3DRep*>(stage.GetViewpoint().GetBag()),
+                              static_cast<QOR3DRep*>(bag), static_cast<QOR3DRep*>(cloud)})
+    path->AddRep(*rep, 0);
+  auto* const element = new QORVizBasePathElementRep(path.get(), 0);
+  element->SetHighlightMode(1, 0);
+  stage.GetViewpoint().AddRepForHighlight(element);
+  stage.Draw();
+  EXPECT_NE(stage.At(125, 75), plain[75 * Stage::Width + 125]);
+  EXPECT_EQ(stage.At(5, 75), plain[75 * Stage::Width + 5]);
 }

@@ -4,6 +4,7 @@
 
 #include "System/QORString.h"
 #include "composites/Shapes.h"
+#include "graph/QORSupportTypes.h"
 #include "io/QORKdopImpostorRepManager.h"
 #include "materials/QORGraphicMaterial.h"
 #include "mesh/QORViz3DFace.h"
@@ -112,17 +113,28 @@ TEST_F(QORKdopImpostorRepManagerTest, ACuboidLooksOutwards) {
   }
 }
 
-TEST_F(QORKdopImpostorRepManagerTest, ADriverWithoutEffectsShowsOnlyCuboids) {
-  Stage stage;
-  QORRep* cuboid = nullptr;
-  ASSERT_EQ(QORKdopImpostorRepManager::CreateCuboid({1, -1, -1}, {1.5f, 1, 0}, 1, 0, 0, 1, cuboid), S_OK);
-  stage.Add(static_cast<QOR3DRep*>(cuboid));
+TEST_F(QORKdopImpostorRepManagerTest, BoxesAreSeenWhereTheyStandUnlessTheirBitIsOff) {
+  const float boxes[] = {-1.5f, -0.5f, -1, -0.5f, 0.5f,  0, 0.5f, -0.25f, -3,
+                         1.5f,  0.25f, 1,  -0.2f, -0.2f, 0, 0.2f, 0.2f,   1};
+  const uint32_t bits[4] = {0b011};
+  Stage expected, stage;
+  for (int i = 0; i < 2; ++i) {
+    QORRep* cuboid = nullptr;
+    const float* const box = boxes + 6 * i;
+    ASSERT_EQ(QORKdopImpostorRepManager::CreateCuboid(QORMathPointf(box), QORMathPointf(box + 3), 0, 0, 1, 1,
+                                                      cuboid),
+              S_OK);
+    expected.Add(static_cast<QOR3DRep*>(cuboid));
+  }
+  expected.Draw();
   ASSERT_EQ(manager.CreateRep(0, 0, 1, 1), S_OK);
-  const float box[6] = {0, 0, 0, 1, 1, 1};
-  const uint32_t bits[4] = {1};
-  ASSERT_EQ(manager.UpdateGeometry(1, box, bits), S_OK);
+  ASSERT_EQ(manager.UpdateGeometry(3, boxes, bits), S_OK);
   stage.Add(static_cast<QOR3DRep*>(manager.GetBag()));
+  stage.GetSupport().SetViewMode(QORViewMaterials, 1);
   stage.Draw();
-  EXPECT_GT(stage.At(160, 75), 0x80000000);
-  EXPECT_EQ(stage.At(100, 75), stage.At(0, 0));
+  EXPECT_GT(stage.At(50, 75), 0xFF);
+  EXPECT_EQ(stage.GetPixels(), expected.GetPixels());
+  manager.UpdateVisibilityOnly(nullptr);
+  stage.Draw();
+  EXPECT_EQ(stage.At(50, 75), stage.At(0, 0));
 }

@@ -1,5 +1,6 @@
 #include "clouds/OOCPointData.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 
@@ -39,20 +40,45 @@ float ToFloat(const uint8_t* from, Type type) {
   }
 }
 
-// Calls `convert` for each element of this kind, which the compiler unrolls.
-void ForEach(const MetaData& element, const BlockData& block, uint32_t vertexSize, uint8_t* vertices,
-             const std::vector<uint32_t>* chosen, auto convert) {
-  const uint8_t* const first = static_cast<const uint8_t*>(block.points) + element.sourceOffset;
-  uint8_t* to = vertices + element.destinationOffset;
-  if (chosen) {
-    for (const uint32_t point : *chosen) {
-      convert(first + size_t{point} * block.stride, to);
-      to += vertexSize;
+// Some points of a block, from `first` to `end`: few enough for the cache, so that one element can be taken
+// after the other.
+struct Batch {
+  void ForEach(const MetaData& element, auto convert) const {
+    const uint8_t* const points = static_cast<const uint8_t*>(block.points) + element.sourceOffset;
+    uint8_t* to = vertices + first * vertexSize + element.destinationOffset;
+    if (chosen) {
+      for (size_t i = first; i < end; ++i, to += vertexSize)
+        convert(points + size_t{(*chosen)[i]} * block.stride, to);
+      return;
     }
-    return;
+    const uint8_t* from = points + first * block.stride;
+    for (size_t i = first; i < end; ++i, from += block.stride, to += vertexSize) convert(from, to);
   }
-  const uint8_t* from = first;
-  for (uint32_t i = 0; i < block.count; ++i, from += block.stride, to += vertexSize) convert(from, to);
+
+  const BlockData& block;
+  const std::vector<uint32_t>* const chosen;
+  uint8_t* const vertices;
+  const size_t vertexSize, first, end;
+};
+
+void Convert(const Batch& batch, const MetaData& element, const QORMathPoint& origin) {
+  const uint32_t size = element.size;
+  const Type type = element.type;
+  if (element.layout == LayoutPosition && size == 3 * sizeof(float))
+    batch.ForEach(element,
+                  [&](const uint8_t* from, uint8_t* to) { ConvertPosition<float>(from, origin, to); });
+  else if (element.layout == LayoutPosition)
+    batch.ForEach(element,
+                  [&](const uint8_t* from, uint8_t* to) { ConvertPosition<double>(from, origin, to); });
+  else if (type != TypeNative && type != TypeFloat)
+    batch.ForEach(element, [type](const uint8_t* from, uint8_t* to) {
+      const float value = ToFloat(from, type);
+      std::memcpy(to, &value, sizeof value);
+    });
+  else if (size == sizeof(uint32_t))
+    batch.ForEach(element, [](const uint8_t* from, uint8_t* to) { std::memcpy(to, from, sizeof(uint32_t)); });
+  else
+    batch.ForEach(element, [size](const uint8_t* from, uint8_t* to) { std::memcpy(to, from, size); });
 }
 
 }  // namespace
@@ -63,25 +89,10 @@ std::shared_ptr<uint8_t[]> ConvertPoints(const BlockData& block, const std::vect
   const size_t count = chosen ? chosen->size() : block.count;
   std::shared_ptr<uint8_t[]> vertices(new (std::nothrow) uint8_t[count * vertexSize]);
   if (!vertices) return nullptr;
-  for (const MetaData& element : layout) {
-    const auto run = [&](auto convert) {
-      ForEach(element, block, vertexSize, vertices.get(), chosen, convert);
-    };
-    const uint32_t size = element.size;
-    const Type type = element.type;
-    if (element.layout == LayoutPosition && size == 3 * sizeof(float))
-      run([&](const uint8_t* from, uint8_t* to) { ConvertPosition<float>(from, origin, to); });
-    else if (element.layout == LayoutPosition)
-      run([&](const uint8_t* from, uint8_t* to) { ConvertPosition<double>(from, origin, to); });
-    else if (type != TypeNative && type != TypeFloat)
-      run([type](const uint8_t* from, uint8_t* to) {
-        const float value = ToFloat(from, type);
-        std::memcpy(to, &value, sizeof value);
-      });
-    else if (size == sizeof(uint32_t))
-      run([](const uint8_t* from, uint8_t* to) { std::memcpy(to, from, sizeof(uint32_t)); });
-    else
-      run([size](const uint8_t* from, uint8_t* to) { std::memcpy(to, from, size); });
+  constexpr size_t BatchSize = 256;
+  for (size_t first = 0; first < count; first += BatchSize) {
+    const Batch batch{block, chosen, vertices.get(), vertexSize, first, std::min(first + BatchSize, count)};
+    for (const MetaData& element : layout) Convert(batch, element, origin);
   }
   return vertices;
 }
