@@ -5,6 +5,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 // Parts of two triangles, each moved by a matrix of its own. They lie side by side in a square at z = 0, 2
 // units apart, in square groups of a hundred.
@@ -45,6 +46,17 @@ struct LeafScene {
       if (inBlock == GroupSize - 1) group->SetInvalid();
     }
     root->SetInvalid();
+  }
+
+  // From which all leaves are seen, 8 pixels a unit wide in a picture of 16 * side pixels. It shows the
+  // scene.
+  QOR3DViewpoint* MakeViewpoint() const {
+    const float size = 2 * static_cast<float>(side);
+    auto* const viewpoint =
+        new QOR3DViewpoint(QORMathPointf(size / 2, size / 2, 4 * size), QORMathDirectionf(0, 0, -1),
+                           QORMathDirectionf(0, 1, 0), size, 8 * size, QORProjectionPerspective, 4 * size);
+    viewpoint->AddRep(root);
+    return viewpoint;
   }
 
   QOR3DBagRep* root;

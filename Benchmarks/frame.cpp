@@ -5,11 +5,11 @@
 #include <benchmark/benchmark.h>
 #include <cstdio>
 #include <cstdlib>
-#include <ctime>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
 
+#include "BestTime.h"
 #include "LeafScene.h"
 #include "System/list.h"
 #include "TouchedMemory.h"
@@ -22,24 +22,6 @@
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
-
-double Now() {
-  timespec time;
-  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-  return 1e9 * static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec);
-}
-
-// In nanoseconds.
-template <class Step>
-double Time(int passes, Step step) {
-  double best = 1e18;
-  for (int pass = 0; pass < passes; ++pass) {
-    const double start = Now();
-    step();
-    best = std::min(best, Now() - start);
-  }
-  return best;
-}
 
 // The least that any traversal does.
 int CountLeaves(QORRep& rep) {
@@ -67,15 +49,15 @@ class CountingRender : public QORDrawRender {
 // In nanoseconds, on average over the middle of the picture.
 double TimePick(const QORSupport& support, list<QORViewpoint>& viewpoints, float pixels) {
   constexpr int Picks = 200;
-  return Time(3,
-              [&] {
-                for (int i = 0; i < Picks; ++i) {
-                  QORPickPathList hits;
-                  const float x = pixels * (0.3f + 0.4f * i / Picks),
-                              y = pixels * (0.3f + 0.4f * (i * 37 % Picks) / Picks);
-                  QORPickingRender(support, x, y, 2, 2, hits).Draw(viewpoints, 0, 0);
-                }
-              }) /
+  return BestTime(3,
+                  [&] {
+                    for (int i = 0; i < Picks; ++i) {
+                      QORPickPathList hits;
+                      const float x = pixels * (0.3f + 0.4f * i / Picks),
+                                  y = pixels * (0.3f + 0.4f * (i * 37 % Picks) / Picks);
+                      QORPickingRender(support, x, y, 2, 2, hits).Draw(viewpoints, 0, 0);
+                    }
+                  }) /
          Picks;
 }
 
@@ -85,29 +67,25 @@ bool Measure(int leaves) {
   QORVisualizationScheduler::LockCachedDestructions();
   LeafScene::MakeLeaf()->Destroy();  // what the library makes once is no part of a scene
 
-  const double bytesBefore = GetTouchedMemory(), start = Now();
+  const double bytesBefore = GetTouchedMemory(), start = ProcessorTime();
   const LeafScene scene(leaves);
-  const double build = Now() - start;
-  const double bounds = Time(1, [&] { scene.root->ComputeBoundingElement(1); });
+  const double build = ProcessorTime() - start;
+  const double bounds = BestTime(1, [&] { scene.root->ComputeBoundingElement(1); });
   const double bytes = GetTouchedMemory() - bytesBefore;
 
   const int pixels = 16 * scene.side;
   QORSupport* const support = new QORSupport(pixels, pixels, nullptr);
-  const float size = 2 * static_cast<float>(scene.side);
-  QOR3DViewpoint* const viewpoint =
-      new QOR3DViewpoint(QORMathPointf(size / 2, size / 2, 4 * size), QORMathDirectionf(0, 0, -1),
-                         QORMathDirectionf(0, 1, 0), size, 8 * size, QORProjectionPerspective, 4 * size);
-  viewpoint->AddRep(scene.root);
+  QOR3DViewpoint* const viewpoint = scene.MakeViewpoint();
   list<QORViewpoint> viewpoints;
   viewpoints.Append(viewpoint);
 
-  const double walk = Time(passes, [&] { benchmark::DoNotOptimize(CountLeaves(*scene.root)); });
-  const double cull = Time(passes, [&] {
+  const double walk = BestTime(passes, [&] { benchmark::DoNotOptimize(CountLeaves(*scene.root)); });
+  const double cull = BestTime(passes, [&] {
     viewpoint->ResetFilledDisplayList();
     QOROutlineCullingRender(*support).Draw(viewpoints, 0, 0);
   });
   int faces = 0;
-  const double replay = Time(passes, [&] {
+  const double replay = BestTime(passes, [&] {
     CountingRender render(*support);
     render.Draw(viewpoints, 0, 0);
     faces = render.faces;

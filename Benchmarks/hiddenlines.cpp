@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <ctime>
 
+#include "BestTime.h"
 #include "LeafScene.h"
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
@@ -16,39 +16,21 @@
 
 namespace {
 
-// In nanoseconds.
-double Time(auto step) {
-  const auto now = [] {
-    timespec time;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
-    return 1e9 * static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec);
-  };
-  double best = 1e18;
-  for (int pass = 0; pass < 15; ++pass) {
-    const double start = now();
-    step();
-    best = std::min(best, now() - start);
-  }
-  return best;
-}
+constexpr int Passes = 15;
 
 void Measure(const char* name, int leaves, QOR3DRep* shared) {
   const LeafScene scene(leaves, shared);
   const int pixels = 16 * scene.side;
-  const float size = 2 * static_cast<float>(scene.side);
   QORSupport* const support = new QORSupport(pixels, pixels, nullptr);
-  QOR3DViewpoint* const viewpoint =
-      new QOR3DViewpoint(QORMathPointf(size / 2, size / 2, 4 * size), QORMathDirectionf(0, 0, -1),
-                         QORMathDirectionf(0, 1, 0), size, 8 * size, QORProjectionPerspective, 4 * size);
-  viewpoint->AddRep(scene.root);
+  QOR3DViewpoint* const viewpoint = scene.MakeViewpoint();
   list<QORViewpoint> viewpoints;
   viewpoints.Append(viewpoint);
-  const double cull = Time([&] {
+  const double cull = BestTime(Passes, [&] {
     viewpoint->ResetFilledDisplayList();
     QORCullingRender(*support).Draw(viewpoints, 0, 0);
   });
   int recorded = 0;
-  const double record = Time([&] {
+  const double record = BestTime(Passes, [&] {
     viewpoint->ResetFilledDisplayList();
     QORHLRCullingRender render(*support);
     render.Draw(viewpoints, 0, 0);

@@ -32,11 +32,7 @@ double TimeCulling(int leaves, const std::vector<QORGraphicMaterial*>& materials
   Dress(*scene.root, materials, next);
   QORSupport* const support = new QORSupport(16 * scene.side, 16 * scene.side, nullptr);
   support->SetViewMode(QORViewMaterials, 1);
-  const float size = 2 * static_cast<float>(scene.side);
-  QOR3DViewpoint* const viewpoint =
-      new QOR3DViewpoint(QORMathPointf(size / 2, size / 2, 4 * size), QORMathDirectionf(0, 0, -1),
-                         QORMathDirectionf(0, 1, 0), size, 8 * size, QORProjectionPerspective, 4 * size);
-  viewpoint->AddRep(scene.root);
+  QOR3DViewpoint* const viewpoint = scene.MakeViewpoint();
   list<QORViewpoint> viewpoints;
   viewpoints.Append(viewpoint);
   double best = 1e18;

@@ -1,5 +1,8 @@
 #include <array>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -162,6 +165,30 @@ TEST(Iterators, AFileIsReadWhenItIsMetAndPlacedAsItSays) {
   ASSERT_EQ(QORWriteQmv(saved.get(), path.c_str(), QORSettingQmv(), nullptr, 0), 0);
   const Scene<QORRep> file(QORQMVRep::CreateRep(path.c_str()));
   EXPECT_NEAR(Measurer(*file).volume, 8 * Volume, 0.01);
+}
+
+// With the program of the examples, and with one that checks such files.
+TEST(Iterators, WriteClosedSolids) {
+  const TemporaryDirectory directory;
+  const std::string scene = directory.Path("box.qmv"), triangles = directory.Path("box.stl"),
+                    report = directory.Path("report");
+  const Scene<QOR3DBagRep> root(MakeBag(QOR4x4Matrix(QORMathVectorf(9, 0, 0)), MakeSurfacicBody()));
+  root->AddChild(MakeBag(QOR4x4Matrix({-2, 0, 0}, {0, 1, 0}, {0, 0, 1}, QORMathVector()), MakePackedBody()));
+  ASSERT_EQ(QORWriteQmv(root.get(), scene.c_str(), QORSettingQmv(), nullptr, 0), 0);
+  const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  ASSERT_EQ(std::system((programs / "stl " += scene + " " + triangles).c_str()), 0);
+  ASSERT_EQ(std::system(("admesh " + triangles + " >" + report).c_str()), 0);
+  std::ifstream file(report);
+  const std::string text{std::istreambuf_iterator(file), {}};
+  const auto find = [&text](const std::string& label) {
+    const size_t place = text.find(label);
+    return place == std::string::npos ? -1 : std::atof(text.c_str() + text.find(':', place) + 1);
+  };
+  EXPECT_EQ(find("Number of parts"), 2);
+  EXPECT_EQ(find("Total disconnected facets"), 0);
+  EXPECT_EQ(find("Facets reversed"), 0);
+  EXPECT_EQ(find("Backwards edges"), 0);
+  EXPECT_NEAR(find("Volume"), 3 * Volume, 0.01);
 }
 
 TEST(Iterators, VisitorsSeeWhatTheyAskForAndTextsHideNothing) {
@@ -335,6 +362,107 @@ TEST(Iterators, GiveBackTheExactShapes) {
   QORVizMeasurableType type;
   EXPECT_TRUE(sphere->GetType(type) == S_OK && type == QORVizMeasurableSphere);
   EXPECT_TRUE(sphere->GetSphere(point, radius) == S_OK && point.y == 2 && radius == 7);
+}
+
+// A shape, as primitives of both kinds keep it, and its numbers: point, axis and sizes.
+struct KnownShape {
+  QORVizMeasurableType type;
+  QORUVGeometry* (*makeUV)();
+  HRESULT (*set)(QORVisMeasurableGP&);
+  std::vector<double> numbers;
+};
+
+std::vector<double> Read(QORVizMeasurableIterator& shape, QORVizMeasurableType type) {
+  QORMathPoint point, second;
+  QORMathVector axis;
+  QORMathPlane plane;
+  double size = 0, minor = 0;
+  const auto join = [&](auto... sizes) {
+    return std::vector<double>{point.x, point.y, point.z, axis.x, axis.y, axis.z, sizes...};
+  };
+  switch (type) {
+    case QORVizMeasurablePlane:
+      EXPECT_EQ(shape.GetPlane(plane), S_OK);
+      return {plane.GetOrigin().z, plane.GetNormal().z};
+    case QORVizMeasurableCylinder:
+      EXPECT_EQ(shape.GetCylinder(point, axis, size), S_OK);
+      return join(size);
+    case QORVizMeasurableSphere:
+      EXPECT_EQ(shape.GetSphere(point, size), S_OK);
+      return join(size);
+    case QORVizMeasurableTorus:
+      EXPECT_EQ(shape.GetTore(point, axis, size, minor), S_OK);
+      return join(size, minor);
+    case QORVizMeasurableCircle:
+      EXPECT_EQ(shape.GetCircle(point, axis, size), S_OK);
+      return join(size);
+    default:
+      EXPECT_EQ(shape.GetLine(point, second), S_OK);
+      return {point.x, point.y, point.z, second.x, second.y, second.z};
+  }
+}
+
+TEST(Iterators, GiveBackTheShapesOfBothKindsOfPrimitives) {
+  const KnownShape shapes[] = {
+      {QORVizMeasurablePlane,
+       []() -> QORUVGeometry* { return new QORUVPlane(0, 0, 1, -3); },
+       [](QORVisMeasurableGP& gp) {
+         return gp.SetPlane(QORMathPlane({0, 0, 3}, QORMathVector(0, 0, 1)));
+       },
+       {3, 1}},
+      {QORVizMeasurableCylinder,
+       []() -> QORUVGeometry* {
+         return new QORUVCylinder({1, 2, 3}, {0, 1, 0}, 4);
+       },
+       [](QORVisMeasurableGP& gp) {
+         return gp.SetCylinder({1, 2, 3}, {0, 1, 0}, 4);
+       },
+       {1, 2, 3, 0, 1, 0, 4}},
+      {QORVizMeasurableSphere,
+       []() -> QORUVGeometry* {
+         return new QORUVSphere({1, 2, 3}, {0, 1, 0}, 4);
+       },
+       [](QORVisMeasurableGP& gp) {
+         return gp.SetSphere({1, 2, 3}, 4);
+       },
+       {1, 2, 3, 0, 0, 0, 4}},
+      {QORVizMeasurableTorus,
+       []() -> QORUVGeometry* {
+         return new QORUVTore({1, 2, 3}, {0, 1, 0}, 1, 4);
+       },
+       [](QORVisMeasurableGP& gp) {
+         return gp.SetTorus({1, 2, 3}, {0, 1, 0}, 4, 1);
+       },
+       {1, 2, 3, 0, 1, 0, 4, 1}},
+      {QORVizMeasurableCircle,
+       []() -> QORUVGeometry* {
+         return new QORUVCircle({1, 2, 3}, {0, 1, 0}, 4);
+       },
+       [](QORVisMeasurableGP& gp) {
+         return gp.SetCircle({1, 2, 3}, {0, 1, 0}, 4);
+       },
+       {1, 2, 3, 0, 1, 0, 4}},
+      {QORVizMeasurableLine,
+       []() -> QORUVGeometry* { return new QORUVLine; },
+       [](QORVisMeasurableGP& gp) {
+         return gp.SetLine({1, 0, 0}, {0, 2, 0});
+       },
+       {1, 0, 0, 0, 2, 0}},
+  };
+  for (const auto& [type, makeUV, set, numbers] : shapes) {
+    const Held<ShapedLine> uv(new ShapedLine(makeUV()));
+    const Held<QORGraphicPrimitive> gp(MakeTriangles({4, 5, 7}));
+    QORVisMeasurableGP measurable(gp.get());
+    ASSERT_EQ(set(measurable), S_OK);
+    for (QORVizMeasurableIterator* const iterator :
+         {QORVizCreateMeasurableIterator(uv.get()), QORVizCreateGPMeasurableIterator(gp.get())}) {
+      const Held<QORVizMeasurableIterator> shape(iterator);
+      ASSERT_TRUE(shape);
+      QORVizMeasurableType found;
+      EXPECT_TRUE(shape->GetType(found) == S_OK && found == type);
+      EXPECT_THAT(Read(*shape, type), testing::Pointwise(testing::DoubleNear(1e-6), numbers));
+    }
+  }
 }
 
 struct HostFactory : QORVizSceneGraphIteratorFactory {

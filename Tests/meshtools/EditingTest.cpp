@@ -2,6 +2,8 @@
 #include <array>
 #include <gtest/gtest.h>
 #include <map>
+#include <meshoptimizer.h>
+#include <random>
 
 #include "format/QORQMVRep.h"
 #include "materials/QORGraphicMaterial.h"
@@ -155,6 +157,37 @@ TEST(OptimizeSceneGraph, RemovesBagsThatStayEmpty) {
   EXPECT_TRUE(body->EditMode());
   OptimizeSceneGraph(body);
   RecursiveSetEditMode(nullptr, 1);
+}
+
+// Many faces with vertices on a small lattice, of which some differ only in their normals.
+TEST(Weld, LeavesAsManyVerticesAsAnotherLibrary) {
+  struct Vertex {
+    float position[3], normal[3];
+  };
+  std::mt19937 random(1);
+  const auto any = [&](int count) { return static_cast<float>(random() % count); };
+  const Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  std::vector<Vertex> all;
+  for (int i = 0; i < 300; ++i) {
+    std::vector<float> positions, normals;
+    for (int k = 0; k < 20; ++k) {
+      const Vertex vertex{{1 + any(9), 1 + any(9), 1 + any(9)}, {1 + any(2), 1, 1}};
+      positions.insert(positions.end(), vertex.position, vertex.position + 3);
+      normals.insert(normals.end(), vertex.normal, vertex.normal + 3);
+      all.push_back(vertex);
+    }
+    std::vector<int> triangles(30);
+    for (int k = 0; k < 30; ++k) triangles[k] = 3 * (k * 7 % 20);
+    body->AddGeomFace(
+        new QOR3DFaceGP(positions.data(), 60, normals.data(), 60, triangles.data(), 10, nullptr, 0, nullptr,
+                        nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+        nullptr);
+  }
+  ASSERT_EQ(body->SetEditMode(0), S_OK);
+  std::vector<unsigned> remap(all.size());
+  EXPECT_EQ(
+      body->GetVertexBuffer()->GetNumberOfVertices(),
+      meshopt_generateVertexRemap(remap.data(), nullptr, all.size(), all.data(), all.size(), sizeof(Vertex)));
 }
 
 TEST(Adjacency, KnowsTheEdgesOfPackedFaces) {

@@ -93,6 +93,7 @@ TEST(QmvServices, TellHowFilesWereTessellated) {
   ASSERT_EQ(QORWriteQmv(root.get(), first, size, {}, nullptr, 0), 0);
   ASSERT_EQ(QORVisGenerateQmv(first, size, second, secondSize, {}), 0);
   EXPECT_EQ(QORVisGetSag(second, secondSize), 0.5f);
+  std::free(second);
   EXPECT_NE(QORVisGenerateQmv(first, 10, second, secondSize, {}), 0);
   std::free(first);
 

@@ -116,7 +116,11 @@ TEST(HighlightedElements, AreDrawnTogetherWhenTheyAreMany) {
   EXPECT_TRUE(stage.GetPixels() == merged);
   stage.GetViewpoint().RemoveRepFromHighlight(other);
   EXPECT_EQ(countDrawn(), 2);
-  for (int i = 0; i < Count / 3; ++i) stage.GetViewpoint().RemoveRepFromHighlight(elements[i]);
+  other->Release();
+  for (int i = 0; i < Count / 3; ++i) {
+    stage.GetViewpoint().RemoveRepFromHighlight(elements[i]);
+    elements[i]->Release();
+  }
   EXPECT_EQ(countDrawn(), 2 * Count / 3);
   stage.GetViewpoint().EndRemoveRepsFromHighlight();
   EXPECT_TRUE(std::ranges::is_sorted(*stage.GetViewpoint().GetBagHighlight()->GetChildren()));

@@ -38,6 +38,11 @@ class TriangleWalk : public IterationState {
  public:
   TriangleWalk(const Mesh& mesh, unsigned flags) : _mesh(mesh), _flags(flags) {
     if (mesh.view.indices[View::Triangles]) _end = 3 * size_t{mesh.view.count[View::Triangles]};
+    const bool hasOwnNormals = !mesh.view.normal && mesh.normalFloats != 0;
+    _normals = hasOwnNormals ? mesh.normals : mesh.view.normal;
+    _normalMask = hasOwnNormals ? SIZE_MAX : 0;
+    _easyEnd = std::max<size_t>(mesh.vertexFloats, 3) - 3;
+    if (hasOwnNormals) _easyEnd = std::min(_easyEnd, std::max<size_t>(mesh.normalFloats, 2) - 2);
   }
 
   // Hands triangles to `take` as long as it answers true. False when they ran out first.
@@ -107,23 +112,41 @@ class TriangleWalk : public IterationState {
     return _mesh.view.indices[_section] && _mesh.view.lengths[_section] ? _mesh.view.count[_section] : 0;
   }
 
+  // Whether one of the corners is no number, perhaps. It reads four floats of each, which is twice as quick.
+  [[gnu::always_inline]] static bool MayHaveNaN(const float* p, const float* q, const float* r) {
+    using Four [[gnu::vector_size(16), gnu::aligned(4), gnu::may_alias]] = float;
+    using Halves [[gnu::vector_size(16)]] = int64_t;
+    const auto a = *reinterpret_cast<const Four*>(p), b = *reinterpret_cast<const Four*>(q),
+               c = *reinterpret_cast<const Four*>(r);
+    const auto isNaN = reinterpret_cast<Halves>((a != a) | (b != b) | (c != c));
+    return (isNaN[0] | isNaN[1]) != 0;
+  }
+
   [[gnu::always_inline]] bool Fill(Item& item, size_t a, size_t b, size_t c) const {
-    const size_t needed = std::max(a, std::max(b, c)) + 3;
-    if (needed > _mesh.vertexFloats) return false;
+    if (std::max(a, std::max(b, c)) >= _easyEnd) return FillWithCare(item, a, b, c);
     const float *const p = _mesh.vertices + a, *const q = _mesh.vertices + b, *const r = _mesh.vertices + c;
-    if (std::isunordered(p[0], p[1]) || std::isunordered(p[2], q[0]) || std::isunordered(q[1], q[2]) ||
-        std::isunordered(r[0], r[1]) || std::isnan(r[2]))
-      return false;
-    if (needed <= _mesh.normalFloats && !_mesh.view.normal) {
-      item = {{p, q, r}, {_mesh.normals + a, _mesh.normals + b, _mesh.normals + c}};
-    } else {
-      item = {{p, q, r}, {_mesh.GetNormal(a), _mesh.GetNormal(b), _mesh.GetNormal(c)}};
+    if (MayHaveNaN(p, q, r)) return FillWithCare(item, a, b, c);
+    item = {{p, q, r},
+            {_normals + (a & _normalMask), _normals + (b & _normalMask), _normals + (c & _normalMask)}};
+    return true;
+  }
+
+  [[gnu::noinline]] bool FillWithCare(Item& item, size_t a, size_t b, size_t c) const {
+    const size_t offsets[] = {a, b, c};
+    for (int i = 0; i < 3; ++i) {
+      const float* const vertex = item.vertices[i] = _mesh.GetVertex(offsets[i]);
+      if (!vertex || std::isunordered(vertex[0], vertex[1]) || std::isnan(vertex[2])) return false;
+      item.normals[i] = _mesh.GetNormal(offsets[i]);
     }
     return true;
   }
 
   const Mesh _mesh;
   const unsigned _flags;
+  // Below this offset four floats of a vertex can be read, and it has a normal if any has.
+  size_t _easyEnd;
+  const float* _normals;
+  size_t _normalMask;  // 0 when all have the same
   int _section = View::Triangles;
   size_t _run = 0;  // the next one of the section
   // Places among the indices of the section: of the run, and of the last corner of its next triangle.

@@ -274,8 +274,6 @@ void QORRender::UpdateFrameCounterOnGPUStorage(unsigned storage, unsigned space)
   if (_gpuStorageManager) _gpuStorageManager->UpdateFrameCounterOnStorage(storage, space);
 }
 
-// Kinds that the library does not have yet: to be turned into simpler calls when they come.
-
 void QORRender::Draw3DMirror(QOR3DMirrorGP& gp) {
   Draw3DPlanarFace(gp);
 }

@@ -1,0 +1,2 @@
+find_library(MESHOPTIMIZER_LIBRARY meshoptimizer REQUIRED)
+target_link_libraries(meshtoolsTests PRIVATE ${MESHOPTIMIZER_LIBRARY})
