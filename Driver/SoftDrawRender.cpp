@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "SoftEdgeIndices.h"
+#include "SoftFaceQueue.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftView.h"
@@ -42,6 +43,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
       _softSupport(support),
       _raster(support.GetRaster()),
       _geometry(support.GetGeometry()),
+      _faceQueue(support.GetFaceQueue()),
       _environment(support.GetEnvironment()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
 }
@@ -216,12 +218,15 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   _recordCount = displayList.GetNbElem(type);
   _fetched = 0;
   QORDrawRender::DrawDL(displayList, type);
+  _faceQueue.Finish();
+  _record = nullptr;
 }
 
 // Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
 // first the objects and then their vertices.
 int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
   constexpr int Stage = 12;
+  _record = values[0];
   for (_fetched = std::max(_fetched, index + 2 * Stage);
        _fetched < std::min(index + 2 * Stage + 4, _recordCount); ++_fetched) {
     Fetch(values[_fetched - index]);
@@ -420,16 +425,19 @@ void SoftDrawRender::Prepare() {
 // Faces.
 
 // Most faces are never looked at. A hidden one may still bound a cap that shows.
-void SoftDrawRender::DrawFace(const QORVizVertexBuffer* buffer, auto&& getFace) {
+void SoftDrawRender::DrawFace(const void* record, const QORVizVertexBuffer* buffer, auto&& getFace) {
   Prepare();
   if (!buffer) return;
   const bool isCapped =
       _caps.IsGathering() && _caps.MayMeet(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices());
-  const bool isHidden = _geometry.IsHidden(*buffer, false);
+  // What isn't in the list itself may soon be gone.
+  const bool canWait = record == _record && !isCapped && !_shading.HasLayer() && _faceQueue.IsOpen();
+  const bool isHidden = !canWait && _geometry.IsHidden(*buffer, false);
   if (isHidden && !isCapped) return;
   const QORViz3DFace* const face = getFace();
   QORViz3DFaceView view;
   if (!face || !face->GetView(view)) return;
+  if (canWait) return _faceQueue.Add(*buffer, view);
   if (isCapped) _caps.AddFace(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view);
   if (!isHidden) _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
 }
@@ -437,9 +445,11 @@ void SoftDrawRender::DrawFace(const QORVizVertexBuffer* buffer, auto&& getFace) 
 void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
   int owned = 0;
   QORVizPrimitive* primitive = nullptr;
-  DrawFace(gp.GetVertexBuffer(),
+  DrawFace(&gp, gp.GetVertexBuffer(),
            [&] { return static_cast<const QORViz3DFace*>(primitive = gp.GetVizPrimitive(owned)); });
-  if (owned) primitive->Release();
+  if (!owned) return;
+  _faceQueue.Finish();
+  primitive->Release();
 }
 
 void SoftDrawRender::Draw3DFace(QOR3DFaceGP& gp) {
@@ -460,7 +470,7 @@ void SoftDrawRender::Draw3DBufferedFace2DTexture(QOR3DFaceGP& gp, int) {
 
 void SoftDrawRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const own = face->HasVertexBuffer() ? face->GetVertexBuffer() : nullptr;
-  DrawFace(own ? own : GetCurrentVertexBuffer(), [face] { return face; });
+  DrawFace(face, own ? own : GetCurrentVertexBuffer(), [face] { return face; });
 }
 void SoftDrawRender::DrawQORViz3DFace1DTexture(QORViz3DFace* face) {
   DrawQORViz3DFace(face);

@@ -19,6 +19,7 @@
 #include "silhouettes/QOROutlineBuilder.h"
 
 class QOR3DBoundingGP;
+class SoftFaceQueue;
 class SoftSupport;
 
 // Takes what the display lists hold and hands it to the stages of the driver, which know nothing of renders
@@ -176,7 +177,7 @@ class SoftDrawRender : public QORDrawRender {
   void InMovedView(auto&& draw);
   void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
-  void DrawFace(const QORVizVertexBuffer* buffer, auto&& getFace);
+  void DrawFace(const void* record, const QORVizVertexBuffer* buffer, auto&& getFace);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void DrawIndexSet(VisIndicesDescription* indices);
   void DrawCube(const float* lowestAndHighest);
@@ -186,6 +187,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftSupport& _softSupport;
   SoftRaster& _raster;
   SoftGeometry& _geometry;
+  SoftFaceQueue& _faceQueue;
   SoftEnvironment& _environment;
   SoftState _state{_raster, _geometry, _environment.GetLighting()};
   SoftShading& _shading = _state.GetShading();
@@ -206,6 +208,7 @@ class SoftDrawRender : public QORDrawRender {
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;
   int _fetched = 0;
+  const void* _record = nullptr;  // what the last one points to
 
   SoftRaster::Rectangle _area{};  // of the view
   bool _isFirstView = true;

@@ -42,7 +42,8 @@ SoftMatrix::SoftMatrix(const QOR3x3Matrix& matrix) {
 
 void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
                            const SoftRaster::Rectangle& viewport) {
-  _viewport = viewport;
+  _raster.FinishWaiting();
+  _view.viewport = viewport;
   const double width = viewport.right - viewport.left, height = viewport.bottom - viewport.top;
   SoftMatrix toPixels;  // the picture's rows count down
   toPixels.m[0][0] = width / 2;
@@ -51,17 +52,19 @@ void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
   toPixels.m[3][0] = viewport.left + width / 2;
   toPixels.m[3][1] = viewport.top + height / 2;
   toPixels.m[3][2] = 0.5;
-  _toEye = toEye;
-  _toPicture = toEye * toClip * toPixels;
+  _view.toEye = toEye;
+  _view.toPicture = toEye * toClip * toPixels;
 
   const double* const w = &toClip.m[0][3];
-  _hasPerspective = w[0] != 0 || w[4] != 0 || w[8] != 0 || w[12] != 1;
+  _view.hasPerspective = w[0] != 0 || w[4] != 0 || w[8] != 0 || w[12] != 1;
   SetModel(SoftMatrix());
 }
 
 void SoftGeometry::SetModel(const SoftMatrix& model) {
-  _modelToEye = model * _toEye;
-  _modelToPicture = model * _toPicture;
+  _model = model;
+  ++_modelNumber;
+  _modelToEye = model * _view.toEye;
+  _modelToPicture = model * _view.toPicture;
 
   const auto& m = _modelToEye.m;
   const auto dot = [&](int a, int b) { return m[a][0] * m[b][0] + m[a][1] * m[b][1] + m[a][2] * m[b][2]; };
@@ -76,19 +79,20 @@ void SoftGeometry::SetModel(const SoftMatrix& model) {
     _modelToEye.GetCofactors(_normalToEye);
   }
 
-  for (int i = 0; i < _planeCount; ++i) _modelPlanes[i] = _planes[i].Before(model);
+  for (int i = 0; i < _view.planeCount; ++i) _modelPlanes[i] = _view.planes[i].Before(model);
   Forget();
 }
 
 void SoftGeometry::SetPlanes(const Plane* planes, int count) {
-  _planeCount = std::clamp(count, 0, MaxPlanes);
-  std::copy_n(planes, _planeCount, _planes);
+  _raster.FinishWaiting();
+  _view.planeCount = std::clamp(count, 0, MaxPlanes);
+  std::copy_n(planes, _view.planeCount, _view.planes);
 }
 
 SoftSurface SoftGeometry::GetFlatSurface() const {
-  if (_lit) return _surface;
-  const Floats color = ToChannels(_faceColor);
-  return {.ambient = {color[0], color[1], color[2]}, .alpha = _faceColor >> 24};
+  if (_look.isLit) return _look.surface;
+  const Floats color = ToChannels(_look.color);
+  return {.ambient = {color[0], color[1], color[2]}, .alpha = _look.color >> 24};
 }
 
 // Vertices.
@@ -139,23 +143,23 @@ float SoftGeometry::GetCosine(const float* normal) const {
 
 uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& projected) const {
   uint32_t codes = 0;
-  for (int i = 0; i < _planeCount; ++i) {
+  for (int i = 0; i < _view.planeCount; ++i) {
     if (!(_modelPlanes[i].GetHeight(point) >= 0)) codes |= FirstPlane << i;
   }
   double image[4];
   _modelToPicture.Map(point, image);
   if (image[2] < 0) return codes | Near;
   if (image[2] > image[3]) return codes | Far;
-  if (_hasPerspective) {
+  if (_view.hasPerspective) {
     if (!(image[3] > SmallestW)) return codes | TooFarOut;
     const double scale = 1 / image[3];
     for (int i = 0; i < 3; ++i) image[i] *= scale;
   }
   const double x = image[0], y = image[1];
-  if (x < _viewport.left) codes |= Left;
-  if (x > _viewport.right) codes |= Right;
-  if (y < _viewport.top) codes |= Top;
-  if (y > _viewport.bottom) codes |= Bottom;
+  if (x < _view.viewport.left) codes |= Left;
+  if (x > _view.viewport.right) codes |= Right;
+  if (y < _view.viewport.top) codes |= Top;
+  if (y > _view.viewport.bottom) codes |= Bottom;
   if (!(std::abs(x) < PictureLimit && std::abs(y) < PictureLimit)) return codes | TooFarOut;
   projected.x = ToSubpixels(x);
   projected.y = ToSubpixels(y);
@@ -282,14 +286,14 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
 
 void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader) {
   const float* const normal = face.normal ? face.normal : _normalCount == 1 ? _normals : nullptr;
-  _paint = {_faceColor, nullptr};
+  _paint = {_look.color, nullptr};
   _paintsEachTriangle = false;
-  if (_lit && normal)
-    _paint.color = _surface.GetColor(GetCosine(normal));
-  else if (_lit && _normalCount >= _pointCount)
-    _paint.shades = _shades.Get(_surface);
+  if (_look.isLit && normal)
+    _paint.color = _look.surface.GetColor(GetCosine(normal));
+  else if (_look.isLit && _normalCount >= _pointCount)
+    _paint.shades = _shades.Get(_look.surface);
   else
-    _paintsEachTriangle = _lit;
+    _paintsEachTriangle = _look.isLit;
 
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
   ShadedTriangle shaded(*this, *shader, normal);
@@ -332,7 +336,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   if (_paintsEachTriangle) {
     float normal[3];
     GetNormal(a, b, c, normal);
-    _paint.color = _surface.GetColor(GetCosine(normal));
+    _paint.color = _look.surface.GetColor(GetCosine(normal));
   }
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
   if (codes & NeedsCut)
@@ -343,10 +347,10 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
 
 void SoftGeometry::EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b,
                                 const SoftRaster::Vertex& c) {
-  if (_backFacesHidden &&
+  if (_look.hidesBackFaces &&
       (int64_t{b.x} - a.x) * (int64_t{c.y} - a.y) >= (int64_t{c.x} - a.x) * (int64_t{b.y} - a.y))
     return;
-  _raster.Triangle(a, b, c, _paint);
+  _taker ? _taker->Take(a, b, c, _paint) : _raster.Triangle(a, b, c, _paint);
 }
 
 // Lines.
@@ -381,7 +385,7 @@ SoftGeometry::CutVertex SoftGeometry::GetCutVertex(size_t index) const {
   _modelToPicture.Map(point, vertex.values);
   vertex.values[4] = _vertices[index].raster.light;
   for (int i = 0; i < MaxPlanes; ++i)
-    vertex.values[5 + i] = i < _planeCount ? _modelPlanes[i].GetHeight(point) : 0;
+    vertex.values[5 + i] = i < _view.planeCount ? _modelPlanes[i].GetHeight(point) : 0;
   return vertex;
 }
 
@@ -422,7 +426,7 @@ int SoftGeometry::Cut(CutVertex* corners, int count, uint32_t codes) const {
   if (!cut([](const double* v) { return v[3] - SmallestW; }) || !cut([](const double* v) { return v[2]; }) ||
       !cut([](const double* v) { return v[3] - v[2]; }))
     return 0;
-  for (int i = 0; i < _planeCount; ++i)
+  for (int i = 0; i < _view.planeCount; ++i)
     if (codes & FirstPlane << i && !cut([i](const double* v) { return v[5 + i]; })) return 0;
   for (int axis = 0; axis < 2; ++axis)
     if (!cut([axis](const double* v) { return PictureLimit * v[3] - v[axis]; }) ||

@@ -20,28 +20,51 @@ class SoftGeometry {
   static constexpr int MaxPlanes = 6;
   using Plane = SoftPlane;  // in the coordinates below the view
 
+  // How faces look: the surface under the light, or the colour everywhere when there is none.
+  struct FaceLook {
+    SoftSurface surface;
+    uint32_t color = 0xFF000000;
+    bool isLit = true;
+    bool hidesBackFaces = false;
+  };
+  // Takes the triangles in place of the raster. The shades of a paint stay until the next face.
+  class Taker {
+   public:
+    virtual void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c,
+                      const SoftRaster::Paint& paint) = 0;
+
+   protected:
+    ~Taker() = default;
+  };
+
   explicit SoftGeometry(SoftRaster& raster) : _raster(raster) {}
 
   // From the model to the eye, which looks along -z, and on to the clipping cube; the cube fills the
   // viewport.
   void SetView(const SoftMatrix& toEye, const SoftMatrix& toClip, const SoftRaster::Rectangle& viewport);
   void SetModel(const SoftMatrix& model);
+  const SoftMatrix& GetModel() const { return _model; }
+  // It has another one after each change.
+  uint64_t GetModelNumber() const { return _modelNumber; }
+  // With its planes.
+  void SetViewOf(const SoftGeometry& other) { _view = other._view; }
+  void SetTaker(Taker* taker) { _taker = taker; }
   // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);
-  bool HasPerspective() const { return _hasPerspective; }
-  const SoftMatrix& GetWorldToEye() const { return _toEye; }
+  bool HasPerspective() const { return _view.hasPerspective; }
+  const SoftMatrix& GetWorldToEye() const { return _view.toEye; }
   const SoftMatrix& GetModelToEye() const { return _modelToEye; }
   // In pixels, before the division by w.
   const SoftMatrix& GetModelToPicture() const { return _modelToPicture; }
 
-  // Faces show the surface under the light, or this colour everywhere when there is none. Lines have the
-  // colour.
-  void SetFaceColor(uint32_t color) { _faceColor = color; }
+  void SetFaceLook(const FaceLook& look) { _look = look; }
+  const FaceLook& GetFaceLook() const { return _look; }
+  void SetFaceColor(uint32_t color) { _look.color = color; }
   void SetLineColor(uint32_t color) { _lineColor = color; }
-  void SetSurface(const SoftSurface& surface) { _surface = surface; }
-  void SetLit(bool lit) { _lit = lit; }
+  void SetSurface(const SoftSurface& surface) { _look.surface = surface; }
+  void SetLit(bool lit) { _look.isLit = lit; }
   void SetOutlined(bool outlined) { _outlined = outlined; }
-  void SetBackFacesHidden(bool hidden) { _backFacesHidden = hidden; }
+  void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
   bool IsOutlined() const { return _outlined; }
   // What flat faces now look like, at any angle.
@@ -154,26 +177,28 @@ class SoftGeometry {
   SoftRaster::Vertex Finish(const CutVertex& vertex) const;
 
   SoftRaster& _raster;
+  Taker* _taker = nullptr;
   SoftShades _shades;
 
-  SoftMatrix _toEye, _toPicture;  // the picture in pixels, before the division by w
-  SoftMatrix _modelToEye, _modelToPicture;
-  bool _hasPerspective = false;
-  SoftRaster::Rectangle _viewport = {};
+  struct View {
+    SoftMatrix toEye, toPicture;  // the picture in pixels, before the division by w
+    bool hasPerspective = false;
+    SoftRaster::Rectangle viewport = {};
+    Plane planes[MaxPlanes] = {};
+    int planeCount = 0;
+  };
+  View _view;
+  SoftMatrix _model, _modelToEye, _modelToPicture;
+  uint64_t _modelNumber = 0;
   // The component of a normal along the sight, for a model that keeps angles.
   bool _keepsAngles = true;
   double _sight[3] = {0, 0, 1};
   double _normalToEye[3][3] = {};
-  Plane _planes[MaxPlanes] = {};
   Plane _modelPlanes[MaxPlanes] = {};
-  int _planeCount = 0;
 
-  uint32_t _faceColor = 0xFF000000;
+  FaceLook _look;
   uint32_t _lineColor = 0xFF000000;
-  SoftSurface _surface;
-  bool _lit = true;
   bool _outlined = false;
-  bool _backFacesHidden = false;
   SoftRaster::LineStyle _lineStyle;
 
   // The arrays in use and their projected vertices; those with the current stamp are up to date.

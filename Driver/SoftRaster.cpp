@@ -90,7 +90,11 @@ class EdgeBound {
 // Edge functions are 0 or more inside, at the centre of the first pixel and with their steps.
 struct SoftRaster::Setup {
   int left, top, right, bottom;  // the last two are outside
+  int firstRow, lastRow;         // to be drawn; the last one is outside
+  int lastBlock;                 // where the last four pixels of a row begin
   int64_t edge[3], edgeX[3], edgeY[3];
+  int64_t abX, abY, acX, acY, area;
+  bool isSmall;  // its edge functions fit in 32 bits
   float z = 0, zX = 0, zY = 0, pushed = 0;
   float light = 0, lightX = 0, lightY = 0;
 
@@ -117,12 +121,14 @@ void SoftRaster::FindPlainState() {
 }
 
 void SoftRaster::Clear(uint32_t color) {
+  FinishWaiting();
   const size_t count = static_cast<size_t>(_width) * _height;
   std::fill_n(_colors.get(), count, color);
   std::fill_n(_depths.get(), count, 1.0f);
 }
 
 void SoftRaster::ClearDepth(const Rectangle& area) {
+  FinishWaiting();
   const int left = std::clamp(area.left, 0, _width);
   const int right = std::clamp(area.right, left, _width);
   for (int y = std::max(area.top, 0); y < std::min(area.bottom, _height); ++y)
@@ -130,6 +136,7 @@ void SoftRaster::ClearDepth(const Rectangle& area) {
 }
 
 void SoftRaster::SetClip(const Rectangle& clip) {
+  FinishWaiting();
   _clip.left = std::clamp(clip.left, 0, _width);
   _clip.top = std::clamp(clip.top, 0, _height);
   _clip.right = std::clamp(clip.right, _clip.left, _width);
@@ -191,6 +198,7 @@ bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const 
 }
 
 void SoftRaster::BeginMask() {
+  FinishWaiting();
   if (_maskCount++ == 0) _mask.assign(static_cast<size_t>(_width) * _height, 0);
   _drawsMask = true;
   _isPlain = false;
@@ -206,6 +214,7 @@ void SoftRaster::RemoveMask() {
 // Layers.
 
 void SoftRaster::BeginLayers() {
+  FinishWaiting();
   _keepsLayers = true;
   _isPlain = false;
   _lastFragments.resize(static_cast<size_t>(_width) * _height);
@@ -246,31 +255,36 @@ void SoftRaster::MixFragments() {
 }
 
 void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
+  FinishWaiting();
   if (x >= _clip.left && x < _clip.right && y >= _clip.top && y < _clip.bottom)
     Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
 void SoftRaster::Run(int x, int y, int count, float z, uint32_t color) {
+  FinishWaiting();
   if (y < _clip.top || y >= _clip.bottom) return;
   const int end = std::min(x + count, _clip.right);
   for (x = std::max(x, _clip.left); x < end; ++x) Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
-void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
-  Setup s;
+// False when there is nothing to draw.
+inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c, int top, int bottom,
+                              Setup& s) const {
   s.left = std::max(FirstPixel(std::min({a.x, b.x, c.x})), _clip.left);
   s.right = std::min(FirstPixel(std::max({a.x, b.x, c.x})), _clip.right);
   s.top = std::max(FirstPixel(std::min({a.y, b.y, c.y})), _clip.top);
   s.bottom = std::min(FirstPixel(std::max({a.y, b.y, c.y})), _clip.bottom);
-  if (s.left >= s.right || s.top >= s.bottom) return;  // also all that lie between the centres of pixels
+  s.firstRow = std::max(s.top, top);
+  s.lastRow = std::min(s.bottom, bottom);
+  if (s.left >= s.right || s.firstRow >= s.lastRow) return false;  // also all between the centres of pixels
 
-  const int64_t abX = int64_t{b.x} - a.x, abY = int64_t{b.y} - a.y;
-  const int64_t acX = int64_t{c.x} - a.x, acY = int64_t{c.y} - a.y;
-  const int64_t area = abX * acY - acX * abY;
-  if (area == 0) return;
+  s.abX = int64_t{b.x} - a.x, s.abY = int64_t{b.y} - a.y;
+  s.acX = int64_t{c.x} - a.x, s.acY = int64_t{c.y} - a.y;
+  s.area = s.abX * s.acY - s.acX * s.abY;
+  if (s.area == 0) return false;
 
   const Vertex* corners[4] = {&a, &b, &c, &a};
-  if (area < 0) std::swap(corners[1], corners[2]);
+  if (s.area < 0) std::swap(corners[1], corners[2]);
   const int64_t x = int64_t{s.left} * Subpixels + Half, y = int64_t{s.top} * Subpixels + Half;
   for (int i = 0; i < 3; ++i) {
     const Vertex& from = *corners[i];
@@ -282,18 +296,32 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     s.edgeY[i] = dx * Subpixels;
   }
 
-  // Its edge functions fit in 32 bits.
   constexpr int64_t SmallSize = 64 * Subpixels;
-  const bool isSmall = _isPlain && s.right - s.left <= 4 * Lanes &&
-                       std::max({std::abs(abX), std::abs(abY), std::abs(acX), std::abs(acY)}) <= SmallSize;
+  s.lastBlock = std::max(_width - Lanes, 0);
+  s.isSmall = _isPlain && s.right - s.left <= 4 * Lanes &&
+              std::max({std::abs(s.abX), std::abs(s.abY), std::abs(s.acX), std::abs(s.acY)}) <= SmallSize;
   // Most triangles of a large model: next to nothing, and hidden by others.
-  if (isSmall && s.right - s.left <= Lanes && !MayShow(s, std::min({a.z, b.z, c.z}))) return;
+  return !s.isSmall || s.right - s.left > Lanes || MayShow(s, std::min({a.z, b.z, c.z}));
+}
 
-  const double scale = static_cast<double>(Subpixels) / static_cast<double>(area);
+bool SoftRaster::MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const {
+  Setup s;
+  return SetUp(a, b, c, 0, _height, s);
+}
+
+void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, int top,
+                          int bottom) {
+  Setup s;
+  if (!SetUp(a, b, c, top, bottom, s)) return;
+  const double scale = static_cast<double>(Subpixels) / static_cast<double>(s.area);
+  const int64_t x = int64_t{s.left} * Subpixels + Half, y = int64_t{s.top} * Subpixels + Half;
   const double fromX = static_cast<double>(x - a.x) / Subpixels,
                fromY = static_cast<double>(y - a.y) / Subpixels;
+  const auto getSlopes = [&](double toB, double toC) {
+    return std::pair((toB * s.acY - toC * s.abY) * scale, (toC * s.abX - toB * s.acX) * scale);
+  };
   const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
-  const double zX = (zB * acY - zC * abY) * scale, zY = (zC * abX - zB * acX) * scale;
+  const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
   if (_faceOffset != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
@@ -309,17 +337,16 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   if (paint.painter) return Fill(s, paint.painter);
   if (!paint.shades) {
     const FlatShade shade{paint.color};
-    isSmall ? FillSmall(s, shade) : Fill(s, shade);
+    s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
     return;
   }
-  const double lightB = static_cast<double>(b.light) - a.light,
-               lightC = static_cast<double>(c.light) - a.light;
-  const double lightX = (lightB * acY - lightC * abY) * scale, lightY = (lightC * abX - lightB * acX) * scale;
+  const auto [lightX, lightY] =
+      getSlopes(static_cast<double>(b.light) - a.light, static_cast<double>(c.light) - a.light);
   s.light = static_cast<float>(a.light + lightX * fromX + lightY * fromY);
   s.lightX = static_cast<float>(lightX);
   s.lightY = static_cast<float>(lightY);
   const TableShade shade{paint.shades};
-  isSmall ? FillSmall(s, shade) : Fill(s, shade);
+  s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
 }
 
 // In the plain state: the covered ones of four pixels, from this one on.
@@ -338,17 +365,20 @@ inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Sh
   Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));
 }
 
-// For a small triangle: calls `visit` with each row and those of four columns that it covers there.
+// For a small triangle: calls `visit` with each row, the first of four columns in it, and those that it
+// covers there from x on.
 template <class Visit>
-inline void SoftRaster::Setup::ForEachRow(int x, Visit visit) const {
-  const Ints isInBox = Lane + x < right;
+inline void SoftRaster::Setup::ForEachRow(int from, Visit visit) const {
+  const int x = std::min(from, lastBlock);
+  const Ints isInBox = (Lane + x < right) & (Lane + x >= from);
   const auto start = [&](int i) {
     const int32_t step = static_cast<int32_t>(edgeX[i]);
-    return static_cast<int32_t>(edge[i]) + step * (x - left) + Ints{0, step, 2 * step, 3 * step};
+    const auto first = static_cast<int32_t>(edge[i] + edgeY[i] * (firstRow - top));
+    return first + step * (x - left) + Ints{0, step, 2 * step, 3 * step};
   };
   Ints a = start(0), b = start(1), c = start(2);
-  for (int y = top; y < bottom; ++y) {
-    visit(y, isInBox & ((a | b | c) >= 0));
+  for (int y = firstRow; y < lastRow; ++y) {
+    visit(x, y, isInBox & ((a | b | c) >= 0));
     a += static_cast<int32_t>(edgeY[0]);
     b += static_cast<int32_t>(edgeY[1]);
     c += static_cast<int32_t>(edgeY[2]);
@@ -357,8 +387,8 @@ inline void SoftRaster::Setup::ForEachRow(int x, Visit visit) const {
 
 inline bool SoftRaster::MayShow(const Setup& s, float nearest) const {
   Ints shows{};
-  s.ForEachRow(s.left, [&](int y, Ints covered) {
-    shows |= covered & (nearest <= Load<Floats>(&_depths[static_cast<size_t>(y) * _width + s.left]));
+  s.ForEachRow(s.left, [&](int x, int y, Ints covered) {
+    shows |= covered & (nearest <= Load<Floats>(&_depths[static_cast<size_t>(y) * _width + x]));
   });
   return IsAny(shows);
 }
@@ -366,22 +396,24 @@ inline bool SoftRaster::MayShow(const Setup& s, float nearest) const {
 // Looks at every pixel of the box: cheaper than divisions as long as there are few.
 template <class Shade>
 void SoftRaster::FillSmall(const Setup& s, const Shade& shade) {
-  for (int x = s.left; x < s.right; x += Lanes)
-    s.ForEachRow(x, [&](int y, Ints covered) { Put(x, y, covered, s, shade); });
+  for (int from = s.left; from < s.right; from += Lanes)
+    s.ForEachRow(from, [&](int x, int y, Ints covered) { Put(x, y, covered, s, shade); });
 }
 
 template <class Shade>
 void SoftRaster::Fill(const Setup& s, const Shade& shade) {
   // An edge bounds a row on the left where its function rises, else on the right. Level edges bound no row:
   // the box does.
+  const int64_t skipped = s.firstRow - s.top;
   EdgeBound lefts[2] = {{0, 0, 1}, {0, 0, 1}};
   EdgeBound rights[2] = {{s.right - s.left, 0, 1}, {s.right - s.left, 0, 1}};
   int leftCount = 0, rightCount = 0;
   for (int i = 0; i < 3; ++i) {
-    if (s.edgeX[i] > 0) lefts[leftCount++] = EdgeBound(-s.edge[i], -s.edgeY[i], s.edgeX[i]);
-    if (s.edgeX[i] < 0) rights[rightCount++] = EdgeBound(s.edge[i] + 1, s.edgeY[i], -s.edgeX[i]);
+    const int64_t edge = s.edge[i] + s.edgeY[i] * skipped;
+    if (s.edgeX[i] > 0) lefts[leftCount++] = EdgeBound(-edge, -s.edgeY[i], s.edgeX[i]);
+    if (s.edgeX[i] < 0) rights[rightCount++] = EdgeBound(edge + 1, s.edgeY[i], -s.edgeX[i]);
   }
-  for (int y = s.top; y < s.bottom; ++y) {
+  for (int y = s.firstRow; y < s.lastRow; ++y) {
     const int64_t left = std::max({lefts[0].Get(), lefts[1].Get(), int64_t{0}});
     const int64_t right = std::min({rights[0].Get(), rights[1].Get(), int64_t{s.right - s.left}});
     if (left < right) Span(y, s.left + static_cast<int>(left), s.left + static_cast<int>(right), s, shade);
@@ -393,7 +425,10 @@ void SoftRaster::Fill(const Setup& s, const Shade& shade) {
 template <class Shade>
 inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const Shade& shade) {
   if (_isPlain) {
-    for (int x = left; x < right; x += Lanes) Put(x, y, Lane + x < right, s, shade);
+    for (int from = left; from < right; from += Lanes) {
+      const int x = std::min(from, s.lastBlock);
+      Put(x, y, (Lane + x < right) & (Lane + x >= from), s, shade);
+    }
     return;
   }
   const float fromY = static_cast<float>(y - s.top);
@@ -425,11 +460,13 @@ void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* paint
 
 // Depths count from fixed columns, so that all runs in one plane give a pixel the same one.
 void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color) {
+  FinishWaiting();
   if (y < _clip.top || y >= _clip.bottom) return;
   constexpr int Block = 64;
   left = std::max(left, _clip.left), right = std::min(right, _clip.right);
   Setup s;
   s.top = y;
+  s.lastBlock = std::max(_width - Lanes, 0);
   s.pushed = static_cast<float>(_faceOffset * (std::max(std::fabs(zX), std::fabs(zY)) + LeastPush));
   s.zX = static_cast<float>(zX);
   for (s.left = left / Block * Block; s.left < right; s.left += Block) {
@@ -439,6 +476,7 @@ void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double
 }
 
 void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+  FinishWaiting();
   if (a.x == b.x && a.y == b.y && a.z == b.z) return;
   if (style.width > 2) return WideLine(a, b, color, style);
   const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;

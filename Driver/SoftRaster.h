@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "SoftLanes.h"
+
 class SoftCutter;
 
 // The last stage: a colour picture with a depth buffer, and what fills it: triangles, lines and single
@@ -75,6 +77,19 @@ class SoftRaster {
     const bool _before;
   };
 
+  // What is still to be drawn. It is asked to do so before anything else happens to the picture.
+  class Waiting {
+   public:
+    virtual void Finish() = 0;
+
+   protected:
+    ~Waiting() = default;
+  };
+  void SetWaiting(Waiting* waiting) { _waiting = waiting; }
+  void FinishWaiting() {
+    if (_waiting) _waiting->Finish();
+  }
+
   SoftRaster(int width, int height) { Resize(width, height); }
   // Clears the picture and forgets the clip.
   void Resize(int width, int height);
@@ -100,15 +115,20 @@ class SoftRaster {
   void EndMask() { _drawsMask = false; }
   void RemoveMask();
   // Only what it keeps is drawn; null for none.
-  void SetCutter(const SoftCutter* cutter) { _cutter = cutter; }
+  void SetCutter(const SoftCutter* cutter) {
+    FinishWaiting();
+    _cutter = cutter;
+  }
 
   void SetDepthTest(DepthTest test, bool write) {
+    FinishWaiting();
     _test = test;
     _writeDepth = write;
     FindPlainState();
   }
   // Mixes colours by their alpha. The alpha of the picture stays as it is.
   void SetBlend(bool blend) {
+    FinishWaiting();
     _blend = blend;
     FindPlainState();
   }
@@ -117,7 +137,10 @@ class SoftRaster {
   void BeginLayers();
   void EndLayers();
   // Steps by which faces are pushed back, so that lines on them show.
-  void SetFaceOffset(int steps) { _faceOffset = steps; }
+  void SetFaceOffset(int steps) {
+    FinishWaiting();
+    _faceOffset = steps;
+  }
 
   // True only when nothing can be drawn in this area between these depths.
   bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
@@ -129,7 +152,15 @@ class SoftRaster {
   }
 
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
-  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint);
+  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
+    FinishWaiting();
+    Triangle(a, b, c, paint, 0, _height);
+  }
+  // Where what comes nearer just replaces what is there, several threads may draw, each in rows of its own.
+  bool HasPlainFaces() const { return _isPlain && !_cutter && _width >= SoftLanes::Lanes; }
+  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, int top, int bottom);
+  // And look before what may show: false only when a triangle would change nothing now or later.
+  bool MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const;
   // Includes both ends; without length there is nothing.
   void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
   void Pixel(int x, int y, float z, uint32_t color);
@@ -151,6 +182,7 @@ class SoftRaster {
   template <class Mask, class Shade>
   void Put(int x, int y, Mask covered, const Setup& setup, const Shade& shade);
   bool MayShow(const Setup& setup, float nearest) const;
+  bool SetUp(const Vertex& a, const Vertex& b, const Vertex& c, int top, int bottom, Setup& setup) const;
   void FindPlainState();
   void WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
   void Disc(const Vertex& center, double radius, uint32_t color);
@@ -177,6 +209,7 @@ class SoftRaster {
   uint8_t _maskCount = 0;
   bool _drawsMask = false;
   const SoftCutter* _cutter = nullptr;
+  Waiting* _waiting = nullptr;
   DepthTest _test = DepthTest::Nearer;
   bool _writeDepth = true;
   bool _blend = false;

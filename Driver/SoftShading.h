@@ -46,6 +46,8 @@ class SoftShading final : private SoftShader {
                  const QOR4x4Matrix& frame, const float* uvTransform);
   void PopDecal();
 
+  // False when no face needs a shader.
+  bool HasLayer() const { return _layer.has_value(); }
   // For the faces over a buffer, or those that have no coordinates. Null when they need none; valid until the
   // next call.
   const SoftShader* GetShader(const QORVizVertexBuffer* buffer) {

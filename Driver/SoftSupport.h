@@ -4,6 +4,7 @@
 
 #include "SoftEngine.h"
 #include "SoftEnvironment.h"
+#include "SoftFaceQueue.h"
 #include "SoftGeometry.h"
 #include "SoftRaster.h"
 #include "SoftTracedPictures.h"
@@ -20,6 +21,7 @@ class SoftSupport : public QORSupport {
 
   SoftRaster& GetRaster() { return _raster; }
   SoftGeometry& GetGeometry() { return _geometry; }
+  SoftFaceQueue& GetFaceQueue() { return _faceQueue; }
   SoftEnvironment& GetEnvironment() { return _environment; }
   // Null while the library draws everything by display lists.
   const SoftEngine* GetEngine() const { return _engine.get(); }
@@ -49,6 +51,7 @@ class SoftSupport : public QORSupport {
   std::unique_ptr<SoftEngine> _engine;
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
+  SoftFaceQueue _faceQueue{_raster, _geometry};
   SoftEnvironment _environment{*this, _raster};
   SoftTracedPictures _traced{*this, _raster};
 };
