@@ -1,10 +1,15 @@
-// Exports and opens large meshes and many instances, beside a copy of the stream and a parse of its manifest.
+// Exports and opens large meshes and many instances, beside a copy of the stream and a parse of its manifest;
+// and packs the same bytes as zlib.
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
+#include <zlib.h>
 
 #include "Engine/VisJSON.h"
 #include "exchange/QORExportToStrov.h"
@@ -22,6 +27,18 @@ double Seconds(auto work) {
   const auto start = std::chrono::steady_clock::now();
   work();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Each makes something anew; the best time counts.
+template <class Made>
+double Best(auto make, auto drop) {
+  double best = HUGE_VAL;
+  for (int i = 0; i < 3; ++i) {
+    Made made{};
+    best = std::min(best, Seconds([&] { make(made); }));
+    drop(made);
+  }
+  return best;
 }
 
 // A grid of twice so many triangles.
@@ -63,24 +80,61 @@ QOR3DBagRep* MakeInstances(int count, int materialCount) {
 
 // Takes the scene over.
 void Run(const char* name, QOR3DBagRep* scene, int items) {
-  char* stream = nullptr;
-  uint64_t size = 0;
-  const double exporting = Seconds([&] { QORExportToStrov().Export(scene, nullptr, {}, stream, size); });
-  QORRep* read = nullptr;
-  const double opening = Seconds([&] { QORStrovReader().Open(stream, size, read); });
-  std::string copy, manifest;
-  const double copying = Seconds([&] { copy.assign(stream, size); });
+  const auto keep = [](auto&) {};
+  std::string stream;
+  const double exporting = Best<std::pair<char*, uint64_t>>(
+      [&](auto& made) { QORExportToStrov().Export(scene, nullptr, {}, made.first, made.second); },
+      [&](auto& made) { stream.assign(made.first, made.second), ::operator delete(made.first); });
+  scene->Destroy();
+  const double opening =
+      Best<QORRep*>([&](QORRep*& read) { QORStrovReader().Open(stream.data(), stream.size(), read); },
+                    [](QORRep* read) { read->Destroy(); });
+  const double copying = Best<std::string>([&](std::string& copy) { copy = stream; }, keep);
   uint32_t length;
-  std::memcpy(&length, stream, sizeof length);
-  for (uint32_t i = 0; i < length; i += 2) manifest += copy[sizeof length + i];
-  VisJSONValue parsed;
-  const double parsing = Seconds([&] { VisJSONReader::Parse(manifest, parsed); });
-  std::fprintf(stderr, "%-34s %7.1f %9.1f %9.1f %13.1f %11.1f %12.1f\n", name, size / 1e6,
+  std::memcpy(&length, stream.data(), sizeof length);
+  std::string manifest;
+  for (uint32_t i = 0; i < length; i += 2) manifest += stream[sizeof length + i];
+  const double parsing =
+      Best<VisJSONValue>([&](VisJSONValue& parsed) { VisJSONReader::Parse(manifest, parsed); }, keep);
+  std::fprintf(stderr, "%-34s %7.1f %9.1f %9.1f %13.1f %11.1f %12.1f\n", name, stream.size() / 1e6,
                exporting * 1e6 / items, opening * 1e6 / items, exporting / copying, opening / copying,
                opening / parsing);
-  ::operator delete(stream);
-  read->Destroy();
+}
+
+void Deflate(std::span<const char> bytes) {
+  uLongf size = compressBound(bytes.size());
+  const std::unique_ptr<Bytef[]> packed(new Bytef[size]);
+  compress2(packed.get(), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size(),
+            Z_BEST_COMPRESSION);
+}
+
+// Takes the scene over.
+void RunZip(QOR3DBagRep* scene) {
+  char* manifest = nullptr;
+  QORExportToStrov::BinaryBuffer* made = nullptr;
+  uint32_t count = 0;
+  QORExportToStrov().Export(scene, {}, manifest, made, count);
   scene->Destroy();
+  const QORExportToStrov::Buffers blocks(made, made + count);
+  const std::string path = std::filesystem::temp_directory_path() / "bench_exchange.zip";
+  const double packing =
+      Seconds([&] { QORExportToStrov().Export(path.c_str(), QORUnicodeString(manifest), blocks, {}); });
+  const double deflating = Seconds([&] {
+    Deflate({manifest, std::strlen(manifest)});
+    for (const auto& block : blocks) Deflate({block.data, block.size});
+  });
+  std::fprintf(stderr, "A package of %.1f MB takes %.2f times as long as zlib.\n",
+               std::filesystem::file_size(path) / 1e6, packing / deflating);
+  std::filesystem::remove(path);
+  for (const auto& block : blocks) ::operator delete(block.data);
+  delete[] made;
+  delete[] manifest;
+}
+
+QOR3DBagRep* MakeMeshes(int count) {
+  QOR3DBagRep* const meshes = QOR3DBagRep::CreateRep();
+  for (int i = 0; i < count; ++i) meshes->AddChild(*MakePart(100, 50));
+  return meshes;
 }
 
 }  // namespace
@@ -88,11 +142,10 @@ void Run(const char* name, QOR3DBagRep* scene, int items) {
 // The table goes to the standard error, since the reader prints the sections that these scenes lack.
 int main() {
   std::fprintf(stderr, "%-34s      MB  µs export   µs open  export / copy open / copy open / parse\n", "");
-  QOR3DBagRep* meshes = QOR3DBagRep::CreateRep();
-  for (int i = 0; i < 1000; ++i) meshes->AddChild(*MakePart(100, 50));
-  Run("1000 meshes of 10000 triangles", meshes, 1000);
+  Run("1000 meshes of 10000 triangles", MakeMeshes(1000), 1000);
   for (const int instances : {10000, 300000})
     for (const int materials : {10, 3000})
       Run((std::to_string(instances) + " instances, " + std::to_string(materials) + " materials").c_str(),
           MakeInstances(instances, materials), instances);
+  RunZip(MakeMeshes(50));
 }

@@ -14,3 +14,5 @@ build/dev/bin/demo build/demo/gears.qmv build/demo/gears-loaded.png
 cmp build/demo/gears.png build/demo/gears-loaded.png
 build/dev/bin/demo --materials build/demo/materials.qmv build/demo/materials-loaded.png
 cmp build/demo/materials.png build/demo/materials-loaded.png
+# And nearly the same from the package, through its camera.
+build/dev/bin/demo build/demo/package.zip build/demo/package.png

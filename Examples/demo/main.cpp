@@ -1,5 +1,6 @@
 // Draws pictures into a folder, and saves a scene there:   demo FOLDER
-// Draws a saved scene, or a city model ("gml"):            demo [--materials] SCENE PICTURE
+// Draws a saved scene, an exchange package ("zip") or a city model ("gml"):
+//                                                          demo [--materials] SCENE PICTURE
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -13,6 +14,7 @@
 #include "Image/QORScreenFont.h"
 #include "Looks.h"
 #include "Materials.h"
+#include "Package.h"
 #include "Pipes.h"
 #include "Roads.h"
 #include "Scenes.h"
@@ -105,8 +107,11 @@ bool SaveSheet(const std::string& path,
 
 int main(int argc, char** argv) {
   if (argc == 4 && argv[1] == std::string("--materials")) return DrawMaterialsFile(argv[2], argv[3]) ? 0 : 1;
-  if (argc == 3)
-    return (std::string(argv[1]).ends_with(".gml") ? DrawCity : DrawFile)(argv[1], argv[2]) ? 0 : 1;
+  if (argc == 3) {
+    const std::string file = argv[1];
+    auto* const draw = file.ends_with(".gml") ? DrawCity : file.ends_with(".zip") ? DrawPackage : DrawFile;
+    return draw(file, argv[2]) ? 0 : 1;
+  }
   if (argc != 2) {
     std::fprintf(stderr, "demo FOLDER\ndemo [--materials] SCENE PICTURE\n");
     return 2;
@@ -117,6 +122,6 @@ int main(int argc, char** argv) {
       DrawTitle(argv[1]) & SaveSheet(argv[1] + std::string("/environments.png"), DrawEnvironments) &
       SaveSheet(argv[1] + std::string("/looks.png"), DrawLooks) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
       DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawShapes(argv[1]) & DrawMaterials(argv[1]) &
-      DrawDocuments(argv[1]) & DrawPipes(argv[1]);
+      DrawDocuments(argv[1]) & DrawPipes(argv[1]) & DrawAssembly(argv[1]);
   return areDrawn ? 0 : 1;
 }

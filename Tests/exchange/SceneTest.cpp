@@ -5,6 +5,7 @@
 #include <random>
 #include <thread>
 
+#include "System/QORFiles.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "exchange/RoundTrip.h"
 #include "exchange/StrovContainer.h"
@@ -31,48 +32,6 @@ using testing::HasSubstr;
 
 namespace {
 
-struct Truth {
-  double area = 0, volume = 0, length = 0;
-};
-
-void Measure(QORRep& rep, QOR4x4Matrix placement, Truth& truth) {
-  if (auto* bag = dynamic_cast<QOR3DBagRep*>(&rep)) {
-    if (bag->GetMatrix()) placement = *bag->GetMatrix() * placement;
-    for (int i = 0; QORRep* child = (*bag->GetChildren())[i]; ++i) Measure(*child, placement, truth);
-  }
-  auto* body = dynamic_cast<QORSurfacicRep*>(&rep);
-  if (!body) return;
-  const auto at = [&](const float* p) { return QORMathVector(placement * QORMathPoint(p[0], p[1], p[2])); };
-  for (int f = 0; f < body->GeomNumberOfFaces(); ++f) {
-    int allocated, floats, normalFloats, count, strips, fans;
-    const float *points, *normals;
-    const int *triangles, *unused;
-    body->GeomFace(f)->GetReadOnly(&allocated, &points, &floats, &normals, &normalFloats, &triangles, &count,
-                                   &unused, &strips, &unused, &unused, &fans, &unused);
-    for (const int* t = triangles; t < triangles + 3 * count; t += 3) {
-      const QORMathVector a = at(points + t[0]), normal = (at(points + t[1]) - a) ^ (at(points + t[2]) - a);
-      truth.area += normal.Norm() / 2;
-      truth.volume += a * normal / 6;
-    }
-  }
-  for (const QORGeomType type :
-       {QORBoundaryEdge, QORInternalSharpeEdge, QORInternalSmoothEdge, QORWireEdge}) {
-    for (int e = 0; e < body->GeomNumberOfElt(type); ++e) {
-      const float* points;
-      int count, kind;
-      static_cast<QOR3DLineGP*>(body->GeomElt(type, e))->GetReadOnly(&points, &count, &kind);
-      for (int i = 0; i + 1 < count; i += 2)
-        truth.length += (at(points + 3 * i + 3) - at(points + 3 * i)).Norm();
-    }
-  }
-}
-
-Truth Measure(const Scene& scene) {
-  Truth truth;
-  if (scene) Measure(*scene, {}, truth);
-  return truth;
-}
-
 QOR4x4Matrix Moved(float x, float y, float z) {
   return QOR4x4Matrix(QORMathVectorf(x, y, z));
 }
@@ -91,60 +50,6 @@ std::string StreamOf(const std::string& manifest, const std::string& bytes) {
   std::string copy(stream, size);
   ::operator delete(stream);
   return copy;
-}
-
-TEST(StrovScene, ABoxKeepsItsMeasuresInEveryClassVersionAndForm) {
-  const double mirror[] = {-2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1};
-  const double edgeAndWire = 1 + std::sqrt(13) + 1;
-  const std::pair<QOR3DRep* (*)(), double> classes[] = {
-      {[]() -> QOR3DRep* { return BoxBodies::MakeSurfacicBody(); }, edgeAndWire},
-      {[]() -> QOR3DRep* {
-         return QOR3DCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}, 1);
-       },
-       0},
-      {MakeCustomBox, 1 + std::sqrt(5)}};
-  const TemporaryDirectory directory;
-  for (const auto& [make, length] : classes) {
-    const Scene scene(MakeBag(Moved(5, 6, 7), MakeBag(QOR4x4Matrix(mirror), make())));
-    for (const float version : {2.9f, 3.0f, 3.1f, 3.2f, 4.0f}) {
-      for (int form = 0; form < 4; ++form) {
-        SCOPED_TRACE(testing::Message()
-                     << (*(*scene->GetChildren())[0]->GetChildren())[0]->GetMetaObject()->GetMetaName() << ' '
-                     << version << ' ' << form);
-        QORStrovExportSettings settings;
-        settings.version = version;
-        settings.writeZipPackage = settings.visuBatch = form % 2;
-        settings.positionQuantization = settings.normalCompression = form / 2;
-        const std::string path = directory.Path("scene");
-        ASSERT_EQ(QORExportToStrov().Export(path.c_str(), scene.get(), settings), S_OK);
-        Printed quiet;
-        QORRep* root = nullptr;
-        const bool isRead = QORStrovReader().Open(path.c_str(), root);
-        quiet.Take();
-        ASSERT_TRUE(isRead);
-        const Truth truth = Measure(Scene(root));
-        ASSERT_NEAR(truth.area, 4 * BoxBodies::Area, 0.05);
-        ASSERT_NEAR(truth.volume, -8 * BoxBodies::Volume, 0.05);
-        ASSERT_NEAR(truth.length, 2 * length, 0.01);
-      }
-    }
-  }
-}
-
-TEST(StrovScene, ShapesGroupsAndBareVertexBuffersKeepTheirFaces) {
-  const Held<VisAttribute> look(new VisAttribute);
-  look->SetGAS(FaceLook(0x40C040FF));
-  const auto triangle = [&] { return MakeVisPrimitive({0, 0, 0, 1, 0, 0, 0, 1, 0}, VisDrawType_Triangles); };
-  for (const auto& [made, area] : std::initializer_list<std::pair<QOR3DRep*, double>>{
-           {QOR3DCanonicalCuboidRep::CreateRep({}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}), BoxBodies::Area},
-           {VisPrimitiveGroupRep::CreateRep(triangle().release(), *look), 0.5},
-           {BoxBodies::MakePackedBody(), BoxBodies::Area}}) {
-    const Scene scene(made);
-    Printed printed;
-    const std::string stream = ToStream(made);
-    EXPECT_EQ(printed.Take(), "");
-    EXPECT_NEAR(Measure(FromStream(stream)).area, area, 0.05) << made->GetMetaObject()->GetMetaName();
-  }
 }
 
 TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
@@ -174,10 +79,8 @@ TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
   EXPECT_EQ(printed.Take(), "");
 }
 
-TEST(StrovScene, ACylinderKeepsItsVolumeAndAMissingFolderFails) {
-  const float sag = 0.001f;
-  const Scene scene(QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 0, 3}, 1, &sag));
-  EXPECT_NEAR(Measure(FromStream(ToStream(scene.get()))).volume, 3 * std::numbers::pi, 0.05);
+TEST(StrovScene, AMissingFolderFails) {
+  const Scene scene(MakeCustomBox());
   const TemporaryDirectory directory;
   EXPECT_EQ(QORExportToStrov().Export(directory.Path("none/scene").c_str(), scene.get()), E_FAIL);
 }
@@ -235,23 +138,9 @@ TEST(StrovScene, ManyVerticesTakeWideIndicesAndTravelAsEntries) {
   const Scene scene(MakeRep(new QOR3DFaceGP(points.data(), 3 * Count, normal, 3, offsets.data(), Count / 3,
                                             {}, 0, {}, {}, 0, {}, {}, 0, QORCopyArrays, {}, {}),
                             FaceLook(0xFF)));
-  char* manifest;
-  QORStrovBinaryBuffer* blocks;
-  uint32_t count;
-  ASSERT_EQ(QORExportToStrov().Export(scene.get(), {}, manifest, blocks, count), S_OK);
+  std::string manifest;
+  EXPECT_EQ(Measure(FromEntries(scene.get(), {}, &manifest)).area, Count / 3 / 2);
   EXPECT_THAT(manifest, HasSubstr("UNSIGNED_INT"));
-  std::vector<QORUnicodeString> names{StrovManifestName};
-  std::vector<const char*> entries{manifest};
-  std::vector<uint64_t> sizes{std::strlen(manifest)};
-  for (const auto& block : std::span(blocks, count))
-    names.push_back(block.name), entries.push_back(block.data), sizes.push_back(block.size);
-  const Printed quiet;
-  QORRep* root = nullptr;
-  ASSERT_TRUE(QORStrovReader().Open(names.data(), entries.data(), sizes.data(), count + 1, root));
-  EXPECT_EQ(Measure(Scene(root)).area, Count / 3 / 2);
-  for (const auto& block : std::span(blocks, count)) ::operator delete(block.data);
-  delete[] blocks;
-  delete[] manifest;
 }
 
 TEST(StrovScene, ASharedPartKeepsEachColourAndItsVerticesOnceAndIsSeenThroughTheCamera) {
@@ -425,6 +314,29 @@ TEST(StrovScene, SurvivesDamageAndEndlessChains) {
     damaged[at] = static_cast<char>(isDigit ? '0' + random() % 10 : random());
     if (isDigit && at > 4 && damaged[at - 2] == ' ') damaged[at - 2] = "-9 "[random() % 3];
     Measure(FromStream(damaged));
+  }
+
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene.zip");
+  ASSERT_EQ(QORExportToStrov().Export(path.c_str(), scene.get(), &stage.GetSupport(), {}), S_OK);
+  std::vector<char> package;
+  ASSERT_EQ(QORReadFile(path.c_str(), package), 0);
+  const std::string intact(package.begin(), package.end());
+  const auto open = [&](const std::string& damaged) {
+    directory.Write("scene.zip", damaged);
+    const Printed quiet;
+    QORRep* root = nullptr;
+    const bool isRead = QORStrovReader().Open(path.c_str(), root);
+    EXPECT_EQ(isRead, root != nullptr);
+    return Measure(Scene(root)).area;
+  };
+  EXPECT_NEAR(open(intact), BoxBodies::Area, 0.01);
+  constexpr size_t Directory = 700;  // about its size, at the end
+  for (size_t at = 0; at < intact.size(); at += at + Directory < intact.size() ? 41 : 3) {
+    std::string damaged = intact;
+    damaged[at] = static_cast<char>(random());
+    open(damaged);
+    open(intact.substr(0, at));
   }
 }
 

@@ -13,6 +13,22 @@ void Borrow(QORStrovBinaryRecord& binary, const void* bytes) {
   binary.m_IsBorrowed = true;
 }
 
+// All bytes of a widened text but the zeros. Usually these are every second one.
+std::string Narrow(std::string_view wide) {
+  std::string text(wide.size() / 2, 0);
+  char upper = 0;
+  bool hasZeros = wide.size() % 2 != 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    text[i] = wide[2 * i];
+    upper |= wide[2 * i + 1];
+    hasZeros |= wide[2 * i] == 0;
+  }
+  if (upper == 0 && !hasZeros) return text;
+  text = wide;
+  std::erase(text, 0);
+  return text;
+}
+
 }  // namespace
 
 bool QORStrovTemplate::ReadFromEntries(std::span<const StrovBlock> entries) {
@@ -35,13 +51,8 @@ bool QORStrovTemplate::ReadFromStream(const char* stream, uint64_t size) {
   std::memcpy(&length, stream, sizeof length);
   if (length > size - sizeof length) return false;
 
-  const Bytes area(stream + sizeof length, length);
-  std::string text(length - std::ranges::count(area, 0) + 1, 0);
-  char* next = text.data();
-  for (const char c : area) *next = c, next += c != 0;
-  text.pop_back();
   VisJSONValue root;
-  if (!VisJSONReader::Parse(text, root)) return false;
+  if (!VisJSONReader::Parse(Narrow({stream + sizeof length, length}), root)) return false;
 
   m_PackageSize = size;
   const Bytes blocks = Bytes(stream, size).subspan(std::min(size, StrovPadded(sizeof length + length)));

@@ -1,7 +1,6 @@
 // Materials and their textures.
 
 #include "System/QORCheck.h"
-#include "base/QORVizDisplayContext.h"
 #include "exchange/SerializerCtx.h"
 #include "exchange/StrovMappings.h"
 #include "exchange/VisMaterialStrovSerializer.h"
@@ -15,6 +14,7 @@
 #include "materials/VisMaterialMapping.h"
 #include "materials/VisMaterialModel.h"
 #include "materials/l_VisMaterialModel.h"
+#include "settings/QORThicknessRepository.h"
 #include "support/QORColorMap.h"
 #include "units/UnitMaterials.h"
 
@@ -66,7 +66,6 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
   if (const int index = m_StrovTemplate.FindAttributeMaterial(attributes, kind, pointSize); index >= 0)
     return index;
   static const auto& colors = *new QORColorMap;
-  static const auto& thicknesses = *new QORVizDisplayContext;
   VisJSONValue& entry = Append(m_RootJson["materials"]);
   entry["visible"] = true;
   entry["transparent"] = attributes.Has(QORGraphicAttributeSet::Transparent);
@@ -77,7 +76,7 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
   entry["color"] = ArrayOf(color);
   if (kind == Lines) {
     entry["type"] = materialTypeWords[LineBasic];
-    entry["lineWidth"] = thicknesses.GetThicknessInPixel(attributes.GetThickness());
+    entry["lineWidth"] = QORGetPixelThickness(static_cast<int>(attributes.GetThickness()), 0);
   } else if (kind == Triangles) {
     entry["type"] = materialTypeWords[Phong];
     entry["specular"] = entry["ambient"] = ArrayOf(Float3{1, 1, 1});

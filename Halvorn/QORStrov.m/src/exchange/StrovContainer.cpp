@@ -45,11 +45,11 @@ HRESULT BuildStrovStreamBuffer(std::string_view manifest, std::span<const StrovB
   if (!stream) return E_FAIL;
   size = total;
 
-  std::memset(stream, 0, textEnd);
   const auto length = static_cast<uint32_t>(2 * manifest.size());
   std::memcpy(stream, &length, sizeof length);
-  char* const text = stream + sizeof length;
-  for (size_t i = 0; i < manifest.size(); ++i) text[2 * i] = manifest[i];
+  char* text = stream + sizeof length;
+  for (const char c : manifest) *text++ = c, *text++ = 0;
+  std::fill(text, stream + textEnd, 0);
 
   char* next = stream + textEnd;
   for (const StrovBlock& block : blocks) {

@@ -155,9 +155,9 @@ vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const
 struct StrovGeometryWriter::Job {
   Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet)
       : info(info), rep(rep), lightMapSet(lightMapSet) {
+    const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
-      for (unsigned level = 0;
-           level < (info.GetLODMode() == vDrawInformation::SizeClasses ? header->lodCount : 1); ++level)
+      for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
         for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws())
           if (draw.range.primitive < std::size(drawModes) && drawModes[draw.range.primitive] != Points &&
               !LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden))

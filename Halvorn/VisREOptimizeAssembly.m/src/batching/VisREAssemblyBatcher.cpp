@@ -52,6 +52,20 @@ bool Refuse(const char* reason) {
   return false;
 }
 
+// Whether a part, or a bag around it, also stands elsewhere.
+bool HasSharedParts(QORRep& rep) {
+  std::vector<QORRep*> left{&rep};
+  while (!left.empty()) {
+    list<QORRep>* const children = left.back()->GetChildren();
+    left.pop_back();
+    for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) {
+      if (child == &rep || child->GetNbParents() > 1) return true;
+      left.push_back(child);
+    }
+  }
+  return false;
+}
+
 // Whether the corners of the sphere's cube, behind the matrix, are still near what a float holds of them.
 bool IsPrecisionPreserved(const QOR3DBoundingSphere& sphere, const QOR4x4Matrix& matrix) {
   constexpr double Tolerance = 0.1;
@@ -109,8 +123,9 @@ Batcher::~VisREAssemblyBatcher() {
 }
 
 Batcher* Batcher::CreateAndBatch(QORRep& rep, const BatchingParameters& parameters, bool mayCopy) {
+  if (!mayCopy && HasSharedParts(rep)) return Refuse("some parts occur several times"), nullptr;
   auto* const batcher = new Batcher(rep, parameters);
-  if (batcher->CollectAssemblies(mayCopy)) return batcher;
+  if (batcher->CollectAssemblies()) return batcher;
   batcher->Destroy();
   return nullptr;
 }
@@ -127,16 +142,7 @@ QOR4x4Matrix Batcher::GetPlacement(const Node& node) const {
   return placement;
 }
 
-bool Batcher::IsShared(const Occurrence& occurrence) {
-  for (const Node* node = occurrence.node; !node->IsRootNode(); node = node->GetFather()) {
-    if (node->GetSGNode()->GetNbParents() > 1) return true;
-  }
-  return false;
-}
-
-bool Batcher::CollectAssemblies(bool mayCopy) {
-  if (!mayCopy && std::ranges::any_of(_occurrences, IsShared))
-    return Refuse("some parts occur several times");
+bool Batcher::CollectAssemblies() {
   _observer->UpdatePostProcess();
   const Node* const root = _observer->GetRoot();
   if (!root || root->IsCullable() || !root->IsFullyCompiled() || _occurrences.empty()) return false;

@@ -57,10 +57,8 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   // Of reps that are drawn where they are, which all their occurrences share.
   using UnmovedInfos = std::map<const QORRep*, std::shared_ptr<vDrawInformation>>;
 
-  // Whether it, or a bag around it, also stands elsewhere.
-  static bool IsShared(const Occurrence& occurrence);
   // Both are false when something can't be merged.
-  bool CollectAssemblies(bool mayCopy);
+  bool CollectAssemblies();
   bool Collect(const Occurrence& occurrence, UnmovedInfos& unmoved);
   QOR4x4Matrix GetPlacement(const Node& node) const;
 

@@ -1,0 +1,217 @@
+// Every class of rep with a drawable goes through packages.
+#include <numbers>
+
+#include "composites/QORCompDrawInformations.h"
+#include "composites/QORSGCompositeRingOVL.h"
+#include "exchange/RoundTrip.h"
+#include "geometry/QOR4x4Matrix.h"
+#include "graph/QORSupportTypes.h"
+#include "picking/PickSupport.h"
+#include "reps/QOR3DAxisRep.h"
+#include "reps/QOR3DAxisSystemRep.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DPlanRep.h"
+#include "reps/QOR3DReferencePlaneRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCanonicalShapes.h"
+#include "shapes/QOR3DCuboidRep.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
+#include "support/BoxBodies.h"
+#include "support/EnginePrimitives.h"
+#include "support/TemporaryDirectory.h"
+#include "surfacic/QORMonoWireRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+
+QOR3DRep* MakeWire() {
+  QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(BoxBodies::Corners, 3, QORCopyPoints, QORLineOpen),
+                   QORAllocateAttributes(LineLook(0xFFFF00FF)));
+  return wire;
+}
+
+QOR3DRep* MakeProxy() {
+  const Held<QORSurfacicRep> body(BoxBodies::MakeSurfacicBody());
+  QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
+  proxy->BuildFrom(body.get(), 1);
+  return proxy;
+}
+
+QOR3DRep* MakePipe() {
+  QOR3DCurvedPipeRep* const pipe = QOR3DCurvedPipeRep::CreateRep(1, 0.01f);
+  const float base[] = {0, 0, 0}, along[] = {0, 0, 2};
+  pipe->AddLOD(0, new QOR3DCylinderGP(base, along, 1, 0.01f));
+  return pipe;
+}
+
+QOR3DRep* MakeGroup() {
+  std::vector<float> corners(BoxBodies::Corners, BoxBodies::Corners + 24);
+  const Held<VisAttribute> look = MakeAttribute(FaceLook(0x40C040FF));
+  return VisPrimitiveGroupRep::CreateRep(
+      MakeVisPrimitive(corners, VisDrawType_Triangles, {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
+                                                        2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5})
+          .release(),
+      *look);
+}
+
+// One that is drawn as a batch wherever it stands.
+QOR3DRep* MakeCompiledBag() {
+  QOR3DBagRep* const bag = MakeBag({}, BoxBodies::MakeSurfacicBody());
+  QORSGGetRenderRing(bag, true)->AddComposite(
+      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  return bag;
+}
+
+struct Kind {
+  const char* name;
+  QOR3DRep* (*make)();
+  double area, volume, length;
+  double tolerance = 0.01;  // a share of each
+};
+const double edgeAndWire = 1 + std::sqrt(13) + 1;
+const Kind kinds[] = {
+    {"body", [] { return static_cast<QOR3DRep*>(BoxBodies::MakeSurfacicBody()); }, 22, 6, edgeAndWire},
+    {"packed body", [] { return static_cast<QOR3DRep*>(BoxBodies::MakePackedBody()); }, 22, 6, edgeAndWire},
+    {"proxy", MakeProxy, 22, 6, edgeAndWire},
+    {"custom",
+     [] {
+       QOR3DCustomRep* const rep =
+           MakeRep(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), FaceLook(0xFF0000FF));
+       rep->AddGP(new QOR3DLineGP(BoxBodies::Corners, 3, QORCopyPoints, QORLineOpen), LineLook(0xFFFF00FF));
+       return static_cast<QOR3DRep*>(rep);
+     },
+     22, 6, 1 + std::sqrt(5)},
+    {"wire", MakeWire, 0, 0, 1 + std::sqrt(5)},
+    {"group", MakeGroup, 22, 6, 0},
+    {"cuboid",
+     [] {
+       return static_cast<QOR3DRep*>(
+           QOR3DCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}, 1));
+     },
+     22, 6, 0},
+    {"cylinder",
+     [] {
+       const float sag = 0.001f;
+       return static_cast<QOR3DRep*>(QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 0, 2}, 1, &sag));
+     },
+     6 * Pi, 2 * Pi, 4 * Pi},
+    {"pipe", MakePipe, 6 * Pi, 2 * Pi, 0, 0.05},
+    {"simple sphere", [] { return static_cast<QOR3DRep*>(QOR3DSimpleSphereRep::CreateRep({}, 1, 40)); },
+     4 * Pi, 4 * Pi / 3, 0, 0.05},
+    {"canonical cuboid",
+     [] {
+       return static_cast<QOR3DRep*>(QOR3DCanonicalCuboidRep::CreateRep({}, {1, 0, 0}, {0, 2, 0}, {0, 0, 3}));
+     },
+     22, 6, 24},
+    {"canonical cylinder",
+     [] {
+       return static_cast<QOR3DRep*>(QOR3DCanonicalCylinderRep::CreateRep({}, {0, 0, 2}, 1));
+     },
+     6 * Pi, 2 * Pi, 4 * Pi, 0.15},
+    {"canonical cone",
+     [] {
+       return static_cast<QOR3DRep*>(QOR3DCanonicalConeRep::CreateRep({}, {0, 0, 2}, 1, 0.5));
+     },
+     1.25 * Pi + 1.5 * Pi* std::sqrt(4.25), 3.5 * Pi / 3, 3 * Pi, 0.15},
+    {"canonical sphere", [] { return static_cast<QOR3DRep*>(QOR3DCanonicalSphereRep::CreateRep({}, 1)); },
+     4 * Pi, 4 * Pi / 3, 0, 0.3},
+    {"canonical torus",
+     [] {
+       return static_cast<QOR3DRep*>(QOR3DCanonicalTorusRep::CreateRep({}, {0, 0, 1}, 0.5, 1));
+     },
+     2 * Pi* Pi, Pi* Pi / 2, 0, 0.3},
+    {"compiled bag", MakeCompiledBag, 22, 6, edgeAndWire},
+};
+
+Scene Send(QORRep* root, const QORStrovExportSettings& settings, int form) {
+  const TemporaryDirectory directory;
+  const std::string path = directory.Path("scene");
+  QORRep* read = nullptr;
+  if (form == 0) return FromStream(ToStream(root, settings));
+  if (form == 1) return FromEntries(root, settings);
+  EXPECT_EQ(QORExportToStrov().Export(path.c_str(), root, settings), S_OK);
+  const Printed quiet;
+  EXPECT_TRUE(QORStrovReader().Open(path.c_str(), read));
+  return Scene(read);
+}
+
+TEST(StrovClasses, EachKeepsItsMeasuresInEveryVersionAndForm) {
+  const double placements[][16] = {{0, 2, 0, 0, -2, 0, 0, 0, 0, 0, 2, 0, 1, 2, 3, 1},
+                                   {-2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1}};
+  for (const auto& [name, make, area, volume, length, tolerance] : kinds) {
+    for (const auto& placement : placements) {
+      const int side = placement[0] < 0 ? -1 : 1;
+      const Scene scene(
+          MakeBag(QOR4x4Matrix(QORMathVectorf(5, 6, 7)), MakeBag(QOR4x4Matrix(placement), make())));
+      int form = 0;
+      for (const float version : {2.9f, 3.0f, 3.1f, 3.2f, 4.0f}) {
+        for (const bool batch : {false, true}) {
+          SCOPED_TRACE(testing::Message()
+                       << name << ' ' << side << ' ' << version << ' ' << batch << ' ' << form);
+          QORStrovExportSettings settings;
+          settings.version = version;
+          settings.visuBatch = batch;
+          settings.positionQuantization = settings.normalCompression = form % 3 == 0;
+          settings.writeZipPackage = form % 4 == 3;
+          const Truth truth = Measure(Send(scene.get(), settings, form++ % 4));
+          EXPECT_NEAR(truth.area, 4 * area, 4 * area * tolerance + 0.01);
+          EXPECT_NEAR(truth.volume, side * 8 * volume, 8 * volume * tolerance + 0.01);
+          EXPECT_NEAR(truth.length, 2 * length, 2 * length * tolerance + 0.01);
+        }
+      }
+    }
+  }
+}
+
+// What a grid of picks hits; nothing far away where there is nothing.
+std::vector<QORMathPointf> PickAll(Stage& stage) {
+  std::vector<QORMathPointf> points;
+  for (int y = 5; y < Stage::Height; y += 10) {
+    for (int x = 5; x < Stage::Width; x += 10) {
+      const Pick pick(stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 0.5f);
+      points.push_back(pick.Best() ? pick.Best()->GetIntersection() : QORMathPointf(1e6f, 0, 0));
+    }
+  }
+  return points;
+}
+
+TEST(StrovClasses, EachLooksTheSameAndIsHitAtTheSamePoints) {
+  const double askew[] = {0.6, 0.48, 0.64, 0, -0.8, 0.36, 0.48, 0, 0, -0.8, 0.6, 0, 0, -0.5, 0, 1};
+  for (const Kind& kind : kinds) {
+    SCOPED_TRACE(kind.name);
+    QOR3DRep* const rep = kind.make();
+    rep->SetBoundingElement({{0.5f, 1, 1.5f}, 3});
+    QOR3DBagRep* const scene = MakeBag(QOR4x4Matrix(askew), rep);
+    Stage before, after;
+    before.Add(scene);
+    after.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene)).release()));
+    for (Stage* const stage : {&before, &after}) {
+      // Draw information has the edges of shapes thicker.
+      if (kind.area > 0) stage->GetSupport().SetViewMode(QORViewEdges, 0);
+      stage->GetSupport().SetBackgroundColor(0, 0, 1);
+      stage->Draw();
+    }
+    // Faces without normals are shaded strip by strip or triangle by triangle.
+    constexpr int Shades = 0x30;
+    int lit = 0, different = 0;
+    for (size_t i = 0; i < before.GetPixels().size(); ++i) {
+      const int red = before.GetPixels()[i] >> 24, newRed = after.GetPixels()[i] >> 24;
+      lit += before.GetPixels()[i] != 0x0000FFFF;
+      different += std::abs(red - newRed) > Shades;
+    }
+    EXPECT_GT(lit, 50);
+    EXPECT_LE(different, lit / 50);
+    int missed = 0;
+    const auto wanted = PickAll(before), found = PickAll(after);
+    for (size_t i = 0; i < wanted.size(); ++i) missed += !((wanted[i] - found[i]).Norm() < 0.03f);
+    EXPECT_LE(missed, 1);
+  }
+}
+
+}  // namespace
