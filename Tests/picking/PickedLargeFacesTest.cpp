@@ -128,7 +128,7 @@ class PickedLargeFaces : public testing::TestWithParam<QORProjectionType> {
   void Compare(auto&& pick) {
     ForgetTrees();
     const auto expected = pick();
-    while (!HasTrees()) continue;
+    while (!HasTrees()) QORVizFaceTree::BeginPick();
     EXPECT_EQ(pick(), expected);
     found += !expected.empty();
   }
@@ -217,7 +217,7 @@ TEST_P(PickedLargeFaces, TreesChangeNoSelection) {
 TEST_P(PickedLargeFaces, EditsShowAtOnce) {
   const auto pick = [this] { return Run<QORPickingRender>(nullptr, 100, 75, 2, 2); };
   for (int i = 0; i < 40; ++i) {
-    while (!HasTrees()) continue;
+    while (!HasTrees()) QORVizFaceTree::BeginPick();
     QOR3DFaceGP* const face = faces[static_cast<size_t>(i % 2)];
     QOR3DFaceGPEditHelper edit;
     QORRep* const bag = stage.GetViewpoint().GetRepList()[i % 2 ? 3 : 0];

@@ -11,6 +11,9 @@
 
 class QORVizVertexBuffer;
 
+// Rises with each pick of any thread.
+inline constinit std::atomic<unsigned> QORPickNumber{0};
+
 // The trees of what has been picked, by its address, for all threads. Constant initialisation, and no end:
 // objects that live as long as the process tell of their own end.
 template <class Tree>
@@ -21,18 +24,21 @@ class QORPickTrees {
 
   constexpr QORPickTrees() = default;
 
-  // Null for the first who asks. The second gets what `make` answers, which may be null for good, and which
-  // lasts as long as the vertices in the buffers that `make` notes; others get null meanwhile.
+  // Null in the first pick that asks, which may meet the owner in many places. The next one gets what `make`
+  // answers, which may be null for good, and which lasts as long as the vertices in the buffers that `make`
+  // notes; others get null meanwhile.
   Held Find(const void* owner, auto&& make) {
     Content& content = GetContent();
+    const unsigned pick = QORPickNumber.load(std::memory_order_relaxed);
     {
       const std::shared_lock lock(content.mutex);
       const auto found = content.entries.find(owner);
-      if (found != content.entries.end() && found->second.isKnown) return found->second.tree;
+      if (found != content.entries.end() && (found->second.isKnown || found->second.firstPick == pick))
+        return found->second.tree;
     }
     {
       const std::lock_guard lock(content.mutex);
-      const auto [entry, isNew] = content.entries.try_emplace(owner);
+      const auto [entry, isNew] = content.entries.try_emplace(owner, Entry{pick});
       if (isNew || std::exchange(entry->second.isKnown, true)) return entry->second.tree;
     }
     Buffers buffers;
@@ -73,9 +79,10 @@ class QORPickTrees {
 
  private:
   struct Entry {
-    bool isKnown = false;  // somebody has asked twice
-    Held tree;
-    Buffers buffers;
+    unsigned firstPick;
+    bool isKnown = false;  // a later one has asked
+    Held tree{};
+    Buffers buffers{};
   };
   struct Content {
     void Remove(const void* owner) {

@@ -35,6 +35,10 @@ constinit QORPickTrees<QORVizFaceTree> trees;
 
 }  // namespace
 
+void QORVizFaceTree::BeginPick() {
+  QORPickNumber.fetch_add(1, std::memory_order_relaxed);
+}
+
 std::shared_ptr<const QORVizFaceTree> QORVizFaceTree::Find(const View& face,
                                                            const QORVizVertexBuffer& buffer) {
   if (!IsLarge(face) || buffer.IsInEdition()) return nullptr;

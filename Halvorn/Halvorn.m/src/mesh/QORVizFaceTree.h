@@ -8,14 +8,15 @@
 #include "geometry/QORBoxTree.h"
 #include "mesh/QORViz3DFace.h"
 
-// Tells picks which triangles of a large face may lie in some place. It is made when somebody asks for it the
-// second time, shared by all who look at the face, on any thread, and ends when the face or its vertices
-// change.
+// Tells picks which triangles of a large face may lie in some place. It is made when a face is picked again,
+// shared by all who look at the face, on any thread, and ends when the face or its vertices change.
 class QOR_EXPORT QORVizFaceTree {
  public:
   using View = QORViz3DFaceView;
 
-  // Null for small faces, for the first who asks, and while the vertices are being edited.
+  // Whoever begins to pick tells.
+  static void BeginPick();
+  // Null for small faces, in the first pick that asks, and while the vertices are being edited.
   static std::shared_ptr<const QORVizFaceTree> Find(const View& face, const QORVizVertexBuffer& buffer);
   // Whoever changes one of these, or frees it, tells.
   static void Forget(const QORViz3DFace& face);

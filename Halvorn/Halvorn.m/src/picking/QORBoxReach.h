@@ -72,13 +72,13 @@ class QORLineReach {
   }
 
   bool MayMeet(const QORBoxTree::Box& box) const {
-    const auto enter = [&](int i) {
-      return box.limits[_axes[i].entry][i] * _axes[i].perUnit + _axes[i].first;
-    };
-    const auto leave = [&](int i) {
-      return box.limits[1 - _axes[i].entry][i] * _axes[i].perUnit + _axes[i].last;
-    };
-    return !(std::max({enter(0), enter(1), enter(2)}) > std::min({leave(0), leave(1), leave(2)}));
+    double first = -std::numeric_limits<double>::infinity(), last = -first;
+    for (int i = 0; i < 3; ++i) {
+      const Axis& axis = _axes[i];
+      first = std::max(first, box.limits[axis.entry][i] * axis.perUnit + axis.first);
+      last = std::min(last, box.limits[1 - axis.entry][i] * axis.perUnit + axis.last);
+    }
+    return !(first > last);
   }
 
  private:

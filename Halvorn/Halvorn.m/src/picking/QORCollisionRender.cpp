@@ -45,6 +45,7 @@ QORCollisionRender::QORCollisionRender(const QORCollisionRender& source)
     : QORRender(source), _position(source._position), _range(source._range), _contacts(source._contacts) {}
 
 void QORCollisionRender::SetPositionDevice(const QOR4x4Matrix& matrix) {
+  QORVizFaceTree::BeginPick();
   QORMathVector translation;
   matrix.GetTranslation(translation);
   _position = QORMathPoint(translation);

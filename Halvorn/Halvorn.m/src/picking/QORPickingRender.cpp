@@ -11,6 +11,7 @@
 #include "geometry/QORPredicates.h"
 #include "graph/QORRep.h"
 #include "graph/QORVizElementType.h"
+#include "mesh/QORVizFaceTree.h"
 #include "picking/QORPickPathList.h"
 #include "settings/QORVisualizationSettings.h"
 #include "support/QORSupport.h"
@@ -196,6 +197,7 @@ bool QORPickingRender::IsBeside(QORViewpoint& viewpoint) const {
 }
 
 void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
+  QORVizFaceTree::BeginPick();
   _isBesideView = IsBeside(viewpoint);
   UpdatePickingEnabled();
   SetAllElementInZMode(0);

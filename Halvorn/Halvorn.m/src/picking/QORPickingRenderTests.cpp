@@ -164,6 +164,8 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
 
   const QORMathPoint corner(p);
   const QORMathVector ab = QORMathPoint(q) - corner, ac = QORMathPoint(r) - corner, plane = ab ^ ac;
+  const std::optional<Crossing> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
+  if (!middle && _useWindowSizeForFaces != 1 && !_contourPickingActive) return 0;
   const double area = plane.Norm();  // may be too small for a float
   const QORMathDirectionf across = normal && !trap.flattening
                                        ? QORMathDirectionf(normal)
@@ -172,7 +174,6 @@ int QORPickingRender::PickTriangle3D(const float* a, const float* b, const float
     RecordEdgeOnTriangle(p, q, r, across);
     return 0;
   }
-  const std::optional<Crossing> middle = Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac);
   std::optional<Crossing> position = middle;
   if (_useWindowSizeForFaces == 1 && !GetUnmovedViewpoint()->IsMainDialogViewpoint())
     for (int i = 0; i < 4 && !position; ++i)
