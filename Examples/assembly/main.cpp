@@ -1,0 +1,287 @@
+// One model on all its ways: built through transactions, drawn, cut, measured and picked, saved as a file and
+// as a package, and opened again by another process, which finds the same.
+//   assembly FOLDER          builds the model and leaves its files, its pictures and what was measured
+//   assembly FOLDER --open   opens both files and compares
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <sstream>
+
+#include "Image/QORPixelImage.h"
+#include "Math/QORMathTransformation.h"
+#include "System/QORHolder.h"
+#include "System/QORString.h"
+#include "System/QORUnicodeString.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
+#include "builders/VisSolids.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "environment/QORVisRenderingQualityManager.h"
+#include "exchange/QORExportToStrov.h"
+#include "exchange/QORStrovReader.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "iterators/QORVizIteratorVisitor.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialPrivateFactory.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingInsideRender.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
+#include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLightSourceRep.h"
+#include "scenegraph/QORSGReadWriteTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "scenegraph/QORSceneGraphIndex.h"
+#include "scenegraph/QORSceneGraphMetaDataManager.h"
+#include "support/QORSupport.h"
+#include "textures/VisPictureUtils.h"
+#include "viewpoint/QOR3DViewpoint.h"
+
+namespace {
+
+constexpr int Width = 800, Height = 600;
+constexpr double Sag = 0.2;  // in millimetres, like all lengths
+
+// ---- The model: a bearing on its plate, held by six screws ----
+
+QOR3DRep* Paint(QOR3DRep* part, uint32_t color) {
+  part->SetGraphicAttributeSet(QORGraphicAttributeSet::FromRGBA(color, QORTypeVolume));
+  part->SetInheritanceMode(QORInheritColor);
+  return part;
+}
+
+void MakeShiny(QOR3DRep& part, std::array<float, 3> color) {
+  const VisMaterialPrivateFactory factory;
+  const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+  material->SetParameterValuesf(material->GetParameterIndex("albedo"), color.data(), 3);
+  material->SetParameterValue1f(material->GetParameterIndex("metallic"), 1);
+  material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.4f);
+  const QORHolder<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(material.get()));
+  part.AddMaterialApplication(QORMaterialApplication(wrapper.get(), 1, 1));
+}
+
+QOR3DBagRep* MakeScrew() {
+  QOR3DBagRep* const screw = QOR3DBagRep::CreateRep();
+  screw->AddChild(*Paint(CreateVis3DCylinder({0, 0, -40}, {0, 0, 10}, 10, Sag), 0xB0B8C0FF));
+  screw->AddChild(*Paint(CreateVis3DCone({0, 0, 10}, {0, 0, 25}, 20, 15, Sag), 0xD06858FF));
+  return screw;
+}
+
+QOR3DRep* MakeLabel(const char* text) {
+  const QORMathPointf place(0, -240, 0);
+  QOR3DCustomRep* const label =
+      QOR3DCustomRep::CreateRep(new QOR3DAnnotationTextGP(place, QORUnicodeString(text), BASECENTER, 0, 0, 0),
+                                QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay));
+  label->SetBoundingElement(QOR3DBoundingSphere(place, 0, 0));
+  return label;
+}
+
+// Appends a part to the root, under a name by which it is found again.
+void Append(QORSGReadWriteTransaction& edit, const char* name, QOR3DRep* part) {
+  edit.MoveToRootRep();
+  edit.AppendChildRep(part);
+  edit.MoveToRep(part);
+  edit.SetRepIndexID(name);
+}
+
+bool Build(QORSceneGraph& model) {
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  model.AttachTo(root);
+  root->Release();
+
+  QOR3DRep* const ring = Paint(CreateVis3DTube({0, 0, 0}, {0, 0, 100}, 60, 90, Sag), 0xE0A840FF);
+  MakeShiny(*ring, {0.9f, 0.6f, 0.2f});
+  QORSGReadWriteTransaction* edit = nullptr;
+  model.CreateReadWriteTransaction(edit);
+  Append(*edit, "plate",
+         Paint(CreateVis3DCuboid({-175, -175, -25}, {350, 0, 0}, {0, 350, 0}, {0, 0, 25}), 0x7C9CC8FF));
+  Append(*edit, "ring", ring);
+  Append(*edit, "ball",
+         Paint(CreateVis3DSphere(QORMathAxis(QORMathPoint(0, 0, 60), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 60, 0, 2 * M_PI,
+                                 -M_PI / 2, M_PI / 2, Sag),
+               0x70B070FF));
+  Append(*edit, "label", MakeLabel("Bearing 608"));
+  Append(*edit, "lamp",
+         QOR3DLightSourceRep::CreateRep(QORDirectionalLight, QORLightSourceMode{1}, {}, {0.4f, 0.5f, -0.8f},
+                                        180));
+  QOR3DBagRep* const screw = MakeScrew();
+  for (int i = 0; i < 6; ++i) {
+    const double angle = i * M_PI / 3;
+    QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
+    place->SetMatrix(QOR4x4Matrix(QORMathVectorf(QORMathVector(std::cos(angle), std::sin(angle), 0) * 135)));
+    Append(*edit, ("screw " + std::to_string(i + 1)).c_str(), place);
+    edit->AppendChildRep(screw);
+    edit->SetRepMetadata("supplier", i % 2 ? "north" : "south");
+  }
+  const bool isBuilt = SUCCEEDED(edit->Commit());
+  model.CloseTransaction(edit);
+  return isBuilt;
+}
+
+// ---- What there is to see and to measure ----
+
+// A view in an environment.
+class View {
+ public:
+  // Takes over the reference on the camera, but only looks at the model.
+  View(QORRep& model, QOR3DViewpoint* camera) : _camera(camera) {
+    auto* const description = new QORSupport(Width, Height, nullptr);
+    _support = createSupport(description, nullptr, nullptr);
+    description->Release();
+    _camera->AddRep(static_cast<QOR3DRep*>(&model));
+    _support->AddViewpoint(_camera, QORSupport::AfterEquals);
+    _support->SetInfiniteEnvironment("WhiteReview");
+    _support->SetViewMode(QORViewMaterials, 1);
+  }
+  ~View() { _support->Release(); }
+
+  static QOR3DViewpoint* MakeCamera() {
+    const QORMathPointf eye(350, -700, 500);
+    const QORMathDirectionf sight(QORMathPointf(0, 0, 20) - eye), up(0, 0, 1);
+    auto* const camera = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 100, 5000,
+                                            QORProjectionPerspective, 900);
+    camera->SetAngle(15);
+    camera->SetMain3DViewpoint(1);
+    return camera;
+  }
+  QORSupport& GetSupport() { return *_support; }
+
+  QORHolder<QORPixelImage> Draw(bool byEngine = false) {
+    QORVisRenderingQualityManager::ForceActivateOptimizedRendering(*_support, byEngine);
+    _support->Draw();
+    return QORHolder<QORPixelImage>(_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+  }
+
+  // The points of the model that lie under a grid of pixels.
+  std::string Pick() {
+    std::ostringstream hits;
+    for (int y = 50; y < Height; y += 100) {
+      for (int x = 50; x < Width; x += 100) {
+        QORPickPathList paths;
+        QORPickingRender pick(*_support, static_cast<float>(x), static_cast<float>(y), 1, 1, paths);
+        pick.Draw(_support->GetListOfViewpoint(), 0, 0);
+        paths.SortGraphicAttributeSet(QORPickNearest);
+        if (paths.GetPathCount() == 0) continue;
+        const QORMathPoint point = paths.GetPickPathList()[0]->GetGlobalIntersectionPoint();
+        char text[80];
+        std::snprintf(text, sizeof text, "%d,%d: %.2f %.2f %.2f\n", x, y, point.x, point.y, point.z + 0.0);
+        hits << text;
+      }
+    }
+    return hits.str();
+  }
+
+ private:
+  QOR3DViewpoint* const _camera;
+  QORSupport* _support;
+};
+
+struct TriangleCounter : QORVizIteratorVisitor {
+  TriangleCounter() { VisitTriangles(1); }
+  void VisitTriangle(QORVizMeshIterator::QORVizMeshItem&) override { ++count; }
+  unsigned count = 0;
+};
+
+std::string Measure(QORRep& model, View& view) {
+  TriangleCounter counter;
+  counter.Visit(model);
+  QOR3DBoundingBoxRender box(view.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
+                             false);
+  model.Draw(box, 0);
+  QORMathPoint min, max;
+  box.GetBoundingBox(min, max);
+  char text[200];
+  std::snprintf(text, sizeof text, "%u triangles\nfrom %.2f %.2f %.2f to %.2f %.2f %.2f\n", counter.count,
+                min.x, min.y, min.z, max.x, max.y, max.z);
+  return text + view.Pick();
+}
+
+// Edges of faces may lie a pixel beside.
+bool AreAlike(const QORPixelImage& first, const QORPixelImage& second) {
+  return VisPictureUtils::Compare(first, second, VisPictureUtils::eCompareBothWays, 0.02f, 1,
+                                  Width * Height / 1000);
+}
+
+int Fail(const char* what) {
+  std::fprintf(stderr, "assembly: %s\n", what);
+  return 1;
+}
+
+// ---- The first process ----
+
+// Half of the model, with caps.
+QORHolder<QORPixelImage> DrawCut(QORRep& model) {
+  const float point[] = {0, 0, 0}, normal[] = {0, 1, 0};
+  const QORHolder<QORVisFilter> plane(
+      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  QOR3DFilterBagRep* const cut = QOR3DFilterBagRep::CreateRep();
+  cut->AddFilter(plane.get());
+  cut->AddChild(model);
+  return View(*cut, View::MakeCamera()).Draw();
+}
+
+int Create(const std::string& folder) {
+  QORSceneGraph model;
+  if (!Build(model)) return Fail("the transaction fails");
+  QORRep& root = *model.GetRootRep();
+  View view(root, View::MakeCamera());
+  const auto picture = view.Draw();
+  if (!AreAlike(*picture, *view.Draw(true))) return Fail("the engine draws another picture");
+
+  QORPickPathList inside;
+  QORPickingInsideRender window(view.GetSupport(), Width / 2, Height / 2, Width / 2, Height / 2, inside);
+  window.Draw(view.GetSupport().GetListOfViewpoint(), 0, 0);
+  std::printf("%d parts lie wholly in the picture\n", inside.GetPathCount());
+
+  const std::string facts = Measure(root, view);
+  std::ofstream(folder + "/assembly.txt") << facts;
+  std::fputs(facts.c_str(), stdout);
+  if (picture->WriteToFile("PNG", QORString(folder + "/assembly.png")) != 0 ||
+      DrawCut(root)->WriteToFile("PNG", QORString(folder + "/assembly-cut.png")) != 0)
+    return Fail("a picture isn't written");
+
+  if (FAILED(model.SaveToQMV((folder + "/assembly.qmv").c_str()))) return Fail("the file isn't saved");
+  if (FAILED(QORExportToStrov().Export((folder + "/assembly.zip").c_str(), &root, &view.GetSupport(), {})))
+    return Fail("the package isn't exported");
+  return 0;
+}
+
+// ---- The second process ----
+
+bool IsSame(QORRep& root, QOR3DViewpoint* camera, const std::string& folder) {
+  std::ifstream file(folder + "/assembly.txt");
+  const std::string facts(std::istreambuf_iterator<char>(file), {});
+  View view(root, camera);
+  const auto picture = view.Draw();
+  const QORHolder<QORPixelImage> expected(QORPixelImage::CreateFromFile(QORString(folder + "/assembly.png")));
+  return expected && AreAlike(*picture, *expected) && Measure(root, view) == facts;
+}
+
+int Open(const std::string& folder) {
+  QORSceneGraph model;
+  if (FAILED(model.LoadFromQMV((folder + "/assembly.qmv").c_str()))) return Fail("the file isn't read");
+  std::vector<QORRep*> fromNorth;
+  model.GetMetadataManager()->SimpleSelect(fromNorth, "supplier", "north");
+  if (fromNorth.size() != 3 || !model.GetIndex()->GetRep("ring"))
+    return Fail("the file lost names or values");
+  if (!IsSame(*model.GetRootRep(), View::MakeCamera(), folder)) return Fail("the file holds another model");
+
+  QORRep* root = nullptr;
+  QORVisAmbiance* ambiance = nullptr;
+  QOR3DViewpoint* camera = nullptr;
+  if (!QORStrovReader().Open((folder + "/assembly.zip").c_str(), root, ambiance, camera) || !camera)
+    return Fail("the package isn't read");
+  if (!IsSame(*root, camera, folder)) return Fail("the package holds another model");
+  return 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count < 2) return Fail("which folder?");
+  const bool opens = count > 2 && std::strcmp(arguments[2], "--open") == 0;
+  return opens ? Open(arguments[1]) : Create(arguments[1]);
+}
