@@ -21,11 +21,11 @@
 #include "exchange/QORStrovReader.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/VisClipPlaneDesc.h"
-#include "iterators/QORVizIteratorVisitor.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialPrivateFactory.h"
+#include "meshtools/QORTrianglesCountRender.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingInsideRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
@@ -70,10 +70,10 @@ QOR3DBagRep* MakeScrew() {
   return screw;
 }
 
-QOR3DRep* MakeLabel(const char* text) {
+QOR3DRep* MakeLabel() {
   const QORMathPointf place(0, -240, 0);
   QOR3DCustomRep* const label =
-      QOR3DCustomRep::CreateRep(new QOR3DAnnotationTextGP(place, QORUnicodeString(text), BASECENTER, 0, 0, 0),
+      QOR3DCustomRep::CreateRep(new QOR3DAnnotationTextGP(place, "Bearing 608", BASECENTER, 0, 0, 0),
                                 QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay));
   label->SetBoundingElement(QOR3DBoundingSphere(place, 0, 0));
   return label;
@@ -99,11 +99,9 @@ bool Build(QORSceneGraph& model) {
   Append(*edit, "plate",
          Paint(CreateVis3DCuboid({-175, -175, -25}, {350, 0, 0}, {0, 350, 0}, {0, 0, 25}), 0x7C9CC8FF));
   Append(*edit, "ring", ring);
-  Append(*edit, "ball",
-         Paint(CreateVis3DSphere(QORMathAxis(QORMathPoint(0, 0, 60), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 60, 0, 2 * M_PI,
-                                 -M_PI / 2, M_PI / 2, Sag),
-               0x70B070FF));
-  Append(*edit, "label", MakeLabel("Bearing 608"));
+  const QORMathAxis top({0, 0, 100}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  Append(*edit, "seal", Paint(CreateVis3DTorus(top, 75, 10, 0, 2 * M_PI, Sag), 0x70B070FF));
+  Append(*edit, "label", MakeLabel());
   Append(*edit, "lamp",
          QOR3DLightSourceRep::CreateRep(QORDirectionalLight, QORLightSourceMode{1}, {}, {0.4f, 0.5f, -0.8f},
                                         180));
@@ -179,23 +177,21 @@ class View {
   QORSupport* _support;
 };
 
-struct TriangleCounter : QORVizIteratorVisitor {
-  TriangleCounter() { VisitTriangles(1); }
-  void VisitTriangle(QORVizMeshIterator::QORVizMeshItem&) override { ++count; }
-  unsigned count = 0;
-};
-
 std::string Measure(QORRep& model, View& view) {
-  TriangleCounter counter;
-  counter.Visit(model);
+  using Counter = QORTrianglesCountRender;
+  Counter counter(view.GetSupport());
+  model.Draw(counter, 0);
+  int numbers[Counter::NumberCount];
+  float averages[Counter::AverageCount];
+  counter.GetSceneSizeData(numbers, averages);
   QOR3DBoundingBoxRender box(view.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
                              false);
   model.Draw(box, 0);
   QORMathPoint min, max;
   box.GetBoundingBox(min, max);
   char text[200];
-  std::snprintf(text, sizeof text, "%u triangles\nfrom %.2f %.2f %.2f to %.2f %.2f %.2f\n", counter.count,
-                min.x, min.y, min.z, max.x, max.y, max.z);
+  std::snprintf(text, sizeof text, "%d triangles\nfrom %.2f %.2f %.2f to %.2f %.2f %.2f\n",
+                numbers[Counter::AllTriangles], min.x, min.y, min.z, max.x, max.y, max.z);
   return text + view.Pick();
 }
 
@@ -274,6 +270,7 @@ int Open(const std::string& folder) {
   QOR3DViewpoint* camera = nullptr;
   if (!QORStrovReader().Open((folder + "/assembly.zip").c_str(), root, ambiance, camera) || !camera)
     return Fail("the package isn't read");
+  root->AddChild(MakeLabel());  // packages hold no texts
   if (!IsSame(*root, camera, folder)) return Fail("the package holds another model");
   return 0;
 }

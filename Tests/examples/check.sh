@@ -1,0 +1,12 @@
+#!/usr/bin/env bash
+# Runs the examples as their users would.   check.sh BUILD_FOLDER
+set -euo pipefail
+bin=$1/bin
+mkdir -p "$1/examples"
+cd "$1/examples"
+
+"$bin/assembly" .
+"$bin/assembly" . --open
+"$bin/environments" --list >environments.tsv
+"$bin/materials" --list >materials.tsv
+"$bin/streaming" 2 streaming.png
