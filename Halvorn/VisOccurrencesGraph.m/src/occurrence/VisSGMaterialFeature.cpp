@@ -27,9 +27,9 @@ using Own = VisSGMaterialFeature;
 
 std::vector<UVKeyPair> MakeKeyMap(const VisMaterialApplication* application) {
   if (!application || application->_IsDefaultMappingInfo()) return {};
-  static const VisMaterialMapping& standard = (new QORMaterialApplication)->GetVisuImpl()->_GetMapping();
+  static const QORMaterialApplication& standard = *new QORMaterialApplication;
   const auto own = application->_GetMapping().GetExplicitMappings();
-  if (std::ranges::equal(own, standard.GetExplicitMappings())) return {};
+  if (std::ranges::equal(own, standard.GetVisuImpl()->_GetMapping().GetExplicitMappings())) return {};
   return {own.begin(), own.end()};
 }
 
