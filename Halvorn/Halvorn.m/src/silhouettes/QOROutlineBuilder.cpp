@@ -97,7 +97,7 @@ class PointIndex {
     return static_cast<int64_t>(std::floor(coordinate * _scale + 0.37));
   }
   int& GetFirst(int64_t x, int64_t y, int64_t z) {
-    const uint64_t hash = x * 0x9E3779B97F4A7C15 + y * 0xC2B2AE3D27D4EB4F + z * 0x165667B19E3779F9;
+    const uint64_t hash = x * 0x9E3779B97F4A7C15 + y * 0xC2B2AE3D27D4EB4F + z * 0x165667B19E3779F9u;
     return _cells[(hash ^ hash >> 32) & (_cells.size() - 1)];
   }
   int Find(const Point& point, int64_t x, int64_t y, int64_t z) {
