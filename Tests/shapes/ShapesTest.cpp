@@ -540,4 +540,38 @@ TEST(Shapes, AreImportedAsMeshes) {
   }
 }
 
+// A small one that touches the surface at a point which was picked.
+TEST(Shapes, StayInABoxThatTouchesThem) {
+  const float normals[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+  for (const Case& shape : Cases) {
+    SCOPED_TRACE(shape.name);
+    Stage stage;
+    stage.GetViewpoint().SetMain3DViewpoint(1);
+    QOR3DRep* const rep = shape.make(MakeFrame({1, -2, 3}), 0.5);
+    rep->SetColorRGBA(255, 0, 0, 255);
+    stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, 1, 0), QORMathVectorf(-1, 0, 0), QORMathVectorf(0, 0, 1),
+                                   QORMathVectorf(0.2f, -0.1f, 0)),
+                      rep));
+    stage.Draw();
+    const long covered = Covered(stage.GetPixels());
+    int count = 0;
+    for (int x = 7; x < Stage::Width; x += 13) {
+      for (int y = 7; y < Stage::Height; y += 13) {
+        stage.GetSupport().SetBoxPointAndNormal(0, nullptr, nullptr);
+        const auto hit = Pick(stage, x, y);
+        if (!hit) continue;
+        const QORMathPointf p = hit->GetGlobalIntersection();
+        constexpr float Half = 0.01f;
+        const float points[] = {p.x - Half, 0, 0, p.x + Half, 0,          0, 0, p.y - Half, 0, 0,
+                                p.y + Half, 0, 0, 0,          p.z - Half, 0, 0, p.z + Half};
+        stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+        stage.Draw();
+        EXPECT_GE(Covered(stage.GetPixels()), covered / 2) << x << ", " << y;
+        ++count;
+      }
+    }
+    EXPECT_GT(count, 0);
+  }
+}
+
 }  // namespace

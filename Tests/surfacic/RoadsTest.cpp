@@ -10,6 +10,7 @@
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
+#include "primitives/QOR3DLineGP.h"
 #include "quality/VisQualityData.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
@@ -26,7 +27,7 @@ namespace {
 using Picture = std::vector<uint32_t>;
 constexpr uint32_t Black = 0xFF;
 
-// A leaning cylinder with a red side, a green and a blue end, and two white circles.
+// A leaning cylinder with a red side, a green and a blue end, two white circles, and a wire beside it.
 Held<QORSurfacicRep> MakeLeaningBody() {
   QORSurfacicRep* made = nullptr;
   const Held<QOR3DCanonicalRep> shape(
@@ -35,6 +36,9 @@ Held<QORSurfacicRep> MakeLeaningBody() {
   Held<QORSurfacicRep> body(made);
   for (int i = 0; const uint32_t color : {Red, Green, Blue}) body->SetGeomFaceAttribut(i++, FaceLook(color));
   body->SetGeomEdgesAttribut({0xFF043410, White});
+  const float wire[] = {-1.4f, -1.2f, 0.5f, 1.4f, -1.2f, 0.5f};
+  body->AddGeomElt(QORWireEdge, new QOR3DLineGP(wire, 2, QORCopyPoints, QORLineOpen),
+                   QORAllocateAttributes(LineLook(Green)));
   return body;
 }
 
@@ -121,6 +125,7 @@ const struct Look {
              {"with hidden edges", QORViewFaces | QORViewEdges | QORViewHiddenEdges},
              {"wire frame", QORViewEdges},
              {"with outlines", QORViewFaces | QORViewOutlines},
+             {"outlines alone", QORViewOutlines},
              {"highlighted", QORViewFaces | QORViewEdges, true},
              {"with a highlighted face", QORViewFaces | QORViewEdges, true, {1}},
              {"with a highlighted edge", QORViewFaces | QORViewEdges, true, {4}}};

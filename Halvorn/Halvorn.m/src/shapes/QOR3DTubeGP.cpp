@@ -1,6 +1,9 @@
 #include "shapes/QOR3DTubeGP.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <memory>
 
 #include "mesh/QORVizArrays.h"
 #include "render/QORRepRender.h"
@@ -14,6 +17,11 @@ int* NewIntegers(size_t count) {
   if (count != 0 && !block) throw std::bad_alloc();
   return static_cast<int*>(block);
 }
+
+struct Free {
+  void operator()(void* block) const { std::free(block); }
+};
+using Integers = std::unique_ptr<int[], Free>;
 
 int* NewLengths(int count, int length) {
   int* const lengths = NewIntegers(count);
@@ -74,15 +82,30 @@ void QOR3DTubeGP::GetReadOnly(int* allocated, const float** vertices, int* verte
 }
 
 int QOR3DTubeGP::DetailCulling(QORRender* render) {
-  if (!render || GetTubeSize().rings == 0) return 0;
+  const Size size = GetTubeSize();
+  if (!render || size.rings == 0) return 0;
   // Only these look at single points.
   if (!render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return 1;
-  std::vector<float> points(3 * GetTubeSize().GetVertexCount());
-  FillMesh(points.data(), nullptr, nullptr);
+  QORRepRender& test = static_cast<QORRepRender&>(*render);
+  std::vector<float> points(3 * size.GetVertexCount());
+  const bool isLastReversed = FillMesh(points.data(), nullptr, nullptr);
   for (size_t i = 0; i < points.size(); i += 3) {
-    if (static_cast<QORRepRender*>(render)->IsDrawable(points[i], points[i + 1], points[i + 2])) return 1;
+    if (test.IsDrawable(points[i], points[i + 1], points[i + 2])) return 1;
   }
-  return 0;
+  // The surface may cross the box between its points.
+  constexpr int WideIndices = 2;
+  const int stripLength = 2 * size.pointsPerRing + 2;
+  const Integers strips(NewStrips(size.rings - 1, size.pointsPerRing)),
+      fans(NewFans(static_cast<int>(size.GetVertexCount()), size.pointsPerRing, isLastReversed));
+  for (int i = 0; i < size.rings - 1; ++i) {
+    const int* const strip = strips.get() + size_t(i) * stripLength;
+    if (test.CheckTriangleStripVersusBox(points.data(), stripLength, strip, WideIndices, nullptr, 0))
+      return 1;
+  }
+  return std::ranges::any_of(std::array{0, size.pointsPerRing}, [&](int first) {
+    return test.CheckTriangleFanVersusBox(points.data(), size.pointsPerRing, fans.get() + first, WideIndices,
+                                          nullptr, 0) != 0;
+  });
 }
 
 void QOR3DTubeGP::GetTextureCoordinatesReadOnly(const float** textures, int* dimension) const {

@@ -193,9 +193,9 @@ QORRender& QORSurfacicRep::Painter::GetTarget(QORVizGeomType type, int index, bo
 
 void QORSurfacicRep::Painter::DrawAll() const {
   if (DrawsOutlines()) DrawOutlines();
-  const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).Draw();
+  const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   DrawFaces();
   DrawEdges(true);
   if (_render.IsAPickingRender()) {
