@@ -8,13 +8,15 @@
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORGPTypes.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "surfacic/QORGeomGPSet.h"
 
 namespace {
 
 bool IsDrawn(const QOR3DEdgeGP& edge) {
-  return edge.GetSize() > 1 && !edge.IsSeam() && edge.GetVertexBuffer() &&
-         edge.GetVertexBuffer()->HasVertices();
+  const QORVizVertexBuffer* const buffer = edge.GetVertexBuffer();
+  return edge.GetSize() > 1 && !edge.IsSeam() && buffer && buffer->HasVertices() &&
+         QORPrimitiveStream::Fits(*QORVizRenumbering::GetIndices(edge), buffer);
 }
 
 unsigned CountIndices(const QOR3DLineGP& line) {
