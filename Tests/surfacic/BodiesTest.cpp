@@ -149,6 +149,23 @@ TEST(SurfacicRep, MapsEachFaceByTheOperatorThatWins) {
   }
 }
 
+TEST(SurfacicRep, RefusesWhatReachesBeyondItsVertices) {
+  const auto body = MakeBody();
+  const float corners[9] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+  for (const int wild : {9, 300'000'000, -3}) {
+    const int offsets[] = {0, 3, wild};
+    EXPECT_EQ(
+        body->AddGeomFace(new QOR3DFaceGP(corners, 9, corners, 9, offsets, 1, nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                          nullptr),
+        E_FAIL);
+    const int ends[] = {0, wild + 3};
+    EXPECT_EQ(body->AddGeomEdge(new QOR3DEdgeGP(body->GeomFace(0), nullptr, ends, 2)),
+              wild == -3 ? S_OK : E_FAIL);
+  }
+  EXPECT_EQ(body->GeomNumberOfFaces(), 3);
+}
+
 TEST(SurfacicRep, HoldsWiresAndPointsInItsSphere) {
   const auto body = MakeBody();
   const float point[] = {0, -30, 0};

@@ -85,10 +85,6 @@ TEST(EditMode, FailsWholeWhenALaterPrimitiveCannotChange) {
     EXPECT_EQ(body->EditMode(), !mode);
     EXPECT_EQ(Shape(*body), shape);
   }
-  const auto body = MakeBody();
-  const int wild[] = {0, 300};
-  body->AddGeomEdge(new QOR3DEdgeGP(body->GeomFace(2), nullptr, wild, 2));
-  EXPECT_EQ(body->SetEditMode(0), E_FAIL);
 }
 
 TEST(ExplodeGeometry, WidensEdgesAndCarriesAllAttributes) {

@@ -91,15 +91,6 @@ TEST(MergedPrimitives, ShowTheSameUntilTheBodyChanges) {
   }
 }
 
-TEST(MergedPrimitives, LeaveOutEdgesBeyondTheirBuffer) {
-  const Held<QORSurfacicRep> plain = MakeBody(), body = MakeBody();
-  const int wild[] = {0, 300'000'000};
-  for (const auto& rep : {plain.get(), body.get()})
-    rep->AddGeomEdge(new QOR3DEdgeGP(rep->GeomFace(0), nullptr, wild, 2));
-  EXPECT_EQ(body->RenderVBO_UpdateDMUEdge(), S_OK);
-  EXPECT_TRUE(Draw(*body, QORViewEdges) == Draw(*plain, QORViewEdges));
-}
-
 TEST(MergedPrimitives, KeepEachTriangleOfStripsAndFansAndItsSense) {
   const auto getTriangles = [](const QOR3DFaceGP& face) {
     std::vector<std::array<unsigned, 3>> triangles;

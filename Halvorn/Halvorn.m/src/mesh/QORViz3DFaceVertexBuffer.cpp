@@ -391,6 +391,7 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
   const float* textures = GetTexturesReadOnly();
   if (!face || !textures || !_vertices || _vertexCount == 0 || GetNumberOfTextures() < _vertexCount)
     return S_OK;
+  if (face->GetMaxIndex() >= _vertexCount) return E_FAIL;
   // The textures of a derived buffer may have fewer components.
   std::unique_ptr<Set> padded;
   if (const unsigned dimension = GetNumberOfTextureCoordinates(); dimension == 1 || dimension == 2) {

@@ -217,6 +217,7 @@ namespace {
 
 // Of the sphere around all corners; 0 for a face without triangles.
 float GetRadius(QORViz3DFace& face, const QORVizVertexBuffer& buffer) {
+  if (face.GetMaxIndex() >= buffer.GetNumberOfVertices()) return 0;
   const QORViz3DFaceTrianglesIterator corners(&face);
   const float* const positions = buffer.GetVerticesReadOnly();
   std::vector<float> points;

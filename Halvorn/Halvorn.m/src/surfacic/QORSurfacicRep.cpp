@@ -8,12 +8,14 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "mesh/QORBodyLook.h"
+#include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "silhouettes/QOROutlineBuilder.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 #include "surfacic/QORVisAlternateRepManager.h"
@@ -35,6 +37,20 @@ void AddInTheirOrder(const list<QORMaterialApplication>& applications, auto& tar
   for (int i = applications.Size(); i-- > 0;) {
     if (applications[i]) target.AddMaterialApplication(*applications[i]);
   }
+}
+
+// Whether its indices name only vertices that there are. The buffer may be filled later.
+bool LiesInItsBuffer(const QORGraphicPrimitive& gp) {
+  const auto* const face = QORSysDynamicCast<QOR3DFaceGP>(&gp);
+  const auto* const edge = face ? nullptr : QORSysDynamicCast<QOR3DEdgeGP>(&gp);
+  const QORVizVertexBuffer* const buffer = face   ? face->GetVertexBuffer()
+                                           : edge ? edge->GetVertexBuffer()
+                                                  : nullptr;
+  if (!buffer || !buffer->HasVertices()) return true;
+  if (!face)
+    return !edge->GetSize() || QORPrimitiveStream::Fits(*QORVizRenumbering::GetIndices(*edge), buffer);
+  const QORViz3DFace* const indices = QORVizRenumbering::GetIndices(*face);
+  return !indices || indices->GetNVert() == 0 || indices->GetMaxIndex() < buffer->GetNumberOfVertices();
 }
 
 // What a getter with an output that must be null answers.
@@ -108,7 +124,7 @@ QORSurfacicRep::Place QORSurfacicRep::Locate(int index) const {
 }
 
 bool QORSurfacicRep::Fits(const QORGeomGPSet& set, const QORGraphicPrimitive* gp) const {
-  if (!gp || gp->IsInEdition()) return false;
+  if (!gp || gp->IsInEdition() || !LiesInItsBuffer(*gp)) return false;
   if (&set == _faces.get() || &set == FindLevels())
     return gp->GetMetaObject()->IsAKindOf(QOR3DFaceGP::MetaObject());
   return &set != _edges.get() || gp->GetMetaObject()->IsAKindOf(QOR3DEdgeGP::MetaObject());

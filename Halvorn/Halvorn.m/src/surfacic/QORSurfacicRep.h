@@ -13,7 +13,8 @@ struct QORVizEditModeList_;
 
 // The tessellated form of one modelled body. Attribute sets that are added may be null; a change of
 // attributes or materials also goes to the alternate rep. Unless the caller sets a sphere after the last
-// change, the rep computes one around all that it has.
+// change, the rep computes one around all that it has. Primitives with indices beyond their vertices are
+// refused.
 //
 // Either all faces lie in one vertex buffer, which is the compact form, or the rep is in edit mode, where the
 // edit helpers accept its primitives. Picks and paths number the faces, then the edges, then the elements by

@@ -16,6 +16,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "surfacic/QOR3DGeomRep.h"
 
 QORImplementClass(QORVizSurfacicRepProxy, QORVizVertexBufferRep);
@@ -47,8 +48,10 @@ QORViz3DFace* CopyWithBuffer(const QORViz3DFace& face, const QORVizVertexBuffer*
 QORViz3DLine* ToLine(const QOR3DEdgeGP& edge) {
   const QORVizVertexBuffer* const buffer = edge.GetVertexBuffer();
   const float* const positions = buffer ? buffer->GetVerticesReadOnly() : nullptr;
+  const QORViz3DEdge* const indices = QORVizRenumbering::GetIndices(edge);
   std::vector<unsigned> vertices;
-  if (positions && !edge.IsSeam()) QORVizRenumbering::CollectVertices(edge, vertices);
+  if (positions && indices && !edge.IsSeam() && QORPrimitiveStream::Fits(*indices, buffer))
+    QORVizRenumbering::CollectVertices(edge, vertices);
   std::vector<float> points;
   for (const size_t vertex : vertices)
     points.insert(points.end(), positions + 3 * vertex, positions + 3 * vertex + 3);
