@@ -1,6 +1,8 @@
+#include <algorithm>
 #include <atomic>
 #include <gtest/gtest.h>
 #include <memory>
+#include <random>
 #include <thread>
 #include <vector>
 
@@ -99,6 +101,35 @@ TEST(QORRep, ParentLinksHoldReferences) {
   rep->Destroy();
   first->Destroy();
   second->Destroy();
+}
+
+TEST(QORRep, ManyParentsKeepTheirOrder) {
+  std::vector<Bag> bags(1000);
+  QORRep* const rep = QORRep::CreateRep();
+  std::vector<QORRep*> parents;
+  const auto link = [&](Bag& bag) {
+    bag.AddChild(*rep);
+    parents.push_back(&bag);
+  };
+  for (Bag& bag : bags) link(bag);
+  std::mt19937 random(1);
+  for (int round = 1; round <= 6000; ++round) {
+    Bag& bag = bags[random() % bags.size()];
+    const auto place = std::ranges::find(parents, &bag);
+    if (place == parents.end()) {
+      EXPECT_EQ(rep->RemoveParent(&bag), E_FAIL);
+      link(bag);
+    } else {
+      EXPECT_EQ(rep->AddParent(&bag), E_FAIL);
+      EXPECT_EQ(rep->RemoveParent(&bag), S_OK);
+      bag.children.Empty();
+      parents.erase(place);
+    }
+    ASSERT_EQ(rep->GetNbParents(), static_cast<int>(parents.size()));
+    if (round % 500 != 0) continue;
+    for (size_t i = 0; i < parents.size(); ++i) ASSERT_EQ(rep->GetRepParents(i), parents[i]);
+  }
+  rep->Destroy();
 }
 
 TEST(QORRep, DestroyLeavesTheGraph) {

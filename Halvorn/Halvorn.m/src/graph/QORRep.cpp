@@ -10,6 +10,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVizBaseAbstractManager.h"
 #include "graph/QORGraphRevision.h"
+#include "graph/QORParentLinks.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
@@ -46,6 +47,11 @@ void ForEachObserver(QORRep& rep, auto&& action) {
   }
 }
 
+// The list of a rep with several parents is always of this kind.
+QORParentLinks* AsLinks(list<QORRep>* parents) {
+  return static_cast<QORParentLinks*>(parents);
+}
+
 }  // namespace
 
 QORRep::QORRep() = default;
@@ -71,7 +77,7 @@ QORRep::~QORRep() {
   DestroyInternal();
   QORNearElements::Forget(this);
   SetCompositeRing(nullptr);
-  delete GetParentList();
+  delete AsLinks(GetParentList());
   if (Attachments* const attachments = GetAttachments()) {
     UnreferenceWeakRef();
     delete attachments;
@@ -184,18 +190,14 @@ list<QORRep>* QORRep::GetParentList() const {
 
 list<QORRep>& QORRep::ParentsAsList() {
   if (list<QORRep>* const parents = GetParentList()) return *parents;
-  auto* const parents = new list<QORRep>;
+  list<QORRep>* const parents = new QORParentLinks;
   const uintptr_t only = _parents.exchange(reinterpret_cast<uintptr_t>(parents) | ParentList);
   if (only) parents->AppendItem(reinterpret_cast<QORRep*>(only));
   return *parents;
 }
 
-// Parts that are used over and over have thousands of parents: then the parent's children are asked.
 bool QORRep::IsAmong(const list<QORRep>& parents, QORRep& parent) const {
-  constexpr int ShortList = 16;
-  const list<QORRep>* const siblings = parents.Size() > ShortList ? parent.GetChildren() : nullptr;
-  return siblings && siblings->Size() < parents.Size() ? siblings->FindUnique(this) >= 0
-                                                       : parents.FindUnique(&parent) >= 0;
+  return static_cast<const QORParentLinks&>(parents).Has(*this, parent);
 }
 
 bool QORRep::LinkParent(QORRep* parent) {
@@ -204,22 +206,17 @@ bool QORRep::LinkParent(QORRep* parent) {
   if (former == reinterpret_cast<uintptr_t>(parent)) return false;
   const Lock lock(graphMutex);
   list<QORRep>& parents = ParentsAsList();
-  return !IsAmong(parents, *parent) && parents.AppendItem(parent) >= 0;
+  return !IsAmong(parents, *parent) && AsLinks(&parents)->Add(*parent);
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
   {
     const Lock lock(graphMutex);
-    list<QORRep>* const parents = GetParentList();
+    QORParentLinks* const parents = AsLinks(GetParentList());
     // The parent may have dropped the rep from its list already.
-    const int index = parents ? parents->FindUnique(&parent) : QORRep::GetRepParents(0) == &parent ? 0 : -1;
-    if (index < 0) return false;
+    if (parents ? !parents->Remove(parent) : QORRep::GetRepParents(0) != &parent) return false;
+    if (!parents) _parents.store(0, std::memory_order_release);
     QORGraphRevision::Structure.Change();
-    if (parents) {
-      parents->RemoveAt(index);
-    } else {
-      _parents.store(0, std::memory_order_release);
-    }
   }
   ForEachObserver(parent, [&](VisSGObserver& observer) { observer.UnregisterSceneGraphEdge(parent, *this); });
   return true;
@@ -304,25 +301,25 @@ int QORRep::GetNbParents() const {
   const uintptr_t parents = _parents.load(std::memory_order_acquire);
   if (!(parents & ParentList)) return parents != 0;
   const Lock lock(graphMutex);
-  return GetParentList()->Size();
+  return AsLinks(GetParentList())->Count();
 }
 
 QORRep* QORRep::GetRepParents(int index) const {
   const uintptr_t parents = _parents.load(std::memory_order_acquire);
   if (!(parents & ParentList)) return index == 0 ? reinterpret_cast<QORRep*>(parents) : nullptr;
   const Lock lock(graphMutex);
-  return (*GetParentList())[index];
+  return AsLinks(GetParentList())->InOrder()[index];
 }
 
 list<QORRep>* QORRep::GetParents() {
   const Lock lock(graphMutex);
-  return &ParentsAsList();
+  return &AsLinks(&ParentsAsList())->InOrder();
 }
 
 list<QORRep>* QORRep::GetParentListCopy() const {
   const Lock lock(graphMutex);
   if (!_parents) return nullptr;
-  if (const list<QORRep>* const parents = GetParentList()) return new list<QORRep>(*parents);
+  if (QORParentLinks* const parents = AsLinks(GetParentList())) return new list<QORRep>(parents->InOrder());
   auto* const copy = new list<QORRep>;
   copy->AppendItem(QORRep::GetRepParents(0));
   return copy;
