@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <map>
+#include <random>
 
 #include "System/list.h"
 #include "base/HalvornToVisuFConnectTool.h"
@@ -9,6 +10,7 @@
 #include "culling/QORLightSourceRender.h"
 #include "culling/QORPooledDisplayList.h"
 #include "drawing/QORDrawRender.h"
+#include "filters/QORVisClippingFilter.h"
 #include "filters/l_QORVisClippingSectionsFilter.h"
 #include "filters/l_QORVisClippingSphereFilter.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -18,6 +20,7 @@
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -169,6 +172,71 @@ TEST_F(CullingTest, WhatIsOutOfViewLeavesNoTrace) {
   EXPECT_EQ(2, Count(seen, QORVizVolumes, Code::PushMatrix));
   EXPECT_EQ(2, Count(seen, QORVizVolumes, Code::PopMatrix));
   EXPECT_EQ(0, Count(seen, QORVizSkins, Code::PushMatrix));
+}
+
+// Plain reps take a short way, but not into a render of a derived class.
+TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
+  struct Derived : QORCullingRender {
+    using QORCullingRender::QORCullingRender;
+  };
+  const float point[] = {0, 0, 0}, normal[] = {1, 0, 0};
+  const QORHolder<QORVisFilter> filter(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  std::mt19937 random(1);
+  const auto oneOf = [&](unsigned count) { return random() % count == 0; };
+  const auto makeSpecial = [&](QOR3DRep& rep) {
+    if (oneOf(20)) rep.SetShowMode(1, 0);
+    if (oneOf(20)) rep.SetHighlightMode(1, 0);
+    if (oneOf(20)) rep.SetInheritanceMode(QORInheritColor);
+    if (oneOf(20)) rep.SetGraphicMaterial(material.get());
+    if (oneOf(20)) rep.SetViewMode(QORViewEdges, 1, 0);
+    if (oneOf(20)) rep.SetFiltered(1);
+    if (oneOf(20)) rep.SetWorldScalable(0);
+  };
+  const auto grow = [&](auto& self, int depth) -> QOR3DRep* {
+    constexpr QORGraphicAttributeSet Looks[] = {Volume, Skin, Edge, Transparent, Free};
+    if (depth == 0) {
+      QOR3DRep* const part = MakeRep(Looks[random() % 5], random() % 3, oneOf(9) ? 0.01f : 1);
+      makeSpecial(*part);
+      return part;
+    }
+    QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+    if (oneOf(9)) {
+      QOR3DFilterBagRep* const filtered = QOR3DFilterBagRep::CreateRep();
+      filtered->AddFilter(filter.get());
+      bag = filtered;
+    }
+    const auto shift = [&] { return static_cast<float>(random() % 33) - 16; };
+    if (!oneOf(5))
+      bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(shift(), shift(), shift()), QORMathVectorf(shift(), 1, 2),
+                                  QORMathPointf()));
+    for (int i = 0; i < 4; ++i) bag->AddChild(*self(self, depth - 1));
+    makeSpecial(*bag);
+    return bag;
+  };
+  for (int i = 0; i < 8; ++i) viewpoint->AddRep(grow(grow, 4));
+
+  const auto record = [&](QORCullingRender&& render) {
+    viewpoint->ResetFilledDisplayList();
+    render.Draw(viewpoints, 0, 0);
+    QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
+    std::vector<std::tuple<int, int, void*>> records;
+    for (int type = 0; type < QORVizElementTypeCount; ++type) {
+      for (int i = 0; i < list.GetNbElem(type); ++i) {
+        const int code = *list.GetTypes(type, i);
+        const bool isCopy = code == Code::ClippingPlanes || code == Code::EndClippingPlanes;
+        records.emplace_back(type, code, isCopy ? nullptr : *list.GetList(type, i));
+      }
+    }
+    return records;
+  };
+  for (const int materials : {0, 1}) {
+    support->SetViewMode(QORViewMaterials, materials);
+    record(Derived(*support));  // the first time, parts get texture coordinates
+    const auto usual = record(Derived(*support));
+    EXPECT_GT(usual.size(), 2000u);
+    EXPECT_TRUE(record(QORCullingRender(*support)) == usual) << "with materials: " << materials;
+  }
 }
 
 TEST_F(CullingTest, RepsImposeTheirColor) {

@@ -9,8 +9,10 @@
 #include "graph/QORVizElementType.h"
 #include "render/QORRepRender.h"
 
+class QOR3DBagRep;
 class QOR3DBlockCloudRep;
 class QOR3DBoundingGP;
+class QOR3DCustomRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
 
@@ -44,6 +46,7 @@ struct QORCullingRenderState {
   int _viewModeBeforeOwner = 0;
   const VisMaterialApplication* _materialApplication = nullptr;
 
+  int _filterCount = 0;  // in force
   QORRep* _currentRep = nullptr;
   bool _depthRecorded = false;
   bool _rayTracingFilter = false;
@@ -120,6 +123,13 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   using QORRepRender::DrawRepresentation;
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
+  void PushFilter(QORVisFilter* filter) override;
+  void PopFilter(QORVisFilter* filter) override;
+
+  // Most of a scene are bags and parts that bring along nothing but a matrix and primitives. While the state
+  // asks for no more, DrawPlainReps records of all reps below a bag what their Draw would, in half the time.
+  bool TakesPlainReps() const;
+  void DrawPlainReps(const list<QORRep>& reps, int inside);
 
   // Whether a rep is seen.
   using QORRepRender::IsDrawable;
@@ -365,6 +375,9 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void TakeViewMode(QORRep& rep);
   void GiveViewModeBack();
   void RecordPolygonMode(int on);
+  bool DrawPlain(QORRep& rep, int inside);
+  void DrawPlainBag(QOR3DBagRep& bag, int inside);
+  void DrawPlainPart(const QOR3DCustomRep& part);
 
   // The choice of the element type.
   bool Draws2DMode() const;

@@ -1,7 +1,10 @@
 #include "drawinfo/vImplDrawableUtils.h"
 
+#include <cstdlib>
 #include <mutex>
+#include <string_view>
 
+#include "System/QORGetEnv.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "culling/QORCullingRender.h"
@@ -192,6 +195,15 @@ bool vImplDrawableUtils::DriverDrawsRanges() {
 
 bool vImplDrawableUtils::IsCompiledPathForced(const QORRender& render) {
   return render.GetSupport() && render.GetSupport()->GetLetter().GetCurrentQuality(true).ForceCompiledPath;
+}
+
+bool vImplDrawableUtils::IsDrawInformationForced() {
+  static const bool forced = [] {
+    const char *const number = QORGetEnv("VolUseDI_3DCustomRep"),
+                      *const text = QORGetEnv("VisForceDrawInfoUsageInVolatileFor3DCustomRep");
+    return (number && std::atoi(number) != 0) || (text && std::string_view(text) != "0");
+  }();
+  return forced;
 }
 
 void vImplDrawableUtils::ForEachDraw(const vDrawInformation& info, int viewMode, float sag,

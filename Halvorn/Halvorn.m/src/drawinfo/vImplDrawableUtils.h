@@ -43,6 +43,8 @@ class QOR_EXPORT vImplDrawableUtils {
   static bool DriverDrawsRanges();
   // By the quality of the render's support.
   static bool IsCompiledPathForced(const QORRender& render);
+  // By the environment, for custom reps.
+  static bool IsDrawInformationForced();
 
   struct Look {
     QORGraphicAttributeSet attributes;

@@ -11,6 +11,7 @@
 #include "render/QORRender.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QORFetchAhead.h"
 #include "support/QORSupport.h"
 
 namespace {
@@ -18,19 +19,6 @@ namespace {
 // Imposition of the look of the 3D background, and its end.
 constexpr int BackgroundLook = 512;
 constexpr int EndOfBackgroundLook = 256;
-
-void Fetch(const void* object) {
-  constexpr int CacheLine = 64;
-  const char* const bytes = static_cast<const char*>(object);
-  for (int line = 0; line < 3; ++line) __builtin_prefetch(bytes + line * CacheLine);
-}
-
-// Scenes are larger than caches: children come from memory while those before them are drawn, level by level.
-void FetchAhead(const list<QORRep>& children, int i) {
-  Fetch(children[i + 3]);
-  if (const QORRep* const child = children[i + 2]) child->FetchContent(true);
-  if (const QORRep* const child = children[i + 1]) child->FetchContent(false);
-}
 
 bool FiltersSketcherAxes() {
   static const bool filters = QORGetEnv("QORVisuSketcherAxisFilter") != nullptr;
@@ -59,9 +47,9 @@ int QOR3DBagRep::IsOkToDraw(QORRender& render, int inside) {
 void QOR3DBagRep::FetchContent(bool whereItLies) const {
   if (whereItLies) {
     _children.Fetch();
-    if (_matrix) Fetch(_matrix);
+    if (_matrix) QORFetch(_matrix);
   } else {
-    Fetch(_children[0]);
+    QORFetch(_children[0]);
   }
 }
 
@@ -115,8 +103,12 @@ void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
         if (QORRep* const child = _children[i]) child->Draw(target, inside);
       return;
     }
+    if (target.IsACullingRender() && !shuffle.IsOn()) {
+      QORCullingRender& recorder = static_cast<QORCullingRender&>(target);
+      if (recorder.TakesPlainReps()) return recorder.DrawPlainReps(_children, inside);
+    }
     shuffle.Visit(_children.Size(), [&](int i) {
-      if (i + 1 < _children.Size()) FetchAhead(_children, i);
+      QORFetchAhead(_children, i);
       if (QORRep* const child = _children[i]) child->Draw(target, inside);
     });
   });

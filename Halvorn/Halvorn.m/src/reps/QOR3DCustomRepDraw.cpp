@@ -1,9 +1,6 @@
 // How renders draw the primitives of a custom rep.
-#include <cstdlib>
-#include <string_view>
 #include <vector>
 
-#include "System/QORGetEnv.h"
 #include "base/QORShuffle.h"
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingDelegateRender.h"
@@ -110,15 +107,6 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon,
   return true;
 }
 
-bool IsDrawInformationForced() {
-  static const bool forced = [] {
-    const char *const number = QORGetEnv("VolUseDI_3DCustomRep"),
-                      *const text = QORGetEnv("VisForceDrawInfoUsageInVolatileFor3DCustomRep");
-    return (number && std::atoi(number) != 0) || (text && std::string_view(text) != "0");
-  }();
-  return forced;
-}
-
 // Surrounds what is drawn with attributes of this type. A call for each primitive would cost a tenth of
 // culling.
 [[gnu::always_inline]] inline void DrawWithType(QORRender& render, unsigned type, bool hasPriority,
@@ -142,7 +130,7 @@ bool IsDrawInformationForced() {
 class QOR3DCustomRep::Road {
  public:
   Road(QOR3DCustomRep& rep, QORRender& render) : _rep(rep), _render(render) {
-    if (rep.GetCompositeRing() || IsDrawInformationForced() || Utils::IsCompiledPathForced(render))
+    if (rep.GetCompositeRing() || Utils::IsDrawInformationForced() || Utils::IsCompiledPathForced(render))
       Choose(rep);
   }
   Road(const Road&) = delete;
@@ -185,7 +173,7 @@ class QOR3DCustomRep::Road {
     if (_priority != 0) static_cast<QORCullingRender&>(_render).SetDrawPriority(_priority);
     QORCullingRender* const recorder = Utils::AsRecorder(_render);
     if (!recorder || (data && !data->IsCompilable())) return;
-    const bool isWanted = (data && data->IsCompilationForcedMode()) || IsDrawInformationForced() ||
+    const bool isWanted = (data && data->IsCompilationForcedMode()) || Utils::IsDrawInformationForced() ||
                           (Utils::IsCompiledPathForced(_render) && Utils::DriverDrawsRanges());
     if (isWanted && (_info = rep.GetDrawInformation()))
       (_delegate = recorder->GetVDrawInfoRender())->SetDrawInformation(_info);

@@ -1,0 +1,120 @@
+// The short way of most of a scene into the display list.
+
+#include <typeinfo>
+
+#include "Engine/VKLKernel.h"
+#include "System/QORGetEnv.h"
+#include "culling/QORCullingRender.h"
+#include "culling/QORDisplayList.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORBagNesting.h"
+#include "primitives/QORGraphicPrimitive.h"
+#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLeafRep.h"
+#include "reps/QORFetchAhead.h"
+#include "silhouettes/QOROutlineCullingRender.h"
+
+namespace {
+
+// Derived classes do more, or something else.
+template <class Class>
+bool IsExactly(const auto& object) {
+  return &typeid(object) == &typeid(Class);
+}
+
+// Whether a render has nothing to push for the rep, and its bounds are as simple as most.
+bool IsPlain(const QOR3DRep& rep) {
+  using Set = QORGraphicAttributeSet;
+  const QORGraphicAttributeSet& attributes = rep.GetRepGAS();
+  const QOR3DBoundingSphere& sphere = rep.GetBoundingElement();
+  return !attributes.Has(Set::Highlighted) && !attributes.Has(Set::Lowlighted) &&
+         !attributes.Has(Set::Hidden) && rep.GetInheritanceMode() == 0 && !rep.IsFiltered() &&
+         rep.IsWorldScalable() && !rep.GetCompositeRing() && !sphere.IsInvalid() && !sphere.IsEmpty() &&
+         !sphere.IsInfinite() && !sphere.IsContain() && sphere.GetRadiusMM() == 0 &&
+         !rep.QOR3DRep::GetMaterialApplication() && !rep.QOR3DRep::ViewMode(~0, nullptr);
+}
+
+}  // namespace
+
+void QORCullingRender::PushFilter(QORVisFilter* filter) {
+  ++_filterCount;
+  QORRepRender::PushFilter(filter);
+}
+
+void QORCullingRender::PopFilter(QORVisFilter* filter) {
+  --_filterCount;
+  QORRepRender::PopFilter(filter);
+}
+
+bool QORCullingRender::TakesPlainReps() const {
+  constexpr int SpecialModes =
+      QORViewOutlines | QORViewHiddenLines | QORViewRayTracing | QORViewWithoutAxes | QORViewWithoutPoints;
+  const bool isUsual = IsExactly<QOROutlineCullingRender>(*this) || IsExactly<QORCullingRender>(*this);
+  static const bool shufflesParts = QORGetEnv("VisShuffleCustomRepGPs") != nullptr;
+  return isUsual && !shufflesParts && _displayList && _showSpace &&
+         (_viewMode & (SpecialModes | QORViewFaces)) == QORViewFaces && _filterCount == 0 && !_layersFilter &&
+         _filterViewModeState == 0 && _annotationCounter == 0 && !_ignoreCompiledRep &&
+         _compiledRepDepth == 0 && _renderingStyleIndex < 0 && _textureCoordinateUpdates == 0 &&
+         !_dialogMode && !_mainDialog && _outlineMode == 0 && !_nestsInBackground && !_rayTracingFilter &&
+         !_testsOcclusion && !_isSlaveWindow && !IsCaptured() && !VKL::IsDrawOrderActivated() &&
+         !QORHasClippingBox(*this) && !vImplDrawableUtils::IsDrawInformationForced() &&
+         !vImplDrawableUtils::IsCompiledPathForced(*this);
+}
+
+void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
+  for (int i = 0; i < reps.Size(); ++i) {
+    QORFetchAhead(reps, i);
+    QORRep* const rep = reps[i];
+    if (rep && !DrawPlain(*rep, inside)) rep->Draw(*this, inside);
+  }
+}
+
+// False for a rep that has to be drawn in the usual way.
+bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
+  const bool isBag = IsExactly<QOR3DBagRep>(rep);
+  if (!isBag && !IsExactly<QOR3DCustomRep>(rep)) return false;
+  QOR3DRep& part = static_cast<QOR3DRep&>(rep);
+  if (!IsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
+
+  const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
+  if (!inside && IsSphereOutside(sphere)) return true;
+  QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
+  if (QORRender::IsToSmall(sphere)) return true;
+  const int isWhole = inside || QORRender::IsInside(sphere);
+  _currentRep = &rep;
+  _listsWithRep = 0;
+  _depthRecorded = false;
+  if (isBag) {
+    QORCullingRender::SetInside(isWhole);
+    DrawPlainBag(static_cast<QOR3DBagRep&>(part), isWhole);
+    QORCullingRender::SetInside(inside);
+  } else {
+    DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
+  }
+  _currentRep = nullptr;
+  _listsWithRep = 0;
+  _depthRecorded = false;
+  return true;
+}
+
+void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
+  QOR4x4Matrix* const matrix = bag.GetMatrix();
+  const bool isMoved = matrix && !matrix->IsIdentity();
+  if (isMoved) QORCullingRender::PushMatrix(*matrix);
+  DrawPlainReps(*bag.QOR3DBagRep::GetChildren(), inside);
+  if (isMoved) QORCullingRender::PopMatrix(this);
+}
+
+void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
+  const int count = part.QOR3DCustomRep::GetGPSize();
+  for (int i = 0; i < count; ++i) {
+    constexpr int Ahead = 4;
+    if (i + Ahead < count) __builtin_prefetch(part.QOR3DCustomRep::GetGP(i + Ahead));
+    QORGraphicAttributeSet attributes;
+    part.QOR3DCustomRep::GetAttribut(i, attributes);
+    if (IsDrawable(attributes, i) && !attributes.GetShowMode()) part.QOR3DCustomRep::GetGP(i)->Draw(*this);
+  }
+}
