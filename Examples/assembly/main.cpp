@@ -13,6 +13,7 @@
 #include "System/QORHolder.h"
 #include "System/QORString.h"
 #include "System/QORUnicodeString.h"
+#include "ambiance/QORVisAmbiance.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "builders/VisSolids.h"
 #include "drawing/QORGraphicsDriver.h"
@@ -125,16 +126,20 @@ bool Build(QORSceneGraph& model) {
 class View {
  public:
   // Takes over the reference on the camera, but only looks at the model.
-  View(QORRep& model, QOR3DViewpoint* camera) : _camera(camera) {
+  View(QORRep& model, QOR3DViewpoint* camera) : _model(static_cast<QOR3DRep*>(&model)), _camera(camera) {
     auto* const description = new QORSupport(Width, Height, nullptr);
     _support = createSupport(description, nullptr, nullptr);
     description->Release();
-    _camera->AddRep(static_cast<QOR3DRep*>(&model));
+    _camera->AddRep(_model);
     _support->AddViewpoint(_camera, QORSupport::AfterEquals);
     _support->SetInfiniteEnvironment("WhiteReview");
     _support->SetViewMode(QORViewMaterials, 1);
   }
-  ~View() { _support->Release(); }
+  // What a camera still shows would end with it.
+  ~View() {
+    _camera->RemoveRep(_model);
+    _support->Release();
+  }
 
   static QOR3DViewpoint* MakeCamera() {
     const QORMathPointf eye(350, -700, 500);
@@ -173,6 +178,7 @@ class View {
   }
 
  private:
+  QOR3DRep* const _model;
   QOR3DViewpoint* const _camera;
   QORSupport* _support;
 };
@@ -213,10 +219,12 @@ QORHolder<QORPixelImage> DrawCut(QORRep& model) {
   const float point[] = {0, 0, 0}, normal[] = {0, 1, 0};
   const QORHolder<QORVisFilter> plane(
       QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
-  QOR3DFilterBagRep* const cut = QOR3DFilterBagRep::CreateRep();
+  const QORHolder<QOR3DFilterBagRep> cut(QOR3DFilterBagRep::CreateRep());
   cut->AddFilter(plane.get());
   cut->AddChild(model);
-  return View(*cut, View::MakeCamera()).Draw();
+  auto picture = View(*cut, View::MakeCamera()).Draw();
+  cut->RemoveChild(model);
+  return picture;
 }
 
 int Create(const std::string& folder) {
@@ -271,8 +279,10 @@ int Open(const std::string& folder) {
   if (!QORStrovReader().Open((folder + "/assembly.zip").c_str(), root, ambiance, camera) || !camera)
     return Fail("the package isn't read");
   root->AddChild(MakeLabel());  // packages hold no texts
-  if (!IsSame(*root, camera, folder)) return Fail("the package holds another model");
-  return 0;
+  const bool isSame = IsSame(*root, camera, folder);
+  root->Destroy();
+  if (ambiance) ambiance->Release();
+  return isSame ? 0 : Fail("the package holds another model");
 }
 
 }  // namespace

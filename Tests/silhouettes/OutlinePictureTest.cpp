@@ -135,7 +135,6 @@ TEST(OutlinePicture, EveryKindOfRepIsEdgedWhereItsFacesEnd) {
       quality.ForceCompiledPath = isCompiled;
       stage.GetSupport().GetLetter().ModifyQuality(VisQuality::Static, quality);
       QOR3DRep* const rep = kind.make();
-      rep->AddRef();
       stage.Add(MakeBag(left, rep));
       stage.Add(MakeBag(mirrored, rep));
       stage.GetSupport().SetBackgroundColor(0, 0, 1);

@@ -46,7 +46,7 @@ Held<QOR3DRep> OnPath(const std::vector<QORRep*>& reps, const std::vector<int>& 
   const Held<QORRepPath> path(new QORRepPath);
   for (QORRep* const rep : reps) path->AddRep(*rep, 0);
   list<int> elements;
-  for (const int number : numbers) elements.AppendItem(const_cast<int*>(&number));
+  for (const int& number : numbers) elements.AppendItem(const_cast<int*>(&number));
   path->SetSubElementList(elements);
   return Held<QOR3DRep>(new QORVizBasePathElementRep(path.get(), 0));
 }
