@@ -18,6 +18,7 @@
 #include "Pipes.h"
 #include "Roads.h"
 #include "Scenes.h"
+#include "Selections.h"
 #include "Shapes.h"
 #include "Specimen.h"
 #include "System/QORString.h"
@@ -121,7 +122,7 @@ int main(int argc, char** argv) {
   const bool areDrawn =
       DrawTitle(argv[1]) & SaveSheet(argv[1] + std::string("/environments.png"), DrawEnvironments) &
       SaveSheet(argv[1] + std::string("/looks.png"), DrawLooks) & DrawScenes(argv[1]) & DrawGallery(argv[1]) &
-      DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawShapes(argv[1]) & DrawMaterials(argv[1]) &
-      DrawDocuments(argv[1]) & DrawPipes(argv[1]) & DrawAssembly(argv[1]);
+      DrawSpecimen(argv[1]) & DrawCuts(argv[1]) & DrawSelections(argv[1]) & DrawShapes(argv[1]) &
+      DrawMaterials(argv[1]) & DrawDocuments(argv[1]) & DrawPipes(argv[1]) & DrawAssembly(argv[1]);
   return areDrawn ? 0 : 1;
 }

@@ -7,6 +7,7 @@ cd "$1/examples"
 
 "$bin/assembly" .
 "$bin/assembly" . --open
+"$bin/stl" assembly.qmv assembly.stl
 "$bin/environments" --list >environments.tsv
 "$bin/materials" --list >materials.tsv
 "$bin/streaming" 2 streaming.png
