@@ -1,5 +1,6 @@
-// What reps cost that show many things at once: a block of a cloud beside a bare copy of its records, a
-// flight over ten times as many points, and lattices of up to a million cells.
+// What reps cost: a million points and lines beside custom reps with the same primitives, a block of a cloud
+// beside a bare copy of its records, a flight over ten times as many points, and lattices of up to a million
+// cells.
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <cstdio>
@@ -17,7 +18,12 @@
 #include "culling/QORCullingRender.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "io/QORKdopImpostorRepManager.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DLineRep.h"
+#include "reps/QOR3DPointRep.h"
 #include "support/QORSupport.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -33,6 +39,65 @@ double Time(int runs, auto step) {
     least = std::min(least, 1e3 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC);
   }
   return least;
+}
+
+QORSupport* Show(QOR3DRep* rep) {
+  QORSupport* const support = new QORSupport(800, 600, nullptr);
+  auto* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(-300, 50, 50), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1),
+                         1, 1000, QORProjectionPerspective, 100);
+  viewpoint->AddRep(rep);
+  support->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
+  support->SetCullingPrecision(0);  // custom reps would leave small lines out
+  return support;
+}
+
+double Cull(QORSupport& support) {
+  return Time(10, [&] {
+    QORCullingRender render(support);
+    render.Draw(support.GetListOfViewpoint(), 0, 0);
+  });
+}
+
+void MeasureLeaves(const char* name, QOR3DRep* (*make)(const QORMathPointf& place)) {
+  constexpr int Count = 1'000'000, GroupSize = 100;
+  const double before = GetTouchedMemory();
+  QOR3DBagRep *const all = QOR3DBagRep::CreateRep(), *group = nullptr;
+  for (int i = 0; i < Count; ++i) {
+    if (i % GroupSize == 0) all->AddChild(*(group = QOR3DBagRep::CreateRep()));
+    group->AddChild(*make(
+        {static_cast<float>(i % 100), static_cast<float>(i / 100 % 100), static_cast<float>(i / 10'000)}));
+  }
+  const double bytes = (GetTouchedMemory() - before) / Count;
+  QORSupport* const support = Show(all);
+  std::printf("a million %s: %.0f bytes each, culled in %.0f ms\n", name, bytes, Cull(*support));
+  support->Release();
+}
+
+QOR3DRep* MakeCustom(QORGraphicPrimitive* gp, const QOR3DBoundingSphere& sphere) {
+  QORGraphicAttributeSet look;
+  look.SetType(QORTypeEdge);
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep(gp, look);
+  rep->SetBoundingElement(sphere);
+  return rep;
+}
+
+void MeasureAllLeaves() {
+  MeasureLeaves("point reps to begin with",
+                [](const QORMathPointf& at) -> QOR3DRep* { return QOR3DPointRep::CreateRep(at, CROSS); });
+  MeasureLeaves("point reps",
+                [](const QORMathPointf& at) -> QOR3DRep* { return QOR3DPointRep::CreateRep(at, CROSS); });
+  MeasureLeaves("custom reps with a point", [](const QORMathPointf& at) {
+    return MakeCustom(new QOR3DMarkerGP(&at.x, 1, CROSS, QORCopyPoints), {at, 0, 1});
+  });
+  MeasureLeaves("line reps", [](const QORMathPointf& at) -> QOR3DRep* {
+    return QOR3DLineRep::CreateRep(at, at + QORMathVectorf(1, 0, 0));
+  });
+  MeasureLeaves("custom reps with a line", [](const QORMathPointf& at) {
+    const QORMathPointf ends[] = {at, at + QORMathVectorf(1, 0, 0)};
+    return MakeCustom(new QOR3DLineGP(&ends[0].x, 2, QORCopyPoints, QORLineSegments),
+                      {at + QORMathVectorf(0.5f, 0, 0), 0.5f});
+  });
 }
 
 struct Record {
@@ -131,16 +196,8 @@ void MeasureLattices() {
       if (lattice) lattice->Destroy();
       lattice = QOR3DUniformLatticeRep::CreateRep(motif, nullptr, count, cells.data(), true);
     });
-    QORSupport* const support = new QORSupport(800, 600, nullptr);
-    auto* const viewpoint =
-        new QOR3DViewpoint(QORMathPointf(-300, 50, 50), QORMathDirectionf(1, 0, 0),
-                           QORMathDirectionf(0, 0, 1), 1, 1000, QORProjectionPerspective, 100);
-    viewpoint->AddRep(lattice);
-    support->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
-    const double cull = Time(20, [&] {
-      QORCullingRender render(*support);
-      render.Draw(support->GetListOfViewpoint(), 0, 0);
-    });
+    QORSupport* const support = Show(lattice);
+    const double cull = Cull(*support);
     std::printf("a lattice of %u cells: created in %.1f ms, culled in %.3f ms", count, create, cull);
     if (smaller > 0) std::printf(" (%.1f times the time of the smaller one)", create / smaller);
     std::printf("\n");
@@ -153,6 +210,7 @@ void MeasureLattices() {
 }  // namespace
 
 int main() {
+  MeasureAllLeaves();
   MeasureBlocks();
   MeasureFlights();
   MeasureLattices();
