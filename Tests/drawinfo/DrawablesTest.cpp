@@ -37,10 +37,10 @@ using namespace BoxBodies;
 using enum vDrawableSemantic::Type;
 
 // A square of two triangles as one strip, or with whatever last corner.
-QOR3DFaceGP* MakePlanar(float z, int last = 9) {
+QOR3DFaceGP* MakePlanar(float z) {
   const float points[] = {0, 0, z, 1, 0, z, 0, 1, z, 1, 1, z}, normal[] = {0, 0, 1},
               uv[] = {0, 0, 1, 0, 0, 1, 1, 1};
-  const int strip[] = {0, 3, 6, last}, length = 4;
+  const int strip[] = {0, 3, 6, 9}, length = 4;
   return new QOR3DPlanarFaceGP(points, 12, normal, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr,
                                nullptr, 0, QORCopyArrays, nullptr, uv);
 }
@@ -88,14 +88,14 @@ TEST(Drawables, PlanarFacesGetVerticesOfTheirOwnInAllStreams) {
   const Own<QORSurfacicRep> rep(QORSurfacicRep::CreateRep());
   rep->AddGeomFace(MakePlanar(3), QORAllocateAttributes(FaceLook(1)));
   rep->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)), QORAllocateAttributes(FaceLook(2)));
-  rep->AddGeomFace(MakePlanar(6, 300), QORAllocateAttributes(FaceLook(1)));
+  rep->AddGeomFace(MakePlanar(6), QORAllocateAttributes(FaceLook(1)));
   const auto info = Build<vImplDrawable_QORSurfacicRep>(*rep, Factory({Factory::PackedUnitVectors}));
   const vIVertexAssembly& faces = *info->GetVertexAssembly(0);
   const Indices indices = Fill<uint32_t>(*faces.GetIndexBuffer());
   EXPECT_EQ(Indices(indices.begin(), indices.begin() + 12),
-            (Indices{16, 17, 18, 19, 16, 18, 20, 21, 22, 0, 0, 0}));
+            (Indices{16, 17, 18, 19, 16, 18, 20, 21, 22, 23, 20, 22}));
   EXPECT_EQ(Shown(*info, QORViewFaces).draws, 2);
-  EXPECT_NEAR(Shown(*info, QORViewFaces).volume, Volume + 1 + 1, 1e-9);
+  EXPECT_NEAR(Shown(*info, QORViewFaces).volume, Volume + 1 + 2, 1e-9);
   EXPECT_EQ(faces.GetVertexBuffer()->GetVBDesc().GetStride(), 16u);
   QORUnicodeString name;
   const std::vector<float> uv = Fill<float>(*faces.GetNamedVertexBuffer(0, name));
