@@ -200,12 +200,9 @@ TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
       makeSpecial(*part);
       return part;
     }
-    QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
-    if (oneOf(9)) {
-      QOR3DFilterBagRep* const filtered = QOR3DFilterBagRep::CreateRep();
-      filtered->AddFilter(filter.get());
-      bag = filtered;
-    }
+    QOR3DFilterBagRep* const filtered = oneOf(9) ? QOR3DFilterBagRep::CreateRep() : nullptr;
+    if (filtered) filtered->AddFilter(filter.get());
+    QOR3DBagRep* const bag = filtered ? filtered : QOR3DBagRep::CreateRep();
     const auto shift = [&] { return static_cast<float>(random() % 33) - 16; };
     if (!oneOf(5))
       bag->SetMatrix(QOR4x4Matrix(QORMathVectorf(shift(), shift(), shift()), QORMathVectorf(shift(), 1, 2),

@@ -4,6 +4,9 @@ set -euo pipefail
 bin=$1/bin
 mkdir -p "$1/examples"
 cd "$1/examples"
+# Fontconfig keeps parts of its configuration for good.
+echo leak:libfontconfig >leaks.txt
+export LSAN_OPTIONS=suppressions=$PWD/leaks.txt
 
 "$bin/assembly" .
 "$bin/assembly" . --open

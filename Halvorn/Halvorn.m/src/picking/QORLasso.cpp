@@ -103,7 +103,7 @@ bool QORLasso::MeetsRectangle(const QORMathPoint2D& low, const QORMathPoint2D& h
         if (start < low[axis] || start > high[axis]) return false;
         continue;
       }
-      const auto [enter, leave] = std::minmax((low[axis] - start) / length, (high[axis] - start) / length);
+      const auto [enter, leave] = std::minmax({(low[axis] - start) / length, (high[axis] - start) / length});
       first = std::max(first, enter), last = std::min(last, leave);
     }
     return first <= last;
