@@ -46,6 +46,11 @@ std::vector<uint32_t> MakeColors(size_t count) {
   return colors;
 }
 
+// Windows may have any values; also no number gives a pixel.
+float Clip(float place, float low, float high) {
+  return std::fmax(low, std::fmin(place, high));
+}
+
 void DrawPickPaths(QORSupport& support, const list<QORViewpoint>& viewpoints,
                    std::span<QORPickPath* const> paths, const std::vector<uint32_t>& colors,
                    const QORPixelWindow& window) {
@@ -53,9 +58,11 @@ void DrawPickPaths(QORSupport& support, const list<QORViewpoint>& viewpoints,
   QORSubEltsColorCullingRender render(support);
   float width, height;
   support.GetWidthAndHeight(width, height);
-  render.SetScissor(static_cast<int>(window.left), static_cast<int>(height - window.bottom),
-                    static_cast<int>(window.right - window.left) + 2,
-                    static_cast<int>(window.bottom - window.top) + 2);
+  const int left = static_cast<int>(Clip(window.left, 0, width)),
+            right = static_cast<int>(Clip(window.right, 0, width)),
+            bottom = static_cast<int>(Clip(height - window.bottom, 0, height)),
+            top = static_cast<int>(Clip(height - window.top, 0, height));
+  render.SetScissor(left, bottom, right - left + 2, top - bottom + 2);
   list<QORViewpoint> clones;
   for (QORViewpoint* const viewpoint : viewpoints) {
     QORViewpoint* const clone = viewpoint->FullClone();
@@ -74,8 +81,8 @@ std::unordered_set<uint32_t> GetDrawnColors(QORSupport& support, const QORPixelW
   support.GetWidthAndHeight(width, height);
   // The pixels whose middles lie in the window, and one at least.
   const auto clip = [](float low, float high, float size, int& first, int& count) {
-    const float begin = std::clamp(std::ceil(low - 0.5f), 0.f, size - 1),
-                end = std::clamp(std::floor(high - 0.5f), begin, size - 1);
+    const float begin = Clip(std::ceil(low - 0.5f), 0, size - 1),
+                end = Clip(std::floor(high - 0.5f), begin, size - 1);
     first = static_cast<int>(begin), count = static_cast<int>(end - begin) + 1;
   };
   int x, y, columns, rows;

@@ -243,6 +243,9 @@ void WriteRecords(SerializerCtx& context) {
   const QORStrovTemplate& document = context.m_StrovTemplate;
   VisJSONValue& root = context.m_RootJson;
   root["binaries"];
+  // Readers expect these, also without content.
+  for (const char* const name : {"images", "textures"})
+    if (root[name].IsNULL()) root[name] = VisJSONValue::listKind;
   VisJSONValue &buffers = root["buffers"], &geometries = root["geometries"], &nodes = root["nodes"];
   for (const auto& buffer : document.m_Buffers)
     WriteBufferJSON(buffer, Append(buffers), context.GetVersion());
