@@ -354,6 +354,10 @@ void SoftHiddenLines::Follow(const Vertex& a, const Vertex& b) {
     end[i] = a.picture[i] + step * to;
     if (i < 3) start[i] /= start[3], end[i] /= end[3];
   }
+  if (!std::isfinite(start[0] + start[1] + end[0] + end[1])) {
+    _isWhole = false;
+    return EndPiece();
+  }
   const double length = std::max(std::abs(end[0] - start[0]), std::abs(end[1] - start[1]));
   const int steps = std::max(1, static_cast<int>(std::ceil(length)));
   const auto isSeen = [&](int step) {
