@@ -362,7 +362,7 @@ TEST_P(PickedLargeFaces, ManySmallFaces) {
   };
   const int before = countHits();
   ASSERT_EQ(countHits(), before);
-  while (plain->GetGPSize() > 20) plain->RemoveGP(plain->GetGP(20));
+  while (plain->GetGPSize() > 20) plain->RemoveGP(Held<QORGraphicPrimitive>(plain->GetGP(20)).get());
   const int without = countHits();
   EXPECT_LT(without, before);
   {
