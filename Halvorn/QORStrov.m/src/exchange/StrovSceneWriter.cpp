@@ -244,8 +244,13 @@ void WriteRecords(SerializerCtx& context) {
   VisJSONValue& root = context.m_RootJson;
   root["binaries"];
   // Readers expect these, also without content.
-  for (const char* const name : {"images", "textures"})
-    if (root[name].IsNULL()) root[name] = VisJSONValue::listKind;
+  const auto expect = [&](std::initializer_list<const char*> names) {
+    for (const char* const name : names)
+      if (root[name].IsNULL()) root[name] = VisJSONValue::listKind;
+  };
+  expect({"images", "textures"});
+  if (HasLightsAndCameras(context.GetVersion()))
+    expect({"lights", "lightInstances", "cameras", "renderFrames"});
   VisJSONValue &buffers = root["buffers"], &geometries = root["geometries"], &nodes = root["nodes"];
   for (const auto& buffer : document.m_Buffers)
     WriteBufferJSON(buffer, Append(buffers), context.GetVersion());
