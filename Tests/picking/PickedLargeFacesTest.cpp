@@ -244,10 +244,7 @@ TEST_P(PickedLargeFaces, EditsShowAtOnce) {
 // Each thread has a view of its own.
 TEST_P(PickedLargeFaces, OnTwoThreadsAtOnce) {
   Stage second(GetParam());
-  for (QORRep* const rep : stage.GetViewpoint().GetRepList()) {
-    rep->AddRef();
-    second.Add(static_cast<QOR3DRep*>(rep));
-  }
+  for (QORRep* const rep : stage.GetViewpoint().GetRepList()) second.Add(static_cast<QOR3DRep*>(rep));
   const auto pickAll = [](Stage& from) {
     Hits all;
     for (int i = 0; i < 100; ++i) {
