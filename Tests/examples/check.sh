@@ -14,3 +14,4 @@ export LSAN_OPTIONS=suppressions=$PWD/leaks.txt
 "$bin/environments" --list >environments.tsv
 "$bin/materials" --list >materials.tsv
 "$bin/streaming" 2 streaming.png
+"$bin/pointcloud" pointcloud.png
