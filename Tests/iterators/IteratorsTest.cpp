@@ -176,6 +176,7 @@ TEST(Iterators, WriteClosedSolids) {
   root->AddChild(MakeBag(QOR4x4Matrix({-2, 0, 0}, {0, 1, 0}, {0, 0, 1}, QORMathVector()), MakePackedBody()));
   ASSERT_EQ(QORWriteQmv(root.get(), scene.c_str(), QORSettingQmv(), nullptr, 0), 0);
   const auto programs = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  if (!std::filesystem::exists(programs / "stl")) GTEST_SKIP() << "the examples are not built";
   ASSERT_EQ(std::system((programs / "stl " += scene + " " + triangles).c_str()), 0);
   ASSERT_EQ(std::system(("admesh " + triangles + " >" + report).c_str()), 0);
   std::ifstream file(report);

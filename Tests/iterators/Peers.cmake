@@ -1,1 +1,3 @@
-add_dependencies(iteratorsTests stl)
+if(TARGET stl)  # one of the examples
+  add_dependencies(iteratorsTests stl)
+endif()
