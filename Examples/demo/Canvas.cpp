@@ -45,17 +45,22 @@ bool Canvas::Save(const std::string& path, int reduction) {
   return isSaved;
 }
 
+QOR3DViewpoint* LookAt(const QORMathPointf& target, const QORMathPointf& eye, float angle, float nearPlane,
+                       float farPlane, float focus) {
+  const QORMathDirectionf sight(target - eye), up(0, 0, 1);
+  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), nearPlane,
+                                             farPlane, QORProjectionPerspective, focus);
+  viewpoint->SetAngle(angle);
+  return viewpoint;
+}
+
 QOR3DViewpoint* MakeStudio(const char* label, QOR3DRep* rep) {
   const QORMathPointf place(1.5f, -4, -4.6f);
   QOR3DCustomRep* const text = QOR3DCustomRep::CreateRep(
       new QOR3DAnnotationTextGP(place, QORUnicodeString(label), BASECENTER, 0, 0, 0),
       QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay));
   text->SetBoundingElement(QOR3DBoundingSphere(place, 5, 0));
-  const QORMathPointf eye(12, -32, 19);
-  const QORMathDirectionf sight(QORMathPointf(0, 0, -0.8f) - eye), up(0, 0, 1);
-  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 10, 100,
-                                             QORProjectionPerspective, 40);
-  viewpoint->SetAngle(8.5f);
+  QOR3DViewpoint* const viewpoint = LookAt({0, 0, -0.8f}, {12, -32, 19}, 8.5f, 10, 100, 40);
   viewpoint->AddRep(rep);
   viewpoint->AddRep(text);
   return viewpoint;

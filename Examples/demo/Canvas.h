@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "Math/QORMathPoint.h"
+
 class QOR3DRep;
 class QOR3DViewpoint;
 class QORSupport;
@@ -27,6 +29,10 @@ class Canvas {
   int _width, _height;
   QORSupport* _support;
 };
+
+// A perspective camera that holds z upright. The angle is half of its field of view, in degrees.
+QOR3DViewpoint* LookAt(const QORMathPointf& target, const QORMathPointf& eye, float angle, float nearPlane,
+                       float farPlane, float focus);
 
 // Looks from above, and a little from the side, at what lies within five units of the origin. Takes over the
 // rep.

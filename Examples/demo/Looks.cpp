@@ -101,11 +101,7 @@ QOR3DBagRep* MakeBoxes(QOR3DRep& model, const QORSupport& support) {
 }
 
 QOR3DViewpoint* MakeView(QOR3DRep& model, float angle) {
-  const QORMathPointf eye(10, -16, 7);
-  const QORMathDirectionf sight(QORMathPointf() - eye), up(0, 0, 1);
-  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 1, 100,
-                                             QORProjectionPerspective, 20);
-  viewpoint->SetAngle(angle);
+  QOR3DViewpoint* const viewpoint = LookAt({}, {10, -16, 7}, angle, 1, 100, 20);
   viewpoint->SetMain3DViewpoint(1);
   viewpoint->AddRep(&model);
   return viewpoint;

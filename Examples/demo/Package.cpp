@@ -109,15 +109,6 @@ QORHolder<QORVisAmbiance> MakeAmbiance() {
   return ambiance;
 }
 
-QOR3DViewpoint* MakeCamera() {
-  const QORMathPointf eye(7, -13, 9);
-  const QORMathDirectionf sight(QORMathPointf(0, 0, 1) - eye), up(0, 0, 1);
-  auto* const camera = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 1, 100,
-                                          QORProjectionPerspective, 17);
-  camera->SetAngle(15);
-  return camera;
-}
-
 // Takes over the camera.
 bool Draw(Canvas& canvas, QOR3DViewpoint* camera, QOR3DRep& scene, QORVisAmbiance* ambiance,
           const std::string& picture) {
@@ -137,7 +128,9 @@ bool DrawAssembly(const std::string& folder) {
   const QORHolder<QORVisAmbiance> ambiance = MakeAmbiance();
   Canvas canvas(Width, Height);
   QOR3DBagRep* const assembly = MakeAssembly();
-  if (!Draw(canvas, MakeCamera(), *assembly, ambiance.get(), folder + "/package-sent.png")) return false;
+  if (!Draw(canvas, LookAt({0, 0, 1}, {7, -13, 9}, 15, 1, 100, 17), *assembly, ambiance.get(),
+            folder + "/package-sent.png"))
+    return false;
   const std::string path = folder + "/package.zip";
   const bool isSaved = SUCCEEDED(QORExportToStrov().Export(path.c_str(), assembly, canvas.GetSupport(), {}));
   std::fprintf(isSaved ? stdout : stderr, isSaved ? "%s\n" : "demo: cannot write %s\n", path.c_str());

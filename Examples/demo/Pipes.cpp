@@ -222,12 +222,7 @@ void PipeRun::AddCenterLine() {
 
 bool DrawPipes(const std::string& folder) {
   const PipeRun run;
-  const QORMathPointf eye = Atf(-16, -40, 24);
-  const QORMathDirectionf sight(Atf(-0.5, 0, 1) - eye);
-  auto* const viewpoint =
-      new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ QORMathDirectionf(0, 0, 1)) ^ sight), 500,
-                         6000, QORProjectionPerspective, 2400);
-  viewpoint->SetAngle(9.5f);
+  QOR3DViewpoint* const viewpoint = LookAt(Atf(-0.5, 0, 1), Atf(-16, -40, 24), 9.5f, 500, 6000, 2400);
   viewpoint->AddRep(run.GetRoot());
   viewpoint->AddRep(run.MakeHighlight());
   constexpr int Width = 1000, Height = 600, Reduction = 2;

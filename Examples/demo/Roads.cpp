@@ -54,11 +54,7 @@ QOR3DBagRep* MakeScene(bool withBatches) {
 
 bool Draw(Road road, const std::string& path) {
   constexpr int Width = 800, Height = 500;
-  const QORMathPointf eye(-4, -9, 9);
-  const QORMathDirectionf sight(QORMathPointf(4.2f, 4.2f, 0) - eye), up(0, 0, 1);
-  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 1, 50,
-                                             QORProjectionPerspective, 18);
-  viewpoint->SetAngle(17);
+  QOR3DViewpoint* const viewpoint = LookAt({4.2f, 4.2f, 0}, {-4, -9, 9}, 17, 1, 50, 18);
   viewpoint->AddRep(MakeScene(road == Batches));
   Canvas canvas(2 * Width, 2 * Height);
   canvas.Add(viewpoint, 0, 0, 2 * Width, 2 * Height);

@@ -45,11 +45,7 @@ QOR3DBagRep* MakeAssembly() {
 }
 
 QOR3DViewpoint* MakeView() {
-  const QORMathPointf eye(6, -26, 20);
-  const QORMathDirectionf sight(QORMathPointf(0, 0, 0.5f) - eye), z(0, 0, 1);
-  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ z) ^ sight), 10, 100,
-                                             QORProjectionPerspective, 33);
-  viewpoint->SetAngle(11);
+  QOR3DViewpoint* const viewpoint = LookAt({0, 0, 0.5f}, {6, -26, 20}, 11, 10, 100, 33);
   viewpoint->AddRep(MakeAssembly());
   return viewpoint;
 }

@@ -9,9 +9,7 @@
 #include "Math/QORMathPlane.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "base/QORVizMetaClass.h"
-#include "format/QORDescribeQmv.h"
 #include "format/QORQMVRep.h"
-#include "format/QORQmvHeader.h"
 #include "format/QORReadWriteQmv.h"
 #include "iterators/QORVizBodyIterator.h"
 #include "iterators/QORVizIteratorFactory.h"
@@ -33,6 +31,7 @@
 #include "sections/QORVisMeasurableGP.h"
 #include "support/BoxBodies.h"
 #include "support/Held.h"
+#include "support/SavedBytes.h"
 #include "support/SceneMeasurer.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -119,19 +118,6 @@ Item Open(QORGraphicPrimitive* gp, const QORGraphicAttributeSet& look = {}) {
   return item;
 }
 
-std::string Saved(QORRep& rep) {
-  char* buffer = nullptr;
-  unsigned size = 0;
-  QORQmvHeader header;  // without the time of day
-  QORQMVSetting settings;
-  EXPECT_EQ(QmvWriteMain(&rep, QORQMVCompoundStorage, QORDescribeQmv::GetCurrentVersion(), buffer, size,
-                         settings, nullptr, &header, nullptr),
-            0);
-  const std::string bytes(buffer, size);
-  std::free(buffer);
-  return bytes;
-}
-
 TEST(Iterators, MeasureEveryKindOfRepMovedMirroredAndSharedOnManyThreads) {
   QOR3DBagRep* const parts = MakeBag(QOR4x4Matrix(QORMathVectorf(4, 5, 6)), MakePackedBody());
   parts->AddChild(MakeSurfacicBody());
@@ -140,7 +126,7 @@ TEST(Iterators, MeasureEveryKindOfRepMovedMirroredAndSharedOnManyThreads) {
     parts->AddChild(MakeRep(MakeFaceGP(face), {}));
   const Scene<QOR3DBagRep> root(MakeBag(QOR4x4Matrix(), parts));
   root->AddChild(MakeBag(QOR4x4Matrix({-2, 0, 0}, {0, 2, 0}, {0, 0, 2}, QORMathVector(1, 1, 1)), parts));
-  const std::string before = Saved(*root);
+  const std::string before = SaveToBytes(*root);
   std::vector<std::jthread> threads;
   for (int i = 0; i < 8; ++i) {
     threads.emplace_back([&] {
@@ -151,7 +137,7 @@ TEST(Iterators, MeasureEveryKindOfRepMovedMirroredAndSharedOnManyThreads) {
     });
   }
   threads.clear();
-  EXPECT_TRUE(Saved(*root) == before);
+  EXPECT_TRUE(SaveToBytes(*root) == before);
   const Held<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(*parts));
   EXPECT_EQ(Held<QORVizSceneGraphIterator>(node->GetParent(1))->GetNbChildren(), 1u);
   EXPECT_TRUE(!node->GetParent(2) && !node->GetChild(5));

@@ -4,9 +4,7 @@
 #include <thread>
 
 #include "drawinfo/QORVisGPUStorageManager.h"
-#include "format/QORDescribeQmv.h"
 #include "format/QORQMVRep.h"
-#include "format/QORQmvHeader.h"
 #include "format/QORReadWriteQmv.h"
 #include "meshtools/QORRepServices.h"
 #include "meshtools/QORSceneGraphStatHelper.h"
@@ -20,6 +18,7 @@
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/HelperReps.h"
+#include "support/SavedBytes.h"
 #include "support/SceneMeasurer.h"
 #include "support/TemporaryDirectory.h"
 #include "support/UVCylinder.h"
@@ -74,19 +73,6 @@ QOR3DRep* MakeSurfacicSphere() {
   return rep;
 }
 
-std::string Saved(QORRep& rep) {
-  char* buffer = nullptr;
-  unsigned size = 0;
-  QORQmvHeader header;  // without the time of day
-  QORQMVSetting settings;
-  EXPECT_EQ(QmvWriteMain(&rep, QORQMVCompoundStorage, QORDescribeQmv::GetCurrentVersion(), buffer, size,
-                         settings, nullptr, &header, nullptr),
-            0);
-  const std::string bytes(buffer, size);
-  std::free(buffer);
-  return bytes;
-}
-
 TEST(OneScene, IsTheSameOnEveryRoad) {
   const TemporaryDirectory directory;
   const std::string file = directory.Path("box.qmv");
@@ -115,7 +101,7 @@ TEST(OneScene, IsTheSameOnEveryRoad) {
   root->AddChild(MakeBag(QOR4x4Matrix({-2, 0, 0}, {0, 2, 0}, {0, 0, 2}, QORMathVector(1, 1, 1)), parts));
 
   root->GetBoundingElement();
-  const std::string before = Saved(*root);
+  const std::string before = SaveToBytes(*root);
   const SceneMeasurer measured(*root);
   std::vector<std::jthread> threads;
   for (int i = 0; i < 8; ++i) {
@@ -146,7 +132,7 @@ TEST(OneScene, IsTheSameOnEveryRoad) {
     EXPECT_NEAR(min[i], measured.min[i], 1e-5);
     EXPECT_NEAR(max[i], measured.max[i], 1e-5);
   }
-  EXPECT_TRUE(Saved(*root) == before);
+  EXPECT_TRUE(SaveToBytes(*root) == before);
 }
 
 TEST(SceneStatistics, CountWhatGPsHoldOnce) {
