@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "mesh/QORViz3DEdge.h"
+#include "mesh/QORViz3DFace.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 
 // The vertex numbers of an edge or an indexed line, as they are stored.
@@ -24,10 +25,7 @@ struct SoftEdgeIndices {
   }
 
   size_t operator()(int i) const {
-    const size_t stored = type == 0   ? static_cast<const uint8_t*>(indices)[i]
-                          : type == 1 ? static_cast<const uint16_t*>(indices)[i]
-                                      : static_cast<const uint32_t*>(indices)[i];
-    return isPacked ? stored : stored / 3;
+    return QORViz3DFaceView::At(indices, type, isPacked, static_cast<unsigned>(i));
   }
 
   const void* indices = nullptr;

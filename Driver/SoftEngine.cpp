@@ -9,22 +9,26 @@
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
-static std::vector<SoftEngine*> engines;
+// They never end, as supports may outlast the globals of the driver.
+static std::vector<SoftEngine*>& GetEngines() {
+  static auto& engines = *new std::vector<SoftEngine*>;
+  return engines;
+}
 
 SoftEngine::SoftEngine(QORSupport& support, QORVisGPUStorageManager& storages)
     : _support(support), _storages(storages) {
-  engines.push_back(this);
+  GetEngines().push_back(this);
 }
 
 SoftEngine::~SoftEngine() {
-  std::erase(engines, this);
+  std::erase(GetEngines(), this);
 }
 
 SoftEngine* SoftEngine::Find(const QORViewpoint& viewpoint) {
-  const auto found = std::ranges::find_if(engines, [&](const SoftEngine* engine) {
+  const auto found = std::ranges::find_if(GetEngines(), [&](const SoftEngine* engine) {
     return std::ranges::count(engine->_support.GetListOfViewpoint(), &viewpoint) != 0;
   });
-  return found == engines.end() ? nullptr : *found;
+  return found == GetEngines().end() ? nullptr : *found;
 }
 
 bool SoftEngine::Serves() const {

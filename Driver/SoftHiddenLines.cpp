@@ -255,7 +255,6 @@ template <class GetPoint>
 void SoftHiddenLines::Follow(int count, int kind, GetPoint getPoint) {
   _hasRead = true;
   if (!_followsLines || count < 2) return;
-  _isWhole = true;
   _lineLook = GetCurrentAttribute();
   const bool isClosed = kind >= QORLineClosed;
   const float* before = nullptr;
@@ -269,6 +268,7 @@ void SoftHiddenLines::Follow(int count, int kind, GetPoint getPoint) {
       Follow(a, b);
     } else {
       EndPiece();
+      _isWhole = true;
     }
     before = point;
     a = b;

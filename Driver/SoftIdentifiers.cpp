@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t BackgroundColor = 0xFF000000, OthersColor = 0xFFFFFFFF;
+constexpr uint32_t BackgroundColor = 0xFF000000, OthersColor = 0xFFFFFF;
 
 // Each identifier becomes a colour: its place in a table, from 1 on.
 class IdentifierRender : public SoftDrawRender {
@@ -31,7 +31,7 @@ class IdentifierRender : public SoftDrawRender {
     SoftDrawRender::DrawDL(displayList, type);
   }
   void SetDrawGeomIndex(unsigned identifier) override {
-    _color = OthersColor & 0xFFFFFF;
+    _color = OthersColor;
     if (identifier != 0 && _identifiers.size() + 1 < _color) {
       _identifiers.push_back(identifier);
       _color = static_cast<uint32_t>(_identifiers.size());
@@ -45,7 +45,7 @@ class IdentifierRender : public SoftDrawRender {
 
  private:
   std::vector<uint32_t> _identifiers;
-  uint32_t _color = OthersColor & 0xFFFFFF;
+  uint32_t _color = OthersColor;
 };
 
 std::vector<uint32_t> Draw(SoftEngine& engine, QOR3DViewpoint& viewpoint, int width, int height) {

@@ -234,7 +234,7 @@ HRESULT QOR3DPointCloudRender::InCore(uint64_t block, const BlockData& data, con
 
 HRESULT QOR3DPointCloudRender::UpdateInCore(uint64_t block, const BlockData& data, const double box[6]) {
   if (!_render || !_cache) return S_FALSE;
-  if (!_isLoadingAllowed) return E_PENDING;
+  if (!_isLoadingAllowed || !MayBuild()) return E_PENDING;
   if (_cache->Touch(block) && data.points) _cache->Remove(block);
   Rep rep = data.points && data.count != 0 ? BuildInCoreRep(data, box, box + 3) : nullptr;
   if (rep) ApplyMaterial(*rep, _effect->GetMaterial());

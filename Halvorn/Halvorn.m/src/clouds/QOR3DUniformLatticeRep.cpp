@@ -11,6 +11,7 @@
 #include "base/QORSizeInBytes.h"
 #include "bounds/QORExtent.h"
 #include "materials/QORGraphicMaterial.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "render/QORShowMaterials.h"
 #include "reps/QOR3DCustomRep.h"
@@ -145,6 +146,10 @@ QOR3DUniformLatticeRep* QOR3DUniformLatticeRep::CreateRep(QOR3DCustomRep* motif,
     gp->GetReadOnly(&allocated, &points, &pointFloats, &normals, &normalFloats, &triangles, &triangleCount,
                     &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
                     nullptr);
+    // A face doesn't count arrays that it borrows.
+    const QORVizVertexBuffer* const buffer = pointFloats == 0 ? gp->GetVertexBuffer() : nullptr;
+    if (points && buffer) pointFloats = 3 * static_cast<int>(buffer->GetNumberOfVertices());
+    if (normals && buffer) normalFloats = 3 * static_cast<int>(buffer->GetNumberOfNormals());
     if (triangleCount + stripCount + fanCount > 0)
       mesh.Add(points, pointFloats, normals, normalFloats, triangles, triangleCount, strips, stripCount,
                stripLengths, fans, fanCount, fanLengths);

@@ -66,6 +66,7 @@ void QORPointCloudEffect::SetRORIZEffect(const QORUnicodeString& file) {
   _material = make(file, _points);
   _impostorMaterial = make(file == "BlockCloudEffect" ? "PointCloudEffect" : file, _impostors);
   TellMaterials("u_NBQueries", static_cast<float>(_queryCount));
+  TellMaterials("u_PaletteSize", static_cast<float>(_paletteSize));
 }
 
 void QORPointCloudEffect::SetTechnique(const char* technique) {
@@ -178,6 +179,11 @@ void QORPointCloudEffect::ClearQueries() {
   _queries.Update();
   _queryCount = 0;
   TellMaterials("u_NBQueries", 0);
+}
+
+void QORPointCloudEffect::ClearPalette() {
+  _paletteSize = 0;
+  TellMaterials("u_PaletteSize", 0);
 }
 
 bool QORPointCloudEffect::AddPaletteElement(float min, float max, unsigned color) {

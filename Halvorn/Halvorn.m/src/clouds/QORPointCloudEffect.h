@@ -84,7 +84,7 @@ class QOR_EXPORT QORPointCloudEffect {
   void ClearQueries();
   // Up to 32 ranges of values, with their colours: red in the lowest byte.
   bool AddPaletteElement(float min, float max, unsigned color);
-  void ClearPalette() { _paletteSize = 0; }
+  void ClearPalette();
 
   // What is highlighted.
   void HighlightTrap(unsigned char on) { _highlightTrap = on; }

@@ -359,9 +359,7 @@ int QORCullingRender::InitDrawRepresentation(QORRep& rep) {
 
 int QORCullingRender::ExitDrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, true);
-  _currentRep = &rep;
-  _listsWithRep = 0;
-  _depthRecorded = false;
+  SetCurrentRep(&rep);
   return QORRepRender::DrawRepresentation(rep, mode, data);
 }
 
@@ -393,7 +391,7 @@ void QORCullingRender::TakeViewMode(QORRep& rep) {
 }
 
 void QORCullingRender::GiveViewModeBack() {
-  if (_viewMode != _viewModeBeforeOwner && _displayList) _displayList->SetRepViewMode(-1);
+  if (_displayList) _displayList->SetRepViewMode(-1);
   if (_viewMode & ~_viewModeBeforeOwner & QORViewPolygons) RecordPolygonMode(0);
   _viewMode = _viewModeBeforeOwner;
   _inheritedViewModeOwner = nullptr;
@@ -410,9 +408,7 @@ void QORCullingRender::RecordPolygonMode(int on) {
 int QORCullingRender::InitEndDrawRepresentation(QORRep& rep, void*& data) {
   if (_viewMode & QORViewRayTracing) MarkRayTracing(rep, false);
   const int result = QORRepRender::EndDrawRepresentation(rep, data);
-  _currentRep = nullptr;
-  _listsWithRep = 0;
-  _depthRecorded = false;
+  SetCurrentRep(nullptr);
   return result;
 }
 

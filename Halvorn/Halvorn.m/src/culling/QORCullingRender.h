@@ -109,7 +109,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   QORCullingRender& operator=(const QORCullingRender& source);
   ~QORCullingRender() override;
   // From now on, reps with draw information are drawn primitive by primitive.
-  void Clean(const QORSupport& support);
+  virtual void Clean(const QORSupport& support);
   static void InitParameter();
   static QORMutex& GetCullingMutex();
 
@@ -375,6 +375,11 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void TakeViewMode(QORRep& rep);
   void GiveViewModeBack();
   void RecordPolygonMode(int on);
+  void SetCurrentRep(QORRep* rep) {
+    _currentRep = rep;
+    _listsWithRep = 0;
+    _depthRecorded = false;
+  }
   bool DrawPlain(QORRep& rep, int inside);
   void DrawPlainBag(QOR3DBagRep& bag, int inside);
   void DrawPlainPart(const QOR3DCustomRep& part);

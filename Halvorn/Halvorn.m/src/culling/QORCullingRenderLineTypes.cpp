@@ -86,8 +86,7 @@ char16_t QORCullingRender::GetLineSymbol() const {
   const int lineType = _lineTypeCounter > 0 ? _inheritedLineType : int(GetCurrentAttribute().GetLineType());
   if (lineType == NoTable) return 0;
   unsigned short pattern, ratio, type;
-  QORGetLinetype(lineType, &pattern, &ratio, &type,
-                 GetSupport() ? GetSupport()->GetDisplayContext() : nullptr);
+  QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());
   return type == Symbols ? pattern : 0;
 }
 

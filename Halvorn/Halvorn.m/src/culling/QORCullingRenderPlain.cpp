@@ -82,9 +82,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
   if (QORRender::IsToSmall(sphere)) return true;
   const int isWhole = inside || QORRender::IsInside(sphere);
-  _currentRep = &rep;
-  _listsWithRep = 0;
-  _depthRecorded = false;
+  SetCurrentRep(&rep);
   if (isBag) {
     QORCullingRender::SetInside(isWhole);
     DrawPlainBag(static_cast<QOR3DBagRep&>(part), isWhole);
@@ -92,9 +90,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   } else {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
-  _currentRep = nullptr;
-  _listsWithRep = 0;
-  _depthRecorded = false;
+  SetCurrentRep(nullptr);
   return true;
 }
 
@@ -109,10 +105,10 @@ void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {
 }
 
 void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
-  const int count = part.QOR3DCustomRep::GetGPSize();
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < part.QOR3DCustomRep::GetGPSize(); ++i) {  // a primitive may change its rep
     constexpr int Ahead = 4;
-    if (i + Ahead < count) __builtin_prefetch(part.QOR3DCustomRep::GetGP(i + Ahead));
+    if (i + Ahead < part.QOR3DCustomRep::GetGPSize())
+      __builtin_prefetch(part.QOR3DCustomRep::GetGP(i + Ahead));
     QORGraphicAttributeSet attributes;
     part.QOR3DCustomRep::GetAttribut(i, attributes);
     if (IsDrawable(attributes, i) && !attributes.GetShowMode()) part.QOR3DCustomRep::GetGP(i)->Draw(*this);

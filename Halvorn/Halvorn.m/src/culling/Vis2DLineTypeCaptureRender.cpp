@@ -1,6 +1,9 @@
 #include "culling/Vis2DLineTypeCaptureRender.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cstring>
+#include <vector>
 
 #include "System/QORFiles.h"
 #include "System/QORGetEnv.h"
@@ -45,7 +48,7 @@ void Vis2DLineTypeCaptureRender::CaptureOnce(QORSupport& support) {
 void Vis2DLineTypeCaptureRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   QORCullingRender::Draw(viewpoints, stereoMode, stereoValue);
   const char* const folder = QORGetEnv("QORTemp");
-  if (!folder || !GetSupport()) return;
+  if (!folder) return;
   const auto length = static_cast<int32_t>(_records.GetLength());
   std::vector<char> content(2 * sizeof(int32_t) + _records.GetLength());
   std::memcpy(content.data(), &_count, sizeof _count);

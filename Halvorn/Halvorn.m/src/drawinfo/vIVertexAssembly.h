@@ -61,6 +61,8 @@ class QOR_EXPORT vIVertexAssembly {
   uint16_t GetShaderOptionsFlags() const { return _shaderOptions; }
   bool HasShaderOption(unsigned option) const { return _shaderOptions & Bit(option); }
   void SetShaderOption(unsigned option) { _shaderOptions |= Bit(option); }
+  // As GetShaderOptionsFlags has them.
+  void SetShaderOptions(unsigned flags) { _shaderOptions |= static_cast<uint16_t>(flags); }
   void UnsetShaderOption(unsigned option) { _shaderOptions &= static_cast<uint16_t>(~Bit(option)); }
 
  protected:

@@ -50,6 +50,8 @@ bool QORParentLinks::Has(const QORRep& child, QORRep& parent) const {
 }
 
 bool QORParentLinks::Add(QORRep& parent) {
+  // Parents that have left don't pile up where others come.
+  if (_places && Size() > 2 * Count() + SearchesAnIndexCosts) InOrder();
   const int place = AppendItem(&parent);
   if (place >= 0 && _places) (*_places)[&parent] = place;
   return place >= 0;

@@ -17,6 +17,7 @@
 #include "mesh/QORViz3DFaceTrianglesIterator.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
+#include "picking/QORNearElements.h"
 #include "silhouettes/QOROutlineBuilder.h"
 
 QORImplementClass(QORVizVertexBufferRep, QOR3DRep);
@@ -94,6 +95,7 @@ void QORVizVertexBufferRep::SetVertexBuffer(QORVizVertexBuffer* buffer) {
   if (_buffer) _buffer->Release();
   _buffer = buffer;
   DropGroups();
+  for (unsigned i = 0; i < _setCount; ++i) QORNearElements::Forget(_sets[i]);
 }
 
 // Sets.

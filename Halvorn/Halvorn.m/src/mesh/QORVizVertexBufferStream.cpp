@@ -9,6 +9,7 @@
 #include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizFaceTree.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "picking/QORNearElements.h"
 #include "stream/QORSGPlayRepData.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
@@ -214,6 +215,7 @@ void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
 
 void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
   QORVizFaceTree::Forget(*this);
+  QORNearElements::Forget(*this);
   unsigned vertexCount, normalCount;
   ReadNumberOfVerticesToUnstream(streamer, vertexCount, normalCount);
   char hasTextures, hasUV, hasTangents;
@@ -327,6 +329,7 @@ void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsig
 void QORVizVertexBuffer::PartUnStream(QORStreamer& streamer, unsigned& vertexOffset, unsigned& normalOffset,
                                       unsigned vertexCount, unsigned normalCount) {
   QORVizFaceTree::Forget(*this);
+  QORNearElements::Forget(*this);
   const uint64_t vertexEnd = uint64_t{vertexOffset} + vertexCount;
   const uint64_t normalEnd = uint64_t{normalOffset} + normalCount;
   if (vertexEnd > GetTotalNumberOfVertices()) streamer.SetCorrupted();

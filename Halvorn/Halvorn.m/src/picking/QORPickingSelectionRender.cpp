@@ -276,6 +276,7 @@ void QORPickingSelectionRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
 void QORPickingSelectionRender::DrawPointCloud(QOR3DPointCloudRep&, const QORMathBox& box) {
   QORMathPoint low, high;
   if (IsOnSheet() || FAILED(box.GetLimits(low, high))) return;
+  if (_isBesideView) return Note(Outside);
   constexpr int Corners = 8;
   QORMathPoint corners[Corners];
   for (int i = 0; i < Corners; ++i)

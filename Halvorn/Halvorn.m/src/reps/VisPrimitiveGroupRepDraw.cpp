@@ -5,6 +5,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORVizElementType.h"
+#include "mesh/QORBodyLook.h"
 #include "picking/QORPickingInsidePolygonRender.h"
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -19,26 +20,6 @@ enum ElementKind : unsigned { Plain = 0, Wire = 1, Skin = 2, Volume = 3 };
 constexpr int OwnElementType = QORVizElementTypeCount;  // that which follows from the attributes
 constexpr auto RaytracingFilterOfGroups = static_cast<QORRepRender::ERaytracingFilterMode>(2);
 constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
-
-// Sides of polygons stand for surfaces where only edges are shown.
-class AsPolygon {
- public:
-  AsPolygon(QORRender& render, bool on) : _render(on ? &render : nullptr) {
-    if (!_render) return;
-    _render->InheritElementType(QORVizEdges, 1);
-    _render->SetPolygonMode(1);
-  }
-  AsPolygon(const AsPolygon&) = delete;
-  AsPolygon& operator=(const AsPolygon&) = delete;
-  ~AsPolygon() {
-    if (!_render) return;
-    _render->SetPolygonMode(0);
-    _render->InheritElementType(OwnElementType, 0);
-  }
-
- private:
-  QORRender* const _render;
-};
 
 // Also makes the attributes current.
 bool IsDrawable(QORRender& render, VisAttribute& attribute, int index) {
@@ -132,8 +113,9 @@ void VisPrimitiveGroupRep::DrawCompiled(QORRender& render) {
   if (!info) return;
   vImplDrawableUtils::ForEachDraw(
       *info, render.ViewMode(-1), 0, [&](const DrawRecord& draw, const vImplDrawableUtils::Look& look) {
-        const AsPolygon asPolygon(render,
-                                  look.attributes.GetType() >= Skin && !render.ViewMode(QORViewFaces));
+        const bool asPolygon = look.attributes.GetType() >= Skin && !render.ViewMode(QORViewFaces);
+        const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, OwnElementType);
+        const QORBodyLook::Polygons polygons(render, asPolygon);
         const bool isHidden = render.IsShowSpace() && look.attributes.GetShowMode();
         if (render.IsDrawable(look.attributes) && !isHidden)
           vImplDrawableUtils::PushDraw(render, *info, draw, look);
@@ -146,7 +128,10 @@ void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {
   for (int i = 0; const Entry* const entry = FindEntry(i); ++i) {
     const unsigned kind = entry->attribute->GetGAS()->GetType();
     if ((kind == Wire && !edges) || (kind >= Skin && !faces && !edges)) continue;
-    const AsPolygon asPolygon(render, kind >= Skin && !faces);
+    // Sides of polygons stand for surfaces where only edges are shown.
+    const bool asPolygon = kind >= Skin && !faces;
+    const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, OwnElementType);
+    const QORBodyLook::Polygons polygons(render, asPolygon);
     if (IsDrawable(render, *entry->attribute, i)) entry->primitive->Draw(render);
   }
 }
@@ -189,14 +174,13 @@ void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath
     const bool asPolygon = kind >= Skin && outlinesSurfaces;
     render.InheritElementType(
         furtive && kind == Wire ? QORVizFurtiveEdges : typeOfKind[asPolygon ? Wire : kind], 1);
-    if (asPolygon) render.SetPolygonMode(1);
+    const QORBodyLook::Polygons polygons(render, asPolygon);
     if (info) {
-      if (IsLeftOutByHost(render, *entry->primitive, *entry->attribute->GetGAS())) return;
+      if (IsLeftOutByHost(render, *entry->primitive, *entry->attribute->GetGAS())) continue;
       PushRanges(render, *info, i);
       entry->primitive->AddToGPGPU(render);
     } else {
       entry->primitive->Draw(render);
     }
-    if (asPolygon) render.SetPolygonMode(0);
   }
 }

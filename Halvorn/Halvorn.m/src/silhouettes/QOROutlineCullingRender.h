@@ -16,7 +16,7 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
  public:
   explicit QOROutlineCullingRender(const QORSupport& support);
   ~QOROutlineCullingRender() override;
-  void Clean(const QORSupport& support);
+  void Clean(const QORSupport& support) override;
 
   void DrawFurtive(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void DrawDialog(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;

@@ -12,6 +12,7 @@ void QORTubeOutlineBuilder::SetRings(std::vector<float> points, int pointsPerRin
   _ringCount = static_cast<int>(_points.size() / 3 / pointsPerRing);
   std::copy_n(startNormal, 3, _endNormals[0]);
   std::copy_n(endNormal, 3, _endNormals[1]);
+  if (_ringCount < 2) return;
 
   float extent = 0, gap = 0;
   double center[3] = {}, outward = 0;

@@ -236,11 +236,7 @@ QORDrawRender* QORSupport::CreateDrawingRender() {
 }
 
 void QORSupport::CleanCullingRender(QORRender* render) {
-  if (!render) return;
-  if (render->IsAOutlineCullingRender())
-    static_cast<QOROutlineCullingRender*>(render)->Clean(*this);
-  else
-    static_cast<QORCullingRender*>(render)->Clean(*this);
+  if (render) static_cast<QORCullingRender*>(render)->Clean(*this);
 }
 
 void QORSupport::FillRenderWithFilter(QORRepRender& render) const {

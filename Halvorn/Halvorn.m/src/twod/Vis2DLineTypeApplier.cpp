@@ -110,7 +110,7 @@ bool Vis2DLineTypeApplier::PreparePath(const QOR2DLineGP& line, const Point* poi
   _lengths = {0};
   for (int i = 1; i < count; ++i) {
     const Vector way = points[i] - start;
-    if (!(way * way > _smallest)) continue;
+    if (!(way * way > _smallest * _smallest)) continue;
     const double length = way.Norm();
     const Vector along = way * static_cast<float>(1 / length);
     _path.push_back({start, along, Vector(-along.y, along.x), length, GetAngle(way)});
@@ -149,7 +149,7 @@ void Vis2DLineTypeApplier::SplitGlyphAtBaseline() {
   for (Outline& outline : _glyph)
     for (size_t i = 1; i < outline.size(); ++i) {
       const Point a = outline[i - 1], b = outline[i];
-      if (!(a.y * b.y < -_smallest)) continue;
+      if (!(a.y * b.y < -_smallest * _smallest)) continue;
       outline.insert(outline.begin() + static_cast<ptrdiff_t>(i),
                      Point(a.x - (a.x - b.x) * a.y / (a.y - b.y), 0));
       ++i;

@@ -4,10 +4,12 @@
 #include <deque>
 
 #include "System/QORCheck.h"
+#include "exchange/StrovWords.h"
 #include "format/QORDescribeQmv.h"
 #include "graph/QORRep.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialHolder.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -44,8 +46,7 @@ HRESULT VisSceneExportServices::ExportToQMV(QORRep* ipRep, char*& oQMVBuffer, in
   m_pData->SetExternalMaterialFlag(iOptions.flags & ExternalMaterials);
   m_pData->SetExternalLightmapFlag(iOptions.flags & ExternalLightmaps);
   sg.GetImpl()->SetSGExtendedData(m_pData.get());
-  constexpr uint32_t Settings = 3;
-  QORQMVSetting settings(Settings);
+  QORQMVSetting settings;
   QORSettingQmv qmvSetting = iOptions._qmvSetting;
   char* buffer = nullptr;
   unsigned size = 0;
@@ -63,11 +64,10 @@ HRESULT VisSceneExportServices::ExportToQMV(QORRep* ipRep, char*& oQMVBuffer, in
 
 HRESULT VisSceneExportServices::ExportMaterialsToStrov(QORUnicodeString& manifest, Buffers& blocks,
                                                        const Settings& settings) {
-  constexpr uint32_t Inherited = 1, NoLayer = 0xFFFFFFFE;
   std::deque<QORMaterialApplication> applications;
   std::vector<QORMaterialApplication*> exported;
   for (QORGraphicMaterial* const material : GetMaterialList())
-    exported.push_back(&applications.emplace_back(material, Inherited, NoLayer));
+    exported.push_back(&applications.emplace_back(material, strov::Inherit, VisMaterialApplication::NoLayer));
   const HRESULT rc = QORExportToStrov().ExportMaterials(exported, manifest, blocks, settings);
   if (!QORCheckTrue(SUCCEEDED(rc), "QORExportToStrov::ExportMaterials FAILED")) return rc;
   return exported.empty() ? S_FALSE : rc;

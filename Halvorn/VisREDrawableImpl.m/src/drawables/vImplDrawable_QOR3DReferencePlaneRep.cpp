@@ -204,9 +204,7 @@ vDrawInformation* PlaneBuild::Finish(const QORGraphicAttributeSet& attributes) {
   for (const Part& part : _parts) {
     vIVertexAssembly* const assembly = _assemblies.AddAssembly(vertexStream, indexStream);
     if (!assembly) return nullptr;
-    for (unsigned option = 0; option < 16; ++option) {
-      if (part.options >> option & 1) assembly->SetShaderOption(option);
-    }
+    assembly->SetShaderOptions(part.options);
     if (!_plane.isZoomable) assembly->SetShaderOption(vShader_FixedSize);
     const bool isFace = part.semantic == kTriangle;
     maps[isFace].m_IdxMap.push_back(part.range);
@@ -228,7 +226,8 @@ HRESULT vImplDrawable_QOR3DReferencePlaneRep::IsCompilable(QORRep& rep, bool che
     QOR3DReferencePlaneProperties properties;
     pRep->GetReferencePlaneProperties(properties);
     if (properties.GetRenderingProperties().GetWireframeMode() && !properties.GetZoomable()) {
-      compilable = false;
+      compilable = observable = false;
+      data = nullptr;
       return S_OK;
     }
   }

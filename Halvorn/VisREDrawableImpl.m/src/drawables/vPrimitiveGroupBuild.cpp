@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "graph/VisAttribute.h"
+#include "primitives/VisBufferRuns.h"
 #include "primitives/VisPrimitive.h"
 #include "strategies/vStreamWriters.h"
 
@@ -65,28 +66,16 @@ bool IsLoopOrFan(unsigned drawType) {
                      VisDrawType_TriangleFanRestart);
 }
 
-// Marks of restarts keep their value in 32 bits.
-template <class Index>
-void Widen(const uint8_t* bytes, std::vector<uint32_t>& indices) {
-  for (uint32_t& index : indices) {
-    Index stored;
-    std::memcpy(&stored, bytes, sizeof stored);
-    bytes += sizeof stored;
-    index = stored == static_cast<Index>(vRestartIndex) ? vRestartIndex : stored;
-  }
-}
-
 // The segments or triangles of loops or fans.
-std::vector<uint32_t> Expand(std::span<const uint32_t> indices, bool isFan) {
+std::vector<uint32_t> Expand(const VisIndexRun& indices, unsigned drawType) {
+  const bool isFan = drawType & VisDrawTypeMask_Triangles;
   std::vector<uint32_t> list;
-  while (!indices.empty()) {
-    const size_t length = std::ranges::find(indices, vRestartIndex) - indices.begin();
-    for (size_t i = 1; isFan && i + 1 < length; ++i)
-      list.insert(list.end(), {indices[0], indices[i], indices[i + 1]});
-    for (size_t i = 0; !isFan && length > 1 && i < length; ++i)
-      list.insert(list.end(), {indices[i], indices[(i + 1) % length]});
-    indices = indices.subspan(std::min(length + 1, indices.size()));
-  }
+  indices.ForEachStrip(drawType, [&](unsigned first, unsigned length) {
+    for (unsigned i = 1; isFan && i + 1 < length; ++i)
+      list.insert(list.end(), {indices[first], indices[first + i], indices[first + i + 1]});
+    for (unsigned i = 0; !isFan && length > 1 && i < length; ++i)
+      list.insert(list.end(), {indices[first + i], indices[first + (i + 1) % length]});
+  });
   return list;
 }
 
@@ -172,17 +161,10 @@ bool Build::AddIndexSet(vIDrawInfoStream& vertices, VisIndicesDescription* indic
                         std::vector<vIndexBufferRange>& ranges) {
   std::optional<Run> run = Read(indices, vertices.GetCount());
   if (!run) return true;
-  const unsigned width = Stream::GetAttributeSize(run->type);
   if (IsLoopOrFan(drawType)) {
-    std::vector<uint32_t> all(run->count);
-    std::iota(all.begin(), all.end(), 0);
-    void* bytes = nullptr;
-    if (run->buffer && FAILED(run->buffer->GetDataPointer(run->first * width, bytes))) return true;
-    if (bytes) {
-      const auto* const stored = static_cast<const uint8_t*>(bytes);
-      (width == 1 ? Widen<uint8_t> : width == 2 ? Widen<uint16_t> : Widen<uint32_t>)(stored, all);
-    }
-    all = Expand(all, drawType & VisDrawTypeMask_Triangles);
+    VisIndexRun stored;
+    if (!stored.Read(indices, run->count)) return true;
+    const std::vector<uint32_t> all = Expand(stored, drawType);
     if (all.empty()) return true;
     run = Run{vAssemblyBuilder::MakeRawBuffer(all, VisRawBufferContent_Indices), 0,
               static_cast<unsigned>(all.size())};
@@ -196,9 +178,7 @@ bool Build::AddIndexSet(vIDrawInfoStream& vertices, VisIndicesDescription* indic
   }
   vIVertexAssembly* const assembly = _assemblies.AddAssembly(&vertices, stream);
   if (!assembly) return true;
-  for (unsigned option = 0; option < 16; ++option) {
-    if (_options >> option & 1) assembly->SetShaderOption(option);
-  }
+  assembly->SetShaderOptions(_options);
   ranges.push_back({run->first, run->count, _assemblies.GetAssemblyCount() - 1, GetTopology(drawType)});
   return true;
 }

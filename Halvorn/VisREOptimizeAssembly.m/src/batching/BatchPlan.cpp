@@ -370,6 +370,7 @@ void BatchPlan::Arrange() {
 // Building.
 
 bool BatchPlan::CreateStreams(Buffer& buffer, vAssemblyBuilder& builder) {
+  buffer.textureSets.clear();  // of an attempt that failed
   const auto keep = [](Stream* stream) {
     if (stream) stream->AddRefStream();
     return StreamPtr(stream, [](Stream* each) {
@@ -454,9 +455,7 @@ vDrawInformation* BatchPlan::BuildBatchDrawInfo(unsigned index, vIDrawable::Buff
     vIVertexAssembly* const assembly =
         builder.AddAssembly(buffer->vertices.get(), buffer->indices.get(), textureSets);
     if (!assembly) return nullptr;
-    for (unsigned option = 0; options >> option != 0; ++option) {
-      if (options >> option & 1) assembly->SetShaderOption(option);
-    }
+    assembly->SetShaderOptions(options);
   }
   vDrawDesc draws = MakeDrawDesc(batch);
   vDrawInformation* const info = builder.Finish({}, batch.pools, draws);

@@ -5,6 +5,7 @@
 #include "exchange/StrovMappings.h"
 #include "exchange/VisMaterialStrovSerializer.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
+#include "materialmodels/VisPhysicalMaterialReader.h"
 #include "materials/QORDecalProjector.h"
 #include "materials/QORIShader.h"
 #include "materials/QORMaterialApplicationOperations.h"
@@ -286,11 +287,6 @@ std::optional<Material> StreamMaterial(const VisMaterialApplication& application
 
 // The placement of a physical material becomes the first mapping of its application.
 void TakeMapping(const QORIPhysicalMaterial& material, VisMaterialApplication& application) {
-  // By KLT::MappingOperator::Type.
-  constexpr VisMaterialEnum::MappingOperator operators[] = {
-      VisMaterialEnum::eMappingNone,        VisMaterialEnum::eMappingPlanar,
-      VisMaterialEnum::eMappingSpherical,   VisMaterialEnum::eMappingCubic,
-      VisMaterialEnum::eMappingCylindrical, VisMaterialEnum::eMappingInfiniteCylindrical};
   VisMappingOperatorInfo mapping = application.GetMapping(0);
   QOR4x4Matrix projection;
   QOR3x3Matrix uvTransform;
@@ -298,7 +294,8 @@ void TakeMapping(const QORIPhysicalMaterial& material, VisMaterialApplication& a
   material.GetUvTransformation(uvTransform);
   mapping.m_Projection *= projection;
   mapping.m_UVTransform *= uvTransform;
-  if (const auto found = Translate(operators, material.GetMappingOperator())) mapping.m_ImplicitMOP = found;
+  if (const auto found = VisPhysicalMaterialReader::Convert(material.GetMappingOperator()))
+    mapping.m_ImplicitMOP = found;
   application.SetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default, application.AddMapping(mapping, 0));
 }
 
