@@ -254,6 +254,18 @@ TEST_F(CullingTest, RepsImposeTheirColor) {
   EXPECT_EQ(0x0A141Eu, colors.at(0) >> 8);
 }
 
+// Also behind one whose mode is that of the view.
+TEST_F(CullingTest, EachRepHasItsOwnViewMode) {
+  constexpr int Usual = QORViewFaces | QORViewEdges;
+  support->SetViewMode(Usual, 1);
+  for (const int mode : {Usual, int(QORViewFaces)}) {
+    QOR3DCustomRep* const rep = MakeRep(Volume);
+    rep->SetViewMode(mode, 1, 0);
+    viewpoint->AddRep(rep);
+  }
+  EXPECT_EQ(Count(Cull(), QORVizVolumes, Code::RepViewMode), 4);
+}
+
 TEST_F(CullingTest, ChoosesListsByPriority) {
   struct Choosing : QORCullingRender {
     using QORCullingRender::QORCullingRender;
