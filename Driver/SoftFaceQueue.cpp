@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <tbb/parallel_for.h>
-#include <tbb/task_arena.h>
 
 #include "mesh/QORVizVertexBuffer.h"
+#include "threading/QORParallelFor.h"
 
 namespace {
 
@@ -19,18 +18,6 @@ constexpr int MostBands = 64;
 int GetBandHeight(const SoftRaster& raster) {
   constexpr int LeastHeight = 8;
   return std::max((raster.GetHeight() + MostBands - 1) / MostBands, LeastHeight);
-}
-
-// Tasks of others must not begin inside, as the caller may hold locks.
-void ForEach(size_t count, auto&& task) {
-  tbb::this_task_arena::isolate([&] {
-    tbb::parallel_for(
-        tbb::blocked_range<size_t>(0, count, 1),
-        [&](const auto& range) {
-          for (size_t i = range.begin(); i != range.end(); ++i) task(i);
-        },
-        tbb::simple_partitioner());
-  });
 }
 
 }  // namespace
@@ -131,9 +118,9 @@ void SoftFaceQueue::Spread() {
     work += _faces[i].view.GetIndexCount() / 3 + 1;
   }
   const std::span groups(_groups.data(), groupCount);
-  ForEach(groupCount, [&](size_t i) { DrawFaces(groups[i].first, groups[i].last, &groups[i]); });
+  QORParallelFor(groupCount, [&](size_t i) { DrawFaces(groups[i].first, groups[i].last, &groups[i]); });
   const int height = GetBandHeight(_raster);
-  ForEach((_raster.GetHeight() + height - 1) / height, [&](size_t band) {
+  QORParallelFor((_raster.GetHeight() + height - 1) / height, [&](size_t band) {
     const int top = static_cast<int>(band) * height;
     DrawBand(groups, band, top, top + height);
   });

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <tbb/parallel_for.h>
 
 #include "System/QORHolder.h"
 #include "textures/QORVizCubicEnvMap.h"
 #include "textures/QORVizTextureWithMipMap.h"
 #include "textures/QORWideTexels.h"
+#include "threading/QORParallelFor.h"
 
 namespace {
 
@@ -135,7 +135,7 @@ QOREnvironmentMap::QOREnvironmentMap(const std::array<Face, 6>& faces, float max
 
 QOREnvironmentMap::QOREnvironmentMap(int height, const std::function<Color(const Vector&)>& light)
     : _width(2 * height), _height(height), _texels(static_cast<size_t>(_width) * _height) {
-  tbb::parallel_for(0, _height, [&](int y) {
+  QORParallelFor(_height, [&](int y) {
     for (int x = 0; x < _width; ++x)
       _texels[static_cast<size_t>(y) * _width + x] = light(GetDirection(x, y, _width, _height));
   });
@@ -172,7 +172,7 @@ QOREnvironmentMap QOREnvironmentMap::Shrink(int height) const {
   small._width = std::min(_width, 2 * height);
   small._height = std::min(_height, height);
   small._texels.resize(static_cast<size_t>(small._width) * small._height);
-  tbb::parallel_for(0, small._height, [&](int y) {
+  QORParallelFor(small._height, [&](int y) {
     for (int x = 0; x < small._width; ++x) {
       Color sum{};
       float total = 0;
