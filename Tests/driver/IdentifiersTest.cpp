@@ -3,7 +3,7 @@
 
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
-#include "picking/QORPickingRender.h"
+#include "picking/QORVisuPickingRender.h"
 #include "picking/VisGPUIDManager.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -105,6 +105,35 @@ TEST(Identifiers, FollowEdits) {
   EXPECT_EQ(VisGPUIDManager::GetInstance()->ReadIdentifiers(
                 scene.stage.GetSupport(), scene.stage.GetViewpoint(), x, y, 1, 1, identifiers),
             VisGPUIDManager::eFailure);
+}
+
+// The engine's reps come from the picture, all others from the walk, and each only once.
+TEST(Identifiers, ServeAPickingRender) {
+  Scene scene;
+  const auto pick = [&](int x, int y) {
+    QORPickPathList hits;
+    QORVisuPickingRender render(scene.stage.GetSupport(), float(x), float(y), 1, 1, hits);
+    render.Draw(scene.stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_LE(hits.GetPathCount(), 1);
+    const QORPickPath* const hit = hits.GetPickPathList()[0];
+    return hit ? (*hit)[hit->Size() - 2] : nullptr;
+  };
+  const int x = Stage::Width / 2, y = Stage::Height / 2;
+  const QORRep* const middle = scene.PickByRay(x, y);
+  ASSERT_TRUE(middle);
+  EXPECT_EQ(pick(x, y), middle);
+  EXPECT_EQ(pick(2, 2), nullptr);
+
+  // Identifiers give up beside what they don't know: a walk finds everything then.
+  QOR3DCustomRep* const square = MakeSquare(0, 0, 3, 0.1f, 0xFFFFFFFF);
+  scene.stage.Add(square);
+  scene.stage.Draw();
+  QORPickPathList hits;
+  QORVisuPickingRender render(scene.stage.GetSupport(), float(x), float(y), 1, 1, hits);
+  render.Draw(scene.stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  hits.SortGraphicAttributeSet(QORPickNearest);
+  ASSERT_GE(hits.GetPathCount(), 2);
+  EXPECT_EQ((*hits.GetPickPathList()[0])[hits.GetPickPathList()[0]->Size() - 1], square);
 }
 
 }  // namespace

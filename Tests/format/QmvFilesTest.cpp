@@ -5,7 +5,9 @@
 #include "FileScene.h"
 #include "System/QORHolder.h"
 #include "System/QORUuid.h"
+#include "base/QORVizBaseCodeExtensionID.h"
 #include "format/QORDescribeQmv.h"
+#include "format/QORProtocolDmuStream.h"
 #include "format/QORQmvHeader.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
@@ -26,6 +28,7 @@
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "stream/QORSGPlayRepData.h"
+#include "stream/QORStreamer.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -224,6 +227,33 @@ TEST(QmvFiles, DoWithoutWhatTheSettingsSay) {
 
   directory.Write("scene", Save(*scene.root));
   EXPECT_TRUE(QORReadUVR(path, read, rep) == E_FAIL && !rep) << "without envelope";
+}
+
+// How an application stores bags, of which it knows all but the colour.
+struct ColorOfBag : QORProtocolUVRStream {
+  const char* GetExtendedClass() const override { return QOR3DBagRep::ClassName(); }
+  void Stream(QORStreamer& streamer) override { streamer.WriteUChar(42); }
+  void UnStream(QORStreamer& streamer, void** object) const override {
+    unsigned char color;
+    streamer.ReadUChar(color);
+    QORRep* const bag = QOR3DBagRep::CreateRep();
+    bag->SetColor(color);
+    *object = bag;
+  }
+};
+
+TEST(QmvFiles, UVRFilesMayHaveFormsOfTheirOwn) {
+  const QORVizBaseCodeExtensionID registration("ColorOfBag", "QOR3DBagRep", QORProtocolUVRStream::Protocol,
+                                               []() -> QORVizBaseCodeExtension* { return new ColorOfBag; });
+  const TemporaryDirectory directory;
+  const QORUnicodeString path(directory.Path("bag"));
+  const Root bag(QOR3DBagRep::CreateRep());
+  bag->SetColor(7);
+  QORVizUVRStreamOptions options;
+  QORRep* rep;
+  ASSERT_TRUE(QORWriteUVR(path, options, bag.get()) == S_OK && QORReadUVR(path, options, rep) == S_OK);
+  EXPECT_EQ(Root(rep)->GetRepGAS().GetColor(), 42u);
+  EXPECT_EQ(Root(Load(Save(*bag)).root)->GetRepGAS().GetColor(), 7u);
 }
 
 // With primitives, vertices and materials that many reps share, which have to be read before those.

@@ -74,6 +74,17 @@ TEST_F(MaterialFiles, TexturesFromFiles) {
   EXPECT_FALSE(exists(Services::CreateTexture("", 1)));
 }
 
+TEST_F(MaterialFiles, EffectsOfTheResources) {
+  Create("graphic/cg/Damaged.fx");
+  const auto getEffect = [](const char* name) {
+    const QORHolder<QORGraphicMaterial> material(Services::CreateShaderFromRessources(name));
+    return material ? std::filesystem::path(material->GetFileName().CastToCharPtr()).filename() : "none";
+  };
+  EXPECT_EQ(getEffect("TextureFontText2D.fx"), "TextureFontText2D.fx") << "the library brings it along";
+  EXPECT_EQ(getEffect("Damaged.fx"), "") << "a material without an effect";
+  EXPECT_EQ(getEffect("Missing.fx"), "none");
+}
+
 TEST(QORVisMaterialIterator, YieldsTheMaterialOnce) {
   const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   const QORVisMaterialIteratorPtr iterator(material->CreateIterator());

@@ -3,6 +3,7 @@
 #include "base/QORVizBaseCodeExtensionID.h"
 
 QORImplementClass(QORVisProtocolComputeLODs, QORVizBaseCodeExtension);
+QORImplementClass(QORProtocolLODUpdate, QORVizBaseCodeExtension);
 
 constinit std::atomic<QORVisProtocolComputeLODs*> QORVisProtocolComputeLODs::_pInstance{nullptr};
 
@@ -38,4 +39,14 @@ int QORVisProtocolComputeLODs::sDoComputeLODs(QORRep* rep, int count, double* ra
 int QORVisProtocolComputeLODs::sDoCleanLODs(QORRep* rep) {
   QORVisProtocolComputeLODs* const tool = GetTool();
   return tool ? tool->DoCleanLODs(rep) : 0;
+}
+
+QORVizBaseCodeExtensionID* QORProtocolLODUpdate::GetProtocolID() {
+  static QORVizBaseCodeExtensionID* const _QORProtocolLODUpdateID =
+      new QORVizBaseCodeExtensionID(nullptr, nullptr, Protocol, nullptr);
+  return _QORProtocolLODUpdateID;
+}
+
+QORVizBaseCodeExtensionID* QORProtocolLODUpdate::GetID() const {
+  return GetProtocolID();
 }

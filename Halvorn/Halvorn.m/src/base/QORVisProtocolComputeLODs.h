@@ -29,3 +29,12 @@ class QOR_EXPORT QORVisProtocolComputeLODs : public QORVizBaseCodeExtension {
 
   static std::atomic<QORVisProtocolComputeLODs*> _pInstance;
 };
+
+// Names the protocol of applications that bring levels of detail up to date; this library asks nobody for it.
+class QOR_EXPORT QORProtocolLODUpdate : public QORVizBaseCodeExtension {
+  QORDeclareClass;
+
+  static constexpr char Protocol[] = "QORProtocolLODUpdate";
+  static QORVizBaseCodeExtensionID* GetProtocolID();
+  QORVizBaseCodeExtensionID* GetID() const override;
+};

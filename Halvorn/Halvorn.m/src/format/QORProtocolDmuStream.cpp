@@ -58,6 +58,7 @@
 #include "twod/Vis2DPrimitiveGroupRep.h"
 
 QORImplementClass(QORProtocolDmuStream, QORVizBaseCodeExtension);
+QORImplementClass(QORProtocolUVRStream, QORProtocolDmuStream);
 
 QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetProtocolID() {
   static QORVizBaseCodeExtensionID* const _QORProtocolDmuStreamID =
@@ -66,6 +67,16 @@ QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetProtocolID() {
 }
 
 QORVizBaseCodeExtensionID* QORProtocolDmuStream::GetID() const {
+  return QORVizBaseCodeExtensionID::RetrieveID(GetExtendedClass(), Protocol);
+}
+
+QORVizBaseCodeExtensionID* QORProtocolUVRStream::GetProtocolID() {
+  static QORVizBaseCodeExtensionID* const _QORProtocolUVRStreamID =
+      new QORVizBaseCodeExtensionID(nullptr, nullptr, Protocol, nullptr);
+  return _QORProtocolUVRStreamID;
+}
+
+QORVizBaseCodeExtensionID* QORProtocolUVRStream::GetID() const {
   return QORVizBaseCodeExtensionID::RetrieveID(GetExtendedClass(), Protocol);
 }
 
@@ -235,10 +246,24 @@ class DescriptionForm : public QORProtocolDmuStream {
 };
 
 template <class Form>
-void Register(const char* name) {
+void Register(const char* name, const char* protocol = QORProtocolDmuStream::Protocol) {
   // Lives as long as the process: something may be saved at its very end.
-  new QORVizBaseCodeExtensionID(name, Form().GetExtendedClass(), QORProtocolDmuStream::Protocol,
+  new QORVizBaseCodeExtensionID(name, Form().GetExtendedClass(), protocol,
                                 []() -> QORVizBaseCodeExtension* { return new Form; });
+}
+
+// The form of all files, under the protocol of UVR files.
+template <class Form>
+class UVRForm : public Form {
+ public:
+  QORVizBaseCodeExtensionID* GetID() const override {
+    return QORVizBaseCodeExtensionID::RetrieveID(this->GetExtendedClass(), QORProtocolUVRStream::Protocol);
+  }
+};
+
+template <class Form>
+void RegisterForUVR(const char* name) {
+  Register<UVRForm<Form>>(name, QORProtocolUVRStream::Protocol);
 }
 
 bool RegisterAll() {
@@ -308,6 +333,13 @@ bool RegisterAll() {
   Register<SinglePrimitiveForm<QOR2DPolygonRep>>("QOR2DPolygonRepDmuStream");
   Register<DescriptionForm>("QORDescribeQmvDmuStream");
   Register<HeaderForm>("QORQmvHeaderDmuStream");
+  RegisterForUVR<MonoWireRepForm>("QORUVRStreamMonoWireRep");
+  RegisterForUVR<PrimitiveGroupForm>("QORUVRStreamPrimitiveGroupRep");
+  RegisterForUVR<SurfacicRepForm>("QORUVRStreamSurfacicRep");
+  RegisterForUVR<ProxyForm>("QORUVRStreamVizSurfacicRepProxy");
+  RegisterForUVR<UVForm<QORVizUV3DRep>>("QORUVRStreamUV3DRep");
+  RegisterForUVR<VertexBufferRepForm>("QORUVRStreamVBRep");
+  RegisterForUVR<UVForm<QORVizMonoWireRep>>("QORUVRStreamVizMonoWireRep");
   return true;
 }
 

@@ -33,5 +33,14 @@ class QOR_EXPORT QORProtocolDmuStream : public QORVizBaseCodeExtension {
   QORVizBaseCodeExtensionID* GetID() const override;
 };
 
+// The same for UVR files only. There it goes before the other protocol.
+class QOR_EXPORT QORProtocolUVRStream : public QORProtocolDmuStream {
+  QORDeclareClass;
+
+  static constexpr char Protocol[] = "QORProtocolUVRStream";
+  static QORVizBaseCodeExtensionID* GetProtocolID();
+  QORVizBaseCodeExtensionID* GetID() const override;
+};
+
 // Registers the classes of this library.
 QOR_EXPORT void QORForceQmvLibraryLoading(int = 1);

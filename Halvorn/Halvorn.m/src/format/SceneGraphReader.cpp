@@ -53,8 +53,11 @@ QORRep* SceneGraphReader::Read() {
 bool SceneGraphReader::HasForm(unsigned char code) {
   const char* const name = _forms[code] ? nullptr : QORStreamerClassNames::GetClassName(code);
   if (name) {
-    _forms[code] = static_cast<QORProtocolDmuStream*>(
-        QORVizBaseCodeExtension::GetExt(QORProtocolDmuStream::GetProtocolID(), name));
+    QORVizBaseCodeExtension* found = nullptr;
+    if (_streams[0]->GetUVR())
+      found = QORVizBaseCodeExtension::GetExt(QORProtocolUVRStream::GetProtocolID(), name);
+    if (!found) found = QORVizBaseCodeExtension::GetExt(QORProtocolDmuStream::GetProtocolID(), name);
+    _forms[code] = static_cast<QORProtocolDmuStream*>(found);
   }
   return _forms[code] != nullptr;
 }

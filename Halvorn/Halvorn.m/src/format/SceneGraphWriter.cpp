@@ -111,8 +111,14 @@ bool SceneGraphWriter::WriteEmptyBag(QORRep& leftOut) {
 SceneGraphWriter::Form& SceneGraphWriter::GetForm(const QORRep& rep) {
   Form& form = _forms[rep.GetMetaObject()];
   if (!form.extension) {
-    form.extension = static_cast<QORProtocolDmuStream*>(
-        QORVizBaseCodeExtension::GetExt(QORProtocolDmuStream::GetProtocolID(), const_cast<QORRep*>(&rep)));
+    QORVizBaseCodeExtension* found = nullptr;
+    if (_streamer->GetUVR())
+      found = QORVizBaseCodeExtension::GetExt(QORProtocolUVRStream::GetProtocolID(), rep.IsA());
+    if (!found) {
+      found =
+          QORVizBaseCodeExtension::GetExt(QORProtocolDmuStream::GetProtocolID(), const_cast<QORRep*>(&rep));
+    }
+    form.extension = static_cast<QORProtocolDmuStream*>(found);
     if (!form.extension) return form;
     const std::string_view streamed = form.extension->GetStreamedClass();
     form.code = QORStreamerClassNames::GetCode(streamed.data());

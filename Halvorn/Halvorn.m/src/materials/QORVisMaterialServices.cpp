@@ -90,5 +90,6 @@ QORGraphicMaterial* QORVisMaterialServices::CreateShaderFromRessources(const cha
   material->SetTextureImage(image.get());
   material->SetMaterialPropertiesActivation(1);
   material->setShaderFileName(path, nullptr);
+  material->GenerateShader();
   return material;
 }

@@ -39,9 +39,6 @@ int QORRepRender::FilterRepresentation(QORRep& rep) {
 bool QORRepRender::IsWhollyObserved(QORRep& rep) const {
   VisSGOccurrenceHook* const hook = rep.GetObserverHook();
   if (!hook || (_showSpace && _annotationCounter != 0)) return false;
-  if (rep.GetMetaObject()->IsAKindOf(QOR3DFilterBagRep::MetaObject()) &&
-      static_cast<QOR3DFilterBagRep&>(rep).HasAFForceShowMode())
-    return false;
   const auto* const bag = QORSysDynamicCast<QOR3DFilterBagRep>(&rep);
   if (bag && bag->HasAFForceShowMode()) return false;
   return std::ranges::any_of(_compiledRepObservers, [&](const VisSGObserver* observer) {

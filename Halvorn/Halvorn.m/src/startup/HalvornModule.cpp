@@ -11,10 +11,12 @@
 #include "settings/QORIGeomVisuTessParamAccess.h"
 #include "settings/QORIVizSmartLoadingSettingAtt.h"
 #include "settings/QORIVizVisualizationSettingAtt.h"
+#include "settings/QORSettingControllerTies.h"
 #include "settings/QORVizSmartLoadingSettingCtrl.h"
 #include "settings/QORVizVisualizationSettingCtrl.h"
 #include "settings/QORVizVisualizationSettingCtrlExt.h"
 #include "silhouettes/QORIHLR.h"
+#include "startup/QORAbsentComponents.h"
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #include "viewpoint/QORViewpointTies.h"
@@ -37,18 +39,25 @@ QOROMModule* Declare() {
   return GetModule();
 }
 
+template <class Extension>
+QOROMModule* KnowAbsent() {
+  return Answer<QORICreateInstance, Extension, QORCreateTie<TIEQORICreateInstance<Extension>>>();
+}
+
 [[gnu::section("zmoom")]] const QORRegistration table[] = {
     nullptr,
-    Answer<QORIVisView, QOR3DViewpoint, CreateTIEQORIVisViewQOR3DViewpoint>,
-    Answer<QORIVisRootNode, QOR3DViewpoint, CreateTIEQORIVisRootNodeQOR3DViewpoint>,
     Answer<QORIVisView, QOR2DViewpoint, CreateTIEQORIVisViewQOR2DViewpoint>,
     Answer<QORIVisRootNode, QOR2DViewpoint, CreateTIEQORIVisRootNodeQOR2DViewpoint>,
+    Answer<QORIVisView, QOR3DViewpoint, CreateTIEQORIVisViewQOR3DViewpoint>,
+    Answer<QORIVisRootNode, QOR3DViewpoint, CreateTIEQORIVisRootNodeQOR3DViewpoint>,
+    KnowAbsent<Xo_Model_CommentPageCodeExt>,
+    KnowAbsent<Xo_Model_LnFCodeExt>,
+    KnowAbsent<Xu_KwoCodeExt>,
+    KnowAbsent<XoXu_LmvCodeExt>,
+    KnowAbsent<VoxelsCodeExt>,
+    Answer<QORIGraphicMaterial, QORExtIGraphicMaterial, CreateTIEQORIGraphicMaterialQORExtIGraphicMaterial>,
     Answer<QORIPixelImageStreaming, QORExtIPixelImageStreaming,
            CreateBOAQORIPixelImageStreamingQORExtIPixelImageStreaming>,
-    Answer<QORILDHEventSubscriber, QORLDHEventSubscriberPriv,
-           CreateBOAQORILDHEventSubscriberQORLDHEventSubscriberPriv>,
-    Answer<QORIGraphicMaterial, QORExtIGraphicMaterial, CreateTIEQORIGraphicMaterialQORExtIGraphicMaterial>,
-    Declare<QORIGeomVisuTessParamAccess>,
     Declare<QORIQMVContainer>,
     Declare<QORIQMVDocument>,
     Declare<QORIQMVErrorReporter>,
@@ -57,6 +66,7 @@ QOROMModule* Declare() {
     Declare<QORIDmuStream>,
     Declare<QORIHLRExact>,
     Declare<QORIHLRPlaneView>,
+    Declare<QORILDHEventSubscriber>,
     Declare<QORIMaterialUnstreamRequestHandler>,
     Declare<QORIUVRContainerUnstream>,
     Declare<QORIVisMoreAmbiances>,
@@ -64,6 +74,8 @@ QOROMModule* Declare() {
     Declare<QORIVisRayTracingWarningPanelFactory>,
     Declare<QORIVizSmartLoadingSettingAtt>,
     Declare<QORIVizVisualizationSettingAtt>,
+    Answer<QORILDHEventSubscriber, QORLDHEventSubscriberPriv,
+           CreateBOAQORILDHEventSubscriberQORLDHEventSubscriberPriv>,
     Answer<QORICreateInstance, QORVizSmartLoadingSettingCtrlExt,
            CreateTIEQORICreateInstanceQORVizSmartLoadingSettingCtrlExt>,
     Answer<QORISysSettingController, QORVizSmartLoadingSettingCtrl,
@@ -76,6 +88,7 @@ QOROMModule* Declare() {
            CreateTIEQORICreateInstanceQORVizVisualizationSettingCtrlExt>,
     Answer<QORISysSettingController, QORVizVisualizationSettingCtrl,
            CreateTIEQORISysSettingControllerQORVizVisualizationSettingCtrl>,
+    Declare<QORIGeomVisuTessParamAccess>,
     nullptr};
 
 // The entries are made at the first question to the dictionary.

@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <bit>
 
+constinit int16_t QORVisuTexture::_s_textureClampAbilityFlag = -1;
+constinit int16_t QORVisuTexture::_s_depthTextureAbilityFlag = -1;
+constinit int16_t QORVisuTexture::_s_shadowAbilityFlag = -1;
+constinit int16_t QORVisuTexture::_s_rectangleTextureAbilityFlag = -1;
+constinit int16_t QORVisuTexture::_s_rgTextureAbilityFlag = -1;
+constinit int16_t QORVisuTexture::_s_floatTextureAbilityFlag = -1;
+
 QORVisuTextureInfo& QORVisuTextureInfo::operator=(const QORVisuTextureInfo& other) {
   type = other.type;
   eyeType = other.eyeType;

@@ -98,6 +98,14 @@ class QOR_EXPORT QORVisuTexture : public QORVizBaseIUnknown {
   float GetVisibilityRatio() const { return m_info.visibilityRatio; }
   void SetVisibilityRatio(float ratio) { m_info.visibilityRatio = ratio; }
 
+  // What the driver's textures can do: 1 yes, 0 no, -1 until a driver says so.
+  static int16_t _s_textureClampAbilityFlag;
+  static int16_t _s_depthTextureAbilityFlag;
+  static int16_t _s_shadowAbilityFlag;
+  static int16_t _s_rectangleTextureAbilityFlag;
+  static int16_t _s_rgTextureAbilityFlag;
+  static int16_t _s_floatTextureAbilityFlag;
+
  protected:
   friend class QORVisuContextFactory;
 
