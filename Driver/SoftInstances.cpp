@@ -4,20 +4,11 @@
 
 #include "SoftEffect.h"
 
-void SoftInstances::FindRecords(size_t leastSize) {
-  _records = {};
-  if (_count == 0 || !_buffer) return;
-  const unsigned size = _buffer->GetSizeInBytes() / _count;
-  _records.count = _count;
-  _records.stride = size;
-  if (size < leastSize || !_records.Find(QORHold(_buffer).release(), 0, size)) _records = {};
-}
-
 void SoftInstances::Begin(const SoftEffect* effect) {
   _kind = effect ? effect->GetBuiltIn() : SoftBuiltIn::None;
   _colors.reset();
   if (_kind == SoftBuiltIn::BoxImpostor) return BeginBoxes(*effect);
-  size_t size = PointSize;
+  size_t size = VisInstanceRun::PointSize;
   if (_kind == SoftBuiltIn::Lattice) {
     std::ranges::copy(effect->Get<16>("orientation"), &_orientation.m[0][0]);
   } else if (_kind == SoftBuiltIn::BlockCloud) {
@@ -25,7 +16,8 @@ void SoftInstances::Begin(const SoftEffect* effect) {
     _size = effect->Get<3>("u_BlockDim");
     size += 4 * (_colors->NeedsValue() + _colors->NeedsColor());
   }
-  FindRecords(size);
+  _records = {};
+  if (_buffer) _records.Read(*_buffer, _count, size);
 }
 
 void SoftInstances::BeginBoxes(const SoftEffect& effect) {
@@ -58,7 +50,7 @@ bool SoftInstances::GetBlock(unsigned index, Instance& instance) const {
     instance.placement.m[axis][axis] = _size[axis];
     instance.placement.m[3][axis] = _records.Get<float>(index, axis);
   }
-  const uint8_t* next = _records.bytes + size_t{index} * _records.stride + PointSize;
+  const uint8_t* next = _records.bytes + size_t{index} * _records.stride + VisInstanceRun::PointSize;
   const uint8_t* const value = _colors->NeedsValue() ? std::exchange(next, next + sizeof(float)) : nullptr;
   instance.color = _colors->Get(_colors->NeedsColor() ? next : nullptr, value);
   return instance.color.has_value();
@@ -69,15 +61,9 @@ bool SoftInstances::Get(unsigned index, Instance& instance) const {
   if (_kind == SoftBuiltIn::BoxImpostor) return GetBox(index, instance.placement);
   if (_kind == SoftBuiltIn::BlockCloud) return GetBlock(index, instance);
   auto& m = instance.placement.m;
-  if (_records.stride == MatrixSize) {
-    for (int i = 0; i < 16; ++i) m[i / 4][i % 4] = _records.Get<float>(index, i);
-    return true;
-  }
-  // Four zeros or flags are no point.
-  if (_records.stride == HomogeneousSize && _records.Get<float>(index, 3) == 0) return false;
-  double point[3];
-  for (int axis = 0; axis < 3; ++axis) point[axis] = _records.Get<float>(index, axis);
-  for (int axis = 0; axis < 3; ++axis)
-    m[3][axis] = _kind == SoftBuiltIn::Lattice ? _orientation.Get(point, axis) : point[axis];
+  if (!_records.Place(index, &m[0][0])) return false;
+  if (_kind != SoftBuiltIn::Lattice) return true;
+  const double point[3] = {m[3][0], m[3][1], m[3][2]};
+  for (int axis = 0; axis < 3; ++axis) m[3][axis] = _orientation.Get(point, axis);
   return true;
 }

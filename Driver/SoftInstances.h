@@ -5,12 +5,11 @@
 #include "SoftBuiltInEffects.h"
 #include "SoftCloudColors.h"
 #include "SoftMatrix.h"
-#include "primitives/VisBufferRuns.h"
+#include "primitives/VisInstanceRun.h"
 #include "textures/IVisTexture.h"
 
 // Where the instances of a primitive stand, which a buffer says. How it does, the effect of their material
-// knows. Without one there is a matrix for each, of 16 floats with the translation last, or else a record
-// that begins with a point; what a buffer without such records counts is left out.
+// knows; without one they are as a VisInstanceRun has them.
 class SoftInstances {
  public:
   struct Instance {
@@ -30,10 +29,6 @@ class SoftInstances {
   bool Get(unsigned index, Instance& instance) const;
 
  private:
-  static constexpr unsigned MatrixSize = 16 * sizeof(float), PointSize = 3 * sizeof(float),
-                            HomogeneousSize = 4 * sizeof(float);
-
-  void FindRecords(size_t leastSize);
   void BeginBoxes(const SoftEffect& effect);
   bool GetBox(unsigned index, SoftMatrix& placement) const;
   bool GetBlock(unsigned index, Instance& instance) const;
@@ -42,7 +37,7 @@ class SoftInstances {
   VisRawBuffer* _buffer = nullptr;
 
   SoftBuiltIn _kind = SoftBuiltIn::None;
-  VisBufferRun _records;
+  VisInstanceRun _records;
   SoftMatrix _orientation;
   std::array<float, 3> _size = {};         // of blocks
   std::optional<SoftCloudColors> _colors;  // of blocks

@@ -33,6 +33,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "scenegraph/QORSGPrimitiveReadOnlyTransaction.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphIndex.h"
@@ -88,24 +89,18 @@ void Append(QORSGReadWriteTransaction& edit, const char* name, QOR3DRep* part) {
   edit.SetRepIndexID(name);
 }
 
-bool Build(QORSceneGraph& model) {
+// With an empty root.
+void Begin(QORSceneGraph& model) {
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
   model.AttachTo(root);
   root->Release();
+}
 
-  QOR3DRep* const ring = Paint(CreateVis3DTube({0, 0, 0}, {0, 0, 100}, 60, 90, Sag), 0xE0A840FF);
-  MakeShiny(*ring, {0.9f, 0.6f, 0.2f});
+// A model of its own, of one screw in six places.
+bool BuildScrews(QORSceneGraph& screws) {
+  Begin(screws);
   QORSGReadWriteTransaction* edit = nullptr;
-  model.CreateReadWriteTransaction(edit);
-  Append(*edit, "plate",
-         Paint(CreateVis3DCuboid({-175, -175, -25}, {350, 0, 0}, {0, 350, 0}, {0, 0, 25}), 0x7C9CC8FF));
-  Append(*edit, "ring", ring);
-  const QORMathAxis top({0, 0, 100}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
-  Append(*edit, "seal", Paint(CreateVis3DTorus(top, 75, 10, 0, 2 * M_PI, Sag), 0x70B070FF));
-  Append(*edit, "label", MakeLabel());
-  Append(*edit, "lamp",
-         QOR3DLightSourceRep::CreateRep(QORDirectionalLight, QORLightSourceMode{1}, {}, {0.4f, 0.5f, -0.8f},
-                                        180));
+  screws.CreateReadWriteTransaction(edit);
   QOR3DBagRep* const screw = MakeScrew();
   for (int i = 0; i < 6; ++i) {
     const double angle = i * M_PI / 3;
@@ -113,8 +108,33 @@ bool Build(QORSceneGraph& model) {
     place->SetMatrix(QOR4x4Matrix(QORMathVectorf(QORMathVector(std::cos(angle), std::sin(angle), 0) * 135)));
     Append(*edit, ("screw " + std::to_string(i + 1)).c_str(), place);
     edit->AppendChildRep(screw);
-    edit->SetRepMetadata("supplier", i % 2 ? "north" : "south");
+    edit->SetRepMetadata("supplier", i % 2 ? "север" : "юг");
   }
+  const bool isBuilt = SUCCEEDED(edit->Commit());
+  screws.CloseTransaction(edit);
+  return isBuilt;
+}
+
+bool Build(QORSceneGraph& model) {
+  QORSceneGraph screws;
+  if (!BuildScrews(screws)) return false;
+  Begin(model);
+  QOR3DRep* const ring = Paint(CreateVis3DTube({0, 0, 0}, {0, 0, 100}, 60, 90, Sag), 0xE0A840FF);
+  MakeShiny(*ring, {0.9f, 0.6f, 0.2f});
+  QORSGReadWriteTransaction* edit = nullptr;
+  model.CreateReadWriteTransaction(edit);
+  Append(*edit, "plate",
+         Paint(CreateVis3DCuboid({-175, -175, -25}, {350, 0, 0}, {0, 350, 0}, {0, 0, 25}), 0x7C9CC8FF));
+  Append(*edit, "ring", ring);
+  edit->SetRepMetadata("素材", "黄銅");
+  const QORMathAxis top({0, 0, 100}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+  Append(*edit, "seal", Paint(CreateVis3DTorus(top, 75, 10, 0, 2 * M_PI, Sag), 0x70B070FF));
+  Append(*edit, "label", MakeLabel());
+  Append(*edit, "lamp",
+         QOR3DLightSourceRep::CreateRep(QORDirectionalLight, QORLightSourceMode{1}, {}, {0.4f, 0.5f, -0.8f},
+                                        180));
+  edit->MoveToRootRep();
+  edit->AppendChildScene(screws);
   const bool isBuilt = SUCCEEDED(edit->Commit());
   model.CloseTransaction(edit);
   return isBuilt;
@@ -202,6 +222,42 @@ std::string Measure(QORRep& model, View& view) {
   return text + view.Pick();
 }
 
+// What a program that knows only meshes reads of all parts of brass.
+std::string ReadBrass(QORSceneGraph& model) {
+  std::vector<QORRep*> parts;
+  model.GetMetadataManager()->SimpleSelect(parts, "素材", "黄銅");
+  QORSGReadOnlyTransaction* cursor = nullptr;
+  model.CreateReadOnlyTransaction(cursor);
+  size_t triangles = 0;
+  double volume = 0;
+  for (QORRep* const part : parts) {
+    QORSGPrimitiveReadOnlyTransaction* mesh = nullptr;
+    cursor->MoveToRep(part);
+    if (FAILED(cursor->CreatePrimitiveReadOnlyTransaction(mesh, 0))) continue;
+    do {
+      if (!mesh->IsCurrentAQOR3DFaceGP()) continue;
+      std::vector<QORMathPointf> points(mesh->GetBufferSize(SGBufferVertices) / sizeof(QORMathPointf));
+      std::vector<uint32_t> corners(mesh->GetBufferSize(SGBufferIndices32) / sizeof(uint32_t));
+      mesh->FillBuffer(points.data(), mesh->GetBufferSize(SGBufferVertices), SGBufferVertices);
+      mesh->FillBuffer(corners.data(), mesh->GetBufferSize(SGBufferIndices32), SGBufferIndices32);
+      for (size_t i = 0; i < corners.size(); i += 3, ++triangles) {
+        const auto at = [&](size_t k) { return QORMathVector(QORMathPoint(points[corners[i + k]])); };
+        volume += at(0) * (at(1) ^ at(2)) / 6;
+      }
+    } while (mesh->MoveToNextSibling() == S_OK);
+    cursor->ClosePrimitiveTransaction(mesh);
+  }
+  model.CloseTransaction(cursor);
+  char text[80];
+  std::snprintf(text, sizeof text, "%zu triangles around %.0f mm³ of brass\n", triangles, volume);
+  return text;
+}
+
+std::string ReadFile(const std::string& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 // Edges of faces may lie a pixel beside.
 bool AreAlike(const QORPixelImage& first, const QORPixelImage& second) {
   return VisPictureUtils::Compare(first, second, VisPictureUtils::eCompareBothWays, 0.02f, 1,
@@ -243,7 +299,9 @@ int Create(const std::string& folder) {
 
   const std::string facts = Measure(root, view);
   std::ofstream(folder + "/assembly.txt") << facts;
-  std::fputs(facts.c_str(), stdout);
+  const std::string brass = ReadBrass(model);
+  std::ofstream(folder + "/assembly-brass.txt") << brass;
+  std::fputs((facts + brass).c_str(), stdout);
   if (picture->WriteToFile("PNG", QORString(folder + "/assembly.png")) != 0 ||
       DrawCut(root)->WriteToFile("PNG", QORString(folder + "/assembly-cut.png")) != 0)
     return Fail("a picture isn't written");
@@ -257,21 +315,22 @@ int Create(const std::string& folder) {
 // ---- The second process ----
 
 bool IsSame(QORRep& root, QOR3DViewpoint* camera, const std::string& folder) {
-  std::ifstream file(folder + "/assembly.txt");
-  const std::string facts(std::istreambuf_iterator<char>(file), {});
   View view(root, camera);
   const auto picture = view.Draw();
   const QORHolder<QORPixelImage> expected(QORPixelImage::CreateFromFile(QORString(folder + "/assembly.png")));
-  return expected && AreAlike(*picture, *expected) && Measure(root, view) == facts;
+  return expected && AreAlike(*picture, *expected) &&
+         Measure(root, view) == ReadFile(folder + "/assembly.txt");
 }
 
 int Open(const std::string& folder) {
   QORSceneGraph model;
   if (FAILED(model.LoadFromQMV((folder + "/assembly.qmv").c_str()))) return Fail("the file isn't read");
   std::vector<QORRep*> fromNorth;
-  model.GetMetadataManager()->SimpleSelect(fromNorth, "supplier", "north");
+  model.GetMetadataManager()->SimpleSelect(fromNorth, "supplier", "север");
   if (fromNorth.size() != 3 || !model.GetIndex()->GetRep("ring"))
     return Fail("the file lost names or values");
+  if (ReadBrass(model) != ReadFile(folder + "/assembly-brass.txt"))
+    return Fail("the file holds other meshes");
   if (!IsSame(*model.GetRootRep(), View::MakeCamera(), folder)) return Fail("the file holds another model");
 
   QORRep* root = nullptr;

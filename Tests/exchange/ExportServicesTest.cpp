@@ -1,16 +1,25 @@
 // Geometry as a file, with its materials and light maps beside it.
 #include <gtest/gtest.h>
 
+#include "Image/QORPixelImage.h"
 #include "exchange/RoundTrip.h"
 #include "exchange/VisSceneExportServices.h"
 #include "format/QORReadWriteQmv.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/QORMaterialApplicationOperations.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialFactory.h"
+#include "materials/VisMaterialValues.h"
 #include "reps/QOR3DCustomRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "support/Held.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
+#include "textures/IVisTexture.h"
+#include "textures/VisTextureFactory.h"
 
 namespace {
 
@@ -47,6 +56,79 @@ TEST(ExportServices, GeometryNamesTheMaterialsThatAreExportedBesideIt) {
   const auto* const read = dynamic_cast<const QOR3DRep*>(graph.GetRootRep());
   ASSERT_TRUE(read);
   EXPECT_EQ(read->GetGraphicMaterial(), material.get());
+}
+
+IVisTexturePtr MakeLightMap(int seed) {
+  const QORHolder<QORPixelImage> image(new QORPixelImage(8, 4, RGB));
+  for (int i = 0; i < 8 * 4 * 3; ++i)
+    image->GetPixelsToModify()[i] = static_cast<unsigned char>(seed + 2 * i);
+  return VisTextureFactory::CreateTexture(image.get(), true, true);
+}
+
+// As a host does it that knows nothing but the file and the two documents.
+TEST(ExportServices, AnotherProcessGetsMaterialsAndLightMapsBack) {
+  using Operations = QORMaterialApplicationOperations;
+  constexpr int Count = 3;
+  const Scene scene(QOR3DBagRep::CreateRep());
+  IVisTexturePtr lightMaps[Count];
+  for (int i = 0; i < Count; ++i) {
+    QOR3DRep* const part = MakeSquare(static_cast<float>(i - 1), 0, 0, 0.4f, 0xFF0000FF);
+    const VisMaterialFactory factory;
+    const Held<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+    material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.25f * static_cast<float>(i));
+    QORMaterialApplication application(
+        Held<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get())).get(), 1, 1);
+    Operations::SetChannelTexture(&application, VisMaterialEnum::eUVSlot_Lightmap,
+                                  lightMaps[i] = MakeLightMap(10 * i));
+    Operations::SetPropertyValue(&application, VisMaterialEnum::ePropertyLightMapMode, i % 2);
+    part->AddMaterialApplication(application);
+    scene->AddChild(part);
+  }
+
+  VisSceneExportServices services;
+  char* file = nullptr;
+  int size = 0;
+  ASSERT_EQ(services.ExportToQMV(scene.get(), file, size, VisSceneExportServices::DefaultOptions()), S_OK);
+  QORUnicodeString materials, textures;
+  VisSceneExportServices::Buffers materialBlocks, textureBlocks;
+  ASSERT_EQ(services.ExportMaterialsToStrov(materials, materialBlocks, {}), S_OK);
+  ASSERT_EQ(services.ExportLightmapsToStrov(textures, textureBlocks, {}), S_OK);
+
+  const Held<QORSGVisuData> outside(new QORSGVisuData);
+  {
+    const Printed quiet;
+    std::vector<QORMaterialApplication*> readMaterials;
+    std::vector<IVisTexturePtr> readTextures;
+    ASSERT_TRUE(QORStrovReader().LoadMaterials(readMaterials, materials, materialBlocks));
+    ASSERT_TRUE(QORStrovReader().LoadTexture(readTextures, textures, textureBlocks));
+    for (QORMaterialApplication* const application : readMaterials) {
+      outside->AddToMaterialList(application->GetGraphicMaterial());
+      delete application;
+    }
+    for (const IVisTexturePtr& texture : readTextures) outside->AddToLightmapList(texture);
+  }
+  QORSceneGraph graph;
+  graph.GetImpl()->SetSGExtendedData(outside.get());
+  ASSERT_EQ(graph.GetImpl()->LoadFromQMV(file, size), S_OK);
+  std::free(file);
+  for (const auto* blocks : {&materialBlocks, &textureBlocks})
+    for (const auto& block : *blocks) ::operator delete(block.data);
+
+  const std::vector<QOR3DCustomRep*> parts = Leaves<QOR3DCustomRep>(*graph.GetRootRep());
+  ASSERT_EQ(parts.size(), size_t{Count});
+  for (int i = 0; i < Count; ++i) {
+    QORMaterialApplication* const application = parts[i]->GetMaterialApplication();
+    ASSERT_TRUE(application);
+    const VisMaterial& material = *application->GetVisuImpl()->GetNonPerformanceMaterial();
+    EXPECT_EQ(VisMaterialValues::GetFloat(material, material.GetParameterIndex("roughness")),
+              0.25f * static_cast<float>(i));
+    const IVisTexturePtr& lightMap =
+        Operations::GetChannelTexture(application, VisMaterialEnum::eUVSlot_Lightmap);
+    EXPECT_TRUE(lightMap && lightMap->IsEqual(lightMaps[i])) << i;
+    uint32_t mode = 2;
+    Operations::GetPropertyValue(application, VisMaterialEnum::ePropertyLightMapMode, mode);
+    EXPECT_EQ(mode, static_cast<uint32_t>(i % 2));
+  }
 }
 
 TEST(ExportServices, FurtherMaterialsStay) {

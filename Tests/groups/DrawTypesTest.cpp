@@ -2,8 +2,15 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
+#include "iterators/QORVizIteratorVisitor.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORGPTypes.h"
+#include "reps/QOR3DBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "scenegraph/QORSGPrimitiveReadOnlyTransaction.h"
+#include "scenegraph/QORSGReadOnlyTransaction.h"
+#include "scenegraph/QORSceneGraph.h"
+#include "settings/QORVisualizationSettings.h"
 #include "support/EnginePrimitives.h"
 #include "support/Stage.h"
 
@@ -14,13 +21,22 @@ constexpr uint16_t Restart = 0xFFFF;
 
 using Pixels = std::vector<uint32_t>;
 
-Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute) {
-  Stage stage;
+VisPrimitiveGroupRep* MakeGroup(Held<VisPrimitive> primitive, const VisAttribute& attribute) {
   VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(primitive.release(), attribute);
   group->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 5, 0));
-  stage.Add(group);
+  return group;
+}
+
+// Takes over the reference.
+Pixels Draw(QOR3DRep* rep) {
+  Stage stage;
+  stage.Add(rep);
   stage.Draw();
   return stage.GetPixels();
+}
+
+Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute) {
+  return Draw(MakeGroup(std::move(primitive), attribute));
 }
 
 int Count(const Pixels& pixels, uint32_t color) {
@@ -71,6 +87,91 @@ TEST(DrawTypes, ShowTheSameElementsAsPlainLists) {
     EXPECT_GT(Count(shown, Red), isFaces ? 3000 : 5) << each.type;
     EXPECT_EQ(shown, Draw(MakeVisPrimitive(points, each.plainType, each.plain), *look)) << each.type;
   }
+}
+
+// The corners of a triangle from the lowest one on, so that only its front counts.
+using Triangle = std::array<std::array<float, 3>, 3>;
+Triangle MakeTriangle(auto&& corner) {
+  Triangle triangle;
+  for (int i = 0; i < 3; ++i) std::copy_n(corner(i), 3, triangle[i].begin());
+  std::ranges::rotate(triangle, std::ranges::min_element(triangle));
+  return triangle;
+}
+
+struct TriangleVisitor : QORVizIteratorVisitor {
+  explicit TriangleVisitor(QORRep& rep) {
+    VisitTriangles(1);
+    Visit(rep);
+    std::ranges::sort(found);
+  }
+  void VisitTriangle(QORVizMeshIterator::QORVizMeshItem& item) override {
+    found.push_back(MakeTriangle([&](int i) { return item.vertices[i]; }));
+  }
+  std::vector<Triangle> found;
+};
+
+// What a transaction reads of the only primitive of a rep.
+struct FlatBuffers {
+  explicit FlatBuffers(QORRep& rep) {
+    QORSceneGraph graph;
+    graph.AttachTo(&rep);
+    QORSGReadOnlyTransaction* cursor = nullptr;
+    QORSGPrimitiveReadOnlyTransaction* primitive = nullptr;
+    graph.CreateReadOnlyTransaction(cursor);
+    cursor->CreatePrimitiveReadOnlyTransaction(primitive, 0);
+    const auto read = [&](auto& values, QORSGPrimitiveBufferType type) {
+      const unsigned size = primitive->GetBufferSize(type);
+      values.resize(size / sizeof values[0]);
+      EXPECT_EQ(primitive->FillBuffer(values.data(), size, type), S_OK);
+    };
+    read(vertices, SGBufferVertices);
+    read(indices, SGBufferIndices16);
+    cursor->ClosePrimitiveTransaction(primitive);
+    graph.CloseTransaction(cursor);
+  }
+  std::vector<Triangle> GetTriangles() const {
+    std::vector<Triangle> triangles;
+    for (size_t i = 0; i + 2 < indices.size(); i += 3)
+      triangles.push_back(MakeTriangle([&](int k) { return &vertices[3 * indices[i + k]]; }));
+    std::ranges::sort(triangles);
+    return triangles;
+  }
+  std::vector<float> vertices;
+  std::vector<uint16_t> indices;
+};
+
+TEST(DrawTypes, TransactionsIteratorsAndFramesAgreeOnTheFront) {
+  const std::vector<float> points = {-1.5f, -1, 0, -1.5f, 1, 0, 0, -1, 0, 0, 1, 0, 1.5f, -1, 0, 1.5f, 1, 0};
+  const Held<VisAttribute> look = MakeAttribute(FaceLook(Red));
+  std::vector<Held<QOR3DRep>> reps;
+  const std::pair<unsigned, std::vector<uint16_t>> cases[] = {
+      {VisDrawType_Triangles, {0, 2, 1, 2, 3, 4, 3, 4, 5}},
+      {VisDrawType_TriangleStrip, {0, 2, 1, 3, 5}},
+      {VisDrawType_TriangleFan, {0, 2, 3, 1}},
+      {VisDrawType_TriangleStripRestart, {1, 0, 3, 2, Restart, 2, 4, 3, 5, Restart, 0, 1}},
+      {VisDrawType_TriangleFanRestart, {2, 4, 5, 3, Restart, 2, 1, 0}}};
+  for (const auto& [type, indices] : cases)
+    reps.emplace_back(MakeGroup(MakeVisPrimitive(points, type, indices), *look));
+  const float normal[] = {0, 0, 1};
+  const int triangle[] = {0, 6, 3}, strip[] = {3, 6, 9, 12}, fan[] = {9, 12, 15}, four = 4, three = 3;
+  reps.emplace_back(MakeRep(new QOR3DFaceGP(points.data(), 18, normal, 3, triangle, 1, strip, 1, &four, fan,
+                                            1, &three, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                            FaceLook(Red)));
+
+  const int former = QORGetBackFaceCullingMode();
+  QORSetBackFaceCullingMode(1);
+  for (const Held<QOR3DRep>& rep : reps) {
+    SCOPED_TRACE(&rep - reps.data());
+    const FlatBuffers flat(*rep);
+    if (rep.get() == reps.back().get()) {  // the others have no iterator
+      EXPECT_EQ(flat.GetTriangles(), TriangleVisitor(*rep).found);
+    }
+    const Pixels shown = Draw(QORHold(rep.get()).release());
+    EXPECT_GT(Count(shown, Red), 3000);
+    EXPECT_LT(Count(shown, Red), 3 * 100 * 100 / 2 * 2);
+    EXPECT_EQ(shown, Draw(MakeVisPrimitive(flat.vertices, VisDrawType_Triangles, flat.indices), *look));
+  }
+  QORSetBackFaceCullingMode(former);
 }
 
 TEST(DrawTypes, VerticesBringTheirColorsInInterleavedArrays) {

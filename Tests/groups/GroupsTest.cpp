@@ -155,6 +155,32 @@ TEST(PrimitiveGroup, APickTellsTheEntryUnlessAnAlgorithmDecides) {
   EXPECT_EQ(Pick(stage.GetSupport(), 100, 75, 1).Count(), 0);
 }
 
+TEST(PrimitiveGroup, InstancesAreFoundWhereTheyStand) {
+  Stage stage;
+  VisPrimitiveGroupRep* const group =
+      VisPrimitiveGroupRep::CreateRep(MakeQuad(0, 0.2f).release(), *MakeLook(Red));
+  group->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 2, 0));
+  stage.Add(group);
+  const auto buffer = MakeRawBuffer<float>(
+      {2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1, 0, -1, 0, 0, 1, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 1, 0.5f, 0, 1});
+  VisRawBuffer* instances = buffer.get();
+  uint32_t count = 2;
+  void* const entry = nullptr;
+  group->SetPrimitiveAttribute(entry, VisAttributeID_InstanceBuffer, VisDataType_Pointer, &instances);
+  group->SetPrimitiveAttribute(entry, VisAttributeID_InstanceCount, VisDataType_UInt32, &count);
+  stage.Draw();
+  EXPECT_EQ(Pick(stage.GetSupport(), 100, 75, 1).Count(), 0);
+  for (const auto& [x, y] : {std::pair(35, 60), {145, 55}}) {
+    EXPECT_EQ(stage.At(x, y), Red);
+    const Pick hits(stage.GetSupport(), static_cast<float>(x), static_cast<float>(y), 1);
+    ASSERT_EQ(hits.Count(), 1);
+    EXPECT_EQ(hits.Best()->GetCurrentSubElement(), 0);
+    const QORMathPoint point = hits.Best()->GetGlobalIntersectionPoint();
+    EXPECT_NEAR(100 + 50 * point.x, x, 1);
+    EXPECT_NEAR(75 - 50 * point.y, y, 1);
+  }
+}
+
 TEST(PrimitiveGroup, FlatOnesHoldReferencesOfTheirOwn) {
   Stage stage;
   const Held<VisPrimitive> quad = MakeQuad(0, 10);
@@ -253,6 +279,26 @@ TEST(Billboard, FacesTheViewer) {
   }
   EXPECT_EQ(cover(Vis3DBillboardType_Spherical, {0.6f, -0.8f, 0}, {0.8f, 0.6f, 0}), 40 * 40);
   EXPECT_EQ(cover(Vis3DBillboardType_Cylindrical, {0.6f, -0.8f, 0}, {0.8f, 0.6f, 0}), 40 * 24);
+}
+
+// As a tree does in a model whose z points up.
+TEST(Billboard, FacesTheViewerAlsoWhenItsParentsAreTurned) {
+  for (const Vis3DBillboardType type : {Vis3DBillboardType_Cylindrical, Vis3DBillboardType_Spherical}) {
+    for (const QORMathDirectionf& sight : {QORMathDirectionf(0, 1, 0), {-1, 0, 0}, {0.6f, -0.8f, 0}}) {
+      Stage stage;
+      Vis3DBillboardRep* const billboard = Vis3DBillboardRep::CreateRep(type);
+      billboard->AddChild(*MakeSquare(1, 0, 0, 0.4f, Red));
+      const QORMathVector x(1, 0, 0), y(0, 0, 1), z(0, -1, 0);
+      stage.Add(MakeBag(QOR4x4Matrix(x, y, z, {}), billboard));
+      QOR3DViewpoint& viewpoint = stage.GetViewpoint();
+      const float distance = viewpoint.GetFocusDistance();
+      viewpoint.Set(QORMathPointf(-distance * sight.x, -distance * sight.y, -distance * sight.z), sight,
+                    {0, 0, 1});
+      EXPECT_EQ(CountCovered(stage), 40 * 40);
+      EXPECT_NE(stage.At(150, 75) >> 8, 0u);
+      EXPECT_EQ(Pick(stage.GetSupport(), 150, 75, 1).Count(), 1);
+    }
+  }
 }
 
 TEST(NodeGroups, AreHighlightedWhereTheyAreDrawn) {

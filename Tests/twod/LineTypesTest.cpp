@@ -4,10 +4,14 @@
 #include <gtest/gtest.h>
 #include <numbers>
 
+#include "base/HalvornToVisuFConnectTool.h"
 #include "fonts/QORFont.h"
 #include "picking/PickSupport.h"
+#include "stream/QORStreamer.h"
 #include "support/Held.h"
+#include "support/OwnProcess.h"
 #include "support/Stage.h"
+#include "support/TemporaryDirectory.h"
 #include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DLineGP.h"
@@ -133,6 +137,55 @@ TEST(LineTypes, EachSymbolShowsOnEveryKindOfLine) {
     std::ranges::sort(pictures);
     EXPECT_EQ(std::ranges::adjacent_find(pictures), pictures.end()) << kind;
   }
+}
+
+// The host's viewer appears after the first frame.
+void CaptureASheet() {
+  struct Host : HalvornToVisuFConnectTool {
+    bool QORVizViewer_GetCurrentViewerImpl(QORVizViewer*& viewer) override {
+      viewer = reinterpret_cast<QORVizViewer*>(this);
+      return sheet != nullptr;
+    }
+    bool GetMain2DViewpointImpl(QORVizViewer*, QOR2DViewpoint*& viewpoint) override {
+      viewpoint = sheet;
+      return true;
+    }
+    QOR2DViewpoint* sheet = nullptr;
+  } host;
+  const TemporaryDirectory directory;
+  setenv("QORTemp", directory.Path("").c_str(), 1);
+  Stage stage;
+  QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep();
+  const float points[] = {-80, -50, 80, -50};
+  for (const unsigned type : {FirstSymbol, 1u, LastSymbol}) {
+    auto look = QORGraphicAttributeSet::FromRGBA(0xFFFFFFFF, QORTypeOverlay);
+    look.SetLineType(type);
+    rep->AddGP(new QOR2DLineGP(points, 2, QORCopyPoints, QORLineOpen), look);
+    rep->AddGP(new QOR2DArcCircleGP(0, 0, 50, 0, Turn, QOROutlined), look);
+  }
+  rep->SetBoundingElement(QOR2DBoundingBox(-100, 100, -70, 70));
+  QOR2DViewpoint& sheet = AddSheet(stage, rep);
+  stage.Draw();
+  const std::vector<uint32_t> plain = stage.GetPixels();
+  constexpr char Name[] = "Vis2DLineTypeServices_Input";
+  EXPECT_FALSE(std::filesystem::exists(directory.Path(Name)));
+  host.sheet = &sheet;
+  stage.Draw();
+  EXPECT_EQ(stage.GetPixels(), plain);
+
+  const std::string file = directory.Read(Name);
+  ASSERT_GT(file.size(), 8u);
+  int32_t head[2];
+  std::memcpy(head, file.data(), sizeof head);
+  EXPECT_EQ(head[0], 4);
+  EXPECT_EQ(head[1] + sizeof head, file.size());
+  std::filesystem::remove(directory.Path(Name));
+  stage.Draw();
+  EXPECT_FALSE(std::filesystem::exists(directory.Path(Name)));
+}
+
+TEST(LineTypes, AreCapturedOnceForTheirMakers) {
+  ExpectNoFailureWith("Stream_Vis2DLineType_Input", "1", CaptureASheet);
 }
 
 // Its symbols stay where they are when the view moves.

@@ -1,12 +1,15 @@
 // How renders draw and pick the primitives of a group.
 #include "Engine/VisCore.h"
 #include "base/HalvornToVisuFConnectTool.h"
+#include "bounds/QORExtent.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORVizElementType.h"
 #include "mesh/QORBodyLook.h"
 #include "picking/QORPickingInsidePolygonRender.h"
+#include "primitives/VisInstanceRun.h"
+#include "primitives/VisPrimitiveRuns.h"
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -57,6 +60,43 @@ void PushRanges(QORRender& render, const vDrawInformation& info, int entry) {
       vImplDrawableUtils::PushDraw(render, info, {ranges[i], 0, 0, 0}, look);
   }
   render.SetVertexAssembly(nullptr);
+}
+
+QOR3DBoundingSphere GetSphere(const VisPrimitive& primitive) {
+  QORExtent extent;
+  ForEachRun(primitive, VisDrawTypeMask_All, [&](unsigned, const float* points, int count) {
+    for (const float* end = points + size_t{3} * count; points < end; points += 3)
+      if (!std::isnan(points[0])) extent.Add(QORMathPoint(points));
+  });
+  const QORMathVector half = (extent.max - extent.min) / 2;
+  return {QORMathPointf(extent.min + half), static_cast<float>(half.Norm())};
+}
+
+// A driver places the instances by itself; renders that make no frames meet them one by one.
+void DrawEntry(QORRender& render, VisPrimitive& primitive, VisAttribute& attribute, int index) {
+  uint32_t count = 0;
+  VisRawBuffer* buffer = nullptr;
+  if (!render.IsACullingRender() &&
+      SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &count)))
+    attribute.GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer);
+  if (!buffer) return primitive.Draw(render);
+
+  const QORHolder<VisRawBuffer> held(buffer);
+  VisInstanceRun instances;
+  if (!instances.Read(*buffer, count)) return;
+  const QOR3DBoundingSphere sphere = GetSphere(primitive);
+  for (unsigned i = 0; i < count; ++i) {
+    double elements[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    if (!instances.Place(i, elements)) continue;
+    QOR4x4Matrix placement(elements);
+    QOR3DBoundingSphere placed = sphere;
+    placed *= placement;
+    if (!render.IsDrawable(*attribute.GetGAS(), &placed.GetCenter().x, placed.GetRadius(), index)) continue;
+    QORRender* const target = render.PushMatrix(placement);
+    if (!target) continue;
+    primitive.Draw(*target);
+    render.PopMatrix(target);
+  }
 }
 
 }  // namespace
@@ -132,7 +172,7 @@ void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {
     const bool asPolygon = kind >= Skin && !faces;
     const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, OwnElementType);
     const QORBodyLook::Polygons polygons(render, asPolygon);
-    if (IsDrawable(render, *entry->attribute, i)) entry->primitive->Draw(render);
+    if (IsDrawable(render, *entry->attribute, i)) DrawEntry(render, *entry->primitive, *entry->attribute, i);
   }
 }
 
@@ -180,7 +220,7 @@ void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath
       PushRanges(render, *info, i);
       entry->primitive->AddToGPGPU(render);
     } else {
-      entry->primitive->Draw(render);
+      DrawEntry(render, *entry->primitive, *entry->attribute, i);
     }
   }
 }
