@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "SoftEdgeIndices.h"
+#include "SoftEffect.h"
 #include "SoftFaceQueue.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
@@ -577,13 +578,20 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
 }
 
 void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
-  if (range.primitive == vTopology_Points) {
-    const std::span<const float> points = _streams.GetPoints(range);
-    return ImmediateDraw3DMarker(points.data(), static_cast<int>(points.size() / 3),
-                                 static_cast<QORSymbolType>(_pointType));
-  }
   Prepare();
-  _streams.Draw(range, _shading, _caps);
+  if (!_primitives.HasInstances()) return DrawRangeOnce(range);
+  if (LacksEffect()) return;
+  _primitives.ForEachInstance(_models.back(), SoftEffect::From(_material),
+                              [&](const SoftInstances::Instance&) { DrawRangeOnce(range); });
+  _modelChanged = true;
+}
+
+void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range) {
+  if (range.primitive != vTopology_Points) return _streams.Draw(range, _shading, _caps);
+  const std::span<const float> points = _streams.GetPoints(range);
+  const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(_pointType, _pointSize);
+  for (size_t i = 0; i + 2 < points.size(); i += 3)
+    _sprites.DrawSymbol(&points[i], runs, _look.GetColor(), _softSupport.GetBackground());
 }
 
 // Markers and pictures.

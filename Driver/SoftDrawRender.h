@@ -170,6 +170,8 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareCaps();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
+  void DrawRangeOnce(const vIndexBufferRange& range);
+  bool LacksEffect() const;
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
 
   // Brings the moved view up to date; false when the current one serves.

@@ -17,12 +17,15 @@ HRESULT SoftDrawRender::SetVisIndicesDescription(VisIndicesDescription* descript
   return S_OK;
 }
 
+// An effect says what the buffer of the instances holds.
+bool SoftDrawRender::LacksEffect() const {
+  return _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
+}
+
 // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
 // colours of the picture are identifiers.
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
-  // An effect says what the buffer of the instances holds.
-  const bool lacksEffect = _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
-  if (_primitives.HasInstances() && lacksEffect) return;
+  if (_primitives.HasInstances() && LacksEffect()) return;
   const SoftEffect* const effect = SoftEffect::From(_material);
   Prepare();
   const bool isColored = !_look.isHighlighted && !_isExact && _look.diffuse != 0;

@@ -77,17 +77,24 @@ void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, con
                           const Look& look) {
   if (!ReadIndices(drawType, indices)) return;
   if (!HasInstances()) return DrawOnce(drawType, look);
-  _instances.Begin(look.effect);
+  ForEachInstance(model, look.effect, [&](const SoftInstances::Instance& instance) {
+    if (instance.color && look.showsEffectColors) SetInstanceColor(*instance.color);
+    DrawOnce(drawType, look);
+  });
+  _instanceColors = {};
+}
+
+void SoftPrimitives::ForEachInstance(const SoftMatrix& model, const SoftEffect* effect,
+                                     const std::function<void(const SoftInstances::Instance&)>& draw) {
+  _instances.Begin(effect);
   for (unsigned i = 0; i < _instances.GetCount(); ++i) {
     SoftInstances::Instance instance;
     if (!_instances.Get(i, instance)) continue;
     const SoftMatrix placed = instance.placement * model;
     _geometry.SetModel(placed);
     if (_caps.HasWalls()) _caps.SetModel(placed);
-    if (instance.color && look.showsEffectColors) SetInstanceColor(*instance.color);
-    DrawOnce(drawType, look);
+    draw(instance);
   }
-  _instanceColors = {};
 }
 
 void SoftPrimitives::SetInstanceColor(uint32_t color) {
@@ -216,11 +223,7 @@ void SoftPrimitives::DrawCloud(const Look& look) {
 
 void SoftPrimitives::DrawPoints(const Look& look) {
   if (look.effect && look.effect->GetBuiltIn() == SoftBuiltIn::PointCloud) return DrawCloud(look);
-  const bool isSymbol = look.pointType > NOTUSED && look.pointType <= MANIPULATOR_TRIANGLE;
-  const QORSymbolType symbol = isSymbol ? static_cast<QORSymbolType>(look.pointType) : NOTUSED;
-  const std::vector<SoftSymbol::Run> runs = isSymbol && !(look.pointSize > 0)
-                                                ? SoftSymbol::Get(symbol)
-                                                : SoftSymbol::GetSized(symbol, look.pointSize);
+  const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(look.pointType, look.pointSize);
   for (const uint32_t index : _indices) {
     if (index >= _positions.count) continue;
     const uint32_t color = look.showsOwnColors ? ToColor(SoftVertexColors::Get(_colors, index)) : look.color;

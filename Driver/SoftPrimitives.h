@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -43,6 +44,9 @@ class SoftPrimitives {
   void SetInstanceCount(unsigned count) { _instances.SetCount(count); }
   void SetInstanceBuffer(VisRawBuffer* buffer) { _instances.SetBuffer(buffer); }
   bool HasInstances() const { return _instances.IsOn(); }
+  // Calls `draw` with the model moved to each of them. It is left moved.
+  void ForEachInstance(const SoftMatrix& model, const SoftEffect* effect,
+                       const std::function<void(const SoftInstances::Instance&)>& draw);
 
   // Without indices the vertices follow one another. Instances move the model, and leave it moved.
   void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);

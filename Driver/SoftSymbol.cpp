@@ -142,3 +142,9 @@ std::vector<SoftSymbol::Run> SoftSymbol::GetSized(QORSymbolType symbol, float si
   }
   return runs;
 }
+
+std::vector<SoftSymbol::Run> SoftSymbol::GetPoint(unsigned type, float size) {
+  const bool isSymbol = type > NOTUSED && type <= MANIPULATOR_TRIANGLE;
+  const QORSymbolType symbol = isSymbol ? static_cast<QORSymbolType>(type) : NOTUSED;
+  return isSymbol && !(size > 0) ? Get(symbol) : GetSized(symbol, size);
+}

@@ -15,6 +15,8 @@ class SoftSymbol {
   static const std::vector<Run>& Get(QORSymbolType symbol);
   // A disc for round symbols, else a square, of so many pixels across.
   static std::vector<Run> GetSized(QORSymbolType symbol, float size);
+  // What the attributes of a primitive say: a symbol or none, and a size or 0.
+  static std::vector<Run> GetPoint(unsigned type, float size);
 
  private:
   enum Pixel { Off, On, Blank };

@@ -13,6 +13,7 @@
 #include "settings/QORVisualizationSettings.h"
 #include "support/EnginePrimitives.h"
 #include "support/Stage.h"
+#include "support/l_QORSupport.h"
 
 namespace {
 
@@ -27,16 +28,24 @@ VisPrimitiveGroupRep* MakeGroup(Held<VisPrimitive> primitive, const VisAttribute
   return group;
 }
 
-// Takes over the reference.
-Pixels Draw(QOR3DRep* rep) {
+// Takes over the reference. Draw information shows the same as display lists, but no colours of vertices.
+Pixels Draw(QOR3DRep* rep, bool hasColors = false) {
   Stage stage;
   stage.Add(rep);
   stage.Draw();
-  return stage.GetPixels();
+  const Pixels pixels = stage.GetPixels();
+  if (hasColors) return pixels;
+  l_QORSupport& letter = stage.GetSupport().GetLetter();
+  VisQualityData quality = letter.GetCurrentQuality(true);
+  quality.ForceCompiledPath = true;
+  letter.ModifyQuality(VisQuality::Static, quality);
+  stage.Draw();
+  EXPECT_EQ(stage.GetPixels(), pixels);
+  return pixels;
 }
 
-Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute) {
-  return Draw(MakeGroup(std::move(primitive), attribute));
+Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute, bool hasColors = false) {
+  return Draw(MakeGroup(std::move(primitive), attribute), hasColors);
 }
 
 int Count(const Pixels& pixels, uint32_t color) {
@@ -203,13 +212,13 @@ TEST(DrawTypes, VerticesBringTheirColorsInInterleavedArrays) {
   const auto channel = [](uint32_t color, int place) {
     return static_cast<int>(color >> (24 - 8 * place) & 255);
   };
-  const Pixels face = Draw(make(VisDrawType_Triangles), *MakeAttribute(FaceLook(Red)));
+  const Pixels face = Draw(make(VisDrawType_Triangles), *MakeAttribute(FaceLook(Red)), true);
   EXPECT_GT(channel(At(face, -0.95f, -0.95f), 0), 230);
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(channel(At(face, -1 / 3.0f, -1 / 3.0f), i), 85, 4);
-  const Pixels line = Draw(make(VisDrawType_LineStrip), *MakeAttribute(LineLook(Red)));
+  const Pixels line = Draw(make(VisDrawType_LineStrip), *MakeAttribute(LineLook(Red)), true);
   EXPECT_NEAR(channel(At(line, 0, -1), 0), 128, 8);
   EXPECT_NEAR(channel(At(line, 0, -1), 1), 128, 8);
-  const Pixels points = Draw(make(VisDrawType_Points), *MakeAttribute(LineLook(Red)));
+  const Pixels points = Draw(make(VisDrawType_Points), *MakeAttribute(LineLook(Red)), true);
   EXPECT_TRUE(Count(points, Red) == 1 && Count(points, Green) == 1 && Count(points, Blue) == 1);
 }
 

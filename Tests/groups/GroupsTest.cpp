@@ -221,6 +221,21 @@ TEST(NodeGroup, AFixedSizeHoldsAtEveryZoom) {
   EXPECT_EQ(CountCovered(stage), covered);
 }
 
+// It is much larger there than in the model.
+TEST(NodeGroup, NothingOfAFixedSizeIsCutOffInFrontOrBehind) {
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    Stage stage(projection);
+    Vis3DNodeGroupRep* const group = Vis3DNodeGroupRep::CreateRep();
+    group->AddChild(*MakeSquare(-0.01f, 0, 0.01f, 0.005f, Red));
+    group->AddChild(*MakeSquare(0.01f, 0, -0.01f, 0.005f, Green));
+    float size = 20;
+    group->SetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &size);
+    stage.Add(group);
+    stage.Draw();
+    for (const uint32_t color : {Red, Green}) EXPECT_GT(std::ranges::count(stage.GetPixels(), color), 100);
+  }
+}
+
 TEST(FixedSizeGroup, CoversTheSamePixelsAtEveryZoom) {
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
     for (const int children : {1, 100}) {

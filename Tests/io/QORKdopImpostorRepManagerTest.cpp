@@ -74,7 +74,7 @@ TEST_F(QORKdopImpostorRepManagerTest, BoxesBecomeTexelsBitsAndInstances) {
 
 TEST_F(QORKdopImpostorRepManagerTest, TheHostDrawsTheBagAndMayDestroyIt) {
   struct Probe : QORRepRender {
-    using QORRepRender::QORRepRender;
+    explicit Probe(const QORSupport& support) : QORRepRender(support) { _isCulling = 1; }
     void DrawVisPrimitive(VisPrimitive&) override { ++count; }
     int count = 0;
   } render(support);

@@ -75,10 +75,15 @@ std::optional<float> Vis3DNodeGroupRep::GetFixedSize() const {
   return size;
 }
 
-// An infinite sphere keeps its centre and its radius.
+// An infinite sphere keeps its centre and its radii, between which the view puts its near and far planes.
 void Vis3DNodeGroupRep::ComputeBoundingElement(int show) {
   QOR3DBagRep::ComputeBoundingElement(show);
-  if (GetFixedSize()) GetSphere().SetInfinite();
+  const std::optional<float> size = GetFixedSize();
+  if (!size) return;
+  QOR3DBoundingSphere& sphere = GetSphere();
+  sphere = WithExtent(sphere, sphere.GetCenter(), sphere.GetRadius(),
+                      std::max(sphere.GetRadiusMM(), std::abs(*size) / 2));
+  sphere.SetInfinite();
 }
 
 QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(const QORMathPointf& center, float scale) {
