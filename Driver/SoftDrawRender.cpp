@@ -7,6 +7,7 @@
 #include "SoftFaceQueue.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
+#include "SoftVertexColors.h"
 #include "SoftView.h"
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vIVertexAssembly.h"
@@ -577,21 +578,35 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
   _lookChanged = true;
 }
 
+// Signs have a colour for each side, which is current already.
 void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   Prepare();
-  if (!_primitives.HasInstances()) return DrawRangeOnce(range);
-  if (LacksEffect()) return;
-  _primitives.ForEachInstance(_models.back(), SoftEffect::From(_material),
-                              [&](const SoftInstances::Instance&) { DrawRangeOnce(range); });
-  _modelChanged = true;
+  const bool showsOwnColors = !_assembly && _streams.GetColors().bytes && TakesColors();
+  if (showsOwnColors) SetWhite();
+  if (!_primitives.HasInstances()) {
+    DrawRangeOnce(range, showsOwnColors);
+  } else if (!LacksEffect()) {
+    _primitives.ForEachInstance(
+        _models.back(), SoftEffect::From(_material),
+        [&](const SoftInstances::Instance&) { DrawRangeOnce(range, showsOwnColors); });
+    _modelChanged = true;
+  }
 }
 
-void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range) {
-  if (range.primitive != vTopology_Points) return _streams.Draw(range, _shading, _caps);
-  const std::span<const float> points = _streams.GetPoints(range);
+void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, bool showsOwnColors) {
+  if (range.primitive != vTopology_Points) {
+    const SoftStreams::OwnColors ownColors{GetOwnAlpha(), !IsFlat()};
+    return _streams.Draw(range, _shading, _caps, showsOwnColors ? &ownColors : nullptr);
+  }
   const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(_pointType, _pointSize);
-  for (size_t i = 0; i + 2 < points.size(); i += 3)
-    _sprites.DrawSymbol(&points[i], runs, _look.GetColor(), _softSupport.GetBackground());
+  for (const uint32_t index : _streams.GetIndices(range)) {
+    const float* const point = _streams.GetPoint(index);
+    if (!point) continue;
+    const uint32_t color = showsOwnColors
+                               ? SoftLanes::ToColor(SoftVertexColors::Get(_streams.GetColors(), index))
+                               : _look.GetColor();
+    _sprites.DrawSymbol(point, runs, color, _softSupport.GetBackground());
+  }
 }
 
 // Markers and pictures.

@@ -170,8 +170,16 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareCaps();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
-  void DrawRangeOnce(const vIndexBufferRange& range);
+  void DrawRangeOnce(const vIndexBufferRange& range, bool showsOwnColors);
   bool LacksEffect() const;
+  // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
+  // colours of the picture are identifiers.
+  bool TakesColors() const { return !_look.isHighlighted && !_isExact && _look.diffuse != 0; }
+  void SetWhite();
+  bool IsFlat() const { return _elementType >= QORViz2DElements; }
+  SoftAlpha GetOwnAlpha() const {
+    return IsFlat() || _elementType == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
+  }
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
 
   // Brings the moved view up to date; false when the current one serves.

@@ -22,15 +22,19 @@ bool SoftDrawRender::LacksEffect() const {
   return _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
 }
 
-// What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
-// colours of the picture are identifiers.
+void SoftDrawRender::SetWhite() {
+  SoftLook look = _look;
+  std::fill_n(look.color, 3, 1.0f);
+  _state.SetLook(look);
+  _lookChanged = true;
+}
+
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   if (_primitives.HasInstances() && LacksEffect()) return;
   const SoftEffect* const effect = SoftEffect::From(_material);
   Prepare();
-  const bool isColored = !_look.isHighlighted && !_isExact && _look.diffuse != 0;
-  const bool showsOwnColors = isColored && _primitives.HasColors();
-  const bool showsEffectColors = isColored && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
+  const bool showsOwnColors = TakesColors() && _primitives.HasColors();
+  const bool showsEffectColors = TakesColors() && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
   if (showsOwnColors || showsEffectColors) {
     SoftLook look = _look;
     const auto common = showsEffectColors ? effect->GetCommonColor() : std::nullopt;
@@ -38,14 +42,11 @@ void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
     if (showsEffectColors) look.material = nullptr;
     _state.SetLook(look);
   }
-  const bool isFlat = _elementType >= QORViz2DElements;
-  const bool blends = isFlat || _elementType == QORVizTransparentElements;
   auto* const viewpoint = _frameViewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(_frameViewpoint) : nullptr;
-  _primitives.Draw(
-      _drawType, indices, _models.back(),
-      {showsOwnColors, blends ? SoftAlpha::Blends : SoftAlpha::Ignored, !isFlat, _look.GetColor(),
-       _softSupport.GetBackground(), _pointType, _pointSize, effect, showsEffectColors,
-       viewpoint ? viewpoint->GetNearPlane() : 0, viewpoint ? viewpoint->GetFarPlane() : 1});
+  _primitives.Draw(_drawType, indices, _models.back(),
+                   {showsOwnColors, GetOwnAlpha(), !IsFlat(), _look.GetColor(), _softSupport.GetBackground(),
+                    _pointType, _pointSize, effect, showsEffectColors,
+                    viewpoint ? viewpoint->GetNearPlane() : 0, viewpoint ? viewpoint->GetFarPlane() : 1});
   _modelChanged |= _primitives.HasInstances();
   _lookChanged |= showsOwnColors || showsEffectColors;
 }

@@ -162,27 +162,8 @@ void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
 void SoftPrimitives::DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque) {
   const size_t end = kind == QORLineClosed ? line.size() + 1 : line.size();
   for (size_t i = 0; i + 1 < end; i += kind == QORLineSegments ? 2 : 1)
-    DrawGradient(line[i], line[(i + 1) % line.size()], isOpaque);
-}
-
-// In pieces of one colour each.
-void SoftPrimitives::DrawGradient(size_t from, size_t to, bool isOpaque) {
-  if (std::max(from, to) >= _positions.count) return;
-  const float *const a = _points + 3 * from, *const b = _points + 3 * to;
-  const Floats first = SoftVertexColors::Get(_colors, from);
-  const Floats change = SoftVertexColors::Get(_colors, to) - first;
-  float largest = 0;
-  for (int i = 0; i < Lanes; ++i) largest = std::max(largest, std::abs(change[i]));
-  constexpr float PiecesOfWholeRange = 32;
-  const int count = 1 + static_cast<int>(largest * PiecesOfWholeRange);
-  for (int piece = 0; piece < count; ++piece) {
-    float ends[6];
-    for (int i = 0; i < 6; ++i)
-      ends[i] = std::lerp(a[i % 3], b[i % 3], static_cast<float>(piece + i / 3) / static_cast<float>(count));
-    const float middle = (static_cast<float>(piece) + 0.5f) / static_cast<float>(count);
-    _geometry.SetLineColor(ToColor(first + change * middle) | (isOpaque ? SoftColor::Opaque : 0));
-    _geometry.DrawLine(ends, 2, QORLineSegments);
-  }
+    SoftVertexColors::DrawLine(_geometry, _colors, _points, _positions.count, line[i],
+                               line[(i + 1) % line.size()], isOpaque);
 }
 
 const std::vector<SoftSymbol::Run>& SoftPrimitives::GetSquare(float size) {

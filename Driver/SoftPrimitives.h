@@ -58,7 +58,6 @@ class SoftPrimitives {
   void DrawFaces(unsigned drawType, const Look& look);
   void DrawLines(unsigned drawType, const Look& look);
   void DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque);
-  void DrawGradient(size_t from, size_t to, bool isOpaque);
   void DrawPoints(const Look& look);
   void DrawCloud(const Look& look);
   const std::vector<SoftSymbol::Run>& GetSquare(float size);

@@ -8,6 +8,7 @@
 #include "SoftCaps.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
+#include "SoftVertexColors.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "drawinfo/QORIBufferFactory.h"
@@ -25,6 +26,23 @@ using NamedStreams = std::vector<std::pair<QORUnicodeString, Stream*>>;
 namespace {
 
 constexpr uint32_t Restart = 0xFFFFFFFF;
+
+// As bytes or floats.
+SoftStreams::Colors ReadColors(Stream& stream) {
+  const Stream::VBDesc all = stream.GetVBDesc();
+  const Stream::AttributeDesc* const own = all.Find(Stream::eColor);
+  if (!own || own->count == 0 || (own->type != Stream::eFloat && own->type != Stream::eUChar)) return {};
+  Stream::VBDesc layout;
+  layout.AddAttrib({Stream::eColor, own->type, own->count});
+  layout.ComputeOffsetsAndStrides();
+  SoftStreams::Colors colors{std::vector<uint8_t>(size_t{all.vertexCount} * own->GetSize()), {}};
+  if (!stream.CopyBufferData(colors.bytes.data(), 0, colors.bytes.size(), 0, &layout)) return {};
+  colors.run.bytes = colors.bytes.data();
+  colors.run.count = all.vertexCount, colors.run.stride = own->GetSize();
+  colors.run.dimension = own->count;
+  colors.run.kind = own->type == Stream::eFloat ? VisDataType_Float : VisDataType_UInt8;
+  return colors;
+}
 
 QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& sets) {
   const unsigned count = stream.GetCount();
@@ -85,6 +103,7 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   QORUnicodeString name;
   NamedStreams sets;  // that any assembly has beside these vertices
   QORHolder<QORVizVertexBuffer> vertices;
+  SoftStreams::Colors colors;
   std::vector<uint32_t> indices;
 
  private:
@@ -99,10 +118,12 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
     return sum;
   }
   void Fill() {
-    if (GetVBDesc().Has(eIndex))
+    if (GetVBDesc().Has(eIndex)) {
       indices = ReadIndices();
-    else
+    } else {
       vertices = ReadVertices(*this, sets);
+      colors = ReadColors(*this);
+    }
   }
 
   vDrawInformation* _info = nullptr;
@@ -265,14 +286,17 @@ void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) 
   own->marks.push_back(mark);
 }
 
+const VisComponentRun SoftStreams::NoColors;
+
 void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& measure) {
-  _vertices = nullptr, _indices = nullptr;
+  _vertices = nullptr, _indices = nullptr, _colors = nullptr;
   Stream* const vertices = assembly ? assembly->GetVertexBuffer() : nullptr;
   if (!vertices) return;
   if (measure) {
     _vertices = _readVertices.emplace_back(ReadSymbols(*vertices, measure)).get();
   } else if (const SoftStream* const filled = GetFilled(vertices)) {
     _vertices = filled->vertices.get();
+    _colors = &filled->colors;
     if (filled->isRaw && _vertices) _readVertices.push_back(QORHold(filled->vertices.get()));
   } else {
     NamedStreams sets;
@@ -280,6 +304,7 @@ void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& m
     for (unsigned i = 0; Stream* const set = assembly->GetNamedVertexBuffer(i, name); ++i)
       sets.emplace_back(name, set);
     _vertices = _readVertices.emplace_back(ReadVertices(*vertices, sets)).get();
+    _colors = &(_readColors = ReadColors(*vertices));
   }
   if (Stream* const indices = assembly->GetIndexBuffer()) {
     const SoftStream* const filled = GetFilled(indices);
@@ -297,16 +322,8 @@ std::span<const uint32_t> SoftStreams::GetIndices(const vIndexBufferRange& range
   return _numbers;
 }
 
-std::span<const float> SoftStreams::GetPoints(const vIndexBufferRange& range) {
-  _points.clear();
-  for (const size_t index : GetIndices(range)) {
-    if (index < _vertices->GetNumberOfVertices())
-      std::copy_n(_vertices->GetVerticesReadOnly() + 3 * index, 3, std::back_inserter(_points));
-  }
-  return _points;
-}
-
-void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps) {
+void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps,
+                       const OwnColors* ownColors) {
   const std::span<const uint32_t> indices = GetIndices(range);
   const bool isFaces = range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips;
   if (indices.empty() || range.primitive >= vTopology_Nothing) return;
@@ -315,6 +332,10 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
       isFaces && caps.IsGathering() && caps.MayMeet(points, _vertices->GetNumberOfVertices());
   if (!isCapped && _geometry.IsHidden(*_vertices, !isFaces)) return;
   const auto drawLine = [&](std::span<const uint32_t> line) {
+    for (size_t i = 0; ownColors && i + 1 < line.size(); ++i)
+      SoftVertexColors::DrawLine(_geometry, GetColors(), points, _vertices->GetNumberOfVertices(), line[i],
+                                 line[i + 1], ownColors->hasOpaqueLines);
+    if (ownColors) return;
     _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
   };
   const auto drawFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners,
@@ -326,7 +347,9 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
     face.count[section] = section == QORViz3DFaceView::Strips ? 1 : length / 3;
     face.lengths[section] = &length;
     if (isCapped) caps.AddFace(points, _vertices->GetNumberOfVertices(), face);
-    const SoftShader* const shader = shading.GetShader(_vertices);
+    const SoftShader* const below = shading.GetShader(_vertices);
+    const SoftVertexColors colored(GetColors(), below, ownColors ? ownColors->alpha : SoftAlpha::Ignored);
+    const SoftShader* const shader = ownColors ? &colored : below;
     if (isFlat)
       _geometry.DrawFace(points, _vertices->GetNumberOfVertices(), nullptr, 0, face, shader);
     else

@@ -6,10 +6,12 @@
 #include <span>
 #include <vector>
 
+#include "SoftShader.h"
 #include "System/QORHolder.h"
 #include "drawinfo/vIDrawInfoStream.h"
 #include "drawinfo/vIndexBufferRange.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/VisBufferRuns.h"
 
 class SoftCaps;
 class SoftGeometry;
@@ -36,19 +38,38 @@ class SoftStreams {
   using Measure = std::function<double(const float*)>;
   // Null for none. Symbols that keep their size are laid out by the measure.
   void SetAssembly(const vIVertexAssembly* assembly, const Measure& measure = {});
+  // The colours that the vertices bring along; without bytes when they don't.
+  const VisComponentRun& GetColors() const { return _colors ? _colors->run : NoColors; }
+  // How to show these.
+  struct OwnColors {
+    SoftAlpha alpha;  // of faces
+    bool hasOpaqueLines;
+  };
   // Triangles or lines. What lies outside the streams is left out.
-  void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps);
-  // Both until the next call.
+  void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps, const OwnColors* ownColors);
+  // Until the next call.
   std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);
-  std::span<const float> GetPoints(const vIndexBufferRange& range);
+  // Null for an index beyond the vertices.
+  const float* GetPoint(uint32_t index) const {
+    return index < _vertices->GetNumberOfVertices() ? _vertices->GetVerticesReadOnly() + 3 * size_t{index}
+                                                    : nullptr;
+  }
+
+  struct Colors {
+    std::vector<uint8_t> bytes;
+    VisComponentRun run;  // over these
+  };
 
  private:
+  static const VisComponentRun NoColors;
+
   SoftGeometry& _geometry;
   const QORVizVertexBuffer* _vertices = nullptr;
   const std::vector<uint32_t>* _indices = nullptr;  // null without an index stream
+  const Colors* _colors = nullptr;
 
   // The geometry knows buffers by their address, so none goes before the frame ends.
   std::vector<QORHolder<QORVizVertexBuffer>> _readVertices;
   std::vector<uint32_t> _readIndices, _numbers;
-  std::vector<float> _points;
+  Colors _readColors;
 };

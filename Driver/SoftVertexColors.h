@@ -5,6 +5,8 @@
 #include "SoftShader.h"
 #include "primitives/VisBufferRuns.h"
 
+class SoftGeometry;
+
 // Colours that the vertices of a face bring along. They tint what the face would look like in white.
 class SoftVertexColors final : public SoftShader {
  public:
@@ -21,6 +23,10 @@ class SoftVertexColors final : public SoftShader {
           colors.kind == VisDataType_Float ? colors.Get<float>(at, i) : colors.Get<uint8_t>(at, i) / 255.0f;
     return SoftLanes::Saturate(color);
   }
+
+  // A line between two vertices, in pieces of one colour each.
+  static void DrawLine(SoftGeometry& geometry, const VisComponentRun& colors, const float* points,
+                       size_t count, size_t from, size_t to, bool isOpaque);
 
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override {
     if (_below)

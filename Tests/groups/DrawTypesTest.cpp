@@ -28,13 +28,12 @@ VisPrimitiveGroupRep* MakeGroup(Held<VisPrimitive> primitive, const VisAttribute
   return group;
 }
 
-// Takes over the reference. Draw information shows the same as display lists, but no colours of vertices.
-Pixels Draw(QOR3DRep* rep, bool hasColors = false) {
+// Takes over the reference. Draw information shows the same as display lists.
+Pixels Draw(QOR3DRep* rep) {
   Stage stage;
   stage.Add(rep);
   stage.Draw();
   const Pixels pixels = stage.GetPixels();
-  if (hasColors) return pixels;
   l_QORSupport& letter = stage.GetSupport().GetLetter();
   VisQualityData quality = letter.GetCurrentQuality(true);
   quality.ForceCompiledPath = true;
@@ -44,8 +43,8 @@ Pixels Draw(QOR3DRep* rep, bool hasColors = false) {
   return pixels;
 }
 
-Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute, bool hasColors = false) {
-  return Draw(MakeGroup(std::move(primitive), attribute), hasColors);
+Pixels Draw(Held<VisPrimitive> primitive, const VisAttribute& attribute) {
+  return Draw(MakeGroup(std::move(primitive), attribute));
 }
 
 int Count(const Pixels& pixels, uint32_t color) {
@@ -212,13 +211,13 @@ TEST(DrawTypes, VerticesBringTheirColorsInInterleavedArrays) {
   const auto channel = [](uint32_t color, int place) {
     return static_cast<int>(color >> (24 - 8 * place) & 255);
   };
-  const Pixels face = Draw(make(VisDrawType_Triangles), *MakeAttribute(FaceLook(Red)), true);
+  const Pixels face = Draw(make(VisDrawType_Triangles), *MakeAttribute(FaceLook(Red)));
   EXPECT_GT(channel(At(face, -0.95f, -0.95f), 0), 230);
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(channel(At(face, -1 / 3.0f, -1 / 3.0f), i), 85, 4);
-  const Pixels line = Draw(make(VisDrawType_LineStrip), *MakeAttribute(LineLook(Red)), true);
+  const Pixels line = Draw(make(VisDrawType_LineStrip), *MakeAttribute(LineLook(Red)));
   EXPECT_NEAR(channel(At(line, 0, -1), 0), 128, 8);
   EXPECT_NEAR(channel(At(line, 0, -1), 1), 128, 8);
-  const Pixels points = Draw(make(VisDrawType_Points), *MakeAttribute(LineLook(Red)), true);
+  const Pixels points = Draw(make(VisDrawType_Points), *MakeAttribute(LineLook(Red)));
   EXPECT_TRUE(Count(points, Red) == 1 && Count(points, Green) == 1 && Count(points, Blue) == 1);
 }
 

@@ -226,10 +226,10 @@ TEST(NodeGroup, NothingOfAFixedSizeIsCutOffInFrontOrBehind) {
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
     Stage stage(projection);
     Vis3DNodeGroupRep* const group = Vis3DNodeGroupRep::CreateRep();
-    group->AddChild(*MakeSquare(-0.01f, 0, 0.01f, 0.005f, Red));
-    group->AddChild(*MakeSquare(0.01f, 0, -0.01f, 0.005f, Green));
-    float size = 20;
+    float size = 140 / stage.GetSupport().GetMMInSupportUnit();
     group->SetAttribute(VisAttributeID_FixedSize, VisDataType_Float, &size);
+    group->AddChild(*MakeSquare(-0.03f, 0, 0.1f, 0.02f, Red));
+    group->AddChild(*MakeSquare(0.03f, 0, -0.1f, 0.02f, Green));
     stage.Add(group);
     stage.Draw();
     for (const uint32_t color : {Red, Green}) EXPECT_GT(std::ranges::count(stage.GetPixels(), color), 100);

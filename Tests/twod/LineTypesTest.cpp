@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "base/HalvornToVisuFConnectTool.h"
+#include "base/QORVizDisplayContext.h"
 #include "fonts/QORFont.h"
 #include "picking/PickSupport.h"
 #include "stream/QORStreamer.h"
@@ -100,8 +101,10 @@ TEST(LineTypes, SymbolsFollowACurve) {
 }
 
 // In a frame of a sheet, of which a unit is a pixel.
-std::vector<uint32_t> Draw(QORGraphicPrimitive* gp, unsigned lineType) {
+std::vector<uint32_t> Draw(QORGraphicPrimitive* gp, unsigned lineType,
+                           QORVizDisplayContext* context = nullptr) {
   Stage stage;
+  if (context) stage.GetSupport().SetDisplayContext(context);
   auto look = QORGraphicAttributeSet::FromRGBA(0xFFFFFFFF, QORTypeOverlay);
   look.SetThickness(1);
   look.SetLineType(lineType);
@@ -137,6 +140,22 @@ TEST(LineTypes, EachSymbolShowsOnEveryKindOfLine) {
     std::ranges::sort(pictures);
     EXPECT_EQ(std::ranges::adjacent_find(pictures), pictures.end()) << kind;
   }
+}
+
+TEST(LineTypes, ADisplayContextHasAFontForItselfAlone) {
+  const float points[] = {-80, 0, 80, 0};
+  const auto draw = [&](QORVizDisplayContext* context) {
+    return Draw(new QOR2DLineGP(points, 2, QORCopyPoints, QORLineOpen), FirstSymbol, context);
+  };
+  const TemporaryDirectory directory;
+  directory.Write("own.font", "");
+  const Held<QORVizDisplayContext> context(new QORVizDisplayContext);
+  context->SetLinetype(FirstSymbol, 'A', 1, 2);
+  const auto usual = draw(context.get());
+  context->SetLineTypeFontName("own.font", directory.Path("").c_str());
+  EXPECT_NE(draw(context.get()), usual);
+  context->SetLineTypeFontName("LINE.font", "");
+  EXPECT_EQ(draw(context.get()), usual);
 }
 
 // The host's viewer appears after the first frame.

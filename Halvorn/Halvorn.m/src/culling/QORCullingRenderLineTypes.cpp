@@ -33,10 +33,15 @@ constinit std::mutex lineTypeMutex;
 QORFont* GetLineTypeFont(const QORVizDisplayContext* context) {
   constexpr char FontName[] = "LINE.font";
   constexpr unsigned AnyVersion = 0xFFFFFFFF;
-  static QORUnicodeString& loadedPath = *new QORUnicodeString;
+  static const auto& usualPath = *new QORUnicodeString([&] {
+    const QORFont* const font = QORFont::sGetFont(FontName, AnyVersion, false);
+    return font ? font->_fontFilePath.c_str() : "";
+  }());
+  static auto& loadedPath = *new QORUnicodeString(usualPath);
   QORUnicodeString name, directory, path;
   if (context) context->GetLineTypeFontName(name, directory);
-  if (directory.GetLengthInChar() > 1 && QORMakePath(directory, name, path) == 0 && !(path == loadedPath)) {
+  if (directory.GetLengthInChar() <= 1 || QORMakePath(directory, name, path) != 0) path = usualPath;
+  if (!(path == loadedPath)) {
     QORFont::sUnloadFont(FontName);
     QORFont::sChangeFontPath(FontName, path.ConvertToChar());
     loadedPath = path;

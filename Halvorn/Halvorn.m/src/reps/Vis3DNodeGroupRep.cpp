@@ -75,15 +75,25 @@ std::optional<float> Vis3DNodeGroupRep::GetFixedSize() const {
   return size;
 }
 
-// An infinite sphere keeps its centre and its radii, between which the view puts its near and far planes.
+// Nothing may cull what has another size in each view. The sphere stays beside that: its radii tell the view
+// where to put its near and far planes.
+void Vis3DNodeGroupRep::AddInfiniteContent() {
+  QOR3DBoundingSphere infinite;
+  infinite.SetInfinite();
+  GetSphere() += infinite;
+}
+
 void Vis3DNodeGroupRep::ComputeBoundingElement(int show) {
   QOR3DBagRep::ComputeBoundingElement(show);
-  const std::optional<float> size = GetFixedSize();
-  if (!size) return;
+  if (GetFixedSize()) AddInfiniteContent();
+}
+
+void Vis3DNodeGroupRep::AddBoundingElement(const QOR3DBoundingSphere& content) {
+  QOR3DBagRep::AddBoundingElement(content);
   QOR3DBoundingSphere& sphere = GetSphere();
-  sphere = WithExtent(sphere, sphere.GetCenter(), sphere.GetRadius(),
-                      std::max(sphere.GetRadiusMM(), std::abs(*size) / 2));
-  sphere.SetInfinite();
+  const float radiusMM = std::abs(GetFixedSize().value_or(0)) / 2;
+  if (radiusMM > sphere.GetRadiusMM())
+    sphere = WithExtent(sphere, sphere.GetCenter(), sphere.GetRadius(), radiusMM);
 }
 
 QOR4x4Matrix Vis3DNodeGroupRep::GetScalingAbout(const QORMathPointf& center, float scale) {
@@ -96,7 +106,7 @@ void Vis3DNodeGroupRep::DrawAtFixedSize(QORRender& render, auto&& draw) {
   const std::optional<float> size = GetFixedSize();
   if (!size) return draw(render);
   const QOR3DBoundingSphere& sphere = GetBoundingElement();
-  if (!sphere.IsInfinite()) GetSphere().SetInfinite();
+  if (!sphere.IsInfinite() && !sphere.IsContain()) AddInfiniteContent();
   const float scale = *size * render.GetMMFromModelRatio(sphere.GetCenter()) / (2 * sphere.GetRadius());
   QOR4x4Matrix scaling = GetScalingAbout(sphere.GetCenter(), std::isnormal(scale) ? scale : 1);
   QORRender* const scaled = render.PushMatrix(scaling);

@@ -22,6 +22,7 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
 
   // With a fixed size the bounds are infinite: the extent depends on the view.
   void ComputeBoundingElement(int show) override;
+  void AddBoundingElement(const QOR3DBoundingSphere& content) override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
 
@@ -33,6 +34,7 @@ class QOR_EXPORT Vis3DNodeGroupRep : public QOR3DBagRep {
 
  private:
   std::optional<float> GetFixedSize() const;
+  void AddInfiniteContent();
   void DrawAtFixedSize(QORRender& render, auto&& draw);
   void _NotifyObservers(_VisAttributeID id);
 
