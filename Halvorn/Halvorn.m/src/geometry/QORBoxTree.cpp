@@ -1,6 +1,7 @@
 #include "geometry/QORBoxTree.h"
 
 #include <array>
+#include <bit>
 #include <numeric>
 
 #include "geometry/MortonKey.h"
@@ -10,6 +11,35 @@ namespace {
 constexpr unsigned KeyDepth = 10, KeyBits = 3 * KeyDepth;
 
 }  // namespace
+
+void QORBoxTree::Build(const std::vector<Box>& boxes) {
+  if (boxes.empty()) return;
+  for (const Box& box : boxes) _bounds.Add(box);
+  std::vector<Place> places(boxes.size());
+  for (unsigned i = 0; i < places.size(); ++i) places[i] = {GetKey(boxes[i], _bounds), i};
+  Sort(places);
+  std::vector<Middle> middles(places.size());
+  for (size_t i = 0; i < places.size(); ++i) {
+    const auto& [low, high] = boxes[places[i].item].limits;
+    middles[i].item = places[i].item;
+    for (int axis = 0; axis < 3; ++axis) middles[i].at[axis] = low[axis] / 2 + high[axis] / 2;
+  }
+  places = {};
+  // Keys put neighbours together quickly, but leave boxes that overlap. Most boxes are low ones, which are
+  // worth more care.
+  constexpr size_t SplitSize = LeafSize * Node::Size * Node::Size * Node::Size;
+  for (size_t first = 0; first < middles.size(); first += SplitSize)
+    Split(std::span(middles).subspan(first, std::min(SplitSize, middles.size() - first)));
+
+  std::vector<Box> leaves((middles.size() + LeafSize - 1) / LeafSize);
+  std::vector<unsigned> items(middles.size());
+  for (size_t i = 0; i < middles.size(); ++i) {
+    items[i] = _items[middles[i].item];
+    leaves[i / LeafSize].Add(boxes[middles[i].item]);
+  }
+  _items = std::move(items);
+  AddLevels(std::move(leaves));
+}
 
 uint32_t QORBoxTree::GetKey(const Box& box, const Box& all) {
   uint32_t cell[3];
@@ -36,12 +66,32 @@ void QORBoxTree::Sort(std::vector<Place>& places) {
   }
 }
 
-void QORBoxTree::AddLevels(std::vector<Box> leaves) {
-  _levels.push_back(std::move(leaves));
-  while (_levels.back().size() > NodeSize) {
-    const std::vector<Box>& below = _levels.back();
-    std::vector<Box> level((below.size() + NodeSize - 1) / NodeSize);
-    for (size_t i = 0; i < below.size(); ++i) level[i / NodeSize].Add(below[i]);
-    _levels.push_back(std::move(level));
+// In halves, across the longest side, where boxes of the tree will end.
+void QORBoxTree::Split(std::span<Middle> middles) {
+  if (middles.size() <= LeafSize) return;
+  Box bounds;
+  for (const Middle& middle : middles) bounds.Add(middle.at);
+  const auto getLength = [&](int axis) { return bounds.limits[1][axis] - bounds.limits[0][axis]; };
+  const int axis = std::max({0, 1, 2}, [&](int a, int b) { return getLength(a) < getLength(b); });
+  const size_t half = std::bit_ceil(middles.size()) / 2;
+  std::nth_element(middles.begin(), middles.begin() + static_cast<ptrdiff_t>(half), middles.end(),
+                   [axis](const Middle& a, const Middle& b) { return a.at[axis] < b.at[axis]; });
+  Split(middles.first(half));
+  Split(middles.subspan(half));
+}
+
+void QORBoxTree::AddLevels(std::vector<Box> boxes) {
+  for (;;) {
+    std::vector<Node> nodes((boxes.size() + Node::Size - 1) / Node::Size);
+    std::vector<Box> above(nodes.size());
+    for (unsigned i = 0; i < nodes.size() * Node::Size; ++i) {
+      const Box box = i < boxes.size() ? boxes[i] : Box();
+      nodes[i / Node::Size].Set(i % Node::Size, box);
+      if (i < boxes.size()) above[i / Node::Size].Add(box);
+    }
+    _levels.push_back(std::move(nodes));
+    _counts.push_back(boxes.size());
+    if (above.size() == 1) return;
+    boxes = std::move(above);
   }
 }

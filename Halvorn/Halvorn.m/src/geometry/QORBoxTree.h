@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -28,64 +29,92 @@ class QOR_EXPORT QORBoxTree {
     float limits[2][3] = {{Far, Far, Far}, {-Far, -Far, -Far}};  // the lowest corner and the highest one
   };
 
+  // Eight boxes side by side, so that a processor can look at several of them at once.
+  struct Node {
+    static constexpr unsigned Size = 8, Lanes = 4;
+    using Floats [[gnu::vector_size(sizeof(float) * Lanes)]] = float;
+
+    Box Get(unsigned i) const {
+      Box box;
+      for (int side = 0; side < 2; ++side)
+        for (int axis = 0; axis < 3; ++axis)
+          box.limits[side][axis] = limits[side][axis][i / Lanes][i % Lanes];
+      return box;
+    }
+    void Set(unsigned i, const Box& box) {
+      for (int side = 0; side < 2; ++side)
+        for (int axis = 0; axis < 3; ++axis)
+          limits[side][axis][i / Lanes][i % Lanes] = box.limits[side][axis];
+    }
+
+    Floats limits[2][3][Size / Lanes];
+  };
+
   // `getBox` answers the finite box of an item.
   template <class GetBox>
   QORBoxTree(std::vector<unsigned> items, GetBox getBox) : _items(std::move(items)) {
-    Box all;
-    for (const unsigned item : _items) all.Add(getBox(item));
-    std::vector<Place> places(_items.size());
-    std::ranges::transform(_items, places.begin(), [&](unsigned item) {
-      return Place{GetKey(getBox(item), all), item};
-    });
-    Sort(places);
-    std::vector<Box> leaves((_items.size() + LeafSize - 1) / LeafSize);
-    for (size_t i = 0; i < _items.size(); ++i) {
-      _items[i] = places[i].item;
-      leaves[i / LeafSize].Add(getBox(_items[i]));
-    }
-    AddLevels(std::move(leaves));
+    std::vector<Box> boxes(_items.size());
+    std::ranges::transform(_items, boxes.begin(), getBox);
+    Build(boxes);
   }
 
   // Around everything.
-  Box GetBounds() const {
-    Box bounds;
-    for (const Box& box : _levels.back()) bounds.Add(box);
-    return bounds;
-  }
+  Box GetBounds() const { return _bounds; }
   // Appends the numbers of all items in boxes that pass, in rising order. A box that doesn't pass is asked
   // for once, with all that lies in it.
   void Find(auto&& passes, std::vector<unsigned>& found) const {
+    const auto getPassing = [&](const Node& node, unsigned count) {
+      unsigned passing = 0;
+      for (unsigned i = 0; i < count; ++i) passing |= unsigned{passes(node.Get(i))} << i;
+      return passing;
+    };
+    Find(
+        getPassing, [](unsigned) { return true; }, found);
+  }
+  // The same for those who look at a whole node, and answer a bit for each of its first boxes that passes. Of
+  // the items there, only those count that are wanted.
+  void Find(auto&& getPassing, auto&& isWanted, std::vector<unsigned>& found) const {
     const size_t first = found.size();
-    Visit(passes, _levels.size() - 1, 0, _levels.back().size(), found);
+    if (!_items.empty()) Visit(getPassing, isWanted, _levels.size() - 1, 0, found);
     std::sort(found.begin() + static_cast<ptrdiff_t>(first), found.end());
   }
 
  private:
-  static constexpr unsigned LeafSize = 4, NodeSize = 8;
+  static constexpr unsigned LeafSize = 4;
   struct Place {
     uint32_t key;
+    unsigned item;  // its place in the list of items
+  };
+  struct Middle {
+    float at[3];
     unsigned item;
   };
 
+  void Build(const std::vector<Box>& boxes);
   // Neighbours have similar keys.
   static uint32_t GetKey(const Box& box, const Box& all);
   static void Sort(std::vector<Place>& places);
-  void AddLevels(std::vector<Box> leaves);
+  static void Split(std::span<Middle> middles);
+  void AddLevels(std::vector<Box> boxes);
 
-  void Visit(auto& passes, size_t level, size_t first, size_t last, std::vector<unsigned>& found) const {
-    for (size_t i = first; i < last; ++i) {
-      if (!passes(_levels[level][i])) continue;
+  void Visit(auto& getPassing, auto& isWanted, size_t level, size_t node,
+             std::vector<unsigned>& found) const {
+    const size_t first = node * Node::Size;
+    const auto count = static_cast<unsigned>(std::min<size_t>(_counts[level] - first, Node::Size));
+    for (unsigned passing = getPassing(_levels[level][node], count); passing; passing &= passing - 1) {
+      const size_t box = first + static_cast<unsigned>(__builtin_ctz(passing));
       if (level != 0) {
-        Visit(passes, level - 1, i * NodeSize, std::min((i + 1) * NodeSize, _levels[level - 1].size()),
-              found);
+        Visit(getPassing, isWanted, level - 1, box, found);
         continue;
       }
-      const size_t end = std::min((i + 1) * LeafSize, _items.size());
-      found.insert(found.end(), _items.begin() + static_cast<ptrdiff_t>(i * LeafSize),
-                   _items.begin() + static_cast<ptrdiff_t>(end));
+      const size_t end = std::min((box + 1) * LeafSize, _items.size());
+      for (size_t i = box * LeafSize; i < end; ++i)
+        if (isWanted(_items[i])) found.push_back(_items[i]);
     }
   }
 
   std::vector<unsigned> _items;
-  std::vector<std::vector<Box>> _levels;  // the first ones hold the items
+  Box _bounds;
+  std::vector<std::vector<Node>> _levels;  // the first ones hold the items, the last one is the root
+  std::vector<size_t> _counts;             // of the boxes in each level
 };

@@ -80,23 +80,16 @@ QORVizFaceTree::QORVizFaceTree(const View& face, const QORVizVertexBuffer& buffe
   _runStarts.shrink_to_fit();
 
   const size_t floats = size_t{3} * buffer.GetNumberOfVertices();
-  const auto getCorners = [&](unsigned number) {
-    const auto [section, element, first, last] = Locate(number);
-    const auto at = [&, section = section](unsigned i) {
-      return QORVizIndices::Get(face.indices[section], face.indexType, i) * size_t{face.packed ? 3u : 1u};
-    };
-    return std::array{at(section == View::Fans ? first : last - 2), at(last - 1), at(last)};
-  };
   const auto isFit = [&](size_t corner) {
     return corner % 3 == 0 && corner < floats &&
            std::all_of(_vertices + corner, _vertices + corner + 3, [](float x) { return std::isfinite(x); });
   };
-  if (!std::ranges::all_of(triangles,
-                           [&](unsigned number) { return std::ranges::all_of(getCorners(number), isFit); }))
+  if (!std::ranges::all_of(
+          triangles, [&](unsigned number) { return std::ranges::all_of(GetCorners(face, number), isFit); }))
     return;
   _boxes.emplace(std::move(triangles), [&](unsigned number) {
     QORBoxTree::Box box;
-    for (const size_t corner : getCorners(number)) box.Add(_vertices + corner);
+    for (const size_t corner : GetCorners(face, number)) box.Add(_vertices + corner);
     return box;
   });
 }
@@ -107,8 +100,7 @@ std::span<const unsigned> QORVizFaceTree::Select(std::span<const unsigned> numbe
           std::ranges::lower_bound(numbers, _sectionStarts[section + 1])};
 }
 
-QORVizFaceTree::Triangle QORVizFaceTree::Locate(unsigned number) const {
-  if (number < _sectionStarts[View::Strips]) return {View::Triangles, number / 3, number - 2, number};
+QORVizFaceTree::Triangle QORVizFaceTree::LocateInRun(unsigned number) const {
   const auto next = std::ranges::upper_bound(_runStarts, number);
   const auto run = static_cast<unsigned>(next - _runStarts.begin()) - 1;
   const bool isStrip = run < _stripCount;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <span>
@@ -7,6 +8,7 @@
 
 #include "geometry/QORBoxTree.h"
 #include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizArrays.h"
 
 // Tells picks which triangles of a large face may lie in some place. It is made when a face is picked again,
 // shared by all who look at the face, on any thread, and ends when the face or its vertices change.
@@ -33,9 +35,23 @@ class QOR_EXPORT QORVizFaceTree {
     unsigned element;      // the number of the triangle, the strip or the fan in its section
     unsigned first, last;  // index of the element, and of the triangle, in their section
   };
-  Triangle Locate(unsigned number) const;
+  Triangle Locate(unsigned number) const {
+    return number < _sectionStarts[View::Strips] ? Triangle{View::Triangles, number / 3, number - 2, number}
+                                                 : LocateInRun(number);
+  }
+  // Where the corners lie among the floats of the vertices. All triangles of a strip turn the same way.
+  std::array<size_t, 3> GetCorners(const View& face, unsigned number) const {
+    const auto [section, _, first, last] = Locate(number);
+    const auto at = [&, section = section](unsigned i) {
+      return QORVizIndices::Get(face.indices[section], face.indexType, i) * size_t{face.packed ? 3u : 1u};
+    };
+    const unsigned odd = section == View::Strips ? (last - first) % 2 : 0;
+    return {at(section == View::Fans ? first : last - 2 + odd), at(last - 1 - odd), at(last)};
+  }
 
  private:
+  Triangle LocateInRun(unsigned number) const;
+
   const float* const _vertices;
   unsigned _sectionStarts[4];        // and the end
   std::vector<unsigned> _runStarts;  // of the strips, then of the fans

@@ -59,32 +59,50 @@ class QORLineReach {
     for (int axis = 0; axis < 3; ++axis)
       for (const auto& corner : bounds.limits)
         farthest = std::max({farthest, std::abs(corner[axis] - origin[axis]), std::abs(origin[axis])});
-    // So far beside the line rounding may still make a hit of a triangle that is seen almost edge-on.
-    const double margin = 1e-5 * farthest, least = 1e-30 * line.Norm();
+    // So far beside the line rounding may still make a hit of a triangle that is seen almost edge-on. It is
+    // also more than what is lost by floats here.
+    const double margin = 1.2e-5 * farthest;
+    const QORMathVector direction = line / line.Norm();
     for (int axis = 0; axis < 3; ++axis) {
-      const double length = std::abs(line[axis]) > least ? line[axis] : least;
+      constexpr double Least = 1e-10;
+      const double length = std::abs(direction[axis]) < Least ? Least : direction[axis];
       Axis& to = _axes[axis];
-      to.perUnit = 1 / length;
+      to.perUnit = static_cast<float>(1 / length);
       to.entry = length < 0;
-      to.first = -(origin[axis] + std::copysign(margin, length)) / length;
-      to.last = -(origin[axis] - std::copysign(margin, length)) / length;
+      to.first = static_cast<float>(-(origin[axis] + std::copysign(margin, length)) / length);
+      to.last = static_cast<float>(-(origin[axis] - std::copysign(margin, length)) / length);
     }
   }
 
-  bool MayMeet(const QORBoxTree::Box& box) const {
-    double first = -std::numeric_limits<double>::infinity(), last = -first;
-    for (int i = 0; i < 3; ++i) {
-      const Axis& axis = _axes[i];
-      first = std::max(first, box.limits[axis.entry][i] * axis.perUnit + axis.first);
-      last = std::min(last, box.limits[1 - axis.entry][i] * axis.perUnit + axis.last);
+  // A bit for each of the first boxes.
+  unsigned GetMet(const QORBoxTree::Node& node, unsigned count) const {
+    using Bits [[gnu::vector_size(sizeof(Node::Floats))]] = int32_t;
+    Bits bits{};
+    for (unsigned i = 0; i < Node::Size / Node::Lanes; ++i) {
+      Node::Floats first = _axes[0].GetFirst(node, 0, i), last = _axes[0].GetLast(node, 0, i);
+      for (int axis = 1; axis < 3; ++axis) {
+        const Node::Floats nextFirst = _axes[axis].GetFirst(node, axis, i),
+                           nextLast = _axes[axis].GetLast(node, axis, i);
+        first = nextFirst > first ? nextFirst : first;
+        last = nextLast < last ? nextLast : last;
+      }
+      bits |= ~(first > last) & Bits{1, 2, 4, 8} << static_cast<int32_t>(i * Node::Lanes);
     }
-    return !(first > last);
+    return static_cast<unsigned>(bits[0] | bits[1] | bits[2] | bits[3]) & ((1u << count) - 1);
   }
 
  private:
+  using Node = QORBoxTree::Node;
   // Where along the line a limit lies: at limit * perUnit + first for the side where the line enters.
   struct Axis {
-    double perUnit, first, last;
+    Node::Floats GetFirst(const Node& node, int axis, unsigned i) const {
+      return node.limits[entry][axis][i] * perUnit + first;
+    }
+    Node::Floats GetLast(const Node& node, int axis, unsigned i) const {
+      return node.limits[1 - entry][axis][i] * perUnit + last;
+    }
+
+    float perUnit, first, last;
     int entry;
   };
   Axis _axes[3];

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "mesh/QORVizFaceTree.h"
 #include "picking/QORPickingNoOutsideRender.h"
 
 // Finds the faces of one rep that have a vertex inside the window:
@@ -20,8 +21,8 @@ class QOR_EXPORT QORDecodeFacesInSelectionTrapRender : public QORPickingNoOutsid
   // Only faces are recorded.
   void Record(QORRep&) override {}
   // Only vertices in the window count.
-  bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) override {
-    return QORPickingRender::FindElements(boxes, found);
+  bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override {
+    return QORPickingRender::FindElements(mesh.tree->GetBoxes(), found);
   }
   using QORPickingNoOutsideRender::PickTriangle3D;
   int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int id) override;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "mesh/QORVizFaceTree.h"
 #include "picking/QORPickingRender.h"
 
 // Base of the renders that look for what is near. They test all of a primitive, and the current path keeps
@@ -25,8 +26,8 @@ class QOR_EXPORT QORPickingDistanceRender : public QORPickingRender {
   QORPickingDistanceRender(const QORPickingDistanceRender& source) = default;
 
   bool TestsAllElements() const override { return true; }
-  bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) override {
-    return FindElements(boxes, found);
+  bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override {
+    return FindElements(mesh.tree->GetBoxes(), found);
   }
   void ForgetHit(QORPickPath& path) const override;
   using QORPickingRender::PickLine3D;

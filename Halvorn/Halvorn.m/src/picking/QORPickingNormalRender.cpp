@@ -61,7 +61,7 @@ void QORPickingNormalRender::DoThePickingStuff(const float* vertices, const floa
   view.count[view.Triangles] = static_cast<unsigned>(triangleCount);
   view.count[view.Strips] = static_cast<unsigned>(stripCount);
   view.count[view.Fans] = static_cast<unsigned>(fanCount);
-  PickFace(view, vertices, SIZE_MAX, normals);
+  PickFace({view, vertices, SIZE_MAX, normals});
 }
 
 // By how much of the corners b and c there is in the place.

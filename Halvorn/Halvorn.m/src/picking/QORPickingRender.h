@@ -372,13 +372,26 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   };
   static std::optional<Crossing> Intersect(const QORMathPoint& origin, const QORMathVector& ray,
                                            const QORMathPoint& a, const QORMathVector& ab,
-                                           const QORMathVector& ac);
+                                           const QORMathVector& ac) {
+    const QORMathVector normal = ac ^ ab, toOrigin = origin - a;
+    const double determinant = normal * ray;
+    if (determinant == 0) return {};
+    const QORMathVector q = toOrigin ^ ray;
+    const double u = q * ac / determinant, v = -(q * ab) / determinant;
+    if (!(u >= 0 && v >= 0 && u + v <= 1)) return {};
+    return Crossing{-(toOrigin * normal) / determinant, u, v};
+  }
   void GetPixelAxes(const QORMathPoint& position, QORMathVector& right, QORMathVector& up) const;
-  // A mesh of so many floats, at least one vertex; the normals and the tree may be null.
-  void PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count, const float* normals,
-                const QORVizFaceTree* tree = nullptr);
-  // The same as FindElements for the triangles of a face, which are hit in the middle of the window only.
-  virtual bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found);
+  struct Mesh {
+    const QORViz3DFaceView& view;
+    const float* vertices;
+    size_t count;                          // of floats, at least one vertex
+    const float* normals;                  // may be null
+    const QORVizFaceTree* tree = nullptr;  // as well
+  };
+  void PickFace(const Mesh& mesh);
+  // The same as FindElements for the triangles in a tree, which are hit in the middle of the window only.
+  virtual bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found);
   virtual bool IsPickable(const QORGraphicAttributeSet& attributes);
   int Accept(const QORGraphicAttributeSet& attributes, const QORRep& rep);
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;

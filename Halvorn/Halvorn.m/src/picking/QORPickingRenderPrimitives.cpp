@@ -108,12 +108,9 @@ bool ForEachFound(const QORViz3DFaceView& view, const QORVizFaceTree& tree, std:
   for (const auto section : {View::Triangles, View::Fans, View::Strips}) {
     const std::span<const unsigned> numbers = tree.Select(found, section);
     for (size_t i = 0; i < numbers.size(); ++i) {
-      const auto [_, element, first, last] = tree.Locate(numbers[i]);
-      const auto corner = [&](unsigned k) { return size_t{3} * view.At(section, k); };
-      const unsigned odd = section == View::Strips ? (last - first) % 2 : 0;
-      if (!f(corner(section == View::Fans ? first : last - 2 + odd), corner(last - 1 - odd), corner(last),
-             static_cast<int>(elementsBefore + element)))
-        return false;
+      const unsigned element = tree.Locate(numbers[i]).element;
+      const auto [a, b, c] = tree.GetCorners(view, numbers[i]);
+      if (!f(a, b, c, static_cast<int>(elementsBefore + element))) return false;
       if (i + 1 == numbers.size() || tree.Locate(numbers[i + 1]).element != element) end();
     }
     elementsBefore += view.count[section];
@@ -146,13 +143,13 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
   if (!vertices || !face || !face->GetView(view)) return;
   const unsigned count = buffer->GetNumberOfVertices();
   const bool hasNormals = WantsNormals() && buffer->GetNumberOfNormals() == count;
-  PickFace(view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr,
-           QORVizFaceTree::Find(view, *buffer).get());
+  PickFace({view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr,
+            QORVizFaceTree::Find(view, *buffer).get()});
 }
 
-void QORPickingRender::PickFace(const QORViz3DFaceView& view, const float* vertices, size_t count,
-                                const float* normals, const QORVizFaceTree* tree) {
+void QORPickingRender::PickFace(const Mesh& mesh) {
   if (_skipDepth) return;
+  const auto& [view, vertices, count, normals, tree] = mesh;
   _vertexNormals = normals;
   bool hit = false;
   const auto test = [&](size_t a, size_t b, size_t c, int element) {
@@ -168,7 +165,7 @@ void QORPickingRender::PickFace(const QORViz3DFaceView& view, const float* verti
     hit = false;
   };
   std::vector<unsigned> found;
-  if (tree && FindTriangles(tree->GetBoxes(), found))
+  if (tree && FindTriangles(mesh, found))
     ForEachFound(view, *tree, found, test, endElement);
   else if (view.indexType == 0)
     ForEachTriangle<uint8_t>(view, test, endElement);

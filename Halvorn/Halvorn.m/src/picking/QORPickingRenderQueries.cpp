@@ -11,6 +11,7 @@
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORPredicates.h"
+#include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
@@ -141,15 +142,23 @@ bool QORPickingRender::FindElements(const QORBoxTree& boxes, std::vector<unsigne
   return true;
 }
 
-bool QORPickingRender::FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+bool QORPickingRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
+  const QORBoxTree& boxes = mesh.tree->GetBoxes();
   // Profiles come from triangles that the ray doesn't meet.
   if (_useWindowSizeForFaces == 1 || _contourPickingActive || trap.flattening ||
       trap.window.GetNbPlanes() < 6)
     return FindElements(boxes, found);
   const QORLineReach ray(trap._pickOrigin, trap._pickRay, boxes);
-  const QORWindowReach window(trap.window);
-  boxes.Find([&](const QORBoxTree::Box& box) { return ray.MayMeet(box) && !window.IsOutside(box); }, found);
+  boxes.Find([&ray](const QORBoxTree::Node& node, unsigned count) { return ray.GetMet(node, count); },
+             [&](unsigned number) {
+               const auto [a, b, c] = mesh.tree->GetCorners(mesh.view, number);
+               const QORMathPoint corner(mesh.vertices + a);
+               const QORMathVector ab = QORMathPoint(mesh.vertices + b) - corner,
+                                   ac = QORMathPoint(mesh.vertices + c) - corner;
+               return Intersect(trap._pickOrigin, trap._pickRay, corner, ab, ac).has_value();
+             },
+             found);
   return true;
 }
 

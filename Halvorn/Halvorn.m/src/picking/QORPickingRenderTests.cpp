@@ -129,20 +129,6 @@ void QORPickingRender::SetPickPathLineNormal(const double* a, const double* b, c
   _current_path->SetNormal(ComputeLineNormal(a, b, before, after));
 }
 
-std::optional<QORPickingRender::Crossing> QORPickingRender::Intersect(const QORMathPoint& origin,
-                                                                      const QORMathVector& ray,
-                                                                      const QORMathPoint& a,
-                                                                      const QORMathVector& ab,
-                                                                      const QORMathVector& ac) {
-  const QORMathVector normal = ac ^ ab, toOrigin = origin - a;
-  const double determinant = normal * ray;
-  if (determinant == 0) return {};
-  const QORMathVector q = toOrigin ^ ray;
-  const double u = q * ac / determinant, v = -(q * ab) / determinant;
-  if (!(u >= 0 && v >= 0 && u + v <= 1)) return {};
-  return Crossing{-(toOrigin * normal) / determinant, u, v};
-}
-
 // Whether the ray runs in the plane with this normal. Only the angle tells, whatever the size of things.
 bool QORPickingRender::IsEdgeOn(const QORMathVector& plane) {
   const QORTolerance& tolerance = QORGetDefaultTolerance();

@@ -7,6 +7,7 @@
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "geometry/QOR2DBoundingBox.h"
 #include "geometry/QORPredicates.h"
+#include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
 #include "picking/QORPickPathList.h"
 #include "twod/QOR2DGeometricTextGP.h"
@@ -213,13 +214,13 @@ QORMathPoint QORPickingSelectionRender::Locate(const float* point, int dimension
 }
 
 // Where many triangles lie in one place, this is noted at once.
-bool QORPickingSelectionRender::FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) {
+bool QORPickingSelectionRender::FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) {
   const Trap& trap = GetTrap();
   if (IsOnSheet() || trap.flattening || trap.window.GetNbPlanes() != 6 || _isBesideView || MayCut())
     return false;
   const QORWindowReach window(trap.window);
   const bool isWhole = IsWindowWhole();
-  boxes.Find(
+  mesh.tree->GetBoxes().Find(
       [&](const QORBoxTree::Box& box) {
         if (IsDecided()) return false;
         const bool isOutside = window.IsOutside(box);

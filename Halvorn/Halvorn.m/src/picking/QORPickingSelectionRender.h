@@ -87,7 +87,7 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
 
   bool LooksBeyondWindow() const override { return _verdict.wanted == Outside; }
   bool JudgesWholeElements() const override { return true; }
-  bool FindTriangles(const QORBoxTree& boxes, std::vector<unsigned>& found) override;
+  bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override;
   // What can't be picked is left out; where the whole rep has to agree, it has a part inside.
   bool IsPickable(const QORGraphicAttributeSet& attributes) override;
 
