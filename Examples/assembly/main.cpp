@@ -154,7 +154,6 @@ class View {
     _support->AddViewpoint(_camera, QORSupport::AfterEquals);
     _support->SetInfiniteEnvironment("WhiteReview");
     _support->SetViewMode(QORViewMaterials, 1);
-    _support->SetViewMode(QORViewEdges, 0);
   }
   // What a camera still shows would end with it.
   ~View() {

@@ -146,4 +146,6 @@ class QOR_EXPORT VisFancyJSONWriter {
  public:
   static std::string Write(
       const VisJSONValue& value);  // a line for each value, indented by two blanks a level
+  // The same as a part of a larger text, which is at this level.
+  static void Append(const VisJSONValue& value, unsigned level, std::string& text);
 };

@@ -5,14 +5,9 @@
 
 class VisJSONPrinter {
  public:
-  explicit VisJSONPrinter(bool indented) : _indented(indented) {}
+  VisJSONPrinter(bool indented, unsigned level, std::string& out)
+      : _indented(indented), _level(level), _out(out) {}
 
-  std::string Print(const VisJSONValue& value) {
-    Value(value);
-    return std::move(_out);
-  }
-
- private:
   void Value(const VisJSONValue& value) {
     switch (value.GetValueType()) {
       case VisJSONValue::noneKind:
@@ -37,6 +32,7 @@ class VisJSONPrinter {
     }
   }
 
+ private:
   void Container(const VisJSONValue& value) {
     const bool record = value.IsObject();
     _out += record ? '{' : '[';
@@ -105,14 +101,22 @@ class VisJSONPrinter {
   }
 
   const bool _indented;
-  unsigned _level = 0;
-  std::string _out;
+  unsigned _level;
+  std::string& _out;
 };
 
 std::string VisCompactJSONWriter::Write(const VisJSONValue& value) {
-  return VisJSONPrinter(false).Print(value);
+  std::string text;
+  VisJSONPrinter(false, 0, text).Value(value);
+  return text;
 }
 
 std::string VisFancyJSONWriter::Write(const VisJSONValue& value) {
-  return VisJSONPrinter(true).Print(value);
+  std::string text;
+  Append(value, 0, text);
+  return text;
+}
+
+void VisFancyJSONWriter::Append(const VisJSONValue& value, unsigned level, std::string& text) {
+  VisJSONPrinter(true, level, text).Value(value);
 }

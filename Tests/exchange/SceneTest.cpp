@@ -194,6 +194,54 @@ TEST(StrovScene, ASharedPartKeepsEachColourAndItsVerticesOnceAndIsSeenThroughThe
   }
 }
 
+// Renders halve their own colour.
+TEST(StrovScene, SharpEdgesKeepAColourThatIsHandedDown) {
+  constexpr uint32_t colors[] = {0xC08040FF, 0x4080C0FF};
+  const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
+  const std::pair<const char*, std::function<void(QORSurfacicRep&, QORStrovExportSettings&)>> kinds[] = {
+      {"merged", [](auto&, auto&) {}},
+      {"part by part", [](auto&, auto& settings) { settings.visuBatch = false; }},
+      {"with a material",
+       [&](auto& body, auto& settings) {
+         settings.visuBatch = false;
+         body.AddMaterialApplication({material.get(), 1, 0});
+       }},
+      {"on transparent faces", [](auto& body, auto& settings) {
+         settings.visuBatch = false;
+         QORGraphicAttributeSet clear = FaceLook(0xFF);
+         clear.SetTransparentMode(1);
+         body.SetGeomFaceAttribut(0, clear);
+       }}};
+  for (const auto& [name, prepare] : kinds) {
+    SCOPED_TRACE(name);
+    QOR3DBagRep* const parts = QOR3DBagRep::CreateRep();
+    QORStrovExportSettings settings;
+    for (const uint32_t color : colors) {
+      const float y = color == colors[0] ? -0.5f : 0.5f, line[] = {-1, y, 4, 1, y, 4};
+      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+      body->AddGeomFace(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), nullptr);
+      body->AddGeomElt(QORInternalSharpeEdge, new QOR3DLineGP(line, 2, QORCopyPoints, QORLineOpen),
+                       QORAllocateAttributes(LineLook(0xFFFFFFFF)));
+      body->SetGraphicAttributeSet(FaceLook(color));
+      body->SetInheritanceMode(QORInheritColor);
+      prepare(*body, settings);
+      parts->AddChild(*body);
+    }
+    Stage before, after;
+    before.Add(parts);
+    after.Add(static_cast<QOR3DRep*>(FromStream(ToStream(parts, settings)).release()));
+    for (Stage* const stage : {&before, &after}) {
+      stage->GetSupport().SetViewMode(QORViewEdges, 1);
+      stage->Draw();
+    }
+    for (const uint32_t color : colors) {
+      const auto wanted = std::ranges::count(before.GetPixels(), color);
+      EXPECT_GT(wanted, 50);
+      EXPECT_EQ(std::ranges::count(after.GetPixels(), color), wanted);
+    }
+  }
+}
+
 TEST(StrovScene, EveryKindOfLightShinesOnEachOfItsPaths) {
   const std::function<void(QOR3DLightSourceRep&)> kinds[] = {
       [](auto& light) { light.SetType(QORDirectionalLight); },

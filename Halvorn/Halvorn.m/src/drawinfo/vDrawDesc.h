@@ -27,7 +27,8 @@ struct [[gnu::may_alias]] DrawRecord {
     Transparent = 1 << 2,  // some faces of its rep or its primitive are
     AsEdges = 1 << 3,      // triangles of which only the sides are drawn
     Unlit = 1 << 4,        // lines of a primitive that stands by itself
-    Filled = 1 << 5        // also where the view mode shows the sides of polygons
+    Filled = 1 << 5,       // also where the view mode shows the sides of polygons
+    ImposedColor = 1 << 6  // of a merged part, from a rep above it
   };
 
   Pool GetPool() const { return static_cast<Pool>(attribute & 7); }

@@ -76,6 +76,7 @@ QOR3DBagRep* Builder::BuildRoot() {
   }
 
   _nodes.resize(_document.GetNodeCount());
+  _geometries.resize(_document.GetGeometryCount());
   const int index = std::max(_document.m_Root, 0);
   const QORStrovNodeRecord* node = _document.GetNode(index);
   if (node && !node->m_IsMesh) {
@@ -134,8 +135,8 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   if (mesh.GetBuffer()) {
     rep->SetVertexBuffer(mesh.GetBuffer());
     for (size_t place = 0; place < node.m_Entries.size(); ++place)
-      if (const auto* geometry = _document.GeometryAt(node.m_Entries[place]))
-        BuildGeometry(mesh, place, *geometry, *rep);
+      if (_document.GeometryAt(node.m_Entries[place]))
+        BuildGeometry(mesh, place, node.m_Entries[place], *rep);
     ApplyLightMap(node, *rep);
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
@@ -185,8 +186,12 @@ void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep)
   rep.AddMaterialApplication(application);
 }
 
-void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
-                            QORSurfacicRep& rep) {
+void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, QORSurfacicRep& rep) {
+  const QORStrovGeometryRecord& geometry = *_document.GeometryAt(index);
+  BuiltGeometry& built = _geometries[index];
+  const bool isBuilt = built.mesh == &mesh, isFirst = !built.mesh;
+  if (isFirst) built.mesh = &mesh;
+  size_t next = 0;
   std::vector<QORStrovPrimitiveRecord> primitives;
   for (const QORStrovDrawingGroupRecord& group : geometry.m_DrawingGroups) {
     if (!_budget.Take(PrimitiveCharge + _document.GetBufferBytes(group.m_Primitives).size())) return;
@@ -199,10 +204,20 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovG
     if (type < Face || type > WireEdge || group.m_Mode == Points) continue;
 
     const auto build = [&](uint32_t id, int64_t start, int64_t count, const QORStrovBounds* bounds) {
-      if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
-        _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
-      if (_offsets.empty() || !_budget.Take(PrimitiveCharge)) return;
-      type == Face ? BuildFace(mesh, group, id, bounds, rep) : BuildEdge(mesh, group, id, type, rep);
+      QOR3DFaceGP* face = nullptr;
+      if (type == Face && isBuilt) {
+        const QOR3DFaceGP* first = next < built.faces.size() ? built.faces[next++] : nullptr;
+        if (first && _budget.Take(PrimitiveCharge + first->GetNVert() * sizeof(int)))
+          face = new QOR3DFaceGP(*first);
+      } else {
+        if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
+          _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
+        const bool isThere = !_offsets.empty() && _budget.Take(PrimitiveCharge);
+        if (isThere && type != Face) BuildEdge(mesh, group, id, type, rep);
+        if (isThere && type == Face) face = MakeFace(mesh, id, bounds);
+        if (isFirst && type == Face) built.faces.push_back(face);
+      }
+      if (face) AddFace(face, group, bounds != nullptr, rep);
     };
     primitives.clear();
     _document.ReadPrimitiveRecords(group.m_Primitives, primitives);
@@ -214,8 +229,7 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovG
 }
 
 // The bounds are those of the geometry, for a face that is a whole group.
-void Builder::BuildFace(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id,
-                        const QORStrovBounds* bounds, QORSurfacicRep& rep) {
+QOR3DFaceGP* Builder::MakeFace(const StrovMesh& mesh, uint32_t id, const QORStrovBounds* bounds) const {
   auto* face = new QOR3DFaceGP(mesh.GetBuffer(), _offsets.data(), static_cast<int>(_offsets.size() / 3),
                                nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
   face->SetZRWId(id);
@@ -232,10 +246,15 @@ void Builder::BuildFace(const StrovMesh& mesh, const QORStrovDrawingGroupRecord&
     face->SetSphereCenter(bounds->m_Center.data());
     face->SetSphereRadius(bounds->m_Radius);
   }
+  return face;
+}
+
+void Builder::AddFace(QOR3DFaceGP* face, const QORStrovDrawingGroupRecord& group, bool isWholeGroup,
+                      QORSurfacicRep& rep) {
   auto* attributes = QORAllocateAttributes({});
   SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
   static const bool forcesSkins = QORGetEnv("_PLQ_STROV_FORCE_FACETYPE2") != nullptr;
-  if (bounds && forcesSkins) attributes->SetType(QORTypeSkin);
+  if (isWholeGroup && forcesSkins) attributes->SetType(QORTypeSkin);
 
   if (QORMaterialApplication* application = GetMaterialApplication(group.m_Material)) {
     list<QORMaterialApplication> applications;

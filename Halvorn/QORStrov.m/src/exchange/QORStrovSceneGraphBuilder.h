@@ -7,6 +7,7 @@
 
 class QOR2DViewpoint;
 class QOR3DBagRep;
+class QOR3DFaceGP;
 class QOR3DLightSourceRep;
 class QOR3DRep;
 class QOR3DViewpoint;
@@ -42,6 +43,13 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
     enum : uint8_t { Waiting, Begun, Done } state = Waiting;
   };
 
+  // The faces that the first mesh with a geometry got, null for one that was left out. Those of further
+  // meshes are copies.
+  struct BuiltGeometry {
+    const StrovMesh* mesh = nullptr;
+    std::vector<QOR3DFaceGP*> faces;
+  };
+
   QOR3DBagRep* BuildRoot();
   // Null for one that is left out.
   const BuiltNode* BuildNode(int index, int depth);
@@ -51,10 +59,10 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   bool ApplyMaterial(int index, QOR3DRep& rep);
   void ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep);
 
-  void BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
-                     QORSurfacicRep& rep);
-  void BuildFace(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id,
-                 const QORStrovBounds* bounds, QORSurfacicRep& rep);
+  void BuildGeometry(const StrovMesh& mesh, size_t place, int index, QORSurfacicRep& rep);
+  QOR3DFaceGP* MakeFace(const StrovMesh& mesh, uint32_t id, const QORStrovBounds* bounds) const;
+  void AddFace(QOR3DFaceGP* face, const QORStrovDrawingGroupRecord& group, bool isWholeGroup,
+               QORSurfacicRep& rep);
   void BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
                  QORSurfacicRep& rep);
 
@@ -76,6 +84,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   bool _inheritsMaterial = false;
   StrovBudget _budget;
   std::vector<BuiltNode> _nodes;
+  std::vector<BuiltGeometry> _geometries;
   std::unordered_map<std::string, StrovMesh> _meshes;
   std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;
   std::vector<int> _offsets;  // of the primitive in hand

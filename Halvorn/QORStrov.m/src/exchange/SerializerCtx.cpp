@@ -1,6 +1,7 @@
 #include "exchange/SerializerCtx.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
@@ -71,6 +72,20 @@ Matrix4 GetFrame(const QOR3DLightSourceRep& rep, int type) {
   return {r.x, r.y, r.z, 0, u.x, u.y, u.z, 0, d.x, d.y, d.z, 0, p.x, p.y, p.z, 1};
 }
 
+constexpr size_t TypicalNodeText = 800;
+
+void AppendSection(const char* name, const auto& records, std::string& text, auto write) {
+  text.append(",\n  \"").append(name).append("\": [");
+  const char* separator = "\n    ";
+  for (const auto& record : records) {
+    VisJSONValue entry;
+    write(record, entry);
+    VisFancyJSONWriter::Append(entry, 2, text.append(separator));
+    separator = ",\n    ";
+  }
+  text += "\n  ]";
+}
+
 }  // namespace
 
 SerializerCtx::SerializerCtx(const QORStrovExportSettings& settings, QORIStrovHandler* handler)
@@ -92,7 +107,20 @@ bool SerializerCtx::ExportsMaterialApplications() const {
 std::string SerializerCtx::Finish() {
   for (const QORStrovBinaryRecord& binary : m_StrovTemplate.m_Binaries)
     WriteBinaryJSON(binary, Append(m_RootJson["binaries"]));
-  return VisFancyJSONWriter::Write(m_RootJson);
+  std::string text;
+  text.reserve(TypicalNodeText * m_StrovTemplate.m_Nodes.size());
+  VisFancyJSONWriter::Append(m_RootJson, 0, text);
+  if (m_StrovTemplate.m_Nodes.empty()) return text;
+
+  // A scene may have millions of records. Each becomes text by itself.
+  text.resize(text.size() - std::strlen("\n}"));
+  const float version = GetVersion();
+  AppendSection("buffers", m_StrovTemplate.m_Buffers, text,
+                [&](const auto& buffer, VisJSONValue& entry) { WriteBufferJSON(buffer, entry, version); });
+  AppendSection("geometries", m_StrovTemplate.m_Geometries, text,
+                [&](const auto& each, VisJSONValue& entry) { WriteGeometryJSON(each, entry, version); });
+  AppendSection("nodes", m_StrovTemplate.m_Nodes, text, WriteNodeJSON);
+  return text += "\n}";
 }
 
 std::vector<StrovBlock> SerializerCtx::GetBlocks() const {

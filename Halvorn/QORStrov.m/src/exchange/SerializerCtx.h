@@ -46,7 +46,7 @@ class QOR_EXPORT SerializerCtx {
   void WriteAmbiance(const QORVisAmbiance& ambiance);
   void WritePreconvolvedIBL(const QORVisAmbiance& ambiance);
 
-  // The kind is a strov::DrawMode.
+  // The kind is a strov::DrawMode, or HandedDown.
   int WriteAttributeMaterial(const QORGraphicAttributeSet& attributes, int kind, float pointSize = 0);
   int WriteGraphicMaterial(QORGraphicMaterial* material, bool twoSided);
   int WriteMaterialApplication(const VisMaterialApplication* application, bool twoSided);

@@ -81,6 +81,8 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
     entry["type"] = materialTypeWords[Phong];
     entry["specular"] = entry["ambient"] = ArrayOf(Float3{1, 1, 1});
     entry["side"] = int{attributes.GetType() == QORTypeSkin ? BothSides : FrontSide};
+  } else if (kind == HandedDown) {
+    entry["type"] = materialTypeWords[MeshBasic];
   } else if (kind == Points) {
     entry["type"] = materialTypeWords[PointBasic];
     entry["alphaTest"] = false;
@@ -161,6 +163,8 @@ void SerializerCtx::WritePhysicalTexture(const QORPhysicalMaterialWriteCB::Textu
   Translate(wrapsOfSamplers, sampler.texCoordVWrap, texture.m_WrapT);
   texture.m_MagFilter = FilterOfSampler(sampler.magFilter, sampler.mipFilter);
   texture.m_MinFilter = FilterOfSampler(sampler.minFilter, sampler.mipFilter);
+  texture.m_HasBorderColor = texture.m_WrapS == ClampToBorder || texture.m_WrapT == ClampToBorder;
+  if (texture.m_HasBorderColor) std::copy_n(sampler.borderColor.RGBA(), 4, texture.m_BorderColor.begin());
   const int index = WriteTexture(texture);
   if (handler.node) (handler.kind == handler.eMap ? *handler.node : (*handler.node)["texture"]) = index;
 }

@@ -278,7 +278,7 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index,
                                                .m_Primitives = WritePrimitives(primitives, draw.kind),
                                                .m_Mode = drawModes[draw.range.primitive],
                                                .m_GeometricType = draw.kind});
-    geometry.looks.push_back(LookOf(draw, job.info, job.rep));
+    geometry.looks.push_back({LookOf(draw, job.info, job.rep), (draw.flags & DrawRecord::ImposedColor) != 0});
   }
   if (!_lists.empty()) geometry.record.m_IndexBuffer = WriteIndices(vertexCount > UINT16_MAX);
 }

@@ -10,11 +10,15 @@ class vDrawInformation;
 class vIDrawInfoStream;
 class vIVertexAssembly;
 
+struct StrovLook : vGfxAttribMat {
+  bool isImposed;  // the colour comes from a rep above the part
+};
+
 // A geometry whose buffers are written. Its groups still lack their materials, which depend on the path to
 // the rep.
 struct StrovGeometry {
   QORStrovGeometryRecord record;
-  std::vector<vGfxAttribMat> looks;         // one for each drawing group
+  std::vector<StrovLook> looks;             // one for each drawing group
   std::map<std::vector<int>, int> written;  // the geometries of the document, by their materials
 };
 

@@ -44,6 +44,53 @@ bool IsTwoSided(const QORGraphicAttributeSet& attributes) {
   return attributes.GetType() == QORTypeSkin;
 }
 
+// What a mesh hands down to its drawing groups, if anything.
+using HandedColor = std::optional<QORGraphicAttributeSet>;
+
+// Which colour each drawing group of a piece wants from its mesh. Renders halve the colour of a sharp edge,
+// unless a rep hands it down.
+class HandedColors {
+ public:
+  HandedColors(const StrovPiece& piece, const Inherited& inherited, bool mayColorAll)
+      : _inherited(inherited) {
+    std::vector<HandedColor> all;
+    const auto add = [](std::vector<HandedColor>& colors, const HandedColor& color) {
+      if (std::ranges::find(colors, color) == colors.end()) colors.push_back(color);
+    };
+    const auto forEach = [&](auto action) {
+      for (const StrovGeometry& geometry : piece.geometries)
+        for (size_t group = 0; group < geometry.looks.size(); ++group) action(geometry, group);
+    };
+    forEach([&](const auto& geometry, size_t group) {
+      add(meshes, Get(geometry, group)), add(all, ColorOf(geometry, group));
+    });
+    if (!mayColorAll || all.size() != 1 || meshes.size() != 2) return;
+    _isForAll = true;
+    meshes = all;
+  }
+
+  HandedColor Get(const StrovGeometry& geometry, size_t group) const {
+    const bool isSharpEdge = geometry.record.m_DrawingGroups[group].m_GeometricType == SharpEdge,
+               isImposed = geometry.looks[group].isImposed || _inherited.mode & QORInheritColor;
+    return _isForAll || (isSharpEdge && isImposed) ? ColorOf(geometry, group) : std::nullopt;
+  }
+
+  std::vector<HandedColor> meshes;  // one for each colour
+
+ private:
+  HandedColor ColorOf(const StrovGeometry& geometry, size_t group) const {
+    const QORGraphicAttributeSet look = _inherited.Impose(geometry.looks[group].gas);
+    QORGraphicAttributeSet color;
+    color = {color.GetFirstWord(), look.GetSecondWord()};
+    color.SetColor(look.GetColor());
+    color.SetTransparentMode(look.GetTransparentMode());
+    return color;
+  }
+
+  const Inherited& _inherited;
+  bool _isForAll = false;  // one mesh will do
+};
+
 void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
   if (sphere.IsEmpty() || sphere.IsInfinite() || sphere.IsContain()) return;
   node.m_Center = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
@@ -85,7 +132,7 @@ class SceneWriter {
   void Inherit(QOR3DRep& rep, Inherited& inherited);
   void ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
                     QORStrovNodeRecord& node);
-  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace);
+  int ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn);
 
   SerializerCtx& _context;
   QORStrovTemplate& _document;
@@ -170,29 +217,45 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
     if (isNew) place->second = _context.WriteLightMap(inherited.lightMap->GetLightMapTexture());
     lightMap = place->second;
   }
-  const bool isItselfTheMesh = pieces.size() == 1 && pieces[0].matrix.IsIdentity() && !rep.GetChildren();
+  const int material = !byFace && inherited.material ? _context.WriteMaterialApplication(
+                                                           inherited.material, IsTwoSided(rep.GetRepGAS()))
+                                                     : -1;
+  std::vector<QORStrovNodeRecord> meshes;
   for (StrovPiece& piece : pieces) {
-    if (piece.geometries.empty()) continue;
-    QORStrovNodeRecord own;
-    QORStrovNodeRecord& mesh = isItselfTheMesh ? node : own;
-    mesh.m_IsMesh = true;
-    for (StrovGeometry& geometry : piece.geometries)
-      mesh.m_Entries.push_back(ExportGeometry(geometry, inherited, byFace));
-    if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
-    if (isItselfTheMesh) break;
-    SetSphere(piece.sphere, mesh);
-    if (!piece.matrix.IsIdentity()) SetMatrix(piece.matrix, mesh);
-    node.m_Entries.push_back(_document.AddNode(std::move(mesh)));
+    const HandedColors colors(piece, inherited, material < 0);
+    for (const HandedColor& color : colors.meshes) {
+      QORStrovNodeRecord mesh;
+      mesh.m_IsMesh = true;
+      for (StrovGeometry& geometry : piece.geometries) {
+        const auto isIn = [&](size_t group) { return colors.Get(geometry, group) == color; };
+        if (const int index = ExportGeometry(geometry, inherited, byFace, isIn); index >= 0)
+          mesh.m_Entries.push_back(index);
+      }
+      if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
+      mesh.m_Material = color ? _context.WriteAttributeMaterial(*color, HandedDown) : material;
+      SetSphere(piece.sphere, mesh);
+      if (!piece.matrix.IsIdentity()) SetMatrix(piece.matrix, mesh);
+      meshes.push_back(std::move(mesh));
+    }
   }
-  // An inherited colour is in the attributes of the groups already.
-  if (!byFace && inherited.material)
-    node.m_Material = _context.WriteMaterialApplication(inherited.material, IsTwoSided(rep.GetRepGAS()));
+  if (meshes.size() == 1 && meshes[0].m_IsIdentity && !rep.GetChildren()) {
+    static_cast<QORStrovBounds&>(meshes[0]) = node;
+    node = std::move(meshes[0]);
+    return;
+  }
+  for (QORStrovNodeRecord& mesh : meshes) node.m_Entries.push_back(_document.AddNode(std::move(mesh)));
 }
 
-int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace) {
+// Of the drawing groups that are in the mesh; -1 without any.
+int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inherited, bool byFace, auto isIn) {
+  constexpr int LeftOut = -2;
   const VisMaterialApplication* applied = inherited.material;
   std::vector<int> materials;
   for (size_t i = 0; i < geometry.looks.size(); ++i) {
+    if (!isIn(i)) {
+      materials.insert(materials.end(), 2, LeftOut);
+      continue;
+    }
     const vGfxAttribMat& look = geometry.looks[i];
     const VisMaterialApplication* material = look.GetMaterial();
     if (material && !material->GetGraphicMaterial()) material = nullptr;
@@ -203,10 +266,14 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
   }
   const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));
   if (!isNew) return place->second;
+  QORStrovGeometryRecord record = geometry.record;
+  record.m_DrawingGroups.clear();
   auto next = place->first.begin();
-  for (QORStrovDrawingGroupRecord& group : geometry.record.m_DrawingGroups)
+  for (QORStrovDrawingGroupRecord group : geometry.record.m_DrawingGroups) {
     group.m_GraphicAttributes = *next++, group.m_Material = *next++;
-  return place->second = _document.AddGeometry(geometry.record);
+    if (group.m_Material != LeftOut) record.m_DrawingGroups.push_back(group);
+  }
+  return place->second = record.m_DrawingGroups.empty() ? -1 : _document.AddGeometry(std::move(record));
 }
 
 bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
@@ -239,26 +306,18 @@ void WriteSupport(const QORSupport& support, SerializerCtx& context) {
   if (context.GetSettings().exportPreconvolvedIBL) context.WritePreconvolvedIBL(*ambiance);
 }
 
-void WriteRecords(SerializerCtx& context) {
-  const QORStrovTemplate& document = context.m_StrovTemplate;
+// Readers expect these, also without content.
+void CompleteSections(SerializerCtx& context) {
   VisJSONValue& root = context.m_RootJson;
   root["binaries"];
-  // Readers expect these, also without content.
   const auto expect = [&](std::initializer_list<const char*> names) {
     for (const char* const name : names)
       if (root[name].IsNULL()) root[name] = VisJSONValue::listKind;
   };
   expect({"images", "textures"});
-  if (HasLightsAndCameras(context.GetVersion()))
-    expect({"lights", "lightInstances", "cameras", "renderFrames"});
-  VisJSONValue &buffers = root["buffers"], &geometries = root["geometries"], &nodes = root["nodes"];
-  for (const auto& buffer : document.m_Buffers)
-    WriteBufferJSON(buffer, Append(buffers), context.GetVersion());
-  for (const auto& geometry : document.m_Geometries)
-    WriteGeometryJSON(geometry, Append(geometries), context.GetVersion());
-  for (const auto& node : document.m_Nodes) WriteNodeJSON(node, Append(nodes));
-  if (HasLightsAndCameras(context.GetVersion()) && document.GetRenderFrameCount() > 0)
-    root["activeRenderFrame"] = 0;
+  if (!HasLightsAndCameras(context.GetVersion())) return;
+  expect({"lights", "lightInstances", "cameras", "renderFrames"});
+  if (context.m_StrovTemplate.GetRenderFrameCount() > 0) root["activeRenderFrame"] = 0;
 }
 
 }  // namespace
@@ -275,5 +334,5 @@ void ExportStrovScene(QORRep* root, QORSupport* support, SerializerCtx& context)
   }
   context.m_RootJson["root"] = context.m_StrovTemplate.AddNode(top);
   if (support) WriteSupport(*support, context);
-  WriteRecords(context);
+  CompleteSections(context);
 }

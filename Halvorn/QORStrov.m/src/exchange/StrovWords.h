@@ -45,6 +45,8 @@ inline constexpr const char* indexFormatWords[] = {"UNSIGNED_BYTE", "UNSIGNED_SH
 
 enum DrawMode : int32_t { Points, Lines, Triangles };
 inline constexpr const char* drawModeWords[] = {"POINTS", "LINES", "TRIANGLES"};
+// Of the attributes that a node hands down to all that it shows.
+constexpr int32_t HandedDown = 3;
 
 enum GeometricType : int32_t {
   Face = 4,

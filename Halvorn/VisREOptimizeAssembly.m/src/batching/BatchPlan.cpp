@@ -269,6 +269,7 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
   key.topology = GetMerged(draw.range.primitive);
   key.kind = draw.kind;
   key.flags = draw.flags;
+  if (part.inheritance & (QORInheritColor | QORInheritASMColor)) key.flags |= DrawRecord::ImposedColor;
 
   const auto refer = [&](uint32_t viewMode) {
     return ComputeAttributeKey(batch.pools, part, draw, viewMode);
