@@ -328,7 +328,10 @@ void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _lookChanged = true;
 }
 
-void SoftDrawRender::SetLineAttributes(const int& thickness, const int& lineType) {
+// What a rep above imposes stays.
+void SoftDrawRender::SetLineAttributes(const int& ownThickness, const int& ownLineType) {
+  const int thickness = LineWidthInheritance() ? _inheritedThickness : ownThickness,
+            lineType = LineTypeInheritance() ? _inheritedLineType : ownLineType;
   unsigned short pattern, ratio, type;
   QORGetLinetype(lineType, &pattern, &ratio, &type, GetSupport()->GetDisplayContext());
   constexpr int Stippled = 1;

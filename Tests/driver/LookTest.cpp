@@ -94,6 +94,25 @@ TEST(Look, EveryLineTypeAndThickness) {
     }
 }
 
+TEST(Look, LinesTakeTheThicknessAndTypeThatABagImposes) {
+  QORGraphicAttributeSet imposed = LineLook(Yellow);
+  imposed.SetThickness(5);
+  imposed.SetLineType(4);
+  const auto draw = [](const QORGraphicAttributeSet& look, int mode, const QORGraphicAttributeSet& above) {
+    QOR3DBagRep* const bag = MakeBag({}, MakeLine(-1.5f, 0, 0, 1.5f, 0, 0, look));
+    bag->SetGraphicAttributeSet(above);
+    bag->SetInheritanceMode(mode);
+    bag->AddChild(*MakeLine(-1.5f, 1, 0, 1.5f, 1, 0, look));
+    Stage stage;
+    stage.Add(bag);
+    stage.Add(MakeLine(-1.5f, -1, 0, 1.5f, -1, 0, LineLook(Yellow)));
+    stage.Draw();
+    return stage.GetPixels();
+  };
+  EXPECT_TRUE(draw(LineLook(Yellow), QORInheritThickness | QORInheritLineType, imposed) ==
+              draw(imposed, QORInheritNothing, {}));
+}
+
 // On a face, so that what is blank differs from what is empty.
 TEST(Look, EverySymbolHasALookOfItsOwn) {
   const auto draw = [](int symbol) {

@@ -50,9 +50,15 @@ QOR3DRep* MakePipe() {
   return pipe;
 }
 
-QOR3DRep* MakeGroup() {
+QOR3DRep* MakeGroup(uint32_t instances = 0) {
   std::vector<float> corners(BoxBodies::Corners, BoxBodies::Corners + 24);
   const Held<VisAttribute> look = MakeAttribute(FaceLook(0x40C040FF));
+  const auto places = MakeRawBuffer<float>({0, 0, 0, -1.5f, 0, 0}, VisRawBufferContent_Other);
+  VisRawBuffer* held = places.get();
+  if (instances) {
+    look->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &instances);
+    look->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &held);
+  }
   return VisPrimitiveGroupRep::CreateRep(
       MakeVisPrimitive(corners, VisDrawType_Triangles, {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
                                                         2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5})
@@ -88,7 +94,8 @@ const Kind kinds[] = {
      },
      22, 6, 1 + std::sqrt(5)},
     {"wire", MakeWire, 0, 0, 1 + std::sqrt(5)},
-    {"group", MakeGroup, 22, 6, 0},
+    {"group", [] { return MakeGroup(); }, 22, 6, 0},
+    {"instances", [] { return MakeGroup(2); }, 44, 12, 0},
     {"cuboid",
      [] {
        return static_cast<QOR3DRep*>(

@@ -157,7 +157,7 @@ TEST(StrovMaterials, EveryParameterComesBackButThoseWithoutAKey) {
       const VisMaterialModel* const model = factory.GetKVPBRModel_Versioned(release);
       EXPECT_EQ(LostParameters(model, version), common) << version;
       const Road road(LegacyRoad);
-      EXPECT_EQ(LostParameters(model, version), "UseGASColor " + common) << version;
+      EXPECT_EQ(LostParameters(model, version), common) << version;
     }
     EXPECT_EQ(LostParameters(basic, version),
               "IsAlphaTestEnabled UseAlphaDiffuseChannel " + common + "ProjectionPlaneR ProjectionPlaneQ ");
@@ -165,11 +165,11 @@ TEST(StrovMaterials, EveryParameterComesBackButThoseWithoutAKey) {
               common + edge + "RepeatU RepeatV flakesWeight flakesStrength heightMap heightMapUvTransform ");
     const Road road(LegacyRoad);
     EXPECT_EQ(LostParameters(physical, version),
-              "UseGASColor " + common + edge + "RepeatU RepeatV coatingFresnelCoefficient ");
+              common + edge + "RepeatU RepeatV coatingFresnelCoefficient ");
   }
   const Road road(LegacyRoad);
-  EXPECT_EQ(LostParameters(basic, 4), "UseGASColor IsAlphaTestEnabled UseAlphaDiffuseChannel " + common +
-                                          "ProjectionPlaneR ProjectionPlaneQ ");
+  EXPECT_EQ(LostParameters(basic, 4),
+            "IsAlphaTestEnabled UseAlphaDiffuseChannel " + common + "ProjectionPlaneR ProjectionPlaneQ ");
 }
 
 TEST(StrovMaterials, AnApplicationKeepsLayerDecalAndMapping) {
@@ -242,6 +242,11 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
   holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eGlossiness, 0.25f);
   holder->GetMaterial()->SetParameter(KLT::ParameterFloat3::eDiffuse, image.get());
   holder->GetMaterial()->SetParameterMode(KLT::ParameterFloat3::eDiffuse, KLT::ParameterMode::eTexture);
+  KLT::TextureSampler sampler;
+  sampler.texCoordUWrap = KLT::Wrapping::eClampToBorder;
+  sampler.borderColor = {0.25f, 0.5f, 0.75f, 1};
+  holder->GetMaterial()->SetParameterSampling(KLT::ParameterFloat3::eDiffuse, sampler);
+  holder->SetMaterialPropertiesActivation(1);
   QORMaterialApplication application(holder.get(), 1, VisMaterialApplication::NoLayer);
   for (const auto& [version, isLegacy] :
        {std::pair(3.2f, UnitRoad), {4.0f, UnitRoad}, {3.2f, LegacyRoad}, {4.0f, LegacyRoad}}) {
@@ -256,12 +261,18 @@ TEST(StrovMaterials, APhysicalMaterialComesBackOnBothRoads) {
     const VisMaterial& material = *asModel->GetVisuImpl()->GetNonPerformanceMaterial();
     EXPECT_EQ(VisMaterialValues::GetFloat(material, material.GetParameterIndex("glossiness")), 0.25f);
     EXPECT_TRUE(VisMaterialValues::GetDrawnTexture(material, material.GetParameterIndex("diffuse")));
+    VisMaterialTextureSampler read;
+    material.GetParameterSampler(material.GetParameterIndex("diffuse"), read);
+    EXPECT_EQ(read.wrapU, read.eClampToBorder);
+    EXPECT_EQ(read.borderColor, sampler.borderColor);
+    EXPECT_EQ(VisMaterialValues::GetInt(material, material.GetParameterIndex("UseGASColor")), 0);
 
     if (!isLegacy) continue;
     setenv("_STROV_USE_PHYSICALMATERIAL", "1", 1);
     const auto asItWas = document.LoadMaterial();
     unsetenv("_STROV_USE_PHYSICALMATERIAL");
     ASSERT_EQ(asItWas->GetGraphicMaterial()->GetMatType(), REPhysicalMaterial);
+    EXPECT_TRUE(asItWas->GetGraphicMaterial()->GetMaterialPropertiesActivation());
     float glossiness = 0;
     static_cast<QORPhysicalMaterialHolder*>(asItWas->GetGraphicMaterial())
         ->GetMaterial()

@@ -13,6 +13,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "reps/QOR3DPointRep.h"
@@ -62,7 +63,8 @@ TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
   const Scene scene(bag);
   for (QOR3DRep* child : std::initializer_list<QOR3DRep*>{
            shared, hidden, makePoint(), QOR3DCustomRep::CreateRep(), BoxBodies::MakeSurfacicBody(),
-           QOR3DBagRep::CreateRep(), QORSurfacicRep::CreateRep()})
+           QOR3DAxisSystemRep::CreateRep({}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), QOR3DBagRep::CreateRep(),
+           QORSurfacicRep::CreateRep()})
     bag->AddChild(*child);
   for (const bool batch : {false, true}) {
     QORStrovExportSettings settings;
@@ -70,7 +72,8 @@ TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
     Printed printed;
     const std::string stream = ToStream(bag, settings);
     const std::string line = "Reps whose geometry can't be exported are left out: ";
-    EXPECT_EQ(printed.Take(), "Problem in Strov json\n" + line + "2 of class QOR3DPointRep\n");
+    EXPECT_EQ(printed.Take(), "Problem in Strov json\n" + line + "1 of class QOR3DAxisSystemRep\n" + line +
+                                  "2 of class QOR3DPointRep\n");
     EXPECT_NEAR(Measure(FromStream(stream)).area, BoxBodies::Area, 0.05);
   }
   const Scene whole(MakeBag(Moved(1, 0, 0), MakeCustomBox()));
@@ -194,50 +197,55 @@ TEST(StrovScene, ASharedPartKeepsEachColourAndItsVerticesOnceAndIsSeenThroughThe
   }
 }
 
-// Renders halve their own colour.
-TEST(StrovScene, SharpEdgesKeepAColourThatIsHandedDown) {
-  constexpr uint32_t colors[] = {0xC08040FF, 0x4080C0FF};
+TEST(StrovScene, FacesAndEdgesShowWhatTheRepsAboveImpose) {
+  const auto none = [](auto&, auto&) {};
+  const auto byPart = [](auto&, auto& settings) { settings.visuBatch = false; };
   const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
-  const std::pair<const char*, std::function<void(QORSurfacicRep&, QORStrovExportSettings&)>> kinds[] = {
-      {"merged", [](auto&, auto&) {}},
-      {"part by part", [](auto&, auto& settings) { settings.visuBatch = false; }},
-      {"with a material",
-       [&](auto& body, auto& settings) {
-         settings.visuBatch = false;
-         body.AddMaterialApplication({material.get(), 1, 0});
-       }},
-      {"on transparent faces", [](auto& body, auto& settings) {
-         settings.visuBatch = false;
-         QORGraphicAttributeSet clear = FaceLook(0xFF);
-         clear.SetTransparentMode(1);
-         body.SetGeomFaceAttribut(0, clear);
-       }}};
-  for (const auto& [name, prepare] : kinds) {
-    SCOPED_TRACE(name);
-    QOR3DBagRep* const parts = QOR3DBagRep::CreateRep();
-    QORStrovExportSettings settings;
-    for (const uint32_t color : colors) {
-      const float y = color == colors[0] ? -0.5f : 0.5f, line[] = {-1, y, 4, 1, y, 4};
-      QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-      body->AddGeomFace(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), nullptr);
-      body->AddGeomElt(QORInternalSharpeEdge, new QOR3DLineGP(line, 2, QORCopyPoints, QORLineOpen),
-                       QORAllocateAttributes(LineLook(0xFFFFFFFF)));
-      body->SetGraphicAttributeSet(FaceLook(color));
-      body->SetInheritanceMode(QORInheritColor);
-      prepare(*body, settings);
-      parts->AddChild(*body);
-    }
-    Stage before, after;
-    before.Add(parts);
-    after.Add(static_cast<QOR3DRep*>(FromStream(ToStream(parts, settings)).release()));
-    for (Stage* const stage : {&before, &after}) {
-      stage->GetSupport().SetViewMode(QORViewEdges, 1);
-      stage->Draw();
-    }
-    for (const uint32_t color : colors) {
-      const auto wanted = std::ranges::count(before.GetPixels(), color);
-      EXPECT_GT(wanted, 50);
-      EXPECT_EQ(std::ranges::count(after.GetPixels(), color), wanted);
+  const auto coated = [&](auto& body, auto& settings) {
+    byPart(body, settings);
+    body.AddMaterialApplication({material.get(), 1, 0});
+  };
+  const auto withClearFaces = [&](auto& body, auto& settings) {
+    byPart(body, settings);
+    QORGraphicAttributeSet clear = FaceLook(0xFF000080);
+    clear.SetTransparentMode(1);
+    body.SetGeomFaceAttribut(0, clear);
+  };
+  using Prepare = std::function<void(QORSurfacicRep&, QORStrovExportSettings&)>;
+  for (const int mode :
+       std::initializer_list<int>{QORInheritNothing, QORInheritColor, QORInheritColor | QORInheritAlpha,
+                                  QORInheritASMColor, QORInheritThickness}) {
+    int kind = 0;
+    for (const Prepare& prepare : std::initializer_list<Prepare>{none, byPart, coated, withClearFaces}) {
+      SCOPED_TRACE(testing::Message() << mode << ' ' << kind++);
+      QOR3DBagRep *const parts = QOR3DBagRep::CreateRep(), *const scene = MakeBag(Moved(0, 0, 0), parts);
+      QORStrovExportSettings settings;
+      for (const int side : {-1, 1}) {
+        const float y = 0.5f * side, border[] = {-1, y, 4, 1, y, 4},
+                    sharp[] = {-1, y + 0.2f, 4, 1, y + 0.2f, 4};
+        QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+        body->AddGeomFace(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)),
+                          QORAllocateAttributes(FaceLook(0x808080FF)));
+        QORGraphicAttributeSet edge = LineLook(side < 0 ? 0xC0F080FF : 0x80C0F0FF);
+        edge.SetThickness(side < 0 ? 1 : 3);
+        for (const auto& [type, line] : {std::pair(QORBoundaryEdge, border), {QORInternalSharpeEdge, sharp}})
+          body->AddGeomElt(type, new QOR3DLineGP(line, 2, QORCopyPoints, QORLineOpen),
+                           QORAllocateAttributes(edge));
+        prepare(*body, settings);
+        parts->AddChild(*body);
+      }
+      QORGraphicAttributeSet imposed = FaceLook(0xC08040FF);
+      imposed.SetThickness(5);
+      parts->SetGraphicAttributeSet(imposed);
+      parts->SetInheritanceMode(mode);
+      Stage before, after;
+      before.Add(scene);
+      after.Add(static_cast<QOR3DRep*>(FromStream(ToStream(scene, settings)).release()));
+      for (Stage* const stage : {&before, &after}) {
+        stage->GetSupport().SetViewMode(QORViewEdges, 1);
+        stage->Draw();
+      }
+      EXPECT_TRUE(before.GetPixels() == after.GetPixels());
     }
   }
 }

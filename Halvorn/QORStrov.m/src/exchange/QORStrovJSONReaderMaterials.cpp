@@ -5,6 +5,7 @@
 #include "System/QORGetEnv.h"
 #include "exchange/QORStrovJSONReaderHelper.h"
 #include "exchange/StrovMappings.h"
+#include "exchange/StrovMaterialKeys.h"
 #include "exchange/VisMaterialStrovSerializer.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/QORPhysicalMaterialCB.h"
@@ -33,6 +34,7 @@ std::unique_ptr<QORMaterialApplication> ReadPhysicalMaterial(const VisJSONValue&
                                                              QORPhysicalMaterialCB& textures) {
   const QORHolder<QORPhysicalMaterialHolder> holder(new QORPhysicalMaterialHolder);
   if (!holder->GetMaterial()) return nullptr;
+  holder->SetMaterialPropertiesActivation(!entry[useGASColor.GetKey()].AsBool());
   holder->GetMaterial()->SetParameter(KLT::ParameterFloat::eOpacity, 1.f);
   QORSGPhysicalMaterialSerializer2::LoadConfiguration(entry, *holder->GetMaterial(), textures);
   return std::make_unique<QORMaterialApplication>(holder.get(), Inherit, NoLayer);

@@ -43,6 +43,19 @@ std::optional<uint32_t> GetLightMapMode() {
 
 }  // namespace
 
+// A surfacic rep has one look for all edges of a type, but for wires. Each further one takes another rep.
+struct Builder::MeshReps {
+  size_t GetPlace(QORGeomType type, const QORGraphicAttributeSet& look) {
+    auto& known = looks[type];
+    return type == QORWireEdge
+               ? 0
+               : known.try_emplace({look.GetFirstWord(), look.GetSecondWord()}, known.size()).first->second;
+  }
+
+  std::vector<QORSurfacicRep*> reps;
+  std::map<QORGeomType, std::map<std::pair<uint32_t, uint32_t>, size_t>> looks;
+};
+
 Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
     : _document(document), _budget(document.GetPackageSize()) {}
 
@@ -129,24 +142,26 @@ int Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int de
 QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   if (node.m_Entries.empty()) return nullptr;
   QORSurfacicRep* rep = QORSurfacicRep::CreateRep();
-  if (ApplyMaterial(node.m_Material, *rep)) _inheritsMaterial = false;
+  MeshReps all{{rep}, {}};
   const StrovMesh& mesh =
       _meshes.try_emplace(StrovMesh::KeyOf(_document, node), _document, node, _budget).first->second;
   if (mesh.GetBuffer()) {
     rep->SetVertexBuffer(mesh.GetBuffer());
     for (size_t place = 0; place < node.m_Entries.size(); ++place)
-      if (_document.GeometryAt(node.m_Entries[place]))
-        BuildGeometry(mesh, place, node.m_Entries[place], *rep);
-    ApplyLightMap(node, *rep);
+      if (_document.GeometryAt(node.m_Entries[place])) BuildGeometry(mesh, place, node.m_Entries[place], all);
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
-  if (HasSphere(node)) rep->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
-  if (node.m_IsIdentity) return rep;
+  for (QORSurfacicRep* each : all.reps) {
+    if (ApplyMaterial(node.m_Material, *each)) _inheritsMaterial = false;
+    if (HasSphere(node)) each->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
+  }
+  if (mesh.GetBuffer()) ApplyLightMap(node, *rep);
+  if (node.m_IsIdentity && all.reps.size() == 1) return rep;
 
   QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
-  bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
-  bag->AddChild(*rep);
+  if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
+  for (QORSurfacicRep* each : all.reps) bag->AddChild(*each);
   return bag;
 }
 
@@ -186,7 +201,7 @@ void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep)
   rep.AddMaterialApplication(application);
 }
 
-void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, QORSurfacicRep& rep) {
+void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps) {
   const QORStrovGeometryRecord& geometry = *_document.GeometryAt(index);
   BuiltGeometry& built = _geometries[index];
   const bool isBuilt = built.mesh == &mesh, isFirst = !built.mesh;
@@ -213,11 +228,11 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, QORS
         if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
           _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
         const bool isThere = !_offsets.empty() && _budget.Take(PrimitiveCharge);
-        if (isThere && type != Face) BuildEdge(mesh, group, id, type, rep);
+        if (isThere && type != Face) BuildEdge(mesh, group, id, type, reps);
         if (isThere && type == Face) face = MakeFace(mesh, id, bounds);
         if (isFirst && type == Face) built.faces.push_back(face);
       }
-      if (face) AddFace(face, group, bounds != nullptr, rep);
+      if (face) AddFace(face, group, bounds != nullptr, *reps.reps[0]);
     };
     primitives.clear();
     _document.ReadPrimitiveRecords(group.m_Primitives, primitives);
@@ -266,7 +281,7 @@ void Builder::AddFace(QOR3DFaceGP* face, const QORStrovDrawingGroupRecord& group
 }
 
 void Builder::BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
-                        QORSurfacicRep& rep) {
+                        MeshReps& all) {
   if (!_budget.Take(_offsets.size() * sizeof(Float3))) return;
   const float* positions = mesh.GetBuffer()->GetVerticesReadOnly();
   std::vector<float> points;
@@ -277,5 +292,8 @@ void Builder::BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord&
   line->SetZRWId(id);
   auto* attributes = QORAllocateAttributes({});
   SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
-  rep.AddGeomElt(edgeTypes[type - Edge], line, attributes);
+  const QORGeomType kind = edgeTypes[type - Edge];
+  const size_t place = all.GetPlace(kind, *attributes);
+  if (place == all.reps.size()) all.reps.push_back(QORSurfacicRep::CreateRep());
+  all.reps[place]->AddGeomElt(kind, line, attributes);
 }

@@ -50,6 +50,8 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
     std::vector<QOR3DFaceGP*> faces;
   };
 
+  struct MeshReps;
+
   QOR3DBagRep* BuildRoot();
   // Null for one that is left out.
   const BuiltNode* BuildNode(int index, int depth);
@@ -59,12 +61,12 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   bool ApplyMaterial(int index, QOR3DRep& rep);
   void ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep);
 
-  void BuildGeometry(const StrovMesh& mesh, size_t place, int index, QORSurfacicRep& rep);
+  void BuildGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps);
   QOR3DFaceGP* MakeFace(const StrovMesh& mesh, uint32_t id, const QORStrovBounds* bounds) const;
   void AddFace(QOR3DFaceGP* face, const QORStrovDrawingGroupRecord& group, bool isWholeGroup,
                QORSurfacicRep& rep);
   void BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
-                 QORSurfacicRep& rep);
+                 MeshReps& reps);
 
   // The document's; null for a material that acts through graphic attributes.
   QORMaterialApplication* GetMaterialApplication(int index) const;

@@ -3,6 +3,7 @@
 #include "System/QORCheck.h"
 #include "exchange/SerializerCtx.h"
 #include "exchange/StrovMappings.h"
+#include "exchange/StrovMaterialKeys.h"
 #include "exchange/VisMaterialStrovSerializer.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/QORSGPhysicalMaterialSerializer2.h"
@@ -107,6 +108,7 @@ int SerializerCtx::WriteGraphicMaterial(QORGraphicMaterial* iMat, bool twoSided)
 
 void SerializerCtx::WritePlainMaterial(const QORGraphicMaterial& material, VisJSONValue& entry) {
   entry["type"] = materialTypeWords[Phong];
+  if (!material.GetMaterialPropertiesActivation()) entry[useGASColor.GetKey()] = true;
   entry["color"] = ArrayOf(GetColor(material, QORDiffuseColor, QORDiffuseCoefficient));
   entry["ambient"] = ArrayOf(GetColor(material, QORAmbientColor, QORAmbientCoefficient));
   entry["specular"] = ArrayOf(GetColor(material, QORSpecularColor, QORSpecularCoefficient));
@@ -135,6 +137,7 @@ int SerializerCtx::WritePhysicalMaterial(QORPhysicalMaterialHolder& holder, bool
   QORSGPhysicalMaterialSerializer2::Serialize(*pMat, entry, textures);
   entry["side"] = int{twoSided ? BothSides : FrontSide};
   entry["type"] = materialTypeWords[Physical];
+  if (!holder.GetMaterialPropertiesActivation()) entry[useGASColor.GetKey()] = true;
   entry["visible"] = true;
   if (const VisJSONValue& test = std::as_const(entry)["alphaTest"]; test.IsBool() && test.AsBool())
     entry["alphaTest"] = 0.5;

@@ -13,6 +13,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "exchange/StrovVertexCodes.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "primitives/VisInstanceRun.h"
 #include "reps/QOR3DBagRep.h"
 
 using namespace strov;
@@ -130,6 +131,35 @@ void Expand(std::span<const uint32_t> run, vPrimitiveTopology topology, uint32_t
   }
 }
 
+// Whether its vertices lie where they are seen. Those of symbols that keep their size don't.
+bool IsInPlace(const vIVertexAssembly& assembly) {
+  constexpr uint16_t looksOnly = 1 << vShader_VertexColors | 1 << vShader_Unlit | 1 << vShader_BackColors |
+                                 1 << vShader_PackedUnitVectors;
+  return !(assembly.GetShaderOptionsFlags() & ~looksOnly);
+}
+
+// The buffer and the number of the places where a draw is repeated.
+using Instances = std::pair<VisRawBuffer*, uint32_t>;
+
+Instances InstancesOf(const DrawRecord& draw, const vDrawInformation& info) {
+  const vGfxAttribSGXa* look =
+      draw.GetPool() == DrawRecord::SGXaPool && draw.GetPoolIndex() < info.GetPoolSize(DrawRecord::SGXaPool)
+          ? info.GetSGXaAttrib(draw.GetPoolIndex())
+          : nullptr;
+  return look && look->instanceBuffer ? Instances(look->instanceBuffer, look->instanceCount) : Instances();
+}
+
+std::vector<QOR4x4Matrix> PlacesOf(const Instances& instances) {
+  std::vector<QOR4x4Matrix> places;
+  VisInstanceRun run;
+  if (!instances.first || !run.Read(*instances.first, instances.second)) return places;
+  for (unsigned i = 0; i < instances.second; ++i) {
+    double place[] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    if (run.Place(i, place)) places.emplace_back(place);
+  }
+  return places;
+}
+
 vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const QORRep& rep) {
   const uint32_t index = draw.GetPoolIndex();
   if (index < info.GetPoolSize(draw.GetPool())) {
@@ -155,13 +185,14 @@ vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const
 struct StrovGeometryWriter::Job {
   Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet)
       : info(info), rep(rep), lightMapSet(lightMapSet) {
+    draws[{}];
     const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
       for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
         for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws())
           if (draw.range.primitive < std::size(drawModes) && drawModes[draw.range.primitive] != Points &&
               !LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden))
-            draws[draw.range.assembly].push_back(draw);
+            draws[InstancesOf(draw, info)][draw.range.assembly].push_back(draw);
     for (uint32_t type = Face; !batch && type <= WireEdge; ++type) {
       const vIndexBufferRange *ranges, *second;
       for (unsigned i = 0, count = info.GetGPMap(type, ranges, second); i < count; ++i)
@@ -195,7 +226,7 @@ struct StrovGeometryWriter::Job {
   const vDrawInformation& info;
   const QORRep& rep;
   const QORUnicodeString& lightMapSet;
-  std::map<unsigned, std::vector<DrawRecord>> draws;  // by assembly
+  std::map<Instances, Draws> draws;
   std::set<Start> starts;
 };
 
@@ -218,42 +249,48 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
   const std::unique_ptr<vDrawableData, Destroyer> ownData(
       data != vImplDrawableUtils::GetRepDrawableData(rep) ? data : nullptr);
 
-  std::vector<StrovPiece> pieces(count);
-  for (unsigned i = 0; i < count; ++i) {
-    if (matrices) pieces[i].matrix = matrices[i];
-    if (spheres) pieces[i].sphere = spheres[i];
-  }
+  std::vector<StrovPiece> pieces;
   VisREIntermediateBatchBufferFactory factory({}, false);
-  bool isDrawn = false;
+  bool hasSymbols = false;
   for (unsigned i = 0; i < count; ++i) {
     vDrawInformation* made = nullptr;
     drawable->ComputeDrawInfoWithFactory(rep, i, made, factory, vIDrawable::KeptByCaller, data);
     const std::unique_ptr<vDrawInformation, Destroyer> info(made);
     if (!info) continue;
-    isDrawn = true;
-    for (unsigned k = 0; k < info->GetNumVertexAssembly(); ++k)
-      if (vIVertexAssembly* assembly = info->GetVertexAssembly(k)) assembly->SetDrawInfo(made);
-    WritePiece(Job(*info, rep, batch, lightMapSet), pieces[i]);
+    for (unsigned k = 0; k < info->GetNumVertexAssembly(); ++k) {
+      vIVertexAssembly* assembly = info->GetVertexAssembly(k);
+      if (assembly) assembly->SetDrawInfo(made);
+      hasSymbols |= assembly && !IsInPlace(*assembly);
+    }
+    const Job job(*info, rep, batch, lightMapSet);
+    for (const auto& [instances, draws] : job.draws) {
+      StrovPiece& piece = pieces.emplace_back();
+      if (matrices) piece.matrix = matrices[i];
+      if (spheres) piece.sphere = spheres[i];
+      piece.instances = PlacesOf(instances);
+      WritePiece(job, draws, piece);
+    }
   }
-  if (!isDrawn) pieces.clear();
+  const auto isEmpty = [](const StrovPiece& piece) { return piece.geometries.empty(); };
+  if (hasSymbols && std::ranges::all_of(pieces, isEmpty)) pieces.clear();
   return pieces;
 }
 
-void StrovGeometryWriter::WritePiece(const Job& job, StrovPiece& piece) {
+void StrovGeometryWriter::WritePiece(const Job& job, const Draws& all, StrovPiece& piece) {
   std::map<Streams, QORStrovGeometryRecord> written;
-  for (const auto& [index, draws] : job.draws) {
+  for (const auto& [index, draws] : all) {
     const vIVertexAssembly* assembly = job.info.GetVertexAssembly(index);
     if (!assembly || !assembly->GetVertexBuffer() || assembly->GetVertexBuffer()->GetCount() == 0 ||
-        assembly->HasShaderOption(vShader_ArrowText))
+        !IsInPlace(*assembly))
       continue;
     const auto [place, isNew] = written.try_emplace(job.StreamsOf(*assembly));
     if (isNew) place->second = WriteVertices(place->first, piece.sphere);
-    WriteAssembly(job, index, place->second, piece.geometries.emplace_back());
+    WriteAssembly(job, index, draws, place->second, piece.geometries.emplace_back());
     if (piece.geometries.back().looks.empty()) piece.geometries.pop_back();
   }
 }
 
-void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index,
+void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
                                         const QORStrovGeometryRecord& vertices, StrovGeometry& geometry) {
   const vIVertexAssembly& assembly = *job.info.GetVertexAssembly(index);
   const uint32_t vertexCount = assembly.GetVertexBuffer()->GetCount();
@@ -261,7 +298,7 @@ void StrovGeometryWriter::WriteAssembly(const Job& job, unsigned index,
   geometry.record = vertices;
   _lists.clear();
   std::vector<QORStrovPrimitiveRecord> primitives;
-  for (const DrawRecord& draw : job.draws.at(index)) {
+  for (const DrawRecord& draw : draws) {
     const size_t start = _lists.size(),
                  end = std::min(size_t{draw.range.first} + draw.range.count, _indices.size());
     primitives.clear();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drawinfo/vDrawDesc.h"
 #include "drawinfo/vGfxAttrib.h"
 #include "exchange/SerializerCtx.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -25,6 +26,7 @@ struct StrovGeometry {
 // A part of a rep that has a placement of its own.
 struct StrovPiece {
   QOR4x4Matrix matrix;
+  std::vector<QOR4x4Matrix> instances;  // inside that; none for a piece that stands there once
   QOR3DBoundingSphere sphere;
   std::vector<StrovGeometry> geometries;
 };
@@ -42,11 +44,12 @@ class StrovGeometryWriter {
 
  private:
   struct Job;
-  using Streams = std::array<vIDrawInfoStream*, 3>;  // vertices, and two sets of texture coordinates
+  using Draws = std::map<unsigned, std::vector<DrawRecord>>;  // by assembly
+  using Streams = std::array<vIDrawInfoStream*, 3>;           // vertices, and two sets of texture coordinates
 
-  void WritePiece(const Job& job, StrovPiece& piece);
-  void WriteAssembly(const Job& job, unsigned index, const QORStrovGeometryRecord& vertices,
-                     StrovGeometry& geometry);
+  void WritePiece(const Job& job, const Draws& draws, StrovPiece& piece);
+  void WriteAssembly(const Job& job, unsigned index, const std::vector<DrawRecord>& draws,
+                     const QORStrovGeometryRecord& vertices, StrovGeometry& geometry);
   QORStrovGeometryRecord WriteVertices(const Streams& streams, const QOR3DBoundingSphere& sphere);
   void WriteStream(vIDrawInfoStream& stream, int slot, size_t count, const QOR3DBoundingSphere& sphere,
                    QORStrovGeometryRecord& geometry, QORStrovVertexLayout& layout);

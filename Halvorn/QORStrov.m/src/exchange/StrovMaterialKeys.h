@@ -39,7 +39,10 @@ inline constexpr const char* shaderParameterWords[] = {
     "ParamTypeFloat2", "ParamTypeFloat3"};
 constexpr double LongestDistance = 1e6;
 
+inline constexpr MaterialKey useGASColor = {"UseGASColor", "useGASColor", MaterialKey::FlagIfSet};
+
 inline constexpr MaterialKey basicKeys[] = {
+    useGASColor,
     {"AmbientColor"},
     {"DiffuseColor"},
     {"SpecularColor"},
@@ -56,6 +59,7 @@ inline constexpr MaterialKey basicKeys[] = {
     {"ProjectionPlaneT"}};
 
 inline constexpr MaterialKey physicalKeys[] = {
+    useGASColor,
     {"UseAlphaDiffuseChannel", "useAlphaDiffuseChannel", MaterialKey::FlagIfSet},
     {"IsAlphaTestEnabled", "alphatTest", MaterialKey::Threshold},
     {"DiffuseAlphaMultiplier", "diffuseAlpha", MaterialKey::Value, "0"},
@@ -93,6 +97,7 @@ inline constexpr MaterialKey physicalKeys[] = {
 
 // Of all releases; each takes those that it has.
 inline constexpr MaterialKey pbrKeys[] = {
+    useGASColor,
     {"transparency"},
     {"UseAlphaDiffuseChannel", "cutoutFromAlbedoAlpha", MaterialKey::FlagIfSet},
     {"IsAlphaTestEnabled", "alphaTest", MaterialKey::Threshold},

@@ -8,6 +8,7 @@
 #include "graph/QORBagNesting.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
+#include "mesh/QORBodyLook.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
 #include "support/QORSupport.h"
@@ -17,6 +18,8 @@
 using namespace strov;
 
 namespace {
+
+constexpr unsigned ImposedColors = QORInheritColor | QORInheritASMColor;
 
 // What the reps above hand down.
 struct Inherited {
@@ -30,12 +33,19 @@ struct Inherited {
     return std::tuple(attributes.GetFirstWord(), attributes.GetSecondWord(), mode, material, lightMap, batch);
   }
 
-  QORGraphicAttributeSet Impose(QORGraphicAttributeSet own) const {
-    const QORGraphicAttributeSet& color = mode & QORInheritColor ? attributes : own;
-    const QORGraphicAttributeSet& alpha = mode & QORInheritAlpha ? attributes : own;
-    QORGraphicAttributeSet result(own.GetFirstWord(), (color.GetSecondWord() & ~0xFFu) | alpha.GetAlpha());
+  QORGraphicAttributeSet Impose(const QORGraphicAttributeSet& own, bool isLine = false) const {
+    constexpr uint32_t Thickness = 0x3F << 12;  // the setters tell fixed thicknesses apart
+    const auto choose = [&](unsigned bits) -> const auto& {
+      return mode & bits ? attributes : own;
+    };
+    const QORGraphicAttributeSet& color = choose(ImposedColors);
+    QORGraphicAttributeSet result(
+        (own.GetFirstWord() & ~Thickness) | (choose(QORInheritThickness).GetFirstWord() & Thickness),
+        (color.GetSecondWord() & ~0xFFu) | choose(QORInheritAlpha).GetAlpha());
     result.SetColor(color.GetColor());
     if (mode & QORInheritAlpha) result.SetTransparentMode(attributes.GetTransparentMode());
+    // The edges of an assembly's faces stay visible on its colour.
+    if (isLine && mode & QORInheritASMColor) result.SetColorRGBA(0, 0, 0, result.GetAlpha());
     return result;
   }
 };
@@ -71,15 +81,18 @@ class HandedColors {
 
   HandedColor Get(const StrovGeometry& geometry, size_t group) const {
     const bool isSharpEdge = geometry.record.m_DrawingGroups[group].m_GeometricType == SharpEdge,
-               isImposed = geometry.looks[group].isImposed || _inherited.mode & QORInheritColor;
-    return _isForAll || (isSharpEdge && isImposed) ? ColorOf(geometry, group) : std::nullopt;
+               isImposed = geometry.looks[group].isImposed || _inherited.mode & ImposedColors;
+    if (!_isForAll && !(isSharpEdge && isImposed)) return {};
+    const HandedColor color = ColorOf(geometry, group);
+    return _isForAll || !QORBodyLook::InheritsColor(*color) ? color : HandedColor();
   }
 
   std::vector<HandedColor> meshes;  // one for each colour
 
  private:
   HandedColor ColorOf(const StrovGeometry& geometry, size_t group) const {
-    const QORGraphicAttributeSet look = _inherited.Impose(geometry.looks[group].gas);
+    const QORGraphicAttributeSet look =
+        _inherited.Impose(geometry.looks[group].gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
     QORGraphicAttributeSet color;
     color = {color.GetFirstWord(), look.GetSecondWord()};
     color.SetColor(look.GetColor());
@@ -162,8 +175,8 @@ int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
 }
 
 void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
-  if (const unsigned added =
-          rep.GetInheritanceMode() & (QORInheritColor | QORInheritAlpha) & ~inherited.mode) {
+  if (const unsigned added = rep.GetInheritanceMode() &
+                             (ImposedColors | QORInheritAlpha | QORInheritThickness) & ~inherited.mode) {
     const QORGraphicAttributeSet own = Inherited{rep.GetRepGAS(), added}.Impose({});
     inherited.attributes = inherited.Impose(own);
     inherited.mode |= added;
@@ -233,6 +246,16 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
       }
       if (lightMap >= 0) mesh.m_Lightmaps.assign(mesh.m_Entries.size(), lightMap);
       mesh.m_Material = color ? _context.WriteAttributeMaterial(*color, HandedDown) : material;
+      if (!piece.instances.empty()) {
+        const int shared = _document.AddNode(std::move(mesh));
+        for (const QOR4x4Matrix& place : piece.instances) {
+          QORStrovNodeRecord instance;
+          instance.m_Entries = {shared};
+          SetMatrix(place * piece.matrix, instance);
+          node.m_Entries.push_back(_document.AddNode(std::move(instance)));
+        }
+        continue;
+      }
       SetSphere(piece.sphere, mesh);
       if (!piece.matrix.IsIdentity()) SetMatrix(piece.matrix, mesh);
       meshes.push_back(std::move(mesh));
@@ -260,8 +283,8 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const VisMaterialApplication* material = look.GetMaterial();
     if (material && !material->GetGraphicMaterial()) material = nullptr;
     if (applied && (material ? material->GetLayer() > applied->GetLayer() : byFace)) material = applied;
-    materials.push_back(_context.WriteAttributeMaterial(inherited.Impose(look.gas),
-                                                        geometry.record.m_DrawingGroups[i].m_Mode));
+    const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
+    materials.push_back(_context.WriteAttributeMaterial(inherited.Impose(look.gas, mode == Lines), mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);
   }
   const auto [place, isNew] = geometry.written.try_emplace(std::move(materials));

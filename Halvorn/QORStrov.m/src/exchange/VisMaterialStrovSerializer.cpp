@@ -119,6 +119,7 @@ class Writer {
       const float factor = Get(_material, name + std::string("Coeff"))[0];
       entry[key] = ArrayOf(Float3{color[0] * factor, color[1] * factor, color[2] * factor});
     }
+    if (VisJSONValue flag = WriteKey(useGASColor); !flag.IsNULL()) entry[useGASColor.GetKey()] = flag;
     entry["opacity"] = 1 - Get(_material, "TransparencyCoeff")[0];
     entry["shininess"] = Get(_material, "ShininessCoeff")[0];
     WriteIndex(entry, Get(_material, "TextureMapping")[0] == EnvironmentMapping ? "envMap" : "diffuseMap",
@@ -335,6 +336,7 @@ class Reader {
   }
 
   void ReadPhongAsPBR(int function) {
+    ReadValue(useGASColor, _entry[useGASColor.GetKey()]);
     Json color = _entry["color"];
     if (!ReadTexture("albedo", _entry["diffuseMap"], false)) {
       if (!color.IsNULL()) Set(*_material, "albedo", NumbersOf(color));
@@ -351,6 +353,7 @@ class Reader {
   }
 
   void ReadPhongAsBasic(int function) {
+    ReadValue(useGASColor, _entry[useGASColor.GetKey()]);
     ReadValue({"AmbientColor"}, _entry["ambient"]);
     ReadValue({"DiffuseColor"}, _entry["color"]);
     ReadValue({"SpecularColor"}, _entry["specular"]);

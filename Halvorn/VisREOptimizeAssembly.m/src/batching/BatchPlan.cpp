@@ -275,7 +275,7 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
     return ComputeAttributeKey(batch.pools, part, draw, viewMode);
   };
   std::vector<std::pair<ViewModeKey, uint32_t>> forms{{viewModes, refer(viewModes.value)}};
-  for (const uint32_t bit : {QORViewMaterials, QORViewMonochromeFaces}) {
+  for (const uint32_t bit : {QORViewMaterials, QORViewMonochromeFaces, QORViewFaces}) {
     if ((viewModes.mask | viewModes.value) & bit) continue;
     for (size_t i = forms.size(); i-- > 0;) {
       const uint32_t look = refer(forms[i].first.value | bit);
