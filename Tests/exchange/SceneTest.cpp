@@ -13,6 +13,9 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialApplication.h"
+#include "materials/VisMaterialFactory.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
@@ -248,6 +251,42 @@ TEST(StrovScene, FacesAndEdgesShowWhatTheRepsAboveImpose) {
       EXPECT_TRUE(before.GetPixels() == after.GetPixels());
     }
   }
+}
+
+TEST(StrovScene, APartKeepsItsOwnMaterialWhenItsSceneIsSentOn) {
+  const auto makeCoat = [](std::array<float, 3> albedo, int inheritance) {
+    const VisMaterialFactory factory;
+    const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+    material->SetParameterValuesf(material->GetParameterIndex("albedo"), albedo.data(), 3);
+    material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.5f);
+    return QORMaterialApplication(
+        QORHolder<QORGraphicMaterial>(factory.CreateGraphicMaterialWrapper(material.get())).get(),
+        inheritance, VisMaterialApplication::NoLayer);
+  };
+  QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
+  for (const float x : {-1.f, 1.f}) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    const float corners[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    body->AddGeomFace(new QOR3DFaceGP(corners, 9, normal, 3, triangle, 1, {}, 0, {}, {}, 0, {}, {}, 0,
+                                      QORCopyArrays, {}, {}),
+                      QORAllocateAttributes(FaceLook(0x808080FF)));
+    scene->AddChild(*MakeBag(Moved(x, 0, 0), body));
+  }
+  scene->AddMaterialApplication(makeCoat({0.9f, 0.1f, 0.1f}, 1));
+  Leaves<QORSurfacicRep>(*scene).at(0)->AddMaterialApplication(makeCoat({0.1f, 0.9f, 0.1f}, 2));
+  Stage before, after;
+  before.Add(scene);
+  const Scene once = FromStream(ToStream(scene));
+  after.Add(static_cast<QOR3DRep*>(FromStream(ToStream(once.get())).release()));
+  for (Stage* const stage : {&before, &after}) {
+    stage->GetSupport().SetViewMode(QORViewMaterials, 1);
+    stage->Draw();
+  }
+  const auto isGreen = [](uint32_t pixel) { return (pixel >> 16 & 0xFF) > pixel >> 24; };
+  const auto wanted = std::ranges::count_if(before.GetPixels(), isGreen);
+  EXPECT_GT(wanted, 1000);
+  EXPECT_EQ(std::ranges::count_if(after.GetPixels(), isGreen), wanted);
 }
 
 TEST(StrovScene, EveryKindOfLightShinesOnEachOfItsPaths) {

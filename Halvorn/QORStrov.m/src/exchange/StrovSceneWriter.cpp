@@ -104,6 +104,12 @@ class HandedColors {
   bool _isForAll = false;  // one mesh will do
 };
 
+bool HasOwnMaterials(const StrovPiece& piece) {
+  return std::ranges::any_of(piece.geometries, [](const StrovGeometry& geometry) {
+    return std::ranges::any_of(geometry.looks, &StrovLook::GetMaterial);
+  });
+}
+
 void SetSphere(const QOR3DBoundingSphere& sphere, QORStrovNodeRecord& node) {
   if (sphere.IsEmpty() || sphere.IsInfinite() || sphere.IsContain()) return;
   node.m_Center = {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z};
@@ -222,8 +228,9 @@ int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
 
 void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, const Inherited& inherited,
                                QORStrovNodeRecord& node) {
-  const auto* body = QORSysDynamicCast<QORSurfacicRep>(&rep);
-  const bool byFace = body && body->HasGeomFaceMaterials();
+  // The groups that lack one then get the inherited material each. On the mesh it would win over the others
+  // as soon as somebody merges what was read.
+  const bool byFace = std::ranges::any_of(pieces, HasOwnMaterials);
   int lightMap = -1;
   if (inherited.lightMap) {
     const auto [place, isNew] = _lightMaps.try_emplace(inherited.lightMap);
