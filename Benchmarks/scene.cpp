@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <sys/mman.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "BestTime.h"
@@ -171,13 +173,23 @@ Steps MeasureSorts(int count) {
   return steps;
 }
 
+// The best of several processes, each with a fresh heap: memory that was used before is cheaper.
 Steps MeasureBest(auto measure, int count) {
-  constexpr int Passes = 3;
-  Steps best = measure(count);
-  for (int pass = 1; pass < Passes; ++pass) {
-    const Steps steps = measure(count);
-    for (size_t i = 0; i < steps.all.size(); ++i)
-      best.all[i].second = std::min(best.all[i].second, steps.all[i].second);
+  constexpr int Passes = 3, MostSteps = 16;
+  static auto* const times = static_cast<double*>(
+      mmap(nullptr, MostSteps * sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+  Steps best = measure(1);  // for the names
+  for (auto& [name, time] : best.all) time = 1e18;
+  for (int pass = 0; pass < Passes; ++pass) {
+    const pid_t process = fork();
+    if (process == 0) {
+      const Steps steps = measure(count);
+      for (size_t i = 0; i < steps.all.size(); ++i) times[i] = steps.all[i].second;
+      _exit(0);
+    }
+    int status;
+    Check(process > 0 && waitpid(process, &status, 0) == process && status == 0);
+    for (size_t i = 0; i < best.all.size(); ++i) best.all[i].second = std::min(best.all[i].second, times[i]);
   }
   return best;
 }
@@ -185,6 +197,7 @@ Steps MeasureBest(auto measure, int count) {
 bool MeasureGrowth(int few) {
   constexpr double Limit = 15;
   std::printf("Ten times %d, in times of these\n", few);
+  std::fflush(stdout);
   bool isGood = true;
   for (const auto measure : {MeasureSteps, MeasurePrimitives, MeasureSorts}) {
     const Steps small = MeasureBest(measure, few), large = MeasureBest(measure, 10 * few);
@@ -231,9 +244,9 @@ bool MeasureFiles(int count) {
 
 int main(int argumentCount, char** arguments) {
   const int few = argumentCount > 1 ? std::atoi(arguments[1]) : 100000;
-  bool isGood = MeasureFiles(few);
+  bool isGood = MeasureGrowth(few);  // first: it forks
+  isGood &= MeasureFiles(few);
   isGood &= MeasureFiles(10 * few);
-  isGood &= MeasureGrowth(few);
   std::fflush(stdout);
   _exit(isGood ? 0 : 1);
 }

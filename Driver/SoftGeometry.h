@@ -66,6 +66,8 @@ class SoftGeometry {
   void SetOutlined(bool outlined) { _outlined = outlined; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
   void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
+  // The next line begins within the pattern where the last one ended.
+  void SetDashesRunOn(bool runOn) { _dashesRunOn = runOn; }
   bool IsOutlined() const { return _outlined; }
   // What flat faces now look like, at any angle.
   SoftSurface GetFlatSurface() const;
@@ -161,7 +163,7 @@ class SoftGeometry {
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
   void DrawIndexedLine(int count, Index index) {
-    _lineStyle.phase = 0;
+    if (!_dashesRunOn) _lineStyle.phase = 0;
     size_t previous = NoVertex;
     for (int i = 0; i < count; ++i) {
       const size_t next = index(i);
@@ -198,6 +200,7 @@ class SoftGeometry {
 
   FaceLook _look;
   uint32_t _lineColor = 0xFF000000;
+  bool _dashesRunOn = false;
   bool _outlined = false;
   SoftRaster::LineStyle _lineStyle;
 

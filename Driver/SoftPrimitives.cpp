@@ -151,19 +151,13 @@ void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
   const uint32_t* line = _indices.data();
   for (const unsigned length : _lengths) {
     if (look.showsOwnColors)
-      DrawColoredLine({line, length}, kind, look.hasOpaqueLines);
+      SoftVertexColors::DrawLine(_geometry, _colors, _points, _positions.count, {line, length}, kind,
+                                 look.hasOpaqueLines);
     else
       _geometry.DrawLine(_points, _positions.count, static_cast<int>(length), kind,
                          [line](int i) { return line[i]; });
     line += length;
   }
-}
-
-void SoftPrimitives::DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque) {
-  const size_t end = kind == QORLineClosed ? line.size() + 1 : line.size();
-  for (size_t i = 0; i + 1 < end; i += kind == QORLineSegments ? 2 : 1)
-    SoftVertexColors::DrawLine(_geometry, _colors, _points, _positions.count, line[i],
-                               line[(i + 1) % line.size()], isOpaque);
 }
 
 const std::vector<SoftSymbol::Run>& SoftPrimitives::GetSquare(float size) {

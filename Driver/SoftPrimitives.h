@@ -57,7 +57,6 @@ class SoftPrimitives {
   void DrawOnce(unsigned drawType, const Look& look);
   void DrawFaces(unsigned drawType, const Look& look);
   void DrawLines(unsigned drawType, const Look& look);
-  void DrawColoredLine(std::span<const uint32_t> line, int kind, bool isOpaque);
   void DrawPoints(const Look& look);
   void DrawCloud(const Look& look);
   const std::vector<SoftSymbol::Run>& GetSquare(float size);

@@ -332,10 +332,9 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
       isFaces && caps.IsGathering() && caps.MayMeet(points, _vertices->GetNumberOfVertices());
   if (!isCapped && _geometry.IsHidden(*_vertices, !isFaces)) return;
   const auto drawLine = [&](std::span<const uint32_t> line) {
-    for (size_t i = 0; ownColors && i + 1 < line.size(); ++i)
-      SoftVertexColors::DrawLine(_geometry, GetColors(), points, _vertices->GetNumberOfVertices(), line[i],
-                                 line[i + 1], ownColors->hasOpaqueLines);
-    if (ownColors) return;
+    if (ownColors)
+      return SoftVertexColors::DrawLine(_geometry, GetColors(), points, _vertices->GetNumberOfVertices(),
+                                        line, QORLineOpen, ownColors->hasOpaqueLines);
     _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
   };
   const auto drawFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <span>
 
 #include "SoftShader.h"
 #include "primitives/VisBufferRuns.h"
@@ -24,9 +25,9 @@ class SoftVertexColors final : public SoftShader {
     return SoftLanes::Saturate(color);
   }
 
-  // A line between two vertices, in pieces of one colour each.
+  // Through vertices of the given points, in pieces of one colour each.
   static void DrawLine(SoftGeometry& geometry, const VisComponentRun& colors, const float* points,
-                       size_t count, size_t from, size_t to, bool isOpaque);
+                       size_t count, std::span<const uint32_t> line, int kind, bool isOpaque);
 
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override {
     if (_below)

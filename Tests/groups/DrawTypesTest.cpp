@@ -217,6 +217,18 @@ TEST(DrawTypes, VerticesBringTheirColorsInInterleavedArrays) {
   const Pixels line = Draw(make(VisDrawType_LineStrip), *MakeAttribute(LineLook(Red)));
   EXPECT_NEAR(channel(At(line, 0, -1), 0), 128, 8);
   EXPECT_NEAR(channel(At(line, 0, -1), 1), 128, 8);
+  // Dashes run on from colour to colour.
+  constexpr uint32_t Dotted = 2;
+  QORGraphicAttributeSet dotted = LineLook(Red);
+  dotted.SetLineType(Dotted);
+  const auto getDots = [](Pixels pixels) {
+    for (uint32_t& color : pixels) color = color >> 8 != 0;
+    return pixels;
+  };
+  const Pixels plain =
+      Draw(MakeVisPrimitive({-1, -1, 0, 1, -1, 0, -1, 1, 0}, VisDrawType_LineStrip), *MakeAttribute(dotted));
+  EXPECT_EQ(getDots(Draw(make(VisDrawType_LineStrip), *MakeAttribute(dotted))), getDots(plain));
+  EXPECT_LT(Count(plain, Red), 150);
   const Pixels points = Draw(make(VisDrawType_Points), *MakeAttribute(LineLook(Red)));
   EXPECT_TRUE(Count(points, Red) == 1 && Count(points, Green) == 1 && Count(points, Blue) == 1);
 }

@@ -108,6 +108,7 @@ QORRep* Manager::GetElement(unsigned position) {
   if (position >= GetElementsCount()) return nullptr;
   if (position == 0) return _records.begin()->first;
   if (_repsInOrder.empty()) {
+    _repsInOrder.reserve(_records.size());
     for (const auto& [rep, record] : _records) _repsInOrder.push_back(rep);
   }
   return _repsInOrder[position];
