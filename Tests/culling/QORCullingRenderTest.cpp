@@ -227,12 +227,17 @@ TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
     }
     return records;
   };
-  for (const int materials : {0, 1}) {
-    support->SetViewMode(QORViewMaterials, materials);
-    record(Derived(*support));  // the first time, parts get texture coordinates
-    const auto usual = record(Derived(*support));
-    EXPECT_GT(usual.size(), 2000u);
-    EXPECT_TRUE(record(QORCullingRender(*support)) == usual) << "with materials: " << materials;
+  // Without a least size, matrices are only multiplied where somebody asks for the place.
+  for (const int leastSize : {support->GetCullingPrecision(), 0}) {
+    support->SetCullingPrecision(leastSize);
+    for (const int materials : {0, 1}) {
+      support->SetViewMode(QORViewMaterials, materials);
+      record(Derived(*support));  // the first time, parts get texture coordinates
+      const auto usual = record(Derived(*support));
+      EXPECT_GT(usual.size(), 2000u);
+      EXPECT_TRUE(record(QORCullingRender(*support)) == usual)
+          << "with materials: " << materials << ", least size: " << leastSize;
+    }
   }
 }
 

@@ -383,6 +383,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool DrawPlain(QORRep& rep, int inside);
   void DrawPlainBag(QOR3DBagRep& bag, int inside);
   void DrawPlainPart(const QOR3DCustomRep& part);
+  void EnterMatrices();
 
   // The choice of the element type.
   bool Draws2DMode() const;
@@ -444,4 +445,5 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void RecordPolygon(void* value, int opcode, bool isGeometry);
 
   std::unique_ptr<QORCullingDelegateRender> _drawInformationRender;
+  std::vector<QOR4x4Matrix*> _waitingMatrices;  // of plain bags, behind those of the base
 };

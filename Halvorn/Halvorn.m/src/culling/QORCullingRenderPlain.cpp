@@ -8,7 +8,7 @@
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORBagNesting.h"
-#include "primitives/QORGraphicPrimitive.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
@@ -66,7 +66,9 @@ void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
   for (int i = 0; i < reps.Size(); ++i) {
     QORFetchAhead(reps, i);
     QORRep* const rep = reps[i];
-    if (rep && !DrawPlain(*rep, inside)) rep->Draw(*this, inside);
+    if (!rep || DrawPlain(*rep, inside)) continue;
+    EnterMatrices();
+    rep->Draw(*this, inside);
   }
 }
 
@@ -78,6 +80,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   if (!IsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
 
   const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
+  if (!inside || _modelCulling != 0) EnterMatrices();
   if (!inside && IsSphereOutside(sphere)) return true;
   QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
   if (QORRender::IsToSmall(sphere)) return true;
@@ -99,9 +102,26 @@ void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {
   if (nesting.IsTooDeep()) return;
   QOR4x4Matrix* const matrix = bag.GetMatrix();
   const bool isMoved = matrix && !matrix->IsIdentity();
-  if (isMoved) QORCullingRender::PushMatrix(*matrix);
+  if (!isMoved) return DrawPlainReps(*bag.QOR3DBagRep::GetChildren(), inside);
+
+  const QORGraphicAttributeSet attributes = _currentAttribute;
+  _displayList->PushMatrix(*matrix, true);
+  _normalColumn = nullptr;
+  _waitingMatrices.push_back(matrix);
   DrawPlainReps(*bag.QOR3DBagRep::GetChildren(), inside);
-  if (isMoved) QORCullingRender::PopMatrix(this);
+  if (_waitingMatrices.empty())
+    QORRepRender::PopMatrix(this);
+  else
+    _waitingMatrices.pop_back();
+  _displayList->PopMatrix();
+  _normalColumn = nullptr;
+  QORCullingRender::SetCurrentAttribute(attributes);
+}
+
+// Nobody looks at the matrices of most parts: they cost a product each, and wait until somebody does.
+void QORCullingRender::EnterMatrices() {
+  for (QOR4x4Matrix* const matrix : _waitingMatrices) QORRepRender::PushMatrix(*matrix);
+  _waitingMatrices.clear();
 }
 
 void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
@@ -111,6 +131,10 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
       __builtin_prefetch(part.QOR3DCustomRep::GetGP(i + Ahead));
     QORGraphicAttributeSet attributes;
     part.QOR3DCustomRep::GetAttribut(i, attributes);
-    if (IsDrawable(attributes, i) && !attributes.GetShowMode()) part.QOR3DCustomRep::GetGP(i)->Draw(*this);
+    if (!IsDrawable(attributes, i) || attributes.GetShowMode()) continue;
+    QORGraphicPrimitive& gp = *part.QOR3DCustomRep::GetGP(i);
+    // Only transparent faces ask where they are.
+    if (!IsExactly<QOR3DFaceGP>(gp) || _currentElementType == QORVizTransparentElements) EnterMatrices();
+    gp.Draw(*this);
   }
 }

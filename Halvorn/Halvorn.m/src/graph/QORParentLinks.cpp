@@ -1,42 +1,34 @@
 #include "graph/QORParentLinks.h"
 
-#include <tsl/robin_map.h>
+#include <algorithm>
+#include <bit>
+#include <cstdint>
 
 #include "graph/QORRep.h"
 
 namespace {
 
-// Reps lie at regular distances, which a table of a power of two must not see.
-struct Spread {
-  size_t operator()(const QORRep* rep) const {
-    return (reinterpret_cast<uintptr_t>(rep) * 0x9E3779B97F4A7C15) >> 32;
-  }
-};
-
 // An index costs as much as some dozens of searches, and ends when somebody wants the parents in order.
 constexpr int SearchesAnIndexCosts = 32;
 
+// Stands where the index had a parent that has left.
+const QORRep* const Gone = reinterpret_cast<const QORRep*>(1);
+
 }  // namespace
 
-struct QORParentLinks::Places : tsl::robin_map<const QORRep*, int, Spread> {};
-
-QORParentLinks::QORParentLinks() = default;
-QORParentLinks::~QORParentLinks() = default;
-
-int QORParentLinks::Count() const {
-  return _places ? static_cast<int>(_places->size()) : Size();
-}
-
 list<QORRep>& QORParentLinks::InOrder() {
-  if (!_places) return *this;
-  list<QORRep> left;
-  for (int i = 0; i < Size(); ++i) {
-    QORRep* const parent = (*this)[i];
-    const auto place = _places->find(parent);
-    if (place != _places->end() && place->second == i) left.AppendItem(parent);
+  if (_index.empty()) return *this;
+  std::vector<QORRep*> left;
+  // Whoever left and came back stands in the list twice: the last place counts.
+  for (int i = Size() - 1; i >= 0; --i) {
+    const size_t found = Find((*this)[i]);
+    if (found == _index.size()) continue;
+    _index[found] = Gone;
+    left.push_back((*this)[i]);
   }
-  swap(left);
-  _places.reset();
+  Empty();
+  std::for_each(left.rbegin(), left.rend(), [this](QORRep* parent) { AppendItem(parent); });
+  _index = {};
   _searches = 0;
   return *this;
 }
@@ -44,22 +36,30 @@ list<QORRep>& QORParentLinks::InOrder() {
 // Mostly the parent has far fewer children than the child has parents: then those are asked.
 bool QORParentLinks::Has(const QORRep& child, QORRep& parent) const {
   constexpr int Few = 16;
-  if (_places) return _places->count(&parent) != 0;
+  if (!_index.empty()) return Find(&parent) != _index.size();
   const list<QORRep>* const siblings = Size() > Few ? parent.GetChildren() : nullptr;
   return siblings && siblings->Size() < Size() ? siblings->FindUnique(&child) >= 0 : FindUnique(&parent) >= 0;
 }
 
 bool QORParentLinks::Add(QORRep& parent) {
-  // Parents that have left don't pile up where others come.
-  if (_places && Size() > 2 * Count() + SearchesAnIndexCosts) InOrder();
-  const int place = AppendItem(&parent);
-  if (place >= 0 && _places) (*_places)[&parent] = place;
-  return place >= 0;
+  // Parents that have left don't pile up where others come, and the index keeps free places.
+  if (!_index.empty() &&
+      (Size() > 2 * _count + SearchesAnIndexCosts || static_cast<size_t>(Size()) >= _index.size() / 4 * 3))
+    InOrder();
+  if (AppendItem(&parent) < 0) return false;
+  if (!_index.empty()) Note(&parent);
+  return true;
 }
 
 bool QORParentLinks::Remove(QORRep& parent) {
-  if (!_places && _searches >= SearchesAnIndexCosts) Index();
-  if (_places) return _places->erase(&parent) != 0;
+  if (_index.empty() && _searches >= SearchesAnIndexCosts) Index();
+  if (!_index.empty()) {
+    const size_t found = Find(&parent);
+    if (found == _index.size()) return false;
+    _index[found] = Gone;
+    --_count;
+    return true;
+  }
   const int place = FindUnique(&parent);
   RemoveAt(place);
   // Near the ends a search costs nothing.
@@ -69,7 +69,26 @@ bool QORParentLinks::Remove(QORRep& parent) {
 }
 
 void QORParentLinks::Index() {
-  _places = std::make_unique<Places>();
-  _places->reserve(Size());
-  for (int i = 0; i < Size(); ++i) _places->emplace((*this)[i], i);
+  _count = 0;
+  _index.assign(std::bit_ceil(2 * static_cast<size_t>(Size()) + 2), nullptr);
+  for (const QORRep* const parent : *this) Note(parent);
+}
+
+// Reps lie at regular distances, which the low bits show.
+size_t QORParentLinks::GetFirst(const QORRep* parent) const {
+  return (reinterpret_cast<uintptr_t>(parent) * 0x9E3779B97F4A7C15) >> (64 - std::countr_zero(_index.size()));
+}
+
+void QORParentLinks::Note(const QORRep* parent) {
+  size_t i = GetFirst(parent);
+  while (_index[i]) i = (i + 1) % _index.size();
+  _index[i] = parent;
+  ++_count;
+}
+
+// This is all that is read of a large rep when its parents leave in any order, mostly from memory.
+size_t QORParentLinks::Find(const QORRep* parent) const {
+  for (size_t i = GetFirst(parent); _index[i]; i = (i + 1) % _index.size())
+    if (_index[i] == parent) return i;
+  return _index.size();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <memory>
+#include <cstddef>
+#include <vector>
 
 #include "System/list.h"
 
@@ -12,10 +13,7 @@ class QORRep;
 // While there is an index, the list also holds parents that have left. InOrder takes them out.
 class QORParentLinks : public list<QORRep> {
  public:
-  QORParentLinks();
-  ~QORParentLinks();
-
-  int Count() const;
+  int Count() const { return _index.empty() ? Size() : _count; }
   list<QORRep>& InOrder();
 
   bool Has(const QORRep& child, QORRep& parent) const;
@@ -25,10 +23,13 @@ class QORParentLinks : public list<QORRep> {
   bool Remove(QORRep& parent);
 
  private:
-  struct Places;
-
   void Index();
+  void Note(const QORRep* parent);
+  // Where it lies in the index; behind the end when it has left.
+  size_t Find(const QORRep* parent) const;
+  size_t GetFirst(const QORRep* parent) const;
 
-  std::unique_ptr<Places> _places;  // a parent that doesn't lie at its place has left
+  std::vector<const QORRep*> _index;  // the parents that haven't left, by a hash of their addresses
+  int _count = 0;                     // of them
   int _searches = 0;
 };
