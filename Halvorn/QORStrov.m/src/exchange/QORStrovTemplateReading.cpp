@@ -13,17 +13,25 @@ void Borrow(QORStrovBinaryRecord& binary, const void* bytes) {
   binary.m_IsBorrowed = true;
 }
 
-// All bytes of a widened text but the zeros. Usually these are every second one.
+// All bytes of a widened text but the zeros. Usually these are every second one; four characters at once.
 std::string Narrow(std::string_view wide) {
+  constexpr uint64_t Upper = 0xFF00FF00FF00FF00, Highest = 0x0080008000800080, Lowest = 0x0001000100010001;
   std::string text(wide.size() / 2, 0);
-  char upper = 0;
-  bool hasZeros = wide.size() % 2 != 0;
-  for (size_t i = 0; i < text.size(); ++i) {
-    text[i] = wide[2 * i];
-    upper |= wide[2 * i + 1];
-    hasZeros |= wide[2 * i] == 0;
+  const size_t whole = text.size() / 4 * 4;
+  uint64_t unusual = 0;
+  for (size_t i = 0; i < whole; i += 4) {
+    uint64_t four;
+    std::memcpy(&four, wide.data() + 2 * i, sizeof four);
+    unusual |= (four & Upper) | ((four - Lowest) & ~four & Highest);  // wide ones and zeros
+    four = (four | four >> 8) & 0x0000FFFF0000FFFF;
+    const auto narrow = static_cast<uint32_t>(four | four >> 16);
+    std::memcpy(text.data() + i, &narrow, sizeof narrow);
   }
-  if (upper == 0 && !hasZeros) return text;
+  for (size_t i = whole; i < text.size(); ++i) {
+    text[i] = wide[2 * i];
+    unusual |= wide[2 * i + 1] != 0 || text[i] == 0;
+  }
+  if (unusual == 0 && wide.size() % 2 == 0) return text;
   text = wide;
   std::erase(text, 0);
   return text;
