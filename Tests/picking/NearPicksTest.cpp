@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <map>
 #include <random>
+#include <set>
 
 #include "picking/PickSupport.h"
 #include "picking/QORPickingContactRender.h"
@@ -163,6 +165,45 @@ TEST(NearPicks, OnlyWhatCanBeSeenIsConfirmed) {
   const Neighbourhood rim(stage.GetSupport(), CenterX + 50, CenterY + 30, 6);
   EXPECT_TRUE(rim.Find(wall) && rim.Find(farWall) && !rim.Find(hiddenWall));
   EXPECT_TRUE(Neighbourhood(stage.GetSupport(), CenterX - 20, CenterY, 1).Find(wall));
+}
+
+// Squares at random depths, judged by the picture: what is seen at the cursor is found, and what is found is
+// seen nearby.
+TEST(NearPicks, FacesAreConfirmedWhereTheyShow) {
+  std::mt19937 random(2);
+  const auto roll = [&](float range) { return std::uniform_real_distribution<float>(-range, range)(random); };
+  int found = 0;
+  for (int scene = 0; scene < 10; ++scene) {
+    SCOPED_TRACE(scene);
+    Stage stage;
+    stage.GetSupport().DisableLighting(1);
+    std::map<const QORRep*, uint32_t> colors;
+    for (uint32_t i = 1; i <= 40; ++i) {
+      const uint32_t color = i * 0x05050500 | 0xFF;
+      QOR3DCustomRep* const square = MakeSquare(roll(2), roll(1.5f), roll(2), 0.4f + roll(0.3f), color);
+      colors.emplace(square, color);
+      stage.Add(square);
+    }
+    stage.Draw();
+    for (int i = 0; i < 50; ++i) {
+      const int x = Stage::Width / 2 + static_cast<int>(roll(80)),
+                y = Stage::Height / 2 + static_cast<int>(roll(60)), radius = 1 + i % 12;
+      const Neighbourhood hits(stage.GetSupport(), x + 0.5f, y + 0.5f, static_cast<float>(radius));
+      std::set<uint32_t> nearby;
+      constexpr int Margin = 4;  // around the samples
+      const int reach = radius + Margin;
+      for (int row = std::max(y - reach, 0); row <= std::min(y + reach, Stage::Height - 1); ++row)
+        for (int column = std::max(x - reach, 0); column <= std::min(x + reach, Stage::Width - 1); ++column)
+          nearby.insert(stage.At(column, row));
+      for (const auto& [square, color] : colors) {
+        const bool isFound = hits.Find(square) != nullptr;
+        found += isFound;
+        EXPECT_TRUE(isFound || stage.At(x, y) != color) << x << " " << y << " " << radius;
+        EXPECT_TRUE(!isFound || nearby.contains(color)) << x << " " << y << " " << radius;
+      }
+    }
+  }
+  EXPECT_GT(found, 500);
 }
 
 // A line that is drawn 6 pixels wide, by each pixel that shows it.

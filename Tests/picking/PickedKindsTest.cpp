@@ -290,6 +290,16 @@ TEST(PickedKinds, InAPartOfThePicture) {
   }
 }
 
+// Their bounds hold no more than their size on the screen.
+TEST(PickedKinds, SymbolsInAPartOfThePicture) {
+  Stage stage;
+  stage.GetViewpoint().SetGLViewport(20, 5, 160, 60);
+  QOR3DCustomRep* const plane = MakeRep(new QOR3DFixedPlanGP(Spot, X, Y, 12), LineLook(White));
+  plane->SetBoundingElement(QOR3DBoundingSphere(Spot, 0, 6));
+  stage.Add(plane);
+  ExpectPicksFollowPicture(stage, 2);
+}
+
 TEST(PickedKinds, InAScaledWorld) {
   for (const Kind& kind : GetKindsInSpace())
     for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {

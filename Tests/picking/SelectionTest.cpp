@@ -26,10 +26,12 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "support/EnginePrimitives.h"
 #include "support/Held.h"
+#include "support/HelperReps.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
@@ -430,6 +432,52 @@ TEST(Selection, ByRandomLassosIsWhatTheyWindAround) {
     }
   }
   EXPECT_GT(count, 300u);
+}
+
+// Also those that draw themselves by other reps, and those that keep their size on the screen. One rep stands
+// below four bags, and the view may fill a part of the picture.
+TEST(Selection, EachKindOfRepIsInsideOrNotAndOutsideOrNot) {
+  std::vector<HelperReps::Kind> kinds = HelperReps::kinds;
+  std::erase_if(kinds, [](const HelperReps::Kind& kind) {
+    return kind.traits & (HelperReps::NotPickable | HelperReps::PlacesItself);
+  });
+  kinds.push_back({"levels", []() -> QOR3DRep* {
+                     QOR3DBagRep* const level = MakeBag({}, MakeSquare(-0.5f, 0, 0, 0.3f, Red));
+                     level->AddChild(*MakeSquare(0.5f, 0, 0, 0.3f, Red));
+                     QOR3DLodRep* const rep = QOR3DLodRep::CreateRep();
+                     rep->AddLod(level, 0);
+                     return rep;
+                   }});
+  for (const HelperReps::Kind& kind : kinds) {
+    SCOPED_TRACE(kind.name);
+    std::mt19937 random(1);
+    const auto number = [&](float low, float high) {
+      return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    Stage stage(QORProjectionPerspective);
+    stage.GetViewpoint().SetGLViewport(50, 10, 140, 110);
+    QOR3DRep* const rep = kind.make();
+    constexpr size_t Count = 4;
+    for (size_t i = 0; i < Count; ++i) {
+      const double size = i % 2 ? 0.5 : -0.5;
+      stage.Add(MakeBag({{0, size, 0},
+                         {0.5, 0, 0},
+                         {0, 0, 0.5},
+                         QORMathVector(number(-1.5f, 1.5f), number(-1, 1), number(-0.3f, 0.3f))},
+                        i ? QORHold(rep).release() : rep));
+    }
+    for (int i = 0; i < 30; ++i) {
+      const Window window{number(0, 200), number(0, 150), number(0, 100), number(0, 80)};
+      QORSupport& support = stage.GetSupport();
+      Selection all = Select<QORPickingInsideRender>(support, window),
+                others = Select<QORPickingOutsideRender>(support, window);
+      all.merge(Select<QORPickingNoInsideRender>(support, window));
+      others.merge(Select<QORPickingNoOutsideRender>(support, window));
+      EXPECT_EQ(all.size(), Count);
+      EXPECT_EQ(all, others);
+      EXPECT_EQ(std::set(all.begin(), all.end()).size(), Count);
+    }
+  }
 }
 
 TEST(Selection, PrimitiveGroupsAnswerByTheirOwnAlgorithm) {

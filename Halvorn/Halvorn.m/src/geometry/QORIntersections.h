@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Math/QORMathPoint.h"
 
 // The distance of a point from a line, and its foot on it.
@@ -42,6 +44,16 @@ QOR_EXPORT int IntersectPolygones(const QORMathPointf* polygon1, const QORMathPo
 // alone.
 QOR_EXPORT void IntersectLines(QORMathPointf p1, QORMathVectorf d1, QORMathPointf p2, QORMathVectorf d2,
                                QORMathPointf& crossing, float& t, int& parallel, int& colinear);
+
+// Narrows a part of the way from one coordinate to another, where 0 is its begin and 1 its end, to what lies
+// between the limits; false when nothing does.
+inline bool QORClipToInterval(double from, double to, double low, double high, double& first, double& last) {
+  if (from == to) return from >= low && from <= high;
+  const double atLow = (low - from) / (to - from), atHigh = (high - from) / (to - from);
+  first = std::max(first, std::min(atLow, atHigh));
+  last = std::min(last, std::max(atLow, atHigh));
+  return first <= last;
+}
 
 // Shortens the segment to where A x + B y + C z + D <= 0 for all planes. False, with the ends as they were,
 // when nothing remains.

@@ -12,22 +12,30 @@
 namespace VisPolygonAlgorithms {
 
 // Keeps the part where side(point) <= 0, and answers whether an edge was cut. between(p, q, t) is the point
-// at t from p to q. The parts of a concave polygon stay joined by edges along the cut.
+// at t from p to q. The parts of a concave polygon stay joined by edges along the cut. The result goes to
+// append(point), which must leave the first `count` points where they are.
+template <class Points, class Side, class Between, class Append>
+bool AppendCut(const Points& points, size_t count, Side side, Between between, Append append) {
+  bool isCut = false;
+  for (size_t i = 0; i < count; ++i) {
+    const auto p = points[i], q = points[i + 1 < count ? i + 1 : 0];
+    const double here = side(p), there = side(q);
+    if (!(here > 0)) append(p);
+    if ((here > 0 && there < 0) || (here < 0 && there > 0)) {
+      append(between(p, q, here / (here - there)));
+      isCut = true;
+    }
+  }
+  return isCut;
+}
+
+// The same in place.
 template <class Point, class Side, class Between>
 bool Cut(std::vector<Point>& points, Side side, Between between) {
   if (std::ranges::none_of(points, [&](const Point& p) { return side(p) > 0; })) return false;
   // The result grows behind the input, so that a polygon that is used again allocates nothing.
   const size_t count = points.size();
-  bool isCut = false;
-  for (size_t i = 0; i < count; ++i) {
-    const Point p = points[i], q = points[i + 1 < count ? i + 1 : 0];
-    const double here = side(p), there = side(q);
-    if (!(here > 0)) points.push_back(p);
-    if ((here > 0 && there < 0) || (here < 0 && there > 0)) {
-      points.push_back(between(p, q, here / (here - there)));
-      isCut = true;
-    }
-  }
+  const bool isCut = AppendCut(points, count, side, between, [&](const Point& p) { points.push_back(p); });
   points.erase(points.begin(), points.begin() + count);
   return isCut;
 }

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <utility>
 
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "geometry/VisPolygonAlgorithms.h"
 
 // What planes keep of a flat, convex polygon. It begins as a triangle.
 class QORClippedPolygon {
@@ -32,20 +34,14 @@ class QORClippedPolygon {
 
   void Clip(const QORMathVector& normal, double offset) {
     const auto corners = _corners;
-    const int count = _count;
-    const auto height = [&](int i) { return normal * QORMathVector(corners[i]) + offset; };
-    _count = 0;
-    for (int i = 0; i < count; ++i) {
-      const int next = (i + 1) % count;
-      const double here = height(i), there = height(next);
-      if (here <= 0) Append(corners[i]);
-      if ((here < 0 && there > 0) || (here > 0 && there < 0))
-        Append(corners[i] + (corners[next] - corners[i]) * (here / (here - there)));
-    }
-  }
-  // Rounding may make the polygon hollow, and add corners where none can be.
-  void Append(const QORMathPoint& corner) {
-    if (_count < MaxCorners) _corners[_count++] = corner;
+    const size_t count = static_cast<size_t>(std::exchange(_count, 0));
+    VisPolygonAlgorithms::AppendCut(
+        corners, count, [&](const QORMathPoint& p) { return normal * QORMathVector(p) + offset; },
+        [](const QORMathPoint& p, const QORMathPoint& q, double t) { return p + (q - p) * t; },
+        // Rounding may make the polygon hollow, and add corners where none can be.
+        [this](const QORMathPoint& p) {
+          if (_count < MaxCorners) _corners[_count++] = p;
+        });
   }
 
   std::array<QORMathPoint, MaxCorners> _corners;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "geometry/QORIntersections.h"
+
 QORLasso::QORLasso(const float* points, int count) {
   const auto corner = [&](int i) {
     return QORMathPoint2D(points[2 * (i % count)], points[2 * (i % count) + 1]);
@@ -97,15 +99,7 @@ bool QORLasso::MeetsRectangle(const QORMathPoint2D& low, const QORMathPoint2D& h
   return AnySideBetween(low.y, high.y, [&](const Side& side) {
     // The part of the side between the borders to the left and to the right, and then its heights.
     double first = 0, last = 1;
-    for (int axis = 0; axis < 2; ++axis) {
-      const double start = side.from[axis], length = side.to[axis] - start;
-      if (length == 0) {
-        if (start < low[axis] || start > high[axis]) return false;
-        continue;
-      }
-      const auto [enter, leave] = std::minmax({(low[axis] - start) / length, (high[axis] - start) / length});
-      first = std::max(first, enter), last = std::min(last, leave);
-    }
-    return first <= last;
+    return QORClipToInterval(side.from.x, side.to.x, low.x, high.x, first, last) &&
+           QORClipToInterval(side.from.y, side.to.y, low.y, high.y, first, last);
   });
 }

@@ -32,7 +32,8 @@ class QOR_EXPORT QORPickPathList {
   list<QORPickPath>& GetPickPathList() { return _paths; }
   const list<QORPickPath>& GetPickPathList() const { return _paths; }
   int IsContained(QORPickPath* path) const { return _paths.Find(path) >= 0; }
-  // Renders raise the limit for what is always in front.
+  // Renders raise the limit for what is always in front. Those that select much begin without one.
+  static constexpr int NoPickLimit = 100000000;
   int GetMaxPickLimit() const { return _maxPickLimit; }
   void SetMaxPickLimit(int limit) { _maxPickLimit = limit; }
 

@@ -45,6 +45,14 @@ class QORPickingNeighbourhoodRender::Confirmation {
   // Places in the list of hits.
   using Indices = std::vector<int>;
   using Pixel = std::pair<float, float>;
+  // The candidates that are near a pixel, the first one in front. One may come more than once.
+  using Key = std::tuple<float, float, float>;
+  struct Hit {
+    Key key;
+    int path;
+    float distance;
+  };
+  using Hits = std::vector<Hit>;
   static constexpr QORVizPickPathHiddenMode NotHidden{0}, HiddenByOthers{1}, OutOfQuestion{2};
 
   static Indices Join(Indices first, const Indices& second) {
@@ -73,19 +81,23 @@ class QORPickingNeighbourhoodRender::Confirmation {
     }
   }
 
-  // Keeps the faces that are in front somewhere in the neighbourhood.
+  // Keeps the faces that are in front somewhere in the neighbourhood: around a sample, or just there, where a
+  // nearer one may end beside it.
   void GetVisibleFaces() {
     constexpr float Reach = 3;
     const Indices all = std::exchange(_faces, {});
+    const auto keep = [this](int face) {
+      if (!Has(_faces, face)) _faces.push_back(face);
+    };
     for (const Pixel& sample : GetSamples()) {
-      if (!PickOnIntersection(sample, _faces, Reach).empty()) continue;
-      const Indices found = PickOnIntersection(sample, all, Reach);
-      if (!found.empty()) _faces.push_back(found[0]);
+      const Hits found = PickOnIntersection(sample, all, Reach);
+      if (!found.empty()) keep(found[0].path);
+      const auto there = std::ranges::find(found, 0, &Hit::distance);
+      if (there != found.end()) keep(there->path);
     }
   }
 
-  // A grid over the part of the disc that lies in the picture, wider in large ones. A disc that is too small
-  // for it has its middle.
+  // The middle of the disc, and a grid over the part of it that lies in the picture, wider in large ones.
   std::vector<Pixel> GetSamples() const {
     constexpr float Step = 5, MostSteps = 64;
     const auto [x, dx, y, dy] = _window;
@@ -98,12 +110,11 @@ class QORPickingNeighbourhoodRender::Confirmation {
       for (float offset = first; offset < last; offset += step) steps.push_back(offset);
       return steps;
     };
-    std::vector<Pixel> samples;
+    std::vector<Pixel> samples{{x, y}};
     for (const float iy : getSteps(y, dy, _render._height))
       for (const float ix : getSteps(x, dx, _render._width))
-        if (ix * ix + iy * iy <= radius * radius)
-          samples.emplace_back(std::trunc(x + ix), std::trunc(y + iy));
-    if (samples.empty()) samples.emplace_back(x, y);
+        if (const float square = ix * ix + iy * iy; square > 0 && square <= radius * radius)
+          samples.emplace_back(x + ix, y + iy);
     return samples;
   }
 
@@ -139,27 +150,26 @@ class QORPickingNeighbourhoodRender::Confirmation {
   }
 
   // Of the group, what comes before the first face. Other points and lines hide a point.
-  void GetVisiblePickPathes(const Indices& ordered, const Indices& group, Indices& visible,
+  void GetVisiblePickPathes(const Hits& ordered, const Indices& group, Indices& visible,
                             Indices& hidden) const {
     const bool allPoints = std::ranges::all_of(group, [this](int i) { return IsPoint(i); });
-    for (const int i : ordered) {
+    for (const Hit& hit : ordered) {
+      const int i = hit.path;
       const bool isWanted = Has(group, i);
       if (IsFace(i)) {
         if (isWanted) visible.push_back(i);
         return;
       }
       if (isWanted && IsPoint(i))
-        (i == ordered[0] ? visible : hidden).push_back(i);
+        (i == ordered[0].path ? visible : hidden).push_back(i);
       else if (isWanted && !allPoints)
         visible.push_back(i);
     }
   }
 
-  // The candidates that are near a pixel, the first one in front. The render looks for them itself: it has
-  // its filters and options. Its list is empty meanwhile.
-  Indices PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
-    using Key = std::tuple<float, float, float>;
-    std::vector<std::pair<Key, int>> found;
+  // The render looks for them itself: it has its filters and options. Its list is empty meanwhile.
+  Hits PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
+    Hits found;
     QORPickPathList& hits = _render._pickPathList;
     _render._pickWindow = {pixel.first, radius, pixel.second, radius};
     for (QORViewpoint* const viewpoint : _viewpoints) {
@@ -170,21 +180,18 @@ class QORPickingNeighbourhoodRender::Confirmation {
       for (const int i : candidates) {
         if (!isHere(i)) continue;
         _render.DrawAgain(*_paths[i]);
-        std::vector<Key> keys;
-        for (const QORPickPath* const hit : hits.GetPickPathList()) keys.push_back(GetKey(*hit));
-        if (!keys.empty()) found.emplace_back(*std::ranges::min_element(keys), i);
+        for (const QORPickPath* const hit : hits.GetPickPathList())
+          found.push_back({GetKey(*hit), i, hit->GetDistance()});
         hits.Reset();
       }
       _render.EndDraw(*viewpoint);
     }
-    std::ranges::sort(found);
-    Indices ordered;
-    for (const auto& [key, i] : found) ordered.push_back(i);
-    return ordered;
+    std::ranges::stable_sort(found, {}, &Hit::key);
+    return found;
   }
 
   // At one depth points come before lines, and these before faces.
-  std::tuple<float, float, float> GetKey(const QORPickPath& hit) const {
+  Key GetKey(const QORPickPath& hit) const {
     constexpr float Step = 1e-5f;
     const float dimension = hit.GetDimension(), priority = static_cast<float>(hit.GetPriority());
     const float depth = hit.GetDeep() - (dimension < 0.5f ? 2 * Step : dimension < 1.5f ? Step : 0);

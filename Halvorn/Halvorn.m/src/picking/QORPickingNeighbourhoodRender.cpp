@@ -6,6 +6,7 @@
 
 #include "System/QORGetEnv.h"
 #include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QORIntersections.h"
 #include "picking/QORClippedPolygon.h"
 #include "picking/QORPickPathList.h"
 #include "viewpoint/QOR2DViewpoint.h"
@@ -13,25 +14,12 @@
 
 QORImplementClass(QORPickingNeighbourhoodRender, QORPickingRender);
 
-namespace {
-
-// Narrows a part of the way between two coordinates to what lies between the bounds; false when nothing does.
-bool ClipToInterval(double from, double to, double low, double high, double& first, double& last) {
-  if (from == to) return from >= low && from <= high;
-  const auto [enter, leave] = std::minmax({(low - from) / (to - from), (high - from) / (to - from)});
-  first = std::max(first, enter);
-  last = std::min(last, leave);
-  return first <= last;
-}
-
-}  // namespace
-
 QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& support, float x, float y,
                                                              float radius, QORPickPathList& hits)
     : QORPickingDistanceRender(support, x, y, radius, hits) {
-  constexpr int NoLimit = 100000000, AnyLevel = -1;
+  constexpr int AnyLevel = -1;
   _cullingPrecision *= 4;
-  hits.SetMaxPickLimit(NoLimit);
+  hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
   SetSemanticLevel(AnyLevel);
 }
 
@@ -245,8 +233,8 @@ int QORPickingNeighbourhoodRender::PickLine2D(const float* a, const float* b, fl
   double first = 0, last = 1;
   QORMathPoint2Df lowerLeft, upperRight;
   if (Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight) &&
-      !(ClipToInterval(start.x, end.x, lowerLeft.x, upperRight.x, first, last) &&
-        ClipToInterval(start.y, end.y, upperRight.y, lowerLeft.y, first, last)))
+      !(QORClipToInterval(start.x, end.x, lowerLeft.x, upperRight.x, first, last) &&
+        QORClipToInterval(start.y, end.y, upperRight.y, lowerLeft.y, first, last)))
     return 0;
   const Nearest nearest = FindNearest(GetPixel(), start, end, first, last);
   if (start == end || !IsInRange(nearest.distance)) return 0;

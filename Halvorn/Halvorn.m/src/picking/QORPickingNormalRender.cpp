@@ -12,8 +12,7 @@ QORImplementClass(QORPickingNormalRender, QORPickingRender);
 QORPickingNormalRender::QORPickingNormalRender(const QORSupport& support, float x, float y, float dx,
                                                float dy, QORPickPathList& hits)
     : QORPickingRender(support, x, y, dx, dy, hits) {
-  constexpr int NoLimit = 100000000;
-  hits.SetMaxPickLimit(NoLimit);
+  hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
 }
 
 void QORPickingNormalRender::DrawQORViz3DFace(QORViz3DFace* face) {

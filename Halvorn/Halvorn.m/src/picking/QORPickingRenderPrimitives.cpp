@@ -312,7 +312,7 @@ template <class Primitive>
 void QORPickingRender::PickDynamic(Primitive& primitive) {
   QORViewpoint* const viewpoint = GetViewpoint();
   if (_skipDepth || !viewpoint) return;
-  const float width = _width, height = _height, pixelSize = _pixelSize;
+  const float width = _width, height = _height;
   const QORMathVector2Df outer = std::exchange(_dynamicPrimitiveWindow, GetPictureSize());
   int x, y, ownWidth, ownHeight;
   viewpoint->GetGLViewport(x, y, ownWidth, ownHeight);
@@ -320,11 +320,9 @@ void QORPickingRender::PickDynamic(Primitive& primitive) {
     _width = static_cast<float>(ownWidth);
     _height = static_cast<float>(ownHeight);
   }
-  _pixelSize = viewpoint->GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
   primitive.ImmediateDraw(*this, viewpoint, GetViewport());
   _width = width;
   _height = height;
-  _pixelSize = pixelSize;
   _dynamicPrimitiveWindow = outer;
 }
 

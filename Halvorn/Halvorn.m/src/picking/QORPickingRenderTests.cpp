@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "Math/QORTolerance.h"
+#include "geometry/QORIntersections.h"
 #include "geometry/QORPredicates.h"
 #include "picking/QORPickPath.h"
 #include "picking/QORPickingRender.h"
@@ -228,24 +229,14 @@ int QORPickingRender::PickPoint2D(const double* point, float dimension) {
 
 int QORPickingRender::PickLine2D(const float* a, const float* b, float dimension) {
   if (!a || !b || !IsOnSheet() || std::equal(a, a + 2, b)) return 0;
-  const QORMathPoint2Df from = ToSheet(a[0], a[1]);
-  const QORMathVector2D segment(ToSheet(b[0], b[1]) - from);
-  if (!std::isfinite(segment.SquareNorm())) return 0;
-  // What part of the segment lies between the sides.
+  const QORMathPoint2Df from = ToSheet(a[0], a[1]), to = ToSheet(b[0], b[1]);
+  if (!std::isfinite(QORMathVector2D(to - from).SquareNorm())) return 0;
   double first = 0, last = 1;
-  for (int axis = 0; axis < 2; ++axis) {
-    const double length = segment[axis];
-    double enter = _2DBoxViewport[0][axis] - double{from[axis]},
-           leave = _2DBoxViewport[1][axis] - double{from[axis]};
-    if (length == 0) {
-      if (!(enter <= 0 && leave >= 0)) return 0;
-      continue;
-    }
-    enter /= length, leave /= length;
-    first = std::max(first, std::min(enter, leave));
-    last = std::min(last, std::max(enter, leave));
-  }
-  if (!(first <= last) || IsCursorOutsideClipped2DViewport()) return 0;
+  for (int axis = 0; axis < 2; ++axis)
+    if (!QORClipToInterval(from[axis], to[axis], _2DBoxViewport[0][axis], _2DBoxViewport[1][axis], first,
+                           last))
+      return 0;
+  if (IsCursorOutsideClipped2DViewport()) return 0;
   SetPickPath(GetTrap()._pickOrigin, dimension);
   return 1;
 }

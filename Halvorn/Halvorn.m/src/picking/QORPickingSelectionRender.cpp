@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int MostReps = 100000000;
 constexpr float LargestHalfSize = 1e6f;  // of windows, in pixels
 
 bool IsRefused(const QORGraphicAttributeSet& attributes) {
@@ -33,7 +32,7 @@ QORPickingSelectionRender::QORPickingSelectionRender(const QORSupport& support, 
                                                      float dy, QORPickPathList& hits, const Verdict& verdict)
     : QORPickingRender(support, x, y, std::min(dx, LargestHalfSize), std::min(dy, LargestHalfSize), hits),
       _verdict(verdict) {
-  hits.SetMaxPickLimit(MostReps);
+  hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
   const QORMathPoint low(x - _pickWindow.dx, y - _pickWindow.dy, 0),
       high(x + _pickWindow.dx, y + _pickWindow.dy, 0);
   const QORMathPoint points[] = {low, low, high, high};
@@ -44,13 +43,19 @@ QORPickingSelectionRender::QORPickingSelectionRender(const QORSupport& support, 
 // The visit of a rep.
 
 int QORPickingSelectionRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
-  _places = 0;
+  if (!_leaf) {
+    _places = 0;
+    if (!rep.GetChildren()) _leaf = &rep;
+  }
   return QORPickingRender::DrawRepresentation(rep, mode, data);
 }
 
 int QORPickingSelectionRender::EndDrawRepresentation(QORRep& rep, void*& data) {
-  if (IsSelected() && !rep.GetChildren()) Record(rep);
-  _places = 0;
+  if (_leaf == &rep) {
+    if (IsSelected()) Record(rep);
+    _leaf = nullptr;
+  }
+  if (!_leaf) _places = 0;
   return QORPickingRender::EndDrawRepresentation(rep, data);
 }
 
@@ -70,6 +75,13 @@ void QORPickingSelectionRender::Record(QORRep& rep) {
 // Answers whether the content of the rep is still to be looked at.
 int QORPickingSelectionRender::Visit(const QORGraphicAttributeSet& attributes, const QORRep& rep,
                                      const QORBoundingElement& bounds, unsigned places) {
+  if (_leaf != &rep && _leaf) {
+    Accept(attributes, rep);
+    const bool isSettled =
+        places == Outside || places == Clipped || (places == Inside && _verdict.trustsBounds);
+    if (isSettled) Note(places);
+    return !isSettled && !IsDecided();
+  }
   const bool isEndless = bounds.IsInfinite() && _verdict.vetoing & Outside;
   if (isEndless || !(places & _verdict.wanted)) return 0;
   Accept(attributes, rep);

@@ -7,7 +7,8 @@ class QORBoundingElement;
 // Base of the renders that select reps by where the whole of them lies. The tests of the primitives hit
 // nothing here: they only note on which sides of the window's border something is shown. At the end of its
 // visit the verdict of the derived class tells from that whether the rep joins the list, once, with the
-// middle of its bounds as the hit. Bags are never selected, only the leaves in them.
+// middle of its bounds as the hit. Bags are never selected, only the leaves in them. What a leaf draws by reps
+// of its own, as lattices do in each cell, is part of it.
 //
 // A face in space is judged by its vertices alone: one that covers the window with all of them outside counts
 // as outside. So do cylinders, pipes, texts and pictures in space. Clipping volumes, sections, spheres and
@@ -85,7 +86,7 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   // From a point of the element, of two numbers or three.
   QORMathPoint Locate(const float* point, int dimension) const;
 
-  bool LooksBeyondWindow() const override { return _verdict.wanted == Outside; }
+  bool LooksBeyondWindow() const override { return _leaf || _verdict.wanted == Outside; }
   bool JudgesWholeElements() const override { return true; }
   bool FindTriangles(const Mesh& mesh, std::vector<unsigned>& found) override;
   // What can't be picked is left out; where the whole rep has to agree, it has a part inside.
@@ -115,4 +116,5 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   bool IsShown(const QORMathPoint& a, const QORMathPoint& b) const;
 
   QOR3DViewport _pixelWindow;
+  const QORRep* _leaf = nullptr;  // under visit
 };

@@ -208,7 +208,13 @@ void QORRender::EndDraw(QORViewpoint&) {
 }
 
 void QORRender::UpdateScale(QORViewpoint& viewpoint) {
-  _pixelSize = viewpoint.GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
+  // It may fill only a part of the picture.
+  int x, y, width, height;
+  viewpoint.GetGLViewport(x, y, width, height);
+  const bool isPart = width >= 1 && height >= 1;
+  _pixelSize = viewpoint.GetScaleFactor(isPart ? static_cast<float>(width) : _width,
+                                        isPart ? static_cast<float>(height) : _height, _mmInSupportUnit,
+                                        _pixelRatioWH);
   _modelCulling = _cullingPrecision * _pixelSize;
   _modelSag = _sagPrecision * _pixelSize;
 }
