@@ -7,8 +7,8 @@ class QORBoundingElement;
 // Base of the renders that select reps by where the whole of them lies. The tests of the primitives hit
 // nothing here: they only note on which sides of the window's border something is shown. At the end of its
 // visit the verdict of the derived class tells from that whether the rep joins the list, once, with the
-// middle of its bounds as the hit. Bags are never selected, only the leaves in them. What a leaf draws by reps
-// of its own, as lattices do in each cell, is part of it.
+// middle of its bounds as the hit. Bags are never selected, only the leaves in them. What a leaf draws by
+// reps of its own, as lattices do in each cell, is part of it.
 //
 // A face in space is judged by its vertices alone: one that covers the window with all of them outside counts
 // as outside. So do cylinders, pipes, texts and pictures in space. Clipping volumes, sections, spheres and
