@@ -172,7 +172,7 @@ void SelectAndCull(benchmark::State& state) {
     lasso[2 * i + 1] = Pixels / 2 + radius * std::sin(angle);
   }
   std::map<const char*, double> sums;
-  double bytes = 0, hundredth = 0;
+  double bytes = 0, hundredth = 0, first = 0;
   {
     // Before a million paths are freed, which the allocator takes long to sort.
     QORPickPathList hits;
@@ -186,9 +186,13 @@ void SelectAndCull(benchmark::State& state) {
     view.viewpoint->ResetFilledDisplayList();
     QORPickPathList hits;
     const double bytesBefore = GetTouchedMemory();
-    sums["inside"] += Select<QORPickingInsideRender>(view, All, hits);
+    const double inside = Select<QORPickingInsideRender>(view, All, hits);
+    sums["inside"] += inside;
     // The first time, reps also get what paths hold them by.
-    if (bytes == 0) bytes = (GetTouchedMemory() - bytesBefore) / hits.GetPathCount();
+    if (bytes == 0) {
+      bytes = (GetTouchedMemory() - bytesBefore) / hits.GetPathCount();
+      first = inside;
+    }
     sums["not_outside"] += Select<QORPickingNoOutsideRender>(view, All, hits);
     sums["not_inside"] += Select<QORPickingNoInsideRender>(view, 0, hits);
     sums["outside"] += Select<QORPickingOutsideRender>(view, 0, hits);
@@ -198,6 +202,7 @@ void SelectAndCull(benchmark::State& state) {
   const auto add = [&](const char* name, double value) { state.counters[name] = value; };
   for (const char* const name : {"inside", "not_inside", "outside", "not_outside"})
     add(name, sums[name] / sums["cull"]);
+  add("first", first * static_cast<double>(state.iterations()) / sums["cull"]);
   add("cull_ms", sums["cull"] / static_cast<double>(state.iterations()));
   add("bytes/path", bytes);
   add("all/hundredth", sums["inside"] / static_cast<double>(state.iterations()) / hundredth);

@@ -13,6 +13,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "picking/PickSupport.h"
 #include "picking/QORPickingInsideRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "picking/QORPickingNoInsideRender.h"
 #include "picking/QORPickingNoOutsideRender.h"
 #include "picking/QORPickingOutsideRender.h"
@@ -125,6 +126,30 @@ void ExpectWindowsFollowPicture(Stage& stage, int slack) {
   expect(true, low[0] - margin, low[1] - margin, high[0] + margin, high[1] + margin);
   expect(false, -50.f, low[1] - margin, low[0] - margin, high[1] + margin);
   expect(false, low[0] - margin, high[1] + margin, high[0] + margin, 200.f);
+}
+
+// The one leaf is as far from the cursor as the nearest pixel that shows it.
+void ExpectNeighboursFollowPicture(Stage& stage, int slack) {
+  constexpr double Radius = 30;
+  std::vector<QORMathPoint2D> shown;
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x)
+      if (stage.At(x, y) != Black) shown.emplace_back(x + 0.5, y + 0.5);
+  const double margin = slack + 1;
+  for (int y = 5; y < Stage::Height; y += 20)
+    for (int x = 5; x < Stage::Width; x += 20) {
+      const QORMathPoint2D cursor(x + 0.5, y + 0.5);
+      double distance = Stage::Width;
+      for (const QORMathPoint2D& pixel : shown) distance = std::min(distance, cursor.DistanceTo(pixel));
+      QORPickPathList hits;
+      QORPickingNeighbourhoodRender(stage.GetSupport(), x + 0.5f, y + 0.5f, Radius, hits)
+          .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+      double nearest = Stage::Width;
+      for (const QORPickPath* const hit : hits.GetPickPathList())
+        nearest = std::min<double>(nearest, hit->GetDistance());
+      const bool isInReach = std::min(distance, nearest) < Radius - margin;
+      EXPECT_NEAR(nearest, isInReach ? distance : nearest, margin) << x << " " << y;
+    }
 }
 
 void ExpectNothing(Stage& stage) {
@@ -275,6 +300,7 @@ TEST(PickedKinds, InSpace) {
       stage.Add(MakeBag(MakePlacement(), MakeRep(kind.make(), LineLook(White))));
       ExpectPicksFollowPicture(stage, kind.slack);
       ExpectWindowsFollowPicture(stage, kind.slack);
+      ExpectNeighboursFollowPicture(stage, kind.slack);
     }
 }
 
@@ -287,6 +313,7 @@ TEST(PickedKinds, InAPartOfThePicture) {
     stage.Add(MakeRep(kind.make(), LineLook(White)));
     ExpectPicksFollowPicture(stage, kind.slack);
     ExpectWindowsFollowPicture(stage, kind.slack);
+    ExpectNeighboursFollowPicture(stage, kind.slack);
   }
 }
 
@@ -310,6 +337,7 @@ TEST(PickedKinds, InAScaledWorld) {
       stage.Add(MakeBag(MakePlacement(), MakeRep(kind.make(), LineLook(White))));
       ExpectPicksFollowPicture(stage, kind.slack);
       ExpectWindowsFollowPicture(stage, kind.slack);
+      ExpectNeighboursFollowPicture(stage, kind.slack);
     }
 }
 
@@ -390,6 +418,7 @@ TEST(PickedKinds, OnASheet) {
     AddSheet(stage, MakeSheet(kind.make(), 1));
     ExpectPicksFollowPicture(stage, kind.slack);
     ExpectWindowsFollowPicture(stage, kind.slack + InBox);
+    ExpectNeighboursFollowPicture(stage, kind.slack);
   }
 }
 
@@ -400,6 +429,7 @@ TEST(PickedKinds, OnASheetInAPartOfThePicture) {
     AddSheet(stage, MakeSheet(kind.make(), 1)).SetGLViewport(40, 10, 150, 120);
     ExpectPicksFollowPicture(stage, kind.slack);
     ExpectWindowsFollowPicture(stage, kind.slack + InBox);
+    ExpectNeighboursFollowPicture(stage, kind.slack);
   }
 }
 
@@ -409,6 +439,8 @@ TEST(PickedKinds, OnAClippedSheet) {
     Stage stage;
     AddSheet(stage, MakeSheet(kind.make(), 1)).CreateClippedViewport({-10, -50}, {70, 50}, 1);
     ExpectPicksFollowPicture(stage, kind.slack + 1);
+    // Of a filled outline only that is near, not the border of the view where it cuts the area.
+    if (std::string_view(kind.name) != "disc") ExpectNeighboursFollowPicture(stage, kind.slack + 1);
   }
 }
 

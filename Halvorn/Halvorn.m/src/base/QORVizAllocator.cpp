@@ -150,6 +150,11 @@ void* QORVizAllocator::PermanentAllocate(size_t size) noexcept {
   return currentBulk && size <= MaxBulkSize ? currentBulk->Allocate(size) : std::malloc(size);
 }
 
+void* QORVizAllocator::PermanentNew(size_t size) {
+  void* const block = PermanentAllocate(size);
+  return block ? block : throw std::bad_alloc();
+}
+
 void* QORVizAllocator::PermanentReallocate(size_t oldSize, size_t newSize, void* block) noexcept {
   if (!block) return PermanentAllocate(newSize);
   if (!pooledPages.Contains(block) && !bulkPages.Contains(block)) return std::realloc(block, newSize);

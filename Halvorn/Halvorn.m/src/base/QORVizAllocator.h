@@ -16,6 +16,8 @@ struct QORSysPool;
 class QOR_EXPORT QORVizAllocator {
  public:
   static void* PermanentAllocate(size_t size) noexcept;
+  // The same for an operator new, which has to throw.
+  static void* PermanentNew(size_t size);
   // These take blocks from malloc as well. A block that can't grow stays as it is.
   static void* PermanentReallocate(size_t oldSize, size_t newSize, void* block) noexcept;
   static void PermanentDeallocate(void* block, size_t = 0) noexcept;

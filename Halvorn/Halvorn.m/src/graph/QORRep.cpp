@@ -2,12 +2,14 @@
 
 #include <cstdio>
 #include <mutex>
+#include <new>
 
 #include "System/QORFatalError.h"
 #include "System/QORMutex.h"
 #include "adapters/VisSGNodeAdapter.h"
 #include "base/HalvornToVisuFConnectTool.h"
 #include "base/QORVisBaseEnv.h"
+#include "base/QORVizAllocator.h"
 #include "base/QORVizBaseAbstractManager.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentLinks.h"
@@ -80,7 +82,7 @@ QORRep::~QORRep() {
   delete AsLinks(GetParentList());
   if (Attachments* const attachments = GetAttachments()) {
     UnreferenceWeakRef();
-    delete attachments;
+    QORVizAllocator::PermanentDeallocate(attachments);
   }
 }
 
@@ -348,7 +350,7 @@ void QORRep::SetManipulator(QORManipulator* manipulator) {
 QORRep::Attachments& QORRep::MakeAttachments() {
   const Lock lock(attachmentsMutex);
   if (Attachments* const attachments = GetAttachments()) return *attachments;
-  auto* const attachments = new Attachments;
+  auto* const attachments = new (QORVizAllocator::PermanentNew(sizeof(Attachments))) Attachments;
   uintptr_t attached = _attached;
   do {
     attachments->ring = reinterpret_cast<QORSGCompositeRing*>(attached & ~OnlyRing);
@@ -376,8 +378,10 @@ QORRepWeakRef* QORRep::GetRepWeakRef() {
   }
   const Lock lock(attachmentsMutex);
   Attachments& attachments = MakeAttachments();
-  if (!attachments.weakRef)
-    std::atomic_ref(attachments.weakRef).store(new QORRepWeakRef(this), std::memory_order_release);
+  if (!attachments.weakRef) {
+    auto* const weakRef = new (QORVizAllocator::PermanentNew(sizeof(QORRepWeakRef))) QORRepWeakRef(this);
+    std::atomic_ref(attachments.weakRef).store(weakRef, std::memory_order_release);
+  }
   attachments.weakRef->AddRef();
   return attachments.weakRef;
 }

@@ -3,12 +3,14 @@
 #include <mutex>
 
 #include "System/QORMutex.h"
+#include "base/QORVizAllocator.h"
 #include "graph/QORRep.h"
 
 using Lock = std::lock_guard<QORMutex>;
 
 void QORRepWeakRef::Release() {
-  if (_count.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
+  // It lies in the pool of the scene, as its rep.
+  if (_count.fetch_sub(1, std::memory_order_acq_rel) == 1) QORVizAllocator::PermanentDeallocate(this);
 }
 
 void QORRepWeakRef::SetRep(QORRep* rep) {

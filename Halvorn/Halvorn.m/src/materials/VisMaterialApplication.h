@@ -70,10 +70,7 @@ class QOR_EXPORT VisMaterialApplication : public QORVizBaseIUnknown {
   using UVSlot = VisMaterialEnum::UVSlot;
   static constexpr uint32_t NoLayer = 0xFFFFFFFE;
 
-  static void* operator new(size_t size) {
-    void* const block = QORVizAllocator::PermanentAllocate(size);
-    return block ? block : throw std::bad_alloc();
-  }
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
   static void operator delete(void* application) { QORVizAllocator::PermanentDeallocate(application); }
 
   VisMaterialApplication();

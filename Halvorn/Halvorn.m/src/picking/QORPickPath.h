@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/QORVizAllocator.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
@@ -21,6 +22,9 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   QORPickPath(const QORPickPath& other);
   // The target stays hidden or visible as it is.
   QORPickPath& operator=(const QORPickPath& other);
+  // In the pool of the scene: a selection may make a million of them.
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* path) { QORVizAllocator::PermanentDeallocate(path); }
 
   // The walk. A rep that is loaded takes the place of its elder brother.
   void Push() { ++_depth; }

@@ -25,7 +25,7 @@ QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORSupport& s
 
 QORPickingNeighbourhoodRender::QORPickingNeighbourhoodRender(const QORPickingNeighbourhoodRender& source)
     : QORPickingDistanceRender(source),
-      _squareCorners{source.GetSquareCorner(0), source.GetSquareCorner(1)} {}
+      _squareCorners{source.ToFrame(source._squareCorners[0]), source.ToFrame(source._squareCorners[1])} {}
 
 // Traversal.
 
@@ -61,15 +61,15 @@ void QORPickingNeighbourhoodRender::BeginDraw(QORViewpoint& viewpoint) {
   _squareCorners[1] = ComputeRay(viewpoint, right, top).begin;
 }
 
-QORMathPoint QORPickingNeighbourhoodRender::GetSquareCorner(int i) const {
+QORMathPoint QORPickingNeighbourhoodRender::ToFrame(const QORMathPoint& point) const {
   QOR4x4Matrix toElement;
   if (GetTopMatrix() && !IsFlattened()) GetTopMatrix()->GetInvertedMatrix(toElement);
-  return toElement * _squareCorners[i];
+  return toElement * point;
 }
 
 void QORPickingNeighbourhoodRender::Get2DPickingSquare(float* x1, float* x2, float* y1, float* y2) {
   if (!x1 || !x2 || !y1 || !y2) return;
-  const QORMathPoint first = GetSquareCorner(0), second = GetSquareCorner(1);
+  const QORMathPoint first = ToFrame(_squareCorners[0]), second = ToFrame(_squareCorners[1]);
   *x1 = static_cast<float>(first.x), *y1 = static_cast<float>(first.y);
   *x2 = static_cast<float>(second.x), *y2 = static_cast<float>(second.y);
 }
@@ -246,16 +246,33 @@ int QORPickingNeighbourhoodRender::PickLine2D(const float* a, const float* b, fl
 int QORPickingNeighbourhoodRender::PickTriangle2D(const float* a, const float* b, const float* c, int) {
   if (!a || !b || !c) return 0;
   if (!IsOnSheet()) return QORPickingDistanceRender::PickTriangle2D(a, b, c, 0);
-  if (!QORPickingRender::IsCursorOutsideClipped2DViewport()) {
-    const QORMathPoint2D pixel = GetPixel();
-    const auto turn = [&](const float* from, const float* to) {
-      const QORMathPoint2D start(ToPixel(QORMathPointf(from[0], from[1], 0)));
-      return (QORMathPoint2D(ToPixel(QORMathPointf(to[0], to[1], 0))) - start) ^ (pixel - start);
-    };
-    const double turns[] = {turn(a, b), turn(b, c), turn(c, a)};
-    const auto [least, most] = std::ranges::minmax(turns);
-    if (least > 0 || most < 0) return SetPickPath(GetTrap()._pickOrigin, 2, 0), 1;
+  const auto place = [this](const float* point) {
+    const QORMathPoint2Df pixel = ToPixel(QORMathPointf(point[0], point[1], 0));
+    return QORMathPoint(pixel.x, pixel.y, 0);
+  };
+  QORClippedPolygon polygon(place(a), place(b), place(c));
+  QORMathPoint2Df lowerLeft, upperRight;
+  if (Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight)) {
+    const QORMathPoint low(lowerLeft.x, upperRight.y, 0), high(upperRight.x, lowerLeft.y, 0);
+    const QORMathPoint points[] = {low, low, high, high};
+    const QORMathDirectionf outwards[] = {{-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {0, 1, 0}};
+    polygon.Clip(QOR3DViewport(4, points, outwards));
   }
-  const bool first = PickLine2D(a, b, 2), second = PickLine2D(b, c, 2), third = PickLine2D(c, a, 2);
-  return first || second || third;
+  const auto corner = [&](int i) { return QORMathPoint2D(polygon[i].x, polygon[i].y); };
+  const QORMathPoint2D cursor = GetPixel();
+  Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
+  bool isLeft = false, isRight = false;
+  for (int i = 0; i < polygon.GetCount(); ++i) {
+    const QORMathPoint2D from = corner(i), to = corner(i + 1);
+    const double turn = (to - from) ^ (cursor - from);
+    isLeft |= turn <= 0, isRight |= turn >= 0;
+    if (const Nearest next = FindNearest(cursor, from, to); next.distance < nearest.distance) nearest = next;
+  }
+  if (polygon.GetCount() == 0) return 0;
+  if (!(isLeft && isRight)) return SetPickPath(GetTrap()._pickOrigin, 2, 0), 1;
+  if (!IsInRange(nearest.distance)) return 0;
+  const auto [x, y] = nearest.pixel;
+  SetPickPath(ToFrame(ComputeRay(*GetOuterViewpoint(), static_cast<float>(x), static_cast<float>(y)).begin),
+              2, static_cast<float>(nearest.distance));
+  return 1;
 }

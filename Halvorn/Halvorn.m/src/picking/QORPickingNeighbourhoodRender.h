@@ -68,8 +68,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 
-  // In the current frame.
-  QORMathPoint GetSquareCorner(int i) const;
+  // From the frame of the root to the current one.
+  QORMathPoint ToFrame(const QORMathPoint& point) const;
   void DrawAgain(QORPickPath& path);
   void ConfirmPickPath(list<QORViewpoint>& viewpoints);
 
