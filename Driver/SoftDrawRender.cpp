@@ -563,6 +563,7 @@ void SoftDrawRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
   const bool hasFixedSize = assembly && assembly->HasShaderOption(vShader_FixedSize);
   _streams.SetAssembly(assembly, hasFixedSize ? GetMeasure() : nullptr);
   _assembly = assembly && assembly->HasShaderOption(vShader_BackColors) ? assembly : nullptr;
+  _isAssemblyListed = assembly == _record;
 }
 
 void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
@@ -585,13 +586,14 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
 void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   Prepare();
   const bool showsOwnColors = !_assembly && _streams.GetColors().bytes && TakesColors();
-  if (showsOwnColors) SetWhite();
+  const SoftEffect* const effect = SoftEffect::From(_material);
+  SetOwnLook(effect, showsOwnColors);
   if (!_primitives.HasInstances()) {
     DrawRangeOnce(range, showsOwnColors);
   } else if (!LacksEffect()) {
-    _primitives.ForEachInstance(
-        _models.back(), SoftEffect::From(_material),
-        [&](const SoftInstances::Instance&) { DrawRangeOnce(range, showsOwnColors); });
+    _primitives.ForEachInstance(_models.back(), effect, [&](const SoftInstances::Instance&) {
+      DrawRangeOnce(range, showsOwnColors);
+    });
     _modelChanged = true;
   }
 }
@@ -599,7 +601,8 @@ void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
 void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, bool showsOwnColors) {
   if (range.primitive != vTopology_Points) {
     const SoftStreams::OwnColors ownColors{GetOwnAlpha(), !IsFlat()};
-    return _streams.Draw(range, _shading, _caps, showsOwnColors ? &ownColors : nullptr);
+    return _streams.Draw(range, _shading, _caps, showsOwnColors ? &ownColors : nullptr,
+                         _isAssemblyListed ? &_faceQueue : nullptr);
   }
   const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(_pointType, _pointSize);
   for (const uint32_t index : _streams.GetIndices(range)) {

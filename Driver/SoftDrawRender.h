@@ -175,7 +175,8 @@ class SoftDrawRender : public QORDrawRender {
   // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
   // colours of the picture are identifiers.
   bool TakesColors() const { return !_look.isHighlighted && !_isExact && _look.diffuse != 0; }
-  void SetWhite();
+  // Answers whether the effect, which may be null, gives colours.
+  bool SetOwnLook(const SoftEffect* effect, bool showsOwnColors);
   bool IsFlat() const { return _elementType >= QORViz2DElements; }
   SoftAlpha GetOwnAlpha() const {
     return IsFlat() || _elementType == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
@@ -214,6 +215,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftPlaneSigns _planeSigns{_raster, _geometry};
 
   const vIVertexAssembly* _assembly = nullptr;  // null unless it is that of a reference plane
+  bool _isAssemblyListed = false;               // the one that was set stays as long as the display list
 
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;

@@ -22,11 +22,16 @@ bool SoftDrawRender::LacksEffect() const {
   return _material && !_material->IsShader() && _material->getShaderMode() != QORNoShader;
 }
 
-void SoftDrawRender::SetWhite() {
+bool SoftDrawRender::SetOwnLook(const SoftEffect* effect, bool showsOwnColors) {
+  const bool showsEffectColors = TakesColors() && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
+  if (!showsOwnColors && !showsEffectColors) return false;
   SoftLook look = _look;
-  std::fill_n(look.color, 3, 1.0f);
+  const auto common = showsEffectColors ? effect->GetCommonColor() : std::nullopt;
+  std::ranges::copy(common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]}), look.color);
+  if (showsEffectColors) look.material = nullptr;
   _state.SetLook(look);
   _lookChanged = true;
+  return showsEffectColors;
 }
 
 void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
@@ -34,21 +39,13 @@ void SoftDrawRender::DrawIndexSet(VisIndicesDescription* indices) {
   const SoftEffect* const effect = SoftEffect::From(_material);
   Prepare();
   const bool showsOwnColors = TakesColors() && _primitives.HasColors();
-  const bool showsEffectColors = TakesColors() && effect && effect->GetBuiltIn() != SoftBuiltIn::None;
-  if (showsOwnColors || showsEffectColors) {
-    SoftLook look = _look;
-    const auto common = showsEffectColors ? effect->GetCommonColor() : std::nullopt;
-    std::ranges::copy(common.value_or(std::array{1.0f, 1.0f, 1.0f, look.color[3]}), look.color);
-    if (showsEffectColors) look.material = nullptr;
-    _state.SetLook(look);
-  }
+  const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
   auto* const viewpoint = _frameViewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(_frameViewpoint) : nullptr;
   _primitives.Draw(_drawType, indices, _models.back(),
                    {showsOwnColors, GetOwnAlpha(), !IsFlat(), _look.GetColor(), _softSupport.GetBackground(),
                     _pointType, _pointSize, effect, showsEffectColors,
                     viewpoint ? viewpoint->GetNearPlane() : 0, viewpoint ? viewpoint->GetFarPlane() : 1});
   _modelChanged |= _primitives.HasInstances();
-  _lookChanged |= showsOwnColors || showsEffectColors;
 }
 
 // The cubes of the last level.

@@ -32,11 +32,12 @@ SoftEngine* SoftEngine::Find(const QORViewpoint& viewpoint) {
 }
 
 bool SoftEngine::Serves() const {
+  constexpr int Outlining = QORViewOutlines | QORViewHiddenLines | QORViewMonochromeFaces;
   QORMathPointf* points;
   QORMathDirectionf* normals;
-  return _support.GetBoxNbPlane() == 0 && _support.Get2DMode() == QORVis2DModeOff &&
-         _support.GetSeeThruMode() == 0 && _support.GetOcclusionMode() == 0 &&
-         _support.GetClippingPlaneInfo(&points, &normals) == 0;
+  return !_support.ViewMode(Outlining) && _support.GetBoxNbPlane() == 0 &&
+         _support.Get2DMode() == QORVis2DModeOff && _support.GetSeeThruMode() == 0 &&
+         _support.GetOcclusionMode() == 0 && _support.GetClippingPlaneInfo(&points, &normals) == 0;
 }
 
 void SoftEngine::BeginFrame() {

@@ -24,7 +24,7 @@ class SoftEngine {
   static SoftEngine* Find(const QORViewpoint& viewpoint);
 
   QORSupport& GetSupport() const { return _support; }
-  // False in modes that cut or choose reps by a rule of the support, where it stands aside.
+  // False in modes that cut, choose or outline reps by a rule of the support, where it stands aside.
   bool IsActive() const { return _isActive; }
   // Follows the viewpoints of the support.
   void BeginFrame();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "mesh/QORVizVertexBuffer.h"
 #include "threading/QORParallelFor.h"
 
 namespace {
@@ -70,13 +69,25 @@ SoftFaceQueue::~SoftFaceQueue() {
 }
 
 void SoftFaceQueue::Add(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face) {
+  Add(buffer, face, face.GetIndexCount() / 3 + 1);
+}
+
+// A run may be longer than what one processor takes at a time.
+void SoftFaceQueue::Add(const QORVizVertexBuffer& buffer, SoftTriangleRun run) {
+  while (!run.indices.empty()) {
+    const SoftTriangleRun part = run.TakeFirst(3 * GroupWork);
+    Add(buffer, part, part.indices.size() / 3 + 1);
+  }
+}
+
+void SoftFaceQueue::Add(const QORVizVertexBuffer& buffer, const Shape& shape, size_t work) {
   if (_faces.empty()) _raster.SetWaiting(this);
   if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
     _modelNumber = _geometry.GetModelNumber();
     _models.push_back(_geometry.GetModel());
   }
-  _faces.push_back({&buffer, face, _geometry.GetFaceLook(), _models.size() - 1});
-  _work += face.GetIndexCount() / 3 + 1;
+  _faces.push_back({&buffer, shape, _geometry.GetFaceLook(), _models.size() - 1, work});
+  _work += work;
   if (_work >= MostWork || _faces.size() == MostFaces) Finish();
 }
 
@@ -102,7 +113,7 @@ void SoftFaceQueue::DrawFaces(size_t first, size_t last, Group* group) {
     if (geometry.IsHidden(*face.buffer, false)) continue;
     if (group) group->face = static_cast<uint32_t>(i);
     geometry.SetFaceLook(face.look);
-    geometry.DrawFace(*face.buffer, face.view);
+    std::visit([&](const auto& shape) { geometry.DrawFace(*face.buffer, shape); }, face.shape);
   }
 }
 
@@ -115,7 +126,7 @@ void SoftFaceQueue::Spread() {
       work = 0;
     }
     _groups[groupCount - 1].last = i + 1;
-    work += _faces[i].view.GetIndexCount() / 3 + 1;
+    work += _faces[i].work;
   }
   const std::span groups(_groups.data(), groupCount);
   QORParallelFor(groupCount, [&](size_t i) { DrawFaces(groups[i].first, groups[i].last, &groups[i]); });

@@ -3,10 +3,11 @@
 #include <cstdint>
 #include <span>
 #include <tbb/enumerable_thread_specific.h>
+#include <variant>
 #include <vector>
 
 #include "SoftGeometry.h"
-#include "mesh/QORViz3DFace.h"
+#include "SoftTriangleRun.h"
 
 // Spreads faces over all processors. They wait until there are many, or until something else happens to the
 // picture. Then each processor takes some of the faces, and sorts those of their triangles that may show into
@@ -22,14 +23,17 @@ class SoftFaceQueue final : private SoftRaster::Waiting {
   bool IsOpen() const { return _raster.HasPlainFaces() && !_geometry.IsOutlined(); }
   // Under the model and the look of the geometry. Buffer and arrays stay until the queue has finished.
   void Add(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face);
+  void Add(const QORVizVertexBuffer& buffer, SoftTriangleRun run);
   void Finish() override;
 
  private:
+  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun>;
   struct Face {
     const QORVizVertexBuffer* buffer;
-    QORViz3DFaceView view;
+    Shape shape;
     SoftGeometry::FaceLook look;
     size_t model;
+    size_t work;  // the number of triangles, about
   };
   struct Worker {
     SoftGeometry geometry;
@@ -37,6 +41,7 @@ class SoftFaceQueue final : private SoftRaster::Waiting {
   };
   class Group;
 
+  void Add(const QORVizVertexBuffer& buffer, const Shape& shape, size_t work);
   void DrawFaces(size_t first, size_t last, Group* group);
   void DrawBand(std::span<const Group> groups, size_t band, int top, int bottom);
   void Spread();
@@ -45,8 +50,8 @@ class SoftFaceQueue final : private SoftRaster::Waiting {
   const SoftGeometry& _geometry;
   std::vector<Face> _faces;
   std::vector<SoftMatrix> _models;
-  uint64_t _modelNumber = 0;   // of the last one
-  size_t _work = 0;            // the number of triangles, about
+  uint64_t _modelNumber = 0;  // of the last one
+  size_t _work = 0;
   std::vector<Group> _groups;  // kept for their storage
   tbb::enumerable_thread_specific<Worker> _workers;
 };

@@ -6,6 +6,7 @@
 
 #include "SoftBox.h"
 #include "SoftShader.h"
+#include "SoftTriangleRun.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 
@@ -247,7 +248,7 @@ class SoftGeometry::ShadedTriangle final : public SoftRaster::Painter {
  private:
   void Complete() {
     _isComplete = true;
-    const bool isSmooth = !_faceNormal && _geometry._normalCount >= _geometry._pointCount;
+    const bool isSmooth = _geometry._isSmooth;
     if (!_faceNormal && !isSmooth) _geometry.GetNormal(_vertices[0], _vertices[1], _vertices[2], _ownNormal);
     const float* const flat = _faceNormal ? _faceNormal : _ownNormal;
     double places[3][3];
@@ -277,6 +278,13 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFace
   DrawTriangles(face, shader);
 }
 
+void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangleRun& run,
+                            const SoftShader* shader) {
+  UseBuffer(buffer);
+  run.ForEachFace(buffer,
+                  [&](const QORViz3DFaceView& face, bool isFlat) { DrawTriangles(face, shader, isFlat); });
+}
+
 void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                             const QORViz3DFaceView& face, const SoftShader* shader) {
   UseArrays(points, pointCount, normals, normalCount);
@@ -284,13 +292,15 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
   _points = nullptr;  // the next arrays may stand at the same place
 }
 
-void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader) {
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader,
+                                 bool ignoresNormals) {
   const float* const normal = face.normal ? face.normal : _normalCount == 1 ? _normals : nullptr;
+  _isSmooth = !normal && !ignoresNormals && _normalCount >= _pointCount;
   _paint = {_look.color, nullptr};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
     _paint.color = _look.surface.GetColor(GetCosine(normal));
-  else if (_look.isLit && _normalCount >= _pointCount)
+  else if (_look.isLit && _isSmooth)
     _paint.shades = _shades.Get(_look.surface);
   else
     _paintsEachTriangle = _look.isLit;

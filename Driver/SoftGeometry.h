@@ -10,6 +10,7 @@
 class QORVizVertexBuffer;
 class SoftShader;
 struct SoftBox;
+struct SoftTriangleRun;
 struct QORViz3DFaceView;
 
 // The stage that brings points, lines and faces from model coordinates to the raster: projects, cuts off what
@@ -79,6 +80,8 @@ class SoftGeometry {
   bool IsHidden(const SoftBox& box, bool asLines) const;
   // With a shader, if the colours that were set are not all.
   void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
+                const SoftShader* shader = nullptr);
+  void DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangleRun& run,
                 const SoftShader* shader = nullptr);
   // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
@@ -156,7 +159,7 @@ class SoftGeometry {
   uint32_t ProjectPoint(const float* point, SoftRaster::Vertex& projected) const;
   float GetCosine(const float* normal) const;
 
-  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
+  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader, bool ignoresNormals = false);
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   void DrawTriangle(size_t a, size_t b, size_t c);
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
@@ -216,4 +219,5 @@ class SoftGeometry {
   // How the face at hand is painted; not yet known when each triangle has a normal of its own.
   SoftRaster::Paint _paint;
   bool _paintsEachTriangle = false;
+  bool _isSmooth = false;
 };

@@ -16,30 +16,15 @@ namespace {
 // The first vertices are the corners, clockwise as seen from the front.
 constexpr size_t UpperRight = 0, UpperLeft = 3, Corners = 4;
 
-// One of the corners, where it is drawn.
-QORMathPointf GetCorner(Stream& vertices, size_t corner, const SoftPlaneSigns::Measure& measure) {
-  const size_t count = vertices.GetCount();
-  const std::vector<float> points = SoftStreams::ReadColumn(vertices, Stream::ePosition, 3, count);
-  if (count < Corners || points.empty()) return {};
-  const QORMathPointf point(&points[3 * corner]);
-  const std::vector<float> centers =
-      measure ? SoftStreams::ReadColumn(vertices, Stream::eFixedSizeOriginAndLengthInMM, 4, count)
-              : std::vector<float>();
-  if (centers.empty()) return point;
-  const QORMathPointf center(centers.data());
-  return center + (point - center) * static_cast<float>(measure(centers.data()) * centers[3] / 2);
-}
-
 }  // namespace
 
 bool SoftPlaneSigns::GetBackColor(const vIVertexAssembly& assembly, const Measure& measure,
                                   float* color) const {
   Stream& vertices = *assembly.GetVertexBuffer();
+  const std::vector<float> points = SoftStreams::ReadPoints(vertices, measure);
   SoftRaster::Vertex corners[3];
   for (size_t i = 0; i < 3; ++i) {
-    const QORMathPointf corner = GetCorner(vertices, i, measure);
-    const float point[] = {corner.x, corner.y, corner.z};
-    if (!_geometry.Project(point, corners[i])) return false;
+    if (points.size() < 3 * Corners || !_geometry.Project(&points[3 * i], corners[i])) return false;
   }
   const auto [a, b, c] = corners;
   // From the front they go around clockwise, and rows count downwards.
@@ -57,14 +42,13 @@ void SoftPlaneSigns::DrawText(const vIVertexAssembly& assembly, std::span<const 
   const size_t count = vertices.GetCount();
   const std::vector<float> places = SoftStreams::ReadColumn(vertices, Stream::eArrowTextScreenAndTextureCoord,
                                                             4, count),
-                           uvs = SoftStreams::ReadColumn(vertices, Stream::eUV, 2, count);
+                           uvs = SoftStreams::ReadColumn(vertices, Stream::eUV, 2, count),
+                           points = SoftStreams::ReadPoints(vertices, measure);
   SoftRaster::Vertex corners[2];
-  for (const size_t i : {0, 1}) {
-    const QORMathPointf corner = GetCorner(vertices, i == 0 ? UpperLeft : UpperRight, measure);
-    const float point[] = {corner.x, corner.y, corner.z};
-    if (!_geometry.Project(point, corners[i])) return;
-  }
-  if (places.empty() || uvs.empty()) return;
+  if (points.size() < 3 * Corners || places.empty() || uvs.empty() ||
+      !_geometry.Project(&points[3 * UpperLeft], corners[0]) ||
+      !_geometry.Project(&points[3 * UpperRight], corners[1]))
+    return;
   const SoftRaster::Vertex& at =
       corners[assembly.HasShaderOption(vShader_Label) == (corners[1].x < corners[0].x)];
   const SoftLabelFont& font = SoftCharacterFont::Get().GetLabelFont();

@@ -1,13 +1,16 @@
 #include "SoftStreams.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <mutex>
 #include <numeric>
 
 #include "SoftCaps.h"
+#include "SoftFaceQueue.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
+#include "SoftTriangleRun.h"
 #include "SoftVertexColors.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVizBaseCodeExtensionID.h"
@@ -16,32 +19,30 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vRawBufferDataStrategy.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
-#include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QORGPTypes.h"
 
 using Stream = vIDrawInfoStream;
 using NamedStreams = std::vector<std::pair<QORUnicodeString, Stream*>>;
+using Content = std::shared_ptr<const SoftStreamContent>;
 
 namespace {
 
-constexpr uint32_t Restart = 0xFFFFFFFF;
-
 // As bytes or floats.
-SoftStreams::Colors ReadColors(Stream& stream) {
+void ReadColors(Stream& stream, SoftStreamContent& content) {
   const Stream::VBDesc all = stream.GetVBDesc();
   const Stream::AttributeDesc* const own = all.Find(Stream::eColor);
-  if (!own || own->count == 0 || (own->type != Stream::eFloat && own->type != Stream::eUChar)) return {};
+  if (!own || own->count == 0 || (own->type != Stream::eFloat && own->type != Stream::eUChar)) return;
   Stream::VBDesc layout;
   layout.AddAttrib({Stream::eColor, own->type, own->count});
   layout.ComputeOffsetsAndStrides();
-  SoftStreams::Colors colors{std::vector<uint8_t>(size_t{all.vertexCount} * own->GetSize()), {}};
-  if (!stream.CopyBufferData(colors.bytes.data(), 0, colors.bytes.size(), 0, &layout)) return {};
-  colors.run.bytes = colors.bytes.data();
-  colors.run.count = all.vertexCount, colors.run.stride = own->GetSize();
-  colors.run.dimension = own->count;
-  colors.run.kind = own->type == Stream::eFloat ? VisDataType_Float : VisDataType_UInt8;
-  return colors;
+  std::vector<uint8_t>& bytes = content.colorBytes;
+  bytes.resize(size_t{all.vertexCount} * own->GetSize());
+  if (!stream.CopyBufferData(bytes.data(), 0, bytes.size(), 0, &layout)) return;
+  content.colors.bytes = bytes.data();
+  content.colors.count = all.vertexCount, content.colors.stride = own->GetSize();
+  content.colors.dimension = own->count;
+  content.colors.kind = own->type == Stream::eFloat ? VisDataType_Float : VisDataType_UInt8;
 }
 
 QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& sets) {
@@ -62,20 +63,10 @@ QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& s
       textures.empty() ? 0 : 3, orNull(uv), nullptr, QORCopyArrays));
 }
 
-// Each corner tells the centre of its symbol, and the length of the symbol in millimetres.
-QORHolder<QORVizVertexBuffer> ReadSymbols(Stream& stream, const SoftStreams::Measure& measure) {
-  const unsigned count = stream.GetCount();
-  std::vector<float> corners = SoftStreams::ReadColumn(stream, Stream::ePosition, 3, count);
-  const std::vector<float> centers =
-      SoftStreams::ReadColumn(stream, Stream::eFixedSizeOriginAndLengthInMM, 4, count);
-  if (corners.empty() || centers.empty()) return {};
-  for (size_t i = 0; i < count; ++i) {
-    const float* const center = &centers[4 * i];
-    const auto half = static_cast<float>(measure(center) * center[3] / 2);
-    for (int k = 0; k < 3; ++k) corners[3 * i + k] = center[k] + (corners[3 * i + k] - center[k]) * half;
-  }
-  return QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
-      count, 0, corners.data(), nullptr, nullptr, 0, nullptr, nullptr, QORCopyArrays));
+QORHolder<QORVizVertexBuffer> MakeBuffer(std::vector<float> points) {
+  return QORHolder<QORVizVertexBuffer>(
+      new QORViz3DFaceMutableVertexBuffer(static_cast<unsigned>(points.size() / 3), 0, points.data(), nullptr,
+                                          nullptr, 0, nullptr, nullptr, QORCopyArrays));
 }
 
 class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
@@ -88,23 +79,28 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
 
   vDrawInformation* GetDrawInfo(QORRep*) const override { return _info; }
   void SetDrawInfo(vDrawInformation* info) override { _info = info; }
-  // Once; what lies in raw buffers also after each change.
   bool PreserveGeometry() override {
+    std::vector<Content> held;
+    GetContent(held);
+    return true;
+  }
+
+  // Read once; what lies in raw buffers also after each change. That is held, as another frame may be the
+  // next to read it.
+  const SoftStreamContent& GetContent(std::vector<Content>& held) {
     if (!isRaw) {
       std::call_once(_filled, [this] { Fill(); });
-      return true;
+      return *_content;
     }
+    const std::lock_guard lock(_mutex);
     const std::optional<uint64_t> revision = GetRevision();
     if (!revision || revision != std::exchange(_revision, revision)) Fill();
-    return true;
+    return *held.emplace_back(_content);
   }
 
   bool isRaw = false;
   QORUnicodeString name;
   NamedStreams sets;  // that any assembly has beside these vertices
-  QORHolder<QORVizVertexBuffer> vertices;
-  SoftStreams::Colors colors;
-  std::vector<uint32_t> indices;
 
  private:
   // Of the raw buffers; none where one doesn't tell of its changes.
@@ -118,24 +114,22 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
     return sum;
   }
   void Fill() {
+    auto content = std::make_shared<SoftStreamContent>();
     if (GetVBDesc().Has(eIndex)) {
-      indices = ReadIndices();
+      content->indices = ReadIndices();
     } else {
-      vertices = ReadVertices(*this, sets);
-      colors = ReadColors(*this);
+      content->vertices = ReadVertices(*this, sets);
+      ReadColors(*this, *content);
     }
+    _content = std::move(content);
   }
 
   vDrawInformation* _info = nullptr;
+  Content _content;
   std::once_flag _filled;
+  std::mutex _mutex;
   std::optional<uint64_t> _revision;
 };
-
-// Null for one of another factory.
-const SoftStream* GetFilled(Stream* stream) {
-  auto* const own = dynamic_cast<SoftStream*>(stream);
-  return own && own->PreserveGeometry() ? own : nullptr;
-}
 
 class SoftAssembly final : public vIVertexAssembly {
  public:
@@ -153,7 +147,11 @@ class SoftAssembly final : public vIVertexAssembly {
     name = sets[index]->name;
     return sets[index];
   }
-  void PreserveGeometry(vDrawInformation*, unsigned) override { GetFilled(vertices), GetFilled(indices); }
+  void PreserveGeometry(vDrawInformation*, unsigned) override {
+    for (SoftStream* const stream : {vertices, indices}) {
+      if (stream) stream->PreserveGeometry();
+    }
+  }
 
   static void Set(SoftStream*& place, Stream* stream) {
     if (stream) stream->AddRefStream();
@@ -234,32 +232,6 @@ QORVizBaseCodeExtensionID* SoftFactoryMaker::GetID() const {
   return makerID;
 }
 
-// Each run between two restarts.
-void ForEachStrip(std::span<const uint32_t> indices, auto draw) {
-  while (!indices.empty()) {
-    const size_t length = std::ranges::find(indices, Restart) - indices.begin();
-    draw(indices.first(length));
-    indices = indices.subspan(std::min(length + 1, indices.size()));
-  }
-}
-
-// Faces without normals have zeros in a stream that others need normals in. They are lit by their sides.
-void ForEachRunOfTriangles(std::span<const uint32_t> indices, const QORVizVertexBuffer& vertices, auto draw) {
-  const float* const normals = vertices.GetNormalsReadOnly();
-  const size_t normalCount = normals ? vertices.GetNumberOfNormals() : 0;
-  const auto lacksNormal = [&](size_t vertex) {
-    return vertex < normalCount && normals[3 * vertex] == 0 && normals[3 * vertex + 1] == 0 &&
-           normals[3 * vertex + 2] == 0;
-  };
-  while (indices.size() >= 3) {
-    const bool isFlat = lacksNormal(indices[0]);
-    size_t length = 3;
-    while (length + 3 <= indices.size() && lacksNormal(indices[length]) == isFlat) length += 3;
-    draw(indices.first(length), isFlat);
-    indices = indices.subspan(length);
-  }
-}
-
 }  // namespace
 
 std::vector<float> SoftStreams::ReadColumn(Stream& stream, Stream::AttributeRole role, uint8_t dimension,
@@ -286,29 +258,57 @@ void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) 
   own->marks.push_back(mark);
 }
 
+// Each corner of a symbol tells the centre, and the length of the symbol in millimetres.
+std::vector<float> SoftStreams::ReadPoints(Stream& stream, const Measure& measure) {
+  const unsigned count = stream.GetCount();
+  std::vector<float> points = ReadColumn(stream, Stream::ePosition, 3, count);
+  const std::vector<float> centers =
+      measure ? ReadColumn(stream, Stream::eFixedSizeOriginAndLengthInMM, 4, count) : std::vector<float>();
+  if (points.empty() || centers.empty()) return points;
+  for (size_t i = 0; i < count; ++i) {
+    const float* const center = &centers[4 * i];
+    const auto half = static_cast<float>(measure(center) * center[3] / 2);
+    for (int k = 0; k < 3; ++k) points[3 * i + k] = center[k] + (points[3 * i + k] - center[k]) * half;
+  }
+  return points;
+}
+
 const VisComponentRun SoftStreams::NoColors;
+
+const SoftStreamContent& SoftStreams::Hold(SoftStreamContent content) {
+  return *_held.emplace_back(std::make_shared<SoftStreamContent>(std::move(content)));
+}
+
+const std::vector<uint32_t>& SoftStreams::HoldIndices(std::vector<uint32_t> indices) {
+  SoftStreamContent content;
+  content.indices = std::move(indices);
+  return Hold(std::move(content)).indices;
+}
 
 void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& measure) {
   _vertices = nullptr, _indices = nullptr, _colors = nullptr;
   Stream* const vertices = assembly ? assembly->GetVertexBuffer() : nullptr;
   if (!vertices) return;
   if (measure) {
-    _vertices = _readVertices.emplace_back(ReadSymbols(*vertices, measure)).get();
-  } else if (const SoftStream* const filled = GetFilled(vertices)) {
-    _vertices = filled->vertices.get();
-    _colors = &filled->colors;
-    if (filled->isRaw && _vertices) _readVertices.push_back(QORHold(filled->vertices.get()));
+    SoftStreamContent symbols;
+    std::vector<float> points = ReadPoints(*vertices, measure);
+    if (!points.empty()) symbols.vertices = MakeBuffer(std::move(points));
+    SetVertices(Hold(std::move(symbols)));
+  } else if (auto* const own = dynamic_cast<SoftStream*>(vertices)) {
+    SetVertices(own->GetContent(_held));
   } else {
     NamedStreams sets;
     QORUnicodeString name;
     for (unsigned i = 0; Stream* const set = assembly->GetNamedVertexBuffer(i, name); ++i)
       sets.emplace_back(name, set);
-    _vertices = _readVertices.emplace_back(ReadVertices(*vertices, sets)).get();
-    _colors = &(_readColors = ReadColors(*vertices));
+    SoftStreamContent content;
+    content.vertices = ReadVertices(*vertices, sets);
+    ReadColors(*vertices, content);
+    SetVertices(Hold(std::move(content)));
   }
   if (Stream* const indices = assembly->GetIndexBuffer()) {
-    const SoftStream* const filled = GetFilled(indices);
-    _indices = filled ? &filled->indices : &(_readIndices = indices->ReadIndices());
+    auto* const own = dynamic_cast<SoftStream*>(indices);
+    _indices = own ? &own->GetContent(_held).indices : &HoldIndices(indices->ReadIndices());
   }
 }
 
@@ -316,52 +316,48 @@ std::span<const uint32_t> SoftStreams::GetIndices(const vIndexBufferRange& range
   const size_t size = !_vertices ? 0 : _indices ? _indices->size() : _vertices->GetNumberOfVertices();
   if (range.first >= size) return {};
   const size_t count = std::min<size_t>(range.count, size - range.first);
-  if (_indices) return {_indices->data() + range.first, count};
-  _numbers.resize(count);
-  std::iota(_numbers.begin(), _numbers.end(), range.first);
-  return _numbers;
+  if (!_indices && (!_numbers || _numbers->size() < size)) {
+    std::vector<uint32_t> numbers(std::bit_ceil(size));
+    std::iota(numbers.begin(), numbers.end(), 0);
+    _numbers = &HoldIndices(std::move(numbers));
+  }
+  return {(_indices ? _indices : _numbers)->data() + range.first, count};
 }
 
 void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps,
-                       const OwnColors* ownColors) {
+                       const OwnColors* ownColors, SoftFaceQueue* queue) {
   const std::span<const uint32_t> indices = GetIndices(range);
-  const bool isFaces = range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips;
   if (indices.empty() || range.primitive >= vTopology_Nothing) return;
-  const float* const points = _vertices->GetVerticesReadOnly();
-  const bool isCapped =
-      isFaces && caps.IsGathering() && caps.MayMeet(points, _vertices->GetNumberOfVertices());
-  if (!isCapped && _geometry.IsHidden(*_vertices, !isFaces)) return;
-  const auto drawLine = [&](std::span<const uint32_t> line) {
-    if (ownColors)
-      return SoftVertexColors::DrawLine(_geometry, GetColors(), points, _vertices->GetNumberOfVertices(),
-                                        line, QORLineOpen, ownColors->hasOpaqueLines);
-    _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
-  };
-  const auto drawFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners,
-                            bool isFlat) {
-    const auto length = static_cast<unsigned>(corners.size());
-    QORViz3DFaceView face;
-    face.packed = true;
-    face.indices[section] = corners.data();
-    face.count[section] = section == QORViz3DFaceView::Strips ? 1 : length / 3;
-    face.lengths[section] = &length;
-    if (isCapped) caps.AddFace(points, _vertices->GetNumberOfVertices(), face);
-    const SoftShader* const below = shading.GetShader(_vertices);
-    const SoftVertexColors colored(GetColors(), below, ownColors ? ownColors->alpha : SoftAlpha::Ignored);
-    const SoftShader* const shader = ownColors ? &colored : below;
-    if (isFlat)
-      _geometry.DrawFace(points, _vertices->GetNumberOfVertices(), nullptr, 0, face, shader);
-    else
-      _geometry.DrawFace(*_vertices, face, shader);
-  };
-  if (range.primitive == vTopology_Triangles) {
-    ForEachRunOfTriangles(indices, *_vertices,
-                          [&](auto run, bool isFlat) { drawFace(QORViz3DFaceView::Triangles, run, isFlat); });
-  } else if (isFaces) {
-    ForEachStrip(indices, [&](auto strip) { drawFace(QORViz3DFaceView::Strips, strip, false); });
-  } else if (range.primitive == vTopology_Lines) {
-    for (size_t i = 0; i + 1 < indices.size(); i += 2) drawLine(indices.subspan(i, 2));
+  if (range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips)
+    return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, queue);
+  if (_geometry.IsHidden(*_vertices, true)) return;
+  if (range.primitive == vTopology_Lines) {
+    for (size_t i = 0; i + 1 < indices.size(); i += 2) DrawLine(indices.subspan(i, 2), ownColors);
   } else {
-    ForEachStrip(indices, drawLine);
+    SoftTriangleRun::ForEachStrip(indices, [&](auto line) { DrawLine(line, ownColors); });
   }
+}
+
+void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors) {
+  if (!ownColors)
+    return _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
+  SoftVertexColors::DrawLine(_geometry, GetColors(), _vertices->GetVerticesReadOnly(),
+                             _vertices->GetNumberOfVertices(), line, QORLineOpen, ownColors->hasOpaqueLines);
+}
+
+void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
+                                const OwnColors* ownColors, SoftFaceQueue* queue) {
+  const float* const points = _vertices->GetVerticesReadOnly();
+  const size_t pointCount = _vertices->GetNumberOfVertices();
+  if (caps.IsGathering() && caps.MayMeet(points, pointCount)) {
+    run.ForEachFace(*_vertices,
+                    [&](const QORViz3DFaceView& face, bool) { caps.AddFace(points, pointCount, face); });
+  } else if (queue && !ownColors && !shading.HasLayer() && queue->IsOpen()) {
+    return queue->Add(*_vertices, run);
+  } else if (_geometry.IsHidden(*_vertices, false)) {
+    return;
+  }
+  const SoftShader* const below = shading.GetShader(_vertices);
+  const SoftVertexColors colored(GetColors(), below, ownColors ? ownColors->alpha : SoftAlpha::Ignored);
+  _geometry.DrawFace(*_vertices, run, ownColors ? &colored : below);
 }

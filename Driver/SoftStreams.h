@@ -14,9 +14,19 @@
 #include "primitives/VisBufferRuns.h"
 
 class SoftCaps;
+class SoftFaceQueue;
 class SoftGeometry;
 class SoftShading;
+struct SoftTriangleRun;
 class vIVertexAssembly;
+
+// What a stream holds, in the form that the geometry reads.
+struct SoftStreamContent {
+  QORHolder<QORVizVertexBuffer> vertices;
+  std::vector<uint32_t> indices;
+  std::vector<uint8_t> colorBytes;
+  VisComponentRun colors;  // over these; without bytes when the vertices bring none along
+};
 
 // Turns ranges of vertex assemblies into triangles, lines and points. The driver has a buffer factory, whose
 // streams are filled when they are first drawn and then keep their content in the form that the geometry
@@ -36,18 +46,22 @@ class SoftStreams {
 
   // How many units of the model a millimetre on the screen is, at a point.
   using Measure = std::function<double(const float*)>;
+  // Where the vertices are drawn, those of symbols that keep their size as the measure says; empty when the
+  // stream has no positions.
+  static std::vector<float> ReadPoints(vIDrawInfoStream& stream, const Measure& measure);
   // Null for none. Symbols that keep their size are laid out by the measure.
   void SetAssembly(const vIVertexAssembly* assembly, const Measure& measure = {});
   // The colours that the vertices bring along; without bytes when they don't.
-  const VisComponentRun& GetColors() const { return _colors ? _colors->run : NoColors; }
+  const VisComponentRun& GetColors() const { return _colors ? *_colors : NoColors; }
   // How to show these.
   struct OwnColors {
     SoftAlpha alpha;  // of faces
     bool hasOpaqueLines;
   };
-  // Triangles or lines. What lies outside the streams is left out.
-  void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps, const OwnColors* ownColors);
-  // Until the next call.
+  // Triangles or lines. What lies outside the streams is left out. Faces may wait in the queue, if there is
+  // one; the assembly stays until it has finished.
+  void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps, const OwnColors* ownColors,
+            SoftFaceQueue* queue);
   std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);
   // Null for an index beyond the vertices.
   const float* GetPoint(uint32_t index) const {
@@ -55,21 +69,25 @@ class SoftStreams {
                                                     : nullptr;
   }
 
-  struct Colors {
-    std::vector<uint8_t> bytes;
-    VisComponentRun run;  // over these
-  };
-
  private:
+  using Content = std::shared_ptr<const SoftStreamContent>;
+  const SoftStreamContent& Hold(SoftStreamContent content);
+  const std::vector<uint32_t>& HoldIndices(std::vector<uint32_t> indices);
+  void SetVertices(const SoftStreamContent& content) {
+    _vertices = content.vertices.get(), _colors = &content.colors;
+  }
+  void DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
+                     const OwnColors* ownColors, SoftFaceQueue* queue);
+  void DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors);
+
   static const VisComponentRun NoColors;
 
   SoftGeometry& _geometry;
   const QORVizVertexBuffer* _vertices = nullptr;
   const std::vector<uint32_t>* _indices = nullptr;  // null without an index stream
-  const Colors* _colors = nullptr;
+  const VisComponentRun* _colors = nullptr;
 
-  // The geometry knows buffers by their address, so none goes before the frame ends.
-  std::vector<QORHolder<QORVizVertexBuffer>> _readVertices;
-  std::vector<uint32_t> _readIndices, _numbers;
-  Colors _readColors;
+  // The geometry knows buffers by their address, and faces wait: nothing goes before the frame ends.
+  std::vector<Content> _held;
+  const std::vector<uint32_t>* _numbers = nullptr;  // 0, 1, 2, …
 };

@@ -358,11 +358,13 @@ TEST_F(CullingTest, ClippingPlanesNest) {
 
   QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
   std::vector<int> counts;
+  int firstId = -1;
   for (int i = 0; i < list.GetNbElem(QORVizEdges); ++i) {
     if (*list.GetTypes(QORVizEdges, i) != Code::ClippingPlanes) continue;
     const VisClipPlaneDesc& set = *static_cast<VisClipPlaneDesc*>(*list.GetList(QORVizEdges, i));
     counts.push_back(set.count);
-    EXPECT_EQ(set.count - 1, set.runIds[set.count - 1]);
+    if (firstId < 0) firstId = set.runIds[0];
+    EXPECT_EQ(set.runIds[set.count - 1], firstId + set.count - 1);
   }
   EXPECT_THAT(counts, ElementsAre(1, 2, 3, 4, 5, 6, 5, 4, 3, 2, 1));
   EXPECT_EQ(11, Count(list, QORVizEdges, Code::EndClippingPlanes));

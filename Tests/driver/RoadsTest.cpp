@@ -3,6 +3,7 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "culling/QORPooledDisplayList.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -10,6 +11,7 @@
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
+#include "shapes/QOR3DSimpleShapeReps.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/Stage.h"
@@ -149,6 +151,65 @@ TEST(Roads, ShowTheSamePicture) {
   ExpectAllRoadsAgree(scene.stage, "edges");
   support.SetViewMode(QORViewFaces, 0);
   ExpectAllRoadsAgree(scene.stage, "wire");
+}
+
+// Triangles in colours of their own, which stand in two places, and points.
+QOR3DRep* MakeGroup(unsigned drawType, unsigned instanceCount, const QORGraphicAttributeSet& look) {
+  const Held<VisVerticesDescription> vertices = MakePositions({Corners, Corners + 24});
+  const std::vector<uint32_t> colors = {0xFF0000FF, 0xFF00FF00, 0xFFFF0000, 0xFFFFFF00,
+                                        0xFF00FFFF, 0xFFFF00FF, 0xFFFFFFFF, 0xFF808080};
+  vertices->SetComponent(VisVertexComponent_Color, MakeRawBuffer(colors).get(), 8, 4, VisDataType_UInt8, 0,
+                         VisVerticesDescriptionCardinality_PerVertex, 0);
+  Held<VisPrimitive> primitive(new VisPrimitive);
+  primitive->SetVerticesDescription(vertices.get());
+  AddIndexSet(*primitive, drawType);
+  const Held<VisAttribute> attribute = MakeAttribute(look);
+  const Held<VisRawBuffer> places = MakeRawBuffer<float>({0, 0, 0, 1, 1, 2, 0, 1});
+  VisRawBuffer* buffer = places.get();
+  if (instanceCount != 0) {
+    attribute->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &instanceCount);
+    attribute->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer);
+  }
+  VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep(primitive.release(), *attribute);
+  group->SetBoundingElement({{1, 1, 1}, 4});
+  return group;
+}
+
+// The engine leaves some to the display lists, which come after it and share what it has set.
+TEST(Roads, AgreeAroundRepsThatNoObserverFollows) {
+  Stage stage;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  QORGraphicAttributeSet faint = FaceLook(0xFF808060);
+  faint.SetTransparentMode(1);
+  bag->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
+  bag->SetGraphicAttributeSet(faint);
+  const float point[] = {0.5f, 1, 1.5f}, normal[] = {1, 0, 0};
+  const auto filter = [&](QOR3DRep* rep, QORVisFilter* made) {
+    QOR3DFilterBagRep* const filtered = QOR3DFilterBagRep::CreateRep();
+    filtered->AddFilter(Held<QORVisFilter>(made).get());
+    filtered->AddChild(*rep);
+    return filtered;
+  };
+  const auto clip = [&](QOR3DRep* rep) {
+    return filter(rep, QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  };
+  const auto makeBall = [] { return QOR3DSimpleSphereRep::CreateRep({0.5f, 1, 1.5f}, 1, 12); };
+  QOR3DRep *const shared = MakeColoredBody(0x40C040FF), *const highlighted = makeBall();
+  highlighted->SetHighlightMode(1, 0);
+  const std::vector<QOR3DRep*> parts = {highlighted, filter(shared, QORVisAlphaFilter::Create(0.5f)), shared,
+                                        clip(MakeColoredBody(0x4080FFFF)), clip(makeBall())};
+  for (size_t i = 0; i < parts.size(); ++i)
+    bag->AddChild(*MakeBag(Placement(-1.6f + 0.7f * float(i), 0.6f), parts[i]));
+  stage.Add(bag);
+  QORGraphicAttributeSet points = LineLook(0xFFFFFFFF);
+  points.SetType(QORTypeOverlay);
+  stage.Add(MakeBag(Placement(-1, -0.8f), MakeGroup(VisDrawType_TriangleStrip, 2, FaceLook(0xFFFFFFFF))));
+  stage.Add(MakeBag(Placement(1, -0.8f), MakeGroup(VisDrawType_Points, 0, points)));
+  QORSupport& support = stage.GetSupport();
+  support.SetViewMode(QORViewEdges, 0);
+  ExpectAllRoadsAgree(stage, "shaded");
+  support.SetViewMode(QORViewOutlines, 1);
+  ExpectAllRoadsAgree(stage, "outlined");
 }
 
 // Bodies in bags that place them, of which one imposes its colour.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ambiance/QORVisInfiniteEnvironment.h"
 #include "passes/CustomPassManager.h"
 #include "passes/CustomPassPostProcessDesc.h"
 #include "support/Stage.h"
@@ -87,10 +88,25 @@ TEST(CustomPassManager, TellsTheEngineWhatChanged) {
   EXPECT_EQ(out[1][0], 5);
 }
 
+TEST(CustomPassManager, TargetsAreAsExactAsTheFrames) {
+  Stage stage;
+  CustomPassManager manager;
+  const QORHolder<QORVisInfiniteEnvironment> environment(QORVisInfiniteEnvironment::Create());
+  stage.GetSupport().SetInfiniteEnvironment(environment.get());
+  using Format = VKL::vTextureFormat;
+  for (const auto& [range, format] :
+       {std::pair(1, 14), {2, int(Format::RGBA16F)}, {3, int(Format::RGBA32F)}}) {
+    environment->SetHDRMode(static_cast<QORVisHDRData::EMode>(range));
+    manager.UpdateDefaultFormats(stage.GetSupport(), range == 2);
+    EXPECT_EQ(manager.GetDefaultColorFormat(), format);
+    EXPECT_EQ(manager.GetDefaultDepthFormat(), range == 2 ? Format::Depth24Stencil8 : Format::Depth16);
+  }
+}
+
 TEST(CustomPassManager, RepsKeepTheirFiltersAlive) {
   QORRep* const rep = QORRep::CreateRep();
   EXPECT_TRUE(CustomPassManager::GetRepCustomFilters(rep).empty());
-  CustomPassManager::ApplyCustomPassInfoOnRep(rep, {5, 0, 5});
+  CustomPassManager::ApplyCustomPassInfoOnRep(rep, {UINT32_MAX, 0, UINT32_MAX});
   EXPECT_EQ(CustomPassManager::GetRepCustomFilters(rep).size(), 3u);
   EXPECT_EQ(CustomPassFilter::GetUsedFilterNumber(), 2u);
   CustomPassManager::ApplyCustomFilterOnRep(rep, CustomPassFilter::Generate());

@@ -4,6 +4,7 @@
 
 #include "Bodies.h"
 #include "Engine/IVisSG.h"
+#include "adapters/VisSGItems.h"
 #include "format/QORReadWriteQmv.h"
 #include "iterators/QORVizBodyIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
@@ -155,6 +156,24 @@ TEST(UVBody, IsIteratedAsFineAsAskedFor) {
     QORVizRefinementLevel level;
     ASSERT_EQ(rep->RefineToLevel(rep->FindLevelForSag(sag), level), S_OK);
     EXPECT_EQ(level.GetFace(0)->GetNVert(), 3 * 2 * Sides * steps * steps);
+  }
+}
+
+TEST(UVBody, ItsDynamicFacesAreVisitedAtTheirLevel) {
+  const Held<QORVizUV3DRep> rep(MakeCylinder());
+  auto* const face = static_cast<QORVizUV3DFace*>(rep->GetSet(QORVizFace)->GetPrimitive(0));
+  face->SetRefinementLevel(2);
+  const VisSGItems::LentVertices lent(rep->GetVertexBuffer());
+  for (const bool isDynamic : {false, true}) {
+    face->SetDynamic(isDynamic);
+    void* state;
+    VisSGPrimitiveItem* item;
+    ASSERT_EQ(VisSGItems::StartIteration(*face, state, VisDrawTypeMask_Triangles), S_OK);
+    ASSERT_EQ(VisSGItems::GetNext(state, item), S_OK);
+    EXPECT_EQ(std::unique_ptr<VisSGPrimitiveItem>(item)->GetNumberOfVertices(),
+              isDynamic ? 3 * 2 * Sides * 9 : 2 * Sides + 2)
+        << "a strip as it is";
+    VisSGItems::EndIteration(state);
   }
 }
 

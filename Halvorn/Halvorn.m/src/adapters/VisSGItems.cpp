@@ -8,15 +8,18 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizRefinementLevel.h"
+#include "mesh/QORVizUV3DPrimitives.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "surfacic/QORVizUV3DRep.h"
 
 namespace {
 
-constinit thread_local const QORVizVertexBuffer* lentVertices = nullptr;
+constinit thread_local QORVizVertexBuffer* lentVertices = nullptr;
 
 // Three floats a vertex; the counts are of vertices.
 struct Vertices {
@@ -132,6 +135,7 @@ struct Iteration {
   Vertices vertices;
   Run run;
   unsigned mask = 0;
+  std::unique_ptr<QORVizRefinementLevel> refined;  // what it goes over, if that was made for it
 };
 
 struct FaceIteration : Iteration {
@@ -254,6 +258,26 @@ Iteration* Over(const QORVizPrimitive& primitive) {
   return OverPoints(points, count, lineTypes[std::min(kind, 2u)]);
 }
 
+// Puts a primitive of a coarse body into the input of the refiner, and says how fine it is to be. Answers
+// false for one that is iterated as it is.
+bool IsRefined(QORVizPrimitive& primitive, QORVizRefinementLevel& input, QORVizGeomType& type,
+               unsigned& level) {
+  if (auto* const face = dynamic_cast<QORVizUV3DFace*>(&primitive)) {
+    type = QORVizFace, level = face->GetRefinementLevel();
+    if (!face->IsDynamic()) return false;
+  } else if (auto* const edge = dynamic_cast<QORVizUV3DEdge*>(&primitive)) {
+    type = QORVizBoundaryEdge, level = edge->GetRefinementLevel();
+    if (!edge->IsDynamic()) return false;
+    input.AddFace(edge->GetFace(0));
+  } else if (const auto* const line = dynamic_cast<QORVizUV3DLine*>(&primitive)) {
+    type = QORVizWireEdge, level = line->GetRefinementLevel();
+  } else {
+    return false;
+  }
+  input.AddPrimitive(type, &primitive);
+  return true;
+}
+
 HRESULT Start(Iteration* iteration, void*& state, unsigned mask) {
   if (!iteration) return E_NOTIMPL;
   iteration->mask = mask;
@@ -268,7 +292,18 @@ HRESULT VisSGItems::StartIteration(QORGraphicPrimitive& gp, void*& state, unsign
 }
 
 HRESULT VisSGItems::StartIteration(QORVizPrimitive& primitive, void*& state, unsigned mask) {
-  return Start(Over(primitive), state, mask);
+  QORVizRefinementLevel input;
+  QORVizGeomType type;
+  unsigned level;
+  if (!IsRefined(primitive, input, type, level)) return Start(Over(primitive), state, mask);
+  input.SetVertexBuffer(lentVertices);
+  auto refined = std::make_unique<QORVizRefinementLevel>();
+  if (const HRESULT result = QORVizRefine(input, level, *refined); FAILED(result)) return result;
+  const LentVertices lent(refined->GetVertexBuffer());
+  const QORVizPrimitive* const finer = refined->GetPrimitive(type, 0);
+  Iteration* const iteration = finer ? Over(*finer) : nullptr;
+  if (iteration) iteration->refined = std::move(refined);
+  return Start(iteration, state, mask);
 }
 
 HRESULT VisSGItems::GetNext(void* state, VisSGPrimitiveItem*& item) {
@@ -284,7 +319,7 @@ HRESULT VisSGItems::EndIteration(void*& state) {
   return S_OK;
 }
 
-VisSGItems::LentVertices::LentVertices(const QORVizVertexBuffer* vertices)
+VisSGItems::LentVertices::LentVertices(QORVizVertexBuffer* vertices)
     : _outer(std::exchange(lentVertices, vertices)) {}
 
 VisSGItems::LentVertices::~LentVertices() {

@@ -8,7 +8,8 @@ class QORVizVertexBuffer;
 
 // Cuts faces, lines and markers into items: the triangles of a face, each of its strips and fans, a polyline,
 // the points of a marker. A strip, a loop or a fan whose type the mask lacks comes as separate triangles or
-// segments. Items are read before their iteration ends.
+// segments. Lines of coarse bodies, and their faces and edges with the dynamic flag, come as fine as their
+// refinement level says. Items are read before their iteration ends.
 namespace VisSGItems {
 
 // E_NOTIMPL for a primitive of another kind.
@@ -21,13 +22,13 @@ QOR_EXPORT HRESULT EndIteration(void*& state);
 // start on its thread give them these.
 class QOR_EXPORT LentVertices {
  public:
-  explicit LentVertices(const QORVizVertexBuffer* vertices);
+  explicit LentVertices(QORVizVertexBuffer* vertices);
   LentVertices(const LentVertices&) = delete;
   LentVertices& operator=(const LentVertices&) = delete;
   ~LentVertices();
 
  private:
-  const QORVizVertexBuffer* const _outer;
+  QORVizVertexBuffer* const _outer;
 };
 
 }  // namespace VisSGItems

@@ -63,7 +63,6 @@ struct QORCullingRenderState {
   std::vector<VisClipPlaneDesc> _planeHistory;
   std::vector<VisClipPlaneDesc> _planeStack;
   int _ignoredPlaneSets = 0;  // nested too deeply
-  int _nextPlaneId = 0;
   bool _planesCutSurfacicReps = false;
   bool _isUncut = false;
   bool _addedOwnPlanes = false;

@@ -1,6 +1,7 @@
 // Clipping filters become records around the primitives that they cut; the driver does the cutting.
 
 #include <algorithm>
+#include <atomic>
 #include <ranges>
 
 #include "clouds/QOR3DBlockCloudRep.h"
@@ -40,6 +41,12 @@ constexpr int SectionLists[] = {QORVizVolumes,
 bool HasCaps(const VisClipPlaneDesc& planes) {
   return std::any_of(planes.flags, planes.flags + std::clamp(planes.count, 0, planes.MaxPlanes),
                      [](uint32_t flags) { return flags & VisClipPlaneDesc::Capped; });
+}
+
+// A frame may draw what several renders have recorded.
+int32_t MakePlaneId() {
+  static constinit std::atomic<uint32_t> last{0};
+  return static_cast<int32_t>(++last & INT32_MAX);
 }
 
 }  // namespace
@@ -86,7 +93,7 @@ void QORCullingRender::ApplyPlanes(VisClipPlaneDesc& planes) {
   _planesCutSurfacicReps = false;
   for (int i = outerCount; i < merged.count; ++i) {
     int32_t& id = planes.runIds[i - outerCount];
-    if (id < 0) id = _nextPlaneId++;
+    if (id < 0) id = MakePlaneId();
     merged.runIds[i] = id;
     _planesCutSurfacicReps |= merged.flags[i] & VisClipPlaneDesc::Capped;
   }

@@ -513,7 +513,11 @@ void QORDisplayList::AddStateInheritAttribute(unsigned secondWord, unsigned firs
   bool changed = false;
   const auto change = [&](unsigned kind) {
     _activeKinds ^= kind;
-    _imposed = Merge(given, _imposed, GivenBy(kind, _activeKinds));
+    const bool endsHighlight = kind == Highlight && !(_activeKinds & Highlight);
+    if (kind == Highlight && !endsHighlight) _belowHighlight = _imposed;
+    // What else is imposed comes back; the end is given the attributes of the highlighted rep.
+    const bool isRestored = endsHighlight && _activeKinds & (AnyColor | Alpha);
+    _imposed = Merge(isRestored ? _belowHighlight : given, _imposed, GivenBy(kind, _activeKinds));
     changed = true;
   };
   ForEachKind(AllKinds, [&](unsigned kind) {

@@ -213,7 +213,7 @@ class QOR_EXPORT QORDisplayList {
   unsigned _impositions = 0;  // grows with every change
   unsigned _activeKinds = 0;
   int _nesting[10] = {};
-  QORGraphicAttributeSet _imposed;
+  QORGraphicAttributeSet _imposed, _belowHighlight;
 
   List _lists[QORVizElementTypeCount];
 

@@ -233,4 +233,8 @@ void vImplDrawableUtils::PushDraw(QORRender& render, const vDrawInformation& inf
   if (look.extras) SetExtras(render, *look.extras, true);
   Push(render, info.GetVertexAssembly(draw.range.assembly), draw, look.material);
   if (look.extras) SetExtras(render, *look.extras, false);
+  if (look.point || look.extras) {
+    render.SetPointSizeAttribute(0);
+    render.SetPointTypeAttribute(0);
+  }
 }

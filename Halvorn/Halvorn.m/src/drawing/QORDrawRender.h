@@ -39,7 +39,7 @@ struct QORDrawRenderState {
 
   int _reference = 0;
   float _color[3] = {};
-  float _alpha = 1;
+  float _alpha = 1, _sentAlpha = 1;  // the second one is that of the last colour that the driver got
   bool _alphaTransparency = false;
   bool _mainViewpointPass = false;
   int _lineAlphaDisabled = 1;
@@ -304,7 +304,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void SendForeground(const float* color);
   void SendImposedForeground(int index);
   void SendHighlightedForeground(int index);
-  void SendColor() { SetColor(_color[0], _color[1], _color[2], _alpha); }
+  void SendColor(float alpha) { SetColor(_color[0], _color[1], _color[2], _sentAlpha = alpha); }
   void BeginForcedColor();
   void EndForcedColor();
 

@@ -122,7 +122,7 @@ void QORDrawRender::SendForeground(const float* color) {
   if (!AlphaInheritance()) _alpha = 1;
   const bool half =
       _mainViewpointPass && ViewMode(QORViewTransparent) && _elementType == QORVizTransparentElements;
-  SetColor(_color[0], _color[1], _color[2], half ? 0.5f : 1.0f);
+  SendColor(half ? 0.5f : 1.0f);
   EndForcedColor();
 }
 
@@ -154,7 +154,7 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
       if (imposedAlpha) return;
       _alpha = given.alpha;
     }
-    SendColor();
+    SendColor(_alpha);
   } else if (state == InheritedLowlight) {
     BeginForcedColor();
   } else if (state == InheritedHighlight || asmState == InheritedHighlight) {
@@ -165,7 +165,7 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
     if (imposedColor && imposedAlpha) return;
     if (!imposedColor) std::copy_n(given.color, 3, _color);
     if (!imposedAlpha) _alpha = given.alpha;
-    SendColor();
+    SendColor(_alpha);
   }
   EndForcedColor();
 }
@@ -180,6 +180,7 @@ void QORDrawRender::SetAlphaFilterValue(float value) {
   if (attributes.GetColor() != QORGraphicAttributeSet::RGBAColor) other.SetColor(0);
   SetCurrentAttribute(other);
   SetCurrentAttribute(attributes);
+  SendColor(_sentAlpha);  // what is imposed isn't sent with them
 }
 
 void QORDrawRender::SetCurrentVisAttributePointType(unsigned type) {

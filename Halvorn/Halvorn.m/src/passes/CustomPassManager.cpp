@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ambiance/QORVisInfiniteEnvironment.h"
 #include "composites/QORCompCustomPassFilter.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "graph/QORRep.h"
@@ -170,11 +171,15 @@ void CustomPassManager::DisableAllSkipFlags(const char* name) {
 void CustomPassManager::UpdateDefaultFormats(QORSupport& support, bool withStencil) {
   using Format = VKL::vTextureFormat;
   constexpr auto PlainColor = static_cast<Format::Type>(14);  // four bytes
+  constexpr auto FloatRange = static_cast<QORVisHDRData::EMode>(3);
   constexpr int WideColorAlgo = 4;
   _depthFormat = withStencil ? Format::Depth24Stencil8 : Format::Depth16;
   l_QORSupport& letter = support.GetLetter();
-  if (!letter.GetResultInfEnv()) return;
-  _colorFormat = letter.IsAlgoActivated(WideColorAlgo) ? Format::RGBA16F : PlainColor;
+  const QORVisInfiniteEnvironment* const environment = letter.GetResultInfEnv();
+  if (!environment) return;
+  const QORVisHDRData::EMode range = environment->GetHDRMode(true);
+  const bool isWide = range == QORVisHDRData::HighDynamicRange || letter.IsAlgoActivated(WideColorAlgo);
+  _colorFormat = range == FloatRange ? Format::RGBA32F : isWide ? Format::RGBA16F : PlainColor;
 }
 
 void CustomPassManager::Prepare() {

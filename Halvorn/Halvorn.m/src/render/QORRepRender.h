@@ -80,6 +80,7 @@ struct QORRepRenderState {
 
   std::shared_ptr<const unsigned char[]> _layersFilter;  // none while it lets everything pass
   unsigned _compiledRepDepth = 0;
+  unsigned _unobservedDepth = 0;  // below a rep that no engine draws
   bool _ignoreCompiledRep = false;
   std::vector<const VisSGOccurrenceObserver*> _compiledRepObservers;
 

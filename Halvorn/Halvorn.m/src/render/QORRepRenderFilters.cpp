@@ -28,10 +28,13 @@ bool IsOccurrenceGraphOff() {
 
 int QORRepRender::FilterRepresentation(QORRep& rep) {
   if (!DrawCompiledRep(rep)) return 1;
-  if ((_ignoreCompiledRep && IsWhollyObserved(rep)) || IsLayerFiltered(rep) || IsFilteredByStack(rep)) {
+  const bool isLeftToEngine = _ignoreCompiledRep && _unobservedDepth == 0 && IsWhollyObserved(rep);
+  if (isLeftToEngine || IsLayerFiltered(rep) || IsFilteredByStack(rep)) {
     EndDrawCompiledRep(rep);  // nobody ends a rep that is left out
     return 1;
   }
+  // Engines may draw what is below, but only elsewhere in the scene.
+  if (_unobservedDepth != 0 || !rep.IsObservable()) ++_unobservedDepth;
   return 0;
 }
 
@@ -66,6 +69,7 @@ bool QORRepRender::IsFilteredByStack(QORRep& rep) {
 
 void QORRepRender::EndFilterRepresentation(QORRep& rep) {
   EndDrawCompiledRep(rep);
+  if (_unobservedDepth != 0) --_unobservedDepth;
   if (_filters && !_filters->IsEmpty()) _filters->EndFilterRepresentation(rep, *this);
 }
 

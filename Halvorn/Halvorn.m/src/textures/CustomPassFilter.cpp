@@ -1,32 +1,34 @@
 #include "textures/CustomPassFilter.h"
 
 #include <algorithm>
-#include <vector>
+#include <map>
 
 namespace {
 
-// The live filters by their numbers.
-std::vector<std::weak_ptr<const uint32_t>>& UsedIds() {
-  static auto& ids = *new std::vector<std::weak_ptr<const uint32_t>>;
+// The filters by their numbers: a number is free without an entry or with an expired one.
+std::map<uint32_t, std::weak_ptr<const uint32_t>>& UsedIds() {
+  static auto& ids = *new std::map<uint32_t, std::weak_ptr<const uint32_t>>;
   return ids;
 }
 
 }  // namespace
 
 CustomPassFilter::CustomPassFilter(uint32_t id) {
-  auto& ids = UsedIds();
-  if (ids.size() <= id) ids.resize(size_t{id} + 1);
-  _id = ids[id].lock();
-  if (!_id) ids[id] = _id = std::make_shared<const uint32_t>(id);
+  auto& used = UsedIds()[id];
+  _id = used.lock();
+  if (!_id) used = _id = std::make_shared<const uint32_t>(id);
 }
 
 CustomPassFilter CustomPassFilter::Generate() {
-  auto& ids = UsedIds();
-  const auto free = std::ranges::find_if(ids, [](const auto& id) { return id.expired(); });
-  return CustomPassFilter(static_cast<uint32_t>(free - ids.begin()));
+  uint32_t lowestFree = 0;
+  for (const auto& [id, filter] : UsedIds()) {
+    if (id != lowestFree || filter.expired()) break;
+    ++lowestFree;
+  }
+  return CustomPassFilter(lowestFree);
 }
 
 uint32_t CustomPassFilter::GetUsedFilterNumber() {
   return static_cast<uint32_t>(
-      std::ranges::count_if(UsedIds(), [](const auto& id) { return !id.expired(); }));
+      std::ranges::count_if(UsedIds(), [](const auto& used) { return !used.second.expired(); }));
 }

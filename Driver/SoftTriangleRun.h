@@ -1,0 +1,70 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizVertexBuffer.h"
+
+// Triangles of an index stream: a list, or strips between restart marks.
+struct SoftTriangleRun {
+  static constexpr uint32_t Restart = 0xFFFFFFFF;
+
+  // Takes about so many indices off the front; strips stay whole.
+  SoftTriangleRun TakeFirst(size_t count);
+
+  // Calls with each strip of a run.
+  static void ForEachStrip(std::span<const uint32_t> indices, auto&& take) {
+    while (!indices.empty()) {
+      const size_t length = std::ranges::find(indices, Restart) - indices.begin();
+      take(indices.first(length));
+      indices = indices.subspan(std::min(length + 1, indices.size()));
+    }
+  }
+
+  // Calls with each face, and whether it has no normals: in a stream that others need normals in, these are
+  // zeros.
+  void ForEachFace(const QORVizVertexBuffer& vertices, auto&& take) const {
+    const float* const normals = vertices.GetNormalsReadOnly();
+    const size_t normalCount = normals ? vertices.GetNumberOfNormals() : 0;
+    const auto lacksNormal = [&](size_t vertex) {
+      return vertex < normalCount && normals[3 * vertex] == 0 && normals[3 * vertex + 1] == 0 &&
+             normals[3 * vertex + 2] == 0;
+    };
+    const auto takeFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners) {
+      const auto length = static_cast<unsigned>(corners.size());
+      QORViz3DFaceView face;
+      face.packed = true;
+      face.indices[section] = corners.data();
+      face.count[section] = isStrips ? 1 : length / 3;
+      face.lengths[section] = &length;
+      take(face, lacksNormal(corners[0]));
+    };
+    if (isStrips)
+      return ForEachStrip(indices, [&](std::span<const uint32_t> strip) {
+        if (strip.size() >= 3) takeFace(QORViz3DFaceView::Strips, strip);
+      });
+    for (std::span<const uint32_t> rest = indices; rest.size() >= 3;) {
+      const bool isFlat = lacksNormal(rest[0]);
+      size_t length = 3;
+      while (length + 3 <= rest.size() && lacksNormal(rest[length]) == isFlat) length += 3;
+      takeFace(QORViz3DFaceView::Triangles, rest.first(length));
+      rest = rest.subspan(length);
+    }
+  }
+
+  std::span<const uint32_t> indices;
+  bool isStrips = false;
+};
+
+inline SoftTriangleRun SoftTriangleRun::TakeFirst(size_t count) {
+  count = std::min(count, indices.size());
+  if (isStrips)
+    count = std::ranges::find(indices.subspan(count), Restart) - indices.begin();
+  else if (count < indices.size())
+    count -= count % 3;
+  const SoftTriangleRun first{indices.first(count), isStrips};
+  indices = indices.subspan(count);
+  return first;
+}
