@@ -84,6 +84,8 @@ static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurr
 
 // Those of one bag come one after the other.
 void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
+  auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
+  if (rep.IsInvalid()) rep.ComputeBoundingElement(_showSpace);
   if (units.front() == &node) return DrawUnit(node);
   DrawInside(node, [&] {
     for (size_t first = 0, last; first < units.size(); first = last) {
@@ -96,7 +98,6 @@ void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
 
 void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
-  if (rep.IsInvalid()) rep.ComputeBoundingElement(_showSpace);
   if (_identifiers) {
     const uint32_t id = node.GetNodeIdSafe() ? _identifiers->GetNodeId(_observer, &node) : 0;
     _displayList->SetSharedState(QORDisplayList::GeomIndex, QORDLValue::From(id));

@@ -252,6 +252,31 @@ TEST(Roads, BatchesShowTheSamePictureInFewerDraws) {
   EXPECT_EQ(countDraws(), 0) << "it is drawn part by part";
 }
 
+TEST(Roads, BatchesKeepHighlightsGroupsAndImposedAlpha) {
+  Stage stage;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  QORSurfacicRep* const highlighted = MakeColoredBody(0x4080FFFF);
+  highlighted->SetHighlightMode(1, 0);
+  QORGraphicAttributeSet faint = FaceLook(0xFF808060);
+  faint.SetTransparentMode(1);
+  const std::vector<QOR3DBagRep*> bags = {
+      MakeBag(Placement(-1.3f, 0), highlighted),
+      MakeBag(Placement(-0.3f, 0), MakeGroup(VisDrawType_TriangleStrip, 0, FaceLook(0xFFFFFFFF))),
+      MakeBag(Placement(0.7f, 0), MakeColoredBody(0x40C040FF))};
+  bags[2]->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
+  bags[2]->SetGraphicAttributeSet(faint);
+  for (QOR3DBagRep* const each : bags) bag->AddChild(*each);
+  QORSGGetRenderRing(bag, true)->AddComposite(
+      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  stage.Add(bag);
+  stage.GetSupport().SetViewMode(QORViewEdges, 0);
+  ExpectAllRoadsAgree(stage, "shaded");
+  EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
+  stage.GetSupport().SetViewMode(QORViewFaces, 0);
+  stage.GetSupport().SetViewMode(QORViewEdges, 1);
+  ExpectAllRoadsAgree(stage, "wire");
+}
+
 // By a culling pass of its own.
 bool AreListsFilled(Stage& stage) {
   list<QORViewpoint> viewpoints;
@@ -295,6 +320,9 @@ TEST(Engine, FollowsEachEdit) {
   hidden.SetShowMode(1);
   bags[2]->SetGraphicAttributeSet(hidden);
   compare("hidden");
+  hidden.SetShowMode(0);
+  bags[2]->SetGraphicAttributeSet(hidden);
+  compare("shown again");
   bags[1]->SetInheritanceMode(QORInheritColor);
   bags[1]->SetGraphicAttributeSet(FaceLook(0x8000FFFF));
   compare("imposed");

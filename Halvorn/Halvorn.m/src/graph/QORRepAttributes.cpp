@@ -1,6 +1,7 @@
 // Attributes and flags of a rep, and what its observers hear about them.
 #include <cstdlib>
 #include <string_view>
+#include <utility>
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
@@ -66,10 +67,17 @@ void QORRep::NotifyObservers(unsigned change) {
   SendChange(*this, VisSGFeature_Geometry, change);
 }
 
+// Bounds are those of what is shown.
+static void InvalidateBounds(QORRep& rep) {
+  if (!rep.IsInvalid()) return rep.SetInvalid();
+  // An invalid rep would not pass it on.
+  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) parent->SetInvalid();
+}
+
 void QORRep::SetGraphicAttributeSet(const QORGraphicAttributeSet& attributes) {
-  const bool changed = !(_attributes == attributes);
-  _attributes = attributes;
-  NotifyIf(changed);
+  const QORGraphicAttributeSet before = std::exchange(_attributes, attributes);
+  NotifyIf(!(before == attributes));
+  if (before.GetShowMode() != attributes.GetShowMode()) InvalidateBounds(*this);
 }
 
 HRESULT QORRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
@@ -135,12 +143,7 @@ void QORRep::SetShowMode(int hidden, int) {
     if (QORSGCompositeRing* const ring = GetCompositeRing())
       ring->OnRepEvt(QORRepEvt(this, QORRepShowModeChanged));
   }
-  if (!IsInvalid()) {
-    SetInvalid();
-    return;
-  }
-  // An invalid rep would not pass it on.
-  for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) parent->SetInvalid();
+  InvalidateBounds(*this);
 }
 
 void QORRep::SetInheritanceMode(unsigned mode) {

@@ -34,7 +34,7 @@ void QORBodyReplay::Draw() const {
   ForEachDraw(viewMode, [&](const DrawRecord& draw, Look& look) {
     if (draw.kind == kSurfacicPoint) return;
     const bool isFaint = draw.kind == kInternalSmoothEdge && viewMode & QORViewTransparentSmoothEdges;
-    const bool asWires = draw.kind == kFace && draw.flags & DrawRecord::AsEdges;
+    const bool asWires = vDrawableSemantic::IsTriangles(draw.kind) && !(viewMode & QORViewFaces);
     if (isFaint) look.attributes = QORBodyLook::AsFaint(look.attributes);
     const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
     const QORBodyLook::Polygons polygons(_render, asWires);

@@ -47,7 +47,9 @@ void ForEachTextureStream(const vIVertexAssembly& assembly, auto&& action) {
 Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t viewMode) {
   constexpr uint32_t Color = 0xFFu << 24, Thickness = 0x3F << 12, LineType = 0x3F << 18;
   const Attributes& above = part.attributes;
-  uint32_t taken = Attributes::Hidden | Attributes::ShowFree, rgba = own.GetSecondWord();
+  constexpr uint32_t taken =
+      Attributes::Hidden | Attributes::ShowFree | Attributes::Highlighted | Attributes::Lowlighted;
+  uint32_t rgba = own.GetSecondWord();
   uint32_t word = own.GetFirstWord() | (above.GetFirstWord() & taken);
   const auto take = [&](uint32_t bits) { word = (word & ~bits) | (above.GetFirstWord() & bits); };
   if (part.inheritance & (QORInheritColor | QORInheritASMColor)) {
@@ -57,10 +59,11 @@ Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t v
       rgba = 255;
     } else {
       take(Color);
-      if (above.GetColor() == Attributes::RGBAColor) rgba = above.GetSecondWord();
+      if (above.GetColor() == Attributes::RGBAColor) rgba = (above.GetSecondWord() & ~0xFFu) | own.GetAlpha();
     }
-  } else if (part.inheritance & QORInheritAlpha && above.GetColor() == Attributes::RGBAColor &&
-             above.GetTransparentMode()) {
+  }
+  if (part.inheritance & QORInheritAlpha && above.GetColor() == Attributes::RGBAColor &&
+      above.GetTransparentMode()) {
     word |= Attributes::Transparent;
     rgba = (rgba & ~0xFFu) | above.GetAlpha();
   }
