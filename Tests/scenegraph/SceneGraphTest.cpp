@@ -326,7 +326,8 @@ TEST(IndexAndMetadata, KeepTheirOrderAndDropDestroyedReps) {
   std::vector<QORRep*> selected;
   metadata.SimpleSelect(selected, "a", "1");
   EXPECT_THAT(selected, testing::UnorderedElementsAre(a, b));
-  EXPECT_TRUE(metadata.GetElement(2));
+  for (const unsigned position : {1u, 2u})
+    EXPECT_LT(metadata.GetElement(position - 1), metadata.GetElement(position));
 
   ab->Destroy();
   QORRep* const successor = Leaf(model.root);  // likely at the same address

@@ -27,7 +27,10 @@ std::span<const Manager::Pair> Manager::GetPairs(QORRep* rep) const {
 std::vector<Manager::Pair>& Manager::MakePairs(QORRep* rep) {
   const size_t count = _records.size();
   Record& record = _records.try_emplace(_records.end(), rep, rep)->second;
-  if (_records.size() != count) _repsInOrder.clear();
+  if (_records.size() != count && _reps.size() == count) {
+    _areRepsSorted = _reps.empty() || (_areRepsSorted && _reps.back() < rep);
+    _reps.push_back(rep);
+  }
   // The address was that of another rep.
   if (record.link.IsGone()) record = Record(rep);
   return record.pairs;
@@ -62,13 +65,13 @@ void Manager::TakeEntries(Manager& other) {
 
 HRESULT Manager::ClearRepMetadata(QORRep* rep) {
   const auto record = _records.extract(rep);
-  if (record) _repsInOrder.clear();
+  if (record) _reps.clear();
   return record && !record.mapped().link.IsGone() ? S_OK : E_FAIL;
 }
 
 HRESULT Manager::Clear() {
   _records.clear();
-  _repsInOrder.clear();
+  _reps.clear();
   return S_OK;
 }
 
@@ -100,18 +103,21 @@ unsigned Manager::GetElementsCount() {
   const uint64_t revision = QORGraphRevision::WeakReferences.Get();
   if (std::exchange(_checkedRevision, revision) != revision &&
       std::erase_if(_records, [](const auto& record) { return record.second.link.IsGone(); }))
-    _repsInOrder.clear();
+    _reps.clear();
   return static_cast<unsigned>(_records.size());
 }
 
 QORRep* Manager::GetElement(unsigned position) {
   if (position >= GetElementsCount()) return nullptr;
   if (position == 0) return _records.begin()->first;
-  if (_repsInOrder.empty()) {
-    _repsInOrder.reserve(_records.size());
-    for (const auto& [rep, record] : _records) _repsInOrder.push_back(rep);
+  if (_reps.empty()) {
+    _reps.reserve(_records.size());
+    for (const auto& [rep, record] : _records) _reps.push_back(rep);
+  } else if (!_areRepsSorted) {
+    std::ranges::sort(_reps);
   }
-  return _repsInOrder[position];
+  _areRepsSorted = true;
+  return _reps[position];
 }
 
 HRESULT Manager::SimpleSelect(std::vector<QORRep*>& reps, const QORUnicodeString& key,

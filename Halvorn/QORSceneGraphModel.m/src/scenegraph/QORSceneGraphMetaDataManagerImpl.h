@@ -64,5 +64,7 @@ class QOR_EXPORT QORSceneGraphMetaDataManagerImpl {
   QORSceneGraphImpl* const _owner;
   std::map<QORRep*, Record> _records;
   uint64_t _checkedRevision = 0;
-  std::vector<QORRep*> _repsInOrder;  // made when needed
+  // Those of all records, or empty until they are needed. To walk over the records takes much longer.
+  std::vector<QORRep*> _reps;
+  bool _areRepsSorted = true;
 };
