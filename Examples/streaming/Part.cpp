@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "PartRep.h"
 #include "composites/QORSGCompositeRingDefaultImpl.h"
 #include "composites/QORSGContext.h"
-#include "geometry/QOR3DBoundingSphere.h"
 #include "io/QORSGMsgLoopJobs.h"
 #include "io/QORSGResourcesManager.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -91,7 +92,7 @@ int64_t Part::GetSize() {
   return size;
 }
 
-Part::Part(QOR3DCustomRep* rep, QORUnicodeString uri, Memory& memory, QORIOManager& storage)
+Part::Part(PartRep* rep, QORUnicodeString uri, Memory& memory, QORIOManager& storage)
     : _rep(rep), _uri(std::move(uri)), _memory(memory), _storage(storage), _job(new Job(*this)) {}
 
 Part::~Part() {
@@ -102,8 +103,7 @@ Part* Part::Create(const float center[3], float radius, Memory& memory, QORIOMan
   const std::vector<float> mesh = MakeMesh(center, radius);
   const QORIOManager::BufferPtr buffer = storage.GetIOBuffer();
   buffer->Append(mesh.data(), static_cast<unsigned>(mesh.size() * sizeof(float)));
-  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
-  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(center[0], center[1], center[2]), radius));
+  PartRep* const rep = PartRep::Create(center, radius);
   Part* const part = new Part(rep, storage.Save(buffer, "mappedFile://"), memory, storage);
   const QORSGCompositeRing::Ptr ring =
       new QORSGCompositeRingDefaultImpl(QORSGContext::Get(QORSGContext::Default));
@@ -145,15 +145,16 @@ void Part::Fetch() {
 }
 
 void Part::Show() {
-  _mesh = MakeFace(reinterpret_cast<const float*>(_data->GetData()));
+  _mesh = QOR3DCustomRep::CreateRep(MakeFace(reinterpret_cast<const float*>(_data->GetData())),
+                                    QORGraphicAttributeSet::FromRGBA(0x8090A0FF, QORTypeSkin));
+  _mesh->SetBoundingElement(_rep->GetBoundingElement());
   _data = nullptr;
-  _rep->AddGP(_mesh, QORGraphicAttributeSet::FromRGBA(0x8090A0FF, QORTypeSkin));
+  _rep->AddChild(_mesh);
   _stage = Loaded;
 }
 
 void Part::Unload() {
-  if (_mesh && SUCCEEDED(_rep->RemoveGP(_mesh))) _mesh->Release();
-  _mesh = nullptr;
+  if (_mesh) std::exchange(_mesh, nullptr)->Destroy();
   _data = nullptr;
   _stage = Missing;
   _memory.Free(GetSize());

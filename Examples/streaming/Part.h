@@ -7,8 +7,8 @@
 #include "io/QORCompOutOfCore.h"
 #include "io/QORIOManager.h"
 
+class PartRep;
 class QOR3DCustomRep;
-class QORGraphicPrimitive;
 
 // The memory that the parts share.
 class Memory {
@@ -42,11 +42,10 @@ class Part : public QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
   // Saves the mesh and makes an empty rep, which has the only reference on the part.
   static Part* Create(const float center[3], float radius, Memory& memory, QORIOManager& storage);
 
-  QOR3DCustomRep* GetRep() const { return _rep; }
-  bool IsLoaded() const { return _stage == Loaded; }
+  PartRep* GetRep() const { return _rep; }
 
   HRESULT ScheduleJobs(unsigned char load, float score, QORSGMsgLoopJobs& jobs) override;
-  unsigned char GetLoadState() override { return IsLoaded() ? InCore : OutOfCore; }
+  unsigned char GetLoadState() override { return _stage == Loaded ? InCore : OutOfCore; }
   void SetVisibleAtFrame(unsigned char) override { _seenAt = _memory.frame.load(); }
 
  protected:
@@ -56,12 +55,12 @@ class Part : public QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
   enum Stage { Missing, Fetched, Loaded };
   class Job;
 
-  Part(QOR3DCustomRep* rep, QORUnicodeString uri, Memory& memory, QORIOManager& storage);
+  Part(PartRep* rep, QORUnicodeString uri, Memory& memory, QORIOManager& storage);
   void Fetch();
   void Show();
   void Unload();
 
-  QOR3DCustomRep* const _rep;
+  PartRep* const _rep;
   const QORUnicodeString _uri;
   Memory& _memory;
   QORIOManager& _storage;
@@ -69,5 +68,5 @@ class Part : public QORSGCompositeHost1<QORCompOutOfCore, QORSGComposite> {
   std::atomic<Stage> _stage{Missing};
   std::atomic<int> _seenAt{0};
   QORIOManager::BufferPtr _data;
-  QORGraphicPrimitive* _mesh = nullptr;
+  QOR3DCustomRep* _mesh = nullptr;
 };

@@ -2,21 +2,21 @@
 
 #include <vector>
 
-#include "Part.h"
+#include "Math/QORMathPoint.h"
 #include "culling/VisSGCullingResultsService.h"
 
-struct Eye {
-  float position[3];
-  float direction[3];  // of length 1
-};
+class PartRep;
 
-// What the support shows: of the parts in sight, as many as memory has room for, the largest first.
+// What the last frame of a support saw: of the parts in sight, as many as memory has room for, the largest
+// first.
 class View : public VisSGCullingResultsService {
  public:
-  View(const std::vector<Part*>& parts, size_t maxCount);
+  explicit View(size_t maxCount) : _maxCount(maxCount) {}
 
-  void LookFrom(const Eye& eye);
-  // How many of the parts that matter are there, from 0 to 1.
+  void BeginFrame(const QORMathPointf& eye);
+  void See(PartRep& part);
+  void EndFrame();
+  // How many of the parts that matter were drawn, from 0 to 1.
   double GetLoadedShare() const;
 
   HRESULT GetCullingResults(const std::vector<CullingResult>*& results) override {
@@ -27,16 +27,8 @@ class View : public VisSGCullingResultsService {
   void SetModified(bool modified) override { _isModified = modified; }
 
  private:
-  struct Sphere {
-    float x, y, z, radius;
-  };
-  // The share of the view that it fills, or 0.
-  static float GetScore(const Sphere& sphere, const Eye& eye);
-
-  const std::vector<Part*>& _parts;
   const size_t _maxCount;
+  QORMathPointf _eye;
   std::vector<CullingResult> _results;
-  std::vector<Sphere> _spheres;
-  std::vector<float> _scores;  // of those in sight
   bool _isModified = false;
 };

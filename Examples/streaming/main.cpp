@@ -11,8 +11,9 @@
 #include <vector>
 
 #include "Image/QORPixelImage.h"
+#include "Part.h"
+#include "PartRep.h"
 #include "System/QORString.h"
-#include "System/list.h"
 #include "View.h"
 #include "composites/QORSGContext.h"
 #include "composites/QORSGOptionManager.h"
@@ -20,7 +21,6 @@
 #include "io/QORSGMsgLoopJobs.h"
 #include "io/QORSGResourcesManager.h"
 #include "reps/QOR3DBagRep.h"
-#include "reps/QOR3DCustomRep.h"
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -29,10 +29,13 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
+constexpr int Width = 800, Height = 600;
 constexpr int SideX = 50, SideY = 50, SideZ = 40;  // parts
 constexpr float Spacing = 2;                       // metres
-constexpr double Budget = 16;                      // milliseconds a frame
-constexpr int64_t MemoryLimit = 64 << 20;
+constexpr int RoomSide = 5;                        // parts that are culled together
+constexpr float Sight = 25;
+constexpr double Budget = 16;  // milliseconds a frame
+constexpr int64_t MemoryLimit = 8 << 20;
 
 double GetMilliseconds(Clock::time_point from, Clock::time_point to) {
   return std::chrono::duration<double, std::milli>(to - from).count();
@@ -63,40 +66,41 @@ std::vector<Part*> MakeParts(Memory& memory, QORIOManager& storage) {
 }
 
 // Around the middle of the hall at 10 m/s, looking about.
-Eye GetEye(double seconds) {
+void MoveEye(QOR3DViewpoint& viewpoint, double seconds) {
   constexpr double Radius = 30;
   const double at = 10 * seconds / Radius, look = at + M_PI / 2 + 0.8 * std::sin(0.7 * seconds);
-  const double middle[] = {Spacing * SideX / 2, Spacing * SideY / 2, Spacing * SideZ / 2};
-  return {{static_cast<float>(middle[0] + Radius * std::cos(at)),
-           static_cast<float>(middle[1] + Radius * std::sin(at)), static_cast<float>(middle[2])},
-          {static_cast<float>(std::cos(look)), static_cast<float>(std::sin(look)), 0}};
+  const QORMathPoint middle(Spacing * SideX / 2, Spacing * SideY / 2, Spacing * SideZ / 2);
+  viewpoint.Set(middle + QORMathVector(std::cos(at), std::sin(at), 0) * Radius,
+                QORMathDirectionf(static_cast<float>(std::cos(look)), static_cast<float>(std::sin(look)), 0),
+                QORMathDirectionf(0, 0, 1));
 }
 
-// A support with a viewpoint on the parts.
-QORSupport* Show(const std::vector<Part*>& parts) {
-  QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
-  for (Part* const part : parts) all->AddChild(*part->GetRep());
-  QOR3DViewpoint* const viewpoint =
-      new QOR3DViewpoint(QORMathPointf(0, 0, 0), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1), 0.1f,
-                         200, QORProjectionPerspective, 50);
-  viewpoint->AddRep(all);
-  QORSupport* const support = new QORSupport(800, 600, nullptr);
-  support->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
-  return support;
+// The parts in bags, one for each room of the hall.
+QOR3DBagRep* MakeHall(const std::vector<Part*>& parts) {
+  constexpr int RoomsX = SideX / RoomSide, RoomsY = SideY / RoomSide, RoomsZ = SideZ / RoomSide;
+  QOR3DBagRep* const hall = QOR3DBagRep::CreateRep();
+  std::vector<QOR3DBagRep*> rooms(RoomsX * RoomsY * RoomsZ);
+  for (QOR3DBagRep*& room : rooms) hall->AddChild(*(room = QOR3DBagRep::CreateRep()));
+  for (size_t i = 0; i < parts.size(); ++i) {
+    const size_t x = i % SideX / RoomSide, y = i / SideX % SideY / RoomSide, z = i / SideX / SideY / RoomSide;
+    rooms[x + RoomsX * (y + RoomsY * z)]->AddChild(*parts[i]->GetRep());
+  }
+  return hall;
 }
 
-bool SavePicture(QORSupport& support, const Eye& eye, const char* path) {
-  const auto& [x, y, z] = eye.position;
-  const auto& [dx, dy, dz] = eye.direction;
-  static_cast<QOR3DViewpoint*>(support.GetListOfViewpoint()[0])
-      ->Set(QORMathPoint(x, y, z), QORMathDirectionf(dx, dy, dz), QORMathDirectionf(0, 0, 1));
-  QORSupport* const canvas = createSupport(&support, nullptr, nullptr);
-  if (!canvas) return false;
-  canvas->Draw();
-  QORPixelImage* const picture = canvas->GrabPixelImage(0, 0, 800, 600, nullptr, 0);
+// Null without a graphics driver.
+QORSupport* CreateCanvas(QOR3DViewpoint* viewpoint) {
+  QORSupport* const description = new QORSupport(Width, Height, nullptr);
+  QORSupport* const canvas = createSupport(description, nullptr, nullptr);
+  description->Release();
+  if (canvas) canvas->AddViewpoint(viewpoint, QORSupport::BeforeEquals);
+  return canvas;
+}
+
+bool SavePicture(QORSupport& canvas, const char* path) {
+  QORPixelImage* const picture = canvas.GrabPixelImage(0, 0, Width, Height, nullptr, 0);
   const bool isSaved = picture->WriteToFile("PNG", QORString(path)) == 0;
   picture->Release();
-  canvas->Release();
   return isSaved;
 }
 
@@ -138,29 +142,34 @@ int main(int argc, char** argv) {
   std::printf("%zu parts of %lld bytes put on disk in %.1f s\n", parts.size(),
               static_cast<long long>(Part::GetSize()), GetMilliseconds(start, Clock::now()) / 1000);
 
-  QORSupport* const support = Show(parts);
-  View* const view = new View(parts, static_cast<size_t>(MemoryLimit / 10 * 7 / Part::GetSize()));
-  support->GetLetter().GetCullingServicesHandler().SetCullingResultsService(std::unique_ptr<View>(view));
+  QOR3DViewpoint* const viewpoint =
+      new QOR3DViewpoint(QORMathPointf(0, 0, 0), QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 0, 1), 0.1f,
+                         Sight, QORProjectionPerspective, Sight);
+  QORSupport* const canvas = CreateCanvas(viewpoint);
+  if (!canvas) return std::fprintf(stderr, "streaming: there is no graphics driver\n"), 1;
+  viewpoint->AddRep(MakeHall(parts));
+  View* const view = new View(static_cast<size_t>(MemoryLimit / 10 * 7 / Part::GetSize()));
+  canvas->GetLetter().GetCullingServicesHandler().SetCullingResultsService(std::unique_ptr<View>(view));
 
   storage.LaunchAsyncProcessing();
   QORSGMsgLoopJobs jobs(&context);
   std::vector<double> times, timesOfThread;
   const double megabytesAtTakeOff = GetPeakMegabytesOfProcess();
   double loadedShare = 0;
-  Eye eye;
   const auto takeOff = Clock::now();
   auto begin = takeOff;
   do {
     const double beginOfThread = GetTimeOfThread();
     ++memory.frame;
     jobs.UpdateTimeStamp(context.GetTimeStamp());
-    eye = GetEye(GetMilliseconds(takeOff, begin) / 1000);
-    view->LookFrom(eye);
+    MoveEye(*viewpoint, GetMilliseconds(takeOff, begin) / 1000);
+    view->BeginFrame(viewpoint->GetOrigin());
+    canvas->Draw();
+    view->EndFrame();
     bool isModified = false;
-    resources.Load(support, jobs, static_cast<unsigned char>(memory.frame), isModified);
+    resources.Load(canvas, jobs, static_cast<unsigned char>(memory.frame), isModified);
     resources.Collect(jobs);
     storage.PriorityUpdate();
-    // A host would draw here.
     jobs.RunJobs();
     jobs.ResetIsWorking();
     times.push_back(GetMilliseconds(begin, Clock::now()));
@@ -173,9 +182,9 @@ int main(int argc, char** argv) {
   ReportTimes("by the clock", times);
   ReportTimes("on the processor", timesOfThread);
   ReportMemory(loadedShare / static_cast<double>(times.size()), memory, megabytesAtTakeOff);
-  const bool isSaved = argc < 3 || SavePicture(*support, eye, argv[2]);
+  const bool isSaved = argc < 3 || SavePicture(*canvas, argv[2]);
   if (!isSaved) std::fprintf(stderr, "streaming: cannot draw %s\n", argv[2]);
-  support->Release();
+  canvas->Release();
   QORSGContext::TerminateAllContexts();
   return isSaved ? 0 : 1;
 }

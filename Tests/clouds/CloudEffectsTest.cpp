@@ -1,7 +1,6 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 
-#include "BlocksEngine.h"
 #include "CloudHost.h"
 #include "CloudPicker.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
@@ -20,6 +19,7 @@
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
+#include "support/BlocksEngine.h"
 #include "support/Held.h"
 #include "support/Stage.h"
 

@@ -77,3 +77,20 @@ TEST(QOR3DUniformLatticeRep, CoversWhatABagOfMotifsDoes) {
     }
   }
 }
+
+TEST(QOR3DUniformLatticeRep, AnEyeInItsMiddleSeesAllCells) {
+  constexpr int Side = 11;
+  std::vector<int> cells;
+  for (int i = 0; i < Side * Side * Side; ++i)
+    cells.insert(cells.end(), {i % Side, i / Side % Side, i / Side / Side});
+  const Held<QOR3DRep> motif(MakeCube());
+  const QORMathTransformation grid({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {20, 20, 20});
+  // The eye of a stage looks down from z = 10.
+  const QOR4x4Matrix placement(QORMathVectorf(-25.2f, -25.2f, -15.5f));
+  const auto draw = [&](bool instancing) {
+    return GetCoverage(Lattice::CreateRep(static_cast<QORSurfacicRep*>(motif.get()), &grid,
+                                          static_cast<unsigned>(cells.size() / 3), cells.data(), instancing),
+                       QORProjectionPerspective, placement);
+  };
+  EXPECT_EQ(draw(false), draw(true));
+}

@@ -1,5 +1,10 @@
 #include <gtest/gtest.h>
+#include <ranges>
 
+#include "Math/QORMathTransformation.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
+#include "clouds/QOR3DBlockCloudRep.h"
+#include "geometry/QORAABox.h"
 #include "graph/QORRepPath.h"
 #include "iterators/QORVizCollectionIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
@@ -7,17 +12,137 @@
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DVolumeGP.h"
+#include "reps/QOR3DFinalReps.h"
+#include "reps/QOR3DLDHReps.h"
+#include "reps/QOR3DLodBagRep.h"
+#include "reps/QOR3DLodRep.h"
 #include "reps/QOR3DMirrorRep.h"
+#include "reps/QOR3DSemanticBagRep.h"
+#include "reps/QOR3DVoxelVolumeRep.h"
+#include "reps/QORISO3DBagRep.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "settings/QORVisualizationSettings.h"
+#include "support/BlocksEngine.h"
 #include "support/Held.h"
 #include "support/HelperReps.h"
+#include "surfacic/QORGeomGPSet.h"
+#include "surfacic/QORMonoWireRep.h"
 
 namespace {
 
 using namespace HelperReps;
 using Pixels = std::vector<std::pair<int, int>>;
 using System = QOR3DAxisSystemRep;
+
+QOR3DRep* MakeLine() {
+  return QOR3DLineRep::CreateRep(Origin, {-0.5f, 0.5f, 0});
+}
+
+// Kinds of bags, around a line.
+template <class Bag>
+QOR3DRep* Around() {
+  Bag* const bag = Bag::CreateRep();
+  bag->AddChild(MakeLine());
+  return bag;
+}
+
+QOR3DRep* MakeWire() {
+  const float points[] = {-0.5f, 0, 0, 0.5f, 0.5f, 0, 0.5f, 0, 0};
+  QORMonoWireRep* const wire = QORMonoWireRep::CreateRep();
+  wire->AddGeomElt(QORWireEdge, new QOR3DLineGP(points, 3, QORCopyPoints, QORLineOpen),
+                   QORAllocateAttributes({}));
+  wire->AddGeomElt(QORBoundaryPoint, new QOR3DMarkerGP(points, 1, CROSS, QORCopyPoints),
+                   QORAllocateAttributes({}));
+  return wire;
+}
+
+// The host's, which finds a point wherever it is asked for one.
+struct AnyPoint : OOCPCPickingHelper {
+  HRESULT GetPickedPoint(QOR3DPointCloudRep&, QORMathPoint& point) override {
+    point = {};
+    return S_OK;
+  }
+};
+
+// A grid of points. The host lets a new cloud traverse its engine before the first frame.
+template <class Cloud>
+QOR3DRep* MakeCloud(auto... isMovable) {
+  constexpr int Side = 9;
+  static BlocksEngine& engine = *[] {
+    std::vector<BlocksEngine::Point> points;
+    for (int i = 0; i < Side * Side; ++i) {
+      const auto place = [](int cell) { return 0.1f * static_cast<float>(cell - Side / 2); };
+      points.push_back({{place(i % Side), place(i / Side), 0}, {255, 255, 255, 255}, 0});
+    }
+    auto* const made = new BlocksEngine;
+    made->blocks = {BlocksEngine::MakeBlock(points)};
+    return made;
+  }();
+  Cloud* const cloud = Cloud::CreateRep(engine, isMovable...);
+  if constexpr (sizeof...(isMovable) == 0) cloud->SetBlockDimension(0.1f, 0.1f, 0.1f);
+  cloud->SetRenderingEffect(Cloud::ColorRendering, nullptr, oocpc::visu::TypeNative);
+  cloud->SetOOCPCPickingHelper(new AnyPoint);
+  Stage stage;
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  cloud->Traverse(stage.GetViewpoint(), &stage.GetSupport());
+  return cloud;
+}
+
+const float Corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, Normal[] = {0, 0, 1};
+const int Triangle[] = {0, 3, 6};
+
+QOR3DMirrorRep* MakeMirror() {
+  return QOR3DMirrorRep::CreateRep(Corners, 9, Normal, Triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr);
+}
+
+// All that a scene holds beside its bodies.
+const std::vector<Kind> allKinds = [] {
+  std::vector<Kind> all = kinds;
+  const Kind others[] = {
+      {"wire", MakeWire, HasElements},
+      {"levels",
+       []() -> QOR3DRep* {
+         QOR3DLodRep* const levels = QOR3DLodRep::CreateRep();
+         for (const float sag : {0.f, 1e-9f}) levels->AddLod(MakeLine(), sag);
+         return levels;
+       }},
+      {"bag with a level",
+       []() -> QOR3DRep* {
+         auto* const bag = static_cast<QOR3DLodBagRep*>(Around<QOR3DLodBagRep>());
+         bag->AddLodRep(MakeLine(), 1e-9f);
+         return bag;
+       }},
+      {"filter bag", Around<QOR3DFilterBagRep>},
+      {"final filter bag", Around<QOR3DFinalFilterBagRep>},
+      {"product", Around<QOR3DPLMBagRep>},
+      {"final product", Around<QOR3DFinalPLMBagRep>},
+      {"product without observers", Around<QOR3DNoOccObsPLMBagRep>},
+      {"product with a tolerance", Around<QOR3DFilterBagRepWithToleranceScale>},
+      {"loaded bag", Around<QOR3DLDHBagRep>},
+      {"layered bag", Around<QORISO3DBagRep>},
+      {"semantic bag", Around<QOR3DSemanticBagRep>},
+      {"point cloud", [] { return MakeCloud<QOR3DPointCloudRep>(true); }},
+      {"block cloud", [] { return MakeCloud<QOR3DBlockCloudRep>(); }},
+      {"volume", []() -> QOR3DRep* { return MakeRep(new QOR3DVolumeGP, {}); }, IsInvisible},
+      {"voxels",
+       []() -> QOR3DRep* {
+         return QOR3DVoxelVolumeRep::CreateRep(2, 2, 2, IVisTextureFormat::eL8, "a..b...c", ".");
+       },
+       IsInvisible},
+      {"geometry to be loaded",
+       []() -> QOR3DRep* {
+         QOR3DLDHGeomRep* const rep = QOR3DLDHGeomRep::CreateRep();
+         rep->SetBoundingBox(QORAABox({0, 0, 0}, QORMathVectorf(1, 1, 1)));
+         return rep;
+       },
+       IsInvisible},
+      {"mirror", []() -> QOR3DRep* { return MakeMirror(); }, IsInvisible},
+      {"light", []() -> QOR3DRep* { return QOR3DLightSourceRep::CreateRep(); }, IsInvisible},
+  };
+  all.insert(all.end(), std::begin(others), std::end(others));
+  return all;
+}();
 
 Pixels DrawLit(Stage& stage) {
   stage.Draw();
@@ -30,37 +155,74 @@ Pixels DrawLit(Stage& stage) {
   return lit;
 }
 
-bool IsHit(Stage& stage, std::pair<int, int> pixel, const QORRep* rep) {
+struct Hit {
+  bool isRep = false, isElement = false;
+};
+Hit Pick(Stage& stage, std::pair<int, int> pixel, const QORRep* rep) {
   QORPickPathList hits;
   QORPickingRender render(stage.GetSupport(), pixel.first + 0.5f, pixel.second + 0.5f, 5, 5, hits);
   render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  Hit hit;
   for (const QORPickPath* const path : hits.GetPickPathList()) {
     for (int i = 0; i < path->Size(); ++i) {
-      if ((*path)[i] == rep) return true;
+      if ((*path)[i] == rep) hit = {true, hit.isElement || path->HasSubElement()};
     }
   }
-  return false;
+  return hit;
 }
 
-TEST(HelperReps, AreDrawnPickedAndShownOnPaths) {
+// What is drawn of the rep fills its box. Symbols and labels stick out.
+void ExpectBoxAround(const Pixels& lit, Stage& stage, QORRep& rep, float margin) {
+  QOR3DBoundingBoxRender render(stage.GetSupport(), QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly,
+                                false);
+  rep.Draw(render, 0);
+  QORMathPointf low, high;
+  ASSERT_EQ(render.GetBoundingBox(low, high), S_OK);
+  const auto [left, right] = std::ranges::minmax(lit | std::views::keys);
+  const auto [top, bottom] = std::ranges::minmax(lit | std::views::values);
+  const auto toPixel = [](float place, int size) { return place * Stage::PixelsPerUnit + size / 2.f; };
+  EXPECT_NEAR(left, toPixel(low.x, Stage::Width), margin);
+  EXPECT_NEAR(right, toPixel(high.x, Stage::Width), margin);
+  EXPECT_NEAR(top, toPixel(-high.y, Stage::Height), margin);
+  EXPECT_NEAR(bottom, toPixel(-low.y, Stage::Height), margin);
+}
+
+float GetMargin(const Kind& kind) {
+  const std::string_view name = kind.name;
+  return name.find("ax") != name.npos                                           ? 16
+         : name.starts_with("point") || name == "wire" || name == "block cloud" ? 6
+                                                                                : 1.5f;
+}
+
+TEST(HelperReps, AreDrawnPickedMeasuredAndShownOnPaths) {
   // Turned, mirrored and scaled.
   const QOR4x4Matrix placement(QORMathVectorf(0.72f, 0.54f, 0), QORMathVectorf(0.54f, -0.72f, 0),
                                QORMathVectorf(0, 0, 0.9f), QORMathVectorf(0.2f, 0, 0));
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
-    for (const Kind& kind : kinds) {
+    for (const Kind& kind : allKinds) {
       SCOPED_TRACE(std::string(kind.name) + " " + std::to_string(projection));
       Stage stage(projection), other(projection);
       QOR3DRep* const rep = kind.make();
       QOR3DBagRep* const bag = MakeBag(placement, rep);
       stage.Add(bag);
       const Pixels lit = DrawLit(stage);
+      if (kind.traits & IsInvisible) {
+        EXPECT_TRUE(lit.empty());
+        continue;
+      }
       EXPECT_GT(lit.size(), 8u);
-      size_t hits = 0, tries = 0;
-      for (size_t i = 0; i < lit.size(); i += 1 + lit.size() / 20, ++tries) hits += IsHit(stage, lit[i], rep);
+      size_t hits = 0, elements = 0, tries = 0;
+      for (size_t i = 0; i < lit.size(); i += 1 + lit.size() / 20, ++tries) {
+        const Hit hit = Pick(stage, lit[i], rep);
+        hits += hit.isRep, elements += hit.isElement;
+      }
       if (kind.traits & NotPickable)
         EXPECT_EQ(hits, 0u);
       else
         EXPECT_GT(hits, tries / 2);
+      EXPECT_EQ(elements, kind.traits & HasElements ? hits : 0);
+      if (projection == QORProjectionParallel && !(kind.traits & (KeepsItsPixels | PlacesItself)))
+        ExpectBoxAround(lit, stage, *bag, GetMargin(kind));
 
       const Held<QORRepPath> path(new QORRepPath);
       path->AddRep(*bag, 0), path->AddRep(*rep, 0);
@@ -71,8 +233,8 @@ TEST(HelperReps, AreDrawnPickedAndShownOnPaths) {
 }
 
 TEST(HelperReps, StayInTheirSpheresAndFixedOnesKeepTheirPixels) {
-  for (const Kind& kind : kinds) {
-    if (kind.traits & PlacesItself) continue;
+  for (const Kind& kind : allKinds) {
+    if (kind.traits & (PlacesItself | IsInvisible)) continue;
     SCOPED_TRACE(kind.name);
     Stage stage;
     QOR3DRep* const rep = kind.make();
@@ -80,15 +242,14 @@ TEST(HelperReps, StayInTheirSpheresAndFixedOnesKeepTheirPixels) {
     const Pixels lit = DrawLit(stage);
     const QOR3DBoundingSphere& sphere = rep->GetBoundingElement();
     const float perMM = QORRender(stage.GetSupport()).GetMMInSupportUnit();
-    const bool hasLabels = std::string_view(kind.name).find("ax") != std::string_view::npos;
-    const float margin = hasLabels ? 16 : std::string_view(kind.name).starts_with("point") ? 6 : 1.5f;
     float farthest = 0;
     for (const auto& [x, y] : lit) {
       farthest = std::max(
           farthest, std::hypot(x + 0.5f - Stage::Width / 2 - sphere.GetCenter().x * Stage::PixelsPerUnit,
                                y + 0.5f - Stage::Height / 2 + sphere.GetCenter().y * Stage::PixelsPerUnit));
     }
-    EXPECT_LE(farthest, sphere.GetRadius() * Stage::PixelsPerUnit + sphere.GetRadiusMM() * perMM + margin);
+    EXPECT_LE(farthest,
+              sphere.GetRadius() * Stage::PixelsPerUnit + sphere.GetRadiusMM() * perMM + GetMargin(kind));
     stage.GetViewpoint().SetZoom(stage.GetViewpoint().GetZoom() / 2);
     EXPECT_EQ(DrawLit(stage) == lit, (kind.traits & KeepsItsPixels) != 0);
   }
@@ -118,7 +279,7 @@ TEST(HelperReps, ACurveIsDrawnAtTheLevelOfItsSagAndPickedAtTheFinest) {
     QOR3DRep* const curve = MakeCurve(isCoarse ? 1e-9f : 100);
     stage.Add(curve);
     EXPECT_EQ(DrawLit(stage).front().second > 70, isCoarse);
-    EXPECT_TRUE(IsHit(stage, {100, 50}, curve));
+    EXPECT_TRUE(Pick(stage, {100, 50}, curve).isRep);
     const Held<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(*curve));
     EXPECT_TRUE(Held<QORVizCollectionIterator>(node->GetCollectionIterator()));
   }
@@ -186,10 +347,7 @@ TEST(HelperReps, AScalePlaneHasABoundedNumberOfLines) {
 }
 
 TEST(HelperReps, AMirrorIsPickedButNotDrawn) {
-  const float corners[] = {-1, -1, 0, 1, -1, 0, 0, 1, 0}, normal[] = {0, 0, 1};
-  const int triangle[] = {0, 3, 6};
-  auto* const mirror =
-      QOR3DMirrorRep::CreateRep(corners, 9, normal, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr);
+  QOR3DMirrorRep* const mirror = MakeMirror();
   Stage stage;
   stage.Add(mirror);
   QORRepPath path;
@@ -197,7 +355,7 @@ TEST(HelperReps, AMirrorIsPickedButNotDrawn) {
   mirror->AddMirroredRep(path), mirror->DefineMirroredRep(path);
   EXPECT_EQ(mirror->GetMirroredReps()->GetChildren()->Size(), 1);
   EXPECT_TRUE(DrawLit(stage).empty());
-  EXPECT_TRUE(IsHit(stage, {100, 75}, mirror));
+  EXPECT_TRUE(Pick(stage, {100, 75}, mirror).isRep);
 }
 
 TEST(HelperReps, EditsMoveTheBoundsOfParents) {

@@ -51,6 +51,9 @@ TEST(LodReps, ChangeLevelWhereTheirSagsSay) {
     EXPECT_TRUE(stage.GetPixels() == expected.GetPixels()) << sag;
     bag->RemoveAllLodReps();
     EXPECT_TRUE(bag->IsObservable());
+    QOR3DRep* const square = MakeSquare(0, 0, 0, 1, Red);
+    bag->AddLodRep(square, 1), bag->AddLodRep(square, 2);
+    EXPECT_EQ(bag->GetLodRepCount(), 1u);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Math/QORMathTransformation.h"
+#include "System/QORHolder.h"
 #include "clouds/QOR3DUniformLatticeRep.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "primitives/QOR3DArcEllipseGP.h"
@@ -28,7 +29,8 @@ namespace HelperReps {
 constexpr QORMathDirectionf X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
 constexpr QORMathPointf Origin(0.125f, 0.25f, 0);
 
-enum Trait { KeepsItsPixels = 1, NotPickable = 2, PlacesItself = 4 };
+// With elements, picks tell which of them was hit.
+enum Trait { KeepsItsPixels = 1, NotPickable = 2, PlacesItself = 4, HasElements = 8, IsInvisible = 16 };
 struct Kind {
   const char* name;
   QOR3DRep* (*make)();
@@ -41,7 +43,6 @@ inline QOR3DRep* MakeCurve(float coarseSag = 100) {
   QOR3DCurveRep* const curve = QOR3DCurveRep::CreateRep();
   curve->AddWireframeLOD(0, new QOR3DPolylineGP(fine, 3, QORCopyPoints), 0);
   curve->AddWireframeLOD(5, new QOR3DPolylineGP(coarse, 2, QORCopyPoints), coarseSag);
-  curve->SetBoundingElement(QOR3DBoundingSphere({}, 0.5f));
   return curve;
 }
 
@@ -63,7 +64,8 @@ inline QOR3DRep* MakeLattice() {
 inline const std::vector<Kind> kinds = {
     {"ellipse",
      []() -> QOR3DRep* { return QOR3DArcEllipseRep::CreateRep(Origin, Z, 0.7f, 0.3f, X, 5.5f, 3, 1); }},
-    {"circle", []() -> QOR3DRep* { return MakeRep(new QOR3DArcCircleGP(Origin, Z, 0.5f, X, 0, 4, 1), {}); }},
+    {"circle", []() -> QOR3DRep* { return MakeRep(new QOR3DArcCircleGP(Origin, Z, 0.5f, X, 0, 4, 1), {}); },
+     HasElements},
     {"fixed circle",
      []() -> QOR3DRep* {
        auto* const circle = QOR3DArcCircleRep::CreateRep({}, Z, 8, X, 0, 4, 0);
@@ -85,11 +87,14 @@ inline const std::vector<Kind> kinds = {
     {"plan", []() -> QOR3DRep* { return QOR3DPlanRep::CreateRep({}, X, Y, 40); }, KeepsItsPixels},
     {"axes", []() -> QOR3DRep* { return QOR3DAxisRep::CreateRep(QOR4x4Matrix(), 12, "u", 9, "v", 7, "w"); },
      KeepsItsPixels},
-    {"axis system", []() -> QOR3DRep* { return QOR3DAxisSystemRep::CreateRep({}, X, Y, Z); }, KeepsItsPixels},
-    {"zoomable axis system", []() -> QOR3DRep* { return QOR3DAxisSystemRep::CreateRep({}, X, Y, Z, 1); }},
-    {"mono plane", []() -> QOR3DRep* { return QOR3DAxisSystemRep::CreateRep({}, X, Y); }, KeepsItsPixels},
-    {"reference plane", [] { return MakeReferencePlane(true); }},
-    {"fixed reference plane", [] { return MakeReferencePlane(false); }, KeepsItsPixels},
+    {"axis system", []() -> QOR3DRep* { return QOR3DAxisSystemRep::CreateRep({}, X, Y, Z); },
+     KeepsItsPixels | HasElements},
+    {"zoomable axis system", []() -> QOR3DRep* { return QOR3DAxisSystemRep::CreateRep({}, X, Y, Z, 1); },
+     HasElements},
+    {"mono plane", []() -> QOR3DRep* { return QOR3DAxisSystemRep::CreateRep({}, X, Y); },
+     KeepsItsPixels | HasElements},
+    {"reference plane", [] { return MakeReferencePlane(true); }, HasElements},
+    {"fixed reference plane", [] { return MakeReferencePlane(false); }, KeepsItsPixels | HasElements},
     {"ground",
      []() -> QOR3DRep* {
        QORGroundRep* const ground =
@@ -99,7 +104,7 @@ inline const std::vector<Kind> kinds = {
      }},
     {"scale plane", []() -> QOR3DRep* { return QOR3DScalePlaneRep::CreateRep(13, 30, 20, 5, 5); },
      NotPickable | PlacesItself},
-    {"lattice", [] { return MakeLattice(); }},
+    {"lattice", [] { return MakeLattice(); }, HasElements},
     {"projection bag",
      []() -> QOR3DRep* {
        QOR3DProjectionBagRep* const bag = QOR3DProjectionBagRep::CreateRep();

@@ -1,5 +1,7 @@
 // What each kind of primitive adds to the box.
 
+#include <cstdlib>
+
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QORMeasuredSurface.h"
 #include "clouds/QOR3DBlockCloudRep.h"
@@ -8,6 +10,8 @@
 #include "mesh/QORVizDynamicPrimitive.h"
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DArcEllipseGP.h"
+#include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DIndexedLineGPIterator.h"
 #include "primitives/QOR3DLineGP.h"
@@ -214,7 +218,30 @@ void QOR3DBoundingBoxRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
   if (_options.hasLines || fill) Add2DPoints(points, count);
 }
 
+// Draws an arc or arrow that lies in the model. Those that keep their size on the screen have no extent in
+// it.
+static bool DrawModelLine(QORRender& render, QORDynamicGP& gp) {
+  if (auto* const arc = QORSysDynamicCast<QOR3DArcEllipseGP>(&gp)) {
+    if (!arc->IsFixed()) arc->ImmediateDraw(render, nullptr, nullptr);
+    return true;
+  }
+  const auto* const arrow = QORSysDynamicCast<QOR3DArrowGP>(&gp);
+  if (!arrow) return false;
+  QORMathPointf origin;
+  QORMathDirectionf direction;
+  QORMathVectorf side;
+  int length, headLength, offset;
+  char* label = nullptr;
+  arrow->Get(origin, direction, side, length, headLength, offset, label);
+  std::free(label);
+  const QORMathPointf start = origin + direction * static_cast<float>(offset),
+                      ends[] = {start, start + direction * static_cast<float>(length)};
+  render.ImmediateDraw3DLine(&ends[0].x, 2, QORLineOpen, TessNone);
+  return true;
+}
+
 void QOR3DBoundingBoxRender::DrawDynamicGP(QORDynamicGP& gp) {
+  if (_options.hasDynamics && _options.hasLines && DrawModelLine(*this, gp)) return;
   if (!IsFirstLook() || !_options.hasDynamics || !_options.has2DReps ||
       !gp.GetMetaObject()->IsAKindOf(QOR2DGeometricTextGP::MetaObject()))
     return;

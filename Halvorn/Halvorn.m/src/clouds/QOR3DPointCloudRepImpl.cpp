@@ -6,8 +6,15 @@
 #include "clouds/QORPointCloudEffect.h"
 #include "environment/QORIVisAddOns.h"
 #include "graph/QORSGHelper.h"
-#include "render/QORRender.h"
+#include "render/QORRepRender.h"
 #include "viewpoint/QOR3DViewpoint.h"
+
+// As the main one, in the frame of the scene.
+static QOR3DViewpoint* GetOwn3DViewpoint(const QORRender& render) {
+  const auto* const repRender = dynamic_cast<const QORRepRender*>(&render);
+  QORViewpoint* const viewpoint = repRender ? repRender->GetOuterViewpoint() : nullptr;
+  return viewpoint && viewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(viewpoint) : nullptr;
+}
 
 QOR3DPointCloudRepImpl::QOR3DPointCloudRepImpl(OOCPointCloudVisuProxy& proxy, QOR3DPointCloudRender* render,
                                                bool isMovable)
@@ -43,7 +50,7 @@ void QOR3DPointCloudRepImpl::Visit(QORRender& render, QORRep* cloud) {
   _render->BeginVisit(render);
   QORSupport* const support = render.GetSupport();
   QOR3DViewpoint* viewpoint = QORSGHelper::GetMain3DViewpoint(support);
-  if (!viewpoint) viewpoint = render.Get3DViewpoint();
+  if (!viewpoint) viewpoint = GetOwn3DViewpoint(render);
   if (!viewpoint || !_render->HasLayout()) return _render->EndVisit();
   if (_animation) _animation->SetViewer(viewpoint->GetViewer());
   if (_isMovable && support) _render->UpdateViewState(*viewpoint, *support, cloud);

@@ -11,6 +11,7 @@
 #include "base/QORSizeInBytes.h"
 #include "bounds/QORExtent.h"
 #include "materials/QORGraphicMaterial.h"
+#include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "render/QORShowMaterials.h"
@@ -78,21 +79,16 @@ void QOR3DUniformLatticeRep::Mesh::Add(const float* points, int pointFloats, con
                                        int normalFloats, const int* indices, int triangleCount,
                                        const int* strips, int stripCount, const int* stripLengths,
                                        const int* fans, int fanCount, const int* fanLengths) {
-  const size_t first = vertices.size() / 3;
-  const auto add = [&](int a, int b, int c) {
-    for (const int index : {a, b, c}) {
-      if (index < 0 || index + 2 >= pointFloats) return;
-    }
-    for (const int index : {a, b, c}) triangles.push_back(static_cast<uint32_t>(first + index / 3));
-  };
-  for (int i = 0; i < triangleCount; ++i, indices += 3) add(indices[0], indices[1], indices[2]);
-  for (int i = 0; i < stripCount; strips += stripLengths[i++]) {
-    for (int k = 0; k + 2 < stripLengths[i]; ++k)
-      add(strips[k + k % 2], strips[k + 1 - k % 2], strips[k + 2]);
-  }
-  for (int i = 0; i < fanCount; fans += fanLengths[i++]) {
-    for (int k = 0; k + 2 < fanLengths[i]; ++k) add(fans[0], fans[k + 1], fans[k + 2]);
-  }
+  const auto lengths = [](const int* list) { return reinterpret_cast<const unsigned*>(list); };
+  const QORViz3DFaceView lists{{indices, strips, fans},
+                               {static_cast<unsigned>(triangleCount), static_cast<unsigned>(stripCount),
+                                static_cast<unsigned>(fanCount)},
+                               {nullptr, lengths(stripLengths), lengths(fanLengths)}};
+  const size_t first = vertices.size() / 3, count = static_cast<size_t>(pointFloats) / 3;
+  lists.ForEachTriangle([&](size_t a, size_t b, size_t c) {
+    if (std::max({a, b, c}) >= count) return;
+    for (const size_t vertex : {a, b, c}) triangles.push_back(static_cast<uint32_t>(first + vertex));
+  });
   vertices.insert(vertices.end(), points, points + pointFloats);
   if (normalFloats == 3) {
     for (int i = 0; i < pointFloats; ++i) normals.push_back(pointNormals[i % 3]);
@@ -301,15 +297,12 @@ void QOR3DUniformLatticeRep::DrawShading(QORRender& render, int inside) {
   _instancedMotif->Draw(render, wholeInside);
 }
 
-bool QOR3DUniformLatticeRep::IsEyeInside(QORRender& render) const {
+// The render has the viewpoint in the frame of the lattice.
+bool QOR3DUniformLatticeRep::IsEyeInside(const QORRender& render) const {
   const QOR3DViewpoint* const viewpoint = render.Get3DViewpoint();
-  if (!viewpoint) return false;
-  QOR4x4Matrix model, toModel;
-  render.GetCurrentMatrix(model);
-  model.GetInvertedMatrix(toModel);
   const QOR3DBoundingSphere& sphere = GetBoundingElement();
-  return (toModel * viewpoint->GetEyePosition()).DistanceTo(QORMathPoint(sphere.GetCenter())) <=
-         sphere.GetRadius();
+  return viewpoint &&
+         viewpoint->GetEyePosition().DistanceTo(QORMathPoint(sphere.GetCenter())) <= sphere.GetRadius();
 }
 
 // From outside the surface hides them.

@@ -68,7 +68,7 @@ class QOR_EXPORT QOR3DUniformLatticeRep : public QOR3DRep {
   QOR3DRep* CreateMotifRep(bool instanced) const;
   QORMathPoint GetPlace(const LatticeCell& cell) const;
   QOR3DBoundingSphere GetLatticeSphere() const;
-  bool IsEyeInside(QORRender& render) const;
+  bool IsEyeInside(const QORRender& render) const;
   void DrawCells(QORRender& render, int inside);
   static bool OkToDraw(const LatticeCell& cell, bool eyeInside);
   using QOR3DRep::OkToDraw;

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORSysTypes.h"
 #include "graph/QORRepWeakRef.h"
 
 // Tells what the last culling of a support found. Hosts that load data on demand implement it and give it to

@@ -297,6 +297,8 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   // says.
   VizPrimitiveCacheBehavior GetPrimitiveCacheBehavior() const { return _primitiveCacheBehavior; }
   void SetPrimitiveCacheBehavior(VizPrimitiveCacheBehavior behavior) { _primitiveCacheBehavior = behavior; }
+  // The viewpoint in the frame of its reps, before any matrix.
+  QORViewpoint* GetOuterViewpoint() const;
 
  protected:
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
@@ -320,9 +322,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   // The product of all matrices pushed, null when there is none.
   const QOR4x4Matrix* GetTopMatrix() const { return _depth ? &_levels[_depth - 1]->total : nullptr; }
   int GetMatrixDepth() const { return _depth; }
-  // The viewpoint in the frame of its reps, before any matrix.
-  QORViewpoint* GetOuterViewpoint() const;
-  // The centre and the radius of a sphere in that frame.
+  // The centre and the radius of a sphere in the frame of the outer viewpoint.
   QORMathPoint MapToOuterFrame(const QOR3DBoundingSphere& sphere, double& radius) const;
   // The support may cut away what lies behind a plane.
   bool IsBehindSeeThruPlane(const QOR3DBoundingSphere& sphere) const;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "geometry/CreateBoundingSphere.h"
 #include "graph/QORRepCallbackManager.h"
 #include "graph/sVolatilGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -26,6 +27,16 @@ static QOR3DPolylineGP* ReadPolyline(QORStreamer& streamer) {
   return polyline;
 }
 
+static QOR3DBoundingSphere GetSphereAround(const QOR3DPolylineGP& polyline) {
+  const float* points;
+  int count, kind;
+  polyline.GetReadOnly(&points, &count, &kind);
+  if (count == 0) return {};
+  float center[3], radius;
+  CreateBoundingSphere(center, radius, points, 3 * count);
+  return {QORMathPointf(center), radius};
+}
+
 QOR3DCurveRep::~QOR3DCurveRep() {
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(RepEvent::QOR3DCurveRepDeleted,
                                                                              this);
@@ -42,6 +53,7 @@ void QOR3DCurveRep::AddWireframeLOD(int index, QOR3DPolylineGP* polyline, float 
     _polylines.push_back(polyline);
     _sags.push_back(sag);
   }
+  if (GetBoundingElement().IsEmpty()) SetBoundingElement(GetSphereAround(*polyline));
   QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Levels);
 }
 

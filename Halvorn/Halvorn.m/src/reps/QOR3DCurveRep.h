@@ -8,7 +8,7 @@ class QOR3DPolylineGP;
 class QORVisuController;
 
 // A curve as polylines from fine to coarse, of which the one is drawn that fits the sag of the view. Its
-// bounds are for the caller to set.
+// bounds are those of the first polyline until the caller sets others.
 class QOR_EXPORT QOR3DCurveRep : public QOR3DRep {
   QORDeclareClass;
 

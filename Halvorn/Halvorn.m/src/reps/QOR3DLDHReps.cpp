@@ -77,6 +77,7 @@ QOR3DLDHBagRep::QOR3DLDHBagRep() = default;
 QOR3DLDHBagRep::QOR3DLDHBagRep(const QOR3DLDHBagRep& source)
     : QOR3DPLMBagRep(source), _visibleAtFrame(source._visibleAtFrame), _modelIds(source._modelIds) {
   Count(Created, true);
+  if (HasExtent(GetSphere())) Count(Boxed, true);
 }
 
 QOR3DLDHBagRep& QOR3DLDHBagRep::operator=(const QOR3DLDHBagRep& source) {
@@ -118,9 +119,9 @@ HRESULT QOR3DLDHBagRep::GetBoundingBox(QORAABox& box) {
 }
 
 void QOR3DLDHBagRep::RegisterModelId(const QORModelIdentificator& identificator) {
-  void *const own = GetIdentificator() ? GetIdentificator()->GetVoidId() : nullptr, *const id =
-                                                                                        identificator
-                                                                                            .GetVoidId();
+  const QORModelIdentificator* const first = GetIdentificator();
+  void* const own = first ? first->GetVoidId() : nullptr;
+  void* const id = identificator.GetVoidId();
   if (!own || id == own) return;
   if (_modelIds.empty()) _modelIds.push_back(own);
   if (!std::ranges::count(_modelIds, id)) _modelIds.push_back(id);

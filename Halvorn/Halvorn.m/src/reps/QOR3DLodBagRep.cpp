@@ -34,6 +34,7 @@ void QOR3DLodBagRep::CheckIndex(unsigned iIndex) const {
 
 void QOR3DLodBagRep::AddLodRep(QOR3DRep* ipRep, float sag) {
   QORAssertFatal(ipRep != NULL);
+  if (std::ranges::count(_levels.GetReps(), ipRep)) return;
   unsigned index = 0;
   while (index < GetLodRepCount() && !(_levels.GetSag(index) > sag)) ++index;
   _levels.Insert(index, ipRep, sag);

@@ -10,7 +10,7 @@ class QOR_EXPORT QOR3DLodBagRep : public QOR3DBagRep {
 
   static QOR3DLodBagRep* CreateRep();
 
-  // It takes the rep over, and keeps all in the order of their sags.
+  // It takes the rep over, and keeps all in the order of their sags. One that it has keeps its sag.
   void AddLodRep(QOR3DRep* ipRep, float sag);
   unsigned GetLodRepCount() const { return _levels.GetCount(); }
   QOR3DRep* GetLodRep(unsigned index) const;
