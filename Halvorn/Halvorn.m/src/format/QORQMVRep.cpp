@@ -1,11 +1,13 @@
 #include "format/QORQMVRep.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <deque>
 #include <utility>
 
 #include "Engine/VisSGTypes.h"
+#include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
 #include "System/QORUuid.h"
 #include "format/QORReadWriteQmv.h"
@@ -70,6 +72,11 @@ HRESULT QORQMVRep::SwitchTo(QORVizSemanticLevel level) {
   const bool isFull = level >= QORVizSemanticLevel::High;
   HRESULT result = Load(!isFull);
   if (SUCCEEDED(result) && isFull) result = ReplaceProxies();
+  static const bool dumps = QORGetEnv("QORLightSceneGraphDumpSwitch") != nullptr;
+  if (dumps) {
+    std::fprintf(stderr, "%s: from level %d to %d, result 0x%x\n", _url.empty() ? IsA() : _url.c_str(),
+                 _currentLevel, _neededLevel, static_cast<unsigned>(result));
+  }
   if (SUCCEEDED(result)) _currentLevel = _neededLevel;
   return result;
 }

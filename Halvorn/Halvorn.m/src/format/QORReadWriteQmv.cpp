@@ -1,6 +1,8 @@
 #include "format/QORReadWriteQmv.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <new>
@@ -260,13 +262,29 @@ qmvFileStatus Read(const Source& source, int threadCount, const Extras& extras =
   return {status, root};
 }
 
+// Tells of each of several files, when "QORReadQmvFiles_Traces" asks for it.
+qmvFileStatus ReadAndTrace(const Source& source, int threadCount) {
+  static const char* const value = QORGetEnv("QORReadQmvFiles_Traces");
+  static const bool traces = value && std::atoi(value) != 0;
+  using Clock = std::chrono::steady_clock;
+  const Clock::time_point start = Clock::now();
+  const qmvFileStatus read = Read(source, threadCount);
+  if (traces) {
+    const std::chrono::duration<double> taken = Clock::now() - start;
+    std::fprintf(stderr, "%s: status %d after %.3f s on %d threads\n",
+                 !source.store && !source.buffer && source.path ? source.path : "file in memory", read.status,
+                 taken.count(), threadCount);
+  }
+  return read;
+}
+
 // The threads are spread over the files. `getSource` answers a Source for an index.
 void ReadAll(int count, int threadCount, qmvFileStatus* results, auto&& getSource) {
   if (count <= 0) return;
   const QORVisLoadingAuthoringVisuSection section;
   const int atOnce = std::min(count, threadCount);
   QORForEachOnThreads(count, atOnce,
-                      [&](size_t i) { results[i] = Read(getSource(i), threadCount / atOnce); });
+                      [&](size_t i) { results[i] = ReadAndTrace(getSource(i), threadCount / atOnce); });
 }
 
 HRESULT ReadUVR(const Source& source, QORVizUVRStreamOptions& options, QORRep*& rep) {

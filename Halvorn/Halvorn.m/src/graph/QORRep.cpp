@@ -11,6 +11,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVizAllocator.h"
 #include "base/QORVizBaseAbstractManager.h"
+#include "base/SGLifeTracker.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORParentLinks.h"
 #include "graph/QORRepWeakRef.h"
@@ -56,11 +57,15 @@ QORParentLinks* AsLinks(list<QORRep>* parents) {
 
 }  // namespace
 
-QORRep::QORRep() = default;
+QORRep::QORRep() {
+  SGLifeTracker::Tell(this, SGLifeTracker::Created);
+}
 
-QORRep::QORRep(QORModelIdentificator& identificator, void*) : _identificator(identificator) {}
+QORRep::QORRep(QORModelIdentificator& identificator, void*) : _identificator(identificator) {
+  SGLifeTracker::Tell(this, SGLifeTracker::Created);
+}
 
-QORRep::QORRep(const QORRep& other) : QORBaseUnknown(other) {
+QORRep::QORRep(const QORRep& other) : QORRep() {
   *this = other;
 }
 
@@ -84,6 +89,20 @@ QORRep::~QORRep() {
     UnreferenceWeakRef();
     QORVizAllocator::PermanentDeallocate(attachments);
   }
+  SGLifeTracker::Tell(this, SGLifeTracker::Destroyed);
+}
+
+uint32_t QORRep::AddRef() {
+  const uint32_t count = QORBaseUnknown::AddRef();
+  SGLifeTracker::Tell(this, SGLifeTracker::Referenced);
+  SGLifeTracker::Tell(this, SGLifeTracker::TraceReferenced);
+  return count;
+}
+
+uint32_t QORRep::Release() {
+  const uint32_t count = QORBaseUnknown::Release();
+  if (count != 0) SGLifeTracker::Tell(this, SGLifeTracker::Released);
+  return count;
 }
 
 // From here on no weak reference comes back to the rep.
@@ -398,6 +417,7 @@ bool QORRep::AddRefIfAlive() {
   uint32_t count = m_cRef;
   while (count != 0 && !m_cRef.compare_exchange_weak(count, count + 1)) {
   }
+  if (count != 0) SGLifeTracker::Tell(this, SGLifeTracker::Referenced);
   return count != 0;
 }
 

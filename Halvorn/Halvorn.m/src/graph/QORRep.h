@@ -51,6 +51,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
 
   using QORBaseUnknown::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
+  uint32_t AddRef() override;
+  uint32_t Release() override;
   virtual IVisSGObject* GetInterface() const;
   IVisSGNode* GetIVisSGNode() const;
   uint32_t GetRefCount() const { return m_cRef.load(std::memory_order_relaxed); }

@@ -1,10 +1,12 @@
 #include "primitives/QORGPShareCountHandler.h"
 
 #include "System/QORCheck.h"
+#include "base/SGLifeTracker.h"
 #include "primitives/QORGraphicPrimitive.h"
 
 void QORGPShareCountHandler::IncreaseShareCount(QORGraphicPrimitive& gp) {
   gp._share.fetch_add(1, std::memory_order_relaxed);
+  SGLifeTracker::Tell(&gp, SGLifeTracker::Shared);
 }
 
 void QORGPShareCountHandler::DecreaseShareCount(QORGraphicPrimitive& gp) {
@@ -15,4 +17,5 @@ void QORGPShareCountHandler::DecreaseShareCount(QORGraphicPrimitive& gp) {
       return;
     }
   } while (!gp._share.compare_exchange_weak(share, share - 1, std::memory_order_relaxed));
+  SGLifeTracker::Tell(&gp, SGLifeTracker::Unshared);
 }

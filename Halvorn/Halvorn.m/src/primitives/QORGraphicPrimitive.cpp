@@ -9,6 +9,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizMetaClass.h"
+#include "base/SGLifeTracker.h"
 #include "primitives/QORIGPVisitor.h"
 #include "stream/QORStreamer.h"
 
@@ -42,10 +43,12 @@ char* NewDecoration(const char* bytes, uint16_t length) {
 
 }  // namespace
 
-QORGraphicPrimitive::QORGraphicPrimitive() = default;
+QORGraphicPrimitive::QORGraphicPrimitive() {
+  SGLifeTracker::Tell(this, SGLifeTracker::Created);
+}
 
-QORGraphicPrimitive::QORGraphicPrimitive(const QORGraphicPrimitive& source)
-    : QORBaseUnknown(source), _zrwId(source._zrwId) {
+QORGraphicPrimitive::QORGraphicPrimitive(const QORGraphicPrimitive& source) : QORGraphicPrimitive() {
+  _zrwId = source._zrwId;
   if (source.HasOwnDecoration()) {
     _decoration = NewDecoration(source._decoration + sizeof(uint16_t), LengthOf(source._decoration));
   } else {
@@ -56,6 +59,7 @@ QORGraphicPrimitive::QORGraphicPrimitive(const QORGraphicPrimitive& source)
 QORGraphicPrimitive::~QORGraphicPrimitive() {
   if (QORVisBaseEnv::GetCheckLifecycle() == 1) QORAssertFatal(m_cRef <= 1);
   FreeDecoration();
+  SGLifeTracker::Tell(this, SGLifeTracker::Destroyed);
 }
 
 void* QORGraphicPrimitive::operator new(size_t size) noexcept {
@@ -92,8 +96,17 @@ IVisSGPrimitive* QORGraphicPrimitive::GetIVisSGPrimitive() const {
   return static_cast<IVisSGPrimitive*>(GetInterface());
 }
 
+uint32_t QORGraphicPrimitive::AddRef() {
+  const uint32_t count = QORBaseUnknown::AddRef();
+  SGLifeTracker::Tell(this, SGLifeTracker::Referenced);
+  return count;
+}
+
 uint32_t QORGraphicPrimitive::Release() {
-  if (const uint32_t left = QORReleaseUnlessLast(m_cRef)) return left;
+  if (const uint32_t left = QORReleaseUnlessLast(m_cRef)) {
+    SGLifeTracker::Tell(this, SGLifeTracker::Released);
+    return left;
+  }
   // A frame under way may still draw it: then it goes with the cache, which finds it with its last reference.
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && QORVisualizationScheduler::DestroyGP(this)) return 0;
   return QORBaseUnknown::Release();

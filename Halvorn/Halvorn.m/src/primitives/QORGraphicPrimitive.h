@@ -29,6 +29,7 @@ class QOR_EXPORT QORGraphicPrimitive : public QORBaseUnknown {
 
   using QORBaseUnknown::QueryInterface;
   HRESULT QueryInterface(const IID& iid, void** out) override;
+  uint32_t AddRef() override;
   uint32_t Release() override;
   // Releases; null is allowed.
   static void Destroy(QORGraphicPrimitive* gp);
