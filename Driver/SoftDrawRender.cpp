@@ -222,6 +222,7 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   QORDrawRender::DrawDL(displayList, type);
   _faceQueue.Finish();
   _record = nullptr;
+  _recordCount = 0;
 }
 
 // Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
@@ -563,7 +564,7 @@ void SoftDrawRender::SetVertexAssembly(const vIVertexAssembly* assembly) {
   const bool hasFixedSize = assembly && assembly->HasShaderOption(vShader_FixedSize);
   _streams.SetAssembly(assembly, hasFixedSize ? GetMeasure() : nullptr);
   _assembly = assembly && assembly->HasShaderOption(vShader_BackColors) ? assembly : nullptr;
-  _isAssemblyListed = assembly == _record;
+  _isAssemblyListed = _recordCount != 0 && _movedViewDepth == 0;
 }
 
 void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {

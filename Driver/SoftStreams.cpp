@@ -332,7 +332,14 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
     return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, queue);
   if (_geometry.IsHidden(*_vertices, true)) return;
   if (range.primitive == vTopology_Lines) {
-    for (size_t i = 0; i + 1 < indices.size(); i += 2) DrawLine(indices.subspan(i, 2), ownColors);
+    // Dashes run on where a segment begins at the end of the one before.
+    std::vector<uint32_t> line;
+    for (size_t i = 0; i + 1 < indices.size(); i += 2) {
+      if (!line.empty() && line.back() != indices[i]) DrawLine(line, ownColors), line.clear();
+      if (line.empty()) line.push_back(indices[i]);
+      line.push_back(indices[i + 1]);
+    }
+    DrawLine(line, ownColors);
   } else {
     SoftTriangleRun::ForEachStrip(indices, [&](auto line) { DrawLine(line, ownColors); });
   }

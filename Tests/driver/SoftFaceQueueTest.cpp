@@ -25,7 +25,7 @@ struct Mesh {
       for (int corner = 0; corner < 3; ++corner) {
         for (const float value : center) {
           points.push_back(value + size * next());
-          normals.push_back(next());
+          normals.push_back(i % 7 == 0 ? 0 : next());  // none in a stream
         }
         indices.push_back(3 * i + corner);
       }
@@ -66,10 +66,13 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, bool waits) {
     geometry.SetFaceColor(0xFF000000 + i * 4711);
     geometry.SetBackFacesHidden(i % 4 == 0);
     const Mesh& mesh = meshes[i % meshes.size()];
-    if (waits && queue.IsOpen())
-      queue.Add(*mesh.buffer, mesh.face);
-    else
-      geometry.DrawFace(*mesh.buffer, mesh.face);
+    const auto draw = [&](const auto& shape) {
+      if (waits && queue.IsOpen())
+        queue.Add(*mesh.buffer, shape);
+      else
+        geometry.DrawFace(*mesh.buffer, shape);
+    };
+    i % 6 < 2 ? draw(SoftTriangleRun{mesh.indices, i % 6 == 1}) : draw(mesh.face);
     const float line[] = {-9, -9, -9, 9, 9, -9};
     if (i == Faces / 2) geometry.DrawLine(line, 2, 1);
   }
@@ -81,7 +84,7 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, bool waits) {
 
 TEST(SoftFaceQueue, DrawsTheSameOnAnyNumberOfThreads) {
   std::vector<Mesh> meshes;
-  for (const unsigned triangles : {3, 40, 500, 2500}) meshes.emplace_back(triangles);
+  for (const unsigned triangles : {3, 40, 500, 9000}) meshes.emplace_back(triangles);
   const std::vector<uint32_t> expected = DrawScene(meshes, false);
   for (const int threads : {1, 2, 8}) {
     const tbb::global_control limit(tbb::global_control::max_allowed_parallelism, threads);

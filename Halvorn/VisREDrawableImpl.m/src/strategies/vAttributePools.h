@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <vector>
 
 #include "drawinfo/vDrawInformation.h"
 
@@ -24,16 +24,21 @@ class QOR_EXPORT vAttributePools {
     QORGraphicAttributeSet attributes;
     uint64_t more;
   };
-  struct Hash {
-    size_t operator()(const Key& key) const;
-  };
+  static Key GetKey(const vGfxAttribGAS& look);
+  static Key GetKey(const vGfxAttribMat& look);
+  static Key GetKey(const vGfxAttribPoint& look);
 
   template <class Look>
-  uint32_t Refer(const Key& key, std::vector<Look>& pool, const Look& look);
+  uint32_t Refer(std::vector<Look>& pool, const Look& look);
+  Key GetKeyOf(uint32_t word) const;
+  // Where its word is, or 0 for a new one.
+  uint32_t& Find(const Key& key);
 
   std::vector<vGfxAttribGAS> _attributes;
   std::vector<vGfxAttribMat> _materials;
   std::vector<vGfxAttribPoint> _points;
   std::vector<vGfxAttribSGXa> _extras;
-  std::unordered_map<Key, uint32_t, Hash> _words;
+  // Words by the hash of what they refer to: a rep may have a look for each of many primitives.
+  std::vector<uint32_t> _words;
+  size_t _wordCount = 0;
 };
