@@ -75,7 +75,14 @@ TEST_F(QORQMVRepTest, HeadersTakeTheContentOfPlainBags) {
 TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {
   Write("leaf", MakeSquare(0, 0, 0, 1, 0xFF0000FF));
   QORQMVRep* const file = QORQMVRep::CreateRep(directory.Path("leaf").c_str());
-  const Root root(MakeBag(QOR4x4Matrix(), file));
+  QOR3DBagRep *const parent = MakeBag(QOR4x4Matrix(), file), *top = parent;
+  // 2^40 ways lead to the file.
+  for (int i = 0; i < 40; ++i) {
+    QOR3DBagRep* const below = top;
+    top = MakeBag(QOR4x4Matrix(), MakeBag(QOR4x4Matrix(), below));
+    top->AddChild(MakeBag(QOR4x4Matrix(), below));
+  }
+  const Root root(top);
   EXPECT_EQ(file->GetChildren()->Size(), 0);
   QORSwitchToQMVReps(root.get(), QORVizSemanticLevel::LSG);
   EXPECT_EQ(file->GetChildren()->Size(), 1);
@@ -87,7 +94,7 @@ TEST_F(QORQMVRepTest, EmptyOnesAreFilledWhenALevelIsAskedFor) {
   QORRep* const child = &Child(*file, 0);
   file->Empty();
   const Root leaf(child);
-  const Root copy(Load(Save(*root)).root);
+  const Root copy(Load(Save(*parent)).root);
   ASSERT_TRUE(copy);
   auto& read = Child<QORQMVRep>(*copy, 0);
   EXPECT_STREQ(read.GetUrl(), file->GetUrl());

@@ -35,6 +35,7 @@
 #include "support/SceneMeasurer.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
+#include "support/UVCylinder.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "surfacic/QORUVGeometry.h"
 
@@ -203,6 +204,45 @@ TEST(Iterators, VisitorsSeeWhatTheyAskForAndTextsHideNothing) {
   EXPECT_EQ(logger.Of(*custom), "([])");
   logger.VisitLeafs(0);
   EXPECT_EQ(logger.Of(*root), "(()())");
+}
+
+TEST(Iterators, AnInnerVisitorThatStoppedGoesOnWithTheNextVisit) {
+  struct Outer : QORVizIteratorVisitor {
+    QORVizIteratorVisitor* PushReference() override { return &inner; }
+    Logger inner;
+  } outer;
+  const Scene<QOR3DBagRep> root(MakeBag(QOR4x4Matrix(), MakePackedBody()));
+  outer.inner.limit = 1;
+  for (const char* const seen : {"()", "({FEwCP})"}) {
+    outer.Visit(*root);
+    EXPECT_EQ(std::exchange(outer.inner.log, {}), seen);
+    outer.inner.limit = 0;
+  }
+}
+
+TEST(Iterators, RefinedBodiesGiveWhatOutlivesThemAndShareTheirWiresBetweenThreads) {
+  const Scene<QORVizUV3DRep> cylinder(UVCylinder::MakeCylinder());
+  float sag = UVCylinder::Sag / 4;
+  const Held<QORVizMeshIterator> side(
+      Held<QORVizBodyIterator>(CreateBodyIterator(*cylinder, sag))->GetFaceIterator(0));
+  const Held<QORVizBodyIterator> other(CreateBodyIterator(*cylinder, sag));
+  float center[3], halfSize[3];
+  EXPECT_EQ(side->ComputeBoundingBox(center, halfSize), S_OK);
+  EXPECT_THAT(halfSize, testing::Pointwise(testing::FloatNear(0.01f), {1.f, 1.f, 0.5f}));
+
+  auto* const wire = new QORViz3DLine(Corners, 2, 1, 1, 0);
+  QORVizPrimitiveSet* const set = MakeSet(wire, QORVizWireEdge);
+  const Scene<QORVizUV3DRep> wires(QORVizUV3DRep::CreateRep());
+  wires->SetVertexBuffer(MakeBuffer().get());
+  wires->SetSets(1, &set);
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back([&] {
+      for (int visit = 0; visit < 3000; ++visit) EXPECT_EQ(Logger().Of(*wires), "({wC})");
+    });
+  }
+  threads.clear();
+  EXPECT_EQ(wire->GetRefCount(), 1u);
 }
 
 TEST(Iterators, BothKindsOfBodiesGiveTheSameLists) {

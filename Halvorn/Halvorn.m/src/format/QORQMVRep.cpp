@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <deque>
+#include <unordered_set>
 #include <utility>
 
 #include "Engine/VisSGTypes.h"
@@ -230,11 +231,12 @@ QORRep* AddQMVRepHeader(const QORVizReadQMVSingleDescriptor& descriptor, QORRep*
 }
 
 void QORSwitchToQMVReps(QORRep* rep, QORVizSemanticLevel level) {
+  std::unordered_set<const QORRep*> known;
   std::deque<QORRep*> pending{rep};
   while (!pending.empty()) {
     QORRep* const next = pending.front();
     pending.pop_front();
-    if (!next) continue;
+    if (!next || !known.insert(next).second) continue;
     const QORMetaClass* const meta = next->GetMetaObject();
     if (meta->IsAKindOf(QORQMVRep::MetaObject())) {
       static_cast<QORQMVRep*>(next)->SwitchTo(level);

@@ -100,6 +100,7 @@ class QOR_EXPORT QORVizIteratorVisitor {
   QORHolder<QORVizGraphicPropertiesIterator> _currentProperties;
 
  private:
+  friend class QORVizSceneGraphIterator;
   enum Flag : uint32_t {
     Stopped = 1,
     Leafs = 2,

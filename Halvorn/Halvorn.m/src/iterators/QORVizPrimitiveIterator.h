@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "System/QORHolder.h"
 #include "iterators/QORVizIterator.h"
 
 class QOR3DBoundingSphere;
@@ -39,6 +40,12 @@ class QOR_EXPORT QORVizPrimitiveIterator : public QORVizIterator {
   virtual QORVizMeasurableIterator* GetMeasurableIterator();
   // S_OK when it lies in the plane, S_FALSE when not, E_NOTIMPL when only its points can tell.
   virtual HRESULT IsOnPlaneSupport(const QORMathPointf& point, const QORMathVectorf& normal);
+
+  // For a primitive that lives as long as this owner, and not as its rep.
+  void SetOwner(QORVizIterator& owner) { _owner = QORHold(&owner); }
+
+ private:
+  QORHolder<QORVizIterator> _owner;
 };
 
 // Triangles, also those of strips and fans, all turning the same way.

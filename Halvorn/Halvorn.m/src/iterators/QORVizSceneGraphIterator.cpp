@@ -24,6 +24,8 @@ void QORVizSceneGraphIterator::AcceptContent(QORVizIteratorVisitor& visitor, voi
 void QORVizSceneGraphIterator::AcceptChildren(QORVizIteratorVisitor& visitor, void* data) {
   QORVizIteratorVisitor* const inner = visitor.PushReference();
   if (!inner) return;
+  // An earlier visit may have stopped it.
+  inner->Set(QORVizIteratorVisitor::Stopped, 0);
   for (unsigned i = 0, count = GetNbChildren(); i < count && !inner->IsStopped() && !visitor.IsStopped();
        ++i) {
     if (const QORHolder<QORVizSceneGraphIterator> child{GetChild(i)}) child->Accept(*inner, data);

@@ -222,7 +222,6 @@ class QORVizUV3DRepSceneGraphIterator final : public BodyNodeIterator<QORVizUV3D
 
   QORVizBodyIterator* GetBodyIterator(float& sag) override {
     if (float unused; sag == FLT_MAX) return BodyNodeIterator::GetBodyIterator(unused);
-    const std::lock_guard lock(lazyWorkMutex);
     return CreateRefinedBody(_rep, sag);
   }
   QORVizCollectionIterator* GetCollectionIterator() override { return nullptr; }
