@@ -89,6 +89,13 @@ TEST(ExtractCells, DrawsChosenFacesAsTheirBodyDoes) {
   EXPECT_EQ(edge.GetVerticesInFace(edge.GetFace1()).size(), UVCylinder::Sides + 1);
   EXPECT_EQ(Draw(*part, QORViewFaces | QORViewEdges), Draw(*body, QORViewFaces | QORViewEdges));
   EXPECT_EQ(static_cast<QORVizUV3DFace*>(faces.GetPrimitive(2))->GetEdges()->Size(), 1u);
+
+  // Each face with a buffer of its own.
+  const Picture before = Draw(*body, QORViewFaces | QORViewEdges);
+  EXPECT_EQ(body->RealExplode(), S_OK);
+  const Held<QORVizUV3DRep> apart(ExtractCells(body, &cells));
+  ASSERT_TRUE(apart);
+  EXPECT_EQ(Draw(*apart, QORViewFaces | QORViewEdges), before);
 }
 
 QOR3DFaceGP* MakeTexturedFace(float left) {

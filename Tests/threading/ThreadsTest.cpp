@@ -120,6 +120,21 @@ TEST_P(Workers, WaitingReturnsAndAHandlerMayEndItsClient) {
   EXPECT_EQ(completed, 20);
 }
 
+TEST_P(Workers, AHandlerOfACancellationMayWaitForWhatItAdds) {
+  const QORHolder<QORThreadingClient> client(NewClient());
+  onList = [&] {
+    onList = nullptr;
+    client->AddRequest(new Request);
+    client->WaitForCompletion();
+  };
+  services->PauseThreads();
+  client->AddRequest(new Request);
+  client->CancelAllPendingJobs(1);
+  services->ResumeThreads();
+  RunToEnd();
+  EXPECT_TRUE(canceled == 1 && completed == 1);
+}
+
 TEST_P(Workers, RequestsStartByPriorityThenInTheOrderOfTheirList) {
   if (GetParam() > 1) return;
   const QORHolder<QORThreadingClient> low(NewClient()), high(NewClient(QORThreadingClient::High));

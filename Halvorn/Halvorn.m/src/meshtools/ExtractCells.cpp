@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -11,8 +12,10 @@
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
+#include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizUV3DPrimitives.h"
+#include "mesh/QORVizVertexBuffer.h"
 #include "surfacic/QORVizUV3DRep.h"
 
 namespace {
@@ -35,17 +38,29 @@ QORVizPrimitive** MakeArray(const std::vector<QORHolder<QORVizPrimitive>>& primi
   return CopyToArray(pointers);
 }
 
+// Faces of a body that was taken apart have a buffer each.
+void CopyOwnVertices(Face& face) {
+  const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
+  if (!buffer) return;
+  std::vector<unsigned> vertices(buffer->GetNumberOfVertices());
+  std::iota(vertices.begin(), vertices.end(), 0);
+  const QORHolder<QORVizVertexBuffer> copy(
+      QORVizRenumbering::CopyVertices(*buffer, vertices, buffer->GetNumberOfNormals()));
+  if (copy) face.SetVertexBuffer(copy.get());
+}
+
 // Null when the set has none of the cells.
 QORVizPrimitiveSet* CopyFaces(QORVizPrimitiveSet& set, const std::unordered_set<QORVizPrimitive*>& cells,
-                              Copies& copies) {
+                              const QORVizVertexBuffer* shared, Copies& copies) {
   std::vector<QORHolder<QORVizPrimitive>> faces;
   std::vector<QORGraphicAttributeSet> looks;
   std::vector<const QORVisAppliedMaterial*> materials;
   for (unsigned i = 0; i < set.GetNumberOfPrimitives(); ++i) {
     auto* const face = dynamic_cast<Face*>(set.GetPrimitive(i));
-    if (!face || !cells.contains(face)) continue;
+    if (!face || !cells.contains(face) || !(shared || face->GetVertexBuffer())) continue;
     faces.emplace_back(face->Duplicate());
     copies[face] = static_cast<Face*>(faces.back().get());
+    if (face->GetVertexBuffer() != shared) CopyOwnVertices(*copies[face]);
     const QORGraphicAttributeSet* const look = set.GetGraphicAttributeSet(i);
     looks.push_back(look ? *look : QORGraphicAttributeSet());
     materials.push_back(set.GetVisAppliedMaterial(i));
@@ -113,11 +128,11 @@ QORVizPrimitiveSet* CopyEdges(QORVizPrimitiveSet& set, const Copies& copies) {
 }  // namespace
 
 QORVizUV3DRep* ExtractCells(QORVizUV3DRep* rep, QORVizPtrList<QORVizPrimitive>* cells) {
-  QORVizPrimitiveSet* const faces =
-      rep && cells && rep->GetVertexBuffer() ? rep->GetSet(QORVizFace) : nullptr;
+  QORVizPrimitiveSet* const faces = rep && cells ? rep->GetSet(QORVizFace) : nullptr;
   if (!faces) return nullptr;
   Copies copies;
-  std::vector<QORVizPrimitiveSet*> sets{CopyFaces(*faces, {cells->begin(), cells->end()}, copies)};
+  std::vector<QORVizPrimitiveSet*> sets{
+      CopyFaces(*faces, {cells->begin(), cells->end()}, rep->GetVertexBuffer(), copies)};
   if (!sets[0]) return nullptr;
   for (const QORVizGeomType type : {QORVizBoundaryEdge, QORVizInternalSharpEdge, QORVizInternalSmoothEdge}) {
     QORVizPrimitiveSet* const edges = rep->GetSet(type);

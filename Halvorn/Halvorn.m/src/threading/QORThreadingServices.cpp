@@ -212,7 +212,8 @@ bool QORThreadingServices::HasStarted(const Request* request) const {
 void QORThreadingServices::WaitUntilStarted(QORThreadingClient& client) {
   Lock lock(_mutex);
   while (client.GetNbRequests() > 0) {
-    if (_isStarted && !_workers.empty()) {
+    // A handler of a cancellation may wait: the workers pause until that is over.
+    if (_isStarted && !_workers.empty() && _cancellations == 0) {
       _jobsChanged.wait(lock);
       continue;
     }
@@ -289,11 +290,13 @@ void QORThreadingServices::CancelAllPendingJobs(int wait, QORThreadingClient* on
   }
   // What handlers add meanwhile must not start before this is over.
   PauseThreads();
+  ++_cancellations;
   if (wait) WaitUntilRun(only);
   for (const Taken& entry : taken) {
     for (Request* const request : entry.requests) CancelWaiting(*entry.client, request);
   }
   if (wait) TellEnds();
+  --_cancellations;
   ResumeThreads();
 }
 

@@ -107,6 +107,7 @@ class QOR_EXPORT QORThreadingServices : public QORCommand {
   std::vector<Pools> _pools;  // by the place of a worker; pools never end
   std::vector<uint32_t> _externalThreads;
   int _pauses = 0;
+  int _cancellations = 0;  // each is one of the pauses
   bool _isStarted = false;
   bool _hasExited = false;
 };
