@@ -1,16 +1,20 @@
 // Exports and opens large meshes and many instances, beside a copy of the stream and a parse of its manifest;
 // and packs the same bytes as zlib.
 #include <algorithm>
-#include <chrono>
+#include <climits>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <malloc.h>
 #include <memory>
 #include <span>
 #include <string>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <vector>
 #include <zlib.h>
 
+#include "BestTime.h"
 #include "Engine/VisJSON.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
@@ -23,22 +27,16 @@
 
 namespace {
 
-double Seconds(auto work) {
-  const auto start = std::chrono::steady_clock::now();
-  work();
-  return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
 // Each makes something anew; the best time counts.
 template <class Made>
 double Best(auto make, auto drop) {
   double best = HUGE_VAL;
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < 5; ++i) {
     Made made{};
-    best = std::min(best, Seconds([&] { make(made); }));
+    best = std::min(best, BestTime(1, [&] { make(made); }));
     drop(made);
   }
-  return best;
+  return best / 1e9;
 }
 
 // A grid of twice so many triangles.
@@ -78,14 +76,12 @@ QOR3DBagRep* MakeInstances(int count, int materialCount) {
   return root;
 }
 
-// Takes the scene over.
 void Run(const char* name, QOR3DBagRep* scene, int items) {
   const auto keep = [](auto&) {};
   std::string stream;
   const double exporting = Best<std::pair<char*, uint64_t>>(
       [&](auto& made) { QORExportToStrov().Export(scene, nullptr, {}, made.first, made.second); },
       [&](auto& made) { stream.assign(made.first, made.second), ::operator delete(made.first); });
-  scene->Destroy();
   const double opening =
       Best<QORRep*>([&](QORRep*& read) { QORStrovReader().Open(stream.data(), stream.size(), read); },
                     [](QORRep* read) { read->Destroy(); });
@@ -99,6 +95,18 @@ void Run(const char* name, QOR3DBagRep* scene, int items) {
   std::fprintf(stderr, "%-34s %7.1f %9.1f %9.1f %13.1f %11.1f %12.1f\n", name, stream.size() / 1e6,
                exporting * 1e6 / items, opening * 1e6 / items, exporting / copying, opening / copying,
                opening / parsing);
+}
+
+// Each scene gets a fresh heap, and needn't be taken apart.
+void RunApart(const std::string& name, auto makeScene, int items) {
+  const pid_t process = fork();
+  if (process != 0) {
+    waitpid(process, nullptr, 0);
+    return;
+  }
+  Run(name.c_str(), makeScene(), items);
+  std::fflush(nullptr);
+  _exit(0);
 }
 
 void Deflate(std::span<const char> bytes) {
@@ -118,8 +126,8 @@ void RunZip(QOR3DBagRep* scene) {
   const QORExportToStrov::Buffers blocks(made, made + count);
   const std::string path = std::filesystem::temp_directory_path() / "bench_exchange.zip";
   const double packing =
-      Seconds([&] { QORExportToStrov().Export(path.c_str(), QORUnicodeString(manifest), blocks, {}); });
-  const double deflating = Seconds([&] {
+      BestTime(1, [&] { QORExportToStrov().Export(path.c_str(), QORUnicodeString(manifest), blocks, {}); });
+  const double deflating = BestTime(1, [&] {
     Deflate({manifest, std::strlen(manifest)});
     for (const auto& block : blocks) Deflate({block.data, block.size});
   });
@@ -142,10 +150,14 @@ QOR3DBagRep* MakeMeshes(int count) {
 // The table goes to the standard error, since the reader prints the sections that these scenes lack.
 int main() {
   std::fprintf(stderr, "%-34s      MB  µs export   µs open  export / copy open / copy open / parse\n", "");
-  Run("1000 meshes of 10000 triangles", MakeMeshes(1000), 1000);
+  RunApart(
+      "1000 meshes of 10000 triangles", [] { return MakeMeshes(1000); }, 1000);
+  mallopt(M_MMAP_MAX, 0);  // the others keep the memory that they touched, as the parse does
+  mallopt(M_TRIM_THRESHOLD, INT_MAX);
   for (const int instances : {10000, 300000})
     for (const int materials : {10, 3000})
-      Run((std::to_string(instances) + " instances, " + std::to_string(materials) + " materials").c_str(),
-          MakeInstances(instances, materials), instances);
+      RunApart(
+          std::to_string(instances) + " instances, " + std::to_string(materials) + " materials",
+          [&] { return MakeInstances(instances, materials); }, instances);
   RunZip(MakeMeshes(50));
 }
