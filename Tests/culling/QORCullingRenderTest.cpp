@@ -22,6 +22,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QOR3DLineRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -196,7 +197,12 @@ TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
   const auto grow = [&](auto& self, int depth) -> QOR3DRep* {
     constexpr QORGraphicAttributeSet Looks[] = {Volume, Skin, Edge, Transparent, Free};
     if (depth == 0) {
-      QOR3DRep* const part = MakeRep(Looks[random() % 5], random() % 3, oneOf(9) ? 0.01f : 1);
+      const float size = oneOf(9) ? 0.01f : 1;
+      QOR3DRep* part = nullptr;
+      if (oneOf(6))
+        part = QOR3DLineRep::CreateRep({0, 0, 0}, {size, 0, 0});
+      else
+        part = MakeRep(Looks[random() % 5], random() % 3, size);
       makeSpecial(*part);
       return part;
     }

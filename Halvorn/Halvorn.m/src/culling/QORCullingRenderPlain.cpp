@@ -12,6 +12,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
+#include "reps/QOR3DLineRep.h"
 #include "reps/QORFetchAhead.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 
@@ -74,8 +75,8 @@ void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
 
 // False for a rep that has to be drawn in the usual way.
 bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
-  const bool isBag = IsExactly<QOR3DBagRep>(rep);
-  if (!isBag && !IsExactly<QOR3DCustomRep>(rep)) return false;
+  const bool isBag = IsExactly<QOR3DBagRep>(rep), isLine = IsExactly<QOR3DLineRep>(rep);
+  if (!isBag && !isLine && !IsExactly<QOR3DCustomRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
   if (!IsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
 
@@ -83,13 +84,16 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   if (!inside || _modelCulling != 0) EnterMatrices();
   if (!inside && IsSphereOutside(sphere)) return true;
   QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
-  if (QORRender::IsToSmall(sphere)) return true;
-  const int isWhole = inside || QORRender::IsInside(sphere);
+  if (!isLine && QORRender::IsToSmall(sphere)) return true;
   SetCurrentRep(&rep);
   if (isBag) {
+    const int isWhole = inside || QORRender::IsInside(sphere);
     QORCullingRender::SetInside(isWhole);
     DrawPlainBag(static_cast<QOR3DBagRep&>(part), isWhole);
     QORCullingRender::SetInside(inside);
+  } else if (isLine) {
+    if (QORGraphicPrimitive* const line = static_cast<QOR3DLineRep&>(part).QOR3DLineRep::GetGeomElement(0))
+      line->Draw(*this);
   } else {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
