@@ -7,6 +7,7 @@
 #include "filters/QORVisClippingFilter.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/QOR3DPLMBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -275,6 +276,36 @@ TEST(Roads, BatchesKeepHighlightsGroupsAndImposedAlpha) {
   stage.GetSupport().SetViewMode(QORViewFaces, 0);
   stage.GetSupport().SetViewMode(QORViewEdges, 1);
   ExpectAllRoadsAgree(stage, "wire");
+}
+
+TEST(Engine, DrawsPartsThatItCannotFollowInBagsThatWereBatched) {
+  const auto makeProduct = [](QOR3DRep* part) {
+    QOR3DBagRep* const product = QOR3DNoOccObsPLMBagRep::CreateRep();
+    product->AddChild(*part);
+    return product;
+  };
+  QOR3DRep* const added[] = {QOR3DSimpleSphereRep::CreateRep({0.5f, 0.5f, 0}, 1, 12),
+                             makeProduct(MakeColoredBody(0x40C040FF))};
+  for (QOR3DRep* const part : added) {
+    Stage lists, engine;
+    Take(engine, Engine);
+    QOR3DBagRep* const inner = MakeBag(Placement(-0.8f, 0.8f), MakeColoredBody(0x4080FFFF));
+    // Beside two parts of its type, the new one changes nothing of the bag.
+    inner->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
+    QOR3DBagRep* const bag = MakeBag(Placement(0, 0), inner);
+    QORSGGetRenderRing(bag, true)->AddComposite(
+        QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+    const auto compare = [&](const char* edit) {
+      lists.Draw();
+      engine.Draw();
+      EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << part->IsA() << ", " << edit;
+    };
+    for (Stage* const stage : {&lists, &engine}) stage->Add(bag);
+    compare("batched");
+    EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
+    inner->AddChild(*part);
+    compare("added");
+  }
 }
 
 // By a culling pass of its own.

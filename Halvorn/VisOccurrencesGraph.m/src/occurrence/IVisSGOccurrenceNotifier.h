@@ -26,6 +26,8 @@ class QOR_EXPORT IVisSGOccurrenceNotifier {
   virtual void OnResourcesModified(VisSGOccurrenceObserver* observer, VisSGFeatureType kind, unsigned begin,
                                    unsigned end) = 0;
   virtual void OnOccurrencesDrawOrderModified(VisSGOccurrenceNode*, void*) {}
+  // The observer met a rep of a class that never has occurrences. Always told at once.
+  virtual void OnRepLeftOut(VisSGOccurrenceObserver*) {}
   virtual void StartTransaction() {}
   virtual void EndTransaction() {}
 

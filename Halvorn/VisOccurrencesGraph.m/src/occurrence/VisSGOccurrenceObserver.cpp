@@ -217,7 +217,11 @@ VisSGOccurrenceBag* Observer::RegisterRep_Internal(QORRep& rep, Node* father, Fl
 
 void Observer::CreateBranch(QORRep& rep, VisSGOccurrenceBag* father, Flags inherited) {
   const VisSGRepClass repClass = VisSGRepClass::Of(rep);
-  if (father && repClass.isLeftOut) return father->SetInView(Node::MissingChildInOccurrenceGraph, true, this);
+  if (father && repClass.isLeftOut) {
+    father->SetInView(Node::MissingChildInOccurrenceGraph, true, this);
+    if (IVisSGOccurrenceNotifier* const notifier = m_NotifTable->GetNotifier()) notifier->OnRepLeftOut(this);
+    return;
+  }
   bool compiled = false;
   const Statuses::Status status = m_StatusHandler->GetStatus(rep, compiled);
   if (!father && status == Statuses::NotObserved) return;

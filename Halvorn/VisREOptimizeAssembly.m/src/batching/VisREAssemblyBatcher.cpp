@@ -114,6 +114,8 @@ Batcher::VisREAssemblyBatcher(QORRep& rep, const BatchingParameters& parameters)
   _observer->ListenToTextureMatrixFeature();
   _observer->ListenToFilterFeature();
   _observer->ListenToLayerPriorityFeature();
+  // A part that no observer follows ends the batches too: they would hide it.
+  _observer->NotifyUnobservable(true);
   SetObserver(_observer.get(), false);
   _observer->RegisterRootRep(rep);
 }

@@ -66,6 +66,7 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   void OnOccurrenceDeleted(Observer* observer, void* userData) override;
   void OnOccurrenceModified(Observer* observer, Node* node, const Flags& flags, void* userData) override;
   void OnResourcesModified(Observer* observer, VisSGFeatureType kind, unsigned begin, unsigned end) override;
+  void OnRepLeftOut(Observer*) override { RequestUnbatch(); }
   void RequestUnbatch();
 
   QORRep_WR _rep;
