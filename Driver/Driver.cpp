@@ -12,6 +12,7 @@
 #include "SoftTessellation.h"
 #include "SoftTexture.h"
 #include "SoftTextureFactory.h"
+#include "SoftTextureSupport.h"
 #include "System/QORSysTypes.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "materialmodels/QORSGPhysicalMaterial.h"
@@ -42,6 +43,18 @@ DRIVER_ENTRY QORSupport* Driver_CreateSupport(QORSupport* support, QORPixelImage
   if (image) image->GetSize(pixelWidth, pixelHeight);
   return new SoftSupport(*support, std::clamp(pixelWidth, 1, SoftSupport::MaxSize),
                          std::clamp(pixelHeight, 1, SoftSupport::MaxSize));
+}
+
+DRIVER_ENTRY QORSupport* Driver_CreateGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer,
+                                                 void*) {
+  return support && target ? new SoftTextureSupport(*support, target, layer) : nullptr;
+}
+
+DRIVER_ENTRY int Driver_RetargetGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer) {
+  SoftTextureSupport* const drawing = dynamic_cast<SoftTextureSupport*>(support);
+  if (!drawing || !target) return 0;
+  drawing->SetTarget(target, layer);
+  return 1;
 }
 
 // Asked for once; it lives as long as the process.

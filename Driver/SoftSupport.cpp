@@ -1,6 +1,7 @@
 #include "SoftSupport.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "Image/QORPixelImage.h"
@@ -10,6 +11,8 @@
 #include "filters/QORVisBeforeDrawData.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 #include "support/l_QORSupport.h"
+#include "textures/IVisTexture.h"
+#include "textures/VisTextureFactory.h"
 
 SoftSupport::SoftSupport(const QORSupport& source, int width, int height)
     : QORSupport(source), _raster(width, height), _geometry(_raster) {
@@ -91,26 +94,74 @@ void SoftSupport::_PerformDraw(QORViewpoint* viewpoint, short flag, short forceS
   QORSupport::_PerformDraw(viewpoint, flag, forceSprites);
 }
 
+namespace {
+
+// The image in this size and format; for null a new one.
+QORPixelImage* Prepare(QORPixelImage* image, int width, int height, QORPixelImageFormat format) {
+  if (!image) return new QORPixelImage(width, height, format);
+  int imageWidth, imageHeight;
+  image->GetSize(imageWidth, imageHeight);
+  if (imageWidth != width || imageHeight != height || image->GetFormat() != format)
+    image->Modify(width, height, format, nullptr, QORPixelsDelete);
+  return image;
+}
+
+// From one of the planes of the raster, bottom row first. What lies outside is left as it is.
+template <class Pixel>
+void Copy(const SoftRaster& raster, const Pixel* plane, int x, int y, int width, int height, void* pixels) {
+  const int first = std::max(0, -x), last = std::min(width, raster.GetWidth() - x);
+  if (first >= last) return;
+  for (int row = std::max(0, -y); row < std::min(height, raster.GetHeight() - y); ++row) {
+    const size_t source =
+        static_cast<size_t>(raster.GetHeight() - 1 - (y + row)) * raster.GetWidth() + x + first;
+    std::memcpy(static_cast<char*>(pixels) + (static_cast<size_t>(row) * width + first) * sizeof(Pixel),
+                plane + source, static_cast<size_t>(last - first) * sizeof(Pixel));
+  }
+}
+
+void CopyDepths(const SoftRaster& raster, int x, int y, int width, int height, float* depths) {
+  std::fill_n(depths, static_cast<size_t>(width) * height, 1.f);
+  Copy(raster, raster.GetDepths(), x, y, width, height, depths);
+}
+
+}  // namespace
+
 QORPixelImage* SoftSupport::GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image, int) {
   if (width <= 0 || height <= 0) return image;
-  int imageWidth = 0, imageHeight = 0;
-  if (image) image->GetSize(imageWidth, imageHeight);
-  if (!image)
-    image = new QORPixelImage(width, height, RGBA);
-  else if (imageWidth != width || imageHeight != height || image->GetFormat() != RGBA)
-    image->Modify(width, height, RGBA, nullptr, QORPixelsDelete);
+  image = Prepare(image, width, height, RGBA);
   unsigned char* const pixels = image->GetPixelsToModify();
   if (!pixels) return image;
-
-  const int first = std::max(0, -x), last = std::min(width, _raster.GetWidth() - x);
-  if (first < last) {
-    for (int row = std::max(0, -y); row < std::min(height, _raster.GetHeight() - y); ++row) {
-      const size_t source =
-          static_cast<size_t>(_raster.GetHeight() - 1 - (y + row)) * _raster.GetWidth() + x + first;
-      std::memcpy(pixels + (static_cast<size_t>(row) * width + first) * 4, _raster.GetColors() + source,
-                  static_cast<size_t>(last - first) * 4);
-    }
-  }
+  Copy(_raster, _raster.GetColors(), x, y, width, height, pixels);
   image->SetImagePixelsModification();
   return image;
+}
+
+QORPixelImage* SoftSupport::GrabPixelZImage(int x, int y, int width, int height, QORPixelImage* image) {
+  if (width <= 0 || height <= 0) return image;
+  image = Prepare(image, width, height, R_f);
+  float* const depths = image->GetFloatingPixelsToModify();
+  if (!depths) return image;
+  CopyDepths(_raster, x, y, width, height, depths);
+  image->SetImagePixelsModification();
+  return image;
+}
+
+float* SoftSupport::ReadZBuffer(int x, int y, int width, int height) {
+  if (width <= 0 || height <= 0) return nullptr;
+  float* const depths = static_cast<float*>(std::malloc(static_cast<size_t>(width) * height * sizeof(float)));
+  if (depths) CopyDepths(_raster, x, y, width, height, depths);
+  return depths;
+}
+
+void SoftSupport::GrabIVisTexture(IVisTexturePtr& texture) {
+  GrabIVisTexture(0, 0, _raster.GetWidth(), _raster.GetHeight(), texture);
+}
+
+void SoftSupport::GrabIVisTexture(int x, int y, int width, int height, IVisTexturePtr& texture) {
+  const QORHolder<QORPixelImage> image(GrabPixelImage(x, y, width, height, nullptr, 0));
+  if (!image) return;
+  if (texture)
+    texture->Update(image.get(), 0, false, false);
+  else
+    texture = VisTextureFactory::CreateTexture(image.get(), false, true);
 }

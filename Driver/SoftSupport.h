@@ -39,6 +39,12 @@ class SoftSupport : public QORSupport {
   // The rectangle counts from the lower left corner. Without an image it makes one, which the caller owns.
   QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
                                 int option) override;
+  // The same for depths, from 0 near to 1 far and outside, as R_f or in an array that the caller frees.
+  QORPixelImage* GrabPixelZImage(int x, int y, int width, int height, QORPixelImage* image) override;
+  float* ReadZBuffer(int x, int y, int width, int height) override;
+  // The texture takes on the size of what it gets. Null becomes a new one.
+  void GrabIVisTexture(IVisTexturePtr& texture) override;
+  void GrabIVisTexture(int x, int y, int width, int height, IVisTexturePtr& texture) override;
 
  protected:
   void _PerformDraw(QORViewpoint* viewpoint, short flag, short forceSprites) override;

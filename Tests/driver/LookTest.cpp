@@ -1,10 +1,14 @@
 // What a frame of the software driver shows, by kinds of primitives and attributes.
 
+#include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <map>
+#include <memory>
 
 #include "Image/QORPixelImage.h"
+#include "System/QORHolder.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
@@ -21,6 +25,8 @@
 #include "settings/QORThicknessRepository.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/Stage.h"
+#include "textures/IVisTexture.h"
+#include "textures/VisTextureFactory.h"
 
 namespace {
 
@@ -275,6 +281,62 @@ TEST(Look, GrabsPartsFromTheBottomUp) {
   EXPECT_EQ(pixels[2 * 4 * 2], 0) << "the background";
   EXPECT_EQ(pixels[2 * 4 * 28], Red >> 24) << "the lower part of the square";
   image->Release();
+}
+
+TEST(Look, GrabsDepths) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 1, 0.5f, Red));
+  stage.Add(MakeSquare(1, 0, -1, 0.5f, Red));
+  stage.Draw();
+  QORSupport& support = stage.GetSupport();
+  const int row = Stage::Height - 1 - CenterY;
+  const QORHolder<QORPixelImage> image(support.GrabPixelZImage(-1, row, Stage::Width + 1, 1, nullptr));
+  const std::unique_ptr<float, decltype(&std::free)> read(support.ReadZBuffer(-1, row, Stage::Width + 1, 1),
+                                                          std::free);
+  ASSERT_TRUE(image && read);
+  const float* const depths = image->GetFloatingPixelsToRead();
+  EXPECT_TRUE(std::equal(depths, depths + Stage::Width + 1, read.get()));
+  const float near = depths[1 + CenterX], far = depths[1 + CenterX + Stage::PixelsPerUnit];
+  EXPECT_TRUE(0 < near && near < far && far < 1) << near << ' ' << far;
+  EXPECT_EQ(depths[0], 1) << "outside";
+  EXPECT_EQ(depths[1], 1) << "the background";
+}
+
+TEST(DriverBridge, DrawsIntoTextures) {
+  Stage stage;
+  stage.Add(MakeSquare(0, 0, 0, 0.5f, Red));
+  stage.Draw();
+  IVisTexturePtr grabbed;
+  stage.GetSupport().GrabIVisTexture(grabbed);
+  const auto getCenter = [](const IVisTexturePtr& texture) {
+    unsigned width, height;
+    texture->GetSize(width, height);
+    const std::unique_ptr<void, void (*)(void*)> texels(texture->GetData(0),
+                                                        [](void* data) { ::operator delete(data); });
+    const uint32_t* const colors = static_cast<const uint32_t*>(texels.get());
+    return colors ? __builtin_bswap32(colors[height / 2 * width + width / 2]) : 0;
+  };
+  ASSERT_TRUE(grabbed);
+  EXPECT_EQ(getCenter(grabbed), Red);
+
+  const auto makeTexture = [](int width, int height) {
+    return VisTextureFactory::CreateTexture(
+        QORHolder<QORPixelImage>(new QORPixelImage(width, height, RGBA)).get(), false, true);
+  };
+  IVisTexturePtr first = makeTexture(80, 60), second = makeTexture(200, 100), none;
+  EXPECT_EQ(createGPUSupport(&stage.GetSupport(), none, 0, nullptr), nullptr);
+  EXPECT_EQ(retargetGPUSupport(&stage.GetSupport(), first, 0), 0) << "it draws into no texture";
+  const QORHolder<QORSupport> support(createGPUSupport(&stage.GetSupport(), first, 0, nullptr));
+  ASSERT_TRUE(support);
+  support->Draw();
+  EXPECT_EQ(getCenter(first), Red);
+  EXPECT_EQ(getCenter(second), 0);
+  EXPECT_EQ(retargetGPUSupport(support.get(), second, 0), 1);
+  support->Draw();
+  unsigned width, height;
+  second->GetSize(width, height);
+  EXPECT_TRUE(width == 200 && height == 100);
+  EXPECT_EQ(getCenter(second), Red);
 }
 
 TEST(DriverBridge, CutsPolygonsIntoTriangles) {

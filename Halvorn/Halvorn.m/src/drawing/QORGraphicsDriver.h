@@ -39,11 +39,13 @@ QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image, 
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image, void* context);
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, QORPixelImage* image);
 QOR_EXPORT QORSupport* createSupport(QORSupport* support, HDC device);
+// Each of its frames goes into a layer of the texture, whose size it takes on. Another texture can take its
+// place, which answers 1.
 QOR_EXPORT QORSupport* createGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer,
                                         void* context);
+QOR_EXPORT int retargetGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer);
 QOR_EXPORT QORSupport* createGPUVolatilSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer,
                                                void* context);
-QOR_EXPORT int retargetGPUSupport(QORSupport* support, IVisTexturePtr& target, unsigned layer);
 QOR_EXPORT QORSupport* createHardOcclusionSupport(QORSupport* support, float* box, QORViewpoint* viewpoint,
                                                   void* context);
 QOR_EXPORT QORSupport* createHardOcclusionSupport(QORSupport* support, float* box, QORViewpoint* viewpoint);
