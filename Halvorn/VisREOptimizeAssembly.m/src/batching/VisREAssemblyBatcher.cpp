@@ -127,7 +127,10 @@ Batcher::~VisREAssemblyBatcher() {
 Batcher* Batcher::CreateAndBatch(QORRep& rep, const BatchingParameters& parameters, bool mayCopy) {
   if (!mayCopy && HasSharedParts(rep)) return Refuse("some parts occur several times"), nullptr;
   auto* const batcher = new Batcher(rep, parameters);
-  if (batcher->CollectAssemblies()) return batcher;
+  if (batcher->CollectAssemblies()) {
+    VKL::LogDefault(VKL::vLogLevel_Information, "Batching succeeded for rep %p", static_cast<void*>(&rep));
+    return batcher;
+  }
   batcher->Destroy();
   return nullptr;
 }
