@@ -123,6 +123,7 @@ bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
       FAILED(drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByRep, count, matrices, spheres, data)) ||
       count == 0)
     return false;
+  _drawsBatches = true;
   DrawInside(node, [&] {
     for (unsigned i = 0; i < count; ++i) {
       vDrawInformation* info = nullptr;
@@ -133,7 +134,15 @@ bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
       PopMatrix(moved);
     }
   });
+  _drawsBatches = false;
   return true;
+}
+
+// Batches also hold the hidden parts of their bag, whose draws tell.
+int SoftEngineRecorder::IsDrawable(const QORGraphicAttributeSet& attributes) {
+  const bool hidden = attributes.GetShowMode();
+  const bool belongsHere = attributes.GetShowFreeMode() || _showSpace ? !hidden : hidden || IsInsideHidden();
+  return (!_drawsBatches || belongsHere) && VisSGOccurrenceRender::IsDrawable(attributes);
 }
 
 void SoftEngineRecorder::AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere) {

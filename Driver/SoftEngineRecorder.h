@@ -38,6 +38,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
                  const QORRep& rep, QORGraphicMaterial* material) override {
     return !sphere.IsEmpty() && IsDrawable(attributes, rep, material);
   }
+  int IsDrawable(const QORGraphicAttributeSet& attributes) override;
   using VisSGOccurrenceRender::IsInside;
   int IsInside(const QOR3DBoundingSphere&) override { return 1; }
   using VisSGOccurrenceRender::IsOutside;
@@ -64,4 +65,5 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   QOR3DViewpoint* _viewpoint = nullptr;
   mutable float _sag = 0;  // that the current unit was asked for
   int _batchedDepth = 0;   // below a batched bag that is drawn part by part
+  bool _drawsBatches = false;
 };

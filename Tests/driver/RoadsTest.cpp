@@ -253,7 +253,7 @@ TEST(Roads, BatchesShowTheSamePictureInFewerDraws) {
   EXPECT_EQ(countDraws(), 0) << "it is drawn part by part";
 }
 
-TEST(Roads, BatchesKeepHighlightsGroupsAndImposedAlpha) {
+TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   Stage stage;
   QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
   QORSurfacicRep* const highlighted = MakeColoredBody(0x4080FFFF);
@@ -266,6 +266,9 @@ TEST(Roads, BatchesKeepHighlightsGroupsAndImposedAlpha) {
       MakeBag(Placement(0.7f, 0), MakeColoredBody(0x40C040FF))};
   bags[2]->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
   bags[2]->SetGraphicAttributeSet(faint);
+  QORSurfacicRep* const hidden = MakeColoredBody(0xC0C040FF);
+  hidden->SetShowMode(1, 0);
+  bag->AddChild(*MakeBag(Placement(0.2f, 0.8f), hidden));
   for (QOR3DBagRep* const each : bags) bag->AddChild(*each);
   QORSGGetRenderRing(bag, true)->AddComposite(
       QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
@@ -273,6 +276,10 @@ TEST(Roads, BatchesKeepHighlightsGroupsAndImposedAlpha) {
   stage.GetSupport().SetViewMode(QORViewEdges, 0);
   ExpectAllRoadsAgree(stage, "shaded");
   EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
+  stage.GetViewpoint().SetShowSpace(0);
+  stage.GetViewpoint().GetBag()->ComputeBoundingElement(2);  // with what is hidden
+  ExpectAllRoadsAgree(stage, "what is hidden");
+  stage.GetViewpoint().SetShowSpace(1);
   stage.GetSupport().SetViewMode(QORViewFaces, 0);
   stage.GetSupport().SetViewMode(QORViewEdges, 1);
   ExpectAllRoadsAgree(stage, "wire");
