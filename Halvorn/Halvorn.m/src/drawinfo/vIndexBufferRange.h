@@ -51,6 +51,29 @@ struct vDrawableSemantic {
     kMaxAllowed = 0
   };
 
+  // The name without its "k"; "Error" for other numbers.
+  static constexpr const char* ConvertToChar(uint32_t type) {
+    constexpr const char* names[] = {"None",
+                                     "Triangle",
+                                     "Line",
+                                     "Point",
+                                     "Face",
+                                     "Edge",
+                                     "BoundaryEdge",
+                                     "InternalSharpEdge",
+                                     "InternalSmoothEdge",
+                                     "WireEdge",
+                                     "BoundaryPoint",
+                                     "InternalSharpPoint",
+                                     "InternalSmoothPoint",
+                                     "SurfacicPoint",
+                                     "FreePoint",
+                                     "Isopar",
+                                     "ApplicationDefined"};
+    if (type == kAll) return "All";
+    return type <= kApplicationDefined ? names[type] : "Error";
+  }
+
   static constexpr bool IsTriangles(uint32_t type) { return type == kTriangle || type == kFace; }
   static constexpr bool IsLines(uint32_t type) {
     return type == kLine || (type >= kEdge && type <= kWireEdge) || type == kIsopar;

@@ -54,6 +54,7 @@ class QOR_EXPORT l_QORSupport : public QOREventSubscriber {
   // How much wider than the view a sensor sees, for viewers that let the surroundings through.
   struct VisSensorUpdateInfo {
     void SetEmulator(QORVisSensorEmul* source) { emulator = source; }
+    QORVisSensorEmul* GetEmulator() const { return emulator.Get(); }
 
     float widenRate = 1.1f;
     uint8_t passThroughMode = 1;
