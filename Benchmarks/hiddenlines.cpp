@@ -1,15 +1,23 @@
 // What it costs to record the instances of a drawing with hidden lines removed, beside a plain culling pass:
 // bench_hiddenlines [LEAVES]   Parts that are each their own, and places of a single one. Times are those of
-// the processor, and the best of several passes.
+// the processor, and the best of several passes. Then whole frames of as many boxes, one behind the other, by
+// the clock.
 #include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <initializer_list>
+#include <vector>
 
 #include "BestTime.h"
 #include "LeafScene.h"
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
+#include "drawing/QORGraphicsDriver.h"
+#include "graph/QORSupportTypes.h"
+#include "primitives/QOR3DLineGP.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -39,6 +47,76 @@ void Measure(const char* name, int leaves, QOR3DRep* shared) {
   std::printf("%-12s %9d %9.1f %9.1f %9.2f\n", name, recorded, cull / leaves, record / leaves, record / cull);
 }
 
+// A box of unit size: one face, and three lines along its edges.
+QOR3DCustomRep* MakeBox() {
+  std::vector<float> corners;
+  for (int corner = 0; corner < 8; ++corner) {
+    for (int axis = 0; axis < 3; ++axis) corners.push_back(static_cast<float>(corner >> axis & 1));
+  }
+  const int strips[] = {0, 3, 6, 9, 18, 21, 12, 15, 0, 3, 6, 18, 0, 12, 3, 9, 15, 21}, lengths[] = {10, 4, 4};
+  QOR3DCustomRep* const box =
+      QOR3DCustomRep::CreateRep(new QOR3DFaceGP(corners.data(), 24, nullptr, 0, nullptr, 0, strips, 3, lengths,
+                                                nullptr, 0, nullptr, nullptr, 0, 5, nullptr, nullptr),
+                                LeafScene::Look);
+  const QORGraphicAttributeSet lineLook(0xFF041410, 255);
+  const auto addLine = [&](std::initializer_list<int> path, int kind) {
+    std::vector<float> points;
+    for (const int corner : path) points.insert(points.end(), &corners[3 * corner], &corners[3 * corner] + 3);
+    box->AddGP(new QOR3DLineGP(points.data(), static_cast<int>(path.size()), QORCopyPoints, kind), lineLook);
+  };
+  addLine({0, 1, 3, 2}, QORLineClosed);
+  addLine({4, 5, 7, 6}, QORLineClosed);
+  addLine({0, 4, 1, 5, 2, 6, 3, 7}, QORLineSegments);
+  box->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0.5f, 0.5f, 0.5f), 0.87f));
+  return box;
+}
+
+// Of one frame, in milliseconds.
+double BestFrame(QORSupport& support, int viewMode) {
+  support.SetViewMode(QORViewFaces | QORViewHiddenLines, 0);
+  support.SetViewMode(viewMode, 1);
+  double best = 1e9;
+  for (int pass = 0; pass < 7; ++pass) {
+    const auto start = std::chrono::steady_clock::now();
+    support.Draw();
+    const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+    best = std::min(best, time.count());
+  }
+  return best;
+}
+
+void MeasureFrames(int boxes) {
+  const int side = static_cast<int>(std::cbrt(boxes - 1)) + 1;
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  QOR3DBagRep* row = nullptr;
+  for (int i = 0; i < boxes; ++i) {
+    if (i % side == 0) root->AddChildren(*(row = QOR3DBagRep::CreateRep()));
+    QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
+    place->AddChild(*MakeBox());
+    place->SetMatrix(QOR4x4Matrix(QORMathVectorf(2.f * static_cast<float>(i % side),
+                                                 2.f * static_cast<float>(i / side % side),
+                                                 2.f * static_cast<float>(i / side / side))));
+    row->AddChild(*place);
+  }
+  QORSupport* const description = new QORSupport(1920, 1080, nullptr);
+  QORSupport* const support = createSupport(description, nullptr, nullptr);
+  description->Release();
+  if (!support) return;
+  const float size = 2 * static_cast<float>(side);
+  const QORMathPointf center(size / 2, size / 2, size / 2);
+  const QORMathDirectionf sight(-0.5f, -0.6f, -0.62f);
+  auto* const viewpoint =
+      new QOR3DViewpoint(center + sight * (-2 * size), sight, QORMathDirectionf(-0.4f, -0.4f, 0.8f), size / 10,
+                         5 * size, QORProjectionPerspective, 2 * size);
+  viewpoint->AddRep(root);
+  support->AddViewpoint(viewpoint, 0);
+  support->SetCullingPrecision(0);
+  const double shaded = BestFrame(*support, QORViewFaces), lines = BestFrame(*support, QORViewHiddenLines);
+  std::printf("\n%-12s %9s %9s %9s\n%-12s %9.0f %9.0f %9.1f\n", "ms a frame", "shaded", "lines", "ratio",
+              "boxes", shaded, lines, lines / shaded);
+  support->Release();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -48,4 +126,5 @@ int main(int argc, char** argv) {
   std::printf("%-12s %9s %9s %9s %9s\n", "ns a leaf", "instances", "cull", "record", "ratio");
   Measure("own parts", leaves, nullptr);
   Measure("one part", leaves, LeafScene::MakeLeaf());
+  MeasureFrames(leaves);
 }

@@ -98,16 +98,16 @@ void SoftCuts::BeginView(const SoftView& view) {
   _caps.SetView(view.toEye, _toPicture);
   _knownPlanes.clear();
   _recentCuts.clear();
-  RemovePlanes();
+  KeepPlanes(0);
   RemoveScissor();
 }
 
 // A replay that is out of time leaves out the ends of its filters.
 void SoftCuts::EndElements() {
   DrawCaps();
-  if (_pixelCuts.empty()) return;
+  if (_pixelCuts.empty() && _planeSets.empty()) return;
   _pixelCuts.clear();
-  Update();
+  KeepPlanes(0);
 }
 
 // Scissors.
@@ -142,12 +142,11 @@ void SoftCuts::PopPolygons() {
 
 // Planes.
 
-// A set of planes below repeats those from above.
-void SoftCuts::SetPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model) {
+// A set of planes below may repeat those from above.
+void SoftCuts::AddPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model) {
   DrawCaps();
-  _planes.clear();
-  _cappedPlanes.clear();
-  for (int i = 0; i < std::min(set.count, SoftGeometry::MaxPlanes); ++i) {
+  _planeSets.emplace_back(_planes.size(), _cappedPlanes.size());
+  for (int i = 0; i < std::min(set.count, set.MaxPlanes); ++i) {
     const int id = set.runIds[i];
     const auto known = id < 0 ? _knownPlanes.end() : std::ranges::find(_knownPlanes, id, &KnownPlane::id);
     if (known != _knownPlanes.end()) {
@@ -162,7 +161,17 @@ void SoftCuts::SetPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model) {
 }
 
 void SoftCuts::RemovePlanes() {
-  SetPlanes({}, {});
+  DrawCaps();
+  if (!_planeSets.empty()) KeepPlanes(_planeSets.size() - 1);
+}
+
+void SoftCuts::KeepPlanes(size_t setCount) {
+  if (setCount < _planeSets.size()) {
+    _planes.resize(_planeSets[setCount].first);
+    _cappedPlanes.resize(_planeSets[setCount].second);
+    _planeSets.resize(setCount);
+  }
+  Update();
 }
 
 // Cuts by pixel.
@@ -266,8 +275,18 @@ void SoftCuts::Build(PixelCut& cut, l_QORVisCurveClippingFilter& letter) const {
   cut.cutter = std::move(curves);
 }
 
-// A cap lies on the very border of its own cut, which only says where the wall is.
+// A cap lies on the very border of its own cut, which only says where the wall is; and all planes have cut it
+// before.
 Ints SoftCuts::Keeps(int x, int y, Ints asked, Floats nearest, Floats farthest) const {
+  if (_cappedWall < 0) {
+    for (const SoftPlane& plane : _pixelPlanes) {
+      const double first[] = {x + 0.5, y + 0.5, 0};
+      const Floats start = static_cast<float>(plane.GetHeight(first)) +
+                           Floats{0, 1, 2, 3} * static_cast<float>(plane.equation[0]);
+      const float rise = static_cast<float>(plane.equation[2]);
+      asked &= (start + rise * nearest >= 0) | (start + rise * farthest >= 0);
+    }
+  }
   for (const auto& cut : _pixelCuts) {
     if (_cappedWall >= 0 && _wallOwners[_cappedWall].cut == cut.get())
       asked &= static_cast<const SoftCutMesh&>(*cut->cutter).Crosses(x, y, _wallOwners[_cappedWall].number);
@@ -292,7 +311,14 @@ void SoftCuts::DrawCaps() {
 
 void SoftCuts::Update() {
   _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));
-  _raster.SetCutter(_pixelCuts.empty() ? nullptr : static_cast<const SoftCutter*>(this));
+  _pixelPlanes.clear();
+  SoftMatrix fromPicture;
+  if (_planes.size() > SoftGeometry::MaxPlanes && _toPicture.GetInverse(fromPicture)) {
+    for (const SoftPlane& plane : std::span(_planes).subspan(SoftGeometry::MaxPlanes))
+      _pixelPlanes.push_back(plane.Before(fromPicture));
+  }
+  const bool cutsPixels = !_pixelCuts.empty() || !_pixelPlanes.empty();
+  _raster.SetCutter(cutsPixels ? static_cast<const SoftCutter*>(this) : nullptr);
   std::vector<SoftCaps::Wall> walls;
   for (const SoftPlane& plane : _cappedPlanes) walls.push_back({plane});
   _wallOwners.assign(walls.size(), {});

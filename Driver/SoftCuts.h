@@ -35,8 +35,9 @@ class SoftCuts : private SoftCutter {
   void PushPolygons(const float* polygons, const SoftMatrix& model);
   void PopPolygons();
 
-  // Planes stand where the filter is that holds them. They hold from the geometry's next model on.
-  void SetPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model);
+  // Planes stand where the filter is that holds them. They hold from the geometry's next model on, until their
+  // set, the last one, is removed.
+  void AddPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model);
   void RemovePlanes();
 
   // Letters of sections, volumes, spheres and curves; null adds nothing.
@@ -71,6 +72,7 @@ class SoftCuts : private SoftCutter {
   void Build(PixelCut& cut, l_QORVisClippingSphereFilter& letter) const;
   void Build(PixelCut& cut, l_QORVisCurveClippingFilter& letter) const;
   void PopLast(auto&& isIt);
+  void KeepPlanes(size_t setCount);
   void DrawCaps();
   void Update();
   SoftLanes::Ints Keeps(int x, int y, SoftLanes::Ints asked, SoftLanes::Floats nearest,
@@ -84,6 +86,8 @@ class SoftCuts : private SoftCutter {
   SoftMatrix _toPicture;
   std::vector<KnownPlane> _knownPlanes;
   std::vector<SoftPlane> _planes, _cappedPlanes;
+  std::vector<std::pair<size_t, size_t>> _planeSets;  // how many there were of both before each set
+  std::vector<SoftPlane> _pixelPlanes;                // in the picture: those that the geometry has no room for
   std::vector<std::shared_ptr<const PixelCut>> _pixelCuts;
   std::vector<std::shared_ptr<const PixelCut>> _recentCuts;  // each kind of element brings them again
   std::vector<WallOwner> _wallOwners;

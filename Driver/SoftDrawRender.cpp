@@ -135,7 +135,7 @@ void SoftDrawRender::EndDrawScissor() {
 }
 
 void SoftDrawRender::DrawClippingPlanes(float* planes) {
-  _cuts.SetPlanes(*reinterpret_cast<const VisClipPlaneDesc*>(planes), _models.back());
+  _cuts.AddPlanes(*reinterpret_cast<const VisClipPlaneDesc*>(planes), _models.back());
   ChangeCuts();
 }
 

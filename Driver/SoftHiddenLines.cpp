@@ -97,15 +97,14 @@ void SoftHiddenLines::SetVolumes(Volumes volumes) {
 }
 
 void SoftHiddenLines::AddClippingPlanes(float* planes) {
-  VisClipPlaneDesc all = _planes.empty() ? VisClipPlaneDesc{} : _planes.back();
-  QORVisFilter::MergeClippingPlanes(&all, reinterpret_cast<const VisClipPlaneDesc*>(planes));
-  _planes.push_back(all);
-  _cuts.SetPlanes(all, SoftMatrix());
+  VisClipPlaneDesc& set = _planes.emplace_back(*reinterpret_cast<const VisClipPlaneDesc*>(planes));
+  std::ranges::fill(set.runIds, -1);
+  _cuts.AddPlanes(set, SoftMatrix());
 }
 
 void SoftHiddenLines::RemoveClippingPlanes(float*) {
   _planes.pop_back();
-  _cuts.SetPlanes(_planes.empty() ? VisClipPlaneDesc{} : _planes.back(), SoftMatrix());
+  _cuts.RemovePlanes();
 }
 
 void SoftHiddenLines::DrawScissor(float* polygons, const QORGraphicAttributeSet&) {
@@ -329,10 +328,12 @@ bool SoftHiddenLines::Clip(const Vertex& a, const Vertex& b, double& from, doubl
       !keep([=](const Vertex& v) { return width * v.picture[3] - v.picture[0]; }) ||
       !keep([=](const Vertex& v) { return height * v.picture[3] - v.picture[1]; }))
     return false;
-  for (int i = 0; !_planes.empty() && i < _planes.back().count; ++i) {
-    const QORMathPoint origin(_planes.back().points[i]);
-    const QORMathVector normal(_planes.back().normals[i]);
-    if (!keep([&](const Vertex& v) { return (v.point - origin) * normal; })) return false;
+  for (const VisClipPlaneDesc& set : _planes) {
+    for (int i = 0; i < set.count; ++i) {
+      const QORMathPoint origin(set.points[i]);
+      const QORMathVector normal(set.normals[i]);
+      if (!keep([&](const Vertex& v) { return (v.point - origin) * normal; })) return false;
+    }
   }
   return true;
 }

@@ -83,7 +83,7 @@ class SoftHiddenLines : public QORRepRender {
   QOR3DViewpoint& _viewedFrom;
   std::vector<QORHandler<QORVisHLRClippingVolume>> _volumes;
   std::vector<QORHolder<QORVisFilter>> _volumeFilters;
-  std::vector<VisClipPlaneDesc> _planes;  // each set with those around it
+  std::vector<VisClipPlaneDesc> _planes;
 
   bool _followsLines = false;
   // Where the surface turns away it hides its own outline, but not the pixel beside that.

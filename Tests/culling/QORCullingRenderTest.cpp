@@ -27,6 +27,7 @@
 #include "viewpoint/QOR3DViewpoint.h"
 
 using testing::ElementsAre;
+using testing::Pair;
 using Code = QORDLOpcode;
 
 namespace {
@@ -352,7 +353,7 @@ TEST_F(CullingTest, OcclusionMayLeaveOutlines) {
   EXPECT_EQ(0, list.ContainsGeometry(QORVizTransparentElements));
 }
 
-// Sets of planes are merged with those around them, up to a depth of six.
+// Sets of planes are merged with those around them while there is room for six planes.
 TEST_F(CullingTest, ClippingPlanesNest) {
   QORCullingRender render(*support);
   render.BeginDraw(*viewpoint);
@@ -363,17 +364,17 @@ TEST_F(CullingTest, ClippingPlanesNest) {
   render.EndDraw(*viewpoint);
 
   QORDisplayList& list = *viewpoint->GetFilledDisplayList()[0];
-  std::vector<int> counts;
+  std::vector<std::pair<int, int>> sets;  // with the number of the last plane
   int firstId = -1;
   for (int i = 0; i < list.GetNbElem(QORVizEdges); ++i) {
     if (*list.GetTypes(QORVizEdges, i) != Code::ClippingPlanes) continue;
     const VisClipPlaneDesc& set = *static_cast<VisClipPlaneDesc*>(*list.GetList(QORVizEdges, i));
-    counts.push_back(set.count);
     if (firstId < 0) firstId = set.runIds[0];
-    EXPECT_EQ(set.runIds[set.count - 1], firstId + set.count - 1);
+    sets.emplace_back(set.count, set.runIds[set.count - 1] - firstId);
   }
-  EXPECT_THAT(counts, ElementsAre(1, 2, 3, 4, 5, 6, 5, 4, 3, 2, 1));
-  EXPECT_EQ(11, Count(list, QORVizEdges, Code::EndClippingPlanes));
+  EXPECT_THAT(sets, ElementsAre(Pair(1, 0), Pair(2, 1), Pair(3, 2), Pair(4, 3), Pair(5, 4), Pair(6, 5),
+                                Pair(1, 6), Pair(5, 4), Pair(4, 3), Pair(3, 2), Pair(2, 1), Pair(1, 0)));
+  EXPECT_EQ(12, Count(list, QORVizEdges, Code::EndClippingPlanes));
 }
 
 TEST_F(CullingTest, TransparentFacesCarryTheirSectionsAndFurtiveClippingIsAnnounced) {

@@ -131,6 +131,13 @@ Cut Planes(const std::vector<Plane>& planes, bool isCapped = true) {
   return {make, keeps, isCapped ? planes : std::vector<Plane>(), true, true};
 }
 
+// Each plane in a set of its own.
+std::vector<Cut> Nest(const Plane& bare, const Plane& capped, const std::vector<Plane>& others) {
+  std::vector<Cut> cuts{Planes({bare}, false), Planes({capped})};
+  for (const Plane& plane : others) cuts.push_back(Planes({plane}));
+  return cuts;
+}
+
 // Keeps what lies below one height to the left of x, and below another to the right.
 Cut Step(float x, float left, float right) {
   const auto make = [=] {
@@ -276,6 +283,8 @@ TEST(DrawnCuts, ShowAndPickWhatRaysFind) {
       {"a bare plane in a capped one", {Planes({{{0.5, 0, 0}, {-1, 0, -0.6}}}, false), Planes({Slant})}},
       {"a capped plane in a bare one", {Planes({Slant}), Planes({{{0.5, 0, 0}, {-1, 0, -0.6}}}, false)}},
       {"six planes", {Planes(Inwards(Core))}},
+      {"a plane in six", {Planes({Slant}), Planes(Inwards(Core))}},
+      {"eight sets of planes", Nest({{0.5, 0, 0}, {-1, 0, -0.6}}, Slant, Inwards(Core))},
       {"a step", {Step(-0.25f, 0.2f, -0.1f)}},
       {"a step in a step", {Step(-0.25f, 0.2f, -0.1f), Step(0.5f, 0.1f, -0.2f)}},
       {"outside a volume", {Volume(Corner, false, 1)}},

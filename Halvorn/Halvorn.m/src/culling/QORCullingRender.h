@@ -59,10 +59,14 @@ struct QORCullingRenderState {
   float _slaveLODScale = 0;
   float _slaveSizeFactor = 0;
 
-  // The sets of clipping planes as they came, and those in force, each merged with those around it.
+  // The sets of clipping planes as they came, and those in force. Each is merged with the ones around it; one
+  // that finds no room there begins anew, and they stay in force beside it.
+  struct PlanesInForce {
+    VisClipPlaneDesc planes;
+    bool isMerged;
+  };
   std::vector<VisClipPlaneDesc> _planeHistory;
-  std::vector<VisClipPlaneDesc> _planeStack;
-  int _ignoredPlaneSets = 0;  // nested too deeply
+  std::vector<PlanesInForce> _planeStack;
   bool _planesCutSurfacicReps = false;
   bool _isUncut = false;
   bool _addedOwnPlanes = false;

@@ -18,7 +18,6 @@ using Code = QORDLOpcode;
 
 namespace {
 
-constexpr size_t MaxPlaneSets = 6;
 constexpr unsigned FilterSparesUncut = 0x10;  // in the flags of volumes, spheres and curves
 
 // While the draw type asks for it, furtive elements are clipped whatever the flags say.
@@ -67,10 +66,6 @@ void QORCullingRender::AddOwnClippingPlanes() {
 
 void QORCullingRender::AddClippingPlanes(float* planes) {
   if (!_displayList || !planes) return;
-  if (_planeHistory.size() == MaxPlaneSets) {
-    ++_ignoredPlaneSets;
-    return;
-  }
   VisClipPlaneDesc& added = _planeHistory.emplace_back(*reinterpret_cast<VisClipPlaneDesc*>(planes));
   std::ranges::fill(added.runIds, -1);
   if (Cuts(added)) ApplyPlanes(added);
@@ -84,8 +79,10 @@ bool QORCullingRender::Cuts(const VisClipPlaneDesc& planes) const {
 void QORCullingRender::ApplyPlanes(VisClipPlaneDesc& planes) {
   VisClipPlaneDesc merged{};
   std::ranges::fill(merged.runIds, -1);
-  if (!_planeStack.empty()) {
-    merged = _planeStack.back();
+  const bool isMerged =
+      !_planeStack.empty() && _planeStack.back().planes.count + planes.count <= planes.MaxPlanes;
+  if (isMerged) {
+    merged = _planeStack.back().planes;
     RecordPlanes(merged, QORDLOpcode::EndClippingPlanes);
   }
   const int outerCount = merged.count;
@@ -97,7 +94,7 @@ void QORCullingRender::ApplyPlanes(VisClipPlaneDesc& planes) {
     merged.runIds[i] = id;
     _planesCutSurfacicReps |= merged.flags[i] & VisClipPlaneDesc::Capped;
   }
-  _planeStack.push_back(merged);
+  _planeStack.push_back({merged, isMerged});
   CountClipping(1, HasCaps(merged));
   RecordPlanes(merged, QORDLOpcode::ClippingPlanes);
 }
@@ -105,22 +102,17 @@ void QORCullingRender::ApplyPlanes(VisClipPlaneDesc& planes) {
 // Always the set that came last.
 void QORCullingRender::RemoveClippingPlanes(float*) {
   if (!_displayList || _planeHistory.empty()) return;
-  if (_ignoredPlaneSets > 0) {
-    --_ignoredPlaneSets;
-    return;
-  }
   if (Cuts(_planeHistory.back())) EndTopPlanes();
   _planeHistory.pop_back();
 }
 
 void QORCullingRender::EndTopPlanes() {
-  RecordPlanes(_planeStack.back(), QORDLOpcode::EndClippingPlanes);
-  CountClipping(-1, HasCaps(_planeStack.back()));
+  const PlanesInForce ended = _planeStack.back();
+  RecordPlanes(ended.planes, QORDLOpcode::EndClippingPlanes);
+  CountClipping(-1, HasCaps(ended.planes));
   _planeStack.pop_back();
-  if (_planeStack.empty())
-    _planesCutSurfacicReps = false;
-  else
-    RecordPlanes(_planeStack.back(), QORDLOpcode::ClippingPlanes);
+  if (ended.isMerged) RecordPlanes(_planeStack.back().planes, QORDLOpcode::ClippingPlanes);
+  if (_planeStack.empty()) _planesCutSurfacicReps = false;
 }
 
 void QORCullingRender::RecordPlanes(const VisClipPlaneDesc& planes, int opcode) {
@@ -276,7 +268,7 @@ void QORCullingRender::RecordCapped(const void* gp, int opcode) {
 }
 
 void QORCullingRender::DrawBlockCloud(QOR3DBlockCloudRep& cloud) {
-  const std::vector<VisClipPlaneDesc>& sets = _planeStack.empty() ? _planeHistory : _planeStack;
-  if (sets.empty()) return cloud.SetClippingPlanes(nullptr, nullptr, 0);
-  cloud.SetClippingPlanes(sets.front().points[0], sets.front().normals[0], sets.front().count);
+  if (_planeHistory.empty()) return cloud.SetClippingPlanes(nullptr, nullptr, 0);
+  const VisClipPlaneDesc& first = _planeStack.empty() ? _planeHistory.front() : _planeStack.front().planes;
+  cloud.SetClippingPlanes(first.points[0], first.normals[0], first.count);
 }

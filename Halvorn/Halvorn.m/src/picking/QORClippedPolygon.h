@@ -6,6 +6,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "geometry/VisPolygonAlgorithms.h"
+#include "picking/QORPickClipping.h"
 
 // What planes keep of a flat, convex polygon. It begins as a triangle.
 class QORClippedPolygon {
@@ -19,6 +20,9 @@ class QORClippedPolygon {
     int count = QOR3DViewport::MaxPlanes;
     planes.GetPlanesEquation(a, b, c, d, count);
     for (int i = 0; i < count; ++i) Clip(QORMathVector(a[i], b[i], c[i]), d[i]);
+  }
+  void Clip(const QORPickClipping& planes) {
+    for (const QOR3DViewport& set : planes.GetSets()) Clip(set);
   }
 
   void Move(const QOR4x4Matrix& matrix) {

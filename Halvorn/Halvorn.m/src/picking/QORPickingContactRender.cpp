@@ -124,7 +124,7 @@ int QORPickingContactRender::Touch(const QORMathPoint& point, const QORMathDirec
 int QORPickingContactRender::PickPoint3D(const float* point, float dimension, const float* normal, int id) {
   if (!point || IsOnSheet()) return 0;
   const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
-  if (!GetTrap().clipping.IsInside(place, 0)) return 0;
+  if (!GetTrap().clipping.IsInside(place)) return 0;
   std::optional<QORMathDirectionf> across;
   if (normal) across = QORMathDirectionf(normal);
   return Touch(_toBall * place, across ? &*across : nullptr, dimension, id);
@@ -169,7 +169,7 @@ int QORPickingContactRender::PickTriangle3D(const float* a, const float* b, cons
   if (!(std::abs(height) <= _radius)) return 0;
 
   QORClippedPolygon polygon(p, q, r);
-  if (trap.clipping.GetNbPlanes() != 0) {
+  if (!trap.clipping.IsEmpty()) {
     polygon = QORClippedPolygon(corners[0], corners[1], corners[2]);
     polygon.Clip(trap.clipping);
     polygon.Move(_toBall);

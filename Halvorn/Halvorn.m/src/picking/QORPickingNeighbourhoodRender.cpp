@@ -155,7 +155,7 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   if (!point || IsOnSheet() || !GetOuterViewpoint()) return 0;
   const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
   float depth;
-  if (!GetTrap().clipping.IsInside(place, 0) || !GetDepth(place, depth)) return 0;
+  if (!GetTrap().clipping.IsInside(place) || !GetDepth(place, depth)) return 0;
   const double distance = Project(place).DistanceTo(GetPixel());
   return IsInRange(distance) && Store(place, normal, dimension, id, distance);
 }
@@ -197,7 +197,7 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
 
   if (const auto crossing = Intersect(trap._pickOrigin, trap._pickRay, p, pq, pr)) {
     const QORMathPoint hit = p + pq * crossing->u + pr * crossing->v;
-    if (trap.clipping.IsInside(hit, 0) && Store(hit, direction, 2, id, 0, fromBehind)) return 1;
+    if (trap.clipping.IsInside(hit) && Store(hit, direction, 2, id, 0, fromBehind)) return 1;
   }
   QORClippedPolygon polygon(p, q, r);
   polygon.Clip(trap.window);

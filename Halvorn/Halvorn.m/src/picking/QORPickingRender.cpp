@@ -215,7 +215,8 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     for (int i = 0; i < 4; ++i) _cornerRays[i] = ComputeRay(viewpoint, corners[i][0], corners[i][1]);
   }
 
-  _window = _supportClipping = _supportPlanesViewport = QOR3DViewport();
+  _window = _supportPlanesViewport = QOR3DViewport();
+  _supportClipping.Clear();
   if (IsMain(viewpoint)) {
     if ((_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
       InheritAttributes(nullptr, ForbidPicking);
@@ -239,7 +240,7 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
       _window = static_cast<const QOR3DViewport&>(*viewport);
       if (_window.GetNbPlanes() > 6) {
         _supportClipping = *_clippingViewport;
-        _window -= _supportClipping;
+        _window -= *_clippingViewport;
       }
     } else {
       static_cast<const QOR2DViewport*>(viewport)->GetParameter(&_2DBoxViewport[0].x, &_2DBoxViewport[1].x,
@@ -327,7 +328,7 @@ void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
   const int kind = !viewpoint->Is3D() ? 50 : attributes.GetType() != 0 || _isAmongEdges ? 3 : 30;
   if (kind != _depthTestKind) {
     _depthTestKind = kind;
-    if (_supportClipping.GetNbPlanes() != 0 || _filterClipping.GetNbPlanes() != 0) _trapIsHere = false;
+    if (!_supportClipping.IsEmpty() || !_filterClipping.IsEmpty()) _trapIsHere = false;
   }
   _referenceStep = static_cast<int>(attributes.GetPriority());
   QORRepRender::SetCurrentAttribute(attributes);
@@ -442,8 +443,9 @@ void QORPickingRender::MoveTrap() const {
   _current_path->SetMatrix(top ? *top * _outerMatrix : _outerMatrix);
   _trap.window = _window;
   const bool sortedByDepth = _depthTestKind == 3;
-  _trap.clipping = sortedByDepth ? _supportClipping : QOR3DViewport();
-  if (sortedByDepth || _filterClippingFlags & ClipsAll) _trap.clipping += _filterClipping;
+  _trap.clipping.Clear();
+  if (sortedByDepth) _trap.clipping.Add(_supportClipping);
+  if (sortedByDepth || _filterClippingFlags & ClipsAll) _trap.clipping.Add(_filterClipping);
   if (top) {
     _trap.window.MoveInto(*top);
     _trap.clipping.MoveInto(*top);

@@ -6,6 +6,7 @@
 
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
+#include "picking/QORPickClipping.h"
 #include "picking/QORPickPath.h"
 #include "render/QORRepRender.h"
 
@@ -131,12 +132,12 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   int GetCurrentMatrix(QOR4x4Matrix& matrix) override;
 
   // Clipping planes lie in the current frame and keep the side that their normals point to. Their removal
-  // adds the hits on the cut that the filter asks for. Of nested sets, six planes count.
+  // adds the hits on the cut that the filter asks for.
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
   virtual void AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
   virtual void RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
-  // Put one VisClipPlaneDesc in force, which lies in the frame of the root.
+  // The first puts one more VisClipPlaneDesc in force, which lies in the frame of the root; the other ends all.
   virtual void AddBasicClippingPlanes(float* planes);
   virtual void RemoveBasicClippingPlanes(float* planes);
   // The removal takes those hits since the addition out of the list that the filter clips away.
@@ -319,7 +320,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
   // The window and the ray through its middle in the frame of the element.
   struct Trap {
-    QOR3DViewport window, clipping;           // planes; neither has any for a sheet
+    QOR3DViewport window;                     // this and the clipping have no planes for a sheet
+    QORPickClipping clipping;
     QORMathPoint _pickOrigin, _pickFarPoint;  // at the depths 0 and 1, whatever is clipped
     QORMathVector _pickRay;
     QORMathPoint cornerOrigins[4];
@@ -397,7 +399,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   bool IsOutsideSupportPlanes(const QOR3DBoundingSphere& sphere) const;
   // Whether something may cut away a part of what lies in space. The trap isn't moved for the answer.
   bool MayCut() const {
-    return !_scissorPolygon.empty() || _supportClipping.GetNbPlanes() || _filterClipping.GetNbPlanes();
+    return !_scissorPolygon.empty() || !_supportClipping.IsEmpty() || !_filterClipping.IsEmpty();
   }
 
   QORPickPathList& _pickPathList;
@@ -415,10 +417,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   };
   // What is kept from the addition of a set of clipping planes until its removal.
   struct PlaneLevel {
-    float* GetPlanes() { return reinterpret_cast<float*>(&_clipPlaneDescs); }
-
-    VisClipPlaneDesc _clipPlaneDescs;                   // with those of the levels around it
-    std::vector<QORVisClippingFilter*> _clipPlaneData;  // whom each plane belongs to
+    std::vector<VisClipPlaneDesc> _clipPlaneDescs;      // its own, then those of the levels around it
+    std::vector<QORVisClippingFilter*> _clipPlaneData;  // whom each of these belongs to
     int _pickPathCountBeforeClippingPlane = 0;
     int _stopAfterFirstPickBeforePlanes = 0;
     std::vector<QORPickPath> _rejectedByClippingPlane;  // where the ray meets clipped faces
@@ -432,6 +432,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   template <class Matrix>
   QORRender* PushFrame(Matrix& matrix);
   void PopFrame();
+  void AddPlanesOfLevel();
   void Keep(QORPickPath* path);
   void EndJudging(int firstPath);
   bool PickNearestEdge(const float* a, const float* b, const float* c, const QORMathPoint& hit,
@@ -477,16 +478,15 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
   // In the frame of the root.
   QOR3DViewport _window;
-  QOR3DViewport _supportClipping;     // which spares what is drawn over everything
+  QORPickClipping _supportClipping;   // which spares what is drawn over everything
   QORMathPoint2Df _2DBoxViewport[2];  // lower left and upper right corner on a sheet
   Ray _ray;
   Ray _cornerRays[4];
   QOR3DViewport _supportPlanesViewport;  // what the support shows, no planes when that is everything
-  QOR3DViewport _filterClipping;
+  QORPickClipping _filterClipping;
   uint32_t _filterClippingFlags = 0;
 
-  // The filters under way, the innermost last. Of nested sets of planes, the first six have a level.
-  int _clipPlaneLevels = 0;
+  // The filters under way, the innermost last.
   std::vector<PlaneLevel> _planeLevels;
   bool _contourPickingActive = false;
   std::vector<VolumeLevel> _volumeLevels;

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int MaxLevels = 6;
 constexpr unsigned VolumesClipAll = 4;  // also what is drawn over everything
 constexpr float CapDimension = 2 + 3;   // a face, through a filter
 constexpr float SameDepth = 1e-6f;
@@ -55,9 +54,10 @@ void MovePlanes(VisClipPlaneDesc& planes, const QOR4x4Matrix& matrix) {
   }
 }
 
-// Where a ray enters and leaves what a set of planes keeps.
+// Where a ray enters and leaves what sets of planes keep.
 struct PlaneCrossing {
   double depth;
+  size_t set = 0;
   int plane = -1;  // none: the ray begins, or ends, on the kept side
 };
 struct PlaneCrossings {
@@ -66,16 +66,18 @@ struct PlaneCrossings {
 };
 
 // None when the planes keep nothing of the ray.
-PlaneCrossings CollectClippingPlaneCrossings(const VisClipPlaneDesc& planes, const QORMathPoint& origin,
-                                             const QORMathVector& ray) {
+PlaneCrossings CollectClippingPlaneCrossings(const std::vector<VisClipPlaneDesc>& sets,
+                                             const QORMathPoint& origin, const QORMathVector& ray) {
   PlaneCrossings crossings;
-  for (int i = 0; i < planes.count; ++i) {
-    const QORMathVector normal(planes.normals[i]);
-    const double height = (origin - QORMathPoint(planes.points[i])) * normal, climb = ray * normal;
-    if (height < 0 && climb <= 0) return {};
-    const double depth = -height / climb;
-    if (height < 0 && depth > crossings.entry.depth) crossings.entry = {depth, i};
-    if (height > 0 && climb < 0 && depth < crossings.exit.depth) crossings.exit = {depth, i};
+  for (size_t set = 0; set < sets.size(); ++set) {
+    for (int i = 0; i < sets[set].count; ++i) {
+      const QORMathVector normal(sets[set].normals[i]);
+      const double height = (origin - QORMathPoint(sets[set].points[i])) * normal, climb = ray * normal;
+      if (height < 0 && climb <= 0) return {};
+      const double depth = -height / climb;
+      if (height < 0 && depth > crossings.entry.depth) crossings.entry = {depth, set, i};
+      if (height > 0 && climb < 0 && depth < crossings.exit.depth) crossings.exit = {depth, set, i};
+    }
   }
   return crossings.entry.depth <= crossings.exit.depth ? crossings : PlaneCrossings();
 }
@@ -169,39 +171,44 @@ void QORPickingRender::RemoveClippingPlanes(float* planes) {
 }
 
 void QORPickingRender::AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter) {
-  if (!planes || _clipPlaneLevels++ >= MaxLevels) return;
+  if (!planes) return;
   PlaneLevel level;
-  VisClipPlaneDesc& merged = level._clipPlaneDescs = *planes;
-  merged.count = std::clamp(merged.count, 0, VisClipPlaneDesc::MaxPlanes);
-  if (const QOR4x4Matrix* const top = GetTopMatrix()) MovePlanes(merged, *top);
-  level._clipPlaneData.assign(merged.count, filter);
+  VisClipPlaneDesc& own = level._clipPlaneDescs.emplace_back(*planes);
+  own.count = std::clamp(own.count, 0, VisClipPlaneDesc::MaxPlanes);
+  if (const QOR4x4Matrix* const top = GetTopMatrix()) MovePlanes(own, *top);
+  level._clipPlaneData.push_back(filter);
   if (!_planeLevels.empty()) {
-    PlaneLevel& outer = _planeLevels.back();
-    QORVisFilter::MergeClippingPlanes(&merged, &outer._clipPlaneDescs);
+    const PlaneLevel& outer = _planeLevels.back();
+    std::ranges::copy(outer._clipPlaneDescs, std::back_inserter(level._clipPlaneDescs));
     std::ranges::copy(outer._clipPlaneData, std::back_inserter(level._clipPlaneData));
-    RemoveBasicClippingPlanes(outer.GetPlanes());
   }
   level._pickPathCountBeforeClippingPlane = _pickPathList.GetPathCount();
   ++_judgingFilters;
   level._stopAfterFirstPickBeforePlanes = _stopAfterFirstPick;
-  AddBasicClippingPlanes(_planeLevels.emplace_back(std::move(level)).GetPlanes());
+  _planeLevels.push_back(std::move(level));
+  AddPlanesOfLevel();
   if (filter && filter->IsContourPickingActivated()) _contourPickingActive = true;
   if (AreCutsCapped()) _stopAfterFirstPick = 0;  // a cap is told from all surfaces on the ray
 }
 
 void QORPickingRender::RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter) {
-  if (!planes || _clipPlaneLevels == 0 || --_clipPlaneLevels >= MaxLevels) return;
+  if (!planes || _planeLevels.empty()) return;
   PlaneLevel& level = _planeLevels.back();
   if (filter && filter->IsContourPickingActivated()) ProcessPickingOfSectionProfile(level);
   if (filter && filter->IsCappingPickingActivated()) ProcessCappingForClippingPlanes(level);
-  RemoveBasicClippingPlanes(level.GetPlanes());
   _stopAfterFirstPick = level._stopAfterFirstPickBeforePlanes;
   EndJudging(level._pickPathCountBeforeClippingPlane);
   _planeLevels.pop_back();
-  if (_planeLevels.empty())
-    _contourPickingActive = false;
-  else
-    AddBasicClippingPlanes(_planeLevels.back().GetPlanes());
+  if (_planeLevels.empty()) _contourPickingActive = false;
+  AddPlanesOfLevel();
+}
+
+// In place of those in force.
+void QORPickingRender::AddPlanesOfLevel() {
+  RemoveBasicClippingPlanes(nullptr);
+  if (_planeLevels.empty()) return;
+  for (VisClipPlaneDesc& set : _planeLevels.back()._clipPlaneDescs)
+    AddBasicClippingPlanes(reinterpret_cast<float*>(&set));
 }
 
 void QORPickingRender::AddBasicClippingPlanes(float* description) {
@@ -213,14 +220,14 @@ void QORPickingRender::AddBasicClippingPlanes(float* description) {
     points[i] = QORMathPointf(planes.points[i]);
     outwards[i] = -QORMathDirectionf(planes.normals[i]);
   }
-  _filterClipping = QOR3DViewport(count, points, outwards);
-  _filterClippingFlags = planes.flags[0];
+  _filterClipping.Add(QOR3DViewport(count, points, outwards));
+  _filterClippingFlags |= planes.flags[0];
   for (int i = 1; i < count; ++i) _filterClippingFlags |= planes.flags[i] & VisClipPlaneDesc::Capped;
   _trapIsHere = false;
 }
 
 void QORPickingRender::RemoveBasicClippingPlanes(float*) {
-  _filterClipping = QOR3DViewport();
+  _filterClipping.Clear();
   _filterClippingFlags = 0;
   _trapIsHere = false;
 }
@@ -271,31 +278,31 @@ void QORPickingRender::RecordEdgeOnTriangle(const float* a, const float* b, cons
 // A cap lies where the ray crosses a plane while it is inside a solid.
 void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) {
   if (!AreCutsCapped()) return;
-  const VisClipPlaneDesc& planes = level._clipPlaneDescs;
   std::vector<const QORPickPath*> surfaces;
   const list<QORPickPath>& hits = _pickPathList.GetPickPathList();
   for (int i = level._pickPathCountBeforeClippingPlane; i < hits.Size(); ++i) {
     if (!hits[i]->HasFilter() && hits[i]->GetDimension() == 2) surfaces.push_back(hits[i]);
   }
   // One plane can't cut away both sides of a solid that it cuts through.
-  if (planes.count == 1 && surfaces.empty()) return;
+  const std::vector<VisClipPlaneDesc>& sets = level._clipPlaneDescs;
+  if (sets.size() == 1 && sets[0].count == 1 && surfaces.empty()) return;
   for (const QORPickPath& path : level._rejectedByClippingPlane) surfaces.push_back(&path);
   std::erase_if(surfaces, [](const QORPickPath* surface) { return surface->IsOnSkin(); });
   std::ranges::sort(surfaces, {}, &QORPickPath::GetDeep);
   surfaces.erase(std::unique(surfaces.begin(), surfaces.end(), IsSameCrossing), surfaces.end());
 
   const QORMathVector ray = _ray.end - _ray.begin;
-  const PlaneCrossings crossings = CollectClippingPlaneCrossings(planes, _ray.begin, ray);
-  for (const auto [depth, plane] : {crossings.entry, crossings.exit}) {
-    const bool isCapped = plane >= 0 && planes.flags[plane] & VisClipPlaneDesc::Capped;
+  const PlaneCrossings crossings = CollectClippingPlaneCrossings(sets, _ray.begin, ray);
+  for (const auto& [depth, set, plane] : {crossings.entry, crossings.exit}) {
+    const bool isCapped = plane >= 0 && sets[set].flags[plane] & VisClipPlaneDesc::Capped;
     const QORPickPath* const solid = isCapped ? FindSolidAt(surfaces, depth) : nullptr;
     if (!solid) continue;
     QORVisFilterPickPath* const cap = new QORVisFilterPickPath(*solid);
     SetGlobalIntersection(*cap, _ray.begin + ray * depth, depth);
-    SetGlobalNormal(*cap, -QORMathVector(planes.normals[plane]));
-    cap->SetFrontSide(plane == crossings.entry.plane);
+    SetGlobalNormal(*cap, -QORMathVector(sets[set].normals[plane]));
+    cap->SetFrontSide(depth == crossings.entry.depth);
     cap->Load(-1);
-    cap->SetFilter(level._clipPlaneData[plane]);
+    cap->SetFilter(level._clipPlaneData[set]);
     cap->SetDimension(CapDimension);
     Keep(cap);
   }
@@ -304,7 +311,7 @@ void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) 
 // A face that is seen edge-on shows as a line where a plane cuts it.
 void QORPickingRender::ProcessPickingOfSectionProfile(const PlaneLevel& level) {
   const QORMathVector ray = _ray.end - _ray.begin;
-  const auto [depth, plane] = CollectClippingPlaneCrossings(level._clipPlaneDescs, _ray.begin, ray).entry;
+  const auto [depth, set, plane] = CollectClippingPlaneCrossings(level._clipPlaneDescs, _ray.begin, ray).entry;
   if (plane < 0) return;
   for (const EdgeOnTriangle& triangle : level._colinerTriangleData) {
     const auto [nearer, farther] = std::minmax(triangle.first, triangle.second);
