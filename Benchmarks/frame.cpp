@@ -11,9 +11,11 @@
 
 #include "BestTime.h"
 #include "LeafScene.h"
+#include "Math/QORMathTransformation.h"
 #include "System/list.h"
 #include "TouchedMemory.h"
 #include "base/QORVisualizationScheduler.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "drawing/QORDrawRender.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
@@ -84,6 +86,12 @@ bool Measure(int leaves) {
     viewpoint->ResetFilledDisplayList();
     QOROutlineCullingRender(*support).Draw(viewpoints, 0, 0);
   });
+  const double box = BestTime(passes, [&] {
+    QOR3DBoundingBoxRender render(*support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+    scene.root->Draw(render, 0);
+    QORMathPoint min, max;
+    benchmark::DoNotOptimize(render.GetBoundingBox(min, max));
+  });
   int faces = 0;
   const double replay = BestTime(passes, [&] {
     CountingRender render(*support);
@@ -93,9 +101,9 @@ bool Measure(int leaves) {
   const double listBytes = GetTouchedMemory() - bytesBefore - bytes;
   const double pick = TimePick(*support, viewpoints, static_cast<float>(pixels));
 
-  std::printf("%9d %9.1f %9.1f %9.1f %9.1f %9.1f %10.1f %9.0f %11.0f %9.1f\n", leaves, build / leaves,
-              bounds / leaves, cull / leaves, replay / leaves, walk / leaves, cull / walk, bytes / leaves,
-              listBytes / leaves, pick / 1000);
+  std::printf("%9d %9.1f %9.1f %9.1f %9.1f %9.1f %9.1f %10.1f %9.0f %11.0f %9.1f\n", leaves, build / leaves,
+              bounds / leaves, cull / leaves, box / leaves, replay / leaves, walk / leaves, cull / walk,
+              bytes / leaves, listBytes / leaves, pick / 1000);
   if (faces != leaves) std::fprintf(stderr, "bench_frame: %d of %d faces were replayed\n", faces, leaves);
   return faces == leaves;
 }
@@ -119,8 +127,8 @@ int main(int argc, char** argv) {
   std::vector<int> sizes;
   for (int i = 1; i < argc; ++i) sizes.push_back(std::max(std::atoi(argv[i]), 1));
   if (sizes.empty()) sizes = {10000, 100000, 1000000};
-  std::printf("%9s %-49s %10s %-21s %9s\n", "", "ns a leaf", "", "bytes a leaf", "us");
-  std::printf("%9s %9s %9s %9s %9s %9s %10s %9s %11s %9s\n", "leaves", "build", "bounds", "cull", "replay",
-              "bare walk", "cull/walk", "scene", "frame adds", "one pick");
+  std::printf("%9s %-59s %10s %-21s %9s\n", "", "ns a leaf", "", "bytes a leaf", "us");
+  std::printf("%9s %9s %9s %9s %9s %9s %9s %10s %9s %11s %9s\n", "leaves", "build", "bounds", "cull", "box",
+              "replay", "bare walk", "cull/walk", "scene", "frame adds", "one pick");
   return std::ranges::all_of(sizes, MeasureInOwnProcess) ? 0 : 1;
 }

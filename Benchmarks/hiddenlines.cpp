@@ -7,7 +7,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <initializer_list>
 #include <vector>
 
 #include "BestTime.h"
@@ -17,9 +16,10 @@
 #include "culling/QORCullingRender.h"
 #include "drawing/QORGraphicsDriver.h"
 #include "graph/QORSupportTypes.h"
-#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "support/QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -47,26 +47,21 @@ void Measure(const char* name, int leaves, QOR3DRep* shared) {
   std::printf("%-12s %9d %9.1f %9.1f %9.2f\n", name, recorded, cull / leaves, record / leaves, record / cull);
 }
 
-// A box of unit size: one face, and three lines along its edges.
-QOR3DCustomRep* MakeBox() {
+// Of unit size: one face, and three edges that go around it.
+QOR3DRep* MakeBox() {
   std::vector<float> corners;
   for (int corner = 0; corner < 8; ++corner) {
     for (int axis = 0; axis < 3; ++axis) corners.push_back(static_cast<float>(corner >> axis & 1));
   }
   const int strips[] = {0, 3, 6, 9, 18, 21, 12, 15, 0, 3, 6, 18, 0, 12, 3, 9, 15, 21}, lengths[] = {10, 4, 4};
-  QOR3DCustomRep* const box =
-      QOR3DCustomRep::CreateRep(new QOR3DFaceGP(corners.data(), 24, nullptr, 0, nullptr, 0, strips, 3, lengths,
-                                                nullptr, 0, nullptr, nullptr, 0, 5, nullptr, nullptr),
-                                LeafScene::Look);
-  const QORGraphicAttributeSet lineLook(0xFF041410, 255);
-  const auto addLine = [&](std::initializer_list<int> path, int kind) {
-    std::vector<float> points;
-    for (const int corner : path) points.insert(points.end(), &corners[3 * corner], &corners[3 * corner] + 3);
-    box->AddGP(new QOR3DLineGP(points.data(), static_cast<int>(path.size()), QORCopyPoints, kind), lineLook);
-  };
-  addLine({0, 1, 3, 2}, QORLineClosed);
-  addLine({4, 5, 7, 6}, QORLineClosed);
-  addLine({0, 4, 1, 5, 2, 6, 3, 7}, QORLineSegments);
+  auto* const face = new QOR3DFaceGP(corners.data(), 24, nullptr, 0, nullptr, 0, strips, 3, lengths, nullptr,
+                                     0, nullptr, nullptr, 0, 5, nullptr, nullptr);
+  QORSurfacicRep* const box = QORSurfacicRep::CreateRep();
+  box->AddGeomFace(face, QORAllocateAttributes(LeafScene::Look));
+  const std::vector<int> paths[] = {
+      {0, 3, 9, 6, 0, 12, 15, 21, 18, 12}, {3, 15}, {9, 21}, {6, 18}};  // through all twelve edges
+  for (const std::vector<int>& path : paths)
+    box->AddGeomEdge(new QOR3DEdgeGP(face, nullptr, path.data(), static_cast<int>(path.size())));
   box->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(0.5f, 0.5f, 0.5f), 0.87f));
   return box;
 }
@@ -106,8 +101,9 @@ void MeasureFrames(int boxes) {
   const QORMathPointf center(size / 2, size / 2, size / 2);
   const QORMathDirectionf sight(-0.5f, -0.6f, -0.62f);
   auto* const viewpoint =
-      new QOR3DViewpoint(center + sight * (-2 * size), sight, QORMathDirectionf(-0.4f, -0.4f, 0.8f), size / 10,
-                         5 * size, QORProjectionPerspective, 2 * size);
+      new QOR3DViewpoint(center + sight * (-2 * size), sight, QORMathDirectionf(-0.4f, -0.4f, 0.8f),
+                         size / 10, 5 * size, QORProjectionPerspective, 2 * size);
+  viewpoint->SetMain3DViewpoint(1);
   viewpoint->AddRep(root);
   support->AddViewpoint(viewpoint, 0);
   support->SetCullingPrecision(0);

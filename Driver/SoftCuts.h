@@ -35,8 +35,8 @@ class SoftCuts : private SoftCutter {
   void PushPolygons(const float* polygons, const SoftMatrix& model);
   void PopPolygons();
 
-  // Planes stand where the filter is that holds them. They hold from the geometry's next model on, until their
-  // set, the last one, is removed.
+  // Planes stand where the filter is that holds them. They hold from the geometry's next model on, until
+  // their set, the last one, is removed.
   void AddPlanes(const VisClipPlaneDesc& set, const SoftMatrix& model);
   void RemovePlanes();
 
@@ -87,7 +87,7 @@ class SoftCuts : private SoftCutter {
   std::vector<KnownPlane> _knownPlanes;
   std::vector<SoftPlane> _planes, _cappedPlanes;
   std::vector<std::pair<size_t, size_t>> _planeSets;  // how many there were of both before each set
-  std::vector<SoftPlane> _pixelPlanes;                // in the picture: those that the geometry has no room for
+  std::vector<SoftPlane> _pixelPlanes;  // in the picture: those that the geometry has no room for
   std::vector<std::shared_ptr<const PixelCut>> _pixelCuts;
   std::vector<std::shared_ptr<const PixelCut>> _recentCuts;  // each kind of element brings them again
   std::vector<WallOwner> _wallOwners;

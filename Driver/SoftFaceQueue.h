@@ -1,12 +1,11 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 #include <tbb/enumerable_thread_specific.h>
 #include <variant>
 #include <vector>
 
-#include "SoftGeometry.h"
+#include "SoftBands.h"
 #include "SoftTriangleRun.h"
 
 // Spreads faces over all processors. They wait until there are many, or until something else happens to the
@@ -39,11 +38,9 @@ class SoftFaceQueue final : private SoftRaster::Waiting {
     SoftGeometry geometry;
     SoftShades shades;
   };
-  class Group;
 
   void Add(const QORVizVertexBuffer& buffer, const Shape& shape, size_t work);
-  void DrawFaces(size_t first, size_t last, Group* group);
-  void DrawBand(std::span<const Group> groups, size_t band, int top, int bottom);
+  void DrawFaces(size_t first, size_t last, SoftBands::Group* group);
   void Spread();
 
   SoftRaster& _raster;
@@ -52,6 +49,6 @@ class SoftFaceQueue final : private SoftRaster::Waiting {
   std::vector<SoftMatrix> _models;
   uint64_t _modelNumber = 0;  // of the last one
   size_t _work = 0;
-  std::vector<Group> _groups;  // kept for their storage
+  std::vector<SoftBands::Group> _groups;  // kept for their storage
   tbb::enumerable_thread_specific<Worker> _workers;
 };

@@ -6,6 +6,8 @@
 #include <numeric>
 #include <string_view>
 
+#include "SoftBands.h"
+#include "SoftBox.h"
 #include "SoftEdgeIndices.h"
 #include "SoftView.h"
 #include "bounds/QORMeasuredSurface.h"
@@ -17,6 +19,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "reps/QOR3DRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/QORFallbackSupport.h"
@@ -42,30 +45,35 @@ uint64_t Identify(const float* a, const float* b) {
   return hash(a) + hash(b);
 }
 
-SoftRaster MakeRaster(const QOR3DViewpoint& viewpoint, float width, float height) {
-  int x, y, viewWidth, viewHeight;
-  viewpoint.GetGLViewport(x, y, viewWidth, viewHeight);
-  if (viewWidth > 0 && viewHeight > 0) {
-    width = static_cast<float>(viewWidth);
-    height = static_cast<float>(viewHeight);
-  }
-  const float fineness = std::min(Fineness, std::sqrt(MostPixels / std::max(width * height, 1.0f)));
-  return SoftRaster(static_cast<int>(width * fineness), static_cast<int>(height * fineness));
-}
-
 }  // namespace
 
-SoftHiddenLines::SoftHiddenLines(QOR3DViewpoint& viewpoint, float width, float height, float pixelRatio)
-    : QORRepRender(QORFallbackSupport::GetInstance()),
-      _raster(MakeRaster(viewpoint, width, height)),
-      _viewedFrom(viewpoint) {
+void SoftHiddenLines::Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoint, const Screen& screen) {
+  int x, y, viewWidth, viewHeight;
+  viewpoint.GetGLViewport(x, y, viewWidth, viewHeight);
+  const bool isPart = viewWidth > 0 && viewHeight > 0;
+  const float width = isPart ? static_cast<float>(viewWidth) : screen.width;
+  const float height = isPart ? static_cast<float>(viewHeight) : screen.height;
+  const float fineness = std::min(Fineness, std::sqrt(MostPixels / std::max(width * height, 1.0f)));
+  const int columns = std::max(static_cast<int>(width * fineness), 1),
+            rows = std::max(static_cast<int>(height * fineness), 1);
+  if (columns == picture.GetWidth() && rows == picture.GetHeight())
+    SoftBands::ForEachBand(picture, [&](int top, int bottom) {
+      picture.ClearDepth({0, top, columns, bottom});
+    });
+  else
+    picture.Resize(columns, rows);
+  picture.SetFaceOffset(1);
+}
+
+SoftHiddenLines::SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen)
+    : QORRepRender(QORFallbackSupport::GetInstance()), _raster(picture), _viewedFrom(viewpoint) {
   const SoftRaster::Rectangle whole{0, 0, _raster.GetWidth(), _raster.GetHeight()};
-  const SoftView view(viewpoint, whole, {width, height, GetMMInSupportUnit(), pixelRatio});
+  const SoftView view(viewpoint, whole,
+                      {screen.width, screen.height, GetMMInSupportUnit(), screen.pixelRatio});
   _geometry.SetView(view.toEye, view.toClip, view.area);
   _geometry.SetLit(false);
   _cuts.BeginView(view);
-  _raster.SetFaceOffset(1);
-  SetWidthAndHeight(width, height);
+  SetWidthAndHeight(screen.width, screen.height);
   BeginDraw(viewpoint);
 }
 
@@ -128,6 +136,16 @@ void SoftHiddenLines::Read(QORRep& rep, const QOR4x4Matrix& position, Volumes vo
   PopMatrix(this);
 }
 
+bool SoftHiddenLines::IsHidden(const QOR3DRep& rep, const QOR4x4Matrix& position) {
+  const QOR3DBoundingSphere& sphere = rep.GetBoundingElement();
+  if (!sphere.HasVolume() || sphere.IsInfinite() || sphere.IsContain() || sphere.GetRadiusMM() != 0)
+    return false;
+  SoftBox box(&sphere.GetCenter().x, 1);
+  std::ranges::fill(box.half, sphere.GetRadius());
+  _geometry.SetModel(SoftMatrix(position));
+  return _geometry.IsHidden(box, true);
+}
+
 void SoftHiddenLines::AddFaces(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes) {
   _followsLines = false;
   Read(rep, position, volumes, QORViewFaces);
@@ -173,21 +191,12 @@ void SoftHiddenLines::DrawQORViz3DFace(QORViz3DFace* face) {
 
 void SoftHiddenLines::AddTube(auto& gp) {
   _hasRead = true;
-  std::vector<float> corners;
-  QORMeasuredSurface(gp).ForEachTriangle([&](const float* a, const float* b, const float* c) {
-    for (const float* const corner : {a, b, c}) corners.insert(corners.end(), corner, corner + 3);
-  });
-  const unsigned count = static_cast<unsigned>(corners.size() / 3);
-  std::vector<unsigned> indices(count);
-  std::iota(indices.begin(), indices.end(), 0);
-  QORViz3DFaceView view;
-  view.packed = true;
-  view.indices[view.Triangles] = indices.data();
-  view.count[view.Triangles] = count / 3;
+  const QORMeasuredSurface surface(gp);
+  const size_t count = surface.GetVertexCount();
   if (_followsLines)
-    _outlines.AddTesselation(corners.data(), count, view, &gp);
+    _outlines.AddTesselation(surface.GetVertices(), static_cast<unsigned>(count), surface.GetView(), &gp);
   else
-    _geometry.DrawFace(corners.data(), count, nullptr, 0, view);
+    _geometry.DrawFace(surface.GetVertices(), count, nullptr, 0, surface.GetView());
 }
 
 void SoftHiddenLines::Draw3DCylinder(QOR3DCylinderGP& gp, int) {

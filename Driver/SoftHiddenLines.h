@@ -13,7 +13,8 @@
 // Finds which pieces of the lines and outlines of reps can be seen. All faces come first, into a depth
 // picture twice as fine as the one that the lines are for; then the lines are followed over it, pixel by
 // pixel. Reps of any class draw themselves into this render, and each primitive is read as a surface or as a
-// line.
+// line. Several may share a picture, each on a thread of its own, while none of them gets volumes and their
+// faces are taken.
 class SoftHiddenLines : public QORRepRender {
  public:
   using Volumes = std::span<const QORHandler<QORVisHLRClippingVolume>>;
@@ -23,10 +24,19 @@ class SoftHiddenLines : public QORRepRender {
     std::vector<float> points;  // in the frame of the viewpoint
   };
 
-  // The size of the picture in pixels, of which the viewpoint may fill a part.
-  SoftHiddenLines(QOR3DViewpoint& viewpoint, float width, float height, float pixelRatio);
+  // The size of the picture that the lines are for, in pixels.
+  struct Screen {
+    float width, height, pixelRatio;
+  };
+  // Makes a depth picture ready for what the viewpoint shows, which may fill a part of the screen.
+  static void Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoint, const Screen& screen);
+  SoftHiddenLines(SoftRaster& picture, QOR3DViewpoint& viewpoint, const Screen& screen);
   ~SoftHiddenLines() override;
+  void SetTaker(SoftGeometry::Taker* taker) { _geometry.SetTaker(taker); }
 
+  // True only when the faces so far hide the whole rep: a quick look that spares most parts of a large model
+  // all else. Wrong where volumes cut.
+  bool IsHidden(const QOR3DRep& rep, const QOR4x4Matrix& position);
   void AddFaces(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes);
   // They are gone with the next call.
   std::vector<Piece>& FindLines(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes);
@@ -77,7 +87,7 @@ class SoftHiddenLines : public QORRepRender {
   void Extend(const QORMathPoint& point);
   void EndPiece();
 
-  SoftRaster _raster;
+  SoftRaster& _raster;
   SoftGeometry _geometry{_raster};
   SoftCuts _cuts{_raster, _geometry};
   QOR3DViewpoint& _viewedFrom;

@@ -1,10 +1,22 @@
 // The driver's computation of hidden lines, which the library finds as an extension of all reps.
 
+#include <atomic>
+#include <list>
+#include <memory>
+#include <typeinfo>
+
+#include "SoftBands.h"
 #include "SoftHiddenLines.h"
 #include "base/QORVizBaseCodeExtensionID.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DCustomRep.h"
 #include "silhouettes/QORHLRDisplayList.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "threading/QORParallelFor.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -22,6 +34,34 @@ QORGraphicAttributeSet GetLook(QORGraphicAttributeSet own, const QORGraphicAttri
   return own;
 }
 
+// Lends the depth picture of a frame to the next one: it is large, and fresh pages are slow.
+class PictureLoan {
+ public:
+  PictureLoan() : picture(spare.exchange(nullptr)) {
+    if (!picture) picture = std::make_unique<SoftRaster>(1, 1);
+  }
+  PictureLoan(const PictureLoan&) = delete;
+  ~PictureLoan() { delete spare.exchange(picture.release()); }
+
+  std::unique_ptr<SoftRaster> picture;
+
+ private:
+  static constinit inline std::atomic<SoftRaster*> spare = nullptr;
+};
+
+// Whether several threads may draw the rep at once. That is certain only of classes of the library.
+bool IsOnlyRead(const QORRep& rep) {
+  if (typeid(rep) == typeid(QORSurfacicRep)) return true;
+  if (typeid(rep) != typeid(QOR3DCustomRep)) return false;
+  const auto& part = static_cast<const QOR3DCustomRep&>(rep);
+  for (int i = 0; i < part.GetGPSize(); ++i) {
+    const std::type_info& kind = typeid(*part.GetGP(i));
+    if (kind != typeid(QOR3DFaceGP) && kind != typeid(QOR3DEdgeGP) && kind != typeid(QOR3DLineGP))
+      return false;
+  }
+  return true;
+}
+
 class SoftPlaneView final : public QORHLRPlaneView {
  public:
   void SetViewPoint(QOR3DViewpoint* viewpoint) override {
@@ -30,23 +70,103 @@ class SoftPlaneView final : public QORHLRPlaneView {
   }
 
  private:
+  using Pieces = std::vector<SoftHiddenLines::Piece>;
+
+  decltype(auto) Visit(SoftHiddenLines& lines, auto visit, int instance) const {
+    return (lines.*visit)(*_displayList->GetInstanceRep(instance),
+                          _displayList->GetInstancePosition(instance),
+                          _displayList->GetInstanceClippingVolume(instance));
+  }
+
   void DoComputeHLR() override {
     if (!_outputMaker) return;
+    const PictureLoan loan;
+    SoftRaster& picture = *loan.picture;
+    const SoftHiddenLines::Screen screen{_width, _height, _pixelRatio};
+    SoftHiddenLines::Prepare(picture, *_viewpoint, screen);
+
+    // Volumes change the state of the picture.
     const int count = _displayList->NbInstances();
-    SoftHiddenLines lines(*_viewpoint, _width, _height, _pixelRatio);
+    std::vector<int> shared, others;
     for (int i = 0; i < count; ++i) {
-      lines.AddFaces(*_displayList->GetInstanceRep(i), _displayList->GetInstancePosition(i),
-                     _displayList->GetInstanceClippingVolume(i));
+      const bool isShared =
+          _displayList->GetInstanceClippingVolume(i).empty() && IsOnlyRead(*_displayList->GetInstanceRep(i));
+      (isShared ? shared : others).push_back(i);
     }
+    constexpr size_t LeastInstances = 32;  // for one processor
+    const size_t workerCount =
+        std::clamp<size_t>(shared.size() / LeastInstances, 1, tbb::this_task_arena::max_concurrency());
+    std::list<SoftHiddenLines> workers;
+    for (size_t i = 0; i < workerCount; ++i) workers.emplace_back(picture, *_viewpoint, screen);
+    SortByDepth(shared);
+    AddFaces(shared, workers, picture);
+    SoftHiddenLines& lines = workers.front();
+    for (const int i : others) Visit(lines, &SoftHiddenLines::AddFaces, i);
+
+    std::vector<Pieces> pieces(count);
+    std::vector<char> isRead(count);
+    const auto findLines = [&](SoftHiddenLines& worker, int i) {
+      pieces[i] = std::move(Visit(worker, &SoftHiddenLines::FindLines, i));
+      isRead[i] = worker.HasRead();
+    };
+    std::atomic<size_t> next = 0;
+    ForEachWorker(workers, [&](SoftHiddenLines& worker, size_t) {
+      for (size_t i = 0; (i = next++) < shared.size();) {
+        isRead[shared[i]] = true;
+        if (!IsHidden(worker, shared[i])) findLines(worker, shared[i]);
+      }
+    });
+    for (const int i : others) findLines(lines, i);
     for (int i = 0; i < count; ++i) {
-      auto& pieces = lines.FindLines(*_displayList->GetInstanceRep(i), _displayList->GetInstancePosition(i),
-                                     _displayList->GetInstanceClippingVolume(i));
-      if (!lines.HasRead()) _outputMaker->AddNonHandledRep(i);
-      if (!pieces.empty()) Hand(pieces, i);
+      if (!isRead[i]) _outputMaker->AddNonHandledRep(i);
+      if (!pieces[i].empty()) Hand(pieces[i], i);
     }
   }
 
-  void Hand(std::vector<SoftHiddenLines::Piece>& pieces, int instance) {
+  bool IsHidden(SoftHiddenLines& lines, int instance) const {
+    return lines.IsHidden(static_cast<const QOR3DRep&>(*_displayList->GetInstanceRep(instance)),
+                          _displayList->GetInstancePosition(instance));
+  }
+
+  // What stands in front hides most of what comes later, which costs next to nothing then.
+  void SortByDepth(std::vector<int>& instances) const {
+    const QORMathVector sight(_viewpoint->GetSightDirection());
+    std::vector<std::pair<float, int>> depths;
+    for (const int i : instances) {
+      const auto& rep = static_cast<const QOR3DRep&>(*_displayList->GetInstanceRep(i));
+      const QORMathPoint center =
+          _displayList->GetInstancePosition(i) * QORMathPoint(rep.GetBoundingElement().GetCenter());
+      depths.emplace_back(static_cast<float>(QORMathVector(center) * sight), i);
+    }
+    std::ranges::sort(depths, [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::ranges::transform(depths, instances.begin(), &std::pair<float, int>::second);
+  }
+
+  static void ForEachWorker(std::list<SoftHiddenLines>& workers, auto&& work) {
+    QORParallelFor(workers.size(), [&](size_t i) { work(*std::next(workers.begin(), i), i); });
+  }
+
+  // The nearest face counts, in whatever order they come. The fewer wait, the more is known of what hides
+  // them.
+  void AddFaces(const std::vector<int>& instances, std::list<SoftHiddenLines>& workers,
+                SoftRaster& picture) const {
+    constexpr size_t MostTriangles = 1 << 14;  // that one processor gathers at a time
+    std::vector<SoftBands::Group> groups(workers.size());
+    std::atomic<size_t> next = 0;
+    while (next < instances.size()) {
+      ForEachWorker(workers, [&](SoftHiddenLines& worker, size_t number) {
+        SoftBands::Group& group = groups[number];
+        group.Begin(picture);
+        worker.SetTaker(&group);
+        for (size_t i = 0; group.triangles.size() < MostTriangles && (i = next++) < instances.size();)
+          if (!IsHidden(worker, instances[i])) Visit(worker, &SoftHiddenLines::AddFaces, instances[i]);
+        worker.SetTaker(nullptr);
+      });
+      SoftBands::Draw(picture, groups, [] { return [](const auto&) { return SoftRaster::Paint(); }; });
+    }
+  }
+
+  void Hand(Pieces& pieces, int instance) {
     _outputMaker->StartNewResult();
     for (SoftHiddenLines::Piece& piece : pieces) {
       _outputMaker->CreateOutputVectors(0, static_cast<int>(piece.points.size() / 3), piece.points.data(),

@@ -103,12 +103,15 @@ struct SoftRaster::Setup {
 };
 
 void SoftRaster::Resize(int width, int height) {
+  const bool isSameSize = _colors && _width == width && _height == height;
   _width = std::max(width, 1);
   _height = std::max(height, 1);
   const size_t count = static_cast<size_t>(_width) * _height;
   // The last pixels are read and written together with those behind them.
-  _colors.reset(new uint32_t[count + Lanes]());
-  _depths.reset(new float[count + Lanes]());
+  if (!isSameSize) {
+    _colors.reset(new uint32_t[count + Lanes]());
+    _depths.reset(new float[count + Lanes]());
+  }
   _lastFragments.clear();
   _mask.clear();
   _maskCount = 0;

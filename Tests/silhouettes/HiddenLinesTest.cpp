@@ -318,20 +318,25 @@ TEST(HiddenLines, EndWhereTheirInstanceIsCut) {
     return QORVisPolygonalScissorFilter::Create(count, points, QORMathPointf(), {1, 0, 0}, {0, 1, 0}, {});
   };
   for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
-    const auto findLimit = [&](QORVisFilter* filter) {
+    const auto findLimit = [&](std::initializer_list<QORVisFilter*> filters) {
       Stage stage(projection);
-      stage.Add(Below(filter, {MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2), MakeCuboid())}));
+      QOR3DRep* scene = MakeBag(Scale(0.5, 0.5, 0.5) * Turn(0.5, 0.6, 0.2), MakeCuboid());
+      for (QORVisFilter* const filter : filters) scene = Below(filter, {scene});
+      stage.Add(scene);
       double limit = -10;
       for (const Line& line : FindLines(stage).lines) {
         for (const QORMathPoint& point : line) limit = std::max(limit, point.x * 10 / (10 - point.z));
       }
       return limit;
     };
-    const double whole = findLimit(cutByPolygon(4, hole));
+    const double whole = findLimit({cutByPolygon(4, hole)});
     EXPECT_GT(whole, 0.7);
-    EXPECT_NEAR(findLimit(CutAt(0.25f)), 0.25, 0.03);
+    EXPECT_NEAR(findLimit({CutAt(0.25f)}), 0.25, 0.03);
+    EXPECT_NEAR(findLimit({CutAt(0.25f), CutAt(0.3f), CutAt(0.4f), CutAt(0.5f), CutAt(0.3f), CutAt(0.4f),
+                           CutAt(0.5f)}),
+                0.25, 0.03);
     // At its tip the triangle is as narrow as a line.
-    EXPECT_LT(findLimit(cutByPolygon(3, triangle)), 0.27);
+    EXPECT_LT(findLimit({cutByPolygon(3, triangle)}), 0.27);
   }
 }
 
@@ -376,6 +381,43 @@ TEST(HiddenLines, AnObjectIsOneInstanceUnderItsIdentifier) {
   EXPECT_EQ(instances.GetInstanceModelId(0)->GetIntId(), 4711);
   EXPECT_EQ(instances.GetInstanceModelId(1), nullptr);
   EXPECT_FLOAT_EQ(render.GetSceneToleranceScale(), 0.1f);
+}
+
+// Most parts are recorded without their own Draw, which another class of render always calls.
+TEST(HiddenLines, PlainPartsBecomeTheSameInstances) {
+  struct Usual : QORHLRCullingRender {
+    using QORHLRCullingRender::QORHLRCullingRender;
+  };
+  Stage stage;
+  QOR3DBagRep* const scene = MakeBag(Turn(0.5, 0.6, 0.2), MakeCubeOfPrimitives());
+  QOR3DRep* const shared = MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF);
+  for (const float x : {0.5f, 1.0f, 1.0f}) scene->AddChild(MakeBag(Turn(0, 0, 0, {x, 0, 0}), shared));
+  const float points[] = {0, 0, 0, 1, 0, 0};
+  scene->AddChild(MakeRep(new QOR3DLineGP(points, 2, QORCopyPoints, QORLineOpen), LineLook(0x00FF00FF)));
+  scene->AddChild(MakeRep(new QOR3DMarkerGP(points, 2, FULLSQUARE, QORCopyPoints), {0xFF040400, 0x0000FFFF}));
+  QOR3DRep* const hidden = MakeSquare(0, 0, 0, 0.5f, 0xFF0000FF);
+  hidden->SetShowMode(1, 0);
+  scene->AddChild(hidden);
+  QOR3DBagRep* const colored = MakeBag(Turn(0, 0, 0), MakeSquare(0, 0.5f, 0, 0.5f, 0xFF0000FF));
+  colored->SetGraphicAttributeSet(FaceLook(0x123456FF));
+  colored->SetInheritanceMode(QORInheritColor);
+  scene->AddChild(colored);
+  stage.Add(scene);
+  QORHLRCullingRender quick(stage.GetSupport());
+  Usual usual(stage.GetSupport());
+  Record(stage, quick);
+  Record(stage, usual);
+  const QORHLRDisplayList &a = *quick.GetHLRDisplayList(), &b = *usual.GetHLRDisplayList();
+  ASSERT_EQ(a.NbInstances(), 5);
+  ASSERT_EQ(b.NbInstances(), 5);
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(a.GetInstanceRep(i), b.GetInstanceRep(i));
+    EXPECT_EQ(a.GetInstanceAttribute(i), b.GetInstanceAttribute(i));
+    EXPECT_EQ(a.GetInstanceGasInheritanceMode(i), b.GetInstanceGasInheritanceMode(i));
+    EXPECT_TRUE(std::equal(a.GetInstancePosition(i).GetElements(),
+                           a.GetInstancePosition(i).GetElements() + 16,
+                           b.GetInstancePosition(i).GetElements()));
+  }
 }
 
 // Stands in the way of the driver's computation.

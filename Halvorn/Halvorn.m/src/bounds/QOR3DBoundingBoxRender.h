@@ -10,6 +10,7 @@
 #include "geometry/Vis3DOptimizedPolygon.h"
 #include "render/QORRepRender.h"
 
+class QOR3DBagRep;
 class QOR3DBlockCloudRep;
 class QOR3DBoundingGP;
 class QOR3DPointCloudRep;
@@ -140,6 +141,9 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
   int ViewMode(int mask) const override;
+  // While nothing asks for more, DrawPlainReps measures all reps below a bag as their Draw would, but faster.
+  bool TakesPlainReps() const;
+  void DrawPlainReps(const list<QORRep>& reps);
 
   using QORRepRender::IsDrawable;
   // Whether the content of the sphere may enlarge the box.
@@ -264,6 +268,8 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
     }
   };
 
+  bool DrawPlain(QORRep& rep);
+  void DrawPlainBag(QOR3DBagRep& bag);
   const Placement& Here() const { return _placements[_level]; }
   Placement& PushPlacement();
   int GetAxis() const;

@@ -28,6 +28,11 @@ class QOR_EXPORT QORMeasuredSurface {
   size_t GetSize() const { return _hasAllVertices ? _vertexCount : _view.GetIndexCount(); }
   QORExtent GetExtent(const QOR4x4Matrix& matrix) const;
 
+  // The same as arrays, which live as long as this does.
+  const float* GetVertices() const { return _vertices; }
+  size_t GetVertexCount() const { return _vertexCount; }
+  const QORViz3DFaceView& GetView() const { return _view; }
+
   // Points are three floats. Vertices of a shared buffer come once for each index that names them.
   template <class F>
   void ForEachVertex(F f) const {

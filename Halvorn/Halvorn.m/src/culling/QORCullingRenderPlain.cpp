@@ -1,7 +1,5 @@
 // The short way of most of a scene into the display list.
 
-#include <typeinfo>
-
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
 #include "culling/QORCullingRender.h"
@@ -9,31 +7,29 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORBagNesting.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
 #include "reps/QOR3DLineRep.h"
 #include "reps/QORFetchAhead.h"
+#include "reps/QORPlainReps.h"
+#include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 
 namespace {
 
-// Derived classes do more, or something else.
-template <class Class>
-bool IsExactly(const auto& object) {
-  return &typeid(object) == &typeid(Class);
-}
-
-// Whether a render has nothing to push for the rep, and its bounds are as simple as most.
-bool IsPlain(const QOR3DRep& rep) {
-  using Set = QORGraphicAttributeSet;
-  const QORGraphicAttributeSet& attributes = rep.GetRepGAS();
-  const QOR3DBoundingSphere& sphere = rep.GetBoundingElement();
-  return !attributes.Has(Set::Highlighted) && !attributes.Has(Set::Lowlighted) &&
-         !attributes.Has(Set::Hidden) && rep.GetInheritanceMode() == 0 && !rep.IsFiltered() &&
-         rep.IsWorldScalable() && !rep.GetCompositeRing() && !sphere.IsInvalid() && !sphere.IsEmpty() &&
-         !sphere.IsInfinite() && !sphere.IsContain() && sphere.GetRadiusMM() == 0 &&
-         !rep.QOR3DRep::GetMaterialApplication() && !rep.QOR3DRep::ViewMode(~0, nullptr);
+// A face, and nothing but faces and lines with it.
+bool HasOnlyShapes(const QOR3DCustomRep& part) {
+  const int count = part.QOR3DCustomRep::GetGPSize();
+  QORGraphicAttributeSet first;
+  if (count != 0) part.QOR3DCustomRep::GetAttribut(0, first);
+  if (first.GetType() < QORTypeSkin) return false;
+  for (int i = 0; i < count; ++i) {
+    const QORGraphicPrimitive& gp = *part.QOR3DCustomRep::GetGP(i);
+    if (!QORIsExactly<QOR3DFaceGP>(gp) && (i == 0 || !QORIsExactly<QOR3DLineGP>(gp))) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -51,16 +47,20 @@ void QORCullingRender::PopFilter(QORVisFilter* filter) {
 bool QORCullingRender::TakesPlainReps() const {
   constexpr int SpecialModes =
       QORViewOutlines | QORViewHiddenLines | QORViewRayTracing | QORViewWithoutAxes | QORViewWithoutPoints;
-  const bool isUsual = IsExactly<QOROutlineCullingRender>(*this) || IsExactly<QORCullingRender>(*this);
+  const bool recordsInstances = QORIsExactly<QORHLRCullingRender>(*this);
+  const bool isUsual = recordsInstances ? static_cast<const QORHLRCullingRender*>(this)->TakesPlainParts()
+                                        : QORIsExactly<QOROutlineCullingRender>(*this) ||
+                                              QORIsExactly<QORCullingRender>(*this);
   static const bool shufflesParts = QORGetEnv("VisShuffleCustomRepGPs") != nullptr;
   return isUsual && !shufflesParts && _displayList && _showSpace &&
-         (_viewMode & (SpecialModes | QORViewFaces)) == QORViewFaces && _filterCount == 0 && !_layersFilter &&
-         _filterViewModeState == 0 && _annotationCounter == 0 && !_ignoreCompiledRep &&
-         _compiledRepDepth == 0 && _renderingStyleIndex < 0 && _textureCoordinateUpdates == 0 &&
-         !_dialogMode && !_mainDialog && _outlineMode == 0 && !_nestsInBackground && !_rayTracingFilter &&
-         !_testsOcclusion && !_isSlaveWindow && !IsCaptured() && !VKL::IsDrawOrderActivated() &&
-         !QORHasClippingBox(*this) && !vImplDrawableUtils::IsDrawInformationForced() &&
-         !vImplDrawableUtils::IsCompiledPathForced(*this);
+         (_viewMode & (SpecialModes | QORViewFaces)) ==
+             (recordsInstances ? QORViewHiddenLines : QORViewFaces) &&
+         _filterCount == 0 && !_layersFilter && _filterViewModeState == 0 && _annotationCounter == 0 &&
+         !_ignoreCompiledRep && _compiledRepDepth == 0 && _renderingStyleIndex < 0 &&
+         _textureCoordinateUpdates == 0 && !_dialogMode && !_mainDialog && _outlineMode == 0 &&
+         !_nestsInBackground && !_rayTracingFilter && !_testsOcclusion && !_isSlaveWindow && !IsCaptured() &&
+         !VKL::IsDrawOrderActivated() && !QORHasClippingBox(*this) &&
+         !vImplDrawableUtils::IsDrawInformationForced() && !vImplDrawableUtils::IsCompiledPathForced(*this);
 }
 
 void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
@@ -75,10 +75,13 @@ void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
 
 // False for a rep that has to be drawn in the usual way.
 bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
-  const bool isBag = IsExactly<QOR3DBagRep>(rep), isLine = IsExactly<QOR3DLineRep>(rep);
-  if (!isBag && !isLine && !IsExactly<QOR3DCustomRep>(rep)) return false;
+  const bool isBag = QORIsExactly<QOR3DBagRep>(rep), isLine = QORIsExactly<QOR3DLineRep>(rep);
+  if (!isBag && !isLine && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
-  if (!IsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
+  if (!QORIsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
+
+  const bool isInstance = !isBag && _viewMode & QORViewHiddenLines;
+  if (isInstance && (isLine || !HasOnlyShapes(static_cast<QOR3DCustomRep&>(part)))) return false;
 
   const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
   if (!inside || _modelCulling != 0) EnterMatrices();
@@ -94,6 +97,9 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   } else if (isLine) {
     if (QORGraphicPrimitive* const line = static_cast<QOR3DLineRep&>(part).QOR3DLineRep::GetGeomElement(0))
       line->Draw(*this);
+  } else if (isInstance) {
+    EnterMatrices();
+    static_cast<QORHLRCullingRender&>(*this).AddPlainPart(part);
   } else {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
@@ -138,7 +144,7 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
     if (!IsDrawable(attributes, i) || attributes.GetShowMode()) continue;
     QORGraphicPrimitive& gp = *part.QOR3DCustomRep::GetGP(i);
     // Only transparent faces ask where they are.
-    if (!IsExactly<QOR3DFaceGP>(gp) || _currentElementType == QORVizTransparentElements) EnterMatrices();
+    if (!QORIsExactly<QOR3DFaceGP>(gp) || _currentElementType == QORVizTransparentElements) EnterMatrices();
     gp.Draw(*this);
   }
 }

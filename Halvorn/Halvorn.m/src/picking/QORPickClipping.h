@@ -16,7 +16,9 @@ class QORPickClipping {
   void Add(const QOR3DViewport& planes) {
     if (planes.GetNbPlanes() != 0) _sets.push_back(planes);
   }
-  void Add(const QORPickClipping& other) { _sets.insert(_sets.end(), other._sets.begin(), other._sets.end()); }
+  void Add(const QORPickClipping& other) {
+    _sets.insert(_sets.end(), other._sets.begin(), other._sets.end());
+  }
   void MoveInto(const QOR4x4Matrix& frame) {
     for (QOR3DViewport& set : _sets) set.MoveInto(frame);
   }

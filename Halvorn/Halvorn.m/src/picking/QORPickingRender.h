@@ -137,7 +137,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void RemoveClippingPlanes(float* planes) override;
   virtual void AddClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
   virtual void RemoveClippingPlanes(VisClipPlaneDesc* planes, QORVisClippingFilter* filter);
-  // The first puts one more VisClipPlaneDesc in force, which lies in the frame of the root; the other ends all.
+  // The first puts one more VisClipPlaneDesc in force, which lies in the frame of the root; the other ends
+  // all.
   virtual void AddBasicClippingPlanes(float* planes);
   virtual void RemoveBasicClippingPlanes(float* planes);
   // The removal takes those hits since the addition out of the list that the filter clips away.
@@ -320,7 +321,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
 
   // The window and the ray through its middle in the frame of the element.
   struct Trap {
-    QOR3DViewport window;                     // this and the clipping have no planes for a sheet
+    QOR3DViewport window;  // this and the clipping have no planes for a sheet
     QORPickClipping clipping;
     QORMathPoint _pickOrigin, _pickFarPoint;  // at the depths 0 and 1, whatever is clipped
     QORMathVector _pickRay;

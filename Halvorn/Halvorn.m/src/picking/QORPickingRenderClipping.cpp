@@ -311,7 +311,8 @@ void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) 
 // A face that is seen edge-on shows as a line where a plane cuts it.
 void QORPickingRender::ProcessPickingOfSectionProfile(const PlaneLevel& level) {
   const QORMathVector ray = _ray.end - _ray.begin;
-  const auto [depth, set, plane] = CollectClippingPlaneCrossings(level._clipPlaneDescs, _ray.begin, ray).entry;
+  const auto [depth, set, plane] =
+      CollectClippingPlaneCrossings(level._clipPlaneDescs, _ray.begin, ray).entry;
   if (plane < 0) return;
   for (const EdgeOnTriangle& triangle : level._colinerTriangleData) {
     const auto [nearer, farther] = std::minmax(triangle.first, triangle.second);

@@ -2,6 +2,7 @@
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
 #include "base/QORShuffle.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingRender.h"
 #include "graph/QORBagNesting.h"
@@ -106,6 +107,10 @@ void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
     if (target.IsACullingRender() && !shuffle.IsOn()) {
       QORCullingRender& recorder = static_cast<QORCullingRender&>(target);
       if (recorder.TakesPlainReps()) return recorder.DrawPlainReps(_children, inside);
+    }
+    if (target.IsA3DBoundingBoxRender() && !shuffle.IsOn()) {
+      QOR3DBoundingBoxRender& measure = static_cast<QOR3DBoundingBoxRender&>(target);
+      if (measure.TakesPlainReps()) return measure.DrawPlainReps(_children);
     }
     shuffle.Visit(_children.Size(), [&](int i) {
       QORFetchAhead(_children, i);

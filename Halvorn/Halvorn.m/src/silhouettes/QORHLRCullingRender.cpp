@@ -1,9 +1,9 @@
 #include "silhouettes/QORHLRCullingRender.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
 #include <utility>
 
 #include "Math/QORMathPlane.h"
@@ -13,6 +13,7 @@
 #include "geometry/QORPredicates.h"
 #include "graph/QORSupportTypes.h"
 #include "reps/QOR3DSemanticBagRep.h"
+#include "silhouettes/QORSpareStorage.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -40,8 +41,51 @@ bool IsSamePlace(const QOR4x4Matrix& a, const QOR4x4Matrix& b) {
 
 }  // namespace
 
+// Instances by the cell that they lie in.
+class QORHLRCullingRender::Places {
+ public:
+  ~Places() {
+    QORSpareStorage<Instance>::Give(std::move(_instances));
+    QORSpareStorage<unsigned>::Give(std::move(_last));
+  }
+
+  // Instances come in order.
+  void Add(uint64_t cell, unsigned instance) {
+    _instances.resize(instance, {0, None});
+    _instances.push_back({cell, None});
+    if (_instances.size() <= _last.size() / 2) return Link(instance);
+    _last.assign(std::max<size_t>(2 * _last.size(), 1024), None);
+    for (unsigned i = 0; i <= instance; ++i) Link(i);
+  }
+  bool Holds(uint64_t cell, auto&& isSame) const {
+    for (unsigned i = _last.empty() ? None : _last[GetSlot(cell)]; i != None; i = _instances[i].before) {
+      if (_instances[i].cell == cell && isSame(i)) return true;
+    }
+    return false;
+  }
+  void Clear() {
+    QORSpareStorage<Instance>::Empty(_instances);
+    QORSpareStorage<unsigned>::Empty(_last);
+  }
+
+ private:
+  static constexpr unsigned None = ~0u;
+  struct Instance {
+    uint64_t cell;
+    unsigned before;  // in the same slot
+  };
+
+  size_t GetSlot(uint64_t cell) const { return cell & (_last.size() - 1); }
+  void Link(unsigned instance) {
+    _instances[instance].before = std::exchange(_last[GetSlot(_instances[instance].cell)], instance);
+  }
+
+  std::vector<Instance> _instances = QORSpareStorage<Instance>::Take();
+  std::vector<unsigned> _last = QORSpareStorage<unsigned>::Take();
+};
+
 QORHLRCullingRender::QORHLRCullingRender(const QORSupport& support)
-    : QORCullingRender(support), _hasLayoutViews(QORIsClassKnown(LayoutView)) {
+    : QORCullingRender(support), _places(new Places), _hasLayoutViews(QORIsClassKnown(LayoutView)) {
   SetEnableVDrawInfo(false);
   _viewMode = QORViewHiddenLines | (support.GetViewMode() & SupportBits);
 }
@@ -50,7 +94,7 @@ QORHLRCullingRender::~QORHLRCullingRender() = default;
 
 void QORHLRCullingRender::ReleasePendingElements() {
   _instances.Clear();
-  _places.clear();
+  _places->Clear();
 }
 
 // The planes of the support come first, and cut all that the viewpoint shows.
@@ -133,14 +177,15 @@ int QORHLRCullingRender::EndDrawRepresentation(QORRep& rep, void*& data) {
   return result;
 }
 
-QOR4x4Matrix QORHLRCullingRender::GetPosition() const {
+const QOR4x4Matrix& QORHLRCullingRender::GetPosition() const {
+  static const QOR4x4Matrix identity;
   const QOR4x4Matrix* const top = GetTopMatrix();
-  return top ? *top : QOR4x4Matrix();
+  return top ? *top : identity;
 }
 
 void QORHLRCullingRender::AddInstance(QORRep* rep) {
   if (!rep || std::exchange(_isTaken, true) || _clippedIsTaken) return;
-  const QOR4x4Matrix position = GetPosition();
+  const QOR4x4Matrix& position = GetPosition();
   if (!_instances.IsClipping() && IsKnown(rep, position)) return;
 
   unsigned imposed = _colorInheritance || _asmColorInheritance ? QORInheritColor : QORInheritNothing;
@@ -164,6 +209,12 @@ void QORHLRCullingRender::AddInstance(QORRep* rep) {
   }
   _instances.AddInstance(rep, position, _instanceAttributes, imposed, id, _views.current);
   _views.isEmpty = false;
+}
+
+void QORHLRCullingRender::AddPlainPart(QORRep& part) {
+  _isTaken = false;
+  SetCurrentAttribute(QORGraphicAttributeSet());
+  AddInstance(&part);
 }
 
 // Highlights choose the list that they are drawn in.
@@ -228,19 +279,21 @@ bool QORHLRCullingRender::IsKnown(const QORRep* rep, const QOR4x4Matrix& positio
     sum += (1 + turns - static_cast<int>(turns)) * position.GetElements()[i];
   }
   const auto getCell = [&](double at) {
-    const uint64_t cell = std::hash<double>()(std::floor(at / CellSize));
-    return cell ^ (std::hash<const void*>()(rep) * 0x9E3779B97F4A7C15u);
+    const double cell = std::floor(at / CellSize) + 0.0;  // no -0
+    constexpr uint64_t Spread = 0x9E3779B97F4A7C15;
+    const uint64_t hash =
+        (std::bit_cast<uint64_t>(cell) ^ reinterpret_cast<uintptr_t>(rep) * Spread) * Spread;
+    return hash ^ hash >> 32;
   };
   const auto holds = [&](uint64_t cell) {
-    const auto [first, last] = _places.equal_range(cell);
-    return std::any_of(first, last, [&](const auto& place) {
-      return _instances.GetInstanceRep(place.second) == rep &&
-             IsSamePlace(_instances.GetInstancePosition(place.second), position);
+    return _places->Holds(cell, [&](unsigned instance) {
+      return _instances.GetInstanceRep(instance) == rep &&
+             IsSamePlace(_instances.GetInstancePosition(instance), position);
     });
   };
   const uint64_t lower = getCell(sum - margin), upper = getCell(sum + margin);
   if (holds(lower) || (upper != lower && holds(upper))) return true;
-  _places.emplace(getCell(sum), _instances.NbInstances());
+  _places->Add(getCell(sum), _instances.NbInstances());
   return false;
 }
 

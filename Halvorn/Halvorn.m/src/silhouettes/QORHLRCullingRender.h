@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <memory>
 #include <vector>
 
 #include "culling/QORCullingRender.h"
@@ -33,6 +33,9 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
   // Once for each place of a rep, unless something cuts there.
   void AddInstance(QORRep* rep) override;
+  // On the short way of QORCullingRender::DrawPlainReps, a part that shows nothing but shapes.
+  bool TakesPlainParts() const { return !_hasLayoutViews && !_clippedBag && !_furtive; }
+  void AddPlainPart(QORRep& part);
   void PushToleranceScale(float scale) override;
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
@@ -79,14 +82,15 @@ class QOR_EXPORT QORHLRCullingRender : public QORCullingRender {
   };
 
   bool TakesInstance();
-  QOR4x4Matrix GetPosition() const;
+  const QOR4x4Matrix& GetPosition() const;
   bool IsLayoutView(QORRep& rep) const;
   bool IsKnown(const QORRep* rep, const QOR4x4Matrix& position);
   QORVisHLRClippingVolume* MakeVolume(const VisClipPlaneDesc& planes) const;
   QORVisHLRClippingVolume* MakeVolume(const float* polygons) const;
 
   QORHLRDisplayList _instances;
-  std::unordered_multimap<uint64_t, unsigned> _places;  // instances by rep and position
+  class Places;
+  std::unique_ptr<Places> _places;  // of the instances, by rep and position
   QORGraphicAttributeSet _instanceAttributes;
   bool _isTaken = false;  // the leaf at hand is an instance
   const bool _hasLayoutViews;

@@ -3,8 +3,13 @@
 #include <algorithm>
 
 #include "reps/QOR3DRep.h"
+#include "silhouettes/QORSpareStorage.h"
 
-QORHLRDisplayList::~QORHLRDisplayList() = default;
+QORHLRDisplayList::QORHLRDisplayList() : _instances(QORSpareStorage<Instance>::Take()) {}
+
+QORHLRDisplayList::~QORHLRDisplayList() {
+  QORSpareStorage<Instance>::Give(std::move(_instances));
+}
 
 void QORHLRDisplayList::PushClippingVolume(QORVisHLRClippingVolume* volume) {
   if (volume) _current.emplace_back(volume);
@@ -35,7 +40,7 @@ void QORHLRDisplayList::RemoveInstance(unsigned index) {
 }
 
 void QORHLRDisplayList::Clear() {
-  _instances.clear();
+  QORSpareStorage<Instance>::Empty(_instances);
   _current.clear();
 }
 

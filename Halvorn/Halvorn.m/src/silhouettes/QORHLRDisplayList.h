@@ -16,7 +16,7 @@ class QORRep;
 // volumes that cut it. Reps and identifiers stay the scene's. Indices count from 0.
 class QOR_EXPORT QORHLRDisplayList {
  public:
-  QORHLRDisplayList() = default;
+  QORHLRDisplayList();
   QORHLRDisplayList(const QORHLRDisplayList&) = default;
   QORHLRDisplayList& operator=(const QORHLRDisplayList&) = default;
   virtual ~QORHLRDisplayList();
