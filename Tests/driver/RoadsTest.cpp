@@ -266,6 +266,9 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
       MakeBag(Placement(0.7f, 0), MakeColoredBody(0x40C040FF))};
   bags[2]->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
   bags[2]->SetGraphicAttributeSet(faint);
+  // Their edges show through each other.
+  for (const float z : {1.0f, 2.0f, 3.0f})
+    bags[2]->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, z)), MakeColoredBody(0x40C040FF)));
   QORSurfacicRep* const hidden = MakeColoredBody(0xC0C040FF);
   hidden->SetShowMode(1, 0);
   bag->AddChild(*MakeBag(Placement(0.2f, 0.8f), hidden));
@@ -280,8 +283,9 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   stage.GetViewpoint().GetBag()->ComputeBoundingElement(2);  // with what is hidden
   ExpectAllRoadsAgree(stage, "what is hidden");
   stage.GetViewpoint().SetShowSpace(1);
-  stage.GetSupport().SetViewMode(QORViewFaces, 0);
   stage.GetSupport().SetViewMode(QORViewEdges, 1);
+  ExpectAllRoadsAgree(stage, "edges");
+  stage.GetSupport().SetViewMode(QORViewFaces, 0);
   ExpectAllRoadsAgree(stage, "wire");
 }
 

@@ -62,7 +62,8 @@ Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t v
       if (above.GetColor() == Attributes::RGBAColor) rgba = (above.GetSecondWord() & ~0xFFu) | own.GetAlpha();
     }
   }
-  if (part.inheritance & QORInheritAlpha && above.GetColor() == Attributes::RGBAColor &&
+  // Lines stay opaque: only faces are made transparent from above.
+  if (!isLine && part.inheritance & QORInheritAlpha && above.GetColor() == Attributes::RGBAColor &&
       above.GetTransparentMode()) {
     word |= Attributes::Transparent;
     rgba = (rgba & ~0xFFu) | above.GetAlpha();
