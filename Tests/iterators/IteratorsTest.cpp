@@ -222,13 +222,16 @@ TEST(Iterators, AnInnerVisitorThatStoppedGoesOnWithTheNextVisit) {
 
 TEST(Iterators, RefinedBodiesGiveWhatOutlivesThemAndShareTheirWiresBetweenThreads) {
   const Scene<QORVizUV3DRep> cylinder(UVCylinder::MakeCylinder());
-  float sag = UVCylinder::Sag / 4;
-  const Held<QORVizMeshIterator> side(
-      Held<QORVizBodyIterator>(CreateBodyIterator(*cylinder, sag))->GetFaceIterator(0));
-  const Held<QORVizBodyIterator> other(CreateBodyIterator(*cylinder, sag));
-  float center[3], halfSize[3];
-  EXPECT_EQ(side->ComputeBoundingBox(center, halfSize), S_OK);
-  EXPECT_THAT(halfSize, testing::Pointwise(testing::FloatNear(0.01f), {1.f, 1.f, 0.5f}));
+  const auto refine = [&](float sag) { return Held<QORVizBodyIterator>(CreateBodyIterator(*cylinder, sag)); };
+  const Held<QORVizMeshIterator> side(refine(UVCylinder::Sag / 4)->GetFaceIterator(0));
+  // These would take its place.
+  const Held<QORVizBodyIterator> others[] = {refine(UVCylinder::Sag), refine(UVCylinder::Sag / 9)};
+  void* handle;
+  int triangles = 0;
+  side->StartIteration(handle, QORVizIterateVertices);
+  for (Triangle triangle; SUCCEEDED(side->GetNext(handle, triangle));) ++triangles;
+  side->EndIteration(handle);
+  EXPECT_EQ(triangles, 4 * 2 * int{UVCylinder::Sides});
 
   auto* const wire = new QORViz3DLine(Corners, 2, 1, 1, 0);
   QORVizPrimitiveSet* const set = MakeSet(wire, QORVizWireEdge);
