@@ -587,31 +587,31 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
 void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   Prepare();
   const bool showsOwnColors = !_assembly && _streams.GetColors().bytes && TakesColors();
+  const VisComponentRun* const colors = showsOwnColors ? &_streams.GetColors() : nullptr;
   const SoftEffect* const effect = SoftEffect::From(_material);
-  SetOwnLook(effect, showsOwnColors);
+  const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
   if (!_primitives.HasInstances()) {
-    DrawRangeOnce(range, showsOwnColors);
+    DrawRangeOnce(range, colors);
   } else if (!LacksEffect()) {
-    _primitives.ForEachInstance(_models.back(), effect, [&](const SoftInstances::Instance&) {
-      DrawRangeOnce(range, showsOwnColors);
+    _primitives.ForEachInstance(_models.back(), effect, showsEffectColors, [&](const VisComponentRun* own) {
+      DrawRangeOnce(range, own ? own : colors);
     });
     _modelChanged = true;
   }
 }
 
-void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, bool showsOwnColors) {
+void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, const VisComponentRun* colors) {
   if (range.primitive != vTopology_Points) {
-    const SoftStreams::OwnColors ownColors{GetOwnAlpha(), !IsFlat()};
-    return _streams.Draw(range, _shading, _caps, showsOwnColors ? &ownColors : nullptr,
+    const SoftStreams::OwnColors ownColors{colors ? *colors : _streams.GetColors(), GetOwnAlpha(), !IsFlat()};
+    return _streams.Draw(range, _shading, _caps, colors ? &ownColors : nullptr,
                          _isAssemblyListed ? &_faceQueue : nullptr);
   }
   const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(_pointType, _pointSize);
   for (const uint32_t index : _streams.GetIndices(range)) {
     const float* const point = _streams.GetPoint(index);
     if (!point) continue;
-    const uint32_t color = showsOwnColors
-                               ? SoftLanes::ToColor(SoftVertexColors::Get(_streams.GetColors(), index))
-                               : _look.GetColor();
+    const uint32_t color =
+        colors ? SoftLanes::ToColor(SoftVertexColors::Get(*colors, index)) : _look.GetColor();
     _sprites.DrawSymbol(point, runs, color, _softSupport.GetBackground());
   }
 }

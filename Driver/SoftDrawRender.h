@@ -170,7 +170,8 @@ class SoftDrawRender : public QORDrawRender {
   void PrepareCaps();
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
-  void DrawRangeOnce(const vIndexBufferRange& range, bool showsOwnColors);
+  // In the colours of the vertices, or null.
+  void DrawRangeOnce(const vIndexBufferRange& range, const VisComponentRun* colors);
   bool LacksEffect() const;
   // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
   // colours of the picture are identifiers.

@@ -54,7 +54,9 @@ void SoftHiddenLines::Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoi
   const float width = isPart ? static_cast<float>(viewWidth) : screen.width;
   const float height = isPart ? static_cast<float>(viewHeight) : screen.height;
   const float fineness = std::min(Fineness, std::sqrt(MostPixels / std::max(width * height, 1.0f)));
-  const int columns = std::max(static_cast<int>(width * fineness), 1),
+  // In a narrower picture, what is stored at once would reach into the next row, which may be another
+  // thread's.
+  const int columns = std::max(static_cast<int>(width * fineness), SoftLanes::Lanes),
             rows = std::max(static_cast<int>(height * fineness), 1);
   if (columns == picture.GetWidth() && rows == picture.GetHeight())
     SoftBands::ForEachBand(picture, [&](int top, int bottom) {

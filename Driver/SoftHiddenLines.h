@@ -34,6 +34,8 @@ class SoftHiddenLines : public QORRepRender {
   ~SoftHiddenLines() override;
   void SetTaker(SoftGeometry::Taker* taker) { _geometry.SetTaker(taker); }
 
+  // Those of the last rep stay in force, also for the picture, until the next one or this.
+  void SetVolumes(Volumes volumes);
   // True only when the faces so far hide the whole rep: a quick look that spares most parts of a large model
   // all else. Wrong where volumes cut.
   bool IsHidden(const QOR3DRep& rep, const QOR4x4Matrix& position);
@@ -73,7 +75,6 @@ class SoftHiddenLines : public QORRepRender {
     QORMathPoint point;
   };
 
-  void SetVolumes(Volumes volumes);
   void Read(QORRep& rep, const QOR4x4Matrix& position, Volumes volumes, int viewMode);
   void AddFace(const QORVizVertexBuffer* buffer, const QORViz3DFace* face);
   void AddTube(auto& gp);

@@ -1,6 +1,7 @@
 // The driver's computation of hidden lines, which the library finds as an extension of all reps.
 
 #include <atomic>
+#include <cmath>
 #include <list>
 #include <memory>
 #include <typeinfo>
@@ -11,6 +12,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DCustomRep.h"
 #include "silhouettes/QORHLRDisplayList.h"
 #include "silhouettes/QORHLROutputMaker.h"
@@ -49,17 +51,34 @@ class PictureLoan {
   static constinit inline std::atomic<SoftRaster*> spare = nullptr;
 };
 
-// Whether several threads may draw the rep at once. That is certain only of classes of the library.
+template <class... Kinds>
+bool IsOneOf(const std::type_info& kind) {
+  return ((kind == typeid(Kinds)) || ...);
+}
+
+// Whether several threads may draw it at once. That is certain only of classes of the library.
+bool IsOnlyRead(const QORGraphicPrimitive* gp) {
+  return !gp || IsOneOf<QOR3DFaceGP, QOR3DEdgeGP, QOR3DLineGP, QOR3DInternalSmoothEdgeGP, QOR3DPolylineGP,
+                        QOR3DLineGPWithCrvParams, QOR3DEdgeGPWithCrvParams, QOR3DEdgeGPHighCurvatureStep,
+                        QOR3DMarkerGP>(typeid(*gp));
+}
+
+// Primitives of all classes may be elements of a body, beside its faces and edges.
 bool IsOnlyRead(const QORRep& rep) {
-  if (typeid(rep) == typeid(QORSurfacicRep)) return true;
+  const auto areOnlyRead = [](int count, auto&& getGP) {
+    for (int i = 0; i < count; ++i) {
+      if (!IsOnlyRead(getGP(i))) return false;
+    }
+    return true;
+  };
+  if (typeid(rep) == typeid(QORSurfacicRep)) {
+    const QORGeomGPSet* set = static_cast<const QORSurfacicRep&>(rep).GetGeomGPSet();
+    while (set && areOnlyRead(set->GetSize(), [set](int i) { return set->GetGP(i); })) set = set->GetNext();
+    return !set;
+  }
   if (typeid(rep) != typeid(QOR3DCustomRep)) return false;
   const auto& part = static_cast<const QOR3DCustomRep&>(rep);
-  for (int i = 0; i < part.GetGPSize(); ++i) {
-    const std::type_info& kind = typeid(*part.GetGP(i));
-    if (kind != typeid(QOR3DFaceGP) && kind != typeid(QOR3DEdgeGP) && kind != typeid(QOR3DLineGP))
-      return false;
-  }
-  return true;
+  return areOnlyRead(part.GetGPSize(), [&](int i) { return part.GetGP(i); });
 }
 
 class SoftPlaneView final : public QORHLRPlaneView {
@@ -102,6 +121,7 @@ class SoftPlaneView final : public QORHLRPlaneView {
     AddFaces(shared, workers, picture);
     SoftHiddenLines& lines = workers.front();
     for (const int i : others) Visit(lines, &SoftHiddenLines::AddFaces, i);
+    lines.SetVolumes({});
 
     std::vector<Pieces> pieces(count);
     std::vector<char> isRead(count);
@@ -136,7 +156,8 @@ class SoftPlaneView final : public QORHLRPlaneView {
       const auto& rep = static_cast<const QOR3DRep&>(*_displayList->GetInstanceRep(i));
       const QORMathPoint center =
           _displayList->GetInstancePosition(i) * QORMathPoint(rep.GetBoundingElement().GetCenter());
-      depths.emplace_back(static_cast<float>(QORMathVector(center) * sight), i);
+      const auto depth = static_cast<float>(QORMathVector(center) * sight);
+      depths.emplace_back(std::isfinite(depth) ? depth : 0, i);
     }
     std::ranges::sort(depths, [](const auto& a, const auto& b) { return a.first < b.first; });
     std::ranges::transform(depths, instances.begin(), &std::pair<float, int>::second);

@@ -76,16 +76,20 @@ bool SoftPrimitives::ReadIndices(unsigned drawType, VisIndicesDescription* indic
 void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model,
                           const Look& look) {
   if (!ReadIndices(drawType, indices)) return;
-  if (!HasInstances()) return DrawOnce(drawType, look);
-  ForEachInstance(model, look.effect, [&](const SoftInstances::Instance& instance) {
-    if (instance.color && look.showsEffectColors) SetInstanceColor(*instance.color);
-    DrawOnce(drawType, look);
-  });
-  _instanceColors = {};
+  if (!HasInstances()) return DrawOnce(drawType, look, nullptr);
+  ForEachInstance(model, look.effect, look.showsEffectColors,
+                  [&](const VisComponentRun* colors) { DrawOnce(drawType, look, colors); });
 }
 
 void SoftPrimitives::ForEachInstance(const SoftMatrix& model, const SoftEffect* effect,
-                                     const std::function<void(const SoftInstances::Instance&)>& draw) {
+                                     bool showsEffectColors,
+                                     const std::function<void(const VisComponentRun*)>& draw) {
+  constexpr unsigned AnyVertex = ~0u;
+  uint32_t color = 0;
+  VisComponentRun colors;  // the same for each vertex
+  colors.bytes = reinterpret_cast<const uint8_t*>(&color);
+  colors.count = AnyVertex, colors.stride = 0;
+  colors.dimension = 4, colors.kind = VisDataType_UInt8;
   _instances.Begin(effect);
   for (unsigned i = 0; i < _instances.GetCount(); ++i) {
     SoftInstances::Instance instance;
@@ -93,28 +97,21 @@ void SoftPrimitives::ForEachInstance(const SoftMatrix& model, const SoftEffect* 
     const SoftMatrix placed = instance.placement * model;
     _geometry.SetModel(placed);
     if (_caps.HasWalls()) _caps.SetModel(placed);
-    draw(instance);
+    color = instance.color.value_or(0);
+    draw(instance.color && showsEffectColors ? &colors : nullptr);
   }
 }
 
-void SoftPrimitives::SetInstanceColor(uint32_t color) {
-  constexpr unsigned AnyVertex = ~0u;
-  _instanceColor = color;
-  _instanceColors.bytes = reinterpret_cast<const uint8_t*>(&_instanceColor);
-  _instanceColors.count = AnyVertex, _instanceColors.stride = 0;
-  _instanceColors.dimension = 4, _instanceColors.kind = VisDataType_UInt8;
-}
-
-void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look) {
+void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look, const VisComponentRun* instanceColors) {
   if (drawType & VisDrawTypeMask_Triangles)
-    DrawFaces(drawType, look);
+    DrawFaces(drawType, look, instanceColors);
   else if (drawType & VisDrawTypeMask_Lines)
     DrawLines(drawType, look);
   else
     DrawPoints(look);
 }
 
-void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look) {
+void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look, const VisComponentRun* instanceColors) {
   using View = QORViz3DFaceView;
   const View::Section section = drawType == VisDrawType_Triangles ? View::Triangles
                                 : drawType & Fans                 ? View::Fans
@@ -137,10 +134,9 @@ void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look) {
     coordinates.count = _textures.count;
   }
   const SoftShader* const shader = _shading.GetShader(coordinates);
-  const bool isInstanceColored = _instanceColors.bytes;
-  const SoftVertexColors colored(isInstanceColored ? _instanceColors : _colors, shader, look.ownAlpha);
+  const SoftVertexColors colored(instanceColors ? *instanceColors : _colors, shader, look.ownAlpha);
   _geometry.DrawFace(_points, count, normals, _normals.count, face,
-                     look.showsOwnColors || isInstanceColored ? &colored : shader);
+                     look.showsOwnColors || instanceColors ? &colored : shader);
 }
 
 void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {

@@ -44,18 +44,18 @@ class SoftPrimitives {
   void SetInstanceCount(unsigned count) { _instances.SetCount(count); }
   void SetInstanceBuffer(VisRawBuffer* buffer) { _instances.SetBuffer(buffer); }
   bool HasInstances() const { return _instances.IsOn(); }
-  // Calls `draw` with the model moved to each of them. It is left moved.
-  void ForEachInstance(const SoftMatrix& model, const SoftEffect* effect,
-                       const std::function<void(const SoftInstances::Instance&)>& draw);
+  // Calls `draw` with the model moved to each of them, which is left moved, and with the colours that it
+  // gives its vertices, or null.
+  void ForEachInstance(const SoftMatrix& model, const SoftEffect* effect, bool showsEffectColors,
+                       const std::function<void(const VisComponentRun*)>& draw);
 
   // Without indices the vertices follow one another. Instances move the model, and leave it moved.
   void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);
 
  private:
   bool ReadIndices(unsigned drawType, VisIndicesDescription* indices);
-  void SetInstanceColor(uint32_t color);
-  void DrawOnce(unsigned drawType, const Look& look);
-  void DrawFaces(unsigned drawType, const Look& look);
+  void DrawOnce(unsigned drawType, const Look& look, const VisComponentRun* instanceColors);
+  void DrawFaces(unsigned drawType, const Look& look, const VisComponentRun* instanceColors);
   void DrawLines(unsigned drawType, const Look& look);
   void DrawPoints(const Look& look);
   void DrawCloud(const Look& look);
@@ -79,7 +79,5 @@ class SoftPrimitives {
   std::vector<unsigned> _lengths;  // of the strips that they make
 
   SoftInstances _instances;
-  uint32_t _instanceColor = 0;
-  VisComponentRun _instanceColors;                     // the same for each vertex
   std::vector<std::vector<SoftSymbol::Run>> _squares;  // by their width
 };

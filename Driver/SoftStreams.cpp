@@ -348,7 +348,7 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
 void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors) {
   if (!ownColors)
     return _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
-  SoftVertexColors::DrawLine(_geometry, GetColors(), _vertices->GetVerticesReadOnly(),
+  SoftVertexColors::DrawLine(_geometry, ownColors->colors, _vertices->GetVerticesReadOnly(),
                              _vertices->GetNumberOfVertices(), line, QORLineOpen, ownColors->hasOpaqueLines);
 }
 
@@ -365,6 +365,7 @@ void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading
     return;
   }
   const SoftShader* const below = shading.GetShader(_vertices);
-  const SoftVertexColors colored(GetColors(), below, ownColors ? ownColors->alpha : SoftAlpha::Ignored);
-  _geometry.DrawFace(*_vertices, run, ownColors ? &colored : below);
+  if (!ownColors) return _geometry.DrawFace(*_vertices, run, below);
+  const SoftVertexColors colored(ownColors->colors, below, ownColors->alpha);
+  _geometry.DrawFace(*_vertices, run, &colored);
 }

@@ -53,8 +53,9 @@ class SoftStreams {
   void SetAssembly(const vIVertexAssembly* assembly, const Measure& measure = {});
   // The colours that the vertices bring along; without bytes when they don't.
   const VisComponentRun& GetColors() const { return _colors ? *_colors : NoColors; }
-  // How to show these.
+  // How to show these, or others in their place.
   struct OwnColors {
+    const VisComponentRun& colors;
     SoftAlpha alpha;  // of faces
     bool hasOpaqueLines;
   };

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "clouds/QOR3DBlockCloudRep.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "culling/QORPooledDisplayList.h"
 #include "drawinfo/vImplDrawableUtils.h"
@@ -13,6 +14,7 @@
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
 #include "shapes/QOR3DSimpleShapeReps.h"
+#include "support/BlocksEngine.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/Stage.h"
@@ -211,6 +213,21 @@ TEST(Roads, AgreeAroundRepsThatNoObserverFollows) {
   ExpectAllRoadsAgree(stage, "shaded");
   support.SetViewMode(QORViewOutlines, 1);
   ExpectAllRoadsAgree(stage, "outlined");
+}
+
+TEST(Roads, AgreeOnTheColorsOfInstances) {
+  BlocksEngine engine;
+  engine.blocks = {BlocksEngine::MakeBlock({{{-0.6f, 0, 0}, {0xFF, 0x40, 0x20, 0xFF}, 0},
+                                            {{0, 0.3f, 0}, {0x20, 0xFF, 0x40, 0xFF}, 0},
+                                            {{0.6f, 0, 0}, {0x40, 0x20, 0xFF, 0xFF}, 0}})};
+  Stage stage;
+  QOR3DBlockCloudRep* const cloud = QOR3DBlockCloudRep::CreateRep(engine);
+  cloud->SetBlockDimension(0.5f, 0.5f, 0.5f);
+  cloud->SetRenderingEffect(QOR3DPointCloudRep::ColorRendering, nullptr, oocpc::visu::TypeNative);
+  stage.Add(cloud);
+  stage.GetViewpoint().SetMain3DViewpoint(1);
+  cloud->Traverse(stage.GetViewpoint(), &stage.GetSupport());
+  ExpectAllRoadsAgree(stage, "blocks");
 }
 
 // Bodies in bags that place them, of which one imposes its colour.

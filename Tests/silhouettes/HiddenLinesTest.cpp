@@ -1,10 +1,16 @@
+#include <array>
+#include <chrono>
 #include <cmath>
 #include <embree3/rtcore.h>
+#include <functional>
 #include <gtest/gtest.h>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <random>
+#include <set>
+#include <thread>
 
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "filters/QORVisClippingFilter.h"
@@ -21,6 +27,7 @@
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
 #include "support/Stage.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -340,6 +347,62 @@ TEST(HiddenLines, EndWhereTheirInstanceIsCut) {
   }
 }
 
+// As many as several threads share.
+void AddSquares(Stage& stage, const std::function<QOR3DRep*(float x, float y)>& make) {
+  for (int i = 0; i < 200; ++i)
+    stage.Add(make(-1.4f + 0.1f * static_cast<float>(i % 10), -0.95f + 0.1f * static_cast<float>(i / 10)));
+}
+
+TEST(HiddenLines, WhatCutsTheLastPartCutsNoOther) {
+  const float polygon[] = {1, -1, 1.5f, -1, 1.5f, 1, 1, 1};
+  const auto getLength = [&](bool isCut) {
+    Stage stage;
+    AddSquares(stage, [](float x, float y) { return MakeSquare(x, y, 0, 0.04f, 0xFF0000FF); });
+    QOR3DRep* const last = MakeSquare(1, 0, 0, 0.2f, 0x00FF00FF);
+    stage.Add(!isCut ? last
+                     : Below(QORVisPolygonalScissorFilter::Create(4, polygon, QORMathPointf(), {1, 0, 0},
+                                                                  {0, 1, 0}, {}),
+                             {last}));
+    std::vector<Line> lines = FindLines(stage).lines;
+    std::erase_if(lines, [](const Line& line) { return line.front().x > 0; });
+    return GetLength(lines);
+  };
+  const double whole = getLength(false);
+  EXPECT_GT(whole, 10);
+  EXPECT_NEAR(getLength(true), whole, 1e-3);
+}
+
+// Applications may draw by means of their own, which know nothing of threads.
+TEST(HiddenLines, PrimitivesOfOtherClassesAreDrawnOneByOne) {
+  struct Users {
+    std::mutex mutex;
+    std::set<std::thread::id> threads;
+  } users;
+  struct Own : QOR3DLineGP {
+    explicit Own(Users& noted)
+        : QOR3DLineGP(std::array<float, 6>{}.data(), 2, QORCopyPoints, QORLineOpen), users(noted) {}
+    void Draw(QORRender&) override {
+      const std::scoped_lock lock(users.mutex);
+      users.threads.insert(std::this_thread::get_id());
+      std::this_thread::sleep_for(std::chrono::microseconds(50));
+    }
+    Users& users;
+  };
+  Stage stage;
+  AddSquares(stage, [&](float x, float y) {
+    QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+    const float corners[] = {x, y, 0, x + 0.08f, y, 0, x, y + 0.08f, 0};
+    const int triangle[] = {0, 3, 6};
+    body->AddGeomFace(new QOR3DFaceGP(corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0,
+                                      nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                      nullptr);
+    body->AddGeomElt(QOROtherElement, new Own(users), nullptr);
+    return body;
+  });
+  EXPECT_GT(GetLength(FindLines(stage).lines), 10);
+  EXPECT_EQ(users.threads.size(), 1u);
+}
+
 TEST(HiddenLines, InstancesAreRecordedOnceWithWhatCutsThem) {
   Stage stage;
   QOR3DRep* const cube = MakeCuboid();
@@ -357,6 +420,12 @@ TEST(HiddenLines, InstancesAreRecordedOnceWithWhatCutsThem) {
 
   const QORHLRDisplayList copy = instances;
   render.ReleasePendingElements();
+  // One that was removed may come again.
+  for (int i = 0; i < 2; ++i) {
+    render.AddPlainPart(*cube);
+    ASSERT_EQ(instances.NbInstances(), 1);
+    instances.RemoveInstance(0);
+  }
   EXPECT_EQ(instances.NbInstances(), 0);
   EXPECT_EQ(copy.GetInstanceRep(0), cube);
 }

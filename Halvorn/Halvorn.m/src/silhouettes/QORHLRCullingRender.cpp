@@ -63,6 +63,7 @@ class QORHLRCullingRender::Places {
     }
     return false;
   }
+  size_t GetSize() const { return _instances.size(); }
   void Clear() {
     QORSpareStorage<Instance>::Empty(_instances);
     QORSpareStorage<unsigned>::Empty(_last);
@@ -271,6 +272,8 @@ void QORHLRCullingRender::DrawPrimitiveSet(QORVizPrimitiveSet* set) {
 // Matrices that differ by no more than the tolerance have nearly the same sum, and others hardly ever: the
 // weights have no common measure. The sum chooses a cell, or two where it lies near the border between them.
 bool QORHLRCullingRender::IsKnown(const QORRep* rep, const QOR4x4Matrix& position) {
+  const auto count = static_cast<unsigned>(_instances.NbInstances());
+  if (_places->GetSize() > count) _places->Clear();  // somebody removed instances from the list
   constexpr double CellSize = 1e-3, GoldenRatio = 0.6180339887498949;
   const double margin = 16 * 2 * QORGetDefaultTolerance().GetEpsilon();
   double sum = 0;
@@ -293,7 +296,7 @@ bool QORHLRCullingRender::IsKnown(const QORRep* rep, const QOR4x4Matrix& positio
   };
   const uint64_t lower = getCell(sum - margin), upper = getCell(sum + margin);
   if (holds(lower) || (upper != lower && holds(upper))) return true;
-  _places->Add(getCell(sum), _instances.NbInstances());
+  _places->Add(getCell(sum), count);
   return false;
 }
 
