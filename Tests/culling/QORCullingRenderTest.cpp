@@ -196,14 +196,17 @@ TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
     if (oneOf(20)) rep.SetWorldScalable(0);
   };
   const auto grow = [&](auto& self, int depth) -> QOR3DRep* {
-    constexpr QORGraphicAttributeSet Looks[] = {Volume, Skin, Edge, Transparent, Free};
+    constexpr QORGraphicAttributeSet Looks[] = {Volume, Skin, Edge, Transparent, Free},
+                                     TransparentEdge(0xFF040490, 0x10203080);
     if (depth == 0) {
       const float size = oneOf(9) ? 0.01f : 1;
       QOR3DRep* part = nullptr;
-      if (oneOf(6))
+      if (oneOf(6)) {
         part = QOR3DLineRep::CreateRep({0, 0, 0}, {size, 0, 0});
-      else
+        if (oneOf(2)) part->SetGraphicAttributeSet(TransparentEdge);
+      } else {
         part = MakeRep(Looks[random() % 5], random() % 3, size);
+      }
       makeSpecial(*part);
       return part;
     }

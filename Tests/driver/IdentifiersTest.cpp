@@ -1,5 +1,6 @@
 #include <array>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "picking/QORPickPath.h"
 #include "picking/QORPickPathList.h"
@@ -17,6 +18,7 @@ using namespace BoxBodies;
 
 struct Scene {
   Scene() {
+    stage.GetViewpoint().SetMain3DViewpoint(1);
     letter.ForceActivateOptimizedRendering(true);
     letter.ActivateGPUPicking(true, {.fast = true});
     QORGraphicAttributeSet glass = FaceLook(0x40C04060);
@@ -134,6 +136,45 @@ TEST(Identifiers, ServeAPickingRender) {
   hits.SortGraphicAttributeSet(QORPickNearest);
   ASSERT_GE(hits.GetPathCount(), 2);
   EXPECT_EQ((*hits.GetPickPathList()[0])[hits.GetPickPathList()[0]->Size() - 1], square);
+}
+
+// The picture doesn't show furtive reps, and belongs to the main thread.
+TEST(Identifiers, LeaveTheRestToGeometry) {
+  Scene scene;
+  QORSupport& support = scene.stage.GetSupport();
+  list<QORViewpoint> viewpoints;
+  viewpoints.Append(&scene.stage.GetViewpoint());
+  const auto makeRender = [&](QORPickPathList& hits) {
+    return QORVisuPickingRender(support, Stage::Width / 2.f, Stage::Height / 2.f, 1, 1, hits);
+  };
+  QORPickPathList hits;
+  QORVisuPickingRender render = makeRender(hits);
+  render.Draw(viewpoints, 0, 0);
+  EXPECT_EQ(hits.GetPathCount(), 1);
+  EXPECT_TRUE(render.IgnoreCompiledRep());
+  const QORHolder<QOR3DCustomRep> square(MakeSquare(0, 0, 3, 0.1f, 0xFFFFFFFF));
+  list<QORRep>& furtive = scene.stage.GetViewpoint().GetFurtiveRepList();
+  furtive.Append(square.get());
+  render.DrawFurtive(viewpoints, 0, 0);
+  EXPECT_EQ(hits.GetPathCount(), 2);
+  furtive.Empty();
+
+  std::jthread([&] {
+    QORPickPathList others;
+    QORVisuPickingRender other = makeRender(others);
+    other.Draw(viewpoints, 0, 0);
+    EXPECT_GE(others.GetPathCount(), 1);
+    EXPECT_FALSE(other.IgnoreCompiledRep());
+  }).join();
+
+  // A full list takes no more, and nobody else keeps the hits.
+  scene.letter.ActivateGPUPicking(true, {.fast = false});
+  QORPickPathList none;
+  QORVisuPickingRender last = makeRender(none);
+  none.SetMaxPickLimit(0);
+  last.Draw(viewpoints, 0, 0);
+  EXPECT_TRUE(last.IgnoreCompiledRep());
+  EXPECT_EQ(none.GetPathCount(), 0);
 }
 
 }  // namespace

@@ -157,6 +157,36 @@ TEST(QORFontRegistry, TakesAFontFromAnotherFile) {
   EXPECT_EQ(former->_fontMetrics[1], 10);
 }
 
+// Supports with fonts of their own may take turns in every frame.
+TEST(QORFontRegistry, ReadsEachFontOfLineTypesOnce) {
+  const FontEnvironment environment;
+  const auto get = [&](const char* file) {
+    QORFont* font = nullptr;
+    QORFontGetLineTypeFont(*file ? environment.Path(file).c_str() : "", font);
+    return font;
+  };
+  const auto write = [&](const char* file, const char* height) {
+    environment.Write(file, std::string("40 ") + height + "\n$ 0041 \n0 0 5 0 ;\n");
+  };
+  write("a.font", "30");
+  write("b.font", "20");
+  QORFont *const usual = get(""), *const a = get("a.font"), *const b = get("b.font");
+  ASSERT_TRUE(usual && a && b);
+  EXPECT_EQ(a->_fontMetrics[1], 30);
+  EXPECT_EQ(b->_fontMetrics[1], 20);
+  EXPECT_EQ(get(""), usual);
+  EXPECT_EQ(get("a.font"), a);
+  EXPECT_EQ(QORFont::sGetFont("LINE.font", 0, false), usual);
+
+  write("a.font", "10");
+  std::filesystem::last_write_time(environment.Path("a.font"), {});
+  ASSERT_TRUE(get("a.font"));
+  EXPECT_EQ(get("a.font")->_fontMetrics[1], 10);
+  QORFont::sResetEnvironment();
+  ASSERT_TRUE(get("b.font"));
+  EXPECT_EQ(get("b.font")->_fontMetrics[1], 20);
+}
+
 TEST(QORFontRegistry, ServesSeveralThreads) {
   const FontEnvironment environment;
   QORFont* fonts[4];

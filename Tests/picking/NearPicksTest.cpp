@@ -1,7 +1,9 @@
 // What passes near a pixel, and what of it can be seen there.
 
 #include <algorithm>
+#include <cmath>
 #include <gtest/gtest.h>
+#include <limits>
 #include <map>
 #include <random>
 #include <set>
@@ -269,4 +271,27 @@ TEST(NearPicks, SheetsGiveDistancesToo) {
   EXPECT_NEAR(hits.Find(segment)->GetIntersection().x, 3, 0.01);
   EXPECT_NEAR(hits.Find(polygon)->GetDistance(), 3, 0.01);
   EXPECT_FALSE(Neighbourhood(stage.GetSupport(), CenterX + 3, CenterY - 3, 7, false).Find(marker));
+}
+
+TEST(NearPicks, TrianglesOnSheetsNeedACornerOnEachSide) {
+  constexpr float NaN = std::numeric_limits<float>::quiet_NaN();
+  constexpr int triangles = 4, length = 3, indices[] = {1, 2, 3};
+  struct {
+    float points[6], distance;  // none: not found
+  } const cases[] = {{{-20, -20, 20, -20, 0, 20}, 0},
+                     {{-20, 5, 20, 5, -20, 5}, 5},
+                     {{-20, 15, 20, 15, -20, 15}, NaN},
+                     {{-20, -20, 20, -20, NaN, 0}, NaN},
+                     {{NaN, NaN, NaN, NaN, NaN, NaN}, NaN}};
+  for (const auto& [points, distance] : cases) {
+    Stage stage;
+    QOR2DCustomRep* const rep = QOR2DCustomRep::CreateRep(
+        new QOR2DPolygonGP(points, 3, 1, 1, &triangles, &length, indices), FaceLook(0xFF));
+    rep->SetBoundingElement(QOR2DBoundingBox(-50, 50, -50, 50));
+    AddSheet(stage, rep);
+    const Neighbourhood hits(stage.GetSupport(), CenterX, CenterY, 8, false);
+    ASSERT_EQ(hits.Count() != 0, !std::isnan(distance)) << testing::PrintToString(points);
+    if (hits.Count() == 0) continue;
+    EXPECT_NEAR(hits.Find(rep)->GetDistance(), distance, 0.01);
+  }
 }

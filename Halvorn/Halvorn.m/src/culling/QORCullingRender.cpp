@@ -74,6 +74,7 @@ QORCullingRender::~QORCullingRender() = default;
 void QORCullingRender::Clean(const QORSupport& support) {
   QORRepRender::Clean(support);
   _drawInformationRender->Clean(support);
+  _waitingMatrices.clear();
   static_cast<QORCullingRenderState&>(*this) = QORCullingRenderState();
   _elementFlags = NoDrawInformation;
   ReadSupport();
@@ -182,6 +183,7 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint) {
 
 void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
   _currentAttribute = {0, 0};
+  _waitingMatrices.clear();  // an exception may have left some
   if (_isSlaveWindow && viewpoint.Is3D()) MeasureSlavePixel(static_cast<QOR3DViewpoint&>(viewpoint));
   _viewRecorded = false;
   _normalColumn = nullptr;

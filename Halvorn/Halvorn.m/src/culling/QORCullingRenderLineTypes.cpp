@@ -10,7 +10,7 @@
 #include "base/QORVizDisplayContext.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
-#include "fonts/QORFont.h"
+#include "fonts/QORFontFunctions.h"
 #include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
@@ -31,22 +31,12 @@ constinit std::mutex lineTypeMutex;
 
 // A display context may have a font file of its own.
 QORFont* GetLineTypeFont(const QORVizDisplayContext* context) {
-  constexpr char FontName[] = "LINE.font";
-  constexpr unsigned AnyVersion = 0xFFFFFFFF;
-  static const auto& usualPath = *new QORUnicodeString([&] {
-    const QORFont* const font = QORFont::sGetFont(FontName, AnyVersion, false);
-    return font ? font->_fontFilePath.c_str() : "";
-  }());
-  static auto& loadedPath = *new QORUnicodeString(usualPath);
   QORUnicodeString name, directory, path;
   if (context) context->GetLineTypeFontName(name, directory);
-  if (directory.GetLengthInChar() <= 1 || QORMakePath(directory, name, path) != 0) path = usualPath;
-  if (!(path == loadedPath)) {
-    QORFont::sUnloadFont(FontName);
-    QORFont::sChangeFontPath(FontName, path.ConvertToChar());
-    loadedPath = path;
-  }
-  return QORFont::sGetFont(FontName, AnyVersion, false);
+  if (directory.GetLengthInChar() <= 1 || QORMakePath(directory, name, path) != 0) path = "";
+  QORFont* font;
+  QORFontGetLineTypeFont(path, font);
+  return font;
 }
 
 QOR3DViewport GetPlanes(const QOR2DViewport& viewport) {

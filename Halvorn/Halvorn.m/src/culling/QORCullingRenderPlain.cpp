@@ -95,6 +95,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     DrawPlainBag(static_cast<QOR3DBagRep&>(part), isWhole);
     QORCullingRender::SetInside(inside);
   } else if (isLine) {
+    if (_currentElementType == QORVizTransparentElements) EnterMatrices();
     if (QORGraphicPrimitive* const line = static_cast<QOR3DLineRep&>(part).QOR3DLineRep::GetGeomElement(0))
       line->Draw(*this);
   } else if (isInstance) {

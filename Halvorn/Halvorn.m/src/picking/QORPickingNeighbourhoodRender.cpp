@@ -265,7 +265,7 @@ int QORPickingNeighbourhoodRender::PickTriangle2D(const float* a, const float* b
   for (int i = 0; i < polygon.GetCount(); ++i) {
     const QORMathPoint2D from = corner(i), to = corner(i + 1);
     const double turn = (to - from) ^ (cursor - from);
-    isLeft |= turn <= 0, isRight |= turn >= 0;
+    isLeft |= !(turn > 0), isRight |= !(turn < 0);  // nothing is inside of senseless corners
     if (const Nearest next = FindNearest(cursor, from, to); next.distance < nearest.distance) nearest = next;
   }
   if (polygon.GetCount() == 0) return 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "System/QORCheck.h"
+#include "System/QORThreads.h"
 #include "picking/QORPickPathList.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "support/QORSupport.h"
@@ -23,6 +24,8 @@ QORVisuPickingRender::QORVisuPickingRender(const QORSupport& support, float x, f
 
 auto QORVisuPickingRender::PickByIdentifiers(QORViewpoint& viewpoint) -> VisGPUIDManager::Result {
   using Manager = VisGPUIDManager;
+  // The manager has no locks.
+  if (QORThreads::GetCurrentThread() != QORThreads::GetMainThread()) return Manager::eFailure;
   if (!viewpoint.Is3D() || !static_cast<QOR3DViewpoint&>(viewpoint).IsMain3DViewpoint())
     return Manager::eFailure;
   constexpr float Far = 1e9f;
@@ -38,7 +41,16 @@ auto QORVisuPickingRender::PickByIdentifiers(QORViewpoint& viewpoint) -> VisGPUI
                    static_cast<int>(window[1]), static_cast<int>(window[2]), static_cast<int>(window[3]),
                    hits, result);
   if (!QORCheckTrue(result != Manager::eUndefined) || result == Manager::eFailure) return Manager::eFailure;
-  for (QORPickPath* const hit : hits.GetPickPathList()) _pickPathList += (hit->AddRef(), hit);
+  for (QORPickPath* const hit : hits.GetPickPathList()) {
+    // As in a walk, a full list only takes what is always in front.
+    const int count = _pickPathList.GetPathCount();
+    if (count >= _pickPathList.GetMaxPickLimit()) {
+      if (hit->GetZBuffer()) continue;
+      _pickPathList.SetMaxPickLimit(count + 1);
+    }
+    hit->AddRef();
+    _pickPathList += hit;
+  }
   return result;
 }
 
@@ -48,6 +60,9 @@ void QORVisuPickingRender::BeginDraw(QORViewpoint& viewpoint) {
     const VisGPUIDManager::Result result = PickByIdentifiers(viewpoint);
     _visitsReps = result != VisGPUIDManager::eSuccess && result != VisGPUIDManager::eHit;
     SetIgnoreCompiledRep(result != VisGPUIDManager::eFailure);
+  } else {  // the picture doesn't show these
+    _visitsReps = true;
+    SetIgnoreCompiledRep(false);
   }
   QORPickingRender::BeginDraw(viewpoint);
 }

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <strings.h>
 
+#include "System/QORFiles.h"
 #include "System/QORListVal.h"
 #include "fonts/FontFormats.h"
 #include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFontCallbackManager.h"
+#include "fonts/QORFontFunctions.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/QORFontReport.h"
 #include "fonts/QORVizFontCriticalSection.h"
@@ -96,6 +99,16 @@ EnvFontGeneralInformationType* FindExactEntry(const char* name) {
 // Texts keep plain pointers to fonts, so that an unloaded font stays until the environment is reset.
 std::vector<QORFont*>& UnloadedFonts() {
   static auto& fonts = *new std::vector<QORFont*>;
+  return fonts;
+}
+
+// What stands in for the usual font of line types, by its path. UnloadedFonts owns it.
+struct LineTypeFont {
+  QORFont* font = nullptr;
+  int64_t modificationTime = 0;
+};
+std::map<std::string, LineTypeFont>& LineTypeFonts() {
+  static auto& fonts = *new std::map<std::string, LineTypeFont>;
   return fonts;
 }
 
@@ -278,6 +291,33 @@ void QORFont::sChangeFontPath(const char* name, const char* newPath) {
   if (EnvFontGeneralInformationType* const entry = FindExactEntry(name)) entry->fontPath = newPath;
 }
 
+HRESULT QORFontGetLineTypeFont(const QORUnicodeString& file, QORFont*& font) {
+  constexpr char Name[] = "LINE.font";
+  constexpr unsigned AnyVersion = 0xFFFFFFFF;
+  const QORVizFontCriticalSection lock;
+  font = QORFont::sGetFont(Name, AnyVersion, false);
+  if (file.IsEmpty()) return font ? S_OK : E_FAIL;
+  font = nullptr;
+  const std::string path = file.ConvertToChar();
+  EnvFontGeneralInformationType* const entry = FindExactEntry(Name);
+  if (!entry || !IsSet(path.c_str(), MaxPathLength)) return E_FAIL;
+
+  LineTypeFont& known = LineTypeFonts()[path];
+  QORFileInfo info;
+  const bool isThere = QORGetFileInfo(file, info) == 0;
+  if (!known.font || (isThere && info.modificationTime != known.modificationTime)) {
+    // Fonts are made from their entry.
+    QORFont* const usual = std::exchange(entry->font, nullptr);
+    const std::string usualPath = std::exchange(entry->fontPath, path);
+    QORFont::sGetFont(Name, AnyVersion, false);
+    known = {std::exchange(entry->font, usual), info.modificationTime};
+    entry->fontPath = usualPath;
+    if (known.font) UnloadedFonts().push_back(known.font);
+  }
+  font = known.font;
+  return font ? S_OK : E_FAIL;
+}
+
 void QORFont::sResetEnvironment() {
   const QORVizFontCriticalSection lock;
   ResetFontClasses();
@@ -285,6 +325,7 @@ void QORFont::sResetEnvironment() {
   s2DTextPixmaps.Free();
   for (QORFont* const font : UnloadedFonts()) delete font;
   UnloadedFonts().clear();
+  LineTypeFonts().clear();
   for (int i = 0; i < sEnvIncludingTTEFontCount; ++i) delete sEnvFontGenInfo[i].font;
   delete[] std::exchange(sEnvFontGenInfo, nullptr);
   delete[] std::exchange(sEnvFontRoot, nullptr);

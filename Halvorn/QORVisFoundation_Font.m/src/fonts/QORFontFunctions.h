@@ -14,6 +14,9 @@ QOR_EXPORT HRESULT QORFontGetFont(const QORUnicodeString& name, QORFont*& font);
 // The font as documents of this version show it.
 QOR_EXPORT HRESULT QORFontGetFontForVersion(const char* name, QORFont*& font, int version);
 QOR_EXPORT HRESULT QORFontCheckFontForVersion(QORFont*& font, int version);
+// The font whose characters are symbols on lines: that of the registry, or where a file is given, the one
+// that it holds. It is read once, and again when it has changed.
+QOR_EXPORT HRESULT QORFontGetLineTypeFont(const QORUnicodeString& file, QORFont*& font);
 // Appends the names of all fonts.
 QOR_EXPORT HRESULT QORFontGetFontList(QORListValQORUnicodeString& names);
 
