@@ -5,6 +5,7 @@
 #include "System/QORGetEntryPoint.h"
 #include "base/SGLifeTracker.h"
 #include "graph/QORRep.h"
+#include "graph/QORRepWeakRef.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QORGPShareCountHandler.h"
 #include "support/OwnProcess.h"
@@ -33,10 +34,14 @@ TEST(SGLifeTracker, HearsOfEachStep) {
                           reinterpret_cast<void*>(+[]() -> Tracker* { return &GetDiary(); }));
     QORRep* const rep = QORRep::CreateRep();
     rep->AddRef(), rep->Release();
+    QORRepWeakRef* const weakRef = rep->GetRepWeakRef();
+    weakRef->LockRep()->Release();
+    weakRef->Release();
     rep->Destroy();
-    EXPECT_EQ(GetDiary().lives[rep],
-              (std::vector{Tracker::Created, Tracker::Referenced, Tracker::TraceReferenced, Tracker::Released,
-                           Tracker::Destroyed}));
+    EXPECT_EQ(
+        GetDiary().lives[rep],
+        (std::vector{Tracker::Created, Tracker::Referenced, Tracker::TraceReferenced, Tracker::Released,
+                     Tracker::Referenced, Tracker::TraceReferenced, Tracker::Released, Tracker::Destroyed}));
 
     auto* const line = new QOR3DLineGP;
     line->AddRef(), line->Release();

@@ -368,4 +368,23 @@ TEST(HelperReps, EditsMoveTheBoundsOfParents) {
   bag->Destroy();
 }
 
+TEST(HelperReps, ACurveHasTheBoundsOfItsFirstPolylineUntilOthersAreSet) {
+  const auto makeLine = [](float x) {
+    const float points[] = {x - 1, 0, 0, x + 1, 0, 0};
+    return new QOR3DPolylineGP(points, 2, QORCopyPoints);
+  };
+  QOR3DCurveRep* const curve = QOR3DCurveRep::CreateRep();
+  QOR3DBagRep* const bag = MakeBag({}, curve);
+  for (const float x : {0.f, 50.f}) {
+    curve->AddWireframeLOD(0, makeLine(x), 0);
+    curve->AddWireframeLOD(1, makeLine(7), 1);
+    EXPECT_FLOAT_EQ(bag->GetBoundingElement().GetCenter().x, x);
+  }
+  const QOR3DBoundingSphere own({1, 2, 3}, 4);
+  curve->SetBoundingElement(own);
+  curve->AddWireframeLOD(0, makeLine(0), 0);
+  EXPECT_EQ(bag->GetBoundingElement(), own);
+  bag->Destroy();
+}
+
 }  // namespace

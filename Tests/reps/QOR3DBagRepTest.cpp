@@ -99,6 +99,36 @@ TEST(QOR3DBagRep, BoundsFollowItsContent) {
   outer->Destroy();
 }
 
+TEST(QOR3DBagRep, BoundsFollowHoweverItIsShown) {
+  const auto bySet = [](QORRep& rep, uint32_t hidden) {
+    QORGraphicAttributeSet attributes = rep.GetRepGAS();
+    attributes.SetShowMode(hidden);
+    rep.SetGraphicAttributeSet(attributes);
+  };
+  const auto byAttribute = [](QORRep& rep, uint32_t hidden) {
+    EXPECT_EQ(rep.SetAttribute(VisAttributeID_NoShow, VisDataType_UInt32, &hidden), S_OK);
+  };
+  const auto byMode = [](QORRep& rep, uint32_t hidden) { rep.SetShowMode(static_cast<int>(hidden), 0); };
+  for (void (*const show)(QORRep&, uint32_t) : {+bySet, +byAttribute, +byMode}) {
+    QOR3DCustomRep* const far = MakeLeaf(10);
+    QOR3DBagRep* const inner = MakeBag({MakeLeaf(0), far});
+    QOR3DBagRep* const outer = MakeBag({inner});
+    const auto getCenter = [&] { return outer->GetBoundingElement().GetCenter().x; };
+    EXPECT_FLOAT_EQ(getCenter(), 5);
+    show(*far, 1);
+    EXPECT_FLOAT_EQ(getCenter(), 0);
+    show(*outer, 1);
+    EXPECT_FLOAT_EQ(getCenter(), 0);
+    inner->SetInvalid();
+    EXPECT_FLOAT_EQ(getCenter(), 5);  // while it is hidden, with all it holds
+    show(*outer, 0);
+    EXPECT_FLOAT_EQ(getCenter(), 0);
+    show(*far, 0);
+    EXPECT_FLOAT_EQ(getCenter(), 5);
+    outer->Destroy();
+  }
+}
+
 TEST(QOR3DBagRep, ObserversHearOfNewPlacements) {
   struct Observer : VisSGObserver {
     void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}

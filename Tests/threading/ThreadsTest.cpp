@@ -3,6 +3,7 @@
 #include <latch>
 #include <poll.h>
 #include <stdexcept>
+#include <thread>
 
 #include "base/QORVizAllocator.h"
 #include "threading/QORThreadPool.h"
@@ -177,6 +178,38 @@ TEST(ThreadingServices, CancellingOneClientLeavesTheRunningRequestsOfOthers) {
   EXPECT_EQ(first.canceled, 2);
   second.RunToEnd();
   EXPECT_EQ(second.completed, 1);
+}
+
+TEST(ThreadingServices, OtherThreadsThatWaitDuringACancellationStartNothing) {
+  QORThreadingServices::SetNbThreads(2);
+  const QORHolder<QORThreadingServices> services(QORThreadingServices::GetInstance());
+  Listener listener;
+  const QORHolder<QORThreadingClient> client(listener.NewClient());
+  std::atomic<int> runs = 0;
+  std::thread waiting;
+  listener.onList = [&] {
+    const auto self = std::exchange(listener.onList, nullptr);
+    client->AddRequest(new Request([&] { return ++runs, S_OK; }));
+    waiting = std::thread([&] { client->WaitForCompletion(); });
+    QORSleep(50);
+    EXPECT_EQ(runs, 0);
+  };
+  services->PauseThreads();
+  client->AddRequest(new Request);
+  client->CancelAllPendingJobs(0);
+  services->ResumeThreads();
+  waiting.join();
+  listener.RunToEnd();
+  EXPECT_EQ(runs, 1);
+
+  // Nor do they wait for what is gone.
+  services->PauseThreads();
+  client->AddRequest(new Request);
+  waiting = std::thread([&] { client->WaitForCompletion(); });
+  QORSleep(10);
+  client->CancelAllPendingJobs(0);
+  waiting.join();
+  services->ResumeThreads();
 }
 
 struct Counting : QORThreadBehaviour {

@@ -92,6 +92,17 @@ void QORBagChildren::ReleaseMatrix(QORBaseUnknown* matrix) {
   if (matrix && !QORVisualizationScheduler::RegisterGenericDelayedDestructor(release)) release();
 }
 
+void QORBagChildren::InvalidateHiddenContent(QORRep& bag) {
+  const list<QORRep>* const children = bag.GetChildren();
+  if (!children) return;
+  bool hasHidden = false;
+  for (QORRep* const child : *children) {
+    hasHidden = hasHidden || child->IsHidden();
+    InvalidateHiddenContent(*child);
+  }
+  if (hasHidden) bag.SetInvalid();
+}
+
 HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {
   iterator = reinterpret_cast<void*>(intptr_t{children.Size()});
   return S_OK;

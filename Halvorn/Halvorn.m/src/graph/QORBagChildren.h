@@ -13,6 +13,8 @@ struct QORBagChildren {
   static void Clear(QORRep& bag, list<QORRep>& children);
   // Gives back the matrix that placed them, once no frame under way draws with it. Null is allowed.
   static void ReleaseMatrix(QORBaseUnknown* matrix);
+  // For a bag that is shown again: as long as it was hidden, the bounds in it counted hidden children.
+  static void InvalidateHiddenContent(QORRep& bag);
 
   // From the last child to the first; children may go meanwhile.
   static HRESULT StartIteration(const list<QORRep>& children, void*& iterator);

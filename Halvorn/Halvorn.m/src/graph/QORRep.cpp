@@ -417,8 +417,10 @@ bool QORRep::AddRefIfAlive() {
   uint32_t count = m_cRef;
   while (count != 0 && !m_cRef.compare_exchange_weak(count, count + 1)) {
   }
-  if (count != 0) SGLifeTracker::Tell(this, SGLifeTracker::Referenced);
-  return count != 0;
+  if (count == 0) return false;
+  SGLifeTracker::Tell(this, SGLifeTracker::Referenced);
+  SGLifeTracker::Tell(this, SGLifeTracker::TraceReferenced);
+  return true;
 }
 
 QORMutex& QORRepWeakRef::Mutex() {

@@ -6,6 +6,7 @@
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
 #include "composites/QORSGCompositeRing.h"
+#include "graph/QORBagChildren.h"
 #include "graph/QORRep.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGObserver.h"
@@ -77,7 +78,9 @@ static void InvalidateBounds(QORRep& rep) {
 void QORRep::SetGraphicAttributeSet(const QORGraphicAttributeSet& attributes) {
   const QORGraphicAttributeSet before = std::exchange(_attributes, attributes);
   NotifyIf(!(before == attributes));
-  if (before.GetShowMode() != attributes.GetShowMode()) InvalidateBounds(*this);
+  if (before.GetShowMode() == attributes.GetShowMode()) return;
+  if (before.GetShowMode()) QORBagChildren::InvalidateHiddenContent(*this);
+  InvalidateBounds(*this);
 }
 
 HRESULT QORRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
@@ -89,9 +92,9 @@ HRESULT QORRep::GetAttribute(_VisAttributeID id, _VisDataType type, void* data) 
 
 HRESULT QORRep::SetAttribute(_VisAttributeID id, _VisDataType type, void* data) {
   if (id != VisAttributeID_RepValue) {
-    const QORGraphicAttributeSet before = _attributes;
-    const HRESULT result = _attributes.SetAttribute(id, type, data);
-    NotifyIf(!(before == _attributes));
+    QORGraphicAttributeSet attributes = _attributes;
+    const HRESULT result = attributes.SetAttribute(id, type, data);
+    SetGraphicAttributeSet(attributes);
     return result;
   }
   if (!data || (type != VisDataType_UInt32 && type != VisDataType_Int32)) return E_INVALIDARG;

@@ -279,22 +279,12 @@ void QOR3DBagRep::SetHighlightMode(int on, int propagate) {
 }
 
 void QOR3DBagRep::SetShowMode(int hidden, int propagate) {
-  if (!hidden && IsHidden()) {
-    // As long as the bag was hidden, its bounds counted hidden children.
-    InvalidateHiddenContent();
-  }
+  if (!hidden && IsHidden()) InvalidateHiddenContent();
   QOR3DRep::SetShowMode(hidden, propagate);
 }
 
 void QOR3DBagRep::InvalidateHiddenContent() {
-  bool hasHidden = false;
-  for (QORRep* const child : _children) {
-    hasHidden = hasHidden || child->IsHidden();
-    if (child->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
-      static_cast<QOR3DBagRep*>(child)->InvalidateHiddenContent();
-    }
-  }
-  if (hasHidden) SetInvalid();
+  QORBagChildren::InvalidateHiddenContent(*this);
 }
 
 void QOR3DBagRep::SortGraphicAttributeSet() {

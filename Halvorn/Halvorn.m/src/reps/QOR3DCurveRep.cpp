@@ -45,6 +45,9 @@ QOR3DCurveRep::~QOR3DCurveRep() {
 
 void QOR3DCurveRep::AddWireframeLOD(int index, QOR3DPolylineGP* polyline, float sag) {
   if (!polyline || index < 0) return;
+  const bool hasOwnBounds =
+      GetBoundingElement().IsEmpty() ||
+      (index == 0 && HasLevel(0) && GetBoundingElement() == GetSphereAround(*_polylines[0]));
   if (HasLevel(index)) {
     if (_polylines[index] != polyline)
       QORGraphicPrimitive::Destroy(std::exchange(_polylines[index], polyline));
@@ -53,7 +56,7 @@ void QOR3DCurveRep::AddWireframeLOD(int index, QOR3DPolylineGP* polyline, float 
     _polylines.push_back(polyline);
     _sags.push_back(sag);
   }
-  if (GetBoundingElement().IsEmpty()) SetBoundingElement(GetSphereAround(*polyline));
+  if (hasOwnBounds) SetBoundingElement(GetSphereAround(*polyline));
   QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Levels);
 }
 

@@ -213,7 +213,7 @@ void QORThreadingServices::WaitUntilStarted(QORThreadingClient& client) {
   Lock lock(_mutex);
   while (client.GetNbRequests() > 0) {
     // A handler of a cancellation may wait: the workers pause until that is over.
-    if (_isStarted && !_workers.empty() && _cancellations == 0) {
+    if (_isStarted && !_workers.empty() && !_cancellers.contains(QORThreads::GetCurrentThreadId())) {
       _jobsChanged.wait(lock);
       continue;
     }
@@ -281,22 +281,28 @@ void QORThreadingServices::CancelAllPendingJobs(int wait, QORThreadingClient* on
     QORThreadingClient::Requests requests;
   };
   std::vector<Taken> taken;
+  std::multiset<uint32_t>::iterator canceller;
   {
     const Lock lock(_mutex);
     for (QORThreadingClient* const client : only ? std::vector{only} : _clients) {
       taken.push_back({client, client->KeepAlive(), client->TakeRequests()});
     }
     for (Job& job : _inFlight) job.isCanceled |= !wait && (!only || job.client == only);
+    // What handlers add meanwhile must not start before this is over.
+    ++_pauses;
+    canceller = _cancellers.insert(QORThreads::GetCurrentThreadId());
   }
-  // What handlers add meanwhile must not start before this is over.
-  PauseThreads();
-  ++_cancellations;
+  // Others may wait for what was taken.
+  _jobsChanged.notify_all();
   if (wait) WaitUntilRun(only);
   for (const Taken& entry : taken) {
     for (Request* const request : entry.requests) CancelWaiting(*entry.client, request);
   }
   if (wait) TellEnds();
-  --_cancellations;
+  {
+    const Lock lock(_mutex);
+    _cancellers.erase(canceller);
+  }
   ResumeThreads();
 }
 

@@ -4,6 +4,7 @@
 #include <list>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <vector>
 
 #include "System/QORCommand.h"
@@ -107,7 +108,7 @@ class QOR_EXPORT QORThreadingServices : public QORCommand {
   std::vector<Pools> _pools;  // by the place of a worker; pools never end
   std::vector<uint32_t> _externalThreads;
   int _pauses = 0;
-  int _cancellations = 0;  // each is one of the pauses
+  std::multiset<uint32_t> _cancellers;  // the threads of cancellations, each of which is one of the pauses
   bool _isStarted = false;
   bool _hasExited = false;
 };
