@@ -98,11 +98,13 @@ void Run(const char* name, QOR3DBagRep* scene, int items) {
 }
 
 // Each scene gets a fresh heap, and needn't be taken apart.
-void RunApart(const std::string& name, auto makeScene, int items) {
+bool RunApart(const std::string& name, auto makeScene, int items) {
   const pid_t process = fork();
   if (process != 0) {
-    waitpid(process, nullptr, 0);
-    return;
+    int status;
+    const bool isGood = process > 0 && waitpid(process, &status, 0) == process && status == 0;
+    if (!isGood) std::fprintf(stderr, "bench_exchange: %s failed\n", name.c_str());
+    return isGood;
   }
   Run(name.c_str(), makeScene(), items);
   std::fflush(nullptr);
@@ -150,14 +152,15 @@ QOR3DBagRep* MakeMeshes(int count) {
 // The table goes to the standard error, since the reader prints the sections that these scenes lack.
 int main() {
   std::fprintf(stderr, "%-34s      MB  µs export   µs open  export / copy open / copy open / parse\n", "");
-  RunApart(
+  bool isGood = RunApart(
       "1000 meshes of 10000 triangles", [] { return MakeMeshes(1000); }, 1000);
   mallopt(M_MMAP_MAX, 0);  // the others keep the memory that they touched, as the parse does
   mallopt(M_TRIM_THRESHOLD, INT_MAX);
   for (const int instances : {10000, 300000})
     for (const int materials : {10, 3000})
-      RunApart(
+      isGood &= RunApart(
           std::to_string(instances) + " instances, " + std::to_string(materials) + " materials",
           [&] { return MakeInstances(instances, materials); }, instances);
   RunZip(MakeMeshes(50));
+  return isGood ? 0 : 1;
 }

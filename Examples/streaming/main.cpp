@@ -166,6 +166,7 @@ int main(int argc, char** argv) {
     view->BeginFrame(viewpoint->GetOrigin());
     canvas->Draw();
     view->EndFrame();
+    loadedShare += view->GetLoadedShare();
     bool isModified = false;
     resources.Load(canvas, jobs, static_cast<unsigned char>(memory.frame), isModified);
     resources.Collect(jobs);
@@ -174,7 +175,6 @@ int main(int argc, char** argv) {
     jobs.ResetIsWorking();
     times.push_back(GetMilliseconds(begin, Clock::now()));
     timesOfThread.push_back(GetTimeOfThread() - beginOfThread);
-    loadedShare += view->GetLoadedShare();
     begin = Clock::now();
   } while (GetMilliseconds(takeOff, begin) < 1000 * duration);
   storage.StopAsyncProcessing();

@@ -208,6 +208,11 @@ TEST(Roads, AgreeAroundRepsThatNoObserverFollows) {
   points.SetType(QORTypeOverlay);
   stage.Add(MakeBag(Placement(-1, -0.8f), MakeGroup(VisDrawType_TriangleStrip, 2, FaceLook(0xFFFFFFFF))));
   stage.Add(MakeBag(Placement(1, -0.8f), MakeGroup(VisDrawType_Points, 0, points)));
+  QOR3DRep* const gone = MakeGroup(VisDrawType_TriangleStrip, 2, FaceLook(0xFFFFFFFF));
+  uint32_t none = 0;
+  static_cast<VisPrimitiveGroupRep*>(gone)->SetPrimitiveAttribute(nullptr, VisAttributeID_InstanceCount,
+                                                                  VisDataType_UInt32, &none);
+  stage.Add(MakeBag(Placement(0, -0.8f), gone));
   QORSupport& support = stage.GetSupport();
   support.SetViewMode(QORViewEdges, 0);
   ExpectAllRoadsAgree(stage, "shaded");

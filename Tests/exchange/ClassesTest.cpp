@@ -12,6 +12,7 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DPlanRep.h"
 #include "reps/QOR3DReferencePlaneRep.h"
+#include "reps/QORGPUSkinningServices.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCuboidRep.h"
@@ -50,20 +51,36 @@ QOR3DRep* MakePipe() {
   return pipe;
 }
 
-QOR3DRep* MakeGroup(uint32_t instances = 0) {
-  std::vector<float> corners(BoxBodies::Corners, BoxBodies::Corners + 24);
+void AddBox(VisPrimitiveGroupRep& group, std::optional<uint32_t> instances = {},
+            VisRawBuffer* places = nullptr) {
   const Held<VisAttribute> look = MakeAttribute(FaceLook(0x40C040FF));
-  const auto places = MakeRawBuffer<float>({0, 0, 0, -1.5f, 0, 0}, VisRawBufferContent_Other);
-  VisRawBuffer* held = places.get();
   if (instances) {
-    look->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &instances);
-    look->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &held);
+    look->SetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &*instances);
+    look->SetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &places);
   }
-  return VisPrimitiveGroupRep::CreateRep(
-      MakeVisPrimitive(corners, VisDrawType_Triangles, {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
-                                                        2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5})
-          .release(),
-      *look);
+  group.AddVisPrimitive(MakeVisPrimitive({BoxBodies::Corners, BoxBodies::Corners + 24}, VisDrawType_Triangles,
+                                         {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
+                                          2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5})
+                            .release(),
+                        *look);
+}
+
+// A box for each of these numbers of instances, for which there are two places.
+VisPrimitiveGroupRep* MakeGroup(std::initializer_list<std::optional<uint32_t>> boxes) {
+  const auto places = MakeRawBuffer<float>({0, 0, 0, -1.5f, 0, 0}, VisRawBufferContent_Other);
+  VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep();
+  for (const auto& instances : boxes) AddBox(*group, instances, places.get());
+  return group;
+}
+
+QOR3DRep* MakeSkin() {
+  VisPrimitiveGroupRep* const skin = MakeGroup({std::nullopt});
+  const auto ids = MakeRawBuffer(std::vector<int>(32)), weights = MakeRawBuffer(std::vector<float>(32)),
+             bone = MakeRawBuffer(std::vector<float>(16));
+  QORGPUSkinningServices services;
+  EXPECT_EQ(services.AddSkeleton(skin, ids.get(), weights.get()), S_OK);
+  EXPECT_EQ(services.AddAnimation(skin, bone.get(), 1, bone.get(), 1), S_OK);
+  return skin;
 }
 
 // One that is drawn as a batch wherever it stands.
@@ -94,8 +111,18 @@ const Kind kinds[] = {
      },
      22, 6, 1 + std::sqrt(5)},
     {"wire", MakeWire, 0, 0, 1 + std::sqrt(5)},
-    {"group", [] { return MakeGroup(); }, 22, 6, 0},
-    {"instances", [] { return MakeGroup(2); }, 44, 12, 0},
+    {"group", [] { return static_cast<QOR3DRep*>(MakeGroup({std::nullopt})); }, 22, 6, 0},
+    {"group with instances",
+     [] {
+       return static_cast<QOR3DRep*>(MakeGroup({std::nullopt, 2}));
+     },
+     66, 18, 0},
+    {"instances without places",
+     [] {
+       return static_cast<QOR3DRep*>(MakeGroup({0, 2, 9}));
+     },
+     44, 12, 0},
+    {"skin", MakeSkin, 22, 6, 0},
     {"cuboid",
      [] {
        return static_cast<QOR3DRep*>(
@@ -219,6 +246,23 @@ TEST(StrovClasses, EachLooksTheSameAndIsHitAtTheSamePoints) {
     for (size_t i = 0; i < wanted.size(); ++i) missed += !((wanted[i] - found[i]).Norm() < 0.03f);
     EXPECT_LE(missed, 1);
   }
+}
+
+// Buffers lie somewhere else in each run.
+TEST(StrovClasses, InstancesKeepTheOrderOfTheirPrimitives) {
+  const auto write = [](bool backwards) {
+    std::array<Held<VisRawBuffer>, 5> buffers;
+    for (int i = 0; i < 5; ++i) {
+      const int place = backwards ? 4 - i : i;
+      buffers[place] =
+          MakeRawBuffer<float>({2.f * static_cast<float>(place), 0, 0}, VisRawBufferContent_Other);
+    }
+    VisPrimitiveGroupRep* const group = VisPrimitiveGroupRep::CreateRep();
+    const Scene scene(MakeBag({}, group));
+    for (const auto& buffer : buffers) AddBox(*group, 1, buffer.get());
+    return ToStream(scene.get());
+  };
+  EXPECT_TRUE(write(false) == write(true));
 }
 
 }  // namespace

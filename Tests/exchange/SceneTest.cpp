@@ -5,6 +5,7 @@
 #include <random>
 #include <thread>
 
+#include "Engine/VisJSON.h"
 #include "System/QORFiles.h"
 #include "ambiance/QORVisAmbiance.h"
 #include "exchange/RoundTrip.h"
@@ -253,6 +254,30 @@ TEST(StrovScene, FacesAndEdgesShowWhatTheRepsAboveImpose) {
   }
 }
 
+TEST(StrovScene, PartsShareTheMaterialsOfAnImposedColour) {
+  const auto countMaterials = [](int parts) {
+    QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+    const Scene scene(bag);
+    bag->SetGraphicAttributeSet(FaceLook(0xC08040FF));
+    bag->SetInheritanceMode(QORInheritColor);
+    for (int i = 0; i < parts; ++i) {
+      QORSurfacicRep* const part = BoxBodies::MakeSurfacicBody();
+      part->AddGeomElt(QORInternalSharpeEdge,
+                       new QOR3DLineGP(BoxBodies::Corners, 2, QORCopyPoints, QORLineOpen),
+                       QORAllocateAttributes(LineLook(0xFF)));
+      bag->AddChild(*part);
+    }
+    QORStrovExportSettings settings;
+    settings.visuBatch = false;
+    std::string manifest;
+    FromEntries(bag, settings, &manifest);
+    VisJSONValue root;
+    VisJSONReader::Parse(manifest, root);
+    return root["materials"].Size();
+  };
+  EXPECT_EQ(countMaterials(3), countMaterials(1));
+}
+
 TEST(StrovScene, APartKeepsItsOwnMaterialWhenItsSceneIsSentOn) {
   const auto makeCoat = [](std::array<float, 3> albedo, int inheritance) {
     const VisMaterialFactory factory;
@@ -382,6 +407,23 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
   EXPECT_TRUE(coordinates && coordinates[4] == 0.25f);
   EXPECT_THAT(printed, HasSubstr("contains itself"));
   EXPECT_THAT(printed, HasSubstr("vertices are missing"));
+}
+
+TEST(StrovScene, AllEdgesOfAMeshInheritTheMaterialAbove) {
+  const float points[] = {0, 0, 0, 1, 0, 0, 0, 2, 0};
+  const Scene scene = FromStream(StreamOf(R"({"header": {"version": 3, "unit": "mm"}, "root": 0,
+    "binaries": [{"uri": "b", "byteLength": 36}], "buffers": [{"binary": 0, "byteOffset": 0, "byteLength": 36}],
+    "vertexLayouts": [[[{"attribute": "POSITION", "format": "FLOAT", "dimension": 3}]]],
+    "materials": [{"type": "KVPBR"}, {"type": "KVPBR"}, {"type": "LineBasic", "color": [1, 0, 0]}, {"type": "LineBasic", "color": [0, 1, 0]}],
+    "geometries": [{"vertexLayout": 0, "vertexBuffers": [0], "drawingGroups": [
+      {"start": 0, "count": 2, "mode": "LINES", "geometricType": "SHARP_EDGE", "graphicAttributes": 2},
+      {"start": 0, "count": 2, "mode": "LINES", "geometricType": "SHARP_EDGE", "graphicAttributes": 3}]}],
+    "nodes": [{"type": "Node3D", "children": [1], "material": 0}, {"type": "Mesh3D", "geometries": [0], "material": 1}]})",
+                                          std::string(reinterpret_cast<const char*>(points), sizeof points)));
+  EXPECT_TRUE(scene->GetGraphicMaterial());
+  const auto meshes = Leaves<QORSurfacicRep>(*scene);
+  ASSERT_EQ(meshes.size(), 2u);
+  for (const QORSurfacicRep* const mesh : meshes) EXPECT_FALSE(mesh->GetGraphicMaterial());
 }
 
 TEST(StrovScene, SurvivesDamageAndEndlessChains) {

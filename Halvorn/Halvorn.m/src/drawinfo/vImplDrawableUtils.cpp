@@ -91,7 +91,7 @@ void SetExtras(QORRender& render, const vGfxAttribSGXa& extras, bool on) {
     render.SetPointTypeAttribute(extras.pointType);
     render.SetPointSizeAttribute(extras.pointSize);
   }
-  if (extras.instanceCount != 0) {
+  if (extras.instanceCount != 0 || extras.instanceBuffer) {
     render.SetCurrentVisAttributeNumInstance(on ? extras.instanceCount : 0);
     render.SetCurrentVisAttributeInstanceBuffer(on ? extras.instanceBuffer : nullptr);
   }

@@ -195,8 +195,12 @@ HRESULT VisPrimitiveGroupRep::SetPrimitiveAttribute(const void* entry, _VisAttri
 void VisPrimitiveGroupRep::FollowInstanceCount(int index) {
   if (vDrawInformation* const info = vImplDrawableUtils::GetRepDrawInformation(*this, 0)) {
     if (static_cast<size_t>(index) >= info->GetPoolSize(DrawRecord::SGXaPool)) return ClearDrawInformation();
-    _entries[index].attribute->GetValue(VisAttributeID_InstanceCount, VisDataType_UInt32,
-                                        &info->GetSGXaAttribPool()[index].instanceCount);
+    vGfxAttribSGXa& look = info->GetSGXaAttribPool()[index];
+    VisAttribute& attribute = *_entries[index].attribute;
+    attribute.GetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &look.instanceCount);
+    VisRawBuffer* buffer = nullptr;
+    if (SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &buffer)))
+      look.instanceBuffer = QORHolder<VisRawBuffer>(buffer).get();  // the attribute keeps it
   }
   VisSGNotifyChange(*this, VisSGFeature_Geometry);
 }

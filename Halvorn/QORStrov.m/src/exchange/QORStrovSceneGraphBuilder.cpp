@@ -152,7 +152,9 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
+  const bool inherits = _inheritsMaterial;
   for (QORSurfacicRep* each : all.reps) {
+    _inheritsMaterial = inherits;
     if (ApplyMaterial(node.m_Material, *each)) _inheritsMaterial = false;
     if (HasSphere(node)) each->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
   }

@@ -21,6 +21,10 @@ std::string AttributeKey(const QORGraphicAttributeSet& attributes, int kind, flo
   return KeyOf(attributes, static_cast<char>(kind), kind == Points ? size : 0.f);
 }
 
+bool HasAttributeMaterial(int kind) {
+  return WordOf(drawModeWords, kind) || kind == HandedDown;
+}
+
 template <class Map, class Key>
 int IndexIn(const Map& map, const Key& key) {
   const auto found = map.find(key);
@@ -150,7 +154,7 @@ int QORStrovTemplate::FindNode(uint64_t key) const {
 }
 
 int QORStrovTemplate::AddAttributeMaterial(const QORGraphicAttributeSet& attributes, int kind, float size) {
-  if (!WordOf(drawModeWords, kind)) return m_MaterialIdCount++;
+  if (!HasAttributeMaterial(kind)) return m_MaterialIdCount++;
   const auto [place, isNew] =
       m_AttributeMaterials.try_emplace(AttributeKey(attributes, kind, size), m_MaterialIdCount);
   m_MaterialIdCount += isNew;
@@ -159,8 +163,8 @@ int QORStrovTemplate::AddAttributeMaterial(const QORGraphicAttributeSet& attribu
 
 int QORStrovTemplate::FindAttributeMaterial(const QORGraphicAttributeSet& attributes, int kind,
                                             float size) const {
-  return WordOf(drawModeWords, kind) ? IndexIn(m_AttributeMaterials, AttributeKey(attributes, kind, size))
-                                     : -1;
+  return HasAttributeMaterial(kind) ? IndexIn(m_AttributeMaterials, AttributeKey(attributes, kind, size))
+                                    : -1;
 }
 
 int QORStrovTemplate::AddMaterialObject(QORGraphicMaterial* material, bool twoSided) {

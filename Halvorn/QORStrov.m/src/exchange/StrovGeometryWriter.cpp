@@ -131,11 +131,12 @@ void Expand(std::span<const uint32_t> run, vPrimitiveTopology topology, uint32_t
   }
 }
 
-// Whether its vertices lie where they are seen. Those of symbols that keep their size don't.
+// Whether its vertices lie where they are seen. Those of symbols that keep their size don't. Skins are
+// written in their rest pose.
 bool IsInPlace(const vIVertexAssembly& assembly) {
-  constexpr uint16_t looksOnly = 1 << vShader_VertexColors | 1 << vShader_Unlit | 1 << vShader_BackColors |
-                                 1 << vShader_PackedUnitVectors;
-  return !(assembly.GetShaderOptionsFlags() & ~looksOnly);
+  constexpr uint16_t symbols =
+      1 << vShader_FixedSize | 1 << vShader_Arrow | 1 << vShader_ArrowText | 1 << vShader_Label;
+  return !(assembly.GetShaderOptionsFlags() & symbols);
 }
 
 // The buffer and the number of the places where a draw is repeated.
@@ -185,19 +186,24 @@ vGfxAttribMat LookOf(const DrawRecord& draw, const vDrawInformation& info, const
 struct StrovGeometryWriter::Job {
   Job(const vDrawInformation& info, const QORRep& rep, bool batch, const QORUnicodeString& lightMapSet)
       : info(info), rep(rep), lightMapSet(lightMapSet) {
-    draws[{}];
     const bool takesAllLevels = info.GetLODMode() == vDrawInformation::SizeClasses;
     for (unsigned cursor = 0; const LODListHeader* header = info.NextDraw(cursor, ShadedWithEdges);)
       for (unsigned level = 0; level < (takesAllLevels ? std::max(header->lodCount, 1u) : 1); ++level)
         for (const DrawRecord& draw : header->GetPackedRecord(level)->GetDraws())
           if (draw.range.primitive < std::size(drawModes) && drawModes[draw.range.primitive] != Points &&
               !LookOf(draw, info, rep).gas.Has(QORGraphicAttributeSet::Hidden))
-            draws[InstancesOf(draw, info)][draw.range.assembly].push_back(draw);
+            DrawsOf(InstancesOf(draw, info))[draw.range.assembly].push_back(draw);
     for (uint32_t type = Face; !batch && type <= WireEdge; ++type) {
       const vIndexBufferRange *ranges, *second;
       for (unsigned i = 0, count = info.GetGPMap(type, ranges, second); i < count; ++i)
         starts.emplace(ranges[i].assembly, ranges[i].primitive, ranges[i].first);
     }
+  }
+
+  Draws& DrawsOf(const Instances& instances) {
+    const auto [place, isNew] = places.try_emplace(instances, draws.size());
+    if (isNew) draws.push_back({instances, {}});
+    return draws[place->second].second;
   }
 
   // Where the face or edge ends that begins at this index of a draw.
@@ -226,7 +232,8 @@ struct StrovGeometryWriter::Job {
   const vDrawInformation& info;
   const QORRep& rep;
   const QORUnicodeString& lightMapSet;
-  std::map<Instances, Draws> draws;
+  std::vector<std::pair<Instances, Draws>> draws{{}};  // first those that stand there once
+  std::map<Instances, size_t> places{{{}, 0}};         // in them
   std::set<Start> starts;
 };
 
@@ -268,6 +275,7 @@ std::vector<StrovPiece> StrovGeometryWriter::Write(QOR3DRep& rep, bool batch,
       if (matrices) piece.matrix = matrices[i];
       if (spheres) piece.sphere = spheres[i];
       piece.instances = PlacesOf(instances);
+      if (instances.first && piece.instances.empty()) continue;
       WritePiece(job, draws, piece);
     }
   }

@@ -268,7 +268,7 @@ void SceneWriter::ExportPieces(QOR3DRep& rep, std::span<StrovPiece> pieces, cons
       meshes.push_back(std::move(mesh));
     }
   }
-  if (meshes.size() == 1 && meshes[0].m_IsIdentity && !rep.GetChildren()) {
+  if (meshes.size() == 1 && meshes[0].m_IsIdentity && node.m_Entries.empty() && !rep.GetChildren()) {
     static_cast<QORStrovBounds&>(meshes[0]) = node;
     node = std::move(meshes[0]);
     return;

@@ -90,9 +90,9 @@ vGfxAttribSGXa Build::GetLook(const VisPrimitive& primitive, VisAttribute& attri
   look.gas = *attribute.GetGAS();
   look.pointType = read(VisAttributeID_PointType, UINT32_MAX);
   look.pointSize = static_cast<float>(read(VisAttributeID_PointSize, 0));
-  look.instanceCount = read(VisAttributeID_InstanceCount, 0);
-  VisRawBuffer* instances = nullptr;
-  if (SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &instances)))
+  VisRawBuffer* instances = nullptr;  // without their number it means nothing
+  if (SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceCount, VisDataType_UInt32, &look.instanceCount)) &&
+      SUCCEEDED(attribute.GetValue(VisAttributeID_InstanceBuffer, VisDataType_Pointer, &instances)))
     look.instanceBuffer = QORHolder<VisRawBuffer>(instances).get();  // the attribute keeps it
   if (const VisDrawIndirectInfo* const indirect = primitive.GetDrawIndirectInfo())
     look.indirectDrawCount = indirect->drawCount, look.indirectDrawBuffer = indirect->buffer;

@@ -125,7 +125,8 @@ bool BatchPlan::CanMerge(const vDrawInformation& info) {
   }
   return info.GetPoolSize(DrawRecord::SGXaPool) == 0 ||
          std::ranges::none_of(info.GetSGXaAttribPool(), [](const vGfxAttribSGXa& extras) {
-           return extras.instanceCount != 0 || extras.indirectDrawCount != 0 || extras.boneCount != 0;
+           return extras.instanceCount != 0 || extras.instanceBuffer || extras.indirectDrawCount != 0 ||
+                  extras.boneCount != 0;
          });
 }
 
