@@ -4,6 +4,7 @@
 #include <cmath>
 #include <list>
 #include <memory>
+#include <tbb/task_arena.h>
 #include <typeinfo>
 
 #include "SoftBands.h"

@@ -1,0 +1,36 @@
+#include "threading/QORParallelFor.h"
+
+#ifdef __SANITIZE_THREAD__
+
+#include <atomic>
+#include <thread>
+#include <vector>
+
+// The check sees nothing of how oneTBB's library orders its threads, and would report each task.
+void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
+  std::atomic<size_t> next{0};
+  const auto work = [&] {
+    for (size_t i; (i = next++) < count;) task(i);
+  };
+  std::vector<std::jthread> others;
+  for (size_t i = 1; i < 4 && i < count; ++i) others.emplace_back(work);
+  work();
+}
+
+#else
+
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
+
+void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
+  tbb::this_task_arena::isolate([&] {
+    tbb::parallel_for(
+        tbb::blocked_range<size_t>(0, count, 1),
+        [&](const auto& range) {
+          for (size_t i = range.begin(); i != range.end(); ++i) task(i);
+        },
+        tbb::simple_partitioner());
+  });
+}
+
+#endif
