@@ -464,7 +464,7 @@ TEST(Selection, EachKindOfRepIsInsideOrNotAndOutsideOrNot) {
                          {0.5, 0, 0},
                          {0, 0, 0.5},
                          QORMathVector(number(-1.5f, 1.5f), number(-1, 1), number(-0.3f, 0.3f))},
-                        i ? QORHold(rep).release() : rep));
+                        rep));
     }
     for (int i = 0; i < 30; ++i) {
       const Window window{number(0, 200), number(0, 150), number(0, 100), number(0, 80)};
