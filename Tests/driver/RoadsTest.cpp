@@ -235,6 +235,11 @@ TEST(Roads, AgreeOnTheColorsOfInstances) {
   ExpectAllRoadsAgree(stage, "blocks");
 }
 
+void Batch(QOR3DBagRep& bag) {
+  QORSGGetRenderRing(&bag, true)
+      ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+}
+
 // Bodies in bags that place them, of which one imposes its colour.
 TEST(Roads, BatchesShowTheSamePictureInFewerDraws) {
   Stage stage;
@@ -248,8 +253,7 @@ TEST(Roads, BatchesShowTheSamePictureInFewerDraws) {
   }
   bags[5]->SetInheritanceMode(QORInheritColor);
   bags[5]->SetGraphicAttributeSet(FaceLook(0xC040C0FF));
-  QORSGGetRenderRing(bag, true)->AddComposite(
-      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  Batch(*bag);
   stage.Add(bag);
   const auto countDraws = [&] {
     vDrawInformation* const info = vImplDrawableUtils::GetRepDrawInformation(*bag, 0);
@@ -295,8 +299,7 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   hidden->SetShowMode(1, 0);
   bag->AddChild(*MakeBag(Placement(0.2f, 0.8f), hidden));
   for (QOR3DBagRep* const each : bags) bag->AddChild(*each);
-  QORSGGetRenderRing(bag, true)->AddComposite(
-      QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  Batch(*bag);
   stage.Add(bag);
   stage.GetSupport().SetViewMode(QORViewEdges, 0);
   ExpectAllRoadsAgree(stage, "shaded");
@@ -326,8 +329,7 @@ TEST(Engine, DrawsPartsThatItCannotFollowInBagsThatWereBatched) {
     // Beside two parts of its type, the new one changes nothing of the bag.
     inner->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
     QOR3DBagRep* const bag = MakeBag(Placement(0, 0), inner);
-    QORSGGetRenderRing(bag, true)->AddComposite(
-        QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+    Batch(*bag);
     const auto compare = [&](const char* edit) {
       lists.Draw();
       engine.Draw();

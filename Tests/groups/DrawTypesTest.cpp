@@ -166,6 +166,7 @@ TEST(DrawTypes, TransactionsIteratorsAndFramesAgreeOnTheFront) {
                                             1, &three, nullptr, 0, QORCopyArrays, nullptr, nullptr),
                             FaceLook(Red)));
 
+  constexpr int fronts[] = {2, 2, 2, 4, 3, 4};  // triangles that face the viewer
   const int former = QORGetBackFaceCullingMode();
   QORSetBackFaceCullingMode(1);
   for (const Held<QOR3DRep>& rep : reps) {
@@ -175,8 +176,7 @@ TEST(DrawTypes, TransactionsIteratorsAndFramesAgreeOnTheFront) {
       EXPECT_EQ(flat.GetTriangles(), TriangleVisitor(*rep).found);
     }
     const Pixels shown = Draw(QORHold(rep.get()).release());
-    EXPECT_GT(Count(shown, Red), 3000);
-    EXPECT_LT(Count(shown, Red), 3 * 100 * 100 / 2 * 2);
+    EXPECT_EQ(Count(shown, Red), fronts[&rep - reps.data()] * 75 * 100 / 2);
     EXPECT_EQ(shown, Draw(MakeVisPrimitive(flat.vertices, VisDrawType_Triangles, flat.indices), *look));
   }
   QORSetBackFaceCullingMode(former);

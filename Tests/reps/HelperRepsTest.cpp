@@ -35,10 +35,6 @@ using namespace HelperReps;
 using Pixels = std::vector<std::pair<int, int>>;
 using System = QOR3DAxisSystemRep;
 
-QOR3DRep* MakeLine() {
-  return QOR3DLineRep::CreateRep(Origin, {-0.5f, 0.5f, 0});
-}
-
 // Kinds of bags, around a line.
 template <class Bag>
 QOR3DRep* Around() {

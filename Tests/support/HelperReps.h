@@ -37,6 +37,10 @@ struct Kind {
   int traits = 0;
 };
 
+inline QOR3DRep* MakeLine() {
+  return QOR3DLineRep::CreateRep(Origin, {-0.5f, 0.5f, 0});
+}
+
 // A roof, and from this sag on only its base.
 inline QOR3DRep* MakeCurve(float coarseSag = 100) {
   const float fine[] = {-0.5f, 0, 0, 0, 0.5f, 0, 0.5f, 0, 0}, coarse[] = {-0.5f, 0, 0, 0.5f, 0, 0};
@@ -73,10 +77,7 @@ inline const std::vector<Kind> kinds = {
        return circle;
      },
      KeepsItsPixels},
-    {"line",
-     []() -> QOR3DRep* {
-       return QOR3DLineRep::CreateRep(Origin, {-0.5f, 0.5f, 0});
-     }},
+    {"line", MakeLine},
     {"curve", [] { return MakeCurve(); }},
     {"point", []() -> QOR3DRep* { return QOR3DPointRep::CreateRep({}, FULLSQUARE); }, KeepsItsPixels},
     {"points",

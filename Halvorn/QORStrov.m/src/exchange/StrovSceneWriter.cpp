@@ -93,11 +93,7 @@ class HandedColors {
   HandedColor ColorOf(const StrovGeometry& geometry, size_t group) const {
     const QORGraphicAttributeSet look =
         _inherited.Impose(geometry.looks[group].gas, geometry.record.m_DrawingGroups[group].m_Mode == Lines);
-    QORGraphicAttributeSet color;
-    color = {color.GetFirstWord(), look.GetSecondWord()};
-    color.SetColor(look.GetColor());
-    color.SetTransparentMode(look.GetTransparentMode());
-    return color;
+    return Inherited{look, QORInheritColor | QORInheritAlpha}.Impose({});
   }
 
   const Inherited& _inherited;
