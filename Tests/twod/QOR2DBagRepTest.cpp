@@ -68,6 +68,12 @@ TEST(QOR2DBagRep, ItsBoxFollowsMatrixAndHiddenChildren) {
   bag->ResetMatrix();
   EXPECT_TRUE(outer->IsInvalid());
   EXPECT_EQ(GetSides(outer->GetBoundingElement()), (Sides{0, 2, 0, 1}));
+
+  outer->SetShowMode(1, 0);
+  bag->SetInvalid();
+  EXPECT_EQ(GetSides(outer->GetBoundingElement()), (Sides{0, 100, 0, 1})) << "hidden, with all it holds";
+  outer->SetShowMode(0, 0);
+  EXPECT_EQ(GetSides(outer->GetBoundingElement()), (Sides{0, 2, 0, 1}));
   outer->Destroy();
 }
 

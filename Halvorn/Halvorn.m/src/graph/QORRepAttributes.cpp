@@ -141,6 +141,7 @@ int QORRep::IsHidden() {
 }
 
 void QORRep::SetShowMode(int hidden, int) {
+  if (!hidden && IsHidden()) QORBagChildren::InvalidateHiddenContent(*this);
   if (_attributes.SetShowMode(hidden)) {
     NotifyIf(true);
     if (QORSGCompositeRing* const ring = GetCompositeRing())

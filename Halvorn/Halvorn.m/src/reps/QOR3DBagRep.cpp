@@ -278,15 +278,6 @@ void QOR3DBagRep::SetHighlightMode(int on, int propagate) {
   for (int i = 0; propagate && i < _children.Size(); ++i) _children[i]->SetHighlightMode(on, propagate);
 }
 
-void QOR3DBagRep::SetShowMode(int hidden, int propagate) {
-  if (!hidden && IsHidden()) InvalidateHiddenContent();
-  QOR3DRep::SetShowMode(hidden, propagate);
-}
-
-void QOR3DBagRep::InvalidateHiddenContent() {
-  QORBagChildren::InvalidateHiddenContent(*this);
-}
-
 void QOR3DBagRep::SortGraphicAttributeSet() {
   for (QORRep* const child : _children) child->SortGraphicAttributeSet();
   std::vector<QORRep*> sorted(_children.begin(), _children.end());

@@ -57,7 +57,6 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   HRESULT GetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
   HRESULT SetAttribute(_VisAttributeID id, _VisDataType type, void* data) override;
   void SetHighlightMode(int on, int propagate) override;
-  void SetShowMode(int hidden, int propagate) override;
   void SortGraphicAttributeSet() override;
 
   void Draw(QORRender& render, int inside) override;
@@ -96,7 +95,6 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
 
  private:
   bool Holds(const QORRep& child) const;
-  void InvalidateHiddenContent();
   void StartGathering();
   void Gather(const QOR3DBoundingSphere& sphere);
   bool IsMoved() const;
