@@ -1,6 +1,8 @@
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 #include <string>
+#include <thread>
 #include <unordered_set>
 #include <vector>
 
@@ -86,6 +88,65 @@ TEST_F(ListTest, CopiesHaveArraysOfTheirOwn) {
   values.Empty();
   EXPECT_EQ(values.AppendItem(&items[3]), 0);
   EXPECT_EQ(Values(values), (Ints{3}));
+}
+
+TEST_F(ListTest, OneItemNeedsNoArray) {
+  list<int> one = Make({3});
+  list<int> moved = std::move(one);
+  list<int> two = Make({1, 2});
+  two.swap(moved);
+  EXPECT_EQ(Values(two), (Ints{3}));
+  EXPECT_EQ(Values(moved), (Ints{1, 2}));
+  EXPECT_EQ(one.Size(), 0);
+  const list<int> copy = two;
+  two.RemoveAt(0);
+  two.AppendItem(&items[4]);
+  two.InsertItem(0, &items[5]);
+  EXPECT_EQ(Values(two), (Ints{5, 4}));
+  EXPECT_EQ(Values(copy), (Ints{3}));
+}
+
+TEST_F(ListTest, ManyItemsLeaveInAnyOrder) {
+  Ints numbers(3000);
+  std::vector<int*> expected;
+  list<int> values;
+  for (int& number : numbers) {
+    expected.push_back(&number);
+    values.AppendItem(&number);
+  }
+  std::mt19937 random(1);
+  for (int round = 1; round <= 20000; ++round) {
+    int* const item = &numbers[random() % numbers.size()];
+    const auto place = std::ranges::find(expected, item);
+    ASSERT_EQ(values.HasUnique(item), place != expected.end());
+    if (round / 4000 % 2 == 1 && place == expected.end()) {
+      ASSERT_EQ(values.AppendItem(item), static_cast<int>(expected.size()));
+      expected.push_back(item);
+    } else {
+      ASSERT_EQ(values.RemoveUnique(item), place != expected.end());
+      if (place != expected.end()) expected.erase(place);
+    }
+    ASSERT_EQ(values.Size(), static_cast<int>(expected.size()));
+    if (round % 1500 != 0) continue;
+    // Whoever looks first puts the list in order, also for the others.
+    const auto look = [&] {
+      for (size_t i = 0; i < expected.size(); ++i) ASSERT_EQ(values[static_cast<int>(i)], expected[i]);
+    };
+    std::thread other(look);
+    look();
+    other.join();
+  }
+  const list<int> copy = values;
+  EXPECT_TRUE(std::ranges::equal(copy, expected));
+}
+
+TEST_F(ListTest, AWalkSurvivesTheRemovalOfMany) {
+  Ints numbers(4000);
+  list<int> values;
+  for (int& number : numbers) values.AppendItem(&number);
+  for (int i = 0; i < 3000; ++i) values.Next();
+  for (int i = 0; i < 4000; i += 2) EXPECT_TRUE(values.RemoveUnique(&numbers[i * 7 % 4000]));
+  EXPECT_EQ(values.Next(), &numbers[3001]);
 }
 
 TEST(QORRawColl, PositionsStartAtOne) {

@@ -174,7 +174,7 @@ TEST(QOR3DBagRep, CopiesOwnWhatTheyHave) {
 // Parts of an assembly that nothing else lies in: what they cost decides how large a scene may be.
 TEST(QOR3DBagRep, LeavesStayLean) {
   EXPECT_LE(sizeof(QOR3DRep), 120u);
-  EXPECT_LE(sizeof(QOR3DBagRep), 160u);
+  EXPECT_LE(sizeof(QOR3DBagRep), 168u);  // with its only child
   EXPECT_LE(sizeof(QOR3DCustomRep), 144u);
   EXPECT_LE(sizeof(QOR3DFaceGP), 96u);
 }

@@ -87,7 +87,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   if (!inside || _modelCulling != 0) EnterMatrices();
   if (!inside && IsSphereOutside(sphere)) return true;
   QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
-  if (!isLine && QORRender::IsToSmall(sphere)) return true;
+  if (!isLine && _modelCulling != 0 && QORRender::IsToSmall(sphere)) return true;
   SetCurrentRep(&rep);
   if (isBag) {
     const int isWhole = inside || QORRender::IsInside(sphere);

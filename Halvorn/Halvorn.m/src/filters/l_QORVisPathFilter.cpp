@@ -17,7 +17,7 @@ namespace {
 bool IsChildOf(const QORRep& child, QORRep& parent) {
   const int parents = child.GetNbParents();
   const list<QORRep>* const children = parents > 1 ? parent.GetChildren() : nullptr;
-  if (children && children->Size() < parents) return children->FindUnique(&child) >= 0;
+  if (children && children->Size() < parents) return children->HasUnique(&child);
   for (int i = 0; i < parents; ++i) {
     if (child.GetRepParents(i) == &parent) return true;
   }

@@ -13,7 +13,6 @@
 #include "base/QORVizBaseAbstractManager.h"
 #include "base/SGLifeTracker.h"
 #include "graph/QORGraphRevision.h"
-#include "graph/QORParentLinks.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObserver.h"
@@ -50,11 +49,6 @@ void ForEachObserver(QORRep& rep, auto&& action) {
   }
 }
 
-// The list of a rep with several parents is always of this kind.
-QORParentLinks* AsLinks(list<QORRep>* parents) {
-  return static_cast<QORParentLinks*>(parents);
-}
-
 }  // namespace
 
 QORRep::QORRep() {
@@ -84,7 +78,7 @@ QORRep::~QORRep() {
   DestroyInternal();
   QORNearElements::Forget(this);
   SetCompositeRing(nullptr);
-  delete AsLinks(GetParentList());
+  delete GetParentList();
   if (Attachments* const attachments = GetAttachments()) {
     UnreferenceWeakRef();
     QORVizAllocator::PermanentDeallocate(attachments);
@@ -147,7 +141,7 @@ void QORRep::DestroyInternal() {
   const VisSGEdgeEdit edit(*this);
   ForEachObserver(*this, [this](VisSGObserver& observer) { observer.UnregisterRep(*this); });
   for (int i = 0; QORRep* const parent = GetRepParents(i); ++i) {
-    if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveAt(siblings->FindUnique(this));
+    if (list<QORRep>* const siblings = parent->GetChildren()) siblings->RemoveUnique(this);
     if (!parent->IsInvalid()) parent->SetInvalid();
   }
   while (QORRep* const parent = GetRepParents(0)) {
@@ -211,14 +205,18 @@ list<QORRep>* QORRep::GetParentList() const {
 
 list<QORRep>& QORRep::ParentsAsList() {
   if (list<QORRep>* const parents = GetParentList()) return *parents;
-  list<QORRep>* const parents = new QORParentLinks;
+  list<QORRep>* const parents = new list<QORRep>;
   const uintptr_t only = _parents.exchange(reinterpret_cast<uintptr_t>(parents) | ParentList);
   if (only) parents->AppendItem(reinterpret_cast<QORRep*>(only));
   return *parents;
 }
 
+// Mostly the parent has far fewer children than the child has parents: then those are asked.
 bool QORRep::IsAmong(const list<QORRep>& parents, QORRep& parent) const {
-  return static_cast<const QORParentLinks&>(parents).Has(*this, parent);
+  constexpr int Few = 16;
+  const list<QORRep>* const siblings = parents.Size() > Few ? parent.GetChildren() : nullptr;
+  return siblings && siblings->Size() < parents.Size() ? siblings->HasUnique(this)
+                                                       : parents.HasUnique(&parent);
 }
 
 bool QORRep::LinkParent(QORRep* parent) {
@@ -227,15 +225,15 @@ bool QORRep::LinkParent(QORRep* parent) {
   if (former == reinterpret_cast<uintptr_t>(parent)) return false;
   const Lock lock(graphMutex);
   list<QORRep>& parents = ParentsAsList();
-  return !IsAmong(parents, *parent) && AsLinks(&parents)->Add(*parent);
+  return !IsAmong(parents, *parent) && parents.AppendItem(parent) >= 0;
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {
   {
     const Lock lock(graphMutex);
-    QORParentLinks* const parents = AsLinks(GetParentList());
+    list<QORRep>* const parents = GetParentList();
     // The parent may have dropped the rep from its list already.
-    if (parents ? !parents->Remove(parent) : QORRep::GetRepParents(0) != &parent) return false;
+    if (parents ? !parents->RemoveUnique(&parent) : QORRep::GetRepParents(0) != &parent) return false;
     if (!parents) _parents.store(0, std::memory_order_release);
     QORGraphRevision::Structure.Change();
   }
@@ -322,25 +320,25 @@ int QORRep::GetNbParents() const {
   const uintptr_t parents = _parents.load(std::memory_order_acquire);
   if (!(parents & ParentList)) return parents != 0;
   const Lock lock(graphMutex);
-  return AsLinks(GetParentList())->Count();
+  return GetParentList()->Size();
 }
 
 QORRep* QORRep::GetRepParents(int index) const {
   const uintptr_t parents = _parents.load(std::memory_order_acquire);
   if (!(parents & ParentList)) return index == 0 ? reinterpret_cast<QORRep*>(parents) : nullptr;
   const Lock lock(graphMutex);
-  return AsLinks(GetParentList())->InOrder()[index];
+  return (*GetParentList())[index];
 }
 
 list<QORRep>* QORRep::GetParents() {
   const Lock lock(graphMutex);
-  return &AsLinks(&ParentsAsList())->InOrder();
+  return &ParentsAsList();
 }
 
 list<QORRep>* QORRep::GetParentListCopy() const {
   const Lock lock(graphMutex);
   if (!_parents) return nullptr;
-  if (QORParentLinks* const parents = AsLinks(GetParentList())) return new list<QORRep>(parents->InOrder());
+  if (const list<QORRep>* const parents = GetParentList()) return new list<QORRep>(*parents);
   auto* const copy = new list<QORRep>;
   copy->AppendItem(QORRep::GetRepParents(0));
   return copy;

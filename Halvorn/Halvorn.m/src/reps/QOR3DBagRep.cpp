@@ -129,7 +129,7 @@ void QOR3DBagRep::UnStream(QORStreamer& streamer) {
 
 // Asks whoever has the shorter list; the child looks through its parents by itself when it is linked.
 bool QOR3DBagRep::Holds(const QORRep& child) const {
-  return _children.Size() < child.GetNbParents() && _children.FindUnique(&child) >= 0;
+  return _children.Size() < child.GetNbParents() && _children.HasUnique(&child);
 }
 
 HRESULT QOR3DBagRep::AddChild(QORRep* child) {
@@ -169,9 +169,7 @@ HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
 
 HRESULT QOR3DBagRep::RemoveChild(QORRep* child) {
   if (!child || child == this) return E_INVALIDARG;
-  const int index = _children.FindUnique(child);
-  if (index < 0) return E_FAIL;
-  _children.RemoveAt(index);
+  if (!_children.RemoveUnique(child)) return E_FAIL;
   const HRESULT result = child->RemoveParent(this);
   SetInvalid();
   return result;
@@ -184,7 +182,7 @@ void QOR3DBagRep::RemoveChild(QORRep& child) {
 
 void QOR3DBagRep::RemoveChildren(QORRep& child) {
   if (&child == this) return;
-  _children.RemoveAt(_children.FindUnique(&child));
+  _children.RemoveUnique(&child);
   child.RemoveParent(*this);
 }
 

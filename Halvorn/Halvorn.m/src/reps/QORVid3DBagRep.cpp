@@ -76,17 +76,14 @@ void QORVid3DBagRep::RemoveChild(QORRep& child) {
 }
 
 HRESULT QORVid3DBagRep::RemoveChild(QORRep* child) {
-  if (_children.FindUnique(child) < 0) return E_FAIL;
+  if (!_children.HasUnique(child)) return E_FAIL;
   RemoveChildren(*child);
   SetInvalid();
   return S_OK;
 }
 
 void QORVid3DBagRep::RemoveChildren(QORRep& child) {
-  const int index = _children.FindUnique(&child);
-  if (index < 0) return;
-  _children.RemoveAt(index);
-  child.RemoveParent(*this);
+  if (_children.RemoveUnique(&child)) child.RemoveParent(*this);
 }
 
 void QORVid3DBagRep::Empty() {

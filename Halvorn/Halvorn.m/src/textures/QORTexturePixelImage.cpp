@@ -90,8 +90,8 @@ QORTexturePixelImage::~QORTexturePixelImage() {
   Images& images = GetImages();
   {
     const std::lock_guard lock(images.mutex);
-    images.living.RemoveAt(images.living.FindUnique(this));
-    if (m_isListed) images.shared.RemoveAt(images.shared.FindUnique(this));
+    images.living.RemoveUnique(this);
+    if (m_isListed) images.shared.RemoveUnique(this);
   }
   if (m_isKnownToDriver) RemoveTextureImage(this);
 }
@@ -155,7 +155,7 @@ int QORTexturePixelImage::RemoveList(QORTexturePixelImage* image) {
     Images& images = GetImages();
     const std::lock_guard lock(images.mutex);
     if (!image->m_isListed) return 1;
-    images.shared.RemoveAt(images.shared.FindUnique(image));
+    images.shared.RemoveUnique(image);
     image->m_isListed = false;
   }
   image->Release();

@@ -105,10 +105,7 @@ HRESULT QOR2DBagRep::AddChildren(QORRep& child) {
 }
 
 void QOR2DBagRep::RemoveChildren(QORRep& child) {
-  const int index = _children.FindUnique(&child);
-  if (index < 0) return;
-  _children.RemoveAt(index);
-  child.RemoveParent(*this);
+  if (_children.RemoveUnique(&child)) child.RemoveParent(*this);
 }
 
 void QOR2DBagRep::RemoveChild(QORRep& child) {
@@ -117,7 +114,7 @@ void QOR2DBagRep::RemoveChild(QORRep& child) {
 }
 
 HRESULT QOR2DBagRep::RemoveChild(QORRep* child) {
-  if (!child || _children.FindUnique(child) < 0) return E_FAIL;
+  if (!child || !_children.HasUnique(child)) return E_FAIL;
   RemoveChild(*child);
   return S_OK;
 }

@@ -25,8 +25,7 @@ QOR2DTo3DRep* QOR2DTo3DRep::CreateRep(QOR2DBagRep* bag, const QORMathPointf& ori
 }
 
 HRESULT QOR2DTo3DRep::AddChild(QORRep* child) {
-  if (!child || child->IsA3DRep() || _children.FindUnique(child) >= 0 ||
-      QORBagChildren::IsBelow(*this, *child))
+  if (!child || child->IsA3DRep() || _children.HasUnique(child) || QORBagChildren::IsBelow(*this, *child))
     return E_INVALIDARG;
   const HRESULT result = child->AddParent(this);
   if (FAILED(result)) return result;

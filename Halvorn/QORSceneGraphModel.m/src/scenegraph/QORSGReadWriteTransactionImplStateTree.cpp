@@ -6,7 +6,7 @@ using StateTree = QORSGReadWriteTransactionImplStateTree;
 static bool HasRealParent(QORRep& child, QORRep& parent) {
   const int count = child.GetNbParents();
   if (QORSGCountChildren(parent) < static_cast<unsigned>(count))
-    return parent.GetChildren() && parent.GetChildren()->FindUnique(&child) >= 0;
+    return parent.GetChildren() && parent.GetChildren()->HasUnique(&child);
   for (int i = 0; i < count; ++i) {
     if (child.GetRepParents(i) == &parent) return true;
   }
@@ -19,7 +19,7 @@ StateTree::Node* StateTree::FindNode(QORRep* rep) {
   if (found == _nodesByRep.end()) return nullptr;
   Node* const node = found->second;
   if (!node->link.IsGone()) return node;
-  for (Node* const parent : node->linkedParents) parent->children.RemoveAt(parent->children.FindUnique(rep));
+  for (Node* const parent : node->linkedParents) parent->children.RemoveUnique(rep);
   _nodesByRep.erase(found);
   return nullptr;
 }
@@ -99,6 +99,6 @@ void StateTree::Link(QORRep& parent, QORRep& child) {
 void StateTree::Unlink(QORRep& parent, QORRep& child) {
   Node &above = MakeNode(parent), &below = MakeNode(child);
   const bool wasLinked = std::exchange(_edges[{&above, &below}], false);
-  if (wasLinked) below.linkedParents.RemoveAt(below.linkedParents.FindUnique(&above));
-  if (wasLinked || above.hasAllChildren) above.children.RemoveAt(above.children.FindUnique(&child));
+  if (wasLinked) below.linkedParents.RemoveUnique(&above);
+  if (wasLinked || above.hasAllChildren) above.children.RemoveUnique(&child);
 }

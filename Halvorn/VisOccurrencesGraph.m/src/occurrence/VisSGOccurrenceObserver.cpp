@@ -309,7 +309,7 @@ void Observer::ChildRemoved(QORRep& parent, QORRep& child) {
   if (!fathers || !fathers->Any(&Node::HasMissingChildInOccurrenceGraph)) return;
   // Counted, not looked at: a bag that is being emptied lists children that have ended.
   const list<QORRep>* const children = GetChildren(parent);
-  const size_t left = children ? children->Size() - (children->FindUnique(&child) >= 0) : 0;
+  const size_t left = children ? children->Size() - children->HasUnique(&child) : 0;
   for (Node* const father : *fathers) {
     if (father->AliveSonsCount() < left) continue;
     father->SetInView(Node::MissingChildInOccurrenceGraph, false, this);
