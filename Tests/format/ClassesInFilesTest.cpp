@@ -20,6 +20,7 @@
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORViz3DFace.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLightSourceGP.h"
 #include "primitives/VisGPGPUPrimitive.h"
@@ -235,6 +236,18 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
       {"without their settings", "Vis3DBillboardRep",
        [] { return Vis3DBillboardRep::CreateRep(Vis3DBillboardType_Spherical); }},
       {"Light maps", "QOR3DCustomRep", [] { return MakeLit(MakeLightMap()); }},
+      {"view and pick modes", "QOR3DBagRep",
+       [] {
+         QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+         bag->SetViewMode(QORViewEdges, 1, 0);
+         return bag;
+       }},
+      {"without their style", "QOR3DCustomRep",
+       [] {
+         auto* const text = new QOR3DAnnotationTextGP({}, "bold", BASELEFT, 0, 0, 0);
+         text->SetAnnotationTextFont(2, 0);
+         return MakeRep(text, {});
+       }},
       {"decals", "QOR3DCustomRep",
        [] {
          QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);

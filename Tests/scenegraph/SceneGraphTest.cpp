@@ -385,6 +385,30 @@ TEST(SceneFiles, HoldNamesAndMetadataUnlessDamaged) {
   }
 }
 
+TEST(SceneFiles, HoldNamesOfPartsThatStoodElsewhereFirst) {
+  const Model library;
+  Model model;
+  QORRep* const bag = Bag(model.root);
+  constexpr int Count = 40;
+  for (int i = 0; i < Count; ++i) {
+    QORRep* const part = Leaf(i % 3 ? library.root : nullptr);
+    bag->AddChild(part);
+    part->SetLayerNumber(i);
+    model.GetIndex()->AddRepToIndex(part, std::to_string(i).c_str());
+    model.GetMetadataManager()->SetData(part, "number", std::to_string(i).c_str());
+  }
+  const TemporaryDirectory directory;
+  const QORUnicodeString path = directory.Path("parts.qmv").c_str();
+  ASSERT_EQ(model.SaveToQMV(path), S_OK);
+  ASSERT_EQ(model.LoadFromQMV(path), S_OK);
+  for (int i = 0; i < Count; ++i) {
+    QORRep* const part = model.GetIndex()->GetRep(std::to_string(i).c_str());
+    ASSERT_TRUE(part) << i;
+    EXPECT_EQ(part->GetLayerNumber(), i);
+    EXPECT_EQ(model.Value(part, "number"), std::to_string(i));
+  }
+}
+
 // Whatever searched the bag for each part would take minutes.
 TEST(SceneGraph, HandlesALargeBagInLinearTime) {
   constexpr unsigned Count = 100000;

@@ -85,6 +85,8 @@ void QOR3DAnnotationTextGP::Stream(QORStreamer& streamer, int writeTag) {
   streamer.WriteInt(_anchor);
   streamer.WriteInt(_text.GetLengthInByte());
   streamer.WriteUChar(reinterpret_cast<const unsigned char*>(_text.ConvertToChar()), _text.GetLengthInByte());
+  if (_font || _fontHeight || _depthTest)
+    streamer.ReportLoss("Files hold texts without their style, size and depth test");
 }
 
 void QOR3DAnnotationTextGP::UnStream(QORStreamer& streamer) {

@@ -173,6 +173,8 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
   if (version >= NamingContextVersion) streamer.WriteUChar(static_cast<unsigned char>(_namingContext));
   WriteMaterials(streamer, *this);
   if (version >= CompositeVersion) StreamRing(*this, streamer);
+  if (_viewModeIndex || _modes & PickModes)
+    streamer.ReportLoss("Files hold reps without their own view and pick modes");
 }
 
 void QOR3DRep::UnStream(QORStreamer& streamer) {

@@ -126,7 +126,8 @@ struct QORSGElementPaths::Tables {
   std::unordered_map<const QORRep*, Search> searches;
   size_t searched = 0, longestSearch = 0;
 
-  // Where reps stood in the list of their first parent. They are checked when used, so they outlast edits.
+  // Where reps stood in the list of the parent that named them, mostly their first one. They are checked when
+  // used, so they outlast edits.
   tsl::robin_map<const QORRep*, int, Spread> places;
   uint64_t revisionOfPlaces = 0;
   int lastPlace = 0;
@@ -187,8 +188,10 @@ unsigned QORSGElementPaths::GetPosition(QORRep& rep, QORRep& parent) {
     return last - tables.lastPlace;
   if (std::exchange(tables.revisionOfPlaces, tables.revision) != tables.revision) tables.places.clear();
   if (tables.places.empty()) tables.places.reserve(children.Size());
+  const bool isFirstParent = rep.GetRepParents(0) == &parent;
   for (int place = 0; place <= last; ++place) {
-    if (children[place]->GetRepParents(0) == &parent) tables.places[children[place]] = place;
+    if ((children[place]->GetRepParents(0) == &parent) == isFirstParent)
+      tables.places[children[place]] = place;
   }
   return isKnown() ? last - tables.lastPlace : children.Size();
 }
@@ -206,13 +209,26 @@ void QORSGElementPaths::AppendSegment(std::string& id, QORRep& rep, QORRep& pare
   }
 }
 
-HRESULT QORSGElementPaths::GetID(QORRep* rep, std::string& id) {
+HRESULT QORSGElementPaths::GetStoredID(QORRep* rep, std::string& id) {
+  const HRESULT result = GetID(rep, id);
+  return result == E_INVALIDARG ? GetID(rep, id, true) : result;
+}
+
+// The first parent when none leads to the root.
+QORRep* QORSGElementPaths::GetParentInGraph(QORRep& rep) const {
+  for (int i = 0; QORRep* const parent = rep.GetRepParents(i); ++i) {
+    if (QORSGLeadsUpTo(parent, _root)) return parent;
+  }
+  return rep.GetRepParents(0);
+}
+
+HRESULT QORSGElementPaths::GetID(QORRep* rep, std::string& id, bool byAnyParent) {
   id.clear();
   if (!_root || !rep) return E_INVALIDARG;
   std::vector<QORRep*>& ancestors = _tables->ancestors;
   ancestors.clear();
   QORRep* top = rep;
-  for (; top; ancestors.push_back(top), top = top->GetRepParents(0)) {
+  for (; top; ancestors.push_back(top), top = byAnyParent ? GetParentInGraph(*top) : top->GetRepParents(0)) {
     if (!top->IsA3DRep() || (top != rep && !top->GetChildren()))
       return QORSGLeadsUpTo(top, _root) ? E_FAIL : E_INVALIDARG;
     if (const auto uuid = GetUuid(*top); uuid && Find(*_root, *uuid) == top) {

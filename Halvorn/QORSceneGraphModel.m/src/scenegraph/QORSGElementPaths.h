@@ -27,7 +27,10 @@ class QORSGElementPaths {
   void Refresh();
 
   // By way of first parents. E_INVALIDARG when they don't lead to the root, E_FAIL for a rep that isn't 3D.
-  HRESULT GetID(QORRep* rep, std::string& id);
+  HRESULT GetID(QORRep* rep, std::string& id) { return GetID(rep, id, false); }
+  // For files, which must not lose what belongs to a rep that also stands elsewhere: by whatever parents lead
+  // to the root.
+  HRESULT GetStoredID(QORRep* rep, std::string& id);
   // Null when the path leads nowhere.
   QORRep* FindRepFromPath(std::string_view path);
 
@@ -35,6 +38,8 @@ class QORSGElementPaths {
   struct Search;
   struct Tables;
 
+  HRESULT GetID(QORRep* rep, std::string& id, bool byAnyParent);
+  QORRep* GetParentInGraph(QORRep& rep) const;
   QORRep* Follow(QORRep& start, std::string_view segment);
   template <class Key>
   QORRep* Find(QORRep& start, const Key& key);

@@ -131,7 +131,7 @@ HRESULT QORSceneGraphIndexImpl::Stream(QORStreamer& streamer, QORSGElementPaths&
   WriteHead(streamer, GetIndexSize());
   std::string element;
   for (const auto& [key, link] : _entries) {
-    const bool isNamed = SUCCEEDED(paths.GetID(link.GetAddress(), element));
+    const bool isNamed = SUCCEEDED(paths.GetStoredID(link.GetAddress(), element));
     if (!isNamed) {
       g_Logger.Log(_SGLogger::Warning,
                    "SG Index Stream: could not retrieve the ID of a rep. This index entry will be lost");

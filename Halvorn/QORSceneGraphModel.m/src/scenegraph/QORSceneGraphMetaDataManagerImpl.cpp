@@ -144,7 +144,7 @@ HRESULT Manager::Stream(QORStreamer& streamer, QORSGElementPaths& paths) {
   std::string element;
   for (const auto& [rep, record] : _records) {
     std::span<const Pair> pairs = record.pairs;
-    if (FAILED(paths.GetID(rep, element))) {
+    if (FAILED(paths.GetStoredID(rep, element))) {
       g_Logger.Log(_SGLogger::Warning,
                    "SG Index Stream: could not retrieve the ID of a rep. This metadata entries will be lost");
       pairs = {};
