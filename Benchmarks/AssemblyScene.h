@@ -6,8 +6,14 @@
 #include <utility>
 #include <vector>
 
+#include "System/QORHolder.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "materials/VisMaterial.h"
+#include "materials/VisMaterialPrivateFactory.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
@@ -18,6 +24,12 @@ struct AssemblyMesh {
   static constexpr float Radius = 0.55f;  // of a sphere around it
 
   AssemblyMesh(int around, int across, bool isShuffled) {
+    constexpr int Rings = 4, Teeth = 12;
+    for (int ring = 0; ring < Rings; ++ring)
+      for (int i = 0; i <= around; ++i) edges[ring].push_back(i % around * across + ring * across / Rings);
+    for (int tooth = 0; tooth < Teeth; ++tooth)
+      for (int j = 0; j <= across; ++j)
+        edges[Rings + tooth].push_back(tooth * around / Teeth * across + j % across);
     for (int i = 0; i < around; ++i) {
       for (int j = 0; j < across; ++j) {
         const double a = 2 * M_PI * i / around, b = 2 * M_PI * j / across;
@@ -38,6 +50,14 @@ struct AssemblyMesh {
 
   std::vector<float> points, normals;
   std::vector<std::array<int, 3>> triangles;  // vertex numbers
+  std::array<std::vector<int>, 16> edges;
+};
+
+// What the parts have beside shaded faces.
+struct AssemblyLook {
+  bool hasEdges = false, hasMaterials = false;
+  bool isPartlyClear = false;  // every tenth part
+  bool isCut = false;
 };
 
 // A tree with eight children at each level, each turned and moved by a matrix of its own. The leaves share
@@ -62,8 +82,11 @@ class AssemblyScene {
             QORMathPointf()};
   }
 
-  explicit AssemblyScene(int levels) {
-    for (const AssemblyMesh& mesh : GetMeshes()) _parts.push_back(MakePart(mesh));
+  explicit AssemblyScene(int levels, const AssemblyLook& look = {}) {
+    for (const AssemblyMesh& mesh : GetMeshes()) {
+      _parts.push_back(MakePart(mesh, look, false));
+      if (look.isPartlyClear) _clearParts.push_back(MakePart(mesh, look, true));
+    }
     root = QOR3DBagRep::CreateRep();
     AddChildren(*root, levels - 1);
   }
@@ -71,7 +94,18 @@ class AssemblyScene {
   QOR3DBagRep* root;
 
  private:
-  static QOR3DRep* MakePart(const AssemblyMesh& mesh) {
+  static QORMaterialApplication MakeMaterial(bool isClear) {
+    const VisMaterialPrivateFactory factory;
+    const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+    constexpr float Color[] = {0.45f, 0.65f, 0.85f};
+    material->SetParameterValuesf(material->GetParameterIndex("albedo"), Color, 3);
+    material->SetParameterValue1f(material->GetParameterIndex("roughness"), 0.4f);
+    material->SetParameterValue1f(material->GetParameterIndex("transparency"), isClear ? 0.7f : 0);
+    const QORHolder<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(material.get()));
+    return {wrapper.get(), 1, 1};
+  }
+
+  static QOR3DRep* MakePart(const AssemblyMesh& mesh, const AssemblyLook& look, bool isClear) {
     std::vector<int> offsets;
     for (const auto& triangle : mesh.triangles)
       for (const int vertex : triangle) offsets.push_back(3 * vertex);
@@ -80,8 +114,17 @@ class AssemblyScene {
         new QOR3DFaceGP(mesh.points.data(), floats, mesh.normals.data(), floats, offsets.data(),
                         static_cast<int>(mesh.triangles.size()), nullptr, 0, nullptr, nullptr, 0, nullptr,
                         nullptr, 0, QORCopyArrays, nullptr, nullptr);
-    QOR3DCustomRep* const part =
-        QOR3DCustomRep::CreateRep(face, QORGraphicAttributeSet::FromRGBA(0x8899AAFF, QORTypeVolume));
+    auto faceLook = QORGraphicAttributeSet::FromRGBA(isClear ? 0x88AACC60 : 0x8899AAFF, QORTypeVolume);
+    faceLook.SetTransparentMode(isClear);
+    QOR3DCustomRep* const part = QOR3DCustomRep::CreateRep(face, faceLook);
+    for (const std::vector<int>& edge : mesh.edges) {
+      if (!look.hasEdges) break;
+      std::vector<int> places;
+      for (const int vertex : edge) places.push_back(3 * vertex);
+      part->AddGP(new QOR3DEdgeGP(face, nullptr, places.data(), static_cast<int>(places.size())),
+                  QORGraphicAttributeSet::FromRGBA(0x000000FF, QORTypeEdge));
+    }
+    if (look.hasMaterials) part->AddMaterialApplication(MakeMaterial(isClear));
     part->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), AssemblyMesh::Radius));
     return part;
   }
@@ -91,12 +134,13 @@ class AssemblyScene {
       QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
       place->SetMatrix(GetPlace(level, child));
       if (level == 0)
-        place->AddChild(*_parts[child]);
+        place->AddChild(*(++_leafCount % 10 == 0 && !_clearParts.empty() ? _clearParts : _parts)[child]);
       else
         AddChildren(*place, level - 1);
       bag.AddChild(*place);
     }
   }
 
-  std::vector<QOR3DRep*> _parts;
+  std::vector<QOR3DRep*> _parts, _clearParts;
+  int _leafCount = 0;
 };

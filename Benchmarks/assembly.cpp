@@ -1,5 +1,5 @@
 // Picking, culling and drawing of a deep tree of turned, shared parts with thousands of triangles, beside
-// OpenSceneGraph where it is installed:   bench_assembly [pick] [cull] [frame]
+// OpenSceneGraph where it is installed:   bench_assembly [pick] [cull] [frame] [looks]
 // Each time is the best of several, taken in turn. Picking and culling count the time of the processor, a
 // frame that of the clock.
 #include <algorithm>
@@ -13,8 +13,11 @@
 #include "System/list.h"
 #include "base/QORVisualizationScheduler.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingRender.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 #ifdef HALVORN_HAS_OPENSCENEGRAPH
@@ -60,7 +63,8 @@ void PrintRow(const char* name, double ours, double theirs, double limit) {
 
 // It stays until the process ends.
 struct View {
-  explicit View(int levels, bool isWithin = false) : scene(levels), size(AssemblyScene::GetSize(levels)) {
+  explicit View(int levels, bool isWithin = false, const AssemblyLook& look = {})
+      : scene(levels, look), size(AssemblyScene::GetSize(levels)) {
     QORSupport* const description = new QORSupport(Width, Height, nullptr);
     support = createSupport(description, nullptr, nullptr);
     description->Release();
@@ -69,8 +73,21 @@ struct View {
     viewpoint = new QOR3DViewpoint(QORMathPointf() - sight * (isWithin ? 0 : 3 * size), sight,
                                    QORMathDirectionf(0, 0, 1), isWithin ? 0.1f : size, 6 * size,
                                    QORProjectionPerspective, 3 * size);
-    viewpoint->AddRep(scene.root);
+    viewpoint->AddRep(look.isCut ? CutOpen(scene.root) : scene.root);
     support->AddViewpoint(viewpoint, QORSupport::AfterEquals);
+    support->SetViewMode(QORViewEdges, look.hasEdges);
+    support->SetViewMode(QORViewMaterials, look.hasMaterials);
+  }
+
+  // Through the middle, with caps.
+  static QOR3DRep* CutOpen(QOR3DRep* rep) {
+    const float point[] = {0, 0.05f, 0}, normal[] = {-0.6f, -0.8f, 0};
+    const QORHolder<QORVisFilter> plane(
+        QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->AddFilter(plane.get());
+    bag->AddChild(*rep);
+    return bag;
   }
 
   void Cull() {
@@ -161,6 +178,15 @@ void MeasureFrame() {
   PrintRow("a frame of 6 million triangles, 1280 x 720", ours, theirs, 0.25);
 }
 
+// What a user has on the screen.
+void MeasureLook(const char* name, const AssemblyLook& look) {
+  constexpr int Levels = 3, Passes = 10;
+  View view(Levels, false, look);
+  Best ours(GetClockTime);
+  for (int pass = 0; pass < Passes; ++pass) ours.Add([&] { view.support->Draw(); });
+  PrintRow(name, ours, std::numeric_limits<double>::infinity(), 0);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -175,4 +201,10 @@ int main(int argc, char** argv) {
     MeasureCulling("the same, seen from within", true);
   }
   if (isWanted("frame")) MeasureFrame();
+  if (isWanted("looks")) {
+    MeasureLook("the same with edges", {.hasEdges = true});
+    MeasureLook("with edges, of a physical material", {.hasEdges = true, .hasMaterials = true});
+    MeasureLook("with edges, every tenth part clear", {.hasEdges = true, .isPartlyClear = true});
+    MeasureLook("with edges, cut by a plane with caps", {.hasEdges = true, .isCut = true});
+  }
 }

@@ -9,75 +9,112 @@
 #include "SoftGeometry.h"
 #include "threading/QORParallelFor.h"
 
-// How triangles that several processors gather come into one picture: sorted into bands of rows, of which
-// each processor then draws some.
+// How triangles and lines that several processors gather come into one picture: sorted into bands of rows, of
+// which each processor then draws some.
 class SoftBands {
  public:
-  static constexpr uint32_t NoFace = 0xFFFFFFFF;
+  static constexpr uint32_t NoItem = 0xFFFFFFFF;
   struct Triangle {
     SoftRaster::Vertex a, b, c;
     uint32_t color;
-    uint32_t face;  // whose surface gives the shades; NoFace for the colour
+    uint32_t item;  // whose surface gives the shades; NoItem for the colour
+  };
+  struct ShadedTriangle {
+    SoftRaster::Vertex a, b, c;
+    SoftGeometry::Corners corners;
+    uint32_t item;  // whose shader gives the colours
+  };
+  struct Line {
+    SoftRaster::Vertex a, b;
+    uint32_t color;
+    SoftRaster::LineStyle style;
   };
 
   // What one processor gathers. Triangles that can't show are dropped at once.
   class Group final : public SoftGeometry::Taker {
    public:
     void Begin(const SoftRaster& raster) {
-      triangles.clear();
+      _triangles.clear();
+      _shadedTriangles.clear();
+      _lines.clear();
       for (auto& band : _bands) band.clear();
       _raster = &raster;
-      _bandHeight = GetHeight(raster);
     }
+    size_t GetTriangleCount() const { return _triangles.size() + _shadedTriangles.size(); }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c,
               const SoftRaster::Paint& paint) override {
       if (!_raster->MayShow(a, b, c)) return;
-      const auto number = static_cast<uint32_t>(triangles.size());
-      triangles.push_back({a, b, c, paint.color, paint.shades ? face : NoFace});
-      const int lastRow = _raster->GetHeight() - 1;
-      const int top = std::clamp(std::min({a.GetRow(), b.GetRow(), c.GetRow()}), 0, lastRow);
-      const int bottom = std::clamp(std::max({a.GetRow(), b.GetRow(), c.GetRow()}), 0, lastRow);
-      for (int band = top / _bandHeight; band <= bottom / _bandHeight; ++band) _bands[band].push_back(number);
+      const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow(), c.GetRow()});
+      if (paint.painter) {
+        Sort(Shaded, _shadedTriangles.size(), top, bottom);
+        _shadedTriangles.push_back(
+            {a, b, c, static_cast<SoftGeometry::ShadedFace*>(paint.painter)->GetCorners(), item});
+      } else {
+        Sort(Plain, _triangles.size(), top, bottom);
+        _triangles.push_back({a, b, c, paint.color, paint.shades ? item : NoItem});
+      }
+    }
+    void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,
+              const SoftRaster::LineStyle& style) override {
+      const int reach = style.width / 2 + 1;
+      const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
+      if (bottom + reach < 0 || top - reach >= _raster->GetHeight()) return;
+      Sort(Lines, _lines.size(), top - reach, bottom + reach);
+      _lines.push_back({a, b, color, style});
     }
 
-    uint32_t face = 0;  // at hand
-    std::vector<Triangle> triangles;
+    uint32_t item = 0;  // at hand
 
    private:
     friend SoftBands;
-    static constexpr int MostBands = 64;
+    enum Kind : uint32_t { Plain, Shaded, Lines, KindCount };
+
+    void Sort(Kind kind, size_t number, int top, int bottom) {
+      const int height = _raster->GetBandHeight(), lastRow = _raster->GetHeight() - 1;
+      const int last = std::clamp(bottom, 0, lastRow) / height;
+      for (int band = std::clamp(top, 0, lastRow) / height; band <= last; ++band)
+        _bands[band].push_back(static_cast<uint32_t>(number) * KindCount + kind);
+    }
 
     const SoftRaster* _raster = nullptr;
-    int _bandHeight = 0;
-    std::array<std::vector<uint32_t>, MostBands> _bands;  // numbers of triangles
+    std::vector<Triangle> _triangles;
+    std::vector<ShadedTriangle> _shadedTriangles;
+    std::vector<Line> _lines;
+    std::array<std::vector<uint32_t>, SoftRaster::MostBands> _bands;  // numbers, each with its kind
   };
 
-  // Calls the task with the first row of each band, and the row behind its last one.
   static void ForEachBand(const SoftRaster& raster, auto&& task) {
-    const int height = GetHeight(raster);
+    const int height = raster.GetBandHeight();
     QORParallelFor((raster.GetHeight() + height - 1) / height, [&](size_t band) {
       const int top = static_cast<int>(band) * height;
-      task(top, top + height);
+      task(SoftRaster::Rows{top, top + height});
     });
   }
 
   // In the order of the groups. `begin` is called for each band, and answers what tells the paint of a
-  // triangle.
+  // triangle of either kind.
   static void Draw(SoftRaster& raster, std::span<const Group> groups, auto&& begin) {
-    ForEachBand(raster, [&](int top, int bottom) {
+    ForEachBand(raster, [&](SoftRaster::Rows rows) {
       auto getPaint = begin();
+      const auto draw = [&](const auto& triangle) {
+        raster.Triangle(triangle.a, triangle.b, triangle.c, getPaint(triangle), rows);
+      };
       for (const Group& group : groups) {
-        for (const uint32_t number : group._bands[top / (bottom - top)]) {
-          const Triangle& triangle = group.triangles[number];
-          raster.Triangle(triangle.a, triangle.b, triangle.c, getPaint(triangle), top, bottom);
+        for (const uint32_t mark : group._bands[rows.top / (rows.bottom - rows.top)]) {
+          const uint32_t number = mark / Group::KindCount;
+          switch (mark % Group::KindCount) {
+            case Group::Plain:
+              draw(group._triangles[number]);
+              break;
+            case Group::Shaded:
+              draw(group._shadedTriangles[number]);
+              break;
+            default:
+              const Line& line = group._lines[number];
+              raster.Line(line.a, line.b, line.color, line.style, rows);
+          }
         }
       }
     });
-  }
-
- private:
-  static int GetHeight(const SoftRaster& raster) {
-    constexpr int LeastHeight = 8;
-    return std::max((raster.GetHeight() + Group::MostBands - 1) / Group::MostBands, LeastHeight);
   }
 };

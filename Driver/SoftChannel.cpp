@@ -42,10 +42,10 @@ Floats SoftGamma::EncodePixel(Floats light) {
   return Floats{LookUp(table, light[0]), LookUp(table, light[1]), LookUp(table, light[2]), light[3]};
 }
 
-void SoftChannel::Get(const SoftTriangle& triangle, int x, int y, int count, Floats* values,
-                      SoftTriangle::Sample* places) const {
-  if (!IsTextured()) return void(std::fill_n(values, count, value * multiplier + addend));
-  mapping.Map(triangle, x, y, count, places);
+void SoftChannel::Get(const SoftMapping* mapping, const SoftTriangle& triangle, int x, int y, int count,
+                      Floats* values, SoftTriangle::Sample* places) const {
+  if (!mapping) return void(std::fill_n(values, count, value * multiplier + addend));
+  mapping->Map(triangle, x, y, count, places);
   sampler->Sample(places, count, values);
   for (int i = 0; i < count; ++i) {
     if (coding == Coding::Gamma) values[i] = SoftGamma::DecodePixel(values[i]);

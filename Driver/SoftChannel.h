@@ -20,10 +20,10 @@ struct SoftChannel {
   // What texels mean.
   enum class Coding { Linear, Gamma, Direction };
 
-  bool IsTextured() const { return sampler && isLaid; }
-  // At the pixels from (x, y) to the right; and, of a textured one, where these lie in the texture.
-  void Get(const SoftTriangle& triangle, int x, int y, int count, SoftLanes::Floats* values,
-           SoftTriangle::Sample* places) const;
+  // At the pixels from (x, y) to the right; and, of a textured one, where these lie in the texture. Without a
+  // mapping it shows the value.
+  void Get(const SoftMapping* mapping, const SoftTriangle& triangle, int x, int y, int count,
+           SoftLanes::Floats* values, SoftTriangle::Sample* places) const;
 
   SoftLanes::Floats value = {0, 0, 0, 1};  // in linear light
   SoftLanes::Floats multiplier = {1, 1, 1, 1}, addend = {};
@@ -31,8 +31,4 @@ struct SoftChannel {
   Coding coding = Coding::Linear;
   SoftMatrix transform;  // of the texture coordinates, after all others
   int parameter = -1;    // by which the application knows it
-
-  // For the faces at hand. Without coordinates they show the value.
-  SoftMapping mapping;
-  bool isLaid = false;
 };

@@ -304,7 +304,9 @@ bool SoftCuts::CutsAll(const SoftRaster::Rectangle& area, float nearest, float f
 
 // All kinds.
 
+// What waits is cut as before.
 void SoftCuts::DrawCaps() {
+  _raster.FinishWaiting();
   _caps.Draw(_planes, _cappedWall);
   _cappedWall = -1;
 }

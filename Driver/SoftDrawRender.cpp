@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "SoftDrawQueue.h"
 #include "SoftEdgeIndices.h"
 #include "SoftEffect.h"
-#include "SoftFaceQueue.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftVertexColors.h"
@@ -45,7 +45,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
       _softSupport(support),
       _raster(support.GetRaster()),
       _geometry(support.GetGeometry()),
-      _faceQueue(support.GetFaceQueue()),
+      _queue(support.GetQueue()),
       _environment(support.GetEnvironment()) {
   SetCloneViewpointAtBeginDraw(false);  // frames draw with clones
 }
@@ -220,7 +220,7 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   _recordCount = displayList.GetNbElem(type);
   _fetched = 0;
   QORDrawRender::DrawDL(displayList, type);
-  _faceQueue.Finish();
+  _queue.Finish();
   _record = nullptr;
   _recordCount = 0;
 }
@@ -437,15 +437,17 @@ void SoftDrawRender::DrawFace(const void* record, const QORVizVertexBuffer* buff
   const bool isCapped =
       _caps.IsGathering() && _caps.MayMeet(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices());
   // What isn't in the list itself may soon be gone.
-  const bool canWait = record == _record && !isCapped && !_shading.HasLayer() && _faceQueue.IsOpen();
+  const bool canWait = record == _record;
   const bool isHidden = !canWait && _geometry.IsHidden(*buffer, false);
   if (isHidden && !isCapped) return;
   const QORViz3DFace* const face = getFace();
   QORViz3DFaceView view;
   if (!face || !face->GetView(view)) return;
-  if (canWait) return _faceQueue.Add(*buffer, view);
   if (isCapped) _caps.AddFace(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view);
-  if (!isHidden) _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer));
+  if (canWait)
+    _queue.AddFace(*buffer, view, _shading.GetShader(buffer));
+  else if (!isHidden)
+    _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer).get());
 }
 
 void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
@@ -454,7 +456,7 @@ void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
   DrawFace(&gp, gp.GetVertexBuffer(),
            [&] { return static_cast<const QORViz3DFace*>(primitive = gp.GetVizPrimitive(owned)); });
   if (!owned) return;
-  _faceQueue.Finish();
+  _queue.Finish();
   primitive->Release();
 }
 
@@ -519,20 +521,24 @@ void SoftDrawRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
 }
 
 void SoftDrawRender::DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer) {
+  if (edge.IsSeam()) return;
   Prepare();
-  if (_geometry.IsHidden(buffer, true) || edge.IsSeam()) return;
-  const SoftEdgeIndices indices(edge);
-  _geometry.DrawLine(buffer, indices.count, indices);
+  AddLine(SoftEdgeIndices(edge), QORLineOpen, buffer.GetVerticesReadOnly(), buffer.GetNumberOfVertices());
+}
+
+void SoftDrawRender::AddLine(const SoftEdgeIndices& indices, int kind, const float* points, size_t count) {
+  _queue.AddLine(points ? indices.count : 0, kind, [&](int i) {
+    const size_t vertex = indices(i);
+    return vertex < count ? points + 3 * vertex : nullptr;
+  });
 }
 
 void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
   float* points;
   unsigned pointCount;
   gp.GetVertices(points, pointCount);
-  const SoftEdgeIndices indices(gp);
-  if (!points || indices.count == 0) return;
   Prepare();
-  _geometry.DrawLine(points, pointCount, indices.count, gp.GetLineType(), indices);
+  AddLine(SoftEdgeIndices(gp), gp.GetLineType(), points, pointCount);
 }
 
 void SoftDrawRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
@@ -548,7 +554,7 @@ void SoftDrawRender::DrawQORViz3DLine(QORViz3DLine* line) {
 
 void SoftDrawRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) {
   Prepare();
-  _geometry.DrawLine(points, count, kind);
+  _queue.AddLine(points ? count : 0, kind, [points](int i) { return points + 3 * i; });
 }
 
 // Draw information.
@@ -603,8 +609,8 @@ void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
 void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, const VisComponentRun* colors) {
   if (range.primitive != vTopology_Points) {
     const SoftStreams::OwnColors ownColors{colors ? *colors : _streams.GetColors(), GetOwnAlpha(), !IsFlat()};
-    return _streams.Draw(range, _shading, _caps, colors ? &ownColors : nullptr,
-                         _isAssemblyListed ? &_faceQueue : nullptr);
+    const bool stays = _isAssemblyListed && (!colors || colors == &_streams.GetColors());
+    return _streams.Draw(range, _shading, _caps, colors ? &ownColors : nullptr, stays);
   }
   const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(_pointType, _pointSize);
   for (const uint32_t index : _streams.GetIndices(range)) {

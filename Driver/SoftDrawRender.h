@@ -19,8 +19,9 @@
 #include "silhouettes/QOROutlineBuilder.h"
 
 class QOR3DBoundingGP;
-class SoftFaceQueue;
+class SoftDrawQueue;
 class SoftSupport;
+struct SoftEdgeIndices;
 
 // Takes what the display lists hold and hands it to the stages of the driver, which know nothing of renders
 // (see ARCHITECTURE.md). Its matrices lie on a stack of its own: PushMatrix answers the render itself.
@@ -191,6 +192,7 @@ class SoftDrawRender : public QORDrawRender {
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawFace(const void* record, const QORVizVertexBuffer* buffer, auto&& getFace);
   void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
+  void AddLine(const SoftEdgeIndices& indices, int kind, const float* points, size_t count);
   void DrawIndexSet(VisIndicesDescription* indices);
   void DrawCube(const float* lowestAndHighest);
   void DrawText(const float* position, const QORUnicodeString& text, QORAnchorPoint anchor, float height);
@@ -199,12 +201,12 @@ class SoftDrawRender : public QORDrawRender {
   SoftSupport& _softSupport;
   SoftRaster& _raster;
   SoftGeometry& _geometry;
-  SoftFaceQueue& _faceQueue;
+  SoftDrawQueue& _queue;
   SoftEnvironment& _environment;
   SoftState _state{_raster, _geometry, _environment.GetLighting()};
   SoftShading& _shading = _state.GetShading();
   SoftCuts _cuts{_raster, _geometry};
-  SoftStreams _streams{_geometry};
+  SoftStreams _streams{_geometry, _queue};
   SoftCaps& _caps = _cuts.GetCaps();
   SoftTubes _tubes{_geometry, _shading, _caps};
   SoftAreas _areas{_raster, _geometry};

@@ -79,5 +79,5 @@ void SoftDrawRender::DrawCube(const float* lowestAndHighest) {
   face.count[QORViz3DFaceView::Fans] = 6;
   face.lengths[QORViz3DFaceView::Fans] = SideLengths;
   if (_caps.IsGathering()) _caps.AddFace(points, 8, face);
-  _geometry.DrawFace(points, 8, nullptr, 0, face, _shading.GetShader(SoftCoordinates()));
+  _geometry.DrawFace(points, 8, nullptr, 0, face, _shading.GetShader(SoftCoordinates()).get());
 }

@@ -26,7 +26,7 @@ void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
     const SoftCoordinates coordinates =
         mesh.textures ? SoftCoordinates{mesh.textures, 3, mesh.vertexCount} : SoftCoordinates();
     _geometry.DrawFace(mesh.vertices, mesh.vertexCount, mesh.normals, mesh.vertexCount, view,
-                       _shading.GetShader(coordinates));
+                       _shading.GetShader(coordinates).get());
     if (_caps.IsGathering()) _caps.AddFace(mesh.vertices, mesh.vertexCount, view);
   };
   QORVizVertexBuffer* const own = face->GetVertexBuffer();

@@ -103,6 +103,7 @@ SoftSkyLight SoftEnvironment::FindSky() {
 }
 
 void SoftEnvironment::SetLocalSky(const QORMaterialIBLParameters* parameters) {
+  _raster.FinishWaiting();
   const auto find = [this](const VisTextureReference& texture) {
     return texture.GetGPUTexture() ? _maps.Get(texture.GetGPUTexture(), {})
                                    : _maps.Get(texture.GetCPUTexture());

@@ -206,7 +206,8 @@ auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
 bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
   if (!extent.isBounded) return false;
   // A face covers the pixels whose centres it holds, after its corners were rounded.
-  const double margin = asLines || _outlined ? _lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
+  const double margin =
+      asLines || _look.isOutlined ? _look.lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
   return _raster.IsHidden({Round(extent.left - margin), Round(extent.top - margin),
                            Round(extent.right + margin), Round(extent.bottom + margin)},
                           extent.z, extent.farthest);
@@ -228,49 +229,30 @@ bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
 
 // Faces.
 
-// Stands between the raster and a shader. Most triangles get no pixel, so all work waits for the first.
-class SoftGeometry::ShadedTriangle final : public SoftRaster::Painter {
- public:
-  // The normal is that of the whole face, or null.
-  ShadedTriangle(const SoftGeometry& geometry, const SoftShader& shader, const float* normal)
-      : _geometry(geometry), _shader(shader), _faceNormal(normal) {}
+void SoftGeometry::ShadedFace::GetColors(int x, int y, int count, uint32_t* colors) {
+  if (!_isComplete) Complete();
+  _shader.Shade(_triangle, x, y, count, colors);
+}
 
-  void Begin(size_t a, size_t b, size_t c) {
-    _vertices[0] = a, _vertices[1] = b, _vertices[2] = c;
-    _isComplete = false;
+void SoftGeometry::ShadedFace::Complete() {
+  _isComplete = true;
+  const bool isSmooth = _geometry._isSmooth;
+  const auto [a, b, c] = _corners.vertices;
+  if (!_faceNormal && !isSmooth) _geometry.GetNormal(a, b, c, _ownNormal);
+  const float* const flat = _faceNormal ? _faceNormal : _ownNormal;
+  double places[3][3];
+  for (int i = 0; i < 3; ++i) {
+    const size_t vertex = _corners.vertices[i];
+    const float* const point = _geometry._points + 3 * vertex;
+    _triangle.corners[i] = {vertex, point, isSmooth ? _geometry._normals + 3 * vertex : flat,
+                            _geometry.GetVertex(vertex).raster.light};
+    for (int j = 0; j < 3; ++j) places[i][j] = _geometry._modelToPicture.Get(point, j < 2 ? j : 3);
   }
-
-  void GetColors(int x, int y, int count, uint32_t* colors) override {
-    if (!_isComplete) Complete();
-    _shader.Shade(_triangle, x, y, count, colors);
-  }
-
- private:
-  void Complete() {
-    _isComplete = true;
-    const bool isSmooth = _geometry._isSmooth;
-    if (!_faceNormal && !isSmooth) _geometry.GetNormal(_vertices[0], _vertices[1], _vertices[2], _ownNormal);
-    const float* const flat = _faceNormal ? _faceNormal : _ownNormal;
-    double places[3][3];
-    for (int i = 0; i < 3; ++i) {
-      const size_t vertex = _vertices[i];
-      const float* const point = _geometry._points + 3 * vertex;
-      _triangle.corners[i] = {vertex, point, isSmooth ? _geometry._normals + 3 * vertex : flat,
-                              _geometry._vertices[vertex].raster.light};
-      for (int j = 0; j < 3; ++j) places[i][j] = _geometry._modelToPicture.Get(point, j < 2 ? j : 3);
-    }
-    _triangle.FindWeights(places);
-    _triangle.paint = {_geometry._paint.color, _geometry._paint.shades};
-  }
-
-  const SoftGeometry& _geometry;
-  const SoftShader& _shader;
-  const float* const _faceNormal;
-  size_t _vertices[3] = {};
-  bool _isComplete = false;
-  float _ownNormal[3];
-  SoftTriangle _triangle;
-};
+  _triangle.FindWeights(places);
+  _triangle.paint = {
+      _geometry._paintsEachTriangle ? _geometry.GetFlatColor(_ownNormal) : _geometry._paint.color,
+      _geometry._paint.shades};
+}
 
 void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
                             const SoftShader* shader) {
@@ -292,24 +274,29 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
   _points = nullptr;  // the next arrays may stand at the same place
 }
 
-void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader,
-                                 bool ignoresNormals) {
-  const float* const normal = face.normal ? face.normal : _normalCount == 1 ? _normals : nullptr;
+const float* SoftGeometry::FindPaint(const float* ownNormal, bool ignoresNormals) {
+  const float* const normal = ownNormal ? ownNormal : _normalCount == 1 ? _normals : nullptr;
   _isSmooth = !normal && !ignoresNormals && _normalCount >= _pointCount;
   _paint = {_look.color, nullptr};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
-    _paint.color = _look.surface.GetColor(GetCosine(normal));
+    _paint.color = GetFlatColor(normal);
   else if (_look.isLit && _isSmooth)
     _paint.shades = _shades.Get(_look.surface);
   else
     _paintsEachTriangle = _look.isLit;
+  return normal;
+}
 
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader,
+                                 bool ignoresNormals) {
+  const float* const normal = FindPaint(face.normal, ignoresNormals);
+  _look.lineStyle.phase = 0;  // of outlines
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
-  ShadedTriangle shaded(*this, *shader, normal);
+  ShadedFace shaded(*this, *shader, normal);
   _paint.painter = &shaded;
-  face.ForEachTriangle([&](size_t a, size_t b, size_t c) {
-    shaded.Begin(a, b, c);
+  face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
+    shaded.Begin({{a, b, c}, ignoresNormals});
     DrawTriangle(a, b, c);
   });
   _paint.painter = nullptr;
@@ -337,16 +324,16 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   const Vertex& cornerB = GetVertex(b);
   const Vertex& cornerC = GetVertex(c);
   if (cornerA.codes & cornerB.codes & cornerC.codes & Sides) return;
-  if (_outlined) {
+  if (_look.isOutlined) {
     DrawSegment(a, b);
     DrawSegment(b, c);
     DrawSegment(c, a);
     return;
   }
-  if (_paintsEachTriangle) {
+  if (_paintsEachTriangle && !_paint.painter) {
     float normal[3];
     GetNormal(a, b, c, normal);
-    _paint.color = _look.surface.GetColor(GetCosine(normal));
+    _paint.color = GetFlatColor(normal);
   }
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
   if (codes & NeedsCut)
@@ -369,7 +356,7 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
   if (count <= 0) return;
   UseArrays(points, count, nullptr, 0);
   if (kind == 0) {
-    _lineStyle.phase = 0;
+    _look.lineStyle.phase = 0;
     for (int i = 0; i + 1 < count; i += 2) DrawSegment(i, i + 1);
   } else {
     DrawIndexedLine(kind >= 2 ? count + 1 : count, [count](int i) { return i == count ? 0 : i; });
@@ -382,9 +369,15 @@ void SoftGeometry::DrawSegment(size_t a, size_t b) {
   const Vertex& to = GetVertex(b);
   if (from.codes & to.codes & Sides) return;
   const uint32_t codes = from.codes | to.codes;
-  if (!(codes & NeedsCut)) return _raster.Line(from.raster, to.raster, _lineColor, _lineStyle);
+  if (!(codes & NeedsCut)) return EmitLine(from.raster, to.raster);
   CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
-  if (Cut(ends, 2, codes)) _raster.Line(Finish(ends[0]), Finish(ends[1]), _lineColor, _lineStyle);
+  if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
+}
+
+void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
+  if (!_taker) return _raster.Line(a, b, _look.lineColor, _look.lineStyle);
+  _taker->Take(a, b, _look.lineColor, _look.lineStyle);
+  _look.lineStyle.Follow(a, b);
 }
 
 // What reaches beyond the view.

@@ -5,10 +5,10 @@
 
 #include "SoftPlane.h"
 #include "SoftRaster.h"
+#include "SoftShader.h"
 #include "SoftShades.h"
 
 class QORVizVertexBuffer;
-class SoftShader;
 struct SoftBox;
 struct SoftTriangleRun;
 struct QORViz3DFaceView;
@@ -21,18 +21,59 @@ class SoftGeometry {
   static constexpr int MaxPlanes = 6;
   using Plane = SoftPlane;  // in the coordinates below the view
 
-  // How faces look: the surface under the light, or the colour everywhere when there is none.
-  struct FaceLook {
-    SoftSurface surface;
-    uint32_t color = 0xFF000000;
+  // How faces and lines look.
+  struct Look {
+    SoftSurface surface;          // under the light
+    uint32_t color = 0xFF000000;  // or this everywhere, when there is none
     bool isLit = true;
     bool hidesBackFaces = false;
+    bool isOutlined = false;
+    uint32_t lineColor = 0xFF000000;
+    SoftRaster::LineStyle lineStyle;
+
+    bool operator==(const Look&) const = default;
   };
-  // Takes the triangles in place of the raster. The shades of a paint stay until the next face.
+
+  // The numbers of the corners of a triangle, for the shader of its face.
+  struct Corners {
+    uint32_t vertices[3];
+    bool ignoresNormals;
+  };
+  // Colours the triangles of a face, one after the other, by a shader. Most of them get no pixel, so all work
+  // waits for the first.
+  class ShadedFace final : public SoftRaster::Painter {
+   public:
+    // The normal is that of the whole face, or null.
+    ShadedFace(SoftGeometry& geometry, const SoftShader& shader, const float* normal)
+        : _geometry(geometry), _shader(shader), _faceNormal(normal) {}
+
+    void Begin(const Corners& corners) {
+      _corners = corners;
+      _isComplete = false;
+    }
+    const Corners& GetCorners() const { return _corners; }
+    void GetColors(int x, int y, int count, uint32_t* colors) override;
+
+   private:
+    void Complete();
+
+    SoftGeometry& _geometry;
+    const SoftShader& _shader;
+    const float* const _faceNormal;
+    Corners _corners = {};
+    bool _isComplete = false;
+    float _ownNormal[3];
+    SoftTriangle _triangle;
+  };
+
+  // Takes triangles and lines in place of the raster. The shades of a paint stay until the next face, and its
+  // painter is a ShadedFace.
   class Taker {
    public:
     virtual void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c,
                       const SoftRaster::Paint& paint) = 0;
+    virtual void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,
+                      const SoftRaster::LineStyle& style) = 0;
 
    protected:
     ~Taker() = default;
@@ -58,18 +99,18 @@ class SoftGeometry {
   // In pixels, before the division by w.
   const SoftMatrix& GetModelToPicture() const { return _modelToPicture; }
 
-  void SetFaceLook(const FaceLook& look) { _look = look; }
-  const FaceLook& GetFaceLook() const { return _look; }
+  void SetLook(const Look& look) { _look = look; }
+  const Look& GetLook() const { return _look; }
   void SetFaceColor(uint32_t color) { _look.color = color; }
-  void SetLineColor(uint32_t color) { _lineColor = color; }
+  void SetLineColor(uint32_t color) { _look.lineColor = color; }
   void SetSurface(const SoftSurface& surface) { _look.surface = surface; }
   void SetLit(bool lit) { _look.isLit = lit; }
-  void SetOutlined(bool outlined) { _outlined = outlined; }
+  void SetOutlined(bool outlined) { _look.isOutlined = outlined; }
   void SetBackFacesHidden(bool hidden) { _look.hidesBackFaces = hidden; }
-  void SetLineStyle(const SoftRaster::LineStyle& style) { _lineStyle = style; }
+  void SetLineStyle(const SoftRaster::LineStyle& style) { _look.lineStyle = style; }
   // The next line begins within the pattern where the last one ended.
   void SetDashesRunOn(bool runOn) { _dashesRunOn = runOn; }
-  bool IsOutlined() const { return _outlined; }
+  bool IsOutlined() const { return _look.isOutlined; }
   // What flat faces now look like, at any angle.
   SoftSurface GetFlatSurface() const;
 
@@ -87,6 +128,12 @@ class SoftGeometry {
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
   void DrawTriangle(const float* a, const float* b, const float* c);
+  // For a caller that has the triangles already, and wants the colours of a ShadedFace. Answers the normal of
+  // the whole face, or null.
+  const float* BeginFace(const QORVizVertexBuffer& buffer, const float* ownNormal, bool ignoresNormals) {
+    UseBuffer(buffer);
+    return FindPaint(ownNormal, ignoresNormals);
+  }
   // Kinds of lines: 0 separate segments, 1 polyline, others closed.
   void DrawLine(const float* points, int count, int kind);
   // The vertex number of each point comes from the function.
@@ -143,8 +190,6 @@ class SoftGeometry {
     bool isBounded;
   };
 
-  class ShadedTriangle;
-
   Extent GetExtent(const SoftBox& box) const;
   bool IsHidden(const Extent& extent, bool asLines) const;
   void UseBuffer(const QORVizVertexBuffer& buffer);
@@ -160,13 +205,15 @@ class SoftGeometry {
   float GetCosine(const float* normal) const;
 
   void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader, bool ignoresNormals = false);
+  const float* FindPaint(const float* ownNormal, bool ignoresNormals);
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
+  uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
   void DrawTriangle(size_t a, size_t b, size_t c);
   void DrawCutTriangle(size_t a, size_t b, size_t c, uint32_t codes);
   void EmitTriangle(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c);
   template <class Index>
   void DrawIndexedLine(int count, Index index) {
-    if (!_dashesRunOn) _lineStyle.phase = 0;
+    if (!_dashesRunOn) _look.lineStyle.phase = 0;
     size_t previous = NoVertex;
     for (int i = 0; i < count; ++i) {
       const size_t next = index(i);
@@ -175,6 +222,7 @@ class SoftGeometry {
     }
   }
   void DrawSegment(size_t a, size_t b);
+  void EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b);
   CutVertex GetCutVertex(size_t index) const;
   // Keeps what lies within the view and on the kept side of the planes; answers the number of vertices, which
   // has grown by one a side at most.
@@ -201,11 +249,8 @@ class SoftGeometry {
   double _normalToEye[3][3] = {};
   Plane _modelPlanes[MaxPlanes] = {};
 
-  FaceLook _look;
-  uint32_t _lineColor = 0xFF000000;
+  Look _look;
   bool _dashesRunOn = false;
-  bool _outlined = false;
-  SoftRaster::LineStyle _lineStyle;
 
   // The arrays in use and their projected vertices; those with the current stamp are up to date.
   const float* _points = nullptr;

@@ -59,8 +59,8 @@ void SoftHiddenLines::Prepare(SoftRaster& picture, const QOR3DViewpoint& viewpoi
   const int columns = std::max(static_cast<int>(width * fineness), SoftLanes::Lanes),
             rows = std::max(static_cast<int>(height * fineness), 1);
   if (columns == picture.GetWidth() && rows == picture.GetHeight())
-    SoftBands::ForEachBand(picture, [&](int top, int bottom) {
-      picture.ClearDepth({0, top, columns, bottom});
+    SoftBands::ForEachBand(picture, [&](SoftRaster::Rows rows) {
+      picture.ClearDepth({0, rows.top, columns, rows.bottom});
     });
   else
     picture.Resize(columns, rows);

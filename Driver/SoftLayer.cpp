@@ -5,33 +5,31 @@
 
 using namespace SoftLanes;
 
-SoftLayer::SoftLayer(SoftMaterial& material, const SoftLighting& lighting, const SoftSight& sight,
-                     Floats color, SoftAlpha alpha)
-    : _material(material) {
-  if (material.physical)
-    _physical.emplace(*material.physical, lighting, sight, color, alpha);
-  else if (material.legacy.sampler)
-    _textured.emplace(material.legacy, alpha);
-}
-
-bool SoftLayer::Lay(const Placer& place) {
+SoftLayer::SoftLayer(std::shared_ptr<const SoftMaterial> material, const SoftLighting& lighting,
+                     const SoftSight& sight, Floats color, SoftAlpha alpha, const Placer& place)
+    : _material(std::move(material)) {
   const auto lay = [&](int parameter, const SoftMatrix& transform, SoftMapping& mapping) {
     if (!place(parameter, mapping)) return false;
     mapping.toTexture = mapping.toTexture * transform;
     return true;
   };
-  if (_textured)
-    _isLaid = lay(_material.legacy.parameter, _material.legacy.transform, _textured->GetMapping());
-  if (!_physical) return _isLaid;
-  for (SoftChannel& channel : _material.physical->channels)
-    channel.isLaid = channel.sampler && lay(channel.parameter, channel.transform, channel.mapping);
-  return true;
+  SoftMapping mapping;
+  if (const SoftLegacyMaterial& legacy = _material->legacy; !_material->physical && legacy.sampler) {
+    if (lay(legacy.parameter, legacy.transform, mapping)) _textured.emplace(legacy, mapping, alpha);
+  }
+  if (!_material->physical) return;
+  _physical.emplace(*_material->physical, lighting, sight, color, alpha);
+  for (int i = 0; const SoftChannel& channel : _material->physical->channels) {
+    if (channel.sampler && lay(channel.parameter, channel.transform, mapping))
+      _physical->SetMapping(i, mapping);
+    ++i;
+  }
 }
 
 void SoftLayer::Shade(const SoftTriangle& triangle, int x, int y, int count, const Floats* lightMap,
                       uint32_t* colors) const {
   if (_physical) return _physical->Shade(triangle, x, y, count, lightMap, colors);
-  if (_isLaid) _textured->Apply(triangle, x, y, count, colors);
+  if (_textured) _textured->Apply(triangle, x, y, count, colors);
   // Legacy colours are not in linear light.
   for (int i = 0; lightMap && i < count; ++i)
     colors[i] = ToColor(ToChannels(colors[i]) * SoftGamma::EncodePixel(lightMap[i]));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "SoftPhysicalShader.h"
 #include "SoftShades.h"
@@ -12,12 +13,12 @@ class SoftLayer {
   // Fills in where the texture of a parameter lies, up to its sampler's transform. False without coordinates.
   using Placer = std::function<bool(int parameter, SoftMapping& mapping)>;
 
-  // Material, lighting and sight outlive it. The colour is that of the attributes, with the alpha of all.
-  SoftLayer(SoftMaterial& material, const SoftLighting& lighting, const SoftSight& sight,
-            SoftLanes::Floats color, SoftAlpha alpha);
+  // Lighting and sight outlive it. The colour is that of the attributes, with the alpha of all.
+  SoftLayer(std::shared_ptr<const SoftMaterial> material, const SoftLighting& lighting,
+            const SoftSight& sight, SoftLanes::Floats color, SoftAlpha alpha, const Placer& place);
 
-  // Lays its textures. False when it has nothing to add to the lit colours of the faces.
-  bool Lay(const Placer& place);
+  // False when it has nothing to add to the lit colours of the faces.
+  bool IsNeeded() const { return _physical || _textured; }
   // Whether it starts from those colours.
   bool NeedsLitColors() const { return !_physical; }
   // The light map, which may be null, has a factor in linear light for each pixel.
@@ -25,10 +26,9 @@ class SoftLayer {
              uint32_t* colors) const;
 
  private:
-  SoftMaterial& _material;
+  std::shared_ptr<const SoftMaterial> _material;
   std::optional<SoftPhysicalShader> _physical;
   std::optional<SoftTextureShader> _textured;
-  bool _isLaid = false;
 };
 
 // A material that is projected along the third axis of a box on what lies in it.
@@ -45,5 +45,5 @@ struct SoftDecal {
   Shape shape = Shape::Box;
   SoftSurface surface;  // of a legacy material
   bool isLit = true;
-  std::optional<SoftLayer> layer;
+  std::shared_ptr<const SoftLayer> layer;
 };

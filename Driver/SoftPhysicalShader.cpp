@@ -116,9 +116,9 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
   SoftTriangle::Sample places[MostPixels];
   Floats values[ChannelCount][MostPixels];
   for (int channel = 0; channel < ChannelCount; ++channel)
-    _material.channels[channel].Get(triangle, x, y, count, values[channel], places);
-  const bool isBent = _material.channels[Normal].IsTextured();
-  const bool hasBaseTexture = _material.channels[BaseColor].IsTextured();
+    _material.channels[channel].Get(_mappings[channel].get(), triangle, x, y, count, values[channel], places);
+  const bool isBent = _mappings[Normal] != nullptr;
+  const bool hasBaseTexture = _mappings[BaseColor] != nullptr;
   const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
                           normals = _sight.GetNormals(triangle, x, y);
 

@@ -11,6 +11,11 @@ class SoftPhysicalShader {
   SoftPhysicalShader(const SoftPhysicalMaterial& material, const SoftLighting& lighting,
                      const SoftSight& sight, SoftLanes::Floats color, SoftAlpha alpha);
 
+  // Where the texture of a channel lies.
+  void SetMapping(int channel, const SoftMapping& mapping) {
+    _mappings[channel] = std::make_unique<const SoftMapping>(mapping);
+  }
+
   // As SoftShader::Shade. The light map, which may be null, has a factor for the light of each pixel.
   void Shade(const SoftTriangle& triangle, int x, int y, int count, const SoftLanes::Floats* lightMap,
              uint32_t* colors) const;
@@ -25,4 +30,5 @@ class SoftPhysicalShader {
   const SoftSight& _sight;
   SoftLanes::Floats _color;
   SoftAlpha _alpha;
+  std::unique_ptr<const SoftMapping> _mappings[SoftPhysicalMaterial::ChannelCount];  // null for the values
 };

@@ -180,7 +180,7 @@ class SoftPlaneView final : public QORHLRPlaneView {
         SoftBands::Group& group = groups[number];
         group.Begin(picture);
         worker.SetTaker(&group);
-        for (size_t i = 0; group.triangles.size() < MostTriangles && (i = next++) < instances.size();)
+        for (size_t i = 0; group.GetTriangleCount() < MostTriangles && (i = next++) < instances.size();)
           if (!IsHidden(worker, instances[i])) Visit(worker, &SoftHiddenLines::AddFaces, instances[i]);
         worker.SetTaker(nullptr);
       });

@@ -133,10 +133,10 @@ void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look, const VisCom
     coordinates.values = GetFloats(_textures, coordinates.dimension, _textureCopy);
     coordinates.count = _textures.count;
   }
-  const SoftShader* const shader = _shading.GetShader(coordinates);
+  const SoftShading::Shader shader = _shading.GetShader(coordinates);
   const SoftVertexColors colored(instanceColors ? *instanceColors : _colors, shader, look.ownAlpha);
   _geometry.DrawFace(_points, count, normals, _normals.count, face,
-                     look.showsOwnColors || instanceColors ? &colored : shader);
+                     look.showsOwnColors || instanceColors ? &colored : shader.get());
 }
 
 void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {

@@ -6,6 +6,7 @@
 
 #include "SoftColor.h"
 #include "SoftCutter.h"
+#include "threading/QORParallelFor.h"
 
 using namespace SoftLanes;
 using SoftColor::Opaque;
@@ -52,6 +53,24 @@ struct TableShade {
     return Ints{get(0), get(1), get(2), get(3)};
   }
 };
+
+// Along the axis on which a line is longer it has one pixel a step.
+struct Steps {
+  Steps(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b)
+      : isSteep(std::abs(int64_t{b.y} - a.y) > std::abs(int64_t{b.x} - a.x)),
+        from(isSteep ? a.y : a.x),
+        to(isSteep ? b.y : b.x),
+        first(from >> 8),
+        count(std::abs((to >> 8) - first) + 1) {}
+
+  bool isSteep;
+  int32_t from, to;
+  int first, count;
+};
+
+double GetLength(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b) {
+  return std::hypot(static_cast<double>(b.x) - a.x, static_cast<double>(b.y) - a.y) / SoftRaster::Subpixels;
+}
 
 // Bound of a row on one edge, stepped from row to row without rounding.
 class EdgeBound {
@@ -106,6 +125,8 @@ void SoftRaster::Resize(int width, int height) {
   const bool isSameSize = _colors && _width == width && _height == height;
   _width = std::max(width, 1);
   _height = std::max(height, 1);
+  constexpr int LeastHeight = 8;
+  _bandHeight = std::max((_height + MostBands - 1) / MostBands, LeastHeight);
   const size_t count = static_cast<size_t>(_width) * _height;
   // The last pixels are read and written together with those behind them.
   if (!isSameSize) {
@@ -113,6 +134,7 @@ void SoftRaster::Resize(int width, int height) {
     _depths.reset(new float[count + Lanes]());
   }
   _lastFragments.clear();
+  _fragments.clear();
   _mask.clear();
   _maskCount = 0;
   _clip = {0, 0, _width, _height};
@@ -208,6 +230,7 @@ void SoftRaster::BeginMask() {
 }
 
 void SoftRaster::RemoveMask() {
+  FinishWaiting();
   if (_maskCount == 0) return;
   if (--_maskCount == 0) _mask.clear();
   for (uint8_t& masks : _mask) masks = std::min(masks, _maskCount);
@@ -221,40 +244,53 @@ void SoftRaster::BeginLayers() {
   _keepsLayers = true;
   _isPlain = false;
   _lastFragments.resize(static_cast<size_t>(_width) * _height);
-  _fragments.resize(1);
+  _fragments.resize((_height + _bandHeight - 1) / _bandHeight, std::vector<Fragment>(1));
 }
 
 void SoftRaster::EndLayers() {
-  MixFragments();
+  FinishWaiting();
+  std::vector<size_t> bands;
+  size_t count = 0;
+  for (size_t band = 0; band < _fragments.size(); ++band) {
+    if (_fragments[band].size() > 1) bands.push_back(band);
+    count += _fragments[band].size();
+  }
+  constexpr size_t LeastFragments = 1 << 14;  // that are worth the effort
+  if (count >= LeastFragments)
+    QORParallelFor(bands.size(), [&](size_t i) { MixFragments(bands[i]); });
+  else
+    for (const size_t band : bands) MixFragments(band);
   _keepsLayers = false;
   FindPlainState();
 }
 
 void SoftRaster::KeepFragment(size_t place, float z, uint32_t color) {
-  constexpr size_t MostFragments = size_t{1} << 25;
-  if (_fragments.size() >= MostFragments) MixFragments();
+  constexpr size_t MostFragments = size_t{1} << 20;  // of a band
+  const size_t band = static_cast<uint32_t>(place) / static_cast<uint32_t>(_width * _bandHeight);
+  std::vector<Fragment>& fragments = _fragments[band];
+  if (fragments.size() >= MostFragments) MixFragments(band);
   uint32_t& last = _lastFragments[place];
-  _fragments.push_back({last, z, color});
-  last = static_cast<uint32_t>(_fragments.size() - 1);
+  fragments.push_back({last, z, color});
+  last = static_cast<uint32_t>(fragments.size() - 1);
 }
 
-void SoftRaster::MixFragments() {
-  if (_fragments.size() == 1) return;
+void SoftRaster::MixFragments(size_t band) {
+  std::vector<Fragment>& fragments = _fragments[band];
   std::vector<Fragment> chain;
-  const size_t count = static_cast<size_t>(_width) * _height;
-  for (size_t place = 0; place < count; ++place) {
+  const size_t count = static_cast<size_t>(_width) * _bandHeight, first = band * count;
+  for (size_t place = first; place < std::min(first + count, _lastFragments.size()); ++place) {
     uint32_t next = _lastFragments[place];
     if (next == 0) continue;
     _lastFragments[place] = 0;
     chain.clear();
-    for (; next != 0; next = _fragments[next].next)
-      chain.push_back({next, _fragments[next].z, _fragments[next].color});
+    for (; next != 0; next = fragments[next].next)
+      chain.push_back({next, fragments[next].z, fragments[next].color});
     // Of two at one depth the later one comes to lie above; here each has its own number.
     std::ranges::sort(
         chain, [](const Fragment& a, const Fragment& b) { return a.z != b.z ? a.z > b.z : a.next < b.next; });
     for (const Fragment& fragment : chain) _colors[place] = Mix(_colors[place], fragment.color);
   }
-  _fragments.resize(1);
+  fragments.resize(1);
 }
 
 void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
@@ -265,20 +301,23 @@ void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
 
 void SoftRaster::Run(int x, int y, int count, float z, uint32_t color) {
   FinishWaiting();
+  FillRun(x, y, count, z, color);
+}
+
+void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
   if (y < _clip.top || y >= _clip.bottom) return;
   const int end = std::min(x + count, _clip.right);
   for (x = std::max(x, _clip.left); x < end; ++x) Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
 // False when there is nothing to draw.
-inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c, int top, int bottom,
-                              Setup& s) const {
+inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c, Rows rows, Setup& s) const {
   s.left = std::max(FirstPixel(std::min({a.x, b.x, c.x})), _clip.left);
   s.right = std::min(FirstPixel(std::max({a.x, b.x, c.x})), _clip.right);
   s.top = std::max(FirstPixel(std::min({a.y, b.y, c.y})), _clip.top);
   s.bottom = std::min(FirstPixel(std::max({a.y, b.y, c.y})), _clip.bottom);
-  s.firstRow = std::max(s.top, top);
-  s.lastRow = std::min(s.bottom, bottom);
+  s.firstRow = std::max(s.top, rows.top);
+  s.lastRow = std::min(s.bottom, rows.bottom);
   if (s.left >= s.right || s.firstRow >= s.lastRow) return false;  // also all between the centres of pixels
 
   s.abX = int64_t{b.x} - a.x, s.abY = int64_t{b.y} - a.y;
@@ -309,13 +348,13 @@ inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c,
 
 bool SoftRaster::MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const {
   Setup s;
-  return SetUp(a, b, c, 0, _height, s);
+  return SetUp(a, b, c, {0, _height}, s);
 }
 
-void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, int top,
-                          int bottom) {
+void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
+                          int faceOffset) {
   Setup s;
-  if (!SetUp(a, b, c, top, bottom, s)) return;
+  if (!SetUp(a, b, c, rows, s)) return;
   const double scale = static_cast<double>(Subpixels) / static_cast<double>(s.area);
   const int64_t x = int64_t{s.left} * Subpixels + Half, y = int64_t{s.top} * Subpixels + Half;
   const double fromX = static_cast<double>(x - a.x) / Subpixels,
@@ -326,10 +365,10 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   const double zB = static_cast<double>(b.z) - a.z, zC = static_cast<double>(c.z) - a.z;
   const auto [zX, zY] = getSlopes(zB, zC);
   double z = a.z + zX * fromX + zY * fromY;
-  if (_faceOffset != 0) {
+  if (faceOffset != 0) {
     // Slivers have a slope without limit, but no more depth than lies between their corners.
     const double range = std::max({zB, zC, 0.0}) - std::min({zB, zC, 0.0});
-    const double pushed = _faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
+    const double pushed = faceOffset * (std::min(std::max(std::fabs(zX), std::fabs(zY)), range) + LeastPush);
     z += pushed;
     s.pushed = static_cast<float>(pushed);
   }
@@ -478,27 +517,31 @@ void SoftRaster::FaceRun(int y, int left, int right, double z, double zX, double
   }
 }
 
-void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
-  FinishWaiting();
-  if (a.x == b.x && a.y == b.y && a.z == b.z) return;
-  if (style.width > 2) return WideLine(a, b, color, style);
-  const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
-  const bool isSteep = std::abs(dy) > std::abs(dx);
-  // Along the axis on which the line is longer it has one pixel a step.
-  const int32_t fromMain = isSteep ? a.y : a.x, toMain = isSteep ? b.y : b.x;
-  const int32_t fromSide = isSteep ? a.x : a.y, toSide = isSteep ? b.x : b.y;
-  const int first = fromMain >> 8;
-  const int count = std::abs((toMain >> 8) - first) + 1;
-  const int step = toMain < fromMain ? -1 : 1;
-  const bool isSolid = style.pattern == 0xFFFF;
-  const int ratio = std::max(style.ratio, 1), phase = style.phase;
-  if (!isSolid) style.phase = (phase + count - 1) % (16 * ratio);
+void SoftRaster::LineStyle::Follow(const Vertex& a, const Vertex& b) {
+  if (IsSolid() || (a.x == b.x && a.y == b.y && a.z == b.z)) return;
+  const int period = 16 * std::max(ratio, 1);
+  phase = IsWide() ? static_cast<int>(std::fmod(phase + std::round(GetLength(a, b)), period))
+                   : (phase + Steps(a, b).count - 1) % period;
+}
 
+void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows) {
+  if (a.x == b.x && a.y == b.y && a.z == b.z) return;
+  if (style.IsWide()) return WideLine(a, b, color, style, rows);
+  const Steps steps(a, b);
+  const bool isSteep = steps.isSteep;
+  const int32_t fromMain = steps.from, toMain = steps.to;
+  const int32_t fromSide = isSteep ? a.x : a.y, toSide = isSteep ? b.x : b.y;
+  const int first = steps.first;
+  const int step = toMain < fromMain ? -1 : 1;
+  const bool isSolid = style.IsSolid();
+  const int ratio = std::max(style.ratio, 1), phase = style.phase;
+
+  // What is stepped from counts from the clip, whatever the rows are.
   const int mainLow = isSteep ? _clip.top : _clip.left, mainHigh = isSteep ? _clip.bottom : _clip.right;
-  const int sideLow = isSteep ? _clip.left : _clip.top, sideHigh = isSteep ? _clip.right : _clip.bottom;
   const int start = std::max(0, step > 0 ? mainLow - first : first - mainHigh + 1);
-  const int end = std::min(count, step > 0 ? mainHigh - first : first - mainLow + 1);
+  const int end = std::min(steps.count, step > 0 ? mainHigh - first : first - mainLow + 1);
   if (start >= end) return;
+  rows = {std::max(rows.top, _clip.top), std::min(rows.bottom, _clip.bottom)};
 
   const double length = static_cast<double>(std::abs(int64_t{toMain} - fromMain)) / Subpixels;
   const double perPixel = length > 0 ? 1 / length : 0;
@@ -511,15 +554,30 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyl
   constexpr double One = 0x1p32;
   constexpr int64_t Above = MaxCoordinate / Subpixels * 2;  // so that the conversion rounds down
   const double side = static_cast<double>(fromSide) / Subpixels + slope * offset - (width - 1) * 0.5;
-  int64_t across = static_cast<int64_t>((side + Above) * One) - (Above << 32);
+  const int64_t firstAcross = static_cast<int64_t>((side + Above) * One) - (Above << 32);
   const int64_t acrossStep = static_cast<int64_t>(slope * One);
   const float depthStep = static_cast<float>((static_cast<double>(b.z) - a.z) * perPixel);
   const float depth = a.z + depthStep * static_cast<float>(offset);
   const float nearest = std::min(a.z, b.z), farthest = std::max(a.z, b.z);
   const ptrdiff_t mainStride = isSteep ? _width : 1, sideStride = isSteep ? 1 : _width;
-  ptrdiff_t main = (first + ptrdiff_t{start} * step) * mainStride;
 
-  for (int i = start; i < end; ++i, across += acrossStep, main += step * mainStride) {
+  // The steps that lie in the rows; of a flat line also a few beside them.
+  int from = start, to = end;
+  if (isSteep) {
+    from = std::max(from, step > 0 ? rows.top - first : first - rows.bottom + 1);
+    to = std::min(to, step > 0 ? rows.bottom - first : first - rows.top + 1);
+  } else if (acrossStep != 0) {
+    const auto getStep = [&](int row) {
+      return start + (row - static_cast<double>(firstAcross) / One) * One / static_cast<double>(acrossStep);
+    };
+    const auto [enter, leave] = std::minmax({getStep(rows.top - width), getStep(rows.bottom)});
+    from = SoftFirstPixel(enter, start, end, 1);
+    to = SoftFirstPixel(leave, start, end, -1);
+  }
+  const int sideLow = isSteep ? _clip.left : rows.top, sideHigh = isSteep ? _clip.right : rows.bottom;
+  int64_t across = firstAcross + acrossStep * (from - start);
+  ptrdiff_t main = (first + ptrdiff_t{from} * step) * mainStride;
+  for (int i = from; i < to; ++i, across += acrossStep, main += step * mainStride) {
     if (!isSolid && !(style.pattern >> ((phase + i) / ratio & 15) & 1)) continue;
     // The centres of the first and the last pixel may lie beyond the ends.
     const float z = std::clamp(depth + depthStep * static_cast<float>(i - start), nearest, farthest);
@@ -530,11 +588,11 @@ void SoftRaster::Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyl
 }
 
 // Bars, for the solid line a single one with round ends, so that lines that meet have no notches.
-void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style,
+                          Rows rows) {
   const double dx = static_cast<double>(b.x) - a.x, dy = static_cast<double>(b.y) - a.y;
-  const double length = std::hypot(dx, dy) / Subpixels, radius = style.width * 0.5;
+  const double length = GetLength(a, b), radius = style.width * 0.5;
   const double alongX = length > 0 ? dx / length : 0, alongY = length > 0 ? dy / length : 0;  // for one pixel
-  const int faceOffset = std::exchange(_faceOffset, 0);
   const auto drawBar = [&](double from, double to) {
     const auto corner = [&](double at, double side) {
       return Vertex{static_cast<int32_t>(std::lround(a.x + alongX * at - alongY * side)),
@@ -543,14 +601,14 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, Line
     };
     const Vertex corners[4] = {corner(from, -radius), corner(from, radius), corner(to, radius),
                                corner(to, -radius)};
-    Triangle(corners[0], corners[1], corners[2], {color, nullptr});
-    Triangle(corners[0], corners[2], corners[3], {color, nullptr});
+    Triangle(corners[0], corners[1], corners[2], {color, nullptr}, rows, 0);
+    Triangle(corners[0], corners[2], corners[3], {color, nullptr}, rows, 0);
   };
 
-  if (style.pattern == 0xFFFF) {
+  if (style.IsSolid()) {
     if (length > 0) drawBar(0, length);
-    Disc(a, radius, color);
-    Disc(b, radius, color);
+    Disc(a, radius, color, rows);
+    Disc(b, radius, color, rows);
   } else if (length > 0) {
     // Only the dashes that can be seen.
     double first = 0, last = length;
@@ -569,20 +627,19 @@ void SoftRaster::WideLine(const Vertex& a, const Vertex& b, uint32_t color, Line
       if (style.pattern >> (part & 15) & 1) drawBar(at, next);
       at = next;
     }
-    style.phase = static_cast<int>(std::fmod(style.phase + std::round(length), 16 * ratio));
   }
-  _faceOffset = faceOffset;
 }
 
-void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color) {
+void SoftRaster::Disc(const Vertex& center, double radius, uint32_t color, Rows rows) {
   const double x = static_cast<double>(center.x) / Subpixels, y = static_cast<double>(center.y) / Subpixels;
-  const int bottom = static_cast<int>(std::ceil(y + radius));
-  for (int row = static_cast<int>(std::floor(y - radius)); row <= bottom; ++row) {
+  const int top = std::max(static_cast<int>(std::floor(y - radius)), rows.top),
+            bottom = std::min(static_cast<int>(std::ceil(y + radius)) + 1, rows.bottom);
+  for (int row = top; row < bottom; ++row) {
     const double distance = row + 0.5 - y, square = radius * radius - distance * distance;
     if (square < 0) continue;
     const double half = std::sqrt(square);
     const int left = static_cast<int>(std::ceil(x - half - 0.5)),
               right = static_cast<int>(std::floor(x + half - 0.5));
-    Run(left, row, right - left + 1, center.z, color);
+    FillRun(left, row, right - left + 1, center.z, color);
   }
 }

@@ -27,6 +27,11 @@ class SoftRaster {
     int GetRow() const { return y >> 8; }
   };
 
+  // Those from `top` up to that above `bottom`.
+  struct Rows {
+    int top, bottom;
+  };
+
   struct Rectangle {
     int left, top, right, bottom;  // the last two are outside
 
@@ -35,6 +40,8 @@ class SoftRaster {
               std::min(bottom, b.bottom)};
     }
   };
+
+  static constexpr int MostBands = 64;
 
   enum class DepthTest : uint8_t { None, Nearer, Farther };  // the same depth counts as nearer
 
@@ -59,6 +66,12 @@ class SoftRaster {
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
   // line.
   struct LineStyle {
+    // Moves the phase on to the end of a line.
+    void Follow(const Vertex& a, const Vertex& b);
+    bool IsSolid() const { return pattern == 0xFFFF; }
+    bool IsWide() const { return width > 2; }
+    bool operator==(const LineStyle&) const = default;
+
     int width = 1;
     uint16_t pattern = 0xFFFF;
     int ratio = 1;
@@ -112,7 +125,10 @@ class SoftRaster {
   // What is drawn between these two isn't seen: from then on, until the mask is removed, only the pixels that
   // it covers are drawn. A mask within another one narrows it.
   void BeginMask();
-  void EndMask() { _drawsMask = false; }
+  void EndMask() {
+    FinishWaiting();
+    _drawsMask = false;
+  }
   void RemoveMask();
   // Only what it keeps is drawn; null for none.
   void SetCutter(const SoftCutter* cutter) {
@@ -154,15 +170,26 @@ class SoftRaster {
   // Either orientation. Triangles that share an edge neither overlap nor leave a gap.
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint) {
     FinishWaiting();
-    Triangle(a, b, c, paint, 0, _height);
+    Triangle(a, b, c, paint, {0, _height});
   }
-  // Where what comes nearer just replaces what is there, several threads may draw, each in rows of its own.
-  bool HasPlainFaces() const { return _isPlain && !_cutter && _width >= SoftLanes::Lanes; }
-  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, int top, int bottom);
+  // Includes both ends; without length there is nothing.
+  void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style) {
+    FinishWaiting();
+    Line(a, b, color, style, {0, _height});
+    style.Follow(a, b);
+  }
+
+  // Several threads may draw at once, each in bands of rows of its own. Only in very narrow pictures they may
+  // not.
+  bool HasBands() const { return _width >= SoftLanes::Lanes; }
+  int GetBandHeight() const { return _bandHeight; }
+  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows) {
+    Triangle(a, b, c, paint, rows, _faceOffset);
+  }
+  void Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
   // And look before what may show: false only when a triangle would change nothing now or later.
   bool MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const;
-  // Includes both ends; without length there is nothing.
-  void Line(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
+
   void Pixel(int x, int y, float z, uint32_t color);
   // The same for a run of pixels to the right.
   void Run(int x, int y, int count, float z, uint32_t color);
@@ -182,15 +209,18 @@ class SoftRaster {
   template <class Mask, class Shade>
   void Put(int x, int y, Mask covered, const Setup& setup, const Shade& shade);
   bool MayShow(const Setup& setup, float nearest) const;
-  bool SetUp(const Vertex& a, const Vertex& b, const Vertex& c, int top, int bottom, Setup& setup) const;
+  bool SetUp(const Vertex& a, const Vertex& b, const Vertex& c, Rows rows, Setup& setup) const;
   void FindPlainState();
-  void WideLine(const Vertex& a, const Vertex& b, uint32_t color, LineStyle& style);
-  void Disc(const Vertex& center, double radius, uint32_t color);
+  void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
+                int faceOffset);
+  void WideLine(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
+  void Disc(const Vertex& center, double radius, uint32_t color, Rows rows);
+  void FillRun(int x, int y, int count, float z, uint32_t color);
   // Cuts go by the depth that a face had before it was pushed back.
   bool Passes(size_t place, float z, float pushed) const;
   bool IsKept(size_t place, float z, float pushed) const;
   void KeepFragment(size_t place, float z, uint32_t color);
-  void MixFragments();
+  void MixFragments(size_t band);
   void Write(size_t place, float z, uint32_t color, float pushed = 0);
 
   // What waits for one pixel; 0 ends the chain.
@@ -202,6 +232,7 @@ class SoftRaster {
 
   int _width = 0;
   int _height = 0;
+  int _bandHeight = 1;
   std::unique_ptr<uint32_t[]> _colors;
   std::unique_ptr<float[]> _depths;
   Rectangle _clip = {};
@@ -215,8 +246,9 @@ class SoftRaster {
   bool _blend = false;
   int _faceOffset = 0;
   bool _keepsLayers = false;
-  bool _isPlain = true;                  // what comes nearer replaces what is there
-  std::vector<Fragment> _fragments;      // the first one stands for none
+  bool _isPlain = true;  // what comes nearer replaces what is there
+  // Of each band; the first one stands for none.
+  std::vector<std::vector<Fragment>> _fragments;
   std::vector<uint32_t> _lastFragments;  // of each pixel
 };
 

@@ -74,34 +74,45 @@ SoftMatrix GetUVMatrix(const float* transform) {
 }  // namespace
 
 void SoftShading::BeginView() {
-  _layer.reset();
-  _material = &_none;
+  _isByPixel = false;
+  _material = _none;
   _materials.clear();
   _decals.clear();
+  _lights.reset();
   _lightMapTexture = nullptr;
 }
 
-SoftMaterial& SoftShading::FindMaterial(const SoftLook& look) {
-  if (look.visMaterial) return _materials.try_emplace(look.visMaterial, *look.visMaterial).first->second;
+std::shared_ptr<const SoftMaterial> SoftShading::FindMaterial(const SoftLook& look) {
+  const auto find = [this](const auto& source) {
+    std::shared_ptr<const SoftMaterial>& material = _materials[&source];
+    if (!material) material = std::make_shared<SoftMaterial>(source);
+    return material;
+  };
+  if (look.visMaterial) return find(*look.visMaterial);
   if (!look.material) return _none;
-  if (!SoftMaterial::IsDear(*look.material)) return _legacy = SoftMaterial(*look.material);
-  return _materials.try_emplace(look.material, *look.material).first->second;
+  if (SoftMaterial::IsDear(*look.material)) return find(*look.material);
+  return std::make_shared<SoftMaterial>(*look.material);
 }
 
 void SoftShading::SetLights(const SoftLook& look) {
+  const auto [red, green, blue] = look.ambientLight;
+  const std::array lights{static_cast<float>(look.isLit), red, green, blue};
+  if (_lights == lights) return;
+  _raster.FinishWaiting();  // under those before
+  _lights = lights;
   _lighting.isOn = look.isLit;
-  _lighting.SetAmbient(Floats{look.ambientLight[0], look.ambientLight[1], look.ambientLight[2], 0});
+  _lighting.SetAmbient(Floats{red, green, blue, 0});
 }
 
 void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isTypeLit) {
   // Without diffuse light the colours of the picture are identifiers that somebody wants back.
   const bool isShaded = isTypeLit && look.diffuse != 0;
-  _layer.reset();
-  _material = &FindMaterial(look);
+  _isByPixel = false;
+  _material = FindMaterial(look);
   const SoftMaterial& material = *_material;
-  const bool isByPixel = isShaded && (material.physical || material.legacy.sampler);
+  const bool hasLayer = isShaded && (material.physical || material.legacy.sampler);
   const SoftSurface surface =
-      GetSurface(look, material, GetOwnAlpha(look, type, isByPixel || material.alpha < 1));
+      GetSurface(look, material, GetOwnAlpha(look, type, hasLayer || material.alpha < 1));
   _geometry.SetLit(isShaded && look.isLit);
   _geometry.SetSurface(surface);
   _geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
@@ -112,22 +123,25 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
     _surface = GetSurface(look, material, 0, false);
     _surface->alpha = surface.alpha;
   }
-  if (!isByPixel && !_surface && !(isShaded && look.showsMaterials && (hasLightMap || !_decals.empty())))
+  if (!hasLayer && !_surface && !(isShaded && look.showsMaterials && (hasLightMap || !_decals.empty())))
     return;
   SetLights(look);
   // The colour of a material replaces that of the attributes, and with it their transparency.
   const bool hasOwnColor = material.physical && !material.physical->usesAttributeColor &&
                            !look.attributes.Has(QORGraphicAttributeSet::Transparent);
   const float alpha = hasOwnColor ? material.alpha * look.alphaFactor : surface.alpha / 255.0f;
-  _layer.emplace(*_material, _lighting, _sight, Floats{look.color[0], look.color[1], look.color[2], alpha},
-                 GetAlphaUse(type));
+  _isByPixel = true;
+  _color = Floats{look.color[0], look.color[1], look.color[2], alpha};
+  _alpha = GetAlphaUse(type);
   for (Decal& decal : _decals) PrepareDecal(decal, look);
-  _lightMap.sampler.reset();
+  _lightMap.reset();
   if (auto texture = hasLightMap ? SoftTexture::Get(*_lightMapTexture) : nullptr) {
-    _lightMap.coding = texture->IsLinear() ? SoftChannel::Coding::Linear : SoftChannel::Coding::Gamma;
-    _lightMap.multiplier[3] = 0, _lightMap.addend[3] = 1;
-    _lightMap.sampler.emplace(std::move(texture), QORTextureLinear, QORTextureLinearMipMapLinear,
+    const auto lightMap = std::make_shared<SoftChannel>();
+    lightMap->coding = texture->IsLinear() ? SoftChannel::Coding::Linear : SoftChannel::Coding::Gamma;
+    lightMap->multiplier[3] = 0, lightMap->addend[3] = 1;
+    lightMap->sampler.emplace(std::move(texture), QORTextureLinear, QORTextureLinearMipMapLinear,
                               QORTextureClampToEdge, QORTextureClampToEdge);
+    _lightMap = lightMap;
   }
 }
 
@@ -161,13 +175,11 @@ void SoftShading::PopDecal() {
 // Not before a face needs it: every list hears of every decal.
 void SoftShading::PrepareDecal(Decal& decal, const SoftLook& look) {
   if (!decal.source) return;
-  if (!decal.material) decal.material.emplace(*decal.source);
+  if (!decal.material) decal.material = std::make_shared<SoftMaterial>(*decal.source);
   SoftLook white = look;
   std::fill_n(white.color, 4, 1);
   decal.surface = GetSurface(white, *decal.material, 255);
   decal.isLit = look.isLit;
-  decal.layer.emplace(*decal.material, _lighting, _sight, Floats{1, 1, 1, decal.material->alpha},
-                      SoftAlpha::Blends);
 }
 
 // Texture coordinates.
@@ -225,30 +237,61 @@ SoftCoordinates SoftShading::GetCoordinates(const QORVizVertexBuffer& buffer,
   return {set->GetCoordinates(), set->GetDimension(), set->GetNumberOfVertices()};
 }
 
-const SoftShader* SoftShading::PrepareShader(const Vertices& vertices) {
-  bool isNeeded = _layer->Lay([this, &vertices](int parameter, SoftMapping& mapping) {
-    const bool hasSlot = _application && parameter >= 0;
-    return FindMapping(
-        hasSlot ? _application->GetParameterUVSlot(parameter) : VisMaterialEnum::eUVSlot_Default, vertices,
-        mapping);
-  });
-  _lightMap.isLaid =
-      _lightMap.sampler && FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, _lightMap.mapping);
-  for (Decal& decal : _decals) {
-    if (!decal.layer) continue;
-    decal.modelToBox = _geometry.GetModelToEye() * decal.eyeToBox;
-    decal.layer->Lay([&decal](int, SoftMapping& mapping) {
-      mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture};
-      return true;
-    });
-    isNeeded = true;
+// All that the pixels of one face depend on.
+class SoftShading::Coat final : public SoftShader {
+ public:
+  Coat(const SoftShading& shading, const Vertices& vertices)
+      : _lighting(shading._lighting),
+        _sight(shading._geometry.GetModelToEye(), shading._geometry.HasPerspective()),
+        _surface(shading._surface),
+        _layer(shading._material, _lighting, _sight, shading._color, shading._alpha,
+               [&](int parameter, SoftMapping& mapping) {
+                 const VisMaterialApplication* const application = shading._application;
+                 return shading.FindMapping(application && parameter >= 0
+                                                ? application->GetParameterUVSlot(parameter)
+                                                : VisMaterialEnum::eUVSlot_Default,
+                                            vertices, mapping);
+               }) {
+    if (shading._lightMap &&
+        shading.FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, _lightMapMapping))
+      _lightMap = shading._lightMap;
+    for (const Decal& decal : shading._decals) {
+      if (decal.material) AddDecal(decal, decal.material);
+    }
   }
-  _sight = {_geometry.GetModelToEye(), _geometry.HasPerspective()};
-  return isNeeded || _surface || _lightMap.isLaid ? this : nullptr;
+
+  bool IsNeeded() const { return _layer.IsNeeded() || _surface || _lightMap || !_decals.empty(); }
+  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+
+ private:
+  void AddDecal(const SoftDecal& source, const std::shared_ptr<const SoftMaterial>& material) {
+    SoftDecal& decal = _decals.emplace_back(source);
+    decal.modelToBox = _sight.toEye * decal.eyeToBox;
+    decal.layer = std::make_shared<SoftLayer>(
+        material, _lighting, _sight, Floats{1, 1, 1, material->alpha}, SoftAlpha::Blends,
+        [&decal](int, SoftMapping& mapping) {
+          mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture};
+          return true;
+        });
+  }
+  void LightSurface(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
+
+  const SoftLighting& _lighting;
+  const SoftSight _sight;
+  const std::optional<SoftSurface> _surface;
+  const SoftLayer _layer;
+  std::shared_ptr<const SoftChannel> _lightMap;
+  SoftMapping _lightMapMapping;
+  std::vector<SoftDecal> _decals;
+};
+
+SoftShading::Shader SoftShading::MakeShader(const Vertices& vertices) const {
+  auto coat = std::make_shared<Coat>(*this, vertices);
+  return coat->IsNeeded() ? coat : nullptr;
 }
 
-void SoftShading::LightSurface(const SoftTriangle& triangle, int x, int y, int count,
-                               uint32_t* colors) const {
+void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y, int count,
+                                     uint32_t* colors) const {
   const auto shade = [this](Floats point, Floats normal) {
     const Floats toEye = _sight.GetWayToEye(point);
     return _lighting.Shade(*_surface, point, Dot(normal, toEye) < 0 ? -normal : normal, toEye);
@@ -266,18 +309,18 @@ void SoftShading::LightSurface(const SoftTriangle& triangle, int x, int y, int c
   for (int i = 0; i < count; ++i) colors[i] = shade(points.At(i).value, Normalize(normals.At(i).value));
 }
 
-void SoftShading::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
+void SoftShading::Coat::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {
   Floats factors[SoftRaster::Painter::MostPixels];
-  const Floats* const lightMap = _lightMap.isLaid ? factors : nullptr;
+  const Floats* const lightMap = _lightMap ? factors : nullptr;
   if (lightMap) {
     SoftTriangle::Sample places[SoftRaster::Painter::MostPixels];
-    _lightMap.Get(triangle, x, y, count, factors, places);
+    _lightMap->Get(&_lightMapMapping, triangle, x, y, count, factors, places);
   }
   if (_surface)
     LightSurface(triangle, x, y, count, colors);
-  else if (_layer->NeedsLitColors())
+  else if (_layer.NeedsLitColors())
     triangle.GetColors(x, y, count, colors);
-  _layer->Shade(triangle, x, y, count, lightMap, colors);
-  for (const Decal& decal : _decals | std::views::reverse)
-    if (decal.layer) decal.Shade(triangle, x, y, count, lightMap, _sight, colors);
+  _layer.Shade(triangle, x, y, count, lightMap, colors);
+  for (const SoftDecal& decal : _decals | std::views::reverse)
+    decal.Shade(triangle, x, y, count, lightMap, _sight, colors);
 }

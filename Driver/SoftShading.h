@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <list>
 #include <optional>
 #include <unordered_map>
@@ -16,11 +17,14 @@ class VisMaterialApplication;
 struct SoftLook;
 
 // The stage that decides which colours the pixels of faces get. Where these depend on nothing but the angle
-// to the light, it is enough to give the geometry a surface; for all else it is the shader: the material,
-// under its decals, in the light of its light map.
-class SoftShading final : private SoftShader {
+// to the light, it is enough to give the geometry a surface; all else is done by shaders, which show the
+// material, under its decals, in the light of its light map.
+class SoftShading {
  public:
-  SoftShading(SoftGeometry& geometry, SoftLighting& lighting) : _geometry(geometry), _lighting(lighting) {}
+  using Shader = std::shared_ptr<const SoftShader>;
+
+  SoftShading(SoftRaster& raster, SoftGeometry& geometry, SoftLighting& lighting)
+      : _raster(raster), _geometry(geometry), _lighting(lighting) {}
 
   // Materials may have changed since the last view.
   void BeginView();
@@ -46,16 +50,14 @@ class SoftShading final : private SoftShader {
                  const QOR4x4Matrix& frame, const float* uvTransform);
   void PopDecal();
 
-  // False when no face needs a shader.
-  bool HasLayer() const { return _layer.has_value(); }
-  // For the faces over a buffer, or those that have no coordinates. Null when they need none; valid until the
-  // next call.
-  const SoftShader* GetShader(const QORVizVertexBuffer* buffer) {
-    return _layer ? PrepareShader({buffer, {}}) : nullptr;
+  // For the faces over a buffer, or those that have no coordinates. Null when they need none. It never
+  // changes, and lasts until the view ends.
+  Shader GetShader(const QORVizVertexBuffer* buffer) const {
+    return _isByPixel ? MakeShader({buffer, {}}) : nullptr;
   }
   // For vertices that lie in no buffer.
-  const SoftShader* GetShader(const SoftCoordinates& coordinates) {
-    return _layer ? PrepareShader({nullptr, coordinates}) : nullptr;
+  Shader GetShader(const SoftCoordinates& coordinates) const {
+    return _isByPixel ? MakeShader({nullptr, coordinates}) : nullptr;
   }
 
  private:
@@ -66,32 +68,37 @@ class SoftShading final : private SoftShader {
   };
   struct Decal : SoftDecal {
     const QORGraphicMaterial* source = nullptr;
-    std::optional<SoftMaterial> material;  // its own, since it is laid in its own way
+    std::shared_ptr<const SoftMaterial> material;
   };
+  class Coat;
 
-  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
-  void LightSurface(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
-  SoftMaterial& FindMaterial(const SoftLook& look);
+  std::shared_ptr<const SoftMaterial> FindMaterial(const SoftLook& look);
   void SetLights(const SoftLook& look);
   void PrepareDecal(Decal& decal, const SoftLook& look);
-  const SoftShader* PrepareShader(const Vertices& vertices);
+  Shader MakeShader(const Vertices& vertices) const;
   bool FindMapping(UVSlot slot, const Vertices& vertices, SoftMapping& mapping) const;
   SoftCoordinates GetCoordinates(const QORVizVertexBuffer& buffer, std::optional<unsigned> key) const;
 
+  SoftRaster& _raster;
   SoftGeometry& _geometry;
   SoftLighting& _lighting;
-  std::optional<SoftSurface> _surface;  // of a legacy material that is lit pixel by pixel
-  SoftSight _sight;
 
-  std::unordered_map<const void*, SoftMaterial> _materials;  // of holders, for one view
-  SoftMaterial _none, _legacy;
-  SoftMaterial* _material = &_none;
-  std::optional<SoftLayer> _layer;  // none when the surface is all
+  std::unordered_map<const void*, std::shared_ptr<const SoftMaterial>>
+      _materials;  // of holders, for one view
+  const std::shared_ptr<const SoftMaterial> _none = std::make_shared<SoftMaterial>();
+  std::shared_ptr<const SoftMaterial> _material = _none;
   std::list<Decal> _decals;
+  std::optional<std::array<float, 4>> _lights;  // the last ones that were set in this view
+
+  // What shaders are made of; none when the surface is all.
+  bool _isByPixel = false;
+  std::optional<SoftSurface> _surface;  // of a legacy material that is lit pixel by pixel
+  SoftLanes::Floats _color = {};
+  SoftAlpha _alpha = SoftAlpha::Ignored;
 
   const IVisTexture* _lightMapTexture = nullptr;
   bool _isLightMapOn = false;
-  SoftChannel _lightMap;
+  std::shared_ptr<const SoftChannel> _lightMap;  // null for none
 
   const VisMaterialApplication* _application = nullptr;
   std::array<std::optional<unsigned>, VisMaterialEnum::NB_UV_SLOTS> _setKeys;

@@ -11,7 +11,7 @@ class SoftGeometry;
 class SoftState {
  public:
   SoftState(SoftRaster& raster, SoftGeometry& geometry, SoftLighting& lighting)
-      : _raster(raster), _geometry(geometry), _shading(geometry, lighting) {}
+      : _raster(raster), _geometry(geometry), _shading(raster, geometry, lighting) {}
 
   // Transparent elements show only at the end. The look has to be set anew.
   void BeginElements(QORVizElementType type);

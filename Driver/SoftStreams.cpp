@@ -7,7 +7,7 @@
 #include <numeric>
 
 #include "SoftCaps.h"
-#include "SoftFaceQueue.h"
+#include "SoftDrawQueue.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "SoftTriangleRun.h"
@@ -325,12 +325,11 @@ std::span<const uint32_t> SoftStreams::GetIndices(const vIndexBufferRange& range
 }
 
 void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps,
-                       const OwnColors* ownColors, SoftFaceQueue* queue) {
+                       const OwnColors* ownColors, bool stays) {
   const std::span<const uint32_t> indices = GetIndices(range);
   if (indices.empty() || range.primitive >= vTopology_Nothing) return;
   if (range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips)
-    return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, queue);
-  if (_geometry.IsHidden(*_vertices, true)) return;
+    return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, stays);
   if (range.primitive == vTopology_Lines) {
     // Dashes run on where a segment begins at the end of the one before.
     std::vector<uint32_t> line;
@@ -347,25 +346,26 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
 
 void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors) {
   if (!ownColors)
-    return _geometry.DrawLine(*_vertices, static_cast<int>(line.size()), [&](int i) { return line[i]; });
+    return _queue.AddLine(static_cast<int>(line.size()), QORLineOpen,
+                          [&](int i) { return GetPoint(line[i]); });
   SoftVertexColors::DrawLine(_geometry, ownColors->colors, _vertices->GetVerticesReadOnly(),
                              _vertices->GetNumberOfVertices(), line, QORLineOpen, ownColors->hasOpaqueLines);
 }
 
 void SoftStreams::DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
-                                const OwnColors* ownColors, SoftFaceQueue* queue) {
+                                const OwnColors* ownColors, bool stays) {
   const float* const points = _vertices->GetVerticesReadOnly();
   const size_t pointCount = _vertices->GetNumberOfVertices();
   if (caps.IsGathering() && caps.MayMeet(points, pointCount)) {
     run.ForEachFace(*_vertices,
                     [&](const QORViz3DFaceView& face, bool) { caps.AddFace(points, pointCount, face); });
-  } else if (queue && !ownColors && !shading.HasLayer() && queue->IsOpen()) {
-    return queue->Add(*_vertices, run);
-  } else if (_geometry.IsHidden(*_vertices, false)) {
-    return;
   }
-  const SoftShader* const below = shading.GetShader(_vertices);
-  if (!ownColors) return _geometry.DrawFace(*_vertices, run, below);
-  const SoftVertexColors colored(ownColors->colors, below, ownColors->alpha);
-  _geometry.DrawFace(*_vertices, run, &colored);
+  if (!stays && _geometry.IsHidden(*_vertices, false)) return;
+  SoftShading::Shader shader = shading.GetShader(_vertices);
+  if (ownColors)
+    shader = std::make_shared<SoftVertexColors>(ownColors->colors, std::move(shader), ownColors->alpha);
+  if (stays)
+    _queue.AddFace(*_vertices, run, shader);
+  else
+    _geometry.DrawFace(*_vertices, run, shader.get());
 }

@@ -14,7 +14,7 @@
 #include "primitives/VisBufferRuns.h"
 
 class SoftCaps;
-class SoftFaceQueue;
+class SoftDrawQueue;
 class SoftGeometry;
 class SoftShading;
 struct SoftTriangleRun;
@@ -34,7 +34,7 @@ struct SoftStreamContent {
 // whenever their assembly is set.
 class SoftStreams {
  public:
-  explicit SoftStreams(SoftGeometry& geometry) : _geometry(geometry) {}
+  SoftStreams(SoftGeometry& geometry, SoftDrawQueue& queue) : _geometry(geometry), _queue(queue) {}
 
   // One attribute as so many floats a vertex; empty when the stream lacks it.
   static std::vector<float> ReadColumn(vIDrawInfoStream& stream, vIDrawInfoStream::AttributeRole role,
@@ -59,10 +59,10 @@ class SoftStreams {
     SoftAlpha alpha;  // of faces
     bool hasOpaqueLines;
   };
-  // Triangles or lines. What lies outside the streams is left out. Faces may wait in the queue, if there is
-  // one; the assembly stays until it has finished.
+  // Triangles or lines. What lies outside the streams is left out. Faces wait in the queue if the assembly
+  // and the colours stay until that has finished.
   void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps, const OwnColors* ownColors,
-            SoftFaceQueue* queue);
+            bool stays);
   std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);
   // Null for an index beyond the vertices.
   const float* GetPoint(uint32_t index) const {
@@ -78,12 +78,13 @@ class SoftStreams {
     _vertices = content.vertices.get(), _colors = &content.colors;
   }
   void DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
-                     const OwnColors* ownColors, SoftFaceQueue* queue);
+                     const OwnColors* ownColors, bool stays);
   void DrawLine(std::span<const uint32_t> line, const OwnColors* ownColors);
 
   static const VisComponentRun NoColors;
 
   SoftGeometry& _geometry;
+  SoftDrawQueue& _queue;
   const QORVizVertexBuffer* _vertices = nullptr;
   const std::vector<uint32_t>* _indices = nullptr;  // null without an index stream
   const VisComponentRun* _colors = nullptr;

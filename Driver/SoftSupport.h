@@ -2,9 +2,9 @@
 
 #include <memory>
 
+#include "SoftDrawQueue.h"
 #include "SoftEngine.h"
 #include "SoftEnvironment.h"
-#include "SoftFaceQueue.h"
 #include "SoftGeometry.h"
 #include "SoftRaster.h"
 #include "SoftTracedPictures.h"
@@ -21,7 +21,7 @@ class SoftSupport : public QORSupport {
 
   SoftRaster& GetRaster() { return _raster; }
   SoftGeometry& GetGeometry() { return _geometry; }
-  SoftFaceQueue& GetFaceQueue() { return _faceQueue; }
+  SoftDrawQueue& GetQueue() { return _queue; }
   SoftEnvironment& GetEnvironment() { return _environment; }
   // Null while the library draws everything by display lists.
   const SoftEngine* GetEngine() const { return _engine.get(); }
@@ -57,7 +57,7 @@ class SoftSupport : public QORSupport {
   std::unique_ptr<SoftEngine> _engine;
   SoftRaster _raster;
   SoftGeometry _geometry;  // here so that its storage lasts from frame to frame
-  SoftFaceQueue _faceQueue{_raster, _geometry};
+  SoftDrawQueue _queue{_raster, _geometry};
   SoftEnvironment _environment{*this, _raster};
   SoftTracedPictures _traced{*this, _raster};
 };

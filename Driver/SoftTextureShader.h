@@ -6,10 +6,9 @@
 class SoftTextureShader {
  public:
   // The material has a texture, and outlives the shader.
-  SoftTextureShader(const SoftLegacyMaterial& material, SoftAlpha alpha)
-      : _material(material), _alpha(alpha) {}
+  SoftTextureShader(const SoftLegacyMaterial& material, const SoftMapping& mapping, SoftAlpha alpha)
+      : _material(material), _mapping(mapping), _alpha(alpha) {}
 
-  SoftMapping& GetMapping() { return _mapping; }
   // To the lit colours of the pixels from (x, y) to the right.
   void Apply(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
 
@@ -17,6 +16,6 @@ class SoftTextureShader {
   SoftLanes::Floats Combine(SoftLanes::Floats surface, SoftLanes::Floats texel) const;
 
   const SoftLegacyMaterial& _material;
-  SoftMapping _mapping;
+  const SoftMapping _mapping;
   SoftAlpha _alpha;
 };

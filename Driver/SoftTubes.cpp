@@ -29,7 +29,7 @@ void SoftTubes::Draw(const QOR3DTubeGP& gp) {
   face.lengths[View::Fans] = reinterpret_cast<const unsigned*>(fanLengths);
   const size_t count = floats / 3;
   const SoftCoordinates coordinates = textures ? SoftCoordinates{textures, 3, count} : SoftCoordinates();
-  _geometry.DrawFace(points, count, normals, count, face, _shading.GetShader(coordinates));
+  _geometry.DrawFace(points, count, normals, count, face, _shading.GetShader(coordinates).get());
   if (_caps.IsGathering()) _caps.AddFace(points, count, face);
   QOR3DBoundingGP::Clear(&allocated, &points, &floats, &normals, &normalFloats, &triangles, &triangleCount,
                          &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 #include <span>
 
 #include "SoftShader.h"
@@ -12,8 +13,8 @@ class SoftGeometry;
 class SoftVertexColors final : public SoftShader {
  public:
   // The shader below may be null.
-  SoftVertexColors(const VisComponentRun& colors, const SoftShader* below, SoftAlpha alpha)
-      : _colors(colors), _below(below), _alpha(alpha) {}
+  SoftVertexColors(const VisComponentRun& colors, std::shared_ptr<const SoftShader> below, SoftAlpha alpha)
+      : _colors(colors), _below(std::move(below)), _alpha(alpha) {}
 
   // Vertices without one are white.
   static SoftLanes::Floats Get(const VisComponentRun& colors, size_t vertex) {
@@ -47,6 +48,6 @@ class SoftVertexColors final : public SoftShader {
 
  private:
   const VisComponentRun& _colors;
-  const SoftShader* const _below;
+  const std::shared_ptr<const SoftShader> _below;
   const SoftAlpha _alpha;
 };

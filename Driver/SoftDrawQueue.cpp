@@ -1,0 +1,169 @@
+#include "SoftDrawQueue.h"
+
+#include <optional>
+
+#include "threading/QORParallelFor.h"
+
+namespace {
+
+// In triangles: what is worth the effort, what one processor takes at a time, and what waits at
+// most. The more waits, the less is known of what hides it.
+constexpr size_t LeastWork = 1 << 14, GroupWork = 1 << 13, MostWork = 1 << 19;
+constexpr size_t MostItems = 1 << 14;
+
+}  // namespace
+
+// What a processor draws with.
+struct SoftDrawQueue::Worker {
+  explicit Worker(SoftRaster& raster) : geometry(raster) {}
+
+  void Begin(const SoftDrawQueue& queue, SoftBands::Group* group) {
+    geometry.SetViewOf(queue._geometry);
+    geometry.SetTaker(group);
+    model = look = SoftBands::NoItem;
+  }
+  void SetUp(const SoftDrawQueue& queue, const Item& item) {
+    if (model != item.model) geometry.SetModel(queue._models[model = item.model]);
+    if (look != item.look) geometry.SetLook(queue._looks[look = item.look]);
+  }
+
+  SoftGeometry geometry;
+  SoftShades shades;
+  uint32_t model, look;  // which the geometry has
+};
+
+SoftDrawQueue::SoftDrawQueue(SoftRaster& raster, const SoftGeometry& geometry)
+    : _raster(raster), _geometry(geometry), _workers([&raster] { return Worker(raster); }) {}
+
+SoftDrawQueue::~SoftDrawQueue() {
+  Finish();
+}
+
+void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
+                            const Shader& shader) {
+  Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1);
+}
+
+// A run may be longer than what one processor takes at a time.
+void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader) {
+  while (!run.indices.empty()) {
+    const SoftTriangleRun part = run.TakeFirst(3 * GroupWork);
+    Add(&buffer, part, shader, part.indices.size() / 3 + 1);
+  }
+}
+
+void SoftDrawQueue::EndLine(size_t first, int kind) {
+  const size_t count = (_points.size() - first) / 3;
+  if (count > 1)
+    Add(nullptr, Line{first, static_cast<int>(count), kind}, {}, count);
+  else
+    _points.resize(first);
+}
+
+void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader,
+                        size_t work) {
+  if (_items.empty()) _raster.SetWaiting(this);
+  if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
+    _modelNumber = _geometry.GetModelNumber();
+    _models.push_back(_geometry.GetModel());
+  }
+  if (_looks.empty() || _looks.back() != _geometry.GetLook()) _looks.push_back(_geometry.GetLook());
+  _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
+                    static_cast<uint32_t>(_looks.size() - 1), work});
+  _work += work;
+  if (_work >= MostWork || _items.size() == MostItems) Finish();
+}
+
+void SoftDrawQueue::Finish() {
+  _raster.SetWaiting(nullptr);
+  if (_work >= LeastWork && _raster.HasBands())
+    Spread();
+  else if (!_items.empty())
+    DrawItems(0, _items.size(), nullptr);
+  _items.clear();
+  _models.clear();
+  _looks.clear();
+  _points.clear();
+  _work = 0;
+}
+
+void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group) {
+  Worker& worker = _workers.local();
+  worker.Begin(*this, group);
+  SoftGeometry& geometry = worker.geometry;
+  for (size_t i = first; i != last; ++i) {
+    const Item& item = _items[i];
+    worker.SetUp(*this, item);
+    if (const Line* const line = std::get_if<Line>(&item.shape)) {
+      geometry.DrawLine(&_points[line->first], line->count, line->kind);
+      continue;
+    }
+    if (geometry.IsHidden(*item.buffer, false)) continue;
+    if (group) group->item = static_cast<uint32_t>(i);
+    if (const SoftTriangleRun* const run = std::get_if<SoftTriangleRun>(&item.shape))
+      geometry.DrawFace(*item.buffer, *run, item.shader.get());
+    else
+      geometry.DrawFace(*item.buffer, std::get<QORViz3DFaceView>(item.shape), item.shader.get());
+  }
+}
+
+// Tells how the triangles of a band are painted.
+class SoftDrawQueue::Painter {
+ public:
+  explicit Painter(SoftDrawQueue& queue) : _queue(queue), _worker(queue._workers.local()) {
+    _worker.Begin(queue, nullptr);
+  }
+
+  const SoftRaster::Paint& operator()(const SoftBands::Triangle& triangle) {
+    if (_item != triangle.item) {
+      _item = triangle.item;
+      _paint.shades = _item == SoftBands::NoItem
+                          ? nullptr
+                          : _worker.shades.Get(_queue._looks[_queue._items[_item].look].surface);
+    }
+    _paint.color = triangle.color;
+    return _paint;
+  }
+  const SoftRaster::Paint& operator()(const SoftBands::ShadedTriangle& triangle) {
+    const bool ignoresNormals = triangle.corners.ignoresNormals;
+    if (_shadedItem != triangle.item || _ignoresNormals != ignoresNormals) {
+      _shadedItem = triangle.item;
+      _ignoresNormals = ignoresNormals;
+      const Item& item = _queue._items[_shadedItem];
+      _worker.SetUp(_queue, item);
+      const auto* const view = std::get_if<QORViz3DFaceView>(&item.shape);
+      _face.emplace(_worker.geometry, *item.shader,
+                    _worker.geometry.BeginFace(*item.buffer, view ? view->normal : nullptr, ignoresNormals));
+      _shadedPaint.painter = &*_face;
+    }
+    _face->Begin(triangle.corners);
+    return _shadedPaint;
+  }
+
+ private:
+  SoftDrawQueue& _queue;
+  Worker& _worker;
+  SoftRaster::Paint _paint, _shadedPaint;
+  uint32_t _item = SoftBands::NoItem, _shadedItem = SoftBands::NoItem;
+  bool _ignoresNormals = false;
+  std::optional<SoftGeometry::ShadedFace> _face;
+};
+
+void SoftDrawQueue::Spread() {
+  std::vector<size_t> firstItems;
+  for (size_t i = 0, work = GroupWork; i != _items.size(); ++i) {
+    if (work >= GroupWork) {
+      firstItems.push_back(i);
+      work = 0;
+    }
+    work += _items[i].work;
+  }
+  if (_groups.size() < firstItems.size()) _groups.resize(firstItems.size());
+  const std::span groups(_groups.data(), firstItems.size());
+  firstItems.push_back(_items.size());
+  QORParallelFor(groups.size(), [&](size_t i) {
+    groups[i].Begin(_raster);
+    DrawItems(firstItems[i], firstItems[i + 1], &groups[i]);
+  });
+  SoftBands::Draw(_raster, groups, [this] { return Painter(*this); });
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <tbb/enumerable_thread_specific.h>
+#include <variant>
+#include <vector>
+
+#include "SoftBands.h"
+#include "SoftTriangleRun.h"
+#include "primitives/QORGPTypes.h"
+
+// Spreads faces and lines over all processors, whatever state the raster is in. They wait until there are
+// many, or until something else happens to the picture. Then each processor takes some of them, and sorts
+// those of their triangles and segments that may show into bands of rows; and when all are sorted, each takes
+// some of the bands, and draws what lies there in the order in which it came. All this depends on what is
+// drawn alone, so that the picture is the same on any number of processors.
+class SoftDrawQueue final : private SoftRaster::Waiting {
+ public:
+  using Shader = std::shared_ptr<const SoftShader>;
+
+  SoftDrawQueue(SoftRaster& raster, const SoftGeometry& geometry);
+  ~SoftDrawQueue();
+
+  // All under the model and the look of the geometry. Buffer and arrays of a face stay until the queue has
+  // finished. The shader is null when the look is all.
+  void AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face, const Shader& shader = {});
+  void AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader = {});
+  // A QORLineKind. The points are copied; they come from a function of their number, which answers null for
+  // one that doesn't exist. There the line is broken.
+  void AddLine(int count, int kind, auto&& getPoint) {
+    if (count < 2) return;
+    size_t first = _points.size();
+    if (kind == QORLineSegments) {
+      for (int i = 0; i + 1 < count; i += 2) {
+        const float *const from = getPoint(i), *const to = getPoint(i + 1);
+        if (from && to) AddPoint(from), AddPoint(to);
+      }
+    } else {
+      for (int i = 0; i < (kind == QORLineOpen ? count : count + 1); ++i) {
+        if (const float* const point = getPoint(i == count ? 0 : i)) {
+          AddPoint(point);
+        } else {
+          EndLine(first, QORLineOpen);
+          first = _points.size();
+        }
+      }
+    }
+    EndLine(first, kind == QORLineSegments ? QORLineSegments : QORLineOpen);
+  }
+  void Finish() override;
+
+ private:
+  struct Line {
+    size_t first;  // of its floats
+    int count, kind;
+  };
+  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Line>;
+  struct Item {
+    const QORVizVertexBuffer* buffer;  // of a face
+    Shape shape;
+    Shader shader;
+    uint32_t model, look;
+    size_t work;  // the number of triangles or segments, about
+  };
+  struct Worker;
+  class Painter;
+
+  void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
+  void AddPoint(const float* point) { _points.insert(_points.end(), point, point + 3); }
+  void EndLine(size_t first, int kind);
+  void DrawItems(size_t first, size_t last, SoftBands::Group* group);
+  void Spread();
+
+  SoftRaster& _raster;
+  const SoftGeometry& _geometry;
+  std::vector<Item> _items;
+  std::vector<SoftMatrix> _models;
+  uint64_t _modelNumber = 0;  // of the last one
+  std::vector<SoftGeometry::Look> _looks;
+  std::vector<float> _points;  // of the lines
+  size_t _work = 0;
+  std::vector<SoftBands::Group> _groups;  // kept for their storage
+  tbb::enumerable_thread_specific<Worker> _workers;
+};

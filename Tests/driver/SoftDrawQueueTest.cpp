@@ -1,0 +1,174 @@
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+#include <tbb/global_control.h>
+#include <tbb/task_arena.h>
+
+#include "SoftCutSpheres.h"
+#include "SoftDrawQueue.h"
+#include "System/QORHolder.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "primitives/QORGPTypes.h"
+
+namespace {
+
+constexpr int Width = 301, Height = 203;
+
+// A ball of triangles, some of which are larger than the others.
+struct Mesh {
+  explicit Mesh(unsigned triangles) {
+    std::mt19937 random(triangles);
+    const auto next = [&] { return static_cast<float>(random() % 2001) / 1000 - 1; };
+    std::vector<float> points, normals;
+    for (unsigned i = 0; i < triangles; ++i) {
+      const float center[] = {next(), next(), next()}, size = i % 50 ? 0.05f : 0.5f;
+      for (int corner = 0; corner < 3; ++corner) {
+        for (const float value : center) {
+          points.push_back(value + size * next());
+          normals.push_back(i % 7 == 0 ? 0 : next());  // none in a stream
+        }
+        indices.push_back(3 * i + corner);
+      }
+    }
+    const unsigned count = 3 * triangles;
+    buffer = QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
+        count, count, points.data(), normals.data(), nullptr, 0, nullptr, nullptr, QORCopyArrays));
+    face.packed = true;
+    face.indices[QORViz3DFaceView::Triangles] = indices.data();
+    face.count[QORViz3DFaceView::Triangles] = triangles;
+  }
+
+  std::vector<uint32_t> indices;
+  QORHolder<QORVizVertexBuffer> buffer;
+  QORViz3DFaceView face;
+};
+
+// Stripes over what the triangle looks like, and some holes.
+struct Stripes final : SoftShader {
+  void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override {
+    triangle.GetColors(x, y, count, colors);
+    const SoftTriangle::Run run = triangle.GetPoints(SoftMatrix(), x, y);
+    for (int i = 0; i < count; ++i) {
+      const float place = run.At(i).value[0] * 20;
+      if (std::fmod(std::abs(place), 2.0f) < 1) colors[i] ^= 0x00FFFF;
+      if (std::fmod(std::abs(place), 5.0f) < 0.3f) colors[i] = 0;
+    }
+  }
+};
+
+enum class State { Plain, Layers, Cut, Behind, Mask };
+
+void Set(SoftRaster& raster, State state) {
+  using Test = SoftRaster::DepthTest;
+  if (state == State::Mask) {
+    raster.BeginMask();
+    raster.Triangle({0, 0, 0, 0}, {Width * 256, 0, 0, 0}, {0, Height * 256, 0, 0}, {});
+    raster.EndMask();
+  }
+  if (state == State::Behind) {
+    raster.Triangle({0, 0, 0.9f, 0}, {Width * 512, 0, 0.9f, 0}, {0, Height * 512, 0.9f, 0}, {0xFF123456});
+    raster.SetDepthTest(Test::Farther, false);
+  }
+  if (state != State::Layers) return;
+  raster.SetDepthTest(Test::Nearer, false);
+  raster.BeginLayers();
+}
+
+// The same faces and lines in many places, colours and ways to look, with a pixel after half of them.
+std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bool waits) {
+  SoftRaster raster(Width, Height);
+  SoftGeometry geometry(raster);
+  SoftDrawQueue queue(raster, geometry);
+  SoftMatrix toClip;
+  toClip.m[2][2] = -101.0 / 99, toClip.m[2][3] = -1;
+  toClip.m[3][2] = -200.0 / 99, toClip.m[3][3] = 0;
+  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  raster.SetFaceOffset(1);
+  SoftCutSpheres spheres;
+  SoftMatrix fromPicture;
+  geometry.GetModelToPicture().GetInverse(fromPicture);
+  const double center[] = {0, 0, -10};
+  spheres.Add(center, 7, fromPicture);
+  if (state == State::Cut) raster.SetCutter(&spheres);
+  Set(raster, state);
+  const auto stripes = std::make_shared<const Stripes>();
+  constexpr int Items = 600;
+  for (int i = 0; i < Items; ++i) {
+    SoftMatrix model;
+    model.m[3][0] = 6 * std::sin(i), model.m[3][1] = 6 * std::cos(2 * i), model.m[3][2] = -(i * 7 % 20);
+    if (i % 3 != 0) geometry.SetModel(model);
+    SoftSurface surface;
+    for (int channel = 0; channel < 3; ++channel)
+      surface.diffuse[channel] = static_cast<float>(i * (channel + 3) % 11) / 10;
+    surface.alpha = state == State::Layers ? 100 : 255;
+    geometry.SetSurface(surface);
+    geometry.SetLit(i % 5 != 0);
+    geometry.SetFaceColor(0x80000000 + i * 4711);
+    geometry.SetLineColor(0xA0000000 + i * 4711);
+    geometry.SetBackFacesHidden(i % 4 == 0);
+    geometry.SetOutlined(i % 50 == 0);
+    geometry.SetLineStyle({i % 7, static_cast<uint16_t>(i % 2 ? 0xFFFF : 0x3F07), 1 + i % 2});
+    const Mesh& mesh = meshes[i % meshes.size()];
+    const std::shared_ptr<const SoftShader> shader = i % 4 == 1 ? stripes : nullptr;
+    const auto draw = [&](const auto& shape) {
+      if (waits)
+        queue.AddFace(*mesh.buffer, shape, shader);
+      else
+        geometry.DrawFace(*mesh.buffer, shape, shader.get());
+    };
+    i % 6 < 2 ? draw(SoftTriangleRun{mesh.indices, i % 6 == 1}) : draw(mesh.face);
+    const float* const points = mesh.buffer->GetVerticesReadOnly();
+    const int count = std::min<int>(mesh.buffer->GetNumberOfVertices(), 200), kind = i % 3;
+    if (waits)
+      queue.AddLine(count, kind, [&](int point) { return points + 3 * point; });
+    else
+      geometry.DrawLine(points, count, kind);
+    if (i == Items / 2) raster.Pixel(Width / 2, Height / 2, 0, 0xFFFFFFFF);
+  }
+  queue.Finish();
+  if (state == State::Layers) raster.EndLayers();
+  raster.SetCutter(nullptr);
+  return {raster.GetColors(), raster.GetColors() + Width * Height};
+}
+
+}  // namespace
+
+TEST(SoftDrawQueue, DrawsTheSameOnAnyNumberOfThreads) {
+  std::vector<Mesh> meshes;
+  for (const unsigned triangles : {3, 40, 500, 9000}) meshes.emplace_back(triangles);
+  for (const State state : {State::Plain, State::Layers, State::Cut, State::Behind, State::Mask}) {
+    const std::vector<uint32_t> expected = DrawScene(meshes, state, false);
+    EXPECT_GT(std::ranges::count_if(expected, [&](uint32_t color) { return color != expected[0]; }), 5000);
+    for (const int threads : {1, 2, 8}) {
+      const tbb::global_control limit(tbb::global_control::max_allowed_parallelism, threads);
+      tbb::task_arena(threads).execute([&] {
+        EXPECT_EQ(DrawScene(meshes, state, true), expected)
+            << threads << " threads, state " << static_cast<int>(state);
+      });
+    }
+  }
+}
+
+// Only a few faces wait here, and the picture must still follow every change of the raster.
+TEST(SoftDrawQueue, DrawsBeforeAnythingElse) {
+  const Mesh mesh(500);
+  SoftRaster raster(Width, Height);
+  SoftGeometry geometry(raster);
+  SoftDrawQueue queue(raster, geometry);
+  SoftMatrix toClip;
+  toClip.m[2][2] = -0.1;
+  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  constexpr uint32_t White = 0xFFFFFFFF, Red = 0xFF0000FF;
+  geometry.SetLit(false);
+  geometry.SetFaceColor(White);
+  queue.AddFace(*mesh.buffer, mesh.face);
+  raster.SetClip({0, 0, Width, Height});
+  const uint32_t *const first = raster.GetColors(), *const white =
+                                                        std::find(first, first + Width * Height, White);
+  ASSERT_NE(white, first + Width * Height);
+  queue.AddFace(*mesh.buffer, mesh.face);
+  raster.Pixel(static_cast<int>((white - first) % Width), static_cast<int>((white - first) / Width), 0, Red);
+  queue.Finish();
+  EXPECT_EQ(*white, Red);
+}
