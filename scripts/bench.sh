@@ -5,6 +5,6 @@ cd "$(dirname "$0")/.."
 name=${1:?which one? $(cd Benchmarks && ls ./*.cpp)}
 shift
 ./scripts/setup.sh peers
-cmake --preset release >/dev/null
+cmake --preset release -DHALVORN_BUILD_BENCHMARKS=ON >/dev/null
 cmake --build build/release -j "${HALVORN_JOBS:-$(nproc)}" --target "bench_$name"
 "build/release/bin/bench_$name" "$@"

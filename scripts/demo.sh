@@ -3,7 +3,7 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 ./scripts/setup.sh
-[ -f build/dev/build.ninja ] || cmake --preset dev -DHALVORN_BUILD_TESTS=OFF -DHALVORN_BUILD_BENCHMARKS=OFF >/dev/null
+[ -f build/dev/build.ninja ] || cmake --preset dev >/dev/null
 cmake --build build/dev -j "${HALVORN_JOBS:-$(nproc)}" --target demo
 mkdir -p build/demo
 build/dev/bin/demo build/demo

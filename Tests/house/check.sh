@@ -1,10 +1,13 @@
 #!/usr/bin/env bash
-# Every area has a layer in ARCHITECTURE.md, no header includes a higher layer, and every source is laid out as
-# clang-format would.   check.sh BUILD_FOLDER
+# Every area is one folder and has a layer in ARCHITECTURE.md, no header includes a higher layer, and every source
+# is laid out as clang-format would.   check.sh BUILD_FOLDER
 set -euo pipefail
 laid_out=$1/laid-out.txt  # the sums of the files that passed last time
 cd "$(dirname "$0")/../.."
 
+ls -d Platform/*/ Halvorn/*/src/*/ | awk -F/ '
+  folder[$(NF - 1)]++ { print $0 ": another area has this name"; failed = 1 }
+  END { exit failed }'
 find Platform Halvorn -name '*.h' -o -name '*.cpp' | sort | xargs awk -F'[|`"/ ]+' '
   FILENAME == "ARCHITECTURE.md" {
     if ($0 ~ /^\| [a-z]+ \| `[A-Za-z]+` \|/) layer[$3] = ($2 in rank) ? rank[$2] : (rank[$2] = ++layers)
