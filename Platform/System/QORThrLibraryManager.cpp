@@ -5,9 +5,11 @@
 #include <mutex>
 #include <string>
 #include <string_view>
+#include <unistd.h>
 
 #include "System/QORFiles.h"
 #include "System/QORGetEntryPoint.h"
+#include "System/QORReportSink.h"
 
 namespace {
 
@@ -40,7 +42,12 @@ std::string_view BareName(const char* library) {
 void* OpenFile(std::string_view name) {
   const std::string folder = QORGetLibraryDirectory();
   if (folder.empty()) return nullptr;
-  return dlopen((folder + "/lib").append(name).append(".so").c_str(), RTLD_NOW | RTLD_LOCAL);
+  const std::string path = (folder + "/lib").append(name).append(".so");
+  void* const file = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  // Libraries may be missing. One that lies there lacks something.
+  if (!file && access(path.c_str(), F_OK) == 0)
+    QORSendReport({QORReportKind::TraceError, dlerror(), nullptr, 0, "QORThrLibraryManager"});
+  return file;
 }
 
 // The opened file, or null.

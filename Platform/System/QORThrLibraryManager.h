@@ -4,7 +4,8 @@
 
 // Libraries that are loaded by name at run time. A name is bare: "lib", ".dll" and ".so" around it are
 // ignored, and one that holds a path is refused. Registered entries come first, then the file of that name in
-// the folder of this library; no other place is searched. What was loaded stays.
+// the folder of this library; no other place is searched. What was loaded stays. A file that can't be opened
+// is reported once; a missing one isn't.
 class QOR_EXPORT QORThrLibraryManager {
  public:
   // Null when the library or the entry is missing.

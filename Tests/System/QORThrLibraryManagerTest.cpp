@@ -1,7 +1,12 @@
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "System/QORFiles.h"
 #include "System/QORGetEntryPoint.h"
 #include "System/QORThrLibraryManager.h"
+#include "support/ReportCapture.h"
 
 namespace {
 
@@ -31,6 +36,16 @@ TEST(QORThrLibraryManager, OpensFilesOfItsOwnFolderOnly) {
     EXPECT_FALSE(QORThrLibraryManager::Load(name)) << name;
   }
   EXPECT_FALSE(QORThrLibraryManager::Load(nullptr));
+}
+
+TEST(QORThrLibraryManager, TellsOnceWhyAFileCannotBeOpened) {
+  const std::string path = std::string(QORGetLibraryDirectory()) + "/libBrokenForTest.so";
+  ReportCapture reports;
+  std::ofstream(path) << "no library";
+  for (int i = 0; i < 2; ++i) EXPECT_FALSE(QORThrLibraryManager::Load("BrokenForTest"));
+  std::filesystem::remove(path);
+  EXPECT_FALSE(QORThrLibraryManager::Load("MissingForTest"));
+  EXPECT_THAT(reports.Texts(), testing::ElementsAre(testing::StartsWith(path)));
 }
 
 TEST(QORSysGetLibNameFromCtlg, AnswersTheRegisteredLibrary) {
