@@ -109,6 +109,18 @@ TEST_F(PickedCuts, NoCapWhereAnotherPlaneClipsOrNothingIsCut) {
   EXPECT_EQ(PickAt(0.5f, 0.2f, {passes.get()}), (Heights{10, -10}));
 }
 
+TEST_F(PickedCuts, CapsShareTheSolidWithThePlanesOfTheSupport) {
+  stage.Add(MakeCube());
+  const auto cut = MakePlane({0, 0, 0.5f}, {0, 0, -1});
+  cut->ActivateCappingPicking();
+  float point[] = {0, 0, 0}, upwards[] = {0, 0, 1}, downwards[] = {0, 0, -1};
+  stage.GetSupport().AddClippingPlane(1, point, upwards, 0);
+  EXPECT_EQ(PickAt(0.5f, 0.2f, {cut.get()}), Heights{5}) << "all faces on the ray are cut away";
+  stage.GetSupport().RemoveClippingPlane();
+  stage.GetSupport().AddClippingPlane(1, point, downwards, 0);
+  EXPECT_EQ(PickAt(0.5f, 0.2f, {cut.get()}), Heights{-10}) << "the cap is";
+}
+
 TEST_F(PickedCuts, FacesSeenEdgeOnShowAProfile) {
   const float points[] = {0, -1, -1, 0, 1, -1, 0, 0, 2};
   const int triangle[] = {0, 3, 6};

@@ -283,9 +283,9 @@ void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) 
   for (int i = level._pickPathCountBeforeClippingPlane; i < hits.Size(); ++i) {
     if (!hits[i]->HasFilter() && hits[i]->GetDimension() == 2) surfaces.push_back(hits[i]);
   }
-  // One plane can't cut away both sides of a solid that it cuts through.
+  // One plane can't cut away both sides of a solid that it cuts through, unless those of the support help.
   const std::vector<VisClipPlaneDesc>& sets = level._clipPlaneDescs;
-  if (sets.size() == 1 && sets[0].count == 1 && surfaces.empty()) return;
+  if (sets.size() == 1 && sets[0].count == 1 && surfaces.empty() && _supportClipping.IsEmpty()) return;
   for (const QORPickPath& path : level._rejectedByClippingPlane) surfaces.push_back(&path);
   std::erase_if(surfaces, [](const QORPickPath* surface) { return surface->IsOnSkin(); });
   std::ranges::sort(surfaces, {}, &QORPickPath::GetDeep);
@@ -295,10 +295,12 @@ void QORPickingRender::ProcessCappingForClippingPlanes(const PlaneLevel& level) 
   const PlaneCrossings crossings = CollectClippingPlaneCrossings(sets, _ray.begin, ray);
   for (const auto& [depth, set, plane] : {crossings.entry, crossings.exit}) {
     const bool isCapped = plane >= 0 && sets[set].flags[plane] & VisClipPlaneDesc::Capped;
-    const QORPickPath* const solid = isCapped ? FindSolidAt(surfaces, depth) : nullptr;
+    const QORMathPoint place = _ray.begin + ray * depth;
+    const QORPickPath* const solid =
+        isCapped && _supportClipping.IsInside(place) ? FindSolidAt(surfaces, depth) : nullptr;
     if (!solid) continue;
     QORVisFilterPickPath* const cap = new QORVisFilterPickPath(*solid);
-    SetGlobalIntersection(*cap, _ray.begin + ray * depth, depth);
+    SetGlobalIntersection(*cap, place, depth);
     SetGlobalNormal(*cap, -QORMathVector(sets[set].normals[plane]));
     cap->SetFrontSide(depth == crossings.entry.depth);
     cap->Load(-1);
