@@ -7,9 +7,8 @@
 #include <cstdio>
 #include <ctime>
 #include <meshoptimizer.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
+#include "MeasureApart.h"
 #include "System/QORHolder.h"
 #include "System/list.h"
 #include "TouchedMemory.h"
@@ -231,47 +230,36 @@ struct Cylinders {
   double bytes, cull, bytesOfFrames;
 };
 
-// In a process of its own, with a fresh heap.
 Cylinders MeasureCylinders(bool areCanonical) {
-  int ends[2];
-  if (pipe(ends) != 0) return {};
-  std::fflush(stdout);
-  const pid_t process = fork();
-  if (process == 0) {
-    constexpr int Count = 100000, Side = 317;
-    Cylinders result;
-    double bytes = GetTouchedMemory();
-    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
-    for (int i = 0; i < Count; ++i) {
-      const double x = i % Side, y = i / Side;
-      QOR3DCanonicalRep* const shape = QOR3DCanonicalCylinderRep::CreateRep({x, y, 0}, {x, y + 0.5, 1}, 0.4);
-      QORSurfacicRep* body = nullptr;
-      if (!areCanonical) {
-        QOR3DCanonicalRepConverter::ConvertToSurfacicRepWithTopology(*shape, body, true);
-        shape->Destroy();
-      }
-      root->AddChildren(areCanonical ? static_cast<QORRep&>(*shape) : *body);
+  constexpr int Count = 100000, Side = 317;
+  Cylinders result;
+  double bytes = GetTouchedMemory();
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  for (int i = 0; i < Count; ++i) {
+    const double x = i % Side, y = i / Side;
+    QOR3DCanonicalRep* const shape = QOR3DCanonicalCylinderRep::CreateRep({x, y, 0}, {x, y + 0.5, 1}, 0.4);
+    QORSurfacicRep* body = nullptr;
+    if (!areCanonical) {
+      QOR3DCanonicalRepConverter::ConvertToSurfacicRepWithTopology(*shape, body, true);
+      shape->Destroy();
     }
-    root->SetInvalid();
-    result.bytes = GetTouchedMemory() - bytes;
-    View view(*root, Side);
-    view.Cull(), view.Cull();
-    bytes = GetTouchedMemory();
-    result.cull = BestTime(10, [&] { view.Cull(); });
-    result.bytesOfFrames = GetTouchedMemory() - bytes;
-    const bool isWritten = write(ends[1], &result, sizeof result) == sizeof result;
-    _exit(isWritten ? 0 : 1);
+    root->AddChildren(areCanonical ? static_cast<QORRep&>(*shape) : *body);
   }
-  close(ends[1]);
-  Cylinders result{};
-  const bool isRead = read(ends[0], &result, sizeof result) == sizeof result;
-  close(ends[0]);
-  waitpid(process, nullptr, 0);
-  return isRead ? result : Cylinders{};
+  root->SetInvalid();
+  result.bytes = GetTouchedMemory() - bytes;
+  View view(*root, Side);
+  view.Cull(), view.Cull();
+  bytes = GetTouchedMemory();
+  result.cull = BestTime(10, [&] { view.Cull(); });
+  result.bytesOfFrames = GetTouchedMemory() - bytes;
+  return result;
 }
 
 bool CompareCylinders() {
-  const Cylinders surfacic = MeasureCylinders(false), canonical = MeasureCylinders(true);
+  const auto measure = [](bool areCanonical) {
+    return MeasureApart([=] { return MeasureCylinders(areCanonical); }).value_or(Cylinders{});
+  };
+  const Cylinders surfacic = measure(false), canonical = measure(true);
   std::printf("100000 canonical cylinders, in times of the same as surfacic reps (%.0f MB, %.1f ms)\n",
               surfacic.bytes / 1e6, surfacic.cull);
   bool isGood = Report("bytes before the first frame", canonical.bytes / surfacic.bytes, 0.25);

@@ -9,13 +9,12 @@
 #include <memory>
 #include <span>
 #include <string>
-#include <sys/wait.h>
-#include <unistd.h>
 #include <vector>
 #include <zlib.h>
 
 #include "BestTime.h"
 #include "Engine/VisJSON.h"
+#include "MeasureApart.h"
 #include "exchange/QORExportToStrov.h"
 #include "exchange/QORStrovReader.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -97,18 +96,13 @@ void Run(const char* name, QOR3DBagRep* scene, int items) {
                opening / parsing);
 }
 
-// Each scene gets a fresh heap, and needn't be taken apart.
 bool RunApart(const std::string& name, auto makeScene, int items) {
-  const pid_t process = fork();
-  if (process != 0) {
-    int status;
-    const bool isGood = process > 0 && waitpid(process, &status, 0) == process && status == 0;
-    if (!isGood) std::fprintf(stderr, "bench_exchange: %s failed\n", name.c_str());
-    return isGood;
-  }
-  Run(name.c_str(), makeScene(), items);
-  std::fflush(nullptr);
-  _exit(0);
+  const auto isDone = MeasureApart([&] {
+    Run(name.c_str(), makeScene(), items);
+    return true;
+  });
+  if (!isDone) std::fprintf(stderr, "bench_exchange: %s failed\n", name.c_str());
+  return isDone.has_value();
 }
 
 void Deflate(std::span<const char> bytes) {

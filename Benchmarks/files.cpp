@@ -13,11 +13,10 @@
 #include <filesystem>
 #include <functional>
 #include <string>
-#include <sys/mman.h>
-#include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
 
+#include "MeasureApart.h"
 #include "System/QORFiles.h"
 #include "System/QORLargePages.h"
 #include "System/QORThreads.h"
@@ -124,11 +123,9 @@ using Step = std::function<void()>;
 
 // The least of several runs. `prepare` answers the step that is timed.
 Cost Measure(const std::function<Step()>& prepare) {
-  static Cost& cost = *static_cast<Cost*>(
-      mmap(nullptr, sizeof cost, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
-  cost = {1e9, 1e9, 0};
+  Cost best{1e9, 1e9, 0};
   for (int run = 0; run < 5; ++run) {
-    if (fork() == 0) {
+    const std::optional<Cost> cost = MeasureApart([&] {
       const Step step = prepare();
       const double bytesBefore = GetTouchedMemory();
       const auto start = std::chrono::steady_clock::now();
@@ -136,14 +133,13 @@ Cost Measure(const std::function<Step()>& prepare) {
       step();
       const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
       const double work = static_cast<double>(std::clock() - startOfWork) / CLOCKS_PER_SEC;
-      cost = {std::min(cost.seconds, time.count()), std::min(cost.processorSeconds, work),
-              GetTouchedMemory() - bytesBefore};
-      _exit(0);
-    }
-    int status;
-    Check(wait(&status) > 0 && status == 0);
+      return Cost{time.count(), work, GetTouchedMemory() - bytesBefore};
+    });
+    Check(cost.has_value());
+    best = {std::min(best.seconds, cost->seconds), std::min(best.processorSeconds, cost->processorSeconds),
+            cost->bytes};
   }
-  return cost;
+  return best;
 }
 
 Cost MeasureStep(const Step& step) {

@@ -5,13 +5,12 @@
 #include <benchmark/benchmark.h>
 #include <cstdio>
 #include <cstdlib>
-#include <sys/wait.h>
-#include <unistd.h>
 #include <vector>
 
 #include "BestTime.h"
 #include "LeafScene.h"
 #include "Math/QORMathTransformation.h"
+#include "MeasureApart.h"
 #include "System/list.h"
 #include "TouchedMemory.h"
 #include "base/QORVisualizationScheduler.h"
@@ -108,19 +107,6 @@ bool Measure(int leaves) {
   return faces == leaves;
 }
 
-// Each scene gets a fresh heap, and needn't be taken apart.
-bool MeasureInOwnProcess(int leaves) {
-  std::fflush(stdout);
-  const pid_t process = fork();
-  if (process == 0) {
-    const bool isComplete = Measure(leaves);
-    std::fflush(stdout);
-    _exit(isComplete ? 0 : 1);
-  }
-  int status = 1;
-  return process > 0 && waitpid(process, &status, 0) == process && status == 0;
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -130,5 +116,8 @@ int main(int argc, char** argv) {
   std::printf("%9s %-59s %10s %-21s %9s\n", "", "ns a leaf", "", "bytes a leaf", "us");
   std::printf("%9s %9s %9s %9s %9s %9s %9s %10s %9s %11s %9s\n", "leaves", "build", "bounds", "cull", "box",
               "replay", "bare walk", "cull/walk", "scene", "frame adds", "one pick");
-  return std::ranges::all_of(sizes, MeasureInOwnProcess) ? 0 : 1;
+  const auto isGood = [](int leaves) {
+    return MeasureApart([=] { return Measure(leaves); }).value_or(false);
+  };
+  return std::ranges::all_of(sizes, isGood) ? 0 : 1;
 }

@@ -2,15 +2,15 @@
 // without them; whatever visits all parts must grow with their number, not with its square. It fails when a
 // limit is missed.
 //   bench_scene [PARTS]     compares so many with ten times as many
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
-#include <sys/mman.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include "BestTime.h"
 #include "LeafScene.h"
+#include "MeasureApart.h"
 #include "System/QORHolder.h"
 #include "System/QORUnicodeString.h"
 #include "format/QORDescribeQmv.h"
@@ -173,23 +173,20 @@ Steps MeasureSorts(int count) {
   return steps;
 }
 
-// The best of several processes, each with a fresh heap: memory that was used before is cheaper.
 Steps MeasureBest(auto measure, int count) {
   constexpr int Passes = 3, MostSteps = 16;
-  static auto* const times = static_cast<double*>(
-      mmap(nullptr, MostSteps * sizeof(double), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   Steps best = measure(1);  // for the names
   for (auto& [name, time] : best.all) time = 1e18;
   for (int pass = 0; pass < Passes; ++pass) {
-    const pid_t process = fork();
-    if (process == 0) {
+    const auto times = MeasureApart([&] {
+      std::array<double, MostSteps> result{};
       const Steps steps = measure(count);
-      for (size_t i = 0; i < steps.all.size(); ++i) times[i] = steps.all[i].second;
-      _exit(0);
-    }
-    int status;
-    Check(process > 0 && waitpid(process, &status, 0) == process && status == 0);
-    for (size_t i = 0; i < best.all.size(); ++i) best.all[i].second = std::min(best.all[i].second, times[i]);
+      for (size_t i = 0; i < steps.all.size(); ++i) result[i] = steps.all[i].second;
+      return result;
+    });
+    Check(times.has_value());
+    for (size_t i = 0; i < best.all.size(); ++i)
+      best.all[i].second = std::min(best.all[i].second, (*times)[i]);
   }
   return best;
 }
