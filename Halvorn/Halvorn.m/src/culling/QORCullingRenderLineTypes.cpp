@@ -39,13 +39,6 @@ QORFont* GetLineTypeFont(const QORVizDisplayContext* context) {
   return font;
 }
 
-QOR3DViewport GetPlanes(const QOR2DViewport& viewport) {
-  float xmin, xmax, ymin, ymax;
-  viewport.GetParameter(&xmin, &xmax, &ymin, &ymax);
-  const float a[] = {-1, 1, 0, 0}, b[] = {0, 0, -1, 1}, c[] = {0, 0, 0, 0}, d[] = {xmin, -xmax, ymin, -ymax};
-  return {4, a, b, c, d};
-}
-
 // The part of an endless line on which symbols of this size may be seen. They are counted from its lower end,
 // so that they stay where they are when the view moves.
 QORHolder<QOR2DLineGP> GetFiniteLineByClipping(const QOR2DLineGP& line, const QOR3DViewport& view,
@@ -114,11 +107,11 @@ void QORCullingRender::RecordSymbols(const QOR2DLineGP& gp, char16_t symbol) {
     if (font && gp.GetTessStatus(_toleranceScale) == TessInfinite) {
       const QORViewport& viewport = *GetViewport();
       const double width = Vis2DLineTypeApplier(symbol, height, *font, _toleranceScale).GetWidth();
-      visiblePart =
-          GetFiniteLineByClipping(gp,
-                                  viewport.Is3D() ? static_cast<const QOR3DViewport&>(viewport)
-                                                  : GetPlanes(static_cast<const QOR2DViewport&>(viewport)),
-                                  width, height);
+      visiblePart = GetFiniteLineByClipping(gp,
+                                            viewport.Is3D()
+                                                ? static_cast<const QOR3DViewport&>(viewport)
+                                                : QOR3DViewport(static_cast<const QOR2DViewport&>(viewport)),
+                                            width, height);
       if (!visiblePart) return;
     }
     Vis2DLineTypeServices::Apply2DLineType(visiblePart ? *visiblePart : gp, symbol, height, font, symbols,

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Math/QORTolerance.h"
+#include "geometry/QOR3DBoundingSphere.h"
 
 static float SquaredDistance(const float* a, const float* b) {
   const float x = a[0] - b[0], y = a[1] - b[1], z = a[2] - b[2];
@@ -51,4 +52,11 @@ void CreateBoundingSphere(float centre[3], float& radius, const float* coordinat
     const float kept = radius / distance;
     for (int axis = 0; axis < 3; ++axis) centre[axis] = kept * centre[axis] + (1 - kept) * p[axis];
   }
+}
+
+QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM) {
+  if (!points || count <= 0) return {};
+  float centre[3], radius;
+  CreateBoundingSphere(centre, radius, points, 3 * count);
+  return {QORMathPointf(centre), radius, radiusMM};
 }

@@ -2,7 +2,12 @@
 
 #include "System/QORExport.h"
 
+class QOR3DBoundingSphere;
+
 // A small sphere around points of 3 floats each; `count` counts the floats. Points that lie closer together
 // than the tolerance, which the scale stretches, get the radius 0.
 QOR_EXPORT void CreateBoundingSphere(float centre[3], float& radius, const float* coordinates, int count,
                                      float scale = 1);
+
+// The same for the bounds of a rep; here `count` counts the points. Empty without any.
+QOR_EXPORT QOR3DBoundingSphere QORGetSphereAround(const float* points, int count, float radiusMM = 0);

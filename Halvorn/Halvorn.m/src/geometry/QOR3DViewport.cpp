@@ -6,6 +6,7 @@
 #include <new>
 
 #include "Engine/VKLMath.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
 
@@ -52,6 +53,15 @@ QOR3DViewport::QOR3DViewport(int count, const QORMathPoint points[], const QORMa
 
 QOR3DViewport::QOR3DViewport(int count, const QORMathPointf points[], const QORMathDirectionf normals[]) {
   SetPlanes(count, points, normals);
+}
+
+QOR3DViewport::QOR3DViewport(const QOR2DViewport& rectangle) {
+  float xmin, xmax, ymin, ymax;
+  rectangle.GetParameter(&xmin, &xmax, &ymin, &ymax);
+  const QORMathPoint low(xmin, ymin, 0), high(xmax, ymax, 0);
+  const QORMathPoint points[] = {low, low, high, high};
+  const QORMathDirectionf outwards[] = {{-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {0, 1, 0}};
+  SetPlanes(4, points, outwards);
 }
 
 void QOR3DViewport::Set(int count, const QORMathPoint points[], const QORMathDirectionf normals[]) {

@@ -3,6 +3,7 @@
 #include "Math/QORMathPoint.h"
 #include "geometry/QORViewport.h"
 
+class QOR2DViewport;
 class QOR3DBoundingSphere;
 class QOR4x4Matrix;
 
@@ -24,6 +25,8 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
   QOR3DViewport(int count, const float a[], const float b[], const float c[], const float d[]);
   QOR3DViewport(int count, const QORMathPoint points[], const QORMathDirectionf normals[]);
   QOR3DViewport(int count, const QORMathPointf points[], const QORMathDirectionf normals[]);
+  // Upright planes along the four sides of the rectangle.
+  explicit QOR3DViewport(const QOR2DViewport& rectangle);
   QOR3DViewport& operator=(const QOR3DViewport& other);
   void Set(int count, const QORMathPoint points[], const QORMathDirectionf normals[]);
 

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "System/QORGetEnv.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QORIntersections.h"
 #include "picking/QORClippedPolygon.h"
@@ -252,12 +253,8 @@ int QORPickingNeighbourhoodRender::PickTriangle2D(const float* a, const float* b
   };
   QORClippedPolygon polygon(place(a), place(b), place(c));
   QORMathPoint2Df lowerLeft, upperRight;
-  if (Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight)) {
-    const QORMathPoint low(lowerLeft.x, upperRight.y, 0), high(upperRight.x, lowerLeft.y, 0);
-    const QORMathPoint points[] = {low, low, high, high};
-    const QORMathDirectionf outwards[] = {{-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {0, 1, 0}};
-    polygon.Clip(QOR3DViewport(4, points, outwards));
-  }
+  if (Get2DViewpoint()->GetClippedViewport(lowerLeft, upperRight))
+    polygon.Clip(QOR3DViewport(QOR2DViewport(lowerLeft.x, upperRight.x, lowerLeft.y, upperRight.y)));
   const auto corner = [&](int i) { return QORMathPoint2D(polygon[i].x, polygon[i].y); };
   const QORMathPoint2D cursor = GetPixel();
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};

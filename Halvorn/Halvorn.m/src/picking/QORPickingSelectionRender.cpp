@@ -6,6 +6,7 @@
 #include "Math/QORMathBox.h"
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "geometry/QOR2DBoundingBox.h"
+#include "geometry/QOR2DViewport.h"
 #include "geometry/QORPredicates.h"
 #include "mesh/QORVizFaceTree.h"
 #include "picking/QORBoxReach.h"
@@ -33,11 +34,8 @@ QORPickingSelectionRender::QORPickingSelectionRender(const QORSupport& support, 
     : QORPickingRender(support, x, y, std::min(dx, LargestHalfSize), std::min(dy, LargestHalfSize), hits),
       _verdict(verdict) {
   hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
-  const QORMathPoint low(x - _pickWindow.dx, y - _pickWindow.dy, 0),
-      high(x + _pickWindow.dx, y + _pickWindow.dy, 0);
-  const QORMathPoint points[] = {low, low, high, high};
-  const QORMathDirectionf outwards[] = {{-1, 0, 0}, {0, -1, 0}, {1, 0, 0}, {0, 1, 0}};
-  _pixelWindow = QOR3DViewport(4, points, outwards);
+  _pixelWindow = QOR3DViewport(
+      QOR2DViewport(x - _pickWindow.dx, x + _pickWindow.dx, y - _pickWindow.dy, y + _pickWindow.dy));
 }
 
 // The visit of a rep.

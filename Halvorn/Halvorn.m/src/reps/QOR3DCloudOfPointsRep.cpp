@@ -18,9 +18,7 @@ QOR3DCloudOfPointsRep::~QOR3DCloudOfPointsRep() = default;
 void QOR3DCloudOfPointsRep::Build(const float* points, int count, QORSymbolType symbol) {
   if (!points || count <= 0 || count > std::numeric_limits<int>::max() / 3) return;
   _gp = new QOR3DMarkerGP(points, count, symbol, QORCopyPoints);
-  float center[3], radius;
-  CreateBoundingSphere(center, radius, points, 3 * count);
-  SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(center), radius));
+  SetBoundingElement(QORGetSphereAround(points, count));
 }
 
 void QOR3DCloudOfPointsRep::SetSymbolType(QORSymbolType symbol) {

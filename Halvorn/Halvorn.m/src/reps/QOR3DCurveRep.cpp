@@ -31,10 +31,7 @@ static QOR3DBoundingSphere GetSphereAround(const QOR3DPolylineGP& polyline) {
   const float* points;
   int count, kind;
   polyline.GetReadOnly(&points, &count, &kind);
-  if (count == 0) return {};
-  float center[3], radius;
-  CreateBoundingSphere(center, radius, points, 3 * count);
-  return {QORMathPointf(center), radius};
+  return QORGetSphereAround(points, count);
 }
 
 QOR3DCurveRep::~QOR3DCurveRep() {

@@ -24,13 +24,6 @@ namespace {
 // The largest symbol of a point reaches this far, in millimetres.
 constexpr float SymbolRadius = 3;
 
-QOR3DBoundingSphere SphereAround(const float* points, int count, float radiusMM = 0) {
-  if (!points || count <= 0) return {};
-  float centre[3], radius;
-  CreateBoundingSphere(centre, radius, points, 3 * count);
-  return {QORMathPointf(centre), radius, radiusMM};
-}
-
 HRESULT HasNone(bool outputIsSet) {
   return outputIsSet ? E_INVALIDARG : E_NOTIMPL;
 }
@@ -145,12 +138,12 @@ void QOR3DGeomRep::AddBoundsOf(const QORGraphicPrimitive* gp) {
   } else if (const auto* const marker = QORSysDynamicCast<QOR3DMarkerGP>(gp)) {
     QORSymbolType symbol;
     marker->GetReadOnly(&points, &count, &symbol);
-    AddBoundingElement(SphereAround(points, count, SymbolRadius));
+    AddBoundingElement(QORGetSphereAround(points, count, SymbolRadius));
   } else if (const auto* const line = QORSysDynamicCast<QOR3DLineGP>(gp);
              line && line->GetTessStatus() != TessInfinite) {
     int kind;
     line->GetReadOnly(&points, &count, &kind);
-    AddBoundingElement(SphereAround(points, count));
+    AddBoundingElement(QORGetSphereAround(points, count));
   } else if (gp) {
     QOR3DBoundingSphere everywhere;
     everywhere.SetInfinite();

@@ -88,9 +88,7 @@ class RepBuilder {
                  LightBlue);
       _points.insert(_points.end(), points.begin(), points.end());
     }
-    float centre[3], radius;
-    CreateBoundingSphere(centre, radius, _points.data(), static_cast<int>(_points.size()), 1);
-    rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(centre[0], centre[1], centre[2]), radius));
+    rep->SetBoundingElement(QORGetSphereAround(_points.data(), static_cast<int>(_points.size() / 3)));
     return rep;
   }
 
