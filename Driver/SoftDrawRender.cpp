@@ -329,7 +329,7 @@ void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _lookChanged = true;
 }
 
-// What a rep above imposes stays.
+// Renders hear of each rep's own, also below a rep that imposes others: these stay.
 void SoftDrawRender::SetLineAttributes(const int& ownThickness, const int& ownLineType) {
   const int thickness = LineWidthInheritance() ? _inheritedThickness : ownThickness,
             lineType = LineTypeInheritance() ? _inheritedLineType : ownLineType;

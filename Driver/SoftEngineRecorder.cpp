@@ -10,6 +10,7 @@
 #include "drawinfo/vDrawableData.h"
 #include "drawinfo/vIDrawable.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORInsideHidden.h"
 #include "mesh/QORBodyReplay.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
@@ -140,9 +141,8 @@ bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
 
 // Batches also hold the hidden parts of their bag, whose draws tell.
 int SoftEngineRecorder::IsDrawable(const QORGraphicAttributeSet& attributes) {
-  const bool hidden = attributes.GetShowMode();
-  const bool belongsHere = attributes.GetShowFreeMode() || _showSpace ? !hidden : hidden || IsInsideHidden();
-  return (!_drawsBatches || belongsHere) && VisSGOccurrenceRender::IsDrawable(attributes);
+  return (!_drawsBatches || QORIsInDrawnSpace(attributes, *this)) &&
+         VisSGOccurrenceRender::IsDrawable(attributes);
 }
 
 void SoftEngineRecorder::AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere) {

@@ -10,7 +10,10 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
+#include "reps/VisPrimitiveGroupRep.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "support/Held.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -51,6 +54,29 @@ class Probe : public QORRepRender {
 
  private:
   int ViewedFrom() const { return static_cast<int>(Get3DViewpoint()->GetOrigin().x); }
+};
+
+// Tells whether a path leads into a rep.
+class Door : public QORRepRender {
+ public:
+  explicit Door(const QORSupport& support) : QORRepRender(support) {}
+
+  using QORRepRender::DrawRepresentation;
+  int DrawRepresentation(QORRep&, int, void*&) override { return _isPassed = true, 0; }
+  int EndDrawRepresentation(QORRep&, void*&) override { return 1; }
+  int FilterRepresentation(QORRep&) override { return _isPassed = true; }
+
+  bool Passes(QORRep& rep, bool showSpace) {
+    _showSpace = showSpace;
+    _isPassed = false;
+    const Held<QORRepPath> path(new QORRepPath);
+    path->AddRep(rep, 0);
+    rep.DrawPath(*this, 0, *path);
+    return _isPassed;
+  }
+
+ private:
+  bool _isPassed = false;
 };
 
 class DrawingTest : public RenderTest {
@@ -152,4 +178,24 @@ TEST_F(DrawingTest, PathsLeadToSubElements) {
   EXPECT_EQ(render.VisitPath(*root, *path), (Calls{"type 68 1", "marker 7 0", "type 68 1"}));
   path->Release();
   root->Destroy();
+}
+
+TEST_F(DrawingTest, PathsLeadToRepsOfTheSpaceThatIsDrawn) {
+  const Held<QOR3DRep> custom(MakeLeaf({STAR})), group(VisPrimitiveGroupRep::CreateRep()),
+      tube(QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 0, 1}, 1, nullptr)), body(QORSurfacicRep::CreateRep());
+  Door door(support);
+  for (QOR3DRep* const rep : {custom.get(), group.get(), tube.get(), body.get()}) {
+    SCOPED_TRACE(rep->IsA());
+    const auto seen = [&](bool hidden, bool free) {
+      rep->SetShowMode(hidden, 0);
+      rep->SetShowFreeMode(free);
+      return std::pair(door.Passes(*rep, true), door.Passes(*rep, false));
+    };
+    EXPECT_EQ(seen(false, false), std::pair(true, false));
+    EXPECT_EQ(seen(true, false), std::pair(false, true));
+    EXPECT_EQ(seen(false, true), std::pair(true, true));
+    // What is hidden in both spaces is highlighted in both, but for bodies.
+    const bool isHighlighted = rep != body.get();
+    EXPECT_EQ(seen(true, true), std::pair(isHighlighted, isHighlighted));
+  }
 }

@@ -63,7 +63,7 @@ void VisSGOccurrenceRender::DrawOccurrence(VisSGOccurrenceNode& node, bool filte
 void VisSGOccurrenceRender::DrawInside(VisSGOccurrenceNode& bag, const std::function<void()>& draw) {
   QORRep& rep = *bag.GetSGNode();
   const bool hidden = rep.GetRepGAS().GetShowMode();
-  if (hidden && (rep.IsShowFree() || _showSpace) && _annotationCounter == 0) return;
+  if (hidden && !QORIsInDrawnSpace(rep.GetRepGAS(), *this) && _annotationCounter == 0) return;
   const QORInsideHidden marker(*this, hidden && !_showSpace);
   // The rep imposes its attributes and its material as it does on any render.
   void* context = nullptr;

@@ -1,6 +1,14 @@
 #pragma once
 
+#include "graph/QORGraphicAttributeSet.h"
 #include "render/QORRender.h"
+
+// Whether the space that a render draws, the visible or the hidden one, holds what has these attributes. What
+// is free of spaces is drawn in both, and hidden in both.
+inline bool QORIsInDrawnSpace(const QORGraphicAttributeSet& attributes, const QORRender& render) {
+  const bool hidden = attributes.GetShowMode();
+  return attributes.GetShowFreeMode() || render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
+}
 
 // Below a hidden bag everything counts as hidden.
 class QORInsideHidden {

@@ -15,11 +15,9 @@ bool QORRep::ShowsHiddenByAnnotation(const QORRender& render) {
 }
 
 bool QORRep::TakesPart(const QORRender& render) const {
-  const bool hidden = _attributes.GetShowMode();
-  if (IsShowFree() || render.IsShowSpace()) {
-    return !hidden || HighlightsHidden(render) || ShowsHiddenByAnnotation(render);
-  }
-  return hidden || render.IsInsideHidden() || HighlightsHidden(render);
+  const bool followsVisible = IsShowFree() || render.IsShowSpace();
+  return QORIsInDrawnSpace(_attributes, render) || HighlightsHidden(render) ||
+         (followsVisible && ShowsHiddenByAnnotation(render));
 }
 
 void QORRep::Draw(QORRender& render, int inside) {
@@ -32,7 +30,7 @@ void QORRep::Draw(QORRender& render, int inside) {
 void QORRep::DrawBag(QORRender& render, int inside) {
   if (IsFiltered()) return;
   const bool hidden = _attributes.GetShowMode();
-  if (hidden && (IsShowFree() || render.IsShowSpace()) && !ShowsHiddenByAnnotation(render)) return;
+  if (hidden && !QORIsInDrawnSpace(_attributes, render) && !ShowsHiddenByAnnotation(render)) return;
   const QORInsideHidden marker(render, hidden && !render.IsShowSpace());
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) DrawShading(render, inside);

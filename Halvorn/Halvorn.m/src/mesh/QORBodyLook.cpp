@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "graph/QORInsideHidden.h"
 #include "graph/QORRep.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORVisAppliedMaterial.h"
@@ -102,10 +103,7 @@ QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes) {
 }
 
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden) {
-  const bool hidden = rep.GetRepGAS().GetShowMode();
-  const bool belongsHere =
-      rep.IsShowFree() || render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
-  return !rep.IsFiltered() && (belongsHere || alsoWhenHidden);
+  return !rep.IsFiltered() && (alsoWhenHidden || QORIsInDrawnSpace(rep.GetRepGAS(), render));
 }
 
 bool WinsOverInherited(const QORVisAppliedMaterial* own, unsigned layer, unsigned inheritance) {

@@ -55,7 +55,8 @@ EdgeLook AsHidden(EdgeLook look);
 
 // For the outlines of a body without edges.
 QORGraphicAttributeSet AsPlainOutline(QORGraphicAttributeSet attributes);
-// Whether a rep that lies on a path is drawn in the space that the render shows.
+// Whether a rep that lies on a path is drawn in the space that the render shows. Custom reps, groups of
+// primitives and tubes that are free of spaces are highlighted also when they are hidden, bodies aren't.
 bool IsShownOnPath(const QORRep& rep, const QORRender& render, bool alsoWhenHidden);
 
 // Whether a face has a material that wins over the one that comes from above.

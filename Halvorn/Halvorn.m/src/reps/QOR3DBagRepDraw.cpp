@@ -131,11 +131,11 @@ void QOR3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 }
 
 bool QOR3DBagRep::IsHiddenFromPaths(const QORRender& render) const {
-  return GetRepGAS().GetShowMode() && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render);
+  return GetRepGAS().GetShowMode() && !QORIsInDrawnSpace(GetRepGAS(), render) && !HighlightsHidden(render);
 }
 
 bool QOR3DBagRep::HidesChildrenOnPaths(const QORRender& render) const {
-  return GetRepGAS().GetShowMode() && !IsShowFree() && !render.IsShowSpace();
+  return GetRepGAS().GetShowMode() && QORIsInDrawnSpace(GetRepGAS(), render);
 }
 
 void QOR3DBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {

@@ -12,6 +12,7 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORRepPath.h"
+#include "mesh/QORBodyLook.h"
 #include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -297,10 +298,9 @@ void QOR3DCustomRep::DrawByKind(QORRender& render, const Road& road) {
 }
 
 void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path)) return;
-  const bool hidden = GetRepGAS().GetShowMode();
-  const bool belongsHere = render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
-  if (!IsShowFree() && !belongsHere && !HighlightsHidden(render)) return;
+  if (IsFiltered() || QORSGDrawPathOverride(this, &render, inside, path) ||
+      !QORBodyLook::IsShownOnPath(*this, render, IsShowFree() || HighlightsHidden(render)))
+    return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
     const QORSupport* const support = render.GetSupport();

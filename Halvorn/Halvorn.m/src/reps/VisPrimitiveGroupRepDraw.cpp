@@ -177,10 +177,9 @@ void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {
 }
 
 void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
-  const bool hidden = GetRepGAS().GetShowMode();
-  const bool belongsHere = render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden();
-  if (IsFiltered() || (!IsShowFree() && !belongsHere && !HighlightsHidden(render))) return;
-  if (render.FilterRepresentation(*this)) return;
+  if (!QORBodyLook::IsShownOnPath(*this, render, IsShowFree() || HighlightsHidden(render)) ||
+      render.FilterRepresentation(*this))
+    return;
   const QORSupport* const support = render.GetSupport();
   const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
   const QORGraphicAttributeSet defaults;

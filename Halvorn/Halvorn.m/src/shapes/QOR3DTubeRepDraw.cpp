@@ -271,11 +271,8 @@ void QOR3DTubeRep::DrawShading(QORRender& render, int inside) {
 
 void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (UsesRenderEngine() && QORSGDrawPathOverride(this, &render, inside, path)) return;
-  if (IsDegenerateFor(render) || IsFiltered()) return;
-  const bool hidden = GetRepGAS().GetShowMode();
-  const bool belongsHere =
-      IsShowFree() || (render.IsShowSpace() ? !hidden : hidden || render.IsInsideHidden());
-  if (!belongsHere && !(UsesRenderEngine() && HighlightsHidden(render))) return;
+  const bool alsoWhenHidden = IsShowFree() || (UsesRenderEngine() && HighlightsHidden(render));
+  if (IsDegenerateFor(render) || !QORBodyLook::IsShownOnPath(*this, render, alsoWhenHidden)) return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
     const Painter painter(*this, render);

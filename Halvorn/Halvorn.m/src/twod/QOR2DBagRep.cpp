@@ -206,9 +206,9 @@ void QOR2DBagRep::DrawShading(QORRender& render, int inside) {
 
 void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (IsFiltered()) return;
-  const bool hidden = GetRepGAS().GetShowMode();
-  if (hidden && (IsShowFree() || render.IsShowSpace()) && !HighlightsHidden(render)) return;
-  const QORInsideHidden marker(render, hidden && !IsShowFree() && !render.IsShowSpace());
+  const bool hidden = GetRepGAS().GetShowMode(), isHere = QORIsInDrawnSpace(GetRepGAS(), render);
+  if (hidden && !isHere && !HighlightsHidden(render)) return;
+  const QORInsideHidden marker(render, hidden && isHere);
   if (render.FilterRepresentation(*this)) return;
   int wholeInside = inside;
   if (OkToDraw(render, wholeInside)) {
