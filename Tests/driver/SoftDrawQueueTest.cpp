@@ -5,11 +5,11 @@
 #include <tbb/global_control.h>
 #include <tbb/task_arena.h>
 
-#include "SoftCutSpheres.h"
-#include "SoftDrawQueue.h"
 #include "System/QORHolder.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "primitives/QORGPTypes.h"
+#include "raster/SoftCutSpheres.h"
+#include "raster/SoftDrawQueue.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-#include "SoftGeometry.h"
+#include "raster/SoftGeometry.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <random>
 #include <vector>
 
-#include "SoftRaster.h"
+#include "raster/SoftRaster.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include <gtest/gtest.h>
 #include <random>
 
-#include "SoftMapping.h"
-#include "SoftTexture.h"
 #include "System/QORHolder.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMappingOperator.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "raster/SoftMapping.h"
+#include "raster/SoftTexture.h"
 #include "reps/QOR3DBagRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"

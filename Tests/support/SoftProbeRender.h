@@ -1,7 +1,7 @@
 #pragma once
 
-#include "SoftGeometry.h"
-#include "SoftRaster.h"
+#include "raster/SoftGeometry.h"
+#include "raster/SoftRaster.h"
 #include "render/QORRepRender.h"
 
 // Draws the faces that a traversal meets at once, without display lists: where a frame shows another picture,
