@@ -1,10 +1,18 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Image/QORPixelImage.h"
 
 // Readers and writers of single formats. Readers answer a new image, or null for files that are damaged, too
 // large or of another format. Writers answer 0 and a block that the caller frees with `::operator delete`, or
 // another number, no block and size 0.
+
+// The most pixels that files of this size together are good for: blank areas take next to no bytes, and small
+// files must not fill the memory.
+constexpr uint64_t QORMaxPixels(uint64_t fileSize) {
+  return std::max(uint64_t{1} << 28, 1024 * fileSize);
+}
 
 QOR_EXPORT QORPixelImage* ReadPNGPixelImage(const QORUnicodeString& path);
 QOR_EXPORT QORPixelImage* ReadJPEGPixelImage(const QORUnicodeString& path);

@@ -8,6 +8,7 @@
 #include <jpeglib.h>
 
 #include "Image/QORPixelImageCodec.h"
+#include "Image/QORPixelImageIO.h"
 
 namespace {
 
@@ -46,7 +47,8 @@ struct Reader {
     if (jpeg.image_width > 65535 || jpeg.image_height > 65535) return false;
     // Every block of 64 pixels takes at least a bit; arithmetic coding needs less for plain areas.
     const uint64_t pixelsPerByte = jpeg.arith_code ? 1 << 16 : 8 * 64 * 4;
-    if (uint64_t{jpeg.image_width} * jpeg.image_height / pixelsPerByte > count) return false;
+    const uint64_t pixels = uint64_t{jpeg.image_width} * jpeg.image_height;
+    if (pixels / pixelsPerByte > count || pixels > QORMaxPixels(count)) return false;
     if (jpeg.num_components == 4) {
       jpeg.out_color_space = JCS_CMYK;
     } else {

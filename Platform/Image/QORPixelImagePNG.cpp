@@ -4,6 +4,7 @@
 #include <png.h>
 
 #include "Image/QORPixelImageCodec.h"
+#include "Image/QORPixelImageIO.h"
 
 namespace {
 
@@ -41,6 +42,8 @@ struct Reader {
     // Deflate packs 1032 bytes into one at best: a file that promises more is not worth the memory.
     const uint64_t size = uint64_t{png_get_rowbytes(png, info)} * png_get_image_height(png, info);
     if (size / 1032 > count) return false;
+    const uint64_t pixels = uint64_t{png_get_image_width(png, info)} * png_get_image_height(png, info);
+    if (pixels > QORMaxPixels(count)) return false;
     png_set_expand(png);
     png_set_scale_16(png);
     png_set_interlace_handling(png);

@@ -3,6 +3,7 @@
 #include <tiffio.h>
 
 #include "Image/QORPixelImageCodec.h"
+#include "Image/QORPixelImageIO.h"
 
 namespace {
 
@@ -136,7 +137,8 @@ QORPixelImage* ReadTIFF(const unsigned char* bytes, size_t count) {
       !TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &height))
     return nullptr;
   if (width < 1 || height < 1 || width > 65535 || height > 65535) return nullptr;
-  if (!IsPlausible(file.get(), uint64_t{width} * height, count)) return nullptr;
+  const uint64_t pixels = uint64_t{width} * height;
+  if (!IsPlausible(file.get(), pixels, count) || pixels > QORMaxPixels(count)) return nullptr;
 
   uint16_t extraCount = 0;
   const uint16_t* extra = nullptr;

@@ -84,6 +84,7 @@ bool QORVizPixelImageAnimation::Read(const unsigned char* bytes, size_t count) {
   m_Width = static_cast<int>(width), m_Height = static_cast<int>(height);
   const float tick = rate > 0 ? 1.f / rate : 0;
   m_FrameDelay = tick;
+  uint64_t pixelsLeft = QORMaxPixels(count);
 
   for (const unsigned char* start = at; NextChunk(at, end, chunk); start = at) {
     const bool isAncillary = chunk.name[0] & 32;
@@ -94,9 +95,12 @@ bool QORVizPixelImageAnimation::Read(const unsigned char* bytes, size_t count) {
         if (!NextChunk(at, end, chunk)) return false;
       std::vector<unsigned char> png(pngSignature, pngSignature + 8);
       png.insert(png.end(), start, at);
-      QORPixelImage* const frame = ReadMemoryPNGPixelImage(png.data(), png.size());
+      QORPixelImage* const frame = ReadMemoryPNGPixelImage(png.data(), png.size(), pixelsLeft);
       if (!frame) return false;
       m_Frames.push_back(frame);
+      int frameWidth, frameHeight;
+      frame->GetSize(frameWidth, frameHeight);
+      pixelsLeft -= uint64_t{1} * frameWidth * frameHeight;
     } else if (chunk.name == "FRAM") {
       uint32_t ticks;
       if (ReadFrameDelay(chunk, ticks)) m_FrameDelay = ticks * tick;

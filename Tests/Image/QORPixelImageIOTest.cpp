@@ -189,7 +189,25 @@ TEST(QORPixelImageIO, SurvivesDamagedFiles) {
   }
 }
 
+// A blank facsimile, which takes one bit a row.
+std::string MakeFacsimile(uint32_t size) {
+  constexpr uint32_t Start = 8 + 2 + 7 * 12 + 4, Group4 = 4;
+  const uint32_t rowBytes = size / 8 + 1;
+  std::string file("II*\0\x08\0\0\0\x07\0", 10);
+  for (const auto& [tag, value] : std::initializer_list<std::pair<uint32_t, uint32_t>>{
+           {256, size}, {257, size}, {259, Group4}, {262, 0}, {273, Start}, {278, size}, {279, rowBytes}}) {
+    constexpr uint32_t Long = 4 << 16, Once = 1;
+    for (const uint32_t word : {tag | Long, Once, value})
+      file.append(reinterpret_cast<const char*>(&word), sizeof word);
+  }
+  return file + std::string(4, '\0') + std::string(rowBytes, '\xFF') + std::string(size / 2, '\0');
+}
+
 TEST(QORPixelImageIO, RefusesPicturesThatTheFileCannotHold) {
+  const std::string sheet = MakeFacsimile(1000), wall = MakeFacsimile(16400);
+  EXPECT_TRUE(Image(ReadMemGenericPixelImage(sheet.data(), sheet.size())));
+  EXPECT_FALSE(Image(ReadMemGenericPixelImage(wall.data(), wall.size()))) << "a gigabyte from 10 KB";
+
   EXPECT_FALSE(Read("huge.png"));
   std::string bitmap = ReadBytes(Data("palette.bmp"));
   bitmap[19] = bitmap[23] = '\x70';  // 28,675 x 28,676

@@ -590,6 +590,18 @@ TEST(StrovViews, LightsKeepPlaceDirectionPowerAndSize) {
   for (QORRep* lamp : sent) lamp->Release();
 }
 
+TEST(StrovViews, CamerasThatSayNothingDontFillTheMemory) {
+  constexpr size_t Count = 50000;
+  std::string manifest = R"({"header": {"version": 4}, "cameras": [{})";
+  for (size_t i = 1; i < Count; ++i) manifest += ",{}";
+  const Printed quiet;
+  std::vector<QOR3DViewpoint*> viewpoints;
+  EXPECT_TRUE(QORStrovReader().LoadCamera(viewpoints, QORUnicodeString(manifest + "]}")));
+  EXPECT_GT(viewpoints.size(), 1000u);
+  EXPECT_LT(viewpoints.size(), Count);
+  for (QOR3DViewpoint* const viewpoint : viewpoints) viewpoint->Release();
+}
+
 TEST(StrovViews, ADamagedUnitDocumentLoadsNothing) {
   const Printed quiet;
   std::vector<QOR3DLightSourceRep*> lights;

@@ -4,9 +4,11 @@
 
 #include "System/QORString.h"
 #include "TextureSupport.h"
+#include "support/Held.h"
 #include "support/ImageSupport.h"
 #include "support/ReportCapture.h"
 #include "support/TemporaryDirectory.h"
+#include "textures/QORVizCubicEnvMap.h"
 #include "textures/VisTextureFactory.h"
 #include "textures/VisTextureFactoryImpl.h"
 #include "textures/vDDSExporter.h"
@@ -82,6 +84,8 @@ TEST(VisTextureFactory, RefusesWhatIsNoPicture) {
   EXPECT_FALSE(VisTextureFactory::CreateTextureFromBuffer("x", -1, true, true));
   EXPECT_FALSE(VisTextureFactory::CreateTexture(static_cast<const QORPixelImage*>(nullptr), true, true));
   EXPECT_FALSE(VisTextureFactory::CreateTexture(Image(new QORPixelImage).Get(), true, true));
+  const Held<QORVizCubicEnvMap> withoutFaces(new QORVizCubicEnvMap(9000, 9000, L));
+  EXPECT_FALSE(VisTextureFactory::CreateTexture(withoutFaces.get(), true, true));
 }
 
 TEST(VisTextureFactory, SaysThatItCannotTranscode) {

@@ -159,6 +159,24 @@ TEST(UnitTextures, AreNotReadOutsideTheirBinary) {
   }
 }
 
+// Each use of the same bytes takes a texture of its own.
+TEST(UnitTextures, AreNotMadeWithoutEnd) {
+  const Textures sent{MakeTexture(9, 9, RGB)};
+  Document document;
+  ASSERT_EQ(ToStrov(sent.begin(), sent.end(), document, nullptr, {}), S_OK);
+  for (const auto& [count, result] : {std::pair{4, S_OK}, {40, E_FAIL}}) {
+    Json root = document.Root();
+    root["images"] = Json(count, root["images"][0]);
+    document.json = root.dump().c_str();
+    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
+    Textures back;
+    EXPECT_EQ(FromStrov(document, back, nullptr), result) << count;
+    testing::internal::GetCapturedStdout();
+    testing::internal::GetCapturedStderr();
+  }
+}
+
 TEST(UnitTextures, HaveARecordForEachUse) {
   ExportContext context;
   VisMaterialTextureSampler sampler;
@@ -245,6 +263,24 @@ TEST(UnitLights, KeepPlaceDirectionPowerSizeAndProfile) {
 
   ASSERT_EQ(FromStrov(Document(document.json.ConvertToChar()), withoutBlocks), S_OK);
   EXPECT_FALSE(withoutBlocks.back()->GetProfile());
+}
+
+TEST(UnitLights, ShareTheirProfile) {
+  Items<Lamp> sent, back;
+  sent.push_back(Lamp::CreateRep(QORPositionalLight, QORLightSourceMode{0}, {1, 2, 3}, {-1, 0, 0}, 180));
+  sent[0]->SetProfile(QORHolder<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGB)).get());
+  Document document;
+  ASSERT_EQ(ToStrov(sent.begin(), sent.end(), document, {}), S_OK);
+  Json root = document.Root();
+  root["lightInstances"] = Json(2, root["lightInstances"][0]);
+  document.json = root.dump().c_str();
+  ASSERT_EQ(FromStrov(document, back), S_OK);
+  QORTexturePixelImage* profiles[2] = {};
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(back.at(i)->GetProfile(&profiles[i]));
+    profiles[i]->Release();
+  }
+  EXPECT_EQ(profiles[0], profiles[1]);
 }
 
 TEST(UnitLights, SkipBadIndicesAndStopAtAnEnvironment) {

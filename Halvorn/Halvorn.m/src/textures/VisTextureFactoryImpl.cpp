@@ -71,6 +71,8 @@ class ImageParts {
         [[fallthrough]];
       case QORCubicEnvMap:
         header.type = IVisTextureType::eTextureCube;
+        // Without a face, the size is only what a file said.
+        if (As<QORVizCubicEnvMap>().GetFaceCount() == 0) header.depth = 0;
         break;
       default:
         header.format = IVisTextureFormat::eUnknownFormat;

@@ -32,7 +32,7 @@ class Package {
     QORFileInfo file;
     isZip = path && QORGetFileInfo(path, file) == 0 && SUCCEEDED(zip.OpenZip(path, QORSysZipFile::Read)) &&
             SUCCEEDED(zip.BrowseZip(names, sizes));
-    uint64_t left = file.size * MaxInflation;
+    uint64_t left = std::max(FreeSize, file.size * MaxInflation);
     for (uint32_t i = 0; i < names.size(); ++i) {
       std::unique_ptr<char[]> bytes(sizes[i] <= left ? new (std::nothrow) char[sizes[i]] : nullptr);
       left -= bytes ? sizes[i] : 0;
@@ -48,7 +48,8 @@ class Package {
   std::vector<StrovBlock> entries;
 
  private:
-  static constexpr uint64_t MaxInflation = 1032;  // deflate can't do more
+  // Of all entries together. Deflate can do four times more, but only for what says nothing.
+  static constexpr uint64_t FreeSize = uint64_t{1} << 28, MaxInflation = 256;
 
   std::vector<std::unique_ptr<char[]>> _bytes;
 };

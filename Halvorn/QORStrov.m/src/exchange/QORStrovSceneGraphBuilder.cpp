@@ -60,7 +60,7 @@ Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
     : _document(document), _budget(document.GetPackageSize()) {}
 
 Builder::~QORStrovSceneGraphBuilder() {
-  if (_budget.IsSpent()) _problems.insert("Geometry that is far larger than its package is left out");
+  if (_budget.IsSpent()) _problems.insert("What is far larger than its package is left out");
   PrintStrovProblems({_problems.begin(), _problems.end()});
 }
 

@@ -19,6 +19,7 @@ using std::numbers::pi;
 namespace {
 
 enum Row { RightRow, UpRow, AxisRow, PositionRow };
+constexpr uint64_t ViewpointCharge = 4096;
 
 QORMathDirectionf DirectionOf(const Matrix4& frame, Row row, float sign = 1) {
   return {sign * frame[4 * row], sign * frame[4 * row + 1], sign * frame[4 * row + 2]};
@@ -146,13 +147,14 @@ QOR2DViewpoint* Builder::Build2DViewpoint(int index) const {
 }
 
 bool Builder::Build3DViewpoints(std::vector<QOR3DViewpoint*>& viewpoints) {
-  for (int i = 0; i < _document.GetCameraCount(); ++i) viewpoints.push_back(Build3DViewpoint(i));
+  for (int i = 0; i < _document.GetCameraCount() && _budget.Take(ViewpointCharge); ++i)
+    viewpoints.push_back(Build3DViewpoint(i));
   return true;
 }
 
 bool Builder::Build2DViewpoints(std::vector<QOR2DViewpoint*>& oViewPoints) {
   const size_t nbCameras = oViewPoints.size() + _document.GetCameraCount();
-  for (int i = 0; i < _document.GetCameraCount(); ++i)
+  for (int i = 0; i < _document.GetCameraCount() && _budget.Take(ViewpointCharge); ++i)
     if (QOR2DViewpoint* viewpoint = Build2DViewpoint(i)) oViewPoints.push_back(viewpoint);
   QORCheckTrue(nbCameras == oViewPoints.size());
   return true;

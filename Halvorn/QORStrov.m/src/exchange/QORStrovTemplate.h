@@ -8,6 +8,7 @@
 #include "exchange/QORIStrovHandler.h"
 #include "exchange/QORStrovStructs.h"
 #include "exchange/StrovContainer.h"
+#include "exchange/StrovImageBudget.h"
 #include "graph/QORGraphicAttributeSet.h"
 
 class QORGraphicMaterial;
@@ -77,8 +78,7 @@ class QOR_EXPORT QORStrovTemplate {
   // lie at any address.
   Bytes GetBufferBytes(int buffer) const;
   Bytes GetImageBytes(int image) const;
-  // Also empty once the package has been decoded many times over: any number of images may name the same
-  // bytes.
+  // Also empty once the images of the package have taken too much.
   Bytes GetBytesToDecode(int image) const;
   bool ReadPrimitiveRecords(int buffer, std::vector<QORStrovPrimitiveRecord>& records) const;
 
@@ -214,7 +214,7 @@ class QOR_EXPORT QORStrovTemplate {
   bool m_OwnsBinaryData = true;
 
   uint64_t m_PackageSize = 0;
-  mutable uint64_t m_DecodedBytes = 0;
+  mutable StrovImageBudget m_ImageBudget;
   std::map<ImageKey, IVisTexturePtr> m_TextureCache;
   std::map<ImageKey, QORHolder<QORPixelImage>> m_PixelImageCache;
   std::map<ImageKey, QORHolder<QORTexturePixelImage>> m_TextureImageCache;

@@ -42,15 +42,17 @@ IVisTexturePtr QORStrovTemplate::GetTexture(int index, bool keepAlpha) {
 }
 
 QORStrovTemplate::Bytes QORStrovTemplate::GetBytesToDecode(int image) const {
-  constexpr uint64_t MaxRepeats = 8;
   const Bytes bytes = GetImageBytes(image);
-  m_DecodedBytes += bytes.size();
-  return QORCheckTrue(m_DecodedBytes <= MaxRepeats * m_PackageSize, "An image is left out") ? bytes : Bytes();
+  return m_ImageBudget.Take(bytes.size(), m_PackageSize) ? bytes : Bytes();
 }
 
 IVisTexturePtr QORStrovTemplate::MakeTexture(int index, bool keepAlpha) const {
   if (IsDDSImage(index)) return LoadDDSTexture(index);
-  if (IsBasisImage(index)) return LoadBasisTexture(index);
+  if (IsBasisImage(index)) {
+    const IVisTexturePtr texture = LoadBasisTexture(index);
+    m_ImageBudget.Count(texture);
+    return texture;
+  }
   const auto image = QORHolder<QORPixelImage>(DecodeImage(index, keepAlpha));
   return image ? VisTextureFactory::CreateTexture(image.get(), true, true) : IVisTexturePtr();
 }
@@ -71,6 +73,7 @@ QORPixelImage* QORStrovTemplate::DecodeImage(int index, bool keepAlpha) const {
   // Other programs label all kinds of pictures "png"; only a Targa one can't be told by its first bytes.
   QORPixelImage* image = ReadMemGenericPixelImage(bytes.data(), bytes.size());
   if (!image && format == PNG) image = ReadImageFromTemporaryFile(bytes, "tga");
+  m_ImageBudget.Count(image);
   if (image && !keepAlpha && image->GetFormat() == RGBA) image->ChangeFormat(RGB);
   return image;
 }

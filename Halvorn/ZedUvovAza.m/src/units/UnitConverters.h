@@ -1,7 +1,10 @@
 #pragma once
 
 #include "Math/QORMathPoint.h"
+#include "System/QORHolder.h"
 #include "units/UnitExportContext.h"
+
+class QORTexturePixelImage;
 
 // Cameras, lights and ambiances to their records, and back. What is made is the caller's to release.
 namespace vis::unit {
@@ -30,9 +33,22 @@ void DeserializeCamera(const Camera& record, QOR3DViewpoint& viewpoint, float sc
 // Nothing for a kind that documents don't have. The instance's index is left to the caller.
 std::optional<std::pair<LightInstance, Light>> ConvertLightSource(const QOR3DLightSourceRep& rep,
                                                                   ExportContext& context);
+// Textures as the profiles of lights. Any number of lights share one.
+class ProfileImages {
+ public:
+  explicit ProfileImages(const std::vector<IVisTexturePtr>& textures);
+  ~ProfileImages();
+  // Null when there is none.
+  QORTexturePixelImage* Get(std::optional<Index> texture);
+
+ private:
+  const std::vector<IVisTexturePtr>& _textures;
+  std::vector<QORHolder<QORTexturePixelImage>> _images;
+};
+
 // Null for the lights that only an ambiance has. Sizes are divided by the scale.
 QOR3DLightSourceRep* DeserializeLight(const Light& light, const LightInstance& instance,
-                                      const std::vector<IVisTexturePtr>& textures, float scale);
+                                      ProfileImages& profiles, float scale);
 
 Ambiance ConvertAmbiance(const QORVisAmbiance& ambiance, std::vector<Light>& lights, ExportContext& context);
 QORVisAmbiance* DeserializeAmbiance(const Ambiance& record, const std::vector<Light>& lights,

@@ -1,9 +1,11 @@
 #include "units/UnitImport.h"
 
 #include <iostream>
+#include <map>
 #include <nlohmann/json.hpp>
 #include <set>
 
+#include "exchange/StrovImageBudget.h"
 #include "materials/QORMaterialApplication.h"
 #include "textures/IVisTexture.h"
 #include "units/UnitConverters.h"
@@ -22,8 +24,9 @@ void Dump(const Json& element) {
   std::cout << element.dump(2) << std::endl;
 }
 
-HRESULT ReadTexture(const Json& element, const std::vector<Binary>& binaries, CallbackHandler* handler,
-                    Absent absent, IVisTexturePtr& texture) {
+HRESULT ReadTexture(const Json& element, const std::vector<Binary>& binaries, uint64_t documentSize,
+                    StrovImageBudget& budget, CallbackHandler* handler, Absent absent,
+                    IVisTexturePtr& texture) {
   const auto image = element.get<Image>();
   if (handler) texture = handler->GetTexture(std::to_string(image.uid));
   if (texture) return S_OK;
@@ -35,7 +38,9 @@ HRESULT ReadTexture(const Json& element, const std::vector<Binary>& binaries, Ca
   const Binary& binary = binaries[index];
   if (handler) texture = handler->GetTexture(binary.uri);
   if (texture || (!binary.data && absent == Absent::StaysEmpty)) return S_OK;
-  texture = CreateTextureFromImage(image, binary);
+  const auto size = static_cast<uint64_t>(std::max(image.byteLength.value_or(0), 0));
+  if (budget.Take(size, documentSize)) texture = CreateTextureFromImage(image, binary);
+  budget.Count(texture);
   if (!texture) {
     std::cerr << "Error: Failed to parse texture" << std::endl;
     Dump(element);
@@ -52,9 +57,14 @@ HRESULT ReadTextures(const Json& root, const SerializedData& data, CallbackHandl
   std::vector<Binary> binaries;
   if (hasBinaries) root.at("binaries").get_to(binaries);
   ResolveBinaries(binaries, data.binaries, handler);
+  uint64_t documentSize = 0;
+  for (const BinaryBuffer& buffer : data.binaries) documentSize += buffer.size;
+  for (const Binary& binary : binaries)
+    if (!binary.extUri.empty() && binary.data) documentSize += binary.byteLength;
+  StrovImageBudget budget;
   for (const Json& element : root.at("images")) {
     IVisTexturePtr texture;
-    if (FAILED(ReadTexture(element, binaries, handler, absent, texture))) return E_FAIL;
+    if (FAILED(ReadTexture(element, binaries, documentSize, budget, handler, absent, texture))) return E_FAIL;
     textures.push_back(texture);
   }
   return S_OK;
@@ -124,6 +134,8 @@ HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DLightSourceRep*>&
   std::vector<IVisTexturePtr> textures;
   if (FAILED(ReadTextures(root, data, nullptr, Absent::StaysEmpty, textures))) return E_FAIL;
   const Json& definitions = root.at("lights");
+  std::map<Index, Light> known;
+  ProfileImages profiles(textures);
   for (const Json& element : root.at("lightInstances")) {
     const auto instance = element.get<LightInstance>();
     if (instance.light < 0 || instance.light >= std::ssize(definitions)) {
@@ -132,7 +144,9 @@ HRESULT FromStrov(const SerializedData& data, std::vector<QOR3DLightSourceRep*>&
       continue;
     }
     const Json& definition = definitions[instance.light];
-    QOR3DLightSourceRep* rep = DeserializeLight(definition.get<Light>(), instance, textures, 1);
+    auto light = known.find(instance.light);
+    if (light == known.end()) light = known.emplace(instance.light, definition.get<Light>()).first;
+    QOR3DLightSourceRep* rep = DeserializeLight(light->second, instance, profiles, 1);
     if (!rep) {
       std::cerr << "Error: Failed to parse light" << std::endl;
       Dump(definition);

@@ -96,9 +96,7 @@ struct Shaper {
     return light.emissionValue * strov::DirectionalPowerFactor;
   }
   double operator()(const PointLight& light) const {
-    if (const IVisTexturePtr texture = TextureAt(textures, light.profileTexture))
-      if (const QORHolder<QORPixelImage> image{IVisTextureExporter::Export(texture)})
-        rep.SetProfile(QORHolder<QORTexturePixelImage>(new QORTexturePixelImage(*image)).get());
+    rep.SetProfile(profiles.Get(light.profileTexture));
     return Power(light, 4 * pi);
   }
   double operator()(const SpotLight& light) const {
@@ -126,11 +124,25 @@ struct Shaper {
   }
 
   Rep& rep;
-  const std::vector<IVisTexturePtr>& textures;
+  ProfileImages& profiles;
   float scale;
 };
 
 }  // namespace
+
+ProfileImages::ProfileImages(const std::vector<IVisTexturePtr>& textures)
+    : _textures(textures), _images(textures.size()) {}
+
+ProfileImages::~ProfileImages() = default;
+
+QORTexturePixelImage* ProfileImages::Get(std::optional<Index> index) {
+  const IVisTexturePtr texture = TextureAt(_textures, index);
+  if (!texture) return nullptr;
+  QORHolder<QORTexturePixelImage>& image = _images[*index];
+  const QORHolder<QORPixelImage> pixels(image ? nullptr : IVisTextureExporter::Export(texture));
+  if (pixels) image.reset(new QORTexturePixelImage(*pixels));
+  return image.get();
+}
 
 std::optional<std::pair<LightInstance, Light>> ConvertLightSource(const Rep& rep, ExportContext& context) {
   std::optional<Light> light = ConvertKind(rep, context);
@@ -149,8 +161,8 @@ std::optional<std::pair<LightInstance, Light>> ConvertLightSource(const Rep& rep
   return std::pair(instance, *light);
 }
 
-Rep* DeserializeLight(const Light& light, const LightInstance& instance,
-                      const std::vector<IVisTexturePtr>& textures, float scale) {
+Rep* DeserializeLight(const Light& light, const LightInstance& instance, ProfileImages& profiles,
+                      float scale) {
   if (std::holds_alternative<EnvironmentLight>(light) || std::holds_alternative<SkyLight>(light))
     return nullptr;
   const Matrix4 frame = instance.matrix.value_or(IdentityFrame);
@@ -160,7 +172,7 @@ Rep* DeserializeLight(const Light& light, const LightInstance& instance,
       std::holds_alternative<DirectionalLight>(light) ? QORDirectionalLight : QORPositionalLight, mode,
       RowOf<QORMathPointf>(frame, PositionRow), RowOf(frame, AxisRow, AxisSign(light)),
       strov::PointLightAngle);
-  rep->SetPhysicalPower(static_cast<float>(std::visit(Shaper{*rep, textures, scale}, light)));
+  rep->SetPhysicalPower(static_cast<float>(std::visit(Shaper{*rep, profiles, scale}, light)));
   rep->SetPhysical(true);
   rep->SetUpAndRightParameters(RowOf(frame, UpRow), RowOf(frame, RightRow));
   const Float3 color = std::visit([](const LightCommon& kind) { return kind.emissionColor; }, light);
