@@ -152,6 +152,9 @@ TEST(Roads, ShowTheSamePicture) {
   scene.parts.HideShapes();
   support.SetViewMode(QORViewEdges, 1);
   ExpectAllRoadsAgree(scene.stage, "edges");
+  support.SetViewMode(QORViewOutlines, 1);
+  ExpectAllRoadsAgree(scene.stage, "edges and outlines");
+  support.SetViewMode(QORViewOutlines, 0);
   support.SetViewMode(QORViewFaces, 0);
   ExpectAllRoadsAgree(scene.stage, "wire");
 }

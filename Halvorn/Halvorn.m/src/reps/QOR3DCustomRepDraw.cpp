@@ -244,10 +244,13 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
 }
 
 void QOR3DCustomRep::DrawGPs(QORRender& render, const Road& road, bool facesAsEdges) const {
-  road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
-    if (render.IsDrawable(attributes))
-      DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
-  });
+  // The items have no outlines to look for, and would be seen twice.
+  if (!render.ViewMode(QORViewOutlines)) {
+    road.DrawItems([&](const QORGraphicAttributeSet& attributes, auto push) {
+      if (render.IsDrawable(attributes))
+        DrawWithType(render, attributes.GetType(), road.hasPriority, facesAsEdges, push);
+    });
+  }
   static QORShuffle shuffle("VisShuffleCustomRepGPs");
   const auto draw = [&](int i) {
     if (i >= _count) return;
