@@ -126,7 +126,7 @@ void MeasurePicks() {
   Best first(GetProcessorTime), ours(GetProcessorTime);
   Best theirFirst(GetProcessorTime), theirs(GetProcessorTime), theirTrees(GetProcessorTime);
   first.Add([&] { Pick(view, Middle); });
-  const int found = PickAll(view);
+  [[maybe_unused]] const int found = PickAll(view);
   for (int pass = 0; pass < Passes; ++pass) ours.Add([&] { PickAll(view); });
 #ifdef HALVORN_HAS_OPENSCENEGRAPH
   AssemblyPeer peer(Levels, Width, Height);

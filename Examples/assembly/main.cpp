@@ -29,6 +29,7 @@
 #include "meshtools/QORTrianglesCountRender.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingInsideRender.h"
+#include "picking/QORPickingNeighbourhoodRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -283,6 +284,18 @@ QORHolder<QORPixelImage> DrawCut(QORRep& model) {
   return picture;
 }
 
+// A cursor beside the model snaps to the nearest corner or edge within so many pixels.
+void Snap(QORSupport& support, float x, float y, float pixels) {
+  QORPickPathList paths;
+  QORPickingNeighbourhoodRender(support, x, y, pixels, paths).Draw(support.GetListOfViewpoint(), 0, 0);
+  paths.SortGraphicAttributeSet(QORPickClosest);
+  if (paths.GetPathCount() == 0) return;
+  const QORPickPath& nearest = *paths.GetPickPathList()[0];
+  const QORMathPoint point = nearest.GetGlobalIntersectionPoint();
+  std::printf("%.1f pixels beside the model, the cursor snaps to %.1f %.1f %.1f\n", nearest.GetDistance(),
+              point.x, point.y, point.z + 0.0);
+}
+
 int Create(const std::string& folder) {
   QORSceneGraph model;
   if (!Build(model)) return Fail("the transaction fails");
@@ -295,6 +308,7 @@ int Create(const std::string& folder) {
   QORPickingInsideRender window(view.GetSupport(), Width / 2, Height / 2, Width / 2, Height / 2, inside);
   window.Draw(view.GetSupport().GetListOfViewpoint(), 0, 0);
   std::printf("%d parts lie wholly in the picture\n", inside.GetPathCount());
+  Snap(view.GetSupport(), 545, 565, 50);
 
   const std::string facts = Measure(root, view);
   std::ofstream(folder + "/assembly.txt") << facts;

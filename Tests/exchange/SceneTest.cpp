@@ -76,8 +76,7 @@ TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
     Printed printed;
     const std::string stream = ToStream(bag, settings);
     const std::string line = "Reps whose geometry can't be exported are left out: ";
-    EXPECT_EQ(printed.Take(), "Problem in Strov json\n" + line + "1 of class QOR3DAxisSystemRep\n" + line +
-                                  "2 of class QOR3DPointRep\n");
+    EXPECT_EQ(printed.Take(), line + "1 of class QOR3DAxisSystemRep\n" + line + "2 of class QOR3DPointRep\n");
     EXPECT_NEAR(Measure(FromStream(stream)).area, BoxBodies::Area, 0.05);
   }
   const Scene whole(MakeBag(Moved(1, 0, 0), MakeCustomBox()));

@@ -1,9 +1,9 @@
 #include "exchange/StrovSceneWriter.h"
 
+#include <cstdio>
 #include <unordered_set>
 
 #include "ambiance/QORVisAmbiance.h"
-#include "exchange/QORStrovJSONReaderHelper.h"
 #include "exchange/StrovGeometryWriter.h"
 #include "graph/QORBagNesting.h"
 #include "materials/VisMaterialApplication.h"
@@ -317,11 +317,9 @@ bool SceneWriter::ExportLights(QORRep& rep, const QOR4x4Matrix& placement) {
 }
 
 void SceneWriter::PrintProblems() const {
-  std::vector<std::string> problems;
   for (const auto& [name, reps] : _leftOut)
-    problems.push_back("Reps whose geometry can't be exported are left out: " + std::to_string(reps.size()) +
-                       " of class " + name);
-  PrintStrovProblems(problems);
+    std::printf("Reps whose geometry can't be exported are left out: %zu of class %s\n", reps.size(),
+                name.c_str());
 }
 
 void WriteSupport(const QORSupport& support, SerializerCtx& context) {

@@ -33,9 +33,18 @@ QORSGContext& Services() {
 
 }  // namespace
 
+QORLDHRecursiveLoader::QORLDHRecursiveLoader(QORSGContext& context, bool holds)
+    : _context(context), _holds(holds) {}
+
+QORLDHRecursiveLoader::QORLDHRecursiveLoader(const QORLDHRecursiveLoader& other) = default;
+
 QORLDHRecursiveLoader::~QORLDHRecursiveLoader() {
   ClearVisitedReps();
   ForceRelease();
+}
+
+void QORLDHRecursiveLoader::ClearVisitedReps() {
+  _visited.clear();
 }
 
 HRESULT QORLDHRecursiveLoader::ForceLoad(QORRep* rep) {

@@ -19,9 +19,9 @@ class QORSGCompositeRing;
 // collected until ForceRelease, or until its own end. Loaders belong to one thread.
 class QOR_EXPORT QORLDHRecursiveLoader {
  public:
-  QORLDHRecursiveLoader(QORSGContext& context, bool holds) : _context(context), _holds(holds) {}
+  QORLDHRecursiveLoader(QORSGContext& context, bool holds);
   // The copy holds the same composites, and gives them back by itself.
-  QORLDHRecursiveLoader(const QORLDHRecursiveLoader& other) = default;
+  QORLDHRecursiveLoader(const QORLDHRecursiveLoader& other);
   ~QORLDHRecursiveLoader();
 
   // What fails doesn't stop the others: E_FAIL afterwards.
@@ -52,7 +52,7 @@ class QOR_EXPORT QORLDHRecursiveLoader {
     }
   };
 
-  void ClearVisitedReps() { _visited.clear(); }
+  void ClearVisitedReps();
   HRESULT Visit(const std::vector<QORRep*>& reps);
   HRESULT Visit(const std::vector<QORRepPath*>& paths, const QORLDHBaseLoadFilter& filter);
   HRESULT VisitRep(QORRep* rep, const QORLDHBaseLoadFilter& filter, const QOR4x4Matrix& matrix);
