@@ -14,7 +14,8 @@ file(GLOB header_folders ${CMAKE_SOURCE_DIR}/Halvorn/*.m/src)
 foreach(folder IN LISTS header_folders ITEMS ${CMAKE_SOURCE_DIR}/Platform
     ${CMAKE_SOURCE_DIR}/Halvorn/ProtectedInterfaces ${CMAKE_SOURCE_DIR}/Halvorn/PrivateInterfaces)
   install(DIRECTORY ${folder}/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/halvorn FILES_MATCHING PATTERN "*.h"
-    REGEX "/units/Unit(JSON|Document)\\.h$" EXCLUDE)  # they name the JSON library, which users need not have
+    # These name other libraries, which users need not have.
+    REGEX "/(units/Unit(JSON|Document)|occurrence/VisSG(PointerMap|DrawOrderTable))\\.h$" EXCLUDE)
 endforeach()
 
 set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/Halvorn)

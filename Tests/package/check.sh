@@ -7,6 +7,7 @@ work=$1/package
 
 rm -rf "$work/prefix" "$work/square.png"
 cmake --install "$1" --prefix "$work/prefix" >/dev/null
+if grep -rn '^#include <.*/' "$work/prefix/include"; then exit 1; fi  # of other libraries, which a user may lack
 cmake -S "$here" -B "$work/build" -G Ninja -DCMAKE_PREFIX_PATH="$work/prefix" >/dev/null
 cmake --build "$work/build" -j 4
 cd "$work"
