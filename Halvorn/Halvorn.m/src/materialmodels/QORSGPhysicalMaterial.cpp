@@ -184,6 +184,102 @@ bool ReadMember(Material& material, const Configuration& document, uint32_t memb
 
 }  // namespace
 
+// The channels.
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::SetParameter(Channel channel, const char* path) {
+  if (KLT::IsValid(channel)) _images[channel] = nullptr;
+  return Base::Store(_paths, channel, QORString(path));
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::GetParameter(Channel channel, QORString& path) const {
+  return Base::Load(_paths, channel, path);
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::SetParameter(Channel channel, QORPixelImage* image) {
+  return image ? Base::Store(_images, channel, image) : E_FAIL;
+}
+
+template <class Channel, class Base>
+QORPixelImage* QORSGPhysicalTextures<Channel, Base>::GetPixelImage(Channel channel) const {
+  return KLT::IsValid(channel) ? _images[channel].Get() : nullptr;
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::RefreshPixelImage(Channel) {
+  return S_OK;
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::SetParameterSampling(Channel channel,
+                                                                   const KLT::TextureSampler& sampler) {
+  return Base::Store(_samplers, channel, sampler);
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::GetParameterSampling(Channel channel,
+                                                                   KLT::TextureSampler& sampler) const {
+  return Base::Load(_samplers, channel, sampler);
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::SetParameterUvTransformation(Channel channel,
+                                                                           const QOR3x3Matrix& matrix) {
+  return Base::Store(_transformations, channel, matrix);
+}
+
+template <class Channel, class Base>
+HRESULT QORSGPhysicalTextures<Channel, Base>::GetParameterUvTransformation(Channel channel,
+                                                                           QOR3x3Matrix& matrix) const {
+  return Base::Load(_transformations, channel, matrix);
+}
+
+template <class Channel, class Below>
+HRESULT QORSGPhysicalValues<Channel, Below>::SetParameter(Channel channel, const Own& value) {
+  return Base::Store(_values, channel, value);
+}
+
+template <class Channel, class Below>
+HRESULT QORSGPhysicalValues<Channel, Below>::GetParameter(Channel channel, Own& value) const {
+  return Base::Load(_values, channel, value);
+}
+
+template <class Channel, class Below>
+HRESULT QORSGPhysicalValues<Channel, Below>::SetParameterMode(Channel channel,
+                                                              KLT::ParameterMode::Type mode) {
+  return Base::Store(_modes, channel, mode);
+}
+
+template <class Channel, class Below>
+KLT::ParameterMode::Type QORSGPhysicalValues<Channel, Below>::GetParameterMode(Channel channel) const {
+  return KLT::IsValid(channel) ? _modes[channel] : KLT::ParameterMode::Type{-1};
+}
+
+template <class Channel, class Below>
+HRESULT QORSGPhysicalValues<Channel, Below>::SetMadModifier(Channel channel, const Own& multiplier,
+                                                            const Own& addend) {
+  if (!KLT::IsValid(channel)) return E_FAIL;
+  _modifiers[channel].multiplier = multiplier, _modifiers[channel].addend = addend;
+  return S_OK;
+}
+
+template <class Channel, class Below>
+HRESULT QORSGPhysicalValues<Channel, Below>::GetMadModifier(Channel channel, Own& multiplier,
+                                                            Own& addend) const {
+  if (!KLT::IsValid(channel)) return E_FAIL;
+  multiplier = _modifiers[channel].multiplier, addend = _modifiers[channel].addend;
+  return S_OK;
+}
+
+template class QORSGPhysicalTextures<ParameterMap::Type, QORSGPhysicalBase>;
+template class QORSGPhysicalValues<ParameterFloat3::Type, QORSGPhysicalMaps>;
+template class QORSGPhysicalValues<ParameterFloat::Type,
+                                   QORSGPhysicalValues<ParameterFloat3::Type, QORSGPhysicalMaps>>;
+
+// The material.
+
 QORSGPhysicalMaterial::QORSGPhysicalMaterial(QORPhysicalMaterialHolder* holder) {
   _owner.holder = holder;
 }

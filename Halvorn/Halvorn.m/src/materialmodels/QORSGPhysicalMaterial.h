@@ -7,6 +7,9 @@
 #include "materialmodels/QORIPhysicalMaterial.h"
 
 // The channels of one kind, laid over a class that has the other kinds.
+//
+// The bodies aren't for everybody to inline: GCC 12 at -O3 hands them the wrong arguments when it takes them
+// in through any but the first of an interface's bases.
 template <class Channel, class Base>
 class QOR_EXPORT QORSGPhysicalTextures : public Base {
  public:
@@ -14,33 +17,16 @@ class QOR_EXPORT QORSGPhysicalTextures : public Base {
       Base::SetParameterSampling, Base::GetParameterSampling, Base::SetParameterUvTransformation,
       Base::GetParameterUvTransformation;
 
-  HRESULT SetParameter(Channel channel, const char* path) override {
-    if (KLT::IsValid(channel)) _images[channel] = nullptr;
-    return Base::Store(_paths, channel, QORString(path));
-  }
-  HRESULT GetParameter(Channel channel, QORString& path) const override {
-    return Base::Load(_paths, channel, path);
-  }
-  HRESULT SetParameter(Channel channel, QORPixelImage* image) override {
-    return image ? Base::Store(_images, channel, image) : E_FAIL;
-  }
-  QORPixelImage* GetPixelImage(Channel channel) const override {
-    return KLT::IsValid(channel) ? _images[channel].Get() : nullptr;
-  }
-  HRESULT RefreshPixelImage(Channel) override { return S_OK; }
+  HRESULT SetParameter(Channel channel, const char* path) override;
+  HRESULT GetParameter(Channel channel, QORString& path) const override;
+  HRESULT SetParameter(Channel channel, QORPixelImage* image) override;
+  QORPixelImage* GetPixelImage(Channel channel) const override;
+  HRESULT RefreshPixelImage(Channel) override;
 
-  HRESULT SetParameterSampling(Channel channel, const KLT::TextureSampler& sampler) override {
-    return Base::Store(_samplers, channel, sampler);
-  }
-  HRESULT GetParameterSampling(Channel channel, KLT::TextureSampler& sampler) const override {
-    return Base::Load(_samplers, channel, sampler);
-  }
-  HRESULT SetParameterUvTransformation(Channel channel, const QOR3x3Matrix& matrix) override {
-    return Base::Store(_transformations, channel, matrix);
-  }
-  HRESULT GetParameterUvTransformation(Channel channel, QOR3x3Matrix& matrix) const override {
-    return Base::Load(_transformations, channel, matrix);
-  }
+  HRESULT SetParameterSampling(Channel channel, const KLT::TextureSampler& sampler) override;
+  HRESULT GetParameterSampling(Channel channel, KLT::TextureSampler& sampler) const override;
+  HRESULT SetParameterUvTransformation(Channel channel, const QOR3x3Matrix& matrix) override;
+  HRESULT GetParameterUvTransformation(Channel channel, QOR3x3Matrix& matrix) const override;
 
  protected:
   const char* GetPathUnlessImage(Channel channel) const {
@@ -63,28 +49,12 @@ class QOR_EXPORT QORSGPhysicalValues : public QORSGPhysicalTextures<Channel, Bel
   using Base::SetParameter, Base::GetParameter, Base::SetParameterMode, Base::GetParameterMode,
       Base::SetMadModifier, Base::GetMadModifier;
 
-  HRESULT SetParameter(Channel channel, const Own& value) override {
-    return Base::Store(_values, channel, value);
-  }
-  HRESULT GetParameter(Channel channel, Own& value) const override {
-    return Base::Load(_values, channel, value);
-  }
-  HRESULT SetParameterMode(Channel channel, KLT::ParameterMode::Type mode) override {
-    return Base::Store(_modes, channel, mode);
-  }
-  KLT::ParameterMode::Type GetParameterMode(Channel channel) const override {
-    return KLT::IsValid(channel) ? _modes[channel] : KLT::ParameterMode::Type{-1};
-  }
-  HRESULT SetMadModifier(Channel channel, const Own& multiplier, const Own& addend) override {
-    if (!KLT::IsValid(channel)) return E_FAIL;
-    _modifiers[channel].multiplier = multiplier, _modifiers[channel].addend = addend;
-    return S_OK;
-  }
-  HRESULT GetMadModifier(Channel channel, Own& multiplier, Own& addend) const override {
-    if (!KLT::IsValid(channel)) return E_FAIL;
-    multiplier = _modifiers[channel].multiplier, addend = _modifiers[channel].addend;
-    return S_OK;
-  }
+  HRESULT SetParameter(Channel channel, const Own& value) override;
+  HRESULT GetParameter(Channel channel, Own& value) const override;
+  HRESULT SetParameterMode(Channel channel, KLT::ParameterMode::Type mode) override;
+  KLT::ParameterMode::Type GetParameterMode(Channel channel) const override;
+  HRESULT SetMadModifier(Channel channel, const Own& multiplier, const Own& addend) override;
+  HRESULT GetMadModifier(Channel channel, Own& multiplier, Own& addend) const override;
 
  private:
   Own _values[KLT::Count<Channel>] = {};
