@@ -159,6 +159,32 @@ TEST(Roads, ShowTheSamePicture) {
   ExpectAllRoadsAgree(scene.stage, "wire");
 }
 
+TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {
+  Stage stage;
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  stage.Add(bag);
+  bag->AddChild(*MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  stage.Draw();
+  const auto getRed = [&] { return int(stage.At(Stage::Width / 2, Stage::Height / 2) >> 24); };
+  const int opaque = getRed();
+  ASSERT_GT(opaque, 100);
+  bag->SetTransparentMode(1);
+  bag->SetInheritanceMode(QORInheritAlpha);
+  for (const bool hasColoredSibling : {false, true}) {
+    if (hasColoredSibling) {
+      QOR3DBagRep* const colored = MakeBag(QOR4x4Matrix(), MakeSquare(-1.5f, 0, 0, 0.2f, 0x00FF00FF));
+      colored->SetGraphicAttributeSet(FaceLook(0x0000FFFF));
+      colored->SetInheritanceMode(QORInheritColor);
+      bag->AddChild(*colored);
+    }
+    for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+      Take(stage, road);
+      stage.Draw();
+      EXPECT_NEAR(getRed(), opaque * 179 / 255, 2) << roadNames[road] << ' ' << hasColoredSibling;
+    }
+  }
+}
+
 // Triangles in colours of their own, which stand in two places, and points.
 QOR3DRep* MakeGroup(unsigned drawType, unsigned instanceCount, const QORGraphicAttributeSet& look) {
   const Held<VisVerticesDescription> vertices = MakePositions({Corners, Corners + 24});
@@ -395,6 +421,14 @@ TEST(Engine, FollowsEachEdit) {
   bags[1]->SetInheritanceMode(QORInheritColor);
   bags[1]->SetGraphicAttributeSet(FaceLook(0x8000FFFF));
   compare("imposed");
+  QOR3DBagRep* const faint = MakeBag(QOR4x4Matrix(), MakeSquare(1, 1, 1, 1, 0xFFFFFFFF));
+  faint->SetInheritanceMode(QORInheritAlpha);
+  faint->SetTransparentMode(1);
+  bags[1]->AddChild(*faint);
+  compare("faint");
+  faint->SetColorRGBA(0, 0, 0, 40);
+  compare("fainter, in the same imposed colour");
+  faint->Destroy();
   parts.surfacic->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)),
                               QORAllocateAttributes(FaceLook(0x0000FFFF)));
   compare("changed");

@@ -63,6 +63,16 @@ TEST_F(RenderAttributes, OutermostColorWins) {
   EXPECT_EQ((Words{"index 6", "index 6"}), Inherit(blue, 0x04));
 }
 
+TEST_F(RenderAttributes, AColorIsToldAgainAfterAlphaWasImposedWithAnotherOne) {
+  Set mixed = red;
+  mixed.SetColorRGBA(1, 2, 3, 4);
+  Inherit(mixed, 0x04);
+  Inherit(mixed, 0x08);
+  const Set imposing(red.GetFirstWord(), mixed.GetSecondWord());
+  EXPECT_EQ("index 4", Inherit(imposing, 0x1000).back());
+  EXPECT_EQ(Words{"rgba 16909060"}, Current(mixed));
+}
+
 TEST_F(RenderAttributes, HighlightGivesWayToTheColorBelow) {
   Inherit(red, 0x04);
   EXPECT_EQ((Words{"index 6", "index 251", "index 4"}), Inherit(blue, 0x01));

@@ -95,7 +95,7 @@ Mask RecordedFor(unsigned kind, const QORGraphicAttributeSet& imposed) {
     case LineType:
       return {TypeBits, 0};
     case Alpha:
-      return {ColorIndex, rgba ? ~0u : 0};
+      return {ColorIndex, rgba ? ~0u : AlphaByte};
     case Mode2D:
       return {0x5, 0};
     default:
@@ -182,6 +182,7 @@ void QORDisplayList::Reset() {
   _stamp = 0;
   _impositions = 0;
   _activeKinds = 0;
+  _imposed = _belowHighlight = {};
   std::fill(std::begin(_nesting), std::end(_nesting), 0);
   _hasRepViewMode = false;
   _repViewMode = 0;

@@ -94,6 +94,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   // Colours: attributes and impositions end in SetColor, normals in SetNormal.
   void SetForeground(const int& colorIndex) override;
   void SetForegroundRGBA(int rgba) override;
+  void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
   float GetAlphaFilterValue() const { return _alphaFilterValue; }
   void SetAlphaFilterValue(float value);
   void GetGlobalAmbientLight(float& red, float& green, float& blue) const;

@@ -170,6 +170,14 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
   EndForcedColor();
 }
 
+// An alpha is imposed whatever the colour is that comes with it; one of the colour map is sent without.
+void QORDrawRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
+  const int imposedBefore = AlphaInheritance();
+  QORRender::InheritAttributes(attributes, flags);
+  if (imposedBefore || !AlphaInheritance() || attributes->GetColor() == RGBAIndex) return;
+  _alpha = static_cast<float>(attributes->GetAlpha()) / 255;
+}
+
 void QORDrawRender::SetAlphaFilterValue(float value) {
   if (value == _alphaFilterValue) return;
   _alphaFilterValue = value;

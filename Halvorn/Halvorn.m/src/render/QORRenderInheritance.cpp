@@ -142,7 +142,7 @@ void QORRender::PushAlpha(const QORGraphicAttributeSet& attributes) {
     _currentAttribute.SetColor(LowlightColor);
   } else {
     SendColor(attributes);
-    if (alone) _savedColor = (attributes.GetSecondWord() & ~0xFFu) | (_savedColor & 0xFF);
+    if (alone) SaveColor(attributes);
     _currentAttribute.SetColor(_savedColorIndex);
   }
   _alphaInheritance = Inherited;

@@ -250,7 +250,9 @@ bool VisSGAttributesHandler::Refresh(Node& node) {
       former && fresh ? filterFlags || former->GetResolved() != fresh->GetResolved() : former || fresh;
   EraseFeature(node);
   node.AddFeature(fresh);
-  return differs;
+  // Below an imposed colour the feature has the alpha that comes with that, and not the one that this rep
+  // imposes.
+  return differs || node.GetSGNode()->GetInheritanceMode() & QORInheritAlpha;
 }
 
 void VisSGAttributesHandler::Notify(Node& top) {
