@@ -10,9 +10,9 @@ foreach(name QORVisHeadlessAPI QORVisTesselation)  # links to the same library
   install(FILES $<TARGET_FILE_DIR:VisREBase>/lib${name}.so DESTINATION ${CMAKE_INSTALL_LIBDIR})
 endforeach()
 
-file(GLOB header_folders ${CMAKE_SOURCE_DIR}/Halvorn/*.m/src)
-foreach(folder IN LISTS header_folders ITEMS ${CMAKE_SOURCE_DIR}/Platform
-    ${CMAKE_SOURCE_DIR}/Halvorn/ProtectedInterfaces ${CMAKE_SOURCE_DIR}/Halvorn/PrivateInterfaces)
+file(GLOB header_folders ${PROJECT_SOURCE_DIR}/Halvorn/*.m/src)
+foreach(folder IN LISTS header_folders ITEMS ${PROJECT_SOURCE_DIR}/Platform
+    ${PROJECT_SOURCE_DIR}/Halvorn/ProtectedInterfaces ${PROJECT_SOURCE_DIR}/Halvorn/PrivateInterfaces)
   install(DIRECTORY ${folder}/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/halvorn FILES_MATCHING PATTERN "*.h"
     # These name other libraries, which users need not have.
     REGEX "/(units/Unit(JSON|Document)|occurrence/VisSG(PointerMap|DrawOrderTable))\\.h$" EXCLUDE)

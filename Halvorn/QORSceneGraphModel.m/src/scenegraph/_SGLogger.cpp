@@ -192,8 +192,8 @@ void _SGLogger::EndGroup(const QORUnicodeString& name) {
   RawLog(state, "</div><span><i>(" + Format(elapsed, "%g") + " ms)</i><br /></span>\n");
 }
 
-_SGLogger::Group::Group(const char* name, std::source_location place) : _name(name) {
-  g_Logger.StartGroup(name, place.file_name(), place.line());
+_SGLogger::Group::Group(const char* name, const char* file, uint32_t line) : _name(name) {
+  g_Logger.StartGroup(name, file, line);
 }
 
 _SGLogger::Group::~Group() {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <source_location>
-
 #include "System/QORSysTypes.h"
 #include "System/QORUnicodeString.h"
 
@@ -18,17 +16,18 @@ class QOR_EXPORT _SGLogger {
 
   // A level, and the place in the source where it is written.
   struct Origin {
-    Origin(Level level, std::source_location place = std::source_location::current())
-        : level(level), place(place) {}
+    Origin(Level level, const char* file = __builtin_FILE(), uint32_t line = __builtin_LINE())
+        : level(level), file(file), line(line) {}
 
     Level level;
-    std::source_location place;
+    const char* file;
+    uint32_t line;
   };
 
   // A group as long as its scope.
   class QOR_EXPORT Group {
    public:
-    explicit Group(const char* name, std::source_location place = std::source_location::current());
+    explicit Group(const char* name, const char* file = __builtin_FILE(), uint32_t line = __builtin_LINE());
     Group(const Group&) = delete;
     Group& operator=(const Group&) = delete;
     ~Group();
@@ -42,7 +41,7 @@ class QOR_EXPORT _SGLogger {
   // A whole entry.
   void Log(Origin origin, const auto&... parts) {
     if (!IsLoggingActive()) return;
-    StartLog(origin.level, origin.place.file_name(), origin.place.line());
+    StartLog(origin.level, origin.file, origin.line);
     (*this << ... << parts);
     EndLog();
   }
