@@ -3,7 +3,7 @@
 #include <vector>
 
 // The area within closed contours, cut into triangles (kind 4), strips (5) and fans (6). Their indices start
-// at 1 and lie back to back.
+// at 1 and lie back to back. None where so many lines cross that only damage explains it.
 class SoftTessellation {
  public:
   enum Rule { EvenOdd, NonZero };

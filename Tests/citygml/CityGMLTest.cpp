@@ -163,6 +163,20 @@ TEST_F(CityGML, ADamagedFileChangesNothing) {
   EXPECT_EQ(Find("house"), house);
 }
 
+// Lines that cross take a point each: without a limit the last ring would take hours, and all memory.
+TEST_F(CityGML, RingsThatCrossThemselvesAreRead) {
+  const auto import = [&](const std::string& points) {
+    const std::string house(House), start = R"(<gml:Polygon gml:id="west"><gml:posList>)";
+    const size_t begin = house.find(start) + start.size();
+    return Import(std::string(house).replace(begin, house.find('<', begin) - begin, points));
+  };
+  EXPECT_EQ(import("0 0 0 4 4 0 4 0 0 0 3 0 1 9 0 0 0 0"), S_OK);
+  std::string zigzag;
+  for (int i = 0; i < 20000; ++i) zigzag += std::to_string(i * 7919 % 20000) + (i % 2 ? " 0 0 " : " 1000 0 ");
+  EXPECT_EQ(import(zigzag + "0 1000 0"), S_OK);
+  ASSERT_TRUE(Find("west"));
+}
+
 TEST_F(CityGML, FarFromTheOriginACornerIsDrawnAndPickedCloseUp) {
   ASSERT_EQ(Import(House), S_OK);
   QORRep* const root = graph.GetRootRep();

@@ -52,9 +52,9 @@ std::vector<int> Tessellate(std::span<const float> points, const Vector& area) {
   constexpr int ByWindingNumber = 2;
   const int count = static_cast<int>(points.size() / 3);
   const auto along = std::ranges::max_element(area, {}, [](double c) { return std::fabs(c); }) - area.begin();
-  auto* flat = static_cast<float*>(std::malloc(2 * sizeof(float) * count));
-  if (!flat) return {};
-  for (int i = 0; i < 2 * count; ++i) flat[i] = points[i / 2 * 3 + (along + 1 + i % 2) % 3];
+  std::vector<float> own(2 * count);
+  for (int i = 0; i < 2 * count; ++i) own[i] = points[i / 2 * 3 + (along + 1 + i % 2) % 3];
+  float* flat = own.data();
   int primitiveCount = 0, *sizes = nullptr, *kinds = nullptr, *indices = nullptr;
   TesselationOpt(&flat, 1, &count, &primitiveCount, &sizes, &kinds, &indices, ByWindingNumber);
 
@@ -66,7 +66,9 @@ std::vector<int> Tessellate(std::span<const float> points, const Vector& area) {
         triangles.push_back(3 * (corners[corner] - 1));
     }
   }
-  for (void* const array : std::initializer_list<void*>{flat, sizes, kinds, indices}) std::free(array);
+  for (void* const array : std::initializer_list<void*>{sizes, kinds, indices}) std::free(array);
+  // Where the ring crosses itself there are more points than before, in an array of their own.
+  if (flat != own.data()) std::free(flat);
   if (std::ranges::any_of(triangles, [&](int offset) { return offset >= 3 * count; })) return {};
   for (auto t = triangles.begin(); t != triangles.end(); t += 3) {
     if (Dot(GetArea(points.data(), t[0], t[1], t[2]), area) < 0) std::swap(t[1], t[2]);
