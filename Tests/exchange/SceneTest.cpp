@@ -431,6 +431,14 @@ TEST(StrovScene, SurvivesDamageAndEndlessChains) {
   EXPECT_TRUE(FromStream(StreamOf(chain + "{}]}", ""), &printed));
   EXPECT_THAT(printed, HasSubstr("too deeply"));
 
+  // Each holds the two before it: no frame of all their occurrences would end.
+  std::string doubling = R"({"root": 59, "nodes": [{"type": "Node3D"}, {"type": "Node3D"})";
+  for (int i = 2; i < 60; ++i)
+    doubling +=
+        R"(, {"type": "Node3D", "children": [)" + std::to_string(i - 1) + "," + std::to_string(i - 2) + "]}";
+  EXPECT_TRUE(FromStream(StreamOf(doubling + "]}", ""), &printed));
+  EXPECT_THAT(printed, HasSubstr("too often"));
+
   const Scene scene(MakeBag(Moved(1, 2, 3), MakeCustomBox()));
   const QORHolder<QORGraphicMaterial> material(new QORGraphicMaterial);
   material->SetTextureImage(QORHolder<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGB)).get());

@@ -60,6 +60,7 @@ Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
     : _document(document), _budget(document.GetPackageSize()) {}
 
 Builder::~QORStrovSceneGraphBuilder() {
+  if (_surplus) _surplus->Destroy();
   if (_budget.IsSpent()) _problems.insert("What is far larger than its package is left out");
   PrintStrovProblems({_problems.begin(), _problems.end()});
 }
@@ -94,7 +95,7 @@ QOR3DBagRep* Builder::BuildRoot() {
   const QORStrovNodeRecord* node = _document.GetNode(index);
   if (node && !node->m_IsMesh) {
     _nodes[index].state = BuiltNode::Begun;
-    BuildGroup(*node, *root, 0);
+    BuildGroup(*node, *root, 0, _nodes[index]);
   } else if (const BuiltNode* mesh = BuildNode(index, 0)) {
     root->AddChild(*mesh->rep);
   }
@@ -116,7 +117,7 @@ const Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
       built.rep = BuildMesh(*node);
     } else {
       QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
-      built.height = BuildGroup(*node, *bag, depth);
+      BuildGroup(*node, *bag, depth, built);
       built.rep = bag;
     }
     built.state = BuiltNode::Done;
@@ -124,19 +125,23 @@ const Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
   return built.rep ? &built : nullptr;
 }
 
-// Answers its height.
-int Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth) {
+void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built) {
   if (!node.m_IsIdentity) bag.SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
   const bool endsMaterial = ApplyMaterial(node.m_Material, bag);
-  int height = 0;
   for (const int index : node.m_Entries) {
-    if (const BuiltNode* child = BuildNode(index, depth + 1)) {
-      bag.AddChild(*child->rep);
-      height = std::max(height, child->height + 1);
+    const BuiltNode* child = BuildNode(index, depth + 1);
+    if (!child) continue;
+    if (child->occurrences > MaxOccurrences - built.occurrences) {
+      _problems.insert("Nodes that are shared too often are left out");
+      if (!_surplus) _surplus = QOR3DBagRep::CreateRep();
+      _surplus->AddChild(*child->rep);
+      continue;
     }
+    bag.AddChild(*child->rep);
+    built.height = std::max(built.height, child->height + 1);
+    built.occurrences += child->occurrences;
   }
   if (endsMaterial) _inheritsMaterial = false;
-  return height;
 }
 
 QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "exchange/StrovMesh.h"
+#include "format/SceneGraphRecords.h"
 
 class QOR2DViewpoint;
 class QOR3DBagRep;
@@ -21,6 +22,8 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
  public:
   // Of nodes within nodes.
   static constexpr int MaxDepth = 1000;
+  // Of nodes, each counted as often as it is reached, as in a tessellated-geometry file.
+  static constexpr uint32_t MaxOccurrences = SceneGraphRecords::MaxOccurrences;
 
   explicit QORStrovSceneGraphBuilder(QORStrovTemplate& document);
   ~QORStrovSceneGraphBuilder();
@@ -39,7 +42,8 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
  private:
   struct BuiltNode {
     QOR3DRep* rep = nullptr;
-    int height = 0;  // the levels of nodes in it
+    int height = 0;            // the levels of nodes in it
+    uint32_t occurrences = 1;  // its own and those of nodes in it
     enum : uint8_t { Waiting, Begun, Done } state = Waiting;
   };
 
@@ -55,7 +59,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   QOR3DBagRep* BuildRoot();
   // Null for one that is left out.
   const BuiltNode* BuildNode(int index, int depth);
-  int BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth);
+  void BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built);
   QOR3DRep* BuildMesh(const QORStrovNodeRecord& node);
   // True when the inherited material ends with this node.
   bool ApplyMaterial(int index, QOR3DRep& rep);
@@ -86,6 +90,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   bool _inheritsMaterial = false;
   StrovBudget _budget;
   std::vector<BuiltNode> _nodes;
+  QOR3DBagRep* _surplus = nullptr;  // keeps what was left out after all, which other nodes may name
   std::vector<BuiltGeometry> _geometries;
   std::unordered_map<std::string, StrovMesh> _meshes;
   std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;
