@@ -141,7 +141,7 @@ void Render(QORRender& render, const QORRep& rep, const vDrawInformation& info, 
   const Look look = draw.GetPool() == DrawRecord::PointPool
                         ? Look{rep.GetRepGAS()}
                         : vImplDrawableUtils::GetLook(info, draw, rep.GetRepGAS());
-  const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && rep.GetRepGAS().GetType() != 0;
+  const bool isEdge = vDrawableSemantic::IsLines(draw.kind) && rep.GetRepGAS().GetType() != QORTypeOverlay;
   if (isEdge) render.InheritElementType(QORVizEdges, 1);
   ApplyFlags(render, draw, 1);
   if (render.IsDrawable(look.attributes)) vImplDrawableUtils::PushDraw(render, info, draw, look);

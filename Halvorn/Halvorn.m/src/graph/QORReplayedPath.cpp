@@ -2,17 +2,10 @@
 
 #include <utility>
 
+#include "graph/QORBackgroundLook.h"
 #include "graph/QORRep.h"
 #include "graph/QORRepPath.h"
 #include "render/QORRender.h"
-#include "support/QORSupport.h"
-
-namespace {
-
-// Flags of QORRender::InheritAttributes.
-constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
-
-}  // namespace
 
 QORReplayedPath::QORReplayedPath(QORRepPath* path) : _path(path) {
   if (path) path->AddRef();
@@ -64,10 +57,7 @@ unsigned QORReplayedPath::GetInheritance(const QORRep& rep) {
 }
 
 void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside, unsigned inheritance) {
-  const QORSupport* const support = render.GetSupport();
-  const bool leavesBackground = support && support->GetBackground3DViewMode() && !rep.IsIn3DBackground();
-  const QORGraphicAttributeSet defaults;
-  if (leavesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+  const QORBackgroundLook background(render, rep);
   if (inheritance == 0) {
     rep.DrawShading(render, inside);
   } else if (rep.IsOkToDraw(render, inside)) {
@@ -75,5 +65,4 @@ void QORReplayedPath::DrawInheriting(QORRep& rep, QORRender& render, int inside,
     rep.DrawShading(render, inside);
     render.InheritAttributes(&rep.GetRepGAS(), QOREndInheritance(static_cast<int>(inheritance)));
   }
-  if (leavesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
 }

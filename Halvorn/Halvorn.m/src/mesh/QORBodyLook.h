@@ -14,7 +14,7 @@
 namespace QORBodyLook {
 
 // Ends the choice of a list in which elements are drawn.
-constexpr int DefaultElement = 68;
+constexpr int DefaultElement = QORVizElementTypeCount;
 constexpr unsigned InheritedColor = 249;
 constexpr QORGraphicAttributeSet InheritedLook(InheritedColor << 24, 255);
 

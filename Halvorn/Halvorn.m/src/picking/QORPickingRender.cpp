@@ -325,7 +325,9 @@ void QORPickingRender::InheritElementType(int type, int state) {
 void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
   const QORViewpoint* const viewpoint = GetUnmovedViewpoint();
   if (!viewpoint) return;
-  const int kind = !viewpoint->Is3D() ? 50 : attributes.GetType() != 0 || _isAmongEdges ? 3 : 30;
+  const auto kind = !viewpoint->Is3D()                                        ? QORViz2DElements
+                    : attributes.GetType() != QORTypeOverlay || _isAmongEdges ? QORVizVolumes
+                                                                              : QORVizDefaultElements;
   if (kind != _depthTestKind) {
     _depthTestKind = kind;
     if (!_supportClipping.IsEmpty() || !_filterClipping.IsEmpty()) _trapIsHere = false;
@@ -336,7 +338,7 @@ void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attribu
 
 void QORPickingRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
   SetCurrentAttribute(attributes);
-  if (mode == 1) _current_path->SetZBuffer(_currentAttribute.GetType() != 0 || _isAmongEdges);
+  if (mode == 1) _current_path->SetZBuffer(_currentAttribute.GetType() != QORTypeOverlay || _isAmongEdges);
 }
 
 // Matrices.
@@ -442,7 +444,7 @@ void QORPickingRender::MoveTrap() const {
     return _current_path->SetMatrix(ToPlane(top ? *top * _outerSheetMatrix : _outerSheetMatrix));
   _current_path->SetMatrix(top ? *top * _outerMatrix : _outerMatrix);
   _trap.window = _window;
-  const bool sortedByDepth = _depthTestKind == 3;
+  const bool sortedByDepth = _depthTestKind == QORVizVolumes;
   _trap.clipping.Clear();
   if (sortedByDepth) _trap.clipping.Add(_supportClipping);
   if (sortedByDepth || _filterClippingFlags & ClipsAll) _trap.clipping.Add(_filterClipping);
@@ -506,7 +508,7 @@ int QORPickingRender::SetPickPath(const QORMathPointf& point, float dimension) {
 int QORPickingRender::ComputePriority(int kind) const {
   const int own = _referenceStep;
   if (_elementState == 2) {
-    if (_depthTestKind != 30) return 111 - own;
+    if (_depthTestKind != QORVizDefaultElements) return 111 - own;
     const int steps = _advancedPriority ? (own < 8    ? 94
                                            : own < 10 ? 78
                                                       : 62)
@@ -536,7 +538,7 @@ void QORPickingRender::AddPickPath(int kind) {
   const QORMathPoint& point = path.GetIntersectionPoint();
   if (!std::isfinite(point.x + point.y + point.z)) return ForgetHit(path);  // below a senseless matrix
   path.SetOnSkin(_currentAttribute.GetType() == QORTypeSkin);
-  if (_elementState == 2 && _depthTestKind != 30) path.SetZBuffer(1);
+  if (_elementState == 2 && _depthTestKind != QORVizDefaultElements) path.SetZBuffer(1);
   const int priority = ComputePriority(kind);
   if (isFull && !path.GetZBuffer() && !(KeepsBestHits() && _judgingFilters))
     _pickPathList.SetMaxPickLimit(_pickPathList.GetPathCount() + 1);

@@ -6,6 +6,7 @@
 
 #include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3DViewport.h"
+#include "graph/QORVizElementType.h"
 #include "picking/QORPickClipping.h"
 #include "picking/QORPickPath.h"
 #include "render/QORRepRender.h"
@@ -40,8 +41,8 @@ struct QORPickingRenderState {
   bool _traversesDrawPath = false;
   int _judgingFilters = 0;  // under way, which look at the hits made inside them when they end
 
-  // What the current attributes say: 3 sorted by depth, 30 drawn over everything, 50 on a sheet.
-  int _depthTestKind = 3;
+  // By the current attributes: sorted by depth (volumes), drawn over everything (default), on a sheet (2D).
+  QORVizElementType _depthTestKind = QORVizVolumes;
   int _elementState = 0;
   bool _isAmongEdges = false;  // drawn with them, and so with depth, whatever the attributes say
   int _topPriorityDepth = 0;
@@ -348,7 +349,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
     return *_current_path;
   }
   bool IsOnSheet() const { return GetUnmovedViewport() && !GetUnmovedViewport()->Is3D(); }
-  void RecordLine() { AddPickPath(_depthTestKind == 30 ? 2 : 0); }
+  void RecordLine() { AddPickPath(_depthTestKind == QORVizDefaultElements ? 2 : 0); }
 
   // Whether the trap has a flattening; it isn't moved for the answer.
   bool IsFlattened() const;

@@ -275,7 +275,7 @@ void QORPickingRender::DrawQORViz3DLine(QORViz3DLine* line) {
 }
 
 void QORPickingRender::ImmediateDraw3DMarker(const float* points, int count, QORSymbolType) {
-  const int kind = _depthTestKind == 30 ? 1 : 0;
+  const int kind = _depthTestKind == QORVizDefaultElements ? 1 : 0;
   bool hit = false;
   for (int i = 0; points && i < count; ++i) {
     if (!PickPoint3D(points + 3 * size_t(i), 0, nullptr, i + 1)) continue;

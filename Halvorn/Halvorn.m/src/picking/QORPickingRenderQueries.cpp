@@ -53,7 +53,7 @@ bool QORPickingRender::ApplyInMode(const QORGraphicAttributeSet& attributes, int
   SetCurrentAttribute(attributes, decides);
   if (decides && mode != 1 && !_current_path->GetZBuffer()) {
     const QORRep* const rep = (*_current_path)[_current_path->Size() - 1];
-    _current_path->SetZBuffer(rep && rep->GetRepGAS().GetType() != 0);
+    _current_path->SetZBuffer(rep && rep->GetRepGAS().GetType() != QORTypeOverlay);
   }
   return true;
 }

@@ -399,7 +399,7 @@ void QORRepRender::SetImpositionsAside() {
   const auto setAside = [&](int flag, const int& counter, QORGraphicAttributeSet attributes) {
     while (counter > 0) {
       _impositionsBeforeStyle.emplace_back(flag, attributes);
-      InheritAttributes(&attributes, 2 * flag);
+      InheritAttributes(&attributes, QOREndInheritance(flag));
     }
   };
   setAside(QORInheritColor, _colorCounter, _inheritedColor);

@@ -5,6 +5,7 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "composites/QORSGDrawOverride.h"
 #include "culling/QORCullingRender.h"
+#include "graph/QORBackgroundLook.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORInsideHidden.h"
 #include "graph/QORRepPath.h"
@@ -13,13 +14,8 @@
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QORFetchAhead.h"
-#include "support/QORSupport.h"
 
 namespace {
-
-// Imposition of the look of the 3D background, and its end.
-constexpr int BackgroundLook = 512;
-constexpr int EndOfBackgroundLook = 256;
 
 bool FiltersSketcherAxes() {
   static const bool filters = QORGetEnv("QORVisuSketcherAxisFilter") != nullptr;
@@ -138,12 +134,8 @@ bool QOR3DBagRep::HidesChildrenOnPaths(const QORRender& render) const {
 }
 
 void QOR3DBagRep::DrawContentOnPath(QORRender& render, int inside, QORRepPath& path) {
-  const QORSupport* const support = render.GetSupport();
-  const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
-  const QORGraphicAttributeSet defaults;
-  if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+  const QORBackgroundLook background(render, *this);
   if (OkToDraw(render, &inside)) DrawChildrenOnPath(render, inside, path);
-  if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
 }
 
 void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& path) {
@@ -166,5 +158,5 @@ void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& 
   } else {
     shuffle.Visit(_children.Size(), [&](int i) { drawChild(_children[i]); });
   }
-  if (inheritance) render.InheritAttributes(&attributes, 2 * inheritance);
+  if (inheritance) render.InheritAttributes(&attributes, QOREndInheritance(inheritance));
 }

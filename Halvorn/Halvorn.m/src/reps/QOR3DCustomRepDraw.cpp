@@ -11,6 +11,7 @@
 #include "drawinfo/vGPSetSupportVisitor.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORBackgroundLook.h"
 #include "graph/QORRepPath.h"
 #include "mesh/QORBodyLook.h"
 #include "picking/QORNearElements.h"
@@ -21,22 +22,10 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
-#include "support/QORSupport.h"
 
 namespace {
 
-// Types of elements, which decide in which pass a render draws them.
-constexpr int HighlightedFace = 3;
-constexpr int HighlightedEdge = 4;
-constexpr int HighlightedWire = 9;
-constexpr int FurtiveWire = 48;
-constexpr int DefaultElement = 68;
-
-constexpr int BackgroundLook = 512;
-constexpr int EndOfBackgroundLook = 256;
-
-// What the type of a primitive's attributes says: wires and outlines of shapes.
-enum AttributeType { Plain = 0, WireElement = 1, EdgeOfFace = 2, Face = 3 };
+using QORBodyLook::DefaultElement;
 
 // Takes one bit out of the view mode for a while.
 class ViewModeWithout {
@@ -92,17 +81,17 @@ bool HasOwnPass(const QORGraphicPrimitive& gp) {
 // everything anyway. False when a furtive path leaves it out.
 bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon, bool hasPriority) {
   if (furtive) {
-    if (type == EdgeOfFace || type == Face) return false;
-    render.InheritElementType(type == Plain ? DefaultElement : FurtiveWire,
-                              type == Plain && hasPriority ? 2 : 1);
+    if (type == QORTypeSkin || type == QORTypeVolume) return false;
+    render.InheritElementType(type == QORTypeOverlay ? DefaultElement : QORVizFurtiveEdges,
+                              type == QORTypeOverlay && hasPriority ? 2 : 1);
     return true;
   }
-  if (type == Plain) {
+  if (type == QORTypeOverlay) {
     render.InheritElementType(DefaultElement, 1);
-  } else if (type == WireElement || asPolygon) {
-    render.InheritElementType(HighlightedWire, 1);
+  } else if (type == QORTypeEdge || asPolygon) {
+    render.InheritElementType(QORVizEdges, 1);
   } else {
-    render.InheritElementType(type == Face ? HighlightedFace : HighlightedEdge, 1);
+    render.InheritElementType(type == QORTypeVolume ? QORVizVolumes : QORVizSkins, 1);
   }
   if (asPolygon) render.SetPolygonMode(1);
   return true;
@@ -112,11 +101,11 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon,
 // culling.
 [[gnu::always_inline]] inline void DrawWithType(QORRender& render, unsigned type, bool hasPriority,
                                                 bool facesAsEdges, const auto& draw) {
-  const bool byPriority = hasPriority && type == Plain,
-             asPolygon = facesAsEdges && (type == EdgeOfFace || type == Face);
+  const bool byPriority = hasPriority && type == QORTypeOverlay,
+             asPolygon = facesAsEdges && (type == QORTypeSkin || type == QORTypeVolume);
   if (byPriority) render.InheritElementType(DefaultElement, 2);
   if (asPolygon) {
-    render.InheritElementType(HighlightedWire, 1);
+    render.InheritElementType(QORVizEdges, 1);
     render.SetPolygonMode(1);
   }
   draw();
@@ -276,7 +265,7 @@ void QOR3DCustomRep::DrawByKind(QORRender& render, const Road& road) {
     const QORGPSlot& slot = Slots()[i];
     if (!HasOwnPass(*slot.gp)) {
       if (!IsLeftOut(render, *slot.gp)) others.push_back(i);
-    } else if (slot.attributes.GetType() == Plain && !QORGetAllZBufferElementMode()) {
+    } else if (slot.attributes.GetType() == QORTypeOverlay && !QORGetAllZBufferElementMode()) {
       plain.push_back(i);
     } else {
       hasShapes = true;
@@ -306,18 +295,14 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
     return;
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
-    const QORSupport* const support = render.GetSupport();
-    const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
-    const QORGraphicAttributeSet defaults;
-    if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
+    const QORBackgroundLook background(render, *this);
     if (OkToDraw(render, &inside)) {
       const int inheritance = GetPathInheritance();
       render.InheritAttributes(&GetRepGAS(), inheritance);
       DrawGPsOnPath(render, Road(*this, render), path);
       render.InheritElementType(DefaultElement, 1);
-      if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+      if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
     }
-    if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
   }
   render.EndDrawRepresentation(*this, context);
 }
@@ -330,7 +315,8 @@ void QOR3DCustomRep::DrawGPsOnPath(QORRender& render, const Road& road, const QO
   const bool listed = subElements.Size() != 0;
   const auto surround = [&](unsigned type, auto draw) {
     const bool asPolygon =
-        !furtive && !overAll && ((type == Face && !vetoed) || (type == EdgeOfFace && !(vetoed && listed)));
+        !furtive && !overAll &&
+        ((type == QORTypeVolume && !vetoed) || (type == QORTypeSkin && !(vetoed && listed)));
     if (!BeginOnPath(render, type, furtive, asPolygon, road.hasPriority)) return;
     draw();
     if (asPolygon) render.SetPolygonMode(0);

@@ -4,6 +4,7 @@
 #include "bounds/QORExtent.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "graph/QORBackgroundLook.h"
 #include "graph/QORRepPath.h"
 #include "graph/QORVizElementType.h"
 #include "mesh/QORBodyLook.h"
@@ -13,16 +14,11 @@
 #include "reps/VisPickingAlgorithm.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "settings/QORVisualizationSettings.h"
-#include "support/QORSupport.h"
 
 namespace {
 
-// What the type of a primitive's attributes says.
-enum ElementKind : unsigned { Plain = 0, Wire = 1, Skin = 2, Volume = 3 };
-
-constexpr int OwnElementType = QORVizElementTypeCount;  // that which follows from the attributes
+using QORBodyLook::DefaultElement;
 constexpr auto RaytracingFilterOfGroups = static_cast<QORRepRender::ERaytracingFilterMode>(2);
-constexpr int BackgroundLook = 512, EndOfBackgroundLook = 256;
 
 // Also makes the attributes current.
 bool IsDrawable(QORRender& render, VisAttribute& attribute, int index) {
@@ -153,8 +149,8 @@ void VisPrimitiveGroupRep::DrawCompiled(QORRender& render) {
   if (!info) return;
   vImplDrawableUtils::ForEachDraw(
       *info, render.ViewMode(-1), 0, [&](const DrawRecord& draw, const vImplDrawableUtils::Look& look) {
-        const bool asPolygon = look.attributes.GetType() >= Skin && !render.ViewMode(QORViewFaces);
-        const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, OwnElementType);
+        const bool asPolygon = look.attributes.GetType() >= QORTypeSkin && !render.ViewMode(QORViewFaces);
+        const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, DefaultElement);
         const QORBodyLook::Polygons polygons(render, asPolygon);
         const bool isHidden = render.IsShowSpace() && look.attributes.GetShowMode();
         if (render.IsDrawable(look.attributes) && !isHidden)
@@ -167,10 +163,10 @@ void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {
   const bool faces = render.ViewMode(QORViewFaces), edges = render.ViewMode(QORViewEdges);
   for (int i = 0; const Entry* const entry = FindEntry(i); ++i) {
     const unsigned kind = entry->attribute->GetGAS()->GetType();
-    if ((kind == Wire && !edges) || (kind >= Skin && !faces && !edges)) continue;
+    if ((kind == QORTypeEdge && !edges) || (kind >= QORTypeSkin && !faces && !edges)) continue;
     // Sides of polygons stand for surfaces where only edges are shown.
-    const bool asPolygon = kind >= Skin && !faces;
-    const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, OwnElementType);
+    const bool asPolygon = kind >= QORTypeSkin && !faces;
+    const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, DefaultElement);
     const QORBodyLook::Polygons polygons(render, asPolygon);
     if (IsDrawable(render, *entry->attribute, i)) DrawEntry(render, *entry->primitive, *entry->attribute, i);
   }
@@ -180,24 +176,19 @@ void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& p
   if (!QORBodyLook::IsShownOnPath(*this, render, IsShowFree() || HighlightsHidden(render)) ||
       render.FilterRepresentation(*this))
     return;
-  const QORSupport* const support = render.GetSupport();
-  const bool imposesBackground = support && support->GetBackground3DViewMode() && !IsIn3DBackground();
-  const QORGraphicAttributeSet defaults;
-  if (imposesBackground) render.InheritAttributes(&defaults, BackgroundLook);
-  if (OkToDraw(render, &inside)) {
+  if (const QORBackgroundLook background(render, *this); OkToDraw(render, &inside)) {
     const int inheritance = GetPathInheritance();
     render.InheritAttributes(&GetRepGAS(), inheritance);
     DrawEntriesOnPath(render, path);
-    render.InheritElementType(OwnElementType, 1);
-    if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+    render.InheritElementType(DefaultElement, 1);
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
-  if (imposesBackground) render.InheritAttributes(&defaults, EndOfBackgroundLook);
   render.EndFilterRepresentation(*this);
 }
 
 // Surfaces are highlighted by the sides of their polygons, unless they are drawn over everything anyway.
 void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath& path) {
-  constexpr int typeOfKind[] = {OwnElementType, QORVizEdges, QORVizSkins, QORVizVolumes};
+  constexpr int typeOfKind[] = {DefaultElement, QORVizEdges, QORVizSkins, QORVizVolumes};
   const bool furtive = path.GetFurtive();
   const bool outlinesSurfaces = !QORGetNoZBufferSelectionMode() && !render.IsAPickingRender();
   const bool isCompiled = render.GetGPUStorageManager() && !render.IsAPickingRender();
@@ -209,10 +200,10 @@ void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath
     const Entry* const entry = FindEntry(i);
     if (!entry) continue;
     const unsigned kind = entry->attribute->GetGAS()->GetType();
-    if ((furtive && kind >= Skin) || !render.IsDrawable(*entry->attribute, i)) continue;
-    const bool asPolygon = kind >= Skin && outlinesSurfaces;
+    if ((furtive && kind >= QORTypeSkin) || !render.IsDrawable(*entry->attribute, i)) continue;
+    const bool asPolygon = kind >= QORTypeSkin && outlinesSurfaces;
     render.InheritElementType(
-        furtive && kind == Wire ? QORVizFurtiveEdges : typeOfKind[asPolygon ? Wire : kind], 1);
+        furtive && kind == QORTypeEdge ? QORVizFurtiveEdges : typeOfKind[asPolygon ? QORTypeEdge : kind], 1);
     const QORBodyLook::Polygons polygons(render, asPolygon);
     if (info) {
       if (IsLeftOutByHost(render, *entry->primitive, *entry->attribute->GetGAS())) continue;

@@ -220,7 +220,7 @@ void QOR2DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
       for (int i = 0; QORRep* const child = _children[i]; ++i)
         DrawChildOnPath(render, wholeInside, path, *child);
     }
-    if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
   render.EndFilterRepresentation(*this);
 }

@@ -140,7 +140,7 @@ void QOR2DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
     const list<int>& subElements = path.GetSubElementList();
     for (int i = 0; i < subElements.Size(); ++i) DrawGP(render, *subElements[i]);
     for (int i = 0; subElements.Size() == 0 && i < _count; ++i) DrawGP(render, i);
-    if (inheritance) render.InheritAttributes(&GetRepGAS(), 2 * inheritance);
+    if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
   render.EndDrawRepresentation(*this, context);
 }

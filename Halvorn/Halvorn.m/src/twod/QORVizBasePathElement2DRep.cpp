@@ -1,6 +1,7 @@
 #include "twod/QORVizBasePathElement2DRep.h"
 
 #include "graph/QORRepPath.h"
+#include "graph/QORVizElementType.h"
 #include "render/QORRender.h"
 #include "twod/QOR2DBagRep.h"
 
@@ -8,7 +9,7 @@ QORImplementClass(QORVizBasePathElement2DRep, QOR2DRep);
 
 namespace {
 
-constexpr int DefaultElement = 68;
+constexpr int DefaultElement = QORVizElementTypeCount;
 
 QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
   QOR2DBoundingBox box;
