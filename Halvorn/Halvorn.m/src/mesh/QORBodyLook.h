@@ -158,20 +158,4 @@ class Polygons {
   const bool _isOn;
 };
 
-class EdgesShown {
- public:
-  explicit EdgesShown(QORRender& render) : _render(render), _wereOn(render.ViewMode(QORViewEdges)) {
-    if (!_wereOn) render.SetViewMode(QORViewEdges, 1);
-  }
-  EdgesShown(const EdgesShown&) = delete;
-  EdgesShown& operator=(const EdgesShown&) = delete;
-  ~EdgesShown() {
-    if (!_wereOn) _render.SetViewMode(QORViewEdges, 0);
-  }
-
- private:
-  QORRender& _render;
-  const bool _wereOn;
-};
-
 }  // namespace QORBodyLook

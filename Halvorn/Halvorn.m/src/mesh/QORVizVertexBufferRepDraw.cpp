@@ -11,13 +11,13 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "picking/QORNearElements.h"
+#include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QORShapeDrawing.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 
 using namespace QORBodyLook;
-using QORShapeDrawing::ViewModeBit;
 
 namespace {
 
@@ -355,7 +355,7 @@ void QORVizVertexBufferRep::DrawOutlines(QORRender& render) {
   if (!DrawsOutlines(render)) return;
   {
     // The render only looks at the faces.
-    const ViewModeBit faces(render, QORViewFaces, false), edges(render, QORViewEdges, false);
+    const QORViewModeScope faces(render, QORViewFaces, false), edges(render, QORViewEdges, false);
     unsigned index = 0;
     render.SetCurrentVertexBuffer(_buffer);
     StartDynamicInstance(render);
@@ -374,7 +374,7 @@ void QORVizVertexBufferRep::DrawPath(QORRender& render, int inside, QORRepPath& 
   void* context = nullptr;
   if (render.DrawRepresentation(*this, inside, context)) {
     if (path.HasSubElement()) {
-      const ViewModeBit outlines(render, QORViewOutlines, false);
+      const QORViewModeScope outlines(render, QORViewOutlines, false);
       const list<int>& subElements = path.GetSubElementList();
       for (int i = subElements.Size() - 1; i >= 0; --i) {
         render.SetCurrentVertexBuffer(_buffer);
@@ -395,7 +395,8 @@ void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path
     const ElementType type(render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
     DrawOutlines(render);
   }
-  const ViewModeBit rest(render, QORViewOutlines, !DrawsOutlines(render) && render.ViewMode(QORViewOutlines));
+  const QORViewModeScope rest(render, QORViewOutlines,
+                              !DrawsOutlines(render) && render.ViewMode(QORViewOutlines));
   unsigned index = 0;
   if (const HighlightedFaces faces(render, HasEdges()); !furtive && faces.areShown) {
     const ElementType type(render, faces.areWires ? QORVizEdges : QORVizSkins);
@@ -404,7 +405,7 @@ void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path
   }
   render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
-    const EdgesShown shown(render);
+    const QORViewModeScope shown(render, QORViewEdges, true);
     DrawEdges(render, index, !furtive);
     DrawWireEdges(render, index);
     DrawPoints(render, index);

@@ -11,6 +11,7 @@
 #include "primitives/QOR3DFixedPlanGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QORShapeDrawing.h"
@@ -289,7 +290,7 @@ bool System::IsShown(QORRender& render, int index) const {
 
 void System::DrawPrimitives(QORRender& render, int withoutBit, bool facesAsEdges) const {
   constexpr int WireElement = 9, DefaultElement = 68;
-  const QORShapeDrawing::ViewModeBit bit(render, withoutBit, false);
+  const QORViewModeScope bit(render, withoutBit, false);
   for (int i = 0; QORGraphicPrimitive* const gp = GetGP(i); ++i) {
     const bool asPolygon = facesAsEdges && GetAttribut(i).GetType() >= QORTypeSkin;
     if (asPolygon) render.InheritElementType(WireElement, 1), render.SetPolygonMode(1);

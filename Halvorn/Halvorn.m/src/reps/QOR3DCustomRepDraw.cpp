@@ -19,6 +19,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "render/QORRepRender.h"
+#include "render/QORViewModeScope.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -26,24 +27,6 @@
 namespace {
 
 using QORBodyLook::DefaultElement;
-
-// Takes one bit out of the view mode for a while.
-class ViewModeWithout {
- public:
-  ViewModeWithout(QORRender& render, int bit) : _render(render), _bit(bit), _wasOn(render.ViewMode(bit)) {
-    if (_wasOn) _render.SetViewMode(_bit, 0);
-  }
-  ViewModeWithout(const ViewModeWithout&) = delete;
-  ViewModeWithout& operator=(const ViewModeWithout&) = delete;
-  ~ViewModeWithout() {
-    if (_wasOn) _render.SetViewMode(_bit, 1);
-  }
-
- private:
-  QORRender& _render;
-  const int _bit;
-  const bool _wasOn;
-};
 
 QORRepRender* AsRepRender(QORRender& render) {
   return render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) ? static_cast<QORRepRender*>(&render)
@@ -220,7 +203,7 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
   const RayTracingFilter filter(render);
   if (render.ViewMode(QORViewOutlines)) {
     {
-      const ViewModeWithout surfaces(render, QORViewFaces);
+      const QORViewModeScope surfaces(render, QORViewFaces, false);
       DrawGPs(render, road, false);
     }
     if (render.IsDrawable(GetRepGAS())) render.AddInstance(this);
@@ -228,7 +211,7 @@ void QOR3DCustomRep::DrawShading(QORRender& render, int inside) {
     DrawByKind(render, road);
     return;
   }
-  const ViewModeWithout wireFrame(render, QORViewOutlines);
+  const QORViewModeScope wireFrame(render, QORViewOutlines, false);
   DrawGPs(render, road, facesAsEdges);
 }
 

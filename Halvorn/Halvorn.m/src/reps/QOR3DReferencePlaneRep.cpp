@@ -10,6 +10,7 @@
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DReferencePlaneGP.h"
 #include "primitives/QORPrimitiveStream.h"
+#include "render/QORViewModeScope.h"
 #include "reps/QOR3DAxisSystemRep.h"
 #include "shapes/QORShapeDrawing.h"
 #include "stream/QORStreamer.h"
@@ -161,7 +162,7 @@ void Rep::DrawShading(QORRender& render, int inside) {
   const auto isDrawable = [&] { return render.IsDrawable(GetRepGAS(), 0); };
   if (!inside && QORHasClippingBox(render) && !(isDrawable() && _gp->DetailCulling(&render))) return;
   const auto drawWithout = [&](QORViewModeBit bit) {
-    const QORShapeDrawing::ViewModeBit without(render, bit, false);
+    const QORViewModeScope without(render, bit, false);
     if (isDrawable()) _gp->Draw(render);
   };
   if (render.ViewMode(QORViewOutlines)) drawWithout(QORViewFaces);

@@ -4,6 +4,7 @@
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORViz3DEdge.h"
 #include "mesh/QORViz3DFace.h"
+#include "render/QORViewModeScope.h"
 #include "shapes/QOR3DCanonicalTopologyIterator.h"
 #include "shapes/QORShapeDrawing.h"
 
@@ -40,7 +41,7 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, Q
   const bool onlyLines = render.ViewMode(QORViewFaces | QORViewEdges) == QORViewEdges ||
                          render.ViewMode(QORViewHiddenLines | QORViewMonochromeFaces) ||
                          render.ViewMode(QORViewFaces | QORViewEdges | QORViewOutlines) == QORViewOutlines;
-  const QORShapeDrawing::ViewModeBit shaded(render, QORViewFaces, !outlines && render.ViewMode(QORViewFaces));
+  const QORViewModeScope shaded(render, QORViewFaces, !outlines && render.ViewMode(QORViewFaces));
   if (outlines) faces.SetType(QORTypeEdge), faces.SetThickness(2);
   QORGraphicAttributeSet edges = faces;
   if (!onlyLines) edges.SetColor(QORGraphicAttributeSet::DefaultColor);
@@ -66,8 +67,7 @@ void Draw3DCanonicalRepDefault(QORRender& render, QOR3DCanonicalRep& rep, const 
                                VizPrimitiveCacheBehavior behavior) {
   const list<int>* const chosen = path && path->HasSubElement() ? &path->GetSubElementList() : nullptr;
   // A chosen face shows as a whole.
-  const QORShapeDrawing::ViewModeBit search(render, QORViewOutlines,
-                                            !chosen && render.ViewMode(QORViewOutlines));
+  const QORViewModeScope search(render, QORViewOutlines, !chosen && render.ViewMode(QORViewOutlines));
   const bool outlines = render.ViewMode(QORViewOutlines);
   const bool faces = outlines || chosen || render.ViewMode(QORViewFaces);
   const bool edges = !outlines && (chosen || render.ViewMode(QORViewEdges));

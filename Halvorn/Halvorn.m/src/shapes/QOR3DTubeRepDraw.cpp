@@ -8,6 +8,7 @@
 #include "graph/sVolatilGP.h"
 #include "mesh/QORBodyLook.h"
 #include "primitives/QOR3DLineGP.h"
+#include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QOR3DTubeRep.h"
@@ -82,7 +83,7 @@ class QOR3DTubeRep::Painter {
     return QORGetNoZBufferSelectionMode() && !Shows(QORViewHiddenLines) && !furtive;
   }
   // Outlines without faces would keep a draw from being seen.
-  ViewModeBit HideLoneOutlines() const {
+  QORViewModeScope HideLoneOutlines() const {
     return {_render, QORViewOutlines, Shows(QORViewOutlines) && Shows(QORViewFaces)};
   }
   Attributes GetLineLook() const;
@@ -154,7 +155,7 @@ void QOR3DTubeRep::Painter::DrawEndCircles(const Attributes& look, bool withHidd
   _rep.GetEndCircles(*_rep._levels[level], points[0], points[1]);
   if (points[0].empty()) return;
   if (_delegate) _delegate->SelectGPMap(vDrawableSemantic::kLine, 2, 0);
-  const ViewModeBit outlines = HideLoneOutlines();
+  const QORViewModeScope outlines = HideLoneOutlines();
   DrawSeenAndHidden(look, withHidden, [&] {
     for (unsigned i = 0; i < 2; ++i) {
       const QORHolder<QOR3DLineGP> circle(new QOR3DLineGP(
@@ -167,7 +168,7 @@ void QOR3DTubeRep::Painter::DrawEndCircles(const Attributes& look, bool withHidd
 // They are found on the finest level.
 void QOR3DTubeRep::Painter::DrawOutlines(const Attributes& look, bool withHidden, bool withInstance) const {
   if (!Shows(QORViewOutlines) || !_rep._levels[0]) return;
-  const ViewModeBit faces(_render, QORViewFaces, false);
+  const QORViewModeScope faces(_render, QORViewFaces, false);
   DrawSeenAndHidden(look, withHidden, [&] {
     _rep._levels[0]->Draw(_render);
     if (withInstance) _render.AddInstance(&_rep);
@@ -207,7 +208,7 @@ void QOR3DTubeRep::Painter::DrawShading_Legacy(int inside) const {
   if (Shows(QORViewHiddenLines | QORViewOutlines))
     DrawSeenAndHidden(lines, Shows(QORViewOutlines), [this] { _render.AddInstance(&_rep); });
   if (Shows(QORViewFaces)) {
-    const ViewModeBit outlines(_render, QORViewOutlines, false);
+    const QORViewModeScope outlines(_render, QORViewOutlines, false);
     DrawLevel(FindLevel(), WithType(_rep.GetRepGAS(), QORTypeVolume));
   }
   FilterRayTracing(QORRepRender::RaytracingFilterOff);
@@ -224,7 +225,7 @@ void QOR3DTubeRep::Painter::DrawPath_Legacy(bool furtive) const {
   _render.InheritElementType(type, 1);
   DrawOutlines(lines, !furtive, true);
   if (HighlightsFaces(furtive)) {
-    const ViewModeBit outlines(_render, QORViewOutlines, false), faces(_render, QORViewFaces, true);
+    const QORViewModeScope outlines(_render, QORViewOutlines, false), faces(_render, QORViewFaces, true);
     const int level = FindLevel();
     if (!IsCenterLine(level)) _render.InheritElementType(QORVizVolumes, 1);
     DrawLevel(level, _rep.GetRepGAS());
@@ -236,7 +237,7 @@ void QOR3DTubeRep::Painter::PushShadedLists() const {
   PushDraws(_render, *_info, _render.ViewMode(~0), sag, [this](const DrawRecord& draw, const Push& push) {
     const ElementType hidden(_render, QORVizHiddenEdges, draw.flags & DrawRecord::HiddenEdges);
     if (!_render.IsDrawable(GetLook(*_info, draw))) return;
-    const ViewModeBit outlines = HideLoneOutlines();
+    const QORViewModeScope outlines = HideLoneOutlines();
     push();
   });
   DrawOutlines(GetLineLook(), true, true);
@@ -254,7 +255,7 @@ void QOR3DTubeRep::Painter::PushListsOnPath(bool furtive) const {
       _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizEdges, 1);
       const ElementType hidden(_render, QORVizHiddenEdges, !furtive && draw.flags & DrawRecord::HiddenEdges);
       if (!_render.IsDrawable(GetLook(*_info, draw))) return;
-      const ViewModeBit outlines = HideLoneOutlines();
+      const QORViewModeScope outlines = HideLoneOutlines();
       push();
     });
   }

@@ -27,23 +27,6 @@ using Push = std::function<void()>;
 void PushDraws(QORRender& render, const vDrawInformation& info, int viewMode, float sag,
                const std::function<void(const DrawRecord&, const Push&)>& surround);
 
-// Sets or clears one bit of the view mode while it lives.
-class ViewModeBit {
- public:
-  ViewModeBit(QORRender& render, int bit, bool on)
-      : _render(render), _bit(bit), _wasOn(render.QORRender::ViewMode(bit) != 0) {
-    render.SetViewMode(bit, on);
-  }
-  ViewModeBit(const ViewModeBit&) = delete;
-  ViewModeBit& operator=(const ViewModeBit&) = delete;
-  ~ViewModeBit() { _render.SetViewMode(_bit, _wasOn); }
-
- private:
-  QORRender& _render;
-  const int _bit;
-  const bool _wasOn;
-};
-
 // Reps of shapes are solids from the start.
 void SetType(QORRep& rep, QORAttributeType type);
 

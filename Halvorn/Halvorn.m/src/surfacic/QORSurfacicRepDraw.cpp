@@ -13,6 +13,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
 #include "shapes/QORShapeDrawing.h"
@@ -20,7 +21,6 @@
 #include "surfacic/QORSurfacicRepExtras.h"
 
 using namespace QORBodyLook;
-using QORShapeDrawing::ViewModeBit;
 
 // One visit of a render. Each primitive is announced with its number, by which picks and paths know it.
 class QORSurfacicRep::Painter : private QORBodyElements {
@@ -195,7 +195,8 @@ void QORSurfacicRep::Painter::DrawAll() const {
   if (DrawsOutlines()) DrawOutlines();
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).Draw();
-  const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
+  const QORViewModeScope rest(_render, QORViewOutlines,
+                              !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   DrawFaces();
   DrawEdges(true);
   if (_render.IsAPickingRender()) {
@@ -354,7 +355,7 @@ void QORSurfacicRep::Painter::DrawOther() const {
 
 void QORSurfacicRep::Painter::DrawOutlines() const {
   {
-    const ViewModeBit faces(_render, QORViewFaces, false);
+    const QORViewModeScope faces(_render, QORViewFaces, false);
     const int level = FindLevel();
     if (level != 0) _rep.LODFace(level - 1)->Draw(_render);
     for (int i = 0; level == 0 && i < _rep.GeomNumberOfFaces(); ++i) _rep.GeomFace(i)->Draw(_render);
@@ -369,7 +370,8 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
     const ElementType type(_render, furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges);
     DrawOutlines();
   }
-  const ViewModeBit rest(_render, QORViewOutlines, !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
+  const QORViewModeScope rest(_render, QORViewOutlines,
+                              !DrawsOutlines() && _render.ViewMode(QORViewOutlines));
   if (const vDrawInformation* const info = FindDrawInformation())
     return QORBodyReplay(_render, _rep, *info).DrawOnPath(furtive, HasEdges());
   if (const HighlightedFaces faces(_render, HasEdges()); !furtive && faces.areShown) {
@@ -379,7 +381,7 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
   }
   _render.InheritElementType(furtive ? QORVizFurtiveEdges : QORVizHighlightedEdges, 1);
   {
-    const EdgesShown shown(_render);
+    const QORViewModeScope shown(_render, QORViewEdges, true);
     DrawEdges(!furtive);
     DrawWireEdges();
     DrawPoints();
@@ -392,7 +394,7 @@ void QORSurfacicRep::Painter::DrawOneOnPath(int number, bool furtive) const {
   const Place place = _rep.Locate(number);
   if (!place.GetGP()) return;
   _render.IsDrawable(number);
-  const ViewModeBit outlines(_render, QORViewOutlines, false);
+  const QORViewModeScope outlines(_render, QORViewOutlines, false);
   const auto draw = [&] {
     if (_render.IsDrawable(OrDefault(place.FindAttributes()))) place.GetGP()->Draw(_render);
   };
