@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int Width = 400, Height = 340, Small = 100, LabelHeight = 18, Columns = 16;
+constexpr int Width = 375, Height = 340, Small = 100, LabelHeight = 18, Columns = 15;
 
 struct Look {
   const char* name;
@@ -33,10 +33,11 @@ constexpr Look Looks[] = {{"Shaded, with edges", QORViewFaces | QORViewEdges, fa
                           {"Hidden lines removed", QORViewHiddenLines, false},
                           {"Its boxes: along the axes, and along its own", QORViewFaces, true}};
 
-constexpr const char* Appearances[] = {"Basic",      "Varnished",      "Translucent",     "Clay",
-                                       "Plaster",    "Glossy grey",    "Cast aluminium",  "Machined alu",
-                                       "Cast steel", "Brushed steel",  "Stainless steel", "Copper",
-                                       "Brass",      "Custom plastic", "Custom metal",    "Automation"};
+// In the order of VisAppearance::Type, whose last one needs an effect of the host's.
+constexpr const char* Appearances[Columns] = {
+    "Basic",           "Varnished",      "Translucent",  "Clay",           "Plaster",
+    "Glossy grey",     "Cast aluminium", "Machined alu", "Cast steel",     "Brushed steel",
+    "Stainless steel", "Copper",         "Brass",        "Custom plastic", "Custom metal"};
 
 // A lever with a round knob, which lies askew.
 QOR3DBagRep* MakeLever() {
