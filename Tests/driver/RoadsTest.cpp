@@ -183,6 +183,11 @@ TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {
       EXPECT_NEAR(getRed(), opaque * 179 / 255, 2) << roadNames[road] << ' ' << hasColoredSibling;
     }
   }
+  constexpr unsigned MappedRed = 4;
+  bag->SetColor(MappedRed);
+  bag->SetInheritanceMode(QORInheritColor);
+  stage.Draw();
+  EXPECT_NEAR(getRed(), opaque * 179 / 255, 2) << "with a colour of the map for all";
 }
 
 // Triangles in colours of their own, which stand in two places, and points.
@@ -421,7 +426,7 @@ TEST(Engine, FollowsEachEdit) {
   bags[1]->SetInheritanceMode(QORInheritColor);
   bags[1]->SetGraphicAttributeSet(FaceLook(0x8000FFFF));
   compare("imposed");
-  QOR3DBagRep* const faint = MakeBag(QOR4x4Matrix(), MakeSquare(1, 1, 1, 1, 0xFFFFFFFF));
+  QOR3DBagRep* const faint = MakeBag(QOR4x4Matrix(QORMathVectorf(6, -5, 0)), parts.surfacic);
   faint->SetInheritanceMode(QORInheritAlpha);
   faint->SetTransparentMode(1);
   bags[1]->AddChild(*faint);

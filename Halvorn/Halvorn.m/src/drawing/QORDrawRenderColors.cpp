@@ -162,7 +162,11 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
     SetForeground(RGBASlot);
   } else {
     const bool imposedColor = state == Inherited || state == BackFromHighlight;
-    if (imposedColor && imposedAlpha) return;
+    if (imposedColor && imposedAlpha) {
+      // An imposed colour of the map came without it.
+      if (_sentAlpha != _alpha) SendColor(_alpha);
+      return;
+    }
     if (!imposedColor) std::copy_n(given.color, 3, _color);
     if (!imposedAlpha) _alpha = given.alpha;
     SendColor(_alpha);
