@@ -3,6 +3,7 @@
 
 #include "Math/QORMathTransformation.h"
 #include "System/QORUnicodeString.h"
+#include "base/QORRunOnThreads.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QOR3DBoundingBoxRep.h"
 #include "bounds/QOR3DBoundingElementRender.h"
@@ -264,6 +265,30 @@ TEST_F(BoundingBox, IsThatOfAllVerticesInEveryModeAndFrame) {
       }
     }
   }
+}
+
+// The primitives are so large that workers measure them.
+TEST_F(BoundingBox, IsTheSameForRendersThatShareASceneAndTheWorkers) {
+  constexpr int PointCount = 300, PartCount = 40;
+  Points points;
+  std::vector<int> strip;
+  for (int i = 0; i < PointCount; ++i) {
+    strip.push_back(i);
+    points.emplace_back(i % 2, i / 2, i % 5);
+  }
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  const Scene scene(bag);
+  for (int i = 0; i < PartCount; ++i)
+    bag->AddChild(MakeBag(Move(0, 0, i), MakeRep(MakeFace(points, strip), {})));
+  bag->GetBoundingElement();  // what nobody has asked for yet is computed by the thread that does
+  QORRunOnThreads(4, [&] {
+    Render own{*support, {}, Render::BoxAndBox3D, false};
+    for (const int mode : {Render::OnePass, Render::OnePassWithThreads, Render::TwoPassesWithThreads}) {
+      own.SetOptimizationMode(mode);
+      scene->Draw(own, 0);
+      ExpectBox(own, {{0, 0, 0}, {1, PointCount / 2 - 1, 4 + PartCount - 1}}, true);
+    }
+  });
 }
 
 TEST_F(BoundingBox, IsThatOfWhatFiltersKeep) {

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "Math/QORMathPlane.h"
+#include "base/QORRunOnThreads.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "base/QORVizMetaClass.h"
 #include "format/QORQMVRep.h"
@@ -220,18 +221,40 @@ TEST(Iterators, AnInnerVisitorThatStoppedGoesOnWithTheNextVisit) {
   }
 }
 
+template <class Part>
+int CountItems(auto& iterator) {
+  void* handle;
+  int count = 0;
+  iterator.StartIteration(handle, QORVizIterateVertices);
+  for (Part part; SUCCEEDED(iterator.GetNext(handle, part));) ++count;
+  iterator.EndIteration(handle);
+  return count;
+}
+
+TEST(Iterators, BodiesAreReadCoarseWhileOthersRefineThem) {
+  const Scene<QORVizUV3DRep> cylinder(UVCylinder::MakeCylinder());
+  QORRunOnThreads(4, [&] {
+    for (int visit = 0; visit < 100; ++visit) {
+      for (const int steps : {1, 2}) {
+        float sag = steps == 1 ? FLT_MAX : UVCylinder::Sag / 4;
+        const Held<QORVizBodyIterator> body(CreateBodyIterator(*cylinder, sag));
+        const Held<QORVizMeshIterator> side(body->GetFaceIterator(0));
+        const Held<QORVizCurveIterator> circle(
+            static_cast<QORVizCurveIterator*>(body->GetElementIterator(QORVizBodyInternalSharpEdges, 0)));
+        EXPECT_EQ(CountItems<Triangle>(*side), steps * steps * 2 * int{UVCylinder::Sides});
+        EXPECT_EQ(CountItems<QORVizCurveIterator::QORVizCurveItem>(*circle), steps * UVCylinder::Sides + 1);
+      }
+    }
+  });
+}
+
 TEST(Iterators, RefinedBodiesGiveWhatOutlivesThemAndShareTheirWiresBetweenThreads) {
   const Scene<QORVizUV3DRep> cylinder(UVCylinder::MakeCylinder());
   const auto refine = [&](float sag) { return Held<QORVizBodyIterator>(CreateBodyIterator(*cylinder, sag)); };
   const Held<QORVizMeshIterator> side(refine(UVCylinder::Sag / 4)->GetFaceIterator(0));
   // These would take its place.
   const Held<QORVizBodyIterator> others[] = {refine(UVCylinder::Sag), refine(UVCylinder::Sag / 9)};
-  void* handle;
-  int triangles = 0;
-  side->StartIteration(handle, QORVizIterateVertices);
-  for (Triangle triangle; SUCCEEDED(side->GetNext(handle, triangle));) ++triangles;
-  side->EndIteration(handle);
-  EXPECT_EQ(triangles, 4 * 2 * int{UVCylinder::Sides});
+  EXPECT_EQ(CountItems<Triangle>(*side), 4 * 2 * int{UVCylinder::Sides});
 
   auto* const wire = new QORViz3DLine(Corners, 2, 1, 1, 0);
   QORVizPrimitiveSet* const set = MakeSet(wire, QORVizWireEdge);

@@ -10,6 +10,12 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
   return "leak:libfontconfig\nleak:libOSMesa\n";
 }
 
+// Read by the check for data races, which sees nothing of how libraries that are built without it order their
+// threads: the reference rasteriser, and oneTBB below Embree, with which tests compare.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
+  return "race:libOSMesa\nrace:libtbb\n";
+}
+
 int main(int argc, char** argv) {
   // What CTest tells, for a test that is run by hand.
   const auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();

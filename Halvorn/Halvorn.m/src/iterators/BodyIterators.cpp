@@ -155,9 +155,6 @@ class QORVizRefinementLevelBodyIterator final : public QORVizBodyIterator {
   }
   QORVizPrimitiveIterator* GetElementIterator(QORVizBodyList list, unsigned index) override {
     if (index >= GetNbElements(list) || HoldsPoints(list)) return nullptr;
-    // Faces are never shared.
-    std::unique_lock lock(refinementMutex, std::defer_lock);
-    if (list != QORVizBodyFaces) lock.lock();
     QORVizPrimitiveIterator* const element =
         CreateElement(list, _level.GetPrimitive(GetPackedType(list), index), _level.GetVertexBuffer());
     if (element) element->SetOwner(*this);

@@ -14,7 +14,6 @@ namespace {
 
 constexpr char StreamId = 2;
 constexpr int SeamVersion = 210021300;
-constexpr unsigned FullCount = 31;
 
 bool FitsInline(unsigned count, unsigned indexType) {
   return (indexType == 0 && count <= 4) || (indexType == 1 && count <= 2);
@@ -88,20 +87,15 @@ HRESULT QORViz3DEdge::QueryInterface(const GUID& iid, void** out) {
 }
 
 unsigned QORViz3DEdge::AddRef() {
-  unsigned field = _state.references;
-  const unsigned count = Count(field, FullCount);
-  _state.references = field;
-  return count;
+  return Count(_state.references);
 }
 unsigned QORViz3DEdge::Release() {
-  unsigned field = _state.references;
-  const unsigned count = Uncount(field, FullCount);
-  _state.references = field;
+  const unsigned count = Uncount(_state.references);
   if (count == 0) Destroy();
   return count;
 }
 unsigned QORViz3DEdge::GetRefCount() {
-  return GetCount(_state.references, FullCount);
+  return GetCount(_state.references);
 }
 
 unsigned QORViz3DEdge::GetSizeInBytes(int mode) {

@@ -84,7 +84,7 @@ class QOR_EXPORT QORViz3DEdge : public QORVizPrimitive {
   void Swap(QORViz3DEdge* other);
 
   struct State {
-    uint32_t references : 5 = 1;
+    uint8_t references = 1;
     uint32_t seam : 1 = 0;
     uint32_t dynamic : 1 = 0;
     uint32_t packed : 1 = 0;

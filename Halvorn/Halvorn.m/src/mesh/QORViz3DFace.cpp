@@ -30,9 +30,16 @@ enum Header : uint32_t {
   HasBufferSlot = 1 << 9,
 };
 constexpr uint32_t WidthBits[] = {Bits8, Bits16, Bits32};
-constexpr unsigned FullCount = 255;
+constexpr size_t HeaderSize = sizeof(uint32_t);
 
 using View = QORViz3DFaceView;
+
+// Without the last byte, the reference count, which another thread may change meanwhile.
+uint32_t ReadHeader(const uint8_t* block) {
+  uint16_t header;
+  std::memcpy(&header, block, sizeof header);
+  return header;
+}
 
 unsigned IndexTypeOf(uint32_t header) {
   return header & Bits32 ? 2 : header & Bits8 ? 0 : header & Bits16 ? 1 : 2;
@@ -72,7 +79,7 @@ struct QORViz3DFace::Layout {
   QORVizVertexBuffer* buffer;
 
   size_t GetIndexOffset() const {
-    return sizeof(uint32_t) + (withVertexBuffer ? sizeof buffer : 0) + Float3Bytes(withNormal) +
+    return HeaderSize + (withVertexBuffer ? sizeof buffer : 0) + Float3Bytes(withNormal) +
            sizeof(uint32_t) *
                ((count[View::Triangles] != 0) + (count[View::Strips] != 0) + (count[View::Fans] != 0) +
                 (count[View::Strips] && count[View::Fans]) + size_t{count[View::Strips]} + count[View::Fans]);
@@ -96,7 +103,7 @@ uint8_t* QORViz3DFace::NewBlock(const Layout& layout) {
   }
   std::memcpy(block, &header, sizeof header);
 
-  uint8_t* place = block + sizeof header;
+  uint8_t* place = block + HeaderSize;
   if (layout.withVertexBuffer) {
     std::memcpy(place, &layout.buffer, sizeof layout.buffer);
     place += sizeof layout.buffer;
@@ -116,12 +123,11 @@ uint8_t* QORViz3DFace::NewBlock(const Layout& layout) {
 bool QORViz3DFace::ReadBlock(const uint8_t* block, View& view) {
   view = View();
   if (!block) return false;
-  uint32_t header;
-  std::memcpy(&header, block, sizeof header);
+  const uint32_t header = ReadHeader(block);
   view.indexType = IndexTypeOf(header);
   view.packed = (header & Packed) != 0;
 
-  const uint8_t* place = block + sizeof header + (header & HasBufferSlot ? sizeof(void*) : 0);
+  const uint8_t* place = block + HeaderSize + (header & HasBufferSlot ? sizeof(void*) : 0);
   if (header & HasNormal) view.normal = reinterpret_cast<const float*>(place);
   auto* word = reinterpret_cast<const uint32_t*>(place + Float3Bytes(header & HasNormal));
   for (int section = 0; section < 3; ++section) {
@@ -172,10 +178,10 @@ uint8_t* QORViz3DFace::CopyBlock(const View& source, unsigned indexType, bool wi
 }
 
 void QORViz3DFace::ReplaceBlock(uint8_t* block) const {
-  const unsigned references = _block ? GetRefCountInData() : 0;
+  const uint8_t references = _block ? RefCountInData() : 0;
   ReleaseBuffer();
   _block = block;
-  SetRefCountInData(references);
+  RefCountInData() = references;
 }
 
 void QORViz3DFace::ReleaseBuffer() const {
@@ -190,14 +196,14 @@ void QORViz3DFace::EmptyGeometryBuffer() {
 }
 
 QORViz3DFace::QORViz3DFace() : _block(CopyBlock(View(), 2, false, nullptr)) {
-  SetRefCountInData(1);
+  RefCountInData() = 1;
 }
 
 QORViz3DFace::QORViz3DFace(const QORViz3DFace& source) : QORVizPrimitive(source) {
   View view;
   source.GetView(view);
   _block = CopyBlock(view, view.indexType, source.HasVertexBuffer(), source.GetVertexBuffer());
-  SetRefCountInData(1);
+  RefCountInData() = 1;
 }
 
 QORViz3DFace::QORViz3DFace(const unsigned* triangles, unsigned triangleCount, const unsigned* strips,
@@ -221,7 +227,7 @@ QORViz3DFace::QORViz3DFace(const void* triangles, unsigned triangleCount, const 
   view.packed = packed != 0;
   view.normal = normal;
   _block = CopyBlock(view, view.indexType, withVertexBuffer != 0, const_cast<QORVizVertexBuffer*>(buffer));
-  SetRefCountInData(1);
+  RefCountInData() = 1;
 }
 
 QORViz3DFace::~QORViz3DFace() {
@@ -287,24 +293,18 @@ HRESULT QORViz3DFace::GetBorderEdges(unsigned&, QORViz3DEdge**&) {
 }
 
 unsigned QORViz3DFace::AddRef() {
-  if (!_block) return 0;
-  unsigned field = GetRefCountInData();
-  const unsigned count = Count(field, FullCount);
-  SetRefCountInData(field);
-  return count;
+  return _block ? Count(RefCountInData()) : 0;
 }
 
 unsigned QORViz3DFace::Release() {
   if (!_block) return 0;
-  unsigned field = GetRefCountInData();
-  const unsigned count = Uncount(field, FullCount);
-  SetRefCountInData(field);
+  const unsigned count = Uncount(RefCountInData());
   if (count == 0) Destroy();
   return count;
 }
 
 unsigned QORViz3DFace::GetRefCount() {
-  return _block ? GetCount(GetRefCountInData(), FullCount) : 0;
+  return _block ? GetCount(RefCountInData()) : 0;
 }
 
 void QORViz3DFace::Draw(QORRender& render) {
@@ -419,9 +419,7 @@ unsigned QORViz3DFace::GetNVert() const {
 }
 
 unsigned QORViz3DFace::GetHeader() const {
-  uint32_t header = 0;
-  if (_block) std::memcpy(&header, _block, sizeof header);
-  return header;
+  return _block ? ReadHeader(_block) : 0;
 }
 unsigned QORViz3DFace::GetIndexType() const {
   return IndexTypeOf(GetHeader());

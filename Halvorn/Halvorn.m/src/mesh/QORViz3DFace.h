@@ -160,8 +160,7 @@ class QOR_EXPORT QORViz3DFace : public QORVizPrimitive {
   void ReleaseBuffer() const;
   void EmptyGeometryBuffer();
   unsigned GetHeader() const;
-  unsigned GetRefCountInData() const { return _block[3]; }
-  void SetRefCountInData(unsigned count) const { _block[3] = static_cast<uint8_t>(count); }
+  uint8_t& RefCountInData() const { return _block[3]; }
 
   mutable uint8_t* _block;
 };

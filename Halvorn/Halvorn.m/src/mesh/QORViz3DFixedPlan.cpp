@@ -7,7 +7,6 @@
 namespace {
 
 constexpr char StreamId = 6;
-constexpr unsigned FullCount = 127;
 
 }  // namespace
 
@@ -39,20 +38,15 @@ IVisSG3DPrimitive* QORViz3DFixedPlan::GetIVisSG3DPrimitive() const {
 }
 
 unsigned QORViz3DFixedPlan::AddRef() {
-  unsigned field = _refCount;
-  const unsigned count = Count(field, FullCount);
-  _refCount = field;
-  return count;
+  return Count(_refCount);
 }
 unsigned QORViz3DFixedPlan::Release() {
-  unsigned field = _refCount;
-  const unsigned count = Uncount(field, FullCount);
-  _refCount = field;
+  const unsigned count = Uncount(_refCount);
   if (count == 0) Destroy();
   return count;
 }
 unsigned QORViz3DFixedPlan::GetRefCount() {
-  return GetCount(_refCount, FullCount);
+  return GetCount(_refCount);
 }
 
 void QORViz3DFixedPlan::Get(QORMathPointf& origin, QORMathDirectionf& first, QORMathDirectionf& second,

@@ -41,8 +41,8 @@ class QOR_EXPORT QORViz3DFixedPlan : public QORVizDynamicPrimitive {
   ~QORViz3DFixedPlan() override;
 
  private:
-  uint32_t _refCount : 7 = 1;
-  uint32_t _visuMode : 1 = 0;
+  uint8_t _refCount = 1;
+  bool _visuMode = false;
   QORMathPointf _origin;
   QORMathDirectionf _first;
   QORMathDirectionf _second;

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr char StreamId = 3;
-constexpr unsigned FullCount = 31;
 
 void WriteLine(QORStreamer& streamer, const float* points, unsigned count, unsigned lineType) {
   streamer.WriteUInt(count);
@@ -71,20 +70,15 @@ HRESULT QORViz3DLine::QueryInterface(const GUID& iid, void** out) {
 }
 
 unsigned QORViz3DLine::AddRef() {
-  unsigned field = _state.references;
-  const unsigned count = Count(field, FullCount);
-  _state.references = field;
-  return count;
+  return Count(_state.references);
 }
 unsigned QORViz3DLine::Release() {
-  unsigned field = _state.references;
-  const unsigned count = Uncount(field, FullCount);
-  _state.references = field;
+  const unsigned count = Uncount(_state.references);
   if (count == 0) Destroy();
   return count;
 }
 unsigned QORViz3DLine::GetRefCount() {
-  return GetCount(_state.references, FullCount);
+  return GetCount(_state.references);
 }
 
 void QORViz3DLine::Draw(QORRender& render) {

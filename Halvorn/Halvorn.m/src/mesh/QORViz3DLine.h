@@ -58,7 +58,7 @@ class QOR_EXPORT QORViz3DLine : public QORVizPrimitive {
   void FreePoints();
 
   struct State {
-    uint32_t references : 5 = 1;
+    uint8_t references = 1;
     uint32_t count : 20 = 0;
     uint32_t lineType : 2 = 0;
     uint32_t owned : 1 = 1;

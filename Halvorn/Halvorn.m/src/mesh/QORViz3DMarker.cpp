@@ -10,7 +10,6 @@
 namespace {
 
 constexpr char StreamId = 5;
-constexpr unsigned FullCount = 127;
 
 template <class Marker>
 void WriteMarker(QORStreamer& streamer, const Marker& marker) {
@@ -78,20 +77,15 @@ HRESULT QORViz3DMarker::QueryInterface(const GUID& iid, void** out) {
 }
 
 unsigned QORViz3DMarker::AddRef() {
-  unsigned field = _refCount;
-  const unsigned count = Count(field, FullCount);
-  _refCount = field;
-  return count;
+  return Count(_refCount);
 }
 unsigned QORViz3DMarker::Release() {
-  unsigned field = _refCount;
-  const unsigned count = Uncount(field, FullCount);
-  _refCount = field;
+  const unsigned count = Uncount(_refCount);
   if (count == 0) Destroy();
   return count;
 }
 unsigned QORViz3DMarker::GetRefCount() {
-  return GetCount(_refCount, FullCount);
+  return GetCount(_refCount);
 }
 
 void QORViz3DMarker::Draw(QORRender& render) {
@@ -106,7 +100,7 @@ void QORViz3DMarker::Empty() {
 
 void QORViz3DMarker::SetPoint(float x, float y, float z) {
   QORViz3DMarker::Empty();
-  _several = 0;
+  _several = false;
   _point[0] = x, _point[1] = y, _point[2] = z;
 }
 

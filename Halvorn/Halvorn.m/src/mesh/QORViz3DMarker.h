@@ -51,8 +51,8 @@ class QOR_EXPORT QORViz3DMarker : public QORVizPrimitive {
     int32_t owned;
   };
 
-  uint32_t _refCount : 7 = 1;
-  uint32_t _several : 1 = 0;
+  uint8_t _refCount = 1;
+  bool _several = false;
   QORSymbolType _symbol = CROSS;
   union {
     float _point[3] = {};

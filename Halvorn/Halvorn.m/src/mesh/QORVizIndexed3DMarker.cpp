@@ -5,12 +5,6 @@
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
-namespace {
-
-constexpr unsigned FullCount = 255;
-
-}  // namespace
-
 QORVizIndexed3DMarker::QORVizIndexed3DMarker() = default;
 QORVizIndexed3DMarker::QORVizIndexed3DMarker(unsigned index, QORSymbolType symbol)
     : _index(index & 0xFFFFFF), _symbol(symbol) {}
@@ -52,20 +46,15 @@ HRESULT QORVizIndexed3DMarker::QueryInterface(const GUID& iid, void** out) {
 }
 
 unsigned QORVizIndexed3DMarker::AddRef() {
-  unsigned field = _refCount;
-  const unsigned count = Count(field, FullCount);
-  _refCount = field;
-  return count;
+  return Count(_refCount);
 }
 unsigned QORVizIndexed3DMarker::Release() {
-  unsigned field = _refCount;
-  const unsigned count = Uncount(field, FullCount);
-  _refCount = field;
+  const unsigned count = Uncount(_refCount);
   if (count == 0) Destroy();
   return count;
 }
 unsigned QORVizIndexed3DMarker::GetRefCount() {
-  return GetCount(_refCount, FullCount);
+  return GetCount(_refCount);
 }
 
 void QORVizIndexed3DMarker::Draw(QORRender& render) {

@@ -42,7 +42,7 @@ class QOR_EXPORT QORVizIndexed3DMarker : public QORVizPrimitive {
   ~QORVizIndexed3DMarker() override;
 
  private:
-  uint32_t _refCount : 8 = 1;
+  uint8_t _refCount = 1;
   uint32_t _index : 24 = 0;
   QORSymbolType _symbol = CROSS;
 };

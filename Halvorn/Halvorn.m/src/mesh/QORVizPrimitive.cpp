@@ -79,24 +79,30 @@ void QORVizPrimitive::Destroy() {
   if (!QORVisualizationScheduler::DestroyVizPrimitive(this)) delete this;
 }
 
-unsigned QORVizPrimitive::Count(unsigned& field, unsigned full) const {
-  if (field == full) return QORVizGarbageCollector::GetInstance()->AddRef(this);
-  if (++field == full) QORVizGarbageCollector::GetInstance()->Insert(this, full);
+namespace {
+
+constexpr unsigned FullCount = 255;
+
+}  // namespace
+
+unsigned QORVizPrimitive::Count(uint8_t& field) const {
+  if (field == FullCount) return QORVizGarbageCollector::GetInstance()->AddRef(this);
+  if (++field == FullCount) QORVizGarbageCollector::GetInstance()->Insert(this, FullCount);
   return field;
 }
 
-unsigned QORVizPrimitive::Uncount(unsigned& field, unsigned full) const {
-  if (field == full) {
+unsigned QORVizPrimitive::Uncount(uint8_t& field) const {
+  if (field == FullCount) {
     QORVizGarbageCollector& collector = *QORVizGarbageCollector::GetInstance();
     const unsigned count = collector.Release(this);
-    if (count >= full) return count;
+    if (count >= FullCount) return count;
     collector.Remove(this);
   }
   return --field;
 }
 
-unsigned QORVizPrimitive::GetCount(unsigned field, unsigned full) const {
-  return field == full ? QORVizGarbageCollector::GetInstance()->GetRefCount(this) : field;
+unsigned QORVizPrimitive::GetCount(uint8_t field) const {
+  return field == FullCount ? QORVizGarbageCollector::GetInstance()->GetRefCount(this) : field;
 }
 
 namespace {

@@ -13,7 +13,7 @@ class QORVizMetaClass;
 class QORVizMetaClassList;
 
 // Base of the packed geometry that graphic primitives own and renders visit. It has no members: derived
-// classes are as small as their data allows, and keep their reference count in spare bits.
+// classes are as small as their data allows, and keep their reference count in a spare byte.
 //
 // A new primitive has one reference, its creator's; the last Release ends it, or leaves that to the scheduler
 // while a frame may still draw it. One thread at a time counts a primitive.
@@ -69,11 +69,12 @@ class QOR_EXPORT QORVizPrimitive {
   QORVizPrimitive& operator=(const QORVizPrimitive&) { return *this; }
   virtual ~QORVizPrimitive();
 
-  // Counting in a field of a few bits that holds at most `full`. From there on QORVizGarbageCollector has the
-  // count. All answer it; when Uncount answers 0 the caller ends the primitive.
-  unsigned Count(unsigned& field, unsigned full) const;
-  unsigned Uncount(unsigned& field, unsigned full) const;
-  unsigned GetCount(unsigned field, unsigned full) const;
+  // Counting in a byte that lies by itself: other threads may read the rest meanwhile. Once it is full,
+  // QORVizGarbageCollector has the count. All answer it; when Uncount answers 0 the caller ends the
+  // primitive.
+  unsigned Count(uint8_t& field) const;
+  unsigned Uncount(uint8_t& field) const;
+  unsigned GetCount(uint8_t field) const;
 
   // The scene-graph interface before this primitive, with a reference.
   HRESULT AnswerInterface(void** out);
