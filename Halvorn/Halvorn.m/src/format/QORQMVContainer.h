@@ -51,6 +51,11 @@ class QOR_EXPORT QORQMVContainer {
   static constexpr int64_t FreeMemory = int64_t{64} << 20, MemoryPerByte = 16;
   bool Spend(uint64_t memory);
 
+  // How many further files its reps may still load, with the reps of those. Few files that name each other
+  // many times would be loaded without end.
+  using Allowance = std::shared_ptr<std::atomic<int>>;
+  const Allowance& GetFilesToLoad() { return GetRootContainer()._filesToLoad; }
+
   void SetLightSceneGraph(int on) { _lightSceneGraph = on; }
   int LightSceneGraph() const { return _lightSceneGraph; }
   void SetSmartLoading(int on) { _smartLoading = on; }
@@ -72,6 +77,7 @@ class QOR_EXPORT QORQMVContainer {
   uint32_t _version = 0;
   int _qmvVersion = 0;                       // known to the root
   std::atomic<int64_t> _budget{FreeMemory};  // likewise
+  const Allowance _filesToLoad = std::make_shared<std::atomic<int>>(1 << 16);
   bool _writable = true;
   int _lightSceneGraph = 0;
   int _smartLoading = 0;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -90,7 +92,8 @@ class QOR_EXPORT QORVizUVRStreamOptions {
     QORQMVSetting* settings = nullptr;
     QORBaseUnknown *unstreamModel = nullptr, *streamModel = nullptr;
     unsigned char skipsUselessBags = 0, noMemoryShortTangents = 0;
-    std::vector<std::string> filesOnTheWay;  // those whose reps led to this one, and itself
+    std::vector<std::string> filesOnTheWay;         // those whose reps led to this one, and itself
+    std::shared_ptr<std::atomic<int>> filesToLoad;  // null for a file that no rep led to
   } _values;
   QORListValQORUnicodeString _containers;
 };

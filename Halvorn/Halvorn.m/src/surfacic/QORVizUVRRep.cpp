@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "System/QORGetEnv.h"
+#include "format/QORQMVContainer.h"
 #include "format/QORReadWriteQmv.h"
 #include "mesh/QORVizUVRStreamOptions.h"
 #include "stream/QORStreamer.h"
@@ -47,10 +48,11 @@ void QORVizUVRRep::UnStream(QORStreamer& streamer) {
   float reserved[ReservedWords];
   streamer.ReadFloat(reserved, ReservedWords);
   if (_loaded) std::exchange(_loaded, nullptr)->Destroy();
-  if (!loadsLater && !streamer.IsCorrupted()) Load(streamer.GetUVR());
+  if (!loadsLater && !streamer.IsCorrupted()) Load(streamer);
 }
 
-void QORVizUVRRep::Load(const QORVizUVRStreamOptions* outer) {
+void QORVizUVRRep::Load(QORStreamer& streamer) {
+  const QORVizUVRStreamOptions* const outer = streamer.GetUVR();
   std::error_code error;
   const std::string path = std::filesystem::canonical(*_url, error);
   QORVizUVRStreamOptions options;
@@ -59,6 +61,10 @@ void QORVizUVRRep::Load(const QORVizUVRStreamOptions* outer) {
   if (error || !std::filesystem::is_regular_file(path, error) || way.size() >= MaxDepth ||
       std::ranges::count(way, path) != 0)
     return;
+  auto& filesToLoad = options._values.filesToLoad;
+  if (outer) filesToLoad = outer->_values.filesToLoad;
+  if (!filesToLoad && streamer.GetQMVContainer()) filesToLoad = streamer.GetQMVContainer()->GetFilesToLoad();
+  if (filesToLoad && filesToLoad->fetch_sub(1) <= 0) return streamer.SetCorrupted();
   way.push_back(path);
   QORReadUVR(QORUnicodeString(path.c_str()), options, _loaded);
 }

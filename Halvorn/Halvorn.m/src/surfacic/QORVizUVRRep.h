@@ -10,8 +10,8 @@ class QORVizUVRStreamOptions;
 using QORUVRLoadState = int32_t;
 
 // Stands for what another UVR file holds, and draws it once it is loaded. Reading the rep loads it, unless
-// SmartLoadingNew is in the environment: only from a regular local file, at most 16 files deep, and from none
-// twice on the way down.
+// SmartLoadingNew is in the environment: only from a regular local file, at most 16 files deep, from none
+// twice on the way down, and no more than 65,536 files in all.
 class QOR_EXPORT QORVizUVRRep : public QOR3DRep {
   QORDeclareClass;
 
@@ -35,8 +35,8 @@ class QOR_EXPORT QORVizUVRRep : public QOR3DRep {
   ~QORVizUVRRep() override;
 
  private:
-  // The options are those of the file that holds this rep, if any.
-  void Load(const QORVizUVRStreamOptions* outer);
+  // The streamer is that of the file that holds this rep.
+  void Load(QORStreamer& streamer);
 
   QORRep* _loaded = nullptr;
   std::optional<std::string> _url;
