@@ -123,6 +123,25 @@ TEST(QORSGCompositeRing, HearsItsRepAndDiesWithIt) {
   EXPECT_EQ(kept->ringEvents, (std::vector{QORRingCompositeAdded, QORRingDestroyed}));
 }
 
+TEST(QORSGCompositeRing, StandsBesideAWeakReference) {
+  for (const bool comesFirst : {false, true}) {
+    QORRep_WR remembered;
+    {
+      const Rep rep = MakeRep();
+      const Ring ring(new QORSGCompositeRingDefaultImpl(Context(0)));
+      if (!comesFirst) remembered = rep.get();
+      rep->SetCompositeRing(ring.Get());
+      if (comesFirst) remembered = rep.get();
+      EXPECT_EQ(rep->GetCompositeRing(), ring.Get());
+      EXPECT_EQ(remembered.GiveRep(), rep.get());
+      rep->SetCompositeRing(nullptr);
+      EXPECT_EQ(rep->GetCompositeRing(), nullptr);
+      EXPECT_TRUE(remembered == rep.get());
+    }
+    EXPECT_EQ(remembered.GiveRep(), nullptr);
+  }
+}
+
 TEST(QORSGCompositeRing, TakesOneCompositeOfAKind) {
   const Composite mesh(new QORCompMeshDefaultImpl), otherMesh(new QORCompMeshDefaultImpl);
   const Composite classicRep(new QORCompClassicRepDefaultImpl), profiler(new QORSGProfilerDefaultImpl);

@@ -95,6 +95,36 @@ TEST(QORPickPath, HitsInTheFrameOfTheRoot) {
   EXPECT_EQ(path.GetGlobalIntersectionPoint(), QORMathPoint(6, 2, 0));
 }
 
+TEST(QORPickPath, CopiesKeepTheirMatrices) {
+  const QOR4x4Matrix moved(QORMathVectorf(1, 2, 3)),
+      turned(QORMathVector(0, 1, 0), QORMathVector(-1, 0, 0), QORMathVector(0, 0, 1), QORMathVector(5, 0, 0));
+  const QOR3x3Matrix onSheet(QORMathVector2Df(4, 5));
+  const QORMathPoint point(1, 1, 1);
+  for (const QOR4x4Matrix& matrix : {moved, turned}) {
+    QORPickPath path, assigned;
+    path.SetMatrix(matrix);
+    path.SetMatrix(onSheet);
+    path.SetPrimitiveItem(3, 4);
+    path.SetIntersection(point);
+    const QORPickPath copy(path);
+    assigned = path;
+    path.ForgetHit();
+    path.SetMatrix(QOR4x4Matrix());
+    path.SetMatrix(QOR3x3Matrix());
+    EXPECT_TRUE(path.GetMatrix().IsIdentity() && path.Get2DMatrix().IsIdentity());
+    for (const QORPickPath* const other : {&copy, static_cast<const QORPickPath*>(&assigned)}) {
+      EXPECT_EQ(other->GetGlobalIntersectionPoint(), matrix * point);
+      EXPECT_TRUE(other->GetMatrix().IsEqualTo(matrix));
+      EXPECT_EQ(other->Get2DMatrix().GetTranslation(), QORMathVector2Df(4, 5));
+      int item = 0;
+      unsigned kind = 0;
+      other->GetPrimitiveItem(item, kind);
+      EXPECT_EQ(item, 3);
+      EXPECT_EQ(kind, 4u);
+    }
+  }
+}
+
 TEST(QORPickPathList, HoldsOneReferenceUpToItsLimit) {
   QORPickPathList list;
   list.SetMaxPickLimit(2);

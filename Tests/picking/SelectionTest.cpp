@@ -8,6 +8,7 @@
 #include <random>
 #include <set>
 #include <span>
+#include <sstream>
 
 #include "Math/QORMathBox.h"
 #include "clouds/QOR3DPointCloudRep.h"
@@ -295,6 +296,37 @@ void ExpectEachSelects(size_t least, const std::array<size_t, 4>& selected) {
   for (const size_t count : selected) EXPECT_GT(count, least);
 }
 
+// Renders of other classes don't take the short way past plain reps.
+template <class Render>
+struct OnTheLongWay : Render {
+  using Render::Render;
+};
+
+// In words, to compare all that a hit tells.
+template <class Render>
+std::vector<std::string> Describe(QORSupport& support, const Window& window) {
+  QORPickPathList hits;
+  Render(support, window.x, window.y, window.dx, window.dy, hits).Draw(support.GetListOfViewpoint(), 0, 0);
+  std::vector<std::string> words;
+  for (QORPickPath* const hit : hits.GetPickPathList()) {
+    std::ostringstream text;
+    for (int i = 0; i < hit->Size(); ++i) text << (*hit)[i] << ' ';
+    for (int i = 0; i < 16; ++i) text << hit->GetMatrix().GetElements()[i] << ' ';
+    const QORMathPoint& point = hit->GetIntersectionPoint();
+    for (int i = 0; i < 3; ++i)
+      text << point[i] << ' ' << hit->GetNormalVector()[i] << ' ' << hit->GetTangentVector()[i] << ' ';
+    text << hit->GetDeep() << ' ' << hit->GetDimension() << ' ' << hit->GetId() << ' ' << hit->GetPriority()
+         << ' ' << hit->GetZBuffer() << ' ' << hit->IsOnSkin() << ' ' << hit->GetViewpoint();
+    words.push_back(text.str());
+  }
+  return words;
+}
+
+template <class Render>
+void ExpectTheSameHits(QORSupport& support, const Window& window) {
+  EXPECT_EQ(Describe<Render>(support, window), Describe<OnTheLongWay<Render>>(support, window));
+}
+
 }  // namespace
 
 int PlaneFigure::CountTurns(const Points& ring, const Point& point) {
@@ -321,6 +353,21 @@ TEST(Selection, ByRandomWindowsIsWhatGEOSFinds) {
     }
   }
   ExpectEachSelects(300, selected);
+}
+
+TEST(Selection, PlainRepsAreHitAsOnTheLongWay) {
+  for (unsigned seed = 0; seed < 10; ++seed) {
+    SCOPED_TRACE(seed);
+    Scene scene(seed, seed % 2 ? QORProjectionPerspective : QORProjectionParallel);
+    for (const float size : {10.f, 40.f, 90.f, 1000.f}) {
+      const Window window{scene.Number(70, 130), scene.Number(50, 100), size, size};
+      ExpectTheSameHits<QORPickingInsideRender>(scene.stage.GetSupport(), window);
+      ExpectTheSameHits<QORPickingNoInsideRender>(scene.stage.GetSupport(), window);
+      ExpectTheSameHits<QORPickingNoOutsideRender>(scene.stage.GetSupport(), window);
+      ExpectTheSameHits<QORPickingOutsideRender>(scene.stage.GetSupport(), window);
+      if (HasFailure()) return;
+    }
+  }
 }
 
 TEST(Selection, LeavesOutWhatAPlaneCutsAway) {

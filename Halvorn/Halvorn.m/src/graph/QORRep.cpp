@@ -79,9 +79,9 @@ QORRep::~QORRep() {
   QORNearElements::Forget(this);
   SetCompositeRing(nullptr);
   delete GetParentList();
-  if (Attachments* const attachments = GetAttachments()) {
+  if (_attached != 0) {
     UnreferenceWeakRef();
-    QORVizAllocator::PermanentDeallocate(attachments);
+    QORVizAllocator::PermanentDeallocate(GetAttachments());
   }
   SGLifeTracker::Tell(this, SGLifeTracker::Destroyed);
 }
@@ -102,7 +102,7 @@ uint32_t QORRep::Release() {
 // From here on no weak reference comes back to the rep.
 void QORRep::UnreferenceWeakRef() {
   const Lock lock(attachmentsMutex);
-  QORRepWeakRef* const weakRef = GetAttachments()->weakRef;
+  QORRepWeakRef* const weakRef = FindWeakRef();
   if (!weakRef) return;
   weakRef->KillRef();
   if (weakRef->_count > 1) QORGraphRevision::WeakReferences.Change();
@@ -370,7 +370,8 @@ QORRep::Attachments& QORRep::MakeAttachments() {
   auto* const attachments = new (QORVizAllocator::PermanentNew(sizeof(Attachments))) Attachments;
   uintptr_t attached = _attached;
   do {
-    attachments->ring = reinterpret_cast<QORSGCompositeRing*>(attached & ~OnlyRing);
+    attachments->ring = GetOnly<QORSGCompositeRing>(OnlyRing, attached);
+    attachments->weakRef = GetOnly<QORRepWeakRef>(OnlyWeakRef, attached);
   } while (!_attached.compare_exchange_weak(attached, reinterpret_cast<uintptr_t>(attachments)));
   return *attachments;
 }
@@ -381,25 +382,41 @@ void QORRep::AttachRing(QORSGCompositeRing* ring) {
   while (!attached || attached & OnlyRing) {
     if (_attached.compare_exchange_weak(attached, wanted)) return;
   }
-  GetAttachments()->ring = ring;
+  MakeAttachments().ring = ring;
 }
 
-// Picks ask each rep on their way. The rep keeps a reference of its own, so all but the first need no lock.
+QORRepWeakRef* QORRep::FindWeakRef() const {
+  const uintptr_t attached = _attached.load(std::memory_order_acquire);
+  if (!attached || attached & OnlyRing) return nullptr;
+  if (attached & OnlyWeakRef) return GetOnly<QORRepWeakRef>(OnlyWeakRef, attached);
+  return std::atomic_ref(reinterpret_cast<Attachments*>(attached)->weakRef).load(std::memory_order_acquire);
+}
+
+// Picks ask each rep on their way, and selections all reps of a scene: they take no lock unless something
+// else is attached as well. The rep keeps a reference of its own.
 QORRepWeakRef* QORRep::GetRepWeakRef() {
-  if (Attachments* const attachments = GetAttachments()) {
-    QORRepWeakRef* const known = std::atomic_ref(attachments->weakRef).load(std::memory_order_acquire);
-    if (known) {
-      known->AddRef();
-      return known;
-    }
+  QORRepWeakRef* weakRef = FindWeakRef();
+  if (!weakRef) {
+    weakRef = new (QORVizAllocator::PermanentNew(sizeof(QORRepWeakRef))) QORRepWeakRef(this);
+    weakRef->_count.store(2, std::memory_order_relaxed);  // the rep's and the caller's
+    uintptr_t nothing = 0;
+    if (_attached.compare_exchange_strong(nothing, reinterpret_cast<uintptr_t>(weakRef) | OnlyWeakRef))
+      return weakRef;
+    weakRef->_count.store(1, std::memory_order_relaxed);
+    weakRef = AttachWeakRef(weakRef);
   }
+  weakRef->AddRef();
+  return weakRef;
+}
+
+// Answers the one that another thread has attached meanwhile, if so.
+QORRepWeakRef* QORRep::AttachWeakRef(QORRepWeakRef* weakRef) {
   const Lock lock(attachmentsMutex);
   Attachments& attachments = MakeAttachments();
-  if (!attachments.weakRef) {
-    auto* const weakRef = new (QORVizAllocator::PermanentNew(sizeof(QORRepWeakRef))) QORRepWeakRef(this);
+  if (attachments.weakRef)
+    QORVizAllocator::PermanentDeallocate(weakRef);
+  else
     std::atomic_ref(attachments.weakRef).store(weakRef, std::memory_order_release);
-  }
-  attachments.weakRef->AddRef();
   return attachments.weakRef;
 }
 
@@ -482,7 +499,7 @@ int QORRep::IsA3DRep() {
 const QOR4x4Matrix* QORRep::GetPlacement() const {
   return nullptr;
 }
-void QORRep::FetchContent() const {}
+void QORRep::FetchContent(bool) const {}
 void QORRep::SetViewMode(int, int, int) {}
 int QORRep::ViewMode(int, int*) const {
   return 0;

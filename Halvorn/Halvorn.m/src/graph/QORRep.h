@@ -171,8 +171,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual int IsA3DRep();
   // The matrix that places the children in space, null without one. Display lists refer to it.
   virtual const QOR4x4Matrix* GetPlacement() const;
-  // Starts to fetch from memory what a traversal reads of the rep's content.
-  virtual void FetchContent() const;
+  // Starts to fetch from memory what a traversal reads of the rep's content, or at first where that lies.
+  virtual void FetchContent(bool whereItLies) const;
   virtual void SetViewMode(int mode, int add, int flag);
   virtual int ViewMode(int mask, int* flag) const;
   virtual unsigned GetPLMRenderingStyle(unsigned);
@@ -277,15 +277,21 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   void NotifyIf(bool attributesChanged);
   bool TakesPart(const QORRender& render) const;
 
-  // Most reps that have anything attached have only a ring: then its address, with this bit, takes the place
-  // of the record.
-  static constexpr uintptr_t OnlyRing = 1;
+  // Most reps that have anything attached have only a ring, or only a weak reference: then its address, with
+  // one of these bits, takes the place of the record.
+  static constexpr uintptr_t OnlyRing = 1, OnlyWeakRef = 2;
 
+  template <class T>
+  static T* GetOnly(uintptr_t kind, uintptr_t attached) {
+    return attached & kind ? reinterpret_cast<T*>(attached - kind) : nullptr;
+  }
   Attachments* GetAttachments() const {
     const uintptr_t attached = _attached.load(std::memory_order_acquire);
-    return attached & OnlyRing ? nullptr : reinterpret_cast<Attachments*>(attached);
+    return attached & (OnlyRing | OnlyWeakRef) ? nullptr : reinterpret_cast<Attachments*>(attached);
   }
   Attachments& MakeAttachments();
+  QORRepWeakRef* FindWeakRef() const;
+  QORRepWeakRef* AttachWeakRef(QORRepWeakRef* weakRef);
   void AttachRing(QORSGCompositeRing* ring);
   void SetWeakRef(QORRepWeakRef* weakRef);
   void UnreferenceWeakRef();
@@ -316,7 +322,7 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
 
 inline QORSGCompositeRing* QORRep::GetCompositeRing() const {
   const uintptr_t attached = _attached.load(std::memory_order_acquire);
-  if (!attached) return nullptr;
-  if (attached & OnlyRing) return reinterpret_cast<QORSGCompositeRing*>(attached - OnlyRing);
+  if (!attached || attached & OnlyWeakRef) return nullptr;
+  if (attached & OnlyRing) return GetOnly<QORSGCompositeRing>(OnlyRing, attached);
   return reinterpret_cast<const Attachments*>(attached)->ring;
 }

@@ -11,37 +11,31 @@ QORRepPath::QORRepPath(QORViewpoint* viewpoint) : _viewpoint(viewpoint) {}
 QORRepPath::QORRepPath(const QORRepPath& other)
     : _cursor(other._cursor),
       _manipulated(other._manipulated),
-      _step(other._step),
+      _elements(other._elements),
       _viewpoint(other._viewpoint),
       _furtive(other._furtive),
       _context(other._context),
       _mesh(other._mesh),
+      _step(other._step),
       _frontSide(other._frontSide) {
-  CopyElements(other);
+  if (other._subElements) SetSubElementList(*other._subElements);
 }
 
 QORRepPath& QORRepPath::operator=(const QORRepPath& other) {
   if (this == &other) return *this;
   _cursor = other._cursor;
   _step = other._step;
+  _elements = other._elements;
   _viewpoint = other._viewpoint;
   _furtive = other._furtive;
   _frontSide = other._frontSide;
-  CopyElements(other);
+  SetSubElementList(other.GetSubElementList());
   return *this;
-}
-
-void QORRepPath::CopyElements(const QORRepPath& other) {
-  for (QORRepWeakRef* element : other._elements) element->AddRef();
-  Empty();
-  _elements = other._elements;
-  SetSubElementList(other._subElements);
 }
 
 QORRepPath::~QORRepPath() {
   if (QORVisBaseEnv::GetCheckLifecycle() == 1) QORAssertFatal(_RefNbr == 1);
-  Empty();
-  SetSubElementList({});
+  if (_subElements) SetSubElementList({});
 }
 
 int QORRepPath::Release() {
@@ -52,18 +46,19 @@ int QORRepPath::Release() {
 
 void QORRepPath::AddRep(QORRep& rep, int allowTwice) {
   QORRepWeakRef* const element = rep.GetRepWeakRef();
-  const bool isNew = allowTwice || _elements.Find(element) < 0;
-  if (!isNew || _elements.AppendItem(element) < 0) element->Release();
+  if (allowTwice || _elements.Find(element) < 0)
+    _elements.Append(element);
+  else
+    element->Release();
 }
 
 void QORRepPath::RemoveRep(QORRep& rep) {
   QORRepWeakRef* const element = rep.GetRepWeakRef();
-  if (_elements.RemoveItem(element) >= 0) element->Release();
+  _elements.RemoveAt(_elements.Find(element));
   element->Release();
 }
 
 void QORRepPath::Empty() {
-  for (QORRepWeakRef* element : _elements) element->Release();
   _elements.Empty();
 }
 
@@ -94,8 +89,8 @@ int QORRepPath::Contains(QORRepPath& other) {
   }
   if (!found || differs) return 0;
   int contains = !other.HasSubElement();
-  for (const int* identifier : other._subElements) {
-    contains = contains || (HasSubElement() && *identifier == *_subElements[0]);
+  for (const int* identifier : other.GetSubElementList()) {
+    contains = contains || (HasSubElement() && *identifier == *(*_subElements)[0]);
   }
   _manipulated = _cursor - 1;
   return contains;
@@ -125,11 +120,18 @@ void QORRepPath::SetViewpoint(QORViewpoint* viewpoint) {
 }
 
 void QORRepPath::SetSubElementList(const list<int>& identifiers) {
-  list<int> copies;
+  std::unique_ptr<list<int>> copies;
   for (const int* identifier : identifiers) {
     if (!identifier) break;
-    copies.AppendItem(new int(*identifier));
+    if (!copies) copies = std::make_unique<list<int>>();
+    copies->AppendItem(new int(*identifier));
   }
-  for (int* identifier : _subElements) delete identifier;
+  if (_subElements)
+    for (int* identifier : *_subElements) delete identifier;
   _subElements = std::move(copies);
+}
+
+const list<int>& QORRepPath::GetSubElementList() const {
+  static const auto& none = *new list<int>;
+  return _subElements ? *_subElements : none;
 }

@@ -1,12 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "System/QORSysWeakRef.h"
 #include "System/list.h"
+#include "graph/QORRepRefs.h"
 
 class QORRep;
-class QORRepWeakRef;
 class QORViewpoint;
 
 enum QORInteractiveContext : int;
@@ -54,8 +55,8 @@ class QOR_EXPORT QORRepPath {
   // The values are copied.
   void SetSubElementList(const list<int>& identifiers);
   void SetFastSubElementList(const list<int>& identifiers) { SetSubElementList(identifiers); }
-  const list<int>& GetSubElementList() const { return _subElements; }
-  int HasSubElement() const { return _subElements.Size(); }
+  const list<int>& GetSubElementList() const;
+  int HasSubElement() const { return _subElements ? _subElements->Size() : 0; }
 
   int GetFurtive() const { return _furtive; }
   void SetFurtive(int furtive) { _furtive = furtive; }
@@ -69,18 +70,16 @@ class QOR_EXPORT QORRepPath {
   void SetFrontSide(unsigned char front) { _frontSide = front; }
 
  protected:
-  void CopyElements(const QORRepPath& other);
-
   int _cursor = 0;
   int _manipulated = 0;
-  int _step = 1;
-  list<QORRepWeakRef> _elements;
+  QORRepRefs _elements;
   QORBaseUnknown_WR _viewpoint;
-  list<int> _subElements;
+  std::unique_ptr<list<int>> _subElements;  // of the paths that have some
   int _furtive = 0;
   QORInteractiveContext _context = QORInteractiveContext(2);
   int _mesh = 0;
   int _psoFaceZ = 0;
-  unsigned char _frontSide = 1;
   int _RefNbr = 1;
+  signed char _step = 1;
+  unsigned char _frontSide = 1;
 };

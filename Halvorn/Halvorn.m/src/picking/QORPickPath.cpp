@@ -5,41 +5,53 @@
 #include "graph/QORRep.h"
 #include "graph/QORRepWeakRef.h"
 
-QORPickPath::QORPickPath(const QORPickPath& other) : QORRepPath(other), _hidden(other._hidden) {
+QORPickPath::QORPickPath(const QORPickPath& other)
+    : QORRepPath(other),
+      _isHiddenKnown(other._isHiddenKnown),
+      _isHidden(other._isHidden),
+      _hiddenMode(other._hiddenMode),
+      _rare(other._rare ? std::make_unique<Rare>(*other._rare) : nullptr) {
   CopyHit(other);
-  _cloudFrustum = other._cloudFrustum;
 }
 
 QORPickPath& QORPickPath::operator=(const QORPickPath& other) {
   if (this == &other) return *this;
   QORRepPath::operator=(other);
   CopyHit(other);
+  if (!_rare && !other._rare) return *this;
+  std::vector<float> frustum = std::move(MakeRare().cloudFrustum);  // stays
+  *_rare = other.GetRare();
+  _rare->cloudFrustum = std::move(frustum);
   return *this;
 }
 
 void QORPickPath::CopyHit(const QORPickPath& other) {
+  _zBuffer = other._zBuffer;
+  _isOnSkin = other._isOnSkin;
   _depth = other._depth;
-  _matrix = other._matrix;
-  _2DMatrix = other._2DMatrix;
   _dimension = other._dimension;
   _deep = other._deep;
   _distance = other._distance;
-  _zBuffer = other._zBuffer;
-  _isOnSkin = other._isOnSkin;
   _id = other._id;
   _priority = other._priority;
   _intersection = other._intersection;
   _tangent = other._tangent;
   _normal = other._normal;
-  _primitiveItem = other._primitiveItem;
-  _primitiveKind = other._primitiveKind;
+  _frame = other._frame;
+}
+
+const QORPickPath::Rare& QORPickPath::GetRare() const {
+  static const auto& none = *new Rare;
+  return _rare ? *_rare : none;
+}
+
+QORPickPath::Rare& QORPickPath::MakeRare() {
+  if (!_rare) _rare = std::make_unique<Rare>();
+  return *_rare;
 }
 
 void QORPickPath::RemoveCurrent() {
-  QORRepWeakRef* const current = _elements[_depth];
-  if (!current) return;
   _elements.RemoveAt(_depth);
-  current->Release();
 }
 
 void QORPickPath::Pop() {
@@ -64,9 +76,9 @@ void QORPickPath::Load(const QORRep* rep) {
 
 void QORPickPath::Load(int subElement) {
   if (subElement == -1) {
-    SetSubElementList({});
-  } else if (_subElements.Size() == 1) {
-    *_subElements[0] = subElement;
+    if (_subElements) SetSubElementList({});
+  } else if (_subElements && _subElements->Size() == 1) {
+    *(*_subElements)[0] = subElement;
   } else {
     list<int> one;
     one.AppendItem(&subElement);
@@ -77,61 +89,64 @@ void QORPickPath::Load(int subElement) {
 void QORPickPath::ForgetHit() {
   _deep = 1;
   _id = 0;
-  _primitiveItem = -1;
-  _primitiveKind = 0;
-  _cloudFrustum.clear();
   SetFrontSide(1);
+  if (!_rare) return;
+  _rare->primitiveItem = -1;
+  _rare->primitiveKind = 0;
+  _rare->cloudFrustum.clear();
 }
 
 void QORPickPath::SetPrimitiveItem(int index, unsigned kind) {
   if (index < 0) return;
-  _primitiveItem = index;
-  _primitiveKind = kind;
+  MakeRare().primitiveItem = index;
+  _rare->primitiveKind = kind;
 }
 
 void QORPickPath::GetPrimitiveItem(int& index, unsigned& kind) const {
-  index = _primitiveItem;
-  kind = _primitiveKind;
+  index = GetRare().primitiveItem;
+  kind = GetRare().primitiveKind;
 }
 
-const QORMathPointf& QORPickPath::GetIntersection() const {
-  return _intersectionf = QORMathPointf(_intersection);
+void QORPickPath::SetMatrix(const QOR3x3Matrix& matrix) {
+  if (_rare || !matrix.IsIdentity()) MakeRare().sheetMatrix = matrix;
 }
 
 QORMathPoint QORPickPath::GetGlobalIntersectionPoint() const {
-  if (!IsMovedOnSheet()) return _matrix * _intersection;
+  if (!IsMovedOnSheet()) return _frame * _intersection;
   QORMathVector2Df a, b;
   QORMathPoint2Df origin;
-  _2DMatrix.GetComponents(a, b, origin);
+  _rare->sheetMatrix.GetComponents(a, b, origin);
   return QORMathPoint(_intersection.x * a.x + _intersection.y * b.x + origin.x,
                       _intersection.x * a.y + _intersection.y * b.y + origin.y, 0);
 }
 
 QORMathDirectionf QORPickPath::ToRoot(const QORMathDirectionf& direction) const {
-  if (!IsMovedOnSheet()) return _matrix * direction;
-  const QORMathDirection2Df moved = _2DMatrix * QORMathDirection2Df(direction.x, direction.y);
+  if (!IsMovedOnSheet()) return _frame * direction;
+  const QORMathDirection2Df moved = _rare->sheetMatrix * QORMathDirection2Df(direction.x, direction.y);
   return QORMathDirectionf(moved.x, moved.y, 0);
 }
 
 void QORPickPath::SetAsHidden(unsigned char hidden, QORVizPickPathHiddenMode mode) {
-  _hidden = {1, hidden, mode};
+  _isHiddenKnown = 1;
+  _isHidden = hidden;
+  _hiddenMode = mode;
 }
 
 unsigned char QORPickPath::IsHidden(QORVizPickPathHiddenMode& mode) const {
-  mode = _hidden.mode;
-  return _hidden.value;
+  mode = _hiddenMode;
+  return _isHidden;
 }
 
 unsigned char QORPickPath::IsHidden(QORVizPickPathHiddenMode& mode, unsigned char& known) const {
-  known = _hidden.known;
+  known = _isHiddenKnown;
   return IsHidden(mode);
 }
 
 void QORPickPath::SetOOCPCHLfrustum(const float (&planes)[6][4]) {
-  _cloudFrustum.assign(planes[0], planes[0] + 24);
+  MakeRare().cloudFrustum.assign(planes[0], planes[0] + 24);
 }
 
 void QORPickPath::GetOOCPCHLfrustum(float (&planes)[6][4]) const {
   std::fill_n(planes[0], 24, 0.f);
-  std::ranges::copy(_cloudFrustum, planes[0]);
+  std::ranges::copy(GetRare().cloudFrustum, planes[0]);
 }

@@ -4,8 +4,8 @@
 
 #include "base/QORVizAllocator.h"
 #include "geometry/QOR3x3Matrix.h"
-#include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
+#include "picking/QORPickFrame.h"
 
 // Why a hit is hidden; 1: by what lies in front of it.
 enum QORVizPickPathHiddenMode : int;
@@ -15,6 +15,9 @@ enum QORVizPickPathHiddenMode : int;
 // the frame of the root.
 //
 // While a render walks the scene, it keeps the path to the rep under visit with Push, Load and Pop.
+//
+// A selection may make a million paths, and new memory costs more time than all else: what only few of them
+// have lies in a record that is allocated on demand.
 class QOR_EXPORT QORPickPath : public QORRepPath {
  public:
   explicit QORPickPath(QORViewpoint* viewpoint = nullptr) : QORRepPath(viewpoint) {}
@@ -22,7 +25,6 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   QORPickPath(const QORPickPath& other);
   // The target stays hidden or visible as it is.
   QORPickPath& operator=(const QORPickPath& other);
-  // In the pool of the scene: a selection may make a million of them.
   static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
   static void operator delete(void* path) { QORVizAllocator::PermanentDeallocate(path); }
 
@@ -38,20 +40,20 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   void ForgetHit();
 
   QORRep* GetTopRep() const { return (*this)[0]; }
-  int GetCurrentSubElement() const { return _subElements.Size() != 0 ? *_subElements[0] : -1; }
+  int GetCurrentSubElement() const { return _subElements ? *(*_subElements)[0] : -1; }
   int HasSubElement() const { return GetCurrentSubElement() != -1; }
   // The item of a generic primitive, and its kind.
   void SetPrimitiveItem(int index, unsigned kind);
   void GetPrimitiveItem(int& index, unsigned& kind) const;
 
   // From the element to the root.
-  const QOR4x4Matrix& GetMatrix() const { return _matrix; }
-  const QOR3x3Matrix& Get2DMatrix() const { return _2DMatrix; }
-  void SetMatrix(const QOR4x4Matrix& matrix) { _matrix = matrix; }
-  void SetMatrix(const QOR3x3Matrix& matrix) { _2DMatrix = matrix; }
+  const QOR4x4Matrix& GetMatrix() const { return _frame.GetMatrix(); }
+  const QOR3x3Matrix& Get2DMatrix() const { return GetRare().sheetMatrix; }
+  void SetMatrix(const QOR4x4Matrix& matrix) { _frame.SetMatrix(matrix); }
+  void SetMatrix(const QOR3x3Matrix& matrix);
 
   const QORMathPoint& GetIntersectionPoint() const { return _intersection; }
-  const QORMathPointf& GetIntersection() const;
+  QORMathPointf GetIntersection() const { return QORMathPointf(_intersection); }
   void SetIntersection(const QORMathPoint& point) { _intersection = point; }
   void SetIntersection(const QORMathPointf& point) { _intersection = QORMathPoint(point); }
   // Of a line, its tangent.
@@ -79,7 +81,7 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   void SetDistance(float distance) { _distance = distance; }
   // 1 for an element that others may hide, which is sorted by its depth.
   int GetZBuffer() const { return _zBuffer; }
-  void SetZBuffer(int on) { _zBuffer = on; }
+  void SetZBuffer(int on) { _zBuffer = on != 0; }
   // A face of the type QORTypeSkin: it bounds no solid, and so gets no cap.
   bool IsOnSkin() const { return _isOnSkin; }
   void SetOnSkin(bool on) { _isOnSkin = on; }
@@ -102,34 +104,36 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   unsigned char HasOOCPCTransientData() const { return _transientCloud; }
 
  private:
-  struct Hidden {
-    unsigned char known = 0;
-    unsigned char value = 0;
-    QORVizPickPathHiddenMode mode{};
+  struct Rare {
+    QOR3x3Matrix sheetMatrix;
+    int primitiveItem = -1;
+    unsigned primitiveKind = 0;
+    std::vector<float> cloudFrustum;
   };
 
-  bool IsMovedOnSheet() const { return !_2DMatrix.IsIdentity() && _matrix.IsIdentity(); }
+  const Rare& GetRare() const;
+  Rare& MakeRare();
+  bool IsMovedOnSheet() const { return _rare && !_rare->sheetMatrix.IsIdentity() && _frame.IsIdentity(); }
   QORMathDirectionf ToRoot(const QORMathDirectionf& direction) const;
   void CopyHit(const QORPickPath& other);
   void RemoveCurrent();
 
+  bool _zBuffer = false;
+  bool _isOnSkin = false;
+  unsigned char _transientCloud = 0;
+  unsigned char _isHiddenKnown = 0;
+  unsigned char _isHidden = 0;
+  QORVizPickPathHiddenMode _hiddenMode{};
   int _depth = -1;  // of the rep under visit, among the elements
-  QOR4x4Matrix _matrix;
-  QOR3x3Matrix _2DMatrix;
   float _dimension = 0;
   float _deep = 1;
   float _distance = 0;
-  int _zBuffer = 0;
   int _id = 0;
   int _priority = 11;
   QORMathPoint _intersection;
-  mutable QORMathPointf _intersectionf;
   QORMathDirectionf _tangent;
   QORMathDirectionf _normal;
-  int _primitiveItem = -1;
-  unsigned _primitiveKind = 0;
-  Hidden _hidden;
-  bool _isOnSkin = false;
-  unsigned char _transientCloud = 0;
-  std::vector<float> _cloudFrustum;  // of the few paths that have one
+  QORPickFrame _frame;
+  std::unique_ptr<Rare> _rare;
 };
+static_assert(sizeof(QORPickPath) <= 192, "the next larger block of the pool takes a tenth more time");

@@ -89,12 +89,12 @@ QORPickingRender::QORPickingRender(const QORPickingRender& source)
       QORPickingRenderState(source),
       _pickPathList(source._pickPathList),
       _current_path(new QORPickPath(source.GetCurrentPath())),
-      _window(source._trap.window),
+      _window(source.GetTrap().window),
       _supportClipping(source._trap.clipping),
       _2DBoxViewport{source._2DBoxViewport[0], source._2DBoxViewport[1]},
       _ray{source._trap._pickOrigin, source._trap._pickFarPoint},
       _supportPlanesViewport(source._supportPlanesViewport),
-      _outerMatrix(_current_path->GetMatrix()),
+      _outerFrame(_current_path->GetMatrix()),
       _outerSheetMatrix(ToSpace(_current_path->Get2DMatrix())),
       _outerFlattening(source._trap.flattening) {
   _isPicking = 1;
@@ -153,8 +153,8 @@ void QORPickingRender::SetCurrentPath(const QORRep* rep) {
 void QORPickingRender::SetCurrentPathMatrix(const QOR4x4Matrix& matrix) {
   QOR4x4Matrix inverse;
   if (const QOR4x4Matrix* const top = GetTopMatrix()) top->GetInvertedMatrix(inverse);
-  _outerMatrix = inverse * matrix;
-  _trapIsHere = false;
+  _outerFrame.SetMatrix(inverse * matrix);
+  LeaveFrame();
 }
 
 void QORPickingRender::SetFurtive(int furtive) {
@@ -229,11 +229,11 @@ void QORPickingRender::BeginDraw(QORViewpoint& viewpoint) {
   }
   if (viewpoint.Is3D() && QORGetAllZBufferElementMode()) SetAllElementInZMode(1);
 
-  _trapIsHere = false;
+  LeaveFrame();
   QORRepRender::BeginDraw(viewpoint);
   _current_path->SetViewpoint(&viewpoint);
   // Each kind of viewpoint moves only one of them.
-  _current_path->SetMatrix(_outerMatrix);
+  _current_path->SetMatrix(_outerFrame.GetMatrix());
   _current_path->SetMatrix(ToPlane(_outerSheetMatrix));
   if (const QORViewport* const viewport = GetUnmovedViewport()) {
     if (viewport->Is3D()) {
@@ -254,7 +254,7 @@ void QORPickingRender::EndDraw(QORViewpoint& viewpoint) {
   QORRepRender::EndDraw(viewpoint);
   _skipDepth = 0;
   _pickWindow = _savedPickWindow;
-  _trapIsHere = false;
+  LeaveFrame();
   if (IsMain(viewpoint) && (_background3DViewMode & (OnlyForeground | OnlyBackground)) == OnlyForeground)
     InheritAttributes(nullptr, AllowPicking);
 }
@@ -348,7 +348,7 @@ template <class Matrix>
 QORRender* QORPickingRender::PushFrame(Matrix& matrix) {
   QORRepRender::PushReference();
   _references[_referenceDepth] = 0;
-  _trapIsHere = false;
+  LeaveFrame();
   _isPushing = true;
   QORRepRender::PushMatrix(matrix);
   _isPushing = false;
@@ -360,7 +360,7 @@ void QORPickingRender::PopFrame() {
     _multipliedDepths.pop_back();
   QORRepRender::PopMatrix(this);
   QORRepRender::PopReference();
-  _trapIsHere = false;
+  LeaveFrame();
 }
 
 QORRender* QORPickingRender::PushMatrix(QOR3x3Matrix& matrix) {
@@ -421,16 +421,23 @@ bool QORPickingRender::IsFlattened() const {
                                  QORMathVector(m + 4).SquareNorm() * QORMathVector(m + 8).SquareNorm());
 }
 
-void QORPickingRender::MoveTrap() const {
-  _trapIsHere = true;
+void QORPickingRender::MoveRay() const {
+  _rayIsHere = true;
   const QOR4x4Matrix* top = GetTopMatrix();
   _trap.flattening = _outerFlattening;
-  if (top && IsFlattened()) {
-    _trap.flattening = _outerFlattening ? *top * *_outerFlattening : *top;
+  const bool onlyMoves = top && QORPickFrame::OnlyMoves(*top);
+  if (_outerFlattening || (top && !onlyMoves && IsFlattened())) {
+    if (top) _trap.flattening = _outerFlattening ? *top * *_outerFlattening : *top;
     top = nullptr;
   }
   QOR4x4Matrix toElement;
-  if (top) top->GetInvertedMatrix(toElement);
+  if (onlyMoves && top) {
+    QORMathVector translation;
+    top->GetTranslation(translation);
+    toElement.SetTranslation(-translation);
+  } else if (top) {
+    top->GetInvertedMatrix(toElement);
+  }
   const auto place = [&toElement](const Ray& ray, QORMathPoint& origin, QORMathVector& direction) {
     origin = toElement * ray.begin;
     direction = toElement * ray.end - origin;
@@ -441,8 +448,17 @@ void QORPickingRender::MoveTrap() const {
     for (int i = 0; i < 4; ++i) place(_cornerRays[i], _trap.cornerOrigins[i], _trap.cornerRays[i]);
 
   if (IsOnSheet())
-    return _current_path->SetMatrix(ToPlane(top ? *top * _outerSheetMatrix : _outerSheetMatrix));
-  _current_path->SetMatrix(top ? *top * _outerMatrix : _outerMatrix);
+    _current_path->SetMatrix(ToPlane(top ? *top * _outerSheetMatrix : _outerSheetMatrix));
+  else if (top && _outerFrame.IsIdentity())
+    _current_path->SetMatrix(*top);
+  else
+    _current_path->SetMatrix(top ? *top * _outerFrame.GetMatrix() : _outerFrame.GetMatrix());
+}
+
+void QORPickingRender::MoveTrap() const {
+  _trapIsHere = true;
+  const QOR4x4Matrix* const top = GetRay().flattening ? nullptr : GetTopMatrix();
+  if (IsOnSheet()) return;
   _trap.window = _window;
   const bool sortedByDepth = _depthTestKind == QORVizVolumes;
   _trap.clipping.Clear();

@@ -343,9 +343,14 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
     if (!_trapIsHere) MoveTrap();
     return _trap;
   }
+  // Of the trap only the ray and the flattening, which cost less to move.
+  const Trap& GetRay() const {
+    if (!_rayIsHere) MoveRay();
+    return _trap;
+  }
   // The path being filled, with the current matrix.
   QORPickPath& GetCurrentPath() const {
-    GetTrap();
+    GetRay();
     return *_current_path;
   }
   bool IsOnSheet() const { return GetUnmovedViewport() && !GetUnmovedViewport()->Is3D(); }
@@ -434,6 +439,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   template <class Matrix>
   QORRender* PushFrame(Matrix& matrix);
   void PopFrame();
+  void LeaveFrame() { _rayIsHere = _trapIsHere = false; }
+  void MoveRay() const;
   void AddPlanesOfLevel();
   void Keep(QORPickPath* path);
   void EndJudging(int firstPath);
@@ -495,7 +502,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   std::vector<int> _pathCountAtSections;
 
   std::vector<int> _outerViewModes;              // replaced by the pick modes of reps
-  QOR4x4Matrix _outerMatrix;                     // from the root to where the path begins
+  QORPickFrame _outerFrame;                      // from the root to where the path begins
   QOR4x4Matrix _outerSheetMatrix;                // the same on a sheet
   std::optional<QOR4x4Matrix> _outerFlattening;  // of the render that this is a copy of
   std::vector<int> _multipliedDepths;            // of the matrices that came by operator*=
@@ -503,5 +510,6 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   // The size of the whole picture, while the base holds that of a viewpoint's part of it; else 0.
   QORMathVector2Df _dynamicPrimitiveWindow;
   mutable Trap _trap;
+  mutable bool _rayIsHere = false;  // in the frame of the element, as the path
   mutable bool _trapIsHere = false;
 };

@@ -48,7 +48,7 @@ QORMathDirectionf ComputeLineNormal(const Number* a, const Number* b, const Numb
 }  // namespace
 
 bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
-  const Trap& trap = GetTrap();
+  const Trap& trap = GetRay();
   const double square = trap._pickRay.SquareNorm();
   if (square == 0) return false;
   const double position = trap._pickRay * (point - trap._pickOrigin) / square;

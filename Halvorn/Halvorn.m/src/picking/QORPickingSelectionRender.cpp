@@ -43,6 +43,7 @@ QORPickingSelectionRender::QORPickingSelectionRender(const QORSupport& support, 
 int QORPickingSelectionRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (!_leaf) {
     _places = 0;
+    _isLeafInside = false;
     if (!rep.GetChildren()) _leaf = &rep;
   }
   return QORPickingRender::DrawRepresentation(rep, mode, data);
@@ -63,10 +64,10 @@ void QORPickingSelectionRender::Record(QORRep& rep) {
   const QOR3DBoundingSphere bounds =
       rep.IsA3DRep() ? static_cast<QOR3DRep&>(rep).GetBoundingElement()
                      : QOR3DBoundingSphere(static_cast<QOR2DRep&>(rep).GetBoundingElement());
-  const QORMathPoint middle = GetTrap().Place(QORMathPoint(bounds.GetCenter()));
+  const QORMathPoint middle = GetRay().Place(QORMathPoint(bounds.GetCenter()));
   float depth = 0;
   if (!IsOnSheet()) GetDepth(middle, depth);
-  SetPickPath(middle, QORMathDirectionf(QORMathVectorf(middle - GetTrap()._pickOrigin)), depth, 0, 0);
+  SetPickPath(middle, QORMathDirectionf(QORMathVectorf(middle - GetRay()._pickOrigin)), depth, 0, 0);
   AddPickPath();
 }
 
@@ -84,6 +85,7 @@ int QORPickingSelectionRender::Visit(const QORGraphicAttributeSet& attributes, c
   if (isEndless || !(places & _verdict.wanted)) return 0;
   Accept(attributes, rep);
   const bool isSettled = places == _verdict.wanted && _verdict.trustsBounds;
+  _isLeafInside = places == Inside;
   if (!isSettled || const_cast<QORRep&>(rep).GetChildren()) return 1;
   _places = places;
   return 0;
@@ -254,8 +256,11 @@ int QORPickingSelectionRender::PickLine3D(const float* a, const float* b, float,
 
 int QORPickingSelectionRender::PickTriangle3D(const float* a, const float* b, const float* c, const float*,
                                               int) {
-  if (a && b && c && !IsOnSheet() && !IsDecided())
-    Note(PlaceTriangle(Locate(a, 3), Locate(b, 3), Locate(c, 3)));
+  if (!a || !b || !c || IsOnSheet() || IsDecided()) return 0;
+  // One look suffices at most parts of a large window, which then needn't be moved to each.
+  Note(_isLeafInside && std::isfinite(a[0] + a[1] + a[2])
+           ? Inside
+           : PlaceTriangle(Locate(a, 3), Locate(b, 3), Locate(c, 3)));
   return 0;
 }
 

@@ -2,6 +2,8 @@
 
 #include "picking/QORPickingRender.h"
 
+class QOR3DBagRep;
+class QOR3DCustomRep;
 class QORBoundingElement;
 
 // Base of the renders that select reps by where the whole of them lies. The tests of the primitives hit
@@ -46,6 +48,8 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   int IsToSmall(const QOR3DBoundingSphere& sphere) override { return IsBehindSeeThruPlane(sphere); }
   int IsInside(const QOR2DBoundingBox&) override { return 0; }
   int IsInside(const QOR3DBoundingSphere&) override { return 0; }
+  // Deals with most reps on its way: those that say by their bounds where they lie.
+  int FindNextInReach(const list<QORRep>& reps, int first) override;
   // What is shown matters here, wherever the middle of the window lies.
   int IsCursorOutsideClipped2DViewport() override { return 0; }
   using QORPickingRender::IsOutsideScissorPolygon;
@@ -112,9 +116,14 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   int Visit(const QORGraphicAttributeSet& attributes, const QORRep& rep, const QORBoundingElement& bounds,
             unsigned places);
   unsigned PlaceCut(unsigned places);
+  bool TakesPlainReps() const;
+  bool SelectPlain(QORRep& rep, unsigned places);
+  void SelectPlainIn(QOR3DBagRep& bag, unsigned places);
+  bool ShowsFace(const QOR3DCustomRep& part);
   const QOR3DViewport& GetWindow() const;
   bool IsShown(const QORMathPoint& a, const QORMathPoint& b) const;
 
   QOR3DViewport _pixelWindow;
   const QORRep* _leaf = nullptr;  // under visit
+  bool _isLeafInside = false;     // by its bounds, whatever elements it has
 };

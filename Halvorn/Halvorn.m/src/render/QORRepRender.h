@@ -166,6 +166,7 @@ class QOR_EXPORT QORRepRender : public QORRender, protected QORRepRenderState {
   void SetLayersFilter(const unsigned char* mask);
   // How many filters also show hidden reps, and why the last rep was filtered.
   int GetNumAF() const { return _annotationCounter; }
+  bool HasFilters() const;
   int GetVisFilteringEnum() const { return _filteringReason; }
 
   // Reps that a render engine draws by itself are left to it while compiled reps are ignored.

@@ -57,9 +57,13 @@ bool QORRepRender::IsLayerFiltered(QORRep& rep) const {
   return layer >= 0 && layer < FilteredLayers && _layersFilter[layer];
 }
 
+bool QORRepRender::HasFilters() const {
+  return _filters && !_filters->IsEmpty();
+}
+
 // A rep that passes is told to the filters.
 bool QORRepRender::IsFilteredByStack(QORRep& rep) {
-  if (!_filters || _filters->IsEmpty()) return false;
+  if (!HasFilters()) return false;
   VisFilteringEnums reason{};
   const bool filtered = _filters->IsFiltered(rep, *this, reason);
   _filteringReason = reason;
@@ -70,7 +74,7 @@ bool QORRepRender::IsFilteredByStack(QORRep& rep) {
 void QORRepRender::EndFilterRepresentation(QORRep& rep) {
   EndDrawCompiledRep(rep);
   if (_unobservedDepth != 0) --_unobservedDepth;
-  if (_filters && !_filters->IsEmpty()) _filters->EndFilterRepresentation(rep, *this);
+  if (HasFilters()) _filters->EndFilterRepresentation(rep, *this);
 }
 
 void QORRepRender::PushFilter(QORVisFilter* filter) {
