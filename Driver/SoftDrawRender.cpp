@@ -221,6 +221,7 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   _fetched = 0;
   QORDrawRender::DrawDL(displayList, type);
   _queue.Finish();
+  _caps.ReadFaces();
   _record = nullptr;
   _recordCount = 0;
 }
@@ -443,7 +444,10 @@ void SoftDrawRender::DrawFace(const void* record, const QORVizVertexBuffer* buff
   const QORViz3DFace* const face = getFace();
   QORViz3DFaceView view;
   if (!face || !face->GetView(view)) return;
-  if (isCapped) _caps.AddFace(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view);
+  if (isCapped) {
+    _caps.AddLastingFace(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view);
+    if (!canWait) _caps.ReadFaces();
+  }
   if (canWait)
     _queue.AddFace(*buffer, view, _shading.GetShader(buffer));
   else if (!isHidden)
@@ -457,6 +461,7 @@ void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
            [&] { return static_cast<const QORViz3DFace*>(primitive = gp.GetVizPrimitive(owned)); });
   if (!owned) return;
   _queue.Finish();
+  _caps.ReadFaces();
   primitive->Release();
 }
 
@@ -499,9 +504,14 @@ void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
   Prepare();
-  _geometry.DrawTriangle(a, b, c);
-  const float corners[] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
-  if (_caps.IsGathering()) _caps.AddTriangles(corners, 1);
+  const float points[] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
+  const uint32_t corners[] = {0, 1, 2};
+  QORViz3DFaceView face;
+  face.indices[QORViz3DFaceView::Triangles] = corners;
+  face.count[QORViz3DFaceView::Triangles] = 1;
+  face.packed = true;
+  _geometry.DrawFace(points, 3, nullptr, 0, face);
+  if (_caps.IsGathering()) _caps.AddFace(points, 3, face);
 }
 
 // Lines.
@@ -512,18 +522,22 @@ void SoftDrawRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   int owned = 0;
   QORViz3DEdge* const edge = gp.GetVizPrimitive(owned);
   if (!edge) return;
-  DrawEdge(*edge, *buffer);
-  if (owned) edge->Release();
+  DrawEdge(&gp, *edge, *buffer);
+  if (owned) _queue.Finish(), edge->Release();
 }
 
 void SoftDrawRender::DrawQORViz3DEdge(QORViz3DEdge* edge) {
-  if (GetCurrentVertexBuffer()) DrawEdge(*edge, *GetCurrentVertexBuffer());
+  if (GetCurrentVertexBuffer()) DrawEdge(edge, *edge, *GetCurrentVertexBuffer());
 }
 
-void SoftDrawRender::DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer) {
+void SoftDrawRender::DrawEdge(const void* record, const QORViz3DEdge& edge,
+                              const QORVizVertexBuffer& buffer) {
   if (edge.IsSeam()) return;
   Prepare();
-  AddLine(SoftEdgeIndices(edge), QORLineOpen, buffer.GetVerticesReadOnly(), buffer.GetNumberOfVertices());
+  if (record == _record)
+    _queue.AddEdge(buffer, SoftEdgeIndices(edge));
+  else if (!_geometry.IsHidden(buffer, true))
+    AddLine(SoftEdgeIndices(edge), QORLineOpen, buffer.GetVerticesReadOnly(), buffer.GetNumberOfVertices());
 }
 
 void SoftDrawRender::AddLine(const SoftEdgeIndices& indices, int kind, const float* points, size_t count) {

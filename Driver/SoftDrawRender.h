@@ -191,7 +191,7 @@ class SoftDrawRender : public QORDrawRender {
   void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawFace(const void* record, const QORVizVertexBuffer* buffer, auto&& getFace);
-  void DrawEdge(const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
+  void DrawEdge(const void* record, const QORViz3DEdge& edge, const QORVizVertexBuffer& buffer);
   void AddLine(const SoftEdgeIndices& indices, int kind, const float* points, size_t count);
   void DrawIndexSet(VisIndicesDescription* indices);
   void DrawCube(const float* lowestAndHighest);

@@ -242,6 +242,7 @@ class SoftShading::Coat final : public SoftShader {
  public:
   Coat(const SoftShading& shading, const Vertices& vertices)
       : _lighting(shading._lighting),
+        _isSolid(shading._alpha == SoftAlpha::Ignored && shading._geometry.GetLook().surface.alpha != 0),
         _sight(shading._geometry.GetModelToEye(), shading._geometry.HasPerspective()),
         _surface(shading._surface),
         _layer(shading._material, _lighting, _sight, shading._color, shading._alpha,
@@ -262,6 +263,7 @@ class SoftShading::Coat final : public SoftShader {
 
   bool IsNeeded() const { return _layer.IsNeeded() || _surface || _lightMap || !_decals.empty(); }
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override;
+  bool IsSolid() const override { return _isSolid; }
 
  private:
   void AddDecal(const SoftDecal& source, const std::shared_ptr<const SoftMaterial>& material) {
@@ -277,6 +279,7 @@ class SoftShading::Coat final : public SoftShader {
   void LightSurface(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const;
 
   const SoftLighting& _lighting;
+  const bool _isSolid;
   const SoftSight _sight;
   const std::optional<SoftSurface> _surface;
   const SoftLayer _layer;

@@ -30,6 +30,7 @@ class SoftVertexColors final : public SoftShader {
   static void DrawLine(SoftGeometry& geometry, const VisComponentRun& colors, const float* points,
                        size_t count, std::span<const uint32_t> line, int kind, bool isOpaque);
 
+  bool IsSolid() const override { return _alpha == SoftAlpha::Ignored && _below && _below->IsSolid(); }
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override {
     if (_below)
       _below->Shade(triangle, x, y, count, colors);

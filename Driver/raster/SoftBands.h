@@ -37,6 +37,7 @@ class SoftBands {
       _triangles.clear();
       _shadedTriangles.clear();
       _lines.clear();
+      _hasSolid = false;
       for (auto& band : _bands) band.clear();
       _raster = &raster;
     }
@@ -46,9 +47,11 @@ class SoftBands {
       if (!_raster->MayShow(a, b, c)) return;
       const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow(), c.GetRow()});
       if (paint.painter) {
-        Sort(Shaded, _shadedTriangles.size(), top, bottom);
-        _shadedTriangles.push_back(
-            {a, b, c, static_cast<SoftGeometry::ShadedFace*>(paint.painter)->GetCorners(), item});
+        const auto& face = static_cast<const SoftGeometry::ShadedFace&>(*paint.painter);
+        const bool isSolid = face.GetShader().IsSolid();
+        _hasSolid |= isSolid;
+        Sort(isSolid ? Solid : Shaded, _shadedTriangles.size(), top, bottom);
+        _shadedTriangles.push_back({a, b, c, face.GetCorners(), item});
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
         _triangles.push_back({a, b, c, paint.color, paint.shades ? item : NoItem});
@@ -67,7 +70,7 @@ class SoftBands {
 
    private:
     friend SoftBands;
-    enum Kind : uint32_t { Plain, Shaded, Lines, KindCount };
+    enum Kind : uint32_t { Plain, Shaded, Solid, Lines, KindCount };  // solid ones are shaded too
 
     void Sort(Kind kind, size_t number, int top, int bottom) {
       const int height = _raster->GetBandHeight(), lastRow = _raster->GetHeight() - 1;
@@ -80,6 +83,7 @@ class SoftBands {
     std::vector<Triangle> _triangles;
     std::vector<ShadedTriangle> _shadedTriangles;
     std::vector<Line> _lines;
+    bool _hasSolid = false;
     std::array<std::vector<uint32_t>, SoftRaster::MostBands> _bands;  // numbers, each with its kind
   };
 
@@ -92,21 +96,32 @@ class SoftBands {
   }
 
   // In the order of the groups. `begin` is called for each band, and answers what tells the paint of a
-  // triangle of either kind.
+  // triangle of either kind. Shaders are dear: where their depths can come first, they only colour what
+  // stays.
   static void Draw(SoftRaster& raster, std::span<const Group> groups, auto&& begin) {
     ForEachBand(raster, [&](SoftRaster::Rows rows) {
       auto getPaint = begin();
       const auto draw = [&](const auto& triangle) {
         raster.Triangle(triangle.a, triangle.b, triangle.c, getPaint(triangle), rows);
       };
+      const int band = rows.top / (rows.bottom - rows.top);
       for (const Group& group : groups) {
-        for (const uint32_t mark : group._bands[rows.top / (rows.bottom - rows.top)]) {
+        if (!group._hasSolid || !raster.IsPlain()) continue;
+        for (const uint32_t mark : group._bands[band]) {
+          if (mark % Group::KindCount != Group::Solid) continue;
+          const ShadedTriangle& triangle = group._shadedTriangles[mark / Group::KindCount];
+          raster.Triangle(triangle.a, triangle.b, triangle.c, {}, rows);
+        }
+      }
+      for (const Group& group : groups) {
+        for (const uint32_t mark : group._bands[band]) {
           const uint32_t number = mark / Group::KindCount;
           switch (mark % Group::KindCount) {
             case Group::Plain:
               draw(group._triangles[number]);
               break;
             case Group::Shaded:
+            case Group::Solid:
               draw(group._shadedTriangles[number]);
               break;
             default:

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "SoftBox.h"
-#include "mesh/QORViz3DFace.h"
+#include "threading/QORParallelFor.h"
 
 void SoftCaps::SetView(const SoftMatrix& toEye, const SoftMatrix& toPicture) {
   _toPicture = toPicture;
@@ -26,58 +26,71 @@ void SoftCaps::SetSurface(const SoftSurface* surface) {
 
 // Outlines.
 
-bool SoftCaps::FindWallsThrough(const float* points, size_t count) {
+bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
+                                std::vector<int>& walls) const {
   const SoftBox box(points, count);
   constexpr double Rounding = 1e-9;
   double center[3], half[3];
   for (int i = 0; i < 3; ++i) {
-    center[i] = _model.Get(box.center, i);
+    center[i] = model.Get(box.center, i);
     half[i] = Rounding * std::abs(center[i]);
     for (int axis = 0; axis < 3; ++axis)
-      half[i] += (1 + Rounding) * box.half[axis] * std::abs(_model.m[axis][i]);
+      half[i] += (1 + Rounding) * box.half[axis] * std::abs(model.m[axis][i]);
   }
-  _metWalls.clear();
+  walls.clear();
   for (size_t i = 0; i < _walls.size(); ++i) {
     const SoftPlane& plane = _walls[i].plane;
     const double* const normal = plane.equation;
     const double reach =
         half[0] * std::abs(normal[0]) + half[1] * std::abs(normal[1]) + half[2] * std::abs(normal[2]);
-    if (!(std::abs(plane.GetHeight(center)) > reach)) _metWalls.push_back(static_cast<int>(i));
+    if (!(std::abs(plane.GetHeight(center)) > reach)) walls.push_back(static_cast<int>(i));
   }
-  return !_metWalls.empty();
+  return !walls.empty();
 }
 
 bool SoftCaps::MayMeet(const float* points, size_t count) {
   constexpr size_t MostVertices = 256;  // of more, a face may use but a few
-  return points && count != 0 && (count > MostVertices || FindWallsThrough(points, count));
+  return points && count != 0 && (count > MostVertices || FindWallsThrough(points, count, _model, _metWalls));
 }
 
 // In runs, each of which few walls pass through.
-void SoftCaps::AddFace(const float* points, size_t count, const QORViz3DFaceView& face) {
-  constexpr size_t RunLength = 32;
-  float corners[RunLength][3][3];
+std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
+  std::vector<Cut> cuts;
+  std::vector<int> walls;
+  // Where it has most of the vertices, a look at all of them is worth it.
+  if (face.view.GetIndexCount() >= face.count &&
+      !FindWallsThrough(face.points, face.count, face.model, walls))
+    return cuts;
+  constexpr size_t RunLength = 9 * 32;
+  float corners[RunLength];
   size_t gathered = 0;
-  face.ForEachTriangle([&](size_t a, size_t b, size_t c) {
-    if (std::max({a, b, c}) >= count) return;
-    for (int i = 0; const size_t vertex : {a, b, c})
-      std::memcpy(corners[gathered][i++], points + 3 * vertex, 3 * sizeof(float));
-    if (++gathered == RunLength) AddTriangles(corners[0][0], std::exchange(gathered, 0));
+  const auto endRun = [&] {
+    if (FindWallsThrough(corners, gathered / 3, face.model, walls))
+      FindCuts({corners, gathered}, face.model, walls, cuts);
+    gathered = 0;
+  };
+  face.view.ForEachTriangle([&](size_t a, size_t b, size_t c) {
+    if (std::max({a, b, c}) >= face.count) return;
+    for (const size_t vertex : {a, b, c}) {
+      std::copy_n(face.points + 3 * vertex, 3, corners + gathered);
+      gathered += 3;
+    }
+    if (gathered == RunLength) endRun();
   });
-  if (gathered != 0) AddTriangles(corners[0][0], gathered);
+  if (gathered != 0) endRun();
+  return cuts;
 }
 
-void SoftCaps::AddTriangles(const float* corners, size_t count) {
-  FindWallsThrough(corners, 3 * count);
-  for (const int index : _metWalls) {
-    OpenWall& wall = _walls[index];
-    const SoftPlane plane = wall.plane.Before(_model);
-    for (const float* p = corners; p != corners + 9 * count; p += 9) {
+void SoftCaps::FindCuts(std::span<const float> corners, const SoftMatrix& model,
+                        const std::vector<int>& walls, std::vector<Cut>& cuts) const {
+  for (const int wall : walls) {
+    const SoftPlane plane = _walls[wall].plane.Before(model);
+    for (size_t i = 0; i < corners.size(); i += 9) {
+      const float* const p = &corners[i];
       const double heights[] = {plane.GetHeight(p), plane.GetHeight(p + 3), plane.GetHeight(p + 6)};
       const int keptCount = (heights[0] >= 0) + (heights[1] >= 0) + (heights[2] >= 0);
       if (keptCount % 3 == 0 || !std::isfinite(heights[0] + heights[1] + heights[2])) continue;
-      if (wall.outline.empty()) wall.color = GetColor(wall.plane);
-      _hasOutlines = true;
-      Segment& segment = wall.outline.emplace_back();
+      Segment& segment = cuts.emplace_back(wall).segment;
       for (int from = 2, to = 0; to < 3; from = to++) {
         const bool leaves = heights[from] >= 0;
         if (leaves == (heights[to] >= 0)) continue;
@@ -86,19 +99,46 @@ void SoftCaps::AddTriangles(const float* corners, size_t count) {
         const QORMathPoint start(p + 3 * inside);
         const QORMathPoint point = start + (QORMathPoint(p + 3 * outside) - start) *
                                                (heights[inside] / (heights[inside] - heights[outside]));
-        (leaves ? segment.from : segment.to) = {_model.Get(&point.x, 0), _model.Get(&point.x, 1),
-                                                _model.Get(&point.x, 2)};
+        (leaves ? segment.from : segment.to) = {model.Get(&point.x, 0), model.Get(&point.x, 1),
+                                                model.Get(&point.x, 2)};
       }
     }
   }
 }
 
-uint32_t SoftCaps::GetColor(const SoftPlane& plane) const {
-  const QORMathVector normal(plane.Before(_fromEye).equation);
-  return _surface.GetColor(static_cast<float>(std::abs(normal.z) / normal.Norm()));
+// In the order in which they came, whoever looks at them.
+void SoftCaps::ReadFaces() {
+  constexpr size_t LeastIndices = 1 << 14;  // that are worth the effort
+  size_t indexCount = 0;
+  for (const Face& face : _faces) indexCount += face.view.GetIndexCount();
+  std::vector<std::vector<Cut>> cuts(_faces.size());
+  const auto read = [&](size_t i) { cuts[i] = FindCuts(_faces[i]); };
+  if (indexCount >= LeastIndices)
+    QORParallelFor(_faces.size(), read);
+  else
+    for (size_t i = 0; i < _faces.size(); ++i) read(i);
+
+  auto solidEnd = _solidEnds.begin();
+  for (size_t i = 0; i <= _faces.size(); ++i) {
+    for (; solidEnd != _solidEnds.end() && *solidEnd == i; ++solidEnd) CloseSolid();
+    if (i == _faces.size()) break;
+    for (const auto& [number, segment] : cuts[i]) {
+      OpenWall& wall = _walls[number];
+      if (wall.outline.empty()) wall.color = GetColor(wall.plane, _faces[i].surface);
+      wall.outline.push_back(segment);
+      _hasOutlines = true;
+    }
+  }
+  _faces.clear();
+  _solidEnds.clear();
 }
 
-void SoftCaps::EndSolid() {
+uint32_t SoftCaps::GetColor(const SoftPlane& plane, const SoftSurface& surface) const {
+  const QORMathVector normal(plane.Before(_fromEye).equation);
+  return surface.GetColor(static_cast<float>(std::abs(normal.z) / normal.Norm()));
+}
+
+void SoftCaps::CloseSolid() {
   if (!std::exchange(_hasOutlines, false)) return;
   for (size_t i = 0; i < _walls.size(); ++i) {
     OpenWall& wall = _walls[i];
@@ -120,7 +160,8 @@ void SoftCaps::EndSolid() {
 
 // A part within another one shows over it.
 void SoftCaps::Draw(std::span<const SoftPlane> planes, int& wall) {
-  EndSolid();
+  ReadFaces();
+  CloseSolid();
   std::ranges::stable_sort(_caps, std::greater(), &Cap::size);
   for (const Cap& cap : _caps) {
     wall = cap.wall;

@@ -7,11 +7,11 @@
 #include "SoftRaster.h"
 #include "SoftShades.h"
 #include "bounds/QORExtent.h"
-
-struct QORViz3DFaceView;
+#include "mesh/QORViz3DFace.h"
 
 // Closes solids where walls cut them. The triangles that a wall passes through give the outline of the cut,
-// which is filled row by row; all others cost a look at the box of their face.
+// which is filled row by row; all others cost a look at the box of their face. Faces wait until all
+// processors look at their triangles.
 class SoftCaps {
  public:
   // Below the view. The whole plane gives outlines; caps beyond the bounds are dropped.
@@ -34,10 +34,18 @@ class SoftCaps {
   void SetModel(const SoftMatrix& model) { _model = model; }
   // False when no face over these points can add anything.
   bool MayMeet(const float* points, size_t count);
-  void AddFace(const float* points, size_t count, const QORViz3DFaceView& face);
-  // Nine floats each.
-  void AddTriangles(const float* corners, size_t count);
-  void EndSolid();
+  void AddFace(const float* points, size_t count, const QORViz3DFaceView& face) {
+    AddLastingFace(points, count, face);
+    ReadFaces();
+  }
+  // Its arrays stay until all faces have been read.
+  void AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face) {
+    _faces.push_back({points, count, face, _model, _surface});
+  }
+  void ReadFaces();
+  void EndSolid() {
+    if (!_faces.empty() || _hasOutlines) _solidEnds.push_back(_faces.size());
+  }
 
   // Draws all caps so far as far as the planes keep them, and tells in `wall` whose it is at.
   void Draw(std::span<const SoftPlane> planes, int& wall);
@@ -45,6 +53,18 @@ class SoftCaps {
  private:
   struct Segment {
     QORMathPoint from, to;
+  };
+  struct Face {
+    const float* points;
+    size_t count;
+    QORViz3DFaceView view;
+    SoftMatrix model;
+    SoftSurface surface;
+  };
+  // Where a wall passes through a triangle.
+  struct Cut {
+    int wall;
+    Segment segment;
   };
   struct OpenWall : Wall {
     std::vector<Segment> outline;  // of the solid at hand
@@ -61,8 +81,13 @@ class SoftCaps {
     auto operator<=>(const Crossing&) const = default;
   };
 
-  bool FindWallsThrough(const float* points, size_t count);
-  uint32_t GetColor(const SoftPlane& plane) const;
+  bool FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
+                        std::vector<int>& walls) const;
+  std::vector<Cut> FindCuts(const Face& face) const;
+  void FindCuts(std::span<const float> corners, const SoftMatrix& model, const std::vector<int>& walls,
+                std::vector<Cut>& cuts) const;
+  uint32_t GetColor(const SoftPlane& plane, const SoftSurface& surface) const;
+  void CloseSolid();
   void FindCrossings(std::span<const Segment> outline);
   void AddEdge(const double* from, const double* to);
   void Fill(const Cap& cap, std::span<const SoftPlane> planes);
@@ -73,6 +98,8 @@ class SoftCaps {
   bool _isGathering = false;
   std::vector<OpenWall> _walls;
   std::vector<int> _metWalls;
+  std::vector<Face> _faces;
+  std::vector<size_t> _solidEnds;  // how many of them there were
   bool _hasOutlines = false;
   std::vector<Cap> _caps;
   std::vector<Segment> _segments;

@@ -41,14 +41,34 @@ SoftDrawQueue::~SoftDrawQueue() {
 
 void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
                             const Shader& shader) {
-  Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1);
+  Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1 + CountShadedPixels(buffer, shader));
+}
+
+// A pixel takes a shader about as long as a triangle the geometry. It only matters until the effort is worth
+// it.
+size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const {
+  return shader && _work < LeastWork ? _geometry.CountPixels(buffer) : 0;
 }
 
 // A run may be longer than what one processor takes at a time.
 void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader) {
   while (!run.indices.empty()) {
     const SoftTriangleRun part = run.TakeFirst(3 * GroupWork);
-    Add(&buffer, part, shader, part.indices.size() / 3 + 1);
+    Add(&buffer, part, shader, part.indices.size() / 3 + 1 + CountShadedPixels(buffer, shader));
+  }
+}
+
+// Those of a part come one after the other.
+void SoftDrawQueue::AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndices& edge) {
+  if (edge.count < 2) return;
+  Edges* const last = _items.empty() ? nullptr : std::get_if<Edges>(&_items.back().shape);
+  _edges.push_back(edge);
+  if (last && _items.back().buffer == &buffer && HasSameState(_items.back())) {
+    ++last->count;
+    _items.back().work += edge.count;
+    AddWork(edge.count);
+  } else {
+    Add(&buffer, Edges{_edges.size() - 1, 1}, {}, edge.count);
   }
 }
 
@@ -70,6 +90,10 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   if (_looks.empty() || _looks.back() != _geometry.GetLook()) _looks.push_back(_geometry.GetLook());
   _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
                     static_cast<uint32_t>(_looks.size() - 1), work});
+  AddWork(work);
+}
+
+void SoftDrawQueue::AddWork(size_t work) {
   _work += work;
   if (_work >= MostWork || _items.size() == MostItems) Finish();
 }
@@ -83,6 +107,7 @@ void SoftDrawQueue::Finish() {
   _items.clear();
   _models.clear();
   _looks.clear();
+  _edges.clear();
   _points.clear();
   _work = 0;
 }
@@ -98,12 +123,17 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
       geometry.DrawLine(&_points[line->first], line->count, line->kind);
       continue;
     }
-    if (geometry.IsHidden(*item.buffer, false)) continue;
+    const Edges* const edges = std::get_if<Edges>(&item.shape);
+    if (geometry.IsHidden(*item.buffer, edges)) continue;
     if (group) group->item = static_cast<uint32_t>(i);
-    if (const SoftTriangleRun* const run = std::get_if<SoftTriangleRun>(&item.shape))
+    if (edges) {
+      for (const SoftEdgeIndices& edge : std::span(_edges).subspan(edges->first, edges->count))
+        geometry.DrawLine(*item.buffer, edge.count, edge);
+    } else if (const SoftTriangleRun* const run = std::get_if<SoftTriangleRun>(&item.shape)) {
       geometry.DrawFace(*item.buffer, *run, item.shader.get());
-    else
+    } else {
       geometry.DrawFace(*item.buffer, std::get<QORViz3DFaceView>(item.shape), item.shader.get());
+    }
   }
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "SoftBands.h"
+#include "SoftEdgeIndices.h"
 #include "SoftTriangleRun.h"
 #include "primitives/QORGPTypes.h"
 
@@ -22,10 +23,11 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   SoftDrawQueue(SoftRaster& raster, const SoftGeometry& geometry);
   ~SoftDrawQueue();
 
-  // All under the model and the look of the geometry. Buffer and arrays of a face stay until the queue has
-  // finished. The shader is null when the look is all.
+  // All under the model and the look of the geometry. Buffer and arrays of faces and edges stay until the
+  // queue has finished. The shader is null when the look is all.
   void AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face, const Shader& shader = {});
   void AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader = {});
+  void AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndices& edge);
   // A QORLineKind. The points are copied; they come from a function of their number, which answers null for
   // one that doesn't exist. There the line is broken.
   void AddLine(int count, int kind, auto&& getPoint) {
@@ -55,9 +57,13 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     size_t first;  // of its floats
     int count, kind;
   };
-  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Line>;
+  struct Edges {
+    size_t first;
+    int count;
+  };
+  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Edges, Line>;
   struct Item {
-    const QORVizVertexBuffer* buffer;  // of a face
+    const QORVizVertexBuffer* buffer;  // null for a line
     Shape shape;
     Shader shader;
     uint32_t model, look;
@@ -66,7 +72,12 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   struct Worker;
   class Painter;
 
+  bool HasSameState(const Item& item) const {
+    return _modelNumber == _geometry.GetModelNumber() && _looks[item.look] == _geometry.GetLook();
+  }
+  size_t CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const;
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
+  void AddWork(size_t work);
   void AddPoint(const float* point) { _points.insert(_points.end(), point, point + 3); }
   void EndLine(size_t first, int kind);
   void DrawItems(size_t first, size_t last, SoftBands::Group* group);
@@ -78,6 +89,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   std::vector<SoftMatrix> _models;
   uint64_t _modelNumber = 0;  // of the last one
   std::vector<SoftGeometry::Look> _looks;
+  std::vector<SoftEdgeIndices> _edges;
   std::vector<float> _points;  // of the lines
   size_t _work = 0;
   std::vector<SoftBands::Group> _groups;  // kept for their storage

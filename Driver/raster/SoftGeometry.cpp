@@ -203,14 +203,26 @@ auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
           true};
 }
 
+SoftRaster::Rectangle SoftGeometry::GetPixels(const Extent& extent, double margin) {
+  return {Round(extent.left - margin), Round(extent.top - margin), Round(extent.right + margin),
+          Round(extent.bottom + margin)};
+}
+
+size_t SoftGeometry::CountPixels(const QORVizVertexBuffer& buffer) const {
+  const size_t count = buffer.GetNumberOfVertices();
+  if (count == 0) return 0;
+  const Extent extent = GetExtent(SoftBox(buffer.GetVerticesReadOnly(), count));
+  const SoftRaster::Rectangle& clip = _raster.GetClip();
+  const auto [left, top, right, bottom] = extent.isBounded ? GetPixels(extent, 0).Intersect(clip) : clip;
+  return static_cast<size_t>(std::max(right - left, 0)) * std::max(bottom - top, 0);
+}
+
 bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
   if (!extent.isBounded) return false;
   // A face covers the pixels whose centres it holds, after its corners were rounded.
   const double margin =
       asLines || _look.isOutlined ? _look.lineStyle.width * 0.5 + 1 : 2.0 / SoftRaster::Subpixels;
-  return _raster.IsHidden({Round(extent.left - margin), Round(extent.top - margin),
-                           Round(extent.right + margin), Round(extent.bottom + margin)},
-                          extent.z, extent.farthest);
+  return _raster.IsHidden(GetPixels(extent, margin), extent.z, extent.farthest);
 }
 
 bool SoftGeometry::IsHidden(const SoftBox& box, bool asLines) const {

@@ -52,6 +52,7 @@ class SoftGeometry {
       _isComplete = false;
     }
     const Corners& GetCorners() const { return _corners; }
+    const SoftShader& GetShader() const { return _shader; }
     void GetColors(int x, int y, int count, uint32_t* colors) override;
 
    private:
@@ -119,6 +120,8 @@ class SoftGeometry {
   bool IsHidden(const QORVizVertexBuffer& buffer, bool asLines);
   // The same for all that lies in a box of the model.
   bool IsHidden(const SoftBox& box, bool asLines) const;
+  // How many pixels the box around the vertices covers.
+  size_t CountPixels(const QORVizVertexBuffer& buffer) const;
   // With a shader, if the colours that were set are not all.
   void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
                 const SoftShader* shader = nullptr);
@@ -191,6 +194,7 @@ class SoftGeometry {
   };
 
   Extent GetExtent(const SoftBox& box) const;
+  static SoftRaster::Rectangle GetPixels(const Extent& extent, double margin);
   bool IsHidden(const Extent& extent, bool asLines) const;
   void UseBuffer(const QORVizVertexBuffer& buffer);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);

@@ -183,6 +183,8 @@ class SoftRaster {
   // not.
   bool HasBands() const { return _width >= SoftLanes::Lanes; }
   int GetBandHeight() const { return _bandHeight; }
+  // Whether what comes nearer just replaces what is there.
+  bool IsPlain() const { return _isPlain && !_cutter; }
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows) {
     Triangle(a, b, c, paint, rows, _faceOffset);
   }

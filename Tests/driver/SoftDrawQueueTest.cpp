@@ -44,17 +44,21 @@ struct Mesh {
   QORViz3DFaceView face;
 };
 
-// Stripes over what the triangle looks like, and some holes.
+// Stripes over what the triangle looks like, and some holes unless it is solid.
 struct Stripes final : SoftShader {
+  explicit Stripes(bool isSolid) : isSolid(isSolid) {}
+  bool IsSolid() const override { return isSolid; }
   void Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const override {
     triangle.GetColors(x, y, count, colors);
     const SoftTriangle::Run run = triangle.GetPoints(SoftMatrix(), x, y);
     for (int i = 0; i < count; ++i) {
       const float place = run.At(i).value[0] * 20;
       if (std::fmod(std::abs(place), 2.0f) < 1) colors[i] ^= 0x00FFFF;
-      if (std::fmod(std::abs(place), 5.0f) < 0.3f) colors[i] = 0;
+      if (!isSolid && std::fmod(std::abs(place), 5.0f) < 0.3f) colors[i] = 0;
     }
   }
+
+  const bool isSolid;
 };
 
 enum class State { Plain, Layers, Cut, Behind, Mask };
@@ -92,8 +96,12 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
   spheres.Add(center, 7, fromPicture);
   if (state == State::Cut) raster.SetCutter(&spheres);
   Set(raster, state);
-  const auto stripes = std::make_shared<const Stripes>();
-  constexpr int Items = 600;
+  const std::shared_ptr<const SoftShader> shaders[] = {nullptr, std::make_shared<Stripes>(false), nullptr,
+                                                       std::make_shared<Stripes>(true), nullptr};
+  const unsigned offsets[] = {0, 3, 6, 0};
+  const QORHolder<QORViz3DEdge> edge(new QORViz3DEdge(offsets, 4, 1, 1));
+  const SoftEdgeIndices indices(*edge);
+  constexpr int Items = 150;
   for (int i = 0; i < Items; ++i) {
     SoftMatrix model;
     model.m[3][0] = 6 * std::sin(i), model.m[3][1] = 6 * std::cos(2 * i), model.m[3][2] = -(i * 7 % 20);
@@ -110,7 +118,7 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
     geometry.SetOutlined(i % 50 == 0);
     geometry.SetLineStyle({i % 7, static_cast<uint16_t>(i % 2 ? 0xFFFF : 0x3F07), 1 + i % 2});
     const Mesh& mesh = meshes[i % meshes.size()];
-    const std::shared_ptr<const SoftShader> shader = i % 4 == 1 ? stripes : nullptr;
+    const std::shared_ptr<const SoftShader>& shader = shaders[i % 5];
     const auto draw = [&](const auto& shape) {
       if (waits)
         queue.AddFace(*mesh.buffer, shape, shader);
@@ -124,6 +132,12 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
       queue.AddLine(count, kind, [&](int point) { return points + 3 * point; });
     else
       geometry.DrawLine(points, count, kind);
+    for (int edge = 0; edge < 2; ++edge) {
+      if (waits)
+        queue.AddEdge(*mesh.buffer, indices);
+      else
+        geometry.DrawLine(*mesh.buffer, indices.count, indices);
+    }
     if (i == Items / 2) raster.Pixel(Width / 2, Height / 2, 0, 0xFFFFFFFF);
   }
   queue.Finish();
