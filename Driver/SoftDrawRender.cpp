@@ -17,6 +17,7 @@
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizIndexed3DMarker.h"
+#include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
@@ -514,6 +515,19 @@ void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
   if (_caps.IsGathering()) _caps.AddFace(points, 3, face);
 }
 
+// What the list holds as a whole holds its primitives as long.
+void SoftDrawRender::DrawPrimitiveSet(QORVizPrimitiveSet* set, QOR3DViewpoint* viewpoint,
+                                      QOR3DViewport* viewport) {
+  const void* const record = _record;
+  for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i) {
+    if (QORVizVertexBuffer* const buffer = set->GetVertexBuffer(i)) SetCurrentVertexBuffer(buffer);
+    QORVizPrimitive* const primitive = set->GetPrimitive(i);
+    if (record == set) _record = primitive;
+    if (primitive) primitive->Draw(*this, viewpoint, viewport);
+  }
+  _record = record;
+}
+
 // Lines.
 
 void SoftDrawRender::Draw3DEdge(QOR3DEdgeGP& gp) {
@@ -626,7 +640,7 @@ void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, const VisComp
     const bool stays = _isAssemblyListed && (!colors || colors == &_streams.GetColors());
     return _streams.Draw(range, _shading, _caps, colors ? &ownColors : nullptr, stays);
   }
-  const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(_pointType, _pointSize);
+  const SoftSymbol::Runs runs = SoftSymbol::GetPoint(_pointType, _pointSize);
   for (const uint32_t index : _streams.GetIndices(range)) {
     const float* const point = _streams.GetPoint(index);
     if (!point) continue;
@@ -794,6 +808,7 @@ void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
+  _queue.Finish();  // it may change the set that it belongs to
   if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
   InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedView.viewpoint, _movedView.viewport); });
 }

@@ -102,6 +102,8 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORViz3DFace2DTexture(QORViz3DFace* face) override;
   void DrawQORViz3DEdge(QORViz3DEdge* edge) override;
   void DrawQORViz3DLine(QORViz3DLine* line) override;
+  using QORDrawRender::DrawPrimitiveSet;
+  void DrawPrimitiveSet(QORVizPrimitiveSet* set, QOR3DViewpoint* viewpoint, QOR3DViewport* viewport) override;
   void DrawQORViz3DMarker(QORViz3DMarker* marker) override;
   using QORDrawRender::DrawQORVizUV3DEdge;
   using QORDrawRender::DrawQORVizUV3DFace;
@@ -210,7 +212,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftCaps& _caps = _cuts.GetCaps();
   SoftTubes _tubes{_geometry, _shading, _caps};
   SoftAreas _areas{_raster, _geometry};
-  SoftSprites _sprites{_raster, _geometry};
+  SoftSprites _sprites{_raster, _geometry, _queue};
   SoftTexts _texts{_raster, _geometry};
   SoftPrimitives _primitives{_geometry, _shading, _caps, _sprites};
   unsigned _drawType = 0;

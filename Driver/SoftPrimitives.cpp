@@ -156,11 +156,11 @@ void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
   }
 }
 
-const std::vector<SoftSymbol::Run>& SoftPrimitives::GetSquare(float size) {
+const SoftSymbol::Runs& SoftPrimitives::GetSquare(float size) {
   constexpr float Largest = 256;
   const auto width = static_cast<size_t>(std::clamp(size + 0.5f, 1.0f, Largest));
   if (_squares.size() <= width) _squares.resize(width + 1);
-  if (_squares[width].empty()) _squares[width] = SoftSymbol::GetSized(NOTUSED, static_cast<float>(width));
+  if (!_squares[width]) _squares[width] = SoftSymbol::GetSized(NOTUSED, static_cast<float>(width));
   return _squares[width];
 }
 
@@ -194,7 +194,7 @@ void SoftPrimitives::DrawCloud(const Look& look) {
 
 void SoftPrimitives::DrawPoints(const Look& look) {
   if (look.effect && look.effect->GetBuiltIn() == SoftBuiltIn::PointCloud) return DrawCloud(look);
-  const std::vector<SoftSymbol::Run> runs = SoftSymbol::GetPoint(look.pointType, look.pointSize);
+  const SoftSymbol::Runs runs = SoftSymbol::GetPoint(look.pointType, look.pointSize);
   for (const uint32_t index : _indices) {
     if (index >= _positions.count) continue;
     const uint32_t color = look.showsOwnColors ? ToColor(SoftVertexColors::Get(_colors, index)) : look.color;

@@ -59,7 +59,7 @@ class SoftPrimitives {
   void DrawLines(unsigned drawType, const Look& look);
   void DrawPoints(const Look& look);
   void DrawCloud(const Look& look);
-  const std::vector<SoftSymbol::Run>& GetSquare(float size);
+  const SoftSymbol::Runs& GetSquare(float size);
 
   // The component as so many floats a vertex, where it lies or else in the copy.
   static const float* GetFloats(const VisComponentRun& component, unsigned dimension,
@@ -79,5 +79,5 @@ class SoftPrimitives {
   std::vector<unsigned> _lengths;  // of the strips that they make
 
   SoftInstances _instances;
-  std::vector<std::vector<SoftSymbol::Run>> _squares;  // by their width
+  std::vector<SoftSymbol::Runs> _squares;  // by their width
 };

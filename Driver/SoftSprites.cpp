@@ -4,21 +4,17 @@
 
 #include "Image/QORPixelImage.h"
 #include "SoftColor.h"
-#include "SoftGeometry.h"
+#include "SoftDrawQueue.h"
 
-void SoftSprites::DrawSymbol(const float* point, const std::vector<SoftSymbol::Run>& runs, uint32_t color,
+void SoftSprites::DrawSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color,
                              uint32_t background) {
-  SoftRaster::Vertex at;
-  if (!_geometry.Project(point, at)) return;
-  for (const SoftSymbol::Run& run : runs)
-    _raster.Run(at.GetColumn() + run.x, at.GetRow() + run.y, run.count, at.z,
-                run.blank ? background : color | SoftColor::Opaque);
+  _queue.AddSymbol(point, runs, color | SoftColor::Opaque, background);
 }
 
 void SoftSprites::DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color,
                               uint32_t background) {
-  const std::vector<SoftSymbol::Run>& runs = SoftSymbol::Get(symbol);
-  for (int i = 0; i < count; ++i) DrawSymbol(points + 3 * size_t(i), runs, color, background);
+  for (int i = 0; i < count; ++i)
+    DrawSymbol(points + 3 * size_t(i), SoftSymbol::Get(symbol), color, background);
 }
 
 void SoftSprites::DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,

@@ -5,16 +5,17 @@
 #include "SoftSymbol.h"
 
 class QORPixelImage;
+class SoftDrawQueue;
 class SoftGeometry;
 class SoftRaster;
 
 // Draws what stands at a point of the model and keeps its size in pixels.
 class SoftSprites {
  public:
-  SoftSprites(SoftRaster& raster, const SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
+  SoftSprites(SoftRaster& raster, const SoftGeometry& geometry, SoftDrawQueue& queue)
+      : _raster(raster), _geometry(geometry), _queue(queue) {}
 
-  void DrawSymbol(const float* point, const std::vector<SoftSymbol::Run>& runs, uint32_t color,
-                  uint32_t background);
+  void DrawSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color, uint32_t background);
   void DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color, uint32_t background);
   // With its centre or its lower left corner at the position, moved by pixels to the right and upwards.
   void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,
@@ -23,4 +24,5 @@ class SoftSprites {
  private:
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
+  SoftDrawQueue& _queue;
 };

@@ -7,10 +7,11 @@
 #include <vector>
 
 #include "SoftGeometry.h"
+#include "SoftSymbol.h"
 #include "threading/QORParallelFor.h"
 
-// How triangles and lines that several processors gather come into one picture: sorted into bands of rows, of
-// which each processor then draws some.
+// How triangles, lines and points that several processors gather come into one picture: sorted into bands of
+// rows, of which each processor then draws some.
 class SoftBands {
  public:
   static constexpr uint32_t NoItem = 0xFFFFFFFF;
@@ -30,6 +31,13 @@ class SoftBands {
     SoftRaster::LineStyle style;
   };
 
+  // What marks a point.
+  struct Symbol {
+    SoftRaster::Vertex at;
+    uint32_t color, background;
+    const std::vector<SoftSymbol::Run>* runs;
+  };
+
   // What one processor gathers. Triangles that can't show are dropped at once.
   class Group final : public SoftGeometry::Taker {
    public:
@@ -37,6 +45,7 @@ class SoftBands {
       _triangles.clear();
       _shadedTriangles.clear();
       _lines.clear();
+      _symbols.clear();
       _hasSolid = false;
       for (auto& band : _bands) band.clear();
       _raster = &raster;
@@ -61,16 +70,35 @@ class SoftBands {
               const SoftRaster::LineStyle& style) override {
       const int reach = style.width / 2 + 1;
       const auto [top, bottom] = std::minmax({a.GetRow(), b.GetRow()});
-      if (bottom + reach < 0 || top - reach >= _raster->GetHeight()) return;
+      const auto [left, right] = std::minmax({a.GetColumn(), b.GetColumn()});
+      // Most lines of a large model: short, and hidden by others.
+      constexpr int ShortLength = 16;
+      const bool isShort = std::max(right - left, bottom - top) < ShortLength;
+      if (isShort ? _raster->IsHidden({left - reach, top - reach, right + reach + 1, bottom + reach + 1},
+                                      std::min(a.z, b.z))
+                  : bottom + reach < 0 || top - reach >= _raster->GetHeight())
+        return;
       Sort(Lines, _lines.size(), top - reach, bottom + reach);
       _lines.push_back({a, b, color, style});
+    }
+
+    void Take(const Symbol& symbol) {
+      int top = 0, bottom = -1;
+      for (const SoftSymbol::Run& run : *symbol.runs) {
+        top = std::min(top, run.y), bottom = std::max(bottom, run.y);
+      }
+      top += symbol.at.GetRow(), bottom += symbol.at.GetRow();
+      if (bottom < 0 || top >= _raster->GetHeight() || top > bottom) return;
+      Sort(Symbols, _symbols.size(), top, bottom);
+      _symbols.push_back(symbol);
     }
 
     uint32_t item = 0;  // at hand
 
    private:
     friend SoftBands;
-    enum Kind : uint32_t { Plain, Shaded, Solid, Lines, KindCount };  // solid ones are shaded too
+    // Solid triangles are shaded, too.
+    enum Kind : uint32_t { Plain, Shaded, Solid, Lines, Symbols, KindCount = 8 };
 
     void Sort(Kind kind, size_t number, int top, int bottom) {
       const int height = _raster->GetBandHeight(), lastRow = _raster->GetHeight() - 1;
@@ -83,6 +111,7 @@ class SoftBands {
     std::vector<Triangle> _triangles;
     std::vector<ShadedTriangle> _shadedTriangles;
     std::vector<Line> _lines;
+    std::vector<Symbol> _symbols;
     bool _hasSolid = false;
     std::array<std::vector<uint32_t>, SoftRaster::MostBands> _bands;  // numbers, each with its kind
   };
@@ -93,6 +122,13 @@ class SoftBands {
       const int top = static_cast<int>(band) * height;
       task(SoftRaster::Rows{top, top + height});
     });
+  }
+
+  static void Draw(SoftRaster& raster, const Symbol& symbol, SoftRaster::Rows rows) {
+    const int x = symbol.at.GetColumn(), y = symbol.at.GetRow();
+    for (const SoftSymbol::Run& run : *symbol.runs)
+      raster.Run(x + run.x, y + run.y, run.count, symbol.at.z, run.blank ? symbol.background : symbol.color,
+                 rows);
   }
 
   // In the order of the groups. `begin` is called for each band, and answers what tells the paint of a
@@ -124,9 +160,13 @@ class SoftBands {
             case Group::Solid:
               draw(group._shadedTriangles[number]);
               break;
-            default:
+            case Group::Lines: {
               const Line& line = group._lines[number];
               raster.Line(line.a, line.b, line.color, line.style, rows);
+              break;
+            }
+            default:
+              Draw(raster, group._symbols[number], rows);
           }
         }
       }

@@ -61,14 +61,34 @@ void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun ru
 // Those of a part come one after the other.
 void SoftDrawQueue::AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndices& edge) {
   if (edge.count < 2) return;
-  Edges* const last = _items.empty() ? nullptr : std::get_if<Edges>(&_items.back().shape);
   _edges.push_back(edge);
-  if (last && _items.back().buffer == &buffer && HasSameState(_items.back())) {
+  if (Edges* const last = GetLast<Edges>(); last && _items.back().buffer == &buffer) {
     ++last->count;
-    _items.back().work += edge.count;
-    AddWork(edge.count);
+    Extend(edge.count);
   } else {
     Add(&buffer, Edges{_edges.size() - 1, 1}, {}, edge.count);
+  }
+}
+
+void SoftDrawQueue::AddSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color,
+                              uint32_t background) {
+  _marked.push_back({{point[0], point[1], point[2]}, color});
+  if (Points* const last = GetLast<Points>(); last && last->runs == runs && last->background == background) {
+    ++last->count;
+    Extend(1);
+  } else {
+    Add(nullptr, Points{_marked.size() - 1, 1, runs, background}, {}, 1);
+  }
+}
+
+void SoftDrawQueue::DrawPoints(const Points& points, const SoftGeometry& geometry, SoftBands::Group* group) {
+  for (const Point& point : std::span(_marked).subspan(points.first, points.count)) {
+    SoftBands::Symbol symbol{{}, point.color, points.background, points.runs.get()};
+    if (!geometry.Project(point.at, symbol.at)) continue;
+    if (group)
+      group->Take(symbol);
+    else
+      SoftBands::Draw(_raster, symbol, {0, _raster.GetHeight()});
   }
 }
 
@@ -108,6 +128,7 @@ void SoftDrawQueue::Finish() {
   _models.clear();
   _looks.clear();
   _edges.clear();
+  _marked.clear();
   _points.clear();
   _work = 0;
 }
@@ -121,6 +142,10 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
     worker.SetUp(*this, item);
     if (const Line* const line = std::get_if<Line>(&item.shape)) {
       geometry.DrawLine(&_points[line->first], line->count, line->kind);
+      continue;
+    }
+    if (const Points* const points = std::get_if<Points>(&item.shape)) {
+      DrawPoints(*points, geometry, group);
       continue;
     }
     const Edges* const edges = std::get_if<Edges>(&item.shape);

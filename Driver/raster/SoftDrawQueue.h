@@ -11,8 +11,8 @@
 #include "SoftTriangleRun.h"
 #include "primitives/QORGPTypes.h"
 
-// Spreads faces and lines over all processors, whatever state the raster is in. They wait until there are
-// many, or until something else happens to the picture. Then each processor takes some of them, and sorts
+// Spreads faces, lines and points over all processors, whatever state the raster is in. They wait until there
+// are many, or until something else happens to the picture. Then each processor takes some of them, and sorts
 // those of their triangles and segments that may show into bands of rows; and when all are sorted, each takes
 // some of the bands, and draws what lies there in the order in which it came. All this depends on what is
 // drawn alone, so that the picture is the same on any number of processors.
@@ -50,6 +50,8 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     }
     EndLine(first, kind == QORLineSegments ? QORLineSegments : QORLineOpen);
   }
+  // What marks a point, in these colours.
+  void AddSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color, uint32_t background);
   void Finish() override;
 
  private:
@@ -61,9 +63,19 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     size_t first;
     int count;
   };
-  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Edges, Line>;
+  struct Points {
+    size_t first;
+    int count;
+    SoftSymbol::Runs runs;
+    uint32_t background;
+  };
+  struct Point {
+    float at[3];
+    uint32_t color;
+  };
+  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Edges, Line, Points>;
   struct Item {
-    const QORVizVertexBuffer* buffer;  // null for a line
+    const QORVizVertexBuffer* buffer;  // null for lines and points
     Shape shape;
     Shader shader;
     uint32_t model, look;
@@ -77,7 +89,18 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   }
   size_t CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const;
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
+  // The last item, if it is of that kind and what comes now is drawn alike.
+  template <class Kind>
+  Kind* GetLast() {
+    Kind* const last = _items.empty() ? nullptr : std::get_if<Kind>(&_items.back().shape);
+    return last && HasSameState(_items.back()) ? last : nullptr;
+  }
+  void Extend(size_t work) {
+    _items.back().work += work;
+    AddWork(work);
+  }
   void AddWork(size_t work);
+  void DrawPoints(const Points& points, const SoftGeometry& geometry, SoftBands::Group* group);
   void AddPoint(const float* point) { _points.insert(_points.end(), point, point + 3); }
   void EndLine(size_t first, int kind);
   void DrawItems(size_t first, size_t last, SoftBands::Group* group);
@@ -91,6 +114,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   std::vector<SoftGeometry::Look> _looks;
   std::vector<SoftEdgeIndices> _edges;
   std::vector<float> _points;  // of the lines
+  std::vector<Point> _marked;
   size_t _work = 0;
   std::vector<SoftBands::Group> _groups;  // kept for their storage
   tbb::enumerable_thread_specific<Worker> _workers;

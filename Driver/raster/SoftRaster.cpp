@@ -299,11 +299,6 @@ void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
     Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
-void SoftRaster::Run(int x, int y, int count, float z, uint32_t color) {
-  FinishWaiting();
-  FillRun(x, y, count, z, color);
-}
-
 void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
   if (y < _clip.top || y >= _clip.bottom) return;
   const int end = std::min(x + count, _clip.right);

@@ -189,12 +189,18 @@ class SoftRaster {
     Triangle(a, b, c, paint, rows, _faceOffset);
   }
   void Line(const Vertex& a, const Vertex& b, uint32_t color, const LineStyle& style, Rows rows);
+  void Run(int x, int y, int count, float z, uint32_t color, Rows rows) {
+    if (y >= rows.top && y < rows.bottom) FillRun(x, y, count, z, color);
+  }
   // And look before what may show: false only when a triangle would change nothing now or later.
   bool MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const;
 
   void Pixel(int x, int y, float z, uint32_t color);
   // The same for a run of pixels to the right.
-  void Run(int x, int y, int count, float z, uint32_t color);
+  void Run(int x, int y, int count, float z, uint32_t color) {
+    FinishWaiting();
+    Run(x, y, count, z, color, {0, _height});
+  }
   // A run of a face, by its depth at the left border of the picture and the growth along both axes.
   void FaceRun(int y, int left, int right, double z, double zX, double zY, uint32_t color);
 

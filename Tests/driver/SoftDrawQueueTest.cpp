@@ -128,6 +128,7 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
     i % 6 < 2 ? draw(SoftTriangleRun{mesh.indices, i % 6 == 1}) : draw(mesh.face);
     const float* const points = mesh.buffer->GetVerticesReadOnly();
     const int count = std::min<int>(mesh.buffer->GetNumberOfVertices(), 200), kind = i % 3;
+    const SoftSymbol::Runs symbol = SoftSymbol::Get(i % 2 ? BLANKED_CIRCLE : STAR);
     if (waits)
       queue.AddLine(count, kind, [&](int point) { return points + 3 * point; });
     else
@@ -137,6 +138,15 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
         queue.AddEdge(*mesh.buffer, indices);
       else
         geometry.DrawLine(*mesh.buffer, indices.count, indices);
+    }
+    if (waits) {
+      for (int point = 0; point < count; ++point)
+        queue.AddSymbol(points + 3 * point, symbol, 0xFF0000FF + 256 * point, 0xFF00FF00);
+    } else {
+      for (int point = 0; point < count; ++point) {
+        SoftBands::Symbol mark{{}, 0xFF0000FF + 256u * point, 0xFF00FF00, symbol.get()};
+        if (geometry.Project(points + 3 * point, mark.at)) SoftBands::Draw(raster, mark, {0, Height});
+      }
     }
     if (i == Items / 2) raster.Pixel(Width / 2, Height / 2, 0, 0xFFFFFFFF);
   }

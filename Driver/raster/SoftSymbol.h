@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "primitives/QORGPTypes.h"
@@ -12,11 +13,13 @@ class SoftSymbol {
     bool blank;  // in the colour of the background
   };
 
-  static const std::vector<Run>& Get(QORSymbolType symbol);
+  using Runs = std::shared_ptr<const std::vector<Run>>;
+
+  static const Runs& Get(QORSymbolType symbol);
   // A disc for round symbols, else a square, of so many pixels across.
-  static std::vector<Run> GetSized(QORSymbolType symbol, float size);
+  static Runs GetSized(QORSymbolType symbol, float size);
   // What the attributes of a primitive say: a symbol or none, and a size or 0.
-  static std::vector<Run> GetPoint(unsigned type, float size);
+  static Runs GetPoint(unsigned type, float size);
 
  private:
   enum Pixel { Off, On, Blank };

@@ -109,27 +109,30 @@ SoftSymbol::Pixel SoftSymbol::GetPixel(int symbol, int x, int y) {
   }
 }
 
-const std::vector<SoftSymbol::Run>& SoftSymbol::Get(QORSymbolType symbol) {
-  static const auto symbols = [] {
-    std::array<std::vector<Run>, SymbolCount> runs;
-    for (int number = 0; number < SymbolCount; ++number)
+const SoftSymbol::Runs& SoftSymbol::Get(QORSymbolType symbol) {
+  static const auto& symbols = *[] {
+    auto* const all = new std::array<Runs, SymbolCount>;
+    for (int number = 0; number < SymbolCount; ++number) {
+      std::vector<Run> runs;
       for (int y = -Large; y <= Large; ++y) {
         Pixel previous = Off;
         for (int x = -Large; x <= Large; ++x) {
           const Pixel pixel = GetPixel(number, x, y);
           if (pixel != Off && pixel == previous)
-            ++runs[number].back().count;
+            ++runs.back().count;
           else if (pixel != Off)
-            runs[number].push_back({x, y, 1, pixel == Blank});
+            runs.push_back({x, y, 1, pixel == Blank});
           previous = pixel;
         }
       }
-    return runs;
+      (*all)[number] = std::make_shared<std::vector<Run>>(std::move(runs));
+    }
+    return all;
   }();
   return symbols[symbol < SymbolCount ? symbol : NOTUSED];
 }
 
-std::vector<SoftSymbol::Run> SoftSymbol::GetSized(QORSymbolType symbol, float size) {
+SoftSymbol::Runs SoftSymbol::GetSized(QORSymbolType symbol, float size) {
   constexpr float Largest = 4096;
   const int width = static_cast<int>(std::clamp(size + 0.5f, 1.0f, Largest)), first = -(width / 2);
   const bool isRound = symbol == FULLCIRCLE || symbol == FULLCIRCLE2 || symbol == FILLED_CIRCLE;
@@ -140,10 +143,10 @@ std::vector<SoftSymbol::Run> SoftSymbol::GetSized(QORSymbolType symbol, float si
     const int indent = isRound ? static_cast<int>(std::ceil(width / 2.0 - half - 0.5)) : 0;
     runs.push_back({first + indent, first + row, width - 2 * indent, false});
   }
-  return runs;
+  return std::make_shared<std::vector<Run>>(std::move(runs));
 }
 
-std::vector<SoftSymbol::Run> SoftSymbol::GetPoint(unsigned type, float size) {
+SoftSymbol::Runs SoftSymbol::GetPoint(unsigned type, float size) {
   const bool isSymbol = type > NOTUSED && type <= MANIPULATOR_TRIANGLE;
   const QORSymbolType symbol = isSymbol ? static_cast<QORSymbolType>(type) : NOTUSED;
   return isSymbol && !(size > 0) ? Get(symbol) : GetSized(symbol, size);
