@@ -220,11 +220,23 @@ void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
 void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) {
   _recordCount = displayList.GetNbElem(type);
   _fetched = 0;
+  // Whatever is thrown, nothing may wait longer than the list lasts.
+  const struct Ending {
+    SoftDrawRender& render;
+    ~Ending() {
+      render._queue.Drop();
+      render._caps.DropFaces();
+      render._record = nullptr;
+      render._recordCount = 0;
+    }
+  } ending{*this};
   QORDrawRender::DrawDL(displayList, type);
+  FinishWaiting();
+}
+
+void SoftDrawRender::FinishWaiting() {
   _queue.Finish();
   _caps.ReadFaces();
-  _record = nullptr;
-  _recordCount = 0;
 }
 
 // Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
@@ -461,8 +473,7 @@ void SoftDrawRender::DrawBoundingGP(const QOR3DBoundingGP& gp) {
   DrawFace(&gp, gp.GetVertexBuffer(),
            [&] { return static_cast<const QORViz3DFace*>(primitive = gp.GetVizPrimitive(owned)); });
   if (!owned) return;
-  _queue.Finish();
-  _caps.ReadFaces();
+  FinishWaiting();
   primitive->Release();
 }
 
@@ -555,10 +566,16 @@ void SoftDrawRender::DrawEdge(const void* record, const QORViz3DEdge& edge,
 }
 
 void SoftDrawRender::AddLine(const SoftEdgeIndices& indices, int kind, const float* points, size_t count) {
-  _queue.AddLine(points ? indices.count : 0, kind, [&](int i) {
+  if (!points) return;
+  const auto getPoint = [&](int i) {
     const size_t vertex = indices(i);
     return vertex < count ? points + 3 * vertex : nullptr;
-  });
+  };
+  if (kind != QORLineSegments || _geometry.GetLook().lineStyle.IsSolid())
+    return _queue.AddLine(indices.count, kind, getPoint);
+  // Dashes begin anew with each segment.
+  for (int i = 0; i + 1 < indices.count; i += 2)
+    _queue.AddLine(2, QORLineOpen, [&](int end) { return getPoint(i + end); });
 }
 
 void SoftDrawRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
@@ -802,13 +819,15 @@ void SoftDrawRender::InMovedView(auto&& draw) {
   SetWidthAndHeight(width, height);
 }
 
+// They may change the rep or the set that they belong to.
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
+  FinishWaiting();
   if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
   InMovedView([&] { DrawDynamicGP(gp, _movedView.viewpoint, _movedView.viewport); });
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
-  _queue.Finish();  // it may change the set that it belongs to
+  FinishWaiting();
   if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
   InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedView.viewpoint, _movedView.viewport); });
 }

@@ -186,6 +186,8 @@ class SoftDrawRender : public QORDrawRender {
     return IsFlat() || _elementType == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
   }
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
+  // Draws and reads all that may be changed by what comes next.
+  void FinishWaiting();
 
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();

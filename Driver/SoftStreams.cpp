@@ -330,6 +330,7 @@ void SoftStreams::Draw(const vIndexBufferRange& range, SoftShading& shading, Sof
   if (indices.empty() || range.primitive >= vTopology_Nothing) return;
   if (range.primitive >= vTopology_Triangles && range.primitive <= vTopology_TriangleStrips)
     return DrawTriangles({indices, range.primitive != vTopology_Triangles}, shading, caps, ownColors, stays);
+  if (_geometry.IsHidden(*_vertices, true)) return;
   if (range.primitive == vTopology_Lines) {
     // Dashes run on where a segment begins at the end of the one before.
     std::vector<uint32_t> line;

@@ -129,8 +129,7 @@ void SoftCaps::ReadFaces() {
       _hasOutlines = true;
     }
   }
-  _faces.clear();
-  _solidEnds.clear();
+  DropFaces();
 }
 
 uint32_t SoftCaps::GetColor(const SoftPlane& plane, const SoftSurface& surface) const {

@@ -40,9 +40,16 @@ class SoftCaps {
   }
   // Its arrays stay until all faces have been read.
   void AddLastingFace(const float* points, size_t count, const QORViz3DFaceView& face) {
+    constexpr size_t MostFaces = 1 << 14;
     _faces.push_back({points, count, face, _model, _surface});
+    if (_faces.size() >= MostFaces) ReadFaces();
   }
   void ReadFaces();
+  // Forgets those that weren't read.
+  void DropFaces() {
+    _faces.clear();
+    _solidEnds.clear();
+  }
   void EndSolid() {
     if (!_faces.empty() || _hasOutlines) _solidEnds.push_back(_faces.size());
   }

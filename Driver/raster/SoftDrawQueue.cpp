@@ -1,14 +1,15 @@
 #include "SoftDrawQueue.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "threading/QORParallelFor.h"
 
 namespace {
 
-// In triangles: what is worth the effort, what one processor takes at a time, and what waits at
-// most. The more waits, the less is known of what hides it.
-constexpr size_t LeastWork = 1 << 14, GroupWork = 1 << 13, MostWork = 1 << 19;
+// In triangles: what is worth the effort, and what waits at most. The more waits, the less is known of what
+// hides it.
+constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19;
 constexpr size_t MostItems = 1 << 14;
 
 }  // namespace
@@ -45,9 +46,12 @@ void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace
 }
 
 // A pixel takes a shader about as long as a triangle the geometry. It only matters until the effort is worth
-// it.
+// it, and once for the faces of a part.
 size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const {
-  return shader && _work < LeastWork ? _geometry.CountPixels(buffer) : 0;
+  if (!shader || _work >= LeastWork) return 0;
+  if (!_items.empty() && _items.back().buffer == &buffer && _modelNumber == _geometry.GetModelNumber())
+    return 0;
+  return std::min(_geometry.CountPixels(buffer), LeastWork);
 }
 
 // A run may be longer than what one processor takes at a time.
@@ -120,10 +124,18 @@ void SoftDrawQueue::AddWork(size_t work) {
 
 void SoftDrawQueue::Finish() {
   _raster.SetWaiting(nullptr);
+  const struct Emptying {
+    SoftDrawQueue& queue;
+    ~Emptying() { queue.Drop(); }
+  } emptying{*this};
   if (_work >= LeastWork && _raster.HasBands())
     Spread();
   else if (!_items.empty())
     DrawItems(0, _items.size(), nullptr);
+}
+
+void SoftDrawQueue::Drop() {
+  _raster.SetWaiting(nullptr);
   _items.clear();
   _models.clear();
   _looks.clear();

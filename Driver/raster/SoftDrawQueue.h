@@ -53,8 +53,12 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // What marks a point, in these colours.
   void AddSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color, uint32_t background);
   void Finish() override;
+  // Forgets what waits.
+  void Drop();
 
  private:
+  static constexpr size_t GroupWork = 1 << 13;  // what one processor takes at a time, in triangles
+
   struct Line {
     size_t first;  // of its floats
     int count, kind;
@@ -89,11 +93,11 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   }
   size_t CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const;
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
-  // The last item, if it is of that kind and what comes now is drawn alike.
+  // The last item, if it is of that kind, what comes now is drawn alike, and it leaves some to others.
   template <class Kind>
   Kind* GetLast() {
     Kind* const last = _items.empty() ? nullptr : std::get_if<Kind>(&_items.back().shape);
-    return last && HasSameState(_items.back()) ? last : nullptr;
+    return last && _items.back().work < GroupWork && HasSameState(_items.back()) ? last : nullptr;
   }
   void Extend(size_t work) {
     _items.back().work += work;

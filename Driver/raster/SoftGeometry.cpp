@@ -209,9 +209,10 @@ SoftRaster::Rectangle SoftGeometry::GetPixels(const Extent& extent, double margi
 }
 
 size_t SoftGeometry::CountPixels(const QORVizVertexBuffer& buffer) const {
+  const float* const points = buffer.GetVerticesReadOnly();
   const size_t count = buffer.GetNumberOfVertices();
-  if (count == 0) return 0;
-  const Extent extent = GetExtent(SoftBox(buffer.GetVerticesReadOnly(), count));
+  if (!points || count == 0) return 0;
+  const Extent extent = GetExtent(SoftBox(points, count));
   const SoftRaster::Rectangle& clip = _raster.GetClip();
   const auto [left, top, right, bottom] = extent.isBounded ? GetPixels(extent, 0).Intersect(clip) : clip;
   return static_cast<size_t>(std::max(right - left, 0)) * std::max(bottom - top, 0);

@@ -260,15 +260,20 @@ void SoftRaster::EndLayers() {
     QORParallelFor(bands.size(), [&](size_t i) { MixFragments(bands[i]); });
   else
     for (const size_t band : bands) MixFragments(band);
+  constexpr size_t MostKept = 1 << 18;  // for the next picture
+  for (std::vector<Fragment>& fragments : _fragments)
+    if (fragments.capacity() > MostKept) fragments = std::vector<Fragment>(1);
   _keepsLayers = false;
   FindPlainState();
 }
 
 void SoftRaster::KeepFragment(size_t place, float z, uint32_t color) {
-  constexpr size_t MostFragments = size_t{1} << 20;  // of a band
-  const size_t band = static_cast<uint32_t>(place) / static_cast<uint32_t>(_width * _bandHeight);
+  // Of a band. What comes after that many lies above them, however far it is.
+  constexpr size_t LeastLimit = 1 << 20, MostLayers = 32;
+  const uint32_t pixelCount = _width * _bandHeight;
+  const size_t band = static_cast<uint32_t>(place) / pixelCount;
   std::vector<Fragment>& fragments = _fragments[band];
-  if (fragments.size() >= MostFragments) MixFragments(band);
+  if (fragments.size() >= std::max(LeastLimit, MostLayers * pixelCount)) MixFragments(band);
   uint32_t& last = _lastFragments[place];
   fragments.push_back({last, z, color});
   last = static_cast<uint32_t>(fragments.size() - 1);

@@ -17,6 +17,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DImagePixelGP.h"
+#include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
 #include "primitives/QORCharacterFont.h"
@@ -98,6 +99,24 @@ TEST(Look, EveryLineTypeAndThickness) {
       }
       EXPECT_EQ(wrong, 0);
     }
+}
+
+TEST(Look, DashesBeginAnewWithEachSegmentOfAnIndexedLine) {
+  const float points[] = {-1.5f, 1, 0, 1.53f, 1, 0, -1.5f, 0, 0, 1.53f, 0, 0};
+  const unsigned indices[] = {0, 1, 2, 3};
+  QORGraphicAttributeSet look = LineLook(Yellow);
+  look.SetLineType(4);
+  Stage stage;
+  stage.Add(MakeRep(new QOR3DIndexedLineGP(points, 4, 4, indices, 1, QORLineSegments, 1), look));
+  stage.Draw();
+  int lit = 0, different = 0;
+  for (int x = 0; x < Stage::Width; ++x) {
+    const bool isLit = stage.At(x, CenterY) == Yellow;
+    lit += isLit;
+    different += isLit != (stage.At(x, CenterY - Stage::PixelsPerUnit) == Yellow);
+  }
+  EXPECT_GT(lit, 20);
+  EXPECT_EQ(different, 0);
 }
 
 TEST(Look, LinesTakeTheThicknessAndTypeThatABagImposes) {

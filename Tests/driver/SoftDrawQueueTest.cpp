@@ -196,3 +196,29 @@ TEST(SoftDrawQueue, DrawsBeforeAnythingElse) {
   queue.Finish();
   EXPECT_EQ(*white, Red);
 }
+
+// A shader that fails ends the drawing, and what waited is not drawn later, when its arrays may be gone.
+TEST(SoftDrawQueue, ForgetsWhatFails) {
+  struct Failing final : SoftShader {
+    void Shade(const SoftTriangle&, int, int, int, uint32_t*) const override { throw std::bad_alloc(); }
+  };
+  SoftRaster raster(Width, Height);
+  SoftGeometry geometry(raster);
+  SoftDrawQueue queue(raster, geometry);
+  SoftMatrix toClip;
+  toClip.m[2][2] = -0.1;
+  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  for (const unsigned triangles : {500, 20000}) {
+    const Mesh mesh(triangles);
+    queue.AddFace(*mesh.buffer, mesh.face, std::make_shared<Failing>());
+    EXPECT_THROW(queue.Finish(), std::bad_alloc);
+    EXPECT_NO_THROW(raster.Clear(0));
+    EXPECT_NO_THROW(queue.Finish());
+  }
+  // Nor does a buffer without points fail.
+  const QORHolder<QORVizVertexBuffer> empty(
+      new QORViz3DFaceMutableVertexBuffer(3, 0, nullptr, nullptr, nullptr, 0, nullptr, nullptr, 0));
+  const Mesh mesh(1);
+  queue.AddFace(*empty, mesh.face, std::make_shared<Stripes>(true));
+  queue.Finish();
+}

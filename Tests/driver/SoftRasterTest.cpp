@@ -110,6 +110,25 @@ TEST(SoftRaster, MixesLayersByDepth) {
   EXPECT_NEAR(static_cast<int>(results[0] >> 8 & 0xFF), 64, 2);
 }
 
+// Ten layers over each pixel of a wide picture, which is a single band.
+TEST(SoftRaster, MixesManyLayersOfALargePicture) {
+  constexpr int Width = 16384, LayerCount = 10;
+  std::vector<uint32_t> results[2];
+  for (const bool nearFirst : {false, true}) {
+    SoftRaster raster(Width, 8);
+    raster.SetDepthTest(SoftRaster::DepthTest::Nearer, false);
+    raster.BeginLayers();
+    for (int i = 0; i < LayerCount; ++i) {
+      const int layer = nearFirst ? i : LayerCount - 1 - i;
+      for (int y = 0; y < 8; ++y)
+        raster.Run(0, y, Width, 0.05f * static_cast<float>(layer + 1), 0x80000000 + 0x191919 * layer);
+    }
+    raster.EndLayers();
+    results[nearFirst].assign(raster.GetColors(), raster.GetColors() + Width * 8);
+  }
+  EXPECT_TRUE(results[0] == results[1]);
+}
+
 TEST(SoftRaster, DrawsWithinAMask) {
   SoftRaster raster(10, 10);
   raster.BeginMask();
