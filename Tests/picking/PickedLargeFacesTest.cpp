@@ -156,7 +156,12 @@ INSTANTIATE_TEST_SUITE_P(Projections, PickedLargeFaces,
 }  // namespace
 
 TEST_P(PickedLargeFaces, TreesChangeNoPick) {
-  for (int i = 0; i < 300; ++i) {
+#ifdef __SANITIZE_THREAD__
+  constexpr int PlaceCount = 30;  // each takes seconds under the check for data races
+#else
+  constexpr int PlaceCount = 300;
+#endif
+  for (int i = 0; i < PlaceCount; ++i) {
     const float x = dice.Number(40, 160), y = dice.Number(20, 130), size = dice.Number(0, i % 3 ? 1 : 20);
     const int mode = dice.Below(8), planeCount = dice.Below(3);
     Held<QORVisClippingFilter> planes;
@@ -196,7 +201,7 @@ TEST_P(PickedLargeFaces, TreesChangeNoPick) {
       return contacts ? std::vector<float>{float(contacts), force.x, force.y, force.z} : std::vector<float>();
     });
   }
-  EXPECT_GT(found, 500);
+  EXPECT_GT(found, 5 * PlaceCount / 3);
 }
 
 TEST_P(PickedLargeFaces, TreesChangeNoSelection) {
