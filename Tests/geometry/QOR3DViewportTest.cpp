@@ -47,6 +47,26 @@ TEST(QOR3DViewport, PointsAndSpheres) {
   EXPECT_FALSE(cube.IsInside(infinite, 1));
 }
 
+TEST(QOR3DViewport, FindsTheSideInOnePass) {
+  QOR3DViewport planes = Cube();
+  for (int pass = 0; pass < 2; ++pass) {
+    int found[3] = {};
+    for (int i = 0; i < 1000; ++i) {
+      // Many lie on a plane or touch it.
+      const QORMathPoint centre(i % 10 * 0.5 - 2, i / 10 % 10 * 0.5 - 2, 0.25);
+      const double radius = i / 100 * 0.25;
+      const QORBallSide side = planes.FindSide(centre, radius);
+      ++found[static_cast<int>(side)];
+      EXPECT_EQ(planes.IsOutside(centre, radius), side == QORBallSide::Outside) << i;
+      if (side != QORBallSide::Outside) {
+        EXPECT_EQ(planes.IsInside(centre, radius), side == QORBallSide::Inside) << i;
+      }
+    }
+    EXPECT_TRUE(found[0] && found[1] && found[2]);
+    planes += Planes(2);  // further ones cut, but put nothing outside
+  }
+}
+
 TEST(QOR3DViewport, Triangles) {
   const QOR3DViewport cube = Cube();
   const float a[3] = {2, 0, 0}, b[3] = {3, 1, 0}, c[3] = {0, 0, 0}, on[3] = {1, 5, 0};

@@ -5,6 +5,7 @@
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -85,12 +86,13 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
 
   const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
   if (!inside || _modelCulling != 0) EnterMatrices();
-  if (!inside && IsSphereOutside(sphere)) return true;
+  const QORBallSide side = inside ? QORBallSide::Inside : FindSide(sphere);
+  if (side == QORBallSide::Outside) return true;
   QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
   if (!isLine && _modelCulling != 0 && QORRender::IsToSmall(sphere)) return true;
   SetCurrentRep(&rep);
   if (isBag) {
-    const int isWhole = inside || QORRender::IsInside(sphere);
+    const int isWhole = side == QORBallSide::Inside;
     QORCullingRender::SetInside(isWhole);
     DrawPlainBag(static_cast<QOR3DBagRep&>(part), isWhole);
     QORCullingRender::SetInside(inside);
@@ -136,14 +138,13 @@ void QORCullingRender::EnterMatrices() {
 }
 
 void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
-  for (int i = 0; i < part.QOR3DCustomRep::GetGPSize(); ++i) {  // a primitive may change its rep
-    constexpr int Ahead = 4;
-    if (i + Ahead < part.QOR3DCustomRep::GetGPSize())
-      __builtin_prefetch(part.QOR3DCustomRep::GetGP(i + Ahead));
-    QORGraphicAttributeSet attributes;
-    part.QOR3DCustomRep::GetAttribut(i, attributes);
-    if (!IsDrawable(attributes, i) || attributes.GetShowMode()) continue;
-    QORGraphicPrimitive& gp = *part.QOR3DCustomRep::GetGP(i);
+  for (size_t i = 0; i < part.GetSlots().size(); ++i) {  // a primitive may change its rep
+    constexpr size_t Ahead = 4;
+    const std::span<const QORGPSlot> slots = part.GetSlots();
+    if (i + Ahead < slots.size()) __builtin_prefetch(slots[i + Ahead].gp);
+    const QORGraphicAttributeSet attributes = slots[i].attributes;
+    QORGraphicPrimitive& gp = *slots[i].gp;
+    if (!IsDrawable(attributes, static_cast<int>(i)) || attributes.GetShowMode()) continue;
     // Only transparent faces ask where they are.
     if (!QORIsExactly<QOR3DFaceGP>(gp) || _currentElementType == QORVizTransparentElements) EnterMatrices();
     gp.Draw(*this);

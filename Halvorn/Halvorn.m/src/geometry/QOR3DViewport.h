@@ -12,6 +12,9 @@ template <class T>
 class vTMatrix44;
 }
 
+// Where a ball lies: beyond a plane, inside all, or between.
+enum class QORBallSide : int { Outside, Between, Inside };
+
 // Planes that cut away what a render needn't visit. Normals point outwards: a point is kept where
 // a * x + b * y + c * z + d <= 0. When the viewport comes from a viewpoint, the first six are near, far,
 // left, right, bottom and top; filters append theirs behind them and take them away again.
@@ -62,6 +65,16 @@ class QOR_EXPORT QOR3DViewport : public QORViewport {
     return 0;
   }
   int IsOutside(const QOR3DBoundingSphere& sphere, float mmScale) const;
+  // What IsOutside and IsInside tell, in one pass.
+  QORBallSide FindSide(const QORMathPoint& centre, double radius) const {
+    bool isInside = true;
+    for (int i = 0; i < _count; ++i) {
+      const double distance = Distance(i, centre.x, centre.y, centre.z);
+      if (distance > radius && i < 6) return QORBallSide::Outside;
+      isInside &= distance <= -radius;
+    }
+    return isInside ? QORBallSide::Inside : QORBallSide::Between;
+  }
   // 0 when one of the first six planes cuts the triangle away whole, or when there are fewer planes.
   int IsInsideTriangle(const float* p0, const float* p1, const float* p2) const;
   int IsInsideTriangle(const double* p0, const double* p1, const double* p2) const;

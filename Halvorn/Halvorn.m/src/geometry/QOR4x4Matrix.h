@@ -107,6 +107,8 @@ class QOR_EXPORT QOR4x4Matrix : public QORBaseUnknown {
 
   // Both compare exactly.
   int IsIdentity() const;
+  // Starts to fetch from memory what tells most matrices from the identity.
+  void Fetch() const { __builtin_prefetch(_m[3]); }
   unsigned char IsEqualTo(const QOR4x4Matrix& other) const;
 
   // What a normal is multiplied with to get the depth component of the normal behind this matrix, as a unit

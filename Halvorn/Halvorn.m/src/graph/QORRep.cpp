@@ -499,7 +499,7 @@ int QORRep::IsA3DRep() {
 const QOR4x4Matrix* QORRep::GetPlacement() const {
   return nullptr;
 }
-void QORRep::FetchContent(bool) const {}
+void QORRep::FetchContent() const {}
 void QORRep::SetViewMode(int, int, int) {}
 int QORRep::ViewMode(int, int*) const {
   return 0;

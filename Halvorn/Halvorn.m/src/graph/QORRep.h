@@ -171,8 +171,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual int IsA3DRep();
   // The matrix that places the children in space, null without one. Display lists refer to it.
   virtual const QOR4x4Matrix* GetPlacement() const;
-  // Starts to fetch from memory what a traversal reads of the rep's content, or at first where that lies.
-  virtual void FetchContent(bool whereItLies) const;
+  // Starts to fetch from memory what a traversal reads of the rep's content.
+  virtual void FetchContent() const;
   virtual void SetViewMode(int mode, int add, int flag);
   virtual int ViewMode(int mask, int* flag) const;
   virtual unsigned GetPLMRenderingStyle(unsigned);

@@ -86,6 +86,7 @@ struct vIndexBufferRange;
 template <class T>
 class list;
 enum QORVis2DModeType : int;
+enum class QORBallSide : int;
 
 // What a render copies when it is copied: values, and pointers to what others own.
 struct QORRenderState {
@@ -569,6 +570,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   void UpdateScale(QORViewpoint& viewpoint);
   // Whether the sphere lies outside the 3D view; also where there is none.
   bool IsSphereOutside(const QOR3DBoundingSphere& sphere) const;
+  // The same and whether it lies wholly inside, for a finite sphere without a radius in millimetres.
+  QORBallSide FindSide(const QOR3DBoundingSphere& sphere) const;
   // The position of the first of these 3D reps, from `first` on, that is not plainly outside the 3D view.
   int SkipRepsOutside(const list<QORRep>& reps, int first) const;
   // Hands the held viewpoint and viewport back.

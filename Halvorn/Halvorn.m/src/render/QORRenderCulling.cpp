@@ -74,6 +74,13 @@ bool QORRender::IsSphereOutside(const QOR3DBoundingSphere& sphere) const {
   return !everywhere && IsOutside(sphere.GetCenter(), GetSphereSize(sphere));
 }
 
+QORBallSide QORRender::FindSide(const QOR3DBoundingSphere& sphere) const {
+  if (!_viewportIs3D) return QORBallSide::Outside;
+  QORMathPoint mapped;
+  const double scale = MapToViews(sphere.GetCenter(), mapped);
+  return static_cast<const QOR3DViewport*>(_viewport)->FindSide(mapped, sphere.GetRadius() * scale);
+}
+
 [[gnu::cold]] void QORRender::FindSight() const {
   const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
   double a = 0, b = 0, c = 0, d;

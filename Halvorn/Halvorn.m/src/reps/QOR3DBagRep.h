@@ -48,7 +48,7 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   // Null while the children lie where the bag does.
   QOR4x4Matrix* GetMatrix() const { return _matrix; }
   const QOR4x4Matrix* GetPlacement() const override { return _matrix; }
-  void FetchContent(bool whereItLies) const override;
+  void FetchContent() const override;
   void SetMatrix(const QOR4x4Matrix& matrix);
   void ResetMatrix();
   virtual HRESULT SetUuid(const QORUuid& uuid);

@@ -41,13 +41,12 @@ int QOR3DBagRep::IsOkToDraw(QORRender& render, int inside) {
   return OkToDraw(render, &inside);
 }
 
-void QOR3DBagRep::FetchContent(bool whereItLies) const {
-  if (whereItLies) {
-    _children.Fetch();
-    if (_matrix) QORFetch(_matrix);
-  } else {
+void QOR3DBagRep::FetchContent() const {
+  if (_matrix) _matrix->Fetch();
+  if (_children.Size() == 1)
     QORFetch(_children[0]);
-  }
+  else
+    _children.Fetch();
 }
 
 void QOR3DBagRep::Draw(QORRender& render, int inside) {
@@ -91,7 +90,7 @@ void QOR3DBagRep::DrawChildren(QORRender& render, int outerInside, int inside) {
   static QORShuffle shuffle("VisShuffleBagRepChildren");
   render.SetInside(inside);
   QORRep* const first = _children[0];
-  if (first) first->FetchContent(false);
+  if (first) first->FetchContent();
   VisitInside(render, [&](QORRender& target) {
     // Picking looks for a few reps among millions and needs no more than the bounds of the others. The
     // children of a bag are all 3D reps or, on a sheet in space, none is.

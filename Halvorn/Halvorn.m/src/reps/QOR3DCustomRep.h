@@ -40,6 +40,8 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   virtual QORGraphicPrimitive* GetGP(int index) const;
   virtual HRESULT GetAttribut(int index, QORGraphicAttributeSet& attributes) const;
   virtual HRESULT SetAttribut(int index, const QORGraphicAttributeSet& attributes);
+  // All at once; they lie elsewhere after an edit.
+  std::span<const QORGPSlot> GetSlots() const { return Slots().GetAll(); }
 
   // Whether all primitives can become draw information. With the environment variable
   // VisSGObserver_3DCustomRep_GP at 1 those that are painted over everything can't; at 2 a marker can all the
@@ -52,7 +54,7 @@ class QOR_EXPORT QOR3DCustomRep : public QOR3DRep {
   QORGraphicPrimitive* GetGeomElement(int index) override;
   int GetGeomIndex(const QORGraphicPrimitive* gp) override;
 
-  void FetchContent(bool whereItLies) const override;
+  void FetchContent() const override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   vDrawInformation* GetDrawInformation() override;

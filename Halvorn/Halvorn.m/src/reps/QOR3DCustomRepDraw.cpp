@@ -183,8 +183,8 @@ bool QOR3DCustomRep::IsClippedAway(QORRender& render) const {
   return true;
 }
 
-void QOR3DCustomRep::FetchContent(bool whereItLies) const {
-  if (whereItLies || _count == 0) return;
+void QOR3DCustomRep::FetchContent() const {
+  if (_count == 0) return;
   const char* const gp = reinterpret_cast<const char*>(Slots()[0].gp);
   __builtin_prefetch(gp);
   __builtin_prefetch(gp + 64);

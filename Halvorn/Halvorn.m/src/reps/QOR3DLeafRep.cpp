@@ -67,8 +67,8 @@ void QOR3DLeafRep::ReplacePrimitive(QORGraphicPrimitive* gp) {
   QORGraphicPrimitive::Destroy(old);
 }
 
-void QOR3DLeafRep::FetchContent(bool whereItLies) const {
-  if (!whereItLies) __builtin_prefetch(_gp);
+void QOR3DLeafRep::FetchContent() const {
+  __builtin_prefetch(_gp);
 }
 
 void QOR3DLeafRep::DrawShading(QORRender& render, int) {

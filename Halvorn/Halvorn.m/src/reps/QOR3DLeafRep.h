@@ -18,7 +18,7 @@ class QOR_EXPORT QOR3DLeafRep : public QOR3DRep {
   QORGraphicPrimitive* GetGeomElement(int index) override { return index == 0 ? _gp : nullptr; }
   int GetGeomIndex(const QORGraphicPrimitive* gp) override { return gp && gp == _gp ? 0 : -1; }
 
-  void FetchContent(bool whereItLies) const override;
+  void FetchContent() const override;
   void DrawShading(QORRender& render, int inside) override;
   void Stream(QORStreamer& streamer, int writeTag) override;
 

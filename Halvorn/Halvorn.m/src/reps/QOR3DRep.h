@@ -78,6 +78,8 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   int GetLayerNumber() override;
   void SetViewMode(int mode, int add, int flag) override;
   int ViewMode(int mask, int* flag) const override;
+  // Whether it brings along materials or a view mode.
+  bool HasOwnLook() const { return _materials || _viewModeIndex != 0; }
   void SetRepPickMode(int mode, int on) override;
   int GetRepPickMode(int mask) const override;
 

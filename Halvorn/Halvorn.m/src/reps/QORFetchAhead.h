@@ -3,7 +3,8 @@
 #include "System/list.h"
 #include "graph/QORRep.h"
 
-// Scenes are larger than caches: children come from memory while those before them are drawn, level by level.
+// Scenes are larger than caches: children, and then what these hold, come from memory while those before them
+// are drawn.
 
 inline void QORFetch(const void* object) {
   constexpr int CacheLine = 64;
@@ -13,8 +14,8 @@ inline void QORFetch(const void* object) {
 
 // Before child `i` is drawn.
 inline void QORFetchAhead(const list<QORRep>& children, int i) {
-  if (i + 1 >= children.Size()) return;
-  QORFetch(children[i + 3]);
-  if (const QORRep* const child = children[i + 2]) child->FetchContent(true);
-  children[i + 1]->FetchContent(false);
+  constexpr int Ahead = 4, ContentAhead = 2;
+  if (const QORRep* const child = children[i + Ahead]) QORFetch(child);
+  if (i < Ahead - ContentAhead) return;  // whoever looked into the first ones would wait for them
+  if (const QORRep* const child = children[i + ContentAhead]) child->FetchContent();
 }

@@ -22,6 +22,5 @@ inline bool QORIsPlain(const QOR3DRep& rep) {
   return !attributes.Has(Set::Highlighted) && !attributes.Has(Set::Lowlighted) &&
          !attributes.Has(Set::Hidden) && rep.GetInheritanceMode() == 0 && !rep.IsFiltered() &&
          rep.IsWorldScalable() && !rep.GetCompositeRing() && !sphere.IsInvalid() && !sphere.IsEmpty() &&
-         !sphere.IsInfinite() && !sphere.IsContain() && sphere.GetRadiusMM() == 0 &&
-         !rep.QOR3DRep::GetMaterialApplication() && !rep.QOR3DRep::ViewMode(~0, nullptr);
+         !sphere.IsInfinite() && !sphere.IsContain() && sphere.GetRadiusMM() == 0 && !rep.HasOwnLook();
 }
