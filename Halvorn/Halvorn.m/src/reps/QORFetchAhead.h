@@ -14,8 +14,12 @@ inline void QORFetch(const void* object) {
 
 // Before child `i` is drawn.
 inline void QORFetchAhead(const list<QORRep>& children, int i) {
-  constexpr int Ahead = 4, ContentAhead = 2;
-  if (const QORRep* const child = children[i + Ahead]) QORFetch(child);
+  constexpr int Ahead = 8, ContentAhead = 2;
+  for (int next = i == 0 ? 1 : i + Ahead; next <= i + Ahead; ++next) {
+    const QORRep* const child = children[next];
+    if (!child) break;
+    QORFetch(child);
+  }
   if (i < Ahead - ContentAhead) return;  // whoever looked into the first ones would wait for them
   if (const QORRep* const child = children[i + ContentAhead]) child->FetchContent();
 }
