@@ -185,9 +185,11 @@ TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {
   }
   constexpr unsigned MappedRed = 4;
   bag->SetColor(MappedRed);
-  bag->SetInheritanceMode(QORInheritColor);
-  stage.Draw();
-  EXPECT_NEAR(getRed(), opaque * 179 / 255, 2) << "with a colour of the map for all";
+  for (const int imposed : {int{QORInheritColor}, QORInheritASMColor | QORInheritAlpha}) {
+    bag->SetInheritanceMode(imposed);
+    stage.Draw();
+    EXPECT_NEAR(getRed(), opaque * 179 / 255, 2) << "with a colour of the map for all, " << imposed;
+  }
 }
 
 // Triangles in colours of their own, which stand in two places, and points.

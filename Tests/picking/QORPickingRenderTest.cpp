@@ -62,6 +62,13 @@ TEST(QORPickingRender, TellsWhereAndHowARepWasHit) {
   EXPECT_NEAR(hit.GetDeep(), (9 - nearPlane) / (farPlane - nearPlane), 1e-5);
 }
 
+TEST(QORPickingRender, HitsTheFacesOfHiddenLineDrawings) {
+  Stage stage;
+  stage.Add(MakeRep(MakeFace({-1, -1, 0, 1, -1, 0, 0, 1, 0}, {0, 3, 6}), FaceLook(Red)));
+  const_cast<QORSupport&>(stage.GetSupport()).SetViewMode(QORViewHiddenLines, 1);
+  EXPECT_EQ(PickCenter(stage).Count(), 1);
+}
+
 TEST(QORPickingRender, RanksWhatIsPaintedOverEverything) {
   const QORGraphicAttributeSet painted(0xFF041400, Red);
   const float ends[] = {-1, 0, 0, 1, 0, 0};

@@ -304,6 +304,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void SendForeground(int index);
   void SendForeground(const float* color);
   void SendImposedForeground(int index);
+  void SendMissingAlpha();
   void SendHighlightedForeground(int index);
   void SendColor(float alpha) { SetColor(_color[0], _color[1], _color[2], _sentAlpha = alpha); }
   void BeginForcedColor();

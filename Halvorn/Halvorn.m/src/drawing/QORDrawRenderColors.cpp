@@ -151,7 +151,7 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
       std::copy_n(shown.color, 3, _color);
       if (!AlphaInheritance()) _alpha = shown.alpha;
     } else {
-      if (imposedAlpha) return;
+      if (imposedAlpha) return SendMissingAlpha();
       _alpha = given.alpha;
     }
     SendColor(_alpha);
@@ -162,16 +162,17 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
     SetForeground(RGBASlot);
   } else {
     const bool imposedColor = state == Inherited || state == BackFromHighlight;
-    if (imposedColor && imposedAlpha) {
-      // An imposed colour of the map came without it.
-      if (_sentAlpha != _alpha) SendColor(_alpha);
-      return;
-    }
+    if (imposedColor && imposedAlpha) return SendMissingAlpha();
     if (!imposedColor) std::copy_n(given.color, 3, _color);
     if (!imposedAlpha) _alpha = given.alpha;
     SendColor(_alpha);
   }
   EndForcedColor();
+}
+
+// An imposed colour of the map came without it.
+void QORDrawRender::SendMissingAlpha() {
+  if (_sentAlpha != _alpha) SendColor(_alpha);
 }
 
 // An alpha is imposed whatever the colour is that comes with it; one of the colour map is sent without.

@@ -73,7 +73,7 @@ QORPickingRender::QORPickingRender(const QORSupport& support, float x, float y, 
   _pickWindow = {x, dx, y, dy};
   _isPicking = 1;
   SetViewMode(QORViewFaces | QORViewEdges, 1);
-  SetViewMode(QORViewOutlines | QORViewMaterials, 0);
+  SetViewMode(QORViewOutlines | QORViewMaterials | QORViewHiddenLines, 0);
   Disable(MainHighlight, true);
   SetApplyWorldScale(true);
   SetCloneViewpointAtBeginDraw(false);
