@@ -114,6 +114,7 @@ struct SoftRaster::Setup {
   int64_t edge[3], edgeX[3], edgeY[3];
   int64_t abX, abY, acX, acY, area;
   bool isSmall;  // its edge functions fit in 32 bits
+  bool isTiny;   // and four columns hold it
   float z = 0, zX = 0, zY = 0, pushed = 0;
   float light = 0, lightX = 0, lightY = 0;
 
@@ -342,19 +343,25 @@ inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c,
   s.lastBlock = std::max(_width - Lanes, 0);
   s.isSmall = _isPlain && s.right - s.left <= 4 * Lanes &&
               std::max({std::abs(s.abX), std::abs(s.abY), std::abs(s.acX), std::abs(s.acY)}) <= SmallSize;
-  // Most triangles of a large model: next to nothing, and hidden by others.
-  return !s.isSmall || s.right - s.left > Lanes || MayShow(s, std::min({a.z, b.z, c.z}));
+  s.isTiny = s.isSmall && s.right - s.left <= Lanes;
+  return true;
+}
+
+// Most triangles of a large model are next to nothing, and hidden by others.
+inline bool SoftRaster::MayShow(const Setup& s, const Vertex& a, const Vertex& b, const Vertex& c) const {
+  const float nearest = std::min({a.z, b.z, c.z});
+  return !s.isTiny || MayShow(s, [nearest](int, int) { return nearest; });
 }
 
 bool SoftRaster::MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const {
   Setup s;
-  return SetUp(a, b, c, {0, _height}, s);
+  return SetUp(a, b, c, {0, _height}, s) && MayShow(s, a, b, c);
 }
 
 void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,
                           int faceOffset) {
   Setup s;
-  if (!SetUp(a, b, c, rows, s)) return;
+  if (!SetUp(a, b, c, rows, s) || (!paint.painter && !MayShow(s, a, b, c))) return;
   const double scale = static_cast<double>(Subpixels) / static_cast<double>(s.area);
   const int64_t x = int64_t{s.left} * Subpixels + Half, y = int64_t{s.top} * Subpixels + Half;
   const double fromX = static_cast<double>(x - a.x) / Subpixels,
@@ -376,7 +383,15 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.zX = static_cast<float>(zX);
   s.zY = static_cast<float>(zY);
 
-  if (paint.painter) return Fill(s, paint.painter);
+  if (paint.painter) {
+    // Its own depths may be there already. Rounding can bring them before its nearest corner.
+    const auto findDepths = [&s](int x, int y) {
+      const Floats fromX = __builtin_convertvector(Lane + (x - s.left), Floats);
+      return s.z + s.zY * static_cast<float>(y - s.top) + s.zX * fromX;
+    };
+    if (!s.isTiny || MayShow(s, findDepths)) Fill(s, paint.painter);
+    return;
+  }
   if (!paint.shades) {
     const FlatShade shade{paint.color};
     s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
@@ -427,10 +442,11 @@ inline void SoftRaster::Setup::ForEachRow(int from, Visit visit) const {
   }
 }
 
-inline bool SoftRaster::MayShow(const Setup& s, float nearest) const {
+template <class Find>
+inline bool SoftRaster::MayShow(const Setup& s, const Find& findDepths) const {
   Ints shows{};
   s.ForEachRow(s.left, [&](int x, int y, Ints covered) {
-    shows |= covered & (nearest <= Load<Floats>(&_depths[static_cast<size_t>(y) * _width + x]));
+    shows |= covered & (findDepths(x, y) <= Load<Floats>(&_depths[static_cast<size_t>(y) * _width + x]));
   });
   return IsAny(shows);
 }

@@ -216,7 +216,9 @@ class SoftRaster {
   void Span(int y, int left, int right, const Setup& setup, Painter* painter);
   template <class Mask, class Shade>
   void Put(int x, int y, Mask covered, const Setup& setup, const Shade& shade);
-  bool MayShow(const Setup& setup, float nearest) const;
+  template <class Find>
+  bool MayShow(const Setup& setup, const Find& findDepths) const;
+  bool MayShow(const Setup& setup, const Vertex& a, const Vertex& b, const Vertex& c) const;
   bool SetUp(const Vertex& a, const Vertex& b, const Vertex& c, Rows rows, Setup& setup) const;
   void FindPlainState();
   void Triangle(const Vertex& a, const Vertex& b, const Vertex& c, const Paint& paint, Rows rows,

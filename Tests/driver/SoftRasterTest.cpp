@@ -89,6 +89,31 @@ TEST(SoftRaster, TestsDepths) {
   EXPECT_EQ(Get(raster, 7, 7), Green);
 }
 
+// What is drawn for its depths first is coloured by a painter afterwards, also tiny triangles with corners on
+// the centres of pixels.
+TEST(SoftRaster, PaintsWhatHasItsDepthsAlready) {
+  struct : SoftRaster::Painter {
+    void GetColors(int, int, int count, uint32_t* colors) override { std::fill_n(colors, count, Red); }
+  } painter;
+  std::mt19937 random(1);
+  SoftRaster raster(16, 16);
+  int painted = 0, black = 0;
+  for (int i = 0; i < 20000; ++i) {
+    raster.Clear(White);
+    Vertex corners[3];
+    for (Vertex& corner : corners) {
+      const double x = 2 + random() % 8 * 0.5, y = 2 + random() % 8 * 0.5;
+      corner = At(x, y, static_cast<float>(random() % 1000) / 1000);
+    }
+    raster.Triangle(corners[0], corners[1], corners[2], {});
+    raster.Triangle(corners[0], corners[1], corners[2], {.painter = &painter});
+    painted += static_cast<int>(std::count(raster.GetColors(), raster.GetColors() + 256, Red));
+    black += static_cast<int>(std::count(raster.GetColors(), raster.GetColors() + 256, Black));
+  }
+  EXPECT_GT(painted, 20000);
+  EXPECT_EQ(black, 0);
+}
+
 // Layers are mixed from far to near, whatever the order in which they come.
 TEST(SoftRaster, MixesLayersByDepth) {
   constexpr uint32_t HalfRed = 0x800000FF, HalfGreen = 0x8000FF00;
