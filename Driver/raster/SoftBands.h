@@ -18,7 +18,8 @@ class SoftBands {
   struct Triangle {
     SoftRaster::Vertex a, b, c;
     uint32_t color;
-    uint32_t item;  // whose surface gives the shades; NoItem for the colour
+    uint32_t item;
+    bool hasShades;  // those of the item's surface; else the colour
   };
   struct ShadedTriangle {
     SoftRaster::Vertex a, b, c;
@@ -63,7 +64,7 @@ class SoftBands {
         _shadedTriangles.push_back({a, b, c, face.GetCorners(), item});
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
-        _triangles.push_back({a, b, c, paint.color, paint.shades ? item : NoItem});
+        _triangles.push_back({a, b, c, paint.color, item, paint.shades != nullptr});
       }
     }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,

@@ -1,16 +1,18 @@
 #include "SoftDrawQueue.h"
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
 
 #include "threading/QORParallelFor.h"
 
 namespace {
 
-// In triangles: what is worth the effort, and what waits at most. The more waits, the less is known of what
-// hides it.
-constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19;
-constexpr size_t MostItems = 1 << 14;
+// In triangles: what is worth the effort, and what all processors take at most, in the order in which it came
+// or sorted. The more they take, the less is known of what hides it.
+constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19, SortedWork = 1 << 18;
+// What waits at most.
+constexpr size_t MostItems = 1 << 14, MostSortedItems = 1 << 18;
 
 }  // namespace
 
@@ -114,12 +116,16 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   if (_looks.empty() || _looks.back() != _geometry.GetLook()) _looks.push_back(_geometry.GetLook());
   _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
                     static_cast<uint32_t>(_looks.size() - 1), work});
+  // Whatever else there is keeps its order.
+  const bool isFace =
+      std::holds_alternative<QORViz3DFaceView>(shape) || std::holds_alternative<SoftTriangleRun>(shape);
+  _canSort &= isFace && !shader && !_looks.back().isOutlined && _raster.IsPlain();
   AddWork(work);
 }
 
 void SoftDrawQueue::AddWork(size_t work) {
   _work += work;
-  if (_work >= MostWork || _items.size() == MostItems) Finish();
+  if (_canSort ? _items.size() == MostSortedItems : _work >= MostWork || _items.size() >= MostItems) Finish();
 }
 
 void SoftDrawQueue::Finish() {
@@ -128,15 +134,26 @@ void SoftDrawQueue::Finish() {
     SoftDrawQueue& queue;
     ~Emptying() { queue.Drop(); }
   } emptying{*this};
-  if (_work >= LeastWork && _raster.HasBands())
-    Spread();
-  else if (!_items.empty())
+  _order.resize(_items.size());
+  std::iota(_order.begin(), _order.end(), 0);
+  if (_work >= LeastWork && _raster.HasBands()) {
+    const bool sorts = _canSort && _work > MostWork;
+    if (sorts) {
+      SortFromNearToFar();
+      _raster.SetAnyOrder(true);
+    }
+    Spread(sorts ? SortedWork : MostWork);
+  } else if (!_items.empty()) {
     DrawItems(0, _items.size(), nullptr);
+  }
 }
 
 void SoftDrawQueue::Drop() {
   _raster.SetWaiting(nullptr);
+  _raster.SetAnyOrder(false);
+  _order.clear();
   _items.clear();
+  _canSort = true;
   _models.clear();
   _looks.clear();
   _edges.clear();
@@ -149,8 +166,8 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
   Worker& worker = _workers.local();
   worker.Begin(*this, group);
   SoftGeometry& geometry = worker.geometry;
-  for (size_t i = first; i != last; ++i) {
-    const Item& item = _items[i];
+  for (const uint32_t number : std::span(_order).subspan(first, last - first)) {
+    const Item& item = _items[number];
     worker.SetUp(*this, item);
     if (const Line* const line = std::get_if<Line>(&item.shape)) {
       geometry.DrawLine(&_points[line->first], line->count, line->kind);
@@ -162,7 +179,7 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
     }
     const Edges* const edges = std::get_if<Edges>(&item.shape);
     if (geometry.IsHidden(*item.buffer, edges)) continue;
-    if (group) group->item = static_cast<uint32_t>(i);
+    if (group) group->item = number;
     if (edges) {
       for (const SoftEdgeIndices& edge : std::span(_edges).subspan(edges->first, edges->count))
         geometry.DrawLine(*item.buffer, edge.count, edge);
@@ -182,11 +199,12 @@ class SoftDrawQueue::Painter {
   }
 
   const SoftRaster::Paint& operator()(const SoftBands::Triangle& triangle) {
-    if (_item != triangle.item) {
+    if (_item != triangle.item || _hasShades != triangle.hasShades) {
       _item = triangle.item;
-      _paint.shades = _item == SoftBands::NoItem
-                          ? nullptr
-                          : _worker.shades.Get(_queue._looks[_queue._items[_item].look].surface);
+      _hasShades = triangle.hasShades;
+      _paint.shades =
+          _hasShades ? _worker.shades.Get(_queue._looks[_queue._items[_item].look].surface) : nullptr;
+      _paint.number = static_cast<int32_t>(_item + 1);
     }
     _paint.color = triangle.color;
     return _paint;
@@ -212,22 +230,41 @@ class SoftDrawQueue::Painter {
   Worker& _worker;
   SoftRaster::Paint _paint, _shadedPaint;
   uint32_t _item = SoftBands::NoItem, _shadedItem = SoftBands::NoItem;
-  bool _ignoresNormals = false;
+  bool _hasShades = false, _ignoresNormals = false;
   std::optional<SoftGeometry::ShadedFace> _face;
 };
 
-void SoftDrawQueue::Spread() {
+// What lies in front hides most of a large scene, and faces that are hidden as a whole cost next to nothing.
+void SoftDrawQueue::SortFromNearToFar() {
+  std::vector<float> distances(_items.size());
+  constexpr size_t Block = 1024;
+  QORParallelFor((_items.size() + Block - 1) / Block, [&](size_t block) {
+    for (size_t i = block * Block; i != std::min((block + 1) * Block, _items.size()); ++i)
+      distances[i] = _geometry.GetDistance(_models[_items[i].model], *_items[i].buffer);
+  });
+  std::ranges::stable_sort(_order, {}, [&](uint32_t number) { return distances[number]; });
+}
+
+// So much at a time.
+void SoftDrawQueue::Spread(size_t portion) {
+  for (size_t first = 0, last = 0; first != _order.size(); first = last) {
+    for (size_t work = 0; last != _order.size() && work < portion; ++last) work += _items[_order[last]].work;
+    Spread(first, last);
+  }
+}
+
+void SoftDrawQueue::Spread(size_t first, size_t last) {
   std::vector<size_t> firstItems;
-  for (size_t i = 0, work = GroupWork; i != _items.size(); ++i) {
+  for (size_t i = first, work = GroupWork; i != last; ++i) {
     if (work >= GroupWork) {
       firstItems.push_back(i);
       work = 0;
     }
-    work += _items[i].work;
+    work += _items[_order[i]].work;
   }
   if (_groups.size() < firstItems.size()) _groups.resize(firstItems.size());
   const std::span groups(_groups.data(), firstItems.size());
-  firstItems.push_back(_items.size());
+  firstItems.push_back(last);
   QORParallelFor(groups.size(), [&](size_t i) {
     groups[i].Begin(_raster);
     DrawItems(firstItems[i], firstItems[i + 1], &groups[i]);

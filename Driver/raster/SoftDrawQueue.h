@@ -14,8 +14,9 @@
 // Spreads faces, lines and points over all processors, whatever state the raster is in. They wait until there
 // are many, or until something else happens to the picture. Then each processor takes some of them, and sorts
 // those of their triangles and segments that may show into bands of rows; and when all are sorted, each takes
-// some of the bands, and draws what lies there in the order in which it came. All this depends on what is
-// drawn alone, so that the picture is the same on any number of processors.
+// some of the bands, and draws what lies there in the order in which it came. Large numbers of plain faces
+// are drawn from near to far, which gives the same picture. All this depends on what is drawn alone, so that
+// the picture is the same on any number of processors.
 class SoftDrawQueue final : private SoftRaster::Waiting {
  public:
   using Shader = std::shared_ptr<const SoftShader>;
@@ -108,11 +109,15 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   void AddPoint(const float* point) { _points.insert(_points.end(), point, point + 3); }
   void EndLine(size_t first, int kind);
   void DrawItems(size_t first, size_t last, SoftBands::Group* group);
-  void Spread();
+  void SortFromNearToFar();
+  void Spread(size_t portion);
+  void Spread(size_t first, size_t last);
 
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
   std::vector<Item> _items;
+  std::vector<uint32_t> _order;  // in which they are drawn
+  bool _canSort = true;
   std::vector<SoftMatrix> _models;
   uint64_t _modelNumber = 0;  // of the last one
   std::vector<SoftGeometry::Look> _looks;

@@ -218,6 +218,15 @@ size_t SoftGeometry::CountPixels(const QORVizVertexBuffer& buffer) const {
   return static_cast<size_t>(std::max(right - left, 0)) * std::max(bottom - top, 0);
 }
 
+float SoftGeometry::GetDistance(const SoftMatrix& model, const QORVizVertexBuffer& buffer) const {
+  const float* const points = buffer.GetVerticesReadOnly();
+  if (!points || buffer.GetNumberOfVertices() == 0) return 0;
+  double point[4];
+  model.Map(points, point);
+  const double distance = -_view.toEye.Get(point, 2);
+  return std::isfinite(distance) ? static_cast<float>(distance) : 0;
+}
+
 bool SoftGeometry::IsHidden(const Extent& extent, bool asLines) const {
   if (!extent.isBounded) return false;
   // A face covers the pixels whose centres it holds, after its corners were rounded.

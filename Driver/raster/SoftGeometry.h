@@ -91,6 +91,8 @@ class SoftGeometry {
   uint64_t GetModelNumber() const { return _modelNumber; }
   // With its planes.
   void SetViewOf(const SoftGeometry& other) { _view = other._view; }
+  // About how far from the eye a mesh lies: where its first vertex does.
+  float GetDistance(const SoftMatrix& model, const QORVizVertexBuffer& buffer) const;
   void SetTaker(Taker* taker) { _taker = taker; }
   // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);

@@ -117,6 +117,7 @@ struct SoftRaster::Setup {
   bool isTiny;   // and four columns hold it
   float z = 0, zX = 0, zY = 0, pushed = 0;
   float light = 0, lightX = 0, lightY = 0;
+  int32_t number = 0;
 
   template <class Visit>
   void ForEachRow(int x, Visit visit) const;
@@ -236,6 +237,11 @@ void SoftRaster::RemoveMask() {
   if (--_maskCount == 0) _mask.clear();
   for (uint8_t& masks : _mask) masks = std::min(masks, _maskCount);
   FindPlainState();
+}
+
+void SoftRaster::SetAnyOrder(bool isAny) {
+  FinishWaiting();
+  _numbers.assign(isAny ? static_cast<size_t>(_width) * _height + Lanes : 0, 0);
 }
 
 // Layers.
@@ -383,6 +389,7 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.zX = static_cast<float>(zX);
   s.zY = static_cast<float>(zY);
 
+  s.number = paint.number;
   if (paint.painter) {
     // Its own depths may be there already. Rounding can bring them before its nearest corner.
     const auto findDepths = [&s](int x, int y) {
@@ -417,6 +424,11 @@ inline void SoftRaster::Put(int x, int y, Mask covered, const Setup& s, const Sh
   if (!IsAny(passes)) return;
   if (_cutter) [[unlikely]]
     passes = Keeps(*_cutter, x, y, passes, z, s.pushed);
+  if (!_numbers.empty()) {
+    const Ints numbers = Load<Ints>(&_numbers[place]);
+    passes &= (z < depths) | (numbers <= s.number);
+    Store(&_numbers[place], passes ? Ints{} + s.number : numbers);
+  }
   Store(&_depths[place], passes ? z : depths);
   const Ints colors = shade.At(s.light + s.lightY * fromY + s.lightX * fromX) | static_cast<int32_t>(Opaque);
   Store(&_colors[place], passes ? colors : Load<Ints>(&_colors[place]));

@@ -61,6 +61,7 @@ class SoftRaster {
     uint32_t color = 0xFF000000;
     const uint32_t* shades = nullptr;
     Painter* painter = nullptr;  // takes the place of both
+    int32_t number = 0;          // while triangles come in any order
   };
 
   // 16 pixels on (1) or off, from the lowest bit up, each `ratio` pixels long. The phase runs on from line to
@@ -157,6 +158,10 @@ class SoftRaster {
     FinishWaiting();
     _faceOffset = steps;
   }
+
+  // While on, which takes the plain state, triangles may come in any order: of those at one depth the one
+  // with the highest number is seen, as if they came in the order of their numbers. These start at 1.
+  void SetAnyOrder(bool isAny);
 
   // True only when nothing can be drawn in this area between these depths.
   bool IsHidden(const Rectangle& area, float z, float farthest = 1) const;
@@ -256,7 +261,8 @@ class SoftRaster {
   bool _blend = false;
   int _faceOffset = 0;
   bool _keepsLayers = false;
-  bool _isPlain = true;  // what comes nearer replaces what is there
+  bool _isPlain = true;
+  std::vector<int32_t> _numbers;  // of what is seen in each pixel, while triangles come in any order
   // Of each band; the first one stands for none.
   std::vector<std::vector<Fragment>> _fragments;
   std::vector<uint32_t> _lastFragments;  // of each pixel

@@ -17,10 +17,13 @@ constexpr int Width = 301, Height = 203;
 
 // A ball of triangles, some of which are larger than the others.
 struct Mesh {
-  explicit Mesh(unsigned triangles) {
+  // An own first point, which no triangle has, moves the mesh back in the order of distances.
+  explicit Mesh(unsigned triangles, bool hasPointBehind = false) {
     std::mt19937 random(triangles);
     const auto next = [&] { return static_cast<float>(random() % 2001) / 1000 - 1; };
     std::vector<float> points, normals;
+    if (hasPointBehind) points = normals = {0, 0, -9};
+    const unsigned first = hasPointBehind ? 1 : 0;
     for (unsigned i = 0; i < triangles; ++i) {
       const float center[] = {next(), next(), next()}, size = i % 50 ? 0.05f : 0.5f;
       for (int corner = 0; corner < 3; ++corner) {
@@ -28,10 +31,10 @@ struct Mesh {
           points.push_back(value + size * next());
           normals.push_back(i % 7 == 0 ? 0 : next());  // none in a stream
         }
-        indices.push_back(3 * i + corner);
+        indices.push_back(first + 3 * i + corner);
       }
     }
-    const unsigned count = 3 * triangles;
+    const unsigned count = first + 3 * triangles;
     buffer = QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
         count, count, points.data(), normals.data(), nullptr, 0, nullptr, nullptr, QORCopyArrays));
     face.packed = true;
@@ -79,15 +82,19 @@ void Set(SoftRaster& raster, State state) {
   raster.BeginLayers();
 }
 
+void LookAhead(SoftGeometry& geometry) {
+  SoftMatrix toClip;
+  toClip.m[2][2] = -101.0 / 99, toClip.m[2][3] = -1;
+  toClip.m[3][2] = -200.0 / 99, toClip.m[3][3] = 0;
+  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+}
+
 // The same faces and lines in many places, colours and ways to look, with a pixel after half of them.
 std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bool waits) {
   SoftRaster raster(Width, Height);
   SoftGeometry geometry(raster);
   SoftDrawQueue queue(raster, geometry);
-  SoftMatrix toClip;
-  toClip.m[2][2] = -101.0 / 99, toClip.m[2][3] = -1;
-  toClip.m[3][2] = -200.0 / 99, toClip.m[3][3] = 0;
-  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  LookAhead(geometry);
   raster.SetFaceOffset(1);
   SoftCutSpheres spheres;
   SoftMatrix fromPicture;
@@ -156,6 +163,47 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
   return {raster.GetColors(), raster.GetColors() + Width * Height};
 }
 
+// Enough faces to be drawn from near to far. Each has twins of other colours in its place, one of them in the
+// picture before.
+std::vector<uint32_t> DrawTwins(const Mesh (&meshes)[2], bool isCut, bool waits) {
+  SoftRaster raster(Width, Height);
+  SoftGeometry geometry(raster);
+  SoftDrawQueue queue(raster, geometry);
+  LookAhead(geometry);
+  SoftCutSpheres spheres;
+  SoftMatrix fromPicture;
+  geometry.GetModelToPicture().GetInverse(fromPicture);
+  const double center[] = {0, 0, -10};
+  spheres.Add(center, 7, fromPicture);
+  if (isCut) raster.SetCutter(&spheres);
+  constexpr int Items = 90, Places = 30;
+  for (int i = 0; i < Items; ++i) {
+    const int place = i % Places;
+    SoftMatrix model;
+    model.m[3][0] = 4 * std::sin(place), model.m[3][1] = 3 * std::cos(2 * place);
+    model.m[3][2] = -(4 + place * 7 % Places);
+    geometry.SetModel(model);
+    geometry.SetLit(i % 5 != 0);
+    geometry.SetFaceColor(0xFF000000 + i * 471100);
+    const Mesh& mesh = meshes[i / Places % 2];
+    if (waits)
+      queue.AddFace(*mesh.buffer, mesh.face);
+    else
+      geometry.DrawFace(*mesh.buffer, mesh.face, nullptr);
+    if (i + 1 == Places) queue.Finish();
+  }
+  queue.Finish();
+  raster.SetCutter(nullptr);
+  return {raster.GetColors(), raster.GetColors() + Width * Height};
+}
+
+void ForThreads(auto&& draw) {
+  for (const int threads : {1, 2, 8}) {
+    const tbb::global_control limit(tbb::global_control::max_allowed_parallelism, threads);
+    tbb::task_arena(threads).execute([&] { draw(threads); });
+  }
+}
+
 }  // namespace
 
 TEST(SoftDrawQueue, DrawsTheSameOnAnyNumberOfThreads) {
@@ -164,13 +212,10 @@ TEST(SoftDrawQueue, DrawsTheSameOnAnyNumberOfThreads) {
   for (const State state : {State::Plain, State::Layers, State::Cut, State::Behind, State::Mask}) {
     const std::vector<uint32_t> expected = DrawScene(meshes, state, false);
     EXPECT_GT(std::ranges::count_if(expected, [&](uint32_t color) { return color != expected[0]; }), 5000);
-    for (const int threads : {1, 2, 8}) {
-      const tbb::global_control limit(tbb::global_control::max_allowed_parallelism, threads);
-      tbb::task_arena(threads).execute([&] {
-        EXPECT_EQ(DrawScene(meshes, state, true), expected)
-            << threads << " threads, state " << static_cast<int>(state);
-      });
-    }
+    ForThreads([&](int threads) {
+      EXPECT_EQ(DrawScene(meshes, state, true), expected)
+          << threads << " threads, state " << static_cast<int>(state);
+    });
   }
 }
 
@@ -221,4 +266,15 @@ TEST(SoftDrawQueue, ForgetsWhatFails) {
   const Mesh mesh(1);
   queue.AddFace(*empty, mesh.face, std::make_shared<Stripes>(true));
   queue.Finish();
+}
+
+TEST(SoftDrawQueue, DrawsManyFacesFromNearToFar) {
+  const Mesh meshes[] = {Mesh(9000), Mesh(9000, true)};
+  for (const bool isCut : {false, true}) {
+    const std::vector<uint32_t> expected = DrawTwins(meshes, isCut, false);
+    EXPECT_GT(std::ranges::count_if(expected, [&](uint32_t color) { return color != expected[0]; }), 5000);
+    ForThreads([&](int threads) {
+      EXPECT_EQ(DrawTwins(meshes, isCut, true), expected) << threads << " threads, cut: " << isCut;
+    });
+  }
 }
