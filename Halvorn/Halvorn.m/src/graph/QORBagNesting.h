@@ -8,7 +8,11 @@
 //   if (nesting.IsTooDeep()) return;
 class QOR_EXPORT QORBagNesting {
  public:
+#ifdef __SANITIZE_ADDRESS__
+  static constexpr int MaxDepth = 2000;  // the check takes much more of the stack for each
+#else
   static constexpr int MaxDepth = 4000;
+#endif
 
   // Reports when it is too deep.
   QORBagNesting();
