@@ -257,7 +257,7 @@ class SoftShading::Coat final : public SoftShader {
         shading.FindMapping(VisMaterialEnum::eUVSlot_Lightmap, vertices, _lightMapMapping))
       _lightMap = shading._lightMap;
     for (const Decal& decal : shading._decals) {
-      if (decal.material) AddDecal(decal, decal.material);
+      if (decal.material) AddDecal(decal);
     }
   }
 
@@ -266,11 +266,11 @@ class SoftShading::Coat final : public SoftShader {
   bool IsSolid() const override { return _isSolid; }
 
  private:
-  void AddDecal(const SoftDecal& source, const std::shared_ptr<const SoftMaterial>& material) {
+  void AddDecal(const Decal& source) {
     SoftDecal& decal = _decals.emplace_back(source);
     decal.modelToBox = _sight.toEye * decal.eyeToBox;
     decal.layer = std::make_shared<SoftLayer>(
-        material, _lighting, _sight, Floats{1, 1, 1, material->alpha}, SoftAlpha::Blends,
+        source.material, _lighting, _sight, Floats{1, 1, 1, source.material->alpha}, SoftAlpha::Blends,
         [&decal](int, SoftMapping& mapping) {
           mapping = {{}, VisMaterialEnum::eMappingPlanar, decal.modelToBox, decal.toTexture};
           return true;

@@ -14,7 +14,6 @@
 // rows, of which each processor then draws some.
 class SoftBands {
  public:
-  static constexpr uint32_t NoItem = 0xFFFFFFFF;
   struct Triangle {
     SoftRaster::Vertex a, b, c;
     uint32_t color;

@@ -58,7 +58,7 @@ std::vector<SoftCaps::Cut> SoftCaps::FindCuts(const Face& face) const {
   std::vector<Cut> cuts;
   std::vector<int> walls;
   // Where it has most of the vertices, a look at all of them is worth it.
-  if (face.view.GetIndexCount() >= face.count &&
+  if (face.count != 0 && face.view.GetIndexCount() >= face.count &&
       !FindWallsThrough(face.points, face.count, face.model, walls))
     return cuts;
   constexpr size_t RunLength = 9 * 32;

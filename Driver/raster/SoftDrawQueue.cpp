@@ -14,6 +14,9 @@ constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19, SortedWork = 1 << 18;
 // What waits at most.
 constexpr size_t MostItems = 1 << 14, MostSortedItems = 1 << 18;
 
+// Stands for no item, model or look.
+constexpr uint32_t None = 0xFFFFFFFF;
+
 }  // namespace
 
 // What a processor draws with.
@@ -23,7 +26,7 @@ struct SoftDrawQueue::Worker {
   void Begin(const SoftDrawQueue& queue, SoftBands::Group* group) {
     geometry.SetViewOf(queue._geometry);
     geometry.SetTaker(group);
-    model = look = SoftBands::NoItem;
+    model = look = None;
   }
   void SetUp(const SoftDrawQueue& queue, const Item& item) {
     if (model != item.model) geometry.SetModel(queue._models[model = item.model]);
@@ -44,13 +47,13 @@ SoftDrawQueue::~SoftDrawQueue() {
 
 void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
                             const Shader& shader) {
-  Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1 + CountShadedPixels(buffer, shader));
+  Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1);
 }
 
 // A pixel takes a shader about as long as a triangle the geometry. It only matters until the effort is worth
 // it, and once for the faces of a part.
-size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const {
-  if (!shader || _work >= LeastWork) return 0;
+size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer& buffer) const {
+  if (_work >= LeastWork) return 0;
   if (!_items.empty() && _items.back().buffer == &buffer && _modelNumber == _geometry.GetModelNumber())
     return 0;
   return std::min(_geometry.CountPixels(buffer), LeastWork);
@@ -60,7 +63,7 @@ size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer& buffer, const 
 void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader) {
   while (!run.indices.empty()) {
     const SoftTriangleRun part = run.TakeFirst(3 * GroupWork);
-    Add(&buffer, part, shader, part.indices.size() / 3 + 1 + CountShadedPixels(buffer, shader));
+    Add(&buffer, part, shader, part.indices.size() / 3 + 1);
   }
 }
 
@@ -108,6 +111,7 @@ void SoftDrawQueue::EndLine(size_t first, int kind) {
 
 void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader,
                         size_t work) {
+  if (shader) work += CountShadedPixels(*buffer);
   if (_items.empty()) _raster.SetWaiting(this);
   if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
     _modelNumber = _geometry.GetModelNumber();
@@ -229,7 +233,7 @@ class SoftDrawQueue::Painter {
   SoftDrawQueue& _queue;
   Worker& _worker;
   SoftRaster::Paint _paint, _shadedPaint;
-  uint32_t _item = SoftBands::NoItem, _shadedItem = SoftBands::NoItem;
+  uint32_t _item = None, _shadedItem = None;
   bool _hasShades = false, _ignoresNormals = false;
   std::optional<SoftGeometry::ShadedFace> _face;
 };

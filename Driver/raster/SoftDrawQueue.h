@@ -92,7 +92,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   bool HasSameState(const Item& item) const {
     return _modelNumber == _geometry.GetModelNumber() && _looks[item.look] == _geometry.GetLook();
   }
-  size_t CountShadedPixels(const QORVizVertexBuffer& buffer, const Shader& shader) const;
+  size_t CountShadedPixels(const QORVizVertexBuffer& buffer) const;
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
   // The last item, if it is of that kind, what comes now is drawn alike, and it leaves some to others.
   template <class Kind>
