@@ -5,7 +5,7 @@
 #include "System/QORMutex.h"
 #include "System/QORSysTypes.h"
 
-// Reference counts that have outgrown the few bits which packed primitives spare for them, by the address of
+// Reference counts that have outgrown the byte which packed primitives spare for them, by the address of
 // the object. It may be used from several threads.
 class QOR_EXPORT QORVizGarbageCollector {
  public:

@@ -5,6 +5,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
+#include "graph/QORVizElementType.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialStack.h"
 #include "materials/QORVisMaterialIterator.h"
@@ -121,7 +122,6 @@ void QORCullingRender::InheritElementType(int type, int mode) {
   const bool transparent = attributes.Has(QORGraphicAttributeSet::Transparent);
   const bool is2D = _displayList->GetDisplayListType() == DisplayList2D;
   const int furtive = _allElementInZMode ? QORVizFurtiveEdges : QORVizFurtiveElements;
-  constexpr int anyType = 68;
 
   _elementTypeMode = mode;
   if (mode == 0) {
@@ -141,7 +141,7 @@ void QORCullingRender::InheritElementType(int type, int mode) {
       type = _displayList->GetDefaultList(0);
   } else if (type == QORVizHighlightedElements) {
     if (_furtive) type = furtive;
-  } else if (type == anyType) {
+  } else if (type == QORVizElementTypeCount) {
     if (_furtive)
       type = furtive;
     else if (_allElementInZMode)

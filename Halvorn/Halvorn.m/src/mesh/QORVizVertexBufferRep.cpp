@@ -228,9 +228,7 @@ float GetRadius(QORViz3DFace& face, const QORVizVertexBuffer& buffer) {
     points.insert(points.end(), point, point + 3);
   }
   if (points.empty()) return 0;
-  float centre[3], radius;
-  CreateBoundingSphere(centre, radius, points.data(), static_cast<int>(points.size()));
-  return radius;
+  return QORGetSphereAround(points.data(), static_cast<int>(points.size() / 3)).GetRadius();
 }
 
 }  // namespace

@@ -14,7 +14,6 @@
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
-#include "shapes/QORShapeDrawing.h"
 #include "silhouettes/QOROutlineCullingRender.h"
 
 using namespace QORBodyLook;

@@ -6,6 +6,7 @@
 #include "composites/QORSGDrawOverride.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
+#include "graph/QORVizElementType.h"
 #include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DFixedArrowGP.h"
 #include "primitives/QOR3DFixedPlanGP.h"
@@ -289,13 +290,12 @@ bool System::IsShown(QORRender& render, int index) const {
 }
 
 void System::DrawPrimitives(QORRender& render, int withoutBit, bool facesAsEdges) const {
-  constexpr int WireElement = 9, DefaultElement = 68;
   const QORViewModeScope bit(render, withoutBit, false);
   for (int i = 0; QORGraphicPrimitive* const gp = GetGP(i); ++i) {
     const bool asPolygon = facesAsEdges && GetAttribut(i).GetType() >= QORTypeSkin;
-    if (asPolygon) render.InheritElementType(WireElement, 1), render.SetPolygonMode(1);
+    if (asPolygon) render.InheritElementType(QORVizEdges, 1), render.SetPolygonMode(1);
     if (IsShown(render, i)) gp->Draw(render);
-    if (asPolygon) render.SetPolygonMode(0), render.InheritElementType(DefaultElement, 0);
+    if (asPolygon) render.SetPolygonMode(0), render.InheritElementType(QORVizElementTypeCount, 0);
   }
 }
 

@@ -6,7 +6,6 @@
 #include "mesh/QORViz3DFace.h"
 #include "render/QORViewModeScope.h"
 #include "shapes/QOR3DCanonicalTopologyIterator.h"
-#include "shapes/QORShapeDrawing.h"
 
 namespace {
 

@@ -16,7 +16,6 @@
 #include "render/QORViewModeScope.h"
 #include "reps/QOR3DLeafRep.h"
 #include "settings/QORVisualizationSettings.h"
-#include "shapes/QORShapeDrawing.h"
 #include "strategies/vBodySemantic.h"
 #include "surfacic/QORSurfacicRepExtras.h"
 

@@ -4,6 +4,7 @@
 
 #include "System/QORGetEnv.h"
 #include "exchange/QORStrovJSONReaderHelper.h"
+#include "format/SceneGraphRecords.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
@@ -131,7 +132,7 @@ void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int d
   for (const int index : node.m_Entries) {
     const BuiltNode* child = BuildNode(index, depth + 1);
     if (!child) continue;
-    if (child->occurrences > MaxOccurrences - built.occurrences) {
+    if (child->occurrences > SceneGraphRecords::MaxOccurrences - built.occurrences) {
       _problems.insert("Nodes that are shared too often are left out");
       if (!_surplus) _surplus = QOR3DBagRep::CreateRep();
       _surplus->AddChild(*child->rep);

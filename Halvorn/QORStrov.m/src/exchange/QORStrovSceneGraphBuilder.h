@@ -4,7 +4,6 @@
 #include <unordered_map>
 
 #include "exchange/StrovMesh.h"
-#include "format/SceneGraphRecords.h"
 
 class QOR2DViewpoint;
 class QOR3DBagRep;
@@ -22,8 +21,6 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
  public:
   // Of nodes within nodes.
   static constexpr int MaxDepth = 1000;
-  // Of nodes, each counted as often as it is reached, as in a tessellated-geometry file.
-  static constexpr uint32_t MaxOccurrences = SceneGraphRecords::MaxOccurrences;
 
   explicit QORStrovSceneGraphBuilder(QORStrovTemplate& document);
   ~QORStrovSceneGraphBuilder();
