@@ -209,7 +209,7 @@ TEST(PointCloud, LeavesNoThreadWhenItEndsWhileItLoads) {
   const size_t before = CountThreads();
   {
     CloudHost host(stage.GetSupport());
-    TerrainEngine engine({{-1, -1, -1}, 2, 5, 64});
+    TerrainEngine engine({{-1, -1, -1}, 2, 5, 512});  // blocks that take their time
     Cloud* const cloud = Cloud::CreateRep(engine, true);
     stage.Add(cloud);
     host.Add(*cloud);
