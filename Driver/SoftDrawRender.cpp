@@ -517,11 +517,7 @@ void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {
   Prepare();
   const float points[] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
-  const uint32_t corners[] = {0, 1, 2};
-  QORViz3DFaceView face;
-  face.indices[QORViz3DFaceView::Triangles] = corners;
-  face.count[QORViz3DFaceView::Triangles] = 1;
-  face.packed = true;
+  const QORViz3DFaceView face = SoftGeometry::GetTriangle();
   _geometry.DrawFace(points, 3, nullptr, 0, face);
   if (_caps.IsGathering()) _caps.AddFace(points, 3, face);
 }

@@ -330,14 +330,18 @@ void SoftGeometry::GetNormal(size_t a, size_t b, size_t c, float* normal) const 
   for (int i = 0; i < 3; ++i) normal[i] = u[(i + 1) % 3] * v[(i + 2) % 3] - u[(i + 2) % 3] * v[(i + 1) % 3];
 }
 
-void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) {
-  const float points[9] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
-  const uint32_t indices[3] = {0, 1, 2};
+QORViz3DFaceView SoftGeometry::GetTriangle() {
+  static constexpr uint32_t Corners[] = {0, 1, 2};
   QORViz3DFaceView face;
-  face.indices[QORViz3DFaceView::Triangles] = indices;
+  face.indices[QORViz3DFaceView::Triangles] = Corners;
   face.count[QORViz3DFaceView::Triangles] = 1;
   face.packed = true;
-  DrawFace(points, 3, nullptr, 0, face);
+  return face;
+}
+
+void SoftGeometry::DrawTriangle(const float* a, const float* b, const float* c) {
+  const float points[] = {a[0], a[1], a[2], b[0], b[1], b[2], c[0], c[1], c[2]};
+  DrawFace(points, 3, nullptr, 0, GetTriangle());
 }
 
 inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {

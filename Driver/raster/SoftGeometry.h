@@ -132,6 +132,8 @@ class SoftGeometry {
   // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
+  // The first three points.
+  static QORViz3DFaceView GetTriangle();
   void DrawTriangle(const float* a, const float* b, const float* c);
   // For a caller that has the triangles already, and wants the colours of a ShadedFace. Answers the normal of
   // the whole face, or null.

@@ -89,6 +89,15 @@ void LookAhead(SoftGeometry& geometry) {
   geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
 }
 
+SoftCutSpheres MakeSphere(const SoftGeometry& geometry) {
+  SoftCutSpheres spheres;
+  SoftMatrix fromPicture;
+  geometry.GetModelToPicture().GetInverse(fromPicture);
+  const double center[] = {0, 0, -10};
+  spheres.Add(center, 7, fromPicture);
+  return spheres;
+}
+
 // The same faces and lines in many places, colours and ways to look, with a pixel after half of them.
 std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bool waits) {
   SoftRaster raster(Width, Height);
@@ -96,11 +105,7 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
   SoftDrawQueue queue(raster, geometry);
   LookAhead(geometry);
   raster.SetFaceOffset(1);
-  SoftCutSpheres spheres;
-  SoftMatrix fromPicture;
-  geometry.GetModelToPicture().GetInverse(fromPicture);
-  const double center[] = {0, 0, -10};
-  spheres.Add(center, 7, fromPicture);
+  const SoftCutSpheres spheres = MakeSphere(geometry);
   if (state == State::Cut) raster.SetCutter(&spheres);
   Set(raster, state);
   const std::shared_ptr<const SoftShader> shaders[] = {nullptr, std::make_shared<Stripes>(false), nullptr,
@@ -170,11 +175,7 @@ std::vector<uint32_t> DrawTwins(const Mesh (&meshes)[2], bool isCut, bool waits)
   SoftGeometry geometry(raster);
   SoftDrawQueue queue(raster, geometry);
   LookAhead(geometry);
-  SoftCutSpheres spheres;
-  SoftMatrix fromPicture;
-  geometry.GetModelToPicture().GetInverse(fromPicture);
-  const double center[] = {0, 0, -10};
-  spheres.Add(center, 7, fromPicture);
+  const SoftCutSpheres spheres = MakeSphere(geometry);
   if (isCut) raster.SetCutter(&spheres);
   constexpr int Items = 90, Places = 30;
   for (int i = 0; i < Items; ++i) {
@@ -204,6 +205,18 @@ void ForThreads(auto&& draw) {
   }
 }
 
+struct FlatView {
+  FlatView() {
+    SoftMatrix toClip;
+    toClip.m[2][2] = -0.1;
+    geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  }
+
+  SoftRaster raster{Width, Height};
+  SoftGeometry geometry{raster};
+  SoftDrawQueue queue{raster, geometry};
+};
+
 }  // namespace
 
 TEST(SoftDrawQueue, DrawsTheSameOnAnyNumberOfThreads) {
@@ -222,12 +235,8 @@ TEST(SoftDrawQueue, DrawsTheSameOnAnyNumberOfThreads) {
 // Only a few faces wait here, and the picture must still follow every change of the raster.
 TEST(SoftDrawQueue, DrawsBeforeAnythingElse) {
   const Mesh mesh(500);
-  SoftRaster raster(Width, Height);
-  SoftGeometry geometry(raster);
-  SoftDrawQueue queue(raster, geometry);
-  SoftMatrix toClip;
-  toClip.m[2][2] = -0.1;
-  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  FlatView view;
+  auto& [raster, geometry, queue] = view;
   constexpr uint32_t White = 0xFFFFFFFF, Red = 0xFF0000FF;
   geometry.SetLit(false);
   geometry.SetFaceColor(White);
@@ -247,12 +256,8 @@ TEST(SoftDrawQueue, ForgetsWhatFails) {
   struct Failing final : SoftShader {
     void Shade(const SoftTriangle&, int, int, int, uint32_t*) const override { throw std::bad_alloc(); }
   };
-  SoftRaster raster(Width, Height);
-  SoftGeometry geometry(raster);
-  SoftDrawQueue queue(raster, geometry);
-  SoftMatrix toClip;
-  toClip.m[2][2] = -0.1;
-  geometry.SetView(SoftMatrix(), toClip, {0, 0, Width, Height});
+  FlatView view;
+  auto& [raster, geometry, queue] = view;
   for (const unsigned triangles : {500, 20000}) {
     const Mesh mesh(triangles);
     queue.AddFace(*mesh.buffer, mesh.face, std::make_shared<Failing>());

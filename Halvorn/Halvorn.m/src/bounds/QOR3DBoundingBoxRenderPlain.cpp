@@ -34,15 +34,12 @@ bool QOR3DBoundingBoxRender::DrawPlain(QORRep& rep) {
     if (IsDrawable({}, part.GetBoundingElement(), -1)) DrawPlainBag(static_cast<QOR3DBagRep&>(rep));
     return true;
   }
-  const QOR3DCustomRep& faces = static_cast<const QOR3DCustomRep&>(part);
-  const int count = faces.QOR3DCustomRep::GetGPSize();
-  for (int i = 0; i < count; ++i) {
-    QORGraphicAttributeSet attributes;
-    faces.QOR3DCustomRep::GetAttribut(i, attributes);
-    if (attributes.GetShowMode() || !QORIsExactly<QOR3DFaceGP>(*faces.QOR3DCustomRep::GetGP(i))) return false;
+  const std::span<const QORGPSlot> slots = static_cast<const QOR3DCustomRep&>(part).GetSlots();
+  for (const QORGPSlot& slot : slots) {
+    if (slot.attributes.GetShowMode() || !QORIsExactly<QOR3DFaceGP>(*slot.gp)) return false;
   }
   if (!IsDrawable({}, part.GetBoundingElement(), -1)) return true;
-  for (int i = 0; i < count; ++i) Draw3DFace(static_cast<QOR3DFaceGP&>(*faces.QOR3DCustomRep::GetGP(i)));
+  for (const QORGPSlot& slot : slots) Draw3DFace(static_cast<QOR3DFaceGP&>(*slot.gp));
   return true;
 }
 

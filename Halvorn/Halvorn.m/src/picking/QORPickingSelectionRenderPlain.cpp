@@ -79,10 +79,9 @@ bool QORPickingSelectionRender::ShowsFace(const QOR3DCustomRep& part) {
   _leaf = &part;
   _isLeafInside = true;
   _places = 0;
-  for (int i = 0; i < part.QOR3DCustomRep::GetGPSize() && ViewMode(QORViewFaces) && !IsDecided(); ++i) {
-    QORGraphicAttributeSet attributes;
-    part.QOR3DCustomRep::GetAttribut(i, attributes);
-    QORGraphicPrimitive& gp = *part.QOR3DCustomRep::GetGP(i);
+  for (size_t i = 0; i < part.GetSlots().size() && ViewMode(QORViewFaces) && !IsDecided(); ++i) {
+    const QORGraphicAttributeSet attributes = part.GetSlots()[i].attributes;
+    QORGraphicPrimitive& gp = *part.GetSlots()[i].gp;
     const bool isShown = !attributes.GetShowMode() && !attributes.Has(QORGraphicAttributeSet::NotPickable);
     if (!isShown) continue;
     if (!QORIsExactly<QOR3DFaceGP>(gp)) break;
