@@ -86,7 +86,7 @@ static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurr
 // Those of one bag come one after the other.
 void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
-  if (rep.IsInvalid()) rep.ComputeBoundingElement(_showSpace);
+  rep.ComputeIfInvalid(_showSpace);
   if (units.front() == &node) return DrawUnit(node);
   DrawInside(node, [&] {
     for (size_t first = 0, last; first < units.size(); first = last) {

@@ -12,7 +12,7 @@ endforeach()
 
 file(GLOB header_folders ${PROJECT_SOURCE_DIR}/Halvorn/*.m/src)
 foreach(folder IN LISTS header_folders ITEMS ${PROJECT_SOURCE_DIR}/Platform
-    ${PROJECT_SOURCE_DIR}/Halvorn/ProtectedInterfaces ${PROJECT_SOURCE_DIR}/Halvorn/PrivateInterfaces)
+    ${PROJECT_SOURCE_DIR}/Halvorn/ProtectedInterfaces)
   install(DIRECTORY ${folder}/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/halvorn FILES_MATCHING PATTERN "*.h"
     # These name other libraries, which users need not have.
     REGEX "/(units/Unit(JSON|Document)|occurrence/VisSG(PointerMap|DrawOrderTable))\\.h$" EXCLUDE)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -162,7 +161,7 @@ class list {
 
  private:
   // Gaps are closed by whoever looks, and others may look at the same time.
-  static int32_t Read(int32_t& field) { return std::atomic_ref(field).load(std::memory_order_acquire); }
+  static int32_t Read(const int32_t& field) { return __atomic_load_n(&field, __ATOMIC_ACQUIRE); }
   bool HasGaps() const { return Read(_free) == QORListGaps::Open; }
   void CloseGaps() const {
     if (HasGaps()) [[unlikely]]

@@ -280,7 +280,6 @@ TEST_F(BoundingBox, IsTheSameForRendersThatShareASceneAndTheWorkers) {
   const Scene scene(bag);
   for (int i = 0; i < PartCount; ++i)
     bag->AddChild(MakeBag(Move(0, 0, i), MakeRep(MakeFace(points, strip), {})));
-  bag->GetBoundingElement();  // what nobody has asked for yet is computed by the thread that does
   QORRunOnThreads(4, [&] {
     Render own{*support, {}, Render::BoxAndBox3D, false};
     for (const int mode : {Render::OnePass, Render::OnePassWithThreads, Render::TwoPassesWithThreads}) {

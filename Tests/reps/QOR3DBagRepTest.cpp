@@ -1,7 +1,11 @@
+#include <atomic>
+#include <cmath>
 #include <gtest/gtest.h>
+#include <iterator>
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORUuid.h"
+#include "base/QORRunOnThreads.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"
@@ -127,6 +131,34 @@ TEST(QOR3DBagRep, BoundsFollowHoweverItIsShown) {
     EXPECT_FLOAT_EQ(getCenter(), 5);
     outer->Destroy();
   }
+}
+
+// Parts that several assemblies share, asked for in both orders right after an edit.
+TEST(QOR3DBagRep, BoundsAreWholeForThreadsThatAskAtOnce) {
+  constexpr int PartCount = 60;
+  QOR3DCustomRep* const moving = MakeLeaf();
+  QOR3DBagRep* const assemblies[] = {MakeBag({}), MakeBag({}), MakeBag({}), MakeBag({})};
+  for (int i = 0; i < PartCount; ++i) {
+    QOR3DBagRep* const part = MakeBag({moving, MakeLeaf(10)});
+    part->SetMatrix(Moved(i));
+    for (QOR3DBagRep* const assembly : assemblies) EXPECT_EQ(assembly->AddChild(part), S_OK);
+  }
+  for (int round = 0; round < 200; ++round) {
+    const auto x = static_cast<float>(-round);
+    moving->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(x, 0, 0), 1));
+    std::atomic<int> next = 0, wrong = 0;
+    QORRunOnThreads(std::size(assemblies), [&] {
+      const int own = next++;
+      for (int i = 0; i < PartCount; ++i) {
+        auto* const part =
+            static_cast<QOR3DBagRep*>((*assemblies[own]->GetChildren())[own % 2 ? i : PartCount - 1 - i]);
+        wrong += std::abs(part->GetBoundingElement().GetRadius() - (12 - x) / 2) > 1e-3;
+      }
+      wrong += std::abs(assemblies[own]->GetBoundingElement().GetRadius() - (11 - x + PartCount) / 2) > 0.1;
+    });
+    ASSERT_EQ(wrong, 0) << round;
+  }
+  for (QOR3DBagRep* const assembly : assemblies) assembly->Destroy();
 }
 
 TEST(QOR3DBagRep, ObserversHearOfNewPlacements) {

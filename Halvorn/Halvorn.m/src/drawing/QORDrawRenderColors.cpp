@@ -11,10 +11,7 @@
 
 namespace {
 
-// Colour indices with a meaning of their own.
 constexpr int ShownImposedColor = 239;  // shows through impositions, until the next colour
-constexpr int RGBASlot = 250;
-constexpr int HighlightColor = 251;
 constexpr int RGBAIndex = 255;
 
 // Values of ColorInheritance and ASMColorInheritance.
@@ -101,12 +98,12 @@ void QORDrawRender::SendHighlightedForeground(int index) {
   if (GetFurtive()) {
     float color[3], highlight[3];
     ReadColor(index, color);
-    ReadColor(HighlightColor, highlight);
+    ReadColor(QORColorHighlight, highlight);
     Invert(color, highlight);
     SendForeground(color);
   } else if (_color239Applied && index != ShownImposedColor && HighlightInheritance()) {
     _color239Applied = 0;
-    SendForeground(HighlightColor);
+    SendForeground(QORColorHighlight);
   } else {
     SendImposedForeground(index);
   }
@@ -158,8 +155,8 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
   } else if (state == InheritedLowlight) {
     BeginForcedColor();
   } else if (state == InheritedHighlight || asmState == InheritedHighlight) {
-    if (_colorMap) _colorMap->SetColor(RGBASlot, given.color[0], given.color[1], given.color[2]);
-    SetForeground(RGBASlot);
+    if (_colorMap) _colorMap->SetColor(QORColorTrue, given.color[0], given.color[1], given.color[2]);
+    SetForeground(QORColorTrue);
   } else {
     const bool imposedColor = state == Inherited || state == BackFromHighlight;
     if (imposedColor && imposedAlpha) return SendMissingAlpha();

@@ -5,8 +5,9 @@
 QORImplementClass(QORBoundingElement, QORVizBaseIUnknown);
 
 void QORBoundingElement::Stream(QORStreamer& streamer, int) {
+  constexpr int Sign = 2;  // two bits with a sign
   streamer.WriteInt(_kind);
-  streamer.WriteInt(_validity);
+  streamer.WriteInt((GetValidity() ^ Sign) - Sign);
 }
 
 void QORBoundingElement::UnStream(QORStreamer& streamer) {
@@ -14,5 +15,40 @@ void QORBoundingElement::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(kind);
   streamer.ReadInt(validity);
   _kind = kind & 7;
-  _validity = validity & 3;
+  SetValidity(validity & Validity);
+}
+
+namespace {
+
+thread_local const QORBoundsUpdate* innermost = nullptr;
+
+}  // namespace
+
+QORBoundsUpdate::QORBoundsUpdate(QORBoundingElement& bounds)
+    : _bounds(bounds), _outer(innermost), _isOurs(Start()) {
+  if (_isOurs) innermost = this;
+}
+
+QORBoundsUpdate::~QORBoundsUpdate() {
+  if (!_isOurs) return;
+  innermost = _outer;
+  _bounds._validity.store(0, std::memory_order_release);
+  _bounds._validity.notify_all();
+}
+
+// Children are computed within their parents, so threads never wait for one another in a circle.
+bool QORBoundsUpdate::Start() {
+  for (uint8_t validity = _bounds._validity.load(std::memory_order_acquire); validity != 0;) {
+    if (!(validity & QORBoundingElement::BeingComputed)) {
+      const uint8_t computed = validity | QORBoundingElement::BeingComputed;
+      if (_bounds._validity.compare_exchange_weak(validity, computed, std::memory_order_acquire)) return true;
+      continue;
+    }
+    for (const QORBoundsUpdate* update = _outer; update; update = update->_outer) {
+      if (&update->_bounds == &_bounds) return false;
+    }
+    _bounds._validity.wait(validity, std::memory_order_acquire);
+    validity = _bounds._validity.load(std::memory_order_acquire);
+  }
+  return false;
 }

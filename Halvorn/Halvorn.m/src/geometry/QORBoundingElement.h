@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "base/QORVizBaseIUnknown.h"
 
 class QORStreamer;
@@ -14,14 +16,14 @@ class QOR_EXPORT QORBoundingElement : public QORVizBaseIUnknown {
   int IsContain() const { return _kind == Both; }
   // Holds something with an extent; infinite content may come on top.
   bool HasVolume() const { return _kind & Finite; }
-  // 0 for a valid element.
-  int IsInvalid() const { return _validity; }
+  // 0 for a valid element, which may be read. It is invalid as long as a QORBoundsUpdate computes it.
+  int IsInvalid() const { return _validity.load(std::memory_order_acquire); }
 
   // Empty, infinite: and valid.
-  void SetEmpty() { _kind = Empty, _validity = 0; }
-  void SetInfinite() { _kind = Infinite, _validity = 0; }
-  void SetInvalid() { _validity = 1; }
-  void SetValid() { _validity = 0; }
+  void SetEmpty() { _kind = Empty, SetValidity(0); }
+  void SetInfinite() { _kind = Infinite, SetValidity(0); }
+  void SetInvalid() { SetValidity(1); }
+  void SetValid() { SetValidity(0); }
 
   virtual void Stream(QORStreamer& streamer, int unused);
   virtual void UnStream(QORStreamer& streamer);
@@ -29,20 +31,50 @@ class QOR_EXPORT QORBoundingElement : public QORVizBaseIUnknown {
  protected:
   enum Kind { Empty = 0, Finite = 1, Infinite = 2, Both = 3 };
 
-  explicit QORBoundingElement(Kind kind = Empty) : _kind(kind), _validity(0), _free(0) {}
+  explicit QORBoundingElement(Kind kind = Empty) : _kind(kind) {}
   QORBoundingElement(const QORBoundingElement& other)
-      : QORVizBaseIUnknown(other), _kind(other._kind), _validity(other._validity), _free(0) {}
+      : QORVizBaseIUnknown(other), _kind(other._kind), _validity(other.GetValidity()) {}
   QORBoundingElement& operator=(const QORBoundingElement& other) {
-    _kind = other._kind, _validity = other._validity;
+    _kind = other._kind, SetValidity(other.GetValidity());
     return *this;
   }
   QORBoundingElement& operator+=(const QORBoundingElement& other) {
-    _kind |= other._kind, _validity |= other._validity;
+    _kind |= other._kind, SetValidity(GetValidity() | other.GetValidity());
     return *this;
   }
 
-  // Both are signed: streams keep the sign.
-  int32_t _kind : 3;
-  int32_t _validity : 2;
-  uint32_t _free : 27;  // for the classes below
+ private:
+  friend class QORBoundsUpdate;
+  static constexpr uint8_t Validity = 3, BeingComputed = 4;
+
+  uint8_t GetValidity() const { return _validity.load(std::memory_order_relaxed) & Validity; }
+  // Only whoever may change the element writes it.
+  void SetValidity(uint8_t validity) {
+    const uint8_t old = _validity.load(std::memory_order_relaxed);
+    _validity.store((old & BeingComputed) | validity, std::memory_order_release);
+  }
+
+  int8_t _kind : 3;  // signed: streams keep the sign
+  std::atomic<uint8_t> _validity = 0;
+};
+
+// Bounds are computed when somebody needs them: by one thread, while the others that need them wait.
+//   if (const QORBoundsUpdate update{bounds}) ... compute them ...
+// They are valid afterwards.
+class QOR_EXPORT QORBoundsUpdate {
+ public:
+  explicit QORBoundsUpdate(QORBoundingElement& bounds);
+  ~QORBoundsUpdate();
+  QORBoundsUpdate(const QORBoundsUpdate&) = delete;
+  QORBoundsUpdate& operator=(const QORBoundsUpdate&) = delete;
+
+  // Whether it is up to this thread to compute them. Not while it does so already.
+  explicit operator bool() const { return _isOurs; }
+
+ private:
+  bool Start();
+
+  QORBoundingElement& _bounds;
+  const QORBoundsUpdate* const _outer;  // of this thread
+  const bool _isOurs;
 };

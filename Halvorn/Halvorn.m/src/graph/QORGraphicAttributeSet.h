@@ -16,6 +16,17 @@ enum QORAttributeType : unsigned {
 // The line type without gaps; the others are numbers in the user's table of patterns.
 constexpr unsigned QORSolidLine = 1;
 
+// Colour indices with a meaning of their own.
+enum QORColorIndex : unsigned {
+  QORColorWhite = 248,
+  QORColorBlack = 249,
+  QORColorTrue = 250,  // where the colour map keeps a true colour that is drawn
+  QORColorHighlight = 251,
+  QORColorLowlight = 252,
+  QORColorContrast = 253,  // shows on the background
+  QORColorBackground = 254
+};
+
 // The attributes that a rep imposes on all below it: bits of QORRep::SetInheritanceMode and of
 // QORRender::InheritAttributes.
 enum QORInheritanceBit : int {
@@ -46,7 +57,7 @@ class QORGraphicAttributeSet {
     ShowFree = 1 << 6,
     Transparent = 1 << 7,
   };
-  static constexpr unsigned DefaultColor = 253;
+  static constexpr unsigned DefaultColor = QORColorContrast;
   static constexpr unsigned RGBAColor = 255;  // this colour index stands for the colour of the second word
   static constexpr unsigned LastThickness = 55;
 

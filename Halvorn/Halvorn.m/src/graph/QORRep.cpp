@@ -12,6 +12,7 @@
 #include "base/QORVizAllocator.h"
 #include "base/QORVizBaseAbstractManager.h"
 #include "base/SGLifeTracker.h"
+#include "geometry/QORBoundingElement.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
@@ -489,6 +490,12 @@ int QORRep::IsInvalid() {
 }
 void QORRep::SetInvalid() {}
 void QORRep::ComputeBoundingElement(int) {}
+void QORRep::ComputeIfInvalid(int show) {
+  if (!IsInvalid()) return;
+  QORBoundingElement* const bounds = GetBoundingCube();
+  if (!bounds) return ComputeBoundingElement(show);
+  if (const QORBoundsUpdate update{*bounds}) ComputeBoundingElement(show);
+}
 QORBoundingElement* QORRep::GetBoundingCube() {
   return nullptr;
 }

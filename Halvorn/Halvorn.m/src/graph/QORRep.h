@@ -164,6 +164,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual int IsInvalid();
   virtual void SetInvalid();
   virtual void ComputeBoundingElement(int show);
+  // The same when they are out of date, and for any number of threads at once.
+  void ComputeIfInvalid(int show);
   // Null for a rep that is neither 2D nor 3D.
   virtual QORBoundingElement* GetBoundingCube();
 

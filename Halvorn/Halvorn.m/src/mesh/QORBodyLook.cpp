@@ -31,7 +31,7 @@ bool ShowsSurfaces(const QORRender& render) {
 QORGraphicAttributeSet Mark(QORGraphicAttributeSet attributes, QORVizGeomType type, bool isFlat) {
   constexpr unsigned char colors[] = {244, 245, 243, 244, 245, 243, 246, 248, 246, 242, 247, 248, 247};
   if (QORVisBaseEnv::IsDebugLightSceneGraph() && type <= QORVizIsopar)
-    attributes.SetColor(isFlat ? 249 : colors[type]);
+    attributes.SetColor(isFlat ? InheritedColor : colors[type]);
   return attributes;
 }
 

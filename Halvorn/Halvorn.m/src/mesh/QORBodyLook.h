@@ -14,8 +14,8 @@
 namespace QORBodyLook {
 
 // Ends the choice of a list in which elements are drawn.
-constexpr int DefaultElement = QORVizElementTypeCount;
-constexpr unsigned InheritedColor = 249;
+constexpr int AnyElement = QORVizElementTypeCount;
+constexpr unsigned InheritedColor = QORColorBlack;
 constexpr QORGraphicAttributeSet InheritedLook(InheritedColor << 24, 255);
 
 inline bool IsEdgeType(QORVizGeomType type) {

@@ -66,6 +66,6 @@ void QORBodyReplay::DrawOnPath(bool furtive, bool hasEdges) const {
                                  1);
     look.material = nullptr;
     if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, _info, draw, look);
-    _render.InheritElementType(QORBodyLook::DefaultElement, 1);
+    _render.InheritElementType(QORBodyLook::AnyElement, 1);
   });
 }

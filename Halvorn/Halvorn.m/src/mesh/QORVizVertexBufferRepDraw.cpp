@@ -227,7 +227,7 @@ void QORVizVertexBufferRep::DrawFaceSet(QORRender& render, QORVizPrimitiveSet& s
 void QORVizVertexBufferRep::DrawFaces(QORRender& render, unsigned& index) const {
   const bool asWires = !HasEdges() && !render.ViewMode(QORViewFaces) && render.ViewMode(QORViewEdges);
   if (!render.ViewMode(QORViewFaces | QORViewOutlines) && !asWires) return;
-  const ElementType type(render, QORVizEdges, asWires, DefaultElement);
+  const ElementType type(render, QORVizEdges, asWires, AnyElement);
   const Polygons polygons(render, asWires);
   const unsigned level = FindLevel(render);
   if (level == 0) {
@@ -409,7 +409,7 @@ void QORVizVertexBufferRep::DrawOnPath(QORRender& render, const QORRepPath& path
     DrawWireEdges(render, index);
     DrawPoints(render, index);
   }
-  render.InheritElementType(DefaultElement, 1);
+  render.InheritElementType(AnyElement, 1);
   DrawOther(render, index);
 }
 
@@ -456,7 +456,7 @@ void QORVizVertexBufferRep::DrawSubElement(QORRender& render, const QORRepPath& 
   };
   render.InheritElementType(picking ? QORVizEdges : edgeType, 1);
   const bool isEdge = draw(IsEdgeType);
-  render.InheritElementType(DefaultElement, !picking);
+  render.InheritElementType(AnyElement, !picking);
   isEdge || draw(IsPointType) || draw([](QORVizGeomType type) { return type == QORVizWireEdge; }) ||
       draw([](QORVizGeomType type) { return type == QORVizOtherGeom; });
 }

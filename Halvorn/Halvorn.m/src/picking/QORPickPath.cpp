@@ -50,14 +50,9 @@ QORPickPath::Rare& QORPickPath::MakeRare() {
   return *_rare;
 }
 
-void QORPickPath::RemoveCurrent() {
-  _elements.RemoveAt(_depth);
-}
-
 void QORPickPath::Pop() {
   if (_depth < 0) return;
-  RemoveCurrent();
-  --_depth;
+  _elements.RemoveAt(_depth--);
 }
 
 void QORPickPath::Load(const QORRep* rep) {
@@ -67,7 +62,7 @@ void QORPickPath::Load(const QORRep* rep) {
   else if (_depth == Size() - 1 && (*this)[_depth] == rep)
     return;  // reps are asked more than once
   else
-    RemoveCurrent();
+    _elements.RemoveAt(_depth);
   if (HasSubElement()) Load(-1);  // they were those of another rep
   const int size = Size();
   AddRep(const_cast<QORRep&>(*rep), 0);

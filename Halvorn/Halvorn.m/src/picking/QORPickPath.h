@@ -116,7 +116,6 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   bool IsMovedOnSheet() const { return _rare && !_rare->sheetMatrix.IsIdentity() && _frame.IsIdentity(); }
   QORMathDirectionf ToRoot(const QORMathDirectionf& direction) const;
   void CopyHit(const QORPickPath& other);
-  void RemoveCurrent();
 
   bool _zBuffer = false;
   bool _isOnSkin = false;

@@ -128,7 +128,7 @@ struct QORRenderState {
   int _lineTypeCounter = 0;
   int _2DModeInheritanceCounter = 0;
   unsigned _savedColor = 0x000000FF;  // red, green, blue, alpha from the highest byte down
-  int _savedColorIndex = 248;
+  int _savedColorIndex = QORColorWhite;
   int _inheritedThickness = 0;
   int _inheritedLineType = 0;
   bool _lowlightPending = false;  // an imposed colour is lowlighted, which a highlight hides
@@ -175,7 +175,6 @@ struct QORRenderState {
   float _subSupportPosition[2] = {};
   float _subSupportSize[2] = {};
   float _zoomForDefaultSize = 1;
-  QORMathPointf _frustumCorners[8];
   bool _cloneViewpointAtBeginDraw = true;
 };
 

@@ -17,9 +17,6 @@ enum {
   EndedFromHighlight = 8
 };
 
-constexpr int HighlightColor = 251;
-constexpr int LowlightColor = 252;
-
 bool IsLowlightedOnly(const QORGraphicAttributeSet& attributes) {
   return attributes.Has(QORGraphicAttributeSet::Lowlighted) &&
          !attributes.Has(QORGraphicAttributeSet::Highlighted);
@@ -119,8 +116,8 @@ void QORRender::PushColor(const QORGraphicAttributeSet& attributes, QORGraphicAt
         _lowlightPending = true;
       }
     }
-    SetForeground(LowlightColor);
-    _currentAttribute.SetColor(LowlightColor);
+    SetForeground(QORColorLowlight);
+    _currentAttribute.SetColor(QORColorLowlight);
   } else {
     SendColor(attributes);
     if (_highlightCounter == 0) SaveColor(attributes);
@@ -138,8 +135,8 @@ void QORRender::PushAlpha(const QORGraphicAttributeSet& attributes) {
       SaveColor(attributes);
       if (ViewMode(QORViewMaterials)) _colorInheritance = InheritedLowlight;
     }
-    SetForeground(LowlightColor);
-    _currentAttribute.SetColor(LowlightColor);
+    SetForeground(QORColorLowlight);
+    _currentAttribute.SetColor(QORColorLowlight);
   } else {
     SendColor(attributes);
     if (alone) SaveColor(attributes);
@@ -151,7 +148,7 @@ void QORRender::PushAlpha(const QORGraphicAttributeSet& attributes) {
 void QORRender::PushHighlight(const QORGraphicAttributeSet& attributes) {
   SetCurrentAttribute(attributes);
   _colorInheritance = _asmColorInheritance = NotInherited;
-  SetForeground(HighlightColor);
+  SetForeground(QORColorHighlight);
   _colorInheritance = _asmColorInheritance = InheritedHighlight;
   if (_colorCounter == 0) {
     SendColor(attributes);
@@ -160,7 +157,7 @@ void QORRender::PushHighlight(const QORGraphicAttributeSet& attributes) {
   } else {
     SendSavedColor();
   }
-  _currentAttribute.SetColor(HighlightColor);
+  _currentAttribute.SetColor(QORColorHighlight);
 }
 
 void QORRender::PopHighlight() {
@@ -247,9 +244,9 @@ void QORRender::Pop2DMode(const QORGraphicAttributeSet& attributes) {
     _colorCounter = counter;
     _colorInheritance = state;
   } else if (_currentAttribute.Has(QORGraphicAttributeSet::Highlighted)) {
-    SetForeground(HighlightColor);
+    SetForeground(QORColorHighlight);
   } else if (_currentAttribute.Has(QORGraphicAttributeSet::Lowlighted)) {
-    SetForeground(LowlightColor);
+    SetForeground(QORColorLowlight);
   } else {
     SendColor(_currentAttribute);
   }

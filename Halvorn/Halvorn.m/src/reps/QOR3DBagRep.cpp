@@ -304,7 +304,7 @@ void QOR3DBagRep::ComputeBoundingElement(int show) {
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR3DRep& child = As3D(item);
     if (leavesHiddenOut && child.IsHidden()) continue;
-    if (computesAll || child.IsInvalid()) child.ComputeBoundingElement(show);
+    computesAll ? child.ComputeBoundingElement(show) : child.ComputeIfInvalid(show);
     AddBoundingElement(std::as_const(child).GetBoundingElement());
   }
   if (IsMoved()) GetSphere() *= *_matrix;

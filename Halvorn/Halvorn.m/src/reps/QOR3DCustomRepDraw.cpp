@@ -26,7 +26,7 @@
 
 namespace {
 
-using QORBodyLook::DefaultElement;
+using QORBodyLook::AnyElement;
 
 QORRepRender* AsRepRender(QORRender& render) {
   return render.GetMetaObject()->IsAKindOf(QORRepRender::MetaObject()) ? static_cast<QORRepRender*>(&render)
@@ -65,12 +65,12 @@ bool HasOwnPass(const QORGraphicPrimitive& gp) {
 bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon, bool hasPriority) {
   if (furtive) {
     if (type == QORTypeSkin || type == QORTypeVolume) return false;
-    render.InheritElementType(type == QORTypeOverlay ? DefaultElement : QORVizFurtiveEdges,
+    render.InheritElementType(type == QORTypeOverlay ? AnyElement : QORVizFurtiveEdges,
                               type == QORTypeOverlay && hasPriority ? 2 : 1);
     return true;
   }
   if (type == QORTypeOverlay) {
-    render.InheritElementType(DefaultElement, 1);
+    render.InheritElementType(AnyElement, 1);
   } else if (type == QORTypeEdge || asPolygon) {
     render.InheritElementType(QORVizEdges, 1);
   } else {
@@ -86,14 +86,14 @@ bool BeginOnPath(QORRender& render, unsigned type, bool furtive, bool asPolygon,
                                                 bool facesAsEdges, const auto& draw) {
   const bool byPriority = hasPriority && type == QORTypeOverlay,
              asPolygon = facesAsEdges && (type == QORTypeSkin || type == QORTypeVolume);
-  if (byPriority) render.InheritElementType(DefaultElement, 2);
+  if (byPriority) render.InheritElementType(AnyElement, 2);
   if (asPolygon) {
     render.InheritElementType(QORVizEdges, 1);
     render.SetPolygonMode(1);
   }
   draw();
   if (asPolygon) render.SetPolygonMode(0);
-  if (asPolygon || byPriority) render.InheritElementType(DefaultElement, 0);
+  if (asPolygon || byPriority) render.InheritElementType(AnyElement, 0);
 }
 
 }  // namespace
@@ -283,7 +283,7 @@ void QOR3DCustomRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
       const int inheritance = GetPathInheritance();
       render.InheritAttributes(&GetRepGAS(), inheritance);
       DrawGPsOnPath(render, Road(*this, render), path);
-      render.InheritElementType(DefaultElement, 1);
+      render.InheritElementType(AnyElement, 1);
       if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
     }
   }

@@ -141,14 +141,8 @@ unsigned QOR3DRep::GetSizeInBytes(int mode) {
 
 // Bounds.
 
-void QOR3DRep::ComputeIfInvalid() {
-  if (!_sphere.IsInvalid()) return;
-  ComputeBoundingElement(GetRepGAS().GetShowMode() ? 0 : 1);
-  _sphere.SetValid();
-}
-
 const QOR3DBoundingSphere& QOR3DRep::GetBoundingElement() {
-  ComputeIfInvalid();
+  if (_sphere.IsInvalid()) ComputeIfInvalid(GetRepGAS().GetShowMode() ? 0 : 1);
   return _sphere;
 }
 

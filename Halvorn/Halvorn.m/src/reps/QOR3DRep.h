@@ -99,7 +99,6 @@ class QOR_EXPORT QOR3DRep : public QORRep {
  private:
   static constexpr uint32_t NoLayer = 0xFFFF;
 
-  void ComputeIfInvalid();
   // Below the first application of a higher priority.
   void StoreApplication(const QORMaterialApplication& application);
   // Deletes those that the predicate accepts and brings the best one of the others to the top.

@@ -12,7 +12,7 @@ QORImplementClass(QORGroundRep, QOR3DRep);
 
 namespace {
 
-constexpr unsigned FaceColor = 252, PlainGridColor = 248;
+constexpr unsigned FaceColor = QORColorLowlight, PlainGridColor = QORColorWhite;
 constexpr uint32_t BelowColor = 0x42665580, Reddish = 0x786464FF, Greenish = 0x647864FF, Bluish = 0x646478FF;
 // Of both families of lines, for the types from 1 on.
 constexpr uint32_t GridColors[][2] = {{Reddish, Reddish}, {Greenish, Greenish}, {Bluish, Bluish},

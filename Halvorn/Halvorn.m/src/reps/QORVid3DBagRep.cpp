@@ -172,7 +172,7 @@ void QORVid3DBagRep::ComputeBoundingElement(int show) {
   ResetBoundingElement();
   for (QORRep* const child : _children) {
     if (show && child->IsHidden()) continue;
-    if (child->IsInvalid()) child->ComputeBoundingElement(show);
+    child->ComputeIfInvalid(show);
     AddBoundingElement(static_cast<const QOR3DRep*>(child)->GetBoundingElement());
   }
   if (_matrix && !_matrix->IsIdentity()) GetSphere() *= *_matrix;

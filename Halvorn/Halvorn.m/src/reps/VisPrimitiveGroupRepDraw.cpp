@@ -17,7 +17,7 @@
 
 namespace {
 
-using QORBodyLook::DefaultElement;
+using QORBodyLook::AnyElement;
 constexpr auto RaytracingFilterOfGroups = static_cast<QORRepRender::ERaytracingFilterMode>(2);
 
 // Also makes the attributes current.
@@ -150,7 +150,7 @@ void VisPrimitiveGroupRep::DrawCompiled(QORRender& render) {
   vImplDrawableUtils::ForEachDraw(
       *info, render.ViewMode(-1), 0, [&](const DrawRecord& draw, const vImplDrawableUtils::Look& look) {
         const bool asPolygon = look.attributes.GetType() >= QORTypeSkin && !render.ViewMode(QORViewFaces);
-        const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, DefaultElement);
+        const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, AnyElement);
         const QORBodyLook::Polygons polygons(render, asPolygon);
         const bool isHidden = render.IsShowSpace() && look.attributes.GetShowMode();
         if (render.IsDrawable(look.attributes) && !isHidden)
@@ -166,7 +166,7 @@ void VisPrimitiveGroupRep::DrawEntries(QORRender& render) {
     if ((kind == QORTypeEdge && !edges) || (kind >= QORTypeSkin && !faces && !edges)) continue;
     // Sides of polygons stand for surfaces where only edges are shown.
     const bool asPolygon = kind >= QORTypeSkin && !faces;
-    const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, DefaultElement);
+    const QORBodyLook::ElementType asEdges(render, QORVizEdges, asPolygon, AnyElement);
     const QORBodyLook::Polygons polygons(render, asPolygon);
     if (IsDrawable(render, *entry->attribute, i)) DrawEntry(render, *entry->primitive, *entry->attribute, i);
   }
@@ -180,7 +180,7 @@ void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& p
     const int inheritance = GetPathInheritance();
     render.InheritAttributes(&GetRepGAS(), inheritance);
     DrawEntriesOnPath(render, path);
-    render.InheritElementType(DefaultElement, 1);
+    render.InheritElementType(AnyElement, 1);
     if (inheritance) render.InheritAttributes(&GetRepGAS(), QOREndInheritance(inheritance));
   }
   render.EndFilterRepresentation(*this);
@@ -188,7 +188,7 @@ void VisPrimitiveGroupRep::DrawPath(QORRender& render, int inside, QORRepPath& p
 
 // Surfaces are highlighted by the sides of their polygons, unless they are drawn over everything anyway.
 void VisPrimitiveGroupRep::DrawEntriesOnPath(QORRender& render, const QORRepPath& path) {
-  constexpr int typeOfKind[] = {DefaultElement, QORVizEdges, QORVizSkins, QORVizVolumes};
+  constexpr int typeOfKind[] = {AnyElement, QORVizEdges, QORVizSkins, QORVizVolumes};
   const bool furtive = path.GetFurtive();
   const bool outlinesSurfaces = !QORGetNoZBufferSelectionMode() && !render.IsAPickingRender();
   const bool isCompiled = render.GetGPUStorageManager() && !render.IsAPickingRender();

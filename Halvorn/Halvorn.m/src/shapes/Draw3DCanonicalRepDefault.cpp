@@ -52,7 +52,7 @@ void DrawShape(QORRender& render, const QOR3DCanonicalTopologyIterator& shape, Q
   // A wire frame would show nothing of a shape without edges.
   const bool asWires = onlyLines && showsEdges && !showsFaces && shape.GetNbEdges() == 0;
   {
-    const QORBodyLook::ElementType type(render, QORVizEdges, asWires, QORBodyLook::DefaultElement);
+    const QORBodyLook::ElementType type(render, QORVizEdges, asWires, QORBodyLook::AnyElement);
     const QORBodyLook::Polygons polygons(render, asWires);
     if ((showsFaces || asWires) && render.IsDrawable(faces))
       DrawRange(render, shape, shape.GetNbEdges(), shape.GetNbFaces(), chosen);

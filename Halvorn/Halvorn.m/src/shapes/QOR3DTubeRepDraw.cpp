@@ -279,7 +279,7 @@ void QOR3DTubeRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
     const Painter painter(*this, render);
     const bool furtive = path.GetFurtive();
     painter.PushesLists() ? painter.PushListsOnPath(furtive) : painter.DrawPath_Legacy(furtive);
-    render.InheritElementType(QORBodyLook::DefaultElement, 1);
+    render.InheritElementType(QORBodyLook::AnyElement, 1);
   }
   render.EndDrawRepresentation(*this, context);
 }

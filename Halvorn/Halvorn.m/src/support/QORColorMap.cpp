@@ -3,14 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "graph/QORGraphicAttributeSet.h"
 #include "settings/QORVisualizationSettings.h"
 
 namespace {
-
-constexpr int White = 248;
-constexpr int Black = 249;
-constexpr int Contrast = 253;
-constexpr int Background = 254;
 
 // The ramps of the palette from dark to full. That of the pure colours repeats one step.
 constexpr float greyRamp[] = {0.06f, 0.13f, 0.2f,  0.26f, 0.33f, 0.4f,  0.46f, 0.53f,
@@ -57,7 +53,7 @@ QORColorMap::QORColorMap() {
   for (const float v : greyRamp) add(0.5f, 0.5f, v);
   while (index < 239) add(0.5f, 0.5f, 0.5f);
   for (const Color& color : lastColors) {
-    if (index == Contrast)
+    if (index == QORColorContrast)
       ++index;
     else
       add(color.red, color.green, color.blue);
@@ -68,9 +64,9 @@ QORColorMap::QORColorMap() {
     get(&red, &green, &blue);
     SetColor(setting, static_cast<int>(red), static_cast<int>(green), static_cast<int>(blue));
   };
-  follow(Background, QORGetBackgroundRGB);
-  follow(251, QORGetSelectedElementRGB);
-  follow(252, QORGetUnderIntensifiedRGB);
+  follow(QORColorBackground, QORGetBackgroundRGB);
+  follow(QORColorHighlight, QORGetSelectedElementRGB);
+  follow(QORColorLowlight, QORGetUnderIntensifiedRGB);
   follow(241, QORGetHandlesRGB);
   follow(240, QORGetUpdateNeededRGB);
   follow(239, QORGetSelectedEdgeRGB);
@@ -78,8 +74,8 @@ QORColorMap::QORColorMap() {
 
 QORColorMap::QORColorMap(const QORColorMap& source) {
   *this = source;
-  const float* const background = _colors[Background];
-  SetColor(Background, background[0], background[1], background[2]);
+  const float* const background = _colors[QORColorBackground];
+  SetColor(QORColorBackground, background[0], background[1], background[2]);
 }
 
 QORColorMap& QORColorMap::operator=(const QORColorMap& source) {
@@ -97,9 +93,9 @@ void QORColorMap::SetColor(int index, float red, float green, float blue) {
   _colors[index][0] = red;
   _colors[index][1] = green;
   _colors[index][2] = blue;
-  if (index != Background) return;
+  if (index != QORColorBackground) return;
   const float* const contrast = _colors[GetForegroundColor(red, green, blue)];
-  std::copy_n(contrast, 3, _colors[Contrast]);
+  std::copy_n(contrast, 3, _colors[QORColorContrast]);
 }
 
 void QORColorMap::GetColor(int index, int* red, int* green, int* blue) const {
@@ -118,5 +114,5 @@ int QORColorMap::GetForegroundColor(float red, float green, float blue) const {
   const float luma = 0.3f * red + 0.59f * green + 0.11f * blue;
   const float mean = (red + green + blue) / 3;
   const float brightness = 255 * (luma * 75 + mean * 25) / 100;
-  return brightness >= 100 ? Black : White;
+  return brightness >= 100 ? QORColorBlack : QORColorWhite;
 }

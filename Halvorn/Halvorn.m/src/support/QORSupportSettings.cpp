@@ -8,6 +8,7 @@
 #include "base/QORVizDisplayContext.h"
 #include "environment/QORVisInfiniteEnvironmentStack.h"
 #include "filters/QORVisContextFilter.h"
+#include "graph/QORGraphicAttributeSet.h"
 #include "graph/QORVizViewModes.h"
 #include "materials/QORGraphicMaterial.h"
 #include "settings/QORGeomVisuTessSetting.h"
@@ -15,8 +16,6 @@
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
-
-static constexpr int BackgroundColor = 254;
 
 // What the next frame must do anew.
 
@@ -68,11 +67,11 @@ void QORSupport::SetUpdateSpritesMapsFlag(short flag) {
 void QORSupport::SetBackgroundColor(float red, float green, float blue) {
   SetUpdateSpritesMapsFlag(1);
   if (_environments && _environments->SetBackgroundColor(red, green, blue)) return;
-  _colorMap->SetColor(BackgroundColor, red, green, blue);
+  _colorMap->SetColor(QORColorBackground, red, green, blue);
 }
 
 void QORSupport::GetBackgroundColor(float* red, float* green, float* blue) const {
-  _colorMap->GetColor(BackgroundColor, red, green, blue);
+  _colorMap->GetColor(QORColorBackground, red, green, blue);
 }
 
 void QORSupport::SetGlobalAmbientLight(float red, float green, float blue) {

@@ -182,18 +182,18 @@ void QORMonoWireRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
 
 void QORMonoWireRep::DrawPath_Legacy(QORRender& render, int, QORRepPath& path) {
   if (render.ViewMode(QORViewWithoutWires)) return;
-  render.InheritElementType(DefaultElement, 1);
+  render.InheritElementType(AnyElement, 1);
   const list<int>& numbers = path.GetSubElementList();
   for (int i = numbers.Size(); i-- > 0;) DrawSubElement(render, *numbers[i], path.GetFurtive());
   for (size_t i = path.HasSubElement() || DrawCompiled(render, false) ? 0 : _edges.size(); i-- > 0;) {
     if (render.IsDrawable(_edgeAttributes[i])) _edges[i]->Draw(render);
   }
-  render.InheritElementType(DefaultElement, 1);
+  render.InheritElementType(AnyElement, 1);
 }
 
 void QORMonoWireRep::DrawSubElement(QORRender& render, int number, bool furtive) const {
   constexpr unsigned HighlightedPointColor = 239;
-  render.InheritElementType(DefaultElement, 1);
+  render.InheritElementType(AnyElement, 1);
   render.IsDrawable(number);
   if (QORGraphicPrimitive* const point = GeomElt(QORBoundaryPoint, number)) {
     Attributes attributes = GeomDrawingEdgeAttribute(render, QORBoundaryPoint);

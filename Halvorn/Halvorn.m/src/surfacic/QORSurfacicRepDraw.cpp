@@ -224,7 +224,7 @@ int QORSurfacicRep::Painter::FindLevel() const {
 void QORSurfacicRep::Painter::DrawFaces() const {
   const bool asWires = !_render.ViewMode(QORViewFaces) && _render.ViewMode(QORViewEdges) && !HasEdges();
   if (!_render.ViewMode(QORViewFaces | QORViewOutlines) && !asWires) return;
-  const ElementType type(_render, QORVizEdges, asWires, DefaultElement);
+  const ElementType type(_render, QORVizEdges, asWires, AnyElement);
   const Polygons polygons(_render, asWires);
   const int level = FindLevel();
   if (level == 0) return DrawFullFaces();
@@ -385,7 +385,7 @@ void QORSurfacicRep::Painter::DrawWholeOnPath(bool furtive) const {
     DrawWireEdges();
     DrawPoints();
   }
-  _render.InheritElementType(DefaultElement, 1);
+  _render.InheritElementType(AnyElement, 1);
   DrawOther();
 }
 
@@ -411,7 +411,7 @@ void QORSurfacicRep::Painter::DrawOneOnPath(int number, bool furtive) const {
   const bool isEdge = place.set->GetType() <= QORInternalSmoothEdge;
   _render.InheritElementType(picking ? QORVizEdges : edgeType, 1);
   if (isEdge) draw();
-  _render.InheritElementType(DefaultElement, !picking);
+  _render.InheritElementType(AnyElement, !picking);
   if (!isEdge) draw();
 }
 

@@ -164,7 +164,7 @@ void QOR2DBagRep::ComputeBoundingElement(int show) {
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR2DRep& child = As2D(item);
     if (show && child.IsHidden()) continue;
-    if (child.IsInvalid()) child.ComputeBoundingElement(show);
+    child.ComputeIfInvalid(show);
     QOR2DBoundingBox box = std::as_const(child).GetBoundingElement();
     if (_matrix) box *= *_matrix;
     AddBoundingElement(box);

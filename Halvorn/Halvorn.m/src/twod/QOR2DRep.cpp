@@ -45,7 +45,7 @@ IVisSG2DNode* QOR2DRep::GetIVisSG2DNode() const {
 }
 
 const QOR2DBoundingBox& QOR2DRep::GetBoundingElement() {
-  if (_box.IsInvalid()) ComputeBoundingElement(IsHidden() ? 0 : 1);
+  if (_box.IsInvalid()) ComputeIfInvalid(IsHidden() ? 0 : 1);
   return _box;
 }
 

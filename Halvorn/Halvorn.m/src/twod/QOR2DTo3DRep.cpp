@@ -2,6 +2,7 @@
 
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
+#include "graph/QORVizElementType.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -45,7 +46,7 @@ void QOR2DTo3DRep::ComputeBoundingElement(int show) {
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR2DRep& child = *static_cast<QOR2DRep*>(item);
     if (show & 1 && child.IsHidden()) continue;
-    if (child.IsInvalid()) child.ComputeBoundingElement(show & 1);
+    child.ComputeIfInvalid(show & 1);
     AddBoundingElement(QOR3DBoundingSphere(child.GetBoundingElement()));
   }
   if (GetMatrix()) GetSphere() *= *GetMatrix();
@@ -67,10 +68,10 @@ int QOR2DTo3DRep::IsUVMeshToCompute() const {
 }
 
 void QOR2DTo3DRep::DrawShading(QORRender& render, int inside) {
-  constexpr int DefaultElement = 68, ByPriority = 2;
-  if (_2DPriorityAsZ) render.InheritElementType(DefaultElement, ByPriority);
+  constexpr int AnyElement = QORVizElementTypeCount, ByPriority = 2;
+  if (_2DPriorityAsZ) render.InheritElementType(AnyElement, ByPriority);
   QOR3DBagRep::DrawShading(render, inside);
-  if (_2DPriorityAsZ) render.InheritElementType(DefaultElement, 0);
+  if (_2DPriorityAsZ) render.InheritElementType(AnyElement, 0);
 }
 
 void QOR2DTo3DRep::Stream(QORStreamer& streamer, int writeTag) {

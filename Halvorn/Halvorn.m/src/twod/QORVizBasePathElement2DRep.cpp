@@ -9,7 +9,7 @@ QORImplementClass(QORVizBasePathElement2DRep, QOR2DRep);
 
 namespace {
 
-constexpr int DefaultElement = QORVizElementTypeCount;
+constexpr int AnyElement = QORVizElementTypeCount;
 
 QOR2DBoundingBox GetBoxOf(const QORRepPath& path) {
   QOR2DBoundingBox box;
@@ -48,7 +48,7 @@ void QORVizBasePathElement2DRep::Draw(QORRender& render, int inside) {
 void QORVizBasePathElement2DRep::DrawShading(QORRender& render, int inside) {
   if (!OkToDraw(render, inside) || !_path.IsDrawn()) return;
   const auto lock = QORReplayedPath::Lock();
-  render.InheritElementType(DefaultElement, 1);
+  render.InheritElementType(AnyElement, 1);
   _path.Replay(render);
-  render.InheritElementType(DefaultElement, 0);
+  render.InheritElementType(AnyElement, 0);
 }

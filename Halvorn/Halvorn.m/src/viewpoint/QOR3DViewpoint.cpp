@@ -415,7 +415,7 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
     // Hidden reps that show when they are highlighted count as well.
     const bool hidden =
         QORGetHiddenObjectsHighlightActivation() || QORGetHiddenObjectsPreHighlightActivation();
-    if (root->IsInvalid()) root->ComputeBoundingElement(hidden ? 0 : IsShowSpace());
+    root->ComputeIfInvalid(hidden ? 0 : IsShowSpace());
     add(root);
   }
   for (QOR3DBagRep* const bag : {_furtiveBag, _onTopBag, _prehighlightBag}) {

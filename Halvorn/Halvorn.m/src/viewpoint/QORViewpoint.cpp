@@ -221,7 +221,7 @@ int QORViewpoint::IsEmpty() {
 void QORViewpoint::RefreshBoundingElement() {
   for (QORRep* const rep : GetRepList()) {
     if (!rep) return;
-    if (rep->IsInvalid()) rep->ComputeBoundingElement(_showSpace);
+    rep->ComputeIfInvalid(_showSpace);
   }
 }
 

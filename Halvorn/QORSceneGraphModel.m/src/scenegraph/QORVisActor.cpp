@@ -138,7 +138,7 @@ void QORVisActor::UpdateGlobalTransforms() {
 void QORVisActor::ComputeBoundingElement(int show) {
   ResetBoundingElement();
   if (QOR3DRep* const rep = GetRep()) {
-    if (rep->IsInvalid()) rep->ComputeBoundingElement(show);
+    rep->ComputeIfInvalid(show);
     GetSphere() = std::as_const(*rep).GetBoundingElement();
     GetSphere() *= _global;
   }
