@@ -382,6 +382,14 @@ TEST(HLRClippingVolumes, TellWhereARepIs) {
   stage.Draw();
   EXPECT_EQ((std::array{Red, Black, Black}),
             (std::array{stage.At(50, 40), stage.At(150, 40), stage.At(50, 110)}));
+
+  const QOR4x4Matrix halved({0.5f, 0, 0}, {0, 0.5f, 0}, {0, 0, 0.5f}, QORMathVectorf());
+  Stage small;
+  Held<Volume>(new QORVisHLRClippingVolumeBy2DProfile(6, LShape.data(), halved, sphere, small.GetViewpoint()))
+      ->ComputeEquivalentFilter(filter, same);
+  small.Add(Cut(filter, Sheet()));
+  small.Draw();
+  EXPECT_EQ((std::array{Red, Black}), (std::array{small.At(88, 62), small.At(62, 62)}));
 }
 
 }  // namespace

@@ -268,7 +268,8 @@ CrystalLab < automaticMap
   light:3<1 _direction=0.80619,-0.5094,0.300948
   uniformGI _color=113,120,127
   ao _shadowsColor=22,24,25 _usePlane=0
-  ground _color=249,255,255 _mirrorCoef=0.171717 _kAmb=0 _gridActivation=0 _backgroundGeneration=0
+  ground _color=249,255,255 _lightColorActivation=0 _mirrorCoef=0.171717 _kAmb=0 _gridActivation=0
+    _backgroundGeneration=0
 
 # Lit by photographs.
 photographAO

@@ -147,11 +147,15 @@ HRESULT QORVisHLRClippingVolumeBy2DProfile::Visibility(QOR3DRep* rep, const QOR4
 HRESULT QORVisHLRClippingVolumeBy2DProfile::ComputeEquivalentFilter(QORVisFilter*& filter,
                                                                     QOR3DBoundingSphere& sphere) {
   if (!_filter) {
-    QORMathDirectionf u, v, w;
+    QORMathVectorf u, v, w;
     QORMathPointf origin;
     _placement.GetComponents(u, v, w, origin);
-    _filter.reset(QORVisPolygonalScissorFilter::Create(static_cast<int>(GetCount()), _profile.data(), origin,
-                                                       u, v, QORGraphicAttributeSet()));
+    // The filter has directions in place of the axes.
+    std::vector<float> points = _profile;
+    for (size_t i = 0; i < points.size(); ++i) points[i] *= (i % 2 ? v : u).Norm();
+    _filter.reset(QORVisPolygonalScissorFilter::Create(static_cast<int>(GetCount()), points.data(), origin,
+                                                       QORMathDirectionf(u), QORMathDirectionf(v),
+                                                       QORGraphicAttributeSet()));
   }
   sphere = _sphere;
   filter = QORHold(_filter.get()).release();
