@@ -1,7 +1,8 @@
 #include "picking/QORPickPathAdjacency.h"
 
 #include <algorithm>
-#include <span>
+#include <unordered_map>
+#include <vector>
 
 #include "graph/QORRep.h"
 #include "mesh/QORViz3DEdge.h"
@@ -12,57 +13,91 @@
 
 namespace {
 
-bool Bounds(const QORGraphicPrimitive& edge, const QORGraphicPrimitive* face) {
-  if (!edge.GetMetaObject()->IsAKindOf(QOR3DEdgeGP::MetaObject())) return false;
-  QOR3DBoundingGP *first, *second;
-  static_cast<const QOR3DEdgeGP&>(edge).GetBoundingGPs(&first, &second);
-  return face == first || face == second;
-}
+// What a hit is on, null for nothing, and which others it names: an edge its faces, a packed face its edges.
+struct Element {
+  explicit Element(QORPickPath& path) {
+    QORRep* const leaf = path[path.Size() - 1];
+    const int number = path.GetCurrentSubElement();
+    if (const auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(leaf)) {
+      QORVizPrimitive* const packed = number < 0 ? nullptr : body->RetrievePrimitiveFromDrawingIndex(number);
+      primitive = packed;
+      auto* const face = dynamic_cast<QORViz3DFace*>(packed);
+      unsigned count = 0;
+      QORViz3DEdge** edges = nullptr;
+      if (face && SUCCEEDED(face->GetBorderEdges(count, edges)) && edges) named.assign(edges, edges + count);
+    } else if (leaf) {
+      const QORGraphicPrimitive* const gp = leaf->GetGeomElement(number);
+      primitive = gp;
+      QOR3DBoundingGP* faces[2] = {};
+      if (const auto* const edge = QORSysDynamicCast<QOR3DEdgeGP>(gp))
+        edge->GetBoundingGPs(&faces[0], &faces[1]);
+      std::ranges::copy_if(faces, std::back_inserter(named), [](const void* face) { return face; });
+    }
+  }
+  bool Names(const Element& other) const { return std::ranges::count(named, other.primitive) != 0; }
 
-bool Bounds(const QORVizPrimitive* edge, QORVizPrimitive* primitive) {
-  auto* const face = dynamic_cast<QORViz3DFace*>(primitive);
-  unsigned count = 0;
-  QORViz3DEdge** edges = nullptr;
-  if (!face || FAILED(face->GetBorderEdges(count, edges)) || !edges) return false;
-  return std::ranges::any_of(std::span(edges, count),
-                             [edge](const QORViz3DEdge* own) { return own == edge; });
+  const void* primitive = nullptr;
+  std::vector<const void*> named;
+};
+
+bool AreOnOneRep(QORPickPath& a, QORPickPath& b) {
+  if (a.Size() != b.Size()) return false;
+  for (int i = 0; i < a.Size(); ++i) {
+    if (a[i] != b[i]) return false;
+  }
+  return true;
 }
 
 }  // namespace
 
 bool CheckForContiguity(QORPickPath* a, QORPickPath* b) {
-  if (!a || !b || a->Size() != b->Size()) return false;
-  for (int i = 0; i < a->Size(); ++i) {
-    if ((*a)[i] != (*b)[i]) return false;
-  }
-  QORRep* const leaf = (*a)[a->Size() - 1];
-  if (!leaf) return false;
-  const int i = a->GetCurrentSubElement(), j = b->GetCurrentSubElement();
-  if (const auto* const body = QORSysDynamicCast<QORVizVertexBufferRep>(leaf)) {
-    QORVizPrimitive* const first = i < 0 ? nullptr : body->RetrievePrimitiveFromDrawingIndex(i);
-    QORVizPrimitive* const second = j < 0 ? nullptr : body->RetrievePrimitiveFromDrawingIndex(j);
-    return first && second && (Bounds(first, second) || Bounds(second, first));
-  }
-  const QORGraphicPrimitive* const first = leaf->GetGeomElement(i);
-  const QORGraphicPrimitive* const second = leaf->GetGeomElement(j);
-  return first && second && (Bounds(*first, second) || Bounds(*second, first));
+  if (!a || !b || !AreOnOneRep(*a, *b)) return false;
+  const Element first(*a), second(*b);
+  return first.primitive && second.primitive && (first.Names(second) || second.Names(first));
 }
 
 HRESULT ComputeRepPathesAdjacency(QORPickPathList& paths, const QORRawColl<int>& seeds,
                                   const QORRawColl<int>& candidates, QORRawColl<int>& result) {
   if (candidates.Size() == 0) return S_OK;
-  QORRawColl<int> waiting = candidates;
+  const std::vector<int> waiting(candidates.begin(), candidates.end());
   result = seeds;
   if (paths.GetPathCount() < seeds.Size() + candidates.Size()) return E_FAIL;
   const list<QORPickPath>& hits = paths.GetPickPathList();
+
+  // The places of those that wait, by the primitive they are on and by those they name. One body may be hit
+  // in many places of the scene.
+  using Places = std::unordered_multimap<size_t, size_t>;
+  Places on, naming;
+  const auto getKey = [](QORPickPath& path, const void* primitive) {
+    size_t key = reinterpret_cast<size_t>(primitive);
+    for (int i = 0; i < path.Size(); ++i) key = key * 31 + reinterpret_cast<size_t>(path[i]);
+    return key;
+  };
+  for (size_t place = 0; place < waiting.size(); ++place) {
+    QORPickPath* const path = hits[waiting[place]];
+    if (!path) continue;
+    const Element element(*path);
+    on.emplace(getKey(*path, element.primitive), place);
+    for (const void* const other : element.named) naming.emplace(getKey(*path, other), place);
+  }
+
+  std::vector<bool> isTaken(waiting.size());
   for (int i = 1; i <= result.Size(); ++i) {
-    for (int j = 1; j <= waiting.Size();) {
-      if (CheckForContiguity(hits[result[i]], hits[waiting[j]])) {
-        result.Append(waiting[j]);
-        waiting.RemovePosition(j);
-      } else {
-        ++j;
-      }
+    QORPickPath* const path = hits[result[i]];
+    if (!path) continue;
+    std::vector<size_t> found;
+    const auto collect = [&](const Places& places, const void* primitive) {
+      const auto [first, last] = places.equal_range(getKey(*path, primitive));
+      for (auto at = first; at != last; ++at) found.push_back(at->second);
+    };
+    const Element element(*path);
+    collect(naming, element.primitive);
+    for (const void* const other : element.named) collect(on, other);
+    std::ranges::sort(found);
+    for (const size_t place : found) {
+      if (isTaken[place] || !CheckForContiguity(path, hits[waiting[place]])) continue;
+      isTaken[place] = true;
+      result.Append(waiting[place]);
     }
   }
   return S_OK;
