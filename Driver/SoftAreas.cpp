@@ -1,28 +1,41 @@
 #include "SoftAreas.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "SoftColor.h"
 #include "SoftGeometry.h"
 #include "SoftTessellation.h"
 
-void SoftAreas::Draw(const SoftTessellation& area) {
-  DrawPrimitives(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),
-                 area.GetLengths().data(), area.GetIndices().data());
+SoftAreas::Mesh SoftAreas::MakeMesh(const SoftTessellation& area) {
+  return MakeMesh(area.GetPoints().data(), static_cast<int>(area.GetKinds().size()), area.GetKinds().data(),
+                  area.GetLengths().data(), area.GetIndices().data());
 }
 
-void SoftAreas::DrawPrimitives(const float* points, int primitiveCount, const int* kinds, const int* lengths,
-                               const int* indices) {
+SoftAreas::Mesh SoftAreas::MakeMesh(const float* points, int primitiveCount, const int* kinds,
+                                    const int* lengths, const int* indices) {
   constexpr int Triangles = 4, Fan = 6;
+  struct Area : SoftMesh {
+    std::vector<float> ownPoints;
+    std::vector<uint32_t> corners;
+  };
+  const auto area = std::make_shared<Area>();
+  int last = 0;
   for (int i = 0; i < primitiveCount; indices += lengths[i++]) {
+    last = std::max(last, lengths[i] == 0 ? 0 : *std::max_element(indices, indices + lengths[i]));
     const int step = kinds[i] == Triangles ? 3 : 1;
-    for (int last = 2; last < lengths[i]; last += step) {
-      const int corners[3] = {indices[kinds[i] == Fan ? 0 : last - 2], indices[last - 1], indices[last]};
-      float triangle[3][3] = {};
-      for (int j = 0; j < 3; ++j) std::copy_n(points + 2 * (corners[j] - 1), 2, triangle[j]);
-      _geometry.DrawTriangle(triangle[0], triangle[1], triangle[2]);
-    }
+    for (int j = 2; j < lengths[i]; j += step)
+      for (const int corner : {indices[kinds[i] == Fan ? 0 : j - 2], indices[j - 1], indices[j]})
+        area->corners.push_back(corner - 1);
   }
+  area->ownPoints.resize(size_t{3} * last);
+  for (int i = 0; i < last; ++i) std::copy_n(points + 2 * size_t(i), 2, &area->ownPoints[3 * size_t(i)]);
+  area->points = area->ownPoints.data();
+  area->pointCount = last;
+  area->face.packed = true;
+  area->face.indices[QORViz3DFaceView::Triangles] = area->corners.data();
+  area->face.count[QORViz3DFaceView::Triangles] = static_cast<unsigned>(area->corners.size() / 3);
+  return area;
 }
 
 void SoftAreas::DrawQuadStrip(const float* points, int count, const float* colors, uint32_t alpha) {

@@ -1,20 +1,24 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+
+#include "SoftMesh.h"
 
 class SoftGeometry;
 class SoftRaster;
 class SoftTessellation;
 
-// Fills areas in the plane of the model's first two axes. Their points have two floats.
+// Areas in the plane of the model's first two axes. Their points have two floats.
 class SoftAreas {
  public:
   SoftAreas(SoftRaster& raster, SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
 
-  void Draw(const SoftTessellation& area);
+  using Mesh = std::shared_ptr<const SoftMesh>;
+  static Mesh MakeMesh(const SoftTessellation& area);
   // Triangles, strips and fans as a tessellation has them.
-  void DrawPrimitives(const float* points, int primitiveCount, const int* kinds, const int* lengths,
-                      const int* indices);
+  static Mesh MakeMesh(const float* points, int primitiveCount, const int* kinds, const int* lengths,
+                       const int* indices);
   // The colours, three floats a point, run from pair to pair of points.
   void DrawQuadStrip(const float* points, int count, const float* colors, uint32_t alpha);
 

@@ -128,8 +128,9 @@ void SoftCuts::PushPolygons(const float* polygons, const SoftMatrix& model) {
   _geometry.SetPlanes(nullptr, 0);
   _geometry.SetModel(model);
   _raster.BeginMask();
-  SoftAreas(_raster, _geometry)
-      .Draw(SoftTessellation(polygons + 1 + count, count, lengths.data(), SoftTessellation::NonZero));
+  const SoftAreas::Mesh mesh = SoftAreas::MakeMesh(
+      SoftTessellation(polygons + 1 + count, count, lengths.data(), SoftTessellation::NonZero));
+  _geometry.DrawFace(mesh->points, mesh->pointCount, nullptr, 0, mesh->face);
   _raster.EndMask();
   _geometry.SetOutlined(isOutlined);
   _geometry.SetPlanes(_planes.data(), static_cast<int>(_planes.size()));

@@ -239,6 +239,10 @@ void SoftDrawRender::FinishWaiting() {
   _caps.ReadFaces();
 }
 
+void SoftDrawRender::FinishBorrowed() {
+  if (_queue.Borrows() || _caps.HasLastingFaces()) FinishWaiting();
+}
+
 // Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
 // first the objects and then their vertices.
 int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
@@ -334,6 +338,12 @@ void SoftDrawRender::PrepareModel() {
 }
 
 // Looks.
+
+// An imposed colour is not told again.
+void SoftDrawRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
+  _lookChanged |= attributes != GetCurrentAttribute();
+  QORDrawRender::SetCurrentAttribute(attributes);
+}
 
 void SoftDrawRender::SetColor(float red, float green, float blue, float alpha) {
   _look.color[0] = red;
@@ -712,8 +722,7 @@ void SoftDrawRender::DrawText(const float* position, const QORUnicodeString& tex
     return _texts.Draw(text, at, anchor, *fonts, index, _look.GetColor());
   // On a sheet a dash shows that there is something to read.
   if (isSheet && height > 0)
-    _raster.Run(at.GetColumn(), at.GetRow(), height < pixelSize ? 1 : text.GetLengthInChar(), at.z,
-                _look.GetColor() | SoftColor::Opaque);
+    _sprites.DrawDash(position, height < pixelSize ? 1 : text.GetLengthInChar(), _look.GetColor());
 }
 
 void SoftDrawRender::ImmediateDraw3DAnnotationText(const float* position, const QORUnicodeString& text,
@@ -765,10 +774,9 @@ void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int 
   if (primitiveCount == 0 && !fill) return ImmediateDraw2DLine(points, count, 2, flag);
   Prepare();
   _geometry.SetLit(false);  // a drawing has its own colours, also in space
-  if (primitiveCount > 0)
-    _areas.DrawPrimitives(points, primitiveCount, kinds, lengths, indices);
-  else
-    _areas.Draw(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd));
+  _queue.AddFace(primitiveCount > 0
+                     ? SoftAreas::MakeMesh(points, primitiveCount, kinds, lengths, indices)
+                     : SoftAreas::MakeMesh(SoftTessellation(points, 1, &count, SoftTessellation::EvenOdd)));
   _lookChanged = true;
 }
 
@@ -817,13 +825,13 @@ void SoftDrawRender::InMovedView(auto&& draw) {
 
 // They may change the rep or the set that they belong to.
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
-  FinishWaiting();
+  FinishBorrowed();
   if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
   InMovedView([&] { DrawDynamicGP(gp, _movedView.viewpoint, _movedView.viewport); });
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
-  FinishWaiting();
+  FinishBorrowed();
   if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
   InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedView.viewpoint, _movedView.viewport); });
 }

@@ -47,6 +47,8 @@ class SoftDrawRender : public QORDrawRender {
   int IsCurrentWorldScaled() override;
   void GetWorldScaleCancelMatrix(QOR4x4Matrix& matrix) override;
 
+  using QORDrawRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
   void SetColor(float red, float green, float blue, float alpha) override;
   void SetLineAttributes(const int& thickness, const int& lineType) override;
   void SetCurrentMaterial(QORGraphicMaterial* material) override;
@@ -186,8 +188,9 @@ class SoftDrawRender : public QORDrawRender {
     return IsFlat() || _elementType == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
   }
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
-  // Draws and reads all that may be changed by what comes next.
   void FinishWaiting();
+  // Draws and reads all that may be changed by what comes next.
+  void FinishBorrowed();
 
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
@@ -212,10 +215,10 @@ class SoftDrawRender : public QORDrawRender {
   SoftCuts _cuts{_raster, _geometry};
   SoftStreams _streams{_geometry, _queue};
   SoftCaps& _caps = _cuts.GetCaps();
-  SoftTubes _tubes{_geometry, _shading, _caps};
+  SoftTubes _tubes{_queue, _shading, _caps};
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry, _queue};
-  SoftTexts _texts{_raster, _geometry};
+  SoftTexts _texts{_raster, _geometry, _queue};
   SoftPrimitives _primitives{_geometry, _shading, _caps, _sprites};
   unsigned _drawType = 0;
   VisIndicesDescription* _setIndices = nullptr;

@@ -1,4 +1,5 @@
 // How the driver draws UV primitives: refined for each frame, where their rep asks for it.
+#include "SoftDrawQueue.h"
 #include "SoftDrawRender.h"
 #include "surfacic/QORRefinementEngine.h"
 #include "surfacic/QORVizUVShapePrimitives.h"
@@ -17,17 +18,42 @@ QORViz3DFaceView GetView(const Engine::_MeshCBData_& mesh) {
   return view;
 }
 
+// What the engine makes is valid during the callback only.
+class RefinedMesh : public SoftMesh {
+ public:
+  explicit RefinedMesh(const Engine::_MeshCBData_& mesh) {
+    pointCount = normalCount = mesh.vertexCount;
+    const size_t length = 3 * pointCount;
+    _floats.reserve(3 * length);
+    for (const float* const array : {mesh.vertices, mesh.normals, mesh.textures})
+      if (array) _floats.insert(_floats.end(), array, array + length);
+    points = _floats.data();
+    normals = points + length;
+    if (mesh.textures) coordinates = {normals + length, 3, pointCount};
+
+    const QORViz3DFaceView view = GetView(mesh);
+    _corners.resize(view.GetIndexCount());
+    for (unsigned i = 0; i < _corners.size(); ++i) _corners[i] = view.At(view.Triangles, i);
+    face.packed = true;
+    face.indices[face.Triangles] = _corners.data();
+    face.count[face.Triangles] = mesh.triangleCount;
+  }
+
+  SoftCoordinates coordinates;
+
+ private:
+  std::vector<float> _floats;
+  std::vector<uint32_t> _corners;
+};
+
 }  // namespace
 
 void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
-  const auto draw = [this](const Engine::_MeshCBData_& mesh) {
-    const QORViz3DFaceView view = GetView(mesh);
+  const auto draw = [this](const Engine::_MeshCBData_& refined) {
+    const auto mesh = std::make_shared<RefinedMesh>(refined);
     Prepare();
-    const SoftCoordinates coordinates =
-        mesh.textures ? SoftCoordinates{mesh.textures, 3, mesh.vertexCount} : SoftCoordinates();
-    _geometry.DrawFace(mesh.vertices, mesh.vertexCount, mesh.normals, mesh.vertexCount, view,
-                       _shading.GetShader(coordinates).get());
-    if (_caps.IsGathering()) _caps.AddFace(mesh.vertices, mesh.vertexCount, view);
+    if (_caps.IsGathering()) _caps.AddFace(mesh->points, mesh->pointCount, mesh->face);
+    _queue.AddFace(mesh, _shading.GetShader(mesh->coordinates));
   };
   QORVizVertexBuffer* const own = face->GetVertexBuffer();
   if (!_refinement || !Engine::Refine(face, own ? own : GetCurrentVertexBuffer(), _quality, draw))

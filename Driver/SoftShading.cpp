@@ -21,8 +21,10 @@ uint32_t GetOwnAlpha(const SoftLook& look, QORVizElementType type, bool hasOther
   const uint32_t alpha = SoftColor::ToByte(look.color[3]);
   // Its material alone may have put it among the transparent ones.
   if (hasOtherAlpha && !look.attributes.Has(QORGraphicAttributeSet::Transparent)) return alpha;
-  // A transparent element whose colour comes from the colour map has no alpha of its own.
-  const bool isMapped = look.attributes.GetColor() != QORGraphicAttributeSet::RGBAColor;
+  // A transparent element whose colour comes from the colour map has no alpha of its own. Highlights are
+  // solid.
+  const bool isMapped =
+      look.attributes.GetColor() != QORGraphicAttributeSet::RGBAColor && !look.isHighlighted;
   return type == QORVizTransparentElements && alpha == 255 && isMapped ? DefaultTransparentAlpha : alpha;
 }
 

@@ -1,6 +1,9 @@
 #include "SoftSprites.h"
 
 #include <algorithm>
+#include <cstring>
+#include <memory>
+#include <vector>
 
 #include "Image/QORPixelImage.h"
 #include "SoftColor.h"
@@ -17,35 +20,77 @@ void SoftSprites::DrawMarkers(const float* points, int count, QORSymbolType symb
     DrawSymbol(points + 3 * size_t(i), SoftSymbol::Get(symbol), color, background);
 }
 
+void SoftSprites::DrawDash(const float* point, int length, uint32_t color) {
+  length = std::clamp(length, 0, _raster.GetWidth());
+  if (std::ssize(_dashes) <= length) _dashes.resize(length + 1);
+  SoftSymbol::Runs& dash = _dashes[length];
+  if (!dash) dash = std::make_shared<std::vector<SoftSymbol::Run>>(1, SoftSymbol::Run{0, 0, length, false});
+  DrawSymbol(point, dash, color, color);
+}
+
+namespace {
+
+// The part of an image that may show. Whoever gave the image may change it before it is drawn.
+class ImagePicture final : public SoftPicture {
+ public:
+  ImagePicture(const SoftRaster::Rectangle& place, float z) : SoftPicture({place.top, place.bottom}), _z(z) {
+    _left = place.left, _width = place.right - place.left;
+    colors.resize(static_cast<size_t>(_width) * (place.bottom - place.top));
+  }
+
+  void Draw(SoftRaster& raster, SoftRaster::Rows rows) const override {
+    const int top = GetRows().top;
+    for (int y = std::max(rows.top, top); y < std::min(rows.bottom, GetRows().bottom); ++y) {
+      const uint32_t* const row = &colors[static_cast<size_t>(y - top) * _width];
+      for (int x = 0; x < _width; ++x)
+        if (!isStencil || row[x] != 0) raster.Mix(_left + x, y, _z, row[x]);
+    }
+  }
+
+  std::vector<uint32_t> colors;  // the first row above
+  bool isStencil = false;        // without the pixels that are 0
+
+ private:
+  int _left, _width;
+  const float _z;
+};
+
+}  // namespace
+
 void SoftSprites::DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,
                             uint32_t stencilColor) {
   SoftRaster::Vertex at;
   if (!_geometry.Project(position, at)) return;
   int width, height;
   image.GetSize(width, height);
-  constexpr int Far = 1 << 30;  // beyond every picture, and still no overflow
-  const int left = at.GetColumn() + std::clamp(dx, -Far, Far) - (centered ? width / 2 : 0);
-  const int bottom = at.GetRow() - std::clamp(dy, -Far, Far) + (centered ? height / 2 : 0);
+  constexpr int Far = 1 << 28;  // beyond every picture, and still no overflow
+  const int64_t half = centered ? SoftRaster::Subpixels / 2 : 0;
+  const int left = SoftRaster::GetFirstPixel(at.x - half * width) + std::clamp(dx, -Far, Far);
+  const int end = SoftRaster::GetFirstPixel(at.y + half * height) - std::clamp(dy, -Far, Far);
+  const SoftRaster::Rectangle shown = _raster.GetClip().Intersect({left, end - height, left + width, end});
+  if (shown.left >= shown.right || shown.top >= shown.bottom) return;
 
-  // Bits show the given colour; other pictures have colours of their own.
-  const bool isStencil = image.GetFormat() == BILEVEL;
-  QORPixelImage* const copy = image.GetFormat() == RGBA || isStencil ? nullptr : image.Duplicate(RGBA);
-  const QORPixelImage& source = copy ? *copy : image;
-  unsigned char* const bits = isStencil ? image.CreateUncompressedBitmap() : nullptr;
-  const unsigned char* const pixels = isStencil ? bits : source.GetPixelsToRead();
-  const size_t rowSize = isStencil ? (static_cast<size_t>(width) + 7) / 8 : static_cast<size_t>(width) * 4;
-  const SoftRaster::Blending blending(_raster);
-  for (int row = 0; pixels && row < height; ++row) {
-    const unsigned char* const line = pixels + row * rowSize;
-    for (int x = 0; x < width; ++x) {
-      uint32_t color = stencilColor | SoftColor::Opaque;
-      if (!isStencil)
-        std::copy_n(line + 4 * x, 4, reinterpret_cast<unsigned char*>(&color));
-      else if (!(line[x / 8] >> (7 - x % 8) & 1))
-        continue;
-      _raster.Pixel(left + x, bottom - row, at.z, color);
+  // Bits show the given colour; other pictures have colours of their own. The first row is the lowest.
+  const auto picture = std::make_shared<ImagePicture>(shown, at.z);
+  picture->isStencil = image.GetFormat() == BILEVEL;
+  QORPixelImage* const copy =
+      image.GetFormat() == RGBA || picture->isStencil ? nullptr : image.Duplicate(RGBA);
+  unsigned char* const bits = picture->isStencil ? image.CreateUncompressedBitmap() : nullptr;
+  const unsigned char* const pixels = picture->isStencil ? bits : (copy ? *copy : image).GetPixelsToRead();
+  const size_t rowSize =
+      picture->isStencil ? (static_cast<size_t>(width) + 7) / 8 : static_cast<size_t>(width) * 4;
+  uint32_t* color = picture->colors.data();
+  for (int y = shown.top; pixels && y < shown.bottom; ++y) {
+    const unsigned char* const line = pixels + (end - 1 - y) * rowSize;
+    if (!picture->isStencil) {
+      std::memcpy(color, line + size_t{4} * (shown.left - left), size_t{4} * (shown.right - shown.left));
+      color += shown.right - shown.left;
+      continue;
     }
+    for (int x = shown.left - left; x < shown.right - left; ++x)
+      *color++ = line[x / 8] >> (7 - x % 8) & 1 ? stencilColor | SoftColor::Opaque : 0;
   }
   ::operator delete(bits);
   if (copy) copy->Release();
+  if (pixels) _queue.AddPicture(picture, picture->colors.size());
 }

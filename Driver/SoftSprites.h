@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "SoftSymbol.h"
 
@@ -17,6 +18,8 @@ class SoftSprites {
 
   void DrawSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color, uint32_t background);
   void DrawMarkers(const float* points, int count, QORSymbolType symbol, uint32_t color, uint32_t background);
+  // From the point to the right.
+  void DrawDash(const float* point, int length, uint32_t color);
   // With its centre or its lower left corner at the position, moved by pixels to the right and upwards.
   void DrawImage(const float* position, const QORPixelImage& image, int dx, int dy, bool centered,
                  uint32_t stencilColor);
@@ -25,4 +28,5 @@ class SoftSprites {
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
   SoftDrawQueue& _queue;
+  std::vector<SoftSymbol::Runs> _dashes;  // by their length
 };

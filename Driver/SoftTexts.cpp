@@ -1,9 +1,13 @@
 #include "SoftTexts.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <memory>
+#include <vector>
 
 #include "Image/QORScreenFont.h"
 #include "SoftColor.h"
+#include "SoftDrawQueue.h"
 #include "SoftGlyphs.h"
 #include "primitives/QORCharacterFont.h"
 #include "primitives/QORFreeTypeTextGP.h"
@@ -12,25 +16,63 @@
 #include "textures/QORTexturePixelImage.h"
 #include "twod/ConvertRTL.h"
 
+namespace {
+
+class ScreenText final : public SoftPicture {
+ public:
+  ScreenText(SoftRaster::Rows rows, std::vector<const QORScreenGlyph*> glyphs, int penX, int baseLine,
+             float z, uint32_t color)
+      : SoftPicture(rows),
+        _glyphs(std::move(glyphs)),
+        _penX(penX),
+        _baseLine(baseLine),
+        _z(z),
+        _color(color) {}
+
+  void Draw(SoftRaster& raster, SoftRaster::Rows rows) const override {
+    int penX = _penX;
+    for (const QORScreenGlyph* const glyph : _glyphs) {
+      const int bottom = _baseLine - glyph->bottom;  // the row of the picture that is y = 0
+      const int first = std::max(0, bottom - rows.bottom + 1),
+                end = std::min(glyph->height, bottom - rows.top + 1);
+      for (int y = first; y < end; ++y)
+        for (int x = 0; x < glyph->width; ++x)
+          if (const uint32_t coverage = glyph->coverage[y * glyph->width + x])
+            raster.Mix(penX + glyph->left + x, bottom - y, _z, SoftColor::WithAlpha(_color, coverage));
+      penX += glyph->advance;
+    }
+  }
+
+ private:
+  const std::vector<const QORScreenGlyph*> _glyphs;
+  const int _penX, _baseLine;
+  const float _z;
+  const uint32_t _color;
+};
+
+}  // namespace
+
 void SoftTexts::Draw(const QORUnicodeString& text, const SoftRaster::Vertex& at, QORAnchorPoint anchor,
                      const QORCharacterFont& fonts, int fontIndex, uint32_t color) {
   int width, height, descent;
   fonts.GetStringSize(text, &width, &height, &descent, fontIndex);
-
-  int penX = at.GetColumn() - width * (anchor % 3) / 2;
-  int baseLine = at.GetRow();
+  constexpr int64_t Half = SoftRaster::Subpixels / 2;
+  const int penX = SoftRaster::GetFirstPixel(at.x - Half * width * (anchor % 3));
+  int baseLine = SoftRaster::GetFirstPixel(at.y) - 1;
   if (anchor <= BOTTOMRIGHT) baseLine -= descent;
   if (anchor >= TOPLEFT) baseLine += height - descent;
 
-  const SoftRaster::Blending blending(_raster);
-  for (const QORScreenGlyph* const glyph : fonts.GetScreenFont(fontIndex).GetGlyphs(text)) {
-    for (int y = 0; y < glyph->height; ++y)
-      for (int x = 0; x < glyph->width; ++x)
-        if (const uint32_t coverage = glyph->coverage[y * glyph->width + x])
-          _raster.Pixel(penX + glyph->left + x, baseLine - glyph->bottom - y, at.z,
-                        SoftColor::WithAlpha(color, coverage));
-    penX += glyph->advance;
+  std::vector<const QORScreenGlyph*> glyphs = fonts.GetScreenFont(fontIndex).GetGlyphs(text);
+  SoftRaster::Rows rows{baseLine, baseLine};
+  size_t pixelCount = 0;
+  for (const QORScreenGlyph* const glyph : glyphs) {
+    rows.top = std::min(rows.top, baseLine - glyph->bottom - glyph->height + 1);
+    rows.bottom = std::max(rows.bottom, baseLine - glyph->bottom + 1);
+    pixelCount += static_cast<size_t>(glyph->width) * glyph->height;
   }
+  if (pixelCount != 0)
+    _queue.AddPicture(std::make_shared<ScreenText>(rows, std::move(glyphs), penX, baseLine, at.z, color),
+                      pixelCount);
 }
 
 void SoftTexts::Draw(const QORFreeTypeTextGP& gp, const float* textColor) {

@@ -7,12 +7,14 @@ class QORCharacterFont;
 class QORFreeTypeTextGP;
 class QORFreeTypeTextureFont;
 class QORUnicodeString;
+class SoftDrawQueue;
 class SoftGeometry;
 
 // Draws texts whose letters are pictures.
 class SoftTexts {
  public:
-  SoftTexts(SoftRaster& raster, const SoftGeometry& geometry) : _raster(raster), _geometry(geometry) {}
+  SoftTexts(SoftRaster& raster, const SoftGeometry& geometry, SoftDrawQueue& queue)
+      : _raster(raster), _geometry(geometry), _queue(queue) {}
 
   // Upright, in a font of the screen.
   void Draw(const QORUnicodeString& text, const SoftRaster::Vertex& at, QORAnchorPoint anchor,
@@ -26,4 +28,5 @@ class SoftTexts {
 
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
+  SoftDrawQueue& _queue;
 };

@@ -1,37 +1,62 @@
 #include "SoftTubes.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <memory>
 
 #include "Math/QORMathPoint.h"
 #include "SoftCaps.h"
-#include "SoftGeometry.h"
+#include "SoftDrawQueue.h"
 #include "SoftShading.h"
-#include "mesh/QORViz3DFace.h"
 #include "shapes/QOR3DTubeGP.h"
 
-void SoftTubes::Draw(const QOR3DTubeGP& gp) {
-  using View = QORViz3DFaceView;
-  const float *points, *normals, *textures;
-  const int *triangles, *strips, *stripLengths, *fans, *fanLengths;
-  int allocated, floats, normalFloats, triangleCount, stripCount, fanCount;
-  gp.GetReadOnly(&allocated, &points, &floats, &normals, &normalFloats, &triangles, &triangleCount, &strips,
-                 &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, &textures, nullptr, nullptr);
-  if (!allocated) return;
-  // Those of the caps come in any length.
-  for (int i = 0; i < fanLengths[0] + fanLengths[1]; ++i) {
-    const QORMathDirectionf unit(normals + fans[i]);
-    std::copy_n(&unit.x, 3, const_cast<float*>(normals) + fans[i]);
+namespace {
+
+// Keeps the arrays that a tube makes, as long as it lasts.
+class TubeMesh : public SoftMesh {
+ public:
+  explicit TubeMesh(const QOR3DTubeGP& gp) {
+    using View = QORViz3DFaceView;
+    gp.GetReadOnly(&_allocated, &points, &_floats, &normals, &_normalFloats, &_triangles, &_triangleCount,
+                   &_strips, &_stripCount, &_stripLengths, &_fans, &_fanCount, &_fanLengths, &_textures,
+                   nullptr, nullptr);
+    if (!_allocated) return;
+    // Those of the caps come in any length.
+    for (int i = 0; i < _fanLengths[0] + _fanLengths[1]; ++i) {
+      const QORMathDirectionf unit(normals + _fans[i]);
+      std::copy_n(&unit.x, 3, const_cast<float*>(normals) + _fans[i]);
+    }
+    pointCount = normalCount = _floats / 3;
+    face.indices[View::Strips] = _strips, face.indices[View::Fans] = _fans;
+    face.count[View::Strips] = _stripCount, face.count[View::Fans] = _fanCount;
+    face.lengths[View::Strips] = reinterpret_cast<const unsigned*>(_stripLengths);
+    face.lengths[View::Fans] = reinterpret_cast<const unsigned*>(_fanLengths);
   }
-  View face;
-  face.indices[View::Strips] = strips, face.indices[View::Fans] = fans;
-  face.count[View::Strips] = stripCount, face.count[View::Fans] = fanCount;
-  face.lengths[View::Strips] = reinterpret_cast<const unsigned*>(stripLengths);
-  face.lengths[View::Fans] = reinterpret_cast<const unsigned*>(fanLengths);
-  const size_t count = floats / 3;
-  const SoftCoordinates coordinates = textures ? SoftCoordinates{textures, 3, count} : SoftCoordinates();
-  _geometry.DrawFace(points, count, normals, count, face, _shading.GetShader(coordinates).get());
-  if (_caps.IsGathering()) _caps.AddFace(points, count, face);
-  QOR3DBoundingGP::Clear(&allocated, &points, &floats, &normals, &normalFloats, &triangles, &triangleCount,
-                         &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
-  std::free(const_cast<float*>(textures));
+  TubeMesh(const TubeMesh&) = delete;
+  ~TubeMesh() {
+    QOR3DBoundingGP::Clear(&_allocated, &points, &_floats, &normals, &_normalFloats, &_triangles,
+                           &_triangleCount, &_strips, &_stripCount, &_stripLengths, &_fans, &_fanCount,
+                           &_fanLengths);
+    std::free(const_cast<float*>(_textures));
+  }
+
+  SoftCoordinates GetCoordinates() const {
+    return _textures ? SoftCoordinates{_textures, 3, pointCount} : SoftCoordinates();
+  }
+
+ private:
+  int _allocated = 0;
+  int _floats = 0, _normalFloats = 0, _triangleCount = 0, _stripCount = 0, _fanCount = 0;
+  const int *_triangles = nullptr, *_strips = nullptr, *_stripLengths = nullptr;
+  const int *_fans = nullptr, *_fanLengths = nullptr;
+  const float* _textures = nullptr;
+};
+
+}  // namespace
+
+void SoftTubes::Draw(const QOR3DTubeGP& gp) {
+  const auto mesh = std::make_shared<TubeMesh>(gp);
+  if (mesh->pointCount == 0) return;
+  if (_caps.IsGathering()) _caps.AddFace(mesh->points, mesh->pointCount, mesh->face);
+  _queue.AddFace(mesh, _shading.GetShader(mesh->GetCoordinates()));
 }

@@ -2,19 +2,19 @@
 
 class QOR3DTubeGP;
 class SoftCaps;
-class SoftGeometry;
+class SoftDrawQueue;
 class SoftShading;
 
 // Makes faces of cylinders and pipes.
 class SoftTubes {
  public:
-  SoftTubes(SoftGeometry& geometry, SoftShading& shading, SoftCaps& caps)
-      : _geometry(geometry), _shading(shading), _caps(caps) {}
+  SoftTubes(SoftDrawQueue& queue, SoftShading& shading, SoftCaps& caps)
+      : _queue(queue), _shading(shading), _caps(caps) {}
 
   void Draw(const QOR3DTubeGP& gp);
 
  private:
-  SoftGeometry& _geometry;
+  SoftDrawQueue& _queue;
   SoftShading& _shading;
   SoftCaps& _caps;
 };

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "SoftGeometry.h"
+#include "SoftPicture.h"
 #include "SoftSymbol.h"
 #include "threading/QORParallelFor.h"
 
@@ -46,6 +47,7 @@ class SoftBands {
       _shadedTriangles.clear();
       _lines.clear();
       _symbols.clear();
+      _pictures.clear();
       _hasSolid = false;
       for (auto& band : _bands) band.clear();
       _raster = &raster;
@@ -93,12 +95,20 @@ class SoftBands {
       _symbols.push_back(symbol);
     }
 
+    // It stays until the group has been drawn.
+    void Take(const SoftPicture& picture) {
+      const auto [top, bottom] = picture.GetRows();
+      if (bottom <= 0 || top >= _raster->GetHeight() || top >= bottom) return;
+      Sort(Pictures, _pictures.size(), top, bottom - 1);
+      _pictures.push_back(&picture);
+    }
+
     uint32_t item = 0;  // at hand
 
    private:
     friend SoftBands;
     // Solid triangles are shaded, too.
-    enum Kind : uint32_t { Plain, Shaded, Solid, Lines, Symbols, KindCount = 8 };
+    enum Kind : uint32_t { Plain, Shaded, Solid, Lines, Symbols, Pictures, KindCount = 8 };
 
     void Sort(Kind kind, size_t number, int top, int bottom) {
       const int height = _raster->GetBandHeight(), lastRow = _raster->GetHeight() - 1;
@@ -112,6 +122,7 @@ class SoftBands {
     std::vector<ShadedTriangle> _shadedTriangles;
     std::vector<Line> _lines;
     std::vector<Symbol> _symbols;
+    std::vector<const SoftPicture*> _pictures;
     bool _hasSolid = false;
     std::array<std::vector<uint32_t>, SoftRaster::MostBands> _bands;  // numbers, each with its kind
   };
@@ -135,6 +146,10 @@ class SoftBands {
   // triangle of either kind. Shaders are dear: where their depths can come first, they only colour what
   // stays.
   static void Draw(SoftRaster& raster, std::span<const Group> groups, auto&& begin) {
+    // Pictures mix with the colours below.
+    const bool areDepthsFirst = raster.IsPlain() && std::ranges::all_of(groups, [](const Group& group) {
+                                  return group._pictures.empty();
+                                });
     ForEachBand(raster, [&](SoftRaster::Rows rows) {
       auto getPaint = begin();
       const auto draw = [&](const auto& triangle) {
@@ -142,7 +157,7 @@ class SoftBands {
       };
       const int band = rows.top / (rows.bottom - rows.top);
       for (const Group& group : groups) {
-        if (!group._hasSolid || !raster.IsPlain()) continue;
+        if (!group._hasSolid || !areDepthsFirst) continue;
         for (const uint32_t mark : group._bands[band]) {
           if (mark % Group::KindCount != Group::Solid) continue;
           const ShadedTriangle& triangle = group._shadedTriangles[mark / Group::KindCount];
@@ -165,8 +180,11 @@ class SoftBands {
               raster.Line(line.a, line.b, line.color, line.style, rows);
               break;
             }
-            default:
+            case Group::Symbols:
               Draw(raster, group._symbols[number], rows);
+              break;
+            default:
+              group._pictures[number]->Draw(raster, rows);
           }
         }
       }

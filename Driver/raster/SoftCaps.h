@@ -45,6 +45,7 @@ class SoftCaps {
     if (_faces.size() >= MostFaces) ReadFaces();
   }
   void ReadFaces();
+  bool HasLastingFaces() const { return !_faces.empty(); }
   // Forgets those that weren't read.
   void DropFaces() {
     _faces.clear();

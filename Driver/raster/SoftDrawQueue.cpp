@@ -12,7 +12,7 @@ namespace {
 // or sorted. The more they take, the less is known of what hides it.
 constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19, SortedWork = 1 << 18;
 // What waits at most.
-constexpr size_t MostItems = 1 << 14, MostSortedItems = 1 << 18;
+constexpr size_t MostItems = 1 << 14, MostSortedItems = 1 << 18, MostOwnFloats = 1 << 24;
 
 // Stands for no item, model or look.
 constexpr uint32_t None = 0xFFFFFFFF;
@@ -50,13 +50,21 @@ void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace
   Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1);
 }
 
+void SoftDrawQueue::AddFace(const Mesh& mesh, const Shader& shader) {
+  _ownFloats += 3 * (mesh->pointCount + mesh->normalCount);
+  Add(nullptr, mesh, shader, mesh->face.GetIndexCount() / 3 + 1);
+}
+
 // A pixel takes a shader about as long as a triangle the geometry. It only matters until the effort is worth
 // it, and once for the faces of a part.
-size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer& buffer) const {
+size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer* buffer, const Shape& shape) const {
   if (_work >= LeastWork) return 0;
-  if (!_items.empty() && _items.back().buffer == &buffer && _modelNumber == _geometry.GetModelNumber())
+  if (const Mesh* const mesh = std::get_if<Mesh>(&shape))
+    return std::min(_geometry.CountPixels((*mesh)->points, (*mesh)->pointCount), LeastWork);
+  if (!_items.empty() && _items.back().buffer == buffer && _modelNumber == _geometry.GetModelNumber())
     return 0;
-  return std::min(_geometry.CountPixels(buffer), LeastWork);
+  return std::min(_geometry.CountPixels(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices()),
+                  LeastWork);
 }
 
 // A run may be longer than what one processor takes at a time.
@@ -90,6 +98,11 @@ void SoftDrawQueue::AddSymbol(const float* point, const SoftSymbol::Runs& runs, 
   }
 }
 
+void SoftDrawQueue::AddPicture(const Picture& picture, size_t pixelCount) {
+  constexpr size_t PixelsPerTriangle = 32;
+  Add(nullptr, picture, {}, pixelCount / PixelsPerTriangle + 1);
+}
+
 void SoftDrawQueue::DrawPoints(const Points& points, const SoftGeometry& geometry, SoftBands::Group* group) {
   for (const Point& point : std::span(_marked).subspan(points.first, points.count)) {
     SoftBands::Symbol symbol{{}, point.color, points.background, points.runs.get()};
@@ -111,7 +124,8 @@ void SoftDrawQueue::EndLine(size_t first, int kind) {
 
 void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader,
                         size_t work) {
-  if (shader) work += CountShadedPixels(*buffer);
+  if (shader) work += CountShadedPixels(buffer, shape);
+  _borrows |= buffer != nullptr;
   if (_items.empty()) _raster.SetWaiting(this);
   if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
     _modelNumber = _geometry.GetModelNumber();
@@ -121,15 +135,18 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
                     static_cast<uint32_t>(_looks.size() - 1), work});
   // Whatever else there is keeps its order.
-  const bool isFace =
-      std::holds_alternative<QORViz3DFaceView>(shape) || std::holds_alternative<SoftTriangleRun>(shape);
+  const bool isFace = std::holds_alternative<QORViz3DFaceView>(shape) ||
+                      std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape);
   _canSort &= isFace && !shader && !_looks.back().isOutlined && _raster.IsPlain();
   AddWork(work);
 }
 
 void SoftDrawQueue::AddWork(size_t work) {
   _work += work;
-  if (_canSort ? _items.size() == MostSortedItems : _work >= MostWork || _items.size() >= MostItems) Finish();
+  if (_canSort ? _items.size() == MostSortedItems : _work >= MostWork || _items.size() >= MostItems)
+    Finish();
+  else if (_ownFloats >= MostOwnFloats)
+    Finish();
 }
 
 void SoftDrawQueue::Finish() {
@@ -163,7 +180,8 @@ void SoftDrawQueue::Drop() {
   _edges.clear();
   _marked.clear();
   _points.clear();
-  _work = 0;
+  _work = _ownFloats = 0;
+  _borrows = false;
 }
 
 void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group) {
@@ -172,6 +190,13 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
   SoftGeometry& geometry = worker.geometry;
   for (const uint32_t number : std::span(_order).subspan(first, last - first)) {
     const Item& item = _items[number];
+    if (const Picture* const picture = std::get_if<Picture>(&item.shape)) {
+      if (group)
+        group->Take(**picture);
+      else
+        (*picture)->Draw(_raster, (*picture)->GetRows());
+      continue;
+    }
     worker.SetUp(*this, item);
     if (const Line* const line = std::get_if<Line>(&item.shape)) {
       geometry.DrawLine(&_points[line->first], line->count, line->kind);
@@ -179,6 +204,11 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
     }
     if (const Points* const points = std::get_if<Points>(&item.shape)) {
       DrawPoints(*points, geometry, group);
+      continue;
+    }
+    if (const Mesh* const mesh = std::get_if<Mesh>(&item.shape)) {
+      if (group) group->item = number;
+      if (!geometry.IsHidden(**mesh)) geometry.DrawFace(**mesh, item.shader.get());
       continue;
     }
     const Edges* const edges = std::get_if<Edges>(&item.shape);
@@ -221,8 +251,11 @@ class SoftDrawQueue::Painter {
       const Item& item = _queue._items[_shadedItem];
       _worker.SetUp(_queue, item);
       const auto* const view = std::get_if<QORViz3DFaceView>(&item.shape);
-      _face.emplace(_worker.geometry, *item.shader,
-                    _worker.geometry.BeginFace(*item.buffer, view ? view->normal : nullptr, ignoresNormals));
+      const Mesh* const mesh = std::get_if<Mesh>(&item.shape);
+      SoftGeometry& geometry = _worker.geometry;
+      _face.emplace(geometry, *item.shader,
+                    mesh ? geometry.BeginFace(**mesh)
+                         : geometry.BeginFace(*item.buffer, view ? view->normal : nullptr, ignoresNormals));
       _shadedPaint.painter = &*_face;
     }
     _face->Begin(triangle.corners);
@@ -238,13 +271,19 @@ class SoftDrawQueue::Painter {
   std::optional<SoftGeometry::ShadedFace> _face;
 };
 
+const float* SoftDrawQueue::GetFirstPoint(const Item& item) {
+  if (const Mesh* const mesh = std::get_if<Mesh>(&item.shape))
+    return (*mesh)->pointCount == 0 ? nullptr : (*mesh)->points;
+  return item.buffer->GetNumberOfVertices() == 0 ? nullptr : item.buffer->GetVerticesReadOnly();
+}
+
 // What lies in front hides most of a large scene, and faces that are hidden as a whole cost next to nothing.
 void SoftDrawQueue::SortFromNearToFar() {
   std::vector<float> distances(_items.size());
   constexpr size_t Block = 1024;
   QORParallelFor((_items.size() + Block - 1) / Block, [&](size_t block) {
     for (size_t i = block * Block; i != std::min((block + 1) * Block, _items.size()); ++i)
-      distances[i] = _geometry.GetDistance(_models[_items[i].model], *_items[i].buffer);
+      distances[i] = _geometry.GetDistance(_models[_items[i].model], GetFirstPoint(_items[i]));
   });
   std::ranges::stable_sort(_order, {}, [&](uint32_t number) { return distances[number]; });
 }

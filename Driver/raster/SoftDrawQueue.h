@@ -8,6 +8,7 @@
 
 #include "SoftBands.h"
 #include "SoftEdgeIndices.h"
+#include "SoftMesh.h"
 #include "SoftTriangleRun.h"
 #include "primitives/QORGPTypes.h"
 
@@ -28,6 +29,9 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // queue has finished. The shader is null when the look is all.
   void AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face, const Shader& shader = {});
   void AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader = {});
+  // A face that nobody else needs.
+  using Mesh = std::shared_ptr<const SoftMesh>;
+  void AddFace(const Mesh& mesh, const Shader& shader = {});
   void AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndices& edge);
   // A QORLineKind. The points are copied; they come from a function of their number, which answers null for
   // one that doesn't exist. There the line is broken.
@@ -53,6 +57,11 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   }
   // What marks a point, in these colours.
   void AddSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color, uint32_t background);
+  // Of about so many pixels.
+  using Picture = std::shared_ptr<const SoftPicture>;
+  void AddPicture(const Picture& picture, size_t pixelCount);
+  // Whether something waits that belongs to others.
+  bool Borrows() const { return _borrows; }
   void Finish() override;
   // Forgets what waits.
   void Drop();
@@ -78,9 +87,9 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     float at[3];
     uint32_t color;
   };
-  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Edges, Line, Points>;
+  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Edges, Line, Points, Mesh, Picture>;
   struct Item {
-    const QORVizVertexBuffer* buffer;  // null for lines and points
+    const QORVizVertexBuffer* buffer;  // null for what has arrays of its own
     Shape shape;
     Shader shader;
     uint32_t model, look;
@@ -92,7 +101,8 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   bool HasSameState(const Item& item) const {
     return _modelNumber == _geometry.GetModelNumber() && _looks[item.look] == _geometry.GetLook();
   }
-  size_t CountShadedPixels(const QORVizVertexBuffer& buffer) const;
+  size_t CountShadedPixels(const QORVizVertexBuffer* buffer, const Shape& shape) const;
+  static const float* GetFirstPoint(const Item& item);
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
   // The last item, if it is of that kind, what comes now is drawn alike, and it leaves some to others.
   template <class Kind>
@@ -125,6 +135,8 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   std::vector<float> _points;  // of the lines
   std::vector<Point> _marked;
   size_t _work = 0;
+  size_t _ownFloats = 0;  // of the meshes
+  bool _borrows = false;
   std::vector<SoftBands::Group> _groups;  // kept for their storage
   tbb::enumerable_thread_specific<Worker> _workers;
 };

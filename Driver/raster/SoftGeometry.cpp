@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "SoftBox.h"
+#include "SoftMesh.h"
 #include "SoftShader.h"
 #include "SoftTriangleRun.h"
 #include "mesh/QORViz3DFace.h"
@@ -124,6 +125,11 @@ void SoftGeometry::UseBuffer(const QORVizVertexBuffer& buffer) {
   UseArrays(points, pointCount, normals, buffer.GetNumberOfNormals());
 }
 
+void SoftGeometry::UseMesh(const SoftMesh& mesh) {
+  if (mesh.points == _points && mesh.pointCount == _pointCount && mesh.normals == _normals) return;
+  UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
+}
+
 float SoftGeometry::GetCosine(const float* normal) const {
   const double x = normal[0], y = normal[1], z = normal[2];
   double along, square;
@@ -208,9 +214,7 @@ SoftRaster::Rectangle SoftGeometry::GetPixels(const Extent& extent, double margi
           Round(extent.bottom + margin)};
 }
 
-size_t SoftGeometry::CountPixels(const QORVizVertexBuffer& buffer) const {
-  const float* const points = buffer.GetVerticesReadOnly();
-  const size_t count = buffer.GetNumberOfVertices();
+size_t SoftGeometry::CountPixels(const float* points, size_t count) const {
   if (!points || count == 0) return 0;
   const Extent extent = GetExtent(SoftBox(points, count));
   const SoftRaster::Rectangle& clip = _raster.GetClip();
@@ -218,12 +222,11 @@ size_t SoftGeometry::CountPixels(const QORVizVertexBuffer& buffer) const {
   return static_cast<size_t>(std::max(right - left, 0)) * std::max(bottom - top, 0);
 }
 
-float SoftGeometry::GetDistance(const SoftMatrix& model, const QORVizVertexBuffer& buffer) const {
-  const float* const points = buffer.GetVerticesReadOnly();
-  if (!points || buffer.GetNumberOfVertices() == 0) return 0;
-  double point[4];
-  model.Map(points, point);
-  const double distance = -_view.toEye.Get(point, 2);
+float SoftGeometry::GetDistance(const SoftMatrix& model, const float* point) const {
+  if (!point) return 0;
+  double placed[4];
+  model.Map(point, placed);
+  const double distance = -_view.toEye.Get(placed, 2);
   return std::isfinite(distance) ? static_cast<float>(distance) : 0;
 }
 
@@ -240,8 +243,7 @@ bool SoftGeometry::IsHidden(const SoftBox& box, bool asLines) const {
 }
 
 // From the box around the vertices themselves: the bounds that primitives keep don't follow edits.
-bool SoftGeometry::IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
-  UseBuffer(buffer);
+bool SoftGeometry::AreVerticesHidden(bool asLines) {
   constexpr size_t MostVertices = 1024;  // of more, a face may use but a few
   if (_pointCount == 0 || _pointCount > MostVertices) return false;
   if (_extentStamp != _stamp) _extent = GetExtent(SoftBox(_points, _pointCount));
@@ -287,6 +289,16 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangle
   UseBuffer(buffer);
   run.ForEachFace(buffer,
                   [&](const QORViz3DFaceView& face, bool isFlat) { DrawTriangles(face, shader, isFlat); });
+}
+
+void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
+  UseMesh(mesh);
+  DrawTriangles(mesh.face, shader);
+}
+
+const float* SoftGeometry::BeginFace(const SoftMesh& mesh) {
+  UseMesh(mesh);
+  return FindPaint(mesh.face.normal, false);
 }
 
 void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,

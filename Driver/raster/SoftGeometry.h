@@ -10,6 +10,7 @@
 
 class QORVizVertexBuffer;
 struct SoftBox;
+struct SoftMesh;
 struct SoftTriangleRun;
 struct QORViz3DFaceView;
 
@@ -91,8 +92,8 @@ class SoftGeometry {
   uint64_t GetModelNumber() const { return _modelNumber; }
   // With its planes.
   void SetViewOf(const SoftGeometry& other) { _view = other._view; }
-  // About how far from the eye a mesh lies: where its first vertex does.
-  float GetDistance(const SoftMatrix& model, const QORVizVertexBuffer& buffer) const;
+  // How far from the eye a point lies, or 0 for none.
+  float GetDistance(const SoftMatrix& model, const float* point) const;
   void SetTaker(Taker* taker) { _taker = taker; }
   // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);
@@ -119,16 +120,25 @@ class SoftGeometry {
 
   // True only when no face or line over the vertices of the buffer can be seen. Most parts of a large model
   // lie behind others, and this costs a fraction of drawing them.
-  bool IsHidden(const QORVizVertexBuffer& buffer, bool asLines);
+  bool IsHidden(const QORVizVertexBuffer& buffer, bool asLines) {
+    UseBuffer(buffer);
+    return AreVerticesHidden(asLines);
+  }
+  bool IsHidden(const SoftMesh& mesh) {
+    UseMesh(mesh);
+    return AreVerticesHidden(false);
+  }
   // The same for all that lies in a box of the model.
   bool IsHidden(const SoftBox& box, bool asLines) const;
-  // How many pixels the box around the vertices covers.
-  size_t CountPixels(const QORVizVertexBuffer& buffer) const;
+  // How many pixels the box around the points covers.
+  size_t CountPixels(const float* points, size_t count) const;
   // With a shader, if the colours that were set are not all.
   void DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
                 const SoftShader* shader = nullptr);
   void DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangleRun& run,
                 const SoftShader* shader = nullptr);
+  // Arrays that stay as long as this is in use.
+  void DrawFace(const SoftMesh& mesh, const SoftShader* shader = nullptr);
   // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
@@ -141,6 +151,7 @@ class SoftGeometry {
     UseBuffer(buffer);
     return FindPaint(ownNormal, ignoresNormals);
   }
+  const float* BeginFace(const SoftMesh& mesh);
   // Kinds of lines: 0 separate segments, 1 polyline, others closed.
   void DrawLine(const float* points, int count, int kind);
   // The vertex number of each point comes from the function.
@@ -200,7 +211,9 @@ class SoftGeometry {
   Extent GetExtent(const SoftBox& box) const;
   static SoftRaster::Rectangle GetPixels(const Extent& extent, double margin);
   bool IsHidden(const Extent& extent, bool asLines) const;
+  bool AreVerticesHidden(bool asLines);
   void UseBuffer(const QORVizVertexBuffer& buffer);
+  void UseMesh(const SoftMesh& mesh);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
   void Forget();
   const Vertex& GetVertex(size_t index) {

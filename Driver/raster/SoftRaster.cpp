@@ -15,11 +15,6 @@ namespace {
 
 constexpr int Half = SoftRaster::Subpixels / 2;
 
-// First pixel whose centre lies at or behind the coordinate.
-int FirstPixel(int32_t coordinate) {
-  return (coordinate + Half - 1) >> 8;
-}
-
 uint32_t Mix(uint32_t below, uint32_t above) {
   const uint32_t alpha = (above >> 24) + (above >> 31);  // 0 to 256
   const uint32_t rest = 256 - alpha;
@@ -182,13 +177,14 @@ bool SoftRaster::Passes(size_t place, float z, float pushed) const {
 }
 
 inline void SoftRaster::Write(size_t place, float z, uint32_t color, float pushed) {
-  if (_isPlain) {
-    if (z <= _depths[place] && (!_cutter || IsKept(place, z, pushed))) {
-      _depths[place] = z;
-      _colors[place] = color | Opaque;
-    }
-    return;
+  if (!_isPlain) return WriteWithState(place, z, color, pushed, _blend);
+  if (z <= _depths[place] && (!_cutter || IsKept(place, z, pushed))) {
+    _depths[place] = z;
+    _colors[place] = color | Opaque;
   }
+}
+
+inline void SoftRaster::WriteWithState(size_t place, float z, uint32_t color, float pushed, bool blend) {
   if (_drawsMask) {
     if (_mask[place] + 1 == _maskCount) _mask[place] = _maskCount;
     return;
@@ -196,7 +192,7 @@ inline void SoftRaster::Write(size_t place, float z, uint32_t color, float pushe
   if (!Passes(place, z, pushed)) return;
   if (_keepsLayers) return KeepFragment(place, z, color);
   if (_writeDepth) _depths[place] = z;
-  _colors[place] = _blend ? Mix(_colors[place], color) : color | Opaque;
+  _colors[place] = blend ? ::Mix(_colors[place], color) : color | Opaque;
 }
 
 bool SoftRaster::IsHidden(const Rectangle& area, float z, float farthest) const {
@@ -300,7 +296,7 @@ void SoftRaster::MixFragments(size_t band) {
     // Of two at one depth the later one comes to lie above; here each has its own number.
     std::ranges::sort(
         chain, [](const Fragment& a, const Fragment& b) { return a.z != b.z ? a.z > b.z : a.next < b.next; });
-    for (const Fragment& fragment : chain) _colors[place] = Mix(_colors[place], fragment.color);
+    for (const Fragment& fragment : chain) _colors[place] = ::Mix(_colors[place], fragment.color);
   }
   fragments.resize(1);
 }
@@ -311,6 +307,11 @@ void SoftRaster::Pixel(int x, int y, float z, uint32_t color) {
     Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
+void SoftRaster::Mix(int x, int y, float z, uint32_t color) {
+  if (x >= _clip.left && x < _clip.right && y >= _clip.top && y < _clip.bottom)
+    WriteWithState(static_cast<size_t>(y) * _width + x, z, color, 0, true);
+}
+
 void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
   if (y < _clip.top || y >= _clip.bottom) return;
   const int end = std::min(x + count, _clip.right);
@@ -319,10 +320,10 @@ void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
 
 // False when there is nothing to draw.
 inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c, Rows rows, Setup& s) const {
-  s.left = std::max(FirstPixel(std::min({a.x, b.x, c.x})), _clip.left);
-  s.right = std::min(FirstPixel(std::max({a.x, b.x, c.x})), _clip.right);
-  s.top = std::max(FirstPixel(std::min({a.y, b.y, c.y})), _clip.top);
-  s.bottom = std::min(FirstPixel(std::max({a.y, b.y, c.y})), _clip.bottom);
+  s.left = std::max(GetFirstPixel(std::min({a.x, b.x, c.x})), _clip.left);
+  s.right = std::min(GetFirstPixel(std::max({a.x, b.x, c.x})), _clip.right);
+  s.top = std::max(GetFirstPixel(std::min({a.y, b.y, c.y})), _clip.top);
+  s.bottom = std::min(GetFirstPixel(std::max({a.y, b.y, c.y})), _clip.bottom);
   s.firstRow = std::max(s.top, rows.top);
   s.lastRow = std::min(s.bottom, rows.bottom);
   if (s.left >= s.right || s.firstRow >= s.lastRow) return false;  // also all between the centres of pixels

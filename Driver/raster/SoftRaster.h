@@ -27,6 +27,11 @@ class SoftRaster {
     int GetRow() const { return y >> 8; }
   };
 
+  // The first pixel whose centre lies at or behind a place in 1/256 pixels.
+  static constexpr int GetFirstPixel(auto place) {
+    return static_cast<int>((place + Subpixels / 2 - 1) >> 8);
+  }
+
   // Those from `top` up to that above `bottom`.
   struct Rows {
     int top, bottom;
@@ -197,6 +202,8 @@ class SoftRaster {
   void Run(int x, int y, int count, float z, uint32_t color, Rows rows) {
     if (y >= rows.top && y < rows.bottom) FillRun(x, y, count, z, color);
   }
+  // A pixel, mixed by its alpha whatever was set.
+  void Mix(int x, int y, float z, uint32_t color);
   // And look before what may show: false only when a triangle would change nothing now or later.
   bool MayShow(const Vertex& a, const Vertex& b, const Vertex& c) const;
 
@@ -237,6 +244,7 @@ class SoftRaster {
   void KeepFragment(size_t place, float z, uint32_t color);
   void MixFragments(size_t band);
   void Write(size_t place, float z, uint32_t color, float pushed = 0);
+  void WriteWithState(size_t place, float z, uint32_t color, float pushed, bool blend);
 
   // What waits for one pixel; 0 ends the chain.
   struct Fragment {

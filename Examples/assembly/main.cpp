@@ -75,10 +75,11 @@ QOR3DBagRep* MakeScrew() {
 
 QOR3DRep* MakeLabel() {
   const QORMathPointf place(0, -240, 0);
+  constexpr float HalfWidth = 12;  // in millimetres of the screen, where the text keeps its size
   QOR3DCustomRep* const label =
       QOR3DCustomRep::CreateRep(new QOR3DAnnotationTextGP(place, "Bearing 608", BASECENTER, 0, 0, 0),
                                 QORGraphicAttributeSet::FromRGBA(0x203050FF, QORTypeOverlay));
-  label->SetBoundingElement(QOR3DBoundingSphere(place, 0, 0));
+  label->SetBoundingElement(QOR3DBoundingSphere(place, 0, HalfWidth));
   return label;
 }
 

@@ -13,6 +13,8 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -277,6 +279,32 @@ TEST(Look, TextsFillTheirBoxes) {
   }
 }
 
+// To the pixel, wherever they stand between two.
+TEST(Look, ImagesArePickedWhereTheyAreDrawn) {
+  constexpr int ImageWidth = 5, ImageHeight = 4;
+  const std::vector<unsigned char> pixels(4 * ImageWidth * ImageHeight, 255);
+  for (const float part : {0.1f, 0.4f, 0.6f, 0.9f}) {
+    const QORHolder<QORPixelImage> image(new QORPixelImage(
+        ImageWidth, ImageHeight, RGBA, const_cast<unsigned char*>(pixels.data()), QORPixelsKeep));
+    Stage stage;
+    const QORMathPointf place(part / Stage::PixelsPerUnit, -part / Stage::PixelsPerUnit, 0);
+    stage.Add(MakeRep(new QOR3DImagePixelGP(place, image.get(), 3, 2), LineLook(Yellow)));
+    stage.Draw();
+    int count = 0;
+    for (int y = CenterY - 8; y < CenterY + 8; ++y)
+      for (int x = CenterX - 8; x < CenterX + 8; ++x) {
+        const bool isDrawn = stage.At(x, y) != Black;
+        count += isDrawn;
+        QORPickPathList hits;
+        QORPickingRender(stage.GetSupport(), static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f,
+                         0.01f, 0.01f, hits)
+            .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+        EXPECT_EQ(hits.GetPathCount() != 0, isDrawn) << part << ": " << x << ' ' << y;
+      }
+    EXPECT_EQ(count, ImageWidth * ImageHeight);
+  }
+}
+
 TEST(Look, PicturesStandUpright) {
   unsigned char pixels[] = {255, 0,   0, 255, 255, 0,   0, 255,
                             0,   255, 0, 255, 0,   255, 0, 255};  // red below green
@@ -285,8 +313,8 @@ TEST(Look, PicturesStandUpright) {
   stage.Add(MakeRep(new QOR3DImagePixelGP(QORMathPointf(), image, 10, 5), LineLook(Yellow)));
   image->Release();
   stage.Draw();
-  EXPECT_EQ(stage.At(CenterX + 10, CenterY - 4), 0xFF0000FF);
-  EXPECT_EQ(stage.At(CenterX + 10, CenterY - 5), 0x00FF00FF);
+  EXPECT_EQ(stage.At(CenterX + 10, CenterY - 5), 0xFF0000FF);
+  EXPECT_EQ(stage.At(CenterX + 10, CenterY - 6), 0x00FF00FF);
   EXPECT_EQ(stage.At(CenterX, CenterY), Black);
 }
 

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <random>
+#include <ranges>
 
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "composites/QORSGCompositeRingOVL.h"
@@ -189,6 +191,54 @@ TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {
     bag->SetInheritanceMode(imposed);
     stage.Draw();
     EXPECT_NEAR(getRed(), opaque * 179 / 255, 2) << "with a colour of the map for all, " << imposed;
+  }
+}
+
+// Whatever is imposed on the parts before and after it.
+TEST(Roads, EachPartLooksAsItDoesAlone) {
+  std::mt19937 random(1);
+  const auto draw = [&](unsigned below) { return random() % below; };
+  const auto dress = [&](QOR3DRep& rep) {
+    QORGraphicAttributeSet look = rep.GetRepGAS();
+    if (draw(2)) look.SetColorRGBA(draw(256), draw(256), draw(256), draw(3) ? 255 : 100);
+    if (draw(6) == 0) look.SetColor(4 + draw(4));
+    if (draw(3) == 0) look.SetTransparentMode(1);
+    if (draw(6) == 0) look.SetHighlightMode(1);
+    if (draw(8) == 0) look.SetLowlightMode(1);
+    rep.SetGraphicAttributeSet(look);
+    for (const int mode : {QORInheritColor, QORInheritAlpha, QORInheritThickness, QORInheritASMColor})
+      if (draw(4) == 0) rep.SetInheritanceMode(mode);
+  };
+  const float line[] = {-0.4f, -0.3f, 0, 0.4f, 0.3f, 0};
+  constexpr int Parts = 3, Scenes = 300;
+  for (int scene = 0; scene < Scenes; ++scene) {
+    Stage stage;
+    QOR3DBagRep* const all = QOR3DBagRep::CreateRep();
+    QOR3DBagRep* parts[Parts];
+    for (int i = 0; i < Parts; ++i) {
+      QOR3DRep* rep = draw(4) ? MakeSquare(0, 0, 0, 0.4f, 0xFF0000FF)
+                              : MakeRep(new QOR3DLineGP(line, 2, 1, 1), LineLook(0x00FF00FF));
+      dress(*rep);
+      for (unsigned bags = draw(3); bags > 0; --bags) dress(*(rep = MakeBag(QOR4x4Matrix(), rep)));
+      parts[i] = MakeBag(QOR4x4Matrix(QORMathVectorf(1.2f * static_cast<float>(i - 1), 0, 0)), rep);
+      all->AddChild(*parts[i]);
+    }
+    if (draw(3) == 0) dress(*all);
+    stage.Add(all);
+    stage.GetSupport().SetViewMode(QORViewMaterials, scene % 2);
+    Take(stage, scene % 3 ? DisplayLists : Engine);
+    stage.Draw();
+    const std::vector<uint32_t> together = stage.GetPixels();
+    for (int shown = 0; shown < Parts; ++shown) {
+      for (int i = 0; i < Parts; ++i) parts[i]->SetShowMode(i != shown, 0);
+      stage.Draw();
+      const auto isSame = [&](int pixel) {
+        const int x = pixel % Stage::Width;
+        return x / (Stage::Width / Parts) != shown || together[pixel] == stage.GetPixels()[pixel];
+      };
+      EXPECT_TRUE(std::ranges::all_of(std::views::iota(0, Stage::Width * Stage::Height), isSame))
+          << "part " << shown << " of scene " << scene;
+    }
   }
 }
 

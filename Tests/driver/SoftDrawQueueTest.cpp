@@ -64,6 +64,23 @@ struct Stripes final : SoftShader {
   const bool isSolid;
 };
 
+// A wedge that lets more and more through.
+struct Wedge final : SoftPicture {
+  Wedge(int x, int y, float z, uint32_t color) : SoftPicture({y, y + Size}), x(x), z(z), color(color) {}
+  void ForEachPixel(SoftRaster::Rows rows, auto&& visit) const {
+    for (int row = std::max(rows.top, GetRows().top); row < std::min(rows.bottom, GetRows().bottom); ++row)
+      for (int i = 0; i < row - GetRows().top; ++i) visit(x + i, row, z, SoftColor::WithAlpha(color, 5 * i));
+  }
+  void Draw(SoftRaster& raster, SoftRaster::Rows rows) const override {
+    ForEachPixel(rows, [&](auto... pixel) { raster.Mix(pixel...); });
+  }
+
+  static constexpr int Size = 50;
+  const int x;
+  const float z;
+  const uint32_t color;
+};
+
 enum class State { Plain, Layers, Cut, Behind, Mask };
 
 void Set(SoftRaster& raster, State state) {
@@ -159,6 +176,19 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
         SoftBands::Symbol mark{{}, 0xFF0000FF + 256u * point, 0xFF00FF00, symbol.get()};
         if (geometry.Project(points + 3 * point, mark.at)) SoftBands::Draw(raster, mark, {0, Height});
       }
+    }
+    const QORVizVertexBuffer& buffer = *mesh.buffer;
+    const SoftMesh own = {points, buffer.GetNumberOfVertices(), buffer.GetNormalsReadOnly(),
+                          buffer.GetNumberOfNormals(), mesh.face};
+    const auto wedge = std::make_shared<Wedge>(i * 37 % Width - 20, i * 53 % Height - 20,
+                                               static_cast<float>(i % 10) / 10, 471100 * i);
+    if (waits) {
+      queue.AddFace(std::make_shared<SoftMesh>(own), shader);
+      queue.AddPicture(wedge, Wedge::Size * Wedge::Size / 2);
+    } else {
+      geometry.DrawFace(own.points, own.pointCount, own.normals, own.normalCount, own.face, shader.get());
+      const SoftRaster::Blending blending(raster);
+      wedge->ForEachPixel(wedge->GetRows(), [&](auto... pixel) { raster.Pixel(pixel...); });
     }
     if (i == Items / 2) raster.Pixel(Width / 2, Height / 2, 0, 0xFFFFFFFF);
   }

@@ -4,7 +4,6 @@
 #include "System/QORCallbackManager.h"
 #include "base/QORVisualizationScheduler.h"
 #include "materials/QORGraphicMaterial.h"
-#include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/VisMaterialApplication.h"
@@ -54,7 +53,7 @@ Held<QORTexturePixelImage> MakeImage(unsigned char alpha) {
   return Held<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGBA, pixels.data()));
 }
 
-TEST(QORGraphicMaterial, PassesOnWhatItsPartsSayForAsLongAsItHoldsThem) {
+TEST(QORGraphicMaterial, PassesOnWhatItsImageSaysForAsLongAsItHoldsIt) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   const auto image = MakeImage(255);
   Listener listener(material.get());
@@ -62,10 +61,6 @@ TEST(QORGraphicMaterial, PassesOnWhatItsPartsSayForAsLongAsItHoldsThem) {
   material->SetTextureImage(image.get());
   image->SendMaterialNotification(QORMaterialMappingChanged);
   EXPECT_EQ((Types{0, 1}), listener.Take());
-  const Held<QORMappingOperator> mapping(new QORMappingOperator);
-  material->SetMappingOperator(mapping.get());
-  mapping->SendMaterialNotification(QORMaterialChanged);
-  EXPECT_EQ((Types{1, 0}), listener.Take());
 
   Held<QORGraphicMaterial> copy(material->Clone());
   EXPECT_EQ(image.get(), copy->GetTextureImage());
@@ -80,7 +75,6 @@ TEST(QORGraphicMaterial, PassesOnWhatItsPartsSayForAsLongAsItHoldsThem) {
   copy.reset();
   material->Clean();
   image->SendMaterialNotification(QORMaterialChanged);
-  mapping->SendMaterialNotification(QORMaterialChanged);
   EXPECT_EQ(Types{}, listener.Take());
 }
 

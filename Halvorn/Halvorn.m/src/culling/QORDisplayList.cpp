@@ -182,7 +182,8 @@ void QORDisplayList::Reset() {
   _stamp = 0;
   _impositions = 0;
   _activeKinds = 0;
-  _imposed = _belowHighlight = {};
+  _imposed = {};
+  _outerImpositions.clear();
   std::fill(std::begin(_nesting), std::end(_nesting), 0);
   _hasRepViewMode = false;
   _repViewMode = 0;
@@ -471,64 +472,63 @@ void QORDisplayList::RecordAttribute(List& list) {
   list._attribute = pending;
 }
 
+// What a render makes of an imposition depends on those before it. All of them end and begin in one go, and
+// nothing of the element at hand goes with them, so that it looks the same whatever came before it.
 void QORDisplayList::RecordImpositions(List& list) {
   if (!list._followsStates) return;
-  unsigned opened = _activeKinds & ~list._openKinds;
-  unsigned closed = list._openKinds & ~_activeKinds;
-  ForEachKind(_activeKinds & list._openKinds, [&](unsigned kind) {
-    if (Differ(_imposed, list._imposed, WatchedFor(kind))) opened |= kind, closed |= kind;
-  });
-  // The colour of an assembly hid the imposed one.
-  if (closed & ASMColor && _activeKinds & list._openKinds & Color) opened |= Color, closed |= Color;
-
-  QORGraphicAttributeSet attribute = list._pendingAttribute;
-  ForEachKind(opened,
-              [&](unsigned kind) { attribute = Merge(_imposed, attribute, RecordedFor(kind, _imposed)); });
-  const auto record = [&](unsigned flags) {
-    if (flags == 0 || (list._capacity - list._count < 3 && !Grow(list, 3))) return;
-    Append(list, QORDLValue::From(attribute.GetSecondWord()), QORDLOpcode::AttributeColor);
-    Append(list, QORDLValue::From(attribute.GetFirstWord()), QORDLOpcode::InheritedAttribute);
-    Append(list, QORDLValue::From(flags), QORDLOpcode::InheritAttributes);
+  bool changes = _activeKinds != list._openKinds;
+  ForEachKind(_activeKinds,
+              [&](unsigned kind) { changes |= Differ(_imposed, list._imposed, WatchedFor(kind)); });
+  if (changes) {
+    QORGraphicAttributeSet attribute;
+    ForEachKind(_activeKinds,
+                [&](unsigned kind) { attribute = Merge(_imposed, attribute, RecordedFor(kind, _imposed)); });
+    RecordImpositions(list, attribute, QOREndInheritance(list._openKinds));
+    RecordImpositions(list, attribute, _activeKinds);
     list._attribute = NoAttribute;
-  };
-  record(closed << 1);
-  record(opened);
+  }
   list._openKinds = _activeKinds;
   list._imposed = _imposed;
   list._impositions = _impositions;
 }
 
+void QORDisplayList::RecordImpositions(List& list, const QORGraphicAttributeSet& attribute, unsigned flags) {
+  if (flags == 0 || (list._capacity - list._count < 3 && !Grow(list, 3))) return;
+  Append(list, QORDLValue::From(attribute.GetSecondWord()), QORDLOpcode::AttributeColor);
+  Append(list, QORDLValue::From(attribute.GetFirstWord()), QORDLOpcode::InheritedAttribute);
+  Append(list, QORDLValue::From(flags), QORDLOpcode::InheritAttributes);
+}
+
 void QORDisplayList::EndStateInheritAttribute(int type) {
   List& list = CatchUp(type);
-  if (list._openKinds != 0 && (list._capacity - list._count >= 3 || Grow(list, 3))) {
-    Append(list, QORDLValue::From(_imposed.GetSecondWord()), QORDLOpcode::AttributeColor);
-    Append(list, QORDLValue::From(_imposed.GetFirstWord()), QORDLOpcode::InheritedAttribute);
-    Append(list, QORDLValue::From(list._openKinds << 1), QORDLOpcode::InheritAttributes);
-  }
+  RecordImpositions(list, _imposed, QOREndInheritance(list._openKinds));
   list._openKinds = 0;
   list._impositions = _impositions;
 }
 
 void QORDisplayList::AddStateInheritAttribute(unsigned secondWord, unsigned firstWord, int flags) {
   const QORGraphicAttributeSet given(firstWord, secondWord);
-  bool changed = false;
+  const Imposition before{_activeKinds, _imposed};
+  bool opens = false, closes = false;
   const auto change = [&](unsigned kind) {
     _activeKinds ^= kind;
-    const bool endsHighlight = kind == Highlight && !(_activeKinds & Highlight);
-    if (kind == Highlight && !endsHighlight) _belowHighlight = _imposed;
-    // What else is imposed comes back; the end is given the attributes of the highlighted rep.
-    const bool isRestored = endsHighlight && _activeKinds & (AnyColor | Alpha);
-    _imposed = Merge(isRestored ? _belowHighlight : given, _imposed, GivenBy(kind, _activeKinds));
-    changed = true;
+    _imposed = Merge(given, _imposed, GivenBy(kind, _activeKinds));
   };
   ForEachKind(AllKinds, [&](unsigned kind) {
     int& nesting = _nesting[std::countr_zero(kind) / 2];
-    if (flags & kind && nesting++ == 0) change(kind);
-    if (flags & kind << 1 && nesting > 0 && --nesting == 0) change(kind);
+    if (flags & kind && nesting++ == 0) change(kind), opens = true;
+    if (flags & kind << 1 && nesting > 0 && --nesting == 0) change(kind), closes = true;
   });
-  if (!changed) return;
-  _imposed = Merge(_imposed, given, HeldBy(_activeKinds));
+  if (!opens && !closes) return;
   ++_impositions;
+  _imposed = Merge(_imposed, given, HeldBy(_activeKinds));
+  if (opens) return _outerImpositions.push_back(before);
+  // What was imposed around it comes back.
+  const auto outer = std::ranges::find(_outerImpositions.rbegin(), _outerImpositions.rend(), _activeKinds,
+                                       &Imposition::kinds);
+  if (outer == _outerImpositions.rend()) return;
+  _imposed = outer->attributes;
+  _outerImpositions.erase(std::prev(outer.base()), _outerImpositions.end());
 }
 
 QORGraphicAttributeSet* QORDisplayList::GetLastAttribute(int type) {

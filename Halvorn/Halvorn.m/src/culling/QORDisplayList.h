@@ -188,6 +188,7 @@ class QOR_EXPORT QORDisplayList {
   void* AllocateInNextChunk(size_t size);
   void RecordAttribute(List& list);
   void RecordImpositions(List& list);
+  static void RecordImpositions(List& list, const QORGraphicAttributeSet& attribute, unsigned flags);
   void ChangeLevel(List& list);
   static void RecordPush(List& list, Level* level, const Level* outer);
   static void RecordPop(List& list);
@@ -213,7 +214,12 @@ class QOR_EXPORT QORDisplayList {
   unsigned _impositions = 0;  // grows with every change
   unsigned _activeKinds = 0;
   int _nesting[10] = {};
-  QORGraphicAttributeSet _imposed, _belowHighlight;
+  QORGraphicAttributeSet _imposed;
+  struct Imposition {
+    unsigned kinds;
+    QORGraphicAttributeSet attributes;
+  };
+  std::vector<Imposition> _outerImpositions;
 
   List _lists[QORVizElementTypeCount];
 

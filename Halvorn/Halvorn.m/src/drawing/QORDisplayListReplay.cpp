@@ -139,6 +139,7 @@ void QORDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) 
   if ((_hasTypeFilter && _typeFilter[type] == 1) || !displayList.ContainsGeometry(type)) return;
   _normalColumn = nullptr;
   _alphaTransparency = false;
+  _isAttributeStale = true;  // colours go by the type
   QORDisplayListReplay(*this, type).Run(displayList);
 }
 

@@ -95,6 +95,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void SetForeground(const int& colorIndex) override;
   void SetForegroundRGBA(int rgba) override;
   void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
+  using QORRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
   float GetAlphaFilterValue() const { return _alphaFilterValue; }
   void SetAlphaFilterValue(float value);
   void GetGlobalAmbientLight(float& red, float& green, float& blue) const;
@@ -302,15 +304,18 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void Replay(QORViewpoint& viewpoint, int first, int last, bool interruptible);
 
   void SendForeground(int index);
-  void SendForeground(const float* color);
+  void SendForeground(const float* color, float alpha = 1);
+  bool SendShownForeground(int index);
   void SendImposedForeground(int index);
   void SendMissingAlpha();
   void SendHighlightedForeground(int index);
   void SendColor(float alpha) { SetColor(_color[0], _color[1], _color[2], _sentAlpha = alpha); }
+  float GetImposedAlpha() const { return AlphaInheritance() ? _alpha : 1; }
   void BeginForcedColor();
   void EndForcedColor();
 
-  QOR4x4Matrix _toBorrowedViews;  // of a copy under a matrix, until somebody looks through it
+  QOR4x4Matrix _toBorrowedViews;   // of a copy under a matrix, until somebody looks through it
+  bool _isAttributeStale = false;  // what is imposed has changed since it was told
   int _color239Applied = 0;
   int _forcedColor = 0;
   int _savedForcedColor = 0;

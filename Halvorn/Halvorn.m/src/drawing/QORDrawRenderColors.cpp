@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "Engine/VisSGTypes.h"
 #include "drawing/QORDrawRender.h"
@@ -84,14 +85,23 @@ void QORDrawRender::SetForeground(const int& colorIndex) {
 }
 
 // An imposed colour stays, but for the one that shows through.
-void QORDrawRender::SendImposedForeground(int index) {
+bool QORDrawRender::SendShownForeground(int index) {
   if (index == ShownImposedColor && !_color239Applied) {
     _color239Applied = 1;
     SendForeground(index);
   } else if (_color239Applied) {
     _color239Applied = 0;
-    SendForeground(_color);
+    SendForeground(_color, GetImposedAlpha());
+  } else {
+    return false;
   }
+  return true;
+}
+
+void QORDrawRender::SendImposedForeground(int index) {
+  if (SendShownForeground(index)) return;
+  if (!AlphaInheritance()) _alpha = 1;
+  SendMissingAlpha();
 }
 
 void QORDrawRender::SendHighlightedForeground(int index) {
@@ -105,21 +115,21 @@ void QORDrawRender::SendHighlightedForeground(int index) {
     _color239Applied = 0;
     SendForeground(QORColorHighlight);
   } else {
-    SendImposedForeground(index);
+    SendShownForeground(index);
   }
 }
 
 void QORDrawRender::SendForeground(int index) {
   float color[3];
-  if (ReadColor(index, color)) SendForeground(color);
+  if (ReadColor(index, color)) SendForeground(color, index == QORColorHighlight ? 1 : GetImposedAlpha());
 }
 
-void QORDrawRender::SendForeground(const float* color) {
+void QORDrawRender::SendForeground(const float* color, float alpha) {
   std::copy_n(color, 3, _color);
   if (!AlphaInheritance()) _alpha = 1;
   const bool half =
       _mainViewpointPass && ViewMode(QORViewTransparent) && _elementType == QORVizTransparentElements;
-  SendColor(half ? 0.5f : 1.0f);
+  SendColor(half ? 0.5f : alpha);
   EndForcedColor();
 }
 
@@ -172,12 +182,33 @@ void QORDrawRender::SendMissingAlpha() {
   if (_sentAlpha != _alpha) SendColor(_alpha);
 }
 
-// An alpha is imposed whatever the colour is that comes with it; one of the colour map is sent without.
+// An alpha is imposed whatever the colour is that comes with it. When nothing is imposed any more, nothing is
+// left of what was, and colours are the same whatever came before them.
 void QORDrawRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {
   const int imposedBefore = AlphaInheritance();
   QORRender::InheritAttributes(attributes, flags);
-  if (imposedBefore || !AlphaInheritance() || attributes->GetColor() == RGBAIndex) return;
-  _alpha = static_cast<float>(attributes->GetAlpha()) / 255;
+  if (!imposedBefore && AlphaInheritance()) _alpha = static_cast<float>(attributes->GetAlpha()) / 255;
+  const int counters[] = {_highlightCounter, _colorCounter,    _asmColorCounter,         _alphaCounter,
+                          _lineWidthCounter, _lineTypeCounter, _2DModeInheritanceCounter};
+  if (std::ranges::all_of(counters, [](int counter) { return counter == 0; })) {
+    static constinit const QORRenderState initial;
+    _savedColor = initial._savedColor;
+    _savedColorIndex = initial._savedColorIndex;
+    _lowlightPending = false;
+    _color239Applied = 0;
+  }
+  _isAttributeStale = true;
+}
+
+void QORDrawRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes) {
+  if (std::exchange(_isAttributeStale, false)) {
+    // Unlike the next ones in all that is told.
+    QORGraphicAttributeSet other;
+    other.SetColor(attributes.GetColor() ^ 1);
+    other.SetThickness(attributes.GetThickness() ^ 1);
+    _currentAttribute = other;
+  }
+  QORRender::SetCurrentAttribute(attributes);
 }
 
 void QORDrawRender::SetAlphaFilterValue(float value) {
