@@ -91,6 +91,19 @@ TEST_F(SharedImages, FilesAreReadOnce) {
   EXPECT_NE(cube->WriteToFile("DDS", directory.Path("cube.png").c_str()), 0) << "a failure is told";
 }
 
+TEST_F(SharedImages, AreReadOnceTheirFileIsMended) {
+  const auto image = NewTexture(QORPlainTexture, 8, 8, RGB);
+  const QORString path = Write("late.png", "PNG", *image);
+  const std::string whole = directory.Read("late.png");
+  for (const size_t length : {whole.size() / 2, size_t{0}}) {
+    directory.Write("late.png", whole.substr(0, length));
+    for (int attempt = 0; attempt < 2; ++attempt)
+      EXPECT_EQ(QORTexturePixelImage::GetImage(path, QORReadOnly), nullptr);
+  }
+  directory.Write("late.png", whole);
+  EXPECT_TRUE(QORTexturePixelImage::GetImage(path, QORReadOnly));
+}
+
 TEST_F(SharedImages, ListHoldsAReference) {
   auto image = New<QORTexturePixelImage>(1, 1, RGB);
   EXPECT_EQ(QORTexturePixelImage::AddList(image.get()), 0);
@@ -106,6 +119,29 @@ TEST_F(SharedImages, ListHoldsAReference) {
   EXPECT_EQ(QORTexturePixelImage::GetListLength(), 1);
   QORTexturePixelImage::GetImageFromList(0)->Release();
   EXPECT_EQ(QORTexturePixelImage::GetListLength(), 0) << "one who gives back too much leaves no dead image";
+}
+
+TEST_F(SharedImages, AreFoundByTheNamesTheyHaveNow) {
+  QORHolder<QORTexturePixelImage> images[3];
+  const auto find = [&](const char* name) {
+    const auto* const found = QORTexturePixelImage::GetImageFromList(name);
+    return found ? std::ranges::find(images, found, &QORHolder<QORTexturePixelImage>::get) - images : -1;
+  };
+  for (auto& image : images) {
+    image = New<QORTexturePixelImage>(1, 1, RGB);
+    image->SetPathName("wood");
+    QORTexturePixelImage::AddList(image.get());
+  }
+  EXPECT_EQ(find("wood"), 0);
+  images[0]->SetPathName("stone");
+  images[2]->SetPathName("stone");
+  EXPECT_EQ(find("wood"), 1);
+  EXPECT_EQ(find("stone"), 0) << "the first in the list";
+  QORTexturePixelImage::RemoveList(images[0].get());
+  EXPECT_EQ(find("stone"), 2);
+  images[0]->SetPathName("wool");
+  images[1]->SetPathName("");
+  EXPECT_EQ(find("wood") + find("wool") + find(""), -3);
 }
 
 TEST(QORTexturePixelImage, EqualByNameOrPixels) {

@@ -1,9 +1,12 @@
 #include "textures/QORTexturePixelImage.h"
 
 #include <cstring>
+#include <map>
+#include <utility>
 
 #include "System/QORCallbackManager.h"
 #include "System/QORFatalError.h"
+#include "System/QORFiles.h"
 #include "System/QORHolder.h"
 #include "System/QORMutex.h"
 #include "System/QORUnicodeString.h"
@@ -21,10 +24,18 @@ QORImplementClass(QORTexturePixelImage, QORPixelImage);
 
 namespace {
 
+// Size and time of change.
+using FileState = std::pair<uint64_t, int64_t>;
+
 struct Images {
   QORMutex mutex;
   list<QORTexturePixelImage> shared;
+  // The same by path name and number, which follow the order of the list.
+  std::map<std::pair<QORString, uint64_t>, QORTexturePixelImage*> named;
+  uint64_t lastNumber = 0;
   list<QORTexturePixelImage> living;
+  // Files that hold no image. Each frame asks for them again.
+  std::map<QORString, FileState> unreadable;
 };
 
 // Never destroyed: images may outlive the end of the program's main function.
@@ -91,7 +102,7 @@ QORTexturePixelImage::~QORTexturePixelImage() {
   {
     const std::lock_guard lock(images.mutex);
     images.living.RemoveUnique(this);
-    if (m_isListed) images.shared.RemoveUnique(this);
+    if (m_listNumber) Unlist();
   }
   if (m_isKnownToDriver) RemoveTextureImage(this);
 }
@@ -109,28 +120,36 @@ QORTexturePixelImage* QORTexturePixelImage::Create(const QORPixelImage& image) {
 QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORReadOnlyState state) {
   if (name.IsEmpty()) return nullptr;
   if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
+  Images& images = GetImages();
+  QORFileInfo info;
+  if (QORGetFileInfo(name.ConvertToUnicode(), info) != 0) return nullptr;
+  const FileState fileState(info.size, info.modificationTime);
+  {
+    const std::lock_guard lock(images.mutex);
+    const auto failure = images.unreadable.find(name);
+    if (failure != images.unreadable.end() && failure->second == fileState) return nullptr;
+  }
   const QORHolder<QORPixelImage> source = ReadImage(name);
   QORHolder<QORTexturePixelImage> image(source ? Create(*source) : nullptr);
-  if (!image || !image->IsValid()) return nullptr;
+
+  const std::lock_guard lock(images.mutex);
+  if (!image || !image->IsValid()) {
+    images.unreadable.insert_or_assign(name, fileState);
+    return nullptr;
+  }
   if (state == QORReadOnly) image->LockAsReadOnly();
   image->SetPathName(name);
-
-  Images& images = GetImages();
-  const std::lock_guard lock(images.mutex);
   // Somebody may have been quicker.
   if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
-  if (images.shared.AppendItem(image.get()) < 0) return nullptr;
-  image->m_isListed = true;
-  return image.release();
+  return image->Enlist() ? image.release() : nullptr;
 }
 
 QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(const QORString& name) {
   if (name.IsEmpty()) return nullptr;
   Images& images = GetImages();
   const std::lock_guard lock(images.mutex);
-  for (QORTexturePixelImage* image : images.shared)
-    if (image->GetPathName() == name) return image;
-  return nullptr;
+  const auto first = images.named.lower_bound({name, 0});
+  return first != images.named.end() && first->first.first == name ? first->second : nullptr;
 }
 
 QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(int index) {
@@ -139,12 +158,36 @@ QORTexturePixelImage* QORTexturePixelImage::GetImageFromList(int index) {
   return images.shared[index];
 }
 
+bool QORTexturePixelImage::Enlist() {
+  Images& images = GetImages();
+  if (images.shared.AppendItem(this) < 0) return false;
+  m_listNumber = ++images.lastNumber;
+  images.named.emplace(std::pair(m_pathName, m_listNumber), this);
+  return true;
+}
+
+void QORTexturePixelImage::Unlist() {
+  Images& images = GetImages();
+  images.shared.RemoveUnique(this);
+  images.named.erase({m_pathName, m_listNumber});
+  m_listNumber = 0;
+}
+
+void QORTexturePixelImage::SetPathName(const QORString& name) {
+  Images& images = GetImages();
+  const std::lock_guard lock(images.mutex);
+  auto entry = images.named.extract({m_pathName, m_listNumber});
+  m_pathName = name;
+  if (!entry) return;
+  entry.key().first = name;
+  images.named.insert(std::move(entry));
+}
+
 int QORTexturePixelImage::AddList(QORTexturePixelImage* image) {
   if (!image) return 0;
   Images& images = GetImages();
   const std::lock_guard lock(images.mutex);
-  if (image->m_isListed || images.shared.AppendItem(image) < 0) return 1;
-  image->m_isListed = true;
+  if (image->m_listNumber || !image->Enlist()) return 1;
   image->AddRef();
   return 0;
 }
@@ -154,9 +197,8 @@ int QORTexturePixelImage::RemoveList(QORTexturePixelImage* image) {
   {
     Images& images = GetImages();
     const std::lock_guard lock(images.mutex);
-    if (!image->m_isListed) return 1;
-    images.shared.RemoveUnique(image);
-    image->m_isListed = false;
+    if (!image->m_listNumber) return 1;
+    image->Unlist();
   }
   image->Release();
   return 0;

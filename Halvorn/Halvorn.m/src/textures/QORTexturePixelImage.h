@@ -42,11 +42,11 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
   static int AddList(QORTexturePixelImage* image);
   static int RemoveList(QORTexturePixelImage* image);
   static void EmptyList();
-  static list<QORTexturePixelImage>& GetListImage();
+  static list<QORTexturePixelImage>& GetListImage();  // to be read
   static int GetListLength();
 
   virtual const QORString& GetPathName() const { return m_pathName; }
-  virtual void SetPathName(const QORString& name) { m_pathName = name; }
+  virtual void SetPathName(const QORString& name);
   virtual QORTexturePixelImageType GetTextureType() const { return QORPlainTexture; }
   // Whether there are pixels that are not opaque. After a change of format every image with alpha counts.
   int IsTransparent() const;
@@ -88,14 +88,17 @@ class QOR_EXPORT QORTexturePixelImage : public QORPixelImage {
 
  private:
   void Register();
+  // Both under the lock of the list.
+  bool Enlist();
+  void Unlist();
   bool HasTransparentPixels() const;
 
   QORString m_pathName;
   QORString m_uuid;
   QORString m_provider;
+  uint64_t m_listNumber = 0;  // 0 when the list of shared images lacks it
   uint32_t m_storageID = 0;
   bool m_mayBeTransparent = true;
-  bool m_isListed = false;
   bool m_isKnownToDriver = false;  // also when its copy is out of date
 };
 
