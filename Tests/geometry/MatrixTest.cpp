@@ -76,6 +76,9 @@ TEST(QOR4x4Matrix, ScaleIsTheLargestEnlargement) {
   // Stretched, then turned: the length of a vector along X still doubles.
   const QOR4x4Matrix quarter(QORMathVectorf(0, 0, std::numbers::pi_v<float> / 2), QORMathPointf());
   EXPECT_NEAR((Scaling(2, 1, 1) * quarter).GetScaling(), 2, 1e-6);
+  // Axes of one length that lean towards each other.
+  const QOR4x4Matrix leaning(QORMathVector(1, 0, 0), QORMathVector(0.6, 0.8, 0), QORMathVector(0, 0, 1), {});
+  EXPECT_NEAR(leaning.GetScaling(), std::sqrt(1.6), 1e-12);
 
   QOR4x4Matrix product;
   product.multiply(Scaling(2, 2, 2), Scaling(3, 3, 3));

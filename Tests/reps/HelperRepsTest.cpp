@@ -251,6 +251,43 @@ TEST(HelperReps, StayInTheirSpheresAndFixedOnesKeepTheirPixels) {
   }
 }
 
+// Where it is longest, a symbol has its size; where it is drawn, it is picked.
+TEST(HelperReps, FixedOnesAreNeitherEnlargedNorLostBelowMatricesThatStretch) {
+  using Axis = QORMathVector;
+  const QOR4x4Matrix placements[] = {
+      {Axis(6, 0, 0), Axis(0, 1, 0), Axis(0, 0, 1), Axis(0.2, 0, 0)},
+      {Axis(1, 0, 0), Axis(0, 0.2, 0), Axis(0, 0, 3), Axis(-0.4, 0.3, 0)},
+      {Axis(0.8, 2.4, 0), Axis(-0.6, 0.6, 1), Axis(0, -0.3, 0.5), Axis(0, 0.2, 0.1)},
+  };
+  for (const QORProjectionType projection : {QORProjectionParallel, QORProjectionPerspective}) {
+    for (const Kind& kind : kinds) {
+      if (!(kind.traits & KeepsItsPixels)) continue;
+      for (const QOR4x4Matrix& placement : placements) {
+        SCOPED_TRACE(std::string(kind.name) + " " + std::to_string(projection) + " " +
+                     std::to_string(&placement - placements));
+        Stage stage(projection);
+        QOR3DRep* const rep = kind.make();
+        const float size =
+            rep->GetBoundingElement().GetRadiusMM() * QORRender(stage.GetSupport()).GetMMInSupportUnit();
+        const QORMathPointf center = placement * rep->GetBoundingElement().GetCenter();
+        stage.Add(MakeBag(placement, rep));
+        const Pixels lit = DrawLit(stage);
+        float farthest = 0;
+        size_t missed = 0;
+        for (const auto& [x, y] : lit) {
+          farthest =
+              std::max(farthest, std::hypot(x + 0.5f - Stage::Width / 2 - center.x * Stage::PixelsPerUnit,
+                                            y + 0.5f - Stage::Height / 2 + center.y * Stage::PixelsPerUnit));
+        }
+        EXPECT_LE(farthest, size + GetMargin(kind) + 2);
+        for (size_t i = 0; i < lit.size(); i += 1 + lit.size() / 40)
+          missed += !Pick(stage, lit[i], rep).isRep;
+        EXPECT_LE(missed, 2u) << "letters may stick out of their boxes";
+      }
+    }
+  }
+}
+
 TEST(HelperReps, ArcsLieOnTheirEllipseForOneTurnAtMost) {
   Stage stage;
   struct Probe : QORRender {

@@ -517,6 +517,15 @@ TEST(CurvedPipeRep, DrawsOnlyTheLevelsThatItHas) {
   EXPECT_TRUE(line->GetRefCount() == 1 && other->GetRefCount() == 3 && pipe->GetLastLod() == other.get());
 }
 
+TEST(CurvedPipeRep, GrowsWithItsFinestLevel) {
+  const Held<QOR3DCurvedPipeRep> pipe(QOR3DCurvedPipeRep::CreateRep(0.1f, 0.01f));
+  const float base[] = {0, 0, 0}, former[] = {0.1f, 0, 0}, longer[] = {5, 0, 0};
+  auto* const level = new QOR3DCylinderGP(base, former, 0.1f, 0.01f);
+  pipe->AddLOD(0, level);
+  pipe->Modify(level, new QOR3DCylinderGP(base, longer, 0.1f, 0.01f));
+  EXPECT_GE(pipe->GetBoundingElement().GetRadius(), 2.5f);
+}
+
 TEST(CurvedPipeRep, IsIteratedAsOneMesh) {
   const Held<QOR3DRep> torus(QOR3DTorusRep::CreateRep({}, 3, 1, 0, 1, 0.1));
   const Held<QORVizSceneGraphIterator> node(CreateSceneGraphIterator(*torus));

@@ -36,9 +36,8 @@ int QORCullingRender::IsInside(const QOR3DBoundingSphere& sphere) {
 }
 
 int QORCullingRender::IsOutside(const QOR3DBoundingSphere& sphere) {
-  const QOR3DViewport* const viewport = Get3DViewport();
-  if (!viewport) return 0;
-  return viewport->IsOutside(sphere, sphere.GetRadiusMM() == 0 ? 1 : GetMMFromModelRatio(sphere.GetCenter()));
+  const QORViewport* const viewport = GetUnmovedViewport();
+  return viewport && viewport->Is3D() && IsSphereOutside(sphere);
 }
 
 int QORCullingRender::Get3DLODNumber(const QOR3DBoundingSphere& sphere, int count, const float* sags) const {

@@ -259,8 +259,9 @@ double QOR4x4Matrix::UniformScale() const {
                s2 = QORMathVector(_m[2]).SquareNorm();
   constexpr double unit = 1e-6f;  // what single precision makes of it
   scale = NotUniform;
-  if (std::fabs(s0 - s1) < 1e-9 && std::fabs(s0 - s2) < 1e-9) {
-    const double d = _determinant;
+  const double d = _determinant, cube = s0 * s0 * s0;
+  const bool isRightAngled = std::fabs(d * d - cube) <= 1e-6 * cube;  // axes of one length may still lean
+  if (std::fabs(s0 - s1) < 1e-9 && std::fabs(s0 - s2) < 1e-9 && isRightAngled) {
     const bool isRigid = (d >= 0.999999 && d <= 1 + unit) || (d >= -1.000001 && d <= unit - 1);
     scale = isRigid ? 1 : std::pow(std::fabs(d), 0.3333333333333333);
   }

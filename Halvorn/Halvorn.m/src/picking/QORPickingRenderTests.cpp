@@ -48,10 +48,12 @@ QORMathDirectionf ComputeLineNormal(const Number* a, const Number* b, const Numb
 }  // namespace
 
 bool QORPickingRender::GetDepth(const QORMathPoint& point, float& depth) const {
-  const Trap& trap = GetRay();
-  const double square = trap._pickRay.SquareNorm();
+  // In the frame of the window: a matrix that stretches would shift what lies beside the ray along it.
+  const QOR4x4Matrix* const top = GetRay().flattening ? nullptr : GetTopMatrix();
+  const QORMathVector ray = _ray.end - _ray.begin;
+  const double square = ray.SquareNorm();
   if (square == 0) return false;
-  const double position = trap._pickRay * (point - trap._pickOrigin) / square;
+  const double position = ray * ((top ? *top * point : point) - _ray.begin) / square;
   depth = static_cast<float>(position);
   const double tolerance = QORGetDefaultTolerance().GetEpsilon();
   return position > -tolerance && position < 1 + tolerance;

@@ -35,10 +35,16 @@ namespace {
   return std::abs(square - 1) <= allowed ? 1 : std::sqrt(square);  // most parts are only turned and moved
 }
 
-// An uneven scale of the world flattens spheres, but not the symbols in them: by this much at most.
-float GetUnevenness(const QORMathVector& scale) {
+// By how much more than others a scale of the world, or a matrix below which the viewpoint was moved,
+// enlarges some directions. Spheres are flattened by it, but not the symbols in them.
+double GetUnevenness(const QOR3DViewpoint& viewpoint) {
+  const QORMathVector& scale = viewpoint.GetWorldScale();
+  if (scale.x == scale.y && scale.x == scale.z) {
+    const double ratio = viewpoint.GetMatrix().GetScaling() * viewpoint.GetInverseMatrix().GetScaling();
+    return ratio > 1.001 ? ratio : 1;
+  }
   const auto [least, most] = std::minmax({std::abs(scale.x), std::abs(scale.y), std::abs(scale.z)});
-  return least > 0 ? static_cast<float>(most / least) : 1;
+  return least > 0 ? most / least : 1;
 }
 
 bool HasFiniteBoundsOnly(const QORBoundingElement& element) {
@@ -111,14 +117,19 @@ float QORRender::GetPixelFromModelRatio(const QORMathPointf& point) const {
   QORMathPoint mapped;
   const double scale = MapToViews(point, mapped);
   const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
+  const QOR4x4Matrix& matrix = viewpoint.GetMatrix();
+  const QORMathVector& world = viewpoint.GetWorldScale();
+  const bool even = world.x == world.y && world.x == world.z;
+  const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
   double ratio;
-  if (viewpoint.GetProjectionType() == QORProjectionPerspective) {
+  if (even && GetUnevenness(viewpoint) != 1) {
+    // What keeps its size does so in the direction that the matrix enlarges most.
+    const QOR4x4Matrix& inverse = viewpoint.GetInverseMatrix();
+    ratio = (isPerspective ? (inverse * mapped).z : viewpoint.GetFocusDistance()) / inverse.GetScaling();
+  } else if (isPerspective) {
     const QORMathVector sight(viewpoint.GetSightDirection());
     ratio = (mapped - viewpoint.GetEyePosition()) * sight;
   } else {
-    const QORMathVector& world = viewpoint.GetWorldScale();
-    const QOR4x4Matrix& matrix = viewpoint.GetMatrix();
-    const bool even = world.x == world.y && world.x == world.z;
     ratio = viewpoint.GetFocusDistance() * (even ? matrix.GetScaling() : matrix.GetScaleAlongAxis(2));
   }
   return static_cast<float>(std::abs(ratio) / scale) * _pixelSize;
@@ -181,7 +192,8 @@ float QORRender::GetSphereSize(const QOR3DBoundingSphere& sphere) const {
   const float radiusMM = sphere.GetRadiusMM();
   if (radiusMM == 0) return sphere.GetRadius();
   float onScreen = GetMMFromModelRatio(sphere.GetCenter()) * radiusMM;
-  if (_viewpointIs3D) onScreen *= GetUnevenness(static_cast<QOR3DViewpoint&>(*_viewpoint).GetWorldScale());
+  if (_viewpointIs3D)
+    onScreen *= static_cast<float>(GetUnevenness(static_cast<const QOR3DViewpoint&>(*_viewpoint)));
   return sphere.GetRadius() + onScreen;
 }
 

@@ -42,6 +42,7 @@ void QOR3DCurvedPipeRep::Modify(QORGraphicPrimitive* former, QORGraphicPrimitive
     if (replaced++ != 0) gp->AddRef();
     _levels[i] = gp;
   }
+  if (replaced != 0 && _levels[0] == gp) TakeBoundsOfFinestLevel();
   while (replaced-- > 0) QORGraphicPrimitive::Destroy(former);
 }
 
