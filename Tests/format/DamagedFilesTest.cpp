@@ -123,6 +123,8 @@ TEST(DamagedFiles, GraphsStayWithinLimits) {
   EXPECT_EQ(Load(ForgeBags(doubling)).status, Damaged);
   EXPECT_EQ(Load(ForgeBags([](auto bag, auto known) { bag(1), bag(1), known(0); })).status, Damaged)
       << "a cycle";
+  const auto repetition = [](auto bag, auto known) { bag(3), bag(0), bag(1), known(1), known(1); };
+  EXPECT_EQ(Load(ForgeBags(repetition)).status, Damaged) << "the same child twice";
   EXPECT_EQ(Load(ForgeBags([](auto bag, auto) { bag(4000000000), bag(0); })).status, Damaged);
 }
 

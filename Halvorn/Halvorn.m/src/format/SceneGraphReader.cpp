@@ -10,6 +10,7 @@
 #include "format/QORProtocolDmuStream.h"
 #include "format/RepSubstitutes.h"
 #include "geometry/QORBoundingElement.h"
+#include "graph/QORDistinctChildren.h"
 #include "reps/QOR3DRep.h"
 #include "serialization/QORSGSerializationScope.h"
 #include "stream/QmvCharges.h"
@@ -80,14 +81,21 @@ bool SceneGraphReader::FindRecord(QORStreamer& streamer, Place& place) {
   return true;
 }
 
+static bool HasRepetition(std::span<uint32_t> records) {
+  std::ranges::sort(records);
+  return std::ranges::adjacent_find(records) != records.end();
+}
+
 bool SceneGraphReader::FindRecords() {
   // Larger ones would leave the threads with uneven shares.
   constexpr uint32_t LargestBranch = 4096;
   struct Bag {
     uint32_t place, missingChildren;
+    size_t firstChild;
     Extent extent;
   };
   std::vector<Bag> open;
+  std::vector<uint32_t> children;  // of the open bags, as records
   uint32_t afterKnownRep = 0;
   do {
     if (_streams.back()->GetRemaining() == 0) {
@@ -104,14 +112,20 @@ bool SceneGraphReader::FindRecords() {
     if (place.record < recordCount) afterKnownRep = end;
     if (place.childCount != 0) {
       if (open.size() == MaxDepth) return false;
-      open.push_back({end - 1, place.childCount, {}});
+      open.push_back({end - 1, place.childCount, children.size(), {}});
       continue;
     }
-    for (Extent extent = _records[place.record].extent; !open.empty(); open.pop_back()) {
+    Extent extent = _records[place.record].extent;
+    for (uint32_t child = place.record; !open.empty(); open.pop_back()) {
       Bag& bag = open.back();
+      children.push_back(child);
       if (!bag.extent.AddChild(extent)) return false;
       if (--bag.missingChildren != 0) break;
-      Record& complete = _records[_places[bag.place].record];
+      const auto own = std::span(children).subspan(bag.firstChild);
+      if (bag.place < afterKnownRep && HasRepetition(own)) return false;
+      children.resize(bag.firstChild);
+      child = _places[bag.place].record;
+      Record& complete = _records[child];
       complete.extent = extent = bag.extent;
       complete.isOpen = false;
       if (bag.place >= afterKnownRep && end - bag.place <= LargestBranch) AddBranch({bag.place, end});
@@ -255,7 +269,8 @@ void SceneGraphReader::Link() {
     });
   });
 
-  // A branch that is complete joins the rest like a leaf.
+  // A branch that is complete joins the rest like a leaf. No bag names a child twice.
+  const QORDistinctChildren distinct;
   std::vector<OpenBag> open;
   auto branch = _branches.begin();
   for (uint32_t place = 0; place < _places.size() && !_isDamaged;) {

@@ -13,6 +13,7 @@
 #include "base/QORVizBaseAbstractManager.h"
 #include "base/SGLifeTracker.h"
 #include "geometry/QORBoundingElement.h"
+#include "graph/QORDistinctChildren.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepWeakRef.h"
 #include "occurrence/VisSGEdgeEdit.h"
@@ -226,7 +227,7 @@ bool QORRep::LinkParent(QORRep* parent) {
   if (former == reinterpret_cast<uintptr_t>(parent)) return false;
   const Lock lock(graphMutex);
   list<QORRep>& parents = ParentsAsList();
-  return !IsAmong(parents, *parent) && parents.AppendItem(parent) >= 0;
+  return (QORDistinctChildren::AreCertain() || !IsAmong(parents, *parent)) && parents.AppendItem(parent) >= 0;
 }
 
 bool QORRep::UnlinkParent(QORRep& parent) {

@@ -127,15 +127,9 @@ void QOR3DBagRep::UnStream(QORStreamer& streamer) {
 
 // Children.
 
-// Asks whoever has the shorter list; the child looks through its parents by itself when it is linked.
-bool QOR3DBagRep::Holds(const QORRep& child) const {
-  return _children.Size() < child.GetNbParents() && _children.HasUnique(&child);
-}
-
 HRESULT QOR3DBagRep::AddChild(QORRep* child) {
   if (!child || child == this || !child->IsA3DRep()) return E_INVALIDARG;
   if (QORBagChildren::IsBelow(*this, *child)) return E_INVALIDARG;
-  if (Holds(*child)) return E_FAIL;
   const VisSGEdgeEdit edit(*this);
   const HRESULT result = child->AddParent(this);
   if (FAILED(result)) return result;
@@ -154,7 +148,6 @@ HRESULT QOR3DBagRep::AddChildren(QORRep& child) {
   static const bool leavesFirst = QORGetEnv("QORSortRep") != nullptr;
   if (&child == this || !child.IsA3DRep() || child.GetRefCount() < 1) return E_FAIL;
   if (QORBagChildren::IsBelow(*this, child)) return E_INVALIDARG;
-  if (Holds(child)) return E_FAIL;
   const VisSGEdgeEdit edit(*this);
   const int parents = child.GetNbParents();
   child.AddParent(*this);

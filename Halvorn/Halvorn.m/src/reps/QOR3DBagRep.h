@@ -94,7 +94,6 @@ class QOR_EXPORT QOR3DBagRep : public QOR3DRep {
   list<QORRep> _children;
 
  private:
-  bool Holds(const QORRep& child) const;
   void StartGathering();
   void Gather(const QOR3DBoundingSphere& sphere);
   bool IsMoved() const;

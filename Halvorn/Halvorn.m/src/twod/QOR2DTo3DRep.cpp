@@ -26,10 +26,8 @@ QOR2DTo3DRep* QOR2DTo3DRep::CreateRep(QOR2DBagRep* bag, const QORMathPointf& ori
 }
 
 HRESULT QOR2DTo3DRep::AddChild(QORRep* child) {
-  if (!child || child->IsA3DRep() || _children.HasUnique(child) || QORBagChildren::IsBelow(*this, *child))
+  if (!child || child->IsA3DRep() || QORBagChildren::IsBelow(*this, *child) || FAILED(child->AddParent(this)))
     return E_INVALIDARG;
-  const HRESULT result = child->AddParent(this);
-  if (FAILED(result)) return result;
   _children.AppendItem(child);
   SetInvalid();
   return S_OK;
