@@ -59,7 +59,14 @@ void SoftEngine::BeginFrame() {
 uint64_t SoftEngine::CatchUp() {
   static uint64_t lastPicture = 0;
   bool isEdited = _picture == 0;
-  for (const auto& view : _views) isEdited |= view->CatchUp();
+  for (auto& view : _views) {
+    isEdited |= view->CatchUp();
+    if (!view->IsOutdated()) continue;
+    auto& bag = static_cast<QOR3DBagRep&>(*view->GetObserver().GetRootRep());
+    view.reset();
+    view = std::make_unique<SoftEngineView>(_support, _storages, bag);
+    view->CatchUp();
+  }
   if (isEdited) _picture = ++lastPicture;
   return _picture;
 }

@@ -29,6 +29,25 @@ SoftEngineView::~SoftEngineView() {
 
 // The table.
 
+bool SoftEngineView::HasUnitsBelow(const VisSGOccurrenceNode& bag) {
+  bool found = false;
+  for (std::vector bags{&bag}; !bags.empty() && !found;) {
+    const VisSGOccurrenceNode& next = *bags.back();
+    bags.pop_back();
+    next.ForEachAliveSon([&](const VisSGOccurrenceNode& son) {
+      found |= _observer->GetUserData(this, son) != nullptr;
+      bags.push_back(&son);
+    });
+  }
+  return found;
+}
+
+bool SoftEngineView::HasUnitAbove(const VisSGOccurrenceNode& node) const {
+  const VisSGOccurrenceNode* bag = _bags.empty() ? nullptr : node.GetFather();
+  while (bag && !_bags.contains(bag)) bag = bag->GetFather();
+  return bag;
+}
+
 uint32_t SoftEngineView::AddRow(VisSGOccurrenceNode& unit) {
   if (_freeRows.empty()) _freeRows.push_back(static_cast<uint32_t>(_rows.size())), _rows.emplace_back();
   const uint32_t number = _freeRows.back();
@@ -51,10 +70,14 @@ void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurre
   VisSGOccurrenceNode& unit = SoftEngineRecorder::GetUnit(*node);
   uint32_t number;
   if (&unit == node) {
+    _isOutdated |= HasUnitAbove(unit);
     number = AddRow(unit);
   } else {
     const auto [place, isNew] = _bags.try_emplace(&unit, 0);
-    if (isNew) place->second = AddRow(unit);
+    if (isNew) {
+      _isOutdated |= HasUnitsBelow(unit);
+      place->second = AddRow(unit);
+    }
     number = place->second;
   }
   ++_rows[number].users;

@@ -25,6 +25,8 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   bool Follows(const QORRep& bag) const { return _observer->GetRootRep() == &bag; }
   // Whether the scene has changed since it was last asked.
   bool CatchUp();
+  // A bag came to be drawn as a whole, or part by part, after its parts were entered: start anew.
+  bool IsOutdated() const { return _isOutdated; }
   // Puts the blocks that are seen before the display lists of the viewpoint, a clone of the original, and
   // takes them out again.
   void Show(QOR3DViewpoint& viewpoint);
@@ -57,6 +59,8 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   // Null unless the support picks by them.
   VisSGUniqueOccurrenceIDHandler* GetIdentifiers() const;
   void FollowIdentifiers();
+  bool HasUnitsBelow(const VisSGOccurrenceNode& bag);
+  bool HasUnitAbove(const VisSGOccurrenceNode& node) const;
   uint32_t AddRow(VisSGOccurrenceNode& unit);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void MarkAllStale();
@@ -70,7 +74,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   std::vector<std::unique_ptr<SoftEngineBlock>> _blocks;
   uint32_t _openBlock = 0;  // takes new rows
   Circumstances _circumstances;
-  bool _isEdited = false;
+  bool _isEdited = false, _isOutdated = false;
   std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
   std::vector<VisSGOccurrenceNode*> _units;    // scratch
 };

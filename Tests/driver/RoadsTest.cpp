@@ -400,14 +400,15 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   ExpectAllRoadsAgree(stage, "wire");
 }
 
+QOR3DBagRep* MakeUnobserved(QOR3DRep* part) {
+  QOR3DBagRep* const product = QOR3DNoOccObsPLMBagRep::CreateRep();
+  product->AddChild(*part);
+  return product;
+}
+
 TEST(Engine, DrawsPartsThatItCannotFollowInBagsThatWereBatched) {
-  const auto makeProduct = [](QOR3DRep* part) {
-    QOR3DBagRep* const product = QOR3DNoOccObsPLMBagRep::CreateRep();
-    product->AddChild(*part);
-    return product;
-  };
   QOR3DRep* const added[] = {QOR3DSimpleSphereRep::CreateRep({0.5f, 0.5f, 0}, 1, 12),
-                             makeProduct(MakeColoredBody(0x40C040FF))};
+                             MakeUnobserved(MakeColoredBody(0x40C040FF))};
   for (QOR3DRep* const part : added) {
     Stage lists, engine;
     Take(engine, Engine);
@@ -426,6 +427,25 @@ TEST(Engine, DrawsPartsThatItCannotFollowInBagsThatWereBatched) {
     EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
     inner->AddChild(*part);
     compare("added");
+  }
+}
+
+TEST(Engine, FollowsBagsThatBecomeOnePartAfterTheirPartsWereEntered) {
+  for (const bool isBatched : {false, true}) {
+    Stage lists, engine;
+    Take(engine, Engine);
+    QOR3DBagRep* const bag = MakeBag(Placement(-0.8f, 0.8f), MakeColoredBody(0x4080FFFF));
+    for (Stage* const stage : {&lists, &engine}) {
+      stage->Add(bag);
+      stage->Draw();
+    }
+    if (isBatched)
+      Batch(*bag);
+    else
+      bag->AddChild(*MakeUnobserved(MakeSquare(5, 0, 0, 1, 0xFFFFFFFF)));
+    bag->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
+    for (Stage* const stage : {&lists, &engine}) stage->Draw();
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << isBatched;
   }
 }
 
