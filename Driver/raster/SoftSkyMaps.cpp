@@ -1,7 +1,6 @@
 #include "SoftSkyMaps.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "System/QORHolder.h"
 #include "System/QORString.h"
@@ -58,11 +57,7 @@ std::string GetKey(const QORPixelImage* image) {
     for (int side = 0; side < 6; ++side) key += GetKey(cube->GetFace(QORViz_CubeMap{side}));
     return key;
   }
-  const QORMMPIBuffer* const buffer = image->GetPixelsBufferToRead();
-  const std::string_view bytes =
-      buffer ? std::string_view(reinterpret_cast<const char*>(buffer->GetBufferForRead()), buffer->GetSize())
-             : "";
-  return "image " + std::to_string(reinterpret_cast<uintptr_t>(image) ^ std::hash<std::string_view>()(bytes));
+  return "image " + std::to_string(reinterpret_cast<uintptr_t>(image) ^ image->GetPixelsHash());
 }
 
 }  // namespace

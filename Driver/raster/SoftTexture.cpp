@@ -132,13 +132,9 @@ std::shared_ptr<const SoftTexture> SoftTexture::Get(const IVisTexture& texture) 
 std::shared_ptr<const SoftTexture> SoftTexture::Get(QORPixelImage& image) {
   if (auto* const telling = QORSysDynamicCast<QORTexturePixelImage>(&image)) return Get(*telling);
   const auto hash = [&] {
-    const QORMMPIBuffer* const buffer = image.GetPixelsBufferToRead();
-    if (!buffer) return uint64_t{0};
     int width, height;
     image.GetSize(width, height);
-    return std::hash<std::string_view>()(
-               {reinterpret_cast<const char*>(buffer->GetBufferForRead()), buffer->GetSize()}) ^
-           GetLayoutHash(width, height, image.GetFormat());
+    return image.GetPixelsHash() ^ GetLayoutHash(width, height, image.GetFormat());
   };
   return GetHashed(&image, hash, [&] { return QORHold(&image); });
 }

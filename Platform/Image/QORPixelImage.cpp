@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <new>
+#include <string_view>
 
 #include "Engine/VKLTexture.h"
 #include "Image/QORIPixelImageStreaming.h"
@@ -302,6 +304,7 @@ void QORPixelImage::Invalidate() {
   m_LineProgression = false;
   m_Pixels.reset();
   m_Buffer = {};
+  ForgetHash();
   m_Rows.clear();
 }
 
@@ -350,6 +353,7 @@ int QORPixelImage::Take(int width, int height, QORPixelImageFormat format, void*
   m_Pixels = std::move(block);
   m_Buffer.m_Bytes = m_Pixels.get();
   m_Buffer.m_Size = size;
+  ForgetHash();
   return 0;
 }
 
@@ -370,12 +374,14 @@ const unsigned char* QORPixelImage::GetPixelsToRead() const {
   return IsFloating(m_Format) ? nullptr : m_Pixels.get();
 }
 unsigned char* QORPixelImage::GetPixelsToModify() {
+  ForgetHash();
   return IsFloating(m_Format) ? nullptr : m_Pixels.get();
 }
 const float* QORPixelImage::GetFloatingPixelsToRead() const {
   return IsFloating(m_Format) ? reinterpret_cast<const float*>(m_Pixels.get()) : nullptr;
 }
 float* QORPixelImage::GetFloatingPixelsToModify() {
+  ForgetHash();
   return IsFloating(m_Format) ? reinterpret_cast<float*>(m_Pixels.get()) : nullptr;
 }
 const QORMMPIBuffer* QORPixelImage::GetPixelsBufferToRead() const {
@@ -453,6 +459,7 @@ int QORPixelImage::InsertPixelImage(int x, int y, const QORPixelImage* image, in
   const int64_t x0 = std::max(x, 0), x1 = std::min<int64_t>(int64_t{x} + image->m_Width, m_Width);
   const int64_t y0 = std::max(y, 0), y1 = std::min<int64_t>(int64_t{y} + image->m_Height, m_Height);
   if (x0 >= x1) return 0;
+  ForgetHash();
   for (int64_t row = y0; row < y1; ++row)
     std::memcpy(m_Pixels.get() + (row * m_Width + x0) * size,
                 image->m_Pixels.get() + ((row - y) * image->m_Width + x0 - x) * size, (x1 - x0) * size);
@@ -521,10 +528,22 @@ int QORPixelImage::InvertLineProgression() {
                                                     : Format::DXT1,
                        true);
   m_LineProgression = !m_LineProgression;
+  ForgetHash();
   return 0;
 }
 
-void QORPixelImage::SetImagePixelsModification() {}
+void QORPixelImage::SetImagePixelsModification() {
+  ForgetHash();
+}
+
+uint64_t QORPixelImage::GetPixelsHash() const {
+  uint64_t hash = m_Hash.load(std::memory_order_relaxed);
+  if (hash != 0 || !m_Pixels) return hash;
+  hash = std::hash<std::string_view>()({reinterpret_cast<const char*>(m_Pixels.get()), m_Buffer.GetSize()});
+  if (hash == 0) hash = 1;
+  m_Hash.store(hash, std::memory_order_relaxed);
+  return hash;
+}
 
 namespace {
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -149,6 +150,9 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
 
   // Called after pixels were changed in place.
   virtual void SetImagePixelsModification();
+  // Of the pixels, whatever their layout; 0 without any. It is kept until they change, or may do so because
+  // somebody asks for them to modify them. Who writes later must tell.
+  uint64_t GetPixelsHash() const;
 
   // The record is written and read by the image's streaming extension; E_FAIL without one.
   virtual HRESULT Stream(QORStreamer& streamer, int option, QORStreamFormat format);
@@ -180,6 +184,9 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
 
   int Take(int width, int height, QORPixelImageFormat format, void* pixels, QORDeallocatePixels mode);
   int Convert(QORPixelImageFormat format);
+  void ForgetHash() {
+    if (m_Hash.load(std::memory_order_relaxed)) m_Hash.store(0, std::memory_order_relaxed);
+  }
 
   QORPixelImageFormat m_Format = BADFORMAT;
   int m_Width = 0, m_Height = 0;
@@ -190,4 +197,5 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
   Block m_Pixels;
   std::vector<std::vector<unsigned char>> m_Rows;  // of a bilevel image
   QORMMPIBuffer m_Buffer;                          // describes m_Pixels
+  mutable std::atomic<uint64_t> m_Hash{0};         // 0 when it isn't known
 };

@@ -1,6 +1,8 @@
 #include <cstring>
+#include <functional>
 #include <gtest/gtest.h>
 #include <numeric>
+#include <set>
 
 #include "Image/QORPixelImage.h"
 #include "support/ImageSupport.h"
@@ -31,6 +33,26 @@ TEST(QORPixelImage, HoldsPixelsByFormat) {
   EXPECT_EQ(Image(new QORPixelImage(70000, 1, L))->GetFormat(), BADFORMAT);
   EXPECT_EQ(Image(new QORPixelImage(65535, 65535, RGBA))->GetFormat(), BADFORMAT);
   EXPECT_EQ(Image(new QORPixelImage(-1, 5, L))->GetFormat(), BADFORMAT);
+}
+
+TEST(QORPixelImage, HashFollowsEveryChange) {
+  const Image image(new QORPixelImage(4, 4, RGB)), red(new QORPixelImage(2, 2, RGB));
+  std::fill_n(red->GetPixelsToModify(), 3, 255);
+  unsigned char* const kept = image->GetPixelsToModify();
+  const std::function<void()> changes[] = {
+      [&] { image->GetPixelsToModify()[0] = 1; },
+      [&] { kept[1] = 2, image->SetImagePixelsModification(); },
+      [&] { image->InsertPixelImage(1, 1, red.Get()); },
+      [&] { image->ChangeFormat(RGB_f); },
+      [&] { image->GetFloatingPixelsToModify()[0] = 1; },
+      [&] { image->Modify(2, 2, RGB, red->GetPixelsToModify(), QORPixelsKeep); },
+      [&] { image->Invalidate(); }};
+  std::set<uint64_t> hashes{image->GetPixelsHash()};
+  for (const auto& change : changes) {
+    change();
+    EXPECT_EQ(hashes.insert(image->GetPixelsHash()).second, true) << hashes.size();
+    EXPECT_EQ(image->GetPixelsHash(), Image(new QORPixelImage(*image))->GetPixelsHash());
+  }
 }
 
 TEST(QORPixelImage, OwnsOrCopiesWhatItIsGiven) {

@@ -30,15 +30,10 @@ std::set<std::string>& GetWrittenFiles() {
 
 // Pictures of one name from different folders, or files, must not meet.
 std::string GetCachedPath(const QORUnicodeString& directory, const QORTexturePixelImage& image) {
-  const QORMMPIBuffer* const pixels = image.GetPixelsBufferToRead();
   int width, height;
   image.GetSize(width, height);
-  const size_t hash =
-      pixels ? std::hash<std::string_view>()(
-                   {reinterpret_cast<const char*>(pixels->GetBufferForRead()), pixels->GetSize()})
-             : 0;
   char prefix[64];
-  std::snprintf(prefix, sizeof prefix, "/%016zx_%dx%d_", hash, width, height);
+  std::snprintf(prefix, sizeof prefix, "/%016zx_%dx%d_", size_t{image.GetPixelsHash()}, width, height);
   return (directory + prefix + QORGetPlainName(image.GetPathName().CastToCharPtr())).ConvertToChar();
 }
 
