@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t Black = 0x000000FF;
 
-// Boxes that are moved, turned and scaled under a bag that is so itself. Each face, edge, line and marker has
+// Boxes that are moved, turned and stretched under a bag that is so itself. Each face, edge, line and marker has
 // a colour of its own.
 class Scene : public Stage {
  public:
@@ -54,9 +54,9 @@ class Scene : public Stage {
   uint32_t NewColor() { return ++_colors * 0x3B1D07u << 8 | 0xFF; }
 
   QOR4x4Matrix MakePlacement(float range) {
-    const double scale = 1 + Roll(0.5f);
-    const QOR4x4Matrix scaling(QORMathVector(scale, 0, 0), QORMathVector(0, scale, 0),
-                               QORMathVector(0, 0, scale), QORMathVector());
+    const double scale[] = {1 + Roll(0.5f), 1 + Roll(0.5f), 1 + Roll(0.5f)};
+    const QOR4x4Matrix scaling(QORMathVector(scale[0], 0, 0), QORMathVector(0, scale[1], 0),
+                               QORMathVector(0, 0, scale[2]), QORMathVector());
     return scaling * QOR4x4Matrix(RollVector(range), RollVector(3), QORMathPointf());
   }
 
