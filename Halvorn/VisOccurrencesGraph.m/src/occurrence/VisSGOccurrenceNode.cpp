@@ -203,10 +203,6 @@ void Node::MoveDataFrom(Node& source) {
   _features.MoveDataFrom(source._features, this);
 }
 
-VisSGOccurrenceBag::~VisSGOccurrenceBag() {
-  if (_capacity != 1) delete[] _many;
-}
-
 VisSGOccurrenceBag* VisSGOccurrenceBag::CreateFromLeafAndDestroyLeaf(Table& table,
                                                                      VisSGOccurrenceLeaf* leaf) {
   if (!leaf || !leaf->GetSGNode()) return nullptr;
@@ -217,57 +213,30 @@ VisSGOccurrenceBag* VisSGOccurrenceBag::CreateFromLeafAndDestroyLeaf(Table& tabl
   return bag;
 }
 
-void VisSGOccurrenceBag::ReserveSonContainer(size_t count) {
-  if (_first + count <= _capacity) return;
-  count = std::max<size_t>({count, _count, 2});
-  Node** const slots = new Node*[count];
-  std::ranges::copy(GetSonContainer(), slots);
-  if (_capacity != 1) delete[] _many;
-  _many = slots;
-  _first = 0;
-  _capacity = static_cast<uint32_t>(count);
-}
-
 void VisSGOccurrenceBag::AddSon(Node* node) {
   if (!node) return;
   if (node->GetFather()) node->GetFather()->RemoveSon(node);
-  if (_first + _count == _capacity) ReserveSonContainer(size_t{2} * _count + 1);
-  Slots()[_first + _count++] = node;
+  _sons.Append(node);
   node->l_SetFather(this);
-}
-
-Node** VisSGOccurrenceBag::Find(const Node* node) const {
-  Node** const sons = Slots() + _first;
-  for (uint32_t front = 0, back = _count; front < back; ++front) {
-    if (sons[front] == node) return sons + front;
-    if (sons[--back] == node) return sons + back;
-  }
-  return nullptr;
 }
 
 void VisSGOccurrenceBag::RemoveSon(Node* iNode) {
   if (!iNode || !QORCheckTrue(iNode->GetFather() == this)) return;
   iNode->ClearFather();
-  Node **const sons = Slots() + _first, **const place = Find(iNode);
-  if (!place) return;
-  if (place - sons < _count / 2) {
-    std::copy_backward(sons, place, place + 1);
-    ++_first;
-  } else {
-    std::copy(place + 1, sons + _count, place);
-  }
-  if (--_count == 0) _first = 0;
+  _sons.RemoveUnique(iNode);
 }
 
 void VisSGOccurrenceBag::ReplaceSon(Node* former, Node* node) {
-  Node** const place = node ? Find(former) : nullptr;
-  if (!place) return;
-  *place = node;
+  const int place = node ? _sons.FindUnique(former) : -1;
+  if (place < 0) return;
+  const int last = _sons.Append(node);
+  _sons.Swap(place, last);
+  _sons.RemoveAt(last);
   former->ClearFather();
   node->l_SetFather(this);
 }
 
 void VisSGOccurrenceBag::RemoveSonContainer() {
-  for (Node* const son : GetSonContainer()) son->ClearFather();
-  _first = _count = 0;
+  for (Node* const son : _sons) son->ClearFather();
+  _sons.Empty();
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <span>
 
+#include "System/list.h"
 #include "occurrence/VisSGOccurrenceFeature.h"
 
 class QORRep;
@@ -228,14 +229,12 @@ class QOR_EXPORT VisSGOccurrenceLeaf : public VisSGOccurrenceNode {
 class QOR_EXPORT VisSGOccurrenceBag : public VisSGOccurrenceNode {
  public:
   explicit VisSGOccurrenceBag(QORRep* rep, NodeType type = NodeType::Bag) : Node(rep, type) {}
-  ~VisSGOccurrenceBag();
   // The bag takes the leaf's place and all that it has. Null for a leaf that is marked.
   static VisSGOccurrenceBag* CreateFromLeafAndDestroyLeaf(Table& table, VisSGOccurrenceLeaf* leaf);
 
   // In the order of their coming.
-  Sons GetSonContainer() const { return {Slots() + _first, _count}; }
-  size_t GetSonContainerSize() const { return _count; }
-  void ReserveSonContainer(size_t count);
+  Sons GetSonContainer() const { return {_sons.begin(), _sons.end()}; }
+  size_t GetSonContainerSize() const { return static_cast<size_t>(_sons.Size()); }
   // Takes it from its former father.
   void AddSon(Node* node);
   void RemoveSon(Node* iNode);
@@ -251,16 +250,7 @@ class QOR_EXPORT VisSGOccurrenceBag : public VisSGOccurrenceNode {
   void ResetDrawOrderData() { SetDrawOrderData(nullptr, nullptr, 0); }
 
  private:
-  Node** Slots() const { return _capacity == 1 ? &_only : _many; }
-  // Null when it is no son.
-  Node** Find(const Node* node) const;
-
-  // Most bags place one part, which takes no array. The sons start at _first, so that both ends are cheap.
-  union {
-    mutable Node* _only = nullptr;
-    Node** _many;
-  };
-  uint32_t _first = 0, _count = 0, _capacity = 1;
+  list<Node> _sons;
   uint32_t _leafCount = 0;
   Node* _firstLeaf = nullptr;
   Node* _lastLeaf = nullptr;

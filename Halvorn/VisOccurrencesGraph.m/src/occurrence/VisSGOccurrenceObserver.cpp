@@ -251,7 +251,6 @@ void Observer::CreateBranch(QORRep& rep, VisSGOccurrenceBag* father, Flags inher
 void Observer::CreateSons(VisSGOccurrenceBag& bag, Flags inherited) {
   const list<QORRep>* const children = GetChildren(*bag.GetSGNode());
   if (!children) return;
-  bag.ReserveSonContainer(children->Size());
   for (int i = 0; QORRep* const child = (*children)[i]; ++i) CreateBranch(*child, &bag, inherited);
 }
 
