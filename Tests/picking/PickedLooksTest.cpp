@@ -153,7 +153,7 @@ TEST_P(PickedLooks, ASmallWindowMustReachThePoints) {
 // A white thing lies between a face that covers the picture and one that covers its left half. It is hit
 // where it is seen, and where it is hidden the face is.
 TEST(PickedOrder, WithAndWithoutDepth) {
-  static constexpr QORMathPointf at(0.01f, 0.01f, 0);
+  static constexpr QORMathPointf at(0.013f, 0.013f, 0);  // no rim runs through the middle of a pixel
   static constexpr QORMathDirectionf X(1, 0, 0), Y(0, 1, 0);
   static constexpr float ends[] = {-1, -0.3f, 0, 1, 0.3f, 0};
   const Held<QORPixelImage> image(new QORPixelImage(60, 20, RGB));

@@ -16,8 +16,8 @@ namespace {
 
 constexpr uint32_t Black = 0x000000FF;
 
-// Boxes that are moved, turned and stretched under a bag that is so itself. Each face, edge, line and marker has
-// a colour of its own.
+// Boxes that are moved, turned and stretched under a bag that is so itself. Each face, edge, line and marker
+// has a colour of its own.
 class Scene : public Stage {
  public:
   enum Content { Faces, Edges, Lines, Markers };
