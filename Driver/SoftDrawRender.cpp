@@ -516,12 +516,12 @@ void SoftDrawRender::DrawQORViz3DFace2DTexture(QORViz3DFace* face) {
 
 void SoftDrawRender::Draw3DCylinder(QOR3DCylinderGP& gp, int) {
   Prepare();
-  _tubes.Draw(gp);
+  _tubes.Draw(gp, &gp == _record);
 }
 
 void SoftDrawRender::Draw3DCurvedPipe(QOR3DCurvedPipeGP& gp) {
   Prepare();
-  _tubes.Draw(gp);
+  _tubes.Draw(gp, &gp == _record);
 }
 
 void SoftDrawRender::ImmediateDrawTriangle(float* a, float* b, float* c) {

@@ -1,4 +1,7 @@
 // How the driver draws UV primitives: refined for each frame, where their rep asks for it.
+#include <algorithm>
+#include <memory>
+
 #include "SoftDrawQueue.h"
 #include "SoftDrawRender.h"
 #include "surfacic/QORRefinementEngine.h"
@@ -48,16 +51,38 @@ class RefinedMesh : public SoftMesh {
 
 }  // namespace
 
+// What can't be refined is drawn as it is.
 void SoftDrawRender::DrawQORVizUV3DFace(QORVizUV3DFace* face) {
+  QORVizVertexBuffer* const own = face->GetVertexBuffer();
+  QORVizVertexBuffer* const buffer = own ? own : GetCurrentVertexBuffer();
+  if (!_refinement || !buffer) return DrawQORViz3DFace(face);
+  Prepare();
+  if (face == _record && !_caps.IsGathering() && !_shading.HasShaders()) {
+    const auto make = [](const SoftDrawQueue::Source& source) -> SoftDrawQueue::Mesh {
+      auto* const face = static_cast<QORVizUV3DFace*>(const_cast<void*>(source.primitive));
+      auto* const buffer = const_cast<QORVizVertexBuffer*>(source.buffer);
+      SoftDrawQueue::Mesh mesh;
+      const auto take = [&](const Engine::_MeshCBData_& refined) {
+        mesh = std::make_shared<RefinedMesh>(refined);
+      };
+      if (Engine::Refine(face, buffer, source.detail, take)) return mesh;
+      QORViz3DFaceView view;
+      if (!face->GetView(view)) return nullptr;
+      return std::make_shared<SoftMesh>(SoftMesh{buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(),
+                                                 buffer->GetNormalsReadOnly(), buffer->GetNumberOfNormals(),
+                                                 view});
+    };
+    const float steps = std::max(_quality / QORVizGetUVQuality(), 1.0f);  // for each triangle
+    constexpr float MostSteps = 256;
+    return _queue.AddFace({make, face, buffer->GetVerticesReadOnly(), buffer, _quality},
+                          static_cast<size_t>(std::min(steps, MostSteps)) * face->GetNVert() / 3);
+  }
   const auto draw = [this](const Engine::_MeshCBData_& refined) {
     const auto mesh = std::make_shared<RefinedMesh>(refined);
-    Prepare();
     if (_caps.IsGathering()) _caps.AddFace(mesh->points, mesh->pointCount, mesh->face);
     _queue.AddFace(mesh, _shading.GetShader(mesh->coordinates));
   };
-  QORVizVertexBuffer* const own = face->GetVertexBuffer();
-  if (!_refinement || !Engine::Refine(face, own ? own : GetCurrentVertexBuffer(), _quality, draw))
-    DrawQORViz3DFace(face);
+  if (!Engine::Refine(face, buffer, _quality, draw)) DrawQORViz3DFace(face);
 }
 
 // The faces of one rep come between two calls; what they make together is drawn at its end.

@@ -50,6 +50,8 @@ class SoftShading {
                  const QOR4x4Matrix& frame, const float* uvTransform);
   void PopDecal();
 
+  // Whether faces may need one.
+  bool HasShaders() const { return _isByPixel; }
   // For the faces over a buffer, or those that have no coordinates. Null when they need none. It never
   // changes, and lasts until the view ends.
   Shader GetShader(const QORVizVertexBuffer* buffer) const {

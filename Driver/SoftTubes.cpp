@@ -54,9 +54,16 @@ class TubeMesh : public SoftMesh {
 
 }  // namespace
 
-void SoftTubes::Draw(const QOR3DTubeGP& gp) {
+void SoftTubes::Draw(const QOR3DTubeGP& gp, bool lasts) {
+  const unsigned triangleCount = gp.GetTriangleCount();
+  if (triangleCount == 0) return;
+  if (lasts && !_caps.IsGathering() && !_shading.HasShaders()) {
+    const auto make = [](const SoftDrawQueue::Source& source) -> SoftDrawQueue::Mesh {
+      return std::make_shared<TubeMesh>(*static_cast<const QOR3DTubeGP*>(source.primitive));
+    };
+    return _queue.AddFace({make, &gp, gp.GetBoxCenter()}, triangleCount);
+  }
   const auto mesh = std::make_shared<TubeMesh>(gp);
-  if (mesh->pointCount == 0) return;
   if (_caps.IsGathering()) _caps.AddFace(mesh->points, mesh->pointCount, mesh->face);
   _queue.AddFace(mesh, _shading.GetShader(mesh->GetCoordinates()));
 }

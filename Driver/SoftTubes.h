@@ -11,7 +11,8 @@ class SoftTubes {
   SoftTubes(SoftDrawQueue& queue, SoftShading& shading, SoftCaps& caps)
       : _queue(queue), _shading(shading), _caps(caps) {}
 
-  void Draw(const QOR3DTubeGP& gp);
+  // One that lasts is there until what waits has been drawn.
+  void Draw(const QOR3DTubeGP& gp, bool lasts);
 
  private:
   SoftDrawQueue& _queue;

@@ -55,6 +55,11 @@ void SoftDrawQueue::AddFace(const Mesh& mesh, const Shader& shader) {
   Add(nullptr, mesh, shader, mesh->face.GetIndexCount() / 3 + 1);
 }
 
+void SoftDrawQueue::AddFace(const Source& source, size_t triangleCount) {
+  Add(nullptr, source, {}, triangleCount + 1);
+  _borrows = !_items.empty();
+}
+
 // A pixel takes a shader about as long as a triangle the geometry. It only matters until the effort is worth
 // it, and once for the faces of a part.
 size_t SoftDrawQueue::CountShadedPixels(const QORVizVertexBuffer* buffer, const Shape& shape) const {
@@ -103,17 +108,6 @@ void SoftDrawQueue::AddPicture(const Picture& picture, size_t pixelCount) {
   Add(nullptr, picture, {}, pixelCount / PixelsPerTriangle + 1);
 }
 
-void SoftDrawQueue::DrawPoints(const Points& points, const SoftGeometry& geometry, SoftBands::Group* group) {
-  for (const Point& point : std::span(_marked).subspan(points.first, points.count)) {
-    SoftBands::Symbol symbol{{}, point.color, points.background, points.runs.get()};
-    if (!geometry.Project(point.at, symbol.at)) continue;
-    if (group)
-      group->Take(symbol);
-    else
-      SoftBands::Draw(_raster, symbol, {0, _raster.GetHeight()});
-  }
-}
-
 void SoftDrawQueue::EndLine(size_t first, int kind) {
   const size_t count = (_points.size() - first) / 3;
   if (count > 1)
@@ -136,7 +130,8 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
                     static_cast<uint32_t>(_looks.size() - 1), work});
   // Whatever else there is keeps its order.
   const bool isFace = std::holds_alternative<QORViz3DFaceView>(shape) ||
-                      std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape);
+                      std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape) ||
+                      std::holds_alternative<Source>(shape);
   _canSort &= isFace && !shader && !_looks.back().isOutlined && _raster.IsPlain();
   AddWork(work);
 }
@@ -187,42 +182,58 @@ void SoftDrawQueue::Drop() {
 void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group) {
   Worker& worker = _workers.local();
   worker.Begin(*this, group);
-  SoftGeometry& geometry = worker.geometry;
   for (const uint32_t number : std::span(_order).subspan(first, last - first)) {
     const Item& item = _items[number];
-    if (const Picture* const picture = std::get_if<Picture>(&item.shape)) {
-      if (group)
-        group->Take(**picture);
-      else
-        (*picture)->Draw(_raster, (*picture)->GetRows());
-      continue;
-    }
     worker.SetUp(*this, item);
-    if (const Line* const line = std::get_if<Line>(&item.shape)) {
-      geometry.DrawLine(&_points[line->first], line->count, line->kind);
-      continue;
-    }
-    if (const Points* const points = std::get_if<Points>(&item.shape)) {
-      DrawPoints(*points, geometry, group);
-      continue;
-    }
-    if (const Mesh* const mesh = std::get_if<Mesh>(&item.shape)) {
-      if (group) group->item = number;
-      if (!geometry.IsHidden(**mesh)) geometry.DrawFace(**mesh, item.shader.get());
-      continue;
-    }
-    const Edges* const edges = std::get_if<Edges>(&item.shape);
-    if (geometry.IsHidden(*item.buffer, edges)) continue;
     if (group) group->item = number;
-    if (edges) {
-      for (const SoftEdgeIndices& edge : std::span(_edges).subspan(edges->first, edges->count))
-        geometry.DrawLine(*item.buffer, edge.count, edge);
-    } else if (const SoftTriangleRun* const run = std::get_if<SoftTriangleRun>(&item.shape)) {
-      geometry.DrawFace(*item.buffer, *run, item.shader.get());
-    } else {
-      geometry.DrawFace(*item.buffer, std::get<QORViz3DFaceView>(item.shape), item.shader.get());
-    }
+    std::visit([&](const auto& shape) { Draw(shape, item, worker.geometry, group); }, item.shape);
   }
+}
+
+void SoftDrawQueue::Draw(const QORViz3DFaceView& face, const Item& item, SoftGeometry& geometry,
+                         SoftBands::Group*) {
+  if (!geometry.IsHidden(*item.buffer, false)) geometry.DrawFace(*item.buffer, face, item.shader.get());
+}
+
+void SoftDrawQueue::Draw(const SoftTriangleRun& run, const Item& item, SoftGeometry& geometry,
+                         SoftBands::Group*) {
+  if (!geometry.IsHidden(*item.buffer, false)) geometry.DrawFace(*item.buffer, run, item.shader.get());
+}
+
+void SoftDrawQueue::Draw(const Mesh& mesh, const Item& item, SoftGeometry& geometry, SoftBands::Group*) {
+  geometry.DrawFace(*mesh, item.shader.get());
+}
+
+void SoftDrawQueue::Draw(const Source& source, const Item&, SoftGeometry& geometry, SoftBands::Group*) {
+  if (const Mesh mesh = source.make(source)) geometry.DrawFace(*mesh);
+}
+
+void SoftDrawQueue::Draw(const Edges& edges, const Item& item, SoftGeometry& geometry, SoftBands::Group*) {
+  if (geometry.IsHidden(*item.buffer, true)) return;
+  for (const SoftEdgeIndices& edge : std::span(_edges).subspan(edges.first, edges.count))
+    geometry.DrawLine(*item.buffer, edge.count, edge);
+}
+
+void SoftDrawQueue::Draw(const Line& line, const Item&, SoftGeometry& geometry, SoftBands::Group*) {
+  geometry.DrawLine(&_points[line.first], line.count, line.kind);
+}
+
+void SoftDrawQueue::Draw(const Points& points, const Item&, SoftGeometry& geometry, SoftBands::Group* group) {
+  for (const Point& point : std::span(_marked).subspan(points.first, points.count)) {
+    SoftBands::Symbol symbol{{}, point.color, points.background, points.runs.get()};
+    if (!geometry.Project(point.at, symbol.at)) continue;
+    if (group)
+      group->Take(symbol);
+    else
+      SoftBands::Draw(_raster, symbol, {0, _raster.GetHeight()});
+  }
+}
+
+void SoftDrawQueue::Draw(const Picture& picture, const Item&, SoftGeometry&, SoftBands::Group* group) {
+  if (group)
+    group->Take(*picture);
+  else
+    picture->Draw(_raster, picture->GetRows());
 }
 
 // Tells how the triangles of a band are painted.
@@ -274,6 +285,7 @@ class SoftDrawQueue::Painter {
 const float* SoftDrawQueue::GetFirstPoint(const Item& item) {
   if (const Mesh* const mesh = std::get_if<Mesh>(&item.shape))
     return (*mesh)->pointCount == 0 ? nullptr : (*mesh)->points;
+  if (const Source* const source = std::get_if<Source>(&item.shape)) return source->place;
   return item.buffer->GetNumberOfVertices() == 0 ? nullptr : item.buffer->GetVerticesReadOnly();
 }
 

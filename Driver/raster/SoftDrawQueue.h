@@ -32,6 +32,16 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // A face that nobody else needs.
   using Mesh = std::shared_ptr<const SoftMesh>;
   void AddFace(const Mesh& mesh, const Shader& shader = {});
+  // One that is made when it is drawn, on that processor, and has no shader. What it is made of stays until
+  // the queue has finished.
+  struct Source {
+    Mesh (*make)(const Source&);  // null for none
+    const void* primitive;
+    const float* place;  // a point of it
+    const QORVizVertexBuffer* buffer = nullptr;
+    float detail = 0;
+  };
+  void AddFace(const Source& source, size_t triangleCount);
   void AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndices& edge);
   // A QORLineKind. The points are copied; they come from a function of their number, which answers null for
   // one that doesn't exist. There the line is broken.
@@ -87,7 +97,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     float at[3];
     uint32_t color;
   };
-  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Edges, Line, Points, Mesh, Picture>;
+  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Mesh, Source, Edges, Line, Points, Picture>;
   struct Item {
     const QORVizVertexBuffer* buffer;  // null for what has arrays of its own
     Shape shape;
@@ -115,10 +125,18 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     AddWork(work);
   }
   void AddWork(size_t work);
-  void DrawPoints(const Points& points, const SoftGeometry& geometry, SoftBands::Group* group);
   void AddPoint(const float* point) { _points.insert(_points.end(), point, point + 3); }
   void EndLine(size_t first, int kind);
+  // Into the group, or at once.
   void DrawItems(size_t first, size_t last, SoftBands::Group* group);
+  void Draw(const QORViz3DFaceView&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const SoftTriangleRun&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Mesh&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Source&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Edges&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Line&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Points&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Picture&, const Item&, SoftGeometry&, SoftBands::Group*);
   void SortFromNearToFar();
   void Spread(size_t portion);
   void Spread(size_t first, size_t last);

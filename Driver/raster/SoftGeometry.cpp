@@ -292,8 +292,9 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangle
 }
 
 void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
-  UseMesh(mesh);
-  DrawTriangles(mesh.face, shader);
+  UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
+  if (!AreVerticesHidden(false)) DrawTriangles(mesh.face, shader);
+  _points = nullptr;  // the next arrays may stand at the same place
 }
 
 const float* SoftGeometry::BeginFace(const SoftMesh& mesh) {

@@ -124,10 +124,6 @@ class SoftGeometry {
     UseBuffer(buffer);
     return AreVerticesHidden(asLines);
   }
-  bool IsHidden(const SoftMesh& mesh) {
-    UseMesh(mesh);
-    return AreVerticesHidden(false);
-  }
   // The same for all that lies in a box of the model.
   bool IsHidden(const SoftBox& box, bool asLines) const;
   // How many pixels the box around the points covers.
@@ -137,9 +133,8 @@ class SoftGeometry {
                 const SoftShader* shader = nullptr);
   void DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangleRun& run,
                 const SoftShader* shader = nullptr);
-  // Arrays that stay as long as this is in use.
+  // Arrays that may be gone after the call. A mesh is looked at as a whole first.
   void DrawFace(const SoftMesh& mesh, const SoftShader* shader = nullptr);
-  // Arrays that are gone after the call.
   void DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
                 const QORViz3DFaceView& face, const SoftShader* shader = nullptr);
   // The first three points.

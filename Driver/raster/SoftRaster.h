@@ -143,6 +143,7 @@ class SoftRaster {
   }
 
   void SetDepthTest(DepthTest test, bool write) {
+    if (test == _test && write == _writeDepth) return;
     FinishWaiting();
     _test = test;
     _writeDepth = write;
@@ -150,6 +151,7 @@ class SoftRaster {
   }
   // Mixes colours by their alpha. The alpha of the picture stays as it is.
   void SetBlend(bool blend) {
+    if (blend == _blend) return;
     FinishWaiting();
     _blend = blend;
     FindPlainState();
@@ -160,6 +162,7 @@ class SoftRaster {
   void EndLayers();
   // Steps by which faces are pushed back, so that lines on them show.
   void SetFaceOffset(int steps) {
+    if (steps == _faceOffset) return;
     FinishWaiting();
     _faceOffset = steps;
   }

@@ -81,6 +81,11 @@ void QOR3DTubeGP::GetReadOnly(int* allocated, const float** vertices, int* verte
   if (textureDimension) *textureDimension = 3;
 }
 
+unsigned QOR3DTubeGP::GetTriangleCount() const {
+  const auto [rings, pointsPerRing] = GetTubeSize();
+  return rings == 0 ? 0 : 2 * ((rings - 1) * pointsPerRing + std::max(pointsPerRing - 2, 0));
+}
+
 int QOR3DTubeGP::DetailCulling(QORRender* render) {
   const Size size = GetTubeSize();
   if (!render || size.rings == 0) return 0;

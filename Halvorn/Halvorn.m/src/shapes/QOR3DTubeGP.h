@@ -10,6 +10,8 @@
 // vertices are the first cap, the pairs of points between each two rings, and the last cap.
 class QOR_EXPORT QOR3DTubeGP : public QOR3DBoundingGP {
  public:
+  // Of the mesh.
+  unsigned GetTriangleCount() const;
   int DetailCulling(QORRender* render) override;
   // Three floats for each vertex of the mesh, in an order of the class; null without any.
   void GetTextureCoordinatesReadOnly(const float** textures, int* dimension) const override;
