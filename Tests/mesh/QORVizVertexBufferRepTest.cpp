@@ -74,6 +74,8 @@ TEST(QORVizVertexBufferRep, KnowsItsPrimitivesAndLevels) {
   const Body body;
   QORVizVertexBufferRep& rep = *body.rep;
   EXPECT_EQ(*rep.DominantAttribute(), FaceLook(Green)) << "that of the larger face";
+  rep.GetSet(QORVizFace)->AllocateVBOPrimitives(1 << 16);
+  EXPECT_EQ(rep.DominantAttribute(), rep.GetSet(QORVizFace)->GetGraphicAttributeSet(1)) << "they have moved";
   EXPECT_EQ(rep.RetrievePrimitiveFromDrawingIndex(1), rep.GetSet(QORVizFace)->GetPrimitive(1));
   EXPECT_EQ(rep.RetrievePrimitiveFromDrawingIndex(2), rep.GetSet(QORVizInternalSharpEdge)->GetPrimitive(0));
   EXPECT_EQ(rep.RetrievePrimitiveFromDrawingIndex(3), nullptr);

@@ -38,6 +38,10 @@ TEST(QORVizOptimizedVertexBuffer, PadsTexturesAndKeepsThemWhenTangentsCome) {
   EXPECT_EQ(buffer->GetUVReadOnly(), buffer->GetVerticesReadOnly() + 18);
   EXPECT_FALSE(buffer->HasTangents());
   ASSERT_EQ(buffer->ComputeTangentBinormal(Owned(NewTriangle()).get()), S_OK);
+  constexpr unsigned Beyond[] = {0, 3, 9};
+  const Owned lost(
+      new QORViz3DFace(Beyond, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, nullptr));
+  EXPECT_EQ(buffer->ComputeTangentBinormal(lost.get()), E_FAIL);
   EXPECT_THAT(Floats(buffer->GetTangentsReadOnly(), 3), ElementsAre(0, -1, 0));
   EXPECT_THAT(Floats(buffer->GetBinormalsReadOnly(), 3), ElementsAre(1, 0, 0));
   EXPECT_THAT(Floats(buffer->GetTexturesReadOnly(), 9), ElementsAre(0, 0, 0, 0, 1, 0, -1, 0, 0));

@@ -130,6 +130,7 @@ TEST(Groups, TakeThePlaceOfSetsWhereTheGPUKeepsGeometry) {
 
   const unsigned ends[] = {0, 3};
   edges.SetPrimitive(1, new QORViz3DEdge(ends, 2, 2, 1));
+  EXPECT_EQ(edges.GetNumberOfVBOPrimitives(), 0u) << "they hold the old edge";
   EXPECT_EQ(QORVizVBOGroupBuilder().BuildEdgeGroups(edges, rep->GetVertexBuffer()), 0u) << "a plain edge";
 }
 

@@ -318,11 +318,13 @@ int QORViz3DFace::DetailCulling(QORRender* render) {
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   View view;
   if (!render || !vertices || !GetView(view)) return 0;
+  // Only these look at single points.
+  if (!render->GetMetaObject()->IsAKindOf(QORRepRender::MetaObject())) return 1;
+  if (GetMaxIndex() >= buffer->GetNumberOfVertices()) return 0;
   if (view.packed) {
     Unpack();
     GetView(view);
   }
-  // Only renders that cull ask for details.
   QORRepRender& test = static_cast<QORRepRender&>(*render);
   const auto point = [&](View::Section section, unsigned i) {
     return vertices + QORVizIndices::Get(view.indices[section], view.indexType, i);

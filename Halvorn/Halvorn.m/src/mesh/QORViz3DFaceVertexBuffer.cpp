@@ -391,7 +391,8 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
   const float* textures = GetTexturesReadOnly();
   if (!face || !textures || !_vertices || _vertexCount == 0 || GetNumberOfTextures() < _vertexCount)
     return S_OK;
-  if (face->GetMaxIndex() >= _vertexCount) return E_FAIL;
+  const unsigned last = face->GetMaxIndex();
+  if (last >= _vertexCount) return E_FAIL;
   // The textures of a derived buffer may have fewer components.
   std::unique_ptr<Set> padded;
   if (const unsigned dimension = GetNumberOfTextureCoordinates(); dimension == 1 || dimension == 2) {
@@ -406,7 +407,8 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
     extras.tangents = QORVizNewFloats(size_t{6} * _vertexCount, true);
     extras.ownsTangents = true;
   }
-  QORVizComputeTangents(view, _vertices, _normals, textures, GetTangents(), GetBinormals());
+  QORVizComputeTangents(view, _vertices, last < GetNumberOfNormals() ? _normals : nullptr, textures,
+                        GetTangents(), GetBinormals());
   return S_OK;
 }
 

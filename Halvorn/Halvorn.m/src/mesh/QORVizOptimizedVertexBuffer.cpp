@@ -160,6 +160,8 @@ HRESULT Buffer::ComputeTextures(const QORMappingOperator&, QORBaseUnknown*, cons
 
 HRESULT Buffer::ComputeTangentBinormal(QORViz3DFace* face) {
   if (!face || !GetTexturesReadOnly()) return S_OK;
+  const unsigned last = face->GetMaxIndex();
+  if (last >= GetNumberOfVertices()) return E_FAIL;
   if (!HasTangents()) {
     const size_t count = _content.vertexCount;
     Block grown;
@@ -172,7 +174,8 @@ HRESULT Buffer::ComputeTangentBinormal(QORViz3DFace* face) {
   face->Unpack();
   QORViz3DFaceView view;
   face->GetView(view);
-  QORVizComputeTangents(view, GetVertices(), GetNormals(), GetTextures(), GetTangents(), GetBinormals());
+  QORVizComputeTangents(view, GetVertices(), last < GetNumberOfNormals() ? GetNormals() : nullptr,
+                        GetTextures(), GetTangents(), GetBinormals());
   return S_OK;
 }
 

@@ -90,6 +90,7 @@ void QORVizPrimitiveSet::SetPrimitive(unsigned index, QORVizPrimitive* primitive
   if (index >= _count || (_allocMode && !primitive)) return;
   QORVizPrimitive* const old = std::exchange(_primitives[index], primitive);
   if (_allocMode && old) old->Release();
+  if (_vboCount != 0) AllocateVBOPrimitives(0);  // they are made of the old one
 }
 
 void QORVizPrimitiveSet::AllocateVBOPrimitives(unsigned count) {

@@ -69,7 +69,7 @@ class QOR_EXPORT QORVizPrimitiveSet {
   virtual void AllocateVBOPrimitives(unsigned count);
   virtual void SetVBOPrimitive(unsigned index, QORVizPrimitive* primitive,
                                const QORGraphicAttributeSet* attributes, QORGraphicMaterial* material);
-  // Takes over the caller's reference.
+  // Takes over the caller's reference. The merged primitives go.
   virtual void SetPrimitive(unsigned index, QORVizPrimitive* primitive);
 
   virtual const QORGraphicAttributeSet* GetGraphicAttributeSet();

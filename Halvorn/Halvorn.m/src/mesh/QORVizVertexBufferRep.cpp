@@ -234,14 +234,14 @@ float GetRadius(QORViz3DFace& face, const QORVizVertexBuffer& buffer) {
 }  // namespace
 
 const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
-  QORVizPrimitiveSet* const faces = _dominantAttribute ? nullptr : GetSet(QORVizFace);
-  if (!faces) return _dominantAttribute;
-  if (!faces->WithGAS()) return _dominantAttribute = faces->GetGraphicAttributeSet();
+  QORVizPrimitiveSet* const faces = GetSet(QORVizFace);
+  if (!faces) return nullptr;
+  if (!faces->WithGAS()) return faces->GetGraphicAttributeSet();
   const unsigned count = faces->GetNumberOfPrimitives();
-  if (count == 1) return _dominantAttribute = faces->GetGraphicAttributeSet(0);
+  if (count == 1) return faces->GetGraphicAttributeSet(0);
 
   QORBodyLook::ColorWeights weights;
-  for (unsigned i = 0; i < count; ++i) {
+  for (unsigned i = 0; _dominantFace < 0 && i < count; ++i) {
     const QORGraphicAttributeSet* const attributes = faces->GetGraphicAttributeSet(i);
     QORViz3DFace* const face = FaceAt(*faces, i);
     const QORVizVertexBuffer* const buffer =
@@ -249,8 +249,8 @@ const QORGraphicAttributeSet* QORVizVertexBufferRep::DominantAttribute() {
     if (attributes && face && buffer)
       weights.Add(static_cast<int>(i), *attributes, GetRadius(*face, *buffer));
   }
-  const int heaviest = weights.GetHeaviest();
-  return _dominantAttribute = heaviest < 0 ? nullptr : faces->GetGraphicAttributeSet(heaviest);
+  if (_dominantFace < 0) _dominantFace = weights.GetHeaviest();
+  return _dominantFace < 0 ? nullptr : faces->GetGraphicAttributeSet(_dominantFace);
 }
 
 // Texture coordinates.

@@ -92,8 +92,8 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   static bool DoUpdateVBOFaces(QORVisGPUStorageManager* manager, QORVizUV3DFaceVBO* face);
   static bool DoUpdateVBOVertexBuffers(QORVisGPUStorageManager* manager, QORVizVertexBuffer* buffer);
 
-  // The attributes that cover most of the faces, from which edges take their colour. Kept from the first call
-  // on; null without faces.
+  // The attributes that cover most of the faces, from which edges take their colour. The face is kept from
+  // the first call on; null without faces.
   const QORGraphicAttributeSet* DominantAttribute();
   // Gives faces of one normal vertices of their own, once: for flat shading, and to be textured.
   virtual HRESULT Explode();
@@ -202,7 +202,7 @@ class QOR_EXPORT QORVizVertexBufferRep : public QOR3DRep {
   QORVizVertexBuffer* _buffer = nullptr;
   QORVizPrimitiveSet** _sets = nullptr;  // from malloc
   std::unique_ptr<Levels> _levels;
-  const QORGraphicAttributeSet* _dominantAttribute = nullptr;  // of a set
+  int _dominantFace = -1;  // not its attributes: merging moves them
   std::unique_ptr<QOROutlineBuilder> _outlineBuilder;
   float _sag = 0;
   QORZRWScaleCategory _scale{};

@@ -140,8 +140,8 @@ void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
   const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   QORViz3DFaceView view;
-  if (!vertices || !face || !face->GetView(view)) return;
-  const unsigned count = buffer->GetNumberOfVertices();
+  const unsigned count = buffer ? buffer->GetNumberOfVertices() : 0;
+  if (!vertices || count == 0 || !face || !face->GetView(view)) return;
   const bool hasNormals = WantsNormals() && buffer->GetNumberOfNormals() == count;
   PickFace({view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr,
             QORVizFaceTree::Find(view, *buffer).get()});
