@@ -176,6 +176,17 @@ TEST_F(CullingTest, WhatIsOutOfViewLeavesNoTrace) {
   EXPECT_EQ(0, Count(seen, QORVizSkins, Code::PushMatrix));
 }
 
+TEST_F(CullingTest, AScissorLeavesOutWhatLiesBesideIt) {
+  viewpoint->SetMain3DViewpoint(1);
+  int faces = 0;
+  for (const float y : {-15.f, 15.f})
+    for (const float x : {-15.f, 15.f}) viewpoint->AddRep(Place(MakeRep(Volume, ++faces), x, y, 0));
+  QORCullingRender render(*support);
+  render.SetScissor(250, 0, 250, 250);  // at the right, from the lower edge on
+  render.Draw(viewpoints, 0, 0);
+  EXPECT_EQ(2, Count(*viewpoint->GetFilledDisplayList()[0], QORVizVolumes, Code::Face3D));
+}
+
 // Plain reps take a short way, but not into a render of a derived class.
 TEST_F(CullingTest, PlainRepsAreRecordedLikeOthers) {
   struct Derived : QORCullingRender {

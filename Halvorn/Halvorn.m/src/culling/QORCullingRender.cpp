@@ -205,7 +205,6 @@ void QORCullingRender::BeginDraw(QORViewpoint& viewpoint, unsigned pass) {
   }
   QORRepRender::BeginDraw(viewpoint);
   if (!IsMain(viewpoint)) return;
-  if (_scissorActive) AddScissorPlanes(viewpoint);
   if (_clippingPlaneCount != 0) AddOwnClippingPlanes();
 }
 
@@ -249,6 +248,13 @@ void QORCullingRender::CreateViewport(QORViewpoint& viewpoint) {
     QORMathPoint wide[6];
     std::copy_n(points, 6, wide);
     viewport->Set(6, wide, normals);
+  } else if (IsMain(viewpoint) && _scissorActive && !_isSlaveWindow) {
+    // What lies beside the rectangle is out of view. Symbols and lines reach a little beyond their bounds.
+    constexpr float Margin = 8;
+    const float halfWidth = _scissor[2] / 2.f, halfHeight = _scissor[3] / 2.f;
+    viewpoint.CreateViewportFrom(_scissor[0] + halfWidth, _height - _scissor[1] - halfHeight,
+                                 halfWidth + Margin, halfHeight + Margin, _width, _height, _mmInSupportUnit,
+                                 _pixelRatioWH);
   }
 }
 
@@ -281,28 +287,6 @@ void QORCullingRender::BeginDraw3D(QOR3DViewpoint& viewpoint) {
   _displayList->InitDLForMaterial(ViewMode(QORViewMaterials) || (!_dialogMode && styled), nullptr);
 }
 
-// The reps outside the scissor rectangle are out of view.
-void QORCullingRender::AddScissorPlanes(QORViewpoint& viewpoint) {
-  QORViewport* const viewport = GetUnmovedViewport();
-  if (!viewport || !viewport->Is3D()) return;
-  const float left = _scissor[0], right = left + _scissor[2];
-  const float bottom = _height - _scissor[1], top = bottom - _scissor[3];
-  const float corners[4][2] = {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
-  QORMathPoint nearPoints[4], farPoints[4];
-  for (int i = 0; i < 4; ++i) {
-    viewpoint.ComputeModelFromPixel(corners[i][0], corners[i][1], nearPoints[i], farPoints[i], _width,
-                                    _height, _mmInSupportUnit, _pixelRatioWH);
-  }
-  QORMathDirectionf normals[4];
-  for (int i = 0; i < 4; ++i) {
-    const QORMathVector side = nearPoints[(i + 1) % 4] - nearPoints[i];
-    QORMathVector normal = side ^ (farPoints[i] - nearPoints[i]);
-    if (normal * (nearPoints[(i + 2) % 4] - nearPoints[i]) > 0) normal = normal * -1.0;
-    normals[i] = QORMathDirectionf(QORMathVectorf(normal));
-  }
-  static_cast<QOR3DViewport&>(*viewport) += QOR3DViewport(4, nearPoints, normals);
-}
-
 void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
   const bool is3D = viewpoint.Is3D();
   if (_displayList) {
@@ -323,7 +307,7 @@ void QORCullingRender::EndDraw(QORViewpoint& viewpoint) {
   _displayList = nullptr;
   viewpoint.AddFilledDisplayList(viewpoint.GetDisplayListToFill());
   viewpoint.SetDisplayListToFill(nullptr);
-  if (IsMain(viewpoint) && _support->GetBoxNbPlane() == 6) CreateWholeViewport(viewpoint);
+  if (IsMain(viewpoint) && (_scissorActive || _support->GetBoxNbPlane() == 6)) CreateWholeViewport(viewpoint);
 }
 
 // The protocol of a rep.

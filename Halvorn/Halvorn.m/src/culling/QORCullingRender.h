@@ -370,7 +370,6 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void CreateViewport(QORViewpoint& viewpoint);
   void CreateWholeViewport(QORViewpoint& viewpoint);
   void BeginDraw3D(QOR3DViewpoint& viewpoint);
-  void AddScissorPlanes(QORViewpoint& viewpoint);
   void AddOwnClippingPlanes();
   void MeasureSlavePixel(QOR3DViewpoint& viewpoint);
   void MarkRayTracing(QORRep& rep, bool enter);

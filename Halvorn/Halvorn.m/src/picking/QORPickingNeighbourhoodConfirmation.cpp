@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <tuple>
+#include <unordered_map>
 #include <vector>
 
 #include "System/QORHolder.h"
@@ -21,7 +22,14 @@ class QORPickingNeighbourhoodRender::Confirmation {
         _window(render._pickWindow),
         _viewpoints(viewpoints),
         _paths(render._pickPathList.GetPickPathList().begin(), render._pickPathList.GetPickPathList().end()),
-        _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {}
+        _extents(_paths.size()),
+        _thinnestFirst(!render._support->ViewMode(QORViewFaces) && render._support->ViewMode(QORViewEdges)) {
+    std::unordered_map<const QORPickPath*, Extent> extents;
+    for (const auto& [path, extent] : render._candidates) extents[path.get()] = extent;
+    render._candidates.clear();
+    for (size_t i = 0; i < _paths.size(); ++i)
+      if (const auto found = extents.find(_paths[i]); found != extents.end()) _extents[i] = found->second;
+  }
 
   void Run() {
     GetPickPathesByViewpoint();
@@ -169,11 +177,15 @@ class QORPickingNeighbourhoodRender::Confirmation {
 
   // The render looks for them itself: it has its filters and options. Its list is empty meanwhile.
   Hits PickOnIntersection(const Pixel& pixel, const Indices& candidates, float radius) {
+    constexpr double Rounding = 0.1;
     Hits found;
     QORPickPathList& hits = _render._pickPathList;
     _render._pickWindow = {pixel.first, radius, pixel.second, radius};
     for (QORViewpoint* const viewpoint : _viewpoints) {
-      const auto isHere = [&](int i) { return _paths[i]->GetViewpoint() == viewpoint; };
+      const auto isHere = [&](int i) {
+        return _extents[i].IsNear({pixel.first, pixel.second}, radius + Rounding) &&
+               _paths[i]->GetViewpoint() == viewpoint;
+      };
       if (std::ranges::none_of(candidates, isHere)) continue;
       _render._showSpace = viewpoint->IsShowSpace();
       _render.BeginDraw(*viewpoint, 0);
@@ -183,6 +195,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
         for (const QORPickPath* const hit : hits.GetPickPathList())
           found.push_back({GetKey(*hit), i, hit->GetDistance()});
         hits.Reset();
+        _render._candidates.clear();
       }
       _render.EndDraw(*viewpoint);
     }
@@ -218,6 +231,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   const PickWindow _window;
   list<QORViewpoint>& _viewpoints;
   std::vector<QORPickPath*> _paths;
+  std::vector<Extent> _extents;
   const bool _thinnestFirst;
   Indices _sorted, _others;
   Indices _points, _lines, _faces;

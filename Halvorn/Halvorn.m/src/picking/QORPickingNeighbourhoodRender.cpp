@@ -104,6 +104,24 @@ int QORPickingNeighbourhoodRender::IsToSmall(const QOR3DBoundingSphere& sphere) 
   return !(middle == behindEye) && !(rim == behindEye) && middle.DistanceTo(rim) <= FewPixels;
 }
 
+void QORPickingNeighbourhoodRender::AddPickPath(int kind) {
+  QORPickPath* const path = _current_path;
+  const int before = _pickPathList.GetPathCount();
+  QORPickingDistanceRender::AddPickPath(kind);
+  if (_pickPathList.GetPathCount() > before) _candidates.push_back({QORHold(path), _extent});
+  _extent = {};
+}
+
+void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel) {
+  low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
+  high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
+}
+
+bool QORPickingNeighbourhoodRender::Extent::IsNear(const QORMathPoint2D& pixel, double distance) const {
+  return high.x < low.x || (pixel.x > low.x - distance && pixel.x < high.x + distance &&
+                            pixel.y > low.y - distance && pixel.y < high.y + distance);
+}
+
 // Tests in space.
 
 QORMathPoint2D QORPickingNeighbourhoodRender::Project(const QORMathPoint& point) const {
@@ -157,8 +175,11 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   const QORMathPoint place = GetTrap().Place(QORMathPoint(point));
   float depth;
   if (!GetTrap().clipping.IsInside(place) || !GetDepth(place, depth)) return 0;
-  const double distance = Project(place).DistanceTo(GetPixel());
-  return IsInRange(distance) && Store(place, normal, dimension, id, distance);
+  const QORMathPoint2D pixel = Project(place);
+  const double distance = pixel.DistanceTo(GetPixel());
+  if (!IsInRange(distance)) return 0;
+  _extent.Add(pixel);
+  return Store(place, normal, dimension, id, distance);
 }
 
 int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, float dimension,
@@ -178,8 +199,10 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
   constexpr double Far = std::numeric_limits<double>::max();
   const Nearest nearest =
       isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
-  return IsInRange(nearest.distance) &&
-         Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
+  if (!IsInRange(nearest.distance)) return 0;
+  _extent.Add(start), _extent.Add(end);
+  if (isEndless) _extent.AddAll();
+  return Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
 }
 
 int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b, const float* c,
@@ -198,7 +221,10 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
 
   if (const auto crossing = Intersect(trap._pickOrigin, trap._pickRay, p, pq, pr)) {
     const QORMathPoint hit = p + pq * crossing->u + pr * crossing->v;
-    if (trap.clipping.IsInside(hit) && Store(hit, direction, 2, id, 0, fromBehind)) return 1;
+    if (trap.clipping.IsInside(hit) && Store(hit, direction, 2, id, 0, fromBehind)) {
+      _extent.AddAll();
+      return 1;
+    }
   }
   QORClippedPolygon polygon(p, q, r);
   polygon.Clip(trap.window);
@@ -211,8 +237,9 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
     nearest = next;
     side = i;
   }
-  return polygon.GetCount() != 0 && IsInRange(nearest.distance) &&
-         Store(FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false), normal, 2, id,
+  if (polygon.GetCount() == 0 || !IsInRange(nearest.distance)) return 0;
+  for (int i = 0; i < polygon.GetCount(); ++i) _extent.Add(Project(polygon[i]));
+  return Store(FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false), normal, 2, id,
                nearest.distance, fromBehind);
 }
 

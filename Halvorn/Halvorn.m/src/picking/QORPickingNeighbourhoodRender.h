@@ -1,5 +1,8 @@
 #pragma once
 
+#include <limits>
+
+#include "System/QORHolder.h"
 #include "picking/QORPickingDistanceRender.h"
 
 // Finds what passes near a pixel, for cursors that snap. Each hit holds its distance from there in pixels;
@@ -31,6 +34,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   // Whether the clipped view of a drawing holds nothing of the window.
   virtual int IsCursorOutsideClippedViewport();
   int IsCursorOutsideClipped2DViewport() override { return IsCursorOutsideClippedViewport(); }
+  using QORPickingDistanceRender::AddPickPath;
+  void AddPickPath(int kind) override;
 
  protected:
   using QORPickingDistanceRender::PickLine2D;
@@ -68,10 +73,26 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 
+  // Where an element is seen as far as it is near, in pixels; everywhere while nothing is known.
+  struct Extent {
+    static constexpr double Far = std::numeric_limits<double>::infinity();
+    void Add(const QORMathPoint2D& pixel);
+    void AddAll() { low = {-Far, -Far}, high = {Far, Far}; }
+    bool IsNear(const QORMathPoint2D& pixel, double distance) const;
+
+    QORMathPoint2D low{Far, Far}, high{-Far, -Far};
+  };
+  struct Candidate {
+    QORHolder<QORPickPath> path;
+    Extent extent;
+  };
+
   // From the frame of the root to the current one.
   QORMathPoint ToFrame(const QORMathPoint& point) const;
   void DrawAgain(QORPickPath& path);
   void ConfirmPickPath(list<QORViewpoint>& viewpoints);
 
-  QORMathPoint _squareCorners[2];  // in the frame of the root
+  QORMathPoint _squareCorners[2];      // in the frame of the root
+  Extent _extent;                      // of the element under test
+  std::vector<Candidate> _candidates;  // for the confirmation
 };
