@@ -7,7 +7,6 @@
 #include "SoftEffect.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
-#include "SoftVertexColors.h"
 #include "SoftView.h"
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vIVertexAssembly.h"
@@ -644,24 +643,24 @@ void SoftDrawRender::PushSimpleDraw(const vIndexBufferRange& range) {
 void SoftDrawRender::DrawRange(const vIndexBufferRange& range) {
   Prepare();
   const bool showsOwnColors = !_assembly && _streams.GetColors().bytes && TakesColors();
-  const VisComponentRun* const colors = showsOwnColors ? &_streams.GetColors() : nullptr;
+  // The streams hold them.
+  const SoftVertexColors::Colors colors(SoftVertexColors::Colors(),
+                                        showsOwnColors ? &_streams.GetColors() : nullptr);
   const SoftEffect* const effect = SoftEffect::From(_material);
   const bool showsEffectColors = SetOwnLook(effect, showsOwnColors);
   if (!_primitives.HasInstances()) {
     DrawRangeOnce(range, colors);
   } else if (!LacksEffect()) {
-    _primitives.ForEachInstance(_models.back(), effect, showsEffectColors, [&](const VisComponentRun* own) {
-      DrawRangeOnce(range, own ? own : colors);
-    });
+    _primitives.ForEachInstance(_models.back(), effect, showsEffectColors,
+                                [&](const auto& own) { DrawRangeOnce(range, own ? own : colors); });
     _modelChanged = true;
   }
 }
 
-void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, const VisComponentRun* colors) {
+void SoftDrawRender::DrawRangeOnce(const vIndexBufferRange& range, const SoftVertexColors::Colors& colors) {
   if (range.primitive != vTopology_Points) {
-    const SoftStreams::OwnColors ownColors{colors ? *colors : _streams.GetColors(), GetOwnAlpha(), !IsFlat()};
-    const bool stays = _isAssemblyListed && (!colors || colors == &_streams.GetColors());
-    return _streams.Draw(range, _shading, _caps, colors ? &ownColors : nullptr, stays);
+    const SoftStreams::OwnColors ownColors{colors, GetOwnAlpha(), !IsFlat()};
+    return _streams.Draw(range, _shading, _caps, colors ? &ownColors : nullptr, _isAssemblyListed);
   }
   const SoftSymbol::Runs runs = SoftSymbol::GetPoint(_pointType, _pointSize);
   for (const uint32_t index : _streams.GetIndices(range)) {

@@ -176,7 +176,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftStreams::Measure GetMeasure();
   void DrawRange(const vIndexBufferRange& range);
   // In the colours of the vertices, or null.
-  void DrawRangeOnce(const vIndexBufferRange& range, const VisComponentRun* colors);
+  void DrawRangeOnce(const vIndexBufferRange& range, const SoftVertexColors::Colors& colors);
   bool LacksEffect() const;
   // What has colours of its own is drawn in white, which these tint, unless the rep is highlighted or the
   // colours of the picture are identifiers.
@@ -219,7 +219,7 @@ class SoftDrawRender : public QORDrawRender {
   SoftAreas _areas{_raster, _geometry};
   SoftSprites _sprites{_raster, _geometry, _queue};
   SoftTexts _texts{_raster, _geometry, _queue};
-  SoftPrimitives _primitives{_geometry, _shading, _caps, _sprites};
+  SoftPrimitives _primitives{_geometry, _queue, _shading, _caps, _sprites};
   unsigned _drawType = 0;
   VisIndicesDescription* _setIndices = nullptr;
   SoftPlaneSigns _planeSigns{_raster, _geometry};

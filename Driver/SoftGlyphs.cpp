@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "SoftColor.h"
 
@@ -11,10 +12,14 @@ constexpr int W = 3;
 
 }  // namespace
 
-SoftGlyphs::SoftGlyphs(SoftRaster& raster, const SoftGeometry& geometry, const Texture& texture,
-                       const float* origin)
-    : _raster(raster), _geometry(geometry), _texture(texture), _origin{origin[0], origin[1], origin[2]} {
-  const SoftMatrix& matrix = geometry.GetModelToPicture();
+SoftGlyphs::SoftGlyphs(const SoftProjection& projection, const SoftRaster::Rectangle& clip, Texture texture,
+                       const float* origin, uint32_t color)
+    : _projection(projection),
+      _clip(clip),
+      _texture(std::move(texture)),
+      _color(color),
+      _origin{origin[0], origin[1], origin[2]} {
+  const SoftMatrix& matrix = projection.toPicture;
   std::copy_n(matrix.m[0], 4, _toPicture[0]);
   std::copy_n(matrix.m[1], 4, _toPicture[1]);
   matrix.Map(origin, _toPicture[2]);
@@ -84,7 +89,6 @@ static int Limit(double value, int from, int to) {
 // Those that may show it.
 SoftRaster::Rectangle SoftGlyphs::GetPixels(const Letter& letter) const {
   constexpr double smallestW = 1e-12;
-  const SoftRaster::Rectangle& clip = _raster.GetClip();
   const double marginX = _texture.margin / std::abs(letter.texels.x),
                marginY = _texture.margin / std::abs(letter.texels.y);
   const auto [left, right] = std::minmax(letter.from.x, letter.to.x);
@@ -104,9 +108,10 @@ SoftRaster::Rectangle SoftGlyphs::GetPixels(const Letter& letter) const {
       }
     }
   if (behind == 4) return {};
-  if (behind > 0) return clip;
-  return {Limit(std::floor(low[0]), clip.left, clip.right), Limit(std::floor(low[1]), clip.top, clip.bottom),
-          Limit(std::ceil(high[0]), clip.left, clip.right), Limit(std::ceil(high[1]), clip.top, clip.bottom)};
+  if (behind > 0) return _clip;
+  return {
+      Limit(std::floor(low[0]), _clip.left, _clip.right), Limit(std::floor(low[1]), _clip.top, _clip.bottom),
+      Limit(std::ceil(high[0]), _clip.left, _clip.right), Limit(std::ceil(high[1]), _clip.top, _clip.bottom)};
 }
 
 // As the middle of the letter needs it.
@@ -147,58 +152,77 @@ bool SoftGlyphs::GetDepth(const Letter& letter, const Point& texel, float& depth
   const double y = letter.from.y + (texel.y - letter.texelFrom.y) / letter.texels.y;
   const float point[3] = {_origin[0] + static_cast<float>(x), _origin[1] + static_cast<float>(y), _origin[2]};
   SoftRaster::Vertex projected;
-  if (!_geometry.Project(point, projected)) return false;
+  if (!_projection.IsSeen(point, projected)) return false;
   depth = projected.z;
   return true;
 }
 
 // Letters that lie on the pixels need no more than that; false for others.
-bool SoftGlyphs::CopyTexels(const Letter& letter, uint32_t color) {
+bool SoftGlyphs::PlaceTexels(Letter& letter) const {
   constexpr double tolerance = 1e-3;
-  float depth = 0;
   const auto isOdd = [](double value) { return std::abs(value - 1) > tolerance; };
   if (!_isSnapped || _texture.hasDistances || isOdd(letter.texels.x) || isOdd(letter.texels.y)) return false;
   for (const Point& corner : {letter.texelFrom, Point{letter.texelTo.x, letter.texelFrom.y},
                               Point{letter.texelFrom.x, letter.texelTo.y}, letter.texelTo})
-    if (!GetDepth(letter, corner, depth)) return false;
+    if (!GetDepth(letter, corner, letter.depth)) return false;
   const auto round = [](double value) { return static_cast<int>(std::lround(value)); };
-  const int left = round(letter.from.x + _toPicture[2][0]),
-            bottom = round(_toPicture[2][1] - letter.from.y) - 1;
-  const int width = round(letter.to.x - letter.from.x), height = round(letter.to.y - letter.from.y);
-  const int firstColumn = round(letter.texelFrom.x), firstRow = round(letter.texelFrom.y);
-  const uint32_t alpha = SoftColor::GetAlpha(color);
-  for (int y = 0; y < height; ++y) {
-    const unsigned char* const line =
-        _texture.texels + static_cast<ptrdiff_t>(firstRow + y) * _texture.width + firstColumn;
-    for (int x = 0; x < width; ++x)
-      if (const uint32_t opacity = (line[x] * alpha + 127) / 255)
-        _raster.Pixel(left + x, bottom - y, depth, SoftColor::WithAlpha(color, opacity));
-  }
+  const int left = round(letter.from.x + _toPicture[2][0]), bottom = round(_toPicture[2][1] - letter.from.y);
+  letter.pixels = {left, bottom - round(letter.to.y - letter.from.y),
+                   left + round(letter.to.x - letter.from.x), bottom};
   return true;
 }
 
-void SoftGlyphs::Draw(const float* corners, const float* uvs, uint32_t color) {
+void SoftGlyphs::CopyTexels(const Letter& letter, SoftRaster& raster, SoftRaster::Rows rows) const {
+  const auto round = [](double value) { return static_cast<int>(std::lround(value)); };
+  const auto& [left, top, right, bottom] = letter.pixels;
+  const int firstColumn = round(letter.texelFrom.x), firstRow = round(letter.texelFrom.y);
+  const uint32_t alpha = SoftColor::GetAlpha(_color);
+  for (int row = std::max(top, rows.top); row < std::min(bottom, rows.bottom); ++row) {
+    const unsigned char* const line =
+        _texture.texels + static_cast<ptrdiff_t>(firstRow + bottom - 1 - row) * _texture.width + firstColumn;
+    for (int column = left; column < right; ++column)
+      if (const uint32_t opacity = (line[column - left] * alpha + 127) / 255)
+        raster.Mix(column, row, letter.depth, SoftColor::WithAlpha(_color, opacity));
+  }
+}
+
+void SoftGlyphs::Add(const float* corners, const float* uvs) {
   const double width = _texture.width, height = _texture.height;
-  Letter letter = {{corners[0], corners[1]},
-                   {corners[4], corners[5]},
-                   {uvs[0] * width, uvs[1] * height},
-                   {uvs[4] * width, uvs[5] * height},
-                   {},
-                   {}};
+  Letter letter = {};
+  letter.from = {corners[0], corners[1]}, letter.to = {corners[4], corners[5]};
+  letter.texelFrom = {uvs[0] * width, uvs[1] * height}, letter.texelTo = {uvs[4] * width, uvs[5] * height};
   letter.texels = {(letter.texelTo.x - letter.texelFrom.x) / (letter.to.x - letter.from.x),
                    (letter.texelTo.y - letter.texelFrom.y) / (letter.to.y - letter.from.y)};
-  const bool isEmpty = letter.from.x == letter.to.x || letter.from.y == letter.to.y;
-  if (!_isSeen || isEmpty || CopyTexels(letter, color)) return;
-  MapToTexels(letter);
-  const SoftRaster::Rectangle pixels = GetPixels(letter);
-  const Grid grid = GetGrid(letter, pixels);
-  const auto alpha = static_cast<float>(SoftColor::GetAlpha(color));
-  for (int row = pixels.top; row < pixels.bottom; ++row)
-    for (int column = pixels.left; column < pixels.right; ++column) {
-      const auto opacity =
-          static_cast<uint32_t>(Limit(GetCoverage(letter, grid, column, row) * alpha + 0.5f, 0, 255));
-      float depth;
-      if (opacity != 0 && GetDepth(letter, GetTexel(letter, column + 0.5, row + 0.5), depth))
-        _raster.Pixel(column, row, depth, SoftColor::WithAlpha(color, opacity));
+  if (!_isSeen || letter.from.x == letter.to.x || letter.from.y == letter.to.y) return;
+  letter.isCopied = PlaceTexels(letter);
+  if (!letter.isCopied) {
+    MapToTexels(letter);
+    letter.pixels = GetPixels(letter);
+    letter.grid = GetGrid(letter, letter.pixels);
+  }
+  const auto& [left, top, right, bottom] = letter.pixels;
+  if (left >= right || top >= bottom) return;
+  _pixelCount += static_cast<size_t>(right - left) * (bottom - top);
+  _rows = _letters.empty() ? SoftRaster::Rows{top, bottom}
+                           : SoftRaster::Rows{std::min(_rows.top, top), std::max(_rows.bottom, bottom)};
+  _letters.push_back(letter);
+}
+
+void SoftGlyphs::Draw(SoftRaster& raster, SoftRaster::Rows rows) const {
+  const auto alpha = static_cast<float>(SoftColor::GetAlpha(_color));
+  for (const Letter& letter : _letters) {
+    if (letter.isCopied) {
+      CopyTexels(letter, raster, rows);
+      continue;
     }
+    const auto& [left, top, right, bottom] = letter.pixels;
+    for (int row = std::max(top, rows.top); row < std::min(bottom, rows.bottom); ++row)
+      for (int column = left; column < right; ++column) {
+        const auto opacity = static_cast<uint32_t>(
+            Limit(GetCoverage(letter, letter.grid, column, row) * alpha + 0.5f, 0, 255));
+        float depth;
+        if (opacity != 0 && GetDepth(letter, GetTexel(letter, column + 0.5, row + 0.5), depth))
+          raster.Mix(column, row, depth, SoftColor::WithAlpha(_color, opacity));
+      }
+  }
 }

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "SoftCaps.h"
+#include "SoftDrawQueue.h"
 #include "SoftEffect.h"
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "SoftSprites.h"
-#include "SoftVertexColors.h"
 #include "mesh/QORViz3DFace.h"
 
 using namespace SoftLanes;
@@ -35,34 +35,45 @@ const float* SoftPrimitives::GetFloats(const VisComponentRun& component, unsigne
   return copy.data();
 }
 
-bool SoftPrimitives::SetVertices(VisVerticesDescription& vertices) {
+bool SoftPrimitives::SetVertices(VisVerticesDescription& description) {
   ForgetVertices();
+  const auto vertices = std::make_shared<Vertices>();
   const auto read = [&](VisComponentRun& component, _VisVertexComponent name, bool asBytes = false) {
-    const bool isRead = component.Read(vertices, name) && (component.kind == VisDataType_Float ||
-                                                           (asBytes && component.kind == VisDataType_UInt8));
+    const bool isRead =
+        component.Read(description, name) &&
+        (component.kind == VisDataType_Float || (asBytes && component.kind == VisDataType_UInt8));
     if (!isRead) component = {};
     return isRead;
   };
-  if (!read(_positions, VisVertexComponent_Position)) return false;
-  read(_normals, VisVertexComponent_Normal);
-  read(_textures, VisVertexComponent_TexCoord0);
-  read(_colors, VisVertexComponent_Color, true);
-  read(_values, VisVertexComponent_TexCoord2);
-  _points = GetFloats(_positions, 3, _positionCopy);
-  _box.emplace(_points, _positions.count);
+  if (!read(vertices->positions, VisVertexComponent_Position)) return false;
+  read(vertices->normals, VisVertexComponent_Normal);
+  read(vertices->textures, VisVertexComponent_TexCoord0);
+  read(vertices->colors, VisVertexComponent_Color, true);
+  read(vertices->values, VisVertexComponent_TexCoord2);
+  vertices->points = GetFloats(vertices->positions, 3, vertices->pointCopy);
+  vertices->box.emplace(vertices->points, vertices->positions.count);
+  if (vertices->normals.bytes)
+    vertices->directions = GetFloats(vertices->normals, 3, vertices->directionCopy);
+  if (const VisComponentRun& textures = vertices->textures; textures.bytes) {
+    const unsigned dimension = std::min(textures.dimension, 3u);
+    vertices->coordinates = {GetFloats(textures, dimension, vertices->coordinateCopy), dimension,
+                             textures.count};
+  }
+  _vertices = vertices;
   return true;
 }
 
 void SoftPrimitives::ForgetVertices() {
-  for (VisComponentRun* const component : {&_positions, &_normals, &_textures, &_colors, &_values})
-    *component = {};
+  _vertices = std::make_shared<Vertices>();
+  _face = nullptr;
 }
 
 bool SoftPrimitives::ReadIndices(unsigned drawType, VisIndicesDescription* indices) {
   VisIndexRun run;
   _indices.clear();
   _lengths.clear();
-  if (!run.Read(indices, _positions.count)) return false;
+  _face = nullptr;
+  if (!run.Read(indices, _vertices->positions.count)) return false;
   _indices.reserve(run.count);
   run.ForEachStrip(drawType, [&](unsigned first, unsigned length) {
     _lengths.push_back(length);
@@ -78,18 +89,23 @@ void SoftPrimitives::Draw(unsigned drawType, VisIndicesDescription* indices, con
   if (!ReadIndices(drawType, indices)) return;
   if (!HasInstances()) return DrawOnce(drawType, look, nullptr);
   ForEachInstance(model, look.effect, look.showsEffectColors,
-                  [&](const VisComponentRun* colors) { DrawOnce(drawType, look, colors); });
+                  [&](const SoftVertexColors::Colors& colors) { DrawOnce(drawType, look, colors); });
 }
 
 void SoftPrimitives::ForEachInstance(const SoftMatrix& model, const SoftEffect* effect,
                                      bool showsEffectColors,
-                                     const std::function<void(const VisComponentRun*)>& draw) {
-  constexpr unsigned AnyVertex = ~0u;
-  uint32_t color = 0;
-  VisComponentRun colors;  // the same for each vertex
-  colors.bytes = reinterpret_cast<const uint8_t*>(&color);
-  colors.count = AnyVertex, colors.stride = 0;
-  colors.dimension = 4, colors.kind = VisDataType_UInt8;
+                                     const std::function<void(const SoftVertexColors::Colors&)>& draw) {
+  // The same for each vertex.
+  struct OneColor {
+    explicit OneColor(uint32_t value) : color(value) {
+      constexpr unsigned AnyVertex = ~0u;
+      run.bytes = reinterpret_cast<const uint8_t*>(&color);
+      run.count = AnyVertex, run.stride = 0;
+      run.dimension = 4, run.kind = VisDataType_UInt8;
+    }
+    const uint32_t color;
+    VisComponentRun run;
+  };
   _instances.Begin(effect);
   for (unsigned i = 0; i < _instances.GetCount(); ++i) {
     SoftInstances::Instance instance;
@@ -97,12 +113,17 @@ void SoftPrimitives::ForEachInstance(const SoftMatrix& model, const SoftEffect* 
     const SoftMatrix placed = instance.placement * model;
     _geometry.SetModel(placed);
     if (_caps.HasWalls()) _caps.SetModel(placed);
-    color = instance.color.value_or(0);
-    draw(instance.color && showsEffectColors ? &colors : nullptr);
+    if (!instance.color || !showsEffectColors) {
+      draw(nullptr);
+      continue;
+    }
+    const auto own = std::make_shared<OneColor>(*instance.color);
+    draw(SoftVertexColors::Colors(own, &own->run));
   }
 }
 
-void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look, const VisComponentRun* instanceColors) {
+void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look,
+                              const SoftVertexColors::Colors& instanceColors) {
   if (drawType & VisDrawTypeMask_Triangles)
     DrawFaces(drawType, look, instanceColors);
   else if (drawType & VisDrawTypeMask_Lines)
@@ -111,46 +132,58 @@ void SoftPrimitives::DrawOnce(unsigned drawType, const Look& look, const VisComp
     DrawPoints(look);
 }
 
-void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look, const VisComponentRun* instanceColors) {
+// It may wait in many places.
+struct SoftPrimitives::Face : SoftMesh {
+  std::shared_ptr<const Vertices> vertices;
+  std::vector<uint32_t> corners;
+  std::vector<unsigned> lengths;
+};
+
+std::shared_ptr<SoftPrimitives::Face> SoftPrimitives::MakeFace(unsigned drawType) {
   using View = QORViz3DFaceView;
   const View::Section section = drawType == VisDrawType_Triangles ? View::Triangles
                                 : drawType & Fans                 ? View::Fans
                                                                   : View::Strips;
-  View face;
-  face.packed = true;
-  face.indices[section] = _indices.data();
-  face.count[section] =
+  const auto made = std::make_shared<Face>();
+  made->vertices = _vertices, made->corners = _indices, made->lengths = _lengths;
+  made->points = _vertices->points, made->pointCount = _vertices->positions.count;
+  made->normals = _vertices->directions, made->normalCount = _vertices->normals.count;
+  made->isBorrowed = true;
+  made->face.packed = true;
+  made->face.indices[section] = made->corners.data();
+  made->face.count[section] =
       static_cast<unsigned>(section == View::Triangles ? _indices.size() / 3 : _lengths.size());
-  face.lengths[section] = _lengths.data();
-  const size_t count = _positions.count;
-  if (_caps.IsGathering() && _caps.MayMeet(_points, count)) _caps.AddFace(_points, count, face);
-  if (_geometry.IsHidden(*_box, false)) return;
+  made->face.lengths[section] = made->lengths.data();
+  return made;
+}
 
-  const float* const normals = _normals.bytes ? GetFloats(_normals, 3, _normalCopy) : nullptr;
-  SoftCoordinates coordinates;
-  if (_textures.bytes) {
-    coordinates.dimension = std::min(_textures.dimension, 3u);
-    coordinates.values = GetFloats(_textures, coordinates.dimension, _textureCopy);
-    coordinates.count = _textures.count;
+void SoftPrimitives::DrawFaces(unsigned drawType, const Look& look,
+                               const SoftVertexColors::Colors& instanceColors) {
+  if (!_face) _face = MakeFace(drawType);
+  if (_caps.IsGathering() && _caps.MayMeet(_face->points, _face->pointCount))
+    _caps.AddFace(_face->points, _face->pointCount, _face->face);
+  if (_geometry.IsHidden(*_vertices->box, false)) return;
+  SoftShading::Shader shader = _shading.GetShader(_vertices->coordinates);
+  if (look.showsOwnColors || instanceColors) {
+    const SoftVertexColors::Colors own(_vertices, &_vertices->colors);
+    shader = std::make_shared<SoftVertexColors>(instanceColors ? instanceColors : own, std::move(shader),
+                                                look.ownAlpha);
   }
-  const SoftShading::Shader shader = _shading.GetShader(coordinates);
-  const SoftVertexColors colored(instanceColors ? *instanceColors : _colors, shader, look.ownAlpha);
-  _geometry.DrawFace(_points, count, normals, _normals.count, face,
-                     look.showsOwnColors || instanceColors ? &colored : shader.get());
+  _queue.AddFace(_face, shader);
 }
 
 void SoftPrimitives::DrawLines(unsigned drawType, const Look& look) {
-  if (_geometry.IsHidden(*_box, true)) return;
+  if (_geometry.IsHidden(*_vertices->box, true)) return;
   const int kind = drawType == VisDrawType_Lines ? QORLineSegments
                    : drawType & Loops            ? QORLineClosed
                                                  : QORLineOpen;
   const uint32_t* line = _indices.data();
   for (const unsigned length : _lengths) {
     if (look.showsOwnColors)
-      SoftVertexColors::DrawLine(_geometry, _colors, _points, _positions.count, {line, length}, kind,
-                                 look.hasOpaqueLines);
+      SoftVertexColors::DrawLine(_geometry, _vertices->colors, _vertices->points, _vertices->positions.count,
+                                 {line, length}, kind, look.hasOpaqueLines);
     else
-      _geometry.DrawLine(_points, _positions.count, static_cast<int>(length), kind,
+      _geometry.DrawLine(_vertices->points, _vertices->positions.count, static_cast<int>(length), kind,
                          [line](int i) { return line[i]; });
     line += length;
   }
@@ -168,19 +201,20 @@ const SoftSymbol::Runs& SoftPrimitives::GetSquare(float size) {
 void SoftPrimitives::DrawCloud(const Look& look) {
   const auto get = [&](const char* name) { return look.effect->Get<1>(name)[0]; };
   const bool isConic = get("u_ProjectionConic") != 0,
-             hasBytes = _colors.kind == VisDataType_UInt8 && _colors.dimension == 4;
+             hasBytes = _vertices->colors.kind == VisDataType_UInt8 && _vertices->colors.dimension == 4;
   const float smallest = get("u_MinPointSize"), largest = get("u_MaxPointSize"),
               flat = get("u_OrthoPointSize");
   const SoftCloudColors colors(*look.effect);
   const SoftMatrix& toEye = _geometry.GetModelToEye();
   for (const uint32_t index : _indices) {
-    if (index >= _positions.count) continue;
+    if (index >= _vertices->positions.count) continue;
     const auto at = [&](const VisComponentRun& run) {
       return index < run.count ? run.bytes + size_t{index} * run.stride : nullptr;
     };
-    const std::optional<uint32_t> color = colors.Get(hasBytes ? at(_colors) : nullptr, at(_values));
+    const std::optional<uint32_t> color =
+        colors.Get(hasBytes ? at(_vertices->colors) : nullptr, at(_vertices->values));
     if (!color) continue;
-    const float* const point = _points + 3 * size_t{index};
+    const float* const point = _vertices->points + 3 * size_t{index};
     float size = flat;
     if (isConic) {
       const auto depth = static_cast<float>(-toEye.Get(point, 2));
@@ -196,8 +230,9 @@ void SoftPrimitives::DrawPoints(const Look& look) {
   if (look.effect && look.effect->GetBuiltIn() == SoftBuiltIn::PointCloud) return DrawCloud(look);
   const SoftSymbol::Runs runs = SoftSymbol::GetPoint(look.pointType, look.pointSize);
   for (const uint32_t index : _indices) {
-    if (index >= _positions.count) continue;
-    const uint32_t color = look.showsOwnColors ? ToColor(SoftVertexColors::Get(_colors, index)) : look.color;
-    _sprites.DrawSymbol(_points + 3 * size_t{index}, runs, color, look.background);
+    if (index >= _vertices->positions.count) continue;
+    const uint32_t color =
+        look.showsOwnColors ? ToColor(SoftVertexColors::Get(_vertices->colors, index)) : look.color;
+    _sprites.DrawSymbol(_vertices->points + 3 * size_t{index}, runs, color, look.background);
   }
 }

@@ -1,18 +1,22 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <vector>
 
 #include "SoftBox.h"
 #include "SoftInstances.h"
+#include "SoftMapping.h"
 #include "SoftMatrix.h"
 #include "SoftShader.h"
 #include "SoftSymbol.h"
+#include "SoftVertexColors.h"
 #include "primitives/VisBufferRuns.h"
 
 class SoftCaps;
+class SoftDrawQueue;
 class SoftEffect;
 class SoftGeometry;
 class SoftShading;
@@ -33,13 +37,14 @@ class SoftPrimitives {
     float nearPlane, farPlane;
   };
 
-  SoftPrimitives(SoftGeometry& geometry, SoftShading& shading, SoftCaps& caps, SoftSprites& sprites)
-      : _geometry(geometry), _shading(shading), _caps(caps), _sprites(sprites) {}
+  SoftPrimitives(SoftGeometry& geometry, SoftDrawQueue& queue, SoftShading& shading, SoftCaps& caps,
+                 SoftSprites& sprites)
+      : _geometry(geometry), _queue(queue), _shading(shading), _caps(caps), _sprites(sprites) {}
 
-  // False without positions. The arrays are read until the vertices are forgotten.
+  // False without positions. The arrays are read until what waits has been drawn.
   bool SetVertices(VisVerticesDescription& vertices);
   void ForgetVertices();
-  bool HasColors() const { return _colors.bytes != nullptr; }
+  bool HasColors() const { return _vertices->colors.bytes != nullptr; }
 
   void SetInstanceCount(unsigned count) { _instances.SetCount(count); }
   void SetInstanceBuffer(VisRawBuffer* buffer) { _instances.SetBuffer(buffer); }
@@ -47,36 +52,44 @@ class SoftPrimitives {
   // Calls `draw` with the model moved to each of them, which is left moved, and with the colours that it
   // gives its vertices, or null.
   void ForEachInstance(const SoftMatrix& model, const SoftEffect* effect, bool showsEffectColors,
-                       const std::function<void(const VisComponentRun*)>& draw);
+                       const std::function<void(const SoftVertexColors::Colors&)>& draw);
 
   // Without indices the vertices follow one another. Instances move the model, and leave it moved.
   void Draw(unsigned drawType, VisIndicesDescription* indices, const SoftMatrix& model, const Look& look);
 
  private:
   bool ReadIndices(unsigned drawType, VisIndicesDescription* indices);
-  void DrawOnce(unsigned drawType, const Look& look, const VisComponentRun* instanceColors);
-  void DrawFaces(unsigned drawType, const Look& look, const VisComponentRun* instanceColors);
+  void DrawOnce(unsigned drawType, const Look& look, const SoftVertexColors::Colors& instanceColors);
+  void DrawFaces(unsigned drawType, const Look& look, const SoftVertexColors::Colors& instanceColors);
   void DrawLines(unsigned drawType, const Look& look);
   void DrawPoints(const Look& look);
   void DrawCloud(const Look& look);
   const SoftSymbol::Runs& GetSquare(float size);
 
+  // The arrays of a primitive, which the faces that wait keep.
+  struct Vertices {
+    VisComponentRun positions, normals, textures, colors, values;
+    const float *points = nullptr, *directions = nullptr;
+    SoftCoordinates coordinates;
+    std::vector<float> pointCopy, directionCopy, coordinateCopy;
+    std::optional<SoftBox> box;
+  };
+  struct Face;
   // The component as so many floats a vertex, where it lies or else in the copy.
   static const float* GetFloats(const VisComponentRun& component, unsigned dimension,
                                 std::vector<float>& copy);
+  std::shared_ptr<Face> MakeFace(unsigned drawType);
 
   SoftGeometry& _geometry;
+  SoftDrawQueue& _queue;
   SoftShading& _shading;
   SoftCaps& _caps;
   SoftSprites& _sprites;
 
-  VisComponentRun _positions, _normals, _textures, _colors, _values;
-  std::vector<float> _positionCopy, _normalCopy, _textureCopy;
-  const float* _points = nullptr;
-  std::optional<SoftBox> _box;
-
+  std::shared_ptr<const Vertices> _vertices = std::make_shared<Vertices>();
   std::vector<uint32_t> _indices;
-  std::vector<unsigned> _lengths;  // of the strips that they make
+  std::vector<unsigned> _lengths;     // of the strips that they make
+  std::shared_ptr<const Face> _face;  // of these, once it is needed
 
   SoftInstances _instances;
   std::vector<SoftSymbol::Runs> _squares;  // by their width

@@ -11,7 +11,6 @@
 #include "SoftGeometry.h"
 #include "SoftShading.h"
 #include "SoftTriangleRun.h"
-#include "SoftVertexColors.h"
 #include "System/QORUnicodeString.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "drawinfo/QORIBufferFactory.h"
@@ -349,7 +348,7 @@ void SoftStreams::DrawLine(std::span<const uint32_t> line, const OwnColors* ownC
   if (!ownColors)
     return _queue.AddLine(static_cast<int>(line.size()), QORLineOpen,
                           [&](int i) { return GetPoint(line[i]); });
-  SoftVertexColors::DrawLine(_geometry, ownColors->colors, _vertices->GetVerticesReadOnly(),
+  SoftVertexColors::DrawLine(_geometry, *ownColors->colors, _vertices->GetVerticesReadOnly(),
                              _vertices->GetNumberOfVertices(), line, QORLineOpen, ownColors->hasOpaqueLines);
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "SoftShader.h"
+#include "SoftVertexColors.h"
 #include "System/QORHolder.h"
 #include "drawinfo/vIDrawInfoStream.h"
 #include "drawinfo/vIndexBufferRange.h"
@@ -55,12 +56,12 @@ class SoftStreams {
   const VisComponentRun& GetColors() const { return _colors ? *_colors : NoColors; }
   // How to show these, or others in their place.
   struct OwnColors {
-    const VisComponentRun& colors;
+    SoftVertexColors::Colors colors;
     SoftAlpha alpha;  // of faces
     bool hasOpaqueLines;
   };
   // Triangles or lines. What lies outside the streams is left out. Faces wait in the queue if the assembly
-  // and the colours stay until that has finished.
+  // stays until that has finished.
   void Draw(const vIndexBufferRange& range, SoftShading& shading, SoftCaps& caps, const OwnColors* ownColors,
             bool stays);
   std::span<const uint32_t> GetIndices(const vIndexBufferRange& range);

@@ -114,15 +114,18 @@ void SoftTexts::Draw(const QORFreeTypeTextGP& gp, const float* textColor) {
 
 void SoftTexts::DrawLetters(const QORFreeTypeTextureFont& font, const float* origin, const float* color,
                             unsigned vertexCount, const float* positions, const float* uvs) {
-  const QORTexturePixelImage* const picture = font.GetTexturePixelImage();
+  QORTexturePixelImage* const picture = font.GetTexturePixelImage();
   if (!picture) return;
   // Letters of the screen's size need no room around them. The distances go on further than they are needed.
   constexpr int distanceMargin = -4;
   const int margin = font.HasDistances() ? distanceMargin : font.GetFace()->GetSubpixel() ? 0 : 1;
-  SoftGlyphs::Texture texture = {picture->GetPixelsToRead(), 0, 0, font.HasDistances(), margin};
+  SoftGlyphs::Texture texture = {
+      QORHold<QORPixelImage>(picture), picture->GetPixelsToRead(), 0, 0, font.HasDistances(), margin};
   picture->GetSize(texture.width, texture.height);
-  SoftGlyphs letters(_raster, _geometry, texture, origin);
-  const SoftRaster::Blending blending(_raster);
+  const auto letters = std::make_shared<SoftGlyphs>(_geometry.GetProjection(), _raster.GetClip(),
+                                                    std::move(texture), origin, SoftColor::FromRGBA(color));
   for (unsigned vertex = 0; vertex < vertexCount; vertex += 4)
-    letters.Draw(positions + 2 * vertex, uvs + 2 * vertex, SoftColor::FromRGBA(color));
+    letters->Add(positions + 2 * vertex, uvs + 2 * vertex);
+  constexpr size_t WorkOfPixel = 8;  // each takes samples
+  if (letters->GetPixelCount() != 0) _queue.AddPicture(letters, WorkOfPixel * letters->GetPixelCount());
 }

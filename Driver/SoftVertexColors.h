@@ -12,9 +12,10 @@ class SoftGeometry;
 // Colours that the vertices of a face bring along. They tint what the face would look like in white.
 class SoftVertexColors final : public SoftShader {
  public:
+  using Colors = std::shared_ptr<const VisComponentRun>;
   // The shader below may be null.
-  SoftVertexColors(const VisComponentRun& colors, std::shared_ptr<const SoftShader> below, SoftAlpha alpha)
-      : _colors(colors), _below(std::move(below)), _alpha(alpha) {}
+  SoftVertexColors(Colors colors, std::shared_ptr<const SoftShader> below, SoftAlpha alpha)
+      : _colors(std::move(colors)), _below(std::move(below)), _alpha(alpha) {}
 
   // Vertices without one are white.
   static SoftLanes::Floats Get(const VisComponentRun& colors, size_t vertex) {
@@ -38,7 +39,7 @@ class SoftVertexColors final : public SoftShader {
       triangle.GetColors(x, y, count, colors);
     const auto& [a, b, c] = triangle.corners;
     const SoftTriangle::Run own(triangle, x, y,
-                                {Get(_colors, a.vertex), Get(_colors, b.vertex), Get(_colors, c.vertex)});
+                                {Get(*_colors, a.vertex), Get(*_colors, b.vertex), Get(*_colors, c.vertex)});
     for (int i = 0; i < count; ++i) {
       if (SoftColor::GetAlpha(colors[i]) == 0) continue;
       const SoftLanes::Floats tinted =
@@ -48,7 +49,7 @@ class SoftVertexColors final : public SoftShader {
   }
 
  private:
-  const VisComponentRun& _colors;
+  const Colors _colors;
   const std::shared_ptr<const SoftShader> _below;
   const SoftAlpha _alpha;
 };

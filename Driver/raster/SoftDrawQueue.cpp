@@ -51,13 +51,14 @@ void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace
 }
 
 void SoftDrawQueue::AddFace(const Mesh& mesh, const Shader& shader) {
-  _ownFloats += 3 * (mesh->pointCount + mesh->normalCount);
+  if (!mesh->isBorrowed) _ownFloats += 3 * (mesh->pointCount + mesh->normalCount);
   Add(nullptr, mesh, shader, mesh->face.GetIndexCount() / 3 + 1);
+  _borrows |= mesh->isBorrowed && !_items.empty();
 }
 
 void SoftDrawQueue::AddFace(const Source& source, size_t triangleCount) {
   Add(nullptr, source, {}, triangleCount + 1);
-  _borrows = !_items.empty();
+  _borrows |= !_items.empty();
 }
 
 // A pixel takes a shader about as long as a triangle the geometry. It only matters until the effort is worth

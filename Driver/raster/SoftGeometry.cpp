@@ -1,7 +1,6 @@
 #include "SoftGeometry.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 #include "SoftBox.h"
@@ -13,22 +12,8 @@
 
 using namespace SoftLanes;
 
-namespace {
-
-// What lies further out would exceed the numbers of the raster.
-constexpr double PictureLimit = 1 << 20;
-constexpr double SmallestW = 1e-12;
-
-// The nearest whole number, by the rounding of the addition.
-int32_t Round(double value) {
-  return static_cast<int32_t>(std::bit_cast<int64_t>(value + 0x1.8p52));
-}
-
-int32_t ToSubpixels(double pixels) {
-  return Round(pixels * SoftRaster::Subpixels);
-}
-
-}  // namespace
+static constexpr double PictureLimit = SoftProjection::PictureLimit, SmallestW = SoftProjection::SmallestW;
+static constexpr auto ToSubpixels = SoftProjection::ToSubpixels;
 
 SoftMatrix::SoftMatrix(const QOR3x3Matrix& matrix) {
   QORMathVector2Df a, b;
@@ -66,7 +51,6 @@ void SoftGeometry::SetModel(const SoftMatrix& model) {
   _model = model;
   ++_modelNumber;
   _modelToEye = model * _view.toEye;
-  _modelToPicture = model * _view.toPicture;
 
   const auto& m = _modelToEye.m;
   const auto dot = [&](int a, int b) { return m[a][0] * m[b][0] + m[a][1] * m[b][1] + m[a][2] * m[b][2]; };
@@ -81,7 +65,8 @@ void SoftGeometry::SetModel(const SoftMatrix& model) {
     _modelToEye.GetCofactors(_normalToEye);
   }
 
-  for (int i = 0; i < _view.planeCount; ++i) _modelPlanes[i] = _view.planes[i].Before(model);
+  _projection = {model * _view.toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
+  for (int i = 0; i < _view.planeCount; ++i) _projection.planes[i] = _view.planes[i].Before(model);
   Forget();
 }
 
@@ -148,53 +133,23 @@ float SoftGeometry::GetCosine(const float* normal) const {
   return std::isnan(along) ? 0 : static_cast<float>(std::min(std::abs(along), 1.0));
 }
 
-uint32_t SoftGeometry::ProjectPoint(const float* point, SoftRaster::Vertex& projected) const {
-  uint32_t codes = 0;
-  for (int i = 0; i < _view.planeCount; ++i) {
-    if (!(_modelPlanes[i].GetHeight(point) >= 0)) codes |= FirstPlane << i;
-  }
-  double image[4];
-  _modelToPicture.Map(point, image);
-  if (image[2] < 0) return codes | Near;
-  if (image[2] > image[3]) return codes | Far;
-  if (_view.hasPerspective) {
-    if (!(image[3] > SmallestW)) return codes | TooFarOut;
-    const double scale = 1 / image[3];
-    for (int i = 0; i < 3; ++i) image[i] *= scale;
-  }
-  const double x = image[0], y = image[1];
-  if (x < _view.viewport.left) codes |= Left;
-  if (x > _view.viewport.right) codes |= Right;
-  if (y < _view.viewport.top) codes |= Top;
-  if (y > _view.viewport.bottom) codes |= Bottom;
-  if (!(std::abs(x) < PictureLimit && std::abs(y) < PictureLimit)) return codes | TooFarOut;
-  projected.x = ToSubpixels(x);
-  projected.y = ToSubpixels(y);
-  projected.z = static_cast<float>(image[2]);
-  return codes;
-}
-
 void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
   vertex.stamp = _stamp;
-  vertex.codes = ProjectPoint(_points + 3 * index, vertex.raster);
+  vertex.codes = _projection.Project(_points + 3 * index, vertex.raster);
   vertex.raster.light = index < _normalCount ? SoftShades::GetPlace(GetCosine(_normals + 3 * index)) : 1;
-}
-
-bool SoftGeometry::Project(const float* point, SoftRaster::Vertex& projected) const {
-  return !(ProjectPoint(point, projected) & NeedsCut);
 }
 
 auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
   const double *const center = box.center, *const half = box.half;
-  const auto& m = _modelToPicture.m;
-  const double w = _modelToPicture.Get(center, 3);
+  const auto& m = _projection.toPicture.m;
+  const double w = _projection.toPicture.Get(center, 3);
   const double leastW =
       w - half[0] * std::abs(m[0][3]) - half[1] * std::abs(m[1][3]) - half[2] * std::abs(m[2][3]);
   if (!(leastW > SmallestW)) return {};
   const double perW = 1 / w, perLeastW = 1 / leastW;
   double middle[3], reach[3];
   for (int i = 0; i < 3; ++i) {
-    middle[i] = _modelToPicture.Get(center, i) * perW;
+    middle[i] = _projection.toPicture.Get(center, i) * perW;
     const auto along = [&](int axis) { return half[axis] * std::abs(m[axis][i] - middle[i] * m[axis][3]); };
     reach[i] = (along(0) + along(1) + along(2)) * perLeastW;
   }
@@ -210,8 +165,8 @@ auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
 }
 
 SoftRaster::Rectangle SoftGeometry::GetPixels(const Extent& extent, double margin) {
-  return {Round(extent.left - margin), Round(extent.top - margin), Round(extent.right + margin),
-          Round(extent.bottom + margin)};
+  return {SoftProjection::Round(extent.left - margin), SoftProjection::Round(extent.top - margin),
+          SoftProjection::Round(extent.right + margin), SoftProjection::Round(extent.bottom + margin)};
 }
 
 size_t SoftGeometry::CountPixels(const float* points, size_t count) const {
@@ -270,7 +225,7 @@ void SoftGeometry::ShadedFace::Complete() {
     const float* const point = _geometry._points + 3 * vertex;
     _triangle.corners[i] = {vertex, point, isSmooth ? _geometry._normals + 3 * vertex : flat,
                             _geometry.GetVertex(vertex).raster.light};
-    for (int j = 0; j < 3; ++j) places[i][j] = _geometry._modelToPicture.Get(point, j < 2 ? j : 3);
+    for (int j = 0; j < 3; ++j) places[i][j] = _geometry._projection.toPicture.Get(point, j < 2 ? j : 3);
   }
   _triangle.FindWeights(places);
   _triangle.paint = {
@@ -362,7 +317,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
   const Vertex& cornerA = GetVertex(a);
   const Vertex& cornerB = GetVertex(b);
   const Vertex& cornerC = GetVertex(c);
-  if (cornerA.codes & cornerB.codes & cornerC.codes & Sides) return;
+  if (cornerA.codes & cornerB.codes & cornerC.codes & SoftProjection::Sides) return;
   if (_look.isOutlined) {
     DrawSegment(a, b);
     DrawSegment(b, c);
@@ -375,7 +330,7 @@ inline void SoftGeometry::DrawTriangle(size_t a, size_t b, size_t c) {
     _paint.color = GetFlatColor(normal);
   }
   const uint32_t codes = cornerA.codes | cornerB.codes | cornerC.codes;
-  if (codes & NeedsCut)
+  if (codes & SoftProjection::NeedsCut)
     DrawCutTriangle(a, b, c, codes);
   else
     EmitTriangle(cornerA.raster, cornerB.raster, cornerC.raster);
@@ -406,9 +361,9 @@ void SoftGeometry::DrawLine(const float* points, int count, int kind) {
 void SoftGeometry::DrawSegment(size_t a, size_t b) {
   const Vertex& from = GetVertex(a);
   const Vertex& to = GetVertex(b);
-  if (from.codes & to.codes & Sides) return;
+  if (from.codes & to.codes & SoftProjection::Sides) return;
   const uint32_t codes = from.codes | to.codes;
-  if (!(codes & NeedsCut)) return EmitLine(from.raster, to.raster);
+  if (!(codes & SoftProjection::NeedsCut)) return EmitLine(from.raster, to.raster);
   CutVertex ends[MaxCutVertices] = {GetCutVertex(a), GetCutVertex(b)};
   if (Cut(ends, 2, codes)) EmitLine(Finish(ends[0]), Finish(ends[1]));
 }
@@ -424,10 +379,10 @@ void SoftGeometry::EmitLine(const SoftRaster::Vertex& a, const SoftRaster::Verte
 SoftGeometry::CutVertex SoftGeometry::GetCutVertex(size_t index) const {
   const float* const point = _points + 3 * index;
   CutVertex vertex;
-  _modelToPicture.Map(point, vertex.values);
+  _projection.toPicture.Map(point, vertex.values);
   vertex.values[4] = _vertices[index].raster.light;
   for (int i = 0; i < MaxPlanes; ++i)
-    vertex.values[5 + i] = i < _view.planeCount ? _modelPlanes[i].GetHeight(point) : 0;
+    vertex.values[5 + i] = i < _projection.planeCount ? _projection.planes[i].GetHeight(point) : 0;
   return vertex;
 }
 
@@ -468,8 +423,8 @@ int SoftGeometry::Cut(CutVertex* corners, int count, uint32_t codes) const {
   if (!cut([](const double* v) { return v[3] - SmallestW; }) || !cut([](const double* v) { return v[2]; }) ||
       !cut([](const double* v) { return v[3] - v[2]; }))
     return 0;
-  for (int i = 0; i < _view.planeCount; ++i)
-    if (codes & FirstPlane << i && !cut([i](const double* v) { return v[5 + i]; })) return 0;
+  for (int i = 0; i < _projection.planeCount; ++i)
+    if (codes & SoftProjection::FirstPlane << i && !cut([i](const double* v) { return v[5 + i]; })) return 0;
   for (int axis = 0; axis < 2; ++axis)
     if (!cut([axis](const double* v) { return PictureLimit * v[3] - v[axis]; }) ||
         !cut([axis](const double* v) { return PictureLimit * v[3] + v[axis]; }))

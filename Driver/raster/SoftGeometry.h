@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <vector>
 
-#include "SoftPlane.h"
+#include "SoftProjection.h"
 #include "SoftRaster.h"
 #include "SoftShader.h"
 #include "SoftShades.h"
@@ -19,7 +19,7 @@ struct QORViz3DFaceView;
 // for all faces and edges that use it under one matrix.
 class SoftGeometry {
  public:
-  static constexpr int MaxPlanes = 6;
+  static constexpr int MaxPlanes = SoftProjection::MaxPlanes;
   using Plane = SoftPlane;  // in the coordinates below the view
 
   // How faces and lines look.
@@ -97,11 +97,12 @@ class SoftGeometry {
   void SetTaker(Taker* taker) { _taker = taker; }
   // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);
-  bool HasPerspective() const { return _view.hasPerspective; }
+  bool HasPerspective() const { return _projection.hasPerspective; }
   const SoftMatrix& GetWorldToEye() const { return _view.toEye; }
   const SoftMatrix& GetModelToEye() const { return _modelToEye; }
   // In pixels, before the division by w.
-  const SoftMatrix& GetModelToPicture() const { return _modelToPicture; }
+  const SoftMatrix& GetModelToPicture() const { return _projection.toPicture; }
+  const SoftProjection& GetProjection() const { return _projection; }
 
   void SetLook(const Look& look) { _look = look; }
   const Look& GetLook() const { return _look; }
@@ -165,24 +166,13 @@ class SoftGeometry {
     }
   }
   // Also beside the picture; false when the point lies before or behind what is seen.
-  bool Project(const float* point, SoftRaster::Vertex& projected) const;
+  bool Project(const float* point, SoftRaster::Vertex& projected) const {
+    return _projection.IsSeen(point, projected);
+  }
 
  private:
-  // Reasons why a vertex is not in the picture; what lies beyond one side altogether is dropped.
-  enum Code : uint32_t {
-    Left = 1,
-    Right = 2,
-    Top = 4,
-    Bottom = 8,
-    Near = 16,
-    Far = 32,
-    FirstPlane = 64,
-    TooFarOut = 4096
-  };
   static constexpr int MaxCutVertices = 3 + 7 + MaxPlanes;
   static constexpr size_t NoVertex = ~size_t{0};
-  static constexpr uint32_t Sides = TooFarOut - 1;
-  static constexpr uint32_t NeedsCut = ~uint32_t{Left | Right | Top | Bottom};
 
   struct Vertex {
     SoftRaster::Vertex raster;
@@ -217,7 +207,6 @@ class SoftGeometry {
     return vertex;
   }
   void ProjectVertex(size_t index, Vertex& vertex) const;
-  uint32_t ProjectPoint(const float* point, SoftRaster::Vertex& projected) const;
   float GetCosine(const float* normal) const;
 
   void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader, bool ignoresNormals = false);
@@ -257,13 +246,13 @@ class SoftGeometry {
     int planeCount = 0;
   };
   View _view;
-  SoftMatrix _model, _modelToEye, _modelToPicture;
+  SoftMatrix _model, _modelToEye;
+  SoftProjection _projection;  // of the model
   uint64_t _modelNumber = 0;
   // The component of a normal along the sight, for a model that keeps angles.
   bool _keepsAngles = true;
   double _sight[3] = {0, 0, 1};
   double _normalToEye[3][3] = {};
-  Plane _modelPlanes[MaxPlanes] = {};
 
   Look _look;
   bool _dashesRunOn = false;

@@ -11,4 +11,5 @@ struct SoftMesh {
   const float* normals = nullptr;
   size_t normalCount = 0;
   QORViz3DFaceView face;
+  bool isBorrowed = false;  // from others, who may change what the arrays hold
 };

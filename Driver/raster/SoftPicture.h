@@ -6,7 +6,7 @@
 // at once, each in rows of its own.
 class SoftPicture {
  public:
-  explicit SoftPicture(SoftRaster::Rows rows) : _rows(rows) {}
+  explicit SoftPicture(SoftRaster::Rows rows = {}) : _rows(rows) {}
   // Those that it may reach.
   const SoftRaster::Rows& GetRows() const { return _rows; }
   // By SoftRaster::Mix alone.
@@ -15,6 +15,5 @@ class SoftPicture {
  protected:
   ~SoftPicture() = default;
 
- private:
-  const SoftRaster::Rows _rows;
+  SoftRaster::Rows _rows;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "textures/QORTexturePixelImage.h"
 
@@ -35,6 +36,8 @@ HRESULT QORFreeTypeTextureAtlas::CreateTexture(unsigned newWidth, unsigned newHe
   if (_isCurrent) return S_OK;
   SetDimensions(newWidth, newHeight);
   const int width = static_cast<int>(_width), height = static_cast<int>(_height);
+  // Who still draws letters from the former one keeps it as it is.
+  if (_texture && (_texture->AddRef(), _texture->Release()) > 1) std::exchange(_texture, nullptr)->Release();
   if (!_texture)
     _texture = new QORTexturePixelImage(width, height, L);
   else

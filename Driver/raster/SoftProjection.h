@@ -1,0 +1,76 @@
+#pragma once
+
+#include <bit>
+#include <cmath>
+
+#include "SoftPlane.h"
+#include "SoftRaster.h"
+
+// Places points of a model in the picture, and tells why some are not in it. A small value: who draws later
+// keeps a copy.
+struct SoftProjection {
+  static constexpr int MaxPlanes = 6;
+
+  // What lies beyond one side altogether is dropped.
+  enum Code : uint32_t {
+    Left = 1,
+    Right = 2,
+    Top = 4,
+    Bottom = 8,
+    Near = 16,
+    Far = 32,
+    FirstPlane = 64,
+    TooFarOut = 4096
+  };
+  static constexpr uint32_t Sides = TooFarOut - 1;
+  static constexpr uint32_t NeedsCut = ~uint32_t{Left | Right | Top | Bottom};
+
+  // What lies further out would exceed the numbers of the raster.
+  static constexpr double PictureLimit = 1 << 20;
+  static constexpr double SmallestW = 1e-12;
+
+  // The nearest whole number, by the rounding of the addition.
+  static int32_t Round(double value) {
+    return static_cast<int32_t>(std::bit_cast<int64_t>(value + 0x1.8p52));
+  }
+  static int32_t ToSubpixels(double pixels) { return Round(pixels * SoftRaster::Subpixels); }
+
+  // Answers the codes.
+  uint32_t Project(const float* point, SoftRaster::Vertex& projected) const;
+  // Also beside the picture; false when the point lies before or behind what is seen.
+  bool IsSeen(const float* point, SoftRaster::Vertex& projected) const {
+    return !(Project(point, projected) & NeedsCut);
+  }
+
+  SoftMatrix toPicture;  // in pixels, before the division by w
+  bool hasPerspective = false;
+  SoftRaster::Rectangle viewport = {};
+  SoftPlane planes[MaxPlanes] = {};  // in the model
+  int planeCount = 0;
+};
+
+inline uint32_t SoftProjection::Project(const float* point, SoftRaster::Vertex& projected) const {
+  uint32_t codes = 0;
+  for (int i = 0; i < planeCount; ++i) {
+    if (!(planes[i].GetHeight(point) >= 0)) codes |= FirstPlane << i;
+  }
+  double image[4];
+  toPicture.Map(point, image);
+  if (image[2] < 0) return codes | Near;
+  if (image[2] > image[3]) return codes | Far;
+  if (hasPerspective) {
+    if (!(image[3] > SmallestW)) return codes | TooFarOut;
+    const double scale = 1 / image[3];
+    for (int i = 0; i < 3; ++i) image[i] *= scale;
+  }
+  const double x = image[0], y = image[1];
+  if (x < viewport.left) codes |= Left;
+  if (x > viewport.right) codes |= Right;
+  if (y < viewport.top) codes |= Top;
+  if (y > viewport.bottom) codes |= Bottom;
+  if (!(std::abs(x) < PictureLimit && std::abs(y) < PictureLimit)) return codes | TooFarOut;
+  projected.x = ToSubpixels(x);
+  projected.y = ToSubpixels(y);
+  projected.z = static_cast<float>(image[2]);
+  return codes;
+}
