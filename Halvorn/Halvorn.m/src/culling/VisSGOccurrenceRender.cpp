@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <ranges>
 
+#include "composites/QORSGCompositeRing.h"
+#include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORInsideHidden.h"
@@ -15,12 +17,26 @@
 #include "reps/QOR3DPLMBagRep.h"
 #include "viewpoint/QORViewpoint.h"
 
+namespace {
+
+// Composites may draw in place of their rep. Draw information does so only for what is a leaf here.
+bool HasFurtherComposites(const QORRep& rep) {
+  struct Counter final : QORSGConstTraverse<QORSGCompositeRing::Ptr> {
+    bool operator()(const QORSGCompositeRing::Ptr& ring) override { return count += ring->Count(), true; }
+    uint64_t count = 0;
+  } composites;
+  if (const QORSGCompositeRing* const ring = rep.GetCompositeRing()) ring->TraverseChain(composites);
+  return composites.count > (vImplDrawableUtils::GetComposite(rep) ? 1 : 0);
+}
+
+}  // namespace
+
 // Other bags choose among their children, or draw them in ways of their own.
 bool VisSGOccurrenceRender::DrawsAllSons(const VisSGOccurrenceNode& node) {
   const QORRep& rep = *node.GetSGNode();
   const auto kinds = {QOR3DBagRep::MetaObject(), QOR3DFilterBagRep::MetaObject(),
                       QOR3DPLMBagRep::MetaObject()};
-  return std::ranges::count(kinds, rep.GetMetaObject()) != 0 && !rep.GetCompositeRing() &&
+  return std::ranges::count(kinds, rep.GetMetaObject()) != 0 && !HasFurtherComposites(rep) &&
          !node.HasMissingChildInOccurrenceGraph();
 }
 
