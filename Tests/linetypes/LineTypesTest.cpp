@@ -139,6 +139,30 @@ TEST(QORCustomLineWeightTable, ComesBackFromItsDocument) {
             65535);
 }
 
+TEST(QORCustomLineWeightTable, FindsAWeightAmongManyAndByItsPresentWidth) {
+  QORCustomLineWeightTable table;
+  const auto add = [&](uint16_t pixelWidth, float printWidth) {
+    QORCustomLineWeight weight;
+    weight.SetPixelWidth(pixelWidth);
+    weight.SetPrintWidth(printWidth);
+    uint32_t id;
+    table.AddCustomLineWeight(weight, id);
+    return id;
+  };
+  // Comparing each with all others would take long.
+  constexpr uint32_t Count = 200'000;
+  for (uint32_t i = 0; i < Count; ++i) add(i % 1000, static_cast<float>(i / 1000));
+  EXPECT_EQ(table.GetNumberOfCustomLineWeights(), Count);
+  EXPECT_EQ(add(7, 123), 123007u);
+  EXPECT_EQ(add(7, -0.0f), 7u);
+
+  QORCustomLineWeight weight;
+  table.GetCustomLineWeight(123007, weight);
+  table.SetCustomLineWeight(5, weight);
+  EXPECT_EQ(add(7, 123), 5u);  // the first of two
+  EXPECT_EQ(add(5, 0), Count);
+}
+
 TEST(QORAdvancedLayer, KeepsItsRangesAndOverridesDifferByTheirLayer) {
   QORAdvancedLayerOverride change;
   QORAdvancedLayer& layer = change.GetAdvancedLayerOverride();

@@ -106,6 +106,13 @@ TEST_F(RenderAttributes, WidthComesBackAfterThePop) {
   Current(red);
   EXPECT_EQ(Words{"line 5 1"}, Inherit(thick, 0x20));
   EXPECT_EQ(5u, render.GetCurrentAttribute().GetThickness());
+
+  Set thin = red;
+  thin.SetThickness(1);
+  thick.SetFixedThickness(2);
+  Inherit(thick, 0x10);
+  Inherit(thick, 0x20);
+  EXPECT_EQ(Words{"line 1 1"}, Current(thin));
 }
 
 TEST_F(RenderAttributes, A2DModeSuspendsWhatIsImposed) {

@@ -13,4 +13,9 @@ void QORAdvancedLayer::SetColorRGB(unsigned red, unsigned green, unsigned blue) 
   _look.blue = take(blue);
 }
 
+size_t QORAdvancedLayer::GetHash() const {
+  return QORHashNumbers(0, _look.red, _look.green, _look.blue, _look.transparency, _look.lineWeight,
+                        _look.isFrozen, _look.lineTypeIndex, _look.lineScale);
+}
+
 QORAdvancedLayerOverrideFilter::~QORAdvancedLayerOverrideFilter() = default;

@@ -2,6 +2,7 @@
 
 #include "filters/QORVisFilter.h"
 #include "linetypes/QORACADdata.h"
+#include "linetypes/QORHashNumbers.h"
 #include "linetypes/QORNumberedValues.h"
 
 // The look of a layer of a drawing. The library keeps it for those who draw drafting content.
@@ -27,6 +28,7 @@ class QOR_EXPORT QORAdvancedLayer {
   void SetLineScale(float scale) { _look.lineScale = scale; }
 
   bool IsEqual(const QORAdvancedLayer& other) const { return _look == other._look; }
+  size_t GetHash() const;
 
  private:
   struct Look {
@@ -53,6 +55,7 @@ class QOR_EXPORT QORAdvancedLayerOverride {
   bool IsEqual(const QORAdvancedLayerOverride& other) const {
     return _number == other._number && _layer.IsEqual(other._layer);
   }
+  size_t GetHash() const { return QORHashNumbers(_layer.GetHash(), _number); }
 
  private:
   uint32_t _number = 0;

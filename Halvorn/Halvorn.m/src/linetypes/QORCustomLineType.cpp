@@ -27,6 +27,12 @@ bool QORCustomLineType::IsEqual(const QORCustomLineType& other) const {
   return std::ranges::equal(_segments, other._segments, &QORLinePatternSegment::IsEqual);
 }
 
+size_t QORCustomLineType::GetHash() const {
+  size_t hash = 0;
+  for (const QORLinePatternSegment& segment : _segments) hash = QORHashNumbers(hash, segment.GetHash());
+  return hash;
+}
+
 HRESULT QORCustomLineType::Stream(QORJSONObject& parent, float version) const {
   QORJSONObject& object = parent.AddNewChild(MemberName);
   for (const QORLinePatternSegment& segment : _segments) segment.Stream(object, version);

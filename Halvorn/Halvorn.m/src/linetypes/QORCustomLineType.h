@@ -1,5 +1,6 @@
 #pragma once
 
+#include "linetypes/QORHashNumbers.h"
 #include "linetypes/QORLinePatternSegment.h"
 
 // A line pattern of a drawing. The library keeps and saves it; those who draw drafting content lay it out.
@@ -22,6 +23,7 @@ class QOR_EXPORT QORCustomLineType {
   uint32_t GetNumberOfSegments() const { return static_cast<uint32_t>(_segments.size()); }
 
   bool IsEqual(const QORCustomLineType& other) const;
+  size_t GetHash() const;
 
   // Segments without a shape are left out; those that are read are appended.
   virtual HRESULT Stream(QORJSONObject& parent, float version) const;
@@ -46,6 +48,7 @@ class QOR_EXPORT QORCustomLineWeight {
   bool IsEqual(const QORCustomLineWeight& other) const {
     return _pixelWidth == other._pixelWidth && _printWidth == other._printWidth;
   }
+  size_t GetHash() const { return QORHashNumbers(0, _pixelWidth, _printWidth); }
 
   virtual HRESULT Stream(QORJSONObject& parent, float version) const;
   virtual HRESULT UnStream(const QORJSONParser& parser, uint32_t token, float version);

@@ -4,6 +4,7 @@
 
 #include "json/QORJSONObject.h"
 #include "json/QORJSONParser.h"
+#include "linetypes/QORHashNumbers.h"
 
 namespace {
 
@@ -35,6 +36,12 @@ bool QORLinePatternSegment::IsEqual(const QORLinePatternSegment& other) const {
   return _length == other._length && _isUpRight == other._isUpRight &&
          std::equal(_matrix.GetMatrix(), _matrix.GetMatrix() + 16, other._matrix.GetMatrix()) &&
          AreEqual(_shape.get(), other._shape.get());
+}
+
+size_t QORLinePatternSegment::GetHash() const {
+  size_t hash = QORHashNumbers(_shape ? _shape->GetHash() : 0, _length, _isUpRight);
+  for (int i = 0; i < 16; ++i) hash = QORHashNumbers(hash, _matrix.GetMatrix()[i]);
+  return hash;
 }
 
 HRESULT QORLinePatternSegment::Stream(QORJSONObject& parent, float version) const {

@@ -27,6 +27,7 @@ class QOR_EXPORT QORLinePatternSegment {
   void SetLineShape(const QORLineShape& shape);
 
   bool IsEqual(const QORLinePatternSegment& other) const;
+  size_t GetHash() const;
 
   // E_FAIL, and nothing written, without a shape.
   virtual HRESULT Stream(QORJSONObject& parent, float version) const;

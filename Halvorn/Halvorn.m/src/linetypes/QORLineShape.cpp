@@ -5,6 +5,7 @@
 
 #include "json/QORJSONObject.h"
 #include "json/QORJSONParser.h"
+#include "linetypes/QORHashNumbers.h"
 
 namespace {
 
@@ -39,6 +40,11 @@ void WriteVertices(QORJSONObject& object, const std::vector<float>& vertices) {
   object.AddInt("NbVertices", CountTriples(vertices)).AddFloats("Vertices", vertices);
 }
 
+size_t HashAll(const auto& numbers, size_t hash = 0) {
+  for (const auto number : numbers) hash = QORHashNumbers(hash, number);
+  return hash;
+}
+
 uint64_t Sum(const uint32_t* values, size_t count) {
   return std::accumulate(values, values + count, uint64_t{0});
 }
@@ -65,6 +71,10 @@ void QORLineShapePolylines::GetReadOnly(uint32_t& count, const uint32_t*& vertex
 
 bool QORLineShapePolylines::IsEqual(const QORLineShapePolylines& other) const {
   return !_vertexCounts.empty() && _vertexCounts == other._vertexCounts && _vertices == other._vertices;
+}
+
+size_t QORLineShapePolylines::GetHash() const {
+  return HashAll(_vertexCounts, HashAll(_vertices));
 }
 
 HRESULT QORLineShapePolylines::Stream(QORJSONObject& parent, float) const {
@@ -109,6 +119,10 @@ void QORLineShapeTriangles::GetReadOnly(const uint32_t*& indices, uint32_t& coun
 bool QORLineShapeTriangles::IsEqual(const QORLineShapeTriangles& other) const {
   return !_indices.empty() && !_vertices.empty() && _indices == other._indices &&
          _vertices == other._vertices;
+}
+
+size_t QORLineShapeTriangles::GetHash() const {
+  return HashAll(_indices, HashAll(_vertices));
 }
 
 HRESULT QORLineShapeTriangles::Stream(QORJSONObject& parent, float) const {

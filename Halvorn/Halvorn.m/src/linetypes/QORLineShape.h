@@ -20,6 +20,7 @@ class QOR_EXPORT QORLineShape {
 
   virtual const QORLineShapePolylines* SafeCastToQORLineShapePolylines() const { return nullptr; }
   virtual const QORLineShapeTriangles* SafeCastToQORLineShapeTriangles() const { return nullptr; }
+  virtual size_t GetHash() const { return 0; }
 
   // Adds itself as a member; reads such a member.
   virtual HRESULT Stream(QORJSONObject&, float /*version*/) const { return S_OK; }
@@ -41,6 +42,7 @@ class QOR_EXPORT QORLineShapePolylines : public QORLineShape {
   bool IsEqual(const QORLineShapePolylines& other) const;
 
   const QORLineShapePolylines* SafeCastToQORLineShapePolylines() const override { return this; }
+  size_t GetHash() const override;
   HRESULT Stream(QORJSONObject& parent, float version) const override;
   HRESULT UnStream(const QORJSONParser& parser, uint32_t token, float version) override;
 
@@ -67,6 +69,7 @@ class QOR_EXPORT QORLineShapeTriangles : public QORLineShape {
   bool IsEqual(const QORLineShapeTriangles& other) const;
 
   const QORLineShapeTriangles* SafeCastToQORLineShapeTriangles() const override { return this; }
+  size_t GetHash() const override;
   HRESULT Stream(QORJSONObject& parent, float version) const override;
   HRESULT UnStream(const QORJSONParser& parser, uint32_t token, float version) override;
 

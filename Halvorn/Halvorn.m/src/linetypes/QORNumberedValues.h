@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "System/QORSysTypes.h"
@@ -12,9 +14,14 @@ class QORNumberedValues {
  public:
   // A value that is there already keeps its number.
   HRESULT Add(const T& value, uint32_t& id) {
-    const auto found = std::ranges::find_if(_values, [&](const T& held) { return held.IsEqual(value); });
-    id = static_cast<uint32_t>(found - _values.begin());
-    if (found == _values.end()) _values.push_back(value);
+    const size_t hash = value.GetHash();
+    for (auto at = _byHash.lower_bound({hash, 0}); at != _byHash.end() && at->first == hash; ++at) {
+      id = at->second;
+      if (_values[id].IsEqual(value)) return S_OK;
+    }
+    id = Size();
+    _values.push_back(value);
+    _byHash.emplace(hash, id);
     return S_OK;
   }
   // For a number that is none: E_FAIL, and S_FALSE.
@@ -25,10 +32,15 @@ class QORNumberedValues {
   }
   HRESULT Set(uint32_t id, const T& value) {
     if (id >= Size()) return S_FALSE;
+    _byHash.erase({_values[id].GetHash(), id});
     _values[id] = value;
+    _byHash.emplace(value.GetHash(), id);
     return S_OK;
   }
-  void Empty() { _values.clear(); }
+  void Empty() {
+    _values.clear();
+    _byHash.clear();
+  }
 
   uint32_t Size() const { return static_cast<uint32_t>(_values.size()); }
   const std::vector<T>& GetAll() const { return _values; }
@@ -38,4 +50,5 @@ class QORNumberedValues {
 
  private:
   std::vector<T> _values;
+  std::set<std::pair<size_t, uint32_t>> _byHash;  // the numbers of the values
 };

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "graph/QORSupportTypes.h"
+#include "graph/QORTakeThickness.h"
 #include "render/QORRender.h"
 
 namespace {
@@ -59,7 +60,7 @@ void QORRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int 
 
   if (flags & 2 * QORInheritThickness && --_lineWidthCounter == 0) {
     _lineWidthInheritance = NotInherited;
-    _currentAttribute.SetThickness(_inheritedThickness);
+    QORTakeThickness(_currentAttribute, _inheritedThickness);
     SetLineAttributes(_inheritedThickness, _currentAttribute.GetLineType());
   }
   if (flags & 2 * QORInheritLineType && --_lineTypeCounter == 0) {

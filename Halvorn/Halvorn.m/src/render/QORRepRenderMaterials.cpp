@@ -6,6 +6,7 @@
 #include "System/QORCheck.h"
 #include "environment/QORVisPLMRenderingStyleManager.h"
 #include "graph/QORRep.h"
+#include "graph/QORTakeThickness.h"
 #include "materials/QORDecalStack.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialIBLParameters.h"
@@ -394,7 +395,7 @@ void QORRepRender::SetCurrentPLMRenderingStlye(int style) {
 // A style outweighs what the reps above it impose, however many they are.
 void QORRepRender::SetImpositionsAside() {
   QORGraphicAttributeSet lines = _currentAttribute;
-  lines.SetThickness(_inheritedThickness);
+  QORTakeThickness(lines, _inheritedThickness);
   lines.SetLineType(_inheritedLineType);
   const auto setAside = [&](int flag, const int& counter, QORGraphicAttributeSet attributes) {
     while (counter > 0) {

@@ -12,6 +12,7 @@
 #include "filters/QORVisHLRClippingVolume.h"
 #include "geometry/QORPredicates.h"
 #include "graph/QORSupportTypes.h"
+#include "graph/QORTakeThickness.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "silhouettes/QORSpareStorage.h"
 #include "support/QORSupport.h"
@@ -192,11 +193,7 @@ void QORHLRCullingRender::AddInstance(QORRep* rep) {
   unsigned imposed = _colorInheritance || _asmColorInheritance ? QORInheritColor : QORInheritNothing;
   if (_lineWidthInheritance) {
     imposed |= QORInheritThickness;
-    const unsigned fixed = QORGraphicAttributeSet::LastThickness;
-    if (static_cast<unsigned>(_inheritedThickness) > fixed)
-      _instanceAttributes.SetFixedThickness(_inheritedThickness - fixed);
-    else
-      _instanceAttributes.SetThickness(_inheritedThickness);
+    QORTakeThickness(_instanceAttributes, _inheritedThickness);
   }
   if (_lineTypeInheritance) {
     imposed |= QORInheritLineType;
