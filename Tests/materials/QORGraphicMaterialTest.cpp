@@ -4,6 +4,7 @@
 #include "System/QORCallbackManager.h"
 #include "base/QORVisualizationScheduler.h"
 #include "materials/QORGraphicMaterial.h"
+#include "materials/QORMappingOperator.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/QORMaterialIBLParameters.h"
 #include "materials/VisMaterialApplication.h"
@@ -53,7 +54,7 @@ Held<QORTexturePixelImage> MakeImage(unsigned char alpha) {
   return Held<QORTexturePixelImage>(new QORTexturePixelImage(2, 2, RGBA, pixels.data()));
 }
 
-TEST(QORGraphicMaterial, PassesOnWhatItsImageSaysForAsLongAsItHoldsIt) {
+TEST(QORGraphicMaterial, PassesOnWhatItsPartsSayForAsLongAsItHoldsThem) {
   const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
   const auto image = MakeImage(255);
   Listener listener(material.get());
@@ -61,6 +62,10 @@ TEST(QORGraphicMaterial, PassesOnWhatItsImageSaysForAsLongAsItHoldsIt) {
   material->SetTextureImage(image.get());
   image->SendMaterialNotification(QORMaterialMappingChanged);
   EXPECT_EQ((Types{0, 1}), listener.Take());
+  const Held<QORMappingOperator> mapping(new QORMappingOperator);
+  material->SetMappingOperator(mapping.get());
+  mapping->SendMaterialNotification(QORMaterialChanged);
+  EXPECT_EQ((Types{1, 0}), listener.Take());
 
   Held<QORGraphicMaterial> copy(material->Clone());
   EXPECT_EQ(image.get(), copy->GetTextureImage());
@@ -75,6 +80,7 @@ TEST(QORGraphicMaterial, PassesOnWhatItsImageSaysForAsLongAsItHoldsIt) {
   copy.reset();
   material->Clean();
   image->SendMaterialNotification(QORMaterialChanged);
+  mapping->SendMaterialNotification(QORMaterialChanged);
   EXPECT_EQ(Types{}, listener.Take());
 }
 

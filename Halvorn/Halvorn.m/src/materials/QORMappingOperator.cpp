@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "System/QORCallbackManager.h"
+
 QORImplementClass(QORMappingOperator, QOREventSubscriber);
 
 void QORMappingOperator::ComputeTextureCoordinates(const float* vertices, int vertexCount,
@@ -47,4 +49,10 @@ void QORMappingOperator::ComputeTextureCoordinates(const float* vertices, int ve
 
 int QORMappingOperator::NeedUVMesh() const {
   return 0;
+}
+
+void QORMappingOperator::SendMaterialNotification(QORMaterialNotificationType type) {
+  QORMaterialNotification notification(type);
+  if (QORCallbackManager* const manager = GetExistingCallbackManager())
+    manager->DispatchCallbacks(nullptr, &notification, this);
 }

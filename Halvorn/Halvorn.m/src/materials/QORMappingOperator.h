@@ -1,6 +1,7 @@
 #pragma once
 
 #include "System/QOREventSubscriber.h"
+#include "materials/QORMaterialNotification.h"
 
 // Computes texture coordinates, 3 floats a vertex, from positions and normals (3 floats each) and, where
 // there are any, the surface parameters of the vertices (2 floats each). Applications derive from it: it is
@@ -22,6 +23,9 @@ class QOR_EXPORT QORMappingOperator : public QOREventSubscriber {
                                          int normalCount, const float* uv, int uvCount,
                                          float* textures) const;
   virtual int NeedUVMesh() const;
+  // For derived classes, when their parameters change: materials and applications that use the operator pass
+  // it on.
+  virtual void SendMaterialNotification(QORMaterialNotificationType type);
   unsigned short GetId() const { return _id; }
 
  protected:
