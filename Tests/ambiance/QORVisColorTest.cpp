@@ -75,6 +75,8 @@ TEST(QORVisColorModifier, ChangesColors) {
   ExpectNear(apply(QORVisTintColorModifier({0.5f, 0.5f, 0.5f, 1}, 0)), 0.2f, 0.7f, 0.4f, 1);
   // A value of 0.5 keeps the brightest component; the hue moves by a third of the circle.
   ExpectNear(apply(QORVisHSVColorModifier(120, 1, 0.5f)), 0.4f, 0.2f, 0.7f, 0.5f);
+  ExpectNear(apply(QORVisHSVColorModifier(216, 1, 0.5f)), 0.7f, 0.2f, 0.2f, 0.5f);
+  ExpectNear(apply(QORVisHSVColorModifier(-264, 1, 0.5f)), 0.2f, 0.2f, 0.7f, 0.5f);
   ExpectNear(apply(QORVisHSVColorModifier(-1e30f, 1, 0.5f)), 0.2f, 0.7f, 0.4f, 0.5f);
   QORVisColor bytes(51, 102, 153, 7);
   QORVisGreyColorModifier(1).Apply(bytes);

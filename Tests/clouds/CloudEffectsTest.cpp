@@ -250,6 +250,22 @@ TEST(PointCloud, ModificationsAreAppliedInTheirOrder) {
   EXPECT_EQ(values[3], 3);
 }
 
+TEST(PointCloudEffect, ANewFileKeepsWhatWasSet) {
+  Effect effect;
+  effect.SetOrthoPointSize(7);
+  effect.SetImpostorOrthoPointSize(8);
+  effect.SetProjectionConic(0);
+  effect.SetRORIZEffect("PointCloudEffect");
+  const auto read = [](const QORGraphicMaterial& material, const char* name) {
+    float value = -1;
+    material.getParameterFloat(material.getParameter(name), value);
+    return value;
+  };
+  EXPECT_EQ(read(*effect.GetMaterial(), "u_OrthoPointSize"), 7);
+  EXPECT_EQ(read(*effect.GetImpostorMaterial(), "u_OrthoPointSize"), 8);
+  EXPECT_EQ(read(*effect.GetImpostorMaterial(), "u_ProjectionConic"), 0);
+}
+
 TEST(PointCloudEffect, HasRoomForSomeQueriesAndColors) {
   Effect effect("PointCloudEffect", "Palette", {});
   const float low[3] = {}, planes[6][4] = {{1, 0, 0, 2}, {0, 1, 0, 3}};

@@ -209,6 +209,7 @@ TEST(VisPhysicalMaterialReader, TheDocumentAndTheMaterialGiveTheSameSpecularGlos
   QORIPhysicalMaterial& physical = *holder->GetMaterial();
   Fill(physical);
   physical.SetUseNormalMap(false);
+  physical.SetParameter(eFlakesColor, Float3{0.5f, 0.5f, 0.5f});
   physical.SetParameter(eDiffuse, Make(1, 1, RGB, {1, 2, 3}).Get());
   physical.SetMappingOperator(MappingOperator::eCubic);
 
@@ -231,6 +232,7 @@ TEST(VisPhysicalMaterialReader, TheDocumentAndTheMaterialGiveTheSameSpecularGlos
     EXPECT_EQ(GetModifiedFloat(*material, at("bumpScale")), 1.125f);
     EXPECT_EQ(GetInt(*material, at("Coating")) + GetInt(*material, at("IsAlphaTestEnabled")), 2);
     EXPECT_EQ(GetInt(*material, at("NormalMapConventionPositiveY")), 0);
+    EXPECT_EQ(GetModifiedColor(*material, at("flakesColor")).x, 0.5f);
     VisMaterialTextureSampler sampler;
     material->GetParameterSampler(at("diffuse"), sampler);
     EXPECT_EQ(sampler.wrapU, sampler.eMirror);

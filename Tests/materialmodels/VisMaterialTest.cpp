@@ -163,7 +163,9 @@ TEST(VisMaterial, BindsTexturesSamplersAndModifiersUntilReset) {
   material->ResetParameterValue(albedo);
   Sampler sampler;
   QORMathVectorf multiplier, addend;
-  EXPECT_FALSE(GetDrawnTexture(*material, albedo));
+  IVisTexturePtr held = MakeTexture(7);
+  EXPECT_EQ(material->GetParameterTexture(albedo, held), E_FAIL);
+  EXPECT_TRUE(held == MakeTexture(7));
   EXPECT_EQ(material->GetParameterSampler(albedo, sampler), E_FAIL);
   EXPECT_EQ(material->GetParameterMADModifier3f(albedo, multiplier, addend), S_FALSE);
   EXPECT_EQ(GetColor(*material, albedo).y, 0);

@@ -45,15 +45,16 @@ void QORVisHSVColorModifier::Apply(QORVisColorf& color) const {
           : g == largest ? (b - r) * 60 / difference + 120
                          : (r - g) * 60 / difference + 240;
   }
-  hue = std::fmod(hue, 360.f) + _hueShift;
-  if (hue > 360) hue -= 360;
+  hue += _hueShift;
+  if (!(std::abs(hue) < 1e9f)) return;
+  hue = std::fmod(hue, 360.f) / 60;
+  if (hue < 0) hue += 6;
   const float v = (2 - 4 * largest) * _value * _value + (4 * largest - 1) * _value;
   saturation = std::clamp(saturation * _saturationFactor, 0.f, 1.f);
 
-  const int sector = std::abs(hue) < 1e9f ? static_cast<int>(hue) / 60 % 6 : -1;
-  if (sector < 0) return;
-  const float f = hue / 60 - static_cast<float>(sector);
+  const float sector = std::floor(hue), f = hue - sector;
   const float p = v * (1 - saturation), q = v * (1 - f * saturation), t = v * (1 - (1 - f) * saturation);
   const float colors[6][3] = {{v, t, p}, {q, v, p}, {p, v, t}, {p, q, v}, {t, p, v}, {v, p, q}};
-  color.SetRGB(colors[sector][0], colors[sector][1], colors[sector][2]);
+  const auto& [red, green, blue] = colors[static_cast<int>(sector) % 6];
+  color.SetRGB(red, green, blue);
 }

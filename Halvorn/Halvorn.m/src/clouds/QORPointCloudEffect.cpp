@@ -59,12 +59,14 @@ void QORPointCloudEffect::SetRORIZEffect(const QORUnicodeString& file) {
     material->SetMaterialPropertiesActivation(1);
     material->setParameterFloat(material->getParameter("u_MinPointSize"), sizes.min);
     material->setParameterFloat(material->getParameter("u_MaxPointSize"), sizes.max);
+    material->setParameterFloat(material->getParameter("u_OrthoPointSize"), sizes.ortho);
     material->SetParameterTexture(material->getParameter("QueriesTexture"), _queries.texture);
     material->SetParameterTexture(material->getParameter("RGBPaletteTexture"), _palette.texture);
     return material;
   };
   _material = make(file, _points);
   _impostorMaterial = make(file == "BlockCloudEffect" ? "PointCloudEffect" : file, _impostors);
+  TellMaterials("u_ProjectionConic", static_cast<float>(_projectionConic));
   TellMaterials("u_NBQueries", static_cast<float>(_queryCount));
   TellMaterials("u_PaletteSize", static_cast<float>(_paletteSize));
 }

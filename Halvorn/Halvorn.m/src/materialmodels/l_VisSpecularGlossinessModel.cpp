@@ -121,16 +121,15 @@ void l_VisSpecularGlossinessModel::InitMaterial(VisMaterial* pMat,
   l_VisMaterialModel::InitMaterial(pMat, ipOriginMat);
   if (!pMat) return;
   SetInt(*pMat, eIsAlphaTestEnabled, 0);
-  Dim(*pMat, _ids[eFlakesColor], 0.12f);
-  Dim(*pMat, _ids[ePearlFlakesColor], 0.08f);
-  if (!ipOriginMat) return;
-  if (ipOriginMat->GetMatType() != REPhysicalMaterial) {
+  const QORIPhysicalMaterial* source = nullptr;
+  if (ipOriginMat && ipOriginMat->GetMatType() == REPhysicalMaterial)
+    source = static_cast<const QORPhysicalMaterialHolder*>(ipOriginMat)->GetMaterial();
+  else if (ipOriginMat)
     Check_TRUE_Failed__("QORGraphicMaterial given for initialization is NOT of type REPhysicalMaterial",
                         __FILE__, __LINE__);
-  } else if (const auto* const source =
-                 static_cast<const QORPhysicalMaterialHolder*>(ipOriginMat)->GetMaterial()) {
-    VisPhysicalMaterialReader::ReadMaterial(*source, *pMat);
-  }
+  Dim(*pMat, _ids[eFlakesColor], source ? 1 : 0.12f);
+  Dim(*pMat, _ids[ePearlFlakesColor], source ? 1 : 0.08f);
+  if (source) VisPhysicalMaterialReader::ReadMaterial(*source, *pMat);
 }
 
 void l_VisSpecularGlossinessModel::DrvInitLegacyMaterial(const VisMaterial* pVisMat,

@@ -376,9 +376,10 @@ HRESULT VisMaterial::SetParameterPerformanceTexture(int index, const IVisTexture
 }
 
 HRESULT VisMaterial::GetTexture(int index, IVisTexturePtr Binding::*which, IVisTexturePtr& texture) const {
-  if (const Binding* const binding = FindBinding(index); binding && binding->*which)
-    texture = binding->*which;
-  return texture ? S_OK : E_FAIL;
+  const Binding* const binding = FindBinding(index);
+  if (!binding || !(binding->*which)) return E_FAIL;
+  texture = binding->*which;
+  return S_OK;
 }
 
 HRESULT VisMaterial::GetParameterTexture(int index, IVisTexturePtr& texture) const {
