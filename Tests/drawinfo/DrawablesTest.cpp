@@ -1,6 +1,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 #include "BuiltInfo.h"
@@ -106,6 +107,34 @@ TEST(Drawables, PlanarFacesGetVerticesOfTheirOwnInAllStreams) {
   EXPECT_EQ(PackUnitVector(down, UnitVectorSetup::Octahedral8), 0x7F7Fu);
   EXPECT_EQ(PackUnitVector(down, UnitVectorSetup::Octahedral12), 0x7FF7FFu);
   EXPECT_EQ(PackUnitVector(down, UnitVectorSetup::Octahedral16), 0x7FFF7FFFu);
+}
+
+TEST(Drawables, PlanarFacesTakeOnlyTheirVerticesFromABufferThatTheyShare) {
+  const Own<QOR3DCustomRep> rep(QOR3DCustomRep::CreateRep());
+  const auto buffer = MakeBuffer();
+  // The sides at x = 1, y = 2 and z = 3.
+  const int sides[][6] = {{1, 3, 7, 1, 7, 5}, {2, 6, 3, 3, 6, 7}, {4, 5, 7, 4, 7, 6}};
+  QOR3DFaceGP* face = nullptr;
+  for (int axis = 0; axis < 3; ++axis) {
+    int offsets[6];
+    std::ranges::transform(sides[axis], offsets, [](int number) { return 3 * number; });
+    float normal[3] = {};
+    normal[axis] = 1;
+    face = new QOR3DFaceGP(buffer.get(), offsets, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, normal);
+    rep->AddGP(face, FaceLook(1));
+  }
+  const int offsets[] = {12, 15, 21};
+  rep->AddGP(new QOR3DEdgeGP(face, nullptr, offsets, 3), LineLook(2));
+  const auto info = Build<vImplDrawable_QOR3DCustomRep>(*rep);
+  const Shown shown(*info, Shaded);
+  EXPECT_NEAR(shown.volume, Volume, 1e-9);
+  EXPECT_EQ(shown.lengths, (std::map<uint32_t, double>{{2, 3}}));
+  const std::vector<float> vertices = Fill<float>(*info->GetVertexAssembly(0)->GetVertexBuffer());
+  ASSERT_EQ(vertices.size(), 3u * 4 * 6);
+  float distances = 0;
+  for (size_t i = 0; i < vertices.size(); i += 6)
+    distances += std::inner_product(&vertices[i], &vertices[i + 3], &vertices[i + 3], 0.0f);
+  EXPECT_EQ(distances, 4 * (1 + 2 + 3));
 }
 
 TEST(Drawables, EachDrawOfWiresAndPointsCoversItsOwnLook) {

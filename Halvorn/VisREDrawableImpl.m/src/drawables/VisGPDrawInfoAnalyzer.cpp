@@ -14,7 +14,11 @@ VKL::vBoxVolume GetBox(const QORGraphicPrimitive& gp, const vGPPart& part) {
   vPointBounds bounds;
   if (part.vertexSource) {
     for (uint32_t i = 0; i < part.line.count; ++i) bounds.Add(positions, part.line[i]);
-  } else if (!bounded || !bounds.Add(*bounded)) {
+  } else if (bounded && bounds.Add(*bounded)) {
+    // It keeps its box.
+  } else if (!part.order.empty()) {
+    for (const uint32_t vertex : part.order) bounds.Add(positions, vertex);
+  } else {
     bounds.Add(isSymbol ? part.vertices[eFixedSizeOriginAndLengthInMM] : positions);
   }
   return bounds.GetBox(isSymbol || part.topology == vTopology_Points ? 2 * VKL::vTConstants<float>::kEpsilon
@@ -51,10 +55,10 @@ void VisGPDrawInfoAnalyzer::DescribeVertices(const QORGraphicPrimitive& gp, cons
   info.textureSets = vertices.GetFurtherTextureSets();
   info.vertexCount = part.GetVertexCount();
   info.vertexSource = part.vertexSource;
-  // A face with one normal puts it on all vertices of its buffer.
+  // A face with one normal puts it on its vertices.
   if (vertices.buffer && (!vertices.Has(eNormal) || vertices[eNormal].step != 0))
     info.vertexKey = vertices.buffer;
-  else if (vertices.buffer)
+  else
     info.vertexKey = part.vertexSource ? part.vertexSource : &gp;
 }
 

@@ -73,10 +73,8 @@ auto VisGPSetDrawInfoGenerator::State::NeedLayout(const vGPPartInfo& part) -> La
 // Answers the number of the first.
 uint32_t VisGPSetDrawInfoGenerator::State::PlaceVertices(Layout& layout, const QORGraphicPrimitive& gp,
                                                          const vGPPartInfo& part, unsigned index) {
-  if (part.vertexKey) {
-    const auto [place, isNew] = layout.bases.try_emplace(part.vertexKey, layout.vertexCount);
-    if (!isNew) return place->second;
-  }
+  const auto [place, isNew] = layout.bases.try_emplace(part.vertexKey, layout.vertexCount);
+  if (!isNew) return place->second;
   for (const auto& strategy : layout.strategies)
     strategy->AddGraphicPrimitive(part.vertexSource ? *part.vertexSource : gp, index);
   return std::exchange(layout.vertexCount, layout.vertexCount + part.vertexCount);

@@ -30,8 +30,8 @@ void IndexFiller::Write(const QORGraphicPrimitive& gp) {
   const vGPPart part(gp, _part, _options);
   std::byte* const out = _buffer + _cursor;
   const size_t room = GetRoom();
-  const uint32_t base = _baseVertex, vertexCount = part.vertices.count;
-  if (vertexCount == 0) return;
+  const uint32_t base = _baseVertex;
+  if (part.vertices.count == 0) return;
   size_t count = 0;
   const auto put = [&](uint32_t value) {
     const auto index = static_cast<Index>(value);
@@ -39,7 +39,7 @@ void IndexFiller::Write(const QORGraphicPrimitive& gp) {
     ++count;
   };
   bool isFirstStrip = true;
-  part.ForEachIndex([&](uint32_t vertex) { put(base + (vertex < vertexCount ? vertex : 0)); },
+  part.ForEachIndex([&](uint32_t vertex) { put(base + part.GetPlace(vertex)); },
                     [&](uint32_t) {
                       if (!std::exchange(isFirstStrip, false) && _options & vGPPart::JoinStrips)
                         put(vRestartIndex);

@@ -16,6 +16,14 @@
 
 using enum vIDrawInfoStream::AttributeRole;
 
+namespace {
+
+bool HasOneNormal(const vVertexArrays& vertices) {
+  return vertices.Has(eNormal) && vertices[eNormal].step == 0;
+}
+
+}  // namespace
+
 class vGPPart::Reader final : public QORGPDefaultVisitor {
  public:
   Reader(vGPPart& part, unsigned index) : _part(part), _index(index) {}
@@ -39,6 +47,7 @@ class vGPPart::Reader final : public QORGPDefaultVisitor {
     QORUnicodeString text;
   };
 
+  void KeepUsedVertices();
   void SetLine(const vLineIndices& line, int kind);
   void SetOwnIndices(std::vector<uint32_t> indices, int kind);
   // The computed values, vertex by vertex: four for each of these roles, but three for a position.
@@ -90,6 +99,21 @@ void vGPPart::Reader::Visit3DBoundingGP(const QOR3DBoundingGP& gp) {
   _part.vertices = _part._mesh.emplace(gp).vertices;
   _part.topology = vTopology_Triangles;
   _part.isIndexed = true;
+  if (HasOneNormal(_part.vertices)) KeepUsedVertices();
+}
+
+// Many such faces may share a buffer, and each needs vertices of its own for its normal.
+void vGPPart::Reader::KeepUsedVertices() {
+  const View& lists = _part._mesh->indices;
+  const uint32_t count = _part.vertices.count;
+  if (lists.GetIndexCount() >= count) return;
+  std::vector<uint32_t>& used = _part.order;
+  lists.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
+    for (const uint32_t vertex : {a, b, c})
+      if (vertex < count) used.push_back(vertex);
+  });
+  std::ranges::sort(used);
+  used.erase(std::ranges::unique(used).begin(), used.end());
 }
 
 // Edges are always lists, so that those of many faces can be drawn as one.
@@ -98,9 +122,18 @@ void vGPPart::Reader::Visit3DEdgeGP(const QOR3DEdgeGP& gp) {
   gp.GetBoundingGPs(&face, &other);
   int owned = 0;
   const vLineIndices indices(gp.GetVizPrimitive(owned));
-  if (_index != 0 || !face || indices.count == 0) return;
+  if (_index != 0 || !face || indices.count < 2) return;
   _part.vertices = _part._mesh.emplace(*face).vertices;
   _part._mesh->indices = {};
+  if (HasOneNormal(_part.vertices)) {
+    const vVertexColumn& positions = _part.vertices[ePosition];
+    _part.vertices = {positions.values, positions.count};
+    _part.topology = vTopology_Lines;
+    for (uint32_t i = 1; i < indices.count; ++i)
+      for (const uint32_t vertex : {indices[i - 1], indices[i]})
+        _part.order.push_back(vertex < _part.vertices.count ? vertex : 0);
+    return;
+  }
   _part.vertexSource = face;
   _part._options &= ~KeepLineStrips;
   SetLine(indices, QORLineOpen);

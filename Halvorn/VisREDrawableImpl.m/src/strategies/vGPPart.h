@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 
 #include "drawinfo/vIndexBufferRange.h"
@@ -27,6 +28,12 @@ class QOR_EXPORT vGPPart {
   // In the stream.
   uint32_t GetVertexCount() const {
     return order.empty() ? vertices.count : static_cast<uint32_t>(order.size());
+  }
+  // Where an index finds its vertex there. One that names none finds the first.
+  uint32_t GetPlace(uint32_t vertex) const {
+    if (order.empty()) return vertex < vertices.count ? vertex : 0;
+    const auto found = std::ranges::lower_bound(order, vertex);
+    return found != order.end() && *found == vertex ? static_cast<uint32_t>(found - order.begin()) : 0;
   }
 
   // Hands each index of the list to `put`, then announces each strip with its length and hands over its
@@ -57,7 +64,8 @@ class QOR_EXPORT vGPPart {
   bool isIndexed = false;
   bool hasFixedSize = false;  // of an arrow
   vVertexArrays vertices;
-  std::vector<uint32_t> order;                        // of the vertices in the stream, unless it is their own
+  // Of the vertices in the stream, unless it is their own. It rises where there are indices.
+  std::vector<uint32_t> order;
   const QORGraphicPrimitive* vertexSource = nullptr;  // the face whose vertices an edge has
   vLineIndices line;
 
