@@ -8,6 +8,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
@@ -159,6 +160,19 @@ TEST(Roads, ShowTheSamePicture) {
   support.SetViewMode(QORViewOutlines, 0);
   support.SetViewMode(QORViewFaces, 0);
   ExpectAllRoadsAgree(scene.stage, "wire");
+}
+
+TEST(Roads, ShowEditedVertices) {
+  Stage stage;
+  QORSurfacicRep* const body = MakeColoredBody(0x40C040FF);
+  stage.Add(MakeBag(Placement(-0.5f, 0), body));
+  ExpectAllRoadsAgree(stage, "before");
+  {
+    QORVizVertexBufferEditHelper edit;
+    ASSERT_EQ(edit.Reset(body->GeomFace(0)->GetVertexBuffer(), body), S_OK);
+    edit.GetVertices()[0] -= 2;
+  }
+  ExpectAllRoadsAgree(stage, "after");
 }
 
 TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {

@@ -164,6 +164,28 @@ void Lift(FaceEdit& edit) {
   for (int i = 2; i < floats; i += 3) vertices[i] = 7;
 }
 
+// Else it is neither drawn nor picked where it has grown.
+TEST(EditHelpers, TheBoundsOfABodyFollow) {
+  const auto body = MakeBody();
+  const float radius = body->GetBoundingElement().GetRadius();
+  const auto stretch = [](float* vertices) { vertices[0] -= 10; };
+  {
+    FaceEdit edit;
+    ASSERT_EQ(edit.Reset(body->GeomFace(0), body.get()), S_OK);
+    float* vertices;
+    int floats;
+    edit.GetVertices(&vertices, &floats);
+    stretch(vertices);
+  }
+  EXPECT_GT(body->GetBoundingElement().GetRadius(), radius + 4);
+  {
+    QORVizVertexBufferEditHelper edit;
+    ASSERT_EQ(edit.Reset(body->GeomFace(0)->GetVertexBuffer(), body.get()), S_OK);
+    stretch(edit.GetVertices());
+  }
+  EXPECT_GT(body->GetBoundingElement().GetRadius(), radius + 9);
+}
+
 TEST(FaceEditHelper, ChangesOneOfTwoBodiesAndTakesItsEdgesAlong) {
   for (const bool sharesBuffer : {false, true}) {
     const auto body = MakeBody();

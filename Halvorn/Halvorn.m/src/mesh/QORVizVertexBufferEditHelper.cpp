@@ -10,29 +10,28 @@ using Helper = QORVizVertexBufferEditHelper;
 
 namespace {
 
-// By the face that holds the buffer.
-VBEditAuthorization Authorize(const QOR3DFaceGP* holder) {
-  return !holder ? VBEditNotInRep : holder->GetShareCount() > 1 ? VBEditFaceShared : VBEditAllowed;
-}
-
-VBEditAuthorization Authorize(const QORVizVertexBuffer* buffer, const QORSurfacicRep& body) {
-  const QOR3DFaceGP* holder = nullptr;
+// The face that holds the buffer, null when there is none.
+QOR3DFaceGP* FindHolder(const QORVizVertexBuffer* buffer, const QORSurfacicRep& body) {
+  QOR3DFaceGP* holder = nullptr;
   for (int i = 0; !holder && i < body.GeomNumberOfFaces(); ++i) {
     if (body.GeomFace(i)->GetVertexBuffer() == buffer) holder = body.GeomFace(i);
   }
   for (int i = 0; i < body.NumberOfLODs(); ++i) {
     if (body.LODFace(i)->GetVertexBuffer() == buffer) holder = body.LODFace(i);
   }
-  const VBEditAuthorization authorization = Authorize(holder);
-  return authorization == VBEditAllowed && !body.EditMode() ? VBEditRepNotInEditMode : authorization;
+  return holder;
 }
 
-VBEditAuthorization Authorize(const QORVizVertexBuffer* buffer, const QOR3DCustomRep& rep) {
+QOR3DFaceGP* FindHolder(const QORVizVertexBuffer* buffer, const QOR3DCustomRep& rep) {
   for (int i = 0; i < rep.GetGPSize(); ++i) {
-    const auto* const face = QORSysDynamicCast<QOR3DFaceGP>(rep.GetGP(i));
-    if (face && face->GetVertexBuffer() == buffer) return Authorize(face);
+    auto* const face = QORSysDynamicCast<QOR3DFaceGP>(rep.GetGP(i));
+    if (face && face->GetVertexBuffer() == buffer) return face;
   }
-  return VBEditNotInRep;
+  return nullptr;
+}
+
+VBEditAuthorization Authorize(const QOR3DFaceGP* holder) {
+  return !holder ? VBEditNotInRep : holder->GetShareCount() > 1 ? VBEditFaceShared : VBEditAllowed;
 }
 
 }  // namespace
@@ -42,18 +41,41 @@ VBEditAuthorization Helper::IsEditionPossible(QORVizVertexBuffer* buffer, QORRep
   if (buffer->IsInEdition()) return VBEditAlreadyInEdition;
   if (buffer->GetShareCount() != 1) return buffer->GetShareCount() == 0 ? VBEditAllowed : VBEditShared;
   if (!rep) return VBEditNoBufferOrRep;
-  if (rep->GetMetaObject() == QORSurfacicRep::MetaObject())
-    return Authorize(buffer, static_cast<QORSurfacicRep&>(*rep));
+  if (rep->GetMetaObject() == QORSurfacicRep::MetaObject()) {
+    const auto& body = static_cast<QORSurfacicRep&>(*rep);
+    const VBEditAuthorization authorization = Authorize(FindHolder(buffer, body));
+    return authorization == VBEditAllowed && !body.EditMode() ? VBEditRepNotInEditMode : authorization;
+  }
   if (rep->GetMetaObject() == QOR3DCustomRep::MetaObject())
-    return Authorize(buffer, static_cast<QOR3DCustomRep&>(*rep));
+    return Authorize(FindHolder(buffer, static_cast<QOR3DCustomRep&>(*rep)));
   const auto* const owner = QORSysDynamicCast<QORVizVertexBufferRep>(rep);
   return owner && owner->GetVertexBuffer() == buffer ? VBEditAllowed : VBEditNotInRep;
 }
 
 HRESULT Helper::Reset(QORVizVertexBuffer* buffer, QORRep* rep) {
   if (buffer && IsEditionPossible(buffer, rep) != VBEditAllowed) return E_FAIL;
-  _letter.reset(buffer ? buffer->GetEditHelper_Impl() : nullptr);
+  Detach();
+  if (!buffer) return S_OK;
+  _letter.reset(buffer->GetEditHelper_Impl());
+  if (rep) _rep = rep;
   return S_OK;
+}
+
+void Helper::Detach() {
+  QORVizVertexBuffer* const buffer = GetBuffer();
+  QORRep* const rep = buffer ? _rep.GiveRep() : nullptr;
+  _letter.reset();
+  _rep = QORRep_WR();
+  if (!rep) return;
+  auto* const body = QORSysDynamicCast<QORSurfacicRep>(rep);
+  auto* const custom = QORSysDynamicCast<QOR3DCustomRep>(rep);
+  auto* const owner = QORSysDynamicCast<QORVizVertexBufferRep>(rep);
+  QOR3DFaceGP* const face = body ? FindHolder(buffer, *body) : custom ? FindHolder(buffer, *custom) : nullptr;
+  if (face) face->ComputeBox();
+  if (body) body->SetInvalid();
+  rep->ClearDrawInformation();
+  if (body) body->DropMergedPrimitives();
+  if (owner) owner->SetVertexBuffer(buffer);  // the same, but what was merged from it goes
 }
 
 l_QORVizVertexBufferEditHelper* Helper::l_GetImplForFaceEditHelper(QORVizVertexBuffer* buffer) {

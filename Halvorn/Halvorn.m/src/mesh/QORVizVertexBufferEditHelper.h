@@ -2,9 +2,8 @@
 
 #include <memory>
 
+#include "graph/QORRepWeakRef.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
-
-class QORRep;
 
 // The answer to whether a vertex buffer may be changed where it lies.
 enum VBEditAuthorization : int {
@@ -20,9 +19,13 @@ enum VBEditAuthorization : int {
 // Changes the arrays of a vertex buffer, which is marked as in edition while the helper is attached:
 //   QORVizVertexBufferEditHelper edit;
 //   if (SUCCEEDED(edit.Reset(buffer, rep))) edit.GetVertices()[0] = 1;
+// Detaching drops what renders have cached of the rep; the bounds of a body follow.
 // Without a buffer, or on one that is not mutable, it answers E_FAIL, null and 0.
 class QOR_EXPORT QORVizVertexBufferEditHelper {
  public:
+  QORVizVertexBufferEditHelper() = default;
+  ~QORVizVertexBufferEditHelper() { Detach(); }
+
   // A buffer that a face holds needs the rep of that face.
   static VBEditAuthorization IsEditionPossible(QORVizVertexBuffer* buffer, QORRep* rep);
   // Null detaches. After a refusal everything is as before.
@@ -69,5 +72,8 @@ class QOR_EXPORT QORVizVertexBufferEditHelper {
   static l_QORVizVertexBufferEditHelper* l_GetImplForFaceEditHelper(QORVizVertexBuffer* buffer);
 
  private:
+  void Detach();
+
   std::unique_ptr<l_QORVizVertexBufferEditHelper> _letter;
+  QORRep_WR _rep;
 };

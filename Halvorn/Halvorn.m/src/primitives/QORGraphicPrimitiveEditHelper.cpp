@@ -113,7 +113,9 @@ void QORGraphicPrimitiveEditHelper::EndEdition(QORGraphicPrimitive& gp) {
 void QORGraphicPrimitiveEditHelper::ClearDrawInfo() {
   QORRepWeakRef* const held = std::exchange(_rep, nullptr);
   if (!held) return;
+  auto* const body = QORSysDynamicCast<QOR3DGeomRep>(held->GiveRep());
+  if (body) body->SetInvalid();  // its bounds are those of its primitives
   if (QORRep* const rep = held->GiveRep()) rep->ClearDrawInformation();
-  if (auto* const body = QORSysDynamicCast<QOR3DGeomRep>(held->GiveRep())) body->DropMergedPrimitives();
+  if (body) body->DropMergedPrimitives();
   held->Release();
 }
