@@ -44,11 +44,11 @@ void SoftAreas::DrawQuadStrip(const float* points, int count, const float* color
     return (pair[0] + pair[3]) / 2 * (1 - share) + (pair[6] + pair[9]) / 2 * share;
   };
   for (int i = 0; i + 3 < count; i += 2) {
-    uint32_t shades[256];
-    for (int j = 0; j < 256; ++j) {
+    uint32_t colorsAlong[SoftShadeTable::Size];
+    for (int j = 0; j < SoftShadeTable::Size; ++j) {
       const float share = static_cast<float>(j) / 255;
       const float color[] = {mix(i, 0, share), mix(i, 1, share), mix(i, 2, share)};
-      shades[j] = SoftColor::FromRGB(color, alpha);
+      colorsAlong[j] = SoftColor::FromRGB(color, alpha);
     }
     SoftRaster::Vertex quad[4];
     bool isSeen = true;
@@ -58,7 +58,8 @@ void SoftAreas::DrawQuadStrip(const float* points, int count, const float* color
       quad[j].light = j < 2 ? 0.5f : 255.5f;
     }
     if (!isSeen) continue;
-    _raster.Triangle(quad[0], quad[1], quad[2], {0, shades});
-    _raster.Triangle(quad[1], quad[3], quad[2], {0, shades});
+    SoftShadeTable shades(colorsAlong);
+    _raster.Triangle(quad[0], quad[1], quad[2], {0, &shades});
+    _raster.Triangle(quad[1], quad[3], quad[2], {0, &shades});
   }
 }

@@ -6,6 +6,7 @@
 
 #include "SoftColor.h"
 #include "SoftCutter.h"
+#include "SoftShades.h"
 #include "threading/QORParallelFor.h"
 
 using namespace SoftLanes;
@@ -47,6 +48,12 @@ struct TableShade {
     const auto get = [&](int lane) { return static_cast<int32_t>(shades[places[lane]]); };
     return Ints{get(0), get(1), get(2), get(3)};
   }
+};
+
+// For a few pixels of a surface without gloss.
+struct LooseShade {
+  const SoftShadeTable& shades;
+  Ints At(Floats light) const { return shades.GetLoose(__builtin_convertvector(light, Ints) & 255); }
 };
 
 // Along the axis on which a line is longer it has one pixel a step.
@@ -410,8 +417,11 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
   s.light = static_cast<float>(a.light + lightX * fromX + lightY * fromY);
   s.lightX = static_cast<float>(lightX);
   s.lightY = static_cast<float>(lightY);
-  const TableShade shade{paint.shades};
-  s.isSmall ? FillSmall(s, shade) : Fill(s, shade);
+  if (!s.isSmall) return Fill(s, TableShade{paint.shades->GetAll()});
+  if (const uint32_t* const shades = paint.shades->GetFor((s.right - s.left) * (s.lastRow - s.firstRow)))
+    FillSmall(s, TableShade{shades});
+  else
+    FillSmall(s, LooseShade{*paint.shades});
 }
 
 // In the plain state: the covered ones of four pixels, from this one on.

@@ -8,6 +8,7 @@
 #include "SoftLanes.h"
 
 class SoftCutter;
+class SoftShadeTable;
 
 // The last stage: a colour picture with a depth buffer, and what fills it: triangles, lines and single
 // pixels. Row 0 is the top row. All steps are exact or in a fixed order, so that the same calls give the same
@@ -60,11 +61,11 @@ class SoftRaster {
     ~Painter() = default;
   };
 
-  // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these 256 colours, which
+  // Red in the lowest byte, alpha in the highest. With shades the pixels take one of these colours, which
   // have the same alpha.
   struct Paint {
     uint32_t color = 0xFF000000;
-    const uint32_t* shades = nullptr;
+    SoftShadeTable* shades = nullptr;
     Painter* painter = nullptr;  // takes the place of both
     int32_t number = 0;          // while triangles come in any order
   };

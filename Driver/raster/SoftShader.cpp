@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "SoftMatrix.h"
+#include "SoftShades.h"
 
 using namespace SoftLanes;
 
@@ -49,8 +50,9 @@ SoftTriangle::Run SoftTriangle::GetPoints(const SoftMatrix& matrix, int x, int y
 void SoftTriangle::GetColors(int x, int y, int count, uint32_t* colors) const {
   if (!paint.shades) return void(std::fill_n(colors, count, paint.color));
   const Run run(*this, x, y, {Floats{corners[0].light}, Floats{corners[1].light}, Floats{corners[2].light}});
+  const uint32_t* const shades = paint.shades->GetAll();
   for (int i = 0; i < count; ++i) {
     const float light = run.At(i).value[0];
-    colors[i] = paint.shades[light > 0 ? static_cast<int>(std::min(light, 255.0f)) : 0];
+    colors[i] = shades[light > 0 ? static_cast<int>(std::min(light, 255.0f)) : 0];
   }
 }

@@ -13,16 +13,21 @@ uint32_t SoftSurface::GetColor(float cosine) const {
   return SoftColor::FromRGB(color, alpha);
 }
 
-const uint32_t* SoftShades::Get(const SoftSurface& surface) {
+void SoftShadeTable::Complete() {
+  for (int i = 0; i < Size; ++i)
+    _colors[i] = _surface.GetColor(static_cast<float>(std::max(i - 1, 0)) / LastStep);
+  _isComplete = true;
+}
+
+SoftShadeTable* SoftShades::Get(const SoftSurface& surface) {
   uint32_t hash = surface.alpha;
   for (int i = 0; i < 3; ++i)
     hash = (hash ^ std::bit_cast<uint32_t>(surface.ambient[i]) ^
             std::rotl(std::bit_cast<uint32_t>(surface.diffuse[i]), 7)) *
            0x9E3779B1u;
-  std::unique_ptr<Slot>& slot = _slots[hash >> 24];
-  if (slot && slot->surface == surface) return slot->colors;
-  if (!slot) slot.reset(new Slot);
-  slot->surface = surface;
-  for (int i = 0; i < 256; ++i) slot->colors[i] = surface.GetColor(std::max(i - 1, 0) / 254.0f);
-  return slot->colors;
+  std::unique_ptr<SoftShadeTable>& slot = _slots[hash >> 24];
+  if (slot && slot->GetSurface() == surface) return slot.get();
+  if (!slot) slot.reset(new SoftShadeTable);
+  slot->SetSurface(surface);
+  return slot.get();
 }
