@@ -61,6 +61,15 @@ TEST(QORFreeTypeFace, DrawsGlyphs) {
   EXPECT_EQ(ring[6 * 12], 255);
 }
 
+TEST(QORFreeTypeFace, HugeGlyphsCountAsMissing) {
+  TestFont letters = MakeLetters();
+  letters.Add(u'x', TestFont::Draw({{{0, 0}, {0, 30000}, {30000, 30000}, {30000, 0}}}));
+  const Held<QORFreeTypeFace> face = OpenFace(letters, 200);
+  ImageMetrics metrics;
+  EXPECT_EQ(face->GetGlyphMetrics(u'x', &metrics), S_OK);
+  EXPECT_EQ(metrics.width, 100);
+}
+
 TEST(QORFreeTypeFace, PlacesGlyphsInEachDirection) {
   const Held<QORFreeTypeFace> face = OpenFace(MakeLetters(), 10);
   EXPECT_THAT(GetPlaces(*face, "oio", 0), ElementsAre(0, 384, 768, 1152));

@@ -6,6 +6,7 @@
 #include FT_FREETYPE_H
 #include FT_GASP_H
 #include FT_GLYPH_H
+#include FT_OUTLINE_H
 #include FT_SIZES_H
 #include FT_STROKER_H
 
@@ -55,6 +56,15 @@ bool HasSubpixels(RenderMode mode) {
 
 int ToPixels(FT_Pos position) {
   return static_cast<int>(position >> 6);
+}
+
+// No texture would hold its picture, which takes up to a gigabyte: such glyphs are damaged.
+bool IsHuge(const FT_GlyphSlot slot) {
+  constexpr int64_t MostSamples = 1 << 24;
+  if (slot->format != FT_GLYPH_FORMAT_OUTLINE) return false;
+  FT_BBox box;
+  FT_Outline_Get_CBox(&slot->outline, &box);
+  return int64_t{ToPixels(box.xMax - box.xMin)} * ToPixels(box.yMax - box.yMin) > MostSamples;
 }
 
 // One byte a sample, the bottom row first.
@@ -323,7 +333,7 @@ HRESULT QORFreeTypeFace::DrawGlyph(char16_t code, Picture& picture) const {
   const bool isStroked = GetStrokeRadius() != 0;
   const FT_Int32 flags = GetRendering(_renderMode).loadFlags | (isStroked ? FT_LOAD_NO_BITMAP : 0);
   const auto draw = [&](FT_UInt index) {
-    if (FT_Load_Glyph(Activate(), index, flags) != 0) return E_FAIL;
+    if (FT_Load_Glyph(Activate(), index, flags) != 0 || IsHuge(_face->glyph)) return E_FAIL;
     return isStroked ? StrokeGlyph(picture) : RenderGlyph(picture);
   };
   // A damaged glyph looks like a missing one.
