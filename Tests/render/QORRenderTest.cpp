@@ -46,7 +46,9 @@ TEST_F(RenderAttributes, TellOnlyWhatChanged) {
   EXPECT_EQ(Words{"rgba 16909060"}, Current(colored));
   // One highlight colour for all.
   EXPECT_EQ((Words{"line 0 1", "index 251"}), Current(Make(4, Set::Highlighted)));
-  EXPECT_EQ(Words(), Current(Make(6, Set::Highlighted)));
+  Set both = Make(6, Set::Highlighted);
+  both.SetLowlightMode(1);
+  EXPECT_EQ(Words(), Current(both));
   EXPECT_EQ(Words{"index 252"}, Current(Make(6, Set::Lowlighted)));
   EXPECT_EQ(Words{"index 6"}, Current(blue));
 }

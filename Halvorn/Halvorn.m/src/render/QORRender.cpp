@@ -380,7 +380,8 @@ void QORRender::ReportColor(const QORGraphicAttributeSet& attributes) {
       return;
     }
     if (attributes.Has(Set::Lowlighted)) {
-      if (!_currentAttribute.Has(Set::Lowlighted)) SetForeground(252);
+      if (!_currentAttribute.Has(Set::Lowlighted) || _currentAttribute.Has(Set::Highlighted))
+        SetForeground(252);
       return;
     }
     sameColor &= !_currentAttribute.Has(Set::Highlighted) && !_currentAttribute.Has(Set::Lowlighted);
