@@ -9,6 +9,7 @@
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
+#include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
@@ -461,6 +462,39 @@ TEST(Engine, FollowsBagsThatBecomeOnePartAfterTheirPartsWereEntered) {
     for (Stage* const stage : {&lists, &engine}) stage->Draw();
     EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << isBatched;
   }
+}
+
+// Neither shows in what the observer says of the parts.
+TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
+  Stage lists, engine;
+  Take(engine, Engine);
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddChild(*QOR3DCanonicalCuboidRep::CreateRep({-1, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 1}));
+  QOR3DBagRep* const scene = MakeBag(Placement(0, 0), bag);
+  for (Stage* const stage : {&lists, &engine}) {
+    stage->GetSupport().SetViewMode(QORViewEdges, 0);
+    stage->Add(scene);
+  }
+  const auto compare = [&](const char* edit) {
+    lists.Draw();
+    engine.Draw();
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
+  };
+  scene->SetLowlightMode(1);
+  bag->SetHighlightMode(1, 0);
+  compare("highlighted");
+  bag->SetLowlightMode(1);
+  compare("lowlighted, too");
+  for (QOR3DBagRep* const each : {scene, static_cast<QOR3DBagRep*>(bag)}) each->SetLowlightMode(0);
+  bag->SetHighlightMode(0, 0);
+  bag->SetTransparentMode(1);
+  bag->SetInheritanceMode(QORInheritAlpha);
+  bag->SetColorRGBA(0, 0, 0, 100);
+  bag->AddFilter(Held<QORVisFilter>(QORVisAlphaFilter::Create(0.5f)).get());
+  VisSGObservableStatus::SetObservable(*bag, true);
+  compare("with an alpha filter");
+  bag->EmptyFilters();
+  compare("without it");
 }
 
 // By a culling pass of its own.

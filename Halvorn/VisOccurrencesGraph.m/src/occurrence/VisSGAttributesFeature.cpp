@@ -246,13 +246,11 @@ bool VisSGAttributesHandler::Refresh(Node& node) {
   const uint64_t filterFlags = former ? former->_ownFilterFlags : 0;
   Own* const fresh =
       Make(*node.GetSGNode(), node.GetFather(), filterFlags, filterFlags ? former->_filterSet : Set());
-  const bool differs =
-      former && fresh ? filterFlags || former->GetResolved() != fresh->GetResolved() : former || fresh;
   EraseFeature(node);
   node.AddFeature(fresh);
-  // Below an imposed colour the feature has the alpha that comes with that, and not the one that this rep
-  // imposes.
-  return differs || node.GetSGNode()->GetInheritanceMode() & QORInheritAlpha;
+  // Renders combine what the reps of a path impose in ways that no feature shows: an alpha below an imposed
+  // colour, or a highlight that a lowlight of the same rep takes back.
+  return true;
 }
 
 void VisSGAttributesHandler::Notify(Node& top) {

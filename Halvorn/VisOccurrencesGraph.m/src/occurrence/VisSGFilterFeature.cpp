@@ -164,7 +164,7 @@ bool VisSGFilterHandler::Refresh(Node& node) {
   QORRep& rep = *node.GetSGNode();
   const Cuts cuts = Serves(node) ? Cuts(rep) : Cuts();
   if (!node.HasFeatureId(GetFeatureId())) {
-    if (cuts.IsEmpty()) return false;
+    if (cuts.IsEmpty()) return VisSGRepClass::Of(rep).isFilterBag;  // its other filters apply all the same
     node.AddFeature(Own::Create(GetObserver()));
   }
   const Flags details = Fill(*node.Own<VisSGFilterFeature>(), cuts, rep, node.GetFather());
