@@ -10,24 +10,29 @@ using Helper = QORVizVertexBufferEditHelper;
 
 namespace {
 
-// The face that holds the buffer, null when there is none.
+// The one of so many faces that holds the buffer, or null. Most edits go through all faces in turn, so the
+// search begins where the last one has ended.
+QOR3DFaceGP* FindHolder(const QORVizVertexBuffer* buffer, int count, auto&& getFace) {
+  static thread_local int last = 0;
+  for (int i = 0; i < count; ++i) {
+    const int place = (last % count + i) % count;
+    QOR3DFaceGP* const face = getFace(place);
+    if (!face || face->GetVertexBuffer() != buffer) continue;
+    last = place;
+    return face;
+  }
+  return nullptr;
+}
+
 QOR3DFaceGP* FindHolder(const QORVizVertexBuffer* buffer, const QORSurfacicRep& body) {
-  QOR3DFaceGP* holder = nullptr;
-  for (int i = 0; !holder && i < body.GeomNumberOfFaces(); ++i) {
-    if (body.GeomFace(i)->GetVertexBuffer() == buffer) holder = body.GeomFace(i);
-  }
-  for (int i = 0; i < body.NumberOfLODs(); ++i) {
-    if (body.LODFace(i)->GetVertexBuffer() == buffer) holder = body.LODFace(i);
-  }
-  return holder;
+  QOR3DFaceGP* const face =
+      FindHolder(buffer, body.GeomNumberOfFaces(), [&](int i) { return body.GeomFace(i); });
+  return face ? face : FindHolder(buffer, body.NumberOfLODs(), [&](int i) { return body.LODFace(i); });
 }
 
 QOR3DFaceGP* FindHolder(const QORVizVertexBuffer* buffer, const QOR3DCustomRep& rep) {
-  for (int i = 0; i < rep.GetGPSize(); ++i) {
-    auto* const face = QORSysDynamicCast<QOR3DFaceGP>(rep.GetGP(i));
-    if (face && face->GetVertexBuffer() == buffer) return face;
-  }
-  return nullptr;
+  return FindHolder(buffer, rep.GetGPSize(),
+                    [&](int i) { return QORSysDynamicCast<QOR3DFaceGP>(rep.GetGP(i)); });
 }
 
 VBEditAuthorization Authorize(const QOR3DFaceGP* holder) {

@@ -25,6 +25,14 @@ int FindLevel(const QORSurfacicRep& body, const QORGraphicPrimitive* gp) {
   return level;
 }
 
+// As GetGeomIndex; most edits go through all primitives in turn.
+int FindNumber(QORSurfacicRep& body, const QORGraphicPrimitive& gp) {
+  static thread_local int last = 0;
+  for (const int number : {last, last + 1})
+    if (body.GetGeomElement(number) == &gp) return last = number;
+  return last = body.GetGeomIndex(&gp);
+}
+
 // In a body, faces are edited among the faces and levels, lines among the edges and wires, and markers among
 // the points.
 bool IsHeldBy(const QORGraphicPrimitive& gp, QORRep* rep) {
@@ -33,7 +41,7 @@ bool IsHeldBy(const QORGraphicPrimitive& gp, QORRep* rep) {
   QORSurfacicRep* const body =
       isFace ? QORSysDynamicCast<QORSurfacicRep>(rep) : AsExactly<QORSurfacicRep>(rep);
   const int dimension = isFace ? 2 : QORSysDynamicCast<QOR3DMarkerGP>(&gp) ? 0 : 1;
-  return body && (body->GetGPDimension(body->GetGeomIndex(&gp)) == dimension || FindLevel(*body, &gp) >= 0);
+  return body && (body->GetGPDimension(FindNumber(*body, gp)) == dimension || FindLevel(*body, &gp) >= 0);
 }
 
 }  // namespace
