@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <vector>
 
@@ -13,6 +14,7 @@
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "threading/QORParallelFor.h"
 #include "visit/VisSGVisitor.h"
 
 namespace {
@@ -85,6 +87,7 @@ class TriangleCollector final : public VisSGOperatingVisitor {
 struct Cube {
   float center[3];
   size_t first, count;  // of the triangles that meet it
+  size_t octant;        // of the level before, eight for each cube
 };
 
 // Refines all cubes of a level at once.
@@ -100,43 +103,68 @@ class Refinement {
 
   // Null when there would be too many cubes.
   _QORVizOctreeLevel* AddLevel() {
-    std::vector<uint8_t> occupied;
-    std::vector<Cube> children;
-    std::vector<uint32_t> met;
-    float halfSize = 0;
-    for (const Cube& cube : _cubes) {
-      uint8_t& bits = occupied.emplace_back();
-      for (unsigned i = 0; i < 8; ++i) {
-        Cube child{{}, met.size(), 0};
-        QORVizOctree::ComputeChildPosition(i, cube.center, _halfSize, child.center, halfSize);
-        FindTriangles(cube, child, halfSize, met);
-        if (child.count == 0) continue;
-        bits |= 1 << i;
-        children.push_back(child);
+    constexpr size_t MostCubes = size_t{1} << 22, MostMeetings = size_t{1} << 25, MostParts = 64;
+    struct Part {
+      std::vector<Cube> cubes;
+      std::vector<uint32_t> met;
+    };
+    const size_t octantCount = 8 * _cubes.size();
+    std::vector<Part> parts(std::min(octantCount, MostParts));
+    std::atomic<size_t> cubeCount = 0, meetingCount = 0;
+    const auto isTooMuch = [&] { return cubeCount > MostCubes || meetingCount > MostMeetings; };
+    QORParallelFor(parts.size(), [&](size_t i) {
+      const size_t end = octantCount * (i + 1) / parts.size();
+      for (size_t octant = octantCount * i / parts.size(); octant < end && !isTooMuch(); ++octant) {
+        const Cube cube = MakeCube(octant, parts[i].met);
+        if (cube.count == 0) continue;
+        parts[i].cubes.push_back(cube);
+        ++cubeCount, meetingCount += cube.count;
       }
-      if (children.size() > MostCubes || met.size() > MostMeetings) return nullptr;
-    }
-    _cubes = std::move(children);
-    _met = std::move(met);
-    _halfSize = halfSize;
+    });
+    if (isTooMuch()) return nullptr;
+
     auto* const level = new _QORVizOctreeLevel;
-    level->size = static_cast<uint32_t>(occupied.size());
-    level->bytes = new uint8_t[occupied.size()];
-    std::ranges::copy(occupied, level->bytes);
+    level->size = static_cast<uint32_t>(_cubes.size());
+    level->bytes = new uint8_t[_cubes.size()]();
+    _cubes.clear();
+    _met.clear();
+    for (const Part& part : parts) {
+      for (Cube cube : part.cubes) {
+        level->bytes[cube.octant / 8] |= 1 << cube.octant % 8;
+        cube.first += _met.size();
+        _cubes.push_back(cube);
+      }
+      _met.insert(_met.end(), part.met.begin(), part.met.end());
+    }
+    _halfSize /= 2;
     return level;
   }
 
  private:
-  static constexpr size_t MostCubes = size_t{1} << 22, MostMeetings = size_t{1} << 25;
-
-  void FindTriangles(const Cube& cube, Cube& child, float halfSize, std::vector<uint32_t>& met) const {
+  Cube MakeCube(size_t octant, std::vector<uint32_t>& met) const {
     constexpr float axes[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};
+    const Cube& parent = _cubes[octant / 8];
+    Cube cube{{}, met.size(), 0, octant};
+    float halfSize = 0;
+    QORVizOctree::ComputeChildPosition(octant % 8, parent.center, _halfSize, cube.center, halfSize);
     const float halfSizes[3] = {halfSize, halfSize, halfSize};
-    for (size_t i = cube.first; i < cube.first + cube.count; ++i) {
-      if (QORIntersectTriangleBox(child.center, axes, halfSizes, _triangles[_met[i]].data(), nullptr, 0))
+    for (size_t i = parent.first; i < parent.first + parent.count; ++i) {
+      const Triangle& triangle = _triangles[_met[i]];
+      if (!LiesBeside(triangle, cube.center, halfSize) &&
+          QORIntersectTriangleBox(cube.center, axes, halfSizes, triangle.data(), nullptr, 0))
         met.push_back(_met[i]);
     }
-    child.count = met.size() - child.first;
+    cube.count = met.size() - cube.first;
+    return cube;
+  }
+
+  // Most do, and it is quickly told.
+  static bool LiesBeside(const Triangle& triangle, const float* center, float halfSize) {
+    for (size_t axis = 0; axis < 3; ++axis) {
+      const auto [low, high] = std::minmax({triangle[axis], triangle[axis + 3], triangle[axis + 6]});
+      if (low - center[axis] > halfSize || high - center[axis] < -halfSize) return true;
+    }
+    return false;
   }
 
   const std::vector<Triangle>& _triangles;
@@ -156,7 +184,7 @@ extern "C" QOR_EXPORT QORVizVoxelRep* QORVizGenerateVoxelsImpl(QORRep* rep, floa
     for (int i = 0; i < 9; i += 3) extent.Add(QORMathPoint(triangle[i], triangle[i + 1], triangle[i + 2]));
   const QORMathVector size = extent.max - extent.min;
   const QORMathPointf center(extent.min + size * 0.5);
-  const Cube root{{center.x, center.y, center.z}, 0, triangles.size()};
+  const Cube root{{center.x, center.y, center.z}, 0, triangles.size(), 0};
   auto halfSize = static_cast<float>(std::max({size.x, size.y, size.z}) / 2);
   // What lies on the border belongs to the cube.
   constexpr float Margin = 1 + 1e-5f;
