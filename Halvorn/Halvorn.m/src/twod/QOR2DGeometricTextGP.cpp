@@ -1,5 +1,7 @@
 #include "twod/QOR2DGeometricTextGP.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
@@ -12,10 +14,14 @@
 #include "fonts/QORFont.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
+#include "geometry/QOR2DViewport.h"
+#include "geometry/QOR3DBoundingSphere.h"
+#include "geometry/QOR3DViewport.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 #include "stream/QmvCharges.h"
+#include "twod/QOR2DPixelSize.h"
 
 QORImplementClass(QOR2DGeometricTextGP, QORDynamicGP);
 
@@ -99,11 +105,16 @@ void QOR2DGeometricTextGP::GetStroke(int& length, const char16_t*& text, QORFont
 
 HRESULT QOR2DGeometricTextGP::Show(QOR2DGeomTextPolylineList*& lines,
                                    QOR2DGeomTextTriPrimitiveList*& triangles) {
+  return Show(0, lines, triangles);
+}
+
+HRESULT QOR2DGeometricTextGP::Show(int fillMode, QOR2DGeomTextPolylineList*& lines,
+                                   QOR2DGeomTextTriPrimitiveList*& triangles) {
   lines = nullptr;
   triangles = nullptr;
   if (!_shape.font || _text.IsEmpty()) return E_FAIL;
   const bool fill = _shape.font->CanBeFilled() && QORFont::sTextFill;
-  void* const shown = _shape.font->Show2DText(fill ? 0 : 2, nullptr, _text.GetLengthInChar(),
+  void* const shown = _shape.font->Show2DText(fill ? fillMode : 2, nullptr, _text.GetLengthInChar(),
                                               _text.ConvertToUCChar(), _shape.attributes, _shape.box);
   if (fill) {
     triangles = static_cast<QOR2DGeomTextTriPrimitiveList*>(shown);
@@ -216,11 +227,43 @@ void QOR2DGeometricTextGP::UnStream(QORStreamer& streamer) {
   _shape.Compute(_text, font, _spacing);
 }
 
-void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
+namespace {
+
+// The mode of QORFont::Show2DText in which a quarter of a circle as high as the text lies within a fraction
+// of a pixel: the tenths of the lines that a curve has in large letters.
+int GetFillMode(float heightInPixels) {
+  constexpr float sharpness = 0.75f;
+  const float tenths = std::ceil(std::sqrt(sharpness * heightInPixels));
+  return tenths < 10 ? 20 - std::max(static_cast<int>(tenths), 1) : 0;
+}
+
+}  // namespace
+
+bool QOR2DGeometricTextGP::LiesOutside(const QORViewport& viewport, float unitsPerMM) const {
+  constexpr float thickestLineInMM = 5;
+  const float height = _shape.attributes.height;  // accents may reach beyond the box
+  QOR2DBoundingBox extent = _shape.box.boundingBox;
+  extent.xmin -= height, extent.xmax += height;
+  extent.ymin -= height, extent.ymax += height;
+  extent.sizeMM = thickestLineInMM;
+  return viewport.Is3D()
+             ? static_cast<const QOR3DViewport&>(viewport).IsOutside(QOR3DBoundingSphere(extent), unitsPerMM)
+             : static_cast<const QOR2DViewport&>(viewport).IsOutside(extent, unitsPerMM);
+}
+
+// A large drawing has thousands of texts. A view shows few of them, or small ones.
+void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint,
+                                         const QORViewport* viewport) {
+  int fillMode = 0;
+  if (viewpoint && viewport) {
+    const float pixel = QORGet2DPixelSize(render, _shape.box.textOrigin);
+    if (LiesOutside(*viewport, pixel * render.GetMMInSupportUnit())) return;
+    fillMode = GetFillMode(_shape.attributes.height / pixel);
+  }
   const std::lock_guard lock(s_MutexForQORFont);
   QOR2DGeomTextPolylineList* lines;
   QOR2DGeomTextTriPrimitiveList* triangles;
-  if (FAILED(Show(lines, triangles))) return;
+  if (FAILED(Show(fillMode, lines, triangles))) return;
   if (triangles) {
     render.ImmediateDraw2DPolygon(triangles->vertices, 0, 1, triangles->primitiveCount,
                                   triangles->primitiveKinds, triangles->primitiveIndexCounts,

@@ -81,6 +81,9 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
     QOR2DGeomTextBoundingBox box;
   };
 
+  HRESULT Show(int fillMode, QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
+  bool LiesOutside(const QORViewport& viewport, float unitsPerMM) const;
+
   QORUnicodeString _text;
   float _spacing = 0;  // as it was asked for
   Shape _shape;
