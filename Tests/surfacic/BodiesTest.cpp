@@ -149,6 +149,19 @@ TEST(SurfacicRep, MapsEachFaceByTheOperatorThatWins) {
   }
 }
 
+TEST(SurfacicRep, NumbersWhatStandsTwiceByItsFirstPlace) {
+  const Held<QORSurfacicRep> body(QORSurfacicRep::CreateRep());
+  QOR3DFaceGP* const twice = MakeFace(3);
+  for (QOR3DFaceGP* const face : {MakeFace(0), twice, MakeFace(1), QORHold(twice).release()})
+    body->AddGeomFace(face, QORAllocateAttributes(FaceLook(Red)));
+  body->AddGeomElt(QORWireEdge, MakeLine(0), QORAllocateAttributes(LineLook(Red)));
+  for (const int number : {0, 2, 3, 4, 4, 0})
+    EXPECT_EQ(body->GetGeomIndex(body->GetGeomElement(number)), number == 3 ? 1 : number);
+  body->SetGeomElement(3, MakeFace(2));
+  EXPECT_EQ(body->GetGeomIndex(twice), 1);
+  EXPECT_EQ(body->GetGeomIndex(body->GetGeomElement(3)), 3);
+}
+
 TEST(SurfacicRep, RefusesWhatReachesBeyondItsVertices) {
   const auto body = MakeBody();
   const float corners[9] = {0, 0, 0, 1, 0, 0, 0, 1, 0};

@@ -360,21 +360,21 @@ void QOR3DRep::GetUVTranslation(float& u, float& v) const {
 void QOR3DRep::SetUVRotation(float rotation) {
   float current = rotation;
   GetUVRotation(current);
-  if (current == rotation) return;
+  if (!GetMaterialApplication() || current == rotation) return;
   GetMaterialApplication()->SetUVRotation(rotation);
   SendMaterialChange();
 }
 void QOR3DRep::SetUVScale(float scale) {
   float current = scale;
   GetUVScale(current);
-  if (current == scale) return;
+  if (!GetMaterialApplication() || current == scale) return;
   GetMaterialApplication()->SetUVScale(scale);
   SendMaterialChange();
 }
 void QOR3DRep::SetUVTranslation(float u, float v) {
   float currentU = u, currentV = v;
   GetUVTranslation(currentU, currentV);
-  if (currentU == u && currentV == v) return;
+  if (!GetMaterialApplication() || (currentU == u && currentV == v)) return;
   GetMaterialApplication()->SetUVTranslation(u, v);
   SendMaterialChange();
 }

@@ -516,10 +516,16 @@ QORGraphicPrimitive* QORSurfacicRep::GetGeomElement(int index) {
 }
 
 int QORSurfacicRep::GetGeomIndex(const QORGraphicPrimitive* gp) {
+  if (!gp) return -1;
+  // Most callers go through the primitives. One that is shared may have a lower number as well.
+  thread_local int last = 0;
+  for (const int likely : {last, last + 1}) {
+    if (gp->GetShareCount() == 1 && Locate(likely).GetGP() == gp) return last = likely;
+  }
   int number = 0;
-  for (const QORGeomGPSet* set = _faces.get(); set && gp; set = GetSetAfter(*set)) {
+  for (const QORGeomGPSet* set = _faces.get(); set; set = GetSetAfter(*set)) {
     for (int i = 0; i < set->GetSize(); ++i, ++number) {
-      if (set->GetGP(i) == gp) return number;
+      if (set->GetGP(i) == gp) return last = number;
     }
   }
   return -1;
