@@ -225,27 +225,29 @@ void SoftCaps::Fill(const Cap& cap, std::span<const SoftPlane> planes) {
     if (left < right) _raster.FaceRun(row, left, right, start[2], zX, zY, cap.color);
   };
   // Where the faces don't turn alike, or leave gaps, every other stretch of a row is inside.
-  const auto fillRows = [&](std::span<const Crossing> crossings) {
-    for (size_t first = 0, end = 0; first < crossings.size(); first = end) {
-      const int row = crossings[first].row;
+  const auto fillRows = [&](auto first, auto last) {
+    while (first != last) {
+      const int row = first->row;
       int total = 0, winding = 0;
-      for (; end < crossings.size() && crossings[end].row == row; ++end) total += crossings[end].step;
-      for (size_t i = first; i + 1 < end; ++i) {
-        winding += crossings[i].step;
-        if (total == 0 ? winding != 0 : (i - first) % 2 == 0)
-          fill(row, crossings[i].column, crossings[i + 1].column);
+      auto end = first;
+      for (; end != last && end->row == row; ++end) total += end->step;
+      bool isOdd = true;
+      for (auto next = std::next(first); next != end; first = next++, isOdd = !isOdd) {
+        winding += first->step;
+        if (total == 0 ? winding != 0 : isOdd) fill(row, first->column, next->column);
       }
+      first = end;
     }
   };
   constexpr int LeastRows = 64;  // that are worth the effort
   if (_crossings.back().row - _crossings.front().row < LeastRows || !_raster.HasBands())
-    return fillRows(_crossings);
+    return fillRows(_crossings.begin(), _crossings.end());
   const int height = _raster.GetBandHeight(), firstBand = _crossings.front().row / height;
   QORParallelFor(_crossings.back().row / height - firstBand + 1, [&](size_t band) {
     const int top = (firstBand + static_cast<int>(band)) * height;
     const auto getFrom = [&](int row) {
       return std::ranges::lower_bound(_crossings, row, {}, &Crossing::row);
     };
-    fillRows({getFrom(top), getFrom(top + height)});
+    fillRows(getFrom(top), getFrom(top + height));
   });
 }

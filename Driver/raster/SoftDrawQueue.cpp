@@ -1,8 +1,10 @@
 #include "SoftDrawQueue.h"
 
 #include <algorithm>
+#include <bit>
 #include <numeric>
 #include <optional>
+#include <tbb/parallel_sort.h>
 
 #include "threading/QORParallelFor.h"
 
@@ -292,13 +294,18 @@ const float* SoftDrawQueue::GetFirstPoint(const Item& item) {
 
 // What lies in front hides most of a large scene, and faces that are hidden as a whole cost next to nothing.
 void SoftDrawQueue::SortFromNearToFar() {
-  std::vector<float> distances(_items.size());
+  // The distance in the upper half; those that lie behind the eye come first, in any order that is always the
+  // same.
+  std::vector<uint64_t> keys(_items.size());
   constexpr size_t Block = 1024;
   QORParallelFor((_items.size() + Block - 1) / Block, [&](size_t block) {
-    for (size_t i = block * Block; i != std::min((block + 1) * Block, _items.size()); ++i)
-      distances[i] = _geometry.GetDistance(_models[_items[i].model], GetFirstPoint(_items[i]));
+    for (size_t i = block * Block; i != std::min((block + 1) * Block, _items.size()); ++i) {
+      const float distance = _geometry.GetDistance(_models[_items[i].model], GetFirstPoint(_items[i]));
+      keys[i] = uint64_t{std::bit_cast<uint32_t>(distance > 0 ? distance : 0.0f)} << 32 | i;
+    }
   });
-  std::ranges::stable_sort(_order, {}, [&](uint32_t number) { return distances[number]; });
+  tbb::parallel_sort(keys);
+  std::ranges::transform(keys, _order.begin(), [](uint64_t key) { return static_cast<uint32_t>(key); });
 }
 
 // So much at a time.

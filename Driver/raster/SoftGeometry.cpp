@@ -47,10 +47,9 @@ void SoftGeometry::SetView(const SoftMatrix& toEye, const SoftMatrix& toClip,
   SetModel(SoftMatrix());
 }
 
-void SoftGeometry::SetModel(const SoftMatrix& model) {
-  _model = model;
-  ++_modelNumber;
-  _modelToEye = model * _view.toEye;
+void SoftGeometry::PlaceModel() const {
+  _isPlaced = true;
+  _modelToEye = _model * _view.toEye;
 
   const auto& m = _modelToEye.m;
   const auto dot = [&](int a, int b) { return m[a][0] * m[b][0] + m[a][1] * m[b][1] + m[a][2] * m[b][2]; };
@@ -65,9 +64,8 @@ void SoftGeometry::SetModel(const SoftMatrix& model) {
     _modelToEye.GetCofactors(_normalToEye);
   }
 
-  _projection = {model * _view.toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
-  for (int i = 0; i < _view.planeCount; ++i) _projection.planes[i] = _view.planes[i].Before(model);
-  Forget();
+  _projection = {_model * _view.toPicture, _view.hasPerspective, _view.viewport, {}, _view.planeCount};
+  for (int i = 0; i < _view.planeCount; ++i) _projection.planes[i] = _view.planes[i].Before(_model);
 }
 
 void SoftGeometry::SetPlanes(const Plane* planes, int count) {
@@ -84,8 +82,7 @@ SoftSurface SoftGeometry::GetFlatSurface() const {
 
 // Vertices.
 
-void SoftGeometry::Forget() {
-  if (++_stamp != 0) return;
+void SoftGeometry::RestartStamps() {
   // After a few thousand frames of a large model the stamps come round again.
   for (Vertex& vertex : _vertices) vertex.stamp = 0;
   _extentStamp = 0;
@@ -94,6 +91,7 @@ void SoftGeometry::Forget() {
 
 void SoftGeometry::UseArrays(const float* points, size_t pointCount, const float* normals,
                              size_t normalCount) {
+  Place();
   _points = points;
   _pointCount = points ? pointCount : 0;
   _normals = normals;
@@ -103,6 +101,7 @@ void SoftGeometry::UseArrays(const float* points, size_t pointCount, const float
 }
 
 void SoftGeometry::UseBuffer(const QORVizVertexBuffer& buffer) {
+  Place();
   const float* const points = buffer.GetVerticesReadOnly();
   const float* const normals = buffer.GetNormalsReadOnly();
   const size_t pointCount = buffer.GetNumberOfVertices();
@@ -111,6 +110,7 @@ void SoftGeometry::UseBuffer(const QORVizVertexBuffer& buffer) {
 }
 
 void SoftGeometry::UseMesh(const SoftMesh& mesh) {
+  Place();
   if (mesh.points == _points && mesh.pointCount == _pointCount && mesh.normals == _normals) return;
   UseArrays(mesh.points, mesh.pointCount, mesh.normals, mesh.normalCount);
 }
@@ -140,6 +140,7 @@ void SoftGeometry::ProjectVertex(size_t index, Vertex& vertex) const {
 }
 
 auto SoftGeometry::GetExtent(const SoftBox& box) const -> Extent {
+  Place();
   const double *const center = box.center, *const half = box.half;
   const auto& m = _projection.toPicture.m;
   const double w = _projection.toPicture.Get(center, 3);

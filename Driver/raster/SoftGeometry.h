@@ -86,7 +86,13 @@ class SoftGeometry {
   // From the model to the eye, which looks along -z, and on to the clipping cube; the cube fills the
   // viewport.
   void SetView(const SoftMatrix& toEye, const SoftMatrix& toClip, const SoftRaster::Rectangle& viewport);
-  void SetModel(const SoftMatrix& model);
+  // Cheap: what follows from it is worked out when something is drawn.
+  void SetModel(const SoftMatrix& model) {
+    _model = model;
+    ++_modelNumber;
+    _isPlaced = false;
+    Forget();
+  }
   const SoftMatrix& GetModel() const { return _model; }
   // It has another one after each change.
   uint64_t GetModelNumber() const { return _modelNumber; }
@@ -97,12 +103,18 @@ class SoftGeometry {
   void SetTaker(Taker* taker) { _taker = taker; }
   // They hold from the next model on.
   void SetPlanes(const Plane* planes, int count);
-  bool HasPerspective() const { return _projection.hasPerspective; }
+  bool HasPerspective() const { return _view.hasPerspective; }
   const SoftMatrix& GetWorldToEye() const { return _view.toEye; }
-  const SoftMatrix& GetModelToEye() const { return _modelToEye; }
+  const SoftMatrix& GetModelToEye() const {
+    Place();
+    return _modelToEye;
+  }
   // In pixels, before the division by w.
-  const SoftMatrix& GetModelToPicture() const { return _projection.toPicture; }
-  const SoftProjection& GetProjection() const { return _projection; }
+  const SoftMatrix& GetModelToPicture() const { return GetProjection().toPicture; }
+  const SoftProjection& GetProjection() const {
+    Place();
+    return _projection;
+  }
 
   void SetLook(const Look& look) { _look = look; }
   const Look& GetLook() const { return _look; }
@@ -167,7 +179,7 @@ class SoftGeometry {
   }
   // Also beside the picture; false when the point lies before or behind what is seen.
   bool Project(const float* point, SoftRaster::Vertex& projected) const {
-    return _projection.IsSeen(point, projected);
+    return GetProjection().IsSeen(point, projected);
   }
 
  private:
@@ -200,7 +212,14 @@ class SoftGeometry {
   void UseBuffer(const QORVizVertexBuffer& buffer);
   void UseMesh(const SoftMesh& mesh);
   void UseArrays(const float* points, size_t pointCount, const float* normals, size_t normalCount);
-  void Forget();
+  void Forget() {
+    if (++_stamp == 0) RestartStamps();
+  }
+  void RestartStamps();
+  void Place() const {
+    if (!_isPlaced) PlaceModel();
+  }
+  void PlaceModel() const;
   const Vertex& GetVertex(size_t index) {
     Vertex& vertex = _vertices[index];
     if (vertex.stamp != _stamp) ProjectVertex(index, vertex);
@@ -246,13 +265,16 @@ class SoftGeometry {
     int planeCount = 0;
   };
   View _view;
-  SoftMatrix _model, _modelToEye;
-  SoftProjection _projection;  // of the model
+  SoftMatrix _model;
   uint64_t _modelNumber = 0;
+  // What follows from the model and the view.
+  mutable bool _isPlaced = false;
+  mutable SoftMatrix _modelToEye;
+  mutable SoftProjection _projection;
   // The component of a normal along the sight, for a model that keeps angles.
-  bool _keepsAngles = true;
-  double _sight[3] = {0, 0, 1};
-  double _normalToEye[3][3] = {};
+  mutable bool _keepsAngles = true;
+  mutable double _sight[3] = {0, 0, 1};
+  mutable double _normalToEye[3][3] = {};
 
   Look _look;
   bool _dashesRunOn = false;

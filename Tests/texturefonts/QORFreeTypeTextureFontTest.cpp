@@ -60,6 +60,11 @@ TEST(QORFreeTypeTextureAtlas, TellsGenerationsApart) {
   EXPECT_EQ(atlas->Pack(image.data(), 2, 1, 0, 0, uv), FontStatusOk);
   EXPECT_EQ(atlas->GetGeneration(), 2u);
   EXPECT_EQ(at(259), 0) << "cleared";
+  const auto held = QORHold(atlas->GetTexturePixelImage());
+  atlas->SetDimensions(256, 256);
+  EXPECT_EQ(atlas->Pack(image.data(), 254, 254, 0, 0, uv), FontStatusOk);
+  EXPECT_EQ(at(259), 9);
+  EXPECT_EQ(held->GetPixelsToRead()[259], 0) << "who draws from it keeps it";
 }
 
 // A disc, as a rasteriser covers its edge.
