@@ -1,6 +1,7 @@
 #include "SoftEngineView.h"
 
 #include "SoftEngineRecorder.h"
+#include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGObserverManager.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "reps/QOR3DBagRep.h"
@@ -107,8 +108,23 @@ void SoftEngineView::OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurre
   _isEdited = true;
 }
 
-void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType, unsigned, unsigned) {
-  MarkAllStale();
+void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType kind, unsigned begin,
+                                         unsigned end) {
+  constexpr unsigned Decals = 0;  // in place of the number of a material
+  if (kind != VisSGFeature_Material || begin == Decals) return MarkAllStale();
+  while (begin < end) _changedMaterials.insert(begin++);
+}
+
+// A bag that is a unit may have any material.
+void SoftEngineView::MarkUsersOfMaterialsStale() {
+  for (const Row& row : _rows) {
+    if (!row.unit) continue;
+    const auto* const material = VisSGOccurrenceNode::Nearest<VisSGMaterialFeature>(row.unit);
+    if (row.unit->HasSons() || (material && _changedMaterials.contains(material->GetMaterialId())))
+      _blocks[row.block]->MarkStale();
+  }
+  _changedMaterials.clear();
+  _isEdited = true;
 }
 
 void SoftEngineView::MarkAllStale() {
@@ -124,6 +140,7 @@ bool SoftEngineView::CatchUp() {
   FollowIdentifiers();
   _observer->UpdatePostProcess();
   _observer->DispatchNotification(this);
+  if (!_changedMaterials.empty()) MarkUsersOfMaterialsStale();
   return std::exchange(_isEdited, false);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "SoftEngineBlock.h"
 #include "System/QORHolder.h"
@@ -64,6 +65,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   uint32_t AddRow(VisSGOccurrenceNode& unit);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void MarkAllStale();
+  void MarkUsersOfMaterialsStale();
 
   QORSupport& _support;
   QORVisGPUStorageManager& _storages;
@@ -73,6 +75,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   std::unordered_map<const VisSGOccurrenceNode*, uint32_t> _bags;  // the rows of those drawn as a unit
   std::vector<std::unique_ptr<SoftEngineBlock>> _blocks;
   uint32_t _openBlock = 0;  // takes new rows
+  std::unordered_set<unsigned> _changedMaterials;
   Circumstances _circumstances;
   bool _isEdited = false, _isOutdated = false;
   std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
