@@ -276,6 +276,28 @@ TEST(Decals, LieInTheirBoxesByLayerInTheFrameOfTheirRep) {
   EXPECT_EQ(at(-0.75f, 0.75f), White) << "the material hides higher layers";
 }
 
+TEST(Decals, AreHiddenByMaterialsAboveThemWhateverElseIsShown) {
+  const auto project = [](float albedo, uint32_t layer) {
+    QORMaterialApplication application = Apply(MakeMatt({albedo, 0, 0}), layer);
+    const QORHolder<QORDecalProjector> projector(new QORDecalProjector);
+    application.GetVisuImpl()->SetDecalProjector(projector.get(), true, true);
+    return application;
+  };
+  for (const bool hasOther : {false, true}) {
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    QOR3DRep *const other = MakeSquare(-1.5f, 0, 0, 0.2f, Blue), *const part = MakeSquare(0, 0, 0, 1, Blue);
+    if (hasOther) other->AddMaterialApplication(project(1, 2));
+    part->AddMaterialApplication(project(1, 9));
+    QOR3DBagRep* const bag = MakeBag({}, part);
+    bag->AddMaterialApplication(Apply(MakeMatt(), 5));
+    stage.Add(other);
+    stage.Add(bag);
+    stage.Draw();
+    EXPECT_EQ(stage.At(CenterX, CenterY), White) << hasOther;
+  }
+}
+
 TEST(Effects, ComeWithTheImageThatNamesThemAndKeepTheirValuesInConversion) {
   const TemporaryDirectory directory;
   directory.Write("glow.fx", R"({"inherits": "BaseShaded", "transparent": true,

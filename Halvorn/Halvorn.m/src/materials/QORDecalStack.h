@@ -35,6 +35,8 @@ class QOR_EXPORT QORDecalStack {
   void ApplyMaterial(uint32_t layer);
   bool CommitOperation(Visitor& visitor);
   void PopOperation(Visitor& visitor);
+  // Whether the traversal is below no node that recorded anything.
+  bool IsOutside() const { return _levels.size() <= 1; }
 
  private:
   enum Kind { Instantiated, DecalApplied, MaterialApplied };

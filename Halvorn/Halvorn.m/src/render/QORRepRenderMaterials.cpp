@@ -63,6 +63,7 @@ void QORRepRender::PopRepLook(void*& data) {
   if (word & DecalsActive) {
     DecalVisitor visitor(*this);
     m_DecalStack->PopOperation(visitor);
+    if (m_DecalStack->IsOutside()) m_DecalStack.reset();
   }
   if (word & MaterialPushed) PopMaterial(data);
   if (word & TextureCoordinatesUpdated) --_textureCoordinateUpdates;
@@ -185,10 +186,12 @@ void QORRepRender::PushRepMaterial(QORRep& rep, const list<QORMaterialApplicatio
 // cover the reps that apply them.
 void QORRepRender::PushRepDecals(QORRep& rep, const list<QORMaterialApplication>& applications,
                                  uint32_t& word) {
+  const bool isOutermost = !m_DecalStack;
   for (int i = 0; !m_DecalStack && i < applications.Size(); ++i)
     if (applications[i]->GetVisuImpl()->GetDecalProjector()) m_DecalStack.reset(new QORDecalStack);
   if (!m_DecalStack) return;
-  if (word & MaterialPushed) m_DecalStack->ApplyMaterial(m_MaterialStack->Top().layer);
+  // The materials above the outermost one came before the stack; the top has the lowest layer.
+  if (isOutermost || word & MaterialPushed) m_DecalStack->ApplyMaterial(GetMaterialStack().Top().layer);
   for (const QORMaterialApplication* item : applications) {
     VisMaterialApplication* const application = item->GetVisuImpl();
     const QORDecalProjector* const projector = application->GetDecalProjector();
