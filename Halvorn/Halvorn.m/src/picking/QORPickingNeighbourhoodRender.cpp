@@ -108,8 +108,22 @@ void QORPickingNeighbourhoodRender::AddPickPath(int kind) {
   QORPickPath* const path = _current_path;
   const int before = _pickPathList.GetPathCount();
   QORPickingDistanceRender::AddPickPath(kind);
-  if (_pickPathList.GetPathCount() > before) _candidates.push_back({QORHold(path), _extent});
+  if (_pickPathList.GetPathCount() > before) {
+    // What reaches the border of the window may go on beyond it.
+    const double low[] = {_pickWindow.x - _pickWindow.dx, _pickWindow.y - _pickWindow.dy},
+                 high[] = {_pickWindow.x + _pickWindow.dx, _pickWindow.y + _pickWindow.dy};
+    for (int axis = 0; axis < 2; ++axis) {
+      if (_extent.low[axis] < low[axis] + 1) _extent.low[axis] = -Extent::Far;
+      if (_extent.high[axis] > high[axis] - 1) _extent.high[axis] = Extent::Far;
+    }
+    _candidates.push_back({QORHold(path), _extent});
+  }
   _extent = {};
+}
+
+void QORPickingNeighbourhoodRender::SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) {
+  QORPickingDistanceRender::SetCurrentAttribute(attributes, mode);
+  _extent = {};  // another element begins
 }
 
 void QORPickingNeighbourhoodRender::Extent::Add(const QORMathPoint2D& pixel) {
@@ -177,9 +191,8 @@ int QORPickingNeighbourhoodRender::PickPoint3D(const float* point, float dimensi
   if (!GetTrap().clipping.IsInside(place) || !GetDepth(place, depth)) return 0;
   const QORMathPoint2D pixel = Project(place);
   const double distance = pixel.DistanceTo(GetPixel());
-  if (!IsInRange(distance)) return 0;
   _extent.Add(pixel);
-  return Store(place, normal, dimension, id, distance);
+  return IsInRange(distance) && Store(place, normal, dimension, id, distance);
 }
 
 int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, float dimension,
@@ -199,10 +212,10 @@ int QORPickingNeighbourhoodRender::PickLine3D(const float* a, const float* b, fl
   constexpr double Far = std::numeric_limits<double>::max();
   const Nearest nearest =
       isEndless ? FindNearest(GetPixel(), start, end, -Far, Far) : FindNearest(GetPixel(), start, end);
-  if (!IsInRange(nearest.distance)) return 0;
   _extent.Add(start), _extent.Add(end);
   if (isEndless) _extent.AddAll();
-  return Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
+  return IsInRange(nearest.distance) &&
+         Store(FindPointAt(nearest.pixel, from, to, isEndless), normal, dimension, id, nearest.distance);
 }
 
 int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b, const float* c,
@@ -232,14 +245,15 @@ int QORPickingNeighbourhoodRender::PickTriangle3D(const float* a, const float* b
   Nearest nearest{std::numeric_limits<double>::max(), 0, {}};
   int side = 0;
   for (int i = 0; i < polygon.GetCount(); ++i) {
-    const Nearest next = FindNearest(GetPixel(), Project(polygon[i]), Project(polygon[i + 1]));
+    const QORMathPoint2D corner = Project(polygon[i]);
+    _extent.Add(corner);
+    const Nearest next = FindNearest(GetPixel(), corner, Project(polygon[i + 1]));
     if (!(next.distance < nearest.distance)) continue;
     nearest = next;
     side = i;
   }
-  if (polygon.GetCount() == 0 || !IsInRange(nearest.distance)) return 0;
-  for (int i = 0; i < polygon.GetCount(); ++i) _extent.Add(Project(polygon[i]));
-  return Store(FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false), normal, 2, id,
+  return polygon.GetCount() != 0 && IsInRange(nearest.distance) &&
+         Store(FindPointAt(nearest.pixel, polygon[side], polygon[side + 1], false), normal, 2, id,
                nearest.distance, fromBehind);
 }
 

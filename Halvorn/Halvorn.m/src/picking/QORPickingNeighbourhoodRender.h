@@ -36,6 +36,8 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int IsCursorOutsideClipped2DViewport() override { return IsCursorOutsideClippedViewport(); }
   using QORPickingDistanceRender::AddPickPath;
   void AddPickPath(int kind) override;
+  using QORPickingDistanceRender::SetCurrentAttribute;
+  void SetCurrentAttribute(const QORGraphicAttributeSet& attributes, int mode) override;
 
  protected:
   using QORPickingDistanceRender::PickLine2D;
@@ -73,7 +75,7 @@ class QOR_EXPORT QORPickingNeighbourhoodRender : public QORPickingDistanceRender
   int Store(const QORMathPoint& point, const float* normal, float dimension, int id, double distance,
             bool fromBehind = false);
 
-  // Where an element is seen as far as it is near, in pixels; everywhere while nothing is known.
+  // Where an element is seen in the window, in pixels; everywhere while nothing is known.
   struct Extent {
     static constexpr double Far = std::numeric_limits<double>::infinity();
     void Add(const QORMathPoint2D& pixel);
