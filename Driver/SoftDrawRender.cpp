@@ -465,13 +465,13 @@ void SoftDrawRender::DrawFace(const void* record, const QORVizVertexBuffer* buff
   if (isHidden && !isCapped) return;
   const QORViz3DFace* const face = getFace();
   QORViz3DFaceView view;
-  if (!face || !face->GetView(view)) return;
+  if (!face || ((isCapped || !canWait) && !face->GetView(view))) return;
   if (isCapped) {
     _caps.AddLastingFace(buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices(), view);
     if (!canWait) _caps.ReadFaces();
   }
   if (canWait)
-    _queue.AddFace(*buffer, view, _shading.GetShader(buffer));
+    _queue.AddFace(*buffer, *face, _shading.GetShader(buffer));
   else if (!isHidden)
     _geometry.DrawFace(*buffer, view, _shading.GetShader(buffer).get());
 }

@@ -47,9 +47,9 @@ SoftDrawQueue::~SoftDrawQueue() {
   Finish();
 }
 
-void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face,
+void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace& face,
                             const Shader& shader) {
-  Add(&buffer, face, shader, face.GetIndexCount() / 3 + 1);
+  Add(&buffer, &face, shader, face.GetNVert() / 3 + 1);
 }
 
 void SoftDrawQueue::AddFace(const Mesh& mesh, const Shader& shader) {
@@ -132,7 +132,7 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
                     static_cast<uint32_t>(_looks.size() - 1), work});
   // Whatever else there is keeps its order.
-  const bool isFace = std::holds_alternative<QORViz3DFaceView>(shape) ||
+  const bool isFace = std::holds_alternative<const QORViz3DFace*>(shape) ||
                       std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape) ||
                       std::holds_alternative<Source>(shape);
   _canSort &= isFace && !shader && !_looks.back().isOutlined && _raster.IsPlain();
@@ -193,9 +193,11 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
   }
 }
 
-void SoftDrawQueue::Draw(const QORViz3DFaceView& face, const Item& item, SoftGeometry& geometry,
+void SoftDrawQueue::Draw(const QORViz3DFace* face, const Item& item, SoftGeometry& geometry,
                          SoftBands::Group*) {
-  if (!geometry.IsHidden(*item.buffer, false)) geometry.DrawFace(*item.buffer, face, item.shader.get());
+  QORViz3DFaceView view;
+  if (!geometry.IsHidden(*item.buffer, false) && face->GetView(view))
+    geometry.DrawFace(*item.buffer, view, item.shader.get());
 }
 
 void SoftDrawQueue::Draw(const SoftTriangleRun& run, const Item& item, SoftGeometry& geometry,
@@ -264,12 +266,13 @@ class SoftDrawQueue::Painter {
       _ignoresNormals = ignoresNormals;
       const Item& item = _queue._items[_shadedItem];
       _worker.SetUp(_queue, item);
-      const auto* const view = std::get_if<QORViz3DFaceView>(&item.shape);
+      const auto* const listed = std::get_if<const QORViz3DFace*>(&item.shape);
       const Mesh* const mesh = std::get_if<Mesh>(&item.shape);
       SoftGeometry& geometry = _worker.geometry;
       _face.emplace(geometry, *item.shader,
                     mesh ? geometry.BeginFace(**mesh)
-                         : geometry.BeginFace(*item.buffer, view ? view->normal : nullptr, ignoresNormals));
+                         : geometry.BeginFace(*item.buffer, listed ? (*listed)->GetNormalReadOnly() : nullptr,
+                                              ignoresNormals));
       _shadedPaint.painter = &*_face;
     }
     _face->Begin(triangle.corners);

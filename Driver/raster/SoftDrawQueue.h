@@ -25,9 +25,9 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   SoftDrawQueue(SoftRaster& raster, const SoftGeometry& geometry);
   ~SoftDrawQueue();
 
-  // All under the model and the look of the geometry. Buffer and arrays of faces and edges stay until the
-  // queue has finished. The shader is null when the look is all.
-  void AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFaceView& face, const Shader& shader = {});
+  // All under the model and the look of the geometry. Buffers, faces and edges stay until the queue has
+  // finished. The shader is null when the look is all.
+  void AddFace(const QORVizVertexBuffer& buffer, const QORViz3DFace& face, const Shader& shader = {});
   void AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun run, const Shader& shader = {});
   // A face that nobody else needs.
   using Mesh = std::shared_ptr<const SoftMesh>;
@@ -97,7 +97,9 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     float at[3];
     uint32_t color;
   };
-  using Shape = std::variant<QORViz3DFaceView, SoftTriangleRun, Mesh, Source, Edges, Line, Points, Picture>;
+  // Large scenes are written and read again: it is kept small.
+  using Shape =
+      std::variant<const QORViz3DFace*, SoftTriangleRun, Mesh, Source, Edges, Line, Points, Picture>;
   struct Item {
     const QORVizVertexBuffer* buffer;  // null for what has arrays of its own
     Shape shape;
@@ -129,7 +131,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   void EndLine(size_t first, int kind);
   // Into the group, or at once.
   void DrawItems(size_t first, size_t last, SoftBands::Group* group);
-  void Draw(const QORViz3DFaceView&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const QORViz3DFace*, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const SoftTriangleRun&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Mesh&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Source&, const Item&, SoftGeometry&, SoftBands::Group*);

@@ -37,14 +37,15 @@ struct Mesh {
     const unsigned count = first + 3 * triangles;
     buffer = QORHolder<QORVizVertexBuffer>(new QORViz3DFaceMutableVertexBuffer(
         count, count, points.data(), normals.data(), nullptr, 0, nullptr, nullptr, QORCopyArrays));
-    face.packed = true;
-    face.indices[QORViz3DFaceView::Triangles] = indices.data();
-    face.count[QORViz3DFaceView::Triangles] = triangles;
+    face.reset(new QORViz3DFace(indices.data(), triangles, nullptr, 0, nullptr, nullptr, 0, nullptr, 2,
+                                nullptr, 1, 0, nullptr));
+    face->GetView(view);
   }
 
   std::vector<uint32_t> indices;
   QORHolder<QORVizVertexBuffer> buffer;
-  QORViz3DFaceView face;
+  QORHolder<QORViz3DFace> face;
+  QORViz3DFaceView view;
 };
 
 // Stripes over what the triangle looks like, and some holes unless it is solid.
@@ -148,13 +149,14 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
     geometry.SetLineStyle({i % 7, static_cast<uint16_t>(i % 2 ? 0xFFFF : 0x3F07), 1 + i % 2});
     const Mesh& mesh = meshes[i % meshes.size()];
     const std::shared_ptr<const SoftShader>& shader = shaders[i % 5];
-    const auto draw = [&](const auto& shape) {
-      if (waits)
-        queue.AddFace(*mesh.buffer, shape, shader);
-      else
-        geometry.DrawFace(*mesh.buffer, shape, shader.get());
-    };
-    i % 6 < 2 ? draw(SoftTriangleRun{mesh.indices, i % 6 == 1}) : draw(mesh.face);
+    const SoftTriangleRun run{mesh.indices, i % 6 == 1};
+    const bool isRun = i % 6 < 2;
+    if (waits)
+      isRun ? queue.AddFace(*mesh.buffer, run, shader) : queue.AddFace(*mesh.buffer, *mesh.face, shader);
+    else if (isRun)
+      geometry.DrawFace(*mesh.buffer, run, shader.get());
+    else
+      geometry.DrawFace(*mesh.buffer, mesh.view, shader.get());
     const float* const points = mesh.buffer->GetVerticesReadOnly();
     const int count = std::min<int>(mesh.buffer->GetNumberOfVertices(), 200), kind = i % 3;
     const SoftSymbol::Runs symbol = SoftSymbol::Get(i % 2 ? BLANKED_CIRCLE : STAR);
@@ -179,7 +181,7 @@ std::vector<uint32_t> DrawScene(const std::vector<Mesh>& meshes, State state, bo
     }
     const QORVizVertexBuffer& buffer = *mesh.buffer;
     const SoftMesh own = {points, buffer.GetNumberOfVertices(), buffer.GetNormalsReadOnly(),
-                          buffer.GetNumberOfNormals(), mesh.face};
+                          buffer.GetNumberOfNormals(), mesh.view};
     const auto wedge = std::make_shared<Wedge>(i * 37 % Width - 20, i * 53 % Height - 20,
                                                static_cast<float>(i % 10) / 10, 471100 * i);
     if (waits) {
@@ -218,9 +220,9 @@ std::vector<uint32_t> DrawTwins(const Mesh (&meshes)[2], bool isCut, bool waits)
     geometry.SetFaceColor(0xFF000000 + i * 471100);
     const Mesh& mesh = meshes[i / Places % 2];
     if (waits)
-      queue.AddFace(*mesh.buffer, mesh.face);
+      queue.AddFace(*mesh.buffer, *mesh.face);
     else
-      geometry.DrawFace(*mesh.buffer, mesh.face, nullptr);
+      geometry.DrawFace(*mesh.buffer, mesh.view, nullptr);
     if (i + 1 == Places) queue.Finish();
   }
   queue.Finish();
@@ -270,12 +272,12 @@ TEST(SoftDrawQueue, DrawsBeforeAnythingElse) {
   constexpr uint32_t White = 0xFFFFFFFF, Red = 0xFF0000FF;
   geometry.SetLit(false);
   geometry.SetFaceColor(White);
-  queue.AddFace(*mesh.buffer, mesh.face);
+  queue.AddFace(*mesh.buffer, *mesh.face);
   raster.SetClip({0, 0, Width, Height});
   const uint32_t *const first = raster.GetColors(), *const white =
                                                         std::find(first, first + Width * Height, White);
   ASSERT_NE(white, first + Width * Height);
-  queue.AddFace(*mesh.buffer, mesh.face);
+  queue.AddFace(*mesh.buffer, *mesh.face);
   raster.Pixel(static_cast<int>((white - first) % Width), static_cast<int>((white - first) / Width), 0, Red);
   queue.Finish();
   EXPECT_EQ(*white, Red);
@@ -290,7 +292,7 @@ TEST(SoftDrawQueue, ForgetsWhatFails) {
   auto& [raster, geometry, queue] = view;
   for (const unsigned triangles : {500, 20000}) {
     const Mesh mesh(triangles);
-    queue.AddFace(*mesh.buffer, mesh.face, std::make_shared<Failing>());
+    queue.AddFace(*mesh.buffer, *mesh.face, std::make_shared<Failing>());
     EXPECT_THROW(queue.Finish(), std::bad_alloc);
     EXPECT_NO_THROW(raster.Clear(0));
     EXPECT_NO_THROW(queue.Finish());
@@ -299,7 +301,7 @@ TEST(SoftDrawQueue, ForgetsWhatFails) {
   const QORHolder<QORVizVertexBuffer> empty(
       new QORViz3DFaceMutableVertexBuffer(3, 0, nullptr, nullptr, nullptr, 0, nullptr, nullptr, 0));
   const Mesh mesh(1);
-  queue.AddFace(*empty, mesh.face, std::make_shared<Stripes>(true));
+  queue.AddFace(*empty, *mesh.face, std::make_shared<Stripes>(true));
   queue.Finish();
 }
 
