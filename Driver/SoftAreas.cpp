@@ -1,6 +1,7 @@
 #include "SoftAreas.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 #include "SoftColor.h"
@@ -20,6 +21,7 @@ SoftAreas::Mesh SoftAreas::MakeMesh(const float* points, int primitiveCount, con
     std::vector<uint32_t> corners;
   };
   const auto area = std::make_shared<Area>();
+  area->corners.reserve(size_t{3} * std::accumulate(lengths, lengths + primitiveCount, size_t{0}));
   int last = 0;
   for (int i = 0; i < primitiveCount; indices += lengths[i++]) {
     last = std::max(last, lengths[i] == 0 ? 0 : *std::max_element(indices, indices + lengths[i]));
