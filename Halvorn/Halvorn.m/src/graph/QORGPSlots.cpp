@@ -13,16 +13,15 @@ const QORGraphicAttributeSet& QORGPSlots::GetAttributes(int index) const {
 }
 
 int QORGPSlots::FindFirst(const QORGraphicPrimitive* gp) const {
-  for (int i = 0; gp && i < _count; ++i) {
-    if (Get()[i].gp == gp) return i;
-  }
-  return -1;
+  const std::span<const QORGPSlot> slots = GetAll();
+  const auto found = std::ranges::find(slots, gp, &QORGPSlot::gp);
+  return found == slots.end() ? -1 : static_cast<int>(found - slots.begin());
 }
 
-int QORGPSlots::FindLast(const QORGraphicPrimitive* gp) const {
-  int index = _count - 1;
-  while (index >= 0 && Get()[index].gp != gp) --index;
-  return index;
+int QORGPSlots::FindLast(const QORGraphicPrimitive* gp, int end) const {
+  const QORGPSlot* const slots = Get();
+  while (--end >= 0 && slots[end].gp != gp) continue;
+  return end;
 }
 
 // Arrays double: their room is the next power of two of the count. After removals there may be more.
@@ -55,7 +54,7 @@ bool QORGPSlots::Add(QORGraphicPrimitive* const* gps, const QORGraphicAttributeS
 }
 
 bool QORGPSlots::Remove(QORGraphicPrimitive* gp) {
-  const int index = gp && !gp->IsInEdition() ? FindLast(gp) : -1;
+  const int index = gp && !gp->IsInEdition() ? FindLast(gp, _count) : -1;
   if (index < 0) return false;
   QORGPSlot* const slots = Get();
   std::move(slots + index + 1, slots + _count, slots + index);
@@ -64,18 +63,18 @@ bool QORGPSlots::Remove(QORGraphicPrimitive* gp) {
     QORVizAllocator::PermanentDeallocate(slots);
   }
   // The caller gets the rep's reference; another slot needs one of its own.
-  if (FindLast(gp) >= 0) gp->AddRef();
+  if (FindLast(gp, index) >= 0) gp->AddRef();
   return true;
 }
 
 bool QORGPSlots::Replace(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                          const QORGraphicAttributeSet* attributes) {
-  const int index = oldGP && newGP ? FindLast(oldGP) : -1;
+  const int index = oldGP && newGP ? FindLast(oldGP, _count) : -1;
   if (index < 0 || oldGP->IsInEdition() || newGP->IsInEdition()) return false;
   QORGPSlot& slot = Get()[index];
   slot.gp = newGP;
   if (attributes) slot.attributes = *attributes;
-  if (oldGP != newGP && FindLast(oldGP) >= 0) oldGP->AddRef();
+  if (oldGP != newGP && FindLast(oldGP, index) >= 0) oldGP->AddRef();
   return true;
 }
 

@@ -34,7 +34,6 @@ class QORGPSlots {
   // Those of the first one stand for an index out of range, the default ones for an empty list.
   const QORGraphicAttributeSet& GetAttributes(int index) const;
   int FindFirst(const QORGraphicPrimitive* gp) const;
-  int FindLast(const QORGraphicPrimitive* gp) const;
 
   // All or none; takes over the references.
   bool Add(QORGraphicPrimitive* const* gps, const QORGraphicAttributeSet* const* attributes, int count);
@@ -47,6 +46,8 @@ class QORGPSlots {
   void ReleaseAll();
 
  private:
+  // Before this end.
+  int FindLast(const QORGraphicPrimitive* gp, int end) const;
   bool IncreaseLists(int count);
 
   int32_t& _count;
