@@ -2,10 +2,7 @@
 #include <thread>
 
 #include "fonts/QORFont.h"
-#include "picking/PickSupport.h"
 #include "stream/QORStreamer.h"
-#include "support/Stage.h"
-#include "twod/QOR2DCustomRep.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 namespace {
@@ -82,38 +79,6 @@ TEST(QOR2DGeometricTextGP, ReadsBackWhatItWrote) {
   Text("Grün", 0, 30)->GetBoundingBox(corners);
   EXPECT_EQ(read(bytes.size()), std::pair(false, corners[2]));
   EXPECT_TRUE(read(bytes.size() - 9).first);
-}
-
-// Most texts of a large drawing lie beside the view, and are left out.
-TEST(QOR2DGeometricTextGP, IsDrawnAsFarAsTheViewShowsIt) {
-  const auto draw = [](int x, int y, float angle) {
-    const float position[] = {static_cast<float>(x), static_cast<float>(y)};
-    auto* const text = new QOR2DGeometricTextGP(position, "\u00C5gj", 30, 1, 2, 1,
-                                                QORFont::sGetFont("DejaVuSans.ttf", 0xFFFFFFFF, false), 0,
-                                                angle, 0, 1, 0, 0, 0xFFFFFFFF);
-    QOR2DCustomRep* const rep =
-        QOR2DCustomRep::CreateRep(text, QORGraphicAttributeSet::FromRGBA(0xFFFFFFFF, QORTypeOverlay));
-    rep->SetBoundingElement(QOR2DBoundingBox(-1000, 1000, -1000, 1000));
-    Stage stage;
-    AddSheet(stage, rep);
-    stage.Draw();
-    return stage.GetPixels();
-  };
-  for (const float angle : {0.f, 70.f}) {
-    const std::vector<uint32_t> middle = draw(0, 0, angle);
-    for (const auto& [x, y] : {std::pair(-120, 0), {120, 0}, {0, -90}, {0, 90}, {-110, 85}}) {
-      const std::vector<uint32_t> moved = draw(x, y, angle);
-      int shown = 0, wrong = 0;
-      for (int row = std::max(0, -y); row < Stage::Height - std::max(0, y); ++row)
-        for (int column = std::max(0, x); column < Stage::Width + std::min(0, x); ++column) {
-          const uint32_t color = middle[(row + y) * Stage::Width + column - x];
-          shown += color == 0xFFFFFFFF;
-          wrong += color != moved[row * Stage::Width + column];
-        }
-      EXPECT_GT(shown, 0) << x << " " << y << " " << angle;
-      EXPECT_LE(wrong, 3) << x << " " << y << " " << angle;
-    }
-  }
 }
 
 // Documents are read by several threads.

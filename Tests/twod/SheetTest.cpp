@@ -1,6 +1,7 @@
 // What a 2D viewpoint shows in a frame of the software driver.
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
 #include <limits>
 #include <map>
@@ -11,6 +12,7 @@
 #include "culling/QORCullingRender.h"
 #include "culling/QORPooledDisplayList.h"
 #include "drawing/QORGraphicsDriver.h"
+#include "fonts/QORFont.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "primitives/QORCharacterFont.h"
 #include "support/QORSupport.h"
@@ -220,6 +222,48 @@ TEST_F(SheetTest, AClippedViewShowsItsRectangle) {
   EXPECT_EQ(box.right, 149);
   EXPECT_EQ(box.top, 20);
   EXPECT_EQ(box.bottom, 79);
+}
+
+// Most of a large drawing lies beside the view, and is left out.
+TEST_F(SheetTest, DrawsWhatReachesIntoTheView) {
+  const QORFont* const font = QORFont::sGetFont("DejaVuSans.ttf", 0xFFFFFFFF, false);
+  const auto makeText = [font](float x, float y, float angle) {
+    const float position[] = {x, y};
+    return new QOR2DGeometricTextGP(position, "\u00C5gj", 3, 1, 2, 1, font, 0, angle, 0, 1, 0, 0, 0xFFFFFFFF);
+  };
+  const std::function<QORGraphicPrimitive*(float, float)> shapes[] = {
+      [&](float x, float y) { return makeText(x, y, 0); },
+      [&](float x, float y) { return makeText(x, y, 70); },
+      [](float x, float y) { return new QOR2DArcEllipseGP(x, y, 3, 2, 0, 7, 1, 0); }};
+  constexpr int X = 10, Y = 5;  // the middle
+  for (const auto& make : shapes) {
+    const auto draw = [&](int x, int y) {
+      QORGraphicAttributeSet look = {0xFF041400, Red};
+      look.SetThickness(8);
+      QOR2DCustomRep* const rep =
+          QOR2DCustomRep::CreateRep(make(static_cast<float>(x), static_cast<float>(y)), look);
+      rep->SetBoundingElement(QOR2DBoundingBox(-100, 100, -100, 100));
+      Add(rep);
+      Draw();
+      Clear();
+      std::vector<uint32_t> pixels;
+      for (int i = 0; i < Width * Height; ++i) pixels.push_back(At(i % Width, i / Width));
+      return pixels;
+    };
+    const std::vector<uint32_t> whole = draw(X, Y);
+    for (const auto& [dx, dy] : {std::pair(-12, 0), {12, 0}, {0, -6}, {0, 6}, {-11, 5}}) {
+      const std::vector<uint32_t> moved = draw(X + dx, Y + dy);
+      int shown = 0, wrong = 0;
+      for (int i = 0; i < Width * Height; ++i) {
+        const int x = i % Width - dx * PixelsPerUnit, y = i / Width - dy * PixelsPerUnit;
+        if (x < 0 || x >= Width || y < 0 || y >= Height) continue;
+        shown += whole[y * Width + x] != Black;
+        wrong += whole[y * Width + x] != moved[i];
+      }
+      EXPECT_GT(shown, 0) << &make - shapes << " " << dx << " " << dy;
+      EXPECT_LE(wrong, 10) << &make - shapes << " " << dx << " " << dy;
+    }
+  }
 }
 
 TEST_F(SheetTest, DegenerateInputDrawsNothing) {

@@ -87,12 +87,17 @@ void QOR2DArcEllipseGP::Draw(QORRender& render) {
 }
 
 // Here the view tells how fine the arc must be: it is round at every zoom, and small ones cost little.
-void QOR2DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
+void QOR2DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint,
+                                      const QORViewport* viewport) {
   constexpr double Sag = 0.25;  // pixels
   const QORMathPoint2Df center(static_cast<float>(_centerX), static_cast<float>(_centerY));
+  const float pixelSize = QORGet2DPixelSize(render, center);
+  const auto radius = static_cast<float>(std::max(std::abs(_a), std::abs(_b)));
+  const QOR2DBoundingBox extent(center.x - radius, center.x + radius, center.y - radius, center.y + radius);
+  if (viewpoint && viewport && QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
   // Floats can't hold anything finer.
   const double finest = std::max(_a, _b) * std::numeric_limits<float>::epsilon();
-  const double accuracy = std::max(Sag * QORGet2DPixelSize(render, center), finest);
+  const double accuracy = std::max(Sag * pixelSize, finest);
   std::vector<QORMathPoint2Df> points;
   if (FAILED(Tessellate(accuracy, 0, points))) return;
   const int count = static_cast<int>(points.size());

@@ -14,9 +14,6 @@
 #include "fonts/QORFont.h"
 #include "fonts/QORFontMapManager.h"
 #include "fonts/VisFontServices.h"
-#include "geometry/QOR2DViewport.h"
-#include "geometry/QOR3DBoundingSphere.h"
-#include "geometry/QOR3DViewport.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
@@ -239,26 +236,18 @@ int GetFillMode(float heightInPixels) {
 
 }  // namespace
 
-bool QOR2DGeometricTextGP::LiesOutside(const QORViewport& viewport, float unitsPerMM) const {
-  constexpr float thickestLineInMM = 5;
-  const float height = _shape.attributes.height;  // accents may reach beyond the box
-  QOR2DBoundingBox extent = _shape.box.boundingBox;
-  extent.xmin -= height, extent.xmax += height;
-  extent.ymin -= height, extent.ymax += height;
-  extent.sizeMM = thickestLineInMM;
-  return viewport.Is3D()
-             ? static_cast<const QOR3DViewport&>(viewport).IsOutside(QOR3DBoundingSphere(extent), unitsPerMM)
-             : static_cast<const QOR2DViewport&>(viewport).IsOutside(extent, unitsPerMM);
-}
-
 // A large drawing has thousands of texts. A view shows few of them, or small ones.
 void QOR2DGeometricTextGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoint,
                                          const QORViewport* viewport) {
   int fillMode = 0;
   if (viewpoint && viewport) {
-    const float pixel = QORGet2DPixelSize(render, _shape.box.textOrigin);
-    if (LiesOutside(*viewport, pixel * render.GetMMInSupportUnit())) return;
-    fillMode = GetFillMode(_shape.attributes.height / pixel);
+    const float pixelSize = QORGet2DPixelSize(render, _shape.box.textOrigin);
+    const float height = _shape.attributes.height;  // accents may reach beyond the box
+    QOR2DBoundingBox extent = _shape.box.boundingBox;
+    extent.xmin -= height, extent.xmax += height;
+    extent.ymin -= height, extent.ymax += height;
+    if (QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
+    fillMode = GetFillMode(height / pixelSize);
   }
   const std::lock_guard lock(s_MutexForQORFont);
   QOR2DGeomTextPolylineList* lines;

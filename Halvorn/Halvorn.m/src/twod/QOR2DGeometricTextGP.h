@@ -82,7 +82,6 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
   };
 
   HRESULT Show(int fillMode, QOR2DGeomTextPolylineList*& lines, QOR2DGeomTextTriPrimitiveList*& triangles);
-  bool LiesOutside(const QORViewport& viewport, float unitsPerMM) const;
 
   QORUnicodeString _text;
   float _spacing = 0;  // as it was asked for
