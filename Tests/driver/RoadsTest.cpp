@@ -464,6 +464,29 @@ TEST(Engine, FollowsBagsThatBecomeOnePartAfterTheirPartsWereEntered) {
   }
 }
 
+// The edit reaches the batches first. They end, and the engine enters the bag anew.
+TEST(Engine, FollowsEditsThatEndBatches) {
+  Stage lists, engine;
+  Take(engine, Engine);
+  QOR3DBagRep* const bag = MakeBag(Placement(-0.8f, 0.8f), MakeColoredBody(0x4080FFFF));
+  bag->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
+  QOR3DBagRep* const scene = MakeBag(Placement(0, 0), bag);
+  const auto compare = [&](const char* edit) {
+    lists.Draw();
+    engine.Draw();
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
+  };
+  for (Stage* const stage : {&lists, &engine}) stage->Add(scene);
+  compare("added");
+  Batch(*bag);
+  scene->AddChild(*MakeBag(Placement(0, -1), bag));
+  compare("batched");
+  EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
+  bag->SetHighlightMode(1, 0);
+  EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
+  compare("highlighted");
+}
+
 // Neither shows in what the observer says of the parts.
 TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
   Stage lists, engine;

@@ -42,6 +42,7 @@ void* IteratorAt(intptr_t index) {
 
 // Calls every observer of the rep; one may take itself off the hook, and the last one deletes the hook.
 void ForEachObserver(QORRep& rep, auto&& action) {
+  const VisSGEdgeEdit edit(rep);
   const VisSGOccurrenceHook* const hook = rep.GetObserverHook();
   for (const auto* view = hook ? hook->GetObservers() : nullptr; view;) {
     VisSGObserver* const obs = view->GetObserver();

@@ -277,6 +277,7 @@ void QOR3DBagRep::SortGraphicAttributeSet() {
   _children.Empty();
   for (QORRep* const child : sorted) _children.AppendItem(child);
   QORGraphRevision::Structure.Change();
+  const VisSGEdgeEdit edit(*this);
   for (const auto* view = GetObserverHook() ? GetObserverHook()->GetObservers() : nullptr; view;
        view = view->GetNext())
     view->GetObserver()->ChildrenReordered(*this);

@@ -6,8 +6,9 @@
 
 class VisSGOccurrenceObserver;
 
-// Held while an edge is in one of its two reps only. Observers are told meanwhile, but their deferred tasks,
-// which may edit the graph, wait until it is whole. Costs a test where nobody observes the rep.
+// Held while an edge is in one of its two reps only, and while the observers of a rep are told of a change
+// one after the other. Their deferred tasks, which may edit the graph and take observers off the rep, wait
+// until then. Costs a test where nobody observes the rep.
 class QOR_EXPORT VisSGEdgeEdit {
  public:
   explicit VisSGEdgeEdit(QORRep& rep) : _isObserved(rep.GetObserverHook()) {

@@ -3,6 +3,7 @@
 #include "System/QORFatalError.h"
 #include "filters/QORVisFilter.h"
 #include "occurrence/VisSGCutCounter.h"
+#include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 
@@ -33,6 +34,7 @@ void VisSGOccurrenceHook::FeatureModified(QORRep& rep, const VisSGOccurrenceUpda
       (rep.IsAKindOf("QOR3DCylinderRep") || rep.IsAKindOf("QOR3DCurvedPipeRep"))) {
     VisSGObservableStatus::ClearDrawInformation(rep);
   }
+  const VisSGEdgeEdit edit(rep);
   const VisSGOccurrenceHook* const hook = rep.GetObserverHook();
   for (const ObserverView* view = hook ? hook->_views : nullptr; view;) {
     VisSGObserver* const obs = view->_observer;
