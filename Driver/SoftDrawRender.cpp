@@ -9,6 +9,8 @@
 #include "SoftTessellation.h"
 #include "SoftView.h"
 #include "culling/QORDisplayList.h"
+#include "culling/QORMultipipe.h"
+#include "culling/QORPooledDisplayList.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "filters/VisClipPlaneDesc.h"
 #include "mesh/QORViz3DEdge.h"
@@ -216,21 +218,51 @@ void SoftDrawRender::BeginDrawDL(QORVizElementType type) {
   _state.BeginElements(type);
 }
 
-void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) {
-  _recordCount = displayList.GetNbElem(type);
-  _fetched = 0;
-  // Whatever is thrown, nothing may wait longer than the list lasts.
+void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QORVizElementType type) {
+  constexpr size_t LeastRecords = 1 << 15;  // that are worth a way of their own
+  size_t recordCount = 0;
+  for (int i = 0; QORPooledDisplayList* const displayList = displayLists[i]; ++i)
+    if (displayList->ContainsGeometry(type)) recordCount += displayList->GetNbElem(type);
+  _takesRecords = recordCount >= LeastRecords && (type == QORVizVolumes || type == QORVizSkins) &&
+                  !_isExact && !_rayTracingFilter && !_dialogFilter &&
+                  QORMultipipe::GetSlaveWindowIndex(*GetSupport()) < 0;
+  // Whatever is thrown, nothing may wait longer than the lists last.
   const struct Ending {
     SoftDrawRender& render;
     ~Ending() {
       render._queue.Drop();
+      render._records.Forget();
       render._caps.DropFaces();
       render._record = nullptr;
       render._recordCount = 0;
     }
   } ending{*this};
-  QORDrawRender::DrawDL(displayList, type);
+  QORDrawRender::DrawDLL(displayLists, type);
   FinishWaiting();
+}
+
+void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) {
+  _recordCount = displayList.GetNbElem(type);
+  _fetched = 0;
+  QORDrawRender::DrawDL(displayList, type);
+}
+
+// While nothing is imposed, cut off, or drawn pixel by pixel.
+int SoftDrawRender::TakeRecords(const int* opcodes, void* const* values, int count) {
+  if (ColorInheritance() || ASMColorInheritance() || AlphaInheritance() || HighlightInheritance() ||
+      Get2DModeInheritanceCounter() || _material || _visMaterial || _caps.HasWalls() || _caps.IsGathering() ||
+      !_queue.TakesParts() || _geometrySuppressed || GetSupport()->GetInterruptDraw())
+    return 0;
+  Prepare();
+  if (_look.isHighlighted || _shading.IsByPixel() || _geometry.IsOutlined()) return 0;
+  const int taken = _records.Take(opcodes, values, count, static_cast<QORVizElementType>(_elementType), _look,
+                                  _geometry.GetLook(), _models.back());
+  if (taken == 0) return 0;
+  // What comes next counts on the last ones.
+  const QORGraphicAttributeSet& last = _records.GetLastAttributes();
+  SetCurrentAttribute(last.GetFirstWord(), last.GetSecondWord());
+  if (_records.GetLastVertexBuffer()) SetCurrentVertexBuffer(_records.GetLastVertexBuffer());
+  return taken;
 }
 
 void SoftDrawRender::FinishWaiting() {
@@ -245,6 +277,13 @@ void SoftDrawRender::FinishBorrowed() {
 // Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
 // first the objects and then their vertices.
 int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
+  if (_takesRecords && *opcodes == QORDLOpcode::PushMatrix) {
+    if (const int taken = TakeRecords(opcodes, values, _recordCount - index)) {
+      // The last one ends what this one would have begun.
+      index += taken - 2, opcodes += taken - 2, values += taken - 2;
+      return 0;
+    }
+  }
   constexpr int Stage = 12;
   _record = values[0];
   for (_fetched = std::max(_fetched, index + 2 * Stage);

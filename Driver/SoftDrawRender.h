@@ -9,6 +9,7 @@
 #include "SoftMovedView.h"
 #include "SoftPlaneSigns.h"
 #include "SoftPrimitives.h"
+#include "SoftRecords.h"
 #include "SoftSprites.h"
 #include "SoftState.h"
 #include "SoftStreams.h"
@@ -34,6 +35,7 @@ class SoftDrawRender : public QORDrawRender {
   void Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) override;
   void BeginDraw(QORViewpoint& viewpoint) override;
   void BeginDrawDL(QORVizElementType type) override;
+  void DrawDLL(const list<QORPooledDisplayList>& displayLists, QORVizElementType type) override;
   void DrawDL(QORDisplayList& displayList, QORVizElementType type) override;
   void EndDrawDL(QORVizElementType type) override;
   int FxUpdatePass(bool geometry, int& index, int*& opcodes, void**& values) override;
@@ -188,6 +190,8 @@ class SoftDrawRender : public QORDrawRender {
     return IsFlat() || _elementType == QORVizTransparentElements ? SoftAlpha::Blends : SoftAlpha::Ignored;
   }
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
+  // The records of plain parts that begin here go to all processors; answers how many there are.
+  int TakeRecords(const int* opcodes, void* const* values, int count);
   void FinishWaiting();
   // Draws and reads all that may be changed by what comes next.
   void FinishBorrowed();
@@ -226,6 +230,9 @@ class SoftDrawRender : public QORDrawRender {
 
   const vIVertexAssembly* _assembly = nullptr;  // null unless it is that of a reference plane
   bool _isAssemblyListed = false;               // the one that was set stays as long as the display list
+
+  SoftRecords _records{*this, _queue};
+  bool _takesRecords = false;  // of the lists under replay
 
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;

@@ -185,7 +185,8 @@ class SoftPlaneView final : public QORHLRPlaneView {
           if (!IsHidden(worker, instances[i])) Visit(worker, &SoftHiddenLines::AddFaces, instances[i]);
         worker.SetTaker(nullptr);
       });
-      SoftBands::Draw(picture, groups, [] { return [](const auto&) { return SoftRaster::Paint(); }; });
+      SoftBands::Draw(picture, groups,
+                      [] { return [](const auto&, const auto&) { return SoftRaster::Paint(); }; });
     }
   }
 

@@ -147,6 +147,13 @@ void SoftShading::SetLook(const SoftLook& look, QORVizElementType type, bool isT
   }
 }
 
+void SoftShading::SetPlainSurface(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry) {
+  static const SoftMaterial none;
+  const SoftSurface surface = GetSurface(look, none, GetOwnAlpha(look, type, false));
+  geometry.SetSurface(surface);
+  geometry.SetFaceColor(SoftColor::FromRGB(look.color, surface.alpha));
+}
+
 // Decals.
 
 void SoftShading::PushDecal(const QORDecalProjector& projector, const QORGraphicMaterial& material,

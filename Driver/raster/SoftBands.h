@@ -17,9 +17,9 @@ class SoftBands {
  public:
   struct Triangle {
     SoftRaster::Vertex a, b, c;
-    uint32_t color;
+    uint32_t color;  // or the number of its surface in the group
     uint32_t item;
-    bool hasShades;  // those of the item's surface; else the colour
+    bool hasShades;  // those of the surface
   };
   struct ShadedTriangle {
     SoftRaster::Vertex a, b, c;
@@ -45,6 +45,7 @@ class SoftBands {
     void Begin(const SoftRaster& raster) {
       _triangles.clear();
       _shadedTriangles.clear();
+      _surfaces.clear();
       _lines.clear();
       _symbols.clear();
       _pictures.clear();
@@ -52,6 +53,7 @@ class SoftBands {
       for (auto& band : _bands) band.clear();
       _raster = &raster;
     }
+    const SoftSurface& GetSurface(uint32_t number) const { return _surfaces[number]; }
     size_t GetTriangleCount() const { return _triangles.size() + _shadedTriangles.size(); }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, const SoftRaster::Vertex& c,
               const SoftRaster::Paint& paint) override {
@@ -65,7 +67,8 @@ class SoftBands {
         _shadedTriangles.push_back({a, b, c, face.GetCorners(), item});
       } else {
         Sort(Plain, _triangles.size(), top, bottom);
-        _triangles.push_back({a, b, c, paint.color, item, paint.shades != nullptr});
+        _triangles.push_back({a, b, c, paint.shades ? Keep(paint.shades->GetSurface()) : paint.color, item,
+                              paint.shades != nullptr});
       }
     }
     void Take(const SoftRaster::Vertex& a, const SoftRaster::Vertex& b, uint32_t color,
@@ -110,6 +113,11 @@ class SoftBands {
     // Solid triangles are shaded, too.
     enum Kind : uint32_t { Plain, Shaded, Solid, Lines, Symbols, Pictures, KindCount = 8 };
 
+    uint32_t Keep(const SoftSurface& surface) {
+      if (_surfaces.empty() || !(_surfaces.back() == surface)) _surfaces.push_back(surface);
+      return static_cast<uint32_t>(_surfaces.size() - 1);
+    }
+
     void Sort(Kind kind, size_t number, int top, int bottom) {
       const int height = _raster->GetBandHeight(), lastRow = _raster->GetHeight() - 1;
       const int last = std::clamp(bottom, 0, lastRow) / height;
@@ -120,6 +128,7 @@ class SoftBands {
     const SoftRaster* _raster = nullptr;
     std::vector<Triangle> _triangles;
     std::vector<ShadedTriangle> _shadedTriangles;
+    std::vector<SoftSurface> _surfaces;
     std::vector<Line> _lines;
     std::vector<Symbol> _symbols;
     std::vector<const SoftPicture*> _pictures;
@@ -152,8 +161,8 @@ class SoftBands {
                                 });
     ForEachBand(raster, [&](SoftRaster::Rows rows) {
       auto getPaint = begin();
-      const auto draw = [&](const auto& triangle) {
-        raster.Triangle(triangle.a, triangle.b, triangle.c, getPaint(triangle), rows);
+      const auto draw = [&](const auto& triangle, const Group& group) {
+        raster.Triangle(triangle.a, triangle.b, triangle.c, getPaint(triangle, group), rows);
       };
       const int band = rows.top / (rows.bottom - rows.top);
       for (const Group& group : groups) {
@@ -169,11 +178,11 @@ class SoftBands {
           const uint32_t number = mark / Group::KindCount;
           switch (mark % Group::KindCount) {
             case Group::Plain:
-              draw(group._triangles[number]);
+              draw(group._triangles[number], group);
               break;
             case Group::Shaded:
             case Group::Solid:
-              draw(group._shadedTriangles[number]);
+              draw(group._shadedTriangles[number], group);
               break;
             case Group::Lines: {
               const Line& line = group._lines[number];

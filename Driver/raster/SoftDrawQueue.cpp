@@ -1,6 +1,7 @@
 #include "SoftDrawQueue.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <numeric>
 #include <optional>
@@ -10,9 +11,11 @@
 
 namespace {
 
-// In triangles: what is worth the effort, and what all processors take at most, in the order in which it came
-// or sorted. The more they take, the less is known of what hides it.
-constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19, SortedWork = 1 << 18;
+// In triangles: what is worth the effort, and what all processors take at most.
+constexpr size_t LeastWork = 1 << 14, MostWork = 1 << 19;
+// In triangles that may show, when they come sorted. The more there are, the less is known of what hides
+// them.
+constexpr size_t MostSortedWork = 1 << 18;
 // What waits at most.
 constexpr size_t MostItems = 1 << 14, MostSortedItems = 1 << 18, MostOwnFloats = 1 << 24;
 
@@ -111,6 +114,11 @@ void SoftDrawQueue::AddPicture(const Picture& picture, size_t pixelCount) {
   Add(nullptr, picture, {}, pixelCount / PixelsPerTriangle + 1);
 }
 
+void SoftDrawQueue::AddParts(const SoftParts& parts, uint32_t run, size_t faceCount) {
+  constexpr size_t TrianglesPerFace = 16;
+  Add(nullptr, Parts{&parts, run}, {}, faceCount * TrianglesPerFace);
+}
+
 void SoftDrawQueue::EndLine(size_t first, int kind) {
   const size_t count = (_points.size() - first) / 3;
   if (count > 1)
@@ -122,7 +130,16 @@ void SoftDrawQueue::EndLine(size_t first, int kind) {
 void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader,
                         size_t work) {
   if (shader) work += CountShadedPixels(buffer, shape);
-  _borrows |= buffer != nullptr;
+  const bool isParts = std::holds_alternative<Parts>(shape);
+  const bool isFace = std::holds_alternative<const QORViz3DFace*>(shape) ||
+                      std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape) ||
+                      std::holds_alternative<Source>(shape);
+  // Whatever else there is keeps its order.
+  const bool canSort = isParts || (isFace && !shader && !_geometry.GetLook().isOutlined && _raster.IsPlain());
+  if (isParts ? !_canSort : _hasParts && !canSort) Finish();
+  _canSort &= canSort;
+  _hasParts |= isParts;
+  _borrows |= buffer != nullptr || isParts;
   if (_items.empty()) _raster.SetWaiting(this);
   if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
     _modelNumber = _geometry.GetModelNumber();
@@ -131,11 +148,6 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   if (_looks.empty() || _looks.back() != _geometry.GetLook()) _looks.push_back(_geometry.GetLook());
   _items.push_back({buffer, shape, shader, static_cast<uint32_t>(_models.size() - 1),
                     static_cast<uint32_t>(_looks.size() - 1), work});
-  // Whatever else there is keeps its order.
-  const bool isFace = std::holds_alternative<const QORViz3DFace*>(shape) ||
-                      std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape) ||
-                      std::holds_alternative<Source>(shape);
-  _canSort &= isFace && !shader && !_looks.back().isOutlined && _raster.IsPlain();
   AddWork(work);
 }
 
@@ -155,13 +167,12 @@ void SoftDrawQueue::Finish() {
   } emptying{*this};
   _order.resize(_items.size());
   std::iota(_order.begin(), _order.end(), 0);
-  if (_work >= LeastWork && _raster.HasBands()) {
-    const bool sorts = _canSort && _work > MostWork;
-    if (sorts) {
-      SortFromNearToFar();
-      _raster.SetAnyOrder(true);
-    }
-    Spread(sorts ? SortedWork : MostWork);
+  if (_hasParts || (_canSort && _work > MostWork && _raster.HasBands())) {
+    SortFromNearToFar();
+    _raster.SetAnyOrder(true);
+    SpreadFromNearToFar();
+  } else if (_work >= LeastWork && _raster.HasBands()) {
+    Spread();
   } else if (!_items.empty()) {
     DrawItems(0, _items.size(), nullptr);
   }
@@ -173,6 +184,7 @@ void SoftDrawQueue::Drop() {
   _order.clear();
   _items.clear();
   _canSort = true;
+  _hasParts = false;
   _models.clear();
   _looks.clear();
   _edges.clear();
@@ -213,6 +225,12 @@ void SoftDrawQueue::Draw(const Source& source, const Item&, SoftGeometry& geomet
   if (const Mesh mesh = source.make(source)) geometry.DrawFace(*mesh);
 }
 
+void SoftDrawQueue::Draw(const Parts& parts, const Item&, SoftGeometry& geometry, SoftBands::Group*) {
+  parts.parts->Draw(parts.run, geometry);
+  Worker& worker = _workers.local();
+  worker.model = worker.look = None;
+}
+
 void SoftDrawQueue::Draw(const Edges& edges, const Item& item, SoftGeometry& geometry, SoftBands::Group*) {
   if (geometry.IsHidden(*item.buffer, true)) return;
   for (const SoftEdgeIndices& edge : std::span(_edges).subspan(edges.first, edges.count))
@@ -248,18 +266,15 @@ class SoftDrawQueue::Painter {
     _worker.Begin(queue, nullptr);
   }
 
-  const SoftRaster::Paint& operator()(const SoftBands::Triangle& triangle) {
-    if (_item != triangle.item || _hasShades != triangle.hasShades) {
-      _item = triangle.item;
-      _hasShades = triangle.hasShades;
-      _paint.shades =
-          _hasShades ? _worker.shades.Get(_queue._looks[_queue._items[_item].look].surface) : nullptr;
-      _paint.number = static_cast<int32_t>(_item + 1);
-    }
+  const SoftRaster::Paint& operator()(const SoftBands::Triangle& triangle, const SoftBands::Group& group) {
+    const SoftSurface* const surface = triangle.hasShades ? &group.GetSurface(triangle.color) : nullptr;
+    if (surface && surface != _surface) _shades = _worker.shades.Get(*surface), _surface = surface;
+    _paint.shades = surface ? _shades : nullptr;
     _paint.color = triangle.color;
+    _paint.number = static_cast<int32_t>(triangle.item + 1);
     return _paint;
   }
-  const SoftRaster::Paint& operator()(const SoftBands::ShadedTriangle& triangle) {
+  const SoftRaster::Paint& operator()(const SoftBands::ShadedTriangle& triangle, const SoftBands::Group&) {
     const bool ignoresNormals = triangle.corners.ignoresNormals;
     if (_shadedItem != triangle.item || _ignoresNormals != ignoresNormals) {
       _shadedItem = triangle.item;
@@ -283,38 +298,66 @@ class SoftDrawQueue::Painter {
   SoftDrawQueue& _queue;
   Worker& _worker;
   SoftRaster::Paint _paint, _shadedPaint;
-  uint32_t _item = None, _shadedItem = None;
-  bool _hasShades = false, _ignoresNormals = false;
+  const SoftSurface* _surface = nullptr;
+  SoftShadeTable* _shades = nullptr;  // of the surface
+  uint32_t _shadedItem = None;
+  bool _ignoresNormals = false;
   std::optional<SoftGeometry::ShadedFace> _face;
 };
 
-const float* SoftDrawQueue::GetFirstPoint(const Item& item) {
+// To the first point.
+float SoftDrawQueue::GetDistance(const Item& item) const {
+  if (const Parts* const parts = std::get_if<Parts>(&item.shape))
+    return parts->parts->GetDistance(parts->run, _geometry);
+  const float* point;
   if (const Mesh* const mesh = std::get_if<Mesh>(&item.shape))
-    return (*mesh)->pointCount == 0 ? nullptr : (*mesh)->points;
-  if (const Source* const source = std::get_if<Source>(&item.shape)) return source->place;
-  return item.buffer->GetNumberOfVertices() == 0 ? nullptr : item.buffer->GetVerticesReadOnly();
+    point = (*mesh)->pointCount == 0 ? nullptr : (*mesh)->points;
+  else if (const Source* const source = std::get_if<Source>(&item.shape))
+    point = source->place;
+  else
+    point = item.buffer->GetNumberOfVertices() == 0 ? nullptr : item.buffer->GetVerticesReadOnly();
+  return _geometry.GetDistance(_models[item.model], point);
 }
 
 // What lies in front hides most of a large scene, and faces that are hidden as a whole cost next to nothing.
 void SoftDrawQueue::SortFromNearToFar() {
   // The distance in the upper half; those that lie behind the eye come first, in any order that is always the
   // same.
-  std::vector<uint64_t> keys(_items.size());
+  _keys.resize(_items.size());
   constexpr size_t Block = 1024;
   QORParallelFor((_items.size() + Block - 1) / Block, [&](size_t block) {
     for (size_t i = block * Block; i != std::min((block + 1) * Block, _items.size()); ++i) {
-      const float distance = _geometry.GetDistance(_models[_items[i].model], GetFirstPoint(_items[i]));
-      keys[i] = uint64_t{std::bit_cast<uint32_t>(distance > 0 ? distance : 0.0f)} << 32 | i;
+      const float distance = GetDistance(_items[i]);
+      _keys[i] = uint64_t{std::bit_cast<uint32_t>(distance > 0 ? distance : 0.0f)} << 32 | i;
     }
   });
-  tbb::parallel_sort(keys);
-  std::ranges::transform(keys, _order.begin(), [](uint64_t key) { return static_cast<uint32_t>(key); });
+  tbb::parallel_sort(_keys);
+  std::ranges::transform(_keys, _order.begin(), [](uint64_t key) { return static_cast<uint32_t>(key); });
+}
+
+// Each processor takes the next ones until it has many triangles that may show: of what is hidden, all of a
+// large scene goes by at once.
+void SoftDrawQueue::SpreadFromNearToFar() {
+  constexpr size_t GroupCount = MostSortedWork / GroupWork, Step = 4;
+  if (_groups.size() < GroupCount) _groups.resize(GroupCount);
+  const std::span groups(_groups.data(), GroupCount);
+  for (std::atomic<size_t> next = 0; next < _order.size();) {
+    QORParallelFor(GroupCount, [&](size_t i) {
+      groups[i].Begin(_raster);
+      while (groups[i].GetTriangleCount() < GroupWork) {
+        const size_t first = next.fetch_add(Step);
+        if (first >= _order.size()) break;
+        DrawItems(first, std::min(first + Step, _order.size()), &groups[i]);
+      }
+    });
+    SoftBands::Draw(_raster, groups, [this] { return Painter(*this); });
+  }
 }
 
 // So much at a time.
-void SoftDrawQueue::Spread(size_t portion) {
+void SoftDrawQueue::Spread() {
   for (size_t first = 0, last = 0; first != _order.size(); first = last) {
-    for (size_t work = 0; last != _order.size() && work < portion; ++last) work += _items[_order[last]].work;
+    for (size_t work = 0; last != _order.size() && work < MostWork; ++last) work += _items[_order[last]].work;
     Spread(first, last);
   }
 }

@@ -9,6 +9,7 @@
 #include "SoftBands.h"
 #include "SoftEdgeIndices.h"
 #include "SoftMesh.h"
+#include "SoftParts.h"
 #include "SoftTriangleRun.h"
 #include "primitives/QORGPTypes.h"
 
@@ -70,6 +71,10 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // Of about so many pixels.
   using Picture = std::shared_ptr<const SoftPicture>;
   void AddPicture(const Picture& picture, size_t pixelCount);
+  // A run of parts with about so many faces, while faces may come in any order. The parts stay until the
+  // queue has finished.
+  void AddParts(const SoftParts& parts, uint32_t run, size_t faceCount);
+  bool TakesParts() const { return _raster.IsPlain() && _raster.HasBands(); }
   // Whether something waits that belongs to others.
   bool Borrows() const { return _borrows; }
   void Finish() override;
@@ -93,13 +98,17 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     SoftSymbol::Runs runs;
     uint32_t background;
   };
+  struct Parts {
+    const SoftParts* parts;
+    uint32_t run;
+  };
   struct Point {
     float at[3];
     uint32_t color;
   };
   // Large scenes are written and read again: it is kept small.
   using Shape =
-      std::variant<const QORViz3DFace*, SoftTriangleRun, Mesh, Source, Edges, Line, Points, Picture>;
+      std::variant<const QORViz3DFace*, SoftTriangleRun, Mesh, Source, Parts, Edges, Line, Points, Picture>;
   struct Item {
     const QORVizVertexBuffer* buffer;  // null for what has arrays of its own
     Shape shape;
@@ -114,7 +123,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     return _modelNumber == _geometry.GetModelNumber() && _looks[item.look] == _geometry.GetLook();
   }
   size_t CountShadedPixels(const QORVizVertexBuffer* buffer, const Shape& shape) const;
-  static const float* GetFirstPoint(const Item& item);
+  float GetDistance(const Item& item) const;
   void Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader, size_t work);
   // The last item, if it is of that kind, what comes now is drawn alike, and it leaves some to others.
   template <class Kind>
@@ -135,19 +144,23 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   void Draw(const SoftTriangleRun&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Mesh&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Source&, const Item&, SoftGeometry&, SoftBands::Group*);
+  void Draw(const Parts&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Edges&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Line&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Points&, const Item&, SoftGeometry&, SoftBands::Group*);
   void Draw(const Picture&, const Item&, SoftGeometry&, SoftBands::Group*);
   void SortFromNearToFar();
-  void Spread(size_t portion);
+  void SpreadFromNearToFar();
+  void Spread();
   void Spread(size_t first, size_t last);
 
   SoftRaster& _raster;
   const SoftGeometry& _geometry;
   std::vector<Item> _items;
   std::vector<uint32_t> _order;  // in which they are drawn
+  std::vector<uint64_t> _keys;   // by which they are sorted
   bool _canSort = true;
+  bool _hasParts = false;
   std::vector<SoftMatrix> _models;
   uint64_t _modelNumber = 0;  // of the last one
   std::vector<SoftGeometry::Look> _looks;

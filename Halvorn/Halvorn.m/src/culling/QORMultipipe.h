@@ -1,9 +1,11 @@
 #pragma once
 
+#include "System/QORExport.h"
+
 class QORSupport;
 
 // What the host tells of windows that several machines or pipes draw together. Without a host there are none.
-struct QORMultipipe {
+struct QOR_EXPORT QORMultipipe {
   // A window that follows a master, and whether they draw together right now.
   struct Role {
     bool isSlave = false;

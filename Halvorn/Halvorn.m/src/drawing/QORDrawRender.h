@@ -97,6 +97,8 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) override;
   using QORRender::SetCurrentAttribute;
   void SetCurrentAttribute(const QORGraphicAttributeSet& attributes) override;
+  // What SetColor gets for attributes without a highlight while nothing is imposed on opaque elements.
+  void GetOwnColor(const QORGraphicAttributeSet& attributes, float* color) const;
   float GetAlphaFilterValue() const { return _alphaFilterValue; }
   void SetAlphaFilterValue(float value);
   void GetGlobalAmbientLight(float& red, float& green, float& blue) const;

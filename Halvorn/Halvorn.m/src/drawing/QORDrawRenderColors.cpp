@@ -57,6 +57,14 @@ bool QORDrawRender::ReadColor(int index, float* color) const {
   return true;
 }
 
+void QORDrawRender::GetOwnColor(const QORGraphicAttributeSet& attributes, float* color) const {
+  color[3] = 1;
+  if (attributes.GetColor() != RGBAIndex) return void(ReadColor(attributes.GetColor(), color));
+  const Rgba own(attributes.GetSecondWord());
+  std::copy_n(own.color, 3, color);
+  color[3] = own.alpha;
+}
+
 void QORDrawRender::SetForeground(const int& colorIndex) {
   const int index = colorIndex;
   if (!_colorMap || Get2DModeInheritanceCounter() > 0) return;

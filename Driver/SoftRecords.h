@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "SoftGeometry.h"
+#include "SoftLook.h"
+#include "SoftParts.h"
+#include "graph/QORVizElementType.h"
+
+class QORDrawRender;
+class QORVizVertexBuffer;
+class SoftDrawQueue;
+
+// The records of plain parts: matrices, colours and faces, which is what most of a large scene is. They need
+// no render: all processors read them, each a run of some parts at a time.
+class SoftRecords final : public SoftParts {
+ public:
+  SoftRecords(const QORDrawRender& render, SoftDrawQueue& queue) : _render(render), _queue(queue) {}
+
+  // Hands the plain parts that begin here to the queue, and answers how many records they take. The first one
+  // pushes a matrix, and the last one pops it or one beside it. All else about them, beside their matrices
+  // and colours, is as the looks say. The records stay until the queue has finished.
+  int Take(const int* opcodes, void* const* values, int count, QORVizElementType type, const SoftLook& look,
+           const SoftGeometry::Look& geometryLook, const SoftMatrix& model);
+  // What was set last in what was taken last; the buffer is null for none.
+  const QORGraphicAttributeSet& GetLastAttributes() const { return _lastAttributes; }
+  QORVizVertexBuffer* GetLastVertexBuffer() const { return _lastVertexBuffer; }
+  // When the queue has finished.
+  void Forget();
+
+  float GetDistance(uint32_t run, const SoftGeometry& geometry) const override;
+  void Draw(uint32_t run, SoftGeometry& geometry) const override;
+
+ private:
+  struct Common {
+    SoftLook look;
+    SoftGeometry::Look geometryLook;
+    QORVizElementType type;
+  };
+  struct Model {
+    SoftMatrix matrix;
+    uint32_t outer;  // the one around it
+  };
+  struct Level {
+    const QOR4x4Matrix* matrix;
+    uint32_t model;  // none until a run begins below it
+  };
+  struct Run {
+    const int* opcodes;
+    void* const* values;
+    int count;
+    uint32_t model, common;
+    QORGraphicAttributeSet attributes;  // before the first record
+  };
+  class Reader;
+
+  static int Measure(const int* opcodes, void* const* values, int count);
+  uint32_t GetModel();
+  static void FetchRun(const Run& run);
+
+  const QORDrawRender& _render;
+  SoftDrawQueue& _queue;
+  std::vector<Run> _runs;
+  std::vector<Model> _models;
+  std::vector<Common> _commons;
+  std::vector<Level> _levels;  // those open while records are taken
+  QORGraphicAttributeSet _lastAttributes;
+  QORVizVertexBuffer* _lastVertexBuffer = nullptr;
+};

@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+#include <random>
+
+#include "System/QORHolder.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "primitives/QOR3DLineGP.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "support/Stage.h"
+
+namespace {
+
+QOR3DBagRep* MakePlace(const QOR4x4Matrix& matrix) {
+  QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
+  place->SetMatrix(matrix);
+  return place;
+}
+
+QOR3DRep* MakePart(std::mt19937& random) {
+  QOR3DCustomRep* const part = MakeSquare(0, 0, 0, 0.3f, random() | 0xFF);
+  QORGraphicAttributeSet look = part->GetRepGAS();
+  switch (random() % 16) {
+    case 0:  // a colour of the map
+      look = QORGraphicAttributeSet();
+      look.SetType(QORTypeVolume);
+      look.SetColor(random() % 200);
+      part->SetGraphicAttributeSet(look);
+      part->SetInheritanceMode(QORInheritColor);
+      break;
+    case 1: {
+      const float ends[] = {-0.3f, 0, 0.1f, 0.3f, 0, 0.1f};
+      part->AddGP(new QOR3DLineGP(ends, 2, QORCopyPoints, QORLineOpen), look);
+      break;
+    }
+    case 2:
+      part->SetHighlightMode(1, 0);
+      break;
+  }
+  return part;
+}
+
+// Parts in bags in bags, at several depths, most of them behind others.
+QOR3DBagRep* MakeScene() {
+  std::mt19937 random(5);
+  const auto any = [&] { return static_cast<float>(random() % 1000) / 1000; };
+  QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
+  for (int i = 0; i < 160; ++i) {
+    QOR3DBagRep* const assembly = MakePlace(QOR4x4Matrix(QORMathVectorf(8 * any() - 4, 8 * any() - 4, 0)));
+    for (int j = 0; j < 100; ++j) {
+      QOR3DBagRep* const place =
+          MakePlace(QOR4x4Matrix(QORMathVectorf(any(), any(), any()), QORMathPointf(0, 0, 0)));
+      place->AddChild(*MakePart(random));
+      QOR3DBagRep* const outer = MakePlace(QOR4x4Matrix(QORMathVectorf(2 * any(), 2 * any(), -4 * any())));
+      outer->AddChild(*place);
+      if (j % 7 == 0) outer->AddChild(*MakePart(random));
+      assembly->AddChild(*outer);
+    }
+    scene->AddChild(*assembly);
+  }
+  return scene;
+}
+
+std::vector<uint32_t> Draw(QOR3DRep* scene) {
+  Stage stage;
+  stage.Add(scene);
+  stage.Draw();
+  return stage.GetPixels();
+}
+
+}  // namespace
+
+// Below a plane with caps each part is replayed by itself, also where the plane is far away.
+TEST(LargeScenes, LookAsIfEachPartCameByItself) {
+  const float point[] = {0, 0, 1000}, normal[] = {0, 0, -1};
+  const QORHolder<QORVisFilter> plane(
+      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(plane.get());
+  bag->AddChild(*MakeScene());
+  const std::vector<uint32_t> expected = Draw(bag);
+  EXPECT_GT(std::ranges::count_if(expected, [](uint32_t pixel) { return pixel >> 8; }), 3000);
+  EXPECT_EQ(Draw(MakeScene()), expected);
+}
