@@ -1,6 +1,7 @@
 #include "SoftDrawRender.h"
 
 #include <algorithm>
+#include <typeinfo>
 
 #include "SoftDrawQueue.h"
 #include "SoftEdgeIndices.h"
@@ -20,7 +21,9 @@
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "primitives/QORCharacterFont.h"
@@ -244,6 +247,7 @@ void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QOR
 void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type) {
   _recordCount = displayList.GetNbElem(type);
   _fetched = 0;
+  _record = nullptr;
   QORDrawRender::DrawDL(displayList, type);
 }
 
@@ -861,9 +865,10 @@ void SoftDrawRender::InMovedView(auto&& draw) {
   SetWidthAndHeight(width, height);
 }
 
-// They may change the rep or the set that they belong to.
+// They may change the rep or the set that they belong to, but for texts and images, which come in thousands.
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
-  FinishBorrowed();
+  if (typeid(gp) != typeid(QOR3DAnnotationTextGP) && typeid(gp) != typeid(QOR3DImagePixelGP))
+    FinishBorrowed();
   if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
   InMovedView([&] { DrawDynamicGP(gp, _movedView.viewpoint, _movedView.viewport); });
 }

@@ -79,22 +79,24 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   vDrawInformation* GetDrawInfo(QORRep*) const override { return _info; }
   void SetDrawInfo(vDrawInformation* info) override { _info = info; }
   bool PreserveGeometry() override {
-    std::vector<Content> held;
+    SoftHeldStreams held;
     GetContent(held);
     return true;
   }
 
   // Read once; what lies in raw buffers also after each change. That is held, as another frame may be the
   // next to read it.
-  const SoftStreamContent& GetContent(std::vector<Content>& held) {
+  const SoftStreamContent& GetContent(SoftHeldStreams& held) {
     if (!isRaw) {
       std::call_once(_filled, [this] { Fill(); });
       return *_content;
     }
     const std::lock_guard lock(_mutex);
     const std::optional<uint64_t> revision = GetRevision();
-    if (!revision || revision != std::exchange(_revision, revision)) Fill();
-    return *held.emplace_back(_content);
+    if (!revision || revision != std::exchange(_revision, revision)) Fill(), _holder = 0;
+    // A frame sets the same streams for each of thousands of parts.
+    if (std::exchange(_holder, held.id) != held.id) held.contents.push_back(_content);
+    return *_content;
   }
 
   bool isRaw = false;
@@ -125,6 +127,7 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
 
   vDrawInformation* _info = nullptr;
   Content _content;
+  uint64_t _holder = 0;  // the last one
   std::once_flag _filled;
   std::mutex _mutex;
   std::optional<uint64_t> _revision;
@@ -275,7 +278,7 @@ std::vector<float> SoftStreams::ReadPoints(Stream& stream, const Measure& measur
 const VisComponentRun SoftStreams::NoColors;
 
 const SoftStreamContent& SoftStreams::Hold(SoftStreamContent content) {
-  return *_held.emplace_back(std::make_shared<SoftStreamContent>(std::move(content)));
+  return *_held.contents.emplace_back(std::make_shared<SoftStreamContent>(std::move(content)));
 }
 
 const std::vector<uint32_t>& SoftStreams::HoldIndices(std::vector<uint32_t> indices) {

@@ -29,6 +29,17 @@ struct SoftStreamContent {
   VisComponentRun colors;  // over these; without bytes when the vertices bring none along
 };
 
+// What a frame draws from.
+struct SoftHeldStreams {
+  static uint64_t GetNextId() {
+    static constinit std::atomic<uint64_t> last{0};
+    return ++last;
+  }
+
+  const uint64_t id = GetNextId();
+  std::vector<std::shared_ptr<const SoftStreamContent>> contents;
+};
+
 // Turns ranges of vertex assemblies into triangles, lines and points. The driver has a buffer factory, whose
 // streams are filled when they are first drawn and then keep their content in the form that the geometry
 // reads. What lies in raw buffers is read again when those have changed, and the streams of other factories
@@ -72,7 +83,6 @@ class SoftStreams {
   }
 
  private:
-  using Content = std::shared_ptr<const SoftStreamContent>;
   const SoftStreamContent& Hold(SoftStreamContent content);
   const std::vector<uint32_t>& HoldIndices(std::vector<uint32_t> indices);
   void SetVertices(const SoftStreamContent& content) {
@@ -91,6 +101,6 @@ class SoftStreams {
   const VisComponentRun* _colors = nullptr;
 
   // The geometry knows buffers by their address, and faces wait: nothing goes before the frame ends.
-  std::vector<Content> _held;
+  SoftHeldStreams _held;
   const std::vector<uint32_t>* _numbers = nullptr;  // 0, 1, 2, …
 };
