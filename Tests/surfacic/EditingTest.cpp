@@ -164,26 +164,28 @@ void Lift(FaceEdit& edit) {
   for (int i = 2; i < floats; i += 3) vertices[i] = 7;
 }
 
-// Else it is neither drawn nor picked where it has grown.
-TEST(EditHelpers, TheBoundsOfABodyFollow) {
+// Else it is neither drawn nor picked where it has grown, and its outline keeps the colour of another face.
+TEST(EditHelpers, TheBoundsAndTheDominantLookOfABodyFollow) {
   const auto body = MakeBody();
   const float radius = body->GetBoundingElement().GetRadius();
-  const auto stretch = [](float* vertices) { vertices[0] -= 10; };
+  EXPECT_EQ(*body->DominantAttribute(), FaceLook(Red));
   {
     FaceEdit edit;
-    ASSERT_EQ(edit.Reset(body->GeomFace(0), body.get()), S_OK);
+    ASSERT_EQ(edit.Reset(body->GeomFace(1), body.get()), S_OK);
     float* vertices;
     int floats;
     edit.GetVertices(&vertices, &floats);
-    stretch(vertices);
+    vertices[0] -= 10;
   }
-  EXPECT_GT(body->GetBoundingElement().GetRadius(), radius + 4);
+  EXPECT_GT(body->GetBoundingElement().GetRadius(), radius + 3);
+  EXPECT_EQ(*body->DominantAttribute(), FaceLook(Green));
   {
     QORVizVertexBufferEditHelper edit;
     ASSERT_EQ(edit.Reset(body->GeomFace(0)->GetVertexBuffer(), body.get()), S_OK);
-    stretch(edit.GetVertices());
+    edit.GetVertices()[0] -= 20;
   }
-  EXPECT_GT(body->GetBoundingElement().GetRadius(), radius + 9);
+  EXPECT_GT(body->GetBoundingElement().GetRadius(), radius + 8);
+  EXPECT_EQ(*body->DominantAttribute(), FaceLook(Red));
 }
 
 TEST(FaceEditHelper, ChangesOneOfTwoBodiesAndTakesItsEdgesAlong) {

@@ -79,7 +79,7 @@ void Helper::Detach() {
   if (face) face->ComputeBox();
   if (body) body->SetInvalid();
   rep->ClearDrawInformation();
-  if (body) body->DropMergedPrimitives();
+  if (body) body->DropDerived();
   if (owner) owner->SetVertexBuffer(buffer);  // the same, but what was merged from it goes
 }
 

@@ -124,6 +124,6 @@ void QORGraphicPrimitiveEditHelper::ClearDrawInfo() {
   auto* const body = QORSysDynamicCast<QOR3DGeomRep>(held->GiveRep());
   if (body) body->SetInvalid();  // its bounds are those of its primitives
   if (QORRep* const rep = held->GiveRep()) rep->ClearDrawInformation();
-  if (body) body->DropMergedPrimitives();
+  if (body) body->DropDerived();
   held->Release();
 }

@@ -106,7 +106,7 @@ HRESULT QOR3DGeomRep::Refuse(QORGraphicPrimitive* gp, Attributes* attributes) {
 }
 
 void QOR3DGeomRep::GeometryChanged() {
-  DropMergedPrimitives();
+  DropDerived();
   ClearDrawInformation(0, true);
   VisSGOccurrenceUpdateData change;
   change.kind = VisSGFeature_Geometry;
@@ -115,7 +115,7 @@ void QOR3DGeomRep::GeometryChanged() {
 }
 
 void QOR3DGeomRep::AttributesChanged() {
-  DropMergedPrimitives();
+  DropDerived();
   ClearDrawInformation(0, true);
   VisSGOccurrenceUpdateData change;
   change.kind = VisSGFeature_Attributes;

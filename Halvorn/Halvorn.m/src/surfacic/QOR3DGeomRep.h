@@ -108,8 +108,8 @@ class QOR_EXPORT QOR3DGeomRep : public QOR3DRep {
   virtual unsigned GetNumberOfGroups() const { return 0; }
   virtual HRESULT GetGroupOfFacesWithMaterials(unsigned index, QORGroupOfFacesWithMaterials*& group) const;
 
-  // Those that it has made for drawing. Every change of its primitives or their attributes does it.
-  virtual void DropMergedPrimitives() {}
+  // What it has worked out from its primitives and their attributes. Every change of them does it.
+  virtual void DropDerived() {}
 
  protected:
   QOR3DGeomRep() = default;

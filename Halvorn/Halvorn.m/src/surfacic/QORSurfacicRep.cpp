@@ -144,7 +144,6 @@ HRESULT QORSurfacicRep::Append(QORGeomGPSet& set, QORGraphicPrimitive* gp, Attri
 
 HRESULT QORSurfacicRep::ContentChanged(HRESULT result) {
   if (FAILED(result)) return result;
-  _dominantFace = NotComputed;
   if (_extras) _extras->outlineBuilder.reset();
   SetInvalid();
   GeometryChanged();
@@ -173,7 +172,6 @@ HRESULT QORSurfacicRep::SetAttributes(Place place, const Attributes& attributes)
     if (FAILED(place.HasOwnAttributes() ? place.set->SetGAS(place.index, copy) : place.set->SetGAS(copy)))
       return Refuse(nullptr, copy);
   }
-  _dominantFace = NotComputed;
   AttributesChanged();
   return S_OK;
 }

@@ -132,7 +132,7 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   HRESULT RenderVBO_UpdateEdgeOneGAForAll(QORGeomType type);
   HRESULT RenderVBO_UpdateEdgeOneGAPreEdge(QORGeomType type);
   HRESULT RenderVBO_UpdateDMUEdge();
-  void DropMergedPrimitives() override;
+  void DropDerived() override;
 
   void ComputeBoundingElement(int show) override;
   // Made when it is first asked for.

@@ -41,7 +41,8 @@ HRESULT QORSurfacicRep::RenderVBO_UpdateDMUEdge() {
   return MergeLines(_edges.get(), true);
 }
 
-void QORSurfacicRep::DropMergedPrimitives() {
+void QORSurfacicRep::DropDerived() {
+  _dominantFace = NotComputed;
   if (!_extras) return;
   _extras->mergedFaces.clear();
   _extras->mergedLines.clear();
