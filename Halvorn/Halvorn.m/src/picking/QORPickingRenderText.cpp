@@ -7,6 +7,7 @@
 #include "Math/QORTolerance.h"
 #include "System/QORMutex.h"
 #include "fonts/QORFont.h"
+#include "geometry/QOR3DBoundingSphere.h"
 #include "picking/QORPickingRender.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
@@ -40,6 +41,11 @@ void QORPickingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
   QOR2DGeomTextBoundingBox* box;
   gp.Get(length, text, font, attributes, box);
   if (!font || length <= 0 || !GetUnmovedViewpoint()) return;
+  // Most texts of a drawing are elsewhere. Their lines may be longer than what is filled.
+  QOR2DBoundingBox extent = box->boundingBox;
+  const float margin = attributes->height + box->length;
+  extent.xmin -= margin, extent.xmax += margin, extent.ymin -= margin, extent.ymax += margin;
+  if (IsOnSheet() ? IsOutside2DViewport(extent) : IsOutside3DViewport(QOR3DBoundingSphere(extent))) return;
   if (font->CanBeFilled() && !font->m_pSubstituteData) {
     const float pixels = (ToPixel(QORMathPointf(0, attributes->height, 0)) - ToPixel(QORMathPointf())).Norm();
     if (pixels / _mmInSupportUnit < LeastFilledHeightInMM) gp.GetStroke(length, text, font, attributes, box);
