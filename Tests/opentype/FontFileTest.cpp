@@ -21,9 +21,10 @@ TestFont MakeFont(const char* family, std::u16string_view codes, int weight = 40
 }
 
 const EnvOutlineFontHeaderType& GetHeader(const char* name) {
-  const int index = QORFont::sGetFont(name, 0, false)->_fontIndex;
+  const QORFont* const font = QORFont::sGetFont(name, 0, false);
+  font->GetFontStyle();  // makes the headers
   const EnvOutlineFontGeneralInformationType* entry = QOROutlineFont::sEnvOutlineFontGenInfo;
-  while (entry->fontIndex != index) ++entry;
+  while (entry->fontIndex != font->_fontIndex) ++entry;
   return *entry->header;
 }
 

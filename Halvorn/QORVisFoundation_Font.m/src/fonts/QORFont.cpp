@@ -135,11 +135,19 @@ QORFont::QORFont(int fontIndex) : _fontIndex(static_cast<int16_t>(fontIndex)) {
   _fontFilePath = entry.fontPath;
   _fontKind = static_cast<uint16_t>(entry.fontType);
   _isLineFontLibrary = _fontName == "LINE.fontlib";
-  int bold = 0, italic = 0;
-  if (fontIndex < sEnvFontCount)
-    sGetFontStyle(fontIndex, bold, italic);  // the user's own characters have none
-  _fontStyle =
-      static_cast<QORFontStyle>((bold == 1 ? QORFontStyleBold : 0) | (italic == 1 ? QORFontStyleItalic : 0));
+  _fontStyle.reset();
+}
+
+QORFontStyle QORFont::GetFontStyle() const {
+  const QORVizFontCriticalSection lock;
+  if (!_fontStyle) {
+    int bold = 0, italic = 0;
+    if (_fontIndex < sEnvFontCount)
+      sGetFontStyle(_fontIndex, bold, italic);  // the user's own characters have none
+    _fontStyle = static_cast<QORFontStyle>((bold == 1 ? QORFontStyleBold : 0) |
+                                           (italic == 1 ? QORFontStyleItalic : 0));
+  }
+  return *_fontStyle;
 }
 
 QORFont::~QORFont() {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <initializer_list>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -152,7 +153,8 @@ class QOR_EXPORT QORFont {
   void GetFontPath(QORUnicodeString& a, QORUnicodeString& b) const { a = _fontPathA, b = _fontPathB; }
   void SetFontPath(const QORUnicodeString& a, const QORUnicodeString& b) { _fontPathA = a, _fontPathB = b; }
   QORFontType GetFontType() const { return _fontType; }
-  QORFontStyle GetFontStyle() const { return _fontStyle; }
+  // The first question reads the names of all fonts.
+  QORFontStyle GetFontStyle() const;
   // Whether its characters have an inside. Texts are filled when sTextFill is on, too.
   bool CanBeFilled() const { return _fontKind != QORFontTypeStroke; }
 
@@ -321,7 +323,7 @@ class QOR_EXPORT QORFont {
 
   QORUnicodeString _fontPathA, _fontPathB;
   QORFontType _fontType = QORFontTypeUndefined;
-  QORFontStyle _fontStyle = QORFontStyleRegular;
+  mutable std::optional<QORFontStyle> _fontStyle = QORFontStyleRegular;  // none until somebody asks
 };
 
 // Non-zero: slanted characters keep their height along the slant. Set by applications that print.

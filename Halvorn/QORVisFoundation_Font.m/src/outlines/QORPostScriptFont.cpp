@@ -185,6 +185,7 @@ bool QORPostScriptFont::sReadAsciiFileItem(const std::string& path, std::string_
 }
 
 QORPostScriptFont::QORPostScriptFont(int fontIndex) : QOROutlineFont(fontIndex) {
+  GetFontStyle();  // mistakes in what lists of fonts show are reported there, and don't end the font
   for (const RelatedTTFFullName& related :
        std::span(sRelatedTrueTypeFullName, size_t(sRelatedTrueTypeFullNameCount))) {
     if (related.fontName != sEnvFontGenInfo[fontIndex].fontName) continue;
