@@ -141,6 +141,28 @@ TEST(Look, LinesTakeTheThicknessAndTypeThatABagImposes) {
 }
 
 // On a face, so that what is blank differs from what is empty.
+TEST(Look, EdgesHaveTheColorOfTheirAssemblyWithoutFaces) {
+  constexpr unsigned MappedRed = 4, MappedGreen = 5;
+  constexpr uint32_t PureRed = 0xFF0000FF;
+  for (const bool isPartMapped : {false, true}) {
+    for (const bool isAssemblyMapped : {false, true}) {
+      QORGraphicAttributeSet own = LineLook(Blue), imposed = LineLook(PureRed);
+      own.SetThickness(5);
+      if (isPartMapped) own.SetColor(MappedGreen);
+      if (isAssemblyMapped) imposed.SetColor(MappedRed);
+      QOR3DBagRep* const assembly = MakeBag(QOR4x4Matrix(), MakeLine(-1, 0, 0, 1, 0, 0, own));
+      assembly->SetGraphicAttributeSet(imposed);
+      assembly->SetInheritanceMode(QORInheritASMColor);
+      Stage stage;
+      stage.GetSupport().SetViewMode(QORViewFaces, 0);
+      stage.GetSupport().SetViewMode(QORViewEdges, 1);
+      stage.Add(assembly);
+      stage.Draw();
+      EXPECT_EQ(stage.At(CenterX, CenterY), PureRed) << isPartMapped << isAssemblyMapped;
+    }
+  }
+}
+
 TEST(Look, EverySymbolHasALookOfItsOwn) {
   const auto draw = [](int symbol) {
     const float point[] = {0.01f, -0.01f, 1};

@@ -308,6 +308,7 @@ class QOR_EXPORT QORDrawRender : public QORRender, protected QORDrawRenderState 
   void SendForeground(int index);
   void SendForeground(const float* color, float alpha = 1);
   bool SendShownForeground(int index);
+  void SendAssemblyEdge();
   void SendImposedForeground(int index);
   void SendMissingAlpha();
   void SendHighlightedForeground(int index);

@@ -73,11 +73,8 @@ void QORDrawRender::SetForeground(const int& colorIndex) {
     if (_elementType != QORVizOutlines && _elementType != QORVizEdges &&
         _elementType != QORVizDefaultElements) {
       SendImposedForeground(index);
-    } else if (ShowsEdgesOnFaces(*this)) {
-      const float black[3] = {};
-      SendForeground(black);
     } else {
-      SendForeground(_savedColorIndex);
+      SendAssemblyEdge();
     }
   } else if (state == InheritedLowlight) {
     if (!ViewMode(QORViewMaterials)) return;
@@ -90,6 +87,21 @@ void QORDrawRender::SetForeground(const int& colorIndex) {
   } else {
     SendForeground(index);
   }
+}
+
+// Whatever its own colour, an edge is black on faces, and has the colour of the assembly without them.
+void QORDrawRender::SendAssemblyEdge() {
+  Rgba shown(0x000000FF);
+  if (!ShowsEdgesOnFaces(*this)) {
+    if (_savedColorIndex == RGBAIndex)
+      shown = Rgba(_savedColor);
+    else
+      ReadColor(_savedColorIndex, shown.color);
+  }
+  std::copy_n(shown.color, 3, _color);
+  if (!AlphaInheritance()) _alpha = shown.alpha;
+  SendColor(_alpha);
+  EndForcedColor();
 }
 
 // An imposed colour stays, but for the one that shows through.
@@ -161,14 +173,9 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
   const int state = ColorInheritance(), asmState = ASMColorInheritance();
   const bool imposedAlpha = AlphaInheritance() == Inherited;
   if (asmState == Inherited) {
-    if (_elementType == QORVizEdges || _elementType == QORVizDefaultElements) {
-      const Rgba shown(!ShowsEdgesOnFaces(*this) && _savedColorIndex == RGBAIndex ? _savedColor : 0x000000FF);
-      std::copy_n(shown.color, 3, _color);
-      if (!AlphaInheritance()) _alpha = shown.alpha;
-    } else {
-      if (imposedAlpha) return SendMissingAlpha();
-      _alpha = given.alpha;
-    }
+    if (_elementType == QORVizEdges || _elementType == QORVizDefaultElements) return SendAssemblyEdge();
+    if (imposedAlpha) return SendMissingAlpha();
+    _alpha = given.alpha;
     SendColor(_alpha);
   } else if (state == InheritedLowlight) {
     BeginForcedColor();
