@@ -8,6 +8,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisGASInheritFilter.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
@@ -413,6 +414,29 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   ExpectAllRoadsAgree(stage, "edges");
   stage.GetSupport().SetViewMode(QORViewFaces, 0);
   ExpectAllRoadsAgree(stage, "wire");
+}
+
+TEST(Roads, BatchesKeepColorsOfTheTableAndThoseThatAFilterChanges) {
+  for (const bool isFiltered : {false, true}) {
+    Stage stage;
+    stage.GetSupport().SetViewMode(QORViewEdges, 0);
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    for (const float x : {-1.5f, 0.5f})
+      bag->AddChild(*MakeBag(Placement(x, 0),
+                             QOR3DCanonicalCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1})));
+    bag->SetTransparentMode(1);
+    bag->SetInheritanceMode(QORInheritAlpha);
+    bag->SetColorRGBA(0, 255, 0, 100);
+    if (isFiltered) {
+      const Held<QORVisGASInheritFilter> filter(QORVisGASInheritFilter::Create());
+      filter->SetColoInheritance(FaceLook(0xFF0000FF), QORInheritColor);
+      bag->AddFilter(filter.get());
+    }
+    Batch(*bag);
+    stage.Add(bag);
+    ExpectAllRoadsAgree(stage, isFiltered ? "filtered" : "faint");
+    EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0) != nullptr, !isFiltered);
+  }
 }
 
 QOR3DBagRep* MakeUnobserved(QOR3DRep* part) {

@@ -84,7 +84,7 @@ const VisMaterialApplication* ChooseMaterial(const VisMaterialApplication* above
 // Answers the attribute word.
 uint32_t ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
                              uint32_t viewMode) {
-  const vImplDrawableUtils::Look own = vImplDrawableUtils::GetLook(*part.info, draw, part.attributes);
+  const vImplDrawableUtils::Look own = vImplDrawableUtils::GetLook(*part.info, draw, part.own);
   const Attributes attributes = Impose(part, own.attributes, vDrawableSemantic::IsLines(draw.kind), viewMode);
   const bool showsMaterials = viewMode & QORViewMaterials && vDrawableSemantic::IsTriangles(draw.kind);
   if (const auto* const material =

@@ -21,6 +21,7 @@ struct BatchPart {
   QOR4x4Matrix placement;                  // in its batch; its streams write vertices that are placed already
   QOR3DBoundingSphere sphere;              // before that
 
+  QORGraphicAttributeSet own;  // for draws without a look of theirs
   // What it imposes on the looks of its draws.
   QORGraphicAttributeSet attributes;
   int inheritance = QORInheritNothing;

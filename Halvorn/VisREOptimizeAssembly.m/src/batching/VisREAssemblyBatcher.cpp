@@ -17,8 +17,10 @@
 #include "occurrence/VisSGMatrixFeature.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
+#include "occurrence/VisSGRepClass.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 
 using Batcher = VisREAssemblyBatcher;
 
@@ -79,6 +81,19 @@ bool IsPrecisionPreserved(const QOR3DBoundingSphere& sphere, const QOR4x4Matrix&
     }
   }
   return true;
+}
+
+// Whether a filter changes which colours are imposed on the occurrence. It acts by what stands above the
+// batches.
+bool HasColorFilter(const VisSGOccurrenceNode& occurrence) {
+  for (const VisSGOccurrenceNode* node = occurrence.GetFather(); node; node = node->GetFather()) {
+    QORRep& rep = *node->GetSGNode();
+    int modes = 0;
+    if (VisSGRepClass::Of(rep).isFilterBag &&
+        SUCCEEDED(static_cast<QOR3DFilterBagRep&>(rep).GetGASInheritFilterValue(modes)) && modes != 0)
+      return true;
+  }
+  return false;
 }
 
 // Whether textures lie by the place of the geometry in its own frame, which a merged part has no more.
@@ -175,6 +190,7 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
     return false;
   const auto* const matrix = Node::Nearest<VisSGMatrixFeature>(occurrence.node);
   if (matrix && !matrix->IsScalable()) return Refuse("some parts keep their size");
+  if (HasColorFilter(*occurrence.node)) return Refuse("filters change the colours of some parts");
   const auto* const look = Node::Nearest<VisSGAttributesFeature>(occurrence.node);
   if (look && look->IsFiltered()) return true;
   const auto* const coat = Node::Nearest<VisSGMaterialFeature>(occurrence.node);
@@ -184,6 +200,7 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   part.sphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
   if (!IsPrecisionPreserved(part.sphere, occurrence.placement))
     return Refuse("will lose precision if we batch");
+  part.own = rep.GetRepGAS();
   if (look) {
     part.attributes = look->GetGraphicAttributeSet();
     part.inheritance = static_cast<int>(look->GetFlagsForRender());
