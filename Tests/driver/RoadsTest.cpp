@@ -544,6 +544,52 @@ TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
   compare("without it");
 }
 
+// One scene is edited at random while three supports show it, each on its road.
+TEST(Roads, AgreeAfterAnyEdits) {
+  for (unsigned seed = 0; seed < 12; ++seed) {
+    std::mt19937 random(seed);
+    const auto pick = [&](auto& list) { return list[random() % std::size(list)]; };
+    const auto real = [&] { return std::uniform_real_distribution<float>(-1, 1)(random); };
+    const auto place = [&] {
+      const double angle = 3 * real(), c = std::cos(angle) / 3, s = std::sin(angle) / 3;
+      return QOR4x4Matrix(QORMathVector(c, s, 0), QORMathVector(-s, c, 0.1), QORMathVector(0, 0.1, 0.3),
+                          QORMathVector(1.5 * real(), real(), real()));
+    };
+    const auto makeBody = [&] { return MakeColoredBody(static_cast<uint32_t>(random()) | 0x404040FF); };
+
+    Stage stages[3];
+    QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
+    std::vector<QORSurfacicRep*> bodies = {makeBody(), makeBody()};
+    std::vector<QOR3DBagRep*> bags = {MakeBag(place(), bodies[0]), MakeBag(place(), bodies[1])};
+    for (QOR3DBagRep* const bag : bags) scene->AddChild(*bag);
+    for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+      Take(stages[road], road);
+      stages[road].Add(scene);
+      stages[road].GetSupport().SetViewMode(QORViewEdges, 0);
+    }
+    const auto addTo = [&](QOR3DBagRep& bag, QORSurfacicRep* body) {
+      bag.AddChild(*bags.emplace_back(MakeBag(place(), body)));
+    };
+    const std::function<void(QOR3DBagRep&, QORSurfacicRep&)> edits[] = {
+        [&](auto& bag, auto&) { bag.SetMatrix(place()); },
+        [&](auto& bag, auto&) { addTo(bag, bodies.emplace_back(makeBody())); },
+        [&](auto& bag, auto& body) { addTo(bag, &body); },
+        [&](auto& bag, auto&) { bag.AddChild(*MakeUnobserved(MakeBag(place(), makeBody()))); },
+        [&](auto& bag, auto&) { Batch(bag); },
+        [&](auto& bag, auto&) { bag.SetShowMode(random() % 2, 0); },
+        [&](auto& bag, auto&) { bag.SetInheritanceMode(random() % 2 ? QORInheritColor : 0); },
+        [&](auto&, auto& body) { body.SetHighlightMode(random() % 2, 0); },
+        [&](auto&, auto& body) { body.SetGeomFaceAttribut(0, FaceLook(random() | 0x404040FF)); }};
+    for (int step = 0; step < 25; ++step) {
+      pick(edits)(*pick(bags), *pick(bodies));
+      for (Stage& stage : stages) stage.Draw();
+      for (const Road road : {DrawInformation, Engine})
+        ASSERT_LE(CountDifferences(stages[DisplayLists].GetPixels(), stages[road].GetPixels()), 60)
+            << roadNames[road] << " after step " << step << " of " << seed;
+    }
+  }
+}
+
 // By a culling pass of its own.
 bool AreListsFilled(Stage& stage) {
   list<QORViewpoint> viewpoints;
