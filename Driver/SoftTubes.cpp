@@ -54,16 +54,26 @@ class TubeMesh : public SoftMesh {
 
 }  // namespace
 
+// Whether a wall may pass through it; files round their boxes.
+bool SoftTubes::IsCapped(const QOR3DTubeGP& gp) const {
+  constexpr float Margin = 1.01f;
+  float corners[6];
+  for (int i = 0; i < 6; ++i)
+    corners[i] = gp.GetBoxCenter()[i % 3] + (i < 3 ? -Margin : Margin) * gp.GetBoxDimensions()[i % 3];
+  return _caps.IsGathering() && _caps.MayMeet(corners, 2);
+}
+
 void SoftTubes::Draw(const QOR3DTubeGP& gp, bool lasts) {
   const unsigned triangleCount = gp.GetTriangleCount();
   if (triangleCount == 0) return;
-  if (lasts && !_caps.IsGathering() && !_shading.HasShaders()) {
+  const bool isCapped = IsCapped(gp);
+  if (lasts && !isCapped && !_shading.HasShaders()) {
     const auto make = [](const SoftDrawQueue::Source& source) -> SoftDrawQueue::Mesh {
       return std::make_shared<TubeMesh>(*static_cast<const QOR3DTubeGP*>(source.primitive));
     };
     return _queue.AddFace({make, &gp, gp.GetBoxCenter()}, triangleCount);
   }
   const auto mesh = std::make_shared<TubeMesh>(gp);
-  if (_caps.IsGathering()) _caps.AddFace(mesh->points, mesh->pointCount, mesh->face);
+  if (isCapped) _caps.AddFace(mesh->points, mesh->pointCount, mesh->face);
   _queue.AddFace(mesh, _shading.GetShader(mesh->GetCoordinates()));
 }

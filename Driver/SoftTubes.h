@@ -15,6 +15,8 @@ class SoftTubes {
   void Draw(const QOR3DTubeGP& gp, bool lasts);
 
  private:
+  bool IsCapped(const QOR3DTubeGP& gp) const;
+
   SoftDrawQueue& _queue;
   SoftShading& _shading;
   SoftCaps& _caps;

@@ -271,6 +271,7 @@ const QORScreenGlyph& QORScreenFont::GetGlyph(char32_t character) const {
 std::vector<const QORScreenGlyph*> QORScreenFont::GetGlyphs(const QORUnicodeString& text) const {
   std::vector<const QORScreenGlyph*> glyphs;
   if (!m_Face) return glyphs;
+  glyphs.reserve(text.GetLengthInChar());
   const std::lock_guard lock(Mutex());
   ForEachCharacter(text,
                    [&](char32_t character) { glyphs.push_back(&m_Face->GetGlyph(m_PixelSize, character)); });
