@@ -416,26 +416,30 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
   ExpectAllRoadsAgree(stage, "wire");
 }
 
-TEST(Roads, BatchesKeepColorsOfTheTableAndThoseThatAFilterChanges) {
-  for (const bool isFiltered : {false, true}) {
+TEST(Roads, BatchesKeepWhatBagsImposeOnColorsOfTheTable) {
+  enum { Faint, Lowlighted, Filtered };
+  for (const int look : {Faint, Lowlighted, Filtered}) {
     Stage stage;
     stage.GetSupport().SetViewMode(QORViewEdges, 0);
     QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
-    for (const float x : {-1.5f, 0.5f})
-      bag->AddChild(*MakeBag(Placement(x, 0),
-                             QOR3DCanonicalCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1})));
-    bag->SetTransparentMode(1);
+    for (const float x : {-1.5f, 0.5f}) {
+      QOR3DRep* const part = QOR3DCanonicalCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+      part->SetHighlightMode(look == Lowlighted && x > 0, 0);
+      bag->AddChild(*MakeBag(Placement(x, 0), part));
+    }
+    bag->SetTransparentMode(look != Lowlighted);
+    bag->SetLowlightMode(look == Lowlighted);
     bag->SetInheritanceMode(QORInheritAlpha);
     bag->SetColorRGBA(0, 255, 0, 100);
-    if (isFiltered) {
+    if (look == Filtered) {
       const Held<QORVisGASInheritFilter> filter(QORVisGASInheritFilter::Create());
       filter->SetColoInheritance(FaceLook(0xFF0000FF), QORInheritColor);
       bag->AddFilter(filter.get());
     }
     Batch(*bag);
     stage.Add(bag);
-    ExpectAllRoadsAgree(stage, isFiltered ? "filtered" : "faint");
-    EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0) != nullptr, !isFiltered);
+    ExpectAllRoadsAgree(stage, std::array{"faint", "lowlighted", "filtered"}[look]);
+    EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0) != nullptr, look != Filtered);
   }
 }
 

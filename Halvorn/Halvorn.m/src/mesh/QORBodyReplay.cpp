@@ -42,7 +42,12 @@ void QORBodyReplay::Draw() const {
         _render, QORVizEdges,
         asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay));
     const ElementType faint(_render, QORVizSmoothEdges, isFaint);
-    if (_render.IsDrawable(look.attributes)) Utils::PushDraw(_render, _info, draw, look);
+    if (!_render.IsDrawable(look.attributes)) return;
+    // No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes.
+    const int lit = _rep.GetChildren() && look.attributes.GetHighlightMode() ? QORInheritHighlight : 0;
+    _render.InheritAttributes(&look.attributes, lit);
+    Utils::PushDraw(_render, _info, draw, look);
+    _render.InheritAttributes(&look.attributes, QOREndInheritance(lit));
   });
   _render.EndDrawSurfacicRep();
 }
