@@ -13,11 +13,15 @@
 #include "primitives/QOR3DImagePixelGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "reps/QOR3DBagRep.h"
 #include "settings/QORThicknessRepository.h"
 #include "support/Held.h"
+#include "twod/QOR2DArcEllipseGP.h"
 #include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DLineGP.h"
 #include "twod/QOR2DMarkerGP.h"
+#include "twod/QOR2DPolyBezierGP.h"
 
 namespace {
 
@@ -225,5 +229,39 @@ TEST(PickedOrder, WhatHasNoDepthLiesInTheOrderOfDrawing) {
     constexpr int X = Stage::Width / 2, Y = Stage::Height / 2;
     EXPECT_NE(stage.At(X, Y), Red);
     EXPECT_EQ(GetBestColor(stage, X, Y, 1), stage.At(X, Y));
+  }
+}
+
+// No view can be brought into the frame of what is flattened.
+TEST(FlattenedDrawings, AreSeenAndPickedWhereverTheyCameFrom) {
+  constexpr float Far = 30;
+  const std::function<QORGraphicPrimitive*()> kinds[] = {
+      [] { return new QOR2DArcCircleGP(-Far, 0, 0.5, 0, 7, 0); },
+      [] {
+        const float points[] = {-Far, 0, 0.5f - Far, 1, 1 - Far, -1, 1.5f - Far, 0};
+        return new QOR2DPolyBezierGP(points, 4);
+      },
+      [] {
+        const float position[] = {-Far, 0};
+        return new QOR2DGeometricTextGP(position, "Text", 0.4f, 0, 3, 1, nullptr, 0, 0, 0, 1, 0, 0,
+                                        0xFFFFFFFF);
+      }};
+  const QOR4x4Matrix flattening(QORMathVectorf(1, 0, 0), QORMathVectorf(0, 1, 0), QORMathVectorf(),
+                                QORMathVectorf(Far, 0.5f, 0));
+  for (const auto& make : kinds) {
+    Stage stage;
+    QOR3DCustomRep* const rep = MakeRep(make(), LineLook(White));
+    rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(-Far, 0, 0), 5));
+    stage.Add(MakeBag(flattening, rep));
+    stage.Draw();
+    int shown = 0, missed = 0;
+    for (int y = 0; y < Stage::Height; ++y)
+      for (int x = y % 3; x < Stage::Width; x += 3) {
+        if (stage.At(x, y) != White) continue;
+        ++shown;
+        missed += GetBestColor(stage, x, y, 1) != White;
+      }
+    EXPECT_GT(shown, 10) << &make - kinds;
+    EXPECT_EQ(missed, 0) << &make - kinds;
   }
 }

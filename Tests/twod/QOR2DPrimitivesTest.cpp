@@ -136,6 +136,20 @@ TEST(QOR2DPrimitives, CurvesRunWhereTheyShould) {
   EXPECT_EQ(arc[arc.size() / 2], QORMathPoint2Df(2, 3));
   for (size_t i = 0; i < arc.size(); ++i) EXPECT_NEAR(arc[i].y, spline[i].y, 1e-5);
 
+  std::vector<float> large;
+  for (const float value : hull) large.push_back(100 * value);
+  for (QORDynamicGP* const gp : std::initializer_list<QORDynamicGP*>{
+           new QOR2DPolyBezierGP(large.data(), 4),
+           new QOR2DNurbsGP(3, knots, 8, large.data(), 4, 0, 1, nullptr, 1)}) {
+    const auto line = draw(gp);
+    for (size_t i = 1; i < line.size(); ++i) {
+      const double t = (static_cast<double>(i) - 0.5) / static_cast<double>(line.size() - 1);
+      const QORMathPoint2Df middle((line[i].x + line[i - 1].x) / 2, (line[i].y + line[i - 1].y) / 2);
+      EXPECT_NEAR(middle.x, 400 * t * t * (3 - 2 * t), 0.3) << "lines that nobody sees";
+      EXPECT_NEAR(middle.y, 1200 * t * (1 - t), 0.3);
+    }
+  }
+
   // With these weights a quarter of a circle.
   const float corner[] = {1, 0, 1, 1, 0, 1}, flat[] = {0, 0, 0, 1, 1, 1}, weights[] = {1, std::sqrt(0.5f), 1};
   for (const QORMathPoint2Df& point : draw(new QOR2DNurbsGP(2, flat, 6, corner, 3, 0, 1, weights, 1)))

@@ -5,12 +5,12 @@
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
+#include "twod/QOR2DPixelSize.h"
 
 QORImplementClass(QOR2DNurbsGP, QORDynamicGP);
 
 namespace {
 
-constexpr int StepsPerSpan = 16;
 constexpr int HighestDegree = 64;
 
 }  // namespace
@@ -75,17 +75,23 @@ QORMathPoint2Df QOR2DNurbsGP::Evaluate(double parameter, int span, std::vector<d
   return QORMathPoint2Df(static_cast<float>(result[0] / weight), static_cast<float>(result[1] / weight));
 }
 
-void QOR2DNurbsGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) {
+void QOR2DNurbsGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport* viewport) {
   render.ImmediateDraw2DNurbsOrPolyBezier(*this);
   if (!IsSound()) return;
+  const std::span points(_points.Get(), static_cast<size_t>(_points.Size()));
+  const bool isWithinPoints = std::all_of(_weights.begin(), _weights.end(), [](float w) { return w > 0; });
+  if (viewport && isWithinPoints && QORLiesBesideView(points, render, *viewport)) return;
+  const float pixelSize = QORGet2DPixelSize(render, points[0]);
   const float* const knots = _knots.Get();
   std::vector<QORMathPoint2Df> line;
   std::vector<double> scratch;
   for (int span = _degree; span < _points.Size(); ++span) {
     const double from = std::max(knots[span], _start), to = std::min(knots[span + 1], _end);
     if (!(from < to)) continue;
-    for (int i = line.empty() ? 0 : 1; i <= StepsPerSpan; ++i)
-      line.push_back(Evaluate(from + (to - from) * i / StepsPerSpan, span, scratch));
+    const auto degree = static_cast<size_t>(_degree), first = static_cast<size_t>(span) - degree;
+    const int count = QORCountLinesOfArc(points.subspan(first, degree + 1), pixelSize);
+    for (int i = line.empty() ? 0 : 1; i <= count; ++i)
+      line.push_back(Evaluate(from + (to - from) * i / count, span, scratch));
   }
   if (!line.empty()) render.ImmediateDraw2DPolyline(&line[0].x, static_cast<int>(line.size()), TessDone);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "geometry/QOR2DBoundingBox.h"
 #include "render/QORRender.h"
 
@@ -12,3 +14,9 @@ inline float QORGet2DPixelSize(const QORRender& render, const QORMathPoint2Df& p
 // Whether the view shows nothing of this box, nor of thick lines along its border.
 QOR_EXPORT bool QORLiesBesideView(QOR2DBoundingBox box, const QORRender& render, const QORViewport& viewport,
                                   float pixelSize);
+// The same for a curve within its control points.
+QOR_EXPORT bool QORLiesBesideView(std::span<const QORMathPoint2Df> controls, const QORRender& render,
+                                  const QORViewport& viewport);
+
+// How many lines show an arc of a curve with these control points so that nobody sees their corners.
+QOR_EXPORT int QORCountLinesOfArc(std::span<const QORMathPoint2Df> controls, float pixelSize);
