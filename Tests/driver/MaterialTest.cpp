@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "System/QORHolder.h"
+#include "filters/QORVisRepViewModeFilter.h"
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/VisTexels.h"
 #include "materials/QORDecalProjector.h"
@@ -16,7 +17,7 @@
 #include "materials/VisMaterialPrivateFactory.h"
 #include "materials/VisMaterialPropertiesHelper.h"
 #include "primitives/QOR3DFaceGP.h"
-#include "reps/QOR3DBagRep.h"
+#include "reps/QOR3DFilterBagRep.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -248,6 +249,20 @@ TEST(LightMaps, MultiplyTheLightWhileTheyAreOn) {
     application.GetVisuImpl()->SetLightMapMode(VisMaterialEnum::eLightMapModeOn);
     EXPECT_EQ(Tile({application}).DrawCenter(), 0x800040FFu);
   }
+}
+
+TEST(PhysicalShading, MaterialsOfABagHoldAgainBehindAFilterOfViewModes) {
+  Stage stage;
+  for (const int mode : {QORViewMaterials, QORViewRepModes}) stage.GetSupport().SetViewMode(mode, 1);
+  QOR3DFilterBagRep* const filtered = QOR3DFilterBagRep::CreateRep();
+  filtered->AddFilter(QORHolder<QORVisFilter>(QORVisRepViewModeFilter::Create(QORViewFaces)).get());
+  filtered->AddChild(*MakeSquare(-1.5f, 0, 0, 0.2f, Blue));
+  QOR3DBagRep* const bag = MakeBag({}, filtered);
+  bag->AddChild(*MakeSquare(0, 0, 0, 1, Blue));
+  bag->AddMaterialApplication(Apply(MakeMatt()));
+  stage.Add(bag);
+  stage.Draw();
+  EXPECT_EQ(stage.At(CenterX, CenterY), White);
 }
 
 TEST(Decals, LieInTheirBoxesByLayerInTheFrameOfTheirRep) {

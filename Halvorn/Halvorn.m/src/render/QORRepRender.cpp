@@ -563,8 +563,10 @@ void QORRepRender::SetFilterRepViewMode(int mode) {
 
 void QORRepRender::ApplyMaterialsOf(int viewMode) {
   if (!m_MaterialStack) return;
-  if (viewMode & QORViewMaterials) ApplyMaterial(false);
-  if (viewMode & QORViewFaces) ApplyDefaultMaterial();
+  if (viewMode & QORViewMaterials)
+    ApplyMaterial(false);
+  else if (viewMode & QORViewFaces)
+    ApplyDefaultMaterial();
 }
 
 void QORRepRender::UnSetFilterRepViewMode() {
