@@ -199,11 +199,10 @@ void SoftDrawRender::PrepareCaps() {
   if (!isSolid || _cappingDisabled || _geometry.IsOutlined()) return _caps.SetSurface(nullptr);
   const bool hasOwnColor = GetSupport()->GetLetter().GetMultiColorCapping();
   if (!hasOwnColor) {
-    constexpr int LowlightColor = 252;
     SoftLook lowlighted = _look;
     lowlighted.material = nullptr;
     lowlighted.visMaterial = nullptr;
-    ReadColor(LowlightColor, lowlighted.color);
+    ReadColor(QORColorLowlight, lowlighted.color);
     _state.SetLook(lowlighted);
   }
   const SoftSurface surface = _geometry.GetFlatSurface();

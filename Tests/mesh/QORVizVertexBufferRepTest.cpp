@@ -10,6 +10,7 @@
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizExtendedPrimitiveSet.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "support/Stage.h"
 
@@ -106,4 +107,15 @@ TEST(QORVizVertexBufferRep, FlatFacesGetTheirOwnVertices) {
   stage.Add(body.rep);
   stage.Draw();
   EXPECT_EQ(stage.At(CenterX + 20, CenterY), Green);
+}
+
+// Buffers that no face holds may be edited with any rep.
+TEST(QORVizVertexBufferRep, KeepsItsVerticesWhenAnotherBufferIsEdited) {
+  const Body body;
+  const QORVizVertexBuffer* const own = body.rep->GetVertexBuffer();
+  float points[3] = {};
+  const Owned other(
+      new QORViz3DFaceMutableVertexBuffer(1, 0, points, nullptr, nullptr, 0, nullptr, nullptr, 0x15));
+  ASSERT_EQ(QORVizVertexBufferEditHelper().Reset(other.get(), body.rep), S_OK);
+  EXPECT_EQ(body.rep->GetVertexBuffer(), own);
 }

@@ -80,7 +80,8 @@ void Helper::Detach() {
   if (body) body->SetInvalid();
   rep->ClearDrawInformation();
   if (body) body->DropDerived();
-  if (owner) owner->SetVertexBuffer(buffer);  // the same, but what was merged from it goes
+  // The same, but what was merged from it goes. The rep may have another one by now.
+  if (owner && owner->GetVertexBuffer() == buffer) owner->SetVertexBuffer(buffer);
 }
 
 l_QORVizVertexBufferEditHelper* Helper::l_GetImplForFaceEditHelper(QORVizVertexBuffer* buffer) {

@@ -376,12 +376,12 @@ void QORRender::ReportColor(const QORGraphicAttributeSet& attributes) {
       (color != Set::RGBAColor || attributes.GetSecondWord() == _currentAttribute.GetSecondWord());
   if (_highlightCounter == 0) {
     if (attributes.Has(Set::Highlighted)) {
-      if (!_currentAttribute.Has(Set::Highlighted)) SetForeground(251);
+      if (!_currentAttribute.Has(Set::Highlighted)) SetForeground(QORColorHighlight);
       return;
     }
     if (attributes.Has(Set::Lowlighted)) {
       if (!_currentAttribute.Has(Set::Lowlighted) || _currentAttribute.Has(Set::Highlighted))
-        SetForeground(252);
+        SetForeground(QORColorLowlight);
       return;
     }
     sameColor &= !_currentAttribute.Has(Set::Highlighted) && !_currentAttribute.Has(Set::Lowlighted);

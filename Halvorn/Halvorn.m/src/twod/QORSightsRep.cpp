@@ -10,11 +10,10 @@ QORSightsRep* QORSightsRep::CreateRep(const QORMathPoint2Df& center, int halfSiz
 }
 
 QORSightsRep::QORSightsRep(const QORMathPoint2Df& center, int halfSize, int strokeLength) {
-  constexpr unsigned HighlightColor = 251;
   constexpr int Copy = 1, Segments = 0;
   QORGraphicAttributeSet attributes = GetRepGAS();
   attributes.SetPickMode(1);
-  attributes.SetColor(HighlightColor);
+  attributes.SetColor(QORColorHighlight);
   SetGraphicAttributeSet(attributes);
 
   const float x0 = center.x - halfSize, x1 = center.x + halfSize, y0 = center.y - halfSize,

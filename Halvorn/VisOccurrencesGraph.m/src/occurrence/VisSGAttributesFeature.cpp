@@ -17,7 +17,6 @@ using enum Own::ViewBit;
 
 constexpr uint64_t InheritsColor = k_Inherit << Own::k_ColorShift,
                    InheritsAlpha = k_Inherit << Own::k_AlphaShift;
-constexpr unsigned LowlightColor = 252;
 // Of a rep's inheritance mode.
 constexpr unsigned InheritBackground = 0x100, InheritLook = 0x4000, InheritTopPriority = 0x10000;
 
@@ -187,7 +186,7 @@ void Own::ApplyInheritance(const Own& father, TempAttr& son, const QORGraphicAtt
   constexpr uint32_t ThicknessBits = 0x3F << 12;  // the setters tell fixed thicknesses apart
   const uint32_t taken = father.Has(k_LineWidth) ? ThicknessBits : 0;
   own = {(own.GetFirstWord() & ~taken) | (above.GetFirstWord() & (Imposed | taken)), own.GetSecondWord()};
-  if (above.GetLowlightMode()) own.SetColor(LowlightColor);
+  if (above.GetLowlightMode()) own.SetColor(QORColorLowlight);
   if (father.Has(k_Highlight)) own.SetHighlightMode(above.GetHighlightMode());
   if (father.Has(k_GASLook)) son.flags |= father._bits & k_GASLookValueMask;
   if (father.Has(k_LineType)) own.SetLineType(above.GetLineType());
