@@ -1,6 +1,8 @@
+#include <barrier>
 #include <gtest/gtest.h>
 #include <random>
 #include <ranges>
+#include <thread>
 
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "composites/QORSGCompositeRingOVL.h"
@@ -675,6 +677,30 @@ TEST(Engine, FollowsEachEdit) {
   engine.GetSupport().SetViewMode(QORViewEdges, 1), lists.GetSupport().SetViewMode(QORViewEdges, 1);
   parts.tube->Destroy();
   compare("wire frame");
+}
+
+// They begin to follow the same reps.
+TEST(Engine, ShowsASceneInSeveralNewWindowsAtOnce) {
+  for (int round = 0; round < 5; ++round) {
+    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    for (int i = 0; i < 400; ++i)
+      root->AddChild(*MakeSquare(static_cast<float>(i % 20) / 8 - 1, static_cast<float>(i) / 200 - 1, 0,
+                                 0.04f, 0xCC0000FF));
+    Stage stages[4];
+    std::barrier start(std::ssize(stages));
+    std::vector<std::jthread> frames;
+    for (Stage& stage : stages) {
+      Take(stage, Engine);
+      stage.Add(root);
+    }
+    for (Stage& stage : stages) frames.emplace_back([&] { start.arrive_and_wait(), stage.Draw(); });
+    frames.clear();
+    for (Stage& stage : stages) {
+      EXPECT_EQ(stage.GetPixels(), stages[0].GetPixels());
+      stage.GetViewpoint().RemoveRep(root);
+    }
+    root->Destroy();
+  }
 }
 
 // What lies in a raw buffer changes without an edit of the rep.

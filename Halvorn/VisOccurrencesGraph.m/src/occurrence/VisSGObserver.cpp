@@ -1,8 +1,11 @@
 #include "occurrence/VisSGObserver.h"
 
+#include <atomic>
+#include <mutex>
 #include <utility>
 
 #include "System/QORFatalError.h"
+#include "System/QORMutex.h"
 #include "graph/QORSceneWalk.h"
 
 void VisSGObserver::RegisterRootRep(QORRep& rep) {
@@ -26,8 +29,12 @@ void VisSGObserver::DetachFromSceneGraph() {
 }
 
 VisSGOccurrenceHook* VisSGObserver::CreateHookAndAttach(QORRep& rep) {
+  // The first frames of several windows may begin to observe a scene at the same time.
+  static constinit QORMutex mutexes[64];
+  const std::lock_guard lock(
+      mutexes[reinterpret_cast<uintptr_t>(&rep) / sizeof(QORRep) % std::size(mutexes)]);
   VisSGOccurrenceHook*& hook = rep.GetObserverHook();
-  if (!hook) hook = new VisSGOccurrenceHook;
+  if (!hook) std::atomic_ref(hook).store(new VisSGOccurrenceHook, std::memory_order_release);
   if (!hook->GetObserverView(this)) hook->AddObserver(this, _observableByDefault);
   return hook;
 }

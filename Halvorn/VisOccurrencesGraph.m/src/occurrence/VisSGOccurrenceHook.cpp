@@ -51,7 +51,9 @@ VisSGOccurrenceHook::ObserverView* VisSGOccurrenceHook::AddObserver(VisSGObserve
   view->_next = _views;
   view->_flags.store(ObserverView::AllStale | (observable ? ObserverView::Observable : 0u),
                      std::memory_order_relaxed);
-  return _views = view;
+  // Frames of other observers look through the views meanwhile.
+  std::atomic_ref(_views).store(view, std::memory_order_release);
+  return view;
 }
 
 void VisSGOccurrenceHook::RemoveObserver(const VisSGObserver* observer) {
