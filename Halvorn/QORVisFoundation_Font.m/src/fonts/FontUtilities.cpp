@@ -51,7 +51,7 @@ int HexaStringToInt(const char* text, int& value) {
 bool ReadFontText(const std::string& path, std::string& text) {
   std::vector<char> content;
   if (path.empty() || QORReadFile(path.c_str(), content) != 0) return false;
-  text.assign(content.begin(), content.end());
+  text.assign(content.data(), content.size());
   return true;
 }
 
