@@ -522,8 +522,11 @@ void QORDisplayList::AddStateInheritAttribute(unsigned secondWord, unsigned firs
   if (!opens && !closes) return;
   ++_impositions;
   _imposed = Merge(_imposed, given, HeldBy(_activeKinds));
-  if (opens) return _outerImpositions.push_back(before);
-  // What was imposed around it comes back.
+  if (opens) _outerImpositions.push_back(before);
+  // What was imposed around it comes back, unless a part of that ended first.
+  std::erase_if(_outerImpositions,
+                [this](const Imposition& outer) { return (outer.kinds & ~_activeKinds) != 0; });
+  if (opens) return;
   const auto outer = std::ranges::find(_outerImpositions.rbegin(), _outerImpositions.rend(), _activeKinds,
                                        &Imposition::kinds);
   if (outer == _outerImpositions.rend()) return;
