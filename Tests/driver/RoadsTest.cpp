@@ -427,7 +427,9 @@ TEST(Roads, BatchesKeepWhatBagsImposeOnColorsOfTheTable) {
     for (const float x : {-1.5f, 0.5f}) {
       QOR3DRep* const part = QOR3DCanonicalCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
       part->SetHighlightMode(look == Lowlighted && x > 0, 0);
-      bag->AddChild(*MakeBag(Placement(x, 0), part));
+      QOR3DBagRep* const place = MakeBag(Placement(x, 0), part);
+      place->SetInheritanceMode(x > 0 ? QORInheritColor : QORInheritNothing);
+      bag->AddChild(*place);
     }
     bag->SetTransparentMode(look != Lowlighted);
     bag->SetLowlightMode(look == Lowlighted);

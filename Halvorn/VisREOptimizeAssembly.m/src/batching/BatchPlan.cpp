@@ -58,8 +58,10 @@ Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t v
     if (isLine && isOnFaces && part.inheritance & QORInheritASMColor) {
       rgba = 255;
     } else {
-      take(Color);
-      if (above.GetColor() == Attributes::RGBAColor) rgba = (above.GetSecondWord() & ~0xFFu) | own.GetAlpha();
+      const Attributes& imposed = part.imposedColor;
+      word = (word & ~Color) | (imposed.GetFirstWord() & Color);
+      if (imposed.GetColor() == Attributes::RGBAColor)
+        rgba = (imposed.GetSecondWord() & ~0xFFu) | own.GetAlpha();
     }
   }
   // Lines stay opaque: only faces are made transparent from above.

@@ -25,6 +25,7 @@ struct BatchPart {
   // What it imposes on the looks of its draws.
   QORGraphicAttributeSet attributes;
   int inheritance = QORInheritNothing;
+  QORGraphicAttributeSet imposedColor;  // that of the topmost rep which imposes one
   VisMaterialApplication* material = nullptr;
 };
 

@@ -96,6 +96,15 @@ bool HasColorFilter(const VisSGOccurrenceNode& occurrence) {
   return false;
 }
 
+QORGraphicAttributeSet FindImposedColor(const VisSGOccurrenceNode& occurrence) {
+  QORGraphicAttributeSet color;
+  for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
+    const QORRep& rep = *node->GetSGNode();
+    if (rep.GetInheritanceMode() & (QORInheritColor | QORInheritASMColor)) color = rep.GetRepGAS();
+  }
+  return color;
+}
+
 // Whether textures lie by the place of the geometry in its own frame, which a merged part has no more.
 bool IsProjected(const VisMaterialApplication* application) {
   QORGraphicMaterial* const material = application ? application->GetGraphicMaterial() : nullptr;
@@ -204,6 +213,7 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   if (look) {
     part.attributes = look->GetGraphicAttributeSet();
     part.inheritance = static_cast<int>(look->GetFlagsForRender());
+    part.imposedColor = FindImposedColor(*occurrence.node);
   }
   if (coat)
     part.material = _observer->GetMaterialUpdateSubscriber()->GetMaterialApplication(coat->GetMaterialId());
