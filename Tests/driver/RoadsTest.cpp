@@ -166,6 +166,30 @@ TEST(Roads, ShowTheSamePicture) {
   ExpectAllRoadsAgree(scene.stage, "wire");
 }
 
+TEST(Roads, AgreeOnLines) {
+  Stage stage;
+  QORGraphicAttributeSet faint = LineLook(0x00FF00A0), glass = FaceLook(0x4080FF80);
+  faint.SetTransparentMode(1);
+  glass.SetTransparentMode(1);
+  const float line[] = {-1.9f, 1, 0, 1.9f, 1.2f, 0};
+  QOR3DBagRep* const assembly = MakeBag(QOR4x4Matrix(), MakeRep(new QOR3DLineGP(line, 2, 1, 1), faint));
+  assembly->SetInheritanceMode(QORInheritASMColor);
+  assembly->SetColorRGBA(255, 0, 0, 255);
+  stage.Add(assembly);
+  QOR3DRep* const tube = QOR3DCylinderRep::CreateRep({0, 0, 0}, {0, 1, 1}, 1, nullptr);
+  tube->SetGraphicAttributeSet(glass);
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(-0.8f, -0.9f, 0)), tube));
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(MakeFaceGP(MakeBoxFace<uint16_t>(false)), QORAllocateAttributes(FaceLook(0x40C040FF)));
+  stage.Add(MakeBag(Placement(1, -0.5f), body));
+  QORSupport& support = stage.GetSupport();
+  support.SetViewMode(QORViewEdges, 1);
+  ExpectAllRoadsAgree(stage, "transparent parts");
+  support.SetViewMode(QORViewFaces, 0);
+  support.SetViewMode(QORViewOutlines, 1);
+  ExpectAllRoadsAgree(stage, "a body without edges");
+}
+
 TEST(Roads, ShowEditedVertices) {
   Stage stage;
   QORSurfacicRep* const body = MakeColoredBody(0x40C040FF);

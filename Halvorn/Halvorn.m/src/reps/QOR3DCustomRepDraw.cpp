@@ -118,8 +118,11 @@ class QOR3DCustomRep::Road {
     if (!HasItems()) return;
     Utils::ForEachDraw(*_info, _render.ViewMode(~0), 0, [&](const DrawRecord& draw, const Utils::Look& look) {
       const vIVertexAssembly& assembly = *_info->GetVertexAssembly(draw.range.assembly);
-      if (!assembly.HasShaderOption(vShader_FixedSize) && !assembly.HasShaderOption(vShader_Arrow))
-        surround(look.attributes, [&] { Utils::PushDraw(_render, *_info, draw, look); });
+      if (assembly.HasShaderOption(vShader_FixedSize) || assembly.HasShaderOption(vShader_Arrow)) return;
+      // The looks of lines come without it.
+      QORGraphicAttributeSet attributes = look.attributes;
+      if (draw.flags & DrawRecord::Transparent) attributes.SetTransparentMode(1);
+      surround(attributes, [&] { Utils::PushDraw(_render, *_info, draw, look); });
     });
   }
   bool IsAmongItems(const QORGPSlot& slot) const {

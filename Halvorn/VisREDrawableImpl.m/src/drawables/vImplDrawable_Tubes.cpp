@@ -20,11 +20,12 @@ constexpr ViewModeKey CircleKeys[] = {{Edges | Faces, Edges},
                                       {Mono | Edges, Mono | Edges},
                                       {Hidden | Mono | Edges, Hidden | Mono | Edges}};
 
-// On shaded faces they are black.
+// On shaded faces they are black, and show through transparent ones like the edges of bodies.
 QORGraphicAttributeSet GetCircleLook(QORGraphicAttributeSet look, uint32_t viewMode) {
   if (viewMode & Faces) {
     look.SetColorRGBA(0, 0, 0, 255);
     look.SetThickness(2);
+    look.SetTransparentMode(0);
   }
   if (viewMode & Hidden) vBodyDrawLists::MakeHidden(look);
   return look;

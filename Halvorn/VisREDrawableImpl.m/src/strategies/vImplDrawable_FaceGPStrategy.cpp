@@ -185,7 +185,7 @@ void Strategy::_CreateOptimizedCommands(const vBodyView& body, const PrimitivesI
   // Without edges, the sides of the triangles stand for them.
   const auto edges = std::span(body.elements).subspan(eSemanticEdge, eSemanticBPoint - eSemanticEdge);
   if (std::ranges::all_of(edges, [](const auto& elements) { return elements.empty(); }))
-    addPass({QORViewFaces | QORViewEdges | QORViewOutlines, QORViewEdges}, false, DrawRecord::AsEdges);
+    addPass({QORViewFaces | QORViewEdges, QORViewEdges}, false, DrawRecord::AsEdges);
 }
 
 void Strategy::_CopyIndex(const vBodyView& body, const vDrawInfoAdapter& adapter,
