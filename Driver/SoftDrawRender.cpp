@@ -6,6 +6,7 @@
 #include "SoftDrawQueue.h"
 #include "SoftEdgeIndices.h"
 #include "SoftEffect.h"
+#include "SoftEngineBlock.h"
 #include "SoftSupport.h"
 #include "SoftTessellation.h"
 #include "SoftView.h"
@@ -59,6 +60,7 @@ SoftDrawRender::SoftDrawRender(SoftSupport& support)
 
 void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float stereoValue) {
   const SoftEngine::Presentation presentation(_softSupport.GetEngine(), viewpoints[0]);
+  _presentation = &presentation;
   QORDrawRender::Draw(viewpoints, stereoMode, stereoValue);
   if (QOR3DViewpoint::AsMain(viewpoints[0]) && !_isExact) {
     _environment.EndView();
@@ -67,6 +69,7 @@ void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float 
   _isFurtivePass = true;
   DrawFurtive(viewpoints, stereoMode, stereoValue);
   _isFurtivePass = false;
+  _presentation = nullptr;
 }
 
 void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
@@ -247,24 +250,38 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   _recordCount = displayList.GetNbElem(type);
   _fetched = 0;
   _record = nullptr;
+  _block = _takesRecords && _presentation ? _presentation->FindBlock(displayList) : nullptr;
   QORDrawRender::DrawDL(displayList, type);
 }
 
 // While nothing is imposed, cut off, or drawn pixel by pixel.
-int SoftDrawRender::TakeRecords(const int* opcodes, void* const* values, int count) {
+int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
   if (ColorInheritance() || ASMColorInheritance() || AlphaInheritance() || HighlightInheritance() ||
       Get2DModeInheritanceCounter() || _material || _visMaterial || _caps.HasWalls() || _caps.IsGathering() ||
-      !_queue.TakesParts() || _geometrySuppressed || GetSupport()->GetInterruptDraw())
+      _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
+      GetSupport()->GetInterruptDraw())
     return 0;
   Prepare();
   if (_look.isHighlighted || _shading.IsByPixel() || _geometry.IsOutlined()) return 0;
-  const int taken = _records.Take(opcodes, values, count, static_cast<QORVizElementType>(_elementType), _look,
-                                  _geometry.GetLook(), _models.back());
-  if (taken == 0) return 0;
+  const auto type = static_cast<QORVizElementType>(_elementType);
+  const SoftPartLook look{this, type, _look, _geometry.GetLook()};
+  const int count = _recordCount - index;
+  QORGraphicAttributeSet last;
+  int taken;
+  if (_block) {
+    SoftBlockParts& parts =
+        _block->parts.try_emplace({type, index}, opcodes, values, count, _models.back(), _look.attributes)
+            .first->second;
+    taken = parts.GetRecordCount();
+    last = parts.GetLastAttributes();
+    if (taken != 0) parts.Show(look, _queue);
+  } else {
+    taken = _records.Take(opcodes, values, count, look, _models.back());
+    last = _records.GetLastAttributes();
+    if (taken != 0 && _records.GetLastVertexBuffer()) SetCurrentVertexBuffer(_records.GetLastVertexBuffer());
+  }
   // What comes next counts on the last ones.
-  const QORGraphicAttributeSet& last = _records.GetLastAttributes();
-  SetCurrentAttribute(last.GetFirstWord(), last.GetSecondWord());
-  if (_records.GetLastVertexBuffer()) SetCurrentVertexBuffer(_records.GetLastVertexBuffer());
+  if (taken != 0) SetCurrentAttribute(last.GetFirstWord(), last.GetSecondWord());
   return taken;
 }
 
@@ -281,7 +298,7 @@ void SoftDrawRender::FinishBorrowed() {
 // first the objects and then their vertices.
 int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
   if (_takesRecords && *opcodes == QORDLOpcode::PushMatrix) {
-    if (const int taken = TakeRecords(opcodes, values, _recordCount - index)) {
+    if (const int taken = TakeRecords(index, opcodes, values)) {
       // The last one ends what this one would have begun.
       index += taken - 2, opcodes += taken - 2, values += taken - 2;
       return 0;

@@ -5,6 +5,7 @@
 
 #include "SoftAreas.h"
 #include "SoftCuts.h"
+#include "SoftEngine.h"
 #include "SoftEnvironment.h"
 #include "SoftMovedView.h"
 #include "SoftPlaneSigns.h"
@@ -191,7 +192,7 @@ class SoftDrawRender : public QORDrawRender {
   }
   void ChangeCuts() { _modelChanged = _lookChanged = true; }
   // The records of plain parts that begin here go to all processors; answers how many there are.
-  int TakeRecords(const int* opcodes, void* const* values, int count);
+  int TakeRecords(int index, const int* opcodes, void* const* values);
   void FinishWaiting();
   // Draws and reads all that may be changed by what comes next.
   void FinishBorrowed();
@@ -231,8 +232,10 @@ class SoftDrawRender : public QORDrawRender {
   const vIVertexAssembly* _assembly = nullptr;  // null unless it is that of a reference plane
   bool _isAssemblyListed = false;               // the one that was set stays as long as the display list
 
-  SoftRecords _records{*this, _queue};
+  SoftRecords _records{_queue};
   bool _takesRecords = false;  // of the lists under replay
+  const SoftEngine::Presentation* _presentation = nullptr;
+  SoftEngineBlock* _block = nullptr;  // of the list under replay, if it is the engine's
 
   // Of the list under replay: how many records there are, and how many were fetched ahead.
   int _recordCount = 0;

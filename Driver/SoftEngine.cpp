@@ -87,6 +87,10 @@ SoftEngine::Presentation::Presentation(const SoftEngine* engine, QORViewpoint* v
   if (_view) _view->Show(*_viewpoint);
 }
 
+SoftEngineBlock* SoftEngine::Presentation::FindBlock(const QORDisplayList& displayList) const {
+  return _view ? _view->FindBlock(displayList) : nullptr;
+}
+
 SoftEngine::Presentation::~Presentation() {
   if (_view) _view->Hide(*_viewpoint);
 }

@@ -5,11 +5,13 @@
 #include <vector>
 
 class QOR3DViewpoint;
+class QORDisplayList;
 class QORRepRender;
 class QORSupport;
 class QORVisGPUStorageManager;
 class QORViewpoint;
 class SoftEngineView;
+struct SoftEngineBlock;
 
 // Draws the 3D scenes of a support without a walk through them in each frame. Observers tell what changes,
 // and each SoftEngineView keeps what it has to draw. The culling pass is left with what nobody observes, the
@@ -39,6 +41,8 @@ class SoftEngine {
     Presentation(const SoftEngine* engine, QORViewpoint* viewpoint);
     Presentation(const Presentation&) = delete;
     Presentation& operator=(const Presentation&) = delete;
+    // The one that is recorded there, or null.
+    SoftEngineBlock* FindBlock(const QORDisplayList& displayList) const;
     ~Presentation();
 
    private:

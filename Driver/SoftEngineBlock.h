@@ -1,9 +1,11 @@
 #pragma once
 
 #include <atomic>
+#include <map>
 #include <memory>
 #include <vector>
 
+#include "SoftBlockParts.h"
 #include "culling/QORPooledDisplayList.h"
 #include "geometry/QOR3DBoundingSphere.h"
 
@@ -25,6 +27,7 @@ struct SoftEngineBlock {
   std::vector<uint32_t> rows;  // of the view's table; NoRow where one has gone
   bool isSeen = false;         // in this frame
   QORPooledDisplayList displayList{DisplayList3D, nullptr, 0};
+  std::map<std::pair<int, int>, SoftBlockParts> parts;  // by element type and record
   // The assemblies that are in the display list know it, and set it when they end.
   std::shared_ptr<std::atomic<bool>> isStale = std::make_shared<std::atomic<bool>>(true);
   QOR3DBoundingSphere sphere;  // around all of them, in the frame of the world

@@ -61,6 +61,7 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
                                 Nodes units) {
   *block.isStale = false;
   block.displayList.Reset();
+  block.parts.clear();
   block.sphere = {};
   block.levels.clear();
   _block = &block;

@@ -208,10 +208,18 @@ void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
   list<QORPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
   _others.assign(displayLists.begin(), displayLists.end());
   displayLists.Empty();
+  _shown.clear();
   for (const auto& block : _blocks) {
-    if (block->isSeen) displayLists.AppendItem(&block->displayList);
+    if (!block->isSeen) continue;
+    displayLists.AppendItem(&block->displayList);
+    _shown.emplace(&block->displayList, block.get());
   }
   for (QORPooledDisplayList* const other : _others) displayLists.AppendItem(other);
+}
+
+SoftEngineBlock* SoftEngineView::FindBlock(const QORDisplayList& displayList) const {
+  const auto found = _shown.find(&displayList);
+  return found == _shown.end() ? nullptr : found->second;
 }
 
 void SoftEngineView::Hide(QOR3DViewpoint& viewpoint) {

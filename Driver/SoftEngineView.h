@@ -32,6 +32,8 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   // takes them out again.
   void Show(QOR3DViewpoint& viewpoint);
   void Hide(QOR3DViewpoint& viewpoint);
+  // Of those that are shown; null for another list.
+  SoftEngineBlock* FindBlock(const QORDisplayList& displayList) const;
 
   void* OnOccurrenceCreated(VisSGOccurrenceObserver* observer, VisSGOccurrenceNode* node,
                             const VisSGOccurrenceModifiedFlags& flags) override;
@@ -78,6 +80,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   std::unordered_set<unsigned> _changedMaterials;
   Circumstances _circumstances;
   bool _isEdited = false, _isOutdated = false;
+  std::unordered_map<const QORDisplayList*, SoftEngineBlock*> _shown;
   std::vector<QORPooledDisplayList*> _others;  // that the viewpoint has of its own, while the blocks show
   std::vector<VisSGOccurrenceNode*> _units;    // scratch
 };

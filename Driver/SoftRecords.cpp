@@ -21,17 +21,18 @@ void Fetch(const void* value, int size) {
   for (int i = 0; i < size; i += CacheLine) __builtin_prefetch(static_cast<const char*>(value) + i);
 }
 
-bool IsHighlighted(const void* firstWord) {
-  const QORGraphicAttributeSet attributes(QORDLValue::ToUnsigned(firstWord), 0);
-  return attributes.Has(QORGraphicAttributeSet::Highlighted) ||
-         attributes.Has(QORGraphicAttributeSet::Lowlighted);
-}
-
 const QOR3DFaceGP& ToFace(const void* value) {
   return *static_cast<const QOR3DFaceGP*>(value);
 }
 
 }  // namespace
+
+void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const {
+  SoftLook own = look;
+  render->GetOwnColor(attributes, own.color);
+  own.color[3] *= own.alphaFactor;
+  SoftShading::SetPlainSurface(own, type, geometry);
+}
 
 // Follows the matrices of a run.
 class SoftRecords::Reader {
@@ -76,7 +77,9 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count) {
         ++partCount;
         continue;
       case QORDLOpcode::Attribute:
-        if (opcodes[i - 1] == QORDLOpcode::AttributeColor && !IsHighlighted(values[i])) continue;
+        if (opcodes[i - 1] == QORDLOpcode::AttributeColor &&
+            !IsHighlighted({QORDLValue::ToUnsigned(values[i]), 0}))
+          continue;
         break;
       case QORDLOpcode::AttributeColor:
       case QORDLOpcode::VertexBuffer:
@@ -99,15 +102,15 @@ uint32_t SoftRecords::GetModel() {
   return _levels.back().model;
 }
 
-int SoftRecords::Take(const int* opcodes, void* const* values, int count, QORVizElementType type,
-                      const SoftLook& look, const SoftGeometry::Look& geometryLook, const SoftMatrix& model) {
+int SoftRecords::Take(const int* opcodes, void* const* values, int count, const SoftPartLook& look,
+                      const SoftMatrix& model) {
   const int end = Measure(opcodes, values, count);
   if (end == 0) return 0;
   _lastVertexBuffer = nullptr;
-  _commons.push_back({look, geometryLook, type});
+  _looks.push_back(look);
   _models.push_back({model, None});
   _levels.assign(1, {nullptr, static_cast<uint32_t>(_models.size() - 1)});
-  QORGraphicAttributeSet attributes = look.attributes;
+  QORGraphicAttributeSet attributes = look.look.attributes;
   Run run{};
   int partCount = PartsPerRun;
   const auto finish = [&](int last) {
@@ -121,7 +124,7 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, QORViz
       case QORDLOpcode::PushMatrix:
         if (partCount >= PartsPerRun) {
           finish(i);
-          run = {opcodes + i, values + i, 0, GetModel(), static_cast<uint32_t>(_commons.size() - 1),
+          run = {opcodes + i, values + i, 0, GetModel(), static_cast<uint32_t>(_looks.size() - 1),
                  attributes};
           partCount = 0;
         }
@@ -149,7 +152,7 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, QORViz
 void SoftRecords::Forget() {
   _runs.clear();
   _models.clear();
-  _commons.clear();
+  _looks.clear();
 }
 
 float SoftRecords::GetDistance(uint32_t number, const SoftGeometry& geometry) const {
@@ -187,9 +190,8 @@ void SoftRecords::FetchRun(const Run& run) {
 void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
   const Run& run = _runs[number];
   FetchRun(run);
-  const Common& common = _commons[run.common];
-  SoftLook look = common.look;
-  geometry.SetLook(common.geometryLook);
+  const SoftPartLook& look = _looks[run.look];
+  geometry.SetLook(look.geometryLook);
   Reader reader(*this, run.model);
   QORGraphicAttributeSet attributes = run.attributes;
   bool isModelSet = false, isLookSet = false;
@@ -214,11 +216,7 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
         if (!buffer) break;
         if (!std::exchange(isModelSet, true)) geometry.SetModel(reader.GetModel());
         if (geometry.IsHidden(*buffer, false)) break;
-        if (!std::exchange(isLookSet, true)) {
-          _render.GetOwnColor(attributes, look.color);
-          look.color[3] *= look.alphaFactor;
-          SoftShading::SetPlainSurface(look, common.type, geometry);
-        }
+        if (!std::exchange(isLookSet, true)) look.Set(attributes, geometry);
         int owned = 0;
         QORViz3DFace* const face = gp.GetVizPrimitive(owned);
         if (QORViz3DFaceView view; face && face->GetView(view)) geometry.DrawFace(*buffer, view);

@@ -12,20 +12,35 @@ class QORDrawRender;
 class QORVizVertexBuffer;
 class SoftDrawQueue;
 
+// What plain parts have in common: all but their matrices and colours.
+struct SoftPartLook {
+  // For a part with these attributes.
+  void Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const;
+
+  const QORDrawRender* render;
+  QORVizElementType type;
+  SoftLook look;
+  SoftGeometry::Look geometryLook;
+};
+
 // The records of plain parts: matrices, colours and faces, which is what most of a large scene is. They need
 // no render: all processors read them, each a run of some parts at a time.
 class SoftRecords final : public SoftParts {
  public:
-  SoftRecords(const QORDrawRender& render, SoftDrawQueue& queue) : _render(render), _queue(queue) {}
+  explicit SoftRecords(SoftDrawQueue& queue) : _queue(queue) {}
 
   // Hands the plain parts that begin here to the queue, and answers how many records they take. The first one
-  // pushes a matrix, and the last one pops it or one beside it. All else about them, beside their matrices
-  // and colours, is as the looks say. The records stay until the queue has finished.
-  int Take(const int* opcodes, void* const* values, int count, QORVizElementType type, const SoftLook& look,
-           const SoftGeometry::Look& geometryLook, const SoftMatrix& model);
+  // pushes a matrix, and the last one pops it or one beside it. The records stay until the queue has
+  // finished.
+  int Take(const int* opcodes, void* const* values, int count, const SoftPartLook& look,
+           const SoftMatrix& model);
   // What was set last in what was taken last; the buffer is null for none.
   const QORGraphicAttributeSet& GetLastAttributes() const { return _lastAttributes; }
   QORVizVertexBuffer* GetLastVertexBuffer() const { return _lastVertexBuffer; }
+  static bool IsHighlighted(const QORGraphicAttributeSet& attributes) {
+    return attributes.Has(QORGraphicAttributeSet::Highlighted) ||
+           attributes.Has(QORGraphicAttributeSet::Lowlighted);
+  }
   // When the queue has finished.
   void Forget();
 
@@ -33,11 +48,6 @@ class SoftRecords final : public SoftParts {
   void Draw(uint32_t run, SoftGeometry& geometry) const override;
 
  private:
-  struct Common {
-    SoftLook look;
-    SoftGeometry::Look geometryLook;
-    QORVizElementType type;
-  };
   struct Model {
     SoftMatrix matrix;
     uint32_t outer;  // the one around it
@@ -50,7 +60,7 @@ class SoftRecords final : public SoftParts {
     const int* opcodes;
     void* const* values;
     int count;
-    uint32_t model, common;
+    uint32_t model, look;
     QORGraphicAttributeSet attributes;  // before the first record
   };
   class Reader;
@@ -59,11 +69,10 @@ class SoftRecords final : public SoftParts {
   uint32_t GetModel();
   static void FetchRun(const Run& run);
 
-  const QORDrawRender& _render;
   SoftDrawQueue& _queue;
   std::vector<Run> _runs;
   std::vector<Model> _models;
-  std::vector<Common> _commons;
+  std::vector<SoftPartLook> _looks;
   std::vector<Level> _levels;  // those open while records are taken
   QORGraphicAttributeSet _lastAttributes;
   QORVizVertexBuffer* _lastVertexBuffer = nullptr;

@@ -260,6 +260,17 @@ void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) 
   own->marks.push_back(mark);
 }
 
+auto SoftStreams::FindLasting(const vIVertexAssembly& assembly) -> Lasting {
+  const auto* const own = dynamic_cast<const SoftAssembly*>(&assembly);
+  if (!own || !own->vertices || own->vertices->isRaw || !own->indices || own->indices->isRaw ||
+      own->HasShaderOption(vShader_FixedSize) || own->HasShaderOption(vShader_BackColors))
+    return {};
+  SoftHeldStreams none;  // only raw ones are held
+  const SoftStreamContent& content = own->vertices->GetContent(none);
+  if (content.colors.bytes) return {};
+  return {content.vertices.get(), own->indices->GetContent(none).indices};
+}
+
 // Each corner of a symbol tells the centre, and the length of the symbol in millimetres.
 std::vector<float> SoftStreams::ReadPoints(Stream& stream, const Measure& measure) {
   const unsigned count = stream.GetCount();

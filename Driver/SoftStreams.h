@@ -56,6 +56,14 @@ class SoftStreams {
   using Mark = std::shared_ptr<std::atomic<bool>>;
   static void MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark);
 
+  // What an assembly of this driver holds as long as it lives, when that is all there is to it: no colours,
+  // no size of its own, nothing in raw buffers. Without vertices for others.
+  struct Lasting {
+    const QORVizVertexBuffer* vertices = nullptr;
+    std::span<const uint32_t> indices;
+  };
+  static Lasting FindLasting(const vIVertexAssembly& assembly);
+
   // How many units of the model a millimetre on the screen is, at a point.
   using Measure = std::function<double(const float*)>;
   // Where the vertices are drawn, those of symbols that keep their size as the measure says; empty when the

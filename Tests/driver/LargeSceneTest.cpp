@@ -4,9 +4,12 @@
 #include "System/QORHolder.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "support/Stage.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -14,6 +17,16 @@ QOR3DBagRep* MakePlace(const QOR4x4Matrix& matrix) {
   QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
   place->SetMatrix(matrix);
   return place;
+}
+
+QOR3DRep* MakeBody(std::mt19937& random) {
+  const float points[] = {-0.3f, -0.3f, 0, 0.3f, -0.3f, 0, 0.3f, 0.3f, 0.2f, -0.3f, 0.3f, 0.2f};
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(new QOR3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                    nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
+                    QORAllocateAttributes(FaceLook(random() | 0xFF)));
+  return body;
 }
 
 QOR3DRep* MakePart(std::mt19937& random) {
@@ -40,7 +53,7 @@ QOR3DRep* MakePart(std::mt19937& random) {
 }
 
 // Parts in bags in bags, at several depths, most of them behind others.
-QOR3DBagRep* MakeScene() {
+QOR3DBagRep* MakeScene(bool hasBodies) {
   std::mt19937 random(5);
   const auto any = [&] { return static_cast<float>(random() % 1000) / 1000; };
   QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
@@ -49,7 +62,7 @@ QOR3DBagRep* MakeScene() {
     for (int j = 0; j < 100; ++j) {
       QOR3DBagRep* const place =
           MakePlace(QOR4x4Matrix(QORMathVectorf(any(), any(), any()), QORMathPointf(0, 0, 0)));
-      place->AddChild(*MakePart(random));
+      place->AddChild(*(hasBodies ? MakeBody(random) : MakePart(random)));
       QOR3DBagRep* const outer = MakePlace(QOR4x4Matrix(QORMathVectorf(2 * any(), 2 * any(), -4 * any())));
       outer->AddChild(*place);
       if (j % 7 == 0) outer->AddChild(*MakePart(random));
@@ -60,24 +73,53 @@ QOR3DBagRep* MakeScene() {
   return scene;
 }
 
-std::vector<uint32_t> Draw(QOR3DRep* scene) {
-  Stage stage;
-  stage.Add(scene);
-  stage.Draw();
-  return stage.GetPixels();
+QOR3DRep* PutBelowFarPlane(QOR3DRep* scene) {
+  const float point[] = {0, 0, 1000}, normal[] = {0, 0, -1};
+  const QORHolder<QORVisFilter> plane(
+      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(plane.get());
+  bag->AddChild(*scene);
+  return bag;
 }
 
 }  // namespace
 
 // Below a plane with caps each part is replayed by itself, also where the plane is far away.
 TEST(LargeScenes, LookAsIfEachPartCameByItself) {
-  const float point[] = {0, 0, 1000}, normal[] = {0, 0, -1};
-  const QORHolder<QORVisFilter> plane(
-      QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
-  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
-  bag->AddFilter(plane.get());
-  bag->AddChild(*MakeScene());
-  const std::vector<uint32_t> expected = Draw(bag);
-  EXPECT_GT(std::ranges::count_if(expected, [](uint32_t pixel) { return pixel >> 8; }), 3000);
-  EXPECT_EQ(Draw(MakeScene()), expected);
+  Stage stage, farCut;
+  stage.Add(MakeScene(false));
+  farCut.Add(PutBelowFarPlane(MakeScene(false)));
+  stage.Draw();
+  farCut.Draw();
+  EXPECT_GT(std::ranges::count_if(farCut.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }), 3000);
+  EXPECT_EQ(stage.GetPixels(), farCut.GetPixels());
+}
+
+TEST(LargeScenes, KeepTheirLookWithTheEngineAfterEdits) {
+  Stage stage, farCut;
+  std::vector<QOR3DBagRep*> scenes{MakeScene(true), MakeScene(true)};
+  stage.Add(scenes[0]);
+  farCut.Add(PutBelowFarPlane(scenes[1]));
+  for (Stage* const each : {&stage, &farCut})
+    each->GetSupport().GetLetter().ForceActivateOptimizedRendering(true);
+  std::vector<uint32_t> before;
+  for (int edit = 0; edit < 4; ++edit) {
+    for (QOR3DBagRep* const scene : scenes) {
+      std::mt19937 random(3);
+      auto& assembly = static_cast<QOR3DBagRep&>(*(*scene->GetChildren())[0]);
+      if (edit == 1) assembly.SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, 2)));
+      if (edit == 2) assembly.SetShowMode(1, 0);
+      if (edit == 3) {
+        QOR3DBagRep* const place = MakePlace(QOR4x4Matrix(QORMathVectorf(0, 0, 3)));
+        place->AddChild(*MakeBody(random));
+        scene->AddChild(*place);
+      }
+    }
+    stage.Draw();
+    farCut.Draw();
+    EXPECT_EQ(stage.GetPixels(), farCut.GetPixels()) << "edit " << edit;
+    EXPECT_NE(stage.GetPixels(), before) << "edit " << edit;
+    before = stage.GetPixels();
+  }
 }
