@@ -1,5 +1,7 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <random>
+#include <ranges>
 
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"
@@ -80,6 +82,56 @@ TEST(QOR3DCustomRep, HasOneReferenceHoweverManySlots) {
   other->Release();
   EXPECT_EQ(twice->References(), 2u);
   twice->Release();
+  rep->Destroy();
+  EXPECT_EQ(Marker::alive, 0);
+}
+
+// Large lists have an index, and close and open gaps. Held against a plain list of markers and colours.
+TEST(QOR3DCustomRep, FindsPrimitivesOfLargeListsAfterAnyEdits) {
+  std::mt19937 random(1);
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  std::vector<std::pair<Marker*, unsigned>> expected;
+  constexpr auto markerOf = &std::pair<Marker*, unsigned>::first;
+  const auto findLast = [&](const Marker* marker) {
+    return std::ranges::find(expected | std::views::reverse, marker, markerOf).base() - 1;
+  };
+  const auto add = [&](Marker* marker) {
+    const unsigned color = random() % 200;
+    ASSERT_EQ(rep->AddGP(marker, Colored(color)), S_OK);
+    expected.emplace_back(marker, color);
+  };
+  for (int i = 0; i < 2000; ++i) add(new Marker);
+  for (const int limit : {3000, 900, 2500}) {
+    const bool grows = std::ssize(expected) < limit;
+    while (grows ? std::ssize(expected) < limit : std::ssize(expected) > limit) {
+      Marker* const marker = expected[random() % 3 ? random() % expected.size() : random() % 5].first;
+      const unsigned edit = random() % 8;
+      if (edit < (grows ? 4 : 1)) {
+        add(new Marker);
+      } else if (edit == 4) {
+        add(marker);
+      } else if (edit == 5) {
+        const auto place = findLast(marker);
+        Marker* const other = new Marker;
+        ASSERT_EQ(rep->Modify(marker, other), S_OK);
+        place->first = other;
+        marker->Release();
+      } else {
+        const auto place = findLast(marker);
+        ASSERT_EQ(rep->RemoveGP(marker), S_OK);
+        expected.erase(place);
+        marker->Release();
+      }
+      const int known = static_cast<int>(random() % expected.size());
+      const auto first = std::ranges::find(expected, expected[known].first, markerOf);
+      ASSERT_EQ(rep->GetGeomIndex(expected[known].first), first - expected.begin());
+    }
+    ASSERT_EQ(rep->GetGPSize(), std::ssize(expected));
+    for (int i = 0; i < rep->GetGPSize(); ++i) {
+      ASSERT_EQ(rep->GetGP(i), expected[i].first);
+      ASSERT_EQ(ColorOf(*rep, i), expected[i].second);
+    }
+  }
   rep->Destroy();
   EXPECT_EQ(Marker::alive, 0);
 }

@@ -1,9 +1,9 @@
 #include "graph/QORGPSlots.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "base/QORVizAllocator.h"
+#include "graph/QORGPSlotIndex.h"
 #include "primitives/QORGraphicPrimitive.h"
 
 const QORGraphicAttributeSet& QORGPSlots::GetAttributes(int index) const {
@@ -14,28 +14,36 @@ const QORGraphicAttributeSet& QORGPSlots::GetAttributes(int index) const {
 
 int QORGPSlots::FindFirst(const QORGraphicPrimitive* gp) const {
   const std::span<const QORGPSlot> slots = GetAll();
+  if (const std::optional<int> known = QORGPSlotIndex::Locate(_storage, slots, gp)) return *known;
   const auto found = std::ranges::find(slots, gp, &QORGPSlot::gp);
   return found == slots.end() ? -1 : static_cast<int>(found - slots.begin());
 }
 
 int QORGPSlots::FindLast(const QORGraphicPrimitive* gp, int end) const {
+  if (const std::optional<int> known = QORGPSlotIndex::Locate(_storage, GetAll(), gp))
+    return *known < end ? *known : -1;
   const QORGPSlot* const slots = Get();
   while (--end >= 0 && slots[end].gp != gp) continue;
   return end;
 }
 
-// Arrays double: their room is the next power of two of the count. After removals there may be more.
 bool QORGPSlots::IncreaseLists(int count) {
-  const auto roomFor = [](int slots) { return std::bit_ceil(static_cast<size_t>(slots)); };
   const int total = _count + count;
   if (total < _count) return false;
-  if (total <= 1 || (_count > 1 && roomFor(total) == roomFor(_count))) return true;
+  QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, _count);
+  if (index && index->GetGap() > 0) {
+    if (index->HasRoom(total)) return true;
+    _storage.array = index->CloseGap(_storage.array, _count);
+  }
+  if (total <= 1 || (_count > 1 && QORGPSlotIndex::GetRoomFor(total) == QORGPSlotIndex::GetRoomFor(_count)))
+    return true;
   QORGPSlot* const old = _count > 1 ? _storage.array : nullptr;
   auto* const slots = static_cast<QORGPSlot*>(QORVizAllocator::PermanentReallocate(
-      _count * sizeof(QORGPSlot), roomFor(total) * sizeof(QORGPSlot), old));
+      _count * sizeof(QORGPSlot), QORGPSlotIndex::GetRoomFor(total) * sizeof(QORGPSlot), old));
   if (!slots) return false;
   if (_count == 1) slots[0] = _storage.single;
   _storage.array = slots;
+  if (index) index->SetRoom(QORGPSlotIndex::GetRoomFor(total));
   return true;
 }
 
@@ -48,33 +56,54 @@ bool QORGPSlots::Add(QORGraphicPrimitive* const* gps, const QORGraphicAttributeS
   const QORGraphicAttributeSet first = *attributes[0];  // may stand in the array that moves
   if (!IncreaseLists(count)) return false;
   const int start = _count;
+  QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, _count);
   _count += count;
-  for (int i = 0; i < count; ++i) Get()[start + i] = {gps[i], i == 0 ? first : *attributes[i]};
+  for (int i = 0; i < count; ++i) {
+    Get()[start + i] = {gps[i], i == 0 ? first : *attributes[i]};
+    if (index) index->Add(gps[i], start + i);
+  }
   return true;
 }
 
 bool QORGPSlots::Remove(QORGraphicPrimitive* gp) {
-  const int index = gp && !gp->IsInEdition() ? FindLast(gp, _count) : -1;
-  if (index < 0) return false;
+  const int place = gp && !gp->IsInEdition() ? FindLast(gp, _count) : -1;
+  if (place < 0) return false;
+  // The caller gets the rep's reference; another slot needs one of its own.
+  if (FindLast(gp, place) >= 0) gp->AddRef();
   QORGPSlot* const slots = Get();
-  std::move(slots + index + 1, slots + _count, slots + index);
-  if (--_count == 1) {
+  QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, _count);
+  if (index) index->Remove(gp);
+  if (index && place < _count / 2) {
+    std::move_backward(slots, slots + place, slots + place + 1);
+    ++_storage.array;
+    index->WidenGap();
+  } else {
+    std::move(slots + place + 1, slots + _count, slots + place);
+  }
+  if (--_count == QORGPSlotIndex::Large - 1) {
+    if (index) _storage.array = index->CloseGap(_storage.array, _count);
+    QORGPSlotIndex::Drop(_storage);
+  }
+  if (_count == 1) {
     _storage.single = QORGPSlot(slots[0]);
     QORVizAllocator::PermanentDeallocate(slots);
   }
-  // The caller gets the rep's reference; another slot needs one of its own.
-  if (FindLast(gp, index) >= 0) gp->AddRef();
   return true;
 }
 
 bool QORGPSlots::Replace(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                          const QORGraphicAttributeSet* attributes) {
-  const int index = oldGP && newGP ? FindLast(oldGP, _count) : -1;
-  if (index < 0 || oldGP->IsInEdition() || newGP->IsInEdition()) return false;
-  QORGPSlot& slot = Get()[index];
-  slot.gp = newGP;
+  const int place = oldGP && newGP ? FindLast(oldGP, _count) : -1;
+  if (place < 0 || oldGP->IsInEdition() || newGP->IsInEdition()) return false;
+  QORGPSlot& slot = Get()[place];
   if (attributes) slot.attributes = *attributes;
-  if (oldGP != newGP && FindLast(oldGP, index) >= 0) oldGP->AddRef();
+  if (oldGP == newGP) return true;
+  if (FindLast(oldGP, place) >= 0) oldGP->AddRef();
+  slot.gp = newGP;
+  if (QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, _count)) {
+    index->Remove(oldGP);
+    index->Add(newGP, place);
+  }
   return true;
 }
 
@@ -93,5 +122,9 @@ void QORGPSlots::ReleaseAll() {
     if (i == 0 || slots[i].gp != slots[i - 1].gp) QORGraphicPrimitive::Destroy(slots[i].gp);
   }
   _count = 0;
-  if (count > 1) QORVizAllocator::PermanentDeallocate(slots);
+  if (count > 1) {
+    const QORGPSlotIndex* const index = QORGPSlotIndex::Find(_storage, count);
+    QORVizAllocator::PermanentDeallocate(slots - (index ? index->GetGap() : 0));
+  }
+  if (count >= QORGPSlotIndex::Large) QORGPSlotIndex::Drop(_storage);
 }

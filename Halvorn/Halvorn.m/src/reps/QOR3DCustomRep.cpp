@@ -205,7 +205,11 @@ HRESULT QOR3DCustomRep::RemoveGP(QORGraphicPrimitive* gp) {
 HRESULT QOR3DCustomRep::Modify(QORGraphicPrimitive* oldGP, QORGraphicPrimitive* newGP,
                                const QORGraphicAttributeSet* attributes) {
   if (!Slots().Replace(oldGP, newGP, attributes)) return E_FAIL;
-  UpdateSupport(0, _count, true);
+  // All slots of the new one tell the same, unless attributes count.
+  if (GetAttributeRule() == 0)
+    UpdateSupport(Slots().FindFirst(newGP), 1, true);
+  else
+    UpdateSupport(0, _count, true);
   GPsChanged(&newGP, 1, &oldGP, 1);
   return S_OK;
 }
