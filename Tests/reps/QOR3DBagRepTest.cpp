@@ -161,6 +161,23 @@ TEST(QOR3DBagRep, BoundsAreWholeForThreadsThatAskAtOnce) {
   for (QOR3DBagRep* const assembly : assemblies) assembly->Destroy();
 }
 
+// Applications have parts whose size changes without an edit.
+TEST(QOR3DBagRep, BoundsFollowPartsThatWantToBeAskedEachTime) {
+  struct Growing : QOR3DRep {
+    int IsInvalid() override { return 1; }
+    void ComputeBoundingElement(int) override { GetSphere() = QOR3DBoundingSphere(QORMathPointf(), size); }
+    float size = 1;
+  };
+  auto* const part = new Growing;
+  QOR3DBagRep* const bag = MakeBag({part});
+  for (const float size : {1.f, 2.f, 3.f}) {
+    part->size = size;
+    bag->SetInvalid();
+    EXPECT_EQ(bag->GetBoundingElement().GetRadius(), size);
+  }
+  bag->Destroy();
+}
+
 TEST(QOR3DBagRep, ObserversHearOfNewPlacements) {
   struct Observer : VisSGObserver {
     void RegisterSceneGraphEdge(QORRep&, QORRep&) override {}

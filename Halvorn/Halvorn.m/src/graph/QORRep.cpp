@@ -496,7 +496,9 @@ void QORRep::ComputeIfInvalid(int show) {
   if (!IsInvalid()) return;
   QORBoundingElement* const bounds = GetBoundingCube();
   if (!bounds) return ComputeBoundingElement(show);
-  if (const QORBoundsUpdate update{*bounds}) ComputeBoundingElement(show);
+  const QORBoundsUpdate update(*bounds);
+  // Derived classes may ask for it whatever the state of the element.
+  if (update || (!bounds->IsInvalid() && IsInvalid())) ComputeBoundingElement(show);
 }
 QORBoundingElement* QORRep::GetBoundingCube() {
   return nullptr;
