@@ -104,6 +104,15 @@ TEST_F(SharedImages, AreReadOnceTheirFileIsMended) {
   EXPECT_TRUE(QORTexturePixelImage::GetImage(path, QORReadOnly));
 }
 
+TEST_F(SharedImages, PathsMayHaveVariables) {
+  const char* const variable = "QORGraphicPath";
+  Write("a.dds", "DDS", *NewTexture(QORPlainTexture, 8, 8, RGB));
+  ASSERT_EQ(std::getenv(variable), nullptr);
+  setenv(variable, directory.Path("").c_str(), 1);
+  EXPECT_TRUE(QORTexturePixelImage::GetImage("${QORGraphicPath}/a.dds", QORReadOnly));
+  unsetenv(variable);
+}
+
 TEST_F(SharedImages, ListHoldsAReference) {
   auto image = New<QORTexturePixelImage>(1, 1, RGB);
   EXPECT_EQ(QORTexturePixelImage::AddList(image.get()), 0);

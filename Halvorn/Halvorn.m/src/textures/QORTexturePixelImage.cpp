@@ -122,9 +122,9 @@ QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORR
   if (QORTexturePixelImage* const known = GetImageFromList(name)) return known;
   Images& images = GetImages();
   QORFileInfo info;
-  if (QORGetFileInfo(name.ConvertToUnicode(), info) != 0) return nullptr;
+  const bool isPlainPath = QORGetFileInfo(name.ConvertToUnicode(), info) == 0;  // others have variables
   const FileState fileState(info.size, info.modificationTime);
-  {
+  if (isPlainPath) {
     const std::lock_guard lock(images.mutex);
     const auto failure = images.unreadable.find(name);
     if (failure != images.unreadable.end() && failure->second == fileState) return nullptr;
@@ -134,7 +134,7 @@ QORTexturePixelImage* QORTexturePixelImage::GetImage(const QORString& name, QORR
 
   const std::lock_guard lock(images.mutex);
   if (!image || !image->IsValid()) {
-    images.unreadable.insert_or_assign(name, fileState);
+    if (isPlainPath) images.unreadable.insert_or_assign(name, fileState);
     return nullptr;
   }
   if (state == QORReadOnly) image->LockAsReadOnly();
