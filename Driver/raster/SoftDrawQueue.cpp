@@ -89,6 +89,7 @@ void SoftDrawQueue::AddFace(const QORVizVertexBuffer& buffer, SoftTriangleRun ru
 // Those of a part come one after the other.
 void SoftDrawQueue::AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndices& edge) {
   if (edge.count < 2) return;
+  FinishParts();
   _edges.push_back(edge);
   if (Edges* const last = GetLast<Edges>(); last && _items.back().buffer == &buffer) {
     ++last->count;
@@ -100,6 +101,7 @@ void SoftDrawQueue::AddEdge(const QORVizVertexBuffer& buffer, const SoftEdgeIndi
 
 void SoftDrawQueue::AddSymbol(const float* point, const SoftSymbol::Runs& runs, uint32_t color,
                               uint32_t background) {
+  FinishParts();
   _marked.push_back({{point[0], point[1], point[2]}, color});
   if (Points* const last = GetLast<Points>(); last && last->runs == runs && last->background == background) {
     ++last->count;
@@ -167,11 +169,12 @@ void SoftDrawQueue::Finish() {
   } emptying{*this};
   _order.resize(_items.size());
   std::iota(_order.begin(), _order.end(), 0);
-  if (_hasParts || (_canSort && _work > MostWork && _raster.HasBands())) {
+  const bool isWorthIt = _work >= LeastWork && _raster.HasBands();
+  if (isWorthIt && (_hasParts || (_canSort && _work > MostWork))) {
     SortFromNearToFar();
     _raster.SetAnyOrder(true);
     SpreadFromNearToFar();
-  } else if (_work >= LeastWork && _raster.HasBands()) {
+  } else if (isWorthIt) {
     Spread();
   } else if (!_items.empty()) {
     DrawItems(0, _items.size(), nullptr);

@@ -48,6 +48,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // one that doesn't exist. There the line is broken.
   void AddLine(int count, int kind, auto&& getPoint) {
     if (count < 2) return;
+    FinishParts();
     size_t first = _points.size();
     if (kind == QORLineSegments) {
       for (int i = 0; i + 1 < count; i += 2) {
@@ -136,6 +137,11 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
     AddWork(work);
   }
   void AddWork(size_t work);
+  // What keeps its order can't wait beside them. It comes before its arrays are written, which end with what
+  // waits.
+  void FinishParts() {
+    if (_hasParts) Finish();
+  }
   void AddPoint(const float* point) { _points.insert(_points.end(), point, point + 3); }
   void EndLine(size_t first, int kind);
   // Into the group, or at once.

@@ -41,8 +41,10 @@ QOR3DRep* MakePart(std::mt19937& random) {
       part->SetInheritanceMode(QORInheritColor);
       break;
     case 1: {
-      const float ends[] = {-0.3f, 0, 0.1f, 0.3f, 0, 0.1f};
-      part->AddGP(new QOR3DLineGP(ends, 2, QORCopyPoints, QORLineOpen), look);
+      const float ends[] = {-0.3f, 0, 0.1f, 0.3f, 0, 0.1f, 0, 0.3f, 0.1f};
+      look.SetType(QORTypeVolume);
+      for (const float* const from : {ends, ends + 3})
+        part->AddGP(new QOR3DLineGP(from, 2, QORCopyPoints, QORLineOpen), look);
       break;
     }
     case 2:
