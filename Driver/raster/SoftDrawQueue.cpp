@@ -202,7 +202,7 @@ void SoftDrawQueue::DrawItems(size_t first, size_t last, SoftBands::Group* group
   worker.Begin(*this, group);
   for (const uint32_t number : std::span(_order).subspan(first, last - first)) {
     const Item& item = _items[number];
-    worker.SetUp(*this, item);
+    if (!std::holds_alternative<Parts>(item.shape)) worker.SetUp(*this, item);
     if (group) group->item = number;
     std::visit([&](const auto& shape) { Draw(shape, item, worker.geometry, group); }, item.shape);
   }

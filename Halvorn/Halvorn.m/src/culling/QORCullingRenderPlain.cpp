@@ -57,10 +57,9 @@ bool QORCullingRender::TakesPlainReps() const {
          (_viewMode & (SpecialModes | QORViewFaces)) ==
              (recordsInstances ? QORViewHiddenLines : QORViewFaces) &&
          _filterCount == 0 && !_layersFilter && _filterViewModeState == 0 && _annotationCounter == 0 &&
-         !_ignoreCompiledRep && _compiledRepDepth == 0 && _renderingStyleIndex < 0 &&
-         _textureCoordinateUpdates == 0 && !_dialogMode && !_mainDialog && _outlineMode == 0 &&
-         !_nestsInBackground && !_rayTracingFilter && !_testsOcclusion && !_isSlaveWindow && !IsCaptured() &&
-         !VKL::IsDrawOrderActivated() && !QORHasClippingBox(*this) &&
+         _renderingStyleIndex < 0 && _textureCoordinateUpdates == 0 && !_dialogMode && !_mainDialog &&
+         _outlineMode == 0 && !_nestsInBackground && !_rayTracingFilter && !_testsOcclusion &&
+         !_isSlaveWindow && !IsCaptured() && !VKL::IsDrawOrderActivated() && !QORHasClippingBox(*this) &&
          !vImplDrawableUtils::IsDrawInformationForced() && !vImplDrawableUtils::IsCompiledPathForced(*this);
 }
 
@@ -90,6 +89,8 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   if (side == QORBallSide::Outside) return true;
   QORCullingRender::SetCurrentAttribute(part.GetRepGAS());
   if (!isLine && _modelCulling != 0 && QORRender::IsToSmall(sphere)) return true;
+  // Engines draw some of them.
+  if (_ignoreCompiledRep && FilterRepresentation(rep)) return true;
   SetCurrentRep(&rep);
   if (isBag) {
     const int isWhole = side == QORBallSide::Inside;
@@ -107,6 +108,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     DrawPlainPart(static_cast<QOR3DCustomRep&>(part));
   }
   SetCurrentRep(nullptr);
+  if (_ignoreCompiledRep) EndFilterRepresentation(rep);
   return true;
 }
 
