@@ -140,7 +140,6 @@ TEST(Look, LinesTakeTheThicknessAndTypeThatABagImposes) {
               draw(imposed, QORInheritNothing, {}));
 }
 
-// On a face, so that what is blank differs from what is empty.
 TEST(Look, EdgesHaveTheColorOfTheirAssemblyWithoutFaces) {
   constexpr unsigned MappedRed = 4, MappedGreen = 5;
   constexpr uint32_t PureRed = 0xFF0000FF;
@@ -163,6 +162,7 @@ TEST(Look, EdgesHaveTheColorOfTheirAssemblyWithoutFaces) {
   }
 }
 
+// On a face, so that what is blank differs from what is empty.
 TEST(Look, EverySymbolHasALookOfItsOwn) {
   const auto draw = [](int symbol) {
     const float point[] = {0.01f, -0.01f, 1};

@@ -5,6 +5,7 @@
 #include "base/HalvornToVisuFConnectTool.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORRepPath.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "quality/VisQualityData.h"
 #include "reps/QOR3DBagRep.h"
@@ -184,6 +185,28 @@ TEST(OutlinePicture, ARepMayHaveFacesWithoutOutlinesButNotTheOtherWayRound) {
   EXPECT_TRUE(DrawIn(stage, QORViewFaces | QORViewOutlines) == shaded);
   rep->SetViewMode(QORViewOutlines, 1, 0);
   EXPECT_TRUE(DrawIn(stage, QORViewFaces) == shaded);
+}
+
+TEST(OutlinePicture, IsBlackOnAnAssemblyColorWhateverItsOwnColorIs) {
+  constexpr unsigned MappedGreen = 5;
+  std::vector<uint32_t> pictures[2];
+  for (const bool isMapped : {false, true}) {
+    QORSurfacicRep* const body = MakeBody(MakeRound(48, 24, false)).release();
+    const int offsets[] = {0, 3};
+    body->AddGeomEdge(new QOR3DEdgeGP(body->GeomFace(0), nullptr, offsets, 2));
+    QORGraphicAttributeSet look = LineLook(0x0000FFFF);
+    if (isMapped) look.SetColor(MappedGreen);
+    body->SetGeomEdgesAttribut(look);
+    QOR3DBagRep* const assembly = MakeBag(QOR4x4Matrix(), body);
+    assembly->SetGraphicAttributeSet(FaceLook(0xFFFF00FF));
+    assembly->SetInheritanceMode(QORInheritASMColor);
+    Stage stage;
+    stage.GetSupport().SetBackgroundColor(0, 0, 1);
+    stage.Add(assembly);
+    pictures[isMapped] = DrawIn(stage, QORViewFaces | QORViewEdges | QORViewOutlines);
+    EXPECT_GT(std::ranges::count(pictures[isMapped], 0x000000FF), 100);
+  }
+  EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
 TEST(OutlinePicture, EdgesWhatIsHighlighted) {

@@ -49,6 +49,10 @@ bool ShowsEdgesOnFaces(const QORRender& render) {
   return render.ViewMode(Both | QORViewMonochromeFaces) == Both;
 }
 
+bool IsEdgeType(int elementType) {
+  return elementType == QORVizOutlines || elementType == QORVizEdges || elementType == QORVizDefaultElements;
+}
+
 }  // namespace
 
 bool QORDrawRender::ReadColor(int index, float* color) const {
@@ -70,12 +74,7 @@ void QORDrawRender::SetForeground(const int& colorIndex) {
   if (!_colorMap || Get2DModeInheritanceCounter() > 0) return;
   const int state = ColorInheritance(), asmState = ASMColorInheritance();
   if (asmState == Inherited) {
-    if (_elementType != QORVizOutlines && _elementType != QORVizEdges &&
-        _elementType != QORVizDefaultElements) {
-      SendImposedForeground(index);
-    } else {
-      SendAssemblyEdge();
-    }
+    IsEdgeType(_elementType) ? SendAssemblyEdge() : SendImposedForeground(index);
   } else if (state == InheritedLowlight) {
     if (!ViewMode(QORViewMaterials)) return;
     BeginForcedColor();
@@ -173,7 +172,7 @@ void QORDrawRender::SetForegroundRGBA(int rgba) {
   const int state = ColorInheritance(), asmState = ASMColorInheritance();
   const bool imposedAlpha = AlphaInheritance() == Inherited;
   if (asmState == Inherited) {
-    if (_elementType == QORVizEdges || _elementType == QORVizDefaultElements) return SendAssemblyEdge();
+    if (IsEdgeType(_elementType)) return SendAssemblyEdge();
     if (imposedAlpha) return SendMissingAlpha();
     _alpha = given.alpha;
     SendColor(_alpha);
