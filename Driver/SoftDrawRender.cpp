@@ -885,12 +885,14 @@ void SoftDrawRender::InMovedView(auto&& draw) {
 void SoftDrawRender::DrawDynamicGP(QORDynamicGP& gp) {
   if (typeid(gp) != typeid(QOR3DAnnotationTextGP) && typeid(gp) != typeid(QOR3DImagePixelGP))
     FinishBorrowed();
+  _record = nullptr;  // what it draws is not in the list
   if (!MoveView()) return QORDrawRender::DrawDynamicGP(gp);
   InMovedView([&] { DrawDynamicGP(gp, _movedView.viewpoint, _movedView.viewport); });
 }
 
 void SoftDrawRender::DrawQORVizDynamicPrimitive(QORVizDynamicPrimitive& primitive) {
   FinishBorrowed();
+  _record = nullptr;
   if (!MoveView()) return QORDrawRender::DrawQORVizDynamicPrimitive(primitive);
   InMovedView([&] { DrawQORVizDynamicPrimitive(primitive, _movedView.viewpoint, _movedView.viewport); });
 }

@@ -122,6 +122,7 @@ class SoftDrawRender : public QORDrawRender {
   void DrawQORVizIndexed3DMarker(QORVizIndexed3DMarker* marker) override;
   void SetVertexAssembly(const vIVertexAssembly* assembly) override;
   void PushSimpleDraw(const vIndexBufferRange& range) override;
+  void DrawVisPrimitive(VisPrimitive& primitive) override;
   HRESULT SetVisVerticesDescription(VisVerticesDescription* description) override;
   HRESULT SetVisIndicesDescription(VisIndicesDescription* description) override;
   void SetPrimitiveType(unsigned type) override { _drawType = type; }

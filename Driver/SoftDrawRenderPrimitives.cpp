@@ -8,6 +8,12 @@
 #include "primitives/QORVizVoxelGP.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
+// Who draws one that isn't in the list itself may fill its buffers anew at once.
+void SoftDrawRender::DrawVisPrimitive(VisPrimitive& primitive) {
+  QORDrawRender::DrawVisPrimitive(primitive);
+  if (&primitive != _record) FinishBorrowed();
+}
+
 HRESULT SoftDrawRender::SetVisVerticesDescription(VisVerticesDescription* description) {
   return description && _primitives.SetVertices(*description) ? S_OK : E_FAIL;
 }

@@ -17,6 +17,7 @@
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
+#include "support/EnginePrimitives.h"
 #include "support/ReportCapture.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
@@ -136,6 +137,33 @@ TEST(Host, DestroysAssembliesWhileTheyAreDrawn) {
   EXPECT_EQ(stage.GetPixels(), whole);
   stage.Draw();
   EXPECT_EQ(stage.GetPixels(), std::vector<uint32_t>(whole.size(), Black));
+}
+
+TEST(Host, DrawsWithOneBufferAgainAndAgain) {
+  struct Signs final : QORDynamicGP {
+    void ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport*) override {
+      for (const float x : {-1, 0, 1}) {
+        const float points[] = {x - 0.4f, -0.4f, 0, x + 0.4f, -0.4f, 0, x, 0.4f, 0};
+        buffer->SetData(points, sizeof points, 0);
+        triangle->Draw(render);
+      }
+      const float nowhere[9] = {};
+      buffer->SetData(nowhere, sizeof nowhere, 0);
+    }
+
+    const Held<VisRawBuffer> buffer = MakeRawBuffer(std::vector<float>(9));
+    const Held<VisPrimitive> triangle{new VisPrimitive};
+  };
+  Signs* const signs = new Signs;
+  const Held<VisVerticesDescription> vertices = MakePositions(std::vector<float>(9));
+  vertices->SetComponent(VisVertexComponent_Position, signs->buffer.get(), 3, 3, VisDataType_Float, 0,
+                         VisVerticesDescriptionCardinality_PerVertex, 0);
+  signs->triangle->SetVerticesDescription(vertices.get());
+  AddIndexSet(*signs->triangle, VisDrawType_Triangles);
+  Stage stage;
+  stage.Add(MakeRep(signs, FaceLook(Red)));
+  stage.Draw();
+  for (const int x : {-Unit, 0, Unit}) EXPECT_NE(stage.At(CenterX + x, CenterY), Black) << x;
 }
 
 TEST(Host, CutsTheMainViewWithPlanes) {
