@@ -122,7 +122,8 @@ SoftBlockParts::SoftBlockParts(const int* opcodes, void* const* values, int coun
     }
   };
   for (int i = 0; i < count && read(i); ++i) {
-    if (reader.GetDepth() != 0 || reader.HasAssembly()) continue;
+    // The replay, which has begun a matrix, goes on with the last record.
+    if (opcodes[i] != QORDLOpcode::PopMatrix || reader.GetDepth() != 0 || reader.HasAssembly()) continue;
     _recordCount = i + 1;
     _lastAttributes = current;
     partCount = _parts.size();

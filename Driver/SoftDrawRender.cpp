@@ -262,7 +262,7 @@ int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* valu
       GetSupport()->GetInterruptDraw())
     return 0;
   Prepare();
-  if (_look.isHighlighted || _shading.IsByPixel() || _geometry.IsOutlined()) return 0;
+  if (_look.isHighlighted || _shading.HasShaders() || _geometry.IsOutlined()) return 0;
   const auto type = static_cast<QORVizElementType>(_elementType);
   const SoftPartLook look{this, type, _look, _geometry.GetLook()};
   const int count = _recordCount - index;

@@ -31,7 +31,6 @@ class SoftShading {
   void SetLook(const SoftLook& look, QORVizElementType type, bool isTypeLit);
   // The same for faces without a material while no shader is needed, whatever waits or is set here.
   static void SetPlainSurface(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry);
-  bool IsByPixel() const { return _isByPixel; }
   // What the material of that look demands.
   std::optional<bool> HidesBackFaces() const { return _material->hidesBackFaces; }
 

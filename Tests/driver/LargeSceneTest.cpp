@@ -70,6 +70,12 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
       if (j % 7 == 0) outer->AddChild(*MakePart(random));
       assembly->AddChild(*outer);
     }
+    // Without matrices of their own, after parts that have them.
+    for (const int isHighlighted : {0, 1}) {
+      QOR3DRep* const last = hasBodies ? MakeBody(random) : MakePart(random);
+      last->SetHighlightMode(isHighlighted, 0);
+      assembly->AddChild(*last);
+    }
     scene->AddChild(*assembly);
   }
   return scene;
