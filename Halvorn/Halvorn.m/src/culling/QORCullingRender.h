@@ -13,6 +13,7 @@ class QOR3DBagRep;
 class QOR3DBlockCloudRep;
 class QOR3DBoundingGP;
 class QOR3DCustomRep;
+class QOR3DRep;
 class QORCullingDelegateRender;
 class QORDisplayList;
 
@@ -272,7 +273,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void SetQuality(float quality) override;
   void SetAlphaFilterRatio(float ratio) override;
   void SetDialogFlag(int on) override;
-  // A culling pass runs on one thread.
+  // A culling pass chooses its threads by itself.
   void SetMultiThreadMode(int on) override;
   void ActivateRayTracingFilter(ERaytracingFilterMode mode) override;
   void BeginMultipleDraw() override;
@@ -382,10 +383,24 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
     _listsWithRep = 0;
     _depthRecorded = false;
   }
+  void DrawPlainRange(const list<QORRep>& reps, int first, int end, int inside);
   bool DrawPlain(QORRep& rep, int inside);
   void DrawPlainBag(QOR3DBagRep& bag, int inside);
+  void VisitPlainBag(QOR3DBagRep& bag, auto&& visit);
   void DrawPlainPart(const QOR3DCustomRep& part);
   void EnterMatrices();
+
+  // Large scenes are recorded on all processors, see QORCullingRenderPlain.cpp.
+  struct SharedRange;
+  struct LeftRep;
+  bool MayShare() const;
+  void ShareReps(const list<QORRep>& reps, int first, int end, int inside);
+  void BeginHelp(const QORCullingRender& main, QORDisplayList& sheet);
+  void HelpWith(SharedRange& range, const QORCullingRender& main, const list<QORRep>& reps, int inside);
+  void EndHelp();
+  bool MayHelpWith(QOR3DRep& rep, bool isBag, bool isLine) const;
+  void LeaveRep(QORRep& rep, int inside);
+  void DrawLeftRep(const LeftRep& left, size_t depth);
 
   // The choice of the element type.
   bool Draws2DMode() const;
@@ -448,4 +463,10 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
 
   std::unique_ptr<QORCullingDelegateRender> _drawInformationRender;
   std::vector<QOR4x4Matrix*> _waitingMatrices;  // of plain bags, behind those of the base
+
+  std::vector<std::unique_ptr<QORCullingRender>> _helpers;  // one for each thread
+  int _plainLeft = 0;               // to visit before others help, or before a helper gives up
+  int _vainShares = 0;              // with too little to do
+  SharedRange* _range = nullptr;    // what a helper works at
+  std::vector<QOR3DBagRep*> _bags;  // that it is in
 };

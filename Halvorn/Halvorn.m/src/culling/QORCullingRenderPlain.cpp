@@ -1,5 +1,11 @@
 // The short way of most of a scene into the display list.
 
+#include <algorithm>
+#include <atomic>
+#include <climits>
+#include <thread>
+#include <utility>
+
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
 #include "culling/QORCullingRender.h"
@@ -7,8 +13,10 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
@@ -17,6 +25,7 @@
 #include "reps/QORPlainReps.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QOROutlineCullingRender.h"
+#include "threading/QORParallelFor.h"
 
 namespace {
 
@@ -31,6 +40,28 @@ bool HasOnlyShapes(const QOR3DCustomRep& part) {
     if (!QORIsExactly<QOR3DFaceGP>(gp) && (i == 0 || !QORIsExactly<QOR3DLineGP>(gp))) return false;
   }
   return true;
+}
+
+// Hosts may derive primitives, which may expect one thread.
+bool IsDrawnByAnyThread(const QORGraphicPrimitive* gp) {
+  return !gp || QORIsExactly<QOR3DFaceGP>(*gp) || QORIsExactly<QOR3DLineGP>(*gp) ||
+         QORIsExactly<QOR3DEdgeGP>(*gp) || QORIsExactly<QOR3DMarkerGP>(*gp);
+}
+
+bool IsDrawnByAnyThread(const QOR3DCustomRep& part) {
+  return std::ranges::all_of(part.GetSlots(),
+                             [](const QORGPSlot& slot) { return IsDrawnByAnyThread(slot.gp); });
+}
+
+// How many reps a render visits before it lets others help, and how many a helper visits in one go. There are
+// more ranges than processors, as they differ in length.
+constexpr int AloneAtFirst = 8192, HelpAtMost = 1 << 18, MostRanges = 256;
+// What lies deeper is left to the main render, which has the larger stack.
+constexpr size_t DeepestHelp = 100;
+
+int GetProcessorCount() {
+  static const int count = static_cast<int>(std::thread::hardware_concurrency());
+  return count;
 }
 
 }  // namespace
@@ -64,10 +95,26 @@ bool QORCullingRender::TakesPlainReps() const {
 }
 
 void QORCullingRender::DrawPlainReps(const list<QORRep>& reps, int inside) {
-  for (int i = 0; i < reps.Size(); ++i) {
+  const int outer = std::exchange(_plainLeft, MayShare() ? AloneAtFirst : INT_MAX);
+  DrawPlainRange(reps, 0, INT_MAX, inside);
+  _plainLeft = outer;
+}
+
+void QORCullingRender::DrawPlainRange(const list<QORRep>& reps, int first, int end, int inside) {
+  for (int i = first; i < end && i < reps.Size(); ++i) {
+    if (--_plainLeft < 0) {
+      if (_range) return;
+      constexpr int FewestToShare = 4;
+      const int last = std::min(end, reps.Size());
+      if (last - i >= FewestToShare) return ShareReps(reps, i, last, inside);
+    }
     QORFetchAhead(reps, i);
     QORRep* const rep = reps[i];
     if (!rep || DrawPlain(*rep, inside)) continue;
+    if (_range) {
+      LeaveRep(*rep, inside);
+      continue;
+    }
     EnterMatrices();
     rep->Draw(*this, inside);
   }
@@ -82,6 +129,8 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
 
   const bool isInstance = !isBag && _viewMode & QORViewHiddenLines;
   if (isInstance && (isLine || !HasOnlyShapes(static_cast<QOR3DCustomRep&>(part)))) return false;
+
+  if (_range && !MayHelpWith(part, isBag, isLine)) return false;
 
   const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
   if (!inside || _modelCulling != 0) EnterMatrices();
@@ -112,18 +161,30 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   return true;
 }
 
+bool QORCullingRender::MayHelpWith(QOR3DRep& rep, bool isBag, bool isLine) const {
+  if (isBag) return _bags.size() < DeepestHelp;
+  return isLine ? IsDrawnByAnyThread(static_cast<QOR3DLineRep&>(rep).QOR3DLineRep::GetGeomElement(0))
+                : IsDrawnByAnyThread(static_cast<QOR3DCustomRep&>(rep));
+}
+
 void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {
+  if (_range) _bags.push_back(&bag);
+  VisitPlainBag(bag, [&] { DrawPlainRange(*bag.QOR3DBagRep::GetChildren(), 0, INT_MAX, inside); });
+  if (_range) _bags.pop_back();
+}
+
+void QORCullingRender::VisitPlainBag(QOR3DBagRep& bag, auto&& visit) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
   QOR4x4Matrix* const matrix = bag.GetMatrix();
   const bool isMoved = matrix && !matrix->IsIdentity();
-  if (!isMoved) return DrawPlainReps(*bag.QOR3DBagRep::GetChildren(), inside);
+  if (!isMoved) return visit();
 
   const QORGraphicAttributeSet attributes = _currentAttribute;
   _displayList->PushMatrix(*matrix, true);
   _normalColumn = nullptr;
   _waitingMatrices.push_back(matrix);
-  DrawPlainReps(*bag.QOR3DBagRep::GetChildren(), inside);
+  visit();
   if (_waitingMatrices.empty())
     QORRepRender::PopMatrix(this);
   else
@@ -151,4 +212,140 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
     if (!QORIsExactly<QOR3DFaceGP>(gp) || _currentElementType == QORVizTransparentElements) EnterMatrices();
     gp.Draw(*this);
   }
+}
+
+// Large scenes. Each thread has a helper, a render with the state of this one, that records ranges of reps as
+// passages. Between these lie the reps that the main render has to visit.
+
+struct QORCullingRender::LeftRep {
+  QORRep* rep;
+  int inside;
+  std::vector<QOR3DBagRep*> bags;  // around it, below the list that is shared
+  std::vector<QORDisplayList::Passage> before;
+};
+
+struct QORCullingRender::SharedRange {
+  int first, end;
+  bool isDone = false;  // else it is given back
+  const QORDisplayList* sheet = nullptr;
+  std::vector<LeftRep> left;
+  std::vector<QORDisplayList::Passage> last;
+};
+
+bool QORCullingRender::MayShare() const {
+  return !_range && !(_viewMode & (QORViewHiddenLines | QORViewMonochromeFaces)) && _cappingClippings == 0 &&
+         !_currentMaterial && !_currentVisMaterial && !_ignoreCompiledRep && !GetGPUStorageManager() &&
+         GetProcessorCount() > 1;
+}
+
+void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, int inside) {
+  EnterMatrices();
+  const int count = end - first, rangeCount = std::min(count, MostRanges);
+  std::vector<SharedRange> ranges(rangeCount);
+  for (int i = 0; i < rangeCount; ++i) {
+    ranges[i].first = first + static_cast<int>(int64_t{count} * i / rangeCount);
+    ranges[i].end = first + static_cast<int>(int64_t{count} * (i + 1) / rangeCount);
+  }
+
+  const size_t helperCount = std::min(rangeCount, GetProcessorCount());
+  while (_helpers.size() < helperCount) _helpers.push_back(std::make_unique<QORCullingRender>(*_support));
+  for (size_t i = 0; i < helperCount; ++i) _helpers[i]->BeginHelp(*this, _displayList->GetSheet(i));
+  std::atomic<int> next = 0, visited = 0;
+  QORParallelFor(helperCount, [&](size_t index) {
+    QORCullingRender& helper = *_helpers[index];
+    for (int i; (i = next++) < rangeCount;) {
+      helper.HelpWith(ranges[i], *this, reps, inside);
+      visited += HelpAtMost - helper._plainLeft;
+    }
+  });
+  for (size_t i = 0; i < helperCount; ++i) _helpers[i]->EndHelp();
+
+  for (const SharedRange& range : ranges) {
+    if (!range.isDone) {
+      _plainLeft = AloneAtFirst;
+      DrawPlainRange(reps, range.first, range.end, inside);
+      continue;
+    }
+    for (const LeftRep& left : range.left) {
+      _displayList->AppendPassages(*range.sheet, left.before);
+      _plainLeft = AloneAtFirst;
+      DrawLeftRep(left, 0);
+    }
+    _displayList->AppendPassages(*range.sheet, range.last);
+  }
+  _normalColumn = nullptr;
+  // The lists around this one are worth a try, but not that of each little bag.
+  constexpr int Worthwhile = 2048, MostVainShares = 16;
+  _plainLeft = 0;
+  if (visited >= Worthwhile)
+    _vainShares = 0;
+  else if (++_vainShares % MostVainShares == 0)
+    _plainLeft = AloneAtFirst << std::min(_vainShares / MostVainShares, 12);
+}
+
+void QORCullingRender::BeginHelp(const QORCullingRender& main, QORDisplayList& sheet) {
+  *this = main;
+  _displayList = &sheet;
+  // The views are borrowed.
+  ChangeViewpoint(main.GetUnmovedViewpoint());
+  ChangeViewport(main.GetUnmovedViewport());
+  const QOR4x4Matrix* const top = main.GetTopMatrix();
+  if (!top) return;
+  QOR4x4Matrix matrix = *top;
+  QORRepRender::PushMatrix(matrix);
+  if (main.GetMatrixToViews() != top)
+    PlaceViews(main.GetUnmovedViewpoint(), main.GetUnmovedViewport(), main.GetMatrixToViews());
+}
+
+void QORCullingRender::EndHelp() {
+  while (GetMatrixDepth() != 0) QORRepRender::PopMatrix(this);
+  ChangeViewpoint(nullptr);
+  ChangeViewport(nullptr);
+  _displayList = nullptr;
+  _range = nullptr;
+}
+
+void QORCullingRender::HelpWith(SharedRange& range, const QORCullingRender& main, const list<QORRep>& reps,
+                                int inside) {
+  _displayList->BeginPassage(*main._displayList);
+  _currentAttribute = main._currentAttribute;
+  _currentElementType = main._currentElementType;
+  _currentVertexBuffer = main._currentVertexBuffer;
+  _inside = main._inside;
+  _normalColumn = nullptr;
+  SetCurrentRep(nullptr);
+  _range = &range;
+  _plainLeft = HelpAtMost;
+  DrawPlainRange(reps, range.first, range.end, inside);
+  range.isDone = _plainLeft >= 0;
+  range.sheet = _displayList;
+  if (range.isDone)
+    range.last = _displayList->EndPassage();
+  else
+    _displayList->DropPassage();
+}
+
+// Where most are left, the way through here is the longer one.
+void QORCullingRender::LeaveRep(QORRep& rep, int inside) {
+  constexpr int FewestBetween = 16, MostAtFirst = 8;
+  const int visited = HelpAtMost - _plainLeft, count = static_cast<int>(_range->left.size());
+  if (count >= MostAtFirst && visited < count * FewestBetween)
+    _plainLeft = -1;
+  else
+    _range->left.push_back({&rep, inside, _bags, _displayList->CutPassage()});
+}
+
+void QORCullingRender::DrawLeftRep(const LeftRep& left, size_t depth) {
+  if (depth < left.bags.size()) {
+    QOR3DBagRep& bag = *left.bags[depth];
+    QORCullingRender::SetCurrentAttribute(bag.GetRepGAS());
+    return VisitPlainBag(bag, [&] { DrawLeftRep(left, depth + 1); });
+  }
+  const int outerInside = _inside;
+  QORCullingRender::SetInside(left.inside);
+  if (!DrawPlain(*left.rep, left.inside)) {
+    EnterMatrices();
+    left.rep->Draw(*this, left.inside);
+  }
+  QORCullingRender::SetInside(outerInside);
 }

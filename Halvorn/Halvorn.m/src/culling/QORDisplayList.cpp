@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "geometry/QOR3x3Matrix.h"
 
@@ -129,6 +130,10 @@ void ForEachKind(unsigned kinds, Function function) {
   for (kinds &= AllKinds; kinds != 0; kinds &= kinds - 1) function(kinds & -kinds);
 }
 
+// What a passage may leave in another state than it found.
+constexpr QORDisplayList::SharedState PassageStates[] = {QORDisplayList::VertexBuffer,
+                                                         QORDisplayList::Inside};
+
 }  // namespace
 
 struct QORDisplayList::Level {
@@ -190,6 +195,7 @@ void QORDisplayList::Reset() {
   _dialogState = 1;
   _chunk = 0;
   _used = 0;
+  for (const std::unique_ptr<QORDisplayList>& sheet : _sheets) sheet->Reset();
 }
 
 QORVizElementType QORDisplayList::GetDefaultList(unsigned mode2D) const {
@@ -201,6 +207,7 @@ unsigned QORDisplayList::GetSizeInBytes() const {
   size_t size = 0;
   for (const List& list : _lists) size += list._capacity * sizeof(void*);
   for (const Chunk& chunk : _chunks) size += chunk.size;
+  for (const std::unique_ptr<QORDisplayList>& sheet : _sheets) size += sheet->GetSizeInBytes();
   return static_cast<unsigned>(size);
 }
 
@@ -561,6 +568,76 @@ void QORDisplayList::InitDLForVisMaterial(int setCurrent, VisMaterial* material)
     if (setCurrent) SetCurrentVisMaterial(type, material);
   }
   AddState(QORVizEdges, nullptr, QORDLOpcode::NewMaterial);
+}
+
+// Passages of several threads.
+
+QORDisplayList& QORDisplayList::GetSheet(size_t index) {
+  while (_sheets.size() <= index) _sheets.push_back(std::make_unique<QORDisplayList>(_type));
+  return *_sheets[index];
+}
+
+void QORDisplayList::BeginPassage(const QORDisplayList& whole) {
+  _level = nullptr;
+  _dialogState = whole._dialogState;
+  for (const SharedState state : PassageStates) _sharedStates[state].value = whole._sharedStates[state].value;
+  for (int type = 0; type < QORVizElementTypeCount; ++type)
+    _lists[type]._pendingAttribute = whole._lists[type]._pendingAttribute;
+  BeginPassage();
+}
+
+void QORDisplayList::BeginPassage() {
+  ++_stamp;
+  for (const SharedState state : PassageStates) _sharedStates[state].stamp = _stamp;
+  for (List& list : _lists) {
+    list._passage = list._count;
+    list._geometry = 0;
+    list._attribute = NoAttribute;
+  }
+}
+
+std::vector<QORDisplayList::Passage> QORDisplayList::EndPassage() {
+  Level* const level = std::exchange(_level, nullptr);
+  std::vector<Passage> passages;
+  for (int type = 0; type < QORVizElementTypeCount; ++type) {
+    List& list = _lists[type];
+    if (list._level) ChangeLevel(list);
+    if (const int count = list._count - list._passage)
+      passages.push_back({type, list._passage, count, list._geometry, list._attribute});
+  }
+  _level = level;
+  return passages;
+}
+
+std::vector<QORDisplayList::Passage> QORDisplayList::CutPassage() {
+  std::vector<Passage> passages = EndPassage();
+  BeginPassage();
+  return passages;
+}
+
+void QORDisplayList::DropPassage() {
+  for (List& list : _lists) {
+    list._count = list._passage;
+    list._level = nullptr;
+  }
+}
+
+void QORDisplayList::AppendPassages(const QORDisplayList& sheet, const std::vector<Passage>& passages) {
+  for (const Passage& passage : passages) {
+    if (passage.geometry != 0) {
+      _lists[passage.type]._geometry = passage.geometry;
+      if (_hasRepViewMode) AddRepViewMode(passage.type);
+    }
+    List& list = CatchUp(passage.type);
+    if (list._impositions != _impositions) RecordImpositions(list);
+    if (list._capacity - list._count < passage.count && !Grow(list, passage.count)) continue;
+    const List& source = sheet._lists[passage.type];
+    std::copy_n(source._values + passage.first, passage.count, list._values + list._count);
+    std::copy_n(source._opcodes + passage.first, passage.count, list._opcodes + list._count);
+    list._count += passage.count;
+    if (!(passage.attribute == NoAttribute)) list._attribute = passage.attribute;
+  }
+  for (const SharedState state : PassageStates) _sharedStates[state].stamp = ++_stamp;
 }
 
 void QORDisplayList::SetClippingPlanes(int count, const float* points, const float* normals, int mode) {

@@ -119,6 +119,21 @@ class QOR_EXPORT QORDisplayList {
   void SetClippingPlanes(int count, const float* points, const float* normals, int mode);
   int GetClippingPlanes(float** points, float** normals, int* mode);
 
+  // Several threads record parts of this list, each into a sheet of its own, passage by passage; then these
+  // are appended in order. A passage knows nothing of those around it: it says all that its records need, and
+  // leaves the matrices that it entered. Sheets keep their storage as this list does.
+  struct Passage {
+    int type, first, count, geometry;
+    QORGraphicAttributeSet attribute;  // in force at the end
+  };
+  QORDisplayList& GetSheet(size_t index);
+  void BeginPassage(const QORDisplayList& whole);
+  std::vector<Passage> EndPassage();
+  // Ends one, and begins the next in the same state.
+  std::vector<Passage> CutPassage();
+  void DropPassage();
+  void AppendPassages(const QORDisplayList& sheet, const std::vector<Passage>& passages);
+
   // Doubles the room of a list; null, and nothing changes, when there is none to be had.
   void* IncreaseSize(int type);
 
@@ -133,6 +148,7 @@ class QOR_EXPORT QORDisplayList {
     int _count = 0;
     int _capacity = 0;
     int _geometry = 0;
+    int _passage = 0;             // where the current passage began
     bool _followsStates = false;  // gets the states of the whole display list
     bool _viewModeRecorded = false;
 
@@ -194,6 +210,7 @@ class QOR_EXPORT QORDisplayList {
   static void RecordPop(List& list);
   void PushLevel(Level* level, void* matrix, int opcode);
   bool ChangeMatrix(void* value, int opcode);
+  void BeginPassage();
 
   DisplayListType _type;
   int _dialogState = 1;
@@ -222,6 +239,7 @@ class QOR_EXPORT QORDisplayList {
   std::vector<Imposition> _outerImpositions;
 
   List _lists[QORVizElementTypeCount];
+  std::vector<std::unique_ptr<QORDisplayList>> _sheets;
 
   // The chunks before the one in use are full; a new one is as large as all before it.
   std::vector<Chunk> _chunks;
