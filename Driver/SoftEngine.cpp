@@ -1,6 +1,7 @@
 #include "SoftEngine.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "SoftEngineView.h"
 #include "occurrence/VisSGObserverManager.h"
@@ -15,16 +16,26 @@ static std::vector<SoftEngine*>& GetEngines() {
   return engines;
 }
 
+// Windows may be drawn on different threads. They observe the scene that they share one after the other.
+static std::recursive_mutex& GetMutex() {
+  static auto& mutex = *new std::recursive_mutex;
+  return mutex;
+}
+
 SoftEngine::SoftEngine(QORSupport& support, QORVisGPUStorageManager& storages)
     : _support(support), _storages(storages) {
+  const std::lock_guard lock(GetMutex());
   GetEngines().push_back(this);
 }
 
 SoftEngine::~SoftEngine() {
+  const std::lock_guard lock(GetMutex());
+  _views.clear();
   std::erase(GetEngines(), this);
 }
 
 SoftEngine* SoftEngine::Find(const QORViewpoint& viewpoint) {
+  const std::lock_guard lock(GetMutex());
   const auto found = std::ranges::find_if(GetEngines(), [&](const SoftEngine* engine) {
     return std::ranges::count(engine->_support.GetListOfViewpoint(), &viewpoint) != 0;
   });
@@ -41,6 +52,7 @@ bool SoftEngine::Serves() const {
 }
 
 void SoftEngine::BeginFrame() {
+  const std::lock_guard lock(GetMutex());
   std::vector<std::unique_ptr<SoftEngineView>> followed;
   for (QORViewpoint* const viewpoint : _support.GetListOfViewpoint()) {
     QOR3DBagRep* const bag = viewpoint->Is3D() ? static_cast<QOR3DViewpoint*>(viewpoint)->GetBag() : nullptr;
@@ -57,6 +69,7 @@ void SoftEngine::BeginFrame() {
 }
 
 uint64_t SoftEngine::CatchUp() {
+  const std::lock_guard lock(GetMutex());
   static uint64_t lastPicture = 0;
   bool isEdited = _picture == 0;
   for (auto& view : _views) {

@@ -188,9 +188,10 @@ void QORRep::SetDefaultLookIdx(int index) {
 }
 
 bool QORRep::SetFlag(Flag flag, bool on) {
-  const uint32_t before = _flags;
-  _flags = on ? _flags | flag : _flags & ~flag;
-  return _flags != before;
+  // Frames on other threads may read the others meanwhile.
+  if ((Has(flag) != 0) == on) return false;
+  on ? std::atomic_ref(_flags).fetch_or(flag) : std::atomic_ref(_flags).fetch_and(~uint32_t{flag});
+  return true;
 }
 
 void QORRep::SetFiltered(unsigned filtered) {

@@ -1,6 +1,7 @@
 #include "occurrence/VisSGObserverManager.h"
 
 #include <map>
+#include <mutex>
 
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "reps/QOR3DBagRep.h"
@@ -8,27 +9,45 @@
 #include "viewpoint/QOR2DViewpoint.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
-static auto& Registry() {
-  static auto& registry = *new std::map<const QORRep*, VisSGOccurrenceObserver*>;
-  return registry;
-}
+namespace {
+
+// Windows look for theirs on different threads.
+struct Registry {
+  static Registry& Get() {
+    static auto& registry = *new Registry;
+    return registry;
+  }
+
+  std::mutex mutex;
+  std::map<const QORRep*, VisSGOccurrenceObserver*> observers;
+};
+
+}  // namespace
 
 HRESULT VisSGObserverManager::RegisterObserver(const QORRep* rootRep, VisSGOccurrenceObserver* observer) {
-  return Registry().try_emplace(rootRep, observer).second ? S_OK : E_FAIL;
+  Registry& registry = Registry::Get();
+  const std::lock_guard lock(registry.mutex);
+  return registry.observers.try_emplace(rootRep, observer).second ? S_OK : E_FAIL;
 }
 
 HRESULT VisSGObserverManager::GetObserver(const QORRep* rootRep, VisSGOccurrenceObserver*& observer) {
-  const auto found = Registry().find(rootRep);
-  observer = found == Registry().end() ? nullptr : found->second;
+  Registry& registry = Registry::Get();
+  const std::lock_guard lock(registry.mutex);
+  const auto found = registry.observers.find(rootRep);
+  observer = found == registry.observers.end() ? nullptr : found->second;
   return observer ? S_OK : E_FAIL;
 }
 
 HRESULT VisSGObserverManager::UnregisterObserver(const QORRep* rootRep) {
-  return Registry().erase(rootRep) ? S_OK : E_FAIL;
+  Registry& registry = Registry::Get();
+  const std::lock_guard lock(registry.mutex);
+  return registry.observers.erase(rootRep) ? S_OK : E_FAIL;
 }
 
 void VisSGObserverManager::Forget(const VisSGOccurrenceObserver* observer) {
-  std::erase_if(Registry(), [=](const auto& entry) { return entry.second == observer; });
+  Registry& registry = Registry::Get();
+  const std::lock_guard lock(registry.mutex);
+  std::erase_if(registry.observers, [=](const auto& entry) { return entry.second == observer; });
 }
 
 VisSGOccurrenceObserver* VisSGObserverManager::GetObserver(QORViewpoint& viewpoint) {

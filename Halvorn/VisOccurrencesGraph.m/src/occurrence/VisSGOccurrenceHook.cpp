@@ -68,7 +68,7 @@ void VisSGOccurrenceHook::RemoveObserver(const VisSGObserver* observer) {
 }
 
 VisSGOccurrenceHook::ObserverView* VisSGOccurrenceHook::GetObserverView(const VisSGObserver* observer) const {
-  ObserverView* view = _views;
+  ObserverView* view = __atomic_load_n(&_views, __ATOMIC_ACQUIRE);
   while (view && view->_observer != observer) view = view->_next;
   return view;
 }
