@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "SoftEngineView.h"
+#include "culling/QORCullingRender.h"
 #include "occurrence/VisSGObserverManager.h"
 #include "render/QORRepRender.h"
 #include "reps/QOR3DBagRep.h"
@@ -16,10 +17,10 @@ static std::vector<SoftEngine*>& GetEngines() {
   return engines;
 }
 
-// Windows may be drawn on different threads. They observe the scene that they share one after the other.
-static std::recursive_mutex& GetMutex() {
-  static auto& mutex = *new std::recursive_mutex;
-  return mutex;
+// Windows may be drawn on different threads. They observe the scene that they share one after the other, and
+// not while another culls it: both make what reps keep for drawing.
+static QORMutex& GetMutex() {
+  return QORCullingRender::GetCullingMutex();
 }
 
 SoftEngine::SoftEngine(QORSupport& support, QORVisGPUStorageManager& storages)

@@ -729,6 +729,31 @@ TEST(Engine, ShowsASceneInSeveralNewWindowsAtOnce) {
   }
 }
 
+// They make what they draw from of the same reps.
+TEST(Roads, ShowOneNewSceneAtOnce) {
+  for (int round = 0; round < 40; ++round) {
+    QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+    for (int i = 0; i < 200; ++i) {
+      const float x = static_cast<float>(i % 20) / 8 - 1, y = static_cast<float>(i) / 100 - 1;
+      root->AddChild(*MakeBag(Placement(x, y), MakeColoredBody(0xCC4040FF)));
+    }
+    Stage stages[4];
+    std::barrier start(std::ssize(stages));
+    std::vector<std::jthread> frames;
+    for (int i = 0; i < 4; ++i) {
+      Take(stages[i], i % 2 ? Engine : DrawInformation);
+      stages[i].Add(root);
+    }
+    for (Stage& stage : stages) frames.emplace_back([&] { start.arrive_and_wait(), stage.Draw(); });
+    frames.clear();
+    for (int i = 0; i < 4; ++i) {
+      EXPECT_EQ(stages[i].GetPixels(), stages[i % 2].GetPixels());
+      stages[i].GetViewpoint().RemoveRep(root);
+    }
+    root->Destroy();
+  }
+}
+
 // What lies in a raw buffer changes without an edit of the rep.
 TEST(Engine, DrawsRawBuffersAsTheyAre) {
   Stage stage;
