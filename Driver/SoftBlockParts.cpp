@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "SoftDrawQueue.h"
 #include "SoftStreams.h"
@@ -55,7 +56,9 @@ class SoftBlockParts::Reader {
                  count = std::min<size_t>(range.count, _streams.indices.size() - first);
     const size_t vertexCount = vertices->GetNumberOfVertices();
     if (count == 0 || vertexCount == 0) return true;
-    Part part{SoftBox(vertices->GetVerticesReadOnly(), vertexCount),
+    if (std::exchange(_boxed, vertices) != vertices)
+      _box.emplace(vertices->GetVerticesReadOnly(), vertexCount);
+    Part part{*_box,
               vertices,
               {_streams.indices.subspan(first, count), range.primitive != vTopology_Triangles},
               _levels.back().matrix,
@@ -86,6 +89,9 @@ class SoftBlockParts::Reader {
   std::vector<Level> _levels{{nullptr, 0}};
   SoftStreams::Lasting _streams;
   bool _hasAssembly = false;
+  // Around the last vertices: a body may have thousands of faces over the same ones.
+  const QORVizVertexBuffer* _boxed = nullptr;
+  std::optional<SoftBox> _box;
 };
 
 SoftBlockParts::SoftBlockParts(const int* opcodes, void* const* values, int count, const SoftMatrix& model,
@@ -159,8 +165,11 @@ void SoftBlockParts::Draw(uint32_t run, SoftGeometry& geometry) const {
   for (const Part& part : GetRun(run)) {
     if (!geometry.IsHidden(part.box, false)) seen[seenCount++] = &part;
   }
+  const Part* last = nullptr;
   for (const Part* const part : std::span(seen, seenCount)) {
-    geometry.SetModel(GetModel(*part));
+    if (!last || part->matrix != last->matrix || part->outerModel != last->outerModel)
+      geometry.SetModel(GetModel(*part));
+    last = part;
     if (geometry.IsHidden(*part->vertices, false)) continue;
     _look->Set(part->attributes, geometry);
     geometry.DrawFace(*part->vertices, part->triangles);
