@@ -3,18 +3,29 @@
 #ifdef __SANITIZE_THREAD__
 
 #include <atomic>
+#include <exception>
+#include <mutex>
 #include <thread>
 #include <vector>
 
 // The check sees nothing of how oneTBB's library orders its threads, and would report each task.
 void QORParallelFor(size_t count, const std::function<void(size_t)>& task) {
   std::atomic<size_t> next{0};
+  std::once_flag failed;
+  std::exception_ptr failure;
   const auto work = [&] {
-    for (size_t i; (i = next++) < count;) task(i);
+    try {
+      for (size_t i; (i = next++) < count;) task(i);
+    } catch (...) {
+      next = count;
+      std::call_once(failed, [&] { failure = std::current_exception(); });
+    }
   };
   std::vector<std::jthread> others;
   for (size_t i = 1; i < 4 && i < count; ++i) others.emplace_back(work);
   work();
+  others.clear();
+  if (failure) std::rethrow_exception(failure);
 }
 
 #else
