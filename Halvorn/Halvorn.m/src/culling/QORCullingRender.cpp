@@ -75,6 +75,7 @@ void QORCullingRender::Clean(const QORSupport& support) {
   QORRepRender::Clean(support);
   _drawInformationRender->Clean(support);
   _waitingMatrices.clear();
+  _helpers.clear();
   static_cast<QORCullingRenderState&>(*this) = QORCullingRenderState();
   _elementFlags = NoDrawInformation;
   ReadSupport();

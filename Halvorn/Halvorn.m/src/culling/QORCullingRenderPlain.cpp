@@ -8,6 +8,7 @@
 
 #include "Engine/VKLKernel.h"
 #include "System/QORGetEnv.h"
+#include "System/QORHolder.h"
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vImplDrawableUtils.h"
@@ -217,10 +218,11 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
 // Large scenes. Each thread has a helper, a render with the state of this one, that records ranges of reps as
 // passages. Between these lie the reps that the main render has to visit.
 
+// Those visited before it may take it out of the scene.
 struct QORCullingRender::LeftRep {
-  QORRep* rep;
+  QORHolder<QORRep> rep;
   int inside;
-  std::vector<QOR3DBagRep*> bags;  // around it, below the list that is shared
+  std::vector<QORHolder<QOR3DBagRep>> bags;  // around it, below the list that is shared
   std::vector<QORDisplayList::Passage> before;
 };
 
@@ -249,16 +251,24 @@ void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, i
 
   const size_t helperCount = std::min(rangeCount, GetProcessorCount());
   while (_helpers.size() < helperCount) _helpers.push_back(std::make_unique<QORCullingRender>(*_support));
-  for (size_t i = 0; i < helperCount; ++i) _helpers[i]->BeginHelp(*this, _displayList->GetSheet(i));
   std::atomic<int> next = 0, visited = 0;
-  QORParallelFor(helperCount, [&](size_t index) {
-    QORCullingRender& helper = *_helpers[index];
-    for (int i; (i = next++) < rangeCount;) {
-      helper.HelpWith(ranges[i], *this, reps, inside);
-      visited += HelpAtMost - helper._plainLeft;
-    }
-  });
-  for (size_t i = 0; i < helperCount; ++i) _helpers[i]->EndHelp();
+  {
+    // Whatever is thrown, they give back what they borrow.
+    const struct Help {
+      const std::vector<std::unique_ptr<QORCullingRender>>& helpers;
+      ~Help() {
+        for (const auto& helper : helpers) helper->EndHelp();
+      }
+    } help{_helpers};
+    for (size_t i = 0; i < helperCount; ++i) _helpers[i]->BeginHelp(*this, _displayList->GetSheet(i));
+    QORParallelFor(helperCount, [&](size_t index) {
+      QORCullingRender& helper = *_helpers[index];
+      for (int i; (i = next++) < rangeCount;) {
+        helper.HelpWith(ranges[i], *this, reps, inside);
+        visited += HelpAtMost - helper._plainLeft;
+      }
+    });
+  }
 
   for (const SharedRange& range : ranges) {
     if (!range.isDone) {
@@ -301,6 +311,8 @@ void QORCullingRender::EndHelp() {
   while (GetMatrixDepth() != 0) QORRepRender::PopMatrix(this);
   ChangeViewpoint(nullptr);
   ChangeViewport(nullptr);
+  _waitingMatrices.clear();
+  _bags.clear();
   _displayList = nullptr;
   _range = nullptr;
 }
@@ -329,10 +341,13 @@ void QORCullingRender::HelpWith(SharedRange& range, const QORCullingRender& main
 void QORCullingRender::LeaveRep(QORRep& rep, int inside) {
   constexpr int FewestBetween = 16, MostAtFirst = 8;
   const int visited = HelpAtMost - _plainLeft, count = static_cast<int>(_range->left.size());
-  if (count >= MostAtFirst && visited < count * FewestBetween)
+  if (count >= MostAtFirst && visited < count * FewestBetween) {
     _plainLeft = -1;
-  else
-    _range->left.push_back({&rep, inside, _bags, _displayList->CutPassage()});
+    return;
+  }
+  std::vector<QORHolder<QOR3DBagRep>> bags;
+  for (QOR3DBagRep* const bag : _bags) bags.push_back(QORHold(bag));
+  _range->left.push_back({QORHold(&rep), inside, std::move(bags), _displayList->CutPassage()});
 }
 
 void QORCullingRender::DrawLeftRep(const LeftRep& left, size_t depth) {
