@@ -95,13 +95,15 @@ QOR3DRep* PutBelowFarPlane(QOR3DRep* scene) {
 
 // Below a plane with caps each part is replayed by itself, also where the plane is far away.
 TEST(LargeScenes, LookAsIfEachPartCameByItself) {
-  Stage stage, farCut;
-  stage.Add(MakeScene(false));
-  farCut.Add(PutBelowFarPlane(MakeScene(false)));
-  stage.Draw();
-  farCut.Draw();
-  EXPECT_GT(std::ranges::count_if(farCut.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }), 3000);
-  EXPECT_EQ(stage.GetPixels(), farCut.GetPixels());
+  for (const bool hasBodies : {false, true}) {
+    Stage stage, farCut;
+    stage.Add(MakeScene(hasBodies));
+    farCut.Add(PutBelowFarPlane(MakeScene(hasBodies)));
+    stage.Draw();
+    farCut.Draw();
+    EXPECT_GT(std::ranges::count_if(farCut.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }), 3000);
+    EXPECT_EQ(stage.GetPixels(), farCut.GetPixels()) << "bodies " << hasBodies;
+  }
 }
 
 TEST(LargeScenes, KeepTheirLookWithTheEngineAfterEdits) {

@@ -398,7 +398,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void BeginHelp(const QORCullingRender& main, QORDisplayList& sheet);
   void HelpWith(SharedRange& range, const QORCullingRender& main, const list<QORRep>& reps, int inside);
   void EndHelp();
-  bool MayHelpWith(QOR3DRep& rep, bool isBag, bool isLine) const;
+  bool MayHelpWith(QOR3DRep& rep) const;
   void LeaveRep(QORRep& rep, int inside);
   void DrawLeftRep(const LeftRep& left, size_t depth);
 

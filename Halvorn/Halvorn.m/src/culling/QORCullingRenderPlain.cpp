@@ -26,6 +26,7 @@
 #include "reps/QORPlainReps.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QOROutlineCullingRender.h"
+#include "surfacic/QORSurfacicRep.h"
 #include "threading/QORParallelFor.h"
 
 namespace {
@@ -123,15 +124,16 @@ void QORCullingRender::DrawPlainRange(const list<QORRep>& reps, int first, int e
 
 // False for a rep that has to be drawn in the usual way.
 bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
-  const bool isBag = QORIsExactly<QOR3DBagRep>(rep), isLine = QORIsExactly<QOR3DLineRep>(rep);
-  if (!isBag && !isLine && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
+  const bool isBag = QORIsExactly<QOR3DBagRep>(rep), isLine = QORIsExactly<QOR3DLineRep>(rep),
+             isBody = QORIsExactly<QORSurfacicRep>(rep);
+  if (!isBag && !isLine && !isBody && !QORIsExactly<QOR3DCustomRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
   if (!QORIsPlain(part) || (_viewMode & QORViewMaterials && !part.QOR3DRep::GetIsValidTC())) return false;
 
   const bool isInstance = !isBag && _viewMode & QORViewHiddenLines;
-  if (isInstance && (isLine || !HasOnlyShapes(static_cast<QOR3DCustomRep&>(part)))) return false;
+  if (isInstance && (isLine || isBody || !HasOnlyShapes(static_cast<QOR3DCustomRep&>(part)))) return false;
 
-  if (_range && !MayHelpWith(part, isBag, isLine)) return false;
+  if (_range && !MayHelpWith(part)) return false;
 
   const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
   if (!inside || _modelCulling != 0) EnterMatrices();
@@ -151,6 +153,11 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
     if (_currentElementType == QORVizTransparentElements) EnterMatrices();
     if (QORGraphicPrimitive* const line = static_cast<QOR3DLineRep&>(part).QOR3DLineRep::GetGeomElement(0))
       line->Draw(*this);
+  } else if (isBody) {
+    EnterMatrices();
+    QORCullingRender::SetInside(side == QORBallSide::Inside);
+    static_cast<QORSurfacicRep&>(part).DrawElements(*this);
+    QORCullingRender::SetInside(inside);
   } else if (isInstance) {
     EnterMatrices();
     static_cast<QORHLRCullingRender&>(*this).AddPlainPart(part);
@@ -162,10 +169,12 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   return true;
 }
 
-bool QORCullingRender::MayHelpWith(QOR3DRep& rep, bool isBag, bool isLine) const {
-  if (isBag) return _bags.size() < DeepestHelp;
-  return isLine ? IsDrawnByAnyThread(static_cast<QOR3DLineRep&>(rep).QOR3DLineRep::GetGeomElement(0))
-                : IsDrawnByAnyThread(static_cast<QOR3DCustomRep&>(rep));
+bool QORCullingRender::MayHelpWith(QOR3DRep& rep) const {
+  if (QORIsExactly<QOR3DBagRep>(rep)) return _bags.size() < DeepestHelp;
+  if (QORIsExactly<QORSurfacicRep>(rep)) return static_cast<QORSurfacicRep&>(rep).HasOnly(IsDrawnByAnyThread);
+  if (QORIsExactly<QOR3DLineRep>(rep))
+    return IsDrawnByAnyThread(static_cast<QOR3DLineRep&>(rep).QOR3DLineRep::GetGeomElement(0));
+  return IsDrawnByAnyThread(static_cast<QOR3DCustomRep&>(rep));
 }
 
 void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {

@@ -139,6 +139,10 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   QOROutlineBuilder* GetOutlineBuilder() override;
   void DrawShading(QORRender& render, int inside) override;
   void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
+  // For renders that have seen by themselves that the rep is shown.
+  void DrawElements(QORRender& render);
+  // Whether all its primitives are wanted, and it has no isos, levels, materials on faces or merged forms.
+  bool HasOnly(bool (*isWanted)(const QORGraphicPrimitive*)) const;
 
  protected:
   QORSurfacicRep();

@@ -430,6 +430,22 @@ void QORSurfacicRep::DrawShading(QORRender& render, int inherited) {
   render.SetInside(inherited);
 }
 
+void QORSurfacicRep::DrawElements(QORRender& render) {
+  Painter(*this, render).DrawAll();
+}
+
+bool QORSurfacicRep::HasOnly(bool (*isWanted)(const QORGraphicPrimitive*)) const {
+  if (_extras && !(_extras->isos.empty() && !_extras->levels && _extras->materials.empty() &&
+                   _extras->mergedFaces.empty() && _extras->mergedLines.empty()))
+    return false;
+  for (const QORGeomGPSet* set = _faces.get(); set; set = GetSetAfter(*set)) {
+    for (int i = 0; i < set->GetSize(); ++i) {
+      if (!isWanted(set->GetGP(i))) return false;
+    }
+  }
+  return true;
+}
+
 void QORSurfacicRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
   if (QORSGDrawPathOverride(this, &render, inside, path) || !IsShownOnPath(render)) return;
   if (render.AreSpritesActivated()) return DrawShading(render, inside);
