@@ -15,6 +15,9 @@
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "reps/QOR3DRep.h"
+#include "reps/QORPlainReps.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "threading/QORParallelFor.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 SoftEngineRecorder::SoftEngineRecorder(const QORSupport& support, QORVisGPUStorageManager& storages)
@@ -68,14 +71,48 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
   _observer = &observer;
   viewpoint.SetDisplayListToFill(&block.displayList);
   BeginView(viewpoint);
+  PrepareBodies(units);
   const bool transparent = ViewMode(QORViewTransparent);
   if (transparent) ImposeTransparency(true);
   if (!units.empty()) DrawBelow(root, units);
   if (transparent) ImposeTransparency(false);
   block.isSeen = Sees(block);
+  if (block.isSeen) FillStreams();
+  _assemblies.clear();
   EndView();
   viewpoint.GetFilledDisplayList().RemoveItem(&block.displayList);
   _block = nullptr;
+}
+
+// Those that will be drawn would each compute their draw information then, one after the other.
+void SoftEngineRecorder::PrepareBodies(Nodes units) const {
+  if (!_showSpace || !vImplDrawableUtils::DriverDrawsRanges()) return;
+  const auto isHidden = [](const VisSGOccurrenceNode* node) {
+    while (node && node->GetSGNode() && !node->GetSGNode()->GetRepGAS().GetShowMode())
+      node = node->GetFather();
+    return node != nullptr;
+  };
+  std::vector<QORSurfacicRep*> bodies;
+  for (VisSGOccurrenceNode* const unit : units) {
+    QORRep* const rep = unit->GetSGNode();
+    // Hosts may derive bodies, which may expect one thread.
+    if (!rep || !QORIsExactly<QORSurfacicRep>(*rep)) continue;
+    auto* const body = static_cast<QORSurfacicRep*>(rep);
+    // Materials of single faces may yet compute coordinates.
+    if (!vImplDrawableUtils::GetRepDrawInformation(*body, 0) && !body->HasGeomFaceMaterials() &&
+        !isHidden(unit))
+      bodies.push_back(body);
+  }
+  vImplDrawableUtils::NeedDrawInformations(bodies);
+}
+
+void SoftEngineRecorder::FillStreams() const {
+  static constexpr size_t Share = 32;
+  QORParallelFor((_assemblies.size() + Share - 1) / Share, [this](size_t share) {
+    const std::span rest = std::span(_assemblies).subspan(share * Share);
+    for (const vIVertexAssembly* const assembly : rest.first(std::min(Share, rest.size())))
+      SoftStreams::FindLasting(*assembly);
+  });
 }
 
 static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurrenceNode& descendant) {
@@ -169,6 +206,9 @@ void SoftEngineRecorder::EndDrawCompiledRep(QORRep&) {
 }
 
 void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {
-  if (assembly) SoftStreams::MarkAtEnd(*assembly, _block->isStale);
+  if (assembly) {
+    SoftStreams::MarkAtEnd(*assembly, _block->isStale);
+    if (_assemblies.empty() || _assemblies.back() != assembly) _assemblies.push_back(assembly);
+  }
   VisSGOccurrenceRender::SetVertexAssembly(assembly);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "culling/VisSGOccurrenceRender.h"
 #include "geometry/QOR3DBoundingSphere.h"
@@ -53,6 +54,9 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   void SetDrawGeomIndex() override {}
 
  private:
+  void PrepareBodies(Nodes units) const;
+  // Those of the assemblies in the block, which a frame would fill one by one.
+  void FillStreams() const;
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
   void DrawUnit(VisSGOccurrenceNode& node);
   // False for what is no batched bag.
@@ -63,7 +67,8 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   const VisSGOccurrenceObserver* _observer = nullptr;
   const VisSGUniqueOccurrenceIDHandler* _identifiers = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
-  mutable float _sag = 0;  // that the current unit was asked for
-  int _batchedDepth = 0;   // below a batched bag that is drawn part by part
+  std::vector<const vIVertexAssembly*> _assemblies;  // that the block draws
+  mutable float _sag = 0;                            // that the current unit was asked for
+  int _batchedDepth = 0;                             // below a batched bag that is drawn part by part
   bool _drawsBatches = false;
 };

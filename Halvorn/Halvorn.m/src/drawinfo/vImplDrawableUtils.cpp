@@ -1,10 +1,12 @@
 #include "drawinfo/vImplDrawableUtils.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
 #include <string_view>
 
 #include "System/QORGetEnv.h"
+#include "base/QORVizBaseCodeExtension.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "culling/QORCullingRender.h"
@@ -22,6 +24,8 @@
 #include "support/QORSupport.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QOR3DGeomRep.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "threading/QORParallelFor.h"
 
 void vImplDrawableUtils::MarkRepAsObservableAndCreateDrawInfo(QORRep& rep) {
   if (!GetComposite(rep)) {
@@ -170,14 +174,48 @@ QORCompDrawInformations* vImplDrawableUtils::NeedComposite(QORRep& rep) {
   return GetComposite(rep);
 }
 
-vDrawInformation* vImplDrawableUtils::NeedDrawInformation(QORRep& rep) {
+static std::recursive_mutex& GetBuildMutex() {
   static auto& mutex = *new std::recursive_mutex;
-  const std::lock_guard lock(mutex);
+  return mutex;
+}
+
+vDrawInformation* vImplDrawableUtils::NeedDrawInformation(QORRep& rep) {
+  const std::lock_guard lock(GetBuildMutex());
   vDrawInformation* info = GetRepDrawInformation(rep, 0);
   if (info || !NeedComposite(rep)) return info;
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, &rep);
   return drawable && SUCCEEDED(drawable->ComputeDrawInfo(rep, 0, info)) ? info : nullptr;
+}
+
+void vImplDrawableUtils::NeedDrawInformations(std::span<QORSurfacicRep* const> bodies) {
+  const std::lock_guard lock(GetBuildMutex());
+  std::vector<QORSurfacicRep*> missing;
+  for (QORSurfacicRep* const body : bodies) {
+    if (!GetRepDrawInformation(*body, 0)) missing.push_back(body);
+  }
+  std::ranges::sort(missing);
+  missing.erase(std::ranges::unique(missing).begin(), missing.end());
+  std::erase_if(missing, [](QORSurfacicRep* body) {
+    body->GetBoundingElement();  // computed when it is first asked for
+    return !NeedComposite(*body);
+  });
+  if (missing.empty()) return;
+  // The first one loads the libraries that all need.
+  NeedDrawInformation(*missing.back());
+  missing.pop_back();
+  // Unless extensions may come from several threads, the others wait until they are wanted.
+  if (!QORVizBaseCodeExtension::GetCodeExtensionUseMultiPro()) return;
+  constexpr size_t Share = 32;
+  QORParallelFor((missing.size() + Share - 1) / Share, [&](size_t share) {
+    const std::span rest = std::span(missing).subspan(share * Share);
+    for (QORSurfacicRep* const body : rest.first(std::min(Share, rest.size()))) {
+      std::shared_ptr<vIDrawable> drawable;
+      RetrievevIDrawable(drawable, static_cast<QORRep*>(body));
+      vDrawInformation* info = nullptr;
+      if (drawable) drawable->ComputeDrawInfo(*body, 0, info);
+    }
+  });
 }
 
 QORCullingRender* vImplDrawableUtils::AsRecorder(QORRender& render) {

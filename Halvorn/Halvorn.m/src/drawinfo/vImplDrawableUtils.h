@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 
 #include "composites/QORCompDrawInformations.h"
 #include "drawinfo/vDrawDesc.h"
@@ -10,6 +11,7 @@
 class QORCullingRender;
 class QORRender;
 class QORSGCompositeRing;
+class QORSurfacicRep;
 
 // Connects a rep with its draw information. Nothing that is handed out carries a reference: it is valid as
 // long as the rep keeps it.
@@ -25,6 +27,8 @@ class QOR_EXPORT vImplDrawableUtils {
   static QORCompDrawInformations* NeedComposite(QORRep& rep);
   // Computed by the drawable of the rep's class when it is missing, for one rep at a time; null without one.
   static vDrawInformation* NeedDrawInformation(QORRep& rep);
+  // That of bodies, which may come more than once, computed on all processors.
+  static void NeedDrawInformations(std::span<QORSurfacicRep* const> bodies);
 
   // Null where the rep has none.
   static QORCompDrawInformations* GetComposite(const QORRep& rep);
