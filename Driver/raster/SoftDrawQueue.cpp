@@ -155,10 +155,9 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
 
 void SoftDrawQueue::AddWork(size_t work) {
   _work += work;
-  if (_canSort ? _items.size() == MostSortedItems : _work >= MostWork || _items.size() >= MostItems)
-    Finish();
-  else if (_ownFloats >= MostOwnFloats)
-    Finish();
+  const bool isFull =
+      _canSort ? _items.size() >= MostSortedItems : _work >= MostWork || _items.size() >= MostItems;
+  if (isFull || _ownFloats >= MostOwnFloats) Finish();
 }
 
 void SoftDrawQueue::Finish() {

@@ -477,93 +477,88 @@ QOR3DBagRep* MakeUnobserved(QOR3DRep* part) {
   return product;
 }
 
+// One support shows a scene by display lists, and the engine of another follows its edits.
+struct FollowedScene {
+  FollowedScene() { Take(engine, Engine); }
+  void Add(QOR3DRep* scene) {
+    for (Stage* const stage : {&lists, &engine}) stage->Add(scene);
+  }
+  void SetViewMode(int bit, int on) {
+    for (Stage* const stage : {&lists, &engine}) stage->GetSupport().SetViewMode(bit, on);
+  }
+  void Compare(const char* edit) {
+    lists.Draw();
+    engine.Draw();
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
+  }
+
+  Stage lists, engine;
+};
+
 TEST(Engine, DrawsPartsThatItCannotFollowInBagsThatWereBatched) {
   QOR3DRep* const added[] = {QOR3DSimpleSphereRep::CreateRep({0.5f, 0.5f, 0}, 1, 12),
                              MakeUnobserved(MakeColoredBody(0x40C040FF))};
   for (QOR3DRep* const part : added) {
-    Stage lists, engine;
-    Take(engine, Engine);
+    SCOPED_TRACE(part->IsA());
+    FollowedScene shown;
     QOR3DBagRep* const inner = MakeBag(Placement(-0.8f, 0.8f), MakeColoredBody(0x4080FFFF));
     // Beside two parts of its type, the new one changes nothing of the bag.
     inner->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
     QOR3DBagRep* const bag = MakeBag(Placement(0, 0), inner);
     Batch(*bag);
-    const auto compare = [&](const char* edit) {
-      lists.Draw();
-      engine.Draw();
-      EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << part->IsA() << ", " << edit;
-    };
-    for (Stage* const stage : {&lists, &engine}) stage->Add(bag);
-    compare("batched");
+    shown.Add(bag);
+    shown.Compare("batched");
     EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
     inner->AddChild(*part);
-    compare("added");
+    shown.Compare("added");
   }
 }
 
 TEST(Engine, FollowsBagsThatBecomeOnePartAfterTheirPartsWereEntered) {
   for (const bool isBatched : {false, true}) {
-    Stage lists, engine;
-    Take(engine, Engine);
+    FollowedScene shown;
     QOR3DBagRep* const bag = MakeBag(Placement(-0.8f, 0.8f), MakeColoredBody(0x4080FFFF));
-    for (Stage* const stage : {&lists, &engine}) {
-      stage->Add(bag);
-      stage->Draw();
-    }
+    shown.Add(bag);
+    shown.Compare("entered");
     if (isBatched)
       Batch(*bag);
     else
       bag->AddChild(*MakeUnobserved(MakeSquare(5, 0, 0, 1, 0xFFFFFFFF)));
     bag->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
-    for (Stage* const stage : {&lists, &engine}) stage->Draw();
-    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << isBatched;
+    shown.Compare(isBatched ? "batched" : "with a part that nobody follows");
   }
 }
 
 // The edit reaches the batches first. They end, and the engine enters the bag anew.
 TEST(Engine, FollowsEditsThatEndBatches) {
-  Stage lists, engine;
-  Take(engine, Engine);
+  FollowedScene shown;
   QOR3DBagRep* const bag = MakeBag(Placement(-0.8f, 0.8f), MakeColoredBody(0x4080FFFF));
   bag->AddChild(*MakeBag(Placement(2, 0), MakeColoredBody(0xC040C0FF)));
   QOR3DBagRep* const scene = MakeBag(Placement(0, 0), bag);
-  const auto compare = [&](const char* edit) {
-    lists.Draw();
-    engine.Draw();
-    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
-  };
-  for (Stage* const stage : {&lists, &engine}) stage->Add(scene);
-  compare("added");
+  shown.Add(scene);
+  shown.Compare("added");
   Batch(*bag);
   scene->AddChild(*MakeBag(Placement(0, -1), bag));
-  compare("batched");
+  shown.Compare("batched");
   EXPECT_NE(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
   bag->SetHighlightMode(1, 0);
   EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
-  compare("highlighted");
+  shown.Compare("highlighted");
 }
 
 // Neither shows in what the observer says of the parts.
 TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
-  Stage lists, engine;
-  Take(engine, Engine);
+  FollowedScene shown;
   QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
   bag->AddChild(*QOR3DCanonicalCuboidRep::CreateRep({-1, -1, 0}, {2, 0, 0}, {0, 2, 0}, {0, 0, 1}));
   QOR3DBagRep* const scene = MakeBag(Placement(0, 0), bag);
-  for (Stage* const stage : {&lists, &engine}) {
-    stage->GetSupport().SetViewMode(QORViewEdges, 0);
-    stage->Add(scene);
-  }
-  const auto compare = [&](const char* edit) {
-    lists.Draw();
-    engine.Draw();
-    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
-  };
+  shown.SetViewMode(QORViewEdges, 0);
+  shown.Add(scene);
   scene->SetLowlightMode(1);
   bag->SetHighlightMode(1, 0);
-  compare("highlighted");
+  shown.Compare("highlighted");
   bag->SetLowlightMode(1);
-  compare("lowlighted, too");
+  shown.Compare("lowlighted, too");
   for (QOR3DBagRep* const each : {scene, static_cast<QOR3DBagRep*>(bag)}) each->SetLowlightMode(0);
   bag->SetHighlightMode(0, 0);
   bag->SetTransparentMode(1);
@@ -571,9 +566,9 @@ TEST(Engine, FollowsHighlightsThatALowlightTakesBackAndFiltersThatCutNothing) {
   bag->SetColorRGBA(0, 0, 0, 100);
   bag->AddFilter(Held<QORVisFilter>(QORVisAlphaFilter::Create(0.5f)).get());
   VisSGObservableStatus::SetObservable(*bag, true);
-  compare("with an alpha filter");
+  shown.Compare("with an alpha filter");
   bag->EmptyFilters();
-  compare("without it");
+  shown.Compare("without it");
 }
 
 // One scene is edited at random while three supports show it, each on its road.
@@ -636,73 +631,66 @@ bool AreListsFilled(Stage& stage) {
 
 // The scene is shared by a support that draws it with display lists and one whose engine has seen it before.
 TEST(Engine, FollowsEachEdit) {
-  Stage lists, engine;
-  Take(engine, Engine);
+  FollowedScene shown;
   QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
-  lists.Add(scene);
-  engine.Add(scene);
-  for (Stage* const stage : {&lists, &engine}) stage->GetSupport().SetViewMode(QORViewEdges, 0);
+  shown.Add(scene);
+  shown.SetViewMode(QORViewEdges, 0);
   const Parts parts;
   std::vector<QOR3DBagRep*> bags;
   for (QOR3DRep* const part : parts.GetAll()) {
     scene->AddChild(*bags.emplace_back(MakeBag(Placement(-1.6f + 0.65f * float(bags.size()), 0.5f), part)));
   }
-  const auto compare = [&](const char* edit) {
-    lists.Draw();
-    engine.Draw();
-    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 30) << edit;
-  };
-  compare("added");
-  EXPECT_TRUE(AreListsFilled(lists));
-  EXPECT_FALSE(AreListsFilled(engine));
+  shown.Compare("added");
+  EXPECT_TRUE(AreListsFilled(shown.lists));
+  EXPECT_FALSE(AreListsFilled(shown.engine));
   bags[0]->SetMatrix(Placement(-1, -1));
-  compare("moved");
+  shown.Compare("moved");
   parts.surfacic->SetGeomFaceAttribut(0, FaceLook(0xFF0000FF));
   parts.custom->SetAttribut(0, FaceLook(0x00FF00FF));
   parts.cuboid->SetGraphicAttributeSet(FaceLook(0x00FFFFFF));
-  compare("recoloured");
+  shown.Compare("recoloured");
   QORGraphicAttributeSet hidden = bags[2]->GetRepGAS();
   hidden.SetShowMode(1);
   bags[2]->SetGraphicAttributeSet(hidden);
-  compare("hidden");
+  shown.Compare("hidden");
   hidden.SetShowMode(0);
   bags[2]->SetGraphicAttributeSet(hidden);
-  compare("shown again");
+  shown.Compare("shown again");
   bags[1]->SetInheritanceMode(QORInheritColor);
   bags[1]->SetGraphicAttributeSet(FaceLook(0x8000FFFF));
-  compare("imposed");
+  shown.Compare("imposed");
   QOR3DBagRep* const faint = MakeBag(QOR4x4Matrix(QORMathVectorf(6, -5, 0)), parts.surfacic);
   faint->SetInheritanceMode(QORInheritAlpha);
   faint->SetTransparentMode(1);
   bags[1]->AddChild(*faint);
-  compare("faint");
+  shown.Compare("faint");
   faint->SetColorRGBA(0, 0, 0, 40);
-  compare("fainter, in the same imposed colour");
+  shown.Compare("fainter, in the same imposed colour");
   faint->Destroy();
   parts.surfacic->AddGeomFace(MakeFaceGP(MakeBoxFace<uint8_t>(true)),
                               QORAllocateAttributes(FaceLook(0x0000FFFF)));
-  compare("changed");
+  shown.Compare("changed");
   parts.surfacic->AddLOD(MakeFaceGP(MakeBoxFace<uint8_t>(true)), QORAllocateAttributes(FaceLook(0xFFFFFFFF)),
                          0.15f);
   for (const float factor : {0.5f, 4.0f, 0.5f}) {
-    for (Stage* const stage : {&lists, &engine})
+    for (Stage* const stage : {&shown.lists, &shown.engine})
       stage->GetViewpoint().SetAngle(stage->GetViewpoint().GetAngle() * factor);
-    compare("with another level");
+    shown.Compare("with another level");
   }
   parts.custom->SetHighlightMode(1, 0);
-  compare("highlighted");
+  shown.Compare("highlighted");
   scene->AddChild(*MakeBag(Placement(0.5f, -1, -1), parts.surfacic));
   scene->AddChild(*MakeSquare(1, 0, 3, 0.2f, 0xFFFFFFFF));
-  compare("shared");
+  shown.Compare("shared");
   bags[4]->Destroy();
   parts.cylinder->Destroy();
-  compare("removed");
+  shown.Compare("removed");
   bags[3]->AddChild(*QOR3DCanonicalSphereRep::CreateRep({}, 1));
-  compare("filled");
-  engine.GetSupport().SetViewMode(QORViewFaces, 0), lists.GetSupport().SetViewMode(QORViewFaces, 0);
-  engine.GetSupport().SetViewMode(QORViewEdges, 1), lists.GetSupport().SetViewMode(QORViewEdges, 1);
+  shown.Compare("filled");
+  shown.SetViewMode(QORViewFaces, 0);
+  shown.SetViewMode(QORViewEdges, 1);
   parts.tube->Destroy();
-  compare("wire frame");
+  shown.Compare("wire frame");
 }
 
 // They begin to follow the same reps.
