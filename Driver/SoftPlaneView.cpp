@@ -10,7 +10,6 @@
 #include "SoftBands.h"
 #include "SoftHiddenLines.h"
 #include "base/QORVizBaseCodeExtensionID.h"
-#include "graph/QORTakeThickness.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
@@ -32,7 +31,7 @@ QORGraphicAttributeSet GetLook(QORGraphicAttributeSet own, const QORGraphicAttri
     constexpr uint32_t Color = 0xFF000000;
     own = {(own.GetFirstWord() & ~Color) | (instance.GetFirstWord() & Color), instance.GetSecondWord()};
   }
-  if (imposed & QORInheritThickness) QORTakeThickness(own, instance.GetThickness());
+  if (imposed & QORInheritThickness) own.TakeThickness(instance.GetThickness());
   if (imposed & QORInheritLineType) own.SetLineType(instance.GetLineType());
   own.SetType(QORTypeEdge);
   return own;

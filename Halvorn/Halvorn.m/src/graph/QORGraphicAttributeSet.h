@@ -111,6 +111,10 @@ class QORGraphicAttributeSet {
   constexpr bool SetPriority(unsigned v) { return SetField(8, 4, v); }
   constexpr bool SetThickness(unsigned v) { return SetField(12, 6, v <= LastThickness ? v : 1); }
   constexpr bool SetFixedThickness(unsigned v) { return SetField(12, 6, LastThickness + (v <= 8 ? v : 0)); }
+  // Takes what GetThickness answers, be it a fixed one.
+  constexpr bool TakeThickness(unsigned v) {
+    return v > LastThickness ? SetFixedThickness(v - LastThickness) : SetThickness(v);
+  }
   constexpr bool SetLineType(unsigned v) { return SetField(18, 6, v <= 63 ? v : 1); }
   constexpr bool SetColor(unsigned v) { return SetField(24, 8, v <= 255 ? v : DefaultColor); }
   constexpr bool SetColorRGBA(unsigned r, unsigned g, unsigned b, unsigned a) {

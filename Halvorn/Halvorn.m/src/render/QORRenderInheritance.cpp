@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "graph/QORSupportTypes.h"
-#include "graph/QORTakeThickness.h"
 #include "render/QORRender.h"
 
 namespace {
@@ -60,7 +59,7 @@ void QORRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int 
 
   if (flags & 2 * QORInheritThickness && --_lineWidthCounter == 0) {
     _lineWidthInheritance = NotInherited;
-    QORTakeThickness(_currentAttribute, _inheritedThickness);
+    _currentAttribute.TakeThickness(_inheritedThickness);
     SetLineAttributes(_inheritedThickness, _currentAttribute.GetLineType());
   }
   if (flags & 2 * QORInheritLineType && --_lineTypeCounter == 0) {

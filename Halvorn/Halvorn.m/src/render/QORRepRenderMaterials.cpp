@@ -6,7 +6,6 @@
 #include "System/QORCheck.h"
 #include "environment/QORVisPLMRenderingStyleManager.h"
 #include "graph/QORRep.h"
-#include "graph/QORTakeThickness.h"
 #include "materials/QORDecalStack.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/QORMaterialIBLParameters.h"
@@ -398,7 +397,7 @@ void QORRepRender::SetCurrentPLMRenderingStlye(int style) {
 // A style outweighs what the reps above it impose, however many they are.
 void QORRepRender::SetImpositionsAside() {
   QORGraphicAttributeSet lines = _currentAttribute;
-  QORTakeThickness(lines, _inheritedThickness);
+  lines.TakeThickness(_inheritedThickness);
   lines.SetLineType(_inheritedLineType);
   const auto setAside = [&](int flag, const int& counter, QORGraphicAttributeSet attributes) {
     while (counter > 0) {

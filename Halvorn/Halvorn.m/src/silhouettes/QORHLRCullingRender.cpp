@@ -12,7 +12,6 @@
 #include "filters/QORVisHLRClippingVolume.h"
 #include "geometry/QORPredicates.h"
 #include "graph/QORSupportTypes.h"
-#include "graph/QORTakeThickness.h"
 #include "reps/QOR3DSemanticBagRep.h"
 #include "silhouettes/QORSpareStorage.h"
 #include "support/QORSupport.h"
@@ -193,7 +192,7 @@ void QORHLRCullingRender::AddInstance(QORRep* rep) {
   unsigned imposed = _colorInheritance || _asmColorInheritance ? QORInheritColor : QORInheritNothing;
   if (_lineWidthInheritance) {
     imposed |= QORInheritThickness;
-    QORTakeThickness(_instanceAttributes, _inheritedThickness);
+    _instanceAttributes.TakeThickness(_inheritedThickness);
   }
   if (_lineTypeInheritance) {
     imposed |= QORInheritLineType;
