@@ -7,6 +7,7 @@
 #include "culling/QORCullingRender.h"
 #include "occurrence/VisSGObserverManager.h"
 #include "render/QORRepRender.h"
+#include "render/QORWorldScale.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -47,9 +48,14 @@ bool SoftEngine::Serves() const {
   constexpr int Outlining = QORViewOutlines | QORViewHiddenLines | QORViewMonochromeFaces;
   QORMathPointf* points;
   QORMathDirectionf* normals;
-  return !_support.ViewMode(Outlining) && _support.GetBoxNbPlane() == 0 &&
-         _support.Get2DMode() == QORVis2DModeOff && _support.GetSeeThruMode() == 0 &&
-         _support.GetOcclusionMode() == 0 && _support.GetClippingPlaneInfo(&points, &normals) == 0;
+  const auto isScaled = [](QORViewpoint* viewpoint) {
+    const QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint);
+    return main && !(main->GetWorldScale() == QORNoWorldScale);
+  };
+  return std::ranges::none_of(_support.GetListOfViewpoint(), isScaled) && !_support.ViewMode(Outlining) &&
+         _support.GetBoxNbPlane() == 0 && _support.Get2DMode() == QORVis2DModeOff &&
+         _support.GetSeeThruMode() == 0 && _support.GetOcclusionMode() == 0 &&
+         _support.GetClippingPlaneInfo(&points, &normals) == 0;
 }
 
 void SoftEngine::BeginFrame() {

@@ -14,6 +14,7 @@
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "render/QORWorldScale.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -544,6 +545,21 @@ TEST(Engine, FollowsEditsThatEndBatches) {
   bag->SetHighlightMode(1, 0);
   EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0), nullptr);
   shown.Compare("highlighted");
+}
+
+TEST(Engine, FollowsTheScaleOfTheWorld) {
+  FollowedScene shown;
+  shown.Add(MakeBag(Placement(-0.8f, 0.4f), MakeColoredBody(0x4080FFFF)));
+  std::vector<uint32_t> before;
+  for (const QORMathVector& scale : {QORNoWorldScale, QORMathVector(2, 1, 1), QORNoWorldScale}) {
+    for (Stage* const stage : {&shown.lists, &shown.engine}) {
+      stage->GetViewpoint().SetMain3DViewpoint(1);
+      stage->GetViewpoint().SetWorldScale(scale);
+    }
+    shown.Compare(scale == QORNoWorldScale ? "as it is" : "stretched");
+    EXPECT_NE(shown.lists.GetPixels(), before);
+    before = shown.lists.GetPixels();
+  }
 }
 
 // Neither shows in what the observer says of the parts.
