@@ -83,6 +83,7 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count) {
         break;
       case QORDLOpcode::AttributeColor:
       case QORDLOpcode::VertexBuffer:
+      case QORDLOpcode::Inside:
         continue;
     }
     break;
@@ -119,21 +120,24 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
     _runs.push_back(run);
     _queue.AddParts(*this, static_cast<uint32_t>(_runs.size() - 1), partCount);
   };
+  const auto beginNextRun = [&](int first) {
+    if (partCount < PartsPerRun) return;
+    finish(first);
+    run = {opcodes + first, values + first, 0, GetModel(), static_cast<uint32_t>(_looks.size() - 1),
+           attributes};
+    partCount = 0;
+  };
   for (int i = 0; i < end; ++i) {
     switch (opcodes[i]) {
       case QORDLOpcode::PushMatrix:
-        if (partCount >= PartsPerRun) {
-          finish(i);
-          run = {opcodes + i, values + i, 0, GetModel(), static_cast<uint32_t>(_looks.size() - 1),
-                 attributes};
-          partCount = 0;
-        }
+        beginNextRun(i);
         _levels.push_back({static_cast<const QOR4x4Matrix*>(values[i]), None});
         break;
       case QORDLOpcode::PopMatrix:
         _levels.pop_back();
         break;
       case QORDLOpcode::Face3D:
+        beginNextRun(i);
         ++partCount;
         break;
       case QORDLOpcode::VertexBuffer:

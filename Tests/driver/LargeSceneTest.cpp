@@ -71,6 +71,8 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
       assembly->AddChild(*outer);
     }
     // Without matrices of their own, after parts that have them.
+    for (int j = 0; j < 40; ++j)
+      assembly->AddChild(*MakeSquare(2 * any(), 2 * any(), any(), 0.1f, random() | 0xFF));
     for (const int isHighlighted : {0, 1}) {
       QOR3DRep* const last = hasBodies ? MakeBody(random) : MakePart(random);
       last->SetHighlightMode(isHighlighted, 0);
