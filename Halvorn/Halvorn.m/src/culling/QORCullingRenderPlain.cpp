@@ -274,7 +274,7 @@ void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, i
       QORCullingRender& helper = *_helpers[index];
       for (int i; (i = next++) < rangeCount;) {
         helper.HelpWith(ranges[i], *this, reps, inside);
-        visited += HelpAtMost - helper._plainLeft;
+        if (ranges[i].isDone) visited += HelpAtMost - helper._plainLeft;
       }
     });
   }
