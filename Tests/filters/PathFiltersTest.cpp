@@ -1,6 +1,8 @@
+#include <atomic>
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
+#include <thread>
 
 #include "Engine/VisSGFilterVisitor.h"
 #include "Math/QORMathTransformation.h"
@@ -163,6 +165,24 @@ TEST_F(Paths, ForceShowBringsOneHiddenOccurrenceBack) {
   EXPECT_EQ("RR.RRR", See());
   bag->RemoveFilter(&annotation);
   EXPECT_EQ("xx.xx.", Pick());
+}
+
+TEST_F(Paths, ForceShowMeasuresTheBagWhileOthersUseItsParts) {
+  Annotate(QORVisAnnotation::ForceShow);
+  for (int i = 0; i < 200; ++i) rows[0]->AddChild(*MakeBag(QOR4x4Matrix(), square));
+  QOR3DBagRep* const part = MakeBag(QOR4x4Matrix(), rows[0]);
+  bag->AddChild(*part);
+  std::atomic<int> seen = 0, missed = 0;
+  std::jthread other([&](const std::stop_token& stop) {
+    for (; !stop.stop_requested(); ++seen) missed += part->GetBoundingElement().IsEmpty();
+  });
+  while (seen < 10000) {
+    bag->SetInvalid();
+    bag->GetBoundingElement();
+  }
+  other.request_stop();
+  other.join();
+  EXPECT_EQ(missed, 0);
 }
 
 TEST_F(Paths, ABoxKnowsThemWithoutADraw) {

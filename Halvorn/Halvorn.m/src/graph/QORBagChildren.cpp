@@ -103,6 +103,13 @@ void QORBagChildren::InvalidateHiddenContent(QORRep& bag) {
   if (hasHidden) bag.SetInvalid();
 }
 
+bool QORBagChildren::HasHiddenContent(QORRep& rep) {
+  const list<QORRep>* const children = rep.GetChildren();
+  return children && std::ranges::any_of(*children, [](QORRep* child) {
+           return child->IsHidden() || HasHiddenContent(*child);
+         });
+}
+
 HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {
   iterator = reinterpret_cast<void*>(intptr_t{children.Size()});
   return S_OK;

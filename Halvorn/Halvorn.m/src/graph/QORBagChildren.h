@@ -4,6 +4,10 @@
 
 // What bags in 2D and 3D do alike with their list of children.
 struct QORBagChildren {
+  // Bits of what a 3D bag's ComputeBoundingElement takes: hidden children don't count; the bounds of all
+  // children are computed anew; those that may leave out hidden reps are.
+  enum Bounds : int { WithoutHidden = 1, AllAnew = 2, Completed = 4 };
+
   // Whether the bag lies somewhere below the rep.
   static bool IsBelow(const QORRep& bag, QORRep& rep);
   static void Empty(QORRep& bag, list<QORRep>& children);
@@ -15,6 +19,7 @@ struct QORBagChildren {
   static void ReleaseMatrix(QORBaseUnknown* matrix);
   // For a bag that is shown again: as long as it was hidden, the bounds in it counted hidden children.
   static void InvalidateHiddenContent(QORRep& bag);
+  static bool HasHiddenContent(QORRep& rep);
 
   // From the last child to the first; children may go meanwhile.
   static HRESULT StartIteration(const list<QORRep>& children, void*& iterator);

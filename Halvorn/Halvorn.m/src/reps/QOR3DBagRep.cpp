@@ -1,11 +1,13 @@
 #include "reps/QOR3DBagRep.h"
 
 #include <algorithm>
+#include <mutex>
 #include <utility>
 #include <vector>
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORGetEnv.h"
+#include "System/QORMutex.h"
 #include "System/QORUuid.h"
 #include "adapters/VisSG3DNodeGroupAdapter.h"
 #include "base/QORSizeInBytes.h"
@@ -30,6 +32,19 @@ enum Content : unsigned char { HasMatrix = 1, HasUuid = 2 };
 
 QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
+}
+
+// Also of valid bounds. Other threads that need them wait meanwhile.
+void ComputeAnew(QOR3DRep& rep, int show) {
+  static constinit QORMutex mutex;  // only one makes them invalid
+  QORBoundingElement& bounds = *rep.GetBoundingCube();
+  for (;;) {
+    {
+      const std::lock_guard lock(mutex);
+      if (!bounds.IsInvalid()) bounds.SetInvalid();
+    }
+    if (const QORBoundsUpdate update{bounds}) return rep.ComputeBoundingElement(show);
+  }
 }
 
 }  // namespace
@@ -290,15 +305,19 @@ int QOR3DBagRep::IsUVMeshToCompute() const {
 // Bounds.
 
 void QOR3DBagRep::ComputeBoundingElement(int show) {
-  const bool leavesHiddenOut = show & 1, computesAll = show & 2;
   ResetBoundingElement();
   QOR3DRep::ComputeBoundingElement(1);
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR3DRep& child = As3D(item);
-    if (leavesHiddenOut && child.IsHidden()) continue;
-    computesAll ? child.ComputeBoundingElement(show) : child.ComputeIfInvalid(show);
+    if (show & QORBagChildren::WithoutHidden && child.IsHidden()) continue;
+    if (show & QORBagChildren::AllAnew)
+      child.ComputeBoundingElement(show);
+    else if (show & QORBagChildren::Completed && QORBagChildren::HasHiddenContent(child))
+      ComputeAnew(child, show);
+    else
+      child.ComputeIfInvalid(show);
     AddBoundingElement(std::as_const(child).GetBoundingElement());
   }
   if (IsMoved()) GetSphere() *= *_matrix;

@@ -19,6 +19,7 @@
 #include "filters/QORVisLayerFilter.h"
 #include "filters/QORVisRepViewModeFilter.h"
 #include "filters/QORVisZModeFilter.h"
+#include "graph/QORBagChildren.h"
 #include "graph/QORInsideHidden.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceHook.h"
@@ -28,9 +29,6 @@
 QORImplementClass(QOR3DFilterBagRep, QOR3DBagRep);
 
 namespace {
-
-// Bits of the argument of ComputeBoundingElement.
-constexpr int WithoutHidden = 1, AllAnew = 2;
 
 // What observers hear: the code of the render property, and the action on the filter.
 struct Change {
@@ -224,7 +222,7 @@ void QOR3DFilterBagRep::SetForceShowCount(int count) {
   _forceShowCount = count;
   if (!changesBounds) return;
   SetInvalid();
-  ComputeBoundingElement(WithoutHidden | AllAnew);
+  ComputeBoundingElement(QORBagChildren::WithoutHidden | QORBagChildren::AllAnew);
 }
 
 void QOR3DFilterBagRep::CheckFiltersForObserver() {
@@ -317,7 +315,7 @@ void QOR3DFilterBagRep::ComputeBoundingElement(int show) {
   for (const auto& filter : _filters)
     QORVisBeforeDrawDataManager::GetManager()->AddData(
         QORHolder<QORVisBeforeDrawData>(filter->GiveUpdateData()).get());
-  QOR3DBagRep::ComputeBoundingElement(HasAFForceShowMode() ? AllAnew : show);
+  QOR3DBagRep::ComputeBoundingElement(HasAFForceShowMode() ? QORBagChildren::Completed : show);
 }
 
 const QOR3DBoundingSphere& QOR3DFilterBagRep::GetShowBoundingElement() {
