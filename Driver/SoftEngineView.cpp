@@ -53,17 +53,47 @@ uint32_t SoftEngineView::AddRow(VisSGOccurrenceNode& unit) {
   if (_freeRows.empty()) _freeRows.push_back(static_cast<uint32_t>(_rows.size())), _rows.emplace_back();
   const uint32_t number = _freeRows.back();
   _freeRows.pop_back();
-  if (_openBlock == _blocks.size() || _blocks[_openBlock]->rows.size() == SoftEngineBlock::Capacity) {
-    // Preferably one that many have left.
-    const auto block = std::ranges::find_if(
-        _blocks, [](const auto& each) { return each->rows.size() < SoftEngineBlock::Capacity / 2; });
-    _openBlock = static_cast<uint32_t>(block - _blocks.begin());
-    if (block == _blocks.end()) _blocks.push_back(std::make_unique<SoftEngineBlock>());
-  }
-  SoftEngineBlock& block = *_blocks[_openBlock];
-  _rows[number] = {&unit, _openBlock, static_cast<uint32_t>(block.rows.size())};
-  block.rows.push_back(number);
+  _rows[number].unit = &unit;
+  _hasNewRows = true;
   return number;
+}
+
+void SoftEngineView::ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows) {
+  if (void* const userData = _observer->GetUserData(this, node)) {
+    const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(userData) - 1);
+    if (rows.empty() || rows.back() != number) rows.push_back(number);  // a bag may have many
+  }
+  node.ForEachAliveSon([&](const VisSGOccurrenceNode& son) { ListRows(son, rows); });
+}
+
+void SoftEngineView::Arrange() {
+  if (!std::exchange(_hasNewRows, false)) return;
+  std::vector<uint32_t> numbers;
+  numbers.reserve(_rows.size());
+  ListRows(*_observer->GetRootNode(), numbers);
+
+  std::vector<std::unique_ptr<SoftEngineBlock>> former = std::exchange(_blocks, {});
+  std::vector<std::vector<uint32_t>> formerRows;
+  for (const uint32_t number : numbers) {
+    Row& row = _rows[number];
+    const size_t count = _blocks.empty() ? 0 : _blocks.back()->rows.size();
+    std::unique_ptr<SoftEngineBlock> own = row.block < former.size() ? std::move(former[row.block]) : nullptr;
+    // Small ones that have come to stand side by side become one.
+    if (own && (count == 0 || count + own->rows.size() > SoftEngineBlock::Capacity / 2)) {
+      formerRows.push_back(std::exchange(own->rows, {}));
+      _blocks.push_back(std::move(own));
+    } else if (count % SoftEngineBlock::Capacity == 0) {
+      formerRows.emplace_back();
+      _blocks.push_back(std::make_unique<SoftEngineBlock>());
+    }
+    SoftEngineBlock& block = *_blocks.back();
+    row.block = static_cast<uint32_t>(_blocks.size() - 1);
+    row.place = static_cast<uint32_t>(block.rows.size());
+    block.rows.push_back(number);
+  }
+  for (size_t i = 0; i < _blocks.size(); ++i) {
+    if (_blocks[i]->rows != formerRows[i]) _blocks[i]->MarkStale();
+  }
 }
 
 void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurrenceNode* node,
@@ -81,9 +111,10 @@ void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurre
     }
     number = place->second;
   }
-  ++_rows[number].users;
+  Row& row = _rows[number];
+  ++row.users;
   _isEdited = true;
-  _blocks[_rows[number].block]->MarkStale();
+  if (row.block != NoBlock) _blocks[row.block]->MarkStale();
   return reinterpret_cast<void*>(uintptr_t{number} + 1);
 }
 
@@ -140,6 +171,7 @@ bool SoftEngineView::CatchUp() {
   FollowIdentifiers();
   _observer->UpdatePostProcess();
   _observer->DispatchNotification(this);
+  Arrange();
   if (!_changedMaterials.empty()) MarkUsersOfMaterialsStale();
   return std::exchange(_isEdited, false);
 }

@@ -44,13 +44,15 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
                            unsigned end) override;
 
  private:
+  static constexpr uint32_t NoBlock = 0xFFFFFFFF;
+
   // What is drawn as a unit; usually one occurrence.
   struct Row {
     VisSGOccurrenceNode* unit = nullptr;
-    uint32_t block = 0;
-    uint32_t place = 0;  // in the block
-    uint32_t users = 0;  // occurrences
-    uint32_t id = 0;     // under which the support knows it
+    uint32_t block = NoBlock;  // until it is arranged
+    uint32_t place = 0;        // in the block
+    uint32_t users = 0;        // occurrences
+    uint32_t id = 0;           // under which the support knows it
   };
   // All that the choice and the look of what is drawn depends on, beside the scene.
   struct Circumstances {
@@ -65,6 +67,9 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   bool HasUnitsBelow(const VisSGOccurrenceNode& bag);
   bool HasUnitAbove(const VisSGOccurrenceNode& node) const;
   uint32_t AddRow(VisSGOccurrenceNode& unit);
+  // Puts new rows where they stand in the scene: of faces at one depth the last one shows.
+  void Arrange();
+  void ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void MarkAllStale();
   void MarkUsersOfMaterialsStale();
@@ -76,7 +81,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   std::vector<uint32_t> _freeRows;
   std::unordered_map<const VisSGOccurrenceNode*, uint32_t> _bags;  // the rows of those drawn as a unit
   std::vector<std::unique_ptr<SoftEngineBlock>> _blocks;
-  uint32_t _openBlock = 0;  // takes new rows
+  bool _hasNewRows = false;
   std::unordered_set<unsigned> _changedMaterials;
   Circumstances _circumstances;
   bool _isEdited = false, _isOutdated = false;

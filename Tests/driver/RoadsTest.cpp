@@ -444,8 +444,8 @@ TEST(Roads, BatchesKeepHiddenPartsHighlightsGroupsAndImposedAlpha) {
 }
 
 TEST(Roads, BatchesKeepWhatBagsImposeOnColorsOfTheTable) {
-  enum { Faint, Lowlighted, Filtered };
-  for (const int look : {Faint, Lowlighted, Filtered}) {
+  enum { Faint, Lowlighted, Filtered, Opposed };
+  for (const int look : {Faint, Lowlighted, Filtered, Opposed}) {
     Stage stage;
     stage.GetSupport().SetViewMode(QORViewEdges, 0);
     QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
@@ -457,7 +457,8 @@ TEST(Roads, BatchesKeepWhatBagsImposeOnColorsOfTheTable) {
       bag->AddChild(*place);
     }
     bag->SetTransparentMode(look != Lowlighted);
-    bag->SetLowlightMode(look == Lowlighted);
+    bag->SetLowlightMode(look == Lowlighted || look == Opposed);
+    bag->SetHighlightMode(look == Opposed, 0);  // neither shows
     bag->SetInheritanceMode(QORInheritAlpha);
     bag->SetColorRGBA(0, 255, 0, 100);
     if (look == Filtered) {
@@ -467,8 +468,8 @@ TEST(Roads, BatchesKeepWhatBagsImposeOnColorsOfTheTable) {
     }
     Batch(*bag);
     stage.Add(bag);
-    ExpectAllRoadsAgree(stage, std::array{"faint", "lowlighted", "filtered"}[look]);
-    EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0) != nullptr, look != Filtered);
+    ExpectAllRoadsAgree(stage, std::array{"faint", "lowlighted", "filtered", "highlighted, too"}[look]);
+    EXPECT_EQ(vImplDrawableUtils::GetRepDrawInformation(*bag, 0) != nullptr, look < Filtered);
   }
 }
 
@@ -560,6 +561,27 @@ TEST(Engine, FollowsTheScaleOfTheWorld) {
     EXPECT_NE(shown.lists.GetPixels(), before);
     before = shown.lists.GetPixels();
   }
+}
+
+// Where faces touch, the last one in the scene shows, and not the one that came last.
+TEST(Engine, KeepsTheOrderOfTheScene) {
+  FollowedScene shown;
+  QOR3DBagRep* const first = MakeBag(Placement(0, 0), MakeColoredBody(0xFF0000FF));
+  QOR3DBagRep* const scene = MakeBag(QOR4x4Matrix(), first);
+  scene->AddChild(*MakeBag(Placement(0, 0), MakeColoredBody(0x00FF00FF)));
+  shown.SetViewMode(QORViewEdges, 0);
+  shown.Add(scene);
+  shown.Compare("entered");
+  first->AddChild(*MakeColoredBody(0x0000FFFF));
+  shown.Compare("with another part in front");
+  QORRep* const last = (*scene->GetChildren())[1];
+  last->AddRef();
+  scene->RemoveChild(*last);
+  shown.Compare("without the last one");
+  scene->AddChild(*last);
+  first->AddChild(*MakeColoredBody(0xFFFF00FF));
+  last->Release();
+  shown.Compare("with both");
 }
 
 // Neither shows in what the observer says of the parts.

@@ -96,6 +96,16 @@ bool HasColorFilter(const VisSGOccurrenceNode& occurrence) {
   return false;
 }
 
+// Whether a rep on the way to the occurrence is highlighted and lowlighted at once: renders then impose
+// neither, while the occurrence has both.
+bool HasOpposedHighlights(const VisSGOccurrenceNode& occurrence) {
+  for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
+    const QORGraphicAttributeSet& own = node->GetSGNode()->GetRepGAS();
+    if (own.GetHighlightMode() && own.GetLowlightMode()) return true;
+  }
+  return false;
+}
+
 QORGraphicAttributeSet FindImposedColor(const VisSGOccurrenceNode& occurrence) {
   QORGraphicAttributeSet color;
   for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
@@ -200,6 +210,7 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   const auto* const matrix = Node::Nearest<VisSGMatrixFeature>(occurrence.node);
   if (matrix && !matrix->IsScalable()) return Refuse("some parts keep their size");
   if (HasColorFilter(*occurrence.node)) return Refuse("filters change the colours of some parts");
+  if (HasOpposedHighlights(*occurrence.node)) return Refuse("some parts are highlighted and lowlighted");
   const auto* const look = Node::Nearest<VisSGAttributesFeature>(occurrence.node);
   if (look && look->IsFiltered()) return true;
   const auto* const coat = Node::Nearest<VisSGMaterialFeature>(occurrence.node);
