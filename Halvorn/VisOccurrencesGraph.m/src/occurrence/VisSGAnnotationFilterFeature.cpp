@@ -30,6 +30,14 @@ std::vector<const QORVisAnnotation*> AnnotationsOf(const QORRep& rep) {
   return std::move(collector.annotations);
 }
 
+// Modes that show or leave out what is beside the paths concern all below the bag.
+bool ConcernAll(const std::vector<const QORVisAnnotation*>& annotations) {
+  return std::ranges::any_of(annotations, [](const QORVisAnnotation* annotation) {
+    return annotation->GetMode() != QORVisAnnotation::Plain &&
+           annotation->GetMode() != QORVisAnnotation::NoMode;
+  });
+}
+
 // Goes down from each annotated bag with work below it, to the ends of its paths and to the values there are.
 class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor {
  public:
@@ -42,6 +50,9 @@ class AnnotationPostProcess : public VisSGPostProcessHandler, VisSGFilterVisitor
     IncrementCounters(isStale);
     node.SetFeatureStale(Own::FeatureId, false);
     if (node.HasFeatureId(Own::FeatureId)) FollowPaths(node);
+    // Once for all edits of paths, which come by thousands.
+    if (isStale && ConcernAll(AnnotationsOf(*node.GetSGNode())))
+      GetObserver().SendUpdateNotification(node, Own::FeatureId);
     Deliver(node);
 
     const bool rescans = isStale || node.HasFeatureId(Own::FeatureId);
@@ -120,16 +131,11 @@ void VisSGAnnotationFilterHandler::Settled(Node& node) {
 }
 
 void VisSGAnnotationFilterHandler::UpdateFeature(const VisSGOccurrenceUpdateData&, QORRep& rep) {
-  // Modes that show or leave out what is beside the paths concern all below the bag.
-  const bool concernsAll = std::ranges::any_of(AnnotationsOf(rep), [](const QORVisAnnotation* annotation) {
-    return annotation->GetMode() != QORVisAnnotation::Plain &&
-           annotation->GetMode() != QORVisAnnotation::NoMode;
-  });
   ForEachOccurrence(rep, [&](Node& node) {
     const bool differs = Refresh(node);
     Settled(node);
     node.SetFeatureStale(GetFeatureId(), true);
-    if (differs || concernsAll) Notify(node);
+    if (differs) Notify(node);
   });
 }
 
