@@ -16,6 +16,7 @@
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
 #include "reps/QOR3DRep.h"
 #include "reps/QORPlainReps.h"
+#include "surfacic/QORServesAnyThread.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "threading/QORParallelFor.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -95,12 +96,11 @@ void SoftEngineRecorder::PrepareBodies(Nodes units) const {
   std::vector<QORSurfacicRep*> bodies;
   for (VisSGOccurrenceNode* const unit : units) {
     QORRep* const rep = unit->GetSGNode();
-    // Hosts may derive bodies, which may expect one thread.
     if (!rep || !QORIsExactly<QORSurfacicRep>(*rep)) continue;
     auto* const body = static_cast<QORSurfacicRep*>(rep);
     // Materials of single faces may yet compute coordinates.
     if (!vImplDrawableUtils::GetRepDrawInformation(*body, 0) && !body->HasGeomFaceMaterials() &&
-        !isHidden(unit))
+        !isHidden(unit) && QORServesAnyThread(*rep))
       bodies.push_back(body);
   }
   vImplDrawableUtils::NeedDrawInformations(bodies);
@@ -208,7 +208,9 @@ void SoftEngineRecorder::EndDrawCompiledRep(QORRep&) {
 void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {
   if (assembly) {
     SoftStreams::MarkAtEnd(*assembly, _block->isStale);
-    if (_assemblies.empty() || _assemblies.back() != assembly) _assemblies.push_back(assembly);
+    if ((_assemblies.empty() || _assemblies.back() != assembly) && _currentRep &&
+        QORServesAnyThread(*_currentRep))
+      _assemblies.push_back(assembly);
   }
   VisSGOccurrenceRender::SetVertexAssembly(assembly);
 }

@@ -5,20 +5,15 @@
 #include <list>
 #include <memory>
 #include <tbb/task_arena.h>
-#include <typeinfo>
 
 #include "SoftBands.h"
 #include "SoftHiddenLines.h"
 #include "base/QORVizBaseCodeExtensionID.h"
-#include "primitives/QOR3DEdgeGP.h"
-#include "primitives/QOR3DFaceGP.h"
-#include "primitives/QOR3DLineGP.h"
-#include "primitives/QOR3DMarkerGP.h"
-#include "reps/QOR3DCustomRep.h"
+#include "reps/QOR3DRep.h"
 #include "silhouettes/QORHLRDisplayList.h"
 #include "silhouettes/QORHLROutputMaker.h"
 #include "silhouettes/QORHLRPlaneView.h"
-#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORServesAnyThread.h"
 #include "threading/QORParallelFor.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
@@ -52,36 +47,6 @@ class PictureLoan {
   static constinit inline std::atomic<SoftRaster*> spare = nullptr;
 };
 
-template <class... Kinds>
-bool IsOneOf(const std::type_info& kind) {
-  return ((kind == typeid(Kinds)) || ...);
-}
-
-// Whether several threads may draw it at once. That is certain only of classes of the library.
-bool IsOnlyRead(const QORGraphicPrimitive* gp) {
-  return !gp || IsOneOf<QOR3DFaceGP, QOR3DEdgeGP, QOR3DLineGP, QOR3DInternalSmoothEdgeGP, QOR3DPolylineGP,
-                        QOR3DLineGPWithCrvParams, QOR3DEdgeGPWithCrvParams, QOR3DEdgeGPHighCurvatureStep,
-                        QOR3DMarkerGP>(typeid(*gp));
-}
-
-// Primitives of all classes may be elements of a body, beside its faces and edges.
-bool IsOnlyRead(const QORRep& rep) {
-  const auto areOnlyRead = [](int count, auto&& getGP) {
-    for (int i = 0; i < count; ++i) {
-      if (!IsOnlyRead(getGP(i))) return false;
-    }
-    return true;
-  };
-  if (typeid(rep) == typeid(QORSurfacicRep)) {
-    const QORGeomGPSet* set = static_cast<const QORSurfacicRep&>(rep).GetGeomGPSet();
-    while (set && areOnlyRead(set->GetSize(), [set](int i) { return set->GetGP(i); })) set = set->GetNext();
-    return !set;
-  }
-  if (typeid(rep) != typeid(QOR3DCustomRep)) return false;
-  const auto& part = static_cast<const QOR3DCustomRep&>(rep);
-  return areOnlyRead(part.GetGPSize(), [&](int i) { return part.GetGP(i); });
-}
-
 class SoftPlaneView final : public QORHLRPlaneView {
  public:
   void SetViewPoint(QOR3DViewpoint* viewpoint) override {
@@ -109,8 +74,8 @@ class SoftPlaneView final : public QORHLRPlaneView {
     const int count = _displayList->NbInstances();
     std::vector<int> shared, others;
     for (int i = 0; i < count; ++i) {
-      const bool isShared =
-          _displayList->GetInstanceClippingVolume(i).empty() && IsOnlyRead(*_displayList->GetInstanceRep(i));
+      const bool isShared = _displayList->GetInstanceClippingVolume(i).empty() &&
+                            QORServesAnyThread(*_displayList->GetInstanceRep(i));
       (isShared ? shared : others).push_back(i);
     }
     constexpr size_t LeastInstances = 32;  // for one processor

@@ -1,7 +1,9 @@
 // A host from end to end, and what it may do to a scene around and during a frame.
 
+#include <atomic>
 #include <functional>
 #include <gtest/gtest.h>
+#include <thread>
 
 #include "Image/QORPixelImage.h"
 #include "System/QORString.h"
@@ -22,6 +24,8 @@
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "support/Tripwire.h"
+#include "support/l_QORSupport.h"
+#include "surfacic/QORSurfacicRep.h"
 
 namespace {
 
@@ -137,6 +141,48 @@ TEST(Host, DestroysAssembliesWhileTheyAreDrawn) {
   EXPECT_EQ(stage.GetPixels(), whole);
   stage.Draw();
   EXPECT_EQ(stage.GetPixels(), std::vector<uint32_t>(whole.size(), Black));
+}
+
+// Large scenes are drawn by all processors.
+TEST(Host, IsAskedForItsOwnFacesOnOneThread) {
+  static constinit std::atomic<int> othersAsked = 0;
+  static const std::thread::id home = std::this_thread::get_id();
+  struct OwnFace final : QOR3DFaceGP {
+    using QOR3DFaceGP::QOR3DFaceGP;
+    QORVizVertexBuffer* GetVertexBuffer() const override {
+      othersAsked += std::this_thread::get_id() != home;
+      return QOR3DFaceGP::GetVertexBuffer();
+    }
+  };
+  const float points[] = {-0.1f, -0.1f, 0, 0.1f, -0.1f, 0, 0, 0.1f, 0};
+  const int triangle[] = {0, 3, 6};
+  const auto makeFace = [&]<class Face>(std::type_identity<Face>) {
+    return new Face(points, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                    QORCopyArrays, nullptr, nullptr);
+  };
+  for (const bool hasEngine : {false, true}) {
+    Stage stage;
+    stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(hasEngine);
+    QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
+    for (int i = 0; i < 12000; ++i) {
+      QOR3DFaceGP* const face =
+          i % 50 == 0 ? makeFace(std::type_identity<OwnFace>()) : makeFace(std::type_identity<QOR3DFaceGP>());
+      QOR3DRep* part;
+      if (hasEngine) {
+        QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+        body->AddGeomFace(face, QORAllocateAttributes(FaceLook(Red)));
+        part = body;
+      } else {
+        part = MakeRep(face, FaceLook(Red));
+      }
+      scene->AddChild(
+          *MakeBag(QOR4x4Matrix(QORMathVectorf(i % 40 / 10.f - 2, i % 30 / 10.f - 1.5f, 0)), part));
+    }
+    stage.Add(scene);
+    stage.Draw();
+    EXPECT_GT(std::ranges::count(stage.GetPixels(), Red), 1000);
+    EXPECT_EQ(othersAsked.exchange(0), 0) << (hasEngine ? "by the engine" : "by display lists");
+  }
 }
 
 TEST(Host, DrawsWithOneBufferAgainAndAgain) {

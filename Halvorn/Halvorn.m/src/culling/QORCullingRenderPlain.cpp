@@ -14,10 +14,8 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
-#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
-#include "primitives/QOR3DMarkerGP.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DLeafRep.h"
@@ -26,6 +24,7 @@
 #include "reps/QORPlainReps.h"
 #include "silhouettes/QORHLRCullingRender.h"
 #include "silhouettes/QOROutlineCullingRender.h"
+#include "surfacic/QORServesAnyThread.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "threading/QORParallelFor.h"
 
@@ -42,17 +41,6 @@ bool HasOnlyShapes(const QOR3DCustomRep& part) {
     if (!QORIsExactly<QOR3DFaceGP>(gp) && (i == 0 || !QORIsExactly<QOR3DLineGP>(gp))) return false;
   }
   return true;
-}
-
-// Hosts may derive primitives, which may expect one thread.
-bool IsDrawnByAnyThread(const QORGraphicPrimitive* gp) {
-  return !gp || QORIsExactly<QOR3DFaceGP>(*gp) || QORIsExactly<QOR3DLineGP>(*gp) ||
-         QORIsExactly<QOR3DEdgeGP>(*gp) || QORIsExactly<QOR3DMarkerGP>(*gp);
-}
-
-bool IsDrawnByAnyThread(const QOR3DCustomRep& part) {
-  return std::ranges::all_of(part.GetSlots(),
-                             [](const QORGPSlot& slot) { return IsDrawnByAnyThread(slot.gp); });
 }
 
 // How many reps a render visits before it lets others help, and how many a helper visits in one go. There are
@@ -171,10 +159,10 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
 
 bool QORCullingRender::MayHelpWith(QOR3DRep& rep) const {
   if (QORIsExactly<QOR3DBagRep>(rep)) return _bags.size() < DeepestHelp;
-  if (QORIsExactly<QORSurfacicRep>(rep)) return static_cast<QORSurfacicRep&>(rep).HasOnly(IsDrawnByAnyThread);
+  if (QORIsExactly<QORSurfacicRep>(rep)) return static_cast<QORSurfacicRep&>(rep).HasOnly(QORServesAnyThread);
   if (QORIsExactly<QOR3DLineRep>(rep))
-    return IsDrawnByAnyThread(static_cast<QOR3DLineRep&>(rep).QOR3DLineRep::GetGeomElement(0));
-  return IsDrawnByAnyThread(static_cast<QOR3DCustomRep&>(rep));
+    return QORServesAnyThread(static_cast<QOR3DLineRep&>(rep).QOR3DLineRep::GetGeomElement(0));
+  return QORServesAnyThread(static_cast<const QORRep&>(rep));
 }
 
 void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {

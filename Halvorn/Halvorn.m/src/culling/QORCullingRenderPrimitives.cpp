@@ -13,7 +13,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
-#include "reps/QOR3DRep.h"
+#include "reps/QORPlainReps.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
@@ -140,6 +140,12 @@ void QORCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
   const bool feedsShader = _currentMaterial && _currentVertexBuffer &&
                            _currentVertexBuffer->GetTexturesReadOnly() &&
                            _currentVertexBuffer->GetUVReadOnly();
+  // Drivers may have several threads read a run of faces. What only tubes look at ends it before a face of a
+  // host's class.
+  if (!QORIsExactly<QOR3DFaceGP>(gp) && Records()) {
+    _displayList->UpdateStateInheritAttribute(_currentElementType);
+    _displayList->AddValue(_currentElementType, 0);
+  }
   RecordFace(&gp, Code::Face3D + GetTextureDimension(feedsShader ? 2 : 0), gp.GetSphereCenter());
 }
 
