@@ -126,13 +126,14 @@ void SoftEngineRecorder::DrawBelow(VisSGOccurrenceNode& node, Nodes units) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
   rep.ComputeIfInvalid(_showSpace);
   if (units.front() == &node) return DrawUnit(node);
-  DrawInside(node, [&] {
+  const auto drawSons = [&] {
     for (size_t first = 0, last; first < units.size(); first = last) {
       VisSGOccurrenceNode& son = FindSon(node, *units[first]);
       for (last = first + 1; last < units.size() && &FindSon(node, *units[last]) == &son;) ++last;
       DrawBelow(son, units.subspan(first, last - first));
     }
-  });
+  };
+  DrawInside(node, std::ref(drawSons));
 }
 
 void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {

@@ -27,24 +27,35 @@ using Content = std::shared_ptr<const SoftStreamContent>;
 
 namespace {
 
-// As bytes or floats.
-void ReadColors(Stream& stream, SoftStreamContent& content) {
+// As bytes or floats; null for none.
+std::unique_ptr<SoftStreamContent::Colors> ReadColors(Stream& stream) {
   const Stream::VBDesc all = stream.GetVBDesc();
   const Stream::AttributeDesc* const own = all.Find(Stream::eColor);
-  if (!own || own->count == 0 || (own->type != Stream::eFloat && own->type != Stream::eUChar)) return;
+  if (!own || own->count == 0 || (own->type != Stream::eFloat && own->type != Stream::eUChar)) return nullptr;
   Stream::VBDesc layout;
   layout.AddAttrib({Stream::eColor, own->type, own->count});
   layout.ComputeOffsetsAndStrides();
-  std::vector<uint8_t>& bytes = content.colorBytes;
+  auto colors = std::make_unique<SoftStreamContent::Colors>();
+  std::vector<uint8_t>& bytes = colors->bytes;
   bytes.resize(size_t{all.vertexCount} * own->GetSize());
-  if (!stream.CopyBufferData(bytes.data(), 0, bytes.size(), 0, &layout)) return;
-  content.colors.bytes = bytes.data();
-  content.colors.count = all.vertexCount, content.colors.stride = own->GetSize();
-  content.colors.dimension = own->count;
-  content.colors.kind = own->type == Stream::eFloat ? VisDataType_Float : VisDataType_UInt8;
+  if (!stream.CopyBufferData(bytes.data(), 0, bytes.size(), 0, &layout)) return nullptr;
+  colors->run.bytes = bytes.data();
+  colors->run.count = all.vertexCount, colors->run.stride = own->GetSize();
+  colors->run.dimension = own->count;
+  colors->run.kind = own->type == Stream::eFloat ? VisDataType_Float : VisDataType_UInt8;
+  return colors;
+}
+
+// Those of the rep, where they are just the same.
+QORHolder<QORVizVertexBuffer> ShareVertices(const Stream& stream) {
+  const vIDrawInfoDataStrategy* const strategy = stream.GetDataStrategy();
+  const auto* const buffer = dynamic_cast<const QORViz3DFaceMutableVertexBuffer*>(
+      strategy ? strategy->FindVertices(stream) : nullptr);
+  return buffer ? buffer->ShareVectors() : nullptr;
 }
 
 QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& sets) {
+  if (QORHolder<QORVizVertexBuffer> shared = sets.empty() ? ShareVertices(stream) : nullptr) return shared;
   const unsigned count = stream.GetCount();
   std::vector<float> positions = SoftStreams::ReadColumn(stream, Stream::ePosition, 3, count),
                      normals = SoftStreams::ReadColumn(stream, Stream::eNormal, 3, count),
@@ -70,11 +81,28 @@ QORHolder<QORVizVertexBuffer> MakeBuffer(std::vector<float> points) {
 
 class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
  public:
+  // What only few of them have: scenes have millions of streams.
+  struct Extras {
+    ~Extras() {
+      for (const auto& set : sets) set.second->ReleaseStream();
+    }
+
+    QORUnicodeString name;
+    NamedStreams sets;  // that any assembly has beside these vertices
+    bool isRaw = false;
+
+    // Of what lies in raw buffers.
+    std::mutex mutex;
+    Content content;
+    uint64_t holder = 0;  // the last one
+    std::optional<uint64_t> revision;
+  };
+
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* stream) { QORVizAllocator::PermanentDeallocate(stream); }
+
   SoftStream(unsigned size, const VBDesc& layout)
       : vIDrawInfoStreamBaseAdaptor(size, layout.attributes.size(), layout.attributes.data()) {}
-  ~SoftStream() override {
-    for (const auto& set : sets) set.second->ReleaseStream();
-  }
 
   vDrawInformation* GetDrawInfo(QORRep*) const override { return _info; }
   void SetDrawInfo(vDrawInformation* info) override { _info = info; }
@@ -84,57 +112,60 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
     return true;
   }
 
+  Extras& NeedExtras() {
+    if (!_extras) _extras = std::make_unique<Extras>();
+    return *_extras;
+  }
+  bool IsRaw() const { return _extras && _extras->isRaw; }
+
   // Read once; what lies in raw buffers also after each change. That is held, as another frame may be the
   // next to read it.
   const SoftStreamContent& GetContent(SoftHeldStreams& held) {
-    if (!isRaw) {
-      std::call_once(_filled, [this] { Fill(); });
-      return *_content;
+    if (!IsRaw()) {
+      std::call_once(_filled, [this] { _content = Read(); });
+      return _content;
     }
-    const std::lock_guard lock(_mutex);
+    Extras& own = *_extras;
+    const std::lock_guard lock(own.mutex);
     const std::optional<uint64_t> revision = GetRevision();
-    if (!revision || revision != std::exchange(_revision, revision)) Fill(), _holder = 0;
+    if (!revision || revision != std::exchange(own.revision, revision)) {
+      own.content = std::make_shared<SoftStreamContent>(Read());
+      own.holder = 0;
+    }
     // A frame sets the same streams for each of thousands of parts.
-    if (std::exchange(_holder, held.id) != held.id) held.contents.push_back(_content);
-    return *_content;
+    if (std::exchange(own.holder, held.id) != held.id) held.contents.push_back(own.content);
+    return *own.content;
   }
-
-  bool isRaw = false;
-  QORUnicodeString name;
-  NamedStreams sets;  // that any assembly has beside these vertices
 
  private:
   // Of the raw buffers; none where one doesn't tell of its changes.
   std::optional<uint64_t> GetRevision() const {
     const auto* const raw = dynamic_cast<const vRawBufferDataStrategy*>(GetDataStrategy());
     std::optional<uint64_t> sum = raw ? raw->GetRevision() : std::optional<uint64_t>(0);
-    for (const auto& [setName, set] : sets) {
+    if (!_extras) return sum;
+    for (const auto& [setName, set] : _extras->sets) {
       const auto more = static_cast<const SoftStream*>(set)->GetRevision();
       sum = sum && more ? std::optional(*sum + *more) : std::nullopt;
     }
     return sum;
   }
-  void Fill() {
-    auto content = std::make_shared<SoftStreamContent>();
-    if (GetVBDesc().Has(eIndex)) {
-      content->indices = ReadIndices();
-    } else {
-      content->vertices = ReadVertices(*this, sets);
-      ReadColors(*this, *content);
-    }
-    _content = std::move(content);
+  SoftStreamContent Read() {
+    const bool isIndices = std::ranges::count(GetDeclaration(), eIndex, &AttributeDesc::role) != 0;
+    if (isIndices) return {{}, ReadIndices(), {}};
+    return {ReadVertices(*this, _extras ? _extras->sets : NamedStreams()), {}, ReadColors(*this)};
   }
 
   vDrawInformation* _info = nullptr;
-  Content _content;
-  uint64_t _holder = 0;  // the last one
+  SoftStreamContent _content;
+  std::unique_ptr<Extras> _extras;
   std::once_flag _filled;
-  std::mutex _mutex;
-  std::optional<uint64_t> _revision;
 };
 
 class SoftAssembly final : public vIVertexAssembly {
  public:
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* assembly) { QORVizAllocator::PermanentDeallocate(assembly); }
+
   ~SoftAssembly() override {
     for (const SoftStreams::Mark& mark : marks) *mark = true;
     Set(vertices, nullptr);
@@ -146,7 +177,7 @@ class SoftAssembly final : public vIVertexAssembly {
   Stream* GetIndexBuffer() const override { return indices; }
   Stream* GetNamedVertexBuffer(unsigned index, QORUnicodeString& name) const override {
     if (index >= sets.size()) return nullptr;
-    name = sets[index]->name;
+    name = sets[index]->NeedExtras().name;
     return sets[index];
   }
   void PreserveGeometry(vDrawInformation*, unsigned) override {
@@ -163,7 +194,7 @@ class SoftAssembly final : public vIVertexAssembly {
 
   SoftStream *vertices = nullptr, *indices = nullptr;
   std::vector<SoftStream*> sets;
-  mutable std::vector<SoftStreams::Mark> marks;
+  mutable QORPermanentVector<SoftStreams::Mark> marks;
 };
 
 class SoftBufferFactory final : public vIDrawable::BufferFactory {
@@ -181,7 +212,7 @@ class SoftBufferFactory final : public vIDrawable::BufferFactory {
   }
   Stream* CreateNamedVertexBuffer(const VBDesc& description, const QORUnicodeString& name) override {
     SoftStream* const stream = CreateVertexBuffer(description);
-    if (stream) stream->name = name;
+    if (stream) stream->NeedExtras().name = name;
     return stream;
   }
   Stream* CreateIndexBuffer(unsigned size, Stream::AttributeType format, VisRawBuffer* indices) override {
@@ -202,10 +233,12 @@ class SoftBufferFactory final : public vIDrawable::BufferFactory {
     auto& own = *static_cast<SoftAssembly*>(assembly);
     if (!stream) return;
     SoftAssembly::Set(own.sets.emplace_back(), stream);
-    if (!own.vertices || std::ranges::count(own.vertices->sets, stream, &NamedStreams::value_type::second))
-      return;
-    own.vertices->isRaw |= own.sets.back()->isRaw;
-    own.vertices->sets.emplace_back(own.sets.back()->name, stream).second->AddRefStream();
+    if (!own.vertices) return;
+    SoftStream::Extras& all = own.vertices->NeedExtras();
+    if (std::ranges::count(all.sets, stream, &NamedStreams::value_type::second)) return;
+    const SoftStream::Extras& added = own.sets.back()->NeedExtras();
+    all.isRaw |= added.isRaw;
+    all.sets.emplace_back(added.name, stream).second->AddRefStream();
   }
 
  private:
@@ -213,7 +246,7 @@ class SoftBufferFactory final : public vIDrawable::BufferFactory {
     std::unique_ptr<vIDrawInfoDataStrategy> strategy(raw);
     if (size > UINT32_MAX) return nullptr;
     auto* const stream = new SoftStream(static_cast<unsigned>(size), layout);
-    stream->isRaw = raw;
+    if (raw) stream->NeedExtras().isRaw = true;
     stream->SetDataStrategy(strategy.release());
     return stream;
   }
@@ -262,12 +295,12 @@ void SoftStreams::MarkAtEnd(const vIVertexAssembly& assembly, const Mark& mark) 
 
 auto SoftStreams::FindLasting(const vIVertexAssembly& assembly) -> Lasting {
   const auto* const own = dynamic_cast<const SoftAssembly*>(&assembly);
-  if (!own || !own->vertices || own->vertices->isRaw || !own->indices || own->indices->isRaw ||
+  if (!own || !own->vertices || own->vertices->IsRaw() || !own->indices || own->indices->IsRaw() ||
       own->HasShaderOption(vShader_FixedSize) || own->HasShaderOption(vShader_BackColors))
     return {};
   SoftHeldStreams none;  // only raw ones are held
   const SoftStreamContent& content = own->vertices->GetContent(none);
-  if (content.colors.bytes) return {};
+  if (content.colors) return {};
   return {content.vertices.get(), own->indices->GetContent(none).indices};
 }
 
@@ -292,7 +325,7 @@ const SoftStreamContent& SoftStreams::Hold(SoftStreamContent content) {
   return *_held.contents.emplace_back(std::make_shared<SoftStreamContent>(std::move(content)));
 }
 
-const std::vector<uint32_t>& SoftStreams::HoldIndices(std::vector<uint32_t> indices) {
+const QORPermanentVector<uint32_t>& SoftStreams::HoldIndices(QORPermanentVector<uint32_t> indices) {
   SoftStreamContent content;
   content.indices = std::move(indices);
   return Hold(std::move(content)).indices;
@@ -316,7 +349,7 @@ void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& m
       sets.emplace_back(name, set);
     SoftStreamContent content;
     content.vertices = ReadVertices(*vertices, sets);
-    ReadColors(*vertices, content);
+    content.colors = ReadColors(*vertices);
     SetVertices(Hold(std::move(content)));
   }
   if (Stream* const indices = assembly->GetIndexBuffer()) {
@@ -330,7 +363,7 @@ std::span<const uint32_t> SoftStreams::GetIndices(const vIndexBufferRange& range
   if (range.first >= size) return {};
   const size_t count = std::min<size_t>(range.count, size - range.first);
   if (!_indices && (!_numbers || _numbers->size() < size)) {
-    std::vector<uint32_t> numbers(std::bit_ceil(size));
+    QORPermanentVector<uint32_t> numbers(std::bit_ceil(size));
     std::iota(numbers.begin(), numbers.end(), 0);
     _numbers = &HoldIndices(std::move(numbers));
   }

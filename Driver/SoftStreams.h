@@ -9,6 +9,7 @@
 #include "SoftShader.h"
 #include "SoftVertexColors.h"
 #include "System/QORHolder.h"
+#include "base/QORPermanentVector.h"
 #include "drawinfo/vIDrawInfoStream.h"
 #include "drawinfo/vIndexBufferRange.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -23,10 +24,14 @@ class vIVertexAssembly;
 
 // What a stream holds, in the form that the geometry reads.
 struct SoftStreamContent {
+  struct Colors {
+    std::vector<uint8_t> bytes;
+    VisComponentRun run;  // over these
+  };
+
   QORHolder<QORVizVertexBuffer> vertices;
-  std::vector<uint32_t> indices;
-  std::vector<uint8_t> colorBytes;
-  VisComponentRun colors;  // over these; without bytes when the vertices bring none along
+  QORPermanentVector<uint32_t> indices;
+  std::unique_ptr<Colors> colors;  // that the vertices bring along
 };
 
 // What a frame draws from.
@@ -92,9 +97,10 @@ class SoftStreams {
 
  private:
   const SoftStreamContent& Hold(SoftStreamContent content);
-  const std::vector<uint32_t>& HoldIndices(std::vector<uint32_t> indices);
+  const QORPermanentVector<uint32_t>& HoldIndices(QORPermanentVector<uint32_t> indices);
   void SetVertices(const SoftStreamContent& content) {
-    _vertices = content.vertices.get(), _colors = &content.colors;
+    _vertices = content.vertices.get();
+    _colors = content.colors ? &content.colors->run : nullptr;
   }
   void DrawTriangles(const SoftTriangleRun& run, SoftShading& shading, SoftCaps& caps,
                      const OwnColors* ownColors, bool stays);
@@ -105,10 +111,10 @@ class SoftStreams {
   SoftGeometry& _geometry;
   SoftDrawQueue& _queue;
   const QORVizVertexBuffer* _vertices = nullptr;
-  const std::vector<uint32_t>* _indices = nullptr;  // null without an index stream
+  const QORPermanentVector<uint32_t>* _indices = nullptr;  // null without an index stream
   const VisComponentRun* _colors = nullptr;
 
   // The geometry knows buffers by their address, and faces wait: nothing goes before the frame ends.
   SoftHeldStreams _held;
-  const std::vector<uint32_t>* _numbers = nullptr;  // 0, 1, 2, …
+  const QORPermanentVector<uint32_t>* _numbers = nullptr;  // 0, 1, 2, …
 };

@@ -105,6 +105,50 @@ TEST(QORVizVertexBuffer, GrowsAndAllocatesInArraysOfItsOwn) {
   }
 }
 
+TEST(QORVizVertexBuffer, SharesVectorsUntilItIsEdited) {
+  Source source(3);
+  const Owned borrowing(source.NewBuffer(0));
+  EXPECT_EQ(borrowing->ShareVectors(), nullptr);
+
+  QORHolder<QORVizVertexBuffer> reader;
+  const auto expectOriginal = [&] {
+    EXPECT_EQ(source.vertices, Floats(reader->GetVerticesReadOnly(), 3 * count));
+    EXPECT_EQ(source.normals, Floats(reader->GetNormalsReadOnly(), 3 * count));
+  };
+  {
+    const Owned buffer(source.NewBuffer(0x15));
+    const float* const array = buffer->GetVerticesReadOnly();
+    reader = buffer->ShareVectors();
+    EXPECT_EQ(reader, buffer->ShareVectors());
+    EXPECT_EQ(reader->GetVerticesReadOnly(), array);
+    EXPECT_EQ(reader->GetNumberOfNormals(), count);
+    reader.reset();
+    EXPECT_EQ(buffer->GetVertices(), array);
+
+    reader = buffer->ShareVectors();
+    buffer->GetVertices()[0] = 99;
+    expectOriginal();
+    EXPECT_EQ(buffer->GetVerticesReadOnly()[0], 99);
+    EXPECT_EQ(source.normals, Floats(buffer->GetNormalsReadOnly(), 3 * count));
+
+    buffer->GetVertices()[0] = source.vertices[0];
+    reader = buffer->ShareVectors();
+    EXPECT_EQ(S_OK, buffer->EnsureCapacity(2 * count, 2 * count, 0, 0, 0, 0));
+    expectOriginal();
+    reader = buffer->ShareVectors();
+    EXPECT_EQ(S_OK, buffer->Allocate(1, 0, 0, 0, 0, 0, 1));
+    expectOriginal();
+  }
+  const Owned buffer(source.NewBuffer(0x15));
+  reader = buffer->ShareVectors();
+  const Owned other(new Buffer);
+  other->Swap(buffer.get());
+  other->GetVertices()[0] = 99;
+  expectOriginal();
+  reader = Owned<Buffer>(source.NewBuffer(0x15))->ShareVectors();
+  expectOriginal();
+}
+
 TEST(QORVizVertexBuffer, ManagesNamedSets) {
   const Owned buffer(new Buffer);
   const Set* const uv = buffer->GetTextureCoordinateSetConst(Set::s_LegacyUVSet);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "System/QORExport.h"
+#include "base/QORPermanentVector.h"
 #include "drawinfo/vIndexBufferRange.h"
 
 // The draw lists of a rep, by view mode and level of detail. They lie in one stream of words, which renders
@@ -93,7 +94,7 @@ class QOR_EXPORT vDrawDesc {
   // The values from `first` up to, but without, `second` choose the same levels as this one.
   std::pair<float, float> GetLevelRange(float value) const;
 
-  const std::vector<uint32_t>& GetDrawDescPool() const { return _stream; }
+  const QORPermanentVector<uint32_t>& GetDrawDescPool() const { return _stream; }
   // Of what it holds.
   uint64_t GetSizeInBytes() const;
 
@@ -103,6 +104,6 @@ class QOR_EXPORT vDrawDesc {
     uint32_t offset;  // in words
   };
 
-  std::vector<Entry> _entries;
-  std::vector<uint32_t> _stream;
+  QORPermanentVector<Entry> _entries;
+  QORPermanentVector<uint32_t> _stream;
 };

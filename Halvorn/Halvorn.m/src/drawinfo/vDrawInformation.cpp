@@ -1,7 +1,6 @@
 #include "drawinfo/vDrawInformation.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "Engine/VKLMath.h"
 #include "System/QORCheck.h"
@@ -12,13 +11,13 @@
 
 namespace {
 
-constexpr size_t PoolSize = sizeof(std::vector<vGfxAttribGAS>);
+constexpr size_t PoolSize = sizeof(QORPermanentVector<vGfxAttribGAS>);
 constexpr uint32_t IdBits = (1u << 25) - 1;
 
 // Whatever a careless caller wrote into it is gone at the next request.
 template <class T>
-std::vector<T>& NoPool() {
-  static thread_local std::vector<T> empty;
+QORPermanentVector<T>& NoPool() {
+  static thread_local QORPermanentVector<T> empty;
   empty.clear();
   return empty;
 }
@@ -26,17 +25,17 @@ std::vector<T>& NoPool() {
 }  // namespace
 
 void* vDrawInformation::operator new(size_t size) noexcept {
-  return std::malloc(size);
+  return QORVizAllocator::PermanentAllocate(size);
 }
 void vDrawInformation::operator delete(void* block) {
-  std::free(block);
+  QORVizAllocator::PermanentDeallocate(block);
 }
 
 template <class T>
-std::vector<T>* vDrawInformation::FindPool(int8_t offset) const {
-  static_assert(sizeof(std::vector<T>) == PoolSize);
+QORPermanentVector<T>* vDrawInformation::FindPool(int8_t offset) const {
+  static_assert(sizeof(QORPermanentVector<T>) == PoolSize);
   return offset < 0 ? nullptr
-                    : reinterpret_cast<std::vector<T>*>(reinterpret_cast<char*>(&Self() + 1) + offset);
+                    : reinterpret_cast<QORPermanentVector<T>*>(reinterpret_cast<char*>(&Self() + 1) + offset);
 }
 
 void vDrawInformation::ForEachPool(auto&& action) const {
@@ -84,22 +83,22 @@ void vDrawInformation::ReplaceDrawDesc(DrawDesc& desc) {
   if (!QORVisualizationScheduler::DestroyDrawDescDeferredDestroyer(change)) delete change;
 }
 
-std::vector<vGfxAttribGAS>& vDrawInformation::GetGASPool() {
+QORPermanentVector<vGfxAttribGAS>& vDrawInformation::GetGASPool() {
   return QORCheckTrue(m_OffsetGASPool >= 0) ? *FindPool<vGfxAttribGAS>(m_OffsetGASPool)
                                             : NoPool<vGfxAttribGAS>();
 }
 
-std::vector<vGfxAttribMat>& vDrawInformation::GetMaterialPool() {
+QORPermanentVector<vGfxAttribMat>& vDrawInformation::GetMaterialPool() {
   return QORCheckTrue(m_OffsetMatPool >= 0) ? *FindPool<vGfxAttribMat>(m_OffsetMatPool)
                                             : NoPool<vGfxAttribMat>();
 }
 
-std::vector<vGfxAttribPoint>& vDrawInformation::GetGASPointPool() {
+QORPermanentVector<vGfxAttribPoint>& vDrawInformation::GetGASPointPool() {
   return QORCheckTrue(m_OffsetPointPool >= 0) ? *FindPool<vGfxAttribPoint>(m_OffsetPointPool)
                                               : NoPool<vGfxAttribPoint>();
 }
 
-std::vector<vGfxAttribSGXa>& vDrawInformation::GetSGXaAttribPool() {
+QORPermanentVector<vGfxAttribSGXa>& vDrawInformation::GetSGXaAttribPool() {
   return QORCheckTrue(m_OffsetSGXaPool >= 0) ? *FindPool<vGfxAttribSGXa>(m_OffsetSGXaPool)
                                              : NoPool<vGfxAttribSGXa>();
 }

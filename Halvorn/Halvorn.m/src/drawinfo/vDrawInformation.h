@@ -48,7 +48,7 @@ class QOR_EXPORT vDrawInformation {
 
   // Draws.
   const DrawDesc& GetDrawDesc() const { return _drawDesc; }
-  const std::vector<uint32_t>& GetDrawDescPool() const { return _drawDesc.GetDrawDescPool(); }
+  const QORPermanentVector<uint32_t>& GetDrawDescPool() const { return _drawDesc.GetDrawDescPool(); }
   std::pair<float, float> GetLevelRange(float value) const {
     return _lodMode == SizeClasses ? DrawDesc().GetLevelRange(value) : _drawDesc.GetLevelRange(value);
   }
@@ -67,14 +67,14 @@ class QOR_EXPORT vDrawInformation {
   void ReplaceDrawDesc(DrawDesc& desc);
 
   // Pools. Asking for one that was not wanted at creation is reported, and gives an empty vector.
-  std::vector<vGfxAttribGAS>& GetGASPool();
-  std::vector<vGfxAttribMat>& GetMaterialPool();
-  std::vector<vGfxAttribPoint>& GetGASPointPool();
-  std::vector<vGfxAttribSGXa>& GetSGXaAttribPool();
-  const std::vector<vGfxAttribGAS>& GetGASPool() const { return Self().GetGASPool(); }
-  const std::vector<vGfxAttribMat>& GetMaterialPool() const { return Self().GetMaterialPool(); }
-  const std::vector<vGfxAttribPoint>& GetGASPointPool() const { return Self().GetGASPointPool(); }
-  const std::vector<vGfxAttribSGXa>& GetSGXaAttribPool() const { return Self().GetSGXaAttribPool(); }
+  QORPermanentVector<vGfxAttribGAS>& GetGASPool();
+  QORPermanentVector<vGfxAttribMat>& GetMaterialPool();
+  QORPermanentVector<vGfxAttribPoint>& GetGASPointPool();
+  QORPermanentVector<vGfxAttribSGXa>& GetSGXaAttribPool();
+  const QORPermanentVector<vGfxAttribGAS>& GetGASPool() const { return Self().GetGASPool(); }
+  const QORPermanentVector<vGfxAttribMat>& GetMaterialPool() const { return Self().GetMaterialPool(); }
+  const QORPermanentVector<vGfxAttribPoint>& GetGASPointPool() const { return Self().GetGASPointPool(); }
+  const QORPermanentVector<vGfxAttribSGXa>& GetSGXaAttribPool() const { return Self().GetSGXaAttribPool(); }
   // 0 for a pool that is absent. The four below don't check their index.
   size_t GetPoolSize(DrawRecord::Pool pool) const;
   vGfxAttribGAS GetGAS(unsigned index) const { return GetGASPool()[index]; }
@@ -134,16 +134,16 @@ class QOR_EXPORT vDrawInformation {
 
   vDrawInformation& Self() const { return const_cast<vDrawInformation&>(*this); }
   template <class T>
-  std::vector<T>* FindPool(int8_t offset) const;
+  QORPermanentVector<T>* FindPool(int8_t offset) const;
   void ForEachPool(auto&& action) const;
   void StoreMaps(const std::vector<GPIdxMap>& maps);
   const GPList* FindGPList(uint32_t id) const;
 
   DrawDesc _drawDesc;
   std::unique_ptr<VKL::vBoxVolume> _box;
-  std::vector<vIVertexAssembly*> _assemblies;
-  std::vector<GPList> m_GPLists;  // by rising identifier
-  std::vector<vIndexBufferRange> _ranges;
+  QORPermanentVector<vIVertexAssembly*> _assemblies;
+  QORPermanentVector<GPList> m_GPLists;  // by rising identifier
+  QORPermanentVector<vIndexBufferRange> _ranges;
   LODMode _lodMode = DefaultLODMode;
   bool _useDefaultVertexLayout = true;
   std::atomic<bool> _unloading{false};

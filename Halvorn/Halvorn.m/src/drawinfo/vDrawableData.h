@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "System/QORExport.h"
+#include "base/QORVizAllocator.h"
 
 class QORAABox;
 class QORRep;
@@ -17,6 +18,9 @@ class QOR_EXPORT vDrawableData {
     SurvivesClear = 4       // stays when the rep's draw information is dropped
   };
   static constexpr unsigned kDefaultFlagsCount = 3;
+
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* data) { QORVizAllocator::PermanentDeallocate(data); }
 
   explicit vDrawableData(uint16_t flags = 0) : _flags(flags) {}
 

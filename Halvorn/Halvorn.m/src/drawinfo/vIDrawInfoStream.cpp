@@ -92,19 +92,19 @@ void vIDrawInfoStream::SetDataStrategy(vIDrawInfoDataStrategy* strategy) {
 }
 
 template <class Index>
-static std::vector<uint32_t> ReadIndicesOf(vIDrawInfoStream& stream) {
+static QORPermanentVector<uint32_t> ReadIndicesOf(vIDrawInfoStream& stream) {
   constexpr auto Restart = std::numeric_limits<Index>::max();
-  std::vector<Index> stored(stream.GetCount(), Restart);
+  QORPermanentVector<Index> stored(stream.GetCount(), Restart);
   stream.CopyBufferData(stored.data(), 0, stored.size() * sizeof(Index), 0, nullptr);
   if constexpr (std::is_same_v<Index, uint32_t>) return stored;
-  std::vector<uint32_t> indices(stored.size());
+  QORPermanentVector<uint32_t> indices(stored.size());
   std::ranges::transform(stored, indices.begin(), [](Index index) {
     return index == Restart ? std::numeric_limits<uint32_t>::max() : uint32_t{index};
   });
   return indices;
 }
 
-std::vector<uint32_t> vIDrawInfoStream::ReadIndices() {
+QORPermanentVector<uint32_t> vIDrawInfoStream::ReadIndices() {
   const VBDesc layout = GetVBDesc();
   const unsigned width = layout.attributes.empty() ? 0 : layout.attributes[0].GetSize();
   return width == 1   ? ReadIndicesOf<uint8_t>(*this)

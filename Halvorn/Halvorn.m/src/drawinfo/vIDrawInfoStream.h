@@ -2,9 +2,11 @@
 
 #include <cstddef>
 
+#include "base/QORPermanentVector.h"
 #include "drawinfo/vSmallVector.h"
 #include "graph/QORRepWeakRef.h"
 
+class QORVizVertexBuffer;
 class VisRawBuffer;
 class vDrawInformation;
 class vIDrawInfoDataStrategy;
@@ -172,7 +174,7 @@ class QOR_EXPORT vIDrawInfoStream {
   virtual bool CopyBufferData(void* destination, size_t start, size_t size, unsigned baseVertex,
                               const VBDesc* layout) = 0;
   // The content of an index stream, of whatever width; restarts have all bits.
-  std::vector<uint32_t> ReadIndices();
+  QORPermanentVector<uint32_t> ReadIndices();
   // So many vertices of one of its buffers.
   bool FillVertexStream(void* destination, unsigned stream, unsigned count, vIDrawInfoDataStrategy* strategy);
   void SetLazyLoadingData(QORRep* rep, uint32_t semantic, uint8_t lodStart, uint8_t lodCount,
@@ -207,4 +209,6 @@ class QOR_EXPORT vIDrawInfoDataStrategy {
   // nothing was written.
   virtual bool CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start, size_t size,
                               unsigned baseVertex, const vIDrawInfoStream::VBDesc* layout) = 0;
+  // The buffer whose positions and normals are those of the vertex stream; null where no single one is.
+  virtual const QORVizVertexBuffer* FindVertices(const vIDrawInfoStream&) const { return nullptr; }
 };

@@ -1,28 +1,52 @@
 #include "drawinfo/vIDrawInfoStreamBaseAdaptor.h"
 
 #include <algorithm>
+#include <array>
+#include <span>
 
 #include "System/QORCheck.h"
 
+using Declaration = vIDrawInfoStream::Declaration;
+
+namespace {
+
+bool HasAttributes(const Declaration& declaration, std::span<const vIDrawInfoStream::AttributeDesc> wanted) {
+  return std::ranges::equal(declaration, wanted, [](const auto& a, const auto& b) {
+    return a == b && a.stream == b.stream && a.data == b.data && a.name == b.name;
+  });
+}
+
+// Millions of streams have a few layouts.
+std::shared_ptr<const Declaration> Declare(std::span<const vIDrawInfoStream::AttributeDesc> attributes) {
+  static thread_local std::array<std::shared_ptr<const Declaration>, 4> recent;
+  static thread_local size_t next = 0;
+  for (const auto& known : recent) {
+    if (known && HasAttributes(*known, attributes)) return known;
+  }
+  const auto declaration = std::make_shared<Declaration>();
+  for (const auto& attribute : attributes) declaration->push_back(attribute);
+  return recent[next++ % recent.size()] = declaration;
+}
+
+}  // namespace
+
 vIDrawInfoStreamBaseAdaptor::vIDrawInfoStreamBaseAdaptor(unsigned sizeInBytes, unsigned attributeCount,
                                                          const AttributeDesc* attributes)
-    : _size(sizeInBytes) {
-  for (unsigned i = 0; i < attributeCount; ++i) _declaration.push_back(attributes[i]);
-}
+    : _declaration(Declare({attributes, attributeCount})), _size(sizeInBytes) {}
 
 void vIDrawInfoStreamBaseAdaptor::ReleaseStream() {
   if (--_references == 0) delete this;
 }
 
 void vIDrawInfoStreamBaseAdaptor::GetLayout(LayoutVisitor& visitor) const {
-  for (const AttributeDesc& attribute : _declaration) visitor.Visit(attribute);
+  for (const AttributeDesc& attribute : *_declaration) visitor.Visit(attribute);
 }
 
 // An element takes a stride in each of its buffers. The attributes of one buffer have one stride, or none.
 unsigned vIDrawInfoStreamBaseAdaptor::GetCount() const {
   uint64_t elementSize = 0;
   uint32_t strides[MaxStreams] = {};
-  for (const AttributeDesc& attribute : _declaration) {
+  for (const AttributeDesc& attribute : *_declaration) {
     uint32_t& maxStride = strides[attribute.stream % MaxStreams];
     if (attribute.stride == 0 || attribute.stride > maxStride)
       static_cast<void>(QORCheckTrue(maxStride == 0));

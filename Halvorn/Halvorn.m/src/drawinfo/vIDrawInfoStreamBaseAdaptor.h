@@ -13,7 +13,7 @@ class QOR_EXPORT vIDrawInfoStreamBaseAdaptor : public vIDrawInfoStream {
   void AddRefStream() override { ++_references; }
   void ReleaseStream() override;
 
-  const Declaration& GetDeclaration() const { return _declaration; }
+  const Declaration& GetDeclaration() const { return *_declaration; }
   unsigned GetSizeInBytes() const { return _size; }
   void GetLayout(LayoutVisitor& visitor) const override;
   // 0 where the elements have no size.
@@ -32,7 +32,7 @@ class QOR_EXPORT vIDrawInfoStreamBaseAdaptor : public vIDrawInfoStream {
 
  private:
   std::unique_ptr<vIDrawInfoDataStrategy> _strategy;
-  Declaration _declaration;
+  std::shared_ptr<const Declaration> _declaration;  // of all streams with this layout
   unsigned _size;
   std::atomic<uint32_t> _references{0};
 };

@@ -109,6 +109,7 @@ void QORViz3DFaceVertexBuffer::Swap(QORViz3DFaceVertexBuffer* other) {
   std::swap(_vertices, other->_vertices);
   std::swap(_normals, other->_normals);
   std::swap(_extras, other->_extras);
+  _reader = other->_reader.exchange(_reader);
 }
 
 void QORViz3DFaceVertexBuffer::CopyFrom(const QORViz3DFaceVertexBuffer& source) {
@@ -142,6 +143,41 @@ void QORViz3DFaceVertexBuffer::FreeArray(float*& array) const {
   array = nullptr;
 }
 
+void QORViz3DFaceVertexBuffer::FreeVectors() {
+  EndSharing(false);
+  FreeArray(_vertices);
+  FreeArray(_normals);
+}
+
+QORHolder<QORVizVertexBuffer> QORViz3DFaceVertexBuffer::ShareVectors() const {
+  if (!_state.owner || !_vertices || IsInEdition()) return nullptr;
+  QORViz3DFaceVertexBuffer* reader = _reader;
+  if (!reader) {
+    QORViz3DFaceVertexBuffer* const made = new QORViz3DFaceMutableVertexBuffer;
+    made->_vertexCount = _vertexCount, made->_vertices = _vertices;
+    if (_normals) made->_normalCount = _normalCount, made->_normals = _normals;
+    if (_reader.compare_exchange_strong(reader, made)) {
+      reader = made;
+    } else {
+      made->_vertices = made->_normals = nullptr;
+      made->Release();
+    }
+  }
+  return QORHold<QORVizVertexBuffer>(reader);
+}
+
+void QORViz3DFaceVertexBuffer::EndSharing(bool keepsVectors) {
+  QORViz3DFaceVertexBuffer* const reader = _reader.exchange(nullptr);
+  if (!reader) return;
+  if (reader->_references.load(std::memory_order_acquire) == 1) {
+    reader->_vertices = reader->_normals = nullptr;
+  } else {
+    _vertices = keepsVectors ? CopyArray(_vertices, _vertexCount) : nullptr;
+    _normals = keepsVectors ? CopyArray(_normals, _normalCount) : nullptr;
+  }
+  reader->Release();
+}
+
 void QORViz3DFaceVertexBuffer::FreeTangents() {
   if (!_extras) return;
   if (_extras->ownsTangents) std::free(_extras->tangents);
@@ -150,13 +186,13 @@ void QORViz3DFaceVertexBuffer::FreeTangents() {
 }
 
 void QORViz3DFaceVertexBuffer::FreeArrays() {
-  FreeArray(_vertices);
-  FreeArray(_normals);
+  FreeVectors();
   FreeTangents();
   _vertexCount = _normalCount = 0;
 }
 
 void QORViz3DFaceVertexBuffer::OwnArrays() {
+  EndSharing(true);
   if (_state.owner) return;
   const size_t vertexFloats = size_t{3} * _vertexCount;
   _vertices = CopyArray(_vertices, _vertexCount);
@@ -241,8 +277,7 @@ void QORViz3DFaceVertexBuffer::EmptyVBO(unsigned& released) {
 }
 
 void QORViz3DFaceVertexBuffer::DropUploadedArrays() {
-  FreeArray(_vertices);
-  FreeArray(_normals);
+  FreeVectors();
   FreeTangents();
   _state.owner = 0;
   SetIsEmpty(true);
@@ -505,9 +540,11 @@ const float* QORViz3DFaceVertexBuffer::GetBinormalsReadOnly() const {
 }
 
 float* QORViz3DFaceVertexBuffer::GetVertices() {
+  EndSharing(true);
   return _vertices;
 }
 float* QORViz3DFaceVertexBuffer::GetNormals() {
+  EndSharing(true);
   return _normals;
 }
 float* QORViz3DFaceVertexBuffer::GetTextures() {

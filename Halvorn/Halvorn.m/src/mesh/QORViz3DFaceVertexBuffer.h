@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "System/QORHolder.h"
 #include "mesh/QORVizVertexBuffer.h"
 
 // Vertex buffer with one float array for each attribute. This class cannot be edited;
@@ -61,6 +62,9 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
 
   // Exchanges the contents, not the references.
   void Swap(QORViz3DFaceVertexBuffer* other);
+  // A buffer to read, with the positions and normals of this one. It keeps them whatever becomes of this one,
+  // which copies them only when it is edited. Null while they may change unnoticed.
+  QORHolder<QORVizVertexBuffer> ShareVectors() const;
   void CopyFrom(const QORViz3DFaceVertexBuffer& source);
 
   HRESULT Allocate(unsigned vertexCount, unsigned normalCount, int textures, int textureDimension, int uv,
@@ -110,6 +114,9 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   QORVisTextureCoordinateSet& NeedSet(size_t index);
   void FreeSets();
   void FreeArrays();
+  void FreeVectors();
+  // Before positions or normals change.
+  void EndSharing(bool keepsVectors);
   void FreeTangents();
   void OwnArrays();
   HRESULT FailToAllocate();
@@ -121,6 +128,8 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   float* _vertices = nullptr;
   float* _normals = nullptr;
   Extras* _extras = nullptr;
+  // That of ShareVectors, which owns them from then on.
+  mutable std::atomic<QORViz3DFaceVertexBuffer*> _reader{nullptr};
 };
 
 // The form that applications build and edit.
@@ -134,6 +143,7 @@ class QOR_EXPORT QORViz3DFaceMutableVertexBuffer : public QORViz3DFaceVertexBuff
                                   unsigned flags);
 
   void Swap(QORViz3DFaceMutableVertexBuffer* other) { QORViz3DFaceVertexBuffer::Swap(other); }
+  using QORViz3DFaceVertexBuffer::ShareVectors;
 
  protected:
   l_QORVizVertexBufferEditHelper* GetEditHelper_Impl() override;

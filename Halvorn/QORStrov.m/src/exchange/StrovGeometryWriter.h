@@ -63,5 +63,6 @@ class StrovGeometryWriter {
   QORStrovTemplate& _document;
   // Of the stream in hand; they keep their memory from rep to rep.
   std::vector<char> _bytes;
-  std::vector<uint32_t> _indices, _lists;
+  QORPermanentVector<uint32_t> _indices;
+  std::vector<uint32_t> _lists;
 };

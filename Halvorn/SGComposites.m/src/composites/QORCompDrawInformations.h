@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/QORVizAllocator.h"
 #include "composites/QORSGCompositeHost.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR4x4Matrix.h"
@@ -46,6 +47,9 @@ QOR_EXPORT void InitDrawInformationDescriptor(QORCompDrawInformations::BatchingP
 class QOR_EXPORT QORCompDrawInformationSingle
     : public QORSGCompositeHost1NoListeners<QORCompDrawInformations, QORSGComposite> {
  public:
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* composite) { QORVizAllocator::PermanentDeallocate(composite); }
+
   uint32_t GetSizeInBytes(int withObject) override;
 
   HRESULT AddVDrawInformation(vDrawInformation* info, const QOR4x4Matrix& matrix,

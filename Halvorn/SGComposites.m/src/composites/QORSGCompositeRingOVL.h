@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/QORVizAllocator.h"
 #include "composites/QORSGCompositeHost.h"
 #include "composites/QORSGCompositeList.h"
 #include "composites/QORSGCompositeRing.h"
@@ -9,6 +10,9 @@
 class QOR_EXPORT QORSGCompositeRingOVL
     : public QORSGCompositeHost1Dedicated<QORSGCompositeRing, QORSGComposite> {
  public:
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* ring) { QORVizAllocator::PermanentDeallocate(ring); }
+
   // The context is always -1, whichever is given.
   explicit QORSGCompositeRingOVL(QORSGContext&) {}
 

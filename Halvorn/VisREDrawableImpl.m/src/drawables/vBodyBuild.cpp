@@ -48,7 +48,7 @@ Stream* vBodyBuild::PrepareVertices(Stream* stream, Type semantic, bool isLOD, T
   if (!stream) return nullptr;
   stream->SetLazyLoadingData(&_rep, semantic, isLOD, _restart, uvKey, texture,
                              semantic == kTriangle ? _unitVectors : UnitVectorSetup::Floats);
-  if (!Has(Factory::OwnAssemblies)) stream->SetDataStrategy(new vImplDrawable_CSRVertexStrategy);
+  if (!Has(Factory::OwnAssemblies)) stream->SetDataStrategy(vImplDrawable_CSRVertexStrategy::Get());
   return stream;
 }
 
@@ -68,7 +68,7 @@ Stream* vBodyBuild::AddIndices(Type semantic, uint32_t count, size_t lodStart, s
   if (!stream) return nullptr;
   stream->SetLazyLoadingData(&_rep, semantic, static_cast<uint8_t>(lodStart), static_cast<uint8_t>(lodCount),
                              _restart, 0, TextureSetup::None, UnitVectorSetup::Floats);
-  if (!Has(Factory::OwnAssemblies)) stream->SetDataStrategy(new vImplDrawable_CSRIndexStrategy);
+  if (!Has(Factory::OwnAssemblies)) stream->SetDataStrategy(vImplDrawable_CSRIndexStrategy::Get());
   return stream;
 }
 

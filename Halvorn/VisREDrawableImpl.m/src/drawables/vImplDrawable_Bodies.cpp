@@ -73,6 +73,13 @@ HRESULT vImplDrawable_Body::EnumerateMaterials(QORRep& rep, MaterialEnumerator& 
   return S_OK;
 }
 
+// Observers ask every body of a scene, and few have any.
+HRESULT vImplDrawable_QORSurfacicRep::EnumerateMaterials(QORRep& rep, MaterialEnumerator& enumerator) {
+  const auto* const body = dynamic_cast<const QORSurfacicRep*>(&rep);
+  return body && !body->HasGeomFaceMaterials() ? S_OK
+                                               : vImplDrawable_Body::EnumerateMaterials(rep, enumerator);
+}
+
 bool vImplDrawable_QORSurfacicRep::Serves(QORRep& rep) const {
   return dynamic_cast<QORSurfacicRep*>(&rep);
 }

@@ -28,6 +28,9 @@ class QOR_EXPORT vImplDrawable_Body : public vExtIDrawable {
 };
 
 class QOR_EXPORT vImplDrawable_QORSurfacicRep final : public vImplDrawable_Body {
+ public:
+  HRESULT EnumerateMaterials(QORRep& rep, MaterialEnumerator& enumerator) override;
+
  protected:
   bool Serves(QORRep& rep) const override;
   bool HasOtherElements(QORRep& rep) const override;

@@ -34,7 +34,7 @@ uint32_t& vAttributePools::Find(const Key& key) {
 }
 
 template <class Look>
-uint32_t vAttributePools::Refer(std::vector<Look>& pool, const Look& look) {
+uint32_t vAttributePools::Refer(QORPermanentVector<Look>& pool, const Look& look) {
   if (2 * _wordCount >= _words.size()) {
     constexpr size_t LeastSize = 16;
     const std::vector<uint32_t> former =

@@ -29,15 +29,15 @@ class QOR_EXPORT vAttributePools {
   static Key GetKey(const vGfxAttribPoint& look);
 
   template <class Look>
-  uint32_t Refer(std::vector<Look>& pool, const Look& look);
+  uint32_t Refer(QORPermanentVector<Look>& pool, const Look& look);
   Key GetKeyOf(uint32_t word) const;
   // Where its word is, or 0 for a new one.
   uint32_t& Find(const Key& key);
 
-  std::vector<vGfxAttribGAS> _attributes;
-  std::vector<vGfxAttribMat> _materials;
-  std::vector<vGfxAttribPoint> _points;
-  std::vector<vGfxAttribSGXa> _extras;
+  QORPermanentVector<vGfxAttribGAS> _attributes;
+  QORPermanentVector<vGfxAttribMat> _materials;
+  QORPermanentVector<vGfxAttribPoint> _points;
+  QORPermanentVector<vGfxAttribSGXa> _extras;
   // Words by the hash of what they refer to: a rep may have a look for each of many primitives.
   std::vector<uint32_t> _words;
   size_t _wordCount = 0;

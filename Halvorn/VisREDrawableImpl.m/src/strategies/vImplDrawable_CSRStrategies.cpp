@@ -24,6 +24,16 @@ bool Fill(vIDrawInfoStream& stream, auto fill) {
 
 }  // namespace
 
+vImplDrawable_CSRIndexStrategy* vImplDrawable_CSRIndexStrategy::Get() {
+  static auto* const strategy = new vImplDrawable_CSRIndexStrategy;
+  return strategy;
+}
+
+vImplDrawable_CSRVertexStrategy* vImplDrawable_CSRVertexStrategy::Get() {
+  static auto* const strategy = new vImplDrawable_CSRVertexStrategy;
+  return strategy;
+}
+
 bool vImplDrawable_CSRIndexStrategy::CopyBufferData(vIDrawInfoStream& stream, void* destination, size_t start,
                                                     size_t size, unsigned baseVertex,
                                                     const vIDrawInfoStream::VBDesc*) {
@@ -65,4 +75,20 @@ bool vImplDrawable_CSRVertexStrategy::CopyBufferData(vIDrawInfoStream& stream, v
     else if (data.GetSemantic() == kPoint)
       Manager::GetMarkerStrategy(restart)._CopyVertex(body, ranges, out);
   });
+}
+
+const QORVizVertexBuffer* vImplDrawable_CSRVertexStrategy::FindVertices(
+    const vIDrawInfoStream& stream) const {
+  const vIDrawInfoStream::vLazyLoadingData& data = stream.GetLazyLoadingData();
+  QORRep* const rep = data.GetRep().GiveRep();
+  if (!rep || data.GetSemantic() != kTriangle || data.GetTextureSetup() != TextureSetup::None) return nullptr;
+  const vBodyView body(*rep);
+  const vBodyView::VertexTable& table = body.GetVertices(data.IsLOD());
+  if (table.buffers.size() != 1) return nullptr;
+  // Faces with one normal have vertices of their own behind the others.
+  const vVertexArrays& vertices = table.buffers[0].vertices;
+  const uint32_t normalCount = vertices[vIDrawInfoStream::eNormal].count;
+  return vertices.count == stream.GetCount() && (normalCount == 0 || normalCount == vertices.count)
+             ? vertices.buffer
+             : nullptr;
 }

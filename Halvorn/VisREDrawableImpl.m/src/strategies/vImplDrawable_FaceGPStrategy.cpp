@@ -81,14 +81,6 @@ void CopyShared(const Face& face, const vBodyView::VertexTable& table, unsigned 
   });
 }
 
-// The groups of a body without materials are those of a body whose faces all have none.
-UniqueMatMap GetGroups(const vBodyView& body, const PrimitivesInfoData& found) {
-  if (body.hasMaterials) return found.materialGroups;
-  UniqueMatMap groups;
-  for (const auto& [key, counts] : found.attributeGroups) groups[{key.gas, nullptr, key.ordinal}] = counts;
-  return groups;
-}
-
 // A material brings all but the type and the colour.
 uint32_t ReferToMaterial(vAttributePools& pools, const UniqueMatMapKey& group) {
   if (!group.material || !group.material->GetGraphicMaterial()) return pools.Refer(group.gas);
@@ -143,20 +135,18 @@ void Strategy::_AnalyseFaces(const vBodyView& body, TemporaryDrawInfo& build,
   for (const Face& face : body.faces) {
     record(map.m_IdxMap, found.running, _CountIndices(face.indices, &found.expandedVertexCount));
     found.transparentFaceCount += face.attributes.GetTransparentMode();
-    EnterGroup(found.attributeGroups, {face.attributes}).Count(map.m_IdxMap.back());
-    if (body.hasMaterials)
-      EnterGroup(found.materialGroups, {face.attributes, face.material}).Count(map.m_IdxMap.back());
+    EnterGroup(found.groups, {face.attributes, face.material}).Count(map.m_IdxMap.back());
   }
 }
 
 void Strategy::_AssignRange(const vBodyView& body, const PrimitivesInfoData& found,
                             TemporaryDrawInfo& build) const {
   GPIdxMap& map = build.primitivesMap[eSemanticFace];
-  const UniqueMatMap groups = GetGroups(body, found);
   IdxOffsets cursor;
-  std::vector<IdxOffsets> starts = LayOutGroups(groups, cursor);
+  std::vector<IdxOffsets> starts = LayOutGroups(found.groups, cursor);
   for (size_t i = 0; i < body.faces.size(); ++i) {
-    starts[GetOrdinal(groups, {body.faces[i].attributes, body.faces[i].material})].Place(map.m_IdxMap[i]);
+    starts[GetOrdinal(found.groups, {body.faces[i].attributes, body.faces[i].material})].Place(
+        map.m_IdxMap[i]);
     map.m_IdxMap[i].assembly = build.assemblyIndices[vBodyView::Slots::faces];
   }
   for (size_t i = 0; i < body.lods.size(); ++i)
@@ -165,10 +155,10 @@ void Strategy::_AssignRange(const vBodyView& body, const PrimitivesInfoData& fou
 
 void Strategy::_CreateOptimizedCommands(const vBodyView& body, const PrimitivesInfoData& found,
                                         TemporaryDrawInfo& build) const {
-  const UniqueMatMap groups = GetGroups(body, found);
   const auto addPass = [&](ViewModeKey key, bool withMaterials, uint8_t flags) {
     if (found.transparentFaceCount != 0) flags |= DrawRecord::Transparent;
-    std::vector<vDrawDesc::Level> levels = {{body.sag, ListGroups(groups, withMaterials, flags, build)}};
+    std::vector<vDrawDesc::Level> levels;
+    levels.push_back({body.sag, ListGroups(found.groups, withMaterials, flags, build)});
     for (size_t i = 0; i < body.lods.size(); ++i) {
       levels.push_back({body.lods[i].sag, {}});
       if (const vIndexBufferRange& range = build.primitivesMap[eSemanticFace].m_LODIdxMap[i];

@@ -13,8 +13,7 @@ struct PrimitivesInfoData {
   PrimitivesInfo level[vBodyView::MaxLODSlots];  // by slot
   uint32_t expandedVertexCount = 0;
   uint32_t transparentFaceCount = 0;
-  UniqueGASMap attributeGroups;
-  UniqueMatMap materialGroups;  // for a body with materials
+  UniqueMatMap groups;
 };
 
 // Lays out, lists and writes the faces of a body, in groups of one look. Whichever layout is asked for, they

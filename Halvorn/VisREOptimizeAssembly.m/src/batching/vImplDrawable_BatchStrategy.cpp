@@ -16,7 +16,7 @@ void Strategy::CopyVertices(const StreamLoc& from, std::span<std::byte> out, con
 }
 
 void Strategy::CopyIndices(const StreamLoc& from, std::span<uint32_t> out, unsigned baseVertex) {
-  std::vector<uint32_t> indices(from.vertexCount);
+  QORPermanentVector<uint32_t> indices(from.vertexCount);
   if (from.stream)
     indices = from.stream->ReadIndices();
   else
