@@ -122,7 +122,7 @@ QORPickPathList& QORPickPathList::operator+=(QORPickPath* path) {
 }
 
 QORPickPathList& QORPickPathList::operator-=(QORPickPath* path) {
-  _paths.RemoveItem(path);
+  _paths.RemoveUnique(path);
   return *this;
 }
 

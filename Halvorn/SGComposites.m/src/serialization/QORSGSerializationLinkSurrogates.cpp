@@ -170,28 +170,37 @@ class HierarchyLinks {
   }
 
   void Cut() {
+    for (const Node& node : _nodes) node.hierarchy->RemoveAllParents();
     for (const Node& node : _nodes) {
-      node.hierarchy->RemoveAllParents();
-      for (const auto& child : std::vector(node.hierarchy->GetChildren())) node.hierarchy->RemoveChild(child);
+      if (auto* const own = dynamic_cast<QORCompHierarchyDefaultImpl*>(node.hierarchy)) {
+        own->RemoveAllChildren();  // many at the cost of each
+      } else {
+        for (const auto& child : std::vector(node.hierarchy->GetChildren()))
+          node.hierarchy->RemoveChild(child);
+      }
     }
   }
 
   // A parent that doesn't know its child wouldn't tell it of its end.
   void ForgetStrangers() {
-    std::unordered_multimap<const QORSGCompositeRing*, const QORSGCompositeRing*> parents;
+    using Link = std::pair<const QORSGCompositeRing*, const QORSGCompositeRing*>;  // child and parent
+    std::vector<Link> links;
     for (const Node& node : _nodes) {
       if (!node.ring) continue;
-      for (const auto& child : node.hierarchy->GetChildren()) parents.emplace(child.Get(), node.ring);
+      for (const auto& child : node.hierarchy->GetChildren()) links.emplace_back(child.Get(), node.ring);
     }
+    std::ranges::sort(links);
     for (const Node& node : _nodes) {
-      std::vector<QORCompHierarchy::Parent> claimed = node.hierarchy->GetParents();
-      claimed.push_back(node.hierarchy->GetParent());
-      const auto [begin, end] = parents.equal_range(node.ring);
-      for (const QORCompHierarchy::Parent parent : claimed) {
-        const auto isParent = [&](const auto& entry) { return entry.second == parent; };
-        if (parent && (!node.ring || std::none_of(begin, end, isParent)))
-          node.hierarchy->RemoveParent(parent);
-      }
+      const auto isStranger = [&](const QORCompHierarchy::Parent& parent) {
+        return parent && !(node.ring && std::ranges::binary_search(links, Link(node.ring, parent)));
+      };
+      std::vector<QORCompHierarchy::Parent> parents = node.hierarchy->GetParents();
+      QORCompHierarchy::Parent main = node.hierarchy->GetParent();
+      if (std::erase_if(parents, isStranger) == 0 && !isStranger(main)) continue;
+      if (isStranger(main)) main = parents.empty() ? nullptr : parents.front();
+      node.hierarchy->RemoveAllParents();
+      for (const QORCompHierarchy::Parent& parent : parents) node.hierarchy->AddParent(parent);
+      node.hierarchy->SetParent(main);
     }
   }
 
