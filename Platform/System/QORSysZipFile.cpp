@@ -6,6 +6,62 @@
 #include <zip.h>
 
 #include "System/QORFiles.h"
+#include "System/QORRunOnThreads.h"
+#include "System/QORThreads.h"
+
+namespace {
+
+struct Discard {
+  void operator()(zip_t* zip) const { zip_discard(zip); }
+};
+using Zip = std::unique_ptr<zip_t, Discard>;
+
+struct ReleaseSource {
+  void operator()(zip_source_t* source) const { zip_source_free(source); }
+};
+
+// An entry that is written, and later an archive in memory that holds it alone.
+struct AddedEntry {
+  // The library would deflate all entries one after the other.
+  void Deflate();
+
+  zip_uint64_t index;
+  const void* bytes;
+  size_t size;
+  zip_uint32_t level;
+  Zip deflated;
+};
+
+bool AddTo(zip_t* zip, const char* name, const void* bytes, size_t size, zip_uint32_t level,
+           zip_uint64_t& index) {
+  zip_source_t* source = zip_source_buffer(zip, bytes, size, 0);
+  const zip_int64_t added = source ? zip_file_add(zip, name, source, 0) : -1;
+  if (added < 0) {
+    zip_source_free(source);
+    return false;
+  }
+  index = static_cast<zip_uint64_t>(added);
+  return zip_set_file_compression(zip, index, level > 0 ? ZIP_CM_DEFLATE : ZIP_CM_STORE, level) == 0;
+}
+
+void AddedEntry::Deflate() {
+  const std::unique_ptr<zip_source_t, ReleaseSource> memory(zip_source_buffer_create(nullptr, 0, 0, nullptr));
+  const auto open = [&](int mode) {
+    if (!memory) return Zip();
+    zip_source_keep(memory.get());
+    Zip zip(zip_open_from_source(memory.get(), mode, nullptr));
+    if (!zip) zip_source_free(memory.get());
+    return zip;
+  };
+  Zip written = open(ZIP_TRUNCATE);
+  zip_uint64_t only;
+  if (!written || !AddTo(written.get(), "entry", bytes, size, level, only) || zip_close(written.get()) != 0)
+    return;
+  static_cast<void>(written.release());
+  deflated = open(ZIP_RDONLY);
+}
+
+}  // namespace
 
 struct QORSysZipFile::Archive {
   ~Archive() {
@@ -14,10 +70,12 @@ struct QORSysZipFile::Archive {
   }
 
   HRESULT Add(const char* name, const void* bytes, size_t size, int level);
+  void Deflate();
 
   zip_t* zip = nullptr;
   bool writing = false;
-  bool failed = false;          // an entry is missing
+  bool failed = false;  // an entry is missing
+  std::vector<AddedEntry> added;
   zip_file_t* entry = nullptr;  // open for reading
   uint64_t entrySize = 0;
   std::list<std::vector<char>> files;  // that the archive is made of
@@ -29,17 +87,26 @@ struct QORSysZipFile::Archive {
 HRESULT QORSysZipFile::Archive::Add(const char* name, const void* bytes, size_t size, int level) {
   if (!zip || !writing) return E_UNEXPECTED;
   if (!QORIsInnerPath(name) || std::string_view(name).find('\\') != std::string_view::npos) return E_FAIL;
-  zip_source_t* source = zip_source_buffer(zip, bytes, size, 0);
-  if (!source) return E_OUTOFMEMORY;
-  const zip_int64_t index = zip_file_add(zip, name, source, 0);
-  if (index < 0) {
-    zip_source_free(source);
-    return E_FAIL;
+  AddedEntry entry{0, bytes, size, static_cast<zip_uint32_t>(std::max(level, 0)), nullptr};
+  if (!AddTo(zip, name, bytes, size, entry.level, entry.index)) return E_FAIL;
+  added.push_back(std::move(entry));
+  return S_OK;
+}
+
+// On several threads. What they don't get done is left to `zip_close`.
+void QORSysZipFile::Archive::Deflate() {
+  constexpr size_t BytesPerThread = 1 << 18;
+  std::erase_if(added, [](const AddedEntry& each) { return each.level == 0; });
+  size_t size = 0;
+  for (const AddedEntry& each : added) size += each.size;
+  const size_t threadCount = std::min<size_t>(QORThreads::GetProcessorsNumber(), size / BytesPerThread);
+  if (added.size() < 2 || threadCount < 2) return;
+  QORForEachOnThreads(added.size(), threadCount, [&](size_t i) { added[i].Deflate(); });
+  for (const AddedEntry& each : added) {
+    zip_source_t* const source =
+        each.deflated ? zip_source_zip(zip, each.deflated.get(), 0, ZIP_FL_COMPRESSED, 0, -1) : nullptr;
+    if (source && zip_file_replace(zip, each.index, source, 0) != 0) zip_source_free(source);
   }
-  const zip_int32_t method = level > 0 ? ZIP_CM_DEFLATE : ZIP_CM_STORE;
-  const auto strength = static_cast<zip_uint32_t>(level);
-  return zip_set_file_compression(zip, static_cast<zip_uint64_t>(index), method, strength) == 0 ? S_OK
-                                                                                                : E_FAIL;
 }
 
 QORSysZipFile::QORSysZipFile(int) : _archive(new Archive) {}
@@ -108,9 +175,11 @@ HRESULT QORSysZipFile::Close(int) {
   Archive& archive = *_archive;
   if (!archive.zip) return E_UNEXPECTED;
   CloseFileInZip();
+  if (archive.writing) archive.Deflate();
   const bool stored = !archive.writing || zip_close(archive.zip) == 0;
   if (!archive.writing || !stored) zip_discard(archive.zip);
   archive.zip = nullptr;
+  archive.added.clear();
   archive.files.clear();
   return stored && !archive.failed ? S_OK : E_FAIL;
 }

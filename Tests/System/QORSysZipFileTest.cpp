@@ -8,7 +8,7 @@ namespace {
 
 class QORSysZipFileTest : public testing::Test {
  protected:
-  // Three entries, the last too random to shrink.
+  // Three entries, the last too random to shrink, and so large that several threads write.
   void WritePackage() {
     unsigned random = 1;
     for (char& byte : noise) byte = static_cast<char>((random = random * 1664525 + 1013904223) >> 24);
@@ -22,7 +22,7 @@ class QORSysZipFileTest : public testing::Test {
 
   TemporaryDirectory directory;
   QORUnicodeString path{std::string_view(directory.Path("package.zip"))};
-  std::string noise = std::string(100000, '\0');
+  std::string noise = std::string(1000000, '\0');
   std::vector<std::string> names;
   std::vector<uint64_t> sizes;
 };
@@ -35,7 +35,7 @@ TEST_F(QORSysZipFileTest, KeepsNamesOrderAndBytes) {
   ASSERT_EQ(zip.OpenZip(path, QORSysZipFile::Read), S_OK);
   EXPECT_EQ(zip.BrowseZip(names, sizes), S_OK);
   EXPECT_EQ(names, (std::vector<std::string>{"manifest.json", "a/empty", "Binary_0"}));
-  EXPECT_EQ(sizes, (std::vector<uint64_t>{2, 0, 100000}));
+  EXPECT_EQ(sizes, (std::vector<uint64_t>{2, 0, 1000000}));
   std::string bytes(sizes[2], '\0');
   EXPECT_EQ(zip.OpenFileInZip("Binary_0"), S_OK);
   EXPECT_EQ(zip.ReadBufferInZip(bytes.data(), bytes.size()), S_OK);
@@ -100,7 +100,7 @@ TEST_F(QORSysZipFileTest, DamagedAndOversizedArchives) {
     EXPECT_TRUE(FAILED(QORSysZipFile().OpenZip(path, QORSysZipFile::Read))) << size;
   }
   directory.Write("package.zip", package);
-  for (const auto& [entries, size] : {std::pair(2u, 200000ull), std::pair(3u, 100001ull)}) {
+  for (const auto& [entries, size] : {std::pair(2u, 2000000ull), std::pair(3u, 1000001ull)}) {
     QORSysZipFile zip;
     zip.SetLimits(entries, size);
     EXPECT_TRUE(FAILED(zip.OpenZip(path, QORSysZipFile::Read)));

@@ -2,8 +2,8 @@
 #include <random>
 
 #include "Math/QORMathTransformation.h"
+#include "System/QORRunOnThreads.h"
 #include "System/QORUnicodeString.h"
-#include "base/QORRunOnThreads.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "bounds/QOR3DBoundingBoxRep.h"
 #include "bounds/QOR3DBoundingElementRender.h"

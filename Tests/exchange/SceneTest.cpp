@@ -395,7 +395,7 @@ TEST(StrovScene, ReadsWhatOtherProgramsWrite) {
     "geometries": [{"vertexLayout": 0, "vertexBuffers": [0], "indexBuffer": 1, "drawingGroups": [{"start": 0, "count": 6, "mode": "TRIANGLES"}]},
                    {"vertexLayout": 0, "vertexBuffers": [0], "drawingGroups": [{"start": 0, "count": 3, "mode": "TRIANGLES"},
                                                                                {"start": 0, "count": 2, "mode": "LINES", "geometricType": "UNKNOWN"}]}],
-    "nodes": [{"type": "Node3D", "children": [1, 2, 0]}, {"type": "Node3D", "children": [2]},
+    "nodes": [{"type": "Node3D", "children": [1, 2, 0, 2]}, {"type": "Node3D", "children": [2]},
               {"type": "Mesh3D", "geometries": [0, 1], "matrix": [2,0,0,0, 0,2,0,0, 0,0,2,0, 0,0,0,1]}]})",
                                           std::string(reinterpret_cast<char*>(vertices), sizeof vertices) +
                                               std::string("\0\1\2\0\1\3", 6)),

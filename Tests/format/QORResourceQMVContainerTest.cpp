@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
-#include "base/QORRunOnThreads.h"
+#include "System/QORRunOnThreads.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORResourceQMVContainer.h"
 #include "textures/ImageGroups.h"

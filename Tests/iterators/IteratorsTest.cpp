@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "Math/QORMathPlane.h"
-#include "base/QORRunOnThreads.h"
+#include "System/QORRunOnThreads.h"
 #include "base/QORVizBaseCodeExtensionID.h"
 #include "base/QORVizMetaClass.h"
 #include "format/QORQMVRep.h"

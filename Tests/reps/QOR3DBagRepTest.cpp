@@ -4,8 +4,8 @@
 #include <iterator>
 
 #include "Engine/VisSGTypes.h"
+#include "System/QORRunOnThreads.h"
 #include "System/QORUuid.h"
-#include "base/QORRunOnThreads.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "occurrence/VisSGObserver.h"
 #include "primitives/PrimitiveSupport.h"

@@ -12,7 +12,7 @@
 #include "System/QORError.h"
 #include "System/QORGetEnv.h"
 #include "System/QORILockBytes2.h"
-#include "base/QORRunOnThreads.h"
+#include "System/QORRunOnThreads.h"
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisLoadingAuthoringVisuSection.h"
 #include "base/QORVisualizationScheduler.h"

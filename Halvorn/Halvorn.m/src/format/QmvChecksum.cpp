@@ -6,7 +6,7 @@
 #include <cstring>
 #include <vector>
 
-#include "base/QORRunOnThreads.h"
+#include "System/QORRunOnThreads.h"
 
 namespace {
 

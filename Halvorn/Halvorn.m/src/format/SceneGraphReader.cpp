@@ -4,7 +4,7 @@
 #include <numeric>
 #include <optional>
 
-#include "base/QORRunOnThreads.h"
+#include "System/QORRunOnThreads.h"
 #include "base/QORVizAllocator.h"
 #include "format/QORDescribeQmv.h"
 #include "format/QORProtocolDmuStream.h"

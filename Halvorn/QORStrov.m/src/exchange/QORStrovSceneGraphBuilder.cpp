@@ -6,6 +6,7 @@
 #include "exchange/QORStrovJSONReaderHelper.h"
 #include "format/SceneGraphRecords.h"
 #include "geometry/QOR4x4Matrix.h"
+#include "graph/QORDistinctChildren.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -97,13 +98,13 @@ QOR3DBagRep* Builder::BuildRoot() {
   if (node && !node->m_IsMesh) {
     _nodes[index].state = BuiltNode::Begun;
     BuildGroup(*node, *root, 0, _nodes[index]);
-  } else if (const BuiltNode* mesh = BuildNode(index, 0)) {
+  } else if (BuiltNode* mesh = BuildNode(index, 0)) {
     root->AddChild(*mesh->rep);
   }
   return root;
 }
 
-const Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
+Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
   const QORStrovNodeRecord* node = _document.GetNode(index);
   if (!node) return nullptr;
   BuiltNode& built = _nodes[index];
@@ -129,16 +130,20 @@ const Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
 void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built) {
   if (!node.m_IsIdentity) bag.SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
   const bool endsMaterial = ApplyMaterial(node.m_Material, bag);
-  for (const int index : node.m_Entries) {
-    const BuiltNode* child = BuildNode(index, depth + 1);
-    if (!child) continue;
+  std::vector<BuiltNode*> children;
+  for (const int index : node.m_Entries)
+    if (BuiltNode* const child = BuildNode(index, depth + 1)) children.push_back(child);
+  for (BuiltNode* const child : children) {
     if (child->occurrences > SceneGraphRecords::MaxOccurrences - built.occurrences) {
       _problems.insert("Nodes that are shared too often are left out");
       if (!_surplus) _surplus = QOR3DBagRep::CreateRep();
       _surplus->AddChild(*child->rep);
       continue;
     }
-    bag.AddChild(*child->rep);
+    if (std::exchange(child->lastParent, &bag) != &bag) {
+      const QORDistinctChildren distinct;
+      bag.AddChild(*child->rep);
+    }
     built.height = std::max(built.height, child->height + 1);
     built.occurrences += child->occurrences;
   }

@@ -42,6 +42,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
     int height = 0;            // the levels of nodes in it
     uint32_t occurrences = 1;  // its own and those of nodes in it
     enum : uint8_t { Waiting, Begun, Done } state = Waiting;
+    const QOR3DBagRep* lastParent = nullptr;  // that it was put into
   };
 
   // The faces that the first mesh with a geometry got, null for one that was left out. Those of further
@@ -55,7 +56,7 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
 
   QOR3DBagRep* BuildRoot();
   // Null for one that is left out.
-  const BuiltNode* BuildNode(int index, int depth);
+  BuiltNode* BuildNode(int index, int depth);
   void BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built);
   QOR3DRep* BuildMesh(const QORStrovNodeRecord& node);
   // True when the inherited material ends with this node.

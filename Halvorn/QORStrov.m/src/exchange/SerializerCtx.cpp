@@ -7,6 +7,7 @@
 #include "System/QORRecord.h"
 #include "exchange/StrovMappings.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "threading/QORParallelFor.h"
 
 using namespace strov;
 
@@ -75,13 +76,20 @@ Matrix4 GetFrame(const QOR3DLightSourceRep& rep, int type) {
 constexpr size_t TypicalNodeText = 800;
 
 void AppendSection(const char* name, const auto& records, std::string& text, auto write) {
+  constexpr size_t RecordsPerRun = 256;
+  std::string runs[64];  // processors share them
   text.append(",\n  \"").append(name).append("\": [");
-  const char* separator = "\n    ";
-  for (const auto& record : records) {
-    VisJSONValue entry;
-    write(record, entry);
-    VisFancyJSONWriter::Append(entry, 2, text.append(separator));
-    separator = ",\n    ";
+  for (size_t first = 0; first < records.size(); first += std::size(runs) * RecordsPerRun) {
+    QORParallelFor(std::size(runs), [&](size_t run) {
+      const size_t begin = first + run * RecordsPerRun, end = std::min(begin + RecordsPerRun, records.size());
+      runs[run].clear();
+      for (size_t i = begin; i < end; ++i) {
+        VisJSONValue entry;
+        write(records[i], entry);
+        VisFancyJSONWriter::Append(entry, 2, runs[run].append(i == 0 ? "\n    " : ",\n    "));
+      }
+    });
+    for (const std::string& run : runs) text += run;
   }
   text += "\n  ]";
 }

@@ -72,7 +72,8 @@ class HandedColors {
         for (size_t group = 0; group < geometry.looks.size(); ++group) action(geometry, group);
     };
     forEach([&](const auto& geometry, size_t group) {
-      add(meshes, Get(geometry, group)), add(all, ColorOf(geometry, group));
+      add(meshes, Get(geometry, group));
+      if (all.size() < 2) add(all, ColorOf(geometry, group));
     });
     if (!mayColorAll || all.size() != 1 || meshes.size() != 2) return;
     _isForAll = true;

@@ -54,14 +54,20 @@ bool Refuse(const char* reason) {
   return false;
 }
 
-// Whether a part, or a bag around it, also stands elsewhere.
-bool HasSharedParts(QORRep& rep) {
+// These, and the bare bases, are never merged.
+bool IsPlainCustomRep(const QORRep& rep) {
+  return QOR3DCustomRep::MetaObject()->IsAKindOf(rep.GetMetaObject());
+}
+
+// Whether a part can't be merged, or stands elsewhere too, or a bag around it does. Then nobody needs to
+// observe them all, which would take far longer.
+bool HasUnfitParts(QORRep& rep) {
   std::vector<QORRep*> left{&rep};
   while (!left.empty()) {
     list<QORRep>* const children = left.back()->GetChildren();
     left.pop_back();
     for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) {
-      if (child == &rep || child->GetNbParents() > 1) return true;
+      if (child == &rep || child->GetNbParents() > 1 || IsPlainCustomRep(*child)) return true;
       left.push_back(child);
     }
   }
@@ -159,7 +165,8 @@ Batcher::~VisREAssemblyBatcher() {
 }
 
 Batcher* Batcher::CreateAndBatch(QORRep& rep, const BatchingParameters& parameters, bool mayCopy) {
-  if (!mayCopy && HasSharedParts(rep)) return Refuse("some parts occur several times"), nullptr;
+  if (!mayCopy && HasUnfitParts(rep))
+    return Refuse("some parts can't be merged, or occur several times"), nullptr;
   auto* const batcher = new Batcher(rep, parameters);
   if (batcher->CollectAssemblies()) {
     VKL::LogDefault(VKL::vLogLevel_Information, "Batching succeeded for rep %p", static_cast<void*>(&rep));
@@ -205,8 +212,7 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   QORRep& rep = *occurrence.node->GetSGNode();
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, &rep);
-  if (!drawable || !rep.IsA3DRep() || QOR3DCustomRep::MetaObject()->IsAKindOf(rep.GetMetaObject()))
-    return false;
+  if (!drawable || !rep.IsA3DRep() || IsPlainCustomRep(rep)) return false;
   const auto* const matrix = Node::Nearest<VisSGMatrixFeature>(occurrence.node);
   if (matrix && !matrix->IsScalable()) return Refuse("some parts keep their size");
   if (HasColorFilter(*occurrence.node)) return Refuse("filters change the colours of some parts");
