@@ -297,11 +297,13 @@ void SoftDrawRender::FinishBorrowed() {
 // Models are larger than caches: what later records point to comes from memory while earlier ones are drawn,
 // first the objects and then their vertices.
 int SoftDrawRender::FxUpdatePass(bool, int& index, int*& opcodes, void**& values) {
-  if (_takesRecords && *opcodes == QORDLOpcode::PushMatrix) {
+  const bool isMatrix = *opcodes == QORDLOpcode::PushMatrix;
+  if (_takesRecords && (isMatrix || (*opcodes == QORDLOpcode::Face3D && !_block))) {
     if (const int taken = TakeRecords(index, opcodes, values)) {
-      // The last one ends what this one would have begun.
-      index += taken - 2, opcodes += taken - 2, values += taken - 2;
-      return 0;
+      // The last one ends what this matrix would have begun. In place of this face comes a later one.
+      const int skipped = isMatrix ? taken - 2 : taken;
+      index += skipped, opcodes += skipped, values += skipped;
+      if (isMatrix) return 0;
     }
   }
   constexpr int Stage = 12;

@@ -60,6 +60,7 @@ class SoftRecords::Reader {
 
 // Up to where as many matrices were popped as pushed.
 int SoftRecords::Measure(const int* opcodes, void* const* values, int count) {
+  const bool isBelowMatrix = opcodes[0] == QORDLOpcode::PushMatrix;
   int depth = 0, partCount = 0, end = 0;
   for (int i = 0; i < count; ++i) {
     switch (opcodes[i]) {
@@ -68,12 +69,11 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count) {
         continue;
       case QORDLOpcode::PopMatrix:
         if (--depth > 0) continue;
-        if (depth == 0) {
-          end = i + 1;
-          continue;
-        }
-        break;
+        if (depth < 0) break;
+        if (isBelowMatrix) end = i + 1;
+        continue;
       case QORDLOpcode::Face3D:
+        if (!isBelowMatrix && depth == 0) end = i;
         ++partCount;
         continue;
       case QORDLOpcode::Attribute:

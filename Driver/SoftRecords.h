@@ -29,9 +29,9 @@ class SoftRecords final : public SoftParts {
  public:
   explicit SoftRecords(SoftDrawQueue& queue) : _queue(queue) {}
 
-  // Hands the plain parts that begin here to the queue, and answers how many records they take. The first one
-  // pushes a matrix, and the last one pops it or one beside it. The records stay until the queue has
-  // finished.
+  // Hands the plain parts that begin here to the queue, and answers how many records they take. Where the
+  // first one pushes a matrix, the last one pops it or one beside it; where it is a face, another one beside
+  // it follows the last. The records stay until the queue has finished.
   int Take(const int* opcodes, void* const* values, int count, const SoftPartLook& look,
            const SoftMatrix& model);
   // What was set last in what was taken last; the buffer is null for none.

@@ -80,6 +80,8 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
     }
     scene->AddChild(*assembly);
   }
+  for (int i = 0; i < 40; ++i)
+    scene->AddChild(*MakeSquare(6 * any() - 3, 4 * any() - 2, 2 + any(), 0.1f, random() | 0xFF));
   return scene;
 }
 
