@@ -167,7 +167,7 @@ void vImplDrawableUtils::RenderDrawInformation(QORRender& render, QORRep& rep) {
 
 QORCompDrawInformations* vImplDrawableUtils::NeedComposite(QORRep& rep) {
   if (QORCompDrawInformations* const composite = GetComposite(rep)) return composite;
-  if (!rep.IsObservable() || !(dynamic_cast<QOR3DCustomRep*>(&rep) || dynamic_cast<QOR3DGeomRep*>(&rep)))
+  if (!rep.IsObservable() || !(dynamic_cast<QOR3DGeomRep*>(&rep) || dynamic_cast<QOR3DCustomRep*>(&rep)))
     return nullptr;
   QORSGGetRenderRing(&rep, true)
       ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationSingle), QORRingSilent);

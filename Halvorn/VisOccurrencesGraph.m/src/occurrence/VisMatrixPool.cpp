@@ -1,9 +1,17 @@
 #include "occurrence/VisMatrixPool.h"
 
+#include <memory>
+
+VisMatrixPool::~VisMatrixPool() {
+  for (size_t i = 0; i < _isUsed.size(); ++i) std::destroy_at(_pages[i / PageSize] + i % PageSize);
+}
+
 uint32_t VisMatrixPool::AddMatrix(const QOR4x4Matrix& matrix) {
   if (_freeIds.empty()) {
-    if (_isUsed.size() % PageSize == 0) _pages.emplace_back().reserve(PageSize);
-    _pages.back().push_back(matrix);
+    const size_t place = _isUsed.size() % PageSize;
+    if (place == 0)
+      _pages.push_back(static_cast<QOR4x4Matrix*>(_memory.Allocate(PageSize * sizeof(QOR4x4Matrix))));
+    ::new (_pages.back() + place) QOR4x4Matrix(matrix);
     _isUsed.push_back(true);
     return static_cast<uint32_t>(_isUsed.size());
   }

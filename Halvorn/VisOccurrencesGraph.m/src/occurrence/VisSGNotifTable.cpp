@@ -104,7 +104,7 @@ void VisSGNotifTable::ReportResources(VisSGFeatureType kind, unsigned iBegin, un
 }
 
 void VisSGNotifTable::Dispatch() {
-  std::vector<uint32_t> ids = std::exchange(_pendingIds, {});
+  QORLargeVector<uint32_t> ids = std::exchange(_pendingIds, {});
   std::ranges::sort(ids);
   for (const uint32_t id : ids) {
     const Entry entry = _entries[id];

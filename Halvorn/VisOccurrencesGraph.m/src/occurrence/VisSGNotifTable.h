@@ -1,8 +1,8 @@
 #pragma once
 
 #include <set>
-#include <vector>
 
+#include "System/QORLargePages.h"
 #include "occurrence/IVisSGOccurrenceNotifier.h"
 #include "occurrence/vCoalescentAllocator.h"
 
@@ -48,7 +48,7 @@ class VisSGNotifTable {
   IVisSGOccurrenceNotifier* _notifier = nullptr;
   bool _isAsynchronous = false;
   AllocInjection::vCoalescentAllocator _ids;
-  std::vector<Entry> _entries;  // by id
-  std::vector<uint32_t> _pendingIds;
+  QORLargeVector<Entry> _entries;  // by id
+  QORLargeVector<uint32_t> _pendingIds;
   std::set<uint32_t> _pendingMaterials;
 };

@@ -6,8 +6,9 @@
 
 #include "System/QORExport.h"
 
-// The memory of an observer's nodes and features: a pool for each class, whose chunks go back only when the
-// table ends. Without QORVisBaseEnv::UseVisPoolAllocator every block comes from the heap.
+// The memory of an observer's nodes and features, which goes back only when the table ends. Each class uses
+// the blocks again that it has freed. Without QORVisBaseEnv::UseVisPoolAllocator every block comes from the
+// heap.
 class QOR_EXPORT VisSGObserverAllocationTable {
  public:
   enum PoolId {
@@ -29,7 +30,7 @@ class QOR_EXPORT VisSGObserverAllocationTable {
     PoolCount
   };
 
-  // All its blocks have one size.
+  // Blocks that go back together. They lie one behind the other: what is made together is read together.
   class QOR_EXPORT ChunkPool {
    public:
     ChunkPool() = default;
@@ -37,17 +38,17 @@ class QOR_EXPORT VisSGObserverAllocationTable {
     ChunkPool& operator=(const ChunkPool&) = delete;
     ~ChunkPool() { ReleaseAll(); }
 
-    void* Allocate(size_t size, size_t blocksPerChunk);
-    void Free(void* block);
+    // For objects that need no more than the alignment of a pointer, in whose steps all sizes go.
+    void* Allocate(size_t size);
     void ReleaseAll();
 
    private:
-    void AllocateChunk(size_t bytes);
+    void AllocateChunk(size_t size);
 
-    void* _freeBlocks = nullptr;   // each starts with the address of the next
     std::byte* _unused = nullptr;  // the rest of the last chunk
     std::byte* _end = nullptr;
     std::vector<void*> _chunks;
+    size_t _size = 0;
   };
 
   VisSGObserverAllocationTable();
@@ -55,6 +56,7 @@ class QOR_EXPORT VisSGObserverAllocationTable {
   void Free(PoolId pool, void* block);
 
  private:
-  ChunkPool _pools[PoolCount];
+  ChunkPool _memory;
+  void* _freeBlocks[PoolCount] = {};  // each starts with the address of the next
   const bool _usesPools;
 };

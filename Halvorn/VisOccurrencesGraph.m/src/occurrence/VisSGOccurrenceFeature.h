@@ -53,6 +53,7 @@ template <class Self, VisSGObserverAllocationTable::PoolId Pool>
 class VisSGPooled {
  public:
   static Self* Create(VisSGOccurrenceObserver& observer, auto&&... arguments) {
+    static_assert(alignof(Self) <= alignof(void*));
     return ::new (VisSGAllocationTableOf(observer).Allocate(Pool, sizeof(Self)))
         Self(std::forward<decltype(arguments)>(arguments)...);
   }

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 
+#include "base/QORVizAllocator.h"
 #include "graph/QORGraphicAttributeSet.h"
 #include "occurrence/NodesSet.h"
 
@@ -89,6 +90,8 @@ class QOR_EXPORT VisSGOccurrenceHook {
   VisSGOccurrenceHook(const VisSGOccurrenceHook&) = delete;
   VisSGOccurrenceHook& operator=(const VisSGOccurrenceHook&) = delete;
   ~VisSGOccurrenceHook();
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* hook) { QORVizAllocator::PermanentDeallocate(hook); }
 
   // Tells every observer of the rep. Costs a test when there is none. An observer may remove its own view
   // meanwhile.

@@ -58,18 +58,26 @@ VisSGRepClass Classify(const QORMetaClass& meta) {
 
 }  // namespace
 
-// Culling threads ask too. A scene has few classes; the oldest answer gives way.
+// Culling threads ask too. A scene has few classes; the oldest answer gives way. Whoever makes a node asks a
+// dozen times for the same one.
 VisSGRepClass VisSGRepClass::Of(const QORRep& rep) {
   constexpr unsigned Size = 32;
-  static constinit thread_local struct {
+  struct Answers {
     const QORMetaClass* metas[Size];
     VisSGRepClass classes[Size];
-    unsigned count;
-  } known{};
+    unsigned count, last;
+  };
+  static constinit thread_local Answers answers{};
+  Answers& known = answers;
   const QORMetaClass* const meta = rep.GetMetaObject();
+  if (known.metas[known.last] == meta) return known.classes[known.last];
   const auto found = std::ranges::find(known.metas, meta);
-  if (found != std::end(known.metas)) return known.classes[found - known.metas];
-  const unsigned slot = known.count++ % Size;
-  known.metas[slot] = meta;
-  return known.classes[slot] = Classify(*meta);
+  if (found == std::end(known.metas)) {
+    known.last = known.count++ % Size;
+    known.classes[known.last] = Classify(*meta);
+    known.metas[known.last] = meta;
+  } else {
+    known.last = static_cast<unsigned>(found - known.metas);
+  }
+  return known.classes[known.last];
 }
