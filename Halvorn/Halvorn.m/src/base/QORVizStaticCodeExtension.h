@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 
@@ -39,15 +40,18 @@ class QORVizStaticCodeExtension : public QORVizStaticCodeExtensionBase {
 
   // The one extension of the class, made at the first request.
   std::shared_ptr<Extension> Retrieve() {
+    if (_isMade.load(std::memory_order_acquire)) return _extension;
     const std::lock_guard lock(_mutex);
     if (!_extension) {
       if (void* const factory = FindFactory())
         _extension.reset(reinterpret_cast<Extension* (*)()>(factory)());
     }
+    _isMade.store(_extension != nullptr, std::memory_order_release);
     return _extension;
   }
 
  private:
+  std::atomic<bool> _isMade = false;  // every part of a scene asks, on all threads
   QORMutex _mutex;
   std::shared_ptr<Extension> _extension;
 };

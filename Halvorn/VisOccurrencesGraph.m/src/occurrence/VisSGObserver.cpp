@@ -28,13 +28,18 @@ void VisSGObserver::DetachFromSceneGraph() {
   if (rootRep_) UnregisterRep(*rootRep_);
 }
 
+// The first frames of several windows may begin to observe a scene at the same time.
 VisSGOccurrenceHook* VisSGObserver::CreateHookAndAttach(QORRep& rep) {
-  // The first frames of several windows may begin to observe a scene at the same time.
+  const std::atomic_ref known(rep.GetObserverHook());
+  VisSGOccurrenceHook* hook = known.load(std::memory_order_acquire);
+  if (!hook) {
+    auto first = std::make_unique<VisSGOccurrenceHook>();
+    first->AddObserver(this, _observableByDefault);
+    if (known.compare_exchange_strong(hook, first.get(), std::memory_order_acq_rel)) return first.release();
+  }
   static constinit QORMutex mutexes[64];
   const std::lock_guard lock(
       mutexes[reinterpret_cast<uintptr_t>(&rep) / sizeof(QORRep) % std::size(mutexes)]);
-  VisSGOccurrenceHook*& hook = rep.GetObserverHook();
-  if (!hook) std::atomic_ref(hook).store(new VisSGOccurrenceHook, std::memory_order_release);
   if (!hook->GetObserverView(this)) hook->AddObserver(this, _observableByDefault);
   return hook;
 }
