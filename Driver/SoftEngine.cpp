@@ -10,6 +10,7 @@
 #include "render/QORWorldScale.h"
 #include "reps/QOR3DBagRep.h"
 #include "support/QORSupport.h"
+#include "support/l_QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 // They never end, as supports may outlast the globals of the driver.
@@ -48,11 +49,14 @@ bool SoftEngine::Serves() const {
   constexpr int Outlining = QORViewOutlines | QORViewHiddenLines | QORViewMonochromeFaces;
   QORMathPointf* points;
   QORMathDirectionf* normals;
-  const auto isScaled = [](QORViewpoint* viewpoint) {
+  // Nobody tells when one of these changes.
+  const bool hasOwnStyles = _support.GetLetter().GetCustomRenderingStyle();
+  const auto isSpecial = [&](QORViewpoint* viewpoint) {
     const QOR3DViewpoint* const main = QOR3DViewpoint::AsMain(viewpoint);
-    return main && !(main->GetWorldScale() == QORNoWorldScale);
+    return viewpoint->GetPLMViewMode() >= 0 ||
+           (main && (hasOwnStyles || !(main->GetWorldScale() == QORNoWorldScale)));
   };
-  return std::ranges::none_of(_support.GetListOfViewpoint(), isScaled) && !_support.ViewMode(Outlining) &&
+  return std::ranges::none_of(_support.GetListOfViewpoint(), isSpecial) && !_support.ViewMode(Outlining) &&
          _support.GetBoxNbPlane() == 0 && _support.Get2DMode() == QORVis2DModeOff &&
          _support.GetSeeThruMode() == 0 && _support.GetOcclusionMode() == 0 &&
          _support.GetClippingPlaneInfo(&points, &normals) == 0;

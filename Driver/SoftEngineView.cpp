@@ -1,6 +1,7 @@
 #include "SoftEngineView.h"
 
 #include "SoftEngineRecorder.h"
+#include "materials/VisMaterialApplication.h"
 #include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGObserverManager.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
@@ -199,12 +200,9 @@ void SoftEngineView::FollowIdentifiers() {
 // Frames.
 
 auto SoftEngineView::GetCircumstances(const QOR3DViewpoint& viewpoint) const -> Circumstances {
-  const l_QORSupport& letter = _support.GetLetter();
-  const auto address = [](const void* object) { return reinterpret_cast<intptr_t>(object); };
   return {{_support.ViewMode(~0), _support.GetBackground3DViewMode(), viewpoint.IsShowSpace(),
-           viewpoint.IsMain3DViewpoint(), viewpoint.GetPLMViewMode(),
-           address(letter.GetCustomRenderingStyle()), address(letter.GetDefaultMaterialApplication()),
-           QORGetAllZBufferElementMode(), QORGetOpaqueFaces()}};
+           viewpoint.IsMain3DViewpoint(), QORGetAllZBufferElementMode(), QORGetOpaqueFaces()},
+          QORHandler(_support.GetLetter().GetDefaultMaterialApplication())};
 }
 
 void SoftEngineView::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "SoftEngineBlock.h"
+#include "System/QORHandler.h"
 #include "System/QORHolder.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 
@@ -12,6 +13,7 @@ class QOR3DViewpoint;
 class QORSupport;
 class QORVisGPUStorageManager;
 class SoftEngineRecorder;
+class VisMaterialApplication;
 class VisSGUniqueOccurrenceIDHandler;
 
 // The scene of one 3D viewpoint as its observer tells it: a table of the occurrences, in blocks that are
@@ -57,7 +59,8 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   // All that the choice and the look of what is drawn depends on, beside the scene.
   struct Circumstances {
     bool operator==(const Circumstances&) const = default;
-    std::array<int64_t, 12> values{};
+    std::array<int64_t, 6> values{};
+    QORHandler<VisMaterialApplication> defaultMaterial;  // the blocks refer to it
   };
 
   Circumstances GetCircumstances(const QOR3DViewpoint& viewpoint) const;

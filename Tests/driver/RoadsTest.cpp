@@ -11,6 +11,7 @@
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisGASInheritFilter.h"
+#include "graph/QORVisRenderingStyleSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
@@ -548,18 +549,43 @@ TEST(Engine, FollowsEditsThatEndBatches) {
   shown.Compare("highlighted");
 }
 
-TEST(Engine, FollowsTheScaleOfTheWorld) {
+// No observer tells of these.
+TEST(Engine, FollowsTheScaleOfTheWorldStylesAndAppearances) {
   FollowedScene shown;
   shown.Add(MakeBag(Placement(-0.8f, 0.4f), MakeColoredBody(0x4080FFFF)));
-  std::vector<uint32_t> before;
-  for (const QORMathVector& scale : {QORNoWorldScale, QORMathVector(2, 1, 1), QORNoWorldScale}) {
-    for (Stage* const stage : {&shown.lists, &shown.engine}) {
-      stage->GetViewpoint().SetMain3DViewpoint(1);
-      stage->GetViewpoint().SetWorldScale(scale);
-    }
-    shown.Compare(scale == QORNoWorldScale ? "as it is" : "stretched");
-    EXPECT_NE(shown.lists.GetPixels(), before);
-    before = shown.lists.GetPixels();
+  shown.SetViewMode(QORViewEdges, 0);
+  const auto change = [&](const char* what, auto&& apply) {
+    const std::vector<uint32_t> before = shown.lists.GetPixels();
+    for (Stage* const stage : {&shown.lists, &shown.engine}) apply(*stage);
+    shown.Compare(what);
+    return shown.lists.GetPixels() != before;
+  };
+  const auto makeStyle = [](uint32_t color) {
+    const Held<QORGraphicMaterial> material(new QORGraphicMaterial);
+    return QORVisPLMRenderingStyleData(material.get(), FaceLook(color), 0, 0);
+  };
+  EXPECT_TRUE(change("main", [](Stage& stage) { stage.GetViewpoint().SetMain3DViewpoint(1); }));
+  for (const QORMathVector& scale : {QORMathVector(2, 1, 1), QORNoWorldScale})
+    EXPECT_TRUE(change("scaled", [&](Stage& stage) { stage.GetViewpoint().SetWorldScale(scale); }));
+
+  const Held<QORVisRenderingStyleSet> styles(QORVisRenderingStyleSet::Create());
+  for (const uint32_t color : {0xFF0000FFu, 0x00FF00FFu}) {
+    styles->SetRenderingStyle(0, makeStyle(color));
+    EXPECT_TRUE(
+        change("styled", [&](Stage& stage) { stage.GetSupport().SetCustomRenderingStyle(styles.get()); }));
+  }
+  EXPECT_TRUE(change("plain", [](Stage& stage) { stage.GetSupport().SetCustomRenderingStyle(nullptr); }));
+
+  EXPECT_TRUE(change("varnished", [](Stage& stage) {
+    VisAppearance appearance;
+    appearance.type = VisAppearance::Varnished;
+    stage.GetSupport().GetLetter().ActivateAppearance(appearance);
+  }));
+  // Each change brings a new material, which may lie where an old one did.
+  for (int i = 0; i < 4; ++i) {
+    EXPECT_FALSE(change("as before", [](Stage& stage) {
+      for (const int on : {1, 0}) stage.GetSupport().SetViewMode(QORViewEdges, on);
+    }));
   }
 }
 
