@@ -3,6 +3,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -135,6 +136,18 @@ class QOR_EXPORT VisJSONReader {
  public:
   // False, and a null value, unless the whole text is one valid document of at most 512 levels.
   static bool Parse(const std::string& text, VisJSONValue& out);
+
+  // For documents with lists of millions of records, which take many times more memory as values than as
+  // text. The lists of these names in the outer record come as the texts of their elements, and are null in
+  // the value. The document is only valid if each of them is: ParseElement tells, on any thread. One that
+  // names a list twice comes as a value only.
+  struct LongList {
+    std::string_view name;
+    std::vector<std::string_view> elements = {};  // in the text, which must outlive them
+    bool isFound = false;
+  };
+  static bool Parse(const std::string& text, VisJSONValue& out, std::span<LongList> lists);
+  static bool ParseElement(std::string_view element, VisJSONValue& out);
 };
 
 class QOR_EXPORT VisCompactJSONWriter {

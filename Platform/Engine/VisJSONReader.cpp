@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <locale.h>
@@ -18,6 +19,13 @@ constexpr auto endsRun = [] {
   std::array<bool, 256> table{};
   for (int c = 0; c < 0x20; ++c) table[c] = true;
   table['"'] = table['\\'] = true;
+  return table;
+}();
+
+// True for what tells where a record ends, and for the terminator.
+constexpr auto isOuter = [] {
+  std::array<bool, 256> table{};
+  table['{'] = table['}'] = table['"'] = table[0] = true;
   return table;
 }();
 
@@ -48,7 +56,13 @@ void AppendUTF8(uint32_t code, std::string& text) {
 // end.
 class VisJSONParser {
  public:
-  explicit VisJSONParser(const std::string& text) : _next(text.c_str()), _end(_next + text.size()) {}
+  using LongLists = std::span<VisJSONReader::LongList>;
+
+  explicit VisJSONParser(const std::string& text, LongLists lists = {})
+      : _next(text.c_str()), _end(_next + text.size()), _lists(lists) {}
+  // An element of a long list.
+  explicit VisJSONParser(std::string_view element)
+      : _next(element.data()), _end(_next + element.size()), _depth(2) {}
 
   bool Document(VisJSONValue& out) {
     if (std::string_view(_next, _end).starts_with("\xEF\xBB\xBF")) _next += 3;
@@ -57,6 +71,8 @@ class VisJSONParser {
     SkipBlanks();
     return _next == _end;
   }
+
+  bool Element(VisJSONValue& out) { return Value(out) && _next == _end; }
 
  private:
   static constexpr int maxDepth = 512;
@@ -108,7 +124,8 @@ class VisJSONParser {
         SkipBlanks();
         if (type == VisJSONValue::recordKind && !Key()) return false;
         VisJSONValue child;
-        if (!Value(child)) return false;
+        auto* const list = type == VisJSONValue::recordKind && _depth == 1 ? FindLongList() : nullptr;
+        if (list ? !Elements(*list) : !Value(child)) return false;
         _stack.push_back(std::move(child));
         SkipBlanks();
       } while (Take(','));
@@ -118,6 +135,51 @@ class VisJSONParser {
     _stack.resize(first);
     --_depth;
     return true;
+  }
+
+  // That of the key on top of the stack, if its value is a list, or not the first one.
+  VisJSONReader::LongList* FindLongList() const {
+    const auto found = std::ranges::find(_lists, _stack.back().TextView(), &VisJSONReader::LongList::name);
+    return found != _lists.end() && (*_next == '[' || found->isFound) ? &*found : nullptr;
+  }
+
+  // False also for a second one, which would take the place of elements that nobody has checked.
+  bool Elements(VisJSONReader::LongList& list) {
+    if (std::exchange(list.isFound, true)) return false;
+    ++_next;
+    SkipBlanks();
+    if (Take(']')) return true;
+    do {
+      SkipBlanks();
+      const char* const start = _next;
+      if (VisJSONValue other; *_next == '{' ? !SkipRecord() : !Value(other)) return false;
+      list.elements.emplace_back(start, _next);
+      SkipBlanks();
+    } while (Take(','));
+    return Take(']');
+  }
+
+  // Only a valid one is sure to end there.
+  bool SkipRecord() {
+    for (int depth = 0;; ++_next) {
+      while (!isOuter[static_cast<unsigned char>(*_next)]) ++_next;
+      if (*_next == '{') {
+        ++depth;
+      } else if (*_next == '}') {
+        if (--depth > 0) continue;
+        ++_next;
+        return true;
+      } else if (!Take('"') || !SkipText()) {
+        return false;
+      }
+    }
+  }
+
+  // To the closing quote.
+  bool SkipText() {
+    for (PlainRun(); Take('\\'); PlainRun())
+      if (*_next) ++_next;
+    return *_next == '"';
   }
 
   bool Key() {
@@ -260,18 +322,38 @@ class VisJSONParser {
 
   const char* _next;
   const char* _end;
+  const LongLists _lists;
   int _depth = 0;
   std::string _text;
   std::vector<VisJSONValue> _stack;
 };
 
-bool VisJSONReader::Parse(const std::string& text, VisJSONValue& out) {
-  VisJSONValue document;
+namespace {
+
+bool Read(VisJSONValue& out, auto&& parse) {
+  VisJSONValue read;
   bool valid = false;
   try {
-    valid = VisJSONParser(text).Document(document);
+    valid = parse(read);
   } catch (const std::bad_alloc&) {
   }
-  out = valid ? std::move(document) : VisJSONValue();
+  out = valid ? std::move(read) : VisJSONValue();
   return valid;
+}
+
+}  // namespace
+
+bool VisJSONReader::Parse(const std::string& text, VisJSONValue& out) {
+  return Parse(text, out, {});
+}
+
+bool VisJSONReader::Parse(const std::string& text, VisJSONValue& out, std::span<LongList> lists) {
+  if (Read(out, [&](VisJSONValue& read) { return VisJSONParser(text, lists).Document(read); })) return true;
+  if (std::ranges::none_of(lists, &LongList::isFound)) return false;
+  for (LongList& list : lists) list = {list.name};
+  return Parse(text, out);
+}
+
+bool VisJSONReader::ParseElement(std::string_view element, VisJSONValue& out) {
+  return Read(out, [&](VisJSONValue& read) { return VisJSONParser(element).Element(read); });
 }

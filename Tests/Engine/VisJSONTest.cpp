@@ -1,6 +1,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
+#include <random>
 
 #include "Engine/VisJSON.h"
 
@@ -167,6 +168,39 @@ TEST(VisJSONReader, RefusesWhatIsNoWholeDocument) {
     EXPECT_FALSE(VisJSONReader::Parse(text, value)) << text;
     EXPECT_TRUE(value.IsNULL()) << text;
   }
+}
+
+// Whatever happens to a document, cut into elements it is valid or not as it is in one piece.
+TEST(VisJSONReader, CutsLongListsIntoElements) {
+  const std::string whole =
+      R"({"a": [1], "nodes": [ {"b":"}\\\"{", "c": [{}, [2.5]]} , {"\u0041":null},7,"x" ,[ {} ]], "nodes2": {"nodes": [3]}, "d": []})";
+  const auto read = [](const std::string& text, VisJSONValue& value) {
+    VisJSONReader::LongList lists[] = {{"d"}, {"nodes"}, {"missing"}};
+    bool isValid = VisJSONReader::Parse(text, value, lists);
+    EXPECT_FALSE(lists[2].isFound);
+    for (const VisJSONReader::LongList& list : lists) {
+      if (isValid && list.isFound) value[list.name] = VisJSONValue::listKind;
+      for (size_t i = 0; isValid && i < list.elements.size(); ++i)
+        isValid = VisJSONReader::ParseElement(list.elements[i], value[list.name][i]);
+    }
+    return isValid;
+  };
+  std::mt19937 random;
+  int validCount = 0;
+  for (int i = 0; i < 20000; ++i) {
+    std::string text = whole;
+    for (int edits = i == 0 ? 0 : 1 + static_cast<int>(random() % 2); edits > 0; --edits) {
+      const size_t at = random() % text.size();
+      random() % 3 ? void(text[at] = whole[random() % whole.size()]) : void(text.erase(at, random() % 4));
+    }
+    VisJSONValue atOnce, cut;
+    const bool isValid = VisJSONReader::Parse(text, atOnce);
+    ASSERT_EQ(read(text, cut), isValid) << text;
+    if (!isValid) continue;
+    ASSERT_EQ(VisCompactJSONWriter::Write(cut), VisCompactJSONWriter::Write(atOnce)) << text;
+    ++validCount;
+  }
+  EXPECT_GT(validCount, 1000);
 }
 
 TEST(VisJSONReader, LimitsNesting) {

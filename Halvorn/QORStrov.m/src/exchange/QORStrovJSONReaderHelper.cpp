@@ -1,6 +1,10 @@
 #include "exchange/QORStrovJSONReaderHelper.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
+
+#include "threading/QORParallelFor.h"
 
 using namespace strov;
 using Helper = QORStrovJSONReaderHelper;
@@ -21,6 +25,47 @@ bool Helper::ReportMissingSection(Key name) {
 
 bool Helper::CheckSectionArray(Json section, Key name) {
   return section.IsArray() || AddMessage(name, " section type is not valid");
+}
+
+template <class Record>
+bool Helper::ReadLongSection(Key name, QORStrovTemplate::Section<Record>& records,
+                             bool (Helper::*read)(Json, Record&)) {
+  const auto list = std::ranges::find(m_LongLists, name, &VisJSONReader::LongList::name);
+  if (list == m_LongLists.end() || !list->isFound || !m_ManifestRoot[name].IsNULL())
+    return ReadSection(name, Mandatory, records, read);
+
+  constexpr size_t RecordsPerRun = 1024;
+  struct Run {
+    size_t begin, end;
+    size_t readEnd;  // before the first record that can't be read
+    bool isDamaged;
+    std::vector<std::string> messages;
+  } runs[64];
+  const size_t count = list->elements.size();
+  bool isWhole = true;  // what follows a record that can't be read is left out, but must be valid, too
+  for (size_t first = 0; first < count && !m_IsDamaged; first = runs[std::size(runs) - 1].end) {
+    const auto getEnd = [&](size_t run) { return std::min(first + run * RecordsPerRun, count); };
+    if (isWhole) records.resize(getEnd(std::size(runs)));
+    QORParallelFor(std::size(runs), [&](size_t index) {
+      Run& run = runs[index] = {getEnd(index), getEnd(index + 1), getEnd(index), false, {}};
+      Helper helper(VisJSONValue::theNULL, m_StrxTemplate);
+      helper.m_FormatVersion = m_FormatVersion;
+      for (size_t i = run.begin; i < run.end && !run.isDamaged; ++i) {
+        VisJSONValue entry;
+        run.isDamaged = !VisJSONReader::ParseElement(list->elements[i], entry);
+        if (isWhole && run.readEnd == i && (helper.*read)(entry, records[i])) ++run.readEnd;
+      }
+      run.messages = std::move(helper.m_Messages);
+    });
+    for (Run& run : runs) {
+      m_IsDamaged |= run.isDamaged;
+      if (!isWhole) continue;
+      std::ranges::move(run.messages, std::back_inserter(m_Messages));
+      isWhole = run.readEnd == run.end;
+      if (!isWhole) records.resize(run.readEnd);
+    }
+  }
+  return isWhole;
 }
 
 bool Helper::ReadIntElement(Json element, int32_t& value) {
@@ -153,7 +198,7 @@ bool Helper::ReadBinary(Json entry, QORStrovBinaryRecord& binary) {
 }
 
 bool Helper::ReadBuffers() {
-  return ReadSection("buffers", Mandatory, m_StrxTemplate.m_Buffers, &Helper::ReadBuffer);
+  return ReadLongSection("buffers", m_StrxTemplate.m_Buffers, &Helper::ReadBuffer);
 }
 
 bool Helper::ReadBuffer(Json entry, QORStrovBufferRecord& buffer) {
@@ -223,7 +268,7 @@ bool Helper::ReadImage(Json entry, QORStrovImageRecord& image) {
 }
 
 bool Helper::ReadGeometries() {
-  return ReadSection("geometries", Mandatory, m_StrxTemplate.m_Geometries, &Helper::ReadGeometry);
+  return ReadLongSection("geometries", m_StrxTemplate.m_Geometries, &Helper::ReadGeometry);
 }
 
 bool Helper::ReadGeometry(Json entry, QORStrovGeometryRecord& geometry) {
@@ -277,7 +322,7 @@ void Helper::ReadBoundingBox(Json entry, QORStrovBounds& bounds) {
 }
 
 bool Helper::ReadNodes() {
-  return ReadSection("nodes", Mandatory, m_StrxTemplate.m_Nodes, &Helper::ReadNode);
+  return ReadLongSection("nodes", m_StrxTemplate.m_Nodes, &Helper::ReadNode);
 }
 
 bool Helper::ReadNode(Json entry, QORStrovNodeRecord& node) {

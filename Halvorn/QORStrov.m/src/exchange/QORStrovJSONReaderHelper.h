@@ -16,11 +16,16 @@ QOR_EXPORT void PrintStrovProblems(const std::vector<std::string>& messages);
 // or malformed becomes a message, and its value keeps the default. Indices are stored as they come.
 class QOR_EXPORT QORStrovJSONReaderHelper {
  public:
-  QORStrovJSONReaderHelper(const VisJSONValue& root, QORStrovTemplate& document)
-      : m_StrxTemplate(document), m_ManifestRoot(root) {}
+  using LongLists = std::span<const VisJSONReader::LongList>;
+
+  // Nodes, buffers and geometries may be long lists, of which all processors read a part.
+  QORStrovJSONReaderHelper(const VisJSONValue& root, QORStrovTemplate& document, LongLists lists = {})
+      : m_StrxTemplate(document), m_ManifestRoot(root), m_LongLists(lists) {}
 
   void SetMaterialCB(QORPhysicalMaterialCB* callback) { m_MaterialCB = callback; }
   const std::vector<std::string>& GetMessages() const { return m_Messages; }
+  // Whether an element of a long list was no valid JSON.
+  bool IsDamaged() const { return m_IsDamaged; }
 
   // Each answers whether its section was read to the end. The header tells which of the later ones exist.
   bool ReadRoot();
@@ -62,6 +67,11 @@ class QOR_EXPORT QORStrovJSONReaderHelper {
     }
     return true;
   }
+
+  // The same for a section that may be a long list.
+  template <class Record>
+  bool ReadLongSection(Key name, QORStrovTemplate::Section<Record>& records,
+                       bool (QORStrovJSONReaderHelper::*read)(Json, Record&));
 
   // These two answer false.
   bool AddMessage(Key subject, Key text = {});
@@ -128,4 +138,6 @@ class QOR_EXPORT QORStrovJSONReaderHelper {
   QORPhysicalMaterialCB* m_MaterialCB = nullptr;
   QORStrovTemplate& m_StrxTemplate;
   Json m_ManifestRoot;
+  const LongLists m_LongLists;
+  bool m_IsDamaged = false;
 };

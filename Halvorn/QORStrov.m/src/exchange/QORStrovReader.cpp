@@ -22,7 +22,7 @@ using Builder = QORStrovSceneGraphBuilder;
 
 namespace {
 
-// All entries of a zip file, inflated. One that is damaged has no data.
+// All entries of a zip file, inflated. One that is damaged has no data, or is an empty manifest.
 class Package {
  public:
   explicit Package(const char* path) {
@@ -33,19 +33,29 @@ class Package {
     isZip = path && QORGetFileInfo(path, file) == 0 && SUCCEEDED(zip.OpenZip(path, QORSysZipFile::Read)) &&
             SUCCEEDED(zip.BrowseZip(names, sizes));
     uint64_t left = std::max(FreeSize, file.size * MaxInflation);
-    for (uint32_t i = 0; i < names.size(); ++i) {
-      std::unique_ptr<char[]> bytes(sizes[i] <= left ? new (std::nothrow) char[sizes[i]] : nullptr);
-      left -= bytes ? sizes[i] : 0;
-      if (bytes && (FAILED(zip.OpenEntry(i)) || FAILED(zip.ReadBufferInZip(bytes.get(), sizes[i]))))
-        bytes.reset();
+    const auto read = [&](uint32_t i, char* bytes) {
+      const bool isRead = SUCCEEDED(zip.OpenEntry(i)) && SUCCEEDED(zip.ReadBufferInZip(bytes, sizes[i]));
       zip.CloseFileInZip();
+      return isRead;
+    };
+    for (uint32_t i = 0; i < names.size(); ++i) {
+      const bool fits = sizes[i] <= left;
+      left -= fits ? sizes[i] : 0;
+      if (names[i] == StrovManifestName && manifest.empty()) {
+        manifest.resize(fits ? sizes[i] : 0);
+        if (!read(i, manifest.data())) manifest.clear();
+        continue;
+      }
+      std::unique_ptr<char[]> bytes(fits ? new (std::nothrow) char[sizes[i]] : nullptr);
+      if (bytes && !read(i, bytes.get())) bytes.reset();
       entries.push_back({names[i], bytes.get(), sizes[i]});
       _bytes.push_back(std::move(bytes));
     }
   }
 
   bool isZip;
-  std::vector<StrovBlock> entries;
+  std::string manifest;
+  std::vector<StrovBlock> entries;  // the others
 
  private:
   // Of all entries together. Deflate can do four times more, but only for what says nothing.
@@ -114,9 +124,7 @@ bool LoadText(Build<Items> build, Items& items, const std::string& text,
 template <class Items>
 bool LoadFile(Build<Items> build, Items& items, const char* path) {
   const Package package(path);
-  const auto manifest = std::ranges::find(package.entries, StrovManifestName, &StrovBlock::name);
-  return manifest != package.entries.end() && manifest->data &&
-         LoadText(build, items, {static_cast<const char*>(manifest->data), manifest->size}, package.entries);
+  return LoadText(build, items, package.manifest, package.entries);
 }
 
 std::vector<StrovBlock> ToBlocks(const QORStrovReader::Buffers& buffers) {
@@ -170,10 +178,14 @@ bool QORStrovReader::WithOutputs(auto&& open, QORVisAmbiance*& ambiance, QOR3DVi
 }
 
 bool QORStrovReader::Open(const char* path, QORRep*& root) {
-  const Package package(path);
+  Package package(path);
   if (!package.isZip) return OpenC(path, root);
-  return ReadScene([&](QORStrovTemplate& document) { return document.ReadFromEntries(package.entries); },
-                   root);
+  return ReadScene(
+      [&](QORStrovTemplate& document) {
+        const std::string manifest = std::move(package.manifest);  // may be longer than all the rest
+        return document.ReadFromText(manifest, package.entries);
+      },
+      root);
 }
 
 bool QORStrovReader::OpenC(const char* path, QORRep*& root) {

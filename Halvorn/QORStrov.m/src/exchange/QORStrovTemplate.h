@@ -12,6 +12,7 @@
 #include "graph/QORGraphicAttributeSet.h"
 
 class QORGraphicMaterial;
+class QORStrovJSONReaderHelper;
 
 // An exchange document in memory: a list of records for each section of the manifest. The manifest reader
 // appends to the lists, the exporter goes through the Add operations. It serves one thread.
@@ -30,6 +31,8 @@ class QOR_EXPORT QORStrovTemplate {
   // Reading, once. False without a manifest that parses; what is wrong inside it is printed. The bytes that
   // are handed in are not copied, and must live as long as the document.
   bool ReadFromEntries(std::span<const StrovBlock> entries);
+  // Of a manifest that isn't among the entries.
+  bool ReadFromText(const std::string& manifest, std::span<const StrovBlock> entries);
   bool ReadFromStream(const char* stream, uint64_t size);
   bool ReadFromJSON(const VisJSONValue& root, std::span<const StrovBlock> entries);
   // How many bytes were read, to judge what may be allocated for them.
@@ -195,7 +198,9 @@ class QOR_EXPORT QORStrovTemplate {
   IVisTexturePtr MakeTexture(int image, bool keepAlpha) const;
   QORPixelImage* ReadImageFromTemporaryFile(Bytes bytes, const char* extension) const;
 
-  void ReadSections(const VisJSONValue& root, std::span<const StrovBlock> entries, const Bytes* stream);
+  bool ReadText(const std::string& manifest, std::span<const StrovBlock> entries, const Bytes* stream);
+  bool ReadSections(QORStrovJSONReaderHelper& helper, std::span<const StrovBlock> entries,
+                    const Bytes* stream);
   void ResolveBinaries(std::span<const StrovBlock> entries);
   void ResolveBinaries(Bytes stream);
   void ResolveExternalBinary(QORStrovBinaryRecord& binary);

@@ -39,18 +39,28 @@ std::string Narrow(std::string_view wide) {
 
 }  // namespace
 
+static uint64_t GetSize(std::span<const StrovBlock> entries) {
+  uint64_t size = 0;
+  for (const StrovBlock& entry : entries) size += entry.data ? entry.size : 0;
+  return size;
+}
+
 bool QORStrovTemplate::ReadFromEntries(std::span<const StrovBlock> entries) {
   const auto manifest = std::ranges::find(entries, StrovManifestName, &StrovBlock::name);
-  VisJSONValue root;
+  m_PackageSize = GetSize(entries);
   return manifest != entries.end() && manifest->data &&
-         VisJSONReader::Parse({static_cast<const char*>(manifest->data), manifest->size}, root) &&
-         ReadFromJSON(root, entries);
+         ReadText({static_cast<const char*>(manifest->data), manifest->size}, entries, nullptr);
+}
+
+bool QORStrovTemplate::ReadFromText(const std::string& manifest, std::span<const StrovBlock> entries) {
+  m_PackageSize = manifest.size() + GetSize(entries);
+  return ReadText(manifest, entries, nullptr);
 }
 
 bool QORStrovTemplate::ReadFromJSON(const VisJSONValue& root, std::span<const StrovBlock> entries) {
-  for (const StrovBlock& entry : entries) m_PackageSize += entry.data ? entry.size : 0;
-  ReadSections(root, entries, nullptr);
-  return true;
+  m_PackageSize = GetSize(entries);
+  QORStrovJSONReaderHelper helper(root, *this);
+  return ReadSections(helper, entries, nullptr);
 }
 
 bool QORStrovTemplate::ReadFromStream(const char* stream, uint64_t size) {
@@ -58,25 +68,31 @@ bool QORStrovTemplate::ReadFromStream(const char* stream, uint64_t size) {
   if (!stream || size < sizeof length) return false;
   std::memcpy(&length, stream, sizeof length);
   if (length > size - sizeof length) return false;
-
-  VisJSONValue root;
-  if (!VisJSONReader::Parse(Narrow({stream + sizeof length, length}), root)) return false;
-
   m_PackageSize = size;
   const Bytes blocks = Bytes(stream, size).subspan(std::min(size, StrovPadded(sizeof length + length)));
-  ReadSections(root, {}, &blocks);
-  return true;
+  return ReadText(Narrow({stream + sizeof length, length}), {}, &blocks);
 }
 
-void QORStrovTemplate::ReadSections(const VisJSONValue& root, std::span<const StrovBlock> entries,
+bool QORStrovTemplate::ReadText(const std::string& manifest, std::span<const StrovBlock> entries,
+                                const Bytes* stream) {
+  VisJSONReader::LongList lists[] = {{"buffers"}, {"geometries"}, {"nodes"}};
+  VisJSONValue root;
+  if (!VisJSONReader::Parse(manifest, root, lists)) return false;
+  QORStrovJSONReaderHelper helper(root, *this, lists);
+  return ReadSections(helper, entries, stream);
+}
+
+bool QORStrovTemplate::ReadSections(QORStrovJSONReaderHelper& helper, std::span<const StrovBlock> entries,
                                     const Bytes* stream) {
-  QORStrovJSONReaderHelper helper(root, *this);
   QORStrovPhysicalMaterialCB textures(*this);
   helper.SetMaterialCB(&textures);
   helper.ReadRoot();
   helper.ReadHeader();
   helper.ReadBinaries();
   helper.ReadBuffers();
+  helper.ReadNodes();
+  helper.ReadGeometries();
+  if (helper.IsDamaged()) return false;
   // Materials need the bytes of their images.
   if (stream)
     ResolveBinaries(*stream);
@@ -85,12 +101,10 @@ void QORStrovTemplate::ReadSections(const VisJSONValue& root, std::span<const St
   helper.ReadVertexLayouts();
   helper.ReadImages();
   helper.ReadTextures();
-  helper.ReadNodes();
   helper.ReadDecalProjectors();
   helper.ReadMappingDescriptions();
   helper.ReadMaterialApplications();
   helper.ReadMaterials();
-  helper.ReadGeometries();
   helper.ReadLightInstances();
   helper.ReadLights();
   helper.ReadCameras();
@@ -98,6 +112,7 @@ void QORStrovTemplate::ReadSections(const VisJSONValue& root, std::span<const St
   helper.ReadActiveRenderFrame();
   helper.ReadAmbiance();
   PrintStrovProblems(helper.GetMessages());
+  return true;
 }
 
 void QORStrovTemplate::ResolveBinaries(std::span<const StrovBlock> entries) {
