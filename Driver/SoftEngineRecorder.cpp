@@ -65,6 +65,8 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
                                 Nodes units) {
   *block.isStale = false;
   block.displayList.Reset();
+  if (_last) block.displayList.ReserveAs(*_last);
+  _last = &block.displayList;
   block.parts.clear();
   block.sphere = {};
   block.levels.clear();
@@ -72,14 +74,13 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
   _observer = &observer;
   viewpoint.SetDisplayListToFill(&block.displayList);
   BeginView(viewpoint);
-  PrepareBodies(units);
+  const size_t assemblyCount = _assemblies.size();
   const bool transparent = ViewMode(QORViewTransparent);
   if (transparent) ImposeTransparency(true);
   if (!units.empty()) DrawBelow(root, units);
   if (transparent) ImposeTransparency(false);
   block.isSeen = Sees(block);
-  if (block.isSeen) FillStreams();
-  _assemblies.clear();
+  if (!block.isSeen) _assemblies.resize(assemblyCount);
   EndView();
   viewpoint.GetFilledDisplayList().RemoveItem(&block.displayList);
   _block = nullptr;
@@ -106,13 +107,15 @@ void SoftEngineRecorder::PrepareBodies(Nodes units) const {
   vImplDrawableUtils::NeedDrawInformations(bodies);
 }
 
-void SoftEngineRecorder::FillStreams() const {
+// A frame would fill them one by one.
+void SoftEngineRecorder::FillStreams() {
   static constexpr size_t Share = 32;
   QORParallelFor((_assemblies.size() + Share - 1) / Share, [this](size_t share) {
     const std::span rest = std::span(_assemblies).subspan(share * Share);
     for (const vIVertexAssembly* const assembly : rest.first(std::min(Share, rest.size())))
       SoftStreams::FindLasting(*assembly);
   });
+  _assemblies.clear();
 }
 
 static VisSGOccurrenceNode& FindSon(const VisSGOccurrenceNode& node, VisSGOccurrenceNode& descendant) {

@@ -31,6 +31,9 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
 
   // Null for none; else what is drawn carries them as its index.
   void SetIdentifiers(const VisSGUniqueOccurrenceIDHandler* identifiers) { _identifiers = identifiers; }
+  // What takes the longest with new bodies, on all processors: before several blocks are recorded, and then.
+  void PrepareBodies(Nodes units) const;
+  void FillStreams();
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, const VisSGOccurrenceObserver& observer,
               VisSGOccurrenceNode& root, Nodes units);
 
@@ -54,9 +57,6 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   void SetDrawGeomIndex() override {}
 
  private:
-  void PrepareBodies(Nodes units) const;
-  // Those of the assemblies in the block, which a frame would fill one by one.
-  void FillStreams() const;
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
   void DrawUnit(VisSGOccurrenceNode& node);
   // False for what is no batched bag.
@@ -64,10 +64,11 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
   void AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere);
 
   SoftEngineBlock* _block = nullptr;
+  const QORDisplayList* _last = nullptr;  // that was recorded; the next one is about as long
   const VisSGOccurrenceObserver* _observer = nullptr;
   const VisSGUniqueOccurrenceIDHandler* _identifiers = nullptr;
   QOR3DViewpoint* _viewpoint = nullptr;
-  std::vector<const vIVertexAssembly*> _assemblies;  // that the block draws
+  std::vector<const vIVertexAssembly*> _assemblies;  // that the blocks draw
   mutable float _sag = 0;                            // that the current unit was asked for
   int _batchedDepth = 0;                             // below a batched bag that is drawn part by part
   bool _drawsBatches = false;

@@ -220,6 +220,28 @@ void SoftEngineView::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, S
   recorder.Record(block, viewpoint, *_observer, *_observer->GetRootNode(), _units);
 }
 
+// Several at a time, for the sake of the other processors, but few enough for the caches.
+void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder) {
+  constexpr size_t Run = 16;
+  std::vector<SoftEngineBlock*> stale;
+  for (const auto& block : _blocks) {
+    if (*block->isStale) stale.push_back(block.get());
+  }
+  std::vector<VisSGOccurrenceNode*> units;
+  for (size_t first = 0; first < stale.size(); first += Run) {
+    const auto run = std::span(stale).subspan(first, std::min(Run, stale.size() - first));
+    units.clear();
+    for (const SoftEngineBlock* const block : run) {
+      for (const uint32_t row : block->rows) {
+        if (row != SoftEngineBlock::NoRow) units.push_back(_rows[row].unit);
+      }
+    }
+    recorder.PrepareBodies(units);
+    for (SoftEngineBlock* const block : run) Record(*block, viewpoint, recorder);
+    recorder.FillStreams();
+  }
+}
+
 void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
   const Circumstances circumstances = GetCircumstances(viewpoint);
   if (!(std::exchange(_circumstances, circumstances) == circumstances)) MarkAllStale();
@@ -231,9 +253,7 @@ void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
     if (block->isSeen && recorder.HasOtherLevels(*block)) block->MarkStale();
   }
   recorder.EndView();
-  for (const auto& block : _blocks) {
-    if (*block->isStale) Record(*block, viewpoint, recorder);
-  }
+  RecordStale(viewpoint, recorder);
 
   list<QORPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
   _others.assign(displayLists.begin(), displayLists.end());

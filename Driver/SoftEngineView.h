@@ -74,6 +74,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   void Arrange();
   void ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
+  void RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void MarkAllStale();
   void MarkUsersOfMaterialsStale();
 

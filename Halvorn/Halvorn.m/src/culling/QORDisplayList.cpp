@@ -230,6 +230,13 @@ bool QORDisplayList::Grow(List& list, int count) {
   return true;
 }
 
+void QORDisplayList::ReserveAs(const QORDisplayList& other) {
+  for (size_t i = 0; i < std::size(_lists); ++i) {
+    List& list = _lists[i];
+    if (list._capacity < other._lists[i]._count) Grow(list, other._lists[i]._count - list._count);
+  }
+}
+
 void* QORDisplayList::IncreaseSize(int type) {
   List& list = _lists[type];
   return Grow(list, list._capacity - list._count + 1) ? list._values : nullptr;

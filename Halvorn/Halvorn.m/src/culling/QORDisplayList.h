@@ -31,6 +31,8 @@ class QOR_EXPORT QORDisplayList {
   QORDisplayList& operator=(const QORDisplayList&) = delete;
   ~QORDisplayList();
   void Reset();
+  // Makes room for as much as another one holds.
+  void ReserveAs(const QORDisplayList& other);
 
   DisplayListType GetDisplayListType() const { return _type; }
   QORViewpoint* GetViewpoint() const { return _viewpoint; }
