@@ -134,7 +134,7 @@ void SoftHiddenLines::Read(QORRep& rep, const QOR4x4Matrix& position, Volumes vo
   PushMatrix(_position);
   if (_followsLines) _outlines.SetView(*this, *Get3DViewpoint());
   rep.DrawShading(*this, Inside);
-  if (_followsLines) FollowOutlines();
+  if (_followsLines && _outlines.HasFaces()) FollowOutlines();
   PopMatrix(this);
 }
 

@@ -372,6 +372,15 @@ TEST(HiddenLines, WhatCutsTheLastPartCutsNoOther) {
   EXPECT_NEAR(getLength(true), whole, 1e-3);
 }
 
+TEST(HiddenLines, PartsWithoutFacesHaveNoOutlines) {
+  Stage stage;
+  const float ends[] = {-1, 0, 0, 1, 0, 0};
+  stage.Add(MakeSquare(0, 1, 0, 0.3f, 0x808080FF));
+  stage.Add(MakeBag(QOR4x4Matrix(QORMathVectorf(0, -1, 0)),
+                    MakeRep(new QOR3DLineGP(ends, 2, QORCopyPoints, QORLineOpen), LineLook(0xFFFFFFFF))));
+  EXPECT_EQ(FindLines(stage).lines.size(), 4u + 1);
+}
+
 // Applications may draw by means of their own, which know nothing of threads.
 TEST(HiddenLines, PrimitivesOfOtherClassesAreDrawnOneByOne) {
   struct Users {

@@ -39,6 +39,8 @@ class QOR_EXPORT QOROutlineBuilder {
   void AddTesselation(const float* vertices, const int* triangles, int triangleCount, const int* strips,
                       const int* stripLengths, int stripCount, const int* fans, const int* fanLengths,
                       int fanCount, const void* tag);
+  // Whether there were any in this view. Without them the outlines of the last one are computed again.
+  bool HasFaces() const { return _nextFace != 0; }
   virtual void ComputeOutlines();
 
   // Six floats and the tags of the two faces for each segment; the second is null at a free edge. They are
