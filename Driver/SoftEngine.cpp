@@ -101,8 +101,11 @@ void SoftEngine::LeaveOut(QORRepRender& render) const {
   for (const auto& view : _views) render.RegisterObserverForCompiledRep(&view->GetObserver());
 }
 
-SoftEngine::Presentation::Presentation(const SoftEngine* engine, QORViewpoint* viewpoint) {
+SoftEngine::Presentation::Presentation(SoftEngine* engine, QORViewpoint* viewpoint) {
   if (!engine || !engine->_isActive || !viewpoint || !viewpoint->Is3D()) return;
+  // Since this frame began, others may have changed what reps keep for drawing.
+  const std::lock_guard lock(GetMutex());
+  engine->CatchUp();
   const VisSGOccurrenceObserver* const observer = VisSGObserverManager::GetObserver(*viewpoint);
   for (const auto& view : engine->_views) {
     if (observer && view->GetObserver().GetRootRep() == observer->GetRootRep()) _view = view.get();

@@ -38,7 +38,7 @@ class SoftEngine {
   // While it lives, the viewpoint has what the engine draws of it among its display lists.
   class Presentation {
    public:
-    Presentation(const SoftEngine* engine, QORViewpoint* viewpoint);
+    Presentation(SoftEngine* engine, QORViewpoint* viewpoint);
     Presentation(const Presentation&) = delete;
     Presentation& operator=(const Presentation&) = delete;
     // The one that is recorded there, or null.

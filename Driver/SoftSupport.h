@@ -24,7 +24,7 @@ class SoftSupport : public QORSupport {
   SoftDrawQueue& GetQueue() { return _queue; }
   SoftEnvironment& GetEnvironment() { return _environment; }
   // Null while the library draws everything by display lists.
-  const SoftEngine* GetEngine() const { return _engine.get(); }
+  SoftEngine* GetEngine() const { return _engine.get(); }
   // As the raster has it.
   uint32_t GetBackground() const;
 

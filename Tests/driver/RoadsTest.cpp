@@ -14,10 +14,15 @@
 #include "graph/QORVisRenderingStyleSet.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "occurrence/VisSGObservableStatus.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingRender.h"
+#include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
+#include "primitives/QORFreeTypeTextGP.h"
 #include "render/QORWorldScale.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DPLMBagRep.h"
+#include "reps/QOR3DProjectionBagRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
 #include "scenegraph/QORSGVisuRepTransaction.h"
 #include "shapes/QOR3DCanonicalShapes.h"
@@ -27,6 +32,7 @@
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/Stage.h"
+#include "support/TextFormat.h"
 #include "support/l_QORSupport.h"
 #include "surfacic/QORVizSurfacicRepProxy.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -804,6 +810,51 @@ TEST(Roads, ShowOneNewSceneAtOnce) {
     }
     root->Destroy();
   }
+}
+
+// They keep something for one view, or for one text at a time.
+TEST(Roads, ShowAndPickTextsGroupsAndPlacedBagsOnSeveralThreads) {
+  const auto format =
+      GetTextFormat("DejaVu Sans", 20, QORFreeType::FontWeightNormal, QORFreeType::FormatHint3D);
+  const QOR4x4Matrix shrink({0.02, 0, 0}, {0, 0.02, 0}, {0, 0, 0.02}, QORMathVector());
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  for (int i = 0; i < 60; ++i) {
+    const float x = static_cast<float>(i % 10) / 3 - 1.5f, y = static_cast<float>(i) / 30 - 1;
+    auto* const text = new QOR3DAnnotationTextGP({x, y, 0}, "M8", BASECENTER, 0, 0, 0);
+    text->SetAnnotationTextFont(i % 5, 1 + i % 7);
+    root->AddChild(*MakeRep(text, LineLook(0xFFFF00FF)));
+    root->AddChild(*MakeBag(shrink, MakeRep(new QORFreeTypeTextGP({50 * x, 50 * y, 0}, "Hand", format.get()),
+                                            FaceLook(0x00FFFFFF))));
+    root->AddChild(*MakeBag(Placement(x, y), MakeGroup(VisDrawType_TriangleStrip, 2, FaceLook(0xFFFFFFFF))));
+  }
+  QOR3DProjectionBagRep* const badge = QOR3DProjectionBagRep::CreateRep();
+  badge->SetRelativeScale(0.3f);
+  badge->AddChild(*MakeSquare(0, 0, 0, 1, 0xFF0000FF));
+  root->AddChild(*badge);
+
+  Stage stages[4];
+  std::vector<uint32_t> expected[std::size(stages)];
+  for (size_t i = 0; i < std::size(stages); ++i) {
+    stages[i].GetViewpoint().SetAngle(4 + 2 * static_cast<float>(i));
+    stages[i].Add(root);
+    stages[i].Draw();
+    expected[i] = stages[i].GetPixels();
+  }
+  std::vector<std::jthread> threads;
+  for (size_t i = 0; i < std::size(stages); ++i)
+    threads.emplace_back([&, i] {
+      for (int frame = 0; frame < 20; ++frame) {
+        QORPickPathList hits;
+        QORPickingRender(stages[i].GetSupport(), 100, 75, 50, 50, hits)
+            .Draw(stages[i].GetSupport().GetListOfViewpoint(), 0, 0);
+        EXPECT_GT(hits.GetPathCount(), 0);
+        stages[i].Draw();
+        EXPECT_EQ(CountDifferences(stages[i].GetPixels(), expected[i]), 0);
+      }
+    });
+  threads.clear();
+  for (Stage& stage : stages) stage.GetViewpoint().RemoveRep(root);
+  root->Destroy();
 }
 
 // What lies in a raw buffer changes without an edit of the rep.

@@ -9,6 +9,8 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QORViewport.h"
 #include "graph/QORRep.h"
+#include "reps/QOR3DProjectionBagRep.h"
+#include "reps/QORPlainReps.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -28,6 +30,12 @@ constexpr int ElementLists[] = {QORVizAlphaTestedElements,
                                 QORVizOutlines};
 
 constexpr int PriorityTypes = 2;
+
+// Whether this is the rep's own matrix, which nobody writes while lists refer to it. Projection bags do, for
+// each view.
+bool StaysPlaced(const QORRep& rep, const QOR4x4Matrix& matrix) {
+  return rep.GetPlacement() == &matrix && !QORIsExactly<QOR3DProjectionBagRep>(rep);
+}
 
 // Polygon offsets that impose themselves until one with either bit comes.
 enum PolygonOffset { RestoredOffset = 1 << 28, ImposedOffset = 1 << 29 };
@@ -58,7 +66,7 @@ QORRender* QORCullingRender::PushMatrix(QOR4x4Matrix& matrix) {
     _displayList->AddSpecialGeometry(QORVizTransparentElements, _displayList->Duplicate(matrix),
                                      QORDLOpcode::PushMatrix);
   else
-    _displayList->PushMatrix(matrix, _currentRep && _currentRep->GetPlacement() == &matrix);
+    _displayList->PushMatrix(matrix, _currentRep && StaysPlaced(*_currentRep, matrix));
   return this;
 }
 

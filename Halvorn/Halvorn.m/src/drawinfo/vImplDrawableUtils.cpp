@@ -9,6 +9,7 @@
 #include "base/QORVizBaseCodeExtension.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "composites/QORSGCompositeRingOVL.h"
+#include "composites/QORSGContext.h"
 #include "culling/QORCullingRender.h"
 #include "drawinfo/vDrawInformation.h"
 #include "drawinfo/vIDrawable.h"
@@ -169,8 +170,12 @@ QORCompDrawInformations* vImplDrawableUtils::NeedComposite(QORRep& rep) {
   if (QORCompDrawInformations* const composite = GetComposite(rep)) return composite;
   if (!rep.IsObservable() || !(dynamic_cast<QOR3DGeomRep*>(&rep) || dynamic_cast<QOR3DCustomRep*>(&rep)))
     return nullptr;
-  QORSGGetRenderRing(&rep, true)
-      ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationSingle), QORRingSilent);
+  QORSGCompositeRing::Ptr ring = QORSGGetRenderRing(&rep, false);
+  const bool isNew = !ring;
+  if (isNew) ring = new QORSGCompositeRingOVL(QORSGContext::Get(QORSGContext::RenderEngine));
+  ring->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationSingle), QORRingSilent);
+  // Picks on other threads find a ring that is complete.
+  if (isNew) ring->SetAssociation(&rep, QORAssociateChain);
   return GetComposite(rep);
 }
 

@@ -69,7 +69,7 @@ QORRep::QORRep(const QORRep& other) : QORRep() {
 QORRep& QORRep::operator=(const QORRep& other) {
   _attributes = other._attributes;
   _identificator = other._identificator;
-  _flags = other._flags;
+  _flags = other.GetFlags();
   if (other.GetManipulator() || GetManipulator()) MakeAttachments().manipulator = other.GetManipulator();
   return *this;
 }
@@ -385,7 +385,7 @@ void QORRep::AttachRing(QORSGCompositeRing* ring) {
   while (!attached || attached & OnlyRing) {
     if (_attached.compare_exchange_weak(attached, wanted)) return;
   }
-  MakeAttachments().ring = ring;
+  std::atomic_ref(MakeAttachments().ring).store(ring, std::memory_order_release);
 }
 
 QORRepWeakRef* QORRep::FindWeakRef() const {

@@ -119,9 +119,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual void SortGraphicAttributeSet();
 
   // QORInheritanceBit values add up; QOREndInheritance of one clears it, QORInheritNothing all.
-  unsigned GetInheritanceMode() const { return _flags & InheritanceMask; }
+  unsigned GetInheritanceMode() const { return GetFlags() & InheritanceMask; }
   void SetInheritanceMode(unsigned mode);
-  int GetDefaultLookIdx() const { return _flags >> LookShift & 3; }
+  int GetDefaultLookIdx() const { return GetFlags() >> LookShift & 3; }
   void SetDefaultLookIdx(int index);
   // A filtered rep is not drawn.
   int IsFiltered() const { return Has(Filtered); }
@@ -274,7 +274,8 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
     QORRepWeakRef* weakRef = nullptr;
   };
 
-  int Has(Flag flag) const { return (_flags & flag) != 0; }
+  uint32_t GetFlags() const { return _flags.load(std::memory_order_relaxed); }
+  int Has(Flag flag) const { return (GetFlags() & flag) != 0; }
   bool SetFlag(Flag flag, bool on);
   void NotifyIf(bool attributesChanged);
   bool TakesPart(const QORRender& render) const;
@@ -318,13 +319,13 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   VisSGOccurrenceHook* _hook = nullptr;
   std::atomic<uintptr_t> _parents{0};
   std::atomic<uintptr_t> _attached{0};
-  uint32_t _flags =
-      WorldScalable | In3DBackground;  // last: a derived class starts in the four bytes behind it
+  // Last: a derived class starts in the four bytes behind it. Frames set some while others read.
+  std::atomic<uint32_t> _flags{WorldScalable | In3DBackground};
 };
 
 inline QORSGCompositeRing* QORRep::GetCompositeRing() const {
   const uintptr_t attached = _attached.load(std::memory_order_acquire);
   if (!attached || attached & OnlyWeakRef) return nullptr;
   if (attached & OnlyRing) return GetOnly<QORSGCompositeRing>(OnlyRing, attached);
-  return reinterpret_cast<const Attachments*>(attached)->ring;
+  return std::atomic_ref(reinterpret_cast<Attachments*>(attached)->ring).load(std::memory_order_acquire);
 }

@@ -188,9 +188,8 @@ void QORRep::SetDefaultLookIdx(int index) {
 }
 
 bool QORRep::SetFlag(Flag flag, bool on) {
-  // Frames on other threads may read the others meanwhile.
   if ((Has(flag) != 0) == on) return false;
-  on ? std::atomic_ref(_flags).fetch_or(flag) : std::atomic_ref(_flags).fetch_and(~uint32_t{flag});
+  on ? _flags.fetch_or(flag) : _flags.fetch_and(~uint32_t{flag});
   return true;
 }
 

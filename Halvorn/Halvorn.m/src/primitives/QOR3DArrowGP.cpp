@@ -45,9 +45,9 @@ void QOR3DArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* viewpoin
   if (std::abs(_direction * sight) == 1) return;
   const QORWorldScalePause pause(render, _origin);
   if (!pause.GetRender()) return;
-  _side = _direction ^ sight;
+  const QORMathVectorf side = _side = _direction ^ sight;  // another view may change it meanwhile
   const float head = static_cast<float>(_headLength);
-  const QORArrowShape arrow(_origin + _direction * static_cast<float>(_offset), _direction, _side,
+  const QORArrowShape arrow(_origin + _direction * static_cast<float>(_offset), _direction, side,
                             static_cast<float>(_length) - head, head);
   pause.GetRender()->ImmediateDraw3DPolyline(&arrow.points[0].x, QORArrowShape::Count, TessNone);
   if (!_text.IsEmpty())

@@ -97,9 +97,9 @@ void QOR3DFixedArrowGP::ImmediateDraw(QORRender& render, const QORViewpoint* vie
   const QORSupport* const support = target->GetSupport();
   const float scale = target->GetMMFromModelRatio(_anchor) * (support ? support->GetLargeScreenRatio() : 1);
   const float head = static_cast<float>(_headLength) * scale;
-  _perpendicular = _direction ^ sight;
+  const QORMathVectorf perpendicular = _perpendicular = _direction ^ sight;  // another view may change it
   const QORArrowShape arrow(_anchor + _direction * (static_cast<float>(_offset) * scale), _direction,
-                            _perpendicular, static_cast<float>(_length) * scale - head, head);
+                            perpendicular, static_cast<float>(_length) * scale - head, head);
   target->ImmediateDraw3DPolyline(&arrow.points[0].x, QORArrowShape::Count, TessNone);
   if (!_text.IsEmpty()) target->ImmediateDraw3DAnnotationText(&arrow.label.x, _text, BASELEFT, 0, 0);
 }

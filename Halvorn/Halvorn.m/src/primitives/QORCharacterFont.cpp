@@ -13,8 +13,8 @@
 
 QORImplementRootClass(QORCharacterFont);
 
-constinit uint32_t QORCharacterFont::_currentFont = 0;
-constinit uint32_t QORCharacterFont::_currentHeight = 0;
+constinit thread_local uint32_t QORCharacterFont::_currentFont = 0;
+constinit thread_local uint32_t QORCharacterFont::_currentHeight = 0;
 
 namespace {
 

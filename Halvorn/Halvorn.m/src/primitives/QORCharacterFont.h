@@ -39,10 +39,10 @@ class QOR_EXPORT QORCharacterFont {
   void CreateFreeTypeFaces(const QORUnicodeString& fontName);
   void DestroyFreeTypeFaces();
 
-  // What the text that is being drawn asks for: a style, and a size from 1 to 7 or 0 for none. Whoever sets
-  // them puts 0 back.
-  static uint32_t _currentFont;
-  static uint32_t _currentHeight;
+  // What the text that this thread is drawing asks for: a style, and a size from 1 to 7 or 0 for none.
+  // Whoever sets them puts 0 back.
+  static constinit thread_local uint32_t _currentFont;
+  static constinit thread_local uint32_t _currentHeight;
   // The face of all fonts, chosen for the first one unless somebody has set it before.
   static QORUnicodeString& GetCurrentFontName();
 

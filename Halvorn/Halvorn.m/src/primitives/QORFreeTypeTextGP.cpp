@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "System/QORTrace.h"
+#include "fonts/QORVizFontCriticalSection.h"
 #include "primitives/QORWorldScalePause.h"
 #include "stream/QORStreamer.h"
 #include "texturefonts/QORFreeTypeFace.h"
@@ -197,7 +198,10 @@ void QORFreeTypeTextGP::PlaceCharacters() {
 }
 
 void QORFreeTypeTextGP::ImmediateDraw(QORRender& render, const QORViewpoint*, const QORViewport* viewport) {
-  if (!viewport || !GetTextFormat()) return;
+  if (!viewport) return;
+  // The font manager and its textures serve one thread at a time, as does what is kept here.
+  const QORVizFontCriticalSection lock;
+  if (!GetTextFormat()) return;
   const QORWorldScalePause pause(render, GetPosition());
   FollowFormat();
   if (!_basePoints) PlaceCharacters();

@@ -1,6 +1,7 @@
 #include "reps/QOR3DProjectionBagRep.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "drawinfo/vImplDrawableUtils.h"
 #include "render/QORRender.h"
@@ -10,6 +11,12 @@
 QORImplementClass(QOR3DProjectionBagRep, QOR3DBagRep);
 
 using Bag = QOR3DProjectionBagRep;
+
+// The matrix is that of one view at a time, and others may be drawn on other threads.
+static std::recursive_mutex& GetMutex() {
+  static auto& mutex = *new std::recursive_mutex;
+  return mutex;
+}
 
 Bag::~QOR3DProjectionBagRep() = default;
 
@@ -65,11 +72,13 @@ void Bag::UpdatePositionMatrix(QORRender& render) {
 }
 
 void Bag::DrawShading(QORRender& render, int inside) {
+  const std::lock_guard lock(GetMutex());
   UpdatePositionMatrix(render);
   QOR3DBagRep::DrawShading(render, inside);
 }
 
 void Bag::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  const std::lock_guard lock(GetMutex());
   UpdatePositionMatrix(render);
   QOR3DBagRep::DrawPath(render, inside, path);
 }

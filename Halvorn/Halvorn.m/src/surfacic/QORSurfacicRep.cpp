@@ -100,9 +100,13 @@ unsigned QORSurfacicRep::GetSizeInBytes(int mode) {
 
 // What all kinds of primitives have in common.
 
+QORSurfacicRep::OwnExtras::~OwnExtras() {
+  delete Get();
+}
+
 QORSurfacicRep::Extras& QORSurfacicRep::NeedExtras() {
-  if (!_extras) _extras = std::make_unique<Extras>();
-  return *_extras;
+  if (!_extras) _extras.extras.store(new Extras, std::memory_order_release);
+  return *_extras.Get();
 }
 
 QOROutlineBuilder* QORSurfacicRep::GetOutlineBuilder() {

@@ -203,6 +203,13 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   const std::unique_ptr<QORGeomGPSet> _edges;
   std::unique_ptr<QORGeomGPSet> _elements;
   QORHolder<QORVizVertexBuffer> _buffer;
-  std::unique_ptr<Extras> _extras;
+  // As a unique_ptr, but a frame may make them while other threads look.
+  struct OwnExtras {
+    ~OwnExtras();
+    Extras* Get() const { return extras.load(std::memory_order_acquire); }
+    Extras* operator->() const { return Get(); }
+    explicit operator bool() const { return Get(); }
+    std::atomic<Extras*> extras{nullptr};
+  } _extras;
   mutable std::atomic<int> _dominantFace{NotComputed};  // renders on several threads ask
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <vector>
 
 #include "Engine/VisCore.h"
@@ -23,7 +24,7 @@ class l_VisDescription : public Description {
   }
 
  private:
-  uint32_t _references = 1;
+  std::atomic<uint32_t> _references = 1;  // renders of several threads hold them
 };
 
 // One value for all vertices is copied to each of them as soon as their number is known: it is given with the
