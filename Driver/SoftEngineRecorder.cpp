@@ -14,8 +14,13 @@
 #include "mesh/QORBodyReplay.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
 #include "picking/VisSGUniqueOccurrenceIDHandler.h"
+#include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DRep.h"
 #include "reps/QORPlainReps.h"
+#include "shapes/QOR3DCurvedPipeGP.h"
+#include "shapes/QOR3DCurvedPipeRep.h"
+#include "shapes/QOR3DCylinderGP.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "surfacic/QORServesAnyThread.h"
 #include "surfacic/QORSurfacicRep.h"
 #include "threading/QORParallelFor.h"
@@ -86,6 +91,20 @@ void SoftEngineRecorder::Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoin
   _block = nullptr;
 }
 
+static bool IsTube(const QORRep& rep) {
+  return QORIsExactly<QOR3DCylinderRep>(rep) || QORIsExactly<QOR3DCurvedPipeRep>(rep);
+}
+
+static bool ServesAnyThread(const QORRep& rep) {
+  if (!IsTube(rep)) return QORServesAnyThread(rep);
+  const auto& tube = static_cast<const QOR3DTubeRep&>(rep);
+  for (int level = 0; level < tube.GetNumLod() - 1; ++level) {
+    const QORGraphicPrimitive* const gp = tube.GetCurvedGeomElement(level);
+    if (gp && !QORIsExactly<QOR3DCylinderGP>(*gp) && !QORIsExactly<QOR3DCurvedPipeGP>(*gp)) return false;
+  }
+  return QORServesAnyThread(tube.GetLastLod());
+}
+
 // Those that will be drawn would each compute their draw information then, one after the other.
 void SoftEngineRecorder::PrepareBodies(Nodes units) const {
   if (!_showSpace || !vImplDrawableUtils::DriverDrawsRanges()) return;
@@ -94,15 +113,17 @@ void SoftEngineRecorder::PrepareBodies(Nodes units) const {
       node = node->GetFather();
     return node != nullptr;
   };
-  std::vector<QORSurfacicRep*> bodies;
+  // Materials of single faces may yet compute coordinates.
+  const auto isBody = [](QORRep& rep) {
+    return IsTube(rep) ||
+           (QORIsExactly<QORSurfacicRep>(rep) && !static_cast<QORSurfacicRep&>(rep).HasGeomFaceMaterials());
+  };
+  std::vector<QOR3DRep*> bodies;
   for (VisSGOccurrenceNode* const unit : units) {
     QORRep* const rep = unit->GetSGNode();
-    if (!rep || !QORIsExactly<QORSurfacicRep>(*rep)) continue;
-    auto* const body = static_cast<QORSurfacicRep*>(rep);
-    // Materials of single faces may yet compute coordinates.
-    if (!vImplDrawableUtils::GetRepDrawInformation(*body, 0) && !body->HasGeomFaceMaterials() &&
-        !isHidden(unit) && QORServesAnyThread(*rep))
-      bodies.push_back(body);
+    if (rep && isBody(*rep) && !vImplDrawableUtils::GetRepDrawInformation(*rep, 0) && !isHidden(unit) &&
+        ServesAnyThread(*rep))
+      bodies.push_back(static_cast<QOR3DRep*>(rep));
   }
   vImplDrawableUtils::NeedDrawInformations(bodies);
 }
@@ -213,7 +234,7 @@ void SoftEngineRecorder::SetVertexAssembly(const vIVertexAssembly* assembly) {
   if (assembly) {
     SoftStreams::MarkAtEnd(*assembly, _block->isStale);
     if ((_assemblies.empty() || _assemblies.back() != assembly) && _currentRep &&
-        QORServesAnyThread(*_currentRep))
+        ServesAnyThread(*_currentRep))
       _assemblies.push_back(assembly);
   }
   VisSGOccurrenceRender::SetVertexAssembly(assembly);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
+#include <set>
 #include <string_view>
 
 #include "System/QORGetEnv.h"
@@ -193,28 +194,29 @@ vDrawInformation* vImplDrawableUtils::NeedDrawInformation(QORRep& rep) {
   return drawable && SUCCEEDED(drawable->ComputeDrawInfo(rep, 0, info)) ? info : nullptr;
 }
 
-void vImplDrawableUtils::NeedDrawInformations(std::span<QORSurfacicRep* const> bodies) {
+void vImplDrawableUtils::NeedDrawInformations(std::span<QOR3DRep* const> bodies) {
   const std::lock_guard lock(GetBuildMutex());
-  std::vector<QORSurfacicRep*> missing;
-  for (QORSurfacicRep* const body : bodies) {
+  std::vector<QOR3DRep*> missing;
+  for (QOR3DRep* const body : bodies) {
     if (!GetRepDrawInformation(*body, 0)) missing.push_back(body);
   }
   std::ranges::sort(missing);
   missing.erase(std::ranges::unique(missing).begin(), missing.end());
-  std::erase_if(missing, [](QORSurfacicRep* body) {
+  std::erase_if(missing, [](QOR3DRep* body) {
     body->GetBoundingElement();  // computed when it is first asked for
     return !NeedComposite(*body);
   });
-  if (missing.empty()) return;
-  // The first one loads the libraries that all need.
-  NeedDrawInformation(*missing.back());
-  missing.pop_back();
+  // The first one of a class loads the libraries that all need.
+  std::set<const QORMetaClass*> classes;
+  std::erase_if(missing, [&](QOR3DRep* body) {
+    return classes.insert(body->GetMetaObject()).second && NeedDrawInformation(*body);
+  });
   // Unless extensions may come from several threads, the others wait until they are wanted.
   if (!QORVizBaseCodeExtension::GetCodeExtensionUseMultiPro()) return;
   constexpr size_t Share = 32;
   QORParallelFor((missing.size() + Share - 1) / Share, [&](size_t share) {
     const std::span rest = std::span(missing).subspan(share * Share);
-    for (QORSurfacicRep* const body : rest.first(std::min(Share, rest.size()))) {
+    for (QOR3DRep* const body : rest.first(std::min(Share, rest.size()))) {
       std::shared_ptr<vIDrawable> drawable;
       RetrievevIDrawable(drawable, static_cast<QORRep*>(body));
       vDrawInformation* info = nullptr;

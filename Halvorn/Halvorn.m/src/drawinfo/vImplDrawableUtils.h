@@ -8,10 +8,10 @@
 #include "drawinfo/vGfxAttrib.h"
 #include "graph/QORRepWeakRef.h"
 
+class QOR3DRep;
 class QORCullingRender;
 class QORRender;
 class QORSGCompositeRing;
-class QORSurfacicRep;
 
 // Connects a rep with its draw information. Nothing that is handed out carries a reference: it is valid as
 // long as the rep keeps it.
@@ -27,8 +27,8 @@ class QOR_EXPORT vImplDrawableUtils {
   static QORCompDrawInformations* NeedComposite(QORRep& rep);
   // Computed by the drawable of the rep's class when it is missing, for one rep at a time; null without one.
   static vDrawInformation* NeedDrawInformation(QORRep& rep);
-  // That of bodies, which may come more than once, computed on all processors.
-  static void NeedDrawInformations(std::span<QORSurfacicRep* const> bodies);
+  // That of bodies that any thread may read, computed on all processors. They may come more than once.
+  static void NeedDrawInformations(std::span<QOR3DRep* const> bodies);
 
   // Null where the rep has none.
   static QORCompDrawInformations* GetComposite(const QORRep& rep);
