@@ -1,6 +1,7 @@
 #include "drawables/vBodyBuild.h"
 
 #include "Engine/VKLMath.h"
+#include "base/QORVizAllocator.h"
 #include "drawinfo/vIVertexAssembly.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "strategies/vImplDrawable_CSRStrategies.h"
@@ -22,6 +23,14 @@ std::map<QORUnicodeString, uint8_t> GetTextureSets(const vBodyView::VertexTable&
   }
   return sets;
 }
+
+// Like all that bodies keep, it comes from the pool.
+struct KeptBox final : VKL::vBoxVolume {
+  static void* operator new(size_t size) { return QORVizAllocator::PermanentNew(size); }
+  static void operator delete(void* box) { QORVizAllocator::PermanentDeallocate(box); }
+
+  explicit KeptBox(const VKL::vBoxVolume& box) : vBoxVolume(box) {}
+};
 
 }  // namespace
 
@@ -182,7 +191,7 @@ void vBodyBuild::CreateFaceCommands() {
 vDrawInformation* vBodyBuild::Finish() {
   vDrawInformation* const info = _assemblies.Finish(_maps, _pools, _draws);
   if (!info) return nullptr;
-  info->SetOSBoundingBox(new VKL::vBoxVolume(_body.GetBoxOfFaces()));
+  info->SetOSBoundingBox(new KeptBox(_body.GetBoxOfFaces()));
   info->SetUseDefaultVertexLayout(_unitVectors == UnitVectorSetup::Floats);
   return info;
 }
