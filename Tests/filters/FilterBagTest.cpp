@@ -136,12 +136,14 @@ TEST_F(FilterBag, ADynamicModeFilterKeepsItsRepsFromPicksWhileTheViewMoves) {
 TEST_F(FilterBag, AZModeFilterPutsFreeLinesBehindFaces) {
   const auto line = [](int x) {
     const float points[] = {x - 0.2f, 0, -1, x + 0.2f, 0, -1};
-    return MakeRep(new QOR3DLineGP(points, 2, 1, 1), {0xFF044400, Green});
+    return MakeRep(new QOR3DLineGP(points, 2, 1, 1), {});  // the look of the bag
   };
+  stage.Add(line(-1));
   stage.Add(Filtered(QORVisZModeFilter::Create(1), {line(0)}));
-  for (QOR3DRep* const rep : std::initializer_list<QOR3DRep*>{line(1), Square(0), Square(1)}) stage.Add(rep);
+  stage.Add(line(1));
+  for (const int x : {-1, 0, 1}) stage.Add(Square(x));
   stage.Draw();
-  EXPECT_EQ((std::array{Red, Green}), (std::array{At(0), At(1)}));
+  EXPECT_EQ((std::array{false, true, false}), (std::array{At(-1) == Red, At(0) == Red, At(1) == Red}));
 }
 
 TEST_F(FilterBag, APolygonOffsetFilterDecidesBetweenFacesInOnePlane) {

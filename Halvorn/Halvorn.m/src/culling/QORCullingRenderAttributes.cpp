@@ -212,7 +212,8 @@ void QORCullingRender::SetFurtive(int mode) {
 
 void QORCullingRender::SetAllElementInZMode(int on) {
   if (!_displayList) return;
-  _allElementInZMode = on;
+  // The same attributes may belong into another list now.
+  if (std::exchange(_allElementInZMode, on) != on) _currentAttribute = {0, 255};
   for (const int type : {QORVizDefaultElements, QORVizHiddenEdges}) {
     _displayList->AddState(type, QORDLValue::From(on), QORDLOpcode::AllElementInZMode);
   }
