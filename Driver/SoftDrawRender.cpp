@@ -257,12 +257,13 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
 // While nothing is imposed, cut off, or drawn pixel by pixel.
 int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
   if (ColorInheritance() || ASMColorInheritance() || AlphaInheritance() || HighlightInheritance() ||
-      Get2DModeInheritanceCounter() || _material || _visMaterial || _caps.HasWalls() || _caps.IsGathering() ||
+      Get2DModeInheritanceCounter() || _caps.HasWalls() || _caps.IsGathering() ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
       GetSupport()->GetInterruptDraw())
     return 0;
   Prepare();
-  if (_look.isHighlighted || _shading.HasShaders() || _geometry.IsOutlined()) return 0;
+  if (_look.isHighlighted || !_shading.HasPlainMaterial() || _shading.HasShaders() || _geometry.IsOutlined())
+    return 0;
   const auto type = static_cast<QORVizElementType>(_elementType);
   const SoftPartLook look{this, type, _look, _geometry.GetLook()};
   const int count = _recordCount - index;

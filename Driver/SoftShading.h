@@ -33,6 +33,11 @@ class SoftShading {
   static void SetPlainSurface(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry);
   // What the material of that look demands.
   std::optional<bool> HidesBackFaces() const { return _material->hidesBackFaces; }
+  // Whether it shows nothing but the attributes.
+  bool HasPlainMaterial() const {
+    return !_material->legacy.isActive && !_material->legacy.sampler && !_material->physical &&
+           _material->alpha == 1;
+  }
 
   // How textures are laid on: by the application's mappings, or else the material's; with the set of
   // coordinates whose name has the hash key of their slot; and then moved by the transform and the matrices.

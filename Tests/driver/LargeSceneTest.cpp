@@ -103,6 +103,10 @@ TEST(LargeScenes, LookAsIfEachPartCameByItself) {
     Stage stage, farCut;
     stage.Add(MakeScene(hasBodies));
     farCut.Add(PutBelowFarPlane(MakeScene(hasBodies)));
+    for (Stage* const each : {&stage, &farCut}) {
+      each->GetViewpoint().SetMain3DViewpoint(1);
+      each->GetSupport().SetViewMode(QORViewMaterials, hasBodies);
+    }
     stage.Draw();
     farCut.Draw();
     EXPECT_GT(std::ranges::count_if(farCut.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }), 3000);

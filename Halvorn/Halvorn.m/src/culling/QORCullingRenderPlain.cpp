@@ -14,6 +14,7 @@
 #include "drawinfo/vImplDrawableUtils.h"
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
+#include "materials/QORGraphicMaterial.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DBagRep.h"
@@ -41,6 +42,13 @@ bool HasOnlyShapes(const QOR3DCustomRep& part) {
     if (!QORIsExactly<QOR3DFaceGP>(gp) && (i == 0 || !QORIsExactly<QOR3DLineGP>(gp))) return false;
   }
   return true;
+}
+
+// As the default one does.
+bool ShowsOnlyAttributes(const QORGraphicMaterial& material) {
+  QORGraphicMaterialType type;
+  material.GetMaterialType(type);
+  return type == QORGASLookMaterial && QORIsExactly<QORGraphicMaterial>(material);
 }
 
 // How many reps a render visits before it lets others help, and how many a helper visits in one go. There are
@@ -233,8 +241,8 @@ struct QORCullingRender::SharedRange {
 
 bool QORCullingRender::MayShare() const {
   return !_range && !(_viewMode & (QORViewHiddenLines | QORViewMonochromeFaces)) && _cappingClippings == 0 &&
-         !_currentMaterial && !_currentVisMaterial && !_ignoreCompiledRep && !GetGPUStorageManager() &&
-         GetProcessorCount() > 1;
+         (!_currentMaterial || ShowsOnlyAttributes(*_currentMaterial)) && !_currentVisMaterial &&
+         !_ignoreCompiledRep && !GetGPUStorageManager() && GetProcessorCount() > 1;
 }
 
 void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, int inside) {
