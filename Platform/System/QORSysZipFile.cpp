@@ -214,9 +214,11 @@ HRESULT QORSysZipFile::OpenEntry(uint32_t index) {
 }
 
 HRESULT QORSysZipFile::ReadBufferInZip(void* bytes, size_t size) {
+  constexpr size_t MostAtOnce = 1 << 30;  // the library miscounts from 4 GiB on
   if (!_archive->entry || size != _archive->entrySize) return E_FAIL;
   for (size_t done = 0; done < size;) {
-    const zip_int64_t read = zip_fread(_archive->entry, static_cast<char*>(bytes) + done, size - done);
+    const zip_int64_t read =
+        zip_fread(_archive->entry, static_cast<char*>(bytes) + done, std::min(size - done, MostAtOnce));
     if (read <= 0) return E_FAIL;
     done += static_cast<size_t>(read);
   }

@@ -30,6 +30,7 @@ class Package {
     std::vector<std::string> names;
     std::vector<uint64_t> sizes;
     QORFileInfo file;
+    zip.SetLimits(UINT16_MAX, UINT64_MAX);  // each entry is checked below
     isZip = path && QORGetFileInfo(path, file) == 0 && SUCCEEDED(zip.OpenZip(path, QORSysZipFile::Read)) &&
             SUCCEEDED(zip.BrowseZip(names, sizes));
     uint64_t left = std::max(FreeSize, file.size * MaxInflation);

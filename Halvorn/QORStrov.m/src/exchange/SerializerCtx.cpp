@@ -73,7 +73,8 @@ Matrix4 GetFrame(const QOR3DLightSourceRep& rep, int type) {
   return {r.x, r.y, r.z, 0, u.x, u.y, u.z, 0, d.x, d.y, d.z, 0, p.x, p.y, p.z, 1};
 }
 
-constexpr size_t TypicalNodeText = 800;
+// Of one record, rather too much: room that is never filled costs nothing.
+constexpr size_t NodeText = 800, GeometryText = 800, BufferText = 200;
 
 void AppendSection(const char* name, const auto& records, std::string& text, auto write) {
   constexpr size_t RecordsPerRun = 256;
@@ -116,7 +117,9 @@ std::string SerializerCtx::Finish() {
   for (const QORStrovBinaryRecord& binary : m_StrovTemplate.m_Binaries)
     WriteBinaryJSON(binary, Append(m_RootJson["binaries"]));
   std::string text;
-  text.reserve(TypicalNodeText * m_StrovTemplate.m_Nodes.size());
+  text.reserve(NodeText * m_StrovTemplate.m_Nodes.size() +
+               GeometryText * m_StrovTemplate.m_Geometries.size() +
+               BufferText * m_StrovTemplate.m_Buffers.size());
   VisFancyJSONWriter::Append(m_RootJson, 0, text);
   if (m_StrovTemplate.m_Nodes.empty()) return text;
 
