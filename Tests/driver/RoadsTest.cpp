@@ -211,6 +211,31 @@ TEST(Roads, ShowEditedVertices) {
   ExpectAllRoadsAgree(stage, "after");
 }
 
+// While others change the same vertices.
+TEST(Roads, ShowWhatIsWrittenThroughAnArrayThatTheHostKeeps) {
+  Stage stage;
+  QORSurfacicRep* const body = MakeColoredBody(0x40C040FF);
+  stage.Add(MakeBag(Placement(-0.5f, 0), body));
+  QORVizVertexBufferEditHelper edit;
+  const auto attach = [&] { return edit.Reset(body->GeomFace(0)->GetVertexBuffer(), body); };
+  ASSERT_EQ(attach(), S_OK);
+  float* const kept = edit.GetVertices();
+  edit.Reset(nullptr, nullptr);
+  std::vector<uint32_t> former;
+  for (int frame = 0; frame < 4; ++frame) {
+    Take(stage, Engine);
+    stage.Draw();
+    EXPECT_NE(stage.GetPixels(), former) << frame;
+    former = stage.GetPixels();
+    kept[0] -= 0.5f;
+    ASSERT_EQ(attach(), S_OK);
+    edit.GetVertices()[1] += 0.1f;
+    edit.Reset(nullptr, nullptr);
+    ExpectAllRoadsAgree(stage, "after");
+    EXPECT_EQ(body->GeomFace(0)->GetVertexBuffer()->GetVerticesReadOnly(), kept);
+  }
+}
+
 TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {
   Stage stage;
   QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();

@@ -128,7 +128,8 @@ TEST(QORVizVertexBuffer, SharesVectorsUntilItIsEdited) {
     reader = buffer->ShareVectors();
     buffer->GetVertices()[0] = 99;
     expectOriginal();
-    EXPECT_EQ(buffer->GetVerticesReadOnly()[0], 99);
+    EXPECT_EQ(buffer->GetVerticesReadOnly(), array);
+    EXPECT_EQ(array[0], 99);
     EXPECT_EQ(source.normals, Floats(buffer->GetNormalsReadOnly(), 3 * count));
 
     buffer->GetVertices()[0] = source.vertices[0];

@@ -171,9 +171,12 @@ void QORViz3DFaceVertexBuffer::EndSharing(bool keepsVectors) {
   if (!reader) return;
   if (reader->_references.load(std::memory_order_acquire) == 1) {
     reader->_vertices = reader->_normals = nullptr;
+  } else if (keepsVectors) {
+    // The arrays stay where they are: callers may have kept pointers to them.
+    reader->_vertices = CopyArray(_vertices, _vertexCount);
+    reader->_normals = CopyArray(_normals, _normalCount);
   } else {
-    _vertices = keepsVectors ? CopyArray(_vertices, _vertexCount) : nullptr;
-    _normals = keepsVectors ? CopyArray(_normals, _normalCount) : nullptr;
+    _vertices = _normals = nullptr;
   }
   reader->Release();
 }

@@ -63,7 +63,7 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   // Exchanges the contents, not the references.
   void Swap(QORViz3DFaceVertexBuffer* other);
   // A buffer to read, with the positions and normals of this one. It keeps them whatever becomes of this one,
-  // which copies them only when it is edited. Null while they may change unnoticed.
+  // and gets copies only when this one is edited. Null while they may change unnoticed.
   QORHolder<QORVizVertexBuffer> ShareVectors() const;
   void CopyFrom(const QORViz3DFaceVertexBuffer& source);
 
@@ -128,7 +128,7 @@ class QOR_EXPORT QORViz3DFaceVertexBuffer : public QORVizVertexBuffer {
   float* _vertices = nullptr;
   float* _normals = nullptr;
   Extras* _extras = nullptr;
-  // That of ShareVectors, which owns them from then on.
+  // That of ShareVectors. The last of the two to hold the arrays frees them.
   mutable std::atomic<QORViz3DFaceVertexBuffer*> _reader{nullptr};
 };
 
