@@ -25,7 +25,7 @@
 #include "materials/QORGraphicMaterial.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterial.h"
-#include "materials/VisMaterialPrivateFactory.h"
+#include "materials/VisMaterialFactory.h"
 #include "meshtools/QORTrianglesCountRender.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingInsideRender.h"
@@ -57,7 +57,7 @@ QOR3DRep* Paint(QOR3DRep* part, uint32_t color) {
 }
 
 void MakeShiny(QOR3DRep& part, std::array<float, 3> color) {
-  const VisMaterialPrivateFactory factory;
+  const VisMaterialFactory factory;
   const QORHolder<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
   material->SetParameterValuesf(material->GetParameterIndex("albedo"), color.data(), 3);
   material->SetParameterValue1f(material->GetParameterIndex("metallic"), 1);
@@ -165,9 +165,8 @@ class View {
 
   static QOR3DViewpoint* MakeCamera() {
     const QORMathPointf eye(350, -700, 500);
-    const QORMathDirectionf sight(QORMathPointf(0, 0, 20) - eye), up(0, 0, 1);
-    auto* const camera = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), 100, 5000,
-                                            QORProjectionPerspective, 900);
+    const QORMathDirectionf sight(QORMathPointf(0, 0, 20) - eye);
+    auto* const camera = new QOR3DViewpoint(eye, sight, {0, 0, 1}, 100, 5000, QORProjectionPerspective, 900);
     camera->SetAngle(15);
     camera->SetMain3DViewpoint(1);
     return camera;

@@ -47,8 +47,7 @@ bool Canvas::Save(const std::string& path, int reduction) {
 
 QOR3DViewpoint* LookAt(const QORMathPointf& target, const QORMathPointf& eye, float angle, float nearPlane,
                        float farPlane, float focus) {
-  const QORMathDirectionf sight(target - eye), up(0, 0, 1);
-  auto* const viewpoint = new QOR3DViewpoint(eye, sight, QORMathDirectionf((sight ^ up) ^ sight), nearPlane,
+  auto* const viewpoint = new QOR3DViewpoint(eye, QORMathDirectionf(target - eye), {0, 0, 1}, nearPlane,
                                              farPlane, QORProjectionPerspective, focus);
   viewpoint->SetAngle(angle);
   return viewpoint;

@@ -92,7 +92,7 @@ class QOR_EXPORT QORPixelImage : public QOREventSubscriber {
                                        int);
   static QORPixelImage* CreateFromFileEx(const QORUnicodeString& path, int readOnlyState = QORReadWrite);
 
-  // "PNG", "JPEG", "BMP", "TIFF" for byte and bilevel pixels, "HDR" for floating ones.
+  // "PNG", "JPEG", "BMP", "TIFF" for byte and bilevel pixels, "HDR" for floating ones. Answers 0 for success.
   virtual int WriteToFile(const QORString& format, const QORString& path);
   HRESULT WriteToFileEx(const QORString& format, const QORUnicodeString& path);
 

@@ -12,7 +12,8 @@ class QORMathVector;
 // shape; otherwise it is a mesh within the sag, whose curved faces and edges know their exact geometry. A sag
 // that isn't positive comes from the user's 3D accuracy. Angles are in radians.
 //
-// The caller owns the rep. Null for arguments that describe no such solid or aren't finite.
+// The caller owns the rep. Null for arguments that describe no such solid or aren't finite. The faces of a
+// mesh have a colour of their own, which that of the rep replaces with the inheritance mode QORInheritColor.
 
 // Between the centres of two discs, of which one may have no radius.
 QOR_EXPORT QOR3DRep* CreateVis3DCone(const QORMathPoint& first, const QORMathPoint& second,

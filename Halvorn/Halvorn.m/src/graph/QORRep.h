@@ -95,7 +95,9 @@ class QOR_EXPORT QORRep : public QORBaseUnknown {
   virtual list<QORRep>* GetParents();
   virtual list<QORRep>* GetParentListCopy() const;
 
-  // Attributes. Setters notify the observers when something changed.
+  // Attributes. Setters notify the observers when something changed. What lies below a bag, and faces and
+  // primitives with attributes of their own, take the rep's colour only with the inheritance mode
+  // QORInheritColor.
   const QORGraphicAttributeSet& GetRepGAS() const { return _attributes; }
   void GetGraphicAttributeSet(QORGraphicAttributeSet& attributes) const { attributes = _attributes; }
   void SetGraphicAttributeSet(const QORGraphicAttributeSet& attributes);

@@ -18,7 +18,7 @@ using enum VisMaterialKind::Flags;
 constexpr float Infinite = VisMaterialKind::Infinite;
 
 // clang-format off
-constexpr VisMaterialKind::Parameter Parameters[Model::NB_PARAMETERS] = {
+constexpr VisMaterialKind::Parameter Parameters[] = {
     {"AmbientColor",      eFloat,   3, Plain, {0.7f, 0.7f, 0.7f}},
     {"DiffuseColor",      eFloat,   3, Plain, {0.5f, 0.5f, 0.5f}},
     {"SpecularColor",     eFloat,   3, Plain, {0.8f, 0.8f, 0.8f}},
@@ -36,6 +36,7 @@ constexpr VisMaterialKind::Parameter Parameters[Model::NB_PARAMETERS] = {
     {"ProjectionPlaneR",  eFloat,   4, Plain, {1}, -Infinite, Infinite},
     {"ProjectionPlaneQ",  eFloat,   4, Plain, {1}, -Infinite, Infinite}};
 // clang-format on
+static_assert(std::size(Parameters) == Model::NB_PARAMETERS);
 constexpr VisMaterialKind Kind = {Parameters, "DiffuseColor", "Texture", "TransparencyCoeff"};
 
 // What stands for each parameter in a legacy material.

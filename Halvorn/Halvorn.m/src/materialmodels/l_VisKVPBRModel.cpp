@@ -18,7 +18,7 @@ constexpr float Infinite = VisMaterialKind::Infinite;
 
 // With the defaults of the latest release.
 // clang-format off
-constexpr VisMaterialKind::Parameter Parameters[Model::NB_PARAMETERS] = {
+constexpr VisMaterialKind::Parameter Parameters[] = {
     {"subtype",                     eInt,        1, Gamma,       {}, 0, 9, e22x},
     {"albedo",                      eFloatParam, 3, MAD,         {1, 1, 1}},
     {"specularTint",                eFloatParam, 3, MAD,         {1, 1, 1}},
@@ -57,6 +57,7 @@ constexpr VisMaterialKind::Parameter Parameters[Model::NB_PARAMETERS] = {
     {"translucency",                eFloatParam, 1, Gamma | MAD, {}, 0, 1, e21x},
 };
 // clang-format on
+static_assert(std::size(Parameters) == Model::NB_PARAMETERS);
 constexpr VisMaterialKind Kind = {Parameters, "albedo", "albedo", "transparency"};
 
 bool IsNoticeable(float difference) {

@@ -77,7 +77,7 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   QORDeclareClass;
 
  public:
-  // The middle of the window and half its size.
+  // The middle of the window and half its size, in pixels from the upper left corner.
   QORPickingRender(const QORSupport& support, float x, float y, float dx, float dy, QORPickPathList& hits);
   QORPickingRender(const QORPickingRender& source);
   QORPickingRender& operator=(const QORPickingRender&) = delete;

@@ -19,6 +19,8 @@ class QOR_EXPORT QOR3DFaceGP : public QOR3DBoundingGP {
   QOR3DFaceGP(const QOR3DFaceGP& source);
   // Adopts the primitive's reference when it is a face, and shares the buffer.
   QOR3DFaceGP(QORVizVertexBuffer* buffer, QORVizPrimitive* face);
+  // Indices are offsets of floats, 3 a vertex, and are copied. One normal of 3 floats is that of all
+  // vertices.
   QOR3DFaceGP(QORVizVertexBuffer* buffer, const int* triangles, int triangleCount, const int* strips,
               int stripCount, const int* stripLengths, const int* fans, int fanCount, const int* fanLengths,
               const float* normal);

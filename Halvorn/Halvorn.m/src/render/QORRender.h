@@ -447,8 +447,8 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void SetCurrentDrawIndirectDrawCount(unsigned count);
   virtual void SetCurrentDrawIndirectBuffer(VisRawBuffer* buffer);
 
-  // Immediate drawing: points in the current frame, 3 or 2 floats each. Line kinds: 0 separate segments,
-  // 1 polyline, 2 closed polyline.
+  // Immediate drawing, for QORDynamicGP::ImmediateDraw: the culling pass records nothing of it elsewhere.
+  // Points lie in the current frame, 3 or 2 floats each; the kind of a line is a QORLineKind.
   virtual void ImmediateDraw3DMarker(const float* points, int count, QORSymbolType symbol);
   virtual void ImmediateDraw3DPolyline(const float* points, int count, TessFlag flag);
   virtual void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag);
@@ -480,6 +480,7 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   virtual void ImmediateDrawFreeTypeText(const QORFreeTypeTextGP* gp);
   virtual void ImmediateDrawOcclusionBox(float xmin, float ymin, float zmin, float xmax, float ymax,
                                          float zmax);
+  // Picks pass over it.
   virtual void ImmediateDrawTriangle(float* a, float* b, float* c);
   virtual void ReadFrontBuffer(const int* rectangle, QORPixelImage* image);
 

@@ -44,7 +44,8 @@ class QOR_EXPORT QOR3DRep : public QORRep {
   virtual const QOR3DBoundingSphere& GetNoshowBoundingElement(int& hidden);
   virtual const QOR3DBoundingSphere& GetShowBoundingElement();
 
-  // Materials.
+  // Materials, which are drawn with the view mode QORViewMaterials. One whose inheritance is 0, as it is at
+  // first after SetGraphicMaterial, isn't drawn: set 1.
   void SetGraphicMaterial(QORGraphicMaterial* material) override;
   QORGraphicMaterial* GetGraphicMaterial() const override;
   void SetMaterialInheritance(int inheritance) override;

@@ -8,8 +8,12 @@ struct QORColorPathElement {
   enum eSlot : int { FirstSlot = 0, LastSlot = 9 };
 };
 
-// Draws what a path leads to once more, where the path puts it and with the highlight of this rep. Its bounds
-// are those that the path had when they were last updated.
+// Draws what a path leads to once more, where the path puts it and with the highlight of this rep. So a pick
+// is highlighted, and not the other places of a shared part:
+//   auto* const mark = new QORVizBasePathElementRep(hit, 1);
+//   mark->SetHighlightMode(1, 0);
+//   viewpoint->AddRepForHighlight(mark);  // until mark->Destroy()
+// Its bounds are those that the path had when they were last updated.
 class QOR_EXPORT QORVizBasePathElementRep : public QOR3DRep {
   QORDeclareClass;
 

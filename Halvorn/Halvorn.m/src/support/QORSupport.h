@@ -129,7 +129,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   // One for the process.
   virtual QORCharacterFont* GetCharacterFont() const;
 
-  // What is drawn, and how. While see-through is on, the view mode is that of the reps in front.
+  // What is drawn, and how, as bits of QORViewModeBit. While see-through is on, the view mode is that of the
+  // reps in front.
   virtual void SetViewMode(int bits, int on);
   int GetViewMode() const {
     return _seeThruMode ? QORViewFaces | QORViewEdges | QORViewMaterials : _settings.viewMode;
@@ -363,7 +364,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual unsigned GetFBOMultisampled() const { return 0; }
   virtual HRESULT GivePBuffer(void*& /*buffer*/) { return E_FAIL; }
 
-  // Pixels of the last frame, bottom row first. The forms with an image answer it.
+  // Pixels of the last frame, bottom row first. The forms with an image answer it, or for null a new one for
+  // the caller. Depths come from malloc.
   virtual QORPixelImage* GrabPixelImage(int x, int y, int width, int height, QORPixelImage* image,
                                         int option);
   virtual QORPixelImage* GrabPixelZImage(int x, int y, int width, int height, QORPixelImage* image);

@@ -20,7 +20,8 @@ class QOR_EXPORT QOR2DGeometricTextGP : public QORDynamicGP {
 
   // Without text, to be read from a stream.
   QOR2DGeometricTextGP() = default;
-  // The arguments are those of QORFont::sComputeGeomAttributeSet.
+  // The arguments are the fields of QOR2DGeomTextAttributeSet, with its enumerators. The letters of stroke
+  // fonts touch without a spacing of about 0.2. The version is that of GetTextVersion.
   QOR2DGeometricTextGP(const float* position, QORUnicodeString text, float height, int horizontalAnchor,
                        int verticalAnchor, int pitchMode, const QORFont* font, int textPath, float angle,
                        float spacing, float ratio, float slantAngle, int kerning, unsigned version);

@@ -19,6 +19,8 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   QORDeclareClass;
 
   QOR3DViewpoint();
+  // The up direction need not be orthogonal to the sight. A parallel view is as high as a perspective one is
+  // at the focus distance.
   QOR3DViewpoint(const QORMathPointf& origin, const QORMathDirectionf& sight, const QORMathDirectionf& up,
                  float nearPlane, float farPlane, QORProjectionType projection, float focusDistance);
   QOR3DViewpoint(const QOR3DViewpoint& source);
@@ -191,6 +193,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void AddPrehighlightRep(QOR3DRep* rep);
   void RemovePrehighlightRep(QOR3DRep* rep);
   void RemovePrehighlightReps(QOR3DRep* rep);
+  // For what a pick found, a QORVizBasePathElementRep.
   void AddRepForHighlight(QOR3DRep* rep);
   void RemoveRepFromHighlight(QOR3DRep* rep);
   void AddRepForMultiColorHighlight(QOR3DRep* rep);

@@ -9,8 +9,8 @@ class QORSceneGraph;
 // appended children after the others, and goes on seeing it after a rollback. It knows no element
 // identifiers, names and values: those answer E_NOTIMPL.
 //
-// A null rep or parent stands for the current rep. Only through the cursor can a rep that isn't committed yet
-// get names, metadata and primitives. What is recorded must live until the commit.
+// A null rep or parent stands for the current rep. What is recorded must live until the commit. The
+// environment variable SG_LOGS=[CONSOLE] prints why an edit is refused.
 class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
  public:
   // The parent must be a 3D bag, and must not lie below the child.
@@ -21,7 +21,8 @@ class QOR_EXPORT QORSGReadWriteTransaction : public QORSGReadOnlyTransaction {
   // goes to the root.
   HRESULT RemoveRep(QORRep* rep, unsigned char destroy);
 
-  // Of a 3D custom rep.
+  // Here a rep that is named must be in the graph already, else E_FAIL. To one that is only appended, move
+  // the cursor, and name none. Primitives are for 3D custom reps.
   HRESULT AddGPToRep(QORGraphicPrimitive* gp, QORRep* rep = nullptr);
   HRESULT RemoveGPFromRep(QORGraphicPrimitive* gp, QORRep* rep = nullptr);
   HRESULT SetRepIndexID(const QORUnicodeString& id, QORRep* rep = nullptr);
