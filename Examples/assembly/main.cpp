@@ -34,6 +34,7 @@
 #include "reps/QOR3DCustomRep.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QORVizBasePathElementRep.h"
 #include "scenegraph/QORSGPrimitiveReadOnlyTransaction.h"
 #include "scenegraph/QORSGReadWriteTransaction.h"
 #include "scenegraph/QORSceneGraph.h"
@@ -179,15 +180,33 @@ class View {
     return QORHolder<QORPixelImage>(_support->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
   }
 
+  // What lies under a pixel, the nearest first.
+  void PickAt(int x, int y, QORPickPathList& paths) {
+    QORPickingRender pick(*_support, static_cast<float>(x), static_cast<float>(y), 1, 1, paths);
+    pick.Draw(_support->GetListOfViewpoint(), 0, 0);
+    paths.SortGraphicAttributeSet(QORPickNearest);
+  }
+
+  // With the face under the pixel highlighted: in this place only, though others share the part.
+  QORHolder<QORPixelImage> DrawPicked(int x, int y) {
+    QORPickPathList paths;
+    PickAt(x, y, paths);
+    if (paths.GetPathCount() == 0) return Draw();
+    auto* const mark = new QORVizBasePathElementRep(paths.GetPickPathList()[0], 1);
+    mark->SetHighlightMode(1, 0);
+    _camera->AddRepForHighlight(mark);
+    auto picture = Draw();
+    mark->Destroy();
+    return picture;
+  }
+
   // The points of the model that lie under a grid of pixels.
   std::string Pick() {
     std::ostringstream hits;
     for (int y = 50; y < Height; y += 100) {
       for (int x = 50; x < Width; x += 100) {
         QORPickPathList paths;
-        QORPickingRender pick(*_support, static_cast<float>(x), static_cast<float>(y), 1, 1, paths);
-        pick.Draw(_support->GetListOfViewpoint(), 0, 0);
-        paths.SortGraphicAttributeSet(QORPickNearest);
+        PickAt(x, y, paths);
         if (paths.GetPathCount() == 0) continue;
         const QORMathPoint point = paths.GetPickPathList()[0]->GetGlobalIntersectionPoint();
         char text[80];
@@ -316,6 +335,7 @@ int Create(const std::string& folder) {
   std::ofstream(folder + "/assembly-brass.txt") << brass;
   std::fputs((facts + brass).c_str(), stdout);
   if (picture->WriteToFile("PNG", QORString(folder + "/assembly.png")) != 0 ||
+      view.DrawPicked(410, 395)->WriteToFile("PNG", QORString(folder + "/assembly-picked.png")) != 0 ||
       DrawCut(root)->WriteToFile("PNG", QORString(folder + "/assembly-cut.png")) != 0)
     return Fail("a picture isn't written");
 

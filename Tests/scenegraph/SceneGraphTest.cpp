@@ -148,6 +148,20 @@ TEST(SceneGraph, MeetsSharedRepsOnce) {
   EXPECT_EQ(model.Edit().AppendChildRep(model.root, bottom), E_INVALIDARG);
 }
 
+TEST(SceneGraph, KeepsItsRootWhenTheLastWindowCloses) {
+  Model model;
+  Leaf(model.root);
+  auto* const root = static_cast<QOR3DRep*>(model.root);
+  for (const bool isWrapped : {false, true, false}) {
+    Stage stage;
+    stage.Add(isWrapped ? MakeBag({}, root) : root);
+    stage.Draw();
+    EXPECT_EQ(stage.At(100, 75), 0xFF0000FF);
+  }
+  EXPECT_EQ(model.root->GetNbParents(), 0);
+  EXPECT_EQ(model.GetRootRep()->GetChildren()->Size(), 1);
+}
+
 TEST(ReadOnlyTransaction, MovesAndTellsOfTheCurrentRep) {
   Model model;
   QORRep *const first = Bag(model.root), *const second = Bag(model.root), *const part = Leaf(first);

@@ -7,6 +7,7 @@
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
 #include "occurrence/VisSGEdgeEdit.h"
+#include "scenegraph/QORSceneGraphImpl.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ constinit thread_local std::vector<QORRep*>* postponed = nullptr;
 void LetGo(QORRep& orphan) {
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode() && orphan.GetRefCount() >= 2) {
     orphan.Release();
-  } else {
+  } else if (!QORSceneGraphImpl::IsARoot(orphan)) {  // then the last reference isn't that of the creation
     orphan.Destroy();
   }
 }

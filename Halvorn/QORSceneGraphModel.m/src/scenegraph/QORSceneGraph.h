@@ -20,7 +20,8 @@ class QOR_EXPORT QORSceneGraph {
   QORSceneGraph& operator=(const QORSceneGraph&) = delete;
   virtual ~QORSceneGraph();
 
-  // The root is kept alive while it is attached; another one takes its place.
+  // The root is kept alive while it is attached, whatever windows open and close; the caller gives back the
+  // reference of its creation. Another root takes its place.
   HRESULT AttachTo(QORRep* root);
   HRESULT DetachFrom(QORRep* root);
   HRESULT Clear();

@@ -1,7 +1,9 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 
 #include <filesystem>
+#include <mutex>
 #include <new>
+#include <unordered_set>
 #include <utility>
 
 #include "System/QORFiles.h"
@@ -22,7 +24,37 @@
 #include "scenegraph/_SGLogger.h"
 #include "stream/QORSGExtendedData.h"
 
-static constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High);
+namespace {
+
+constexpr int FullLevel = static_cast<int>(QORVizSemanticLevel::High);
+
+// Those of all scene graphs, each as often as it is attached.
+class AttachedRoots {
+ public:
+  void Add(const QORRep& root) {
+    const std::lock_guard lock(_mutex);
+    _roots.insert(&root);
+  }
+  void Remove(const QORRep& root) {
+    const std::lock_guard lock(_mutex);
+    _roots.erase(_roots.find(&root));
+  }
+  bool Has(const QORRep& rep) {
+    const std::lock_guard lock(_mutex);
+    return _roots.contains(&rep);
+  }
+
+ private:
+  std::mutex _mutex;
+  std::unordered_multiset<const QORRep*> _roots;
+};
+
+AttachedRoots& Roots() {
+  static auto& roots = *new AttachedRoots;
+  return roots;
+}
+
+}  // namespace
 
 QORSceneGraphImpl::QORSceneGraphImpl() = default;
 
@@ -30,11 +62,16 @@ QORSceneGraphImpl::~QORSceneGraphImpl() {
   Clear();
 }
 
+bool QORSceneGraphImpl::IsARoot(const QORRep& rep) {
+  return Roots().Has(rep);
+}
+
 HRESULT QORSceneGraphImpl::AttachTo(QORRep* root) {
   if (!root) return E_INVALIDARG;
   if (root == _root) return S_OK;
   Clear();
   _root = root;
+  Roots().Add(*root);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode()) root->AddRef();
   return S_OK;
 }
@@ -43,7 +80,10 @@ HRESULT QORSceneGraphImpl::DetachFrom(QORRep* root) {
   if (!root || root != _root) return E_FAIL;
   DestroyScene();
   // Without counted links Clear would destroy the rep, which the caller keeps.
-  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) _root = nullptr;
+  if (!QORVisBaseEnv::IsQORRepAddRefReleaseMode()) {
+    Roots().Remove(*root);
+    _root = nullptr;
+  }
   return Clear();
 }
 
@@ -62,6 +102,7 @@ HRESULT QORSceneGraphImpl::Clear() {
   SetSGExtendedData(nullptr);
   QORRep* const root = std::exchange(_root, nullptr);
   if (!root) return S_OK;
+  Roots().Remove(*root);
   if (QORVisBaseEnv::IsQORRepAddRefReleaseMode())
     root->Release();
   else
