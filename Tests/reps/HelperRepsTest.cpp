@@ -154,9 +154,9 @@ Pixels DrawLit(Stage& stage) {
 struct Hit {
   bool isRep = false, isElement = false;
 };
-Hit Pick(Stage& stage, std::pair<int, int> pixel, const QORRep* rep) {
+Hit Pick(Stage& stage, std::pair<int, int> pixel, const QORRep* rep, float reach = 5) {
   QORPickPathList hits;
-  QORPickingRender render(stage.GetSupport(), pixel.first + 0.5f, pixel.second + 0.5f, 5, 5, hits);
+  QORPickingRender render(stage.GetSupport(), pixel.first + 0.5f, pixel.second + 0.5f, reach, reach, hits);
   render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
   Hit hit;
   for (const QORPickPath* const path : hits.GetPickPathList()) {
@@ -248,6 +248,26 @@ TEST(HelperReps, StayInTheirSpheresAndFixedOnesKeepTheirPixels) {
               sphere.GetRadius() * Stage::PixelsPerUnit + sphere.GetRadiusMM() * perMM + GetMargin(kind));
     stage.GetViewpoint().SetZoom(stage.GetViewpoint().GetZoom() / 2);
     EXPECT_EQ(DrawLit(stage) == lit, (kind.traits & KeepsItsPixels) != 0);
+  }
+}
+
+// Labels keep their size while the arrows zoom. The marker at the origin is picked by its centre.
+TEST(HelperReps, AxesArePickedWhereverTheyAreDrawn) {
+  constexpr double MarkerRadius = 6;
+  for (const Kind& kind : kinds) {
+    if (std::string_view(kind.name).find("ax") == std::string_view::npos) continue;
+    for (const float zoom : {0.2f, 1.f, 3.f}) {
+      Stage stage;
+      QOR3DRep* const rep = kind.make();
+      stage.Add(rep);
+      stage.GetViewpoint().SetZoom(stage.GetViewpoint().GetZoom() * zoom);
+      for (const auto& pixel : DrawLit(stage)) {
+        if (std::hypot(pixel.first - Stage::Width / 2, pixel.second - Stage::Height / 2) < MarkerRadius)
+          continue;
+        ASSERT_TRUE(Pick(stage, pixel, rep, 1).isRep)
+            << kind.name << " " << zoom << ": " << pixel.first << ", " << pixel.second;
+      }
+    }
   }
 }
 

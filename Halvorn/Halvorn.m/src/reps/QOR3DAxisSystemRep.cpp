@@ -26,7 +26,7 @@ namespace {
 
 // The visu modes of plane symbols.
 constexpr int FullPlane = 0, HalfPlane = 1;
-// By so many millimetres the diagonal of a full plane is longer than an arrow.
+// By so many millimetres the diagonal of a full plane is longer than an arrow, and labels stick out.
 constexpr int Margin = 5;
 
 int ToWholeLength(float length) {
@@ -270,8 +270,11 @@ HRESULT System::ResizePrimitives() {
 
 void System::SizeChanged(const QORMathPointf& origin) {
   const auto length = static_cast<float>(_pixelLength);
-  const float radiusMM = _layout == ThreeAxes ? length + Margin : std::max(length + 1, (length + Margin) / 2);
-  SetBoundingElement(QOR3DBoundingSphere(origin, _modelLength, _sizeMode == Zoomable ? 0 : radiusMM));
+  const bool isPlane = _layout != ThreeAxes;
+  const float radiusMM = !isPlane                ? length + Margin
+                         : _sizeMode == Zoomable ? 0
+                                                 : std::max(length + 1, (length + Margin) / 2);
+  SetBoundingElement(QOR3DBoundingSphere(origin, _modelLength, radiusMM));
   QORShapeDrawing::GeometryChanged(*this, QORShapeDrawing::Primitives);
 }
 
