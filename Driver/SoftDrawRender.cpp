@@ -37,9 +37,10 @@
 
 namespace {
 
-// The value may as well be a number.
+// The value may as well be a number: to look for a place that doesn't exist takes long.
 void Fetch(const void* value) {
-  constexpr uintptr_t CacheLine = 64;
+  constexpr uintptr_t CacheLine = 64, LargestNumber = 0xFFFFFFFF;
+  if (reinterpret_cast<uintptr_t>(value) <= LargestNumber) return;
   __builtin_prefetch(value);
   __builtin_prefetch(reinterpret_cast<const void*>(reinterpret_cast<uintptr_t>(value) + CacheLine));
 }
@@ -228,7 +229,8 @@ void SoftDrawRender::DrawDLL(const list<QORPooledDisplayList>& displayLists, QOR
   size_t recordCount = 0;
   for (int i = 0; QORPooledDisplayList* const displayList = displayLists[i]; ++i)
     if (displayList->ContainsGeometry(type)) recordCount += displayList->GetNbElem(type);
-  _takesRecords = recordCount >= LeastRecords && (type == QORVizVolumes || type == QORVizSkins) &&
+  _takesRecords = recordCount >= LeastRecords &&
+                  (type == QORVizVolumes || type == QORVizSkins || SoftPartLook::IsOfLines(type)) &&
                   !_isExact && !_rayTracingFilter && !_dialogFilter &&
                   QORMultipipe::GetSlaveWindowIndex(*GetSupport()) < 0;
   // Whatever is thrown, nothing may wait longer than the lists last.
@@ -254,10 +256,11 @@ void SoftDrawRender::DrawDL(QORDisplayList& displayList, QORVizElementType type)
   QORDrawRender::DrawDL(displayList, type);
 }
 
-// While nothing is imposed, cut off, or drawn pixel by pixel.
+// While nothing is imposed, closed by caps, or drawn pixel by pixel.
 int SoftDrawRender::TakeRecords(int index, const int* opcodes, void* const* values) {
   if (ColorInheritance() || ASMColorInheritance() || AlphaInheritance() || HighlightInheritance() ||
-      Get2DModeInheritanceCounter() || _caps.HasWalls() || _caps.IsGathering() ||
+      Get2DModeInheritanceCounter() ||
+      (SoftPartLook::IsOfLines(_elementType) ? _block != nullptr : _caps.HasWalls() || _caps.IsGathering()) ||
       _primitives.HasInstances() || !_queue.TakesParts() || _geometrySuppressed ||
       GetSupport()->GetInterruptDraw())
     return 0;

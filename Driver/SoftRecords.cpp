@@ -3,17 +3,21 @@
 #include <utility>
 
 #include "SoftDrawQueue.h"
-#include "SoftShading.h"
+#include "SoftEdgeIndices.h"
+#include "SoftState.h"
 #include "culling/QORDisplayListRecord.h"
 #include "drawing/QORDrawRender.h"
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizVertexBuffer.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
 
 namespace {
 
 constexpr int LeastParts = 8;    // that are worth a run
 constexpr int PartsPerRun = 16;  // few enough for the caches, and for an order from near to far
+constexpr int LinesPerRun = 128;
 constexpr uint32_t None = 0xFFFFFFFF;
 
 void Fetch(const void* value, int size) {
@@ -25,13 +29,35 @@ const QOR3DFaceGP& ToFace(const void* value) {
   return *static_cast<const QOR3DFaceGP*>(value);
 }
 
+const QOR3DEdgeGP& ToEdge(const void* value) {
+  return *static_cast<const QOR3DEdgeGP*>(value);
+}
+
+bool IsLine(int opcode) {
+  return opcode == QORDLOpcode::Edge3D || opcode == QORDLOpcode::Line3D;
+}
+
+// Null for what has none.
+const QORVizVertexBuffer* GetVertices(int opcode, const void* value) {
+  return opcode == QORDLOpcode::Face3D   ? ToFace(value).GetVertexBuffer()
+         : opcode == QORDLOpcode::Edge3D ? ToEdge(value).GetVertexBuffer()
+                                         : nullptr;
+}
+
+bool HaveSameLines(const QORGraphicAttributeSet& a, const QORGraphicAttributeSet& b) {
+  return a.GetThickness() == b.GetThickness() && a.GetLineType() == b.GetLineType();
+}
+
 }  // namespace
 
 void SoftPartLook::Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const {
   SoftLook own = look;
   render->GetOwnColor(attributes, own.color);
   own.color[3] *= own.alphaFactor;
-  SoftShading::SetPlainSurface(own, type, geometry);
+  if (HasLines())
+    SoftState::SetLineColor(own, type, geometry);
+  else
+    SoftShading::SetPlainSurface(own, type, geometry);
 }
 
 // Follows the matrices of a run.
@@ -59,7 +85,7 @@ class SoftRecords::Reader {
 };
 
 // Up to where as many matrices were popped as pushed.
-int SoftRecords::Measure(const int* opcodes, void* const* values, int count) {
+int SoftRecords::Measure(const int* opcodes, void* const* values, int count, const SoftPartLook& look) {
   const bool isBelowMatrix = opcodes[0] == QORDLOpcode::PushMatrix;
   int depth = 0, partCount = 0, end = 0;
   for (int i = 0; i < count; ++i) {
@@ -73,18 +99,25 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count) {
         if (isBelowMatrix) end = i + 1;
         continue;
       case QORDLOpcode::Face3D:
+      case QORDLOpcode::Edge3D:
+      case QORDLOpcode::Line3D:
+        if (look.HasLines() != IsLine(opcodes[i])) break;
         if (!isBelowMatrix && depth == 0) end = i;
         ++partCount;
         continue;
-      case QORDLOpcode::Attribute:
-        if (opcodes[i - 1] == QORDLOpcode::AttributeColor &&
-            !IsHighlighted({QORDLValue::ToUnsigned(values[i]), 0}))
+      case QORDLOpcode::Attribute: {
+        const QORGraphicAttributeSet attributes(QORDLValue::ToUnsigned(values[i]), 0);
+        if (opcodes[i - 1] == QORDLOpcode::AttributeColor && !IsHighlighted(attributes) &&
+            (!look.HasLines() || HaveSameLines(attributes, look.look.attributes)))
           continue;
         break;
+      }
       case QORDLOpcode::AttributeColor:
       case QORDLOpcode::VertexBuffer:
       case QORDLOpcode::Inside:
         continue;
+      case QORDLOpcode::PolygonMode:  // it is off
+        if (!values[i]) continue;
     }
     break;
   }
@@ -105,7 +138,7 @@ uint32_t SoftRecords::GetModel() {
 
 int SoftRecords::Take(const int* opcodes, void* const* values, int count, const SoftPartLook& look,
                       const SoftMatrix& model) {
-  const int end = Measure(opcodes, values, count);
+  const int end = Measure(opcodes, values, count, look);
   if (end == 0) return 0;
   _lastVertexBuffer = nullptr;
   _looks.push_back(look);
@@ -113,15 +146,17 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
   _levels.assign(1, {nullptr, static_cast<uint32_t>(_models.size() - 1)});
   QORGraphicAttributeSet attributes = look.look.attributes;
   Run run{};
-  int partCount = PartsPerRun;
+  const int mostParts = look.HasLines() ? LinesPerRun : PartsPerRun;
+  int partCount = mostParts;
   const auto finish = [&](int last) {
     if (!run.opcodes) return;
     run.count = static_cast<int>(opcodes + last - run.opcodes);
     _runs.push_back(run);
-    _queue.AddParts(*this, static_cast<uint32_t>(_runs.size() - 1), partCount);
+    const auto number = static_cast<uint32_t>(_runs.size() - 1);
+    look.HasLines() ? _queue.AddLines(*this, number, partCount) : _queue.AddParts(*this, number, partCount);
   };
   const auto beginNextRun = [&](int first) {
-    if (partCount < PartsPerRun) return;
+    if (partCount < mostParts) return;
     finish(first);
     run = {opcodes + first, values + first, 0, GetModel(), static_cast<uint32_t>(_looks.size() - 1),
            attributes};
@@ -137,6 +172,8 @@ int SoftRecords::Take(const int* opcodes, void* const* values, int count, const 
         _levels.pop_back();
         break;
       case QORDLOpcode::Face3D:
+      case QORDLOpcode::Edge3D:
+      case QORDLOpcode::Line3D:
         beginNextRun(i);
         ++partCount;
         break;
@@ -176,19 +213,17 @@ float SoftRecords::GetDistance(uint32_t number, const SoftGeometry& geometry) co
 // Parts lie anywhere in memory: all of a run are asked for before the first one is needed.
 void SoftRecords::FetchRun(const Run& run) {
   constexpr int ObjectSize = 128, FirstVertices = 320;
-  const auto forEachFace = [&run](auto&& visit) {
+  const auto forEachBuffer = [&run](auto&& visit) {
     for (int i = 0; i < run.count; ++i)
-      if (run.opcodes[i] == QORDLOpcode::Face3D) visit(ToFace(run.values[i]));
+      if (const QORVizVertexBuffer* const buffer = GetVertices(run.opcodes[i], run.values[i])) visit(*buffer);
   };
   for (int i = 0; i < run.count; ++i) {
-    if (run.opcodes[i] == QORDLOpcode::Face3D || run.opcodes[i] == QORDLOpcode::PushMatrix)
+    if (run.opcodes[i] == QORDLOpcode::Face3D || IsLine(run.opcodes[i]) ||
+        run.opcodes[i] == QORDLOpcode::PushMatrix)
       Fetch(run.values[i], ObjectSize);
   }
-  forEachFace([](const QOR3DFaceGP& face) { Fetch(face.GetVertexBuffer(), ObjectSize); });
-  forEachFace([](const QOR3DFaceGP& face) {
-    if (const QORVizVertexBuffer* const buffer = face.GetVertexBuffer())
-      Fetch(buffer->GetVerticesReadOnly(), FirstVertices);
-  });
+  forEachBuffer([](const QORVizVertexBuffer& buffer) { Fetch(&buffer, ObjectSize); });
+  forEachBuffer([](const QORVizVertexBuffer& buffer) { Fetch(buffer.GetVerticesReadOnly(), FirstVertices); });
 }
 
 void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
@@ -199,6 +234,17 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
   Reader reader(*this, run.model);
   QORGraphicAttributeSet attributes = run.attributes;
   bool isModelSet = false, isLookSet = false;
+  const QORVizVertexBuffer* tested = nullptr;  // under this model
+  bool isHidden = false;
+  // False for what nobody sees. A part has its edges over one buffer.
+  const auto setUp = [&](const QORVizVertexBuffer* buffer) {
+    if (!std::exchange(isModelSet, true)) geometry.SetModel(reader.GetModel()), tested = nullptr;
+    if (buffer && std::exchange(tested, buffer) != buffer)
+      isHidden = geometry.IsHidden(*buffer, look.HasLines());
+    if (buffer && isHidden) return false;
+    if (!std::exchange(isLookSet, true)) look.Set(attributes, geometry);
+    return true;
+  };
   for (int i = 0; i < run.count; ++i) {
     void* const value = run.values[i];
     switch (run.opcodes[i]) {
@@ -217,14 +263,32 @@ void SoftRecords::Draw(uint32_t number, SoftGeometry& geometry) const {
       case QORDLOpcode::Face3D: {
         const QOR3DFaceGP& gp = ToFace(value);
         const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
-        if (!buffer) break;
-        if (!std::exchange(isModelSet, true)) geometry.SetModel(reader.GetModel());
-        if (geometry.IsHidden(*buffer, false)) break;
-        if (!std::exchange(isLookSet, true)) look.Set(attributes, geometry);
+        if (!buffer || !setUp(buffer)) break;
         int owned = 0;
         QORViz3DFace* const face = gp.GetVizPrimitive(owned);
         if (QORViz3DFaceView view; face && face->GetView(view)) geometry.DrawFace(*buffer, view);
         if (owned) face->Release();
+        break;
+      }
+      case QORDLOpcode::Edge3D: {
+        const QOR3DEdgeGP& gp = ToEdge(value);
+        const QORVizVertexBuffer* const buffer = gp.GetVertexBuffer();
+        if (!buffer || !setUp(buffer)) break;
+        int owned = 0;
+        QORViz3DEdge* const edge = gp.GetVizPrimitive(owned);
+        if (edge && !edge->IsSeam()) {
+          const SoftEdgeIndices indices(*edge);
+          geometry.DrawLine(*buffer, indices.count, indices);
+        }
+        if (owned) edge->Release();
+        break;
+      }
+      case QORDLOpcode::Line3D: {
+        const float* points;
+        int count, kind;
+        static_cast<const QOR3DLineGP*>(value)->GetReadOnly(&points, &count, &kind);
+        setUp(nullptr);
+        if (points) geometry.DrawLine(points, count, kind);
       }
     }
   }

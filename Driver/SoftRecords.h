@@ -14,6 +14,8 @@ class SoftDrawQueue;
 
 // What plain parts have in common: all but their matrices and colours.
 struct SoftPartLook {
+  static constexpr bool IsOfLines(int type) { return type == QORVizEdges || type == QORVizOutlines; }
+  bool HasLines() const { return IsOfLines(type); }
   // For a part with these attributes.
   void Set(const QORGraphicAttributeSet& attributes, SoftGeometry& geometry) const;
 
@@ -23,8 +25,8 @@ struct SoftPartLook {
   SoftGeometry::Look geometryLook;
 };
 
-// The records of plain parts: matrices, colours and faces, which is what most of a large scene is. They need
-// no render: all processors read them, each a run of some parts at a time.
+// The records of plain parts: matrices, colours and faces, which is what most of a large scene is, or lines
+// in place of the faces. They need no render: all processors read them, each a run of some parts at a time.
 class SoftRecords final : public SoftParts {
  public:
   explicit SoftRecords(SoftDrawQueue& queue) : _queue(queue) {}
@@ -65,7 +67,7 @@ class SoftRecords final : public SoftParts {
   };
   class Reader;
 
-  static int Measure(const int* opcodes, void* const* values, int count);
+  static int Measure(const int* opcodes, void* const* values, int count, const SoftPartLook& look);
   uint32_t GetModel();
   static void FetchRun(const Run& run);
 

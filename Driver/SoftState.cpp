@@ -79,8 +79,12 @@ void SoftState::SetLook(const SoftLook& look) {
   _geometry.SetBackFacesHidden(
       _shading.HidesBackFaces().value_or(look.hidesBackFaces && _type == QORVizVolumes));
 
-  const bool isOpaque = look.hasOpaqueLines && _type < QORViz2DElements;
-  _geometry.SetLineColor(look.GetColor() | (isOpaque ? SoftColor::Opaque : 0));
+  SetLineColor(look, _type, _geometry);
   constexpr SoftRaster::LineStyle Dotted{1, 0x3333, 1, 0};
   _geometry.SetLineStyle(_type == QORVizHiddenEdges ? Dotted : look.lineStyle);
+}
+
+void SoftState::SetLineColor(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry) {
+  const bool isOpaque = look.hasOpaqueLines && type < QORViz2DElements;
+  geometry.SetLineColor(look.GetColor() | (isOpaque ? SoftColor::Opaque : 0));
 }

@@ -17,6 +17,7 @@ class SoftState {
   void BeginElements(QORVizElementType type);
   void EndElements();
   void SetLook(const SoftLook& look);
+  static void SetLineColor(const SoftLook& look, QORVizElementType type, SoftGeometry& geometry);
 
   // Dialogs blend and texts may test depths, whatever their kind says.
   void SetDialog(bool on);

@@ -119,7 +119,12 @@ void SoftDrawQueue::AddPicture(const Picture& picture, size_t pixelCount) {
 
 void SoftDrawQueue::AddParts(const SoftParts& parts, uint32_t run, size_t faceCount) {
   constexpr size_t TrianglesPerFace = 16;
-  Add(nullptr, Parts{&parts, run}, {}, faceCount * TrianglesPerFace);
+  Add(nullptr, Parts{&parts, run, true}, {}, faceCount * TrianglesPerFace);
+}
+
+void SoftDrawQueue::AddLines(const SoftParts& parts, uint32_t run, size_t lineCount) {
+  constexpr size_t SegmentsPerLine = 4;
+  Add(nullptr, Parts{&parts, run, false}, {}, lineCount * SegmentsPerLine);
 }
 
 void SoftDrawQueue::EndLine(size_t first, int kind) {
@@ -133,7 +138,8 @@ void SoftDrawQueue::EndLine(size_t first, int kind) {
 void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, const Shader& shader,
                         size_t work) {
   if (shader) work += CountShadedPixels(buffer, shape);
-  const bool isParts = std::holds_alternative<Parts>(shape);
+  const Parts* const parts = std::get_if<Parts>(&shape);
+  const bool isParts = parts && parts->canSort;
   const bool isFace = std::holds_alternative<const QORViz3DFace*>(shape) ||
                       std::holds_alternative<SoftTriangleRun>(shape) || std::holds_alternative<Mesh>(shape) ||
                       std::holds_alternative<Source>(shape);
@@ -142,7 +148,7 @@ void SoftDrawQueue::Add(const QORVizVertexBuffer* buffer, const Shape& shape, co
   if (isParts ? !_canSort : _hasParts && !canSort) Finish();
   _canSort &= canSort;
   _hasParts |= isParts;
-  _borrows |= buffer != nullptr || isParts;
+  _borrows |= buffer || parts;
   if (_items.empty()) _raster.SetWaiting(this);
   if (_models.empty() || _modelNumber != _geometry.GetModelNumber()) {
     _modelNumber = _geometry.GetModelNumber();

@@ -75,6 +75,8 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   // A run of parts with about so many faces, while faces may come in any order. The parts stay until the
   // queue has finished.
   void AddParts(const SoftParts& parts, uint32_t run, size_t faceCount);
+  // One with about so many lines, which keep their order.
+  void AddLines(const SoftParts& parts, uint32_t run, size_t lineCount);
   bool TakesParts() const { return _raster.IsPlain() && _raster.HasBands(); }
   // Whether something waits that belongs to others.
   bool Borrows() const { return _borrows; }
@@ -102,6 +104,7 @@ class SoftDrawQueue final : private SoftRaster::Waiting {
   struct Parts {
     const SoftParts* parts;
     uint32_t run;
+    bool canSort;
   };
   struct Point {
     float at[3];

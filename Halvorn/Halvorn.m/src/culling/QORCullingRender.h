@@ -427,6 +427,7 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   bool RecordsLight() const;
   void Record(const void* gp, int opcode, const float* center = nullptr);
   void RecordFace(const void* gp, int opcode, const float* center = nullptr);
+  void SetApart(const QORGraphicPrimitive& gp);
   // What the code of a face over the current vertex buffer grows by; `forShader` under a shader without a
   // texture.
   int GetTextureDimension(int forShader) const;

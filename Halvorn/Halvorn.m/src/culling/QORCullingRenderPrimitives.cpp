@@ -12,11 +12,13 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
-#include "reps/QORPlainReps.h"
+#include "reps/QOR3DRep.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "surfacic/QORServesAnyThread.h"
 #include "twod/QOR2DGeometricTextGP.h"
 #include "twod/QOR2DRectangleGP.h"
 #include "viewpoint/QOR3DViewpoint.h"
@@ -100,12 +102,22 @@ void QORCullingRender::SaveViewpointViewport() {
 
 // 3D primitives.
 
+// Drivers may have several threads read a run of faces or lines. What only tubes look at ends it before one
+// of a host's class.
+void QORCullingRender::SetApart(const QORGraphicPrimitive& gp) {
+  if (QORServesAnyThread(&gp) || !Records()) return;
+  _displayList->UpdateStateInheritAttribute(_currentElementType);
+  _displayList->AddValue(_currentElementType, 0);
+}
+
 void QORCullingRender::Draw3DMarker(QOR3DMarkerGP& gp) {
   if (!Has(NoMarkerElements)) Record(&gp, Code::Marker3D);
 }
 
 void QORCullingRender::Draw3DLine(QOR3DLineGP& gp) {
-  if (!Has(NoLineicElements)) Record(&gp, Code::Line3D);
+  if (Has(NoLineicElements)) return;
+  SetApart(gp);
+  Record(&gp, Code::Line3D);
 }
 
 void QORCullingRender::Draw3DIndexedLine(QOR3DIndexedLineGP& gp) {
@@ -119,6 +131,7 @@ void QORCullingRender::Draw3DBufferedIndexedLine(QOR3DIndexedLineGPVBO& gp) {
 void QORCullingRender::Draw3DEdge(QOR3DEdgeGP& gp) {
   if (Has(NoLineicElements)) return;
   SetCurrentVertexBuffer(gp.GetVertexBuffer());
+  SetApart(gp);
   Record(&gp, Code::Edge3D);
 }
 
@@ -126,6 +139,7 @@ void QORCullingRender::Draw3DEdges(QOR3DEdgeGP** gps, int count, int) {
   if (Has(NoLineicElements) || !Records()) return;
   SetCurrentVertexBuffer(nullptr);
   PushDepth(nullptr);
+  for (int i = 0; i < count; ++i) SetApart(*gps[i]);
   _displayList->AddGeometries(_currentElementType, reinterpret_cast<void**>(gps), count, Code::Edge3D);
 }
 
@@ -140,12 +154,7 @@ void QORCullingRender::Draw3DFace(QOR3DFaceGP& gp) {
   const bool feedsShader = _currentMaterial && _currentVertexBuffer &&
                            _currentVertexBuffer->GetTexturesReadOnly() &&
                            _currentVertexBuffer->GetUVReadOnly();
-  // Drivers may have several threads read a run of faces. What only tubes look at ends it before a face of a
-  // host's class.
-  if (!QORIsExactly<QOR3DFaceGP>(gp) && Records()) {
-    _displayList->UpdateStateInheritAttribute(_currentElementType);
-    _displayList->AddValue(_currentElementType, 0);
-  }
+  SetApart(gp);
   RecordFace(&gp, Code::Face3D + GetTextureDimension(feedsShader ? 2 : 0), gp.GetSphereCenter());
 }
 
