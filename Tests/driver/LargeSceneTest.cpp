@@ -3,7 +3,9 @@
 
 #include "System/QORHolder.h"
 #include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisLayerFilter.h"
 #include "filters/VisClipPlaneDesc.h"
+#include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -23,9 +25,16 @@ QOR3DRep* MakeBody(std::mt19937& random) {
   const float points[] = {-0.3f, -0.3f, 0, 0.3f, -0.3f, 0, 0.3f, 0.3f, 0.2f, -0.3f, 0.3f, 0.2f};
   const int triangles[] = {0, 3, 6, 0, 6, 9};
   QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
-  body->AddGeomFace(new QOR3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
-                                    nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr),
-                    QORAllocateAttributes(FaceLook(random() | 0xFF)));
+  auto* const face = new QOR3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                     nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  body->AddGeomFace(face, QORAllocateAttributes(FaceLook(random() | 0xFF)));
+  const int sides[] = {0, 3, 6, 9};
+  QORGraphicAttributeSet look = LineLook(random() | 0xFF);
+  if (random() % 50 == 0) look.SetThickness(1 + random() % 4);
+  if (random() % 50 == 0) look.SetLineType(1 + random() % 4);
+  for (const int first : {0, 2})
+    body->AddGeomElt(QORInternalSharpeEdge, new QOR3DEdgeGP(face, nullptr, sides + first, 2),
+                     QORAllocateAttributes(look));
   return body;
 }
 
@@ -85,7 +94,7 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
   return scene;
 }
 
-QOR3DRep* PutBelowFarPlane(QOR3DRep* scene) {
+QOR3DFilterBagRep* PutBelowFarPlane(QOR3DRep* scene) {
   const float point[] = {0, 0, 1000}, normal[] = {0, 0, -1};
   const QORHolder<QORVisFilter> plane(
       QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, VisClipPlaneDesc::Capped));
@@ -97,20 +106,58 @@ QOR3DRep* PutBelowFarPlane(QOR3DRep* scene) {
 
 }  // namespace
 
-// Below a plane with caps each part is replayed by itself, also where the plane is far away.
+// Below a filter each part is recorded by itself, and below a plane with caps its faces are replayed so, also
+// where the plane is far away.
 TEST(LargeScenes, LookAsIfEachPartCameByItself) {
+  constexpr int Faces = QORViewFaces, Edges = QORViewEdges, Materials = QORViewMaterials,
+                Outlines = QORViewOutlines, Mono = QORViewMonochromeFaces;
+  unsigned char shown[QORVisLayerFilter::LayerCount];
+  std::ranges::fill(shown, 1);
+  const QORHolder<QORVisFilter> allLayers(QORVisLayerFilter::Create(shown, QORVisFilterReplace));
   for (const bool hasBodies : {false, true}) {
     Stage stage, farCut;
     stage.Add(MakeScene(hasBodies));
-    farCut.Add(PutBelowFarPlane(MakeScene(hasBodies)));
-    for (Stage* const each : {&stage, &farCut}) {
-      each->GetViewpoint().SetMain3DViewpoint(1);
-      each->GetSupport().SetViewMode(QORViewMaterials, hasBodies);
+    QOR3DFilterBagRep* const bag = PutBelowFarPlane(MakeScene(hasBodies));
+    bag->AddFilter(allLayers.get());
+    farCut.Add(bag);
+    for (const int viewMode : {Faces | Edges, Faces | Edges | Materials, Edges, Faces | Outlines,
+                               Faces | Edges | Outlines | Mono}) {
+      for (Stage* const each : {&stage, &farCut}) {
+        each->GetViewpoint().SetMain3DViewpoint(1);
+        each->GetSupport().SetViewMode(Faces | Edges | Materials | Outlines | Mono, 0);
+        each->GetSupport().SetViewMode(viewMode, 1);
+        each->Draw();
+      }
+      EXPECT_GT(std::ranges::count_if(farCut.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }), 3000);
+      EXPECT_EQ(stage.GetPixels(), farCut.GetPixels()) << "bodies " << hasBodies << ", mode " << viewMode;
     }
-    stage.Draw();
-    farCut.Draw();
-    EXPECT_GT(std::ranges::count_if(farCut.GetPixels(), [](uint32_t pixel) { return pixel >> 8; }), 3000);
-    EXPECT_EQ(stage.GetPixels(), farCut.GetPixels()) << "bodies " << hasBodies;
+  }
+}
+
+TEST(LargeScenes, HaveTheLinesOfSmallOnes) {
+  Stage small, large;
+  for (Stage* const stage : {&small, &large}) {
+    std::mt19937 random(7);
+    const auto addBodies = [&](int count, float z) {
+      QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+      for (int i = 0; i < count; ++i) {
+        const auto any = [&] { return static_cast<float>(random() % 1000) / 1000 - 0.5f; };
+        QOR3DBagRep* const place = MakePlace(QOR4x4Matrix(QORMathVectorf(4 * any(), 3 * any(), z + any())));
+        place->AddChild(*MakeBody(random));
+        bag->AddChild(*place);
+      }
+      stage->Add(bag);
+    };
+    addBodies(200, 1);
+    stage->Add(MakeSquare(0, 0, 0, 5, 0x808080FF));
+    if (stage == &large) addBodies(10000, -2);  // behind the square
+  }
+  for (const int viewMode : {QORViewEdges, QORViewOutlines}) {
+    for (Stage* const stage : {&small, &large}) {
+      stage->GetSupport().SetViewMode(viewMode, 1);
+      stage->Draw();
+    }
+    EXPECT_EQ(small.GetPixels(), large.GetPixels()) << "mode " << viewMode;
   }
 }
 

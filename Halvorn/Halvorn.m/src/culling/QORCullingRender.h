@@ -47,7 +47,7 @@ struct QORCullingRenderState {
   int _viewModeBeforeOwner = 0;
   const VisMaterialApplication* _materialApplication = nullptr;
 
-  int _filterCount = 0;  // in force
+  int _filterCount = 0;  // in force, but for clipping planes
   QORRep* _currentRep = nullptr;
   bool _depthRecorded = false;
   bool _rayTracingFilter = false;
@@ -354,6 +354,12 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   char16_t GetLineSymbol() const;
   float GetLineSymbolHeight() const;
 
+  // Large scenes are recorded on all processors: each thread has a helper of the same class, with the state
+  // of this render. EndHelp comes on the main thread.
+  virtual std::unique_ptr<QORCullingRender> MakeHelper() const;
+  virtual void EndHelp();
+  bool IsHelping() const { return _range; }
+
  private:
   enum ElementFlag {
     NoDynamicElements = 1,
@@ -390,14 +396,13 @@ class QOR_EXPORT QORCullingRender : public QORRepRender, protected QORCullingRen
   void DrawPlainPart(const QOR3DCustomRep& part);
   void EnterMatrices();
 
-  // Large scenes are recorded on all processors, see QORCullingRenderPlain.cpp.
+  // See QORCullingRenderPlain.cpp.
   struct SharedRange;
   struct LeftRep;
   bool MayShare() const;
   void ShareReps(const list<QORRep>& reps, int first, int end, int inside);
   void BeginHelp(const QORCullingRender& main, QORDisplayList& sheet);
   void HelpWith(SharedRange& range, const QORCullingRender& main, const list<QORRep>& reps, int inside);
-  void EndHelp();
   bool MayHelpWith(QOR3DRep& rep) const;
   void LeaveRep(QORRep& rep, int inside);
   void DrawLeftRep(const LeftRep& left, size_t depth);

@@ -1,8 +1,10 @@
 // The short way of most of a scene into the display list.
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <climits>
+#include <mutex>
 #include <thread>
 #include <utility>
 
@@ -12,6 +14,7 @@
 #include "culling/QORCullingRender.h"
 #include "culling/QORDisplayList.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "filters/QORVisClippingFilter.h"
 #include "geometry/QOR3DViewport.h"
 #include "graph/QORBagNesting.h"
 #include "materials/QORGraphicMaterial.h"
@@ -62,33 +65,48 @@ int GetProcessorCount() {
   return count;
 }
 
+// A rep finds its outlines with tables of its own, and two threads may meet at one that has several places.
+QORMutex& GetOutlineMutex(const QORRep& rep) {
+  static constinit std::array<QORMutex, 64> mutexes;
+  constexpr size_t RepSize = 256;
+  return mutexes[reinterpret_cast<uintptr_t>(&rep) / RepSize % mutexes.size()];
+}
+
+// Its records stand around what it cuts, and no rep asks for it.
+bool CutsByPlanes(const QORVisFilter* filter) {
+  return filter && QORIsExactly<QORVisClippingFilter>(*filter);
+}
+
 }  // namespace
 
 void QORCullingRender::PushFilter(QORVisFilter* filter) {
-  ++_filterCount;
+  _filterCount += !CutsByPlanes(filter);
   QORRepRender::PushFilter(filter);
 }
 
 void QORCullingRender::PopFilter(QORVisFilter* filter) {
-  --_filterCount;
+  _filterCount -= !CutsByPlanes(filter);
   QORRepRender::PopFilter(filter);
 }
 
 bool QORCullingRender::TakesPlainReps() const {
   constexpr int SpecialModes =
-      QORViewOutlines | QORViewHiddenLines | QORViewRayTracing | QORViewWithoutAxes | QORViewWithoutPoints;
-  const bool recordsInstances = QORIsExactly<QORHLRCullingRender>(*this);
-  const bool isUsual = recordsInstances ? static_cast<const QORHLRCullingRender*>(this)->TakesPlainParts()
-                                        : QORIsExactly<QOROutlineCullingRender>(*this) ||
-                                              QORIsExactly<QORCullingRender>(*this);
+      QORViewHiddenLines | QORViewRayTracing | QORViewWithoutAxes | QORViewWithoutPoints;
+  const auto takesViewMode = [this] {
+    if (QORIsExactly<QORHLRCullingRender>(*this))
+      return static_cast<const QORHLRCullingRender*>(this)->TakesPlainParts() &&
+             (_viewMode & (SpecialModes | QORViewOutlines | QORViewFaces)) == QORViewHiddenLines;
+    if (_viewMode & SpecialModes || !(_viewMode & (QORViewFaces | QORViewEdges))) return false;
+    if (QORIsExactly<QOROutlineCullingRender>(*this))
+      return static_cast<const QOROutlineCullingRender*>(this)->TakesPlainParts();
+    return QORIsExactly<QORCullingRender>(*this) && !(_viewMode & QORViewOutlines);
+  };
   static const bool shufflesParts = QORGetEnv("VisShuffleCustomRepGPs") != nullptr;
-  return isUsual && !shufflesParts && _displayList && _showSpace &&
-         (_viewMode & (SpecialModes | QORViewFaces)) ==
-             (recordsInstances ? QORViewHiddenLines : QORViewFaces) &&
-         _filterCount == 0 && !_layersFilter && _filterViewModeState == 0 && _annotationCounter == 0 &&
-         _renderingStyleIndex < 0 && _textureCoordinateUpdates == 0 && !_dialogMode && !_mainDialog &&
-         _outlineMode == 0 && !_nestsInBackground && !_rayTracingFilter && !_testsOcclusion &&
-         !_isSlaveWindow && !IsCaptured() && !VKL::IsDrawOrderActivated() && !QORHasClippingBox(*this) &&
+  return takesViewMode() && !shufflesParts && _displayList && _showSpace && _filterCount == 0 &&
+         !_layersFilter && _filterViewModeState == 0 && _annotationCounter == 0 && _renderingStyleIndex < 0 &&
+         _textureCoordinateUpdates == 0 && !_dialogMode && !_mainDialog && _outlineMode == 0 &&
+         !_nestsInBackground && !_rayTracingFilter && !_testsOcclusion && !_isSlaveWindow && !IsCaptured() &&
+         !VKL::IsDrawOrderActivated() && !QORHasClippingBox(*this) &&
          !vImplDrawableUtils::IsDrawInformationForced() && !vImplDrawableUtils::IsCompiledPathForced(*this);
 }
 
@@ -129,6 +147,9 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   const bool isInstance = !isBag && _viewMode & QORViewHiddenLines;
   if (isInstance && (isLine || isBody || !HasOnlyShapes(static_cast<QOR3DCustomRep&>(part)))) return false;
 
+  const bool hasOutlines = !isBag && _viewMode & QORViewOutlines;
+  std::unique_lock<QORMutex> lock;
+  if (_range && hasOutlines) lock = std::unique_lock(GetOutlineMutex(rep));
   if (_range && !MayHelpWith(part)) return false;
 
   const QOR3DBoundingSphere& sphere = std::as_const(part).GetBoundingElement();
@@ -140,11 +161,16 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   // Engines draw some of them.
   if (_ignoreCompiledRep && FilterRepresentation(rep)) return true;
   SetCurrentRep(&rep);
+  if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).BeginPlainPart(rep);
+  const bool isShaded = (_viewMode & (QORViewFaces | QORViewOutlines)) == QORViewFaces;
   if (isBag) {
     const int isWhole = side == QORBallSide::Inside;
     QORCullingRender::SetInside(isWhole);
     DrawPlainBag(static_cast<QOR3DBagRep&>(part), isWhole);
     QORCullingRender::SetInside(inside);
+  } else if (!isBody && !isInstance && !isShaded) {
+    EnterMatrices();
+    part.DrawShading(*this, inside);
   } else if (isLine) {
     if (_currentElementType == QORVizTransparentElements) EnterMatrices();
     if (QORGraphicPrimitive* const line = static_cast<QOR3DLineRep&>(part).QOR3DLineRep::GetGeomElement(0))
@@ -220,8 +246,8 @@ void QORCullingRender::DrawPlainPart(const QOR3DCustomRep& part) {
   }
 }
 
-// Large scenes. Each thread has a helper, a render with the state of this one, that records ranges of reps as
-// passages. Between these lie the reps that the main render has to visit.
+// Large scenes. Each thread has a helper that records ranges of reps as passages. Between these lie the reps
+// that the main render has to visit.
 
 // Those visited before it may take it out of the scene.
 struct QORCullingRender::LeftRep {
@@ -240,9 +266,13 @@ struct QORCullingRender::SharedRange {
 };
 
 bool QORCullingRender::MayShare() const {
-  return !_range && !(_viewMode & (QORViewHiddenLines | QORViewMonochromeFaces)) && _cappingClippings == 0 &&
+  return !_range && !(_viewMode & QORViewHiddenLines) &&
          (!_currentMaterial || ShowsOnlyAttributes(*_currentMaterial)) && !_currentVisMaterial &&
          !_ignoreCompiledRep && !GetGPUStorageManager() && GetProcessorCount() > 1;
+}
+
+std::unique_ptr<QORCullingRender> QORCullingRender::MakeHelper() const {
+  return std::make_unique<QORCullingRender>(*_support);
 }
 
 void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, int inside) {
@@ -255,7 +285,7 @@ void QORCullingRender::ShareReps(const list<QORRep>& reps, int first, int end, i
   }
 
   const size_t helperCount = std::min(rangeCount, GetProcessorCount());
-  while (_helpers.size() < helperCount) _helpers.push_back(std::make_unique<QORCullingRender>(*_support));
+  while (_helpers.size() < helperCount) _helpers.push_back(MakeHelper());
   std::atomic<int> next = 0, visited = 0;
   {
     // Whatever is thrown, they give back what they borrow.

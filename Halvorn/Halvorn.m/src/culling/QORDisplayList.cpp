@@ -132,7 +132,7 @@ void ForEachKind(unsigned kinds, Function function) {
 
 // What a passage may leave in another state than it found.
 constexpr QORDisplayList::SharedState PassageStates[] = {QORDisplayList::VertexBuffer,
-                                                         QORDisplayList::Inside};
+                                                         QORDisplayList::PolygonMode, QORDisplayList::Inside};
 
 }  // namespace
 

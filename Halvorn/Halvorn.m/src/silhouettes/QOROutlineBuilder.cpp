@@ -443,10 +443,15 @@ void QOROutlineBuilder::GetOutlines(const float*& points, int& count, const void
   tags = _tags.data();
 }
 
+QOR3DLineGP* QOROutlineBuilder::MakeOutlines() const {
+  if (_segments.empty()) return nullptr;
+  return new QOR3DLineGP(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
+                         QORLineSegments);
+}
+
 void QOROutlineBuilder::DrawOutlines(QORRender& render) const {
-  if (_segments.empty()) return;
-  auto* const lines = new QOR3DLineGP(_segments.data(), static_cast<int>(_segments.size() / 3), QORCopyPoints,
-                                      QORLineSegments);
+  QOR3DLineGP* const lines = MakeOutlines();
+  if (!lines) return;
   lines->Draw(render);
   QORGraphicPrimitive::Destroy(lines);  // it lives on until the frame ends
 }

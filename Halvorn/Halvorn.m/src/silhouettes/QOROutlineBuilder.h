@@ -7,6 +7,7 @@
 
 #include "System/QORExport.h"
 
+class QOR3DLineGP;
 class QOR3DViewpoint;
 class QORRender;
 struct QORViz3DFaceView;
@@ -48,6 +49,8 @@ class QOR_EXPORT QOROutlineBuilder {
   void GetOutlines(const float*& points, int& count, const void* const*& tags) const;
   // As one primitive in the current attributes.
   void DrawOutlines(QORRender& render) const;
+  // The same for the caller; null when there are none.
+  QOR3DLineGP* MakeOutlines() const;
   void ClearOutlines();
   // Frees the table of edges.
   void ClearOutlinesTables();

@@ -6,6 +6,7 @@
 #include "culling/QORDisplayList.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "mesh/QORVizVertexBufferRep.h"
+#include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "settings/QORVisualizationSettings.h"
@@ -68,8 +69,7 @@ void QOROutlineCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int ste
 
 int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (ShowsOutlines()) {
-    _outlineRep = &rep;
-    _isBuilderReady = _hasOutlines = false;
+    BeginRep(&rep);
     if (IsUnobservedFilterBag(rep)) ++_nesting;
   }
   return QORCullingRender::DrawRepresentation(rep, mode, data);
@@ -204,7 +204,10 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
   if (!_hasOutlines) builder.ComputeOutlines();
   const bool hasOwnList = _elementTypeMode == 0;
   if (hasOwnList) InheritElementType(QORVizOutlines, 1);
-  builder.DrawOutlines(*this);
+  if (!IsHelping())
+    builder.DrawOutlines(*this);
+  else if (QOR3DLineGP* const lines = builder.MakeOutlines())
+    _helperOutlines.emplace_back(lines), lines->Draw(*this);
   if (hasOwnList) InheritElementType(QORVizOutlines, 0);
   _hasOutlines = !_hasOutlines && ViewMode(QORViewHiddenEdges);
   if (!_hasOutlines) builder.ClearOutlines();
@@ -217,6 +220,16 @@ void QOROutlineCullingRender::Draw3DCanonicalRep(QOR3DCanonicalRep& rep) {
   QORRepRender::Draw3DCanonicalRep(rep);
   AddInstance(&rep);
   _canonicalBuilder.reset();
+}
+
+std::unique_ptr<QORCullingRender> QOROutlineCullingRender::MakeHelper() const {
+  return std::make_unique<QOROutlineCullingRender>(*_support);
+}
+
+void QOROutlineCullingRender::EndHelp() {
+  QORCullingRender::EndHelp();
+  _helperOutlines.clear();  // they live on until the frame ends
+  _outlineRep = nullptr;
 }
 
 // The outlines of faces that are refined when they are drawn.

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
+#include "System/QORHolder.h"
 #include "culling/QORCullingRender.h"
 
 class QOR3DRep;
@@ -24,6 +26,9 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   int DrawRepresentation(QORRep& rep, int mode, void*& data) override;
   int EndDrawRepresentation(QORRep& rep, void*& data) override;
   bool IsAOutlineCullingRender() const override { return true; }
+  // On the short way of QORCullingRender::DrawPlainReps.
+  bool TakesPlainParts() const { return !ShowsOutlines() || !_forcesRepOutlines; }
+  void BeginPlainPart(QORRep& part) { BeginRep(&part); }
 
   // In one colour, transparent faces are left out unless they are drawn opaque.
   using QORCullingRender::IsDrawable;
@@ -66,9 +71,15 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
 
  protected:
   void Draw3DCanonicalRep(QOR3DCanonicalRep& rep) override;
+  std::unique_ptr<QORCullingRender> MakeHelper() const override;
+  void EndHelp() override;
 
  private:
   void ReadSupport();
+  void BeginRep(QORRep* rep) {
+    _outlineRep = rep;
+    _isBuilderReady = _hasOutlines = false;
+  }
   bool IsWithoutTransparentFace(const QORGraphicAttributeSet& attributes) const;
   bool ShowsOutlines() const { return _viewMode & QORViewOutlines; }
   bool RecordsFaces() const { return !ShowsOutlines() || (_viewMode & QORViewFaces && !_forcesRepOutlines); }
@@ -86,7 +97,8 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   QORRep* _outlineRep = nullptr;                         // the rep at hand, while outlines are shown
   bool _isBuilderReady = false;
   bool _hasOutlines = false;  // the first of two calls of AddInstance has been
-  int _nesting = 0;           // of furtive and dialog drawing and of filter bags
+  std::vector<QORHolder<QORGraphicPrimitive>> _helperOutlines;  // for the main thread to let go
+  int _nesting = 0;  // of furtive and dialog drawing and of filter bags
   bool _numbersFaces = false;
   int _lastFaceNumber = 0;
   bool _filtersOutlines = false;
