@@ -482,6 +482,14 @@ TEST(StrovScene, SurvivesDamageAndEndlessChains) {
     open(damaged);
     open(intact.substr(0, at));
   }
+
+  // The manifest comes first. No package of this size holds so much.
+  std::string boasting = intact;
+  const size_t sizeField = intact.find("PK\1\2") + 24;
+  for (const char highest : {'\x10', '\x7F'}) {
+    boasting[sizeField + 3] = highest;
+    EXPECT_EQ(open(boasting), 0);
+  }
 }
 
 }  // namespace

@@ -43,8 +43,7 @@ class Package {
       const bool fits = sizes[i] <= left;
       left -= fits ? sizes[i] : 0;
       if (names[i] == StrovManifestName && manifest.empty()) {
-        manifest.resize(fits ? sizes[i] : 0);
-        if (!read(i, manifest.data())) manifest.clear();
+        if (fits) ReadManifest(i, sizes[i], read);
         continue;
       }
       std::unique_ptr<char[]> bytes(fits ? new (std::nothrow) char[sizes[i]] : nullptr);
@@ -59,6 +58,15 @@ class Package {
   std::vector<StrovBlock> entries;  // the others
 
  private:
+  void ReadManifest(uint32_t entry, uint64_t size, auto read) {
+    try {
+      manifest.resize(size);
+    } catch (const std::exception&) {  // no memory has room for what a damaged file announces
+      return;
+    }
+    if (!read(entry, manifest.data())) manifest.clear();
+  }
+
   // Of all entries together. Deflate can do four times more, but only for what says nothing.
   static constexpr uint64_t FreeSize = uint64_t{1} << 28, MaxInflation = 256;
 
