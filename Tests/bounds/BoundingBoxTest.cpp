@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <random>
+#include <thread>
 
 #include "Math/QORMathTransformation.h"
 #include "System/QORRunOnThreads.h"
@@ -9,6 +10,7 @@
 #include "bounds/QOR3DBoundingElementRender.h"
 #include "bounds/QOR3DOrientedBoundingBoxRender.h"
 #include "clouds/QOR3DPointCloudRep.h"
+#include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisFilter.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "graph/QORRepPath.h"
@@ -311,6 +313,29 @@ TEST_F(BoundingBox, IsThatOfWhatFiltersKeep) {
       }
     }
   }
+}
+
+TEST_F(BoundingBox, OneFilterCutsForSeveralThreads) {
+  const float point[] = {1, 0, 0}, normal[] = {1, 0, 0};
+  const Held<QORVisFilter> filter(QORVisClippingFilter::Create(1, point, normal, nullptr, nullptr, 0));
+  const Scene scene(QOR3DBagRep::CreateRep());
+  for (int i = 0; i < 100; ++i) {
+    QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+    bag->SetMatrix(Move(0, i, 0));
+    bag->AddFilter(filter.get());
+    bag->AddChild(MakeBrick(2, 1, 1));
+    scene->AddChild(*bag);
+  }
+  std::vector<std::jthread> threads;
+  for (int thread = 0; thread < 8; ++thread)
+    threads.emplace_back([&] {
+      for (int i = 0; i < 50; ++i) {
+        Render own(*support, QORMathTransformation(), Render::BoxOnly, false);
+        own.SetFiltersApply(1);
+        scene->Draw(own, 0);
+        ExpectBox(own, {{1, 0, 0}, {2, 100, 1}});
+      }
+    });
 }
 
 TEST_F(BoundingBox, EnginePrimitivesAreCutRunByRun) {

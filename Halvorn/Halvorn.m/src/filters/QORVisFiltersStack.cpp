@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "System/QORMutex.h"
+
 namespace {
+
+constinit QORMutex placementMutex;
 
 HRESULT AskFromTop(const std::vector<l_QORVisFilter*>& filters, const int& filtered, auto&& ask) {
   for (auto filter = filters.rbegin(); filter != filters.rend(); ++filter) {
@@ -15,6 +19,7 @@ HRESULT AskFromTop(const std::vector<l_QORVisFilter*>& filters, const int& filte
 }  // namespace
 
 QORVisFiltersStack::~QORVisFiltersStack() {
+  while (_placements != 0) EndPlacement();
   while (!_filters.empty()) PopFilter();
 }
 
@@ -33,6 +38,16 @@ void QORVisFiltersStack::PopFilter() {
   l_QORVisFilter* const top = _filters.back();
   _filters.pop_back();
   top->Release();
+}
+
+void QORVisFiltersStack::BeginPlacement() {
+  placementMutex.Lock();
+  ++_placements;
+}
+
+void QORVisFiltersStack::EndPlacement() {
+  --_placements;
+  placementMutex.Unlock();
 }
 
 void QORVisFiltersStack::PushLayerMask(const unsigned char mask[LayerCount], int combine) {

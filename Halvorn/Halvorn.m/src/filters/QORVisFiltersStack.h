@@ -43,6 +43,11 @@ class QOR_EXPORT QORVisFiltersStack {
     return state;
   }
 
+  // Filters that cut keep by themselves where they lie. That serves the traversals of one thread at a time:
+  // the others wait until it has left them.
+  void BeginPlacement();
+  void EndPlacement();
+
   // Asks from the top down until a filter leaves the rep out. The reason is written only when a filter gives
   // one.
   int IsFiltered(QORRep& rep, QORRender& render, VisFilteringEnums& reason) const;
@@ -66,5 +71,6 @@ class QOR_EXPORT QORVisFiltersStack {
   std::vector<l_QORVisFilter*> _filters;
   std::vector<std::array<unsigned char, LayerCount>> _layerMasks;
   std::vector<std::any> _saved;
+  int _placements = 0;
   int _references = 1;
 };

@@ -118,6 +118,7 @@ void l_QORVisClippingFilter::AddPlanes(const QOR4x4Matrix& matrix) {
 
 // In nested bags it cuts at each of its places.
 void l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) {
+  stack.BeginPlacement();
   stack.Save(_placed);
   if (_placed.stack != &stack) _placed = {{}, &stack};
   AddPlanes(matrix);
@@ -126,11 +127,11 @@ void l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStac
 
 void l_QORVisClippingFilter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
   if (IsBoxRender(render)) {
-    render.GetToleranceScale(_toleranceScale);
     QOR3DBoundingBoxRender* const measuring = AsMeasuring(render);
-    if (!measuring) return;
-    Place(GetCurrentMatrix(render), stack);
-    return measuring->AddClippingPlanes(this);
+    if (measuring) Place(GetCurrentMatrix(render), stack);
+    render.GetToleranceScale(_toleranceScale);
+    if (measuring) measuring->AddClippingPlanes(this);
+    return;
   }
   if (_planes.count == 0) return;
   if (QORPickingRender* const picking = AsPickingRender(render))
@@ -143,6 +144,7 @@ void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack
   if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
     measuring->RemoveClippingPlanes(this);
     _placed = stack.Restore<Placement>();
+    stack.EndPlacement();
     stack.PopFilter();
   } else if (_planes.count == 0 || IsBoxRender(render)) {
     return;
@@ -160,6 +162,7 @@ HRESULT l_QORVisClippingFilter::Push(VisSGVisitor& visitor, QORVisFiltersStack& 
 
 HRESULT l_QORVisClippingFilter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
   _placed = stack.Restore<Placement>();
+  stack.EndPlacement();
   return l_QORVisFilter::Pop(visitor, stack);
 }
 

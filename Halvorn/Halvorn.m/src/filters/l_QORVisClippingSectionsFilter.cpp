@@ -110,6 +110,7 @@ HRESULT Letter::ComputeScreenBasedPartitioning(QOR3DViewpoint* viewpoint, QOR3DV
 }
 
 void Letter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) {
+  stack.BeginPlacement();
   stack.Save(_toGeometries);
   _toGeometries = Inverse(matrix);
   stack.PushFilter(this);
@@ -124,6 +125,7 @@ void Letter::Pop(QORRepRender& render, QORVisFiltersStack& stack) {
   if (!_geoms.IsEmpty()) render.RemoveClippingSections(this);
   if (!AsMeasuring(render)) return;
   _toGeometries = stack.Restore<QOR4x4Matrix>();
+  stack.EndPlacement();
   stack.PopFilter();
 }
 
@@ -134,6 +136,7 @@ HRESULT Letter::Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
 
 HRESULT Letter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
   _toGeometries = stack.Restore<QOR4x4Matrix>();
+  stack.EndPlacement();
   return l_QORVisFilter::Pop(visitor, stack);
 }
 

@@ -149,6 +149,7 @@ void l_QORVisScissorFilter::GetScissorBoundaries(float& xmin, float& ymin, float
 }
 
 void l_QORVisScissorFilter::Place(const QOR4x4Matrix& toGlobal, QORVisFiltersStack& stack) {
+  stack.BeginPlacement();
   stack.Save(_worldToPlane);
   _worldToPlane = Inverse(*_position * toGlobal);
   stack.PushFilter(this);
@@ -171,6 +172,7 @@ void l_QORVisScissorFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack)
   if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
     measuring->RemoveScissor(this);
     _worldToPlane = stack.Restore<QOR4x4Matrix>();
+    stack.EndPlacement();
     stack.PopFilter();
   }
 }
@@ -184,6 +186,7 @@ HRESULT l_QORVisScissorFilter::Push(VisSGVisitor& visitor, QORVisFiltersStack& s
 HRESULT l_QORVisScissorFilter::Pop(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
   if (_boundary.empty()) return E_FAIL;
   _worldToPlane = stack.Restore<QOR4x4Matrix>();
+  stack.EndPlacement();
   return l_QORVisFilter::Pop(visitor, stack);
 }
 
