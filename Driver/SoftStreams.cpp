@@ -46,7 +46,7 @@ std::unique_ptr<SoftStreamContent::Colors> ReadColors(Stream& stream) {
   return colors;
 }
 
-// Those of the rep, where they are just the same.
+// Those of the rep, where they are just the same. Streams of other factories may change what they copy.
 QORHolder<QORVizVertexBuffer> ShareVertices(const Stream& stream) {
   const vIDrawInfoDataStrategy* const strategy = stream.GetDataStrategy();
   const auto* const buffer = dynamic_cast<const QORViz3DFaceMutableVertexBuffer*>(
@@ -55,7 +55,6 @@ QORHolder<QORVizVertexBuffer> ShareVertices(const Stream& stream) {
 }
 
 QORHolder<QORVizVertexBuffer> ReadVertices(Stream& stream, const NamedStreams& sets) {
-  if (QORHolder<QORVizVertexBuffer> shared = sets.empty() ? ShareVertices(stream) : nullptr) return shared;
   const unsigned count = stream.GetCount();
   std::vector<float> positions = SoftStreams::ReadColumn(stream, Stream::ePosition, 3, count),
                      normals = SoftStreams::ReadColumn(stream, Stream::eNormal, 3, count),
@@ -152,7 +151,10 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   SoftStreamContent Read() {
     const bool isIndices = std::ranges::count(GetDeclaration(), eIndex, &AttributeDesc::role) != 0;
     if (isIndices) return {{}, ReadIndices(), {}};
-    return {ReadVertices(*this, _extras ? _extras->sets : NamedStreams()), {}, ReadColors(*this)};
+    const NamedStreams& sets = _extras ? _extras->sets : NamedStreams();
+    QORHolder<QORVizVertexBuffer> vertices = sets.empty() ? ShareVertices(*this) : nullptr;
+    if (!vertices) vertices = ReadVertices(*this, sets);
+    return {std::move(vertices), {}, ReadColors(*this)};
   }
 
   vDrawInformation* _info = nullptr;

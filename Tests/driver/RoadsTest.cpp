@@ -4,9 +4,14 @@
 #include <ranges>
 #include <thread>
 
+#include "Engine/VKLMath.h"
+#include "base/QORVizStaticCodeExtension.h"
+#include "batching/VisREIntermediateBatchBufferFactory.h"
 #include "clouds/QOR3DBlockCloudRep.h"
 #include "composites/QORSGCompositeRingOVL.h"
 #include "culling/QORPooledDisplayList.h"
+#include "drawinfo/vDrawInformation.h"
+#include "drawinfo/vIDrawable.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "filters/QORVisAlphaFilter.h"
 #include "filters/QORVisClippingFilter.h"
@@ -209,6 +214,27 @@ TEST(Roads, ShowEditedVertices) {
     edit.GetVertices()[0] -= 2;
   }
   ExpectAllRoadsAgree(stage, "after");
+}
+
+TEST(Roads, ShowVerticesAsStreamsOfOtherFactoriesChangeThem) {
+  Stage stage;
+  QORSurfacicRep* const body = MakeColoredBody(0x40C040FF);
+  stage.Add(MakeBag(Placement(0, 0), body));
+  Take(stage, DrawInformation);
+  stage.Draw();
+  const std::vector<uint32_t> former = stage.GetPixels();
+  VisREIntermediateBatchBufferFactory factory(
+      VKL::vTMatrix44<double>(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 2, 0, 0, 1), true);
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, static_cast<QORRep*>(body));
+  vDrawInformation* info = nullptr;
+  ASSERT_EQ(drawable->ComputeDrawInfoWithFactory(*body, 0, info, factory, vIDrawable::KeptByCaller, nullptr),
+            S_OK);
+  vDrawInformation* const own = vImplDrawableUtils::GetRepDrawInformation(*body, 0);
+  vImplDrawableUtils::GetComposite(*body)->SetVDrawInformation(0, info);
+  own->Destroy();
+  stage.Draw();
+  EXPECT_GT(CountDifferences(former, stage.GetPixels()), 300);
 }
 
 // While others change the same vertices.
