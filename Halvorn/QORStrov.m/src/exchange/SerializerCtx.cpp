@@ -131,7 +131,8 @@ std::string SerializerCtx::Finish() {
   AppendSection("geometries", m_StrovTemplate.m_Geometries, text,
                 [&](const auto& each, VisJSONValue& entry) { WriteGeometryJSON(each, entry, version); });
   AppendSection("nodes", m_StrovTemplate.m_Nodes, text, WriteNodeJSON);
-  return text += "\n}";
+  text += "\n}";
+  return text;
 }
 
 std::vector<StrovBlock> SerializerCtx::GetBlocks() const {
