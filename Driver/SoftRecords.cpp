@@ -1,5 +1,7 @@
 #include "SoftRecords.h"
 
+#include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include "SoftDrawQueue.h"
@@ -84,11 +86,18 @@ class SoftRecords::Reader {
   std::vector<SoftMatrix> _inner;
 };
 
-// Up to where as many matrices were popped as pushed.
+// Up to where as many matrices were popped as pushed. What begins before a matrix that stays open ends there,
+// too: in deep scenes nobody looks through all that is below it again for each level.
 int SoftRecords::Measure(const int* opcodes, void* const* values, int count, const SoftPartLook& look) {
+  if (std::exchange(_end, opcodes + count) != opcodes + count) _open.clear();
+  const auto open =
+      std::ranges::find_if(_open | std::views::reverse, [=](const int* matrix) { return matrix >= opcodes; });
+  if (open != _open.rend()) count = static_cast<int>(*open - opcodes);
+  if (count == 0) return 0;
+
   const bool isBelowMatrix = opcodes[0] == QORDLOpcode::PushMatrix;
-  int depth = 0, partCount = 0, end = 0;
-  for (int i = 0; i < count; ++i) {
+  int i = 0, depth = 0, partCount = 0, end = 0;
+  for (; i < count; ++i) {
     switch (opcodes[i]) {
       case QORDLOpcode::PushMatrix:
         ++depth;
@@ -121,7 +130,18 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count, con
     }
     break;
   }
-  return partCount < LeastParts ? 0 : end;
+  if (partCount < LeastParts) return 0;
+  if (end != 0 || depth <= 0) return end;
+  _open.clear();
+  for (int closed = 0; i-- > 0;) {
+    if (opcodes[i] == QORDLOpcode::PopMatrix) ++closed;
+    if (opcodes[i] != QORDLOpcode::PushMatrix) continue;
+    if (closed == 0)
+      _open.push_back(opcodes + i);
+    else
+      --closed;
+  }
+  return 0;
 }
 
 // The model of the level of matrices that is open.
@@ -194,6 +214,7 @@ void SoftRecords::Forget() {
   _runs.clear();
   _models.clear();
   _looks.clear();
+  _open.clear();
 }
 
 float SoftRecords::GetDistance(uint32_t number, const SoftGeometry& geometry) const {

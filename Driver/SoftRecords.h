@@ -67,7 +67,7 @@ class SoftRecords final : public SoftParts {
   };
   class Reader;
 
-  static int Measure(const int* opcodes, void* const* values, int count, const SoftPartLook& look);
+  int Measure(const int* opcodes, void* const* values, int count, const SoftPartLook& look);
   uint32_t GetModel();
   static void FetchRun(const Run& run);
 
@@ -76,6 +76,10 @@ class SoftRecords final : public SoftParts {
   std::vector<Model> _models;
   std::vector<SoftPartLook> _looks;
   std::vector<Level> _levels;  // those open while records are taken
+  // The matrices that are open at the first record that isn't plain, the innermost first, and the end of
+  // their list.
+  std::vector<const int*> _open;
+  const int* _end = nullptr;
   QORGraphicAttributeSet _lastAttributes;
   QORVizVertexBuffer* _lastVertexBuffer = nullptr;
 };
