@@ -185,6 +185,27 @@ TEST_F(Paths, ForceShowMeasuresTheBagWhileOthersUseItsParts) {
   EXPECT_EQ(missed, 0);
 }
 
+// Two bags hold what is below on each of many levels: nobody could follow all paths.
+TEST_F(Paths, ForceShowMeasuresSharedPartsOnce) {
+  QOR3DBagRep* const far = MakeBag(QOR4x4Matrix(QORMathVectorf(100, 0, 0)), square);
+  far->SetShowMode(1, 0);
+  rows[0]->AddChild(*far);
+  QOR3DBagRep* top = rows[0];
+  for (int level = 0; level < 60; ++level) {
+    QOR3DBagRep* const next = MakeBag(QOR4x4Matrix(), MakeBag(QOR4x4Matrix(), top));
+    next->AddChild(*MakeBag(QOR4x4Matrix(), top));
+    top = next;
+  }
+  bag->AddChild(*top);
+  EXPECT_LT(bag->GetBoundingElement().GetRadius(), 10);
+  Annotate(QORVisAnnotation::ForceShow);
+  EXPECT_GT(bag->GetBoundingElement().GetRadius(), 40);
+  bag->EmptyFilters();
+  EXPECT_LT(bag->GetBoundingElement().GetRadius(), 10);
+  for (const int hidden : {1, 0}) top->SetShowMode(hidden, 0);
+  EXPECT_LT(bag->GetBoundingElement().GetRadius(), 10);
+}
+
 TEST_F(Paths, ABoxKnowsThemWithoutADraw) {
   Annotate().AddPath(Path({rows[0]}), With(Value::PropInvisibility));
   AddContext(1).AddPath(Path({rows[1], places[2]}), {});

@@ -6,6 +6,8 @@
 
 #include "base/QORVisBaseEnv.h"
 #include "base/QORVisualizationScheduler.h"
+#include "graph/QORBagNesting.h"
+#include "graph/QORSceneWalk.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "scenegraph/QORSceneGraphImpl.h"
 
@@ -93,22 +95,36 @@ void QORBagChildren::ReleaseMatrix(QORBaseUnknown* matrix) {
   if (matrix && !QORVisualizationScheduler::RegisterGenericDelayedDestructor(release)) release();
 }
 
-void QORBagChildren::InvalidateHiddenContent(QORRep& bag) {
+static void InvalidateHidden(QORRep& bag, QORSharedReps& shared) {
   const list<QORRep>* const children = bag.GetChildren();
   if (!children) return;
+  const QORBagNesting nesting;
+  if (nesting.IsTooDeep()) return;
   bool hasHidden = false;
   for (QORRep* const child : *children) {
     hasHidden = hasHidden || child->IsHidden();
-    InvalidateHiddenContent(*child);
+    if (shared.IsNew(*child)) InvalidateHidden(*child, shared);
   }
   if (hasHidden) bag.SetInvalid();
 }
 
-bool QORBagChildren::HasHiddenContent(QORRep& rep) {
+void QORBagChildren::InvalidateHiddenContent(QORRep& bag) {
+  QORSharedReps shared;
+  InvalidateHidden(bag, shared);
+}
+
+static bool HasHidden(QORRep& rep, QORSharedReps& shared) {
   const list<QORRep>* const children = rep.GetChildren();
-  return children && std::ranges::any_of(*children, [](QORRep* child) {
-           return child->IsHidden() || HasHiddenContent(*child);
-         });
+  if (!children) return false;
+  const QORBagNesting nesting;
+  return !nesting.IsTooDeep() && std::ranges::any_of(*children, [&](QORRep* child) {
+    return child->IsHidden() || (shared.IsNew(*child) && HasHidden(*child, shared));
+  });
+}
+
+bool QORBagChildren::HasHiddenContent(QORRep& rep) {
+  QORSharedReps shared;
+  return HasHidden(rep, shared);
 }
 
 HRESULT QORBagChildren::StartIteration(const list<QORRep>& children, void*& iterator) {

@@ -18,6 +18,17 @@ class QORAllSemanticLevels {
   const int _former;
 };
 
+// The shared reps that a walk has met. What lies below one is the same on each path to it, and there may be
+// more paths than any walk could follow.
+class QORSharedReps {
+ public:
+  // True also for each rep that is not shared.
+  bool IsNew(const QORRep& rep) { return rep.GetNbParents() < 2 || _met.insert(&rep).second; }
+
+ private:
+  std::unordered_set<const QORRep*> _met;
+};
+
 // Calls `visit` once for the rep and for each one below it, depth first and a bag before its children,
 // however often a rep is shared and however deep it lies. False from a visit ends the walk, which then
 // answers false.

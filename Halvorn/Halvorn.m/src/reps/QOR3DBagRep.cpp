@@ -18,6 +18,7 @@
 #include "graph/QORBagNesting.h"
 #include "graph/QORGraphRevision.h"
 #include "graph/QORRepCallbackManager.h"
+#include "graph/QORSceneWalk.h"
 #include "occurrence/VisSGEdgeEdit.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGObserver.h"
@@ -33,6 +34,29 @@ enum Content : unsigned char { HasMatrix = 1, HasUuid = 2 };
 QOR3DRep& As3D(QORRep* child) {
   return *static_cast<QOR3DRep*>(child);
 }
+
+// Each bag has one while its bounds are computed. Where valid bounds below are computed anew as well, that is
+// done once for what is shared, not on each path to it: the outermost bag of that mode remembers.
+class Measure {
+ public:
+  explicit Measure(int show)
+      : _show(show), _outer(innermost), _first(_outer && _outer->_show == show ? _outer->_first : *this) {
+    innermost = this;
+  }
+  Measure(const Measure&) = delete;
+  Measure& operator=(const Measure&) = delete;
+  ~Measure() { innermost = _outer; }
+
+  bool IsNew(const QORRep& rep) { return _first._shared.IsNew(rep); }
+
+ private:
+  static inline constinit thread_local Measure* innermost = nullptr;
+
+  const int _show;
+  Measure* const _outer;
+  Measure& _first;
+  QORSharedReps _shared;
+};
 
 // Also of valid bounds. Other threads that need them wait meanwhile.
 void ComputeAnew(QOR3DRep& rep, int show) {
@@ -309,12 +333,14 @@ void QOR3DBagRep::ComputeBoundingElement(int show) {
   QOR3DRep::ComputeBoundingElement(1);
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return;
+  Measure measure(show);
   for (int i = 0; QORRep* const item = _children[i]; ++i) {
     QOR3DRep& child = As3D(item);
     if (show & QORBagChildren::WithoutHidden && child.IsHidden()) continue;
-    if (show & QORBagChildren::AllAnew)
+    if (show & QORBagChildren::AllAnew && measure.IsNew(child))
       child.ComputeBoundingElement(show);
-    else if (show & QORBagChildren::Completed && QORBagChildren::HasHiddenContent(child))
+    else if (show & QORBagChildren::Completed && measure.IsNew(child) &&
+             QORBagChildren::HasHiddenContent(child))
       ComputeAnew(child, show);
     else
       child.ComputeIfInvalid(show);
