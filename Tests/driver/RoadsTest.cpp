@@ -36,6 +36,7 @@
 #include "support/BlocksEngine.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
+#include "support/OwnProcess.h"
 #include "support/Stage.h"
 #include "support/TextFormat.h"
 #include "support/l_QORSupport.h"
@@ -260,6 +261,23 @@ TEST(Roads, ShowWhatIsWrittenThroughAnArrayThatTheHostKeeps) {
     ExpectAllRoadsAgree(stage, "after");
     EXPECT_EQ(body->GeomFace(0)->GetVertexBuffer()->GetVerticesReadOnly(), kept);
   }
+}
+
+// From the destructor of a global, say.
+TEST(Roads, ShowAFrameWhileTheProcessEnds) {
+  ExpectInOwnProcess([] {
+    static Stage stage;
+    stage.Add(MakeColoredBody(0x40C040FF));
+    Take(stage, Engine);
+    stage.Draw();
+    std::atexit([] {
+      stage.Add(MakeBag(Placement(0, 0), MakeColoredBody(0x4080FFFF)));
+      ExpectAllRoadsAgree(stage, "last");
+      std::_Exit(testing::Test::HasFailure());
+    });
+    std::exit(1);
+    return false;
+  });
 }
 
 TEST(Roads, BagsImposeTheirAlphaWithoutAColorOfTheirOwn) {

@@ -1,7 +1,6 @@
 #include "drawinfo/vIDrawInfoStreamBaseAdaptor.h"
 
 #include <algorithm>
-#include <array>
 #include <span>
 
 #include "System/QORCheck.h"
@@ -16,16 +15,29 @@ bool HasAttributes(const Declaration& declaration, std::span<const vIDrawInfoStr
   });
 }
 
-// Millions of streams have a few layouts.
-std::shared_ptr<const Declaration> Declare(std::span<const vIDrawInfoStream::AttributeDesc> attributes) {
-  static thread_local std::array<std::shared_ptr<const Declaration>, 4> recent;
-  static thread_local size_t next = 0;
-  for (const auto& known : recent) {
-    if (known && HasAttributes(*known, attributes)) return known;
-  }
+std::shared_ptr<const Declaration> Copy(std::span<const vIDrawInfoStream::AttributeDesc> attributes) {
   const auto declaration = std::make_shared<Declaration>();
   for (const auto& attribute : attributes) declaration->push_back(attribute);
-  return recent[next++ % recent.size()] = declaration;
+  return declaration;
+}
+
+constinit thread_local bool isThreadEnding = false;
+
+struct Recent {
+  ~Recent() { isThreadEnding = true; }
+  std::shared_ptr<const Declaration> declarations[4];
+  size_t next = 0;
+};
+
+// Millions of streams have a few layouts, of which each thread remembers the last ones. At its end it may
+// still draw: from the destructor of a global.
+std::shared_ptr<const Declaration> Declare(std::span<const vIDrawInfoStream::AttributeDesc> attributes) {
+  if (isThreadEnding) return Copy(attributes);
+  static thread_local Recent recent;
+  for (const auto& known : recent.declarations) {
+    if (known && HasAttributes(*known, attributes)) return known;
+  }
+  return recent.declarations[recent.next++ % std::size(recent.declarations)] = Copy(attributes);
 }
 
 }  // namespace
