@@ -12,6 +12,7 @@
 #include "clouds/QOR3DPointCloudRep.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisFilter.h"
+#include "filters/VisClipPlaneDesc.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "graph/QORRepPath.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -326,6 +327,10 @@ TEST_F(BoundingBox, OneFilterCutsForSeveralThreads) {
     bag->AddChild(MakeBrick(2, 1, 1));
     scene->AddChild(*bag);
   }
+  // Nobody waits for a render that has planes of its own and is at rest.
+  VisClipPlaneDesc plane{.count = 1, .points = {{1, 0, 0}}, .normals = {{1, 0, 0}}};
+  Render idle(*support, QORMathTransformation(), Render::BoxOnly, false);
+  idle.AddClippingPlanes(reinterpret_cast<float*>(&plane));
   std::vector<std::jthread> threads;
   for (int thread = 0; thread < 8; ++thread)
     threads.emplace_back([&] {

@@ -126,6 +126,8 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   // A VisClipPlaneDesc, in place of the support's planes.
   void AddClippingPlanes(float* planes) override;
   void RemoveClippingPlanes(float* planes) override;
+  // While those come or go that no other render uses: no thread has to wait until they are gone.
+  bool StacksOwnPlanes() const { return _stacksOwnPlanes; }
   // Letters that cut name themselves here while they are pushed, and are then asked about the geometry.
   virtual void AddClippingPlanes(l_QORVisClippingFilter* letter);
   virtual void RemoveClippingPlanes(l_QORVisClippingFilter* letter);
@@ -331,6 +333,7 @@ class QOR_EXPORT QOR3DBoundingBoxRender : public QORRepRender {
   std::vector<QORHolder<l_QORVisFilter>> _letters;
   std::vector<QOR4x4Matrix> _letterMatrices;  // under which each came
   QORHolder<QORVisFilter> _ownPlanes;
+  bool _stacksOwnPlanes = false;
   std::unique_ptr<vBoundingBoxCmdPool> _commands;
   mutable const vBoundingBoxFilterStack* _workerFilters =
       nullptr;                                   // copies of the letters, once a command needs them

@@ -103,7 +103,9 @@ void QOR3DBoundingBoxRender::SetOwnPlanes(int count, const float* points, const 
 // They are in place from the start, for when filters are switched on.
 void QOR3DBoundingBoxRender::StackOwnPlanes(bool push) {
   const bool applied = std::exchange(_options.filtersApply, true);
+  _stacksOwnPlanes = true;
   push ? PushFilter(_ownPlanes.get()) : PopFilter(_ownPlanes.get());
+  _stacksOwnPlanes = false;
   _options.filtersApply = applied;
 }
 

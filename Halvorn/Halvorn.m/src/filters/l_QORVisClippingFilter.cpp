@@ -118,7 +118,6 @@ void l_QORVisClippingFilter::AddPlanes(const QOR4x4Matrix& matrix) {
 
 // In nested bags it cuts at each of its places.
 void l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStack& stack) {
-  stack.BeginPlacement();
   stack.Save(_placed);
   if (_placed.stack != &stack) _placed = {{}, &stack};
   AddPlanes(matrix);
@@ -128,6 +127,7 @@ void l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStac
 void l_QORVisClippingFilter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
   if (IsBoxRender(render)) {
     QOR3DBoundingBoxRender* const measuring = AsMeasuring(render);
+    if (measuring && !measuring->StacksOwnPlanes()) stack.BeginPlacement();
     if (measuring) Place(GetCurrentMatrix(render), stack);
     render.GetToleranceScale(_toleranceScale);
     if (measuring) measuring->AddClippingPlanes(this);
@@ -144,7 +144,7 @@ void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack
   if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
     measuring->RemoveClippingPlanes(this);
     _placed = stack.Restore<Placement>();
-    stack.EndPlacement();
+    if (!measuring->StacksOwnPlanes()) stack.EndPlacement();
     stack.PopFilter();
   } else if (_planes.count == 0 || IsBoxRender(render)) {
     return;
@@ -156,6 +156,7 @@ void l_QORVisClippingFilter::Pop(QORRepRender& render, QORVisFiltersStack& stack
 }
 
 HRESULT l_QORVisClippingFilter::Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) {
+  stack.BeginPlacement();
   Place(QORVisLocalToGlobal(visitor), stack);
   return S_OK;
 }
