@@ -45,7 +45,7 @@ class CountingRender : public QORDrawRender {
   void PushSimpleDraw(const vIndexBufferRange&) override { ++_draws; }
 
  private:
-  const SoftEngine* _engine;
+  SoftEngine* _engine;
   int& _draws;
 };
 
