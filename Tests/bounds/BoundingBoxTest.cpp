@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 #include <random>
-#include <thread>
 
 #include "Math/QORMathTransformation.h"
 #include "System/QORRunOnThreads.h"
@@ -331,16 +330,14 @@ TEST_F(BoundingBox, OneFilterCutsForSeveralThreads) {
   VisClipPlaneDesc plane{.count = 1, .points = {{1, 0, 0}}, .normals = {{1, 0, 0}}};
   Render idle(*support, QORMathTransformation(), Render::BoxOnly, false);
   idle.AddClippingPlanes(reinterpret_cast<float*>(&plane));
-  std::vector<std::jthread> threads;
-  for (int thread = 0; thread < 8; ++thread)
-    threads.emplace_back([&] {
-      for (int i = 0; i < 50; ++i) {
-        Render own(*support, QORMathTransformation(), Render::BoxOnly, false);
-        own.SetFiltersApply(1);
-        scene->Draw(own, 0);
-        ExpectBox(own, {{1, 0, 0}, {2, 100, 1}});
-      }
-    });
+  QORRunOnThreads(8, [&] {
+    for (int i = 0; i < 50; ++i) {
+      Render own(*support, QORMathTransformation(), Render::BoxOnly, false);
+      own.SetFiltersApply(1);
+      scene->Draw(own, 0);
+      ExpectBox(own, {{1, 0, 0}, {2, 100, 1}});
+    }
+  });
 }
 
 TEST_F(BoundingBox, EnginePrimitivesAreCutRunByRun) {

@@ -31,8 +31,7 @@ template <class Record>
 bool Helper::ReadLongSection(Key name, QORStrovTemplate::Section<Record>& records,
                              bool (Helper::*read)(Json, Record&)) {
   const auto list = std::ranges::find(m_LongLists, name, &VisJSONReader::LongList::name);
-  if (list == m_LongLists.end() || !list->isFound || !m_ManifestRoot[name].IsNULL())
-    return ReadSection(name, Mandatory, records, read);
+  if (list == m_LongLists.end() || !list->isFound) return ReadSection(name, Mandatory, records, read);
 
   constexpr size_t RecordsPerRun = 1024;
   struct Run {

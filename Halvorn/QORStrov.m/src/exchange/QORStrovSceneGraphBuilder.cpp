@@ -130,6 +130,7 @@ Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
 void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built) {
   if (!node.m_IsIdentity) bag.SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
   const bool endsMaterial = ApplyMaterial(node.m_Material, bag);
+  // All are built first: that may put some of them into other bags, too, and change `lastParent`.
   std::vector<BuiltNode*> children;
   for (const int index : node.m_Entries)
     if (BuiltNode* const child = BuildNode(index, depth + 1)) children.push_back(child);

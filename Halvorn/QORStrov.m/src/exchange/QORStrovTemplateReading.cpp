@@ -37,13 +37,13 @@ std::string Narrow(std::string_view wide) {
   return text;
 }
 
-}  // namespace
-
-static uint64_t GetSize(std::span<const StrovBlock> entries) {
+uint64_t GetSize(std::span<const StrovBlock> entries) {
   uint64_t size = 0;
   for (const StrovBlock& entry : entries) size += entry.data ? entry.size : 0;
   return size;
 }
+
+}  // namespace
 
 bool QORStrovTemplate::ReadFromEntries(std::span<const StrovBlock> entries) {
   const auto manifest = std::ranges::find(entries, StrovManifestName, &StrovBlock::name);
