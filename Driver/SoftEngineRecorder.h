@@ -31,7 +31,8 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
 
   // Null for none; else what is drawn carries them as its index.
   void SetIdentifiers(const VisSGUniqueOccurrenceIDHandler* identifiers) { _identifiers = identifiers; }
-  // What takes the longest with new bodies, on all processors: before several blocks are recorded, and then.
+  // What takes the longest with new bodies, on all processors: the first before several blocks are recorded,
+  // the second afterwards.
   void PrepareBodies(Nodes units) const;
   void FillStreams();
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, const VisSGOccurrenceObserver& observer,

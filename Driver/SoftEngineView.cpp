@@ -245,7 +245,6 @@ void SoftEngineView::RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& 
 void SoftEngineView::Show(QOR3DViewpoint& viewpoint) {
   const Circumstances circumstances = GetCircumstances(viewpoint);
   if (!(std::exchange(_circumstances, circumstances) == circumstances)) MarkAllStale();
-  const std::lock_guard lock(QORCullingRender::GetCullingMutex());
   SoftEngineRecorder recorder(_support, _storages);
   recorder.BeginView(viewpoint);
   for (const auto& block : _blocks) {

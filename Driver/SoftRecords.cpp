@@ -14,6 +14,7 @@
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
+#include "surfacic/QORServesAnyThread.h"
 
 namespace {
 
@@ -96,6 +97,8 @@ int SoftRecords::Measure(const int* opcodes, void* const* values, int count, con
   if (count == 0) return 0;
 
   const bool isBelowMatrix = opcodes[0] == QORDLOpcode::PushMatrix;
+  // The list sets a face of a host's class apart from what comes before it, but not from what follows.
+  if (!isBelowMatrix && !QORServesAnyThread(&ToFace(values[0]))) return 0;
   int i = 0, depth = 0, partCount = 0, end = 0;
   for (; i < count; ++i) {
     switch (opcodes[i]) {

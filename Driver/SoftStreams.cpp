@@ -151,7 +151,7 @@ class SoftStream final : public vIDrawInfoStreamBaseAdaptor {
   SoftStreamContent Read() {
     const bool isIndices = std::ranges::count(GetDeclaration(), eIndex, &AttributeDesc::role) != 0;
     if (isIndices) return {{}, ReadIndices(), {}};
-    const NamedStreams& sets = _extras ? _extras->sets : NamedStreams();
+    const NamedStreams sets = _extras ? _extras->sets : NamedStreams();
     QORHolder<QORVizVertexBuffer> vertices = sets.empty() ? ShareVertices(*this) : nullptr;
     if (!vertices) vertices = ReadVertices(*this, sets);
     return {std::move(vertices), {}, ReadColors(*this)};
@@ -328,9 +328,7 @@ const SoftStreamContent& SoftStreams::Hold(SoftStreamContent content) {
 }
 
 const QORPermanentVector<uint32_t>& SoftStreams::HoldIndices(QORPermanentVector<uint32_t> indices) {
-  SoftStreamContent content;
-  content.indices = std::move(indices);
-  return Hold(std::move(content)).indices;
+  return Hold({{}, std::move(indices), {}}).indices;
 }
 
 void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& measure) {
@@ -349,10 +347,7 @@ void SoftStreams::SetAssembly(const vIVertexAssembly* assembly, const Measure& m
     QORUnicodeString name;
     for (unsigned i = 0; Stream* const set = assembly->GetNamedVertexBuffer(i, name); ++i)
       sets.emplace_back(name, set);
-    SoftStreamContent content;
-    content.vertices = ReadVertices(*vertices, sets);
-    content.colors = ReadColors(*vertices);
-    SetVertices(Hold(std::move(content)));
+    SetVertices(Hold({ReadVertices(*vertices, sets), {}, ReadColors(*vertices)}));
   }
   if (Stream* const indices = assembly->GetIndexBuffer()) {
     auto* const own = dynamic_cast<SoftStream*>(indices);

@@ -175,8 +175,9 @@ TEST(Host, IsAskedForItsOwnFacesOnOneThread) {
       } else {
         part = MakeRep(face, FaceLook(Red));
       }
-      scene->AddChild(
-          *MakeBag(QOR4x4Matrix(QORMathVectorf(i % 40 / 10.f - 2, i % 30 / 10.f - 1.5f, 0)), part));
+      const QOR4x4Matrix placement(QORMathVectorf(i % 40 / 10.f - 2, i % 30 / 10.f - 1.5f, 0));
+      const bool isMoved = i < 11500;  // the others follow each other without a matrix between them
+      scene->AddChild(*(isMoved ? MakeBag(placement, part) : part));
     }
     stage.Add(scene);
     stage.Draw();
