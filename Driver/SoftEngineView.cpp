@@ -95,6 +95,18 @@ void SoftEngineView::Arrange() {
   for (size_t i = 0; i < _blocks.size(); ++i) {
     if (_blocks[i]->rows != formerRows[i]) _blocks[i]->MarkStale();
   }
+  // What has just left the scene has a row until the observer tells.
+  if (numbers.size() + _freeRows.size() == _rows.size()) return;
+  std::vector<bool> isListed(_rows.size());
+  for (const uint32_t number : numbers) isListed[number] = true;
+  for (size_t i = 0; i < _rows.size(); ++i) {
+    if (!isListed[i]) _rows[i].block = NoBlock;
+  }
+}
+
+void SoftEngineView::MarkStale(const Row& row) {
+  if (row.block != NoBlock) _blocks[row.block]->MarkStale();
+  _isEdited = true;
 }
 
 void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurrenceNode* node,
@@ -114,21 +126,18 @@ void* SoftEngineView::OnOccurrenceCreated(VisSGOccurrenceObserver*, VisSGOccurre
   }
   Row& row = _rows[number];
   ++row.users;
-  _isEdited = true;
-  if (row.block != NoBlock) _blocks[row.block]->MarkStale();
+  MarkStale(row);
   return reinterpret_cast<void*>(uintptr_t{number} + 1);
 }
 
 void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userData) {
   const auto number = static_cast<uint32_t>(reinterpret_cast<uintptr_t>(userData) - 1);
   Row& row = _rows[number];
-  SoftEngineBlock& block = *_blocks[row.block];
-  block.MarkStale();
-  _isEdited = true;
+  MarkStale(row);
   if (--row.users != 0) return;
   if (VisSGUniqueOccurrenceIDHandler* const identifiers = row.id ? GetIdentifiers() : nullptr)
     identifiers->Remove(row.id);
-  block.rows[row.place] = SoftEngineBlock::NoRow;
+  if (row.block != NoBlock) _blocks[row.block]->rows[row.place] = SoftEngineBlock::NoRow;
   _bags.erase(row.unit);
   row = {};
   _freeRows.push_back(number);
@@ -136,8 +145,7 @@ void SoftEngineView::OnOccurrenceDeleted(VisSGOccurrenceObserver*, void* userDat
 
 void SoftEngineView::OnOccurrenceModified(VisSGOccurrenceObserver*, VisSGOccurrenceNode*,
                                           const VisSGOccurrenceModifiedFlags&, void* userData) {
-  _blocks[_rows[reinterpret_cast<uintptr_t>(userData) - 1].block]->MarkStale();
-  _isEdited = true;
+  MarkStale(_rows[reinterpret_cast<uintptr_t>(userData) - 1]);
 }
 
 void SoftEngineView::OnResourcesModified(VisSGOccurrenceObserver*, VisSGFeatureType kind, unsigned begin,
@@ -153,7 +161,7 @@ void SoftEngineView::MarkUsersOfMaterialsStale() {
     if (!row.unit) continue;
     const auto* const material = VisSGOccurrenceNode::Nearest<VisSGMaterialFeature>(row.unit);
     if (row.unit->HasSons() || (material && _changedMaterials.contains(material->GetMaterialId())))
-      _blocks[row.block]->MarkStale();
+      MarkStale(row);
   }
   _changedMaterials.clear();
   _isEdited = true;

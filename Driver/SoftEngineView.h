@@ -51,7 +51,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   // What is drawn as a unit; usually one occurrence.
   struct Row {
     VisSGOccurrenceNode* unit = nullptr;
-    uint32_t block = NoBlock;  // until it is arranged
+    uint32_t block = NoBlock;  // while it isn't arranged
     uint32_t place = 0;        // in the block
     uint32_t users = 0;        // occurrences
     uint32_t id = 0;           // under which the support knows it
@@ -75,6 +75,7 @@ class SoftEngineView final : public IVisSGOccurrenceNotifier {
   void ListRows(const VisSGOccurrenceNode& node, std::vector<uint32_t>& rows);
   void Record(SoftEngineBlock& block, QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
   void RecordStale(QOR3DViewpoint& viewpoint, SoftEngineRecorder& recorder);
+  void MarkStale(const Row& row);
   void MarkAllStale();
   void MarkUsersOfMaterialsStale();
 
