@@ -161,7 +161,7 @@ bool QORCullingRender::DrawPlain(QORRep& rep, int inside) {
   // Engines draw some of them.
   if (_ignoreCompiledRep && FilterRepresentation(rep)) return true;
   SetCurrentRep(&rep);
-  if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).BeginPlainPart(rep);
+  if (hasOutlines) static_cast<QOROutlineCullingRender&>(*this).BeginRep(rep);
   const bool isShaded = (_viewMode & (QORViewFaces | QORViewOutlines)) == QORViewFaces;
   if (isBag) {
     const int isWhole = side == QORBallSide::Inside;
@@ -196,7 +196,7 @@ bool QORCullingRender::MayHelpWith(QOR3DRep& rep) const {
   if (QORIsExactly<QORSurfacicRep>(rep)) return static_cast<QORSurfacicRep&>(rep).HasOnly(QORServesAnyThread);
   if (QORIsExactly<QOR3DLineRep>(rep))
     return QORServesAnyThread(static_cast<QOR3DLineRep&>(rep).QOR3DLineRep::GetGeomElement(0));
-  return QORServesAnyThread(static_cast<const QORRep&>(rep));
+  return QORServesAnyThread(rep);
 }
 
 void QORCullingRender::DrawPlainBag(QOR3DBagRep& bag, int inside) {

@@ -102,8 +102,8 @@ void QORCullingRender::SaveViewpointViewport() {
 
 // 3D primitives.
 
-// Drivers may have several threads read a run of faces or lines. What only tubes look at ends it before one
-// of a host's class.
+// Drivers may have several threads read a run of faces or lines. Before one of a host's class the run ends,
+// by a state that only tubes look at.
 void QORCullingRender::SetApart(const QORGraphicPrimitive& gp) {
   if (QORServesAnyThread(&gp) || !Records()) return;
   _displayList->UpdateStateInheritAttribute(_currentElementType);

@@ -185,13 +185,17 @@ static std::recursive_mutex& GetBuildMutex() {
   return mutex;
 }
 
-vDrawInformation* vImplDrawableUtils::NeedDrawInformation(QORRep& rep) {
-  const std::lock_guard lock(GetBuildMutex());
-  vDrawInformation* info = GetRepDrawInformation(rep, 0);
-  if (info || !NeedComposite(rep)) return info;
+static vDrawInformation* Compute(QORRep& rep) {
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, &rep);
+  vDrawInformation* info = nullptr;
   return drawable && SUCCEEDED(drawable->ComputeDrawInfo(rep, 0, info)) ? info : nullptr;
+}
+
+vDrawInformation* vImplDrawableUtils::NeedDrawInformation(QORRep& rep) {
+  const std::lock_guard lock(GetBuildMutex());
+  vDrawInformation* const info = GetRepDrawInformation(rep, 0);
+  return info || !NeedComposite(rep) ? info : Compute(rep);
 }
 
 void vImplDrawableUtils::NeedDrawInformations(std::span<QOR3DRep* const> bodies) {
@@ -216,12 +220,7 @@ void vImplDrawableUtils::NeedDrawInformations(std::span<QOR3DRep* const> bodies)
   constexpr size_t Share = 32;
   QORParallelFor((missing.size() + Share - 1) / Share, [&](size_t share) {
     const std::span rest = std::span(missing).subspan(share * Share);
-    for (QOR3DRep* const body : rest.first(std::min(Share, rest.size()))) {
-      std::shared_ptr<vIDrawable> drawable;
-      RetrievevIDrawable(drawable, static_cast<QORRep*>(body));
-      vDrawInformation* info = nullptr;
-      if (drawable) drawable->ComputeDrawInfo(*body, 0, info);
-    }
+    for (QOR3DRep* const body : rest.first(std::min(Share, rest.size()))) Compute(*body);
   });
 }
 

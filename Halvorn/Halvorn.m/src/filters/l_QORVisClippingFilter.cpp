@@ -126,11 +126,12 @@ void l_QORVisClippingFilter::Place(const QOR4x4Matrix& matrix, QORVisFiltersStac
 
 void l_QORVisClippingFilter::Push(QORRepRender& render, QORVisFiltersStack& stack) {
   if (IsBoxRender(render)) {
-    QOR3DBoundingBoxRender* const measuring = AsMeasuring(render);
-    if (measuring && !measuring->StacksOwnPlanes()) stack.BeginPlacement();
-    if (measuring) Place(GetCurrentMatrix(render), stack);
+    if (QOR3DBoundingBoxRender* const measuring = AsMeasuring(render)) {
+      if (!measuring->StacksOwnPlanes()) stack.BeginPlacement();
+      Place(GetCurrentMatrix(render), stack);
+      measuring->AddClippingPlanes(this);
+    }
     render.GetToleranceScale(_toleranceScale);
-    if (measuring) measuring->AddClippingPlanes(this);
     return;
   }
   if (_planes.count == 0) return;

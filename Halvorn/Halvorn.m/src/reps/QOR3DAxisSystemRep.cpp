@@ -270,8 +270,7 @@ HRESULT System::ResizePrimitives() {
 
 void System::SizeChanged(const QORMathPointf& origin) {
   const auto length = static_cast<float>(_pixelLength);
-  const bool isPlane = _layout != ThreeAxes;
-  const float radiusMM = !isPlane                ? length + Margin
+  const float radiusMM = _layout == ThreeAxes    ? length + Margin
                          : _sizeMode == Zoomable ? 0
                                                  : std::max(length + 1, (length + Margin) / 2);
   SetBoundingElement(QOR3DBoundingSphere(origin, _modelLength, radiusMM));

@@ -69,7 +69,7 @@ void QOROutlineCullingRender::DrawDialog(list<QORViewpoint>& viewpoints, int ste
 
 int QOROutlineCullingRender::DrawRepresentation(QORRep& rep, int mode, void*& data) {
   if (ShowsOutlines()) {
-    BeginRep(&rep);
+    BeginRep(rep);
     if (IsUnobservedFilterBag(rep)) ++_nesting;
   }
   return QORCullingRender::DrawRepresentation(rep, mode, data);
@@ -204,10 +204,12 @@ void QOROutlineCullingRender::AddInstance(QORRep* rep) {
   if (!_hasOutlines) builder.ComputeOutlines();
   const bool hasOwnList = _elementTypeMode == 0;
   if (hasOwnList) InheritElementType(QORVizOutlines, 1);
-  if (!IsHelping())
+  if (!IsHelping()) {
     builder.DrawOutlines(*this);
-  else if (QOR3DLineGP* const lines = builder.MakeOutlines())
-    _helperOutlines.emplace_back(lines), lines->Draw(*this);
+  } else if (QOR3DLineGP* const lines = builder.MakeOutlines()) {
+    _helperOutlines.emplace_back(lines);
+    lines->Draw(*this);
+  }
   if (hasOwnList) InheritElementType(QORVizOutlines, 0);
   _hasOutlines = !_hasOutlines && ViewMode(QORViewHiddenEdges);
   if (!_hasOutlines) builder.ClearOutlines();

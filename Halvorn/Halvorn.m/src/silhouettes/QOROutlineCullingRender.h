@@ -28,7 +28,11 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
   bool IsAOutlineCullingRender() const override { return true; }
   // On the short way of QORCullingRender::DrawPlainReps.
   bool TakesPlainParts() const { return !ShowsOutlines() || !_forcesRepOutlines; }
-  void BeginPlainPart(QORRep& part) { BeginRep(&part); }
+  // The outlines are those of this rep from now on.
+  void BeginRep(QORRep& rep) {
+    _outlineRep = &rep;
+    _isBuilderReady = _hasOutlines = false;
+  }
 
   // In one colour, transparent faces are left out unless they are drawn opaque.
   using QORCullingRender::IsDrawable;
@@ -76,10 +80,6 @@ class QOR_EXPORT QOROutlineCullingRender : public QORCullingRender {
 
  private:
   void ReadSupport();
-  void BeginRep(QORRep* rep) {
-    _outlineRep = rep;
-    _isBuilderReady = _hasOutlines = false;
-  }
   bool IsWithoutTransparentFace(const QORGraphicAttributeSet& attributes) const;
   bool ShowsOutlines() const { return _viewMode & QORViewOutlines; }
   bool RecordsFaces() const { return !ShowsOutlines() || (_viewMode & QORViewFaces && !_forcesRepOutlines); }

@@ -20,8 +20,8 @@ class QOR_EXPORT QORSceneGraph {
   QORSceneGraph& operator=(const QORSceneGraph&) = delete;
   virtual ~QORSceneGraph();
 
-  // The root is kept alive while it is attached, whatever windows open and close; the caller gives back the
-  // reference of its creation. Another root takes its place.
+  // The root is kept alive while it is attached, whatever windows open and close. The caller gives back the
+  // reference of its creation at once: a window that closes would take it. Another root replaces this one.
   HRESULT AttachTo(QORRep* root);
   HRESULT DetachFrom(QORRep* root);
   HRESULT Clear();
