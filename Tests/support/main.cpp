@@ -11,9 +11,9 @@ extern "C" __attribute__((visibility("default"))) const char* __lsan_default_sup
 }
 
 // Read by the check for data races, which sees nothing of how libraries that are built without it order their
-// threads: the reference rasteriser, and Embree with its oneTBB.
+// threads: the reference rasteriser, Embree with its oneTBB, and the C library's time zones.
 extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
-  return "race:libOSMesa\nrace:libembree\nrace:libtbb\n";
+  return "race:libOSMesa\nrace:libembree\nrace:libtbb\nrace:tzset_internal\n";
 }
 
 int main(int argc, char** argv) {
