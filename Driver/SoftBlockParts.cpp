@@ -16,16 +16,6 @@ constexpr size_t LeastParts = 8;      // that are worth it
 constexpr uint32_t PartsPerRun = 16;  // few, for an order from near to far
 constexpr uint32_t None = 0xFFFFFFFF;
 
-SoftBox Place(const SoftBox& box, const SoftMatrix& model) {
-  SoftBox placed = box;
-  for (int axis = 0; axis < 3; ++axis) {
-    placed.center[axis] = model.Get(box.center, axis);
-    placed.half[axis] = 0;
-    for (int i = 0; i < 3; ++i) placed.half[axis] += box.half[i] * std::abs(model.m[i][axis]);
-  }
-  return placed;
-}
-
 bool IsAffine(const SoftMatrix& model) {
   const auto& m = model.m;
   return m[0][3] == 0 && m[1][3] == 0 && m[2][3] == 0 && m[3][3] == 1;
@@ -65,7 +55,7 @@ class SoftBlockParts::Reader {
               GetModel(std::max<size_t>(_levels.size(), 2) - 2),
               attributes};
     const SoftMatrix model = _block.GetModel(part);
-    part.box = Place(part.box, model);
+    part.box = part.box.GetMoved(model);
     _block._parts.push_back(part);
     return IsAffine(model);
   }

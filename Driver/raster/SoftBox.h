@@ -1,8 +1,10 @@
 #pragma once
 
+#include <cmath>
 #include <cstddef>
 
 #include "SoftLanes.h"
+#include "SoftMatrix.h"
 
 // The box around one point or more, of three floats each.
 struct SoftBox {
@@ -20,6 +22,17 @@ struct SoftBox {
       center[axis] = (double{high[axis]} + low[axis]) / 2;
       half[axis] = (double{high[axis]} - low[axis]) / 2;
     }
+  }
+
+  // The box around this one when an affine matrix has moved it.
+  SoftBox GetMoved(const SoftMatrix& matrix) const {
+    SoftBox moved = *this;
+    for (int axis = 0; axis < 3; ++axis) {
+      moved.center[axis] = matrix.Get(center, axis);
+      moved.half[axis] = 0;
+      for (int i = 0; i < 3; ++i) moved.half[axis] += half[i] * std::abs(matrix.m[i][axis]);
+    }
+    return moved;
   }
 
   double center[3], half[3];

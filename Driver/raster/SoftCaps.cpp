@@ -28,22 +28,17 @@ void SoftCaps::SetSurface(const SoftSurface* surface) {
 
 bool SoftCaps::FindWallsThrough(const float* points, size_t count, const SoftMatrix& model,
                                 std::vector<int>& walls) const {
-  const SoftBox box(points, count);
+  SoftBox box = SoftBox(points, count).GetMoved(model);
   constexpr double Rounding = 1e-9;
-  double center[3], half[3];
-  for (int i = 0; i < 3; ++i) {
-    center[i] = model.Get(box.center, i);
-    half[i] = Rounding * std::abs(center[i]);
-    for (int axis = 0; axis < 3; ++axis)
-      half[i] += (1 + Rounding) * box.half[axis] * std::abs(model.m[axis][i]);
-  }
+  for (int axis = 0; axis < 3; ++axis)
+    box.half[axis] += Rounding * (box.half[axis] + std::abs(box.center[axis]));
   walls.clear();
   for (size_t i = 0; i < _walls.size(); ++i) {
     const SoftPlane& plane = _walls[i].plane;
     const double* const normal = plane.equation;
-    const double reach =
-        half[0] * std::abs(normal[0]) + half[1] * std::abs(normal[1]) + half[2] * std::abs(normal[2]);
-    if (!(std::abs(plane.GetHeight(center)) > reach)) walls.push_back(static_cast<int>(i));
+    const double reach = box.half[0] * std::abs(normal[0]) + box.half[1] * std::abs(normal[1]) +
+                         box.half[2] * std::abs(normal[2]);
+    if (!(std::abs(plane.GetHeight(box.center)) > reach)) walls.push_back(static_cast<int>(i));
   }
   return !walls.empty();
 }

@@ -15,12 +15,6 @@
 
 namespace {
 
-QOR3DBagRep* MakePlace(const QOR4x4Matrix& matrix) {
-  QOR3DBagRep* const place = QOR3DBagRep::CreateRep();
-  place->SetMatrix(matrix);
-  return place;
-}
-
 QOR3DRep* MakeBody(std::mt19937& random) {
   const float points[] = {-0.3f, -0.3f, 0, 0.3f, -0.3f, 0, 0.3f, 0.3f, 0.2f, -0.3f, 0.3f, 0.2f};
   const int triangles[] = {0, 3, 6, 0, 6, 9};
@@ -69,13 +63,14 @@ QOR3DBagRep* MakeScene(bool hasBodies) {
   const auto any = [&] { return static_cast<float>(random() % 1000) / 1000; };
   QOR3DBagRep* const scene = QOR3DBagRep::CreateRep();
   for (int i = 0; i < 160; ++i) {
-    QOR3DBagRep* const assembly = MakePlace(QOR4x4Matrix(QORMathVectorf(8 * any() - 4, 8 * any() - 4, 0)));
+    QOR3DBagRep* const assembly = QOR3DBagRep::CreateRep();
+    assembly->SetMatrix(QOR4x4Matrix(QORMathVectorf(8 * any() - 4, 8 * any() - 4, 0)));
     for (int j = 0; j < 100; ++j) {
       QOR3DBagRep* const place =
-          MakePlace(QOR4x4Matrix(QORMathVectorf(any(), any(), any()), QORMathPointf(0, 0, 0)));
-      place->AddChild(*(hasBodies ? MakeBody(random) : MakePart(random)));
-      QOR3DBagRep* const outer = MakePlace(QOR4x4Matrix(QORMathVectorf(2 * any(), 2 * any(), -4 * any())));
-      outer->AddChild(*place);
+          MakeBag(QOR4x4Matrix(QORMathVectorf(any(), any(), any()), QORMathPointf(0, 0, 0)),
+                  hasBodies ? MakeBody(random) : MakePart(random));
+      QOR3DBagRep* const outer =
+          MakeBag(QOR4x4Matrix(QORMathVectorf(2 * any(), 2 * any(), -4 * any())), place);
       if (j % 7 == 0) outer->AddChild(*MakePart(random));
       assembly->AddChild(*outer);
     }
@@ -142,9 +137,8 @@ TEST(LargeScenes, HaveTheLinesOfSmallOnes) {
       QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
       for (int i = 0; i < count; ++i) {
         const auto any = [&] { return static_cast<float>(random() % 1000) / 1000 - 0.5f; };
-        QOR3DBagRep* const place = MakePlace(QOR4x4Matrix(QORMathVectorf(4 * any(), 3 * any(), z + any())));
-        place->AddChild(*MakeBody(random));
-        bag->AddChild(*place);
+        bag->AddChild(
+            *MakeBag(QOR4x4Matrix(QORMathVectorf(4 * any(), 3 * any(), z + any())), MakeBody(random)));
       }
       stage->Add(bag);
     };
@@ -176,9 +170,7 @@ TEST(LargeScenes, KeepTheirLookWithTheEngineAfterEdits) {
       if (edit == 1) assembly.SetMatrix(QOR4x4Matrix(QORMathVectorf(0, 0, 2)));
       if (edit == 2) assembly.SetShowMode(1, 0);
       if (edit == 3) {
-        QOR3DBagRep* const place = MakePlace(QOR4x4Matrix(QORMathVectorf(0, 0, 3)));
-        place->AddChild(*MakeBody(random));
-        scene->AddChild(*place);
+        scene->AddChild(*MakeBag(QOR4x4Matrix(QORMathVectorf(0, 0, 3)), MakeBody(random)));
       }
     }
     stage.Draw();
