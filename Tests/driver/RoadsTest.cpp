@@ -37,6 +37,7 @@
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/OwnProcess.h"
+#include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/TextFormat.h"
 #include "support/l_QORSupport.h"
@@ -48,28 +49,6 @@
 namespace {
 
 using namespace BoxBodies;
-
-enum Road { DisplayLists, DrawInformation, Engine };
-constexpr const char* roadNames[] = {"display lists", "draw information", "engine"};
-
-void Take(Stage& stage, Road road) {
-  l_QORSupport& letter = stage.GetSupport().GetLetter();
-  VisQualityData quality = letter.GetCurrentQuality(true);
-  quality.ForceCompiledPath = road == DrawInformation;
-  letter.ModifyQuality(VisQuality::Static, quality);
-  letter.ForceActivateOptimizedRendering(road == Engine);
-}
-
-int CountDifferences(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
-  int count = 0;
-  for (size_t i = 0; i < a.size(); ++i) {
-    const auto isOff = [&](int shift) {
-      return std::abs(int(a[i] >> shift & 255) - int(b[i] >> shift & 255)) > 2;
-    };
-    count += isOff(8) || isOff(16) || isOff(24);
-  }
-  return count;
-}
 
 void ExpectAllRoadsAgree(Stage& stage, const char* what) {
   Take(stage, DisplayLists);

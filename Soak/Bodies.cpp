@@ -1,0 +1,116 @@
+// Parts that are tessellated: rods with a smooth side, which has a normal for each vertex, and flat ends,
+// which have one.
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "Scene.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "support/Held.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "surfacic/QORVizSurfacicRepProxy.h"
+
+namespace {
+
+constexpr float HalfLength = 0.8f, Radius = 0.5f;
+
+struct Rod {
+  explicit Rod(Dice& dice)
+      : sides(3 + dice.Below("sides", 14)),
+        color(dice.Color("color")),
+        hasEnds(dice.Chance("ends", 2)),
+        hasEdges(dice.Chance("edges", 2)) {}
+
+  void AddPoint(std::vector<float>& points, int index, float z) const {
+    const double angle = 2 * std::numbers::pi * index / sides;
+    points.insert(points.end(), {Radius * static_cast<float>(std::cos(angle)),
+                                 Radius * static_cast<float>(std::sin(angle)), z});
+  }
+  // One strip around.
+  QOR3DFaceGP* MakeSide() const {
+    std::vector<float> points, normals;
+    std::vector<int> strip;
+    for (int i = 0; i <= sides; ++i)
+      for (const float z : {HalfLength, -HalfLength}) {
+        AddPoint(points, i, z);
+        AddPoint(normals, i, 0);
+        strip.push_back(static_cast<int>(points.size()) - 3);
+      }
+    for (float& normal : normals) normal /= Radius;
+    const int length = static_cast<int>(strip.size()), floats = 3 * length;
+    return new QOR3DFaceGP(points.data(), floats, normals.data(), floats, nullptr, 0, strip.data(), 1,
+                           &length, nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  }
+  // One fan.
+  QOR3DFaceGP* MakeEnd(float z) const {
+    std::vector<float> points;
+    std::vector<int> fan;
+    const float normal[] = {0, 0, z > 0 ? 1.f : -1.f};
+    for (int i = 0; i < sides; ++i) {
+      AddPoint(points, z > 0 ? i : -i, z);
+      fan.push_back(3 * i);
+    }
+    return new QOR3DFaceGP(points.data(), 3 * sides, normal, 3, nullptr, 0, nullptr, 0, nullptr, fan.data(),
+                           1, &sides, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  }
+  // Along the side.
+  QOR3DEdgeGP* MakeEdge(QOR3DFaceGP* side) const {
+    const int ends[] = {0, 3};
+    return new QOR3DEdgeGP(side, nullptr, ends, 2);
+  }
+  std::vector<QOR3DFaceGP*> MakeFaces() const {
+    std::vector<QOR3DFaceGP*> faces = {MakeSide()};
+    if (hasEnds) faces.insert(faces.end(), {MakeEnd(HalfLength), MakeEnd(-HalfLength)});
+    return faces;
+  }
+
+  const int sides;
+  const uint32_t color;
+  const bool hasEnds, hasEdges;
+};
+
+const float Diagonal[] = {-0.6f, -0.6f, -0.9f, 0.6f, 0.6f, 0.9f, 0.6f, -0.6f, 0.9f};
+
+QOR3DRep* MakeCustom(Dice& dice) {
+  const Rod rod(dice);
+  QOR3DCustomRep* const rep = QOR3DCustomRep::CreateRep();
+  const std::vector<QOR3DFaceGP*> faces = rod.MakeFaces();
+  for (QOR3DFaceGP* const face : faces) rep->AddGP(face, FaceLook(rod.color));
+  if (rod.hasEdges) rep->AddGP(rod.MakeEdge(faces[0]), LineLook(0xFFFF00FF));
+  if (dice.Chance("line", 4)) rep->AddGP(new QOR3DLineGP(Diagonal, 3, 1, 1), LineLook(0xFF00FFFF));
+  if (dice.Chance("marker", 6)) rep->AddGP(new QOR3DMarkerGP(Diagonal, 2, CROSS, 1), LineLook(0xFFFFFFFF));
+  rep->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.3f, 0));
+  return rep;
+}
+
+QORSurfacicRep* MakeSurfacic(Dice& dice) {
+  const Rod rod(dice);
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  for (QOR3DFaceGP* const face : rod.MakeFaces())
+    body->AddGeomFace(face, QORAllocateAttributes(FaceLook(rod.color)));
+  if (rod.hasEdges) body->AddGeomEdge(rod.MakeEdge(body->GeomFace(0)));
+  if (dice.Chance("wire", 6))
+    body->AddGeomElt(QORWireEdge, new QOR3DLineGP(Diagonal, 3, 1, 1),
+                     QORAllocateAttributes(LineLook(0xFF00FFFF)));
+  if (dice.Chance("point", 6))
+    body->AddGeomElt(QORFreePoint, new QOR3DMarkerGP(Diagonal + 6, 1, CROSS, 1),
+                     QORAllocateAttributes(LineLook(0xFFFFFFFF)));
+  if (dice.Chance("compact", 2)) body->SetEditMode(0);
+  return body;
+}
+
+const Parts parts = {{"custom", MakeCustom},
+                     {"body", [](Dice& dice) -> QOR3DRep* { return MakeSurfacic(dice); }},
+                     {"proxy", [](Dice& dice) -> QOR3DRep* {
+                        const Held<QORSurfacicRep> full(MakeSurfacic(dice));
+                        QORVizSurfacicRepProxy* const proxy = QORVizSurfacicRepProxy::CreateRep();
+                        proxy->BuildFrom(full.get(), 1);
+                        proxy->SetBoundingElement(full->GetBoundingElement());
+                        return proxy;
+                      }}};
+
+}  // namespace

@@ -1,0 +1,14 @@
+#include "Known.h"
+
+const std::vector<KnownDifference> knownDifferences = {
+    // These are meant.
+
+    // These wait to be mended. Whoever does it takes the line away.
+    {"*", "frame=flat", "what a bag makes thin is taken for small, and left out"},
+    {"roads", "body.ends compact", "by display lists curved faces look faceted beside flat ones"},
+    {"roads", "proxy.ends", "the same"},
+    {"roads", "cylinder", "the engine ends the program when one that was out of view ends"},
+    {"roads", "point noEdges", "only display lists hide free points with the edges"},
+    {"roads", "lowlight highlight cylinder", "what is both is outlined more thickly by draw information"},
+    {"roads", "canonical !noEdges", "edges are white by display lists, and black otherwise"},
+};

@@ -1,0 +1,75 @@
+#include "Question.h"
+
+#include <algorithm>
+#include <sstream>
+
+#include "Known.h"
+#include "support/Roads.h"
+
+namespace {
+
+int CountStrangeIn(const Picture& a, const Picture& b) {
+  int count = 0;
+  for (int y = 0; y < Stage::Height; ++y)
+    for (int x = 0; x < Stage::Width; ++x) {
+      const uint32_t color = a[y * Stage::Width + x];
+      bool isNear = false;
+      for (int j = std::max(y - 1, 0); j <= std::min(y + 1, Stage::Height - 1); ++j)
+        for (int i = std::max(x - 1, 0); i <= std::min(x + 1, Stage::Width - 1); ++i)
+          isNear = isNear || LooksAs(color, b[j * Stage::Width + i]);
+      count += !isNear;
+    }
+  return count;
+}
+
+using Words = std::vector<Scene::Word>;
+
+const Scene::Word* Find(const Words& words, std::string_view wanted) {
+  const auto isWanted = [&](std::string_view text) {
+    return text == wanted || (text.starts_with(wanted) && text[wanted.size()] == '=');
+  };
+  const auto found = std::ranges::find_if(words, [&](const Scene::Word& word) {
+    const std::string_view text = word.text;
+    return isWanted(text) || (!word.choice.empty() && isWanted(text.substr(text.find('.') + 1)));
+  });
+  return found == words.end() ? nullptr : &*found;
+}
+
+// What a known difference switches off, or null.
+const Scene::Word* Find(const Words& words, const KnownDifference& known) {
+  const Scene::Word* first = nullptr;
+  std::istringstream all(known.words);
+  for (std::string wanted; all >> wanted;) {
+    const bool isMissing = wanted[0] == '!';
+    const Scene::Word* const found = Find(words, std::string_view(wanted).substr(isMissing));
+    if ((found == nullptr) != isMissing) return nullptr;
+    if (!first) first = found;
+  }
+  return first;
+}
+
+}  // namespace
+
+int CountStrange(const Picture& a, const Picture& b) {
+  return std::max(CountStrangeIn(a, b), CountStrangeIn(b, a));
+}
+
+Calls LeaveOutKnown(const std::string& question, Calls calls) {
+  for (bool isLeft = true; isLeft;) {
+    isLeft = false;
+    const Scene scene(calls);
+    for (const KnownDifference& known : knownDifferences) {
+      if (known.question != question && known.question != std::string("*")) continue;
+      const Scene::Word* const word = Find(scene.GetWords(), known);
+      if (!word) continue;
+      const auto call = std::ranges::find(calls, word->place, &Call::place);
+      if (word->choice.empty())
+        calls.erase(call);
+      else
+        call->plain.insert(word->choice);
+      isLeft = true;
+      break;
+    }
+  }
+  return calls;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "Scene.h"
+
+using Picture = std::vector<uint32_t>;  // of a Stage
+
+// What was found: nothing when all is right.
+struct Answer {
+  std::string difference;
+  std::vector<std::pair<std::string, Picture>> pictures;
+};
+
+// Something that holds for any scene. Each has a source in questions/, which says
+//   const Question roads("roads", [](const Calls& calls) { Scene scene(calls); … return Answer(); });
+struct Question {
+  using Ask = Answer (*)(const Calls& calls);
+  Question(const char* name, Ask ask) { GetAll()[name] = ask; }
+  static std::map<std::string, Ask>& GetAll() {
+    static std::map<std::string, Ask> all;
+    return all;
+  }
+};
+
+// Pixels that show what is nowhere near in the other picture, one way or the other.
+int CountStrange(const Picture& a, const Picture& b);
+// Rims may lie beside their place, and slivers be left out.
+inline constexpr int StrangeAtMost = 5;
+
+// The calls without what Known.cpp switches off for a question.
+Calls LeaveOutKnown(const std::string& question, Calls calls);

@@ -1,0 +1,174 @@
+#include "Scene.h"
+
+#include <cmath>
+#include <random>
+#include <sstream>
+
+#include "geometry/QOR4x4Matrix.h"
+#include "reps/QOR3DBagRep.h"
+
+namespace {
+
+// Turned, moved and scaled, so that a part is seen.
+QOR4x4Matrix ChoosePlace(Dice& dice) {
+  const QORMathVectorf turn(dice.Between("turnX", -3, 3, 0), dice.Between("turnY", -3, 3, 0),
+                            dice.Between("turnZ", -3, 3, 0));
+  const QORMathVectorf move(dice.Between("x", -1.7f, 1.7f, 0), dice.Between("y", -1.2f, 1.2f, 0),
+                            dice.Between("z", -2, 2, 0));
+  const double size = dice.Between("size", 0.2f, 0.7f, 0.5f);
+  return QOR4x4Matrix(QORMathVector(size, 0, 0), QORMathVector(0, size, 0), QORMathVector(0, 0, size),
+                      QORMathVector()) *
+         QOR4x4Matrix(move, turn, QORMathPointf());
+}
+
+// How a bag places its content. What goes far, or is made much larger, comes back below.
+struct Frame {
+  double x, y, z, distance;
+  bool comesBack;
+};
+Frame ChooseFrame(Dice& dice) {
+  return dice.One<Frame>("frame", {{"asItIs", {1, 1, 1, 0, false}},
+                                   {"moved", {1, 1, 1, 0.3, false}},
+                                   {"mirrored", {-1, 1, 1, 0, false}},
+                                   {"stretched", {1.5, 0.7, 1, 0, false}},
+                                   {"flat", {1, 1, 0.05, 0, false}},
+                                   {"aLittleLarger", {1.0005, 1.0005, 1.0005, 0, false}},
+                                   {"thousandth", {1e-3, 1e-3, 1e-3, 0, true}},
+                                   {"thousand", {1e3, 1e3, 1e3, 0, true}},
+                                   {"far", {1, 1, 1, 1e5, true}}});
+}
+
+template <class T>
+auto Find(const std::string& kind) {
+  const auto& all = T::GetAll();
+  const auto found = all.find(kind);
+  return found == all.end() ? nullptr : found->second;
+}
+
+template <class Map>
+const std::string& GetName(const Map& map, uint32_t index) {
+  return std::next(map.begin(), index % map.size())->first;
+}
+
+}  // namespace
+
+Calls MakeCalls(uint64_t number) {
+  std::mt19937_64 random(number);
+  const auto below = [&](uint32_t end) { return static_cast<uint32_t>(random() % end); };
+  std::vector<std::string> kinds;
+  const auto add = [&](const auto& all, uint32_t count) {
+    for (; count > 0; --count) kinds.push_back(GetName(all, below(1u << 30)));
+  };
+  add(Bags::GetAll(), below(4));
+  add(Parts::GetAll(), 1 + below(5));
+  // Bags come early, so that others find them.
+  for (size_t i = kinds.size(); i-- > 1;)
+    if (below(2)) std::swap(kinds[i], kinds[below(static_cast<uint32_t>(i))]);
+  add(Changes::GetAll(), below(6));
+  if (below(2)) add(States::GetAll(), 1 + below(3));
+  Calls calls;
+  for (const std::string& kind : kinds)
+    calls.push_back({static_cast<int>(calls.size()) + 1, kind, below(1u << 24), {}});
+  return calls;
+}
+
+std::string Write(const Calls& calls) {
+  std::string text;
+  for (const Call& call : calls) {
+    if (!text.empty()) text += ' ';
+    text += std::to_string(call.place) + ':' + call.kind + '/' + std::to_string(call.number);
+    for (const std::string& choice : call.plain) text += '-' + choice;
+  }
+  return text;
+}
+
+Calls ReadCalls(const std::string& text) {
+  Calls calls;
+  std::istringstream words(text);
+  for (std::string word; words >> word;) {
+    Call& call = calls.emplace_back();
+    std::istringstream parts(word);
+    std::string place, number, choice;
+    std::getline(parts, place, ':'), std::getline(parts, call.kind, '/'), std::getline(parts, number, '-');
+    call.place = std::stoi(place), call.number = static_cast<uint32_t>(std::stoul(number));
+    while (std::getline(parts, choice, '-')) call.plain.insert(choice);
+  }
+  return calls;
+}
+
+Scene::Scene(const Calls& calls) {
+  stage.GetSupport().SetCullingPrecision(2);  // asItIs in a new one
+  QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
+  stage.Add(root);
+  _nodes[0] = {root, root};
+  for (const Call& call : calls) Play(call);
+}
+
+Scene::~Scene() = default;
+
+QOR3DRep& Scene::Node::GetTop() const {
+  return holder ? *holder : *rep;
+}
+
+Scene::Node& Scene::ChooseNode(Dice& dice) {
+  const int place = dice.Below("of", _nodes.rbegin()->first + 1);
+  return std::prev(_nodes.upper_bound(place))->second;
+}
+
+QOR3DBagRep& Scene::ChooseBag(Dice& dice) {
+  auto node = _nodes.upper_bound(dice.Below("in", _nodes.rbegin()->first + 1));
+  while (!(--node)->second.content) {
+  }
+  return *node->second.content;
+}
+
+void Scene::Play(const Call& call) {
+  Dice dice(call.number, call.plain);
+  if (const auto makePart = Find<Parts>(call.kind)) {
+    QOR3DRep* const part = makePart(dice);
+    QOR3DBagRep* const holder = MakeBag(ChoosePlace(dice), part);
+    ChooseBag(dice).AddChild(*holder);
+    _nodes[call.place] = {part, nullptr, holder};
+  } else if (const auto makeBag = Find<Bags>(call.kind)) {
+    QOR3DBagRep* const bag = makeBag(dice);
+    QOR3DBagRep* content = bag;
+    const Frame frame = ChooseFrame(dice);
+    const QOR4x4Matrix matrix(QORMathVector(frame.x, 0, 0), QORMathVector(0, frame.y, 0),
+                              QORMathVector(0, 0, frame.z), QORMathVector(frame.distance, 0, 0));
+    if (frame.x != 1 || frame.distance != 0 || frame.z != 1) bag->SetMatrix(matrix);
+    if (frame.comesBack) {
+      content = QOR3DBagRep::CreateRep();
+      QOR4x4Matrix back;
+      matrix.GetInvertedMatrix(back);
+      content->SetMatrix(back);
+      bag->AddChild(*content);
+    }
+    ChooseBag(dice).AddChild(*bag);
+    _nodes[call.place] = {bag, content};
+  } else if (const auto change = Find<Changes>(call.kind)) {
+    change(ChooseNode(dice), dice, *this);
+  } else if (const auto set = Find<States>(call.kind)) {
+    set(stage, dice);
+  }
+  _words.push_back({call.place, "", call.kind});
+  _story += std::to_string(call.place) + ' ' + call.kind + ':';
+  for (const auto& [choice, value] : dice.GetChoices()) {
+    const std::string text = choice + (value.empty() ? "" : '=' + value);
+    _words.push_back({call.place, choice, call.kind + '.' + text});
+    _story += ' ' + text;
+  }
+  _story += '\n';
+}
+
+void Scene::ColorParts() {
+  for (const auto& [place, node] : _nodes)
+    for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {
+      if (!rep) continue;
+      rep->SetInheritanceMode(QORInheritNothing);
+      rep->SetHighlightMode(0, 0);
+      rep->SetLowlightMode(0);
+      if (rep != node.holder) continue;
+      rep->SetGraphicAttributeSet(FaceLook(GetColorOf(place)));
+      rep->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
+    }
+}

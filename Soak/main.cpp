@@ -1,0 +1,232 @@
+// Asks questions of random scenes. Scenes are made and drawn in processes of their own, so that a crash or an
+// endless wait is a difference like any other: what isn't needed for it is taken away, and the rest told.
+//   soak SECONDS SEED [QUESTION]     scenes from this number on
+//   soak --scene CALLS [QUESTION]    one of them again, as a report writes it
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <functional>
+#include <iostream>
+#include <span>
+#include <sstream>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+#include "Image/QORPixelImage.h"
+#include "Question.h"
+#include "System/QORSettingRepository.h"
+#include "System/QORString.h"
+
+// In checked builds: whether memory was lost since the last call.
+extern "C" __attribute__((weak)) int __lsan_do_recoverable_leak_check();
+
+namespace {
+
+constexpr int Different = 42;                                 // the exit status; others tell of crashes
+constexpr unsigned LongestQuestion = 300, LongestTrial = 30;  // seconds
+constexpr int MostReports = 5;
+
+using Clock = std::chrono::steady_clock;
+
+// What a process tells the one that started it.
+struct Page {
+  uint64_t number, scenes;
+  char question[32];
+  char text[1 << 16];
+};
+
+struct Child {
+  pid_t process;
+  Page* page;
+};
+
+Child Start(const std::function<void(Page&)>& work) {
+  void* const shared = mmap(nullptr, sizeof(Page), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (shared == MAP_FAILED) std::perror("soak"), std::exit(2);
+  auto* const page = static_cast<Page*>(shared);
+  std::cout.flush();
+  const pid_t process = fork();
+  if (process < 0) std::perror("soak"), std::exit(2);
+  if (process == 0) {
+    work(*page);
+    std::cout.flush();
+    _exit(0);
+  }
+  return {process, page};
+}
+
+int Await(const Child& child) {
+  int status = 0;
+  waitpid(child.process, &status, 0);
+  return status;
+}
+
+bool IsDifference(int status) {
+  return WIFEXITED(status) && WEXITSTATUS(status) == Different;
+}
+
+Answer Ask(const std::string& question, const Calls& calls) {
+  Answer answer = Question::GetAll().at(question)(calls);
+  if (answer.difference.empty() && __lsan_do_recoverable_leak_check && __lsan_do_recoverable_leak_check())
+    answer.difference = "memory is lost";
+  return answer;
+}
+
+// How the question ends for these calls.
+int Try(const std::string& question, const Calls& calls) {
+  const Child child = Start([&](Page&) {
+    if (!std::freopen("/dev/null", "w", stderr)) _exit(2);
+    alarm(LongestTrial);
+    if (!Ask(question, LeaveOutKnown(question, calls)).difference.empty()) _exit(Different);
+  });
+  const int status = Await(child);
+  munmap(child.page, sizeof(Page));
+  return status;
+}
+
+// The choices that aren't plain, by the places of their calls.
+std::vector<std::pair<int, std::string>> ListChoices(const Calls& calls) {
+  const Child child = Start([&](Page& page) {
+    std::ostringstream text;
+    const Scene scene(calls);
+    for (const Scene::Word& word : scene.GetWords())
+      if (!word.choice.empty()) text << word.place << ' ' << word.choice << '\n';
+    std::strncpy(page.text, text.str().c_str(), sizeof page.text - 1);
+  });
+  Await(child);
+  std::istringstream text(child.page->text);
+  munmap(child.page, sizeof(Page));
+  std::vector<std::pair<int, std::string>> choices;
+  int place;
+  for (std::string choice; text >> place >> choice;) choices.emplace_back(place, choice);
+  return choices;
+}
+
+Calls Reduce(const std::string& question, Calls calls, int status) {
+  const auto isStill = [&](const Calls& fewer) {
+    const int now = Try(question, fewer);
+    return now != 0 && IsDifference(now) == IsDifference(status);
+  };
+  for (size_t count = calls.size() / 2; count > 0; count = std::min(count, calls.size()) / 2)
+    for (size_t first = calls.size(); first > 0;) {
+      first -= std::min(first, count);
+      Calls fewer = calls;
+      fewer.erase(fewer.begin() + first, fewer.begin() + std::min(first + count, fewer.size()));
+      if (isStill(fewer)) calls = fewer, first = std::min(first, calls.size());
+    }
+  for (const auto& [place, choice] : ListChoices(calls)) {
+    Calls plainer = calls;
+    std::ranges::find(plainer, place, &Call::place)->plain.insert(choice);
+    if (isStill(plainer)) calls = plainer;
+  }
+  return calls;
+}
+
+void Save(const Picture& picture, const std::string& path) {
+  std::vector<unsigned char> bytes;
+  for (int y = Stage::Height; y-- > 0;)
+    for (int x = 0; x < Stage::Width; ++x)
+      for (const int shift : {24, 16, 8}) bytes.push_back(picture[y * Stage::Width + x] >> shift & 255);
+  QORPixelImage* const image =
+      new QORPixelImage(Stage::Width, Stage::Height, RGB, bytes.data(), QORPixelsKeep);
+  image->WriteToFile("PNG", path.c_str());
+  image->Release();
+}
+
+// Tells the scene and what the question says of it; 0 when all is right.
+int Tell(const std::string& question, const Calls& given, const std::string& name) {
+  const Child child = Start([&](Page&) {
+    alarm(LongestQuestion);
+    const Calls calls = LeaveOutKnown(question, given);
+    std::cout << Scene(calls).GetStory() << "again: ./scripts/soak.sh --scene '" << Write(calls) << "' "
+              << question << std::endl;
+    const Answer answer = Ask(question, calls);
+    std::cout << question << ": " << (answer.difference.empty() ? "all is right" : answer.difference) << '\n';
+    for (const auto& [which, picture] : answer.pictures) {
+      const std::string path = "soak/" + name + '-' + question + '-' + which + ".png";
+      Save(picture, path);
+      std::cout << "  " << std::filesystem::absolute(path).string() << '\n';
+    }
+    std::cout.flush();
+    if (!answer.difference.empty()) _exit(Different);
+  });
+  const int status = Await(child);
+  if (status != 0 && !IsDifference(status))
+    std::cout << question << ": it ended with "
+              << (WIFSIGNALED(status) ? strsignal(WTERMSIG(status)) : "an error") << '\n';
+  return status;
+}
+
+std::vector<std::string> ListQuestions(const char* only) {
+  std::vector<std::string> names;
+  for (const auto& [name, ask] : Question::GetAll())
+    if (!only || name == only) names.push_back(name);
+  if (names.empty()) std::cerr << "soak: no such question\n", std::exit(2);
+  return names;
+}
+
+int Run(double seconds, uint64_t seed, const std::vector<std::string>& questions) {
+  const auto end = Clock::now() + std::chrono::duration<double>(seconds);
+  const char* const wanted = std::getenv("HALVORN_JOBS");
+  const uint64_t jobs = wanted ? std::max(1, std::atoi(wanted)) : std::thread::hardware_concurrency();
+  const auto start = [&](uint64_t number) {
+    return Start([&, number](Page& page) {
+      for (page.number = number; Clock::now() < end; page.number += jobs, ++page.scenes)
+        for (const std::string& question : questions) {
+          std::strncpy(page.question, question.c_str(), sizeof page.question - 1);
+          alarm(LongestQuestion);
+          const Calls calls = LeaveOutKnown(question, MakeCalls(page.number));
+          if (!Ask(question, calls).difference.empty()) _exit(Different);
+        }
+    });
+  };
+  std::vector<Child> workers;
+  for (uint64_t i = 0; i < jobs; ++i) workers.push_back(start(seed + i));
+  uint64_t scenes = 0;
+  int reports = 0;
+  while (!workers.empty()) {
+    int status = 0;
+    const pid_t ended = waitpid(-1, &status, 0);
+    const auto worker = std::ranges::find(workers, ended, &Child::process);
+    const uint64_t number = worker->page->number;
+    scenes += worker->page->scenes;
+    const std::string question = worker->page->question;
+    munmap(worker->page, sizeof(Page));
+    workers.erase(worker);
+    if (status == 0) continue;
+    if (reports++ < MostReports) {
+      std::cout << "\nscene " << number << " (" << question << ")\n";
+      const Calls calls = Reduce(question, MakeCalls(number), status);
+      if (Tell(question, calls, std::to_string(number)) == 0) std::cout << "It doesn't happen each time.\n";
+    }
+    workers.push_back(start(number + jobs));
+  }
+  std::cout << scenes << " scenes from " << seed << " on, " << reports << " differences\n";
+  return reports != 0;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc < 3) {
+    std::cerr << "soak SECONDS SEED [QUESTION] | soak --scene CALLS [QUESTION]\n";
+    return 2;
+  }
+  const auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+  std::filesystem::current_path(build);
+  std::filesystem::create_directories("soak");
+  setenv("QORTemp", (build / "tmp").c_str(), 0);
+  QORSetSettingRoot("");  // not the user's settings
+  const std::vector<std::string> questions = ListQuestions(argc > 3 ? argv[3] : nullptr);
+  if (std::strcmp(argv[1], "--scene") != 0)
+    return Run(std::atof(argv[1]), std::strtoull(argv[2], nullptr, 10), questions);
+  int status = 0;
+  for (const std::string& question : questions) status |= Tell(question, ReadCalls(argv[2]), "scene");
+  return status != 0;
+}
