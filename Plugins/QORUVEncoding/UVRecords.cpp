@@ -63,9 +63,10 @@ class Writer {
       const QORVizPrimitiveSet* const set = body.GetSet(type);
       const int frame = _streamer.BeginFrame();
       for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i) {
-        if (type == QORVizFace && Is<QORVizUV3DFace>(set->GetPrimitive(i)))
-          _faces[set->GetPrimitive(i)] = i + 1;
-        Describe(set->GetPrimitive(i));
+        QORVizPrimitive* const primitive = set->GetPrimitive(i);
+        const bool isEmpty = _streamer.IsUnreadable(primitive);
+        if (type == QORVizFace && Is<QORVizUV3DFace>(primitive) && !isEmpty) _faces[primitive] = i + 1;
+        Describe(isEmpty ? nullptr : primitive);
       }
       _streamer.EndFrame(frame);
     }

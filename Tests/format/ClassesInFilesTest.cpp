@@ -20,7 +20,12 @@
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORViz3DFace.h"
+#include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizSimplePrimitiveSet.h"
+#include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLightSourceGP.h"
 #include "primitives/VisGPGPUPrimitive.h"
@@ -195,6 +200,49 @@ TEST(ClassesInFiles, ALightKeepsAllItsParameters) {
   EXPECT_EQ(describe(*Copy(*light)), describe(*light));
 }
 
+namespace {
+
+constexpr float Corners[] = {-1, -1, 0, 1, -1, 0, 1, 1, -1, -1, 1, 1};
+
+QOR3DFaceGP* MakeFace(std::array<int, 3> second, int normalCount) {
+  constexpr float normals[] = {0, 0, 1, 0, 1, 0, 1, 0, 0, 0, 0.6f, 0.8f};
+  const int triangles[] = {0, 3, 6, 3 * second[0], 3 * second[1], 3 * second[2]};
+  // A single one would be that of the face.
+  auto* const face =
+      new QOR3DFaceGP(Corners, 12, normals, 3 * std::max(normalCount, 2), triangles, 2, nullptr, 0, nullptr,
+                      nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  return face;
+}
+
+QORRep* MakePacked(std::array<unsigned, 3> vertices) {
+  auto** const primitives = static_cast<QORVizPrimitive**>(std::malloc(sizeof(QORVizPrimitive*)));
+  primitives[0] = new QORViz3DFace(vertices.data(), 1, nullptr, 0, nullptr, nullptr, 0, nullptr, 2, nullptr,
+                                   1, 0, nullptr);
+  auto** const sets = static_cast<QORVizPrimitiveSet**>(std::malloc(sizeof(QORVizPrimitiveSet*)));
+  sets[0] = new QORVizSimplePrimitiveSet(1, primitives, nullptr, QORVizFace, 0);
+  primitives[0]->Release();
+  float* const corners = const_cast<float*>(Corners);
+  constexpr unsigned CopyPositionsAndNormals = 5;
+  const Held<QORVizVertexBuffer> buffer(new QORViz3DFaceMutableVertexBuffer(
+      4, 2, corners, corners, nullptr, 0, nullptr, nullptr, CopyPositionsAndNormals));
+  QORVizVertexBufferRep* const rep = QORVizVertexBufferRep::CreateRep(buffer.get(), 1, sets);
+  rep->SetBoundingElement(QOR3DBoundingSphere({}, 2, 0));
+  return rep;
+}
+
+}  // namespace
+
+TEST(ClassesInFiles, FacesWithoutAllNormalsLookTheSame) {
+  const Root scene(QOR3DBagRep::CreateRep());
+  scene->AddChild(*MakeRep(MakeFace({0, 2, 3}, 3), FaceLook(0xFF8040FF)));
+  scene->AddChild(*MakePacked({0, 2, 3}));
+  ReportCapture reports;
+  const Root copy = Copy(*scene);
+  ASSERT_TRUE(copy);
+  EXPECT_THAT(reports.Texts(), testing::IsEmpty());
+  EXPECT_EQ(Draw(*copy), Draw(*scene));
+}
+
 TEST(ClassesInFiles, EachLossIsToldOnce) {
   struct Shape : QOR3DCanonicalRep {
     HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays&) override { return E_FAIL; }
@@ -226,6 +274,21 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          auto* const line = new QOR3DIndexedLineGPVBO(points, 2, 2, indices, 1, 1, 1);
          line->EmptyVertices();
          return MakeRep(line, {});
+       }},
+      {"beyond its vertices", "QOR3DCustomRep",
+       [] {
+         QOR3DCustomRep* const rep = MakeRep(MakeFace({0, 1, 2}, 1), {});
+         constexpr int offsets[] = {0, 3, 12};
+         rep->AddGP(new QOR3DEdgeGP(static_cast<QOR3DFaceGP*>(rep->GetGP(0)), nullptr, offsets, 3), {});
+         return rep;
+       }},
+      {"beyond its vertices", "QOR3DCustomRep",
+       [] {
+         return MakeRep(MakeFace({0, 1, 9}, 1), {});
+       }},
+      {"beyond its vertices", "QORVizVertexBufferRep",
+       [] {
+         return MakePacked({0, 1, 9});
        }},
       {"this primitive", "VisPrimitiveGroupRep",
        [] {

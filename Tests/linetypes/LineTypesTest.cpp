@@ -101,6 +101,23 @@ TEST(QORCustomLineTypeTable, ComesBackFromADocumentThatOthersRead) {
   EXPECT_EQ(segment["UpRight"], false);
 }
 
+TEST(QORCustomLineTypeTable, KeepsPlainDashesAndGaps) {
+  QORCustomLineTypeTable table, read;
+  for (const float length : {5, 7}) {
+    QORLinePatternSegment gap;
+    gap.SetLength(length);
+    QORCustomLineType dashed = MakeType(length), plain;
+    dashed.InsertSegment(gap, 1);
+    plain.AddSegment(gap);
+    uint32_t id;
+    table.AddCustomLineType(plain, id);
+    table.AddCustomLineType(dashed, id);
+  }
+  float version;
+  EXPECT_EQ(read.UnStream(Save(table).c_str(), version), S_OK);
+  EXPECT_TRUE(read.IsEqual(table));
+}
+
 TEST(QORCustomLineTypeTable, RefusesWhatDoesNotAddUp) {
   QORCustomLineTypeTable table;
   uint32_t id;

@@ -227,12 +227,23 @@ TEST(DamagedCompositeStream, DoesNoHarmWithValidChecksums) {
 }
 
 TEST(DamagedCompositeStream, CannotLinkRingsInCirclesOrChainsWithoutEnd) {
+  struct Forger : QORSGSerializationSurrogateHierarchy {
+    bool AreLinksReadable(const ContextPtr&, const std::vector<CompositePtr>&) override { return true; }
+  };
+  const auto forge = [](const RingPtr& root) {
+    const Context context = MakeContext(nullptr);
+    QOROnStackBorrowPtr<QORCompChannel> channel;
+    EXPECT_EQ(context->BorrowChannel(QORCompHierarchy::Trait(), channel), S_OK);
+    channel->SetSurrogate(new Forger);
+    return Write(context, root);
+  };
   {
     FullRing a, b;
     a.AddChild(b);
     b.AddChild(a);
     CompositePtr root;
-    EXPECT_TRUE(FAILED(Read(Write(a.ring), root)));
+    EXPECT_TRUE(Write(a.ring).empty());
+    EXPECT_TRUE(FAILED(Read(forge(a.ring), root)));
     b.hierarchy->RemoveChild(a.ring);
     EXPECT_EQ(Read(Write(a.ring), root), S_FALSE);
   }
@@ -242,7 +253,8 @@ TEST(DamagedCompositeStream, CannotLinkRingsInCirclesOrChainsWithoutEnd) {
     if (i) chain[static_cast<size_t>(i) - 1]->AddChild(*chain.back());
   }
   CompositePtr root;
-  EXPECT_TRUE(FAILED(Read(Write(chain[0]->ring), root)));
+  EXPECT_TRUE(Write(chain[0]->ring).empty());
+  EXPECT_TRUE(FAILED(Read(forge(chain[0]->ring), root)));
 }
 
 TEST(DamagedCompositeStream, LeavesWhatWasThere) {

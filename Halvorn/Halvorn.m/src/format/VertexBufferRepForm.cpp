@@ -26,67 +26,76 @@ bool DoesWithout(const QORStreamer& streamer, QORQMVSetting::Flag flag) {
   return streamer.GetQMVSettings() && streamer.GetQMVSettings()->Has(flag);
 }
 
-// Those of the face set and of the first levels; gaps are null. The rep is a sound one.
+QORViz3DFace* AsFace(QORVizPrimitive* primitive) {
+  return primitive && primitive->IsAKindOf(QORVizMetaFace) ? static_cast<QORViz3DFace*>(primitive) : nullptr;
+}
+
+// Those of the face set and of the first levels; gaps are null.
 std::vector<QORViz3DFace*> GetFaces(const QORVizVertexBufferRep& rep, unsigned levelCount) {
   std::vector<QORViz3DFace*> faces;
   const QORVizPrimitiveSet* const set = rep.GetSet(QORVizFace);
   for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i)
-    faces.push_back(static_cast<QORViz3DFace*>(set->GetPrimitive(i)));
+    faces.push_back(AsFace(set->GetPrimitive(i)));
   for (unsigned level = 0; level < levelCount; ++level) faces.push_back(rep.LODFace(level));
   return faces;
 }
 
-QORVizVertexBuffer* GetOwnBuffer(const QORViz3DFace* face) {
-  return face ? face->GetVertexBuffer() : nullptr;
+// That of the rep, unless the face has its own.
+QORVizVertexBuffer* GetBuffer(const QORViz3DFace& face, const QORVizVertexBufferRep& rep) {
+  return face.GetVertexBuffer() ? face.GetVertexBuffer() : rep.GetVertexBuffer();
 }
 
-bool Fits(const QORVizPrimitive* primitive, const QORVizVertexBuffer* buffer) {
-  if (!primitive) return true;
-  if (primitive->IsAKindOf(QORVizMetaFace)) {
-    const auto* const face = static_cast<const QORViz3DFace*>(primitive);
-    return QORPrimitiveStream::Fits(*face, GetOwnBuffer(face) ? GetOwnBuffer(face) : buffer);
-  }
-  if (const auto* const edge = dynamic_cast<const QORViz3DEdge*>(primitive))
-    return QORPrimitiveStream::Fits(*edge, edge->GetVertexBuffer() ? edge->GetVertexBuffer() : buffer);
-  const auto* const marker = dynamic_cast<const QORVizIndexed3DMarker*>(primitive);
+bool HasVertices(QORVizPrimitive& primitive, const QORVizVertexBufferRep& rep) {
+  if (const QORViz3DFace* const face = AsFace(&primitive))
+    return QORPrimitiveStream::LiesIn(*face, GetBuffer(*face, rep));
+  if (const auto* const edge = dynamic_cast<const QORViz3DEdge*>(&primitive))
+    return QORPrimitiveStream::Fits(
+        *edge, edge->GetVertexBuffer() ? edge->GetVertexBuffer() : rep.GetVertexBuffer());
+  const auto* const marker = dynamic_cast<const QORVizIndexed3DMarker*>(&primitive);
   unsigned vertex = 0;
   if (marker) marker->Get(vertex, nullptr);
-  return !marker || vertex < CountVertices(buffer);
+  return !marker || vertex < CountVertices(rep.GetVertexBuffer());
 }
 
-template <class F>
-bool AllPrimitives(const QORVizVertexBufferRep& rep, F isGood) {
+// What the rep must not have: indices beyond its vertices, and faces that are none.
+std::vector<const QORVizPrimitive*> FindUnreadable(const QORVizVertexBufferRep& rep) {
+  std::vector<const QORVizPrimitive*> found;
+  const auto look = [&](QORVizPrimitive* primitive, bool mustBeFace) {
+    if (primitive && ((mustBeFace && !AsFace(primitive)) || !HasVertices(*primitive, rep)))
+      found.push_back(primitive);
+  };
+  for (unsigned level = 0; level < rep.NumberOfLODs(); ++level) look(rep.LODFace(level), true);
   for (unsigned i = 0; i < rep.GetNbSets(); ++i) {
     const QORVizPrimitiveSet* const set = rep.GetSet(i);
-    for (unsigned k = 0; set && k < set->GetNumberOfPrimitives(); ++k) {
-      if (set->GetPrimitive(k) && !isGood(*set->GetPrimitive(k), set->GetGeomType())) return false;
-    }
+    for (unsigned k = 0; set && k < set->GetNumberOfPrimitives(); ++k)
+      look(set->GetPrimitive(k), set->GetGeomType() == QORVizFace);
   }
-  return true;
+  return found;
 }
 
-bool HasOnlyFacesAsFaces(const QORVizVertexBufferRep& rep) {
-  return AllPrimitives(rep, [](const QORVizPrimitive& primitive, QORVizGeomType type) {
-    return type != QORVizFace || primitive.IsAKindOf(QORVizMetaFace);
+bool HaveNormals(const QORVizVertexBufferRep& rep) {
+  return std::ranges::all_of(GetFaces(rep, rep.NumberOfLODs()), [&](const QORViz3DFace* face) {
+    return !face || QORPrimitiveStream::Fits(*face, GetBuffer(*face, rep));
   });
 }
 
-bool AllFit(const QORVizVertexBufferRep& rep) {
-  const QORVizVertexBuffer* const buffer = rep.GetVertexBuffer();
-  for (unsigned level = 0; level < rep.NumberOfLODs(); ++level) {
-    if (!Fits(rep.LODFace(level), buffer)) return false;
-  }
-  return AllPrimitives(
-      rep, [=](const QORVizPrimitive& primitive, QORVizGeomType) { return Fits(&primitive, buffer); });
-}
+// For faces that have one, or need one to be read.
+struct OwnBuffer {
+  unsigned face;
+  QORHolder<QORVizVertexBuffer> buffer;
+};
 
-void WriteOwnBuffers(QORStreamer& streamer, std::span<QORViz3DFace* const> faces) {
-  streamer.WriteUInt(static_cast<unsigned>(std::ranges::count_if(faces, GetOwnBuffer)));
+std::vector<OwnBuffer> GetOwnBuffers(QORStreamer& streamer, const QORVizVertexBufferRep& rep,
+                                     unsigned levelCount) {
+  std::vector<OwnBuffer> buffers;
+  const std::vector<QORViz3DFace*> faces = GetFaces(rep, levelCount);
   for (unsigned i = 0; i < faces.size(); ++i) {
-    if (!GetOwnBuffer(faces[i])) continue;
-    streamer.WriteUInt(i);
-    QORPrimitiveStream::Write(streamer, GetOwnBuffer(faces[i]), QORPrimitiveStream::Whole);
+    if (!faces[i]) continue;
+    auto buffer = QORPrimitiveStream::GetReadable(streamer, *faces[i], GetBuffer(*faces[i], rep));
+    if (buffer && (faces[i]->GetVertexBuffer() || buffer.get() != rep.GetVertexBuffer()))
+      buffers.push_back({i, std::move(buffer)});
   }
+  return buffers;
 }
 
 template <class Rep>
@@ -108,8 +117,10 @@ void VertexBufferRepForm::Stream(QORStreamer& streamer) {
 }
 
 void VertexBufferRepForm::Write(QORStreamer& streamer, QORVizVertexBufferRep& rep) {
-  // No reader would take it back.
-  if (!HasOnlyFacesAsFaces(rep) || !AllFit(rep)) return streamer.SetCorrupted();
+  std::vector<const QORVizPrimitive*> unreadable = FindUnreadable(rep);
+  for (const QORVizPrimitive* const primitive : unreadable)
+    QORPrimitiveStream::ReportMissingVertices(streamer, primitive->VizIsA());
+  streamer.SetUnreadable(std::move(unreadable));
   rep.Stream(streamer, 0);
   streamer.WriteFloat(rep.GetSag());
   streamer.WriteInt(rep.GetScale());
@@ -122,15 +133,19 @@ void VertexBufferRepForm::Write(QORStreamer& streamer, QORVizVertexBufferRep& re
   streamer.WriteUChar(static_cast<unsigned char>(levelCount));
   for (unsigned level = 0; level < levelCount; ++level) streamer.WriteFloat(rep.LODSag(level));
 
-  const std::vector<QORViz3DFace*> faces = GetFaces(rep, levelCount);
+  const std::vector<OwnBuffer> ownBuffers = GetOwnBuffers(streamer, rep, levelCount);
   unsigned vertexCount = CountVertices(rep.GetVertexBuffer());
-  for (const QORViz3DFace* const face : faces)
-    vertexCount = std::max(vertexCount, CountVertices(GetOwnBuffer(face)));
+  for (const OwnBuffer& own : ownBuffers)
+    vertexCount = std::max(vertexCount, CountVertices(own.buffer.get()));
   streamer.WriteUInt(vertexCount);
   streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
   WritePieces(streamer, rep, levelCount, withVertices);
   streamer.SetNumberOfVertices(0);
-  WriteOwnBuffers(streamer, faces);
+  streamer.WriteUInt(static_cast<unsigned>(ownBuffers.size()));
+  for (const OwnBuffer& own : ownBuffers) {
+    streamer.WriteUInt(own.face);
+    QORPrimitiveStream::Write(streamer, own.buffer.get(), QORPrimitiveStream::Whole);
+  }
 }
 
 void VertexBufferRepForm::WritePieces(QORStreamer& streamer, QORVizVertexBufferRep& rep, unsigned levelCount,
@@ -172,10 +187,10 @@ void VertexBufferRepForm::Read(QORStreamer& streamer, QORVizVertexBufferRep& rep
   streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
   if (!streamer.IsCorrupted()) ReadPieces(streamer, rep, withVertices);
   streamer.SetNumberOfVertices(0);
-  if (streamer.IsCorrupted() || !HasOnlyFacesAsFaces(rep)) return streamer.SetCorrupted();
+  if (streamer.IsCorrupted()) return;
   ReadOwnBuffers(streamer, GetFaces(rep, levelCount));
   if (complete && !streamer.IsCorrupted()) complete();
-  if (!AllFit(rep)) streamer.SetCorrupted();
+  if (!FindUnreadable(rep).empty() || !HaveNormals(rep)) streamer.SetCorrupted();
 }
 
 void VertexBufferRepForm::ReadPieces(QORStreamer& streamer, QORVizVertexBufferRep& rep, bool withVertices) {

@@ -35,15 +35,22 @@ size_t QORCustomLineType::GetHash() const {
 
 HRESULT QORCustomLineType::Stream(QORJSONObject& parent, float version) const {
   QORJSONObject& object = parent.AddNewChild(MemberName);
-  for (const QORLinePatternSegment& segment : _segments) segment.Stream(object, version);
+  for (const QORLinePatternSegment& segment : _segments) {
+    if (segment.IsPlain())
+      segment.StreamPlain(object);
+    else if (FAILED(segment.Stream(object, version)))
+      return E_FAIL;
+  }
   return S_OK;
 }
 
 HRESULT QORCustomLineType::UnStream(const QORJSONParser& parser, uint32_t token, float version) {
   for (const uint32_t member : parser.GetChildren(token)) {
-    if (!parser.HasName(member, QORLinePatternSegment::MemberName)) continue;
+    const bool isPlain = parser.HasName(member, QORLinePatternSegment::PlainMemberName);
+    if (!isPlain && !parser.HasName(member, QORLinePatternSegment::MemberName)) continue;
     QORLinePatternSegment segment;
-    if (FAILED(segment.UnStream(parser, member, version))) return E_FAIL;
+    if (FAILED(isPlain ? segment.UnStreamPlain(parser, member) : segment.UnStream(parser, member, version)))
+      return E_FAIL;
     AddSegment(segment);
   }
   return S_OK;

@@ -25,7 +25,7 @@ class QOR_EXPORT QORCustomLineType {
   bool IsEqual(const QORCustomLineType& other) const;
   size_t GetHash() const;
 
-  // Segments without a shape are left out; those that are read are appended.
+  // Segments that are read are appended.
   virtual HRESULT Stream(QORJSONObject& parent, float version) const;
   virtual HRESULT UnStream(const QORJSONParser& parser, uint32_t token, float version);
 

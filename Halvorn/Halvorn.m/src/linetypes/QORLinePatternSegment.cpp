@@ -61,12 +61,32 @@ HRESULT QORLinePatternSegment::UnStream(const QORJSONParser& parser, uint32_t to
   if (parser.HasName(second, QORLineShapePolylines::MemberName))
     shape = std::make_shared<QORLineShapePolylines>();
   QORLinePatternSegment read;
-  if (!shape || FAILED(shape->UnStream(parser, second, version)) ||
-      FAILED(parser.GetFloat(token, "Length", read._length)) ||
+  if (!shape || FAILED(shape->UnStream(parser, second, version)) || FAILED(read.UnStreamPlain(parser, token)))
+    return E_FAIL;
+  read._shape = std::move(shape);
+  *this = read;
+  return S_OK;
+}
+
+bool QORLinePatternSegment::IsPlain() const {
+  const auto* const triangles = _shape ? _shape->SafeCastToQORLineShapeTriangles() : nullptr;
+  const auto* const polylines = _shape ? _shape->SafeCastToQORLineShapePolylines() : nullptr;
+  return (!triangles || triangles->IsEmpty()) && (!polylines || polylines->IsEmpty());
+}
+
+void QORLinePatternSegment::StreamPlain(QORJSONObject& parent) const {
+  parent.AddNewChild(PlainMemberName)
+      .AddFloat("Length", _length)
+      .AddMatrix("3x3Matrix", _matrix)
+      .AddBool("UpRight", _isUpRight);
+}
+
+HRESULT QORLinePatternSegment::UnStreamPlain(const QORJSONParser& parser, uint32_t token) {
+  QORLinePatternSegment read;
+  if (FAILED(parser.GetFloat(token, "Length", read._length)) ||
       FAILED(parser.GetMatrix(token, "3x3Matrix", read._matrix)) ||
       FAILED(parser.GetBool(token, "UpRight", read._isUpRight)))
     return E_FAIL;
-  read._shape = std::move(shape);
   *this = read;
   return S_OK;
 }

@@ -8,7 +8,7 @@
 // One stretch of a line pattern: a length, and a shape that is placed on it.
 class QOR_EXPORT QORLinePatternSegment {
  public:
-  static constexpr char MemberName[] = "LinePatternSegment";
+  static constexpr char MemberName[] = "LinePatternSegment", PlainMemberName[] = "PlainPatternSegment";
 
   QORLinePatternSegment() = default;
   QORLinePatternSegment(const QORLinePatternSegment&) = default;
@@ -32,6 +32,10 @@ class QOR_EXPORT QORLinePatternSegment {
   // E_FAIL, and nothing written, without a shape.
   virtual HRESULT Stream(QORJSONObject& parent, float version) const;
   virtual HRESULT UnStream(const QORJSONParser& parser, uint32_t token, float version);
+  // A dash or a gap that shows no shape is a member of its own, which older readers pass over.
+  bool IsPlain() const;
+  void StreamPlain(QORJSONObject& parent) const;
+  HRESULT UnStreamPlain(const QORJSONParser& parser, uint32_t token);
 
  private:
   float _length = 0;

@@ -40,6 +40,7 @@ class QOR_EXPORT QORLineShapePolylines : public QORLineShape {
   // Empty when an array is missing.
   HRESULT SetPolylinesAndVertices(uint32_t count, const uint32_t* vertexCounts, const float* vertices);
   void GetReadOnly(uint32_t& count, const uint32_t*& vertexCounts, const float*& vertices) const;
+  bool IsEmpty() const { return _vertices.empty(); }
   bool IsEqual(const QORLineShapePolylines& other) const;
 
   const QORLineShapePolylines* SafeCastToQORLineShapePolylines() const override { return this; }
@@ -67,6 +68,7 @@ class QOR_EXPORT QORLineShapeTriangles : public QORLineShape {
                                   uint32_t vertexCount);
   void GetReadOnly(const uint32_t*& indices, uint32_t& count, const float*& vertices,
                    uint32_t& vertexCount) const;
+  bool IsEmpty() const { return _indices.empty() || _vertices.empty(); }
   bool IsEqual(const QORLineShapeTriangles& other) const;
 
   const QORLineShapeTriangles* SafeCastToQORLineShapeTriangles() const override { return this; }

@@ -120,8 +120,9 @@ void QORVizPrimitiveSet::Stream(QORStreamer& streamer, int) {
   streamer.Charge(QmvCharges::PrimitiveOfSet * _count);
   for (unsigned i = 0; i < _count; ++i) {
     QORVizPrimitive* const primitive = _primitives[i];
-    if (!primitive || primitive->GetStreamId() == 0) {
-      if (primitive)
+    const bool isUnreadable = streamer.IsUnreadable(primitive);
+    if (!primitive || primitive->GetStreamId() == 0 || isUnreadable) {
+      if (primitive && !isUnreadable)
         streamer.ReportLoss("Files can't hold this primitive: an empty one takes its place",
                             primitive->VizIsA());
       QORVizPrimitive* const empty = NewEmptyPrimitive(GetGeomType());

@@ -5,6 +5,7 @@
 #include <new>
 #include <typeinfo>
 
+#include "System/QORHolder.h"
 #include "mesh/QORViz3DLODFace.h"
 #include "mesh/QORVizExtendedPrimitiveSetWithMaterial.h"
 #include "mesh/QORVizSimplePrimitiveSet.h"
@@ -120,7 +121,10 @@ int QORVizVertexBufferRep::StreamLODLevel(QORStreamer& streamer, int band, const
   StreamVertices(streamer, _buffer, first, levels.empty() ? -1 : last);
   streamer.WriteUChar(static_cast<unsigned char>(levels.size()));
   for (const unsigned level : levels) {
-    LODFace(level)->Stream(streamer, 1);
+    if (streamer.IsUnreadable(LODFace(level)))
+      QORHolder<QORViz3DFace>(new QORViz3DFace)->Stream(streamer, 1);
+    else
+      LODFace(level)->Stream(streamer, 1);
     streamer.WriteAttribute(*LODAttribute(level));
   }
   if (!levels.empty()) first = static_cast<unsigned>(last) + 1;

@@ -12,6 +12,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
+#include "primitives/QORPrimitiveStream.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 
@@ -202,7 +203,9 @@ void QOR3DEdgeGP::Stream(QORStreamer& streamer, int writeTag) {
   const int version = streamer.GetCurrentVersion();
   if (version >= BaseFieldsVersion) QORGraphicPrimitive::Stream(streamer, 0);
   if (version >= PartsVersion) {
-    if (streamer.LightDataStreaming()) _edge->Stream(streamer, 0);
+    if (!streamer.LightDataStreaming()) return;
+    const bool hasVertices = !_faces[0] || QORPrimitiveStream::Fits(*_edge, GetVertexBuffer());
+    QORPrimitiveStream::WriteIndices(streamer, *_edge, hasVertices, IsA());
     return;
   }
   _edge->ConvertIndicesTo(IndexType32, 1);

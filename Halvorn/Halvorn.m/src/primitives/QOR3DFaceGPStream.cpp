@@ -95,8 +95,12 @@ void QOR3DFaceGP::StreamBody(QORStreamer& streamer) {
   if (!_face || version < PartsVersion) return;
   QOR3DBoundingGP::Stream(streamer, 0);
   if (streamer.LightDataStreaming()) {
-    _face->Stream(streamer, 0);
-    QORPrimitiveStream::Write(streamer, _vertexBuffer, QORPrimitiveStream::Whole);
+    const bool hasVertices = !_vertexBuffer || QORPrimitiveStream::LiesIn(*_face, _vertexBuffer);
+    QORPrimitiveStream::WriteIndices(streamer, *_face, hasVertices, IsA());
+    // Also without the face, for its edges.
+    QORPrimitiveStream::Write(streamer,
+                              QORPrimitiveStream::GetReadable(streamer, *_face, _vertexBuffer).get(),
+                              QORPrimitiveStream::Whole);
   }
   if (version >= OrientationVersion) streamer.WriteChar(_orientation);
 }

@@ -4,6 +4,7 @@
 #include <bit>
 #include <memory_resource>
 #include <new>
+#include <numeric>
 #include <unordered_set>
 #include <vector>
 
@@ -12,6 +13,8 @@
 #include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
 #include "mesh/QORVizArrays.h"
+#include "mesh/QORVizRenumbering.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
 #include "primitives/QOR3DArcEllipseGP.h"
 #include "primitives/QOR3DArrowGP.h"
@@ -177,16 +180,33 @@ void WriteAsLine(QORStreamer& streamer, const QOR3DEdgeGP& edge) {
   QOR3DBoundingGP *face1, *face2;
   const float* positions;
   const int* indices;
-  int count;
+  int count, owned;
+  const bool isReadable = QORPrimitiveStream::Fits(*edge.GetVizPrimitive(owned), edge.GetVertexBuffer());
+  if (!isReadable) QORPrimitiveStream::ReportMissingVertices(streamer, edge.IsA());
   edge.GetReadOnly(&face1, &face2, &positions, &indices, &count);
   std::vector<float> points;
-  for (int i = 0; positions && i < count; ++i)
+  for (int i = 0; isReadable && positions && i < count; ++i)
     points.insert(points.end(), positions + indices[i], positions + indices[i] + 3);
   constexpr int Open = 1;
   QOR3DLineGP* const line = new QOR3DLineGP(points.data(), static_cast<int>(points.size() / 3), 0, Open);
   line->SetZRWId(edge.GetZRWId());
   QORPrimitiveStream::Write(streamer, *line);
   line->Release();
+}
+
+// A single normal is that of all vertices. Otherwise faces that lack one are drawn without any.
+QORVizVertexBuffer* CopyAsDrawn(const QORVizVertexBuffer& buffer) {
+  std::vector<unsigned> all(buffer.GetNumberOfVertices());
+  std::iota(all.begin(), all.end(), 0);
+  const bool isUniform = buffer.GetNumberOfNormals() == 1 && buffer.GetNormalsReadOnly();
+  QORVizVertexBuffer* const copy =
+      QORVizRenumbering::CopyVertices(buffer, all, isUniform ? buffer.GetNumberOfVertices() : 0);
+  if (!copy) throw std::bad_alloc();
+  QORVizVertexBufferEditHelper edit;
+  if (!isUniform || FAILED(edit.Reset(copy, nullptr))) return copy;
+  for (unsigned i = 0; i < edit.GetNumberOfNormals(); ++i)
+    std::copy_n(buffer.GetNormalsReadOnly(), 3, edit.GetNormals() + size_t{3} * i);
+  return copy;
 }
 
 // The code of the class, and what the class writes.
@@ -390,10 +410,13 @@ bool QORPrimitiveStream::Read(QORStreamer& streamer, QORVizVertexBuffer*& buffer
 
 bool QORPrimitiveStream::Fits(const QORViz3DFace& face, const QORVizVertexBuffer* buffer) {
   if (face.GetNVert() == 0) return true;
-  if (!buffer) return false;
-  const unsigned last = face.GetMaxIndex(), normalCount = buffer->GetNumberOfNormals();
-  return last < buffer->GetNumberOfVertices() &&
-         (normalCount == 0 || last < normalCount || face.GetNormalReadOnly());
+  const unsigned normalCount = buffer ? buffer->GetNumberOfNormals() : 0;
+  return LiesIn(face, buffer) &&
+         (normalCount == 0 || face.GetMaxIndex() < normalCount || face.GetNormalReadOnly());
+}
+
+bool QORPrimitiveStream::LiesIn(const QORViz3DFace& face, const QORVizVertexBuffer* buffer) {
+  return face.GetNVert() == 0 || (buffer && face.GetMaxIndex() < buffer->GetNumberOfVertices());
 }
 
 bool QORPrimitiveStream::Fits(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer) {
@@ -403,4 +426,15 @@ bool QORPrimitiveStream::Fits(const QORViz3DEdge& edge, const QORVizVertexBuffer
   if (count == 0) return true;
   return buffer &&
          QORVizIndices::Max(indices, type, count) / (edge.IsPacked() ? 1 : 3) < buffer->GetNumberOfVertices();
+}
+
+void QORPrimitiveStream::ReportMissingVertices(QORStreamer& streamer, const char* className) {
+  streamer.ReportLoss("A primitive whose indices lie beyond its vertices is written as an empty one",
+                      className);
+}
+
+QORHolder<QORVizVertexBuffer> QORPrimitiveStream::GetReadable(QORStreamer& streamer, const QORViz3DFace& face,
+                                                              QORVizVertexBuffer* buffer) {
+  if (!buffer || !LiesIn(face, buffer) || Fits(face, buffer)) return QORHold(buffer);
+  return QORHold(streamer.GetSubstitute(*buffer, [buffer] { return CopyAsDrawn(*buffer); }));
 }

@@ -2,6 +2,8 @@
 
 #include <span>
 
+#include "System/QORHolder.h"
+
 struct QORGPSlot;
 class QORGPSlots;
 class QORGraphicPrimitive;
@@ -39,7 +41,22 @@ class QORPrimitiveStream {
   static bool Write(QORStreamer& streamer, QORVizVertexBuffer* buffer, Vertices vertices);
   static bool Read(QORStreamer& streamer, QORVizVertexBuffer*& buffer, Vertices vertices);
 
-  // Whether the indices of a face or an edge name only what the buffer has: renders don't ask.
+  // Whether the indices of a face or an edge name only what the buffer has: renders don't ask. Readers refuse
+  // what doesn't fit.
   static bool Fits(const QORViz3DFace& face, const QORVizVertexBuffer* buffer);
   static bool Fits(const QORViz3DEdge& edge, const QORVizVertexBuffer* buffer);
+  // The same without the normals.
+  static bool LiesIn(const QORViz3DFace& face, const QORVizVertexBuffer* buffer);
+
+  // So writers ask first. Where vertices are missing, an empty primitive takes the place...
+  static void ReportMissingVertices(QORStreamer& streamer, const char* className);
+  template <class Indices>
+  static void WriteIndices(QORStreamer& streamer, Indices& indices, bool areThere, const char* className) {
+    if (areThere) return indices.Stream(streamer, 0);
+    ReportMissingVertices(streamer, className);
+    QORHolder<Indices>(new Indices)->Stream(streamer, 0);
+  }
+  // ...and a face whose normals are missing gets a buffer that shows it as it is drawn.
+  static QORHolder<QORVizVertexBuffer> GetReadable(QORStreamer& streamer, const QORViz3DFace& face,
+                                                   QORVizVertexBuffer* buffer);
 };

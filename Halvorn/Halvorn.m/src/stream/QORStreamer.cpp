@@ -64,6 +64,9 @@ QORStreamer::SharedObjects::~SharedObjects() {
   for (const SharedObject& shared : list) {
     if (shared.release) shared.release(shared.object);
   }
+  for (const auto& [original, substitute] : substitutes) {
+    if (substitute.release) substitute.release(substitute.object);
+  }
 }
 
 bool QORStreamer::Grow(uint64_t length) {

@@ -7,6 +7,7 @@
 #include <string>
 #include <typeinfo>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "System/QORSysTypes.h"
@@ -24,6 +25,7 @@ class QORSGExtendedData;
 class QORSGPlayRepData;
 class QORSGVisuData;
 class QORUnicodeString;
+class QORVizPrimitive;
 class QORVizUVRStreamOptions;
 
 // Coder of the tessellated-geometry format: objects write themselves into a growing array of bytes, and read
@@ -257,6 +259,18 @@ class QOR_EXPORT QORStreamer {
   void SetRepToSave(const QORRep& rep, int isSaved);
   // Tells the failure reporter that something is left out: once a scene for each text and class.
   void ReportLoss(const char* text, const char* className = "");
+  // Primitives of the current rep that no reader would take: its sets hold empty ones in their places.
+  void SetUnreadable(std::vector<const QORVizPrimitive*> primitives) { _unreadable = std::move(primitives); }
+  bool IsUnreadable(const QORVizPrimitive* primitive) const {
+    return !_unreadable.empty() && std::ranges::find(_unreadable, primitive) != _unreadable.end();
+  }
+  // What is written in place of an object that many others share: made once, for all of them.
+  template <class T, class F>
+  T* GetSubstitute(const T& object, F make) {
+    SharedObject& substitute = _objects->substitutes[&object];
+    if (!substitute.object) substitute = Share(make(), false);
+    return static_cast<T*>(substitute.object);
+  }
   // True once the scene is complete: for what other threads can find while it is read.
   std::shared_ptr<const std::atomic<bool>> GetEndFlag() const { return _objects->hasEnded; }
 
@@ -328,6 +342,7 @@ class QOR_EXPORT QORStreamer {
     std::vector<SharedObject> list;
     std::unordered_map<const void*, int> indices;  // for writers
     std::unordered_map<const QORRep*, int> repsToSave;
+    std::unordered_map<const void*, SharedObject> substitutes;
     std::vector<std::string> losses;
     std::shared_ptr<QORCgfxKvfxConverter> converter;  // flushed as it goes
     const std::shared_ptr<std::atomic<bool>> hasEnded = std::make_shared<std::atomic<bool>>(false);
@@ -427,6 +442,7 @@ class QOR_EXPORT QORStreamer {
   QORSGContext* _context = nullptr;
   QORQMVContainer* _container = nullptr;
   QORVizUVRStreamOptions* _uvOptions = nullptr;
+  std::vector<const QORVizPrimitive*> _unreadable;
   std::vector<std::unique_ptr<char[]>> _temporaryBuffers;
 };
 

@@ -32,6 +32,8 @@ class QOR_EXPORT QORCompSerializationSurrogate : public QORSGComposite {
                          const CompositePtr& composite) = 0;
   // Fills a composite, or leaves it as it was when that fails. Others that it refers to may still be empty.
   virtual HRESULT UnStream(const ContextPtr& context, const StreamPtr& stream, CompositePtr& composite) = 0;
+  // Whether a reader would accept the links between all that one stream gets.
+  virtual bool AreLinksReadable(const ContextPtr&, const std::vector<CompositePtr>&) { return true; }
   // For links that can only be judged when everything was read.
   virtual HRESULT CheckLinks(const std::vector<CompositePtr>&) { return S_OK; }
 };

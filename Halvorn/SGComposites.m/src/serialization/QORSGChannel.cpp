@@ -156,6 +156,11 @@ HRESULT QORSGChannel::FlushForStream() {
   const uint32_t length = _records->GetLength();
   if (length == 0 && SUCCEEDED(result)) return _stream->WriteUInt32(0);
   if (length > MaxIndex - ChecksumSize) result = E_FAIL;
+  std::vector<CompositePtr> written;
+  for (const Known& known : _known) {
+    if (known.pass == _pass) written.push_back(known.composite);
+  }
+  if (SUCCEEDED(result) && !_surrogate->AreLinksReadable(_context, written)) result = E_FAIL;
 
   if (SUCCEEDED(result)) result = _stream->WriteUInt32(length + ChecksumSize);
   uint32_t copied;

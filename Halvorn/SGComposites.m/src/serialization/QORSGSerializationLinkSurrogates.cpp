@@ -1,4 +1,6 @@
 // The surrogates of what composites are held together by: owners, rings and hierarchies.
+#include <algorithm>
+#include <iterator>
 #include <unordered_map>
 
 #include "composites/QORSGContext.h"
@@ -222,6 +224,15 @@ class HierarchyLinks {
 };
 
 }  // namespace
+
+bool QORSGSerializationSurrogateHierarchy::AreLinksReadable(const ContextPtr& context,
+                                                            const std::vector<CompositePtr>& hierarchies) {
+  std::vector<CompositePtr> withChildren;
+  std::ranges::copy_if(hierarchies, std::back_inserter(withChildren), [&](const CompositePtr& hierarchy) {
+    return IsPropagated(context, *hierarchy, QORSGPropagateChildren);
+  });
+  return HierarchyLinks(withChildren).IsTree();
+}
 
 HRESULT QORSGSerializationSurrogateHierarchy::CheckLinks(const std::vector<CompositePtr>& hierarchies) {
   HierarchyLinks links(hierarchies);

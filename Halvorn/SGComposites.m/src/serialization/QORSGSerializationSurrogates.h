@@ -40,6 +40,7 @@ class QOR_EXPORT QORSGSerializationSurrogateHierarchy : public QORSGSerializatio
   static constexpr GUID Id = QORMakeGuid("D57E278A-C166-4A4F-A7D4-ADE1F19E4B7F");
   QORSGSerializationSurrogateHierarchy() : QORSGSerializationSurrogate(Id, 1) {}
 
+  bool AreLinksReadable(const ContextPtr& context, const std::vector<CompositePtr>& hierarchies) override;
   HRESULT CheckLinks(const std::vector<CompositePtr>& hierarchies) override;
 
  protected:
