@@ -2,6 +2,9 @@
 
 const std::vector<KnownDifference> knownDifferences = {
     // These are meant.
+    {"windows", "share", "one of its places may be selected, and another one seen"},
+    {"boxes", "marker", "boxes leave out how large symbols are on the screen"},
+    {"boxes", "point", "the same"},
 
     // These wait to be mended. Whoever does it takes the line away.
     {"*", "frame=flat", "what a bag makes thin is taken for small, and left out"},

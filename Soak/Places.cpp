@@ -2,11 +2,29 @@
 
 #include "Scene.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "reps/QOR3DBagRep.h"
 
 namespace {
 
 const Changes changes = {
+    {"move",
+     [](Scene::Node& node, Dice& dice, Scene&) {
+       auto& bag = static_cast<QOR3DBagRep&>(node.GetTop());
+       const QOR4x4Matrix former = bag.GetMatrix() ? *bag.GetMatrix() : QOR4x4Matrix();
+       bag.SetMatrix(former * QOR4x4Matrix(QORMathVectorf(dice.Between("x", -1, 1, 0.3f),
+                                                          dice.Between("y", -1, 1, 0), 0)));
+     }},
+    {"rehang",
+     [](Scene::Node& node, Dice& dice, Scene& scene) {
+       QOR3DRep& top = node.GetTop();
+       QOR3DBagRep& bag = scene.ChooseBag(dice);
+       if (&top == &scene.GetRoot()) return;
+       top.GetRepParents(0)->RemoveChild(top);
+       if (FAILED(bag.AddChild(top))) scene.GetRoot().AddChild(top);
+     }},
+    {"destroy",
+     [](Scene::Node& node, Dice&, Scene& scene) {
+       if (node.content != &scene.GetRoot()) scene.Destroy(node);
+     }},
     // Once more, in another place.
     {"share",
      [](Scene::Node& node, Dice& dice, Scene& scene) {

@@ -8,16 +8,21 @@
 
 namespace {
 
-int CountStrangeIn(const Picture& a, const Picture& b) {
+bool ShowsNear(const Picture& picture, int x, int y, uint32_t color) {
+  for (int j = std::max(y - 1, 0); j <= std::min(y + 1, Stage::Height - 1); ++j)
+    for (int i = std::max(x - 1, 0); i <= std::min(x + 1, Stage::Width - 1); ++i)
+      if (LooksAs(color, picture[j * Stage::Width + i])) return true;
+  return false;
+}
+
+int CountStrangeIn(const Picture& a, const Picture& b, int width) {
+  const auto isStrange = [&](int x, int y) { return !ShowsNear(b, x, y, a[y * Stage::Width + x]); };
   int count = 0;
-  for (int y = 0; y < Stage::Height; ++y)
-    for (int x = 0; x < Stage::Width; ++x) {
-      const uint32_t color = a[y * Stage::Width + x];
-      bool isNear = false;
-      for (int j = std::max(y - 1, 0); j <= std::min(y + 1, Stage::Height - 1); ++j)
-        for (int i = std::max(x - 1, 0); i <= std::min(x + 1, Stage::Width - 1); ++i)
-          isNear = isNear || LooksAs(color, b[j * Stage::Width + i]);
-      count += !isNear;
+  for (int y = 0; y + width <= Stage::Height; ++y)
+    for (int x = 0; x + width <= Stage::Width; ++x) {
+      bool isWhole = true;
+      for (int i = 0; i < width * width && isWhole; ++i) isWhole = isStrange(x + i % width, y + i / width);
+      count += isWhole;
     }
   return count;
 }
@@ -50,8 +55,16 @@ const Scene::Word* Find(const Words& words, const KnownDifference& known) {
 
 }  // namespace
 
-int CountStrange(const Picture& a, const Picture& b) {
-  return std::max(CountStrangeIn(a, b), CountStrangeIn(b, a));
+int CountStrange(const Picture& a, const Picture& b, int width) {
+  return std::max(CountStrangeIn(a, b, width), CountStrangeIn(b, a, width));
+}
+
+uint32_t GetPlainColor(const Stage& stage, int x, int y) {
+  const uint32_t color = stage.At(x, y);
+  for (int i = -2; i <= 2; ++i)
+    for (int j = -2; j <= 2; ++j)
+      if (stage.At(x + i, y + j) != color) return 0;
+  return color;
 }
 
 Calls LeaveOutKnown(const std::string& question, Calls calls) {

@@ -26,10 +26,16 @@ struct Question {
   }
 };
 
-// Pixels that show what is nowhere near in the other picture, one way or the other.
-int CountStrange(const Picture& a, const Picture& b);
+// Pixels that show what is nowhere near in the other picture, one way or the other. With a width
+// of 2, lines don't count.
+int CountStrange(const Picture& a, const Picture& b, int width = 1);
 // Rims may lie beside their place, and slivers be left out.
 inline constexpr int StrangeAtMost = 5;
+
+// The colour that a pixel and those around it have, 0 for several.
+uint32_t GetPlainColor(const Stage& stage, int x, int y);
+// That of the background, and of what belongs to no part.
+inline constexpr uint32_t Nothing = 0xFF;
 
 // The calls without what Known.cpp switches off for a question.
 Calls LeaveOutKnown(const std::string& question, Calls calls);

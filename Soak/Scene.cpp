@@ -1,17 +1,18 @@
 #include "Scene.h"
 
-#include <cmath>
+#include <algorithm>
 #include <random>
 #include <sstream>
 
 #include "geometry/QOR4x4Matrix.h"
-#include "reps/QOR3DBagRep.h"
+#include "graph/QORRepWeakRef.h"
+#include "picking/QORPickPath.h"
 
 namespace {
 
 // Turned, moved and scaled, so that a part is seen.
 QOR4x4Matrix ChoosePlace(Dice& dice) {
-  const QORMathVectorf turn(dice.Between("turnX", -3, 3, 0), dice.Between("turnY", -3, 3, 0),
+  const QORMathVectorf turn(dice.Between("turnX", -3, 3, 0.5f), dice.Between("turnY", -3, 3, 0.4f),
                             dice.Between("turnZ", -3, 3, 0));
   const QORMathVectorf move(dice.Between("x", -1.7f, 1.7f, 0), dice.Between("y", -1.2f, 1.2f, 0),
                             dice.Between("z", -2, 2, 0));
@@ -96,6 +97,11 @@ Calls ReadCalls(const std::string& text) {
   return calls;
 }
 
+Calls GetStates(Calls calls) {
+  std::erase_if(calls, [](const Call& call) { return !States::GetAll().contains(call.kind); });
+  return calls;
+}
+
 Scene::Scene(const Calls& calls) {
   stage.GetSupport().SetCullingPrecision(2);  // asItIs in a new one
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
@@ -160,7 +166,21 @@ void Scene::Play(const Call& call) {
   _story += '\n';
 }
 
+void Scene::Destroy(Node& node) {
+  std::multimap<int, QORRep_WR> reps;
+  for (const auto& [place, each] : _nodes)
+    for (QORRep* const rep :
+         {each.rep, static_cast<QOR3DRep*>(each.holder), static_cast<QOR3DRep*>(each.content)})
+      if (rep) reps.emplace(place, rep);
+  node.GetTop().Destroy();
+  for (const auto& [place, rep] : reps)
+    if (!rep) _nodes.erase(place);
+}
+
 void Scene::ColorParts() {
+  QORSupport& support = stage.GetSupport();
+  support.DisableLighting(1);
+  support.SetViewMode(QORViewMaterials | QORViewOutlines, 0);
   for (const auto& [place, node] : _nodes)
     for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {
       if (!rep) continue;
@@ -171,4 +191,11 @@ void Scene::ColorParts() {
       rep->SetGraphicAttributeSet(FaceLook(GetColorOf(place)));
       rep->SetInheritanceMode(QORInheritColor | QORInheritAlpha);
     }
+}
+
+int Scene::FindPart(const QORPickPath& path) const {
+  for (int i = 0; i < path.Size(); ++i)
+    for (const auto& [place, node] : _nodes)
+      if (node.holder && node.holder == path[i]) return place;
+  return 0;
 }

@@ -5,9 +5,10 @@
 #include <vector>
 
 #include "Dice.h"
+#include "reps/QOR3DBagRep.h"
 #include "support/Stage.h"
 
-class QOR3DBagRep;
+class QORPickPath;
 
 // One call that builds a scene, or changes it. Its place among the calls that it was made with stays its own
 // when others go: later ones refer to it by that.
@@ -23,6 +24,9 @@ Calls MakeCalls(uint64_t number);
 // One after another, as in "1:bag/77 2:box/5-size-color".
 std::string Write(const Calls& calls);
 Calls ReadCalls(const std::string& text);
+
+// Those that set something of the support or the camera.
+Calls GetStates(Calls calls);
 
 // The scene that calls make, on a support with the settings that a new one has.
 class Scene {
@@ -42,6 +46,8 @@ class Scene {
   const std::map<int, Node>& GetNodes() const { return _nodes; }
   QOR3DBagRep& GetRoot() const { return *_nodes.at(0).content; }
   Node& ChooseNode(Dice& dice);
+  // Ends what a node holds, as a host does, and forgets the nodes that end with it.
+  void Destroy(Node& node);
   QOR3DBagRep& ChooseBag(Dice& dice);
 
   // The choices of all calls, as "kind.choice=value".
@@ -53,8 +59,10 @@ class Scene {
   // A line for each call.
   const std::string& GetStory() const { return _story; }
 
-  // Each part in a colour of its own, which nothing changes.
+  // From now on each part shows in a colour of its own, which nothing changes.
   void ColorParts();
+  // The place of the part that a path leads through, or 0.
+  int FindPart(const QORPickPath& path) const;
   static uint32_t GetColorOf(int place) { return static_cast<uint32_t>(place) * 0x3B1D07u << 8 | 0xFF; }
 
   Stage stage;

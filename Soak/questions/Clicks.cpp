@@ -4,35 +4,17 @@
 
 #include "Question.h"
 #include "picking/PickSupport.h"
-#include "reps/QOR3DBagRep.h"
 
 namespace {
-
-constexpr uint32_t Black = 0xFF;
-
-// The colour that a pixel and those around it have, 0 for several.
-uint32_t GetPlainColor(const Stage& stage, int x, int y) {
-  const uint32_t color = stage.At(x, y);
-  for (int i = -2; i <= 2; ++i)
-    for (int j = -2; j <= 2; ++j)
-      if (stage.At(x + i, y + j) != color) return 0;
-  return color;
-}
-
-uint32_t GetShownColor(const Scene& scene, const QORPickPath& hit) {
-  for (int i = 0; i < hit.Size(); ++i)
-    for (const auto& [place, node] : scene.GetNodes())
-      if (node.holder && node.holder == hit[i]) return Scene::GetColorOf(place);
-  return Black;
-}
 
 // Whether the best hit has the colour, or one that lies so near to it that rounding decides.
 bool Answers(const Scene& scene, const Pick& pick, uint32_t color) {
   constexpr double Near = 0.05;
-  if (!pick.Best()) return color == Black;
+  if (!pick.Best()) return color == Nothing;
   const QORMathPoint best = pick.Best()->GetGlobalIntersectionPoint();
   return std::ranges::any_of(pick.All(), [&](const QORPickPath* hit) {
-    return GetShownColor(scene, *hit) == color && best.DistanceTo(hit->GetGlobalIntersectionPoint()) < Near;
+    return Scene::GetColorOf(scene.FindPart(*hit)) == color &&
+           best.DistanceTo(hit->GetGlobalIntersectionPoint()) < Near;
   });
 }
 
@@ -40,8 +22,6 @@ const Question clicks("clicks", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
   QORSupport& support = scene.stage.GetSupport();
-  support.DisableLighting(1);
-  support.SetViewMode(QORViewMaterials | QORViewOutlines, 0);
   scene.stage.Draw();
   for (int y = 2; y < Stage::Height - 2; y += 6)
     for (int x = 2; x < Stage::Width - 2; x += 6) {
@@ -57,7 +37,7 @@ const Question clicks("clicks", [](const Calls& calls) {
       const auto isShown = [&](const auto& node) { return Scene::GetColorOf(node.first) == shown; };
       const auto part = std::ranges::find_if(nodes, isShown);
       return Answer{"a click at " + std::to_string(x) + ", " + std::to_string(y) + " doesn't answer " +
-                        (shown == Black ? "nothing" : "part " + std::to_string(part->first)),
+                        (shown == Nothing ? "nothing" : "part " + std::to_string(part->first)),
                     {{"picture", scene.stage.GetPixels()}}};
     }
   return Answer();

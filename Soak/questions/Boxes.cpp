@@ -1,0 +1,47 @@
+// The exact box of what is drawn ends where the picture does, and the sphere holds it.
+
+#include <algorithm>
+
+#include "Math/QORMathTransformation.h"
+#include "Question.h"
+#include "bounds/QOR3DBoundingBoxRender.h"
+
+namespace {
+
+struct Range {
+  void Add(int at) { low = std::min(low, at), high = std::max(high, at); }
+  int low = 1000, high = -1;
+};
+
+const Question boxes("boxes", [](const Calls& calls) {
+  Scene scene(calls);
+  scene.ColorParts();
+  scene.stage.Draw();
+  const auto tell = [&](const std::string& difference) {
+    return Answer{difference, {{"picture", scene.stage.GetPixels()}}};
+  };
+  QORSupport& support = scene.stage.GetSupport();
+  if (scene.stage.GetViewpoint().GetProjectionType() != QORProjectionParallel) return Answer();
+  Range x, y;
+  for (int i = 0; i < Stage::Height * Stage::Width; ++i)
+    if (scene.stage.GetPixels()[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
+  QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  scene.GetRoot().Draw(render, 0);
+  QORMathPoint min, max;
+  const bool hasBox = SUCCEEDED(render.GetBoundingBox(min, max));
+  if (x.high < 0) return Answer();
+  if (!hasBox) return tell("there is no box");
+  // In pixels. What lies beside the window may reach farther than the rest.
+  const double left = Stage::Width / 2. + Stage::PixelsPerUnit * min.x,
+               right = Stage::Width / 2. + Stage::PixelsPerUnit * max.x,
+               top = Stage::Height / 2. - Stage::PixelsPerUnit * max.y,
+               bottom = Stage::Height / 2. - Stage::PixelsPerUnit * min.y;
+  const bool isWhole = left > 0 && right < Stage::Width && top > 0 && bottom < Stage::Height;
+  constexpr double Rim = 3.5;
+  for (const double excess : {x.low - left, right - x.high, y.low - top, bottom - y.high})
+    if (excess < -Rim || (isWhole && excess > Rim))
+      return tell("the box ends " + std::to_string(excess) + " pixels outside of the picture");
+  return Answer();
+});
+
+}  // namespace

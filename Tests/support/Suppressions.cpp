@@ -1,0 +1,12 @@
+// What the sanitizers read by themselves; TestSupport has every program link it.
+
+// Fontconfig and the reference rasteriser keep parts of their configuration for good.
+extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\nleak:libOSMesa\n";
+}
+
+// The check for data races sees nothing of how libraries that are built without it order their threads: the
+// reference rasteriser, Embree with its oneTBB, and the C library's time zones.
+extern "C" __attribute__((visibility("default"))) const char* __tsan_default_suppressions() {
+  return "race:libOSMesa\nrace:libembree\nrace:libtbb\nrace:tzset_internal\n";
+}
