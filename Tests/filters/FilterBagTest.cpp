@@ -20,6 +20,7 @@
 #include "geometry/QOR4x4Matrix.h"
 #include "occurrence/VisSGObserver.h"
 #include "picking/QORPickPathList.h"
+#include "picking/QORPickingNoOutsideRender.h"
 #include "picking/QORPickingRender.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DFilterBagRep.h"
@@ -157,9 +158,10 @@ TEST_F(FilterBag, APolygonOffsetFilterDecidesBetweenFacesInOnePlane) {
 }
 
 TEST_F(FilterBag, ViewportFiltersNarrowPictureAndPicksToTheirCommonRectangle) {
-  stage.Add(
-      Filtered(QORVisViewportFilter::Create(20, 10, 100, 60),
-               {Filtered(QORVisViewportFilter::Create(60, 30, 100, 100), {MakeSquare(0, 0, 0, 3, Red)})}));
+  stage.Add(Filtered(QORVisViewportFilter::Create(20, 10, 100, 60),
+                     {Filtered(QORVisViewportFilter::Create(60, 30, 100, 100),
+                               {MakeSquare(0, 0, 0, 3, Red), MakeSquare(-0.2f, 0.5f, 0, 0.1f, Red),
+                                MakeSquare(1, 0.5f, 0, 0.1f, Red)})}));
   stage.Add(MakeSquare(1.5f, -1, 1, 0.1f, Green));
   stage.Draw();
   for (const auto& [x, y, inside] : {std::tuple(62, 32, true),
@@ -170,6 +172,14 @@ TEST_F(FilterBag, ViewportFiltersNarrowPictureAndPicksToTheirCommonRectangle) {
                                      {90, 72, false}}) {
     EXPECT_EQ(inside ? Red : Black, stage.At(x, y)) << x << " " << y;
     EXPECT_EQ(inside, Picks(x, y)) << x << " " << y;
+  }
+  // Windows touch what is seen, wherever their middles lie.
+  for (const auto& [left, right, touches] :
+       {std::tuple(0.f, 200.f, true), {0, 110, true}, {0, 65, false}, {125, 170, false}}) {
+    QORPickPathList hits;
+    QORPickingNoOutsideRender(stage.GetSupport(), (left + right) / 2, 50, (right - left) / 2, 49, hits)
+        .Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+    EXPECT_EQ(touches, hits.GetPathCount() == 1) << left;
   }
   EXPECT_EQ(Green, stage.At(175, 125));
 }

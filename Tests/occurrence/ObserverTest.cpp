@@ -304,6 +304,15 @@ TEST_F(TwoPlaces, IdentifiersLeadBackToPaths) {
     handler.GetGPPickPathFromID(stage.GetViewpoint(), {id}, x, 75, 1, 1, false, paths, result);
     EXPECT_EQ(paths.GetPathCount(), hits);
   }
+
+  // Observers come and go; the identifiers of the others stay.
+  const Observed third(root);
+  handler.UnregisterObserverForCompiledRep(first.observer.get());
+  EXPECT_EQ(handler.GetNodeId(second.observer.get(), second.At({&root, right, part})), id);
+  handler.RegisterObserverForCompiledRep(third.observer.get());
+  EXPECT_EQ(handler.Push(third.observer.get(), third.At({&root, right, part})), 2u);
+  handler.GetRepPathFromID(stage.GetViewpoint(), {id, 2}, 150, 75, 1, 1, false, paths, result);
+  EXPECT_EQ(paths.GetPathCount(), 2);
   right->SetManipulator(nullptr);
 }
 

@@ -90,6 +90,14 @@ TEST(QORPickPath, HitsInTheFrameOfTheRoot) {
   EXPECT_EQ(path.GetDimension(), 1);
   EXPECT_EQ(path.GetGlobalNormal(), QORMathDirectionf(0, 1, 0)) << "the tangent";
 
+  // A slope that gets three times as long, and lies in a mirror.
+  path.SetDimension(2);
+  path.SetNormal(QORMathDirectionf(-1, 0, 1)), path.SetTangent(QORMathDirectionf(1, 0, 1));
+  path.SetMatrix(QOR4x4Matrix(QORMathVector(3, 0, 0), QORMathVector(0, -1, 0), QORMathVector(0, 0, 1), {}));
+  EXPECT_NEAR(path.GetGlobalNormal().x, -1 / std::sqrt(10), 1e-6);
+  EXPECT_NEAR(path.GetGlobalNormal().z, 3 / std::sqrt(10), 1e-6);
+  EXPECT_NEAR(path.GetGlobalTangentVector().x, 3 / std::sqrt(10), 1e-6);
+
   path.SetMatrix(QOR4x4Matrix());
   path.SetMatrix(QOR3x3Matrix(QORMathVector2Df(0, 2), QORMathVector2Df(-2, 0), QORMathPoint2Df(10, 0)));
   EXPECT_EQ(path.GetGlobalIntersectionPoint(), QORMathPoint(6, 2, 0));

@@ -370,6 +370,32 @@ TEST(Selection, PlainRepsAreHitAsOnTheLongWay) {
   }
 }
 
+TEST(Selection, OnlyTouchingWindowsMayIgnoreTheFlagOfWhatIsNotPickable) {
+  for (const bool onBag : {true, false}) {
+    Stage stage;
+    QOR3DRep* const part = MakeSquare(0, 0, 0, 0.5f, Red);
+    QOR3DBagRep* const bag = MakeBag(QOR4x4Matrix(), part);
+    stage.Add(bag);
+    QOR3DRep& flagged = onBag ? *bag : *part;
+    QORGraphicAttributeSet look = flagged.GetRepGAS();
+    look.SetPickMode(1);
+    flagged.SetGraphicAttributeSet(look);
+    const auto count = [&](auto&& render, const QORPickPathList& hits, int ignores) {
+      render.SetIgnoreNoPickFlag(ignores);
+      render.Draw(stage.GetSupport().GetListOfViewpoint(), 0, 0);
+      return hits.GetPathCount();
+    };
+    for (const int ignores : {0, 1}) {
+      QORPickPathList touched, inside;
+      EXPECT_EQ(
+          count(QORPickingNoOutsideRender(stage.GetSupport(), 100, 75, 60, 60, touched), touched, ignores),
+          ignores);
+      EXPECT_EQ(count(QORPickingInsideRender(stage.GetSupport(), 100, 75, 60, 60, inside), inside, ignores),
+                0);
+    }
+  }
+}
+
 TEST(Selection, LeavesOutWhatAPlaneCutsAway) {
   std::array<size_t, 4> selected{};
   const float point[] = {0.4f, 0, 0}, normal[] = {-1, 0.5f, 0};

@@ -290,7 +290,8 @@ QOR3DRep* QOR3DUniformLatticeRep::CreateMotifRep(bool instanced) const {
 void QOR3DUniformLatticeRep::DrawShading(QORRender& render, int inside) {
   int wholeInside = inside;
   if (!_motif || !OkToDraw(render, &wholeInside)) return;
-  if (!_instancedMotif || !render.IsACullingRender()) return DrawCells(render, wholeInside);
+  const bool asWhole = render.IsACullingRender() && !render.IsAPickingRender();
+  if (!_instancedMotif || !asWhole) return DrawCells(render, wholeInside);
   const QORShowMaterials shown(render);
   // Also where another material covers the lattice: the effect knows what its instances are.
   render.SetCurrentMaterial(_instancedMotif->GetGraphicMaterial());

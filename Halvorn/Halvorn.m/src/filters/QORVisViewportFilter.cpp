@@ -28,13 +28,18 @@ float GetHeight(const QORSupport& support) {
   return height;
 }
 
+QORPickingRender* AsPicking(QORRepRender& render) {
+  return render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject())
+             ? static_cast<QORPickingRender*>(&render)
+             : nullptr;
+}
+
 struct Letter : l_QORVisFilter {
   explicit Letter(const Rectangle& viewport) : viewport(viewport) {}
 
   using l_QORVisFilter::Pop;
   using l_QORVisFilter::Push;
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override {
-    if (render.IsAPickingRender()) l_QORVisFilter::Push(render, stack);
     const Scissor outer(render);
     stack.Save(outer);
     const QORSupport* const support = render.GetSupport();
@@ -53,6 +58,8 @@ struct Letter : l_QORVisFilter {
       Narrow(y, height, outer.y, outer.height);
     }
     render.SetScissor(int(x), int(y), int(width), int(height));
+    if (QORPickingRender* const picking = AsPicking(render))
+      picking->BeginPixelScissor(int(x), GetHeight(*support) - int(y) - int(height), int(width), int(height));
   }
 
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override {
@@ -60,19 +67,8 @@ struct Letter : l_QORVisFilter {
       render.SetScissor(outer.x, outer.y, outer.width, outer.height);
     else
       render.UnsetScissor();
-    if (render.IsAPickingRender()) l_QORVisFilter::Pop(render, stack);
-  }
-
-  using l_QORVisFilter::IsFiltered;
-  int IsFiltered(QORRep&, QORRender& render) override {
-    if (!render.GetSupport() || !render.GetMetaObject()->IsAKindOf(QORPickingRender::MetaObject())) return 0;
-    auto& picking = static_cast<QORPickingRender&>(render);
-    const Scissor scissor(picking);
-    if (!scissor.isActive || (scissor.width == 0 && scissor.height == 0)) return 0;
-    float x, y, dx, dy;
-    picking.GetPickCoordinates(&x, &y, &dx, &dy);
-    y = GetHeight(*render.GetSupport()) - y;
-    return x < scissor.x || x > scissor.x + scissor.width || y < scissor.y || y > scissor.y + scissor.height;
+    if (QORPickingRender* const picking = render.GetSupport() ? AsPicking(render) : nullptr)
+      picking->EndDrawScissor();
   }
 
   HRESULT Publish(QORVisPublisher& publisher) override {

@@ -3,9 +3,7 @@
 #include <utility>
 
 #include "graph/QORBackgroundLook.h"
-#include "graph/QORRep.h"
-#include "graph/QORRepPath.h"
-#include "render/QORRender.h"
+#include "graph/QORDrawOnPath.h"
 
 QORReplayedPath::QORReplayedPath(QORRepPath* path) : _path(path) {
   if (path) path->AddRef();
@@ -45,7 +43,7 @@ void QORReplayedPath::Replay(QORRender& render) {
   const int sprites = render.AreSpritesActivated();
   render.ActivateSprites(0);
   _path->InitToTopRep();
-  if (QORRep* const top = _path->NextElement()) top->DrawPath(render, 0, *_path);
+  if (QORRep* const top = _path->NextElement()) QORDrawOnPath(*top, render, 0, *_path);
   render.ActivateSprites(sprites);
   _isUnderWay = false;
 }

@@ -68,3 +68,14 @@ QORMathDirectionf QORPickFrame::operator*(const QORMathDirectionf& direction) co
   const QOR4x4Matrix* const matrix = Find();
   return matrix ? *matrix * direction : QORMathDirectionf(static_cast<const QORMathVectorf&>(direction));
 }
+
+QORMathDirectionf QORPickFrame::MoveNormal(const QORMathDirectionf& normal) const {
+  const QOR4x4Matrix* const matrix = Find();
+  if (!matrix) return *this * normal;
+  QORMathVector u, v, w;
+  QORMathPoint origin;
+  matrix->GetComponents(u, v, w, origin);
+  const QORMathVector vw = v ^ w, wu = w ^ u, uv = u ^ v;
+  const double side = u * vw < 0 ? -1 : 1;  // mirrors leave what points outwards outside
+  return QORMathDirectionf(QORMathDirection((vw * normal.x + wu * normal.y + uv * normal.z) * side));
+}

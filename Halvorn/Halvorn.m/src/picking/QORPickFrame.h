@@ -23,6 +23,8 @@ class QOR_EXPORT QORPickFrame {
   bool IsIdentity() const;
   QORMathPoint operator*(const QORMathPoint& point) const;
   QORMathDirectionf operator*(const QORMathDirectionf& direction) const;
+  // Uneven matrices turn the normal of a plane in another way than the directions in it.
+  QORMathDirectionf MoveNormal(const QORMathDirectionf& normal) const;
 
  private:
   const QOR4x4Matrix* Find() const { return _matrix.load(std::memory_order_acquire); }

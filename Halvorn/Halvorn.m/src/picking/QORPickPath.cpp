@@ -115,8 +115,15 @@ QORMathPoint QORPickPath::GetGlobalIntersectionPoint() const {
                       _intersection.x * a.y + _intersection.y * b.y + origin.y, 0);
 }
 
-QORMathDirectionf QORPickPath::ToRoot(const QORMathDirectionf& direction) const {
-  if (!IsMovedOnSheet()) return _frame * direction;
+QORMathDirectionf QORPickPath::GetGlobalNormalVector() const {
+  return IsMovedOnSheet() ? ToRootOnSheet(_normal) : _frame.MoveNormal(_normal);
+}
+
+QORMathDirectionf QORPickPath::GetGlobalTangentVector() const {
+  return IsMovedOnSheet() ? ToRootOnSheet(_tangent) : _frame * _tangent;
+}
+
+QORMathDirectionf QORPickPath::ToRootOnSheet(const QORMathDirectionf& direction) const {
   const QORMathDirection2Df moved = _rare->sheetMatrix * QORMathDirection2Df(direction.x, direction.y);
   return QORMathDirectionf(moved.x, moved.y, 0);
 }

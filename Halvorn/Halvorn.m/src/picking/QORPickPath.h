@@ -65,9 +65,11 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   void SetTangent(const QORMathDirectionf& tangent) { _tangent = tangent; }
   QORMathPointf GetGlobalIntersection() const { return QORMathPointf(GetGlobalIntersectionPoint()); }
   QORMathPoint GetGlobalIntersectionPoint() const;
-  QORMathDirectionf GetGlobalNormal() const { return ToRoot(GetNormal()); }
-  QORMathDirectionf GetGlobalNormalVector() const { return ToRoot(_normal); }
-  QORMathDirectionf GetGlobalTangentVector() const { return ToRoot(_tangent); }
+  QORMathDirectionf GetGlobalNormal() const {
+    return GetDimension() == 1 ? GetGlobalTangentVector() : GetGlobalNormalVector();
+  }
+  QORMathDirectionf GetGlobalNormalVector() const;
+  QORMathDirectionf GetGlobalTangentVector() const;
 
   // 0 a point, 1 a line, 2 a face. A hit through a filter is told by 3 more.
   float GetDimension() const { return HasFilter() ? _dimension - 3 : _dimension; }
@@ -114,7 +116,7 @@ class QOR_EXPORT QORPickPath : public QORRepPath {
   const Rare& GetRare() const;
   Rare& MakeRare();
   bool IsMovedOnSheet() const { return _rare && !_rare->sheetMatrix.IsIdentity() && _frame.IsIdentity(); }
-  QORMathDirectionf ToRoot(const QORMathDirectionf& direction) const;
+  QORMathDirectionf ToRootOnSheet(const QORMathDirectionf& direction) const;
   void CopyHit(const QORPickPath& other);
 
   bool _zBuffer = false;

@@ -29,7 +29,7 @@ bool QORPickingInsideRender::ComputeFrustum(double (&planes)[6][4]) const {
 void QORPickingInsideRender::DrawPointCloud(QOR3DPointCloudRep& cloud, const QORMathBox& box) {
   constexpr float HalfClick = 4;  // the window of a click, which selects no points
   if (_pickWindow.dx == HalfClick && _pickWindow.dy == HalfClick) return;
-  if (cloud.GetRepGAS().Has(QORGraphicAttributeSet::NotPickable)) return;
+  if (IsRefused(cloud.GetRepGAS())) return;
   double planes[6][4];
   QORMathPoint low, high;
   if (FAILED(box.GetLimits(low, high)) || !ComputeFrustum(planes)) return;

@@ -4,12 +4,13 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <tuple>
 #include <unordered_map>
 #include <vector>
 
 #include "System/QORHolder.h"
-#include "graph/QORRep.h"
+#include "graph/QORDrawOnPath.h"
 #include "picking/QORPickPathList.h"
 #include "picking/QORPickingNeighbourhoodRender.h"
 #include "support/QORSupport.h"
@@ -27,8 +28,13 @@ class QORPickingNeighbourhoodRender::Confirmation {
     std::unordered_map<const QORPickPath*, Extent> extents;
     for (const auto& [path, extent] : render._candidates) extents[path.get()] = extent;
     render._candidates.clear();
-    for (size_t i = 0; i < _paths.size(); ++i)
+    std::map<std::vector<const QORRep*>, int> ways;
+    for (size_t i = 0; i < _paths.size(); ++i) {
       if (const auto found = extents.find(_paths[i]); found != extents.end()) _extents[i] = found->second;
+      std::vector<const QORRep*> way;
+      for (int k = 0; k < _paths[i]->Size(); ++k) way.push_back((*_paths[i])[k]);
+      _ways.push_back(ways.try_emplace(std::move(way), static_cast<int>(ways.size())).first->second);
+    }
   }
 
   void Run() {
@@ -189,13 +195,21 @@ class QORPickingNeighbourhoodRender::Confirmation {
       if (std::ranges::none_of(candidates, isHere)) continue;
       _render._showSpace = viewpoint->IsShowSpace();
       _render.BeginDraw(*viewpoint, 0);
+      // One look at a rep finds all its elements.
+      std::map<int, std::multimap<int, std::pair<Key, float>>> seen;
       for (const int i : candidates) {
         if (!isHere(i)) continue;
-        _render.DrawAgain(*_paths[i]);
-        for (const QORPickPath* const hit : hits.GetPickPathList())
-          found.push_back({GetKey(*hit), i, hit->GetDistance()});
-        hits.Reset();
-        _render._candidates.clear();
+        const auto [way, isNew] = seen.try_emplace(_ways[i]);
+        if (isNew) {
+          _render.DrawAgain(*_paths[i]);
+          for (const QORPickPath* const hit : hits.GetPickPathList())
+            way->second.emplace(hit->GetCurrentSubElement(), std::pair(GetKey(*hit), hit->GetDistance()));
+          hits.Reset();
+          _render._candidates.clear();
+        }
+        const auto [first, last] = way->second.equal_range(_paths[i]->GetCurrentSubElement());
+        for (const auto& [key, distance] : std::ranges::subrange(first, last) | std::views::values)
+          found.push_back({key, i, distance});
       }
       _render.EndDraw(*viewpoint);
     }
@@ -232,6 +246,7 @@ class QORPickingNeighbourhoodRender::Confirmation {
   list<QORViewpoint>& _viewpoints;
   std::vector<QORPickPath*> _paths;
   std::vector<Extent> _extents;
+  std::vector<int> _ways;  // equal for the elements of one rep in one place
   const bool _thinnestFirst;
   Indices _sorted, _others;
   Indices _points, _lines, _faces;
@@ -240,8 +255,10 @@ class QORPickingNeighbourhoodRender::Confirmation {
 void QORPickingNeighbourhoodRender::DrawAgain(QORPickPath& path) {
   const int furtive = path.GetFurtive();
   if (furtive) SetFurtive(1);
+  SetTraverseDrawPath(true);
   path.InitToTopRep();
-  if (QORRep* const top = path.NextElement()) top->DrawPath(*this, 0, path);
+  if (QORRep* const top = path.NextElement()) QORDrawOnPath(*top, *this, 0, path);
+  SetTraverseDrawPath(false);
   if (furtive) SetFurtive(0);
 }
 

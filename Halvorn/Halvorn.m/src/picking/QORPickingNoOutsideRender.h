@@ -10,5 +10,6 @@ class QOR_EXPORT QORPickingNoOutsideRender : public QORPickingSelectionRender {
   // The middle of the window and half its size.
   QORPickingNoOutsideRender(const QORSupport& support, float x, float y, float dx, float dy,
                             QORPickPathList& hits)
-      : QORPickingSelectionRender(support, x, y, dx, dy, hits, {.wanted = Inside, .trustsBounds = false}) {}
+      : QORPickingSelectionRender(support, x, y, dx, dy, hits,
+                                  {.wanted = Inside, .trustsBounds = false, .mayIgnoreNoPickFlag = true}) {}
 };

@@ -148,6 +148,8 @@ class QOR_EXPORT QORPickingRender : public QORRepRender, protected QORPickingRen
   void AddClippingSections(l_QORVisClippingSectionsFilter* filter) override;
   void RemoveClippingSections(l_QORVisClippingSectionsFilter* filter) override;
   void DrawScissor(float* polygon, const QORGraphicAttributeSet& attributes) override;
+  // The same for a rectangle in pixels, from the upper left corner of the picture.
+  void BeginPixelScissor(float left, float top, float width, float height);
   void EndDrawScissor() override;
 
   // Attributes. In mode 1 they decide whether the current path is sorted by depth.

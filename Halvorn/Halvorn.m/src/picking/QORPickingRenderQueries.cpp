@@ -341,6 +341,11 @@ void QORPickingRender::DrawScissor(float* polygon, const QORGraphicAttributeSet&
   }
 }
 
+void QORPickingRender::BeginPixelScissor(float left, float top, float width, float height) {
+  const float right = left + width, bottom = top + height;
+  _scissorPolygon.push_back({{left, top, right, top, right, bottom, left, bottom}});
+}
+
 void QORPickingRender::EndDrawScissor() {
   if (!_scissorPolygon.empty()) _scissorPolygon.pop_back();
 }

@@ -19,10 +19,6 @@ namespace {
 
 constexpr float LargestHalfSize = 1e6f;  // of windows, in pixels
 
-bool IsRefused(const QORGraphicAttributeSet& attributes) {
-  return attributes.Has(QORGraphicAttributeSet::NotPickable);
-}
-
 bool IsFinite(const QORMathPoint& point) {
   return std::isfinite(point.x + point.y + point.z);
 }
@@ -36,6 +32,11 @@ QORPickingSelectionRender::QORPickingSelectionRender(const QORSupport& support, 
   hits.SetMaxPickLimit(QORPickPathList::NoPickLimit);
   _pixelWindow = QOR3DViewport(
       QOR2DViewport(x - _pickWindow.dx, x + _pickWindow.dx, y - _pickWindow.dy, y + _pickWindow.dy));
+}
+
+bool QORPickingSelectionRender::IsRefused(const QORGraphicAttributeSet& attributes) const {
+  return attributes.Has(QORGraphicAttributeSet::NotPickable) &&
+         !(_ignoreNoPickFlag && _verdict.mayIgnoreNoPickFlag);
 }
 
 // The visit of a rep.

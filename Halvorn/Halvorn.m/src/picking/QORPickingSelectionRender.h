@@ -67,6 +67,7 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
     unsigned wanted;           // a selected rep has parts in this place
     unsigned vetoing = 0;      // and none in these
     bool trustsBounds = true;  // selects a leaf also when only its bounds are known to lie there
+    bool mayIgnoreNoPickFlag = false;
   };
 
   QORPickingSelectionRender(const QORSupport& support, float x, float y, float dx, float dy,
@@ -76,6 +77,7 @@ class QOR_EXPORT QORPickingSelectionRender : public QORPickingRender {
   // No further part of the rep can change the answer.
   bool IsDecided() const { return _places & (_verdict.vetoing ? _verdict.vetoing : _verdict.wanted); }
   void Note(unsigned places) { _places |= places; }
+  bool IsRefused(const QORGraphicAttributeSet& attributes) const;
   virtual void Record(QORRep& rep);
 
   // Where these lie, as Places: on a sheet points are pixels, in space they lie in the frame of the trap.

@@ -43,7 +43,7 @@ bool QORPickingSelectionRender::SelectPlain(QORRep& rep, unsigned places) {
   if (!isBag && !isPart && !QORIsExactly<QOR3DLineRep>(rep)) return false;
   QOR3DRep& part = static_cast<QOR3DRep&>(rep);
   if (!QORIsPlain(part) || part.QOR3DRep::GetRepPickMode(~0)) return false;
-  if (part.GetRepGAS().Has(QORGraphicAttributeSet::NotPickable)) return true;
+  if (IsRefused(part.GetRepGAS())) return true;
   if (!places) places = PlaceSphere(std::as_const(part).GetBoundingElement());
   if (places != Inside && places != Outside) return false;
   if (places != _verdict.wanted) return true;
@@ -82,7 +82,7 @@ bool QORPickingSelectionRender::ShowsFace(const QOR3DCustomRep& part) {
   for (size_t i = 0; i < part.GetSlots().size() && ViewMode(QORViewFaces) && !IsDecided(); ++i) {
     const QORGraphicAttributeSet attributes = part.GetSlots()[i].attributes;
     QORGraphicPrimitive& gp = *part.GetSlots()[i].gp;
-    const bool isShown = !attributes.GetShowMode() && !attributes.Has(QORGraphicAttributeSet::NotPickable);
+    const bool isShown = !attributes.GetShowMode() && !IsRefused(attributes);
     if (!isShown) continue;
     if (!QORIsExactly<QOR3DFaceGP>(gp)) break;
     SetCurrentAttribute(attributes, 1);

@@ -1,7 +1,16 @@
 #include "picking/QORSubEltsColorCullingRender.h"
 
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "Image/QORPixelImage.h"
 #include "graph/QORRep.h"
 #include "picking/QORPickPath.h"
+#include "primitives/QOR3DImagePixelGP.h"
+#include "reps/QORPlainReps.h"
+#include "twod/QOR2DImagePixelGP.h"
+#include "twod/QOR2DQuadStripGP.h"
 #include "viewpoint/QORViewpoint.h"
 
 namespace {
@@ -21,7 +30,7 @@ QORSubEltsColorCullingRender::QORSubEltsColorCullingRender(const QORSupport& sup
 }
 
 void QORSubEltsColorCullingRender::DrawPickPaths(std::span<QORPickPath* const> paths,
-                                                 const std::vector<uint32_t>& colors, QORViewpoint& viewpoint,
+                                                 std::vector<uint32_t>& colors, QORViewpoint& viewpoint,
                                                  QORViewpoint& clone) {
   _root = {};
   for (size_t i = 0; i < paths.size(); ++i) {
@@ -29,7 +38,8 @@ void QORSubEltsColorCullingRender::DrawPickPaths(std::span<QORPickPath* const> p
     if (path.GetViewpoint() != &viewpoint) continue;
     Node* node = &_root;
     for (int k = 0; k < path.Size(); ++k) node = &node->children[path[k]];
-    node->subEltColors[path.GetCurrentSubElement()] = colors[i];
+    // What is told by one path and one number, as the cells of a lattice are, is seen together.
+    colors[i] = node->subEltColors.try_emplace(path.GetCurrentSubElement(), colors[i]).first->second;
   }
   _way.assign(1, &_root);
   _topReps = &viewpoint.GetRepList();
@@ -65,11 +75,13 @@ void QORSubEltsColorCullingRender::SetColorOf(int subElement) {
 
 int QORSubEltsColorCullingRender::IsDrawable(int subElement) {
   SetColorOf(subElement);
+  SetCurrentAttribute(_currentAttribute);
   return QORCullingRender::IsDrawable(subElement);
 }
 
 int QORSubEltsColorCullingRender::IsDrawable(const list<int>& subElements) {
   SetColorOf(subElements.Size() ? *subElements[0] : Whole);
+  SetCurrentAttribute(_currentAttribute);
   return QORCullingRender::IsDrawable(subElements);
 }
 
@@ -96,6 +108,52 @@ void QORSubEltsColorCullingRender::SetCurrentAttribute(const QORGraphicAttribute
   colored.SetLowlightMode(0);
   colored.SetTransparentMode(0);
   QORCullingRender::SetCurrentAttribute(colored);
+}
+
+// Pictures and strips bring their own colours along.
+
+QORHolder<QORPixelImage> QORSubEltsColorCullingRender::Paint(const QORPixelImage& image) const {
+  int width, height;
+  image.GetSize(width, height);
+  QORHolder<QORPixelImage> painted(new QORPixelImage(width, height, RGB));
+  const std::array<float, 3> color = GetColor();
+  unsigned char* const bytes = painted->GetPixelsToModify();
+  for (size_t i = 0; bytes && i < 3 * size_t(width) * size_t(height); ++i)
+    bytes[i] = static_cast<unsigned char>(std::lround(color[i % 3] * 255));
+  return painted;
+}
+
+std::array<float, 3> QORSubEltsColorCullingRender::GetColor() const {
+  const uint32_t color = _currentAttribute.GetSecondWord();
+  const auto channel = [color](int shift) { return static_cast<float>(color >> shift & 255) / 255; };
+  return {channel(24), channel(16), channel(8)};
+}
+
+void QORSubEltsColorCullingRender::DrawDynamicGP(QORDynamicGP& gp) {
+  const float* place;
+  QORPixelImage* image = nullptr;
+  int alphaMode, x, y;
+  if (QORIsExactly<QOR3DImagePixelGP>(gp)) {
+    static_cast<QOR3DImagePixelGP&>(gp).Get(&place, &image, &x, &y);
+    if (image) _painted.emplace_back(new QOR3DImagePixelGP(QORMathPointf(place), Paint(*image).get(), x, y));
+  } else if (QORIsExactly<QOR2DImagePixelGP>(gp)) {
+    static_cast<QOR2DImagePixelGP&>(gp).Get(&place, &image, &alphaMode, &x, &y);
+    if (image)
+      _painted.emplace_back(new QOR2DImagePixelGP({place[0], place[1]}, Paint(*image).get(), 0, x, y));
+  }
+  QORCullingRender::DrawDynamicGP(image ? static_cast<QORDynamicGP&>(*_painted.back()) : gp);
+}
+
+void QORSubEltsColorCullingRender::Draw2DQuadStrip(QOR2DQuadStripGP& gp) {
+  const float *points, *own;
+  int count;
+  unsigned char alpha;
+  gp.Get(&points, &count, &own, &alpha);
+  std::vector<float> colors;
+  for (int i = 0; i < count; ++i) std::ranges::copy(GetColor(), std::back_inserter(colors));
+  auto* const strip = new QOR2DQuadStripGP(points, count, colors.data(), 0);
+  _painted.emplace_back(strip);
+  QORCullingRender::Draw2DQuadStrip(*strip);
 }
 
 void QORSubEltsColorCullingRender::InheritAttributes(const QORGraphicAttributeSet* attributes, int flags) {

@@ -9,6 +9,7 @@ QORSubEltsSelection<Base>::QORSubEltsSelection(const QORSupport& support, float 
                                                float dy, QORPickPathList& hits, bool looksForHidden)
     : Base(support, x, y, dx, dy, hits), _looksForHidden(looksForHidden) {
   this->_verdict.trustsBounds = false;
+  this->_verdict.mayIgnoreNoPickFlag = true;
 }
 
 template <class Base>
@@ -53,7 +54,8 @@ int QORSubEltsSelection<Base>::EndDrawRepresentation(QORRep& rep, void*& data) {
 
 template <class Base>
 bool QORSubEltsSelection<Base>::IsPickable(const QORGraphicAttributeSet& attributes) {
-  EndSubElement();  // before the path gets the attributes of the next one
+  // Before the path gets the attributes of the next one. What has no number is one with what follows.
+  if (this->_current_path->HasSubElement()) EndSubElement();
   return QORPickingRender::IsPickable(attributes);
 }
 

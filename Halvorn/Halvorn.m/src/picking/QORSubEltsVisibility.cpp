@@ -30,6 +30,7 @@ Support CreateSupport(const QORSupport& source) {
   if (!support) return support;
   support->SetInfiniteEnvironment(nullptr);
   support->SetBackgroundColor(0, 0, 0);
+  support->Set2DMode(source.Get2DMode());
   support->SetViewMode(QORViewOutlines | QORViewMaterials | QORViewHiddenLines | QORViewMonochromeFaces |
                            QORViewHiddenEdges | QORViewPolygons | QORViewNothing,
                        0);
@@ -52,7 +53,7 @@ float Clip(float place, float low, float high) {
 }
 
 void DrawPickPaths(QORSupport& support, const list<QORViewpoint>& viewpoints,
-                   std::span<QORPickPath* const> paths, const std::vector<uint32_t>& colors,
+                   std::span<QORPickPath* const> paths, std::vector<uint32_t>& colors,
                    const QORPixelWindow& window) {
   const DestructionLock lock;
   QORSubEltsColorCullingRender render(support);
@@ -104,7 +105,7 @@ std::vector<bool> QORFindSeenPaths(const QORSupport& source, const list<QORViewp
                                    std::span<QORPickPath* const> paths, const QORPixelWindow& window) {
   const Support support = CreateSupport(source);
   if (!support) return {};
-  const std::vector<uint32_t> colors = MakeColors(paths.size());
+  std::vector<uint32_t> colors = MakeColors(paths.size());
   DrawPickPaths(*support, viewpoints, paths, colors, window);
   const std::unordered_set<uint32_t> drawn = GetDrawnColors(*support, window);
   std::vector<bool> isSeen(paths.size());

@@ -17,17 +17,28 @@ static constexpr uint32_t MaxObservers = 8, ObserverShift = 29;
 
 void Handler::RegisterObserverForCompiledRep(const Observer* observer) {
   const bool alreadyPresent = std::ranges::count(_observers, observer);
-  if (QORCheckTrue(!alreadyPresent)) _observers.push_back(observer);
+  if (!QORCheckTrue(!alreadyPresent)) return;
+  uint32_t place = 0;
+  while (std::ranges::count(_places, place)) ++place;
+  _observers.push_back(observer);
+  _places.push_back(place);
+}
+
+void Handler::UnregisterObserverForCompiledRep(const Observer* observer) {
+  const auto found = std::ranges::find(_observers, observer);
+  if (found == _observers.end()) return;
+  _places.erase(_places.begin() + (found - _observers.begin()));
+  _observers.erase(found);
 }
 
 uint32_t Handler::GetNodeId(const Observer* obs, const VisSGOccurrenceNode* node) const {
   if (!QORCheckPointer(obs) || !QORCheckPointer(node)) return 0;
   const auto found = std::ranges::find(_observers, obs);
   const int obsIndex = found == _observers.end() ? -1 : static_cast<int>(found - _observers.begin());
-  if (!QORCheckTrue(obsIndex != -1) || obsIndex >= int{MaxObservers} || node->GetNodeId() == 0) return 0;
-  return QORCheckTrue((node->GetNodeId() & 0xE0000000) == 0)
-             ? node->GetNodeId() | static_cast<uint32_t>(obsIndex) << ObserverShift
-             : 0;
+  if (!QORCheckTrue(obsIndex != -1)) return 0;
+  const uint32_t place = _places[static_cast<size_t>(obsIndex)];
+  if (place >= MaxObservers || node->GetNodeId() == 0) return 0;
+  return QORCheckTrue((node->GetNodeId() & 0xE0000000) == 0) ? node->GetNodeId() | place << ObserverShift : 0;
 }
 
 uint32_t Handler::Push(const Observer* obs, const VisSGOccurrenceNode* node) {
@@ -45,6 +56,7 @@ void Handler::Remove(uint32_t id) {
 void Handler::Reset() {
   _nodes.clear();
   _observers.clear();
+  _places.clear();
 }
 
 bool Handler::_GenerateRepList(uint32_t id, std::vector<QORRep*>& reps) const {
@@ -60,7 +72,7 @@ bool Handler::ForEachPath(QOR3DViewpoint& viewpoint, const Identifiers& ids, QOR
                           Result& result, auto&& action) const {
   const auto fail = [&] { return result = VisGPUIDManager::eFailure, false; };
   if (!QORCheckTrue(ids.size() > 0)) return false;
-  if (_observers.size() > MaxObservers) return fail();
+  if (std::ranges::any_of(_places, [](uint32_t place) { return place >= MaxObservers; })) return fail();
   paths.Reset();
   for (const uint32_t id : ids) {
     std::vector<QORRep*> reps;
@@ -99,10 +111,7 @@ void Handler::GetGPPickPathFromID(QOR3DViewpoint& viewpoint, const Identifiers& 
     const QOR3DBagRep* const bag = viewpoint.GetBag();
     if (!QORCheckPointer(bag)) return false;
     QORGPUPickingRender render(_support, float(x), float(y), float(halfWidth), float(halfHeight), paths);
-    render.BeginDraw(viewpoint);
-    path.InitToTopRep();
-    path.NextChildRep()->DrawPath(render, 0, path);
-    render.EndDraw(viewpoint);
+    render.DrawPath(path, viewpoint, 0);
     return true;
   };
   if (ForEachPath(viewpoint, ids, paths, result, pick) && withBackground)

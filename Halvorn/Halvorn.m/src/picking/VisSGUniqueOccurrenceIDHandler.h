@@ -24,7 +24,7 @@ class QOR_EXPORT VisSGUniqueOccurrenceIDHandler {
 
   // With more than eight, picks are left to geometry.
   void RegisterObserverForCompiledRep(const Observer* observer);
-  void UnregisterObserverForCompiledRep(const Observer* observer) { std::erase(_observers, observer); }
+  void UnregisterObserverForCompiledRep(const Observer* observer);
   const std::vector<const Observer*>& GetObserverForCompiledRep() const { return _observers; }
 
   uint32_t GetNodeId(const Observer* obs, const VisSGOccurrenceNode* node) const;
@@ -50,4 +50,5 @@ class QOR_EXPORT VisSGUniqueOccurrenceIDHandler {
   const QORSupport& _support;
   std::unordered_map<uint32_t, const VisSGOccurrenceNode*> _nodes;
   std::vector<const Observer*> _observers;
+  std::vector<uint32_t> _places;  // of each observer in its identifiers, while it is registered
 };

@@ -12,8 +12,7 @@
 #include "geometry/QOR3DViewport.h"
 #include "geometry/QOR3x3Matrix.h"
 #include "geometry/QOR4x4Matrix.h"
-#include "graph/QORRep.h"
-#include "graph/QORRepPath.h"
+#include "graph/QORDrawOnPath.h"
 #include "materials/QORGraphicMaterial.h"
 #include "materials/l_QORGraphicMaterial.h"
 #include "primitives/QORGraphicPrimitive.h"
@@ -168,7 +167,7 @@ void QORRender::DrawPathElements(QORRepPath& path, int mode) {
   const bool isElement =
       rep && (rep->IsAKindOf("QORVizBasePathElementRep") || rep->IsAKindOf("QORVizBasePathElement2DRep"));
   while (rep) {
-    rep->DrawPath(*this, 0, path);
+    QORDrawOnPath(*rep, *this, 0, path);
     rep = isElement ? path.NextElement() : nullptr;
   }
   if (furtive) SetFurtive(0);

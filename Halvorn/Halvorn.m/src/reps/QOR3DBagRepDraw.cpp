@@ -7,8 +7,8 @@
 #include "culling/QORCullingRender.h"
 #include "graph/QORBackgroundLook.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORDrawOnPath.h"
 #include "graph/QORInsideHidden.h"
-#include "graph/QORRepPath.h"
 #include "primitives/QORGraphicPrimitive.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DBagRep.h"
@@ -145,13 +145,7 @@ void QOR3DBagRep::DrawChildrenOnPath(QORRender& render, int inside, QORRepPath& 
   render.InheritAttributes(&attributes, inheritance);
   const auto drawChild = [&](QORRep* child) {
     if (!child || !render.IsDrawable(attributes, GetBoundingElement(), *this, nullptr)) return;
-    VisitInside(render, [&](QORRender& target) {
-      if (target.IsTraverseDrawPath() && !child->GetMetaObject()->IsAKindOf(QOR3DBagRep::MetaObject())) {
-        child->DrawShading(target, inside);
-      } else {
-        child->DrawPath(target, inside, path);
-      }
-    });
+    VisitInside(render, [&](QORRender& target) { QORDrawOnPath(*child, target, inside, path); });
   };
   if (QORRep* const next = path.NextChildRep()) {
     drawChild(next);

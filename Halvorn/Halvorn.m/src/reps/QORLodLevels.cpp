@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "graph/QORBagNesting.h"
+#include "graph/QORDrawOnPath.h"
 #include "graph/QORGraphRevision.h"
-#include "graph/QORRepPath.h"
 #include "render/QORRender.h"
 #include "reps/QOR3DRep.h"
 #include "stream/QORStreamer.h"
@@ -52,11 +52,11 @@ bool QORLodLevels::IsNextOn(const QORRepPath& path) const {
 
 void QORLodLevels::DrawPath(unsigned index, QORRender& render, int inside, QORRepPath& path) const {
   Enter(GetRep(index), render, [&](QOR3DRep& level) {
-    if (IsNextOn(path) && path.NextChildRep() == &level) return level.DrawPath(render, inside, path);
+    if (IsNextOn(path) && path.NextChildRep() == &level) return QORDrawOnPath(level, render, inside, path);
     QORRepPath whole(path);
     whole.Empty();
     whole.SetSubElementList({});
-    level.DrawPath(render, inside, whole);
+    QORDrawOnPath(level, render, inside, whole);
   });
 }
 

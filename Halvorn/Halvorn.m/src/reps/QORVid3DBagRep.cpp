@@ -8,7 +8,7 @@
 #include "filters/QORVisFilter.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORBagChildren.h"
-#include "render/QORRender.h"
+#include "graph/QORDrawOnPath.h"
 
 QORImplementClass(QORVid3DBagRep, QOR3DRep);
 
@@ -134,6 +134,24 @@ void QORVid3DBagRep::Draw(QORRender& render, int inside) {
 }
 
 void QORVid3DBagRep::DrawShading(QORRender& render, int inside) {
+  VisitInside(render, inside, [this](QORRender& inner, int wholeInside) {
+    for (int i = 0; QORRep* const child = _children[i]; ++i) child->Draw(inner, wholeInside);
+  });
+}
+
+void QORVid3DBagRep::DrawPath(QORRender& render, int inside, QORRepPath& path) {
+  if (!render.IsTraverseDrawPath()) return;
+  QORRep* const next = path.NextChildRep();
+  if (!next) return Draw(render, inside);
+  void* context = nullptr;
+  if (render.DrawRepresentation(*this, inside, context))
+    VisitInside(render, inside,
+                [&](QORRender& inner, int wholeInside) { QORDrawOnPath(*next, inner, wholeInside, path); });
+  render.EndDrawRepresentation(*this, context);
+}
+
+// Calls `visit` with the render for the children, unless that refuses the bag or its matrix.
+void QORVid3DBagRep::VisitInside(QORRender& render, int inside, auto&& visit) {
   int wholeInside = inside;
   if (!OkToDraw(render, &wholeInside)) return;
   render.SetInside(wholeInside);
@@ -141,7 +159,7 @@ void QORVid3DBagRep::DrawShading(QORRender& render, int inside) {
   if (QORRender* const inner = matrix ? render.PushMatrix(*matrix) : &render) {
     for (const auto& filter : _filters) inner->PushFilter(filter.get());
     inner->PushReference();
-    for (int i = 0; QORRep* const child = _children[i]; ++i) child->Draw(*inner, wholeInside);
+    visit(*inner, wholeInside);
     inner->PopReference();
     for (const auto& filter : _filters | std::views::reverse) inner->PopFilter(filter.get());
     if (matrix) render.PopMatrix(inner);

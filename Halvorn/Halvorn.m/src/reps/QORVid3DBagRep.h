@@ -47,7 +47,8 @@ class QOR_EXPORT QORVid3DBagRep : public QOR3DRep {
   void SetHighlightMode(int, int) override {}
   void Draw(QORRender& render, int inside) override;
   void DrawShading(QORRender& render, int inside) override;
-  void DrawPath(QORRender&, int, QORRepPath&) override {}
+  // Only picks follow a path into it.
+  void DrawPath(QORRender& render, int inside, QORRepPath& path) override;
   int IsOkToDraw(QORRender& render, int inside) override;
   virtual int OkToDraw(QORRender& render, int* inside);
   void ComputeBoundingElement(int show) override;
@@ -60,6 +61,7 @@ class QOR_EXPORT QORVid3DBagRep : public QOR3DRep {
 
  private:
   bool IsWanted(QORRender& render, int inside);
+  void VisitInside(QORRender& render, int inside, auto&& visit);
 
   QOR4x4Matrix* _matrix = nullptr;
   list<QORRep> _children;

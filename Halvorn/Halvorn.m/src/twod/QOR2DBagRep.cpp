@@ -9,8 +9,8 @@
 #include "geometry/QOR3x3Matrix.h"
 #include "graph/QORBagChildren.h"
 #include "graph/QORBagNesting.h"
+#include "graph/QORDrawOnPath.h"
 #include "graph/QORInsideHidden.h"
-#include "graph/QORRepPath.h"
 #include "stream/QORStreamer.h"
 
 QORImplementClass(QOR2DBagRep, QOR2DRep);
@@ -232,11 +232,7 @@ void QOR2DBagRep::DrawChildOnPath(QORRender& render, int inside, QORRepPath& pat
   QORRender* const target = PushPlacement(render, moved);
   if (!target) return;
   target->PushReference();
-  if (target->IsTraverseDrawPath() && !child.GetMetaObject()->IsAKindOf(QOR2DBagRep::MetaObject())) {
-    child.DrawShading(*target, inside);
-  } else {
-    child.DrawPath(*target, inside, path);
-  }
+  QORDrawOnPath(child, *target, inside, path);
   target->PopReference();
   if (moved) render.PopMatrix(target);
 }
