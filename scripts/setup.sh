@@ -20,6 +20,7 @@ tests=(
   libgeos-dev
   libgmock-dev
   libgtest-dev
+  libharfbuzz-dev
   libosmesa6-dev
 )
 peers=(

@@ -261,6 +261,15 @@ bool QORScreenFont::IsSymbolFont() const {
   return m_Face && m_Face->isSymbolFont;
 }
 
+QORScreenFont QORScreenFont::GetFontOf(char32_t character) const {
+  const std::lock_guard lock(Mutex());
+  QORScreenFont font = *this;
+  if (m_Face && m_Face->GetIndex(character) == 0) {
+    if (Face* const other = m_Face->FindSubstitute(character)) font.m_Face = other;
+  }
+  return font;
+}
+
 const QORScreenGlyph& QORScreenFont::GetGlyph(char32_t character) const {
   static const QORScreenGlyph none;
   if (!m_Face) return none;

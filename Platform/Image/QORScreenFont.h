@@ -80,6 +80,8 @@ class QOR_EXPORT QORScreenFont {
   int GetTextWidth(const QORUnicodeString& text) const;
   // The character, from another installed font when this one lacks it, or the sign for missing ones.
   const QORScreenGlyph& GetGlyph(char32_t character) const;
+  // The font that it comes from, in this size.
+  QORScreenFont GetFontOf(char32_t character) const;
   // Those of a text, from left to right.
   std::vector<const QORScreenGlyph*> GetGlyphs(const QORUnicodeString& text) const;
   // Adds the coverage of a character, turned counter-clockwise by an angle in degrees, to a picture of one

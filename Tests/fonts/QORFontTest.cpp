@@ -60,6 +60,16 @@ TEST(QORFontRegistry, FindsFontsBelowTheRoots) {
   EXPECT_EQ(characterSet, "Undef");
 }
 
+TEST(QORFontRegistry, LooksAgainAfterAFailure) {
+  FontEnvironment environment;
+  environment.Set("QORFontPath", std::string(1014, 'x').c_str());
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(QORFont::sGetFontCount(), 0);
+  testing::internal::GetCapturedStderr();
+  environment.Set("QORFontPath", environment.Path().c_str());
+  EXPECT_GT(QORFont::sGetFontCount(), 0);
+}
+
 TEST(QORFontRegistry, NeverEmptyOnLinux) {
   const FontEnvironment environment(true);
   EXPECT_STREQ(QORFont::sGetDefaultFont(), "SSS2.font");

@@ -3,6 +3,8 @@
 #include <span>
 
 #include "FontFixture.h"
+#include "support/Held.h"
+#include "twod/QOR2DGeometricTextGP.h"
 
 namespace {
 
@@ -17,7 +19,7 @@ class Text : public FontFixture {
   Text() : FontFixture(true) {}
 
   // The extent of each contour.
-  static std::vector<Box> Draw(QOROpenTypeFont& font, const char16_t* text, Attributes attributes) {
+  static std::vector<Box> Draw(QORFont& font, const char16_t* text, Attributes attributes) {
     QOR2DGeomTextBoundingBox box;
     const int length = int(std::char_traits<char16_t>::length(text));
     QORUnicodeString string;
@@ -151,18 +153,40 @@ TEST_F(Text, PositioningBeforeKernTable) {
 
 TEST_F(Text, MarksLieOnTheirLetters) {
   QOROpenTypeFont& font = *Get("DejaVuSans.ttf");
-  const std::vector<Box> plain = Draw(font, u"Mx"), marked = Draw(font, u"M\u0301x");
+  const std::vector<Box> plain = Draw(font, u"Hx"), marked = Draw(font, u"H\u0301x");
   ASSERT_EQ(marked.size(), 3u);
   EXPECT_GT(marked[1].bottom, marked[0].top);
   EXPECT_GT(marked[1].left, marked[0].left);
   EXPECT_LT(marked[1].right, marked[0].right);
   EXPECT_EQ(marked[2].left, plain[1].left) << "the next letter stays";
-  const std::vector<Box> stacked = Draw(*Get("LiberationSans-Regular.ttf"), u"o\u0304\u0301");
+  const std::vector<Box> stacked = Draw(*Get("LiberationSans-Regular.ttf"), u"x\u0304\u0323\u0301");
   ASSERT_EQ(stacked.size(), 4u);
-  EXPECT_GT(stacked[3].bottom, stacked[2].top) << "a mark on a mark";
+  EXPECT_LT(stacked[2].top, stacked[0].bottom);
+  EXPECT_GT(stacked[3].bottom, stacked[1].top) << "a mark on a mark, whatever stands between";
   char glyphClass = 0;
   EXPECT_EQ(font.GetGDEFInfo(0x301, glyphClass), S_OK);
   EXPECT_EQ(glyphClass, 'm');
+}
+
+// Also with characters that other fonts have.
+TEST_F(Text, StandInsFillTheirBox) {
+  for (const char* const name : {"arialn.ttf", "times.ttf"}) {
+    QORFont* const font = QORFont::sGetFont(name, 21000, true);
+    ASSERT_TRUE(font);
+    const float origin[] = {0, 0};
+    const auto getMargin = [&](const char* text) {
+      const Held<QOR2DGeometricTextGP> gp(
+          new QOR2DGeometricTextGP(origin, text, 100, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 21000));
+      QOR2DGeomTextPolylineList* lines;
+      QOR2DGeomTextTriPrimitiveList* triangles;
+      gp->Show(lines, triangles);
+      float corners[8], right = 0;
+      gp->GetBoundingBox(corners);
+      for (int i = 0; i < triangles->vertexCount; ++i) right = std::max(right, triangles->vertices[2 * i]);
+      return corners[2] - right;
+    };
+    EXPECT_NEAR(getMargin("H漢字H"), getMargin("H"), 0.5);
+  }
 }
 
 TEST_F(Text, MissingCharactersComeFromOtherFonts) {
@@ -197,10 +221,12 @@ TEST_F(Text, DistanceToTheNextFont) {
 }
 
 TEST_F(Text, FillsItsBoxInEveryDirection) {
-  QOROpenTypeFont& font = *Get("LiberationSans-Regular.ttf");
-  for (int path = 0; path < 4; ++path) {
-    SCOPED_TRACE(path);
-    Attributes attributes = MakeAttributes(font, path);
+  for (int i = 0; i < 8; ++i) {
+    SCOPED_TRACE(i);
+    const int path = i / 2;
+    const unsigned version = i % 2 ? 17000 : 21000;  // older texts are laid out by another class
+    QORFont& font = *QORFont::sGetFont("LiberationSans-Regular.ttf", version, false);
+    Attributes attributes = MakeAttributes(font, path, version);
     attributes.spacing = 0.5f;
     QOR2DGeomTextBoundingBox box;
     font.Compute2DGeomTextBoundingBox("H IH", attributes, box);

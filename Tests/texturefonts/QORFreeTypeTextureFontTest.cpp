@@ -191,7 +191,9 @@ TEST_F(TextureFont, FullAtlasIsEmptiedOrGrows) {
   EXPECT_EQ(GetTexels(*first, 2), std::vector<int>(400, 255));
   large->SetPixelSize(5000);
   const Held<QORFreeTypeTextureFont> huge(new QORFreeTypeTextureFont(atlas.get(), large.get()));
+  const unsigned kept = first->GetAtlasTextureToken();
   EXPECT_TRUE(FAILED(Tesselate(*huge, "o")));
+  EXPECT_EQ(first->GetAtlasTextureToken(), kept) << "what never fits throws nothing out";
 }
 
 class FontManager : public testing::Test {
@@ -212,6 +214,7 @@ TEST_F(FontManager, GivesFormats) {
   ASSERT_TRUE(serif);
   EXPECT_EQ(serif->GetFontFamily(), "DejaVu Serif");
   EXPECT_EQ(Get("DejaVu Serif", 20)->GetFace(), serif->GetFace());
+  EXPECT_EQ(Get("dejavu SERIF", 20)->GetFontName(), serif->GetFontName());
   const auto space = Get("DejaVu Serif", 20, FormatHint3D);
   EXPECT_NE(space->GetFace(), serif->GetFace()) << "looks different";
   EXPECT_EQ(Get("DejaVu Serif", 20, FormatHint3D)->GetFace(), space->GetFace());
@@ -241,6 +244,28 @@ TEST_F(FontManager, OtherFontsHelpOut) {
   GlyphAdvance sign;
   EXPECT_TRUE(FAILED(face.GetGlyphAdvance(u'\uFFFE', &sign)));
   EXPECT_GT(sign.x, 0);
+}
+
+TEST_F(FontManager, CharactersOfTwoUnits) {
+  for (const char* const family : {"DejaVu Sans", "Liberation Serif"}) {  // one has it, one doesn't
+    const auto format = Get(family, 20);
+    GlyphAdvance advance;
+    EXPECT_EQ(format->GetFace()->GetGlyphAdvance(U'\U0001F600', &advance), S_OK) << family;
+    float wide, narrow, height;
+    format->GetStringSize("a\U0001F600b", &wide, &height, 0);
+    format->GetStringSize("ab", &narrow, &height, 0);
+    EXPECT_NEAR(wide - narrow, static_cast<float>(advance.x) / 64, 1);
+    unsigned vertexCount;
+    float *positions, *uvs;
+    QORFreeTypeTextureFont& font = *manager.GetTextureFontManager()->GetRenderingResource(format.get()).font;
+    ASSERT_EQ(font.TesselateString2D("\U0001F600", 0, 0, nullptr, 0, nullptr, vertexCount, &positions, &uvs),
+              S_OK);
+    ASSERT_EQ(vertexCount, 8u);
+    EXPECT_GT(positions[2] - positions[0], 10);
+    EXPECT_EQ(positions[10], positions[8]) << "the second unit is empty";
+    std::free(positions);
+    std::free(uvs);
+  }
 }
 
 TEST_F(FontManager, HelpersLookLikeTheFaceTheyHelp) {

@@ -41,12 +41,9 @@ void QOR2DGeometricTextGP::Shape::Compute(const QORUnicodeString& text, const QO
   QORFont::sComputeGeomAttributeSet(attributes, position, text, wish.height, wish.horizontalAnchor,
                                     wish.verticalAnchor, wish.pitchMode, font, wish.textPath, wish.angle,
                                     spacing, wish.ratio, wish.slantAngle, wish.kerning, wish.fontVersion);
-  const QORFontMapManager& map = QORFontMapManager::sGetFontMapManager();
-  if (map.IsFontSubstituted(font)) {
-    const float scale = map.FindSubstituteFontFile(font->_fontName.c_str())->scale;
-    attributes.scale *= scale, attributes.scaleX *= scale, attributes.scaleY *= scale;
-    for (float& value : attributes.matrix) value *= scale;
-  }
+  const float scale = QORFontMapManager::sGetFontMapManager().GetTextScale(font);
+  attributes.scale *= scale, attributes.scaleX *= scale, attributes.scaleY *= scale;
+  for (float& value : attributes.matrix) value *= scale;
   if (font) font->Compute2DGeomTextBoundingBox(text, attributes, box);
 }
 

@@ -58,8 +58,9 @@ struct GlyphMeasure {
   GlyphCell cell;
   float scaleX, scaleY, scale;  // text units for a font unit
   int unitHeight;
-  bool stretchesGap;  // whether the gap before it grows with the text's width ratio
-  int kerning = 0;    // what the next character added to the cell's right
+  bool stretchesGap;       // whether the gap before it grows with the text's width ratio
+  int kerning = 0;         // what the next character added to the cell's right
+  bool isCarried = false;  // a mark on a character before it, which takes no room along the path
 };
 
 struct GlyphPoint {

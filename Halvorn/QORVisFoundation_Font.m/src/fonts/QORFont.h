@@ -171,7 +171,7 @@ class QOR_EXPORT QORFont {
   HRESULT GetPrintFontMetrics(int& ascender, int& descender, int& capHeight, int& stemWidth, int& firstChar,
                               int& lastChar, int& count, int*& widths);
 
-  // The registry. It looks for fonts at the first call, and again after sResetEnvironment.
+  // The registry. It looks for fonts at the first call, and again after sResetEnvironment or a failure.
   //
   // The font of this name, or null after a report. From version 18000 on, TrueType fonts are read by the
   // OpenType engine; 0xFFFFFFFF counts as 0. With proxies, the substitutes of missing fonts are found, too.
@@ -228,7 +228,7 @@ class QOR_EXPORT QORFont {
   // The table: fonts, then stand-ins for missing ones, then those with the user's own characters, which
   // sEnvFontCount leaves out. It is read under the font lock.
   static EnvFontGeneralInformationType* sEnvFontGenInfo;
-  static int sEnvFontCount;  // -1 until the registry looked for fonts
+  static int sEnvFontCount;  // -1 until the registry found fonts
   static int sEnvIncludingTTEFontCount;
   static int _numProxyFontsInEnv;
   // The folders below which fonts are looked for. The library's own one is the last.
@@ -283,9 +283,11 @@ class QOR_EXPORT QORFont {
   virtual QORFont& FindSfntGlyph(char16_t code, int& glyph);
   // Fills the glyph table for a text that is about to be measured or shown.
   virtual void PrepareGlyphs(const char16_t* text, int length);
-  // Measures a character; the next one (0 at the end) matters for kerning. The text's version is set.
-  virtual void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,
+  // Measures a character, or all of a text where neighbours matter. The text's version is set.
+  virtual void MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                                 GlyphMeasure& measure);
+  virtual void MeasureCharacters(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes,
+                                 std::span<GlyphMeasure> measures);
 
   void SetFontType(QORFontType type) { _fontType = type; }
   void SetFontStyle(QORFontStyle style) { _fontStyle = style; }

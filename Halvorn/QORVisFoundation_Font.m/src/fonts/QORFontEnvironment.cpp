@@ -163,8 +163,7 @@ void FillTable(const std::vector<FontFile>& files, size_t firstUserFile) {
 
 void QORFont::sInitializeStaticData() {
   if (sEnvFontCount != -1) return;
-  // An empty registry, also after a failure: only a reset looks for fonts again.
-  sEnvFontCount = 0;
+  sEnvFontCount = 0;  // what is asked meanwhile finds an empty registry
   const bool isFilled = CatchFontErrors([] {
     InitFallbackFontLists();
     ReadSwitches();
@@ -176,7 +175,11 @@ void QORFont::sInitializeStaticData() {
     sChooseDefaultFonts(files);
     FillTable(files, firstUserFile);
   });
-  if (isFilled) InitializeFontClasses();
+  if (isFilled) {
+    InitializeFontClasses();
+  } else {
+    sResetEnvironment();  // the next question looks again
+  }
 }
 
 void QORFont::sFindFontRoots(bool withSystemFonts) {

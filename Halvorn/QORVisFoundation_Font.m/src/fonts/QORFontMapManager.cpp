@@ -149,6 +149,10 @@ bool QORFontMapManager::IsFontSubstituted(const QORFont* font) const {
   return row->substituteFile.Compare(path.substr(separator + 1).c_str());
 }
 
+float QORFontMapManager::GetTextScale(const QORFont* font) const {
+  return IsFontSubstituted(font) ? FindSubstituteFontFile(font->_fontName.c_str())->scale : 1;
+}
+
 bool HasFileExtension(const char* file, const char* extension) {
   if (!file || !extension) return false;
   const size_t length = strlen(file), extensionLength = strlen(extension);

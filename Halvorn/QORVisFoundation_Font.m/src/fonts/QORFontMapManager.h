@@ -40,6 +40,8 @@ class QOR_EXPORT QORFontMapManager {
 
   // Whether the font was read from the substitute of the file that it is named after.
   bool IsFontSubstituted(const QORFont* font) const;
+  // Of texts in this font: 1, or what its substitute is to be shown with.
+  float GetTextScale(const QORFont* font) const;
 
  private:
   QORFontMapManager() { InitFontPresenceMap(); }

@@ -60,6 +60,12 @@ void TextExtent::Add(int place, const GlyphMeasure& measure) {
   const GlyphCell& cell = measure.cell;
   const float bottom = cell.bottom * measure.scaleY, top = cell.top * measure.scaleY;
   const bool first = place == 0;
+  if (measure.isCarried) {
+    if (IsColumn(_attributes)) return;
+    _bottom = std::min(_bottom, bottom);
+    _top = std::max(_top, top);
+    return;
+  }
   float gap = measure.unitHeight * _attributes.spacing;
   float extent;
   if (IsColumn(_attributes)) {
@@ -209,7 +215,7 @@ void QORFont::InitTextShow(const QORUnicodeString&) {}
 
 void QORFont::PrepareGlyphs(const char16_t*, int) {}
 
-void QORFont::MeasureCharacter(char16_t code, char16_t, const Attributes&, GlyphMeasure& measure) {
+void QORFont::MeasureCharacter(char16_t code, const Attributes&, GlyphMeasure& measure) {
   const auto* entry = static_cast<const GlyphTableEntry*>(_glyphs[code]);
   if (!entry || (entry->top == GlyphTableEntry::NoMetrics && !entry->description)) {
     entry = static_cast<const GlyphTableEntry*>(_glyphs[_replacementCode]);
@@ -221,6 +227,11 @@ void QORFont::MeasureCharacter(char16_t code, char16_t, const Attributes&, Glyph
   } else if (entry->top != GlyphTableEntry::NoMetrics) {
     measure.cell = {entry->top, entry->bottom, entry->right, entry->left};
   }
+}
+
+void QORFont::MeasureCharacters(std::u16string_view text, const Attributes& attributes,
+                                std::span<GlyphMeasure> measures) {
+  for (size_t i = 0; i < text.size(); ++i) MeasureCharacter(text[i], attributes, measures[i]);
 }
 
 void QORFont::Compute2DGeomTextBoundingBox(QORUnicodeString text, Attributes attributes,
@@ -256,15 +267,17 @@ void QORFont::Compute2DGeomTextBoundingBox(int length, const char16_t* text, Att
   const auto* const stroke = dynamic_cast<const QORStrokeFont*>(this);
   const int pitch = _fontTextOverride == 0xFFFF ? attributes.pitchMode : stroke ? _fontTextOverride : 1;
   TextExtent extent(attributes, length);
+  const int16_t* const cell = _fontMetrics;
+  const GlyphMeasure usual{{cell[0], cell[2], cell[3], cell[4]},
+                           attributes.scaleX,
+                           attributes.scaleY,
+                           attributes.scale,
+                           cell[1],
+                           false};
+  std::vector<GlyphMeasure> measures(static_cast<size_t>(length), usual);
+  MeasureCharacters({text, measures.size()}, attributes, measures);
   for (int i = 0; i < length; ++i) {
-    const int16_t* const cell = _fontMetrics;
-    GlyphMeasure measure{{cell[0], cell[2], cell[3], cell[4]},
-                         attributes.scaleX,
-                         attributes.scaleY,
-                         attributes.scale,
-                         cell[1],
-                         false};
-    MeasureCharacter(text[i], i + 1 < length ? text[i + 1] : u'\0', attributes, measure);
+    GlyphMeasure& measure = measures[static_cast<size_t>(i)];
     if (pitch != 1) {
       measure.cell.right = cell[3], measure.cell.left = cell[4];
       if (length == 1 && text[0] == u'\'') {

@@ -64,13 +64,16 @@ HRESULT QORGetTextPartsByFont(QOR2DGeometricTextGP* text, QORRawCollPV& primitiv
   string.BuildFromUCChar(codes, length);
   const std::vector<TextPart> parts = Split(string, *base);
 
-  const int anchor = attributes->horizontalAnchor;
-  const float back = anchor == 0 ? 0 : anchor == 1 ? box->length * 0.5f : box->length;
-  QOR2DGeomTextAttributeSet placed = *attributes;
-  placed.horizontalAnchor = 0;
-  placed.textPath = QOR2DGeomTextAttributeSet::Right;
-  placed.x -= back * std::cos(box->baselineAngle);
-  placed.y -= back * std::sin(box->baselineAngle);
+  // All parts lie on the text's base line, however high they are.
+  using Attributes = QOR2DGeomTextAttributeSet;
+  const int path = attributes->textPath;
+  const float back = path == Attributes::Right ? 0 : path == Attributes::Left ? box->length : box->length / 2;
+  Attributes placed = *attributes;
+  placed.horizontalAnchor = Attributes::Start;
+  placed.verticalAnchor = Attributes::Baseline;
+  placed.textPath = Attributes::Right;
+  placed.x = box->boxOrigin.x - back * std::cos(box->baselineAngle);
+  placed.y = box->boxOrigin.y - back * std::sin(box->baselineAngle);
   for (size_t i = 0; i < parts.size(); ++i) {
     const TextPart& part = parts[i];
     primitives.Append(new QOR2DGeometricTextGP(part.text, placed, part.font));

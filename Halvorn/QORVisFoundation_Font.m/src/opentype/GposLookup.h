@@ -18,6 +18,12 @@ struct GposPair {
   GPOSInfo &firstAdjust, &secondAdjust;
 };
 
+// A glyph that a mark may lie on.
+struct GposCarrier {
+  int glyph;
+  char glyphClass;  // as above
+};
+
 // Moves a glyph whatever follows it. Here and below, Apply answers whether the subtable knows the glyphs.
 class SinglePosSubtable {
  public:

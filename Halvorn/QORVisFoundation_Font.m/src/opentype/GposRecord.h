@@ -2,6 +2,8 @@
 
 #include <map>
 #include <memory>
+#include <set>
+#include <span>
 #include <vector>
 
 #include "System/QORSysTypes.h"
@@ -14,6 +16,9 @@ class GposRecord {
   // Null for a table without such features, and for a damaged one.
   static std::unique_ptr<GposRecord> LoadGposFeatures(const SfntBytes& table);
 
+  // Which of the glyphs before it carries a mark, or -1. The points are those that meet, on either of them.
+  int AttachMark(std::span<const GposCarrier> carriers, int mark, const char* scriptTag, GPOSInfo& onCarrier,
+                 GPOSInfo& onMark) const;
   // Succeeds when the pair is kerned here, or when the second glyph is a mark that the first one carries:
   // then markAttachment is set and the adjustments are the points that meet. With E_FAIL the "kern" table
   // counts; the adjustments then tell how the first glyph could be made narrower.
@@ -27,11 +32,16 @@ class GposRecord {
   };
   using Features = std::vector<GposFeature>;
 
-  // Those of all scripts for a script that the font doesn't list; else null.
-  const Features* FindFeatures(const char* scriptTag) const;
+  struct Script {
+    Features features;
+    std::set<uint16_t> lookups;  // of all features, in the order in which they count
+  };
+
+  // That of all scripts for a script that the font doesn't list; else null.
+  const Script* FindScript(const char* scriptTag) const;
   // Answers whether a lookup knew the pair.
   static bool Adjust(const Features& features, uint32_t tag, const GposPair& pair);
 
-  std::map<uint32_t, Features> scriptFeatures;  // by tag
-  std::map<uint16_t, GposLookup> lookups;       // by number; features share them
+  std::map<uint32_t, Script> scripts;      // by tag
+  std::map<uint16_t, GposLookup> lookups;  // by number; features share them
 };

@@ -112,11 +112,12 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
  protected:
   QORFont& FindSfntGlyph(char16_t code, int& glyph) override;
   TextLayout GetTextLayout() const override { return TextInTextUnits; }
-  void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,
-                        GlyphMeasure& measure) override;
+  void MeasureCharacters(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes,
+                         std::span<GlyphMeasure> measures) override;
 
  private:
-  struct PairAdjustment;
+  struct TextGlyph;
+  class MarkedLetter;
   struct PlacedGlyph;
   using Names = QORListValQORUnicodeString;
 
@@ -124,8 +125,8 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
 
   // The glyph that texts of this version show.
   QOROpenTypeGlyph& GetTextGlyph(char16_t code, unsigned version);
-  PairAdjustment GetPairAdjustment(QOROpenTypeGlyph& glyph, char16_t next,
-                                   const QOR2DGeomTextAttributeSet& attributes) const;
+  // The glyphs of a text, and how neighbours move one another.
+  std::vector<TextGlyph> GetTextGlyphs(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes);
   std::vector<PlacedGlyph> PlaceGlyphs(const QORUnicodeString& text,
                                        const QOR2DGeomTextAttributeSet& attributes, QORMathPoint2Df& end);
 

@@ -1,11 +1,13 @@
 // Lays texts out and puts their shapes together.
 #include <array>
 #include <string>
-#include <utility>
 
 #include "Math/QORMathPoint.h"
+#include "System/QORLetterMarks.h"
 #include "base/QORVisBaseEnv.h"
+#include "fonts/QORFontMapManager.h"
 #include "opentype/QOROpenTypeFont.h"
+#include "opentype/SfntPen.h"
 #include "twod/QOR2DGeometricTextGP.h"
 
 using Attributes = QOR2DGeomTextAttributeSet;
@@ -41,57 +43,99 @@ std::u16string SplitThaiVowels(const QORUnicodeString& text) {
   return result;
 }
 
-// Moves along the path of a text, in units of the text's font. Glyphs of a column are centred on it.
-class Pen {
- public:
-  explicit Pen(int path) : _path(path) {}
-
-  const QORMathPoint2Df& GetPosition() const { return _at; }
-  // Answers the origin of the next glyph, and moves behind that. Metrics, gap and answer are in units of the
-  // glyph's font, of which one counts `unit` here.
-  QORMathPoint2Df Place(const QOROpenTypeGlyph::Metrics& metrics, float gap, float unit);
-  void Kern(int step) { _at.x += static_cast<float>(_path == Attributes::Left ? -step : step); }
-
- private:
-  int _path;
-  bool _isAtStart = true;
-  QORMathPoint2Df _at;
-};
-
-QORMathPoint2Df Pen::Place(const QOROpenTypeGlyph::Metrics& metrics, float gap, float unit) {
-  const auto advance = static_cast<float>(metrics.advance), top = static_cast<float>(metrics.top);
-  const auto bottom = static_cast<float>(metrics.bottom);
-  const bool isFirst = std::exchange(_isAtStart, false);
-  QORMathPoint2Df origin;
-  switch (_path) {
-    case Attributes::Down:
-      origin = QORMathPoint2Df(-advance / 2, isFirst ? 0 : _at.y / unit - top);
-      _at.y = (origin.y + bottom - gap) * unit;
-      break;
-    case Attributes::Left:
-      origin.x = isFirst ? advance : _at.x / unit - advance;
-      _at.x = (origin.x - gap) * unit;
-      break;
-    case Attributes::Up:
-      origin = QORMathPoint2Df(-advance / 2, isFirst ? 0 : _at.y / unit - bottom);
-      _at.y = (origin.y + top + gap) * unit;
-      break;
-    default:
-      origin.x = _at.x / unit;
-      _at.x += (advance + gap) * unit;
-  }
-  return origin;
+bool IsRightToLeft(char16_t code) {
+  return code >= 0x590 && code < 0x900;
 }
 
 }  // namespace
 
-// What the next character does to the pen.
-struct QOROpenTypeFont::PairAdjustment {
-  int step = 0;  // kerning
-  // Of the next glyph, from its place or, for a mark, from the origin of this glyph.
-  bool isAttachment = false;
-  int dx = 0, dy = 0;
+// A character of a text. Distances are in units of the glyph's font.
+struct QOROpenTypeFont::TextGlyph {
+  QOROpenTypeFont& GetFont() const { return glyph->GetFont(); }
+  void KernBehind(TextGlyph& before);
+
+  QOROpenTypeGlyph* glyph;
+  char16_t code;
+  float scaleY;         // text units for a font unit
+  int kerning = 0;      // moves what follows
+  int rise = 0;         // moves this letter
+  int letter = -1;      // of a mark: the place in the text of the letter that carries it
+  int dx = 0, dy = 0;   // from the origin of that letter
+  bool isDrawn = true;  // unless the letter's own glyph has the mark
 };
+
+// The last letter of a text so far, with its marks.
+class QOROpenTypeFont::MarkedLetter {
+ public:
+  MarkedLetter(std::vector<TextGlyph>& text) : _text(text) {}
+
+  void Start(size_t place) {
+    _places.assign(1, place);
+    _codes.assign(1, _text[place].code);
+  }
+  size_t GetPlace() const { return _places.front(); }
+  // Puts a mark where it belongs. One that the font has no place for keeps its own room.
+  void Add(size_t place);
+
+ private:
+  bool Merge(TextGlyph& mark);
+
+  std::vector<TextGlyph>& _text;
+  std::vector<size_t> _places;
+  std::u16string _codes;
+};
+
+bool QOROpenTypeFont::MarkedLetter::Merge(TextGlyph& mark) {
+  // Marks on the same side keep their order.
+  if (_codes.size() > 1 && QORGetMarkClass(_codes.back()) >= QORGetMarkClass(mark.code)) return false;
+  TextGlyph& letter = _text[GetPlace()];
+  const char16_t whole = QORComposeLetter(letter.code, mark.code);
+  QOROpenTypeFont& font = letter.GetFont();
+  if (!whole || font.GetTables()->GetGlyphIndexFromCmapCache(whole) == 0) return false;
+  letter.code = _codes.front() = whole;
+  letter.glyph = font.GetGlyph(whole);
+  return true;
+}
+
+void QOROpenTypeFont::MarkedLetter::Add(size_t place) {
+  constexpr size_t mostMarks = 30;
+  TextGlyph& mark = _text[place];
+  const TextGlyph& letter = _text[GetPlace()];
+  if (Merge(mark)) {
+    mark.letter = static_cast<int>(GetPlace());
+    mark.glyph = letter.glyph;
+    mark.isDrawn = false;
+    return;
+  }
+  if (&letter.GetFont() != &mark.GetFont() || _codes.size() > mostMarks) return;
+  GPOSInfo onCarrier, onMark;
+  const int carrier = mark.GetFont()
+                          .GetTables(SfntTables::WithPairs)
+                          ->AttachMark(_codes, mark.code, GetCharScript(letter.code), onCarrier, onMark);
+  if (carrier >= 0) {
+    const TextGlyph& below = _text[_places[static_cast<size_t>(carrier)]];
+    mark.dx = below.dx + onCarrier.dx - onMark.dx;
+    mark.dy = below.dy + onCarrier.dy - onMark.dy;
+  }
+  // Without a rule, a mark that is drawn like a letter lies over it.
+  if (carrier >= 0 || IsRightToLeft(letter.code) || mark.glyph->GetOpenTypeGlyphMetrics().advance > 0)
+    mark.letter = static_cast<int>(GetPlace());
+  _places.push_back(place);
+  _codes += mark.code;
+}
+
+void QOROpenTypeFont::TextGlyph::KernBehind(TextGlyph& before) {
+  const QOROpenTypeFont& font = GetFont();
+  if (&before.GetFont() != &font || before.glyph->GetContourCount() == 0) return;  // a space keeps its width
+  GPOSInfo first, second;
+  bool isAttached = false;
+  if (FAILED(font.GetGPOSInfo(before.code, code, first, second, isAttached))) {
+    before.kerning = font.GetKerningValue(before.code, code);
+  } else if (!isAttached) {
+    before.kerning = first.dx;
+    rise = first.dy;
+  }
+}
 
 struct QOROpenTypeFont::PlacedGlyph {
   // In text units.
@@ -99,9 +143,9 @@ struct QOROpenTypeFont::PlacedGlyph {
     return {x * matrix[0] + y * matrix[1], x * matrix[2] + y * matrix[3]};
   }
 
-  QOROpenTypeGlyph* glyph;
-  float x, y;       // in units of the glyph's font
-  float matrix[4];  // turns these into text units
+  QOROpenTypeGlyph* glyph;  // null for a mark that its letter has
+  float x, y;               // in units of the glyph's font
+  float matrix[4];          // turns these into text units
 };
 
 QOROpenTypeGlyph& QOROpenTypeFont::GetTextGlyph(char16_t code, unsigned version) {
@@ -110,68 +154,72 @@ QOROpenTypeGlyph& QOROpenTypeFont::GetTextGlyph(char16_t code, unsigned version)
   return version < FirstVersionWithOtherFonts || IsUserFont(glyph.GetFont()) ? *GetGlyph(0) : glyph;
 }
 
-QOROpenTypeFont::PairAdjustment QOROpenTypeFont::GetPairAdjustment(QOROpenTypeGlyph& glyph, char16_t next,
-                                                                   const Attributes& attributes) const {
-  PairAdjustment result;
-  if (next == 0 || (!attributes.kerning && !QORVisBaseEnv::IsKerningEnabled())) return result;
-  if (glyph.GetContourCount() == 0) return result;  // a space keeps its width
-  const char16_t code = glyph.GetGlyphCodeChar();
-  GPOSInfo first, second;
-  if (FAILED(GetGPOSInfo(code, next, first, second, result.isAttachment))) {
-    result.step = GetKerningValue(code, next);
-  } else if (result.isAttachment) {
-    result.dx = first.dx - second.dx;
-    result.dy = first.dy - second.dy;
-  } else {
-    result.step = first.dx;
-    result.dy = first.dy;
+std::vector<QOROpenTypeFont::TextGlyph> QOROpenTypeFont::GetTextGlyphs(std::u16string_view text,
+                                                                       const Attributes& attributes) {
+  const unsigned version =
+      attributes.fontVersion == 0xFFFFFFFF ? QOR2DGeometricTextGP::GetTextVersion() : attributes.fontVersion;
+  const bool isKerned = attributes.kerning || QORVisBaseEnv::IsKerningEnabled();
+  std::vector<TextGlyph> result;
+  result.reserve(text.size());
+  MarkedLetter letter(result);
+  for (size_t i = 0; i < text.size(); ++i) {
+    TextGlyph& next =
+        result.emplace_back(TextGlyph{&GetTextGlyph(text[i], version), text[i], attributes.scaleY});
+    // Capitals of all fonts have the height of the text.
+    if (next.glyph->IsFromAssociatedFont()) {
+      next.scaleY = attributes.height / static_cast<float>(GetUnitHeight(next.GetFont()));
+    }
+    if (i > 0 && QORIsLetterMark(next.code)) {
+      letter.Add(i);
+      continue;
+    }
+    if (i > 0 && isKerned) next.KernBehind(result[letter.GetPlace()]);
+    letter.Start(i);
   }
   return result;
 }
 
-void QOROpenTypeFont::MeasureCharacter(char16_t code, char16_t next, const Attributes& attributes,
-                                       GlyphMeasure& measure) {
-  QOROpenTypeGlyph& glyph = GetTextGlyph(code, attributes.fontVersion);
-  const QOROpenTypeGlyph::Metrics metrics = glyph.GetOpenTypeGlyphMetrics();
-  measure.kerning = GetPairAdjustment(glyph, next, attributes).step;
-  measure.cell = {metrics.top, metrics.bottom, metrics.advance + measure.kerning, 0};
-  measure.stretchesGap = true;
-  if (!glyph.IsFromAssociatedFont()) return;
-  measure.unitHeight = GetUnitHeight(glyph.GetFont());
-  measure.scale = measure.scaleY = attributes.height / static_cast<float>(measure.unitHeight);
-  measure.scaleX = measure.scaleY * attributes.ratio;
+void QOROpenTypeFont::MeasureCharacters(std::u16string_view text, const Attributes& attributes,
+                                        std::span<GlyphMeasure> measures) {
+  const std::vector<TextGlyph> glyphs = GetTextGlyphs(text, attributes);
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    const TextGlyph& glyph = glyphs[i];
+    const QOROpenTypeGlyph::Metrics metrics = glyph.glyph->GetOpenTypeGlyphMetrics();
+    GlyphMeasure& measure = measures[i];
+    measure.cell = {metrics.top + glyph.dy, metrics.bottom + glyph.dy, metrics.advance + glyph.kerning, 0};
+    measure.kerning = glyph.kerning;
+    measure.isCarried = glyph.letter >= 0;
+    measure.stretchesGap = true;
+    if (!glyph.glyph->IsFromAssociatedFont()) continue;
+    measure.unitHeight = GetUnitHeight(glyph.GetFont());
+    measure.scale = measure.scaleY = glyph.scaleY;
+    measure.scaleX = glyph.scaleY * attributes.ratio;
+  }
 }
 
 std::vector<QOROpenTypeFont::PlacedGlyph> QOROpenTypeFont::PlaceGlyphs(const QORUnicodeString& text,
                                                                        const Attributes& attributes,
                                                                        QORMathPoint2Df& end) {
-  const unsigned version =
-      attributes.fontVersion == 0xFFFFFFFF ? QOR2DGeometricTextGP::GetTextVersion() : attributes.fontVersion;
-  const std::u16string codes = SplitThaiVowels(text);
+  const std::vector<TextGlyph> glyphs = GetTextGlyphs(SplitThaiVowels(text), attributes);
   std::vector<PlacedGlyph> result;
-  result.reserve(codes.size());
-  Pen pen(attributes.textPath);
-  PairAdjustment pair;  // with the character before
-  for (size_t i = 0; i < codes.size(); ++i) {
-    PlacedGlyph placed{&GetTextGlyph(codes[i], version), 0, 0, {}};
-    const QOROpenTypeGlyph::Metrics metrics = placed.glyph->GetOpenTypeGlyphMetrics();
-    const auto unitHeight = static_cast<float>(GetUnitHeight(placed.glyph->GetFont()));
-    // Capitals of all fonts have the height of the text.
-    const float unit = static_cast<float>(GetUnitHeight(*this)) / unitHeight;
+  result.reserve(glyphs.size());
+  SfntPen pen(attributes.textPath);
+  for (const TextGlyph& glyph : glyphs) {
+    const float unit = attributes.scaleY == 0 ? 1 : glyph.scaleY / attributes.scaleY;
+    PlacedGlyph& placed = result.emplace_back(PlacedGlyph{glyph.glyph, 0, 0, {}});
     for (int k = 0; k < 4; ++k) placed.matrix[k] = attributes.matrix[k] * unit;
-
-    const QORMathPoint2Df place = pen.Place(metrics, unitHeight * attributes.spacing, unit);
-    placed.x = place.x, placed.y = place.y;
-    // A mark lies where the character before it says; what follows keeps its place.
-    if (pair.isAttachment) {
-      placed.x = result.back().x + static_cast<float>(pair.dx);
-      placed.y = result.back().y;
+    if (!glyph.isDrawn) placed.glyph = nullptr;
+    if (glyph.letter >= 0) {
+      const PlacedGlyph& letter = result[static_cast<size_t>(glyph.letter)];
+      placed.x = letter.x + static_cast<float>(glyph.dx);
+      placed.y = letter.y + static_cast<float>(glyph.dy);
+      continue;
     }
-    placed.y += static_cast<float>(pair.dy);
-    result.push_back(placed);
-
-    pair = GetPairAdjustment(*placed.glyph, i + 1 < codes.size() ? codes[i + 1] : u'\0', attributes);
-    pen.Kern(pair.step);
+    const float gap = static_cast<float>(GetUnitHeight(glyph.GetFont())) * attributes.spacing;
+    const QORMathPoint2Df place = pen.Place(glyph.glyph->GetOpenTypeGlyphMetrics(), gap, unit);
+    placed.x = place.x;
+    placed.y = place.y + static_cast<float>(glyph.rise);
+    pen.Kern(static_cast<float>(glyph.kerning) * unit);
   }
   end = pen.GetPosition();
   return result;
@@ -183,7 +231,8 @@ HRESULT QOROpenTypeFont::GetTextPolyLine(QORUnicodeString text, Attributes& attr
   if (text.IsEmpty()) return E_FAIL;
   QORMathPoint2Df end;
   for (const PlacedGlyph& placed : PlaceGlyphs(text, attributes, end)) {
-    if (!out.Append(placed.glyph->GetGlyphPolylineList(), placed.GetOffset().data(), placed.matrix))
+    if (placed.glyph &&
+        !out.Append(placed.glyph->GetGlyphPolylineList(), placed.GetOffset().data(), placed.matrix))
       return E_FAIL;
   }
   return S_OK;
@@ -196,7 +245,8 @@ HRESULT QOROpenTypeFont::GetTextPolygon(QORUnicodeString text, Attributes& attri
   const std::vector<PlacedGlyph> glyphs = PlaceGlyphs(text, attributes, end);
   TessellationLevel = 100;
   for (const PlacedGlyph& placed : glyphs) {
-    if (!AppendToPolygon(*placed.glyph, placed.GetOffset().data(), placed.matrix, out)) return E_FAIL;
+    if (placed.glyph && !AppendToPolygon(*placed.glyph, placed.GetOffset().data(), placed.matrix, out))
+      return E_FAIL;
   }
   return S_OK;
 }
@@ -207,9 +257,11 @@ QORMathPoint2D QOROpenTypeFont::GetDistanceForGlyph(const QORUnicodeString& text
   if (!nextFont || attributes.scaleY == 0) return QORMathPoint2D(0, 0);
   Attributes line = attributes;
   line.textPath = Attributes::Right;
+  line.scaleY = attributes.height / static_cast<float>(GetUnitHeight(*this)) *
+                QORFontMapManager::sGetFontMapManager().GetTextScale(this);
   QORMathPoint2Df end;
   PlaceGlyphs(text, line, end);
   // In units of the font that the matrix was made for.
-  const double width = double{end.x} * attributes.height / GetUnitHeight(*this) / attributes.scaleY;
+  const double width = double{end.x} * line.scaleY / attributes.scaleY;
   return QORMathPoint2D(attributes.matrix[0] * width, attributes.matrix[2] * width);
 }

@@ -232,3 +232,12 @@ HRESULT SfntFontData::GetLoadedGPOSInfo(char16_t first, char16_t second, GPOSInf
   GetGdefGlyphClass(first, pair.firstClass);
   return gpos->PositionPair(pair, scriptTag, markAttachment);
 }
+
+int SfntFontData::AttachMark(std::u16string_view letter, char16_t mark, const char* scriptTag,
+                             GPOSInfo& onCarrier, GPOSInfo& onMark) const {
+  if (!gpos || !scriptTag) return -1;
+  std::vector<GposCarrier> carriers;
+  for (const char16_t code : letter)
+    carriers.push_back({GetGlyphIndexFromCmapCache(code), carriers.empty() ? 'b' : 'm'});
+  return gpos->AttachMark(carriers, GetGlyphIndexFromCmapCache(mark), scriptTag, onCarrier, onMark);
+}

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
+#include <string_view>
 
 #include "System/QORExport.h"
 #include "System/QORMappedFile.h"
@@ -141,6 +142,9 @@ class QOR_EXPORT SfntFontData {
   // From the "GPOS" table; see GposRecord::PositionPair.
   HRESULT GetLoadedGPOSInfo(char16_t first, char16_t second, GPOSInfo& firstAdjust, GPOSInfo& secondAdjust,
                             const char* scriptTag, bool& markAttachment) const;
+  // Which character of a letter with its marks carries one more mark there; see GposRecord::AttachMark.
+  int AttachMark(std::u16string_view letter, char16_t mark, const char* scriptTag, GPOSInfo& onCarrier,
+                 GPOSInfo& onMark) const;
 
  private:
   void ReadDirectory(uint32_t faceOffset);

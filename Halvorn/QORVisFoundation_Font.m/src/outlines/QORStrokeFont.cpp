@@ -290,7 +290,7 @@ void QORStrokeFont::SetFixedWidth(char16_t code, const QORStrokeGlyph* glyph, Gl
   }
 }
 
-void QORStrokeFont::MeasureCharacter(char16_t code, char16_t, const QOR2DGeomTextAttributeSet& attributes,
+void QORStrokeFont::MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                                      GlyphMeasure& measure) {
   constexpr unsigned stretchingVersion = 1000;
   if (const QORStrokeGlyph* const glyph = GetGlyphOrReplacement(code)) measure.cell = glyph->GetCell();

@@ -54,7 +54,7 @@ class QOR_EXPORT QORStrokeFont : public QORFont {
   bool IsFixedWidth = false;
 
  protected:
-  void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,
+  void MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                         GlyphMeasure& measure) override;
 
  private:

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "opentype/SfntPen.h"
+
 QORImplementClass(QORTrueTypeFont, QORFont);
 
 constinit EnvTrueTypeFontGeneralInformationType* QORTrueTypeFont::sEnvTrueTypeFontGenInfo = nullptr;
@@ -36,7 +38,7 @@ HRESULT QORTrueTypeFont::GetGlyphMetrics(char16_t code, int* vertical, int* hori
   return S_OK;
 }
 
-void QORTrueTypeFont::MeasureCharacter(char16_t code, char16_t, const QOR2DGeomTextAttributeSet&,
+void QORTrueTypeFont::MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet&,
                                        GlyphMeasure& measure) {
   const QORTrueTypeGlyph& glyph = *GetGlyph(code);
   measure.cell = {glyph.top, glyph.bottom, glyph.right, glyph.left};
@@ -46,13 +48,13 @@ void QORTrueTypeFont::MeasureCharacter(char16_t code, char16_t, const QOR2DGeomT
 template <class Append>
 HRESULT QORTrueTypeFont::PlaceGlyphs(const QORUnicodeString& text,
                                      const QOR2DGeomTextAttributeSet& attributes, Append append) {
-  const float gap = _fontMetrics[1] * attributes.spacing;
-  float offset[] = {0, 0};
+  const float gap = std::floor(_fontMetrics[1] * attributes.spacing);
+  SfntPen pen(attributes.textPath);
   bool hasMemory = true;
   for (int i = 0; hasMemory && i < text.GetLengthInChar(); ++i) {
     QORTrueTypeGlyph& glyph = *GetGlyph(text.ConvertToUCChar()[i]);
-    hasMemory = append(glyph, offset);
-    offset[0] = std::trunc(gap + static_cast<float>(glyph.GetAdvance()) + offset[0]);
+    const QORMathPoint2Df place = pen.Place({glyph.top, glyph.bottom, glyph.GetAdvance()}, gap);
+    hasMemory = append(glyph, &place.x);
   }
   TessellationLevel = 100;
   return hasMemory ? S_OK : E_FAIL;

@@ -53,7 +53,7 @@ class QOR_EXPORT QORTrueTypeFont : public SfntFont {
  protected:
   SfntFontData* GetSfntFontData() override { return _openType.GetSfntFontData(); }
   TextLayout GetTextLayout() const override { return TextInFontUnits; }
-  void MeasureCharacter(char16_t code, char16_t next, const QOR2DGeomTextAttributeSet& attributes,
+  void MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                         GlyphMeasure& measure) override;
 
  private:

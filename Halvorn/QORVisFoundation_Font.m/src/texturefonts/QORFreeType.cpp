@@ -4,6 +4,7 @@
 
 #include "System/QORGetEnv.h"
 #include "System/QORRecord.h"
+#include "System/QORUnicodeString.h"
 #include "texturefonts/QORFreeTypeFactory.h"
 
 namespace {
@@ -30,6 +31,16 @@ bool IsAllowedBySession() {
 }
 
 }  // namespace
+
+char32_t QORFreeType::GetCharacter(const QORUnicodeString& text, size_t place) {
+  const auto isFirst = [](char16_t unit) { return unit >= 0xD800 && unit < 0xDC00; };
+  const auto isSecond = [](char16_t unit) { return unit >= 0xDC00 && unit < 0xE000; };
+  const char16_t* const units = text.ConvertToUCChar();
+  const char16_t unit = units[place];
+  if (isFirst(unit) && isSecond(units[place + 1]))  // the text ends with 0
+    return 0x10000 + ((char32_t{unit} - 0xD800) << 10) + (units[place + 1] - 0xDC00);
+  return isSecond(unit) && place > 0 && isFirst(units[place - 1]) ? SecondHalf : unit;
+}
 
 bool QORFreeType::QORVidUseFreeType() {
   static const bool isUsed = !IsSwitchedOff() && IsAllowedBySession();

@@ -5,6 +5,7 @@
 #include "System/QORSysTypes.h"
 
 class QORFreeTypeFactory;
+class QORUnicodeString;
 
 // What the classes of this folder have in common. They draw texts as small pictures of glyphs, which FreeType
 // makes; QORFreeTypeFontManager is the way in.
@@ -101,6 +102,11 @@ struct ImageMetrics {
 struct PenPoint {
   int32_t x = 0, y = 0;
 };
+
+// The character at a place of a text. One that takes two units stands at the first of them; the other one is
+// an empty character without width.
+constexpr char32_t SecondHalf = 0x110000;
+QOR_EXPORT char32_t GetCharacter(const QORUnicodeString& text, size_t place);
 
 // Whether texts may be drawn this way: decided once a process.
 QOR_EXPORT bool QORVidUseFreeType();

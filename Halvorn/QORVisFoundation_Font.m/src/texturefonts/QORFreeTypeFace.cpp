@@ -244,7 +244,7 @@ void QORFreeTypeFace::ClearCache() const {
   ClearLinkedFaces();
 }
 
-unsigned QORFreeTypeFace::GetCharIndex(char16_t code) const {
+unsigned QORFreeTypeFace::GetCharIndex(char32_t code) const {
   constexpr FT_ULong firstSymbol = 0xF000;
   const FT_UInt index = FT_Get_Char_Index(_face, code);
   const bool isSymbolFont = _face->charmap && _face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
@@ -253,14 +253,14 @@ unsigned QORFreeTypeFace::GetCharIndex(char16_t code) const {
 
 const QORFreeTypeFace::Glyph* QORFreeTypeFace::AddGlyph(const Glyph& glyph) const {
   const auto place = std::lower_bound(_glyphs.begin(), _glyphs.end(), glyph.code,
-                                      [](const Glyph& known, char16_t code) { return known.code < code; });
+                                      [](const Glyph& known, char32_t code) { return known.code < code; });
   return &*_glyphs.insert(place, glyph);
 }
 
 // Null for a character that only another face may have.
-const QORFreeTypeFace::Glyph* QORFreeTypeFace::FindGlyph(char16_t code) const {
+const QORFreeTypeFace::Glyph* QORFreeTypeFace::FindGlyph(char32_t code) const {
   const auto found = std::lower_bound(_glyphs.begin(), _glyphs.end(), code,
-                                      [](const Glyph& known, char16_t c) { return known.code < c; });
+                                      [](const Glyph& known, char32_t c) { return known.code < c; });
   if (found != _glyphs.end() && found->code == code) return &*found;
   const FT_UInt index = GetCharIndex(code);
   if (index == 0 && code != 0) return nullptr;
@@ -275,7 +275,7 @@ const QORFreeTypeFace::Glyph* QORFreeTypeFace::FindGlyph(char16_t code) const {
                     static_cast<int>(slot->rsb_delta), static_cast<int>(slot->lsb_delta)}});
 }
 
-HRESULT QORFreeTypeFace::GetGlyphAdvance(char16_t code, GlyphAdvance* advance) const {
+HRESULT QORFreeTypeFace::GetGlyphAdvance(char32_t code, GlyphAdvance* advance) const {
   const QORVizFontCriticalSection lock;
   const Glyph* glyph = FindGlyph(code);
   if (!glyph) {
@@ -290,7 +290,7 @@ HRESULT QORFreeTypeFace::GetGlyphAdvance(char16_t code, GlyphAdvance* advance) c
   return result;
 }
 
-const QORFreeTypeFace* QORFreeTypeFace::FindLinkedFace(char16_t code) const {
+const QORFreeTypeFace* QORFreeTypeFace::FindLinkedFace(char32_t code) const {
   for (const QORFreeTypeFace* const face : _linkedFaces)
     if (face->HasCharCode(code)) return face;
   QORFreeTypeFace* face = nullptr;
@@ -300,8 +300,8 @@ const QORFreeTypeFace* QORFreeTypeFace::FindLinkedFace(char16_t code) const {
 }
 
 // A glyph that is there but damaged stays this face's: two faces could hand it to each other for ever.
-const QORFreeTypeFace& QORFreeTypeFace::ChooseFace(char16_t code) const {
-  const bool needsHelp = code != 0 && GetLinking() && !HasCharCode(code);
+const QORFreeTypeFace& QORFreeTypeFace::ChooseFace(char32_t code) const {
+  const bool needsHelp = code != 0 && code != SecondHalf && GetLinking() && !HasCharCode(code);
   const QORFreeTypeFace* const linked = needsHelp ? FindLinkedFace(code) : nullptr;
   return linked ? *linked : *this;
 }
@@ -311,7 +311,7 @@ void QORFreeTypeFace::ClearLinkedFaces() const {
   for (QORFreeTypeFace* const face : std::exchange(_linkedFaces, {})) face->Release();
 }
 
-int QORFreeTypeFace::GetKerningDistance(char16_t left, char16_t right) const {
+int QORFreeTypeFace::GetKerningDistance(char32_t left, char32_t right) const {
   if (!FT_HAS_KERNING(_face)) return 0;
   const FT_UInt leftGlyph = GetCharIndex(left), rightGlyph = GetCharIndex(right);
   if (leftGlyph == 0 || rightGlyph == 0) {
@@ -329,7 +329,7 @@ int QORFreeTypeFace::GetKerningDistance(char16_t left, char16_t right) const {
   return entry->second;
 }
 
-HRESULT QORFreeTypeFace::DrawGlyph(char16_t code, Picture& picture) const {
+HRESULT QORFreeTypeFace::DrawGlyph(char32_t code, Picture& picture) const {
   const bool isStroked = GetStrokeRadius() != 0;
   const FT_Int32 flags = GetRendering(_renderMode).loadFlags | (isStroked ? FT_LOAD_NO_BITMAP : 0);
   const auto draw = [&](FT_UInt index) {
@@ -370,7 +370,7 @@ HRESULT QORFreeTypeFace::StrokeGlyph(Picture& picture) const {
   return S_OK;
 }
 
-HRESULT QORFreeTypeFace::GetGlyphMetrics(char16_t code, ImageMetrics* metrics) const {
+HRESULT QORFreeTypeFace::GetGlyphMetrics(char32_t code, ImageMetrics* metrics) const {
   if (const QORFreeTypeFace& face = ChooseFace(code); &face != this)
     return face.GetGlyphMetrics(code, metrics);
   if (!metrics) return S_OK;
@@ -381,7 +381,7 @@ HRESULT QORFreeTypeFace::GetGlyphMetrics(char16_t code, ImageMetrics* metrics) c
   return S_OK;
 }
 
-HRESULT QORFreeTypeFace::GetBitmap(char16_t code, unsigned char* buffer, size_t size) const {
+HRESULT QORFreeTypeFace::GetBitmap(char32_t code, unsigned char* buffer, size_t size) const {
   if (const QORFreeTypeFace& face = ChooseFace(code); &face != this)
     return face.GetBitmap(code, buffer, size);
   Picture picture;

@@ -57,18 +57,18 @@ class QOR_EXPORT QORFreeTypeFace : public QORBaseUnknown {
   // Texts are measured here, not by the system.
   bool GdiCompatible() const { return false; }
 
-  bool HasCharCode(char16_t code) const { return GetCharIndex(code) != 0; }
+  bool HasCharCode(char32_t code) const { return GetCharIndex(code) != 0; }
   // E_FAIL for a missing character, whose sign the advance belongs to.
-  HRESULT GetGlyphAdvance(char16_t code, QORFreeType::GlyphAdvance* advance) const;
-  int GetKerningDistance(char16_t left, char16_t right) const;
+  HRESULT GetGlyphAdvance(char32_t code, QORFreeType::GlyphAdvance* advance) const;
+  int GetKerningDistance(char32_t left, char32_t right) const;
   // What auto-kerning adds between two glyphs: a pixel or nothing.
   static int GetAutoKerningDistance(int rsbDelta, int lsbDelta) {
     return -((rsbDelta - lsbDelta + 32) & ~63);
   }
 
-  HRESULT GetGlyphMetrics(char16_t code, QORFreeType::ImageMetrics* metrics) const;
+  HRESULT GetGlyphMetrics(char32_t code, QORFreeType::ImageMetrics* metrics) const;
   // Coverage, a byte a sample, the bottom row first.
-  HRESULT GetBitmap(char16_t code, unsigned char* buffer, size_t size) const;
+  HRESULT GetBitmap(char32_t code, unsigned char* buffer, size_t size) const;
 
   // In pixels.
   HRESULT GetStringSize(const QORUnicodeString& text, int* width, int* height) const;
@@ -85,26 +85,26 @@ class QOR_EXPORT QORFreeTypeFace : public QORBaseUnknown {
 
  private:
   struct Glyph {
-    char16_t code;
+    char32_t code;
     bool isMissing;
     QORFreeType::GlyphAdvance advance;
   };
   struct Picture;
 
-  unsigned GetCharIndex(char16_t code) const;
-  const Glyph* FindGlyph(char16_t code) const;
+  unsigned GetCharIndex(char32_t code) const;
+  const Glyph* FindGlyph(char32_t code) const;
   const Glyph* AddGlyph(const Glyph& glyph) const;
-  const QORFreeTypeFace* FindLinkedFace(char16_t code) const;
+  const QORFreeTypeFace* FindLinkedFace(char32_t code) const;
   // Takes over the caller's reference.
   void AddLinkedFace(QORFreeTypeFace* face) const { _linkedFaces.push_back(face); }
   // The face that draws a character: this one, unless a linked one has to.
-  const QORFreeTypeFace& ChooseFace(char16_t code) const;
+  const QORFreeTypeFace& ChooseFace(char32_t code) const;
   void ClearCache() const;
   // Several faces may share the FreeType face, which has one size at a time.
   FT_FaceRec_* Activate() const;
   void SetMetrics(int pixelSize);
   void ReadGasp();
-  HRESULT DrawGlyph(char16_t code, Picture& picture) const;
+  HRESULT DrawGlyph(char32_t code, Picture& picture) const;
   // Both draw the glyph that was loaded last.
   HRESULT RenderGlyph(Picture& picture) const;
   HRESULT StrokeGlyph(Picture& picture) const;

@@ -19,21 +19,32 @@ QORFreeTypeFontCollection::~QORFreeTypeFontCollection() {
   if (_factory) _factory->Release();
 }
 
-size_t QORFreeTypeFontCollection::FindPlace(const QORUnicodeString& family, int weight, int style) const {
+namespace {
+
+// Documents and the tables of fonts write one family in several ways.
+QORUnicodeString GetKey(QORUnicodeString family) {
+  family.ToLower();
+  return family;
+}
+
+}  // namespace
+
+size_t QORFreeTypeFontCollection::FindPlace(const QORUnicodeString& key, int weight, int style) const {
   const auto place = std::partition_point(_fonts.begin(), _fonts.end(), [&](const FontRec& font) {
-    return std::tuple<const QORUnicodeString&, int, int>(font.family, font.weight, font.style) <
-           std::tuple<const QORUnicodeString&, int, int>(family, weight, style);
+    return std::tuple<const QORUnicodeString&, int, int>(font.key, font.weight, font.style) <
+           std::tuple<const QORUnicodeString&, int, int>(key, weight, style);
   });
   return static_cast<size_t>(place - _fonts.begin());
 }
 
 const QORFreeTypeFontCollection::FontRec* QORFreeTypeFontCollection::FindRec(const QORUnicodeString& family,
                                                                              int weight, int style) const {
+  const QORUnicodeString key = GetKey(family);
   const auto find = [&](int w, int s) -> const FontRec* {
-    const size_t place = FindPlace(family, w, s);
+    const size_t place = FindPlace(key, w, s);
     if (place == _fonts.size()) return nullptr;
     const FontRec& font = _fonts[place];
-    return font.family == family && font.weight == w && font.style == s ? &font : nullptr;
+    return font.key == key && font.weight == w && font.style == s ? &font : nullptr;
   };
   const FontRec* font = find(weight, style);
   if (!font) font = find(weight, FontStyleUpright);
@@ -44,14 +55,15 @@ const QORFreeTypeFontCollection::FontRec* QORFreeTypeFontCollection::FindRec(con
 HRESULT QORFreeTypeFontCollection::InsertFont(QORFreeTypeFontFile* file, const QORUnicodeString& family,
                                               FontWeight weight, FontStyle style,
                                               const QORUnicodeString& path, int faceIndex) {
-  const size_t place = FindPlace(family, weight, style);
+  const QORUnicodeString key = GetKey(family);
+  const size_t place = FindPlace(key, weight, style);
   if (place < _fonts.size()) {
     const FontRec& font = _fonts[place];
-    if (font.family == family && font.weight == weight && font.style == style) return S_OK;
+    if (font.key == key && font.weight == weight && font.style == style) return S_OK;
   }
   if (file) file->AddRef();
   _fonts.insert(_fonts.begin() + static_cast<ptrdiff_t>(place),
-                FontRec{family, weight, style, QORString(path), faceIndex, file});
+                FontRec{key, family, weight, style, QORString(path), faceIndex, file});
   return S_OK;
 }
 
@@ -63,8 +75,8 @@ HRESULT QORFreeTypeFontCollection::Contains(const QORUnicodeString& family, Font
 void QORFreeTypeFontCollection::GetFontList(QORListValQORUnicodeString& families) const {
   const QORUnicodeString* last = nullptr;
   for (const FontRec& font : _fonts) {
-    if (!last || *last != font.family) families.Append(font.family);
-    last = &font.family;
+    if (!last || *last != font.key) families.Append(font.family);
+    last = &font.key;
   }
 }
 

@@ -39,6 +39,7 @@ class QOR_EXPORT QORFreeTypeFontCollection : public QORBaseUnknown {
   static constexpr int FirstHeight = 8, HeightCount = 32;
 
   struct FontRec {
+    QORUnicodeString key;  // the family in small letters
     QORUnicodeString family;
     QORFreeType::FontWeight weight;
     QORFreeType::FontStyle style;
@@ -48,7 +49,7 @@ class QOR_EXPORT QORFreeTypeFontCollection : public QORBaseUnknown {
     std::array<uint8_t, HeightCount> pixelSizes{};
   };
 
-  size_t FindPlace(const QORUnicodeString& family, int weight, int style) const;
+  size_t FindPlace(const QORUnicodeString& key, int weight, int style) const;
   const FontRec* FindRec(const QORUnicodeString& family, int weight, int style) const;
   FontRec* FindRec(const QORUnicodeString& family, int weight, int style) {
     return const_cast<FontRec*>(
@@ -58,5 +59,5 @@ class QOR_EXPORT QORFreeTypeFontCollection : public QORBaseUnknown {
   int ComputePixelSize(FontRec& font, int height);
 
   QORFreeTypeFactory* _factory;
-  std::vector<FontRec> _fonts;  // sorted by family, weight and style
+  std::vector<FontRec> _fonts;  // sorted by key, weight and style
 };

@@ -54,6 +54,26 @@ QOROpenTypeFont* FindOpenTypeFont(const QORFreeTypeFace& face) {
       QORFont::sGetFont(QORFont::sEnvFontGenInfo[index].fontName.c_str(), 0xFFFFFFFF, true));
 }
 
+// Of a font that shows a character which a face lacks, or -1.
+int FindRegistryFontFor(char32_t code, const QORFreeTypeFace& face) {
+  if (code <= 0xFFFF) {
+    QOROpenTypeFont* const font = FindOpenTypeFont(face);
+    int glyph;
+    const QOROpenTypeFont* const other =
+        font ? font->GetAssociatedFontForCodeChar(static_cast<char16_t>(code), glyph) : nullptr;
+    return other ? other->_fontIndex : -1;
+  }
+  // The fonts that help out in the registry are found by characters of one unit.
+  QORScreenFontDescription look;
+  look.weight = face.GetFontWeight();
+  look.italic = face.GetFontStyle() == FontStyleItalic;
+  const QORScreenFont screenFont = QORScreenFont(look).GetFontOf(code);
+  const QORUnicodeString file = screenFont.GetFile();
+  int index = QORFont::sGetFontCount() - 1;
+  while (index >= 0 && file != QORFont::sEnvFontGenInfo[index].fontPath.c_str()) --index;
+  return index;
+}
+
 // Whether texts of the screen are smoothed for each colour of a pixel.
 bool UsesSubpixels() {
   static const bool isDisabled = QORGetEnv("VisDisableClearType");
@@ -184,6 +204,8 @@ HRESULT QORFreeTypeFontManager::GetTextFormat(const QORUnicodeString& family, in
                                               QORFreeTypeTextFormat** format) {
   *format = nullptr;
   if (!_collection || hint < 0 || hint >= FormatHintCount) return E_FAIL;
+  constexpr int largest = 0xFFFF;  // that FreeType knows
+  size = std::clamp(size, -largest, largest);
   const bool isKnown = SUCCEEDED(_collection->Contains(family, weight, style));
   FaceKey key{isKnown ? family : _defaultFamily, weight, style, hint, size ? size : _defaultPixelSize};
   if (size < 0) key.pixelSize = _collection->GetPpemFromHeight(key.family, weight, style, -size);
@@ -199,7 +221,7 @@ HRESULT QORFreeTypeFontManager::GetTextFormat(const QORUnicodeString& family, in
   return S_OK;
 }
 
-HRESULT QORFreeTypeFontManager::GetLinkedFace(const QORFreeTypeFace* face, char16_t code,
+HRESULT QORFreeTypeFontManager::GetLinkedFace(const QORFreeTypeFace* face, char32_t code,
                                               QORFreeTypeFace** linked) {
   *linked = nullptr;
   if (!face || !_collection) return E_FAIL;
@@ -209,11 +231,9 @@ HRESULT QORFreeTypeFontManager::GetLinkedFace(const QORFreeTypeFace* face, char1
   while (hint > 0 && face->GetRenderMode() != _looks[hint].mode) --hint;
 
   const QORVizFontCriticalSection lock;
-  QOROpenTypeFont* const font = FindOpenTypeFont(*face);
-  int glyph;
-  const QOROpenTypeFont* const other = font ? font->GetAssociatedFontForCodeChar(code, glyph) : nullptr;
-  if (!other) return E_FAIL;
-  const FaceKey key{GetRegistryFont(other->_fontIndex).family, face->GetFontWeight(), face->GetFontStyle(),
+  const int other = FindRegistryFontFor(code, *face);
+  if (other < 0) return E_FAIL;
+  const FaceKey key{GetRegistryFont(other).family, face->GetFontWeight(), face->GetFontStyle(),
                     static_cast<FormatHint>(hint), metrics.pixelSize};
   // Texts of that family share the face, unless this one has a look of its own, such as strokes.
   const Look look{face->GetFaceOptions(), face->GetRenderMode()};

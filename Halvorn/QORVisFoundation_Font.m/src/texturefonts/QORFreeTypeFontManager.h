@@ -25,7 +25,7 @@ class QOR_EXPORT QORFreeTypeFontManager {
                         QORFreeType::FontStyle style, QORFreeType::FormatHint hint,
                         QORFreeTypeTextFormat** format);
   // A face like this one that has the character, with a reference for the caller.
-  HRESULT GetLinkedFace(const QORFreeTypeFace* face, char16_t code, QORFreeTypeFace** linked);
+  HRESULT GetLinkedFace(const QORFreeTypeFace* face, char32_t code, QORFreeTypeFace** linked);
 
   HRESULT Contains(const QORUnicodeString& family, QORFreeType::FontWeight weight,
                    QORFreeType::FontStyle style) const;

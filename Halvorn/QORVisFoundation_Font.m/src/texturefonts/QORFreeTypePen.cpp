@@ -35,7 +35,8 @@ bool QORFreeTypePen::Next(int direction) {
   }
   const size_t index = getIndex(_next);
   Glyph& glyph = _glyphs[index];
-  _face->GetGlyphAdvance(GetCharacter(index), &glyph.advance);
+  const char32_t character = GetCharacter(index);
+  if (character != QORFreeType::SecondHalf) _face->GetGlyphAdvance(character, &glyph.advance);
   if (!_standsAtNext) Advance(direction, getIndex(_next - 1), index);
   _standsAtNext = false;
   _widest = std::max(_widest, glyph.advance.x);
@@ -47,6 +48,7 @@ bool QORFreeTypePen::Next(int direction) {
 void QORFreeTypePen::Advance(int direction, size_t from, size_t to) {
   const QORFreeType::GlyphAdvance& last = _glyphs[from].advance;
   if (IsUpright(direction)) {
+    if (GetCharacter(std::max(from, to)) == QORFreeType::SecondHalf) return;
     // Characters of a column stand closer than lines, unless they fill a square.
     constexpr int closeStep = 44;
     const int square = _metrics.pixelSize * Sample;

@@ -52,7 +52,7 @@ class QOR_EXPORT QORFreeTypePen {
   };
 
   size_t GetLength() const { return _glyphs.size() - 1; }
-  char16_t GetCharacter(size_t index) const { return _text.ConvertToUCChar()[index]; }
+  char32_t GetCharacter(size_t index) const { return QORFreeType::GetCharacter(_text, index); }
   void Advance(int direction, size_t from, size_t to);
   void Finish(int direction, const QORFreeType::GlyphAdvance& last);
   // Places the glyphs up to this one; the pen stays where it is.

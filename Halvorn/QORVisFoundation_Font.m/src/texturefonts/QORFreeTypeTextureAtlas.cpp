@@ -23,13 +23,29 @@ void QORFreeTypeTextureAtlas::SetDimensions(unsigned width, unsigned height) {
   _isCurrent = false;
 }
 
-bool QORFreeTypeTextureAtlas::PackingTry(unsigned attempt) {
+bool QORFreeTypeTextureAtlas::CanGrow(double factor) const {
   constexpr double maxSize = 2048;
+  return std::max(_width, _height) * factor <= maxSize;
+}
+
+bool QORFreeTypeTextureAtlas::PackingTry(unsigned attempt) {
   if (attempt == 0) return true;
   const double factor = std::pow(2, attempt - 1);
-  if (attempt > 1 && std::max(_width, _height) * factor > maxSize) return false;
+  if (attempt > 1 && !CanGrow(factor)) return false;
   SetDimensions(static_cast<unsigned>(_width * factor), static_cast<unsigned>(_height * factor));
   return true;
+}
+
+bool QORFreeTypeTextureAtlas::CouldHold(std::span<const Size> pictures) const {
+  int factor = 1;
+  while (_width > 0 && _height > 0 && CanGrow(2 * factor)) factor *= 2;
+  QORVisRectPacker packer;
+  packer.Reset(static_cast<int>(_width) * factor, static_cast<int>(_height) * factor);
+  const int marginX = 2 * static_cast<int>(_paddingX), marginY = 2 * static_cast<int>(_paddingY);
+  return std::ranges::all_of(pictures, [&](const Size& size) {
+    int place[4];
+    return packer.Pack(size.width + marginX, size.height + marginY, place);
+  });
 }
 
 HRESULT QORFreeTypeTextureAtlas::CreateTexture(unsigned newWidth, unsigned newHeight) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "System/QORBaseUnknown.h"
 #include "texturefonts/QORVisRectPacker.h"
 
@@ -26,6 +28,11 @@ class QOR_EXPORT QORFreeTypeTextureAtlas : public QORBaseUnknown {
   // Makes room for one more attempt to pack: the first after a failure empties it, each further one doubles
   // its sides once more, too. False and no change when that is too large for a texture.
   bool PackingTry(unsigned attempt);
+  struct Size {
+    int width, height;
+  };
+  // Whether pictures of these sizes find room together once it is empty and as large as it becomes.
+  bool CouldHold(std::span<const Size> pictures) const;
   // An empty texture of this size, unless there is one since the atlas was last emptied.
   HRESULT CreateTexture(unsigned width, unsigned height);
   // Free texels on each side of a picture.
@@ -46,6 +53,9 @@ class QOR_EXPORT QORFreeTypeTextureAtlas : public QORBaseUnknown {
   ~QORFreeTypeTextureAtlas() override;
 
  private:
+  // How often its sides may double.
+  bool CanGrow(double factor) const;
+
   unsigned _width, _height;
   unsigned _paddingX = 0, _paddingY = 0;
   unsigned _generation = 0;

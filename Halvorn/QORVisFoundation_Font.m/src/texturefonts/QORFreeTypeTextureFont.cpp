@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <set>
 
 #include "texturefonts/QORFreeTypeDistanceTransform.h"
 #include "texturefonts/QORFreeTypeFace.h"
@@ -10,6 +11,20 @@
 #include "texturefonts/QORFreeTypeTextFormat.h"
 
 using namespace QORFreeType;
+
+namespace {
+
+size_t GetLength(const QORUnicodeString& text) {
+  return static_cast<size_t>(text.GetLengthInChar());
+}
+
+// Texts may lie anywhere.
+int ToInt(float position) {
+  constexpr float farthest = 1 << 30;
+  return std::isnan(position) ? 0 : static_cast<int>(std::clamp(position, -farthest, farthest));
+}
+
+}  // namespace
 
 QORImplementClass(QORFreeTypeTextureFont, QORBaseUnknown);
 
@@ -82,21 +97,28 @@ QORFreeTypeTextureFont* QORFreeTypeTextureFont::CreateOutlineFont(QORFreeTypeTex
   return _outlineFonts.emplace_back(new QORFreeTypeTextureFont(atlas, face, _hint));
 }
 
-QORFreeTypeTextureFont::Image* QORFreeTypeTextureFont::FindImage(char16_t code) {
+QORFreeTypeTextureFont::Image* QORFreeTypeTextureFont::FindImage(char32_t code) {
   const auto place = std::lower_bound(_images.begin(), _images.end(), code,
-                                      [](const Image& image, char16_t c) { return image.code < c; });
+                                      [](const Image& image, char32_t c) { return image.code < c; });
   if (place != _images.end() && place->code == code) return &*place;
   ImageMetrics metrics;
-  if (!_face || FAILED(_face->GetGlyphMetrics(code, &metrics))) return nullptr;
+  if (!_face || (code != SecondHalf && FAILED(_face->GetGlyphMetrics(code, &metrics)))) return nullptr;
+  metrics.width += 2 * GetMargin();
+  metrics.height += 2 * GetMargin();
+  metrics.left -= GetMargin();
+  metrics.top += GetMargin();
   return &*_images.insert(place, {code, 0, {}, metrics});
 }
 
 FreetypeFontStatus QORFreeTypeTextureFont::FindTexture(Image* image) {
   if (!image) return FontStatusNoGlyph;
   if (image->generation != 0 && image->generation == _atlas->GetGeneration()) return FontStatusOk;
-  ReserveBuffer(static_cast<size_t>(image->metrics.width) * static_cast<size_t>(image->metrics.height));
-  if (FAILED(_face->GetBitmap(image->code, _buffer.data(), _buffer.size()))) return FontStatusNoGlyph;
-  if (HasDistances()) ApplyDistanceTransform(*image);
+  const auto width = static_cast<size_t>(image->metrics.width - 2 * GetMargin());
+  const auto height = static_cast<size_t>(image->metrics.height - 2 * GetMargin());
+  ReserveBuffer(width * height);
+  if (image->code != SecondHalf && FAILED(_face->GetBitmap(image->code, _buffer.data(), _buffer.size())))
+    return FontStatusNoGlyph;
+  if (HasDistances()) ApplyDistanceTransform(width, height);
   const FreetypeFontStatus status =
       _atlas->Pack(_buffer.data(), static_cast<unsigned>(image->metrics.width),
                    static_cast<unsigned>(image->metrics.height), 0, 0, image->uv);
@@ -104,12 +126,9 @@ FreetypeFontStatus QORFreeTypeTextureFont::FindTexture(Image* image) {
   return status;
 }
 
-void QORFreeTypeTextureFont::ApplyDistanceTransform(Image& image) {
-  constexpr int margin = 6;
+void QORFreeTypeTextureFont::ApplyDistanceTransform(size_t width, size_t height) {
   constexpr float levels = 16;
-  _face->GetGlyphMetrics(image.code, &image.metrics);
-  const auto width = static_cast<size_t>(image.metrics.width),
-             height = static_cast<size_t>(image.metrics.height);
+  const auto margin = static_cast<size_t>(GetMargin());
   const size_t fullWidth = width + 2 * margin, fullHeight = height + 2 * margin;
   std::vector<unsigned char> framed(fullWidth * fullHeight);
   for (size_t row = 0; row < height; ++row)
@@ -118,21 +137,31 @@ void QORFreeTypeTextureFont::ApplyDistanceTransform(Image& image) {
   transform.SetScale(levels);
   transform.Apply(framed.data(), fullWidth, fullHeight, framed.data());
   _buffer = std::move(framed);
-  image.metrics.width += 2 * margin;
-  image.metrics.height += 2 * margin;
-  image.metrics.left -= margin;
-  image.metrics.top += margin;
 }
 
 FreetypeFontStatus QORFreeTypeTextureFont::FindTextures(const QORUnicodeString& text) {
-  const char16_t* const codes = text.ConvertToUCChar();
   FreetypeFontStatus status = FontStatusOk;
-  for (int i = 0; i < text.GetLengthInChar() && status == FontStatusOk; ++i)
-    status = FindTexture(FindImage(codes[i]));
+  for (size_t i = 0; i < GetLength(text) && status == FontStatusOk; ++i)
+    status = FindTexture(FindImage(GetCharacter(text, i)));
   return status;
 }
 
+bool QORFreeTypeTextureFont::FitsIntoAtlas(const QORUnicodeString& text) {
+  std::set<char32_t> characters;
+  std::vector<QORFreeTypeTextureAtlas::Size> sizes;
+  for (size_t i = 0; i < GetLength(text); ++i) {
+    const char32_t character = GetCharacter(text, i);
+    if (!characters.insert(character).second) continue;
+    const Image* const image = FindImage(character);
+    if (!image) return false;
+    sizes.push_back({image->metrics.width, image->metrics.height});
+  }
+  return _atlas->CouldHold(sizes);
+}
+
 HRESULT QORFreeTypeTextureFont::CacheString(const QORUnicodeString& text) {
+  // Drawing what never fits would take seconds, and throw out the letters of all other texts.
+  if (!FitsIntoAtlas(text)) return E_FAIL;
   FreetypeFontStatus status = FindTextures(text);
   // Emptying alone would come back in every frame when the scene has more letters than find room.
   for (bool grows = true; status == FontStatusAtlasFull && grows;) {
@@ -146,11 +175,11 @@ HRESULT QORFreeTypeTextureFont::CacheString(const QORUnicodeString& text) {
 }
 
 bool QORFreeTypeTextureFont::Cached(const QORUnicodeString& text) {
-  const char16_t* const codes = text.ConvertToUCChar();
-  return std::all_of(codes, codes + text.GetLengthInChar(), [this](char16_t code) {
-    const Image* const image = FindImage(code);
-    return image && image->generation != 0 && image->generation == _atlas->GetGeneration();
-  });
+  for (size_t i = 0; i < GetLength(text); ++i) {
+    const Image* const image = FindImage(GetCharacter(text, i));
+    if (!image || image->generation == 0 || image->generation != _atlas->GetGeneration()) return false;
+  }
+  return true;
 }
 
 namespace {
@@ -160,9 +189,9 @@ namespace {
 void SnapSubpixelQuadToPixels(int samples, float texel, float& begin, float& end, float& uvBegin,
                               float& uvEnd) {
   constexpr int spare = 2;
-  const int first = static_cast<int>(begin);
+  const int first = ToInt(begin);
   int pixel = first / samples, before = first - pixel * samples;
-  const int length = static_cast<int>(end - begin) + before;
+  const int length = ToInt(end - begin) + before;
   int count = (length + samples - 1) / samples, behind = count * samples - length;
   if (before < spare) --pixel, ++count, before += samples;
   if (behind < spare) ++count, behind += samples;
@@ -203,7 +232,7 @@ HRESULT QORFreeTypeTextureFont::Tesselate(const QORUnicodeString& text, float x,
   QORFreeTypePen pen(_face, text);
   for (size_t i = 0; i < length; ++i) {
     if (!points) pen.Next(QORFreeTypePen::Rightwards);
-    const Image& image = *FindImage(text.ConvertToUCChar()[i]);
+    const Image& image = *FindImage(GetCharacter(text, i));
     const auto width = static_cast<float>(image.metrics.width),
                height = static_cast<float>(image.metrics.height);
     const auto below = height - static_cast<float>(image.metrics.top);
@@ -241,7 +270,7 @@ HRESULT QORFreeTypeTextureFont::TesselateString2DBasic(const QORUnicodeString& t
   lastRight = top = 0;
   if (_face) _face->GetStringSize(text, &width, &height);
   return Tesselate(text, x, y, points, flipY, vertexCount, positions, uvs, [&](const Quad& quad) {
-    lastRight = static_cast<int>(quad.right);
-    top = std::max(top, static_cast<int>(quad.top));
+    lastRight = ToInt(quad.right);
+    top = std::max(top, ToInt(quad.top));
   });
 }

@@ -60,7 +60,7 @@ class QOR_EXPORT QORFreeTypeTextureFont : public QORBaseUnknown {
 
  private:
   struct Image {
-    char16_t code;
+    char32_t code;
     unsigned generation;  // of the atlas that it is in, 0 for none
     float uv[4];
     QORFreeType::ImageMetrics metrics;
@@ -77,11 +77,14 @@ class QOR_EXPORT QORFreeTypeTextureFont : public QORBaseUnknown {
   void ReserveBuffer(size_t size) {
     if (_buffer.size() < size) _buffer.resize(size);
   }
-  Image* FindImage(char16_t code);
+  Image* FindImage(char32_t code);
   FreetypeFontStatus FindTexture(Image* image);
   FreetypeFontStatus FindTextures(const QORUnicodeString& text);
+  bool FitsIntoAtlas(const QORUnicodeString& text);
   bool Cached(const QORUnicodeString& text);
-  void ApplyDistanceTransform(Image& image);
+  // Of the picture of a glyph, on each side.
+  int GetMargin() const { return HasDistances() ? 6 : 0; }
+  void ApplyDistanceTransform(size_t width, size_t height);
   template <class Adapt>
   HRESULT Tesselate(const QORUnicodeString& text, float x, float y, const QORFreeType::PenPoint* points,
                     bool flipY, unsigned& vertexCount, float** positions, float** uvs, const Adapt& adapt);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "System/QORExport.h"
+
+// Accents and points that stand as characters of their own behind their letter.
+
+QOR_EXPORT bool QORIsLetterMark(char16_t code);
+// Marks of one class lie on the same side of the letter; a text has the classes in rising order.
+QOR_EXPORT int QORGetMarkClass(char16_t mark);
+// The one character that a letter and a mark are, or 0.
+QOR_EXPORT char16_t QORComposeLetter(char16_t letter, char16_t mark);
