@@ -6,20 +6,46 @@
 #include <cmath>
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <random>
+
+#include "System/QORCheck.h"
 
 namespace {
 
-// Whether so many lines cross that the tessellator would take minutes and gigabytes: it makes a point of each
-// crossing. A sample of the pairs tells; which ones depends on the points, so that nobody can spare them.
+constexpr char TooManyCrossings[] =
+    "An area whose outlines cross too often is not filled; neither are further ones.";
+
+bool IsFinite(const float* point) {
+  return std::isfinite(point[0]) && std::isfinite(point[1]);
+}
+
+// Lines that are crossed by one across the area, on average: the tessellator looks through these whenever it
+// comes to a crossing.
+double CountNeighbours(const std::vector<float>& points, const std::vector<uint32_t>& next) {
+  double length = 0, left = INFINITY, right = -INFINITY;
+  for (size_t i = 0; i < next.size(); ++i) {
+    const double x = points[2 * i], step = std::abs(points[2 * size_t{next[i]}] - x);
+    if (!std::isfinite(step)) continue;
+    length += step;
+    left = std::min(left, x), right = std::max(right, x);
+  }
+  return right > left ? std::max(length / (right - left), 1.0) : 1;
+}
+
+// Whether so many lines cross that the tessellator would need more than about a second. A sample of the pairs
+// tells; which ones depends on the points, so that nobody can spare them.
 bool IsTangled(const std::vector<float>& points, int contourCount, const int* counts) {
-  constexpr uint64_t Harmless = 10000, HarmlessPerPoint = 8, Expected = 50;
-  const uint64_t count = points.size() / 2, most = Harmless + HarmlessPerPoint * count;
-  if (count * count / 2 <= most) return false;
+  constexpr double MostSteps = 16e6, Expected = 50;
+  const size_t count = points.size() / 2;
+  const double pairs = 0.5 * static_cast<double>(count) * static_cast<double>(count);
+  if (pairs * static_cast<double>(count) <= MostSteps) return false;
   std::vector<uint32_t> next(count);  // the other end of the line that begins at a point
   uint32_t first = 0, hash = 0;
   for (int i = 0; i < contourCount; first += counts[i++])
     for (int k = 0; k < counts[i]; ++k) next[first + k] = first + (k + 1 == counts[i] ? 0 : k + 1);
+  const double neighbours = CountNeighbours(points, next), most = MostSteps / neighbours;
+  if (pairs <= most) return false;
   for (const float value : points) hash = 31 * hash + std::bit_cast<uint32_t>(value);
 
   const auto side = [&](uint32_t line, uint32_t point) {
@@ -31,13 +57,15 @@ bool IsTangled(const std::vector<float>& points, int contourCount, const int* co
     return side(line, other) * side(line, next[other]) < 0;
   };
   std::minstd_rand random(hash);
-  uint64_t crossings = 0;
-  for (uint64_t left = Expected * (count * count / 2) / most; left > 0; --left) {
+  // No more than the tessellator itself does to find its lines.
+  const double samples = std::min(Expected * pairs / most, neighbours * static_cast<double>(count));
+  double crossings = 0;
+  for (double left = samples; left > 0; --left) {
     const auto line = static_cast<uint32_t>(random() % count),
                other = static_cast<uint32_t>(random() % count);
     crossings += parts(line, other) && parts(other, line);
   }
-  return crossings > Expected;
+  return crossings * pairs > most * samples;
 }
 
 }  // namespace
@@ -67,9 +95,11 @@ SoftTessellation::SoftTessellation(const float* points, int contourCount, const 
   size_t total = 0;
   for (int i = 0; i < contourCount; ++i) total += counts[i];
   _points.assign(points, points + 2 * total);
-  // The tessellator doesn't survive anything else.
-  if (!std::all_of(_points.begin(), _points.end(), [](float value) { return std::isfinite(value); })) return;
-  if (IsTangled(_points, contourCount, counts)) return;
+  if (IsTangled(_points, contourCount, counts)) {
+    static std::once_flag isReported;
+    std::call_once(isReported, [] { CheckFailure__(TooManyCrossings, __FILE__, __LINE__); });
+    return;
+  }
   const std::unique_ptr<GLUtesselator, void (*)(GLUtesselator*)> tessellator(gluNewTess(), gluDeleteTess);
   if (!tessellator || total == 0) return;
 
@@ -86,6 +116,7 @@ SoftTessellation::SoftTessellation(const float* points, int contourCount, const 
   for (int i = 0; i < contourCount; ++i) {
     gluTessBeginContour(tess);
     for (int j = 0; j < counts[i]; ++j, ++number) {
+      if (!IsFinite(points + 2 * number)) continue;  // the tessellator wouldn't survive it
       GLdouble location[3] = {points[2 * number], points[2 * number + 1], 0};
       gluTessVertex(tess, location, Callbacks::FromNumber(number + 1));
     }

@@ -395,6 +395,11 @@ SoftRaster::Vertex SoftGeometry::Finish(const CutVertex& vertex) const {
 }
 
 int SoftGeometry::Cut(CutVertex* corners, int count, uint32_t codes) const {
+  // What has a corner that is no number, or infinitely far away, lies nowhere.
+  for (int i = 0; i < count; ++i) {
+    const double* const v = corners[i].values;
+    if (!std::isfinite(v[0] + v[1] + v[2] + v[3])) return 0;
+  }
   const auto cut = [&](auto distance) {
     CutVertex kept[MaxCutVertices];
     int keptCount = 0;

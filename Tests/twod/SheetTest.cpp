@@ -224,6 +224,64 @@ TEST_F(SheetTest, AClippedViewShowsItsRectangle) {
   EXPECT_EQ(box.bottom, 79);
 }
 
+TEST_F(SheetTest, ArcsWithoutASecondAxisAndThroughAngleZero) {
+  const auto getBox = [this](QORGraphicPrimitive* arc) {
+    Add(arc);
+    Draw();
+    Clear();
+    return GetBox();
+  };
+  for (const bool isUpright : {false, true}) {  // circles seen from the side
+    const double a = isUpright ? 0 : 3, b = isUpright ? 3 : 0;
+    const Box box = getBox(new QOR2DArcEllipseGP(10, 5, a, b, 0, 2 * M_PI, 0, 0));
+    EXPECT_NEAR(box.GetWidth(), 20 * a, 1);
+    EXPECT_NEAR(box.GetHeight(), 20 * b, 1);
+  }
+  const Box quarter = getBox(new QOR2DArcCircleGP(10, 5, 3, 1.75 * M_PI, 0.25 * M_PI, 0));
+  EXPECT_NEAR(quarter.left, 121, 1);
+  EXPECT_NEAR(quarter.right, 130, 1);
+  EXPECT_NEAR(quarter.GetHeight(), 42, 2);
+}
+
+TEST_F(SheetTest, OnePointThatIsNoNumberIsLeftOut) {
+  constexpr float nan = std::numeric_limits<float>::quiet_NaN();
+  const float points[] = {5, 2, nan, 4, 15, 2, 15, 8, 5, 8};
+  const int kinds[] = {4}, lengths[] = {9}, indices[] = {1, 2, 3, 1, 3, 4, 1, 4, 5}, count = 5;
+  for (const auto& make : std::initializer_list<std::function<QORGraphicPrimitive*()>>{
+           [&] { return new QOR2DLineGP(points, count, 1, 2); },
+           [&] { return new QOR2DPolygonGP(points, count, 1, 0, nullptr, nullptr, nullptr); },
+           [&] { return new QOR2DPolygonGP(points, count, 1, 1, kinds, lengths, indices); },
+           [&] { return new QOR2DPolyPolygonGP(points, &count, 1, 1); }}) {
+    Add(make());
+    Draw();
+    Clear();
+    const Box box = GetBox();
+    EXPECT_NEAR(box.left, 50, 1);
+    EXPECT_NEAR(box.top, 20, 1);
+    EXPECT_NEAR(box.GetWidth(), 100, 2);
+    EXPECT_NEAR(box.GetHeight(), 60, 2);
+  }
+}
+
+// Bars across bars, as one area.
+TEST_F(SheetTest, AreasThatCrossThemselvesOften) {
+  constexpr int bars = 80;
+  std::vector<float> points;
+  for (const bool isUpright : {false, true}) {
+    for (int i = 0; i < bars; ++i) {
+      const float low = 1 + 7.3f * i / bars, high = low + 3.65f / bars;
+      for (const auto& [along, across] : {std::pair(1.f, low), {8.3f, low}, {8.3f, high}, {1.f, high}}) {
+        points.push_back(isUpright ? across : along);
+        points.push_back(isUpright ? along : across);
+      }
+    }
+  }
+  const std::vector<int> counts(2 * bars, 4);
+  Add(new QOR2DPolyPolygonGP(points.data(), counts.data(), 2 * bars, 1));
+  Draw();
+  EXPECT_NEAR(Count(), 2665, 200) << "half of the square";
+}
+
 // Most of a large drawing lies beside the view, and is left out.
 TEST_F(SheetTest, DrawsWhatReachesIntoTheView) {
   const QORFont* const font = QORFont::sGetFont("DejaVuSans.ttf", 0xFFFFFFFF, false);

@@ -55,7 +55,7 @@ HRESULT QOR2DArcEllipseGP::Tessellate(double toleranceScale, std::vector<QORMath
 HRESULT QOR2DArcEllipseGP::Tessellate(double accuracy, double smallest,
                                       std::vector<QORMathPoint2Df>& points) const {
   constexpr double turn = 2 * std::numbers::pi;
-  const double radius = std::max(_a, _b);
+  const double radius = std::max(std::abs(_a), std::abs(_b));
   if (!(std::abs(_a) >= smallest) || !(std::abs(_b) >= smallest) || !(accuracy <= turn * radius))
     return E_FAIL;
 
@@ -64,20 +64,23 @@ HRESULT QOR2DArcEllipseGP::Tessellate(double accuracy, double smallest,
   const double angle = QORGetChordAngle(std::min(accuracy, radius), radius) / 2;
   const double chords = angle < smallest ? MostChords : std::floor(std::numbers::pi / angle + 0.5);
   // Further turns show nothing new, and filling their overlaps could take hours.
-  const double sweep = std::min(_endAngle - _startAngle, turn), count = chords * sweep / turn + 2.5;
-  if (!std::isfinite(_endAngle - _startAngle) || !(count >= 2 && count < MostPoints)) return E_FAIL;
+  double sweep = std::min(_endAngle - _startAngle, turn);
+  if (sweep < 0) sweep = turn + std::fmod(sweep, turn);  // on through angle 0
+  const double count = chords * sweep / turn + 2.5;
+  if (!std::isfinite(_endAngle - _startAngle) || !(count < MostPoints)) return E_FAIL;
 
   points.resize(static_cast<size_t>(count));
-  const double step = sweep / static_cast<double>(points.size() - 1), ratio = _b / _a;
+  const double step = sweep / static_cast<double>(points.size() - 1);
   const double cosine = std::cos(step), sine = std::sin(step);
   const double across = std::cos(_rotation), up = std::sin(_rotation);
-  double x = _a * std::cos(_startAngle), y = _b * std::sin(_startAngle);
+  double unitX = std::cos(_startAngle), unitY = std::sin(_startAngle);  // on a circle
   for (QORMathPoint2Df& point : points) {
+    const double x = _a * unitX, y = _b * unitY;
     point.x = static_cast<float>(_centerX + x * across - y * up);
     point.y = static_cast<float>(_centerY + x * up + y * across);
-    const double nextX = x * cosine - y * sine / ratio;
-    y = x * sine * ratio + y * cosine;
-    x = nextX;
+    const double nextX = unitX * cosine - unitY * sine;
+    unitY = unitX * sine + unitY * cosine;
+    unitX = nextX;
   }
   return S_OK;
 }
@@ -96,7 +99,7 @@ void QOR2DArcEllipseGP::ImmediateDraw(QORRender& render, const QORViewpoint* vie
   const QOR2DBoundingBox extent(center.x - radius, center.x + radius, center.y - radius, center.y + radius);
   if (viewpoint && viewport && QORLiesBesideView(extent, render, *viewport, pixelSize)) return;
   // Floats can't hold anything finer.
-  const double finest = std::max(_a, _b) * std::numeric_limits<float>::epsilon();
+  const double finest = double{radius} * std::numeric_limits<float>::epsilon();
   const double accuracy = std::max(Sag * pixelSize, finest);
   std::vector<QORMathPoint2Df> points;
   if (FAILED(Tessellate(accuracy, 0, points))) return;
