@@ -83,10 +83,19 @@ struct SoftTessellation::Callbacks {
     result._indices.push_back(static_cast<int>(reinterpret_cast<uintptr_t>(number)));
     ++result._lengths.back();
   }
-  static void Combine(GLdouble location[3], void* [4], GLfloat[4], void** number, void* data) {
+  // A new point, unless one of those that meet here, which are null where fewer than four do, lies there.
+  static void Combine(GLdouble location[3], void* meeting[4], GLfloat[4], void** number, void* data) {
     SoftTessellation& result = *static_cast<SoftTessellation*>(data);
-    result._points.push_back(static_cast<float>(location[0]));
-    result._points.push_back(static_cast<float>(location[1]));
+    const float x = static_cast<float>(location[0]), y = static_cast<float>(location[1]);
+    for (int i = 0; i < 4 && meeting[i]; ++i) {
+      const float* const point = &result._points[2 * (reinterpret_cast<uintptr_t>(meeting[i]) - 1)];
+      if (point[0] == x && point[1] == y) {
+        *number = meeting[i];
+        return;
+      }
+    }
+    result._points.push_back(x);
+    result._points.push_back(y);
     *number = FromNumber(result._points.size() / 2);
   }
 };

@@ -68,13 +68,14 @@ struct Measures {
   double box[6] = {1e30, 1e30, 1e30, -1e30, -1e30, -1e30};
 };
 
-// A floor of the shape of an L, whose first corner is next to the reflex one, with a hole; and two walls.
+// A floor of the shape of an L, whose first corner is next to the reflex one, which stands twice, with a
+// hole; and two walls.
 constexpr const char* House = R"(<?xml version="1.0"?>
 <CityModel xmlns="http://www.opengis.net/citygml/2.0" xmlns:gml="http://www.opengis.net/gml"
  xmlns:b="http://www.opengis.net/citygml/building/2.0" xmlns:app="http://www.opengis.net/citygml/appearance/2.0">
 <cityObjectMember><b:Building gml:id="house"><b:measuredHeight gml:id="height">3</b:measuredHeight>
  <b:GroundSurface gml:id="ground"><gml:Polygon/><gml:Polygon>
-  <gml:exterior><gml:LinearRing><gml:posList>500004 5400001 0  500001 5400001 0	500001 5400004 0
+  <gml:exterior><gml:LinearRing><gml:posList>500004 5400001 0  500001 5400001 0	500001 5400001 0 500001 5400004 0
    500000 5400004 0 500000 5400000 0 +500004 5400000 0 500004 5400001 0</gml:posList></gml:LinearRing></gml:exterior>
   <gml:interior><gml:LinearRing><gml:posList>0 0 0 1 0 0 1 1 0 0 0 0</gml:posList></gml:LinearRing></gml:interior>
  </gml:Polygon></b:GroundSurface>
@@ -125,6 +126,7 @@ TEST_F(CityGML, AHouseHasItsFacesNamesAndLooks) {
   float red, green, blue;
   Find("walls")->GetGraphicMaterial()->GetColor(QORDiffuseColor, red, green, blue);
   EXPECT_EQ(green, 0.5f);
+  EXPECT_TRUE(Find("walls")->GetGraphicMaterial()->GetMaterialPropertiesActivation());
 
   const auto& walls = static_cast<QOR3DCustomRep&>(*Find("west"));
   const float* coordinates;

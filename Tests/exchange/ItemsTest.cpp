@@ -364,6 +364,25 @@ TEST(StrovTextures, KeepTheirFormAndEqualOnesShareAnImage) {
   EXPECT_TRUE(read[0] == textures[0] && read[1] == textures[1]);
 }
 
+TEST(StrovTextures, DocumentsThatShareAListOfBlocksKeepTheirPictures) {
+  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+    const Road road(isLegacy);
+    Document documents[2];
+    QORExportToStrov::Buffers& blocks = documents[0].blocks;
+    const IVisTexturePtr sent[] = {MakeTexture(1), MakeTexture(2)};
+    for (int i : {0, 1}) {
+      ASSERT_EQ(QORExportToStrov().ExportTexture(std::vector{sent[i]}, documents[i].manifest, blocks, {}),
+                S_OK);
+    }
+    for (int i : {0, 1}) {
+      std::vector<IVisTexturePtr> read;
+      const Printed quiet;
+      ASSERT_TRUE(QORStrovReader().LoadTexture(read, documents[i].manifest, blocks));
+      EXPECT_TRUE(read.at(0) == sent[i]) << isLegacy << i;
+    }
+  }
+}
+
 TEST(StrovTextures, OfBasisKeepTheirFile) {
   if (!VKL::vBasisProgram().IsAvailable()) GTEST_SKIP() << "No basisu: see scripts/get_basisu.sh";
   const std::string folder = std::string(std::getenv("HALVORN_TEST_DATA")) + "/textures/data/";
@@ -394,7 +413,7 @@ TEST(StrovTextures, AHandlerKeepsOneOutsideAndSuppliesItAgain) {
     void OnTextureExport(QORStrovImageNotification& image) override {
       if (image.name != "albedo") return;
       kept = image.texture;
-      image.handled = !std::getenv(Road::Variable);  // unit documents know it by number
+      image.handled = byNumber;
       image.uid = 7;
       image.externalUri = "far/albedo.png";
     }
@@ -402,14 +421,17 @@ TEST(StrovTextures, AHandlerKeepsOneOutsideAndSuppliesItAgain) {
       if (image.uri == "far/albedo.png" || image.uri == "7") image.texture = kept;
     }
     IVisTexturePtr kept;
+    bool byNumber = false;  // which only unit documents know
   } handler;
   const QORHolder<VisMaterial> material(
       VisMaterialFactory().CreateMaterial(VisMaterialFactory().GetKVPBRModel_Latest()));
   const int places[] = {material->GetParameterIndex("albedo"), material->GetParameterIndex("normal")};
   for (const int place : places) material->SetParameterTexture(place, MakeTexture(place, RGB));
   QORMaterialApplication application = Apply(material.get());
-  for (const bool isLegacy : {UnitRoad, LegacyRoad}) {
+  for (const auto& [isLegacy, byNumber] :
+       {std::pair(UnitRoad, true), {UnitRoad, false}, {LegacyRoad, false}}) {
     const Road road(isLegacy);
+    handler.byNumber = byNumber;
     QORExportToStrov exporter;
     exporter.RegisterCallBack(handler);
     Document document;
@@ -448,7 +470,7 @@ TEST(StrovViews, AnAmbianceKeepsItsValues) {
   QORVisAmbiance* read = nullptr;
   QOR3DViewpoint* camera = nullptr;
   ASSERT_TRUE(QORStrovReader().Open(directory.Path("a").c_str(), root, read, camera));
-  quiet.Take();
+  EXPECT_EQ(quiet.Take(), "");
   const Scene scene(root);
   const QORHolder<QORVisAmbiance> held(read);
   EXPECT_FALSE(camera);
@@ -473,6 +495,17 @@ TEST(StrovViews, AnAmbianceKeepsItsValues) {
   around.image = found.image;
   ambiance->SetEnvironmentLight(around);
   EXPECT_TRUE(*unit == *ambiance);
+
+  const QORUnicodeString path = directory.Path("b").c_str();
+  ASSERT_EQ(QORExportToStrov().Export(path, document.manifest, document.blocks, {}), S_OK);
+  QORVisAmbiance* sentOn = nullptr;
+  ASSERT_TRUE(QORStrovReader().Open(path.ConvertToChar(), root, sentOn, camera));
+  const Scene other(root);
+  const QORHolder<QORVisAmbiance> heldOn(sentOn);
+  sentOn->GetLight(0, light);
+  QORMathDirectionf way;
+  light.GetDirection(way);
+  EXPECT_NEAR(way.y, 1, 1e-6);
 }
 
 TEST(StrovViews, ASupportSendsItsAmbianceAndEffects) {

@@ -48,6 +48,16 @@ inline Scene FromStream(const std::string& stream, std::string* printed = nullpt
   return Scene(root);
 }
 
+// A package with one block, "b".
+inline std::string StreamOf(const std::string& manifest, const std::string& bytes) {
+  char* stream;
+  uint64_t size;
+  BuildStrovStreamBuffer(manifest, {{{"b", bytes.data(), bytes.size()}}}, stream, size);
+  std::string copy(stream, size);
+  ::operator delete(stream);
+  return copy;
+}
+
 // The leaves below a rep, once for each path.
 template <class Leaf>
 std::vector<Leaf*> Leaves(QORRep& rep) {

@@ -48,15 +48,6 @@ QOR3DRep* MakeCustomBox() {
   return rep;
 }
 
-std::string StreamOf(const std::string& manifest, const std::string& bytes) {
-  char* stream;
-  uint64_t size;
-  BuildStrovStreamBuffer(manifest, {{{"b", bytes.data(), bytes.size()}}}, stream, size);
-  std::string copy(stream, size);
-  ::operator delete(stream);
-  return copy;
-}
-
 TEST(StrovScene, WhatIsLeftOutIsPrintedOnceForEachClass) {
   const auto makePoint = [] { return QOR3DPointRep::CreateRep({1, 2, 3}, STAR); };
   QOR3DRep *const shared = makePoint(), *const hidden = makePoint();
@@ -422,7 +413,7 @@ TEST(StrovScene, AllEdgesOfAMeshInheritTheMaterialAbove) {
   EXPECT_TRUE(scene->GetGraphicMaterial());
   const auto meshes = Leaves<QORSurfacicRep>(*scene);
   ASSERT_EQ(meshes.size(), 2u);
-  for (const QORSurfacicRep* const mesh : meshes) EXPECT_FALSE(mesh->GetGraphicMaterial());
+  for (QORSurfacicRep* const mesh : meshes) EXPECT_EQ(mesh->GetMaterialInheritance(), 1);
 }
 
 TEST(StrovScene, SurvivesDamageAndEndlessChains) {

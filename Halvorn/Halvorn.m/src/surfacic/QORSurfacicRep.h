@@ -33,8 +33,8 @@ class QOR_EXPORT QORSurfacicRep : public QOR3DGeomRep {
   // Counts floats.
   virtual int GetNumberOfVertices() const;
   virtual int EditMode() const { return !_buffer; }
-  // Gives each face a buffer of its own, or welds all into one. It fails, and changes nothing, when a face or
-  // an edge is in edition or belongs to another rep too.
+  // Gives each face a buffer of its own, or welds all into one. What belongs to other reps too is copied
+  // first where no edge lies on it; else, or when one is in edition, it fails and changes nothing.
   virtual HRESULT SetEditMode(int on);
 
   HRESULT AddGeomFace(QORGraphicPrimitive* face, Attributes* attributes) override;

@@ -12,6 +12,7 @@
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DLineGP.h"
 #include "primitives/QOR3DVolumeGP.h"
 #include "silhouettes/QOROutlineBuilder.h"
 #include "surfacic/QORSurfacicRepExtras.h"
@@ -70,6 +71,25 @@ struct JoinedFaces {
  private:
   std::vector<unsigned> _used;
 };
+
+// So that an edit stays in this body. Faces that edges or volumes name stay as they are.
+void CopyShared(QORSurfacicRep& body) {
+  if (body.GeomNumberOfEdges() || body.GeomNumberOfElt(QORVolumeElement)) return;
+  const auto isShared = [](const QORGraphicPrimitive* gp, const QORMetaClass* plain) {
+    return gp->GetShareCount() > 1 && gp->GetMetaObject() == plain;
+  };
+  for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
+    QOR3DFaceGP* const face = body.GeomFace(i);
+    if (isShared(face, QOR3DFaceGP::MetaObject())) body.ReplaceFaceGP(i, face, new QOR3DFaceGP(*face));
+  }
+  for (const auto type : {QORBoundaryEdge, QORInternalSharpeEdge, QORInternalSmoothEdge, QORWireEdge}) {
+    for (int i = 0; i < body.GeomNumberOfElt(type); ++i) {
+      const QORGraphicPrimitive* const line = body.GeomElt(type, i);
+      if (isShared(line, QOR3DLineGP::MetaObject()))
+        body.ReplaceGeomElt(type, new QOR3DLineGP(static_cast<const QOR3DLineGP&>(*line)), i);
+    }
+  }
+}
 
 // From malloc; null when it is empty.
 template <class T>
@@ -133,6 +153,7 @@ HRESULT QORSurfacicRep::SetEditMode(int on) {
 }
 
 HRESULT QORSurfacicRep::ExplodeGeometry(int redraw) {
+  CopyShared(*this);
   std::vector<Entry> entries = ListFaces();
   std::erase_if(entries, [this](const Entry& entry) { return entry.vertexBuffer != _buffer.get(); });
   const HRESULT result = QORVizExplodeGeometry(PointAt(entries), _buffer.get(), redraw);

@@ -32,6 +32,12 @@ bool FitsFloat(double number) {
   return std::fabs(number) < 1e30;
 }
 
+// Which is then shown in place of that of the faces.
+void SetColor(QORGraphicMaterial& material, QORColorType type, float red, float green, float blue) {
+  material.SetColor(type, red, green, blue);
+  material.SetMaterialPropertiesActivation(1);
+}
+
 }  // namespace
 
 CityGMLReader::CityGMLReader(const QORUnicodeString& path, CityGMLDocument& document)
@@ -108,6 +114,7 @@ void CityGMLReader::ReadNode(size_t parent) {
       auto& material = _document.elements[parent].material;
       material = QORHandler<QORGraphicMaterial>::Adopt(new QORGraphicMaterial);
       std::string target;
+      _hasAmbientColor = false;
       ReadAppearance(*material, false, target);
     } else if (_xml.NamespaceURI() == BuildingNamespace) {
       const size_t child = _document.elements.size();
@@ -183,16 +190,25 @@ void CityGMLReader::ReadAppearance(QORGraphicMaterial& material, bool isInTextur
   ReadChildren([&](std::string_view name) {
     if (name == "diffuseColor") {
       ReadColor(material, QORDiffuseColor);
+      // A grey ambient colour would dull it.
+      if (float r, g, b; !_hasAmbientColor) {
+        material.GetColor(QORDiffuseColor, r, g, b);
+        material.SetColor(QORAmbientColor, r, g, b);
+      }
     } else if (name == "specularColor") {
       ReadColor(material, QORSpecularColor);
     } else if (name == "ambientColor") {
       ReadColor(material, QORAmbientColor);
+      _hasAmbientColor = true;
     } else if (name == "shininess") {
       const std::vector<double>& numbers = ReadNumbers();
       material.SetCoefficient(QORShininess, numbers.empty() ? 0 : static_cast<float>(numbers[0]));
     } else if (name == "imageURI") {
       _document.hasTextures = true;
       material.SetTextureImage(FindImage(ReadText()));
+      // By itself it isn't tinted.
+      if (material.GetTextureImage() && !material.GetMaterialPropertiesActivation())
+        SetColor(material, QORDiffuseColor, 1, 1, 1);
     } else if (name == "textureCoordinates") {
       const std::vector<double>& numbers = ReadNumbers();
       _document.textureCoordinates.try_emplace(target, numbers.begin(), numbers.end());
@@ -208,8 +224,8 @@ void CityGMLReader::ReadAppearance(QORGraphicMaterial& material, bool isInTextur
 void CityGMLReader::ReadColor(QORGraphicMaterial& material, QORColorType type) {
   const std::vector<double>& numbers = ReadNumbers();
   if (numbers.size() >= 3)
-    material.SetColor(type, static_cast<float>(numbers[0]), static_cast<float>(numbers[1]),
-                      static_cast<float>(numbers[2]));
+    SetColor(material, type, static_cast<float>(numbers[0]), static_cast<float>(numbers[1]),
+             static_cast<float>(numbers[2]));
 }
 
 // A file names only pictures below its own directory.

@@ -48,6 +48,7 @@ class CityGMLReader {
   int _event = QORXMLPullReader::startOfDocument;
   bool _failed = false;
   bool _hasOrigin = false;
+  bool _hasAmbientColor = false;  // the appearance that is being read
   std::string _text;
   std::vector<double> _numbers, _ring;
   std::vector<QORTexturePixelImage*> _loadedImages;  // in the process's list until the file has been read

@@ -160,22 +160,22 @@ void HandOut(const SerializedData& data, VisJSONValue& manifest) {
 }
 
 HRESULT ToUnits(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStrovExportSettings& settings,
-                QORIStrovHandler* observer, const auto&... items) try {
+                QORIStrovHandler* observer, const auto&... items) {
   SerializedData data;
+  for (size_t i = 0; blocks && i < blocks->size(); ++i)
+    data.binaries.push_back({(*blocks)[i].name.ConvertToChar()});  // so that no two have one name
+  const size_t known = data.binaries.size();
   const auto handler = observer ? std::make_unique<QORStrovUnitCallbackHandler>(*observer) : nullptr;
   const HRESULT result = WriteUnits(data, settings, handler.get(), items...);
   if (FAILED(result)) return result;
   HandOut(data, manifest);
-  for (const vis::unit::BinaryBuffer& block : data.binaries) {
+  for (const vis::unit::BinaryBuffer& block : std::span(data.binaries).subspan(known)) {
     if (blocks)
       blocks->push_back({block.data, block.size, block.name.c_str()});
     else
       ::operator delete(block.data);
   }
   return result;
-} catch (const std::exception& problem) {  // a name that isn't UTF-8
-  CheckFailure__(problem.what(), __FILE__, __LINE__);
-  return E_FAIL;
 }
 
 HRESULT ToMemory(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStrovExportSettings& settings,
@@ -184,6 +184,8 @@ HRESULT ToMemory(auto& manifest, QORExportToStrov::Buffers* blocks, const QORStr
     if (!QORGetEnv("ZEDUVOVAZA_USE_LEGACY_API"))
       return ToUnits(manifest, blocks, settings, observer, items...);
   SerializerCtx context(settings, observer);
+  for (size_t i = 0; blocks && i < blocks->size(); ++i)
+    context.m_StrovTemplate.m_TakenNames.insert((*blocks)[i].name.ConvertToChar());
   const HRESULT result = Write(context, items...);
   HandOut(context, result, manifest);
   if (blocks) context.TakeBlocks(*blocks);

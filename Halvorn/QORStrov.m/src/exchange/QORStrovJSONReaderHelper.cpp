@@ -20,6 +20,8 @@ bool Helper::AddMessage(Key subject, Key text) {
 }
 
 bool Helper::ReportMissingSection(Key name) {
+  // A document of single items has only the sections that these need.
+  if (!m_ManifestRoot["header"]["content"].IsNULL()) return false;
   return AddMessage("Mandatory section " + std::string(name), " not present in json file");
 }
 

@@ -173,7 +173,7 @@ void Helper::ReadPhongAttributes(Json entry, QORStrovMaterialRecord& material) {
   GetFloatArray(entry, "color", material.m_VectorParameters["color"]);
   GetFloat(entry, "opacity", material.m_FloatParameters["opacity"] = 1);
   GetBool(entry, "transparent", material.m_BoolParameters["transparent"]);
-  GetBool(entry, "visible", material.m_BoolParameters["visible"]);
+  GetBool(entry, "visible", material.m_BoolParameters["visible"] = true);
 }
 
 QORTexturePixelImage* Helper::ReadLightMap(Json entry, bool keepAlpha) {

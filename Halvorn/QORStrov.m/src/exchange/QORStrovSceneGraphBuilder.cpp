@@ -25,6 +25,7 @@ namespace {
 
 constexpr float millimetres[] = {1, 1000, 25.4f};  // by unit
 constexpr uint64_t PrimitiveCharge = 256;
+constexpr uint64_t SharedPrimitiveCharge = 64;  // its place and its look in a further rep
 
 // From strov::Edge on.
 constexpr QORGeomType edgeTypes[] = {QORBoundaryEdge, QORBoundaryEdge, QORInternalSharpeEdge,
@@ -45,21 +46,35 @@ std::optional<uint32_t> GetLightMapMode() {
 
 }  // namespace
 
-// A surfacic rep has one look for all edges of a type, but for wires. Each further one takes another rep.
+// A mesh takes several reps when it has hidden primitives, since only whole reps hide, or several looks for
+// the edges of a type, of which a surfacic rep has one.
 struct Builder::MeshReps {
-  size_t GetPlace(QORGeomType type, const QORGraphicAttributeSet& look) {
-    auto& known = looks[type];
-    return type == QORWireEdge
-               ? 0
-               : known.try_emplace({look.GetFirstWord(), look.GetSecondWord()}, known.size()).first->second;
+  QORSurfacicRep& Get(int type, const QORGraphicAttributeSet& look) {
+    size_t place = 0;
+    if (type != Face && type != WireEdge) {
+      auto& known = looks[edgeTypes[type - Edge]];
+      place = known.try_emplace({look.GetFirstWord(), look.GetSecondWord()}, known.size()).first->second;
+    }
+    return Get(look.GetShowMode(), place);
+  }
+  QORSurfacicRep& Get(bool isHidden, size_t place) {
+    QORSurfacicRep*& rep = reps[{isHidden, place}];
+    if (!rep) {
+      rep = QORSurfacicRep::CreateRep();
+      rep->SetVertexBuffer(buffer);
+    }
+    return *rep;
   }
 
-  std::vector<QORSurfacicRep*> reps;
+  QORVizVertexBuffer* buffer;
+  std::map<std::pair<bool, size_t>, QORSurfacicRep*> reps;
   std::map<QORGeomType, std::map<std::pair<uint32_t, uint32_t>, size_t>> looks;
 };
 
 Builder::QORStrovSceneGraphBuilder(QORStrovTemplate& document)
-    : _document(document), _budget(document.GetPackageSize()) {}
+    : _document(document),
+      _unitScale(millimetres[document.m_Header.m_Unit]),
+      _budget(document.GetPackageSize()) {}
 
 Builder::~QORStrovSceneGraphBuilder() {
   if (_surplus) _surplus->Destroy();
@@ -70,8 +85,10 @@ Builder::~QORStrovSceneGraphBuilder() {
 bool Builder::BuildScene(QOR3DBagRep*& root, QORVisAmbiance*& ambiance, QOR3DViewpoint*& viewpoint,
                          QORVisPostEffects*& effects) {
   root = BuildRoot();
-  // Frame i shows camera i.
-  if (const int camera = _document.m_ActiveRenderFrame; camera >= 0) {
+  if (const int active = _document.m_ActiveRenderFrame; active >= 0) {
+    const int named =
+        active < _document.GetRenderFrameCount() ? _document.m_RenderFrames[active].m_Camera : -1;
+    const int camera = named >= 0 ? named : active;  // usually frame i shows camera i
     viewpoint = Build3DViewpoint(camera);
     effects = BuildPostEffects(camera);
   }
@@ -80,11 +97,11 @@ bool Builder::BuildScene(QOR3DBagRep*& root, QORVisAmbiance*& ambiance, QOR3DVie
 
 QOR3DBagRep* Builder::BuildRoot() {
   QOR3DBagRep* root = QOR3DBagRep::CreateRep();
-  const double s = _unitScale = millimetres[_document.m_Header.m_Unit];
+  const double s = _unitScale;
   const double scaling[] = {s, 0, 0, 0, 0, s, 0, 0, 0, 0, s, 0, 0, 0, 0, 1};
   root->SetMatrix(QOR4x4Matrix(scaling));
   for (const QORStrovLightInstanceRecord& instance : _document.m_LightInstances) {
-    if (QOR3DLightSourceRep* light = CreateLightRep(instance)) {
+    if (QOR3DLightSourceRep* light = CreateLightRep(instance, 1)) {
       QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
       bag->AddChild(*light);
       root->AddChild(*bag);
@@ -92,14 +109,13 @@ QOR3DBagRep* Builder::BuildRoot() {
   }
 
   _nodes.resize(_document.GetNodeCount());
-  _geometries.resize(_document.GetGeometryCount());
   const int index = std::max(_document.m_Root, 0);
   const QORStrovNodeRecord* node = _document.GetNode(index);
-  if (node && !node->m_IsMesh) {
+  if (node && !node->m_IsMesh && node->m_IsIdentity) {
     _nodes[index].state = BuiltNode::Begun;
     BuildGroup(*node, *root, 0, _nodes[index]);
-  } else if (BuiltNode* mesh = BuildNode(index, 0)) {
-    root->AddChild(*mesh->rep);
+  } else if (BuiltNode* content = BuildNode(index, 0)) {
+    root->AddChild(*content->rep);
   }
   return root;
 }
@@ -129,7 +145,7 @@ Builder::BuiltNode* Builder::BuildNode(int index, int depth) {
 
 void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built) {
   if (!node.m_IsIdentity) bag.SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
-  const bool endsMaterial = ApplyMaterial(node.m_Material, bag);
+  ApplyMaterial(node.m_Material, bag);
   // All are built first: that may put some of them into other bags, too, and change `lastParent`.
   std::vector<BuiltNode*> children;
   for (const int index : node.m_Entries)
@@ -148,52 +164,49 @@ void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int d
     built.height = std::max(built.height, child->height + 1);
     built.occurrences += child->occurrences;
   }
-  if (endsMaterial) _inheritsMaterial = false;
 }
 
 QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   if (node.m_Entries.empty()) return nullptr;
-  QORSurfacicRep* rep = QORSurfacicRep::CreateRep();
-  MeshReps all{{rep}, {}};
   const StrovMesh& mesh =
       _meshes.try_emplace(StrovMesh::KeyOf(_document, node), _document, node, _budget).first->second;
+  MeshReps all{mesh.GetBuffer(), {}, {}};
+  all.Get(false, 0);
   if (mesh.GetBuffer()) {
-    rep->SetVertexBuffer(mesh.GetBuffer());
     for (size_t place = 0; place < node.m_Entries.size(); ++place)
-      if (_document.GeometryAt(node.m_Entries[place])) BuildGeometry(mesh, place, node.m_Entries[place], all);
+      if (_document.GeometryAt(node.m_Entries[place])) AddGeometry(mesh, place, node.m_Entries[place], all);
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
-  const bool inherits = _inheritsMaterial;
-  for (QORSurfacicRep* each : all.reps) {
-    _inheritsMaterial = inherits;
-    if (ApplyMaterial(node.m_Material, *each)) _inheritsMaterial = false;
-    if (HasSphere(node)) each->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
+  for (const auto& [key, rep] : all.reps) {
+    ApplyMaterial(node.m_Material, *rep);
+    if (HasSphere(node)) rep->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
+    if (rep->GeomNumberOfFaces() > 0) ApplyLightMap(node, *rep);
+    if (const bool isHidden = key.first) {
+      QORGraphicAttributeSet look = rep->GetRepGAS();
+      look.SetShowMode(isHidden);
+      rep->SetGraphicAttributeSet(look);
+    }
   }
-  if (mesh.GetBuffer()) ApplyLightMap(node, *rep);
-  if (node.m_IsIdentity && all.reps.size() == 1) return rep;
+  if (node.m_IsIdentity && all.reps.size() == 1) return all.reps.begin()->second;
 
   QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
   if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
-  for (QORSurfacicRep* each : all.reps) bag->AddChild(*each);
+  for (const auto& [key, rep] : all.reps) bag->AddChild(*rep);
   return bag;
 }
 
-bool Builder::ApplyMaterial(int index, QOR3DRep& rep) {
-  if (index < 0) return false;
-  if (!_inheritsMaterial) {
-    const QORMaterialApplication* application = GetMaterialApplication(index);
-    if (!application) {
-      QORGraphicAttributeSet attributes = rep.GetRepGAS();
-      SetAttributesFromMaterial(attributes, index);
-      rep.SetGraphicAttributeSet(attributes);
-      if (_document.MaterialAt(index)) rep.SetInheritanceMode(QORInheritColor | QORInheritAlpha);
-      return false;
-    }
+void Builder::ApplyMaterial(int index, QOR3DRep& rep) const {
+  if (index < 0) return;
+  if (const QORMaterialApplication* application = GetMaterialApplication(index)) {
     rep.AddMaterialApplication(*application);
+    rep.SetMaterialInheritance(Inherit);
+    return;
   }
-  rep.SetMaterialInheritance(Inherit);
-  return _inheritsMaterial = true;
+  QORGraphicAttributeSet attributes = rep.GetRepGAS();
+  SetAttributesFromMaterial(attributes, index);
+  rep.SetGraphicAttributeSet(attributes);
+  if (_document.MaterialAt(index)) rep.SetInheritanceMode(QORInheritColor | QORInheritAlpha);
 }
 
 void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep) {
@@ -215,12 +228,33 @@ void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep)
   rep.AddMaterialApplication(application);
 }
 
-void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps) {
+void Builder::AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps) {
+  const auto [known, isNew] = _geometries.try_emplace({&mesh, place, index});
+  if (isNew) BuildGeometry(mesh, place, index, known->second);
+  static const bool forcesSkins = QORGetEnv("_PLQ_STROV_FORCE_FACETYPE2") != nullptr;
+  for (const auto& [gp, group, type, isWholeGroup] : known->second) {
+    if (!_budget.Take(SharedPrimitiveCharge)) return;
+    QORGraphicAttributeSet look;
+    SetAttributesFromMaterial(look, group->m_GraphicAttributes);
+    QORSurfacicRep& rep = reps.Get(type, look);
+    look.SetShowMode(0);
+    if (type == Face && isWholeGroup && forcesSkins) look.SetType(QORTypeSkin);
+    QORGraphicPrimitive* const shared = QORHold(gp.get()).release();
+    auto* const attributes = QORAllocateAttributes(look);
+    if (type != Face) {
+      rep.AddGeomElt(edgeTypes[type - Edge], shared, attributes);
+    } else if (QORMaterialApplication* application = GetMaterialApplication(group->m_Material)) {
+      list<QORMaterialApplication> applications;
+      applications.AppendItem(application);
+      rep.AddGeomFace(shared, attributes, applications, nullptr);
+    } else {
+      rep.AddGeomFace(shared, attributes);
+    }
+  }
+}
+
+void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, BuiltGeometry& built) {
   const QORStrovGeometryRecord& geometry = *_document.GeometryAt(index);
-  BuiltGeometry& built = _geometries[index];
-  const bool isBuilt = built.mesh == &mesh, isFirst = !built.mesh;
-  if (isFirst) built.mesh = &mesh;
-  size_t next = 0;
   std::vector<QORStrovPrimitiveRecord> primitives;
   for (const QORStrovDrawingGroupRecord& group : geometry.m_DrawingGroups) {
     if (!_budget.Take(PrimitiveCharge + _document.GetBufferBytes(group.m_Primitives).size())) return;
@@ -233,35 +267,27 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, Mesh
     if (type < Face || type > WireEdge || group.m_Mode == Points) continue;
 
     const auto build = [&](uint32_t id, int64_t start, int64_t count, const QORStrovBounds* bounds) {
-      QOR3DFaceGP* face = nullptr;
-      if (type == Face && isBuilt) {
-        const QOR3DFaceGP* first = next < built.faces.size() ? built.faces[next++] : nullptr;
-        if (first && _budget.Take(PrimitiveCharge + first->GetNVert() * sizeof(int)))
-          face = new QOR3DFaceGP(*first);
-      } else {
-        if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
-          _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
-        const bool isThere = !_offsets.empty() && _budget.Take(PrimitiveCharge);
-        if (isThere && type != Face) BuildEdge(mesh, group, id, type, reps);
-        if (isThere && type == Face) face = MakeFace(mesh, id, bounds);
-        if (isFirst && type == Face) built.faces.push_back(face);
-      }
-      if (face) AddFace(face, group, bounds != nullptr, *reps.reps[0]);
+      if (!mesh.GetOffsets(place, geometry, start, count, type == Face ? 3 : 2, _offsets))
+        _problems.insert("Triangles or lines whose indices or vertices are missing are left out");
+      if (_offsets.empty() || !_budget.Take(PrimitiveCharge)) return;
+      QORHolder<QORGraphicPrimitive> gp(type == Face ? MakeFace(mesh, bounds) : MakeLine(mesh));
+      if (!gp) return;
+      gp->SetZRWId(id);
+      built.push_back({std::move(gp), &group, type, bounds != nullptr});
     };
     primitives.clear();
     _document.ReadPrimitiveRecords(group.m_Primitives, primitives);
     std::erase_if(primitives, [](const auto& primitive) { return primitive.m_Count == 0; });
-    for (const auto& primitive : primitives)
+    for (const QORStrovPrimitiveRecord& primitive : primitives)
       build(primitive.m_Id, primitive.m_Start, primitive.m_Count, nullptr);
     if (primitives.empty()) build(0, std::max<int64_t>(group.m_Start, 0), group.m_Count, &geometry);
   }
 }
 
 // The bounds are those of the geometry, for a face that is a whole group.
-QOR3DFaceGP* Builder::MakeFace(const StrovMesh& mesh, uint32_t id, const QORStrovBounds* bounds) const {
+QOR3DFaceGP* Builder::MakeFace(const StrovMesh& mesh, const QORStrovBounds* bounds) const {
   auto* face = new QOR3DFaceGP(mesh.GetBuffer(), _offsets.data(), static_cast<int>(_offsets.size() / 3),
                                nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr);
-  face->SetZRWId(id);
   if (bounds && bounds->m_HasBoundingBox) {
     Float3 center, half;
     for (int axis = 0; axis < 3; ++axis) {
@@ -278,36 +304,11 @@ QOR3DFaceGP* Builder::MakeFace(const StrovMesh& mesh, uint32_t id, const QORStro
   return face;
 }
 
-void Builder::AddFace(QOR3DFaceGP* face, const QORStrovDrawingGroupRecord& group, bool isWholeGroup,
-                      QORSurfacicRep& rep) {
-  auto* attributes = QORAllocateAttributes({});
-  SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
-  static const bool forcesSkins = QORGetEnv("_PLQ_STROV_FORCE_FACETYPE2") != nullptr;
-  if (isWholeGroup && forcesSkins) attributes->SetType(QORTypeSkin);
-
-  if (QORMaterialApplication* application = GetMaterialApplication(group.m_Material)) {
-    list<QORMaterialApplication> applications;
-    applications.AppendItem(application);
-    rep.AddGeomFace(face, attributes, applications, nullptr);
-  } else {
-    rep.AddGeomFace(face, attributes);
-  }
-}
-
-void Builder::BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
-                        MeshReps& all) {
-  if (!_budget.Take(_offsets.size() * sizeof(Float3))) return;
+QORGraphicPrimitive* Builder::MakeLine(const StrovMesh& mesh) {
+  if (!_budget.Take(_offsets.size() * sizeof(Float3))) return nullptr;
   const float* positions = mesh.GetBuffer()->GetVerticesReadOnly();
   std::vector<float> points;
   points.reserve(3 * _offsets.size());
   for (const int offset : _offsets) points.insert(points.end(), positions + offset, positions + offset + 3);
-  auto* line =
-      new QOR3DLineGP(points.data(), static_cast<int>(_offsets.size()), QORCopyPoints, QORLineSegments);
-  line->SetZRWId(id);
-  auto* attributes = QORAllocateAttributes({});
-  SetAttributesFromMaterial(*attributes, group.m_GraphicAttributes);
-  const QORGeomType kind = edgeTypes[type - Edge];
-  const size_t place = all.GetPlace(kind, *attributes);
-  if (place == all.reps.size()) all.reps.push_back(QORSurfacicRep::CreateRep());
-  all.reps[place]->AddGeomElt(kind, line, attributes);
+  return new QOR3DLineGP(points.data(), static_cast<int>(_offsets.size()), QORCopyPoints, QORLineSegments);
 }

@@ -11,6 +11,7 @@ class QOR3DFaceGP;
 class QOR3DLightSourceRep;
 class QOR3DRep;
 class QOR3DViewpoint;
+class QORGraphicPrimitive;
 class QORSurfacicRep;
 class QORVisAmbiance;
 class QORVisPostEffects;
@@ -45,12 +46,14 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
     const QOR3DBagRep* lastParent = nullptr;  // that it was put into
   };
 
-  // The faces that the first mesh with a geometry got, null for one that was left out. Those of further
-  // meshes are copies.
-  struct BuiltGeometry {
-    const StrovMesh* mesh = nullptr;
-    std::vector<QOR3DFaceGP*> faces;
+  // One that all reps with its geometry share.
+  struct BuiltPrimitive {
+    QORHolder<QORGraphicPrimitive> gp;
+    const QORStrovDrawingGroupRecord* group;
+    int type;  // a geometric type of StrovWords.h
+    bool isWholeGroup;
   };
+  using BuiltGeometry = std::vector<BuiltPrimitive>;
 
   struct MeshReps;
 
@@ -59,22 +62,21 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   BuiltNode* BuildNode(int index, int depth);
   void BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built);
   QOR3DRep* BuildMesh(const QORStrovNodeRecord& node);
-  // True when the inherited material ends with this node.
-  bool ApplyMaterial(int index, QOR3DRep& rep);
+  // One that is handed down from above wins over it.
+  void ApplyMaterial(int index, QOR3DRep& rep) const;
   void ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep);
 
-  void BuildGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps);
-  QOR3DFaceGP* MakeFace(const StrovMesh& mesh, uint32_t id, const QORStrovBounds* bounds) const;
-  void AddFace(QOR3DFaceGP* face, const QORStrovDrawingGroupRecord& group, bool isWholeGroup,
-               QORSurfacicRep& rep);
-  void BuildEdge(const StrovMesh& mesh, const QORStrovDrawingGroupRecord& group, uint32_t id, int type,
-                 MeshReps& reps);
+  void AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps);
+  void BuildGeometry(const StrovMesh& mesh, size_t place, int index, BuiltGeometry& built);
+  QOR3DFaceGP* MakeFace(const StrovMesh& mesh, const QORStrovBounds* bounds) const;
+  QORGraphicPrimitive* MakeLine(const StrovMesh& mesh);
 
   // The document's; null for a material that acts through graphic attributes.
   QORMaterialApplication* GetMaterialApplication(int index) const;
   void SetAttributesFromMaterial(QORGraphicAttributeSet& attributes, int index) const;
 
-  QOR3DLightSourceRep* CreateLightRep(const QORStrovLightInstanceRecord& instance) const;
+  // The scale is that of a document unit where the light goes: below the root it is 1.
+  QOR3DLightSourceRep* CreateLightRep(const QORStrovLightInstanceRecord& instance, float scale) const;
   QOR3DViewpoint* Build3DViewpoint(int index) const;
   QOR2DViewpoint* Build2DViewpoint(int index) const;
   QORVisPostEffects* BuildPostEffects(int index);
@@ -85,12 +87,11 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
 
   QORStrovTemplate& _document;
   float _unitScale = 1;  // millimetres
-  bool _inheritsMaterial = false;
   StrovBudget _budget;
   std::vector<BuiltNode> _nodes;
   QOR3DBagRep* _surplus = nullptr;  // keeps what was left out after all, which other nodes may name
-  std::vector<BuiltGeometry> _geometries;
   std::unordered_map<std::string, StrovMesh> _meshes;
+  std::map<std::tuple<const StrovMesh*, size_t, int>, BuiltGeometry> _geometries;  // by place in a mesh
   std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;
   std::vector<int> _offsets;  // of the primitive in hand
   std::set<std::string_view> _problems;

@@ -17,9 +17,9 @@ const T* Find(const QORStrovMaterialRecord::Parameters<T>& parameters, std::stri
   return found == parameters.end() ? nullptr : &found->second;
 }
 
-bool GetMaterialFlag(const QORStrovMaterialRecord& material, std::string_view name) {
+bool GetMaterialFlag(const QORStrovMaterialRecord& material, std::string_view name, bool usual) {
   const bool* flag = Find(material.m_BoolParameters, name);
-  return flag && *flag;
+  return flag ? *flag : usual;
 }
 
 // Truncated, but a byte that was divided by 255 comes back.
@@ -52,7 +52,7 @@ QORMaterialApplication* Builder::GetMaterialApplication(int index) const {
 void Builder::SetAttributesFromMaterial(QORGraphicAttributeSet& attributes, int index) const {
   const QORStrovMaterialRecord* material = _document.MaterialAt(index);
   attributes.SetType(material && material->m_DoubleSided ? QORTypeSkin : QORTypeVolume);
-  attributes.SetShowMode(material && !GetMaterialFlag(*material, "visible"));
+  attributes.SetShowMode(material && !GetMaterialFlag(*material, "visible", true));
   if (!material) return;
   if (const float* width = Find(material->m_FloatParameters, "lineWidth");
       width && material->m_Type == LineBasic)
@@ -65,7 +65,7 @@ void Builder::SetAttributesFromMaterial(QORGraphicAttributeSet& attributes, int 
   if (color)
     attributes.SetColorRGBA(ToByte((*color)[0]), ToByte((*color)[1]), ToByte((*color)[2]),
                             ToByte(opacity ? *opacity : 1));
-  attributes.SetTransparentMode(GetMaterialFlag(*material, "transparent"));
+  attributes.SetTransparentMode(GetMaterialFlag(*material, "transparent", false));
 }
 
 bool Builder::BuildMaterialApplications(std::vector<QORMaterialApplication*>& oMatApp) {

@@ -34,28 +34,27 @@ QORVisColorf Opaque(const Float3& color) {
   return {color[0], color[1], color[2], 1};
 }
 
-// Answers what a luminous intensity is divided by.
+// Answers what a luminous intensity is divided by, for a document in millimetres.
 double SetArea(const QORStrovLightRecord& light, float scale, QOR3DLightSourceRep& rep) {
   const auto round = [](double radius) { return radius * radius * 4 * pi * pi; };
   switch (light.m_Type) {
     case TubeLight:
-      rep.SetTubeArea(light.m_TubeWidth / scale, light.m_TubeRadius / scale);
-      return 2.0 * light.m_TubeRadius / scale * light.m_TubeWidth / scale * pi +
-             round(light.m_TubeRadius / scale);
+      rep.SetTubeArea(light.m_TubeWidth * scale, light.m_TubeRadius * scale);
+      return 2.0 * light.m_TubeRadius * light.m_TubeWidth * pi + round(light.m_TubeRadius);
     case SphereLight:
-      rep.SetSphereArea(light.m_SphereRadius / scale);
-      return round(light.m_SphereRadius / scale);
+      rep.SetSphereArea(light.m_SphereRadius * scale);
+      return round(light.m_SphereRadius);
     case DiskLight:
-      rep.SetDiskArea(light.m_DiskRadius / scale);
-      return round(light.m_DiskRadius / scale);
+      rep.SetDiskArea(light.m_DiskRadius * scale);
+      return round(light.m_DiskRadius);
     default:
-      rep.SetRectangleArea(light.m_Width / scale, light.m_Height / scale);
-      return light.m_Width * light.m_Height * pi / scale;
+      rep.SetRectangleArea(light.m_Width * scale, light.m_Height * scale);
+      return light.m_Width * light.m_Height * pi;
   }
 }
 
 // Gives the rep its shape, and answers its power.
-double SetShape(const QORStrovLightRecord& light, float scale, QOR3DLightSourceRep& rep) {
+double SetShape(const QORStrovLightRecord& light, float scale, double millimetres, QOR3DLightSourceRep& rep) {
   const bool isIntensity = light.m_EmissionMode == LuminousIntensity;
   const double value = light.m_EmissionValue;
   if (light.m_Type == DirectionalLight) return value * DirectionalPowerFactor;
@@ -65,13 +64,13 @@ double SetShape(const QORStrovLightRecord& light, float scale, QOR3DLightSourceR
     rep.SetSpotLightInnerParameters(light.m_FalloffAngle);
     return isIntensity ? (1 - std::cos(light.m_CutoffAngle / 2)) * 2 * pi * value : value;
   }
-  const double factor = SetArea(light, scale, rep);
+  const double factor = SetArea(light, scale, rep) * millimetres * millimetres;
   return isIntensity && factor > 0 ? value / factor : value;
 }
 
 }  // namespace
 
-QOR3DLightSourceRep* Builder::CreateLightRep(const QORStrovLightInstanceRecord& instance) const {
+QOR3DLightSourceRep* Builder::CreateLightRep(const QORStrovLightInstanceRecord& instance, float scale) const {
   const QORStrovLightRecord* light = _document.LightAt(instance.m_Light);
   if (!light || light->m_Type == EnvironmentLight || light->m_Type == SkyLight) return nullptr;
   const bool isDirectional = light->m_Type == DirectionalLight;
@@ -79,9 +78,9 @@ QOR3DLightSourceRep* Builder::CreateLightRep(const QORStrovLightInstanceRecord& 
   QOR3DLightSourceRep* rep = QOR3DLightSourceRep::CreateRep(
       isDirectional ? QORDirectionalLight : QORPositionalLight,
       QORLightSourceMode{instance.m_CameraAligned ? LightFollowsCamera : LightStaysInScene},
-      PositionOf(frame), DirectionOf(frame, AxisRow, isDirectional ? 1 : -1), PointLightAngle);
+      PositionOf(frame, scale), DirectionOf(frame, AxisRow, isDirectional ? 1 : -1), PointLightAngle);
   rep->SetUpAndRightParameters(DirectionOf(frame, UpRow), DirectionOf(frame, RightRow));
-  rep->SetPhysicalPower(static_cast<float>(SetShape(*light, _unitScale, *rep)));
+  rep->SetPhysicalPower(static_cast<float>(SetShape(*light, scale, _unitScale, *rep)));
   rep->SetPhysical(true);
   const float diffuse[] = {light->m_EmissionColor[0], light->m_EmissionColor[1], light->m_EmissionColor[2],
                            1};
@@ -95,7 +94,7 @@ QOR3DLightSourceRep* Builder::CreateLightRep(const QORStrovLightInstanceRecord& 
 
 bool Builder::BuildLights(std::vector<QOR3DLightSourceRep*>& lights) {
   for (const QORStrovLightInstanceRecord& instance : _document.m_LightInstances) {
-    QOR3DLightSourceRep* lightRep = lights.emplace_back(CreateLightRep(instance));
+    QOR3DLightSourceRep* lightRep = lights.emplace_back(CreateLightRep(instance, _unitScale));
     QORCheckPointer(lightRep);
   }
   return true;
@@ -266,11 +265,13 @@ void Builder::BuildAmbianceLights(const QORStrovAmbianceRecord& record, QORVisAm
     light.transformation = ToMatrix(record.m_EnvironmentLight->m_Matrix);
     ambiance.SetEnvironmentLight(light);
   }
+  // Documents of single items keep the light's own frame, others one that looks back.
+  const float sign = _document.m_Header.m_Generator == UnitGenerator ? 1 : -1;
   for (const QORStrovLightInstanceRecord& instance : record.m_DirectionalLights) {
     QORVisAmbiance::Light light;
     light.castShadows = instance.m_CastShadows;
     light.axis = instance.m_CameraAligned ? QORVisAmbiance::Light::eCamera : QORVisAmbiance::Light::eGlobal;
-    light.SetDirection(DirectionOf(instance.m_Matrix, AxisRow, -1));
+    light.SetDirection(DirectionOf(instance.m_Matrix, AxisRow, sign));
     if (const QORStrovLightRecord* source = _document.LightAt(instance.m_Light)) {
       light.color = Opaque(source->m_EmissionColor);
       light.value = source->m_EmissionValue;

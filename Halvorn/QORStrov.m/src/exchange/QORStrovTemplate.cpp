@@ -196,8 +196,10 @@ char* QORStrovTemplate::AddBinaryBuffer(QORStrovBufferRecord& ioBuffer) {
   if (!binary.m_Data)
     binary.m_Data = static_cast<char*>(::operator new(isShared ? m_MaxBinarySize : ioBuffer.m_Size));
   binary.m_ByteLength = ioBuffer.m_Size;
-  binary.m_Uri = std::string(bufferKindWords[ioBuffer.m_Kind]) + '_' +
-                 std::to_string(m_BinaryCounters[ioBuffer.m_Kind]++) + ".bin";
+  do {
+    binary.m_Uri = std::string(bufferKindWords[ioBuffer.m_Kind]) + '_' +
+                   std::to_string(m_BinaryCounters[ioBuffer.m_Kind]++) + ".bin";
+  } while (m_TakenNames.contains(binary.m_Uri));
   ioBuffer.m_Binary = Add(m_Binaries, binary);
   ioBuffer.m_ByteOffset = 0;
   if (isShared) open[ioBuffer.m_Format] = ioBuffer.m_Binary;

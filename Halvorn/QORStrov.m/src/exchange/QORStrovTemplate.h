@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <set>
 #include <span>
 #include <string_view>
 #include <unordered_map>
@@ -147,6 +148,7 @@ class QOR_EXPORT QORStrovTemplate {
   int AddImageEntry(QORStrovImageRecord image, Bytes bytes, VisJSONValue& images);
 
   QORStrovHeader m_Header;
+  std::set<std::string> m_TakenNames;  // of blocks that those of the document join
   int32_t m_Root = -1;
   int32_t m_ActiveRenderFrame = -1;
   Section<QORStrovBinaryRecord> m_Binaries;

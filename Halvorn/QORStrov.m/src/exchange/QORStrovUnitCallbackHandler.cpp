@@ -1,19 +1,28 @@
 #include "exchange/QORStrovUnitCallbackHandler.h"
 
+#include "textures/IVisTexture.h"
+
 uint32_t QORStrovUnitCallbackHandler::GetExternalImageId(const IVisTexturePtr& texture, std::string& name) {
-  QORStrovImageNotification notification;
-  notification.texture = texture;
-  notification.name = name.c_str();
-  _handler.OnTextureExport(notification);
-  return notification.handled ? notification.uid : 0;
+  _asked = {};
+  _asked.texture = texture;
+  _asked.name = name.c_str();
+  _handler.OnTextureExport(_asked);
+  return _asked.handled ? _asked.uid : 0;
 }
 
 bool QORStrovUnitCallbackHandler::IsExternalImage(uint32_t hash, const IVisTexturePtr& texture) {
-  QORStrovImageNotification notification;
-  notification.texture = texture;
-  notification.uid = hash;
-  _handler.OnTextureExport(notification);
-  return notification.handled;
+  if (_asked.texture.Get() != texture.Get()) _asked = {};
+  _asked.texture = texture;
+  _asked.uid = hash;
+  _asked.handled = false;
+  _handler.OnTextureExport(_asked);
+  return _asked.handled;
+}
+
+std::string QORStrovUnitCallbackHandler::GetExternalUri(const IVisTexturePtr& texture, bool& isJPEG) {
+  if (_asked.texture.Get() != texture.Get() || _asked.externalUri.IsNull()) return {};
+  isJPEG = _asked.isJPEG;
+  return _asked.externalUri.ConvertToChar();
 }
 
 IVisTexturePtr QORStrovUnitCallbackHandler::GetTexture(const std::string& key) {

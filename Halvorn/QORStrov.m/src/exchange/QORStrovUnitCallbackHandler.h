@@ -10,6 +10,7 @@ class QOR_EXPORT QORStrovUnitCallbackHandler : public vis::unit::CallbackHandler
 
   uint32_t GetExternalImageId(const IVisTexturePtr& texture, std::string& name) override;
   bool IsExternalImage(uint32_t hash, const IVisTexturePtr& texture) override;
+  std::string GetExternalUri(const IVisTexturePtr& texture, bool& isJPEG) override;
   IVisTexturePtr GetTexture(const std::string& key) override;
   void OnTextureCreated(const IVisTexturePtr& texture) override;
   vis::unit::BinaryBuffer ResolveExternalBinary(const std::string& uri) override;
@@ -17,4 +18,5 @@ class QOR_EXPORT QORStrovUnitCallbackHandler : public vis::unit::CallbackHandler
 
  private:
   QORIStrovHandler& _handler;
+  QORStrovImageNotification _asked;  // the last one about an export
 };

@@ -219,10 +219,8 @@ int SerializerCtx::AppendMaterial(VisJSONValue entry) {
 const VisMaterialApplication* SerializerCtx::SelectMaterialApplication(
     const VisMaterialApplication* candidate, const VisMaterialApplication* current) {
   if (!candidate || !current) return candidate ? candidate : current;
-  if (candidate->GetLayer() != current->GetLayer())
-    return candidate->GetLayer() < current->GetLayer() ? candidate : current;
-  return candidate->GetLayer() != VisMaterialApplication::NoLayer ||
-                 candidate->GetInheritance() > current->GetInheritance()
+  return VisMaterialApplication::DoesNewMaterialWin(current->GetInheritance(), current->GetLayer(),
+                                                    candidate->GetInheritance(), candidate->GetLayer())
              ? candidate
              : current;
 }

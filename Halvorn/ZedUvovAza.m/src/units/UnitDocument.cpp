@@ -3,6 +3,7 @@
 #include <iostream>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <set>
 #include <string_view>
 
 #include "System/QORGetEnv.h"
@@ -42,9 +43,15 @@ void ResolveExternal(Binary& binary, CallbackHandler& handler) {
 }  // namespace
 
 void AssignBinaryNames(SerializedData& data, std::vector<Binary>& binaries) {
+  std::set<std::string> taken;
+  for (const BinaryBuffer& buffer : data.binaries) taken.insert(buffer.name);
+  for (const Binary& binary : binaries) taken.insert(binary.uri);
+  size_t number = 0;
   for (size_t i = 0; i < binaries.size(); ++i) {
     Binary& binary = binaries[i];
-    if (binary.uri.empty()) binary.uri = "Binary_" + std::to_string(i);
+    if (!binary.extUri.empty()) continue;
+    for (number = std::max(number, i); binary.uri.empty(); ++number)
+      if (std::string name = "Binary_" + std::to_string(number); taken.insert(name).second) binary.uri = name;
     data.binaries.push_back({binary.uri, binary.data, binary.byteLength});
   }
 }
@@ -54,12 +61,12 @@ void DumpDebugJson(const Json& root) {
 }
 
 void PrintDocument(const Header& header, Json sections, std::vector<Binary> binaries, SerializedData& data) {
-  SerializedData named;
+  SerializedData named{{}, data.binaries};
   AssignBinaryNames(named, binaries);
   sections["header"] = header;
   if (!binaries.empty()) sections["binaries"] = binaries;
   data.json = QORUnicodeString(sections.dump().c_str());
-  data.binaries.insert(data.binaries.end(), named.binaries.begin(), named.binaries.end());
+  data.binaries = std::move(named.binaries);
   DumpDebugJson(sections);
 }
 

@@ -8,7 +8,8 @@
 // The outer form of a unit document: its text, and the blocks that go with it. For the library's own use.
 namespace vis::unit {
 
-// Names the entries that have no name after their position, and appends a buffer for each entry.
+// Names the entries that have no name after their position, passing over names that are taken, and appends a
+// buffer for each entry that doesn't lie outside.
 QOR_EXPORT void AssignBinaryNames(SerializedData& data, std::vector<Binary>& binaries);
 // Prints the document where ZEDUVOVAZA_DEBUG_JSON_STREAM is set.
 QOR_EXPORT void DumpDebugJson(const Json& root);

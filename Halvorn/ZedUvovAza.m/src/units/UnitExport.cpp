@@ -5,6 +5,7 @@
 #include <nlohmann/json.hpp>
 #include <span>
 
+#include "System/QORCheck.h"
 #include "materials/QORMaterialApplication.h"
 #include "materials/VisMaterialApplication.h"
 #include "support/QORSupport.h"
@@ -17,12 +18,15 @@ namespace vis::unit {
 namespace {
 
 HRESULT Finish(ContentType content, Json sections, ExportContext& context, const ExportSettings& settings,
-               SerializedData& data) {
+               SerializedData& data) try {
   if (!context.images.empty()) sections["images"] = context.images;
   PrintDocument({.content = content, .version = settings.version}, std::move(sections), context.binaries,
                 data);
   context.DisownBlocks();
   return S_OK;
+} catch (const Json::exception& problem) {  // a name that isn't UTF-8
+  CheckFailure__(problem.what(), __FILE__, __LINE__);
+  return E_FAIL;
 }
 
 // The sections that material applications fill, beside those of the context.

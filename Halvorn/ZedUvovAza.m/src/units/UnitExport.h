@@ -65,6 +65,9 @@ class QOR_EXPORT CallbackHandler {
   // Writing. The number under which the host knows the texture; 0 leaves it to the document.
   virtual uint32_t GetExternalImageId(const IVisTexturePtr& texture, std::string& name) = 0;
   virtual bool IsExternalImage(uint32_t hash, const IVisTexturePtr& texture) = 0;
+  // Asked after these two: where the host keeps the bytes of an image that the document describes. An empty
+  // URI leaves them to the document.
+  virtual std::string GetExternalUri(const IVisTexturePtr&, bool& /*isJPEG*/) { return {}; }
 
   // Reading. An empty texture lets the document make its own.
   virtual IVisTexturePtr GetTexture(const std::string& key) = 0;

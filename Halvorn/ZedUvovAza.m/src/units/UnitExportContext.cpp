@@ -86,17 +86,25 @@ Index ExportContext::FindEqualImage(const IVisTexturePtr& texture, uint32_t hash
 }
 
 Index ExportContext::Embed(const IVisTexturePtr& texture, uint32_t hash, bool normalMap) {
-  std::optional<SerializedImage> coded = SerializeTextureImage(texture, imageSettings, normalMap);
-  if (!coded) {
+  Image record;
+  Binary binary;
+  bool isJPEG = false;
+  if (_handler) binary.extUri = _handler->GetExternalUri(texture, isJPEG);
+  if (!binary.extUri.empty()) {
+    GetTextureImageFormat(texture, record.format, record.usage);
+    if (isJPEG) record.format = ImageFormat::JPG;
+  } else if (std::optional<SerializedImage> coded =
+                 SerializeTextureImage(texture, imageSettings, normalMap)) {
+    record = coded->image;
+    binary.byteLength = coded->size;
+    binary.data = _blocks.emplace_back(std::move(coded->bytes)).get();
+  } else {
     std::cerr << "ERROR: Couldn't serialize sampler" << std::endl;
     return NoIndex;
   }
-  Binary binary;
-  binary.byteLength = coded->size;
-  binary.data = _blocks.emplace_back(std::move(coded->bytes)).get();
-  coded->image.binary = Append(binaries, binary);
-  coded->image.uid = hash;
-  const Index image = Append(images, coded->image);
+  record.binary = Append(binaries, binary);
+  record.uid = hash;
+  const Index image = Append(images, record);
   _embeddedByHash.emplace(hash, Embedded{texture, image});
   return image;
 }

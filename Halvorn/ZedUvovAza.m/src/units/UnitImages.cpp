@@ -25,7 +25,7 @@ using Sampler = VisMaterialTextureSampler;
 constexpr auto OtherRGBA8 = static_cast<Texel::Type>(8);
 
 bool HasAlpha(Texel::Type format) {
-  return format == Texel::eRGBA8 || format == Texel::eBGRA8 || format == OtherRGBA8;
+  return format == Texel::eRGBA8 || format == Texel::eBGRA8 || format == OtherRGBA8 || format == Texel::eLA8;
 }
 
 bool IsGrey(Texel::Type format) {
@@ -215,15 +215,19 @@ VisMaterialTextureSampler MakeTextureSampler(const Texture& record) {
   return sampler;
 }
 
+std::span<const char> GetImageBytes(const Image& image, const Binary& binary) {
+  const int64_t offset = image.byteOffset.value_or(0), all = static_cast<int64_t>(binary.byteLength),
+                length = image.byteLength ? *image.byteLength : all - offset;
+  if (!binary.data || offset < 0 || length <= 0 || offset > all || length > all - offset) return {};
+  return {binary.data + offset, static_cast<size_t>(length)};
+}
+
 IVisTexturePtr CreateTextureFromImage(const Image& image, const Binary& binary) {
-  const int32_t offset = image.byteOffset.value_or(0), length = image.byteLength.value_or(0);
-  if (!binary.data || offset < 0 || length <= 0 ||
-      std::cmp_greater(int64_t{offset} + length, binary.byteLength))
-    return {};
-  const char* const bytes = binary.data + offset;
-  if (image.format == ImageFormat::HDR) return ReadRadianceHDR(bytes, length);
+  const std::span<const char> bytes = GetImageBytes(image, binary);
+  if (bytes.empty()) return {};
+  if (image.format == ImageFormat::HDR) return ReadRadianceHDR(bytes.data(), bytes.size());
   const auto usage = static_cast<VKL::EUsageFormat>(image.usage.value_or(ImageUsage::NoTranscode));
-  return VisTextureFactory::CreateTextureFromBuffer(bytes, length, true, true, usage);
+  return VisTextureFactory::CreateTextureFromBuffer(bytes.data(), bytes.size(), true, true, usage);
 }
 
 IVisTexturePtr TextureAt(const std::vector<IVisTexturePtr>& textures, std::optional<Index> index) {

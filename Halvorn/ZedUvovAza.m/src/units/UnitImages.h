@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 
 #include "units/UnitRecords.h"
 
@@ -33,6 +34,8 @@ QOR_EXPORT Texture ConvertTextureSampler(const VisMaterialTextureSampler& sample
 // Where the record says nothing it is trilinear and clamped to the edge, with a transparent border.
 QOR_EXPORT VisMaterialTextureSampler MakeTextureSampler(const Texture& record);
 
+// Without a length, all from the offset on.
+std::span<const char> GetImageBytes(const Image& image, const Binary& binary);
 // Empty when the image doesn't lie within the binary, or can't be decoded.
 QOR_EXPORT IVisTexturePtr CreateTextureFromImage(const Image& image, const Binary& binary);
 // Empty for an index that names none.

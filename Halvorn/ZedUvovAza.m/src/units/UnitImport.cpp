@@ -38,8 +38,8 @@ HRESULT ReadTexture(const Json& element, const std::vector<Binary>& binaries, ui
   const Binary& binary = binaries[index];
   if (handler) texture = handler->GetTexture(binary.uri);
   if (texture || (!binary.data && absent == Absent::StaysEmpty)) return S_OK;
-  const auto size = static_cast<uint64_t>(std::max(image.byteLength.value_or(0), 0));
-  if (budget.Take(size, documentSize)) texture = CreateTextureFromImage(image, binary);
+  if (budget.Take(GetImageBytes(image, binary).size(), documentSize))
+    texture = CreateTextureFromImage(image, binary);
   budget.Count(texture);
   if (!texture) {
     std::cerr << "Error: Failed to parse texture" << std::endl;
