@@ -176,7 +176,7 @@ void SoftEngineRecorder::DrawUnit(VisSGOccurrenceNode& node) {
 
 bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
   auto& rep = static_cast<QOR3DRep&>(*node.GetSGNode());
-  if (!node.IsCullable() || !rep.GetChildren()) return false;
+  if (!node.IsCullable() || !rep.GetChildren() || TellsPartsApart(rep)) return false;
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, static_cast<QORRep*>(&rep));
   unsigned count = 0;
@@ -187,14 +187,16 @@ bool SoftEngineRecorder::DrawBatches(VisSGOccurrenceNode& node) {
       FAILED(drawable->GetNumberOfGeometries(rep, vIDrawable::KeptByRep, count, matrices, spheres, data)) ||
       count == 0)
     return false;
+  std::vector<vDrawInformation*> infos(count);
+  for (unsigned i = 0; i < count; ++i) {
+    if (FAILED(drawable->ComputeDrawInfo(rep, i, infos[i]))) return false;
+  }
   _drawsBatches = true;
   DrawInside(node, [&] {
     for (unsigned i = 0; i < count; ++i) {
-      vDrawInformation* info = nullptr;
-      if (FAILED(drawable->ComputeDrawInfo(rep, i, info))) continue;
       QORRender* const moved = PushMatrix(const_cast<QOR4x4Matrix&>(matrices[i]));
       if (!moved) continue;
-      QORBodyReplay(*this, rep, *info).Draw();
+      QORBodyReplay(*this, rep, *infos[i]).Draw();
       PopMatrix(moved);
     }
   });

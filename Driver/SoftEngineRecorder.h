@@ -60,7 +60,7 @@ class SoftEngineRecorder final : public VisSGOccurrenceRender {
  private:
   void DrawBelow(VisSGOccurrenceNode& node, Nodes units);
   void DrawUnit(VisSGOccurrenceNode& node);
-  // False for what is no batched bag.
+  // False for what is no batched bag, or whose parts must be drawn one by one.
   bool DrawBatches(VisSGOccurrenceNode& node);
   void AddLevels(const QORRep& rep, const QOR3DBoundingSphere& sphere);
 

@@ -13,5 +13,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"roads", "cylinder", "the engine ends the program when one that was out of view ends"},
     {"roads", "point noEdges", "only display lists hide free points with the edges"},
     {"roads", "lowlight highlight cylinder", "what is both is outlined more thickly by draw information"},
+    {"roads", "ownViewMode batch what=assemblyColor", "edges in batches go by the view mode of their bag"},
+    {"roads", "canonical ownViewMode", "edges are white by display lists, and black otherwise"},
     {"roads", "canonical !noEdges", "edges are white by display lists, and black otherwise"},
 };

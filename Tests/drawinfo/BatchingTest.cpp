@@ -136,6 +136,46 @@ TEST(Batching, AnEditedAssemblyIsDrawnPartByPart) {
   }
 }
 
+// The first request builds all, so streams that batches share are of one factory.
+TEST(Batching, OneFactoryMakesAllBatches) {
+  const Assembly assembly({1, 0, false, false});
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, static_cast<QORRep*>(assembly.bag));
+  unsigned count = 0;
+  const QOR4x4Matrix* matrices;
+  const QOR3DBoundingSphere* spheres;
+  vDrawableData* data = nullptr;
+  drawable->GetNumberOfGeometries(*assembly.bag, vIDrawable::KeptByRep, count, matrices, spheres, data);
+  ASSERT_GT(count, 1u);
+  Factory first, refusing({}, 0);
+  for (unsigned i = 0; i < count; ++i) {
+    vDrawInformation* info = nullptr;
+    drawable->ComputeDrawInfoWithFactory(*assembly.bag, i, info, i == 0 ? first : refusing,
+                                         vIDrawable::KeptByCaller, data);
+    EXPECT_TRUE(Own<vDrawInformation>(info)) << i;
+  }
+}
+
+TEST(Batching, EqualMaterialsShareADrawWhoeverAppliesThem) {
+  const Held<QORGraphicMaterial> materials[] = {Held<QORGraphicMaterial>(new QORGraphicMaterial),
+                                                Held<QORGraphicMaterial>(new QORGraphicMaterial)};
+  const Assembly assembly;
+  for (int i = 0; i < Parts; ++i) {
+    assembly.parts[i]->SetGeomFaceAttribut(0, FaceLook(0xFF));
+    assembly.parts[i]->AddMaterialApplication(QORMaterialApplication(materials[i % 2].get(), 1, 1));
+  }
+  std::shared_ptr<vIDrawable> drawable;
+  RetrievevIDrawable(drawable, static_cast<QORRep*>(assembly.bag));
+  unsigned count = 0;
+  const QOR4x4Matrix* matrices;
+  const QOR3DBoundingSphere* spheres;
+  vDrawableData* data = nullptr;
+  vDrawInformation* info = nullptr;
+  drawable->GetNumberOfGeometries(*assembly.bag, vIDrawable::KeptByRep, count, matrices, spheres, data);
+  ASSERT_EQ(drawable->ComputeDrawInfo(*assembly.bag, 0, info), S_OK);
+  EXPECT_LE(Shown(*info, QORViewFaces | QORViewMaterials).draws, Parts / 2);
+}
+
 TEST(Batching, ClustersHoldNeighbours) {
   const float values[] = {5, 1, 100, 1.5f, 104, 5.5f, NAN};
   const auto clusters = KMeans1D(values, 3);

@@ -71,15 +71,14 @@ Own<vDrawInformation> Build(QORRep& rep, Factory&& factory = Factory()) {
   return Own<vDrawInformation>(info);
 }
 
-// Into exactly its size; the word behind must stay.
+// Into exactly its size, between words that must stay.
 template <class Word>
 std::vector<Word> Fill(Stream& stream, unsigned base = 0) {
   const size_t words = stream.GetCount() * stream.GetVBDesc().GetStride() / sizeof(Word);
-  std::vector<Word> all(words + 1, std::bit_cast<Word>(R));
-  stream.CopyBufferData(all.data(), 0, words * sizeof(Word), base, nullptr);
-  EXPECT_EQ(std::bit_cast<uint32_t>(all.back()), R);
-  all.pop_back();
-  return all;
+  std::vector<Word> all(words + 2, std::bit_cast<Word>(R));
+  stream.CopyBufferData(all.data(), sizeof(Word), (words + 1) * sizeof(Word), base, nullptr);
+  EXPECT_EQ(std::bit_cast<uint32_t>(all.front()) & std::bit_cast<uint32_t>(all.back()), R);
+  return {all.begin() + 1, all.end() - 1};
 }
 
 // Of any width.

@@ -29,6 +29,7 @@
 #include "support/CommaLocale.h"
 #include "support/EnginePrimitives.h"
 #include "support/ReportCapture.h"
+#include "support/Roads.h"
 #include "support/Stage.h"
 #include "support/TemporaryDirectory.h"
 #include "textures/QORTexturePixelImage.h"
@@ -104,6 +105,46 @@ TEST(StrovScene, FacesOfOneLookMergeOnlyWhenBatched) {
     EXPECT_EQ(colors.count(0xFF0000FF), batch ? 1u : 2u);
     EXPECT_EQ(colors.count(0x0000FF80), 1u);
     EXPECT_NEAR(Measure(read).volume, 3 * BoxBodies::Volume, 1e-4);
+  }
+}
+
+// A custom rep keeps the assembly from being merged as a whole: its parts are merged below it.
+TEST(StrovScene, AssembliesDressTheirPartsInPackagesAsInFrames) {
+  const auto draw = [](QOR3DRep* scene) {
+    Stage stage;
+    stage.Add(scene);
+    stage.GetSupport().SetViewMode(QORViewMaterials, 1);
+    stage.GetSupport().SetViewMode(QORViewEdges, 0);
+    stage.Draw();
+    return stage.GetPixels();
+  };
+  const auto apply = [](QOR3DRep& rep, float red, float green) {
+    VisMaterialFactory factory;
+    const Held<VisMaterial> material(factory.CreateMaterial(factory.GetKVPBRModel_Latest()));
+    const float albedo[] = {red, green, 0};
+    material->SetParameterValuesf(material->GetParameterIndex("albedo"), albedo, 3);
+    const Held<QORGraphicMaterial> wrapper(factory.CreateGraphicMaterialWrapper(material.get()));
+    rep.AddMaterialApplication(QORMaterialApplication(wrapper.get(), 1, VisMaterialApplication::NoLayer));
+  };
+  for (const bool hasMaterial : {false, true}) {
+    QOR3DBagRep* const parts = QOR3DBagRep::CreateRep();
+    for (const float x : {-1.0f, 0.5f}) {
+      QORSurfacicRep* const part = QORSurfacicRep::CreateRep();
+      auto* const glass = QORAllocateAttributes(FaceLook(0xFFFF0040));
+      glass->SetTransparentMode(1);
+      part->AddGeomFace(BoxBodies::MakeFaceGP(BoxBodies::MakeBoxFace<uint16_t>(false)), glass);
+      if (hasMaterial) apply(*part, 0, 1);
+      parts->AddChild(*MakeBag(Moved(x, 0, 0), part));
+    }
+    QOR3DBagRep* const assembly = MakeBag(Moved(0, 0, 0), parts);
+    assembly->AddChild(*MakeSquare(1.5f, 1.2f, 0, 0.1f, 0x0000FFFF));
+    if (hasMaterial) apply(*assembly, 1, 0);
+    parts->SetGraphicAttributeSet(FaceLook(0xFFFFFFFF));
+    parts->SetInheritanceMode(QORInheritAlpha);
+    const std::string package = ToStream(assembly);
+    EXPECT_LE(CountDifferences(draw(assembly), draw(static_cast<QOR3DRep*>(FromStream(package).release()))),
+              30)
+        << hasMaterial;
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include "composites/QORSGCompositeRing.h"
 #include "drawinfo/vImplDrawableUtils.h"
+#include "filters/QORVisAnnotation.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORInsideHidden.h"
@@ -29,6 +30,10 @@ bool HasFurtherComposites(const QORRep& rep) {
   return composites.count > (vImplDrawableUtils::GetComposite(rep) ? 1 : 0);
 }
 
+bool IsAnnotation(const QORVisFilter* filter) {
+  return filter && filter->IsATypeOfFilter(QORVisAnnotation::GetFilterType());
+}
+
 }  // namespace
 
 // Other bags choose among their children, or draw them in ways of their own.
@@ -38,6 +43,22 @@ bool VisSGOccurrenceRender::DrawsAllSons(const VisSGOccurrenceNode& node) {
                       QOR3DPLMBagRep::MetaObject()};
   return std::ranges::count(kinds, rep.GetMetaObject()) != 0 && !HasFurtherComposites(rep) &&
          !node.HasMissingChildInOccurrenceGraph();
+}
+
+void VisSGOccurrenceRender::PushFilter(QORVisFilter* filter) {
+  QORCullingRender::PushFilter(filter);
+  if (IsAnnotation(filter)) _annotations.push_back(static_cast<const QORVisAnnotation*>(filter));
+}
+
+void VisSGOccurrenceRender::PopFilter(QORVisFilter* filter) {
+  if (!_annotations.empty() && IsAnnotation(filter)) _annotations.pop_back();
+  QORCullingRender::PopFilter(filter);
+}
+
+bool VisSGOccurrenceRender::TellsPartsApart(const QORRep& bag) const {
+  return _cappingClippings != 0 || _annotationCounter != 0 ||
+         std::ranges::any_of(
+             _annotations, [&](const QORVisAnnotation* annotation) { return annotation->ReachesInto(bag); });
 }
 
 void VisSGOccurrenceRender::DrawViewpointReps(QORViewpoint& viewpoint) {

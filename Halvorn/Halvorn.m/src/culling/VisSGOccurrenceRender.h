@@ -1,9 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "culling/QORCullingRender.h"
 
+class QORVisAnnotation;
 class VisSGOccurrenceNode;
 
 // A culling render that goes through the occurrences of a viewpoint's observer (VisSGObserverManager), and
@@ -15,6 +17,8 @@ class QOR_EXPORT VisSGOccurrenceRender : public QORCullingRender {
       : QORCullingRender(support), _unfiltered(unfiltered) {}
 
   using QORCullingRender::DrawViewpoint;
+  void PushFilter(QORVisFilter* filter) override;
+  void PopFilter(QORVisFilter* filter) override;
   void DrawOccurrenceGraph(VisSGOccurrenceNode& node) { DrawOccurrence(node, false); }
   void DrawOccurrenceGraph_Filtered(VisSGOccurrenceNode& node) { DrawOccurrence(node, true); }
 
@@ -22,6 +26,9 @@ class QOR_EXPORT VisSGOccurrenceRender : public QORCullingRender {
   // Whether the node's rep does no more to what is below it than its placement, its attributes and its
   // filters say.
   static bool DrawsAllSons(const VisSGOccurrenceNode& node);
+  // Whether something around the bag tells its parts apart: annotations do, and caps, which close solid by
+  // solid.
+  bool TellsPartsApart(const QORRep& bag) const;
   // Calls `draw` within the bag, under all that it imposes, unless nothing in it shows.
   void DrawInside(VisSGOccurrenceNode& bag, const std::function<void()>& draw);
 
@@ -32,4 +39,5 @@ class QOR_EXPORT VisSGOccurrenceRender : public QORCullingRender {
   void EnterFrame(QORRep& bag, const std::function<void()>& draw);
 
   const bool _unfiltered;
+  std::vector<const QORVisAnnotation*> _annotations;  // in force
 };

@@ -105,6 +105,10 @@ HRESULT QORVisAnnotation::IsPathVisible(QORPathElement* path) const {
   return !path || GetLetterAs<Letter>().IsPathVisible(*path) ? S_OK : E_FAIL;
 }
 
+bool QORVisAnnotation::ReachesInto(const QORRep& bag) const {
+  return GetLetterAs<Letter>().ReachesInto(bag);
+}
+
 void QORVisAnnotation::Visit(VisSGFilterVisitor& visitor) const {
   const int type = visitor.GetVisitType();
   if (type == VisSGFilterVisitor::VisitFilters || type == VisSGFilterVisitor::VisitAnnotations)

@@ -9,6 +9,7 @@
 
 class IVisSGAnnotation;
 class QOR3DFilterBagRep;
+class QORRep;
 
 // Gives single occurrences below it a look of their own, or hides them, without touching the reps that they
 // share with others. An occurrence is named by a path of the application's objects, which the strategy turns
@@ -53,6 +54,9 @@ class QOR_EXPORT QORVisAnnotation : public QORVisFilter {
   HRESULT GetPath(unsigned index, QORPathElement*& path, std::shared_ptr<QORVisAnnotationValue>& value) const;
   // E_FAIL when the path, or a beginning of it, is annotated as invisible.
   HRESULT IsPathVisible(QORPathElement* path) const;
+
+  // Whether a path may end below the bag that the traversal under way comes to next.
+  bool ReachesInto(const QORRep& bag) const;
 
   void Visit(VisSGFilterVisitor& visitor) const override;
 

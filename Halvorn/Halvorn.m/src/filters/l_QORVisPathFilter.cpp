@@ -24,6 +24,14 @@ bool IsChildOf(const QORRep& child, QORRep& parent) {
   return false;
 }
 
+// Without looking above the end.
+bool IsBelow(const QORRep& rep, const QORRep& bag, const QORRep* end) {
+  for (int i = 0; const QORRep* const parent = rep.GetRepParents(i); ++i) {
+    if (parent == &bag || (parent != end && IsBelow(*parent, bag, end))) return true;
+  }
+  return false;
+}
+
 // A path may leave reps out. But one that names a child of its last rep means that child, not the same rep
 // further down, behind a detour through one of its siblings.
 bool IsOtherOccurrence(const QORRep& rep, const QORVisPathDataNode& above, const QORRep& detour) {
@@ -210,6 +218,17 @@ l_QORVisPathFilter::Place l_QORVisPathFilter::Meet(QORRep& rep, bool picks) {
   if (node->entry && picks && node->entry->IsNotPickable()) return NotPickable;
   _candidate = node;
   return node->entry ? Chosen : OnPath;
+}
+
+// Paths may leave out reps, such as the bag itself.
+bool l_QORVisPathFilter::ReachesInto(const QORRep& bag) const {
+  const QORVisPathDataNode* const node = _steps.back().node;
+  for (const auto* next = node ? node->GetFirstChild() : nullptr; next; next = next->GetNextSibling()) {
+    const QORRep* const rep = next->rep.GiveRep();
+    if (rep == &bag ? next->GetFirstChild() != nullptr : rep && IsBelow(*rep, bag, node->rep.GiveRep()))
+      return true;
+  }
+  return false;
 }
 
 const QORVisPathDataNode* l_QORVisPathFilter::Descend(QORRep& rep) {

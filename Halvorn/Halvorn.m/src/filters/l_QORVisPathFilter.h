@@ -40,6 +40,9 @@ class l_QORVisPathFilter : public l_QORVisFilter {
   // Resolves those again whose reps died or moved.
   void Update() override;
 
+  // Whether a path may end below the bag that the traversal comes to next.
+  bool ReachesInto(const QORRep& bag) const;
+
   void Push(QORRepRender& render, QORVisFiltersStack& stack) override;
   void Pop(QORRepRender& render, QORVisFiltersStack& stack) override;
   HRESULT Push(VisSGVisitor& visitor, QORVisFiltersStack& stack) override;

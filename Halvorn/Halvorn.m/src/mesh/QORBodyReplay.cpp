@@ -27,6 +27,14 @@ void QORBodyReplay::ForEachDraw(int viewMode, auto action) const {
   _render.SetVertexAssembly(nullptr);
 }
 
+// No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes, nor that
+// a colour of the table has an alpha.
+static int GetImposedOnPart(const QORGraphicAttributeSet& look) {
+  const bool hasImposedAlpha = look.GetColor() != QORGraphicAttributeSet::RGBAColor &&
+                               look.GetTransparentMode() && look.GetAlpha() != 255;
+  return (look.GetHighlightMode() ? QORInheritHighlight : 0) | (hasImposedAlpha ? QORInheritAlpha : 0);
+}
+
 void QORBodyReplay::Draw() const {
   const int viewMode = _render.ViewMode(~0);
   if (viewMode == 0) return;
@@ -43,11 +51,10 @@ void QORBodyReplay::Draw() const {
         asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay));
     const ElementType faint(_render, QORVizSmoothEdges, isFaint);
     if (!_render.IsDrawable(look.attributes)) return;
-    // No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes.
-    const int lit = _rep.GetChildren() && look.attributes.GetHighlightMode() ? QORInheritHighlight : 0;
-    _render.InheritAttributes(&look.attributes, lit);
+    const int imposed = _rep.GetChildren() ? GetImposedOnPart(look.attributes) : 0;
+    _render.InheritAttributes(&look.attributes, imposed);
     Utils::PushDraw(_render, _info, draw, look);
-    _render.InheritAttributes(&look.attributes, QOREndInheritance(lit));
+    _render.InheritAttributes(&look.attributes, QOREndInheritance(imposed));
   });
   _render.EndDrawSurfacicRep();
 }

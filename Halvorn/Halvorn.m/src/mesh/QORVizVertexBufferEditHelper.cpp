@@ -3,6 +3,7 @@
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QORGraphicPrimitiveEditHelper.h"
 #include "reps/QOR3DCustomRep.h"
 #include "surfacic/QORSurfacicRep.h"
 
@@ -77,9 +78,7 @@ void Helper::Detach() {
   auto* const owner = QORSysDynamicCast<QORVizVertexBufferRep>(rep);
   QOR3DFaceGP* const face = body ? FindHolder(buffer, *body) : custom ? FindHolder(buffer, *custom) : nullptr;
   if (face) face->ComputeBox();
-  if (body) body->SetInvalid();
-  rep->ClearDrawInformation();
-  if (body) body->DropDerived();
+  QORGraphicPrimitiveEditHelper::ContentChanged(*rep);
   // The same, but what was merged from it goes. The rep may have another one by now.
   if (owner && owner->GetVertexBuffer() == buffer) owner->SetVertexBuffer(buffer);
 }

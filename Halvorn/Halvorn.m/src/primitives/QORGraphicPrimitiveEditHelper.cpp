@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "graph/QORRepWeakRef.h"
+#include "occurrence/VisSGFeatureChange.h"
 #include "picking/QORNearElements.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DMarkerGP.h"
@@ -121,9 +122,14 @@ void QORGraphicPrimitiveEditHelper::EndEdition(QORGraphicPrimitive& gp) {
 void QORGraphicPrimitiveEditHelper::ClearDrawInfo() {
   QORRepWeakRef* const held = std::exchange(_rep, nullptr);
   if (!held) return;
-  auto* const body = QORSysDynamicCast<QOR3DGeomRep>(held->GiveRep());
-  if (body) body->SetInvalid();  // its bounds are those of its primitives
-  if (QORRep* const rep = held->GiveRep()) rep->ClearDrawInformation();
-  if (body) body->DropDerived();
+  if (QORRep* const rep = held->GiveRep()) ContentChanged(*rep);
   held->Release();
+}
+
+void QORGraphicPrimitiveEditHelper::ContentChanged(QORRep& rep) {
+  auto* const body = QORSysDynamicCast<QOR3DGeomRep>(&rep);
+  if (body) body->SetInvalid();  // its bounds are those of its primitives
+  rep.ClearDrawInformation();
+  if (body) body->DropDerived();
+  VisSGNotifyChange(rep, VisSGFeature_Geometry, VisSGGeometry_Shape);
 }

@@ -54,11 +54,9 @@ class QOR_EXPORT SerializerCtx {
   // The content of a document: with layers, inheritance and decals, or the bare materials.
   void WriteMaterialApplications(const std::vector<QORMaterialApplication*>& applications);
   void WriteMaterials(const std::vector<QORMaterialApplication*>& applications);
-  // Either may be null.
+  // The one that renders show of the candidate below the current one. Either may be null.
   static const VisMaterialApplication* SelectMaterialApplication(const VisMaterialApplication* candidate,
                                                                  const VisMaterialApplication* current);
-  // Equal for applications that are written alike.
-  static std::string KeyOf(const VisMaterialApplication& application);
 
   // Equal ones are written once.
   int WriteTexture(const QORStrovTextureRecord& texture);
@@ -95,5 +93,5 @@ class QOR_EXPORT SerializerCtx {
 
   QORStrovExportSettings _settings;
   QORIStrovHandler* _handler;
-  std::unordered_map<std::string, int> _visMaterials;  // by KeyOf
+  std::unordered_map<std::string, int> _visMaterials;  // by QORKeyOfMaterialLook
 };

@@ -8,6 +8,7 @@
 #include "materialmodels/QORIPhysicalMaterial.h"
 #include "materialmodels/QORSGPhysicalMaterialSerializer2.h"
 #include "materials/QORDecalProjector.h"
+#include "materials/QORKeyOfMaterialLook.h"
 #include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterial.h"
 #include "materials/VisMaterialApplication.h"
@@ -172,27 +173,6 @@ void SerializerCtx::WritePhysicalTexture(const QORPhysicalMaterialWriteCB::Textu
   if (handler.node) (handler.kind == handler.eMap ? *handler.node : (*handler.node)["texture"]) = index;
 }
 
-std::string SerializerCtx::KeyOf(const VisMaterialApplication& application) {
-  std::string key;
-  const auto add = [&](const auto& value) {
-    key.append(reinterpret_cast<const char*>(&value), sizeof value);
-  };
-  add(application.GetGraphicMaterial());
-  if (application._IsDefaultMappingInfo()) return key;
-  add(application.GetUVTrfSemantic());
-  for (int slot = VisMaterialEnum::eUVSlot_Default; slot < VisMaterialEnum::NB_UV_SLOTS; ++slot) {
-    const int id = application.GetMappingOnUVSlot(VisMaterialEnum::UVSlot{slot});
-    add(id);
-    if (id < 0) continue;
-    const VisMappingOperatorInfo& mapping = application.GetMapping(id);
-    add(mapping.m_ImplicitMOP), add(ToNumbers(mapping.m_Projection)), add(ToNumbers(mapping.m_UVTransform));
-    key.append(mapping.m_TCName.ConvertToChar()).push_back(0);
-  }
-  for (const int parameter : application.GetParameterListWithModifiedUVSlot())
-    add(parameter), add(application.GetParameterUVSlot(parameter));
-  return key;
-}
-
 int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, bool twoSided) {
   if (!QORCheckPointer(iMat)) return -1;
   QORGraphicMaterial* gMat = iMat->GetGraphicMaterial();
@@ -203,7 +183,7 @@ int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, 
   if (type != REVisMaterial && !converts) return WriteGraphicMaterial(gMat, twoSided);
 
   // Where applications have entries, each lists the mappings of its own textures.
-  const auto [place, isNew] = _visMaterials.try_emplace(KeyOf(*iMat));
+  const auto [place, isNew] = _visMaterials.try_emplace(QORKeyOfMaterialLook(*iMat));
   if (!isNew && !std::as_const(m_RootJson)["materialApplications"]) return place->second;
   const QORHolder<VisMaterialApplication> copy(new VisMaterialApplication(*iMat));
   if (converts) vis::unit::ConvertToModel(*copy);

@@ -6,6 +6,7 @@
 #include "ambiance/QORVisAmbiance.h"
 #include "exchange/StrovGeometryWriter.h"
 #include "graph/QORBagNesting.h"
+#include "materials/QORKeyOfMaterialLook.h"
 #include "materials/VisMaterialApplication.h"
 #include "materials/VisMaterialMapping.h"
 #include "mesh/QORBodyLook.h"
@@ -191,7 +192,7 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
   if (!own->GetGraphicMaterial() || own->GetInheritance() == NoInherit) return;
   if (SerializerCtx::SelectMaterialApplication(own, inherited.material) == own)
     inherited.material =
-        _materials.try_emplace({SerializerCtx::KeyOf(*own), own->GetLayer(), own->GetInheritance()}, own)
+        _materials.try_emplace({QORKeyOfMaterialLook(*own), own->GetLayer(), own->GetInheritance()}, own)
             .first->second;
 }
 
@@ -286,7 +287,8 @@ int SceneWriter::ExportGeometry(StrovGeometry& geometry, const Inherited& inheri
     const vGfxAttribMat& look = geometry.looks[i];
     const VisMaterialApplication* material = look.GetMaterial();
     if (material && !material->GetGraphicMaterial()) material = nullptr;
-    if (applied && (material ? material->GetLayer() > applied->GetLayer() : byFace)) material = applied;
+    if (applied && (material || byFace))
+      material = SerializerCtx::SelectMaterialApplication(material, applied);
     const int mode = geometry.record.m_DrawingGroups[i].m_Mode;
     materials.push_back(_context.WriteAttributeMaterial(inherited.Impose(look.gas, mode == Lines), mode));
     materials.push_back(material ? _context.WriteMaterialApplication(material, IsTwoSided(look.gas)) : -1);

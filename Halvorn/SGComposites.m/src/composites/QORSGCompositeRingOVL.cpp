@@ -4,11 +4,19 @@
 #include "composites/QORCompDrawInformations.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORRep.h"
+#include "occurrence/VisSGObservableStatus.h"
 
 namespace {
 
 constexpr int DrawInformationsTag = QORCompDrawInformations::Trait().GetTraitTag();
 constexpr int CustomPassFilterTag = QORCompCustomPassFilter::Trait().GetTraitTag();
+
+// A bag that was drawn before may be one drawable from now on.
+void TellObservers(QORRep* rep, const QORSGComposite& added) {
+  const bool isForBatches = added.GetTrait().GetTraitTag() == DrawInformationsTag &&
+                            static_cast<const QORCompDrawInformations&>(added).GetBatchingParameters();
+  if (isForBatches && rep && rep->GetObserverHook()) VisSGObservableStatus::ObserveAnew(*rep);
+}
 
 }  // namespace
 
@@ -50,6 +58,7 @@ HRESULT QORSGCompositeRingOVL::AddComposite(CompositePtr composite, QORERingOpMo
   composite->SetOwner(nullptr);
   if (CompositePtr* const slot = GetSlot(composite->GetTrait().GetTraitTag())) {
     *slot = std::move(composite);
+    if (mode != QORRingSilent) TellObservers(GetRep(), **slot);
     return S_OK;
   }
   _composites.Add(std::move(composite));

@@ -74,14 +74,15 @@ void VisSGGeometryHandler::UpdateFeature(const VisSGOccurrenceUpdateData& change
 void VisSGGeometryHandler::UpdateFeature_Recurse(uint32_t update, Node& node) {
   if (!node.IsCullable()) return node.ForEachAliveSon([&](Node& son) { UpdateFeature_Recurse(update, son); });
   Flags flags = VisSGFeature_Geometry;
-  flags.SetGeomUpdate(update == VisSGGeometry_Changed);
+  flags.SetGeomUpdate(update == VisSGGeometry_Changed || update == VisSGGeometry_Shape);
   flags.SetGeomMaterialUpdate(update == VisSGGeometry_Materials);
   flags.SetGeomTCUpdate(update == VisSGGeometry_TCInvalid || update == VisSGGeometry_Materials);
   if (const auto* const former = node.Own<VisSGGeometryFeature>()) {
     const bool upToDate =
         update == VisSGGeometry_TCValid || (former->AreTCUpToDate() && !flags.HasGeomTCUpdate());
     // Primitives come and go with their materials.
-    if (update != VisSGGeometry_TCValid && update != VisSGGeometry_TCInvalid) {
+    if (update != VisSGGeometry_TCValid && update != VisSGGeometry_TCInvalid &&
+        update != VisSGGeometry_Shape) {
       const std::vector<uint32_t> ids = former->_materials;
       Refresh(node);
       if (node.Own<VisSGGeometryFeature>()->NeedRebuild(ids)) flags.SetGeomMaterialUpdate();

@@ -50,6 +50,12 @@ void VisSGObservableStatus::SetObservable(QORRep& rep, int observable) {
   }
 }
 
+void VisSGObservableStatus::ObserveAnew(QORRep& rep) {
+  if (!rep.IsObservable()) return;
+  SetObservable(rep, 0);
+  SetObservable(rep, 1);
+}
+
 void VisSGObservableStatus::CheckObsAuth() {
   if (!isAuthorised) CheckFailure__("Do not call SetObservable on derived QORRep!", __FILE__, __LINE__);
 }

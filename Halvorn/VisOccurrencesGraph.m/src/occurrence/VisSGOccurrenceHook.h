@@ -16,7 +16,8 @@ enum VisSGGeometryUpdate : uint32_t {
   VisSGGeometry_Changed = 1,
   VisSGGeometry_TCInvalid = 2,
   VisSGGeometry_TCValid = 3,
-  VisSGGeometry_Materials = 4
+  VisSGGeometry_Materials = 4,
+  VisSGGeometry_Shape = 5  // the materials of the primitives are as before
 };
 // The value beside the filter of a change of filters.
 enum VisSGFilterOperation : uint32_t {

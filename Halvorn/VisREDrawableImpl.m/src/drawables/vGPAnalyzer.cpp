@@ -4,6 +4,7 @@
 
 #include "graph/QORSupportTypes.h"
 #include "primitives/QOR3DMarkerGP.h"
+#include "strategies/vBodyView.h"
 
 using enum vDrawableSemantic::Type;
 
@@ -20,7 +21,7 @@ vGPDrawEntry::Look vGPAnalyzer::GetOwnLook() const {
 }
 
 void vGPAnalyzer::Visit3DMarkerGP(const QOR3DMarkerGP& gp) {
-  MakeMarkerEntries(_entries, gp.GetSymbolType());
+  MakeMarkerEntries(_entries, vGetShownSymbol(gp.GetSymbolType()));
 }
 
 void vGPAnalyzer::MakeFaceEntries(Entries& entries) {

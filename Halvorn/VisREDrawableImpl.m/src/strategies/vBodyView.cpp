@@ -34,7 +34,7 @@ Element MakePoints(const float* points, int count, QORSymbolType symbol) {
   Element marker;
   marker.kind = Element::Points;
   marker.points = {points, static_cast<size_t>(std::max(count, 0))};
-  marker.symbol = symbol;
+  marker.symbol = vGetShownSymbol(symbol);
   return marker;
 }
 

@@ -16,6 +16,11 @@ class QORVizVertexBufferRep;
 class QOR3DTubeRep;
 class VisMaterialApplication;
 
+// Markers that name no symbol show this one.
+constexpr QORSymbolType vGetShownSymbol(QORSymbolType symbol) {
+  return symbol == NOTUSED ? PLUS : symbol;
+}
+
 // What strategies read of a surfacic rep, a vertex-buffer rep, a cylinder or a pipe, in one form. It borrows
 // all geometry, and so serves one build or one fill.
 class QOR_EXPORT vBodyView {

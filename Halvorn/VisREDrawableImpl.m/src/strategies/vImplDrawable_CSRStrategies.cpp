@@ -61,10 +61,8 @@ bool vImplDrawable_CSRVertexStrategy::CopyBufferData(vIDrawInfoStream& stream, v
                                                      const vIDrawInfoStream::VBDesc* layout) {
   if (!destination || start > size) return false;
   const vIDrawInfoStream::vLazyLoadingData& data = stream.GetLazyLoadingData();
-  const std::span bytes(static_cast<std::byte*>(destination), size);
-  const vVertexWriter out(layout ? *layout : stream.GetVBDesc(),
-                          data.GetSemantic() == kPoint ? bytes : bytes.subspan(start),
-                          data.GetUnitVectorSetup());
+  const std::span bytes(static_cast<std::byte*>(destination) + start, size - start);
+  const vVertexWriter out(layout ? *layout : stream.GetVBDesc(), bytes, data.GetUnitVectorSetup());
   const bool restart = data.GetPrimitiveRestart();
   return Fill(stream, [&](const vBodyView& body, const vDrawInfoAdapter& ranges) {
     if (data.GetSemantic() == kTriangle || data.GetSemantic() == kEdge)

@@ -9,6 +9,7 @@
 #include "drawinfo/vIVertexAssembly.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
+#include "materials/QORKeyOfMaterialLook.h"
 #include "materials/VisMaterialApplication.h"
 
 using Stream = vIDrawInfoStream;
@@ -44,7 +45,8 @@ void ForEachTextureStream(const vIVertexAssembly& assembly, auto&& action) {
 }
 
 // What an occurrence makes of the attributes of its draws.
-Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t viewMode) {
+Attributes Impose(const BatchPart& part, Attributes own, uint32_t kind, uint32_t viewMode) {
+  const bool isFace = vDrawableSemantic::IsTriangles(kind), isLine = vDrawableSemantic::IsLines(kind);
   constexpr uint32_t Color = 0xFFu << 24, Thickness = 0x3F << 12, LineType = 0x3F << 18;
   const Attributes& above = part.attributes;
   constexpr uint32_t taken =
@@ -53,9 +55,11 @@ Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t v
   uint32_t word = own.GetFirstWord() | (above.GetFirstWord() & taken);
   const auto take = [&](uint32_t bits) { word = (word & ~bits) | (above.GetFirstWord() & bits); };
   if (part.inheritance & (QORInheritColor | QORInheritASMColor)) {
-    // The edges of an assembly's faces stay visible on its colour.
-    const bool isOnFaces = (viewMode & (QORViewFaces | QORViewMonochromeFaces)) == QORViewFaces;
-    if (isLine && isOnFaces && part.inheritance & QORInheritASMColor) {
+    // The edges and points of an assembly's faces stay visible on its colour.
+    constexpr uint32_t Both = QORViewFaces | QORViewEdges;
+    const bool isOnFaces = (viewMode & (Both | QORViewMonochromeFaces)) == Both;
+    if (!isFace && isOnFaces && part.inheritance & QORInheritASMColor) {
+      word |= Color;
       rgba = 255;
     } else {
       const Attributes& imposed = part.imposedColor;
@@ -64,11 +68,13 @@ Attributes Impose(const BatchPart& part, Attributes own, bool isLine, uint32_t v
         rgba = (imposed.GetSecondWord() & ~0xFFu) | own.GetAlpha();
     }
   }
-  // Lines stay opaque: only faces are made transparent from above.
-  if (!isLine && part.inheritance & QORInheritAlpha && above.GetColor() == Attributes::RGBAColor &&
-      above.GetTransparentMode()) {
-    word |= Attributes::Transparent;
+  // An alpha is imposed on faces only. A colour of the table has none of its own, and here
+  // one only when it is imposed.
+  if (isFace && part.inheritance & QORInheritAlpha) {
+    word = (word & ~Attributes::Transparent) | (above.GetFirstWord() & Attributes::Transparent);
     rgba = (rgba & ~0xFFu) | above.GetAlpha();
+  } else if (word >> 24 != Attributes::RGBAColor) {
+    rgba |= 0xFF;
   }
   if (isLine && part.inheritance & QORInheritThickness) take(Thickness);
   if (isLine && part.inheritance & QORInheritLineType) take(LineType);
@@ -83,30 +89,41 @@ const VisMaterialApplication* ChooseMaterial(const VisMaterialApplication* above
   return ownWins ? own : above;
 }
 
+}  // namespace
+
 // Answers the attribute word.
-uint32_t ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
-                             uint32_t viewMode) {
+uint32_t BatchPlan::ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
+                                        uint32_t viewMode) {
   const vImplDrawableUtils::Look own = vImplDrawableUtils::GetLook(*part.info, draw, part.own);
-  const Attributes attributes = Impose(part, own.attributes, vDrawableSemantic::IsLines(draw.kind), viewMode);
+  const Attributes attributes = Impose(part, own.attributes, draw.kind, viewMode);
   const bool showsMaterials = viewMode & QORViewMaterials && vDrawableSemantic::IsTriangles(draw.kind);
   if (const auto* const material =
           showsMaterials ? ChooseMaterial(part.material, own.material) : own.material)
-    return pools.Refer(vGfxAttribMat(attributes, const_cast<VisMaterialApplication*>(material)));
+    return pools.Refer(vGfxAttribMat(attributes, Unify(*material)));
   if (own.point) return pools.Refer(vGfxAttribPoint{attributes, own.point->pointType, own.point->pointSize});
   if (own.extras && draw.range.primitive == vTopology_Points)
     return pools.Refer(vGfxAttribPoint{attributes, own.extras->pointType, own.extras->pointSize});
   return pools.Refer(attributes);
 }
 
+VisMaterialApplication* BatchPlan::Unify(const VisMaterialApplication& application) {
+  const auto [known, isNew] = _materials.try_emplace(&application);
+  if (isNew)
+    known->second = _materialOfLook
+                        .try_emplace({QORKeyOfMaterialLook(application), application.GetLayer(),
+                                      application.GetInheritance()},
+                                     &application)
+                        .first->second;
+  return const_cast<VisMaterialApplication*>(known->second);
+}
+
 template <class T>
-uint32_t FindOrAdd(std::vector<T>& values, const T& value) {
+static uint32_t FindOrAdd(std::vector<T>& values, const T& value) {
   const auto found = std::ranges::find(values, value);
   const auto index = static_cast<uint32_t>(found - values.begin());
   if (found == values.end()) values.push_back(value);
   return index;
 }
-
-}  // namespace
 
 bool BatchPlan::Layout::operator==(const Layout& other) const {
   return std::ranges::equal(vertex.attributes, other.vertex.attributes) && textureSets == other.textureSets;
@@ -265,7 +282,8 @@ void BatchPlan::Use(const Source::Assembly& assembly, const vIndexBufferRange& r
   }
 }
 
-// Where a bit of the view mode changes the look, the draw is listed once with and once without it.
+// Where a bit of the view mode changes the look, the draw is listed once with and once without it. Each of
+// the bits matters only beside those before it.
 void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewModeKey viewModes, DrawKey key) {
   const std::vector<Source::Assembly>& assemblies = _sources.at(part.info.get()).assemblies;
   if (draw.range.count == 0 || draw.range.assembly >= assemblies.size()) return;
@@ -278,24 +296,24 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
   key.flags = draw.flags;
   if (part.inheritance & (QORInheritColor | QORInheritASMColor)) key.flags |= DrawRecord::ImposedColor;
 
-  const auto refer = [&](uint32_t viewMode) {
-    return ComputeAttributeKey(batch.pools, part, draw, viewMode);
-  };
-  std::vector<std::pair<ViewModeKey, uint32_t>> forms{{viewModes, refer(viewModes.value)}};
-  for (const uint32_t bit : {QORViewMaterials, QORViewMonochromeFaces, QORViewFaces}) {
-    if ((viewModes.mask | viewModes.value) & bit) continue;
-    for (size_t i = forms.size(); i-- > 0;) {
-      const uint32_t look = refer(forms[i].first.value | bit);
-      if (look == forms[i].second) continue;
-      forms[i].first.mask |= bit;
-      forms.push_back({{forms[i].first.mask, forms[i].first.value | bit}, look});
-    }
-  }
-  for (const auto& [form, look] : forms) {
+  const auto list = [&](ViewModeKey form) {
     key.list = FindOrAdd(batch.lists, form);
-    key.attribute = look;
+    key.attribute = ComputeAttributeKey(batch.pools, part, draw, form.value);
     Use(assembly, draw.range, key);
+  };
+  std::vector<uint32_t> bits;
+  if (!vDrawableSemantic::IsTriangles(draw.kind)) {
+    if (part.inheritance & QORInheritASMColor) bits = {QORViewFaces, QORViewEdges, QORViewMonochromeFaces};
+  } else if (part.material) {
+    bits = {QORViewMaterials};
   }
+  for (const uint32_t bit : bits) {
+    if ((viewModes.mask | viewModes.value) & bit) continue;
+    viewModes.mask |= bit;
+    list(viewModes);
+    viewModes.value |= bit;
+  }
+  list(viewModes);
 }
 
 void BatchPlan::ListDraws(const BatchPart& part, uint32_t batch) {
@@ -373,6 +391,8 @@ void BatchPlan::Arrange() {
   _parts = {};
   _sources = {};
   _drawOfKey = {};
+  _materials = {};
+  _materialOfLook = {};
 }
 
 // Building.

@@ -4,6 +4,9 @@
 #include <deque>
 #include <map>
 #include <set>
+#include <string>
+#include <tuple>
+#include <unordered_map>
 
 #include "Engine/VKLMath.h"
 #include "batching/vImplDrawable_BatchStrategy.h"
@@ -115,6 +118,10 @@ class BatchPlan {
   bool IsFull(const Buffer& buffer) const;
 
   void ClusterLODs();
+  uint32_t ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
+                               uint32_t viewMode);
+  // Applications that look the same share draws, whoever made them.
+  VisMaterialApplication* Unify(const VisMaterialApplication& application);
   void ListDraws(const BatchPart& part, uint32_t batch);
   void ListDraw(const BatchPart& part, const DrawRecord& draw, ViewModeKey viewModes, DrawKey key);
   void Use(const Source::Assembly& assembly, const vIndexBufferRange& range, const DrawKey& key);
@@ -133,6 +140,8 @@ class BatchPlan {
   std::deque<Batch> _batches;
   std::map<std::pair<unsigned, std::array<double, 16>>, uint32_t> _batchOfGroup;
   std::vector<float> _levels;  // their thresholds
+  std::unordered_map<const VisMaterialApplication*, const VisMaterialApplication*> _materials;
+  std::map<std::tuple<std::string, uint32_t, uint32_t>, const VisMaterialApplication*> _materialOfLook;
   std::map<DrawKey, uint32_t> _drawOfKey;
   std::vector<Draw> _draws;
 };

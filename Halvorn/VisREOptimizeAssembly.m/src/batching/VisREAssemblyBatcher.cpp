@@ -1,26 +1,22 @@
 #include "batching/VisREAssemblyBatcher.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Engine/VKLKernel.h"
 #include "base/QORVizStaticCodeExtension.h"
 #include "batching/BatchPlan.h"
+#include "batching/MergeRules.h"
 #include "batching/VisREIntermediateBatchBufferFactory.h"
 #include "drawinfo/vImplDrawableUtils.h"
-#include "materialmodels/QORIPhysicalMaterial.h"
-#include "materials/QORPhysicalMaterialHolder.h"
 #include "materials/VisMaterialApplication.h"
-#include "materials/VisMaterialMapping.h"
 #include "occurrence/VisSGAttributesFeature.h"
 #include "occurrence/VisSGMaterialFeature.h"
 #include "occurrence/VisSGMaterialUpdateSubscriber.h"
 #include "occurrence/VisSGMatrixFeature.h"
 #include "occurrence/VisSGObservableStatus.h"
 #include "occurrence/VisSGOccurrenceObserver.h"
-#include "occurrence/VisSGRepClass.h"
 #include "reps/QOR3DBagRep.h"
-#include "reps/QOR3DCustomRep.h"
-#include "reps/QOR3DFilterBagRep.h"
 
 using Batcher = VisREAssemblyBatcher;
 
@@ -54,64 +50,6 @@ bool Refuse(const char* reason) {
   return false;
 }
 
-// These, and the bare bases, are never merged.
-bool IsPlainCustomRep(const QORRep& rep) {
-  return QOR3DCustomRep::MetaObject()->IsAKindOf(rep.GetMetaObject());
-}
-
-// Whether a part can't be merged, or stands elsewhere too, or a bag around it does. Then nobody needs to
-// observe them all, which would take far longer.
-bool HasUnfitParts(QORRep& rep) {
-  std::vector<QORRep*> left{&rep};
-  while (!left.empty()) {
-    list<QORRep>* const children = left.back()->GetChildren();
-    left.pop_back();
-    for (int i = 0; QORRep* const child = children ? (*children)[i] : nullptr; ++i) {
-      if (child == &rep || child->GetNbParents() > 1 || IsPlainCustomRep(*child)) return true;
-      left.push_back(child);
-    }
-  }
-  return false;
-}
-
-// Whether the corners of the sphere's cube, behind the matrix, are still near what a float holds of them.
-bool IsPrecisionPreserved(const QOR3DBoundingSphere& sphere, const QOR4x4Matrix& matrix) {
-  constexpr double Tolerance = 0.1;
-  for (const double side : {-1, 1}) {
-    QORMathPoint corner(sphere.GetCenter());
-    const QORMathVector radius(side * sphere.GetRadius(), side * sphere.GetRadius(),
-                               side * sphere.GetRadius());
-    corner = matrix * (corner + radius);
-    for (const double each : {corner.x, corner.y, corner.z}) {
-      if (!(std::abs(each - static_cast<float>(each)) <= Tolerance)) return false;
-    }
-  }
-  return true;
-}
-
-// Whether a filter changes which colours are imposed on the occurrence. It acts by what stands above the
-// batches.
-bool HasColorFilter(const VisSGOccurrenceNode& occurrence) {
-  for (const VisSGOccurrenceNode* node = occurrence.GetFather(); node; node = node->GetFather()) {
-    QORRep& rep = *node->GetSGNode();
-    int modes = 0;
-    if (VisSGRepClass::Of(rep).isFilterBag &&
-        SUCCEEDED(static_cast<QOR3DFilterBagRep&>(rep).GetGASInheritFilterValue(modes)) && modes != 0)
-      return true;
-  }
-  return false;
-}
-
-// Whether a rep on the way to the occurrence is highlighted and lowlighted at once: renders then impose
-// neither, while the occurrence has both.
-bool HasOpposedHighlights(const VisSGOccurrenceNode& occurrence) {
-  for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
-    const QORGraphicAttributeSet& own = node->GetSGNode()->GetRepGAS();
-    if (own.GetHighlightMode() && own.GetLowlightMode()) return true;
-  }
-  return false;
-}
-
 QORGraphicAttributeSet FindImposedColor(const VisSGOccurrenceNode& occurrence) {
   QORGraphicAttributeSet color;
   for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
@@ -119,17 +57,6 @@ QORGraphicAttributeSet FindImposedColor(const VisSGOccurrenceNode& occurrence) {
     if (rep.GetInheritanceMode() & (QORInheritColor | QORInheritASMColor)) color = rep.GetRepGAS();
   }
   return color;
-}
-
-// Whether textures lie by the place of the geometry in its own frame, which a merged part has no more.
-bool IsProjected(const VisMaterialApplication* application) {
-  QORGraphicMaterial* const material = application ? application->GetGraphicMaterial() : nullptr;
-  if (!material) return false;
-  if (const auto* const holder = dynamic_cast<const QORPhysicalMaterialHolder*>(material))
-    return holder->GetMaterial() &&
-           holder->GetMaterial()->GetMappingOperator() != KLT::MappingOperator::eNone;
-  const int mapping = application->GetMappingOnUVSlot(VisMaterialEnum::eUVSlot_Default);
-  return mapping >= 0 && application->GetMapping(mapping).m_ImplicitMOP != VisMaterialEnum::eMappingNone;
 }
 
 }  // namespace
@@ -160,13 +87,17 @@ Batcher::VisREAssemblyBatcher(QORRep& rep, const BatchingParameters& parameters)
   _observer->RegisterRootRep(rep);
 }
 
+void Batcher::InfoDestroyer::operator()(vDrawInformation* info) const {
+  info->Destroy();
+}
+
 Batcher::~VisREAssemblyBatcher() {
   SetObserver(nullptr, false);
 }
 
 Batcher* Batcher::CreateAndBatch(QORRep& rep, const BatchingParameters& parameters, bool mayCopy) {
-  if (!mayCopy && HasUnfitParts(rep))
-    return Refuse("some parts can't be merged, or occur several times"), nullptr;
+  // Before anybody observes them all, which takes far longer.
+  if (const char* const reason = MergeRules::RefuseContent(rep, mayCopy)) return Refuse(reason), nullptr;
   auto* const batcher = new Batcher(rep, parameters);
   if (batcher->CollectAssemblies()) {
     VKL::LogDefault(VKL::vLogLevel_Information, "Batching succeeded for rep %p", static_cast<void*>(&rep));
@@ -194,29 +125,66 @@ bool Batcher::CollectAssemblies() {
   if (!root || root->IsCullable() || !root->IsFullyCompiled() || _occurrences.empty()) return false;
   if (_hasUnsupported) return Refuse("some parts are cut, lit or painted in ways of their own");
   _plan = std::make_unique<BatchPlan>(_parameters);
+  for (Occurrence& occurrence : _occurrences) occurrence.placement = GetPlacement(*occurrence.node);
+  FindMiddle();
   UnmovedInfos unmoved;
-  for (Occurrence& occurrence : _occurrences) {
-    occurrence.placement = GetPlacement(*occurrence.node);
+  for (const Occurrence& occurrence : _occurrences) {
     if (!Collect(occurrence, unmoved)) return false;
   }
   _plan->Arrange();
-  _unbuiltCount = _plan->GetBatchCount();
-  for (unsigned i = 0; i < _unbuiltCount; ++i) {
+  for (unsigned i = 0; i < _plan->GetBatchCount(); ++i) {
     _matrices.push_back(_plan->GetMatrix(i));
     _spheres.push_back(_plan->GetSphere(i));
   }
-  return _isBatched = _unbuiltCount != 0;
+  return _isBatched = !_matrices.empty();
+}
+
+static QOR3DBoundingSphere GetPlacedSphere(QORRep& part, const QOR4x4Matrix& placement) {
+  QOR3DBoundingSphere sphere = static_cast<QOR3DRep&>(part).GetBoundingElement();
+  return sphere *= placement;
+}
+
+void Batcher::FindMiddle() {
+  if (!_parameters.m_BakeOccurrenceMatrices) return;
+  QOR3DBoundingSphere all;
+  for (const Occurrence& occurrence : _occurrences)
+    all += GetPlacedSphere(*occurrence.node->GetSGNode(), occurrence.placement);
+  const QORMathVector middle = QORMathPoint(all.GetCenter()) - QORMathPoint(0, 0, 0);
+  // Near the bag's own origin, parts that aren't moved keep their vertices.
+  if (middle.Norm() > 2 * all.GetRadius()) _middle = middle;
+}
+
+// Floats have 24 bits: only near the origin of a batch are vertices right to a thousandth of their part. Most
+// parts share the middle; small ones far from it share an origin with what is around them.
+QORMathVector Batcher::ChooseOrigin(const QOR3DBoundingSphere& part) const {
+  constexpr double Reach = 1e-3 * 0x1p24;  // in radii
+  const double cell = std::exp2(std::floor(std::log2(Reach * part.GetRadius())));
+  const auto choose = [&](double middle, double center) {
+    const double cells = std::round((center - middle) / cell);
+    return std::isfinite(cells) && cells != 0 ? middle + cells * cell : middle;
+  };
+  const QORMathPointf& center = part.GetCenter();
+  return QORMathVector(choose(_middle.x, center.x), choose(_middle.y, center.y), choose(_middle.z, center.z));
+}
+
+static QOR4x4Matrix Translate(const QORMathVector& by) {
+  return QOR4x4Matrix(QORMathVector(1, 0, 0), QORMathVector(0, 1, 0), QORMathVector(0, 0, 1), by);
+}
+
+static bool HasProjection(const BatchPart& part) {
+  return MergeRules::IsProjected(part.material) ||
+         (part.info->GetPoolSize(DrawRecord::MaterialPool) != 0 &&
+          std::ranges::any_of(part.info->GetMaterialPool(), MergeRules::IsProjected,
+                              &vGfxAttribMat::GetMaterial));
 }
 
 bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   QORRep& rep = *occurrence.node->GetSGNode();
   std::shared_ptr<vIDrawable> drawable;
   RetrievevIDrawable(drawable, &rep);
-  if (!drawable || !rep.IsA3DRep() || IsPlainCustomRep(rep)) return false;
+  if (!drawable) return false;
   const auto* const matrix = Node::Nearest<VisSGMatrixFeature>(occurrence.node);
   if (matrix && !matrix->IsScalable()) return Refuse("some parts keep their size");
-  if (HasColorFilter(*occurrence.node)) return Refuse("filters change the colours of some parts");
-  if (HasOpposedHighlights(*occurrence.node)) return Refuse("some parts are highlighted and lowlighted");
   const auto* const look = Node::Nearest<VisSGAttributesFeature>(occurrence.node);
   if (look && look->IsFiltered()) return true;
   const auto* const coat = Node::Nearest<VisSGMaterialFeature>(occurrence.node);
@@ -224,8 +192,6 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
 
   BatchPart part;
   part.sphere = static_cast<QOR3DRep&>(rep).GetBoundingElement();
-  if (!IsPrecisionPreserved(part.sphere, occurrence.placement))
-    return Refuse("will lose precision if we batch");
   part.own = rep.GetRepGAS();
   if (look) {
     part.attributes = look->GetGraphicAttributeSet();
@@ -235,12 +201,15 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
   if (coat)
     part.material = _observer->GetMaterialUpdateSubscriber()->GetMaterialApplication(coat->GetMaterialId());
 
-  const bool isMoved = _parameters.m_BakeOccurrenceMatrices && !occurrence.placement.IsIdentity();
-  if (isMoved) {
-    part.placement = occurrence.placement;
-    if (part.placement.GetDeterminant() < 0)
-      return Refuse("cannot modify face winding but applied matrix changes face winding");
+  QOR4x4Matrix place = occurrence.placement;  // of the batch
+  if (_parameters.m_BakeOccurrenceMatrices) {
+    const QORMathVector origin = ChooseOrigin(GetPlacedSphere(rep, occurrence.placement));
+    place = Translate(origin);
+    part.placement = occurrence.placement * Translate(-origin);
   }
+  const bool isMoved = !part.placement.IsIdentity();
+  if (part.placement.GetDeterminant() < 0)
+    return Refuse("cannot modify face winding but applied matrix changes face winding");
   if (!isMoved) part.info = unmoved[&rep];
   if (!part.info) {
     VisREIntermediateBatchBufferFactory factory(VKL::vTMatrix44<double>(part.placement.GetElements()),
@@ -253,22 +222,21 @@ bool Batcher::Collect(const Occurrence& occurrence, UnmovedInfos& unmoved) {
     if (!isMoved) unmoved[&rep] = part.info;
     if (!BatchPlan::CanMerge(*info)) return Refuse("some parts are symbols or instances");
   }
-  if (isMoved &&
-      (IsProjected(part.material) ||
-       (part.info->GetPoolSize(DrawRecord::MaterialPool) != 0 &&
-        std::ranges::any_of(part.info->GetMaterialPool(), IsProjected, &vGfxAttribMat::GetMaterial))))
+  if (isMoved && HasProjection(part))
     return Refuse("textures that are projected on moved parts would lie elsewhere");
-  _plan->Add(std::move(part), _parameters.m_BakeOccurrenceMatrices ? QOR4x4Matrix() : occurrence.placement);
+  _plan->Add(std::move(part), place);
   return true;
 }
 
 // Building.
 
 vDrawInformation* Batcher::GetBatchDrawInfo(unsigned batch, vIDrawable::BufferFactory& factory) {
-  if (!_plan || batch >= GetBatchCount()) return nullptr;
-  vDrawInformation* const info = _plan->BuildBatchDrawInfo(batch, factory);
-  if (info && --_unbuiltCount == 0) _plan.reset();
-  return info;
+  // They share streams, which must all be of one factory.
+  if (const auto plan = std::exchange(_plan, nullptr)) {
+    factory.AttachMemento(*_rep.GiveRep(), nullptr);
+    for (unsigned i = 0; i < GetBatchCount(); ++i) _infos.emplace_back(plan->BuildBatchDrawInfo(i, factory));
+  }
+  return batch < _infos.size() ? _infos[batch].release() : nullptr;
 }
 
 void Batcher::EnumerateMaterials(vIDrawable::MaterialEnumerator& enumerator) const {
@@ -323,10 +291,10 @@ void Batcher::Unbatch() {
   _observer->UnregisterRep(*rep);
   _occurrences = {};
   _plan.reset();
+  _infos.clear();
   // The composite drops the batches, and keeps the batcher, which says that there are none.
   SetFlag(SurvivesClear, true);
   vImplDrawableUtils::GetComposite(*rep)->ClearVDrawInformations();
   SetFlag(SurvivesClear, false);
-  VisSGObservableStatus::SetObservable(*rep, 0);
-  VisSGObservableStatus::SetObservable(*rep, 1);
+  VisSGObservableStatus::ObserveAnew(*rep);
 }

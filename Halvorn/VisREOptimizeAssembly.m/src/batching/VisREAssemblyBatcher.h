@@ -35,7 +35,7 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   // One for each batch.
   const QOR4x4Matrix* GetMatrices() const { return _matrices.data(); }
   const QOR3DBoundingSphere* GetSpheres() const { return _spheres.data(); }
-  // For the caller, who can have it once. Null when the factory refuses something.
+  // For the caller, who can have it once. Null when the factory of the first request refused something.
   vDrawInformation* GetBatchDrawInfo(unsigned batch, vIDrawable::BufferFactory& factory);
   void EnumerateMaterials(vIDrawable::MaterialEnumerator& enumerator) const;
 
@@ -46,6 +46,9 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   using Observer = VisSGOccurrenceObserver;
   using Node = VisSGOccurrenceNode;
   using Flags = VisSGOccurrenceModifiedFlags;
+  struct InfoDestroyer {
+    void operator()(vDrawInformation* info) const;
+  };
   struct Occurrence {
     const Node* node;
     QOR4x4Matrix placement;  // below the bag
@@ -61,6 +64,8 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   bool CollectAssemblies();
   bool Collect(const Occurrence& occurrence, UnmovedInfos& unmoved);
   QOR4x4Matrix GetPlacement(const Node& node) const;
+  void FindMiddle();
+  QORMathVector ChooseOrigin(const QOR3DBoundingSphere& part) const;
 
   void* OnOccurrenceCreated(Observer* observer, Node* node, const Flags& flags) override;
   void OnOccurrenceDeleted(Observer* observer, void* userData) override;
@@ -73,9 +78,10 @@ class QOR_EXPORT VisREAssemblyBatcher final : public vDrawableData, private IVis
   const BatchingParameters _parameters;
   QORHolder<Observer> _observer;
   std::vector<Occurrence> _occurrences;
-  std::unique_ptr<BatchPlan> _plan;  // until all batches are built
+  QORMathVector _middle;             // of all parts, or zero near the bag's own origin
+  std::unique_ptr<BatchPlan> _plan;  // until the batches are built, all at the first request
+  std::vector<std::unique_ptr<vDrawInformation, InfoDestroyer>> _infos;  // that nobody has fetched yet
   std::vector<QOR4x4Matrix> _matrices;
   std::vector<QOR3DBoundingSphere> _spheres;
-  unsigned _unbuiltCount = 0;
   bool _isBatched = false, _hasUnsupported = false, _isUnbatching = false, _isDisabled = false;
 };

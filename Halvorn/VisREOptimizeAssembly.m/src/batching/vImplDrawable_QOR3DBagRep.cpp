@@ -83,10 +83,9 @@ HRESULT Drawable::ComputeDrawInfo(QORRep& rep, unsigned geometry, vDrawInformati
   return SUCCEEDED(result) ? composite->SetVDrawInformation(geometry, info) : result;
 }
 
-HRESULT Drawable::ComputeDrawInfoWithFactory(QORRep& rep, unsigned geometry, vDrawInformation*& info,
+HRESULT Drawable::ComputeDrawInfoWithFactory(QORRep&, unsigned geometry, vDrawInformation*& info,
                                              BufferFactory& factory, DrawInfoLifecycle, vDrawableData* data) {
   VisREAssemblyBatcher* const batcher = GetBatcher(data);
-  factory.AttachMemento(rep, nullptr);
   info = batcher ? batcher->GetBatchDrawInfo(geometry, factory) : nullptr;
   return info ? S_OK : E_FAIL;
 }

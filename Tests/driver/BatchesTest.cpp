@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+
+#include "Engine/QORPathElement.h"
+#include "composites/QORSGCompositeRingOVL.h"
+#include "drawinfo/vImplDrawableUtils.h"
+#include "filters/QORVisAnnotation.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/VisClipPlaneDesc.h"
+#include "graph/QORRepPath.h"
+#include "materials/QORGraphicMaterial.h"
+#include "materials/QORMaterialApplication.h"
+#include "mesh/QORVizVertexBufferEditHelper.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "reps/Vis3DNodeGroupRep.h"
+#include "support/BoxBodies.h"
+#include "support/Held.h"
+#include "support/Roads.h"
+#include "surfacic/QORSurfacicRep.h"
+#include "textures/QORTexturePixelImage.h"
+
+// The engine shows a bag whose parts are merged as display lists show it, and merges no part that would look
+// another way.
+
+namespace {
+
+using namespace BoxBodies;
+
+QORSurfacicRep* MakeBody(uint32_t color) {
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(MakeFaceGP(MakeBoxFace<uint16_t>(false)), QORAllocateAttributes(FaceLook(color)));
+  return body;
+}
+
+// Four bodies, each in a bag of its own, in a bag that is batched, in a bag with filters.
+struct BatchedScene {
+  explicit BatchedScene(QOR3DBagRep* (*makePlace)(), double distance = 0) {
+    for (int i = 0; i < 4; ++i) {
+      const double place[] = {
+          0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, 0.9 * i - 1.7 + distance, -0.2, 0, 1};
+      places[i] = makePlace();
+      places[i]->SetMatrix(QOR4x4Matrix(place));
+      places[i]->AddChild(*(bodies[i] = MakeBody(i % 2 ? 0x40C040FF : 0xC04040FF)));
+      bag->AddChild(*places[i]);
+    }
+    top->AddChild(*bag);
+    Take(engine, Engine);
+    for (Stage* const stage : {&lists, &engine}) {
+      stage->GetViewpoint().SetOrigin(QORMathPointf(static_cast<float>(distance), 0, 10));
+      stage->GetSupport().SetViewMode(QORViewEdges, 0);
+      stage->GetSupport().SetViewMode(QORViewMaterials, 1);
+      stage->Add(top);
+    }
+  }
+  void Batch() {
+    QORSGGetRenderRing(bag, true)->AddComposite(
+        QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
+  }
+  bool IsBatched() const { return vImplDrawableUtils::GetRepDrawInformation(*bag, 0); }
+  void Compare() {
+    lists.Draw();
+    engine.Draw();
+    EXPECT_LE(CountDifferences(lists.GetPixels(), engine.GetPixels()), 10);
+  }
+
+  Stage lists, engine;
+  QOR3DFilterBagRep* const top = QOR3DFilterBagRep::CreateRep();
+  QOR3DBagRep* const bag = QOR3DBagRep::CreateRep();
+  QOR3DBagRep* places[4];
+  QORSurfacicRep* bodies[4];
+};
+
+QOR3DBagRep* MakePlace() {
+  return QOR3DBagRep::CreateRep();
+}
+template <class T>
+QOR3DBagRep* MakeGroup(_VisAttributeID id, _VisDataType type, T value) {
+  Vis3DNodeGroupRep* const group = Vis3DNodeGroupRep::CreateRep();
+  group->SetAttribute(id, type, &value);
+  return group;
+}
+
+TEST(Batches, HoldOnlyWhatTheyShowAsItIs) {
+  const std::tuple<const char*, QOR3DBagRep* (*)(), double, bool> scenes[] = {
+      {"plain", MakePlace, 0, true},
+      {"far out", MakePlace, 1e6, true},
+      {"of fixed size", [] { return MakeGroup(VisAttributeID_FixedSize, VisDataType_Float, 10.0f); }, 0,
+       false},
+      {"in wire frame",
+       [] { return MakeGroup(VisAttributeID_RenderingMode, VisDataType_UInt32, uint32_t{QORViewEdges}); }, 0,
+       false},
+      {"with a view mode",
+       [] {
+         QOR3DBagRep* const bag = MakePlace();
+         bag->SetViewMode(QORViewEdges, 1, 0);
+         return bag;
+       },
+       0, false}};
+  for (const auto& [name, makePlace, distance, isBatched] : scenes) {
+    SCOPED_TRACE(name);
+    BatchedScene scene(makePlace, distance);
+    scene.Batch();
+    scene.Compare();
+    EXPECT_EQ(scene.IsBatched(), isBatched);
+  }
+}
+
+TEST(Batches, LeaveTexturesOfMovedPartsWhereTheyLie) {
+  unsigned char pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};
+  const Held<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGBA, pixels));
+  const Held<QORGraphicMaterial> material(
+      new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
+                             QORPlanarMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+  BatchedScene scene(MakePlace);
+  for (QORSurfacicRep* const body : scene.bodies)
+    body->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
+  scene.Batch();
+  scene.Compare();
+  EXPECT_FALSE(scene.IsBatched());
+}
+
+struct PartStrategy : QORVisAnnotationStrategy {
+  explicit PartStrategy(std::vector<QORRep*> reps) : reps(std::move(reps)) {}
+  HRESULT BuildRepPath(QORRepPath& path, const QORPathElement&) override {
+    for (QORRep* const rep : reps) path.AddRep(*rep, 1);
+    return S_OK;
+  }
+  const std::vector<QORRep*> reps;
+};
+
+// All come after the first frame.
+TEST(Batches, FollowWhatReachesTheirParts) {
+  using Edit = void (*)(BatchedScene&);
+  const std::pair<const char*, Edit> edits[] = {
+      {"a part is hidden by its path",
+       [](BatchedScene& scene) {
+         QORVisAnnotation* annotation = nullptr;
+         const Held<PartStrategy> strategy(new PartStrategy({scene.bag, scene.places[1]}));
+         QORVisAnnotation::Create(annotation, strategy.get(), QORVisAnnotation::Plain);
+         const Held<QORVisAnnotation> held(annotation);
+         const Held<QORBaseUnknown> object(new QORBaseUnknown);
+         QORPathElement path;
+         path.AddChildElement(object.get());
+         QORVisAnnotationValue hidden;
+         hidden.OverloadProperty(QORVisAnnotationValue::PropInvisibility);
+         annotation->AddPath(&path, hidden);
+         scene.top->AddFilter(annotation);
+       }},
+      {"each solid is closed in its colour",
+       [](BatchedScene& scene) {
+         const float point[] = {0, 0, 0.4f}, normal[] = {0, 0, -1};
+         const int flags = VisClipPlaneDesc::Capped;
+         scene.top->AddFilter(
+             Held<QORVisFilter>(QORVisClippingFilter::Create(1, point, normal, &flags, nullptr, 0)).get());
+       }},
+      {"a vertex moves", [](BatchedScene& scene) {
+         QORVizVertexBufferEditHelper edit;
+         ASSERT_EQ(edit.Reset(scene.bodies[0]->GeomFace(0)->GetVertexBuffer(), scene.bodies[0]), S_OK);
+         edit.GetVertices()[0] -= 2;
+       }}};
+  for (const auto& [what, edit] : edits) {
+    SCOPED_TRACE(what);
+    BatchedScene scene(MakePlace);
+    scene.Compare();
+    scene.Batch();
+    scene.Compare();
+    EXPECT_TRUE(scene.IsBatched());
+    const std::vector<uint32_t> before = scene.lists.GetPixels();
+    edit(scene);
+    scene.Compare();
+    EXPECT_GT(CountDifferences(before, scene.lists.GetPixels()), 100);
+  }
+}
+
+}  // namespace
