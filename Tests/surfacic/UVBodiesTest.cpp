@@ -9,6 +9,7 @@
 #include "iterators/QORVizBodyIterator.h"
 #include "iterators/QORVizSceneGraphIterator.h"
 #include "materials/QORMappingOperator.h"
+#include "mesh/QORFillRings.h"
 #include "mesh/QORVizCompressNormal.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "mesh/QORVizRefinementLevel.h"
@@ -222,6 +223,65 @@ TEST(RefinementEngine, FollowsSpheresToriAndPolarTangents) {
   EXPECT_TRUE(QORRefinementEngine::Refine(copy.get(), buffer.get(), 16, [](auto& bars) {
     EXPECT_NEAR(QORMathVectorf(bars.vertices + 3).Norm(), 3, 0.15);
   }));
+}
+
+// Whose chords pass beyond the middle of the tube.
+TEST(RefinementEngine, ThinRingsKeepTheirSides) {
+  const float points[] = {1.05f, 0, 0, 0, 1.05f, 0, 0, 1, 0.05f};
+  const Held<QORVizVertexBuffer> buffer(
+      new QORVizOptimizedMutableVertexBuffer(3, 0, points, nullptr, nullptr, 0, nullptr, nullptr));
+  const unsigned corners[] = {0, 3, 6};
+  const Held<QORUVGeometry> shape(new QORUVTore({}, {0, 0, 1}, 0.05f, 1));
+  const Held<QORVizUV3DFace> face(new QORVizUV3DCanonicalFace(corners, 1, nullptr, 0, nullptr, nullptr, 0,
+                                                              nullptr, nullptr, 0, nullptr, shape.get()));
+  EXPECT_TRUE(QORRefinementEngine::Refine(face.get(), buffer.get(), 100, [&](auto& mesh) {
+    for (const float* p = mesh.vertices; p < mesh.vertices + 3 * mesh.vertexCount; p += 3) {
+      EXPECT_GT(std::hypot(p[0], p[1]), 0.9999);
+      EXPECT_GT(p[2], -1e-5);
+    }
+  }));
+}
+
+// Its border bends deep into the narrow triangles beside it.
+TEST(RefinementEngine, PlatesHaveRoundHoles) {
+  constexpr float radius = 0.5f, x = 0.4f;
+  std::vector<float> points = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0};
+  std::vector<unsigned> ring;
+  constexpr int sides = 5;
+  for (int i = 0; i < sides; ++i) {
+    const double angle = 2 * Pi * (i + 0.5) / sides;
+    ring.push_back(static_cast<unsigned>(points.size() / 3));
+    for (const double value : {x + radius * std::cos(angle), radius * std::sin(angle), 0.0})
+      points.push_back(static_cast<float>(value));
+  }
+  ring.push_back(ring.front());
+  const int counts[] = {4, sides};
+  const std::vector<int> filled = QORFillRings(points, counts, {0, 0, 1}, QORFillRule::EvenOdd);
+  const std::vector<unsigned> triangles(filled.begin(), filled.end());
+  const auto count = static_cast<unsigned>(points.size() / 3);
+  const Held<QORVizVertexBuffer> buffer(
+      new QORVizOptimizedMutableVertexBuffer(count, 0, points.data(), nullptr, nullptr, 0, nullptr, nullptr));
+  const float up[] = {0, 0, 1};
+  const Held<QORUVGeometry> plane(new QORUVPlane(0, 0, 1, 0)),
+      circle(new QORUVCircle({x, 0, 0}, {0, 0, 1}, radius));
+  const Held<QORVizUV3DFace> face(
+      new QORVizUV3DCanonicalFace(triangles.data(), static_cast<unsigned>(triangles.size() / 3), nullptr, 0,
+                                  nullptr, nullptr, 0, nullptr, 2, up, 1, 0, nullptr, plane.get()));
+  const Held<QORVizUV3DCanonicalEdge> edge(
+      new QORVizUV3DCanonicalEdge(ring.data(), sides + 1, 2, 1, 1, 1, 0));
+  edge->SetGeometry(circle.get());
+  edge->AddFace(face.get());
+  face->AddEdge(edge.get());
+  double area = 0;
+  EXPECT_TRUE(QORRefinementEngine::Refine(face.get(), buffer.get(), 400, [&](auto& mesh) {
+    for (unsigned i = 0; i < 3 * mesh.triangleCount; i += 3) {
+      const auto get = [&](unsigned corner) {
+        return QORMathVectorf(mesh.vertices + 3 * static_cast<const unsigned*>(mesh.indices)[i + corner]);
+      };
+      area += ((get(1) - get(0)) ^ (get(2) - get(0))).Norm() / 2;
+    }
+  }));
+  EXPECT_NEAR(area, 4 - Pi * radius * radius, 0.01);
 }
 
 TEST(UVEdge, KeepsItsFacesAndBothItsLists) {

@@ -1,9 +1,13 @@
 #include "surfacic/QORUVSubdivision.h"
 
 #include <algorithm>
+#include <complex>
 #include <cstdlib>
+#include <map>
+#include <set>
 #include <unordered_map>
 
+#include "mesh/QORFillRings.h"
 #include "surfacic/QORVizUVShapePrimitives.h"
 
 namespace QORUVSubdivision {
@@ -16,6 +20,17 @@ using Vector = QORMathVector;
 // The same from both ends.
 Vector Between(const Vector& a, const Vector& b, int step, int steps) {
   return (a * (steps - step) + b * step) / steps;
+}
+
+// Along the shorter arc, as a point of the unit circle; the same from both ends, too.
+std::complex<double> BetweenDirections(const std::complex<double>& a, const std::complex<double>& b, int step,
+                                       int steps) {
+  constexpr double least = 1e-30;
+  const std::complex middle = a / std::max(std::abs(a), least) + b / std::max(std::abs(b), least);
+  const auto getAngle = [&](const std::complex<double>& direction) {
+    return std::arg(direction * std::conj(middle));
+  };
+  return std::polar(1.0, std::arg(middle) + (getAngle(a) * (steps - step) + getAngle(b) * step) / steps);
 }
 
 Vector GetRadial(const QORUVRoundGeometry& shape, const Point& point) {
@@ -39,7 +54,8 @@ class Surface {
   }
 
   bool IsRound() const { return _cylinder || _sphere || _torus; }
-  bool IsKnown() const { return IsRound() || (_shape && QORHolder<QORUVPlane>(_shape->GetPlane())); }
+  bool IsFlat() const { return _shape && QORHolder<QORUVPlane>(_shape->GetPlane()); }
+  bool IsKnown() const { return IsRound() || IsFlat(); }
 
   Point Project(const Point& point) const {
     if (_sphere)
@@ -55,6 +71,12 @@ class Surface {
     return AtDistance(core, point - core, _torus->GetMinorRadius(), point);
   }
 
+  // Between two points of it; the same from both ends.
+  Point Between(const Point& a, const Point& b, int step, int steps) const {
+    if (_torus) return BetweenOnTorus(a, b, step, steps);
+    return Project(Point(QORUVSubdivision::Between(Vector(a), Vector(b), step, steps)));
+  }
+
   // On the side of the estimate.
   QORMathVectorf GetNormal(const QORMathPointf& point, const Vector& estimate) const {
     QORMathVectorf exact;
@@ -64,11 +86,32 @@ class Surface {
   }
 
  private:
+  // The middle of the chord may lie nearer to the other side of a thin ring.
+  Point BetweenOnTorus(const Point& a, const Point& b, int step, int steps) const;
+
   const QORHolder<QORUVGeometry> _shape;
   QORHolder<QORUVCylinder> _cylinder;
   QORHolder<QORUVSphere> _sphere;
   QORHolder<QORUVTore> _torus;
 };
+
+Point Surface::BetweenOnTorus(const Point& a, const Point& b, int step, int steps) const {
+  const Point center(_torus->GetCenter());
+  const Vector z{QORMathDirection(_torus->GetAxis())};
+  const Vector x{QORMathDirection(z ^ (std::abs(z.x) < 0.5 ? Vector(1, 0, 0) : Vector(0, 1, 0)))}, y = z ^ x;
+  const auto getTurn = [&](const Point& point) {
+    const Vector out = point - center;
+    return std::complex<double>(out * x, out * y);
+  };
+  const auto getRise = [&](const Point& point) {
+    return std::complex<double>(std::abs(getTurn(point)) - _torus->GetMajorRadius(), (point - center) * z);
+  };
+  const std::complex turn = BetweenDirections(getTurn(a), getTurn(b), step, steps);
+  const std::complex rise =
+      BetweenDirections(getRise(a), getRise(b), step, steps) * double{_torus->GetMinorRadius()};
+  return center + (x * turn.real() + y * turn.imag()) * (_torus->GetMajorRadius() + rise.real()) +
+         z * rise.imag();
+}
 
 // What an edge or a line follows between its points: a circle, or cubics along its tangents.
 class Curve {
@@ -115,6 +158,9 @@ class FaceRefiner {
  public:
   FaceRefiner(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh);
   void AddTriangle(const std::array<unsigned, 3>& corners);
+  // After the last one. Where a border bends deep into narrow triangles, these fold; then the outline of a
+  // flat face is filled anew.
+  void Unfold(const QORViz3DFaceView& face);
 
  private:
   // A piece of an edge, which runs from the vertex `from`.
@@ -127,7 +173,11 @@ class FaceRefiner {
   Point GetPoint(unsigned vertex) const { return Point(_points + size_t{3} * vertex); }
   void FindSide(unsigned a, unsigned b, std::vector<Point>& points) const;
   Point GetInnerPoint(const int* weights, const Vector& flat) const;
+  void AddVertex(const Point& point, const std::array<unsigned, 3>& corners, const int* weights);
   void AddIndices(uint32_t first);
+  bool IsFolded() const;
+  // Takes a ring off the outline, and answers the number of its points.
+  int AddRing();
 
   const Surface _surface;
   const float *const _points, *const _faceNormal;
@@ -137,6 +187,8 @@ class FaceRefiner {
   std::vector<Curve> _curves;
   std::unordered_map<uint64_t, Border> _borders;
   std::vector<Point> _sides[3];  // of the triangle at hand, each from its corner to the next
+  Vector _across, _area;         // twice the size along the normal: of this triangle, and of all
+  std::multimap<unsigned, unsigned> _outline;  // sides of one triangle only, from both ends
 };
 
 FaceRefiner::FaceRefiner(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh)
@@ -165,7 +217,7 @@ void FaceRefiner::FindSide(unsigned a, unsigned b, std::vector<Point>& points) c
   points.assign(1, from);
   for (int i = 1; i < _steps; ++i) {
     if (found == _borders.end()) {
-      points.push_back(_surface.Project(Point(Between(Vector(from), Vector(to), i, _steps))));
+      points.push_back(_surface.Between(from, to, i, _steps));
     } else {
       const Border& border = found->second;
       points.push_back(_curves[border.curve].At(border.segment, border.segment + 1, from, to, i, _steps));
@@ -189,36 +241,98 @@ Point FaceRefiner::GetInnerPoint(const int* weights, const Vector& flat) const {
   return _surface.Project(Point(point));
 }
 
-void FaceRefiner::AddTriangle(const std::array<unsigned, 3>& corners) {
-  const unsigned highest = std::ranges::max(corners);
-  if (highest >= _buffer.GetNumberOfVertices()) return;
-  const Vector across =
-      (GetPoint(corners[1]) - GetPoint(corners[0])) ^ (GetPoint(corners[2]) - GetPoint(corners[0]));
-  if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0]) return;
-  for (int k = 0; k < 3; ++k) FindSide(corners[k], corners[(k + 1) % 3], _sides[k]);
+void FaceRefiner::AddVertex(const Point& point, const std::array<unsigned, 3>& corners, const int* weights) {
+  const auto mix = [&](const float* values) {
+    Vector sum;
+    for (int k = 0; k < 3; ++k) sum += Vector(values + size_t{3} * corners[k]) * weights[k];
+    return sum / _steps;
+  };
   const float* const normals =
-      highest < _buffer.GetNumberOfNormals() ? _buffer.GetNormalsReadOnly() : nullptr;
+      std::ranges::max(corners) < _buffer.GetNumberOfNormals() ? _buffer.GetNormalsReadOnly() : nullptr;
   const float* const textures =
       _buffer.GetNumberOfTextureCoordinates() == 3 ? _buffer.GetTexturesReadOnly() : nullptr;
+  _mesh.points.emplace_back(point);
+  _mesh.normals.push_back(_faceNormal
+                              ? QORMathVectorf(_faceNormal)
+                              : _surface.GetNormal(_mesh.points.back(), normals ? mix(normals) : _across));
+  if (textures) _mesh.textures.emplace_back(mix(textures));
+}
+
+void FaceRefiner::AddTriangle(const std::array<unsigned, 3>& corners) {
+  const auto [a, b, c] = corners;
+  if (std::ranges::max(corners) >= _buffer.GetNumberOfVertices() || a == b || b == c || c == a) return;
+  _across = (GetPoint(b) - GetPoint(a)) ^ (GetPoint(c) - GetPoint(a));
+  _area += _across;
+  for (int k = 0; k < 3; ++k) FindSide(corners[k], corners[(k + 1) % 3], _sides[k]);
   AddIndices(static_cast<uint32_t>(_mesh.points.size()));
   for (int row = 0; row <= _steps; ++row) {
     for (int column = 0; column <= _steps - row; ++column) {
       const int weights[] = {_steps - row - column, column, row};
-      const auto mix = [&](const float* values) {
-        Vector sum;
-        for (int k = 0; k < 3; ++k) sum += Vector(values + size_t{3} * corners[k]) * weights[k];
-        return sum / _steps;
+      const auto getInner = [&] {
+        const Vector flat = Vector(GetPoint(a)) * weights[0] + Vector(GetPoint(b)) * weights[1] +
+                            Vector(GetPoint(c)) * weights[2];
+        return GetInnerPoint(weights, flat / _steps);
       };
-      _mesh.points.emplace_back(row == 0          ? _sides[0][column]
-                                : weights[0] == 0 ? _sides[1][row]
-                                : column == 0     ? _sides[2][weights[0]]
-                                                  : GetInnerPoint(weights, mix(_points)));
-      _mesh.normals.push_back(_faceNormal
-                                  ? QORMathVectorf(_faceNormal)
-                                  : _surface.GetNormal(_mesh.points.back(), normals ? mix(normals) : across));
-      if (textures) _mesh.textures.emplace_back(mix(textures));
+      AddVertex(row == 0          ? _sides[0][column]
+                : weights[0] == 0 ? _sides[1][row]
+                : column == 0     ? _sides[2][weights[0]]
+                                  : getInner(),
+                corners, weights);
     }
   }
+}
+
+bool FaceRefiner::IsFolded() const {
+  const std::vector<QORMathPointf>& points = _mesh.points;
+  for (size_t i = 0; i < _mesh.triangles.size(); i += 3) {
+    const Point a = points[_mesh.triangles[i]], b = points[_mesh.triangles[i + 1]],
+                c = points[_mesh.triangles[i + 2]];
+    if (((b - a) ^ (c - a)) * _area < 0) return true;
+  }
+  return false;
+}
+
+int FaceRefiner::AddRing() {
+  const size_t first = _mesh.points.size();
+  const auto take = [this](unsigned from, unsigned to) {
+    auto side = _outline.find(from);
+    while (side->second != to) ++side;
+    _outline.erase(side);
+  };
+  const unsigned start = _outline.begin()->first;
+  unsigned from = start;
+  do {
+    const unsigned to = _outline.find(from)->second;
+    take(from, to), take(to, from);
+    FindSide(from, to, _sides[0]);
+    for (int step = 0; step < _steps; ++step) {
+      const int weights[] = {_steps - step, step, 0};
+      AddVertex(_sides[0][step], {from, to, to}, weights);
+    }
+    from = to;
+  } while (from != start);
+  return static_cast<int>(_mesh.points.size() - first);
+}
+
+void FaceRefiner::Unfold(const QORViz3DFaceView& face) {
+  const auto isCurved = [](const Curve& curve) { return curve.IsCurved(); };
+  if (_steps < 2 || !_surface.IsFlat() || std::ranges::none_of(_curves, isCurved) || !IsFolded()) return;
+  std::set<std::pair<unsigned, unsigned>> sides;
+  face.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
+    if (std::max({a, b, c}) >= _buffer.GetNumberOfVertices() || a == b || b == c || c == a) return;
+    for (const auto& side : {std::minmax(a, b), std::minmax(b, c), std::minmax(c, a)}) {
+      if (const auto [place, isNew] = sides.insert(side); !isNew) sides.erase(place);
+    }
+  });
+  for (const auto& [a, b] : sides) _outline.emplace(a, b), _outline.emplace(b, a);
+  Mesh folded = std::exchange(_mesh, {});
+  _across = _area;
+  std::vector<int> counts;
+  while (!_outline.empty()) counts.push_back(AddRing());
+  const std::vector<int> triangles = QORFillRings({&_mesh.points[0].x, 3 * _mesh.points.size()}, counts,
+                                                  {_area.x, _area.y, _area.z}, QORFillRule::EvenOdd);
+  _mesh.triangles.assign(triangles.begin(), triangles.end());
+  if (triangles.empty()) _mesh = std::move(folded);
 }
 
 // The vertices lie in rows, each one shorter than the one before.
@@ -262,6 +376,7 @@ void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps,
   if (!face.GetView(view) || !buffer.GetVerticesReadOnly()) return;
   FaceRefiner refiner(face, buffer, steps, mesh);
   view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) { refiner.AddTriangle({a, b, c}); });
+  refiner.Unfold(view);
 }
 
 bool RefineEdge(QORVizUV3DEdge& edge, const QORVizVertexBuffer& buffer, int steps,

@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "drawing/QORGraphicsDriver.h"
+#include "mesh/QORFillRings.h"
 #include "primitives/QOR3DPlanarFaceGP.h"
 
 namespace {
@@ -45,37 +45,6 @@ bool IsCoveredByFan(std::span<const float> points, const Vector& area) {
   return true;
 }
 
-// Offsets of the triangles within a concave ring; none without a tessellator, and for a ring that crosses
-// itself.
-std::vector<int> Tessellate(std::span<const float> points, const Vector& area) {
-  enum Kind { Triangles = 4, Strip = 5, Fan = 6 };
-  constexpr int ByWindingNumber = 2;
-  const int count = static_cast<int>(points.size() / 3);
-  const auto along = std::ranges::max_element(area, {}, [](double c) { return std::fabs(c); }) - area.begin();
-  std::vector<float> own(2 * count);
-  for (int i = 0; i < 2 * count; ++i) own[i] = points[i / 2 * 3 + (along + 1 + i % 2) % 3];
-  float* flat = own.data();
-  int primitiveCount = 0, *sizes = nullptr, *kinds = nullptr, *indices = nullptr;
-  TesselationOpt(&flat, 1, &count, &primitiveCount, &sizes, &kinds, &indices, ByWindingNumber);
-
-  std::vector<int> triangles;
-  const int* corners = indices;
-  for (int p = 0; p < primitiveCount; corners += sizes[p++]) {
-    for (int i = 2; i < sizes[p]; i += kinds[p] == Triangles ? 3 : 1) {
-      for (const int corner : {kinds[p] == Fan ? 0 : i - 2, i - 1, i})
-        triangles.push_back(3 * (corners[corner] - 1));
-    }
-  }
-  for (void* const array : std::initializer_list<void*>{sizes, kinds, indices}) std::free(array);
-  // Where the ring crosses itself there are more points than before, in an array of their own.
-  if (flat != own.data()) std::free(flat);
-  if (std::ranges::any_of(triangles, [&](int offset) { return offset >= 3 * count; })) return {};
-  for (auto t = triangles.begin(); t != triangles.end(); t += 3) {
-    if (Dot(GetArea(points.data(), t[0], t[1], t[2]), area) < 0) std::swap(t[1], t[2]);
-  }
-  return triangles;
-}
-
 }  // namespace
 
 QOR3DPlanarFaceGP* CityGMLBuildPlanarFace(std::span<const float> points,
@@ -87,7 +56,11 @@ QOR3DPlanarFaceGP* CityGMLBuildPlanarFace(std::span<const float> points,
     for (int k = 0; k < 3; ++k) normal[k] = static_cast<float>(area[k] / length);
   }
 
-  std::vector<int> offsets = IsCoveredByFan(points, area) ? std::vector<int>() : Tessellate(points, area);
+  std::vector<int> offsets;
+  if (!IsCoveredByFan(points, area)) {
+    offsets = QORFillRings(points, {&count, 1}, area, QORFillRule::WindingNumber);
+    for (int& offset : offsets) offset *= 3;
+  }
   const bool isFan = offsets.empty() && count > 3;
   if (offsets.empty()) {
     offsets.resize(count);
