@@ -1,22 +1,53 @@
-// A scene that was saved and opened shows the same, unless saving reported a loss.
+// A scene that was saved opens, and shows the same unless saving reported a loss.
 
 #include <algorithm>
 
 #include "Question.h"
 #include "format/QORReadWriteQmv.h"
+#include "primitives/QOR3DEdgeGP.h"
+#include "primitives/QOR3DFaceGP.h"
 #include "support/ReportCapture.h"
 #include "support/SavedBytes.h"
 
 namespace {
 
+const float Corners[] = {-0.6f, -0.6f, 0.9f, 0.6f, -0.6f, 0.9f, 0.6f, 0.6f, 0.7f, -0.6f, 0.6f, 0.9f};
+const float Normals[] = {0, 0, 1, 0, 0.6f, 0.8f, 0.6f, 0, 0.8f, 0, 0, 1};
+
+// A face with an edge, as a host may leave them behind: too few normals, or vertices that there are no
+// longer.
+void AddOdd(QOR3DCustomRep& rep, Dice& dice) {
+  const int normalCount = dice.One<int>("normals", {{"all", 4}, {"three", 3}, {"two", 2}, {"none", 0}});
+  const auto chooseVertex = [&](const char* name) {
+    return 3 * dice.One<int>(name, {{"there", 3}, {"beyond", 4}, {"farBeyond", 70000}, {"negative", -1}});
+  };
+  const int triangles[] = {0, 3, 6, 0, 6, chooseVertex("corner")}, line[] = {0, 3, chooseVertex("end")};
+  auto* const face = new QOR3DFaceGP(Corners, 12, Normals, 3 * normalCount, triangles, 2, nullptr, 0, nullptr,
+                                     nullptr, 0, nullptr, nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  rep.AddGP(face, FaceLook(dice.Color("odd")));
+  rep.AddGP(new QOR3DEdgeGP(face, nullptr, line, 3), LineLook(0xFF8000FF));
+}
+
 const Question files("files", [](const Calls& calls) {
   Scene scene(calls);
+  int version = 0;
+  for (const Call& call : calls) {
+    Dice dice(call.number, call.plain);
+    const auto node = scene.GetNodes().find(call.place);
+    auto* const rep =
+        node == scene.GetNodes().end() ? nullptr : dynamic_cast<QOR3DCustomRep*>(node->second.rep);
+    if (rep && dice.Chance("odd", 3)) AddOdd(*rep, dice);
+    if (dice.Chance("older", 12))
+      version = dice.One<int>(
+          "version", {{"newest", 0}, {"third", 210042530}, {"second", 210042000}, {"first", 2100000}});
+  }
   scene.stage.Draw();
   std::string bytes;
+  bool isWhole;
   {
     ReportCapture reports;
-    bytes = SaveToBytes(scene.GetRoot());
-    if (!reports.Take().empty()) return Answer();
+    bytes = SaveToBytes(scene.GetRoot(), version);
+    isWhole = version == 0 && reports.Take().empty();  // older ones round
   }
   if (bytes.empty()) return Answer{"it can't be saved", {{"picture", scene.stage.GetPixels()}}};
   const qmvFileStatus opened = QmvReadMain(QORQMVCompoundStorage, 6, nullptr, bytes.data(),
@@ -26,7 +57,7 @@ const Question files("files", [](const Calls& calls) {
   again.GetRoot().AddChild(*opened.root);
   again.stage.Draw();
   const int strange = CountStrange(scene.stage.GetPixels(), again.stage.GetPixels());
-  if (strange <= StrangeAtMost) return Answer();
+  if (!isWhole || strange <= StrangeAtMost) return Answer();
   return Answer{std::to_string(strange) + " pixels differ",
                 {{"saved", scene.stage.GetPixels()}, {"opened", again.stage.GetPixels()}}};
 });

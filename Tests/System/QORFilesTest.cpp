@@ -58,6 +58,10 @@ TEST_F(QORFiles, AppendsAndReplaces) {
   EXPECT_EQ(directory.Read("log"), "ababab");
   EXPECT_EQ(QORReplaceFile(Path("log"), "new", 3), 0);
   EXPECT_EQ(directory.Read("log"), "new");
+  const std::string longest(NAME_MAX, 'n');
+  EXPECT_EQ(QORReplaceFile(Path(longest.c_str()), "new", 3), 0);
+  EXPECT_EQ(directory.Read(longest.c_str()), "new");
+  std::filesystem::remove(directory.Path(longest.c_str()));
   std::vector<QORUnicodeString> names;
   EXPECT_EQ(QORListDirectory(QORUnicodeString(directory.Path()), names), 0);
   EXPECT_EQ(names, std::vector<QORUnicodeString>{"log"});

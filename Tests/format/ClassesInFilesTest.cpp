@@ -9,7 +9,10 @@
 #include "FileScene.h"
 #include "Image/QORPixelImage.h"
 #include "clouds/QOR3DBlockCloudRep.h"
+#include "composites/QORCompModelIdentification.h"
 #include "composites/QORCompStreamOptionsForRep.h"
+#include "composites/QORSGCompositeRingDefaultImpl.h"
+#include "composites/QORSGContext.h"
 #include "environment/QORVisLightSourceManager.h"
 #include "filters/QORVisClippingFilter.h"
 #include "filters/QORVisRepTypeFilter.h"
@@ -24,10 +27,15 @@
 #include "mesh/QORVizSimplePrimitiveSet.h"
 #include "mesh/QORVizVertexBufferRep.h"
 #include "primitives/QOR3DAnnotationTextGP.h"
+#include "primitives/QOR3DArcEllipseGP.h"
+#include "primitives/QOR3DArrowGP.h"
 #include "primitives/QOR3DEdgeGP.h"
 #include "primitives/QOR3DFaceGP.h"
+#include "primitives/QOR3DFixedArrowGP.h"
 #include "primitives/QOR3DIndexedLineGP.h"
 #include "primitives/QOR3DLightSourceGP.h"
+#include "primitives/QOR3DMarkerGP.h"
+#include "primitives/QOR3DReferencePlaneGP.h"
 #include "primitives/VisGPGPUPrimitive.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
@@ -49,6 +57,9 @@
 #include "textures/IVisTexture.h"
 #include "textures/QORTexturePixelImage.h"
 #include "textures/VisTextureFactory.h"
+#include "twod/QOR2DBagRep.h"
+#include "twod/QOR2DTo3DRep.h"
+#include "twod/QORSightsRep.h"
 
 namespace {
 
@@ -243,6 +254,67 @@ TEST(ClassesInFiles, FacesWithoutAllNormalsLookTheSame) {
   EXPECT_EQ(Draw(*copy), Draw(*scene));
 }
 
+TEST(ClassesInFiles, WhatOlderVersionsLoseIsTold) {
+  const float points[] = {-1, 0, 0, 0, 0.5f, 0, 1, 0, 0};
+  const auto line = [](QORGraphicPrimitive* gp) { return MakeRep(gp, LineLook(0xFFFF00FF)); };
+  const auto square = [] { return MakeSquare(0, 0, 0, 0.5f, 0xFF8040FF); };
+  const std::pair<const char*, std::function<QOR3DRep*()>> cases[] = {
+      {"arrow",
+       [&] {
+         return line(new QOR3DArrowGP({-1, 0, 0}, {1, 0, 0}, 1, 1, 1));
+       }},
+      {"fixed arrow",
+       [&] {
+         return line(new QOR3DFixedArrowGP({-1, 0, 0}, {1, 0, 0}, 20, 5, 15));
+       }},
+      {"marked line", [&] { return line(new QOR3DLineGP(points, 3, 1, 5)); }},
+      {"fixed arc",
+       [&] {
+         auto* const arc = new QOR3DArcCircleGP({}, {0, 0, 1}, 10, {1, 0, 0}, 0, 4, 0);
+         arc->FixArcGP(1);
+         return line(arc);
+       }},
+      {"no symbol", [&] { return line(new QOR3DMarkerGP(points, 0, FULLSQUARE, 1)); }},
+      {"reference plane",
+       [&] {
+         QOR3DReferencePlaneProperties properties;
+         properties.SetZoomable(1);
+         properties.SetAutoSize(1);
+         properties.SetDimensions({}, 1, 2);
+         return line(new QOR3DReferencePlaneGP(properties));
+       }},
+      {"filtered",
+       [&] {
+         QOR3DRep* const rep = square();
+         rep->SetFiltered(1);
+         return rep;
+       }},
+      {"lattice",
+       [] {
+         QOR3DRep* const lattice = HelperReps::MakeLattice();
+         lattice->SetShowMode(1, 0);
+         return lattice;
+       }},
+      {"two materials", [&] {
+         QOR3DRep* const rep = square();
+         for (const unsigned layer : {0, 1})
+           rep->AddMaterialApplication({Held<QORGraphicMaterial>(new QORGraphicMaterial).get(), 1, layer});
+         return rep;
+       }}};
+  for (const auto& [name, make] : cases)
+    for (const int version : {0, 210042500, 2100190}) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(version));
+      const Root scene(QOR3DBagRep::CreateRep());
+      scene->AddChild(*make());
+      ReportCapture reports;
+      const Root copy(Load(Save(*scene, version)).root);
+      ASSERT_TRUE(copy);
+      const bool isTold = !reports.Texts().empty();
+      EXPECT_TRUE(isTold || Draw(*copy) == Draw(*scene));
+      EXPECT_TRUE(version || !isTold);
+    }
+}
+
 TEST(ClassesInFiles, EachLossIsToldOnce) {
   struct Shape : QOR3DCanonicalRep {
     HRESULT BuildMesh(QOR3DCanonical::Mesh::Arrays&) override { return E_FAIL; }
@@ -318,6 +390,20 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          decal.GetVisuImpl()->SetDecalProjector(Held<QORDecalProjector>(new QORDecalProjector).get(), true,
                                                 true);
          square->AddMaterialApplication(decal);
+         return square;
+       }},
+      {"reps of this class", "QOR2DTo3DRep",
+       [] {
+         QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
+         bag->AddChild(*QORSightsRep::CreateRep({0.f, 0.f}, 1, 1));
+         return QOR2DTo3DRep::CreateRep(bag, {}, QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 0);
+       }},
+      {"composites", "QOR3DCustomRep",
+       [] {
+         QOR3DRep* const square = MakeSquare(0, 0, 0, 1, 0xFF0000FF);
+         const QORSGCompositeRing::Ptr ring(new QORSGCompositeRingDefaultImpl(QORSGContext::Get(0)));
+         ring->AddComposite(QORCompositeTPtr<QORSGComposite>(new QORCompRepIdentifierImpl), QORRingAnnounce);
+         ring->SetAssociation(square, QORAssociateRing);
          return square;
        }},
       {"filters", "QOR3DFilterBagRep", [&] { return filtered(QORVisRepTypeFilter::Create("QOR3DRep")); }},

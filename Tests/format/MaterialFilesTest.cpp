@@ -247,8 +247,10 @@ void CheckVersions(QORGraphicMaterialType physicalBecomes) {
     EXPECT_EQ(Worn(*root, Scene::Layered).GetMatType(), hasDocuments ? REVisMaterial : QORPlainMaterial);
     for (const int place : {Scene::Legacy, Scene::Physical, Scene::Effect})
       EXPECT_EQ(&Worn(*root, place), &Worn(*root, place + Scene::Count));
+    float x = 1, y = 1, z = 1;
+    if (!hasSections) Worn(*root, Scene::Physical).GetColor(QORDiffuseColor, x, y, z);
+    EXPECT_EQ(x + y + z, 3);  // the texture shows in its own colours
     const QORGraphicMaterial& effect = Worn(*root, Scene::Effect);
-    float x = 0, y = 0, z = 0;
     const char* map = nullptr;
     effect.getParameterFloat3(effect.getParameter("tint"), x, y, z);
     effect.getParameterString(effect.getParameter("map"), map);
@@ -280,6 +282,8 @@ void CheckLargeScene(bool converts) {
   for (int row = 1; row < Rows; ++row) scene.AddRow(row);
   const std::string file = Save(*scene.root);
   ASSERT_GT(file.size(), 1u << 20);
+  constexpr int PaddedVersion = 210042530;
+  if (converts) EXPECT_LT(2 * file.size(), Save(*scene.root, PaddedVersion).size());
   std::filesystem::remove(scene.picture);
   QORTexturePixelImage::EmptyList();
   ReportCapture reports;

@@ -149,6 +149,7 @@ TEST(Records, GroupsKeepTheOrderOfTheirMaterials) {
   for (const auto& [material, layer] : {std::pair{a.get(), 3}, {a.get(), 1}, {hidden.get(), 2}, {b.get(), 1}})
     group.AddMaterialApplication(QORMaterialApplication(material, 1, layer));
   EXPECT_EQ(group.GetMaterialApplication()->GetGraphicMaterial(), a.get());
+  group.GetMaterialApplication()->SetMaterialInheritance(0);  // moves nothing
 
   const std::string bytes = Record(Newest, 0, [&](QORStreamer& streamer) { group.Stream(streamer); });
   QORStreamer streamer(bytes.data(), static_cast<unsigned>(bytes.size()), Newest);

@@ -31,6 +31,17 @@ constexpr uint64_t ChargeOfMotifs =
     2 * QmvCharges::Rep + 2 * QmvCharges::Primitive + 8 * QmvCharges::PieceOfPrimitive;
 constexpr unsigned SmallestCell = 13;  // bytes in a file
 constexpr uint64_t CellInMemory = 32;
+// The first one with the part of all 3D reps.
+constexpr int SettingsVersion = 210042540;
+
+bool HasSettings(QOR3DRep& rep) {
+  QOR3DRep* const plain = QOR3DRep::CreateRep();
+  const bool differs = rep.GetRepGAS() != plain->GetRepGAS() || rep.GetZRWId() != plain->GetZRWId() ||
+                       rep.GetLayerNumber() != plain->GetLayerNumber() ||
+                       rep.GetListOfMaterialApplication().Size() != 0;
+  plain->Destroy();
+  return differs;
+}
 
 void SetLook(QOR3DRep& motif, QORGraphicMaterial* material) {
   motif.SetGraphicMaterial(material);
@@ -340,6 +351,10 @@ unsigned QOR3DUniformLatticeRep::GetSizeInBytes(int mode) {
 }
 
 void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
+  if (streamer.GetCurrentVersion() >= SettingsVersion)
+    QOR3DRep::Stream(streamer, 0);
+  else if (HasSettings(*this))
+    streamer.ReportLoss("Only files of newer versions hold lattices with their settings");
   streamer.Charge(ChargeOfMotifs + _cells.size() * CellInMemory);
   _matrix.Stream(streamer, 0);
   streamer.WriteUInt(static_cast<unsigned>(_cells.size()));
@@ -354,6 +369,7 @@ void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
 }
 
 void QOR3DUniformLatticeRep::UnStream(QORStreamer& streamer) {
+  if (streamer.GetCurrentVersion() >= SettingsVersion) QOR3DRep::UnStream(streamer);
   _matrix.UnStream(streamer);
   unsigned count;
   streamer.ReadUInt(count);

@@ -28,6 +28,12 @@ constexpr int OldestVersion = 1101410;
 constexpr int NewestOldVersion = 1102110;
 constexpr int OldestNewVersion = 2100000;
 
+// The first one whose readers don't add up memory that is given back at once.
+constexpr int BriefMemoryVersion = 210042540;
+
+// More than any file can pay for, and little enough to be added up.
+constexpr uint64_t MostMemory = uint64_t{1} << 48;
+
 // Zeros that make a file as large as its objects ask for.
 constexpr char PaddingStream[] = "Padding";
 
@@ -97,10 +103,20 @@ void QORQMVContainer::PropagateCurrentRepBBox(const QORStreamer& source) {
 
 // A reader has the budget of the whole file from the start, since it meets the objects in any order.
 bool QORQMVContainer::Spend(uint64_t memory) {
-  // More than any file can pay for, and little enough to be added up.
-  constexpr uint64_t Most = uint64_t{1} << 48;
-  if (memory > Most) return false;
+  if (memory > MostMemory) return false;
   return (GetRootContainer()._budget -= static_cast<int64_t>(memory)) >= 0 || _writable;
+}
+
+bool QORQMVContainer::SpendBriefly(uint64_t memory) {
+  constexpr uint64_t Threads = 16;
+  QORQMVContainer& root = GetRootContainer();
+  if (GetQMVVersion() < BriefMemoryVersion || memory > MostMemory) return Spend(memory);
+  const std::lock_guard lock(root._brief.mutex);
+  auto& [mutex, sum, most] = root._brief;
+  const uint64_t before = std::min(sum, Threads * most);
+  sum = std::min(sum + memory, MostMemory);
+  most = std::max(most, memory);
+  return Spend(std::min(sum, Threads * most) - before);
 }
 
 // Files.

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -50,6 +51,8 @@ class QOR_EXPORT QORQMVContainer {
   // pads its file until it has that size. Any thread may ask.
   static constexpr int64_t FreeMemory = int64_t{64} << 20, MemoryPerByte = 16;
   bool Spend(uint64_t memory);
+  // For what is given back as soon as it was read: only as much counts as threads can need at once.
+  bool SpendBriefly(uint64_t memory);
 
   // How many further files its reps may still load, with the reps of those. Few files that name each other
   // many times would be loaded without end.
@@ -77,6 +80,10 @@ class QOR_EXPORT QORQMVContainer {
   uint32_t _version = 0;
   int _qmvVersion = 0;                       // known to the root
   std::atomic<int64_t> _budget{FreeMemory};  // likewise
+  struct {
+    std::mutex mutex;
+    uint64_t sum = 0, most = 0;
+  } _brief;  // likewise
   const Allowance _filesToLoad = std::make_shared<std::atomic<int>>(1 << 16);
   bool _writable = true;
   int _lightSceneGraph = 0;

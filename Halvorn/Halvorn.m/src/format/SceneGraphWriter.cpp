@@ -14,6 +14,7 @@
 #include "stream/QmvCharges.h"
 #include "twod/QOR2DBagRep.h"
 #include "twod/QOR2DCustomRep.h"
+#include "twod/QORSightsRep.h"
 
 using namespace SceneGraphRecords;
 
@@ -143,6 +144,7 @@ bool SceneGraphWriter::IsLeftOut(QORRep& rep) const {
 // have nothing to lose.
 bool SceneGraphWriter::IsLeafWithoutForm(QORRep& rep) {
   const QORMetaClass* const meta = rep.GetMetaObject();
+  if (dynamic_cast<QORSightsRep*>(&rep)) return true;  // it has no class of its own
   if (meta == QOR3DRep::MetaObject() || meta == QOR3DFinalRep::MetaObject() ||
       meta == QOR3DLDHGeomRep::MetaObject() || meta == QOR2DRep::MetaObject())
     return false;

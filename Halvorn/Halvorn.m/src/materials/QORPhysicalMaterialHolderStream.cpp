@@ -18,7 +18,11 @@ constinit thread_local bool skipsLegacyPart = false;
 void SetModifiedColor(const QORIPhysicalMaterial& material, ParameterFloat3::Type channel, QORColorType type,
                       QORGraphicMaterial& legacy) {
   Float3 value;
-  material.GetParameter(channel, value);
+  // The texture of a legacy material is multiplied by its colour.
+  if (channel == ParameterFloat3::eDiffuse && material.GetParameterMode(channel) == ParameterMode::eTexture)
+    value = {1, 1, 1};
+  else
+    material.GetParameter(channel, value);
   const auto [m, a] = GetModifier(material, channel);
   legacy.SetColor(type, value.x * m.x + a.x, value.y * m.y + a.y, value.z * m.z + a.z);
 }

@@ -63,7 +63,8 @@ float FindVersion(std::string_view text) {
 void Write(QORStreamer& streamer, const QORIPhysicalMaterial* material) {
   QORUnicodeString text;
   if (!material || FAILED(material->Serialize(text))) text = (std::string(Opening) + "4\n}").c_str();
-  streamer.Charge(QmvCharges::Material + QmvCharges::Text(text.GetLengthInByte()));
+  streamer.Charge(QmvCharges::Material);
+  QmvCharges::ChargeText(streamer, text.GetLengthInByte());
   streamer.WriteString(text.ConvertToChar());
   const std::vector scalars = Collect<KLT::ParameterFloat::Type>(material, Texture::Scalar),
                     colors = Collect<KLT::ParameterFloat3::Type>(material, Texture::Color),
@@ -84,7 +85,7 @@ void Write(QORStreamer& streamer, const QORIPhysicalMaterial* material) {
 void Read(QORStreamer& streamer, const std::function<float(const char*)>& configure,
           const std::function<void(const Texture&)>& take) {
   const std::string text = streamer.ReadString().ConvertToChar();
-  if (!streamer.Charge(QmvCharges::Material + QmvCharges::Text(text.size()))) return;
+  if (!streamer.Charge(QmvCharges::Material) || !QmvCharges::ChargeText(streamer, text.size())) return;
   float version = text.empty() ? 0 : configure(text.c_str());
   if (!(version > 0)) version = FindVersion(text);
   // The version says what follows.

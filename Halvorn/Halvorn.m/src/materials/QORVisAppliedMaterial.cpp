@@ -132,7 +132,7 @@ void QORVisAppliedMaterial::Stream(QORStreamer& streamer, uint32_t settings) con
   for (const QORMaterialApplication* const application : written) application->Stream(streamer, settings);
 }
 
-// They stand in their order, which adding them one by one would reverse among equals.
+// They keep their order: a setter may have changed what once decided it.
 void QORVisAppliedMaterial::Unstream(QORStreamer& streamer, uint32_t settings) {
   unsigned count;
   streamer.ReadUInt(count);
@@ -140,5 +140,11 @@ void QORVisAppliedMaterial::Unstream(QORStreamer& streamer, uint32_t settings) {
   std::vector<QORMaterialApplication> read(count);
   for (QORMaterialApplication& application : read) application.Unstream(streamer, settings);
   if (streamer.IsCorrupted()) return;
-  for (size_t i = count; i-- > 0;) AddMaterialApplication(read[i]);
+  RemoveAllMaterialApplication();
+  for (const QORMaterialApplication& application : read) {
+    const auto isSame = [&](const QORMaterialApplication* held) { return AreSame(*held, application); };
+    if (std::ranges::none_of(_applications, isSame))
+      _applications.AppendItem(new QORMaterialApplication(application));
+  }
+  TakeMappingOperator();
 }

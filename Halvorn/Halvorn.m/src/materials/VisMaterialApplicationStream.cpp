@@ -1,4 +1,7 @@
 // Material applications in streams.
+#include <algorithm>
+#include <array>
+
 #include "System/QORGetEnv.h"
 #include "System/QORString.h"
 #include "format/QORResourceQMVContainer.h"
@@ -248,12 +251,16 @@ void VisMaterialApplication::Stream(QORStreamer& streamer, uint32_t settings) co
     Write(streamer, GetCoding(settings, QORStreamInheritanceAsInt), _inheritance);
   }
   Write(streamer, GetCoding(settings, QORStreamLayerAsInt), _layer);
+  const float transform[] = {_uvTranslation[0], _uvTranslation[1], _uvRotation, _uvScale};
   if (settings & QORStreamUVTransform && version >= UVTransformVersion) {
-    const float transform[] = {_uvTranslation[0], _uvTranslation[1], _uvRotation, _uvScale};
     const bool present = transform[0] != 0 || transform[1] != 0 || transform[2] != 0 || transform[3] != 0;
     streamer.WriteBoolean(present);
     if (present) streamer.WriteFloat(transform, 4);
   }
+  const bool isPlaced = !std::ranges::equal(transform, std::array{0.f, 0.f, 0.f, 1.f});
+  if (settings & QORStreamMaterial &&
+      ((isPlaced && version < UVTransformVersion) || (!_IsDefaultMappingInfo() && version < MappingVersion)))
+    streamer.ReportLoss("Only files of newer versions hold how materials are placed");
   if (settings & QORStreamMapping && version >= MappingVersion) {
     streamer.WriteBoolean(_IsDefaultMappingInfo());
     if (!GetParameterListWithModifiedUVSlot().empty())

@@ -35,12 +35,12 @@ class VisMaterialQMVSerializer final : public VisMaterialSerializer {
  private:
   void DrvWriteRoot(const VisJSONValue& root) override {
     const std::string text = VisCompactJSONWriter::Write(root);
-    _streamer.Charge(QmvCharges::Text(text.size()));
+    QmvCharges::ChargeText(_streamer, text.size());
     _streamer.WriteString(text.c_str());
   }
   void DrvReadRoot(VisJSONValue& root) override {
     const std::string strJSON = _streamer.ReadString().ConvertToChar();
-    if (!_streamer.Charge(QmvCharges::Text(strJSON.size())) || VisJSONReader::Parse(strJSON, root)) return;
+    if (!QmvCharges::ChargeText(_streamer, strJSON.size()) || VisJSONReader::Parse(strJSON, root)) return;
     Check_TRUE_Failed__("reader.Parse(strJSON, iRootNode)", __FILE__, __LINE__);
     _streamer.SetCorrupted();
   }

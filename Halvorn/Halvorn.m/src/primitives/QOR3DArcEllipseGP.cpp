@@ -102,6 +102,7 @@ void QOR3DArcEllipseGP::Stream(QORStreamer& streamer, int writeTag) {
     streamer.WriteFloat(static_cast<float>(value));
   streamer.WriteInt(_dense);
   for (const float* const vector : {&_center.x, &_axis.x, &_normal.x}) streamer.WriteFloat(vector, 3);
+  if (streamer.GetCurrentVersion() >= FixedVersion) streamer.WriteBoolean(_isFixed);
 }
 
 void QOR3DArcEllipseGP::UnStream(QORStreamer& streamer) {
@@ -111,6 +112,7 @@ void QOR3DArcEllipseGP::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(_dense);
   for (float* const vector : {&_center.x, &_axis.x, &_normal.x}) streamer.ReadFloat(vector, 3);
   Modify(_center, values[0], values[1], values[2], values[3]);
+  _isFixed = streamer.GetCurrentVersion() >= FixedVersion && streamer.ReadBoolean();
 }
 
 void QOR3DArcCircleGP::Stream(QORStreamer& streamer, int writeTag) {

@@ -11,6 +11,8 @@ class QOR_EXPORT QOR3DArcEllipseGP : public QOR3DDynamicGP {
   QORDeclareClass;
 
   static constexpr unsigned char Tag = 156;
+  // The first one whose streams keep whether an arc is fixed.
+  static constexpr int FixedVersion = 210042540;
 
   QOR3DArcEllipseGP();
   // A dense arc has 400 points a turn, whatever the accuracy.
@@ -24,7 +26,7 @@ class QOR_EXPORT QOR3DArcEllipseGP : public QOR3DDynamicGP {
   void Modify(const QORMathPointf& center, float radius1, float radius2, float start, float end);
   void Get(QORMathPointf& center, QORMathVectorf& normal, double& radius1, double& radius2,
            QORMathVectorf& axis, double& start, double& end, int& dense) const;
-  // The radii of a fixed arc are millimetres of the screen. Streams don't keep that.
+  // The radii of a fixed arc are millimetres of the screen.
   virtual void FixArcGP(unsigned fixed) { _isFixed = fixed & 1; }
   bool IsFixed() const { return _isFixed; }
   QOR3DBoundingSphere GetBoundingSphere() const;

@@ -63,6 +63,7 @@ void QOR3DArrowGP::Stream(QORStreamer& streamer, int writeTag) {
   streamer.WriteInt(_headLength);
   streamer.WriteInt(_text.GetLengthInByte());
   if (!_text.IsEmpty()) streamer.WriteString(_text.ConvertToChar());
+  QORArrowShape::WriteOffset(streamer, _offset);
 }
 
 void QOR3DArrowGP::UnStream(QORStreamer& streamer) {
@@ -71,13 +72,8 @@ void QOR3DArrowGP::UnStream(QORStreamer& streamer) {
   streamer.ReadFloat(&_direction.x, 3);
   streamer.ReadInt(_length);
   streamer.ReadInt(_headLength);
-  _offset = 0;
-  _text = QORUnicodeString();
   int textLength;
   streamer.ReadInt(textLength);
-  if (textLength == 0) return;
-  char* text = nullptr;
-  streamer.ReadString(text);
-  _text = QORUnicodeString(text);
-  std::free(text);
+  _text = textLength ? streamer.ReadString() : QORUnicodeString();
+  _offset = QORArrowShape::ReadOffset(streamer);
 }

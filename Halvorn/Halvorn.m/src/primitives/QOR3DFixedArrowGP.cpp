@@ -118,6 +118,7 @@ void QOR3DFixedArrowGP::Stream(QORStreamer& streamer, int writeTag) {
     streamer.WriteInt(_text.GetLengthInByte());
     if (!_text.IsEmpty()) streamer.WriteString(_text.ConvertToChar());
   }
+  QORArrowShape::WriteOffset(streamer, _offset);
 }
 
 void QOR3DFixedArrowGP::UnStream(QORStreamer& streamer) {
@@ -126,21 +127,18 @@ void QOR3DFixedArrowGP::UnStream(QORStreamer& streamer) {
   streamer.ReadFloat(&_direction.x, 3);
   streamer.ReadInt(_length);
   streamer.ReadInt(_headLength);
-  _offset = 0;
   _text = QORUnicodeString();
   int count;
   if (streamer.GetCurrentVersion() >= UnicodeVersion) {
     streamer.ReadLong(count);
-    if (count <= 0 || !streamer.CheckCount(count, sizeof(char16_t))) return;
-    std::u16string units(static_cast<size_t>(count), u'\0');
-    streamer.ReadShort(reinterpret_cast<short*>(units.data()), count);
-    _text.BuildFromUCChar(units.data(), count);
-    return;
+    if (count > 0 && streamer.CheckCount(count, sizeof(char16_t))) {
+      std::u16string units(static_cast<size_t>(count), u'\0');
+      streamer.ReadShort(reinterpret_cast<short*>(units.data()), count);
+      _text.BuildFromUCChar(units.data(), count);
+    }
+  } else {
+    streamer.ReadInt(count);
+    if (count > 0) _text = streamer.ReadString();
   }
-  streamer.ReadInt(count);
-  if (count <= 0) return;
-  char* text = nullptr;
-  streamer.ReadString(text);
-  _text = QORUnicodeString(text);
-  std::free(text);
+  _offset = QORArrowShape::ReadOffset(streamer);
 }

@@ -30,6 +30,7 @@ constexpr unsigned char SmoothEdgeTag = 134;
 constexpr int PolylineTagVersion = 210042430;
 // From here on the geometry is written only in streams with light data.
 constexpr int LightDataVersion = 1101410;
+constexpr int MarkVersion = 210042540;
 
 double SquaredLength(const float* segment) {
   const float x = segment[3] - segment[0], y = segment[4] - segment[1], z = segment[5] - segment[2];
@@ -161,8 +162,10 @@ void QOR3DLineGP::Stream(QORStreamer& streamer, int writeTag) {
   if (writeTag) streamer.WriteUChar(LineTag);
   QORGraphicPrimitive::Stream(streamer, 0);
   if (streamer.GetCurrentVersion() >= LightDataVersion && !streamer.LightDataStreaming()) return;
+  const bool keepsMark = streamer.GetCurrentVersion() >= MarkVersion;
+  if (_marked && !keepsMark) streamer.ReportLoss("Only files of newer versions hold the marks of lines");
   streamer.WriteInt(static_cast<int>(_count));
-  streamer.WriteInt(static_cast<int>(_kind));
+  streamer.WriteInt(static_cast<int>(_kind | (keepsMark ? _marked << 2 : 0)));
   streamer.WriteFloat(_points, 3 * static_cast<int>(_count));
 }
 
@@ -173,6 +176,7 @@ void QOR3DLineGP::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(count);
   streamer.ReadInt(kind);
   _kind = kind;
+  _marked = streamer.GetCurrentVersion() >= MarkVersion ? kind >> 2 : 0;
   if (count <= 0 || !streamer.CheckCount(count, 3 * sizeof(float))) return SetPoints(nullptr, 0, false);
   if (static_cast<uint32_t>(count) > MaxCount) return streamer.SetCorrupted();
   float* const points = static_cast<float*>(std::malloc(3 * sizeof(float) * size_t(count)));

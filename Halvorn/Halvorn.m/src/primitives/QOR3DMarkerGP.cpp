@@ -171,7 +171,7 @@ void QOR3DMarkerGP::UnStream(QORStreamer& streamer) {
   streamer.ReadInt(symbol);
   streamer.ReadInt(count);
   _symbol = static_cast<QORSymbolType>(symbol);
-  if (count <= 0 || !streamer.CheckCount(count, 3 * sizeof(float))) return;
+  if (count <= 0 || !streamer.CheckCount(count, 3 * sizeof(float))) return SetPoints(nullptr, 0, false);
   float* const points = static_cast<float*>(std::malloc(3 * sizeof(float) * size_t(count)));
   if (!points) return streamer.SetCorrupted();
   streamer.ReadFloat(points, 3 * count);

@@ -31,14 +31,20 @@ struct Plane {
   float width, height;
 };
 
-// From the origin to two neighbouring corners of the rectangle.
-std::pair<QORMathVectorf, QORMathVectorf> GetCorners(const QOR3DReferencePlaneProperties& properties) {
+// As it is drawn: a plane may find its size itself.
+Plane GetDrawnPlane(const QOR3DReferencePlaneProperties& properties) {
   constexpr float AutoSize = 35, AutoMargin = 1.1f;
   Plane plane(properties);
-  if (properties.GetAutoSize()) {
+  if (properties.GetAutoSize() && properties.GetZoomable()) {
     for (float* const size : {&plane.width, &plane.height})
       *size = (*size == 0 ? AutoSize * properties.GetRangeScaleFactor() : *size) * AutoMargin;
   }
+  return plane;
+}
+
+// From the origin to two neighbouring corners of the rectangle.
+std::pair<QORMathVectorf, QORMathVectorf> GetCorners(const QOR3DReferencePlaneProperties& properties) {
+  const Plane plane = GetDrawnPlane(properties);
   const QORMathVectorf u = plane.first * (plane.width / 2), v = plane.second * (plane.height / 2);
   return {u + v, u - v};
 }
@@ -145,7 +151,7 @@ void QOR3DReferencePlaneGP::Stream(QORStreamer& streamer, int writeTag) {
   if (writeTag) streamer.WriteUChar(Tag);
   QORGraphicPrimitive::Stream(streamer, 0);
   if (!streamer.LightDataStreaming()) return;
-  const Plane plane(_properties);
+  const Plane plane = version < AutoSizeVersion ? GetDrawnPlane(_properties) : Plane(_properties);
   const QORUnicodeString& label = _properties.GetLabel();
   streamer.WriteBoolean(_properties.GetZoomable() != 0);
   streamer.WriteFloat(&plane.origin.x, 3);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Math/QORMathPoint.h"
+#include "stream/QORStreamer.h"
 
 // The lines of an arrow: a shaft, and a triangle of the given length in the plane that the side vector opens.
 struct QORArrowShape {
@@ -16,6 +17,20 @@ struct QORArrowShape {
     label = base + half * 3;
   }
 
+  // How far arrows stand off, in streams.
+  static void WriteOffset(QORStreamer& streamer, int offset) {
+    if (streamer.GetCurrentVersion() >= OffsetVersion)
+      streamer.WriteInt(offset);
+    else if (offset != 0)
+      streamer.ReportLoss("Only files of newer versions hold the offsets of arrows");
+  }
+  static int ReadOffset(QORStreamer& streamer) {
+    int offset = 0;
+    if (streamer.GetCurrentVersion() >= OffsetVersion) streamer.ReadInt(offset);
+    return offset;
+  }
+
+  static constexpr int OffsetVersion = 210042540;
   static constexpr int Count = 6;
   QORMathPointf points[Count];
   QORMathPointf label;  // beside the head: where its base line begins

@@ -309,6 +309,10 @@ void QORPrimitiveStream::Write(QORStreamer& streamer, std::span<const QORGPSlot>
       streamer.WriteUChar(Own);
       WriteAsLine(streamer, *edge);
     } else {
+      // Reps of arcs keep that themselves.
+      if (const auto* const arc = As<QOR3DArcEllipseGP>(&gp);
+          streamer.GetCurrentVersion() < QOR3DArcEllipseGP::FixedVersion && arc && arc->IsFixed())
+        streamer.ReportLoss("Only files of newer versions hold arcs of fixed size");
       const bool isShared = gp.GetRefCount() > references[i];
       streamer.WriteUChar(isShared ? Shared : Own);
       if (isShared) streamer.RegisterObject(&gp);

@@ -16,13 +16,14 @@
 namespace {
 
 // First versions with the identifier and the layer, the naming context, further material applications, a
-// composite, and boxes that primitives are quantised in.
+// composite, boxes that primitives are quantised in, and the flags of a rep.
 constexpr int IdVersion = 1100800;
 constexpr int NamingContextVersion = 1101020;
 constexpr int ExtensionVersion = 210041800;
 constexpr int CompositeVersion = 210041910;
 constexpr int BoxVersion = 210042410;
 constexpr int PositionsVersion = 210042415;
+constexpr int FlagsVersion = 210042540;
 
 // The main application stands in two pieces, of which old streams have the first.
 constexpr uint32_t MainSettings = QORStreamMaterial | QORStreamInheritanceAsInt;
@@ -83,7 +84,11 @@ void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
   const QORMaterialApplication* const main = FindMainApplication(rep, streamer);
   streamer.WriteBoolean(main != nullptr);
   if (main) main->Stream(streamer, MainSettings);
-  if (streamer.GetCurrentVersion() < ExtensionVersion) return;
+  if (streamer.GetCurrentVersion() < ExtensionVersion) {
+    if (rep.GetListOfMaterialApplication().Size() > 1)
+      streamer.ReportLoss("Only files of newer versions hold several materials of a rep");
+    return;
+  }
   streamer.WriteBoolean(1);
   static const QORMaterialApplication* const none = new QORMaterialApplication;
   (main ? main : none)->Stream(streamer, ExtensionSettings);
@@ -123,6 +128,30 @@ void ReadMaterials(QORStreamer& streamer, QOR3DRep& rep) {
     further.Unstream(streamer, QORStreamAll);
     rep.AddMaterialApplication(further);
   }
+}
+
+// A bit for each flag that differs from that of a new rep, behind two for the look.
+enum Flags : unsigned char { Filtered = 4, Sprite = 8, NotWorldScalable = 16, NotIn3DBackground = 32 };
+
+void WriteFlags(QORStreamer& streamer, const QORRep& rep) {
+  const int flags = rep.GetDefaultLookIdx() | (rep.IsFiltered() ? Filtered : 0) |
+                    (rep.IsASprite() ? Sprite : 0) | (rep.IsWorldScalable() ? 0 : NotWorldScalable) |
+                    (rep.IsIn3DBackground() ? 0 : NotIn3DBackground);
+  if (streamer.GetCurrentVersion() >= FlagsVersion)
+    streamer.WriteUChar(static_cast<unsigned char>(flags));
+  else if (flags != 0)
+    streamer.ReportLoss("Only files of newer versions hold which reps are filtered, sprites or not scaled");
+}
+
+void ReadFlags(QORStreamer& streamer, QORRep& rep) {
+  unsigned char flags = 0;
+  if (streamer.GetCurrentVersion() >= FlagsVersion) streamer.ReadUChar(flags);
+  if (flags == 0) return;
+  rep.SetDefaultLookIdx(flags & 3);
+  rep.SetFiltered(flags & Filtered);
+  rep.SetAsSprite((flags & Sprite) != 0);
+  rep.SetWorldScalable(!(flags & NotWorldScalable));
+  rep.SetIn3DBackground(!(flags & NotIn3DBackground));
 }
 
 // Composites lie in a stream of their own; the rep only names its ring there.
@@ -173,6 +202,7 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
   if (version >= NamingContextVersion) streamer.WriteUChar(static_cast<unsigned char>(_namingContext));
   WriteMaterials(streamer, *this);
   if (version >= CompositeVersion) StreamRing(*this, streamer);
+  WriteFlags(streamer, *this);
   if (_viewModeIndex || _modes & PickModes)
     streamer.ReportLoss("Files hold reps without their own view and pick modes");
 }
@@ -200,4 +230,5 @@ void QOR3DRep::UnStream(QORStreamer& streamer) {
   }
   ReadMaterials(streamer, *this);
   if (version >= CompositeVersion) UnStreamRing(*this, streamer);
+  ReadFlags(streamer, *this);
 }

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+class QORStreamer;
+
 // What writer and reader pass to QORStreamer::Charge for an object that may take only a few bytes of a file:
 // about the memory of an empty one, with what is kept about it while the file is read.
 namespace QmvCharges {
@@ -33,9 +35,7 @@ constexpr uint64_t Metadata(uint64_t pairs) {
 }
 
 // A text that is laid out or parsed when it is read. That memory is given back at once, so only long ones
-// count.
-constexpr uint64_t Text(uint64_t length) {
-  return length < 4096 ? 0 : 80 * length;
-}
+// count. The answer is that of QORStreamer::Charge.
+bool ChargeText(QORStreamer& streamer, uint64_t length);
 
 }  // namespace QmvCharges

@@ -173,7 +173,7 @@ void QOR2DGeometricTextGP::Stream(QORStreamer& streamer, int writeTag) {
   streamer.WriteFloat(attributes.x);
   streamer.WriteFloat(attributes.y);
   streamer.WriteString(_text.ConvertToChar());
-  streamer.Charge(QmvCharges::Text(std::strlen(_text.ConvertToChar())));
+  QmvCharges::ChargeText(streamer, std::strlen(_text.ConvertToChar()));
   streamer.WriteFloat(attributes.height);
   for (const int16_t value : {attributes.horizontalAnchor, attributes.verticalAnchor, attributes.pitchMode}) {
     streamer.WriteShort(value);
@@ -200,7 +200,7 @@ void QOR2DGeometricTextGP::UnStream(QORStreamer& streamer) {
   streamer.ReadFloat(attributes.x);
   streamer.ReadFloat(attributes.y);
   _text = readText();
-  streamer.Charge(QmvCharges::Text(std::strlen(_text.ConvertToChar())));
+  QmvCharges::ChargeText(streamer, std::strlen(_text.ConvertToChar()));
   streamer.ReadFloat(attributes.height);
   for (int16_t* const value :
        {&attributes.horizontalAnchor, &attributes.verticalAnchor, &attributes.pitchMode}) {

@@ -15,9 +15,8 @@ constexpr uint32_t ChecksumSize = sizeof(uint32_t);
 
 // In the file of a scene, composites count towards its budget of memory.
 bool ChargeComposite(const QORCompStream* stream) {
-  const auto* const inFile = dynamic_cast<const QORSGStreamDefaultImpl*>(stream);
-  return !inFile || !inFile->ViewAsQORStreamer() ||
-         inFile->ViewAsQORStreamer()->Charge(QmvCharges::Composite);
+  QORStreamer* const file = QORSGStreamDefaultImpl::FindStreamer(stream);
+  return !file || file->Charge(QmvCharges::Composite);
 }
 
 }  // namespace

@@ -3,10 +3,13 @@
 #include <iterator>
 #include <unordered_map>
 
+#include "composites/QORCompStreamOptionsForRep.h"
 #include "composites/QORSGContext.h"
 #include "graph/QORRep.h"
 #include "serialization/QORSGSerializationSurrogateTemplate.h"
 #include "serialization/QORSGSerializationSurrogates.h"
+#include "serialization/QORSGStreamDefaultImpl.h"
+#include "stream/QORStreamer.h"
 
 namespace {
 
@@ -68,8 +71,19 @@ HRESULT QORSGSerializationSurrogateRing::Write(const ContextPtr& context, const 
                                                QORSGCompositeRing& ring) {
   struct Collector : QORSGTraverse<CompositePtr> {
     bool operator()(CompositePtr& composite) override {
-      if (HasSurrogate(context, *composite)) found.push_back(composite);
+      if (HasSurrogate(context, *composite))
+        found.push_back(composite);
+      else
+        ReportLoss(*composite);
       return true;
+    }
+    void ReportLoss(const QORSGComposite& composite) const {
+      QOROnStackBorrowPtr<QORCompStream> stream;
+      context.BorrowStream(stream);
+      QORStreamer* const file = QORSGStreamDefaultImpl::FindStreamer(stream.Ptr());
+      // What only tells how the rep is saved isn't missed.
+      if (file && !composite.IsTraitSupported(QORCompStreamOptionsForRep::Trait().GetTraitGUID()))
+        file->ReportLoss("Files hold composites of some kinds only");
     }
     explicit Collector(const QORCompSerializationContext& context) : context(context) {}
     const QORCompSerializationContext& context;

@@ -11,6 +11,11 @@ class QOR_EXPORT QORSGStreamDefaultImpl : public QORSGStreamHost {
   explicit QORSGStreamDefaultImpl(QORStreamer* streamer) : _streamer(streamer) {}
 
   QORStreamer* ViewAsQORStreamer() const { return _streamer; }
+  // Null for a stream of another kind.
+  static QORStreamer* FindStreamer(const QORCompStream* stream) {
+    const auto* const inFile = dynamic_cast<const QORSGStreamDefaultImpl*>(stream);
+    return inFile ? inFile->_streamer : nullptr;
+  }
 
   uint32_t GetLength() override;
   HRESULT SetLength(uint32_t) override { return E_NOTIMPL; }
