@@ -323,6 +323,12 @@ TEST(StrovMaterials, ATexturedFaceLooksTheSameAndKeepsItsSecondCoordinates) {
   material->SetParameterTexture(material->GetParameterIndex("albedo"), MakeTexture(1, RGB));
   material->SetParameterValue1f(material->GetParameterIndex("specular"), 0);
   QORMaterialApplication application = Apply(material.get());
+  // Turned by the mapping, then moved and scaled by the application.
+  Operations::SetUVTransform(
+      &application, VisMaterialEnum::eUVSlot_Default,
+      QOR3x3Matrix(QORMathVector2Df(0, 2), QORMathVector2Df(-1, 0), QORMathPoint2Df(0.5f, 0)));
+  application.GetVisuImpl()->SetUVTranslation(0.25f, 0.125f);
+  application.GetVisuImpl()->SetUVScale(2);
   Operations::SetChannelTexture(&application, VisMaterialEnum::eUVSlot_Lightmap, MakeTexture(2, RGB));
   Operations::SetExplicitMapping(&application, VisMaterialEnum::eUVSlot_Lightmap, "EXTERNAL_TC_SET_0",
                                  nullptr);

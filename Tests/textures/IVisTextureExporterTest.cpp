@@ -211,6 +211,23 @@ TEST(VisTextureReference, HoldsAnImageWithItsTexture) {
   image->Release();
 }
 
+TEST(IVisTextureExporter, TexelsThatDDSFilesDontHaveComeInWiderOnes) {
+  const struct {
+    Format::Type format;
+    Bytes texel, wider;
+  } cases[] = {{Format::eLA8, {1, 2}, {1, 1, 1, 2}},
+               {Format::eBGR8, {1, 2, 3}, {3, 2, 1}},
+               {Format::eR16F, {0x00, 0xBE}, {0x00, 0x00, 0xC0, 0xBF}}};  // -1.5
+  for (const auto& [format, texel, wider] : cases) {
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    ASSERT_EQ(IVisTextureExporter::ExportDDS(MakeTexture(Describe(1, 1, format), texel), bytes, size), S_OK);
+    EXPECT_EQ(Texels(VisTextureFactory::CreateTextureFromBuffer(bytes, static_cast<int>(size), true, true)),
+              wider);
+    ::operator delete(bytes);
+  }
+}
+
 TEST(IVisTextureExporter, RowsOfUnfilledBlocksKeepTheirPlaces) {
   // White and black, with other indices in each row.
   unsigned char blocks[] = {255, 255, 0, 0, 0x01, 0x04, 0x10, 0x40, 255, 255, 0, 0, 0x05, 0x50, 0xAA, 0xFF};

@@ -74,11 +74,15 @@ TEST(UnitTextures, TakeTheFormatThatSettingsAndTexelsAskFor) {
   const QORHolder<QORPixelImage> slice(new QORPixelImage(4, 4, RGBA));
   std::fill_n(slice->GetPixelsToModify(), 64, 9);
   const QORPixelImage* const slices[] = {slice.get(), slice.get()};
+  const QORHolder<QORPixelImage> faded(new QORPixelImage(4, 4, LA));
+  std::fill_n(faded->GetPixelsToModify(), 32, 9);
   const struct {
     IVisTexturePtr texture;
     ImageExportSettings settings;
     const char* format;
   } cases[] = {
+      {VisTextureFactory::CreateTexture(faded.get(), false, true), {.imageFormat = 2}, "png"},
+      {VisTextureFactory::CreateTextureLayer(faded.get(), 3, false, true), {}, "dds"},
       {MakeTexture(4, 4, RGB), {.imageFormat = 2}, "jpg"},
       {MakeTexture(4, 4, RGBA), {.imageFormat = 2}, "png"},
       {MakeTexture(4, 4, RGBA), {.imageFormat = 3}, "jpg"},

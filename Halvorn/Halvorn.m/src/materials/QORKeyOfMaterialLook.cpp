@@ -12,6 +12,11 @@ std::string QORKeyOfMaterialLook(const VisMaterialApplication& application) {
   add(application.GetGraphicMaterial());
   // Those with projectors of their own are alike only to themselves.
   if (application.GetNumberOfTCProjectors() != 0) add(&application);
+  float u, v, rotation, scale;
+  application.GetUVTranslation(u, v);
+  application.GetUVRotation(rotation);
+  application.GetUVScale(scale);
+  add(u), add(v), add(rotation), add(scale);
   if (application._IsDefaultMappingInfo()) return key;
   add(application.GetUVTrfSemantic());
   for (int slot = VisMaterialEnum::eUVSlot_Default; slot < VisMaterialEnum::NB_UV_SLOTS; ++slot) {

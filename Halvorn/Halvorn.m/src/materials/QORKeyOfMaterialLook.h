@@ -7,5 +7,5 @@
 class VisMaterialApplication;
 
 // The same for applications that show the same material in the same way, whatever layer and inheritance they
-// have. Light maps, decals and transformations of all textures of a rep are not in it.
+// have. Light maps and decals are not in it.
 QOR_EXPORT std::string QORKeyOfMaterialLook(const VisMaterialApplication& application);

@@ -1,5 +1,7 @@
 #include "textures/IVisTextureExporter.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -19,6 +21,50 @@ struct Free {
   void operator()(void* block) const { ::operator delete(block); }
 };
 using Block = std::unique_ptr<void, Free>;
+
+float FromHalf(uint16_t half) {
+  const int exponent = half >> 10 & 0x1F, fraction = half & 0x3FF;
+  const float size = exponent == 0x1F ? (fraction ? NAN : INFINITY)
+                     : exponent == 0  ? std::ldexp(static_cast<float>(fraction), -24)
+                                      : std::ldexp(static_cast<float>(fraction + 0x400), exponent - 25);
+  return half >> 15 ? -size : size;
+}
+
+// What DDS files have no format for takes a wider one, texel by texel.
+struct Widening {
+  IVisTextureFormat::Type from, to;
+  void (*convert)(const uint8_t* in, uint8_t* out);
+};
+constexpr Widening widenings[] = {
+    {IVisTextureFormat::eLA8, IVisTextureFormat::eRGBA8,
+     [](const uint8_t* in, uint8_t* out) { out[0] = out[1] = out[2] = in[0], out[3] = in[1]; }},
+    {IVisTextureFormat::eBGR8, IVisTextureFormat::eRGB8,
+     [](const uint8_t* in, uint8_t* out) { std::reverse_copy(in, in + 3, out); }},
+    {IVisTextureFormat::eR16F, IVisTextureFormat::eR32F, [](const uint8_t* in, uint8_t* out) {
+       uint16_t half;
+       std::memcpy(&half, in, sizeof half);
+       const float value = FromHalf(half);
+       std::memcpy(out, &value, sizeof value);
+     }}};
+
+class WidenedTexture final : public VisTexture {
+ public:
+  WidenedTexture(IVisTextureHeader header, const IVisTextureData& source, const Widening& widening)
+      : VisTexture((header.format = widening.to, header), Convert(source, widening)) {}
+
+ private:
+  static CPUData* Convert(const IVisTextureData& source, const Widening& widening) {
+    const unsigned from = IVisTextureUtils::GetBytesPerTexel(widening.from),
+                   to = IVisTextureUtils::GetBytesPerTexel(widening.to);
+    const uint64_t count = source.size / from;
+    auto* const data = new CPUData;
+    if (!(data->texels = VKL::AllocateSharedBytes(count * to))) return data;
+    data->texelByteCount = count * to;
+    for (uint64_t i = 0; i < count; ++i)
+      widening.convert(source.texels.get() + i * from, data->texels.get() + i * to);
+    return data;
+  }
+};
 
 bool CanBeImage(const IVisTexture& texture) {
   const IVisTextureFormat::Type inFormat = texture.GetFormat();
@@ -187,7 +233,12 @@ HRESULT IVisTextureExporter::Export(const IVisTexturePtr& texture, char*& bytes,
 HRESULT IVisTextureExporter::ExportDDS(const IVisTexturePtr& texture, char*& bytes, uint64_t& size) {
   const IVisTexture* const myTex = texture.Get();
   if (!QORCheckPointer(myTex, "IVisTexture is NULL")) return E_FAIL;
-  return vDDSExporter().Export(texture, bytes, size);
+  IVisTextureHeader header;
+  const auto widening = std::ranges::find(widenings, myTex->GetFormat(), &Widening::from);
+  if (widening == std::end(widenings) || !myTex->GetHeader(header))
+    return vDDSExporter().Export(texture, bytes, size);
+  return vDDSExporter().Export(
+      new WidenedTexture(header, myTex->GetMipData(IVisTexture::kAllMipLevels), *widening), bytes, size);
 }
 
 HRESULT IVisTextureExporter::ExportBasis(const IVisTexturePtr& texture, char*& bytes, uint64_t& size) {

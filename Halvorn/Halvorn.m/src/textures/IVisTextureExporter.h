@@ -20,6 +20,7 @@ class QOR_EXPORT IVisTextureExporter {
 
   // In the simplest form that holds all of the texture.
   static HRESULT Export(const IVisTexturePtr& texture, char*& bytes, uint64_t& size, ImageType& type);
+  // Texels of a format that such files don't have come in a wider one.
   static HRESULT ExportDDS(const IVisTexturePtr& texture, char*& bytes, uint64_t& size);
   static HRESULT ExportBasis(const IVisTexturePtr& texture, char*& bytes, uint64_t& size);
 

@@ -178,8 +178,9 @@ int SerializerCtx::WriteMaterialApplication(const VisMaterialApplication* iMat, 
   QORGraphicMaterial* gMat = iMat->GetGraphicMaterial();
   if (!QORCheckPointer(gMat)) return -1;
   const QORGraphicMaterialType type = gMat->GetMatType();
-  const bool converts =
-      (type == QORPlainMaterial || type == REPhysicalMaterial) && ExportsMaterialApplications();
+  // Only the entries of models have what the application does to texture coordinates.
+  const bool converts = (type == QORPlainMaterial || type == REPhysicalMaterial) &&
+                        (ExportsMaterialApplications() || !vis::unit::PlaceMapping(*iMat, {}).IsIdentity());
   if (type != REVisMaterial && !converts) return WriteGraphicMaterial(gMat, twoSided);
 
   // Where applications have entries, each lists the mappings of its own textures.

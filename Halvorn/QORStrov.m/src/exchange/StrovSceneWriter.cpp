@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "ambiance/QORVisAmbiance.h"
+#include "exchange/QORStrovSceneGraphBuilder.h"
 #include "exchange/StrovGeometryWriter.h"
 #include "graph/QORBagNesting.h"
 #include "materials/QORKeyOfMaterialLook.h"
@@ -29,6 +30,7 @@ struct Inherited {
   const VisMaterialApplication* material = nullptr;  // of equal ones always the same
   const VisMaterialApplication* lightMap = nullptr;
   bool batch = true;
+  int depth = 0;
 
   auto Tie() const {
     return std::tuple(attributes.GetFirstWord(), attributes.GetSecondWord(), mode, material, lightMap, batch);
@@ -162,6 +164,7 @@ class SceneWriter {
   std::unordered_map<const VisMaterialApplication*, int> _lightMaps;
   std::unordered_set<const QORRep*> _withoutLights;
   std::map<std::string, std::unordered_set<const QORRep*>> _leftOut;  // by class
+  bool _isTooDeep = false;
 };
 
 int SceneWriter::ExportRep(QORRep& rep, const Inherited& inherited) {
@@ -199,6 +202,7 @@ void SceneWriter::Inherit(QOR3DRep& rep, Inherited& inherited) {
 int SceneWriter::ExportNode(QOR3DRep& rep, Inherited inherited) {
   const QORBagNesting nesting;
   if (nesting.IsTooDeep()) return -1;
+  _isTooDeep |= inherited.depth++ == QORStrovSceneGraphBuilder::MaxDepth;
   Inherit(rep, inherited);
   QORStrovNodeRecord node;
   SetSphere(rep.GetBoundingElement(), node);
@@ -323,6 +327,9 @@ void SceneWriter::PrintProblems() const {
   for (const auto& [name, reps] : _leftOut)
     std::printf("Reps whose geometry can't be exported are left out: %zu of class %s\n", reps.size(),
                 name.c_str());
+  if (_isTooDeep)
+    std::printf("Readers leave out what lies within more than %d bags\n",
+                QORStrovSceneGraphBuilder::MaxDepth);
 }
 
 void WriteSupport(const QORSupport& support, SerializerCtx& context) {

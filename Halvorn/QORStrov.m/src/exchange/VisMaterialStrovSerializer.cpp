@@ -104,7 +104,7 @@ class Writer {
   VisJSONValue WriteKeys(MaterialType type) {
     VisJSONValue entry;
     entry["type"] = materialTypeWords[type];
-    if (_isPhysical) entry["uv0Transform"] = ArrayOf(ToNumbers(MappingOn(DefaultSlot).m_UVTransform));
+    if (_isPhysical) entry["uv0Transform"] = ArrayOf(ToNumbers(PlacedOn(DefaultSlot)));
     for (const MaterialKey& key : KeysOf(_material))
       if (VisJSONValue value = WriteKey(key); !value.IsNULL()) entry[key.GetKey()] = std::move(value);
     return entry;
@@ -165,6 +165,10 @@ class Writer {
     return _application.GetMapping(std::max(_application.GetMappingOnUVSlot(slot), 0));
   }
 
+  QOR3x3Matrix PlacedOn(VisMaterialEnum::UVSlot slot) const {
+    return vis::unit::PlaceMapping(_application, MappingOn(slot));
+  }
+
   VisJSONValue WriteKey(const MaterialKey& key) {
     const Place place(_material, key.parameter);
     if (!place.info) return {};
@@ -211,7 +215,8 @@ class Writer {
   }
 
   QORStrovMappingRecord DescribeMapping(const MaterialKey& key, int index, const Sampler& sampler) const {
-    const VisMappingOperatorInfo& info = MappingOn(_application.GetParameterUVSlot(index));
+    const VisMaterialEnum::UVSlot slot = _application.GetParameterUVSlot(index);
+    const VisMappingOperatorInfo& info = MappingOn(slot);
     QORStrovMappingRecord mapping;
     mapping.m_HasOperator = info.m_ImplicitMOP != VisMaterialEnum::eMappingNone &&
                             info.m_ImplicitMOP < std::size(operatorsOfMappings);
@@ -228,9 +233,8 @@ class Writer {
                         : MatrixOf(Get(_material, key.parameter + std::string("UvTransform"))));
     else
       mapping.m_UVTransform = ToNumbers(
-          sampler.HasTransform() ? vis::unit::ComputeUVTransform(_application.GetUVTrfSemantic(),
-                                                                 info.m_UVTransform, sampler.GetTransform())
-                                 : info.m_UVTransform);
+          sampler.HasTransform() ? vis::unit::ComputeUVTransform(_application, info, sampler.GetTransform())
+                                 : PlacedOn(slot));
     return mapping;
   }
 

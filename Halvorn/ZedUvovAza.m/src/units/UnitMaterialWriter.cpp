@@ -60,15 +60,6 @@ std::optional<Matrix4> ToTransform(const QOR4x4Matrix& matrix) {
 }
 
 // Scaled, turned, then moved.
-QOR3x3Matrix GetApplicationUVTransform(const VisMaterialApplication& application) {
-  float u, v, angle, scale;
-  application.GetUVTranslation(u, v);
-  application.GetUVRotation(angle);
-  application.GetUVScale(scale);
-  const float c = scale * std::cos(angle), s = scale * std::sin(angle);
-  return {QORMathVector2Df(c, s), QORMathVector2Df(-s, c), QORMathPoint2Df(u, v)};
-}
-
 // Fills records from a material. A parameter that the material lacks gets its preset.
 class MaterialWriter {
  public:
@@ -192,9 +183,7 @@ std::optional<MappingDescription> MaterialWriter::StreamTextureMapping(
                        : TextureCoordinateSlot::TexCoord1;
   else
     mapping.mappingOperator = {Translate(mappingTypes, info.m_ImplicitMOP), ToTransform(info.m_Projection)};
-  const QOR3x3Matrix transform =
-      GetApplicationUVTransform(_application) *
-      ComputeUVTransform(_application.GetUVTrfSemantic(), info.m_UVTransform, sampler.GetTransform());
+  const QOR3x3Matrix transform = ComputeUVTransform(_application, info, sampler.GetTransform());
   if (!transform.IsIdentity()) mapping.uvTransform = ToNumbers(transform);
   const bool saysNothing = mapping.slot == TextureCoordinateSlot::TexCoord0 && !mapping.uvTransform;
   return saysNothing ? std::nullopt : std::optional(mapping);
@@ -221,7 +210,7 @@ BasicMaterial MaterialWriter::StreamBasicMaterial() {
 
 PhysicalMaterial MaterialWriter::StreamPhysicalMaterial() {
   auto record = Write<PhysicalMaterial>();
-  record.uv0Transform = ToNumbers(GetMapping(VisMaterialEnum::eUVSlot_Default).m_UVTransform);
+  record.uv0Transform = ToNumbers(PlaceMapping(_application, GetMapping(VisMaterialEnum::eUVSlot_Default)));
   return record;
 }
 
@@ -342,13 +331,29 @@ void ConvertToModel(VisMaterialApplication& application) {
       QORHolder<QORGraphicMaterial>(VisMaterialFactory().CreateGraphicMaterialWrapper(material.get())).get());
 }
 
-QOR3x3Matrix ComputeUVTransform(uint32_t semantic, const QOR3x3Matrix& mapping, const QOR3x3Matrix& sampler) {
-  if (semantic == VisMaterialEnum::eUVTrfSemanticDefault) return mapping * sampler;
+static QOR3x3Matrix GetPlacement(const VisMaterialApplication& application) {
+  float u, v, angle, scale;
+  application.GetUVTranslation(u, v);
+  application.GetUVRotation(angle);
+  application.GetUVScale(scale);
+  const float c = scale * std::cos(angle), s = scale * std::sin(angle);
+  return {QORMathVector2Df(c, s), QORMathVector2Df(-s, c), QORMathPoint2Df(u, v)};
+}
+
+QOR3x3Matrix PlaceMapping(const VisMaterialApplication& application, const VisMappingOperatorInfo& mapping) {
+  return mapping.m_UVTransform * GetPlacement(application);
+}
+
+QOR3x3Matrix ComputeUVTransform(const VisMaterialApplication& application, const VisMappingOperatorInfo& info,
+                                const QOR3x3Matrix& sampler) {
+  const uint32_t semantic = application.GetUVTrfSemantic();
+  if (semantic == VisMaterialEnum::eUVTrfSemanticDefault) return PlaceMapping(application, info) * sampler;
   // The others add the origins, about (0, 0) or about the middle.
+  const QOR3x3Matrix& mapping = info.m_UVTransform;
   const QORMathVector2Df centre = semantic == 2 ? QORMathVector2Df(0.5f, 0.5f) : QORMathVector2Df(0, 0);
   QOR3x3Matrix result = sampler * mapping;
   result.SetTranslation(result * (mapping.GetTranslation() + sampler.GetTranslation() - centre) + centre);
-  return result;
+  return GetPlacement(application) * result;
 }
 
 MaterialApplication StreamMaterialApplication(const QORMaterialApplication& given) {

@@ -9,6 +9,7 @@
 class QORDecalProjector;
 class VisMaterial;
 class VisMaterialApplication;
+struct VisMappingOperatorInfo;
 
 // Material applications to their records, and back. UnitMaterialKeys.h has the parameters.
 namespace vis::unit {
@@ -19,8 +20,12 @@ int32_t FindMaterialParameter(int32_t expectedCount, const char* name, const Vis
 
 // Gives the application the model that stands for its plain or physical material, and leaves other materials.
 void ConvertToModel(VisMaterialApplication& application);
-// What becomes of texture coordinates that go through a mapping and the sampler of a texture.
-QOR3x3Matrix ComputeUVTransform(uint32_t semantic, const QOR3x3Matrix& mapping, const QOR3x3Matrix& sampler);
+// What a mapping does to texture coordinates, and after it the application's own translation, rotation and
+// scale, as in a frame.
+QOR3x3Matrix PlaceMapping(const VisMaterialApplication& application, const VisMappingOperatorInfo& mapping);
+// The same with the sampler of a texture.
+QOR3x3Matrix ComputeUVTransform(const VisMaterialApplication& application,
+                                const VisMappingOperatorInfo& mapping, const QOR3x3Matrix& sampler);
 
 // Without what it refers to.
 MaterialApplication StreamMaterialApplication(const QORMaterialApplication& application);
