@@ -6,6 +6,7 @@
 namespace {
 
 struct Extent {
+  bool hasRules = true;  // for all marks
   void Add(float x, float y) {
     left = std::min(left, x), right = std::max(right, x);
     bottom = std::min(bottom, y), top = std::max(top, y);
@@ -34,6 +35,8 @@ Extent Shape(const QOROpenTypeFont& font, const std::u16string& text) {
   Extent extent;
   int pen = 0;
   for (unsigned i = 0; i < count; pen += places[i++].x_advance) {
+    if (places[i].x_advance == 0 && places[i].x_offset == 0 && places[i].y_offset == 0)
+      extent.hasRules = false;
     hb_glyph_extents_t box;
     if (!hb_font_get_glyph_extents(shaped, glyphs[i].codepoint, &box) || box.width == 0) continue;
     const int x = pen + places[i].x_offset + box.x_bearing, y = places[i].y_offset + box.y_bearing;
@@ -62,6 +65,7 @@ class Marks : public FontFixture {
 };
 
 TEST_F(Marks, LieWhereHarfBuzzPutsThem) {
+  int compared = 0;
   for (const char* const name : {"DejaVuSans.ttf", "DejaVuSerif-Bold.ttf", "LiberationSerif-Regular.ttf",
                                  "LiberationSerif-Italic.ttf", "LiberationMono-Regular.ttf"}) {
     QOROpenTypeFont& font = *Get(name);
@@ -72,12 +76,29 @@ TEST_F(Marks, LieWhereHarfBuzzPutsThem) {
       if (!font.CheckIfAllCharactersPresent(int(text.size()), text.data())) continue;
       SCOPED_TRACE(std::string(name) + " " + std::to_string(text[0]) + " " + std::to_string(text[1]));
       const Extent expected = Shape(font, text), found = Draw(font, text);
+      if (!expected.hasRules) continue;
+      ++compared;
       constexpr float curves = 20;  // whose control points lie outside
       EXPECT_NEAR(found.left, expected.left, curves);
       EXPECT_NEAR(found.right, expected.right, curves);
       EXPECT_NEAR(found.bottom, expected.bottom, curves);
       EXPECT_NEAR(found.top, expected.top, curves);
     }
+  }
+  EXPECT_GT(compared, 25);
+}
+
+// Few fonts have rules for all pairs, and some have no marks.
+TEST_F(Marks, LieAboveAndBelowTheirLettersInAnyFont) {
+  for (const char* const name : {"NotoSansCJK-Regular.ttc", "NimbusRoman-Regular.otf"}) {
+    QOROpenTypeFont& font = *Get(name);
+    const Extent plain = Draw(font, u"H"), above = Draw(font, u"H\u0301"),
+                 both = Draw(font, u"H\u0301\u0302\u0331");
+    EXPECT_GT(above.top, plain.top + 50) << name;
+    EXPECT_NEAR(above.left, plain.left, 1);
+    EXPECT_NEAR(above.right, plain.right, 1);
+    EXPECT_GT(both.top, above.top + 50);
+    EXPECT_LT(both.bottom, plain.bottom - 50);
   }
 }
 

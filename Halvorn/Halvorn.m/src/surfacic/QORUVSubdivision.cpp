@@ -324,6 +324,7 @@ void FaceRefiner::Unfold(const QORViz3DFaceView& face) {
       if (const auto [place, isNew] = sides.insert(side); !isNew) sides.erase(place);
     }
   });
+  if (sides.empty()) return;  // triangles of a damaged file may lie on one another
   for (const auto& [a, b] : sides) _outline.emplace(a, b), _outline.emplace(b, a);
   Mesh folded = std::exchange(_mesh, {});
   _across = _area;

@@ -1,5 +1,7 @@
 // Lays texts out and puts their shapes together.
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <string>
 
 #include "Math/QORMathPoint.h"
@@ -43,9 +45,17 @@ std::u16string SplitThaiVowels(const QORUnicodeString& text) {
   return result;
 }
 
-bool IsRightToLeft(char16_t code) {
-  return code >= 0x590 && code < 0x900;
-}
+// In units of the font.
+struct GlyphBox {
+  explicit GlyphBox(QOROpenTypeGlyph& glyph) {
+    const QOR2DGeomTextPolylineList& lines = glyph.GetGlyphPolylineList();
+    for (const float* point = lines.points; point < lines.points + 2 * lines.pointCount; point += 2) {
+      left = std::min(left, point[0]), right = std::max(right, point[0]);
+      bottom = std::min(bottom, point[1]), top = std::max(top, point[1]);
+    }
+  }
+  float left = INFINITY, bottom = INFINITY, right = -INFINITY, top = -INFINITY;
+};
 
 }  // namespace
 
@@ -74,11 +84,13 @@ class QOROpenTypeFont::MarkedLetter {
     _codes.assign(1, _text[place].code);
   }
   size_t GetPlace() const { return _places.front(); }
-  // Puts a mark where it belongs. One that the font has no place for keeps its own room.
+  // Puts a mark where it belongs.
   void Add(size_t place);
 
  private:
   bool Merge(TextGlyph& mark);
+  bool Attach(TextGlyph& mark) const;
+  bool Center(TextGlyph& mark) const;
 
   std::vector<TextGlyph>& _text;
   std::vector<size_t> _places;
@@ -97,6 +109,56 @@ bool QOROpenTypeFont::MarkedLetter::Merge(TextGlyph& mark) {
   return true;
 }
 
+// By the rules of the font.
+bool QOROpenTypeFont::MarkedLetter::Attach(TextGlyph& mark) const {
+  const TextGlyph& letter = _text[GetPlace()];
+  if (&letter.GetFont() != &mark.GetFont()) return false;
+  GPOSInfo onCarrier, onMark;
+  const SfntTables tables = mark.GetFont().GetTables(SfntTables::WithPairs);
+  const int carrier = tables->AttachMark(_codes, mark.code, GetCharScript(letter.code), onCarrier, onMark);
+  if (carrier < 0) return false;
+  const TextGlyph& below = _text[_places[static_cast<size_t>(carrier)]];
+  mark.dx = below.dx + onCarrier.dx - onMark.dx;
+  mark.dy = below.dy + onCarrier.dy - onMark.dy;
+  return true;
+}
+
+// Where the font has no rule for the pair: over the middle of the letter, beyond all that is there already.
+bool QOROpenTypeFont::MarkedLetter::Center(TextGlyph& mark) const {
+  // Classes of marks; those between the first and the last ones are drawn where they belong.
+  enum Side {
+    LastPoint = 35,
+    FirstAccent = 200,
+    Touching = 202,
+    Below = 220,
+    Above = 230,
+    ShinDot = 24,
+    SinDot = 25
+  };
+  const int side = QORGetMarkClass(mark.code);
+  if (side == 0 || (side > LastPoint && side < FirstAccent) || mark.glyph->GetGlyphIndex() == 0) return false;
+  const GlyphBox own(*mark.glyph);
+  float left = 0, right = 0, bottom = 0, top = 0;
+  for (size_t i = 0; i < _places.size(); ++i) {
+    const TextGlyph& part = _text[_places[i]];
+    const float unit = part.scaleY / mark.scaleY;
+    const GlyphBox box(*part.glyph);
+    if (i == 0) left = box.left * unit, right = box.right * unit;
+    bottom = std::min(bottom, (box.bottom + static_cast<float>(part.dy)) * unit);
+    top = std::max(top, (box.top + static_cast<float>(part.dy)) * unit);
+  }
+  const float dx = side == ShinDot  ? right - own.right
+                   : side == SinDot ? left - own.left
+                                    : (left + right - own.left - own.right) / 2;
+  const float gap = side == Touching ? 0 : static_cast<float>(GetUnitHeight(mark.GetFont())) / 16;
+  const float dy = side == Above                       ? std::max(top + gap - own.bottom, 0.f)
+                   : side == Below || side == Touching ? std::min(bottom - gap - own.top, 0.f)
+                                                       : 0;
+  if (!std::isfinite(dx + dy)) return false;  // a space has no middle
+  mark.dx = static_cast<int>(dx), mark.dy = static_cast<int>(dy);
+  return true;
+}
+
 void QOROpenTypeFont::MarkedLetter::Add(size_t place) {
   constexpr size_t mostMarks = 30;
   TextGlyph& mark = _text[place];
@@ -107,19 +169,11 @@ void QOROpenTypeFont::MarkedLetter::Add(size_t place) {
     mark.isDrawn = false;
     return;
   }
-  if (&letter.GetFont() != &mark.GetFont() || _codes.size() > mostMarks) return;
-  GPOSInfo onCarrier, onMark;
-  const int carrier = mark.GetFont()
-                          .GetTables(SfntTables::WithPairs)
-                          ->AttachMark(_codes, mark.code, GetCharScript(letter.code), onCarrier, onMark);
-  if (carrier >= 0) {
-    const TextGlyph& below = _text[_places[static_cast<size_t>(carrier)]];
-    mark.dx = below.dx + onCarrier.dx - onMark.dx;
-    mark.dy = below.dy + onCarrier.dy - onMark.dy;
-  }
-  // Without a rule, a mark that is drawn like a letter lies over it.
-  if (carrier >= 0 || IsRightToLeft(letter.code) || mark.glyph->GetOpenTypeGlyphMetrics().advance > 0)
+  if (_codes.size() > mostMarks) return;
+  // One that is drawn like a letter lies over it; others keep their place behind it.
+  if (Attach(mark) || Center(mark) || mark.glyph->GetOpenTypeGlyphMetrics().advance > 0) {
     mark.letter = static_cast<int>(GetPlace());
+  }
   _places.push_back(place);
   _codes += mark.code;
 }
@@ -211,8 +265,9 @@ std::vector<QOROpenTypeFont::PlacedGlyph> QOROpenTypeFont::PlaceGlyphs(const QOR
     if (!glyph.isDrawn) placed.glyph = nullptr;
     if (glyph.letter >= 0) {
       const PlacedGlyph& letter = result[static_cast<size_t>(glyph.letter)];
-      placed.x = letter.x + static_cast<float>(glyph.dx);
-      placed.y = letter.y + static_cast<float>(glyph.dy);
+      const float letterUnit = glyphs[static_cast<size_t>(glyph.letter)].scaleY / glyph.scaleY;
+      placed.x = letter.x * letterUnit + static_cast<float>(glyph.dx);
+      placed.y = letter.y * letterUnit + static_cast<float>(glyph.dy);
       continue;
     }
     const float gap = static_cast<float>(GetUnitHeight(glyph.GetFont())) * attributes.spacing;
