@@ -448,17 +448,17 @@ TEST(ClassesInFiles, FiltersStayShared) {
 TEST(ClassesInFiles, ABagMayHaveManyFiltersWithoutPlanes) {
   QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
   const Root root(bag);
-  const auto add = [&] {
+  for (int i = 1; i <= 255; ++i) {
     bag->AddFilter(
         Held<QORVisFilter>(QORVisClippingFilter::Create(0, nullptr, nullptr, nullptr, nullptr, 0)).get());
-  };
-  for (int i = 0; i < 254; ++i) add();
-  const Root copy = Copy(*bag);
-  ASSERT_TRUE(copy);
-  EXPECT_EQ(static_cast<QOR3DFilterBagRep&>(*copy).GetFilterNumber(QORVisClippingFilter::GetFilterType()),
-            254);
-  add();
-  EXPECT_TRUE(Save(*bag).empty()) << "more than a reader takes";
+    if (i < 254) continue;
+    ReportCapture reports;
+    const Root copy = Copy(*bag);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(static_cast<QOR3DFilterBagRep&>(*copy).GetFilterNumber(QORVisClippingFilter::GetFilterType()),
+              254);
+    EXPECT_EQ(reports.Texts().size(), i == 254 ? 0u : 1u);
+  }
 }
 
 TEST(ClassesInFiles, ClippingFiltersKeepSixPlanes) {

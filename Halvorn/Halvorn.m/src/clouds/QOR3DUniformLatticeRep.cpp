@@ -355,17 +355,21 @@ void QOR3DUniformLatticeRep::Stream(QORStreamer& streamer, int) {
     QOR3DRep::Stream(streamer, 0);
   else if (HasSettings(*this))
     streamer.ReportLoss("Only files of newer versions hold lattices with their settings");
-  streamer.Charge(ChargeOfMotifs + _cells.size() * CellInMemory);
+  const bool isSound = IsSound();
+  if (!isSound) streamer.ReportLoss("A lattice with places that are no numbers is written without its cells");
+  const std::vector<LatticeCell> none, &cells = isSound ? _cells : none;
+  const Mesh noMesh, &mesh = isSound ? _mesh : noMesh;
+  streamer.Charge(ChargeOfMotifs + cells.size() * CellInMemory);
   _matrix.Stream(streamer, 0);
-  streamer.WriteUInt(static_cast<unsigned>(_cells.size()));
-  for (const LatticeCell& cell : _cells) {
+  streamer.WriteUInt(static_cast<unsigned>(cells.size()));
+  for (const LatticeCell& cell : cells) {
     for (const float coordinate : {cell.x, cell.y, cell.z}) streamer.WriteFloat(coordinate);
     streamer.WriteInt(cell.depth, 0);
   }
-  WriteArray(streamer, _mesh.vertices, &QORStreamer::WriteFloat);
-  WriteArray(streamer, _mesh.normals, &QORStreamer::WriteFloat);
-  streamer.WriteUInt(static_cast<unsigned>(_mesh.triangles.size()));
-  for (const uint32_t index : _mesh.triangles) streamer.WriteLong(static_cast<int>(index));
+  WriteArray(streamer, mesh.vertices, &QORStreamer::WriteFloat);
+  WriteArray(streamer, mesh.normals, &QORStreamer::WriteFloat);
+  streamer.WriteUInt(static_cast<unsigned>(mesh.triangles.size()));
+  for (const uint32_t index : mesh.triangles) streamer.WriteLong(static_cast<int>(index));
 }
 
 void QOR3DUniformLatticeRep::UnStream(QORStreamer& streamer) {

@@ -127,7 +127,10 @@ void QORVisAppliedMaterial::Stream(QORStreamer& streamer, uint32_t settings) con
   for (const QORMaterialApplication* const application : _applications) {
     if (application->GetVisuImpl()->HasStreamableMaterial(streamer)) written.push_back(application);
   }
-  if (written.size() > MaxStreamed) streamer.SetCorrupted();
+  if (written.size() > MaxStreamed) {
+    streamer.ReportLoss("Files hold 1,000 materials of a face: those at the bottom are left out");
+    written.erase(written.begin(), written.end() - MaxStreamed);
+  }
   streamer.WriteUInt(static_cast<unsigned>(written.size()));
   for (const QORMaterialApplication* const application : written) application->Stream(streamer, settings);
 }

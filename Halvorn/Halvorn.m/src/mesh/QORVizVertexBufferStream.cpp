@@ -41,16 +41,20 @@ unsigned char CountUsedComponents(const QORVizVertexBuffer& buffer) {
 }
 
 template <class F>
-void ForEachStreamedSet(const QORVizVertexBuffer& buffer, F f) {
+void ForEachStreamedSet(QORStreamer& streamer, const QORVizVertexBuffer& buffer, F f) {
+  unsigned count = 0;
   for (unsigned i = 0; i < buffer.GetNumberOfExtraTextureCoordinateSets(); ++i) {
     const Set* const set = buffer.GetExtraTextureCoordinateSetConst(i);
-    if (set->HasCoordinates() && set->GetStreamable() && !set->GetIdentifier().IsEmpty()) f(*set);
+    if (!set->HasCoordinates() || !set->GetStreamable() || set->GetIdentifier().IsEmpty()) continue;
+    if (count++ == MaxExtraSets)
+      return streamer.ReportLoss("Files hold 254 further sets of texture coordinates: others are left out");
+    f(*set);
   }
 }
 
-unsigned CountStreamedSets(const QORVizVertexBuffer& buffer) {
+unsigned CountStreamedSets(QORStreamer& streamer, const QORVizVertexBuffer& buffer) {
   unsigned count = 0;
-  ForEachStreamedSet(buffer, [&](const Set&) { ++count; });
+  ForEachStreamedSet(streamer, buffer, [&](const Set&) { ++count; });
   return count;
 }
 
@@ -201,12 +205,11 @@ void QORVizVertexBuffer::Stream(QORStreamer& streamer) {
     streamer.WriteFloat(GetBinormalsReadOnly(), 3 * vertexCount);
   }
   if (streamer.GetCurrentVersion() < ExtraSetVersion) return;
-  const unsigned setCount = CountStreamedSets(*this);
-  if (setCount > MaxExtraSets) streamer.SetCorrupted();
+  const unsigned setCount = CountStreamedSets(streamer, *this);
   streamer.WriteChar(setCount != 0);
   if (setCount == 0) return;
   streamer.WriteUInt(setCount);
-  ForEachStreamedSet(*this, [&](const Set& set) {
+  ForEachStreamedSet(streamer, *this, [&](const Set& set) {
     const int dimension = static_cast<int>(set.GetDimension());
     WriteSetHeader(streamer, set);
     streamer.WriteTexturesArray(set.GetCoordinates(), vertexCount, dimension, dimension);
@@ -257,8 +260,7 @@ void QORVizVertexBuffer::UnStream(QORStreamer& streamer) {
 }
 
 void QORVizVertexBuffer::PartStreamHeader(QORStreamer& streamer) {
-  const unsigned setCount = CountStreamedSets(*this);
-  if (setCount > MaxExtraSets) streamer.SetCorrupted();
+  const unsigned setCount = CountStreamedSets(streamer, *this);
   unsigned char flags = setCount ? ExtraSets : 0;
   if (HasTextures()) flags |= Textures;
   if (HasUV()) flags |= UV;
@@ -268,7 +270,7 @@ void QORVizVertexBuffer::PartStreamHeader(QORStreamer& streamer) {
   if (flags & Textures) streamer.WriteUChar(CountUsedComponents(*this));
   if (setCount == 0 || streamer.GetCurrentVersion() < ExtraSetVersion) return;
   streamer.WriteUInt(setCount);
-  ForEachStreamedSet(*this, [&](const Set& set) { WriteSetHeader(streamer, set); });
+  ForEachStreamedSet(streamer, *this, [&](const Set& set) { WriteSetHeader(streamer, set); });
 }
 
 void QORVizVertexBuffer::PartUnStreamHeader(QORStreamer& streamer) {
@@ -319,7 +321,7 @@ void QORVizVertexBuffer::PartStream(QORStreamer& streamer, unsigned first, unsig
     streamer.WriteFloat(GetBinormalsReadOnly() + start, 3 * vertices);
   }
   if (streamer.GetCurrentVersion() < ExtraSetVersion) return;
-  ForEachStreamedSet(*this, [&](const Set& set) {
+  ForEachStreamedSet(streamer, *this, [&](const Set& set) {
     const int dimension = static_cast<int>(set.GetDimension());
     streamer.WriteTexturesArray(set.GetCoordinates() + size_t{first} * set.GetDimension(), vertices,
                                 dimension, dimension);

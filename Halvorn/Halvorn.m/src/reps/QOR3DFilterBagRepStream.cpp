@@ -73,12 +73,11 @@ void QOR3DFilterBagRep::Stream(QORStreamer& streamer, int writeTag) {
   int count = 0;
   for (const QORHolder<QORVisFilter>& filter : _filters) {
     if (!filter->IsStreamingActive()) continue;
-    if (HasRecord(*filter) && WriteFilter(streamer, *filter))
+    if (count < MaxFilters && HasRecord(*filter) && WriteFilter(streamer, *filter))
       ++count;
     else
       streamer.ReportLoss("The file can't hold all filters: bags are saved without them", IsA());
   }
-  if (count > MaxFilters) streamer.SetCorrupted();
   streamer.WriteUChar(NoMoreFilters);
   streamer.WriteBoolean(!GetStyles().empty());
   for (const unsigned style : GetStyles()) streamer.WriteUInt(style);

@@ -100,7 +100,10 @@ void WriteMaterials(QORStreamer& streamer, const QOR3DRep& rep) {
     if (all[i] != main && IsSaved(*all[i], streamer)) further.push_back(all[i]);
     if (all[i]->GetVisuImpl()->GetDecalProjector()) streamer.ReportLoss("Files don't hold decals");
   }
-  if (further.size() > MaxFurtherApplications) streamer.SetCorrupted();
+  if (further.size() > MaxFurtherApplications) {
+    streamer.ReportLoss("Files hold 255 materials of a rep: those at the bottom are left out");
+    further.resize(MaxFurtherApplications);
+  }
   streamer.WriteUInt(static_cast<unsigned>(further.size()));
   for (const QORMaterialApplication* const application : further) application->Stream(streamer, QORStreamAll);
 }
