@@ -3,11 +3,14 @@
 const std::vector<KnownDifference> knownDifferences = {
     // These are meant.
     {"windows", "share", "one of its places may be selected, and another one seen"},
+    {"edits", "batch cylinder", "batches show the finest level of their parts"},
     {"boxes", "marker", "boxes leave out how large symbols are on the screen"},
     {"boxes", "point", "the same"},
 
     // These wait to be mended. Whoever does it takes the line away.
     {"*", "frame=flat", "what a bag makes thin is taken for small, and left out"},
+    {"clicks", "ownViewMode", "faces that only a rep's own view mode hides are picked"},
+    {"boxes", "ownViewMode", "boxes hold them, too"},
     {"roads", "body.ends compact", "by display lists curved faces look faceted beside flat ones"},
     {"roads", "proxy.ends", "the same"},
     {"roads", "cylinder", "the engine ends the program when one that was out of view ends"},
