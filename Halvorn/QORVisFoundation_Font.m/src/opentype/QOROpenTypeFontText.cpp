@@ -244,7 +244,7 @@ void QOROpenTypeFont::MeasureCharacters(std::u16string_view text, const Attribut
     measure.kerning = glyph.kerning;
     measure.isCarried = glyph.letter >= 0;
     measure.stretchesGap = true;
-    if (!glyph.glyph->IsFromAssociatedFont()) continue;
+    if (&glyph.GetFont() == this) continue;
     measure.unitHeight = GetUnitHeight(glyph.GetFont());
     measure.scale = measure.scaleY = glyph.scaleY;
     measure.scaleX = glyph.scaleY * attributes.ratio;
