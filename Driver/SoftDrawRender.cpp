@@ -33,6 +33,7 @@
 #include "shapes/QOR3DCurvedPipeGP.h"
 #include "shapes/QOR3DCylinderGP.h"
 #include "support/l_QORSupport.h"
+#include "twod/QOR2DPolygonGP.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -830,6 +831,19 @@ void SoftDrawRender::ImmediateDraw2DAnnotationText(const float* position, const 
                                                    const QORGraphicAttributeSet*,
                                                    const QORGraphicAttributeSet*) {
   DrawText(To3D(position, 1), text, anchor, height);
+}
+
+// Its area would take the tessellator's time in every frame.
+void SoftDrawRender::Draw2DPolygon(QOR2DPolygonGP& gp) {
+  const float* points;
+  int count, fill, primitiveCount;
+  const int *kinds, *lengths, *indices;
+  gp.Get(&points, &count, &fill, &primitiveCount, &kinds, &lengths, &indices);
+  if (!fill || primitiveCount > 0) return QORDrawRender::Draw2DPolygon(gp);
+  const QOR2DArea::Triangles& area = gp.GetArea();
+  if (area.kinds.Size() > 0)
+    ImmediateDraw2DPolygon(area.points.GetFloats(), area.points.Size(), fill, area.kinds.Size(),
+                           area.kinds.Get(), area.lengths.Get(), area.indices.Get(), TessNone);
 }
 
 void SoftDrawRender::ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount,

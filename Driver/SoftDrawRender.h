@@ -152,6 +152,7 @@ class SoftDrawRender : public QORDrawRender {
                                      QORAnchorPoint anchor, float height, int option,
                                      const QORGraphicAttributeSet* textAttributes,
                                      const QORGraphicAttributeSet* frameAttributes) override;
+  void Draw2DPolygon(QOR2DPolygonGP& gp) override;
   void ImmediateDraw2DPolygon(const float* points, int count, int fill, int primitiveCount, const int* kinds,
                               const int* lengths, const int* indices, TessFlag flag) override;
   void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;

@@ -1,9 +1,6 @@
 #include "twod/QOR2DPolyPolygonGP.h"
 
-#include <cstdlib>
-
 #include "base/QORVizMetaClass.h"
-#include "drawing/QORGraphicsDriver.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
 #include "twod/QOR2DGPTags.h"
@@ -41,29 +38,10 @@ void QOR2DPolyPolygonGP::ImmediateDraw(QORRender& render, const QORViewpoint*, c
     }
     return;
   }
-  if (!_area) FillArea();
-  const Area& area = *_area;
+  const QOR2DArea::Triangles& area = _area.Get(_points, _counts.Size(), _counts.Get());
   if (area.kinds.Size() != 0)
     render.ImmediateDraw2DPolygon(area.points.GetFloats(), area.points.Size(), 1, area.kinds.Size(),
                                   area.kinds.Get(), area.lengths.Get(), area.indices.Get(), TessNone);
-}
-
-void QOR2DPolyPolygonGP::FillArea() {
-  _area = std::make_unique<Area>();
-  float* const own = const_cast<float*>(_points.GetFloats());
-  float* points = own;
-  int count = 0;
-  int *lengths = nullptr, *kinds = nullptr, *indices = nullptr;
-  long long total = 1;
-  constexpr int EvenOdd = 0;
-  TesselationOpt(&points, _counts.Size(), _counts.Get(), &count, &lengths, &kinds, &indices, EvenOdd, &total);
-  _area->points = QOR2DPoints(points, static_cast<int>(total - 1));
-  _area->kinds = QOR2DArray<int>(kinds, count);
-  _area->lengths = QOR2DArray<int>(lengths, count);
-  _area->indices = QOR2DArray<int>(indices, QOR2DSumUp(lengths, count));
-  for (int* const array : {lengths, kinds, indices}) std::free(array);
-  // Where contours cross there are more points than before, in an array of their own.
-  if (points != own) std::free(points);
 }
 
 void QOR2DPolyPolygonGP::Stream(QORStreamer& streamer, int writeTag) {
@@ -79,5 +57,5 @@ void QOR2DPolyPolygonGP::UnStream(QORStreamer& streamer) {
   _points.UnStream(streamer);
   _counts.UnStream(streamer);
   streamer.ReadInt(_fill);
-  _area.reset();
+  _area.Reset();
 }

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "primitives/QORDynamicGP.h"
 #include "primitives/QORGPTypes.h"
-#include "twod/QOR2DArray.h"
+#include "twod/QOR2DArea.h"
 
 // Closed contours: their lines, or the area between them, where a contour within another one is a hole.
 class QOR_EXPORT QOR2DPolyPolygonGP : public QORDynamicGP {
@@ -29,12 +27,5 @@ class QOR_EXPORT QOR2DPolyPolygonGP : public QORDynamicGP {
   QOR2DPoints _points;
   QOR2DArray<int> _counts;
   int _fill = 0;
-
-  // The area as triangles, made for the first drawing.
-  struct Area {
-    QOR2DPoints points;
-    QOR2DArray<int> kinds, lengths, indices;
-  };
-  void FillArea();
-  std::unique_ptr<Area> _area;
+  QOR2DArea _area;
 };

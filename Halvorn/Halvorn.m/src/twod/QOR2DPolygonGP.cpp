@@ -41,6 +41,11 @@ void QOR2DPolygonGP::Get(const float** points, int* count, int* fill, int* primi
   *indices = _indices.Get();
 }
 
+const QOR2DArea::Triangles& QOR2DPolygonGP::GetArea() const {
+  const int count = _points.Size();
+  return _area.Get(_points, 1, &count);
+}
+
 void QOR2DPolygonGP::Draw(QORRender& render) {
   if (_points.Size() != 0) render.Draw2DPolygon(*this);
 }
@@ -57,6 +62,7 @@ void QOR2DPolygonGP::Stream(QORStreamer& streamer, int writeTag) {
 }
 
 void QOR2DPolygonGP::UnStream(QORStreamer& streamer) {
+  _area.Reset();
   QORGraphicPrimitive::UnStream(streamer);
   _points.UnStream(streamer);
   streamer.ReadInt(_fill);
