@@ -4,6 +4,7 @@ const std::vector<KnownDifference> knownDifferences = {
     // These are meant.
     {"windows", "share", "one of its places may be selected, and another one seen"},
     {"edits", "batch cylinder", "batches show the finest level of their parts"},
+    {"identifiers", "share", "they know which of its places is seen, and a ray hits all"},
     {"boxes", "marker", "boxes leave out how large symbols are on the screen"},
     {"boxes", "point", "the same"},
 
@@ -13,6 +14,7 @@ const std::vector<KnownDifference> knownDifferences = {
     {"boxes", "ownViewMode", "boxes hold them, too"},
     {"roads", "body.ends compact", "by display lists curved faces look faceted beside flat ones"},
     {"roads", "proxy.ends", "the same"},
+    {"identifiers", "cylinder", "the engine ends the program when one that was out of view ends"},
     {"roads", "cylinder", "the engine ends the program when one that was out of view ends"},
     {"roads", "point noEdges", "only display lists hide free points with the edges"},
     {"roads", "lowlight highlight cylinder", "what is both is outlined more thickly by draw information"},

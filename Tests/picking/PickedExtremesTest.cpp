@@ -101,19 +101,24 @@ TEST(PickedExtremes, ATextWithARectangleGivesCharacterAndCaret) {
   }
 }
 
-TEST(PickedExtremes, ASmallTextIsPickedByItsStrokes) {
+TEST(PickedExtremes, ASmallTextIsPickedFromEndToEnd) {
   const QORFont* const font = VisFontServices::GetVisFontServices()->GetFont(
       "Liberation Sans", QORFontStyleBold, QORFontMappingSubstitutes, 0xFFFFFFFF);
-  for (const auto& [height, dimension] : {std::pair{30.f, 2.f}, {2.f, 1.f}}) {
-    const float at[] = {0, 0};
-    Stage stage;
-    AddSheet(stage, QOR2DCustomRep::CreateRep(new QOR2DGeometricTextGP(at, "H", height, 0, 2, 1, font, 0, 0,
-                                                                       0, 1, 0, 0, 0xFFFFFFFF),
-                                              Ink));
-    const Pick pick(stage.GetSupport(), CenterX, CenterY, 20);
-    ASSERT_TRUE(pick.Best()) << height;
-    EXPECT_EQ(pick.Best()->GetDimension(), dimension);
+  const float at[] = {-20, 0};
+  Stage stage;
+  AddSheet(stage, QOR2DCustomRep::CreateRep(new QOR2DGeometricTextGP(at, "illi.illi.illi", 4, 0, 2, 1, font,
+                                                                     0, 0, 0, 1, 0, 0, 0xFFFFFFFF),
+                                            Ink));
+  stage.Draw();
+  int seen = 0;
+  for (int x = 0; x < Stage::Width; ++x) {
+    bool isSeen = false;
+    for (int y = 0; y < Stage::Height; ++y) isSeen |= stage.At(x, y) != stage.At(0, 0);
+    if (!isSeen) continue;
+    ++seen;
+    EXPECT_TRUE(Pick(stage.GetSupport(), static_cast<float>(x) + 0.5f, CenterY, 3).Best()) << x;
   }
+  EXPECT_GT(seen, 10);
 }
 
 TEST(PickedExtremes, ADerivedRenderMayGetIndexedLinesOutsideTheWindow) {

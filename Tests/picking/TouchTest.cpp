@@ -15,6 +15,7 @@
 #include "reps/VisPrimitiveGroupRep.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderGP.h"
+#include "shapes/QOR3DCylinderRep.h"
 #include "support/BoxBodies.h"
 #include "support/EnginePrimitives.h"
 #include "support/UVCylinder.h"
@@ -249,6 +250,20 @@ TEST(Touch, FacesPushABallOut) {
     EXPECT_LT((QORMathVector(force) - QORMathVector(0, sign * 0.075, 0)).Norm(), 1e-5)
         << force.x << " " << force.y << " " << force.z;
     Held<QOR3DRep>(rep).reset();
+  }
+}
+
+TEST(Touch, ATubeIsFeltAllRound) {
+  Stage stage;
+  const float sag = 0.001f;
+  const Held<QOR3DRep> tube(QOR3DCylinderRep::CreateRep({-1, 0, 0}, {1, 0, 0}, 1, &sag));
+  for (double angle = 0; angle < 6.3; angle += 0.05) {
+    QORCollisionRender probe(stage.GetSupport());
+    probe.SetPositionDevice(QOR4x4Matrix(QORMathVectorf(QORMathVector(0, std::cos(angle), std::sin(angle)))));
+    probe.SetRangeGainDevice(0.02f, 1);
+    tube->Draw(probe, 0);
+    QORMathVectorf force;
+    EXPECT_GT(probe.GetResultRendering(1, force), 0) << angle;
   }
 }
 

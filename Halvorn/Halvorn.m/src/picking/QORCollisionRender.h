@@ -45,6 +45,8 @@ class QOR_EXPORT QORCollisionRender : public QORRender {
   int IsToSmall(const QOR3DBoundingSphere&) override { return 0; }
   int IsInside(const QOR2DBoundingBox&) override { return 0; }
   int IsInside(const QOR3DBoundingSphere&) override { return 0; }
+  // A hand feels the finest one: there is no viewpoint that others are coarse for.
+  int Get3DLODNumber(const QOR3DBoundingSphere&, int, const float*) const override { return 0; }
 
   QORRender* PushMatrix(QOR3x3Matrix& matrix) override;
   QORRender* PushMatrix(QOR4x4Matrix& matrix) override;

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr float LeastFilledHeightInMM = 1.5f;
 constexpr int ShowTriangles = 0, ShowPolylines = 2;  // modes of fonts
 constexpr int CaretShift = 16;
 
@@ -46,11 +45,6 @@ void QORPickingRender::Draw2DGeometricText(QOR2DGeometricTextGP& gp) {
   const float margin = attributes->height + box->length;
   extent.xmin -= margin, extent.xmax += margin, extent.ymin -= margin, extent.ymax += margin;
   if (IsOnSheet() ? IsOutside2DViewport(extent) : IsOutside3DViewport(QOR3DBoundingSphere(extent))) return;
-  if (font->CanBeFilled() && !font->m_pSubstituteData) {
-    const float pixels = (ToPixel(QORMathPointf(0, attributes->height, 0)) - ToPixel(QORMathPointf())).Norm();
-    if (pixels / _mmInSupportUnit < LeastFilledHeightInMM) gp.GetStroke(length, text, font, attributes, box);
-    if (!font) return;
-  }
 
   const std::lock_guard lock(s_MutexForQORFont);
   const bool fill = font->CanBeFilled() && QORFont::sTextFill;

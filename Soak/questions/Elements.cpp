@@ -1,0 +1,43 @@
+// A window over all of the picture has something of each part that is seen among the visible elements.
+
+#include <map>
+#include <set>
+
+#include "Question.h"
+#include "picking/QORPickPathList.h"
+#include "picking/QORPickingSubEltsNoOutsideRender.h"
+
+namespace {
+
+std::set<uint32_t> Select(Scene& scene, QORPickingSubEltsNoOutsideMode mode) {
+  constexpr float HalfWidth = Stage::Width / 2.f, HalfHeight = Stage::Height / 2.f;
+  QORPickPathList hits;
+  QORPickingSubEltsNoOutsideRender(scene.stage.GetSupport(), HalfWidth, HalfHeight, HalfWidth, HalfHeight,
+                                   hits, mode)
+      .Draw(scene.stage.GetSupport().GetListOfViewpoint(), 0, 0);
+  std::set<uint32_t> colors;
+  for (const QORPickPath* const hit : hits.GetPickPathList())
+    colors.insert(Scene::GetColorOf(scene.FindPart(*hit)));
+  return colors;
+}
+
+const Question elements("elements", [](const Calls& calls) {
+  constexpr int Few = 20;  // pixels that another level of detail may not have
+  Scene scene(calls);
+  scene.ColorParts();
+  scene.stage.Draw();
+  std::map<uint32_t, int> pixels;
+  for (int y = 2; y < Stage::Height - 2; ++y)
+    for (int x = 2; x < Stage::Width - 2; ++x) ++pixels[GetPlainColor(scene.stage, x, y)];
+  const std::set<uint32_t> all = Select(scene, QORSubEltsNoOutsideAll),
+                           visible = Select(scene, QORSubEltsNoOutsideVisible);
+  for (const auto& [place, node] : scene.GetNodes()) {
+    const uint32_t color = Scene::GetColorOf(place);
+    if (pixels.contains(color) && pixels[color] > Few && all.contains(color) && !visible.contains(color))
+      return Answer{"part " + std::to_string(place) + " is seen, but has no visible element",
+                    {{"picture", scene.stage.GetPixels()}}};
+  }
+  return Answer();
+});
+
+}  // namespace
