@@ -70,8 +70,10 @@ int SerializerCtx::WriteAttributeMaterial(const QORGraphicAttributeSet& attribut
   static const auto& colors = *new QORColorMap;
   VisJSONValue& entry = Append(m_RootJson["materials"]);
   entry["visible"] = true;
-  entry["transparent"] = attributes.Has(QORGraphicAttributeSet::Transparent);
-  if (attributes.GetTransparentMode()) entry["opacity"] = attributes.GetAlpha() / 255.f;
+  // Readers take an opacity of 1 for one that isn't set.
+  const bool isTransparent = attributes.GetTransparentMode() && attributes.GetAlpha() < 255;
+  entry["transparent"] = isTransparent;
+  if (isTransparent) entry["opacity"] = attributes.GetAlpha() / 255.f;
   Float3 color{attributes.GetRed() / 255.f, attributes.GetGreen() / 255.f, attributes.GetBlue() / 255.f};
   if (attributes.GetColor() != QORGraphicAttributeSet::RGBAColor)
     colors.GetColor(attributes.GetColor(), &color[0], &color[1], &color[2]);

@@ -343,12 +343,12 @@ void WriteSupport(const QORSupport& support, SerializerCtx& context) {
 // Readers expect these, also without content.
 void CompleteSections(SerializerCtx& context) {
   VisJSONValue& root = context.m_RootJson;
-  root["binaries"];
   const auto expect = [&](std::initializer_list<const char*> names) {
     for (const char* const name : names)
       if (root[name].IsNULL()) root[name] = VisJSONValue::listKind;
   };
-  expect({"images", "textures"});
+  expect({"binaries", "images", "textures", "materials"});
+  if (HasVertexLayouts(context.GetVersion())) expect({"vertexLayouts"});
   if (!HasLightsAndCameras(context.GetVersion())) return;
   expect({"lights", "lightInstances", "cameras", "renderFrames"});
   if (context.m_StrovTemplate.GetRenderFrameCount() > 0) root["activeRenderFrame"] = 0;

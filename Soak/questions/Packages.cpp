@@ -1,0 +1,47 @@
+// A scene that was sent as an exchange package shows the same, part by part or merged.
+
+#include <algorithm>
+
+#include "Question.h"
+#include "exchange/QORExportToStrov.h"
+#include "exchange/QORStrovReader.h"
+#include "support/Roads.h"
+
+namespace {
+
+const Question packages("packages", [](const Calls& calls) {
+  Scene scene(calls);
+  // Where roads differ, each will do.
+  std::vector<Picture> sent;
+  for (const Road road : {DisplayLists, DrawInformation}) {
+    Take(scene.stage, road);
+    scene.stage.Draw();
+    sent.push_back(scene.stage.GetPixels());
+  }
+  for (const bool isMerged : {false, true}) {
+    QORStrovExportSettings settings;
+    settings.visuBatch = isMerged;
+    char* bytes = nullptr;
+    uint64_t size = 0;
+    QORRep* root = nullptr;
+    QORExportToStrov().Export(&scene.GetRoot(), nullptr, settings, bytes, size);
+    const bool isOpened = QORStrovReader().Open(bytes, size, root);
+    ::operator delete(bytes);
+    if (!isOpened) return Answer{"it can't be opened", {{"sent", sent[0]}}};
+    Scene again(GetStates(calls));
+    again.GetRoot().AddChild(*root);
+    int strange = INT_MAX;
+    for (const Road road : {DisplayLists, DrawInformation}) {
+      Take(again.stage, road);
+      again.stage.Draw();
+      for (const Picture& picture : sent)
+        strange = std::min(strange, CountStrange(picture, again.stage.GetPixels(), 2));
+    }
+    if (strange > StrangeAtMost)
+      return Answer{std::to_string(strange) + " pixels differ " + (isMerged ? "merged" : "part by part"),
+                    {{"sent", sent[0]}, {"opened", again.stage.GetPixels()}}};
+  }
+  return Answer();
+});
+
+}  // namespace
