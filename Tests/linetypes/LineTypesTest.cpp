@@ -113,6 +113,9 @@ TEST(QORCustomLineTypeTable, KeepsPlainDashesAndGaps) {
     table.AddCustomLineType(plain, id);
     table.AddCustomLineType(dashed, id);
   }
+  QORCustomLineType first;
+  table.GetCustomLineType(0, first);
+  table.SetCustomLineType(1, first);
   float version;
   EXPECT_EQ(read.UnStream(Save(table).c_str(), version), S_OK);
   EXPECT_TRUE(read.IsEqual(table));

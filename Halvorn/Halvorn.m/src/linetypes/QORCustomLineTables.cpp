@@ -8,6 +8,30 @@ namespace {
 
 constexpr float CurrentVersion = 0.1f;
 constexpr char TypeTableName[] = "CustomLineTypeTable", WeightTableName[] = "CustomLineWeightTable";
+// Older readers pass over it.
+constexpr char NumbersName[] = "KeepsNumbers";
+
+template <class Entry>
+HRESULT Read(QORNumberedValues<Entry>& entries, const char* name, const char* document, float& version) {
+  QORJSONParser parser;
+  if (FAILED(parser.Parse(document)) || FAILED(parser.GetFloat(parser.Root, "Version", version)) ||
+      version > CurrentVersion)
+    return E_FAIL;
+  bool keepsNumbers = false;
+  parser.GetBool(parser.Root, NumbersName, keepsNumbers);
+  keepsNumbers = keepsNumbers && entries.Size() == 0;
+  for (const uint32_t member : parser.GetChildren(parser.FindMember(parser.Root, name))) {
+    if (!parser.HasName(member, Entry::MemberName)) continue;
+    Entry entry;
+    if (FAILED(entry.UnStream(parser, member, CurrentVersion))) return E_FAIL;
+    uint32_t id;
+    if (keepsNumbers)
+      entries.Append(entry);
+    else
+      entries.Add(entry, id);
+  }
+  return S_OK;
+}
 
 template <class Entry>
 HRESULT Write(const QORNumberedValues<Entry>& entries, const char* name, QORUnicodeString& document) {
@@ -18,23 +42,15 @@ HRESULT Write(const QORNumberedValues<Entry>& entries, const char* name, QORUnic
     if (FAILED(entry.Stream(table, CurrentVersion))) return E_FAIL;
   std::string text;
   root.Write(text);
-  document = QORUnicodeString(text);
-  return S_OK;
-}
-
-template <class Entry>
-HRESULT Read(QORNumberedValues<Entry>& entries, const char* name, const char* document, float& version) {
-  QORJSONParser parser;
-  if (FAILED(parser.Parse(document)) || FAILED(parser.GetFloat(parser.Root, "Version", version)) ||
-      version > CurrentVersion)
-    return E_FAIL;
-  for (const uint32_t member : parser.GetChildren(parser.FindMember(parser.Root, name))) {
-    if (!parser.HasName(member, Entry::MemberName)) continue;
-    Entry entry;
-    if (FAILED(entry.UnStream(parser, member, CurrentVersion))) return E_FAIL;
-    uint32_t id;
-    entries.Add(entry, id);
+  // Equal ones, and those that only rounding makes equal, would become one.
+  QORNumberedValues<Entry> read;
+  float version;
+  if (FAILED(Read(read, name, text.c_str(), version))) return E_FAIL;
+  if (read.Size() != entries.Size()) {
+    text.clear();
+    root.AddBool(NumbersName, true).Write(text);
   }
+  document = QORUnicodeString(text);
   return S_OK;
 }
 

@@ -19,10 +19,15 @@ class QORNumberedValues {
       id = at->second;
       if (_values[id].IsEqual(value)) return S_OK;
     }
-    id = Size();
-    _values.push_back(value);
-    _byHash.emplace(hash, id);
+    id = Append(value);
     return S_OK;
+  }
+  // Gives it a number of its own in any case.
+  uint32_t Append(const T& value) {
+    const uint32_t id = Size();
+    _values.push_back(value);
+    _byHash.emplace(value.GetHash(), id);
+    return id;
   }
   // For a number that is none: E_FAIL, and S_FALSE.
   HRESULT Get(uint32_t id, T& value) const {
