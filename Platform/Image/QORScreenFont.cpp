@@ -17,6 +17,7 @@
 #include <unordered_map>
 
 #include "Image/QORFreeTypeFile.h"
+#include "System/QORLetterMarks.h"
 
 namespace {
 
@@ -82,7 +83,8 @@ constexpr int RoundToPixels(FT_Pos units26_6) {
 
 // The characters of a UTF-16 text.
 template <class Call>
-void ForEachCharacter(const QORUnicodeString& text, Call call) {
+void ForEachCharacter(const QORUnicodeString& given, Call call) {
+  const QORUnicodeString text = QORComposeLetters(given);
   const char16_t* units = text.ConvertToUCChar();
   for (const char16_t* const end = units + text.GetLengthInChar(); units < end; ++units) {
     char32_t code = *units;

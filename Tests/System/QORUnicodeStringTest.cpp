@@ -5,6 +5,7 @@
 #include <thread>
 #include <vector>
 
+#include "System/QORLetterMarks.h"
 #include "System/QORString.h"
 #include "System/QORUnicodeString.h"
 
@@ -12,6 +13,15 @@ namespace {
 
 std::u16string Units(const QORUnicodeString& text) {
   return {text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())};
+}
+
+TEST(QORComposeLetters, JoinsMarksThatFollowTheirLetters) {
+  const std::pair<const char*, const char*> texts[] = {
+      {"Vie\u0323\u0302t", "Vi\u1EC7t"},        {"x\u0301e\u0301", "x\u0301\u00E9"},
+      {"e\u0305\u0301", "e\u0305\u0301"},  // both lie above: they keep their order
+      {"e\u0323\u0305", "\u1EB9\u0305"},        {"\u0301e", "\u0301e"},
+      {"\U0001F600\u0301", "\U0001F600\u0301"}, {"plain", "plain"}};
+  for (const auto& [text, composed] : texts) EXPECT_EQ(QORComposeLetters(text), composed) << text;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "System/QORGetEnv.h"
+#include "System/QORLetterMarks.h"
 
 namespace {
 
@@ -32,7 +33,8 @@ std::u32string ToCharacters(const QORUnicodeString& text) {
 
 }  // namespace
 
-QORUnicodeString ConvertRTL(const QORUnicodeString& text) {
+QORUnicodeString ConvertRTL(const QORUnicodeString& given) {
+  const QORUnicodeString text = QORComposeLetters(given);
   constexpr char16_t firstRightToLeft = 0x590;
   const char16_t* const units = text.ConvertToUCChar();
   if (!IsSupported() || std::none_of(units, units + text.GetLengthInChar(),
