@@ -39,6 +39,7 @@
 #include "primitives/VisGPGPUPrimitive.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DLightSourceRep.h"
+#include "reps/QORGPUSkinningServices.h"
 #include "reps/QORVizBasePathElementRep.h"
 #include "reps/Vis3DBillboardRep.h"
 #include "reps/VisPrimitiveGroupRep.h"
@@ -47,6 +48,7 @@
 #include "scenegraph/QORSceneGraphImpl.h"
 #include "shapes/QOR3DCanonicalRep.h"
 #include "stream/QORStreamer.h"
+#include "support/EnginePrimitives.h"
 #include "support/ForgedFile.h"
 #include "support/Held.h"
 #include "support/HelperReps.h"
@@ -397,6 +399,13 @@ TEST(ClassesInFiles, EachLossIsToldOnce) {
          QOR2DBagRep* const bag = QOR2DBagRep::CreateRep();
          bag->AddChild(*QORSightsRep::CreateRep({0.f, 0.f}, 1, 1));
          return QOR2DTo3DRep::CreateRep(bag, {}, QORMathDirectionf(1, 0, 0), QORMathDirectionf(0, 1, 0), 0);
+       }},
+      {"skins", "VisPrimitiveGroupRep",
+       [] {
+         VisPrimitiveGroupRep* const skin = VisPrimitiveGroupRep::CreateRep();
+         const auto bones = MakeRawBuffer(std::vector<int>(4));
+         QORGPUSkinningServices().AddSkeleton(skin, bones.get(), bones.get());
+         return skin;
        }},
       {"composites", "QOR3DCustomRep",
        [] {

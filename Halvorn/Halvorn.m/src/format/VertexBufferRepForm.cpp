@@ -82,7 +82,8 @@ bool HaveNormals(const QORVizVertexBufferRep& rep) {
 // For faces that have one, or need one to be read.
 struct OwnBuffer {
   unsigned face;
-  QORHolder<QORVizVertexBuffer> buffer;
+  QORVizVertexBuffer* buffer;
+  QORHolder<QORVizVertexBuffer> replaced;
 };
 
 std::vector<OwnBuffer> GetOwnBuffers(QORStreamer& streamer, const QORVizVertexBufferRep& rep,
@@ -90,10 +91,12 @@ std::vector<OwnBuffer> GetOwnBuffers(QORStreamer& streamer, const QORVizVertexBu
   std::vector<OwnBuffer> buffers;
   const std::vector<QORViz3DFace*> faces = GetFaces(rep, levelCount);
   for (unsigned i = 0; i < faces.size(); ++i) {
-    if (!faces[i]) continue;
-    auto buffer = QORPrimitiveStream::GetReadable(streamer, *faces[i], GetBuffer(*faces[i], rep));
-    if (buffer && (faces[i]->GetVertexBuffer() || buffer.get() != rep.GetVertexBuffer()))
-      buffers.push_back({i, std::move(buffer)});
+    QORVizVertexBuffer* const buffer = faces[i] ? GetBuffer(*faces[i], rep) : nullptr;
+    auto replaced = buffer ? QORPrimitiveStream::ReplaceNormals(streamer, *faces[i], *buffer) : nullptr;
+    if (replaced)
+      buffers.push_back({i, replaced.get(), std::move(replaced)});
+    else if (buffer && faces[i]->GetVertexBuffer())
+      buffers.push_back({i, buffer, nullptr});
   }
   return buffers;
 }
@@ -135,8 +138,7 @@ void VertexBufferRepForm::Write(QORStreamer& streamer, QORVizVertexBufferRep& re
 
   const std::vector<OwnBuffer> ownBuffers = GetOwnBuffers(streamer, rep, levelCount);
   unsigned vertexCount = CountVertices(rep.GetVertexBuffer());
-  for (const OwnBuffer& own : ownBuffers)
-    vertexCount = std::max(vertexCount, CountVertices(own.buffer.get()));
+  for (const OwnBuffer& own : ownBuffers) vertexCount = std::max(vertexCount, CountVertices(own.buffer));
   streamer.WriteUInt(vertexCount);
   streamer.SetNumberOfVertices(static_cast<int>(vertexCount));
   WritePieces(streamer, rep, levelCount, withVertices);
@@ -144,7 +146,7 @@ void VertexBufferRepForm::Write(QORStreamer& streamer, QORVizVertexBufferRep& re
   streamer.WriteUInt(static_cast<unsigned>(ownBuffers.size()));
   for (const OwnBuffer& own : ownBuffers) {
     streamer.WriteUInt(own.face);
-    QORPrimitiveStream::Write(streamer, own.buffer.get(), QORPrimitiveStream::Whole);
+    QORPrimitiveStream::Write(streamer, own.buffer, QORPrimitiveStream::Whole);
   }
 }
 

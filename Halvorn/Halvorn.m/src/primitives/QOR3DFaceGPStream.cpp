@@ -95,12 +95,13 @@ void QOR3DFaceGP::StreamBody(QORStreamer& streamer) {
   if (!_face || version < PartsVersion) return;
   QOR3DBoundingGP::Stream(streamer, 0);
   if (streamer.LightDataStreaming()) {
-    const bool hasVertices = !_vertexBuffer || QORPrimitiveStream::LiesIn(*_face, _vertexBuffer);
-    QORPrimitiveStream::WriteIndices(streamer, *_face, hasVertices, IsA());
+    const bool fits = !_vertexBuffer || QORPrimitiveStream::Fits(*_face, _vertexBuffer);
+    QORPrimitiveStream::WriteIndices(streamer, *_face,
+                                     fits || QORPrimitiveStream::LiesIn(*_face, _vertexBuffer), IsA());
+    const auto replaced =
+        fits ? nullptr : QORPrimitiveStream::ReplaceNormals(streamer, *_face, *_vertexBuffer);
     // Also without the face, for its edges.
-    QORPrimitiveStream::Write(streamer,
-                              QORPrimitiveStream::GetReadable(streamer, *_face, _vertexBuffer).get(),
-                              QORPrimitiveStream::Whole);
+    QORPrimitiveStream::Write(streamer, replaced ? replaced.get() : _vertexBuffer, QORPrimitiveStream::Whole);
   }
   if (version >= OrientationVersion) streamer.WriteChar(_orientation);
 }

@@ -414,9 +414,10 @@ bool QORPrimitiveStream::Read(QORStreamer& streamer, QORVizVertexBuffer*& buffer
 
 bool QORPrimitiveStream::Fits(const QORViz3DFace& face, const QORVizVertexBuffer* buffer) {
   if (face.GetNVert() == 0) return true;
-  const unsigned normalCount = buffer ? buffer->GetNumberOfNormals() : 0;
-  return LiesIn(face, buffer) &&
-         (normalCount == 0 || face.GetMaxIndex() < normalCount || face.GetNormalReadOnly());
+  if (!buffer) return false;
+  const unsigned last = face.GetMaxIndex(), normalCount = buffer->GetNumberOfNormals();
+  return last < buffer->GetNumberOfVertices() &&
+         (normalCount == 0 || last < normalCount || face.GetNormalReadOnly());
 }
 
 bool QORPrimitiveStream::LiesIn(const QORViz3DFace& face, const QORVizVertexBuffer* buffer) {
@@ -437,8 +438,9 @@ void QORPrimitiveStream::ReportMissingVertices(QORStreamer& streamer, const char
                       className);
 }
 
-QORHolder<QORVizVertexBuffer> QORPrimitiveStream::GetReadable(QORStreamer& streamer, const QORViz3DFace& face,
-                                                              QORVizVertexBuffer* buffer) {
-  if (!buffer || !LiesIn(face, buffer) || Fits(face, buffer)) return QORHold(buffer);
-  return QORHold(streamer.GetSubstitute(*buffer, [buffer] { return CopyAsDrawn(*buffer); }));
+QORHolder<QORVizVertexBuffer> QORPrimitiveStream::ReplaceNormals(QORStreamer& streamer,
+                                                                 const QORViz3DFace& face,
+                                                                 const QORVizVertexBuffer& buffer) {
+  if (Fits(face, &buffer) || !LiesIn(face, &buffer)) return nullptr;
+  return QORHold(streamer.GetSubstitute(buffer, [&] { return CopyAsDrawn(buffer); }));
 }

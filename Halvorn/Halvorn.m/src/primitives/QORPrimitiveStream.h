@@ -56,7 +56,7 @@ class QORPrimitiveStream {
     ReportMissingVertices(streamer, className);
     QORHolder<Indices>(new Indices)->Stream(streamer, 0);
   }
-  // ...and a face whose normals are missing gets a buffer that shows it as it is drawn.
-  static QORHolder<QORVizVertexBuffer> GetReadable(QORStreamer& streamer, const QORViz3DFace& face,
-                                                   QORVizVertexBuffer* buffer);
+  // ...and where normals are missing, a buffer that shows the face as it is drawn. Null where they aren't.
+  static QORHolder<QORVizVertexBuffer> ReplaceNormals(QORStreamer& streamer, const QORViz3DFace& face,
+                                                      const QORVizVertexBuffer& buffer);
 };

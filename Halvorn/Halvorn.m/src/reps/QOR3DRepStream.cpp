@@ -5,7 +5,10 @@
 
 #include "Engine/VisSGTypes.h"
 #include "System/QORMutex.h"
+#include "composites/QORCompCustomPassFilter.h"
+#include "composites/QORCompSkeleton.h"
 #include "composites/QORSGCompositeRing.h"
+#include "composites/QORSGRingsOfReps.h"
 #include "materials/QORMaterialApplicationOperations.h"
 #include "materials/VisMaterialApplication.h"
 #include "reps/QOR3DRep.h"
@@ -157,6 +160,18 @@ void ReadFlags(QORStreamer& streamer, QORRep& rep) {
   rep.SetIn3DBackground(!(flags & NotIn3DBackground));
 }
 
+// What applications keep beside the draw information.
+void ReportLostComposites(const QOR3DRep& rep, QORStreamer& streamer) {
+  const QORSGCompositeRing::Ptr ring = QORSGGetRingOfRep(rep, QORSGContext::RenderEngine);
+  if (!ring) return;
+  if (ring->GetViewFromTag(QORCompSkeleton::Trait().GetTraitTag()))
+    streamer.ReportLoss("Files hold skins in their rest pose");
+  const QORSGCompositeRing::CompositePtr filters =
+      ring->GetViewFromTag(QORCompCustomPassFilter::Trait().GetTraitTag());
+  if (filters && !static_cast<QORCompCustomPassFilter&>(*filters).GetFilters().empty())
+    streamer.ReportLoss("Files hold reps without their filters of custom passes");
+}
+
 // Composites lie in a stream of their own; the rep only names its ring there.
 void StreamRing(const QOR3DRep& rep, QORStreamer& streamer) {
   const QORCompositeTPtr<QORSGComposite> ring(rep.GetCompositeRing());
@@ -206,6 +221,7 @@ void QOR3DRep::Stream(QORStreamer& streamer, int) {
   WriteMaterials(streamer, *this);
   if (version >= CompositeVersion) StreamRing(*this, streamer);
   WriteFlags(streamer, *this);
+  ReportLostComposites(*this, streamer);
   if (_viewModeIndex || _modes & PickModes)
     streamer.ReportLoss("Files hold reps without their own view and pick modes");
 }
