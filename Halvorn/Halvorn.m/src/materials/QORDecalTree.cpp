@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 #include <utility>
 
 namespace {
@@ -13,12 +14,20 @@ bool Match(const QORDecalTree::Item& a, const QORDecalTree::Item& b) {
          std::memcmp(&a.uvPlacement, &b.uvPlacement, sizeof(a.uvPlacement)) == 0;
 }
 
+size_t GetKey(const Node* parent, const QORDecalTree::Item& item) {
+  const void* const parts[] = {parent, item.decalProj, item.material, item.userData};
+  const auto hash = [](const void* bytes, size_t size) {
+    return std::hash<std::string_view>()({static_cast<const char*>(bytes), size});
+  };
+  return hash(parts, sizeof parts) ^ hash(&item.uvPlacement, sizeof item.uvPlacement);
+}
+
 // A node shares its first number with its first child. The depth is the number of decals on one part.
 struct Numbering {
   void Number(Node& node) {
     if (std::exchange(hasLeft, false)) ++entry;
     node.preOrder = entry;
-    for (const auto& child : node.children) Number(*child);
+    for (Node& child : node.children) Number(child);
     node.postOrder = exit++;
     hasLeft = true;
   }
@@ -38,13 +47,20 @@ void QORDecalTree::Release() {
 const Node* QORDecalTree::GetNode(const Node* parent, const std::vector<Item>& items) {
   auto* node = const_cast<Node*>(parent);
   for (const Item& item : items) {
-    Nodes& children = GetChildren(node);
-    auto found = std::ranges::find_if(children, [&](const auto& child) { return Match(child->item, item); });
-    if (found == children.end()) {
-      found = children.emplace(found, new Node{{}, item, node});
-      _structureDirty = true;
+    const size_t key = GetKey(node, item);
+    const auto [first, last] = _nodes.equal_range(key);
+    const auto found = std::find_if(first, last, [&](const auto& entry) {
+      return entry.second->parent == node && Match(entry.second->item, item);
+    });
+    if (found != last) {
+      node = found->second;
+      continue;
     }
-    node = found->get();
+    std::list<Node>& children = GetChildren(node);
+    const auto place = children.insert(children.end(), Node{{}, item, node});
+    place->place = place;
+    node = _nodes.emplace(key, &*place)->second;
+    _structureDirty = true;
   }
   if (node) ++node->references;
   return node;
@@ -54,8 +70,10 @@ void QORDecalTree::ReleaseNode(const Node* released) {
   auto* node = const_cast<Node*>(released);
   if (node && node->references > 0) --node->references;
   while (node && node->references == 0 && node->children.empty()) {
-    const Node* const unused = std::exchange(node, node->parent);
-    std::erase_if(GetChildren(node), [&](const auto& child) { return child.get() == unused; });
+    Node* const unused = std::exchange(node, node->parent);
+    const auto [first, last] = _nodes.equal_range(GetKey(node, unused->item));
+    _nodes.erase(std::find_if(first, last, [&](const auto& entry) { return entry.second == unused; }));
+    GetChildren(node).erase(unused->place);
     _structureDirty = true;
   }
 }
@@ -69,15 +87,15 @@ void QORDecalTree::UpdateTransform(const Node* node, const QOR4x4Matrix& matrix)
 bool QORDecalTree::RefreshTree() {
   if (!std::exchange(_structureDirty, false)) return false;
   Numbering numbering;
-  for (const auto& node : _top) numbering.Number(*node);
+  for (Node& node : _top) numbering.Number(node);
   return true;
 }
 
 void QORDecalTree::Visit(Visitor& visitor) const {
   std::vector<const Node*> queue;
-  for (const auto& node : _top) queue.push_back(node.get());
+  for (const Node& node : _top) queue.push_back(&node);
   for (size_t next = 0; next < queue.size(); ++next) {
-    for (const auto& child : queue[next]->children) queue.push_back(child.get());
+    for (const Node& child : queue[next]->children) queue.push_back(&child);
     visitor.Visit(*queue[next]);
   }
 }

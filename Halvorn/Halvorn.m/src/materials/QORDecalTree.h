@@ -1,7 +1,8 @@
 #pragma once
 
 #include <array>
-#include <memory>
+#include <list>
+#include <unordered_map>
 #include <vector>
 
 #include "geometry/QOR4x4Matrix.h"
@@ -31,9 +32,10 @@ class QOR_EXPORT QORDecalTree {
       return preOrder <= other.preOrder && other.postOrder <= postOrder;
     }
 
-    std::vector<std::unique_ptr<Node>> children;
+    std::list<Node> children;
     Item item;
     Node* parent = nullptr;
+    std::list<Node>::iterator place{};  // among its siblings
     uint32_t references = 0;
     uint32_t preOrder = 0, postOrder = 0;
   };
@@ -72,10 +74,11 @@ class QOR_EXPORT QORDecalTree {
   virtual ~QORDecalTree();
 
  private:
-  using Nodes = std::vector<std::unique_ptr<Node>>;
-  Nodes& GetChildren(Node* parent) { return parent ? parent->children : _top; }
+  std::list<Node>& GetChildren(Node* parent) { return parent ? parent->children : _top; }
 
-  Nodes _top;
+  std::list<Node> _top;
+  // By parent and item: each part of a large scene may have a decal of its own.
+  std::unordered_multimap<size_t, Node*> _nodes;
   uint32_t _references = 1;
   bool _structureDirty = false;
   bool _transformDirty = false;
