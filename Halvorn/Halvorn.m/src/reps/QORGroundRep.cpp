@@ -7,6 +7,7 @@
 #include "primitives/QOR3DPlanarFaceGP.h"
 #include "render/QORRender.h"
 #include "stream/QORStreamer.h"
+#include "viewpoint/QOR3DViewpoint.h"
 
 QORImplementClass(QORGroundRep, QOR3DRep);
 
@@ -135,10 +136,20 @@ void QORGroundRep::Build() {
   _gps[OriginMark] = new QOR3DLineGP(&mark[0].x, 4, QORCopyPoints, QORLineSegments);
 }
 
+// Also by renders without a view.
+bool QORGroundRep::IsSeenFromAbove(const QORRender& render) const {
+  const QOR3DViewpoint* const viewpoint = render.Get3DViewpoint();
+  if (!viewpoint) return true;
+  const QORMathVector vertical(_shape.vertical);
+  return viewpoint->GetProjectionType() == QORProjectionPerspective
+             ? vertical * (viewpoint->GetEyePosition() - QORMathPoint(_shape.origin)) >= 0
+             : vertical * QORMathVector(viewpoint->GetSightDirection()) <= 0;
+}
+
 void QORGroundRep::DrawShading(QORRender& render, int) {
   if (!render.ViewMode(~0)) return;
   render.IsDrawable(_looks[Whole]);
-  const bool isFromAbove = render.IsSeen(&_shape.origin.x, &_shape.vertical.x);
+  const bool isFromAbove = IsSeenFromAbove(render);
   render.SetClippingMode(0);
   if (isFromAbove || _shape.drawsFromBelow) DrawElements(render, isFromAbove);
   render.SetClippingMode(1);

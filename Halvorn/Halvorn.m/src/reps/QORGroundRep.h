@@ -59,6 +59,7 @@ class QOR_EXPORT QORGroundRep : public QOR3DRep {
   QORGroundRep() = default;
 
   void Build();
+  bool IsSeenFromAbove(const QORRender& render) const;
   void DrawElements(QORRender& render, bool isFromAbove);
 
   Shape _shape;
