@@ -31,6 +31,7 @@ class SoftSupport : public QORSupport {
   // Lays what a ray tracer made of the next main viewpoint of the frame over what was drawn of it.
   void ComposeTracedPicture(const SoftRaster::Rectangle& area) { _traced.ComposeNext(area); }
 
+  bool HasAdvancedHighlights() const override { return false; }
   QORRender* CreateCullingRender() override;
   QORDrawRender* CreateDrawingRender() override;
   // Each element in its own colour, to the bit: without light, blending, materials or environment. The

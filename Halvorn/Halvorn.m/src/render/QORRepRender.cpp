@@ -161,8 +161,8 @@ void QORRepRender::DrawViewpoint(QORViewpoint* viewpoint) {
   if (transparent) ImposeTransparency(true);
 
   DrawViewpointReps(*viewpoint);
-  const QORVisHighlightRenderingData& highlight = _support->GetHighlightRenderingData();
-  if (highlight.IsPlain() && highlight.multiColor && IsMain3D(*viewpoint))
+  if (_support->IsHighlightPlain(false) && _support->GetHighlightRenderingData().multiColor &&
+      IsMain3D(*viewpoint))
     DrawRepList(static_cast<QOR3DViewpoint*>(viewpoint)->GetMultiColorHighlightRepList());
   if (QORGetHighlightActivation() && !IsDisabled(Highlight) &&
       !(IsDisabled(MainHighlight) && IsMain3D(*viewpoint))) {

@@ -204,9 +204,8 @@ void QORSupport::CullClones(list<QORViewpoint>& clones) {
   render->SetSubSupportData(_letter->GetSubSupportData());
   if (render->IsAKindOf(QORRepRender::ClassName())) {
     QORRepRender& repRender = static_cast<QORRepRender&>(*render);
-    // The advanced techniques draw these themselves.
-    if (!_letter->GetHighlightRendering(0).IsPlain()) repRender.Disable(QORRepRender::MainHighlight, true);
-    if (!_letter->GetHighlightRendering(1).IsPlain()) repRender.Disable(QORRepRender::MainFurtive, true);
+    if (!IsHighlightPlain(false)) repRender.Disable(QORRepRender::MainHighlight, true);
+    if (!IsHighlightPlain(true)) repRender.Disable(QORRepRender::MainFurtive, true);
   }
   DrawWithRender(render.get(), clones);
 }

@@ -166,6 +166,9 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   int GetHighlightMode() const { return static_cast<int>(_settings.highlightMode); }
   void SetHighlightMode(unsigned mode, unsigned gate);
   const QORVisHighlightRenderingData& GetHighlightRenderingData() const;
+  // Whether the culling pass records what is highlighted, or furtive, in main 3D viewpoints: always, when the
+  // driver has no better way.
+  bool IsHighlightPlain(bool furtive) const;
   void ActivateAdvancedHighlight(unsigned on, const QORVisAdvancedHighlightData& data);
   bool IsAdvancedHighlightActivated() const;
   // After the user has chosen another colour.
@@ -390,6 +393,8 @@ class QOR_EXPORT QORSupport : public QORCallbackManager {
   virtual bool SetPointToPixelScale(float) { return false; }
   virtual void OnAmbianceModified() {}
   virtual bool IsNewVisu() const { return false; }
+  // Whether the driver itself draws the highlights that aren't plain.
+  virtual bool HasAdvancedHighlights() const { return true; }
 
   // Its graphics context.
   virtual int SetContext() { return 1; }

@@ -232,6 +232,10 @@ const QORVisHighlightRenderingData& QORSupport::GetHighlightRenderingData() cons
   return _letter->GetHighlightRendering(0);
 }
 
+bool QORSupport::IsHighlightPlain(bool furtive) const {
+  return !HasAdvancedHighlights() || _letter->GetHighlightRendering(furtive).IsPlain();
+}
+
 void QORSupport::ActivateAdvancedHighlight(unsigned on, const QORVisAdvancedHighlightData& data) {
   QORVisHighlightRenderingData highlight = data;
   if (!on || data.flags & QORVisAdvancedHighlightData::PlainAllowed) highlight.plain = 1;
