@@ -199,8 +199,8 @@ bool QORVisSceneImpl::AttachMap(uint32_t actorID, uint32_t mapID) {
   Actor* const actor = _actors.Find(actorID);
   if (!map || !actor) return false;
   actor->maps.insert(mapID);
-  if (map->actors.insert(actorID).second) actor->actor->AttachMap(QORVisActor::eLightMap, map->texture);
-  return true;
+  map->actors.insert(actorID);
+  return actor->actor->AttachMap(QORVisActor::eLightMap, map->texture);
 }
 
 bool QORVisSceneImpl::DetachMap(uint32_t actorID, uint32_t mapID) {
@@ -209,8 +209,11 @@ bool QORVisSceneImpl::DetachMap(uint32_t actorID, uint32_t mapID) {
   if (!map->actors.erase(actorID)) return true;
   Actor& actor = *_actors.Find(actorID);
   actor.maps.erase(mapID);
-  actor.actor->DetachMap(QORVisActor::eLightMap);
-  return true;
+  // Another one may have taken its place.
+  const IVisTexturePtr shown = actor.actor->GetMap(QORVisActor::eLightMap);
+  if (!shown || !shown->IsEqual(map->texture)) return true;
+  return actor.actor->AttachMap(QORVisActor::eLightMap,
+                                actor.maps.empty() ? nullptr : _maps.Find(*actor.maps.rbegin())->texture);
 }
 
 bool QORVisSceneImpl::GetMapFromID(uint32_t id, IVisTexturePtr& texture, QORVisMapUsage::Type& usage) const {
