@@ -304,21 +304,23 @@ SoftShading::Shader SoftShading::MakeShader(const Vertices& vertices) const {
 
 void SoftShading::Coat::LightSurface(const SoftTriangle& triangle, int x, int y, int count,
                                      uint32_t* colors) const {
-  const auto shade = [this](Floats point, Floats normal) {
-    const Floats toEye = _sight.GetWayToEye(point);
-    return _lighting.Shade(*_surface, point, Dot(normal, toEye) < 0 ? -normal : normal, toEye);
-  };
   const auto& [a, b, c] = triangle.corners;
   if (std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal) &&
       _lighting.IsEvenOn(*_surface)) {
     Floats point = {};
     for (int i = 0; i < 3; ++i) point[i] = static_cast<float>(_sight.toEye.Get(a.point, i));
-    std::fill_n(colors, count, shade(point, _sight.GetNormal(a)));
+    const Floats normal = _sight.GetNormal(a), toEye = _sight.GetWayToEye(point);
+    std::fill_n(colors, count,
+                _lighting.Shade(*_surface, point, Dot(normal, toEye) < 0 ? -normal : normal, toEye));
     return;
   }
   const SoftTriangle::Run points = _sight.GetPoints(triangle, x, y),
                           normals = _sight.GetNormals(triangle, x, y);
-  for (int i = 0; i < count; ++i) colors[i] = shade(points.At(i).value, Normalize(normals.At(i).value));
+  for (int i = 0; i < count; ++i) {
+    const Floats point = points.At(i).value, toEye = _sight.GetWayToEye(point);
+    colors[i] =
+        _lighting.Shade(*_surface, point, SoftSight::GetSeenNormal(normals.At(i).value, toEye), toEye);
+  }
 }
 
 void SoftShading::Coat::Shade(const SoftTriangle& triangle, int x, int y, int count, uint32_t* colors) const {

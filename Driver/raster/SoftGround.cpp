@@ -17,10 +17,6 @@ Floats ToLanes(const QORVisColorf& color) {
   return Load<Floats>(color.RGBA());
 }
 
-Floats Cross(Floats a, Floats b) {
-  return Floats{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0], 0};
-}
-
 Floats Fade(Floats color, float share) {
   return color * Saturate(Floats{1, 1, 1, share});
 }

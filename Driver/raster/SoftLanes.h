@@ -37,6 +37,10 @@ inline float Dot(Floats a, Floats b) {
   return products[0] + products[1] + products[2];
 }
 
+inline Floats Cross(Floats a, Floats b) {
+  return Floats{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0], 0};
+}
+
 // What has no length points along the third axis.
 inline Floats Normalize(Floats vector) {
   const float square = Dot(vector, vector);

@@ -78,6 +78,17 @@ Floats SoftSight::GetNormal(const SoftTriangle::Corner& corner) const {
 }
 
 SoftTriangle::Run SoftSight::GetNormals(const SoftTriangle& triangle, int x, int y) const {
-  const auto& [a, b, c] = triangle.corners;
-  return {triangle, x, y, {GetNormal(a), GetNormal(b), GetNormal(c)}};
+  Floats points[3] = {}, normals[3];
+  for (int i = 0; i < 3; ++i) {
+    const SoftTriangle::Corner& corner = triangle.corners[i];
+    for (int j = 0; j < 3; ++j) points[i][j] = static_cast<float>(toEye.Get(corner.point, j));
+    normals[i] = GetNormal(corner);
+  }
+  const Floats across = Cross(points[1] - points[0], points[2] - points[0]);
+  const bool isAcross = Dot(across, normals[0] + normals[1] + normals[2]) > 0,
+             isSeen = Dot(across, GetWayToEye(points[0])) > 0;
+  if (isAcross != isSeen) {
+    for (Floats& normal : normals) normal = -normal;
+  }
+  return {triangle, x, y, normals};
 }

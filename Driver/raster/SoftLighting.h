@@ -75,9 +75,16 @@ struct SoftSight {
     toEye.GetCofactors(normalToEye);
   }
 
-  // Along the pixels from (x, y) to the right. The normals have any length.
+  // Along the pixels from (x, y) to the right. The normals belong to the side that is seen, and have any
+  // length.
   SoftTriangle::Run GetPoints(const SoftTriangle& triangle, int x, int y) const;
   SoftTriangle::Run GetNormals(const SoftTriangle& triangle, int x, int y) const;
+  // One of these with length 1. Along an outline the mean of the corners may look away from the eye.
+  static SoftLanes::Floats GetSeenNormal(SoftLanes::Floats mean, SoftLanes::Floats toEye) {
+    const SoftLanes::Floats normal = SoftLanes::Normalize(mean);
+    const float cosine = SoftLanes::Dot(normal, toEye);
+    return cosine < 0 ? SoftLanes::Normalize(normal - toEye * cosine) : normal;
+  }
   // Of length 1.
   SoftLanes::Floats GetNormal(const SoftTriangle::Corner& corner) const;
   SoftLanes::Floats GetWayToEye(SoftLanes::Floats point) const {

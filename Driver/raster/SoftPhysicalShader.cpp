@@ -132,8 +132,7 @@ void SoftPhysicalShader::Shade(const SoftTriangle& triangle, int x, int y, int c
     const SoftTriangle::Sample point = points.At(i);
     pixel.point = point.value;
     pixel.toEye = _sight.GetWayToEye(point.value);
-    pixel.normal = Normalize(normals.At(i).value);
-    if (Dot(pixel.normal, pixel.toEye) < 0) pixel.normal = -pixel.normal;
+    pixel.normal = SoftSight::GetSeenNormal(normals.At(i).value, pixel.toEye);
     if (isBent) pixel.normal = Bend(pixel.normal, values[Normal][i], point, places[i]);
 
     const float metallic = get(Metallic);
