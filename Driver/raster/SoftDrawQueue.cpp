@@ -8,6 +8,7 @@
 #include <tbb/parallel_sort.h>
 #include <tbb/task_arena.h>
 
+#include "mesh/QORVizVertexBuffer.h"
 #include "threading/QORParallelFor.h"
 
 namespace {
@@ -284,19 +285,19 @@ class SoftDrawQueue::Painter {
     return _paint;
   }
   const SoftRaster::Paint& operator()(const SoftBands::ShadedTriangle& triangle, const SoftBands::Group&) {
-    const bool ignoresNormals = triangle.corners.ignoresNormals;
-    if (_shadedItem != triangle.item || _ignoresNormals != ignoresNormals) {
+    const bool isSmooth = triangle.corners.isSmooth;
+    if (_shadedItem != triangle.item || _isSmooth != isSmooth) {
       _shadedItem = triangle.item;
-      _ignoresNormals = ignoresNormals;
+      _isSmooth = isSmooth;
       const Item& item = _queue._items[_shadedItem];
       _worker.SetUp(_queue, item);
       const auto* const listed = std::get_if<const QORViz3DFace*>(&item.shape);
       const Mesh* const mesh = std::get_if<Mesh>(&item.shape);
       SoftGeometry& geometry = _worker.geometry;
       _face.emplace(geometry, *item.shader,
-                    mesh ? geometry.BeginFace(**mesh)
+                    mesh ? geometry.BeginFace(**mesh, isSmooth)
                          : geometry.BeginFace(*item.buffer, listed ? (*listed)->GetNormalReadOnly() : nullptr,
-                                              ignoresNormals));
+                                              isSmooth));
       _shadedPaint.painter = &*_face;
     }
     _face->Begin(triangle.corners);
@@ -310,7 +311,7 @@ class SoftDrawQueue::Painter {
   const SoftSurface* _surface = nullptr;
   SoftShadeTable* _shades = nullptr;  // of the surface
   uint32_t _shadedItem = None;
-  bool _ignoresNormals = false;
+  bool _isSmooth = false;
   std::optional<SoftGeometry::ShadedFace> _face;
 };
 

@@ -7,7 +7,7 @@
 #include "SoftMesh.h"
 #include "SoftShader.h"
 #include "SoftTriangleRun.h"
-#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizVertexBuffer.h"
 
 using namespace SoftLanes;
@@ -243,8 +243,7 @@ void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const QORViz3DFace
 void SoftGeometry::DrawFace(const QORVizVertexBuffer& buffer, const SoftTriangleRun& run,
                             const SoftShader* shader) {
   UseBuffer(buffer);
-  run.ForEachFace(buffer,
-                  [&](const QORViz3DFaceView& face, bool isFlat) { DrawTriangles(face, shader, isFlat); });
+  run.ForEachFace(GetNormals(), [&](const QORViz3DFaceView& face) { DrawTriangles(face, shader); });
 }
 
 void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
@@ -253,9 +252,9 @@ void SoftGeometry::DrawFace(const SoftMesh& mesh, const SoftShader* shader) {
   _points = nullptr;  // the next arrays may stand at the same place
 }
 
-const float* SoftGeometry::BeginFace(const SoftMesh& mesh) {
+const float* SoftGeometry::BeginFace(const SoftMesh& mesh, bool isSmooth) {
   UseMesh(mesh);
-  return FindPaint(mesh.face.normal, false);
+  return FindPaint(mesh.face.normal, isSmooth);
 }
 
 void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float* normals, size_t normalCount,
@@ -265,9 +264,9 @@ void SoftGeometry::DrawFace(const float* points, size_t pointCount, const float*
   _points = nullptr;  // the next arrays may stand at the same place
 }
 
-const float* SoftGeometry::FindPaint(const float* ownNormal, bool ignoresNormals) {
-  const float* const normal = ownNormal ? ownNormal : _normalCount == 1 ? _normals : nullptr;
-  _isSmooth = !normal && !ignoresNormals && _normalCount >= _pointCount;
+const float* SoftGeometry::FindPaint(const float* ownNormal, bool isSmooth) {
+  const float* const normal = QORVizFaceVertices::GetOneNormal(ownNormal, GetNormals());
+  _isSmooth = isSmooth;
   _paint = {_look.color, nullptr};
   _paintsEachTriangle = false;
   if (_look.isLit && normal)
@@ -279,15 +278,16 @@ const float* SoftGeometry::FindPaint(const float* ownNormal, bool ignoresNormals
   return normal;
 }
 
-void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader,
-                                 bool ignoresNormals) {
-  const float* const normal = FindPaint(face.normal, ignoresNormals);
+void SoftGeometry::DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader) {
+  const QORVizFaceVertices vertices(face, {_points, 3 * _pointCount}, GetNormals());
+  const bool isSmooth = vertices.HasNormals() && !vertices.GetFaceNormal();
+  const float* const normal = FindPaint(face.normal, isSmooth);
   _look.lineStyle.phase = 0;  // of outlines
   if (!shader) return face.ForEachTriangle([this](size_t a, size_t b, size_t c) { DrawTriangle(a, b, c); });
   ShadedFace shaded(*this, *shader, normal);
   _paint.painter = &shaded;
   face.ForEachTriangle([&](uint32_t a, uint32_t b, uint32_t c) {
-    shaded.Begin({{a, b, c}, ignoresNormals});
+    shaded.Begin({{a, b, c}, isSmooth});
     DrawTriangle(a, b, c);
   });
   _paint.painter = nullptr;

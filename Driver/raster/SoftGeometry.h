@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "SoftProjection.h"
@@ -38,7 +39,7 @@ class SoftGeometry {
   // The numbers of the corners of a triangle, for the shader of its face.
   struct Corners {
     uint32_t vertices[3];
-    bool ignoresNormals;
+    bool isSmooth;  // it has a normal at each corner
   };
   // Colours the triangles of a face, one after the other, by a shader. Most of them get no pixel, so all work
   // waits for the first.
@@ -155,11 +156,11 @@ class SoftGeometry {
   void DrawTriangle(const float* a, const float* b, const float* c);
   // For a caller that has the triangles already, and wants the colours of a ShadedFace. Answers the normal of
   // the whole face, or null.
-  const float* BeginFace(const QORVizVertexBuffer& buffer, const float* ownNormal, bool ignoresNormals) {
+  const float* BeginFace(const QORVizVertexBuffer& buffer, const float* ownNormal, bool isSmooth) {
     UseBuffer(buffer);
-    return FindPaint(ownNormal, ignoresNormals);
+    return FindPaint(ownNormal, isSmooth);
   }
-  const float* BeginFace(const SoftMesh& mesh);
+  const float* BeginFace(const SoftMesh& mesh, bool isSmooth);
   // Kinds of lines: 0 separate segments, 1 polyline, others closed.
   void DrawLine(const float* points, int count, int kind);
   // The vertex number of each point comes from the function.
@@ -228,8 +229,9 @@ class SoftGeometry {
   void ProjectVertex(size_t index, Vertex& vertex) const;
   float GetCosine(const float* normal) const;
 
-  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader, bool ignoresNormals = false);
-  const float* FindPaint(const float* ownNormal, bool ignoresNormals);
+  void DrawTriangles(const QORViz3DFaceView& face, const SoftShader* shader);
+  const float* FindPaint(const float* ownNormal, bool isSmooth);
+  std::span<const float> GetNormals() const { return {_normals, 3 * _normalCount}; }
   void GetNormal(size_t a, size_t b, size_t c, float* normal) const;
   uint32_t GetFlatColor(const float* normal) const { return _look.surface.GetColor(GetCosine(normal)); }
   void DrawTriangle(size_t a, size_t b, size_t c);

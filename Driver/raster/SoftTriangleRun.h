@@ -4,8 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "mesh/QORViz3DFace.h"
-#include "mesh/QORVizVertexBuffer.h"
+#include "mesh/QORVizFaceVertices.h"
 
 // Triangles of an index stream: a list, or strips between restart marks.
 struct SoftTriangleRun {
@@ -23,15 +22,8 @@ struct SoftTriangleRun {
     }
   }
 
-  // Calls with each face, and whether it has no normals: in a stream that others need normals in, these are
-  // zeros.
-  void ForEachFace(const QORVizVertexBuffer& vertices, auto&& take) const {
-    const float* const normals = vertices.GetNormalsReadOnly();
-    const size_t normalCount = normals ? vertices.GetNumberOfNormals() : 0;
-    const auto lacksNormal = [&](size_t vertex) {
-      return vertex < normalCount && normals[3 * vertex] == 0 && normals[3 * vertex + 1] == 0 &&
-             normals[3 * vertex + 2] == 0;
-    };
+  // Calls with each face; one that has normals ends where the next has none.
+  void ForEachFace(std::span<const float> normals, auto&& take) const {
     const auto takeFace = [&](QORViz3DFaceView::Section section, std::span<const uint32_t> corners) {
       const auto length = static_cast<unsigned>(corners.size());
       QORViz3DFaceView face;
@@ -39,16 +31,19 @@ struct SoftTriangleRun {
       face.indices[section] = corners.data();
       face.count[section] = isStrips ? 1 : length / 3;
       face.lengths[section] = &length;
-      take(face, lacksNormal(corners[0]));
+      take(face);
     };
     if (isStrips)
       return ForEachStrip(indices, [&](std::span<const uint32_t> strip) {
         if (strip.size() >= 3) takeFace(QORViz3DFaceView::Strips, strip);
       });
     for (std::span<const uint32_t> rest = indices; rest.size() >= 3;) {
-      const bool isFlat = lacksNormal(rest[0]);
+      const auto lacksNormals = [&](size_t at) {
+        return QORVizFaceVertices::AreNone(normals, rest[at], rest[at + 1], rest[at + 2]);
+      };
+      const bool isFlat = lacksNormals(0);
       size_t length = 3;
-      while (length + 3 <= rest.size() && lacksNormal(rest[length]) == isFlat) length += 3;
+      while (length + 3 <= rest.size() && lacksNormals(length) == isFlat) length += 3;
       takeFace(QORViz3DFaceView::Triangles, rest.first(length));
       rest = rest.subspan(length);
     }

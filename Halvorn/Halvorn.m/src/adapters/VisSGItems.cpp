@@ -5,9 +5,9 @@
 #include <memory>
 #include <utility>
 
-#include "mesh/QORViz3DFace.h"
 #include "mesh/QORViz3DLine.h"
 #include "mesh/QORViz3DMarker.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizUV3DPrimitives.h"
 #include "mesh/QORVizVertexBuffer.h"
@@ -28,10 +28,13 @@ struct Vertices {
   explicit Vertices(const QORVizVertexBuffer* buffer) {
     if (!buffer && !(buffer = lentVertices)) return;
     *this = {buffer->GetVerticesReadOnly(), buffer->GetNumberOfVertices()};
-    normals = buffer->GetNormalsReadOnly();
-    normalCount = normals ? buffer->GetNumberOfNormals() : 0;
   }
-  void SetSingleNormal(const float* normal) { normals = normal, normalCount = 1; }
+  Vertices(const QORViz3DFaceView& face, const QORVizVertexBuffer* buffer) {
+    const QORVizFaceVertices own(face, buffer ? buffer : lentVertices);
+    *this = {own.GetPositions().data(), own.GetCount()};
+    normals = own.GetNormals().data();
+    normalCount = own.GetNormals().size() / 3;
+  }
 
   const float* positions = nullptr;
   size_t count = 0;
@@ -243,8 +246,7 @@ Iteration* Over(const QORVizPrimitive& primitive) {
   if (const auto* const face = dynamic_cast<const QORViz3DFace*>(&primitive)) {
     auto* const iteration = new FaceIteration;
     face->GetView(iteration->view);
-    iteration->vertices = Vertices(face->GetVertexBuffer());
-    if (iteration->view.normal) iteration->vertices.SetSingleNormal(iteration->view.normal);
+    iteration->vertices = Vertices(iteration->view, face->GetVertexBuffer());
     return iteration;
   }
   if (const auto* const edge = dynamic_cast<const QORViz3DEdge*>(&primitive))

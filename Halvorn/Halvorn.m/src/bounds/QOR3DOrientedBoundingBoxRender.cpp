@@ -1,5 +1,8 @@
 #include "bounds/QOR3DOrientedBoundingBoxRender.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "Math/QORMath3x3Matrix.h"
 #include "Math/QORMathConstant.h"
 #include "bounds/QOR3DBoundingBoxRender.h"
@@ -83,8 +86,14 @@ void QOR3DOrientedBoundingBoxRender::Add(const float* points, int count) {
   }
 }
 
+// Each vertex once, however a body is stored: the triangulation would tilt the axes.
 void QOR3DOrientedBoundingBoxRender::Add(const QORMeasuredSurface& surface) {
-  surface.ForEachVertex([this](const float* vertex) { Add(vertex, 1); });
+  std::vector<const float*> vertices;
+  vertices.reserve(surface.GetSize());
+  surface.ForEachVertex([&](const float* vertex) { vertices.push_back(vertex); });
+  std::ranges::sort(vertices);
+  vertices.erase(std::ranges::unique(vertices).begin(), vertices.end());
+  for (const float* const vertex : vertices) Add(vertex, 1);
 }
 
 void QOR3DOrientedBoundingBoxRender::Draw3DFace(QOR3DFaceGP& gp) {

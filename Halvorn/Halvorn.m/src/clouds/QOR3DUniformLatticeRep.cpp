@@ -103,8 +103,10 @@ void QOR3DUniformLatticeRep::Mesh::Add(const float* points, int pointFloats, con
   vertices.insert(vertices.end(), points, points + pointFloats);
   if (normalFloats == 3) {
     for (int i = 0; i < pointFloats; ++i) normals.push_back(pointNormals[i % 3]);
-  } else if (normalFloats == pointFloats) {
-    normals.insert(normals.end(), pointNormals, pointNormals + normalFloats);
+  } else if (normalFloats != 0) {
+    // Vertices that only other faces name may have none.
+    normals.insert(normals.end(), pointNormals, pointNormals + std::min(normalFloats, pointFloats));
+    normals.resize(vertices.size());
   }
 }
 
@@ -153,10 +155,6 @@ QOR3DUniformLatticeRep* QOR3DUniformLatticeRep::CreateRep(QOR3DCustomRep* motif,
     gp->GetReadOnly(&allocated, &points, &pointFloats, &normals, &normalFloats, &triangles, &triangleCount,
                     &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
                     nullptr);
-    // A face doesn't count arrays that it borrows.
-    const QORVizVertexBuffer* const buffer = pointFloats == 0 ? gp->GetVertexBuffer() : nullptr;
-    if (points && buffer) pointFloats = 3 * static_cast<int>(buffer->GetNumberOfVertices());
-    if (normals && buffer) normalFloats = 3 * static_cast<int>(buffer->GetNumberOfNormals());
     if (triangleCount + stripCount + fanCount > 0)
       mesh.Add(points, pointFloats, normals, normalFloats, triangles, triangleCount, strips, stripCount,
                stripLengths, fans, fanCount, fanLengths);

@@ -8,6 +8,7 @@
 #include "iterators/IteratorOnGP.h"
 #include "iterators/PrimitiveIterators.h"
 #include "iterators/QORVizIteratorVisitor.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 
@@ -279,12 +280,12 @@ class QORViz3DFaceIterator : public TriangleIterator<QORVizFaceIterator> {
   }
 
   Mesh GetMesh() override {
-    Mesh mesh{
-        .view = {}, .vertices = _buffer->GetVerticesReadOnly(), .normals = _buffer->GetNormalsReadOnly()};
-    if (!_face.GetView(mesh.view)) return {};
-    if (mesh.vertices) mesh.vertexFloats = 3 * size_t{_buffer->GetNumberOfVertices()};
-    if (mesh.normals) mesh.normalFloats = 3 * size_t{_buffer->GetNumberOfNormals()};
-    return mesh;
+    View view;
+    if (!_face.GetView(view)) return {};
+    const QORVizFaceVertices own(view, _buffer.get());
+    view.normal = own.GetFaceNormal();
+    return {view, own.GetPositions().data(), own.GetPositions().size(), own.GetNormals().data(),
+            own.GetNormals().size()};
   }
 
   QORViz3DFace& _face;

@@ -12,8 +12,8 @@
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
-#include "mesh/QORViz3DFace.h"
 #include "mesh/QORVizArrays.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizTangents.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 
@@ -429,8 +429,7 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
   const float* textures = GetTexturesReadOnly();
   if (!face || !textures || !_vertices || _vertexCount == 0 || GetNumberOfTextures() < _vertexCount)
     return S_OK;
-  const unsigned last = face->GetMaxIndex();
-  if (last >= _vertexCount) return E_FAIL;
+  if (face->GetMaxIndex() >= _vertexCount) return E_FAIL;
   // The textures of a derived buffer may have fewer components.
   std::unique_ptr<Set> padded;
   if (const unsigned dimension = GetNumberOfTextureCoordinates(); dimension == 1 || dimension == 2) {
@@ -445,8 +444,7 @@ HRESULT QORViz3DFaceVertexBuffer::ComputeTangentBinormal(QORViz3DFace* face) {
     extras.tangents = QORVizNewFloats(size_t{6} * _vertexCount, true);
     extras.ownsTangents = true;
   }
-  QORVizComputeTangents(view, _vertices, last < GetNumberOfNormals() ? _normals : nullptr, textures,
-                        GetTangents(), GetBinormals());
+  QORVizComputeTangents(view, QORVizFaceVertices(view, this), textures, GetTangents(), GetBinormals());
   return S_OK;
 }
 

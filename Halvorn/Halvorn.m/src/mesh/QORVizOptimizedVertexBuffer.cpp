@@ -9,7 +9,7 @@
 #include "base/QORVisualizationScheduler.h"
 #include "base/QORVizAllocator.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
-#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizTangents.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 
@@ -160,8 +160,7 @@ HRESULT Buffer::ComputeTextures(const QORMappingOperator&, QORBaseUnknown*, cons
 
 HRESULT Buffer::ComputeTangentBinormal(QORViz3DFace* face) {
   if (!face || !GetTexturesReadOnly()) return S_OK;
-  const unsigned last = face->GetMaxIndex();
-  if (last >= GetNumberOfVertices()) return E_FAIL;
+  if (face->GetMaxIndex() >= GetNumberOfVertices()) return E_FAIL;
   if (!HasTangents()) {
     const size_t count = _content.vertexCount;
     Block grown;
@@ -174,8 +173,7 @@ HRESULT Buffer::ComputeTangentBinormal(QORViz3DFace* face) {
   face->Unpack();
   QORViz3DFaceView view;
   face->GetView(view);
-  QORVizComputeTangents(view, GetVertices(), last < GetNumberOfNormals() ? GetNormals() : nullptr,
-                        GetTextures(), GetTangents(), GetBinormals());
+  QORVizComputeTangents(view, QORVizFaceVertices(view, this), GetTextures(), GetTangents(), GetBinormals());
   return S_OK;
 }
 

@@ -4,15 +4,14 @@
 #include <cstddef>
 
 #include "geometry/VisVecMath.h"
-#include "mesh/QORViz3DFace.h"
+#include "mesh/QORVizFaceVertices.h"
 
 namespace {
 
 using View = QORViz3DFaceView;
 
 struct Arrays {
-  const float* vertices;
-  const float* normals;
+  const QORVizFaceVertices& vertices;
   const float* textures;
   float* tangents;
   float* binormals;
@@ -39,7 +38,7 @@ bool IsTiny(const vec3& v) {
 // What a triangle without extent in its texture leaves open comes from the one before.
 class Frames {
  public:
-  Frames(const Arrays& arrays, const float* faceNormal) : _arrays(arrays), _faceNormal(faceNormal) {}
+  explicit Frames(const Arrays& arrays) : _arrays(arrays) {}
 
   void AddTriangle(unsigned a, unsigned b, unsigned c) {
     AddCorner(a, b, c);
@@ -48,16 +47,13 @@ class Frames {
   }
 
   void AddCorner(unsigned a, unsigned b, unsigned c) {
-    const vec3 p0 = Read3(_arrays.vertices, a), p1 = Read3(_arrays.vertices, b),
-               p2 = Read3(_arrays.vertices, c);
+    const float* const points = _arrays.vertices.GetPositions().data();
+    const vec3 p0 = Read3(points, a), p1 = Read3(points, b), p2 = Read3(points, c);
     vec3 normal;
-    if (_faceNormal) {
-      normal = Read3(_faceNormal, 0);
-    } else if (_arrays.normals) {
-      normal = Read3(_arrays.normals, a);
-    } else {
+    if (const float* const own = _arrays.vertices.GetNormal(a))
+      normal = Read3(own, 0);
+    else
       cross(normal, p1 - p0, p2 - p0);
-    }
     const float* const uv = _arrays.textures;
     tangent_basis(_frame, p0, p1, p2, ReadUV(uv, a), ReadUV(uv, b), ReadUV(uv, c), normal);
     if (IsTiny(_frame[0])) tangent_basis_simple(_frame, normal);
@@ -67,16 +63,15 @@ class Frames {
 
  private:
   const Arrays& _arrays;
-  const float* _faceNormal;
   mat3 _frame;
 };
 
 }  // namespace
 
-void QORVizComputeTangents(const View& face, const float* vertices, const float* normals,
-                           const float* textures, float* tangents, float* binormals) {
-  const Arrays arrays = {vertices, normals, textures, tangents, binormals};
-  Frames frames(arrays, face.normal);
+void QORVizComputeTangents(const View& face, const QORVizFaceVertices& vertices, const float* textures,
+                           float* tangents, float* binormals) {
+  const Arrays arrays = {vertices, textures, tangents, binormals};
+  Frames frames(arrays);
   const auto at = [&](View::Section section, unsigned i) { return face.At(section, i); };
   for (unsigned i = 0; i < 3 * face.count[View::Triangles]; i += 3) {
     frames.AddTriangle(at(View::Triangles, i), at(View::Triangles, i + 1), at(View::Triangles, i + 2));

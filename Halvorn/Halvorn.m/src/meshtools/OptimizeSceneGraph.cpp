@@ -13,6 +13,7 @@
 #include "graph/QORSceneWalk.h"
 #include "io/QORCompOutOfCore.h"
 #include "materials/QORMaterialApplication.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
@@ -175,29 +176,22 @@ void MergedFace::Add(const QOR3DFaceGP& face) {
   const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
   QORViz3DFaceView view;
   if (!indices || !buffer || !indices->GetView(view)) return;
-  const size_t available = buffer->GetVerticesReadOnly() ? buffer->GetNumberOfVertices() : 0;
+  const QORVizFaceVertices own(view, buffer);
   std::vector<unsigned> used;
   view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) {
-    if (std::max({a, b, c}) < available) used.insert(used.end(), {a, b, c});
+    if (std::max({a, b, c}) < own.GetCount()) used.insert(used.end(), {a, b, c});
   });
   std::vector<unsigned> vertices = used;
   std::ranges::sort(vertices);
   vertices.erase(std::unique(vertices.begin(), vertices.end()), vertices.end());
 
   const size_t firstVertex = _positions.size(), firstIndex = _triangles.size();
-  const float* const normals = buffer->GetNormalsReadOnly();
-  bool hasNormals = true;
-  for (const size_t vertex : vertices) {
-    const bool hasOwn = normals && vertex < buffer->GetNumberOfNormals();
-    const float* const normal = view.normal ? view.normal : hasOwn ? normals + 3 * vertex : nullptr;
-    hasNormals = hasNormals && normal;
-    AddVertex(*buffer, vertex, normal);
-  }
+  for (const size_t vertex : vertices) AddVertex(*buffer, vertex, own.GetNormal(vertex));
   for (const unsigned vertex : used) {
     const size_t place = std::ranges::lower_bound(vertices, vertex) - vertices.begin();
     _triangles.push_back(static_cast<int>(3 * (firstVertex + place)));
   }
-  if (!hasNormals) ComputeNormals(firstVertex, firstIndex);
+  if (!own.HasNormals()) ComputeNormals(firstVertex, firstIndex);
 }
 
 // Surfaces.

@@ -11,7 +11,6 @@
 #include "bounds/QOR3DBoundingBoxRender.h"
 #include "graph/QORBagNesting.h"
 #include "graph/QORSceneWalk.h"
-#include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DBoundingGP.h"
 #include "reps/QOR3DFilterBagRep.h"
 #include "reps/QOR3DSemanticBagRep.h"
@@ -94,9 +93,6 @@ class Corners {
     face.GetReadOnly(&_allocated, &_vertices, &_vertexFloats, &_normals, &_normalFloats, &_indices[0],
                      &_counts[0], &_indices[1], &_counts[1], &_lengths[0], &_indices[2], &_counts[2],
                      &_lengths[1], nullptr, nullptr, nullptr);
-    // A face doesn't count arrays that it borrows.
-    const QORVizVertexBuffer* const buffer = _vertexFloats == 0 ? face.GetVertexBuffer() : nullptr;
-    if (_vertices && buffer) _vertexFloats = 3 * static_cast<int>(buffer->GetNumberOfVertices());
   }
   Corners(const Corners&) = delete;
   Corners& operator=(const Corners&) = delete;

@@ -12,6 +12,7 @@
 #include "mesh/QORViz3DMarker.h"
 #include "mesh/QORVizDynamicPrimitive.h"
 #include "mesh/QORVizFaceTree.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizIndexed3DMarker.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "picking/QORPickPath.h"
@@ -138,12 +139,16 @@ void QORPickingRender::Draw3DPlanarFace(QOR3DPlanarFaceGP& gp) {
 
 void QORPickingRender::DrawQORViz3DFace(QORViz3DFace* face) {
   const QORVizVertexBuffer* const buffer = GetCurrentVertexBuffer();
-  const float* const vertices = buffer ? buffer->GetVerticesReadOnly() : nullptr;
   QORViz3DFaceView view;
-  const unsigned count = buffer ? buffer->GetNumberOfVertices() : 0;
-  if (!vertices || count == 0 || !face || !face->GetView(view)) return;
-  const bool hasNormals = WantsNormals() && buffer->GetNumberOfNormals() == count;
-  PickFace({view, vertices, 3 * size_t{count}, hasNormals ? buffer->GetNormalsReadOnly() : nullptr,
+  if (!buffer || !buffer->GetVerticesReadOnly() || buffer->GetNumberOfVertices() == 0 || !face ||
+      !face->GetView(view))
+    return;
+  const float* normals = nullptr;
+  if (WantsNormals()) {
+    const QORVizFaceVertices vertices(view, buffer);
+    if (!vertices.GetFaceNormal()) normals = vertices.GetNormals().data();
+  }
+  PickFace({view, buffer->GetVerticesReadOnly(), size_t{3} * buffer->GetNumberOfVertices(), normals,
             QORVizFaceTree::Find(view, *buffer).get()});
 }
 

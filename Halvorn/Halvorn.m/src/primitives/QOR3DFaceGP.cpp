@@ -12,6 +12,7 @@
 #include "drawinfo/QORVisGPUStorageManager.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORViz3DFaceVertexBuffer.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "primitives/QORGPCellAdapter.h"
 #include "primitives/QORIGPVisitor.h"
 #include "render/QORRender.h"
@@ -266,10 +267,11 @@ void QOR3DFaceGP::GetReadOnly(int* allocated, const float** vertices, int* verte
     *triangles = Signed(t), *triangleCount = static_cast<int>(tc);
     *strips = Signed(s), *stripCount = static_cast<int>(sc), *stripLengths = Signed(sl);
     *fans = Signed(f), *fanCount = static_cast<int>(fc), *fanLengths = Signed(fl);
-    *normals = normal ? normal : _vertexBuffer->GetNormalsReadOnly();
-    *normalFloats = normal ? 3 : HasNormals() ? 3 * static_cast<int>(_vertexBuffer->GetNumberOfNormals()) : 0;
-    *vertices = _vertexBuffer->GetVerticesReadOnly();
-    *vertexFloats = HasVertices() ? 3 * vertexCount : 0;
+    QORViz3DFaceView view;
+    _face->GetView(view);
+    const QORVizFaceVertices own(view, _vertexBuffer);
+    *normals = own.GetNormals().data(), *normalFloats = static_cast<int>(own.GetNormals().size());
+    *vertices = own.GetPositions().data(), *vertexFloats = static_cast<int>(own.GetPositions().size());
   }
   if (!textures || !textureFloats || !textureDimension) return;
   GetTextureCoordinatesReadOnly(textures, textureDimension);

@@ -4,7 +4,7 @@
 
 #include "Engine/IVisSG.h"
 #include "System/QORHolder.h"
-#include "mesh/QORVizVertexBuffer.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "shapes/QOR3DCurvedPipeGP.h"
 
@@ -114,15 +114,13 @@ HRESULT GetFirstVertexPlane(QORGraphicPrimitive* primitive, QORMathPoint& origin
   if (!primitive) return E_INVALIDARG;
   QORViz3DFaceView view;
   if (!GetIndices(*primitive, view)) return E_FAIL;
-  const QORVizVertexBuffer* const buffer = static_cast<const QOR3DFaceGP*>(primitive)->GetVertexBuffer();
-  if (!buffer || !buffer->GetVerticesReadOnly()) return E_FAIL;
+  const QORVizFaceVertices vertices(view, static_cast<const QOR3DFaceGP*>(primitive)->GetVertexBuffer());
   for (const auto section : {view.Triangles, view.Strips, view.Fans}) {
     if (view.GetIndexCount(section) == 0) continue;
-    const size_t vertex = view.At(section, 0), normalAt = buffer->GetNumberOfNormals() == 1 ? 0 : vertex;
-    const bool hasNormal = buffer->GetNormalsReadOnly() && normalAt < buffer->GetNumberOfNormals();
-    if (vertex >= buffer->GetNumberOfVertices() || (!view.normal && !hasNormal)) break;
-    origin = QORMathPoint(buffer->GetVerticesReadOnly() + 3 * vertex);
-    normal = QORMathVector(view.normal ? view.normal : buffer->GetNormalsReadOnly() + 3 * normalAt);
+    const unsigned vertex = view.At(section, 0);
+    if (!vertices.GetPosition(vertex) || !vertices.HasNormals()) break;
+    origin = QORMathPoint(vertices.GetPosition(vertex));
+    normal = QORMathVector(vertices.GetNormal(vertex));
     return S_OK;
   }
   return E_FAIL;

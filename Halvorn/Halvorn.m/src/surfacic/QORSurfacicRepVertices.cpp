@@ -8,6 +8,7 @@
 #include "mesh/QORBodyLook.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
 #include "mesh/QORVizExplodeGeometry.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizRenumbering.h"
 #include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DEdgeGP.h"
@@ -42,14 +43,12 @@ struct JoinedFaces {
     std::ranges::sort(_used);
     _used.erase(std::unique(_used.begin(), _used.end()), _used.end());
 
+    const QORVizFaceVertices source(view, buffer);
     const size_t first = vertices.size();
     for (const size_t vertex : _used) {
       constexpr float None[3] = {};
-      const float* const position = buffer->GetVerticesReadOnly() + 3 * vertex;
-      const bool hasNormal = buffer->HasNormals() && vertex < buffer->GetNumberOfNormals();
-      const float* const normal = view.normal ? view.normal
-                                  : hasNormal ? buffer->GetNormalsReadOnly() + 3 * vertex
-                                              : None;
+      const float* const position = source.GetPosition(vertex);
+      const float* const normal = source.HasNormals() ? source.GetNormal(vertex) : None;
       vertices.insert(vertices.end(), position, position + 3);
       normals.insert(normals.end(), normal, normal + 3);
     }

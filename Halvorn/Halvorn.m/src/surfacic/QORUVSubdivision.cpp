@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "mesh/QORFillRings.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "surfacic/QORVizUVShapePrimitives.h"
 
 namespace QORUVSubdivision {
@@ -156,7 +157,8 @@ class Curve {
 
 class FaceRefiner {
  public:
-  FaceRefiner(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh);
+  FaceRefiner(QORViz3DFace& face, const QORViz3DFaceView& view, const QORVizVertexBuffer& buffer, int steps,
+              Mesh& mesh);
   void AddTriangle(const std::array<unsigned, 3>& corners);
   // After the last one. Where a border bends deep into narrow triangles, these fold; then the outline of a
   // flat face is filled anew.
@@ -180,7 +182,8 @@ class FaceRefiner {
   int AddRing();
 
   const Surface _surface;
-  const float *const _points, *const _faceNormal;
+  const float* const _points;
+  const QORVizFaceVertices _vertices;
   const QORVizVertexBuffer& _buffer;
   const int _steps;
   Mesh& _mesh;
@@ -191,10 +194,11 @@ class FaceRefiner {
   std::multimap<unsigned, unsigned> _outline;  // sides of one triangle only, from both ends
 };
 
-FaceRefiner::FaceRefiner(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps, Mesh& mesh)
+FaceRefiner::FaceRefiner(QORViz3DFace& face, const QORViz3DFaceView& view, const QORVizVertexBuffer& buffer,
+                         int steps, Mesh& mesh)
     : _surface(face),
       _points(buffer.GetVerticesReadOnly()),
-      _faceNormal(face.GetNormalReadOnly()),
+      _vertices(view, &buffer),
       _buffer(buffer),
       _steps(steps),
       _mesh(mesh) {
@@ -247,13 +251,12 @@ void FaceRefiner::AddVertex(const Point& point, const std::array<unsigned, 3>& c
     for (int k = 0; k < 3; ++k) sum += Vector(values + size_t{3} * corners[k]) * weights[k];
     return sum / _steps;
   };
-  const float* const normals =
-      std::ranges::max(corners) < _buffer.GetNumberOfNormals() ? _buffer.GetNormalsReadOnly() : nullptr;
+  const float *const faceNormal = _vertices.GetFaceNormal(), *const normals = _vertices.GetNormals().data();
   const float* const textures =
       _buffer.GetNumberOfTextureCoordinates() == 3 ? _buffer.GetTexturesReadOnly() : nullptr;
   _mesh.points.emplace_back(point);
-  _mesh.normals.push_back(_faceNormal
-                              ? QORMathVectorf(_faceNormal)
+  _mesh.normals.push_back(faceNormal
+                              ? QORMathVectorf(faceNormal)
                               : _surface.GetNormal(_mesh.points.back(), normals ? mix(normals) : _across));
   if (textures) _mesh.textures.emplace_back(mix(textures));
 }
@@ -375,7 +378,7 @@ void RefineFace(QORViz3DFace& face, const QORVizVertexBuffer& buffer, int steps,
   mesh.points.clear(), mesh.normals.clear(), mesh.textures.clear(), mesh.triangles.clear();
   QORViz3DFaceView view;
   if (!face.GetView(view) || !buffer.GetVerticesReadOnly()) return;
-  FaceRefiner refiner(face, buffer, steps, mesh);
+  FaceRefiner refiner(face, view, buffer, steps, mesh);
   view.ForEachTriangle([&](unsigned a, unsigned b, unsigned c) { refiner.AddTriangle({a, b, c}); });
   refiner.Unfold(view);
 }

@@ -5,6 +5,7 @@
 
 #include "System/QORHolder.h"
 #include "mesh/QORVisTextureCoordinateSet.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizVertexBufferEditHelper.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -27,8 +28,10 @@ QORViz3DFace* GetIndices(const QOR3DFaceGP& face) {
 bool CanBeMerged(const QOR3DFaceGP& face) {
   const QORVizVertexBuffer* const buffer = face.GetVertexBuffer();
   const QORViz3DFace* const indices = GetIndices(face);
+  View view;
   return !(face.GetAllocMode() & QORVizNeverMerged) && indices && buffer && buffer->HasVertices() &&
-         (indices->GetNormalReadOnly() || buffer->HasNormals()) && QORPrimitiveStream::Fits(*indices, buffer);
+         QORPrimitiveStream::Fits(*indices, buffer) &&
+         (!indices->GetView(view) || QORVizFaceVertices(view, buffer).HasNormals());
 }
 
 class Merger {

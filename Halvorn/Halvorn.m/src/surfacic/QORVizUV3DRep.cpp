@@ -9,6 +9,7 @@
 #include "graph/QORRepCallbackManager.h"
 #include "materials/QORMappingOperator.h"
 #include "mesh/QORVizArrays.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizOptimizedVertexBuffer.h"
 #include "mesh/QORVizRefinementLevel.h"
 #include "mesh/QORVizRenumbering.h"
@@ -140,15 +141,14 @@ bool Explosion::IsSound() const {
 }
 
 void Explosion::Move(Part& part) {
-  const float* const flat = part.face ? part.face->GetNormalReadOnly() : nullptr;
+  QORViz3DFaceView view;
+  if (part.face) part.face->GetView(view);
+  const QORVizFaceVertices source(view, &_source);
   for (const unsigned vertex : part.vertices) {
     if (_numbers[vertex] != None) continue;
     _numbers[vertex] = static_cast<unsigned>(_copies.size());
-    const bool hasOwn = vertex < _source.GetNumberOfNormals() && _source.GetNormalsReadOnly();
-    const float* const normal = flat     ? flat
-                                : hasOwn ? _source.GetNormalsReadOnly() + size_t{3} * vertex
-                                         : nullptr;
-    _copies.push_back({vertex, normal ? QORMathVectorf(normal) : QORMathVectorf()});
+    const bool hasNormal = part.face && source.HasNormals();
+    _copies.push_back({vertex, hasNormal ? QORMathVectorf(source.GetNormal(vertex)) : QORMathVectorf()});
   }
   if (part.face) QORVizRenumbering::Renumber(*part.face, _numbers.data());
   for (auto& [edge, isSecond, indices] : part.edges) {

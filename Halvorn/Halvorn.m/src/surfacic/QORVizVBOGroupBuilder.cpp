@@ -6,6 +6,7 @@
 #include <new>
 
 #include "mesh/QORViz3DFaceVertexBufferGPUTessellation.h"
+#include "mesh/QORVizFaceVertices.h"
 #include "mesh/QORVizPrimitiveSet.h"
 #include "mesh/l_QORVizVertexBufferEditHelper.h"
 #include "primitives/QORPrimitiveStream.h"
@@ -171,8 +172,9 @@ unsigned QORVizVBOGroupBuilder::BuildFaceGroups(QORVizPrimitiveSet& set, QORVizV
   FindGroups(set, [=](QORVizPrimitive& primitive) {
     const auto* const face = dynamic_cast<QORViz3DFace*>(&primitive);
     const QORVizVertexBuffer* const source = face ? GetBuffer(*face, buffer) : nullptr;
-    return source && source->HasVertices() && (face->GetNormalReadOnly() || source->HasNormals()) &&
-           QORPrimitiveStream::Fits(*face, source);
+    QORViz3DFaceView view;
+    return source && source->HasVertices() && QORPrimitiveStream::Fits(*face, source) &&
+           (!face->GetView(view) || QORVizFaceVertices(view, source).HasNormals());
   });
   std::vector<unsigned> latest;
   for (Group& group : _groups) {

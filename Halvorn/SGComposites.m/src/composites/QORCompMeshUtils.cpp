@@ -6,7 +6,6 @@
 #include <numeric>
 #include <tsl/robin_map.h>
 
-#include "mesh/QORVizVertexBuffer.h"
 #include "primitives/QOR3DFaceGP.h"
 #include "primitives/QOR3DLineGP.h"
 #include "reps/QOR3DCustomRep.h"
@@ -33,11 +32,6 @@ class FacesOfPrimitive : public Faces {
     gp.GetReadOnly(&_allocated, &vertices, &vertexFloats, &normals, &normalFloats, &triangles, &triangleCount,
                    &strips, &stripCount, &stripLengths, &fans, &fanCount, &fanLengths, nullptr, nullptr,
                    nullptr);
-    // A face doesn't count what it shares with others.
-    const QORVizVertexBuffer* const buffer = vertices && vertexFloats == 0 ? gp.GetVertexBuffer() : nullptr;
-    if (!buffer) return;
-    vertexFloats = 3 * static_cast<int>(buffer->GetNumberOfVertices());
-    if (normals && normalFloats == 0) normalFloats = 3 * static_cast<int>(buffer->GetNumberOfNormals());
   }
   FacesOfPrimitive(const FacesOfPrimitive&) = delete;
   FacesOfPrimitive& operator=(const FacesOfPrimitive&) = delete;

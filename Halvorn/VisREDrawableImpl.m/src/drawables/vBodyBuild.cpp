@@ -94,7 +94,8 @@ bool vBodyBuild::Declare(unsigned slot, const FaceStreams& streams, Stream* indi
 
 bool vBodyBuild::CreateFaceStreams(bool ofLODs, FaceStreams& streams) {
   const vBodyView::VertexTable& table = _body.GetVertices(ofLODs);
-  const uint32_t expanded = ofLODs ? 0 : _faces.expandedVertexCount;
+  const uint32_t expanded = (ofLODs ? 0 : _faces.expandedVertexCount) +
+                            (ofLODs || !_body.HasLODVertices() ? _faces.expandedLODVertexCount : 0);
   const auto sets = GetTextureSets(table);
   const bool areInside = Has(Factory::OwnAssemblies) && sets.size() == 1 &&
                          sets.contains(QORVisTextureCoordinateSet::s_DefaultTCSet);

@@ -130,7 +130,7 @@ void Strategy::_AnalyseFaces(const vBodyView& body, TemporaryDrawInfo& build,
   };
   for (size_t i = 0; i < body.lods.size(); ++i)
     record(map.m_LODIdxMap, found.level[body.GetLODSlot(i) - vBodyView::Slots::firstLOD],
-           _CountIndices(body.lods[i].indices));
+           _CountIndices(body.lods[i].indices, &found.expandedLODVertexCount));
   map.m_IdxMap.reserve(body.faces.size());
   for (const Face& face : body.faces) {
     record(map.m_IdxMap, found.running, _CountIndices(face.indices, &found.expandedVertexCount));
@@ -184,15 +184,22 @@ void Strategy::_CopyIndex(const vBodyView& body, const vDrawInfoAdapter& adapter
   const bool isLOD = lodCount != 0;
   const auto ranges = adapter.GetRanges(vDrawableSemantic::kFace, isLOD);
   const vBodyView::VertexTable& table = body.GetVertices(isLOD);
-  if (isLOD) {
-    for (size_t i = lodStart; i < std::min({size_t{lodStart} + lodCount, ranges.size(), body.lods.size()});
-         ++i)
-      CopyShared(body.lods[i], table, baseVertex, {destination, ranges[i]});
-    return;
-  }
+  const std::vector<Face>& faces = isLOD ? body.lods : body.faces;
+  const size_t first = isLOD ? std::min<size_t>(lodStart, faces.size()) : 0,
+               last = std::min(
+                   {isLOD ? size_t{lodStart} + lodCount : faces.size(), ranges.size(), faces.size()});
   uint32_t expanded = baseVertex + table.vertexCount;
-  for (size_t i = 0; i < std::min(ranges.size(), body.faces.size()); ++i) {
-    const Face& face = body.faces[i];
+  const auto pass = [&](std::span<const Face> others) {
+    for (const Face& face : others) {
+      if (face.indices.normal) _CountIndices(face.indices, &expanded);
+    }
+  };
+  if (isLOD)
+    pass(std::span(faces).first(first));
+  else if (!body.HasLODVertices())
+    pass(body.lods);
+  for (size_t i = first; i < last; ++i) {
+    const Face& face = faces[i];
     vIndexWriter out(destination, ranges[i]);
     if (!face.indices.normal) {
       CopyShared(face, table, baseVertex, out);
@@ -220,11 +227,10 @@ HRESULT Strategy::_CopyVertex(const vBodyView& body, const vVertexWriter& out, b
     return vertices;
   };
   for (const auto& [vertices, base] : table.buffers) out.Write(base, select(vertices));
-  if (isLOD) return S_OK;
   size_t first = table.vertexCount;
   std::vector<uint32_t> corners;
-  for (const Face& face : body.faces) {
-    if (!face.indices.normal) continue;
+  const auto expand = [&](const Face& face) {
+    if (!face.indices.normal) return;
     corners.clear();
     Walk(
         face.indices, true, [&](uint32_t vertex) { return corners.emplace_back(vertex); }, [](auto...) {});
@@ -232,7 +238,9 @@ HRESULT Strategy::_CopyVertex(const vBodyView& body, const vVertexWriter& out, b
     vertices[vIDrawInfoStream::eNormal] = vVertexColumn::Repeat(face.indices.normal);
     out.Write(first, vertices, corners);
     first += corners.size();
-  }
+  };
+  if (isLOD || !body.HasLODVertices()) std::ranges::for_each(body.lods, expand);
+  if (!isLOD) std::ranges::for_each(body.faces, expand);
   return S_OK;
 }
 

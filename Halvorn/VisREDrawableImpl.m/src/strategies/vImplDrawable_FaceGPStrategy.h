@@ -11,14 +11,15 @@ class vVertexWriter;
 struct PrimitivesInfoData {
   PrimitivesInfo running;
   PrimitivesInfo level[vBodyView::MaxLODSlots];  // by slot
-  uint32_t expandedVertexCount = 0;
+  uint32_t expandedVertexCount = 0, expandedLODVertexCount = 0;
   uint32_t transparentFaceCount = 0;
   UniqueMatMap groups;
 };
 
 // Lays out, lists and writes the faces of a body, in groups of one look. Whichever layout is asked for, they
 // become lists of triangles. The vertices of the body's buffers come first in the stream; behind them each
-// face that has one normal gets "expanded" vertices of its own, which carry it.
+// level of detail, and then each face, that has one normal gets "expanded" vertices of its own, which carry
+// it.
 class QOR_EXPORT vImplDrawable_FaceGPStrategy {
  public:
   static const auto& GetTriListStrategy() {
