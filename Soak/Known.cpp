@@ -21,8 +21,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"*", "frame=flat", "what a bag makes thin is taken for small, and left out"},
     {"clicks", "ownViewMode", "faces that only a rep's own view mode hides are picked"},
     {"boxes", "ownViewMode", "boxes hold them, too"},
-    {"roads", "body.ends compact", "by display lists curved faces look faceted beside flat ones"},
-    {"roads", "proxy.ends", "the same"},
     {"identifiers", "cylinder", "the engine ends the program when one that was out of view ends"},
     {"roads", "cylinder", "the engine ends the program when one that was out of view ends"},
     {"roads", "point noEdges", "only display lists hide free points with the edges"},

@@ -450,6 +450,11 @@ TEST(OrientedBoundingBox, ATurnedBrickGetsItsOwnSides) {
   EXPECT_LT((frame * (min + (max - min) / 2)).DistanceTo(inner * outer * QORMathPointf(1, 2, 0.5f)), 1e-4);
   EXPECT_EQ(scene->GetNbParents(), 0);
   EXPECT_EQ(QORVizGetOrientedBoundingBox(Scene(MakeBrick(0, 0, 0)).get(), min, max, frame), E_FAIL);
+
+  QOR3DCustomRep* const sharing = MakeBrick(2, 4, 1);
+  static_cast<QOR3DFaceGP*>(sharing->GetGP(0))->SetAllocMode(QORBorrowArrays);
+  ASSERT_EQ(QORVizGetOrientedBoundingBox(Scene(sharing).get(), min, max, frame), S_OK);
+  EXPECT_LT((max - min - QORMathVectorf(1, 4, 2)).Norm(), 1e-4);
 }
 
 TEST_F(BoundingBox, RepShowsTheCubeAroundASphereAndCopiesOutliveIt) {

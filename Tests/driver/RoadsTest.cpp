@@ -424,6 +424,34 @@ void Batch(QOR3DBagRep& bag) {
       ->AddComposite(QORSGCompositeRing::CompositePtr(new QORCompDrawInformationsImpl), QORRingAnnounce);
 }
 
+TEST(Roads, LevelsOfDetailKeepTheNormalOfAFlatFace) {
+  const auto makeFace = [] {
+    const float points[] = {-1, -1, 0, 1, -1, 0, 1, 1, 0, -1, 1, 0}, leaning[] = {0.8f, 0, 0.6f};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    return new QOR3DFaceGP(points, 12, leaning, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                           nullptr, 0, QORCopyArrays, nullptr, nullptr);
+  };
+  QORSurfacicRep* const body = QORSurfacicRep::CreateRep();
+  body->AddGeomFace(makeFace(), QORAllocateAttributes(FaceLook(0xFFFFFFFF)));
+  for (const float sag : {0.02f, 0.04f})
+    body->AddLOD(makeFace(), QORAllocateAttributes(FaceLook(0xFFFFFFFF)), sag);
+  body->SetBoundingElement(QOR3DBoundingSphere(QORMathPointf(), 1.5f, 0));
+  Stage stage;
+  stage.Add(body);
+  stage.Draw();
+  const uint32_t expected = stage.At(Stage::Width / 2, Stage::Height / 2);
+  EXPECT_LT(expected, 0xF0000000);
+  const float near = stage.GetViewpoint().GetAngle();
+  for (const Road road : {DisplayLists, DrawInformation, Engine}) {
+    Take(stage, road);
+    for (const float zoom : {1, 3, 9}) {
+      stage.GetViewpoint().SetAngle(zoom * near);
+      stage.Draw();
+      EXPECT_EQ(stage.At(Stage::Width / 2, Stage::Height / 2), expected) << roadNames[road] << " " << zoom;
+    }
+  }
+}
+
 // Bodies in bags that place them, of which one imposes its colour.
 TEST(Roads, BatchesShowTheSamePictureInFewerDraws) {
   Stage stage;

@@ -62,6 +62,28 @@ TEST(QOR3DFaceGP, BoundsOnlyWhatItNamesOfASharedBuffer) {
   buffer->Release();
 }
 
+// Two triangles over the same vertices: only the first has normals, or the second one has zeros.
+TEST(QOR3DFaceGP, TellsItsOwnVerticesAndNormalsWhoeverOwnsThem) {
+  float points[18] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 5, 0, 0, 6, 0, 0, 6, 1, 0};
+  float normals[18] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
+  const int first[] = {0, 3, 6}, second[] = {9, 12, 15};
+  for (const unsigned normalCount : {3, 6}) {
+    const QORHolder<QORVizVertexBuffer> buffer(new QORViz3DFaceMutableVertexBuffer(
+        6, normalCount, points, normals, nullptr, 0, nullptr, nullptr, QORBorrowArrays));
+    const auto countFloats = [&](const int* triangle, const float* normal) {
+      const Held<QOR3DFaceGP> face(
+          new QOR3DFaceGP(buffer.get(), triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, normal));
+      face->SetAllocMode(QORBorrowArrays);
+      const View view(*face);
+      EXPECT_EQ(view.vertexFloats, 18);
+      return view.normalFloats;
+    };
+    EXPECT_EQ(countFloats(first, nullptr), static_cast<int>(3 * normalCount));
+    EXPECT_EQ(countFloats(second, nullptr), 0);
+    EXPECT_EQ(countFloats(second, up), 3);
+  }
+}
+
 TEST(QOR3DFaceGP, StreamsItsPartsWithLightData) {
   const Held<QOR3DFaceGP> face(MakeSquare());
   face->SetOrientation(3);

@@ -399,6 +399,18 @@ TEST(HelperReps, AScalePlaneHasABoundedNumberOfLines) {
   }
 }
 
+TEST(HelperReps, TheGroundIsLeftOutFromBelowUnlessItIsAskedFor) {
+  for (const auto projection : {QORProjectionParallel, QORProjectionPerspective})
+    for (const int vertical : {1, -1})
+      for (const int drawsFromBelow : {0, 1}) {
+        Stage stage(projection);
+        stage.Add(QORGroundRep::CreateRep({}, QORMathDirectionf(0, 0, static_cast<float>(vertical)), 1, 1, 1,
+                                          4, 0, drawsFromBelow));
+        stage.Draw();
+        EXPECT_EQ(stage.At(105, 80) != 0xFF, vertical == 1 || drawsFromBelow);
+      }
+}
+
 TEST(HelperReps, AMirrorIsPickedButNotDrawn) {
   QOR3DMirrorRep* const mirror = MakeMirror();
   Stage stage;

@@ -205,8 +205,11 @@ void TellInOrderAndEndWhole() {
     }
     edit->UnregisterActor(1);
     EXPECT_EQ(scene.GetLightAttachment(1, type), 2u);
-    EXPECT_TRUE(scene.GetActorFromID(2)->GetMap(QORVisActor::eLightMap));
+    const uint32_t newer = edit->RegisterMap(MakeTexture(), QORVisMapUsage::eLightMap);
+    edit->AttachMap(2, newer);
     edit->UnregisterMap(map);
+    EXPECT_TRUE(scene.GetActorFromID(2)->GetMap(QORVisActor::eLightMap));
+    edit->UnregisterMap(newer);
     EXPECT_FALSE(scene.GetActorFromID(2)->GetMap(QORVisActor::eLightMap));
     scene.GetActorFromID(2)->Destroy();
     EXPECT_THAT(edit.graph.GetVisScene()->GetActorIDs(), ElementsAre(3));
