@@ -10,7 +10,6 @@
 #include "Image/QORPixelImage.h"
 #include "System/QORHolder.h"
 #include "drawing/QORGraphicsDriver.h"
-#include "environment/QORVisRenderingQualityManager.h"
 #include "geometry/QOR4x4Matrix.h"
 #include "graph/QORSupportTypes.h"
 #include "materials/QORGraphicMaterial.h"
@@ -236,25 +235,6 @@ TEST(Look, TransparentAndHighlighted) {
 }
 
 // Materials show in their view mode only; a highlighted element shows that instead.
-TEST(Look, HighlightModesThatTheDriverLacksArePlain) {
-  Stage stage;
-  stage.GetViewpoint().SetMain3DViewpoint(1);
-  stage.Add(MakeSquare(0, 0, 0, 1, 0x0000FFFF));
-  QOR3DRep* const mark = MakeSquare(0, 0, 0.1f, 1, 0x0000FFFF);
-  mark->SetHighlightMode(1, 0);
-  stage.GetViewpoint().AddRepForHighlight(mark);
-  stage.Draw();
-  const uint32_t plain = stage.At(100, 75);
-  EXPECT_NE(plain, 0x0000FFFFu);
-  for (const unsigned mode : {1, 2, 3}) {
-    QORVisRenderingQualityManager::PushHighlightRenderingMode(stage.GetSupport(), mode);
-    stage.Draw();
-    EXPECT_EQ(stage.At(100, 75), plain) << mode;
-    QORVisRenderingQualityManager::PopHighlightRenderingMode(stage.GetSupport());
-  }
-  mark->Destroy();
-}
-
 TEST(Look, Materials) {
   QORGraphicMaterial* const material = new QORGraphicMaterial;
   material->SetMaterialPropertiesActivation(1);

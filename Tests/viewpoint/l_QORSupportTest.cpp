@@ -125,7 +125,7 @@ TEST_F(Letter, NewSupportsFollowTheUsersSettings) {
   EXPECT_FALSE(letter.IsGPUPickingActivated());
 }
 
-TEST(Highlight, AnAdvancedTechniqueTakesItAwayFromTheCulling) {
+TEST(Highlight, OnlyADriverWithAdvancedTechniquesTakesItAwayFromTheCulling) {
   Stage stage;
   stage.GetViewpoint().SetMain3DViewpoint(1);
   stage.GetViewpoint().AddRepForHighlight(MakeSquare(0, 0, 0, 1, Red));
@@ -138,7 +138,11 @@ TEST(Highlight, AnAdvancedTechniqueTakesItAwayFromTheCulling) {
   };
   constexpr auto Plain = QORVisAdvancedHighlightData::PlainAllowed;
   constexpr auto Advanced = QORVisAdvancedHighlightData::AdvancedAllowed;
-  EXPECT_FALSE(isDrawn(1, Advanced));
+  EXPECT_TRUE(isDrawn(1, Advanced));
+  const Held<QORSupport> advanced(new QORSupport(10, 10, nullptr));
+  advanced->GetLetter().SetHighlightRendering(0, stage.GetSupport().GetHighlightRenderingData());
+  EXPECT_FALSE(advanced->IsHighlightPlain(false));
+  EXPECT_TRUE(advanced->IsHighlightPlain(true));
   EXPECT_TRUE(isDrawn(1, Advanced | Plain));
   EXPECT_TRUE(stage.GetSupport().IsAdvancedHighlightActivated());
   EXPECT_TRUE(isDrawn(0, Advanced));
