@@ -103,7 +103,7 @@ void QOR3DUniformLatticeRep::Mesh::Add(const float* points, int pointFloats, con
   vertices.insert(vertices.end(), points, points + pointFloats);
   if (normalFloats == 3) {
     for (int i = 0; i < pointFloats; ++i) normals.push_back(pointNormals[i % 3]);
-  } else if (normalFloats != 0) {
+  } else if (normalFloats != 0 && normals.size() == 3 * first) {
     // Vertices that only other faces name may have none.
     normals.insert(normals.end(), pointNormals, pointNormals + std::min(normalFloats, pointFloats));
     normals.resize(vertices.size());
