@@ -41,19 +41,25 @@ TEST(StrovOfOthers, NodesShareTheGeometryThatTheyName) {
   std::string children, meshes;
   for (int i = 1; i <= Count; ++i) {
     children += (i > 1 ? "," : "") + std::to_string(i);
-    meshes += R"(, {"type": "Mesh3D", "geometries": [0], "matrix": [1,0,0,0, 0,1,0,0, 0,0,1,0, )" +
-              std::to_string(i) + ",0,0,1]}";
+    meshes += R"(, {"type": "Mesh3D", "geometries": [0], "material": )" + std::to_string(i % 2) +
+              R"(, "matrix": [1,0,0,0, 0,1,0,0, 0,0,1,0, )" + std::to_string(i) + ",0,0,1]}";
   }
   std::string printed;
   const Scene scene =
-      SquareIn(R"("nodes": [{"type": "Node3D", "children": [)" + children + "]}" + meshes + "]", "mm", 50000)
+      SquareIn(
+          R"("materials": [{"type": "Phong"}, {"type": "Phong"}], "nodes": [{"type": "Node3D", "children": [)" +
+              children + "]}" + meshes + "]",
+          "mm", 50000)
           .Open(&printed);
   EXPECT_THAT(printed, testing::Not(testing::HasSubstr("left out")));
   const auto bodies = Leaves<QORSurfacicRep>(*scene);
   ASSERT_EQ(bodies.size(), Count);
-  for (const QORSurfacicRep* const body : bodies) EXPECT_EQ(body->GeomFace(0), bodies[0]->GeomFace(0));
+  for (int i = 0; i < Count; ++i) {
+    EXPECT_EQ(bodies[i], bodies[i % 2]);
+    EXPECT_EQ(bodies[i]->GeomFace(0), bodies[0]->GeomFace(0));
+  }
 
-  // Each is edited, and gets texture coordinates, by itself.
+  // Each body is edited, and gets texture coordinates, by itself.
   EXPECT_EQ(bodies[1]->SetEditMode(1), S_OK);
   EXPECT_NE(bodies[1]->GeomFace(0), bodies[0]->GeomFace(0));
   EXPECT_EQ(bodies[1]->GeomFace(0)->GetVertexBuffer()->GetNumberOfVertices(), 4u);

@@ -44,6 +44,19 @@ std::optional<uint32_t> GetLightMapMode() {
   return std::atoi(text) ? VisMaterialEnum::eLightMapModeOn : VisMaterialEnum::eLightMapModeOff;
 }
 
+// Equal for geometries that differ at most in their materials.
+std::string KeyOfShape(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry) {
+  std::string key;
+  const auto add = [&](const auto&... values) {
+    (key.append(reinterpret_cast<const char*>(&values), sizeof values), ...);
+  };
+  add(&mesh, place, geometry.m_IndexBuffer, geometry.m_HasBoundingSphere, geometry.m_Center,
+      geometry.m_Radius, geometry.m_HasBoundingBox, geometry.m_BoxMin, geometry.m_BoxMax);
+  for (const QORStrovDrawingGroupRecord& group : geometry.m_DrawingGroups)
+    add(group.m_Start, group.m_Count, group.m_Primitives, group.m_Mode, group.m_GeometricType);
+  return key;
+}
+
 }  // namespace
 
 // A mesh takes several reps when it has hidden primitives, since only whole reps hide, or several looks for
@@ -168,6 +181,21 @@ void Builder::BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int d
 
 QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   if (node.m_Entries.empty()) return nullptr;
+  const bool hasSphere = HasSphere(node);
+  const auto [known, isNew] =
+      _bodies.try_emplace({node.m_Entries, node.m_Material, node.m_Lightmaps,
+                           hasSphere ? node.m_Center : Float3{}, hasSphere ? node.m_Radius : 0});
+  if (isNew) known->second = BuildBodies(node);
+  const std::vector<QORSurfacicRep*>& bodies = known->second;
+  if (isNew && node.m_IsIdentity && bodies.size() == 1) return bodies[0];
+
+  QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
+  if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
+  for (QORSurfacicRep* const body : bodies) bag->AddChild(*body);
+  return bag;
+}
+
+std::vector<QORSurfacicRep*> Builder::BuildBodies(const QORStrovNodeRecord& node) {
   const StrovMesh& mesh =
       _meshes.try_emplace(StrovMesh::KeyOf(_document, node), _document, node, _budget).first->second;
   MeshReps all{mesh.GetBuffer(), {}, {}};
@@ -178,7 +206,9 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
   } else {
     _problems.insert("A mesh without readable vertices is left empty");
   }
+  std::vector<QORSurfacicRep*> bodies;
   for (const auto& [key, rep] : all.reps) {
+    bodies.push_back(rep);
     ApplyMaterial(node.m_Material, *rep);
     if (HasSphere(node)) rep->SetBoundingElement({QORMathPointf(node.m_Center.data()), node.m_Radius});
     if (rep->GeomNumberOfFaces() > 0) ApplyLightMap(node, *rep);
@@ -188,12 +218,7 @@ QOR3DRep* Builder::BuildMesh(const QORStrovNodeRecord& node) {
       rep->SetGraphicAttributeSet(look);
     }
   }
-  if (node.m_IsIdentity && all.reps.size() == 1) return all.reps.begin()->second;
-
-  QOR3DBagRep* bag = QOR3DBagRep::CreateRep();
-  if (!node.m_IsIdentity) bag->SetMatrix(QOR4x4Matrix(node.m_Matrix.data()));
-  for (const auto& [key, rep] : all.reps) bag->AddChild(*rep);
-  return bag;
+  return bodies;
 }
 
 void Builder::ApplyMaterial(int index, QOR3DRep& rep) const {
@@ -229,13 +254,15 @@ void Builder::ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep)
 }
 
 void Builder::AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps) {
-  const auto [known, isNew] = _geometries.try_emplace({&mesh, place, index});
-  if (isNew) BuildGeometry(mesh, place, index, known->second);
+  const QORStrovGeometryRecord& geometry = *_document.GeometryAt(index);
+  const auto [known, isNew] = _geometries.try_emplace(KeyOfShape(mesh, place, geometry));
+  if (isNew) BuildGeometry(mesh, place, geometry, known->second);
   static const bool forcesSkins = QORGetEnv("_PLQ_STROV_FORCE_FACETYPE2") != nullptr;
-  for (const auto& [gp, group, type, isWholeGroup] : known->second) {
+  for (const auto& [gp, number, type, isWholeGroup] : known->second) {
     if (!_budget.Take(SharedPrimitiveCharge)) return;
+    const QORStrovDrawingGroupRecord& group = geometry.m_DrawingGroups[number];
     QORGraphicAttributeSet look;
-    SetAttributesFromMaterial(look, group->m_GraphicAttributes);
+    SetAttributesFromMaterial(look, group.m_GraphicAttributes);
     QORSurfacicRep& rep = reps.Get(type, look);
     look.SetShowMode(0);
     if (type == Face && isWholeGroup && forcesSkins) look.SetType(QORTypeSkin);
@@ -243,7 +270,7 @@ void Builder::AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshRe
     auto* const attributes = QORAllocateAttributes(look);
     if (type != Face) {
       rep.AddGeomElt(edgeTypes[type - Edge], shared, attributes);
-    } else if (QORMaterialApplication* application = GetMaterialApplication(group->m_Material)) {
+    } else if (QORMaterialApplication* application = GetMaterialApplication(group.m_Material)) {
       list<QORMaterialApplication> applications;
       applications.AppendItem(application);
       rep.AddGeomFace(shared, attributes, applications, nullptr);
@@ -253,10 +280,11 @@ void Builder::AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshRe
   }
 }
 
-void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, BuiltGeometry& built) {
-  const QORStrovGeometryRecord& geometry = *_document.GeometryAt(index);
+void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
+                            BuiltGeometry& built) {
   std::vector<QORStrovPrimitiveRecord> primitives;
-  for (const QORStrovDrawingGroupRecord& group : geometry.m_DrawingGroups) {
+  for (size_t number = 0; number < geometry.m_DrawingGroups.size(); ++number) {
+    const QORStrovDrawingGroupRecord& group = geometry.m_DrawingGroups[number];
     if (!_budget.Take(PrimitiveCharge + _document.GetBufferBytes(group.m_Primitives).size())) return;
     int type = group.m_GeometricType;
     if (!HasVertexLayouts(_document.m_Header.m_Version)) {
@@ -273,7 +301,7 @@ void Builder::BuildGeometry(const StrovMesh& mesh, size_t place, int index, Buil
       QORHolder<QORGraphicPrimitive> gp(type == Face ? MakeFace(mesh, bounds) : MakeLine(mesh));
       if (!gp) return;
       gp->SetZRWId(id);
-      built.push_back({std::move(gp), &group, type, bounds != nullptr});
+      built.push_back({std::move(gp), number, type, bounds != nullptr});
     };
     primitives.clear();
     _document.ReadPrimitiveRecords(group.m_Primitives, primitives);

@@ -46,11 +46,11 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
     const QOR3DBagRep* lastParent = nullptr;  // that it was put into
   };
 
-  // One that all reps with its geometry share.
+  // One that all reps with a geometry of its shape share.
   struct BuiltPrimitive {
     QORHolder<QORGraphicPrimitive> gp;
-    const QORStrovDrawingGroupRecord* group;
-    int type;  // a geometric type of StrovWords.h
+    size_t group;  // its number in the geometry
+    int type;      // a geometric type of StrovWords.h
     bool isWholeGroup;
   };
   using BuiltGeometry = std::vector<BuiltPrimitive>;
@@ -61,13 +61,16 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   // Null for one that is left out.
   BuiltNode* BuildNode(int index, int depth);
   void BuildGroup(const QORStrovNodeRecord& node, QOR3DBagRep& bag, int depth, BuiltNode& built);
+  // Nodes that only stand elsewhere share their bodies.
   QOR3DRep* BuildMesh(const QORStrovNodeRecord& node);
+  std::vector<QORSurfacicRep*> BuildBodies(const QORStrovNodeRecord& node);
   // One that is handed down from above wins over it.
   void ApplyMaterial(int index, QOR3DRep& rep) const;
   void ApplyLightMap(const QORStrovNodeRecord& node, QORSurfacicRep& rep);
 
   void AddGeometry(const StrovMesh& mesh, size_t place, int index, MeshReps& reps);
-  void BuildGeometry(const StrovMesh& mesh, size_t place, int index, BuiltGeometry& built);
+  void BuildGeometry(const StrovMesh& mesh, size_t place, const QORStrovGeometryRecord& geometry,
+                     BuiltGeometry& built);
   QOR3DFaceGP* MakeFace(const StrovMesh& mesh, const QORStrovBounds* bounds) const;
   QORGraphicPrimitive* MakeLine(const StrovMesh& mesh);
 
@@ -90,8 +93,11 @@ class QOR_EXPORT QORStrovSceneGraphBuilder {
   StrovBudget _budget;
   std::vector<BuiltNode> _nodes;
   QOR3DBagRep* _surplus = nullptr;  // keeps what was left out after all, which other nodes may name
+  std::map<std::tuple<std::vector<int32_t>, int32_t, std::vector<int32_t>, strov::Float3, float>,
+           std::vector<QORSurfacicRep*>>
+      _bodies;  // by geometries, material, light maps and sphere
   std::unordered_map<std::string, StrovMesh> _meshes;
-  std::map<std::tuple<const StrovMesh*, size_t, int>, BuiltGeometry> _geometries;  // by place in a mesh
+  std::unordered_map<std::string, BuiltGeometry> _geometries;  // by shape and place in a mesh
   std::map<const QORTexturePixelImage*, IVisTexturePtr> _lightMaps;
   std::vector<int> _offsets;  // of the primitive in hand
   std::set<std::string_view> _problems;
