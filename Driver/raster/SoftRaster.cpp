@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "SoftColor.h"
@@ -118,11 +119,26 @@ struct SoftRaster::Setup {
   bool isSmall;  // its edge functions fit in 32 bits
   bool isTiny;   // and four columns hold it
   float z = 0, zX = 0, zY = 0, pushed = 0;
+  // A shaded face is pushed no further than to where it ends, for one that is turned away may go on there,
+  // and show along the outline. The bounds count from the first pixel.
+  struct Bound {
+    float first, perX, perY;
+  };
+  Bound bounds[3];
+  int boundCount = 0;
   float light = 0, lightX = 0, lightY = 0;
   int32_t number = 0;
 
   template <class Visit>
   void ForEachRow(int x, Visit visit) const;
+  void BoundPush(int faceOffset);
+  float GetPush(int x, int y) const {
+    float push = pushed;
+    for (const Bound& bound : std::span(bounds, boundCount))
+      push = std::min(push, bound.first + bound.perX * static_cast<float>(x - left) +
+                                bound.perY * static_cast<float>(y - top));
+    return push;
+  }
 };
 
 void SoftRaster::Resize(int width, int height) {
@@ -325,6 +341,20 @@ void SoftRaster::FillRun(int x, int y, int count, float z, uint32_t color) {
   for (x = std::max(x, _clip.left); x < end; ++x) Write(static_cast<size_t>(y) * _width + x, z, color);
 }
 
+void SoftRaster::Setup::BoundPush(int faceOffset) {
+  // A line along the side is drawn beside it by as much.
+  constexpr double LineError = 0.7;
+  for (int i = 0; i < 3; ++i) {
+    const auto x = static_cast<double>(edgeX[i]), y = static_cast<double>(edgeY[i]), square = x * x + y * y;
+    const double outwards = -(zX * x + zY * y) / square;
+    if (!(outwards > 0)) continue;
+    const double along = std::abs(zX * y - zY * x) / std::sqrt(square);
+    const auto scale = [&](double push) { return static_cast<float>(faceOffset * push); };
+    bounds[boundCount++] = {scale(LeastPush + LineError * along + outwards * static_cast<double>(edge[i])),
+                            scale(outwards * x), scale(outwards * y)};
+  }
+}
+
 // False when there is nothing to draw.
 inline bool SoftRaster::SetUp(const Vertex& a, const Vertex& b, const Vertex& c, Rows rows, Setup& s) const {
   s.left = std::max(GetFirstPixel(std::min({a.x, b.x, c.x})), _clip.left);
@@ -402,10 +432,11 @@ void SoftRaster::Triangle(const Vertex& a, const Vertex& b, const Vertex& c, con
     // Its own depths may be there already. Rounding can bring them before its nearest corner.
     const auto findDepths = [&s](int x, int y) {
       const Floats fromX = __builtin_convertvector(Lane + (x - s.left), Floats);
-      return s.z + s.zY * static_cast<float>(y - s.top) + s.zX * fromX;
+      return s.z - s.pushed + s.zY * static_cast<float>(y - s.top) + s.zX * fromX;
     };
-    if (!s.isTiny || MayShow(s, findDepths)) Fill(s, paint.painter);
-    return;
+    if (s.isTiny && !MayShow(s, findDepths)) return;
+    if (faceOffset > 0) s.BoundPush(faceOffset);
+    return Fill(s, paint.painter);
   }
   if (!paint.shades) {
     const FlatShade shade{paint.color};
@@ -525,16 +556,23 @@ inline void SoftRaster::Span(int y, int left, int right, const Setup& s, const S
 void SoftRaster::Span(int y, int left, int right, const Setup& s, Painter* painter) {
   const size_t row = static_cast<size_t>(y) * _width;
   const float z = s.z + s.zY * static_cast<float>(y - s.top);
-  const auto getDepth = [&](int x) { return z + s.zX * static_cast<float>(x - s.left); };
+  const auto getDepth = [&](int x, float push) {
+    return z + s.zX * static_cast<float>(x - s.left) + (push - s.pushed);
+  };
+  const auto passes = [&](int x) {
+    const float push = s.GetPush(x, y);
+    return Passes(row + x, getDepth(x, push), push);
+  };
   uint32_t colors[Painter::MostPixels];
   for (int x = left; x < right;) {
     int count = 0;
-    while (count < Painter::MostPixels && x + count < right &&
-           Passes(row + x + count, getDepth(x + count), s.pushed))
-      ++count;
+    while (count < Painter::MostPixels && x + count < right && passes(x + count)) ++count;
     if (count != 0) painter->GetColors(x, y, count, colors);
-    for (int i = 0; i < count; ++i)
-      if (colors[i] & Opaque) Write(row + x + i, getDepth(x + i), colors[i], s.pushed);
+    for (int i = 0; i < count; ++i) {
+      if (!(colors[i] & Opaque)) continue;
+      const float push = s.GetPush(x + i, y);
+      Write(row + x + i, getDepth(x + i, push), colors[i], push);
+    }
     x += std::max(count, 1);
   }
 }

@@ -192,6 +192,19 @@ TEST_F(EnvironmentPicture, AMirrorBallShowsTheSidesOfACubeMapAndOfItsLatLongMap)
   }
 }
 
+TEST_F(EnvironmentPicture, TheFarSideDoesNotShowAlongTheOutline) {
+  QORVisBackgroundEnvData blue;
+  blue._color = {0, 0, 255, 255};
+  environment->AddBasicBackground(blue);
+  environment->AddLight(MakeLight({0, 0, -1}));
+  LookFromTheSide();
+  stage.Draw();
+  int darkCount = 0;
+  for (int y = 0; y < (Stage::Height - Stage::PixelsPerUnit) / 2; ++y)
+    for (int x = 0; x < Stage::Width; ++x) darkCount += (stage.At(x, y) >> 8 & 0xC0C0C0) == 0;
+  EXPECT_EQ(darkCount, 0);
+}
+
 TEST_F(EnvironmentPicture, ExposureAndTheCurvesComeBeforeTheCut) {
   environment->AddLight(MakeLight({0, 0, -1}));
   QORVisGammaCorrectionData gamma;
