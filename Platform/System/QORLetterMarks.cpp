@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <glib.h>
-#include <string>
 
 bool QORIsLetterMark(char16_t code) {
   constexpr char16_t first = 0x300;
@@ -13,30 +12,36 @@ int QORGetMarkClass(char16_t mark) {
   return g_unichar_combining_class(mark);
 }
 
-char16_t QORComposeLetter(char16_t letter, char16_t mark) {
-  gunichar whole;
-  return g_unichar_compose(letter, mark, &whole) && whole <= 0xFFFF ? static_cast<char16_t>(whole) : u'\0';
+void QORJoinMarks(std::u16string& text,
+                  const std::function<bool(char16_t letter, char16_t whole)>& isWanted) {
+  size_t letter = 0;
+  int lastClass = 0;  // of the marks that stay: those on one side keep their order
+  for (size_t i = 1; i < text.size(); ++i) {
+    if (!QORIsLetterMark(text[i])) {
+      letter = i;
+      lastClass = 0;
+      continue;
+    }
+    const int markClass = QORGetMarkClass(text[i]);
+    gunichar whole;
+    if (markClass > lastClass && g_unichar_compose(text[letter], text[i], &whole) && whole < QORJoinedMark &&
+        isWanted(text[letter], static_cast<char16_t>(whole))) {
+      text[letter] = static_cast<char16_t>(whole);
+      text[i] = QORJoinedMark;
+    } else {
+      lastClass = markClass;
+    }
+  }
 }
 
 QORUnicodeString QORComposeLetters(const QORUnicodeString& text) {
   const char16_t* const units = text.ConvertToUCChar();
-  if (std::none_of(units, units + text.GetLengthInChar(), QORIsLetterMark)) return text;
-  std::u16string result;
-  size_t letter = 0;
-  int lastClass = 0;  // of the marks that stayed behind the letter
-  for (int i = 0; i < text.GetLengthInChar(); ++i) {
-    const bool isMark = !result.empty() && QORIsLetterMark(units[i]);
-    const int markClass = isMark ? QORGetMarkClass(units[i]) : 0;
-    const char16_t whole = markClass > lastClass ? QORComposeLetter(result[letter], units[i]) : u'\0';
-    if (whole) {
-      result[letter] = whole;
-      continue;
-    }
-    if (!isMark) letter = result.size();
-    lastClass = markClass;
-    result += units[i];
-  }
+  const char16_t* const end = units + text.GetLengthInChar();
+  if (std::none_of(units, end, QORIsLetterMark)) return text;
+  std::u16string joined(units, end);
+  QORJoinMarks(joined, [](char16_t, char16_t) { return true; });
+  std::erase(joined, QORJoinedMark);
   QORUnicodeString composed;
-  composed.BuildFromUCChar(result.data(), static_cast<int>(result.size()));
+  composed.BuildFromUCChar(joined.data(), static_cast<int>(joined.size()));
   return composed;
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <string>
+
 #include "System/QORExport.h"
 #include "System/QORUnicodeString.h"
 
@@ -8,8 +11,11 @@
 QOR_EXPORT bool QORIsLetterMark(char16_t code);
 // Marks of one class lie on the same side of the letter; a text has the classes in rising order.
 QOR_EXPORT int QORGetMarkClass(char16_t mark);
-// The one character that a letter and a mark are, or 0.
-QOR_EXPORT char16_t QORComposeLetter(char16_t letter, char16_t mark);
-// A text in which letters with marks are one character where there is such a one: for fonts that place no
-// marks.
+
+// Makes letters and their marks the one character that both are, if there is such a one and a font, say, has
+// it. The places of these marks then hold QORJoinedMark, which shows nothing.
+constexpr char16_t QORJoinedMark = 0xFFFF;
+QOR_EXPORT void QORJoinMarks(std::u16string& text,
+                             const std::function<bool(char16_t letter, char16_t whole)>& isWanted);
+// The same for all letters, without the empty places: for fonts that place no marks.
 QOR_EXPORT QORUnicodeString QORComposeLetters(const QORUnicodeString& text);

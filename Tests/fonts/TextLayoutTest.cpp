@@ -111,6 +111,33 @@ TEST_F(TextLayout, GlyphsLieInTheirCells) {
   EXPECT_THAT(ShowLines("?", MakeAttributes(0)), Pointwise(IsNear(), {100.f, 50.f, 120.f, 50.f}));
 }
 
+TEST(TextOfSigns, LettersTakeTheirMarksIn) {
+  const FontEnvironment environment(true);
+  for (const auto& [name, version] : {std::pair("SSS2.font", 21000u),
+                                      {"NimbusSans-Regular.pfb", 21000u},
+                                      {"LiberationSans-Regular.ttf", 17000u}}) {
+    QORFont* const font = QORFont::sGetFont(name, version, false);
+    ASSERT_TRUE(font) << name;
+    const auto show = [&](const char16_t* text) {
+      const int length = static_cast<int>(std::char_traits<char16_t>::length(text));
+      const float position[] = {0, 0};
+      Attributes attributes;
+      QORFont::sComputeGeomAttributeSet(attributes, position, "", 10, 0, 3, 1, font, 0, 0, 0.2f, 1, 0, 0,
+                                        version);
+      QOR2DGeomTextBoundingBox box;
+      QORUnicodeString string;
+      string.BuildFromUCChar(text, length);
+      font->Compute2DGeomTextBoundingBox(string, attributes, box);
+      const auto* const lines = static_cast<QOR2DGeomTextPolylineList*>(
+          font->Show2DText(2, nullptr, length, text, attributes, box));
+      std::vector<float> result(lines->points, lines->points + 2 * lines->pointCount);
+      result.push_back(box.length);
+      return result;
+    };
+    EXPECT_EQ(show(u"de\u0301ja\u0300"), show(u"d\u00E9j\u00E0")) << name;
+  }
+}
+
 TEST_F(TextLayout, LinesAloneStartAtZero) {
   Attributes attributes = MakeAttributes(0);
   QOR2DGeomTextPolylineList lines;

@@ -281,9 +281,14 @@ class QOR_EXPORT QORFont {
   virtual SfntFontData* GetSfntFontData() { return nullptr; }
   // The font that shows a character. One that helps out comes with its glyph, which otherwise may stay unset.
   virtual QORFont& FindSfntGlyph(char16_t code, int& glyph);
+  // Whether the font that shows a letter has another one, too.
+  virtual bool HasBeside(char16_t letter, char16_t other);
+  // See QORJoinMarks. All that measures or shows a text does so first.
+  std::u16string JoinMarks(std::u16string_view text);
   // Fills the glyph table for a text that is about to be measured or shown.
   virtual void PrepareGlyphs(const char16_t* text, int length);
-  // Measures a character, or all of a text where neighbours matter. The text's version is set.
+  // Measures a character, or all of a text where neighbours matter. The text's version is set, its marks are
+  // joined.
   virtual void MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                                 GlyphMeasure& measure);
   virtual void MeasureCharacters(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes,

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "Math/QORMathConstant.h"
+#include "System/QORLetterMarks.h"
 #include "fonts/FontFormats.h"
 #include "fonts/QOR2DGeomText.h"
 #include "fonts/QORFont.h"
@@ -229,9 +230,26 @@ void QORFont::MeasureCharacter(char16_t code, const Attributes&, GlyphMeasure& m
   }
 }
 
+bool QORFont::HasBeside(char16_t, char16_t other) {
+  return _glyphs[other] != nullptr;
+}
+
+std::u16string QORFont::JoinMarks(std::u16string_view text) {
+  std::u16string joined(text);
+  QORJoinMarks(joined, [this](char16_t letter, char16_t whole) { return HasBeside(letter, whole); });
+  return joined;
+}
+
 void QORFont::MeasureCharacters(std::u16string_view text, const Attributes& attributes,
                                 std::span<GlyphMeasure> measures) {
-  for (size_t i = 0; i < text.size(); ++i) MeasureCharacter(text[i], attributes, measures[i]);
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == QORJoinedMark && i > 0) {
+      measures[i] = measures[i - 1];
+      measures[i].isCarried = true;
+    } else {
+      MeasureCharacter(text[i], attributes, measures[i]);
+    }
+  }
 }
 
 void QORFont::Compute2DGeomTextBoundingBox(QORUnicodeString text, Attributes attributes,
@@ -263,7 +281,8 @@ void QORFont::Compute2DGeomTextBoundingBox(int length, const char16_t* text, Att
     if (!line) return;
   }
 
-  PrepareGlyphs(text, length);
+  const std::u16string joined = JoinMarks({text, static_cast<size_t>(length)});
+  PrepareGlyphs(joined.data(), length);
   const auto* const stroke = dynamic_cast<const QORStrokeFont*>(this);
   const int pitch = _fontTextOverride == 0xFFFF ? attributes.pitchMode : stroke ? _fontTextOverride : 1;
   TextExtent extent(attributes, length);
@@ -275,17 +294,17 @@ void QORFont::Compute2DGeomTextBoundingBox(int length, const char16_t* text, Att
                            cell[1],
                            false};
   std::vector<GlyphMeasure> measures(static_cast<size_t>(length), usual);
-  MeasureCharacters({text, measures.size()}, attributes, measures);
+  MeasureCharacters(joined, attributes, measures);
   for (int i = 0; i < length; ++i) {
     GlyphMeasure& measure = measures[static_cast<size_t>(i)];
-    if (pitch != 1) {
+    if (pitch != 1 && !measure.isCarried) {
       measure.cell.right = cell[3], measure.cell.left = cell[4];
       if (length == 1 && text[0] == u'\'') {
         measure.cell.top = std::max<int>(measure.cell.top, cell[0]);
         measure.cell.bottom = std::min<int>(measure.cell.bottom, cell[2]);
       }
       if (stroke) {
-        const char16_t code = stroke->GetGlyph(text[i]) ? text[i] : _replacementCode;
+        const char16_t code = stroke->GetGlyph(joined[i]) ? joined[i] : _replacementCode;
         stroke->SetFixedWidth(code, stroke->GetGlyph(code), measure.cell);
       }
     }

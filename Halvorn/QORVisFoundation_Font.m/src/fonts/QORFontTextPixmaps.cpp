@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Image/QORPixelImage.h"
+#include "System/QORLetterMarks.h"
 #include "fonts/GlyphPen.h"
 #include "fonts/QORFont.h"
 #include "outlines/GlyphPixmap.h"
@@ -83,6 +84,7 @@ void* QORFont::ShowPixmaps(int mode, const PixmapRenderingInformationType& info,
   GlyphPen pen(attributes, box.textOrigin, _fontMetrics[1] * attributes.spacing);
   std::vector<PlacedPixmap> glyphs;
   for (int i = 0; i < length; ++i) {
+    if (text[i] == QORJoinedMark && i > 0) continue;
     OutlineGlyph* const glyph = stroke ? nullptr : GetOutlineGlyph(text[i]);
     GlyphCell cell{_fontMetrics[0], _fontMetrics[2], _fontMetrics[3], _fontMetrics[4]};
     if (stroke) cell = stroke->GetGlyphOrReplacement(text[i])->GetCell();

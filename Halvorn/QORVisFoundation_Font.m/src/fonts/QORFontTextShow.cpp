@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "Math/QORMathConstant.h"
+#include "System/QORLetterMarks.h"
 #include "fonts/FontFormats.h"
 #include "fonts/GlyphPen.h"
 #include "fonts/QORFont.h"
@@ -133,6 +134,8 @@ void* QORFont::Show2DText(int mode, PixmapRenderingInformationType* pixmapInfo, 
   s2DTextTriPrimitives.Clear();
   if (mode == 1) s2DTextPixmaps.Clear();
   if (mode == 3) s2DTextPixmap.Clear();
+  const std::u16string joined = JoinMarks({text, static_cast<size_t>(std::max(length, 0))});
+  text = joined.c_str();
   PrepareGlyphs(text, length);
   if (!_replacementGlyph) return nullptr;
   if (pixmapInfo && (mode == 1 || mode == 3)) {
@@ -175,6 +178,7 @@ void* QORFont::ShowGlyphs(int mode, int length, const char16_t* text, Attributes
                stretchesGap ? attributes.ratio : 1);
   for (int i = 0; i < length; ++i) {
     const char16_t code = text[i];
+    if (code == QORJoinedMark && i > 0) continue;
     if (stroke) {
       const QORStrokeGlyph* const glyph = stroke->GetGlyphOrReplacement(code);
       GlyphCell cell = glyph->GetCell();

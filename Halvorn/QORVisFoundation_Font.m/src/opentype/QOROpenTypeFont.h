@@ -112,6 +112,7 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
  protected:
   QORFont& FindSfntGlyph(char16_t code, int& glyph) override;
   TextLayout GetTextLayout() const override { return TextInTextUnits; }
+  bool HasBeside(char16_t letter, char16_t other) override;
   void MeasureCharacters(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes,
                          std::span<GlyphMeasure> measures) override;
 
@@ -125,7 +126,7 @@ class QOR_EXPORT QOROpenTypeFont : public SfntFont {
 
   // The glyph that texts of this version show.
   QOROpenTypeGlyph& GetTextGlyph(char16_t code, unsigned version);
-  // The glyphs of a text, and how neighbours move one another.
+  // The characters of a text whose marks are joined, and how neighbours move one another.
   std::vector<TextGlyph> GetTextGlyphs(std::u16string_view text, const QOR2DGeomTextAttributeSet& attributes);
   std::vector<PlacedGlyph> PlaceGlyphs(const QORUnicodeString& text,
                                        const QOR2DGeomTextAttributeSet& attributes, QORMathPoint2Df& end);

@@ -29,13 +29,12 @@ bool IsUserFont(const QORFont& font) {
 }
 
 // The Thai vowel "am" is written as two signs, of which the first stands below the tone mark.
-std::u16string SplitThaiVowels(const QORUnicodeString& text) {
+std::u16string SplitThaiVowels(const std::u16string& text) {
   constexpr char16_t saraAm = 0x0E33, nikhahit = 0x0E4D, saraAa = 0x0E32;
   std::u16string result;
-  const char16_t* const units = text.ConvertToUCChar();
-  for (int i = 0; i < text.GetLengthInChar(); ++i) {
-    if (units[i] != saraAm) {
-      result += units[i];
+  for (const char16_t unit : text) {
+    if (unit != saraAm) {
+      result += unit;
       continue;
     }
     const bool hasTone = !result.empty() && result.back() >= 0x0E48 && result.back() <= 0x0E4B;
@@ -43,6 +42,11 @@ std::u16string SplitThaiVowels(const QORUnicodeString& text) {
     result += saraAa;
   }
   return result;
+}
+
+// Texts may have no height.
+float GetRatio(float scale, float other) {
+  return other == 0 ? 1 : scale / other;
 }
 
 // In units of the font.
@@ -66,12 +70,11 @@ struct QOROpenTypeFont::TextGlyph {
 
   QOROpenTypeGlyph* glyph;
   char16_t code;
-  float scaleY;         // text units for a font unit
-  int kerning = 0;      // moves what follows
-  int rise = 0;         // moves this letter
-  int letter = -1;      // of a mark: the place in the text of the letter that carries it
-  int dx = 0, dy = 0;   // from the origin of that letter
-  bool isDrawn = true;  // unless the letter's own glyph has the mark
+  float scaleY;        // text units for a font unit
+  int kerning = 0;     // moves what follows
+  int rise = 0;        // moves this letter
+  int letter = -1;     // of a mark: the place in the text of the letter that carries it
+  int dx = 0, dy = 0;  // from the origin of that letter
 };
 
 // The last letter of a text so far, with its marks.
@@ -88,7 +91,6 @@ class QOROpenTypeFont::MarkedLetter {
   void Add(size_t place);
 
  private:
-  bool Merge(TextGlyph& mark);
   bool Attach(TextGlyph& mark) const;
   bool Center(TextGlyph& mark) const;
 
@@ -96,18 +98,6 @@ class QOROpenTypeFont::MarkedLetter {
   std::vector<size_t> _places;
   std::u16string _codes;
 };
-
-bool QOROpenTypeFont::MarkedLetter::Merge(TextGlyph& mark) {
-  // Marks on the same side keep their order.
-  if (_codes.size() > 1 && QORGetMarkClass(_codes.back()) >= QORGetMarkClass(mark.code)) return false;
-  TextGlyph& letter = _text[GetPlace()];
-  const char16_t whole = QORComposeLetter(letter.code, mark.code);
-  QOROpenTypeFont& font = letter.GetFont();
-  if (!whole || font.GetTables()->GetGlyphIndexFromCmapCache(whole) == 0) return false;
-  letter.code = _codes.front() = whole;
-  letter.glyph = font.GetGlyph(whole);
-  return true;
-}
 
 // By the rules of the font.
 bool QOROpenTypeFont::MarkedLetter::Attach(TextGlyph& mark) const {
@@ -125,15 +115,16 @@ bool QOROpenTypeFont::MarkedLetter::Attach(TextGlyph& mark) const {
 
 // Where the font has no rule for the pair: over the middle of the letter, beyond all that is there already.
 bool QOROpenTypeFont::MarkedLetter::Center(TextGlyph& mark) const {
-  // Classes of marks; those between the first and the last ones are drawn where they belong.
+  // Classes of marks. The signs of Thai and its neighbours lie between points and accents: fonts draw them in
+  // place.
   enum Side {
+    ShinDot = 24,
+    SinDot = 25,
     LastPoint = 35,
     FirstAccent = 200,
     Touching = 202,
     Below = 220,
-    Above = 230,
-    ShinDot = 24,
-    SinDot = 25
+    Above = 230
   };
   const int side = QORGetMarkClass(mark.code);
   if (side == 0 || (side > LastPoint && side < FirstAccent) || mark.glyph->GetGlyphIndex() == 0) return false;
@@ -141,7 +132,7 @@ bool QOROpenTypeFont::MarkedLetter::Center(TextGlyph& mark) const {
   float left = 0, right = 0, bottom = 0, top = 0;
   for (size_t i = 0; i < _places.size(); ++i) {
     const TextGlyph& part = _text[_places[i]];
-    const float unit = part.scaleY / mark.scaleY;
+    const float unit = GetRatio(part.scaleY, mark.scaleY);
     const GlyphBox box(*part.glyph);
     if (i == 0) left = box.left * unit, right = box.right * unit;
     bottom = std::min(bottom, (box.bottom + static_cast<float>(part.dy)) * unit);
@@ -162,13 +153,6 @@ bool QOROpenTypeFont::MarkedLetter::Center(TextGlyph& mark) const {
 void QOROpenTypeFont::MarkedLetter::Add(size_t place) {
   constexpr size_t mostMarks = 30;
   TextGlyph& mark = _text[place];
-  const TextGlyph& letter = _text[GetPlace()];
-  if (Merge(mark)) {
-    mark.letter = static_cast<int>(GetPlace());
-    mark.glyph = letter.glyph;
-    mark.isDrawn = false;
-    return;
-  }
   if (_codes.size() > mostMarks) return;
   // One that is drawn like a letter lies over it; others keep their place behind it.
   if (Attach(mark) || Center(mark) || mark.glyph->GetOpenTypeGlyphMetrics().advance > 0) {
@@ -208,6 +192,10 @@ QOROpenTypeGlyph& QOROpenTypeFont::GetTextGlyph(char16_t code, unsigned version)
   return version < FirstVersionWithOtherFonts || IsUserFont(glyph.GetFont()) ? *GetGlyph(0) : glyph;
 }
 
+bool QOROpenTypeFont::HasBeside(char16_t letter, char16_t other) {
+  return GetGlyph(letter)->GetFont().GetTables()->GetGlyphIndexFromCmapCache(other) > 0;
+}
+
 std::vector<QOROpenTypeFont::TextGlyph> QOROpenTypeFont::GetTextGlyphs(std::u16string_view text,
                                                                        const Attributes& attributes) {
   const unsigned version =
@@ -217,6 +205,12 @@ std::vector<QOROpenTypeFont::TextGlyph> QOROpenTypeFont::GetTextGlyphs(std::u16s
   result.reserve(text.size());
   MarkedLetter letter(result);
   for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == QORJoinedMark && i > 0) {
+      const TextGlyph& whole = result[letter.GetPlace()];
+      result.push_back({whole.glyph, text[i], whole.scaleY});
+      result.back().letter = static_cast<int>(letter.GetPlace());
+      continue;
+    }
     TextGlyph& next =
         result.emplace_back(TextGlyph{&GetTextGlyph(text[i], version), text[i], attributes.scaleY});
     // Capitals of all fonts have the height of the text.
@@ -254,18 +248,20 @@ void QOROpenTypeFont::MeasureCharacters(std::u16string_view text, const Attribut
 std::vector<QOROpenTypeFont::PlacedGlyph> QOROpenTypeFont::PlaceGlyphs(const QORUnicodeString& text,
                                                                        const Attributes& attributes,
                                                                        QORMathPoint2Df& end) {
-  const std::vector<TextGlyph> glyphs = GetTextGlyphs(SplitThaiVowels(text), attributes);
+  const std::u16string joined =
+      JoinMarks({text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())});
+  const std::vector<TextGlyph> glyphs = GetTextGlyphs(SplitThaiVowels(joined), attributes);
   std::vector<PlacedGlyph> result;
   result.reserve(glyphs.size());
   SfntPen pen(attributes.textPath);
   for (const TextGlyph& glyph : glyphs) {
-    const float unit = attributes.scaleY == 0 ? 1 : glyph.scaleY / attributes.scaleY;
+    const float unit = GetRatio(glyph.scaleY, attributes.scaleY);
     PlacedGlyph& placed = result.emplace_back(PlacedGlyph{glyph.glyph, 0, 0, {}});
     for (int k = 0; k < 4; ++k) placed.matrix[k] = attributes.matrix[k] * unit;
-    if (!glyph.isDrawn) placed.glyph = nullptr;
+    if (glyph.code == QORJoinedMark) placed.glyph = nullptr;
     if (glyph.letter >= 0) {
       const PlacedGlyph& letter = result[static_cast<size_t>(glyph.letter)];
-      const float letterUnit = glyphs[static_cast<size_t>(glyph.letter)].scaleY / glyph.scaleY;
+      const float letterUnit = GetRatio(glyphs[static_cast<size_t>(glyph.letter)].scaleY, glyph.scaleY);
       placed.x = letter.x * letterUnit + static_cast<float>(glyph.dx);
       placed.y = letter.y * letterUnit + static_cast<float>(glyph.dy);
       continue;

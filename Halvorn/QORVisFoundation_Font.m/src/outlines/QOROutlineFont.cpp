@@ -128,6 +128,11 @@ void QOROutlineFont::TessGlyphList(int count, char16_t* codes, int updateFontExt
   }
 }
 
+bool QOROutlineFont::HasBeside(char16_t letter, char16_t other) {
+  uint16_t glyph;
+  return GlyphsFromMetrics ? QORFont::HasBeside(letter, other) : FindGlyphIndex(other, glyph);
+}
+
 void QOROutlineFont::PrepareGlyphs(const char16_t* text, int length) {
   if (GetTextLayout() != GlyphByGlyph) return;
   InitTextShow(text, length);

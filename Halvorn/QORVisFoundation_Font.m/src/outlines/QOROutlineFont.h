@@ -98,6 +98,7 @@ class QOR_EXPORT QOROutlineFont : public QORFont {
 
   // The glyph of a character whose entry is missing; false when the font's character map lacks it.
   virtual bool FindGlyphIndex(char16_t code, uint16_t& glyphIndex) const;
+  bool HasBeside(char16_t letter, char16_t other) override;
   // The order above.
   void PrepareGlyphs(const char16_t* text, int length) override;
 

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "System/QORFiles.h"
+#include "System/QORLetterMarks.h"
 #include "System/QORSysStrtok.h"
 #include "fonts/FontUtilities.h"
 #include "fonts/QORFontResourceError.h"
@@ -304,8 +305,9 @@ HRESULT QORStrokeFont::GetTextPolyLine(QORUnicodeString text, QOR2DGeomTextAttri
   if (!_replacementGlyph) return E_FAIL;
   const int pitch = _fontTextOverride == 0xFFFF ? attributes.pitchMode : _fontTextOverride;
   GlyphPen pen(attributes, QORMathPoint2Df(), _fontMetrics[1] * attributes.spacing);
-  const char16_t* const codes = text.ConvertToUCChar();
-  for (int i = 0; i < text.GetLengthInChar(); ++i) {
+  std::u16string codes = JoinMarks({text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())});
+  std::erase(codes, QORJoinedMark);
+  for (size_t i = 0; i < codes.size(); ++i) {
     const QORStrokeGlyph* const glyph = GetGlyphOrReplacement(codes[i]);
     GlyphCell cell = glyph->GetCell();
     if (pitch != 1) SetFixedWidth(codes[i], glyph, cell);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "System/QORLetterMarks.h"
 #include "opentype/SfntPen.h"
 
 QORImplementClass(QORTrueTypeFont, QORFont);
@@ -51,8 +52,10 @@ HRESULT QORTrueTypeFont::PlaceGlyphs(const QORUnicodeString& text,
   const float gap = std::floor(_fontMetrics[1] * attributes.spacing);
   SfntPen pen(attributes.textPath);
   bool hasMemory = true;
-  for (int i = 0; hasMemory && i < text.GetLengthInChar(); ++i) {
-    QORTrueTypeGlyph& glyph = *GetGlyph(text.ConvertToUCChar()[i]);
+  std::u16string codes = JoinMarks({text.ConvertToUCChar(), static_cast<size_t>(text.GetLengthInChar())});
+  std::erase(codes, QORJoinedMark);
+  for (size_t i = 0; hasMemory && i < codes.size(); ++i) {
+    QORTrueTypeGlyph& glyph = *GetGlyph(codes[i]);
     const QORMathPoint2Df place = pen.Place({glyph.top, glyph.bottom, glyph.GetAdvance()}, gap);
     hasMemory = append(glyph, &place.x);
   }

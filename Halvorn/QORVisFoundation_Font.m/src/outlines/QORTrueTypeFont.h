@@ -53,6 +53,9 @@ class QOR_EXPORT QORTrueTypeFont : public SfntFont {
  protected:
   SfntFontData* GetSfntFontData() override { return _openType.GetSfntFontData(); }
   TextLayout GetTextLayout() const override { return TextInFontUnits; }
+  bool HasBeside(char16_t, char16_t other) override {
+    return GetSfnt().GetGlyphIndexFromCmapCache(other) > 0;
+  }
   void MeasureCharacter(char16_t code, const QOR2DGeomTextAttributeSet& attributes,
                         GlyphMeasure& measure) override;
 
