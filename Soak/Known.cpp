@@ -4,6 +4,7 @@ const std::vector<KnownDifference> knownDifferences = {
     // These are meant.
     {"windows", "share", "one of its places may be selected, and another one seen"},
     {"edits", "batch cylinder", "batches show the finest level of their parts"},
+    {"roads", "batch cylinder", "the same"},
     {"identifiers", "share", "they know which of its places is seen, and a ray hits all"},
     {"boxes", "marker", "boxes leave out how large symbols are on the screen"},
     {"boxes", "point", "the same"},
@@ -21,8 +22,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"*", "frame=flat", "what a bag makes thin is taken for small, and left out"},
     {"clicks", "ownViewMode", "faces that only a rep's own view mode hides are picked"},
     {"boxes", "ownViewMode", "boxes hold them, too"},
-    {"identifiers", "cylinder", "the engine ends the program when one that was out of view ends"},
-    {"roads", "cylinder", "the engine ends the program when one that was out of view ends"},
     {"roads", "point noEdges", "only display lists hide free points with the edges"},
     {"roads", "lowlight highlight cylinder", "what is both is outlined more thickly by draw information"},
     {"roads", "ownViewMode batch what=assemblyColor", "edges in batches go by the view mode of their bag"},

@@ -934,6 +934,17 @@ TEST(Roads, ShowAndPickTextsGroupsAndPlacedBagsOnSeveralThreads) {
 }
 
 // What lies in a raw buffer changes without an edit of the rep.
+TEST(Engine, OutlivesTubesThatItHasNeverSeen) {
+  Stage stage;
+  stage.GetSupport().GetLetter().ForceActivateOptimizedRendering(true);
+  QOR3DRep* const cylinder = QOR3DCylinderRep::CreateRep({0, 50, 0}, {0, 51, 1}, 1, nullptr);
+  stage.Add(cylinder);
+  stage.Draw();
+  cylinder->Destroy();
+  stage.Draw();
+  EXPECT_EQ(std::ranges::count(stage.GetPixels(), stage.At(0, 0)), Stage::Width * Stage::Height);
+}
+
 TEST(Engine, DrawsRawBuffersAsTheyAre) {
   Stage stage;
   Take(stage, Engine);

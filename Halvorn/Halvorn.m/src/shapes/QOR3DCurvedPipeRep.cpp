@@ -9,6 +9,7 @@
 QORImplementClass(QOR3DCurvedPipeRep, QOR3DRep);
 
 QOR3DCurvedPipeRep::~QOR3DCurvedPipeRep() {
+  ClearDrawInformation();  // streams that no frame has read yet are read now
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(
       RepEvent::QOR3DCurvedPipeRepDeleted, this);
 }

@@ -33,6 +33,7 @@ QOR3DCylinderRep::QOR3DCylinderRep(QORModelIdentificator& identificator, void* u
 }
 
 QOR3DCylinderRep::~QOR3DCylinderRep() {
+  ClearDrawInformation();  // streams that no frame has read yet are read now
   QORRepCallbackManager::GetQORRepCallbackManager()->DispatchQORRepCallbacks(
       RepEvent::QOR3DCylinderRepDeleted, this);
 }

@@ -29,7 +29,6 @@ QOR3DTubeRep::QOR3DTubeRep(QORModelIdentificator& identificator, void* unused)
 }
 
 QOR3DTubeRep::~QOR3DTubeRep() {
-  ClearDrawInformation();
   DropLevels();
 }
 
