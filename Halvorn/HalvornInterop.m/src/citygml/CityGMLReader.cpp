@@ -116,6 +116,9 @@ void CityGMLReader::ReadNode(size_t parent) {
       std::string target;
       _hasAmbientColor = false;
       ReadAppearance(*material, false, target);
+      // A texture takes the place of a colour, and isn't tinted.
+      if (material->GetTextureImage())
+        for (const QORColorType type : {QORAmbientColor, QORDiffuseColor}) SetColor(*material, type, 1, 1, 1);
     } else if (_xml.NamespaceURI() == BuildingNamespace) {
       const size_t child = _document.elements.size();
       _document.elements.push_back({Keep(_xml.LocalName()), KeepId(), {}});
@@ -206,9 +209,6 @@ void CityGMLReader::ReadAppearance(QORGraphicMaterial& material, bool isInTextur
     } else if (name == "imageURI") {
       _document.hasTextures = true;
       material.SetTextureImage(FindImage(ReadText()));
-      // By itself it isn't tinted.
-      if (material.GetTextureImage() && !material.GetMaterialPropertiesActivation())
-        SetColor(material, QORDiffuseColor, 1, 1, 1);
     } else if (name == "textureCoordinates") {
       const std::vector<double>& numbers = ReadNumbers();
       _document.textureCoordinates.try_emplace(target, numbers.begin(), numbers.end());

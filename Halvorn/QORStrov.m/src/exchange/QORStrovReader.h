@@ -31,7 +31,8 @@ class QOR_EXPORT QORStrovReader {
   bool DeregisterCallBack(QORIStrovHandler&) { return _observer = nullptr, true; }
   QORIStrovHandler* GetObserver() const { return _observer; }
 
-  // A zip package or a stream file, a stream in memory, or the entries of a package.
+  // A zip package or a stream file, a stream in memory, or the entries of a package. What stands in several
+  // places of a scene may be one rep there.
   bool Open(const char* path, QORRep*& root);
   bool Open(const char* stream, uint64_t size, QORRep*& root);
   bool Open(const QORUnicodeString* names, const char* const* entries, const uint64_t* sizes, uint32_t count,
