@@ -4,7 +4,6 @@
 #include "composites/QORSGCompositeRingOVL.h"
 #include "drawinfo/vImplDrawableUtils.h"
 #include "graph/QORSupportTypes.h"
-#include "reps/QOR3DBagRep.h"
 
 namespace {
 

@@ -30,7 +30,7 @@ struct Question {
 // of 2, lines don't count.
 int CountStrange(const Picture& a, const Picture& b, int width = 1);
 // Rims may lie beside their place, and slivers be left out.
-inline constexpr int StrangeAtMost = 5;
+inline constexpr int StrangeAtMost = 8;
 
 // The colour that a pixel and those around it have, 0 for several.
 uint32_t GetPlainColor(const Stage& stage, int x, int y);

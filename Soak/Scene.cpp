@@ -97,11 +97,6 @@ Calls ReadCalls(const std::string& text) {
   return calls;
 }
 
-Calls GetStates(Calls calls) {
-  std::erase_if(calls, [](const Call& call) { return !States::GetAll().contains(call.kind); });
-  return calls;
-}
-
 Scene::Scene(const Calls& calls) {
   stage.GetSupport().SetCullingPrecision(2);  // asItIs in a new one
   QOR3DBagRep* const root = QOR3DBagRep::CreateRep();
@@ -155,6 +150,7 @@ void Scene::Play(const Call& call) {
     change(ChooseNode(dice), dice, *this);
   } else if (const auto set = Find<States>(call.kind)) {
     set(stage, dice);
+    _states.push_back(call);
   }
   _words.push_back({call.place, "", call.kind});
   _story += std::to_string(call.place) + ' ' + call.kind + ':';
@@ -164,6 +160,13 @@ void Scene::Play(const Call& call) {
     _story += ' ' + text;
   }
   _story += '\n';
+}
+
+std::unique_ptr<Scene> Scene::OpenWindow() {
+  auto window = std::make_unique<Scene>(_states);
+  window->stage.GetSupport().SetViewMode(QORViewMaterials,
+                                         stage.GetSupport().ViewMode(QORViewMaterials) != 0);
+  return window;
 }
 
 void Scene::Destroy(Node& node) {
@@ -180,6 +183,7 @@ void Scene::Destroy(Node& node) {
 void Scene::ColorParts() {
   QORSupport& support = stage.GetSupport();
   support.DisableLighting(1);
+  stage.GetViewpoint().EmptyHighlightBag();
   support.SetViewMode(QORViewMaterials | QORViewOutlines, 0);
   for (const auto& [place, node] : _nodes)
     for (QOR3DRep* const rep : {node.rep, static_cast<QOR3DRep*>(node.holder)}) {

@@ -25,9 +25,6 @@ Calls MakeCalls(uint64_t number);
 std::string Write(const Calls& calls);
 Calls ReadCalls(const std::string& text);
 
-// Those that set something of the support or the camera.
-Calls GetStates(Calls calls);
-
 // The scene that calls make, on a support with the settings that a new one has.
 class Scene {
  public:
@@ -35,6 +32,8 @@ class Scene {
   ~Scene();
 
   void Play(const Call& call);
+  // An empty scene that is looked at in the same way.
+  std::unique_ptr<Scene> OpenWindow();
 
   // What calls made, by their places. The root has place 0.
   struct Node {
@@ -63,11 +62,12 @@ class Scene {
   void ColorParts();
   // The place of the part that a path leads through, or 0.
   int FindPart(const QORPickPath& path) const;
-  static uint32_t GetColorOf(int place) { return static_cast<uint32_t>(place) * 0x3B1D07u << 8 | 0xFF; }
+  static uint32_t GetColorOf(int place) { return (place * 0x3B1D07u ^ 0x9A5C61u) << 8 | 0xFF; }
 
   Stage stage;
 
  private:
+  Calls _states;  // those that set something of the support or the camera
   std::map<int, Node> _nodes;
   std::vector<Word> _words;
   std::string _story;

@@ -3,6 +3,7 @@
 #include "Scene.h"
 #include "shapes/QOR3DCanonicalShapes.h"
 #include "shapes/QOR3DCylinderRep.h"
+#include "support/HelperReps.h"
 
 namespace {
 
@@ -11,7 +12,18 @@ QOR3DRep* Paint(QOR3DRep* rep, Dice& dice) {
   return rep;
 }
 
+// Symbols, curves, planes and lattices.
+QOR3DRep* MakeHelper(Dice& dice, bool keepsItsPixels) {
+  std::vector<std::pair<const char*, QOR3DRep* (*)()>> kinds;
+  for (const HelperReps::Kind& kind : HelperReps::kinds)
+    if (bool(kind.traits & HelperReps::KeepsItsPixels) == keepsItsPixels)
+      kinds.emplace_back(kind.name, kind.make);
+  return dice.One("kind", kinds)();
+}
+
 const Parts parts = {
+    {"helper", [](Dice& dice) { return MakeHelper(dice, false); }},
+    {"symbol", [](Dice& dice) { return MakeHelper(dice, true); }},
     {"cylinder",
      [](Dice& dice) {
        return Paint(QOR3DCylinderRep::CreateRep({0, 0, -0.8f}, {0, 0, 0.8f}, 0.5f, nullptr), dice);

@@ -1,5 +1,6 @@
 // What a host can set of a support and its camera.
 
+#include "Math/QORMathPlane.h"
 #include "Scene.h"
 
 namespace {
@@ -14,6 +15,31 @@ const States states = {
      }},
     {"precision",
      [](Stage& stage, Dice& dice) { stage.GetSupport().SetCullingPrecision(dice.Below("pixels", 6)); }},
+    {"transparent", [](Stage& stage, Dice&) { stage.GetSupport().SetViewMode(QORViewTransparent, 1); }},
+    {"hiddenspace", [](Stage& stage, Dice&) { stage.GetViewpoint().SetShowSpace(0); }},
+    {"worldscale",
+     [](Stage& stage, Dice& dice) {
+       stage.GetViewpoint().SetWorldScale(dice.One<QORMathVector>(
+           "scale", {{"heights", {1, 1, 1.5}}, {"half", {0.5, 0.5, 0.5}}, {"more", {1.5, 1.5, 1.5}}}));
+     }},
+    {"seethrough", [](Stage& stage, Dice&) { stage.GetSupport().SetSeeThruMode(1); }},
+    {"occlusion",
+     [](Stage& stage, Dice& dice) {
+       stage.GetSupport().SetOcclusionMode(short(1 + dice.Below("frames", 2)));
+     }},
+    {"clippingbox",
+     [](Stage& stage, Dice& dice) {
+       const float half = dice.Between("half", 0.3f, 1.5f, 1);
+       const float points[] = {-half, 0, 0, half, 0, 0, 0, -half, 0, 0, half, 0, 0, 0, -2, 0, 0, 2},
+                   normals[] = {1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, -1};
+       stage.GetSupport().SetBoxPointAndNormal(6, points, normals);
+     }},
+    {"2dmode",
+     [](Stage& stage, Dice& dice) {
+       stage.GetSupport().Set2DModePlane(QORMathPlane(QORMathPoint(0, 0, 0), QORMathDirection(0, 0, 1)));
+       stage.GetSupport().Set2DMode(dice.One<QORVis2DModeType>(
+           "mode", {{"lowlight", QORVis2DModeLowlight}, {"hide", QORVis2DModeHide}}));
+     }},
     {"perspective",
      [](Stage& stage, Dice&) { stage.GetViewpoint().SetProjectionType(QORProjectionPerspective); }},
 };

@@ -1,7 +1,7 @@
 // Asks questions of random scenes. Scenes are made and drawn in processes of their own, so that a crash or an
 // endless wait is a difference like any other: what isn't needed for it is taken away, and the rest told.
-//   soak SECONDS SEED [QUESTION]     scenes from this number on
-//   soak --scene CALLS [QUESTION]    one of them again, as a report writes it
+//   soak SECONDS FIRST[-LAST] [QUESTION]     scenes from this number on
+//   soak --scene CALLS [QUESTION]            one of them again, as a report writes it
 
 #include <algorithm>
 #include <chrono>
@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <functional>
 #include <iostream>
+#include <set>
 #include <span>
 #include <sstream>
 #include <sys/mman.h>
@@ -30,7 +31,7 @@ namespace {
 
 constexpr int Different = 42;                                 // the exit status; others tell of crashes
 constexpr unsigned LongestQuestion = 300, LongestTrial = 30;  // seconds
-constexpr int MostReports = 5;
+constexpr size_t MostReports = 10;                            // each of another kind
 
 using Clock = std::chrono::steady_clock;
 
@@ -90,22 +91,33 @@ int Try(const std::string& question, const Calls& calls) {
   return status;
 }
 
-// The choices that aren't plain, by the places of their calls.
-std::vector<std::pair<int, std::string>> ListChoices(const Calls& calls) {
+std::vector<Scene::Word> ListWords(const Calls& calls) {
   const Child child = Start([&](Page& page) {
     std::ostringstream text;
     const Scene scene(calls);
     for (const Scene::Word& word : scene.GetWords())
-      if (!word.choice.empty()) text << word.place << ' ' << word.choice << '\n';
+      text << word.place << ' ' << word.text << ' ' << word.choice << '\n';
     std::strncpy(page.text, text.str().c_str(), sizeof page.text - 1);
   });
   Await(child);
   std::istringstream text(child.page->text);
   munmap(child.page, sizeof(Page));
-  std::vector<std::pair<int, std::string>> choices;
-  int place;
-  for (std::string choice; text >> place >> choice;) choices.emplace_back(place, choice);
-  return choices;
+  std::vector<Scene::Word> words;
+  for (std::string line; std::getline(text, line);) {
+    Scene::Word& word = words.emplace_back();
+    std::istringstream(line) >> word.place >> word.text >> word.choice;
+  }
+  return words;
+}
+
+// What differences of one kind have in common: the words without their numbers.
+std::string GetKind(const std::string& question, const Calls& calls) {
+  std::set<std::string> words;
+  for (const Scene::Word& word : ListWords(calls))
+    words.insert(word.text.substr(0, word.text.find_first_of("-0123456789")));
+  std::string kind = question;
+  for (const std::string& word : words) kind += ' ' + word;
+  return kind;
 }
 
 Calls Reduce(const std::string& question, Calls calls, int status) {
@@ -120,9 +132,10 @@ Calls Reduce(const std::string& question, Calls calls, int status) {
       fewer.erase(fewer.begin() + first, fewer.begin() + std::min(first + count, fewer.size()));
       if (isStill(fewer)) calls = fewer, first = std::min(first, calls.size());
     }
-  for (const auto& [place, choice] : ListChoices(calls)) {
+  for (const Scene::Word& word : ListWords(calls)) {
+    if (word.choice.empty()) continue;
     Calls plainer = calls;
-    std::ranges::find(plainer, place, &Call::place)->plain.insert(choice);
+    std::ranges::find(plainer, word.place, &Call::place)->plain.insert(word.choice);
     if (isStill(plainer)) calls = plainer;
   }
   return calls;
@@ -171,13 +184,17 @@ std::vector<std::string> ListQuestions(const char* only) {
   return names;
 }
 
-int Run(double seconds, uint64_t seed, const std::vector<std::string>& questions) {
+int Run(double seconds, const char* numbers, const std::vector<std::string>& questions) {
+  char* rest;
+  const uint64_t first = std::strtoull(numbers, &rest, 10);
+  const uint64_t last = *rest == '-' ? std::strtoull(rest + 1, nullptr, 10) : UINT64_MAX;
   const auto end = Clock::now() + std::chrono::duration<double>(seconds);
   const char* const wanted = std::getenv("HALVORN_JOBS");
   const uint64_t jobs = wanted ? std::max(1, std::atoi(wanted)) : std::thread::hardware_concurrency();
   const auto start = [&](uint64_t number) {
     return Start([&, number](Page& page) {
-      for (page.number = number; Clock::now() < end; page.number += jobs, ++page.scenes)
+      for (page.number = number; page.number <= last && Clock::now() < end;
+           page.number += jobs, ++page.scenes)
         for (const std::string& question : questions) {
           std::strncpy(page.question, question.c_str(), sizeof page.question - 1);
           alarm(LongestQuestion);
@@ -187,9 +204,10 @@ int Run(double seconds, uint64_t seed, const std::vector<std::string>& questions
     });
   };
   std::vector<Child> workers;
-  for (uint64_t i = 0; i < jobs; ++i) workers.push_back(start(seed + i));
+  for (uint64_t i = 0; i < jobs; ++i) workers.push_back(start(first + i));
   uint64_t scenes = 0;
-  int reports = 0;
+  int differences = 0;
+  std::set<std::string> kinds;
   while (!workers.empty()) {
     int status = 0;
     const pid_t ended = waitpid(-1, &status, 0);
@@ -200,22 +218,23 @@ int Run(double seconds, uint64_t seed, const std::vector<std::string>& questions
     munmap(worker->page, sizeof(Page));
     workers.erase(worker);
     if (status == 0) continue;
-    if (reports++ < MostReports) {
-      std::cout << "\nscene " << number << " (" << question << ")\n";
-      const Calls calls = Reduce(question, MakeCalls(number), status);
-      if (Tell(question, calls, std::to_string(number)) == 0) std::cout << "It doesn't happen each time.\n";
-    }
+    ++differences;
     workers.push_back(start(number + jobs));
+    if (kinds.size() == MostReports) continue;
+    const Calls calls = Reduce(question, MakeCalls(number), status);
+    if (!kinds.insert(GetKind(question, calls)).second) continue;
+    std::cout << "\nscene " << number << '\n';
+    if (Tell(question, calls, std::to_string(number)) == 0) std::cout << "It doesn't happen each time.\n";
   }
-  std::cout << scenes << " scenes from " << seed << " on, " << reports << " differences\n";
-  return reports != 0;
+  std::cout << scenes << " scenes from " << first << " on, " << differences << " differences\n";
+  return differences != 0;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
   if (argc < 3) {
-    std::cerr << "soak SECONDS SEED [QUESTION] | soak --scene CALLS [QUESTION]\n";
+    std::cerr << "soak SECONDS FIRST[-LAST] [QUESTION] | soak --scene CALLS [QUESTION]\n";
     return 2;
   }
   const auto build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
@@ -224,8 +243,7 @@ int main(int argc, char** argv) {
   setenv("QORTemp", (build / "tmp").c_str(), 0);
   QORSetSettingRoot("");  // not the user's settings
   const std::vector<std::string> questions = ListQuestions(argc > 3 ? argv[3] : nullptr);
-  if (std::strcmp(argv[1], "--scene") != 0)
-    return Run(std::atof(argv[1]), std::strtoull(argv[2], nullptr, 10), questions);
+  if (std::strcmp(argv[1], "--scene") != 0) return Run(std::atof(argv[1]), argv[2], questions);
   int status = 0;
   for (const std::string& question : questions) status |= Tell(question, ReadCalls(argv[2]), "scene");
   return status != 0;

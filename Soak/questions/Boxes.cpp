@@ -16,6 +16,7 @@ struct Range {
 const Question boxes("boxes", [](const Calls& calls) {
   Scene scene(calls);
   scene.ColorParts();
+  scene.stage.GetSupport().SetViewMode(QORViewPolygons, 1);  // shows faces from their rim, too
   scene.stage.Draw();
   const auto tell = [&](const std::string& difference) {
     return Answer{difference, {{"picture", scene.stage.GetPixels()}}};
@@ -26,6 +27,7 @@ const Question boxes("boxes", [](const Calls& calls) {
   for (int i = 0; i < Stage::Height * Stage::Width; ++i)
     if (scene.stage.GetPixels()[i] != Nothing) x.Add(i % Stage::Width), y.Add(i / Stage::Width);
   QOR3DBoundingBoxRender render(support, QORMathTransformation(), QOR3DBoundingBoxRender::BoxOnly, false);
+  render.SetFiltersApply(1);
   scene.GetRoot().Draw(render, 0);
   QORMathPoint min, max;
   const bool hasBox = SUCCEEDED(render.GetBoundingBox(min, max));

@@ -9,6 +9,7 @@ const Question edits("edits", [](const Calls& calls) {
   for (const Road road : {DisplayLists, DrawInformation, Engine}) {
     Scene edited({}), fresh(calls);
     Take(edited.stage, road);
+    edited.stage.Draw();
     for (const Call& call : calls) {
       edited.Play(call);
       edited.stage.Draw();

@@ -53,13 +53,13 @@ const Question files("files", [](const Calls& calls) {
   const qmvFileStatus opened = QmvReadMain(QORQMVCompoundStorage, 6, nullptr, bytes.data(),
                                            static_cast<unsigned>(bytes.size()), nullptr, nullptr, 1, nullptr);
   if (!opened.root) return Answer{"it can't be opened", {{"picture", scene.stage.GetPixels()}}};
-  Scene again(GetStates(calls));
-  again.GetRoot().AddChild(*opened.root);
-  again.stage.Draw();
-  const int strange = CountStrange(scene.stage.GetPixels(), again.stage.GetPixels());
+  const std::unique_ptr<Scene> again = scene.OpenWindow();
+  again->GetRoot().AddChild(*opened.root);
+  again->stage.Draw();
+  const int strange = CountStrange(scene.stage.GetPixels(), again->stage.GetPixels());
   if (!isWhole || strange <= StrangeAtMost) return Answer();
   return Answer{std::to_string(strange) + " pixels differ",
-                {{"saved", scene.stage.GetPixels()}, {"opened", again.stage.GetPixels()}}};
+                {{"saved", scene.stage.GetPixels()}, {"opened", again->stage.GetPixels()}}};
 });
 
 }  // namespace

@@ -28,18 +28,18 @@ const Question packages("packages", [](const Calls& calls) {
     const bool isOpened = QORStrovReader().Open(bytes, size, root);
     ::operator delete(bytes);
     if (!isOpened) return Answer{"it can't be opened", {{"sent", sent[0]}}};
-    Scene again(GetStates(calls));
-    again.GetRoot().AddChild(*root);
+    const std::unique_ptr<Scene> again = scene.OpenWindow();
+    again->GetRoot().AddChild(*root);
     int strange = INT_MAX;
     for (const Road road : {DisplayLists, DrawInformation}) {
-      Take(again.stage, road);
-      again.stage.Draw();
+      Take(again->stage, road);
+      again->stage.Draw();
       for (const Picture& picture : sent)
-        strange = std::min(strange, CountStrange(picture, again.stage.GetPixels(), 2));
+        strange = std::min(strange, CountStrange(picture, again->stage.GetPixels(), 2));
     }
     if (strange > StrangeAtMost)
       return Answer{std::to_string(strange) + " pixels differ " + (isMerged ? "merged" : "part by part"),
-                    {{"sent", sent[0]}, {"opened", again.stage.GetPixels()}}};
+                    {{"sent", sent[0]}, {"opened", again->stage.GetPixels()}}};
   }
   return Answer();
 });

@@ -34,7 +34,7 @@ const Question threads("threads", [](const Calls& calls) {
   Scene scene(calls);
   std::vector<std::unique_ptr<Scene>> windows;
   for (int i = 0; i < Count; ++i) {
-    windows.push_back(std::make_unique<Scene>(GetStates(calls)));
+    windows.push_back(scene.OpenWindow());
     windows[i]->GetRoot().AddChild(scene.GetRoot());
   }
   std::vector<Seen> seen(Count);

@@ -1,0 +1,101 @@
+// Bags with filters.
+
+#include "Engine/QORPathElement.h"
+#include "Scene.h"
+#include "System/QORBaseUnknown.h"
+#include "filters/QORVisAlphaFilter.h"
+#include "filters/QORVisAnnotation.h"
+#include "filters/QORVisClippingFilter.h"
+#include "filters/QORVisClippingSectionsFilter.h"
+#include "filters/QORVisClippingSphereFilter.h"
+#include "filters/QORVisGASInheritFilter.h"
+#include "graph/QORRepPath.h"
+#include "reps/QOR3DFilterBagRep.h"
+#include "sections/QORVisClippingProfile.h"
+#include "support/Held.h"
+
+namespace {
+
+QOR3DBagRep* MakeFiltered(QORVisFilter* made) {
+  const Held<QORVisFilter> filter(made);
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  bag->AddFilter(filter.get());
+  return bag;
+}
+
+// Of the bag, or of its first child's first child and so on.
+struct FirstPart : QORVisAnnotationStrategy {
+  HRESULT BuildRepPath(QORRepPath& reps, const QORPathElement&) override {
+    QORRep* rep = bag;
+    for (int i = 0; i < depth && rep->GetChildren() && rep->GetChildren()->Size() > 0; ++i)
+      reps.AddRep(*(rep = (*rep->GetChildren())[0]), 1);
+    return rep == bag ? E_FAIL : S_OK;
+  }
+  QORRep* bag;
+  int depth;
+};
+
+QOR3DBagRep* MakeAnnotated(Dice& dice) {
+  using Value = QORVisAnnotationValue;
+  QOR3DFilterBagRep* const bag = QOR3DFilterBagRep::CreateRep();
+  const Held<FirstPart> strategy(new FirstPart);
+  strategy->bag = bag;
+  strategy->depth = 1 + dice.Below("deeper", 3);
+  QORVisAnnotation* annotation = nullptr;
+  QORVisAnnotation::Create(annotation, strategy.get(),
+                           dice.One<QORVisAnnotation::fAnnotationMode>(
+                               "mode", {{"plain", QORVisAnnotation::Plain},
+                                        {"onlyThis", QORVisAnnotation::InvertInvisibilityNoPick},
+                                        {"forceShow", QORVisAnnotation::ForceShow}}));
+  Value value;
+  const auto property = dice.One<Value::fAnnProp>(
+      "property",
+      {{"color", Value::PropRGB}, {"alpha", Value::PropAlpha}, {"invisible", Value::PropInvisibility}});
+  value.OverloadProperty(property);
+  value.SetPropertyValue(property == Value::PropAlpha ? Value::ValueAlpha : Value::ValueRGB, 0x20C06080);
+  const Held<QORBaseUnknown> object(new QORBaseUnknown);
+  QORPathElement path;
+  path.AddChildElement(object.get());
+  annotation->AddPath(&path, value);
+  bag->AddFilter(annotation);
+  annotation->Release();
+  return bag;
+}
+
+const Bags bags = {
+    {"annotated", MakeAnnotated},
+    {"planes",
+     [](Dice& dice) {
+       const float points[] = {dice.Between("at", -0.5f, 0.5f, 0), 0, 0, 0, 0.3f, 0},
+                   normals[] = {1, dice.Between("slant", -1, 1, 0), 0, 0, -1, 0.3f};
+       return MakeFiltered(
+           QORVisClippingFilter::Create(1 + dice.Below("more", 2), points, normals, nullptr, nullptr, 0));
+     }},
+    {"sections",
+     [](Dice& dice) {
+       const float x = dice.Between("at", -0.5f, 0.5f, 0),
+                   points[] = {-9, 0, 0.3f, x, 0, 0.3f, x, 0, -0.3f, 9, 0, -0.3f};
+       const Held<QORVisClippingProfile> profile(QORVisClippingProfile::Create({}, {0, 1, 0}, -1));
+       profile->SetPolygon(4, points);
+       auto* const filter = QORVisClippingSectionsFilter::Create();
+       filter->AddClippingGeom(profile.get());
+       return MakeFiltered(filter);
+     }},
+    {"spheres",
+     [](Dice& dice) {
+       auto* const filter = QORVisClippingSphereFilter::Create(0);
+       filter->AddClippingSphere({dice.Between("at", -1, 1, 0), 0, 0}, 0.8f);
+       return MakeFiltered(filter);
+     }},
+    {"faint", [](Dice&) { return MakeFiltered(QORVisAlphaFilter::Create(0.5f)); }},
+    {"dressed",
+     [](Dice& dice) {
+       auto* const filter = QORVisGASInheritFilter::Create();
+       filter->SetColoInheritance(FaceLook(dice.Color("color")), dice.Chance("frees", 2)
+                                                                     ? QOREndInheritance(QORInheritColor)
+                                                                     : QORInheritColor);
+       return MakeFiltered(filter);
+     }},
+};
+
+}  // namespace

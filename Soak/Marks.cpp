@@ -1,0 +1,25 @@
+// Highlights of what was selected.
+
+#include "Scene.h"
+#include "graph/QORRepPath.h"
+#include "reps/QORVizBasePathElementRep.h"
+#include "support/Held.h"
+
+namespace {
+
+const Changes changes = {
+    // In one of its places.
+    {"select",
+     [](Scene::Node& node, Dice&, Scene& scene) {
+       std::vector<QORRep*> reps = {node.rep};
+       while (reps.back() != &scene.GetRoot() && reps.back()->GetNbParents() > 0)
+         reps.push_back(reps.back()->GetRepParents(0));
+       const Held<QORRepPath> path(new QORRepPath);
+       for (size_t i = reps.size(); i-- > 0;) path->AddRep(*reps[i], 1);
+       auto* const mark = new QORVizBasePathElementRep(path.get(), 1);
+       mark->SetHighlightMode(1, 0);
+       scene.stage.GetViewpoint().AddRepForHighlight(mark);
+     }},
+};
+
+}  // namespace
