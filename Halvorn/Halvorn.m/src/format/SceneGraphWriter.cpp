@@ -33,6 +33,7 @@ bool SceneGraphWriter::Write(QORRep& root) {
 }
 
 std::optional<Extent> SceneGraphWriter::Write(QORRep& rep, uint32_t depth, bool isLevel) {
+  if (depth == MaxDepth) _streamer->ReportLoss("Files hold 1,000 levels: this scene can't be saved");
   if (depth == MaxDepth || _streamer->IsCorrupted()) return {};
   const bool isShared = !isLevel && rep.GetNbParents() > 1;
   if (const auto known = isShared ? _known.find(&rep) : _known.end(); known != _known.end()) {

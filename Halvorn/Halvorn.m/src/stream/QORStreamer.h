@@ -260,9 +260,12 @@ class QOR_EXPORT QORStreamer {
   // Tells the failure reporter that something is left out: once a scene for each text and class.
   void ReportLoss(const char* text, const char* className = "");
   // Primitives of the current rep that no reader would take: its sets hold empty ones in their places.
-  void SetUnreadable(std::vector<const QORVizPrimitive*> primitives) { _unreadable = std::move(primitives); }
+  void SetUnreadable(std::vector<const QORVizPrimitive*> primitives) {
+    _unreadable = std::move(primitives);
+    std::ranges::sort(_unreadable);
+  }
   bool IsUnreadable(const QORVizPrimitive* primitive) const {
-    return !_unreadable.empty() && std::ranges::find(_unreadable, primitive) != _unreadable.end();
+    return std::ranges::binary_search(_unreadable, primitive);
   }
   // What is written in place of an object that many others share: made once, for all of them.
   template <class T, class F>
