@@ -137,19 +137,12 @@ void ReadMaterials(QORStreamer& streamer, QOR3DRep& rep) {
 }
 
 // A bit for each flag that differs from that of a new rep, behind two for the look.
-enum Flags : unsigned char {
-  Filtered = 4,
-  Sprite = 8,
-  NotWorldScalable = 16,
-  NotIn3DBackground = 32,
-  Compiled = 64
-};
+enum Flags : unsigned char { Filtered = 4, Sprite = 8, NotWorldScalable = 16, NotIn3DBackground = 32 };
 
 void WriteFlags(QORStreamer& streamer, const QORRep& rep) {
   const int flags = rep.GetDefaultLookIdx() | (rep.IsFiltered() ? Filtered : 0) |
                     (rep.IsASprite() ? Sprite : 0) | (rep.IsWorldScalable() ? 0 : NotWorldScalable) |
-                    (rep.IsIn3DBackground() ? 0 : NotIn3DBackground) |
-                    (rep.IsCompiledHierarchy() ? Compiled : 0);
+                    (rep.IsIn3DBackground() ? 0 : NotIn3DBackground);
   if (streamer.GetCurrentVersion() >= FlagsVersion)
     streamer.WriteUChar(static_cast<unsigned char>(flags));
   else if (flags != 0)
@@ -165,7 +158,6 @@ void ReadFlags(QORStreamer& streamer, QORRep& rep) {
   rep.SetAsSprite((flags & Sprite) != 0);
   rep.SetWorldScalable(!(flags & NotWorldScalable));
   rep.SetIn3DBackground(!(flags & NotIn3DBackground));
-  rep.SetCompiledHierarchy(flags & Compiled);
 }
 
 // What applications keep beside the draw information.
