@@ -31,15 +31,27 @@ QORSurfacicRep* MakeBody(uint32_t color) {
   return body;
 }
 
+QORSurfacicRep* MakeTile(uint32_t color) {
+  const float corners[] = {0, 0, 3, 2, 0, 3, 2, 3, 3, 0, 3, 3}, normal[] = {0, 0, 1};
+  const float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+  const int triangles[] = {0, 3, 6, 0, 6, 9};
+  QORSurfacicRep* const tile = QORSurfacicRep::CreateRep();
+  tile->AddGeomFace(new QOR3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                    nullptr, coordinates, 2, QORCopyArrays, nullptr, nullptr),
+                    QORAllocateAttributes(FaceLook(color)));
+  return tile;
+}
+
 // Four bodies, each in a bag of its own, in a bag that is batched, in a bag with filters.
 struct BatchedScene {
-  explicit BatchedScene(QOR3DBagRep* (*makePlace)(), double distance = 0) {
+  explicit BatchedScene(QOR3DBagRep* (*makePlace)(), double distance = 0,
+                        QORSurfacicRep* (*makeBody)(uint32_t) = MakeBody) {
     for (int i = 0; i < 4; ++i) {
       const double place[] = {
           0.3, 0, -0.1, 0, 0.05, 0.28, 0.15, 0, 0.09, -0.15, 0.27, 0, 0.9 * i - 1.7 + distance, -0.2, 0, 1};
       places[i] = makePlace();
       places[i]->SetMatrix(QOR4x4Matrix(place));
-      places[i]->AddChild(*(bodies[i] = MakeBody(i % 2 ? 0x40C040FF : 0xC04040FF)));
+      places[i]->AddChild(*(bodies[i] = makeBody(i % 2 ? 0x40C040FF : 0xC04040FF)));
       bag->AddChild(*places[i]);
     }
     top->AddChild(*bag);
@@ -104,18 +116,29 @@ TEST(Batches, HoldOnlyWhatTheyShowAsItIs) {
   }
 }
 
-TEST(Batches, LeaveTexturesOfMovedPartsWhereTheyLie) {
+// Projected on the parts, moved by them, and moved by the assembly but not by its parts.
+TEST(Batches, LeaveTexturesWhereTheyLie) {
   unsigned char pixels[] = {255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255};
   const Held<QORTexturePixelImage> image(new QORTexturePixelImage(2, 2, RGBA, pixels));
-  const Held<QORGraphicMaterial> material(
-      new QORGraphicMaterial(image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
-                             QORPlanarMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
-  BatchedScene scene(MakePlace);
-  for (QORSurfacicRep* const body : scene.bodies)
-    body->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 1));
-  scene.Batch();
-  scene.Compare();
-  EXPECT_FALSE(scene.IsBatched());
+  for (const char* const how : {"projected", "moved", "moved above"}) {
+    SCOPED_TRACE(how);
+    const bool isProjected = how[0] == 'p', isMovedAbove = !isProjected && how[5];
+    const Held<QORGraphicMaterial> material(new QORGraphicMaterial(
+        image.get(), QORTextureReplace, QORTextureNearest, QORTextureNearest,
+        isProjected ? QORPlanarMapping : QORNoMapping, QORTextureRepeat, QORTextureRepeat, nullptr, nullptr));
+    constexpr int Forced = 2;
+    BatchedScene scene(MakePlace, 0, MakeTile);
+    for (float u = 0; QORSurfacicRep* const body : scene.bodies) {
+      body->AddMaterialApplication(QORMaterialApplication(material.get(), Forced, 1));
+      if (how == std::string_view("moved")) body->SetUVTranslation(u += 0.25f, 0);
+    }
+    if (isMovedAbove) {
+      scene.top->AddMaterialApplication(QORMaterialApplication(material.get(), 1, 2));
+      scene.top->SetUVTranslation(0.5f, 0);
+    }
+    scene.Batch();
+    scene.Compare();
+  }
 }
 
 struct PartStrategy : QORVisAnnotationStrategy {

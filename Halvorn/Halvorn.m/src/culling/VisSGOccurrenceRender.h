@@ -26,8 +26,8 @@ class QOR_EXPORT VisSGOccurrenceRender : public QORCullingRender {
   // Whether the node's rep does no more to what is below it than its placement, its attributes and its
   // filters say.
   static bool DrawsAllSons(const VisSGOccurrenceNode& node);
-  // Whether something around the bag tells its parts apart: annotations do, and caps, which close solid by
-  // solid.
+  // Whether something around the bag tells its parts apart: annotations do, caps, which close solid by solid,
+  // and transformed textures, as parts with materials of their own end the transformation.
   bool TellsPartsApart(const QORRep& bag) const;
   // Calls `draw` within the bag, under all that it imposes, unless nothing in it shows.
   void DrawInside(VisSGOccurrenceNode& bag, const std::function<void()>& draw);

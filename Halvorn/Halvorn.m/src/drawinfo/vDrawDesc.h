@@ -24,12 +24,13 @@ struct [[gnu::may_alias]] DrawRecord {
   // Where the look of the draw lies. Other values count as NoPool: the rep's own attributes.
   enum Pool : uint32_t { NoPool = 0, GASPool = 1, MaterialPool = 2, PointPool = 3, SGXaPool = 4 };
   enum Flag : uint8_t {
-    HiddenEdges = 1 << 0,  // drawn with the edges that faces hide
-    Transparent = 1 << 2,  // some faces of its rep or its primitive are
-    AsEdges = 1 << 3,      // triangles of which only the sides are drawn
-    Unlit = 1 << 4,        // lines of a primitive that stands by itself
-    Filled = 1 << 5,       // also where the view mode shows the sides of polygons
-    ImposedColor = 1 << 6  // of a merged part, from a rep above it
+    HiddenEdges = 1 << 0,   // drawn with the edges that faces hide
+    Transparent = 1 << 2,   // some faces of its rep or its primitive are
+    AsEdges = 1 << 3,       // triangles of which only the sides are drawn
+    Unlit = 1 << 4,         // lines of a primitive that stands by itself
+    Filled = 1 << 5,        // also where the view mode shows the sides of polygons
+    ImposedColor = 1 << 6,  // of a merged part, from a rep above it
+    AssemblyColor = 1 << 7  // the same, of an assembly: its edges stay visible on its faces
   };
 
   Pool GetPool() const { return static_cast<Pool>(attribute & 7); }

@@ -27,12 +27,13 @@ void QORBodyReplay::ForEachDraw(int viewMode, auto action) const {
   _render.SetVertexAssembly(nullptr);
 }
 
-// No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes, nor that
-// a colour of the table has an alpha.
-static int GetImposedOnPart(const QORGraphicAttributeSet& look) {
+// No rep around a part of a batch tells that it is highlighted, in whatever colour the bag imposes, that its
+// colour is that of an assembly, nor that a colour of the table has an alpha.
+static int GetImposedOnPart(const QORGraphicAttributeSet& look, const DrawRecord& draw) {
   const bool hasImposedAlpha = look.GetColor() != QORGraphicAttributeSet::RGBAColor &&
                                look.GetTransparentMode() && look.GetAlpha() != 255;
-  return (look.GetHighlightMode() ? QORInheritHighlight : 0) | (hasImposedAlpha ? QORInheritAlpha : 0);
+  return (look.GetHighlightMode() ? QORInheritHighlight : 0) | (hasImposedAlpha ? QORInheritAlpha : 0) |
+         (draw.flags & DrawRecord::AssemblyColor ? QORInheritASMColor : 0);
 }
 
 void QORBodyReplay::Draw() const {
@@ -51,7 +52,7 @@ void QORBodyReplay::Draw() const {
         asWires || (draw.kind == kWireEdge && look.attributes.GetType() != QORTypeOverlay));
     const ElementType faint(_render, QORVizSmoothEdges, isFaint);
     if (!_render.IsDrawable(look.attributes)) return;
-    const int imposed = _rep.GetChildren() ? GetImposedOnPart(look.attributes) : 0;
+    const int imposed = _rep.GetChildren() ? GetImposedOnPart(look.attributes, draw) : 0;
     _render.InheritAttributes(&look.attributes, imposed);
     Utils::PushDraw(_render, _info, draw, look);
     _render.InheritAttributes(&look.attributes, QOREndInheritance(imposed));

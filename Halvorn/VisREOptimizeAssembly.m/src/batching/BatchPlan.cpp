@@ -45,35 +45,27 @@ void ForEachTextureStream(const vIVertexAssembly& assembly, auto&& action) {
 }
 
 // What an occurrence makes of the attributes of its draws.
-Attributes Impose(const BatchPart& part, Attributes own, uint32_t kind, uint32_t viewMode) {
+Attributes Impose(const BatchPart& part, Attributes own, uint32_t kind) {
   const bool isFace = vDrawableSemantic::IsTriangles(kind), isLine = vDrawableSemantic::IsLines(kind);
   constexpr uint32_t Color = 0xFFu << 24, Thickness = 0x3F << 12, LineType = 0x3F << 18;
   const Attributes& above = part.attributes;
-  constexpr uint32_t taken =
-      Attributes::Hidden | Attributes::ShowFree | Attributes::Highlighted | Attributes::Lowlighted;
+  constexpr uint32_t taken = Attributes::Hidden | Attributes::ShowFree | Attributes::Highlighted;
   uint32_t rgba = own.GetSecondWord();
-  uint32_t word = own.GetFirstWord() | (above.GetFirstWord() & taken);
+  uint32_t word = own.GetFirstWord() | (above.GetFirstWord() & taken) |
+                  (part.imposedColor.GetFirstWord() & Attributes::Lowlighted);
   const auto take = [&](uint32_t bits) { word = (word & ~bits) | (above.GetFirstWord() & bits); };
   if (part.inheritance & (QORInheritColor | QORInheritASMColor)) {
-    // The edges and points of an assembly's faces stay visible on its colour.
-    constexpr uint32_t Both = QORViewFaces | QORViewEdges;
-    const bool isOnFaces = (viewMode & (Both | QORViewMonochromeFaces)) == Both;
-    if (!isFace && isOnFaces && part.inheritance & QORInheritASMColor) {
-      word |= Color;
-      rgba = 255;
-    } else {
-      const Attributes& imposed = part.imposedColor;
-      word = (word & ~Color) | (imposed.GetFirstWord() & Color);
-      if (imposed.GetColor() == Attributes::RGBAColor)
-        rgba = (imposed.GetSecondWord() & ~0xFFu) | own.GetAlpha();
-    }
+    const Attributes& imposed = part.imposedColor;
+    word = (word & ~Color) | (imposed.GetFirstWord() & Color);
+    if (imposed.GetColor() == Attributes::RGBAColor)
+      rgba = (imposed.GetSecondWord() & ~0xFFu) | own.GetAlpha();
   }
   // An alpha is imposed on faces only. A colour of the table has none of its own, and here
   // one only when it is imposed.
   if (isFace && part.inheritance & QORInheritAlpha) {
     word = (word & ~Attributes::Transparent) | (above.GetFirstWord() & Attributes::Transparent);
     rgba = (rgba & ~0xFFu) | above.GetAlpha();
-  } else if (word >> 24 != Attributes::RGBAColor) {
+  } else if (own.GetColor() != Attributes::RGBAColor) {
     rgba |= 0xFF;
   }
   if (isLine && part.inheritance & QORInheritThickness) take(Thickness);
@@ -95,7 +87,7 @@ const VisMaterialApplication* ChooseMaterial(const VisMaterialApplication* above
 uint32_t BatchPlan::ComputeAttributeKey(vAttributePools& pools, const BatchPart& part, const DrawRecord& draw,
                                         uint32_t viewMode) {
   const vImplDrawableUtils::Look own = vImplDrawableUtils::GetLook(*part.info, draw, part.own);
-  const Attributes attributes = Impose(part, own.attributes, draw.kind, viewMode);
+  const Attributes attributes = Impose(part, own.attributes, draw.kind);
   const bool showsMaterials = viewMode & QORViewMaterials && vDrawableSemantic::IsTriangles(draw.kind);
   if (const auto* const material =
           showsMaterials ? ChooseMaterial(part.material, own.material) : own.material)
@@ -282,8 +274,7 @@ void BatchPlan::Use(const Source::Assembly& assembly, const vIndexBufferRange& r
   }
 }
 
-// Where a bit of the view mode changes the look, the draw is listed once with and once without it. Each of
-// the bits matters only beside those before it.
+// Where materials are shown, that of the part may win.
 void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewModeKey viewModes, DrawKey key) {
   const std::vector<Source::Assembly>& assemblies = _sources.at(part.info.get()).assemblies;
   if (draw.range.count == 0 || draw.range.assembly >= assemblies.size()) return;
@@ -294,24 +285,19 @@ void BatchPlan::ListDraw(const BatchPart& part, const DrawRecord& draw, ViewMode
   key.topology = GetMerged(draw.range.primitive);
   key.kind = draw.kind;
   key.flags = draw.flags;
+  const bool isFace = vDrawableSemantic::IsTriangles(draw.kind);
   if (part.inheritance & (QORInheritColor | QORInheritASMColor)) key.flags |= DrawRecord::ImposedColor;
+  if (part.inheritance & QORInheritASMColor && !isFace) key.flags |= DrawRecord::AssemblyColor;
 
   const auto list = [&](ViewModeKey form) {
     key.list = FindOrAdd(batch.lists, form);
     key.attribute = ComputeAttributeKey(batch.pools, part, draw, form.value);
     Use(assembly, draw.range, key);
   };
-  std::vector<uint32_t> bits;
-  if (!vDrawableSemantic::IsTriangles(draw.kind)) {
-    if (part.inheritance & QORInheritASMColor) bits = {QORViewFaces, QORViewEdges, QORViewMonochromeFaces};
-  } else if (part.material) {
-    bits = {QORViewMaterials};
-  }
-  for (const uint32_t bit : bits) {
-    if ((viewModes.mask | viewModes.value) & bit) continue;
-    viewModes.mask |= bit;
+  if (isFace && part.material && !((viewModes.mask | viewModes.value) & QORViewMaterials)) {
+    viewModes.mask |= QORViewMaterials;
     list(viewModes);
-    viewModes.value |= bit;
+    viewModes.value |= QORViewMaterials;
   }
   list(viewModes);
 }

@@ -50,11 +50,14 @@ bool Refuse(const char* reason) {
   return false;
 }
 
+// A lowlight is one.
 QORGraphicAttributeSet FindImposedColor(const VisSGOccurrenceNode& occurrence) {
   QORGraphicAttributeSet color;
   for (const VisSGOccurrenceNode* node = &occurrence; node; node = node->GetFather()) {
     const QORRep& rep = *node->GetSGNode();
-    if (rep.GetInheritanceMode() & (QORInheritColor | QORInheritASMColor)) color = rep.GetRepGAS();
+    if (rep.GetInheritanceMode() & (QORInheritColor | QORInheritASMColor) ||
+        rep.GetRepGAS().GetLowlightMode())
+      color = rep.GetRepGAS();
   }
   return color;
 }
