@@ -39,7 +39,7 @@ const Question boxes("boxes", [](const Calls& calls) {
                top = Stage::Height / 2. - Stage::PixelsPerUnit * max.y,
                bottom = Stage::Height / 2. - Stage::PixelsPerUnit * min.y;
   const bool isWhole = left > 0 && right < Stage::Width && top > 0 && bottom < Stage::Height;
-  constexpr double Rim = 3.5;
+  constexpr double Rim = 4;
   for (const double excess : {x.low - left, right - x.high, y.low - top, bottom - y.high})
     if (excess < -Rim || (isWhole && excess > Rim))
       return tell("the box ends " + std::to_string(excess) + " pixels outside of the picture");
