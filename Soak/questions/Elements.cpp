@@ -1,4 +1,5 @@
-// A window over all of the picture has something of each part that is seen among the visible elements.
+// A window over all of the picture has something of each part that is seen among the visible elements, which
+// are those that others could hide.
 
 #include <map>
 #include <set>
@@ -17,7 +18,7 @@ std::set<uint32_t> Select(Scene& scene, QORPickingSubEltsNoOutsideMode mode) {
       .Draw(scene.stage.GetSupport().GetListOfViewpoint(), 0, 0);
   std::set<uint32_t> colors;
   for (const QORPickPath* const hit : hits.GetPickPathList())
-    colors.insert(Scene::GetColorOf(scene.FindPart(*hit)));
+    if (hit->GetZBuffer()) colors.insert(Scene::GetColorOf(scene.FindPart(*hit)));
   return colors;
 }
 
