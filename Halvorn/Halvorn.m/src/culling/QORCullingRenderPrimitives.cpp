@@ -346,12 +346,11 @@ void QORCullingRender::DrawVisGPGPUPrimitive(VisGPGPUPrimitive& primitive) {
 void QORCullingRender::DrawQORVizVoxel(QORVizVoxelGP* gp) {
   QOR3DViewpoint* const viewpoint = Get3DViewpoint();
   if (!_displayList || !viewpoint) return;
-  const float scale = viewpoint->GetScaleFactor(_width, _height, _mmInSupportUnit, _pixelRatioWH);
   PushDepth(nullptr);
   for (void* const value :
        {static_cast<void*>(gp), static_cast<void*>(_displayList->Duplicate(viewpoint->GetOrigin())),
         static_cast<void*>(_displayList->Duplicate(viewpoint->GetSightDirection())),
-        QORDLValue::From(scale)}) {
+        QORDLValue::From(_pixelSize)}) {
     _displayList->AddGeometry(_currentElementType, value, Code::Voxel);
   }
 }

@@ -111,7 +111,7 @@ QOR3DBoundingSphere& QOR3DBoundingSphere::operator*=(const QOR4x4Matrix& matrix)
   const QORMathPoint centre = matrix * QORMathPoint(_centre);
   _centre = QORMathPointf(centre);
   const float scale = static_cast<float>(matrix.GetScaling());
-  if (scale < 0.999f || scale > 1.001f) _radius *= scale;
+  if (scale < 0.999f || scale > 1) _radius *= scale;
   // The sphere must still hold everything after its centre was rounded.
   const double error = centre.DistanceTo(QORMathPoint(_centre));
   if (RoundsRadiusUp()) {

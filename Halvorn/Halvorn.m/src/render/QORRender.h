@@ -616,8 +616,10 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   // The point in the frame of the views; answers how much the way there enlarges lengths.
   double MapToViews(const QORMathPointf& point, QORMathPoint& mapped) const;
   int IsOutside(const QORMathPointf& center, float radius) const;
-  // How far the point lies behind the eye, along the normal of the near plane.
+  // How far the point lies before the eye, along the sight, in lengths of the current frame.
   double GetDepth(const QORMathPointf& point) const;
+  // The depth at which a perspective view shows lengths as large as this one does at the point.
+  double GetPictureDepth(const QORMathPointf& point) const;
   void FindSight() const;
   float GetSphereSize(const QOR3DBoundingSphere& sphere) const;
   int IsBoxDrawable(const QORGraphicAttributeSet& attributes, const QOR2DBoundingBox& box);
@@ -632,9 +634,9 @@ class QOR_EXPORT QORRender : protected QORRenderState {
   struct Sight {
     bool known = false;
     bool perspective = false;
-    double normal[3];  // of the near plane
+    double normal[3];  // against the sight
     double offset;     // the eye along it
-    float culling;     // what a model culling of 1 amounts to; in perspective at a depth of 1
+    double focus;      // where a parallel view shows lengths as a perspective one does
   };
   mutable Sight _sight;
   bool _viewpointIs3D = false;

@@ -35,16 +35,11 @@ namespace {
   return std::abs(square - 1) <= allowed ? 1 : std::sqrt(square);  // most parts are only turned and moved
 }
 
-// By how much more than others a scale of the world, or a matrix below which the viewpoint was moved,
-// enlarges some directions. Spheres are flattened by it, but not the symbols in them.
+// By how much more than others a matrix below which the viewpoint was moved enlarges some directions. Spheres
+// are flattened by it, but not the symbols in them.
 double GetUnevenness(const QOR3DViewpoint& viewpoint) {
-  const QORMathVector& scale = viewpoint.GetWorldScale();
-  if (scale.x == scale.y && scale.x == scale.z) {
-    const double ratio = viewpoint.GetMatrix().GetScaling() * viewpoint.GetInverseMatrix().GetScaling();
-    return ratio > 1.001 ? ratio : 1;
-  }
-  const auto [least, most] = std::minmax({std::abs(scale.x), std::abs(scale.y), std::abs(scale.z)});
-  return least > 0 ? most / least : 1;
+  const double ratio = viewpoint.GetMatrix().GetScaling() * viewpoint.GetInverseMatrix().GetScaling();
+  return ratio > 1.001 ? ratio : 1;
 }
 
 bool HasFiniteBoundsOnly(const QORBoundingElement& element) {
@@ -87,19 +82,17 @@ QORBallSide QORRender::FindSide(const QOR3DBoundingSphere& sphere) const {
   return static_cast<const QOR3DViewport*>(_viewport)->FindSide(mapped, sphere.GetRadius() * scale);
 }
 
+// The viewpoint may have been moved below a matrix. What is there is as large as the direction that the
+// matrix enlarges most makes it, so lengths are measured by that one.
 [[gnu::cold]] void QORRender::FindSight() const {
   const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
-  double a = 0, b = 0, c = 0, d;
-  int count = 1;
-  if (_viewportIs3D) static_cast<const QOR3DViewport*>(_viewport)->GetPlanesEquation(&a, &b, &c, &d, count);
-  const QORMathPoint& eye = viewpoint.GetEyePosition();
-  _sight.normal[0] = a, _sight.normal[1] = b, _sight.normal[2] = c;
-  _sight.offset = eye.x * a + eye.y * b + eye.z * c;
+  const QOR4x4Matrix& toEye = viewpoint.GetInverseMatrix();
+  const double* const m = toEye.GetElements();
+  const double shrink = 1 / toEye.GetScaling();
+  for (int i = 0; i < 3; ++i) _sight.normal[i] = m[4 * i + 2] * shrink;
+  _sight.offset = -m[14] * shrink;
   _sight.perspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
-  _sight.culling = 1 / static_cast<float>(viewpoint.GetWorldScale().z);
-  if (!_sight.perspective)
-    _sight.culling *=
-        static_cast<float>(std::abs(viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling()));
+  _sight.focus = std::abs(viewpoint.GetFocusDistance()) * shrink;
   _sight.known = true;
 }
 
@@ -112,27 +105,17 @@ QORBallSide QORRender::FindSide(const QOR3DBoundingSphere& sphere) const {
   return scale == 1 ? depth : depth / scale;
 }
 
-float QORRender::GetPixelFromModelRatio(const QORMathPointf& point) const {
-  if (!_viewpointIs3D) return _pixelSize;
+[[gnu::always_inline]] inline double QORRender::GetPictureDepth(const QORMathPointf& point) const {
+  if (!_sight.known) FindSight();
+  if (_sight.perspective) return GetDepth(point);
   QORMathPoint mapped;
   const double scale = MapToViews(point, mapped);
-  const QOR3DViewpoint& viewpoint = static_cast<const QOR3DViewpoint&>(*_viewpoint);
-  const QOR4x4Matrix& matrix = viewpoint.GetMatrix();
-  const QORMathVector& world = viewpoint.GetWorldScale();
-  const bool even = world.x == world.y && world.x == world.z;
-  const bool isPerspective = viewpoint.GetProjectionType() == QORProjectionPerspective;
-  double ratio;
-  if (even && GetUnevenness(viewpoint) != 1) {
-    // What keeps its size does so in the direction that the matrix enlarges most.
-    const QOR4x4Matrix& inverse = viewpoint.GetInverseMatrix();
-    ratio = (isPerspective ? (inverse * mapped).z : viewpoint.GetFocusDistance()) / inverse.GetScaling();
-  } else if (isPerspective) {
-    const QORMathVector sight(viewpoint.GetSightDirection());
-    ratio = (mapped - viewpoint.GetEyePosition()) * sight;
-  } else {
-    ratio = viewpoint.GetFocusDistance() * (even ? matrix.GetScaling() : matrix.GetScaleAlongAxis(2));
-  }
-  return static_cast<float>(std::abs(ratio) / scale) * _pixelSize;
+  if (!_sight.known) FindSight();  // the views have just moved here
+  return _sight.focus / scale;
+}
+
+float QORRender::GetPixelFromModelRatio(const QORMathPointf& point) const {
+  return _viewpointIs3D ? static_cast<float>(std::abs(GetPictureDepth(point))) * _pixelSize : _pixelSize;
 }
 
 float QORRender::GetPixelFromModelRatio() const {
@@ -158,17 +141,8 @@ float QORRender::Get2DModelSag() const {
 }
 
 float QORRender::Get3DModelCulling(const QOR3DBoundingSphere& sphere) const {
-  if (!_viewpointIs3D) return _modelCulling;
-  double size = 1;
-  if (!_sight.known) FindSight();
-  if (!_sight.perspective) {
-    QORMathPoint mapped;
-    size = 1 / MapToViews(sphere.GetCenter(), mapped);
-    if (!_sight.known) FindSight();
-  } else if (_viewportIs3D) {
-    size = GetDepth(sphere.GetCenter());
-  }
-  return _modelCulling * _sight.culling * static_cast<float>(size);
+  return _viewpointIs3D ? _modelCulling * static_cast<float>(GetPictureDepth(sphere.GetCenter()))
+                        : _modelCulling;
 }
 
 float QORRender::Get3DModelSag(const QOR3DBoundingSphere& sphere) const {

@@ -76,7 +76,9 @@ void QORHLRFrame::CullWithout(QORHLRCullingRender& render, QORHLRVisuOutputMaker
 
   QOR3DBagRepWithToleranceScale* const bags[] = {QOR3DBagRepWithToleranceScale::CreateRep(),
                                                  QOR3DBagRepWithToleranceScale::CreateRep()};
+  // The lines have been through the planes, the filters and the world scale of the main viewpoint.
   QOR3DViewpoint* const result = viewpoint.Clone();
+  result->SetMain3DViewpoint(0);
   _results.AppendItem(result);
   for (QOR3DBagRepWithToleranceScale* const bag : bags) {
     bag->SetToleranceScale(render.GetSceneToleranceScale());
@@ -91,8 +93,6 @@ void QORHLRFrame::CullWithout(QORHLRCullingRender& render, QORHLRVisuOutputMaker
   bags[0]->SetBoundingElement(viewpoint.GetBoundingSphere());
   render.ReleasePendingElements();
 
-  // The support's planes have cut the instances already.
-  resultRender->SetClippingPlanes(0, nullptr, nullptr, 0);
   ShowInstead(*resultRender, QORViewEdges);
   int stereoMode;
   float stereoValue;

@@ -136,6 +136,7 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   struct Mapping {
     double scaleX = 0, scaleY = 0;  // 0 for an unknown zoom type
     double anchorX = 0, anchorY = 0;
+    QORMathPoint2Df origin;
   };
 
   void CreateBags();
@@ -144,7 +145,9 @@ class QOR_EXPORT QOR2DViewpoint : public QORViewpoint {
   Mapping GetMapping(float width, float height, float pixelsPerMM, float ratio) const;
   // The place of the anchor in a rectangle; without one the coordinate stays.
   void PlaceAnchor(float left, float right, float bottom, float top, float& x, float& y) const;
-  void KeepWithinBounds(float& left, float& right, float& bottom, float& top);
+  QORMathPoint2Df ToSheet(const Mapping& mapping, QORMathPoint2Df pixel, float width, float height) const;
+  // The origin that keeps what is seen, these sides, within the translation bounds.
+  QORMathPoint2Df KeepWithinBounds(float left, float right, float bottom, float top) const;
 
   // What copies and assigned viewpoints take over.
   struct Sheet {

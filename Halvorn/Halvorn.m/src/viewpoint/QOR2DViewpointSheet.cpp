@@ -114,26 +114,37 @@ QOR2DViewpoint::Mapping QOR2DViewpoint::GetMapping(float width, float height, fl
       break;
   }
   const double zoomX = static_cast<double>(_zoom) * _sheet.stretch / (static_cast<double>(_ratioWH) * ratio);
-  return {zoomX * unitX, _zoom * unitY, anchorX, anchorY};
+  Mapping mapping{zoomX * unitX, _zoom * unitY, anchorX, anchorY, _sheet.origin};
+  if (mapping.scaleX != 0 && mapping.scaleY != 0) {
+    const QORMathPoint2Df upperLeft = ToSheet(mapping, {0, 0}, width, height),
+                          lowerRight = ToSheet(mapping, {width, height}, width, height);
+    mapping.origin = KeepWithinBounds(upperLeft.x, lowerRight.x, lowerRight.y, upperLeft.y);
+  }
+  return mapping;
 }
 
-void QOR2DViewpoint::ComputeModelFromPixel(float pixelX, float pixelY, float& x, float& y, const float& width,
-                                           const float& height, const float& pixelsPerMM,
-                                           const float& ratio) {
+QORMathPoint2Df QOR2DViewpoint::ToSheet(const Mapping& mapping, QORMathPoint2Df pixel, float width,
+                                        float height) const {
   const float left = static_cast<float>(_glViewport[0]), viewWidth = static_cast<float>(_glViewport[2]),
               viewHeight = static_cast<float>(_glViewport[3]);
   if (width > 0 && height > 0 && viewWidth > 0 && viewHeight > 0) {
     // A view in a part of the drawing shows the middle of what it would show in all of it.
     const float top = height - (static_cast<float>(_glViewport[1]) + viewHeight), scale = height / viewHeight;
-    pixelX = (std::clamp(pixelX, left, left + viewWidth) - left) * scale + (width - viewWidth * scale) * 0.5f;
-    pixelY = (std::clamp(pixelY, top, top + viewHeight) - top) * scale;
+    pixel.x =
+        (std::clamp(pixel.x, left, left + viewWidth) - left) * scale + (width - viewWidth * scale) * 0.5f;
+    pixel.y = (std::clamp(pixel.y, top, top + viewHeight) - top) * scale;
   }
+  return {static_cast<float>((pixel.x - mapping.anchorX) / mapping.scaleX + mapping.origin.x),
+          static_cast<float>((mapping.anchorY - pixel.y) / mapping.scaleY + mapping.origin.y)};
+}
+
+void QOR2DViewpoint::ComputeModelFromPixel(float pixelX, float pixelY, float& x, float& y, const float& width,
+                                           const float& height, const float& pixelsPerMM,
+                                           const float& ratio) {
   const Mapping mapping = GetMapping(width, height, pixelsPerMM, ratio);
-  if (mapping.scaleX != 0 && mapping.scaleY != 0) {
-    x = static_cast<float>((pixelX - mapping.anchorX) / mapping.scaleX + _sheet.origin.x);
-    y = static_cast<float>((mapping.anchorY - pixelY) / mapping.scaleY + _sheet.origin.y);
-  }
-  const QORMathPoint2Df point = _matrix * QORMathPoint2Df(x, y);
+  QORMathPoint2Df point(x, y);
+  if (mapping.scaleX != 0 && mapping.scaleY != 0) point = ToSheet(mapping, {pixelX, pixelY}, width, height);
+  point = _matrix * point;
   x = point.x;
   y = point.y;
 }
@@ -159,10 +170,10 @@ void QOR2DViewpoint::ComputePixelFromModel(float x, float y, float& pixelX, floa
   const Mapping mapping = GetMapping(width, height, pixelsPerMM, ratio);
   if (mapping.scaleX == 0 || mapping.scaleY == 0) return;
   const QORMathPoint2Df point = GetInverseMatrix() * QORMathPoint2Df(x, y);
-  pixelX =
-      static_cast<float>((static_cast<double>(point.x) - _sheet.origin.x) * mapping.scaleX + mapping.anchorX);
-  pixelY =
-      static_cast<float>((static_cast<double>(_sheet.origin.y) - point.y) * mapping.scaleY + mapping.anchorY);
+  pixelX = static_cast<float>((static_cast<double>(point.x) - mapping.origin.x) * mapping.scaleX +
+                              mapping.anchorX);
+  pixelY = static_cast<float>((static_cast<double>(mapping.origin.y) - point.y) * mapping.scaleY +
+                              mapping.anchorY);
 }
 
 void QOR2DViewpoint::ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width,
@@ -198,11 +209,12 @@ void QOR2DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
                           pixelsPerMM, ratio);
     return point;
   };
+  // Moves the origin without a word: the view only follows. A window of picking shows a part of it.
+  constexpr double WholeView = 0.4;
+  if (static_cast<double>(halfWidth) / width > WholeView)
+    _sheet.origin = GetMapping(width, height, pixelsPerMM, ratio).origin;
   const QORMathPoint2Df upperLeft = getPoint(-1, -1), lowerRight = getPoint(1, 1);
   float left = upperLeft.x, top = upperLeft.y, right = lowerRight.x, bottom = lowerRight.y;
-  // A window of picking shows a part of what is seen.
-  constexpr double WholeView = 0.4;
-  if (static_cast<double>(halfWidth) / width > WholeView) KeepWithinBounds(left, right, bottom, top);
 
   if (_sheet.clippedMode == 1 || _sheet.clippedMode == 2) {
     QORMathPoint2Df pixels[2] = {_sheet.clippedCorners[0], _sheet.clippedCorners[1]};
@@ -228,8 +240,7 @@ void QOR2DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
   static_cast<QOR2DViewport*>(_viewport)->SetParameter(left, right, bottom, top);
 }
 
-// Moves the origin without a word: the view only follows.
-void QOR2DViewpoint::KeepWithinBounds(float& left, float& right, float& bottom, float& top) {
+QORMathPoint2Df QOR2DViewpoint::KeepWithinBounds(float left, float right, float bottom, float top) const {
   const Sheet& bounds = _sheet;
   QORMathPoint2Df origin = _sheet.origin;
   if (right - left <= bounds.xmax - bounds.xmin)
@@ -242,29 +253,27 @@ void QOR2DViewpoint::KeepWithinBounds(float& left, float& right, float& bottom, 
   if (right - left > bounds.xmax - bounds.xmin) origin.x = anchor.x;
   if (top - bottom > bounds.ymax - bounds.ymin) origin.y = anchor.y;
 
-  const QORMathVector2Df move = origin - _sheet.origin;
-  left += move.x;
-  right += move.x;
-  bottom += move.y;
-  top += move.y;
-  _sheet.origin = origin;
+  return origin;
 }
 
 void QOR2DViewpoint::ReframeOn(const QOR2DBoundingBox& box, float width, float height, float pixelsPerMM,
                                float ratio) {
-  const float boxWidth = std::abs(box.xmax - box.xmin), boxHeight = std::abs(box.ymax - box.ymin);
+  // The origin lies on the sheet, which the matrix places in the model.
+  QOR2DBoundingBox framed(box.xmin, box.xmax, box.ymin, box.ymax);
+  if (!_matrix.IsIdentity()) framed *= GetInverseMatrix();
+  const float boxWidth = std::abs(framed.xmax - framed.xmin), boxHeight = std::abs(framed.ymax - framed.ymin);
   BeginModification();
   QORMathPoint2Df lowerLeft(0, height), upperRight(width, 0);
   if (_sheet.clippedMode >= 2) {
     lowerLeft = _sheet.clippedCorners[0];
     upperRight = _sheet.clippedCorners[1];
   }
-  float left = 0, bottom = 0, right = 0, top = 0;
-  ComputeModelFromPixel(lowerLeft.x, lowerLeft.y, left, bottom, width, height, pixelsPerMM, ratio);
-  ComputeModelFromPixel(upperRight.x, upperRight.y, right, top, width, height, pixelsPerMM, ratio);
-  const float viewWidth = right - left, viewHeight = top - bottom;
+  const Mapping mapping = GetMapping(width, height, pixelsPerMM, ratio);
+  const QORMathVector2Df view =
+      ToSheet(mapping, upperRight, width, height) - ToSheet(mapping, lowerLeft, width, height);
+  const float viewWidth = view.x, viewHeight = view.y;
 
-  PlaceAnchor(box.xmin, box.xmax, box.ymin, box.ymax, _sheet.origin.x, _sheet.origin.y);
+  PlaceAnchor(framed.xmin, framed.xmax, framed.ymin, framed.ymax, _sheet.origin.x, _sheet.origin.y);
   const double smallest = QORGetDefaultTolerance().GetEpsilon();
   if (_sheet.zoomType == QORZoomStretched) {
     if (boxWidth > smallest && boxHeight > smallest) {
@@ -288,7 +297,8 @@ void QOR2DViewpoint::Reframe(float width, float height, float pixelsPerMM, float
   const QOR2DBoundingBox box = GetBoundingBox();
   ReframeOn(box, width, height, pixelsPerMM, ratio);
   // Room for what keeps its size on the screen.
-  const float margin = GetScaleFactor(width, height, pixelsPerMM, ratio) * box.GetSizeMM() * pixelsPerMM;
+  const float margin = GetScaleFactor(width, height, pixelsPerMM, ratio) * box.GetSizeMM() * pixelsPerMM *
+                       _matrix.GetScaling();
   if (margin != 0)
     ReframeOn(QOR2DBoundingBox(box.xmin - margin, box.xmax + margin, box.ymin - margin, box.ymax + margin),
               width, height, pixelsPerMM, ratio);

@@ -4,6 +4,7 @@
 #include "base/QORTimeStampedEvent.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
+#include "render/QORWorldScale.h"
 #include "reps/QORSorted3DBagRep.h"
 #include "scenegraph/QORSceneGraph.h"
 #include "scenegraph/QORSceneGraphImpl.h"
@@ -422,5 +423,10 @@ QOR3DBoundingSphere QOR3DViewpoint::GetBoundingSphere() {
     bag->ComputeBoundingElement(IsShowSpace());
     add(bag);
   }
+  ScaleWithWorld(sphere);
   return sphere;
+}
+
+void QOR3DViewpoint::ScaleWithWorld(QOR3DBoundingSphere& sphere) const {
+  if (_main3D && !(_worldScale == QORNoWorldScale)) sphere *= QORMakeWorldScaling(_worldScale);
 }

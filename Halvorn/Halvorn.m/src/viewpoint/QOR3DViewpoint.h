@@ -167,6 +167,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void ComputePerspectiveTranslation(bool correctIndirectAxis = false);
   void ComputeViewportFromFrustum(const float frustum[6], QOR3DViewport& viewport);
   QOR3DViewport GetViewportFromFrustum();
+  // Of all that is shown, in the scaled world.
   QOR3DBoundingSphere GetBoundingSphere();
 
   QORSceneGraph* GetSceneGraph() const { return _sceneGraph; }
@@ -227,7 +228,7 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
     int projectionTypeLock = 0;
     int isProjectionDirection = 0;
     QORMathDirectionf projectionDirection{-1, -1, -1};
-    QORMathVectorf perspectiveTranslation;  // of the middle of the near rectangle, in eye coordinates
+    QORMathVectorf perspectiveTranslation;  // of the middle of the view at a depth of 1, in eye coordinates
 
     float angle = 15;
     float angleTangent = 0.2679492f;
@@ -261,24 +262,36 @@ class QOR_EXPORT QOR3DViewpoint : public QORViewpoint {
   void ShareBagsOf(const QOR3DViewpoint& source, bool withOnTop = true);
   void CopyCamera(const QOR3DViewpoint& source);
   QORRep* GetSceneBag() const;
+  void ScaleWithWorld(QOR3DBoundingSphere& sphere) const;
 
   void MoveEye(const QORMathPoint& eye);
   void SetTangent(float tangent, float degrees);
   void UpdateMatrices();
 
   bool IsPerspective() const { return _camera.projectionType != QORProjectionParallel; }
-  // Width of the picture in heights.
-  bool MapsByFrustum() const;
-  double GetAspect(float width, float height, float ratio) const;
+  bool ShowsFrustum() const;
+  bool HasVolume(const float frustum[6]) const;
+  // What the view fills of a drawing, in pixels from the upper left corner.
+  struct Window {
+    double left, top, width, height;
+  };
   bool HasWindow() const { return _glViewport[2] > 0 && _glViewport[3] > 0; }
-  void MapToDrawing(float& x, float& y, float width, float height) const;
+  Window GetWindow(float width, float height) const;
+  // The width of what is seen, in heights.
+  double GetAspect(const Window& window, float ratio) const;
   // A ray of the view is known by its x and y, in eye coordinates, where its depth is 1; in a parallel view
   // they are the same at any depth. How far the rays have spread at a depth:
   double GetSpread(double depth) const { return IsPerspective() ? depth : 1; }
   double GetHalfHeight() const;
-  QORMathVector GetMiddle();
-  QORMathVector GetRay(float x, float y, float width, float height, float ratio);
+  QORMathVector GetMiddle() const;
+  QORMathVector GetRay(double x, double y, float width, float height, float ratio) const;
   QORMathPoint ToModel(const QORMathVector& ray, double depth) const;
+  QORMathVector GetWayToTarget() const;
+  // The focus distance from which a sphere of radius 1 fits into the window.
+  double GetFittingFocus(const Window& window, float ratio) const;
+  // The planes around what lies between two rays.
+  void SetPlanes(QOR3DViewport& viewport, const QORMathVector& upperLeft, const QORMathVector& lowerRight,
+                 double nearPlane, double farPlane) const;
 
   Camera _camera;
   QOR4x4Matrix _matrix;

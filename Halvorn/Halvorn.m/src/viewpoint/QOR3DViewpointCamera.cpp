@@ -326,7 +326,8 @@ double QOR3DViewpoint::GetTrim(const QORMathDirectionf& vertical) {
 }
 
 double QOR3DViewpoint::GetTwist(const QORMathDirectionf& vertical) {
-  const double twist = Value_angle(_camera.right, QORMathDirectionf(_camera.sight ^ vertical), _camera.sight);
+  const QORMathDirectionf right(_camera.sight ^ _camera.up);  // also in a mirrored view
+  const double twist = Value_angle(right, QORMathDirectionf(_camera.sight ^ vertical), _camera.sight);
   return twist > QORPI ? twist - QOR2PI : twist;
 }
 
@@ -356,8 +357,7 @@ void QOR3DViewpoint::ApplyGravity() {
   const QORMathDirectionf upright(side ^ _camera.sight);
   _camera.up = QORMathDirectionf(upright * static_cast<float>(std::cos(twist)) -
                                  side * static_cast<float>(std::sin(twist)));
-  _camera.right = QORMathDirectionf(_camera.sight ^ _camera.up);
-  UpdateMatrices();
+  Orthogonalize();
   if (_camera.isProjectionDirection) _camera.projectionDirection = _matrix * eyeDirection;
   Modify();
 }
@@ -408,6 +408,26 @@ static bool ReframesInSinglePrecision() {
   return level < 3;
 }
 
+// From the eye to the middle of what is seen at the focus distance.
+QORMathVector QOR3DViewpoint::GetWayToTarget() const {
+  const double focus = _camera.focusDistance, spread = GetSpread(focus);
+  const QORMathVector middle = GetMiddle();
+  return _matrix * QORMathVector(middle.x * spread, middle.y * spread, -focus);
+}
+
+double QOR3DViewpoint::GetFittingFocus(const Window& window, float ratio) const {
+  const double halfHeight = _camera.angleTangent / double{_zoom};
+  double halfWidth = halfHeight * GetAspect(window, ratio);
+  if (!(halfWidth > 0)) halfWidth = halfHeight;  // a window without a size
+  const QORMathVector middle = GetMiddle();
+  const auto fit = [this](double half, double aside) {
+    // The sides of a perspective view lean, and touch the sphere before its middle.
+    const double lean = IsPerspective() ? half + std::fabs(aside) : 0;
+    return std::max(1.05, 1.01 * std::hypot(1, lean)) / half;
+  };
+  return std::max(fit(halfWidth, middle.x), fit(halfHeight, middle.y));
+}
+
 void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float ratio) {
   Reframe(width, height, pixelsPerMM, ratio, GetBoundingSphere());
 }
@@ -425,17 +445,16 @@ void QOR3DViewpoint::Reframe(float width, float height, float pixelsPerMM, float
   float radius = sphere.GetRadius();
   if (radius < Epsilon()) radius = sphere.GetRadiusMM();
   if (radius < Epsilon()) radius = 1;
-  const float shape = width != 0 ? std::max(1.f, height / width) : 1;
-  if (_camera.angleTangent != 0) _camera.focusDistance = shape * 1.05f * radius / _camera.angleTangent;
+  _camera.frustumMode = 0;  // as after any other move
+  Orthogonalize();
+  ComputePerspectiveTranslation();
+  if (_camera.angleTangent != 0)
+    _camera.focusDistance = static_cast<float>(radius * GetFittingFocus(GetWindow(width, height), ratio));
 
-  QORMathVector back = QORMathVector(_camera.sight) * double{_camera.focusDistance};
-  if (_camera.isProjectionDirection)
-    back = QORMathVector(_camera.projectionDirection) *
-           (_camera.focusDistance / double{_camera.sight * _camera.projectionDirection});
   if (ReframesInSinglePrecision())
-    MoveEye(sphere.GetCenter() - QORMathVectorf(back));
+    MoveEye(sphere.GetCenter() - QORMathVectorf(GetWayToTarget()));
   else
-    MoveEye(QORMathPoint(sphere.GetCenter()) - back);
+    MoveEye(QORMathPoint(sphere.GetCenter()) - GetWayToTarget());
   Orthogonalize();
   Modify();
   QORTimeStampedActionEvent event(QORTimeStampedActionEvent::Reframed);
@@ -450,15 +469,11 @@ void QOR3DViewpoint::Stretch(int x1, int y1, int x2, int y2) {
       !support || !HalvornToVisuFConnectTool::GetGraphicSize(viewer, width, height) || width <= 0 ||
       height <= 0)
     return;
-  QORMathPoint nearPoint, farPoint;
-  ComputeModelFromPixel(0.5f * (x1 + x2), 0.5f * (y1 + y2), nearPoint, farPoint, width, height,
-                        support->GetMMInSupportUnit(), support->GetRatioWH());
-  const QORMathVector sight(_camera.sight);
-  const QORMathVector aside = nearPoint - (_camera.eyePosition + sight * double{GetNearPlane()});
-  const float focus = _camera.focusDistance;
-  const float stretchedFocus = focus * std::fabs((y2 - y1) / height);
-  const QORMathPoint eye = _camera.eyePosition + sight * (double{focus} - stretchedFocus) + aside;
-  SetFocus(stretchedFocus);
-  SetEyePosition(eye);
-  SetRatioWH(GetRatioWH() * std::fabs((x2 - x1) * (height / width) / (y2 - y1)));
+  const Window window = GetWindow(width, height);
+  const QORMathPoint target = ToModel(
+      GetRay(0.5 * (x1 + x2), 0.5 * (y1 + y2), width, height, support->GetRatioWH()), _camera.focusDistance);
+  const double shareX = std::abs(x2 - x1) / window.width, shareY = std::abs(y2 - y1) / window.height;
+  SetFocus(static_cast<float>(_camera.focusDistance * shareY));
+  SetEyePosition(target - GetWayToTarget());
+  SetRatioWH(static_cast<float>(GetRatioWH() * shareX / shareY));
 }

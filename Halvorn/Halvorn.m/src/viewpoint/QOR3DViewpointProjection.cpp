@@ -69,6 +69,7 @@ bool JudgesNearByScene() {
 
 float QOR3DViewpoint::GetNearPlane() {
   const Camera& c = _camera;
+  if (ShowsFrustum()) return c.frustum[4];
   float nearPlane = c.clippingMode & 1 ? c.clippingNear : c.modelNear;
   if (c.clippingMode == 2) nearPlane = std::min(c.clippingFar, nearPlane);
   if (c.boundedNear > nearPlane) return c.clippingMode && !IsPerspective() ? nearPlane : c.boundedNear;
@@ -77,6 +78,7 @@ float QOR3DViewpoint::GetNearPlane() {
 
 float QOR3DViewpoint::GetFarPlane() {
   const Camera& c = _camera;
+  if (ShowsFrustum()) return c.frustum[5];
   const float farPlane = std::max(GetNearPlane(), c.clippingMode & 2 ? c.clippingFar : c.modelFar);
   return c.useMinimum ? std::max(c.minimumFar, farPlane) : farPlane;
 }
@@ -85,7 +87,9 @@ void QOR3DViewpoint::SetNearFar(float, float height, float pixelsPerMM) {
   if (_camera.frustumMode == 2) return;
   QOR3DBoundingSphere sphere = GetBoundingSphere();
   _dialogBag->ComputeBoundingElement(IsShowSpace());
-  sphere += static_cast<const QOR3DBagRep*>(_dialogBag)->GetBoundingElement();
+  QOR3DBoundingSphere dialog = static_cast<const QOR3DBagRep*>(_dialogBag)->GetBoundingElement();
+  ScaleWithWorld(dialog);
+  sphere += dialog;
 
   const double distance =
       (QORMathPoint(sphere.GetCenter()) - _camera.eyePosition) * QORMathVector(_camera.sight);
@@ -142,21 +146,24 @@ void QOR3DViewpoint::SetClippingValue(float nearPlane, float farPlane) {
 
 // The frustum.
 
-// The picture shows an explicit frustum whatever the lens says, so pixels are mapped by it too.
-bool QOR3DViewpoint::MapsByFrustum() const {
-  const float* const bounds = _camera.frustum;
-  return _camera.frustumMode && bounds[1] > bounds[0] && bounds[3] > bounds[2] && GetSpread(bounds[4]) > 0;
+// The picture shows an explicit frustum whatever the lens and the clipping mode say.
+bool QOR3DViewpoint::ShowsFrustum() const {
+  return _camera.frustumMode && HasVolume(_camera.frustum);
 }
 
-double QOR3DViewpoint::GetAspect(float width, float height, float ratio) const {
+bool QOR3DViewpoint::HasVolume(const float bounds[6]) const {
+  return bounds[1] > bounds[0] && bounds[3] > bounds[2] && bounds[5] > bounds[4] && GetSpread(bounds[4]) > 0;
+}
+
+double QOR3DViewpoint::GetAspect(const Window& window, float ratio) const {
   const float* const bounds = _camera.frustum;
-  if (MapsByFrustum()) return (double{bounds[1]} - bounds[0]) / (double{bounds[3]} - bounds[2]);
-  return double{width} / height * ratio * GetRatioWH();
+  if (ShowsFrustum()) return (double{bounds[1]} - bounds[0]) / (double{bounds[3]} - bounds[2]);
+  return window.width / window.height * ratio * GetRatioWH();
 }
 
 double QOR3DViewpoint::GetHalfHeight() const {
   const float* const bounds = _camera.frustum;
-  if (MapsByFrustum()) return (double{bounds[3]} - bounds[2]) / 2 / GetSpread(bounds[4]);
+  if (ShowsFrustum()) return (double{bounds[3]} - bounds[2]) / 2 / GetSpread(bounds[4]);
   const double height = _camera.angleTangent / double{_zoom};
   return IsPerspective() ? height : height * GetFocusDistance();
 }
@@ -172,8 +179,8 @@ void QOR3DViewpoint::SetFrustum(float left, float right, float bottom, float top
   std::copy_n(bounds, 6, _camera.frustum);
   _camera.angleTangent = (top - bottom) / (2 * nearPlane);
   _camera.angle = static_cast<float>(std::atan(double{_camera.angleTangent}) * QORRadianToDegree);
-  _camera.perspectiveTranslation = QORMathVectorf((left + right) / 2, (bottom + top) / 2, 0);
-  const QORMathVectorf& middle = _camera.perspectiveTranslation;
+  const QORMathVectorf middle((left + right) / 2, (bottom + top) / 2, 0);
+  _camera.perspectiveTranslation = middle / nearPlane;
   _camera.projectionDirection = _matrix * QORMathDirectionf(middle.x, middle.y, -nearPlane);
   _camera.isProjectionDirection = 1;
   _camera.frustumMode = mode == -1 ? 0 : mode == 2 ? 2 : 1;
@@ -194,7 +201,7 @@ void QOR3DViewpoint::GetFrustum(float width, float height, float, float ratio, f
   *farPlane = GetFarPlane();
   const double spread = GetSpread(*nearPlane);
   const double halfHeight = GetHalfHeight() * spread;
-  const double halfWidth = halfHeight * GetAspect(width, height, ratio);
+  const double halfWidth = halfHeight * GetAspect({0, 0, width, height}, ratio);
   const QORMathVector middle = GetMiddle() * spread;
   *left = static_cast<float>(middle.x - halfWidth);
   *right = static_cast<float>(middle.x + halfWidth);
@@ -216,9 +223,9 @@ void QOR3DViewpoint::GetAbsoluteFrustum(QORMathPointf corners[8], float width, f
                                         float pixelsPerMM, float ratio) {
   float b[6];
   GetFrustum(width, height, pixelsPerMM, ratio, &b[0], &b[1], &b[2], &b[3], &b[4], &b[5]);
-  const double nearPlane = GetNearPlane(), spread = GetSpread(nearPlane);
+  const double nearPlane = b[4], spread = GetSpread(nearPlane);
   const double left = b[0] / spread, right = b[1] / spread, bottom = b[2] / spread, top = b[3] / spread;
-  for (const double depth : {nearPlane, double{GetFarPlane()}}) {
+  for (const double depth : {nearPlane, double{b[5]}}) {
     for (const QORMathVector& ray : {QORMathVector(left, bottom, -1), QORMathVector(left, top, -1),
                                      QORMathVector(right, top, -1), QORMathVector(right, bottom, -1)})
       *corners++ = QORMathPointf(ToModel(ray, depth));
@@ -230,37 +237,36 @@ void QOR3DViewpoint::ComputePerspectiveTranslation(bool correctIndirectAxis) {
   if (!IsPerspective() || !_camera.isProjectionDirection) return;
   const float cosine = _camera.projectionDirection * _camera.sight;
   if (cosine <= 0) return;
-  // From where the sight meets the near plane to where the projection direction does.
-  const double distance = GetNearPlane();
-  QORMathVector shift = QORMathVector(_camera.projectionDirection) * (distance / cosine) -
-                        QORMathVector(_camera.sight) * distance;
+  QORMathVector shift =
+      QORMathVector(_camera.projectionDirection) / double{cosine} - QORMathVector(_camera.sight);
   if (correctIndirectAxis && _camera.indirectAxisMode) shift.y = -shift.y;
   _camera.perspectiveTranslation = QORMathVectorf(_inverseMatrix * shift);
 }
 
 // Pixels, counted from the upper left corner of the drawing.
 
-void QOR3DViewpoint::MapToDrawing(float& x, float& y, float width, float height) const {
-  if (!HasWindow() || width <= 0 || height <= 0) return;
-  const float left = _glViewport[0], windowWidth = _glViewport[2], windowHeight = _glViewport[3];
-  const float top = height - (_glViewport[1] + windowHeight);
-  const float scale = height / windowHeight;
-  x = (std::clamp(x, left, left + windowWidth) - left) * scale + (width - windowWidth * scale) / 2;
-  y = (std::clamp(y, top, top + windowHeight) - top) * scale;
+QOR3DViewpoint::Window QOR3DViewpoint::GetWindow(float width, float height) const {
+  if (!HasWindow()) return {0, 0, width, height};
+  const double windowWidth = _glViewport[2], windowHeight = _glViewport[3];
+  return {double(_glViewport[0]), height - (_glViewport[1] + windowHeight), windowWidth, windowHeight};
 }
 
-QORMathVector QOR3DViewpoint::GetMiddle() {
-  const QORMathVector middle(_camera.perspectiveTranslation);
-  if (MapsByFrustum()) return middle / GetSpread(_camera.frustum[4]);
-  return IsPerspective() && middle.SquareNorm() != 0 ? middle / double{GetNearPlane()} : QORMathVector();
+QORMathVector QOR3DViewpoint::GetMiddle() const {
+  const float* const b = _camera.frustum;
+  if (ShowsFrustum())
+    return QORMathVector(double{b[0]} + b[1], double{b[2]} + b[3], 0) / (2 * GetSpread(b[4]));
+  return IsPerspective() ? QORMathVector(_camera.perspectiveTranslation) : QORMathVector();
 }
 
-QORMathVector QOR3DViewpoint::GetRay(float x, float y, float width, float height, float ratio) {
-  MapToDrawing(x, y, width, height);
-  const double halfHeight = GetHalfHeight();
-  return GetMiddle() +
-         QORMathVector(halfHeight * GetAspect(width, height, ratio) * (2 * double{x} / width - 1),
-                       halfHeight * (1 - 2 * double{y} / height), -1);
+QORMathVector QOR3DViewpoint::GetRay(double x, double y, float width, float height, float ratio) const {
+  const Window window = GetWindow(width, height);
+  if (HasWindow()) {
+    x = std::clamp(x, window.left, window.left + window.width);
+    y = std::clamp(y, window.top, window.top + window.height);
+  }
+  const double halfHeight = GetHalfHeight(), halfWidth = halfHeight * GetAspect(window, ratio);
+  return GetMiddle() + QORMathVector(halfWidth * (2 * (x - window.left) / window.width - 1),
+                                     halfHeight * (1 - 2 * (y - window.top) / window.height), -1);
 }
 
 void QOR3DViewpoint::ComputeModelFromPixel(float x, float y, QORMathPoint& nearPoint, QORMathPoint& farPoint,
@@ -287,13 +293,10 @@ void QOR3DViewpoint::ComputePixelFromModel(const QORMathPoint& point, QORMathPoi
     return;
   }
   const QORMathVector ray = QORMathVector(eye) / GetSpread(-eye.z) - GetMiddle();
-  const double halfHeight = GetHalfHeight();
-  pixel.x = (1 + ray.x / (halfHeight * GetAspect(width, height, ratio))) * width / 2;
-  pixel.y = (1 - ray.y / halfHeight) * height / 2;
-  if (!HasWindow() || width <= 0 || height <= 0) return;
-  const double scale = double{height} / _glViewport[3];
-  pixel.x = (pixel.x - (width - _glViewport[2] * scale) / 2) / scale + _glViewport[0];
-  pixel.y = pixel.y / scale + height - (_glViewport[1] + _glViewport[3]);
+  const Window window = GetWindow(width, height);
+  const double halfHeight = GetHalfHeight(), halfWidth = halfHeight * GetAspect(window, ratio);
+  pixel.x = window.left + (1 + ray.x / halfWidth) * window.width / 2;
+  pixel.y = window.top + (1 - ray.y / halfHeight) * window.height / 2;
 }
 
 void QOR3DViewpoint::ComputePixelFromModel(const QORMathPointf& point, QORMathPoint2Df& pixel, float width,
@@ -303,30 +306,30 @@ void QOR3DViewpoint::ComputePixelFromModel(const QORMathPointf& point, QORMathPo
   pixel = QORMathPoint2Df(position);
 }
 
-float QOR3DViewpoint::GetScaleFactor(float, float height, float, float ratio) {
-  return ratio * GetRatioWH() * _camera.angleTangent / (height / 2) / _zoom;
+// In a parallel view, of what lies at the focus distance of a perspective one.
+float QOR3DViewpoint::GetScaleFactor(float width, float height, float, float ratio) {
+  const double halfWidth = GetHalfHeight() * GetAspect({0, 0, width, height}, ratio);
+  return static_cast<float>(2 * halfWidth / width / (IsPerspective() ? 1 : GetFocusDistance()));
 }
 
 // The planes that culling and picking see. Their order is near, far, left, right, bottom, top; their normals
 // point outwards.
 
 void QOR3DViewpoint::CreateViewport(float width, float height, float pixelsPerMM, float ratio) {
-  float halfWidth = width / 2, halfHeight = height / 2, x = halfWidth, y = halfHeight;
-  if (HasWindow()) {
-    halfWidth = _glViewport[2] / 2.f, halfHeight = _glViewport[3] / 2.f;
-    x = _glViewport[0] + halfWidth, y = height - (_glViewport[1] + halfHeight);
-  }
-  CreateViewportFrom(x, y, halfWidth, halfHeight, width, height, pixelsPerMM, ratio);
+  CreateViewportFrom(width / 2, height / 2, width / 2, height / 2, width, height, pixelsPerMM, ratio);
 }
 
 void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float halfWidth, float halfHeight,
                                         float width, float height, float pixelsPerMM, float ratio) {
   if (!_camera.frustumMode) SetNearFar(width, height, pixelsPerMM);
-  QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport());
-  if (!viewport) return;
-  const QORMathVector upperLeft = GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio);
-  const QORMathVector lowerRight = GetRay(centerX + halfWidth, centerY + halfHeight, width, height, ratio);
-  const double nearPlane = GetNearPlane(), farPlane = GetFarPlane();
+  if (QOR3DViewport* const viewport = static_cast<QOR3DViewport*>(GetViewport()))
+    SetPlanes(*viewport, GetRay(centerX - halfWidth, centerY - halfHeight, width, height, ratio),
+              GetRay(centerX + halfWidth, centerY + halfHeight, width, height, ratio), GetNearPlane(),
+              GetFarPlane());
+}
+
+void QOR3DViewpoint::SetPlanes(QOR3DViewport& viewport, const QORMathVector& upperLeft,
+                               const QORMathVector& lowerRight, double nearPlane, double farPlane) const {
   const QORMathPoint points[6] = {ToModel(upperLeft, nearPlane),  ToModel(upperLeft, farPlane),
                                   ToModel(upperLeft, nearPlane),  ToModel(lowerRight, nearPlane),
                                   ToModel(lowerRight, nearPlane), ToModel(upperLeft, nearPlane)};
@@ -340,39 +343,15 @@ void QOR3DViewpoint::CreateViewportFrom(float centerX, float centerY, float half
                                        {0, 1, upperLeft.y * lean}};
   QORMathDirectionf modelNormals[6];
   for (int plane = 0; plane < 6; ++plane) modelNormals[plane] = QORMathDirectionf(_matrix * normals[plane]);
-  viewport->Set(6, points, modelNormals);
+  viewport.Set(6, points, modelNormals);
 }
 
 void QOR3DViewpoint::ComputeViewportFromFrustum(const float frustum[6], QOR3DViewport& viewport) {
-  const double tolerance = QORGetDefaultTolerance().GetEpsilon();
-  double projection[4][4] = {};
-  if (std::fabs(double{frustum[1]} - frustum[0]) > tolerance &&
-      std::fabs(double{frustum[3]} - frustum[2]) > tolerance &&
-      std::fabs(double{frustum[5]} - frustum[4]) > tolerance)
-    Frustum(frustum).GetProjection(IsPerspective(), projection);
-
-  // From model to clip coordinates.
-  const double* const inverse = _inverseMatrix.GetElements();
-  double clip[4][4] = {};
-  for (int row = 0; row < 4; ++row)
-    for (int column = 0; column < 4; ++column)
-      for (int k = 0; k < 4; ++k) clip[row][column] += inverse[4 * row + k] * projection[k][column];
-
-  QORMathPoint points[6];
-  QORMathDirectionf normals[6];
-  constexpr int columns[3] = {2, 0, 1};
-  for (int plane = 0; plane < 6; ++plane) {
-    const int column = columns[plane / 2];
-    const double sign = plane % 2 ? -1 : 1;
-    double inside[4];
-    for (int row = 0; row < 4; ++row) inside[row] = clip[row][3] + sign * clip[row][column];
-    QORMathVector normal(inside);
-    const double length = normal.Norm();
-    if (length * length > tolerance) normal /= length, inside[3] /= length;
-    points[plane] = QORMathPoint(normal * -inside[3]);
-    normals[plane] = QORMathDirectionf(QORMathVectorf(-normal));
-  }
-  viewport.Set(6, points, normals);
+  viewport = QOR3DViewport();
+  if (!HasVolume(frustum)) return;
+  const double spread = GetSpread(frustum[4]);
+  SetPlanes(viewport, QORMathVector(frustum[0], frustum[3], -spread) / spread,
+            QORMathVector(frustum[1], frustum[2], -spread) / spread, frustum[4], frustum[5]);
 }
 
 QOR3DViewport QOR3DViewpoint::GetViewportFromFrustum() {
