@@ -74,15 +74,30 @@ void SoftDrawRender::Draw(list<QORViewpoint>& viewpoints, int stereoMode, float 
   _presentation = nullptr;
 }
 
+// Where the viewpoint lies in the larger picture of which this one may be a tile.
+SoftRaster::Rectangle SoftDrawRender::GetWholeArea(const QORViewpoint& viewpoint) const {
+  int x, y, width, height;
+  viewpoint.GetGLViewport(x, y, width, height);
+  if (width == 0 || height == 0) {
+    x = y = 0;
+    width = static_cast<int>(_width), height = static_cast<int>(_height);
+  }
+  if (_isSubSupport) {
+    x -= static_cast<int>(_subSupportPosition[0]);
+    y -= static_cast<int>(_subSupportPosition[1]);
+  }
+  return _raster.FromBottom(x, y, width, height);
+}
+
 void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   QORDrawRender::BeginDraw(viewpoint);
   _frameViewpoint = &viewpoint;
   _models.assign(1, SoftMatrix());
   int x, y, width, height;
   GetGLViewport(viewpoint, x, y, width, height);
-  const SoftView view(viewpoint, _raster.FromBottom(x, y, width, height),
-                      {_width, _height, _mmInSupportUnit, _pixelRatioWH});
-  _area = view.area;
+  SoftView view(viewpoint, GetWholeArea(viewpoint), {_width, _height, _mmInSupportUnit, _pixelRatioWH});
+  _area = _raster.FromBottom(x, y, width, height);
+  view.shown = view.shown.Intersect(_area);
   _shading.BeginView();
   _lookChanged = true;
   _geometry.SetView(view.toEye, view.toClip, view.area);
@@ -90,7 +105,7 @@ void SoftDrawRender::BeginDraw(QORViewpoint& viewpoint) {
   ChangeModel();
   // Each view lies over the ones before; its furtive elements belong to it.
   if (!_isFurtivePass) {
-    _raster.ClearDepth(view.area);
+    _raster.ClearDepth(_area);
     _environment.BeginView(view, viewpoint, !_isExact);
   }
   SetPolygonMode(GetSupport()->GetPolygonMode());

@@ -202,6 +202,7 @@ class SoftDrawRender : public QORDrawRender {
   // Brings the moved view up to date; false when the current one serves.
   bool MoveView();
   void InMovedView(auto&& draw);
+  SoftRaster::Rectangle GetWholeArea(const QORViewpoint& viewpoint) const;
   void FollowImmediateMatrix();
   void DrawBoundingGP(const QOR3DBoundingGP& gp);
   void DrawFace(const void* record, const QORVizVertexBuffer* buffer, auto&& getFace);

@@ -60,7 +60,6 @@ const std::vector<KnownDifference> knownDifferences = {
     {"windows", "share", "one of its places may be selected, and another one seen"},
 
     // These wait to be mended. Whoever does it takes the line away.
-    {"*", "frame=flat", "what a bag makes thin is taken for small, and left out"},
     {"*", "levels.late", "levels that are filled late are missing"},
     {"*", "occlusion", "it empties the picture"},
     {"alone", "dressed.frees", "the colour that it frees from goes to others"},

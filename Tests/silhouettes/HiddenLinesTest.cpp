@@ -527,6 +527,10 @@ TEST(HiddenLines, AFrameShowsThemAndSymbolsAsTheyAre) {
     EXPECT_EQ(look(100, 50), isComputed ? 0x000000FF : 0x00FF00FF);
     EXPECT_EQ(stage.At(100, 100), 0x0000FFFF);
   }
+  // Lines are found in the scaled world, and not scaled again.
+  stage.GetViewpoint().SetWorldScale(QORMathVector(1, 2, 1));
+  stage.Draw();
+  EXPECT_EQ(look(40, 25), 0x00FF00FF);
 }
 
 }  // namespace

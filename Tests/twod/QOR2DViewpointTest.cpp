@@ -109,10 +109,21 @@ TEST_F(SheetView, LeavesRoomForSymbolsOfConstantSize) {
   EXPECT_LT(corner.y, Height - 5);
 }
 
+TEST_F(SheetView, FramesWhatItIsGivenOnATurnedSheet) {
+  viewpoint *= QOR3x3Matrix(QORMathVector2Df(0, 3), QORMathVector2Df(-3, 0), QORMathPoint2Df(200, 0));
+  ReframeOn(0, 20, 0, 40);  // lies across
+  const QORMathPoint2Df middle = GetPixel(10, 20), corner = GetPixel(0, 0);
+  EXPECT_NEAR(middle.x, 50, 1e-3);
+  EXPECT_NEAR(middle.y, 25, 1e-3);
+  EXPECT_NEAR(std::abs(corner.x - 50), 50, 1e-3);
+  EXPECT_NEAR(std::abs(corner.y - 25), 25, 1e-3);
+}
+
 TEST_F(SheetView, StaysWithinItsBounds) {
   viewpoint.SetTranslationBounds(0, 60, 0, 100);
   EXPECT_EQ(GetView(), (View{0, 50, 7.5f, 32.5f})) << "pushed to the right";
   viewpoint.SetOrigin(QORMathPoint2Df(1000, -1000));
+  EXPECT_EQ(GetPixel(60, 0), QORMathPoint2Df(100, 50)) << "before a frame, too";
   EXPECT_EQ(GetView(), (View{10, 60, 0, 25}));
   viewpoint.SetTranslationBounds(0, 20, 0, 100);
   EXPECT_EQ(GetView(), (View{-15, 35, 0, 25})) << "too narrow for the view: in its middle";

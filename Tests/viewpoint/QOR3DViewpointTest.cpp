@@ -5,10 +5,12 @@
 #include <utility>
 
 #include "Math/QORMathConstant.h"
+#include "base/HalvornToVisuFConnectTool.h"
 #include "geometry/QOR3DBoundingSphere.h"
 #include "geometry/QOR3DViewport.h"
 #include "reps/QOR3DBagRep.h"
 #include "reps/QOR3DCustomRep.h"
+#include "support/QORSupport.h"
 #include "viewpoint/QOR3DViewpoint.h"
 
 namespace {
@@ -27,6 +29,7 @@ struct View {
   bool mirrored;
   float pixelRatio;
   int window[4];
+  int frustumMode = 0;
 };
 
 void PrintTo(const View& view, std::ostream* out) {
@@ -43,6 +46,13 @@ ViewpointPtr MakeViewpoint(const View& view) {
     viewpoint->SetProjectionDirectionAs(QORMathDirectionf(viewpoint->GetSightDirection() + aside));
   }
   viewpoint->SetGLViewport(view.window[0], view.window[1], view.window[2], view.window[3]);
+  viewpoint->SetClippingValue(10, 150);
+  if (view.frustumMode) {
+    viewpoint->SetClippingMode(3);  // which an explicit frustum doesn't follow
+    viewpoint->SetFrustum(-2, 4, -1, 2, 6, 180, view.frustumMode);
+  } else if (view.oblique) {
+    viewpoint->SetClippingMode(1);  // the middle of the view stays
+  }
   return viewpoint;
 }
 
@@ -50,14 +60,14 @@ class ViewTest : public testing::TestWithParam<View> {
  protected:
   const ViewpointPtr viewpoint = MakeViewpoint(GetParam());
   const float ratio = GetParam().pixelRatio;
-};
-
-TEST_P(ViewTest, PixelsFindTheirWayBackFromTheModel) {
-  const int* window = GetParam().window;
+  const int* const window = GetParam().window;
   const QORMathPoint2D corner =
       window[2] ? QORMathPoint2D(window[0], Height - window[1] - window[3]) : QORMathPoint2D(0, 0);
   const QORMathVector2D size =
       window[2] ? QORMathVector2D(window[2], window[3]) : QORMathVector2D(Width, Height);
+};
+
+TEST_P(ViewTest, PixelsFindTheirWayBackFromTheModel) {
   for (const double x : {0.0, 0.3, 1.0}) {
     for (const double y : {0.0, 0.6, 1.0}) {
       const QORMathPoint2D pixel(corner.x + x * size.x, corner.y + y * size.y);
@@ -75,12 +85,10 @@ TEST_P(ViewTest, PixelsFindTheirWayBackFromTheModel) {
   }
 }
 
-// Drivers place a window by themselves, and the corners of the frustum are those of the whole drawing.
-class WholeDrawingTest : public ViewTest {};
-
-TEST_P(WholeDrawingTest, TheProjectionMatrixPutsPointsWherePickingSeesThem) {
+TEST_P(ViewTest, TheProjectionMatrixPutsPointsWherePickingSeesThem) {
   QOR4x4Matrix projection;
-  viewpoint->ComputeProjectionMatrix(Width, Height, ratio, projection);
+  viewpoint->ComputeProjectionMatrix(static_cast<float>(size.x), static_cast<float>(size.y), ratio,
+                                     projection);
   const double* const p = projection.GetElements();
   for (const QORMathPoint& eye :
        {QORMathPoint(0, 0, -20), QORMathPoint(4, -3, -30), QORMathPoint(-8, 5, -100)}) {
@@ -88,18 +96,19 @@ TEST_P(WholeDrawingTest, TheProjectionMatrixPutsPointsWherePickingSeesThem) {
     for (int i = 0; i < 4; ++i) clip[i] = eye.x * p[i] + eye.y * p[4 + i] + eye.z * p[8 + i] + p[12 + i];
     QORMathPoint2D pixel;
     viewpoint->ComputePixelFromModel(viewpoint->GetMatrix() * eye, pixel, Width, Height, PixelsPerMM, ratio);
-    EXPECT_NEAR(pixel.x, (1 + clip[0] / clip[3]) * Width / 2, 0.01);
-    EXPECT_NEAR(pixel.y, (1 - clip[1] / clip[3]) * Height / 2, 0.01);
+    EXPECT_NEAR(pixel.x, corner.x + (1 + clip[0] / clip[3]) * size.x / 2, 0.01);
+    EXPECT_NEAR(pixel.y, corner.y + (1 - clip[1] / clip[3]) * size.y / 2, 0.01);
     EXPECT_LT(std::fabs(clip[2] / clip[3]), 1);
   }
 }
 
-TEST_P(WholeDrawingTest, TheClippingPlanesMeetInTheCornersOfTheFrustum) {
+TEST_P(ViewTest, TheClippingPlanesMeetInTheCornersOfTheFrustum) {
   const QOR3DViewport& planes = static_cast<const QOR3DViewport&>(*viewpoint->GetViewport());
   viewpoint->AddRep(QOR3DBagRep::CreateRep());
   viewpoint->CreateViewport(Width, Height, PixelsPerMM, ratio);
   QORMathPointf corners[8];
-  viewpoint->GetAbsoluteFrustum(corners, Width, Height, PixelsPerMM, ratio);
+  viewpoint->GetAbsoluteFrustum(corners, static_cast<float>(size.x), static_cast<float>(size.y), PixelsPerMM,
+                                ratio);
 
   int count = 6;
   double a[6], b[6], c[6], d[6];
@@ -120,17 +129,53 @@ TEST_P(WholeDrawingTest, TheClippingPlanesMeetInTheCornersOfTheFrustum) {
   }
 }
 
-constexpr View views[] = {{"Perspective", QORProjectionPerspective, false, false, 1, {}},
-                          {"Parallel", QORProjectionParallel, false, false, 1.25f, {}},
-                          {"Oblique", QORProjectionPerspective, true, false, 1.25f, {}},
-                          {"Mirrored", QORProjectionPerspective, false, true, 1, {}}};
-constexpr View windows[] = {
+// Zooming needs a viewer, which only the host knows.
+struct Host : HalvornToVisuFConnectTool {
+  Host() { SetNonVisuMode(false); }
+  ~Host() { support->Release(); }
+  bool GetSupportImpl(QORVizViewer*&, QORSupport*& out) override { return out = support, true; }
+  bool GetGraphicSizeImpl(QORVizViewer*&, float& width, float& height) override {
+    return width = Width, height = Height, true;
+  }
+  QORSupport* const support = new QORSupport(Width, Height, nullptr);
+};
+
+TEST_P(ViewTest, ZoomingToARectangleFillsTheViewWithIt) {
+  Host host;
+  host.support->SetRatioWH(ratio);
+  viewpoint->SetViewer(reinterpret_cast<QORVizViewer*>(&host));
+  viewpoint->SetGLViewport(window[0], window[1], window[2], window[3]);  // the last viewer's had gone
+  const int left = static_cast<int>(corner.x + size.x / 2), top = static_cast<int>(corner.y + size.y / 5),
+            right = left + 60, bottom = top + 90;
+  const double focus = viewpoint->GetFocusDistance();
+  const auto getPoint = [&](int x, int y) {
+    QORMathPoint points[2];
+    viewpoint->ComputeModelFromPixel(static_cast<float>(x), static_cast<float>(y), points[0], points[1],
+                                     Width, Height, PixelsPerMM, ratio);
+    const double nearPlane = viewpoint->GetNearPlane(), farPlane = viewpoint->GetFarPlane();
+    return points[0] + (points[1] - points[0]) * ((focus - nearPlane) / (farPlane - nearPlane));
+  };
+  const QORMathPoint upperLeft = getPoint(left, top), lowerRight = getPoint(right, bottom);
+  viewpoint->Stretch(right, top, left, bottom);
+  QORMathPoint2D pixels[2];
+  viewpoint->ComputePixelFromModel(upperLeft, pixels[0], Width, Height, PixelsPerMM, ratio);
+  viewpoint->ComputePixelFromModel(lowerRight, pixels[1], Width, Height, PixelsPerMM, ratio);
+  EXPECT_NEAR(pixels[0].DistanceTo(corner), 0, 0.1);
+  EXPECT_NEAR(pixels[1].DistanceTo(corner + size), 0, 0.1);
+  viewpoint->SetViewer(nullptr);
+}
+
+constexpr View views[] = {
+    {"Perspective", QORProjectionPerspective, false, false, 1, {}},
+    {"Parallel", QORProjectionParallel, false, false, 1.25f, {}},
+    {"Oblique", QORProjectionPerspective, true, false, 1.25f, {}},
+    {"Mirrored", QORProjectionPerspective, false, true, 1, {}},
     {"PerspectiveWindow", QORProjectionPerspective, false, false, 1, {100, 50, 300, 400}},
-    {"ParallelWindow", QORProjectionParallel, false, false, 1, {100, 50, 500, 200}}};
+    {"ParallelWindow", QORProjectionParallel, false, false, 1, {100, 50, 500, 200}},
+    {"Frustum", QORProjectionPerspective, false, false, 1, {100, 50, 300, 400}, 1},
+    {"ParallelFrustum", QORProjectionParallel, false, true, 1, {100, 50, 300, 400}, 2}};
 const auto viewName = [](const testing::TestParamInfo<View>& info) { return info.param.name; };
 INSTANTIATE_TEST_SUITE_P(Views, ViewTest, testing::ValuesIn(views), viewName);
-INSTANTIATE_TEST_SUITE_P(Windows, ViewTest, testing::ValuesIn(windows), viewName);
-INSTANTIATE_TEST_SUITE_P(Views, WholeDrawingTest, testing::ValuesIn(views), viewName);
 
 // Adds a rep that is a sphere; the viewpoint's scene owns it.
 QOR3DCustomRep* AddSphere(QOR3DViewpoint& viewpoint, const QORMathPointf& center, float radius) {
@@ -192,6 +237,10 @@ TEST_F(ViewpointTest, NearAndFarFitTheScene) {
     EXPECT_NEAR(modelFar, 120 + 30 * 1.05, 0.01);
     EXPECT_EQ(viewpoint->GetBoundedNear(), nearPlane);
   }
+  viewpoint->SetMain3DViewpoint(1);
+  viewpoint->SetWorldScale(QORMathVector(1, 1, 3));
+  EXPECT_NEAR(viewpoint->GetBoundingSphere().GetCenter().z, -360, 0.01);
+  EXPECT_NEAR(viewpoint->GetBoundingSphere().GetRadius(), 90, 0.01);
 }
 
 TEST_F(ViewpointTest, AnExplicitFrustumLastsUntilTheCameraMoves) {
@@ -265,11 +314,16 @@ TEST_F(ViewpointTest, GravityKeepsTheViewUpright) {
   viewpoint->SetRollAngle(30);
   EXPECT_NEAR(std::fabs(viewpoint->GetTwist(up)), QORPI / 6, 1e-6);
 
-  // Turning about the vertical keeps it that way.
+  // Turning about the vertical keeps it that way, and a mirrored view mirrored.
   tilt(0);
   viewpoint->Rotate(QORMathVectorf(0.2f, 0.5f, 0), QORMathPointf(10, 0, 0));
   EXPECT_NEAR(viewpoint->GetTwist(up), 0, 1e-5);
   EXPECT_NEAR(viewpoint->GetOrigin().DistanceTo(QORMathPointf(10, 0, 0)), 10, 1e-4);
+
+  viewpoint->SetIndirectAxisMode();
+  viewpoint->Rotate(QORMathVectorf(0, 0.1f, 0), QORMathPointf());
+  EXPECT_NEAR(viewpoint->GetTwist(up), 0, 1e-5);
+  EXPECT_LT(viewpoint->GetMatrix().GetDeterminant(), 0);
 
   Look(up, QORMathDirectionf(0.6f, 0.8f, 0));
   viewpoint->ApplyGravity();

@@ -469,11 +469,15 @@ void QOR3DViewpoint::Stretch(int x1, int y1, int x2, int y2) {
       !support || !HalvornToVisuFConnectTool::GetGraphicSize(viewer, width, height) || width <= 0 ||
       height <= 0)
     return;
+  const float ratio = support->GetRatioWH();
   const Window window = GetWindow(width, height);
-  const QORMathPoint target = ToModel(
-      GetRay(0.5 * (x1 + x2), 0.5 * (y1 + y2), width, height, support->GetRatioWH()), _camera.focusDistance);
+  const QORMathPoint target =
+      ToModel(GetRay(0.5 * (x1 + x2), 0.5 * (y1 + y2), width, height, ratio), _camera.focusDistance);
+  // By the lens, which shows an explicit frustum no longer.
   const double shareX = std::abs(x2 - x1) / window.width, shareY = std::abs(y2 - y1) / window.height;
-  SetFocus(static_cast<float>(_camera.focusDistance * shareY));
+  const double halfHeight = GetHalfHeight() * GetSpread(_camera.focusDistance) * shareY;
+  const double aspect = GetAspect(window, ratio) * shareX / shareY;
+  SetFocus(static_cast<float>(halfHeight * _zoom / _camera.angleTangent));
   SetEyePosition(target - GetWayToTarget());
-  SetRatioWH(static_cast<float>(GetRatioWH() * shareX / shareY));
+  SetRatioWH(static_cast<float>(aspect * GetRatioWH() / GetAspect(window, ratio)));
 }
